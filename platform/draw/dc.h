@@ -1,0 +1,63 @@
+#pragma once
+
+#include <span>
+#include <string_view>
+
+#include "platform/draw/bitmap.h"
+#include "platform/draw/device.h"
+#include "platform/draw/font.h"
+#include "platform/draw/geometry.h"
+#include "platform/draw/region.h"
+#include "platform/draw/style.h"
+
+namespace platform {
+
+struct Mapping {  // as it stands: MM_TEXT; any other extents: MM_ANISOTROPIC
+  Point windowOrg{};
+  Size windowExt{1, 1};
+  Point viewportOrg{};
+  Size viewportExt{1, 1};
+};
+class Dc {
+ public:
+  explicit Dc(Bitmap& target);                                       // draws into a picture
+  void place(Bitmap& surface, Point origin, const Region& visible);  // for `window`: where it lies on its surface, what of it shows
+  const Device& device() const;
+
+  // state; a setter answers the former value
+  class Saved {
+   public:
+    ~Saved();
+  };
+  [[nodiscard]] Saved saveDC();  // all state is back when the answer goes
+  void selectObject(const Pen& pen);
+  void selectObject(const Brush& brush);
+  void selectObject(Font font);
+  Font font() const;
+  Color setTextColor(Color color);
+  Color setBkColor(Color color);
+  Color getTextColor() const;
+  Color getBkColor() const;
+  int setBkMode(int mode);                   // OPAQUE, TRANSPARENT
+  void selectClipRgn(const Region& region);  // replaces the former one
+  void selectClipRgn();                      // none
+  void intersectClipRect(const Rect& rect);
+  Rect getClipBox() const;
+
+  // drawing
+  void moveTo(Point point);
+  void lineTo(Point point);
+  void rectangle(const Rect& rect);
+  void roundRect(const Rect& rect, int width, int height);
+  void ellipse(const Rect& rect);
+  void fillRect(const Rect& rect, const Brush& brush);
+  void drawFocusRect(const Rect& rect);
+  int drawText(std::string_view text, const Rect& rect, unsigned format);  // answers the height
+  void textOut(Point point, std::string_view text, unsigned options = 0, const Rect& rect = {},
+               std::span<const int> advances = {});                     // and ExtTextOut
+  void bitBlt(const Rect& to, const Bitmap& bitmap, const Rect& from);  // stretches when the sizes differ
+  Region scrollDC(int dx, int dy, const Rect& rect, const Rect& clip);  // moves pixels; answers what they uncover
+  void invertRgn(const Region& region, Color mask = 0xFFFFFF);          // pixel ^= mask
+};
+
+}  // namespace platform

@@ -1,0 +1,30 @@
+#pragma once
+// The way out to a screen and the way in from its devices
+
+#include <string>
+#include <string_view>
+
+#include "platform/draw/geometry.h"
+#include "platform/window/cursor.h"
+#include "platform/window/window.h"
+
+namespace platform {
+
+class Display {  // platform/screen fills it in
+ public:
+  virtual ~Display() = default;
+  virtual void changed(Window topLevel) = 0;  // shown, hidden, moved, sized, new text, dead
+  virtual void painted(Window topLevel, const Rect& part) = 0;
+  virtual void pointer(const Cursor&) = 0;
+  virtual void caret(Window, const Rect& client) = 0;   // empty: none
+  virtual void clipboard(const std::string* text) = 0;  // null: not a text
+  virtual void poll(int milliseconds) = 0;              // calls the functions below for what came; waits so long at most
+};
+void setDisplay(Display*);
+
+void keyInput(int key, bool down, std::string_view characters = {});  // queues it, as do the next two
+void mouseInput(Point screen, int button = 0, bool down = false);     // VK_LBUTTON …; 0: a move
+void wheelInput(int notches);
+void activate(Window topLevel);  // none: another program is in use
+
+}  // namespace platform

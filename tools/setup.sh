@@ -1,0 +1,24 @@
+# Sourced by ./test, ./run and ./format: installs what a fresh Debian machine lacks, and builds.
+cd "$(dirname "${BASH_SOURCE[0]}")/.."
+
+packages="g++ cmake ninja-build pkg-config clang-format libgtest-dev libbenchmark-dev libcairo2-dev libfreetype-dev libfontconfig-dev libsdl2-dev
+  libsdl2-image-dev libsqlite3-dev libcrypt-dev libx11-dev fonts-liberation2 xvfb poppler-utils"
+
+install_missing() {
+  local missing
+  missing=$(for package in $packages; do dpkg -s "$package" >/dev/null 2>&1 || echo "$package"; done)
+  [ -n "$missing" ] || return 0
+  echo "Installing" $missing
+  local root=""
+  [ "$(id -u)" = 0 ] || root=sudo
+  { $root apt-get update && DEBIAN_FRONTEND=noninteractive $root apt-get install -y --no-install-recommends $missing; } >/dev/null
+}
+
+# build FOLDER [option ...]: quiet unless something is wrong; what is up to date is left alone.
+build() {
+  local folder=$1
+  shift
+  echo "Building in $folder/"
+  if [ ! -f "$folder/build.ninja" ]; then cmake -G Ninja -S . -B "$folder" "$@" >/dev/null; fi
+  cmake --build "$folder" -- --quiet
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "include/kqvm80.h"
+#include "vantile/expr/evaluation.h"
+#include "vantile/expr/expression.h"
+#include "vantile/record/attr.h"
+#include "vantile/record/property.h"
+#include "vantile/record/value.h"
+
+namespace vn {
+
+int evalInt(const VnAttr& attr, Evaluation& at, int missing = 0);  // truncated; the constant when there is no expression or it is null
+bool evalBool(const VnAttr& attr, Evaluation& at, bool missing = false);
+double evalNumber(const VnAttr& attr, Evaluation& at);
+VnDateTime evalDateTime(const VnAttr& attr, Evaluation& at);
+std::string_view evalText(const VnAttr& attr, Evaluation& at);
+std::string evalToText(const Expression& expression, Evaluation& at);  // of any type, as "evaluate(…)" answers
+
+}  // namespace vn

@@ -1,0 +1,166 @@
+#pragma once
+
+#include <climits>
+#include <concepts>
+#include <cstddef>
+#include <functional>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <variant>
+#include <vector>
+
+#include "vantile/record/attr.h"
+#include "vantile/record/value.h"
+
+namespace vn {
+
+struct Record {};  // the base of everything that has properties
+struct VnInstance;
+struct VnBand;
+struct VnColumn;
+struct VnColumnNumber;
+struct VnColumnType;
+struct VnGroupBy;
+struct VnGroupSort;
+struct VnSortList;
+struct VnNestArguments;
+struct VnLinkArguments;
+struct VnRetrieveArgument;
+struct VnUpdateArgument;
+enum class SlideUp { no, allAbove, directlyAbove };
+enum class TextCase { any, upper, lower };
+enum class LabelShape { oval = 3, rectangle = 5, roundRectangle = 6 };
+enum class MethodType { sql, procedure };
+enum class DataStorage { memory, disk };
+
+template <class... T>
+using PointersTo = std::variant<std::monostate, T Record::*...>;
+using Member =
+    PointersTo<bool, int, char, std::string, IntAttr, AcrossAttr, DownAttr, BoolAttr, TextAttr, FormatAttr, PointerAttr, DateTimeAttr,
+               NumberAttr, ConditionAttr, AnyAttr, ListAttr, SlideUp, TextCase, LabelShape, MethodType, DataStorage, VnBand*,
+               VnColumnNumber, VnColumnType, VnGroupBy, VnGroupSort, VnSortList, VnNestArguments, VnLinkArguments, std::vector<VnColumn>,
+               std::vector<std::string>, std::vector<VnRetrieveArgument>, std::vector<VnUpdateArgument>>;
+template <class M>
+concept PropertyType = std::is_constructible_v<Member, std::in_place_type_t<M Record::*>>;
+
+struct Options {  // joined with |; what the right one sets replaces what the left one has
+  unsigned marks = 0;
+  int low = INT_MIN, high = INT_MAX;
+  unsigned types = ~0u;  // object types that have the property
+  const char *missing = nullptr, *as = nullptr;
+  bool (*when)(const VnInstance&, const Record&) = nullptr;
+  constexpr Options operator|(
+      const Options& o) const {  // bit 0: `when` is set; under -fsanitize g++ allows no null test of a function here
+    return {marks | o.marks,
+            o.low != INT_MIN ? o.low : low,
+            o.high != INT_MAX ? o.high : high,
+            types & o.types,
+            o.missing ? o.missing : missing,
+            o.as ? o.as : as,
+            o.marks & 1 ? o.when : when};
+  }
+  constexpr bool is(const Options& o) const { return marks & o.marks; }  // options.is(always)
+};
+namespace options {
+constexpr Options required{2}, unlisted{4}, unwritten{8}, hidden{4 | 8};  // hidden: a second name
+constexpr Options always{16};                                             // written although it has its default value
+constexpr Options digit{32}, inverse{64};      // a switch read and shown as a number; one that says the opposite of its member
+constexpr Options word{128};                   // a text without quotes
+constexpr Options ignored{256}, fixed{512};    // read without effect; describe only
+constexpr Options family{1024}, beside{2048};  // a record has one of these groups; allowed beside another that has the keyword too
+constexpr Options late{4096};                  // fails before the required keywords
+constexpr Options layout{1 << 16}, bands{1 << 17}, device{1 << 18}, names{1 << 19}, editWindows{1 << 20}, labels{1 << 21},
+    crosstabs{1 << 22};  // touched besides paint, 7.105
+constexpr Options range(int low, int high = INT_MAX) { return {.low = low, .high = high}; }
+constexpr Options missing(const char* answer) { return {.missing = answer}; }  // what describe answers when it is not given; else "?"
+constexpr Options as(const char* form) { return {.as = form}; }                // how it is written: @ the keyword, % the value
+constexpr Options when(bool (*test)(const VnInstance&, const Record&)) { return {.marks = 1, .when = test}; }  // written only then
+template <class... T>
+constexpr Options only(T... type) {
+  return {.types = ((1u << unsigned(type)) | ...)};
+}
+template <class... T>
+constexpr Options except(T... type) {
+  return {.types = ~((1u << unsigned(type)) | ...)};
+}
+}  // namespace options
+
+struct Property;
+template <class T>
+struct PropertyOf;
+struct PropertyList {  // the rows of some record, its type forgotten
+  const void* first = nullptr;
+  std::size_t count = 0;
+  const Property& (*at)(const void* first, std::size_t index) = nullptr;
+  constexpr PropertyList() = default;
+  template <class T, std::size_t N>
+  constexpr PropertyList(const PropertyOf<T> (&rows)[N])
+      : first(rows),
+        count(N),
+        at([](const void* from, std::size_t i) -> const Property& { return static_cast<const PropertyOf<T>*>(from)[i]; }) {}
+};
+using Reach = Record* (*)(Record& holder, bool make);  // a record inside; null when it is absent and not to be made
+template <class Holder, class Inner>
+struct Part {
+  Reach reach;
+};
+struct Property {
+  std::string_view name;
+  Member member{};
+  Options options{};
+  PropertyList rows{};
+  Reach reach = nullptr;
+};  // of a group: prefix, rows, reach
+template <class Holder>
+struct PropertyOf : Property {  // only members of `Holder` fit: the compiler names the wrong row
+  template <class T, PropertyType M>
+  requires std::derived_from<Holder, T>
+  constexpr PropertyOf(std::string_view keyword, M T::*field, const Options& o = {})
+      : Property{keyword, Member(std::in_place_type<M Record::*>, static_cast<M Record::*>(field)), o} {}
+  template <class T, std::size_t N>
+  requires std::derived_from<Holder, T>
+  constexpr PropertyOf(const PropertyOf<T> (&rows)[N]) : Property{{}, {}, {}, rows} {}
+  template <class T, std::size_t N, class H>
+  requires std::derived_from<Holder, H>
+  constexpr PropertyOf(const PropertyOf<T> (&rows)[N], Part<H, T> inside, std::string_view prefix = {}, const Options& o = {})
+      : Property{prefix, {}, o, rows, inside.reach} {}
+};
+template <class T, class M>
+Part<T, M> partType(M T::*);
+template <class T, class M>
+Part<T, M> partType(std::optional<M> T::*);
+template <class T, class M>
+T holderOf(M T::*);
+template <auto Field>
+inline constexpr decltype(partType(Field)) part{[](Record& holder, bool make) -> Record* {  // part<&VnLine::pen>
+  auto& inside = static_cast<decltype(holderOf(Field))&>(holder).*Field;
+  if constexpr (requires { inside.emplace(); }) {
+    if (!inside && make) inside.emplace();
+    return inside ? &*inside : nullptr;
+  } else
+    return &inside;
+}};
+
+class PropertyTable {  // the rows of a statement with all groups laid open
+ public:
+  struct Entry {
+    std::string name;
+    const Property* row;
+    const Property* family;
+    Options options;
+    int standard;
+    bool plain;                                      // with prefixes and the options of its groups
+    Reach path[3];                                   // standard: the default of a plain value (number, switch, choice)
+    Record* reach(Record& record, bool make) const;  // the record that has the member
+  };
+  PropertyTable(const PropertyList& rows, Record& fresh, const Options& usual,
+                unsigned types = ~0u);                // fresh: as it is made, for the defaults
+  const Entry* find(std::string_view keyword) const;  // in any case; null: none
+  std::span<const Entry> entries() const;             // as written
+};
+void forEachAttr(const PropertyTable& table, Record& record,
+                 const std::function<void(VnAttr&)>& visit);  // every one given, those inside lists too
+
+}  // namespace vn

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "hostapi/dbblock.h"
+#include "vantile/record/attr.h"
+#include "vantile/record/objects.h"
+#include "vantile/record/property.h"
+#include "vantile/record/slots.h"
+#include "vantile/record/value.h"
+
+namespace vn {
+
+enum class VnValueType { none = 0, character = 1, number, dateTime, date, time, timestamp, blob, decimal = 10, real, long_, ulong };
+struct VnColumnType {
+  VnValueType type = VnValueType::none;
+  int size{};
+};  // characters of a text, places of a decimal
+struct VnColumn : Record {
+  std::string name, dbName, initial, values;
+  VnColumnType type;
+  AnyAttr compute;
+  ConditionAttr validation;
+  TextAttr validationMessage;
+  bool key{}, identity{}, update{}, updateWhereClause{true}, criteriaDialog{}, dropped{};
+  int id{};
+  VnObject* object = nullptr;  // the first column or tableblob object that shows it
+  Slots state;
+};
+struct VnSortKey {
+  AnyAttr key;
+  bool descending{};
+};
+struct VnSortList {
+  std::string source;
+  std::vector<VnSortKey> keys;
+};  // the finishing pass cuts the source into keys
+struct VnRetrieveArgument {
+  std::string name;
+  int type = 1;
+  bool list{};
+};  // 1 string, 2 number, 3 datetime, 4 date, 5 time
+struct VnUpdateArgument {
+  std::string name, source;
+  int kind{}, direction{}, version{}, column{};
+  AnyAttr expression;
+};
+struct VnUpdateMethod : Record {
+  MethodType type = MethodType::sql;
+  std::string name;
+  std::vector<VnUpdateArgument> arguments;
+};
+struct VnTable : Record {
+  std::vector<VnColumn> columns;  // column n of the Parts is columns[n - 1]
+  std::string retrieve, procedure, unbound, language, updateTable, sortSequence, oleClientClass, oleClientName;
+  int updateWhere{};
+  bool updateKeyInPlace{}, retrieveAsNeeded{};
+  DataStorage dataStorage = DataStorage::memory;
+  VnUpdateMethod insertMethod, deleteMethod, updateMethod;
+  std::vector<VnRetrieveArgument> arguments;
+  VnSortList sort;
+  ConditionAttr filter;
+  std::vector<std::string> crosstabData;
+  std::vector<std::vector<DbValue>> data;  // of the data statement, row by row
+};
+
+}  // namespace vn

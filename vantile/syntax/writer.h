@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+
+#include "vantile/record/instance.h"
+#include "vantile/record/property.h"
+#include "vantile/record/value.h"
+
+namespace vn {
+
+std::string writeSyntax(const VnInstance& vantile);
+void writeProperties(std::string& out, const VnInstance& vantile, const PropertyTable& table, const Record& record);
+
+}  // namespace vn
