@@ -76,6 +76,14 @@ TEST_F(Files, AreReplacedOnlyByCommit) {
   EXPECT_EQ(about.st_mode & 0777, 0640u);
   EXPECT_EQ(count(), 1);
 
+  for (const char* text : {"second", "third"}) {
+    FileWriter beside(in("target"));
+    EXPECT_TRUE(beside.write(text) && beside.commitBeside());
+  }
+  EXPECT_EQ(readFile(in("target")), "new text");
+  EXPECT_EQ(readFile(in("target 3")), "third");
+  EXPECT_EQ(count(), 3);
+
   EXPECT_FALSE(FileWriter(in("missing/target")).commit());
   EXPECT_FALSE(FileWriter(folder.string()).commit());
   EXPECT_FALSE(FileWriter("/dev/null").commit());
@@ -129,8 +137,10 @@ TEST_F(Profile, OtherFilesStandBesideItOrWhereTheirNameSays) {
   put("own.ini", "[a]\nb=\u00E9");
   put("old.ini", "[a]\nb=\xE9");
   for (const char* name : {"own.ini", "old.ini"}) EXPECT_EQ(getProfileString("a", "b", "", in(name)), "\xE9") << name;
+  const auto before = std::filesystem::current_path();
   std::filesystem::current_path(folder);
   EXPECT_EQ(getProfileString("a", "b", "none", "own.ini"), "none");
+  std::filesystem::current_path(before);
 }
 
 TEST(Library, GivesItsOwnTextsAndResources) {
