@@ -15,7 +15,7 @@ class Dependents {  // who shows what; made anew after the definition has change
   struct Entry {
     VnObject* object;
     bool otherRows;
-  };  // otherRows: it reads another row than its own
+  };                                    // otherRows: it reads another row than its own
   using List = std::span<const Entry>;  // newest first
   explicit Dependents(const VnInstance& vantile);
   List ofColumn(int column) const { return column >= 1 && column < int(columns_.size()) ? List(columns_[column]) : List(); }
