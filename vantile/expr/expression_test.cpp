@@ -65,6 +65,20 @@ TEST(Expressions, ReadColumnsArgumentsAndFields) {
   for (const auto& [text, value] : cases) EXPECT_EQ(sample.evaluate(text), value) << text;
 }
 
+TEST(Expressions, AddUpTheColumnsOfACrosstab) {
+  const Sample empty;
+  EXPECT_EQ(empty.evaluate("crosstabsum(1) + crosstabcount(1)"), "0");
+  EXPECT_EQ(empty.evaluate("crosstabavg(1)"), "");
+  Sample sample;
+  sample.vantile.state.set<CrosstabInfo>(std::make_shared<SampleCrosstab>());
+  const Case cases[] = {
+      {"crosstabsum(1)", "7.5"}, {"crosstabavg(1)", "3.75"}, {"crosstabcount(1)", "2"},           {"crosstabmin(1)", "2.5"},
+      {"crosstabmax(1)", "5"},   {"crosstabsum(2)", "5"},    {"crosstabsum(1, 1, 'first')", "5"}, {"crosstabsum(qty)", "error 14"},
+  };
+  for (const auto& [text, value] : cases) EXPECT_EQ(sample.evaluate(text), value) << text;
+  EXPECT_EQ(sample.evaluate("crosstabmax(1)", 2), "");
+}
+
 TEST(Expressions, CompareWithoutNullsAndPadding) {
   const Sample sample;
   const Case cases[] = {
