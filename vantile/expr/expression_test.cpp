@@ -308,6 +308,14 @@ TEST(Expressions, SurviveDamagedAndEndlessTexts) {
   EXPECT_EQ(sample.error(repeated("1 + ", 100000) + "1"), 8);
   EXPECT_EQ(sample.evaluate("len(" + repeated("'abcdefghij' + ", 4000) + "'')"), "40000");
 
+  Sample chain;
+  chain.addField("f0", "1");
+  for (int i = 1; i <= 6; i++) {
+    chain.addField(("f" + std::to_string(i)).c_str(), ("f" + std::to_string(i - 1) + repeated(" + 1", 4000)).c_str());
+  }
+  EXPECT_EQ(chain.evaluate("f4"), "16001");
+  EXPECT_EQ(chain.evaluate("f6"), "");  // too deep for the stack
+
   const std::string text = "case(mid(name, 2) when 'a' to 'b', is <> 'c' then sum(qty for group 1 distinct name) else #2.original[-1])";
   for (std::size_t at = 0; at < text.size(); at++) {
     for (const char wrong : {'(', ')', '\'', ',', '\0', '\xff', '9'}) {
