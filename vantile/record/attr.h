@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "vantile/record/value.h"
 
@@ -17,16 +18,21 @@ struct AttrValue {                                 // never changes once compile
   std::size_t constantSize = 0;                    // how much of it is the constant; 0 from `number` on, where all of it is an expression
   double number = nullNumber;                      // the constant of integer, across, down and boolean
   std::shared_ptr<const Expression> expression{};  // null: a constant
-  std::string_view constant() const;
+  std::string_view constant() const { return std::string_view(source).substr(0, constantSize); }
 };
 class VnAttr {  // empty: not given
  public:
-  VnAttr();
-  explicit VnAttr(std::shared_ptr<const AttrValue> value);
-  explicit operator bool() const;
-  const AttrValue* operator->() const;
-  int integer(int missing = 0) const;                    // the constant, in units of the definition
-  friend bool operator==(const VnAttr&, const VnAttr&);  // one and the same value: keep styles by it
+  VnAttr() = default;
+  explicit VnAttr(std::shared_ptr<const AttrValue> value) : value_(std::move(value)) {}
+  explicit operator bool() const { return value_ != nullptr; }
+  const AttrValue* operator->() const { return value_.get(); }
+  int integer(int missing = 0) const {  // the constant, in units of the definition
+    return value_ && !isNull(value_->number) ? int(value_->number) : missing;
+  }
+  friend bool operator==(const VnAttr&, const VnAttr&) = default;  // one and the same value: keep styles by it
+
+ private:
+  std::shared_ptr<const AttrValue> value_;
 };
 template <AttrKind Kind>
 struct Attr : VnAttr {

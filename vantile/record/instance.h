@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstddef>
 #include <memory>
 #include <optional>
 #include <string>
@@ -99,16 +100,19 @@ struct VnInstance : VnSettings {
   Slots state;  // the last member: it goes first
 
   VnInstance();
-  std::vector<VnBand*> bands()
-      const;  // as written: background, headers, summary, footer, detail, foreground, header and trailer of each group
+  // As written: background, headers, summary, footer, detail, foreground, header and trailer of each group.
+  std::vector<VnBand*> bands() const;
   VnObject& add(VnBand& band, std::unique_ptr<VnObject> object);  // as the last of the band; names, columns and widestRight follow
   std::unique_ptr<VnObject> remove(VnObject& object);
   bool rename(VnObject& object, std::string_view name);  // false: another object has the name
   VnObject* find(std::string_view name) const;           // in any case
   std::vector<VnColumnObject*> columnObjects() const;    // in tab order, those without a tab stop last
-  int count(VnObjectType type) const;                    // kept, not counted
+  int count(VnObjectType type) const { return counts_[std::size_t(type)]; }
+
  private:
-  std::unordered_map<std::string, VnObject*> names_;
+  void showColumn(VnObject& object);
+  void forget(const VnObject& object);
+  std::unordered_multimap<std::string, VnObject*> names_;
   std::array<int, 15> counts_{};
 };
 const PropertyTable &vantileProperties(), &bandProperties(), &groupProperties(), &tableProperties(), &columnProperties(),

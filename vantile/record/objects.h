@@ -96,10 +96,20 @@ template <class T, VnObjectType Type, class Base = VnObject>
 struct ObjectOf : Base {
   static constexpr VnObjectType kind = Type;
   ObjectOf() : Base(Type) {}
-  std::unique_ptr<VnObject> clone() const override;
+  std::unique_ptr<VnObject> clone() const override {
+    auto copy = std::make_unique<T>(static_cast<const T&>(*this));
+    copy->band = nullptr;
+    return copy;
+  }
 };
 template <class T>
-T* cast(VnObject* object);                   // null when it is of another type
+T* cast(VnObject* object) {  // null when it is of another type
+  return object && object->type == T::kind ? static_cast<T*>(object) : nullptr;
+}
+template <class T>
+const T* cast(const VnObject* object) {
+  return object && object->type == T::kind ? static_cast<const T*>(object) : nullptr;
+}
 std::string_view wordOf(VnObjectType type);  // its statement word
 const PropertyTable& propertiesOf(VnObjectType type);
 

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <array>
 #include <climits>
 #include <concepts>
 #include <cstddef>
+#include <cstdint>
 #include <functional>
 #include <optional>
 #include <span>
@@ -146,19 +148,28 @@ inline constexpr decltype(partType(Field)) part{[](Record& holder, bool make) ->
 class PropertyTable {  // the rows of a statement with all groups laid open
  public:
   struct Entry {
-    std::string name;
-    const Property* row;
-    const Property* family;
-    Options options;
-    int standard;
-    bool plain;                                      // with prefixes and the options of its groups
-    Reach path[3];                                   // standard: the default of a plain value (number, switch, choice)
+    std::string name;        // with the prefixes of its groups, as written
+    const Property* row;     // of its member
+    const Property* family;  // the group marked so that it stands in; null: none
+    Options options;         // its own and those of its groups
+    int standard;            // the default of a plain value
+    bool plain;              // a number, a switch or a choice
+    std::array<Reach, 3> path;
     Record* reach(Record& record, bool make) const;  // the record that has the member
+    const Record* reach(const Record& record) const { return reach(const_cast<Record&>(record), false); }
   };
   PropertyTable(const PropertyList& rows, Record& fresh, const Options& usual,
-                unsigned types = ~0u);                // fresh: as it is made, for the defaults
-  const Entry* find(std::string_view keyword) const;  // in any case; null: none
-  std::span<const Entry> entries() const;             // as written
+                unsigned types = ~0u);                                     // fresh: as it is made, for the defaults
+  const Entry* find(std::string_view keyword) const;                       // in any case; null: none
+  std::span<const Entry> entries() const { return entries_; }              // as written
+  std::span<const std::size_t> attributes() const { return attributes_; }  // the entries that can hold an expression, each member once
+
+ private:
+  void open(const PropertyList& rows, const std::string& prefix, const Entry& around, unsigned types);
+  void index();
+  std::vector<Entry> entries_;
+  std::vector<std::size_t> attributes_;
+  std::vector<std::uint16_t> places_;  // a hash table of entries, 0: free, else index + 1
 };
 void forEachAttr(const PropertyTable& table, Record& record,
                  const std::function<void(VnAttr&)>& visit);  // every one given, those inside lists too
