@@ -4,6 +4,7 @@
 #include "vantile/record/objects.h"
 #include "vantile/record/table.h"
 #include "vantile/syntax/compound.h"
+#include "vantile/syntax/member.h"
 #include "vantile/syntax/words.h"
 
 namespace vn {
@@ -100,19 +101,6 @@ void store(Reading& from, std::vector<std::string>& texts, std::vector<std::stri
   texts[from.index] = std::move(text.front());
 }
 
-// Calls f with the member that the property stands for.
-template <class F>
-auto withMember(const Entry& property, F f) {
-  return std::visit(
-      [&](auto member) {
-        if constexpr (std::is_same_v<decltype(member), std::monostate>)
-          return decltype(f(static_cast<bool Record::*>(nullptr))){};
-        else
-          return f(member);
-      },
-      property.row->member);
-}
-
 }  // namespace
 
 bool readProperty(Reading& from, const Entry& property, Record* record) {
@@ -125,10 +113,24 @@ bool readProperty(Reading& from, const Entry& property, Record* record) {
   });
 }
 
-std::string showProperty(const VnInstance& vantile, const Entry& property, const Record& record) {
-  const Record* holder = property.reach(const_cast<Record&>(record), false);
-  if (!holder) return {};
-  return withMember(property, [&]<class T>(T Record::*member) { return show(vantile, property, holder->*member); });
+std::optional<std::string> showProperty(const VnInstance& vantile, const Entry& property, const Record& record) {
+  const Record* holder = property.reach(record);
+  if (!holder) return std::nullopt;
+  return withMember(property, [&]<class T>(T Record::*member) -> std::optional<std::string> {
+    std::string text = show(vantile, property, holder->*member);
+    if constexpr (std::is_base_of_v<VnAttr, T>)
+      if (holder->*member) return text;
+    if (text.empty()) return std::nullopt;
+    return text;
+  });
+}
+
+bool isStandard(const Entry& property, const Record& record) {
+  const Record* holder = property.reach(record);
+  return holder && withMember(property, [&]<class T>(T Record::*member) {
+           if constexpr (std::is_arithmetic_v<T> || std::is_enum_v<T>) return int(holder->*member) == property.standard;
+           return false;
+         });
 }
 
 bool isQuoted(const Entry& property) {

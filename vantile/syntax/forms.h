@@ -3,6 +3,7 @@
 // knows the way to the one inside that has the member.
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -22,8 +23,9 @@ struct Reading {
   int index = 0;                   // which text of a list is set: crosstabdata(2)=
 };
 bool readProperty(Reading& from, const PropertyTable::Entry& property, Record* record);  // null: read and dropped
-std::string showProperty(const VnInstance& vantile, const PropertyTable::Entry& property,
-                         const Record& record);  // without quotes; empty: it has none
+std::optional<std::string> showProperty(const VnInstance& vantile, const PropertyTable::Entry& property,
+                                        const Record& record);  // without quotes; nothing: it has none
+bool isStandard(const PropertyTable::Entry& property, const Record& record);  // a number, switch or choice that has its default value
 bool isQuoted(const PropertyTable::Entry& property);
 std::string escape(std::string_view text);  // as it stands between double quotes
 
