@@ -46,16 +46,27 @@ class Family {
   enum Answer { refused, dropped, kept };
   Answer ask(const PropertyTable& table, const Entry& property) {
     if (!property.family || property.family == chosen_) return kept;
+    const bool isBeside = property.options.is(options::beside);
     if (!chosen_) {
-      chosen_ = property.family;
+      if (!isBeside) chosen_ = property.family;
       return kept;
     }
-    const bool isShared = property.options.is(options::beside) && table.find(std::string(chosen_->name) + std::string(property.row->name));
-    return isShared ? dropped : refused;
+    return isBeside && isShared(table, property) ? dropped : refused;
   }
   bool isRival(const Entry& property) const { return property.family && property.family != chosen_; }
 
  private:
+  // A keyword that several families have is refused beside one that has it not.
+  bool isShared(const PropertyTable& table, const Entry& property) const {
+    bool isCommon = false;
+    for (const Entry& other : table.entries())
+      if (other.family && other.family != property.family && other.row->name == property.row->name) {
+        if (other.family == chosen_) return true;
+        isCommon = true;
+      }
+    return !isCommon;
+  }
+
   const Property* chosen_ = nullptr;
 };
 
@@ -65,10 +76,11 @@ std::optional<std::vector<bool>> readProperties(Reading& from, const PropertyTab
   const auto entries = table.entries();
   std::vector<bool> given(entries.size());
   const bool isRichText = from.vantile.processing == richTextStyle;
+  const bool isStyleKnown = &table != &vantileProperties();  // which says itself what style it is
   Family family;
   while (const auto word = from.in.take(Tok::word)) {
     const Entry* property = table.find(word->text);
-    if (!property || property->options.is(isRichText ? options::inBands : options::inDocuments)) return std::nullopt;
+    if (!property || (isStyleKnown && property->options.is(isRichText ? options::inBands : options::inDocuments))) return std::nullopt;
     if (!readIndex(from, *property) || !from.in.take(Tok::symbol, "=")) return std::nullopt;
     const auto answer = family.ask(table, *property);
     if (answer == Family::refused || !readProperty(from, *property, answer == Family::kept ? &record : nullptr)) return std::nullopt;
@@ -77,6 +89,11 @@ std::optional<std::vector<bool>> readProperties(Reading& from, const PropertyTab
   for (std::size_t i = 0; i < entries.size(); ++i)
     if (!given[i] && entries[i].options.is(options::required) && !family.isRival(entries[i])) return std::nullopt;
   return given;
+}
+
+bool wasGiven(const PropertyTable& table, const std::vector<bool>& given, std::string_view keyword) {
+  const Entry* property = table.find(keyword);
+  return property && given[property - table.entries().data()];
 }
 
 Compiled compileSyntax(std::string_view text, vm::HostContext* host) {

@@ -21,5 +21,6 @@ Compiled compileSyntax(std::string_view text, vm::HostContext* host = nullptr);
 VnObject* createObject(VnInstance& vantile, vm::Tokenizer& in);  // null: wrong, and nothing has changed
 // Reads "keyword=value" up to a token that is no word. Answers which of the table's entries were given; nothing: wrong.
 std::optional<std::vector<bool>> readProperties(Reading& from, const PropertyTable& table, Record& record);
+bool wasGiven(const PropertyTable& table, const std::vector<bool>& given, std::string_view keyword);
 
 }  // namespace vn

@@ -291,8 +291,11 @@ std::string show(const VnInstance&, const Entry&, const VnLinkArguments& argumen
 
 bool read(Reading& from, const Entry&, std::vector<VnColumn>& columns) {
   VnColumn& column = columns.emplace_back();
-  if (!from.in.take(Tok::open) || !readProperties(from, columnProperties(), column) || !from.in.take(Tok::close)) return false;
-  return column.compute || (column.type.type != VnValueType::none && !column.dbName.empty());
+  const PropertyTable& table = columnProperties();
+  if (!from.in.take(Tok::open)) return false;
+  const auto given = readProperties(from, table, column);
+  if (!given || !from.in.take(Tok::close)) return false;
+  return column.compute || (wasGiven(table, *given, "type") && wasGiven(table, *given, "dbname"));
 }
 std::string show(const VnInstance& vantile, const Entry& property, const std::vector<VnColumn>& columns) {
   std::string text;

@@ -25,16 +25,17 @@ std::string doubleSlashes(std::string_view text) {
 std::string codeTable(const VnCheckBox& box) {
   const std::string text = doubleSlashes(box.text) + "\t";
   std::string table = text + doubleSlashes(box.on) + "/" + text + doubleSlashes(box.off);
-  if (!box.other.empty()) table += "/" + text + doubleSlashes(box.other);
+  if (box.threeState) table += "/" + text + doubleSlashes(box.other);
   return table;
 }
 
 template <class Style>
-void limitSizes(Style& style) {
+void settle(Style& style) {
   if constexpr (requires { style.limit; }) style.limit = std::min(style.limit, maxLimit);
   if constexpr (std::is_same_v<Style, VnRadioButtons>) style.columns = std::min(style.columns, maxLimit);
   if constexpr (std::is_same_v<Style, VnDropDownVantile>)
     if (style.lines > maxLimit) style.lines = 0;
+  if constexpr (std::is_same_v<Style, VnEdit>) style.codeTable |= style.validateCode;
 }
 
 int nextId(VnInstance& vantile) { return vantile.nextObjectId < maxObjectId ? ++vantile.nextObjectId : 0; }
@@ -47,54 +48,33 @@ int nextReportIndex(const VnInstance& vantile, const VnBand& band) {  // counted
   return index;
 }
 
+void dropLoneTarget(VnHtml& html) {  // it is no link
+  if (!html.link && html.linkArguments.source.empty()) html.linkTarget = {};
+}
+
 bool hasPlace(const VnObject& object) { return object.x && object.y && object.width && object.height; }
 
-// What the rows of a table cannot say about an object: settings that depend on others.
-bool complete(const VnInstance&, VnObject&) { return true; }
+// What the rows of a table cannot say: settings that depend on others.
 bool complete(const VnInstance& vantile, VnColumnObject& object) {
-  if (object.column.value < 1 || object.rowInDetail > vantile.rowsPerDetail) return false;
+  if (object.rowInDetail > vantile.rowsPerDetail) return false;
   if (object.name.empty()) object.name = vantile.table->columns[object.column.value - 1].name;
-  std::visit([](auto& style) { limitSizes(style); }, object.style);
+  std::visit([](auto& style) { settle(style); }, object.style);
   return true;
 }
-bool complete(const VnInstance& vantile, VnReport& object) {
-  if (vantile.processing == compositeStyle) object.trailFooter = true;
-  return true;
-}
-bool complete(const VnInstance& vantile, VnTableBlob& object) {
-  if (object.column.value < 1 || !(object.oleClass || object.templateFile)) return false;
+bool complete(const VnInstance& vantile, const VnTableBlob& object) {
   const VnColumn& column = vantile.table->columns[object.column.value - 1];
-  return column.type.type == VnValueType::blob && !column.compute;
+  return column.type.type == VnValueType::blob && !column.compute && (object.oleClass || object.templateFile);
 }
-
-template <class T>
-std::unique_ptr<VnObject> readAs(Reading& from) {
-  constexpr bool isEntry = std::is_same_v<T, VnColumnObject> || std::is_same_v<T, VnCompute>;
-  const bool isRichText = isEntry && from.vantile.processing == richTextStyle;
-  auto object = std::make_unique<T>();
-  if (std::is_same_v<T, VnColumnObject>) object->band = &from.vantile.detail;
-  if (!readProperties(from, propertiesOf(T::kind), *object)) return nullptr;
-  if (isRichText)
-    object->band = nullptr;
-  else if (!object->band || (isEntry && !hasPlace(*object)))
-    return nullptr;
-  if constexpr (requires { object->html; } && !std::is_same_v<T, VnBitmap>)
-    if (!object->html.link && object->html.linkArguments.source.empty()) object->html.linkTarget = {};  // a target alone is no link
-  if (!complete(from.vantile, *object)) return nullptr;
-  return object;
+bool complete(const VnInstance& vantile, VnObject& object) {
+  if (auto* text = cast<VnText>(&object)) dropLoneTarget(text->html);
+  if (auto* compute = cast<VnCompute>(&object)) dropLoneTarget(compute->html);
+  if (auto* report = cast<VnReport>(&object)) report->trailFooter |= vantile.processing == compositeStyle;
+  if (const auto* blob = cast<VnTableBlob>(&object)) return complete(vantile, *blob);
+  auto* column = cast<VnColumnObject>(&object);
+  if (!column) return true;
+  dropLoneTarget(column->html);
+  return complete(vantile, *column);
 }
-
-struct ObjectStatement {
-  VnObjectType type;
-  std::unique_ptr<VnObject> (*read)(Reading&);
-};
-template <class T>
-constexpr ObjectStatement statementOf{T::kind, readAs<T>};
-constexpr ObjectStatement statements[] = {
-    statementOf<VnBitmap>, statementOf<VnColumnObject>, statementOf<VnCompute>,        statementOf<VnEllipse>, statementOf<VnLine>,
-    statementOf<VnRectangle>, statementOf<VnRoundRectangle>, statementOf<VnText>,      statementOf<VnTableBlob>, statementOf<VnGraph>,
-    statementOf<VnCrosstab>, statementOf<VnReport>, statementOf<VnOle>,                statementOf<VnButton>, statementOf<VnGroupBox>,
-};
 
 const char* formatFor(VnValueType type) {
   return type == VnValueType::time ? "[time]" : type == VnValueType::dateTime ? "[shortdate] [time]" : "[general]";
@@ -108,14 +88,28 @@ VnValueType typeOf(const AnyAttr& expression) {
 }  // namespace
 
 std::optional<VnObjectType> takeObjectWord(vm::Tokenizer& in) {
-  for (const ObjectStatement& statement : statements)
-    if (in.take(vm::Tok::word, wordOf(statement.type))) return statement.type;
+  for (int type = 0; type <= int(VnObjectType::groupBox); ++type)
+    if (in.take(vm::Tok::word, wordOf(VnObjectType(type)))) return VnObjectType(type);
   if (in.take(vm::Tok::word, "oval")) return VnObjectType::ellipse;
   return std::nullopt;
 }
 
 std::unique_ptr<VnObject> readObject(Reading& from, VnObjectType type) {
-  return std::find_if(std::begin(statements), std::end(statements), [&](const auto& s) { return s.type == type; })->read(from);
+  VnInstance& vantile = from.vantile;
+  auto object = makeObject(type);
+  if (type == VnObjectType::column) object->band = &vantile.detail;
+  const PropertyTable& table = propertiesOf(type);
+  const auto given = readProperties(from, table, *object);
+  if (!given || !complete(vantile, *object)) return nullptr;
+  if (auto* column = cast<VnColumnObject>(object.get()))
+    if (auto* box = std::get_if<VnCheckBox>(&column->style)) box->threeState = wasGiven(table, *given, "checkbox.other");
+
+  const bool isValue = type == VnObjectType::column || type == VnObjectType::compute;
+  if (isValue && vantile.processing == richTextStyle) {
+    object->band = nullptr;
+    return object;
+  }
+  return object->band && (!isValue || hasPlace(*object)) ? std::move(object) : nullptr;
 }
 
 // Columns and computed fields of a rich text Vantile are entries of its document, not objects of a band.

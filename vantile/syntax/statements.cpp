@@ -15,11 +15,6 @@ namespace {
 
 constexpr std::size_t maxColumns = 1000;
 
-bool wasGiven(const PropertyTable& table, const std::vector<bool>& given, std::string_view keyword) {
-  const Entry* property = table.find(keyword);
-  return property && given[property - table.entries().data()];
-}
-
 void keepText(const Entry& property, VnSettings& from, VnSettings& to) {
   withMember(property, [&]<class T>(T Record::*member) {
     if constexpr (std::is_same_v<T, std::string> || std::is_same_v<T, PointerAttr>)

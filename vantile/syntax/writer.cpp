@@ -46,13 +46,12 @@ void writeBands(std::string& out, const VnInstance& vantile) {
 }  // namespace
 
 void writeProperties(std::string& out, const VnInstance& vantile, const PropertyTable& table, const Record& record) {
-  const bool isRichText = vantile.processing == richTextStyle;
   for (const PropertyTable::Entry& property : table.entries()) {
     const Options& options = property.options;
     const Record* holder = property.reach(record);
-    if (!holder || options.is(options::unwritten) || options.is(isRichText ? options::inBands : options::inDocuments)) continue;
+    if (!holder || options.is(options::unwritten)) continue;
     if ((options.marks & 1) && !options.when(vantile, *holder)) continue;
-    const bool isAlways = options.is(options::always);
+    const bool isAlways = options.is(options::always) || (options.is(options::required) && isQuoted(property));
     if (!isAlways && isStandard(property, record)) continue;
     const auto value = showProperty(vantile, property, record);
     if (!value && !isAlways) continue;
