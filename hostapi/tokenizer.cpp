@@ -2,6 +2,8 @@
 
 #include <charconv>
 
+#include "mbcs/mbcs.h"
+
 namespace vm {
 
 namespace {
@@ -24,6 +26,10 @@ bool isWordChar(char c) { return classOf(c) >= letter; }
 char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
 bool sameIgnoringCase(std::string_view a, std::string_view b) {
   return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), [](char x, char y) { return lower(x) == lower(y); });
+}
+
+std::size_t charSize(std::string_view text, std::size_t place) {
+  return static_cast<unsigned char>(text[place]) < 128 ? 1 : mbcs::charSize(text, place);
 }
 
 // `place` is that of a "~"; moves to the end of the escape.
@@ -147,7 +153,7 @@ std::size_t Tokenizer::wordEnd(std::size_t place) const {
   while (place < source_.size()) {
     const char c = source_[place];
     if (!isWordChar(c) && c != '$' && !(c == '.' && isWordChar(at(place + 1)))) break;
-    place++;
+    place += charSize(source_, place);
   }
   return place;
 }
@@ -219,7 +225,7 @@ void Tokenizer::scanString() {
       *resolved += resolveEscape(source_, place);
       copied = place;
     } else {
-      place++;
+      place += charSize(source_, place);
     }
   }
   found(Tok::bad, source_.size());

@@ -94,3 +94,8 @@ TEST(Tokenizer, PlaceIsThatBehindTheLastTokenTaken) {
   EXPECT_EQ(tokenizer.line(), 2);
   EXPECT_EQ(tokenizer.column(), 5);
 }
+
+TEST(Tokenizer, ASecondByteIsNeverASign) {
+  platform::CodePage::setActive(932);
+  EXPECT_EQ(tokens("\"\x95\x5C\x95\x7E\" \x95\x7C="), "string:\x95\x5C\x95\x7E word:\x95\x7C symbol:=");
+}
