@@ -21,7 +21,7 @@ std::string written(std::string_view text) {
 }
 
 // Each text is what the writer makes of it, blanks included.
-constexpr std::string_view form = R"(release 8;
+constexpr std::string_view form = R"vn(release 8;
 vantile(units=2 timer_interval=60 color=16777215 processing=0 pointer="Arrow!"  print.documentname="Staff ~"A~""  print.orientation=1 print.margin.left=110 print.margin.right=110 print.margin.top=97 print.margin.bottom=97 print.paper.size=9 print.paper.source=0 print.prompt=yes print.columns=2 print.columns.width=800 selected.mouse=no rows_per_detail=2)
 header[1](height=89 color="536870912" )
 header[2](height=12 )
@@ -50,7 +50,7 @@ compute(name=total band=trailer.1 x="1" y="2" height="3" width="4" format="0.00"
 sparse(names="name	emp_id")
 htmltable(border="1" generateCSS="yes"  styleSheet="a.css" )
 htmlgen(browser="x" pageSize="20"  selfLinkArgs="a=1" )
-)";
+)vn";
 
 constexpr std::string_view settings =
     " print.orientation=0 print.margin.left=0 print.margin.right=0 print.margin.top=0 print.margin.bottom=0 print.paper.size=0 "
@@ -99,8 +99,8 @@ TEST(Syntax, EveryStyleIsWrittenAsItWasWritten) {
 }
 
 TEST(Syntax, RichTextKeepsItsDocumentsAndFields) {
-  const std::string text = withLineEnds(R"(release 8;
-vantile(units=0 timer_interval=0 color=1073741824 processing=7)" + std::string(settings) + R"( selected.mouse=no richtext.inputfieldbackcolor=255 richtext.backcolor=1  richtext.wordwrap=no richtext.tabbar=yes)
+  const std::string text = withLineEnds(R"vn(release 8;
+vantile(units=0 timer_interval=0 color=1073741824 processing=7)vn" + std::string(settings) + R"vn( selected.mouse=no richtext.inputfieldbackcolor=255 richtext.backcolor=1  richtext.wordwrap=no richtext.tabbar=yes)
  detail(text="{\rtf1 ~"a~"}")
  header(text="")
  footer(text="f")
@@ -109,7 +109,7 @@ table(column=(type=number updatewhereclause=yes name=a dbname="a"  )
 column(id=1 width="10" format="0" tabsequence=0 lineremove=yes multiline=no width.autosize=yes )
 compute(name=c2 lineremove=no multiline=yes width.autosize=no format="0" expression="a + 2" )
 compute(name=c1 lineremove=no multiline=no width.autosize=no format="0" expression="a + 1" )
-)");
+)vn");
   const std::string once = written(text);
   EXPECT_LT(once.find("compute(name=c1"), once.find("compute(name=c2"));  // fields come back in reverse order
   EXPECT_EQ(written(once), text);
