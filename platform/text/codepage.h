@@ -1,17 +1,21 @@
 #pragma once
+// What a byte of text means: letters and their case, pairs of bytes that are one character, the order of words, the way to Unicode.
 
+#include <array>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace platform {
 
 class CodePage {  // a character is its byte, or lead byte * 256 + trail byte
  public:
-  static const CodePage& active();    // 1252 until setActive
-  static void setActive(int number);  // by the program's start only, before any text is read
-  int maxCharSize() const;            // 1, or 2 for 932, 936, 949, 950 and 1361
-  bool isLeadByte(unsigned char byte) const;
-  bool isTrailByte(unsigned char byte) const;
+  static const CodePage& active();           // 1252 until setActive
+  static void setActive(int number);         // by the program's start only, before any text is read; an unknown number changes nothing
+  static const CodePage* named(int number);  // for fonts of another character set; null when unknown
+  int maxCharSize() const;                   // 1, or 2 for 932, 936, 949, 950 and 1361
+  bool isLeadByte(unsigned char byte) const { return bytes_[byte].lead; }
+  bool isTrailByte(unsigned char byte) const { return bytes_[byte].trail; }
   bool isCharAlpha(unsigned character) const;
   bool isCharAlphaNumeric(unsigned character) const;
   bool isSpace(unsigned character) const;
@@ -20,10 +24,30 @@ class CodePage {  // a character is its byte, or lead byte * 256 + trail byte
   int compare(std::string_view a, std::string_view b) const;        // lstrcmp: order of words; -1, 0, 1
   int compareNoCase(std::string_view a, std::string_view b) const;  // names and keywords; -1, 0, 1
   void sortKey(std::string& key,
-               std::string_view text) const;  // appends bytes that order as `compare` does, closed by a byte lower than all others
-  char16_t toUnicode(unsigned character) const;
+               std::string_view text) const;     // appends bytes that order as `compare` does, closed by a byte lower than all others
+  char16_t toUnicode(unsigned character) const;  // 0 for a pair that is no character
   std::string toUtf8(std::string_view text) const;
-  std::string fromUtf8(std::string_view utf8) const;
+  std::string fromUtf8(std::string_view utf8) const;  // "?" for what the page lacks
+
+ private:
+  struct Byte {
+    bool lead = false, trail = false, letter = false;
+    unsigned char upper = 0, lower = 0;
+    unsigned char order = 0;   // of its plain letter or sign; 0: counts only between texts that are otherwise equal
+    unsigned char accent = 0;  // the plain letter is the lowest
+    unsigned char capital = 0;
+    char16_t unicode = 0;
+  };
+  explicit CodePage(int number);
+  static CodePage& current();
+  void readTables(int number);
+  void findCases();
+  void findOrder();
+  unsigned fromUnicode(char32_t character) const;
+
+  std::array<Byte, 256> bytes_{};
+  std::vector<char16_t> pairs_;             // by lead byte * 256 + trail byte; none in a single-byte page
+  std::vector<std::uint16_t> fromUnicode_;  // 0 for what the page lacks
 };
 
 }  // namespace platform
