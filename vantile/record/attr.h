@@ -38,17 +38,17 @@ template <AttrKind Kind>
 struct Attr : VnAttr {
   using VnAttr::VnAttr;
 };
-using IntAttr = Attr<AttrKind::integer>;    // colours, modes, switches; 36 of the Parts, as the next two
+using IntAttr = Attr<AttrKind::integer>;    // colours, modes, switches
 using AcrossAttr = Attr<AttrKind::across>;  // a length from left to right
 using DownAttr = Attr<AttrKind::down>;
-using BoolAttr = Attr<AttrKind::boolean>;         // 34
-using TextAttr = Attr<AttrKind::text>;            // 37
-using FormatAttr = Attr<AttrKind::format>;        // 38
-using PointerAttr = Attr<AttrKind::pointer>;      // 43
-using DateTimeAttr = Attr<AttrKind::dateTime>;    // 41
-using NumberAttr = Attr<AttrKind::number>;        // 35
-using ConditionAttr = Attr<AttrKind::condition>;  // 34 of filters and validations
-using AnyAttr = Attr<AttrKind::any>;              // 175
-using ListAttr = Attr<AttrKind::list>;            // 182
+using BoolAttr = Attr<AttrKind::boolean>;
+using TextAttr = Attr<AttrKind::text>;
+using FormatAttr = Attr<AttrKind::format>;
+using PointerAttr = Attr<AttrKind::pointer>;
+using DateTimeAttr = Attr<AttrKind::dateTime>;
+using NumberAttr = Attr<AttrKind::number>;
+using ConditionAttr = Attr<AttrKind::condition>;  // all of it an expression: filters, validations
+using AnyAttr = Attr<AttrKind::any>;
+using ListAttr = Attr<AttrKind::list>;
 
 }  // namespace vn

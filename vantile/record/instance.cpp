@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 
+#include "mbcs/mbcs.h"
 #include "platform/window/messages.h"
 #include "platform/window/window.h"
 #include "vantile/record/units.h"
@@ -10,13 +11,6 @@
 namespace vn {
 
 namespace {
-
-std::string lower(std::string_view name) {
-  std::string folded(name);
-  for (char& c : folded)
-    if (c >= 'A' && c <= 'Z') c = char(c + 32);
-  return folded;
-}
 
 int borderWidth(int border) {  // in pixels
   switch (border) {
@@ -45,8 +39,6 @@ VnColumn* columnOf(const VnInstance& vantile, const VnObject& object) {
   const int number = column ? column->column.value : blob ? blob->column.value : 0;
   return vantile.table && number >= 1 && number <= int(vantile.table->columns.size()) ? &vantile.table->columns[number - 1] : nullptr;
 }
-
-constexpr int labelStyle = 2;  // of `processing`
 
 }  // namespace
 
@@ -109,7 +101,7 @@ void VnInstance::forget(const VnObject& object) {
 }
 
 bool VnInstance::rename(VnObject& object, std::string_view name) {
-  std::string wanted = lower(name);
+  std::string wanted = mbcs::lower(name);
   if (VnObject* holder = find(wanted); holder && holder != &object) return false;
   forget(object);
   object.name = std::move(wanted);
@@ -118,7 +110,7 @@ bool VnInstance::rename(VnObject& object, std::string_view name) {
 }
 
 VnObject* VnInstance::find(std::string_view name) const {
-  const auto entry = names_.find(lower(name));
+  const auto entry = names_.find(mbcs::lower(name));
   return entry == names_.end() ? nullptr : entry->second;
 }
 

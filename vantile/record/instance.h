@@ -75,12 +75,14 @@ struct VnHtmlGen : Record {
   TextAttr selfLink, objectName, browser, htmlVersion, resourceBase, commonJsFile, dateJsFile, numberJsFile, stringJsFile, userJsFile;
   VnLinkArguments selfLinkArguments;
 };
+enum VnStyle { formStyle, gridStyle, labelStyle, graphStyle, crosstabStyle, compositeStyle, oleStyle, richTextStyle };
 struct VnSettings : Record {  // the "vantile(" statement
-  int units{}, timerInterval{}, color = 0x40000000, processing{}, gridLines{}, gridColor = -1, rowResize{}, rowsPerDetail = 1, fontBias{},
-                                zoom{};
+  int units{}, timerInterval{}, color = 0x40000000;
+  int processing = formStyle;  // a VnStyle
+  int gridLines{}, gridColor = -1, rowResize{}, rowsPerDetail = 1, fontBias{}, zoom{};
   PointerAttr pointer;
   bool gridColumnMove{true}, selectedMouse{}, crosstabDynamic{}, htmlVn{}, noUserPrompt{};
-  std::string messageTitle;
+  std::string messageTitle, oleClientClass, oleClientName;
   VnPrint print;
   VnLabel label;
   VnRichText richText;
@@ -115,8 +117,9 @@ struct VnInstance : VnSettings {
   std::unordered_multimap<std::string, VnObject*> names_;
   std::array<int, 15> counts_{};
 };
-const PropertyTable &vantileProperties(), &bandProperties(), &groupProperties(), &tableProperties(), &columnProperties(),
-    &htmlTableProperties(), &htmlGenProperties();
+// One table a statement.
+const PropertyTable &vantileProperties(), &bandProperties(VnBand::Kind kind), &groupProperties(), &tableProperties(), &columnProperties(),
+    &sparseProperties(), &htmlTableProperties(), &htmlGenProperties();
 struct VantileGone {};  // thrown by every room above, right after the call that found the window gone
 
 }  // namespace vn

@@ -110,8 +110,11 @@ template <class T>
 const T* cast(const VnObject* object) {
   return object && object->type == T::kind ? static_cast<const T*>(object) : nullptr;
 }
+std::unique_ptr<VnObject> makeObject(VnObjectType type);
 std::string_view wordOf(VnObjectType type);  // its statement word
 const PropertyTable& propertiesOf(VnObjectType type);
+const PropertyTable& fieldPropertiesOf(
+    VnObjectType type);  // of columns and computed fields in a rich text Vantile, as they are written there
 
 struct VnText : ObjectOf<VnText, VnObjectType::text, VnTextual> {
   IntAttr alignment;
@@ -159,6 +162,7 @@ struct VnDropDownList : Record {
 struct VnCheckBox : Record {
   bool leftText{}, scale{true}, threeD{};
   std::string text, on, off, other;
+  bool threeState{};  // `other` was given, be it empty
 };
 struct VnRadioButtons : Record {
   int columns = 1;
