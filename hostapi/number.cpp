@@ -10,8 +10,6 @@ namespace vm {
 
 namespace {
 
-bool isDigit(char c) { return c >= '0' && c <= '9'; }
-
 // What display formats write around the digits of a number: sign, brackets, currency symbol, percent sign.
 class Decoration {
  public:

@@ -1,5 +1,6 @@
 #include "hostapi/sqltext.h"
 
+#include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 
 namespace vm {
@@ -16,7 +17,7 @@ struct Piece {
 };
 
 bool isWordChar(char c) {
-  return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_' || c == '@' || c == '#' || c == '$' ||
+  return (lower(c) >= 'a' && lower(c) <= 'z') || isDigit(c) || c == '_' || c == '@' || c == '#' || c == '$' ||
          static_cast<unsigned char>(c) >= 128;
 }
 bool isBlank(char c) { return static_cast<unsigned char>(c) <= ' '; }
@@ -83,10 +84,6 @@ std::vector<Piece> scan(std::string_view sql) {
 std::string_view textOf(std::string_view sql, const Piece& piece) { return sql.substr(piece.begin, piece.end - piece.begin); }
 bool isSign(std::string_view sql, const Piece& piece, char sign) { return piece.kind == Sql::sign && sql[piece.begin] == sign; }
 
-bool sameWord(std::string_view a, std::string_view b) {
-  const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; };
-  return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), [&](char x, char y) { return lower(x) == lower(y); });
-}
 bool isOneOf(std::string_view sql, const Piece& piece, std::span<const std::string_view> words) {
   const auto same = [&](std::string_view word) { return sameWord(textOf(sql, piece), word); };
   return piece.kind == Sql::word && std::any_of(words.begin(), words.end(), same);
@@ -260,7 +257,7 @@ NameParts nameParts(std::string_view name) {
   std::size_t at = 0;
   std::vector<std::string> parts = readName(name, pieces, at);
   NameParts result;
-  const auto isNumber = [&](const Piece& piece) { return piece.kind == Sql::word && name[piece.begin] >= '0' && name[piece.begin] <= '9'; };
+  const auto isNumber = [&](const Piece& piece) { return piece.kind == Sql::word && isDigit(name[piece.begin]); };
   result.plain =
       pieces[at].kind == Sql::end && parts.size() <= 3 && !parts.back().empty() && std::none_of(pieces.begin(), pieces.end(), isNumber);
   if (!result.plain) return result;

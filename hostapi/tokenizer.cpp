@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 
 namespace vm {
@@ -20,13 +21,7 @@ constexpr auto classes = [] {
 }();
 
 CharClass classOf(char c) { return classes[static_cast<unsigned char>(c)]; }
-bool isDigit(char c) { return classOf(c) == digit; }
 bool isWordChar(char c) { return classOf(c) >= letter; }
-
-char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
-bool sameIgnoringCase(std::string_view a, std::string_view b) {
-  return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), [](char x, char y) { return lower(x) == lower(y); });
-}
 
 std::size_t charSize(std::string_view text, std::size_t place) {
   return static_cast<unsigned char>(text[place]) < 128 ? 1 : mbcs::charSize(text, place);
@@ -71,7 +66,7 @@ std::optional<Token> Tokenizer::take(Tok kind) {
 
 bool Tokenizer::take(Tok kind, std::string_view text) {
   const Token& token = peek();
-  if (token.kind != kind || !(kind == Tok::word ? sameIgnoringCase(token.text, text) : token.text == text)) return false;
+  if (token.kind != kind || !(kind == Tok::word ? sameWord(token.text, text) : token.text == text)) return false;
   next();
   return true;
 }
