@@ -9,12 +9,21 @@
 namespace platform {
 namespace {
 
-// A name beside the target that is free, taken by `take`, which answers false and EEXIST when it is not.
+using std::filesystem::path;
+
+path partialName(const path& target, int number) {
+  return target.native() + "." + std::to_string(getpid()) + "-" + std::to_string(number) + ".part";
+}
+path numberedName(const path& target, int number) {  // "list.pdf", "list 2.pdf", "list 3.pdf"
+  if (number == 1) return target;
+  return target.parent_path() / (target.stem().native() + " " + std::to_string(number) + target.extension().native());
+}
+
+// The first free name, taken by `take`, which answers false and EEXIST for the others.
 template <typename Take>
-std::filesystem::path takeNameBeside(const std::filesystem::path& target, Take take) {
-  for (int number = 0;; number++) {
-    std::filesystem::path name = target;
-    name += "." + std::to_string(getpid()) + "-" + std::to_string(number) + ".part";
+path takeName(const path& target, path (*nameOf)(const path&, int), Take take) {
+  for (int number = 1;; number++) {
+    path name = nameOf(target, number);
     if (take(name.c_str())) return name;
     if (errno != EEXIST) return {};
   }
@@ -48,7 +57,7 @@ void FileWriter::open() {
   const std::filesystem::path folder = target_.has_parent_path() ? target_.parent_path() : ".";
   int descriptor = ::open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0666);
   if (descriptor < 0) {
-    partial_ = takeNameBeside(target_, [&](const char* name) {
+    partial_ = takeName(target_, partialName, [&](const char* name) {
       descriptor = ::open(name, O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, 0666);
       return descriptor >= 0;
     });
@@ -61,13 +70,16 @@ void FileWriter::open() {
   file_ = fdopen(descriptor, "wb");
 }
 
-FileWriter::~FileWriter() { fail(); }
+FileWriter::~FileWriter() { close(); }
 
-bool FileWriter::fail() {
+void FileWriter::close() {
   if (file_) std::fclose(file_);
   file_ = nullptr;
   if (!partial_.empty()) unlink(partial_.c_str());
   partial_.clear();
+}
+bool FileWriter::fail() {
+  close();
   return false;
 }
 
@@ -76,22 +88,26 @@ bool FileWriter::write(std::string_view bytes) {
   return std::fwrite(bytes.data(), 1, bytes.size(), file_) == bytes.size() || fail();
 }
 
+bool FileWriter::complete() { return file_ && std::fflush(file_) == 0 && fsync(fileno(file_)) == 0; }
+
+bool FileWriter::linkTo(const char* name) const {
+  const std::string nameless = "/proc/self/fd/" + std::to_string(fileno(file_));
+  return linkat(AT_FDCWD, partial_.empty() ? nameless.c_str() : partial_.c_str(), AT_FDCWD, name, AT_SYMLINK_FOLLOW) == 0;
+}
+
 bool FileWriter::commit() {
-  if (!file_ || std::fflush(file_) != 0 || fsync(fileno(file_)) != 0 || !putInPlace()) return fail();
-  std::fclose(file_);
-  file_ = nullptr;
+  if (!complete()) return fail();
+  if (partial_.empty()) partial_ = takeName(target_, partialName, [this](const char* name) { return linkTo(name); });
+  if (partial_.empty() || rename(partial_.c_str(), target_.c_str()) != 0) return fail();
+  partial_.clear();
+  close();
   return true;
 }
 
-bool FileWriter::putInPlace() {
-  if (partial_.empty()) {
-    const std::string nameless = "/proc/self/fd/" + std::to_string(fileno(file_));
-    partial_ = takeNameBeside(target_,
-                              [&](const char* name) { return linkat(AT_FDCWD, nameless.c_str(), AT_FDCWD, name, AT_SYMLINK_FOLLOW) == 0; });
-  }
-  if (partial_.empty() || rename(partial_.c_str(), target_.c_str()) != 0) return false;
-  partial_.clear();
-  return true;
+bool FileWriter::commitBeside() {
+  const bool placed = complete() && !takeName(target_, numberedName, [this](const char* name) { return linkTo(name); }).empty();
+  close();
+  return placed;
 }
 
 }  // namespace platform

@@ -18,7 +18,8 @@ class FileWriter {  // the target stays as it was until commit; without one noth
   FileWriter(const FileWriter&) = delete;
   explicit operator bool() const { return file_ != nullptr; }  // false from the first failure on
   bool write(std::string_view bytes);
-  bool commit();  // true: the target now holds exactly what was written. Also false after any failed write
+  bool commit();        // true: the target now holds exactly what was written. Also false after any failed write
+  bool commitBeside();  // as commit, but an existing file stays and this one takes the next free name: "list 2.pdf"
 
  private:
   std::filesystem::path target_;
@@ -26,7 +27,9 @@ class FileWriter {  // the target stays as it was until commit; without one noth
   std::FILE* file_ = nullptr;
 
   void open();
-  bool putInPlace();
+  bool complete();
+  bool linkTo(const char* name) const;
+  void close();
   bool fail();
 };
 

@@ -76,6 +76,14 @@ TEST_F(Files, AreReplacedOnlyByCommit) {
   EXPECT_EQ(about.st_mode & 0777, 0640u);
   EXPECT_EQ(count(), 1);
 
+  for (const char* text : {"second", "third"}) {
+    FileWriter beside(in("target"));
+    EXPECT_TRUE(beside.write(text) && beside.commitBeside());
+  }
+  EXPECT_EQ(readFile(in("target")), "new text");
+  EXPECT_EQ(readFile(in("target 3")), "third");
+  EXPECT_EQ(count(), 3);
+
   EXPECT_FALSE(FileWriter(in("missing/target")).commit());
   EXPECT_FALSE(FileWriter(folder.string()).commit());
   EXPECT_FALSE(FileWriter("/dev/null").commit());

@@ -106,6 +106,13 @@ void CodePage::setActive(int number) {
   if (number == 1252 || Decoder(number)) current() = CodePage(number);
 }
 
+const CodePage* CodePage::named(int number) {
+  static std::map<int, CodePage> pages;
+  const auto found = pages.find(number);
+  if (found != pages.end()) return &found->second;
+  return number == 1252 || Decoder(number) ? &pages.emplace(number, CodePage(number)).first->second : nullptr;
+}
+
 CodePage::CodePage(int number) : fromUnicode_(0x10000) {
   readTables(number);
   findCases();

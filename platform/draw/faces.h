@@ -1,0 +1,28 @@
+#pragma once
+// Installed font files: which one stands for a description, and what it says in its own units.
+
+#include <cstdint>
+
+struct _cairo_font_face;
+struct FT_FaceRec_;
+
+namespace platform {
+
+struct LogFont;
+
+struct Face {
+  _cairo_font_face* cairo = nullptr;
+  FT_FaceRec_* file = nullptr;
+  int unitsPerEm = 0, ascent = 0, descent = 0;      // of the Windows cell
+  int lineGap = 0;                                  // more room that lines should have between their cells
+  int underline = 0, strikeOut = 0, thickness = 0;  // how far the middle of the line is above the baseline
+  int overhangLeft = 0, overhangRight = 0;          // how far a character's ink leaves its own width at most
+  bool symbols = false;                             // its characters are numbered by byte
+  std::uint32_t glyph(char16_t character) const;    // 0: it has none
+  int advance(std::uint32_t glyph) const;
+};
+
+// Made once a file and kept until the process ends. Throws when the fonts that everything is measured with are missing.
+const Face& faceFor(const LogFont& description);
+
+}  // namespace platform
