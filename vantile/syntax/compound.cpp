@@ -13,10 +13,10 @@ namespace vn {
 namespace {
 
 constexpr Word<int> columnTypes[] = {
-    {"char", int(VnValueType::character)}, {"number", int(VnValueType::number)},       {"datetime", int(VnValueType::dateTime)},
-    {"date", int(VnValueType::date)},      {"time", int(VnValueType::time)},           {"timestamp", int(VnValueType::timestamp)},
-    {"blob", int(VnValueType::blob)},      {"decimal", int(VnValueType::decimal)},     {"real", int(VnValueType::real)},
-    {"long", int(VnValueType::long_)},     {"ulong", int(VnValueType::ulong)},         {"unsignedlong", int(VnValueType::ulong)},
+    {"char", int(VnValueType::character)}, {"number", int(VnValueType::number)},   {"datetime", int(VnValueType::dateTime)},
+    {"date", int(VnValueType::date)},      {"time", int(VnValueType::time)},       {"timestamp", int(VnValueType::timestamp)},
+    {"blob", int(VnValueType::blob)},      {"decimal", int(VnValueType::decimal)}, {"real", int(VnValueType::real)},
+    {"long", int(VnValueType::long_)},     {"ulong", int(VnValueType::ulong)},     {"unsignedlong", int(VnValueType::ulong)},
 };
 constexpr int maxDecimalPlaces = 18;
 bool hasSize(VnValueType type) { return type == VnValueType::character || type == VnValueType::decimal; }
@@ -183,7 +183,8 @@ std::string show(const VnInstance& vantile, const Entry&, VnBand* band) {
   switch (band ? band->kind : VnBand::detail) {
     case VnBand::header: {
       if (vantile.headers.size() == 1) return "header";
-      const auto place = std::find_if(vantile.headers.begin(), vantile.headers.end(), [&](const auto& header) { return header.get() == band; });
+      const auto place =
+          std::find_if(vantile.headers.begin(), vantile.headers.end(), [&](const auto& header) { return header.get() == band; });
       return "header[" + std::to_string(place - vantile.headers.begin() + 1) + "]";
     }
     case VnBand::summary:
@@ -320,7 +321,8 @@ bool read(Reading& from, const Entry&, std::vector<VnRetrieveArgument>& argument
   return readList(from.in, [&] {
     VnRetrieveArgument& argument = arguments.emplace_back();
     int type = 0;
-    if (!from.in.take(Tok::open) || !readText(from.in, argument.name) || !comma(from.in) || !readWord(from.in, argumentTypes, type)) return false;
+    if (!from.in.take(Tok::open) || !readText(from.in, argument.name) || !comma(from.in) || !readWord(from.in, argumentTypes, type))
+      return false;
     argument.list = type > listArgument;
     argument.type = type % listArgument;
     return from.in.take(Tok::close).has_value();

@@ -69,7 +69,8 @@ const Style styles[] = {
      "label.columns.spacing=3 label.topdown=yes label.sheet=no label.shape=oval label.ellipse_height=4 label.ellipse_width=5",
      ""},
     {graphStyle, " selected.mouse=no",
-     "graph(name=gr_1 band=background x=\"1\" y=\"2\" height=\"3\" width=\"4\" graphtype=\"7\" title.dispattr.font.face=\"Arial\" series=\"a, a + 1\" "
+     "graph(name=gr_1 band=background x=\"1\" y=\"2\" height=\"3\" width=\"4\" graphtype=\"7\" title.dispattr.font.face=\"Arial\" "
+     "series=\"a, a + 1\" "
      "values=\"sum(a for graph)\" category.label=\"C\" range=0)\n"},
     {crosstabStyle, " grid.lines=0 selected.mouse=yes crosstab.dynamic=yes",
      "crosstab(columns=\"a\" rows=\"a\" values=\"sum(a for crosstab)\" sourcenames = \"b\" crosstabonly=no  band=foreground )\n"},
@@ -77,7 +78,8 @@ const Style styles[] = {
      "report(name=r1 band=detail x=\"1\" y=\"2\" height=\"3\" width=\"4\" trail_footer=yes dataobject=\"d_emp\" "
      "nest_arguments=\r((\"a\"),(\"if(a > 1, ~\"x~\", ~\"y~\")\")))\n"},
     {oleStyle, " selected.mouse=no",
-     "ole(name=o1 band=foreground x=\"1\" y=\"2\" height=\"3\" width=\"4\" target=\"a\" clientname=\"c\" range=0 displaytype=0 activation=1 "
+     "ole(name=o1 band=foreground x=\"1\" y=\"2\" height=\"3\" width=\"4\" target=\"a\" clientname=\"c\" range=0 displaytype=0 "
+     "activation=1 "
      "contentsallowed=0 linkupdateoptions=0 binaryindex=2 )\n"},
 };
 
@@ -89,7 +91,8 @@ TEST(Syntax, DefinitionsAreWrittenAsTheyWereWritten) {
 TEST(Syntax, EveryStyleIsWrittenAsItWasWritten) {
   for (const Style& style : styles) {
     const std::string head = "release 8;\nvantile(units=0 timer_interval=0 color=1073741824 processing=" + std::to_string(style.number);
-    std::string text = withLineEnds(head + std::string(settings) + std::string(style.settings) + ")\n" + std::string(bands) + std::string(table) + std::string(style.rest));
+    std::string text = withLineEnds(head + std::string(settings) + std::string(style.settings) + ")\n" + std::string(bands) +
+                                    std::string(table) + std::string(style.rest));
     for (char& c : text)  // a list of arguments begins behind a line feed
       if (c == '\r' && (&c)[1] != '\n') c = '\n';
     std::string expected = text;
@@ -99,8 +102,11 @@ TEST(Syntax, EveryStyleIsWrittenAsItWasWritten) {
 }
 
 TEST(Syntax, RichTextKeepsItsDocumentsAndFields) {
-  const std::string text = withLineEnds(R"(release 8;
-vantile(units=0 timer_interval=0 color=1073741824 processing=7)" + std::string(settings) + R"( selected.mouse=no richtext.inputfieldbackcolor=255 richtext.backcolor=1  richtext.wordwrap=no richtext.tabbar=yes)
+  const std::string text =
+      withLineEnds(R"(release 8;
+vantile(units=0 timer_interval=0 color=1073741824 processing=7)" +
+                   std::string(settings) +
+                   R"( selected.mouse=no richtext.inputfieldbackcolor=255 richtext.backcolor=1  richtext.wordwrap=no richtext.tabbar=yes)
  detail(text="{\rtf1 ~"a~"}")
  header(text="")
  footer(text="f")

@@ -28,7 +28,9 @@ void writeObjects(std::string& out, const VnInstance& vantile, const std::vector
 }
 
 void writeBands(std::string& out, const VnInstance& vantile) {
-  const auto write = [&](std::string_view word, const VnBand& band) { writeStatement(out, vantile, word, bandProperties(band.kind), band); };
+  const auto write = [&](std::string_view word, const VnBand& band) {
+    writeStatement(out, vantile, word, bandProperties(band.kind), band);
+  };
   const auto& headers = vantile.headers;
   if (vantile.processing == richTextStyle) {
     write(" detail", vantile.detail);
