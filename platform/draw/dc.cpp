@@ -122,11 +122,10 @@ void Dc::rectangle(const Rect& rect) {
 }
 
 void Dc::Core::drawRound(const Rect& rect, int cornerWidth, int cornerHeight) {
-  Canvas* const canvas = drawing();
-  const Rect box = near(rect), inside = filled(box);
-  if (!canvas || inside.isRectEmpty()) return;
-  if (const auto brush = ink(state.brush)) canvas->fill(RoundBox(inside, cornerWidth, cornerHeight), *brush);
-  if (hasPen()) canvas->outline(RoundBox(box, cornerWidth, cornerHeight), stroke());
+  const Rect box = filled(near(rect));
+  if (Canvas* const canvas = drawing(); canvas && !box.isRectEmpty()) {
+    canvas->round(RoundBox(box, cornerWidth, cornerHeight), ink(state.brush), hasPen() ? std::optional(stroke()) : std::nullopt);
+  }
 }
 void Dc::roundRect(const Rect& rect, int width, int height) { core_->drawRound(rect, std::abs(near(width)), std::abs(near(height))); }
 void Dc::ellipse(const Rect& rect) { core_->drawRound(rect, 2 * farthest, 2 * farthest); }

@@ -105,20 +105,22 @@ class PaperCanvas : public Canvas {
     fillPath(ink);
   }
 
-  void fill(const RoundBox& shape, const Ink& ink) override {
-    const Rect& box = shape.box;
-    useClip(box);
-    roundPath(box.left, box.top, box.right, box.bottom, shape.cornerWidth, shape.cornerHeight);
-    fillPath(ink);
-  }
-
-  void outline(const RoundBox& shape, const Stroke& stroke) override {
-    const Rect outer = stroke.around(shape.box);
-    const double half = stroke.width / 2.0, growth = outer.width() - shape.box.width() - stroke.width;
+  void round(const RoundBox& shape, const std::optional<Ink>& brush, const std::optional<Stroke>& pen) override {
+    const Rect outer = pen ? pen->around(shape.box) : shape.box;
+    const double half = pen ? pen->width / 2.0 : 0, growth = outer.width() - shape.box.width() - 2 * half;
+    const auto path = [&] {
+      roundPath(outer.left + half, outer.top + half, outer.right - half, outer.bottom - half, shape.cornerWidth + growth,
+                shape.cornerHeight + growth);
+    };
     useClip(outer);
-    roundPath(outer.left + half, outer.top + half, outer.right - half, outer.bottom - half, shape.cornerWidth + growth,
-              shape.cornerHeight + growth);
-    strokePath(stroke);
+    if (brush) {
+      path();
+      fillPath(*brush);
+    }
+    if (pen) {
+      path();
+      strokePath(*pen);
+    }
   }
 
   void picture(const Rect& to, const Bitmap& bitmap, const Rect& from) override {

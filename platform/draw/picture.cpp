@@ -50,6 +50,26 @@ class PictureCanvas : public Canvas {
     }
   }
 
+  void thin(std::span<const Run> runs, const Stroke& pen) {
+    if (!pen.dashes.empty()) return dashed(runs, pen);
+    std::vector<Rect> pixels;
+    for (const Run& run : runs) pixels.push_back(run.pixels);
+    fill(pixels, {pen.color});
+  }
+
+  void ring(const RoundBox& outside, const Stroke& pen) {
+    const Rect inner = outside.box.inflateRect(-pen.width, -pen.width);
+    const RoundBox inside(inner, std::max(0, outside.cornerWidth - 2 * pen.width), std::max(0, outside.cornerHeight - 2 * pen.width));
+    std::vector<Rect> pixels;
+    forRows(outside, [&](int y, int first, int end) {
+      if (inner.isRectEmpty() || y < inner.top || y >= inner.bottom) return pixels.push_back({first, y, end, y + 1});
+      const int inset = inside.inset(y - inner.top);
+      pixels.push_back({first, y, inner.left + inset, y + 1});
+      pixels.push_back({inner.right - inset, y, end, y + 1});
+    });
+    fill(pixels, {pen.color});
+  }
+
  public:
   PictureCanvas(cairo_surface_t* surface, Point origin) : Canvas(surface), surface_(surface), origin_(origin) {
     cairo_set_antialias(cairo_.get(), CAIRO_ANTIALIAS_NONE);
@@ -83,33 +103,22 @@ class PictureCanvas : public Canvas {
     });
   }
 
-  void fill(const RoundBox& shape, const Ink& ink) override {
-    std::vector<Rect> rows;
-    forRows(shape, [&](int y, int first, int end) { rows.push_back({first, y, end, y + 1}); });
-    fill(rows, ink);
-  }
-
-  void outline(const RoundBox& shape, const Stroke& stroke) override {
-    if (stroke.width == 1) {
+  // The brush fills all that the pen reaches, which then covers its part: no pixel is missed between the two.
+  void round(const RoundBox& shape, const std::optional<Ink>& brush, const std::optional<Stroke>& pen) override {
+    const Rect outer = pen ? pen->around(shape.box) : shape.box;
+    const int growth = outer.width() - shape.box.width();
+    const RoundBox outside(outer, shape.cornerWidth + growth, shape.cornerHeight + growth);
+    if (brush) {
+      std::vector<Rect> rows;
+      forRows(outside, [&](int y, int first, int end) { rows.push_back({first, y, end, y + 1}); });
+      fill(rows, *brush);
+    }
+    if (pen && pen->width > 1) return ring(outside, *pen);
+    if (pen) {
       std::vector<Run> runs;
       outlineRuns(shape, clipBox_, runs);
-      if (!stroke.dashes.empty()) return dashed(runs, stroke);
-      std::vector<Rect> pixels;
-      for (const Run& run : runs) pixels.push_back(run.pixels);
-      return fill(pixels, {stroke.color});
+      thin(runs, *pen);
     }
-    const Rect outer = stroke.around(shape.box), inner = outer.inflateRect(-stroke.width, -stroke.width);
-    const int growth = outer.width() - shape.box.width(), loss = growth - 2 * stroke.width;
-    const RoundBox outside(outer, shape.cornerWidth + growth, shape.cornerHeight + growth);
-    const RoundBox inside(inner, std::max(0, shape.cornerWidth + loss), std::max(0, shape.cornerHeight + loss));
-    std::vector<Rect> pixels;
-    forRows(outside, [&](int y, int first, int end) {
-      if (inner.isRectEmpty() || y < inner.top || y >= inner.bottom) return pixels.push_back({first, y, end, y + 1});
-      const int inset = inside.inset(y - inner.top);
-      pixels.push_back({first, y, inner.left + inset, y + 1});
-      pixels.push_back({inner.right - inset, y, end, y + 1});
-    });
-    fill(pixels, {stroke.color});
   }
 
   void picture(const Rect& to, const Bitmap& bitmap, const Rect& from) override {
@@ -170,10 +179,7 @@ class PictureCanvas : public Canvas {
     if (stroke.width > 1) return Canvas::slope(from, to, stroke);
     std::vector<Run> runs;
     lineRuns(from, to, clipBox_, runs);
-    if (!stroke.dashes.empty()) return dashed(runs, stroke);
-    std::vector<Rect> pixels;
-    for (const Run& run : runs) pixels.push_back(run.pixels);
-    fill(pixels, {stroke.color});
+    thin(runs, stroke);
   }
   void useFont(const FontRecord& font) override { cairo_set_scaled_font(cairo_.get(), font.onScreen); }
   void glyphs(const TextRun& run) override { cairo_show_glyphs(cairo_.get(), run.glyphs.data(), int(run.glyphs.size())); }
