@@ -18,7 +18,7 @@ struct TextRun {  // part of a line in one font
   const FontRecord& font;
   std::string_view text;
   std::span<const cairo_glyph_t> glyphs;  // one a character, on the baseline
-  Rect cell;
+  Rect cell, ink;                         // its own box, and the one around what is seen of its characters
   Color color = 0;
   std::optional<Color> background{};  // of the cell
   std::span<const Rect> bars{};       // lines under and through the text

@@ -170,9 +170,11 @@ void Dc::Core::drawRun(Point at, std::string_view text, int width, std::span<con
   const auto addBar = [&](int left, int right, int top) { bars.push_back({left, at.y + top, right, at.y + top + font.lineHeight}); };
 
   glyphs.clear();
-  int x = at.x;
+  int x = at.x, inkLeft = x, inkRight = x;
   font.forEach(text, [&](const FontRecord::Character& character, std::size_t index, int bytes) {
     glyphs.push_back({character.glyph, double(x), double(at.y + font.metrics.ascent)});
+    inkLeft = std::min(inkLeft, x + character.left);
+    inkRight = std::max(inkRight, x + character.right);
     int advance = character.width;
     if (!advances.empty()) {
       advance = 0;
@@ -189,6 +191,7 @@ void Dc::Core::drawRun(Point at, std::string_view text, int width, std::span<con
                 .text = text,
                 .glyphs = glyphs,
                 .cell = cell,
+                .ink = {inkLeft, cell.top, inkRight, cell.bottom},
                 .color = state.textColor,
                 .background = fillsCell ? std::optional(state.backColor) : std::nullopt,
                 .bars = bars,

@@ -21,11 +21,9 @@ Pixel over(Pixel above, Pixel below) {
 
 class PictureCanvas : public Canvas {
   cairo_surface_t* surface_;  // which `cairo_` keeps
-  Point origin_;
-  Pixel* row(int y) const {
-    return reinterpret_cast<Pixel*>(cairo_image_surface_get_data(surface_)) +
-           std::ptrdiff_t(y + origin_.y) * (cairo_image_surface_get_stride(surface_) / 4) + origin_.x;
-  }
+  Pixel* origin_;             // where the pixel (0, 0) is or would be
+  std::ptrdiff_t width_;
+  Pixel* row(int y) const { return origin_ + y * width_; }
 
   // Calls write(part) for what the clip leaves of each rectangle.
   template <typename Write>
@@ -71,7 +69,9 @@ class PictureCanvas : public Canvas {
   }
 
  public:
-  PictureCanvas(cairo_surface_t* surface, Point origin) : Canvas(surface), surface_(surface), origin_(origin) {
+  PictureCanvas(cairo_surface_t* surface, Point origin)
+      : Canvas(surface), surface_(surface), width_(cairo_image_surface_get_width(surface)) {
+    origin_ = reinterpret_cast<Pixel*>(cairo_image_surface_get_data(surface)) + origin.y * width_ + origin.x;
     cairo_set_antialias(cairo_.get(), CAIRO_ANTIALIAS_NONE);
     cairo_translate(cairo_.get(), origin.x, origin.y);
     const std::unique_ptr<cairo_font_options_t, decltype(&cairo_font_options_destroy)> turned(cairo_font_options_create(),
@@ -84,13 +84,16 @@ class PictureCanvas : public Canvas {
 
   void fill(std::span<const Rect> rects, const Ink& ink) override {
     const Pixel color = pixelOf(ink.color), gap = pixelOf(ink.gaps.value_or(0));
+    if (!ink.rows) {
+      return write(rects, [&](const Rect& part) {
+        Pixel* const first = row(part.top) + part.left;
+        std::fill_n(first, part.width(), color);
+        for (int y = part.top + 1; y < part.bottom; y++) std::copy_n(first, part.width(), row(y) + part.left);
+      });
+    }
     write(rects, [&](const Rect& part) {
       for (int y = part.top; y < part.bottom; y++) {
         Pixel* const pixels = row(y);
-        if (!ink.rows) {
-          std::fill(pixels + part.left, pixels + part.right, color);
-          continue;
-        }
         const unsigned bits = unsigned(*ink.rows >> (7 - (y & 7)) * 8) & 0xFF;
         for (int x = part.left; x < part.right; x++) {
           if (bits >> (7 - (x & 7)) & 1) {
