@@ -137,8 +137,10 @@ TEST_F(Profile, OtherFilesStandBesideItOrWhereTheirNameSays) {
   put("own.ini", "[a]\nb=\u00E9");
   put("old.ini", "[a]\nb=\xE9");
   for (const char* name : {"own.ini", "old.ini"}) EXPECT_EQ(getProfileString("a", "b", "", in(name)), "\xE9") << name;
+  const auto before = std::filesystem::current_path();
   std::filesystem::current_path(folder);
   EXPECT_EQ(getProfileString("a", "b", "none", "own.ini"), "none");
+  std::filesystem::current_path(before);
 }
 
 TEST(Library, GivesItsOwnTextsAndResources) {

@@ -25,7 +25,11 @@ bool sameSize(const Rect& a, const Rect& b) { return a.width() == b.width() && a
 void repaintPlaced(Window window, const WindowState& state, const Rect& placeBefore, const Rect& clientBefore) {
   const bool moved = placeBefore.left != state.place.left || placeBefore.top != state.place.top;
   const Rect client = clientArea(state);
-  if (!state.topLevel && (moved || !sameSize(placeBefore, state.place))) uncover(state.parent, placeBefore);
+  if (!state.topLevel) {
+    Region left(placeBefore);
+    left -= state.place;
+    uncover(state.parent, left);
+  }
   if ((moved && !state.topLevel) || client.left != clientBefore.left) return uncoverAll(window);
 
   const unsigned redraws = state.windowClass->style;

@@ -1,12 +1,14 @@
 #include "samples/page/page.h"
 
+#include <numbers>
+
 using namespace platform;
 
 namespace {
 
 constexpr Color rgb(unsigned red, unsigned green, unsigned blue) { return red | green << 8 | blue << 16; }
 constexpr Color dark = rgb(30, 41, 59), grey = rgb(100, 116, 139), pale = rgb(226, 232, 240), accent = rgb(13, 110, 110),
-                orange = rgb(234, 118, 60), yellow = rgb(250, 204, 100), sky = rgb(125, 190, 215);
+                orange = rgb(234, 118, 60), yellow = rgb(250, 204, 100), sky = rgb(125, 190, 215), white = 0xFFFFFF;
 
 constexpr int left = 56, right = samplePageSize.cx - 56, gap = 32, column = (right - left - gap) / 2, second = left + column + gap;
 
@@ -60,20 +62,50 @@ void drawFonts(const Page& page, int y) {
 
 void drawParagraph(const Page& page, int y) {
   page.heading(left, y, "JUSTIFIED");
-  page.text(page.font("Times New Roman", 15), dark, page.box(left, y + 24, column, 150),
-            "Every character stands where its width puts it, on the screen, in a picture and on paper alike. A line that was measured once "
-            "breaks at the same word wherever it is drawn, so what people see before they print is what lies in the tray afterwards.\r\n"
-            "The blanks of a full line grow until both edges are straight; the last line stays as it is.",
+  page.text(page.font("Times New Roman", 16), dark, page.box(left, y + 24, column, 150),
+            "Every character stands where its width puts it, on a screen, in a picture and on paper alike. A line breaks at the same word "
+            "wherever it is drawn, so what people see is what they print.\r\n"
+            "The blanks of a full line grow until both of its edges are straight; the last line stays as it is.",
             DT_WORDBREAK | DT_JUSTIFY);
 }
 
-void drawFan(Dc& dc, const Page& page, int y) {
-  page.heading(second, y, "TURNED");
-  const Color colors[] = {accent, sky, yellow, orange, orange, yellow, sky};
-  for (int i = 0; i < 7; i++) {
-    dc.selectObject(page.font("Arial", 15, 700, false, i * 150));
-    dc.setTextColor(i == 0 ? accent : colors[i]);
-    dc.textOut(page.at(second, y + 150), "        January to March");
+// Month names around a centre, as the rays of a sun.
+void drawDial(Dc& dc, const Page& page, int x, int y) {
+  const char* const months[] = {"January", "February", "March",     "April",   "May",      "June",
+                                "July",    "August",   "September", "October", "November", "December"};
+  const Color seasons[] = {sky, accent, yellow, orange};
+  const int inner = page.length(20);
+  const Point centre = page.at(x, y);
+  for (int i = 0; i < 12; i++) {
+    const int angle = (15 - i) % 12 * 300;
+    const bool leftHalf = angle > 900 && angle < 2700;  // there names run towards the centre, so that none stands on its head
+    const int turn = leftHalf ? angle - 1800 : angle;
+    const Font font = page.font("Arial", 11, 700, false, turn);
+    const double radians = turn * std::numbers::pi / 1800, half = font.getTextMetrics().height / 2.0;
+    const double across = std::cos(radians), up = std::sin(radians);
+    const int start = leftHalf ? -inner - font.getTextExtent(months[i]).cx : inner;
+    dc.selectObject(font);
+    dc.setTextColor(seasons[(i + 1) / 3 % 4]);
+    dc.textOut({centre.x + int(std::lround(start * across - half * up)), centre.y - int(std::lround(start * up + half * across))},
+               months[i]);
+  }
+}
+
+void drawBars(Dc& dc, const Page& page, int x, int bottom) {
+  const struct {
+    const char* city;
+    int height;
+    Color color;
+  } bars[] = {{"Lisbon", 76, sky}, {"Bergen", 104, accent}, {"Trieste", 90, yellow}, {"Gdansk", 142, orange}};
+  for (int i = 0; i < 4; i++) {
+    const auto& [city, height, color] = bars[i];
+    const Rect bar = page.box(x + i * 36, bottom - height, 28, height);
+    dc.fillRect(bar, color);
+    const Font font = page.font("Arial", 12, 700, false, 900);
+    const int middle = (bar.left + bar.right - font.getTextMetrics().height) / 2;
+    dc.selectObject(font);
+    dc.setTextColor(white);
+    dc.textOut({middle, bar.bottom - page.length(8)}, city);
   }
 }
 
@@ -116,6 +148,70 @@ void drawBrushes(Dc& dc, const Page& page, int y) {
   }
 }
 
+constexpr int shapeSize = 120;
+
+void drawOverlaps(Dc& dc, const Page& page, int x, int y) {
+  dc.selectObject(nullPen);
+  dc.selectObject(Brush(sky));
+  dc.rectangle(page.box(x, y, 72, 72));
+  dc.selectObject(Pen{PS_SOLID, page.length(2), white});
+  dc.selectObject(Brush(yellow));
+  dc.roundRect(page.box(x + 20, y + 16, 80, 76), page.length(28), page.length(28));
+  dc.selectObject(Brush(accent));
+  dc.ellipse(page.box(x + 44, y + 44, 76, 76));
+}
+
+// A disc seen through every other field of a chessboard, and through the fields between.
+void drawChess(Dc& dc, const Page& page, int x, int y) {
+  Region fields;
+  for (int i = 0; i < 64; i++) {
+    if ((i / 8 + i) % 2 == 0) fields |= page.box(x + i % 8 * 15, y + i / 8 * 15, 15, 15);
+  }
+  Region others(page.box(x, y, shapeSize, shapeSize));
+  others -= fields;
+  const Rect disc = page.box(x + 15, y + 15, 90, 90);
+  const auto saved = dc.saveDC();
+  dc.selectObject(nullPen);
+  for (const auto& [clip, outside, inside] : {std::tuple(fields, pale, orange), std::tuple(others, dark, yellow)}) {
+    dc.selectClipRgn(clip);
+    dc.fillRect(page.box(x, y, shapeSize, shapeSize), outside);
+    dc.selectObject(Brush(inside));
+    dc.ellipse(disc);
+  }
+}
+
+void drawInverted(Dc& dc, const Page& page, int x, int y) {
+  const Rect box = page.box(x, y, shapeSize, shapeSize);
+  dc.fillRect(box, white);
+  page.text(page.font("Times New Roman", 96, 700), 0, box, "&", DT_SINGLELINE | DT_CENTER | DT_VCENTER);
+  dc.invertRgn(Rect{box.left, box.top, (box.left + box.right) / 2, box.bottom});
+}
+
+void drawStretched(Dc& dc, const Page& page, int x, int y) {
+  constexpr int size = 12;
+  const char* const rows[size] = {"......d.....", ".....ad.....", ".....ado....", "....aado....", "....aadoo...", "...aaadoo...",
+                                  "...aaadooo..", "..aaaadooo..", "......d.....", ".dddddddddd.", "..dddddddd..", "ssssssssssss"};
+  const std::map<char, Color> colors{{'.', white}, {'a', accent}, {'d', dark}, {'o', orange}, {'s', sky}};
+  Bitmap boat(size, size);
+  Dc pixels(boat);
+  for (int i = 0; i < size * size; i++) {
+    const int column = i % size, row = i / size;
+    pixels.fillRect({column, row, column + 1, row + 1}, colors.at(rows[row][column]));
+  }
+  dc.bitBlt(page.box(x, y, shapeSize, shapeSize), boat, {0, 0, size, size});
+}
+
+void drawShapes(Dc& dc, const Page& page, int y) {
+  const std::pair<const char*, void (*)(Dc&, const Page&, int x, int y)> shapes[] = {
+      {"overlapping", drawOverlaps}, {"clipped", drawChess}, {"inverted", drawInverted}, {"stretched", drawStretched}};
+  page.heading(left, y, "SHAPES");
+  for (int i = 0; i < 4; i++) {
+    const int x = left + i * (right - left - shapeSize) / 3;
+    shapes[i].second(dc, page, x, y + 24);
+    page.label(x, y + 24 + shapeSize + 6, shapeSize, shapes[i].first);
+  }
+}
+
 }  // namespace
 
 void drawSamplePage(Dc& dc) {
@@ -125,11 +221,17 @@ void drawSamplePage(Dc& dc) {
 
   page.text(page.font("Times New Roman", 40), dark, page.box(left, 48, right - left, 46), "One page, every device");
   page.text(page.font("Arial", 13), grey, page.box(left, 100, right - left, 16),
-            "Text, lines and shapes that look the same on a screen, in a picture and on paper");
+            "Text, lines and shapes look the same on a screen, in a picture and on paper");
   page.rule(136, pale);
   drawFonts(page, 160);
-  drawParagraph(page, 352);
-  drawFan(dc, page, 352);
-  drawPens(dc, page, 560);
-  drawBrushes(dc, page, 560);
+  drawParagraph(page, 356);
+  page.heading(second, 356, "TURNED");
+  drawDial(dc, page, second + 70, 452);
+  drawBars(dc, page, right - 136, 522);
+  drawPens(dc, page, 552);
+  drawBrushes(dc, page, 552);
+  drawShapes(dc, page, 748);
+  page.rule(944, pale);
+  page.label(left, 956, column, "Vantile");
+  page.label(second, 956, column, "Page 1 of 1", DT_SINGLELINE | DT_RIGHT);
 }

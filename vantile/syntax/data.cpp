@@ -45,7 +45,8 @@ constexpr Literal literals[] = {
 
 std::optional<DbValue> readValue(vm::Tokenizer& in, const VnColumnType& column) {
   if (in.take(Tok::word, "null")) return DbValue();
-  if (const auto text = in.take(Tok::string)) return column.type == character ? std::optional<DbValue>(std::string(text->text)) : std::nullopt;
+  if (const auto text = in.take(Tok::string))
+    return column.type == character ? std::optional<DbValue>(std::string(text->text)) : std::nullopt;
   for (const Literal& literal : literals)
     if (const auto token = in.take(literal.token)) {
       const auto moment = vm::dateTimeParse(token->text, literal.kind);

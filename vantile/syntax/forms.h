@@ -24,7 +24,7 @@ struct Reading {
 };
 bool readProperty(Reading& from, const PropertyTable::Entry& property, Record* record);  // null: read and dropped
 std::optional<std::string> showProperty(const VnInstance& vantile, const PropertyTable::Entry& property,
-                                        const Record& record);  // without quotes; nothing: it has none
+                                        const Record& record);                // without quotes; nothing: it has none
 bool isStandard(const PropertyTable::Entry& property, const Record& record);  // a number, switch or choice that has its default value
 bool isQuoted(const PropertyTable::Entry& property);
 std::string escape(std::string_view text);  // as it stands between double quotes

@@ -44,7 +44,8 @@ int nextReportIndex(const VnInstance& vantile, const VnBand& band) {  // counted
   int index = 1;
   for (const VnBand* other : vantile.bands())
     if (other->kind == band.kind)
-      index += int(std::count_if(other->objects.begin(), other->objects.end(), [](const auto& o) { return o->type == VnObjectType::report; }));
+      index +=
+          int(std::count_if(other->objects.begin(), other->objects.end(), [](const auto& o) { return o->type == VnObjectType::report; }));
   return index;
 }
 
@@ -118,7 +119,8 @@ VnObject& placeObject(VnInstance& vantile, std::unique_ptr<VnObject> object) {
   if (auto* compute = cast<VnCompute>(&placed)) compute->computeId = nextId(vantile);
   if (auto* report = cast<VnReport>(&placed)) report->reportIndex = nextReportIndex(vantile, *placed.band);
   if (const auto* column = cast<VnColumnObject>(&placed))
-    if (const auto* box = std::get_if<VnCheckBox>(&column->style)) vantile.table->columns[column->column.value - 1].values = codeTable(*box);
+    if (const auto* box = std::get_if<VnCheckBox>(&column->style))
+      vantile.table->columns[column->column.value - 1].values = codeTable(*box);
 
   if (placed.band) return vantile.add(*placed.band, std::move(object));
   if (placed.type == VnObjectType::column)

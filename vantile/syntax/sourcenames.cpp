@@ -14,7 +14,8 @@ bool isSourceName(std::string_view name) {
   for (std::size_t at = 0; at < name.size(); at += mbcs::charSize(name, at)) {
     const bool isHigh = static_cast<unsigned char>(name[at]) >= 128;
     const bool isLead = mbcs::byteType(name, at) == mbcs::leadByte;
-    if (isLead ? at + 1 == name.size() : !isHigh && !mbcs::isAlpha(name[at]) && (at == 0 || !(mbcs::isAlnum(name[at]) || name[at] == '_' || name[at] == '$')))
+    if (isLead ? at + 1 == name.size()
+               : !isHigh && !mbcs::isAlpha(name[at]) && (at == 0 || !(mbcs::isAlnum(name[at]) || name[at] == '_' || name[at] == '$')))
       return false;
   }
   const std::string word = mbcs::lower(name);

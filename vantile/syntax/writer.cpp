@@ -28,7 +28,9 @@ void writeObjects(std::string& out, const VnInstance& vantile, const std::vector
 }
 
 void writeBands(std::string& out, const VnInstance& vantile) {
-  const auto write = [&](std::string_view word, const VnBand& band) { writeStatement(out, vantile, word, bandProperties(band.kind), band); };
+  const auto write = [&](std::string_view word, const VnBand& band) {
+    writeStatement(out, vantile, word, bandProperties(band.kind), band);
+  };
   const auto& headers = vantile.headers;
   if (vantile.processing == richTextStyle) {
     write(" detail", vantile.detail);
@@ -49,7 +51,7 @@ void writeProperties(std::string& out, const VnInstance& vantile, const Property
   for (const PropertyTable::Entry& property : table.entries()) {
     const Options& options = property.options;
     const Record* holder = property.reach(record);
-    if (!holder || options.is(options::unwritten)) continue;
+    if (!holder || options.is(options::unwritten | options::ignored)) continue;
     if ((options.marks & 1) && !options.when(vantile, *holder)) continue;
     const bool isAlways = options.is(options::always) || (options.is(options::required) && isQuoted(property));
     if (!isAlways && isStandard(property, record)) continue;
