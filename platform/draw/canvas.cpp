@@ -19,13 +19,12 @@ std::optional<std::pair<double, double>> partInside(Point from, Point to, const 
   return std::pair(begin, end);
 }
 
-// The box around a run that may be turned.
-Rect inkOfRun(const TextRun& run) {
-  const Rect& cell = run.cell;
-  const Rect ink{cell.left - run.font.overhangLeft, cell.top - 1, cell.right + run.font.overhangRight, cell.bottom + 1};
-  if (run.escapement == 0) return ink;
-  const int reach = int(std::hypot(std::max(std::abs(ink.left - run.about.x), std::abs(ink.right - run.about.x)),
-                                   std::max(std::abs(ink.top - run.about.y), std::abs(ink.bottom - run.about.y)))) +
+// The box around all of a run, turned as it may be.
+Rect reachOf(const TextRun& run) {
+  const Rect all{std::min(run.cell.left, run.ink.left), run.cell.top, std::max(run.cell.right, run.ink.right), run.cell.bottom};
+  if (run.escapement == 0) return all;
+  const int reach = int(std::hypot(std::max(std::abs(all.left - run.about.x), std::abs(all.right - run.about.x)),
+                                   std::max(std::abs(all.top - run.about.y), std::abs(all.bottom - run.about.y)))) +
                     1;
   return Rect{run.about.x, run.about.y, run.about.x, run.about.y}.inflateRect(reach, reach);
 }
@@ -141,10 +140,10 @@ void Canvas::dashed(std::span<const Run> runs, const Stroke& stroke) {
 }
 
 void Canvas::text(const TextRun& run) {
-  const Rect ink = inkOfRun(run);
-  if ((run.cut ? ink.intersectRect(*run.cut) : ink).intersectRect(clipBox_).isRectEmpty()) return;
+  const Rect reach = reachOf(run);
+  if ((run.cut ? reach.intersectRect(*run.cut) : reach).intersectRect(clipBox_).isRectEmpty()) return;
   if (run.escapement != 0) {
-    useClip(ink, run.cut);
+    useClip(reach, run.cut);
     return turnedText(run);
   }
   const auto fillCut = [&](const Rect& rect, Color color) {
@@ -153,7 +152,7 @@ void Canvas::text(const TextRun& run) {
   };
   if (run.background) fillCut(run.cell, *run.background);
   if (!run.glyphs.empty()) {
-    useClip(ink, run.cut);
+    useClip(run.ink, run.cut);
     useColor(run.color);
     if (fontTold_ != &run.font) useFont(run.font);
     fontTold_ = &run.font;

@@ -18,7 +18,7 @@ struct TextRun {  // part of a line in one font
   const FontRecord& font;
   std::string_view text;
   std::span<const cairo_glyph_t> glyphs;  // one a character, on the baseline
-  Rect cell;
+  Rect cell, ink;                         // its own box, and the one around what is seen of its characters
   Color color = 0;
   std::optional<Color> background{};  // of the cell
   std::span<const Rect> bars{};       // lines under and through the text
@@ -33,9 +33,8 @@ class Canvas {
   void setClip(const Region& clip);
 
   virtual void fill(std::span<const Rect> rects, const Ink& ink) = 0;
-  virtual void fill(const RoundBox& shape, const Ink& ink) = 0;
   void outline(const Rect& box, const Stroke& stroke);
-  virtual void outline(const RoundBox& shape, const Stroke& stroke) = 0;
+  virtual void round(const RoundBox& shape, const std::optional<Ink>& brush, const std::optional<Stroke>& pen) = 0;
   void line(Point from, Point to, const Stroke& stroke);
   void text(const TextRun& run);
   virtual void picture(const Rect& to, const Bitmap& bitmap, const Rect& from) = 0;

@@ -122,11 +122,10 @@ void Dc::rectangle(const Rect& rect) {
 }
 
 void Dc::Core::drawRound(const Rect& rect, int cornerWidth, int cornerHeight) {
-  Canvas* const canvas = drawing();
-  const Rect box = near(rect), inside = filled(box);
-  if (!canvas || inside.isRectEmpty()) return;
-  if (const auto brush = ink(state.brush)) canvas->fill(RoundBox(inside, cornerWidth, cornerHeight), *brush);
-  if (hasPen()) canvas->outline(RoundBox(box, cornerWidth, cornerHeight), stroke());
+  const Rect box = filled(near(rect));
+  if (Canvas* const canvas = drawing(); canvas && !box.isRectEmpty()) {
+    canvas->round(RoundBox(box, cornerWidth, cornerHeight), ink(state.brush), hasPen() ? std::optional(stroke()) : std::nullopt);
+  }
 }
 void Dc::roundRect(const Rect& rect, int width, int height) { core_->drawRound(rect, std::abs(near(width)), std::abs(near(height))); }
 void Dc::ellipse(const Rect& rect) { core_->drawRound(rect, 2 * farthest, 2 * farthest); }
@@ -171,9 +170,11 @@ void Dc::Core::drawRun(Point at, std::string_view text, int width, std::span<con
   const auto addBar = [&](int left, int right, int top) { bars.push_back({left, at.y + top, right, at.y + top + font.lineHeight}); };
 
   glyphs.clear();
-  int x = at.x;
+  int x = at.x, inkLeft = x, inkRight = x;
   font.forEach(text, [&](const FontRecord::Character& character, std::size_t index, int bytes) {
     glyphs.push_back({character.glyph, double(x), double(at.y + font.metrics.ascent)});
+    inkLeft = std::min(inkLeft, x + character.left);
+    inkRight = std::max(inkRight, x + character.right);
     int advance = character.width;
     if (!advances.empty()) {
       advance = 0;
@@ -190,6 +191,7 @@ void Dc::Core::drawRun(Point at, std::string_view text, int width, std::span<con
                 .text = text,
                 .glyphs = glyphs,
                 .cell = cell,
+                .ink = {inkLeft, cell.top, inkRight, cell.bottom},
                 .color = state.textColor,
                 .background = fillsCell ? std::optional(state.backColor) : std::nullopt,
                 .bars = bars,

@@ -2,8 +2,6 @@
 
 #include <cairo-ft.h>
 #include <fontconfig/fontconfig.h>
-#include <freetype/ftadvanc.h>
-#include <freetype/ftoutln.h>
 #include <freetype/tttables.h>
 
 #include <stdexcept>
@@ -84,16 +82,6 @@ FT_Library freeType() {
   return library;
 }
 
-void measureOverhang(Face& face) {
-  for (char16_t character = ' '; character < 0x180; character++) {
-    const FT_UInt glyph = FT_Get_Char_Index(face.file, character);
-    if (glyph == 0 || FT_Load_Glyph(face.file, glyph, FT_LOAD_NO_SCALE) != 0) continue;
-    const auto& metrics = face.file->glyph->metrics;
-    face.overhangLeft = std::max(face.overhangLeft, int(-metrics.horiBearingX));
-    face.overhangRight = std::max(face.overhangRight, int(metrics.horiBearingX + metrics.width - metrics.horiAdvance));
-  }
-}
-
 Face openFace(const FontFile& source, bool wantBold, bool wantItalic) {
   Face face;
   if (FT_New_Face(freeType(), source.path.c_str(), source.index, &face.file) != 0) {
@@ -116,13 +104,14 @@ Face openFace(const FontFile& source, bool wantBold, bool wantItalic) {
   if (const auto* table = static_cast<const TT_HoriHeader*>(FT_Get_Sfnt_Table(file, FT_SFNT_HHEA))) {
     face.lineGap = std::max(0, table->Line_Gap - (face.ascent + face.descent - (table->Ascender - table->Descender)));
   }
-  measureOverhang(face);
 
   face.cairo = cairo_ft_font_face_create_for_ft_face(file, 0);
-  if (wantBold && !source.isBold) cairo_ft_font_face_set_synthesize(face.cairo, CAIRO_FT_SYNTHESIZE_BOLD);
-  if (wantItalic && !source.isItalic) {
-    cairo_ft_font_face_set_synthesize(face.cairo, CAIRO_FT_SYNTHESIZE_OBLIQUE);
-    face.overhangRight += (face.ascent + face.descent) / 4;
+  unsigned missing = 0;
+  if (wantBold && !source.isBold) missing |= CAIRO_FT_SYNTHESIZE_BOLD;
+  if (wantItalic && !source.isItalic) missing |= CAIRO_FT_SYNTHESIZE_OBLIQUE;
+  if (missing != 0) {
+    cairo_ft_font_face_set_synthesize(face.cairo, missing);
+    face.madeUp = (face.ascent + face.descent) / 4;
   }
   return face;
 }
@@ -134,10 +123,14 @@ std::uint32_t Face::glyph(char16_t character) const {
   return FT_Get_Char_Index(file, symbols && character < 0x100 ? privateArea + character : character);
 }
 
-int Face::advance(std::uint32_t glyph) const {
-  FT_Fixed units = 0;
-  FT_Get_Advance(file, glyph, FT_LOAD_NO_SCALE, &units);
-  return int(units);
+const Face::Measure& Face::measure(std::uint32_t glyph) const {
+  const auto [found, isNew] = measures_.try_emplace(glyph);
+  if (isNew && FT_Load_Glyph(file, glyph, FT_LOAD_NO_SCALE) == 0) {
+    const FT_Glyph_Metrics& metrics = file->glyph->metrics;
+    const int left = int(metrics.horiBearingX), width = int(metrics.width);
+    found->second = {int(metrics.horiAdvance), left - madeUp, left + width + madeUp};
+  }
+  return found->second;
 }
 
 const Face& faceFor(const LogFont& description) {

@@ -90,7 +90,7 @@ FontRecord::FontRecord(const LogFont& description, int extra, Param place)
   metrics.internalLeading = metrics.height - em;
   metrics.externalLeading = roundHalfUp(face.lineGap, em, face.unitsPerEm);
 
-  const int average = std::max(1, face.advance(face.glyph('x')));
+  const int average = std::max(1, face.measure(face.glyph('x')).advance);
   emHeight = emWidth = em;
   if (description.width != 0) emWidth = double(std::min(std::abs(description.width), tallest)) * face.unitsPerEm / average;
   onScreen = scaledFont(face, emWidth, emHeight);
@@ -111,8 +111,6 @@ FontRecord::FontRecord(const LogFont& description, int extra, Param place)
   metrics.pitchAndFamily =
       std::uint8_t((description.pitchAndFamily & family) | trueType | (bytes['i'].width != bytes['W'].width ? variablePitch : 0));
 
-  overhangLeft = int(std::ceil(face.overhangLeft * emWidth / face.unitsPerEm)) + 1;
-  overhangRight = int(std::ceil(face.overhangRight * emWidth / face.unitsPerEm)) + 1;
   lineHeight = std::max(1, roundHalfUp(face.thickness, em, face.unitsPerEm));
   underlineTop = std::min(metrics.ascent + std::max(1, roundHalfUp(-face.underline, em, face.unitsPerEm) - lineHeight / 2),
                           metrics.height - lineHeight);
@@ -122,7 +120,10 @@ FontRecord::FontRecord(const LogFont& description, int extra, Param place)
 FontRecord::Character FontRecord::character(char16_t unicode) const {
   if (isControl(unicode)) return {0, face.glyph(' ')};
   const std::uint32_t glyph = face.glyph(unicode);
-  return {int(std::floor(face.advance(glyph) * emWidth / face.unitsPerEm + 0.5)) + characterExtra, glyph};
+  const Face::Measure& measure = face.measure(glyph);
+  const double scale = emWidth / face.unitsPerEm;
+  return {int(std::floor(measure.advance * scale + 0.5)) + characterExtra, glyph, int(std::floor(measure.left * scale)),
+          int(std::ceil(measure.right * scale))};
 }
 
 const FontRecord::Character& FontRecord::pair(unsigned leadAndTrail) const {

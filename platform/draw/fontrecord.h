@@ -16,6 +16,7 @@ struct FontRecord {
   struct Character {
     int width = 0;
     std::uint32_t glyph = 0;  // a blank's where there is nothing to see
+    int left = 0, right = 0;  // where its ink begins and ends
   };
 
   LogFont logFont;
@@ -29,7 +30,6 @@ struct FontRecord {
   std::array<std::int16_t, 256> widths{};
   std::array<Character, 256> bytes{};
   mutable std::unordered_map<unsigned, Character> pairs;
-  int overhangLeft = 0, overhangRight = 0;
   int underlineTop = 0, strikeOutTop = 0, lineHeight = 1;  // from the top of the cell
 
   FontRecord(const LogFont& description, int extra, Param number);

@@ -6,7 +6,6 @@ namespace platform {
 namespace {
 
 using Pattern = std::unique_ptr<cairo_pattern_t, decltype(&cairo_pattern_destroy)>;
-using Surface = std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)>;
 
 unsigned greyOf(unsigned red, unsigned green, unsigned blue) { return (299 * red + 587 * green + 114 * blue + 500) / 1000; }
 
@@ -22,43 +21,49 @@ Bitmap inGreys(Bitmap bitmap) {
   return bitmap;
 }
 
-// One tile of 8 x 8 dots, as shapes so that it stays sharp.
-Pattern tiles(const Ink& ink, Color color, double dot) {
-  const cairo_rectangle_t tile{0, 0, 8, 8};
-  const Surface dots(cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, &tile), cairo_surface_destroy);
-  cairo_t* const cairo = cairo_create(dots.get());
-  cairo_set_source_rgb(cairo, (color & 0xFF) / 255.0, (color >> 8 & 0xFF) / 255.0, (color >> 16 & 0xFF) / 255.0);
-  for (int y = 0; y < 8; y++) {
-    for (int x = 0; x < 8; x++) {
-      if (*ink.rows >> (63 - 8 * y - x) & 1) cairo_rectangle(cairo, x, y, 1, 1);
-    }
-  }
-  cairo_fill(cairo);
-  cairo_destroy(cairo);
-
-  Pattern pattern(cairo_pattern_create_for_surface(dots.get()), cairo_pattern_destroy);
-  cairo_pattern_set_extend(pattern.get(), CAIRO_EXTEND_REPEAT);
-  cairo_matrix_t grown;
-  cairo_matrix_init_scale(&grown, 1 / dot, 1 / dot);
-  cairo_pattern_set_matrix(pattern.get(), &grown);
-  return pattern;
-}
-
 class PaperCanvas : public Canvas {
   bool monochrome_;
   double dot_;  // of hatches and patterns, in pixels
 
+  // Fills the path that stands.
   void fillPath(const Ink& ink) {
+    cairo_t* const cairo = cairo_.get();
     if (ink.gaps) {
       useColor(*ink.gaps);
-      cairo_fill_preserve(cairo_.get());
+      cairo_fill_preserve(cairo);
     }
-    if (ink.rows) {
-      usePattern(tiles(ink, shown(ink.color), dot_).get());
-    } else {
-      useColor(ink.color);
+    useColor(ink.color);
+    if (!ink.rows) return cairo_fill(cairo);
+    double left, top, right, bottom;
+    cairo_path_extents(cairo, &left, &top, &right, &bottom);
+    cairo_save(cairo);
+    cairo_clip(cairo);
+    addDots(*ink.rows, int(std::floor(left / dot_)), int(std::floor(top / dot_)), int(std::ceil(right / dot_)),
+            int(std::ceil(bottom / dot_)));
+    cairo_fill(cairo);
+    cairo_restore(cairo);
+  }
+
+  // The dots of a pattern as bars, as long as they go: many viewers show seams between repeated tiles.
+  void addDots(std::uint64_t rows, int left, int top, int right, int bottom) {
+    const auto add = [&](int x, int y, int width, int height) {
+      cairo_rectangle(cairo_.get(), x * dot_, y * dot_, width * dot_, height * dot_);
+    };
+    const auto bitsOf = [&](int y) { return unsigned(rows >> (7 - (y & 7)) * 8) & 0xFF; };
+    const auto isSet = [](unsigned bits, int x) { return (bits >> (7 - (x & 7)) & 1) != 0; };
+    unsigned columns = 0xFF;
+    for (int y = 0; y < 8; y++) columns &= bitsOf(y);
+    for (int x = left; x < right; x++) {
+      if (isSet(columns, x)) add(x, top, 1, bottom - top);
     }
-    cairo_fill(cairo_.get());
+    for (int y = top; y < bottom; y++) {
+      const unsigned bits = bitsOf(y) & ~columns;
+      for (int x = left; x < right; x++) {
+        const int first = x;
+        while (x < right && isSet(bits, x)) x++;
+        if (x > first) add(first, y, x - first, 1);
+      }
+    }
   }
 
   void roundPath(double left, double top, double right, double bottom, double cornerWidth, double cornerHeight) {
@@ -91,34 +96,31 @@ class PaperCanvas : public Canvas {
   }
 
   void fill(std::span<const Rect> rects, const Ink& ink) override {
-    Rect around;
+    useClip(clipBox_);
     for (const Rect& rect : rects) {
-      const Rect part = rect.intersectRect(clipBox_);
-      if (part.isRectEmpty()) continue;
-      around = around.isRectEmpty() ? part
-                                    : Rect{std::min(around.left, part.left), std::min(around.top, part.top),
-                                           std::max(around.right, part.right), std::max(around.bottom, part.bottom)};
-      cairo_rectangle(cairo_.get(), part.left, part.top, part.width(), part.height());
+      if (const Rect part = rect.intersectRect(clipBox_); !part.isRectEmpty()) {
+        cairo_rectangle(cairo_.get(), part.left, part.top, part.width(), part.height());
+      }
     }
-    if (around.isRectEmpty()) return;
-    useClip(around);
     fillPath(ink);
   }
 
-  void fill(const RoundBox& shape, const Ink& ink) override {
-    const Rect& box = shape.box;
-    useClip(box);
-    roundPath(box.left, box.top, box.right, box.bottom, shape.cornerWidth, shape.cornerHeight);
-    fillPath(ink);
-  }
-
-  void outline(const RoundBox& shape, const Stroke& stroke) override {
-    const Rect outer = stroke.around(shape.box);
-    const double half = stroke.width / 2.0, growth = outer.width() - shape.box.width() - stroke.width;
+  void round(const RoundBox& shape, const std::optional<Ink>& brush, const std::optional<Stroke>& pen) override {
+    const Rect outer = pen ? pen->around(shape.box) : shape.box;
+    const double half = pen ? pen->width / 2.0 : 0, growth = outer.width() - shape.box.width() - 2 * half;
+    const auto path = [&] {
+      roundPath(outer.left + half, outer.top + half, outer.right - half, outer.bottom - half, shape.cornerWidth + growth,
+                shape.cornerHeight + growth);
+    };
     useClip(outer);
-    roundPath(outer.left + half, outer.top + half, outer.right - half, outer.bottom - half, shape.cornerWidth + growth,
-              shape.cornerHeight + growth);
-    strokePath(stroke);
+    if (brush) {
+      path();
+      fillPath(*brush);
+    }
+    if (pen) {
+      path();
+      strokePath(*pen);
+    }
   }
 
   void picture(const Rect& to, const Bitmap& bitmap, const Rect& from) override {

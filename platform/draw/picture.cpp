@@ -21,11 +21,9 @@ Pixel over(Pixel above, Pixel below) {
 
 class PictureCanvas : public Canvas {
   cairo_surface_t* surface_;  // which `cairo_` keeps
-  Point origin_;
-  Pixel* row(int y) const {
-    return reinterpret_cast<Pixel*>(cairo_image_surface_get_data(surface_)) +
-           std::ptrdiff_t(y + origin_.y) * (cairo_image_surface_get_stride(surface_) / 4) + origin_.x;
-  }
+  Pixel* origin_;             // where the pixel (0, 0) is or would be
+  std::ptrdiff_t width_;
+  Pixel* row(int y) const { return origin_ + y * width_; }
 
   // Calls write(part) for what the clip leaves of each rectangle.
   template <typename Write>
@@ -50,8 +48,30 @@ class PictureCanvas : public Canvas {
     }
   }
 
+  void thin(std::span<const Run> runs, const Stroke& pen) {
+    if (!pen.dashes.empty()) return dashed(runs, pen);
+    std::vector<Rect> pixels;
+    for (const Run& run : runs) pixels.push_back(run.pixels);
+    fill(pixels, {pen.color});
+  }
+
+  void ring(const RoundBox& outside, const Stroke& pen) {
+    const Rect inner = outside.box.inflateRect(-pen.width, -pen.width);
+    const RoundBox inside(inner, std::max(0, outside.cornerWidth - 2 * pen.width), std::max(0, outside.cornerHeight - 2 * pen.width));
+    std::vector<Rect> pixels;
+    forRows(outside, [&](int y, int first, int end) {
+      if (inner.isRectEmpty() || y < inner.top || y >= inner.bottom) return pixels.push_back({first, y, end, y + 1});
+      const int inset = inside.inset(y - inner.top);
+      pixels.push_back({first, y, inner.left + inset, y + 1});
+      pixels.push_back({inner.right - inset, y, end, y + 1});
+    });
+    fill(pixels, {pen.color});
+  }
+
  public:
-  PictureCanvas(cairo_surface_t* surface, Point origin) : Canvas(surface), surface_(surface), origin_(origin) {
+  PictureCanvas(cairo_surface_t* surface, Point origin)
+      : Canvas(surface), surface_(surface), width_(cairo_image_surface_get_width(surface)) {
+    origin_ = reinterpret_cast<Pixel*>(cairo_image_surface_get_data(surface)) + origin.y * width_ + origin.x;
     cairo_set_antialias(cairo_.get(), CAIRO_ANTIALIAS_NONE);
     cairo_translate(cairo_.get(), origin.x, origin.y);
     const std::unique_ptr<cairo_font_options_t, decltype(&cairo_font_options_destroy)> turned(cairo_font_options_create(),
@@ -64,13 +84,16 @@ class PictureCanvas : public Canvas {
 
   void fill(std::span<const Rect> rects, const Ink& ink) override {
     const Pixel color = pixelOf(ink.color), gap = pixelOf(ink.gaps.value_or(0));
+    if (!ink.rows) {
+      return write(rects, [&](const Rect& part) {
+        Pixel* const first = row(part.top) + part.left;
+        std::fill_n(first, part.width(), color);
+        for (int y = part.top + 1; y < part.bottom; y++) std::copy_n(first, part.width(), row(y) + part.left);
+      });
+    }
     write(rects, [&](const Rect& part) {
       for (int y = part.top; y < part.bottom; y++) {
         Pixel* const pixels = row(y);
-        if (!ink.rows) {
-          std::fill(pixels + part.left, pixels + part.right, color);
-          continue;
-        }
         const unsigned bits = unsigned(*ink.rows >> (7 - (y & 7)) * 8) & 0xFF;
         for (int x = part.left; x < part.right; x++) {
           if (bits >> (7 - (x & 7)) & 1) {
@@ -83,33 +106,22 @@ class PictureCanvas : public Canvas {
     });
   }
 
-  void fill(const RoundBox& shape, const Ink& ink) override {
-    std::vector<Rect> rows;
-    forRows(shape, [&](int y, int first, int end) { rows.push_back({first, y, end, y + 1}); });
-    fill(rows, ink);
-  }
-
-  void outline(const RoundBox& shape, const Stroke& stroke) override {
-    if (stroke.width == 1) {
+  // The brush fills all that the pen reaches, which then covers its part: no pixel is missed between the two.
+  void round(const RoundBox& shape, const std::optional<Ink>& brush, const std::optional<Stroke>& pen) override {
+    const Rect outer = pen ? pen->around(shape.box) : shape.box;
+    const int growth = outer.width() - shape.box.width();
+    const RoundBox outside(outer, shape.cornerWidth + growth, shape.cornerHeight + growth);
+    if (brush) {
+      std::vector<Rect> rows;
+      forRows(outside, [&](int y, int first, int end) { rows.push_back({first, y, end, y + 1}); });
+      fill(rows, *brush);
+    }
+    if (pen && pen->width > 1) return ring(outside, *pen);
+    if (pen) {
       std::vector<Run> runs;
       outlineRuns(shape, clipBox_, runs);
-      if (!stroke.dashes.empty()) return dashed(runs, stroke);
-      std::vector<Rect> pixels;
-      for (const Run& run : runs) pixels.push_back(run.pixels);
-      return fill(pixels, {stroke.color});
+      thin(runs, *pen);
     }
-    const Rect outer = stroke.around(shape.box), inner = outer.inflateRect(-stroke.width, -stroke.width);
-    const int growth = outer.width() - shape.box.width(), loss = growth - 2 * stroke.width;
-    const RoundBox outside(outer, shape.cornerWidth + growth, shape.cornerHeight + growth);
-    const RoundBox inside(inner, std::max(0, shape.cornerWidth + loss), std::max(0, shape.cornerHeight + loss));
-    std::vector<Rect> pixels;
-    forRows(outside, [&](int y, int first, int end) {
-      if (inner.isRectEmpty() || y < inner.top || y >= inner.bottom) return pixels.push_back({first, y, end, y + 1});
-      const int inset = inside.inset(y - inner.top);
-      pixels.push_back({first, y, inner.left + inset, y + 1});
-      pixels.push_back({inner.right - inset, y, end, y + 1});
-    });
-    fill(pixels, {stroke.color});
   }
 
   void picture(const Rect& to, const Bitmap& bitmap, const Rect& from) override {
@@ -170,10 +182,7 @@ class PictureCanvas : public Canvas {
     if (stroke.width > 1) return Canvas::slope(from, to, stroke);
     std::vector<Run> runs;
     lineRuns(from, to, clipBox_, runs);
-    if (!stroke.dashes.empty()) return dashed(runs, stroke);
-    std::vector<Rect> pixels;
-    for (const Run& run : runs) pixels.push_back(run.pixels);
-    fill(pixels, {stroke.color});
+    thin(runs, stroke);
   }
   void useFont(const FontRecord& font) override { cairo_set_scaled_font(cairo_.get(), font.onScreen); }
   void glyphs(const TextRun& run) override { cairo_show_glyphs(cairo_.get(), run.glyphs.data(), int(run.glyphs.size())); }
