@@ -33,23 +33,24 @@ class Parser {
  public:
   Parser(Tokenizer& in, const Names& names) : in_(in), names_(names) {}
   ExpressionPtr expression() {
-    if (++nesting_ > deepestNesting) fail(badExpression);
-    ExpressionPtr result = error_ ? nullptr : operation(1);
+    if (++nesting_ > deepestNesting) fail(Message::invalidExpression);
+    ExpressionPtr result = hasFailed() ? nullptr : operation(1);
     nesting_--;
     return result;
   }
-  int error() const { return error_; }
+  Message error() const { return error_; }
 
  private:
-  ExpressionPtr fail(int error) {
-    if (!error_) error_ = error;
+  bool hasFailed() const { return error_ != noError; }
+  ExpressionPtr fail(Message error) {
+    if (!hasFailed()) error_ = error;
     return nullptr;
   }
   ExpressionPtr make(Expression node) {
     int height = 0;
     forEachChild(node, [&](const Expression& part) { height = std::max(height, part.height); });
     node.height = height + 1;
-    if (node.height > greatestHeight) return fail(badExpression);
+    if (node.height > greatestHeight) return fail(Message::invalidExpression);
     return std::make_shared<const Expression>(std::move(node));
   }
   ExpressionPtr combine(std::string_view name, std::vector<ExpressionPtr> parts);
@@ -87,7 +88,8 @@ class Parser {
 
   Tokenizer& in_;
   const Names& names_;
-  int error_ = 0, nesting_ = 0;
+  Message error_ = noError;
+  int nesting_ = 0;
 };
 
 // The first row whose arguments fit.
@@ -112,7 +114,7 @@ ExpressionPtr Parser::operation(int least) {
     left = apply(*by, left);
     if (left && isNegated) left = combine("not", {left});
   }
-  return error_ ? nullptr : left;
+  return hasFailed() ? nullptr : left;
 }
 
 const Operator* Parser::operatorHere() {
@@ -129,7 +131,7 @@ const Operator* Parser::takeOperator(int least, bool& isNegated) {
   isNegated = takeWord("not");
   const Operator* found = operatorHere();
   if (isNegated && (!found || (found->opposite.empty() && found->precedence != testPrecedence))) {
-    fail(badExpression);
+    fail(Message::invalidExpression);
     return nullptr;
   }
   if (!found || found->precedence < least) {
@@ -147,37 +149,37 @@ ExpressionPtr Parser::apply(const Operator& by, ExpressionPtr left) {
   if (by.name == "in") return in(left);
   if (by.name == "between") return between(left);
   const ExpressionPtr right = operation(by.precedence + 1);
-  if (!right) return fail(missingOperand);
-  if (!by.opposite.empty() && left->type() != right->type()) return fail(typesDiffer);
+  if (!right) return fail(Message::invalidExpression);
+  if (!by.opposite.empty() && left->type() != right->type()) return fail(Message::expressionTypesDiffer);
   return combine(by.name, {left, right});
 }
 
 ExpressionPtr Parser::like(ExpressionPtr left) {
   std::vector<ExpressionPtr> parts{left, expression()};
-  if (!parts.back()) return fail(missingOperand);
+  if (!parts.back()) return fail(Message::invalidExpression);
   if (takeWord("escape")) {
     parts.push_back(expression());
-    if (!parts.back()) return fail(badExpression);
+    if (!parts.back()) return fail(Message::invalidExpression);
   }
   return combine("like", std::move(parts));
 }
 
 ExpressionPtr Parser::in(ExpressionPtr left) {
-  if (!in_.take(Tok::open)) return fail(badExpression);
+  if (!in_.take(Tok::open)) return fail(Message::invalidExpression);
   std::vector<ExpressionPtr> parts{left};
   do {
     parts.push_back(expression());
-    if (!parts.back() || parts.back()->type() != left->type()) return fail(badExpression);
+    if (!parts.back() || parts.back()->type() != left->type()) return fail(Message::invalidExpression);
   } while (takeSymbol(","));
-  if (!in_.take(Tok::close) || !(bitOf(left->type()) & comparable)) return fail(badExpression);
+  if (!in_.take(Tok::close) || !(bitOf(left->type()) & comparable)) return fail(Message::invalidExpression);
   return combine("in", std::move(parts));
 }
 
 ExpressionPtr Parser::between(ExpressionPtr left) {
   const ExpressionPtr low = operation(testPrecedence + 1);
-  if (!low || !takeWord("and")) return fail(badExpression);
+  if (!low || !takeWord("and")) return fail(Message::invalidExpression);
   const ExpressionPtr high = operation(testPrecedence + 1);
-  if (!high || left->type() != low->type() || !(bitOf(low->type()) & comparable)) return fail(badExpression);
+  if (!high || left->type() != low->type() || !(bitOf(low->type()) & comparable)) return fail(Message::invalidExpression);
   for (const Operation* row : operatorsNamed("between"))
     if (row->parameters->fits(low.get(), nullptr)) return make({row, {left, low, high}});  // a high bound of another type is null
   return nullptr;
@@ -186,11 +188,11 @@ ExpressionPtr Parser::between(ExpressionPtr left) {
 ExpressionPtr Parser::operand() {
   if (takeWord("not")) {
     const ExpressionPtr all = expression();  // all that follows
-    return all ? combine("not", {all}) : fail(wantsBoolean);
+    return all ? combine("not", {all}) : fail(Message::booleanExpected);
   }
   if (takeSymbol("-")) {
     const ExpressionPtr number = primary();
-    return number ? combine("negative", {number}) : fail(wantsNumber);
+    return number ? combine("negative", {number}) : fail(Message::numberExpected);
   }
   return primary();
 }
@@ -203,7 +205,7 @@ ExpressionPtr Parser::primary() {
       int number = 0;
       std::from_chars(token.text.data(), token.text.data() + token.text.size(), number);
       const bool original = in_.take(Tok::period).has_value();
-      if (original && !takeWord("original")) return fail(badColumn);
+      if (original && !takeWord("original")) return fail(Message::invalidColumnNumber);
       return column(names_.column(number), original);
     }
     case Tok::string:
@@ -214,7 +216,7 @@ ExpressionPtr Parser::primary() {
       in_.next();
       double value = 0;
       const auto read = std::from_chars(token.text.data(), token.text.data() + token.text.size(), value);
-      if (read.ec != std::errc()) return fail(badExpression);
+      if (read.ec != std::errc()) return fail(Message::invalidExpression);
       return make({.operation = &nodeOf("literal", ResultType::number), .value = value});
     }
     case Tok::date:
@@ -235,14 +237,14 @@ ExpressionPtr Parser::primary() {
 ExpressionPtr Parser::inParentheses() {
   in_.next();
   const ExpressionPtr inside = expression();
-  if (error_) return nullptr;
-  if (!in_.take(Tok::close)) return fail(missingParenthesis);
+  if (hasFailed()) return nullptr;
+  if (!in_.take(Tok::close)) return fail(Message::missingClosingParenthesis);
   return inside;
 }
 
 ExpressionPtr Parser::moment(DateKind kind, ResultType type) {
   const auto value = dateTimeParse(in_.next().text, kind);
-  return value ? make({.operation = &nodeOf("literal", type), .moment = *value}) : fail(badExpression);
+  return value ? make({.operation = &nodeOf("literal", type), .moment = *value}) : fail(Message::invalidExpression);
 }
 
 ExpressionPtr Parser::word() {
@@ -250,10 +252,10 @@ ExpressionPtr Parser::word() {
   const std::string name = mbcs::lower(token.text);
   const bool isCall = in_.peek().kind == Tok::open;
   ExpressionPtr found = isCall ? nullptr : column(name);
-  if (!found && !error_ && !isCall) found = computedField(std::string_view(name).substr(0, name.find('.')));
-  if (!found && !error_ && !isCall) found = retrievalArgument(name);
-  if (!found && !error_) found = call(name);
-  if (!found && !error_ && !isCall) in_.back(token);
+  if (!found && !hasFailed() && !isCall) found = computedField(std::string_view(name).substr(0, name.find('.')));
+  if (!found && !hasFailed() && !isCall) found = retrievalArgument(name);
+  if (!found && !hasFailed()) found = call(name);
+  if (!found && !hasFailed() && !isCall) in_.back(token);
   return found;
 }
 
@@ -292,12 +294,12 @@ ExpressionPtr Parser::column(std::optional<Names::Column> column, bool original)
       type = ResultType::time;
       break;
     default:
-      return fail(badColumn);
+      return fail(Message::invalidColumnNumber);
   }
   int offset = 0;
   if (takeSymbol("[")) {
     const auto rows = in_.takeSigned(true);
-    if (!rows || std::fabs(*rows) > INT_MAX || !takeSymbol("]")) return fail(badColumn);
+    if (!rows || std::fabs(*rows) > INT_MAX || !takeSymbol("]")) return fail(Message::invalidColumnNumber);
     offset = int(*rows);
   }
   return make({.operation = &nodeOf("column", type), .index = column->number, .rowOffset = offset, .original = original});
@@ -324,7 +326,7 @@ ExpressionPtr Parser::call(const std::string& name) {
   const bool isRefused = std::ranges::count(refusedFunctions, name);
   const bool isCase = name == "case", isPercent = name == "percent", isRunningPercent = name == "cumulativepercent" || name == "cumpct";
   if (rows.empty() && !isRefused && !isCase && !isPercent && !isRunningPercent) return external(name);
-  if (!in_.take(Tok::open)) return fail(missingOpening);
+  if (!in_.take(Tok::open)) return fail(Message::openingParenthesisExpected);
   ExpressionPtr result;
   if (isCase)
     result = caseOf();
@@ -332,8 +334,8 @@ ExpressionPtr Parser::call(const std::string& name) {
     result = share(isPercent ? "" : "cumulativesum");
   else if (!isRefused)
     result = builtIn(rows);
-  if (!result) return fail(badArgument);
-  return in_.take(Tok::close) ? result : fail(missingClosing);
+  if (!result) return fail(Message::invalidArgument);
+  return in_.take(Tok::close) ? result : fail(Message::closingParenthesisExpected);
 }
 
 // Each argument leaves those rows that it fits.
@@ -344,16 +346,16 @@ ExpressionPtr Parser::builtIn(std::span<const Operation* const> named, bool noCr
   while (std::ranges::any_of(rows, [&](const Operation* row) { return row->most > int(arguments.size()); })) {
     const bool isMore = arguments.empty() ? in_.peek().kind != Tok::close : takeSymbol(",");
     if (!isMore && std::ranges::any_of(rows, mayEnd)) break;
-    if (!isMore && !arguments.empty()) return fail(missingComma);
+    if (!isMore && !arguments.empty()) return fail(Message::commaMissing);
     const ExpressionPtr argument = expression();
-    if (error_) return nullptr;
+    if (hasFailed()) return nullptr;
     const std::size_t place = arguments.size();
     const Expression* before = place ? arguments.back().get() : nullptr;
-    int error = 0;
+    Message error = noError;
     std::erase_if(rows, [&](const Operation* row) {
       if (int(place) < row->most && row->parameters[place].fits(argument.get(), before)) return false;
-      const int wanted = int(place) < row->most ? row->parameters[place].error : badArgument;
-      error = error && error != wanted ? int(badArgument) : wanted;
+      const Message wanted = int(place) < row->most ? row->parameters[place].error : Message::invalidArgument;
+      error = error != noError && error != wanted ? Message::invalidArgument : wanted;
       return true;
     });
     if (rows.empty()) return fail(error);
@@ -368,28 +370,28 @@ ExpressionPtr Parser::aggregated(const Operation& row, std::vector<ExpressionPtr
   aggregate->code = row.code;
   arguments.resize(3);
   aggregate->argument = arguments[0], aggregate->order = arguments[1], aggregate->position = arguments[2];
-  if (hasAggregate(aggregate->order ? *aggregate->order : *aggregate->argument)) return fail(nestedAggregate);
+  if (hasAggregate(aggregate->order ? *aggregate->order : *aggregate->argument)) return fail(Message::nestedAggregate);
   const auto over = range(noCrosstab);
   if (!over) return nullptr;
   aggregate->range = *over;
-  if (takeWord("distinct") ? !distinct(*aggregate) : in_.peek().kind == Tok::word) return fail(badArgument);
+  if (takeWord("distinct") ? !distinct(*aggregate) : in_.peek().kind == Tok::word) return fail(Message::invalidArgument);
   return make({.operation = &row, .aggregate = aggregate});
 }
 
 std::optional<int> Parser::range(bool noCrosstab) {
   if (in_.peek().kind != Tok::word) return Aggregate::all;
-  const auto wrong = [&](int error) -> std::optional<int> { return fail(error), std::nullopt; };
-  if (!takeWord("for")) return wrong(badExpression);
+  const auto wrong = [&](Message error) -> std::optional<int> { return fail(error), std::nullopt; };
+  if (!takeWord("for")) return wrong(Message::invalidExpression);
   if (takeWord("all")) return Aggregate::all;
   if (takeWord("page")) return Aggregate::page;
-  if (noCrosstab && takeWord("crosstab")) return wrong(noCrosstabPercent);
+  if (noCrosstab && takeWord("crosstab")) return wrong(Message::crosstabWithPercent);
   if (takeWord("graph") || takeWord("crosstab") || takeWord("object")) return Aggregate::object;
   takeWord("group");
   const auto level = in_.take(Tok::integer);
-  if (!level) return wrong(badExpression);
+  if (!level) return wrong(Message::invalidExpression);
   int number = 0;
   std::from_chars(level->text.data(), level->text.data() + level->text.size(), number);
-  return number >= 1 && number <= names_.groupCount() ? std::optional(number - 1) : wrong(badGroupLevel);
+  return number >= 1 && number <= names_.groupCount() ? std::optional(number - 1) : wrong(Message::invalidGroupLevel);
 }
 
 bool Parser::distinct(Aggregate& aggregate) {
@@ -437,10 +439,10 @@ ExpressionPtr Parser::tests(ResultType subject) {
   std::optional<ResultType> type;
   do {
     list.parts.push_back(test());
-    if (!list.parts.back()) return fail(badExpression);
+    if (!list.parts.back()) return fail(Message::invalidExpression);
     const Expression& item = *list.parts.back();
     const ResultType found = item.type() == ResultType::unknown ? item.parts[0]->type() : item.type();
-    if (found != type.value_or(found)) return fail(badExpression);
+    if (found != type.value_or(found)) return fail(Message::invalidExpression);
     type = found;
   } while (takeSymbol(","));
   return *type == subject ? make(std::move(list)) : nullptr;
@@ -465,15 +467,15 @@ ExpressionPtr Parser::external(const std::string& name) {
   if (!host || !host->findFunction || !in_.take(Tok::open)) return nullptr;
   std::vector<ExpressionPtr> arguments;
   while (in_.peek().kind != Tok::close) {
-    if (!arguments.empty() && !takeSymbol(",")) return fail(missingClosing);
+    if (!arguments.empty() && !takeSymbol(",")) return fail(Message::closingParenthesisExpected);
     arguments.push_back(expression());
-    if (!arguments.back()) return fail(missingClosing);
+    if (!arguments.back()) return fail(Message::closingParenthesisExpected);
   }
   in_.next();
   const ExtFunction* function = host->findFunction(name, hostTypes(arguments));
   if (!function) return nullptr;
   const auto type = resultOf(function->result);
-  if (!type) return fail(badArgument);
+  if (!type) return fail(Message::invalidArgument);
   return make({.operation = &nodeOf("external", *type), .parts = std::move(arguments), .name = name});
 }
 
@@ -488,7 +490,7 @@ Parsed readExpression(Tokenizer& in, const Names& names) {
 Parsed parseExpression(std::string_view text, const Names& names) {
   Tokenizer in(text);
   Parsed parsed = readExpression(in, names);
-  if (!parsed.error && in.peek().kind != Tok::end) return {nullptr, badExpression};
+  if (parsed.error == noError && in.peek().kind != Tok::end) return {nullptr, Message::invalidExpression};
   return parsed;
 }
 
