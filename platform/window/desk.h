@@ -42,6 +42,7 @@ struct WindowState {
   Window lastFocus;               // of a top-level window: where the focus was last
   unsigned raised = 0;            // of a top-level window: the highest lies on top
   std::optional<Bitmap> surface;  // of a visible top-level window, once somebody has drawn
+  std::optional<Dc> ownDc;        // of CS_OWNDC
 };
 
 // window.cpp. Every message may end any window: find it again after each.

@@ -12,9 +12,7 @@ namespace {
 const Expression* expressionOf(const VnAttr& attr) { return attr ? attr->expression.get() : nullptr; }
 
 // A value that is all expression has no constant, not even an empty one.
-bool hasConstant(const AttrValue& value) {
-  return value.constantSize == value.source.size() || value.source[value.constantSize] == '\t';
-}
+bool hasConstant(const AttrValue& value) { return value.constantSize == value.source.size() || value.source[value.constantSize] == '\t'; }
 
 std::string fraction(const VnDateTime& value) {
   if (!hasTime(value) || !value.microseconds) return {};

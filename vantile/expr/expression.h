@@ -46,9 +46,9 @@ struct Expression {
   std::vector<ExpressionPtr> parts{};
   double value{};  // of a literal, as the next two
   VnDateTime moment{};
-  std::string name{};           // also of a computed field or an external function, and the source of an item of a list
-  int index{}, rowOffset{};     // of a column, from 1, or of a retrieval argument, from 0
-  bool original{};              // the value as retrieved
+  std::string name{};        // also of a computed field or an external function, and the source of an item of a list
+  int index{}, rowOffset{};  // of a column, from 1, or of a retrieval argument, from 0
+  bool original{};           // the value as retrieved
   std::shared_ptr<Aggregate> aggregate{};
   int height = 1;  // levels of nodes; bounded, since every walk goes down by calls
 
