@@ -144,6 +144,7 @@ bool Window::showWindow(int how) const {
     if (!(state = find(*this)) || bool(state->style & WS_VISIBLE) == show) return before;
     state->style ^= WS_VISIBLE;
     if (show) {
+      if (state->topLevel) raise(*this);
       uncoverAll(*this);
     } else {
       state->surface.reset();

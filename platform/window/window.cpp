@@ -80,8 +80,7 @@ void finish(Window window) {
 
 // Where the caller leaves it to us: most of the screen, or all of the parent.
 void choosePlace(CreateStruct& wanted, bool topLevel) {
-  const Rect around =
-      topLevel ? Rect{0, 0, getSystemMetrics(SM_CXSCREEN), getSystemMetrics(SM_CYSCREEN)} : wanted.parent.getClientRect();
+  const Rect around = topLevel ? Rect{0, 0, getSystemMetrics(SM_CXSCREEN), getSystemMetrics(SM_CYSCREEN)} : wanted.parent.getClientRect();
   if (wanted.width == CW_USEDEFAULT || wanted.height == CW_USEDEFAULT) {
     wanted.width = topLevel ? around.width() * 3 / 4 : around.width();
     wanted.height = topLevel ? around.height() * 3 / 4 : around.height();
