@@ -48,10 +48,9 @@ class Evaluation {  // made once, moved from row to row
   const CellReader& rows() const { return *rows_; }
   const LayoutInfo& layout() const { return *layout_; }
   const Cell& cell(const Expression& column) const {
-    static const Cell null;
     const long row = row_ + column.rowOffset;
     const Cell* cells = rows_->cells(row);
-    if (!cells) return null;
+    if (!cells) return null_;
     return column.original ? rows_->original(row, column.index) : cells[column.index];
   }
   std::string_view keep(std::string text) { return texts_.emplace_front(std::move(text)); }  // for a text made on the way
@@ -72,6 +71,7 @@ class Evaluation {  // made once, moved from row to row
   Slots state;  // what operations keep from row to row
 
  private:
+  static const Cell null_;
   const VnInstance* vantile_;
   const CellReader* rows_;
   const LayoutInfo* layout_;
