@@ -43,6 +43,14 @@ Datum datumOf(sqlite3_value* value) {
   }
 }
 
+// SQLite calculates with 64 bits.
+std::int64_t wholeNumber(const Type& type, sqlite3_value* value) {
+  const std::int64_t number = sqlite3_value_int64(value);
+  const TypeInfo& limits = info(type.kind);
+  if (number < limits.smallest || number > limits.largest) throw ServerError(8115, {typeName(type)});
+  return number;
+}
+
 // What comes nearest to a number that does not fit.
 Datum nearest(const Datum& value, const Type& from, const Type& to) {
   const TypeInfo& limits = info(to.kind);
@@ -135,13 +143,9 @@ void Rows::read(Cell& cell, sqlite3_value* value) {
     return;
   }
   switch (cell.reading) {
-    case Reading::whole: {
-      const std::int64_t number = sqlite3_value_int64(value);
-      const TypeInfo& limits = info(cell.type.kind);
-      if (number < limits.smallest || number > limits.largest) throw ServerError(8115, {typeName(cell.type)});
-      cell.value = number;
+    case Reading::whole:
+      cell.value = wholeNumber(cell.type, value);
       return;
-    }
     case Reading::money:
       cell.value = std::int64_t(sqlite3_value_int64(value));
       return;
@@ -188,7 +192,7 @@ void Rows::readText(Cell& cell, std::string_view utf8) const {
 }
 
 void Rows::readConverted(Cell& cell, sqlite3_value* value) {
-  const Datum datum = datumOf(value);
+  const Datum datum = cell.type.isWhole() ? Datum(wholeNumber(cell.type, value)) : datumOf(value);
   Datum converted;
   try {
     const bool fromBytes = cell.type.isBytes() && cell.wanted.isText();

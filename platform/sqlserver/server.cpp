@@ -33,8 +33,9 @@ std::string hashOf(const std::string& password, const char* setting) {
 }
 
 std::optional<std::string> newHash(const std::string& password) {
+  constexpr int cost = 2;  // some milliseconds: every connection pays them
   char setting[CRYPT_GENSALT_OUTPUT_SIZE];
-  if (!crypt_gensalt_rn(nullptr, 0, nullptr, 0, setting, sizeof setting)) return {};
+  if (!crypt_gensalt_rn("$y$", cost, nullptr, 0, setting, sizeof setting)) return {};
   std::string hash = hashOf(password, setting);
   return hash.empty() ? std::nullopt : std::optional(std::move(hash));
 }

@@ -759,6 +759,7 @@ class Parser {
     const bool whole = expression.text.find('.') == std::string::npos;
     const int precision = number->digits == 0 ? std::max(1, number->scale) : std::max(int(digits.size()), number->scale);
     expression.type = whole && number->digits <= INT32_MAX ? typeOf(Kind::integer, false) : decimalType(precision, number->scale, false);
+    expression.type.precision = precision;  // `/` gives as many places as the number has digits
     if (expression.type.isDecimal()) expression.type.kind = Kind::numeric;
     expression.value = storedExact(*number, expression.type);
   }

@@ -42,7 +42,7 @@ struct Expression {
     isNull,
     exists,
     sameTimestamp  // these are conditions
-  };               // clang-format off
+  };
   Kind kind = constant;
   std::string text{};               // sign or name
   ObjectName table{};               // of a column, as far as it is written
@@ -54,8 +54,6 @@ struct Expression {
   std::shared_ptr<const Query> query{};
   bool isCondition() const { return kind >= comparison; }
 };
-// clang-format on
-
 struct Source {  // a table, or two sources joined
   enum Join { none, inner, left, right, full, cross };
   ObjectName table{};

@@ -29,7 +29,7 @@ enum class Kind : std::uint8_t {
   varBinary,
   timestamp,
   image
-};  // clang-format off
+};
 
 struct Type {
   Kind kind = Kind::integer;
@@ -46,11 +46,9 @@ struct Type {
   bool isDate() const { return kind == Kind::smallDateTime || kind == Kind::dateTime; }
   bool isText() const { return kind >= Kind::chars && kind <= Kind::text; }
   bool isBytes() const { return kind >= Kind::binary; }
-  bool isWide() const { return isDecimal() && precision > 18; }         // kept as 16 bytes instead of an integer
-  bool isPadded() const { return kind == Kind::chars && !nullable; }    // comes with blanks up to its length
+  bool isWide() const { return isDecimal() && precision > 18; }       // kept as 16 bytes instead of an integer
+  bool isPadded() const { return kind == Kind::chars && !nullable; }  // comes with blanks up to its length
 };
-// clang-format on
-
 struct TypeInfo {
   Kind kind;
   std::string_view name;
