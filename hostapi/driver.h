@@ -4,11 +4,10 @@
 #include <string>
 #include <string_view>
 
-struct DbTransaction;  // dbblock.h
+#include "hostapi/dbblock.h"
 
 namespace vm {
 
-using DbRoutine = int (*)(DbTransaction*);  // KQ_DB_Rout: one entry, the code stands in `operation`
 int dbInterfaceRegister(std::string_view shortName, std::string_view displayName, DbRoutine);  // 0 done
 int dbInterfaceUnregister(std::string_view shortName);
 std::optional<DbRoutine> dbInterface(std::string_view dbms);  // first word, ignoring case: "MSS Microsoft SQL Server 6.x" is MSS

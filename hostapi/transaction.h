@@ -10,9 +10,6 @@
 #include "include/kqvm80.h"
 #include "platform/draw/geometry.h"
 
-struct DbTransaction;  // dbblock.h
-struct DbColumnInfo;
-
 namespace vm {
 
 class Transaction {
@@ -22,7 +19,7 @@ class Transaction {
     bool autoCommit = false, commitOnDisconnect = true;
   };
   explicit Transaction(Settings);  // the driver is looked up at connect
-  ~Transaction();                  // disconnects: vmTransCloseCursor, vmTransDestroy
+  ~Transaction();                  // disconnects
   DbTransaction& block();          // for requests of the painter
 
   int returnCode() const;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <span>
 #include <string_view>
 
@@ -10,24 +11,33 @@
 #include "platform/draw/region.h"
 #include "platform/draw/style.h"
 
+struct _cairo_surface;
+
 namespace platform {
 
-struct Mapping {  // as it stands: MM_TEXT; any other extents: MM_ANISOTROPIC
-  Point windowOrg{};
-  Size windowExt{1, 1};
-  Point viewportOrg{};
-  Size viewportExt{1, 1};
-};
 class Dc {
  public:
-  explicit Dc(Bitmap& target);                                       // draws into a picture
-  void place(Bitmap& surface, Point origin, const Region& visible);  // for `window`: where it lies on its surface, what of it shows
+  explicit Dc(Bitmap& target);  // draws into a picture, and may outlive it
+  Dc(Dc&&) noexcept;
+  Dc& operator=(Dc&&) noexcept;
+  ~Dc();
+  // For `window`: where it lies on its surface, what of it shows, in pixels of the surface. State and clip stay.
+  void place(Bitmap& surface, Point origin, const Region& visible);
   const Device& device() const;
 
   // state; a setter answers the former value
+  struct Core;
+  struct State;
   class Saved {
    public:
     ~Saved();
+
+   private:
+    friend Dc;
+    explicit Saved(Core& core);
+    Saved(const Saved&) = delete;
+    Core& core_;
+    std::unique_ptr<State> former_;
   };
   [[nodiscard]] Saved saveDC();  // all state is back when the answer goes
   void selectObject(const Pen& pen);
@@ -58,6 +68,14 @@ class Dc {
   void bitBlt(const Rect& to, const Bitmap& bitmap, const Rect& from);  // stretches when the sizes differ
   Region scrollDC(int dx, int dy, const Rect& rect, const Rect& clip);  // moves pixels; answers what they uncover
   void invertRgn(const Region& region, Color mask = 0xFFFFFF);          // pixel ^= mask
+
+ protected:
+  // For paper and whatever else cairo can draw on. (0, 0) is the corner of the area that `device` can draw on, one unit its pixel.
+  explicit Dc(const Device& device);       // measures, and draws nowhere
+  void setPaper(_cairo_surface* surface);  // drawing goes there from now on; null: nowhere. Its units are points, its corner the sheet's
+
+ private:
+  std::unique_ptr<Core> core_;
 };
 
 }  // namespace platform

@@ -7,12 +7,15 @@ namespace platform {
 using Param = std::intptr_t;  // parameter or answer of a message: a number, an id, an address
 struct Point {
   int x = 0, y = 0;
+  bool operator==(const Point&) const = default;
 };
 struct Size {
   int cx = 0, cy = 0;
+  bool operator==(const Size&) const = default;
 };
 struct Rect {  // right and bottom lie outside
   int left = 0, top = 0, right = 0, bottom = 0;
+  bool operator==(const Rect&) const = default;
   int width() const;
   int height() const;
   bool isRectEmpty() const;

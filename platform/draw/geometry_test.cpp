@@ -2,14 +2,12 @@
 
 using namespace platform;
 
-static bool same(const Rect& a, const Rect& b) { return a.left == b.left && a.top == b.top && a.right == b.right && a.bottom == b.bottom; }
-
 TEST(Geometry, SubtractionCutsOnlyWhereAWholeSideIsSpanned) {
   const Rect box{0, 0, 10, 10};
-  EXPECT_TRUE(same(box.subtractRect({-5, -5, 4, 20}), {4, 0, 10, 10}));
-  EXPECT_TRUE(same(box.subtractRect({0, 7, 10, 10}), {0, 0, 10, 7}));
-  EXPECT_TRUE(same(box.subtractRect({0, 0, 4, 4}), box));   // a corner
-  EXPECT_TRUE(same(box.subtractRect({3, 0, 6, 10}), box));  // a strip in the middle
+  EXPECT_EQ(box.subtractRect({-5, -5, 4, 20}), (Rect{4, 0, 10, 10}));
+  EXPECT_EQ(box.subtractRect({0, 7, 10, 10}), (Rect{0, 0, 10, 7}));
+  EXPECT_EQ(box.subtractRect({0, 0, 4, 4}), box);   // a corner
+  EXPECT_EQ(box.subtractRect({3, 0, 6, 10}), box);  // a strip in the middle
   EXPECT_TRUE(box.subtractRect({-1, -1, 11, 11}).isRectEmpty());
 }
 

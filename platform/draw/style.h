@@ -22,7 +22,13 @@ class Brush {
   static Brush null();
   Param handle() const;  // as WM_CTLCOLOR answers it; 0 is no brush
   static Brush fromHandle(Param handle);
+
+ private:
+  explicit Brush(Param handle, bool) : handle_(handle) {}
+  Param handle_;  // kind, hatch style and colour, or the number of a pattern
 };
-// stock: blackPen whitePen nullPen; whiteBrush ltGrayBrush (C0C0C0) grayBrush (808080) blackBrush nullBrush
+
+inline const Pen blackPen{}, whitePen{PS_SOLID, 1, 0xFFFFFF}, nullPen{PS_NULL, 1, 0};
+inline const Brush whiteBrush{0xFFFFFF}, ltGrayBrush{0xC0C0C0}, grayBrush{0x808080}, blackBrush{0}, nullBrush = Brush::null();
 
 }  // namespace platform

@@ -1,10 +1,11 @@
 #pragma once
+// Whole pages for pools of rows.
 
 #include <memory_resource>
 
 namespace platform {
 
-std::pmr::memory_resource& pages(
-    bool onDisk = false);  // whole pages for pools of rows: memory, in large pages where there are any, or a nameless file
+// Memory, in large pages where there are any, or a nameless file. Each block costs a call of the system: ask for many pages at once.
+std::pmr::memory_resource& pages(bool onDisk = false);
 
 }  // namespace platform

@@ -1,4 +1,5 @@
 #pragma once
+// Names of files as people and definitions write them.
 
 #include <filesystem>
 #include <optional>
@@ -8,7 +9,7 @@
 
 namespace platform {
 
-std::filesystem::path toPath(std::string_view name);
+std::filesystem::path toPath(std::string_view name);  // "\" parts folders as "/" does; a leading drive letter is left out
 std::string fromPath(const std::filesystem::path& path);
 std::optional<std::string> findFile(std::string_view name, std::span<const std::string> searchPath = {});  // full name, or nothing
 

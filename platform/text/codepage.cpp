@@ -65,20 +65,22 @@ void appendUtf8(std::string& text, char16_t character) {
   }
 }
 
-// The character that begins at `at`, which moves behind it. What is not UTF-8 gives one U+FFFD a byte.
+constexpr char16_t noCharacter = 0xFFFD;
+
+// The character that begins at `at`, which moves behind it. What is not UTF-8 gives `noCharacter`, once a byte.
 char32_t nextOfUtf8(std::string_view text, std::size_t& at) {
   const auto byte = [&](std::size_t index) { return index < text.size() ? static_cast<unsigned char>(text[index]) : 0u; };
   const unsigned first = byte(at++);
   if (first < 0x80) return first;
   const int more = first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : 1;
-  if (first < 0xC2 || first > 0xF4) return 0xFFFD;
+  if (first < 0xC2 || first > 0xF4) return noCharacter;
   char32_t character = first & (0x3F >> more);
   for (int i = 0; i < more; i++) {
-    if ((byte(at + i) & 0xC0) != 0x80) return 0xFFFD;
+    if ((byte(at + i) & 0xC0) != 0x80) return noCharacter;
     character = character << 6 | (byte(at + i) & 0x3F);
   }
   constexpr char32_t lowest[] = {0, 0x80, 0x800, 0x10000};
-  if (character < lowest[more] || character > 0x10FFFF || (character >= 0xD800 && character < 0xE000)) return 0xFFFD;
+  if (character < lowest[more] || character > 0x10FFFF || (character >= 0xD800 && character < 0xE000)) return noCharacter;
   at += more;
   return character;
 }
@@ -102,6 +104,13 @@ CodePage& CodePage::current() {
 const CodePage& CodePage::active() { return current(); }
 void CodePage::setActive(int number) {
   if (number == 1252 || Decoder(number)) current() = CodePage(number);
+}
+
+const CodePage* CodePage::named(int number) {
+  static std::map<int, CodePage> pages;
+  const auto found = pages.find(number);
+  if (found != pages.end()) return &found->second;
+  return number == 1252 || Decoder(number) ? &pages.emplace(number, CodePage(number)).first->second : nullptr;
 }
 
 CodePage::CodePage(int number) : fromUnicode_(0x10000) {
@@ -282,11 +291,10 @@ std::string CodePage::toUtf8(std::string_view text) const {
   utf8.reserve(text.size());
   for (std::size_t i = 0; i < text.size(); i++) {
     if (bytes_[at(text, i)].lead && i + 1 < text.size()) {
-      if (const char16_t pair = pairs_[at(text, i) << 8 | at(text, i + 1)]; pair != 0) {
-        appendUtf8(utf8, pair);
-        i++;
-        continue;
-      }
+      const char16_t pair = pairs_[at(text, i) << 8 | at(text, i + 1)];
+      appendUtf8(utf8, pair != 0 ? pair : noCharacter);
+      i++;
+      continue;
     }
     appendUtf8(utf8, bytes_[at(text, i)].unicode);
   }

@@ -10,9 +10,10 @@ namespace platform {
 
 class CodePage {  // a character is its byte, or lead byte * 256 + trail byte
  public:
-  static const CodePage& active();    // 1252 until setActive
-  static void setActive(int number);  // by the program's start only, before any text is read; an unknown number changes nothing
-  int maxCharSize() const;            // 1, or 2 for 932, 936, 949, 950 and 1361
+  static const CodePage& active();           // 1252 until setActive
+  static void setActive(int number);         // by the program's start only, before any text is read; an unknown number changes nothing
+  static const CodePage* named(int number);  // for fonts of another character set; null when unknown
+  int maxCharSize() const;                   // 1, or 2 for 932, 936, 949, 950 and 1361
   bool isLeadByte(unsigned char byte) const { return bytes_[byte].lead; }
   bool isTrailByte(unsigned char byte) const { return bytes_[byte].trail; }
   bool isCharAlpha(unsigned character) const;

@@ -18,13 +18,14 @@ class Display {  // platform/screen fills it in
   virtual void pointer(const Cursor&) = 0;
   virtual void caret(Window, const Rect& client) = 0;   // empty: none
   virtual void clipboard(const std::string* text) = 0;  // null: not a text
-  virtual void poll(int milliseconds) = 0;              // calls the functions below for what came; waits so long at most
+  virtual void poll(int milliseconds) = 0;  // calls the functions below for what came; waits so long at most, below 0: until it comes
 };
 void setDisplay(Display*);
 
-void keyInput(int key, bool down, std::string_view characters = {});  // queues it, as do the next two
+// All of them only queue what came.
+void keyInput(int key, bool down, std::string_view characters = {});  // key 0: characters that no key brought
 void mouseInput(Point screen, int button = 0, bool down = false);     // VK_LBUTTON …; 0: a move
 void wheelInput(int notches);
-void activate(Window topLevel);  // none: another program is in use
+void activate(Window topLevel);  // the person has turned to this window; none: to another program
 
 }  // namespace platform

@@ -1,6 +1,7 @@
 #pragma once
 // Plays the person at the machine
 
+#include <deque>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -35,6 +36,9 @@ class Person {
   };
   std::vector<Seen> seen;  // every modal window that ended
   int beeps = 0;
+
+ private:
+  std::deque<Attendant> told_;
 };
 
 }  // namespace platform

@@ -3,12 +3,8 @@
 #include <string>
 #include <string_view>
 
-#include "include/kqvm80.h"
 #include "vantile/expr/evaluation.h"
-#include "vantile/expr/expression.h"
 #include "vantile/record/attr.h"
-#include "vantile/record/property.h"
-#include "vantile/record/value.h"
 
 namespace vn {
 

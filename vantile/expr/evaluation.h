@@ -1,16 +1,19 @@
 #pragma once
 
+#include <forward_list>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "include/kqvm80.h"
 #include "vantile/expr/expression.h"
-#include "vantile/record/instance.h"
-#include "vantile/record/property.h"
+#include "vantile/record/slots.h"
 #include "vantile/record/value.h"
 
 namespace vn {
+
+struct VnInstance;
 
 class CellReader {  // the rows; `rows` sets it in the state of the instance
  public:
@@ -36,13 +39,46 @@ class Evaluation {  // made once, moved from row to row
  public:
   explicit Evaluation(const VnInstance& vantile, long row = -1);
   Evaluation(const VnInstance& vantile, const CellReader& rows, long row = -1);  // other rows: of a nested child
-  void moveTo(long row);
-  long row() const;
-  const VnInstance& vantile() const;
-  const CellReader& rows() const;
-  const LayoutInfo& layout() const;
-  const Cell& cell(const Expression& column) const;
-  std::string_view keep(std::string text);  // for a text made on the way
+  void moveTo(long row) {
+    row_ = row;
+    if (!texts_.empty()) texts_.clear();
+  }
+  long row() const { return row_; }
+  const VnInstance& vantile() const { return *vantile_; }
+  const CellReader& rows() const { return *rows_; }
+  const LayoutInfo& layout() const { return *layout_; }
+  const Cell& cell(const Expression& column) const {
+    static const Cell null;
+    const long row = row_ + column.rowOffset;
+    const Cell* cells = rows_->cells(row);
+    if (!cells) return null;
+    return column.original ? rows_->original(row, column.index) : cells[column.index];
+  }
+  std::string_view keep(std::string text) { return texts_.emplace_front(std::move(text)); }  // for a text made on the way
+  std::string_view join(std::string_view left, std::string_view right);                      // `left` is used up
+
+  class Field {  // the expression of a computed field, as long as it is evaluated
+   public:
+    Field(Evaluation& at, std::string_view name);
+    ~Field();
+    Field(const Field&) = delete;
+    Field& operator=(const Field&) = delete;
+    const Expression* expression() const { return expression_.get(); }  // null: there is none, or it is being evaluated already
+
+   private:
+    Evaluation& at_;
+    ExpressionPtr expression_;
+  };
+  Slots state;  // what operations keep from row to row
+
+ private:
+  const VnInstance* vantile_;
+  const CellReader* rows_;
+  const LayoutInfo* layout_;
+  long row_;
+  std::forward_list<std::string> texts_;
+  std::vector<const Expression*> fields_;  // those being evaluated, the innermost last
+  int height_ = 0;                         // of all of them
 };
 
 }  // namespace vn

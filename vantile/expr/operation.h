@@ -1,29 +1,324 @@
 #pragma once
+// How the tables of operations are written. A row is a name, a code and a lambda without captures; its parameters are the arguments:
+//   double, bool, Text, Date, Time   evaluated; when one is null the result is null, of a condition false
+//   TimeOfDay                        the time of a time or of a date
+//   std::optional<...>               may be left out
+//   Late<...>, const Expression&     not evaluated, of one type or of any
+//   Same                             not evaluated, of the type of the argument before it
+//   ColumnOnly                       a column itself, not evaluated
+//   Row                              the row with this number; the evaluated one when it is left out or null
+//   Evaluation&, Self                no arguments: where it is evaluated, and the node itself
+// Of several rows with one name the first counts whose arguments fit.
 
+#include <optional>
+#include <span>
+#include <string>
 #include <string_view>
+#include <tuple>
+#include <utility>
 
-#include "include/kqvm80.h"
+#include "vantile/expr/error.h"
 #include "vantile/expr/evaluation.h"
 #include "vantile/expr/expression.h"
-#include "vantile/record/property.h"
 #include "vantile/record/value.h"
 
 namespace vn {
 
+using Text = std::string_view;
 struct Date : VnDateTime {};
 struct Time : VnDateTime {};
-struct Operation {
-  std::string_view name;
-  int code;  // the node code of 3.101, for the image
-  ResultType result{};
-  const ResultType* arguments{};
-  int least{}, most{};
-  double (*number)(const Expression&, Evaluation&){};
-  bool (*truth)(const Expression&, Evaluation&){};  // never null: what does not apply answers null
-  VnDateTime (*dateTime)(const Expression&, Evaluation&){};
-  std::string_view (*text)(const Expression&, Evaluation&){};
-  template <class F>
-  constexpr Operation(std::string_view name, int code, F lambda);  // its parameters are the arguments
+struct TimeOfDay : VnDateTime {};
+struct Bitmap {
+  Text name;
 };
+
+// What a type of C++ is in an expression.
+template <class T>
+struct Value;
+template <>
+struct Value<double> {
+  static constexpr ResultType type = ResultType::number;
+  static constexpr int error = wantsNumber;
+  static constexpr double null() { return nullNumber; }
+  static double of(const Expression& x, Evaluation& at) { return x.number(at); }
+  static double of(const Cell& cell) { return cell.number(); }
+  static bool isNull(double x) { return vn::isNull(x); }
+};
+template <>
+struct Value<bool> {
+  static constexpr ResultType type = ResultType::boolean;
+  static constexpr int error = wantsBoolean;
+  static constexpr bool null() { return false; }
+  static bool of(const Expression& x, Evaluation& at) { return x.truth(at); }
+  static bool isNull(bool) { return false; }
+};
+template <>
+struct Value<Text> {
+  static constexpr ResultType type = ResultType::text;
+  static constexpr int error = wantsText;
+  static constexpr Text null() { return {}; }
+  static Text of(const Expression& x, Evaluation& at) { return x.text(at); }
+  static Text of(const Cell& cell) { return cell.text(); }
+  static bool isNull(Text x) { return vn::isNull(x); }
+};
+template <>
+struct Value<Date> {
+  static constexpr ResultType type = ResultType::date;
+  static constexpr int error = wantsDate;
+  static constexpr Date null() { return {nullDateTime}; }
+  static Date of(const Expression& x, Evaluation& at) { return {x.dateTime(at)}; }
+  static Date of(const Cell& cell) { return {cell.dateTime()}; }
+  static bool isNull(const Date& x) { return !hasDate(x); }
+};
+template <>
+struct Value<Time> {
+  static constexpr ResultType type = ResultType::time;
+  static constexpr int error = wantsTime;
+  static constexpr Time null() { return {nullDateTime}; }
+  static Time of(const Expression& x, Evaluation& at) { return {x.dateTime(at)}; }
+  static Time of(const Cell& cell) { return {cell.dateTime()}; }
+  static bool isNull(const Time& x) { return !hasTime(x); }
+};
+template <>
+struct Value<Bitmap> {
+  static constexpr ResultType type = ResultType::bitmap;
+  static constexpr int error = wantsBitmap;
+};
+
+template <>
+struct Value<std::monostate> {  // no value at all
+  static constexpr ResultType type = ResultType::unknown;
+  static constexpr std::monostate null() { return {}; }
+};
+
+struct Self {
+  const Expression& node;
+};
+struct Same {
+  const Expression& expression;
+};
+struct Row {
+  long number;  // from 0
+};
+struct ColumnOnly {
+  const Expression& column;
+};
+template <class T>
+struct Kept {  // a result whose cell nobody else holds
+  Cell cell;
+};
+template <class T>
+struct Late {
+  const Expression& expression;
+  T operator()(Evaluation& at) const { return Value<T>::of(expression, at); }
+};
+
+constexpr unsigned bitOf(ResultType type) { return 1u << unsigned(type); }
+constexpr unsigned comparable = bitOf(ResultType::text) | bitOf(ResultType::number) | bitOf(ResultType::time) | bitOf(ResultType::date);
+
+// How a parameter of a lambda is filled: with the argument `x`, which is null when it has been left out.
+template <class P>
+struct Argument {
+  static constexpr Parameter parameter{bitOf(Value<P>::type), Value<P>::error};
+  static constexpr bool isOptional = false;
+  static P read(const Expression* x, Evaluation& at) { return Value<P>::of(*x, at); }
+  static bool isNull(const P& value) { return Value<P>::isNull(value); }
+};
+template <>
+struct Argument<TimeOfDay> {
+  static constexpr Parameter parameter{bitOf(ResultType::time) | bitOf(ResultType::date), wantsTime};
+  static constexpr bool isOptional = false;
+  static TimeOfDay read(const Expression* x, Evaluation& at) { return {x->dateTime(at)}; }
+  static bool isNull(const TimeOfDay& value) { return !hasTime(value); }
+};
+template <class T>
+struct Argument<std::optional<T>> {
+  static constexpr Parameter parameter = Argument<T>::parameter;
+  static constexpr bool isOptional = true;
+  static std::optional<T> read(const Expression* x, Evaluation& at) {
+    return x ? std::optional<T>(Argument<T>::read(x, at)) : std::nullopt;
+  }
+  static bool isNull(const std::optional<T>& value) { return value && Argument<T>::isNull(*value); }
+};
+template <>
+struct Argument<const Expression&> {
+  static constexpr Parameter parameter{~0u, badArgument};
+  static constexpr bool isOptional = false;
+  static const Expression& read(const Expression* x, Evaluation&) { return *x; }
+  static bool isNull(const Expression&) { return false; }
+};
+template <class T>
+struct Argument<Late<T>> {
+  static constexpr Parameter parameter{bitOf(Value<T>::type), Value<T>::error};
+  static constexpr bool isOptional = false;
+  static Late<T> read(const Expression* x, Evaluation&) { return {*x}; }
+  static bool isNull(const Late<T>&) { return false; }
+};
+template <>
+struct Argument<Same> {
+  static constexpr Parameter parameter{0, branchesDiffer};
+  static constexpr bool isOptional = false;
+  static Same read(const Expression* x, Evaluation&) { return {*x}; }
+  static bool isNull(const Same&) { return false; }
+};
+template <>
+struct Argument<ColumnOnly> {
+  static constexpr Parameter parameter{~0u, badArgument, true};
+  static constexpr bool isOptional = false;
+  static ColumnOnly read(const Expression* x, Evaluation&) { return {*x}; }
+  static bool isNull(const ColumnOnly&) { return false; }
+};
+template <>
+struct Argument<Row> {
+  static constexpr Parameter parameter{bitOf(ResultType::number), wantsNumber};
+  static constexpr bool isOptional = true;
+  static Row read(const Expression* x, Evaluation& at) {
+    const double number = x ? x->number(at) : nullNumber;
+    if (vn::isNull(number)) return {at.row()};
+    return {number >= 1 && number < 2147483648.0 ? long(number) - 1 : -1};
+  }
+  static bool isNull(const Row&) { return false; }
+};
+
+template <class P>
+constexpr bool isArgument = !std::is_same_v<P, Evaluation&> && !std::is_same_v<P, Self>;
+template <class... P>
+struct Parameters {
+  static constexpr int most = (0 + ... + int(isArgument<P>));
+  static constexpr int placeOf(std::size_t index) {  // of a parameter among the arguments
+    constexpr bool flags[] = {isArgument<P>..., false};
+    return int(std::count(flags, flags + index, true));
+  }
+  template <class Q>
+  static constexpr bool isRequired() {
+    if constexpr (isArgument<Q>)
+      return !Argument<Q>::isOptional;
+    else
+      return false;
+  }
+  static constexpr int least = (0 + ... + int(isRequired<P>()));
+  static constexpr std::array<Parameter, most + 1> list = [] {
+    std::array<Parameter, most + 1> all{};
+    int count = 0;
+    [[maybe_unused]] const auto add = [&]<class Q>(std::type_identity<Q>) {
+      if constexpr (isArgument<Q>) all[count++] = Argument<Q>::parameter;
+    };
+    (add(std::type_identity<P>{}), ...);
+    return all;
+  }();
+};
+
+// A result of a lambda as an expression answers it.
+template <class R>
+struct Answer : Value<R> {
+  static R of(R value, Evaluation&) { return value; }
+};
+template <>
+struct Answer<Time> : Value<Time> {
+  static Time of(Time value, Evaluation&) {
+    value.year = nullDateTime.year;
+    value.pad = 0;
+    return value;
+  }
+};
+template <>
+struct Answer<std::string> : Value<Text> {
+  static Text of(std::string value, Evaluation& at) { return at.keep(std::move(value)); }
+};
+template <>
+struct Answer<std::optional<std::string>> : Value<Text> {
+  static Text of(std::optional<std::string> value, Evaluation& at) { return value ? at.keep(std::move(*value)) : Text(); }
+};
+template <class T>
+struct Answer<Kept<T>> : Value<T> {
+  static T of(const Kept<T>& value, Evaluation& at) {
+    if constexpr (std::is_same_v<T, Text>)
+      return value.cell.isNull() ? Text() : at.keep(std::string(value.cell.text()));
+    else
+      return Value<T>::of(value.cell);
+  }
+};
+template <>
+struct Answer<Bitmap> : Value<Bitmap> {
+  static Text null() { return {}; }
+  static Text of(Bitmap value, Evaluation&) { return value.name; }
+};
+
+template <class F, class Signature = decltype(&F::operator())>
+struct Call;
+template <class F, class R, class... P>
+struct Call<F, R (F::*)(P...) const> {
+  using Result = Answer<R>;
+  using Arguments = Parameters<P...>;
+  template <class Q>
+  static Q read(const Expression& x, Evaluation& at, std::size_t place) {
+    if constexpr (std::is_same_v<Q, Evaluation&>)
+      return at;
+    else if constexpr (std::is_same_v<Q, Self>)
+      return {x};
+    else if constexpr (Parameters<Q>::least)
+      return Argument<Q>::read(x.parts[place].get(), at);
+    else
+      return Argument<Q>::read(place < x.parts.size() ? x.parts[place].get() : nullptr, at);
+  }
+  template <class Q>
+  static bool isNull(const std::remove_reference_t<Q>& value) {
+    if constexpr (isArgument<Q>)
+      return Argument<Q>::isNull(value);
+    else
+      return false;
+  }
+  template <std::size_t... I>
+  static auto run(const Expression& x, Evaluation& at, std::index_sequence<I...>) {
+    std::tuple<P...> values{read<P>(x, at, Arguments::placeOf(I))...};  // in braces: from left to right
+    if ((isNull<P>(std::get<I>(values)) || ...)) return Result::null();
+    return static_cast<decltype(Result::null())>(Result::of(F{}(std::forward<P>(std::get<I>(values))...), at));
+  }
+  static auto run(const Expression& x, Evaluation& at) { return run(x, at, std::index_sequence_for<P...>{}); }
+};
+
+struct OperationRow : Operation {
+  template <class F>
+  constexpr OperationRow(std::string_view called, int number, F) : Operation{called, number} {
+    using C = Call<F>;
+    result = C::Result::type;
+    parameters = C::Arguments::list.data();
+    least = C::Arguments::least;
+    most = C::Arguments::most;
+    answer<C>();
+  }
+
+ private:
+  template <class C>
+  constexpr void answer() {
+    if constexpr (C::Result::type == ResultType::number)
+      this->number = [](const Expression& x, Evaluation& at) -> double { return C::run(x, at); };
+    else if constexpr (C::Result::type == ResultType::boolean)
+      truth = [](const Expression& x, Evaluation& at) -> bool { return C::run(x, at); };
+    else if constexpr (C::Result::type == ResultType::text || C::Result::type == ResultType::bitmap)
+      text = [](const Expression& x, Evaluation& at) -> std::string_view { return C::run(x, at); };
+    else if constexpr (C::Result::type != ResultType::unknown)
+      dateTime = [](const Expression& x, Evaluation& at) -> VnDateTime { return C::run(x, at); };
+  }
+};
+
+template <class F>
+constexpr OperationRow aggregateRow(std::string_view name, int code, const Parameter* parameters, int count, F read) {
+  OperationRow row(name, code, read);  // which has no arguments: those written move into the aggregate
+  row.parameters = parameters;
+  row.least = row.most = count;
+  row.isAggregate = true;
+  return row;
+}
+
+enum TestCode { rangeTest = 262, equalTest, greaterOrEqualTest, greaterTest, lessOrEqualTest, lessTest, unequalTest };  // of WHEN
+
+// The tables, each a subject.
+using OperationTable = std::span<const OperationRow>;
+extern const OperationTable operatorRows, nodeRows, numberFunctions, textFunctions, dateFunctions, rowFunctions, aggregateFunctions;
+
+std::span<const Operation* const> functionsNamed(std::string_view lowerName);  // in the order of their rows
+std::span<const Operation* const> operatorsNamed(std::string_view lowerName);
+const Operation& nodeOf(std::string_view name, ResultType result);  // of what is no function: a column, a literal, CASE
 
 }  // namespace vn

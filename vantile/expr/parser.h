@@ -6,14 +6,13 @@
 #include <utility>
 
 #include "hostapi/call.h"
-#include "include/kqvm80.h"
+#include "hostapi/tokenizer.h"
 #include "vantile/expr/expression.h"
-#include "vantile/record/instance.h"
-#include "vantile/record/property.h"
 #include "vantile/record/table.h"
-#include "vantile/record/value.h"
 
 namespace vn {
+
+struct VnInstance;
 
 class Names {  // what words stand for; all come in lower case
  public:
@@ -34,5 +33,6 @@ struct Parsed {
   int error{};
 };  // error: a message id; neither: an empty text, an unknown external function
 Parsed parseExpression(std::string_view text, const Names& names);
+Parsed readExpression(Tokenizer& in, const Names& names);  // as far as it goes; the rest stays in `in`
 
 }  // namespace vn

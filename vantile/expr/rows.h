@@ -1,17 +1,30 @@
 #pragma once
 
+#include <array>
 #include <vector>
 
-#include "include/kqvm80.h"
 #include "vantile/expr/evaluation.h"
 #include "vantile/expr/expression.h"
-#include "vantile/record/property.h"
-#include "vantile/record/value.h"
 
 namespace vn {
 
-std::vector<int> columnsOf(const Expression& expression);
+std::vector<int> columnsOf(const Expression& expression);  // each once, by number
+
+// Moves `at` from row to row and calls f(). Rows lie apart in memory: the cells that `expression` reads are fetched ahead.
 template <class F>
-void forEachRow(const Expression& expression, const CellReader& rows, long first, long end, F f);  // f(Evaluation&), standing in each row
+void forEachRow(const Expression& expression, Evaluation& at, long first, long end, F f) {
+  constexpr long ahead = 12;
+  const std::vector<int> columns = columnsOf(expression);
+  const auto fetch = [&](long row) {
+    if (const Cell* cells = row < end ? at.rows().cells(row) : nullptr)
+      for (const int column : columns) __builtin_prefetch(cells + column);
+  };
+  for (long row = first; row < first + ahead; row++) fetch(row);
+  for (long row = first; row < end; row++) {
+    fetch(row + ahead);
+    at.moveTo(row);
+    f();
+  }
+}
 
 }  // namespace vn

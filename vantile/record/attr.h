@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "vantile/record/value.h"
 
@@ -17,32 +18,37 @@ struct AttrValue {                                 // never changes once compile
   std::size_t constantSize = 0;                    // how much of it is the constant; 0 from `number` on, where all of it is an expression
   double number = nullNumber;                      // the constant of integer, across, down and boolean
   std::shared_ptr<const Expression> expression{};  // null: a constant
-  std::string_view constant() const;
+  std::string_view constant() const { return std::string_view(source).substr(0, constantSize); }
 };
 class VnAttr {  // empty: not given
  public:
-  VnAttr();
-  explicit VnAttr(std::shared_ptr<const AttrValue> value);
-  explicit operator bool() const;
-  const AttrValue* operator->() const;
-  int integer(int missing = 0) const;                    // the constant, in units of the definition
-  friend bool operator==(const VnAttr&, const VnAttr&);  // one and the same value: keep styles by it
+  VnAttr() = default;
+  explicit VnAttr(std::shared_ptr<const AttrValue> value) : value_(std::move(value)) {}
+  explicit operator bool() const { return value_ != nullptr; }
+  const AttrValue* operator->() const { return value_.get(); }
+  int integer(int missing = 0) const {  // the constant, in units of the definition
+    return value_ && !isNull(value_->number) ? int(value_->number) : missing;
+  }
+  friend bool operator==(const VnAttr&, const VnAttr&) = default;  // one and the same value: keep styles by it
+
+ private:
+  std::shared_ptr<const AttrValue> value_;
 };
 template <AttrKind Kind>
 struct Attr : VnAttr {
   using VnAttr::VnAttr;
 };
-using IntAttr = Attr<AttrKind::integer>;    // colours, modes, switches; 36 of the Parts, as the next two
+using IntAttr = Attr<AttrKind::integer>;    // colours, modes, switches
 using AcrossAttr = Attr<AttrKind::across>;  // a length from left to right
 using DownAttr = Attr<AttrKind::down>;
-using BoolAttr = Attr<AttrKind::boolean>;         // 34
-using TextAttr = Attr<AttrKind::text>;            // 37
-using FormatAttr = Attr<AttrKind::format>;        // 38
-using PointerAttr = Attr<AttrKind::pointer>;      // 43
-using DateTimeAttr = Attr<AttrKind::dateTime>;    // 41
-using NumberAttr = Attr<AttrKind::number>;        // 35
-using ConditionAttr = Attr<AttrKind::condition>;  // 34 of filters and validations
-using AnyAttr = Attr<AttrKind::any>;              // 175
-using ListAttr = Attr<AttrKind::list>;            // 182
+using BoolAttr = Attr<AttrKind::boolean>;
+using TextAttr = Attr<AttrKind::text>;
+using FormatAttr = Attr<AttrKind::format>;
+using PointerAttr = Attr<AttrKind::pointer>;
+using DateTimeAttr = Attr<AttrKind::dateTime>;
+using NumberAttr = Attr<AttrKind::number>;
+using ConditionAttr = Attr<AttrKind::condition>;  // all of it an expression: filters, validations
+using AnyAttr = Attr<AttrKind::any>;
+using ListAttr = Attr<AttrKind::list>;
 
 }  // namespace vn

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstddef>
 #include <memory>
 #include <optional>
 #include <string>
@@ -74,12 +75,14 @@ struct VnHtmlGen : Record {
   TextAttr selfLink, objectName, browser, htmlVersion, resourceBase, commonJsFile, dateJsFile, numberJsFile, stringJsFile, userJsFile;
   VnLinkArguments selfLinkArguments;
 };
+enum VnStyle { formStyle, gridStyle, labelStyle, graphStyle, crosstabStyle, compositeStyle, oleStyle, richTextStyle };
 struct VnSettings : Record {  // the "vantile(" statement
-  int units{}, timerInterval{}, color = 0x40000000, processing{}, gridLines{}, gridColor = -1, rowResize{}, rowsPerDetail = 1, fontBias{},
-                                zoom{};
+  int units{}, timerInterval{}, color = 0x40000000;
+  int processing = formStyle;  // a VnStyle
+  int gridLines{}, gridColor = -1, rowResize{}, rowsPerDetail = 1, fontBias{}, zoom{};
   PointerAttr pointer;
   bool gridColumnMove{true}, selectedMouse{}, crosstabDynamic{}, htmlVn{}, noUserPrompt{};
-  std::string messageTitle;
+  std::string messageTitle, oleClientClass, oleClientName;
   VnPrint print;
   VnLabel label;
   VnRichText richText;
@@ -99,20 +102,24 @@ struct VnInstance : VnSettings {
   Slots state;  // the last member: it goes first
 
   VnInstance();
-  std::vector<VnBand*> bands()
-      const;  // as written: background, headers, summary, footer, detail, foreground, header and trailer of each group
+  // As written: background, headers, summary, footer, detail, foreground, header and trailer of each group.
+  std::vector<VnBand*> bands() const;
   VnObject& add(VnBand& band, std::unique_ptr<VnObject> object);  // as the last of the band; names, columns and widestRight follow
   std::unique_ptr<VnObject> remove(VnObject& object);
   bool rename(VnObject& object, std::string_view name);  // false: another object has the name
   VnObject* find(std::string_view name) const;           // in any case
   std::vector<VnColumnObject*> columnObjects() const;    // in tab order, those without a tab stop last
-  int count(VnObjectType type) const;                    // kept, not counted
+  int count(VnObjectType type) const { return counts_[std::size_t(type)]; }
+
  private:
-  std::unordered_map<std::string, VnObject*> names_;
+  void showColumn(VnObject& object);
+  void forget(const VnObject& object);
+  std::unordered_multimap<std::string, VnObject*> names_;
   std::array<int, 15> counts_{};
 };
-const PropertyTable &vantileProperties(), &bandProperties(), &groupProperties(), &tableProperties(), &columnProperties(),
-    &htmlTableProperties(), &htmlGenProperties();
+// One table a statement.
+const PropertyTable &vantileProperties(), &bandProperties(VnBand::Kind kind), &groupProperties(), &tableProperties(), &columnProperties(),
+    &sparseProperties(), &htmlTableProperties(), &htmlGenProperties();
 struct VantileGone {};  // thrown by every room above, right after the call that found the window gone
 
 }  // namespace vn

@@ -96,12 +96,25 @@ template <class T, VnObjectType Type, class Base = VnObject>
 struct ObjectOf : Base {
   static constexpr VnObjectType kind = Type;
   ObjectOf() : Base(Type) {}
-  std::unique_ptr<VnObject> clone() const override;
+  std::unique_ptr<VnObject> clone() const override {
+    auto copy = std::make_unique<T>(static_cast<const T&>(*this));
+    copy->band = nullptr;
+    return copy;
+  }
 };
 template <class T>
-T* cast(VnObject* object);                   // null when it is of another type
+T* cast(VnObject* object) {  // null when it is of another type
+  return object && object->type == T::kind ? static_cast<T*>(object) : nullptr;
+}
+template <class T>
+const T* cast(const VnObject* object) {
+  return object && object->type == T::kind ? static_cast<const T*>(object) : nullptr;
+}
+std::unique_ptr<VnObject> makeObject(VnObjectType type);
 std::string_view wordOf(VnObjectType type);  // its statement word
 const PropertyTable& propertiesOf(VnObjectType type);
+const PropertyTable& fieldPropertiesOf(
+    VnObjectType type);  // of columns and computed fields in a rich text Vantile, as they are written there
 
 struct VnText : ObjectOf<VnText, VnObjectType::text, VnTextual> {
   IntAttr alignment;
@@ -149,6 +162,7 @@ struct VnDropDownList : Record {
 struct VnCheckBox : Record {
   bool leftText{}, scale{true}, threeD{};
   std::string text, on, off, other;
+  bool threeState{};  // `other` was given, be it empty
 };
 struct VnRadioButtons : Record {
   int columns = 1;

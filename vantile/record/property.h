@@ -1,8 +1,10 @@
 #pragma once
 
+#include <array>
 #include <climits>
 #include <concepts>
 #include <cstddef>
+#include <cstdint>
 #include <functional>
 #include <optional>
 #include <span>
@@ -66,17 +68,21 @@ struct Options {  // joined with |; what the right one sets replaces what the le
 namespace options {
 constexpr Options required{2}, unlisted{4}, unwritten{8}, hidden{4 | 8};  // hidden: a second name
 constexpr Options always{16};                                             // written although it has its default value
-constexpr Options digit{32}, inverse{64};      // a switch read and shown as a number; one that says the opposite of its member
-constexpr Options word{128};                   // a text without quotes
-constexpr Options ignored{256}, fixed{512};    // read without effect; describe only
-constexpr Options family{1024}, beside{2048};  // a record has one of these groups; allowed beside another that has the keyword too
-constexpr Options late{4096};                  // fails before the required keywords
+constexpr Options digit{32}, inverse{64};    // a switch read and shown as a number; one that says the opposite of its member
+constexpr Options word{128};                 // a text without quotes
+constexpr Options ignored{256}, fixed{512};  // read without effect; not to be changed while the Vantile runs
+constexpr Options family{1024};              // a record has one of these groups: its first keyword chooses it and shuts out the others
+constexpr Options beside{2048};              // a keyword of such a group that may stand beside another one, and then has no effect
+constexpr Options inDocuments{4096}, inBands{8192};  // only in rich text; only in all other styles
+// What else than the picture of the object a change touches.
 constexpr Options layout{1 << 16}, bands{1 << 17}, device{1 << 18}, names{1 << 19}, editWindows{1 << 20}, labels{1 << 21},
-    crosstabs{1 << 22};  // touched besides paint, 7.105
+    crosstabs{1 << 22};
 constexpr Options range(int low, int high = INT_MAX) { return {.low = low, .high = high}; }
 constexpr Options missing(const char* answer) { return {.missing = answer}; }  // what describe answers when it is not given; else "?"
 constexpr Options as(const char* form) { return {.as = form}; }                // how it is written: @ the keyword, % the value
-constexpr Options when(bool (*test)(const VnInstance&, const Record&)) { return {.marks = 1, .when = test}; }  // written only then
+constexpr Options when(bool (*test)(const VnInstance&, const Record&)) {  // written only then; asked with the record that has the member
+  return {.marks = 1, .when = test};
+}
 template <class... T>
 constexpr Options only(T... type) {
   return {.types = ((1u << unsigned(type)) | ...)};
@@ -103,7 +109,7 @@ struct PropertyList {  // the rows of some record, its type forgotten
 };
 using Reach = Record* (*)(Record& holder, bool make);  // a record inside; null when it is absent and not to be made
 template <class Holder, class Inner>
-struct Part {
+struct PartOf {
   Reach reach;
 };
 struct Property {
@@ -121,16 +127,16 @@ struct PropertyOf : Property {  // only members of `Holder` fit: the compiler na
       : Property{keyword, Member(std::in_place_type<M Record::*>, static_cast<M Record::*>(field)), o} {}
   template <class T, std::size_t N>
   requires std::derived_from<Holder, T>
-  constexpr PropertyOf(const PropertyOf<T> (&rows)[N]) : Property{{}, {}, {}, rows} {}
+  constexpr PropertyOf(const PropertyOf<T> (&rows)[N], const Options& o = {}) : Property{{}, {}, o, rows} {}
   template <class T, std::size_t N, class H>
   requires std::derived_from<Holder, H>
-  constexpr PropertyOf(const PropertyOf<T> (&rows)[N], Part<H, T> inside, std::string_view prefix = {}, const Options& o = {})
+  constexpr PropertyOf(const PropertyOf<T> (&rows)[N], PartOf<H, T> inside, std::string_view prefix = {}, const Options& o = {})
       : Property{prefix, {}, o, rows, inside.reach} {}
 };
 template <class T, class M>
-Part<T, M> partType(M T::*);
+PartOf<T, M> partType(M T::*);
 template <class T, class M>
-Part<T, M> partType(std::optional<M> T::*);
+PartOf<T, M> partType(std::optional<M> T::*);
 template <class T, class M>
 T holderOf(M T::*);
 template <auto Field>
@@ -146,19 +152,28 @@ inline constexpr decltype(partType(Field)) part{[](Record& holder, bool make) ->
 class PropertyTable {  // the rows of a statement with all groups laid open
  public:
   struct Entry {
-    std::string name;
-    const Property* row;
-    const Property* family;
-    Options options;
-    int standard;
-    bool plain;                                      // with prefixes and the options of its groups
-    Reach path[3];                                   // standard: the default of a plain value (number, switch, choice)
+    std::string name;        // with the prefixes of its groups, as written
+    const Property* row;     // of its member
+    const Property* family;  // the group marked so that it stands in; null: none
+    Options options;         // its own and those of its groups
+    int standard;            // the default of a plain value
+    bool plain;              // a number, a switch or a choice
+    std::array<Reach, 3> path;
     Record* reach(Record& record, bool make) const;  // the record that has the member
+    const Record* reach(const Record& record) const { return reach(const_cast<Record&>(record), false); }
   };
   PropertyTable(const PropertyList& rows, Record& fresh, const Options& usual,
-                unsigned types = ~0u);                // fresh: as it is made, for the defaults
-  const Entry* find(std::string_view keyword) const;  // in any case; null: none
-  std::span<const Entry> entries() const;             // as written
+                unsigned types = ~0u);                                     // fresh: as it is made, for the defaults
+  const Entry* find(std::string_view keyword) const;                       // in any case; null: none
+  std::span<const Entry> entries() const { return entries_; }              // as written
+  std::span<const std::size_t> attributes() const { return attributes_; }  // the entries that can hold an expression, each member once
+
+ private:
+  void open(const PropertyList& rows, const std::string& prefix, const Entry& around, unsigned types);
+  void index();
+  std::vector<Entry> entries_;
+  std::vector<std::size_t> attributes_;
+  std::vector<std::uint16_t> places_;  // a hash table of entries, 0: free, else index + 1
 };
 void forEachAttr(const PropertyTable& table, Record& record,
                  const std::function<void(VnAttr&)>& visit);  // every one given, those inside lists too

@@ -52,8 +52,8 @@ struct VnUpdateMethod : Record {
   std::vector<VnUpdateArgument> arguments;
 };
 struct VnTable : Record {
-  std::vector<VnColumn> columns;  // column n of the Parts is columns[n - 1]
-  std::string retrieve, procedure, unbound, language, updateTable, sortSequence, oleClientClass, oleClientName;
+  std::vector<VnColumn> columns;  // column 1 is columns[0]
+  std::string retrieve, procedure, unbound, language, updateTable, sortSequence;
   int updateWhere{};
   bool updateKeyInPlace{}, retrieveAsNeeded{};
   DataStorage dataStorage = DataStorage::memory;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+#include <cstring>
 #include <limits>
 #include <string_view>
 
@@ -24,18 +26,47 @@ constexpr bool hasTime(const VnDateTime& value) { return value.hour != 255; }
 using Moment = const VnDateTime&;
 int compareDate(Moment a, Moment b), compareTime(Moment a, Moment b), compareDateTime(Moment a, Moment b);  // -1, 0, 1
 
-class Cell {  // a value of a row: 16 bytes; its column knows the type
+class alignas(8) Cell {  // a value of a row: 16 bytes; its column knows the type
  public:
-  Cell();               // null
-  Cell(double number);  // number, real, long, ulong; of a blob column the number of its item
-  Cell(const vm::Decimal& exact);
-  Cell(const VnDateTime& moment);
+  Cell() : Cell(nullNumber) {}  // null
+  Cell(double number) : kind_(vn::isNull(number) ? null : real) {
+    store(number);
+  }  // all numbers but decimals; of a blob column the number of its item
+  Cell(const vm::Decimal& exact) : kind_(decimalNumber), size_(exact.scale) { store(exact.units); }
+  Cell(const VnDateTime& value) : kind_(hasDate(value) || hasTime(value) ? moment : null) {
+    if (kind_ == null)
+      store(nullNumber);
+    else
+      store(value);
+  }
   static Cell text(std::string_view text);  // up to 12 bytes stand inside; a longer text must outlive the cell
-  bool isNull() const;
-  double number() const;  // a null cell gives the null of the type asked for
-  vm::Decimal decimal() const;
-  VnDateTime dateTime() const;
-  std::string_view text() const;  // valid while the cell stays where it is
+  bool isNull() const { return kind_ == null; }
+  double number() const {
+    return kind_ <= real ? load<double>() : kind_ == decimalNumber ? decimal().toDouble() : nullNumber;
+  }  // null as the null of the type asked for
+  vm::Decimal decimal() const { return kind_ == decimalNumber ? vm::Decimal{load<std::int64_t>(), size_} : vm::Decimal{}; }
+  VnDateTime dateTime() const { return kind_ == moment ? load<VnDateTime>() : nullDateTime; }
+  std::string_view text() const {  // valid while the cell stays where it is
+    if (kind_ == shortText) return {bytes_, size_};
+    return kind_ == longText ? std::string_view(load<const char*>(), load<std::uint32_t>(8)) : std::string_view();
+  }
+
+ private:
+  enum Kind : std::uint8_t { null, real, decimalNumber, moment, shortText, longText };
+  template <class T>
+  void store(const T& value, int at = 0) {
+    std::memcpy(bytes_ + at, &value, sizeof value);
+  }
+  template <class T>
+  T load(int at = 0) const {
+    T value;
+    std::memcpy(&value, bytes_ + at, sizeof value);
+    return value;
+  }
+  char bytes_[12]{};
+  Kind kind_;
+  std::uint8_t size_ = 0;  // of a short text; the places of a decimal
 };
+static_assert(sizeof(Cell) == 16);
 
 }  // namespace vn

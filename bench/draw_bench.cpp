@@ -1,0 +1,77 @@
+// A screenful of cells, as a grid paints them: each filled and with a text.
+#include <cairo.h>
+
+#include "bench/bench.h"
+#include "platform/draw/dc.h"
+
+using namespace platform;
+
+namespace {
+
+constexpr int columns = 10, rows = 200, width = 100, height = 5;  // cells overlap, so that 2000 fit on a screen
+constexpr std::string_view text = "Lisbon 184.25";
+
+Rect cell(int i) {
+  const int left = i % columns * width, top = i / columns * height;
+  return {left, top, left + width, top + 17};
+}
+Color colorOf(int i) { return i / columns % 2 ? 0xFFFFFF : 0xF0F0F0; }
+
+void throughTheHouse(benchmark::State& state) {
+  Bitmap screen(1024, 1024);
+  Dc dc(screen);
+  dc.selectObject(Font({.height = -13, .faceName = "Arial"}));
+  dc.setBkMode(TRANSPARENT);
+  for (auto _ : state) {
+    for (int i = 0; i < columns * rows; i++) {
+      const Rect box = cell(i);
+      dc.fillRect(box, colorOf(i));
+      dc.drawText(text, box.inflateRect(-3, 0), DT_SINGLELINE | DT_RIGHT | DT_VCENTER);
+    }
+  }
+}
+
+// What someone would write who has only cairo and takes care: one font and a table of glyphs and widths, made once.
+void bareCairo(benchmark::State& state) {
+  cairo_surface_t* const screen = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, 1024, 1024);
+  cairo_t* const cairo = cairo_create(screen);
+  cairo_select_font_face(cairo, "Liberation Sans", CAIRO_FONT_SLANT_NORMAL, CAIRO_FONT_WEIGHT_NORMAL);
+  cairo_set_font_size(cairo, 13);
+  cairo_scaled_font_t* const font = cairo_get_scaled_font(cairo);
+  cairo_glyph_t glyphs[256];
+  double widths[256];
+  for (int byte = ' '; byte < 127; byte++) {
+    const char character = char(byte);
+    cairo_glyph_t* glyph = &glyphs[byte];
+    int count = 1;
+    cairo_scaled_font_text_to_glyphs(font, 0, 0, &character, 1, &glyph, &count, nullptr, nullptr, nullptr);
+    cairo_text_extents_t extents;
+    cairo_scaled_font_glyph_extents(font, glyph, 1, &extents);
+    widths[byte] = std::round(extents.x_advance);
+  }
+  for (auto _ : state) {
+    for (int i = 0; i < columns * rows; i++) {
+      const Rect box = cell(i);
+      const double grey = (colorOf(i) & 0xFF) / 255.0;
+      cairo_set_source_rgb(cairo, grey, grey, grey);
+      cairo_rectangle(cairo, box.left, box.top, box.width(), box.height());
+      cairo_fill(cairo);
+
+      cairo_glyph_t run[text.size()];
+      double x = 0;
+      for (std::size_t k = 0; k < text.size(); k++) {
+        run[k] = {glyphs[int(text[k])].index, x, box.top + 13.0};
+        x += widths[int(text[k])];
+      }
+      for (cairo_glyph_t& glyph : run) glyph.x += box.right - 3 - x;
+      cairo_set_source_rgb(cairo, 0, 0, 0);
+      cairo_show_glyphs(cairo, run, int(text.size()));
+    }
+  }
+  cairo_destroy(cairo);
+  cairo_surface_destroy(screen);
+}
+
+const Compare screenful({"draw a screenful of 2000 cells", "bare cairo", 1 / 0.75, throughTheHouse, bareCairo});
+
+}  // namespace

@@ -1,0 +1,28 @@
+#include "hostapi/text.h"
+
+#include "platform/text/codepage.h"
+
+namespace vm {
+
+bool sameWord(std::string_view a, std::string_view b) {
+  return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), [](char x, char y) { return lower(x) == lower(y); });
+}
+
+std::string_view trimBlanks(std::string_view text) { return text.substr(0, text.find_last_not_of(' ') + 1); }
+
+std::string_view trimBoth(std::string_view text) {
+  text = trimBlanks(text);
+  return text.substr(std::min(text.find_first_not_of(' '), text.size()));
+}
+
+unsigned charFold(unsigned character) {
+  const auto& page = platform::CodePage::active();
+  if (character > 255) {
+    constexpr unsigned fullWidth = 0xFF00 - 0x20;
+    const unsigned unicode = page.toUnicode(character);
+    if (unicode > fullWidth + 0x20 && unicode < fullWidth + 0x7F) character = unicode - fullWidth;
+  }
+  return page.charUpper(character);
+}
+
+}  // namespace vm

@@ -1,0 +1,220 @@
+#include "platform/draw/dc.h"
+
+using namespace platform;
+
+namespace {
+
+// Black is #, red r, green g, blue b, white a dot.
+std::string picture(const Bitmap& bitmap) {
+  const std::map<Color, char> letters{{0xFFFFFF, '.'}, {0, '#'}, {0x0000FF, 'r'}, {0x00FF00, 'g'}, {0xFF0000, 'b'}};
+  std::string rows;
+  for (int y = 0; y < bitmap.size().cy; y++) {
+    for (int x = 0; x < bitmap.size().cx; x++) {
+      const auto letter = letters.find(bitmap.getPixel({x, y}));
+      rows += letter == letters.end() ? '?' : letter->second;
+    }
+    rows += '\n';
+  }
+  return rows;
+}
+
+constexpr Color red = 0x0000FF, green = 0x00FF00, blue = 0xFF0000;
+
+}  // namespace
+
+TEST(Dc, ShapesTakeTheirPixels) {
+  const struct {
+    const char* name;
+    void (*draw)(Dc&);
+    const char* pixels;
+  } cases[] = {
+      {"the outline lies inside the box, the brush inside the outline",
+       [](Dc& dc) {
+         dc.selectObject(Brush(red));
+         dc.rectangle({1, 1, 7, 5});
+       },
+       "........\n"
+       ".######.\n"
+       ".#rrrr#.\n"
+       ".#rrrr#.\n"
+       ".######.\n"
+       "........\n"},
+      {"without a pen the brush leaves out two edges",
+       [](Dc& dc) {
+         dc.selectObject(nullPen);
+         dc.selectObject(Brush(red));
+         dc.rectangle({1, 1, 7, 5});
+       },
+       "........\n"
+       ".rrrrr..\n"
+       ".rrrrr..\n"
+       ".rrrrr..\n"
+       "........\n"
+       "........\n"},
+      {"a wide pen is centred on the edge, PS_INSIDEFRAME keeps inside",
+       [](Dc& dc) {
+         dc.selectObject(nullBrush);
+         dc.selectObject(Pen{PS_SOLID, 3, red});
+         dc.rectangle({1, 1, 8, 6});
+         dc.selectObject(Pen{PS_INSIDEFRAME, 2, blue});
+         dc.rectangle({0, 0, 8, 6});
+       },
+       "bbbbbbbb\n"
+       "bbbbbbbb\n"
+       "bbrrrrbb\n"
+       "bbr...bb\n"
+       "bbbbbbbb\n"
+       "bbbbbbbb\n"},
+      {"lines leave out their last point, whichever way they go",
+       [](Dc& dc) {
+         dc.moveTo({0, 0});
+         dc.lineTo({4, 0});
+         dc.lineTo({4, 3});
+         dc.moveTo({7, 5});
+         dc.lineTo({1, 2});
+       },
+       "#####...\n"
+       "....#...\n"
+       "..#.#...\n"
+       "...##...\n"
+       ".....##.\n"
+       ".......#\n"},
+      {"dots and their gaps; none in transparent mode",
+       [](Dc& dc) {
+         dc.setBkColor(green);
+         dc.selectObject(Pen{PS_DOT, 1, red});
+         dc.moveTo({0, 1});
+         dc.lineTo({8, 1});
+         dc.setBkMode(TRANSPARENT);
+         dc.moveTo({7, 3});
+         dc.lineTo({-1, 3});
+       },
+       "........\n"
+       "rrrgggrr\n"
+       "........\n"
+       "rr...rrr\n"
+       "........\n"
+       "........\n"},
+      {"an ellipse and round corners touch all four edges",
+       [](Dc& dc) {
+         dc.selectObject(Brush(red));
+         dc.ellipse({0, 0, 8, 6});
+       },
+       "..####..\n"
+       ".#rrrr#.\n"
+       "#rrrrrr#\n"
+       "#rrrrrr#\n"
+       ".#rrrr#.\n"
+       "..####..\n"},
+      {"hatches are fixed to the corner of the target, their gaps follow the mode",
+       [](Dc& dc) {
+         dc.setBkColor(green);
+         dc.fillRect({1, 0, 5, 3}, Brush::hatch(HS_FDIAGONAL, red));
+         dc.setBkMode(TRANSPARENT);
+         dc.fillRect({1, 3, 5, 6}, Brush::hatch(HS_FDIAGONAL, red));
+       },
+       ".gggg...\n"
+       ".rggg...\n"
+       ".grgg...\n"
+       "...r....\n"
+       "....r...\n"
+       "........\n"},
+      {"patterns take text and background colour",
+       [](Dc& dc) {
+         dc.setTextColor(blue);
+         dc.setBkColor(green);
+         dc.fillRect({0, 0, 8, 2}, Brush::pattern(0xF00F000000000000));
+       },
+       "bbbbgggg\n"
+       "ggggbbbb\n"
+       "........\n"
+       "........\n"
+       "........\n"
+       "........\n"},
+      {"the clip cuts and goes with the saved state; inverted rectangles draw nothing",
+       [](Dc& dc) {
+         {
+           const auto saved = dc.saveDC();
+           Region clip(Rect{0, 0, 4, 4});
+           clip -= Rect{1, 1, 3, 3};
+           dc.selectClipRgn(clip);
+           dc.fillRect({-5, -5, 50, 50}, red);
+         }
+         dc.fillRect({6, 4, 100, 100}, blue);
+         dc.fillRect({6, 2, 4, 0}, green);
+       },
+       "rrrr....\n"
+       "r..r....\n"
+       "r..r....\n"
+       "rrrr....\n"
+       "......bb\n"
+       "......bb\n"},
+      {"what is inverted twice is back, what is inverted once is not",
+       [](Dc& dc) {
+         dc.fillRect({0, 0, 8, 3}, red);
+         const Region all(Rect{0, 0, 8, 6});
+         for (int i = 0; i < 2; i++) {
+           dc.invertRgn(all, 0x123456);
+           dc.drawFocusRect({1, 1, 7, 5});
+         }
+         dc.invertRgn(Rect{0, 0, 2, 6});
+         dc.drawFocusRect({3, 3, 8, 6});
+       },
+       "??rrrrrr\n"
+       "??rrrrrr\n"
+       "??rrrrrr\n"
+       "##.#.#.#\n"
+       "##......\n"
+       "##.#.#.#\n"},
+      {"a stretched picture takes the nearest pixel, its transparent ones leave what was there",
+       [](Dc& dc) {
+         Bitmap small(3, 2, green);
+         Dc(small).fillRect({0, 0, 1, 1}, red);
+         Dc(small).fillRect({2, 1, 3, 2}, blue);
+         small.setTransparentColor(green);
+         dc.fillRect({0, 0, 1, 6}, Color(0));
+         dc.bitBlt({0, 0, 6, 4}, small, {0, 0, 3, 2});
+         dc.bitBlt({6, 4, 8, 6}, small.rotate(1), {0, 0, 2, 2});
+       },
+       "rr......\n"
+       "rr......\n"
+       "#...bb..\n"
+       "#...bb..\n"
+       "#......r\n"
+       "#.......\n"},
+      {"coordinates may lie as far out as numbers go",
+       [](Dc& dc) {
+         constexpr int far = 2147483647;
+         dc.selectObject(Brush(red));
+         dc.rectangle({-far, 1, far, far});
+         dc.moveTo({-far, -far});
+         dc.lineTo({far, far});
+       },
+       "#.......\n"
+       "########\n"
+       "rr#rrrrr\n"
+       "rrr#rrrr\n"
+       "rrrr#rrr\n"
+       "rrrrr#rr\n"},
+  };
+  for (const auto& [name, draw, pixels] : cases) {
+    Bitmap bitmap(8, 6);
+    Dc dc(bitmap);
+    draw(dc);
+    EXPECT_EQ(picture(bitmap), pixels) << name;
+  }
+}
+
+TEST(Dc, ScrollsWithinTheClipAndTellsWhatIsUncovered) {
+  Bitmap surface(8, 4);
+  Dc(surface).fillRect({2, 1, 4, 2}, red);
+  Dc dc(surface);
+  dc.place(surface, {1, 1}, Rect{1, 1, 7, 4});  // a window at (1, 1), 6 x 3 pixels large
+  const Region uncovered = dc.scrollDC(2, 1, {0, 0, 6, 3}, {0, 0, 6, 2});
+  EXPECT_EQ(picture(surface),
+            "........\n"
+            "..rr....\n"
+            "....rr..\n"
+            "........\n");
+  EXPECT_EQ(uncovered.rects(), (std::vector<Rect>{{0, 0, 6, 1}, {0, 1, 2, 2}}));
+}

@@ -1,0 +1,110 @@
+#include "platform/draw/font.h"
+
+#include "platform/draw/dc.h"
+
+using namespace platform;
+
+TEST(Font, MetricsFollowFromTheFontFile) {
+  // Liberation Sans has 2048 units an em: 1854 above the baseline, 434 below, 1024 for an "x"; 1139 when bold.
+  const struct {
+    LogFont font;
+    int height, ascent, descent, internalLeading, aveCharWidth;
+  } cases[] = {
+      {{.height = -13, .faceName = "Arial"}, 15, 12, 3, 2, 7},
+      {{.height = 16, .faceName = "No such face"}, 16, 13, 3, 2, 7},  // 14 pixels an em fit into the cell
+      {{.height = 0, .faceName = "Arial"}, 16, 13, 3, 2, 7},
+      {{.height = -13, .width = 20, .faceName = "Arial"}, 15, 12, 3, 2, 20},
+      {Font().logFont(), 16, 13, 3, 2, 8},
+  };
+  for (const auto& [font, height, ascent, descent, internalLeading, aveCharWidth] : cases) {
+    const TextMetrics& metrics = Font(font).getTextMetrics();
+    EXPECT_EQ(std::tuple(metrics.height, metrics.ascent, metrics.descent, metrics.internalLeading, metrics.aveCharWidth),
+              std::tuple(height, ascent, descent, internalLeading, aveCharWidth))
+        << font.faceName << ' ' << font.height << ' ' << font.width;
+  }
+}
+
+TEST(Font, EqualDescriptionsAreTheSameFont) {
+  const LogFont description{.height = -20, .faceName = "Arial"};
+  const Font font(description), wider(description, 2);
+  EXPECT_EQ(font, Font(description));
+  EXPECT_EQ(Font::fromHandle(font.handle()), font);
+  EXPECT_EQ(Font::fromHandle(0), Font());
+  EXPECT_EQ(Font().handle(), 0);
+  EXPECT_EQ(wider.getTextExtent("abc").cx, font.getTextExtent("abc").cx + 6);
+}
+
+namespace {
+
+// Letters of this font are 6 pixels wide, its lines 13 high.
+Font fixedFont(int escapement = 0) { return Font({.height = -10, .escapement = escapement, .faceName = "Courier New"}); }
+
+// What differs from white: left, top, right and bottom of rows that are equally long.
+std::string boxes(const Bitmap& bitmap) {
+  std::vector<Rect> found;
+  for (int y = 0; y < bitmap.size().cy; y++) {
+    int first = 0, end = bitmap.size().cx;
+    while (first < end && bitmap.getPixel({first, y}) == 0xFFFFFF) first++;
+    while (end > first && bitmap.getPixel({end - 1, y}) == 0xFFFFFF) end--;
+    if (first == end) continue;
+    if (!found.empty() && found.back() == Rect{first, found.back().top, end, y}) {
+      found.back().bottom++;
+    } else {
+      found.push_back({first, y, end, y + 1});
+    }
+  }
+  std::string text;
+  for (const auto& [left, top, right, bottom] : found) {
+    for (const int edge : {left, top, right, bottom}) text += std::to_string(edge) + ' ';
+    text.back() = ';';
+  }
+  return text;
+}
+
+}  // namespace
+
+TEST(DrawText, LinesLieWhereTheFlagsPutThem) {
+  const Rect rect{10, 5, 110, 70};
+  const struct {
+    const char* text;
+    unsigned format;
+    int height;
+    const char* lines;
+    int escapement = 0;
+  } cases[] = {
+      {"", 0, 0, ""},
+      {"abc", DT_VCENTER, 13, "10 5 28 18;"},  // counts for single lines only
+      {"abc\r\nabcde\n", DT_CENTER, 26, "51 5 69 18;45 18 75 31;"},
+      {"abc", DT_SINGLELINE | DT_VCENTER | DT_RIGHT, 13, "92 31 110 44;"},
+      {"a&b&&c", DT_SINGLELINE | DT_BOTTOM, 13, "10 57 34 70;"},
+      {"a&b&&c", DT_SINGLELINE | DT_NOPREFIX, 13, "10 5 46 18;"},
+      {"aaaa bbbb   cccccccc dd", DT_WORDBREAK | DT_RIGHT, 26, "56 5 110 18;44 18 110 31;"},
+      {"aaaa bbbb   cccccccc dd", DT_WORDBREAK | DT_JUSTIFY, 26, "10 5 110 18;10 18 76 31;"},
+      {"abcdefghijklmnopqrst", DT_WORDBREAK, 13, "10 5 110 18;"},
+      {"abcdefghijklmnopqrst", DT_WORDBREAK | DT_NOCLIP, 13, "10 5 130 18;"},
+      {"abcd", DT_RIGHT, 13, "97 5 110 29;", 900},
+  };
+  for (const auto& [text, format, height, lines, escapement] : cases) {
+    constexpr Color red = 0x0000FF;
+    Bitmap bitmap(140, 80);
+    Dc dc(bitmap);
+    dc.selectObject(fixedFont(escapement));
+    dc.setTextColor(red);  // as the background, so that each line is a full box
+    dc.setBkColor(red);
+    EXPECT_EQ(dc.drawText(text, rect, format), height) << text;
+    EXPECT_EQ(boxes(bitmap), lines) << text << ' ' << format;
+    if (escapement == 0) {
+      EXPECT_EQ(fixedFont().calcRect(text, rect.width(), format).cy, height) << text;
+    }
+  }
+}
+
+TEST(DrawText, AdvancesReplaceWidths) {
+  Bitmap bitmap(60, 20);
+  Dc dc(bitmap);
+  dc.selectObject(fixedFont());
+  dc.setBkColor(0);
+  const int advances[] = {20, 5, 11};
+  dc.textOut({3, 2}, "abc", ETO_CLIPPED, {0, 0, 30, 10}, advances);
+  EXPECT_EQ(boxes(bitmap), "3 2 30 10;");
+}

@@ -1,0 +1,243 @@
+// What is due for painting, and where on which surface a window draws.
+#include "platform/window/desk.h"
+#include "platform/window/scrollbar.h"
+
+namespace platform {
+namespace {
+
+std::set<Param> dueWindows;  // ids grow from parents to children, so parents come first
+
+// An area of a window on the surface of its top-level window: its corner there, and what the surroundings leave of it.
+struct Sight {
+  Window topLevel;
+  Point origin;
+  Rect clip;
+};
+
+Sight sightOf(Window window, const WindowState& state, const Rect& area) {
+  Sight sight{window, {area.left, area.top}, area};
+  for (const WindowState* inner = &state; !inner->topLevel;) {
+    sight.topLevel = inner->parent;
+    const WindowState& outer = *find(inner->parent);
+    const Rect client = clientArea(outer);
+    const int dx = inner->place.left + client.left, dy = inner->place.top + client.top;
+    sight.origin = {sight.origin.x + dx, sight.origin.y + dy};
+    sight.clip = sight.clip.offsetRect(dx, dy).intersectRect(client);
+    inner = &outer;
+  }
+  return sight;
+}
+
+// No screen is larger, and a window may claim to be.
+Bitmap emptySurface(const WindowState& state) {
+  return {std::clamp(state.place.width(), 1, 8192), std::clamp(state.place.height(), 1, 8192)};
+}
+
+// `visible` in pixels of the surface.
+Dc drawOn(const Sight& sight, const Region& visible) {
+  WindowState& topLevel = *find(sight.topLevel);
+  if (!topLevel.surface) {
+    topLevel.surface = emptySurface(topLevel);
+    drawFrame(sight.topLevel);
+  }
+  if (display()) display()->painted(sight.topLevel, visible.getRgnBox());
+  Dc dc(*topLevel.surface);
+  dc.place(*topLevel.surface, sight.origin, visible);
+  return dc;
+}
+
+Dc drawNowhere() {
+  Bitmap nowhere(1, 1);
+  Dc dc(nowhere);
+  dc.place(nowhere, {}, {});
+  return dc;
+}
+
+// Into the client area, but not over visible children; `part` in client pixels.
+Dc drawClient(Window window, const Region* part) {
+  const WindowState* state = find(window);
+  if (!state || !window.isWindowVisible()) return drawNowhere();
+  const Sight sight = sightOf(window, *state, clientArea(*state));
+  Region visible(sight.clip);
+  if (part) {
+    Region due = *part;
+    due.offsetRgn(sight.origin.x, sight.origin.y);
+    visible &= due;
+  }
+  for (const Param id : state->children) {
+    const WindowState& child = *find(Window(id));
+    if (!child.topLevel && child.style & WS_VISIBLE) visible -= child.place.offsetRect(sight.origin.x, sight.origin.y);
+  }
+  return drawOn(sight, visible);
+}
+
+// Tells the children that they are due where the window around them is.
+void tellChildren(WindowState& state) {
+  if (state.uncovered.getRgnBox().isRectEmpty()) return;
+  const Region uncovered = std::exchange(state.uncovered, {});
+  for (const Param id : state.children) {
+    const WindowState& child = *find(Window(id));
+    if (child.topLevel || !(child.style & WS_VISIBLE) || !uncovered.rectInRegion(child.place)) continue;
+    drawFrame(Window(id));
+    const Rect client = clientArea(child);
+    Region part = uncovered;
+    part.offsetRgn(-child.place.left - client.left, -child.place.top - client.top);
+    uncover(Window(id), part);
+  }
+}
+
+// The window once all around it have told what they know.
+WindowState* settled(Window window) {
+  WindowState* state = find(window);
+  if (!state) return nullptr;
+  if (!state->topLevel) settled(state->parent);
+  tellChildren(*state);
+  return state;
+}
+
+void setDue(Window window, WindowState& state, Region due) {
+  state.due = std::move(due);
+  if (!state.due.getRgnBox().isRectEmpty()) {
+    dueWindows.insert(window.id());
+  } else {
+    state.erase = false;
+    dueWindows.erase(window.id());
+  }
+}
+
+bool mayPaint(Window window) {
+  for (const WindowState* state = find(window); state && state->redraw; state = find(state->parent)) {
+    if (state->topLevel) return true;
+  }
+  return false;
+}
+
+void paint(Window window) {
+  const WindowState* state = settled(window);
+  if (state && !state->due.getRgnBox().isRectEmpty()) window.sendMessage(WM_PAINT);
+}
+
+}  // namespace
+
+void uncover(Window window, const Region& client) {
+  WindowState* state = find(window);
+  if (!state || !window.isWindowVisible()) return;
+  Region part = client;
+  part &= window.getClientRect();
+  if (part.getRgnBox().isRectEmpty()) return;
+  state->uncovered |= part;
+  state->erase = true;
+  part |= state->due;
+  setDue(window, *state, std::move(part));
+}
+
+void uncoverAll(Window window) {
+  uncover(window, window.getClientRect());
+  drawFrame(window);
+}
+
+void drawFrame(Window window) {
+  const WindowState* state = find(window);
+  if (!state || !window.isWindowVisible()) return;
+  const Rect all{0, 0, state->place.width(), state->place.height()}, client = clientArea(*state);
+  if (client.width() == all.width() && client.height() == all.height()) return;
+
+  const Sight sight = sightOf(window, *state, all);
+  Region visible(sight.clip);
+  visible -= client.offsetRect(sight.origin.x, sight.origin.y);
+  Dc dc = drawOn(sight, visible);
+  dc.fillRect(all, getSysColor(COLOR_BTNSHADOW));
+  const Rect across = barArea(*state, SB_HORZ), down = barArea(*state, SB_VERT);
+  if (!across.isRectEmpty() && !down.isRectEmpty())
+    dc.fillRect({down.left, across.top, down.right, across.bottom}, getSysColor(COLOR_BTNFACE));
+  if (!across.isRectEmpty()) drawScrollBar(dc, across, window, SB_HORZ);
+  if (!down.isRectEmpty()) drawScrollBar(dc, down, window, SB_VERT);
+}
+
+void resizeSurface(WindowState& state) {
+  if (!state.surface) return;
+  Bitmap larger = emptySurface(state);
+  const Size before = state.surface->size(), after = larger.size();
+  const Rect kept{0, 0, std::min(before.cx, after.cx), std::min(before.cy, after.cy)};
+  Dc(larger).bitBlt(kept, *state.surface, kept);
+  state.surface = std::move(larger);
+}
+
+bool paintNext(std::set<Param>& painted) {
+  for (auto at = dueWindows.begin(); at != dueWindows.end();) {
+    const Window window(*at);
+    if (!window.isWindowVisible()) {  // being shown will make it due again
+      if (WindowState* state = find(window)) state->due = state->uncovered = {};
+      at = dueWindows.erase(at);
+    } else if (mayPaint(window) && painted.insert(*at).second) {
+      paint(window);
+      return true;
+    } else {
+      ++at;
+    }
+  }
+  return false;
+}
+
+bool isPaintingDue() {
+  return std::any_of(dueWindows.begin(), dueWindows.end(), [](Param id) { return Window(id).isWindowVisible() && mayPaint(Window(id)); });
+}
+
+Dc Window::getDc() const { return drawClient(*this, nullptr); }
+
+Paint Window::beginPaint() const {
+  WindowState* state = settled(*this);
+  if (!state) return {drawNowhere(), {}, {}};
+  const Region due = state->due;
+  const bool erase = state->erase;
+  setDue(*this, *state, {});
+  Paint paint{drawClient(*this, &due), due, due.getRgnBox()};
+  if (erase) sendMessage(WM_ERASEBKGND, param(&paint.dc));
+  return paint;
+}
+
+void Window::invalidateRect(std::optional<Rect> part, bool erase) const {
+  WindowState* state = find(*this);
+  if (!state || !isWindowVisible()) return;
+  const Rect client = getClientRect();
+  Region due = state->due;
+  due |= part ? part->intersectRect(client) : client;
+  state->erase |= erase;
+  setDue(*this, *state, std::move(due));
+}
+
+void Window::validateRect(std::optional<Rect> part) const {
+  WindowState* state = settled(*this);
+  if (!state) return;
+  Region due = state->due;
+  due -= part.value_or(getClientRect());
+  setDue(*this, *state, std::move(due));
+}
+
+void Window::updateWindow() const {
+  if (!isWindowVisible()) return;
+  if (mayPaint(*this)) paint(*this);
+  for (const Window child : children()) {
+    if (const WindowState* state = find(child); state && !state->topLevel) child.updateWindow();
+  }
+}
+
+Region Window::getUpdateRgn() const {
+  const WindowState* state = settled(*this);
+  return state ? state->due : Region();
+}
+
+Bitmap Window::picture() const {
+  const WindowState* state = settled(*this);
+  if (!state) return {1, 1};
+  const Rect all{0, 0, state->place.width(), state->place.height()};
+  Bitmap picture(std::max(1, all.width()), std::max(1, all.height()));
+  const Sight sight = sightOf(*this, *state, all);
+  if (const std::optional<Bitmap>& surface = find(sight.topLevel)->surface) {
+    const Rect from = sight.clip.intersectRect({0, 0, surface->size().cx, surface->size().cy});
+    Dc(picture).bitBlt(from.offsetRect(-sight.origin.x, -sight.origin.y), *surface, from);
+  }
+  return picture;
+}
+
+}  // namespace platform

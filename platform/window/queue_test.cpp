@@ -1,0 +1,140 @@
+#include "platform/window/heard.h"
+
+namespace platform {
+namespace {
+
+constexpr unsigned child = WS_CHILD | WS_VISIBLE;
+
+TEST(Queue, PaintsAfterMessagesAndTicksLast) {
+  Person person;
+  Heard heard;
+  const Window main = heard.make("main", WS_VISIBLE, {0, 0, 100, 100});
+  const Window inner = heard.make("inner", child, {0, 0, 50, 50}, main);
+  heard.take();
+  main.setTimer(7, 10);
+  getFocus().postMessage(WM_USER, 1);
+  EXPECT_TRUE(waitMessage());
+  EXPECT_EQ(heard.take(), "\n");
+  heard.react = [&](Window, unsigned message, Param, Param) -> std::optional<Param> {
+    if (message == WM_USER) inner.invalidateRect();
+    return std::nullopt;
+  };
+  person.wait(20);
+  EXPECT_EQ(heard.take(), R"(
+main user 1
+main paint 0
+main erase
+inner paint 0
+inner erase
+main timer 7
+main timer 7
+)");
+}
+
+TEST(Queue, FiresTimersInOrder) {
+  Person person;
+  Heard heard;
+  const Window main = heard.make("main", 0, {0, 0, 100, 100});
+  heard.take();
+  main.setTimer(1, 100);
+  main.setTimer(2, 60);
+  main.setTimer(3, 1);
+  main.killTimer(3);
+  const unsigned begun = getTickCount();
+  person.wait(250);
+  EXPECT_EQ(getTickCount() - begun, 250u);
+  EXPECT_EQ(heard.take(), "\nmain timer 2\nmain timer 1\nmain timer 2\nmain timer 2\nmain timer 1\nmain timer 2\n");
+  main.destroyWindow();
+  EXPECT_FALSE(waitMessage());  // nothing can ever come
+}
+
+TEST(Queue, EndsWithTheProgram) {
+  Person person;
+  Heard heard;
+  const Window main = heard.make("main", WS_VISIBLE, {0, 0, 100, 100});
+  heard.react = [&](Window, unsigned message, Param, Param) -> std::optional<Param> {
+    if (message != WM_USER) return std::nullopt;
+    postQuitMessage(3);
+    EXPECT_FALSE(pumpMessages());
+    EXPECT_EQ(runModal(heard.make("late", WS_POPUP, {}), main), -1);
+    return 0;
+  };
+  main.postMessage(WM_USER);
+  EXPECT_EQ(runMessages(), 3);
+  EXPECT_TRUE(pumpMessages());
+}
+
+struct ModalLoop : testing::Test {
+  Person person;
+  Heard heard;
+  Window main = heard.make("main", WS_VISIBLE, {0, 0, 300, 200});
+  Window field = heard.make("field", child, {0, 0, 100, 100}, main);
+  Window other = heard.make("other", WS_VISIBLE | WS_DISABLED, {300, 0, 400, 100});
+
+  ModalLoop() { field.setFocus(); }
+  Param ask(Window owner) {
+    const Window box = heard.make("box", WS_POPUP, {0, 0, 200, 100}, owner);
+    heard.make("Really?", child, {0, 0, 50, 50}, box);
+    createWindow({.className = "heard", .style = child, .x = 50, .width = 50, .height = 50, .parent = box, .id = 6});
+    heard.take();
+    const Param answer = runModal(box, owner);
+    box.destroyWindow();
+    return answer;
+  }
+};
+
+TEST_F(ModalLoop, StopsItsOwnerUntilItIsAnswered) {
+  heard.react = [&](Window window, unsigned message, Param wParam, Param) -> std::optional<Param> {
+    if (message == WM_COMMAND) endModal(window, wParam);
+    return std::nullopt;
+  };
+  person.answer(6);
+  const Window popup = heard.make("popup", WS_POPUP, {}, main);
+  popup.destroyWindow();
+  EXPECT_EQ(ask(main), 6);
+  EXPECT_EQ(getFocus(), field);
+  EXPECT_TRUE(main.isWindowEnabled());
+  EXPECT_FALSE(other.isWindowEnabled());
+  ASSERT_EQ(person.seen.size(), 1u);
+  EXPECT_EQ(person.seen[0].caption, "box");
+  EXPECT_EQ(person.seen[0].text, "Really?");
+  EXPECT_EQ(person.seen[0].result, 6);
+  EXPECT_TRUE(person.seen[0].expected);
+
+  person.meet([&](Window box) {
+    EXPECT_FALSE(main.isWindowEnabled());
+    EXPECT_EQ(getActiveWindow(), box);
+    person.click(main, {250, 150});
+    EXPECT_EQ(getActiveWindow(), box);
+    endModal(box, 9);
+  });
+  EXPECT_EQ(ask({}), 9);
+}
+
+TEST_F(ModalLoop, EndsWhenNobodyAnswers) {
+  EXPECT_EQ(ask(main), -1);  // closed, which destroys it
+  heard.react = [&](Window, unsigned message, Param, Param) { return message == WM_CLOSE ? std::optional<Param>(0) : std::nullopt; };
+  EXPECT_EQ(ask(main), -1);
+  person.answer(99);  // no such button
+  EXPECT_EQ(ask(main), -1);
+  ASSERT_EQ(person.seen.size(), 3u);
+  for (const auto& seen : person.seen) EXPECT_FALSE(seen.expected);
+}
+
+// A window asks a question out of one of its handlers, and everything around it ends meanwhile.
+TEST_F(ModalLoop, OutlivesTheWindowThatOpenedIt) {
+  heard.react = [&](Window window, unsigned message, Param, Param) -> std::optional<Param> {
+    if (window != field || message != WM_TIMER) return std::nullopt;
+    EXPECT_EQ(ask(field), -1);
+    EXPECT_FALSE(field.isWindow());
+    field.invalidateRect();
+    return std::nullopt;
+  };
+  field.setTimer(1, 10);
+  person.meet([&](Window) { main.destroyWindow(); });
+  person.wait(100);
+  EXPECT_EQ(person.seen.size(), 1u);
+}
+
+}  // namespace
+}  // namespace platform

@@ -1,0 +1,74 @@
+#include "vantile/expr/evaluation.h"
+
+#include "hostapi/datetime.h"
+#include "vantile/record/instance.h"
+
+namespace vn {
+
+namespace {
+
+constexpr int greatestHeight = 20000;  // of all computed fields inside each other: each level takes room on the stack
+
+struct NoRows : CellReader {
+  long rowCount() const override { return 0; }
+  const Cell* cells(long) const override { return nullptr; }
+  const Cell& original(long, int) const override { return null; }
+  Cell aggregate(const Aggregate&, long) const override { return {}; }
+  Cell argument(int) const override { return {}; }
+  bool isNew(long) const override { return false; }
+  bool isModified(long) const override { return false; }
+  Cell null;
+};
+
+const CellReader& rowsOf(const VnInstance& vantile) {
+  static const NoRows none;
+  const CellReader* rows = vantile.state.find<CellReader>();
+  return rows ? *rows : none;
+}
+const LayoutInfo& layoutOf(const VnInstance& vantile) {
+  static const LayoutInfo none;
+  const LayoutInfo* layout = vantile.state.find<LayoutInfo>();
+  return layout ? *layout : none;
+}
+
+}  // namespace
+
+double LayoutInfo::page(long) const { return 1; }
+double LayoutInfo::pageCount(long) const { return 1; }
+double LayoutInfo::pageAcross() const { return 1; }
+double LayoutInfo::pageCountAcross() const { return 1; }
+double LayoutInfo::rowHeight(long) const { return nullNumber; }
+double LayoutInfo::currentRow() const { return nullNumber; }
+bool LayoutInfo::isSelected(long) const { return false; }
+VnDateTime LayoutInfo::now() const { return dateTimeNow(); }
+std::optional<std::string> LayoutInfo::editText() const { return {}; }
+std::optional<std::string> LayoutInfo::lookupDisplay(long, int) const { return {}; }
+std::optional<std::string> LayoutInfo::describe(std::string_view) const { return {}; }
+
+Evaluation::Evaluation(const VnInstance& vantile, long row) : Evaluation(vantile, rowsOf(vantile), row) {}
+Evaluation::Evaluation(const VnInstance& vantile, const CellReader& rows, long row)
+    : vantile_(&vantile), rows_(&rows), layout_(&layoutOf(vantile)), row_(row) {}
+
+// A long sum of texts grows in one place instead of leaving a copy for each step.
+std::string_view Evaluation::join(std::string_view left, std::string_view right) {
+  if (texts_.empty() || texts_.front().data() != left.data()) return keep(std::string(left).append(right));
+  return texts_.front().erase(left.size()).append(right);
+}
+
+Evaluation::Field::Field(Evaluation& at, std::string_view name) : at_(at) {
+  const auto* field = cast<VnCompute>(at.vantile_->find(name));
+  if (!field || !field->expression || !field->expression->expression) return;
+  const ExpressionPtr& expression = field->expression->expression;
+  const bool isInside = std::find(at.fields_.begin(), at.fields_.end(), expression.get()) != at.fields_.end();
+  if (isInside || at.height_ + expression->height > greatestHeight) return;
+  expression_ = expression;
+  at.fields_.push_back(expression.get());
+  at.height_ += expression->height;
+}
+Evaluation::Field::~Field() {
+  if (!expression_) return;
+  at_.fields_.pop_back();
+  at_.height_ -= expression_->height;
+}
+
+}  // namespace vn

@@ -1,0 +1,43 @@
+#include "vantile/expr/operation.h"
+
+namespace vn {
+
+namespace {
+
+bool isPresent(Evaluation& at, Row row) { return row.number >= 0 && row.number < at.rows().rowCount(); }
+
+constexpr OperationRow rows[] = {
+    {"currentrow", 270, [](Evaluation& at) -> double { return at.layout().currentRow(); }},
+    {"getrow", 148, [](Evaluation& at, Self x) -> double { return double(at.row() + x.node.rowOffset + 1); }},
+    {"if", 144, [](Evaluation& at, bool test, Late<Text> a, Same b) -> Text { return (test ? a.expression : b.expression).text(at); }},
+    {"if", 145, [](bool, Late<Bitmap>, Same) -> std::monostate { return {}; }},
+    {"if", 202,
+     [](Evaluation& at, bool test, Late<Date> a, Same b) -> Date { return {(test ? a.expression : b.expression).dateTime(at)}; }},
+    {"if", 203,
+     [](Evaluation& at, bool test, Late<Time> a, Same b) -> Time { return {(test ? a.expression : b.expression).dateTime(at)}; }},
+    {"if", 143, [](Evaluation& at, bool test, const Expression& a, Same b) -> double { return (test ? a : b.expression).number(at); }},
+    {"isnull", 152, [](Evaluation& at, Late<Text> x) -> bool { return isNull(x(at)); }},
+    {"isnull", 153, [](Evaluation& at, Late<Date> x) -> bool { return !hasDate(x(at)) && !hasTime(x(at)); }},
+    {"isnull", 153, [](Evaluation& at, Late<Time> x) -> bool { return !hasDate(x(at)) && !hasTime(x(at)); }},
+    {"isnull", 151, [](Evaluation& at, const Expression& x) -> bool { return isNull(x.number(at)); }},
+    {"isrowmodified", 245, [](Evaluation& at, Row row) -> bool { return isPresent(at, row) && at.rows().isModified(row.number); }},
+    {"isrownew", 246, [](Evaluation& at, Row row) -> bool { return isPresent(at, row) && at.rows().isNew(row.number); }},
+    {"isselected", 156, [](Evaluation& at, Row row) -> bool { return isPresent(at, row) && at.layout().isSelected(row.number); }},
+    {"lookupdisplay", 189,
+     [](Evaluation& at, ColumnOnly x) -> std::optional<std::string> {
+       const long row = at.row() + x.column.rowOffset;
+       return isPresent(at, {row}) ? at.layout().lookupDisplay(row, x.column.index) : std::nullopt;
+     }},
+    {"page", 168, [](Evaluation& at) -> double { return at.layout().page(at.row()); }},
+    {"pageacross", 243, [](Evaluation& at) -> double { return at.layout().pageAcross(); }},
+    {"pagecount", 169, [](Evaluation& at) -> double { return at.layout().pageCount(at.row()); }},
+    {"pagecountacross", 244, [](Evaluation& at) -> double { return at.layout().pageCountAcross(); }},
+    {"rowcount", 190, [](Evaluation& at) -> double { return double(at.rows().rowCount()); }},
+    {"rowheight", 208, [](Evaluation& at) -> double { return isPresent(at, {at.row()}) ? at.layout().rowHeight(at.row()) : nullNumber; }},
+};
+
+}  // namespace
+
+const OperationTable rowFunctions = rows;
+
+}  // namespace vn

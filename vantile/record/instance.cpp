@@ -1,0 +1,117 @@
+#include "vantile/record/instance.h"
+
+#include <algorithm>
+#include <climits>
+
+#include "mbcs/mbcs.h"
+#include "vantile/record/units.h"
+
+namespace vn {
+
+namespace {
+
+int borderWidth(int border) {
+  constexpr int pixels[] = {0, 4, 1, 4, 0, 2, 2};  // none, shadow, box, the frame of a window that can be resized, line, two with depth
+  return border >= 0 && border < int(std::size(pixels)) ? pixels[border] : 0;
+}
+
+int rightEdge(const VnInstance& vantile, const VnObject& object) {
+  if (const auto* line = cast<VnLine>(&object)) return std::max(line->x1.integer(), line->x2.integer());
+  return object.x.integer() + object.width.integer() + Scale{vantile.units}.unitsAcross(borderWidth(object.border.integer()));
+}
+
+VnColumn* columnOf(const VnInstance& vantile, const VnObject& object) {
+  const auto* column = cast<VnColumnObject>(&object);
+  const auto* blob = cast<VnTableBlob>(&object);
+  const int number = column ? column->column.value : blob ? blob->column.value : 0;
+  return vantile.table && number >= 1 && number <= int(vantile.table->columns.size()) ? &vantile.table->columns[number - 1] : nullptr;
+}
+
+}  // namespace
+
+VnInstance::VnInstance() { headers.push_back(std::make_unique<VnBand>(VnBand::header)); }
+
+std::vector<VnBand*> VnInstance::bands() const {
+  std::vector<VnBand*> all;
+  const auto take = [&](const VnBand* band) {
+    if (band) all.push_back(const_cast<VnBand*>(band));
+  };
+  take(background.get());
+  for (const auto& header : headers) take(header.get());
+  take(&summary);
+  take(&footer);
+  take(&detail);
+  take(foreground.get());
+  for (const auto& group : groups) {
+    take(&group->header);
+    take(&group->trailer);
+  }
+  return all;
+}
+
+VnObject& VnInstance::add(VnBand& band, std::unique_ptr<VnObject> object) {
+  VnObject& added = *object;
+  band.objects.push_back(std::move(object));
+  added.band = &band;
+  ++counts_[std::size_t(added.type)];
+  if (!added.name.empty()) names_.emplace(added.name, &added);
+  if (!added.sizeToDisplay) widestRight = std::max(widestRight, rightEdge(*this, added));
+  showColumn(added);
+  return added;
+}
+
+std::unique_ptr<VnObject> VnInstance::remove(VnObject& object) {
+  auto& siblings = object.band->objects;
+  const auto place = std::find_if(siblings.begin(), siblings.end(), [&](const auto& other) { return other.get() == &object; });
+  std::unique_ptr<VnObject> removed = std::move(*place);
+  siblings.erase(place);
+  object.band = nullptr;
+  --counts_[std::size_t(object.type)];
+  forget(object);
+  if (VnColumn* column = columnOf(*this, object); column && column->object == &object) {
+    column->object = nullptr;
+    for (VnBand* band : bands())
+      for (const auto& other : band->objects)
+        if (columnOf(*this, *other) == column) showColumn(*other);
+  }
+  return removed;
+}
+
+void VnInstance::showColumn(VnObject& object) {
+  if (VnColumn* column = columnOf(*this, object); column && !column->object) column->object = &object;
+}
+
+void VnInstance::forget(const VnObject& object) {
+  const auto [first, end] = names_.equal_range(object.name);
+  const auto entry = std::find_if(first, end, [&](const auto& named) { return named.second == &object; });
+  if (entry != end) names_.erase(entry);
+}
+
+bool VnInstance::rename(VnObject& object, std::string_view name) {
+  std::string wanted = mbcs::lower(name);
+  if (VnObject* holder = find(wanted); holder && holder != &object) return false;
+  forget(object);
+  object.name = std::move(wanted);
+  if (!object.name.empty()) names_.emplace(object.name, &object);
+  return true;
+}
+
+VnObject* VnInstance::find(std::string_view name) const {
+  const auto entry = names_.find(mbcs::lower(name));
+  return entry == names_.end() ? nullptr : entry->second;
+}
+
+std::vector<VnColumnObject*> VnInstance::columnObjects() const {
+  const bool tabs = processing != labelStyle && !count(VnObjectType::report);
+  std::vector<std::pair<int, VnColumnObject*>> found;
+  for (VnBand* band : bands())
+    for (const auto& object : band->objects)
+      if (auto* column = cast<VnColumnObject>(object.get()))
+        found.emplace_back(tabs && band == &detail && column->tabSequence ? column->tabSequence : INT_MAX, column);
+  std::stable_sort(found.begin(), found.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+  std::vector<VnColumnObject*> ordered;
+  for (const auto& [place, column] : found) ordered.push_back(column);
+  return ordered;
+}
+
+}  // namespace vn

@@ -1,0 +1,71 @@
+#include "vantile/record/units.h"
+
+#include <cstdint>
+
+namespace vn {
+
+namespace {
+
+using Wide = std::int64_t;  // lengths times resolutions
+
+struct Axis {
+  Wide screen, device;
+  Wide across, down;  // an inch of the screen has down / across host units
+};
+
+// The rounding of each unit is part of how definitions look: what lines up in one must line up on every device.
+int toPixels(const Scale& scale, const Axis& axis, Wide length) {
+  const Wide used = scale.printing ? axis.device : axis.screen;
+  Wide pixels = length;
+  switch (scale.units) {
+    case 2:
+      pixels = (length * used + 499) / 1000;
+      break;
+    case 3:
+      pixels = (length * used + 1269) / 2540;
+      break;
+    case 1:
+      if (scale.printing) pixels = axis.device * length / axis.screen;
+      break;
+    default:
+      pixels = (axis.across * length * axis.screen + (length < 0 ? -axis.down : axis.down) / 2) / axis.down;
+      if (scale.printing) pixels = axis.device * pixels / axis.screen;
+  }
+  if (scale.zoom) pixels = pixels * scale.zoom / 100;
+  if (scale.previewZoom) pixels = pixels * scale.previewZoom / 100;
+  return int(pixels);
+}
+
+int toUnits(const Scale& scale, const Axis& axis, Wide pixels) {
+  const Wide used = scale.printing ? axis.device : axis.screen;
+  Wide length = pixels;
+  switch (scale.units) {
+    case 2:
+      length = 1000 * pixels / used;
+      break;
+    case 3:
+      length = 2540 * pixels / used;
+      break;
+    case 1:
+      if (scale.printing) length = axis.screen * pixels / axis.device;
+      break;
+    default:
+      length = (2 * axis.down * pixels + axis.across * (pixels < 0 ? -axis.screen : axis.screen)) / (2 * axis.across * axis.screen);
+      if (scale.printing) length = length * axis.screen / axis.device;
+  }
+  if (scale.zoom) length = 100 * length / scale.zoom;
+  if (scale.previewZoom) length = 100 * length / scale.previewZoom;
+  return int(length);
+}
+
+Axis across(const Scale& scale) { return {scale.screenX, scale.deviceX, 7, 3072}; }
+Axis down(const Scale& scale) { return {scale.screenY, scale.deviceY, 1, 384}; }
+
+}  // namespace
+
+int Scale::pixelsAcross(int length) const { return toPixels(*this, across(*this), length); }
+int Scale::pixelsDown(int length) const { return toPixels(*this, down(*this), length); }
+int Scale::unitsAcross(int pixels) const { return toUnits(*this, across(*this), pixels); }
+int Scale::unitsDown(int pixels) const { return toUnits(*this, down(*this), pixels); }
+
+}  // namespace vn

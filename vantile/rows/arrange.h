@@ -1,0 +1,16 @@
+#pragma once
+// Changes that everybody sees; telling the watchers is their last step
+
+#include "hostapi/dbblock.h"
+#include "vantile/record/instance.h"
+#include "vantile/record/value.h"
+
+namespace vn {
+
+enum Arrange : unsigned { sorted = 1, filtered = 2, groupsSorted = 4, everything = 7 };
+void arrange(VnInstance& vantile, unsigned steps = everything);  // follows every replacement of rows
+void store(VnInstance& vantile, long row, int column, const DbValue& value);
+long insertRow(VnInstance& vantile, long before);  // with initial values; its index
+void removeRow(VnInstance& vantile, long row);
+
+}  // namespace vn

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "hostapi/dbblock.h"
+#include "vantile/record/value.h"
+
+namespace vn {
+
+using RowId = unsigned;  // from 1, as rows come; starts again when all are gone
+class Row {              // one word wide; its block holds 16 bytes of its own, the cells, and behind them the texts too long for a cell
+ public:
+  enum Mark { isNew = 1, modified = 2, keyChanged = 4, beingDeleted = 8, sent = 16 };
+  const Cell* cells() const;  // [1] is the first column
+  RowId id() const;
+  bool is(Mark mark) const;
+};
+Cell cellOf(const DbValue& value);  // of a text: good as long as the value stays where it is
+
+}  // namespace vn
