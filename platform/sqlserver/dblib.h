@@ -22,9 +22,10 @@ struct Login {
   bool integrated = false;
 };
 struct ServerDate {
-  std::int32_t days;
-  std::uint32_t ticks;
-};  // since 1 January 1900; 1/300 s, minutes for smalldatetime
+  std::int32_t days;    // since 1 January 1900
+  std::uint32_t ticks;  // 1/300 s, minutes for smalldatetime
+  bool operator==(const ServerDate&) const = default;
+};
 using Value =
     std::variant<std::monostate, std::int64_t, double, ServerDate, std::string>;  // null; money in ten-thousandths; decimals as text
 enum class Bind {

@@ -95,6 +95,48 @@ TEST(SqlQueries, JoinsGroupsAndSubqueries) {
   });
 }
 
+// 5,000 orders of four customers in two cities over 90 days; order n takes n % 7 + 1 pieces at 0.35 and one at 19.99.
+TEST(SqlQueries, TotalsByCityAndMonth) {
+  TestClient client;
+  client.run(
+      "create table customer(id int primary key, name varchar(30) not null, city varchar(20) not null)"
+      " create table product(id int primary key, name varchar(30) not null, price money not null)"
+      " create table orders(id int primary key, customer int not null references customer, ordered datetime not null)"
+      " create table line(orderId int not null references orders, product int not null references product, pieces int not null, primary "
+      "key (orderId, product))"
+      " insert customer select 0, 'Ada', 'Oslo' union select 1, 'Bo', 'rome' union select 2, 'Cy', 'Rome ' union select 3, 'Di', 'Oslo'"
+      " insert product select 1, 'Screw', 0.35 union select 2, 'Hammer', 19.99"
+      " create table d(n int not null)"
+      " insert d select 0 union select 1 union select 2 union select 3 union select 4 union select 5 union select 6 union select 7 union "
+      "select 8 union select 9");
+  ASSERT_EQ(client.run("begin tran"
+                       " insert orders select a.n * 1000 + b.n * 100 + c.n * 10 + e.n, e.n % 4, dateadd(day, (a.n * 1000 + b.n * 100 + c.n "
+                       "* 10 + e.n) % 90, '1-1-2000')"
+                       " from d a, d b, d c, d e where a.n < 5"
+                       " insert line select id, 1, id % 7 + 1 from orders insert line select id, 2, 1 from orders commit tran"),
+            "(-1) ; (5000) ; (5000) ; (5000) ; (5000)");
+
+  std::map<std::pair<std::string, int>, std::pair<long, long>> totals;  // orders, and hundredths
+  for (int id = 0; id < 5000; id++) {
+    const int day = id % 90, month = day < 31 ? 1 : day < 60 ? 2 : 3, customer = id % 10 % 4;
+    auto& [orders, sum] = totals[{customer == 0 || customer == 3 ? "Oslo" : "Rome", month}];
+    orders++;
+    sum += (id % 7 + 1) * 35 + 1999;
+  }
+  std::string expected;
+  for (const auto& [key, total] : totals) {
+    const std::string cents = std::to_string(total.second % 100);
+    expected += (expected.empty() ? "" : ", ") + key.first + "|" + std::to_string(key.second) + "|" + std::to_string(total.first) + "|" +
+                std::to_string(total.second / 100) + "." + (cents.size() < 2 ? "0" : "") + cents;
+  }
+  EXPECT_EQ(
+      client.run("select max(rtrim(upper(substring(city, 1, 1)) + lower(substring(city, 2, 20)))) city, datepart(month, ordered) month,"
+                 " count(distinct o.id), sum(pieces * price) total"
+                 " from customer c join orders o on o.customer = c.id, line l, product p where l.orderId = o.id and p.id = l.product"
+                 " group by city, datepart(month, ordered) order by city, month"),
+      expected);
+}
+
 TEST(SqlQueries, DatesAreReadWrittenAndCounted) {
   TestClient client;
   client.expect({
