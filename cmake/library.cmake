@@ -45,7 +45,7 @@ static const platform::ResourceTable registered(\"${library}\", files);
   set(${out} ${stem}.S ${stem}.cpp PARENT_SCOPE)
 endfunction()
 
-# vantile_tests(name directories... [LINK libraries...]): every *_test.cpp below the directories; each test runs in a process of its own.
+# vantile_tests(name directories... [LINK libraries...]): every *_test.cpp below the directories; each test runs in a process of its own, in the folder of the sources.
 function(vantile_tests name)
   cmake_parse_arguments(ARG "" "" "LINK" ${ARGN})
   set(sources "")
@@ -58,11 +58,10 @@ function(vantile_tests name)
   endif()
   add_library(${name}_test_objects OBJECT ${sources} ${CMAKE_SOURCE_DIR}/tests/main.cpp)
   target_precompile_headers(${name}_test_objects REUSE_FROM standard_test)
-  target_compile_definitions(${name}_test_objects PRIVATE SOURCE_FOLDER="${CMAKE_SOURCE_DIR}" BUILD_FOLDER="${CMAKE_BINARY_DIR}")
   target_link_libraries(${name}_test_objects PUBLIC GTest::gtest Threads::Threads ${ARG_LINK})
   add_executable(${name}_tests)
   target_link_libraries(${name}_tests PRIVATE ${name}_test_objects)
-  gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120)
+  gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} PROPERTIES TIMEOUT 120)
 endfunction()
 
 # vantile_library(name ROOMS directories... LINK libraries...): a shared library, its resources and its tests.

@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "hostapi/intl.h"
+#include "hostapi/text.h"
 
 namespace vm {
 
@@ -18,15 +19,11 @@ sys_days dayNumber(VnDateTime value) {
   return std::chrono::year(value.year + 1900) / std::chrono::month(value.month + 1U) / std::chrono::day(value.day);
 }
 
-bool isDigit(char c) { return c >= '0' && c <= '9'; }
-char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
-
 // The place of a name in a list, by its first three letters or more.
 std::optional<int> findName(std::span<const std::string_view> names, std::string_view text) {
   if (text.size() < 3) return std::nullopt;
   for (std::size_t i = 0; i < names.size(); i++) {
-    const auto same = [](char a, char b) { return lower(a) == lower(b); };
-    if (text.size() <= names[i].size() && std::equal(text.begin(), text.end(), names[i].begin(), same)) return static_cast<int>(i);
+    if (sameWord(names[i].substr(0, text.size()), text)) return static_cast<int>(i);
   }
   return std::nullopt;
 }

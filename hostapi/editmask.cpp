@@ -2,6 +2,7 @@
 
 #include "hostapi/datetime.h"
 #include "hostapi/number.h"
+#include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 
 namespace vm {
@@ -10,8 +11,6 @@ namespace {
 
 // Display formats know no day of the year: its digits stand in for it until a value is shown.
 constexpr std::string_view dayOfYearMark = "\1\1\1";
-
-char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
 
 // The mask characters at `place` that belong together; empty for a literal.
 std::string_view tokenAt(std::string_view mask, std::size_t place, MaskKind kind) {

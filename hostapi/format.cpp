@@ -232,6 +232,7 @@ class FormatCompiler {
         addLiteral(item.text);
       }
     }
+    if (exponent && runs == 0 && section_->decimals == 0) return false;
     auto& pieces = section_->pieces;
     if (runs == 0 && section_->decimals > 0) {
       pieces.insert(pieces.begin() + static_cast<std::ptrdiff_t>(point), {Op::whole});

@@ -10,65 +10,43 @@ namespace vm {
 
 namespace {
 
-bool isDigit(char c) { return c >= '0' && c <= '9'; }
-
-// What display formats write around the digits of a number: sign, brackets, currency symbol, percent sign.
-class Decoration {
- public:
+struct Decoration {
   bool negative = false, percent = false;
-
-  // Nothing when the decoration contradicts itself.
-  std::optional<std::string_view> strip(std::string_view text) {
-    text = trimBoth(text);
-    while (takeFront(text)) {}
-    while (takeBack(text)) {}
-    if (open_) return std::nullopt;
-    return text;
-  }
-
- private:
-  bool takeFront(std::string_view& text) {
-    if (takeCurrency(text, text.starts_with(intl().currency))) {
-      text = trimBoth(text);
-      return true;
-    }
-    if (signed_ || text.empty() || !(text[0] == '-' || text[0] == '+' || text[0] == '(')) return false;
-    signed_ = true;
-    negative = text[0] != '+';
-    open_ = text[0] == '(';
-    text.remove_prefix(1);
-    return true;
-  }
-  bool takeBack(std::string_view& text) {
-    if (text.empty()) return false;
-    const char last = text.back();
-    if (last == ')' && open_) {
-      open_ = false;
-    } else if (last == '-' && !signed_) {
-      signed_ = negative = true;
-    } else if (last == '%' && !percent) {
-      percent = true;
-      text = trimBlanks(text.substr(0, text.size() - 1));
-      return true;
-    } else {
-      const std::string& currency = intl().currency;
-      if (!takeCurrency(text, text.ends_with(currency), text.size() - std::min(text.size(), currency.size()))) return false;
-      text = trimBlanks(text);
-      return true;
-    }
-    text.remove_suffix(1);
-    return true;
-  }
-  bool takeCurrency(std::string_view& text, bool found, std::size_t keep = 0) {
-    const std::size_t size = intl().currency.size();
-    if (!found || currency_ || size == 0) return false;
-    currency_ = true;
-    text = keep ? text.substr(0, keep) : text.substr(size);
-    return true;
-  }
-
-  bool signed_ = false, open_ = false, currency_ = false;
 };
+
+// Takes off what display formats write around the digits: sign, brackets, currency symbol, percent sign.
+std::optional<std::string_view> undecorated(std::string_view text, Decoration& decoration) {
+  const std::string& currency = intl().currency;
+  bool hasCurrency = currency.empty(), hasSign = false, open = false;
+  text = trimBoth(text);
+  for (std::size_t before = 0; !text.empty() && text.size() != before;) {
+    before = text.size();
+    const char first = text.front(), last = text.back();
+    if (!hasCurrency && text.starts_with(currency)) {
+      hasCurrency = true;
+      text = trimBoth(text.substr(currency.size()));
+    } else if (!hasCurrency && text.ends_with(currency)) {
+      hasCurrency = true;
+      text = trimBoth(text.substr(0, text.size() - currency.size()));
+    } else if (!hasSign && (first == '-' || first == '+' || first == '(')) {
+      hasSign = true;
+      decoration.negative = first != '+';
+      open = first == '(';
+      text.remove_prefix(1);
+    } else if (!hasSign && last == '-') {
+      hasSign = decoration.negative = true;
+      text.remove_suffix(1);
+    } else if (open && last == ')') {
+      open = false;
+      text.remove_suffix(1);
+    } else if (!decoration.percent && last == '%') {
+      decoration.percent = true;
+      text = trimBlanks(text.substr(0, text.size() - 1));
+    }
+  }
+  if (open) return std::nullopt;
+  return text;
+}
 
 struct Scanned {
   std::string whole, fraction;
@@ -114,8 +92,8 @@ bool isNumberText(std::string_view text) { return plainNumber(text).has_value();
 
 std::optional<std::string> plainNumber(std::string_view text) {
   Decoration decoration;
-  const auto stripped = decoration.strip(text);
-  auto number = stripped ? scan(*stripped) : std::nullopt;
+  const auto digits = undecorated(text, decoration);
+  auto number = digits ? scan(*digits) : std::nullopt;
   if (!number) return std::nullopt;
 
   if (decoration.percent) {

@@ -4,6 +4,10 @@
 
 namespace vm {
 
+bool sameWord(std::string_view a, std::string_view b) {
+  return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), [](char x, char y) { return lower(x) == lower(y); });
+}
+
 std::string_view trimBlanks(std::string_view text) { return text.substr(0, text.find_last_not_of(' ') + 1); }
 
 std::string_view trimBoth(std::string_view text) {

@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 
 namespace vm {
@@ -20,39 +21,26 @@ constexpr auto classes = [] {
 }();
 
 CharClass classOf(char c) { return classes[static_cast<unsigned char>(c)]; }
-bool isDigit(char c) { return classOf(c) == digit; }
 bool isWordChar(char c) { return classOf(c) >= letter; }
-
-char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
-bool sameIgnoringCase(std::string_view a, std::string_view b) {
-  return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), [](char x, char y) { return lower(x) == lower(y); });
-}
 
 std::size_t charSize(std::string_view text, std::size_t place) {
   return static_cast<unsigned char>(text[place]) < 128 ? 1 : mbcs::charSize(text, place);
 }
 
-// `place` is that of a "~"; moves to the end of the escape.
-char resolveEscape(std::string_view source, std::size_t& place) {
-  const char second = source[place + 1];
-  if (isDigit(second) && place + 3 < source.size() && isDigit(source[place + 2]) && isDigit(source[place + 3])) {
-    const int code = (second - '0') * 100 + (source[place + 2] - '0') * 10 + (source[place + 3] - '0');
-    if (code <= 255) {
-      place += 4;
-      return static_cast<char>(code);
-    }
+// What the characters behind a "~" stand for, when it is not themselves; moves behind them.
+std::optional<char> resolveEscape(std::string_view source, std::size_t& place) {
+  static constexpr std::pair<char, char> letters[] = {{'n', '\n'}, {'r', '\r'}, {'t', '\t'}};
+  for (const auto& [letter, meaning] : letters) {
+    if (source[place] != letter) continue;
+    place++;
+    return meaning;
   }
-  place += 2;
-  switch (second) {
-    case 'n':
-      return '\n';
-    case 'r':
-      return '\r';
-    case 't':
-      return '\t';
-    default:
-      return second;
-  }
+  if (place + 2 >= source.size() || !isDigit(source[place]) || !isDigit(source[place + 1]) || !isDigit(source[place + 2]))
+    return std::nullopt;
+  const int code = (source[place] - '0') * 100 + (source[place + 1] - '0') * 10 + (source[place + 2] - '0');
+  if (code > 255) return std::nullopt;
+  place += 3;
+  return static_cast<char>(code);
 }
 
 }  // namespace
@@ -71,7 +59,7 @@ std::optional<Token> Tokenizer::take(Tok kind) {
 
 bool Tokenizer::take(Tok kind, std::string_view text) {
   const Token& token = peek();
-  if (token.kind != kind || !(kind == Tok::word ? sameIgnoringCase(token.text, text) : token.text == text)) return false;
+  if (token.kind != kind || !(kind == Tok::word ? sameWord(token.text, text) : token.text == text)) return false;
   next();
   return true;
 }
@@ -222,8 +210,13 @@ void Tokenizer::scanString() {
     if (c == '~' && place + 1 < source_.size()) {
       if (!resolved) resolved = &resolved_.emplace_front();
       resolved->append(source_, copied, place - copied);
-      *resolved += resolveEscape(source_, place);
-      copied = place;
+      copied = ++place;
+      if (const auto meaning = resolveEscape(source_, place)) {
+        *resolved += *meaning;
+        copied = place;
+      } else {
+        place += charSize(source_, place);
+      }
     } else {
       place += charSize(source_, place);
     }

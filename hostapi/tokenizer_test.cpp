@@ -98,5 +98,6 @@ TEST(Tokenizer, PlaceIsThatBehindTheLastTokenTaken) {
 TEST(Tokenizer, ASecondByteIsNeverASign) {
   platform::CodePage::setActive(932);
   EXPECT_EQ(tokens("\"\x95\x5C\x95\x7E\" \x95\x7C="), "string:\x95\x5C\x95\x7E word:\x95\x7C symbol:=");
+  EXPECT_EQ(tokens("'~\x95\x7En'"), "string:\x95\x7En");
   platform::CodePage::setActive(1252);
 }

@@ -41,7 +41,7 @@ std::pair<int, int> placeOf(const std::vector<Room>& rooms, const std::string& p
 }  // namespace
 
 TEST(Architecture, NoIncludeGoesUpwards) {
-  const std::filesystem::path source = SOURCE_FOLDER;
+  const std::filesystem::path source = std::filesystem::current_path();
   std::ifstream page(source / "ARCHITECTURE.md");
   const std::vector<Room> rooms = roomsOf(page);
   ASSERT_GT(rooms.size(), 8u) << "the list of rooms in ARCHITECTURE.md cannot be read";

@@ -2,7 +2,8 @@
 
 namespace platform {
 
-Dc::Dc(const Device& device) : core_(std::make_unique<Core>()) { core_->device = device; }
+Dc::Dc(std::shared_ptr<Core> core) : core_(std::move(core)) {}
+Dc::Dc(const Device& device) : core_(std::make_shared<Core>()) { core_->device = device; }
 Dc::Dc(Bitmap& target) : Dc(screenDevice()) { place(target, {0, 0}, Rect{0, 0, target.size().cx, target.size().cy}); }
 Dc::Dc(Dc&&) noexcept = default;
 Dc& Dc::operator=(Dc&&) noexcept = default;
@@ -20,6 +21,7 @@ void Dc::setPaper(_cairo_surface* surface) {
   core_->visible = Rect{0, 0, core_->device.horzRes, core_->device.vertRes};
   core_->clipTold = false;
 }
+Dc Dc::share() const { return Dc(core_); }
 const Device& Dc::device() const { return core_->device; }
 
 Dc::Saved::Saved(Core& core) : core_(core), former_(std::make_unique<State>(core.state)) {}

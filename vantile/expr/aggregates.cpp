@@ -9,9 +9,8 @@ using Any = const Expression&;
 // `rows` computes aggregates; here they are only read.
 template <class T, class... P>
 constexpr OperationRow aggregate(std::string_view name, int code) {
-  return aggregateRow(name, code, Parameters<P...>::list.data(), int(sizeof...(P)), [](Evaluation& at, Self x) -> Kept<T> {
-    return Kept<T>{at.rows().aggregate(*x.node.aggregate, at.row())};
-  });
+  return aggregateRow(name, code, Parameters<P...>::list.data(), int(sizeof...(P)),
+                      [](Evaluation& at, Self x) -> Kept<T> { return Kept<T>{at.rows().aggregate(*x.node.aggregate, at.row())}; });
 }
 
 constexpr OperationRow rows[] = {

@@ -12,9 +12,7 @@ namespace {
 const Expression* expressionOf(const VnAttr& attr) { return attr ? attr->expression.get() : nullptr; }
 
 // A value that is all expression has no constant, not even an empty one.
-bool hasConstant(const AttrValue& value) {
-  return value.constantSize == value.source.size() || value.source[value.constantSize] == '\t';
-}
+bool hasConstant(const AttrValue& value) { return value.constantSize == value.source.size() || value.source[value.constantSize] == '\t'; }
 
 std::string fraction(const VnDateTime& value) {
   if (!hasTime(value) || !value.microseconds) return {};
@@ -34,7 +32,7 @@ int evalInt(const VnAttr& attr, Evaluation& at, int missing) {
   const Expression* expression = expressionOf(attr);
   const double value = expression ? expression->number(at) : nullNumber;
   if (isNull(value) || std::isnan(value)) return attr.integer(missing);
-  return int(std::clamp(value, -2147483648.0, 2147483647.0));
+  return toInt(value);
 }
 
 bool evalBool(const VnAttr& attr, Evaluation& at, bool missing) {

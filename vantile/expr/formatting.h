@@ -15,7 +15,7 @@ constexpr std::size_t longestText = 64000;  // that operations put together; nul
 
 const DisplayFormat* formatOf(Evaluation& at, DisplayFormat::Kind kind, std::string_view mask);  // null when the mask is invalid
 std::string formatted(Evaluation& at, const VnDateTime& value, std::string_view mask);
-std::string_view textOf(const Expression& expression, Evaluation& at);                            // of any type, as "+" takes it
+std::string_view textOf(const Expression& expression, Evaluation& at);  // of any type, as "+" takes it
 std::string_view joined(const Expression& left, const Expression& right, Evaluation& at);
 
 }  // namespace vn

@@ -23,7 +23,8 @@ T field(Evaluation& at, Self x) {
 // CASE: its parts are the subject, a list of tests and a result for each WHEN, and the result of ELSE if there is one.
 template <class T>
 bool isMet(const Expression& test, const T& subject, Evaluation& at) {
-  const bool isRange = test.operation->code == rangeTest, isComparison = test.operation->code >= equalTest && test.operation->code <= unequalTest;
+  const bool isRange = test.operation->code == rangeTest,
+             isComparison = test.operation->code >= equalTest && test.operation->code <= unequalTest;
   const T value = Value<T>::of(isRange || isComparison ? *test.parts[0] : test, at);
   if (Value<T>::isNull(value)) return false;
   if (isRange) {

@@ -63,7 +63,8 @@ double lastPosition(Text text, Text searched, std::optional<double> limit) {
   if (limit) text = text.substr(0, *limit >= 1 ? mbcs::charsToBytes(text, std::size_t(std::min(*limit, 32767.0))) : 0);
   if (searched.empty()) return 0;
   std::size_t last = Text::npos;
-  for (std::size_t at = 0; at < text.size() && (at = mbcs::find(text, searched, at)) != Text::npos; at += mbcs::charSize(text, at)) last = at;
+  for (std::size_t at = 0; at < text.size() && (at = mbcs::find(text, searched, at)) != Text::npos; at += mbcs::charSize(text, at))
+    last = at;
   return last == Text::npos ? 0 : double(mbcs::charCount(text.substr(0, last)) + 1);
 }
 

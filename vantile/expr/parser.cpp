@@ -20,17 +20,13 @@ struct Operator {
   std::string_view opposite{};
 };
 constexpr Operator operators[] = {
-    {"^", 7},        {"*", 6},       {"/", 6},        {"+", 5},        {"-", 5},       {"like", 4},     {"in", 4}, {"between", 4},
+    {"^", 7},       {"*", 6},       {"/", 6},       {"+", 5},       {"-", 5},       {"like", 4},    {"in", 4},  {"between", 4},
     {"<", 2, ">="}, {"<=", 2, ">"}, {"<>", 2, "="}, {"=", 2, "<>"}, {">", 2, "<="}, {">=", 2, "<"}, {"and", 1}, {"or", 1},
 };
 constexpr int testPrecedence = 4;  // LIKE, IN and BETWEEN
 
-constexpr std::string_view refusedFunctions[] = {"cumavg",        "cumcount",        "cummax",        "cummin",  "cumulativeavg",
+constexpr std::string_view refusedFunctions[] = {"cumavg",          "cumcount",      "cummax",        "cummin",  "cumulativeavg",
                                                  "cumulativecount", "cumulativemax", "cumulativemin", "previous"};
-
-bool hasAggregate(const Expression& expression) {
-  return expression.aggregate || std::any_of(expression.parts.begin(), expression.parts.end(), [](const auto& part) { return hasAggregate(*part); });
-}
 
 // Every function answers null when nothing of its kind begins here, or when there is an error. Of several errors the first counts.
 class Parser {
@@ -315,7 +311,8 @@ ExpressionPtr Parser::computedField(std::string_view name) {
 }
 
 ExpressionPtr Parser::retrievalArgument(std::string_view name) {
-  constexpr ResultType types[] = {ResultType::number, ResultType::text, ResultType::number, ResultType::date, ResultType::date, ResultType::time};
+  constexpr ResultType types[] = {ResultType::number, ResultType::text, ResultType::number,
+                                  ResultType::date,   ResultType::date, ResultType::time};
   const auto found = names_.argument(name);
   if (!found) return nullptr;
   const auto [index, type] = *found;

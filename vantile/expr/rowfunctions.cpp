@@ -11,8 +11,10 @@ constexpr OperationRow rows[] = {
     {"getrow", 148, [](Evaluation& at, Self x) -> double { return double(at.row() + x.node.rowOffset + 1); }},
     {"if", 144, [](Evaluation& at, bool test, Late<Text> a, Same b) -> Text { return (test ? a.expression : b.expression).text(at); }},
     {"if", 145, [](bool, Late<Bitmap>, Same) -> std::monostate { return {}; }},
-    {"if", 202, [](Evaluation& at, bool test, Late<Date> a, Same b) -> Date { return {(test ? a.expression : b.expression).dateTime(at)}; }},
-    {"if", 203, [](Evaluation& at, bool test, Late<Time> a, Same b) -> Time { return {(test ? a.expression : b.expression).dateTime(at)}; }},
+    {"if", 202,
+     [](Evaluation& at, bool test, Late<Date> a, Same b) -> Date { return {(test ? a.expression : b.expression).dateTime(at)}; }},
+    {"if", 203,
+     [](Evaluation& at, bool test, Late<Time> a, Same b) -> Time { return {(test ? a.expression : b.expression).dateTime(at)}; }},
     {"if", 143, [](Evaluation& at, bool test, const Expression& a, Same b) -> double { return (test ? a : b.expression).number(at); }},
     {"isnull", 152, [](Evaluation& at, Late<Text> x) -> bool { return isNull(x(at)); }},
     {"isnull", 153, [](Evaluation& at, Late<Date> x) -> bool { return !hasDate(x(at)) && !hasTime(x(at)); }},
@@ -31,8 +33,7 @@ constexpr OperationRow rows[] = {
     {"pagecount", 169, [](Evaluation& at) -> double { return at.layout().pageCount(at.row()); }},
     {"pagecountacross", 244, [](Evaluation& at) -> double { return at.layout().pageCountAcross(); }},
     {"rowcount", 190, [](Evaluation& at) -> double { return double(at.rows().rowCount()); }},
-    {"rowheight", 208,
-     [](Evaluation& at) -> double { return isPresent(at, {at.row()}) ? at.layout().rowHeight(at.row()) : nullNumber; }},
+    {"rowheight", 208, [](Evaluation& at) -> double { return isPresent(at, {at.row()}) ? at.layout().rowHeight(at.row()) : nullNumber; }},
 };
 
 }  // namespace

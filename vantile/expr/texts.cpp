@@ -117,7 +117,7 @@ constexpr OperationRow rows[] = {
      }},
     {"profileint", 158,
      [](Evaluation& at, Text file, Text section, Text key, double missing) -> double {
-       const int usual = int(std::clamp(missing, -2147483648.0, 2147483647.0));
+       const int usual = toInt(missing);
        const auto profile = profileOf(at, file);
        return profile ? getProfileInt(section, key, usual, *profile) : usual;
      }},
@@ -126,8 +126,7 @@ constexpr OperationRow rows[] = {
        const auto profile = profileOf(at, file);
        return profile ? getProfileString(section, key, missing, *profile) : std::string(missing);
      }},
-    {"replace", 102,
-     [](Text text, double start, double count, Text by) -> std::string { return replace(text, start, count, by); }},
+    {"replace", 102, [](Text text, double start, double count, Text by) -> std::string { return replace(text, start, count, by); }},
     {"right", 103, [](Text text, double count) -> Text { return lastCharacters(text, count); }},
     {"righttrim", 104, [](Text text) -> Text { return trimBlanks(text); }},
     {"space", 105, [](double count) -> std::optional<std::string> { return space(count); }},

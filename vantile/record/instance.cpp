@@ -4,28 +4,15 @@
 #include <climits>
 
 #include "mbcs/mbcs.h"
-#include "platform/window/messages.h"
-#include "platform/window/window.h"
 #include "vantile/record/units.h"
 
 namespace vn {
 
 namespace {
 
-int borderWidth(int border) {  // in pixels
-  switch (border) {
-    case 1:
-      return 4;
-    case 2:
-      return 1;
-    case 3:
-      return getSystemMetrics(SM_CXFRAME);
-    case 5:
-    case 6:
-      return 2;
-    default:
-      return 0;
-  }
+int borderWidth(int border) {
+  constexpr int pixels[] = {0, 4, 1, 4, 0, 2, 2};  // none, shadow, box, the frame of a window that can be resized, line, two with depth
+  return border >= 0 && border < int(std::size(pixels)) ? pixels[border] : 0;
 }
 
 int rightEdge(const VnInstance& vantile, const VnObject& object) {

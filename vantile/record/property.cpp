@@ -8,14 +8,18 @@ namespace {
 
 constexpr char fold(char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; }
 
+// A few characters tell the keywords of a table apart.
 std::size_t hashOf(std::string_view keyword) {
-  std::uint32_t hash = 2166136261u;
-  for (const char c : keyword) hash = (hash ^ std::uint8_t(fold(c))) * 16777619u;
-  return hash ^ (hash >> 15);
+  const std::size_t size = keyword.size();
+  std::size_t hash = size;
+  if (size > 2)
+    for (const std::size_t at : {std::size_t(0), size / 2, size - 3, size - 2, size - 1})
+      hash = hash * 31 + std::uint8_t(fold(keyword[at]));
+  return hash;
 }
 
 bool sameKeyword(std::string_view a, std::string_view b) {
-  return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), [](char x, char y) { return fold(x) == fold(y); });
+  return a == b || std::equal(a.begin(), a.end(), b.begin(), b.end(), [](char x, char y) { return fold(x) == fold(y); });
 }
 
 template <class M>

@@ -1,4 +1,5 @@
 #pragma once
+// Definition texts become Vantiles.
 
 #include <memory>
 #include <optional>
@@ -6,23 +7,20 @@
 #include <string_view>
 #include <vector>
 
-#include "hostapi/call.h"
-#include "hostapi/tokenizer.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/objects.h"
-#include "vantile/record/property.h"
-#include "vantile/record/value.h"
 #include "vantile/syntax/forms.h"
 
 namespace vn {
 
 struct Compiled {
-  std::unique_ptr<VnInstance> vantile{};
-  std::string error{};
+  std::unique_ptr<VnInstance> vantile{};  // null: the text is wrong, or empty
+  std::string error{};                    // what is wrong first, with its line and column
 };
-Compiled compileSyntax(std::string_view text, vm::HostContext* host = nullptr);  // vnCompile without its message box
-VnObject* createObject(VnInstance& vantile, vm::Tokenizer& in);                  // null: wrong, and nothing has changed
-std::optional<std::vector<bool>> readProperties(Reading& from, const PropertyTable& table,
-                                                Record& record);  // which were given; nothing: a syntax error
+Compiled compileSyntax(std::string_view text, vm::HostContext* host = nullptr);
+VnObject* createObject(VnInstance& vantile, vm::Tokenizer& in);  // null: wrong, and nothing has changed
+// Reads "keyword=value" up to a token that is no word. Answers which of the table's entries were given; nothing: wrong.
+std::optional<std::vector<bool>> readProperties(Reading& from, const PropertyTable& table, Record& record);
+bool wasGiven(const PropertyTable& table, const std::vector<bool>& given, std::string_view keyword);
 
 }  // namespace vn

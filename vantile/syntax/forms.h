@@ -1,6 +1,9 @@
 #pragma once
+// How the value of every property is read and shown, by the type of its member. A record is always that of the statement; the property
+// knows the way to the one inside that has the member.
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -8,7 +11,6 @@
 #include "vantile/expr/values.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/property.h"
-#include "vantile/record/value.h"
 
 namespace vn {
 
@@ -18,11 +20,13 @@ struct Reading {
   Values& values;
   bool whole = true;               // a whole definition; false: one statement for a running Vantile
   std::function<bool()> accept{};  // asked between reading a value and storing it
+  int index = 0;                   // which text of a list is set: crosstabdata(2)=
 };
 bool readProperty(Reading& from, const PropertyTable::Entry& property, Record* record);  // null: read and dropped
-std::string showProperty(const VnInstance& vantile, const PropertyTable::Entry& property,
-                         const Record& holder);  // plain; empty: it has none
+std::optional<std::string> showProperty(const VnInstance& vantile, const PropertyTable::Entry& property,
+                                        const Record& record);                // without quotes; nothing: it has none
+bool isStandard(const PropertyTable::Entry& property, const Record& record);  // a number, switch or choice that has its default value
 bool isQuoted(const PropertyTable::Entry& property);
-std::string escape(std::string_view text);  // propTildeEscape
+std::string escape(std::string_view text);  // as it stands between double quotes
 
 }  // namespace vn

@@ -6,15 +6,14 @@
 #include <vector>
 
 #include "vantile/record/table.h"
-#include "vantile/record/value.h"
 
 namespace vn {
 
-struct ArgumentReference {
-  std::size_t begin, end;
-  int argument;
+struct ArgumentReference {  // ":name" outside quotes
+  std::size_t begin, end;   // the colon belongs to it
+  int argument;             // from 0
 };
 std::optional<std::vector<ArgumentReference>> argumentReferences(
-    std::string_view sql, const std::vector<VnRetrieveArgument>& declared);  // nothing: one is not declared
+    std::string_view sql, const std::vector<VnRetrieveArgument>& declared);  // as they stand; nothing: one is not declared
 
 }  // namespace vn

@@ -1,10 +1,10 @@
 #pragma once
+// The definition text of a Vantile, which compiles into the same Vantile again.
 
 #include <string>
 
 #include "vantile/record/instance.h"
 #include "vantile/record/property.h"
-#include "vantile/record/value.h"
 
 namespace vn {
 

@@ -1,0 +1,104 @@
+#include "vantile/record/instance.h"
+
+namespace vn {
+
+namespace {
+
+template <class Kind>
+Kind constant(int number) {
+  return Kind(std::make_shared<AttrValue>(AttrValue{std::to_string(number), std::to_string(number).size(), double(number)}));
+}
+
+template <class T>
+std::unique_ptr<T> named(std::string name) {
+  auto object = std::make_unique<T>();
+  object->name = std::move(name);
+  return object;
+}
+
+std::unique_ptr<VnColumnObject> columnObject(std::string name, int column, int tab) {
+  auto object = named<VnColumnObject>(std::move(name));
+  object->column.value = column;
+  object->tabSequence = tab;
+  return object;
+}
+
+}  // namespace
+
+TEST(Instance, FindsObjectsByTheNameTheyHaveNow) {
+  VnInstance vantile;
+  VnObject& first = vantile.add(vantile.detail, named<VnText>("first"));
+  VnObject& second = vantile.add(vantile.footer, named<VnLine>("second"));
+  EXPECT_EQ(vantile.find("FIRST"), &first);
+  EXPECT_FALSE(vantile.rename(second, "First"));
+  EXPECT_TRUE(vantile.rename(second, "Third"));
+  EXPECT_EQ(vantile.find("second"), nullptr);
+  EXPECT_EQ(vantile.find("third"), &second);
+  EXPECT_EQ(second.name, "third");
+
+  const std::unique_ptr<VnObject> removed = vantile.remove(first);
+  EXPECT_EQ(removed->band, nullptr);
+  EXPECT_EQ(vantile.find("first"), nullptr);
+  EXPECT_EQ(vantile.count(VnObjectType::text), 0);
+  EXPECT_EQ(vantile.count(VnObjectType::line), 1);
+}
+
+TEST(Instance, KeepsTheWidestRightEdge) {
+  VnInstance vantile;
+  vantile.units = 1;
+  auto line = std::make_unique<VnLine>();
+  line->x1 = constant<AcrossAttr>(300);
+  line->x2 = constant<AcrossAttr>(100);
+  vantile.add(vantile.detail, std::move(line));
+  EXPECT_EQ(vantile.widestRight, 300);
+
+  auto text = std::make_unique<VnText>();
+  text->x = constant<AcrossAttr>(200);
+  text->width = constant<AcrossAttr>(99);
+  text->border = constant<IntAttr>(5);  // two pixels
+  vantile.add(vantile.detail, std::move(text));
+  EXPECT_EQ(vantile.widestRight, 301);
+
+  auto ole = std::make_unique<VnOle>();
+  ole->x = constant<AcrossAttr>(900);
+  ole->sizeToDisplay = true;
+  vantile.add(vantile.detail, std::move(ole));
+  EXPECT_EQ(vantile.widestRight, 301);
+}
+
+TEST(Instance, OrdersColumnsByTheirTabs) {
+  VnInstance vantile;
+  vantile.table = std::make_unique<VnTable>();
+  vantile.table->columns.resize(2);
+  vantile.add(vantile.footer, columnObject("outside", 1, 5));
+  VnObject& shown = vantile.add(vantile.detail, columnObject("none", 2, 0));
+  vantile.add(vantile.detail, columnObject("second", 2, 20));
+  vantile.add(vantile.detail, columnObject("first", 1, 10));
+  const auto names = [&] {
+    std::string all;
+    for (const VnColumnObject* column : vantile.columnObjects()) all += column->name + " ";
+    return all;
+  };
+  EXPECT_EQ(names(), "first second outside none ");
+
+  EXPECT_EQ(vantile.table->columns[1].object, &shown);
+  vantile.remove(shown);
+  EXPECT_EQ(vantile.table->columns[1].object, vantile.find("second"));
+
+  vantile.add(vantile.detail, std::make_unique<VnReport>());  // beside a report nothing has a tab stop
+  EXPECT_EQ(names(), "outside second first ");
+}
+
+TEST(Instance, CopiesOfObjectsShareTheirValues) {
+  VnInstance vantile;
+  auto text = named<VnText>("a");
+  text->x = constant<AcrossAttr>(5);
+  VnObject& original = vantile.add(vantile.detail, std::move(text));
+  original.state.get<int>() = 3;
+  const std::unique_ptr<VnObject> copy = original.clone();
+  EXPECT_EQ(copy->x, original.x);
+  EXPECT_EQ(copy->band, nullptr);
+  EXPECT_EQ(copy->state.find<int>(), nullptr);
+}
+
+}  // namespace vn

@@ -1,0 +1,74 @@
+#include "vantile/record/property.h"
+
+#include "vantile/record/instance.h"
+
+namespace vn {
+
+using namespace options;
+
+TEST(Properties, StandInTheOrderOfTheWrittenSyntax) {
+  std::string line;
+  for (const auto& entry : propertiesOf(VnObjectType::line).entries()) line += entry.name + " ";
+  EXPECT_EQ(line,
+            "name visible pointer tag moveable resizeable slideleft hidesnaked slideup band background.mode background.color pen.style "
+            "pen.width pen.color x1 y1 x2 y2 ");
+}
+
+TEST(Properties, AreFoundInAnyCase) {
+  const PropertyTable& graph = propertiesOf(VnObjectType::graph);
+  ASSERT_NE(graph.find("Values.LabelDispAttr.FONT.face"), nullptr);
+  VnGraph record;
+  record.valuesAxis.labels.font.face = TextAttr(std::make_shared<AttrValue>(AttrValue{"Arial"}));
+  const auto* face = graph.find("values.labeldispattr.font.face");
+  EXPECT_EQ(face->reach(record), &record.valuesAxis.labels.font);
+  EXPECT_EQ(graph.find("values.labeldispattr.font"), nullptr);
+  EXPECT_EQ(graph.find("righttoleft"), nullptr);  // of other objects
+  EXPECT_EQ(graph.find(""), nullptr);
+}
+
+TEST(Properties, KnowTheirDefaults) {
+  const PropertyTable& column = propertiesOf(VnObjectType::column);
+  EXPECT_EQ(column.find("ddvn.percentwidth")->standard, 100);  // of a style that a new column does not have
+  EXPECT_EQ(column.find("edit.autoselect")->standard, 1);
+  EXPECT_EQ(column.find("row_in_detail")->standard, 1);
+  EXPECT_FALSE(column.find("edit.format")->plain);
+}
+
+TEST(Properties, OfAnEditStyleReachOnlyThatStyle) {
+  const PropertyTable& table = propertiesOf(VnObjectType::column);
+  const auto *limit = table.find("ddlb.limit"), *required = table.find("ddlb.required"), *edit = table.find("edit.limit");
+  VnColumnObject column;
+  EXPECT_EQ(limit->reach(column), nullptr);
+  EXPECT_NE(limit->reach(column, true), nullptr);
+  EXPECT_TRUE(std::holds_alternative<VnDropDownList>(column.style));
+  EXPECT_EQ(edit->reach(column), nullptr);
+  EXPECT_EQ(limit->family, required->family);
+  EXPECT_NE(limit->family, edit->family);
+}
+
+// Crosstabs shift the columns of all expressions of a copy: one that is met twice would be shifted twice.
+TEST(Properties, VisitEachAttributeOnce) {
+  const auto value = std::make_shared<AttrValue>(AttrValue{"1"});
+  VnTable table;
+  table.columns.resize(1);
+  table.columns[0].validation = ConditionAttr(value);
+  table.sort.keys.push_back({AnyAttr(value)});
+  table.updateMethod.arguments.resize(1);
+  table.updateMethod.arguments[0].expression = AnyAttr(value);
+  int found = 0;
+  forEachAttr(tableProperties(), table, [&](VnAttr&) { ++found; });
+  EXPECT_EQ(found, 3);
+
+  VnText text;
+  text.border = IntAttr(value);  // has a second keyword
+  text.html.linkArguments.values.emplace_back("id", AnyAttr(value));
+  found = 0;
+  forEachAttr(propertiesOf(VnObjectType::text), text, [&](VnAttr& attr) {
+    ++found;
+    attr = VnAttr();
+  });
+  EXPECT_EQ(found, 2);
+  EXPECT_FALSE(text.border);
+}
+
+}  // namespace vn

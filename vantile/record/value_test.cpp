@@ -1,0 +1,57 @@
+#include "vantile/record/value.h"
+
+#include "vantile/record/slots.h"
+
+namespace vn {
+
+TEST(Cells, KeepEveryKindOfValue) {
+  EXPECT_EQ(Cell(12.5).number(), 12.5);
+  EXPECT_EQ(Cell(Decimal{1250, 3}).decimal().text(), "1.250");
+  EXPECT_EQ(Cell(Decimal{1250, 3}).number(), 1.25);
+  EXPECT_EQ(compareDateTime(Cell(VnDateTime{7, 124, 1, 29, 23, 59, 59, 0}).dateTime(), {7, 124, 1, 29, 23, 59, 59, 0}), 0);
+  EXPECT_EQ(Cell::text("").text(), "");
+  EXPECT_FALSE(Cell::text("").isNull());
+
+  const std::string longest = "twelve bytes", longer = "thirteen byte";
+  const Cell inside = Cell::text(longest), outside = Cell::text(longer);
+  const Cell copy = inside;  // its text must not point into the one it was copied from
+  EXPECT_EQ(copy.text(), "twelve bytes");
+  EXPECT_NE(copy.text().data(), inside.text().data());
+  EXPECT_EQ(outside.text().data(), longer.data());
+}
+
+TEST(Cells, AnswerTheNullOfTheTypeAskedFor) {
+  for (const Cell& null : {Cell(), Cell(nullNumber), Cell(nullDateTime), Cell::text({})}) {
+    EXPECT_TRUE(null.isNull());
+    EXPECT_EQ(null.number(), nullNumber);
+    EXPECT_TRUE(isNull(null.text()));
+    EXPECT_FALSE(hasDate(null.dateTime()) || hasTime(null.dateTime()));
+  }
+}
+
+TEST(Moments, AreOrderedByDateThenTime) {
+  const VnDateTime noon{0, 124, 5, 1, 12, 0, 0, 0}, later{1, 124, 5, 1, 12, 0, 0, 0}, dayBefore{0, 124, 4, 31, 23, 0, 0, 0};
+  EXPECT_EQ(compareDateTime(noon, later), -1);
+  EXPECT_EQ(compareDate(noon, later), 0);
+  EXPECT_EQ(compareDateTime(noon, dayBefore), 1);
+  EXPECT_EQ(compareTime(noon, dayBefore), -1);
+}
+
+TEST(Slots, GoWithTheirRecordAndStayBehindWhenItIsCopied) {
+  struct Cache {
+    std::shared_ptr<int> value = std::make_shared<int>(5);
+  };
+  std::weak_ptr<int> watched;
+  {
+    Slots state;
+    EXPECT_EQ(state.find<Cache>(), nullptr);
+    watched = state.get<Cache>().value;
+    EXPECT_EQ(&state.get<Cache>(), state.find<Cache>());
+    EXPECT_EQ(Slots(state).find<Cache>(), nullptr);
+    const Slots moved = std::move(state);
+    EXPECT_EQ(*moved.find<Cache>()->value, 5);
+  }
+  EXPECT_TRUE(watched.expired());
+}
+
+}  // namespace vn

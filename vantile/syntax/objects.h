@@ -1,0 +1,18 @@
+#pragma once
+// Statements that place an object.
+
+#include <memory>
+#include <optional>
+#include <string_view>
+
+#include "vantile/record/objects.h"
+#include "vantile/syntax/forms.h"
+
+namespace vn {
+
+std::optional<VnObjectType> takeObjectWord(vm::Tokenizer& in);
+std::unique_ptr<VnObject> readObject(Reading& from, VnObjectType type);  // what stands between the parentheses; null: wrong
+VnObject& placeObject(VnInstance& vantile, std::unique_ptr<VnObject> object);
+void addDefaultFormats(Values& values, const VnInstance& vantile, VnObject& object);  // once the type of what it shows is known
+
+}  // namespace vn
