@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstddef>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -114,7 +115,10 @@ struct VnInstance : VnSettings {
  private:
   void showColumn(VnObject& object);
   void forget(const VnObject& object);
-  std::unordered_multimap<std::string, VnObject*> names_;
+  struct NameHash : std::hash<std::string_view> {
+    using is_transparent = void;  // a look-up makes no text
+  };
+  std::unordered_multimap<std::string, VnObject*, NameHash, std::equal_to<>> names_;
   std::array<int, 15> counts_{};
 };
 // One table a statement.
