@@ -34,6 +34,7 @@ table(column=(type=long key=yes identity=yes update=yes updatewhereclause=no cri
 column=(type=char(30) update=yes updatewhereclause=yes validation="len(name) > 0" validationmsg="'Give a ~~ name'" initial="none" name=name dbname="emp.name" 
  values="Miller	M/Smith//Sons	S"  )
 column=(type=decimal(2) updatewhereclause=yes name=salary dbname="emp.~"salary~""  )
+column=(type=date updatewhereclause=yes name=note dbname=""  )
  retrieve="SELECT id, name, salary FROM emp WHERE dept = :dept AND note <> ':none'"
   language="en"
   insert.method.type = SP insert.method = "ins_emp" insert.method.arguments = ( ( "id", COLUMN=("emp.id", NEW, INOUT)), ( "now", COMPUTE=("stamp")), ( "x", EXPRESSION=("1 + 1")), ( "u", UNUSED) )
