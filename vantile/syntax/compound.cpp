@@ -334,7 +334,10 @@ std::string show(const VnInstance&, const Entry&, const std::vector<VnRetrieveAr
   std::string text;
   for (const VnRetrieveArgument& argument : arguments) {
     const int type = argument.type + (argument.list ? listArgument : 0);
-    text.append(text.empty() ? "(" : ", ").append("(" + inQuotes(argument.name) + ", ").append(wordFor(argumentTypes, type)).append(")");
+    text.append(text.empty() ? "(" : ", ")
+        .append("(\"" + escape(argument.name, "\"~") + "\", ")
+        .append(wordFor(argumentTypes, type))
+        .append(")");
   }
   return text.empty() ? text : text + ")";
 }
