@@ -194,6 +194,17 @@ TEST(Compiler, ReadsRowsOfEveryType) {
   EXPECT_EQ(std::get<std::string>(rows[2][0]), "last");
 }
 
+TEST(Compiler, UpdateArgumentsKnowTheirColumns) {
+  const Compiled compiled = compileSyntax(
+      "release 8; table(column=(compute=\"1\" name=gone) column=(type=long name=a dbname=\"t.a\") column=(type=long name=b dbname=\"t.a\")"
+      "insert.method=\"p\" insert.method.arguments=((\"x\", COLUMN=(\"t.a\", NEW, IN)), (\"y\", COMPUTE=(\"a\")), (\"z\", COLUMN=(\"a\", "
+      "ORIG, OUT))))");
+  ASSERT_TRUE(compiled.vantile);
+  std::vector<int> columns;
+  for (const VnUpdateArgument& argument : compiled.vantile->table->insertMethod.arguments) columns.push_back(argument.column);
+  EXPECT_EQ(columns, (std::vector{2, 0, 1}));  // of two columns with a name the last
+}
+
 TEST(Compiler, HeadersAndGroupsStandInOrder) {
   const Compiled compiled = compile(
       "header[3](height=3) header[2](height=2) header(height=1) group(level=5 by=(\"b\") header.height=5) group(level=2 by=(1) "

@@ -124,6 +124,17 @@ compute(name=c1 lineremove=no multiline=no width.autosize=no format="0" expressi
   EXPECT_EQ(written(once), text);
 }
 
+TEST(Syntax, OneSourceOfRowsCounts) {
+  const std::pair<std::string_view, std::string_view> cases[] = {
+      {"unbound=\"\"", " unbound = \"yes\"\r\n "},
+      {"unbound=\"yes\" procedure=\"p\"", " procedure=\"p\"\r\n "},
+      {"procedure=\"p\" retrieve=\"select 1\"", " retrieve=\"select 1\"\r\n "},
+  };
+  for (const auto& [source, expected] : cases)
+    EXPECT_NE(written("release 8; table(" + std::string(source) + ")").find("table(" + std::string(expected) + ")"), std::string::npos)
+        << source;
+}
+
 TEST(Syntax, DroppedColumnsAreLeftOut) {
   const Compiled compiled = compileSyntax(
       "release 8; table(column=(type=long name=a dbname=\"a\") column=(type=long name=b dbname=\"b\"))"
