@@ -69,6 +69,7 @@ namespace options {
 constexpr Options required{2}, unlisted{4}, unwritten{8}, hidden{4 | 8};  // hidden: a second name
 constexpr Options always{16};                                             // written although it has its default value
 constexpr Options digit{32}, inverse{64};    // a switch read and shown as a number; one that says the opposite of its member
+constexpr Options bareBackslash{1 << 14};    // written without a tilde before its backslashes
 constexpr Options word{128};                 // a text without quotes
 constexpr Options ignored{256}, fixed{512};  // read without effect; not to be changed while the Vantile runs
 constexpr Options family{1024};              // a record has one of these groups: its first keyword chooses it and shuts out the others
