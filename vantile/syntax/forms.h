@@ -27,6 +27,7 @@ std::optional<std::string> showProperty(const VnInstance& vantile, const Propert
                                         const Record& record);                // without quotes; nothing: it has none
 bool isStandard(const PropertyTable::Entry& property, const Record& record);  // a number, switch or choice that has its default value
 bool isQuoted(const PropertyTable::Entry& property);
-std::string escape(std::string_view text);  // as it stands between double quotes
+std::string escape(std::string_view text,
+                   std::string_view marks = "\"\\~");  // as it stands between double quotes: a tilde before each mark
 
 }  // namespace vn
