@@ -194,6 +194,12 @@ TEST(Compiler, ReadsRowsOfEveryType) {
   EXPECT_EQ(std::get<std::string>(rows[2][0]), "last");
 }
 
+TEST(Compiler, CrosstabTextsMayComeInAnyOrder) {
+  const Compiled compiled = compileSyntax("release 8; table(crosstabdata(2)=\"c\" crosstabdata(0)=\"a\" crosstabdata=\"b\")");
+  ASSERT_TRUE(compiled.vantile);
+  EXPECT_EQ(compiled.vantile->table->crosstabData, (std::vector<std::string>{"b", "", "c"}));  // an index counts until the next one
+}
+
 TEST(Compiler, UpdateArgumentsKnowTheirColumns) {
   const Compiled compiled = compileSyntax(
       "release 8; table(column=(compute=\"1\" name=gone) column=(type=long name=a dbname=\"t.a\") column=(type=long name=b dbname=\"t.a\")"
