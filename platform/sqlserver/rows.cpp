@@ -102,11 +102,15 @@ bool Rows::bind(int column, Bind as) {
 bool Rows::next() {
   if (!waiting_) return false;
   didNotFit_ = false;
+  if (isKept_ && kept_.empty()) {
+    waiting_ = false;
+    throw *std::exchange(later_, {});
+  }
   if (isKept_) {
     const auto row = std::move(kept_.front());
     kept_.pop_front();
     for (std::size_t i = 0; i < cells_.size(); i++) read(cells_[i], row[i].get());
-    waiting_ = !kept_.empty();
+    waiting_ = !kept_.empty() || later_;
     count_++;
     return true;
   }

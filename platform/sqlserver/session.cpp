@@ -93,10 +93,7 @@ void Session::write(const std::string& database, const std::function<void()>& wo
     checkReferences(catalog_, running_.writes, running_.orphans);
     catalog_.saveCounters();
     sqlite_.run("RELEASE statement");
-  } catch (const SqliteFailure&) {
-    undo();
-    throw;
-  } catch (const ServerError&) {
+  } catch (...) {
     undo();
     throw;
   }
@@ -123,7 +120,13 @@ void Session::lock(const std::string& database) {
 }
 
 void Session::keepWaiting() {
-  for (Rows* rows : waiting_) rows->keep();
+  for (Rows* rows : waiting_) {
+    try {
+      rows->keep();
+    } catch (const SqliteFailure& failure) {
+      rows->failLater(errorOf(failure));  // the failure is that of its query, not of the statement that is to run now
+    }
+  }
 }
 
 void Session::prepareRead() {

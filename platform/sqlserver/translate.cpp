@@ -399,7 +399,7 @@ class Translator {
       style = int(std::get<std::int64_t>(*given.constant));
     }
     if (from.isNull()) return {{}, to, Datum()};
-    if (from.constant && !inline_) return {{}, to, convert(*from.constant, from.type, to, {scene_.surroundings.dateOrder, style})};
+    if (from.constant) return {{}, to, convert(*from.constant, from.type, to, {scene_.surroundings.dateOrder, style})};
     return {"\"x convert\"(" + operand(from) + "," + typeCode(from.type) + "," + typeCode(to) + "," + std::to_string(style) + ")", to};
   }
 
