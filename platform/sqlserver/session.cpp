@@ -141,10 +141,7 @@ void Session::begin(const std::string& name) {
 
 void Session::commit() {
   if (transactions_ == 0) throw ServerError(3902);
-  if (transactions_ == 1 && inTransaction()) {
-    keepWaiting();
-    sqlite_.run("COMMIT");
-  }
+  if (transactions_ == 1 && inTransaction()) sqlite_.run("COMMIT");
   if (--transactions_ == 0) savepoints_.clear();
 }
 
