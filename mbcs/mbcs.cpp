@@ -101,12 +101,14 @@ void appendSortKey(std::string& key, std::string_view text) { page().sortKey(key
 
 std::size_t charCount(std::string_view text) { return bytesToChars(text, text.size()); }
 std::size_t charsToBytes(std::string_view text, std::size_t characters) {
+  if (page().maxCharSize() == 1) return std::min(characters, text.size());  // at once: expressions cut texts in every row
   std::size_t bytes = 0;
   for (; characters > 0 && bytes < text.size(); characters--) bytes += charSize(text, bytes);
   return bytes;
 }
 std::size_t bytesToChars(std::string_view text, std::size_t bytes) {
   text = text.substr(0, bytes);
+  if (page().maxCharSize() == 1) return text.size();
   std::size_t characters = 0;
   for (std::size_t i = 0; i < text.size(); i += charSize(text, i)) {
     if (charSize(text, i) == 2 || !page().isLeadByte(byteAt(text, i))) characters++;

@@ -4,12 +4,9 @@
 #include <span>
 #include <vector>
 
-#include "include/kqvm80.h"
 #include "vantile/expr/expression.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/objects.h"
-#include "vantile/record/property.h"
-#include "vantile/record/value.h"
 
 namespace vn {
 
@@ -18,11 +15,24 @@ class Dependents {  // who shows what; made anew after the definition has change
   struct Entry {
     VnObject* object;
     bool otherRows;
-  };  // otherRows: it reads another row than its own
+  };                                    // otherRows: it reads another row than its own
+  using List = std::span<const Entry>;  // newest first
   explicit Dependents(const VnInstance& vantile);
-  std::span<const Entry> ofColumn(int column) const, ofPage() const, ofClock() const, ofRowSet() const,
-      ofCurrentRow() const;  // newest first
+  List ofColumn(int column) const { return column >= 1 && column < int(columns_.size()) ? List(columns_[column]) : List(); }
+  List ofPage() const { return lists_[page]; }
+  List ofClock() const { return lists_[clock]; }
+  List ofRowSet() const { return lists_[rowSet]; }
+  List ofCurrentRow() const { return lists_[currentRow]; }
+  List ofSelection() const { return lists_[selection]; }
+
+ private:
+  enum Source { page, clock, rowSet, currentRow, selection, sourceCount };
+  struct Collector;
+  std::vector<std::vector<Entry>> columns_;  // by number
+  std::vector<Entry> lists_[sourceCount];
 };
-std::vector<std::shared_ptr<Aggregate>> aggregatesOf(const VnInstance& vantile);  // each once; equal ones share what `rows` computes
+
+// One of each, at the place that its `slot` tells; equal ones have the same slot. Those of a graph or crosstab have one each.
+std::vector<std::shared_ptr<Aggregate>> aggregatesOf(const VnInstance& vantile);
 
 }  // namespace vn

@@ -45,6 +45,8 @@ std::optional<std::string> LayoutInfo::editText() const { return {}; }
 std::optional<std::string> LayoutInfo::lookupDisplay(long, int) const { return {}; }
 std::optional<std::string> LayoutInfo::describe(std::string_view) const { return {}; }
 
+const Cell Evaluation::null_;
+
 Evaluation::Evaluation(const VnInstance& vantile, long row) : Evaluation(vantile, rowsOf(vantile), row) {}
 Evaluation::Evaluation(const VnInstance& vantile, const CellReader& rows, long row)
     : vantile_(&vantile), rows_(&rows), layout_(&layoutOf(vantile)), row_(row) {}

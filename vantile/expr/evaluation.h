@@ -35,6 +35,15 @@ class LayoutInfo {  // what only the window knows; behind each the answer withou
   virtual std::optional<std::string> editText() const, lookupDisplay(long row, int column) const,
       describe(std::string_view request) const;  // nothing
 };
+struct CrosstabValue {    // what crosstabsum(2, 1, "1997") adds up
+  int number, level = 0;  // of the value among those of the crosstab, from 1
+  std::string_view header{};
+};
+class CrosstabInfo {  // the columns that a crosstab has made; without one no column counts
+ public:
+  virtual ~CrosstabInfo() = default;
+  virtual bool isOf(const CrosstabValue& value, int column) const = 0;
+};
 class Evaluation {  // made once, moved from row to row
  public:
   explicit Evaluation(const VnInstance& vantile, long row = -1);
@@ -48,10 +57,9 @@ class Evaluation {  // made once, moved from row to row
   const CellReader& rows() const { return *rows_; }
   const LayoutInfo& layout() const { return *layout_; }
   const Cell& cell(const Expression& column) const {
-    static const Cell null;
     const long row = row_ + column.rowOffset;
     const Cell* cells = rows_->cells(row);
-    if (!cells) return null;
+    if (!cells) return null_;
     return column.original ? rows_->original(row, column.index) : cells[column.index];
   }
   std::string_view keep(std::string text) { return texts_.emplace_front(std::move(text)); }  // for a text made on the way
@@ -72,6 +80,7 @@ class Evaluation {  // made once, moved from row to row
   Slots state;  // what operations keep from row to row
 
  private:
+  static const Cell null_;
   const VnInstance* vantile_;
   const CellReader* rows_;
   const LayoutInfo* layout_;

@@ -1,13 +1,17 @@
-#include "vantile/expr/attributes.h"
+// What expressions give, as a person reads it: an empty text stands for null too.
 #include "vantile/expr/fixture.h"
 
 namespace vn {
 
 namespace {
 
+struct Case {
+  const char *text, *value;
+};
+
 TEST(Expressions, BindAsDocumented) {
-  Sample sample;
-  const std::pair<const char*, const char*> cases[] = {
+  const Sample sample;
+  const Case cases[] = {
       {"2 + 3 * 2 ^ 2 ^ 3 / 4 - 1", "49"},  // powers from left to right
       {"-2 ^ 2", "4"},                      // the sign binds first
       {"1 + 2 + 'x' + 1 + 2", "3x12"},
@@ -25,8 +29,338 @@ TEST(Expressions, BindAsDocumented) {
       {"case(9 when is < 5, 6 to 8 then 'mid' when is >= 5 then 'high' else 'low')", "high"},
       {"case(5.5 when is < 5, 6 to 8 then 'mid' when 5 then 'high' else 'low')", "low"},
       {"case('b' when 'a' then 1 when is <> 'b' then 2)", ""},
+      {"case(qty[2] when 5 then 'five' else 'none')", "none"},  // a null subject
   };
   for (const auto& [text, value] : cases) EXPECT_EQ(sample.evaluate(text), value) << text;
+}
+
+TEST(Expressions, ReadColumnsArgumentsAndFields) {
+  Sample sample;
+  sample.addField("total", "qty * price");
+  sample.addField("greeting", "'Hi ' + name");
+  const Case cases[] = {
+      {"total + 1", "13.5"},
+      {"greeting", "Hi Ann"},
+      {"Emp.Qty", "5"},
+      {"qty.original", "7"},
+      {"emp.qty.original - 1", "6"},
+      {"#2.original[1]", "7"},
+      {"qty[1] - qty", "7"},
+      {"qty[-1]", ""},
+      {"least + 1", "13"},
+      {"word + '!'", "a longer argument!"},
+      {"name = 'Ann' and 'Bob' = name[1]", "true"},
+      {"price[1] * 2", "-2"},
+      {"born", "03/05/2001"},
+      {"start", "09:30:00"},
+      {"getrow() + rowcount()", "4"},
+      {"isrownew(2) and isrowmodified(3.9)", "true"},
+      {"isrownew() or isrownew(0) or isrownew(4) or isselected(1)", "false"},
+      {"isnull(qty[2]) and isnull(born[2]) and isnull(start[2]) and isnull(name[2])", "true"},
+      {"page() + pagecount() + pageacross() + pagecountacross()", "4"},
+      {"isnull(rowheight()) and isnull(currentrow()) and isnull(gettext()) and isnull(lookupdisplay(name))", "true"},
+      {"sum(qty) + 1", "5301"},
+      {"percent(qty for page)", "0.0009433962264150943"},  // 5 of 5300
+  };
+  for (const auto& [text, value] : cases) EXPECT_EQ(sample.evaluate(text), value) << text;
+}
+
+TEST(Expressions, AddUpTheColumnsOfACrosstab) {
+  const Sample empty;
+  EXPECT_EQ(empty.evaluate("crosstabsum(1) + crosstabcount(1)"), "0");
+  EXPECT_EQ(empty.evaluate("crosstabavg(1)"), "");
+  Sample sample;
+  sample.vantile.state.set<CrosstabInfo>(std::make_shared<SampleCrosstab>());
+  const Case cases[] = {
+      {"crosstabsum(1)", "7.5"}, {"crosstabavg(1)", "3.75"}, {"crosstabcount(1)", "2"},           {"crosstabmin(1)", "2.5"},
+      {"crosstabmax(1)", "5"},   {"crosstabsum(2)", "5"},    {"crosstabsum(1, 1, 'first')", "5"}, {"crosstabsum(qty)", "error 14"},
+  };
+  for (const auto& [text, value] : cases) EXPECT_EQ(sample.evaluate(text), value) << text;
+  EXPECT_EQ(sample.evaluate("crosstabmax(1)", 2), "");
+}
+
+TEST(Expressions, CompareWithoutNullsAndPadding) {
+  const Sample sample;
+  const Case cases[] = {
+      {"1 = 1.0000000001", "false"},
+      {"qty[2] = qty[2] or qty[2] <> 1", "false"},
+      {"'abc  ' = 'abc'", "true"},
+      {"'abc' = 'ABC' or ' abc' = 'abc'", "false"},
+      {"'abc  ' in ('abc') or 'abc  ' between 'abc' and 'abc'", "false"},  // these take texts as they are
+      {"'a' < 'B' and 'B' < 'c'", "true"},                                 // the order of words
+      {"'a' between 'B' and 'c'", "true"},                                 // the order of bytes
+      {"'b' between 'B' and 'a'", "false"},
+      {"2 in (1, qty[2], 2)", "true"},
+      {"qty[2] in (1, qty[2])", "false"},
+      {"3 between 1 and qty[2]", "false"},
+      {"2001-03-05 = 2001-03-05 00:00:00", "true"},  // a date is its midnight
+      {"2001-03-05 < 2001-03-05 00:00:01", "true"},
+      {"10:30 > 10:29:59", "true"},
+      {"born in (2001-03-05) and born between 2001-03-05 and 2001-03-06", "true"},
+      {"start in (9:30) and start between 9:00 and 9:30", "true"},
+  };
+  for (const auto& [text, value] : cases) EXPECT_EQ(sample.evaluate(text), value) << text;
+}
+
+TEST(Expressions, LikeNeverTriesAFloatingPartTwice) {
+  const Sample sample;
+  const struct {
+    const char *text, *pattern;
+    bool fits;
+  } cases[] = {
+      {"", "%", true},       {"a", "a%", true},         {"abc", "a%", true},    {"ba", "%a", true},
+      {"ab", "%a", false},   {"aba", "%a", true},       {"abc", "a_c", true},   {"abbc", "a_c", false},
+      {"", "", true},        {"a", "", false},          {"a", "%%", false},     {"xa", "%_a", true},
+      {"xxa", "%_a", false}, {"xababy", "%ab_", false}, {"xaby", "%ab_", true}, {"abc", "%b%", true},
+      {"abc", "%d%", false}, {"a", "a_", false},
+  };
+  for (const auto& [text, pattern, fits] : cases) {
+    EXPECT_EQ(sample.evaluate("'" + std::string(text) + "' like '" + pattern + "'"), fits ? "true" : "false")
+        << text << " like " << pattern;
+  }
+  EXPECT_EQ(sample.evaluate("'a%' like 'a!%' escape '!'"), "true");
+  EXPECT_EQ(sample.evaluate("'ab' like 'a!%' escape '!'"), "false");
+  EXPECT_EQ(sample.evaluate("'a!' like 'a!' escape '!'"), "false");
+}
+
+TEST(Expressions, CalculateWithNumbers) {
+  const Sample sample;
+  const Case cases[] = {
+      {"1 / 0", ""},
+      {"qty[2] + 1", ""},
+      {"-qty[2]", ""},
+      {"round(2.5, 0)", "3"},
+      {"round(-2.5, 0)", "-3"},
+      {"round(2.675, 2)", "2.68"},
+      {"round(1234.5, -2)", "1200"},
+      {"truncate(0.29, 2)", "0.29"},
+      {"truncate(-1.99, 0)", "-1"},
+      {"int(-1.5)", "-2"},
+      {"ceiling(-1.5)", "-1"},
+      {"sign(0) + sign(-3) * 10 + sign(2) * 100", "90"},
+      {"abs(-2)", "2"},
+      {"sqrt(-1)", ""},
+      {"sqrt(0)", "0"},
+      {"sqrt(9)", "3"},
+      {"fact(0)", ""},
+      {"fact(2.5)", ""},
+      {"fact(171)", ""},
+      {"fact(5)", "120"},
+      {"fact(170) > 7e306", "true"},
+      {"(-8) ^ (1 / 3)", "-2"},
+      {"(-8) ^ 0.5", ""},
+      {"2 ^ -1", "0.5"},
+      {"mod(-7, 3)", "-1"},
+      {"rand(0)", ""},
+      {"rand(10) between 0 and 10", "true"},
+      {"pi(2)", "6.283185307179586"},
+      {"exp(0) + log(1) + logten(1000) + cos(0) + sin(0) + tan(0)", "5"},
+      {"asin(0) + acos(1) + atan(0)", "0"},
+      {"long('12')", "12"},
+      {"long('1.0')", ""},
+      {"long('3000000000')", "0"},
+      {"long('abc')", "0"},
+      {"integer('40000')", "0"},
+      {"integer('-40')", "-40"},
+      {"real('abc')", "0"},
+      {"real('1.5')", "1.5"},
+      {"number('12abc')", "12"},
+      {"number('abc')", "0"},
+      {"number(name[2])", ""},
+      {"rgb(255, 0, 0)", "255"},
+      {"rgb(0, 0, 256)", "0"},
+      {"rgb(1, 2, 3)", "197121"},
+      {"asc('')", "0"},
+      {"asc('A')", "65"},
+      {"len('abc')", "3"},
+      {"pos('abcabc', 'c')", "3"},
+      {"pos('abcabc', 'c', 4)", "6"},
+      {"pos('abc', '')", "0"},
+      {"pos('abc', 'a', 10)", "0"},
+      {"pos('abc', 'a', qty[2])", ""},
+      {"lastpos('abcabc', 'c')", "6"},
+      {"lastpos('abcabc', 'c', 5)", "3"},
+      {"lastpos('abc', 'c', 0)", "0"},
+      {"profileint('no such file', 'a', 'b', 7)", "7"},
+  };
+  for (const auto& [text, value] : cases) EXPECT_EQ(sample.evaluate(text), value) << text;
+}
+
+TEST(Expressions, PutTextsTogether) {
+  const Sample sample;
+  const Case cases[] = {
+      {"'[' + left('abc', 0.9) + left('abc', 10) + ']'", "[abc]"},
+      {"'[' + right('abc', -2) + right('abc', 0) + right('abc', 2) + ']'", "[abcbc]"},
+      {"mid('abcdef', 0, 2) + mid('abcdef', 3) + mid('abc', 5, 1) + mid('abc', 2, -1)", "abcdef"},
+      {"replace('abcdef', 2, 3, 'XY') + replace('abc', 10, 1, 'X')", "aXYefabcX"},
+      {"fill('ab', 5)", "ababa"},
+      {"isnull(fill('ab', 64001)) and isnull(fill('ab', -1)) and fill('', 3) = ''", "true"},
+      {"len(space(0)) + 10 * len(space(3))", "31"},
+      {"isnull(space(-1)) and isnull(space(1e15))", "true"},
+      {"char(65) + char(321) + char(0)", "AA"},
+      {"'[' + trim('  a b  ') + lefttrim('  a ') + righttrim(' a  ') + ']'", "[a ba  a]"},
+      {"wordcap('hELLO wORLD a-b')", "Hello World A-b"},
+      {"upper('aB') + lower('aB')", "ABab"},
+      {"isnull('a' + qty[2]) and isnull('a' + bitmap('b'))", "true"},
+      {"'a' + (1 = 1) + 1.5 + 10:30", "atrue1.510:30:00"},
+      {"len(fill('a', 32000) + fill('b', 32000))", "64000"},
+      {"isnull(fill('a', 32001) + fill('b', 32001))", "true"},
+      {"string(1234.5, '#,##0.00') + string(5) + string('ab', '@-@')", "1,234.505a-b"},
+      {"string(qty[2], '0;0;0;none')", "none"},
+      {"string(2001-03-05, 'yyyy/mm/dd') + string(13:05:09, 'h:mm')", "2001/03/0513:05"},
+      {"string(2001-03-05 00:00:00) + ' ' + string(2001-03-05 10:30:00)", "3/5/01 3/5/01 10:30:00"},
+      {"isnull(string(born[2], 'yyyy')) and isnull(string(1, name[2]))", "true"},
+      {"dayname(2001-03-05)", "Monday"},
+      {"if(qty > 3, 'many', 'few') + if(qty > 9, 1, 2)", "many2"},
+      {"isnumber('1.5') and isdate('2001-03-05') and istime('10:30') and not isnumber('x') or isdate('x')", "true"},
+      {"match('Ann', '^A') and not match('Bob', '^A')", "true"},
+      {"profilestring('no such file', 'a', 'b', 'usual')", "usual"},
+  };
+  for (const auto& [text, value] : cases) EXPECT_EQ(sample.evaluate(text), value) << text;
+}
+
+TEST(Expressions, ReckonWithDates) {
+  const Sample sample;
+  const Case cases[] = {
+      {"date(2001.9, 1.5, 1)", "01/01/2001"},
+      {"isnull(date(2001, 13, 1)) and isnull(date(0, 1, 1)) and isnull(date(32001, 1, 1)) and isnull(date('x'))", "true"},
+      {"date('2001-03-05') = date(2001-03-05 10:30:00)", "true"},
+      {"time(2001-03-05 10:30:00:25)", "10:30:00:25"},
+      {"datetime(born)", "03/05/2001 00:00:00"},
+      {"datetime(born, start)", "03/05/2001 09:30:00"},
+      {"isnull(datetime(born, start[2]))", "true"},
+      {"datetime('2001-03-05 10:30')", "03/05/2001 10:30:00"},
+      {"isnull(relativetime(23:59:59, 1)) and isnull(relativetime(00:00:00, -1))", "true"},
+      {"relativetime(10:00:00, 90)", "10:01:30"},
+      {"relativedate(2001-03-01, -1.5)", "02/28/2001"},
+      {"isnull(relativedate(2001-03-01, 1e300))", "true"},
+      {"year(born) * 10000 + month(born) * 100 + day(born)", "20010305"},
+      {"daynumber(2001-03-05)", "2"},
+      {"hour(2001-03-05 10:30:20) + minute(10:30:20) + second(10:30:20)", "60"},
+      {"isnull(year(born[2])) and isnull(hour(born))", "true"},
+      {"daysafter(2001-03-05, 2001-03-07) + secondsafter(10:01:00, 10:00:00)", "-58"},
+      {"year(today()) >= 2001 and hour(now()) >= 0 and isnull(relativedate(today(), qty[2]))", "true"},
+  };
+  for (const auto& [text, value] : cases) EXPECT_EQ(sample.evaluate(text), value) << text;
+}
+
+TEST(Expressions, NameWhatIsWrong) {
+  Sample sample;
+  sample.vantile.groups.push_back(std::make_unique<VnGroup>());
+  const std::pair<const char*, int> cases[] = {
+      {"sum(qty for group 2)", 3},
+      {"qty qty", 8},
+      {"x not + 1", 8},
+      {"qty not + 1", 8},
+      {"1 in (1, 'a')", 8},
+      {"sum(qty distinct qty)", 8},
+      {"case(1 when 1, 'a' then 1)", 8},
+      {"case(1 when 1 to 'a' then 1)", 8},
+      {"foo(1)", 8},
+      {"year + 1", 11},
+      {"if(1 = 1, 1, 'a')", 12},
+      {"abs(1", 13},
+      {"abs(1, 2)", 13},
+      {"cumcount(1)", 14},
+      {"previous(qty)", 14},
+      {"date(10:30)", 14},
+      {"lookupdisplay('a' + 'b')", 14},
+      {"case(1 when 1 then 1 when 2 then 'a')", 14},
+      {"1 +", 8},
+      {"(1", 18},
+      {"left('a')", 22},
+      {"1 and 2 = 2", 23},
+      {"name like 'a%' and qty = 1", 23},  // the pattern takes all that follows
+      {"if(1, 1, 1)", 23},
+      {"year(1)", 24},
+      {"1 * 'a'", 25},
+      {"left('a', 'b')", 25},
+      {"left(1, 2)", 26},
+      {"left()", 26},
+      {"hour('a')", 27},
+      {"#0", 31},
+      {"#9", 31},
+      {"photo", 31},
+      {"qty[x]", 31},
+      {"#2.x", 31},
+      {"sum(sum(qty))", 35},
+      {"percent(qty for crosstab)", 36},
+      {"1 = 'a'", 109},
+      {"'abc", 8},
+      {"", 0},
+  };
+  for (const auto& [text, error] : cases) EXPECT_EQ(sample.error(text), error) << text;
+}
+
+TEST(Expressions, SurviveDamagedAndEndlessTexts) {
+  const Sample sample;
+  const auto repeated = [](const char* part, int times) {
+    std::string all;
+    for (int i = 0; i < times; i++) all += part;
+    return all;
+  };
+  EXPECT_EQ(sample.evaluate(repeated("(", 200) + "1" + repeated(")", 200)), "1");
+  for (const char* part :
+       {"(", "not ", "-", "abs(", "case(", "1 + (", "sum(", "if(1 = 1, ", "'a' like ", "1 between ", "[", "'", "1 in ("}) {
+    EXPECT_NE(sample.error(repeated(part, 100000)), 0) << part;
+  }
+  EXPECT_EQ(sample.evaluate(repeated("1 + ", 4000) + "1"), "4001");
+  EXPECT_EQ(sample.error(repeated("1 + ", 100000) + "1"), 8);
+  EXPECT_EQ(sample.evaluate("len(" + repeated("'abcdefghij' + ", 4000) + "'')"), "40000");
+
+  Sample chain;
+  chain.addField("f0", "1");
+  for (int i = 1; i <= 6; i++) {
+    chain.addField(("f" + std::to_string(i)).c_str(), ("f" + std::to_string(i - 1) + repeated(" + 1", 4000)).c_str());
+  }
+  EXPECT_EQ(chain.evaluate("f4"), "16001");
+  EXPECT_EQ(chain.evaluate("f6"), "");  // too deep for the stack
+
+  const std::string text = "case(mid(name, 2) when 'a' to 'b', is <> 'c' then sum(qty for group 1 distinct name) else #2.original[-1])";
+  for (std::size_t at = 0; at < text.size(); at++) {
+    for (const char wrong : {'(', ')', '\'', ',', '\0', '\xff', '9'}) {
+      std::string damaged = text;
+      damaged[at] = wrong;
+      sample.evaluate(damaged);
+    }
+    sample.evaluate(text.substr(0, at));
+    sample.evaluate(text.substr(at));
+  }
+}
+
+TEST(Expressions, FieldsThatNameEachOtherAreNull) {
+  Sample sample;
+  VnCompute& first = sample.addField("first", "1");
+  sample.addField("second", "first + 1");
+  EXPECT_EQ(sample.evaluate("second"), "2");
+  sample.set(first, "second + 1");
+  EXPECT_EQ(sample.evaluate("second"), "");
+  EXPECT_EQ(sample.evaluate("if(isnull(second), 'null', 'value')"), "null");
+}
+
+TEST(Expressions, CallFunctionsOfTheApplication) {
+  Sample sample;
+  HostContext host;
+  const ExtFunction twice{HostType::int32, [](std::span<const HostValue> values) {
+                            const auto* number = std::get_if<double>(&values[0].value);
+                            return HostValue{HostType::int32, number ? DbValue(std::int64_t(*number * 2)) : DbValue()};
+                          }};
+  const ExtFunction shout{HostType::text, [](std::span<const HostValue> values) {
+                            return HostValue{HostType::text, std::get<std::string>(values[0].value) + "!"};
+                          }};
+  const ExtFunction blob{HostType::blob, {}};
+  host.findFunction = [&](std::string_view name, std::span<const HostType> types) -> const ExtFunction* {
+    if (name == "twice" && types.size() == 1 && types[0] == HostType::number) return &twice;
+    if (name == "shout" && types.size() == 1 && types[0] == HostType::text) return &shout;
+    return name == "blob" ? &blob : nullptr;
+  };
+  sample.vantile.host = &host;
+  EXPECT_EQ(sample.evaluate("Twice(qty) + 1"), "11");
+  EXPECT_EQ(sample.evaluate("twice(qty[2])"), "");
+  EXPECT_EQ(sample.evaluate("shout(name)"), "Ann!");
+  EXPECT_EQ(sample.error("blob()"), 14);
+  EXPECT_EQ(sample.evaluate("twice('a')"), "error 0");  // there is none for a text: nothing, and no message
+  EXPECT_EQ(sample.error("1 + twice('a')"), 8);
 }
 
 }  // namespace

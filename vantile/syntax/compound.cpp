@@ -1,5 +1,6 @@
 #include "vantile/syntax/compound.h"
 
+#include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "vantile/expr/parser.h"
 #include "vantile/record/objects.h"
@@ -45,7 +46,7 @@ constexpr Word<int> updateArgumentKinds[] = {
 constexpr Word<int> versions[] = {{"ORIG", 4}, {"NEW", 5}};
 constexpr Word<int> directions[] = {{"IN", 1}, {"OUT", 2}, {"INOUT", 3}};
 
-std::string quoted(std::string_view text) { return '"' + escape(text) + '"'; }
+std::string inQuotes(std::string_view text) { return '"' + escape(text) + '"'; }
 
 bool comma(vm::Tokenizer& in) { return in.take(Tok::symbol, ","); }
 
@@ -55,7 +56,7 @@ bool readText(vm::Tokenizer& in, std::string& text) {
   return token.has_value();
 }
 
-std::optional<AnyAttr> readExpression(Reading& from) {
+std::optional<AnyAttr> readSource(Reading& from) {
   const auto token = from.in.take(Tok::string);
   if (!token) return std::nullopt;
   return AnyAttr(from.values.share(AttrKind::any, std::string(token->text)));
@@ -109,6 +110,7 @@ std::string sortText(const VnSortList& sort) {
 // A running Vantile takes a sort only when all of it is right; in a whole definition the names are not known yet.
 bool readSort(Reading& from, VnSortList& sort) {
   if (!readText(from.in, sort.source)) return false;
+  sort.source = vm::trimBoth(sort.source);
   if (from.whole || sort.source.empty()) return true;
   auto parsed = parseSort(from.values, sort.source, *namesOf(from.vantile));
   if (parsed) sort = std::move(*parsed);
@@ -121,7 +123,7 @@ bool readUpdateArgument(Reading& from, VnUpdateArgument& argument) {
   if (argument.kind == unusedArgument) return in.take(Tok::close).has_value();
   if (!in.take(Tok::symbol, "=") || !in.take(Tok::open)) return false;
   if (argument.kind == expressionArgument) {
-    const auto expression = readExpression(from);
+    const auto expression = readSource(from);
     if (!expression) return false;
     argument.expression = *expression;
   } else if (!readText(in, argument.source)) {
@@ -134,9 +136,9 @@ bool readUpdateArgument(Reading& from, VnUpdateArgument& argument) {
 }
 
 std::string showUpdateArgument(const VnUpdateArgument& argument) {
-  std::string text = "( " + quoted(argument.name) + ", " + std::string(wordFor(updateArgumentKinds, argument.kind));
+  std::string text = "( " + inQuotes(argument.name) + ", " + std::string(wordFor(updateArgumentKinds, argument.kind));
   if (argument.kind == unusedArgument) return text + ")";
-  text += "=(" + quoted(argument.kind == expressionArgument && argument.expression ? argument.expression->source : argument.source);
+  text += "=(" + inQuotes(argument.kind == expressionArgument && argument.expression ? argument.expression->source : argument.source);
   if (argument.kind == columnArgument)
     text.append(", ").append(wordFor(versions, argument.version)).append(", ").append(wordFor(directions, argument.direction));
   return text + "))";
@@ -235,7 +237,7 @@ std::string show(const VnInstance&, const Entry&, const VnColumnType& type) {
 
 bool read(Reading& from, const Entry&, VnGroupBy& by) {
   return readList(from.in, [&] {
-    if (const auto text = readExpression(from)) {
+    if (const auto text = readSource(from)) {
       by.keys.push_back(*text);
       return true;
     }
@@ -250,7 +252,7 @@ bool read(Reading& from, const Entry&, VnGroupBy& by) {
 }
 std::string show(const VnInstance&, const Entry&, const VnGroupBy& by) {
   std::string text = "(";
-  for (const AnyAttr& key : by.keys) text += quoted(key->source) + " ";
+  for (const AnyAttr& key : by.keys) text += inQuotes(key->source) + " ";
   return text + " )";
 }
 
@@ -265,14 +267,14 @@ std::string show(const VnInstance&, const Entry&, const VnSortList& sort) { retu
 bool read(Reading& from, const Entry&, VnNestArguments& arguments) {
   return readList(from.in, [&] {
     if (!from.in.take(Tok::open)) return false;
-    const auto argument = readExpression(from);
+    const auto argument = readSource(from);
     if (argument) arguments.values.push_back(*argument);
     return argument && from.in.take(Tok::close);
   });
 }
 std::string show(const VnInstance&, const Entry&, const VnNestArguments& arguments) {
   std::string text;
-  for (const AnyAttr& value : arguments.values) text += (text.empty() ? "((" : ",(") + quoted(value->source) + ")";
+  for (const AnyAttr& value : arguments.values) text += (text.empty() ? "((" : ",(") + inQuotes(value->source) + ")";
   return text.empty() ? text : text + ")";
 }
 
@@ -313,7 +315,7 @@ bool read(Reading& from, const Entry&, std::vector<std::string>& texts) { return
 std::string show(const VnInstance&, const Entry& property, const std::vector<std::string>& texts) {
   std::string text;
   for (std::size_t i = 0; i < texts.size(); ++i)
-    text += property.name + (i ? "(" + std::to_string(i) + ")" : "") + "=" + quoted(texts[i]) + " ";
+    text += property.name + (i ? "(" + std::to_string(i) + ")" : "") + "=" + inQuotes(texts[i]) + " ";
   return text;
 }
 
@@ -332,7 +334,7 @@ std::string show(const VnInstance&, const Entry&, const std::vector<VnRetrieveAr
   std::string text;
   for (const VnRetrieveArgument& argument : arguments) {
     const int type = argument.type + (argument.list ? listArgument : 0);
-    text.append(text.empty() ? "(" : ", ").append("(" + quoted(argument.name) + ", ").append(wordFor(argumentTypes, type)).append(")");
+    text.append(text.empty() ? "(" : ", ").append("(" + inQuotes(argument.name) + ", ").append(wordFor(argumentTypes, type)).append(")");
   }
   return text.empty() ? text : text + ")";
 }

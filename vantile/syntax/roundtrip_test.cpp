@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "vantile/record/objects.h"
 #include "vantile/record/table.h"
 #include "vantile/syntax/compiler.h"
@@ -21,7 +23,7 @@ std::string written(std::string_view text) {
 }
 
 // Each text is what the writer makes of it, blanks included.
-constexpr std::string_view form = R"(release 8;
+constexpr std::string_view form = R"vn(release 8;
 vantile(units=2 timer_interval=60 color=16777215 processing=0 pointer="Arrow!"  print.documentname="Staff ~"A~""  print.orientation=1 print.margin.left=110 print.margin.right=110 print.margin.top=97 print.margin.bottom=97 print.paper.size=9 print.paper.source=0 print.prompt=yes print.columns=2 print.columns.width=800 selected.mouse=no rows_per_detail=2)
 header[1](height=89 color="536870912" )
 header[2](height=12 )
@@ -32,6 +34,7 @@ table(column=(type=long key=yes identity=yes update=yes updatewhereclause=no cri
 column=(type=char(30) update=yes updatewhereclause=yes validation="len(name) > 0" validationmsg="'Give a ~~ name'" initial="none" name=name dbname="emp.name" 
  values="Miller	M/Smith//Sons	S"  )
 column=(type=decimal(2) updatewhereclause=yes name=salary dbname="emp.~"salary~""  )
+column=(type=date updatewhereclause=yes name=note dbname=""  )
  retrieve="SELECT id, name, salary FROM emp WHERE dept = :dept AND note <> ':none'"
   language="en"
   insert.method.type = SP insert.method = "ins_emp" insert.method.arguments = ( ( "id", COLUMN=("emp.id", NEW, INOUT)), ( "now", COMPUTE=("stamp")), ( "x", EXPRESSION=("1 + 1")), ( "u", UNUSED) )
@@ -50,7 +53,7 @@ compute(name=total band=trailer.1 x="1" y="2" height="3" width="4" format="0.00"
 sparse(names="name	emp_id")
 htmltable(border="1" generateCSS="yes"  styleSheet="a.css" )
 htmlgen(browser="x" pageSize="20"  selfLinkArgs="a=1" )
-)";
+)vn";
 
 constexpr std::string_view settings =
     " print.orientation=0 print.margin.left=0 print.margin.right=0 print.margin.top=0 print.margin.bottom=0 print.paper.size=0 "
@@ -71,7 +74,7 @@ const Style styles[] = {
     {graphStyle, " selected.mouse=no",
      "graph(name=gr_1 band=background x=\"1\" y=\"2\" height=\"3\" width=\"4\" graphtype=\"7\" title.dispattr.font.face=\"Arial\" "
      "series=\"a, a + 1\" "
-     "values=\"sum(a for graph)\" category.label=\"C\" range=0)\n"},
+     "values=\"sum(a for graph)\" category.label=\"C\"  range=0)\n"},
     {crosstabStyle, " grid.lines=0 selected.mouse=yes crosstab.dynamic=yes",
      "crosstab(columns=\"a\" rows=\"a\" values=\"sum(a for crosstab)\" sourcenames = \"b\" crosstabonly=no  band=foreground )\n"},
     {compositeStyle, " selected.mouse=no",
@@ -103,11 +106,11 @@ TEST(Syntax, EveryStyleIsWrittenAsItWasWritten) {
 
 TEST(Syntax, RichTextKeepsItsDocumentsAndFields) {
   const std::string text =
-      withLineEnds(R"(release 8;
-vantile(units=0 timer_interval=0 color=1073741824 processing=7)" +
+      withLineEnds(R"vn(release 8;
+vantile(units=0 timer_interval=0 color=1073741824 processing=7)vn" +
                    std::string(settings) +
-                   R"( selected.mouse=no richtext.inputfieldbackcolor=255 richtext.backcolor=1  richtext.wordwrap=no richtext.tabbar=yes)
- detail(text="{\rtf1 ~"a~"}")
+                   R"vn( selected.mouse=no richtext.inputfieldbackcolor=255 richtext.backcolor=1  richtext.wordwrap=no richtext.tabbar=yes)
+ detail(text="{~\rtf1 ~"a~"}")
  header(text="")
  footer(text="f")
 table(column=(type=number updatewhereclause=yes name=a dbname="a"  )
@@ -115,10 +118,96 @@ table(column=(type=number updatewhereclause=yes name=a dbname="a"  )
 column(id=1 width="10" format="0" tabsequence=0 lineremove=yes multiline=no width.autosize=yes )
 compute(name=c2 lineremove=no multiline=yes width.autosize=no format="0" expression="a + 2" )
 compute(name=c1 lineremove=no multiline=no width.autosize=no format="0" expression="a + 1" )
-)");
+)vn");
   const std::string once = written(text);
   EXPECT_LT(once.find("compute(name=c1"), once.find("compute(name=c2"));  // fields come back in reverse order
   EXPECT_EQ(written(once), text);
+}
+
+// Gives every property that is written a value other than its default.
+struct Fill {
+  const PropertyTable::Entry& property;
+  void operator()(bool& value) const { value = !property.standard; }
+  void operator()(int& value) const { value = std::clamp(property.standard + 1, property.options.low, property.options.high); }
+  void operator()(char& value) const { value = '"'; }
+  void operator()(std::string& value) const { value = property.options.is(options::word) ? "w" : "a\"b\\c~d"; }
+  void operator()(SlideUp& value) const { value = SlideUp::directlyAbove; }
+  void operator()(TextCase& value) const { value = TextCase::lower; }
+  void operator()(VnColumnNumber& value) const { value.value = 1; }
+  void operator()(VnNestArguments& value) const { value.values.emplace_back(share("'x'")); }
+  void operator()(VnLinkArguments& value) const { value.source = "x=1"; }
+  template <AttrKind Kind>
+  void operator()(Attr<Kind>& value) const {
+    value = Attr<Kind>(share("1"));
+  }
+  template <class T>
+  void operator()(T&) const {}
+  static std::shared_ptr<const AttrValue> share(std::string source) { return std::make_shared<AttrValue>(AttrValue{std::move(source)}); }
+};
+
+void fill(VnObject& object, std::string_view style) {
+  for (const PropertyTable::Entry& property : propertiesOf(object.type).entries()) {
+    if (property.options.is(options::unwritten | options::ignored) || (property.family && property.family->name != style)) continue;
+    withMember(property, [&](auto member) { Fill{property}(property.reach(object, true)->*member); });
+  }
+  if (auto* column = cast<VnColumnObject>(&object))
+    if (auto* box = std::get_if<VnCheckBox>(&column->style)) box->threeState = true;
+}
+
+TEST(Syntax, EveryPropertyOfEveryObjectComesBack) {
+  Compiled compiled = compileSyntax("release 8; table(column=(type=blob name=w dbname=\"p\"))");
+  ASSERT_TRUE(compiled.vantile);
+  VnInstance& vantile = *compiled.vantile;
+  vantile.foreground = std::make_unique<VnBand>(VnBand::foreground);
+  for (int type = 0; type <= int(VnObjectType::groupBox); ++type)
+    for (const char* style : {"edit.", "ddlb.", "checkbox.", "radiobuttons.", "ddvn.", "editmask."}) {
+      auto object = makeObject(VnObjectType(type));
+      fill(*object, style);
+      vantile.add(*vantile.foreground, std::move(object));
+      if (VnObjectType(type) != VnObjectType::column) break;
+    }
+  const std::string text = writeSyntax(vantile), objects = text.substr(text.find("bitmap("));
+  EXPECT_TRUE(written(text).ends_with(objects)) << written(text);  // the texts of the check box have gone into the table
+  for (const auto& object : vantile.foreground->objects)
+    for (const PropertyTable::Entry& property : propertiesOf(object->type).entries())
+      if (!property.options.is(options::unwritten | options::ignored) && property.name != "row_in_detail") {
+        const std::string phrase = property.name + (property.name == "sourcenames" ? " = " : "=");
+        EXPECT_NE(text.find(phrase), std::string::npos) << phrase;
+      }
+}
+
+TEST(Syntax, DamagedTextsAreRefusedOrComeBack) {
+  std::mt19937 random(1);
+  const auto below = [&](std::size_t limit) { return random() % limit; };
+  const std::string whole = withLineEnds(form);
+  const std::string_view pieces[] = {"(", ")", "\"", "'", "~", "=", "\t", "\0", "[", "-", "99999999999", "text(", "\xff", "|"};
+  for (int i = 0; i < 10000; ++i) {
+    std::string text = whole;
+    for (std::size_t changes = 1 + below(3); changes; --changes) {
+      const std::size_t place = 11 + below(text.size() - 10);
+      const std::string_view piece = pieces[below(std::size(pieces))];
+      switch (below(5)) {
+        case 0:
+          text.resize(place);
+          break;
+        case 1:
+          text.replace(place, 1, 1, char(random()));
+          break;
+        case 2:
+          text.erase(place, below(40));
+          break;
+        case 3:
+          text.insert(place, piece);
+          break;
+        default:
+          for (std::size_t deep = below(300); deep; --deep) text.insert(place, piece);
+      }
+    }
+    const Compiled compiled = compileSyntax(text);
+    if (!compiled.vantile) continue;
+    const std::string once = writeSyntax(*compiled.vantile);
+    ASSERT_EQ(written(once), once) << text;
+  }
 }
 
 }  // namespace

@@ -51,7 +51,7 @@ void writeProperties(std::string& out, const VnInstance& vantile, const Property
   for (const PropertyTable::Entry& property : table.entries()) {
     const Options& options = property.options;
     const Record* holder = property.reach(record);
-    if (!holder || options.is(options::unwritten)) continue;
+    if (!holder || options.is(options::unwritten | options::ignored)) continue;
     if ((options.marks & 1) && !options.when(vantile, *holder)) continue;
     const bool isAlways = options.is(options::always) || (options.is(options::required) && isQuoted(property));
     if (!isAlways && isStandard(property, record)) continue;

@@ -15,9 +15,10 @@ bool hasOwnValues(const VnInstance&, const Record& record) {
 
 }  // namespace
 
+constexpr Options fromDatabase = when([](const VnInstance&, const Record& column) { return !columnOf(column).compute; });
 constexpr PropertyOf<VnColumn> columnList[] = {
     {"compute", &VnColumn::compute, fixed},
-    {"type", &VnColumn::type, always | fixed | when([](const VnInstance&, const Record& column) { return !columnOf(column).compute; })},
+    {"type", &VnColumn::type, always | fixed | fromDatabase},
     {"key", &VnColumn::key},
     {"identity", &VnColumn::identity},
     {"update", &VnColumn::update},
@@ -27,7 +28,7 @@ constexpr PropertyOf<VnColumn> columnList[] = {
     {"validationmsg", &VnColumn::validationMessage},
     {"initial", &VnColumn::initial},
     {"name", &VnColumn::name, word},
-    {"dbname", &VnColumn::dbName},
+    {"dbname", &VnColumn::dbName, always | fromDatabase},
     {"values", &VnColumn::values, editWindows | as("\r\n @=% ") | when(hasOwnValues)},
     {"id", &VnColumn::id, ignored | hidden},
 };

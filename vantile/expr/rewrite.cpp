@@ -1,0 +1,80 @@
+#include "vantile/expr/rewrite.h"
+
+#include "mbcs/mbcs.h"
+
+namespace vn {
+
+namespace {
+
+std::string withoutAt(std::string_view text, const std::string& by) {
+  std::string out;
+  std::size_t begin = 0;
+  for (std::size_t at; (at = mbcs::find(text, '@', begin)) != mbcs::npos; begin = at + 1) out.append(text, begin, at - begin).append(by);
+  return out.append(text, begin);
+}
+
+// Whether the node itself, without its parts, becomes another.
+bool rewriteNode(Expression& node, const Change& change) {
+  const auto set = [](auto& member, auto value) { return std::exchange(member, value) != value; };
+  const std::string_view name = node.operation->name;
+  bool isChanged = false;
+  if (name == "column" && change.column) isChanged |= set(node.index, change.column(node.index));
+  if ((name == "column" || name == "getrow") && change.rowOffset) isChanged |= set(node.rowOffset, *change.rowOffset);
+  if (name == "field" && change.computedField) isChanged |= set(node.name, change.computedField(node.name));
+  if (name == "literal" && !change.at.empty()) isChanged |= set(node.name, withoutAt(node.name, change.at));
+  return isChanged;
+}
+
+VnAttr rewrite(const VnAttr& attr, const Change& change) {
+  ExpressionPtr expression = attr->expression ? rewrite(attr->expression, change) : nullptr;
+  if (expression == attr->expression) return attr;
+  AttrValue value = *attr.operator->();
+  value.expression = std::move(expression);
+  return VnAttr(std::make_shared<const AttrValue>(std::move(value)));
+}
+
+VnAttr rewriteText(const VnAttr& attr, const std::string& at) {
+  if (mbcs::find(attr->constant(), '@') == mbcs::npos) return attr;
+  AttrValue value = *attr.operator->();
+  const std::string constant = withoutAt(value.constant(), at);
+  value.source.replace(0, value.constantSize, constant);
+  value.constantSize = constant.size();
+  return VnAttr(std::make_shared<const AttrValue>(std::move(value)));
+}
+
+}  // namespace
+
+ExpressionPtr rewrite(const ExpressionPtr& expression, const Change& change) {
+  Expression copy = *expression;
+  bool isChanged = rewriteNode(copy, change);
+  const auto rewritePart = [&](ExpressionPtr& part) {
+    if (!part) return false;
+    ExpressionPtr old = std::exchange(part, rewrite(part, change));
+    return old != part;
+  };
+  for (ExpressionPtr& part : copy.parts) isChanged |= rewritePart(part);
+  if (copy.aggregate) {
+    const auto aggregate = std::make_shared<Aggregate>(*copy.aggregate);
+    bool isOther = false;
+    for (ExpressionPtr* part : {&aggregate->argument, &aggregate->order, &aggregate->position}) isOther |= rewritePart(*part);
+    for (ExpressionPtr& part : aggregate->distinct) isOther |= rewritePart(part);
+    aggregate->slot = -1;
+    if (isOther) copy.aggregate = aggregate;
+    isChanged |= isOther;
+  }
+  return isChanged ? std::make_shared<const Expression>(std::move(copy)) : expression;
+}
+
+void rewrite(VnObject& object, const Change& change) {
+  const PropertyTable& table = propertiesOf(object.type);
+  forEachAttr(table, object, [&](VnAttr& attr) { attr = rewrite(attr, change); });
+  if (change.at.empty()) return;
+  for (const std::size_t index : table.attributes()) {
+    const PropertyTable::Entry& entry = table.entries()[index];
+    const auto* member = std::get_if<TextAttr Record::*>(&entry.row->member);
+    Record* holder = member ? entry.reach(object, false) : nullptr;
+    if (holder && holder->**member) static_cast<VnAttr&>(holder->**member) = rewriteText(holder->**member, change.at);
+  }
+}
+
+}  // namespace vn

@@ -1,0 +1,257 @@
+#include "vantile/syntax/compiler.h"
+
+#include <gtest/gtest.h>
+
+#include "vantile/expr/expression.h"
+#include "vantile/record/objects.h"
+#include "vantile/record/table.h"
+#include "vantile/syntax/writer.h"
+
+namespace vn {
+namespace {
+
+constexpr std::string_view place = " x=\"1\" y=\"2\" height=\"3\" width=\"4\"";
+constexpr std::string_view start =
+    "release 8; vantile(processing=0 rows_per_detail=2) table("
+    "column=(type=char(9) name=a dbname=\"a\") column=(type=long name=b dbname=\"b\") column=(type=time name=t dbname=\"t\") "
+    "column=(type=datetime name=d dbname=\"d\") column=(type=blob name=p dbname=\"p\") column=(compute=\"b * 2\" name=twice))\n";
+
+Compiled compile(std::string_view statements) { return compileSyntax(std::string(start) + std::string(statements)); }
+
+std::string at(std::string_view statement) {  // replaces @ by the place of an object
+  std::string text(statement);
+  for (std::size_t found = text.find('@'); found != std::string::npos; found = text.find('@', found)) text.replace(found, 1, place);
+  return text;
+}
+
+TEST(Compiler, AcceptsReleases2To8BehindExportLines) {
+  for (const char* right : {"release 8;", "RELEASE 2;", "$KQExport a\r\n$KQExport b\nrelease 8; combine()"})
+    EXPECT_TRUE(compileSyntax(right).vantile) << right;
+  for (const char* wrong : {"release 9;", "release 1;", "release 8", "vantile()", "$KQExport release 8;"})
+    EXPECT_EQ(compileSyntax(wrong).error, "Vantile syntax has incorrect release number.") << wrong;
+  EXPECT_TRUE(compileSyntax("").error.empty());
+}
+
+TEST(Compiler, AcceptsUnusualStatements) {
+  const std::string_view right[] = {
+      "combine()",
+      "VANTILE = (Processing = (5) color=-1 richtext.wordwrap=no print.copies=0)",
+      "text(band=HEADER[1] @ text='~65' slideup=off moveable=(-1) html.linktarget=\"t\")",
+      "oval(band=summary @)",
+      "column(id=1 row_in_detail=2 @ ddlb.limit=0 edit.imemode=1 editmask.spinincr=2)",
+      "tableblob(id=5 @ band=detail table=\"t\" keyclause=\"k\" clientname=\"'c'\" template=\"x\")",
+      "report(band=detail @ moveable=1 nest_arguments=())",
+      "bitmap(band=detail @ html.linkargs=\"a=if(b = 1, 2, 3)|c='x|y'\")",
+      "data()",
+  };
+  for (const std::string_view statement : right) EXPECT_EQ(compile(at(statement)).error, "") << statement;
+}
+
+TEST(Compiler, RefusesWrongStatements) {
+  const std::string_view wrong[] = {
+      "vantile(units=4)",
+      "vantile(processing=8)",
+      "vantile(print.orientation=-1)",
+      "vantile(print.paper.size=32001)",
+      "vantile(rows_per_detail=0)",
+      "vantile(row.resize=0)",
+      "vantile(label.shape=star)",
+      "vantile(header.height=1)",
+      "vantile(units 1)",
+      "detail[2](height=1)",
+      "detail(text=\"only in rich text\")",
+      "tablecolumn(type=long)",
+      "combine(a)",
+      "sparse()",
+      "group(level=1)",
+      "group(level=0 by=(\"a\"))",
+      "group(level=1 by=(0))",
+      "group(level=1 by=(7))",
+      "table(column=(type=long dbname=\"a\"))",  // a second one
+      "text(band=detail @)",
+      "text(@ text=\"no band\")",
+      "text(band=footer[2] @ text=\"\")",
+      "text(band=header.1 @ text=\"no such group\")",
+      "text(band=detail @ text=\"\" righttoleft=1)",
+      "text(band=detail @ text=\"\" slideup=yes)",
+      "text(band=detail x=\"1\" text=\"\")",
+      "text(band=detail @ text=\"\" type=1)",
+      "text(band=detail @ text=\"\" html.linkargs=\"a=1 b=2\")",
+      "compute(band=detail @)",
+      "compute(@ expression=\"b\")",
+      "column(id=7 @)",
+      "column(id=1)",
+      "column(id=1 row_in_detail=3 @)",
+      "column(id=1 @ accelerator=\"ab\")",
+      "column(id=1 @ ddlb.limit=0 edit.autoselect=yes)",
+      "column(id=1 @ checkbox.text=\"x\" edit.imemode=1)",
+      "column(id=1 @ checkbox.text=\"x\" checkbox.on=\"1\")",
+      "column(id=1 @ ddvn.name=x)",
+      "tableblob(id=1 @ band=detail table=\"t\" keyclause=\"k\" clientname=\"'c'\" template=\"x\")",  // no blob
+      "tableblob(id=5 @ band=detail table=\"t\" keyclause=\"k\" clientname=\"'c'\")",
+      "report(band=detail @ nest_arguments=(\"a\"))",
+      "graph(band=detail @ title.dispattr.color=\"1\")",
+      "data('a', 'no number')",
+      "data('a', 1, 2024-02-28)",
+      "htmltable(border=1)",
+  };
+  for (const std::string_view statement : wrong) EXPECT_FALSE(compile(at(statement)).vantile) << statement;
+}
+
+TEST(Compiler, RefusesWrongTables) {
+  const std::string column = "column=(type=long name=a dbname=\"a\")";
+  const std::string wrong[] = {
+      "column=(type=char dbname=\"a\")",
+      "column=(type=long name=a)",
+      "column=(name=a dbname=\"a\")",
+      column + "updatewhere=3",
+      column + "data.storage=tape",
+      column + "retrieve=\"select :x\"",
+      column + "retrieve=\"select :x\" arguments=((\"y\", number))",
+      column + "arguments=((\"y\" number))",
+      column + "crosstabdata(-1)=\"a\"",
+      column + "crosstabdata(1001)=\"a\"",
+      column + "insert.method.arguments=((\"n\", ORIG))",
+      "workcolumn=(type=long dbname=\"a\")",
+      [&] {
+        std::string many;
+        for (int i = 0; i < 1001; ++i) many += column;
+        return many;
+      }(),
+  };
+  for (const std::string& table : wrong) EXPECT_FALSE(compileSyntax("release 8; table(" + table + ")").vantile) << table.substr(0, 99);
+}
+
+TEST(Compiler, TellsWhereTheFirstErrorStands) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"release 8;\nnonsense(a=1)", "Line 2  Column 9: incorrect syntax."},  // behind the word
+      {"release 8;\r\nvantile(units=1\r\n  color=red) nonsense", "Line 3  Column 9: incorrect syntax."},
+  };
+  for (const auto& [text, error] : cases) EXPECT_EQ(compileSyntax(text).error, error);
+}
+
+template <class T>
+const T& object(const Compiled& compiled, std::string_view name) {
+  return dynamic_cast<const T&>(*compiled.vantile->find(name));
+}
+
+TEST(Compiler, ExpressionsMayNameWhatComesLater) {
+  const Compiled compiled =
+      compile(at("compute(name=first band=detail @ expression=\"second + 1\") compute(name=second band=detail @ expression=\"third + 1\")"
+                 "compute(name=third band=detail @ expression=\"b\") compute(name=lost band=detail @ expression=\"nothing + 1\")"
+                 "text(name=wrong band=detail visible=\"1\tb +\" @ text=\"\")"));
+  ASSERT_TRUE(compiled.vantile);
+  for (const char* name : {"first", "second", "third"}) EXPECT_TRUE(object<VnCompute>(compiled, name).expression->expression) << name;
+  EXPECT_FALSE(object<VnCompute>(compiled, "lost").expression->expression);
+  EXPECT_EQ(object<VnText>(compiled, "wrong").visible->source, "1\tb +");
+}
+
+TEST(Compiler, DefaultsFollowTheColumn) {
+  const Compiled compiled = compile(
+      at("column(id=1 @) column(id=3 @) column(id=4 @) compute(name=c band=detail @ expression=\"b + 1\") compute(name=ct band=detail @ "
+         "expression=\"t\")"
+         "column(name=box id=2 @ checkbox.text=\"Yes/No\" checkbox.on=\"Y\" checkbox.off=\"N\") column(name=lim id=1 @ edit.limit=40000)"));
+  ASSERT_TRUE(compiled.vantile);
+  EXPECT_EQ(object<VnColumnObject>(compiled, "a").format->source, "[general]");
+  EXPECT_EQ(object<VnColumnObject>(compiled, "t").format->source, "[time]");
+  EXPECT_EQ(object<VnColumnObject>(compiled, "d").format->source, "[shortdate] [time]");
+  EXPECT_EQ(object<VnCompute>(compiled, "c").format->source, "[general]");
+  EXPECT_EQ(object<VnCompute>(compiled, "ct").format->source, "[time]");
+  EXPECT_EQ(compiled.vantile->table->columns[1].values, "Yes//No\tY/Yes//No\tN");
+  EXPECT_EQ(std::get<VnEdit>(object<VnColumnObject>(compiled, "lim").style).limit, 32000);
+  EXPECT_EQ(object<VnCompute>(compiled, "ct").computeId, object<VnCompute>(compiled, "c").computeId + 1);
+}
+
+TEST(Compiler, ComputedTableColumnsBecomeComputedFields) {
+  const Compiled compiled = compileSyntax(
+      "release 8; table(column=(type=long name=a dbname=\"a\") column=(compute=\"a * 2\" name=twice) column=(type=long name=b "
+      "dbname=\"b\"))" +
+      at("text(name=before band=detail @ text=\"\") column(id=2 moveable=1 @ color=\"9\") column(id=3 @)"));
+  ASSERT_TRUE(compiled.vantile);
+  ASSERT_EQ(compiled.vantile->table->columns.size(), 2u);
+  const auto& objects = compiled.vantile->detail.objects;
+  const auto* twice = cast<VnCompute>(objects[1].get());  // in the place of the column
+  ASSERT_TRUE(twice && twice->expression->expression);
+  EXPECT_TRUE(twice->name.empty() && twice->moveable && twice->color.integer() == 9);
+  EXPECT_EQ(object<VnColumnObject>(compiled, "b").column.value, 2);
+}
+
+TEST(Compiler, ReadsRowsOfEveryType) {
+  const Compiled compiled = compile("data('x', -5, 10:30, 2024-02-28 null, 7 null 2024-02-28 10:30:00 'last')");
+  ASSERT_TRUE(compiled.vantile);
+  const auto& rows = compiled.vantile->table->data;  // a value for each column that is not computed; blobs have none
+  ASSERT_EQ(rows.size(), 3u);
+  for (const auto& row : rows) EXPECT_EQ(row.size(), 5u);
+  EXPECT_EQ(std::get<std::string>(rows[0][0]), "x");
+  EXPECT_EQ(std::get<std::int64_t>(rows[0][1]), -5);
+  EXPECT_EQ(std::get<VnDateTime>(rows[0][2]).minute, 30);
+  EXPECT_EQ(std::get<VnDateTime>(rows[0][3]).year, 124);
+  EXPECT_TRUE(std::holds_alternative<std::monostate>(rows[1][0]) && std::holds_alternative<std::monostate>(rows[1][2]));
+  EXPECT_EQ(std::get<VnDateTime>(rows[1][3]).hour, 10);
+  EXPECT_EQ(std::get<std::string>(rows[2][0]), "last");
+}
+
+TEST(Compiler, HeadersAndGroupsStandInOrder) {
+  const Compiled compiled = compile(
+      "header[3](height=3) header[2](height=2) header(height=1) group(level=5 by=(\"b\") header.height=5) group(level=2 by=(1) "
+      "header.height=2)" +
+      at("text(name=x band=header[3] @ text=\"\") text(name=y band=trailer.5 @ text=\"\")"));
+  ASSERT_TRUE(compiled.vantile);
+  const VnInstance& vantile = *compiled.vantile;
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(vantile.headers[i]->height, i + 1);
+  EXPECT_EQ(vantile.groups[0]->header.height, 2);
+  EXPECT_EQ(vantile.groups[0]->by.keys[0]->source, "a");
+  EXPECT_EQ(vantile.find("x")->band, vantile.headers[2].get());
+  const std::string text = writeSyntax(vantile);
+  EXPECT_NE(text.find("text(name=y band=trailer.2 "), std::string::npos);
+  EXPECT_EQ(writeSyntax(*compileSyntax(text).vantile), text);
+}
+
+TEST(Compiler, LaterSettingsReplaceEarlierOnesButKeepTexts) {
+  vm::HostContext host;
+  host.noPrompts = true;
+  EXPECT_TRUE(compileSyntax("release 8;", &host).vantile->noUserPrompt);
+  const Compiled compiled = compileSyntax("release 8; vantile(units=2 message.title=\"T\" processing=1) vantile(grid.color=65280)", &host);
+  ASSERT_TRUE(compiled.vantile);
+  EXPECT_EQ(compiled.vantile->units, 0);
+  EXPECT_EQ(compiled.vantile->messageTitle, "T");
+  EXPECT_EQ(compiled.vantile->gridColor, -256);
+  EXPECT_FALSE(compiled.vantile->noUserPrompt || compiled.vantile->selectedMouse);
+}
+
+TEST(Compiler, SourceNamesOfACrosstabNameItsColumns) {
+  const auto columnsWith = [](std::string_view names) {
+    const Compiled compiled = compileSyntax(
+        "release 8; vantile(processing=4) table(column=(type=long name=a dbname=\"a\") column=(type=long name=b dbname=\"b\"))"
+        "crosstab(band=foreground values=\"sum(qty for crosstab)\" sourcenames=\"" +
+        std::string(names) + "\")");
+    const auto& columns = compiled.vantile->table->columns;
+    return columns[0].name + " " + columns[1].name;
+  };
+  EXPECT_EQ(columnsWith("dept, qty,"), "dept qty");
+  const std::string tooLong = "dept," + std::string(41, 'q');
+  for (const std::string_view wrong : {"dept ,qty", "dept", "dept,DEPT", "dept,data", "dept,1st", "a,,b", tooLong.c_str()})
+    EXPECT_EQ(columnsWith(wrong), "a b") << wrong;
+}
+
+TEST(Compiler, CreatesObjectsOfARunningVantile) {
+  const Compiled compiled = compile(at("group(level=7 by=(1)) text(name=old band=detail @ text=\"\")"));
+  ASSERT_TRUE(compiled.vantile);
+  const std::string before = writeSyntax(*compiled.vantile);
+  for (const char* wrong : {"text(name=old band=detail @ text=\"\")", "text(band=detail)", "column(id=2 @ checkbox.text=\"x\")",
+                            "header(height=1)", "text(band=detail @ text=\"\" "}) {
+    const std::string text = at(wrong);
+    vm::Tokenizer in(text);
+    EXPECT_FALSE(createObject(*compiled.vantile, in)) << wrong;
+  }
+  EXPECT_EQ(writeSyntax(*compiled.vantile), before);
+  const std::string text = at("compute(name=new band=header.1 @ expression=\"b + 1\") more");
+  vm::Tokenizer in(text);
+  const auto* made = cast<VnCompute>(createObject(*compiled.vantile, in));
+  ASSERT_TRUE(made && made->expression->expression);
+  EXPECT_EQ(made->band, &compiled.vantile->groups[0]->header);
+  EXPECT_TRUE(in.take(vm::Tok::word, "more"));
+}
+
+}  // namespace
+}  // namespace vn
