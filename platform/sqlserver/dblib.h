@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -23,9 +22,10 @@ struct Login {
   bool integrated = false;
 };
 struct ServerDate {
-  std::int32_t days;
-  std::uint32_t ticks;
-};  // since 1 January 1900; 1/300 s, minutes for smalldatetime
+  std::int32_t days;    // since 1 January 1900
+  std::uint32_t ticks;  // 1/300 s, minutes for smalldatetime
+  bool operator==(const ServerDate&) const = default;
+};
 using Value =
     std::variant<std::monostate, std::int64_t, double, ServerDate, std::string>;  // null; money in ten-thousandths; decimals as text
 enum class Bind {
@@ -50,7 +50,6 @@ struct Column {
 };
 enum Results { resultFailed = 0, resultFound = 1, noMoreResults = 2 };
 enum Row { noMoreRows = -2, rowFailed = 0, rowRead = 1 };
-using TextPointer = std::array<std::uint8_t, 16>;
 
 class DbProcess {  // one connection; the destructor closes it
  public:
@@ -58,7 +57,7 @@ class DbProcess {  // one connection; the destructor closes it
                                          DbProcess* joined = nullptr);  // null: refused, a message was given
   bool use(std::string_view database);
   void command(std::string_view text);                      // appended as it is
-  void setOption(int option, std::string_view value = {});  // 4 text limit, 5 text size, 10 no-exec, 12 showplan
+  void setOption(int option, std::string_view value = {});  // 4 text limit, 5 text size, 10 no-exec
   void clearOption(int option);
   bool execute();
   Results results();  // the next statement's result
@@ -67,14 +66,19 @@ class DbProcess {  // one connection; the destructor closes it
   const std::vector<Column>& columns() const;  // empty: a result without columns
   bool bind(int column, Bind);                 // from 1; unbound columns come in their own type
   Row nextRow();
-  const Value& value(int column) const;       // text storage is kept from row to row
-  long count() const;                         // rows of the last statement that counts any; -1: none did
-  void skipRows();                            // the rest of this result
-  void cancel();                              // the rest of the batch, run or not
-  TextPointer textPointer(int column) const;  // of the current row, also when the value is null; zero: not a plain text or image column
-  bool writeText(std::string_view tableDotColumn, const TextPointer&, std::string_view bytes);
+  const Value& value(int column) const;             // text storage is kept from row to row
+  long count() const;                               // rows of the last statement that counts any; -1: none did
+  void skipRows();                                  // the rest of this result
+  void cancel();                                    // the rest of the batch, run or not
   std::optional<std::string> newTimestamp() const;  // 8 bytes, after an update by timestamp only
   void setWait(std::function<bool()>);              // called ten times a second while a statement runs; false ends it with error 10024
+
+  ~DbProcess();
+
+ private:
+  struct State;
+  explicit DbProcess(std::unique_ptr<State> state);
+  std::unique_ptr<State> state_;
 };
 
 }  // namespace platform::sqlserver

@@ -1,0 +1,283 @@
+#include "platform/sqlserver/catalog.h"
+
+#include "platform/sqlserver/dates.h"
+#include "platform/sqlserver/lexer.h"
+#include "platform/sqlserver/messages.h"
+
+namespace platform::sqlserver {
+namespace {
+
+constexpr int timestampCounter = 0, objectCounter = -1, firstUserObject = 1000, commentLength = 255;
+constexpr int nullStatus = 0x08, identityStatus = 0x80;
+
+struct SystemColumn {
+  std::string name;
+  Kind kind;
+  bool nullable = false;
+  int length = 1;
+};
+struct SystemTable {
+  std::string_view name;
+  bool onlyMaster;
+  std::vector<SystemColumn> columns;
+};
+
+std::vector<SystemTable> systemTables() {
+  const SystemColumn id{"id", Kind::integer}, colid{"colid", Kind::smallInt}, number{"number", Kind::smallInt}, uid{"uid", Kind::smallInt},
+      suid{"suid", Kind::smallInt}, name{"name", Kind::varChars, false, 30}, status{"status", Kind::integer},
+      date{"crdate", Kind::dateTime}, usertype{"usertype", Kind::smallInt}, length{"length", Kind::integer},
+      constid{"constid", Kind::integer}, keycnt{"keycnt", Kind::smallInt};
+  const SystemColumn typeToken{"type", Kind::smallInt};
+  std::vector<SystemTable> tables = {
+      {"sysobjects", false, {id, name, uid, {"type", Kind::chars, false, 2}, date}},
+      {"syscolumns",
+       false,
+       {id,
+        colid,
+        number,
+        {"name", Kind::varChars, true, 30},
+        typeToken,
+        length,
+        {"prec", Kind::smallInt, true},
+        {"scale", Kind::smallInt, true},
+        status,
+        {"cdefault", Kind::integer},
+        usertype}},
+      {"syscomments", false, {id, number, colid, {"text", Kind::varChars, false, commentLength}}},
+      {"sysindexes", false, {id, {"indid", Kind::smallInt}, name, status, keycnt}},
+      {"sysconstraints", false, {id, constid, colid, status}},
+      {"sysreferences", false, {constid, {"fkeyid", Kind::integer}, {"rkeyid", Kind::integer}, keycnt}},
+      {"sysusers", false, {uid, {"suid", Kind::smallInt, true}, {"gid", Kind::smallInt}, name}},
+      {"sysprotects",
+       false,
+       {id, uid, {"action", Kind::smallInt}, {"protecttype", Kind::smallInt}, {"columns", Kind::varBinary, true, 32}}},
+      {"systypes", false, {name, typeToken, usertype, length}},
+      {"syslogins", true, {suid, name, {"password", Kind::binary, true, 16}, {"dbname", Kind::varChars, false, 30}}},
+      {"sysdatabases", true, {{"dbid", Kind::smallInt}, name, suid, date}},
+      {"syslanguages", true, {{"langid", Kind::smallInt}, {"dateformat", Kind::chars, false, 3}, name}},
+  };
+  for (const char* key : {"fkey", "rkey"}) {  // the column numbers of a foreign key
+    for (int i = 1; i <= 16; i++) tables[5].columns.push_back({key + std::to_string(i), Kind::smallInt, true});
+  }
+  return tables;
+}
+
+Datum nullOr(bool present, std::int64_t value) { return present ? Datum(value) : Datum(); }
+
+void insertColumn(Sqlite& sqlite, const std::string& schema, int table, const TableColumn& column, int number, int defaultId) {
+  const Type& type = column.type;
+  const TypeInfo& details = info(type.kind);
+  const int shownLength = type.kind == Kind::text || type.kind == Kind::image ? 16 : type.length;
+  sqlite.run("INSERT INTO " + schema + ".syscolumns VALUES (?,?,0,?,?,?,?,?,?,?,?)",
+             {table, number, column.name, type.nullable ? details.storedNull : details.storedNotNull, shownLength,
+              nullOr(type.isExact(), type.precision), nullOr(type.isExact(), type.scale),
+              (type.nullable ? nullStatus : 0) | (column.identity ? identityStatus : 0), defaultId, details.userType});
+}
+
+Kind kindOfUserType(std::int64_t userType) {
+  for (const TypeInfo& type : allTypes()) {
+    if (type.userType == userType) return type.kind;
+  }
+  return Kind::integer;
+}
+
+}  // namespace
+
+const TableColumn* Table::column(std::string_view wanted) const {
+  const auto found = std::find_if(columns.begin(), columns.end(), [&](const TableColumn& column) { return sameName(column.name, wanted); });
+  return found == columns.end() ? nullptr : &*found;
+}
+const TableColumn* Table::identity() const {
+  const auto found = std::find_if(columns.begin(), columns.end(), [](const TableColumn& column) { return column.identity; });
+  return found == columns.end() ? nullptr : &*found;
+}
+const TableColumn* Table::timestamp() const {
+  const auto found =
+      std::find_if(columns.begin(), columns.end(), [](const TableColumn& column) { return column.type.kind == Kind::timestamp; });
+  return found == columns.end() ? nullptr : &*found;
+}
+std::string Table::sqlName() const { return schemaOf(database) + "." + inQuotes(owner == "dbo" ? name : owner + "." + name); }
+std::string Table::indexName(std::string_view index) const { return std::to_string(id) + "." + std::string(index); }
+
+std::string schemaOf(std::string_view database) { return inQuotes("_" + lowerCase(database)); }
+
+const Table* Catalog::table(std::string_view database, std::string_view owner, std::string_view name) {
+  attach_(database);
+  const std::string file = lowerCase(database);
+  Database& known = databases_[file];
+  const std::string key = lowerCase(owner) + "." + lowerCase(name);
+  auto found = known.tables.find(key);
+  if (found == known.tables.end()) found = known.tables.emplace(key, read(file, owner, name)).first;
+  return found->second ? &*found->second : nullptr;
+}
+
+std::optional<Table> Catalog::read(const std::string& database, std::string_view owner, std::string_view name) {
+  const std::string schema = schemaOf(database);
+  Table table{database, "", ""};
+  {
+    Compiled object =
+        sqlite_.query("SELECT o.id, u.name, o.name, o.type FROM " + schema + ".sysobjects o JOIN " + schema +
+                          ".sysusers u ON u.uid = o.uid WHERE o.name = ?1 AND o.type IN ('U', 'S') AND (?2 = '' OR u.name = ?2)",
+                      {std::string(name), std::string(owner)});
+    if (!object.step()) return {};
+    table.id = int(object.integer(0));
+    table.owner = object.text(1);
+    table.name = object.text(2);
+    table.system = object.text(3) == "S";
+  }
+  Compiled column = sqlite_.query("SELECT name, usertype, length, prec, scale, status, (SELECT group_concat(text, '') FROM " + schema +
+                                      ".syscomments WHERE id = cdefault) FROM " + schema + ".syscolumns WHERE id = ?1 ORDER BY colid",
+                                  {table.id});
+  while (column.step()) {
+    const std::int64_t status = column.integer(5);
+    Type type = typeOf(kindOfUserType(column.integer(1)), (status & nullStatus) != 0);
+    if (type.kind != Kind::text && type.kind != Kind::image) type.length = int(column.integer(2));
+    if (type.isDecimal()) type.precision = int(column.integer(3)), type.scale = int(column.integer(4));
+    table.columns.push_back({column.text(0), type, (status & identityStatus) != 0, column.text(6)});
+  }
+  Compiled index =
+      sqlite_.query("SELECT indid, status, name FROM " + schema + ".sysindexes WHERE id = ?1 AND indid > 0 ORDER BY indid", {table.id});
+  while (index.step()) {
+    Index& added = table.indexes.emplace_back(Index{int(index.integer(0)), int(index.integer(1)), index.text(2)});
+    Compiled key = sqlite_.query("SELECT name FROM pragma_index_info(?1, ?2)", {table.indexName(added.name), "_" + database});
+    while (key.step()) added.columns.push_back(key.text(0));
+  }
+  return table;
+}
+
+void Catalog::refresh() {
+  for (auto& [name, database] : databases_) {
+    Compiled version = sqlite_.compile("PRAGMA " + schemaOf(name) + ".schema_version");
+    const std::int64_t now = version.step() ? version.integer(0) : 0;
+    if (now != database.version) database.tables.clear();
+    database.version = now;
+  }
+}
+
+void Catalog::forget() {
+  databases_.clear();
+  counters_.clear();
+}
+
+void Catalog::forget(const std::string& database) { databases_.erase(database); }
+
+std::optional<int> Catalog::objectId(std::string_view database, std::string_view owner, std::string_view name) {
+  attach_(database);
+  const std::string schema = schemaOf(database);
+  Compiled object = sqlite_.query("SELECT o.id FROM " + schema + ".sysobjects o JOIN " + schema +
+                                      ".sysusers u ON u.uid = o.uid WHERE o.name = ?1 AND (?2 = '' OR u.name = ?2)",
+                                  {std::string(name), std::string(owner)});
+  if (!object.step()) return {};
+  return int(object.integer(0));
+}
+
+std::string Catalog::objectName(std::string_view database, int id) {
+  attach_(database);
+  Compiled object = sqlite_.query("SELECT name FROM " + schemaOf(database) + ".sysobjects WHERE id = ?1", {id});
+  return object.step() ? object.text(0) : std::string();
+}
+
+int Catalog::addObject(const std::string& database, const std::string& name, char type) {
+  if (objectId(database, "dbo", name)) throw ServerError(2714, {name});
+  Counter& last = counter(database, objectCounter);
+  const int id = int(last.value += last.step);
+  sqlite_.run("INSERT INTO " + schemaOf(database) + ".sysobjects VALUES (?,?,1,?,?)", {id, name, std::string(1, type), now()});
+  return id;
+}
+
+void Catalog::addColumn(const Table& table, const TableColumn& column, int number, int defaultId) {
+  insertColumn(sqlite_, schemaOf(table.database), table.id, column, number, defaultId);
+}
+
+void Catalog::addText(const std::string& database, int id, const std::string& text) {
+  std::size_t begin = 0;
+  for (int piece = 1; begin < text.size(); piece++) {
+    std::size_t end = std::min<std::size_t>(text.size(), begin + commentLength);
+    while (end < text.size() && (text[end] & 0xc0) == 0x80) end--;  // never inside a character
+    sqlite_.run("INSERT INTO " + schemaOf(database) + ".syscomments VALUES (?,1,?,?)", {id, piece, text.substr(begin, end - begin)});
+    begin = end;
+  }
+}
+
+void Catalog::removeObject(const std::string& database, int id) {
+  const std::string schema = schemaOf(database);
+  for (const std::string_view condition :
+       {"sysobjects WHERE id", "syscomments WHERE id", "syscolumns WHERE id", "sysindexes WHERE id", "sysprotects WHERE id",
+        "sysconstraints WHERE constid", "sysreferences WHERE constid", "\".counter\" WHERE id"}) {
+    sqlite_.run("DELETE FROM " + schema + "." + std::string(condition) + " = ?", {id});
+  }
+}
+
+Catalog::Counter& Catalog::counter(const std::string& database, int id) {
+  const auto [found, isNew] = counters_.try_emplace({database, id});
+  if (isNew) {
+    Compiled stored = sqlite_.query("SELECT value, step FROM " + schemaOf(database) + ".\".counter\" WHERE id = ?", {id});
+    if (stored.step()) found->second = {stored.integer(0), stored.integer(1)};
+  }
+  return found->second;
+}
+
+void Catalog::addIdentity(const Table& table, std::int64_t seed, std::int64_t step) {
+  counters_[{table.database, table.id}] = {seed - step, step};
+}
+std::int64_t Catalog::nextIdentity(const std::string& database, int table) {
+  Counter& last = counter(database, table);
+  return last.value += last.step;
+}
+void Catalog::identityGiven(const std::string& database, int table, std::int64_t value) {
+  Counter& last = counter(database, table);
+  last.value = last.step > 0 ? std::max(last.value, value) : std::min(last.value, value);
+}
+std::int64_t Catalog::nextTimestamp(const std::string& database) { return ++counter(database, timestampCounter).value; }
+
+void Catalog::saveCounters() {
+  for (const auto& [key, value] : counters_) {
+    sqlite_.run("REPLACE INTO " + schemaOf(key.first) + ".\".counter\" VALUES (?,?,?)", {key.second, value.value, value.step});
+  }
+  counters_.clear();
+}
+
+void createSystemTables(Sqlite& file, bool master) {
+  int id = 0;
+  const auto tables = systemTables();
+  for (const SystemTable& table : tables) {
+    if (table.onlyMaster && !master) continue;
+    std::string columns;
+    for (const SystemColumn& column : table.columns) {
+      const TypeInfo& type = info(column.kind);
+      columns += (columns.empty() ? "" : ",") + inQuotes(column.name) + " " + std::string(type.storage) +
+                 (type.storage == "TEXT" ? " COLLATE tsql" : "") + (column.nullable ? "" : " NOT NULL");
+    }
+    file.run("CREATE TABLE " + inQuotes(table.name) + "(" + columns + ") STRICT");
+  }
+  // Two tables that no query reaches: a name with a period cannot be written.
+  file.run("CREATE TABLE \".counter\"(id INTEGER PRIMARY KEY, value INTEGER NOT NULL, step INTEGER NOT NULL) STRICT");
+  if (master) file.run("CREATE TABLE \".password\"(suid INTEGER PRIMARY KEY, hash TEXT NOT NULL) STRICT");
+  for (const std::string_view index : {"sysobjects(id)", "sysobjects(name)", "syscolumns(id, colid)", "syscomments(id)", "sysindexes(id)",
+                                       "sysconstraints(id)", "sysreferences(rkeyid)"}) {
+    file.run("CREATE INDEX " + inQuotes("." + std::string(index)) + " ON " + std::string(index));
+  }
+
+  for (const SystemTable& table : tables) {
+    if (table.onlyMaster && !master) continue;
+    file.run("INSERT INTO sysobjects VALUES (?,?,1,'S',?)", {++id, std::string(table.name), now()});
+    int number = 0;
+    for (const SystemColumn& column : table.columns) {
+      const Type type = info(column.kind).length == 1 && column.kind >= Kind::chars
+                            ? lengthType(column.kind, column.length, column.nullable)
+                            : typeOf(column.kind, column.nullable);
+      insertColumn(file, "main", id, {column.name, type}, ++number, 0);
+    }
+  }
+  file.run("INSERT INTO \".counter\" VALUES (?,?,1)", {objectCounter, firstUserObject});
+  for (const TypeInfo& type : allTypes()) {
+    file.run("INSERT INTO systypes VALUES (?,?,?,?)",
+             {std::string(type.name), type.storedNotNull, type.userType, std::min(type.length, 255)});
+  }
+  file.run("INSERT INTO sysusers VALUES (0, NULL, 0, 'public'), (1, 1, 0, 'dbo')");
+  if (!master) return;
+  file.run("INSERT INTO syslanguages VALUES (0, 'mdy', 'us_english')");
+  file.run("INSERT INTO sysdatabases VALUES (1, 'master', 1, ?)", {now()});
+}
+
+}  // namespace platform::sqlserver

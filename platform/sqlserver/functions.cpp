@@ -1,0 +1,632 @@
+#include "platform/sqlserver/functions.h"
+
+#include "platform/sqlserver/convert.h"
+#include "platform/sqlserver/dates.h"
+#include "platform/sqlserver/lexer.h"
+#include "platform/text/codepage.h"
+
+namespace platform::sqlserver {
+namespace {
+
+struct Call {
+  Running& running;
+  sqlite3_context* sqlite;
+  int count;
+  sqlite3_value** values;
+
+  bool isNull(int i) const { return i >= count || sqlite3_value_type(values[i]) == SQLITE_NULL; }
+  std::int64_t whole(int i) const { return sqlite3_value_int64(values[i]); }
+  double real(int i) const { return sqlite3_value_double(values[i]); }
+  Type type(int i) const { return unpacked(whole(i)); }
+  std::string_view text(int i) const {
+    const char* text = reinterpret_cast<const char*>(sqlite3_value_text(values[i]));
+    return {text ? text : "", std::size_t(sqlite3_value_bytes(values[i]))};
+  }
+  std::string bytes(int i) const {
+    const char* bytes = static_cast<const char*>(sqlite3_value_blob(values[i]));
+    return bytes ? std::string(bytes, sqlite3_value_bytes(values[i])) : std::string();
+  }
+  Datum datum(int i) const {
+    switch (sqlite3_value_type(values[i])) {
+      case SQLITE_INTEGER:
+        return whole(i);
+      case SQLITE_FLOAT:
+        return real(i);
+      case SQLITE_TEXT:
+        return std::string(text(i));
+      case SQLITE_BLOB:
+        return Bytes{bytes(i)};
+      default:
+        return {};
+    }
+  }
+  Surroundings& surroundings() const { return *running.surroundings; }
+};
+
+void answer(sqlite3_context* sqlite, const Datum& value) {
+  if (const auto* number = std::get_if<std::int64_t>(&value)) return sqlite3_result_int64(sqlite, *number);
+  if (const auto* real = std::get_if<double>(&value)) return sqlite3_result_double(sqlite, *real);
+  if (const auto* text = std::get_if<std::string>(&value)) {
+    return sqlite3_result_text64(sqlite, text->data(), text->size(), SQLITE_TRANSIENT, SQLITE_UTF8);
+  }
+  if (const auto* bytes = std::get_if<Bytes>(&value)) {
+    return sqlite3_result_blob64(sqlite, bytes->value.data(), bytes->value.size(), SQLITE_TRANSIENT);
+  }
+  sqlite3_result_null(sqlite);
+}
+
+// Texts by characters
+
+std::size_t offsetOf(std::string_view text, std::int64_t character) {
+  std::size_t at = 0;
+  for (; character > 0 && at < text.size(); character--) {
+    at++;
+    while (at < text.size() && (text[at] & 0xc0) == 0x80) at++;
+  }
+  return at;
+}
+std::int64_t characters(std::string_view text) {
+  return std::count_if(text.begin(), text.end(), [](char c) { return (c & 0xc0) != 0x80; });
+}
+std::string_view part(std::string_view text, std::int64_t begin, std::int64_t length) {  // begin from 1
+  if (begin < 1) length += begin - 1, begin = 1;
+  const std::string_view rest = text.substr(offsetOf(text, begin - 1));
+  return rest.substr(0, offsetOf(rest, std::max<std::int64_t>(length, 0)));
+}
+
+std::string changeCase(std::string_view text, bool upper) {
+  std::string result(text);
+  if (isAscii(text)) {
+    for (char& c : result) c = char(upper ? toupper(c) : tolower(c));
+    return result;
+  }
+  const CodePage& page = CodePage::active();
+  result = page.fromUtf8(text);
+  for (std::size_t i = 0; i < result.size(); i++) {
+    const unsigned char c = result[i];
+    if (page.isLeadByte(c)) {
+      i++;
+    } else {
+      result[i] = char(upper ? page.charUpper(c) : page.charLower(c));
+    }
+  }
+  return page.toUtf8(result);
+}
+
+std::string repeated(std::string_view text, std::int64_t count) {
+  std::string result;
+  for (; count > 0 && result.size() <= 255; count--) result += text;
+  return cutToCodePage(result, 255);
+}
+
+// LIKE: `%`, `_`, `[a-f]`, `[^a-f]`. Both texts are in lower case.
+class Pattern {
+ public:
+  Pattern(std::string_view pattern, std::string_view escape) : pattern_(pattern), escape_(escape) {}
+
+  bool matches(std::string_view text) const {
+    std::size_t inText = 0, inPattern = 0, retryText = 0, retryPattern = std::string_view::npos;
+    while (inText < text.size()) {
+      if (inPattern < pattern_.size() && pattern_[inPattern] == '%') {
+        retryPattern = ++inPattern;
+        retryText = inText;
+        continue;
+      }
+      const std::size_t next = offsetOf(text.substr(inText), 1);
+      std::size_t after = inPattern;
+      if (inPattern < pattern_.size() && matchesOne(text.substr(inText, next), after)) {
+        inText += next;
+        inPattern = after;
+      } else if (retryPattern != std::string_view::npos) {
+        retryText += offsetOf(text.substr(retryText), 1);
+        inText = retryText;
+        inPattern = retryPattern;
+      } else {
+        return false;
+      }
+    }
+    while (inPattern < pattern_.size() && pattern_[inPattern] == '%') inPattern++;
+    return inPattern == pattern_.size();
+  }
+
+ private:
+  std::string_view take(std::size_t& at) const {
+    const std::string_view character = pattern_.substr(at, offsetOf(pattern_.substr(at), 1));
+    at += character.size();
+    return character;
+  }
+  bool matchesOne(std::string_view character, std::size_t& at) const {
+    const std::string_view wanted = take(at);
+    if (!escape_.empty() && wanted == escape_) return take(at) == character;
+    if (wanted == "_") return true;
+    if (wanted != "[" || pattern_.find(']', at) == std::string_view::npos) return wanted == character;
+    const bool inverted = at < pattern_.size() && pattern_[at] == '^';
+    if (inverted) at++;
+    bool found = false;
+    for (bool first = true; at < pattern_.size() && (first || pattern_[at] != ']'); first = false) {
+      const std::string_view low = take(at);
+      std::string_view high = low;
+      if (at + 1 < pattern_.size() && pattern_[at] == '-' && pattern_[at + 1] != ']') {
+        at++;
+        high = take(at);
+      }
+      found |= compareTexts(low, character) <= 0 && compareTexts(character, high) <= 0;
+    }
+    if (at < pattern_.size()) at++;
+    return found != inverted;
+  }
+
+  std::string_view pattern_, escape_;
+};
+
+// Names
+
+std::vector<std::string> pathOf(std::string_view text) {  // database, owner, name
+  std::vector<std::string> parts(1);
+  for (const char c : text) {
+    if (c == '.') {
+      parts.emplace_back();
+    } else if (c != '[' && c != ']' && c != '"') {
+      parts.back() += c;
+    }
+  }
+  while (parts.size() < 3) parts.insert(parts.begin(), "");
+  return {parts.end() - 3, parts.end()};
+}
+
+const std::string& orCurrent(const Call& call, const std::string& database) {
+  return database.empty() ? call.surroundings().database : database;
+}
+
+Datum objectId(const Call& call) {
+  const auto path = pathOf(call.text(0));
+  const auto id = call.running.catalog->objectId(orCurrent(call, path[0]), path[1], path[2]);
+  return id ? Datum(*id) : Datum();
+}
+
+const Table* tableNamed(const Call& call, int argument) {
+  const auto path = pathOf(call.text(argument));
+  return call.running.catalog->table(orCurrent(call, path[0]), path[1], path[2]);
+}
+
+Datum indexColumn(const Call& call) {
+  const Table* table = tableNamed(call, 0);
+  if (!table) return {};
+  for (const Index& index : table->indexes) {
+    if (index.number == call.whole(1) && call.whole(2) >= 1 && std::size_t(call.whole(2)) <= index.columns.size()) {
+      return index.columns[call.whole(2) - 1];
+    }
+  }
+  return {};
+}
+
+// One row of a system table, asked through the catalog's own handle.
+Datum lookedUp(const Call& call, const std::string& sql) {
+  Sqlite& sqlite = call.running.catalog->sqlite();
+  Compiled found = sqlite.query(sql, {call.datum(0)});
+  if (!found.step() || found.isNull(0)) return {};
+  return sqlite3_column_type(found.get(), 0) == SQLITE_INTEGER ? Datum(found.integer(0)) : Datum(found.text(0));
+}
+std::string ofDatabase(const Call& call, std::string_view sql) {
+  std::string text(sql);
+  return text.replace(text.find('$'), 1, schemaOf(call.surroundings().database));
+}
+
+// Arithmetic on exact numbers. Arguments: both values with their types, the result's type.
+Datum calculated(const Call& call, char sign) {
+  if (call.isNull(0) || call.isNull(2)) return {};
+  const Type first = call.type(1), second = call.type(3), result = call.type(4);
+  if (result.isReal()) {
+    const double a = realOf(call.datum(0), first), b = realOf(call.datum(2), second);
+    if (sign == '/' && b == 0) throw ServerError(8134);
+    const double value = sign == '*' ? a * b : sign == '/' ? a / b : sign == '+' ? a + b : a - b;
+    if (!std::isfinite(value)) throw ServerError(8115, {typeName(result)});
+    return value;
+  }
+  const Exact a = exactOf(call.datum(0), first), b = exactOf(call.datum(2), second);
+  if ((sign == '/' || sign == '%') && b.digits == 0) throw ServerError(8134);
+  std::optional<Exact> value;
+  if (sign == '*') {
+    value = product(a, b, result.scale);
+  } else if (sign == '/') {
+    value = quotient(a, b, result.scale);
+  } else {
+    const int scale = std::max(a.scale, b.scale);
+    const auto x = rescaled(a, scale), y = rescaled(b, scale);
+    if (x && y) value = Exact{sign == '+' ? x->digits + y->digits : sign == '-' ? x->digits - y->digits : x->digits % y->digits, scale};
+  }
+  if (!value) throw ServerError(8115, {typeName(result)});
+  return storedExact(*value, result, 8115);
+}
+
+Datum rounded(const Call& call, Rounding rounding, int toUpper) {  // toUpper: 1 ceiling, -1 floor, 0 neither
+  const Type type = call.type(call.count - 1);
+  const int places = call.count > 2 ? int(std::clamp<std::int64_t>(call.whole(1), -38, 38)) : 0;
+  if (type.isReal()) {
+    const double number = call.real(0), scale = std::pow(10.0, places);
+    return toUpper > 0 ? std::ceil(number) : toUpper < 0 ? std::floor(number) : std::round(number * scale) / scale;
+  }
+  const Exact number = exactOf(call.datum(0), type);
+  if (places >= number.scale) return call.datum(0);
+  auto whole = rescaled({number.digits, number.scale - std::min(places, 0)}, std::max(places, 0), rounding);
+  const bool cut = toUpper != 0 && rescaled(*whole, number.scale)->digits != number.digits;
+  if (cut && (number.digits > 0) == (toUpper > 0)) whole->digits += toUpper;
+  if (places < 0) whole = rescaled({whole->digits, 0}, -places);
+  return storedExact({whole->digits, std::max(places, 0)}, type);
+}
+
+Datum stringOf(const Call& call) {  // str(number, length, decimals)
+  const std::int64_t length = std::clamp<std::int64_t>(call.count > 1 ? call.whole(1) : 10, 1, 255);
+  const int decimals = int(std::clamp<std::int64_t>(call.count > 2 ? call.whole(2) : 0, 0, 16));
+  const auto number = fromDouble(call.real(0), decimals);
+  std::string text = number ? writeExact(*number) : std::string();
+  if (!number || text.size() > std::size_t(length)) return std::string(length, '*');
+  return std::string(length - text.size(), ' ') + text;
+}
+
+Datum joined(const Call& call) {
+  if (call.isNull(0)) return call.datum(1);
+  if (call.isNull(1)) return call.datum(0);
+  if (sqlite3_value_type(call.values[0]) == SQLITE_BLOB) return Bytes{call.bytes(0) + call.bytes(1)};
+  return std::string(call.text(0)).append(call.text(1));
+}
+
+Datum padded(const Call& call) {
+  std::string text(call.text(0));
+  const std::size_t length = codePageLength(text);
+  if (length < std::size_t(call.whole(1))) text.append(call.whole(1) - length, ' ');
+  return text;
+}
+
+Datum like(const Call& call) {
+  const std::string text = changeCase(call.text(0), false), pattern = changeCase(call.text(1), false);
+  const std::string escape = call.count > 2 ? changeCase(call.text(2), false) : std::string();
+  return std::int64_t(Pattern(pattern, escape).matches(text));
+}
+
+Datum sameTimestamp(const Call& call) {
+  if (call.bytes(0) != call.bytes(1)) throw ServerError(532);
+  return 1;
+}
+
+Datum nextTimestamp(const Call& call) {
+  const std::int64_t next = call.running.timestamp = call.running.catalog->nextTimestamp(call.running.writes);
+  return convert(next, typeOf(Kind::money), lengthType(Kind::binary, 8));
+}
+
+Datum nextIdentity(const Call& call) {
+  const std::int64_t next = call.running.catalog->nextIdentity(call.running.writes, int(call.whole(0)));
+  call.surroundings().identity = next;
+  return storedExact({next, 0}, call.type(1));
+}
+
+Datum givenIdentity(const Call& call) {
+  const std::int64_t given = call.whole(0);
+  call.running.catalog->identityGiven(call.running.writes, int(call.whole(1)), given);
+  call.surroundings().identity = given;
+  return given;
+}
+
+Datum orphan(const Call& call) {
+  Orphan found{int(call.whole(0)), {}};
+  for (int i = 1; i < call.count; i++) found.key.push_back(call.datum(i));
+  call.running.orphans.push_back(std::move(found));
+  return {};
+}
+
+Datum conflict(const Call& call) { throw ServerError(547, {call.running.catalog->objectName(call.running.writes, int(call.whole(0)))}); }
+
+Datum addedDate(const Call& call, int sign) {
+  const auto ticks = [&](int i) {
+    const Type type = call.type(i + 1);
+    if (type.isDate()) return ticksOf(call.datum(i), type);
+    const double days = realOf(call.datum(i), type);
+    if (std::abs(days) > 4e6) throw ServerError(242, {"datetime"});
+    return std::int64_t(std::llround(days * double(ticksPerDay)));
+  };
+  return storedTicks(ticks(0) + sign * ticks(2), typeOf(Kind::dateTime));
+}
+
+// What types a function gives
+
+Type wholeNumber(std::span<const Type>) { return typeOf(Kind::integer); }
+Type real(std::span<const Type>) { return typeOf(Kind::floating); }
+Type date(std::span<const Type>) { return typeOf(Kind::dateTime); }
+Type objectName(std::span<const Type>) { return lengthType(Kind::varChars, 30); }
+Type longText(std::span<const Type>) { return lengthType(Kind::varChars, 255); }
+Type character(std::span<const Type>) { return lengthType(Kind::varChars, 1); }
+Type sameNumber(std::span<const Type> arguments) { return arguments[0]; }
+Type sameText(std::span<const Type> arguments) {
+  Type type = arguments[0];
+  if (type.kind == Kind::chars) type.kind = Kind::varChars;
+  return type;
+}
+
+enum Nulls { nullGivesNull, nullsToo };
+struct Implementation : Function {
+  Datum (*work)(const Call&);
+  Nulls nulls = nullGivesNull;
+};
+
+// clang-format off
+const Implementation functions[] = {
+    {{"abs", "n", sameNumber}, [](const Call& call) -> Datum {
+       const Type type = call.type(1);
+       if (type.isReal()) return std::abs(call.real(0));
+       const Exact number = exactOf(call.datum(0), type);
+       return storedExact({number.digits < 0 ? -number.digits : number.digits, number.scale}, type);
+     }},
+    {{"ceiling", "n", sameNumber}, [](const Call& call) { return rounded(call, Rounding::towardsZero, 1); }},
+    {{"floor", "n", sameNumber}, [](const Call& call) { return rounded(call, Rounding::towardsZero, -1); }},
+    {{"round", "ni", sameNumber}, [](const Call& call) { return rounded(call, Rounding::nearest, 0); }},
+    {{"sign", "n", sameNumber}, [](const Call& call) -> Datum {
+       const Type type = call.type(1);
+       const double number = realOf(call.datum(0), type);
+       const int sign = (number > 0) - (number < 0);
+       return type.isReal() ? Datum(double(sign)) : storedExact({sign, 0}, type);
+     }},
+    {{"sqrt", "f", real}, [](const Call& call) -> Datum {
+       if (call.real(0) < 0) throw ServerError(8115, {"float"});
+       return std::sqrt(call.real(0));
+     }},
+    {{"power", "nf", sameNumber}, [](const Call& call) -> Datum {
+       const Type type = call.type(2);
+       const double power = std::pow(realOf(call.datum(0), type), call.real(1));
+       if (!std::isfinite(power)) throw ServerError(8115, {typeName(type)});
+       return convert(power, typeOf(Kind::floating), type);
+     }},
+
+    {{"ascii", "t", wholeNumber}, [](const Call& call) -> Datum {
+       const std::string bytes = CodePage::active().fromUtf8(part(call.text(0), 1, 1));
+       return bytes.empty() ? Datum() : Datum(std::uint8_t(bytes[0]));
+     }},
+    {{"char", "i", character}, [](const Call& call) -> Datum {
+       const std::int64_t code = call.whole(0);
+       return code < 0 || code > 255 ? Datum() : Datum(CodePage::active().toUtf8(std::string(1, char(code))));
+     }},
+    {{"charindex", "tt", wholeNumber}, [](const Call& call) -> Datum {
+       const std::string text = changeCase(call.text(1), false), wanted = changeCase(call.text(0), false);
+       const std::size_t at = wanted.empty() ? std::string::npos : text.find(wanted);
+       return at == std::string::npos ? 0 : characters(std::string_view(text).substr(0, at)) + 1;
+     }},
+    {{"lower", "t", sameText}, [](const Call& call) -> Datum { return changeCase(call.text(0), false); }},
+    {{"upper", "t", sameText}, [](const Call& call) -> Datum { return changeCase(call.text(0), true); }},
+    {{"ltrim", "t", sameText}, [](const Call& call) -> Datum {
+       const std::string_view text = call.text(0);
+       return std::string(text.substr(std::min(text.find_first_not_of(' '), text.size())));
+     }},
+    {{"rtrim", "t", sameText}, [](const Call& call) -> Datum {
+       const std::string_view text = call.text(0);
+       return std::string(text.substr(0, text.find_last_not_of(' ') + 1));
+     }},
+    {{"substring", "tii", sameText}, [](const Call& call) -> Datum { return std::string(part(call.text(0), call.whole(1), call.whole(2))); }},
+    {{"right", "ti", sameText}, [](const Call& call) -> Datum {
+       const std::int64_t size = characters(call.text(0));
+       return std::string(part(call.text(0), std::max<std::int64_t>(size - std::max<std::int64_t>(call.whole(1), 0), 0) + 1, size));
+     }},
+    {{"replicate", "ti", longText}, [](const Call& call) -> Datum { return call.whole(1) < 0 ? Datum() : Datum(repeated(call.text(0), call.whole(1))); }},
+    {{"space", "i", longText}, [](const Call& call) -> Datum { return call.whole(0) < 0 ? Datum() : Datum(repeated(" ", call.whole(0))); }},
+    {{"str", "f?ii", longText}, stringOf},
+    {{"stuff", "tiit", longText}, [](const Call& call) -> Datum {
+       const std::string_view text = call.text(0);
+       const std::int64_t begin = call.whole(1), length = call.whole(2);
+       if (begin < 1 || begin > characters(text) || length < 0) return {};
+       const std::size_t from = offsetOf(text, begin - 1);
+       std::string result(text);
+       return result.replace(from, part(text, begin, length).size(), call.text(3));
+     }},
+    {{"datalength", "a", wholeNumber}, [](const Call& call) -> Datum {
+       const Type type = call.type(1);
+       if (type.isText()) return std::int64_t(codePageLength(call.text(0)));
+       return type.isBytes() ? std::int64_t(sqlite3_value_bytes(call.values[0])) : std::int64_t(type.length);
+     }},
+
+    {{"getdate", "", date}, [](const Call& call) -> Datum { return call.surroundings().now; }},
+    {{"current_timestamp", "", date}, [](const Call& call) -> Datum { return call.surroundings().now; }},
+    {{"datepart", "pd", wholeNumber}, [](const Call& call) -> Datum { return partOfDate(call.whole(1), call.text(0)); }},
+    {{"datename", "pd", objectName}, [](const Call& call) -> Datum { return partName(call.whole(1), call.text(0)); }},
+    {{"dateadd", "pid", date}, [](const Call& call) -> Datum {
+       return storedTicks(addToDate(call.whole(2), call.text(0), call.whole(1)), typeOf(Kind::dateTime));
+     }},
+    {{"datediff", "pdd", wholeNumber}, [](const Call& call) -> Datum {
+       return storedExact({datesApart(call.whole(1), call.whole(2), call.text(0)), 0}, typeOf(Kind::integer));
+     }},
+
+    {{"object_id", "t", wholeNumber}, objectId},
+    {{"object_name", "i", objectName}, [](const Call& call) -> Datum {
+       const std::string name = call.running.catalog->objectName(call.surroundings().database, int(call.whole(0)));
+       return name.empty() ? Datum() : Datum(name);
+     }},
+    {{"index_col", "tii", objectName}, indexColumn},
+    {{"col_name", "ii", objectName}, [](const Call& call) {
+       return lookedUp(call, ofDatabase(call, "SELECT name FROM $.syscolumns WHERE id = ?1 AND colid = ") + std::to_string(call.whole(1)));
+     }},
+    {{"db_id", "?t", wholeNumber}, [](const Call& call) -> Datum {
+       const std::string name(call.count > 0 ? call.text(0) : call.surroundings().database);
+       Compiled found = call.running.catalog->sqlite().query("SELECT dbid FROM _master.sysdatabases WHERE name = ?", {name});
+       return found.step() ? Datum(found.integer(0)) : Datum();
+     }},
+    {{"db_name", "?i", objectName}, [](const Call& call) -> Datum {
+       return call.count > 0 ? lookedUp(call, "SELECT name FROM _master.sysdatabases WHERE dbid = ?") : Datum(call.surroundings().database);
+     }},
+    {{"user_id", "?t", wholeNumber}, [](const Call& call) -> Datum {
+       return call.count > 0 ? lookedUp(call, ofDatabase(call, "SELECT uid FROM $.sysusers WHERE name = ?")) : Datum(1);
+     }},
+    {{"user_name", "?i", objectName}, [](const Call& call) -> Datum {
+       return call.count > 0 ? lookedUp(call, ofDatabase(call, "SELECT name FROM $.sysusers WHERE uid = ?")) : Datum(call.surroundings().user);
+     }},
+    {{"user", "", objectName}, [](const Call& call) -> Datum { return call.surroundings().user; }},
+    {{"suser_id", "?t", wholeNumber}, [](const Call& call) -> Datum {
+       return call.count > 0 ? lookedUp(call, "SELECT suid FROM _master.syslogins WHERE name = ?") : Datum(call.surroundings().suid);
+     }},
+    {{"suser_name", "?i", objectName}, [](const Call& call) -> Datum {
+       return call.count > 0 ? lookedUp(call, "SELECT name FROM _master.syslogins WHERE suid = ?") : Datum(call.surroundings().login);
+     }},
+    {{"system_user", "", objectName}, [](const Call& call) -> Datum { return call.surroundings().login; }},
+    {{"host_name", "", objectName}, [](const Call& call) -> Datum { return call.surroundings().workstation; }},
+    {{"host_id", "", objectName}, [](const Call&) -> Datum { return std::to_string(getpid()); }},
+
+    // What a translated statement calls; a name with a blank cannot be written.
+    {{" convert", "", nullptr}, [](const Call& call) -> Datum {  // value, from, to, style, column
+       return convert(call.datum(0), call.type(1), call.type(2),
+                      {call.surroundings().dateOrder, call.count > 3 ? int(call.whole(3)) : 0, call.count > 4 ? call.text(4) : std::string_view()});
+     }},
+    {{" +", "", nullptr}, [](const Call& call) { return calculated(call, '+'); }, nullsToo},
+    {{" -", "", nullptr}, [](const Call& call) { return calculated(call, '-'); }, nullsToo},
+    {{" *", "", nullptr}, [](const Call& call) { return calculated(call, '*'); }, nullsToo},
+    {{" /", "", nullptr}, [](const Call& call) { return calculated(call, '/'); }, nullsToo},
+    {{" %", "", nullptr}, [](const Call& call) { return calculated(call, '%'); }, nullsToo},
+    {{" later", "", nullptr}, [](const Call& call) { return addedDate(call, 1); }},
+    {{" earlier", "", nullptr}, [](const Call& call) { return addedDate(call, -1); }},
+    {{" join", "", nullptr}, joined, nullsToo},
+    {{" pad", "", nullptr}, padded},
+    {{" like", "", nullptr}, like},
+    {{" same timestamp", "", nullptr}, sameTimestamp},
+    {{" next timestamp", "", nullptr}, nextTimestamp},
+    {{" next identity", "", nullptr}, nextIdentity},
+    {{" given identity", "", nullptr}, givenIdentity},
+    {{" orphan", "", nullptr}, orphan, nullsToo},
+    {{" conflict", "", nullptr}, conflict},
+};
+// clang-format on
+
+struct Registered {
+  Running* running;
+  const Implementation* function;
+};
+
+template <typename Work>
+void guarded(Running& running, sqlite3_context* sqlite, Work work) {
+  try {
+    work();
+  } catch (const ServerError& error) {
+    running.error = error;
+    sqlite3_result_error(sqlite, error.text.c_str(), -1);
+  } catch (const SqliteFailure& failure) {
+    sqlite3_result_error(sqlite, failure.text.c_str(), -1);
+  } catch (const std::bad_alloc&) {
+    sqlite3_result_error_nomem(sqlite);
+  }
+}
+
+void callFunction(sqlite3_context* sqlite, int count, sqlite3_value** values) {
+  const auto& registered = *static_cast<const Registered*>(sqlite3_user_data(sqlite));
+  const Call call{*registered.running, sqlite, count, values};
+  guarded(call.running, sqlite, [&] {
+    for (int i = 0; registered.function->nulls == nullGivesNull && i < count; i++) {
+      if (call.isNull(i)) return sqlite3_result_null(sqlite);
+    }
+    answer(sqlite, registered.function->work(call));
+  });
+}
+
+// Sums of decimals, which SQLite's own sum would turn into doubles.
+struct Sum {
+  Int128 digits;
+  std::int64_t rows;
+};
+void addToSum(sqlite3_context* sqlite, int, sqlite3_value** values) {
+  if (sqlite3_value_type(values[0]) == SQLITE_NULL) return;
+  auto* sum = static_cast<Sum*>(sqlite3_aggregate_context(sqlite, sizeof(Sum)));
+  if (!sum) return sqlite3_result_error_nomem(sqlite);
+  Int128 number = 0, old = 0;
+  std::memcpy(&old, &sum->digits, sizeof old);  // SQLite's memory is aligned to 8 bytes only
+  if (sqlite3_value_type(values[0]) == SQLITE_INTEGER) {
+    number = sqlite3_value_int64(values[0]);
+  } else {
+    number = fromWideBytes({static_cast<const char*>(sqlite3_value_blob(values[0])), 16});
+  }
+  const Int128 total = old + number;
+  std::memcpy(&sum->digits, &total, sizeof total);
+  sum->rows++;
+  if (!fitsDigits(total, 38)) {
+    guarded(*static_cast<Running*>(sqlite3_user_data(sqlite)), sqlite, [] { throw ServerError(8115, {"decimal"}); });
+  }
+}
+void giveSum(sqlite3_context* sqlite) {
+  const auto* sum = static_cast<Sum*>(sqlite3_aggregate_context(sqlite, 0));
+  if (!sum) return sqlite3_result_null(sqlite);
+  Int128 total = 0;
+  std::memcpy(&total, &sum->digits, sizeof total);
+  answer(sqlite, Bytes{wideBytes(total)});
+}
+
+// The only value of a subquery.
+void takeOnly(sqlite3_context* sqlite, int, sqlite3_value** values) {
+  auto** only = static_cast<sqlite3_value**>(sqlite3_aggregate_context(sqlite, sizeof(sqlite3_value*)));
+  if (!only) return sqlite3_result_error_nomem(sqlite);
+  if (*only) return guarded(*static_cast<Running*>(sqlite3_user_data(sqlite)), sqlite, [] { throw ServerError(512); });
+  *only = sqlite3_value_dup(values[0]);
+}
+void giveOnly(sqlite3_context* sqlite) {
+  auto** only = static_cast<sqlite3_value**>(sqlite3_aggregate_context(sqlite, 0));
+  if (!only || !*only) return sqlite3_result_null(sqlite);
+  sqlite3_result_value(sqlite, *only);
+  sqlite3_value_free(*only);
+}
+
+// Where a sign or small letter stands among the others; 0: only `compare` knows.
+std::array<std::uint8_t, 128> orderOfAscii() {
+  const CodePage& page = CodePage::active();
+  std::vector<char> signs;
+  for (char c = ' '; c < 127; c++) {
+    if (c != '-' && c != '\'' && !(c >= 'A' && c <= 'Z')) signs.push_back(c);
+  }
+  std::sort(signs.begin(), signs.end(), [&](char a, char b) { return page.compare({&a, 1}, {&b, 1}) < 0; });
+  std::array<std::uint8_t, 128> order{};
+  for (std::size_t i = 0; i < signs.size(); i++) order[signs[i]] = std::uint8_t(i + 1);
+  for (char c = 'A'; c <= 'Z'; c++) order[c] = order[c + 32];
+  return order;
+}
+
+int compareForSqlite(void*, int sizeA, const void* a, int sizeB, const void* b) {
+  return compareTexts({static_cast<const char*>(a), std::size_t(sizeA)}, {static_cast<const char*>(b), std::size_t(sizeB)});
+}
+
+}  // namespace
+
+int compareTexts(std::string_view a, std::string_view b) {
+  static const std::array<std::uint8_t, 128> order = orderOfAscii();
+  while (a.ends_with(' ')) a.remove_suffix(1);
+  while (b.ends_with(' ')) b.remove_suffix(1);
+  const std::size_t shared = std::min(a.size(), b.size());
+  std::size_t i = 0;
+  // The first signs that differ decide, unless they are the kind that is only looked at when all else is equal.
+  for (; i < shared; i++) {
+    const std::uint8_t x = a[i], y = b[i];
+    if (x == y) continue;
+    if (x >= 128 || y >= 128 || order[x] == 0 || order[y] == 0) break;
+    if (order[x] != order[y]) return order[x] < order[y] ? -1 : 1;
+  }
+  if (i == a.size() && i == b.size()) return 0;
+  if (i == shared) {
+    const std::uint8_t next = a.size() > i ? a[i] : b[i];
+    if (next < 128 && order[next] != 0) return a.size() > i ? 1 : -1;
+  }
+  const CodePage& page = CodePage::active();
+  return page.compare(page.fromUtf8(changeCase(a, false)), page.fromUtf8(changeCase(b, false)));
+}
+
+void registerCollation(Sqlite& sqlite) {
+  sqlite3_create_collation_v2(sqlite.handle(), "tsql", SQLITE_UTF8, nullptr, compareForSqlite, nullptr);
+}
+
+void registerFunctions(Sqlite& sqlite, Running& running) {
+  registerCollation(sqlite);
+  for (const Implementation& function : functions) {
+    const std::string name = "x" + std::string(function.name);
+    sqlite3_create_function_v2(sqlite.handle(), name.c_str(), -1, SQLITE_UTF8, new Registered{&running, &function}, callFunction, nullptr,
+                               nullptr, [](void* registered) { delete static_cast<Registered*>(registered); });
+  }
+  sqlite3_create_function_v2(sqlite.handle(), "x sum", 1, SQLITE_UTF8, &running, nullptr, addToSum, giveSum, nullptr);
+  sqlite3_create_function_v2(sqlite.handle(), "x only", 1, SQLITE_UTF8, &running, nullptr, takeOnly, giveOnly, nullptr);
+}
+
+const Function* findFunction(std::string_view name) {
+  for (const Implementation& function : functions) {
+    if (function.result && function.name == name) return &function;
+  }
+  return nullptr;
+}
+
+}  // namespace platform::sqlserver
