@@ -1,8 +1,6 @@
 // The driver as its host calls it: one block, one routine.
 #include "hostapi/driver.h"
 
-#include <gtest/gtest.h>
-
 #include "include/kqmss80.h"
 
 namespace {
