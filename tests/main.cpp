@@ -26,6 +26,10 @@ class OwnFolders : public testing::EmptyTestEventListener {
 
 }  // namespace
 
+// Fontconfig keeps a little of what it reads at start.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig"; }
+extern "C" const char* __lsan_default_options() { return "print_suppressions=0"; }
+
 int main(int count, char** arguments) {
   testing::InitGoogleTest(&count, arguments);
   testing::UnitTest::GetInstance()->listeners().Append(new OwnFolders);

@@ -23,6 +23,7 @@ class Dc {
   ~Dc();
   // For `window`: where it lies on its surface, what of it shows, in pixels of the surface. State and clip stay.
   void place(Bitmap& surface, Point origin, const Region& visible);
+  Dc share() const;  // for `window`: this very Dc once more, as a window with CS_OWNDC hands out its own
   const Device& device() const;
 
   // state; a setter answers the former value
@@ -75,7 +76,8 @@ class Dc {
   void setPaper(_cairo_surface* surface);  // drawing goes there from now on; null: nowhere. Its units are points, its corner the sheet's
 
  private:
-  std::unique_ptr<Core> core_;
+  explicit Dc(std::shared_ptr<Core> core);
+  std::shared_ptr<Core> core_;
 };
 
 }  // namespace platform

@@ -189,6 +189,10 @@ TEST(Dc, ShapesTakeTheirPixels) {
          dc.rectangle({-far, 1, far, far});
          dc.moveTo({-far, -far});
          dc.lineTo({far, far});
+         dc.setTextColor(0xFFFFFF);
+         dc.setBkMode(TRANSPARENT);
+         dc.drawText("far", {-far, -far, far, far}, DT_SINGLELINE | DT_RIGHT);
+         dc.textOut({far, far}, "far");
        },
        "#.......\n"
        "########\n"

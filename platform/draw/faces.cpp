@@ -35,6 +35,11 @@ std::string_view standInFor(const LogFont& description) {
   return family == roman ? serif : family == modern || pitch == fixedPitch ? mono : sans;
 }
 
+FcConfig* installedFonts() {
+  static const std::unique_ptr<FcConfig, decltype(&FcConfigDestroy)> fonts(FcInitLoadConfigAndFonts(), FcConfigDestroy);
+  return fonts.get();
+}
+
 struct FontFile {
   std::string path;
   int index = 0;
@@ -50,7 +55,8 @@ std::optional<FontFile> findFile(std::string_view family, bool wantBold, bool wa
   FcPatternAddBool(wanted.get(), FC_VARIABLE, FcFalse);
   const std::unique_ptr<FcObjectSet, decltype(&FcObjectSetDestroy)> members(
       FcObjectSetBuild(FC_FILE, FC_INDEX, FC_WEIGHT, FC_SLANT, FC_WIDTH, nullptr), FcObjectSetDestroy);
-  const std::unique_ptr<FcFontSet, decltype(&FcFontSetDestroy)> found(FcFontList(nullptr, wanted.get(), members.get()), FcFontSetDestroy);
+  const std::unique_ptr<FcFontSet, decltype(&FcFontSetDestroy)> found(FcFontList(installedFonts(), wanted.get(), members.get()),
+                                                                      FcFontSetDestroy);
   if (!found) return {};
 
   std::optional<FontFile> best;

@@ -92,12 +92,12 @@ FontRecord::FontRecord(const LogFont& description, int extra, Param place)
 
   const int average = std::max(1, face.measure(face.glyph('x')).advance);
   emHeight = emWidth = em;
-  if (description.width != 0) emWidth = double(std::min(std::abs(description.width), tallest)) * face.unitsPerEm / average;
+  if (description.width != 0) emWidth = std::abs(double(std::clamp(description.width, -tallest, tallest))) * face.unitsPerEm / average;
   onScreen = scaledFont(face, emWidth, emHeight);
 
   for (int byte = 0; byte < 256; byte++) {
-    if (page.isLeadByte(static_cast<unsigned char>(byte))) continue;
-    bytes[byte] = character(face.symbols ? char16_t(byte) : page.toUnicode(byte));
+    const bool alone = !page.isLeadByte(static_cast<unsigned char>(byte));
+    bytes[byte] = character(!alone ? char16_t(0) : face.symbols ? char16_t(byte) : page.toUnicode(byte));
   }
   bytes['\t'] = bytes[' '];
   if (!face.symbols && CodePage::active().compareNoCase(description.faceName, "Wingdings") == 0) {
@@ -107,9 +107,9 @@ FontRecord::FontRecord(const LogFont& description, int extra, Param place)
   for (int byte = 0; byte < 256; byte++) widths[byte] = std::int16_t(std::min(bytes[byte].width, 0x7FFF));
   metrics.aveCharWidth = bytes['x'].width - extra;
   metrics.maxCharWidth = *std::max_element(widths.begin(), widths.end()) - extra;
+  const bool isFixed = face.measure(face.glyph('i')).advance == face.measure(face.glyph('W')).advance;
   constexpr int variablePitch = 1, trueType = 6, family = 0xF0;
-  metrics.pitchAndFamily =
-      std::uint8_t((description.pitchAndFamily & family) | trueType | (bytes['i'].width != bytes['W'].width ? variablePitch : 0));
+  metrics.pitchAndFamily = std::uint8_t((description.pitchAndFamily & family) | trueType | (isFixed ? 0 : variablePitch));
 
   lineHeight = std::max(1, roundHalfUp(face.thickness, em, face.unitsPerEm));
   underlineTop = std::min(metrics.ascent + std::max(1, roundHalfUp(-face.underline, em, face.unitsPerEm) - lineHeight / 2),

@@ -36,7 +36,7 @@ Rect Stroke::around(const Rect& box) const {
 
 Stroke strokeOf(const Pen& pen, const Device& device, Color background, int mode) {
   static const std::vector<int> dashes[] = {{}, {18, 6}, {3, 3}, {9, 6, 3, 6}, {9, 3, 3, 3, 3, 3}};
-  Stroke stroke{.width = std::max(1, pen.width), .color = pen.color, .insideFrame = pen.style == PS_INSIDEFRAME};
+  Stroke stroke{.width = std::clamp(pen.width, 1, 0xFFFF), .color = pen.color, .insideFrame = pen.style == PS_INSIDEFRAME};
   if (stroke.width > 1 || pen.style < PS_DASH || pen.style > PS_DASHDOTDOT) return stroke;
   stroke.dashes = dashes[pen.style];
   for (int& length : stroke.dashes) length = std::max(1, mulDiv(length, device.logPixelsX, 96));

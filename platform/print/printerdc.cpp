@@ -11,6 +11,7 @@ namespace platform {
 struct PrinterDc::Job {
   std::unique_ptr<Output> output;
   cairo_surface_t* sheet = nullptr;
+  double width = 0, height = 0;  // in the units of the sheet: points, before the scale
   int pages = 0;
   bool failed = false;
 
@@ -21,14 +22,24 @@ struct PrinterDc::Job {
     return job.failed ? CAIRO_STATUS_WRITE_ERROR : CAIRO_STATUS_SUCCESS;
   }
   bool isGood() const { return !failed && cairo_surface_status(sheet) == CAIRO_STATUS_SUCCESS; }
+  // Cairo keeps the area that is drawn on as a set of rectangles, one for every text, which costs a fifth of its time. Two white specks in
+  // the corners of the sheet make it a single one.
+  void beginPage() {
+    const auto cairo = cairoOnSheet();
+    cairo_set_source_rgb(cairo.get(), 1, 1, 1);
+    constexpr double speck = 0.01;
+    cairo_rectangle(cairo.get(), 0, 0, speck, speck);
+    cairo_rectangle(cairo.get(), width - speck, height - speck, speck, speck);
+    cairo_fill(cairo.get());
+  }
   void close() {
     // What was drawn after the last endPage is no page.
-    cairo_t* const rest = cairo_create(sheet);
-    cairo_set_operator(rest, CAIRO_OPERATOR_CLEAR);
-    cairo_paint(rest);
-    cairo_destroy(rest);
+    const auto cairo = cairoOnSheet();
+    cairo_set_operator(cairo.get(), CAIRO_OPERATOR_CLEAR);
+    cairo_paint(cairo.get());
     cairo_surface_finish(sheet);
   }
+  std::unique_ptr<cairo_t, decltype(&cairo_destroy)> cairoOnSheet() const { return {cairo_create(sheet), cairo_destroy}; }
 };
 
 namespace {
@@ -53,13 +64,14 @@ int PrinterDc::startDoc(std::string_view name) {
   auto job = std::make_unique<Job>();
   job->output = openPort(port_, name);
   if (!job->output) return -1;
-  const auto points = [this](int pixels, int perInch) { return pixels * scale_ * 72 / perInch; };
-  job->sheet = cairo_pdf_surface_create_for_stream(Job::write, job.get(), points(device().physicalWidth, device().logPixelsX),
-                                                   points(device().physicalHeight, device().logPixelsY));
+  job->width = device().physicalWidth * 72.0 / device().logPixelsX;
+  job->height = device().physicalHeight * 72.0 / device().logPixelsY;
+  job->sheet = cairo_pdf_surface_create_for_stream(Job::write, job.get(), job->width * scale_, job->height * scale_);
   cairo_surface_set_device_scale(job->sheet, scale_, scale_);
   cairo_pdf_surface_set_metadata(job->sheet, CAIRO_PDF_METADATA_TITLE, CodePage::active().toUtf8(name).c_str());
   cairo_pdf_surface_set_metadata(job->sheet, CAIRO_PDF_METADATA_CREATE_DATE, dateOfJob().c_str());
   if (!job->isGood()) return -1;
+  job->beginPage();
   setPaper(job->sheet);
   job_ = std::move(job);
   return 1;
@@ -78,6 +90,7 @@ int PrinterDc::endPage() {
   for (int copy = 1; copy < copies_; copy++) cairo_surface_copy_page(job_->sheet);
   cairo_surface_show_page(job_->sheet);
   job_->pages++;
+  job_->beginPage();
   return job_->isGood() ? 1 : -1;
 }
 

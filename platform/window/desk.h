@@ -19,6 +19,7 @@ struct WindowState {
   const WindowClass* windowClass = nullptr;
   WindowProc proc = nullptr;
   Window parent;          // around a child; owner of a pop-up
+  bool child = false;     // counts among the children of its parent
   bool topLevel = false;  // stands on the screen, not in its parent
   Life life = Life::alive;
 
@@ -32,8 +33,9 @@ struct WindowState {
   ScrollInfo bars[3];  // SB_HORZ, SB_VERT, SB_CTL
 
   // Ids grow, so these are in order of creation.
-  std::set<Param> children;  // with its pop-ups
+  std::set<Param> children;
   std::set<std::pair<int, Param>> childrenById;
+  std::set<Param> popups;
 
   Region due;                     // to be painted, in client pixels
   Region uncovered;               // where the children are due as well, but have not been told yet
@@ -42,6 +44,7 @@ struct WindowState {
   Window lastFocus;               // of a top-level window: where the focus was last
   unsigned raised = 0;            // of a top-level window: the highest lies on top
   std::optional<Bitmap> surface;  // of a visible top-level window, once somebody has drawn
+  std::optional<Dc> ownDc;        // of CS_OWNDC
 };
 
 // window.cpp. Every message may end any window: find it again after each.

@@ -65,9 +65,7 @@ void raise(Window topLevel) {
   WindowState* state = find(topLevel);
   if (!state) return;
   state->raised = ++highest;
-  for (const Window child : topLevel.children()) {
-    if (const WindowState* popup = find(child); popup && popup->topLevel) raise(child);
-  }
+  for (const Param popup : state->popups) raise(Window(popup));
 }
 
 void forgetFocus(Window window) {

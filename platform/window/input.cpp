@@ -167,6 +167,7 @@ void handle(const WheelEvent& event) {
 }
 
 void handle(const ActivateEvent& event) {
+  if (!event.topLevel) releaseKeys();  // their way up will be told to the other program
   if (event.topLevel.isWindow() || !event.topLevel) activateWindow(event.topLevel, WA_ACTIVE);
 }
 
@@ -175,7 +176,9 @@ void forgetCapture(Window window) {
 }
 
 void forgetLastPress() { lastPress = {}; }
-void releaseKeys() { keys = {}; }
+void releaseKeys() {
+  for (Key& key : keys) key.down = false;
+}
 
 int getKeyState(int key) { return (keyOf(key).down ? -128 : 0) | int(keyOf(key).on); }
 Point getCursorPos() { return pointer; }

@@ -25,6 +25,14 @@ std::vector<Window> disableAround(Window modal, Window owner) {
   return disabled;
 }
 
+// The focus of the person, and not one that a dialog has set in itself before it is shown.
+Window focusOutside(Window modal) {
+  const Window focus = getFocus();
+  if (!isInside(focus, modal)) return focus;
+  const WindowState* active = find(getActiveWindow());
+  return active ? active->lastFocus : Window();
+}
+
 std::string firstText(Window modal) {
   for (const Window child : modal.children()) {
     if (std::string text = child.getWindowText(); !text.empty()) return text;
@@ -44,7 +52,7 @@ void waitForAnswer(Window modal) {
 }  // namespace
 
 Param runModal(Window modal, Window owner) {
-  const Window focus = getFocus(), active = getActiveWindow();
+  const Window focus = focusOutside(modal), active = getActiveWindow();
   focus.sendMessage(WM_CANCELMODE);
   cancelScrollBar({});
   const std::vector<Window> disabled = disableAround(modal, owner);

@@ -33,30 +33,38 @@ Bitmap emptySurface(const WindowState& state) {
   return {std::clamp(state.place.width(), 1, 8192), std::clamp(state.place.height(), 1, 8192)};
 }
 
-// `visible` in pixels of the surface.
-Dc drawOn(const Sight& sight, const Region& visible) {
-  WindowState& topLevel = *find(sight.topLevel);
-  if (!topLevel.surface) {
-    topLevel.surface = emptySurface(topLevel);
-    drawFrame(sight.topLevel);
+Bitmap& surfaceOf(Window topLevel) {
+  WindowState& state = *find(topLevel);
+  if (!state.surface) {
+    state.surface = emptySurface(state);
+    drawFrame(topLevel);
   }
-  if (display()) display()->painted(sight.topLevel, visible.getRgnBox());
-  Dc dc(*topLevel.surface);
-  dc.place(*topLevel.surface, sight.origin, visible);
-  return dc;
+  return *state.surface;
 }
 
-Dc drawNowhere() {
+// `visible` in pixels of the surface.
+void place(Dc& dc, const Sight& sight, const Region& visible) {
+  dc.place(surfaceOf(sight.topLevel), sight.origin, visible);
+  if (display()) display()->painted(sight.topLevel, visible.getRgnBox());
+}
+
+// Draws nowhere yet. A class may ask that what was selected into the last one still is in the next.
+Dc dcOf(WindowState* state) {
   Bitmap nowhere(1, 1);
   Dc dc(nowhere);
+  if (state && state->windowClass->style & CS_OWNDC) {
+    if (!state->ownDc) state->ownDc = std::move(dc);
+    dc = state->ownDc->share();
+  }
   dc.place(nowhere, {}, {});
   return dc;
 }
 
 // Into the client area, but not over visible children; `part` in client pixels.
 Dc drawClient(Window window, const Region* part) {
-  const WindowState* state = find(window);
-  if (!state || !window.isWindowVisible()) return drawNowhere();
+  WindowState* state = find(window);
+  Dc dc = dcOf(state);
+  if (!window.isWindowVisible()) return dc;
   const Sight sight = sightOf(window, *state, clientArea(*state));
   Region visible(sight.clip);
   if (part) {
@@ -68,7 +76,8 @@ Dc drawClient(Window window, const Region* part) {
     const WindowState& child = *find(Window(id));
     if (!child.topLevel && child.style & WS_VISIBLE) visible -= child.place.offsetRect(sight.origin.x, sight.origin.y);
   }
-  return drawOn(sight, visible);
+  place(dc, sight, visible);
+  return dc;
 }
 
 // Tells the children that they are due where the window around them is.
@@ -145,7 +154,8 @@ void drawFrame(Window window) {
   const Sight sight = sightOf(window, *state, all);
   Region visible(sight.clip);
   visible -= client.offsetRect(sight.origin.x, sight.origin.y);
-  Dc dc = drawOn(sight, visible);
+  Dc dc = dcOf(nullptr);
+  place(dc, sight, visible);
   dc.fillRect(all, getSysColor(COLOR_BTNSHADOW));
   const Rect across = barArea(*state, SB_HORZ), down = barArea(*state, SB_VERT);
   if (!across.isRectEmpty() && !down.isRectEmpty())
@@ -187,7 +197,7 @@ Dc Window::getDc() const { return drawClient(*this, nullptr); }
 
 Paint Window::beginPaint() const {
   WindowState* state = settled(*this);
-  if (!state) return {drawNowhere(), {}, {}};
+  if (!state) return {dcOf(nullptr), {}, {}};
   const Region due = state->due;
   const bool erase = state->erase;
   setDue(*this, *state, {});

@@ -105,5 +105,16 @@ TEST_F(Painting, WaitsWhileRedrawIsOff) {
   EXPECT_EQ(heard.take(), "\nmain paint 0\nmain erase\ninner paint 0\ninner erase\n");
 }
 
+TEST_F(Painting, KeepsItsOwnDcWhereTheClassAsks) {
+  registerClass({.name = "own", .style = CS_OWNDC, .proc = defWindowProc});
+  const Window own = createWindow({.className = "own", .style = child, .width = 10, .height = 10, .parent = main});
+  own.getDc().setTextColor(red);
+  EXPECT_EQ(own.getDc().getTextColor(), red);
+  own.showWindow(SW_HIDE);
+  EXPECT_EQ(own.getDc().getTextColor(), red);
+  inner.getDc().setTextColor(red);
+  EXPECT_EQ(inner.getDc().getTextColor(), 0u);
+}
+
 }  // namespace
 }  // namespace platform

@@ -138,11 +138,13 @@ bool Window::showWindow(int how) const {
   if (!state) return false;
   const bool before = state->style & WS_VISIBLE, show = how != SW_HIDE;
   if (show && state->life != Life::alive) return before;
+  state->redraw |= show;
   if (before != show) {
     sendMessage(WM_SHOWWINDOW, show);
     if (!(state = find(*this)) || bool(state->style & WS_VISIBLE) == show) return before;
     state->style ^= WS_VISIBLE;
     if (show) {
+      if (state->topLevel) raise(*this);
       uncoverAll(*this);
     } else {
       state->surface.reset();

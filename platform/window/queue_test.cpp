@@ -74,7 +74,7 @@ struct ModalLoop : testing::Test {
   ModalLoop() { field.setFocus(); }
   Param ask(Window owner) {
     const Window box = heard.make("box", WS_POPUP, {0, 0, 200, 100}, owner);
-    heard.make("Really?", child, {0, 0, 50, 50}, box);
+    heard.make("Really?", child, {0, 0, 50, 50}, box).setFocus();
     createWindow({.className = "heard", .style = child, .x = 50, .width = 50, .height = 50, .parent = box, .id = 6});
     heard.take();
     const Param answer = runModal(box, owner);
@@ -89,8 +89,6 @@ TEST_F(ModalLoop, StopsItsOwnerUntilItIsAnswered) {
     return std::nullopt;
   };
   person.answer(6);
-  const Window popup = heard.make("popup", WS_POPUP, {}, main);
-  popup.destroyWindow();
   EXPECT_EQ(ask(main), 6);
   EXPECT_EQ(getFocus(), field);
   EXPECT_TRUE(main.isWindowEnabled());

@@ -23,24 +23,29 @@ std::unordered_map<Param, WindowState>& windows() {
 
 void link(Window window, const WindowState& state) {
   if (state.topLevel) topLevelWindows().insert(window.id());
-  if (WindowState* parent = find(state.parent)) {
-    parent->children.insert(window.id());
-    parent->childrenById.insert({state.id, window.id()});
+  WindowState* parent = find(state.parent);
+  if (!parent) return;
+  if (!state.child) {
+    parent->popups.insert(window.id());
+    return;
   }
+  parent->children.insert(window.id());
+  parent->childrenById.insert({state.id, window.id()});
 }
 
 void unlink(Window window, const WindowState& state) {
   topLevelWindows().erase(window.id());
   if (WindowState* parent = find(state.parent)) {
+    parent->popups.erase(window.id());
     parent->children.erase(window.id());
     parent->childrenById.erase({state.id, window.id()});
   }
 }
 
 void destroyPopups(Window owner) {
-  for (const Window child : owner.children()) {
-    if (const WindowState* state = find(child); state && state->topLevel) child.destroyWindow();
-  }
+  const WindowState* state = find(owner);
+  const std::set<Param> popups = state ? state->popups : std::set<Param>();
+  for (const Param popup : popups) Window(popup).destroyWindow();
 }
 
 void tellDestroy(Window window) {
@@ -74,12 +79,11 @@ void finish(Window window) {
 }
 
 // Where the caller leaves it to us: most of the screen, or all of the parent.
-void choosePlace(CreateStruct& wanted) {
-  const Rect around =
-      wanted.style & WS_CHILD ? wanted.parent.getClientRect() : Rect{0, 0, getSystemMetrics(SM_CXSCREEN), getSystemMetrics(SM_CYSCREEN)};
+void choosePlace(CreateStruct& wanted, bool topLevel) {
+  const Rect around = topLevel ? Rect{0, 0, getSystemMetrics(SM_CXSCREEN), getSystemMetrics(SM_CYSCREEN)} : wanted.parent.getClientRect();
   if (wanted.width == CW_USEDEFAULT || wanted.height == CW_USEDEFAULT) {
-    wanted.width = wanted.style & WS_CHILD ? around.width() : around.width() * 3 / 4;
-    wanted.height = wanted.style & WS_CHILD ? around.height() : around.height() * 3 / 4;
+    wanted.width = topLevel ? around.width() * 3 / 4 : around.width();
+    wanted.height = topLevel ? around.height() * 3 / 4 : around.height();
     wanted.x = CW_USEDEFAULT;
   }
   if (wanted.x == CW_USEDEFAULT || wanted.y == CW_USEDEFAULT) {
@@ -128,17 +132,18 @@ Window createWindow(const CreateStruct& asked) {
   if (windowClass == classes().end()) return {};
   CreateStruct wanted = asked;
   const WindowState* parent = find(wanted.parent);
-  const bool child = wanted.style & WS_CHILD;
+  const bool child = wanted.style & WS_CHILD, topLevel = !child || wanted.style & WS_POPUP;
   if (child && (!parent || parent->life != Life::alive)) return {};
   if (!parent) wanted.parent = {};
-  choosePlace(wanted);
+  choosePlace(wanted, topLevel);
 
   const Window window(++lastId);
   WindowState& state = windows()[window.id()];
   state.windowClass = &windowClass->second;
   state.proc = windowClass->second.proc;
   state.parent = wanted.parent;
-  state.topLevel = !child;
+  state.child = child;
+  state.topLevel = topLevel;
   state.style = wanted.style & ~(WS_VISIBLE | WS_HSCROLL | WS_VSCROLL);  // a bar comes with its range
   state.exStyle = wanted.exStyle;
   state.frame = state.style;
@@ -147,7 +152,7 @@ Window createWindow(const CreateStruct& asked) {
   state.id = wanted.id;
   state.instance = wanted.instance;
   link(window, state);
-  if (!child) raise(window);
+  if (topLevel) raise(window);
 
   if (window.sendMessage(WM_CREATE, 0, param(&wanted)) == -1) window.destroyWindow();
   tellPlace(window, true, true);

@@ -49,7 +49,7 @@ class Window {
   bool isWindow() const;  // alive
   void destroyWindow() const;
   Window getParent() const;              // of a pop-up: the owner given at its creation
-  std::vector<Window> children() const;  // in order of creation; of no window: all top-level ones
+  std::vector<Window> children() const;  // in order of creation, without pop-ups; of no window: all top-level ones
   Window getDlgItem(int id) const;       // the child with this id
   const WindowClass& getClass() const;
   Param getWindowLong(int index) const;                    // GWL_…, or extra word 0 to 3
@@ -107,7 +107,7 @@ class Window {
 
 struct CreateStruct {  // the same record reaches WM_CREATE in lParam
   std::string className{}, text{};
-  unsigned style = 0, exStyle = 0;  // low 16 bits of style: the class's own
+  unsigned style = 0, exStyle = 0;  // low 16 bits of style: the class's own; WS_CHILD | WS_POPUP: a pop-up that counts among the children
   int x = 0, y = 0, width = 0, height = 0;
   Window parent{};  // owner of a pop-up
   int id = 0;

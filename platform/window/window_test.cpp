@@ -55,6 +55,20 @@ inner ncdestroy
   EXPECT_TRUE(main.isWindow());
 }
 
+TEST(Window, CountsPopupsAmongTheChildrenOnlyWhenAsked) {
+  Person person;
+  Heard heard;
+  const Window main = heard.make("main", WS_VISIBLE, {10, 10, 300, 200});
+  const Window box = heard.make("box", WS_POPUP, {0, 0, 50, 50}, main);
+  const Window list = heard.make("list", WS_CHILD | WS_POPUP, {0, 0, 50, 50}, main);
+  EXPECT_EQ(main.children(), std::vector{list});
+  EXPECT_EQ(Window().children(), (std::vector{main, box, list}));
+  EXPECT_EQ(list.getParent(), main);
+  EXPECT_EQ(list.clientToScreen({}).x, 0);
+  main.destroyWindow();
+  EXPECT_TRUE(Window().children().empty());
+}
+
 // Whatever a window is being told, it may end there, alone or with its parent; whoever called goes on.
 TEST(Window, MayEndInsideAnyOfItsHandlers) {
   Heard heard;

@@ -32,7 +32,7 @@ int evalInt(const VnAttr& attr, Evaluation& at, int missing) {
   const Expression* expression = expressionOf(attr);
   const double value = expression ? expression->number(at) : nullNumber;
   if (isNull(value) || std::isnan(value)) return attr.integer(missing);
-  return int(std::clamp(value, -2147483648.0, 2147483647.0));
+  return toInt(value);
 }
 
 bool evalBool(const VnAttr& attr, Evaluation& at, bool missing) {

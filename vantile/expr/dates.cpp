@@ -27,7 +27,7 @@ Date together(const Date& date, const std::optional<Time>& time) {
   return both;
 }
 Date daysLater(const Date& date, double days) {
-  if (std::fabs(days) > 4000000) return {nullDateTime};  // beyond every year that there is
+  if (!(std::fabs(days) < 4000000)) return {nullDateTime};  // beyond every year that there is
   return {dateAddDays(date, int(days)).value_or(nullDateTime)};
 }
 Time secondsLater(const Time& time, double seconds) {

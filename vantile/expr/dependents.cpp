@@ -110,7 +110,7 @@ struct Dependents::Collector {
     if (expression.aggregate && expression.aggregate->range == Aggregate::page) addAll({page});
     if (name == "currentrow") addAll({currentRow});
     if (name == "isselected") addAll({selection});
-    if (name == "isrowmodified")
+    if (name == "isrowmodified" || name.starts_with("crosstab"))
       for (std::size_t column = 1; column < to.columns_.size(); column++) add(to.columns_[column]);
     if (name == "field") {
       const auto* field = cast<VnCompute>(vantile.find(expression.name));

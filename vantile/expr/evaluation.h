@@ -35,6 +35,15 @@ class LayoutInfo {  // what only the window knows; behind each the answer withou
   virtual std::optional<std::string> editText() const, lookupDisplay(long row, int column) const,
       describe(std::string_view request) const;  // nothing
 };
+struct CrosstabValue {    // what crosstabsum(2, 1, "1997") adds up
+  int number, level = 0;  // of the value among those of the crosstab, from 1
+  std::string_view header{};
+};
+class CrosstabInfo {  // the columns that a crosstab has made; without one no column counts
+ public:
+  virtual ~CrosstabInfo() = default;
+  virtual bool isOf(const CrosstabValue& value, int column) const = 0;
+};
 class Evaluation {  // made once, moved from row to row
  public:
   explicit Evaluation(const VnInstance& vantile, long row = -1);

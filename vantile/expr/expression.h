@@ -15,10 +15,10 @@ struct Expression;
 class Evaluation;
 using ExpressionPtr = std::shared_ptr<const Expression>;
 
-struct Parameter {  // what an operation takes as an argument
-  unsigned types;   // a bit for each result type that fits; 0: that of the argument before it
-  int error;        // the message when it does not fit
-  bool isColumn = false;
+struct Parameter {          // what an operation takes as an argument
+  unsigned types;           // a bit for each result type that fits; 0: that of the argument before it
+  int error;                // the message when it does not fit
+  std::string_view node{};  // only a node of this name: "column", "literal"
   bool fits(const Expression* argument, const Expression* before) const;
 };
 struct Operation {  // what a node does: a row of one of the tables behind operation.h
@@ -67,6 +67,12 @@ void forEachChild(const Expression& expression, F f) {  // those inside an aggre
   for (const ExpressionPtr* part : {&aggregate.argument, &aggregate.order, &aggregate.position})
     if (*part) f(**part);
   for (const ExpressionPtr& part : aggregate.distinct) f(*part);
+}
+
+bool hasAggregate(const Expression& expression);
+
+constexpr int toInt(double number) {  // towards zero, inside the range; 0 for what is no number
+  return number >= 2147483647.0 ? 2147483647 : number <= -2147483648.0 ? -2147483647 - 1 : number == number ? int(number) : 0;
 }
 
 }  // namespace vn

@@ -65,6 +65,20 @@ TEST(Expressions, ReadColumnsArgumentsAndFields) {
   for (const auto& [text, value] : cases) EXPECT_EQ(sample.evaluate(text), value) << text;
 }
 
+TEST(Expressions, AddUpTheColumnsOfACrosstab) {
+  const Sample empty;
+  EXPECT_EQ(empty.evaluate("crosstabsum(1) + crosstabcount(1)"), "0");
+  EXPECT_EQ(empty.evaluate("crosstabavg(1)"), "");
+  Sample sample;
+  sample.vantile.state.set<CrosstabInfo>(std::make_shared<SampleCrosstab>());
+  const Case cases[] = {
+      {"crosstabsum(1)", "7.5"}, {"crosstabavg(1)", "3.75"}, {"crosstabcount(1)", "2"},           {"crosstabmin(1)", "2.5"},
+      {"crosstabmax(1)", "5"},   {"crosstabsum(2)", "5"},    {"crosstabsum(1, 1, 'first')", "5"}, {"crosstabsum(qty)", "error 14"},
+  };
+  for (const auto& [text, value] : cases) EXPECT_EQ(sample.evaluate(text), value) << text;
+  EXPECT_EQ(sample.evaluate("crosstabmax(1)", 2), "");
+}
+
 TEST(Expressions, CompareWithoutNullsAndPadding) {
   const Sample sample;
   const Case cases[] = {
@@ -293,6 +307,14 @@ TEST(Expressions, SurviveDamagedAndEndlessTexts) {
   EXPECT_EQ(sample.evaluate(repeated("1 + ", 4000) + "1"), "4001");
   EXPECT_EQ(sample.error(repeated("1 + ", 100000) + "1"), 8);
   EXPECT_EQ(sample.evaluate("len(" + repeated("'abcdefghij' + ", 4000) + "'')"), "40000");
+
+  Sample chain;
+  chain.addField("f0", "1");
+  for (int i = 1; i <= 6; i++) {
+    chain.addField(("f" + std::to_string(i)).c_str(), ("f" + std::to_string(i - 1) + repeated(" + 1", 4000)).c_str());
+  }
+  EXPECT_EQ(chain.evaluate("f4"), "16001");
+  EXPECT_EQ(chain.evaluate("f6"), "");  // too deep for the stack
 
   const std::string text = "case(mid(name, 2) when 'a' to 'b', is <> 'c' then sum(qty for group 1 distinct name) else #2.original[-1])";
   for (std::size_t at = 0; at < text.size(); at++) {

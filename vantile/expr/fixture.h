@@ -27,6 +27,12 @@ struct SampleRows : CellReader {
   bool isModified(long row) const override { return row == 2; }
 };
 
+struct SampleCrosstab : CrosstabInfo {  // its value 1 stands in qty and price, 2 in qty alone
+  bool isOf(const CrosstabValue& value, int column) const override {
+    return column == 2 || (column == 3 && value.number == 1 && value.header != "first");
+  }
+};
+
 struct Sample {
   VnInstance vantile;
   std::shared_ptr<SampleRows> rows = std::make_shared<SampleRows>();

@@ -21,13 +21,8 @@ std::span<const Operation* const> find(const Index& index, std::string_view name
 
 }  // namespace
 
-bool Parameter::fits(const Expression* argument, const Expression* before) const {
-  if (!argument || (isColumn && argument->operation->name != "column")) return false;
-  return types ? types & bitOf(argument->type()) : argument->type() == before->type();
-}
-
 std::span<const Operation* const> functionsNamed(std::string_view lowerName) {
-  static const Index index = indexOf({numberFunctions, textFunctions, dateFunctions, rowFunctions, aggregateFunctions});
+  static const Index index = indexOf({numberFunctions, textFunctions, dateFunctions, rowFunctions, aggregateFunctions, crosstabFunctions});
   return find(index, lowerName);
 }
 std::span<const Operation* const> operatorsNamed(std::string_view lowerName) {

@@ -5,7 +5,7 @@
 //   std::optional<...>               may be left out
 //   Late<...>, const Expression&     not evaluated, of one type or of any
 //   Same                             not evaluated, of the type of the argument before it
-//   ColumnOnly                       a column itself, not evaluated
+//   ColumnOnly, Constant<...>        a column or a literal itself, not evaluated
 //   Row                              the row with this number; the evaluated one when it is left out or null
 //   Evaluation&, Self                no arguments: where it is evaluated, and the node itself
 // Of several rows with one name the first counts whose arguments fit.
@@ -104,6 +104,10 @@ struct ColumnOnly {
   const Expression& column;
 };
 template <class T>
+struct Constant {
+  const Expression& literal;
+};
+template <class T>
 struct Kept {  // a result whose cell nobody else holds
   Cell cell;
 };
@@ -163,10 +167,17 @@ struct Argument<Same> {
 };
 template <>
 struct Argument<ColumnOnly> {
-  static constexpr Parameter parameter{~0u, badArgument, true};
+  static constexpr Parameter parameter{~0u, badArgument, "column"};
   static constexpr bool isOptional = false;
   static ColumnOnly read(const Expression* x, Evaluation&) { return {*x}; }
   static bool isNull(const ColumnOnly&) { return false; }
+};
+template <class T>
+struct Argument<Constant<T>> {
+  static constexpr Parameter parameter{bitOf(Value<T>::type), badArgument, "literal"};
+  static constexpr bool isOptional = false;
+  static Constant<T> read(const Expression* x, Evaluation&) { return {*x}; }
+  static bool isNull(const Constant<T>&) { return false; }
 };
 template <>
 struct Argument<Row> {
@@ -315,7 +326,8 @@ enum TestCode { rangeTest = 262, equalTest, greaterOrEqualTest, greaterTest, les
 
 // The tables, each a subject.
 using OperationTable = std::span<const OperationRow>;
-extern const OperationTable operatorRows, nodeRows, numberFunctions, textFunctions, dateFunctions, rowFunctions, aggregateFunctions;
+extern const OperationTable operatorRows, nodeRows, numberFunctions, textFunctions, dateFunctions, rowFunctions, aggregateFunctions,
+    crosstabFunctions;
 
 std::span<const Operation* const> functionsNamed(std::string_view lowerName);  // in the order of their rows
 std::span<const Operation* const> operatorsNamed(std::string_view lowerName);

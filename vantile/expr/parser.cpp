@@ -28,11 +28,6 @@ constexpr int testPrecedence = 4;  // LIKE, IN and BETWEEN
 constexpr std::string_view refusedFunctions[] = {"cumavg",          "cumcount",      "cummax",        "cummin",  "cumulativeavg",
                                                  "cumulativecount", "cumulativemax", "cumulativemin", "previous"};
 
-bool hasAggregate(const Expression& expression) {
-  return expression.aggregate ||
-         std::any_of(expression.parts.begin(), expression.parts.end(), [](const auto& part) { return hasAggregate(*part); });
-}
-
 // Every function answers null when nothing of its kind begins here, or when there is an error. Of several errors the first counts.
 class Parser {
  public:

@@ -117,7 +117,7 @@ constexpr OperationRow rows[] = {
      }},
     {"profileint", 158,
      [](Evaluation& at, Text file, Text section, Text key, double missing) -> double {
-       const int usual = int(std::clamp(missing, -2147483648.0, 2147483647.0));
+       const int usual = toInt(missing);
        const auto profile = profileOf(at, file);
        return profile ? getProfileInt(section, key, usual, *profile) : usual;
      }},

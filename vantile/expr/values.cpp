@@ -45,7 +45,7 @@ int readConstant(AttrKind kind, AttrValue& value) {
   } else if (kind <= AttrKind::down) {
     const auto number = toDouble(constant);
     if (!number) return wantsNumber;
-    value.number = std::clamp(std::trunc(*number), -2147483648.0, 2147483647.0);
+    value.number = toInt(*number);
   }
   return 0;
 }
