@@ -520,35 +520,31 @@ void callFunction(sqlite3_context* sqlite, int count, sqlite3_value** values) {
   });
 }
 
-// Sums of decimals, which SQLite's own sum would turn into doubles.
+// Sums of decimals, which SQLite's own sum would turn into doubles. SQLite aligns its memory for 64 bits only.
 struct Sum {
-  Int128 digits;
-  std::int64_t rows;
+  std::int64_t high;
+  std::uint64_t low;
+  Int128 get() const { return Int128(high) << 64 | low; }
+  void set(Int128 number) {
+    high = std::int64_t(number >> 64);
+    low = std::uint64_t(number);
+  }
 };
 void addToSum(sqlite3_context* sqlite, int, sqlite3_value** values) {
   if (sqlite3_value_type(values[0]) == SQLITE_NULL) return;
   auto* sum = static_cast<Sum*>(sqlite3_aggregate_context(sqlite, sizeof(Sum)));
   if (!sum) return sqlite3_result_error_nomem(sqlite);
-  Int128 number = 0, old = 0;
-  std::memcpy(&old, &sum->digits, sizeof old);  // SQLite's memory is aligned to 8 bytes only
-  if (sqlite3_value_type(values[0]) == SQLITE_INTEGER) {
-    number = sqlite3_value_int64(values[0]);
-  } else {
-    number = fromWideBytes({static_cast<const char*>(sqlite3_value_blob(values[0])), 16});
-  }
-  const Int128 total = old + number;
-  std::memcpy(&sum->digits, &total, sizeof total);
-  sum->rows++;
-  if (!fitsDigits(total, 38)) {
+  const bool isNarrow = sqlite3_value_type(values[0]) == SQLITE_INTEGER;
+  const Int128 number =
+      isNarrow ? Int128(sqlite3_value_int64(values[0])) : fromWideBytes({static_cast<const char*>(sqlite3_value_blob(values[0])), 16});
+  sum->set(sum->get() + number);
+  if (!fitsDigits(sum->get(), 38)) {
     guarded(*static_cast<Running*>(sqlite3_user_data(sqlite)), sqlite, [] { throw ServerError(8115, {"decimal"}); });
   }
 }
 void giveSum(sqlite3_context* sqlite) {
   const auto* sum = static_cast<Sum*>(sqlite3_aggregate_context(sqlite, 0));
-  if (!sum) return sqlite3_result_null(sqlite);
-  Int128 total = 0;
-  std::memcpy(&total, &sum->digits, sizeof total);
-  answer(sqlite, Bytes{wideBytes(total)});
+  sum ? answer(sqlite, Bytes{wideBytes(sum->get())}) : sqlite3_result_null(sqlite);
 }
 
 // The only value of a subquery.

@@ -138,7 +138,7 @@ class Parser {
 
   Statement transaction(TransactionStep::Kind kind) {
     const bool named = accept("tran") || accept("transaction");
-    if (kind == TransactionStep::begin && !named) unsupported(peek().is("distributed") ? "begin distributed transaction" : "begin … end");
+    if (kind == TransactionStep::begin && !named) unsupported(peek().is("distributed") ? "begin distributed transaction" : "begin end");
     if (!named) accept("work");
     TransactionStep step{kind};
     if (named && isName(peek())) step.name = name();
@@ -193,13 +193,13 @@ class Parser {
     Update update{objectName()};
     expect("set");
     update.changes = list([this] {
-      if (peek().kind == Token::variable) unsupported("update … set " + peek().value);
+      if (peek().kind == Token::variable) unsupported("update set " + peek().value);
       std::string column = path(4)[0];
       expect("=");
       if (accept("default")) return std::pair(std::move(column), Expression{Expression::defaultValue});
       return std::pair(std::move(column), value());
     });
-    if (peek().is("from")) unsupported("update … from");
+    if (peek().is("from")) unsupported("update from");
     update.where = where();
     return update;
   }
@@ -207,7 +207,7 @@ class Parser {
   Statement remove() {
     accept("from");
     Delete remove{objectName()};
-    if (peek().is("from")) unsupported("delete … from");
+    if (peek().is("from")) unsupported("delete from");
     remove.where = where();
     return remove;
   }
@@ -226,7 +226,7 @@ class Parser {
     }
     if (accept("database")) {
       CreateDatabase database{name()};
-      if (peek().is("on") || peek().is("for")) unsupported("create database … " + peek().value);
+      if (peek().is("on") || peek().is("for")) unsupported("create database " + peek().value);
       return database;
     }
     if (accept("table")) {
@@ -245,20 +245,20 @@ class Parser {
     expect("on");
     index.table = objectName();
     index.columns = names();
-    if (peek().is("with")) unsupported("create index … with");
+    if (peek().is("with")) unsupported("create index with");
     return index;
   }
 
   Statement alter() {
     if (!accept("table")) unsupported("alter " + peek().value);
     CreateTable table{objectName(), true};
-    if (!peek().is("add")) unsupported("alter table … " + peek().value);
+    if (!peek().is("add")) unsupported("alter table " + peek().value);
     take();
     const std::size_t begin = at_;
     tableElements(table);
     if (table.columns.empty() || !table.constraints.empty()) {
       at_ = begin;
-      unsupported("alter table … add constraint");
+      unsupported("alter table add constraint");
     }
     return table;
   }
@@ -327,7 +327,7 @@ class Parser {
     ConstraintDefinition constraint;
     if (accept("constraint")) constraint.name = name();
     if (accept("default")) {
-      if (!column) unsupported("default … for");
+      if (!column) unsupported("default for");
       column->defaultName = constraint.name;
       column->defaultText = sourceOf([this] { unary(); });
       if (!column->defaultText.starts_with('(')) column->defaultText = "(" + column->defaultText + ")";
@@ -452,14 +452,14 @@ class Parser {
     select.distinct = accept("distinct");
     if (!select.distinct) accept("all");
     select.items = list([this] { return item(); });
-    if (peek().is("into")) unsupported("select … into");
+    if (peek().is("into")) unsupported("select into");
     if (accept("from")) select.from = list([this] { return source(); });
     select.where = where();
     if (accept("group")) {
       expect("by");
       if (peek().is("all")) unsupported("group by all");
       select.groups = list([this] { return value(); });
-      if (peek().is("with")) unsupported("group by … with");
+      if (peek().is("with")) unsupported("group by with");
     }
     if (accept("having")) select.having = condition();
     return select;

@@ -342,9 +342,13 @@ class Translator {
     if (a.isNull() || b.isNull()) return {{}, type, Datum()};
     const std::string types[] = {typeCode(a.type), typeCode(b.type)};
     if (type.isDate()) {
-      const Type days = typeOf(Kind::floating);
-      const Typed x = a.type.isText() ? converted(a, typeOf(Kind::dateTime)) : a;
-      const Typed y = b.type.isText() ? converted(b, sign == '-' ? typeOf(Kind::dateTime) : days) : b;
+      // A text added to a date is a number of days; subtracted it is another date.
+      const auto term = [&](const Typed& value, Kind ofText) {
+        return value.type.isText()    ? converted(value, typeOf(ofText))
+               : value.type.isBytes() ? converted(value, typeOf(Kind::integer))
+                                      : value;
+      };
+      const Typed x = term(a, sign == '+' ? Kind::floating : Kind::dateTime), y = term(b, sign == '+' ? Kind::floating : Kind::dateTime);
       const std::string work = sign == '+' ? "\"x later\"(" : "\"x earlier\"(";
       return {work + sqlOf(x) + "," + typeCode(x.type) + "," + sqlOf(y) + "," + typeCode(y.type) + ")",
               typeOf(Kind::dateTime, type.nullable)};
@@ -399,7 +403,7 @@ class Translator {
       style = int(std::get<std::int64_t>(*given.constant));
     }
     if (from.isNull()) return {{}, to, Datum()};
-    if (from.constant && !inline_) return {{}, to, convert(*from.constant, from.type, to, {scene_.surroundings.dateOrder, style})};
+    if (from.constant) return {{}, to, convert(*from.constant, from.type, to, {scene_.surroundings.dateOrder, style})};
     return {"\"x convert\"(" + operand(from) + "," + typeCode(from.type) + "," + typeCode(to) + "," + std::to_string(style) + ")", to};
   }
 
@@ -753,7 +757,7 @@ class Translator {
     if (selects.size() > 1) throw ServerError(207, {key.text});
     scope_ = &first.scope;
     groups_ = &first.groups;
-    mayAggregate_ = true;
+    mayAggregate_ = first.grouped;
     ungrouped_.reset();
     const Typed sorted = value(key);
     mayAggregate_ = false;
