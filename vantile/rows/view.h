@@ -32,6 +32,7 @@ class View : public CellReader {  // the rows as one Vantile sees them
   long heightsVersion() const { return heightsVersion_; }  // another number after each change of own heights; 0: there are none
   Slots state;                                             // what higher rooms keep with these rows
 
+  const VnInstance& vantile() const { return *vantile_; }
   long rowCount() const override { return shown().count(); }
   const Cell* cells(long row) const override {
     const Rows& from = shown();
