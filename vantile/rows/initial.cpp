@@ -26,7 +26,7 @@ std::optional<DateKind> dateKindOf(VnValueType type) {
 
 VnDateTime today(DateKind kind) {
   VnDateTime now = dateTimeNow();
-  if (kind == DateKind::date) now.hour = noTime;
+  if (kind == DateKind::date) now = {0, now.year, now.month, now.day, noTime, 0, 0, 0};
   if (kind == DateKind::time) now.year = noDate;
   return now;
 }

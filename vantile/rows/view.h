@@ -31,6 +31,7 @@ class View : public CellReader {  // the rows as one Vantile sees them
   void setOwnHeight(long row, std::optional<int> height);
   Slots state;  // what higher rooms keep with these rows
 
+  const VnInstance& vantile() const { return *vantile_; }
   long rowCount() const override { return shown().count(); }
   const Cell* cells(long row) const override {
     const Rows& from = shown();
