@@ -9,9 +9,11 @@ namespace vn {
 namespace {
 
 constexpr const char* oneOfEach =
-    "release 8; vantile() table(column=(type=char(5) name=c) column=(type=number name=n) column=(type=long name=l) "
-    "column=(type=ulong name=u) column=(type=real name=r) column=(type=decimal(2) name=m) column=(type=date name=d) "
-    "column=(type=number name=v validation=\"number(gettext()) > n\" validationmsg=\"'No ' + gettext()\")) "
+    "release 8; vantile() table(column=(type=char(5) dbname=\"c\" name=c) column=(type=number dbname=\"n\" name=n) column=(type=long "
+    "dbname=\"l\" name=l) "
+    "column=(type=ulong dbname=\"u\" name=u) column=(type=real dbname=\"r\" name=r) column=(type=decimal(2) dbname=\"m\" name=m) "
+    "column=(type=date dbname=\"d\" name=d) "
+    "column=(type=number dbname=\"v\" name=v validation=\"number(gettext()) > n\" validationmsg=\"'No ' + gettext()\")) "
     "data(\"abc\", 5, 5, 5, 0.5, 1.25, 2024-02-29, 7)";
 
 std::string show(const DbValue& value) {
@@ -77,9 +79,9 @@ TEST(EnteredText, AnOwnerMayTakeWhatIsInvalidButNotWhatIsNoValue) {
 TEST(CodeTables, TranslateBothWays) {
   const std::string longText(400, 'x');
   const auto vantile = vantileOf(
-      "release 8; vantile() table(column=(type=char(9) name=a values=\"/Yes~tY/No//never~tN/None~tNULL!/same/\") "
-      "column=(type=datetime name=b values=\"Leap~t2/29/24\") column=(type=char(500) name=c values=\"Long~t" +
-      longText + "\") column=(type=char(9) name=d))");
+      "release 8; vantile() table(column=(type=char(9) dbname=\"a\" name=a values=\"/Yes~tY/No//never~tN/None~tNULL!/same/\") "
+      "column=(type=datetime dbname=\"b\" name=b values=\"Leap~t2/29/24\") column=(type=char(500) dbname=\"c\" name=c values=\"Long~t" +
+      longText + "\") column=(type=char(9) dbname=\"d\" name=d))");
   CodeTable& table = *codeTableOf(*vantile, 1);
   ASSERT_EQ(table.count(), 4);
   EXPECT_EQ(*table.display("N"), "No/never");
