@@ -62,6 +62,7 @@ TEST(Driver, RetrievesStepByStep) {
                          std::get<3>(described[i])));
 
   driver.block.description->at(0).valueType = 3;  // the host wants a double
+  driver.block.description->at(2).valueType = 4;  // and a plain decimal
   ASSERT_EQ(driver.request(25), 0);
   ASSERT_EQ(driver.request(23), 0);
   EXPECT_EQ(std::get<double>(columns[0].value), 1);
@@ -130,6 +131,10 @@ TEST(Driver, AsksWithoutChanging) {
   EXPECT_EQ(driver.request(21, "delete n", 0), 0);
   EXPECT_EQ(driver.request(22, "", 0), 0);
   EXPECT_EQ(driver.number("select count(*) from n"), 1);
+  EXPECT_EQ(driver.request(21, "delete n", 0), 0);
+  EXPECT_EQ(driver.run("insert n values (2)"), 0) << "though nobody has looked at the columns";
+  EXPECT_EQ(driver.number("select count(*) from n"), 2);
+  driver.run("delete n where a = 2");
   EXPECT_EQ(driver.request(21, "select a, a + 1 b from n", 0), 0);
   EXPECT_EQ(driver.request(22, "", 0), 0);
   EXPECT_EQ(driver.block.description->size(), 2u);

@@ -64,6 +64,7 @@ Results dropResults(DbProcess& process) {
 
 void run(DbTransaction& block, bool describeOnly) {
   DbConnection& connection = *block.connection;
+  if (connection.formatOnly) cancelPending(block);  // else this statement would do nothing
   // Without this a change would be carried out although only its columns were asked for. A procedure tells its columns when it runs.
   const bool formatOnly = describeOnly && !isProcedureCall(block.argText);
   if (formatOnly) {
