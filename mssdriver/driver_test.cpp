@@ -156,16 +156,25 @@ TEST(Driver, CancelsWhileTheServerWorks) {
   driver.request(35);
   driver.request(3);
 
+  DbTransaction sibling;
+  sibling.joinWith = &driver.block;
+  sibling.operation = 35;
+  KQ_DB_Rout(&sibling);
+  sibling.argText = "delete n";
+  sibling.operation = 5;
+
   int refused = 0;
   driver.block.idleCallback = [&] {
     driver.request(5, "delete n");
     refused = driver.block.returnCode;
+    KQ_DB_Rout(&sibling);
     driver.request(71);
   };
   const auto begin = std::chrono::steady_clock::now();
   EXPECT_EQ(driver.run("select count(*) from n a, n b, n c, n d where a.a + b.a + c.a + d.a = 0"), 999);  // would take days
   EXPECT_EQ(driver.block.messageText, "Request has been cancelled.");
   EXPECT_EQ(refused, 999) << "only a cancel is allowed meanwhile";
+  EXPECT_EQ(sibling.returnCode, 999) << "in the whole session";
   EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(5));
   EXPECT_EQ(driver.block.state, DbTransaction::idle);
   driver.block.idleCallback = nullptr;

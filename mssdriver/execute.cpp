@@ -163,7 +163,7 @@ void checkStatement(DbTransaction& block) {
 
 void cancel(DbTransaction& block) {
   // A statement that is running ends at its next look at the state.
-  if (block.state != DbTransaction::awaited && block.connection) cancelPending(block);
+  if (block.connection && !*block.connection->isAwaited) cancelPending(block);
 }
 
 void countRows(DbTransaction& block) {
