@@ -100,8 +100,7 @@ bool Server::create(std::string_view database) const {
     sqlite.run("COMMIT");
     sqlite.run("PRAGMA journal_mode = WAL");
     made = true;
-  } catch (const SqliteFailure&) {
-  }
+  } catch (const SqliteFailure&) {}
   made = made && fsync(handle) == 0 && link(unfinished.c_str(), file(database).c_str()) == 0;  // a name that is taken stays as it is
   close(handle);
   unlink(unfinished.c_str());
