@@ -51,12 +51,13 @@ class RowHeights {  // of detail bands, in pixels
  private:
   struct Growing {
     Looks looks;
+    Places places;
     Evaluation at;
     Growing(const VnInstance& vantile, const View& view, const Target& target)
-        : looks(vantile, vantile.detail, target), at(vantile, view) {}
+        : looks(vantile, vantile.detail, target), places(vantile.detail, looks, target), at(vantile, view) {}
     int heightOf(long row) {
       at.moveTo(row);
-      return Places(looks, at).heightNeeded();
+      return places.heightNeeded(at);
     }
   };
   const View& view_;

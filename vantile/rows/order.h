@@ -22,6 +22,7 @@ std::vector<unsigned> orderOf(const KeyList& keys);  // their places; equal ones
 class RowKeys {  // of rows that are to be sorted: a key sees its row alone
  public:
   RowKeys(const View& view, std::span<const SortKey> keys) : keys_(keys), row_(view), at_(view.vantile(), row_) {}
+  RowKeys(const RowKeys&) = delete;
   void append(std::string& bytes, long row);
 
  private:

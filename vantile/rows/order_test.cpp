@@ -85,10 +85,7 @@ TEST(Order, OfKeysIsThatOfAStableSortWithAComparator) {
       for (int i = 0; i < 3 && !result; i++) result = compare(view.cells(a)[i + 1], view.cells(b)[i + 1], keys[i].code, descending[i]);
       return result < 0;
     });
-    std::vector<SortKey> list;
-    for (const VnSortKey& key : vantile->table->sort.keys) list.push_back({key.key->expression, key.descending});
-    ASSERT_EQ(list.size(), 3);
-    ASSERT_EQ(orderOf(view, list), expected) << definition << sort;
+    ASSERT_EQ(orderOf(view, keysOf(vantile->table->sort)), expected) << definition << sort;
   }
 }
 

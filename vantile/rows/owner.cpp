@@ -1,7 +1,5 @@
 #include "vantile/rows/owner.h"
 
-#include "vantile/record/messages.h"
-
 namespace vn {
 
 namespace {
@@ -37,11 +35,11 @@ int notify(VnInstance& vantile, int code, Mask mask, std::span<const Slot> slots
   return outside(vantile, [&] { return owner->tell(vantile, code, slots); });
 }
 
-int showBox(VnInstance& vantile, std::string_view text, unsigned style) {
+int showBox(VnInstance& vantile, std::string_view text, unsigned style, Message title) {
   const Window window = windowOf(vantile);
   if (!window || vantile.noUserPrompt || (vantile.host && vantile.host->noMessages)) return 0;
-  const std::string title = vantile.messageTitle.empty() ? message(Message::vantileError) : vantile.messageTitle;
-  return outside(vantile, [&] { return messageBox(window, text, title, style); });
+  const std::string caption = vantile.messageTitle.empty() ? message(title) : vantile.messageTitle;
+  return outside(vantile, [&] { return messageBox(window, text, caption, style); });
 }
 
 }  // namespace vn

@@ -13,6 +13,7 @@
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
+#include "vantile/record/messages.h"
 #include "vantile/record/value.h"
 
 namespace vn {
@@ -61,7 +62,7 @@ auto outside(VnInstance& vantile, F call) {  // what call() answers; throws Vant
     return answer;
   }
 }
-int showBox(VnInstance& vantile, std::string_view text,
-            unsigned style = MB_TASKMODAL | MB_ICONEXCLAMATION);  // with its title; 0 when no box may appear
+int showBox(VnInstance& vantile, std::string_view text, unsigned style = MB_TASKMODAL | MB_ICONEXCLAMATION,
+            Message title = Message::vantileError);  // the title of the definition, or else this one; 0 when no box may appear
 
 }  // namespace vn

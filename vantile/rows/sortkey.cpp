@@ -102,6 +102,13 @@ void appendValue(std::string& bytes, const Expression& value, Evaluation& at) {
 
 bool isPlainColumn(const Expression& expression) { return expression.operation->name == "column" && !expression.original; }
 
+std::vector<SortKey> keysOf(const VnSortList& list) {
+  std::vector<SortKey> keys;
+  for (const VnSortKey& key : list.keys)
+    if (key.key && key.key->expression) keys.push_back({key.key->expression, key.descending});
+  return keys;
+}
+
 void appendKey(std::string& bytes, const SortKey& key, Evaluation& at) {
   const std::size_t marker = bytes.size();
   const bool isNumberColumn = key.value->type() == ResultType::number && isPlainColumn(*key.value);

@@ -1,5 +1,7 @@
 #include "vantile/rows/view.h"
 
+#include "vantile/rows/groups.h"
+
 namespace vn {
 
 namespace {
@@ -33,7 +35,16 @@ void View::showRows(std::shared_ptr<Rows> others) {
   if (const auto alive = watcher.lock()) alive->rowsReplaced();
 }
 
-Cell View::aggregate(const Aggregate&, long) const { return {}; }
+const Groups& View::groups() const {
+  const std::pair now(shown().version(), versionOf(*vantile_));
+  if (!groups_ || madeOf_ != now) {
+    groups_ = std::make_shared<const Groups>(*this);
+    madeOf_ = now;
+  }
+  return *groups_;
+}
+
+Cell View::aggregate(const Aggregate& aggregate, long row) const { return groups().value(aggregate, row); }
 Cell View::argument(int index) const {
   return index >= 0 && index < int(arguments.size()) ? cellOf(arguments[std::size_t(index)]) : Cell();
 }
@@ -55,6 +66,7 @@ void View::select(long row, bool on) {
   const RowId id = rows->row(row).id();
   if (id >= selected_.size()) selected_.resize(id + 1);
   selected_[id] = on;
+  if (groups_ && groups_->readSelection()) groups_ = nullptr;
 }
 
 std::optional<int> View::ownHeight(long row) const {

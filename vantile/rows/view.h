@@ -21,10 +21,11 @@ class View : public CellReader {  // the rows as one Vantile sees them
   ~View() override;
   std::shared_ptr<Rows> rows, criteria;  // criteria: the texts of query mode
   std::vector<DbValue> arguments;
-  void showRows(std::shared_ptr<Rows> others);     // from now on; who watches this view watches them
-  void watch(std::weak_ptr<RowsWatcher> watcher);  // one at a time
-  const Groups& groups() const;                    // good until rows or definition change
-  void showPage(long first, long end);             // the rows that "for page" means
+  void showRows(std::shared_ptr<Rows> others);                   // from now on; who watches this view watches them
+  void watch(std::weak_ptr<RowsWatcher> watcher);                // one at a time
+  const Groups& groups() const;                                  // good until rows or definition change
+  void showPage(long first, long end) { page_ = {first, end}; }  // the rows that "for page" means
+  std::pair<long, long> page() const { return page_; }
   bool isSelected(long row) const;
   void select(long row, bool on);
   std::optional<int> ownHeight(long row) const;  // in units of the definition
@@ -43,6 +44,7 @@ class View : public CellReader {  // the rows as one Vantile sees them
   Cell argument(int index) const override;
   bool isNew(long row) const override { return shown().row(row).is(Row::isNew); }
   bool isModified(long row) const override { return shown().row(row).is(Row::modified); }
+  bool isLeaving(long row) const { return shown().row(row).is(Row::beingDeleted); }  // sums leave it out already
 
  private:
   const Rows& shown() const { return criteria ? *criteria : *rows; }
@@ -54,8 +56,9 @@ class View : public CellReader {  // the rows as one Vantile sees them
   std::vector<bool> selected_;  // by id
   std::map<RowId, int> heights_;
   long heightsVersion_ = 0;
-  long firstOnPage_ = 0, pageEnd_ = 0;
+  std::pair<long, long> page_;
   mutable std::shared_ptr<const Groups> groups_;
+  mutable std::pair<long, long> madeOf_;  // the versions of rows and definition that the groups are made of
 };
 View& viewOf(VnInstance& vantile);
 void touch(VnInstance& vantile);  // the definition has changed
