@@ -102,9 +102,9 @@ std::optional<std::vector<std::pair<std::string, bool>>> columnKeys(std::string_
 }  // namespace
 
 std::shared_ptr<const AttrValue> Values::share(AttrKind kind, std::string source) {
-  const auto [place, isNew] = shared_.try_emplace({kind, std::move(source)});
+  const auto [place, isNew] = shared_[std::size_t(kind)].try_emplace(std::move(source));
   if (!isNew) return place->second;
-  const std::string& text = place->first.second;
+  const std::string& text = place->first;
   const auto value = place->second = std::make_shared<AttrValue>(AttrValue{.source = text});
   bool isExpression = true;
   Message error = noError;
@@ -118,7 +118,7 @@ std::shared_ptr<const AttrValue> Values::share(AttrKind kind, std::string source
 }
 
 std::shared_ptr<const AttrValue> Values::share(AttrKind kind, std::string source, ExpressionPtr compiled) {
-  auto& value = shared_[{kind, source}];
+  auto& value = shared_[std::size_t(kind)][source];
   if (!value) value = std::make_shared<AttrValue>(AttrValue{.source = std::move(source)});
   if (!value->expression) value->expression = std::move(compiled);
   return value;
