@@ -20,8 +20,9 @@ std::pair<long, long> visibleRows(VnInstance& vantile);  // the first, and the o
 long rowsOnPage(VnInstance& vantile);
 bool showsOneRow(VnInstance& vantile);  // not even one fits: the vertical bar goes through the current one
 
-inline constexpr int toPosition = 1000;                      // a scroll code of our own: `thumb` is where to go
-Param scrollDown(VnInstance& vantile, int code, int thumb);  // WM_VSCROLL, WM_HSCROLL
+inline constexpr int toPosition = 1000;                             // a scroll code of our own: `thumb` is where to go
+long pageBelow(VnInstance&vantile), pageAbove(VnInstance&vantile);  // the positions that show what follows, what goes before
+Param scrollDown(VnInstance& vantile, int code, int thumb);         // WM_VSCROLL, WM_HSCROLL
 Param scrollAcross(VnInstance& vantile, int code, int thumb);
 
 }  // namespace vn
