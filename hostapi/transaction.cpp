@@ -165,6 +165,7 @@ bool Transaction::cancel() {
 
 bool Transaction::prepare(std::string sql, bool run) {
   block_.argText = std::move(sql);
+  block_.description = nullptr;
   sending_ = run ? executeSql : describeSql;
   statement_ = block_.argText.empty() ? Statement::none : Statement::kept;
   affected_.reset();

@@ -80,6 +80,7 @@ void connect(DbTransaction& block) {
   platform::sqlserver::Login login{block.logId, block.logPass, textOf(parm, "appname"), textOf(parm, "host"), textOf(parm, "language")};
   login.integrated = secure && secure->isTrue();
   const auto joined = block.joinWith ? block.joinWith->connection : nullptr;
+  if (joined && *joined->isAwaited) return fail(block, ownText(110));
   constexpr int loginNameMissing = 10002;
   if (!joined && !login.integrated && login.user.empty()) return fail(block, ownText(100), loginNameMissing);
 
@@ -90,6 +91,7 @@ void connect(DbTransaction& block) {
   if (!connection->process || said) return report(block, said);
 
   connection->inbox.listenTo(connection->process.get());
+  if (joined) connection->isAwaited = joined->isAwaited;
   if (const std::string owner = textOf(parm, "KQCatalogOwner"); !owner.empty()) connection->catalogOwner = owner;
   apply(*connection, parm);
   block.connection = connection;

@@ -62,6 +62,7 @@ TEST(Driver, RetrievesStepByStep) {
                          std::get<3>(described[i])));
 
   driver.block.description->at(0).valueType = 3;  // the host wants a double
+  driver.block.description->at(2).valueType = 4;  // and a plain decimal
   ASSERT_EQ(driver.request(25), 0);
   ASSERT_EQ(driver.request(23), 0);
   EXPECT_EQ(std::get<double>(columns[0].value), 1);
@@ -130,6 +131,10 @@ TEST(Driver, AsksWithoutChanging) {
   EXPECT_EQ(driver.request(21, "delete n", 0), 0);
   EXPECT_EQ(driver.request(22, "", 0), 0);
   EXPECT_EQ(driver.number("select count(*) from n"), 1);
+  EXPECT_EQ(driver.request(21, "delete n", 0), 0);
+  EXPECT_EQ(driver.run("insert n values (2)"), 0) << "though nobody has looked at the columns";
+  EXPECT_EQ(driver.number("select count(*) from n"), 2);
+  driver.run("delete n where a = 2");
   EXPECT_EQ(driver.request(21, "select a, a + 1 b from n", 0), 0);
   EXPECT_EQ(driver.request(22, "", 0), 0);
   EXPECT_EQ(driver.block.description->size(), 2u);
@@ -151,16 +156,25 @@ TEST(Driver, CancelsWhileTheServerWorks) {
   driver.request(35);
   driver.request(3);
 
+  DbTransaction sibling;
+  sibling.joinWith = &driver.block;
+  sibling.operation = 35;
+  KQ_DB_Rout(&sibling);
+  sibling.argText = "delete n";
+  sibling.operation = 5;
+
   int refused = 0;
   driver.block.idleCallback = [&] {
     driver.request(5, "delete n");
     refused = driver.block.returnCode;
+    KQ_DB_Rout(&sibling);
     driver.request(71);
   };
   const auto begin = std::chrono::steady_clock::now();
   EXPECT_EQ(driver.run("select count(*) from n a, n b, n c, n d where a.a + b.a + c.a + d.a = 0"), 999);  // would take days
   EXPECT_EQ(driver.block.messageText, "Request has been cancelled.");
   EXPECT_EQ(refused, 999) << "only a cancel is allowed meanwhile";
+  EXPECT_EQ(sibling.returnCode, 999) << "in the whole session";
   EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(5));
   EXPECT_EQ(driver.block.state, DbTransaction::idle);
   driver.block.idleCallback = nullptr;

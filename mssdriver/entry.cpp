@@ -200,6 +200,7 @@ void dispatch(DbTransaction& block) {
   const Answer& answer = answerTo(block.operation);
   if (const auto* connected = std::get_if<Connected>(&answer)) {
     if (!block.connection) return fail(block, "There is no connection to a database.");
+    if (*block.connection->isAwaited) return fail(block, ownText(110));
     connected->handler(block);
   } else if (const auto* handler = std::get_if<Handler>(&answer)) {
     (*handler)(block);

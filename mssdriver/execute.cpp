@@ -64,6 +64,7 @@ Results dropResults(DbProcess& process) {
 
 void run(DbTransaction& block, bool describeOnly) {
   DbConnection& connection = *block.connection;
+  if (connection.formatOnly) cancelPending(block);  // else this statement would do nothing
   // Without this a change would be carried out although only its columns were asked for. A procedure tells its columns when it runs.
   const bool formatOnly = describeOnly && !isProcedureCall(block.argText);
   if (formatOnly) {
@@ -162,7 +163,7 @@ void checkStatement(DbTransaction& block) {
 
 void cancel(DbTransaction& block) {
   // A statement that is running ends at its next look at the state.
-  if (block.state != DbTransaction::awaited && block.connection) cancelPending(block);
+  if (block.connection && !*block.connection->isAwaited) cancelPending(block);
 }
 
 void countRows(DbTransaction& block) {

@@ -21,26 +21,26 @@ struct ResultType {
 };
 constexpr int atMost = 32767;  // announced for texts of any length
 constexpr ResultType resultTypes[] = {
-    {61, 9, 13, 20},
-    {111, 9, 13, 20},
-    {58, 9, 17, 20},
-    {62, 3, 6, 44},
-    {109, 3, 6, 44},
-    {59, 21, 15, 44},
-    {45, 15, 8, 4, true},
-    {37, 15, 9, 4, true},
-    {60, 17, 12, 44, false, 19, 4},
-    {110, 17, 12, 44, false, 19, 4},
-    {122, 17, 16, 44, false, 10, 4},
-    {106, 4, 18, 88},
-    {108, 4, 18, 88},
-    {56, 5, 3, 4, false, 10},
-    {38, 5, 3, 4, false, 10},
-    {52, 6, 4, 2, false, 5},
-    {48, 11, 5, 1, false, 3},
-    {50, 16, 11, 0, true},
-    {35, 14, 7, 4, true},
-    {34, 15, 10, 4, true},
+    {61, 9, 13, 20},                  // datetime
+    {111, 9, 13, 20},                 // datetime that may be null
+    {58, 9, 17, 20},                  // smalldatetime
+    {62, 3, 6, 44},                   // float
+    {109, 3, 6, 44},                  // float that may be null
+    {59, 21, 15, 44},                 // real
+    {45, 15, 8, 4, true},             // binary
+    {37, 15, 9, 4, true},             // varbinary
+    {60, 17, 12, 44, false, 19, 4},   // money
+    {110, 17, 12, 44, false, 19, 4},  // money that may be null
+    {122, 17, 16, 44, false, 10, 4},  // smallmoney
+    {106, 4, 18, 88},                 // decimal
+    {108, 4, 18, 88},                 // numeric
+    {56, 5, 3, 4, false, 10},         // int
+    {38, 5, 3, 4, false, 10},         // int that may be null
+    {52, 6, 4, 2, false, 5},          // smallint
+    {48, 11, 5, 1, false, 3},         // tinyint
+    {50, 16, 11, 0, true},            // bit
+    {35, 14, 7, 4, true},             // text
+    {34, 15, 10, 4, true},            // image
 };
 constexpr ResultType timestamp{45, 18, 14, 8}, varchar{39, 2, 2, 1, true}, character{47, 1, 1, 1, true};
 
@@ -52,21 +52,39 @@ const ResultType& resultType(const Column& column) {
   return column.userType == 2 ? varchar : character;
 }
 
-enum ValueType { decimalNumber = 4, date = 7, time = 8, money = 17 };
+enum ValueType { decimalNumber = 4, date = 7, time = 8, money = 17, hexadecimal = 18, unsignedShort = 19, unsignedLong = 20 };
 
 // How the server hands over what the host calls a value of this type.
 constexpr std::pair<int, Bind> binds[] = {
-    {1, Bind::text},     {2, Bind::text},        {3, Bind::float8},      {decimalNumber, Bind::text}, {5, Bind::integer},
-    {6, Bind::smallInt}, {date, Bind::dateTime}, {time, Bind::dateTime}, {9, Bind::dateTime},         {11, Bind::tinyInt},
-    {14, Bind::text},    {15, Bind::varBinary},  {16, Bind::tinyInt},    {money, Bind::money},        {18, Bind::text},
-    {21, Bind::float8},  {22, Bind::integer},
+    {1, Bind::text},
+    {2, Bind::text},
+    {3, Bind::float8},
+    {decimalNumber, Bind::text},
+    {5, Bind::integer},
+    {6, Bind::smallInt},
+    {date, Bind::dateTime},
+    {time, Bind::dateTime},
+    {9, Bind::dateTime},
+    {11, Bind::tinyInt},
+    {14, Bind::text},
+    {15, Bind::varBinary},
+    {16, Bind::tinyInt},
+    {money, Bind::money},
+    {hexadecimal, Bind::text},
+    {unsignedShort, Bind::float8},
+    {unsignedLong, Bind::float8},
+    {21, Bind::float8},
+    {22, Bind::integer},
 };
 
 void bind(DbConnection& connection) {
   int number = 0;
   for (const DbColumnInfo& column : connection.columns) {
     number++;
-    const auto* found = std::find_if(std::begin(binds), std::end(binds), [&](const auto& row) { return row.first == column.valueType; });
+    constexpr int moneyType = 12, smallMoneyType = 16;  // as text they would lose places
+    const bool isMoney = column.serverType == moneyType || column.serverType == smallMoneyType;
+    const int wanted = isMoney && column.valueType == decimalNumber ? money : column.valueType;
+    const auto* found = std::find_if(std::begin(binds), std::end(binds), [&](const auto& row) { return row.first == wanted; });
     if (found != std::end(binds)) connection.process->bind(number, found->second);
   }
 }
@@ -96,31 +114,33 @@ std::string& textOf(DbValue& value, std::string& spare) {
   return value.emplace<std::string>(std::move(spare));
 }
 
+DbValue valueOf(const Value& value, int valueType) {
+  if (const auto* number = std::get_if<std::int64_t>(&value)) {
+    return valueType == money || valueType == decimalNumber ? DbValue(vm::Decimal{*number, 4}) : DbValue(*number);
+  }
+  if (const auto* real = std::get_if<double>(&value)) {
+    return valueType == unsignedShort || valueType == unsignedLong ? DbValue(std::int64_t(*real)) : DbValue(*real);
+  }
+  if (const auto* date = std::get_if<ServerDate>(&value)) return partOf(dateTimeOf(*date), valueType);
+  return {};
+}
+
+// False: the value is beyond what the host's decimals hold.
 bool store(DbColumnInfo& column, const Value& value, std::string& spare) {
-  if (const auto* text = std::get_if<std::string>(&value)) {
-    if (column.valueType != decimalNumber) {
-      textOf(column.value, spare) = *text;
-      if (column.valueType == 18) std::get<std::string>(column.value).insert(0, "0x");
-      return true;
-    }
+  const auto* text = std::get_if<std::string>(&value);
+  if (text && column.valueType == decimalNumber) {
     const auto decimal = vm::Decimal::fromText(*text);
     if (decimal) column.value = *decimal;
     return decimal.has_value();
   }
-  if (auto* text = std::get_if<std::string>(&column.value)) spare = std::move(*text);
-  if (const auto* number = std::get_if<std::int64_t>(&value)) {
-    if (column.valueType == money) {
-      column.value = vm::Decimal{*number, 4};
-    } else {
-      column.value = *number;
-    }
-  } else if (const auto* real = std::get_if<double>(&value)) {
-    column.value = *real;
-  } else if (const auto* date = std::get_if<ServerDate>(&value)) {
-    column.value = partOf(dateTimeOf(*date), column.valueType);
-  } else {
-    column.value = std::monostate{};
+  if (text) {
+    std::string& kept = textOf(column.value, spare);
+    kept = column.valueType == hexadecimal ? "0x" : "";
+    kept += *text;
+    return true;
   }
+  if (auto* former = std::get_if<std::string>(&column.value)) spare = std::move(*former);
+  column.value = valueOf(value, column.valueType);
   return true;
 }
 

@@ -9,6 +9,7 @@ ServerWait::ServerWait(DbTransaction& block)
     : block_(block), isAsync_(block.async && block.connection->async), operation_(block.operation) {
   if (!isAsync_) return;
   block_.state = DbTransaction::awaited;
+  *block_.connection->isAwaited = true;
   block_.connection->process->setWait([this] { return goOn(); });
 }
 
@@ -16,6 +17,7 @@ ServerWait::~ServerWait() {
   if (!isAsync_) return;
   block_.connection->process->setWait(nullptr);
   block_.state = DbTransaction::idle;
+  *block_.connection->isAwaited = false;
 }
 
 bool ServerWait::goOn() {

@@ -93,7 +93,7 @@ std::size_t offsetOf(std::string_view text, std::int64_t character) {
 std::int64_t characters(std::string_view text) {
   return std::count_if(text.begin(), text.end(), [](char c) { return (c & 0xc0) != 0x80; });
 }
-std::string_view partOf(std::string_view text, std::int64_t begin, std::int64_t length) {  // begin from 1
+std::string_view partOf(std::string_view text, std::int64_t begin, std::int64_t length) {
   if (begin < 1) length += begin - 1, begin = 1;
   const std::string_view rest = text.substr(offsetOf(text, begin - 1));
   return rest.substr(0, offsetOf(rest, std::max<std::int64_t>(length, 0)));
@@ -120,7 +120,7 @@ std::string changeCase(std::string_view text, bool upper) {
 
 std::string repeated(std::string_view text, std::int64_t count) {
   std::string result;
-  for (; count > 0 && result.size() <= 255; count--) result += text;
+  for (; count > 0 && !text.empty() && result.size() <= 255; count--) result += text;
   return cutToCodePage(result, 255);
 }
 

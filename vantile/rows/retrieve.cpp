@@ -148,7 +148,8 @@ long Retrieval::start(const Arguments& given, bool yields) {
     showBox(vantile_, *text);
     return -1;
   }
-  const Arguments arguments(given.begin(), given.begin() + long(vantile_.table->arguments.size()));
+  Arguments arguments = given;
+  arguments.resize(vantile_.table->arguments.size());  // what is too many counts for nothing
 
   constexpr int cancels = 1;
   const State former = std::exchange(state_, fetching);

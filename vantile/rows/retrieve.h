@@ -22,7 +22,6 @@ struct Argument {  // of a retrieve: a value, or a list of them
   bool isList = false;
 };
 struct Arguments : std::vector<Argument> {
-  using vector::vector;
   Arguments() = default;
   Arguments(std::span<const DbValue> values) : vector(values.begin(), values.end()) {}
   Arguments(const std::vector<DbValue>& values) : vector(values.begin(), values.end()) {}

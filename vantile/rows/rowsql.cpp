@@ -40,8 +40,7 @@ RowSql::RowSql(const VnTable& table, const Transaction& database) : database_(da
     }
     if (isTimestamp || column.update) reselected_.push_back(number);
 
-    const bool isLeftOut = !column.updateWhereClause ||
-                           (column.type.type == VnValueType::dateTime && database.trait(leavesOutDateTimes)) ||
+    const bool isLeftOut = !column.updateWhereClause || (column.type.type == VnValueType::dateTime && database.trait(leavesOutDateTimes)) ||
                            (column.type.type == VnValueType::time && database.trait(leavesOutTimes));
     if (column.key)
       known.compared = Column::always;
