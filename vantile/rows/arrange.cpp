@@ -1,6 +1,7 @@
 #include "vantile/rows/arrange.h"
 
 #include <deque>
+#include <numeric>
 
 #include "vantile/expr/rows.h"
 #include "vantile/rows/groups.h"
@@ -74,12 +75,10 @@ void sortGroups(const VnInstance& vantile, View& view) {
   for (const long first : innermost) {
     for (int level = groups.startsAt(first); level < levels; level++) {
       std::string& key = here[std::size_t(level)];
-      key.clear();
-      rowKeys[std::size_t(level)].append(key, first);
+      key = rowKeys[std::size_t(level)].of(first);
       appendPlace(key, first);
     }
-    for (const std::string& key : here) list.bytes += key;
-    list.ends.push_back(list.bytes.size());
+    list.add(std::accumulate(here.begin(), here.end(), std::string()));
   }
   std::vector<unsigned> order;
   for (const unsigned group : orderOf(list))
