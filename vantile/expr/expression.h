@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "include/kqvm80.h"
+#include "vantile/record/messages.h"
 #include "vantile/record/value.h"
 
 namespace vn {
@@ -17,7 +18,7 @@ using ExpressionPtr = std::shared_ptr<const Expression>;
 
 struct Parameter {          // what an operation takes as an argument
   unsigned types;           // a bit for each result type that fits; 0: that of the argument before it
-  int error;                // the message when it does not fit
+  Message error;            // the message when it does not fit
   std::string_view node{};  // only a node of this name: "column", "literal"
   bool fits(const Expression* argument, const Expression* before) const;
 };

@@ -11,7 +11,7 @@ namespace {
 
 std::string evaluate(VnInstance& vantile, std::string_view text, long row = 0) {
   const Parsed parsed = parseExpression(text, *namesOf(vantile));
-  if (!parsed.expression) return "error " + std::to_string(parsed.error);
+  if (!parsed.expression) return "error " + std::to_string(int(parsed.error));
   Evaluation at(vantile, row);
   return evalToText(*parsed.expression, at);
 }

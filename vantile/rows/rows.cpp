@@ -136,7 +136,7 @@ void Rows::set(long index, int column, const Cell& value, Buffer buffer) {
   Row& row = buffers_[buffer][std::size_t(index)];
   const Row former = row;
   row = rewritten(former, column, value);
-  row.head_->marks |= Row::modified;
+  row.head_->marks = (row.head_->marks | Row::modified) & ~unsigned(Row::sent);  // not with this value
   bool isKept = false;
   if (!row.is(Row::isNew)) {
     if (keys_[std::size_t(column)]) row.head_->marks |= Row::keyChanged;
@@ -209,6 +209,17 @@ void Rows::settle(bool keepDeleted) {
     for (const Row& row : buffers_[buffer])
       if (row.is(Row::modified)) row.head_->marks &= ~unsigned(Row::isNew | Row::modified | Row::keyChanged);
   changed(false);
+}
+
+void Rows::settle(long index, Buffer buffer) {
+  const Row row = buffers_[buffer][std::size_t(index)];
+  forget(row.id());
+  row.head_->marks &= ~unsigned(Row::modified | Row::keyChanged);
+  if (buffer == deleted) {
+    free(row);
+    buffers_[deleted].erase(buffers_[deleted].begin() + index);
+  }
+  changed(buffer == deleted);
 }
 
 void Rows::clear() {

@@ -46,6 +46,7 @@ class Rows {  // tells nobody: that is for the functions of arrange.h
   void move(Buffer from, long first, long end, Buffer to, long before);  // `before` counts as they stand now
   void reorder(std::span<const unsigned> formerIndexes);                 // all primary rows
   void settle(bool keepDeleted = false);                                 // all is now as in the database
+  void settle(long index, Buffer buffer);                                // this row is; whether it is new stays; a deleted one goes
   void clear();
 
   long version() const { return version_; }                  // another number after every change

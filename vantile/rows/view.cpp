@@ -76,6 +76,7 @@ std::optional<int> View::ownHeight(long row) const {
 
 void View::setOwnHeight(long row, std::optional<int> height) {
   knowRows();
+  heightsVersion_++;
   const RowId id = rows->row(row).id();
   if (height)
     heights_[id] = *height;

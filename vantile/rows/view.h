@@ -30,7 +30,8 @@ class View : public CellReader {  // the rows as one Vantile sees them
   void select(long row, bool on);
   std::optional<int> ownHeight(long row) const;  // in units of the definition
   void setOwnHeight(long row, std::optional<int> height);
-  Slots state;  // what higher rooms keep with these rows
+  long heightsVersion() const { return heightsVersion_; }  // another number after each change of own heights; 0: there are none
+  Slots state;                                             // what higher rooms keep with these rows
 
   const VnInstance& vantile() const { return *vantile_; }
   long rowCount() const override { return shown().count(); }
@@ -54,6 +55,7 @@ class View : public CellReader {  // the rows as one Vantile sees them
   long firstId_ = 0;            // of the rows that the next two are about
   std::vector<bool> selected_;  // by id
   std::map<RowId, int> heights_;
+  long heightsVersion_ = 0;
   std::pair<long, long> page_;
   mutable std::shared_ptr<const Groups> groups_;
   mutable std::pair<long, long> madeOf_;  // the versions of rows and definition that the groups are made of
