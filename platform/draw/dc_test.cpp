@@ -222,3 +222,40 @@ TEST(Dc, ScrollsWithinTheClipAndTellsWhatIsUncovered) {
             "........\n");
   EXPECT_EQ(uncovered.rects(), (std::vector<Rect>{{0, 0, 6, 1}, {0, 1, 2, 2}}));
 }
+
+namespace {
+
+struct PaperDc : Dc {
+  PaperDc(const Device& device, const Bitmap& sheet) : Dc(device) { setPaper(sheet.surface()); }
+};
+
+}  // namespace
+
+TEST(Dc, PaperTakesTheSameShapes) {
+  const auto draw = [](Dc& dc) {
+    Bitmap picture(2, 1, green);
+    Dc(picture).fillRect({0, 0, 1, 1}, red);
+    const auto saved = dc.saveDC();
+    Region clip(Rect{0, 0, 12, 10});
+    clip -= Rect{10, 0, 12, 2};
+    dc.selectClipRgn(clip);
+    dc.selectObject(Brush(blue));
+    dc.rectangle({-3, 1, 11, 9});
+    dc.selectObject(Pen{PS_SOLID, 2, red});
+    dc.moveTo({1, 3});
+    dc.lineTo({20, 3});
+    dc.bitBlt({2, 5, 6, 7}, picture, {0, 0, 2, 1});
+    dc.invertRgn(Rect{5, 4, 9, 9});
+  };
+  Bitmap screen(12, 12), sheet(12, 12), greySheet(12, 12);
+  Dc onScreen(screen);
+  draw(onScreen);
+  Device printer{.technology = DT_RASPRINTER, .logPixelsX = 72, .logPixelsY = 72, .horzRes = 12, .vertRes = 12};  // a pixel is a point
+  PaperDc onPaper(printer, sheet);
+  draw(onPaper);
+  EXPECT_EQ(picture(sheet), picture(screen));
+
+  printer.monochrome = true;
+  PaperDc(printer, greySheet).fillRect({0, 0, 12, 12}, red);
+  EXPECT_EQ(greySheet.getPixel({5, 5}), 0x4C4C4Cu);  // red is 0.299 of white
+}

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "include/kqvm80.h"
+#include "vantile/record/messages.h"
 #include "vantile/record/value.h"
 
 namespace vn {
@@ -17,7 +18,7 @@ using ExpressionPtr = std::shared_ptr<const Expression>;
 
 struct Parameter {          // what an operation takes as an argument
   unsigned types;           // a bit for each result type that fits; 0: that of the argument before it
-  int error;                // the message when it does not fit
+  Message error;            // the message when it does not fit
   std::string_view node{};  // only a node of this name: "column", "literal"
   bool fits(const Expression* argument, const Expression* before) const;
 };
@@ -60,13 +61,15 @@ struct Expression {
 };
 
 template <class F>
-void forEachChild(const Expression& expression, F f) {  // those inside an aggregate too
-  for (const ExpressionPtr& part : expression.parts) f(*part);
-  if (!expression.aggregate) return;
-  const Aggregate& aggregate = *expression.aggregate;
+void forEachChild(const Aggregate& aggregate, F f) {
   for (const ExpressionPtr* part : {&aggregate.argument, &aggregate.order, &aggregate.position})
     if (*part) f(**part);
   for (const ExpressionPtr& part : aggregate.distinct) f(*part);
+}
+template <class F>
+void forEachChild(const Expression& expression, F f) {  // those inside an aggregate too
+  for (const ExpressionPtr& part : expression.parts) f(*part);
+  if (expression.aggregate) forEachChild(*expression.aggregate, f);
 }
 
 bool hasAggregate(const Expression& expression);

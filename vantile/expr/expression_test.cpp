@@ -266,7 +266,7 @@ TEST(Expressions, NameWhatIsWrong) {
       {"date(10:30)", 14},
       {"lookupdisplay('a' + 'b')", 14},
       {"case(1 when 1 then 1 when 2 then 'a')", 14},
-      {"1 +", 17},
+      {"1 +", 8},
       {"(1", 18},
       {"left('a')", 22},
       {"1 and 2 = 2", 23},
@@ -360,7 +360,7 @@ TEST(Expressions, CallFunctionsOfTheApplication) {
   EXPECT_EQ(sample.evaluate("shout(name)"), "Ann!");
   EXPECT_EQ(sample.error("blob()"), 14);
   EXPECT_EQ(sample.evaluate("twice('a')"), "error 0");  // there is none for a text: nothing, and no message
-  EXPECT_EQ(sample.error("1 + twice('a')"), 17);
+  EXPECT_EQ(sample.error("1 + twice('a')"), 8);
 }
 
 }  // namespace

@@ -64,11 +64,11 @@ struct Sample {
     field.expression = AnyAttr(values.share(AttrKind::any, text));
     EXPECT_TRUE(values.compile(*namesOf(vantile))) << text;
   }
-  int error(std::string_view text) const { return parseExpression(text, *namesOf(vantile)).error; }
+  int error(std::string_view text) const { return int(parseExpression(text, *namesOf(vantile)).error); }
   // Its text, "null" for a text that is null, "error 8" when it does not compile.
   std::string evaluate(std::string_view text, long row = 0) const {
     const Parsed parsed = parseExpression(text, *namesOf(vantile));
-    if (!parsed.expression) return "error " + std::to_string(parsed.error);
+    if (!parsed.expression) return "error " + std::to_string(int(parsed.error));
     Evaluation at(vantile, row);
     return evalToText(*parsed.expression, at);
   }

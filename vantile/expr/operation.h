@@ -6,7 +6,7 @@
 //   Late<...>, const Expression&     not evaluated, of one type or of any
 //   Same                             not evaluated, of the type of the argument before it
 //   ColumnOnly, Constant<...>        a column or a literal itself, not evaluated
-//   Row                              the row with this number; the evaluated one when it is left out or null
+//   RowNumber                        the row with this number; the evaluated one when it is left out or null
 //   Evaluation&, Self                no arguments: where it is evaluated, and the node itself
 // Of several rows with one name the first counts whose arguments fit.
 
@@ -17,7 +17,6 @@
 #include <tuple>
 #include <utility>
 
-#include "vantile/expr/error.h"
 #include "vantile/expr/evaluation.h"
 #include "vantile/expr/expression.h"
 #include "vantile/record/value.h"
@@ -38,7 +37,7 @@ struct Value;
 template <>
 struct Value<double> {
   static constexpr ResultType type = ResultType::number;
-  static constexpr int error = wantsNumber;
+  static constexpr Message error = Message::numberExpected;
   static constexpr double null() { return nullNumber; }
   static double of(const Expression& x, Evaluation& at) { return x.number(at); }
   static double of(const Cell& cell) { return cell.number(); }
@@ -47,7 +46,7 @@ struct Value<double> {
 template <>
 struct Value<bool> {
   static constexpr ResultType type = ResultType::boolean;
-  static constexpr int error = wantsBoolean;
+  static constexpr Message error = Message::booleanExpected;
   static constexpr bool null() { return false; }
   static bool of(const Expression& x, Evaluation& at) { return x.truth(at); }
   static bool isNull(bool) { return false; }
@@ -55,7 +54,7 @@ struct Value<bool> {
 template <>
 struct Value<Text> {
   static constexpr ResultType type = ResultType::text;
-  static constexpr int error = wantsText;
+  static constexpr Message error = Message::stringExpected;
   static constexpr Text null() { return {}; }
   static Text of(const Expression& x, Evaluation& at) { return x.text(at); }
   static Text of(const Cell& cell) { return cell.text(); }
@@ -64,7 +63,7 @@ struct Value<Text> {
 template <>
 struct Value<Date> {
   static constexpr ResultType type = ResultType::date;
-  static constexpr int error = wantsDate;
+  static constexpr Message error = Message::dateTimeExpected;
   static constexpr Date null() { return {nullDateTime}; }
   static Date of(const Expression& x, Evaluation& at) { return {x.dateTime(at)}; }
   static Date of(const Cell& cell) { return {cell.dateTime()}; }
@@ -73,7 +72,7 @@ struct Value<Date> {
 template <>
 struct Value<Time> {
   static constexpr ResultType type = ResultType::time;
-  static constexpr int error = wantsTime;
+  static constexpr Message error = Message::timeExpected;
   static constexpr Time null() { return {nullDateTime}; }
   static Time of(const Expression& x, Evaluation& at) { return {x.dateTime(at)}; }
   static Time of(const Cell& cell) { return {cell.dateTime()}; }
@@ -82,7 +81,7 @@ struct Value<Time> {
 template <>
 struct Value<Bitmap> {
   static constexpr ResultType type = ResultType::bitmap;
-  static constexpr int error = wantsBitmap;
+  static constexpr Message error = Message::bitmapExpected;
 };
 
 template <>
@@ -97,7 +96,7 @@ struct Self {
 struct Same {
   const Expression& expression;
 };
-struct Row {
+struct RowNumber {
   long number;  // from 0
 };
 struct ColumnOnly {
@@ -130,7 +129,7 @@ struct Argument {
 };
 template <>
 struct Argument<TimeOfDay> {
-  static constexpr Parameter parameter{bitOf(ResultType::time) | bitOf(ResultType::date), wantsTime};
+  static constexpr Parameter parameter{bitOf(ResultType::time) | bitOf(ResultType::date), Message::timeExpected};
   static constexpr bool isOptional = false;
   static TimeOfDay read(const Expression* x, Evaluation& at) { return {x->dateTime(at)}; }
   static bool isNull(const TimeOfDay& value) { return !hasTime(value); }
@@ -146,7 +145,7 @@ struct Argument<std::optional<T>> {
 };
 template <>
 struct Argument<const Expression&> {
-  static constexpr Parameter parameter{~0u, badArgument};
+  static constexpr Parameter parameter{~0u, Message::invalidArgument};
   static constexpr bool isOptional = false;
   static const Expression& read(const Expression* x, Evaluation&) { return *x; }
   static bool isNull(const Expression&) { return false; }
@@ -160,35 +159,35 @@ struct Argument<Late<T>> {
 };
 template <>
 struct Argument<Same> {
-  static constexpr Parameter parameter{0, branchesDiffer};
+  static constexpr Parameter parameter{0, Message::branchesOfIfDiffer};
   static constexpr bool isOptional = false;
   static Same read(const Expression* x, Evaluation&) { return {*x}; }
   static bool isNull(const Same&) { return false; }
 };
 template <>
 struct Argument<ColumnOnly> {
-  static constexpr Parameter parameter{~0u, badArgument, "column"};
+  static constexpr Parameter parameter{~0u, Message::invalidArgument, "column"};
   static constexpr bool isOptional = false;
   static ColumnOnly read(const Expression* x, Evaluation&) { return {*x}; }
   static bool isNull(const ColumnOnly&) { return false; }
 };
 template <class T>
 struct Argument<Constant<T>> {
-  static constexpr Parameter parameter{bitOf(Value<T>::type), badArgument, "literal"};
+  static constexpr Parameter parameter{bitOf(Value<T>::type), Message::invalidArgument, "literal"};
   static constexpr bool isOptional = false;
   static Constant<T> read(const Expression* x, Evaluation&) { return {*x}; }
   static bool isNull(const Constant<T>&) { return false; }
 };
 template <>
-struct Argument<Row> {
-  static constexpr Parameter parameter{bitOf(ResultType::number), wantsNumber};
+struct Argument<RowNumber> {
+  static constexpr Parameter parameter{bitOf(ResultType::number), Message::numberExpected};
   static constexpr bool isOptional = true;
-  static Row read(const Expression* x, Evaluation& at) {
+  static RowNumber read(const Expression* x, Evaluation& at) {
     const double number = x ? x->number(at) : nullNumber;
     if (vn::isNull(number)) return {at.row()};
     return {number >= 1 && number < 2147483648.0 ? long(number) - 1 : -1};
   }
-  static bool isNull(const Row&) { return false; }
+  static bool isNull(const RowNumber&) { return false; }
 };
 
 template <class P>

@@ -2,10 +2,8 @@
 
 #include <charconv>
 
-#include "hostapi/datetime.h"
 #include "mbcs/mbcs.h"
-#include "vantile/expr/external.h"
-#include "vantile/expr/operation.h"
+#include "vantile/expr/parsing.h"
 
 namespace vn {
 
@@ -14,81 +12,28 @@ namespace {
 // Parsing and every walk over an expression go down by calls. The limits keep them on the stack; nobody writes such texts by hand.
 constexpr int deepestNesting = 250, greatestHeight = 5000;
 
-struct Operator {
-  std::string_view name;
-  int precedence;  // a higher one binds tighter; equal ones go from left to right
-  std::string_view opposite{};
-};
 constexpr Operator operators[] = {
     {"^", 7},       {"*", 6},       {"/", 6},       {"+", 5},       {"-", 5},       {"like", 4},    {"in", 4},  {"between", 4},
     {"<", 2, ">="}, {"<=", 2, ">"}, {"<>", 2, "="}, {"=", 2, "<>"}, {">", 2, "<="}, {">=", 2, "<"}, {"and", 1}, {"or", 1},
 };
 constexpr int testPrecedence = 4;  // LIKE, IN and BETWEEN
 
-constexpr std::string_view refusedFunctions[] = {"cumavg",          "cumcount",      "cummax",        "cummin",  "cumulativeavg",
-                                                 "cumulativecount", "cumulativemax", "cumulativemin", "previous"};
+}  // namespace
 
-// Every function answers null when nothing of its kind begins here, or when there is an error. Of several errors the first counts.
-class Parser {
- public:
-  Parser(Tokenizer& in, const Names& names) : in_(in), names_(names) {}
-  ExpressionPtr expression() {
-    if (++nesting_ > deepestNesting) fail(badExpression);
-    ExpressionPtr result = error_ ? nullptr : operation(1);
-    nesting_--;
-    return result;
-  }
-  int error() const { return error_; }
+ExpressionPtr Parser::expression() {
+  if (++nesting_ > deepestNesting) fail(Message::invalidExpression);
+  ExpressionPtr result = hasFailed() ? nullptr : operation(1);
+  nesting_--;
+  return result;
+}
 
- private:
-  ExpressionPtr fail(int error) {
-    if (!error_) error_ = error;
-    return nullptr;
-  }
-  ExpressionPtr make(Expression node) {
-    int height = 0;
-    forEachChild(node, [&](const Expression& part) { height = std::max(height, part.height); });
-    node.height = height + 1;
-    if (node.height > greatestHeight) return fail(badExpression);
-    return std::make_shared<const Expression>(std::move(node));
-  }
-  ExpressionPtr combine(std::string_view name, std::vector<ExpressionPtr> parts);
-  bool takeWord(std::string_view word) { return in_.take(Tok::word, word); }
-  bool takeSymbol(std::string_view symbol) { return in_.take(Tok::symbol, symbol); }
-
-  ExpressionPtr operation(int least);
-  const Operator* takeOperator(int least, bool& isNegated);
-  const Operator* operatorHere();
-  ExpressionPtr apply(const Operator& by, ExpressionPtr left);
-  ExpressionPtr like(ExpressionPtr left);
-  ExpressionPtr in(ExpressionPtr left);
-  ExpressionPtr between(ExpressionPtr left);
-
-  ExpressionPtr operand();
-  ExpressionPtr primary();
-  ExpressionPtr inParentheses();
-  ExpressionPtr moment(DateKind kind, ResultType type);
-  ExpressionPtr word();
-  ExpressionPtr column(const std::string& word);
-  ExpressionPtr column(std::optional<Names::Column> column, bool original);
-  ExpressionPtr computedField(std::string_view word);
-  ExpressionPtr retrievalArgument(std::string_view word);
-
-  ExpressionPtr call(const std::string& name);
-  ExpressionPtr builtIn(std::span<const Operation* const> rows, bool noCrosstab = false);
-  ExpressionPtr aggregated(const Operation& row, std::vector<ExpressionPtr> arguments, bool noCrosstab);
-  std::optional<int> range(bool noCrosstab);
-  bool distinct(Aggregate& aggregate);
-  ExpressionPtr share(std::string_view ofEach);
-  ExpressionPtr caseOf();
-  ExpressionPtr tests(ResultType subject);
-  ExpressionPtr test();
-  ExpressionPtr external(const std::string& name);
-
-  Tokenizer& in_;
-  const Names& names_;
-  int error_ = 0, nesting_ = 0;
-};
+ExpressionPtr Parser::make(Expression node) {
+  int height = 0;
+  forEachChild(node, [&](const Expression& part) { height = std::max(height, part.height); });
+  node.height = height + 1;
+  if (node.height > greatestHeight) return fail(Message::invalidExpression);
+  return std::make_shared<const Expression>(std::move(node));
+}
 
 // The first row whose arguments fit.
 ExpressionPtr Parser::combine(std::string_view name, std::vector<ExpressionPtr> parts) {
@@ -112,7 +57,7 @@ ExpressionPtr Parser::operation(int least) {
     left = apply(*by, left);
     if (left && isNegated) left = combine("not", {left});
   }
-  return error_ ? nullptr : left;
+  return hasFailed() ? nullptr : left;
 }
 
 const Operator* Parser::operatorHere() {
@@ -129,7 +74,7 @@ const Operator* Parser::takeOperator(int least, bool& isNegated) {
   isNegated = takeWord("not");
   const Operator* found = operatorHere();
   if (isNegated && (!found || (found->opposite.empty() && found->precedence != testPrecedence))) {
-    fail(badExpression);
+    fail(Message::invalidExpression);
     return nullptr;
   }
   if (!found || found->precedence < least) {
@@ -147,37 +92,37 @@ ExpressionPtr Parser::apply(const Operator& by, ExpressionPtr left) {
   if (by.name == "in") return in(left);
   if (by.name == "between") return between(left);
   const ExpressionPtr right = operation(by.precedence + 1);
-  if (!right) return fail(missingOperand);
-  if (!by.opposite.empty() && left->type() != right->type()) return fail(typesDiffer);
+  if (!right) return fail(Message::invalidExpression);
+  if (!by.opposite.empty() && left->type() != right->type()) return fail(Message::expressionTypesDiffer);
   return combine(by.name, {left, right});
 }
 
 ExpressionPtr Parser::like(ExpressionPtr left) {
   std::vector<ExpressionPtr> parts{left, expression()};
-  if (!parts.back()) return fail(missingOperand);
+  if (!parts.back()) return fail(Message::invalidExpression);
   if (takeWord("escape")) {
     parts.push_back(expression());
-    if (!parts.back()) return fail(badExpression);
+    if (!parts.back()) return fail(Message::invalidExpression);
   }
   return combine("like", std::move(parts));
 }
 
 ExpressionPtr Parser::in(ExpressionPtr left) {
-  if (!in_.take(Tok::open)) return fail(badExpression);
+  if (!in_.take(Tok::open)) return fail(Message::invalidExpression);
   std::vector<ExpressionPtr> parts{left};
   do {
     parts.push_back(expression());
-    if (!parts.back() || parts.back()->type() != left->type()) return fail(badExpression);
+    if (!parts.back() || parts.back()->type() != left->type()) return fail(Message::invalidExpression);
   } while (takeSymbol(","));
-  if (!in_.take(Tok::close) || !(bitOf(left->type()) & comparable)) return fail(badExpression);
+  if (!in_.take(Tok::close) || !(bitOf(left->type()) & comparable)) return fail(Message::invalidExpression);
   return combine("in", std::move(parts));
 }
 
 ExpressionPtr Parser::between(ExpressionPtr left) {
   const ExpressionPtr low = operation(testPrecedence + 1);
-  if (!low || !takeWord("and")) return fail(badExpression);
+  if (!low || !takeWord("and")) return fail(Message::invalidExpression);
   const ExpressionPtr high = operation(testPrecedence + 1);
-  if (!high || left->type() != low->type() || !(bitOf(low->type()) & comparable)) return fail(badExpression);
+  if (!high || left->type() != low->type() || !(bitOf(low->type()) & comparable)) return fail(Message::invalidExpression);
   for (const Operation* row : operatorsNamed("between"))
     if (row->parameters->fits(low.get(), nullptr)) return make({row, {left, low, high}});  // a high bound of another type is null
   return nullptr;
@@ -186,11 +131,11 @@ ExpressionPtr Parser::between(ExpressionPtr left) {
 ExpressionPtr Parser::operand() {
   if (takeWord("not")) {
     const ExpressionPtr all = expression();  // all that follows
-    return all ? combine("not", {all}) : fail(wantsBoolean);
+    return all ? combine("not", {all}) : fail(Message::booleanExpected);
   }
   if (takeSymbol("-")) {
     const ExpressionPtr number = primary();
-    return number ? combine("negative", {number}) : fail(wantsNumber);
+    return number ? combine("negative", {number}) : fail(Message::numberExpected);
   }
   return primary();
 }
@@ -203,7 +148,7 @@ ExpressionPtr Parser::primary() {
       int number = 0;
       std::from_chars(token.text.data(), token.text.data() + token.text.size(), number);
       const bool original = in_.take(Tok::period).has_value();
-      if (original && !takeWord("original")) return fail(badColumn);
+      if (original && !takeWord("original")) return fail(Message::invalidColumnNumber);
       return column(names_.column(number), original);
     }
     case Tok::string:
@@ -214,7 +159,7 @@ ExpressionPtr Parser::primary() {
       in_.next();
       double value = 0;
       const auto read = std::from_chars(token.text.data(), token.text.data() + token.text.size(), value);
-      if (read.ec != std::errc()) return fail(badExpression);
+      if (read.ec != std::errc()) return fail(Message::invalidExpression);
       return make({.operation = &nodeOf("literal", ResultType::number), .value = value});
     }
     case Tok::date:
@@ -235,14 +180,14 @@ ExpressionPtr Parser::primary() {
 ExpressionPtr Parser::inParentheses() {
   in_.next();
   const ExpressionPtr inside = expression();
-  if (error_) return nullptr;
-  if (!in_.take(Tok::close)) return fail(missingParenthesis);
+  if (hasFailed()) return nullptr;
+  if (!in_.take(Tok::close)) return fail(Message::missingClosingParenthesis);
   return inside;
 }
 
 ExpressionPtr Parser::moment(DateKind kind, ResultType type) {
   const auto value = dateTimeParse(in_.next().text, kind);
-  return value ? make({.operation = &nodeOf("literal", type), .moment = *value}) : fail(badExpression);
+  return value ? make({.operation = &nodeOf("literal", type), .moment = *value}) : fail(Message::invalidExpression);
 }
 
 ExpressionPtr Parser::word() {
@@ -250,10 +195,10 @@ ExpressionPtr Parser::word() {
   const std::string name = mbcs::lower(token.text);
   const bool isCall = in_.peek().kind == Tok::open;
   ExpressionPtr found = isCall ? nullptr : column(name);
-  if (!found && !error_ && !isCall) found = computedField(std::string_view(name).substr(0, name.find('.')));
-  if (!found && !error_ && !isCall) found = retrievalArgument(name);
-  if (!found && !error_) found = call(name);
-  if (!found && !error_ && !isCall) in_.back(token);
+  if (!found && !hasFailed() && !isCall) found = computedField(std::string_view(name).substr(0, name.find('.')));
+  if (!found && !hasFailed() && !isCall) found = retrievalArgument(name);
+  if (!found && !hasFailed()) found = call(name);
+  if (!found && !hasFailed() && !isCall) in_.back(token);
   return found;
 }
 
@@ -292,12 +237,12 @@ ExpressionPtr Parser::column(std::optional<Names::Column> column, bool original)
       type = ResultType::time;
       break;
     default:
-      return fail(badColumn);
+      return fail(Message::invalidColumnNumber);
   }
   int offset = 0;
   if (takeSymbol("[")) {
     const auto rows = in_.takeSigned(true);
-    if (!rows || std::fabs(*rows) > INT_MAX || !takeSymbol("]")) return fail(badColumn);
+    if (!rows || std::fabs(*rows) > INT_MAX || !takeSymbol("]")) return fail(Message::invalidColumnNumber);
     offset = int(*rows);
   }
   return make({.operation = &nodeOf("column", type), .index = column->number, .rowOffset = offset, .original = original});
@@ -319,166 +264,6 @@ ExpressionPtr Parser::retrievalArgument(std::string_view name) {
   return make({.operation = &nodeOf("argument", types[type >= 1 && type <= 5 ? type : 0]), .index = index});
 }
 
-ExpressionPtr Parser::call(const std::string& name) {
-  const auto rows = functionsNamed(name);
-  const bool isRefused = std::ranges::count(refusedFunctions, name);
-  const bool isCase = name == "case", isPercent = name == "percent", isRunningPercent = name == "cumulativepercent" || name == "cumpct";
-  if (rows.empty() && !isRefused && !isCase && !isPercent && !isRunningPercent) return external(name);
-  if (!in_.take(Tok::open)) return fail(missingOpening);
-  ExpressionPtr result;
-  if (isCase)
-    result = caseOf();
-  else if (isPercent || isRunningPercent)
-    result = share(isPercent ? "" : "cumulativesum");
-  else if (!isRefused)
-    result = builtIn(rows);
-  if (!result) return fail(badArgument);
-  return in_.take(Tok::close) ? result : fail(missingClosing);
-}
-
-// Each argument leaves those rows that it fits.
-ExpressionPtr Parser::builtIn(std::span<const Operation* const> named, bool noCrosstab) {
-  std::vector<const Operation*> rows(named.begin(), named.end());
-  std::vector<ExpressionPtr> arguments;
-  const auto mayEnd = [&](const Operation* row) { return row->least <= int(arguments.size()); };
-  while (std::ranges::any_of(rows, [&](const Operation* row) { return row->most > int(arguments.size()); })) {
-    const bool isMore = arguments.empty() ? in_.peek().kind != Tok::close : takeSymbol(",");
-    if (!isMore && std::ranges::any_of(rows, mayEnd)) break;
-    if (!isMore && !arguments.empty()) return fail(missingComma);
-    const ExpressionPtr argument = expression();
-    if (error_) return nullptr;
-    const std::size_t place = arguments.size();
-    const Expression* before = place ? arguments.back().get() : nullptr;
-    int error = 0;
-    std::erase_if(rows, [&](const Operation* row) {
-      if (int(place) < row->most && row->parameters[place].fits(argument.get(), before)) return false;
-      const int wanted = int(place) < row->most ? row->parameters[place].error : badArgument;
-      error = error && error != wanted ? int(badArgument) : wanted;
-      return true;
-    });
-    if (rows.empty()) return fail(error);
-    arguments.push_back(argument);
-  }
-  const Operation& row = **std::ranges::find_if(rows, mayEnd);
-  return row.isAggregate ? aggregated(row, std::move(arguments), noCrosstab) : make({&row, std::move(arguments)});
-}
-
-ExpressionPtr Parser::aggregated(const Operation& row, std::vector<ExpressionPtr> arguments, bool noCrosstab) {
-  const auto aggregate = std::make_shared<Aggregate>();
-  aggregate->code = row.code;
-  arguments.resize(3);
-  aggregate->argument = arguments[0], aggregate->order = arguments[1], aggregate->position = arguments[2];
-  if (hasAggregate(aggregate->order ? *aggregate->order : *aggregate->argument)) return fail(nestedAggregate);
-  const auto over = range(noCrosstab);
-  if (!over) return nullptr;
-  aggregate->range = *over;
-  if (takeWord("distinct") ? !distinct(*aggregate) : in_.peek().kind == Tok::word) return fail(badArgument);
-  return make({.operation = &row, .aggregate = aggregate});
-}
-
-std::optional<int> Parser::range(bool noCrosstab) {
-  if (in_.peek().kind != Tok::word) return Aggregate::all;
-  const auto wrong = [&](int error) -> std::optional<int> { return fail(error), std::nullopt; };
-  if (!takeWord("for")) return wrong(badExpression);
-  if (takeWord("all")) return Aggregate::all;
-  if (takeWord("page")) return Aggregate::page;
-  if (noCrosstab && takeWord("crosstab")) return wrong(noCrosstabPercent);
-  if (takeWord("graph") || takeWord("crosstab") || takeWord("object")) return Aggregate::object;
-  takeWord("group");
-  const auto level = in_.take(Tok::integer);
-  if (!level) return wrong(badExpression);
-  int number = 0;
-  std::from_chars(level->text.data(), level->text.data() + level->text.size(), number);
-  return number >= 1 && number <= names_.groupCount() ? std::optional(number - 1) : wrong(badGroupLevel);
-}
-
-bool Parser::distinct(Aggregate& aggregate) {
-  aggregate.isDistinct = true;
-  if (in_.peek().kind == Tok::close) return true;
-  do {
-    aggregate.distinct.push_back(expression());
-    if (!aggregate.distinct.back() || !(bitOf(aggregate.distinct.back()->type()) & comparable)) return false;
-  } while (takeSymbol(","));
-  return true;
-}
-
-// PERCENT: each value, or the sum so far, divided by the sum of all.
-ExpressionPtr Parser::share(std::string_view ofEach) {
-  const ExpressionPtr sum = builtIn(functionsNamed("sum"), ofEach.empty());
-  if (!sum || (!ofEach.empty() && sum->aggregate->isDistinct)) return nullptr;
-  if (ofEach.empty()) return combine("/", {sum->aggregate->argument, sum});
-  const Operation& running = *functionsNamed(ofEach).front();
-  const auto soFar = std::make_shared<Aggregate>(*sum->aggregate);
-  soFar->code = running.code;
-  return combine("/", {make({.operation = &running, .aggregate = soFar}), sum});
-}
-
-ExpressionPtr Parser::caseOf() {
-  const ExpressionPtr subject = expression();
-  if (!subject || !takeWord("when")) return nullptr;
-  std::vector<ExpressionPtr> parts{subject};
-  ResultType type = ResultType::unknown;
-  const auto addResult = [&] {
-    parts.push_back(expression());
-    if (!parts.back()) return false;
-    if (parts.size() == 3) type = parts.back()->type();
-    return parts.back()->type() == type;
-  };
-  do {
-    parts.push_back(tests(subject->type()));
-    if (!parts.back() || !takeWord("then") || !addResult()) return nullptr;
-  } while (takeWord("when"));
-  if (takeWord("else") && !addResult()) return nullptr;
-  return bitOf(type) & comparable ? make({&nodeOf("case", type), std::move(parts)}) : nullptr;
-}
-
-ExpressionPtr Parser::tests(ResultType subject) {
-  Expression list{&nodeOf("tests", ResultType::unknown)};
-  std::optional<ResultType> type;
-  do {
-    list.parts.push_back(test());
-    if (!list.parts.back()) return fail(badExpression);
-    const Expression& item = *list.parts.back();
-    const ResultType found = item.type() == ResultType::unknown ? item.parts[0]->type() : item.type();
-    if (found != type.value_or(found)) return fail(badExpression);
-    type = found;
-  } while (takeSymbol(","));
-  return *type == subject ? make(std::move(list)) : nullptr;
-}
-
-ExpressionPtr Parser::test() {
-  if (takeWord("is")) {
-    const Operator* by = operatorHere();
-    if (!by || by->opposite.empty()) return nullptr;
-    in_.next();
-    const ExpressionPtr value = expression();
-    return value ? make({&nodeOf(by->name, ResultType::unknown), {value}}) : nullptr;
-  }
-  const ExpressionPtr low = expression();
-  if (!low || !takeWord("to")) return low;
-  const ExpressionPtr high = expression();
-  return high && high->type() == low->type() ? make({&nodeOf("to", ResultType::unknown), {low, high}}) : nullptr;
-}
-
-ExpressionPtr Parser::external(const std::string& name) {
-  const HostContext* host = names_.host();
-  if (!host || !host->findFunction || !in_.take(Tok::open)) return nullptr;
-  std::vector<ExpressionPtr> arguments;
-  while (in_.peek().kind != Tok::close) {
-    if (!arguments.empty() && !takeSymbol(",")) return fail(missingClosing);
-    arguments.push_back(expression());
-    if (!arguments.back()) return fail(missingClosing);
-  }
-  in_.next();
-  const ExtFunction* function = host->findFunction(name, hostTypes(arguments));
-  if (!function) return nullptr;
-  const auto type = resultOf(function->result);
-  if (!type) return fail(badArgument);
-  return make({.operation = &nodeOf("external", *type), .parts = std::move(arguments), .name = name});
-}
-
-}  // namespace
-
 Parsed readExpression(Tokenizer& in, const Names& names) {
   Parser parser(in, names);
   ExpressionPtr expression = parser.expression();
@@ -488,7 +273,7 @@ Parsed readExpression(Tokenizer& in, const Names& names) {
 Parsed parseExpression(std::string_view text, const Names& names) {
   Tokenizer in(text);
   Parsed parsed = readExpression(in, names);
-  if (!parsed.error && in.peek().kind != Tok::end) return {nullptr, badExpression};
+  if (parsed.error == noError && in.peek().kind != Tok::end) return {nullptr, Message::invalidExpression};
   return parsed;
 }
 

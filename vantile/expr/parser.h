@@ -28,10 +28,11 @@ class Names {  // what words stand for; all come in lower case
   virtual const vm::HostContext* host() const = 0;
 };
 std::unique_ptr<Names> namesOf(const VnInstance& vantile);  // as they are now
+constexpr Message noError{};
 struct Parsed {
   ExpressionPtr expression{};
-  int error{};
-};  // error: a message id; neither: an empty text, an unknown external function
+  Message error = noError;
+};  // neither: an empty text, an unknown external function
 Parsed parseExpression(std::string_view text, const Names& names);
 Parsed readExpression(Tokenizer& in, const Names& names);  // as far as it goes; the rest stays in `in`
 

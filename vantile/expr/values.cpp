@@ -13,7 +13,7 @@ constexpr bool hasConstant(AttrKind kind) { return kind < AttrKind::number; }
 
 struct Wanted {
   unsigned types;
-  int error;
+  Message error;
 };
 Wanted wantedBy(AttrKind kind) {
   switch (kind) {
@@ -21,33 +21,33 @@ Wanted wantedBy(AttrKind kind) {
     case AttrKind::across:
     case AttrKind::down:
     case AttrKind::number:
-      return {bitOf(ResultType::number), wantsNumber};
+      return {bitOf(ResultType::number), Message::numberExpected};
     case AttrKind::boolean:
     case AttrKind::condition:
-      return {bitOf(ResultType::boolean), wantsBoolean};
+      return {bitOf(ResultType::boolean), Message::booleanExpected};
     case AttrKind::text:
     case AttrKind::format:
     case AttrKind::pointer:
-      return {bitOf(ResultType::text), wantsText};
+      return {bitOf(ResultType::text), Message::stringExpected};
     case AttrKind::dateTime:
-      return {bitOf(ResultType::date), wantsDate};
+      return {bitOf(ResultType::date), Message::dateTimeExpected};
     default:
-      return {~bitOf(ResultType::unknown), wantsBitmap};
+      return {~bitOf(ResultType::unknown), Message::bitmapExpected};
   }
 }
 
 // Reads the constant; the error when it does not suit its kind.
-int readConstant(AttrKind kind, AttrValue& value) {
+Message readConstant(AttrKind kind, AttrValue& value) {
   const std::string_view constant = value.constant();
   if (kind == AttrKind::boolean) {
     const std::string word = mbcs::lower(constant);
     value.number = word == "yes" || word == "true" || word == "1";
   } else if (kind <= AttrKind::down) {
     const auto number = toDouble(constant);
-    if (!number) return wantsNumber;
+    if (!number) return Message::numberExpected;
     value.number = toInt(*number);
   }
-  return 0;
+  return noError;
 }
 
 Parsed parseList(std::string_view text, const Names& names) {
@@ -57,16 +57,16 @@ Parsed parseList(std::string_view text, const Names& names) {
   while (in.peek().kind != Tok::end) {
     const std::size_t begin = in.position();
     Parsed item = readExpression(in, names);
-    if (item.error) return item;
-    if (!item.expression) return {nullptr, badExpression};
-    if (!(bitOf(item.expression->type()) & allowed)) return {nullptr, wantsBitmap};
+    if (item.error != noError) return item;
+    if (!item.expression) return {nullptr, Message::invalidExpression};
+    if (!(bitOf(item.expression->type()) & allowed)) return {nullptr, Message::bitmapExpected};
     const std::string_view source = trimBoth(in.slice(begin, in.position()));
     list.height = std::max(list.height, item.expression->height + 2);
     list.parts.push_back(std::make_shared<const Expression>(Expression{.operation = &nodeOf("item", item.expression->type()),
                                                                        .parts = {item.expression},
                                                                        .name = std::string(source),
                                                                        .height = item.expression->height + 1}));
-    if (!in.take(Tok::symbol, ",") && in.peek().kind != Tok::end) return {nullptr, badExpression};
+    if (!in.take(Tok::symbol, ",") && in.peek().kind != Tok::end) return {nullptr, Message::invalidExpression};
   }
   return {list.parts.empty() ? nullptr : std::make_shared<const Expression>(std::move(list))};
 }
@@ -102,23 +102,23 @@ std::optional<std::vector<std::pair<std::string, bool>>> columnKeys(std::string_
 }  // namespace
 
 std::shared_ptr<const AttrValue> Values::share(AttrKind kind, std::string source) {
-  const auto [place, isNew] = shared_.try_emplace({kind, std::move(source)});
+  const auto [place, isNew] = shared_[std::size_t(kind)].try_emplace(std::move(source));
   if (!isNew) return place->second;
-  const std::string& text = place->first.second;
+  const std::string& text = place->first;
   const auto value = place->second = std::make_shared<AttrValue>(AttrValue{.source = text});
   bool isExpression = true;
-  int error = 0;
+  Message error = noError;
   if (hasConstant(kind)) {
     value->constantSize = std::min(text.find('\t'), text.size());
     isExpression = value->constantSize < text.size();
     error = readConstant(kind, *value);
   }
-  if (isExpression || error) open_.push_back({kind, value, error});
+  if (isExpression || error != noError) open_.push_back({kind, value, error});
   return value;
 }
 
 std::shared_ptr<const AttrValue> Values::share(AttrKind kind, std::string source, ExpressionPtr compiled) {
-  auto& value = shared_[{kind, source}];
+  auto& value = shared_[std::size_t(kind)][source];
   if (!value) value = std::make_shared<AttrValue>(AttrValue{.source = std::move(source)});
   if (!value->expression) value->expression = std::move(compiled);
   return value;
@@ -134,7 +134,7 @@ bool Values::compile(const Names& names) {
     Parsed parsed = parseFor(open.kind, text, names);
     open.error = parsed.error;
     value.expression = std::move(parsed.expression);
-    return !open.error;
+    return open.error == noError;
   };
   std::size_t before;
   do {
@@ -146,7 +146,7 @@ bool Values::compile(const Names& names) {
   return open_.empty();
 }
 
-int Values::error() const { return open_.empty() ? 0 : open_.front().error; }
+Message Values::error() const { return open_.empty() ? noError : open_.front().error; }
 
 void Values::giveUp() {
   for (const Open& open : open_) {

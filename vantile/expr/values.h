@@ -1,11 +1,10 @@
 #pragma once
 
-#include <map>
 #include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
-#include <utility>
+#include <unordered_map>
 #include <vector>
 
 #include "vantile/expr/parser.h"
@@ -19,17 +18,17 @@ class Values {  // makes attribute values of texts: equal texts one value, expre
   std::shared_ptr<const AttrValue> share(AttrKind kind, std::string source);
   std::shared_ptr<const AttrValue> share(AttrKind kind, std::string source, ExpressionPtr compiled);
   bool compile(const Names& names);  // again and again while one more compiles; false: some text is wrong
-  int error() const;                 // of the first wrong text
+  Message error() const;             // of the first wrong text
   void giveUp();                     // what is wrong takes the default of its kind and keeps its source
 
  private:
   struct Open {
     AttrKind kind;
     std::shared_ptr<AttrValue> value;
-    int error = 0;
+    Message error = noError;
   };
-  std::map<std::pair<AttrKind, std::string>, std::shared_ptr<AttrValue>, std::less<>> shared_;
-  std::vector<Open> open_;  // as they came
+  std::unordered_map<std::string, std::shared_ptr<AttrValue>> shared_[std::size_t(AttrKind::list) + 1];  // by source, a map for each kind
+  std::vector<Open> open_;                                                                               // as they came
 };
 std::optional<VnSortList> parseSort(Values& values, std::string_view text, const Names& names);  // "dept A, sal * 2 D", "a Ab A"
 

@@ -70,14 +70,14 @@ TEST_F(AttributeTest, WrongTextsFailAndTakeTheirDefault) {
     AttrKind kind;
     const char* source;
     int error;
-  } cases[] = {{AttrKind::integer, "wide", 25},          {AttrKind::integer, "1\tname", 25},   {AttrKind::text, "a\tqty", 26},
-               {AttrKind::condition, "qty", 23},         {AttrKind::dateTime, "\tstart", 24},  {AttrKind::any, "nobody + 1", 8},
-               {AttrKind::list, "qty, bitmap('a')", 29}, {AttrKind::boolean, "1\tqty > ", 17}, {AttrKind::list, "qty qty", 8}};
+  } cases[] = {{AttrKind::integer, "wide", 25},          {AttrKind::integer, "1\tname", 25},  {AttrKind::text, "a\tqty", 26},
+               {AttrKind::condition, "qty", 23},         {AttrKind::dateTime, "\tstart", 24}, {AttrKind::any, "nobody + 1", 8},
+               {AttrKind::list, "qty, bitmap('a')", 29}, {AttrKind::boolean, "1\tqty > ", 8}, {AttrKind::list, "qty qty", 8}};
   for (const auto& [kind, source, error] : cases) {
     Values wrong;
     const VnAttr attr(wrong.share(kind, source));
     EXPECT_FALSE(wrong.compile(*namesOf(sample.vantile))) << source;
-    EXPECT_EQ(wrong.error(), error) << source;
+    EXPECT_EQ(int(wrong.error()), error) << source;
     wrong.giveUp();
     EXPECT_TRUE(wrong.compile(*namesOf(sample.vantile)));
     Evaluation at(sample.vantile, 0);

@@ -150,6 +150,7 @@ TEST(Compiler, DefaultsFollowTheColumn) {
   const Compiled compiled = compile(
       at("column(id=1 @) column(id=3 @) column(id=4 @) compute(name=c band=detail @ expression=\"b + 1\") compute(name=ct band=detail @ "
          "expression=\"t\")"
+         "compute(name=cd band=detail @ expression=\"d\") compute(name=day band=detail @ expression=\"today()\")"
          "column(name=box id=2 @ checkbox.text=\"Yes/No\" checkbox.on=\"Y\" checkbox.off=\"N\") column(name=lim id=1 @ edit.limit=40000)"));
   ASSERT_TRUE(compiled.vantile);
   EXPECT_EQ(object<VnColumnObject>(compiled, "a").format->source, "[general]");
@@ -157,6 +158,8 @@ TEST(Compiler, DefaultsFollowTheColumn) {
   EXPECT_EQ(object<VnColumnObject>(compiled, "d").format->source, "[shortdate] [time]");
   EXPECT_EQ(object<VnCompute>(compiled, "c").format->source, "[general]");
   EXPECT_EQ(object<VnCompute>(compiled, "ct").format->source, "[time]");
+  EXPECT_EQ(object<VnCompute>(compiled, "cd").format->source, "[shortdate] [time]");
+  EXPECT_EQ(object<VnCompute>(compiled, "day").format->source, "[general]");
   EXPECT_EQ(compiled.vantile->table->columns[1].values, "Yes//No\tY/Yes//No\tN");
   EXPECT_EQ(std::get<VnEdit>(object<VnColumnObject>(compiled, "lim").style).limit, 32000);
   EXPECT_EQ(object<VnCompute>(compiled, "ct").computeId, object<VnCompute>(compiled, "c").computeId + 1);
@@ -189,6 +192,23 @@ TEST(Compiler, ReadsRowsOfEveryType) {
   EXPECT_TRUE(std::holds_alternative<std::monostate>(rows[1][0]) && std::holds_alternative<std::monostate>(rows[1][2]));
   EXPECT_EQ(std::get<VnDateTime>(rows[1][3]).hour, 10);
   EXPECT_EQ(std::get<std::string>(rows[2][0]), "last");
+}
+
+TEST(Compiler, CrosstabTextsMayComeInAnyOrder) {
+  const Compiled compiled = compileSyntax("release 8; table(crosstabdata(2)=\"c\" crosstabdata(0)=\"a\" crosstabdata=\"b\")");
+  ASSERT_TRUE(compiled.vantile);
+  EXPECT_EQ(compiled.vantile->table->crosstabData, (std::vector<std::string>{"b", "", "c"}));  // an index counts until the next one
+}
+
+TEST(Compiler, UpdateArgumentsKnowTheirColumns) {
+  const Compiled compiled = compileSyntax(
+      "release 8; table(column=(compute=\"1\" name=gone) column=(type=long name=a dbname=\"t.a\") column=(type=long name=b dbname=\"t.a\")"
+      "insert.method=\"p\" insert.method.arguments=((\"x\", COLUMN=(\"t.a\", NEW, IN)), (\"y\", COMPUTE=(\"a\")), (\"z\", COLUMN=(\"a\", "
+      "ORIG, OUT))))");
+  ASSERT_TRUE(compiled.vantile);
+  std::vector<int> columns;
+  for (const VnUpdateArgument& argument : compiled.vantile->table->insertMethod.arguments) columns.push_back(argument.column);
+  EXPECT_EQ(columns, (std::vector{2, 0, 1}));  // of two columns with a name the last
 }
 
 TEST(Compiler, HeadersAndGroupsStandInOrder) {

@@ -168,6 +168,14 @@ std::optional<int> readInteger(vm::Tokenizer& in) {
   return int(std::clamp(*number, double(INT_MIN), double(INT_MAX)));
 }
 
+void bindToColumns(std::vector<VnUpdateArgument>& arguments, const VnTable& table) {
+  for (VnUpdateArgument& argument : arguments)
+    for (std::size_t i = 0; argument.kind == columnArgument && i < table.columns.size(); ++i) {
+      const VnColumn& column = table.columns[i];
+      if (column.dbName == argument.source || column.name == argument.source) argument.column = int(i + 1);  // the last one counts
+    }
+}
+
 bool read(Reading& from, const Entry&, VnBand*& band) {
   const auto name = from.in.take(Tok::word);
   if (!name) return false;
@@ -334,13 +342,18 @@ std::string show(const VnInstance&, const Entry&, const std::vector<VnRetrieveAr
   std::string text;
   for (const VnRetrieveArgument& argument : arguments) {
     const int type = argument.type + (argument.list ? listArgument : 0);
-    text.append(text.empty() ? "(" : ", ").append("(" + inQuotes(argument.name) + ", ").append(wordFor(argumentTypes, type)).append(")");
+    text.append(text.empty() ? "(" : ", ")
+        .append("(\"" + escape(argument.name, "\"~") + "\", ")
+        .append(wordFor(argumentTypes, type))
+        .append(")");
   }
   return text.empty() ? text : text + ")";
 }
 
 bool read(Reading& from, const Entry&, std::vector<VnUpdateArgument>& arguments) {
-  return readList(from.in, [&] { return readUpdateArgument(from, arguments.emplace_back()); });
+  if (!readList(from.in, [&] { return readUpdateArgument(from, arguments.emplace_back()); })) return false;
+  if (!from.whole) bindToColumns(arguments, *from.vantile.table);  // else its columns are not complete yet
+  return true;
 }
 std::string show(const VnInstance&, const Entry&, const std::vector<VnUpdateArgument>& arguments) {
   std::string text;

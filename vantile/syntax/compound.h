@@ -11,7 +11,8 @@ namespace vn {
 
 using Entry = PropertyTable::Entry;
 
-std::optional<int> readInteger(vm::Tokenizer& in);  // -5, (5), 5
+std::optional<int> readInteger(vm::Tokenizer& in);                                   // -5, (5), 5
+void bindToColumns(std::vector<VnUpdateArgument>& arguments, const VnTable& table);  // finds the numbers of the columns that they name
 
 bool read(Reading& from, const Entry& property, VnBand*& band);
 bool read(Reading& from, const Entry& property, VnColumnNumber& column);

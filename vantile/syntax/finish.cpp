@@ -4,6 +4,7 @@
 #include "vantile/expr/parser.h"
 #include "vantile/record/objects.h"
 #include "vantile/record/table.h"
+#include "vantile/syntax/compound.h"
 #include "vantile/syntax/objects.h"
 #include "vantile/syntax/sourcenames.h"
 
@@ -117,6 +118,9 @@ void finish(VnInstance& vantile, Values& values) {
   numberGroups(vantile);
   std::vector<std::string> sourceNames = sourceNamesFor(vantile);
   convertComputedColumns(vantile);
+  if (VnTable* table = vantile.table.get())
+    for (VnUpdateMethod* method : {&table->insertMethod, &table->deleteMethod, &table->updateMethod})
+      bindToColumns(method->arguments, *table);
   values.compile(*namesOf(vantile));
   for (std::size_t i = 0; i < sourceNames.size(); ++i) vantile.table->columns[i].name = std::move(sourceNames[i]);
   const auto names = namesOf(vantile);

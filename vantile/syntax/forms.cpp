@@ -141,12 +141,12 @@ bool isQuoted(const Entry& property) {
   });
 }
 
-std::string escape(std::string_view text) {
-  if (text.find_first_of("\"\\~") == std::string_view::npos) return std::string(text);
+std::string escape(std::string_view text, std::string_view marks) {
+  if (text.find_first_of(marks) == std::string_view::npos) return std::string(text);
   std::string escaped;
   for (std::size_t at = 0; at < text.size();) {
     const std::size_t size = mbcs::charSize(text, at);
-    if (size == 1 && (text[at] == '"' || text[at] == '\\' || text[at] == '~')) escaped += '~';
+    if (size == 1 && marks.find(text[at]) != std::string_view::npos) escaped += '~';
     escaped += text.substr(at, size);
     at += size;
   }

@@ -23,10 +23,13 @@ struct Reading {
   int index = 0;                   // which text of a list is set: crosstabdata(2)=
 };
 bool readProperty(Reading& from, const PropertyTable::Entry& property, Record* record);  // null: read and dropped
-std::optional<std::string> showProperty(const VnInstance& vantile, const PropertyTable::Entry& property,
-                                        const Record& record);                // without quotes; nothing: it has none
-bool isStandard(const PropertyTable::Entry& property, const Record& record);  // a number, switch or choice that has its default value
+
+// Without quotes; nothing: it has none.
+std::optional<std::string> showProperty(const VnInstance& vantile, const PropertyTable::Entry& property, const Record& record);
 bool isQuoted(const PropertyTable::Entry& property);
-std::string escape(std::string_view text);  // as it stands between double quotes
+bool isStandard(const PropertyTable::Entry& property, const Record& record);  // a number, switch or choice that has its default value
+
+// As a text stands between double quotes: a tilde before each mark.
+std::string escape(std::string_view text, std::string_view marks = "\"\\~");
 
 }  // namespace vn

@@ -81,9 +81,17 @@ const char* formatFor(VnValueType type) {
   return type == VnValueType::time ? "[time]" : type == VnValueType::dateTime ? "[shortdate] [time]" : "[general]";
 }
 
-VnValueType typeOf(const AnyAttr& expression) {
-  const ResultType type = expression && expression->expression ? expression->expression->type() : ResultType::unknown;
-  return type == ResultType::time ? VnValueType::time : type == ResultType::date ? VnValueType::dateTime : VnValueType::character;
+bool isDay(const VnInstance& vantile, const Expression& date) {  // without a time
+  const std::string_view name = date.operation->name;
+  if (name == "column") return vantile.table->columns[date.index - 1].type.type == VnValueType::date;
+  return name == "date" || name == "today" || name == "relativedate";
+}
+
+VnValueType typeOf(const VnInstance& vantile, const AnyAttr& shown) {
+  const Expression* expression = shown->expression.get();
+  const ResultType type = expression ? expression->type() : ResultType::unknown;
+  if (type == ResultType::time) return VnValueType::time;
+  return type == ResultType::date && !isDay(vantile, *expression) ? VnValueType::dateTime : VnValueType::none;
 }
 
 }  // namespace
@@ -136,7 +144,7 @@ void addDefaultFormats(Values& values, const VnInstance& vantile, VnObject& obje
     if (!format) format = FormatAttr(values.share(AttrKind::format, formatFor(type)));
   };
   if (auto* column = cast<VnColumnObject>(&object)) add(column->format, vantile.table->columns[column->column.value - 1].type.type);
-  if (auto* compute = cast<VnCompute>(&object)) add(compute->format, typeOf(compute->expression));
+  if (auto* compute = cast<VnCompute>(&object)) add(compute->format, typeOf(vantile, compute->expression));
 }
 
 }  // namespace vn

@@ -33,7 +33,7 @@ detail(height=120 color="0	if(salary > 10, 255, 0)"  height.autosize=yes)
 table(column=(type=long key=yes identity=yes update=yes updatewhereclause=no criteria.dialog=yes name=emp_id dbname="emp.id"  )
 column=(type=char(30) update=yes updatewhereclause=yes validation="len(name) > 0" validationmsg="'Give a ~~ name'" initial="none" name=name dbname="emp.name" 
  values="Miller	M/Smith//Sons	S"  )
-column=(type=decimal(2) updatewhereclause=yes name=salary dbname="emp.~"salary~""  )
+column=(type=decimal(2) updatewhereclause=yes name=salary dbname="emp.~"sal\ary~""  )
 column=(type=date updatewhereclause=yes name=note dbname=""  )
  retrieve="SELECT id, name, salary FROM emp WHERE dept = :dept AND note <> ':none'"
   language="en"
@@ -122,6 +122,29 @@ compute(name=c1 lineremove=no multiline=no width.autosize=no format="0" expressi
   const std::string once = written(text);
   EXPECT_LT(once.find("compute(name=c1"), once.find("compute(name=c2"));  // fields come back in reverse order
   EXPECT_EQ(written(once), text);
+}
+
+TEST(Syntax, OneSourceOfRowsCounts) {
+  const std::pair<std::string_view, std::string_view> cases[] = {
+      {"unbound=\"\"", " unbound = \"yes\"\r\n "},
+      {"unbound=\"yes\" procedure=\"p\"", " procedure=\"p\"\r\n "},
+      {"procedure=\"p\" retrieve=\"select 1\"", " retrieve=\"select 1\"\r\n "},
+  };
+  for (const auto& [source, expected] : cases)
+    EXPECT_NE(written("release 8; table(" + std::string(source) + ")").find("table(" + std::string(expected) + ")"), std::string::npos)
+        << source;
+}
+
+TEST(Syntax, DroppedColumnsAreLeftOut) {
+  const Compiled compiled = compileSyntax(
+      "release 8; table(column=(type=long name=a dbname=\"a\") column=(type=long name=b dbname=\"b\"))"
+      "column(id=1 x=\"1\" y=\"1\" width=\"1\" height=\"1\") column(id=2 x=\"1\" y=\"1\" width=\"1\" height=\"1\")");
+  compiled.vantile->table->columns[0].dropped = true;
+  const Compiled again = compileSyntax(writeSyntax(*compiled.vantile));
+  ASSERT_TRUE(again.vantile);
+  EXPECT_EQ(again.vantile->table->columns.size(), 1u);
+  EXPECT_FALSE(again.vantile->find("a"));
+  EXPECT_EQ(dynamic_cast<VnColumnObject&>(*again.vantile->find("b")).column.value, 1);
 }
 
 // Gives every property that is written a value other than its default.

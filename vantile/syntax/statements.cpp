@@ -62,22 +62,16 @@ bool readGroup(Reading& from, int) {
   return true;
 }
 
-void bindToColumns(std::vector<VnUpdateArgument>& arguments, const std::vector<VnColumn>& columns) {  // the last that fits
-  for (VnUpdateArgument& argument : arguments)
-    for (std::size_t i = 0; i < columns.size(); ++i)
-      if (!argument.source.empty() && !argument.expression && (columns[i].dbName == argument.source || columns[i].name == argument.source))
-        argument.column = int(i + 1);
-}
-
 bool readTable(Reading& from, int) {
   if (from.vantile.table) return false;
   auto table = std::make_unique<VnTable>();
-  if (!readProperties(from, tableProperties(), *table) || table->columns.size() > maxColumns) return false;
-  if (!table->retrieve.empty()) table->procedure.clear();
+  const auto given = readProperties(from, tableProperties(), *table);
+  if (!given || table->columns.size() > maxColumns) return false;
+  if (!table->retrieve.empty()) table->procedure.clear();  // of several sources one counts
+  const bool isUnbound = wasGiven(tableProperties(), *given, "unbound") && table->retrieve.empty() && table->procedure.empty();
+  table->unbound = isUnbound ? "yes" : "";
   for (const std::string* text : {&table->retrieve, &table->procedure})
     if (!argumentReferences(*text, table->arguments)) return false;
-  for (VnUpdateMethod* method : {&table->insertMethod, &table->deleteMethod, &table->updateMethod})
-    bindToColumns(method->arguments, table->columns);
   from.vantile.table = std::move(table);
   return true;
 }

@@ -57,11 +57,12 @@ void writeProperties(std::string& out, const VnInstance& vantile, const Property
     if (!isAlways && isStandard(property, record)) continue;
     const auto value = showProperty(vantile, property, record);
     if (!value && !isAlways) continue;
+    const std::string_view marks = options.is(options::bareBackslash) ? "\"~" : "\"\\~";
     for (const char* form = options.as; *form; ++form) {
       if (*form == '@')
         out += property.name;
       else if (*form == '%' && isQuoted(property))
-        out.append("\"").append(escape(value.value_or(""))).append("\"");
+        out.append("\"").append(escape(value.value_or(""), marks)).append("\"");
       else if (*form == '%')
         out += value.value_or("");
       else

@@ -27,13 +27,13 @@ constexpr PropertyOf<VnGroup> groupList[] = {
     {"by", &VnGroup::by, required},
     {lookProperties, part<&VnGroup::header>, "header."},
     {lookProperties, part<&VnGroup::trailer>, "trailer."},
-    {"sort", &VnGroup::sort, as(" @=%")},
+    {"sort", &VnGroup::sort, as(" @=%") | bareBackslash},
     {"newpage", &VnGroup::newPage},
     {"resetpagecount", &VnGroup::resetPageCount},
 };
 
 constexpr PropertyOf<VnInstance> sparseList[] = {
-    {"names", &VnInstance::sparseNames, required | unlisted | as("@=%")},
+    {"names", &VnInstance::sparseNames, required | unlisted | as("@=%") | bareBackslash},
 };
 
 const PropertyTable& bandProperties(VnBand::Kind kind) {

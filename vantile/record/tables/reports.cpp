@@ -18,7 +18,7 @@ constexpr PropertyOf<VnCrosstab> crosstabProperties[] = {
     {"columns", &VnCrosstab::columns, crosstabs},
     {"rows", &VnCrosstab::rows, crosstabs},
     {"values", &VnCrosstab::values, crosstabs},
-    {"sourcenames", &VnCrosstab::sourceNames, unlisted | crosstabs | as("@ = % ")},
+    {"sourcenames", &VnCrosstab::sourceNames, unlisted | crosstabs | bareBackslash | as("@ = % ")},
     {"crosstabonly", &VnCrosstab::crosstabOnly, unlisted | always},
     {"band", &VnCrosstab::band, unlisted | as(" @=foreground ")},
 };

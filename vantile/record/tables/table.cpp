@@ -28,7 +28,7 @@ constexpr PropertyOf<VnColumn> columnList[] = {
     {"validationmsg", &VnColumn::validationMessage},
     {"initial", &VnColumn::initial},
     {"name", &VnColumn::name, word},
-    {"dbname", &VnColumn::dbName, always | fromDatabase},
+    {"dbname", &VnColumn::dbName, always | fromDatabase | bareBackslash},
     {"values", &VnColumn::values, editWindows | as("\r\n @=% ") | when(hasOwnValues)},
     {"id", &VnColumn::id, ignored | hidden},
 };
@@ -62,7 +62,7 @@ constexpr PropertyOf<VnTable> tableList[] = {
     {"retrieve.asneeded", &VnTable::retrieveAsNeeded, as(" @=%\r\n ")},
     {"data.storage", &VnTable::dataStorage, as(" @=%\r\n ")},
     {"arguments", &VnTable::arguments, as(" @=%\r\n")},
-    {"sort", &VnTable::sort, as(" @=%\r\n")},
+    {"sort", &VnTable::sort, as(" @=%\r\n") | bareBackslash},
     {"filter", &VnTable::filter, as(" @=%\r\n ")},
     {"sort.sequence", &VnTable::sortSequence, unwritten},
     {"data", &VnTable::unbound, ignored | hidden},

@@ -34,7 +34,7 @@ constexpr PropertyOf<VnPrint> printProperties[] = {
 };
 
 constexpr PropertyOf<VnLabel> labelProperties[] = {
-    {"name", &VnLabel::name},
+    {"name", &VnLabel::name, bareBackslash},
     {"width", &VnLabel::width},
     {"height", &VnLabel::height},
     {"rows", &VnLabel::rows},
