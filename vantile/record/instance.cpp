@@ -17,7 +17,8 @@ int borderWidth(int border) {
 
 int rightEdge(const VnInstance& vantile, const VnObject& object) {
   if (const auto* line = cast<VnLine>(&object)) return std::max(line->x1.integer(), line->x2.integer());
-  return object.x.integer() + object.width.integer() + Scale{vantile.units}.unitsAcross(borderWidth(object.border.integer()));
+  const long border = Scale{vantile.units}.unitsAcross(borderWidth(object.border.integer()));
+  return int(std::clamp(long(object.x.integer()) + object.width.integer() + border, long(INT_MIN), long(INT_MAX)));
 }
 
 VnColumn* columnOf(const VnInstance& vantile, const VnObject& object) {
