@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <string>
 #include <variant>
 #include <vector>
@@ -24,6 +25,12 @@ struct DbColumnInfo {  // a column of a result
   DbValue value{};  // of the row fetched last; the storage of texts is kept from row to row
 };
 
+struct DbTypeListEntry {  // a type that columns of a new table can have
+  std::string name{};
+  int code = 0, valueType = 0;
+  bool hasLength = false, isDecimal = false;
+};
+
 struct DbTransaction;
 using DbRoutine = int (*)(DbTransaction*);  // one entry for all requests, the code stands in `operation`
 struct DbConnection;                        // the driver's own
@@ -40,12 +47,13 @@ struct DbTransaction {
   DbArgument result = 0;
   DbRoutine routine = nullptr;
 
-  std::string dbms{}, serverName{}, logId{}, logPass{}, database{}, userName{}, lock{};
+  std::string dbms{}, serverName{}, logId{}, logPass{}, database{}, userName{}, lock{}, dbParm{};
   std::string argText{}, ownerText{};  // the statement, or the object of a catalog request with its owner
   DbArgument arg1 = 0, arg2 = 0, arg3 = 0, arg4 = 0, arg5 = 0, arg6 = 0;
 
+  std::string answerText{};                          // where `result` points when the answer is a text made for the request
   std::vector<DbColumnInfo>* description = nullptr;  // the columns of the pending result
-  DbConnection* connection = nullptr;                // from connect to disconnect
+  std::shared_ptr<DbConnection> connection{};        // from connect to disconnect
   DbTransaction* joinWith = nullptr;                 // a connected block whose session this one enters at connect
   bool connected = false, async = false;
   enum State { idle, awaited, cancelled, rowsPending } state = idle;

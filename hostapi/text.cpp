@@ -15,6 +15,14 @@ std::string_view trimBoth(std::string_view text) {
   return text.substr(std::min(text.find_first_not_of(' '), text.size()));
 }
 
+std::string hexText(std::string_view bytes) {
+  std::string text = "0x";
+  for (const char byte : bytes) {
+    for (const int digit : {(byte >> 4) & 15, byte & 15}) text += "0123456789ABCDEF"[digit];
+  }
+  return text;
+}
+
 unsigned charFold(unsigned character) {
   const auto& page = platform::CodePage::active();
   if (character > 255) {

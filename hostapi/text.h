@@ -1,6 +1,7 @@
 #pragma once
 // Small services for texts.
 
+#include <string>
 #include <string_view>
 
 namespace vm {
@@ -11,6 +12,7 @@ bool sameWord(std::string_view a, std::string_view b);                          
 
 std::string_view trimBlanks(std::string_view text);  // without the blanks at the end
 std::string_view trimBoth(std::string_view text);
+std::string hexText(std::string_view bytes);  // "0x0A00FF"
 unsigned charFold(unsigned character);  // upper case, full-width forms as plain ones: the key that types it, the same for all its forms
 
 }  // namespace vm

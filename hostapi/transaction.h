@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -12,7 +13,7 @@
 
 namespace vm {
 
-class Transaction {
+class Transaction {  // each call answers true for return code 0
  public:
   struct Settings {
     std::string dbms{}, serverName{}, logId{}, logPass{}, database{}, userId{}, dbPass{}, lock{}, dbParm{};
@@ -20,18 +21,22 @@ class Transaction {
   };
   explicit Transaction(Settings);  // the driver is looked up at connect
   ~Transaction();                  // disconnects
-  DbTransaction& block();          // for requests of the painter
+  Transaction(const Transaction&) = delete;
+  DbTransaction& block() { return block_; }  // for requests of the painter
 
-  int returnCode() const;
-  int sqlCode() const;
-  const std::string& message() const;
+  int returnCode() const { return block_.returnCode; }
+  int sqlCode() const { return block_.sqlCode; }
+  const std::string& message() const { return block_.messageText; }
   void fail(int code, std::string text);  // an error of the caller's own
-  bool connected() const;
-  std::string_view userName() const;
-  int trait(int code) const;
+  bool connected() const { return block_.connected; }
+  std::string_view userName() const { return block_.userName; }
+  int trait(int code) const;  // asked once
 
   bool connect();
-  void disconnect();
+  void disconnect();  // commits first, or rolls back, as the settings say; a failure of that can be read afterwards
+
+  // Without autoCommit a transaction begins with the first statement, but for those that make or drop a database. Where none is open there
+  // is nothing to end, and that succeeds. After a failed commit it is still open.
   bool begin(), commit(), rollback(), cancel();
 
   bool prepare(std::string sql, bool run = true);  // run false: only to be described
@@ -39,17 +44,35 @@ class Transaction {
   bool describe();                       // fills columns()
   std::vector<DbColumnInfo>& columns();  // the caller may set valueType to what it wants before execute()
   bool execute();                        // rows can be fetched; with no statement: success, no row
-  bool run(std::string sql);             // a statement without rows: prepare 1, execute 0
+  bool run(std::string sql);             // a statement without rows, or whose rows nobody needs
   bool fetch();                          // true: columns()[i].value hold a row
+  bool nextResult();                     // of a text with several statements, which are run one by one; return code 3: that was all
   long rowsAffected();
 
   std::optional<DbValue> fetchIdentity(std::string_view table, std::string_view column);
   std::optional<std::string> newTimestamp();  // nothing: read it back
-  std::unique_ptr<Transaction> sibling();     // own pending result, same session and transaction
+  std::unique_ptr<Transaction> sibling();     // own pending result, same session and transaction; null when this one is not connected
 
-  std::string qualifyName(std::string_view) const;             // a name part as the database needs it; empty: use as written
+  std::string qualifyName(std::string_view) const;             // a name part as the database needs it
   std::string valueText(VnDateTime) const;                     // literal with quotes; honours the null markers
   platform::Param ask(int request, platform::Param arg2 = 0);  // any other question by code
+
+ private:
+  enum class Statement { none, kept, sent, refused };
+
+  bool succeed();  // with nothing asked of the driver
+  bool call(int operation);
+  bool send();
+  bool endWith(int operation);
+  DbTransaction question(int operation, const void* argument) const;
+
+  Settings settings_;
+  DbTransaction block_;
+  bool isOpen_ = false;  // a transaction
+  Statement statement_ = Statement::none;
+  int sending_ = 0;  // the request that sends the statement
+  std::optional<long> affected_;
+  mutable std::map<int, int> traits_;
 };
 
 }  // namespace vm

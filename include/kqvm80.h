@@ -17,6 +17,25 @@ typedef struct VnDateTime {
   uint8_t pad;
 } VnDateTime;
 
+/* Texts are bytes of the active code page, but for the last two functions. */
+
+typedef struct VmTransaction VmTransaction; /* for vnSetTrans too */
+
+/* Without a login the user's own right counts. Never null: ask vmErrorText. */
+VmTransaction* vmConnect(const char* server, const char* database, const char* login, const char* password);
+void vmDisconnect(VmTransaction* transaction); /* commits what is open */
+
+/* These answer 0, or the code of what went wrong. Nothing is kept before vmCommit. */
+int vmExecute(VmTransaction* transaction, const char* sql); /* rows of a result are dropped */
+int vmQuery(VmTransaction* transaction, const char* sql, void (*line)(void* receiver, const char* text),
+            void* receiver); /* for each result a line with the names of its columns, then one a row; tabs between the values */
+int vmCommit(VmTransaction* transaction);
+int vmRollback(VmTransaction* transaction);
+const char* vmErrorText(VmTransaction* transaction); /* empty when the last call went well */
+
+char* vmFromUtf8(const char* text); /* freed with free() */
+char* vmToUtf8(const char* text);   /* freed with free() */
+
 #ifdef __cplusplus
 }
 #endif

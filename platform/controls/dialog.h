@@ -36,8 +36,11 @@ class DialogTemplate {  // a value
  public:
   explicit DialogTemplate(std::string_view text);  // throws with line and reason
   DialogTemplate(const Library&, int id);          // its resource dialog/<id>.txt
+  explicit DialogTemplate(struct DialogItems);     // for boxes made by this module
+  const DialogItems& items() const { return *items_; }
+
  private:
-  std::shared_ptr<const struct DialogItems> items_;
+  std::shared_ptr<const DialogItems> items_;
 };
 
 Param dialogBox(const DialogTemplate&, Window owner, DialogProc, Param parameter = 0);      // what endDialog was given; -1: not made

@@ -104,7 +104,7 @@ std::string schemaOf(std::string_view database) { return inQuotes("_" + lowerCas
 const Table* Catalog::table(std::string_view database, std::string_view owner, std::string_view name) {
   attach_(database);
   const std::string file = lowerCase(database);
-  Database& known = databases_[file];
+  Database& known = upToDate(file);
   const std::string key = lowerCase(owner) + "." + lowerCase(name);
   auto found = known.tables.find(key);
   if (found == known.tables.end()) found = known.tables.emplace(key, read(file, owner, name)).first;
@@ -146,12 +146,18 @@ std::optional<Table> Catalog::read(const std::string& database, std::string_view
 }
 
 void Catalog::refresh() {
-  for (auto& [name, database] : databases_) {
-    Compiled version = sqlite_.compile("PRAGMA " + schemaOf(name) + ".schema_version");
-    const std::int64_t now = version.step() ? version.integer(0) : 0;
-    if (now != database.version) database.tables.clear();
-    database.version = now;
-  }
+  for (auto& [name, database] : databases_) database.isChecked = false;
+}
+
+// Asked only of a database that the statement uses: in a transaction, the question alone ties SQLite to the data as they are.
+Catalog::Database& Catalog::upToDate(const std::string& name) {
+  Database& database = databases_[name];
+  if (std::exchange(database.isChecked, true)) return database;
+  Compiled version = sqlite_.compile("PRAGMA " + schemaOf(name) + ".schema_version");
+  const std::int64_t now = version.step() ? version.integer(0) : 0;
+  if (now != database.version) database.tables.clear();
+  database.version = now;
+  return database;
 }
 
 void Catalog::forget() {

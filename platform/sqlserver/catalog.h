@@ -72,9 +72,11 @@ class Catalog {  // of one session
     std::int64_t value = 0, step = 1;
   };
   struct Database {
+    bool isChecked = false;  // since the last refresh
     std::int64_t version = -1;
     std::map<std::string, std::optional<Table>> tables{};
   };
+  Database& upToDate(const std::string& name);
   std::optional<Table> read(const std::string& database, std::string_view owner, std::string_view name);
   Counter& counter(const std::string& database, int id);
 

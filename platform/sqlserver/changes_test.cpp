@@ -141,6 +141,10 @@ TEST(SqlChanges, ASecondSessionOfTheProcessIsToldAtOnceThatItCannotWrite) {
   EXPECT_EQ(two.run("select @@trancount"), "0");
   EXPECT_EQ(one.run("insert n values (4) commit tran"), "(1) ; (1)");
   EXPECT_EQ(two.run("insert n values (5) select a from n"), "(1) ; 1, 4, 5");
+  // A reader that has asked for it keeps its view until its transaction ends.
+  one.run("set transaction isolation level repeatable read begin tran select a from n");
+  EXPECT_EQ(two.run("insert n values (6)"), "(1)");
+  EXPECT_EQ(one.run("select count(*) from n commit tran select count(*) from n"), "3 ; (1) ; 4");
   EXPECT_EQ(one.run("drop database sales"), "!3702");
   one.run("use master");
   EXPECT_EQ(one.run("drop database sales"), "!3702");  // the other one is there

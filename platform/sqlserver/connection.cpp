@@ -107,7 +107,6 @@ Row Connection::next() {
   } catch (const SqliteFailure& failure) {
     failed(session_->errorOf(failure));
   }
-  skipRows();
   return rowFailed;
 }
 
@@ -300,7 +299,7 @@ bool Connection::run(const SetOption& option) {
   if (option.option == "fmtonly") formatOnly_ = on;
   if (option.option == "textsize") {
     const std::size_t size = std::stoull(option.value);
-    textSize_ = size == 0 ? 4096 : std::min<std::size_t>(size, 2147483647);
+    textSize_ = size == 0 ? INT32_MAX : std::min<std::size_t>(size, INT32_MAX);
   }
   if (option.option == "dateformat") surroundings_.dateOrder = option.value;
   if (option.option == "isolation") {

@@ -84,7 +84,7 @@ class Connection {
   long count_ = -1;
   std::optional<std::string> newTimestamp_;
   bool formatOnly_ = false, noExecute_ = false;
-  std::size_t textSize_ = 2147483647;
+  std::size_t textSize_ = INT32_MAX;
   std::optional<Table> identityInsert_;
 };
 

@@ -72,8 +72,9 @@ void DbProcess::command(std::string_view text) {
 }
 
 void DbProcess::setOption(int option, std::string_view value) {
-  if (option == textLimitOption) state_->connection.textLimit = std::strtoul(std::string(value).c_str(), nullptr, 10);
-  if (option == textSizeOption) command("\nset textsize " + std::string(value) + "\n");
+  const std::size_t number = std::strtoul(std::string(value).c_str(), nullptr, 10);
+  if (option == textLimitOption) state_->connection.textLimit = number;
+  if (option == textSizeOption) command("\nset textsize " + std::to_string(std::min<std::size_t>(number, INT32_MAX)) + "\n");
   if (option == noExecuteOption) command("\nset noexec on\n");
 }
 

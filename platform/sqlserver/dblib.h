@@ -55,6 +55,7 @@ class DbProcess {  // one connection; the destructor closes it
  public:
   static std::unique_ptr<DbProcess> open(const Login&, std::string_view server,
                                          DbProcess* joined = nullptr);  // null: refused, a message was given
+  ~DbProcess();
   bool use(std::string_view database);
   void command(std::string_view text);                      // appended as it is
   void setOption(int option, std::string_view value = {});  // 4 text limit, 5 text size, 10 no-exec
@@ -72,8 +73,6 @@ class DbProcess {  // one connection; the destructor closes it
   void cancel();                                    // the rest of the batch, run or not
   std::optional<std::string> newTimestamp() const;  // 8 bytes, after an update by timestamp only
   void setWait(std::function<bool()>);              // called ten times a second while a statement runs; false ends it with error 10024
-
-  ~DbProcess();
 
  private:
   struct State;

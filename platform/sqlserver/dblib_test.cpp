@@ -92,6 +92,17 @@ TEST(DbLib, ConnectionsOfOneSessionShareItsTransaction) {
   while (reader.nextRow() == rowRead) rest += std::to_string(std::get<std::int64_t>(reader.value(1)));
   EXPECT_EQ(rest, "234");  // as they were when the query ran
   EXPECT_EQ(joined.run("rollback tran select count(*) from n"), "(-1) ; 3");
+
+  // A query that fails at its third row does so for its own reader, though another statement has read it to the end.
+  reader.command("select 6 / (3 - a) from n");
+  ASSERT_TRUE(reader.execute());
+  reader.results();
+  EXPECT_EQ(joined.run("insert n values (4)"), "(1)");
+  EXPECT_EQ(reader.nextRow(), rowRead);
+  EXPECT_EQ(reader.nextRow(), rowRead);
+  EXPECT_EQ(reader.value(1), Value(std::int64_t(6)));
+  EXPECT_EQ(reader.nextRow(), rowFailed);
+  EXPECT_EQ(TestClient::lastText(), "Division by zero.");
 }
 
 TEST(DbLib, LoginsAreChecked) {

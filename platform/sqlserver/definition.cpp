@@ -218,7 +218,7 @@ void addColumns(const Scene& scene, const CreateTable& statement) {
   Table table = changeable(scene, statement.table);
   Definition definition(scene, table);
   for (const ColumnDefinition& column : statement.columns) {
-    if (!column.type.nullable) throw ServerError(40000, {"alter table … add a column that does not allow nulls"});
+    if (!column.type.nullable) throw ServerError(40000, {"alter table add a column that does not allow nulls"});
     definition.addColumn(column);
     scene.catalog.sqlite().run("ALTER TABLE " + table.sqlName() + " ADD COLUMN " + columnSql(table.columns.back()));
   }

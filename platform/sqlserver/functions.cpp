@@ -3,6 +3,7 @@
 #include "platform/sqlserver/convert.h"
 #include "platform/sqlserver/dates.h"
 #include "platform/sqlserver/lexer.h"
+#include "platform/sqlserver/texts.h"
 #include "platform/text/codepage.h"
 
 namespace platform::sqlserver {
@@ -54,110 +55,6 @@ void answer(sqlite3_context* sqlite, const Datum& value) {
   }
   sqlite3_result_null(sqlite);
 }
-
-// Texts by characters
-
-std::size_t offsetOf(std::string_view text, std::int64_t character) {
-  std::size_t at = 0;
-  for (; character > 0 && at < text.size(); character--) {
-    at++;
-    while (at < text.size() && (text[at] & 0xc0) == 0x80) at++;
-  }
-  return at;
-}
-std::int64_t characters(std::string_view text) {
-  return std::count_if(text.begin(), text.end(), [](char c) { return (c & 0xc0) != 0x80; });
-}
-std::string_view part(std::string_view text, std::int64_t begin, std::int64_t length) {  // begin from 1
-  if (begin < 1) length += begin - 1, begin = 1;
-  const std::string_view rest = text.substr(offsetOf(text, begin - 1));
-  return rest.substr(0, offsetOf(rest, std::max<std::int64_t>(length, 0)));
-}
-
-std::string changeCase(std::string_view text, bool upper) {
-  std::string result(text);
-  if (isAscii(text)) {
-    for (char& c : result) c = char(upper ? toupper(c) : tolower(c));
-    return result;
-  }
-  const CodePage& page = CodePage::active();
-  result = page.fromUtf8(text);
-  for (std::size_t i = 0; i < result.size(); i++) {
-    const unsigned char c = result[i];
-    if (page.isLeadByte(c)) {
-      i++;
-    } else {
-      result[i] = char(upper ? page.charUpper(c) : page.charLower(c));
-    }
-  }
-  return page.toUtf8(result);
-}
-
-std::string repeated(std::string_view text, std::int64_t count) {
-  std::string result;
-  for (; count > 0 && result.size() <= 255; count--) result += text;
-  return cutToCodePage(result, 255);
-}
-
-// LIKE: `%`, `_`, `[a-f]`, `[^a-f]`. Both texts are in lower case.
-class Pattern {
- public:
-  Pattern(std::string_view pattern, std::string_view escape) : pattern_(pattern), escape_(escape) {}
-
-  bool matches(std::string_view text) const {
-    std::size_t inText = 0, inPattern = 0, retryText = 0, retryPattern = std::string_view::npos;
-    while (inText < text.size()) {
-      if (inPattern < pattern_.size() && pattern_[inPattern] == '%') {
-        retryPattern = ++inPattern;
-        retryText = inText;
-        continue;
-      }
-      const std::size_t next = offsetOf(text.substr(inText), 1);
-      std::size_t after = inPattern;
-      if (inPattern < pattern_.size() && matchesOne(text.substr(inText, next), after)) {
-        inText += next;
-        inPattern = after;
-      } else if (retryPattern != std::string_view::npos) {
-        retryText += offsetOf(text.substr(retryText), 1);
-        inText = retryText;
-        inPattern = retryPattern;
-      } else {
-        return false;
-      }
-    }
-    while (inPattern < pattern_.size() && pattern_[inPattern] == '%') inPattern++;
-    return inPattern == pattern_.size();
-  }
-
- private:
-  std::string_view take(std::size_t& at) const {
-    const std::string_view character = pattern_.substr(at, offsetOf(pattern_.substr(at), 1));
-    at += character.size();
-    return character;
-  }
-  bool matchesOne(std::string_view character, std::size_t& at) const {
-    const std::string_view wanted = take(at);
-    if (!escape_.empty() && wanted == escape_) return take(at) == character;
-    if (wanted == "_") return true;
-    if (wanted != "[" || pattern_.find(']', at) == std::string_view::npos) return wanted == character;
-    const bool inverted = at < pattern_.size() && pattern_[at] == '^';
-    if (inverted) at++;
-    bool found = false;
-    for (bool first = true; at < pattern_.size() && (first || pattern_[at] != ']'); first = false) {
-      const std::string_view low = take(at);
-      std::string_view high = low;
-      if (at + 1 < pattern_.size() && pattern_[at] == '-' && pattern_[at + 1] != ']') {
-        at++;
-        high = take(at);
-      }
-      found |= compareTexts(low, character) <= 0 && compareTexts(character, high) <= 0;
-    }
-    if (at < pattern_.size()) at++;
-    return found != inverted;
-  }
-
-  std::string_view pattern_, escape_;
-};
 
 // Names
 
@@ -279,9 +176,7 @@ Datum padded(const Call& call) {
 }
 
 Datum like(const Call& call) {
-  const std::string text = changeCase(call.text(0), false), pattern = changeCase(call.text(1), false);
-  const std::string escape = call.count > 2 ? changeCase(call.text(2), false) : std::string();
-  return std::int64_t(Pattern(pattern, escape).matches(text));
+  return std::int64_t(matchesPattern(call.text(0), call.text(1), call.count > 2 ? call.text(2) : std::string_view()));
 }
 
 Datum sameTimestamp(const Call& call) {
@@ -377,7 +272,7 @@ const Implementation functions[] = {
      }},
 
     {{"ascii", "t", wholeNumber}, [](const Call& call) -> Datum {
-       const std::string bytes = CodePage::active().fromUtf8(part(call.text(0), 1, 1));
+       const std::string bytes = CodePage::active().fromUtf8(partOf(call.text(0), 1, 1));
        return bytes.empty() ? Datum() : Datum(std::uint8_t(bytes[0]));
      }},
     {{"char", "i", character}, [](const Call& call) -> Datum {
@@ -399,13 +294,19 @@ const Implementation functions[] = {
        const std::string_view text = call.text(0);
        return std::string(text.substr(0, text.find_last_not_of(' ') + 1));
      }},
-    {{"substring", "tii", sameText}, [](const Call& call) -> Datum { return std::string(part(call.text(0), call.whole(1), call.whole(2))); }},
+    {{"substring", "tii", sameText}, [](const Call& call) -> Datum {
+       return std::string(partOf(call.text(0), call.whole(1), call.whole(2)));
+     }},
     {{"right", "ti", sameText}, [](const Call& call) -> Datum {
        const std::int64_t size = characters(call.text(0));
-       return std::string(part(call.text(0), std::max<std::int64_t>(size - std::max<std::int64_t>(call.whole(1), 0), 0) + 1, size));
+       return std::string(partOf(call.text(0), std::max<std::int64_t>(size - std::max<std::int64_t>(call.whole(1), 0), 0) + 1, size));
      }},
-    {{"replicate", "ti", longText}, [](const Call& call) -> Datum { return call.whole(1) < 0 ? Datum() : Datum(repeated(call.text(0), call.whole(1))); }},
-    {{"space", "i", longText}, [](const Call& call) -> Datum { return call.whole(0) < 0 ? Datum() : Datum(repeated(" ", call.whole(0))); }},
+    {{"replicate", "ti", longText}, [](const Call& call) -> Datum {
+       return call.whole(1) < 0 ? Datum() : Datum(repeated(call.text(0), call.whole(1)));
+     }},
+    {{"space", "i", longText}, [](const Call& call) -> Datum {
+       return call.whole(0) < 0 ? Datum() : Datum(repeated(" ", call.whole(0)));
+     }},
     {{"str", "f?ii", longText}, stringOf},
     {{"stuff", "tiit", longText}, [](const Call& call) -> Datum {
        const std::string_view text = call.text(0);
@@ -413,7 +314,7 @@ const Implementation functions[] = {
        if (begin < 1 || begin > characters(text) || length < 0) return {};
        const std::size_t from = offsetOf(text, begin - 1);
        std::string result(text);
-       return result.replace(from, part(text, begin, length).size(), call.text(3));
+       return result.replace(from, partOf(text, begin, length).size(), call.text(3));
      }},
     {{"datalength", "a", wholeNumber}, [](const Call& call) -> Datum {
        const Type type = call.type(1);
@@ -520,35 +421,31 @@ void callFunction(sqlite3_context* sqlite, int count, sqlite3_value** values) {
   });
 }
 
-// Sums of decimals, which SQLite's own sum would turn into doubles.
+// Sums of decimals, which SQLite's own sum would turn into doubles. SQLite aligns its memory for 64 bits only.
 struct Sum {
-  Int128 digits;
-  std::int64_t rows;
+  std::int64_t high;
+  std::uint64_t low;
+  Int128 get() const { return Int128(high) << 64 | low; }
+  void set(Int128 number) {
+    high = std::int64_t(number >> 64);
+    low = std::uint64_t(number);
+  }
 };
 void addToSum(sqlite3_context* sqlite, int, sqlite3_value** values) {
   if (sqlite3_value_type(values[0]) == SQLITE_NULL) return;
   auto* sum = static_cast<Sum*>(sqlite3_aggregate_context(sqlite, sizeof(Sum)));
   if (!sum) return sqlite3_result_error_nomem(sqlite);
-  Int128 number = 0, old = 0;
-  std::memcpy(&old, &sum->digits, sizeof old);  // SQLite's memory is aligned to 8 bytes only
-  if (sqlite3_value_type(values[0]) == SQLITE_INTEGER) {
-    number = sqlite3_value_int64(values[0]);
-  } else {
-    number = fromWideBytes({static_cast<const char*>(sqlite3_value_blob(values[0])), 16});
-  }
-  const Int128 total = old + number;
-  std::memcpy(&sum->digits, &total, sizeof total);
-  sum->rows++;
-  if (!fitsDigits(total, 38)) {
+  const bool isNarrow = sqlite3_value_type(values[0]) == SQLITE_INTEGER;
+  const Int128 number =
+      isNarrow ? Int128(sqlite3_value_int64(values[0])) : fromWideBytes({static_cast<const char*>(sqlite3_value_blob(values[0])), 16});
+  sum->set(sum->get() + number);
+  if (!fitsDigits(sum->get(), 38)) {
     guarded(*static_cast<Running*>(sqlite3_user_data(sqlite)), sqlite, [] { throw ServerError(8115, {"decimal"}); });
   }
 }
 void giveSum(sqlite3_context* sqlite) {
   const auto* sum = static_cast<Sum*>(sqlite3_aggregate_context(sqlite, 0));
-  if (!sum) return sqlite3_result_null(sqlite);
-  Int128 total = 0;
-  std::memcpy(&total, &sum->digits, sizeof total);
-  answer(sqlite, Bytes{wideBytes(total)});
+  sum ? answer(sqlite, Bytes{wideBytes(sum->get())}) : sqlite3_result_null(sqlite);
 }
 
 // The only value of a subquery.
@@ -565,47 +462,11 @@ void giveOnly(sqlite3_context* sqlite) {
   sqlite3_value_free(*only);
 }
 
-// Where a sign or small letter stands among the others; 0: only `compare` knows.
-std::array<std::uint8_t, 128> orderOfAscii() {
-  const CodePage& page = CodePage::active();
-  std::vector<char> signs;
-  for (char c = ' '; c < 127; c++) {
-    if (c != '-' && c != '\'' && !(c >= 'A' && c <= 'Z')) signs.push_back(c);
-  }
-  std::sort(signs.begin(), signs.end(), [&](char a, char b) { return page.compare({&a, 1}, {&b, 1}) < 0; });
-  std::array<std::uint8_t, 128> order{};
-  for (std::size_t i = 0; i < signs.size(); i++) order[signs[i]] = std::uint8_t(i + 1);
-  for (char c = 'A'; c <= 'Z'; c++) order[c] = order[c + 32];
-  return order;
-}
-
 int compareForSqlite(void*, int sizeA, const void* a, int sizeB, const void* b) {
   return compareTexts({static_cast<const char*>(a), std::size_t(sizeA)}, {static_cast<const char*>(b), std::size_t(sizeB)});
 }
 
 }  // namespace
-
-int compareTexts(std::string_view a, std::string_view b) {
-  static const std::array<std::uint8_t, 128> order = orderOfAscii();
-  while (a.ends_with(' ')) a.remove_suffix(1);
-  while (b.ends_with(' ')) b.remove_suffix(1);
-  const std::size_t shared = std::min(a.size(), b.size());
-  std::size_t i = 0;
-  // The first signs that differ decide, unless they are the kind that is only looked at when all else is equal.
-  for (; i < shared; i++) {
-    const std::uint8_t x = a[i], y = b[i];
-    if (x == y) continue;
-    if (x >= 128 || y >= 128 || order[x] == 0 || order[y] == 0) break;
-    if (order[x] != order[y]) return order[x] < order[y] ? -1 : 1;
-  }
-  if (i == a.size() && i == b.size()) return 0;
-  if (i == shared) {
-    const std::uint8_t next = a.size() > i ? a[i] : b[i];
-    if (next < 128 && order[next] != 0) return a.size() > i ? 1 : -1;
-  }
-  const CodePage& page = CodePage::active();
-  return page.compare(page.fromUtf8(changeCase(a, false)), page.fromUtf8(changeCase(b, false)));
-}
 
 void registerCollation(Sqlite& sqlite) {
   sqlite3_create_collation_v2(sqlite.handle(), "tsql", SQLITE_UTF8, nullptr, compareForSqlite, nullptr);

@@ -39,7 +39,6 @@ struct Running {  // what SQLite's calls work on
 
 void registerFunctions(Sqlite& sqlite, Running& running);  // both must live on
 void registerCollation(Sqlite& sqlite);                    // "tsql"
-int compareTexts(std::string_view a, std::string_view b);  // UTF-8; letter case and trailing blanks do not count
 
 // A function as an expression uses it. Parameters: t text, i whole number, f float, d date, n any number, a anything, p a part of a date;
 // behind `?` they may be missing.

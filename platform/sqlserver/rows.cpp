@@ -100,24 +100,21 @@ bool Rows::bind(int column, Bind as) {
 }
 
 bool Rows::next() {
-  if (!waiting_) return false;
+  if (!std::exchange(waiting_, false)) return false;  // and nothing waits when this row fails
   didNotFit_ = false;
   if (isKept_) {
+    if (kept_.empty()) throw *std::exchange(later_, {});
     const auto row = std::move(kept_.front());
     kept_.pop_front();
     for (std::size_t i = 0; i < cells_.size(); i++) read(cells_[i], row[i].get());
-    waiting_ = !kept_.empty();
-    count_++;
-    return true;
+    waiting_ = !kept_.empty() || later_;
+  } else {
+    if (!std::exchange(first_, false) && !statement_.step()) return false;
+    sqlite3_stmt* const statement = statement_.get();
+    int column = 0;
+    for (Cell& cell : cells_) read(cell, sqlite3_column_value(statement, column++));
+    waiting_ = true;
   }
-  if (!first_ && !statement_.step()) {
-    waiting_ = false;
-    return false;
-  }
-  first_ = false;
-  sqlite3_stmt* const statement = statement_.get();
-  int column = 0;
-  for (Cell& cell : cells_) read(cell, sqlite3_column_value(statement, column++));
   count_++;
   return true;
 }

@@ -20,7 +20,8 @@ class Rows {
   bool bind(int column, Bind as);
   bool didNotFit() const { return didNotFit_; }  // a value of this row had to give way to the nearest one
   long count() const { return count_; }
-  void keep();  // reads what is left into memory: the session is about to write
+  void keep();                                                  // reads what is left into memory: the session is about to write
+  void failLater(const ServerError& error) { later_ = error; }  // thrown behind the rows that were kept
 
  private:
   enum class Reading { whole, real, money, narrowDecimal, wideDecimal, dateTime, smallDateTime, text, bytes, converted };
@@ -42,6 +43,7 @@ class Rows {
   std::vector<Cell> cells_;
   std::size_t textLimit_;
   std::deque<std::vector<KeptValue>> kept_;
+  std::optional<ServerError> later_;
   bool waiting_ = false, isKept_ = false, didNotFit_ = false;
   bool first_ = true;  // the row read ahead
   long count_ = 0;

@@ -90,19 +90,19 @@ bool Server::create(std::string_view database) const {
   std::string unfinished = (folder_ / "new-XXXXXX").string();
   const int handle = mkstemp(unfinished.data());  // mode 0600
   if (handle < 0) return false;
-  close(handle);
+  bool made = false;
   try {
     Sqlite sqlite(unfinished);
     registerCollation(sqlite);
+    sqlite.run("PRAGMA synchronous = OFF");  // once at the end is enough
     sqlite.run("BEGIN");
     createSystemTables(sqlite, sameName(database, "master"));
     sqlite.run("COMMIT");
     sqlite.run("PRAGMA journal_mode = WAL");
-  } catch (const SqliteFailure&) {
-    unlink(unfinished.c_str());
-    return false;
-  }
-  const bool made = link(unfinished.c_str(), file(database).c_str()) == 0;  // fails when the name is taken
+    made = true;
+  } catch (const SqliteFailure&) {}
+  made = made && fsync(handle) == 0 && link(unfinished.c_str(), file(database).c_str()) == 0;  // a name that is taken stays as it is
+  close(handle);
   unlink(unfinished.c_str());
   return made;
 }

@@ -93,10 +93,7 @@ void Session::write(const std::string& database, const std::function<void()>& wo
     checkReferences(catalog_, running_.writes, running_.orphans);
     catalog_.saveCounters();
     sqlite_.run("RELEASE statement");
-  } catch (const SqliteFailure&) {
-    undo();
-    throw;
-  } catch (const ServerError&) {
+  } catch (...) {
     undo();
     throw;
   }
@@ -123,7 +120,13 @@ void Session::lock(const std::string& database) {
 }
 
 void Session::keepWaiting() {
-  for (Rows* rows : waiting_) rows->keep();
+  for (Rows* rows : waiting_) {
+    try {
+      rows->keep();
+    } catch (const SqliteFailure& failure) {
+      rows->failLater(errorOf(failure));  // the failure is that of its query, not of the statement that is to run now
+    }
+  }
 }
 
 void Session::prepareRead() {
@@ -138,10 +141,7 @@ void Session::begin(const std::string& name) {
 
 void Session::commit() {
   if (transactions_ == 0) throw ServerError(3902);
-  if (transactions_ == 1 && inTransaction()) {
-    keepWaiting();
-    sqlite_.run("COMMIT");
-  }
+  if (transactions_ == 1 && inTransaction()) sqlite_.run("COMMIT");
   if (--transactions_ == 0) savepoints_.clear();
 }
 

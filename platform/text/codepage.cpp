@@ -261,10 +261,18 @@ void CodePage::sortKey(std::string& key, std::string_view text) const {
     key += '\0';
     return;
   }
+  std::size_t end = key.size();
+  key.resize(end + text.size() + 1);
+  bool isPlain = true;
   for (const char byte : text) {
-    if (const unsigned char order = bytes_[static_cast<unsigned char>(byte)].order) key += char(order);
+    const Byte& entry = bytes_[static_cast<unsigned char>(byte)];
+    isPlain &= entry.order != 0 && entry.accent == lowest && entry.capital == lowest;
+    key[end] = char(entry.order);
+    end += entry.order != 0;
   }
-  key += levelEnd;
+  key.resize(end);
+  key += isPlain ? '\0' : levelEnd;  // most texts need no other level and are the lowest of those with these letters
+  if (isPlain) return;
   for (const auto level : {&Byte::accent, &Byte::capital}) {
     const std::size_t begin = key.size();
     for (const char byte : text) {

@@ -50,6 +50,11 @@ TEST(Display, IsToldWhatIsSeen) {
   inner.destroyWindow();
   EXPECT_EQ(screen.take(), "\npointer wait\npointer other\ncaret 0,0,1,12\ncaret 3,4,4,16\ncaret 0,0,0,0\n");
 
+  main.setCapture();
+  pumpMessages();
+  releaseCapture();
+  EXPECT_EQ(screen.take(), "\npainted 0,0,100,80\npainted 10,10,60,60\npainted 0,0,100,80\n");
+
   main.setWindowText("new");
   main.moveWindow(5, 5, 100, 80);
   main.showWindow(SW_HIDE);

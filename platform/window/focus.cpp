@@ -53,7 +53,10 @@ void yieldFocus(Window window) {
     return changeFocus(canHaveFocus(parent) ? parent : Window());
   }
   // A disabled window stays in use until another one is; only a hidden one hands that on.
-  if (state->style & WS_VISIBLE && state->life == Life::alive) return changeFocus({});
+  if (state->style & WS_VISIBLE && state->life == Life::alive) {
+    if (isInside(focused, window)) changeFocus({});  // and not a dialog's that is still to be shown
+    return;
+  }
   const Window next = active == window ? topLevelOf(state->parent) : active;
   if (canHaveFocus(next) && next.isWindowVisible()) return activateWindow(next, WA_ACTIVE);
   activateWindow({}, WA_ACTIVE);

@@ -54,6 +54,7 @@ void waitForAnswer(Window modal) {
 Param runModal(Window modal, Window owner) {
   const Window focus = focusOutside(modal), active = getActiveWindow();
   focus.sendMessage(WM_CANCELMODE);
+  releaseCapture();  // whoever else has it: the person needs the mouse
   cancelScrollBar({});
   const std::vector<Window> disabled = disableAround(modal, owner);
 

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "platform/window/desk.h"
+#include "platform/window/input.h"
 
 namespace platform {
 namespace {
@@ -76,10 +77,17 @@ void handleFirst() {
 
 void queue(auto what) { waiting.emplace_back(getTickCount()).what = std::move(what); }
 
+void poll(int milliseconds) {
+  if (!display()) return;
+  if (const Window dragging = topLevelOf(getCapture()))
+    display()->painted(dragging, dragging.getClientRect());  // by a Dc it has had for long
+  display()->poll(milliseconds);
+}
+
 }  // namespace
 
 bool pumpWhile(const std::function<bool()>& wanted) {
-  if (display()) display()->poll(0);
+  poll(0);
   std::set<Param> painted;
   const Milliseconds begun = now();
   while (!quitCode && wanted()) {
@@ -90,7 +98,7 @@ bool pumpWhile(const std::function<bool()>& wanted) {
       fireTimer();
     }
   }
-  if (display() && !painted.empty()) display()->poll(0);
+  if (!painted.empty()) poll(0);
   return !quitCode;
 }
 
@@ -108,7 +116,7 @@ bool waitMessage(int milliseconds) {
     if (stoppedAt && next != never) {
       stoppedAt = next;
     } else if (display() && !stoppedAt) {
-      display()->poll(longest);
+      poll(longest);
     } else if (next == never) {
       return false;
     } else {

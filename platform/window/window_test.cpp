@@ -1,3 +1,5 @@
+#include <ctime>
+
 #include "platform/window/heard.h"
 
 namespace platform {
@@ -159,7 +161,7 @@ TEST(Window, TenThousandAreAsQuickAsTen) {
   Person person;
   Heard heard;
   const auto microsecondsEach = [&](int count) {
-    const auto begun = std::chrono::steady_clock::now();
+    const std::clock_t begun = std::clock();  // of this process alone
     const Window main = createWindow({.className = "heard", .style = WS_VISIBLE, .width = 1000, .height = 1000});
     for (int id = 1; id <= count; id++) {
       createWindow({.className = "heard",
@@ -176,7 +178,7 @@ TEST(Window, TenThousandAreAsQuickAsTen) {
     for (int id = 1; id <= count; id++) main.getDlgItem(id * 7919 % count + 1).destroyWindow();
     EXPECT_TRUE(main.children().empty());
     main.destroyWindow();
-    return std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - begun).count() / count;
+    return double(std::clock() - begun) * 1e6 / CLOCKS_PER_SEC / count;
   };
   microsecondsEach(1000);
   const double few = microsecondsEach(1000), many = microsecondsEach(10000);

@@ -77,7 +77,8 @@ class Evaluation {  // made once, moved from row to row
     Evaluation& at_;
     ExpressionPtr expression_;
   };
-  Slots state;  // what operations keep from row to row
+  Slots state;                         // what operations keep from row to row
+  std::optional<std::string> entered;  // a text that is being tested: gettext() answers it instead of what stands in the window
 
  private:
   static const Cell null_;

@@ -61,13 +61,15 @@ struct Expression {
 };
 
 template <class F>
-void forEachChild(const Expression& expression, F f) {  // those inside an aggregate too
-  for (const ExpressionPtr& part : expression.parts) f(*part);
-  if (!expression.aggregate) return;
-  const Aggregate& aggregate = *expression.aggregate;
+void forEachChild(const Aggregate& aggregate, F f) {
   for (const ExpressionPtr* part : {&aggregate.argument, &aggregate.order, &aggregate.position})
     if (*part) f(**part);
   for (const ExpressionPtr& part : aggregate.distinct) f(*part);
+}
+template <class F>
+void forEachChild(const Expression& expression, F f) {  // those inside an aggregate too
+  for (const ExpressionPtr& part : expression.parts) f(*part);
+  if (expression.aggregate) forEachChild(*expression.aggregate, f);
 }
 
 bool hasAggregate(const Expression& expression);

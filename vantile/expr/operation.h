@@ -6,7 +6,7 @@
 //   Late<...>, const Expression&     not evaluated, of one type or of any
 //   Same                             not evaluated, of the type of the argument before it
 //   ColumnOnly, Constant<...>        a column or a literal itself, not evaluated
-//   Row                              the row with this number; the evaluated one when it is left out or null
+//   RowNumber                        the row with this number; the evaluated one when it is left out or null
 //   Evaluation&, Self                no arguments: where it is evaluated, and the node itself
 // Of several rows with one name the first counts whose arguments fit.
 
@@ -96,7 +96,7 @@ struct Self {
 struct Same {
   const Expression& expression;
 };
-struct Row {
+struct RowNumber {
   long number;  // from 0
 };
 struct ColumnOnly {
@@ -179,15 +179,15 @@ struct Argument<Constant<T>> {
   static bool isNull(const Constant<T>&) { return false; }
 };
 template <>
-struct Argument<Row> {
+struct Argument<RowNumber> {
   static constexpr Parameter parameter{bitOf(ResultType::number), Message::numberExpected};
   static constexpr bool isOptional = true;
-  static Row read(const Expression* x, Evaluation& at) {
+  static RowNumber read(const Expression* x, Evaluation& at) {
     const double number = x ? x->number(at) : nullNumber;
     if (vn::isNull(number)) return {at.row()};
     return {number >= 1 && number < 2147483648.0 ? long(number) - 1 : -1};
   }
-  static bool isNull(const Row&) { return false; }
+  static bool isNull(const RowNumber&) { return false; }
 };
 
 template <class P>

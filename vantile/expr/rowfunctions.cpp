@@ -4,7 +4,7 @@ namespace vn {
 
 namespace {
 
-bool isPresent(Evaluation& at, Row row) { return row.number >= 0 && row.number < at.rows().rowCount(); }
+bool isPresent(Evaluation& at, RowNumber row) { return row.number >= 0 && row.number < at.rows().rowCount(); }
 
 constexpr OperationRow rows[] = {
     {"currentrow", 270, [](Evaluation& at) -> double { return at.layout().currentRow(); }},
@@ -20,9 +20,9 @@ constexpr OperationRow rows[] = {
     {"isnull", 153, [](Evaluation& at, Late<Date> x) -> bool { return !hasDate(x(at)) && !hasTime(x(at)); }},
     {"isnull", 153, [](Evaluation& at, Late<Time> x) -> bool { return !hasDate(x(at)) && !hasTime(x(at)); }},
     {"isnull", 151, [](Evaluation& at, const Expression& x) -> bool { return isNull(x.number(at)); }},
-    {"isrowmodified", 245, [](Evaluation& at, Row row) -> bool { return isPresent(at, row) && at.rows().isModified(row.number); }},
-    {"isrownew", 246, [](Evaluation& at, Row row) -> bool { return isPresent(at, row) && at.rows().isNew(row.number); }},
-    {"isselected", 156, [](Evaluation& at, Row row) -> bool { return isPresent(at, row) && at.layout().isSelected(row.number); }},
+    {"isrowmodified", 245, [](Evaluation& at, RowNumber row) -> bool { return isPresent(at, row) && at.rows().isModified(row.number); }},
+    {"isrownew", 246, [](Evaluation& at, RowNumber row) -> bool { return isPresent(at, row) && at.rows().isNew(row.number); }},
+    {"isselected", 156, [](Evaluation& at, RowNumber row) -> bool { return isPresent(at, row) && at.layout().isSelected(row.number); }},
     {"lookupdisplay", 189,
      [](Evaluation& at, ColumnOnly x) -> std::optional<std::string> {
        const long row = at.row() + x.column.rowOffset;

@@ -10,11 +10,10 @@ namespace vn {
 
 std::vector<int> columnsOf(const Expression& expression);  // each once, by number
 
-// Moves `at` from row to row and calls f(). Rows lie apart in memory: the cells that `expression` reads are fetched ahead.
+// Moves `at` from row to row and calls f(). Rows lie apart in memory: the cells that will be read are fetched ahead.
 template <class F>
-void forEachRow(const Expression& expression, Evaluation& at, long first, long end, F f) {
+void forEachRow(const std::vector<int>& columns, Evaluation& at, long first, long end, F f) {
   constexpr long ahead = 12;
-  const std::vector<int> columns = columnsOf(expression);
   const auto fetch = [&](long row) {
     if (const Cell* cells = row < end ? at.rows().cells(row) : nullptr)
       for (const int column : columns) __builtin_prefetch(cells + column);
@@ -25,6 +24,10 @@ void forEachRow(const Expression& expression, Evaluation& at, long first, long e
     at.moveTo(row);
     f();
   }
+}
+template <class F>
+void forEachRow(const Expression& expression, Evaluation& at, long first, long end, F f) {
+  forEachRow(columnsOf(expression), at, first, end, f);
 }
 
 }  // namespace vn

@@ -104,7 +104,7 @@ constexpr OperationRow rows[] = {
     {"char", 93, [](double code) -> std::string { return character(code); }},
     {"describe", 181, [](Evaluation& at, Text request) -> std::optional<std::string> { return at.layout().describe(request); }},
     {"fill", 95, [](Text text, double count) -> std::optional<std::string> { return fill(text, count); }},
-    {"gettext", 147, [](Evaluation& at) -> std::optional<std::string> { return at.layout().editText(); }},
+    {"gettext", 147, [](Evaluation& at) -> std::optional<std::string> { return at.entered ? at.entered : at.layout().editText(); }},
     {"isnumber", 149, [](Text text) -> bool { return isNumberText(text); }},
     {"left", 96, [](Text text, double count) -> Text { return firstCharacters(text, count); }},
     {"lefttrim", 99, [](Text text) -> Text { return trimLeft(text); }},

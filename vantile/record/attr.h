@@ -20,6 +20,7 @@ struct AttrValue {                                 // never changes once compile
   std::shared_ptr<const Expression> expression{};  // null: a constant
   std::string_view constant() const { return std::string_view(source).substr(0, constantSize); }
 };
+
 class VnAttr {  // empty: not given
  public:
   VnAttr() = default;
@@ -34,10 +35,12 @@ class VnAttr {  // empty: not given
  private:
   std::shared_ptr<const AttrValue> value_;
 };
+
 template <AttrKind Kind>
 struct Attr : VnAttr {
   using VnAttr::VnAttr;
 };
+
 using IntAttr = Attr<AttrKind::integer>;    // colours, modes, switches
 using AcrossAttr = Attr<AttrKind::across>;  // a length from left to right
 using DownAttr = Attr<AttrKind::down>;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <cstdint>
 
 #include "mbcs/mbcs.h"
 #include "vantile/record/units.h"
@@ -17,8 +18,8 @@ int borderWidth(int border) {
 
 int rightEdge(const VnInstance& vantile, const VnObject& object) {
   if (const auto* line = cast<VnLine>(&object)) return std::max(line->x1.integer(), line->x2.integer());
-  const long border = Scale{vantile.units}.unitsAcross(borderWidth(object.border.integer()));
-  return int(std::clamp(long(object.x.integer()) + object.width.integer() + border, long(INT_MIN), long(INT_MAX)));
+  const std::int64_t border = Scale{vantile.units}.unitsAcross(borderWidth(object.border.integer()));
+  return int(std::clamp<std::int64_t>(border + object.x.integer() + object.width.integer(), INT_MIN, INT_MAX));
 }
 
 VnColumn* columnOf(const VnInstance& vantile, const VnObject& object) {
@@ -98,7 +99,8 @@ bool VnInstance::rename(VnObject& object, std::string_view name) {
 }
 
 VnObject* VnInstance::find(std::string_view name) const {
-  const auto entry = names_.find(mbcs::lower(name));
+  auto entry = names_.find(name);  // expressions ask for every row, and in lower case
+  if (entry == names_.end()) entry = names_.find(mbcs::lower(name));
   return entry == names_.end() ? nullptr : entry->second;
 }
 

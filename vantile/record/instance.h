@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstddef>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -31,12 +32,15 @@ struct VnBand : Record {
   Slots state;
   explicit VnBand(Kind k, int i = 0) : kind(k), index(i) {}
 };
+
 struct VnGroupBy {
   std::vector<AnyAttr> keys;
 };
+
 struct VnGroupSort {
   VnSortList list;
 };
+
 struct VnGroup : Record {
   int level{};
   VnGroupBy by;
@@ -45,29 +49,34 @@ struct VnGroup : Record {
   VnBand header{VnBand::groupHeader}, trailer{VnBand::groupTrailer};
   Slots state;
 };
+
 struct VnPrint : Record {
   std::string documentName, fileName, pageRange;
   bool prompt{}, buttons{}, previewButtons{}, collate{true}, preview{}, previewRulers{}, clipText{};
   int orientation{}, marginLeft{}, marginRight{}, marginTop{}, marginBottom{}, paperSize{}, paperSource{},
       columns = 1, columnsWidth{}, color{}, copies{}, duplex{}, quality{}, scale{}, pageRangeInclude{}, previewZoom{};
 };
+
 struct VnLabel : Record {
   std::string name;
   int width{}, height{}, rows{}, rowsSpacing{}, columns{}, columnsSpacing{}, ellipseHeight{}, ellipseWidth{};
   bool topDown{}, sheet{};
   LabelShape shape = LabelShape::roundRectangle;
 };
+
 struct VnRichText : Record {
   int backColor = 0x40000000, inputFieldBackColor = 0x40000000;
   std::string initialFile;
   bool headerFooter{true}, popMenu{true}, wordWrap{true}, inputFieldNamesVisible{}, inputFieldsVisible{}, pictureFrame{}, tabsVisible{},
       returnsVisible{}, spacesVisible{}, tabBar{}, rulerBar{}, toolBar{}, displayOnly{};
 };
+
 struct VnHtmlTable : Record {
   IntAttr border, cellPadding, cellSpacing, width;
   BoolAttr generateCss, noWrap;
   std::string styleSheet;
 };
+
 struct VnHtmlGen : Record {
   BoolAttr generateJavaScript, clientEvents, clientValidation, clientComputedFields, clientFormatting, clientScriptable, firstOnPage,
       netscapeLayers;
@@ -75,6 +84,7 @@ struct VnHtmlGen : Record {
   TextAttr selfLink, objectName, browser, htmlVersion, resourceBase, commonJsFile, dateJsFile, numberJsFile, stringJsFile, userJsFile;
   VnLinkArguments selfLinkArguments;
 };
+
 enum VnStyle { formStyle, gridStyle, labelStyle, graphStyle, crosstabStyle, compositeStyle, oleStyle, richTextStyle };
 struct VnSettings : Record {  // the "vantile(" statement
   int units{}, timerInterval{}, color = 0x40000000;
@@ -87,6 +97,7 @@ struct VnSettings : Record {  // the "vantile(" statement
   VnLabel label;
   VnRichText richText;
 };
+
 struct VnInstance : VnSettings {
   std::unique_ptr<VnTable> table;                // null until "table("
   std::vector<std::unique_ptr<VnBand>> headers;  // one at least, by index
@@ -99,7 +110,7 @@ struct VnInstance : VnSettings {
   std::optional<VnHtmlGen> htmlGen;
   int widestRight{}, nextObjectId = 1000;
   vm::HostContext* host = nullptr;
-  Slots state;  // the last member: it goes first
+  Slots state;  // behind all that it is about: it goes first
 
   VnInstance();
   // As written: background, headers, summary, footer, detail, foreground, header and trailer of each group.
@@ -114,12 +125,16 @@ struct VnInstance : VnSettings {
  private:
   void showColumn(VnObject& object);
   void forget(const VnObject& object);
-  std::unordered_multimap<std::string, VnObject*> names_;
+  struct NameHash : std::hash<std::string_view> {
+    using is_transparent = void;  // a look-up makes no text
+  };
+  std::unordered_multimap<std::string, VnObject*, NameHash, std::equal_to<>> names_;
   std::array<int, 15> counts_{};
 };
 // One table a statement.
 const PropertyTable &vantileProperties(), &bandProperties(VnBand::Kind kind), &groupProperties(), &tableProperties(), &columnProperties(),
     &sparseProperties(), &htmlTableProperties(), &htmlGenProperties();
+
 struct VantileGone {};  // thrown by every room above, right after the call that found the window gone
 
 }  // namespace vn

@@ -21,21 +21,26 @@ struct VnFont : Record {
   AcrossAttr width;
   IntAttr underline, escapement, orientation;
 };
+
 struct VnBackground : Record {
   IntAttr mode, color;
 };
+
 struct VnBrush : Record {
   IntAttr hatch, color;
 };
+
 struct VnPen : Record {
   IntAttr style;
   AcrossAttr width;
   IntAttr color;
 };
-struct VnLinkArguments {
+
+struct VnLinkArguments {  // "id=emp_id|mode=1"
   std::string source;
   std::vector<std::pair<std::string, AnyAttr>> values;
-};  // "id=emp_id|mode=1"
+};
+
 struct VnHtml : Record {
   TextAttr link;
   VnLinkArguments linkArguments;
@@ -61,6 +66,7 @@ enum class VnObjectType {
   button,
   groupBox
 };
+
 struct VnObject : Record {
   const VnObjectType type;
   VnBand* band = nullptr;  // its owner; null for the entries of a rich text Vantile
@@ -80,18 +86,21 @@ struct VnObject : Record {
   virtual ~VnObject() = default;
   virtual std::unique_ptr<VnObject> clone() const = 0;  // shares all values; in no band, without state
 };
+
 struct VnTextual : VnObject {
   using VnObject::VnObject;
   VnFont font;
   VnBackground background;
   IntAttr color;
 };
+
 struct VnShape : VnObject {
   using VnObject::VnObject;
   VnPen pen;
   VnBrush brush;
   VnBackground background;
 };
+
 template <class T, VnObjectType Type, class Base = VnObject>
 struct ObjectOf : Base {
   static constexpr VnObjectType kind = Type;
@@ -102,6 +111,7 @@ struct ObjectOf : Base {
     return copy;
   }
 };
+
 template <class T>
 T* cast(VnObject* object) {  // null when it is of another type
   return object && object->type == T::kind ? static_cast<T*>(object) : nullptr;
@@ -121,6 +131,7 @@ struct VnText : ObjectOf<VnText, VnObjectType::text, VnTextual> {
   TextAttr text;
   VnHtml html;
 };
+
 struct VnCompute : ObjectOf<VnCompute, VnObjectType::compute, VnTextual> {
   FormatAttr format;
   AnyAttr expression;
@@ -129,9 +140,11 @@ struct VnCompute : ObjectOf<VnCompute, VnObjectType::compute, VnTextual> {
   bool crosstabRepeat{}, lineRemove{}, multiLine{};
   int computeId{};
 };
+
 struct VnGroupBox : ObjectOf<VnGroupBox, VnObjectType::groupBox, VnTextual> {
   TextAttr text;
 };
+
 struct VnLine : ObjectOf<VnLine, VnObjectType::line> {
   VnBackground background;
   VnPen pen;
@@ -140,6 +153,7 @@ struct VnLine : ObjectOf<VnLine, VnObjectType::line> {
   AcrossAttr x2;
   DownAttr y2;
 };
+
 struct VnRectangle : ObjectOf<VnRectangle, VnObjectType::rectangle, VnShape> {};
 struct VnEllipse : ObjectOf<VnEllipse, VnObjectType::ellipse, VnShape> {};
 struct VnRoundRectangle : ObjectOf<VnRoundRectangle, VnObjectType::roundRectangle, VnShape> {
@@ -154,20 +168,24 @@ struct VnEdit : Record {
   TextCase textCase = TextCase::any;
   int imeMode{}, limit{};
 };
+
 struct VnDropDownList : Record {
   bool allowEdit{}, autoHScroll{}, showList{}, sorted{}, useAsBorder{}, vScrollBar{}, nilIsNull{}, required{};
   TextCase textCase = TextCase::any;
   int imeMode{}, limit{};
 };
+
 struct VnCheckBox : Record {
   bool leftText{}, scale{true}, threeD{};
   std::string text, on, off, other;
   bool threeState{};  // `other` was given, be it empty
 };
+
 struct VnRadioButtons : Record {
   int columns = 1;
   bool leftText{}, scale{true}, threeD{};
 };
+
 struct VnDropDownVantile : Record {
   std::string name, dataColumn, displayColumn;
   bool allowEdit{}, autoHScroll{}, autoRetrieve{true}, useAsBorder{true}, hScrollBar{}, hSplitScroll{}, nilIsNull{}, required{}, showList{},
@@ -175,16 +193,19 @@ struct VnDropDownVantile : Record {
   TextCase textCase = TextCase::any;
   int imeMode{}, limit{}, percentWidth = 100, lines{};
 };
+
 struct VnEditMask : Record {
   TextAttr mask;
   bool focusRectangle{true}, autoSkip{}, required{}, readOnly{}, codeTable{}, spin{}, useFormat{};
   int spinIncrement{}, imeMode{};
   std::string spinRange;
 };
+
 using VnEditStyle = std::variant<VnEdit, VnDropDownList, VnCheckBox, VnRadioButtons, VnDropDownVantile, VnEditMask>;
-struct VnColumnNumber {
+struct VnColumnNumber {  // of a table column, from 1; shown as its place among the written ones
   int value{};
-};  // of a table column, from 1; shown as its place among the written ones
+};
+
 struct VnColumnObject : ObjectOf<VnColumnObject, VnObjectType::column, VnTextual> {
   VnColumnNumber column;
   int rowInDetail = 1, tabSequence{};
@@ -196,41 +217,49 @@ struct VnColumnObject : ObjectOf<VnColumnObject, VnObjectType::column, VnTextual
   char accelerator{};
   bool bitmapName{}, criteriaRequired{}, criteriaOverrideEdit{}, crosstabRepeat{}, multiLine{}, lineRemove{};
 };
+
 struct VnButton : ObjectOf<VnButton, VnObjectType::button, VnTextual> {
   TextAttr fileName, text;
   IntAttr action, vTextAlign, hTextAlign, transparentColor, rotation, page;
   bool defaultPicture{}, suppressEventProcessing{};
 };
+
 struct VnBitmap : ObjectOf<VnBitmap, VnObjectType::bitmap> {
   TextAttr fileName;
   IntAttr stretch, invert, transparentColor, rotation, page;
   VnHtml html;
 };
+
 struct VnNestArguments {
   std::vector<AnyAttr> values;
 };
+
 struct VnReport : ObjectOf<VnReport, VnObjectType::report> {
   std::string criteria, dataObject;
   VnNestArguments nestArguments;
   bool trailFooter{}, newPage{};
   int reportIndex{};
 };
+
 struct VnCrosstab : ObjectOf<VnCrosstab, VnObjectType::crosstab> {
   ListAttr columns, rows, values;
   std::string sourceNames;
   bool crosstabOnly{};
 };
+
 struct VnTableBlob : ObjectOf<VnTableBlob, VnObjectType::tableBlob> {
   VnColumnNumber column;
   std::string table, keyClause;
   TextAttr templateFile, oleClass;
   AnyAttr clientName;
 };
+
 struct VnOle : ObjectOf<VnOle, VnObjectType::ole> {
   ListAttr groupBy, target;
   std::string clientName;
   int range{}, displayType{}, activation{}, contentsAllowed{}, linkUpdateOptions{}, binaryIndex{}, oleType{};
 };
+
 struct VnDisplayText : Record {
   IntAttr alignment, autosize, backColor;
   VnFont font;
@@ -238,6 +267,7 @@ struct VnDisplayText : Record {
   IntAttr textColor;
   TextAttr displayExpression;
 };
+
 struct VnAxis : Record {
   IntAttr autoScale, displayEveryNLabels, dropLines, frame;
   TextAttr label;
@@ -249,6 +279,7 @@ struct VnAxis : Record {
   IntAttr roundToUnit, scaleType, scaleValue, secondaryLine, shadeBackEdge;
   VnDisplayText text, labels;
 };
+
 struct VnGraph : ObjectOf<VnGraph, VnObjectType::graph> {
   TextAttr title;
   ListAttr series, category, values;

@@ -47,14 +47,14 @@ using Member =
 template <class M>
 concept PropertyType = std::is_constructible_v<Member, std::in_place_type_t<M Record::*>>;
 
-struct Options {  // joined with |; what the right one sets replaces what the left one has
+struct Options {  // joined with |: what the right one sets replaces what the left one has
   unsigned marks = 0;
   int low = INT_MIN, high = INT_MAX;
   unsigned types = ~0u;  // object types that have the property
   const char *missing = nullptr, *as = nullptr;
   bool (*when)(const VnInstance&, const Record&) = nullptr;
-  constexpr Options operator|(
-      const Options& o) const {  // bit 0: `when` is set; under -fsanitize g++ allows no null test of a function here
+  // The first mark says that `when` is set: under -fsanitize g++ allows no null test of a function here.
+  constexpr Options operator|(const Options& o) const {
     return {marks | o.marks,
             o.low != INT_MIN ? o.low : low,
             o.high != INT_MAX ? o.high : high,
@@ -108,18 +108,21 @@ struct PropertyList {  // the rows of some record, its type forgotten
         count(N),
         at([](const void* from, std::size_t i) -> const Property& { return static_cast<const PropertyOf<T>*>(from)[i]; }) {}
 };
+
 using Reach = Record* (*)(Record& holder, bool make);  // a record inside; null when it is absent and not to be made
 template <class Holder, class Inner>
 struct PartOf {
   Reach reach;
 };
-struct Property {
-  std::string_view name;
+
+struct Property {         // one keyword, or a group of them
+  std::string_view name;  // of a group: the prefix
   Member member{};
   Options options{};
-  PropertyList rows{};
+  PropertyList rows{};  // of a group
   Reach reach = nullptr;
-};  // of a group: prefix, rows, reach
+};
+
 template <class Holder>
 struct PropertyOf : Property {  // only members of `Holder` fit: the compiler names the wrong row
   template <class T, PropertyType M>
@@ -134,6 +137,7 @@ struct PropertyOf : Property {  // only members of `Holder` fit: the compiler na
   constexpr PropertyOf(const PropertyOf<T> (&rows)[N], PartOf<H, T> inside, std::string_view prefix = {}, const Options& o = {})
       : Property{prefix, {}, o, rows, inside.reach} {}
 };
+
 template <class T, class M>
 PartOf<T, M> partType(M T::*);
 template <class T, class M>
@@ -163,8 +167,8 @@ class PropertyTable {  // the rows of a statement with all groups laid open
     Record* reach(Record& record, bool make) const;  // the record that has the member
     const Record* reach(const Record& record) const { return reach(const_cast<Record&>(record), false); }
   };
-  PropertyTable(const PropertyList& rows, Record& fresh, const Options& usual,
-                unsigned types = ~0u);                                     // fresh: as it is made, for the defaults
+  // `fresh` is a record as it is made: it has the defaults.
+  PropertyTable(const PropertyList& rows, Record& fresh, const Options& usual, unsigned types = ~0u);
   const Entry* find(std::string_view keyword) const;                       // in any case; null: none
   std::span<const Entry> entries() const { return entries_; }              // as written
   std::span<const std::size_t> attributes() const { return attributes_; }  // the entries that can hold an expression, each member once
@@ -176,7 +180,8 @@ class PropertyTable {  // the rows of a statement with all groups laid open
   std::vector<std::size_t> attributes_;
   std::vector<std::uint16_t> places_;  // a hash table of entries, 0: free, else index + 1
 };
-void forEachAttr(const PropertyTable& table, Record& record,
-                 const std::function<void(VnAttr&)>& visit);  // every one given, those inside lists too
+
+// Every attribute that is given, those inside lists too, each once.
+void forEachAttr(const PropertyTable& table, Record& record, const std::function<void(VnAttr&)>& visit);
 
 }  // namespace vn

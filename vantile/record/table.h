@@ -15,8 +15,9 @@ namespace vn {
 enum class VnValueType { none = 0, character = 1, number, dateTime, date, time, timestamp, blob, decimal = 10, real, long_, ulong };
 struct VnColumnType {
   VnValueType type = VnValueType::none;
-  int size{};
-};  // characters of a text, places of a decimal
+  int size{};  // characters of a text, places of a decimal
+};
+
 struct VnColumn : Record {
   std::string name, dbName, initial, values;
   VnColumnType type;
@@ -24,33 +25,39 @@ struct VnColumn : Record {
   ConditionAttr validation;
   TextAttr validationMessage;
   bool key{}, identity{}, update{}, updateWhereClause{true}, criteriaDialog{}, dropped{};
-  int id{};
+  int id{};                    // as written; the place in the list is what counts
   VnObject* object = nullptr;  // the first column or tableblob object that shows it
   Slots state;
 };
+
 struct VnSortKey {
   AnyAttr key;
   bool descending{};
 };
-struct VnSortList {
+
+struct VnSortList {  // the finishing pass cuts the source into keys
   std::string source;
   std::vector<VnSortKey> keys;
-};  // the finishing pass cuts the source into keys
+};
+
 struct VnRetrieveArgument {
   std::string name;
-  int type = 1;
+  int type = 1;  // string, then number, datetime, date, time
   bool list{};
-};  // 1 string, 2 number, 3 datetime, 4 date, 5 time
+};
+
 struct VnUpdateArgument {
   std::string name, source;
   int kind{}, direction{}, version{}, column{};
   AnyAttr expression;
 };
+
 struct VnUpdateMethod : Record {
   MethodType type = MethodType::sql;
   std::string name;
   std::vector<VnUpdateArgument> arguments;
 };
+
 struct VnTable : Record {
   std::vector<VnColumn> columns;  // column 1 is columns[0]
   std::string retrieve, procedure, unbound, language, updateTable, sortSequence;

@@ -9,6 +9,7 @@ namespace vn {
 
 enum Arrange : unsigned { sorted = 1, filtered = 2, groupsSorted = 4, everything = 7 };
 void arrange(VnInstance& vantile, unsigned steps = everything);  // follows every replacement of rows
+void loadData(VnInstance& vantile);                              // the rows of its data statement, in order
 void store(VnInstance& vantile, long row, int column, const DbValue& value);
 long insertRow(VnInstance& vantile, long before);  // with initial values; its index
 void removeRow(VnInstance& vantile, long row);

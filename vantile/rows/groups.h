@@ -1,25 +1,55 @@
 #pragma once
 
+#include <forward_list>
+#include <map>
 #include <span>
+#include <string>
+#include <vector>
 
-#include "vantile/expr/evaluation.h"
 #include "vantile/expr/expression.h"
 #include "vantile/record/value.h"
+#include "vantile/rows/view.h"
 
 namespace vn {
 
-class Groups {  // breaks and sums of all levels, from one pass over the rows
+class Groups {  // breaks and sums of all levels, made of the rows as they are now
  public:
-  int levels() const;
-  int startsAt(long row) const, endsAt(long row) const;  // the outermost level that starts, ends there; levels(): none
-  std::span<const long> starts(int level) const;         // the first row of each group
+  explicit Groups(const View& view);
+  int levels() const { return int(starts_.size()); }
+  int startsAt(long row) const {
+    return breaks_.empty() ? 0 : breaks_[std::size_t(row)];
+  }  // the outermost level that starts there; levels(): none
+  int endsAt(long row) const { return row + 1 < long(breaks_.size()) ? startsAt(row + 1) : 0; }
+  std::span<const long> starts(int level) const { return starts_[std::size_t(level)]; }  // the first row of each group
   Cell value(const Aggregate& aggregate, long row) const;
-};
-class Accumulator {  // one aggregate function over one range; a table leads from its code to its maker
- public:
-  virtual ~Accumulator() = default;
-  virtual void add(Evaluation& at) = 0;  // is given only rows that count
-  virtual Cell value(long row) = 0;      // the same for every row of the range, but for cumulativesum
+  bool readSelection() const { return readSelection_; }  // the sums depend on which rows are selected
+
+ private:
+  struct Sum {
+    std::shared_ptr<const Aggregate> aggregate{};
+    int pass = 0;                // after those that its expressions read
+    std::vector<Cell> values{};  // one a group; of a cumulative sum one a row
+  };
+  using Range = std::pair<long, long>;
+  using Texts = std::forward_list<std::string>;
+  struct Reader;
+  void findBreaks();
+  void addUp(std::span<Sum* const> sums);
+  std::size_t groupOf(int level, long row) const;
+  Range rangeOf(const Aggregate& aggregate, long row) const;
+  Cell valueOver(const Aggregate& aggregate, Range rows, long row) const;  // a cumulative sum: up to `row`
+  Cell valueOnPage(const Aggregate& aggregate, long row) const;
+
+  const View& view_;
+  const long count_;
+  std::vector<std::vector<long>> starts_;  // by level
+  std::vector<std::uint16_t> breaks_;      // by row, when there are groups
+  std::vector<Sum> sums_;                  // by slot
+  Texts texts_;
+  bool readSelection_ = false;
+  mutable Range page_;                  // that the next two are about
+  mutable std::map<int, Cell> onPage_;  // by slot
+  mutable Texts pageTexts_;
 };
 
 }  // namespace vn

@@ -1,17 +1,19 @@
 #pragma once
-// All ways out of the engine
+// All ways out of the engine. Whatever can run foreign code may end with the Vantile gone or its rows replaced.
 
+#include <array>
 #include <memory>
 #include <span>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <variant>
 
 #include "platform/controls/messagebox.h"
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
-#include "vantile/record/slots.h"
+#include "vantile/record/messages.h"
 #include "vantile/record/value.h"
 
 namespace vn {
@@ -28,7 +30,10 @@ class Owner {  // who is told what happens: an application, a dialog, the parent
   virtual int tell(VnInstance& vantile, int code, std::span<const Slot> slots) = 0;  // its answer; 0 when it has none
 };
 void setOwner(VnInstance& vantile, std::shared_ptr<Owner> owner);
-void setMasks(VnInstance& vantile, unsigned first, unsigned second);
+void setMasks(VnInstance& vantile, unsigned first, unsigned second);  // until then every notification is sent
+void setWindow(VnInstance& vantile, Window window);
+Window windowOf(const VnInstance& vantile);  // none: it is shown nowhere, and no box appears
+
 struct Mask {
   int word = 0, bit = 0;
 };  // word 0: always sent
@@ -37,11 +42,27 @@ struct Notice {
   int code;
   Mask mask{};
 };
+int notify(VnInstance& vantile, int code, Mask mask, std::span<const Slot> slots);
 template <class... T>
-int notify(VnInstance& vantile, const Notice<T...>& notice, const std::type_identity_t<T>&... slots);  // masked: 0
+int notify(VnInstance& vantile, const Notice<T...>& notice, const std::type_identity_t<T>&... slots) {  // masked: 0
+  return notify(vantile, notice.code, notice.mask, std::array<Slot, sizeof...(T)>{slots...});
+}
+
+using Life = std::weak_ptr<const void>;  // expires with its Vantile
+Life lifeOf(VnInstance& vantile);
 template <class F>
-auto outside(VnInstance& vantile, F call);  // what call() answers; throws VantileGone when the Vantile is gone afterwards
-int showBox(VnInstance& vantile, std::string_view text,
-            unsigned style = MB_TASKMODAL | MB_ICONEXCLAMATION);  // with its title; 0 when no box may appear
+auto outside(VnInstance& vantile, F call) {  // what call() answers; throws VantileGone when the Vantile is gone afterwards
+  const Life life = lifeOf(vantile);
+  if constexpr (std::is_void_v<decltype(call())>) {
+    call();
+    if (life.expired()) throw VantileGone{};
+  } else {
+    auto answer = call();
+    if (life.expired()) throw VantileGone{};
+    return answer;
+  }
+}
+int showBox(VnInstance& vantile, std::string_view text, unsigned style = MB_TASKMODAL | MB_ICONEXCLAMATION,
+            Message title = Message::vantileError);  // the title of the definition, or else this one; 0 when no box may appear
 
 }  // namespace vn

@@ -1,30 +1,60 @@
 #pragma once
+// Rows from the database.
 
+#include <optional>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "hostapi/dbblock.h"
 #include "hostapi/transaction.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
+#include "vantile/rows/connection.h"
+#include "vantile/rows/result.h"
 
 namespace vn {
 
-struct Connection {
-  Transaction* given = nullptr;
-  Transaction::Settings own{};
-};                                              // without a given one an own is opened for each retrieve and update
-Connection& connectionOf(VnInstance& vantile);  // `vnSetTrans`, `vnSetDBvendor` and the others
+struct Argument {  // of a retrieve: a value, or a list of them
+  Argument(DbValue value = {}) : values{std::move(value)} {}
+  explicit Argument(std::vector<DbValue> list) : values(std::move(list)), isList(true) {}
+  std::vector<DbValue> values;
+  bool isList = false;
+};
+struct Arguments : std::vector<Argument> {
+  Arguments() = default;
+  Arguments(std::span<const DbValue> values) : vector(values.begin(), values.end()) {}
+  Arguments(const std::vector<DbValue>& values) : vector(values.begin(), values.end()) {}
+};
+
 class Retrieval {
  public:
   enum State { idle, fetching, pending };  // pending: as needed, more can be had
-  State state() const;
-  long start(std::span<const DbValue> arguments, bool yields);  // rows; -1: refused, cancelled or failed
-  bool more(bool all = false);
-  void cancel();  // from anywhere; the fetch sees it at its next row
-  void finish();  // what is pending is given up
+  explicit Retrieval(VnInstance& vantile) : vantile_(vantile) {}
+  State state() const { return state_; }
+  long start(const Arguments& arguments, bool yields);  // rows, also of a retrieve that was broken off; -1: refused or failed
+  bool more(bool all = false);                          // false: nothing has come
+  void cancel();                                        // from anywhere; the fetch sees it at its next row
+  void finish();                                        // what is pending is given up
+
+ private:
+  bool open(const Arguments& arguments);
+  bool execute(const std::string& sql);
+  bool fetch(long most);
+  bool letOthersWork(Rows& rows);
+  bool fail(Message text);
+  bool give(bool fetched, unsigned steps);
+  void end();
+
+  VnInstance& vantile_;
+  State state_ = idle;
+  bool yields_ = false, isCancelled_ = false;
+  Database database_;  // as long as there may be more rows
+  long nextNews_ = 0;  // with how many rows the watchers hear of them again
+  std::vector<Binding> bindings_;
+  std::string sql_;
 };
 Retrieval& retrievalOf(VnInstance& vantile);
-std::string retrieveText(const VnInstance& vantile, std::span<const DbValue> arguments, const Transaction& database);
+std::string retrieveText(const VnInstance& vantile, const Arguments& arguments, const Transaction& database);
 
 }  // namespace vn

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstddef>
+
 #include "hostapi/dbblock.h"
 #include "vantile/record/value.h"
 
@@ -9,9 +11,19 @@ using RowId = unsigned;  // from 1, as rows come; starts again when all are gone
 class Row {              // one word wide; its block holds 16 bytes of its own, the cells, and behind them the texts too long for a cell
  public:
   enum Mark { isNew = 1, modified = 2, keyChanged = 4, beingDeleted = 8, sent = 16 };
-  const Cell* cells() const;  // [1] is the first column
-  RowId id() const;
-  bool is(Mark mark) const;
+  const Cell* cells() const { return reinterpret_cast<const Cell*>(head_); }  // [1] is the first column
+  RowId id() const { return head_->id; }
+  bool is(Mark mark) const { return head_->marks & mark; }
+
+ private:
+  friend class Rows;
+  struct Head {  // stands where the cell 0 would
+    RowId id;
+    unsigned marks;
+    std::size_t size;  // of the whole block
+  };
+  static_assert(sizeof(Head) == sizeof(Cell));
+  Head* head_ = nullptr;
 };
 Cell cellOf(const DbValue& value);  // of a text: good as long as the value stays where it is
 

@@ -1,13 +1,11 @@
 #pragma once
 
-#include <span>
 #include <string>
 #include <vector>
 
 #include "vantile/expr/evaluation.h"
 #include "vantile/expr/expression.h"
-#include "vantile/record/value.h"
-#include "vantile/rows/view.h"
+#include "vantile/record/table.h"
 
 namespace vn {
 
@@ -15,7 +13,8 @@ struct SortKey {
   ExpressionPtr value;
   bool descending = false;
 };
-void appendKey(std::string& bytes, const SortKey& key, Evaluation& at);          // bytes that order as the values do, whatever their types
-std::vector<unsigned> orderOf(const View& view, std::span<const SortKey> keys);  // stable
+std::vector<SortKey> keysOf(const VnSortList& list);
+void appendKey(std::string& bytes, const SortKey& key, Evaluation& at);  // bytes that order as the values do, whatever their types
+bool isPlainColumn(const Expression& expression);                        // a column as it is now
 
 }  // namespace vn

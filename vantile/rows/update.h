@@ -1,12 +1,9 @@
 #pragma once
+// Changed rows go back to the database.
 
-#include <string>
 #include <vector>
 
-#include "hostapi/transaction.h"
 #include "vantile/record/instance.h"
-#include "vantile/record/value.h"
-#include "vantile/rows/row.h"
 #include "vantile/rows/rows.h"
 
 namespace vn {
@@ -17,10 +14,8 @@ struct Sending {
   long index;
   RowId row;
 };
-std::vector<Sending> planUpdate(const VnInstance& vantile, const Rows& rows);  // all that will be sent, in its order
-std::string statementOf(const Sending& sending, const VnInstance& vantile, const Rows& rows,
-                        const Transaction& database);                    // empty: nothing to send
-int update(VnInstance& vantile, bool accept = true, bool reset = true);  // 0, -1
-int reselect(VnInstance& vantile, long row);
+std::vector<Sending> planUpdate(const VnTable& table, const Rows& rows);  // all that will be sent, in its order
+int update(VnInstance& vantile, bool accept = true, bool reset = true);   // 0, -1; accept: what is being typed comes first
+int reselect(VnInstance& vantile, long row);                              // 1, -1; also takes back what was changed in the row
 
 }  // namespace vn

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -16,15 +17,48 @@ namespace vn {
 class Groups;
 class View : public CellReader {  // the rows as one Vantile sees them
  public:
+  View(const VnInstance& vantile, std::shared_ptr<Rows> rows);
+  ~View() override;
   std::shared_ptr<Rows> rows, criteria;  // criteria: the texts of query mode
   std::vector<DbValue> arguments;
-  const Groups& groups() const;
-  void showPage(long first, long end);  // the rows that "for page" means
+  void showRows(std::shared_ptr<Rows> others);                   // from now on; who watches this view watches them
+  void watch(std::weak_ptr<RowsWatcher> watcher);                // one at a time
+  const Groups& groups() const;                                  // good until rows or definition change
+  void showPage(long first, long end) { page_ = {first, end}; }  // the rows that "for page" means
+  std::pair<long, long> page() const { return page_; }
   bool isSelected(long row) const;
   void select(long row, bool on);
   std::optional<int> ownHeight(long row) const;  // in units of the definition
   void setOwnHeight(long row, std::optional<int> height);
-  Slots state;  // what higher rooms keep with these rows
+  long heightsVersion() const { return heightsVersion_; }  // another number after each change of own heights; 0: there are none
+  Slots state;                                             // what higher rooms keep with these rows
+
+  const VnInstance& vantile() const { return *vantile_; }
+  long rowCount() const override { return shown().count(); }
+  const Cell* cells(long row) const override {
+    const Rows& from = shown();
+    return row >= 0 && row < from.count() ? from.row(row).cells() : nullptr;
+  }
+  const Cell& original(long row, int column) const override { return shown().original(shown().row(row), column); }
+  Cell aggregate(const Aggregate& aggregate, long row) const override;
+  Cell argument(int index) const override;
+  bool isNew(long row) const override { return shown().row(row).is(Row::isNew); }
+  bool isModified(long row) const override { return shown().row(row).is(Row::modified); }
+  bool isLeaving(long row) const { return shown().row(row).is(Row::beingDeleted); }  // sums leave it out already
+
+ private:
+  const Rows& shown() const { return criteria ? *criteria : *rows; }
+  bool knowsRows() const { return firstId_ == rows->firstId(); }
+  void knowRows();
+  const VnInstance* vantile_;
+  std::weak_ptr<RowsWatcher> watcher_;
+  long firstId_ = 0;            // of the rows that the next two are about
+  std::vector<bool> selected_;  // by id
+  std::map<RowId, int> heights_;
+  long heightsVersion_ = 0;
+  std::pair<long, long> page_;
+  mutable std::shared_ptr<const Groups> groups_;
+  mutable std::pair<long, long> madeOf_;  // the versions of rows and definition that the groups are made of
 };
 View& viewOf(VnInstance& vantile);
 void touch(VnInstance& vantile);  // the definition has changed

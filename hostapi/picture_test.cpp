@@ -1,0 +1,53 @@
+#include "hostapi/picture.h"
+
+#include "platform/files/file.h"
+
+namespace {
+
+std::string redAndBlue() {
+  platform::Bitmap bitmap(2, 1, 0x0000FF);
+  platform::Dc dc(bitmap);
+  dc.fillRect({1, 0, 2, 1}, 0xFF0000);
+  return bitmap.toPng();
+}
+
+std::string pixels(const vm::Picture* picture) {  // of an area of four by four, from (1, 1) on
+  if (!picture) return "none";
+  platform::Bitmap area(5, 5);
+  platform::Dc dc(area);
+  picture->draw(dc, {1, 1});
+  std::string text;
+  for (int y = 1; y < 5; y++) {
+    for (int x = 1; x < 5; x++) {
+      const platform::Color color = area.getPixel({x, y});
+      text += color == 0x0000FF ? 'r' : color == 0xFF0000 ? 'b' : color == 0xFFFFFF ? '.' : '?';
+    }
+    text += ' ';
+  }
+  return text;
+}
+
+}  // namespace
+
+TEST(Picture, IsFoundTurnedAndDrawnInItsSize) {
+  const std::string folder = getenv("HOME");
+  platform::FileWriter file(folder + "/flag.png");
+  ASSERT_TRUE(file.write(redAndBlue()) && file.commit());
+  const std::string libraries[] = {folder + "/missing", folder};
+
+  using vm::Picture;
+  EXPECT_EQ(pixels(Picture::load({.name = folder + "/flag.png"}).get()), "rb.. .... .... .... ");
+  EXPECT_EQ(pixels(Picture::load({.name = "FLAG.png", .libraries = libraries, .rotation = 80}).get()), "r... b... .... .... ");
+  EXPECT_EQ(pixels(Picture::load({.name = "flag.png", .libraries = libraries, .rotation = -180}).get()), "br.. .... .... .... ");
+  EXPECT_EQ(pixels(Picture::load({.name = "flag.png", .libraries = libraries, .transparentColor = 0xFF0000}).get()),
+            "r... .... .... .... ");
+  EXPECT_EQ(pixels(Picture::load({.name = "flag.png", .libraries = libraries, .width = 4, .height = 3}).get()), "rrbb rrbb rrbb .... ");
+  EXPECT_EQ(pixels(Picture::load({.name = "flag.png", .libraries = libraries, .page = 1}).get()), "none");
+  EXPECT_EQ(pixels(Picture::load({.name = "nosuch.png", .libraries = libraries}).get()), "none");
+
+  const vm::WebLoad web = [](std::string_view address) { return std::optional(address == "http://example.org/flag" ? redAndBlue() : ""); };
+  EXPECT_EQ(pixels(Picture::load({.name = "http://example.org/flag", .webLoad = web}).get()), "rb.. .... .... .... ");
+
+  EXPECT_TRUE(vm::loadCursor("flag.png", libraries));
+  EXPECT_FALSE(vm::loadCursor("nosuch.cur", libraries));
+}

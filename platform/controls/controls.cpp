@@ -1,0 +1,17 @@
+#include "platform/controls/controls.h"
+
+#include "platform/controls/kinds.h"
+
+namespace platform {
+
+void registerControls() {
+  registerStatic();
+  registerButton();
+  registerEdit();
+  registerScrollBar();
+  registerListBox();
+  registerDialog();
+  registerMessageIcon();
+}
+
+}  // namespace platform

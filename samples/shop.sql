@@ -1,0 +1,108 @@
+-- A small trading company: 200 customers, 60 products, 5000 orders of two years. The same numbers give the same rows every time.
+-- Names stand side by side in texts, each in a field of ten characters.
+
+create table regions (id int not null primary key, name varchar(40) not null)
+insert regions values (1, 'Austria') insert regions values (2, 'Germany') insert regions values (3, 'France') insert regions values (4, 'England')
+
+create table customers (id int identity primary key, name varchar(40) not null, city varchar(40) not null, kind char(1) not null,
+  newsletter char(1) not null, region int not null references regions, language char(2) not null, discount float null, logo varchar(80) null)
+create table products (id int not null primary key, name varchar(60) not null, price decimal(9,2) not null, stock int not null,
+  picture varchar(80) null)
+create table orders (id int not null primary key, customer int not null references customers, ordered datetime not null,
+  sold_in int not null, amount decimal(11,2) not null)
+create table lines (order_id int not null references orders, line int not null, product int not null references products,
+  quantity int not null, price decimal(9,2) not null, primary key (order_id, line))
+create table documents (id int not null primary key, title varchar(80) not null, content text null)
+
+create table digits (d int not null)
+insert digits values (0) insert digits values (1) insert digits values (2) insert digits values (3) insert digits values (4)
+insert digits values (5) insert digits values (6) insert digits values (7) insert digits values (8) insert digits values (9)
+create table numbers (n int not null primary key, place int not null)
+insert numbers select a.d + 10 * b.d + 100 * c.d + 1000 * e.d, (a.d * 7 + b.d * 3 + c.d) % 16 from digits a, digits b, digits c, digits e
+  where e.d < 5
+
+insert customers (name, city, kind, newsletter, region, language, discount)
+select
+  case when n % 10 = 7 then 'School of ' + rtrim(substring('Wien      Graz      Linz      Salzburg  Köln      Bremen    Leipzig   Ulm       Lyon      Nantes    Besançon  Lille     Bristol   York      Leeds     Norwich', place * 10 + 1, 10))
+    else rtrim(substring('Anna      Paul      Chloé     James     Marta     René      Olivia    Jonas     Sophie    Henry', n / 20 * 10 + 1, 10))
+    + ' ' + rtrim(substring('Moser     Dubois    Taylor    Schröder  Lambert   Wright    Gruber    Fontaine  Hughes    Krüger    Mercier   Bennett   Steiner   Girard    Cooper    Vogel     Rousseau  Palmer    Winkler   Lefèvre', n % 20 * 10 + 1, 10))
+    + case when n % 10 in (2, 5) then ' & Co' else '' end end,
+  rtrim(substring('Wien      Graz      Linz      Salzburg  Köln      Bremen    Leipzig   Ulm       Lyon      Nantes    Besançon  Lille     Bristol   York      Leeds     Norwich', place * 10 + 1, 10)),
+  case when n % 10 = 7 then 'g' when n % 10 in (2, 5) then 'c' else 'p' end,
+  case when n % 3 = 0 then 'y' else 'n' end, place / 4 + 1, substring('dedefren', place / 4 * 2 + 1, 2),
+  case when n % 10 in (2, 5) then 0.05 else null end
+from numbers where n < 200 order by n
+
+insert products values (1, 'Claw hammer', 18.90, 140, null)
+insert products values (2, 'Rubber mallet', 14.50, 60, null)
+insert products values (3, 'Hand saw', 24.95, 85, null)
+insert products values (4, 'Hacksaw', 19.80, 70, null)
+insert products values (5, 'Saw blades, 10 pieces', 8.75, 300, null)
+insert products values (6, 'Chisel set', 42.00, 45, null)
+insert products values (7, 'Block plane', 55.60, 20, null)
+insert products values (8, 'Wood file', 11.20, 110, null)
+insert products values (9, 'Screwdriver set', 29.90, 130, null)
+insert products values (10, 'Hex keys', 9.95, 160, null)
+insert products values (11, 'Open-end spanners', 48.50, 55, null)
+insert products values (12, 'Adjustable spanner', 22.40, 75, null)
+insert products values (13, 'Combination pliers', 17.30, 120, null)
+insert products values (14, 'Side cutters', 16.80, 95, null)
+insert products values (15, 'Pipe wrench', 33.70, 35, null)
+insert products values (16, 'Tape measure, 5 m', 7.60, 250, null)
+insert products values (17, 'Folding rule', 5.40, 310, null)
+insert products values (18, 'Spirit level, 60 cm', 26.90, 50, null)
+insert products values (19, 'Try square', 13.95, 65, null)
+insert products values (20, 'Chalk line', 9.10, 80, null)
+insert products values (21, 'Cordless drill', 149.00, 40, null)
+insert products values (22, 'Hammer drill', 119.50, 25, null)
+insert products values (23, 'Drill bits for wood', 21.30, 140, null)
+insert products values (24, 'Drill bits for steel', 27.80, 125, null)
+insert products values (25, 'Masonry bits', 18.60, 90, null)
+insert products values (26, 'Jigsaw', 89.90, 30, null)
+insert products values (27, 'Circular saw', 159.00, 18, null)
+insert products values (28, 'Orbital sander', 74.50, 28, null)
+insert products values (29, 'Sandpaper, 50 sheets', 12.40, 400, null)
+insert products values (30, 'Angle grinder', 82.30, 22, null)
+insert products values (31, 'Grinding discs', 15.75, 210, null)
+insert products values (32, 'Heat gun', 39.90, 33, null)
+insert products values (33, 'Glue gun', 24.60, 48, null)
+insert products values (34, 'Wood glue, 750 g', 8.95, 180, null)
+insert products values (35, 'Assembly adhesive', 6.85, 220, null)
+insert products values (36, 'Wood screws, 200 pieces', 10.90, 500, null)
+insert products values (37, 'Machine screws, 100 pieces', 9.30, 420, null)
+insert products values (38, 'Wall plugs, 100 pieces', 5.95, 650, null)
+insert products values (39, 'Nails, 1 kg', 7.20, 380, null)
+insert products values (40, 'Washers, 200 pieces', 4.80, 460, null)
+insert products values (41, 'Hinges, pair', 6.40, 240, null)
+insert products values (42, 'Door handle', 28.70, 60, null)
+insert products values (43, 'Padlock', 16.25, 100, null)
+insert products values (44, 'Cylinder lock', 34.90, 55, null)
+insert products values (45, 'Shelf brackets, pair', 8.15, 190, null)
+insert products values (46, 'Step ladder', 64.00, 26, null)
+insert products values (47, 'Extension ladder', 189.00, 12, null)
+insert products values (48, 'Workbench', 229.00, 9, null)
+insert products values (49, 'Bench vice', 71.80, 17, null)
+insert products values (50, 'Screw clamps, pair', 23.50, 70, null)
+insert products values (51, 'Tool box', 37.40, 44, null)
+insert products values (52, 'Work gloves', 6.95, 330, null)
+insert products values (53, 'Safety glasses', 9.60, 170, null)
+insert products values (54, 'Ear defenders', 19.40, 85, null)
+insert products values (55, 'Dust masks, 20 pieces', 13.10, 260, null)
+insert products values (56, 'Paint brush set', 11.80, 150, null)
+insert products values (57, 'Paint roller', 7.90, 175, null)
+insert products values (58, 'Masking tape', 3.45, 540, null)
+insert products values (59, 'White wall paint, 10 l', 46.50, 62, null)
+insert products values (60, 'Wood varnish, 2.5 l', 32.20, 58, null)
+
+insert orders select n + 1, (n * 37 + n / 11 * n) % 200 + 1, dateadd(day, n * 731 / 5000, '2024-01-01'), 2024, 0 from numbers
+insert lines select n + 1, d, (n * 13 + d * 17 + n / 7) % 60 + 1, (n * d * 7 + n / 9) % 6 + 1, 0 from numbers, digits
+  where d between 1 and n * 31 % 4 + 1
+update lines set price = (select price from products where id = lines.product)
+update orders set sold_in = datepart(year, ordered), amount = (select sum(quantity * price) from lines where order_id = orders.id)
+
+insert documents values (1, 'Terms of delivery', 'Goods leave our store within two working days.')
+insert documents values (2, 'Terms of payment', 'Invoices are due after 30 days.')
+insert documents values (3, 'Returns', 'Unused goods can be returned for four weeks.')
+
+drop table numbers
+drop table digits

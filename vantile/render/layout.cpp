@@ -1,0 +1,229 @@
+#include "vantile/render/layout.h"
+
+#include <limits>
+
+#include "vantile/render/places.h"
+#include "vantile/rows/groups.h"
+
+namespace vn {
+
+long Layout::nextLine(long row) const {
+  if (tops_.empty()) return std::min(rows_, (row / perLine_ + 1) * perLine_);
+  long next = row + 1;
+  while (next < rows_ && next - row < perLine_ && tops_[next] == tops_[row]) next++;
+  return next;
+}
+
+long Layout::rowAt(long y) const {
+  if (rows_ == 0) return -1;
+  if (tops_.empty()) return rowHeight_ > 0 ? std::clamp(y / rowHeight_ * perLine_, 0L, (rows_ - 1) / perLine_ * perLine_) : 0;
+  const auto isAbove = [&](long row) { return blockTop(row) <= y; };
+  long first = 0, end = rows_;  // the last row that begins above y lies between them
+  while (end - first > 1) {
+    const long middle = first + (end - first) / 2;
+    (isAbove(middle) ? first : end) = middle;
+  }
+  while (perLine_ > 1 && first > 0 && tops_[first - 1] == tops_[first]) first--;
+  return first;
+}
+
+const Page& Layout::pageOf(long row) const {
+  const auto after = std::upper_bound(pages_.begin() + 1, pages_.end(), top(row), [](long y, const Page& page) { return y < page.top; });
+  return after[-1];
+}
+
+namespace {
+
+class RowHeights {  // of detail bands, in pixels
+ public:
+  RowHeights(const VnInstance& vantile, const View& view, const Target& target)
+      : view_(view), scale_(target.scale), usual_(scale_.pixelsDown(vantile.detail.height)) {
+    if (vantile.detail.heightAutosize) growing_.emplace(vantile, view, target);
+  }
+  int usual() const { return usual_; }
+  bool areEqual() const { return !growing_ && (view_.heightsVersion() == 0 || view_.criteria); }
+  int of(long row) {
+    if (growing_) return growing_->heightOf(row);
+    const std::optional<int> own = areEqual() ? std::nullopt : view_.ownHeight(row);
+    return own ? scale_.pixelsDown(*own) : usual_;
+  }
+
+ private:
+  struct Growing {
+    Looks looks;
+    Places places;
+    Evaluation at;
+    Growing(const VnInstance& vantile, const View& view, const Target& target)
+        : looks(vantile, vantile.detail, target), places(vantile.detail, looks, target), at(vantile, view) {}
+    int heightOf(long row) {
+      at.moveTo(row);
+      return places.heightNeeded(at);
+    }
+  };
+  const View& view_;
+  const Scale& scale_;
+  int usual_;
+  std::optional<Growing> growing_;
+};
+
+std::vector<int> bandHeights(const VnInstance& vantile, const Scale& scale, VnBand VnGroup::*band) {  // from each group inwards
+  int units = 0;
+  std::vector<int> heights{0};
+  for (auto group = vantile.groups.rbegin(); group != vantile.groups.rend(); ++group) {
+    units += ((**group).*band).height;
+    heights.push_back(scale.pixelsDown(units));
+  }
+  std::reverse(heights.begin(), heights.end());
+  return heights;
+}
+
+}  // namespace
+
+class LayoutMaker {
+ public:
+  LayoutMaker(const VnInstance& vantile, const View& view, const Target& target)
+      : vantile_(vantile),
+        target_(target),
+        groups_(vantile.groups.empty() || view.criteria ? nullptr : &view.groups()),
+        heights_(vantile, view, target),
+        summary_(vantile.summary.objects.empty() ? 0 : target.scale.pixelsDown(vantile.summary.height)) {
+    made_.rows_ = view.rowCount();
+    made_.perLine_ = std::max(vantile.rowsPerDetail, 1);
+    made_.rowHeight_ = tallest_ = heights_.usual();
+    made_.pageHeight_ = room_ = roomFor(heights_.usual());
+  }
+  Layout make() {
+    if (isScreen() && !groups_ && heights_.areEqual()) {
+      placeEvenRows();
+    } else {
+      placeRows();
+    }
+    made_.exceedsPage_ = !isScreen() && !fitsPage();
+    return std::move(made_);
+  }
+
+ private:
+  bool isScreen() const { return target_.mode == Target::screen; }
+  int roomFor(int detail) const {
+    const int room = std::max(target_.page.cy, 0);
+    if (room > 0 && room < detail && isScreen()) return detail;  // such rows are scrolled by pixels
+    return !groups_ && heights_.areEqual() && detail > 0 && room > detail ? room / detail * detail : room;
+  }
+  bool fitsPage() const {
+    const int headers = headersHeight(vantile_, target_.scale), first = target_.scale.pixelsDown(vantile_.headers.front()->height);
+    return first + tallest_ + made_.headers_[0] + summary_ <= room_ + headers;
+  }
+  int levels() const { return groups_ ? groups_->levels() : 0; }
+  int startsAt(long row) const { return groups_ ? groups_->startsAt(row) : 0; }
+  long endOfLine(long row) const {  // as many rows as stand side by side, all of one group
+    const long most = std::min(row + made_.perLine_, made_.rows_);
+    long end = row + 1;
+    while (end < most && startsAt(end) == levels()) end++;
+    return end;
+  }
+  long onPage(long y) const { return y - made_.pages_.back().top; }
+  void addPage(long row, long top, bool reset = false) {
+    const Page& last = made_.pages_.back();
+    made_.pages_.push_back({row, top, last.number + 1, reset ? 1 : last.inGroup + 1, reset});
+  }
+  void placeEvenRows();
+  void placeRows();
+  void placeLine(long row, long end, long top, int height, int headersAbove);
+
+  const VnInstance& vantile_;
+  const Target& target_;
+  const Groups* groups_;  // null: there are none
+  RowHeights heights_;
+  int summary_, tallest_, room_;
+  Layout made_;
+};
+
+// They fill pages as high as the window, which follow each other without a gap.
+void LayoutMaker::placeEvenRows() {
+  const long lines = (made_.rows_ + made_.perLine_ - 1) / made_.perLine_, height = made_.rowHeight_;
+  made_.height_ = lines * height;
+  if (lines == 0 || room_ == 0 || height == 0) return;
+  for (long line = room_ / height; line < lines; line += room_ / height) addPage(line * made_.perLine_, line * height);
+  const long last = (lines - 1) * height;
+  if (onPage(last) > 0 && onPage(last) + height + summary_ > room_) addPage((lines - 1) * made_.perLine_, last);
+}
+
+void LayoutMaker::placeRows() {
+  const std::vector<int> none{0}, trailers = groups_ ? bandHeights(vantile_, target_.scale, &VnGroup::trailer) : none;
+  if (groups_) made_.headers_ = bandHeights(vantile_, target_.scale, &VnGroup::header);
+  const std::vector<int>& headers = made_.headers_;
+  const bool breaks = room_ > 0 && (isScreen() ? levels() > 0 : target_.mode != Target::picture);
+
+  long top = 0;
+  for (long row = 0, next; row < made_.rows_; row = next) {
+    next = endOfLine(row);
+    const int begins = startsAt(row), ends = groups_ ? groups_->endsAt(next - 1) : 0, height = heights_.of(row);
+    const VnGroup* const group = begins < levels() ? vantile_.groups[begins].get() : nullptr;
+    const int below = trailers[ends] + (next == made_.rows_ ? summary_ : 0);
+
+    bool beginsPage = row == 0;
+    if (row > 0 && onPage(top) > 0) {
+      const bool isFull = room_ > 0 && onPage(top) + headers[begins] + height + below > room_;
+      beginsPage = isFull || (breaks && group && group->newPage);
+      if (beginsPage && breaks) top += std::max(room_ - onPage(top), 0L);
+    }
+    const bool resets = beginsPage && group && group->resetPageCount;
+    if (row == 0) made_.pages_.back().reset = resets;
+    if (row > 0 && beginsPage) addPage(row, top, resets);
+
+    const int above = beginsPage ? 0 : begins;  // a page begins with the headers of all groups
+    top += headers[above];
+    placeLine(row, next, top, height, above);
+    top += height;
+    if (levels() > 0 || !isScreen()) top += below;
+    while (breaks && !isScreen() && onPage(top) > room_) addPage(row, made_.pages_.back().top + room_);
+  }
+  made_.height_ = top;
+}
+
+void LayoutMaker::placeLine(long row, long end, long top, int height, int headersAbove) {
+  made_.tops_.insert(made_.tops_.end(), std::size_t(end - row), top);
+  if (!heights_.areEqual()) made_.heights_.insert(made_.heights_.end(), std::size_t(end - row), height);
+  if (groups_) made_.headersAbove_.insert(made_.headersAbove_.end(), std::size_t(end - row), std::uint16_t(headersAbove));
+  tallest_ = std::max(tallest_, height);
+}
+
+Layout layOut(const VnInstance& vantile, const View& view, const Target& target) { return LayoutMaker(vantile, view, target).make(); }
+
+namespace {
+
+struct Basis {  // what a layout was made from
+  long definition = 0, rows = 0, heights = 0;
+  const Rows* shown = nullptr;
+  Scale scale{};
+  Size page{};
+  bool operator==(const Basis&) const = default;
+};
+struct Kept {
+  Basis basis;
+  std::shared_ptr<const Layout> layout;
+  std::weak_ptr<const Layout> beingMade;  // empty: what an expression finds that asks for its page while rows are laid out
+};
+struct KeptLayouts {
+  std::array<Kept, 4> ofMode;
+};
+
+}  // namespace
+
+std::shared_ptr<const Layout> layoutOf(VnInstance& vantile, const Target& target) {
+  View& view = viewOf(vantile);
+  const Rows& rows = view.criteria ? *view.criteria : *view.rows;
+  const bool followsValues = !vantile.groups.empty() || vantile.detail.heightAutosize;
+  const Basis basis{versionOf(vantile), followsValues ? rows.version() : rows.generation(), view.heightsVersion(), &rows, target.scale,
+                    target.page};
+  Kept& kept = view.state.get<KeptLayouts>().ofMode[target.mode];
+  if (kept.layout && kept.basis == basis) return kept.layout;
+  if (const auto unfinished = kept.beingMade.lock()) return unfinished;
+  const auto unfinished = std::make_shared<const Layout>();
+  kept.beingMade = unfinished;
+  kept.layout = std::make_shared<const Layout>(layOut(vantile, view, target));
+  kept.basis = basis;
+  return kept.layout;
+}
+
+}  // namespace vn

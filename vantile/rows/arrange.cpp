@@ -1,0 +1,135 @@
+#include "vantile/rows/arrange.h"
+
+#include <deque>
+
+#include "vantile/expr/rows.h"
+#include "vantile/rows/groups.h"
+#include "vantile/rows/initial.h"
+#include "vantile/rows/order.h"
+#include "vantile/rows/view.h"
+
+namespace vn {
+
+namespace {
+
+void appendRow(Rows& rows, std::span<const DbValue> values, unsigned marks = 0) {  // `values` keep the texts meanwhile
+  std::vector<Cell> cells;
+  for (const DbValue& value : values) cells.push_back(cellOf(value));
+  cells.resize(std::size_t(rows.columnCount()));
+  rows.append(cells, marks);
+}
+
+void appendPlace(std::string& key, long place) {  // the highest byte first, as all keys
+  for (int shift = 56; shift >= 0; shift -= 8) key += char(place >> shift);
+}
+
+struct Filter {  // in the state of the owner of the rows: what they went through last
+  ExpressionPtr last;
+};
+
+void sortRows(const VnInstance& vantile, View& view) {
+  const std::vector<SortKey> keys = keysOf(vantile.table->sort);
+  if (!keys.empty()) view.rows->reorder(orderOf(view, keys));
+}
+
+bool callBack(Rows& rows) {  // answers whether there were any
+  const long count = rows.count(Rows::filtered);
+  rows.move(Rows::filtered, 0, count, Rows::primary, rows.count());
+  return count > 0;
+}
+
+void dismiss(View& view, const Expression& filter) {
+  std::vector<unsigned> order, refused;
+  Evaluation at(view.vantile(), view);
+  forEachRow(filter, at, 0, view.rowCount(), [&] { (filter.truth(at) ? order : refused).push_back(unsigned(at.row())); });
+  if (refused.empty()) return;
+  const long kept = long(order.size());
+  order.insert(order.end(), refused.rbegin(), refused.rend());  // they leave from the last to the first
+  view.rows->reorder(order);
+  view.rows->move(Rows::primary, kept, view.rows->count(), Rows::filtered, view.rows->count(Rows::filtered));
+}
+
+void filterRows(VnInstance& vantile, View& view) {
+  const ExpressionPtr filter = vantile.table->filter ? vantile.table->filter->expression : nullptr;
+  ExpressionPtr& last = vantile.state.get<Filter>().last;
+  const bool haveCome = last != filter && callBack(*view.rows);
+  if (filter) dismiss(view, *filter);
+  last = filter;
+  if (haveCome) sortRows(vantile, view);
+}
+
+// Whole groups change places; the rows of each keep their order.
+void sortGroups(const VnInstance& vantile, View& view) {
+  const int levels = int(vantile.groups.size());
+  std::vector<std::vector<SortKey>> keys;
+  std::deque<RowKeys> rowKeys;
+  for (const auto& group : vantile.groups) keys.push_back(keysOf(group->sort.list));
+  for (const auto& list : keys) rowKeys.emplace_back(view, list);
+  if (std::all_of(keys.begin(), keys.end(), [](const auto& list) { return list.empty(); }) || view.rowCount() == 0) return;
+
+  const Groups& groups = view.groups();
+  const std::span<const long> innermost = groups.starts(levels - 1);
+  std::vector<std::string> here(keys.size());  // the keys of the group at each level, and where it began
+  KeyList list;
+  for (const long first : innermost) {
+    for (int level = groups.startsAt(first); level < levels; level++) {
+      std::string& key = here[std::size_t(level)];
+      key.clear();
+      rowKeys[std::size_t(level)].append(key, first);
+      appendPlace(key, first);
+    }
+    for (const std::string& key : here) list.bytes += key;
+    list.ends.push_back(list.bytes.size());
+  }
+  std::vector<unsigned> order;
+  for (const unsigned group : orderOf(list))
+    for (long row = innermost[group], end = group + 1 < innermost.size() ? innermost[group + 1] : view.rowCount(); row < end; row++)
+      order.push_back(unsigned(row));
+  view.rows->reorder(order);
+}
+
+}  // namespace
+
+void arrange(VnInstance& vantile, unsigned steps) {
+  VnInstance& owner = ownerOfRows(vantile);
+  if (!owner.table) return;
+  View view(owner, viewOf(owner).rows);  // of the rows themselves: its own may show criteria
+  view.arguments = viewOf(owner).arguments;
+  if (steps & sorted) sortRows(owner, view);
+  if (steps & filtered) filterRows(owner, view);
+  if (steps & groupsSorted) sortGroups(owner, view);
+  const auto rows = view.rows;
+  rows->tell([](RowsWatcher& watcher) { watcher.rowsReplaced(); });
+}
+
+void loadData(VnInstance& vantile) {
+  if (!vantile.table) return;
+  Rows& rows = *viewOf(vantile).rows;
+  for (const auto& values : std::exchange(vantile.table->data, {})) appendRow(rows, values);
+  arrange(vantile);
+}
+
+void store(VnInstance& vantile, long row, int column, const DbValue& value) {
+  const auto rows = viewOf(vantile).rows;
+  rows->set(row, column, cellOf(value));
+  rows->tell([&](RowsWatcher& watcher) { watcher.cellChanged(row, column); });
+}
+
+long insertRow(VnInstance& vantile, long before) {
+  const auto rows = viewOf(vantile).rows;
+  const long last = rows->count(), place = before >= 0 && before < last ? before : last;
+  std::vector<DbValue> values;
+  for (const VnColumn& column : ownerOfRows(vantile).table->columns) values.push_back(initialValue(column));
+  appendRow(*rows, values, Row::isNew);
+  rows->move(Rows::primary, last, last + 1, Rows::primary, place);
+  rows->tell([&](RowsWatcher& watcher) { watcher.rowInserted(place); });
+  return place;
+}
+
+void removeRow(VnInstance& vantile, long row) {
+  const auto rows = viewOf(vantile).rows;
+  rows->remove(row);
+  rows->tell([&](RowsWatcher& watcher) { watcher.rowRemoved(row); });
+}
+
+}  // namespace vn

@@ -1,0 +1,45 @@
+#include "vantile/rows/owner.h"
+
+namespace vn {
+
+namespace {
+
+struct Contact {
+  std::shared_ptr<const bool> life = std::make_shared<const bool>(true);
+  std::shared_ptr<Owner> owner;
+  std::array<unsigned, 2> masks{~0u, ~0u};
+  Window window{};
+};
+
+bool isWanted(const Contact& contact, Mask mask) { return !mask.word || (contact.masks[std::size_t(mask.word - 1)] >> mask.bit & 1); }
+
+}  // namespace
+
+Life lifeOf(VnInstance& vantile) { return vantile.state.get<Contact>().life; }
+
+void setOwner(VnInstance& vantile, std::shared_ptr<Owner> owner) { vantile.state.get<Contact>().owner = std::move(owner); }
+
+void setMasks(VnInstance& vantile, unsigned first, unsigned second) { vantile.state.get<Contact>().masks = {first, second}; }
+
+void setWindow(VnInstance& vantile, Window window) { vantile.state.get<Contact>().window = window; }
+
+Window windowOf(const VnInstance& vantile) {
+  const auto* contact = vantile.state.find<Contact>();
+  return contact ? contact->window : Window();
+}
+
+int notify(VnInstance& vantile, int code, Mask mask, std::span<const Slot> slots) {
+  const Contact& contact = vantile.state.get<Contact>();
+  const std::shared_ptr<Owner> owner = contact.owner;  // it may be replaced, or go with the Vantile, while it answers
+  if (!owner || !isWanted(contact, mask)) return 0;
+  return outside(vantile, [&] { return owner->tell(vantile, code, slots); });
+}
+
+int showBox(VnInstance& vantile, std::string_view text, unsigned style, Message title) {
+  const Window window = windowOf(vantile);
+  if (!window || vantile.noUserPrompt || (vantile.host && vantile.host->noMessages)) return 0;
+  const std::string caption = vantile.messageTitle.empty() ? message(title) : vantile.messageTitle;
+  return outside(vantile, [&] { return messageBox(window, text, caption, style); });
+}
+
+}  // namespace vn

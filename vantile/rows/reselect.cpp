@@ -1,0 +1,68 @@
+#include "platform/window/cursor.h"
+#include "vantile/rows/connection.h"
+#include "vantile/rows/notices.h"
+#include "vantile/rows/result.h"
+#include "vantile/rows/rowsql.h"
+#include "vantile/rows/update.h"
+#include "vantile/rows/view.h"
+
+namespace vn {
+
+namespace {
+
+constexpr int noMoreRows = 1;
+
+int refuse(VnInstance& vantile, Transaction& database, Message text, const std::string& sql) {
+  const int code = database.returnCode();
+  const std::string reason = text == Message::selectError ? message(text, {database.message()}) : message(text);
+  database.cancel();
+  tellDatabaseError(vantile, code, reason, sql, Message::databaseError);
+  return -1;
+}
+
+// What has not been read again becomes what it was: a changed key would name another row of the database.
+void replaceRow(VnInstance& vantile, Rows& rows, long row, std::span<const DbColumnInfo> result, std::span<const Binding> bindings) {
+  const int count = rows.columnCount();
+  std::vector<Cell> values;
+  for (int column = 1; column <= count; column++) values.push_back(rows.original(rows.row(row), column));
+  readRow(result, bindings, values);
+  for (int column = 1; column <= count; column++) rows.set(row, column, values[std::size_t(column) - 1]);
+  rows.settle(row, Rows::primary);
+  outside(vantile, [&] {
+    rows.tell([&](RowsWatcher& watcher) {
+      for (int column = 1; column <= count; column++) watcher.cellChanged(row, column);
+    });
+  });
+}
+
+}  // namespace
+
+int reselect(VnInstance& vantile, long row) {
+  const std::shared_ptr<Rows> rows = viewOf(vantile).rows;
+  if (!vantile.table || vantile.table->retrieve.empty() || vantile.table->updateTable.empty() || row < 0 || row >= rows->count()) return -1;
+  const WaitCursor wait;
+  const RowId id = rows->row(row).id();
+  const long generation = rows->generation();
+  const Database database = connect(vantile);
+  if (!database || rows->generation() != generation) return -1;
+
+  const RowSql writer(*vantile.table, *database);
+  std::string sql = writer.reselect(*rows, rows->row(row));
+  connectionOf(vantile).row = row + 1;
+  preview(vantile, reselecting, selects, sql);
+  connectionOf(vantile).row = 0;
+  const bool isWell = outside(vantile, [&] { return database->prepare(sql) && database->describe() && database->execute(); });
+  if (!isWell) return refuse(vantile, *database, Message::selectError, sql);
+  const auto bindings = bindResult(database->columns(), *vantile.table, writer.reselected());
+  if (!bindings) return refuse(vantile, *database, Message::columnListsDiffer, sql);
+  if (!database->fetch()) {
+    if (database->returnCode() == noMoreRows) database->fail(-3, message(Message::rowChangedBeforeReselect));
+    return refuse(vantile, *database, Message::selectError, sql);
+  }
+  const auto place = rows->find(id);  // the owner may have moved it
+  if (place) replaceRow(vantile, *rows, *place, database->columns(), *bindings);
+  database->cancel();
+  return place ? 1 : -1;
+}
+
+}  // namespace vn

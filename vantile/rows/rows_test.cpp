@@ -1,0 +1,67 @@
+#include "vantile/rows/rows.h"
+
+#include <gtest/gtest.h>
+
+#include "vantile/rows/testing.h"
+#include "vantile/rows/view.h"
+
+namespace vn {
+namespace {
+
+constexpr const char* staff =
+    "release 8; table(column=(type=long key=yes name=id dbname=\"id\") column=(type=char(40) name=name dbname=\"name\" initial=\"spaces\") "
+    "column=(type=decimal(2) name=pay dbname=\"pay\" initial=\"12.5\") update=\"staff\")"
+    " data(1, \"Ann\", 10.00, 2, \"a name that is too long for its cell\", null)";
+
+TEST(Rows, KeepWhatTheDatabaseHas) {
+  const auto vantile = vantileOf(staff);
+  Rows& rows = *viewOf(*vantile).rows;
+  ASSERT_EQ(rows.count(), 2);
+  EXPECT_EQ(rows.status(rows.row(1)), 0);
+
+  rows.set(1, 2, Cell::text("another name, as long as the first one"));
+  rows.set(1, 2, Cell::text("Bob"));
+  const Row& bob = rows.row(1);
+  EXPECT_EQ(bob.cells()[2].text(), "Bob");
+  EXPECT_EQ(rows.original(bob, 2).text(), "a name that is too long for its cell");
+  EXPECT_TRUE(rows.isChanged(bob, 2) && !rows.isChanged(bob, 3) && !bob.is(Row::keyChanged));
+  EXPECT_EQ(rows.status(bob), 1);
+  rows.set(1, 1, 3);
+  EXPECT_TRUE(rows.row(1).is(Row::keyChanged));
+
+  rows.settle();
+  EXPECT_EQ(rows.status(rows.row(1)), 0);
+  EXPECT_EQ(rows.original(rows.row(1), 2).text(), "Bob");
+}
+
+TEST(Rows, OnDiskReadAsInMemory) {
+  const auto vantile = vantileOf(staff);
+  Rows& rows = *viewOf(*vantile).rows;
+  rows.set(1, 2, Cell::text("changed while the rows were in memory"));
+  for (const DataStorage storage : {DataStorage::disk, DataStorage::memory}) {
+    vantile->table->dataStorage = storage;
+    touch(*vantile);
+    EXPECT_EQ(rows.row(1).cells()[2].text(), "changed while the rows were in memory");
+    EXPECT_EQ(rows.original(rows.row(1), 2).text(), "a name that is too long for its cell");
+    EXPECT_TRUE(rows.row(1).cells()[3].isNull());
+    rows.set(0, 2, Cell::text("changed where they are kept, and as long"));
+    EXPECT_EQ(rows.original(rows.row(0), 2).text(), "Ann");
+  }
+}
+
+TEST(Rows, DeletedOnesWaitForTheDatabaseThatKnowsThem) {
+  const auto vantile = vantileOf(staff);
+  Rows& rows = *viewOf(*vantile).rows;
+  EXPECT_EQ(insertRow(*vantile, 0), 0);
+  EXPECT_EQ(rows.status(rows.row(0)), 2);
+  EXPECT_EQ(rows.row(0).cells()[2].text(), std::string(40, ' '));
+  EXPECT_EQ(rows.row(0).cells()[3].decimal().text(), "12.50");
+  removeRow(*vantile, 0);  // the new one
+  removeRow(*vantile, 0);
+  EXPECT_EQ(rows.count(), 1);
+  EXPECT_EQ(rows.count(Rows::deleted), 1);
+  EXPECT_EQ(rows.row(0, Rows::deleted).cells()[2].text(), "Ann");
+}
+
+}  // namespace
+}  // namespace vn

@@ -1,0 +1,72 @@
+#include "vantile/rows/view.h"
+
+namespace vn {
+
+namespace {
+
+// In the state of every Vantile that shares rows. Whoever goes first takes leave of the others.
+struct Sharing {
+  VnInstance* self = nullptr;
+  VnInstance* owner = nullptr;  // null: the rows are its own
+  std::vector<VnInstance*> others{};
+  ~Sharing() { end(); }
+  void end();
+};
+
+void showOwnRows(VnInstance& vantile) {
+  View& view = viewOf(vantile);
+  view.showRows(std::make_shared<Rows>(*vantile.table));
+}
+
+void Sharing::end() {
+  for (VnInstance* other : std::exchange(others, {})) {
+    other->state.get<Sharing>().owner = nullptr;
+    showOwnRows(*other);
+  }
+  if (VnInstance* from = std::exchange(owner, nullptr)) std::erase(from->state.get<Sharing>().others, self);
+}
+
+Sharing& sharingOf(VnInstance& vantile) {
+  Sharing& sharing = vantile.state.get<Sharing>();
+  sharing.self = &vantile;
+  return sharing;
+}
+
+bool fits(VnValueType a, VnValueType b) {
+  const auto plain = [](VnValueType type) { return type == VnValueType::date ? VnValueType::dateTime : type; };
+  return plain(a) == plain(b);
+}
+
+}  // namespace
+
+VnInstance& ownerOfRows(VnInstance& vantile) {
+  const Sharing* sharing = vantile.state.find<Sharing>();
+  return sharing && sharing->owner ? *sharing->owner : vantile;
+}
+
+int shareRows(VnInstance& given, VnInstance& other) {
+  constexpr int shared = 0, otherCount = -2, impossible = -5;
+  VnInstance& owner = ownerOfRows(given);
+  if (&owner == &other || !owner.table || !other.table) return impossible;
+  const auto &mine = owner.table->columns, &theirs = other.table->columns;
+  if (mine.size() != theirs.size()) return otherCount;
+  for (std::size_t i = 0; i < mine.size(); i++)
+    if (!fits(mine[i].type.type, theirs[i].type.type)) return impossible;
+  if (&ownerOfRows(other) == &owner) return shared;
+
+  shareRowsOff(other);
+  sharingOf(other).owner = &owner;
+  sharingOf(owner).others.push_back(&other);
+  View& view = viewOf(other);
+  view.showRows(viewOf(owner).rows);
+  return shared;
+}
+
+void shareRowsOff(VnInstance& vantile) {
+  Sharing& sharing = sharingOf(vantile);
+  const bool showedOthers = sharing.owner;
+  sharing.end();
+  if (showedOthers) showOwnRows(vantile);
+}
+
+}  // namespace vn

@@ -1,0 +1,102 @@
+// A small table in a database, changed through a Vantile.
+#include "vantile/rows/update.h"
+
+#include "vantile/rows/arrange.h"
+#include "vantile/rows/connection.h"
+#include "vantile/rows/notices.h"
+#include "vantile/rows/retrieve.h"
+#include "vantile/rows/testing.h"
+#include "vantile/rows/view.h"
+
+namespace vn {
+namespace {
+
+constexpr const char* employees =
+    "release 8; vantile() table(column=(type=long update=yes key=yes name=id dbname=\"emp.id\") "
+    "column=(type=char(20) update=yes name=name dbname=\"emp.name\") column=(type=number update=yes name=sal dbname=\"emp.sal\") "
+    "retrieve=\"SELECT id, name, sal FROM emp WHERE id > :least ORDER BY id\" arguments=((\"least\", number)) "
+    "update=\"emp\" updatewhere=1 updatekeyinplace=no) detail(height=10)";
+
+struct Listener : Owner {
+  std::string heard;
+  std::function<int(int code, std::span<const Slot> slots)> answer = [](int, std::span<const Slot>) { return 0; };
+  int tell(VnInstance&, int code, std::span<const Slot> slots) override {
+    if (code == sqlPreview.code && std::get<Param>(slots[0]) == updating) heard.append(std::get<std::string_view>(slots[2])).append("\n");
+    if (code == databaseError.code) heard.append("error: ").append(std::get<std::string_view>(slots[1])).append("\n");
+    return answer(code, slots);
+  }
+};
+
+struct Employees : testing::Test {
+  Transaction database{{.dbms = "MSS", .database = "shop", .dbParm = "secure=1"}};
+  std::unique_ptr<VnInstance> vantile = vantileOf(employees);
+  const std::shared_ptr<Listener> owner = std::make_shared<Listener>();
+
+  Employees() {
+    Transaction server({.dbms = "MSS", .dbParm = "secure=1"});
+    EXPECT_TRUE(server.connect() && server.run("create database shop")) << server.message();
+    EXPECT_TRUE(database.connect()) << database.message();
+    EXPECT_TRUE(database.run("create table emp (id int not null primary key, name varchar(20) null, dept char(1) null, sal float null, "
+                             "lvl int null) insert emp values (1, 'Ann', 'A', 100, 3) insert emp values (2, 'O''Neil', 'B', 250, null) "
+                             "insert emp values (3, 'Cid', 'A', null, 1) insert emp values (4, 'Dee', 'B', 50, 2) "
+                             "insert emp values (5, 'Eve', 'A', 300, 2) insert emp values (6, 'Fin', 'B', 120, 5)") &&
+                database.commit())
+        << database.message();
+    connectionOf(*vantile).given = &database;
+    setOwner(*vantile, owner);
+  }
+  void retrieve() { ASSERT_EQ(retrievalOf(*vantile).start(std::vector<DbValue>{0.0}, false), 6) << owner->heard; }
+  std::string heard() { return std::exchange(owner->heard, ""); }
+  std::string name(long row) { return std::string(viewOf(*vantile).cells(row)[2].text()); }
+  std::string inDatabase(const std::string& what) {
+    std::string text;
+    if (!database.prepare("select " + what) || !database.execute()) return database.message();
+    while (database.fetch())
+      for (const DbColumnInfo& column : database.columns()) {
+        const Cell cell = cellOf(column.value);
+        text += (cell.text().data() ? std::string(cell.text()) : cell.isNull() ? "null" : std::to_string(int(cell.number()))) + " ";
+      }
+    return text;
+  }
+};
+
+TEST_F(Employees, ChangesAreSentInOrderAndOnce) {
+  retrieve();
+  removeRow(*vantile, 0);
+  store(*vantile, 0, 3, 260.5);
+  store(*vantile, 1, 1, 30.0);
+  const long row = insertRow(*vantile, -1);
+  store(*vantile, row, 1, 9.0);
+  store(*vantile, row, 2, "New's");
+  EXPECT_EQ(update(*vantile), 0);
+  EXPECT_EQ(heard(),
+            "DELETE FROM emp WHERE id = 1 AND name = 'Ann' AND sal = 100 \n"
+            "DELETE FROM emp WHERE id = 3 AND name = 'Cid' AND sal IS NULL \n"
+            "UPDATE emp SET sal = 260.5 WHERE id = 2 AND name = 'O''Neil' AND sal = 250 \n"
+            "INSERT INTO emp ( id, name ) VALUES ( 30, 'Cid' )\n"
+            "INSERT INTO emp ( id, name ) VALUES ( 9, 'New''s' )\n");
+  EXPECT_EQ(inDatabase("id from emp order by id"), "2 4 5 6 9 30 ");
+  EXPECT_EQ(update(*vantile), 0);
+  EXPECT_EQ(heard(), "");
+}
+
+TEST_F(Employees, ARowThatOthersHaveChangedIsRefusedUntilItIsReadAgain) {
+  retrieve();
+  ASSERT_TRUE(database.run("update emp set sal = 51 where id = 4") && database.commit());
+  store(*vantile, 3, 2, "Dora");
+  EXPECT_EQ(update(*vantile), -1);
+  EXPECT_EQ(heard(),
+            "UPDATE emp SET name = 'Dora' WHERE id = 4 AND name = 'Dee' AND sal = 50 \n"
+            "error: Row changed between retrieve and update.\r\n\r\nNo changes made to database.\r\n\r\n"
+            "UPDATE emp SET name = 'Dora' WHERE id = 4 AND name = 'Dee' AND sal = 50 \n");
+  EXPECT_EQ(inDatabase("name, sal from emp where id = 4"), "Dee 51 ");
+
+  EXPECT_EQ(reselect(*vantile, 3), 1) << heard();
+  EXPECT_EQ(name(3), "Dee");
+  store(*vantile, 3, 2, "Dora");
+  EXPECT_EQ(update(*vantile), 0) << heard();
+  EXPECT_EQ(inDatabase("name, sal from emp where id = 4"), "Dora 51 ");
+}
+
+}  // namespace
+}  // namespace vn
