@@ -82,16 +82,6 @@ bool isOfCodeTable(const VnInstance& vantile, const std::string& text, int colum
   return table && table->display(text);
 }
 
-bool isEqual(const Cell& a, const Cell& b, VnValueType type) {
-  if (a.isNull() || b.isNull()) return a.isNull() == b.isNull();
-  if (isText(type)) return a.text() == b.text();
-  if (type == VnValueType::decimal) return a.decimal() == b.decimal();
-  if (type == VnValueType::date) return compareDate(a.dateTime(), b.dateTime()) == 0;
-  if (type == VnValueType::time) return compareTime(a.dateTime(), b.dateTime()) == 0;
-  if (type == VnValueType::dateTime) return compareDateTime(a.dateTime(), b.dateTime()) == 0;
-  return a.number() == b.number();
-}
-
 struct Test {  // of one text
   VnInstance& vantile;
   const std::optional<std::string>& text;
