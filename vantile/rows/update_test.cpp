@@ -196,6 +196,22 @@ TEST_F(Employees, AVantileMayDieInEveryNotification) {
   }
 }
 
+TEST_F(Employees, AnotherSelectDecidesWhatCanBeUpdated) {
+  EXPECT_FALSE(replaceSelect(*vantile, "SELECT id, name, sal FROM emp")) << "this one has arguments";
+  vantile->table->retrieve = "SELECT id, name, sal FROM emp";
+  for (const char* wrong : {"SELECT id FROM emp", "SELECT name, id, sal FROM emp", "SELECT id, name, pay FROM emp"}) {
+    EXPECT_FALSE(replaceSelect(*vantile, wrong)) << wrong;
+    EXPECT_EQ(heard().substr(0, 20), "error: Select error:") << wrong;
+  }
+  ASSERT_TRUE(database.run("create table former (id int, name varchar(20), sal float) insert former values (8, 'Gus', 1)"));
+  EXPECT_TRUE(replaceSelect(*vantile, "SELECT id, name, sal FROM former"));
+  EXPECT_EQ(vantile->table->updateTable, "former");
+  vantile->table->arguments.clear();
+  EXPECT_EQ(retrievalOf(*vantile).start({}, false), 1) << heard();
+  EXPECT_TRUE(replaceSelect(*vantile, "SELECT f.id, e.name, f.sal FROM former f, emp e"));
+  EXPECT_EQ(update(*vantile), -1);
+}
+
 TEST_F(Employees, RowsComeAsTheyAreNeeded) {
   struct Watcher : RowsWatcher {
     void rowsReplaced() override {}
