@@ -196,6 +196,31 @@ TEST_F(Employees, AVantileMayDieInEveryNotification) {
   }
 }
 
+TEST_F(Employees, WhatTheDatabaseMakesUpComesBack) {
+  ASSERT_TRUE(database.run("create table notes (id int identity, text varchar(20) null, timestamp)") && database.commit());
+  const auto notes = vantileOf(
+      "release 8; table(column=(type=long update=yes key=yes identity=yes name=id dbname=\"id\") "
+      "column=(type=char(20) update=yes name=text dbname=\"text\") column=(type=timestamp name=stamp dbname=\"timestamp\") "
+      "retrieve=\"SELECT id, text, timestamp FROM notes\" update=\"notes\" updatewhere=1)");
+  connectionOf(*notes).given = &database;
+  setOwner(*notes, owner);
+  store(*notes, insertRow(*notes, -1), 2, "one");
+  ASSERT_EQ(update(*notes), 0) << heard();
+  const auto cells = [&] { return viewOf(*notes).cells(0); };
+  EXPECT_EQ(cells()[1].number(), 1);
+  const std::string first(cells()[3].text());
+  EXPECT_EQ(first.size(), 18u);
+
+  store(*notes, 0, 2, "two");
+  heard();
+  ASSERT_EQ(update(*notes), 0) << heard();
+  EXPECT_EQ(heard(), "UPDATE notes SET text = 'two' WHERE id = 1  AND tsequal(timestamp, " + first + ") \n");
+  EXPECT_NE(cells()[3].text(), first);
+  ASSERT_TRUE(database.run("update notes set text = 'others'"));
+  store(*notes, 0, 2, "three");
+  EXPECT_EQ(update(*notes), -1);
+}
+
 TEST_F(Employees, AnotherSelectDecidesWhatCanBeUpdated) {
   EXPECT_FALSE(replaceSelect(*vantile, "SELECT id, name, sal FROM emp")) << "this one has arguments";
   vantile->table->retrieve = "SELECT id, name, sal FROM emp";
