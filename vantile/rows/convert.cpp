@@ -25,9 +25,8 @@ Value wholeNumber(double number, double least, double most) {
 Value realNumber(double number) { return std::abs(number) <= FLT_MAX ? Value(shortest(float(number))) : std::nullopt; }
 
 Value decimalNumber(std::string_view text, int places) {
-  const std::string plain = plainNumber(text).value_or("");
-  auto exact = Decimal::fromText(plain);
-  if (const auto number = exact ? std::nullopt : toDouble(plain)) exact = exactly(*number);  // 1.5e3
+  auto exact = Decimal::fromText(plainNumber(text).value_or(""));
+  if (const auto number = exact ? std::nullopt : toDouble(text)) exact = exactly(*number);  // 1.5e3
   const auto rescaled = exact ? exact->rescaled(places) : std::nullopt;
   return rescaled ? Value(*rescaled) : std::nullopt;
 }
