@@ -4,6 +4,7 @@
 #include "vantile/render/border.h"
 #include "vantile/render/painters/ink.h"
 #include "vantile/render/places.h"
+#include "vantile/render/repeats.h"
 #include "vantile/rows/groups.h"
 
 namespace vn {
@@ -35,7 +36,8 @@ std::shared_ptr<Arranged> arrange(const VnInstance& vantile, VnBand& band, const
 
 class Bands {
  public:
-  Bands(Painting& painting, const Layout& layout, const Sight& sight) : painting_(painting), layout_(layout), sight_(sight) {
+  Bands(Painting& painting, const Layout& layout, const Sight& sight)
+      : painting_(painting), layout_(layout), sight_(sight), repeats_(painting.vantile) {
     const VnInstance& vantile = painting.vantile;
     rows_ = sight.window;
     rows_.top += headersHeight(vantile, scale());
@@ -68,6 +70,7 @@ class Bands {
   };
   void paintBand(const Strip& strip, const Rect& bounds);
   void fillBackground(const Strip& strip);
+  bool startsAnew(long row) const;
   void paintObjects(const Strip& strip);
   void paintObject(const Strip& strip, const VnObject& object, Arranged& arranged);
   int heightFrom(std::size_t level, VnBand VnGroup::*band) const;  // of a level and all inner ones
@@ -78,6 +81,7 @@ class Bands {
   Rect rows_;  // where they appear
   int footerTop_;
   long first_ = -1, end_ = 0;  // those that appear
+  Repeats repeats_;
 };
 
 void Bands::findVisibleRows() {
@@ -188,10 +192,17 @@ void Bands::fillBackground(const Strip& strip) {
   if (!(color & transparentColor)) painting_.dc.fillRect(strip.area, resolveColor(color));
 }
 
+bool Bands::startsAnew(long row) const {  // no value is taken as known from the page or the group before
+  const std::size_t levels = painting_.vantile.groups.size();
+  const bool startsGroup = levels > 0 && std::size_t(layout_.headersAbove(row)) < levels;
+  return row == first_ || startsGroup;
+}
+
 void Bands::paintObjects(const Strip& strip) {
   if (strip.band.objects.empty()) return;
   const std::shared_ptr<Arranged> arranged = arrange(painting_.vantile, strip.band, painting_.target);
   arranged->places.workOut(painting_.at);
+  if (repeats_.areWanted() && &strip.band == &painting_.vantile.detail) repeats_.find(painting_.at, startsAnew(strip.row));
   for (const auto& object : strip.band.objects) paintObject(strip, *object, *arranged);
 }
 
@@ -200,7 +211,7 @@ void Bands::paintObject(const Strip& strip, const VnObject& object, Arranged& ar
   if (!paint || (object.hideSnaked && sight_.column > 0)) return;
   const auto* column = cast<VnColumnObject>(&object);
   const long row = strip.row + (column ? column->rowInDetail - 1 : 0);
-  if (row != strip.row && row >= strip.end) return;
+  if ((row != strip.row && row >= strip.end) || repeats_.has(object)) return;
   Evaluation& at = painting_.at;
   if (row != at.row()) at.moveTo(row);
 

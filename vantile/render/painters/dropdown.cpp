@@ -60,7 +60,6 @@ void paintDropDown(Painting& painting, const VnObject& object, const Look& look,
   const Scale& scale = painting.target.scale;
   const auto [text, button] = placesOfDropDown(column, place, scale);
   const Ink ink = inkOf(painting, object, look);
-  if (look.border == noBorder) drawBorder(painting.dc, scale, place, box);
   if (ink.background) painting.dc.fillRect(place, *ink.background);
   drawArrowButton(painting.dc, scale, button, false);
 
@@ -69,6 +68,7 @@ void paintDropDown(Painting& painting, const VnObject& object, const Look& look,
   const Rect inside{text.left + indent, text.top, text.right - (column.rightToLeft ? indent : 0), text.bottom};
   drawLabel(painting, look, displayText(object, painting.at).text, inside, ink.text,
             DT_SINGLELINE | DT_NOPREFIX | (column.rightToLeft ? DT_RIGHT | DT_RTLREADING : DT_LEFT));
+  if (look.border == noBorder) drawBorder(painting.dc, scale, place, box);
 }
 
 }  // namespace vn

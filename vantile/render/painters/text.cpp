@@ -48,11 +48,8 @@ Rect besideSpinner(Painting& painting, const VnColumnObject& column, const Rect&
   return {place.left, place.top, left - 2, place.bottom};
 }
 
-}  // namespace
-
-void paintColumn(Painting& painting, const VnObject& object, const Look& look, const Rect& place) {
-  const auto& column = static_cast<const VnColumnObject&>(object);
-  drawBorder(painting.dc, painting.target.scale, place, look.border);
+void paintValue(Painting& painting, const VnColumnObject& column, const Look& look, const Rect& place) {
+  const VnObject& object = column;
   if (std::holds_alternative<VnCheckBox>(column.style)) return paintCheckBox(painting, object, look, place);
   if (std::holds_alternative<VnRadioButtons>(column.style)) return paintRadioButtons(painting, object, look, place);
   if (showsArrow(painting, column)) return paintDropDown(painting, object, look, place);
@@ -63,6 +60,13 @@ void paintColumn(Painting& painting, const VnObject& object, const Look& look, c
   if (scrollsAcross(column.style) && !column.rightToLeft) flags &= ~DT_WORDBREAK;
   flags |= column.rightToLeft ? DT_RIGHT | DT_RTLREADING : alignmentFlags(look.alignment);
   drawCell(painting, look, shown.text, besideSpinner(painting, column, place), inkOf(painting, object, look, shown.color), flags);
+}
+
+}  // namespace
+
+void paintColumn(Painting& painting, const VnObject& object, const Look& look, const Rect& place) {
+  paintValue(painting, static_cast<const VnColumnObject&>(object), look, place);
+  drawBorder(painting.dc, painting.target.scale, place, look.border);
 }
 
 void paintCompute(Painting& painting, const VnObject& object, const Look& look, const Rect& place) {
