@@ -1,6 +1,7 @@
 #include "vantile/render/look.h"
 
 #include "vantile/expr/attributes.h"
+#include "vantile/render/border.h"
 
 namespace vn {
 
@@ -122,9 +123,11 @@ bool hasDropDownBorder(const VnObject& object) {
   return vantile && vantile->useAsBorder;
 }
 
-void readFrame(Reader& from, const VnObject& object, Look& look) {
-  constexpr int box = 2;
+void readBorder(Reader& from, const VnObject& object, Look& look) {
   look.border = hasDropDownBorder(object) ? box : from.integer(object.border);
+}
+
+void readAlignment(Reader& from, const VnObject& object, Look& look) {
   if (const auto* text = cast<VnText>(&object)) look.alignment = from.integer(text->alignment);
   if (const auto* column = cast<VnColumnObject>(&object)) look.alignment = from.integer(column->alignment);
   if (const auto* compute = cast<VnCompute>(&object)) look.alignment = from.integer(compute->alignment);
@@ -138,6 +141,8 @@ void readPlace(Reader& from, const VnObject& object, Look& look) {
     look.fromBottom = start.y > end.y;
     return;
   }
+  if (const auto* rounded = cast<VnRoundRectangle>(&object))
+    look.corner = {from.across(rounded->ellipseWidth), from.down(rounded->ellipseHeight)};
   const int left = from.across(object.x), top = from.down(object.y);
   look.place = {left, top, left + from.across(object.width), top + from.down(object.height)};
 }
@@ -147,21 +152,33 @@ void readPlace(Reader& from, const VnObject& object, Look& look) {
 Looks::Looks(const VnInstance& vantile, const VnBand& band, const Target& target) : vantile_(vantile), target_(target) {
   for (const auto& object : band.objects) {
     Entry& entry = entries_[object.get()];
-    for (const Part part : {readPlace, readFont, readColors, readFrame}) {
+    const auto read = [&](Part part, std::vector<Part>& varying) {
       Reader constants{vantile_, target_};
       part(constants, *object, entry.look);
-      if (constants.varies) entry.varying.push_back(part);
-    }
+      if (constants.varies) varying.push_back(part);
+    };
+    for (const Part part : {readPlace, readBorder}) read(part, entry.varyingFrame);
+    for (const Part part : {readFont, readColors, readAlignment}) read(part, entry.varyingRest);
   }
 }
 
-const Look& Looks::of(const VnObject& object, Evaluation& at) {
-  Entry& entry = entries_[&object];
-  for (const Part part : entry.varying) {
+const Look& Looks::update(Entry& entry, const std::vector<Part>& parts, const VnObject& object, Evaluation& at) const {
+  for (const Part part : parts) {
     Reader row{vantile_, target_, &at};
     part(row, object, entry.look);
   }
   return entry.look;
+}
+
+const Look& Looks::frameOf(const VnObject& object, Evaluation& at) {
+  Entry& entry = entries_[&object];
+  return update(entry, entry.varyingFrame, object, at);
+}
+
+const Look& Looks::of(const VnObject& object, Evaluation& at) {
+  Entry& entry = entries_[&object];
+  update(entry, entry.varyingFrame, object, at);
+  return update(entry, entry.varyingRest, object, at);
 }
 
 }  // namespace vn

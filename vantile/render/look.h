@@ -26,6 +26,7 @@ struct Look {
   int alignment = 0, border = 0;
   Pen pen;
   Brush brush = Brush::null();
+  Size corner{};                               // the ellipse that rounds those of a rectangle
   bool fromRight = false, fromBottom = false;  // where a line starts
 };
 class Looks {  // of the objects of a band: made once a target, and for every row only where an expression says so
@@ -33,14 +34,17 @@ class Looks {  // of the objects of a band: made once a target, and for every ro
   Looks(const VnInstance& vantile, const VnBand& band, const Target& target);
   const Look& of(const VnObject& object, Evaluation& at);  // place: in its band, before anything slides or grows
 
+  const Look& frameOf(const VnObject& object, Evaluation& at);  // only place and border are those of the row
+
   class Reader;
 
  private:
   using Part = void (*)(Reader& from, const VnObject& object, Look& look);
   struct Entry {
     Look look;
-    std::vector<Part> varying;
+    std::vector<Part> varyingFrame, varyingRest;
   };
+  const Look& update(Entry& entry, const std::vector<Part>& parts, const VnObject& object, Evaluation& at) const;
   const VnInstance& vantile_;
   Target target_;
   std::unordered_map<const VnObject*, Entry> entries_;
