@@ -121,9 +121,7 @@ void Screen::open(Window window, Shown& shown) {
   shown.due = {0, 0, shown.place.width(), shown.place.height()};
   shown.window.reset(
       SDL_CreateWindow("", shown.place.left, shown.place.top, std::max(1, shown.place.width()), std::max(1, shown.place.height()), flags));
-  Window owner = window.getParent();
-  while (owner.getWindowLong(GWL_STYLE) & WS_CHILD) owner = owner.getParent();
-  const auto behind = shown_.find(owner.id());
+  const auto behind = shown_.find(topLevelOf(window.getParent()).id());
   if (!bare && behind != shown_.end()) SDL_SetWindowModalFor(shown.window.get(), behind->second.window.get());
 }
 
@@ -142,8 +140,7 @@ void Screen::pointer(const Cursor& cursor) {
 
 void Screen::caret(Window window, const Rect& client) {
   painted(caretOf_, caret_);  // the picture has none
-  Window topLevel = window;
-  while (topLevel.getWindowLong(GWL_STYLE) & WS_CHILD && !(topLevel.getWindowLong(GWL_STYLE) & WS_POPUP)) topLevel = topLevel.getParent();
+  const Window topLevel = topLevelOf(window);
   const Point corner = window.clientToScreen({});
   const Rect place = topLevel.getWindowRect();
   caretOf_ = topLevel;
@@ -160,12 +157,13 @@ void Screen::clipboard(const std::string* text) {
 }
 
 void Screen::copy(Window window, Shown& shown) {
-  const Rect part = std::exchange(shown.due, {}).intersectRect({0, 0, shown.place.width(), shown.place.height()});
+  const Bitmap* const picture = windowSurface(window);
+  if (!picture || shown.due.isRectEmpty()) return;
   SDL_Surface* const to = SDL_GetWindowSurface(shown.window.get());
+  const Size size = picture->size();
+  const Rect part = std::exchange(shown.due, {}).intersectRect({0, 0, size.cx, size.cy});
   if (!to || part.isRectEmpty()) return;
-  const Bitmap picture = window.picture();
-  const Size size = picture.size();
-  const Surface from(SDL_CreateRGBSurfaceWithFormatFrom(const_cast<std::uint32_t*>(picture.pixels()), size.cx, size.cy, 32, size.cx * 4,
+  const Surface from(SDL_CreateRGBSurfaceWithFormatFrom(const_cast<std::uint32_t*>(picture->pixels()), size.cx, size.cy, 32, size.cx * 4,
                                                         SDL_PIXELFORMAT_RGB888));
   SDL_Rect area{part.left, part.top, part.width(), part.height()}, target = area;
   SDL_BlitSurface(from.get(), &area, to, &target);

@@ -3,6 +3,7 @@
 #include <stdlib.h>
 
 #include "platform/controls/controls.h"
+#include "platform/controls/messagebox.h"
 #include "platform/draw/device.h"
 #include "platform/screen/xserver.h"
 #include "platform/window/input.h"
@@ -23,7 +24,10 @@ bool becomes(const std::function<bool()>& so) {
   return so();
 }
 
+std::function<void()> onTimer;
+
 Param form(Window window, unsigned message, Param wParam, Param lParam) {
+  if (message == WM_TIMER) onTimer();
   if (message == WM_SIZE) window.getDlgItem(2).moveWindow(10, 40, loWord(lParam) - 20, hiWord(lParam) - 50);
   return defWindowProc(window, message, wParam, lParam);
 }
@@ -66,6 +70,14 @@ TEST(Screen, ShowsTheWindowsAndBringsWhatThePersonDoes) {
   EXPECT_TRUE(becomes([&] { return window.getClientRect() == Rect{0, 0, 400, 350}; }));
   EXPECT_EQ(list.getWindowRect().height(), 300);
   EXPECT_TRUE(becomes([&] { return server.differences(window.picture()) == 0; })) << server.differences(window.picture());
+
+  onTimer = [&] {  // the box is open and waits
+    if (server.choose("Question")) server.type("y");
+  };
+  window.setTimer(1, 50);
+  EXPECT_EQ(messageBox(window, "Go on?", "Question", MB_YESNO | MB_DEFBUTTON2), IDYES);
+  window.killTimer(1);
+  ASSERT_TRUE(server.choose("Orders"));
   server.askToClose();
   EXPECT_TRUE(becomes([&] { return !window.isWindow(); }));
   closeScreen();

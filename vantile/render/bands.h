@@ -1,4 +1,5 @@
 #pragma once
+// Draws a Vantile: its bands, and in them the rows that a layout has placed.
 
 #include "platform/draw/geometry.h"
 #include "vantile/record/value.h"
@@ -7,12 +8,12 @@
 
 namespace vn {
 
-struct Sight {    // which part of a layout appears where
-  Rect window{};  // on the device, with room for the header and footer bands
-  long top = 0;   // at the top of the detail area, which is as high as the layout's pages; on paper it is a whole page
-  int left = 0;
-  int column = 0;  // of a newspaper page; objects with "hidesnaked" show only in the first one
+struct Sight {     // which part of the layout appears where
+  Rect window{};   // on the device, header and footer bands included
+  long top = 0;    // of the layout, below the header bands
+  int left = 0;    // pixels of the device that are scrolled away
+  int column = 0;  // of newspaper columns: some objects appear in the first one only
 };
-void paintBands(Painting& painting, const Layout& layout, const Sight& sight);
+void paintBands(Painting& painting, const Layout& layout, const Sight& sight);  // only what is due; nothing else is evaluated
 
 }  // namespace vn

@@ -1,4 +1,8 @@
 #pragma once
+// What the objects of a band look like on a target.
+
+#include <unordered_map>
+#include <vector>
 
 #include "platform/draw/font.h"
 #include "platform/draw/geometry.h"
@@ -11,20 +15,39 @@
 
 namespace vn {
 
+constexpr int transparentColor = 0x20000000, windowColor = 0x40000000;  // marks of a colour as definitions give it
+Color resolveColor(int given);                                          // marks and numbers of system colours lead to what these are now
+
 struct Look {
-  Rect place;
+  Rect place;  // of a line from its left to its right end, both inside
   Font font;
   Color color = 0, background = 0;
   bool opaque = false;
   int alignment = 0, border = 0;
   Pen pen;
-  Brush brush = Brush(0);
+  Brush brush = Brush::null();
+  Size corner{};                               // the ellipse that rounds those of a rectangle
+  bool fromRight = false, fromBottom = false;  // where a line starts
 };
 class Looks {  // of the objects of a band: made once a target, and for every row only where an expression says so
  public:
   Looks(const VnInstance& vantile, const VnBand& band, const Target& target);
   const Look& of(const VnObject& object, Evaluation& at);  // place: in its band, before anything slides or grows
-  bool moves() const;                                      // something slides or grows: ask `Places`
+
+  const Look& frameOf(const VnObject& object, Evaluation& at);  // only place and border are those of the row
+
+  class Reader;
+
+ private:
+  using Part = void (*)(Reader& from, const VnObject& object, Look& look);
+  struct Entry {
+    Look look;
+    std::vector<Part> varyingFrame, varyingRest;
+  };
+  const Look& update(Entry& entry, const std::vector<Part>& parts, const VnObject& object, Evaluation& at) const;
+  const VnInstance& vantile_;
+  Target target_;
+  std::unordered_map<const VnObject*, Entry> entries_;
 };
 
 }  // namespace vn

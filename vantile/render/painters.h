@@ -1,4 +1,5 @@
 #pragma once
+// How each type of object is drawn.
 
 #include "platform/draw/dc.h"
 #include "platform/draw/geometry.h"
@@ -13,6 +14,11 @@
 
 namespace vn {
 
+struct ObjectOnRow {
+  const VnObject* object = nullptr;
+  long row = -1;
+  bool operator==(const ObjectOnRow&) const = default;
+};
 struct Painting {
   Dc& dc;
   VnInstance& vantile;
@@ -20,11 +26,10 @@ struct Painting {
   const Target& target;
   Evaluation& at;
   Region due;
-  bool hasFocus = false;
+  ObjectOnRow focus{}, pressed{};  // the cell that has the focus, the button that was pressed
+  bool isDown = false;             // the mouse still holds it
 };
 using Painter = void (*)(Painting& painting, const VnObject& object, const Look& look, const Rect& place);
-extern const Painter painters[15];  // by VnObjectType
-void drawBorder(Painting& painting, const Rect& place, int border, bool groupBox = false, const Rect& spared = {});
-Rect withBorder(const Rect& place, int border, const Target& target);
+extern const Painter painters[15];  // by VnObjectType; null: it draws nothing
 
 }  // namespace vn

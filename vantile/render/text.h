@@ -1,5 +1,5 @@
 #pragma once
-// Every text that a value has
+// Every text that a value has.
 
 #include <string>
 #include <string_view>
@@ -13,10 +13,12 @@
 namespace vn {
 
 struct Shown {
-  std::string_view text;
-  Color color = 0;
-};                                                          // color: of the format's section
-Shown displayText(const VnObject& object, Evaluation& at);  // painted, measured, edited; "*" for each character of a password
-std::string rawText(const Cell& value, VnColumnType type);
+  std::string_view text;  // good until the evaluation moves on
+  Color color = 0;        // of the format's section; 0: none
+};
+Shown displayText(const VnObject& object, Evaluation& at);  // painted and measured; "*" for each character of a password
+Shown itemText(const VnObject& object,
+               Evaluation& at);  // edited and handed out: the value in its format, before a code table; of a null value empty
+std::string rawText(const Cell& value, VnValueType type);  // without a format; of a null value empty
 
 }  // namespace vn

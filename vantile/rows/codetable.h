@@ -1,17 +1,37 @@
 #pragma once
+// The texts that people see for the values of a column.
 
+#include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
+#include <vector>
 
 #include "vantile/record/instance.h"
 
 namespace vn {
 
-class CodeTable {  // the texts that people see for the values of a column; made of its `values`, kept in its slot
+class CodeTable {  // made of the `values` of a column, kept in its state
  public:
+  struct Entry {
+    std::optional<std::string> display{}, value{};  // one that was not given is like the other
+  };
+  explicit CodeTable(const VnColumn& column);
   const std::string* display(std::string_view value) const;  // null: none; of "null!": what a null shows
-  const std::string* value(std::string_view display) const;
-  void set(int entry, std::string_view text, bool isValue);
+  const std::string* value(std::string_view display) const;  // "null!": the null
+  void set(int entry, std::string_view text, bool isValue);  // from 0; those before it are made too
+  int count() const { return int(entries_.size()); }
+  const Entry& entry(int index) const { return entries_[std::size_t(index)]; }
+
+ private:
+  friend CodeTable* codeTableOf(const VnInstance& vantile, int column);
+  using Index = std::unordered_map<std::string, std::string>;
+  void read(VnValueType type);
+  void index();
+
+  std::string source_;
+  std::vector<Entry> entries_;
+  Index displays_, values_;  // by value, by display
 };
 CodeTable* codeTableOf(const VnInstance& vantile, int column);  // null: it has none
 

@@ -1,4 +1,5 @@
 #pragma once
+// Texts from outside become values of their columns.
 
 #include <optional>
 #include <string>
@@ -6,15 +7,14 @@
 #include "hostapi/dbblock.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/objects.h"
-#include "vantile/record/value.h"
 
 namespace vn {
 
 struct Entered {
   enum Outcome { unchanged, changed, rejected } outcome;
-  DbValue value{};
+  DbValue value{};  // of a changed one
 };
-Entered convertText(VnInstance& vantile, std::optional<std::string> text, long row, int column,
-                    const VnColumnObject* shownBy);  // asks 0x200
+// No text is the null. What does not fit is shown to the owner and to the person; `shownBy` has an edit style to follow, null: none.
+Entered convertText(VnInstance& vantile, std::optional<std::string> text, long row, int column, const VnColumnObject* shownBy);
 
 }  // namespace vn

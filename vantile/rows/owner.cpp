@@ -28,6 +28,16 @@ Window windowOf(const VnInstance& vantile) {
   return contact ? contact->window : Window();
 }
 
+ObjectRef referenceTo(const VnInstance& vantile, int column) {
+  const bool isKnown = vantile.table && column >= 1 && column <= int(vantile.table->columns.size());
+  return {windowOf(vantile), isKnown ? vantile.table->columns[std::size_t(column) - 1].name : "", isKnown ? column : 0};
+}
+
+ObjectRef referenceTo(const VnInstance& vantile, const VnObject& object) {
+  const auto* column = cast<VnColumnObject>(&object);
+  return {windowOf(vantile), object.name, column ? column->column.value : 0};
+}
+
 int notify(VnInstance& vantile, int code, Mask mask, std::span<const Slot> slots) {
   const Contact& contact = vantile.state.get<Contact>();
   const std::shared_ptr<Owner> owner = contact.owner;  // it may be replaced, or go with the Vantile, while it answers
@@ -35,11 +45,14 @@ int notify(VnInstance& vantile, int code, Mask mask, std::span<const Slot> slots
   return outside(vantile, [&] { return owner->tell(vantile, code, slots); });
 }
 
+bool mayShowBox(const VnInstance& vantile) {
+  return windowOf(vantile) && !vantile.noUserPrompt && !(vantile.host && vantile.host->noMessages);
+}
+
 int showBox(VnInstance& vantile, std::string_view text, unsigned style, Message title) {
-  const Window window = windowOf(vantile);
-  if (!window || vantile.noUserPrompt || (vantile.host && vantile.host->noMessages)) return 0;
+  if (!mayShowBox(vantile)) return 0;
   const std::string caption = vantile.messageTitle.empty() ? message(title) : vantile.messageTitle;
-  return outside(vantile, [&] { return messageBox(window, text, caption, style); });
+  return outside(vantile, [&] { return messageBox(windowOf(vantile), text, caption, style); });
 }
 
 }  // namespace vn

@@ -22,7 +22,9 @@ struct ObjectRef {
   Window window{};
   std::string object{};
   int column = 0;
-};  // what an owner gets for an object; names nothing when that is gone
+};                                                             // what an owner gets for an object; names nothing when that is gone
+ObjectRef referenceTo(const VnInstance& vantile, int column);  // of the table; 0: the whole Vantile
+ObjectRef referenceTo(const VnInstance& vantile, const VnObject& object);
 using Slot = std::variant<Param, std::string_view, ObjectRef>;
 class Owner {  // who is told what happens: an application, a dialog, the parent of a drop-down, a test
  public:
@@ -62,6 +64,7 @@ auto outside(VnInstance& vantile, F call) {  // what call() answers; throws Vant
     return answer;
   }
 }
+bool mayShowBox(const VnInstance& vantile);  // it stands in a window, and nobody has forbidden boxes
 int showBox(VnInstance& vantile, std::string_view text, unsigned style = MB_TASKMODAL | MB_ICONEXCLAMATION,
             Message title = Message::vantileError);  // the title of the definition, or else this one; 0 when no box may appear
 

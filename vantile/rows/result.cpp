@@ -15,15 +15,8 @@ double numberOf(const DbValue& value) {
   return nullNumber;
 }
 
-// The value that people read: 0.1 and not 0.10000000149011612.
-double shortest(float number) {
-  char text[32];
-  double value = number;
-  std::from_chars(text, std::to_chars(text, std::end(text), number).ptr, value);
-  return value;
-}
-
-Cell exactly(const Decimal& value, int places) {  // with the places of its column where nothing is lost
+Cell withPlaces(const Decimal& value, int places) {  // with the places of its column where nothing is lost
+  if (value.scale == places) return value;
   const auto rescaled = value.rescaled(places);
   return rescaled && *rescaled == value ? *rescaled : value;
 }
@@ -34,13 +27,11 @@ Cell readReal(const DbValue& value, int) {
   return isNull(number) ? Cell() : Cell(shortest(float(number)));
 }
 Cell readDecimal(const DbValue& value, int places) {
-  if (const auto* exact = std::get_if<Decimal>(&value)) return exactly(*exact, places);
-  if (const auto* whole = std::get_if<std::int64_t>(&value)) return exactly({*whole, 0}, places);
+  if (const auto* exact = std::get_if<Decimal>(&value)) return withPlaces(*exact, places);
+  if (const auto* whole = std::get_if<std::int64_t>(&value)) return withPlaces({*whole, 0}, places);
   const double number = numberOf(value);
-  if (isNull(number)) return {};
-  char text[512];
-  const auto exact = Decimal::fromText({text, std::to_chars(text, std::end(text), number, std::chars_format::fixed).ptr});
-  return exact ? exactly(*exact, places) : Cell(number);
+  const auto exact = isNull(number) ? std::nullopt : exactly(number);
+  return exact ? withPlaces(*exact, places) : Cell(number);
 }
 template <VnValueType Type>
 Cell readMoment(const DbValue& value, int) {
@@ -80,6 +71,18 @@ constexpr Reader readers[] = {
 };
 
 }  // namespace
+
+double shortest(float number) {
+  char text[32];
+  double value = number;
+  std::from_chars(text, std::to_chars(text, std::end(text), number).ptr, value);
+  return value;
+}
+
+std::optional<Decimal> exactly(double number) {
+  char text[512];
+  return Decimal::fromText({text, std::to_chars(text, std::end(text), number, std::chars_format::fixed).ptr});
+}
 
 std::optional<std::vector<Binding>> bindResult(std::span<const DbColumnInfo> result, VnTable& table, std::span<const int> columns) {
   std::vector<Binding> bindings;

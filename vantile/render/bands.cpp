@@ -1,0 +1,225 @@
+#include "vantile/render/bands.h"
+
+#include "vantile/expr/attributes.h"
+#include "vantile/render/border.h"
+#include "vantile/render/painters/ink.h"
+#include "vantile/render/places.h"
+#include "vantile/rows/groups.h"
+
+namespace vn {
+
+namespace {
+
+struct Arranged {  // the objects of a band on a target
+  Looks looks;
+  Places places;
+  Arranged(const VnInstance& vantile, const VnBand& band, const Target& target)
+      : looks(vantile, band, target), places(band, looks, target) {}
+};
+struct KeptArrangements {  // the last of each mode, from one paint to the next
+  struct Kept {
+    long definition = -1;
+    Scale scale{};
+    std::shared_ptr<Arranged> arranged{};
+  };
+  std::array<Kept, 4> ofMode;
+};
+
+std::shared_ptr<Arranged> arrange(const VnInstance& vantile, VnBand& band, const Target& target) {
+  auto& kept = band.state.get<KeptArrangements>().ofMode[target.mode];
+  const long definition = versionOf(vantile);
+  if (!kept.arranged || kept.definition != definition || kept.scale != target.scale)
+    kept = {definition, target.scale, std::make_shared<Arranged>(vantile, band, target)};
+  return kept.arranged;
+}
+
+class Bands {
+ public:
+  Bands(Painting& painting, const Layout& layout, const Sight& sight) : painting_(painting), layout_(layout), sight_(sight) {
+    const VnInstance& vantile = painting.vantile;
+    rows_ = sight.window;
+    rows_.top += headersHeight(vantile, scale());
+    footerTop_ = std::max(sight.window.bottom - scale().pixelsDown(vantile.footer.height), rows_.top);
+    rows_.bottom = layout.pageHeight() ? std::min(rows_.top + onDevice(layout.pageHeight()), sight.window.bottom) : footerTop_;
+    findVisibleRows();
+  }
+  void paint();
+
+ private:
+  const Scale& scale() const { return painting_.target.scale; }
+  int onDevice(long y) const {  // a preview shows the layout of the paper
+    if (painting_.target.mode != Target::preview) return int(y);
+    const long onScreen = y * scale().screenY / scale().deviceY;
+    return int(scale().previewZoom ? onScreen * scale().previewZoom / 100 : onScreen);
+  }
+  int yOf(long y) const { return rows_.top + onDevice(y) - onDevice(sight_.top); }
+  bool showsBackgrounds() const { return painting_.target.mode == Target::screen || painting_.target.mode == Target::picture; }
+  void findVisibleRows();
+  void paintFixed(VnBand* band, int top, int bottom, long row);
+  void paintRows();
+  void paintHeaders(long row);
+  void paintTrailers(long row, long end);
+  void paintStrip(VnBand& band, int top, int bottom, long row, long end);
+  void paintSeparator(int top);
+  struct Strip {  // of a band, on the rows up to `end` that stand side by side
+    VnBand& band;
+    Rect area;
+    long row, end;
+  };
+  void paintBand(const Strip& strip, const Rect& bounds);
+  void fillBackground(const Strip& strip);
+  void paintObjects(const Strip& strip);
+  void paintObject(const Strip& strip, const VnObject& object, Arranged& arranged);
+  int heightFrom(std::size_t level, VnBand VnGroup::*band) const;  // of a level and all inner ones
+
+  Painting& painting_;
+  const Layout& layout_;
+  const Sight& sight_;
+  Rect rows_;  // where they appear
+  int footerTop_;
+  long first_ = -1, end_ = 0;  // those that appear
+};
+
+void Bands::findVisibleRows() {
+  first_ = layout_.rowAt(sight_.top);
+  if (first_ < 0) return;
+  for (end_ = first_; end_ < layout_.rowCount() && yOf(layout_.blockTop(end_)) < rows_.bottom;) end_ = layout_.nextLine(end_);
+  painting_.view.showPage(first_, end_);
+}
+
+void Bands::paint() {
+  VnInstance& vantile = painting_.vantile;
+  const Rect& window = sight_.window;
+  const long last = end_ - 1;
+  paintFixed(vantile.background.get(), window.top, window.bottom, last);
+  int top = window.top;
+  for (const auto& header : vantile.headers) {
+    const int bottom = top + scale().pixelsDown(header->height);
+    paintFixed(header.get(), top, bottom, first_);
+    top = bottom + 1;
+  }
+  paintRows();
+  paintFixed(&vantile.footer, footerTop_, footerTop_ + scale().pixelsDown(vantile.footer.height), last);
+  paintFixed(vantile.foreground.get(), window.top, window.bottom, last);
+}
+
+void Bands::paintFixed(VnBand* band, int top, int bottom, long row) {
+  if (band) paintBand({*band, {sight_.window.left, top, sight_.window.right, bottom}, row, row + 1}, sight_.window);
+}
+
+int Bands::heightFrom(std::size_t level, VnBand VnGroup::*band) const {
+  const auto& groups = painting_.vantile.groups;
+  int units = 0;
+  for (; level < groups.size(); level++) units += ((*groups[level]).*band).height;
+  return scale().pixelsDown(units);
+}
+
+void Bands::paintRows() {
+  VnInstance& vantile = painting_.vantile;
+  for (long row = first_, next; row >= 0 && row < end_; row = next) {
+    next = layout_.nextLine(row);
+    paintHeaders(row);
+    const int top = yOf(layout_.top(row)), bottom = yOf(layout_.top(row) + layout_.rowHeight(row));
+    paintStrip(vantile.detail, top, bottom, row, next);
+    paintTrailers(row, next);
+  }
+}
+
+void Bands::paintHeaders(long row) {
+  auto& groups = painting_.vantile.groups;
+  const std::size_t outermost = std::size_t(layout_.headersAbove(row));
+  if (outermost >= groups.size()) return;
+  const int bottom = yOf(layout_.top(row));
+  if (outermost == 0 && row != first_ && painting_.target.mode == Target::screen && layout_.pageOf(row).first == row)
+    paintSeparator(bottom - heightFrom(0, &VnGroup::header));
+  for (std::size_t level = outermost; level < groups.size(); level++)
+    paintStrip(groups[level]->header, bottom - heightFrom(level, &VnGroup::header), bottom - heightFrom(level + 1, &VnGroup::header), row,
+               row + 1);
+}
+
+void Bands::paintTrailers(long row, long end) {
+  VnInstance& vantile = painting_.vantile;
+  const int top = yOf(layout_.top(row) + layout_.rowHeight(row));
+  int bottom = top;
+  if (!vantile.groups.empty() && !painting_.view.criteria) {
+    const std::size_t outermost = std::size_t(painting_.view.groups().endsAt(end - 1));
+    for (std::size_t level = vantile.groups.size(); level-- > outermost;) {
+      const int above = bottom;
+      bottom = top + heightFrom(level, &VnGroup::trailer);
+      paintStrip(vantile.groups[level]->trailer, above, bottom, end - 1, end);
+    }
+  }
+  if (end == layout_.rowCount() && !vantile.summary.objects.empty())
+    paintStrip(vantile.summary, bottom, bottom + scale().pixelsDown(vantile.summary.height), end - 1, end);
+}
+
+void Bands::paintStrip(VnBand& band, int top, int bottom, long row, long end) {
+  paintBand({band, {rows_.left, top, rows_.right, bottom}, row, end}, rows_);
+}
+
+void Bands::paintBand(const Strip& strip, const Rect& bounds) {
+  const Rect seen = strip.area.intersectRect(bounds);
+  if (seen.isRectEmpty() || !painting_.due.rectInRegion(seen)) return;
+  Region clip({seen.left, seen.top - 1, seen.right, seen.bottom});  // a frame around what stands at the top
+  clip &= painting_.due;
+  painting_.dc.selectClipRgn(clip);
+  painting_.at.moveTo(strip.row);
+  fillBackground(strip);
+  paintObjects(strip);
+}
+
+// Between the rows of two pages, which the screen shows without a gap.
+void Bands::paintSeparator(int top) {
+  const Color face = resolveColor(painting_.vantile.color);
+  const auto drawLine = [&](int y, int color, int otherwise) {
+    const Rect line = Rect{rows_.left, y, rows_.right, y + 1}.intersectRect(rows_);
+    painting_.dc.fillRect(line, getSysColor(getSysColor(color) == face ? otherwise : color));
+  };
+  painting_.dc.selectClipRgn(painting_.due);
+  drawLine(top - 2, COLOR_3DLIGHT, COLOR_BTNHIGHLIGHT);
+  drawLine(top - 1, COLOR_BTNSHADOW, COLOR_3DDKSHADOW);
+}
+
+void Bands::fillBackground(const Strip& strip) {
+  if (!showsBackgrounds()) return;
+  const bool isRow = &strip.band == &painting_.vantile.detail && painting_.vantile.rowsPerDetail <= 1;
+  if (isRow && isSelected(painting_, strip.row)) return painting_.dc.fillRect(strip.area, getSysColor(COLOR_HIGHLIGHT));
+  const int color = evalInt(strip.band.color, painting_.at, transparentColor);
+  if (!(color & transparentColor)) painting_.dc.fillRect(strip.area, resolveColor(color));
+}
+
+void Bands::paintObjects(const Strip& strip) {
+  if (strip.band.objects.empty()) return;
+  const std::shared_ptr<Arranged> arranged = arrange(painting_.vantile, strip.band, painting_.target);
+  arranged->places.workOut(painting_.at);
+  for (const auto& object : strip.band.objects) paintObject(strip, *object, *arranged);
+}
+
+void Bands::paintObject(const Strip& strip, const VnObject& object, Arranged& arranged) {
+  const Painter paint = painters[std::size_t(object.type)];
+  if (!paint || (object.hideSnaked && sight_.column > 0)) return;
+  const auto* column = cast<VnColumnObject>(&object);
+  const long row = strip.row + (column ? column->rowInDetail - 1 : 0);
+  if (row != strip.row && row >= strip.end) return;
+  Evaluation& at = painting_.at;
+  if (row != at.row()) at.moveTo(row);
+
+  const auto placeOf = [&](const Look& look) {
+    return arranged.places.of(object, look).offsetRect(strip.area.left - sight_.left, strip.area.top);
+  };
+  const Look& frame = arranged.looks.frameOf(object, at);
+  const bool isTurned = frame.font.logFont().escapement != 0;
+  if (!isTurned && !painting_.due.rectInRegion(withBorder(placeOf(frame), frame.border, scale()))) return;
+  if (evalInt(object.visible, at, 1) == 0) return;
+  const Look& look = arranged.looks.of(object, at);
+  paint(painting_, object, look, placeOf(look));
+}
+
+}  // namespace
+
+void paintBands(Painting& painting, const Layout& layout, const Sight& sight) {
+  const auto saved = painting.dc.saveDC();
+  Bands(painting, layout, sight).paint();
+}
+
+}  // namespace vn

@@ -1,0 +1,18 @@
+#pragma once
+// Buttons with an arrow: of drop-downs and spin controls.
+
+#include "platform/draw/dc.h"
+#include "vantile/record/objects.h"
+#include "vantile/record/units.h"
+#include "vantile/record/value.h"
+
+namespace vn {
+
+void drawArrowButton(Dc& dc, const Scale& scale, const Rect& place, bool isUp);
+
+struct DropDownPlaces {
+  Rect text, button;  // no button where the list is always open
+};
+DropDownPlaces placesOfDropDown(const VnColumnObject& column, const Rect& place, const Scale& scale);
+
+}  // namespace vn

@@ -1,0 +1,95 @@
+// Buttons and group boxes.
+#include "platform/files/library.h"
+#include "vantile/expr/attributes.h"
+#include "vantile/render/border.h"
+#include "vantile/render/painters/ink.h"
+#include "vantile/render/painters/pictures.h"
+#include "vantile/render/text.h"
+
+namespace vn {
+
+namespace {
+
+bool isShown(const Painting& painting) {
+  const VnPrint& print = painting.vantile.print;
+  const Target::Mode mode = painting.target.mode;
+  return mode == Target::paper ? print.buttons : mode == Target::preview ? print.previewButtons : true;
+}
+
+unsigned buttonFlags(const VnButton& button, Evaluation& at) {
+  const int across = evalInt(button.hTextAlign, at), down = evalInt(button.vTextAlign, at);
+  constexpr unsigned lines[] = {DT_SINGLELINE | DT_VCENTER, DT_SINGLELINE, DT_SINGLELINE | DT_BOTTOM, DT_WORDBREAK};
+  return (across == 1 ? DT_LEFT : across == 2 ? DT_RIGHT : DT_CENTER) | lines[down >= 0 && down < 4 ? down : 0];
+}
+
+void drawDefaultPicture(Painting& painting, int action, const Rect& place) {
+  if (action < 1 || action > 20) return;
+  const int number = action < 3 ? 200 : 198 + action;
+  const Library* library = Library::loadLibrary("kqvne80");
+  const auto picture = library ? Bitmap::loadBitmap(*library, std::to_string(number)) : std::nullopt;
+  if (picture) painting.dc.bitBlt(place, *picture, {0, 0, picture->size().cx, picture->size().cy});
+}
+
+struct GroupBox {
+  Rect title, text, frame;
+};
+// The frame runs through the middle of its title.
+GroupBox placesOf(const VnGroupBox& object, const Look& look, std::string_view text, const Rect& place, const Scale& scale) {
+  const int indent = scaledPixels(8, scale).cx, space = indent / 4;
+  const Rect widths = borderWidths(look.border, scale);
+  Rect title{place.left, place.top, place.right, place.top};
+  if (!text.empty()) {
+    const Size size = look.font.calcRect(text, 0, DT_SINGLELINE);
+    title.bottom = place.top + size.cy;
+    if (object.rightToLeft) {
+      title.right = place.right - indent;
+      title.left = std::max(title.right - size.cx - space, place.left);
+    } else {
+      title.left = place.left + indent;
+      title.right = std::min(title.left + size.cx + space, place.right);
+    }
+  }
+  const int middle = place.top + title.height() / 2 + widths.top / 2;
+  return {title, title.inflateRect(space / 2 - space, 0), {place.left, middle, place.right, place.bottom}};
+}
+
+}  // namespace
+
+void paintButton(Painting& painting, const VnObject& object, const Look& look, const Rect& place) {
+  if (!isShown(painting)) return;
+  const auto& button = static_cast<const VnButton&>(object);
+  const bool isArmed = painting.pressed == ObjectOnRow{&object, painting.at.row()}, isDown = isArmed && painting.isDown;
+  const Scale& scale = painting.target.scale;
+  const Size unit = scaledPixels(1, scale);
+  const Rect edge = borderWidths(raisedButton, scale);
+  const Rect face{place.left + edge.left, place.top + edge.top, place.right - edge.right, place.bottom - edge.bottom};
+  const int across = isDown ? unit.cx : 0, down = isDown ? unit.cy : 0;
+
+  if (look.opaque) painting.dc.fillRect(place, look.background);
+  const Rect picture = Rect{face.left - unit.cx, face.top - unit.cy, face.right, face.bottom}.offsetRect(across, down);
+  if (button.defaultPicture)
+    drawDefaultPicture(painting, evalInt(button.action, painting.at), picture);
+  else
+    drawPicture(painting, object, requestOf(button, painting.at), picture);
+
+  const Rect text = face.inflateRect(-unit.cx, -unit.cy).offsetRect(across, down);
+  const Color color = inkOf(painting, object, look).text;
+  drawLabel(painting, look, displayText(object, painting.at).text, text, color, buttonFlags(button, painting.at));
+  if (isArmed) painting.dc.drawFocusRect(text);
+  drawBorder(painting.dc, scale, face, isDown ? loweredFlat : raisedButton);
+}
+
+void paintGroupBox(Painting& painting, const VnObject& object, const Look& look, const Rect& place) {
+  const auto& box = static_cast<const VnGroupBox&>(object);
+  const std::string_view text = displayText(object, painting.at).text;
+  const GroupBox places = placesOf(box, look, text, place, painting.target.scale);
+  const Ink ink = inkOf(painting, object, look);
+  drawBorder(painting.dc, painting.target.scale, places.frame, look.border, true, places.title);
+  if (ink.background) {
+    painting.dc.fillRect(places.frame, *ink.background);
+    painting.dc.fillRect(places.title, *ink.background);
+  }
+  drawLabel(painting, look, text, places.text, ink.text, DT_SINGLELINE | (box.rightToLeft ? DT_RIGHT | DT_RTLREADING : DT_LEFT));
+}
+
+}  // namespace vn

@@ -1,0 +1,55 @@
+#include "vantile/render/painters/pictures.h"
+
+#include "hostapi/picture.h"
+#include "vantile/expr/attributes.h"
+#include "vantile/render/border.h"
+#include "vantile/render/painters/ink.h"
+
+namespace vn {
+
+namespace {
+
+struct Loaded {  // the last picture of an object: most show the same one on every row
+  PictureRequest request;
+  std::unique_ptr<Picture> picture;
+};
+
+struct Pictures {
+  std::unordered_map<const VnObject*, Loaded> ofObject;
+};
+
+bool areAlike(const PictureRequest& a, const PictureRequest& b) {
+  return a.name == b.name && a.width == b.width && a.height == b.height && a.page == b.page && a.rotation == b.rotation &&
+         a.transparentColor == b.transparentColor;
+}
+
+}  // namespace
+
+void drawPicture(Painting& painting, const VnObject& object, PictureRequest request, const Rect& place) {
+  if (request.name.empty() || place.isRectEmpty()) return;
+  request.width = place.width();
+  request.height = place.height();
+  Loaded& loaded = painting.vantile.state.get<Pictures>().ofObject[&object];
+  if (!areAlike(loaded.request, request)) {
+    if (const HostContext* host = painting.vantile.host) {
+      request.libraries = host->libraries;
+      request.webLoad = host->webLoad;
+    }
+    loaded.picture = Picture::load(request);
+    loaded.request = std::move(request);
+  }
+  if (loaded.picture) loaded.picture->draw(painting.dc, {place.left, place.top});
+}
+
+void paintPicture(Painting& painting, const VnObject& object, std::string_view name, const Rect& place) {
+  drawPicture(painting, object, {.name = std::string(name)}, place);
+}
+
+void paintBitmap(Painting& painting, const VnObject& object, const Look& look, const Rect& place) {
+  const auto& bitmap = static_cast<const VnBitmap&>(object);
+  drawBorder(painting.dc, painting.target.scale, place, look.border);
+  drawPicture(painting, object, requestOf(bitmap, painting.at), place);
+  if (evalInt(bitmap.invert, painting.at)) painting.dc.invertRgn(place);
+}
+
+}  // namespace vn

@@ -1,0 +1,92 @@
+// Columns, computed fields and texts.
+#include "vantile/render/text.h"
+
+#include "platform/window/messages.h"
+#include "platform/window/window.h"
+#include "vantile/expr/attributes.h"
+#include "vantile/render/border.h"
+#include "vantile/render/painters/arrow.h"
+#include "vantile/render/painters/ink.h"
+
+namespace vn {
+
+namespace {
+
+unsigned alignmentFlags(int alignment) {
+  constexpr unsigned flags[] = {DT_LEFT, DT_RIGHT, DT_CENTER, DT_JUSTIFY};
+  return alignment >= 0 && alignment < 4 ? flags[alignment] : DT_LEFT;
+}
+
+void drawCell(Painting& painting, const Look& look, std::string_view text, const Rect& place, const Ink& ink, unsigned flags) {
+  if (ink.background && look.font.logFont().escapement <= 0) painting.dc.fillRect(place, *ink.background);
+  drawLabel(painting, look, text, place, ink.text, flags);
+}
+
+bool scrollsAcross(const VnEditStyle& style) {  // what does not fit goes on behind the edge, not on the next line
+  if (const auto* edit = std::get_if<VnEdit>(&style)) return edit->autoHScroll;
+  if (const auto* list = std::get_if<VnDropDownList>(&style)) return list->autoHScroll;
+  const auto* vantile = std::get_if<VnDropDownVantile>(&style);
+  return vantile && vantile->autoHScroll;
+}
+
+bool showsArrow(const Painting& painting, const VnColumnObject& column) {
+  const auto* list = std::get_if<VnDropDownList>(&column.style);
+  const auto* vantile = std::get_if<VnDropDownVantile>(&column.style);
+  if (!list && !vantile) return false;
+  if (list ? list->useAsBorder : vantile->useAsBorder) return true;
+  const bool hasFocus = painting.focus == ObjectOnRow{&column, painting.at.row()};
+  return hasFocus && column.tabSequence > 0 && evalInt(column.protect, painting.at) == 0;
+}
+
+Rect besideSpinner(Painting& painting, const VnColumnObject& column, const Rect& place) {
+  const auto* mask = std::get_if<VnEditMask>(&column.style);
+  if (!mask || !mask->spin || isOnPaper(painting)) return place;
+  const int width = std::min(scaledPixels(getSystemMetrics(SM_CXVSCROLL), painting.target.scale).cx, place.width() / 2);
+  const int left = place.right - width, middle = (place.top + place.bottom) / 2;
+  drawArrowButton(painting.dc, painting.target.scale, {left, place.top, place.right, middle}, true);
+  drawArrowButton(painting.dc, painting.target.scale, {left, middle, place.right, place.bottom}, false);
+  return {place.left, place.top, left - 2, place.bottom};
+}
+
+}  // namespace
+
+void paintColumn(Painting& painting, const VnObject& object, const Look& look, const Rect& place) {
+  const auto& column = static_cast<const VnColumnObject&>(object);
+  drawBorder(painting.dc, painting.target.scale, place, look.border);
+  if (std::holds_alternative<VnCheckBox>(column.style)) return paintCheckBox(painting, object, look, place);
+  if (std::holds_alternative<VnRadioButtons>(column.style)) return paintRadioButtons(painting, object, look, place);
+  if (showsArrow(painting, column)) return paintDropDown(painting, object, look, place);
+
+  const Shown shown = displayText(object, painting.at);
+  if (column.bitmapName) return paintPicture(painting, object, shown.text, place);
+  unsigned flags = DT_NOPREFIX | lineFlags(painting, look, place);
+  if (scrollsAcross(column.style) && !column.rightToLeft) flags &= ~DT_WORDBREAK;
+  flags |= column.rightToLeft ? DT_RIGHT | DT_RTLREADING : alignmentFlags(look.alignment);
+  drawCell(painting, look, shown.text, besideSpinner(painting, column, place), inkOf(painting, object, look, shown.color), flags);
+}
+
+void paintCompute(Painting& painting, const VnObject& object, const Look& look, const Rect& place) {
+  const auto& compute = static_cast<const VnCompute&>(object);
+  const Expression* expression = compute.expression ? compute.expression->expression.get() : nullptr;
+  if (!expression) return;
+  const Shown shown = displayText(object, painting.at);
+  if (expression->type() == ResultType::bitmap) {
+    paintPicture(painting, object, shown.text, place);
+  } else {
+    drawCell(painting, look, shown.text, place, inkOf(painting, object, look, shown.color),
+             DT_NOPREFIX | alignmentFlags(look.alignment) | lineFlags(painting, look, place));
+  }
+  drawBorder(painting.dc, painting.target.scale, place, look.border);
+}
+
+void paintText(Painting& painting, const VnObject& object, const Look& look, const Rect& place) {
+  constexpr int grid = 1, crosstab = 4;
+  const int processing = painting.vantile.processing;
+  const bool mayPassItsEdge =
+      isOnPaper(painting) && look.border == noBorder && processing != grid && processing != crosstab && !painting.vantile.print.clipText;
+  const unsigned flags = alignmentFlags(look.alignment) | lineFlags(painting, look, place) | (mayPassItsEdge ? DT_NOCLIP : 0);
+  drawCell(painting, look, displayText(object, painting.at).text, place, inkOf(painting, object, look), flags);
+  drawBorder(painting.dc, painting.target.scale, place, look.border);
+}
+
+}  // namespace vn

@@ -1,0 +1,161 @@
+#include "vantile/rows/convert.h"
+
+#include <cfloat>
+
+#include "hostapi/datetime.h"
+#include "hostapi/number.h"
+#include "mbcs/mbcs.h"
+#include "vantile/expr/attributes.h"
+#include "vantile/rows/codetable.h"
+#include "vantile/rows/notices.h"
+#include "vantile/rows/result.h"
+#include "vantile/rows/view.h"
+
+namespace vn {
+
+namespace {
+
+using Value = std::optional<DbValue>;  // nothing: the text is none of this type
+
+Value wholeNumber(double number, double least, double most) {
+  const double whole = std::trunc(number);
+  return number >= least && whole <= most ? Value(whole) : std::nullopt;
+}
+
+Value realNumber(double number) { return std::abs(number) <= FLT_MAX ? Value(shortest(float(number))) : std::nullopt; }
+
+Value decimalNumber(std::string_view text, int places) {
+  const std::string plain = plainNumber(text).value_or("");
+  auto exact = Decimal::fromText(plain);
+  if (const auto number = exact ? std::nullopt : toDouble(plain)) exact = exactly(*number);  // 1.5e3
+  const auto rescaled = exact ? exact->rescaled(places) : std::nullopt;
+  return rescaled ? Value(*rescaled) : std::nullopt;
+}
+
+Value dateOrTime(std::string_view text, DateKind kind) {
+  const auto moment = dateTimeParse(text, kind);
+  return moment ? Value(*moment) : std::nullopt;
+}
+
+Value parse(const std::string& text, VnColumnType type) {
+  switch (type.type) {
+    case VnValueType::dateTime:
+      return dateOrTime(text, DateKind::dateTime);
+    case VnValueType::date:
+      return dateOrTime(text, DateKind::date);
+    case VnValueType::time:
+      return dateOrTime(text, DateKind::time);
+    case VnValueType::decimal:
+      return decimalNumber(text, type.size);
+    case VnValueType::number:
+    case VnValueType::real:
+    case VnValueType::long_:
+    case VnValueType::ulong:
+      break;
+    default:
+      return text;
+  }
+  const auto number = toDouble(text);
+  if (!number) return {};
+  if (type.type == VnValueType::real) return realNumber(*number);
+  if (type.type == VnValueType::long_) return wholeNumber(*number, -2147483648.0, 2147483647);
+  if (type.type == VnValueType::ulong) return wholeNumber(*number, 0, 4294967295);
+  return *number;
+}
+
+bool isText(VnValueType type) { return type == VnValueType::character || type == VnValueType::timestamp; }
+bool isTooLong(const std::string& text, VnColumnType type) { return isText(type.type) && type.size > 0 && int(text.size()) > type.size; }
+
+bool requiresValue(const VnColumnObject& object) {
+  return std::visit(
+      [](const auto& style) {
+        if constexpr (requires { style.required; }) return style.required;
+        return false;
+      },
+      object.style);
+}
+
+bool isOfCodeTable(const VnInstance& vantile, const std::string& text, int column, const VnColumnObject& object) {
+  const auto* edit = std::get_if<VnEdit>(&object.style);
+  if (!edit || !edit->validateCode) return true;
+  const CodeTable* table = codeTableOf(vantile, column);
+  return table && table->display(text);
+}
+
+bool isEqual(const Cell& a, const Cell& b, VnValueType type) {
+  if (a.isNull() || b.isNull()) return a.isNull() == b.isNull();
+  if (isText(type)) return a.text() == b.text();
+  if (type == VnValueType::decimal) return a.decimal() == b.decimal();
+  if (type == VnValueType::date) return compareDate(a.dateTime(), b.dateTime()) == 0;
+  if (type == VnValueType::time) return compareTime(a.dateTime(), b.dateTime()) == 0;
+  if (type == VnValueType::dateTime) return compareDateTime(a.dateTime(), b.dateTime()) == 0;
+  return a.number() == b.number();
+}
+
+struct Test {  // of one text
+  VnInstance& vantile;
+  const std::optional<std::string>& text;
+  long row;
+  int column;
+  bool hasColumn() const { return vantile.table && column >= 1 && column <= int(vantile.table->columns.size()); }
+  const VnColumn& definition() const { return vantile.table->columns[std::size_t(column) - 1]; }
+  Evaluation evaluation() const {
+    Evaluation at(vantile, row);
+    at.entered = text;
+    return at;
+  }
+};
+
+bool isValid(const Test& test) {
+  if (!test.definition().validation) return true;
+  Evaluation at = test.evaluation();
+  return evalBool(test.definition().validation, at);
+}
+
+std::string complaint(const Test& test, bool isMissing) {
+  if (test.definition().validationMessage) {
+    Evaluation at = test.evaluation();
+    return std::string(evalText(test.definition().validationMessage, at));
+  }
+  if (isMissing) return message(Message::valueRequired);
+  constexpr std::size_t mostShown = 80;
+  std::string_view shown = test.text ? std::string_view(*test.text) : "null!";
+  if (shown.size() > mostShown) shown = shown.substr(0, mbcs::charStart(shown, mostShown));
+  return message(Message::validationFailed, {shown});
+}
+
+enum Answer { showMessage, stay, takeValue, leave };  // of an owner to an item error
+
+Answer itemErrorOf(const Test& test, bool isMissing) {
+  const int answer =
+      notify(test.vantile, itemError, test.row + 1, referenceTo(test.vantile, test.column), test.text ? Text(*test.text) : Text());
+  if (answer >= stay && answer <= leave) return Answer(answer);
+  if (!test.hasColumn()) return leave;  // the owner has changed the definition
+  showBox(test.vantile, complaint(test, isMissing));
+  return stay;
+}
+
+}  // namespace
+
+Entered convertText(VnInstance& vantile, std::optional<std::string> text, long row, int column, const VnColumnObject* shownBy) {
+  const Test test{vantile, text, row, column};
+  if (!test.hasColumn()) return {Entered::unchanged};
+  const VnColumnType type = test.definition().type;
+  if (type.type == VnValueType::blob || type.type == VnValueType::none) return {Entered::unchanged};
+  const Value value = text ? parse(*text, type) : DbValue();
+
+  if (vantile.processing == richTextStyle) shownBy = nullptr;
+  const bool isMissing = !text && shownBy && requiresValue(*shownBy);
+  const bool isGood = value && !isMissing && !(text && isTooLong(*text, type)) &&
+                      !(text && shownBy && !isOfCodeTable(vantile, *text, column, *shownBy)) && isValid(test);
+  if (!isGood) {
+    const Answer answer = itemErrorOf(test, isMissing);
+    if (answer == stay) return {Entered::rejected};
+    if (answer == leave || !value) return {Entered::unchanged};  // what cannot be a value is never stored as another one
+  }
+  const Cell* cells = test.hasColumn() ? viewOf(vantile).cells(row) : nullptr;  // the owner may have taken the row away
+  const bool isSame = !cells || isEqual(cells[column], cellOf(*value), type.type);
+  return isSame ? Entered{Entered::unchanged} : Entered{Entered::changed, *value};
+}
+
+}  // namespace vn
