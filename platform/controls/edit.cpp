@@ -43,7 +43,7 @@ class Edit : public Control {
   // the person
   void character(unsigned char character);
   void key(int key);
-  void erase(std::size_t other);
+  void eraseTo(std::size_t other);
   void moveCaret(std::size_t to, bool extend);
   void select(Param from, Param to);
   void copy() const;
@@ -51,7 +51,7 @@ class Edit : public Control {
 
   // lines and places
   void arrange();
-  std::string shown() const;
+  std::string_view shown() const { return style() & ES_PASSWORD ? stars_ : text_; }
   Rect textArea() const;
   std::size_t lineOf(std::size_t at) const;
   int left(const EditLine&) const;
@@ -68,7 +68,7 @@ class Edit : public Control {
   Param copyLine(std::size_t line, char* into) const;
   Param answerSelection(Param begin, Param end) const;
 
-  std::string text_;
+  std::string text_, stars_;  // as many
   Selection selection_;
   Former former_;
   bool canUndo_ = false, typing_ = false, modified_ = false;
@@ -111,7 +111,7 @@ Param Edit::handle(unsigned message, Param wParam, Param lParam) {
       return DLGC_WANTCHARS | DLGC_HASSETSEL | DLGC_WANTARROWS |
              (wParam == VK_RETURN && isMultiline() && !isReadOnly() ? DLGC_WANTALLKEYS : 0);
     case WM_ERASEBKGND:
-      return Control::erase(object<Dc>(wParam), isReadOnly() || !window.isWindowEnabled() ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT);
+      return erase(object<Dc>(wParam), isReadOnly() || !window.isWindowEnabled() ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT);
     case WM_PAINT: {
       Paint paint = window.beginPaint();
       draw(paint.dc);
@@ -322,7 +322,7 @@ void Edit::character(unsigned char character) {
     case undoKey:
       return undo();
     case VK_BACK:
-      return erase(previousCharacter(text_, selection_.caret));
+      return eraseTo(previousCharacter(text_, selection_.caret));
     case VK_RETURN:
       if (isMultiline()) insert("\r\n", true);
       return;
@@ -366,13 +366,13 @@ void Edit::key(int key) {
       return;
     case VK_DELETE:
       if (isReadOnly()) return;
-      if (!shift) return erase(nextCharacter(text_, caret));
+      if (!shift) return eraseTo(nextCharacter(text_, caret));
       window.sendMessage(WM_CUT);
   }
 }
 
 // Takes away the selection; without one, what lies between the caret and another place.
-void Edit::erase(std::size_t other) {
+void Edit::eraseTo(std::size_t other) {
   if (selection_.anchor == selection_.caret) selection_.anchor = other;
   if (selection_.anchor != selection_.caret) replace({});
 }
@@ -406,8 +406,6 @@ void Edit::paste() {
 
 // ---- lines and places
 
-std::string Edit::shown() const { return style() & ES_PASSWORD ? std::string(text_.size(), '*') : text_; }
-
 Rect Edit::textArea() const {
   const Rect client = window.getClientRect();
   Rect area{client.left + leftMargin_, client.top, client.right - rightMargin_, client.bottom};
@@ -417,6 +415,7 @@ Rect Edit::textArea() const {
 
 void Edit::arrange() {
   const bool wrapped = isMultiline() && !(style() & ES_AUTOHSCROLL);
+  stars_.assign(text_.size(), '*');
   if (!isMultiline()) {
     lines_ = {{0, text_.size()}};
     return;
@@ -435,7 +434,7 @@ int Edit::left(const EditLine& line) const {
   const Rect area = textArea();
   const bool right = style() & ES_RIGHT || window.getWindowLong(GWL_EXSTYLE) & (WS_EX_RIGHT | WS_EX_RTLREADING);
   if (!right && !(style() & ES_CENTER)) return area.left - scrolled_;
-  const int rest = area.width() - 1 - font.getTextExtent(std::string_view(shown()).substr(line.begin, line.end - line.begin)).cx;
+  const int rest = area.width() - 1 - font.getTextExtent(shown().substr(line.begin, line.end - line.begin)).cx;
   return area.left + std::max(0, right ? rest : rest / 2) - scrolled_;
 }
 
@@ -443,7 +442,7 @@ Point Edit::placeOf(std::size_t at) const {
   const std::size_t number = lineOf(at);
   const EditLine& line = lines_[number];
   const int height = font.getTextMetrics().height;
-  return {left(line) + font.getTextExtent(std::string_view(shown()).substr(line.begin, at - line.begin)).cx,
+  return {left(line) + font.getTextExtent(shown().substr(line.begin, at - line.begin)).cx,
           textArea().top + (int(number) - int(topLine_)) * height};
 }
 
@@ -451,11 +450,11 @@ std::size_t Edit::characterAt(Point point) const {
   const int row = (point.y - textArea().top) / std::max(1, font.getTextMetrics().height);
   const std::size_t number = isMultiline() ? std::size_t(std::clamp(int(topLine_) + row, 0, int(lines_.size()) - 1)) : 0;
   const EditLine& line = lines_[number];
-  const std::string text = shown();
+  const std::string_view text = shown();
   int x = left(line);
   for (std::size_t at = line.begin; at < line.end;) {
     const std::size_t next = nextCharacter(text_, at);
-    const int width = font.getTextExtent(std::string_view(text).substr(at, next - at)).cx;
+    const int width = font.getTextExtent(text.substr(at, next - at)).cx;
     if (point.x < x + (width + 1) / 2) return at;
     x += width;
     at = next;
@@ -490,7 +489,7 @@ void Edit::scrollToCaret() {
 
   const Rect area = textArea();
   const int x = placeOf(selection_.caret).x, before = scrolled_;
-  const int textWidth = font.getTextExtent(std::string_view(shown()).substr(lines_[line].begin, lines_[line].end - lines_[line].begin)).cx;
+  const int textWidth = font.getTextExtent(shown().substr(lines_[line].begin, lines_[line].end - lines_[line].begin)).cx;
   if (x >= area.right) scrolled_ += x - area.right + 1;
   if (x < area.left) scrolled_ -= std::min(scrolled_, area.left - x + area.width() / 4);
   if (textWidth < area.width()) scrolled_ = 0;
@@ -533,13 +532,13 @@ void Edit::draw(Dc& dc) {
 }
 
 void Edit::drawLine(Dc& dc, const EditLine& line, Point at) {
-  const std::string text = shown();
+  const std::string_view text = shown();
   const bool seen = getFocus() == window;
   const std::size_t begin = seen ? std::clamp(selection_.begin(), line.begin, line.end) : line.end;
   const std::size_t end = seen ? std::clamp(selection_.end(), line.begin, line.end) : line.end;
   const auto part = [&](std::size_t from, std::size_t to, bool selected) {
     if (from == to) return;
-    const std::string_view piece = std::string_view(text).substr(from, to - from);
+    const std::string_view piece = text.substr(from, to - from);
     const Size size = font.getTextExtent(piece);
     if (selected) dc.fillRect({at.x, at.y, at.x + size.cx, at.y + size.cy}, getSysColor(COLOR_HIGHLIGHT));
     const Color before = dc.getTextColor();

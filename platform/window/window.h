@@ -119,5 +119,6 @@ void registerClass(const WindowClass&);    // a second one of the name changes n
 Window createWindow(const CreateStruct&);  // none when it failed
 Param defWindowProc(Window, unsigned message, Param wParam, Param lParam);
 int getSystemMetrics(int index);
+Window topLevelOf(Window);  // the one on the screen that it stands in, or is
 
 }  // namespace platform

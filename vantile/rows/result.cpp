@@ -16,6 +16,7 @@ double numberOf(const DbValue& value) {
 }
 
 Cell withPlaces(const Decimal& value, int places) {  // with the places of its column where nothing is lost
+  if (value.scale == places) return value;
   const auto rescaled = value.rescaled(places);
   return rescaled && *rescaled == value ? *rescaled : value;
 }
