@@ -72,6 +72,13 @@ constexpr Reader readers[] = {
 
 }  // namespace
 
+std::vector<int> columnsInDatabase(const VnTable& table) {
+  std::vector<int> columns;
+  for (std::size_t i = 0; i < table.columns.size(); i++)
+    if (isInDatabase(table.columns[i])) columns.push_back(int(i) + 1);
+  return columns;
+}
+
 double shortest(float number) {
   char text[32];
   double value = number;

@@ -32,6 +32,13 @@ int WindowOwner::tell(VnInstance&, int code, std::span<const Slot> slots) {
 
 WindowOwner* windowOwnerOf(VnInstance& vantile) { return vantile.state.find<WindowOwner>(); }
 
+ObjectRef referenceTo(const VnInstance& vantile, const VnObject* object) {
+  if (!object) return {windowOf(vantile)};
+  const auto* const column = cast<VnColumnObject>(object);
+  const auto* const blob = cast<VnTableBlob>(object);
+  return {windowOf(vantile), object->name, column ? column->column.value : blob ? blob->column.value : 0};
+}
+
 namespace {
 
 WindowOwner::Notification* newestOf(Window window) {
