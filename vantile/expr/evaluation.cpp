@@ -50,6 +50,8 @@ const Cell Evaluation::null_;
 Evaluation::Evaluation(const VnInstance& vantile, long row) : Evaluation(vantile, rowsOf(vantile), row) {}
 Evaluation::Evaluation(const VnInstance& vantile, const CellReader& rows, long row)
     : vantile_(&vantile), rows_(&rows), layout_(&layoutOf(vantile)), row_(row) {}
+Evaluation::Evaluation(const VnInstance& vantile, const CellReader& rows, const LayoutInfo& layout)
+    : vantile_(&vantile), rows_(&rows), layout_(&layout), row_(-1) {}
 
 // A long sum of texts grows in one place instead of leaving a copy for each step.
 std::string_view Evaluation::join(std::string_view left, std::string_view right) {

@@ -47,7 +47,8 @@ class CrosstabInfo {  // the columns that a crosstab has made; without one no co
 class Evaluation {  // made once, moved from row to row
  public:
   explicit Evaluation(const VnInstance& vantile, long row = -1);
-  Evaluation(const VnInstance& vantile, const CellReader& rows, long row = -1);  // other rows: of a nested child
+  Evaluation(const VnInstance& vantile, const CellReader& rows, long row = -1);             // other rows: of a nested child
+  Evaluation(const VnInstance& vantile, const CellReader& rows, const LayoutInfo& layout);  // another layout: on paper
   void moveTo(long row) {
     row_ = row;
     if (!texts_.empty()) texts_.clear();

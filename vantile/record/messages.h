@@ -150,6 +150,9 @@ enum class Message : int {
   error = 270,
   saveFileTypes = 271,  // and the three behind it
   notConnected = 275,
+
+  noPrinter = 280,
+  printingFailed = 281,
 };
 
 // The text with its %d, %ld and %s filled in order; %d shows 16 bits of its number.

@@ -110,7 +110,7 @@ class LayoutMaker {
     return !groups_ && heights_.areEqual() && detail > 0 && room > detail ? room / detail * detail : room;
   }
   bool fitsPage() const {
-    const int headers = headersHeight(vantile_, target_.scale), first = target_.scale.pixelsDown(vantile_.headers.front()->height);
+    const long headers = headersHeight(vantile_, target_.scale), first = target_.scale.pixelsDown(vantile_.headers.front()->height);
     return first + tallest_ + made_.headers_[0] + summary_ <= room_ + headers;
   }
   int levels() const { return groups_ ? groups_->levels() : 0; }

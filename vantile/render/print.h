@@ -1,23 +1,25 @@
 #pragma once
 
-#include <optional>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
-#include "vantile/render/layout.h"
-#include "vantile/render/target.h"
 
 namespace vn {
 
-struct Sheet {
-  int page = 0, strip = 0, part = 0;
-};              // strips of a wide report; parts of a row higher than a page
-class Sheets {  // what a job puts on paper, one after the other
+class PageRange {  // "2,5-7" out of all, only the even or only the odd pages (0, 1, 2)
  public:
-  Sheets(std::string_view range, int include);
-  std::optional<Sheet> next(const Layout& layout, const Target& target);
+  PageRange(std::string_view text, int include);
+  bool has(int page) const;
+
+ private:
+  std::vector<std::pair<int, int>> parts_;  // none: every page
+  int include_;
 };
-int printJob(VnInstance& vantile, bool quiet);  // 0, -1
+int printJob(VnInstance& vantile, bool quiet);  // 0; -1: refused, cancelled or failed. quiet: without any dialog
+int cancelPrint(VnInstance& vantile);           // 1: what is being printed never arrives; -1: nothing is
+bool isPrinting(const VnInstance& vantile);
 
 }  // namespace vn

@@ -156,10 +156,10 @@ struct Ranked : Accumulator {
   explicit Ranked(const Aggregate& aggregate) : aggregate(aggregate) {}
   void add(Evaluation& at) override {
     if (first < 0) first = at.row();
-    const std::size_t begin = keys.bytes.size();
-    appendKey(keys.bytes, {aggregate.order}, at);
-    if (keys.bytes[begin] == 0) return keys.bytes.resize(begin);
-    keys.ends.push_back(keys.bytes.size());
+    std::string key;
+    appendKey(key, {aggregate.order}, at);
+    if (key[0] == 0) return;
+    keys.add(key);
     rows.push_back(at.row());
   }
   Cell value(Evaluation& at) override {

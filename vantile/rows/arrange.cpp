@@ -1,11 +1,16 @@
 #include "vantile/rows/arrange.h"
 
 #include <deque>
+#include <numeric>
 
+#include "hostapi/text.h"
+#include "vantile/expr/parser.h"
 #include "vantile/expr/rows.h"
+#include "vantile/expr/values.h"
+#include "vantile/rows/given.h"
 #include "vantile/rows/groups.h"
-#include "vantile/rows/initial.h"
 #include "vantile/rows/order.h"
+#include "vantile/rows/owner.h"
 #include "vantile/rows/view.h"
 
 namespace vn {
@@ -23,9 +28,14 @@ void appendPlace(std::string& key, long place) {  // the highest byte first, as 
   for (int shift = 56; shift >= 0; shift -= 8) key += char(place >> shift);
 }
 
-struct Filter {  // in the state of the owner of the rows: what they went through last
-  ExpressionPtr last;
+struct Filter {                       // in the state of the owner of the rows: what they went through last
+  std::optional<ExpressionPtr> last;  // none: another one has been set
 };
+
+void tell(VnInstance& vantile, const std::function<void(RowsWatcher&)>& what) {
+  const auto rows = viewOf(vantile).rows;  // which may be all that is left
+  outside(vantile, [&] { rows->tell(what); });
+}
 
 void sortRows(const VnInstance& vantile, View& view) {
   const std::vector<SortKey> keys = keysOf(vantile.table->sort);
@@ -51,7 +61,7 @@ void dismiss(View& view, const Expression& filter) {
 
 void filterRows(VnInstance& vantile, View& view) {
   const ExpressionPtr filter = vantile.table->filter ? vantile.table->filter->expression : nullptr;
-  ExpressionPtr& last = vantile.state.get<Filter>().last;
+  std::optional<ExpressionPtr>& last = vantile.state.get<Filter>().last;
   const bool haveCome = last != filter && callBack(*view.rows);
   if (filter) dismiss(view, *filter);
   last = filter;
@@ -74,12 +84,10 @@ void sortGroups(const VnInstance& vantile, View& view) {
   for (const long first : innermost) {
     for (int level = groups.startsAt(first); level < levels; level++) {
       std::string& key = here[std::size_t(level)];
-      key.clear();
-      rowKeys[std::size_t(level)].append(key, first);
+      key = rowKeys[std::size_t(level)].of(first);
       appendPlace(key, first);
     }
-    for (const std::string& key : here) list.bytes += key;
-    list.ends.push_back(list.bytes.size());
+    list.add(std::accumulate(here.begin(), here.end(), std::string()));
   }
   std::vector<unsigned> order;
   for (const unsigned group : orderOf(list))
@@ -98,8 +106,35 @@ void arrange(VnInstance& vantile, unsigned steps) {
   if (steps & sorted) sortRows(owner, view);
   if (steps & filtered) filterRows(owner, view);
   if (steps & groupsSorted) sortGroups(owner, view);
-  const auto rows = view.rows;
-  rows->tell([](RowsWatcher& watcher) { watcher.rowsReplaced(); });
+  tell(owner, [](RowsWatcher& watcher) { watcher.rowsReplaced(); });
+}
+
+bool setSort(VnInstance& vantile, std::string_view text) {
+  VnInstance& owner = ownerOfRows(vantile);
+  Values values;
+  auto list = owner.table ? parseSort(values, text, *namesOf(owner)) : std::nullopt;
+  if (!list) return false;
+  owner.table->sort = std::move(*list);
+  touch(owner);
+  return true;
+}
+
+bool setFilter(VnInstance& vantile, std::string_view text) {
+  VnInstance& owner = ownerOfRows(vantile);
+  if (!owner.table) return false;
+  ConditionAttr filter;
+  if (!trimBoth(text).empty()) {
+    Values values;
+    filter = ConditionAttr(values.share(AttrKind::condition, std::string(text)));
+    if (!values.compile(*namesOf(owner))) {
+      showBox(owner, message(Message(values.error())), MB_TASKMODAL | MB_ICONEXCLAMATION, Message::vantile);
+      return false;
+    }
+  }
+  owner.table->filter = std::move(filter);
+  owner.state.get<Filter>().last.reset();
+  touch(owner);
+  return true;
 }
 
 void loadData(VnInstance& vantile) {
@@ -109,27 +144,32 @@ void loadData(VnInstance& vantile) {
   arrange(vantile);
 }
 
+void discardRows(VnInstance& vantile) {
+  viewOf(vantile).rows->clear();
+  tell(vantile, [](RowsWatcher& watcher) { watcher.rowsReplaced(); });
+}
+
 void store(VnInstance& vantile, long row, int column, const DbValue& value) {
-  const auto rows = viewOf(vantile).rows;
-  rows->set(row, column, cellOf(value));
-  rows->tell([&](RowsWatcher& watcher) { watcher.cellChanged(row, column); });
+  viewOf(vantile).rows->set(row, column, cellOf(value));
+  tell(vantile, [&](RowsWatcher& watcher) { watcher.cellChanged(row, column); });
 }
 
 long insertRow(VnInstance& vantile, long before) {
-  const auto rows = viewOf(vantile).rows;
-  const long last = rows->count(), place = before >= 0 && before < last ? before : last;
+  const VnInstance& owner = ownerOfRows(vantile);
+  if (!owner.table) return -1;
+  Rows& rows = *viewOf(vantile).rows;
+  const long last = rows.count(), place = before >= 0 && before < last ? before : last;
   std::vector<DbValue> values;
-  for (const VnColumn& column : ownerOfRows(vantile).table->columns) values.push_back(initialValue(column));
-  appendRow(*rows, values, Row::isNew);
-  rows->move(Rows::primary, last, last + 1, Rows::primary, place);
-  rows->tell([&](RowsWatcher& watcher) { watcher.rowInserted(place); });
+  for (const VnColumn& column : owner.table->columns) values.push_back(initialValue(column));
+  appendRow(rows, values, Row::isNew);
+  rows.move(Rows::primary, last, last + 1, Rows::primary, place);
+  tell(vantile, [&](RowsWatcher& watcher) { watcher.rowInserted(place); });
   return place;
 }
 
 void removeRow(VnInstance& vantile, long row) {
-  const auto rows = viewOf(vantile).rows;
-  rows->remove(row);
-  rows->tell([&](RowsWatcher& watcher) { watcher.rowRemoved(row); });
+  viewOf(vantile).rows->remove(row);
+  tell(vantile, [&](RowsWatcher& watcher) { watcher.rowRemoved(row); });
 }
 
 }  // namespace vn

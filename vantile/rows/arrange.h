@@ -1,6 +1,8 @@
 #pragma once
 // Changes that everybody sees; telling the watchers is their last step
 
+#include <string_view>
+
 #include "hostapi/dbblock.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
@@ -9,7 +11,11 @@ namespace vn {
 
 enum Arrange : unsigned { sorted = 1, filtered = 2, groupsSorted = 4, everything = 7 };
 void arrange(VnInstance& vantile, unsigned steps = everything);  // follows every replacement of rows
-void loadData(VnInstance& vantile);                              // the rows of its data statement, in order
+bool setSort(VnInstance& vantile, std::string_view text);        // for the next `arrange`; false: wrong, and the old one stays
+bool setFilter(VnInstance& vantile, std::string_view text);      // the same; tells the person what is wrong
+
+void loadData(VnInstance& vantile);     // the rows of its data statement
+void discardRows(VnInstance& vantile);  // all of them, as Reset does
 void store(VnInstance& vantile, long row, int column, const DbValue& value);
 long insertRow(VnInstance& vantile, long before);  // with initial values; its index
 void removeRow(VnInstance& vantile, long row);

@@ -45,18 +45,18 @@ void addColumns(std::vector<int>& columns, const Expression& expression) {
   for (const int column : columnsOf(expression)) columns.push_back(column);
 }
 
-bool isSame(const ExpressionPtr& by, Evaluation& at) {  // in this row and the one before
+bool isSame(const SortKey& by, Evaluation& at) {  // in this row and the one before
   const long row = at.row();
   const Cell *cells = at.rows().cells(row), *former = at.rows().cells(row - 1);
-  if (isPlainColumn(*by) && by->rowOffset == 0 && cells && former) {
-    const Cell &here = cells[by->index], &before = former[by->index];
+  if (by.column && cells && former) {
+    const Cell &here = cells[by.column], &before = former[by.column];
     if (std::memcmp(&here, &before, sizeof here) == 0) return true;
-    if (by->type() == ResultType::text) return !here.isNull() && !before.isNull() && here.text() == before.text();
+    if (by.value->type() == ResultType::text) return !here.isNull() && !before.isNull() && here.text() == before.text();
   }
   std::string keys[2];
   for (const int back : {1, 0}) {
     at.moveTo(row - back);
-    appendKey(keys[back], {by}, at);
+    appendKey(keys[back], by, at);
   }
   return keys[0] == keys[1];
 }
@@ -94,12 +94,12 @@ Groups::Groups(const View& view) : view_(view), count_(view.rowCount()), starts_
 
 void Groups::findBreaks() {
   const auto& groups = view_.vantile().groups;
-  std::vector<std::pair<ExpressionPtr, int>> by;  // with its level
+  std::vector<std::pair<SortKey, int>> by;  // with its level
   std::vector<int> columns;
   for (int level = 0; level < levels(); level++)
     for (const AnyAttr& key : groups[std::size_t(level)]->by.keys)
       if (key && key->expression) {
-        by.emplace_back(key->expression, level);
+        by.emplace_back(SortKey{key->expression}, level);
         addColumns(columns, *key->expression);
       }
   breaks_.assign(std::size_t(count_), std::uint16_t(levels()));

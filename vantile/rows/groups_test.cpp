@@ -91,8 +91,8 @@ TEST(Groups, FitTheRowsAtAnyTime) {
   arrange(*vantile, groupsSorted);
   EXPECT_EQ(names(*vantile), "acefbd");
 
-  vantile->table->sort.keys.resize(1);
-  vantile->table->sort.keys[0].key = vantile->groups[1]->by.keys[0];
+  EXPECT_FALSE(setSort(*vantile, "month A"));
+  EXPECT_TRUE(setSort(*vantile, "year A"));
   arrange(*vantile, sorted);
   EXPECT_EQ(names(*vantile), "aebdcf");
   EXPECT_EQ(breaks(), "00 00 02 20 00 00 ");  // the cities stand apart now
@@ -110,7 +110,8 @@ TEST(Arrange, FilteredRowsComeBackBehindTheOthers) {
   rows->set(0, 2, 4, Rows::filtered);
   arrange(*vantile, filtered);  // the same filter does not look at them again
   EXPECT_EQ(names(*vantile), "ad");
-  vantile->table->filter = {};
+  EXPECT_FALSE(setFilter(*vantile, "x >"));
+  EXPECT_TRUE(setFilter(*vantile, " "));
   arrange(*vantile, filtered);
   EXPECT_EQ(names(*vantile), "adecb");  // they left from the last to the first
 }

@@ -2,43 +2,100 @@
 
 #include <bit>
 
+#include "platform/files/pages.h"
 #include "vantile/expr/rows.h"
 
 namespace vn {
 
 namespace {
 
-struct Item {
-  std::uint64_t head;  // the next eight bytes of its key
-  unsigned place;
-};
-struct Part {  // items whose keys are equal up to `depth`
-  std::size_t first, end, depth;
-};
-
-std::uint64_t headOf(std::string_view key, std::size_t depth) {
-  std::uint64_t head = 0;
-  if (depth + sizeof head <= key.size()) {
-    std::memcpy(&head, key.data() + depth, sizeof head);
-    return __builtin_bswap64(head);
-  }
-  for (std::size_t i = 0; i < sizeof head; i++) head = head << 8 | (depth + i < key.size() ? std::uint8_t(key[depth + i]) : 0);
-  return head;
+// Millions of keys fill many small pages; large ones are there much sooner.
+std::pmr::memory_resource* memoryFor(std::size_t count) {
+  constexpr std::size_t many = 50000;
+  return count > many ? &platform::pages() : std::pmr::get_default_resource();
 }
 
-// Sorts by one byte of the heads after the other, the lowest first, and leaves out bytes that are all alike.
-void sortByBytes(std::span<Item> items, std::vector<Item>& spare) {
+using Word = std::uint64_t;
+constexpr std::size_t wordSize = sizeof(Word), wordCount = 4;
+using Words = std::array<Word, wordCount>;
+
+Word wordAt(std::string_view key, std::size_t at) {  // the highest byte first, 0 behind the end
+  if (at >= key.size()) return 0;
+  Word word = 0;
+  if (key.size() < wordSize) {
+    std::memcpy(&word, key.data() + at, key.size() - at);
+    return __builtin_bswap64(word);
+  }
+  const std::size_t from = std::min(at, key.size() - wordSize);
+  std::memcpy(&word, key.data() + from, wordSize);
+  return __builtin_bswap64(word) << 8 * (at - from);
+}
+Words wordsAt(std::string_view key, std::size_t at) {
+  Words words;
+  for (std::size_t i = 0; i < wordCount; i++) words[i] = wordAt(key, at + i * wordSize);
+  return words;
+}
+
+// Takes the bits in which keys differ within their next words, and puts as many as there is room for together to one number: the head.
+// Heads order as the keys do.
+class Heads {
+ public:
+  void look(const Words& words) {  // at each key
+    if (!hasFirst_) first_ = words;
+    hasFirst_ = true;
+    for (std::size_t i = 0; i < wordCount; i++) different_[i] |= words[i] ^ first_[i];
+  }
+  void choose() {
+    for (std::size_t word = 0; word < wordCount; word++)
+      for (Word rest = different_[word]; rest;) {
+        const int top = 64 - std::countl_zero(rest), count = std::min(std::countl_one(rest << (64 - top)), 64 - size_);
+        if (count == 0) return;
+        parts_.push_back({word, top - count, ~Word(0) >> (64 - count), count});
+        size_ += count;
+        rest &= ~(parts_.back().mask << (top - count));
+        reached_ = rest ? word : word + 1;
+      }
+    reached_ = wordCount;
+  }
+  Word of(const Words& words) const {
+    Word head = 0;
+    for (const Bits& part : parts_) head = head << (part.count - 1) << 1 | (words[part.word] >> part.shift & part.mask);
+    return head;
+  }
+  int size() const { return size_; }                           // in bits
+  std::size_t reached() const { return reached_ * wordSize; }  // keys with equal heads are equal up to there
+
+ private:
+  struct Bits {
+    std::size_t word;
+    int shift;
+    Word mask;
+    int count;
+  };
+  Words first_{}, different_{};
+  bool hasFirst_ = false;
+  std::vector<Bits> parts_;
+  int size_ = 0;
+  std::size_t reached_ = 0;
+};
+
+struct Item {
+  Word head;
+  unsigned place;
+};
+using Items = std::pmr::vector<Item>;
+
+// Sorts by one byte of the heads after the other, the lowest first.
+void sortByBytes(std::span<Item> items, int bits, Items& spare) {
   std::array<std::array<std::uint32_t, 256>, 8> counts{};
+  const int bytes = (bits + 7) / 8;
   for (const Item& item : items)
-    for (int byte = 0; byte < 8; byte++) counts[byte][item.head >> 8 * byte & 255]++;
-  spare.resize(std::max(spare.size(), items.size()));
+    for (int byte = 0; byte < bytes; byte++) counts[byte][item.head >> 8 * byte & 255]++;
   std::span<Item> from = items, to = std::span(spare).first(items.size());
-  for (int byte = 0; byte < 8; byte++) {
-    auto& places = counts[byte];
-    if (places[items[0].head >> 8 * byte & 255] == items.size()) continue;
+  for (int byte = 0; byte < bytes; byte++) {
     std::uint32_t next = 0;
-    for (std::uint32_t& place : places) next += std::exchange(place, next);
-    for (const Item& item : from) to[places[item.head >> 8 * byte & 255]++] = item;
+    for (std::uint32_t& place : counts[byte]) next += std::exchange(place, next);
+    for (const Item& item : from) to[counts[byte][item.head >> 8 * byte & 255]++] = item;
     std::swap(from, to);
   }
   if (from.data() != items.data()) std::copy(from.begin(), from.end(), items.begin());
@@ -46,9 +103,14 @@ void sortByBytes(std::span<Item> items, std::vector<Item>& spare) {
 
 class Sorter {
  public:
-  explicit Sorter(const KeyList& keys) : keys_(keys) {
-    for (unsigned place = 0; place < keys.ends.size(); place++) items_.push_back({0, place});
-    if (items_.size() > 1) open_.push_back({0, items_.size(), 0});
+  explicit Sorter(std::size_t count) : items_(memoryFor(count)), spare_(memoryFor(count)) {
+    items_.reserve(count);
+    for (unsigned place = 0; place < count; place++) items_.push_back({0, place});
+  }
+  void sortBy(const KeyList& keys) {  // what is alike stays as it is
+    if (items_.empty()) return;
+    keys_ = &keys;
+    takeHeads();
     while (!open_.empty()) {
       const Part part = open_.back();
       open_.pop_back();
@@ -63,63 +125,89 @@ class Sorter {
   }
 
  private:
-  static constexpr std::size_t few = 64;
-  const KeyList& keys_;
-  std::vector<Item> items_, spare_;
+  struct Part {  // items whose keys are equal up to `depth`
+    std::size_t first, end, depth;
+  };
+  static constexpr std::size_t few = 24;
+  const KeyList* keys_ = nullptr;
+  Items items_, spare_;
   std::vector<Part> open_;
 
-  std::size_t sameUpTo(const Part& part) const {  // where the first of its keys differs
-    const std::string_view first = keys_[items_[part.first].place];
-    std::size_t same = first.size();
-    for (std::size_t i = part.first + 1; i < part.end && same > part.depth; i++) {
-      const std::string_view key = keys_[items_[i].place];
-      std::size_t at = part.depth;
-      while (at < same && at < key.size() && key[at] == first[at]) at++;
-      same = at;
-    }
-    return same;
+  std::string_view keyOf(const Item& item) const { return (*keys_)[item.place]; }
+
+  void takeHeads() {  // reads the keys as they stand in memory
+    Heads heads;
+    for (std::size_t place = 0; place < items_.size(); place++) heads.look(wordsAt((*keys_)[place], 0));
+    heads.choose();
+    spare_.resize(items_.size());
+    for (std::size_t place = 0; place < items_.size(); place++) spare_[place].head = heads.of(wordsAt((*keys_)[place], 0));
+    for (Item& item : items_) item.head = spare_[item.place].head;
+    divide({0, items_.size(), 0}, heads);
   }
 
   void sort(const Part& part) {
-    const std::size_t depth = sameUpTo(part);
     const std::span<Item> items = std::span(items_).subspan(part.first, part.end - part.first);
-    if (depth == keys_[items[0].place].size()) return;
-    for (Item& item : items) item.head = headOf(keys_[item.place], depth);
-    if (items.size() > few)
-      sortByBytes(items, spare_);
-    else
-      std::stable_sort(items.begin(), items.end(), [](const Item& a, const Item& b) { return a.head < b.head; });
-    for (std::size_t first = part.first, i = first + 1; i <= part.end; i++) {
-      if (i < part.end && items_[i].head == items_[first].head) continue;
-      if (i - first > 1) open_.push_back({first, i, depth + sizeof(Item::head)});
-      first = i;
+    if (items.size() <= few) return sortFew(items, part.depth);
+    Heads heads;
+    for (const Item& item : items) heads.look(wordsAt(keyOf(item), part.depth));
+    heads.choose();
+    for (Item& item : items) item.head = heads.of(wordsAt(keyOf(item), part.depth));
+    divide(part, heads);
+  }
+
+  void divide(const Part& part, const Heads& heads) {
+    sortByBytes(std::span(items_).subspan(part.first, part.end - part.first), heads.size(), spare_);
+    const std::size_t depth = part.depth + heads.reached();
+    for (std::size_t begin = part.first, i = begin + 1; i <= part.end; i++) {
+      if (i < part.end && items_[i].head == items_[begin].head) continue;
+      if (i - begin > 1 && keyOf(items_[begin]).size() > depth) open_.push_back({begin, i, depth});
+      begin = i;
+    }
+  }
+
+  void sortFew(std::span<Item> items, std::size_t depth) {
+    const auto rest = [&](const Item& item) { return keyOf(item).substr(depth); };
+    for (std::size_t i = 1; i < items.size(); i++) {
+      const Item item = items[i];
+      std::size_t place = i;
+      for (; place > 0 && rest(item) < rest(items[place - 1]); place--) items[place] = items[place - 1];
+      items[place] = item;
     }
   }
 };
 
 }  // namespace
 
-std::vector<unsigned> orderOf(const KeyList& keys) { return Sorter(keys).places(); }
-
-void RowKeys::append(std::string& bytes, long row) {
-  row_.row = row;
-  at_.moveTo(0);
-  for (const SortKey& key : keys_) appendKey(bytes, key, at_);
+KeyList::KeyList(std::size_t expected) : expected_(expected), bytes_(memoryFor(expected)), ends_(memoryFor(expected)) {
+  ends_.reserve(expected);
 }
 
+std::vector<unsigned> orderOf(const KeyList& keys) {
+  Sorter sorter(keys.size());
+  sorter.sortBy(keys);
+  return sorter.places();
+}
+
+std::string_view RowKeys::of(long row) {
+  row_.row = row;
+  at_.moveTo(0);
+  key_.clear();
+  for (const SortKey& key : keys_) appendKey(key_, key, at_);
+  return key_;
+}
+
+// By the last key first: what an earlier one leaves alike stays as it is, and no key is read twice.
 std::vector<unsigned> orderOf(const View& view, std::span<const SortKey> keys) {
-  std::vector<int> columns;
-  for (const SortKey& key : keys)
-    for (const int column : columnsOf(*key.value)) columns.push_back(column);
-  RowKeys rowKeys(view, keys);
-  KeyList list;
-  list.ends.reserve(std::size_t(view.rowCount()));
+  const std::size_t count = std::size_t(view.rowCount());
+  Sorter sorter(count);
+  KeyList list(count);
   Evaluation at(view.vantile(), view);
-  forEachRow(columns, at, 0, view.rowCount(), [&] {
-    rowKeys.append(list.bytes, at.row());
-    list.ends.push_back(list.bytes.size());
-  });
-  return orderOf(list);
+  for (std::size_t i = keys.size(); i-- > 0; list.clear()) {
+    RowKeys rowKeys(view, keys.subspan(i, 1));
+    forEachRow(*keys[i].value, at, 0, view.rowCount(), [&] { list.add(rowKeys.of(at.row())); });
+    sorter.sortBy(list);
+  }
+  return sorter.places();
 }
 
 }  // namespace vn

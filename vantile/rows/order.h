@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory_resource>
 #include <span>
 #include <string>
 #include <vector>
@@ -9,13 +10,28 @@
 
 namespace vn {
 
-struct KeyList {  // one behind the other; none is the beginning of another one
-  std::string bytes{};
-  std::vector<std::size_t> ends{};
-  std::string_view operator[](std::size_t place) const {
-    const std::size_t begin = place ? ends[place - 1] : 0;
-    return std::string_view(bytes).substr(begin, ends[place] - begin);
+class KeyList {  // keys in one text; none is the beginning of another one
+ public:
+  explicit KeyList(std::size_t expected = 0);
+  void add(std::string_view key) {
+    bytes_ += key;
+    ends_.push_back(bytes_.size());
+    if (ends_.size() == 1000) bytes_.reserve(bytes_.size() * expected_ / 900);
   }
+  void clear() {
+    bytes_.clear();
+    ends_.clear();
+  }
+  std::size_t size() const { return ends_.size(); }
+  std::string_view operator[](std::size_t place) const {
+    const std::size_t begin = place ? ends_[place - 1] : 0;
+    return {bytes_.data() + begin, ends_[place] - begin};
+  }
+
+ private:
+  std::size_t expected_;
+  std::pmr::string bytes_;
+  std::pmr::vector<std::size_t> ends_;
 };
 std::vector<unsigned> orderOf(const KeyList& keys);  // their places; equal ones stay as they are
 
@@ -23,7 +39,7 @@ class RowKeys {  // of rows that are to be sorted: a key sees its row alone
  public:
   RowKeys(const View& view, std::span<const SortKey> keys) : keys_(keys), row_(view), at_(view.vantile(), row_) {}
   RowKeys(const RowKeys&) = delete;
-  void append(std::string& bytes, long row);
+  std::string_view of(long row);  // good until the next one
 
  private:
   struct OneRow : CellReader {
@@ -39,6 +55,7 @@ class RowKeys {  // of rows that are to be sorted: a key sees its row alone
     bool isModified(long) const override { return all.isModified(row); }
   };
   std::span<const SortKey> keys_;
+  std::string key_;
   OneRow row_;
   Evaluation at_;
 };

@@ -45,11 +45,14 @@ int notify(VnInstance& vantile, int code, Mask mask, std::span<const Slot> slots
   return outside(vantile, [&] { return owner->tell(vantile, code, slots); });
 }
 
+bool mayShowBox(const VnInstance& vantile) {
+  return windowOf(vantile) && !vantile.noUserPrompt && !(vantile.host && vantile.host->noMessages);
+}
+
 int showBox(VnInstance& vantile, std::string_view text, unsigned style, Message title) {
-  const Window window = windowOf(vantile);
-  if (!window || vantile.noUserPrompt || (vantile.host && vantile.host->noMessages)) return 0;
+  if (!mayShowBox(vantile)) return 0;
   const std::string caption = vantile.messageTitle.empty() ? message(title) : vantile.messageTitle;
-  return outside(vantile, [&] { return messageBox(window, text, caption, style); });
+  return outside(vantile, [&] { return messageBox(windowOf(vantile), text, caption, style); });
 }
 
 }  // namespace vn

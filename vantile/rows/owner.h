@@ -64,6 +64,7 @@ auto outside(VnInstance& vantile, F call) {  // what call() answers; throws Vant
     return answer;
   }
 }
+bool mayShowBox(const VnInstance& vantile);  // it stands in a window, and nobody has forbidden boxes
 int showBox(VnInstance& vantile, std::string_view text, unsigned style = MB_TASKMODAL | MB_ICONEXCLAMATION,
             Message title = Message::vantileError);  // the title of the definition, or else this one; 0 when no box may appear
 

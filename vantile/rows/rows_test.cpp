@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "vantile/rows/testing.h"
 #include "vantile/rows/view.h"
 
@@ -61,6 +63,31 @@ TEST(Rows, DeletedOnesWaitForTheDatabaseThatKnowsThem) {
   EXPECT_EQ(rows.count(), 1);
   EXPECT_EQ(rows.count(Rows::deleted), 1);
   EXPECT_EQ(rows.row(0, Rows::deleted).cells()[2].text(), "Ann");
+}
+
+long residentBytes() {
+  std::ifstream status("/proc/self/statm");
+  long all = 0, resident = 0;
+  status >> all >> resident;
+  return resident * 4096;
+}
+
+TEST(Rows, OfTenColumnsTakeAtMost300Bytes) {
+  std::string definition = "release 8; table(";
+  for (int column = 1; column <= 10; column++) {
+    const std::string name = "c" + std::to_string(column);
+    definition += "column=(type=" + std::string(column < 3 ? "char(40)" : "number") + " name=" + name + " dbname=\"" + name + "\") ";
+  }
+  const auto vantile = vantileOf(definition + ")");
+  Rows& rows = *viewOf(*vantile).rows;
+  std::array<Cell, 10> cells{Cell::text("a short text"), Cell::text("one that is too long for its cell")};
+  constexpr long count = 200000;
+  const long before = residentBytes();
+  for (long row = 0; row < count; row++) {
+    cells[2] = double(row);
+    rows.append(cells);
+  }
+  EXPECT_LE((residentBytes() - before) / count, 300);
 }
 
 }  // namespace

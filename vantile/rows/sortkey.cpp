@@ -49,58 +49,58 @@ void appendMoment(std::string& bytes, Moment value) {
   appendTime(bytes, value);
 }
 
-VnValueType columnType(const Expression& column, const Evaluation& at) {
-  return at.vantile().table->columns[std::size_t(column.index) - 1].type.type;
+void append(std::string& bytes, std::string_view text) {
+  bytes += isNull(text) ? nothing : present;
+  if (!isNull(text)) mbcs::appendSortKey(bytes, text);
+}
+void append(std::string& bytes, double number) {
+  bytes += isNull(number) ? nothing : present;
+  if (!isNull(number)) appendDouble(bytes, number);
+}
+void append(std::string& bytes, Moment value) {
+  bytes += hasDate(value) ? withDate : hasTime(value) ? onlyTime : nothing;
+  if (hasDate(value) || hasTime(value)) appendMoment(bytes, value);
 }
 
-// Answers whether the marker of a null turns with the others.
-bool appendCell(std::string& bytes, const Expression& column, const Evaluation& at) {
-  using enum VnValueType;
+const Cell& cellAt(int column, const Evaluation& at) {  // of this row, whatever row the expression names
+  static const Cell null;
   const Cell* cells = at.rows().cells(at.row());
-  const Cell null, &cell = cells ? cells[column.index] : null;
-  const VnValueType type = columnType(column, at);
-  bytes += cell.isNull() ? nothing : present;
-  if (!cell.isNull()) {
-    appendDouble(bytes, cell.number());
-    if (type == decimal) appendExact(bytes, cell.decimal());
+  return cells ? cells[column] : null;
+}
+
+void appendCell(std::string& bytes, const Cell& cell, ResultType result, VnValueType type) {
+  switch (result) {
+    case ResultType::text:
+      return append(bytes, cell.text());
+    case ResultType::number:
+      append(bytes, cell.number());
+      if (type == VnValueType::decimal && !cell.isNull()) appendExact(bytes, cell.decimal());
+      return;
+    default:
+      return append(bytes, cell.dateTime());
   }
-  return type == long_ || type == ulong || type == real;
 }
 
 void appendValue(std::string& bytes, const Expression& value, Evaluation& at) {
   switch (value.type()) {
     case ResultType::text:
-      if (const std::string_view text = value.text(at); !isNull(text)) {
-        bytes += present;
-        return mbcs::appendSortKey(bytes, text);
-      }
-      break;
+      return append(bytes, value.text(at));
     case ResultType::number:
-      if (const double number = value.number(at); !isNull(number)) {
-        bytes += present;
-        return appendDouble(bytes, number);
-      }
-      break;
+      return append(bytes, value.number(at));
     case ResultType::boolean:
-      bytes += present;
-      bytes += char(value.truth(at));
-      return;
-    case ResultType::date:
-    case ResultType::time:
-      if (const VnDateTime moment = value.dateTime(at); hasDate(moment) || hasTime(moment)) {
-        bytes += hasDate(moment) ? withDate : onlyTime;
-        return appendMoment(bytes, moment);
-      }
-      break;
+      return append(bytes, double(value.truth(at)));
     default:
-      break;
+      return append(bytes, value.dateTime(at));
   }
-  bytes += nothing;
 }
+
+bool turnsNull(VnValueType type) { return type == VnValueType::long_ || type == VnValueType::ulong || type == VnValueType::real; }
 
 }  // namespace
 
-bool isPlainColumn(const Expression& expression) { return expression.operation->name == "column" && !expression.original; }
+int plainColumn(const Expression* expression) {
+  return expression && expression->operation->name == "column" && !expression->original && !expression->rowOffset ? expression->index : 0;
+}
 
 std::vector<SortKey> keysOf(const VnSortList& list) {
   std::vector<SortKey> keys;
@@ -111,14 +111,14 @@ std::vector<SortKey> keysOf(const VnSortList& list) {
 
 void appendKey(std::string& bytes, const SortKey& key, Evaluation& at) {
   const std::size_t marker = bytes.size();
-  const bool isNumberColumn = key.value->type() == ResultType::number && isPlainColumn(*key.value);
-  bool turnsNull = false;
-  if (isNumberColumn)
-    turnsNull = appendCell(bytes, *key.value, at);
-  else
+  VnValueType type{};
+  if (key.column) {
+    type = at.vantile().table->columns[std::size_t(key.column) - 1].type.type;
+    appendCell(bytes, cellAt(key.column, at), key.value->type(), type);
+  } else
     appendValue(bytes, *key.value, at);
   if (!key.descending) return;
-  for (std::size_t i = marker + !turnsNull; i < bytes.size(); i++) bytes[i] = char(~bytes[i]);
+  for (std::size_t i = marker + !turnsNull(type); i < bytes.size(); i++) bytes[i] = char(~bytes[i]);
 }
 
 }  // namespace vn

@@ -9,12 +9,13 @@
 
 namespace vn {
 
+int plainColumn(const Expression* expression);  // the number of the column that it is; 0: it is more, or the column as it was
 struct SortKey {
   ExpressionPtr value;
   bool descending = false;
+  int column = plainColumn(value.get());
 };
 std::vector<SortKey> keysOf(const VnSortList& list);
 void appendKey(std::string& bytes, const SortKey& key, Evaluation& at);  // bytes that order as the values do, whatever their types
-bool isPlainColumn(const Expression& expression);                        // a column as it is now
 
 }  // namespace vn

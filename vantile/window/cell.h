@@ -1,4 +1,5 @@
 #pragma once
+// The cell that has the focus, and what is typed there
 
 #include <optional>
 #include <string>
@@ -10,11 +11,15 @@ namespace vn {
 
 struct CurrentCell {
   long row = -1;
-  int column = -1;
+  int column = -1;  // its place in columnObjects()
   bool edited = false;
-};  // column: its place in columnObjects()
+};
 CurrentCell& currentCell(VnInstance& vantile);
-bool moveTo(VnInstance& vantile, long row, int column);                      // accepts the text first; false: somebody refused
+int tabStops(const VnInstance& vantile);                 // so many of columnObjects() can be reached, the first ones
+bool moveTo(VnInstance& vantile, long row, int column);  // accepts the text first; false: somebody refused
+void startAgain(VnInstance& vantile);                    // in the first cell, of other rows: nobody can refuse
+void followInserted(VnInstance&vantile, long row), followRemoved(VnInstance&vantile, long row);
+
 bool acceptText(VnInstance& vantile, std::optional<std::string> text = {});  // true: the focus may leave the cell
 std::optional<std::string> enteredText(VnInstance& vantile);
 void placeEditWindow(VnInstance& vantile);  // to where it belongs now, or out of sight

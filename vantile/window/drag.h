@@ -1,4 +1,5 @@
 #pragma once
+// What the mouse holds, from the press that takes it to its release
 
 #include <memory>
 
@@ -8,14 +9,21 @@
 
 namespace vn {
 
-class Drag {  // from the press that takes the mouse to its release
+class Drag {
  public:
   virtual ~Drag() = default;  // takes its marks off the screen
   virtual void follow(Point point) = 0;
   virtual void drop(Point point) = 0;  // not called when it was broken off
   virtual void tick() {}               // every 100 ms
 };
-using Grip = std::unique_ptr<Drag> (*)(VnInstance& vantile, Point point);  // null: nothing to take hold of here
-extern const Grip grips[8];  // button, column border, column heading, split, cells, row height, margin, object: the first that answers
+using Grip = std::shared_ptr<Drag> (*)(VnInstance& vantile, Point point);  // null: nothing to take hold of here
+
+bool isDragging(VnInstance& vantile);
+void beginDrag(VnInstance& vantile, Point point);  // takes the mouse when there is something to hold
+void followDrag(VnInstance& vantile, Point point);
+void endDrag(VnInstance& vantile, Point point);
+void breakDrag(VnInstance& vantile);
+void tickDrag(VnInstance& vantile);
+inline constexpr int dragTimer = 2;
 
 }  // namespace vn

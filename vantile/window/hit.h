@@ -1,4 +1,5 @@
 #pragma once
+// What stands where in the window
 
 #include <optional>
 
@@ -10,11 +11,15 @@
 namespace vn {
 
 struct Hit {
-  long row = -1;
-  VnObject* object = nullptr;
+  long row = -1;               // also of a group header or trailer, the first or last one shown of other bands
+  VnObject* object = nullptr;  // the topmost
+  VnBand* band = nullptr;
   bool rightPane = false;
 };
 Hit hitAt(VnInstance& vantile, Point point);
-std::optional<Rect> cellRect(VnInstance&vantile, long row, int column), rowRect(VnInstance&vantile, long row);
+
+// In pixels of the window; nothing when it is not to be seen.
+std::optional<Rect> cellRect(VnInstance& vantile, long row, int column);
+std::optional<Rect> rowRect(VnInstance& vantile, long row);
 
 }  // namespace vn

@@ -1,4 +1,5 @@
 #pragma once
+// Which part of the rows a window shows. Positions are pixels.
 
 #include <utility>
 
@@ -8,11 +9,20 @@
 namespace vn {
 
 struct ScrollState {
-  long down = 0;
+  long down = 0;  // a row higher than the window stays at the top, and `inRow` goes through it
   int across = 0, acrossRight = 0, split = 0, inRow = 0;
-};                                                             // pixels
-std::pair<long, long> visibleRows(VnInstance& vantile);        // the first, and the one behind the last
-void scrollTo(VnInstance& vantile, ScrollState wanted);        // kept inside the ranges; moves pixels, paints the rest, tells the owner
-bool act(VnInstance& vantile, int action, long argument = 0);  // 1 to 18; true: at an edge
+};
+const ScrollState& scrollState(VnInstance& vantile);
+void scrollTo(VnInstance& vantile, ScrollState wanted);  // kept inside the ranges; paints, tells the owner
+void setRanges(VnInstance& vantile);                     // of the bars, after a new size or other rows
+
+std::pair<long, long> visibleRows(VnInstance& vantile);  // the first, and the one behind the last that shows whole
+long rowsOnPage(VnInstance& vantile);
+bool showsOneRow(VnInstance& vantile);  // not even one fits: the vertical bar goes through the current one
+
+inline constexpr int toPosition = 1000;                             // a scroll code of our own: `thumb` is where to go
+long pageBelow(VnInstance&vantile), pageAbove(VnInstance&vantile);  // the positions that show what follows, what goes before
+Param scrollDown(VnInstance& vantile, int code, int thumb);         // WM_VSCROLL, WM_HSCROLL
+Param scrollAcross(VnInstance& vantile, int code, int thumb);
 
 }  // namespace vn

@@ -1,0 +1,244 @@
+#include "vantile/render/print.h"
+
+#include "hostapi/datetime.h"
+#include "hostapi/tokenizer.h"
+#include "platform/controls/controls.h"
+#include "platform/controls/dialog.h"
+#include "platform/window/input.h"
+#include "platform/window/queue.h"
+#include "vantile/record/messages.h"
+#include "vantile/render/bands.h"
+#include "vantile/render/pageinfo.h"
+#include "vantile/render/paper.h"
+#include "vantile/rows/notices.h"
+
+namespace vn {
+
+PageRange::PageRange(std::string_view text, int include) : include_(include) {
+  Tokenizer in(text);
+  const auto number = [](const Token& token) {
+    return int(std::min(std::strtol(std::string(token.text).c_str(), nullptr, 10), 0x7FFFFFFFL));
+  };
+  while (const auto from = in.take(Tok::integer)) {  // up to the first mistake
+    const bool isRange = in.take(Tok::symbol, "-");
+    const auto to = isRange ? in.take(Tok::integer) : from;
+    if (!to) return;
+    parts_.emplace_back(number(*from), number(*to));
+    if (!in.take(Tok::symbol, ",") && isRange) return;
+  }
+}
+
+bool PageRange::has(int page) const {
+  if ((include_ == 1 && page % 2 == 1) || (include_ == 2 && page % 2 == 0)) return false;
+  return parts_.empty() ||
+         std::any_of(parts_.begin(), parts_.end(), [&](const auto& part) { return part.first <= page && page <= part.second; });
+}
+
+namespace {
+
+class PaperInfo : public PageInfo {  // what expressions learn on paper
+ public:
+  PaperInfo(VnInstance& vantile, const Target& paper) : PageInfo(vantile), paper_(paper) {
+    if (const auto* window = vantile.state.find<LayoutInfo>()) window_ = window;
+  }
+  int number = 1, count = 1, across = 1, countAcross = 1;  // of the page being printed
+
+  double page(long) const override { return number; }
+  double pageCount(long) const override { return count; }
+  double pageAcross() const override { return across; }
+  double pageCountAcross() const override { return countAcross; }
+  VnDateTime now() const override { return started_; }
+  double currentRow() const override { return window_->currentRow(); }
+  std::optional<std::string> editText() const override { return window_->editText(); }
+  std::optional<std::string> lookupDisplay(long row, int column) const override { return window_->lookupDisplay(row, column); }
+  std::optional<std::string> describe(std::string_view request) const override { return window_->describe(request); }
+
+ private:
+  Target target() const override { return paper_; }
+  const Target& paper_;
+  const LayoutInfo none_, *window_ = &none_;
+  const VnDateTime started_ = dateTimeNow();
+};
+
+class Job {
+ public:
+  Job(VnInstance& vantile, const Printer& printer)
+      : vantile_(vantile),
+        dc_(printer.createDC(paperSettings(vantile))),
+        paper_(paperOf(vantile, dc_->device())),
+        info_(vantile, paper_),
+        range_(vantile.print.pageRange, vantile.print.pageRangeInclude),
+        copies_(std::max(vantile.print.copies, 1)) {
+    arrangeSheet();
+  }
+  enum State { printing, cancelled, failed };
+  State state() const { return state_; }
+  void cancel() { state_ = cancelled; }
+  bool hasRoom() const { return paper_.page.cy > 0; }
+  void showProgress(const Printer& printer);
+  void run();
+
+ private:
+  void arrangeSheet();
+  int pageCount() { return (int(layoutOf(vantile_, paper_)->pages().size()) + columns_ - 1) / columns_; }
+  void printPages(int copy);
+  void printSheet(int page, int strip);
+  void paint(const Layout& layout, const Page& page, int column, int strip);
+  void letMessagesRun();
+  void tellProgress(int page, int copy);
+
+  VnInstance& vantile_;
+  const std::unique_ptr<PrinterDc> dc_;
+  const Target paper_;
+  PaperInfo info_;
+  const PageRange range_;
+  const int copies_;
+  int columns_ = 1, width_ = 0, strips_ = 1;  // newspaper columns; the width of these or of a strip of what is wider than the paper
+  int sheets_ = 0;
+  State state_ = printing;
+  Dialog progress_;
+};
+
+void Job::arrangeSheet() {
+  const int across = std::max(paper_.page.cx, 1), wanted = vantile_.print.columns;
+  if (wanted > 1) {
+    const int given = paper_.scale.pixelsAcross(vantile_.print.columnsWidth);
+    width_ = given > 0 ? std::min(given, across) : std::max(across / wanted, 1);
+    columns_ = std::min(wanted, (across + width_ - 1) / width_);  // one that lies beside the paper would take its rows with it
+  } else {
+    width_ = across;
+    strips_ = std::max((paper_.scale.pixelsAcross(vantile_.widestRight) + across - 1) / across, 1);
+  }
+}
+
+Param answerCancel(Dialog dialog, unsigned message, Param wParam, Param) {
+  if (message == WM_INITDIALOG) return 1;
+  if (message != WM_COMMAND || loWord(wParam) != IDCANCEL) return 0;
+  dialog.parameter<Job>().cancel();
+  dialog.destroyWindow();
+  return 1;
+}
+
+void Job::showProgress(const Printer& printer) {
+  progress_ = createDialog(DialogTemplate(*Library::loadLibrary("kqvne80"), 6), windowOf(vantile_), answerCancel, param(this));
+  progress_.setWindowText(message(Message::printJob, {printer.device, printer.port}));
+}
+
+void Job::tellProgress(int page, int copy) {
+  if (!progress_.isWindow()) return;
+  const bool showsCopy = copies_ > 1 && vantile_.print.collate;
+  progress_.setDlgItemText(
+      133, showsCopy ? message(Message::preparingCopy, {page, pageCount(), copy}) : message(Message::preparingPage, {page, pageCount()}));
+}
+
+void Job::letMessagesRun() {
+  if (!outside(vantile_, pumpMessages)) cancel();  // the program is to end
+}
+
+void Job::run() {
+  const std::string name = vantile_.print.documentName.substr(0, 31);
+  if (dc_->startDoc(name.empty() ? "Vantile" : name) <= 0) state_ = failed;
+  notify(vantile_, printStart, pageCount());
+  const bool collates = vantile_.print.collate;  // otherwise the printer makes the copies
+  for (int copy = collates ? 1 : copies_; copy <= copies_; copy++) printPages(copy);
+  notify(vantile_, printEnd, sheets_);
+  if (state_ != printing) {
+    dc_->abortDoc();
+  } else if (dc_->endDoc() <= 0) {
+    state_ = failed;
+  }
+  if (progress_.isWindow()) progress_.destroyWindow();
+}
+
+void Job::printPages(int copy) {
+  for (int page = 1; state_ == printing && page <= pageCount(); page++) {
+    if (!range_.has(page) || notify(vantile_, printPage, page, copy) != 0) continue;
+    tellProgress(page, copy);
+    letMessagesRun();
+    for (int strip = 0; strip < strips_ && state_ == printing; strip++) printSheet(page, strip);
+  }
+}
+
+void Job::printSheet(int page, int strip) {
+  const std::shared_ptr<const Layout> layout = layoutOf(vantile_, paper_);  // of the rows as they are now
+  const std::span<const Page> pages = layout->pages();
+  const std::size_t first = std::size_t(page - 1) * std::size_t(columns_);
+  if (first >= pages.size()) return;
+
+  dc_->startPage();
+  for (int column = 0; column < columns_ && first + column < pages.size(); column++) paint(*layout, pages[first + column], column, strip);
+  if (dc_->endPage() < 0) {
+    state_ = failed;
+  } else {
+    sheets_++;
+  }
+}
+
+void Job::paint(const Layout& layout, const Page& page, int column, int strip) {
+  const auto inSheets = [&](double pages) { return (int(pages) + columns_ - 1) / columns_; };
+  info_.number = inSheets(page.inGroup);
+  info_.count = inSheets(info_.PageInfo::pageCount(page.first));
+  info_.across = strip + 1;
+  info_.countAcross = strips_;
+
+  const Rect& margins = paper_.margins;
+  const int left = margins.left + column * width_, right = paper_.device.horzRes - margins.right;
+  const Rect window{left, margins.top, std::min(left + width_, right), paper_.device.vertRes - margins.bottom};
+  View& view = viewOf(vantile_);
+  Evaluation at(vantile_, view, info_);
+  Painting painting{.dc = *dc_, .vantile = vantile_, .view = view, .target = paper_, .at = at, .due = Region(window)};
+  const auto saved = dc_->saveDC();
+  paintBands(painting, layout, {.window = window, .top = page.top, .left = strip * width_, .column = column});
+}
+
+struct CurrentJob {
+  std::weak_ptr<Job> job;
+};
+std::shared_ptr<Job> jobOf(const VnInstance& vantile) {
+  const auto* current = vantile.state.find<CurrentJob>();
+  return current ? current->job.lock() : nullptr;
+}
+
+int complain(VnInstance& vantile, bool quiet, const std::string& text) {
+  if (!quiet) showBox(vantile, text);
+  return -1;
+}
+
+}  // namespace
+
+bool isPrinting(const VnInstance& vantile) { return jobOf(vantile) != nullptr; }
+
+int cancelPrint(VnInstance& vantile) {
+  const std::shared_ptr<Job> job = jobOf(vantile);
+  if (job) job->cancel();
+  return job ? 1 : -1;
+}
+
+int printJob(VnInstance& vantile, bool quiet) {
+  static std::weak_ptr<Job> jobWithDialog;  // one at a time in a process
+  if (isPrinting(vantile) || !jobWithDialog.expired()) return -1;
+  const std::optional<Printer> printer = printerOf(vantile);
+  if (!printer) return complain(vantile, quiet, message(Message::noPrinter));
+  auto job = std::make_shared<Job>(vantile, *printer);
+  if (!job->hasRoom()) return complain(vantile, quiet, message(Message::bandsExceedPage));
+
+  vantile.state.get<CurrentJob>().job = job;
+  const Window window = windowOf(vantile), focus = getFocus();
+  const bool wasDisabled = window.isWindow() && window.enableWindow(false);
+  if (!quiet && mayShowBox(vantile)) {
+    jobWithDialog = job;
+    job->showProgress(*printer);
+  }
+  job->run();
+  const Job::State state = job->state();
+  job.reset();
+  outside(vantile, [&] {
+    if (!wasDisabled && window.isWindow()) window.enableWindow(true);
+    if (focus.isWindow()) focus.setFocus();
+  });
+  return state == Job::printing    ? 0
+         : state == Job::cancelled ? -1
+                                   : complain(vantile, quiet, message(Message::printingFailed, {printer->device}));
+}
+
+}  // namespace vn

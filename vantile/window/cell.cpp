@@ -1,0 +1,56 @@
+#include "vantile/window/cell.h"
+
+#include "vantile/rows/notices.h"
+#include "vantile/rows/view.h"
+#include "vantile/window/hit.h"
+#include "vantile/window/selection.h"
+
+namespace vn {
+
+CurrentCell& currentCell(VnInstance& vantile) { return vantile.state.get<CurrentCell>(); }
+
+int tabStops(const VnInstance& vantile) {
+  if (vantile.processing == labelStyle || vantile.count(VnObjectType::report)) return 0;
+  const auto hasStop = [](const auto& object) {
+    const auto* column = cast<VnColumnObject>(object.get());
+    return column && column->tabSequence;
+  };
+  return int(std::count_if(vantile.detail.objects.begin(), vantile.detail.objects.end(), hasStop));
+}
+
+bool moveTo(VnInstance& vantile, long row, int column) {
+  if (!acceptText(vantile)) return false;
+  const CurrentCell before = currentCell(vantile);
+  if (column >= tabStops(vantile)) column = -1;
+  if (row != before.row) {
+    if (notify(vantile, rowFocusChanging, before.row + 1, row + 1)) return false;
+    if (row >= viewOf(vantile).rowCount()) return false;  // they have gone meanwhile
+  }
+  currentCell(vantile) = {row, column};
+  if (row != before.row) tellNewRow(vantile, before.row, row);
+  if (column < 0 || (row == before.row && column == before.column)) return true;
+  const auto columns = vantile.columnObjects();
+  if (column < int(columns.size()))
+    notify(vantile, itemFocusChanged, row + 1, ObjectRef{windowOf(vantile), columns[column]->name, columns[column]->column.value});
+  return true;
+}
+
+void startAgain(VnInstance& vantile) {
+  currentCell(vantile) = {};
+  if (viewOf(vantile).rowCount() > 0) moveTo(vantile, 0, 0);
+}
+
+void followInserted(VnInstance& vantile, long row) {
+  CurrentCell& cell = currentCell(vantile);
+  if (cell.row >= row) cell.row++;
+}
+
+void followRemoved(VnInstance& vantile, long row) {
+  CurrentCell& cell = currentCell(vantile);
+  if (cell.row > row || cell.row >= viewOf(vantile).rowCount()) cell.row--;
+  if (cell.row < 0) cell = {};
+}
+
+bool acceptText(VnInstance&, std::optional<std::string>) { return true; }
+
+}  // namespace vn

@@ -1,0 +1,108 @@
+#include "vantile/window/lifecycle.h"
+
+#include "include/kqvne80.h"
+#include "platform/window/messages.h"
+#include "vantile/expr/dependents.h"
+#include "vantile/rows/arrange.h"
+#include "vantile/rows/retrieve.h"
+#include "vantile/window/enter.h"
+#include "vantile/window/owner.h"
+#include "vantile/window/refresh.h"
+#include "vantile/window/timer.h"
+
+namespace vn {
+
+namespace {
+
+struct Created {
+  unsigned style = 0;
+};
+
+const bool isRegistered = [] {
+  registerClass(
+      {.name = "kqvn80", .style = CS_VREDRAW | CS_HREDRAW | CS_DBLCLKS, .proc = receive, .background = Brush(getSysColor(COLOR_WINDOW))});
+  return true;
+}();
+
+constexpr int instanceWord = 0;
+
+}  // namespace
+
+VnInstance* instanceOf(Window window) {
+  if (!window.isWindow() || window.getClass().proc != receive) return nullptr;
+  return reinterpret_cast<VnInstance*>(window.getWindowLong(instanceWord));
+}
+
+unsigned styleOf(const VnInstance& vantile) {
+  const auto* created = vantile.state.find<Created>();
+  return created ? created->style : 0;
+}
+void setStyle(VnInstance& vantile, unsigned style) { vantile.state.get<Created>().style = style; }
+
+Param createVantile(Window window, const CreateStruct& from) {
+  if (!from.parameter) return 0;
+  window.setWindowLong(instanceWord, from.parameter);
+  return enter(window, [&](VnInstance& vantile) {
+    setWindow(vantile, window);
+    setStyle(vantile, from.style);
+    if (from.style & quiet) vantile.noUserPrompt = true;
+    const auto owner = std::make_shared<WindowOwner>(window);
+    vantile.state.set<WindowOwner>(owner);
+    loadData(vantile);
+    watchRows(vantile);
+    refresh(vantile, options::layout | options::bands | options::names);
+    startClock(vantile);
+    setOwner(vantile, owner);  // who has no window yet is told nothing
+    return 0;
+  });
+}
+
+Param destroyVantile(Window window) {
+  enter(window, [](VnInstance& vantile) { retrievalOf(vantile).finish(); });
+  const std::unique_ptr<VnInstance> last(instanceOf(window));
+  window.setWindowLong(instanceWord, 0);
+  return 0;
+}
+
+namespace {
+
+Window create(CreateStruct wanted, VnVantile* given) {
+  auto* const vantile = reinterpret_cast<VnInstance*>(given);
+  if (!vantile || vantile->processing == richTextStyle) return {};
+  wanted.className = "kqvn80";
+  wanted.parameter = param(vantile);
+  wanted.style |= WS_CLIPSIBLINGS | WS_CLIPCHILDREN | (wanted.style & splitScroll ? WS_HSCROLL : 0);
+  if (wanted.style & rightToLeft) wanted.exStyle |= WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR;
+  const Window window = createWindow(wanted);
+  if (wanted.width == CW_USEDEFAULT || wanted.width == 0 || wanted.height == 0) return window;
+  window.moveWindow(wanted.x, wanted.y, wanted.width + 5, wanted.height, false);
+  window.moveWindow(wanted.x, wanted.y, wanted.width, wanted.height);
+  window.invalidateRect();
+  return window;
+}
+
+}  // namespace
+
+}  // namespace vn
+
+using namespace vn;
+
+VnWindow vnCreateWindow(VnParam, const char* name, uint32_t style, int x, int y, int width, int height, VnWindow parent, int id, VnParam,
+                        VnVantile* vantile) {
+  return vnCreateWindowEx(0, 0, name, style, x, y, width, height, parent, id, 0, vantile);
+}
+
+VnWindow vnCreateWindowEx(uint32_t extendedStyle, VnParam, const char* name, uint32_t style, int x, int y, int width, int height,
+                          VnWindow parent, int id, VnParam, VnVantile* vantile) {
+  return create({.text = name ? name : "",
+                 .style = style,
+                 .exStyle = extendedStyle,
+                 .x = x,
+                 .y = y,
+                 .width = width,
+                 .height = height,
+                 .parent = Window(parent),
+                 .id = id},
+                vantile)
+      .id();
+}

@@ -1,0 +1,117 @@
+#include "vantile/window/refresh.h"
+
+#include "platform/window/messages.h"
+#include "vantile/rows/owner.h"
+#include "vantile/rows/view.h"
+#include "vantile/window/cell.h"
+#include "vantile/window/enter.h"
+#include "vantile/window/hit.h"
+#include "vantile/window/screen.h"
+#include "vantile/window/scroll.h"
+
+namespace vn {
+
+namespace {
+
+struct Refreshing {
+  Options waiting{};
+  bool redraw = true, isRunning = false;
+};
+
+void step(VnInstance& vantile, const Options& touched) {
+  if (touched.is(options::layout | options::bands | options::names | options::device)) setRanges(vantile);
+  windowOf(vantile).invalidateRect();
+}
+
+}  // namespace
+
+// A new size, or a bar that comes and goes, calls again: the first call takes the new steps over.
+void refresh(VnInstance& vantile, const Options& touched) {
+  Refreshing& state = vantile.state.get<Refreshing>();
+  state.waiting.marks |= touched.marks | options::always.marks;
+  if (!state.redraw || state.isRunning) return;
+  state.isRunning = true;
+  while (state.waiting.marks) step(vantile, std::exchange(state.waiting, {}));
+  state.isRunning = false;
+}
+
+void setRedraw(VnInstance& vantile, bool on) {
+  Refreshing& state = vantile.state.get<Refreshing>();
+  state.redraw = on;
+  if (on && state.waiting.marks) refresh(vantile, {});
+}
+
+const Dependents& dependentsOf(VnInstance& vantile) {
+  struct Kept {
+    long version = -1;
+    std::optional<Dependents> dependents;
+  };
+  Kept& kept = vantile.state.get<Kept>();
+  if (std::exchange(kept.version, versionOf(vantile)) != versionOf(vantile)) kept.dependents.reset();
+  if (!kept.dependents) kept.dependents.emplace(vantile);
+  return *kept.dependents;
+}
+
+void repaint(VnInstance& vantile, Dependents::List objects, std::optional<long> row) {
+  if (objects.empty()) return;
+  const auto standsOnRow = [&](const Dependents::Entry& entry) { return entry.object->band == &vantile.detail && !entry.otherRows; };
+  const bool onlyThere = row && std::all_of(objects.begin(), objects.end(), standsOnRow);
+  if (!onlyThere) return windowOf(vantile).invalidateRect();
+  if (const auto place = rowRect(vantile, *row)) windowOf(vantile).invalidateRect(*place);
+}
+
+namespace {
+
+class Shown : public RowsWatcher {  // each change enters the window: one that dies ends only itself
+ public:
+  explicit Shown(Window window) : window_(window) {}
+  void rowsReplaced() override {
+    enter(window_, [](VnInstance& vantile) {
+      startAgain(vantile);
+      refresh(vantile, options::layout);
+    });
+  }
+  void rowsArrived() override {
+    enter(window_, [](VnInstance& vantile) { refresh(vantile, options::layout); });
+  }
+  void rowInserted(long row) override {
+    enter(window_, [&](VnInstance& vantile) {
+      followInserted(vantile, row);
+      refresh(vantile, options::layout);
+    });
+  }
+  void rowRemoved(long row) override {
+    enter(window_, [&](VnInstance& vantile) {
+      followRemoved(vantile, row);
+      refresh(vantile, options::layout);
+    });
+  }
+  void cellChanged(long row, int column) override {
+    enter(window_, [&](VnInstance& vantile) {
+      const bool movesRows = !vantile.groups.empty() || vantile.detail.heightAutosize;
+      if (movesRows) return refresh(vantile, options::layout);
+      repaint(vantile, dependentsOf(vantile).ofColumn(column), row);
+    });
+  }
+  bool acceptText() override {
+    return enter(
+               window_, [](VnInstance& vantile) { return vn::acceptText(vantile); }, 1) > 0;
+  }
+  long rowsThatFit() const override {
+    return enter(
+        window_, [](VnInstance& vantile) { return rowsOnPage(vantile); }, 0);
+  }
+
+ private:
+  Window window_;
+};
+
+}  // namespace
+
+void watchRows(VnInstance& vantile) {
+  const auto shown = std::make_shared<Shown>(windowOf(vantile));
+  vantile.state.set<Shown>(shown);
+  viewOf(vantile).watch(shown);
+}
+
+}  // namespace vn

@@ -1,0 +1,274 @@
+#include "vantile/window/scroll.h"
+
+#include "platform/window/messages.h"
+#include "vantile/expr/attributes.h"
+#include "vantile/rows/notices.h"
+#include "vantile/rows/retrieve.h"
+#include "vantile/window/cell.h"
+#include "vantile/window/lifecycle.h"
+#include "vantile/window/refresh.h"
+#include "vantile/window/screen.h"
+
+namespace vn {
+
+namespace {
+
+constexpr int track = 10000;  // the range of every bar
+
+ScrollState& stateOf(VnInstance& vantile) { return vantile.state.get<ScrollState>(); }
+
+struct Bar {
+  int bar;
+  unsigned style;  // without it there is none
+  long page, reach, position, line = 0;
+  int thumbSize() const { return int(page * track / std::max(page + reach, 1L)); }
+  int thumb() const { return reach ? int((track - thumbSize()) * position / reach) : 0; }
+  long positionAt(int thumb) const {
+    const long rest = track - thumbSize();
+    return rest ? std::min(long(double(thumb) * double(reach) / double(rest) + 0.99999), reach) : 0;
+  }
+};
+
+int rightEdge(const VnObject& object) {
+  if (const auto* line = cast<VnLine>(&object)) return std::max(line->x1.integer(), line->x2.integer());
+  return object.sizeToDisplay ? 0 : object.x.integer() + object.width.integer();
+}
+
+int widthOf(VnInstance& vantile) {  // of all that shows, in pixels
+  Evaluation at(vantile, viewOf(vantile), 0);
+  int widest = 0;
+  for (const VnBand* band : vantile.bands())
+    for (const auto& object : band->objects)
+      if (rightEdge(*object) > widest && evalInt(object->visible, at, 1)) widest = rightEdge(*object);
+  const int closingLine = vantile.processing == gridStyle;
+  return screenOf(vantile).scale.pixelsAcross(widest) + closingLine;
+}
+
+int summaryHeight(const VnInstance& vantile, const Scale& scale) {
+  return vantile.summary.objects.empty() ? 0 : scale.pixelsDown(vantile.summary.height);
+}
+
+long reachInRow(VnInstance& vantile, const Layout& layout, const Target& screen) {
+  const long row = std::max(currentCell(vantile).row, 0L), next = layout.nextLine(row);
+  const long end = next < layout.rowCount() ? layout.blockTop(next) : layout.height() + summaryHeight(vantile, screen.scale);
+  return std::max(end - layout.blockTop(row) - screen.page.cy, 0L);
+}
+
+long reachDown(VnInstance& vantile) {
+  const Target screen = screenOf(vantile);
+  const auto layout = layoutOf(vantile, screen);
+  const long page = layout->pageHeight();
+  if (layout->rowCount() == 0 || page <= 0) return 0;
+  if (showsOneRow(vantile)) return reachInRow(vantile, *layout, screen);
+  const long total = layout->height() + (vantile.groups.empty() ? summaryHeight(vantile, screen.scale) : 0);
+  if (total <= page) return 0;
+  if (total - layout->blockTop(layout->rowCount() - 1) >= page) return total - page;
+  if (!vantile.groups.empty()) return (total - 1) / page * page;
+  const long row = layout->rowAt(total - page);
+  return layout->blockTop(layout->blockTop(row) < total - page ? layout->nextLine(row) : row);
+}
+
+Bar barDown(VnInstance& vantile) {
+  const ScrollState& state = stateOf(vantile);
+  const bool inRow = showsOneRow(vantile);
+  const long page = inRow ? screenOf(vantile).page.cy : detailArea(vantile).height();
+  return {SB_VERT, WS_VSCROLL, page, reachDown(vantile), inRow ? state.inRow : state.down, std::max(page / 5, 1L)};
+}
+
+Bar barAcross(VnInstance& vantile) {
+  const int page = screenOf(vantile).page.cx;
+  return {SB_HORZ, WS_HSCROLL, page, std::max(widthOf(vantile) - page, 0), stateOf(vantile).across, std::max(page / 8, 10)};
+}
+
+// The bar's coming and going changes the size of the window, and that is told.
+void show(VnInstance& vantile, const Bar& bar) {
+  if (!(styleOf(vantile) & bar.style)) return;
+  const Window window = windowOf(vantile);
+  const ScrollInfo now = window.getScrollInfo(bar.bar);
+  const ScrollInfo wanted = bar.reach ? ScrollInfo{0, track, bar.thumbSize(), bar.thumb()} : ScrollInfo{};
+  if (now.max == wanted.max && now.page == wanted.page) return window.setScrollPos(bar.bar, wanted.pos);
+  outside(vantile, [&] { window.setScrollInfo(bar.bar, wanted); });
+}
+
+void keepInRange(VnInstance& vantile) {
+  ScrollState& state = stateOf(vantile);
+  const long reach = reachDown(vantile), across = barAcross(vantile).reach;
+  state.across = styleOf(vantile) & rightToLeft ? int(across) : int(std::clamp(long(state.across), 0L, across));
+  if (showsOneRow(vantile)) {
+    const auto layout = screenLayout(vantile);
+    const long row = std::clamp(currentCell(vantile).row, 0L, std::max(layout->rowCount() - 1, 0L));
+    state.down = layout->rowCount() ? layout->blockTop(row) : 0;
+    state.inRow = int(std::clamp(long(state.inRow), 0L, reach));
+  } else {
+    state.inRow = 0;
+    state.down = std::clamp(state.down, 0L, reach);
+  }
+}
+
+}  // namespace
+
+const ScrollState& scrollState(VnInstance& vantile) { return stateOf(vantile); }
+
+bool showsOneRow(VnInstance& vantile) {
+  const Target screen = screenOf(vantile);
+  const bool areEqual = !vantile.detail.heightAutosize && viewOf(vantile).heightsVersion() == 0;
+  return areEqual && screen.page.cy < screen.scale.pixelsDown(vantile.detail.height);
+}
+
+// A bar takes room from the rows, which may need the other one then.
+void setRanges(VnInstance& vantile) {
+  if (styleOf(vantile) & (quiet | notActivated)) return keepInRange(vantile);
+  for (int pass = 0; pass < 2; pass++) {
+    const Rect before = windowOf(vantile).getClientRect();
+    keepInRange(vantile);
+    show(vantile, barAcross(vantile));
+    show(vantile, barDown(vantile));
+    if (windowOf(vantile).getClientRect() == before) return;
+  }
+  keepInRange(vantile);
+}
+
+void scrollTo(VnInstance& vantile, ScrollState wanted) {
+  ScrollState& state = stateOf(vantile);
+  const ScrollState before = std::exchange(state, wanted);
+  keepInRange(vantile);
+  const ScrollState now = state;
+  const long down = now.down + now.inRow;
+  const bool hasMovedDown = down != before.down + before.inRow, hasMovedAcross = now.across != before.across;
+  if (!hasMovedDown && !hasMovedAcross) return;
+  refresh(vantile, {});
+  setRanges(vantile);
+  outside(vantile, [&] { windowOf(vantile).updateWindow(); });
+  const Scale scale = screenOf(vantile).scale;
+  if (hasMovedAcross) notify(vantile, scrolledAcross, scale.unitsAcross(now.across), 1);
+  if (hasMovedDown) notify(vantile, scrolledDown, scale.unitsDown(int(down)));
+}
+
+std::pair<long, long> visibleRows(VnInstance& vantile) {
+  const auto layout = screenLayout(vantile);
+  if (layout->rowCount() == 0) return {-1, -1};
+  const long top = stateOf(vantile).down, end = top + layout->pageHeight();
+  const long first = layout->rowAt(top), last = layout->rowAt(std::max(end - 1, top));
+  const bool showsWhole = layout->top(last) + layout->rowHeight(last) <= end;
+  return {first, showsWhole || last <= first ? layout->nextLine(last) : last};
+}
+
+long rowsOnPage(VnInstance& vantile) {
+  const Target screen = screenOf(vantile);
+  const int height = screen.scale.pixelsDown(vantile.detail.height);
+  return height > 0 ? (screen.page.cy / height + 1) * std::max(vantile.rowsPerDetail, 1) : 1;
+}
+
+long pageBelow(VnInstance& vantile) {
+  const auto layout = screenLayout(vantile);
+  const long top = stateOf(vantile).down, page = layout->pageHeight(), next = visibleRows(vantile).second;
+  const long last = next < layout->rowCount() ? layout->blockTop(next) : layout->height();
+  return last - top > page ? top + page : last;  // a row higher than the page goes on
+}
+
+long pageAbove(VnInstance& vantile) {
+  const auto layout = screenLayout(vantile);
+  const long top = stateOf(vantile).down, wanted = top - layout->pageHeight();
+  if (wanted <= 0) return 0;
+  const long row = layout->rowAt(wanted), next = layout->nextLine(row);
+  if (layout->blockTop(row) == wanted) return wanted;
+  return next < layout->rowCount() && layout->blockTop(next) < top ? layout->blockTop(next) : wanted;
+}
+
+namespace {
+
+long lineBelow(VnInstance& vantile) {
+  const auto layout = screenLayout(vantile);
+  const long top = stateOf(vantile).down, page = layout->pageHeight(), row = layout->rowAt(top), next = layout->nextLine(row);
+  const long end = next < layout->rowCount() ? layout->blockTop(next) : layout->height();
+  return end - top > page ? top + std::max(page / 5, 1L) : end;
+}
+
+long lineAbove(VnInstance& vantile) {
+  const auto layout = screenLayout(vantile);
+  const long top = stateOf(vantile).down;
+  if (top <= 0) return 0;
+  const long page = layout->pageHeight(), above = layout->blockTop(layout->rowAt(top - 1));
+  return top - above > page ? top - std::max(page / 5, 1L) : above;
+}
+
+// Where rows begin, or inside one that is higher than the page.
+long nearest(VnInstance& vantile, long position) {
+  const auto layout = screenLayout(vantile);
+  if (layout->rowCount() == 0) return 0;
+  const long row = layout->rowAt(position), top = layout->blockTop(row),
+             rest = layout->top(row) + layout->rowHeight(row) - layout->pageHeight();
+  return rest > top ? std::min(position, rest) : top;
+}
+
+long targetOf(const Bar& bar, int code, int thumb) {  // by pixels
+  switch (code) {
+    case SB_LINEUP:
+      return bar.position - bar.line;
+    case SB_LINEDOWN:
+      return bar.position + bar.line;
+    case SB_PAGEUP:
+      return bar.position - bar.page;
+    case SB_PAGEDOWN:
+      return bar.position + bar.page;
+    case SB_THUMBPOSITION:
+    case SB_THUMBTRACK:
+      return bar.positionAt(thumb);
+    case SB_TOP:
+      return 0;
+    case SB_BOTTOM:
+      return bar.reach;
+    case toPosition:
+      return thumb;
+    default:
+      return bar.position;
+  }
+}
+
+long targetDown(VnInstance& vantile, const Bar& bar, int code, int thumb) {
+  switch (code) {
+    case SB_LINEUP:
+      return lineAbove(vantile);
+    case SB_LINEDOWN:
+      return lineBelow(vantile);
+    case SB_PAGEUP:
+      return pageAbove(vantile);
+    case SB_PAGEDOWN:
+      return pageBelow(vantile);
+    case SB_THUMBPOSITION:
+    case SB_THUMBTRACK:
+    case toPosition:
+      return nearest(vantile, targetOf(bar, code, thumb));
+    default:
+      return targetOf(bar, code, thumb);
+  }
+}
+
+bool followsThumb(const VnInstance& vantile, int code) { return code != SB_THUMBTRACK || styleOf(vantile) & liveScroll; }
+
+}  // namespace
+
+Param scrollDown(VnInstance& vantile, int code, int thumb) {
+  if (!followsThumb(vantile, code)) return 0;
+  ScrollState wanted = stateOf(vantile);
+  const Bar bar = barDown(vantile);
+  if (showsOneRow(vantile)) {
+    wanted.inRow = int(targetOf(bar, code, thumb));
+  } else {
+    wanted.down = targetDown(vantile, bar, code, thumb);
+    if (wanted.down >= bar.reach && retrievalOf(vantile).state() == Retrieval::pending && retrievalOf(vantile).more(code == SB_BOTTOM))
+      if (code == SB_BOTTOM) wanted.down = reachDown(vantile);
+  }
+  scrollTo(vantile, wanted);
+  return 0;
+}
+
+Param scrollAcross(VnInstance& vantile, int code, int thumb) {
+  if (!followsThumb(vantile, code) || (code > SB_THUMBTRACK && code != toPosition)) return 0;
+  ScrollState wanted = stateOf(vantile);
+  wanted.across = int(targetOf(barAcross(vantile), code, thumb));
+  scrollTo(vantile, wanted);
+  return 0;
+}
+
+}  // namespace vn

@@ -1,0 +1,47 @@
+#include "vantile/window/selection.h"
+
+#include "vantile/rows/notices.h"
+#include "vantile/rows/view.h"
+#include "vantile/window/hit.h"
+#include "vantile/window/lifecycle.h"
+#include "vantile/window/refresh.h"
+
+namespace vn {
+
+namespace {
+
+void repaintRow(VnInstance& vantile, long row) {
+  if (const auto place = rowRect(vantile, row)) windowOf(vantile).invalidateRect(*place);
+}
+
+}  // namespace
+
+void selectRow(VnInstance& vantile, std::optional<long> row, bool on) {
+  View& view = viewOf(vantile);
+  const long first = row.value_or(0), end = row ? first + 1 : view.rowCount();
+  for (long each = first; each < end; each++) view.select(each, on);
+  if (row)
+    repaintRow(vantile, *row);
+  else
+    windowOf(vantile).invalidateRect();
+  repaint(vantile, dependentsOf(vantile).ofSelection(), row);
+}
+
+long nextSelected(VnInstance& vantile, long from) {
+  const View& view = viewOf(vantile);
+  for (long row = from; row < view.rowCount(); row++)
+    if (view.isSelected(row)) return row;
+  return -1;
+}
+
+void tellNewRow(VnInstance& vantile, long before, long row) {
+  if (styleOf(vantile) & selectionFollowsRow) {
+    selectRow(vantile, {}, false);
+    if (row >= 0) selectRow(vantile, row, true);
+  }
+  for (const long each : {before, row}) repaintRow(vantile, each);
+  repaint(vantile, dependentsOf(vantile).ofCurrentRow());
+  notify(vantile, rowFocusChanged, row + 1);
+}
+
+}  // namespace vn

@@ -1,0 +1,13 @@
+#pragma once
+// Selected rows, and what follows the current one
+
+#include "vantile/record/instance.h"
+#include "vantile/record/value.h"
+
+namespace vn {
+
+void selectRow(VnInstance& vantile, std::optional<long> row, bool on);  // nothing: all of them
+long nextSelected(VnInstance& vantile, long from);                      // the first one there or behind; -1: none
+void tellNewRow(VnInstance& vantile, long before, long row);            // the current one is another
+
+}  // namespace vn
