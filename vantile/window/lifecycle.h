@@ -11,7 +11,7 @@ enum WindowStyle : unsigned {  // the low bits are the Vantile's own
   liveScroll = 2,              // rows follow the thumb while it is dragged
   selectionFollowsRow = 4,
   dropDownChild = 0x10,
-  staysOpen = 0x20,       // when a row has been chosen in it
+  staysOpen = 0x20,     // when a row has been chosen in it
   notActivated = 0x40,  // by the mouse; its bars stay as they are
   staysAcross = 0x200,  // moves of the current cell do not scroll across
   quiet = 0x400,        // hears private messages only, and shows no message boxes

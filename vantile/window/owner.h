@@ -28,7 +28,7 @@ class WindowOwner : public Owner {
   Window window_;
   std::vector<Notification*> running_;
 };
-WindowOwner* windowOwnerOf(VnInstance& vantile);                        // null: somebody else is told
+WindowOwner* windowOwnerOf(VnInstance& vantile);                           // null: somebody else is told
 ObjectRef referenceTo(const VnInstance& vantile, const VnObject* object);  // null: to the window itself
 
 }  // namespace vn
