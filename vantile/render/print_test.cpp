@@ -65,6 +65,24 @@ class PrintJob : public testing::Test {
 
 }  // namespace
 
+TEST(PageRange, IsReadUpToItsFirstMistake) {
+  const struct {
+    const char* text;
+    int include;
+    const char* pages;
+  } cases[] = {
+      {"", 0, "123456789"}, {"2,5-7", 0, "2567"}, {"2,3-", 0, "2"},      {"3-", 0, "123456789"},
+      {"2 4", 0, "24"},     {"1-5", 1, "24"},     {"1-5 8,9", 2, "135"}, {"8-99999999999", 0, "89"},
+  };
+  for (const auto& [text, include, pages] : cases) {
+    const PageRange range(text, include);
+    std::string wanted;
+    for (int page = 1; page <= 9; page++)
+      if (range.has(page)) wanted += std::to_string(page);
+    EXPECT_EQ(wanted, pages) << text;
+  }
+}
+
 TEST_F(PrintJob, PutsTheWantedPagesOnPaper) {
   const auto vantile = reportOf(103, "print.page.range=\"2,5-7\" print.page.rangeinclude=1 print.copies=2", "detail(height=800)");
   EXPECT_EQ(printJob(*vantile, true), 0);
