@@ -38,9 +38,7 @@ namespace {
 
 class PaperInfo : public PageInfo {  // what expressions learn on paper
  public:
-  PaperInfo(VnInstance& vantile, const Target& paper) : PageInfo(vantile), paper_(paper) {
-    if (const auto* window = vantile.state.find<LayoutInfo>()) window_ = window;
-  }
+  PaperInfo(VnInstance& vantile, const Target& paper) : PageInfo(vantile), paper_(paper) {}
   int number = 1, count = 1, across = 1, countAcross = 1;  // of the page being printed
 
   double page(long) const override { return number; }
@@ -48,15 +46,19 @@ class PaperInfo : public PageInfo {  // what expressions learn on paper
   double pageAcross() const override { return across; }
   double pageCountAcross() const override { return countAcross; }
   VnDateTime now() const override { return started_; }
-  double currentRow() const override { return window_->currentRow(); }
-  std::optional<std::string> editText() const override { return window_->editText(); }
-  std::optional<std::string> lookupDisplay(long row, int column) const override { return window_->lookupDisplay(row, column); }
-  std::optional<std::string> describe(std::string_view request) const override { return window_->describe(request); }
+  double currentRow() const override { return window().currentRow(); }
+  std::optional<std::string> editText() const override { return window().editText(); }
+  std::optional<std::string> lookupDisplay(long row, int column) const override { return window().lookupDisplay(row, column); }
+  std::optional<std::string> describe(std::string_view request) const override { return window().describe(request); }
 
  private:
   Target target() const override { return paper_; }
+  const LayoutInfo& window() const {
+    const auto* info = vantile_.state.find<LayoutInfo>();
+    return info ? *info : none_;
+  }
   const Target& paper_;
-  const LayoutInfo none_, *window_ = &none_;
+  const LayoutInfo none_;
   const VnDateTime started_ = dateTimeNow();
 };
 
