@@ -29,29 +29,29 @@ std::string_view tokenAt(std::string_view mask, std::size_t place, MaskKind kind
 
 }  // namespace
 
-std::optional<EditMask> EditMask::compile(std::string_view mask, MaskKind kind) {
-  EditMask result;
-  std::string format;  // the same as a display format
+std::vector<MaskPiece> maskPieces(std::string_view mask, MaskKind kind) {
+  std::vector<MaskPiece> pieces;
   for (std::size_t place = 0; place < mask.size();) {
     if (const auto token = tokenAt(mask, place, kind); !token.empty()) {
-      result.places_.push_back({lower(token[0]), {}});
-      if (lower(token[0]) == 'j')
-        format += dayOfYearMark;
-      else
-        format += token;
+      pieces.push_back({mbcs::lower(token), true});
       place += token.size();
       continue;
     }
     if (mask[place] == '\\' && place + 1 < mask.size()) place++;
-    const std::string literal(mask.substr(place, mbcs::charSize(mask, place)));
-    result.places_.push_back({0, literal});
-    format += "\\" + literal;
-    place += literal.size();
+    pieces.push_back({std::string(mask.substr(place, mbcs::charSize(mask, place))), false});
+    place += pieces.back().text.size();
   }
-  const bool any = std::any_of(result.places_.begin(), result.places_.end(), [](const Place& place) { return place.kind != 0; });
-  if (!any) return std::nullopt;
+  return pieces;
+}
+
+std::optional<EditMask> EditMask::compile(std::string_view mask, MaskKind kind) {
+  EditMask result;
+  result.pieces_ = maskPieces(mask, kind);
+  if (std::none_of(result.pieces_.begin(), result.pieces_.end(), [](const MaskPiece& piece) { return piece.isPlace; })) return std::nullopt;
   if (kind == MaskKind::text) return result;
 
+  std::string format;  // the same as a display format
+  for (const auto& [text, isPlace] : result.pieces_) format += !isPlace ? "\\" + text : text[0] == 'j' ? std::string(dayOfYearMark) : text;
   const bool isNumber = kind == MaskKind::number || kind == MaskKind::decimal;
   result.format_ = DisplayFormat::compile(isNumber ? DisplayFormat::Kind::number : DisplayFormat::Kind::dateTime, format);
   if (!result.format_) return std::nullopt;
@@ -60,15 +60,15 @@ std::optional<EditMask> EditMask::compile(std::string_view mask, MaskKind kind) 
 
 std::string EditMask::showText(std::string_view value) const {
   std::string text;
-  for (const Place& place : places_) {
-    if (!place.kind) {
-      text += place.literal;
+  for (const auto& [piece, isPlace] : pieces_) {
+    if (!isPlace) {
+      text += piece;
     } else if (value.empty()) {
       text += ' ';
     } else {
       const std::size_t size = mbcs::charSize(value, 0);
       const std::string_view character = value.substr(0, size);
-      text += place.kind == '!' ? mbcs::upper(character) : place.kind == '^' ? mbcs::lower(character) : std::string(character);
+      text += piece == "!" ? mbcs::upper(character) : piece == "^" ? mbcs::lower(character) : std::string(character);
       value.remove_prefix(size);
     }
   }

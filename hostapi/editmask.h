@@ -12,19 +12,21 @@
 namespace vm {
 
 enum class MaskKind { text = 1, number, date, time, dateTime, decimal };
+struct MaskPiece {
+  std::string text;  // of places: their mask characters in lower case, "mm"; else one character that only stands there
+  bool isPlace;
+};
+std::vector<MaskPiece> maskPieces(std::string_view mask, MaskKind);
+
 class EditMask {  // immutable
  public:
   static std::optional<EditMask> compile(std::string_view mask, MaskKind);
   std::string show(const DbValue&) const;  // a null value is the empty text
 
  private:
-  struct Place {
-    char kind;  // of a text's place: # ! ^ a x; 0: a literal
-    std::string literal;
-  };
   std::string showText(std::string_view value) const;
 
-  std::vector<Place> places_;            // of a text
+  std::vector<MaskPiece> pieces_;
   std::optional<DisplayFormat> format_;  // of any other value
 };
 

@@ -177,7 +177,10 @@ void Button::drawMarked(Dc& dc, const Rect& area) {
   const int left = mark.right + markGap, textTop = area.top + (area.height() - size.cy) / 2;
   const Rect label{left, textTop, left + size.cx, textTop + size.cy};
   dc.drawText(text, label, DT_SINGLELINE | DT_NOCLIP);
-  if (focused && !text.empty()) dc.drawFocusRect(label.inflateRect(2, 1));
+  if (!focused || text.empty()) return;
+  dc.selectObject(Pen{.color = accent});
+  dc.selectObject(nullBrush);
+  dc.roundRect(label.inflateRect(4, 2), cornerRadius, cornerRadius);
 }
 
 }  // namespace

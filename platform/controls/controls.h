@@ -1,5 +1,5 @@
 #pragma once
-// The classes "edit", "static", "button", "scrollbar", "listbox", "combobox"
+// The classes "edit", "static", "button", "scrollbar", "listbox"
 
 #include <string>
 
@@ -10,12 +10,11 @@
 
 namespace platform {
 
-void registerControls();                                 // each library calls it when it starts
-std::string getListText(Window listOrCombo, int index);  // LB_GETTEXT, CB_GETLBTEXT without a buffer
-void drawControlImage(Dc&, Point, int kind, int state, Color,
-                      bool threeD);  // 2 check box, 4 radio button, as large as a system font's cell
+void registerControls();                          // each library calls it when it starts
+std::string getListText(Window list, int index);  // LB_GETTEXT without a buffer
 
-constexpr unsigned ODS_SELECTED = 1, ODS_DISABLED = 4, ODS_FOCUS = 16, ODS_COMBOBOXEDIT = 0x1000;
+// A check box (kind 2; state 0 off, 1 on, 2 between) or radio button (kind 4), in a square as high as a line of the system font.
+void drawControlImage(Dc&, Point, int kind, int state, Color, bool threeD);
 
 constexpr unsigned EM_GETSEL = 0xB0, EM_SETSEL = 0xB1, EM_SCROLLCARET = 0xB7, EM_GETMODIFY = 0xB8, EM_SETMODIFY = 0xB9,
                    EM_GETLINECOUNT = 0xBA, EM_LINELENGTH = 0xC1, EM_REPLACESEL = 0xC2, EM_GETLINE = 0xC4, EM_LIMITTEXT = 0xC5,
@@ -24,23 +23,16 @@ constexpr unsigned EM_GETSEL = 0xB0, EM_SETSEL = 0xB1, EM_SCROLLCARET = 0xB7, EM
                    ES_AUTOHSCROLL = 128, ES_READONLY = 0x800;
 constexpr int EC_LEFTMARGIN = 1, EC_RIGHTMARGIN = 2, EN_SETFOCUS = 0x100, EN_KILLFOCUS = 0x200, EN_CHANGE = 0x300, EN_UPDATE = 0x400;
 
-// but for combo boxes and owner drawing
 constexpr unsigned BS_PUSHBUTTON = 0, BS_DEFPUSHBUTTON = 1, BS_CHECKBOX = 2, BS_AUTOCHECKBOX = 3, BS_RADIOBUTTON = 4, BS_3STATE = 5,
                    BS_AUTO3STATE = 6, BS_GROUPBOX = 7, BS_AUTORADIOBUTTON = 9, BM_GETCHECK = 0xF0, BM_SETCHECK = 0xF1, BM_CLICK = 0xF5,
                    SS_LEFT = 0, SS_CENTER = 1, SS_RIGHT = 2, SS_BLACKRECT = 4, SS_BLACKFRAME = 7, SS_NOPREFIX = 0x80, SBS_HORZ = 0,
-                   SBS_VERT = 1, LBS_SORT = 2, LBS_MULTIPLESEL = 8, LBS_OWNERDRAWFIXED = 16, LBS_HASSTRINGS = 64, LBS_MULTICOLUMN = 0x200,
-                   LB_ADDSTRING = 0x180, LB_INSERTSTRING = 0x181, LB_DELETESTRING = 0x182, LB_RESETCONTENT = 0x184, LB_SETSEL = 0x185,
-                   LB_SETCURSEL = 0x186, LB_GETSEL = 0x187, LB_GETCURSEL = 0x188, LB_GETTEXT = 0x189, LB_GETTEXTLEN = 0x18A,
-                   LB_GETCOUNT = 0x18B, LB_SELECTSTRING = 0x18C, LB_GETTOPINDEX = 0x18E, LB_FINDSTRING = 0x18F, LB_GETSELCOUNT = 0x190,
-                   LB_GETSELITEMS = 0x191, LB_SETCOLUMNWIDTH = 0x195, LB_SETTOPINDEX = 0x197, LB_GETITEMDATA = 0x199,
-                   LB_SETITEMDATA = 0x19A, LB_FINDSTRINGEXACT = 0x1A2, CBS_DROPDOWN = 2, CBS_DROPDOWNLIST = 3, CBS_OWNERDRAWFIXED = 16,
-                   CBS_AUTOHSCROLL = 64, CBS_SORT = 0x100, CBS_HASSTRINGS = 0x200, CB_LIMITTEXT = 0x141, CB_ADDSTRING = 0x143,
-                   CB_DELETESTRING = 0x144, CB_GETCOUNT = 0x146, CB_GETCURSEL = 0x147, CB_GETLBTEXT = 0x148, CB_GETLBTEXTLEN = 0x149,
-                   CB_INSERTSTRING = 0x14A, CB_RESETCONTENT = 0x14B, CB_FINDSTRING = 0x14C, CB_SELECTSTRING = 0x14D, CB_SETCURSEL = 0x14E,
-                   CB_SHOWDROPDOWN = 0x14F, CB_GETITEMDATA = 0x150, CB_SETITEMDATA = 0x151, CB_GETDROPPEDSTATE = 0x157,
-                   CB_FINDSTRINGEXACT = 0x158;
-constexpr int BN_CLICKED = 0, LBN_SELCHANGE = 1, LBN_DBLCLK = 2, CBN_SELCHANGE = 1, CBN_DBLCLK = 2, CBN_SETFOCUS = 3, CBN_KILLFOCUS = 4,
-              CBN_EDITCHANGE = 5, CBN_EDITUPDATE = 6, CBN_DROPDOWN = 7, CBN_CLOSEUP = 8;
-inline constexpr Param LB_ERR = -1;  // CB_ERR too
+                   SBS_VERT = 1, LBS_SORT = 2, LBS_MULTIPLESEL = 8, LBS_HASSTRINGS = 64, LBS_MULTICOLUMN = 0x200, LB_ADDSTRING = 0x180,
+                   LB_INSERTSTRING = 0x181, LB_DELETESTRING = 0x182, LB_RESETCONTENT = 0x184, LB_SETSEL = 0x185, LB_SETCURSEL = 0x186,
+                   LB_GETSEL = 0x187, LB_GETCURSEL = 0x188, LB_GETTEXT = 0x189, LB_GETTEXTLEN = 0x18A, LB_GETCOUNT = 0x18B,
+                   LB_SELECTSTRING = 0x18C, LB_GETTOPINDEX = 0x18E, LB_FINDSTRING = 0x18F, LB_GETSELCOUNT = 0x190, LB_GETSELITEMS = 0x191,
+                   LB_SETCOLUMNWIDTH = 0x195, LB_SETTOPINDEX = 0x197, LB_GETITEMDATA = 0x199, LB_SETITEMDATA = 0x19A,
+                   LB_FINDSTRINGEXACT = 0x1A2;
+constexpr int BN_CLICKED = 0, LBN_SELCHANGE = 1, LBN_DBLCLK = 2;
+inline constexpr Param LB_ERR = -1;
 
 }  // namespace platform

@@ -29,8 +29,8 @@ Color fieldColor(Window field) {
 // Over the middle of its owner, and all of it on the screen.
 Point placeFor(Size size, Window owner) {
   const int width = getSystemMetrics(SM_CXSCREEN), height = getSystemMetrics(SM_CYSCREEN);
-  while (owner.getWindowLong(GWL_STYLE) & WS_CHILD) owner = owner.getParent();
-  const Rect around = owner.isWindowVisible() ? owner.getWindowRect() : Rect{0, 0, width, height};
+  const Window behind = topLevelOf(owner);
+  const Rect around = behind.isWindowVisible() ? behind.getWindowRect() : Rect{0, 0, width, height};
   return {std::clamp((around.left + around.right - size.cx) / 2, 0, std::max(0, width - size.cx)),
           std::clamp((around.top + around.bottom - size.cy) / 2, 0, std::max(0, height - size.cy))};
 }

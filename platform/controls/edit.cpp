@@ -29,6 +29,7 @@ class Edit : public Control {
   };
 
   bool isMultiline() const { return style() & ES_MULTILINE; }
+  bool isWrapped() const { return isMultiline() && !(style() & ES_AUTOHSCROLL); }
   bool isReadOnly() const { return style() & ES_READONLY; }
 
   // changes
@@ -43,7 +44,7 @@ class Edit : public Control {
   // the person
   void character(unsigned char character);
   void key(int key);
-  void erase(std::size_t other);
+  void eraseTo(std::size_t other);
   void moveCaret(std::size_t to, bool extend);
   void select(Param from, Param to);
   void copy() const;
@@ -51,38 +52,43 @@ class Edit : public Control {
 
   // lines and places
   void arrange();
-  std::string shown() const;
+  std::string_view shown() const { return style() & ES_PASSWORD ? stars_ : text_; }
   Rect textArea() const;
   std::size_t lineOf(std::size_t at) const;
+  int widthOf(const EditLine&) const;
   int left(const EditLine&) const;
   Point placeOf(std::size_t at) const;
   std::size_t characterAt(Point) const;
   std::size_t lineAbove(int lines) const;
   std::size_t visibleLines() const;
   void scrollTo(std::size_t topLine);
+  void scrollAside(int pixels);
   void scrollToCaret();
   void placeCaret() const;
-  void runBar(int code, int position);
   void draw(Dc&);
   void drawLine(Dc&, const EditLine&, Point);
   Param copyLine(std::size_t line, char* into) const;
   Param answerSelection(Param begin, Param end) const;
 
-  std::string text_;
+  std::string text_, stars_;  // as many
   Selection selection_;
   Former former_;
   bool canUndo_ = false, typing_ = false, modified_ = false;
   std::size_t limit_ = 0;  // none
   char lead_ = 0;          // the first byte of a character whose second is still to come
   int leftMargin_ = 0, rightMargin_ = 0;
-  bool barWanted_;
+  unsigned bars_;  // WS_HSCROLL, WS_VSCROLL
   std::vector<EditLine> lines_{{0, 0}};
   std::size_t topLine_ = 0;
   int scrolled_ = 0;  // pixels to the right
+  int widest_ = 0;    // of the lines that do not wrap
 };
 
 Edit::Edit(Window window, const CreateStruct& wanted)
-    : Control(window), leftMargin_(wanted.style & roomyStyle ? room : 0), rightMargin_(leftMargin_), barWanted_(wanted.style & WS_VSCROLL) {
+    : Control(window),
+      leftMargin_(wanted.style & roomyStyle ? room : 0),
+      rightMargin_(leftMargin_),
+      bars_(wanted.style & (WS_HSCROLL | WS_VSCROLL)) {
   text_ = cased(wanted.text);
 }
 
@@ -111,7 +117,7 @@ Param Edit::handle(unsigned message, Param wParam, Param lParam) {
       return DLGC_WANTCHARS | DLGC_HASSETSEL | DLGC_WANTARROWS |
              (wParam == VK_RETURN && isMultiline() && !isReadOnly() ? DLGC_WANTALLKEYS : 0);
     case WM_ERASEBKGND:
-      return Control::erase(object<Dc>(wParam), isReadOnly() || !window.isWindowEnabled() ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT);
+      return erase(object<Dc>(wParam), isReadOnly() || !window.isWindowEnabled() ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT);
     case WM_PAINT: {
       Paint paint = window.beginPaint();
       draw(paint.dc);
@@ -151,7 +157,10 @@ Param Edit::handle(unsigned message, Param wParam, Param lParam) {
       scrollTo(std::size_t(std::max<Param>(0, Param(topLine_) - std::int16_t(hiWord(wParam)) / 40)));
       return 0;
     case WM_VSCROLL:
-      runBar(loWord(wParam), hiWord(wParam));
+      scrollTo(std::size_t(barTarget(SB_VERT, wParam)));
+      return 0;
+    case WM_HSCROLL:
+      scrollAside(barTarget(SB_HORZ, wParam, 4 * font.getTextMetrics().aveCharWidth));
       return 0;
     case WM_KEYDOWN:
       key(int(wParam));
@@ -322,7 +331,7 @@ void Edit::character(unsigned char character) {
     case undoKey:
       return undo();
     case VK_BACK:
-      return erase(previousCharacter(text_, selection_.caret));
+      return eraseTo(previousCharacter(text_, selection_.caret));
     case VK_RETURN:
       if (isMultiline()) insert("\r\n", true);
       return;
@@ -366,13 +375,13 @@ void Edit::key(int key) {
       return;
     case VK_DELETE:
       if (isReadOnly()) return;
-      if (!shift) return erase(nextCharacter(text_, caret));
+      if (!shift) return eraseTo(nextCharacter(text_, caret));
       window.sendMessage(WM_CUT);
   }
 }
 
 // Takes away the selection; without one, what lies between the caret and another place.
-void Edit::erase(std::size_t other) {
+void Edit::eraseTo(std::size_t other) {
   if (selection_.anchor == selection_.caret) selection_.anchor = other;
   if (selection_.anchor != selection_.caret) replace({});
 }
@@ -406,8 +415,6 @@ void Edit::paste() {
 
 // ---- lines and places
 
-std::string Edit::shown() const { return style() & ES_PASSWORD ? std::string(text_.size(), '*') : text_; }
-
 Rect Edit::textArea() const {
   const Rect client = window.getClientRect();
   Rect area{client.left + leftMargin_, client.top, client.right - rightMargin_, client.bottom};
@@ -416,14 +423,18 @@ Rect Edit::textArea() const {
 }
 
 void Edit::arrange() {
-  const bool wrapped = isMultiline() && !(style() & ES_AUTOHSCROLL);
-  if (!isMultiline()) {
-    lines_ = {{0, text_.size()}};
-    return;
+  stars_.assign(text_.size(), '*');
+  lines_ = {{0, text_.size()}};
+  if (isMultiline()) lines_ = breakLines(shown(), font, isWrapped() ? std::max(1, textArea().width()) : 0);
+  widest_ = 0;
+  for (const EditLine& line : lines_) {
+    if (!isWrapped()) widest_ = std::max(widest_, widthOf(line));
   }
-  lines_ = breakLines(shown(), font, wrapped ? std::max(1, textArea().width()) : 0);
-  if (barWanted_) scrollTo(topLine_);
+  if (isMultiline()) scrollTo(topLine_);
+  scrollAside(scrolled_);
 }
+
+int Edit::widthOf(const EditLine& line) const { return font.getTextExtent(shown().substr(line.begin, line.end - line.begin)).cx; }
 
 std::size_t Edit::lineOf(std::size_t at) const {
   const auto after =
@@ -435,7 +446,7 @@ int Edit::left(const EditLine& line) const {
   const Rect area = textArea();
   const bool right = style() & ES_RIGHT || window.getWindowLong(GWL_EXSTYLE) & (WS_EX_RIGHT | WS_EX_RTLREADING);
   if (!right && !(style() & ES_CENTER)) return area.left - scrolled_;
-  const int rest = area.width() - 1 - font.getTextExtent(std::string_view(shown()).substr(line.begin, line.end - line.begin)).cx;
+  const int rest = area.width() - 1 - widthOf(line);
   return area.left + std::max(0, right ? rest : rest / 2) - scrolled_;
 }
 
@@ -443,7 +454,7 @@ Point Edit::placeOf(std::size_t at) const {
   const std::size_t number = lineOf(at);
   const EditLine& line = lines_[number];
   const int height = font.getTextMetrics().height;
-  return {left(line) + font.getTextExtent(std::string_view(shown()).substr(line.begin, at - line.begin)).cx,
+  return {left(line) + font.getTextExtent(shown().substr(line.begin, at - line.begin)).cx,
           textArea().top + (int(number) - int(topLine_)) * height};
 }
 
@@ -451,11 +462,11 @@ std::size_t Edit::characterAt(Point point) const {
   const int row = (point.y - textArea().top) / std::max(1, font.getTextMetrics().height);
   const std::size_t number = isMultiline() ? std::size_t(std::clamp(int(topLine_) + row, 0, int(lines_.size()) - 1)) : 0;
   const EditLine& line = lines_[number];
-  const std::string text = shown();
+  const std::string_view text = shown();
   int x = left(line);
   for (std::size_t at = line.begin; at < line.end;) {
     const std::size_t next = nextCharacter(text_, at);
-    const int width = font.getTextExtent(std::string_view(text).substr(at, next - at)).cx;
+    const int width = font.getTextExtent(text.substr(at, next - at)).cx;
     if (point.x < x + (width + 1) / 2) return at;
     x += width;
     at = next;
@@ -479,7 +490,14 @@ std::size_t Edit::visibleLines() const {
 void Edit::scrollTo(std::size_t topLine) {
   const std::size_t page = visibleLines(), last = lines_.size() > page ? lines_.size() - page : 0;
   if (std::exchange(topLine_, std::min(topLine, last)) != topLine_) window.invalidateRect();
-  if (barWanted_) window.setScrollInfo(SB_VERT, {0, last ? int(lines_.size()) - 1 : 0, int(page), int(topLine_)});
+  if (bars_ & WS_VSCROLL) window.setScrollInfo(SB_VERT, {0, last ? int(lines_.size()) - 1 : 0, int(page), int(topLine_)});
+  placeCaret();
+}
+
+void Edit::scrollAside(int pixels) {
+  const int width = textArea().width(), last = std::max(0, widest_ - width + 1), to = std::clamp(pixels, 0, last);
+  if (std::exchange(scrolled_, to) != to) window.invalidateRect();
+  if (bars_ & WS_HSCROLL) window.setScrollInfo(SB_HORZ, {0, last ? widest_ : 0, width, to});
   placeCaret();
 }
 
@@ -489,32 +507,15 @@ void Edit::scrollToCaret() {
   if (isMultiline() && line >= topLine_ + page) scrollTo(line - page + 1);
 
   const Rect area = textArea();
-  const int x = placeOf(selection_.caret).x, before = scrolled_;
-  const int textWidth = font.getTextExtent(std::string_view(shown()).substr(lines_[line].begin, lines_[line].end - lines_[line].begin)).cx;
-  if (x >= area.right) scrolled_ += x - area.right + 1;
-  if (x < area.left) scrolled_ -= std::min(scrolled_, area.left - x + area.width() / 4);
-  if (textWidth < area.width()) scrolled_ = 0;
-  if (scrolled_ != before) window.invalidateRect();
-  placeCaret();
+  const int x = placeOf(selection_.caret).x;
+  const int step = x >= area.right ? x - area.right + 1 : x < area.left ? x - area.left - area.width() / 4 : 0;
+  scrollAside(scrolled_ + step);
 }
 
 void Edit::placeCaret() const {
-  if (getFocus() == window) setCaretPos(placeOf(selection_.caret));
-}
-
-void Edit::runBar(int code, int position) {
-  const int top = int(topLine_), page = int(visibleLines()), lines = int(lines_.size());
-  const std::pair<int, int> places[] = {{SB_LINEUP, top - 1},
-                                        {SB_LINEDOWN, top + 1},
-                                        {SB_PAGEUP, top - page},
-                                        {SB_PAGEDOWN, top + page},
-                                        {SB_THUMBTRACK, position},
-                                        {SB_THUMBPOSITION, position},
-                                        {SB_TOP, 0},
-                                        {SB_BOTTOM, lines}};
-  for (const auto& [of, place] : places) {
-    if (code == of) return scrollTo(std::size_t(std::max(0, place)));
-  }
+  if (getFocus() != window) return;
+  const Point place = placeOf(selection_.caret);
+  setCaretPos({isWrapped() ? std::min(place.x, textArea().right - 1) : place.x, place.y});  // blanks hang over
 }
 
 void Edit::draw(Dc& dc) {
@@ -533,13 +534,13 @@ void Edit::draw(Dc& dc) {
 }
 
 void Edit::drawLine(Dc& dc, const EditLine& line, Point at) {
-  const std::string text = shown();
+  const std::string_view text = shown();
   const bool seen = getFocus() == window;
   const std::size_t begin = seen ? std::clamp(selection_.begin(), line.begin, line.end) : line.end;
   const std::size_t end = seen ? std::clamp(selection_.end(), line.begin, line.end) : line.end;
   const auto part = [&](std::size_t from, std::size_t to, bool selected) {
     if (from == to) return;
-    const std::string_view piece = std::string_view(text).substr(from, to - from);
+    const std::string_view piece = text.substr(from, to - from);
     const Size size = font.getTextExtent(piece);
     if (selected) dc.fillRect({at.x, at.y, at.x + size.cx, at.y + size.cy}, getSysColor(COLOR_HIGHLIGHT));
     const Color before = dc.getTextColor();

@@ -14,5 +14,6 @@ struct Device {                    // GetDeviceCaps; lengths in pixels of the de
   int vertSize() const;
 };
 const Device& screenDevice();  // 96 dpi, 1024 x 768 until setScreenDevice
+void setScreenDevice(const Device& device);
 
 }  // namespace platform

@@ -17,12 +17,33 @@ std::size_t wholePages(std::size_t bytes) {
 }
 
 class Pages : public std::pmr::memory_resource {
+ protected:
   void do_deallocate(void* start, std::size_t bytes, std::size_t) override { munmap(start, wholePages(bytes)); }
   bool do_is_equal(const memory_resource& other) const noexcept override { return this == &other; }
 };
 
 class MemoryPages : public Pages {
+  // Whoever gives back many pages usually wants as many again soon, and the system takes long to clear them. So they stay at hand; when
+  // memory is short the system takes them all the same.
+  std::unordered_multimap<std::size_t, void*> spare_;  // by size
+  std::size_t spareSize_ = 0;
+
+  void do_deallocate(void* start, std::size_t bytes, std::size_t alignment) override {
+    constexpr std::size_t mostSpare = std::size_t(1) << 30;
+    const std::size_t size = wholePages(bytes);
+    if (size < largePage || spareSize_ + size > mostSpare || madvise(start, size, MADV_FREE) != 0)
+      return Pages::do_deallocate(start, bytes, alignment);
+    spare_.emplace(size, start);
+    spareSize_ += size;
+  }
+
   void* do_allocate(std::size_t bytes, std::size_t) override {
+    if (const auto found = spare_.find(wholePages(bytes)); found != spare_.end()) {
+      void* const start = found->second;
+      spareSize_ -= found->first;
+      spare_.erase(found);
+      return start;
+    }
     // Large pages begin at multiples of their size: take more than is needed and give back both ends.
     const std::size_t size = wholePages(bytes), spare = size >= largePage ? largePage : 0;
     void* start = mmap(nullptr, size + spare, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);

@@ -49,7 +49,6 @@ struct WindowState {
 
 // window.cpp. Every message may end any window: find it again after each.
 WindowState* find(Window);
-Window topLevelOf(Window);
 bool isInside(Window inner, Window outer);  // or the same
 std::set<Param>& topLevelWindows();
 

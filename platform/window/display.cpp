@@ -24,6 +24,11 @@ void setDisplay(Display* display) {
   if (current) current->pointer(pointer);
 }
 
+const Bitmap* windowSurface(Window topLevel) {
+  const WindowState* state = find(topLevel);
+  return state && state->surface ? &*state->surface : nullptr;
+}
+
 Cursor setCursor(const Cursor& cursor) {
   const bool same = cursor == pointer;
   const Cursor before = std::exchange(pointer, cursor);

@@ -21,6 +21,7 @@ class Display {  // platform/screen fills it in
   virtual void poll(int milliseconds) = 0;  // calls the functions below for what came; waits so long at most, below 0: until it comes
 };
 void setDisplay(Display*);
+const Bitmap* windowSurface(Window topLevel);  // its pixels as they stand, until something is drawn or moved; null: none yet
 
 // All of them only queue what came.
 void keyInput(int key, bool down, std::string_view characters = {});  // key 0: characters that no key brought

@@ -126,6 +126,11 @@ bool isInside(Window inner, Window outer) {
 
 void registerClass(const WindowClass& windowClass) { classes().emplace(windowClass.name, windowClass); }
 
+const WindowClass* getClassInfo(const std::string& name) {
+  const auto found = classes().find(name);
+  return found == classes().end() ? nullptr : &found->second;
+}
+
 Window createWindow(const CreateStruct& asked) {
   static Param lastId = 0;
   const auto windowClass = classes().find(asked.className);

@@ -115,9 +115,11 @@ struct CreateStruct {  // the same record reaches WM_CREATE in lParam
   Param instance = 0;   // GWL_HINSTANCE: only 15.110 and 15.111 look at it
 };
 
-void registerClass(const WindowClass&);    // a second one of the name changes nothing
-Window createWindow(const CreateStruct&);  // none when it failed
+void registerClass(const WindowClass&);                    // a second one of the name changes nothing
+const WindowClass* getClassInfo(const std::string& name);  // null: there is none
+Window createWindow(const CreateStruct&);                  // none when it failed
 Param defWindowProc(Window, unsigned message, Param wParam, Param lParam);
 int getSystemMetrics(int index);
+Window topLevelOf(Window);  // the one on the screen that it stands in, or is
 
 }  // namespace platform

@@ -37,7 +37,7 @@ namespace {
 class RowHeights {  // of detail bands, in pixels
  public:
   RowHeights(const VnInstance& vantile, const View& view, const Target& target)
-      : view_(view), scale_(target.scale), usual_(scale_.pixelsDown(vantile.detail.height)) {
+      : view_(view), scale_(target.scale), usual_(std::max(scale_.pixelsDown(vantile.detail.height), 0)) {
     if (vantile.detail.heightAutosize) growing_.emplace(vantile, view, target);
   }
   int usual() const { return usual_; }
@@ -45,7 +45,7 @@ class RowHeights {  // of detail bands, in pixels
   int of(long row) {
     if (growing_) return growing_->heightOf(row);
     const std::optional<int> own = areEqual() ? std::nullopt : view_.ownHeight(row);
-    return own ? scale_.pixelsDown(*own) : usual_;
+    return own ? std::max(scale_.pixelsDown(*own), 0) : usual_;
   }
 
  private:
@@ -91,6 +91,10 @@ class LayoutMaker {
     made_.perLine_ = std::max(vantile.rowsPerDetail, 1);
     made_.rowHeight_ = tallest_ = heights_.usual();
     made_.pageHeight_ = room_ = roomFor(heights_.usual());
+    hasGaps_ = room_ > 0 && (isScreen() ? groups_ != nullptr : target_.mode != Target::picture);
+    if (!groups_) return;
+    made_.headers_ = bandHeights(vantile_, target_.scale, &VnGroup::header);
+    trailers_ = bandHeights(vantile_, target_.scale, &VnGroup::trailer);
   }
   Layout make() {
     if (isScreen() && !groups_ && heights_.areEqual()) {
@@ -115,6 +119,7 @@ class LayoutMaker {
   }
   int levels() const { return groups_ ? groups_->levels() : 0; }
   int startsAt(long row) const { return groups_ ? groups_->startsAt(row) : 0; }
+  int endsAt(long row) const { return groups_ ? groups_->endsAt(row) : 0; }
   long endOfLine(long row) const {  // as many rows as stand side by side, all of one group
     const long most = std::min(row + made_.perLine_, made_.rows_);
     long end = row + 1;
@@ -122,12 +127,17 @@ class LayoutMaker {
     return end;
   }
   long onPage(long y) const { return y - made_.pages_.back().top; }
-  void addPage(long row, long top, bool reset = false) {
+  void addPage(long row, long top) {
     const Page& last = made_.pages_.back();
-    made_.pages_.push_back({row, top, last.number + 1, reset ? 1 : last.inGroup + 1, reset});
+    made_.pages_.push_back({row, top, last.number + 1, last.inGroup + 1, false});
+  }
+  void restartCount() {
+    made_.pages_.back().inGroup = 1;
+    made_.pages_.back().reset = true;
   }
   void placeEvenRows();
   void placeRows();
+  bool needsPage(int begins, long top, long height) const;
   void placeLine(long row, long end, long top, int height, int headersAbove);
 
   const VnInstance& vantile_;
@@ -135,6 +145,8 @@ class LayoutMaker {
   const Groups* groups_;  // null: there are none
   RowHeights heights_;
   int summary_, tallest_, room_;
+  bool hasGaps_;  // where a page is not full; a screen without groups counts its pages and shows nothing of them
+  std::vector<int> trailers_{0};
   Layout made_;
 };
 
@@ -149,42 +161,47 @@ void LayoutMaker::placeEvenRows() {
 }
 
 void LayoutMaker::placeRows() {
-  const std::vector<int> none{0}, trailers = groups_ ? bandHeights(vantile_, target_.scale, &VnGroup::trailer) : none;
-  if (groups_) made_.headers_ = bandHeights(vantile_, target_.scale, &VnGroup::header);
-  const std::vector<int>& headers = made_.headers_;
-  const bool breaks = room_ > 0 && (isScreen() ? levels() > 0 : target_.mode != Target::picture);
+  const std::size_t count = std::size_t(made_.rows_);
+  made_.tops_.resize(count);
+  if (!heights_.areEqual()) made_.heights_.resize(count);
+  if (groups_) made_.headersAbove_.resize(count);
+  const bool hasAllBands = groups_ || !isScreen();  // else the summary hangs below the last row without taking part
 
   long top = 0;
   for (long row = 0, next; row < made_.rows_; row = next) {
     next = endOfLine(row);
-    const int begins = startsAt(row), ends = groups_ ? groups_->endsAt(next - 1) : 0, height = heights_.of(row);
-    const VnGroup* const group = begins < levels() ? vantile_.groups[begins].get() : nullptr;
-    const int below = trailers[ends] + (next == made_.rows_ ? summary_ : 0);
+    const int begins = startsAt(row), height = heights_.of(row);
+    const long below = trailers_[endsAt(next - 1)] + (next == made_.rows_ ? summary_ : 0);
 
-    bool beginsPage = row == 0;
-    if (row > 0 && onPage(top) > 0) {
-      const bool isFull = room_ > 0 && onPage(top) + headers[begins] + height + below > room_;
-      beginsPage = isFull || (breaks && group && group->newPage);
-      if (beginsPage && breaks) top += std::max(room_ - onPage(top), 0L);
+    const bool beginsPage = row == 0 || needsPage(begins, top, height + below);
+    if (beginsPage && row > 0) {
+      if (hasGaps_) top += std::max(room_ - onPage(top), 0L);
+      addPage(row, top);
     }
-    const bool resets = beginsPage && group && group->resetPageCount;
-    if (row == 0) made_.pages_.back().reset = resets;
-    if (row > 0 && beginsPage) addPage(row, top, resets);
+    if (beginsPage && begins < levels() && vantile_.groups[begins]->resetPageCount) restartCount();
 
     const int above = beginsPage ? 0 : begins;  // a page begins with the headers of all groups
-    top += headers[above];
+    top += made_.headers_[above];
     placeLine(row, next, top, height, above);
-    top += height;
-    if (levels() > 0 || !isScreen()) top += below;
-    while (breaks && !isScreen() && onPage(top) > room_) addPage(row, made_.pages_.back().top + room_);
+    top += height + (hasAllBands ? below : 0);
+    while (hasGaps_ && !isScreen() && onPage(top) > room_) addPage(row, made_.pages_.back().top + room_);
   }
   made_.height_ = top;
 }
 
+bool LayoutMaker::needsPage(int begins, long top, long height) const {
+  if (onPage(top) == 0) return false;
+  const bool isWanted = hasGaps_ && begins < levels() && vantile_.groups[begins]->newPage;
+  return isWanted || (room_ > 0 && onPage(top) + made_.headers_[begins] + height > room_);
+}
+
 void LayoutMaker::placeLine(long row, long end, long top, int height, int headersAbove) {
-  made_.tops_.insert(made_.tops_.end(), std::size_t(end - row), top);
-  if (!heights_.areEqual()) made_.heights_.insert(made_.heights_.end(), std::size_t(end - row), height);
-  if (groups_) made_.headersAbove_.insert(made_.headersAbove_.end(), std::size_t(end - row), std::uint16_t(headersAbove));
+  const auto set = [&](auto& ofRows, auto value) {
+    if (!ofRows.empty()) std::fill(ofRows.begin() + row, ofRows.begin() + end, value);
+  };
+  set(made_.tops_, top);
+  set(made_.heights_, height);
+  set(made_.headersAbove_, std::uint16_t(headersAbove));
   tallest_ = std::max(tallest_, height);
 }
 
@@ -194,13 +211,13 @@ namespace {
 
 struct Basis {  // what a layout was made from
   long definition = 0, rows = 0, heights = 0;
-  const Rows* shown = nullptr;
   Scale scale{};
   Size page{};
   bool operator==(const Basis&) const = default;
 };
 struct Kept {
   Basis basis;
+  std::weak_ptr<const Rows> rows;
   std::shared_ptr<const Layout> layout;
   std::weak_ptr<const Layout> beingMade;  // empty: what an expression finds that asks for its page while rows are laid out
 };
@@ -212,17 +229,18 @@ struct KeptLayouts {
 
 std::shared_ptr<const Layout> layoutOf(VnInstance& vantile, const Target& target) {
   View& view = viewOf(vantile);
-  const Rows& rows = view.criteria ? *view.criteria : *view.rows;
+  const std::shared_ptr<const Rows> rows = view.criteria ? view.criteria : view.rows;
   const bool followsValues = !vantile.groups.empty() || vantile.detail.heightAutosize;
-  const Basis basis{versionOf(vantile), followsValues ? rows.version() : rows.generation(), view.heightsVersion(), &rows, target.scale,
+  const Basis basis{versionOf(vantile), followsValues ? rows->version() : rows->generation(), view.heightsVersion(), target.scale,
                     target.page};
   Kept& kept = view.state.get<KeptLayouts>().ofMode[target.mode];
-  if (kept.layout && kept.basis == basis) return kept.layout;
+  if (kept.layout && kept.basis == basis && kept.rows.lock() == rows) return kept.layout;
   if (const auto unfinished = kept.beingMade.lock()) return unfinished;
   const auto unfinished = std::make_shared<const Layout>();
   kept.beingMade = unfinished;
   kept.layout = std::make_shared<const Layout>(layOut(vantile, view, target));
   kept.basis = basis;
+  kept.rows = rows;
   return kept.layout;
 }
 

@@ -44,4 +44,12 @@ void tellDatabaseError(VnInstance& vantile, int code, const std::string& text, c
   if (answer == 0) showBox(vantile, text, MB_TASKMODAL | MB_ICONEXCLAMATION, title);
 }
 
+void tellSelectError(VnInstance& vantile, Transaction& database, Message text, const std::string& sql, Message title) {
+  const bool isOfDatabase = text == Message::selectError;
+  const int code = isOfDatabase ? database.returnCode() : 0;
+  const std::string reason = isOfDatabase ? message(text, {database.message()}) : message(text);
+  database.cancel();
+  tellDatabaseError(vantile, code, reason, sql, title);
+}
+
 }  // namespace vn

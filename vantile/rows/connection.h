@@ -36,5 +36,8 @@ int preview(VnInstance& vantile, Request request, StatementKind kind, std::strin
 // Tells the owner, and the person unless the owner has dealt with it.
 void tellDatabaseError(VnInstance& vantile, int code, const std::string& text, const std::string& sql,
                        Message title = Message::vantileError);
+// The same for a SELECT that has failed, which is broken off.
+void tellSelectError(VnInstance& vantile, Transaction& database, Message text, const std::string& sql,
+                     Message title = Message::vantileError);
 
 }  // namespace vn

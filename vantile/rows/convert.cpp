@@ -25,9 +25,8 @@ Value wholeNumber(double number, double least, double most) {
 Value realNumber(double number) { return std::abs(number) <= FLT_MAX ? Value(shortest(float(number))) : std::nullopt; }
 
 Value decimalNumber(std::string_view text, int places) {
-  const std::string plain = plainNumber(text).value_or("");
-  auto exact = Decimal::fromText(plain);
-  if (const auto number = exact ? std::nullopt : toDouble(plain)) exact = exactly(*number);  // 1.5e3
+  auto exact = Decimal::fromText(plainNumber(text).value_or(""));
+  if (const auto number = exact ? std::nullopt : toDouble(text)) exact = exactly(*number);  // 1.5e3
   const auto rescaled = exact ? exact->rescaled(places) : std::nullopt;
   return rescaled ? Value(*rescaled) : std::nullopt;
 }
@@ -80,16 +79,6 @@ bool isOfCodeTable(const VnInstance& vantile, const std::string& text, int colum
   if (!edit || !edit->validateCode) return true;
   const CodeTable* table = codeTableOf(vantile, column);
   return table && table->display(text);
-}
-
-bool isEqual(const Cell& a, const Cell& b, VnValueType type) {
-  if (a.isNull() || b.isNull()) return a.isNull() == b.isNull();
-  if (isText(type)) return a.text() == b.text();
-  if (type == VnValueType::decimal) return a.decimal() == b.decimal();
-  if (type == VnValueType::date) return compareDate(a.dateTime(), b.dateTime()) == 0;
-  if (type == VnValueType::time) return compareTime(a.dateTime(), b.dateTime()) == 0;
-  if (type == VnValueType::dateTime) return compareDateTime(a.dateTime(), b.dateTime()) == 0;
-  return a.number() == b.number();
 }
 
 struct Test {  // of one text

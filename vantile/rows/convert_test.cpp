@@ -76,29 +76,31 @@ TEST(EnteredText, AnOwnerMayTakeWhatIsInvalidButNotWhatIsNoValue) {
   EXPECT_EQ(owner->errors, 3);
 }
 
+std::string show(const std::string* text) { return text ? *text : "(none)"; }
+
 TEST(CodeTables, TranslateBothWays) {
   const std::string longText(400, 'x');
   const auto vantile = vantileOf(
       "release 8; vantile() table(column=(type=char(9) dbname=\"a\" name=a values=\"/Yes~tY/No//never~tN/None~tNULL!/same/\") "
-      "column=(type=datetime dbname=\"b\" name=b values=\"Leap~t2/29/24\") column=(type=char(500) dbname=\"c\" name=c values=\"Long~t" +
+      "column=(type=datetime dbname=\"b\" name=b values=\"Leap~t2//29//24\") column=(type=char(500) dbname=\"c\" name=c values=\"Long~t" +
       longText + "\") column=(type=char(9) dbname=\"d\" name=d))");
   CodeTable& table = *codeTableOf(*vantile, 1);
   ASSERT_EQ(table.count(), 4);
-  EXPECT_EQ(*table.display("N"), "No/never");
-  EXPECT_EQ(*table.value("No/never"), "N");
-  EXPECT_EQ(*table.display("null!"), "None");
-  EXPECT_EQ(*table.value("None"), "null!");
-  EXPECT_EQ(*table.value("same"), "same");
+  EXPECT_EQ(show(table.display("N")), "No/never");
+  EXPECT_EQ(show(table.value("No/never")), "N");
+  EXPECT_EQ(show(table.display("null!")), "None");
+  EXPECT_EQ(show(table.value("None")), "null!");
+  EXPECT_EQ(show(table.value("same")), "same");
   EXPECT_EQ(table.display("Q"), nullptr);
 
   table.set(5, "Perhaps", false);
   table.set(5, "P", true);
-  EXPECT_EQ(*codeTableOf(*vantile, 1)->display("P"), "Perhaps");
+  EXPECT_EQ(show(codeTableOf(*vantile, 1)->display("P")), "Perhaps");
   vantile->table->columns[0].values = "Ja~tY";
   EXPECT_EQ(codeTableOf(*vantile, 1)->display("P"), nullptr) << "made anew";
 
-  EXPECT_EQ(*codeTableOf(*vantile, 2)->display("2/29/24 00:00:00"), "Leap");
-  EXPECT_EQ(*codeTableOf(*vantile, 3)->display(longText), "Long");
+  EXPECT_EQ(show(codeTableOf(*vantile, 2)->display("2/29/24 00:00:00")), "Leap");
+  EXPECT_EQ(show(codeTableOf(*vantile, 3)->display(longText)), "Long");
   EXPECT_EQ(codeTableOf(*vantile, 4), nullptr);
 }
 

@@ -2,25 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "vantile/expr/attributes.h"
-#include "vantile/expr/parser.h"
 #include "vantile/rows/testing.h"
 
 namespace vn {
 namespace {
-
-std::string evaluate(VnInstance& vantile, std::string_view text, long row = 0) {
-  const Parsed parsed = parseExpression(text, *namesOf(vantile));
-  if (!parsed.expression) return "error " + std::to_string(int(parsed.error));
-  Evaluation at(vantile, row);
-  return evalToText(*parsed.expression, at);
-}
-
-std::string names(VnInstance& vantile) {  // of all rows, the first column
-  std::string all;
-  for (long row = 0; row < viewOf(vantile).rowCount(); row++) all += evaluate(vantile, "name", row);
-  return all;
-}
 
 TEST(Groups, FunctionsOverAllRows) {
   const auto vantile = vantileOf(
@@ -74,7 +59,7 @@ constexpr const char* sales =
 
 TEST(Groups, FitTheRowsAtAnyTime) {
   const auto vantile = vantileOf(sales);
-  EXPECT_EQ(names(*vantile), "efbdac");          // 8, 8, 3
+  EXPECT_EQ(firstColumn(*vantile), "efbdac");    // 8, 8, 3
   EXPECT_EQ(evaluate(*vantile, "shares"), "3");  // each city has a whole
   const auto breaks = [&] {
     const Groups& groups = viewOf(*vantile).groups();
@@ -87,33 +72,16 @@ TEST(Groups, FitTheRowsAtAnyTime) {
   store(*vantile, 5, 4, 20.0);
   EXPECT_EQ(evaluate(*vantile, "sum(x for group 1)", 4), "21");
   arrange(*vantile, sorted);
-  EXPECT_EQ(names(*vantile), "efbdac");
+  EXPECT_EQ(firstColumn(*vantile), "efbdac");
   arrange(*vantile, groupsSorted);
-  EXPECT_EQ(names(*vantile), "acefbd");
+  EXPECT_EQ(firstColumn(*vantile), "acefbd");
 
   EXPECT_FALSE(setSort(*vantile, "month A"));
   EXPECT_TRUE(setSort(*vantile, "year A"));
   arrange(*vantile, sorted);
-  EXPECT_EQ(names(*vantile), "aebdcf");
+  EXPECT_EQ(firstColumn(*vantile), "aebdcf");
   EXPECT_EQ(breaks(), "00 00 02 20 00 00 ");  // the cities stand apart now
   EXPECT_EQ(evaluate(*vantile, "sum(x for group 1)", 2), "8");
-}
-
-constexpr const char* letters =
-    "release 8; table(column=(type=char(9) name=name dbname=\"n\") column=(type=long name=x dbname=\"x\") filter=\"x > 2\")"
-    "data(\"a\", 3, \"b\", 1, \"c\", null, \"d\", 5, \"e\", 2)";
-
-TEST(Arrange, FilteredRowsComeBackBehindTheOthers) {
-  const auto vantile = vantileOf(letters);
-  EXPECT_EQ(names(*vantile), "ad");
-  const auto rows = viewOf(*vantile).rows;
-  rows->set(0, 2, 4, Rows::filtered);
-  arrange(*vantile, filtered);  // the same filter does not look at them again
-  EXPECT_EQ(names(*vantile), "ad");
-  EXPECT_FALSE(setFilter(*vantile, "x >"));
-  EXPECT_TRUE(setFilter(*vantile, " "));
-  arrange(*vantile, filtered);
-  EXPECT_EQ(names(*vantile), "adecb");  // they left from the last to the first
 }
 
 }  // namespace

@@ -33,11 +33,6 @@ ObjectRef referenceTo(const VnInstance& vantile, int column) {
   return {windowOf(vantile), isKnown ? vantile.table->columns[std::size_t(column) - 1].name : "", isKnown ? column : 0};
 }
 
-ObjectRef referenceTo(const VnInstance& vantile, const VnObject& object) {
-  const auto* column = cast<VnColumnObject>(&object);
-  return {windowOf(vantile), object.name, column ? column->column.value : 0};
-}
-
 int notify(VnInstance& vantile, int code, Mask mask, std::span<const Slot> slots) {
   const Contact& contact = vantile.state.get<Contact>();
   const std::shared_ptr<Owner> owner = contact.owner;  // it may be replaced, or go with the Vantile, while it answers

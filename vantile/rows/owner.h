@@ -24,7 +24,6 @@ struct ObjectRef {
   int column = 0;
 };                                                             // what an owner gets for an object; names nothing when that is gone
 ObjectRef referenceTo(const VnInstance& vantile, int column);  // of the table; 0: the whole Vantile
-ObjectRef referenceTo(const VnInstance& vantile, const VnObject& object);
 using Slot = std::variant<Param, std::string_view, ObjectRef>;
 class Owner {  // who is told what happens: an application, a dialog, the parent of a drop-down, a test
  public:

@@ -12,14 +12,6 @@ namespace {
 
 constexpr int noMoreRows = 1;
 
-int refuse(VnInstance& vantile, Transaction& database, Message text, const std::string& sql) {
-  const int code = database.returnCode();
-  const std::string reason = text == Message::selectError ? message(text, {database.message()}) : message(text);
-  database.cancel();
-  tellDatabaseError(vantile, code, reason, sql, Message::databaseError);
-  return -1;
-}
-
 // What has not been read again becomes what it was: a changed key would name another row of the database.
 void replaceRow(VnInstance& vantile, Rows& rows, long row, std::span<const DbColumnInfo> result, std::span<const Binding> bindings) {
   const int count = rows.columnCount();
@@ -51,13 +43,17 @@ int reselect(VnInstance& vantile, long row) {
   connectionOf(vantile).row = row + 1;
   preview(vantile, reselecting, selects, sql);
   connectionOf(vantile).row = 0;
+  const auto refuse = [&](Message text) {
+    tellSelectError(vantile, *database, text, sql, Message::databaseError);
+    return -1;
+  };
   const bool isWell = outside(vantile, [&] { return database->prepare(sql) && database->describe() && database->execute(); });
-  if (!isWell) return refuse(vantile, *database, Message::selectError, sql);
+  if (!isWell) return refuse(Message::selectError);
   const auto bindings = bindResult(database->columns(), *vantile.table, writer.reselected());
-  if (!bindings) return refuse(vantile, *database, Message::columnListsDiffer, sql);
+  if (!bindings) return refuse(Message::columnListsDiffer);
   if (!database->fetch()) {
     if (database->returnCode() == noMoreRows) database->fail(-3, message(Message::rowChangedBeforeReselect));
-    return refuse(vantile, *database, Message::selectError, sql);
+    return refuse(Message::selectError);
   }
   const auto place = rows->find(id);  // the owner may have moved it
   if (place) replaceRow(vantile, *rows, *place, database->columns(), *bindings);

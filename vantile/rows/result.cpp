@@ -16,6 +16,7 @@ double numberOf(const DbValue& value) {
 }
 
 Cell withPlaces(const Decimal& value, int places) {  // with the places of its column where nothing is lost
+  if (value.scale == places) return value;
   const auto rescaled = value.rescaled(places);
   return rescaled && *rescaled == value ? *rescaled : value;
 }
@@ -70,6 +71,13 @@ constexpr Reader readers[] = {
 };
 
 }  // namespace
+
+std::vector<int> columnsInDatabase(const VnTable& table) {
+  std::vector<int> columns;
+  for (std::size_t i = 0; i < table.columns.size(); i++)
+    if (isInDatabase(table.columns[i])) columns.push_back(int(i) + 1);
+  return columns;
+}
 
 double shortest(float number) {
   char text[32];

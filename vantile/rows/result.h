@@ -15,6 +15,8 @@ inline bool isInDatabase(const VnColumn& column) {  // its value is read and wri
   return !column.compute && !column.dropped && column.type.type != VnValueType::blob;
 }
 
+std::vector<int> columnsInDatabase(const VnTable& table);
+
 // Numbers as columns of these types hold them.
 double shortest(float number);                  // what people read: 0.1 and not 0.10000000149011612
 std::optional<Decimal> exactly(double number);  // nothing: it has too many digits

@@ -106,15 +106,9 @@ long rowsWanted(VnInstance& vantile) {
   return most ? most : allRows;
 }
 
-std::vector<int> fetchedColumns(const VnTable& table) {
-  std::vector<int> columns;
-  for (std::size_t i = 0; i < table.columns.size(); i++)
-    if (isInDatabase(table.columns[i])) columns.push_back(int(i) + 1);
-  return columns;
-}
-
+bool hasStatement(const VnTable& table) { return !table.retrieve.empty() || !table.procedure.empty(); }
 bool hasSource(const VnInstance& vantile) {
-  return vantile.table && (!vantile.table->retrieve.empty() || !vantile.table->procedure.empty() || vantile.processing == compositeStyle);
+  return vantile.table && (hasStatement(*vantile.table) || !vantile.table->unbound.empty() || vantile.processing == compositeStyle);
 }
 
 }  // namespace
@@ -212,17 +206,15 @@ void Retrieval::end() {
 
 bool Retrieval::fail(Message text) {
   const Database database = database_;
-  const int code = database->returnCode();
-  const std::string reason = text == Message::selectError ? message(text, {database->message()}) : message(text);
-  database->cancel();
-  tellDatabaseError(vantile_, text == Message::selectError ? code : 0, reason, sql_);
+  tellSelectError(vantile_, *database, text, sql_);
   return false;
 }
 
 bool Retrieval::open(const Arguments& arguments) {
   VnTable& table = *vantile_.table;
-  if (table.retrieve.empty() && table.procedure.empty()) {  // its nested reports need a row to stand on
-    viewOf(vantile_).rows->append(std::vector<Cell>(table.columns.size()));
+  if (!hasStatement(table)) {
+    if (vantile_.processing == compositeStyle)  // its nested reports need a row to stand on
+      viewOf(vantile_).rows->append(std::vector<Cell>(table.columns.size()));
     return true;
   }
   const Database database = connect(vantile_);
@@ -249,7 +241,7 @@ bool Retrieval::execute(const std::string& sql) {
            database->execute();
   });
   if (!isWell) return fail(Message::selectError);
-  auto bindings = bindResult(database->columns(), *vantile_.table, fetchedColumns(*vantile_.table));
+  auto bindings = bindResult(database->columns(), *vantile_.table, columnsInDatabase(*vantile_.table));
   if (!bindings) return fail(Message::columnListsDiffer);
   bindings_ = std::move(*bindings);
   return true;

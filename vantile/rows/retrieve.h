@@ -57,4 +57,7 @@ class Retrieval {
 Retrieval& retrievalOf(VnInstance& vantile);
 std::string retrieveText(const VnInstance& vantile, const Arguments& arguments, const Transaction& database);
 
+// Another SELECT, with the same columns. It decides which table can be updated: that of the statement; none when it has several.
+bool replaceSelect(VnInstance& vantile, const std::string& sql);  // false: refused, or wrong, and nothing has changed
+
 }  // namespace vn

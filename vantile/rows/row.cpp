@@ -11,4 +11,14 @@ Cell cellOf(const DbValue& value) {
   return {};
 }
 
+bool isEqual(const Cell& a, const Cell& b, VnValueType type) {
+  if (a.isNull() || b.isNull()) return a.isNull() == b.isNull();
+  if (type == VnValueType::character || type == VnValueType::timestamp) return a.text() == b.text();
+  if (type == VnValueType::decimal) return a.decimal() == b.decimal();
+  if (type == VnValueType::date) return compareDate(a.dateTime(), b.dateTime()) == 0;
+  if (type == VnValueType::time) return compareTime(a.dateTime(), b.dateTime()) == 0;
+  if (type == VnValueType::dateTime) return compareDateTime(a.dateTime(), b.dateTime()) == 0;
+  return a.number() == b.number();
+}
+
 }  // namespace vn

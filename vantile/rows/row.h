@@ -3,6 +3,7 @@
 #include <cstddef>
 
 #include "hostapi/dbblock.h"
+#include "vantile/record/table.h"
 #include "vantile/record/value.h"
 
 namespace vn {
@@ -25,6 +26,7 @@ class Row {              // one word wide; its block holds 16 bytes of its own, 
   static_assert(sizeof(Head) == sizeof(Cell));
   Head* head_ = nullptr;
 };
-Cell cellOf(const DbValue& value);  // of a text: good as long as the value stays where it is
+Cell cellOf(const DbValue& value);                             // of a text: good as long as the value stays where it is
+bool isEqual(const Cell& a, const Cell& b, VnValueType type);  // of a column of this type; two nulls are equal
 
 }  // namespace vn

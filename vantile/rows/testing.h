@@ -3,10 +3,14 @@
 
 #include <memory>
 #include <stdexcept>
+#include <string>
 #include <string_view>
 
+#include "vantile/expr/attributes.h"
+#include "vantile/expr/parser.h"
 #include "vantile/record/instance.h"
 #include "vantile/rows/arrange.h"
+#include "vantile/rows/view.h"
 #include "vantile/syntax/compiler.h"
 
 namespace vn {
@@ -16,6 +20,20 @@ inline std::unique_ptr<VnInstance> vantileOf(std::string_view definition) {  // 
   if (!compiled.vantile) throw std::invalid_argument(compiled.error);
   loadData(*compiled.vantile);
   return std::move(compiled.vantile);
+}
+
+// What an expression is in a row; "error 8" when it does not compile.
+inline std::string evaluate(VnInstance& vantile, std::string_view text, long row = 0) {
+  const Parsed parsed = parseExpression(text, *namesOf(vantile));
+  if (!parsed.expression) return "error " + std::to_string(int(parsed.error));
+  Evaluation at(vantile, viewOf(vantile), row);
+  return evalToText(*parsed.expression, at);
+}
+
+inline std::string firstColumn(VnInstance& vantile) {  // of all rows, one after the other
+  std::string all;
+  for (long row = 0; row < viewOf(vantile).rowCount(); row++) all += viewOf(vantile).cells(row)[1].text();
+  return all;
 }
 
 }  // namespace vn

@@ -1,6 +1,8 @@
 // A small table in a database, changed through a Vantile.
 #include "vantile/rows/update.h"
 
+#include "platform/controls/controls.h"
+#include "platform/window/person.h"
 #include "vantile/rows/arrange.h"
 #include "vantile/rows/connection.h"
 #include "vantile/rows/notices.h"
@@ -96,6 +98,170 @@ TEST_F(Employees, ARowThatOthersHaveChangedIsRefusedUntilItIsReadAgain) {
   store(*vantile, 3, 2, "Dora");
   EXPECT_EQ(update(*vantile), 0) << heard();
   EXPECT_EQ(inDatabase("name, sal from emp where id = 4"), "Dora 51 ");
+}
+
+TEST_F(Employees, NothingFromOutsideBecomesSql) {
+  constexpr const char* nasty = "x'; drop table emp --";
+  ASSERT_TRUE(database.run("create table [order lines;] (id int not null primary key, note varchar(40) null, "
+                           "[a]]b'--] varchar(40) null) insert [order lines;] values (1, 'x''; drop table emp --', 'x')") &&
+              database.commit());
+  const auto lines = vantileOf(
+      "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"order lines;.id\") "
+      "column=(type=char(40) update=yes name=note dbname=\"order lines;.note\") "
+      "column=(type=char(40) update=yes name=text dbname=\"order lines;.a]b'--\") "
+      "retrieve=\"SELECT * FROM [order lines;] WHERE note = :text AND ':text' = ':text' OR id in (:ids)\" "
+      "arguments=((\"text\", string), (\"ids\", numberlist)) update=\"order lines;\" updatewhere=1)");
+  connectionOf(*lines).given = &database;
+  setOwner(*lines, owner);
+  Arguments arguments;
+  arguments.emplace_back(DbValue(nasty));
+  arguments.emplace_back(std::vector<DbValue>{7.0, 8.0});
+  ASSERT_EQ(retrievalOf(*lines).start(arguments, false), 1) << heard();
+  store(*lines, 0, 3, "/* ' */; --");
+  EXPECT_EQ(update(*lines), 0);
+  EXPECT_EQ(heard(),
+            "UPDATE [order lines;] SET [a]]b'--] = '/* '' */; --' WHERE id = 1 AND note = 'x''; drop table emp --' AND [a]]b'--] = 'x' \n");
+  EXPECT_EQ(inDatabase("count(*) from emp"), "6 ");
+}
+
+TEST_F(Employees, ArgumentsAreTestedBeforeAnythingHappens) {
+  struct Case {
+    Arguments arguments;
+    const char* refusal;
+  };
+  const Case cases[] = {{{}, "Please supply argument 'least' with a value."},
+                        {std::vector<DbValue>{"1"}, "Retrieve argument 1 does not match expected type."}};
+  Person person;
+  registerControls();
+  registerClass({.name = "vantile", .proc = defWindowProc});
+  setWindow(*vantile, createWindow({.className = "vantile", .width = 9, .height = 9}));
+  retrieve();
+  for (const Case& each : cases) {
+    person.answer(IDOK);
+    EXPECT_EQ(retrievalOf(*vantile).start(each.arguments, false), -1);
+    ASSERT_FALSE(person.seen.empty());
+    EXPECT_EQ(person.seen.back().text, each.refusal);
+    EXPECT_EQ(viewOf(*vantile).rowCount(), 6);
+  }
+  EXPECT_EQ(retrievalOf(*vantile).start(std::vector<DbValue>{4.0, 5.0}, false), 2) << "too many do no harm";
+  EXPECT_EQ(retrievalOf(*vantile).start(std::vector<DbValue>{DbValue()}, false), 0) << "a null is more than nothing";
+}
+
+TEST_F(Employees, AnOwnerBreaksOffARetrieveOrAnUpdate) {
+  owner->answer = [](int code, std::span<const Slot> slots) { return code == retrieveRow.code && std::get<Param>(slots[0]) == 2; };
+  EXPECT_EQ(retrievalOf(*vantile).start(std::vector<DbValue>{0.0}, true), 2);
+  owner->answer = [](int code, std::span<const Slot>) { return code == retrieveStart.code ? 2 : 0; };
+  EXPECT_EQ(retrievalOf(*vantile).start(std::vector<DbValue>{4.0}, true), 4) << "appended";
+
+  store(*vantile, 0, 2, "Anna");
+  store(*vantile, 1, 2, "Otto");
+  owner->answer = [&](int code, std::span<const Slot>) {
+    if (code == sqlPreview.code) store(*vantile, 0, 2, "Antonia");  // while its former name is on its way
+    return 0;
+  };
+  EXPECT_EQ(update(*vantile), 0);
+  owner->answer = [](int code, std::span<const Slot>) { return code == sqlPreview.code; };
+  EXPECT_EQ(update(*vantile), -1) << "still to be sent";
+  EXPECT_EQ(inDatabase("name from emp where id < 3 order by id"), "Anna Otto ");
+}
+
+TEST_F(Employees, AVantileMayDieInEveryNotification) {
+  database.commit();
+  connectionOf(*vantile).given = nullptr;
+  const auto work = [&] {
+    connectionOf(*vantile).own = {.dbms = "MSS", .database = "shop", .dbParm = "secure=1"};
+    setOwner(*vantile, owner);
+    retrievalOf(*vantile).start(std::vector<DbValue>{0.0}, true);
+    store(*vantile, 0, 2, "Anna");
+    store(*vantile, 1, 2, "Otto");
+    update(*vantile);
+  };
+  int notifications = 0;
+  owner->answer = [&](int, std::span<const Slot>) { return ++notifications, 0; };
+  work();
+  EXPECT_EQ(inDatabase("name from emp where id < 3 order by id"), "Anna Otto ");
+  ASSERT_TRUE(database.run("update emp set name = 'Ann' where id < 3") && database.commit());
+
+  for (int last = 1; last <= notifications; last++) {
+    vantile = vantileOf(employees);
+    int count = 0;
+    owner->answer = [&](int, std::span<const Slot>) {
+      if (++count == last) vantile.reset();
+      return 0;
+    };
+    EXPECT_THROW(work(), VantileGone) << last;
+    const bool isUpdated = last == notifications;  // told when all is done
+    EXPECT_EQ(inDatabase("name from emp where id < 3 order by id"), isUpdated ? "Anna Otto " : "Ann Ann ") << last;
+    database.commit();
+  }
+}
+
+TEST_F(Employees, WhatTheDatabaseMakesUpComesBack) {
+  ASSERT_TRUE(database.run("create table notes (id int identity, text varchar(20) null, timestamp)") && database.commit());
+  const auto notes = vantileOf(
+      "release 8; table(column=(type=long update=yes key=yes identity=yes name=id dbname=\"id\") "
+      "column=(type=char(20) update=yes name=text dbname=\"text\") column=(type=timestamp name=stamp dbname=\"timestamp\") "
+      "retrieve=\"SELECT id, text, timestamp FROM notes\" update=\"notes\" updatewhere=1)");
+  connectionOf(*notes).given = &database;
+  setOwner(*notes, owner);
+  store(*notes, insertRow(*notes, -1), 2, "one");
+  ASSERT_EQ(update(*notes), 0) << heard();
+  const auto cells = [&] { return viewOf(*notes).cells(0); };
+  EXPECT_EQ(cells()[1].number(), 1);
+  const std::string first(cells()[3].text());
+  EXPECT_EQ(first.size(), 18u);
+
+  store(*notes, 0, 2, "two");
+  heard();
+  ASSERT_EQ(update(*notes), 0) << heard();
+  EXPECT_EQ(heard(), "UPDATE notes SET text = 'two' WHERE id = 1  AND tsequal(timestamp, " + first + ") \n");
+  EXPECT_NE(cells()[3].text(), first);
+  ASSERT_TRUE(database.run("update notes set text = 'others'"));
+  store(*notes, 0, 2, "three");
+  EXPECT_EQ(update(*notes), -1);
+}
+
+TEST_F(Employees, AnotherSelectDecidesWhatCanBeUpdated) {
+  EXPECT_FALSE(replaceSelect(*vantile, "SELECT id, name, sal FROM emp")) << "this one has arguments";
+  vantile->table->retrieve = "SELECT id, name, sal FROM emp";
+  for (const char* wrong : {"SELECT id FROM emp", "SELECT name, id, sal FROM emp", "SELECT id, name, pay FROM emp"}) {
+    EXPECT_FALSE(replaceSelect(*vantile, wrong)) << wrong;
+    EXPECT_EQ(heard().substr(0, 20), "error: Select error:") << wrong;
+  }
+  ASSERT_TRUE(database.run("create table former (id int, name varchar(20), sal float) insert former values (8, 'Gus', 1)"));
+  EXPECT_TRUE(replaceSelect(*vantile, "SELECT id, name, sal FROM former"));
+  EXPECT_EQ(vantile->table->updateTable, "former");
+  vantile->table->arguments.clear();
+  EXPECT_EQ(retrievalOf(*vantile).start({}, false), 1) << heard();
+  EXPECT_TRUE(replaceSelect(*vantile, "SELECT f.id, e.name, f.sal FROM former f, emp e"));
+  EXPECT_EQ(update(*vantile), -1);
+}
+
+TEST_F(Employees, RowsComeAsTheyAreNeeded) {
+  struct Watcher : RowsWatcher {
+    void rowsReplaced() override {}
+    void rowsArrived() override {}
+    void rowInserted(long) override {}
+    void rowRemoved(long) override {}
+    void cellChanged(long, int) override {}
+    bool acceptText() override { return true; }
+    long rowsThatFit() const override { return 2; }
+  };
+  const auto watcher = std::make_shared<Watcher>();
+  viewOf(*vantile).watch(watcher);
+  vantile->table->retrieveAsNeeded = true;
+  int ends = 0;
+  owner->answer = [&](int code, std::span<const Slot>) { return ends += code == retrieveEnd.code, 0; };
+  Retrieval& retrieval = retrievalOf(*vantile);
+  EXPECT_EQ(retrieval.start(std::vector<DbValue>{0.0}, false), 2);
+  EXPECT_EQ(inDatabase("count(*) from emp"), "6 ") << "the connection is free";
+  EXPECT_TRUE(retrieval.more());
+  EXPECT_EQ(viewOf(*vantile).rowCount(), 4);
+  EXPECT_EQ(ends, 0);
+  EXPECT_TRUE(retrieval.more(true));
+  EXPECT_EQ(viewOf(*vantile).rowCount(), 6);
+  EXPECT_FALSE(retrieval.more());
+  EXPECT_EQ(ends, 1);
 }
 
 }  // namespace

@@ -44,7 +44,7 @@ class View : public CellReader {  // the rows as one Vantile sees them
   Cell argument(int index) const override;
   bool isNew(long row) const override { return shown().row(row).is(Row::isNew); }
   bool isModified(long row) const override { return shown().row(row).is(Row::modified); }
-  bool isLeaving(long row) const { return shown().row(row).is(Row::beingDeleted); }  // sums leave it out already
+  bool isLeaving(long row) const { return row >= rowCount() || shown().row(row).is(Row::beingDeleted); }  // sums leave it out already
 
  private:
   const Rows& shown() const { return criteria ? *criteria : *rows; }

@@ -38,6 +38,7 @@ TEST(Compiler, AcceptsUnusualStatements) {
       "VANTILE = (Processing = (5) color=-1 richtext.wordwrap=no print.copies=0)",
       "text(band=HEADER[1] @ text='~65' slideup=off moveable=(-1) html.linktarget=\"t\")",
       "oval(band=summary @)",
+      "oval(band=summary x=\"2147483647\" y=\"0\" width=\"99999999999\" height=\"-1\")",
       "column(id=1 row_in_detail=2 @ ddlb.limit=0 edit.imemode=1 editmask.spinincr=2)",
       "tableblob(id=5 @ band=detail table=\"t\" keyclause=\"k\" clientname=\"'c'\" template=\"x\")",
       "report(band=detail @ moveable=1 nest_arguments=())",

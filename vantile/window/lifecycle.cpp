@@ -6,6 +6,7 @@
 #include "vantile/rows/arrange.h"
 #include "vantile/rows/retrieve.h"
 #include "vantile/window/enter.h"
+#include "vantile/window/indicator.h"
 #include "vantile/window/owner.h"
 #include "vantile/window/refresh.h"
 #include "vantile/window/timer.h"
@@ -44,12 +45,13 @@ Param createVantile(Window window, const CreateStruct& from) {
   window.setWindowLong(instanceWord, from.parameter);
   return enter(window, [&](VnInstance& vantile) {
     setWindow(vantile, window);
-    setStyle(vantile, from.style);
+    setStyle(vantile, from.style & dropDownChild ? from.style | selectionFollowsRow : from.style);
     if (from.style & quiet) vantile.noUserPrompt = true;
+    if (styleOf(vantile) & selectionFollowsRow) setIndicator(vantile, frameIndicator);
     const auto owner = std::make_shared<WindowOwner>(window);
     vantile.state.set<WindowOwner>(owner);
-    loadData(vantile);
     watchRows(vantile);
+    loadData(vantile);
     refresh(vantile, options::layout | options::bands | options::names);
     startClock(vantile);
     setOwner(vantile, owner);  // who has no window yet is told nothing

@@ -7,6 +7,7 @@
 #include "vantile/window/cell.h"
 #include "vantile/window/enter.h"
 #include "vantile/window/focus.h"
+#include "vantile/window/indicator.h"
 #include "vantile/window/screen.h"
 #include "vantile/window/scroll.h"
 
@@ -38,6 +39,7 @@ void paintOn(VnInstance& vantile, Dc& dc, const Region& due) {
   const ScrollState& scrolled = scrollState(vantile);
   paintBands(painting, *layout,
              {.window = windowOf(vantile).getClientRect(), .top = scrolled.down + scrolled.inRow, .left = scrolled.across});
+  paintIndicator(vantile, dc);
 }
 
 Param onPaint(VnInstance& vantile, Param, Param) {

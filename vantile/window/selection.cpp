@@ -2,6 +2,7 @@
 
 #include "vantile/rows/notices.h"
 #include "vantile/rows/view.h"
+#include "vantile/window/cell.h"
 #include "vantile/window/hit.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/refresh.h"
@@ -15,6 +16,12 @@ void repaintRow(VnInstance& vantile, long row) {
 }
 
 }  // namespace
+
+long currentRow(VnInstance& vantile) {
+  const CurrentCell& cell = currentCell(vantile);
+  if (cell.row < 0 || cell.column < 0 || vantile.rowsPerDetail <= 1) return cell.row;
+  return cell.row + vantile.columnObjects()[std::size_t(cell.column)]->rowInDetail - 1;
+}
 
 void selectRow(VnInstance& vantile, std::optional<long> row, bool on) {
   View& view = viewOf(vantile);

@@ -6,6 +6,7 @@
 
 namespace vn {
 
+long currentRow(VnInstance& vantile);  // that of the current cell where several stand side by side; -1: none
 void selectRow(VnInstance& vantile, std::optional<long> row, bool on);  // nothing: all of them
 long nextSelected(VnInstance& vantile, long from);                      // the first one there or behind; -1: none
 void tellNewRow(VnInstance& vantile, long before, long row);            // the current one is another

@@ -1,5 +1,7 @@
 #include "vantile/window/stage.h"
 
+#include "vantile/window/scroll.h"
+
 namespace vn {
 namespace {
 
@@ -7,6 +9,12 @@ constexpr const char* twoColumns =
     "release 8; vantile(units=1) detail(height=20) table(column=(type=long name=a dbname=\"a\") column=(type=long name=b dbname=\"b\")) "
     "column(name=a band=detail id=1 x=\"0\" y=\"0\" height=\"18\" width=\"50\" tabsequence=10) "
     "column(name=b band=detail id=2 x=\"50\" y=\"0\" height=\"18\" width=\"50\" tabsequence=20) data(1,2,3,4,5,6)";
+
+std::string numbers(int count) {
+  std::string text = "data(";
+  for (int i = 1; i <= count; i++) text += (i > 1 ? "," : "") + std::to_string(i);
+  return text + ")";
+}
 
 TEST(Window, TellsItsOwnerAndGoesWithItsVantile) {
   Stage stage(twoColumns);
@@ -18,6 +26,40 @@ TEST(Window, TellsItsOwnerAndGoesWithItsVantile) {
   });
   EXPECT_EQ(stage.window.sendMessage(WM_SIZE, 0, makeParam(200, 100)), -1);
   EXPECT_EQ(instanceOf(stage.window), nullptr);
+}
+
+TEST(Window, KeysMoveTheCellAndTellInOrder) {
+  Stage stage(twoColumns);
+  const auto heard = [&](int key, int held = 0) {
+    stage.person.press(key, held);
+    return stage.owner->take();
+  };
+  EXPECT_EQ(heard(VK_TAB), "916 (9, 0) 700 (1, b)");
+  EXPECT_EQ(heard(VK_TAB), "916 (9, 0) 802 (1, 2) 800 (2) 700 (2, a)");
+  EXPECT_EQ(heard(VK_RETURN), "916 (13, 0) 904 802 (2, 3) 800 (3) 700 (3, a)");
+  EXPECT_EQ(heard(VK_DOWN), "916 (40, 0) 903");
+  EXPECT_EQ(heard(VK_END), "916 (35, 0) 700 (3, b)");
+  EXPECT_EQ(heard(VK_TAB), "916 (9, 0) 900");
+  EXPECT_EQ(heard(VK_HOME, MK_CONTROL), "916 (17, 2) 916 (36, 2) 802 (3, 1) 800 (1) 700 (1, a)");
+}
+
+TEST(Window, ListsScrollByPagesLinesAndThumb) {  // 200 pixels show ten rows of 20
+  Stage stage(std::string("release 8; vantile(units=1) header(height=0) detail(height=20) table(column=(type=long name=a dbname=\"a\")) "
+                          "column(name=a band=detail id=1 x=\"0\" y=\"0\" height=\"18\" width=\"50\" tabsequence=10) ") +
+                  numbers(1000),
+              {400, 201}, WS_VSCROLL);
+  const auto firstAfter = [&](int code, int thumb = 0) {
+    stage.window.sendMessage(WM_VSCROLL, makeParam(code, thumb));
+    return visibleRows(stage.vantile()).first;
+  };
+  EXPECT_EQ(visibleRows(stage.vantile()), std::pair(0L, 10L));
+  EXPECT_EQ(firstAfter(SB_PAGEDOWN), 10);
+  EXPECT_EQ(firstAfter(SB_LINEDOWN), 11);
+  EXPECT_EQ(firstAfter(SB_PAGEUP), 1);
+  EXPECT_EQ(firstAfter(SB_BOTTOM), 990);
+  EXPECT_EQ(firstAfter(SB_PAGEDOWN), 990);
+  EXPECT_EQ(firstAfter(SB_THUMBPOSITION, 5000), 500);
+  EXPECT_EQ(firstAfter(SB_TOP), 0);
 }
 
 }  // namespace

@@ -1,0 +1,62 @@
+#include "vantile/render/places.h"
+
+#include "vantile/render/layout.h"
+#include "vantile/rows/testing.h"
+
+namespace vn {
+namespace {
+
+constexpr Target screen{.scale = {.units = 1}, .page = {1000, 1000}};
+
+std::string column(int id, const std::string& name, const std::string& place) {
+  return " column(id=" + std::to_string(id) + " name=" + name + " " + place + " height=\"16\" font.face=\"Arial\" font.height=\"-10\")";
+}
+
+std::string placesOf(VnInstance& vantile, long row) {
+  Looks looks(vantile, vantile.detail, screen);
+  Places places(vantile.detail, looks, screen);
+  Evaluation at(vantile, viewOf(vantile));
+  at.moveTo(row);
+  places.workOut(at);
+  std::string text;
+  for (const auto& object : vantile.detail.objects) {
+    const Rect place = places.of(*object, looks.of(*object, at));
+    text += std::to_string(place.left) + "," + std::to_string(place.top) + "-" + std::to_string(place.bottom) + " ";
+  }
+  return text + std::to_string(places.heightNeeded(at));
+}
+
+constexpr const char* people =
+    "release 8; vantile(units=1) detail(height=100 height.autosize=yes) table(column=(type=char(99) name=name dbname=\"n\") "
+    "column=(type=char(99) name=street dbname=\"s\") column=(type=char(9) name=city dbname=\"c\"))"
+    " data('Ann','Elm Road','Ely', 'Ann','','Ely', 'Bartholomew Featherstone','Elm Road','Ely')";
+
+}  // namespace
+
+TEST(Places, WhatStandsBelowFollowsATextThatGrowsOrIsEmpty) {
+  const std::string grows = "width=\"60\" height.autosize=yes ", follows = "width=\"60\" slideup=directlyabove ";
+  const auto vantile = vantileOf(people + column(1, "name", "x=\"10\" y=\"10\" " + grows) +
+                                 column(2, "street", "x=\"10\" y=\"30\" slideup=directlyabove " + grows) +
+                                 column(3, "city", "x=\"10\" y=\"50\" " + follows) + column(3, "beside", "x=\"90\" y=\"50\" " + follows));
+  // A line is 15 pixels high, a pixel less than its place.
+  EXPECT_EQ(placesOf(*vantile, 0), "10,10-25 10,29-44 10,48-64 90,50-66 100");
+  EXPECT_EQ(placesOf(*vantile, 1), "10,10-25 10,29-29 10,29-45 90,50-66 100");
+  EXPECT_EQ(placesOf(*vantile, 2), "10,10-40 10,44-59 10,63-79 90,50-66 113");  // 34 pixels below the lowest object stay free
+
+  const Layout layout = layOut(*vantile, viewOf(*vantile), screen);
+  EXPECT_EQ(layout.rowHeight(1), 100);
+  EXPECT_EQ(layout.height(), 313);
+}
+
+TEST(Places, ObjectsMoveIntoTheRoomThatAShorterTextLeaves) {
+  const auto vantile = vantileOf(people + column(1, "name", "x=\"10\" y=\"10\" width=\"80\"") +
+                                 column(3, "city", "x=\"95\" y=\"10\" width=\"40\" slideleft=yes") +
+                                 column(2, "street", "x=\"140\" y=\"10\" width=\"40\" slideleft=yes"));
+  const Font font({.height = -13, .faceName = "Arial"});
+  const int name = font.getTextExtent("Ann").cx, city = font.getTextExtent("Ely").cx;
+  EXPECT_EQ(placesOf(*vantile, 0),
+            "10,10-26 " + std::to_string(10 + name + 5) + ",10-26 " + std::to_string(10 + name + 5 + city + 5) + ",10-26 100");
+  EXPECT_EQ(placesOf(*vantile, 2), "10,10-26 95,10-26 " + std::to_string(95 + city + 5) + ",10-26 100");  // never beyond its place
+}
+
+}  // namespace vn

@@ -1,0 +1,47 @@
+#include "hostapi/sqltext.h"
+#include "mbcs/mbcs.h"
+#include "platform/window/cursor.h"
+#include "vantile/rows/owner.h"
+#include "vantile/rows/retrieve.h"
+#include "vantile/rows/view.h"
+#include "vantile/syntax/sqltext.h"
+
+namespace vn {
+
+namespace {
+
+// Nothing: it does not fit. Empty: no single table can be updated through it.
+std::optional<std::string> tableOfSelect(VnInstance& vantile, const std::string& sql) {
+  const Database database = connect(vantile);
+  if (!database || !vantile.table) return {};
+  const auto refuse = [&](Message text) -> std::optional<std::string> {
+    tellSelectError(vantile, *database, text, sql);
+    return {};
+  };
+  if (!outside(vantile, [&] { return database->prepare(sql, false) && database->describe(); })) return refuse(Message::selectError);
+  const std::vector<int> columns = columnsInDatabase(*vantile.table);
+  const bool fits = database->columns().size() == columns.size() && bindResult(database->columns(), *vantile.table, columns);
+  if (!fits) return refuse(Message::columnListsDiffer);
+  const std::vector<TableRef> tables = tablesOf(sql);
+  if (tables.size() != 1) return "";
+  return tables[0].owner.empty() ? tables[0].name : tables[0].owner + "." + tables[0].name;
+}
+
+}  // namespace
+
+bool replaceSelect(VnInstance& vantile, const std::string& sql) {
+  if (!vantile.table || vantile.table->retrieve.empty()) return false;
+  const auto references = argumentReferences(vantile.table->retrieve, vantile.table->arguments);
+  if (!references || !references->empty()) return false;
+  if (!vantile.table->updateTable.empty()) {
+    const WaitCursor wait;
+    const auto updated = tableOfSelect(vantile, sql);
+    if (!updated) return false;
+    if (mbcs::compareNoCase(*updated, vantile.table->updateTable) != 0) vantile.table->updateTable = *updated;
+  }
+  vantile.table->retrieve = sql;
+  touch(vantile);
+  return true;
+}
+
+}  // namespace vn
