@@ -15,8 +15,8 @@ struct GridColumn {
   bool isHidden = false;                      // all of it
   std::vector<const VnObject*> members = {};  // the objects of all bands that go with it, itself included
 };
-std::vector<GridColumn> gridColumnsOf(const VnInstance& vantile,
-                                      const Target& target);   // from left to right, hidden ones last; none: no grid
+// From left to right, hidden ones last. Empty: it is no grid.
+std::vector<GridColumn> gridColumnsOf(const VnInstance& vantile, const Target& target);
 int gapBetweenColumns(const Scale& scale);                     // their line stands in it
 int widthOf(const VnInstance& vantile, const Target& target);  // of all that it shows
 

@@ -33,8 +33,7 @@ struct Look {
 class Looks {  // of the objects of a band: made once a target, and for every row only where an expression says so
  public:
   Looks(const VnInstance& vantile, const VnBand& band, const Target& target);
-  const Look& of(const VnObject& object, Evaluation& at);  // place: in its band, before anything slides or grows
-
+  const Look& of(const VnObject& object, Evaluation& at);       // place: in its band, before anything slides or grows
   const Look& frameOf(const VnObject& object, Evaluation& at);  // only place and border are those of the row
 
   class Reader;
