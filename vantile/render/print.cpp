@@ -8,6 +8,7 @@
 #include "platform/window/queue.h"
 #include "vantile/record/messages.h"
 #include "vantile/render/bands.h"
+#include "vantile/render/gridcolumns.h"
 #include "vantile/render/pageinfo.h"
 #include "vantile/render/paper.h"
 #include "vantile/rows/notices.h"
@@ -109,7 +110,7 @@ void Job::arrangeSheet() {
     columns_ = std::min(wanted, (across + width_ - 1) / width_);  // one that lies beside the paper would take its rows with it
   } else {
     width_ = across;
-    strips_ = std::max((paper_.scale.pixelsAcross(vantile_.widestRight) + across - 1) / across, 1);
+    strips_ = std::max((widthOf(vantile_, paper_) + across - 1) / across, 1);
   }
 }
 
