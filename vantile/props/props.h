@@ -1,4 +1,5 @@
 #pragma once
+// The language in which a running Vantile is asked for its properties and changed.
 
 #include <cstddef>
 #include <optional>
@@ -10,12 +11,18 @@
 
 namespace vn {
 
+// "vantile.units emp_name.color evaluate('page()', 12)": an answer a line. "!" for what is wrong, and nothing after it; "?": it has no
+// value.
 std::optional<std::string> describe(VnInstance& vantile, std::string_view requests);
+
+// "emp_name.color=255 emp_name.text='Name' create line(…) destroy emp_name". The first wrong statement ends the list and changes nothing.
 struct Modified {
   bool ok = true;
-  std::size_t offset = 0;
+  std::size_t offset = 0;  // where it failed
   std::string message{};
 };
 Modified modify(VnInstance& vantile, std::string_view statements);
+
+std::string quote(std::string_view text);  // for a statement
 
 }  // namespace vn

@@ -30,7 +30,7 @@ std::string codeTable(const VnCheckBox& box) {
 }
 
 template <class Style>
-void settle(Style& style) {
+void keepInRange(Style& style) {
   if constexpr (requires { style.limit; }) style.limit = std::min(style.limit, maxLimit);
   if constexpr (std::is_same_v<Style, VnRadioButtons>) style.columns = std::min(style.columns, maxLimit);
   if constexpr (std::is_same_v<Style, VnDropDownVantile>)
@@ -59,7 +59,6 @@ bool hasPlace(const VnObject& object) { return object.x && object.y && object.wi
 bool complete(const VnInstance& vantile, VnColumnObject& object) {
   if (object.rowInDetail > vantile.rowsPerDetail) return false;
   if (object.name.empty()) object.name = vantile.table->columns[object.column.value - 1].name;
-  std::visit([](auto& style) { settle(style); }, object.style);
   return true;
 }
 bool complete(const VnInstance& vantile, const VnTableBlob& object) {
@@ -85,13 +84,6 @@ bool isDay(const VnInstance& vantile, const Expression& date) {  // without a ti
   const std::string_view name = date.operation->name;
   if (name == "column") return vantile.table->columns[date.index - 1].type.type == VnValueType::date;
   return name == "date" || name == "today" || name == "relativedate";
-}
-
-VnValueType typeOf(const VnInstance& vantile, const AnyAttr& shown) {
-  const Expression* expression = shown->expression.get();
-  const ResultType type = expression ? expression->type() : ResultType::unknown;
-  if (type == ResultType::time) return VnValueType::time;
-  return type == ResultType::date && !isDay(vantile, *expression) ? VnValueType::dateTime : VnValueType::none;
 }
 
 }  // namespace
@@ -121,15 +113,34 @@ std::unique_ptr<VnObject> readObject(Reading& from, VnObjectType type) {
   return object->band && (!isValue || hasPlace(*object)) ? std::move(object) : nullptr;
 }
 
+VnValueType typeOf(const VnInstance& vantile, const AnyAttr& shown) {
+  using enum VnValueType;
+  const Expression* expression = shown ? shown->expression.get() : nullptr;
+  switch (expression ? expression->type() : ResultType::unknown) {
+    case ResultType::unknown:
+      return none;
+    case ResultType::number:
+      return number;
+    case ResultType::time:
+      return time;
+    case ResultType::date:
+      return isDay(vantile, *expression) ? date : dateTime;
+    default:
+      return character;
+  }
+}
+
+void settle(VnInstance& vantile, VnColumnObject& column) {
+  std::visit([](auto& style) { keepInRange(style); }, column.style);
+  if (const auto* box = std::get_if<VnCheckBox>(&column.style)) vantile.table->columns[column.column.value - 1].values = codeTable(*box);
+}
+
 // Columns and computed fields of a rich text Vantile are entries of its document, not objects of a band.
 VnObject& placeObject(VnInstance& vantile, std::unique_ptr<VnObject> object) {
   VnObject& placed = *object;
   if (auto* compute = cast<VnCompute>(&placed)) compute->computeId = nextId(vantile);
   if (auto* report = cast<VnReport>(&placed)) report->reportIndex = nextReportIndex(vantile, *placed.band);
-  if (const auto* column = cast<VnColumnObject>(&placed))
-    if (const auto* box = std::get_if<VnCheckBox>(&column->style))
-      vantile.table->columns[column->column.value - 1].values = codeTable(*box);
-
+  if (auto* column = cast<VnColumnObject>(&placed)) settle(vantile, *column);
   if (placed.band) return vantile.add(*placed.band, std::move(object));
   if (placed.type == VnObjectType::column)
     vantile.richTextColumns.push_back(std::move(object));

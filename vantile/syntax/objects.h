@@ -12,7 +12,9 @@ namespace vn {
 
 std::optional<VnObjectType> takeObjectWord(vm::Tokenizer& in);
 std::unique_ptr<VnObject> readObject(Reading& from, VnObjectType type);  // what stands between the parentheses; null: wrong
+void settle(VnInstance& vantile, VnColumnObject& column);                // after a change of its edit style
 VnObject& placeObject(VnInstance& vantile, std::unique_ptr<VnObject> object);
+VnValueType typeOf(const VnInstance& vantile, const AnyAttr& shown);  // of what an expression gives; none: it has not compiled
 void addDefaultFormats(Values& values, const VnInstance& vantile, VnObject& object);  // once the type of what it shows is known
 
 }  // namespace vn

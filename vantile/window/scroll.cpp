@@ -109,6 +109,8 @@ void keepInRange(VnInstance& vantile) {
 
 const ScrollState& scrollState(VnInstance& vantile) { return stateOf(vantile); }
 
+ScrollState farthest(VnInstance& vantile) { return {.down = barDown(vantile).reach, .across = int(barAcross(vantile).reach)}; }
+
 bool showsOneRow(VnInstance& vantile) {
   const Target screen = screenOf(vantile);
   const bool areEqual = !vantile.detail.heightAutosize && viewOf(vantile).heightsVersion() == 0;

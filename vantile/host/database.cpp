@@ -1,0 +1,134 @@
+// Rows come from the database and go back.
+#include "include/kqvne80.h"
+#include "platform/window/messages.h"
+#include "vantile/rows/connection.h"
+#include "vantile/rows/retrieve.h"
+#include "vantile/window/enter.h"
+
+using namespace vn;
+
+namespace {
+
+DbValue valueOf(const VnArgument& argument, int index) {
+  const void* const value = argument.values ? argument.values[index] : nullptr;
+  if (!value) return {};
+  switch (VnValueType(argument.type)) {
+    case VnValueType::character:
+      return std::string(static_cast<const char*>(value));
+    case VnValueType::number:
+      return *static_cast<const double*>(value);
+    case VnValueType::dateTime:
+    case VnValueType::date:
+    case VnValueType::time:
+      return *static_cast<const VnDateTime*>(value);
+    default:
+      return {};
+  }
+}
+
+Arguments valuesOf(const VnRetrieveArgs& given) {
+  Arguments arguments;
+  for (int i = 0; i < given.count; i++) {
+    const VnArgument& argument = given.arguments[i];
+    std::vector<DbValue> values;
+    for (int each = 0; each < std::max(argument.count, argument.count < 0 ? 1 : 0); each++) values.push_back(valueOf(argument, each));
+    arguments.push_back(argument.count < 0 ? Argument(std::move(values[0])) : Argument(std::move(values)));
+  }
+  return arguments;
+}
+
+}  // namespace
+
+VnParam vnRetrieve(VnWindow window, int yields, const VnRetrieveArgs* arguments) {
+  if (!instanceOf(Window(window))) return -5;
+  constexpr unsigned retrieve = 1306;
+  const Arguments values = arguments ? valuesOf(*arguments) : Arguments();
+  return vnSendMessage(window, retrieve, yields, param(&values));
+}
+
+int vnSetTrans(VnWindow window, VmTransaction* transaction) {
+  return int(
+      enter(Window(window), [&](VnInstance& vantile) { connectionOf(vantile).given = reinterpret_cast<Transaction*>(transaction); }));
+}
+
+int vnResetTrans(VnWindow window) { return vnSetTrans(window, nullptr); }
+
+namespace {
+
+template <std::string Transaction::Settings::*Member>
+int setOwn(VnWindow window, const char* value) {
+  return int(enter(Window(window), [&](VnInstance& vantile) { connectionOf(vantile).own.*Member = value ? value : ""; }));
+}
+
+template <std::string Transaction::Settings::*Member>
+const char* own(VnWindow window) {
+  VnInstance* const vantile = instanceOf(Window(window));
+  const std::string* const value = vantile ? &(connectionOf(*vantile).own.*Member) : nullptr;
+  return value && !value->empty() ? value->c_str() : nullptr;
+}
+
+using Settings = Transaction::Settings;
+
+}  // namespace
+
+int vnSetDBvendor(VnWindow window, const char* value) { return setOwn<&Settings::dbms>(window, value); }
+int vnSetDBserver(VnWindow window, const char* value) { return setOwn<&Settings::serverName>(window, value); }
+int vnSetDBdatabase(VnWindow window, const char* value) { return setOwn<&Settings::database>(window, value); }
+int vnSetDBlogid(VnWindow window, const char* value) { return setOwn<&Settings::logId>(window, value); }
+int vnSetDBlogpass(VnWindow window, const char* value) { return setOwn<&Settings::logPass>(window, value); }
+int vnSetDBuserid(VnWindow window, const char* value) { return setOwn<&Settings::userId>(window, value); }
+int vnSetDBdbpass(VnWindow window, const char* value) { return setOwn<&Settings::dbPass>(window, value); }
+int vnSetDBparm(VnWindow window, const char* value) { return setOwn<&Settings::dbParm>(window, value); }
+const char* vnGetDBvendor(VnWindow window) { return own<&Settings::dbms>(window); }
+const char* vnGetDBserver(VnWindow window) { return own<&Settings::serverName>(window); }
+const char* vnGetDBdatabase(VnWindow window) { return own<&Settings::database>(window); }
+const char* vnGetDBlogid(VnWindow window) { return own<&Settings::logId>(window); }
+const char* vnGetDBuserid(VnWindow window) { return own<&Settings::userId>(window); }
+const char* vnGetDBparm(VnWindow window) { return own<&Settings::dbParm>(window); }
+
+int vnGetDBError(VnWindow window, int* code, const char** text) {
+  return int(enter(Window(window), [&](VnInstance& vantile) {
+    const Connection& connection = connectionOf(vantile);
+    if (code) *code = connection.errorCode;
+    if (text) *text = connection.errorText.empty() ? nullptr : connection.errorText.c_str();
+  }));
+}
+
+int vnDBCancel(VnWindow window) {
+  return int(enter(Window(window), [](VnInstance& vantile) -> Param {
+    constexpr int nothingRuns = -3;
+    Retrieval& retrieval = retrievalOf(vantile);
+    if (retrieval.state() == Retrieval::idle) return nothingRuns;
+    retrieval.cancel();
+    return 1;
+  }));
+}
+
+const char* vnSQLGetSyntax(VnWindow window) {
+  VnInstance* const vantile = instanceOf(Window(window));
+  const std::string* const sql = vantile ? &connectionOf(*vantile).sql : nullptr;
+  return sql && !sql->empty() ? sql->c_str() : nullptr;
+}
+
+int vnSQLSetSyntax(VnWindow window, const char* sql) {
+  return int(enter(Window(window), [&](VnInstance& vantile) -> Param {
+    std::string& current = connectionOf(vantile).sql;
+    if (current.empty() || !sql) return -5;
+    current = sql;
+    return 0;
+  }));
+}
+
+int vnUpdateSQLGetRow(VnWindow window) {
+  return int(enter(Window(window), [](VnInstance& vantile) -> Param {
+    const Connection& connection = connectionOf(vantile);
+    return connection.row ? connection.row : -5;
+  }));
+}
+
+int vnUpdateSQLGetQ(VnWindow window) {
+  return int(enter(Window(window), [](VnInstance& vantile) -> Param {
+    const Connection& connection = connectionOf(vantile);
+    return connection.row ? Param(connection.buffer) : -5;
+  }));
+}

@@ -1,0 +1,102 @@
+// Rows: found, moved, made current.
+#include "vantile/expr/rows.h"
+
+#include "include/kqvne80.h"
+#include "vantile/expr/parser.h"
+#include "vantile/rows/owner.h"
+#include "vantile/rows/view.h"
+#include "vantile/window/cell.h"
+#include "vantile/window/enter.h"
+#include "vantile/window/refresh.h"
+#include "vantile/window/selection.h"
+
+using namespace vn;
+
+namespace {
+
+struct Search {  // kept for the next one: people look for the same thing again and again
+  std::string text;
+  long version = -1;
+  ExpressionPtr condition;
+};
+
+const ExpressionPtr& conditionOf(VnInstance& vantile, std::string_view text) {  // null: it is none
+  Search& last = vantile.state.get<Search>();
+  if (last.version != versionOf(vantile) || last.text != text) {
+    const Parsed parsed = parseExpression(text, *namesOf(vantile));
+    const bool isCondition = parsed.expression && parsed.expression->type() == ResultType::boolean;
+    last = {std::string(text), versionOf(vantile), isCondition ? parsed.expression : nullptr};
+  }
+  return last.condition;
+}
+
+int placeOf(const VnInstance& vantile, int column) {  // among those that the cell can reach; -1: none
+  const auto columns = vantile.columnObjects();
+  const auto end = columns.begin() + tabStops(vantile);
+  const auto found = std::find_if(columns.begin(), end, [&](const auto* object) { return object->column.value == column; });
+  return found == end ? -1 : int(found - columns.begin());
+}
+
+}  // namespace
+
+int vnFind(VnWindow window, const char* condition, int from, int to) {
+  return int(enter(Window(window), [&](VnInstance& vantile) -> Param {
+    const ExpressionPtr expression = conditionOf(vantile, condition ? condition : "");
+    if (!expression) return -5;
+    const View& view = viewOf(vantile);
+    const auto inside = [&](long row) { return std::clamp(row, 1L, view.rowCount()) - 1; };
+    if (view.rowCount() == 0) return 0;
+    const long first = inside(from), last = inside(to), step = last < first ? -1 : 1;
+    Evaluation at(vantile, view);
+    for (long row = first; row != last + step; row += step) {
+      at.moveTo(row);
+      if (expression->truth(at)) return row + 1;
+    }
+    return 0;
+  }));
+}
+
+int vnGroupCalc(VnWindow window) {
+  return int(enter(Window(window), [](VnInstance& vantile) { refresh(vantile, options::layout); }));
+}
+
+int vnGetCurrentRowCol(VnWindow window, int* row, int* column) {
+  return int(enter(Window(window), [&](VnInstance& vantile) {
+    const int place = currentCell(vantile).column;
+    if (row) *row = int(currentRow(vantile) + 1);
+    if (column) *column = place < 0 ? 0 : vantile.columnObjects()[std::size_t(place)]->column.value;
+  }));
+}
+
+int vnSetCurrentRowCol(VnWindow window, int row, int column) {
+  return int(enter(Window(window), [&](VnInstance& vantile) -> Param {
+    const int place = placeOf(vantile, column);
+    const bool isThere = row >= 1 && row <= viewOf(vantile).rowCount() && place >= 0;
+    return isThere && moveTo(vantile, row - 1, place) ? 0 : -1;
+  }));
+}
+
+int vnSetDetailHeight(VnWindow window, int first, int last, int height) {
+  return int(enter(Window(window), [&](VnInstance& vantile) -> Param {
+    View& view = viewOf(vantile);
+    if (first < 1 || last > view.rowCount() || height < 0) return -1;
+    for (long row = first; row <= last; row++) view.setOwnHeight(row - 1, height);
+    refresh(vantile, options::layout);
+    return 0;
+  }));
+}
+
+int vnShareData(VnWindow owner, VnWindow other) {
+  return int(enter(Window(owner), [&](VnInstance& vantile) -> Param {
+    VnInstance* const secondary = instanceOf(Window(other));
+    return secondary ? outside(vantile, [&] { return shareRows(vantile, *secondary); }) : -5;
+  }));
+}
+
+int vnShareDataOff(VnWindow window) {
+  return int(enter(Window(window), [](VnInstance& vantile) { outside(vantile, [&] { shareRowsOff(vantile); }); }));
+}
+
+int vnClearOriginalValues(VnWindow window) {
+  return int(enter(Window(window), [](VnInstance& vantile) { viewOf(vantile).rows->settle(); }));
+}

@@ -1,0 +1,112 @@
+#include "vantile/expr/dependents.h"
+#include "vantile/props/change.h"
+#include "vantile/props/props.h"
+#include "vantile/record/messages.h"
+#include "vantile/rows/view.h"
+#include "vantile/syntax/forms.h"
+#include "vantile/window/cell.h"
+#include "vantile/window/refresh.h"
+#include "vantile/window/screen.h"
+#include "vantile/window/scroll.h"
+#include "vantile/window/timer.h"
+
+namespace vn {
+
+namespace {
+
+std::optional<std::string> takeList(Tokenizer& in) {  // "(… (…) …)" as it stands
+  const std::size_t begin = in.position();
+  std::size_t end = begin;
+  int depth = 0;
+  do {
+    const Token token = in.next();
+    if (token.kind == Tok::end) return {};
+    depth += (token.kind == Tok::open) - (token.kind == Tok::close);
+    end = token.end;
+  } while (depth > 0);
+  return std::string(in.slice(begin, end));
+}
+
+std::optional<std::string> takeValue(Tokenizer& in) {
+  if (const auto text = in.take(Tok::string)) return std::string(text->text);
+  if (in.peek().kind == Tok::open) return takeList(in);
+  const std::string_view rest = in.rest(), word = rest.substr(0, rest.find_first_of(" \t\r\n\"'()"));
+  if (word.empty()) return {};
+  Token behind = in.peek();
+  behind.begin += word.size();
+  in.back(behind);
+  return std::string(word);
+}
+
+std::optional<std::size_t> failureOf(Changes& changes, Tokenizer& in) {  // of the next statement: where it fails
+  const std::size_t begin = in.position();
+  if (in.take(Tok::word, "create")) return create(changes, in) ? std::nullopt : std::optional(begin);
+  if (in.take(Tok::word, "destroy")) return destroy(changes, in) ? std::nullopt : std::optional(begin);
+  const auto named = takeProperty(in, changes.vantile);
+  if (!named) return begin;
+  if (!in.take(Tok::symbol, "=")) return in.position();
+  const std::size_t place = in.position();
+  const auto value = takeValue(in);
+  return value && setProperty(changes, *named, *value) ? std::nullopt : std::optional(place);
+}
+
+std::string complaint(std::string_view statements, std::size_t place) {
+  const std::string_view before = statements.substr(0, place);
+  const long line = 1 + std::count(before.begin(), before.end(), '\n');
+  return message(Message::incorrectSyntax, {line, long(place - (before.rfind('\n') + 1) + 1)});
+}
+
+const VnColumnObject* currentColumn(VnInstance& vantile) {
+  const auto columns = vantile.columnObjects();
+  const int place = currentCell(vantile).column;
+  return place >= 0 && place < int(columns.size()) ? columns[std::size_t(place)] : nullptr;
+}
+
+void goBackTo(VnInstance& vantile, const VnColumnObject* column) {
+  const auto columns = vantile.columnObjects();
+  const auto end = columns.begin() + tabStops(vantile), place = std::find(columns.begin(), end, column);
+  currentCell(vantile).column = place == end ? -1 : int(place - columns.begin());
+}
+
+struct Clock {  // what decides when the window looks at it
+  bool isShown;
+  int interval;
+  explicit Clock(VnInstance& vantile) : isShown(!dependentsOf(vantile).ofClock().empty()), interval(vantile.timerInterval) {}
+  bool operator==(const Clock&) const = default;
+};
+
+void follow(const Changes& changes, const Clock& before) {
+  VnInstance& vantile = changes.vantile;
+  touch(vantile);
+  goBackTo(vantile, changes.currentColumn);
+  if (Clock(vantile) != before) startClock(vantile);
+  refresh(vantile, changes.touched);
+  if (changes.firstRow >= 0L) scrollDown(vantile, toPosition, int(screenLayout(vantile)->blockTop(*changes.firstRow)));
+}
+
+}  // namespace
+
+Modified modify(VnInstance& vantile, std::string_view statements) {
+  Changes changes{.vantile = vantile, .currentColumn = currentColumn(vantile)};
+  const Clock clock(vantile);
+  Tokenizer in(statements);
+  std::optional<std::size_t> failure;
+  while (!failure && in.peek().kind != Tok::end) failure = failureOf(changes, in);
+  if (changes.any) follow(changes, clock);
+  if (!failure) return {};
+  return {false, *failure, complaint(statements, *failure)};
+}
+
+std::string quote(std::string_view text) {
+  std::string quoted = "\"";
+  for (const char c : escape(text, "\"~")) {
+    const char* const name = c == '\n' ? "~n" : c == '\r' ? "~r" : c == '\t' ? "~t" : nullptr;
+    if (name)
+      quoted += name;
+    else
+      quoted += c;
+  }
+  return quoted + '"';
+}
+
+}  // namespace vn

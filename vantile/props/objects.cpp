@@ -1,0 +1,65 @@
+// What every object and column has besides the keywords of its statement.
+#include "vantile/syntax/objects.h"
+
+#include "hostapi/text.h"
+#include "mbcs/mbcs.h"
+#include "vantile/props/named.h"
+#include "vantile/props/running.h"
+
+namespace vn {
+
+namespace {
+
+constexpr std::string_view styles[] = {"edit", "ddlb", "checkbox", "radiobuttons", "ddvn", "editmask"};  // as they stand in VnEditStyle
+
+std::optional<std::string> type(const Subject& of) {
+  if (const auto* ole = cast<VnOle>(of.object)) return std::to_string(ole->oleType);
+  return std::string(of.object ? wordOf(of.object->type) : "column");
+}
+
+std::optional<std::string> name(const Subject& of) {
+  const std::string& name = of.object ? of.object->name : of.column->name;
+  return name.empty() ? std::nullopt : std::optional(name);
+}
+bool setName(const Subject& of, const std::string& value) {
+  Tokenizer in(value);
+  const auto word = in.take(Tok::word);
+  const bool isName = word && in.take(Tok::end) && value.find('.') == value.npos && !sameWord(value, "vantile");
+  if (!isName) return false;
+  if (of.object) return of.vantile.rename(*of.object, value);
+  if (of.vantile.find(value) || columnNamed(of.vantile, value)) return false;
+  of.column->name = mbcs::lower(value);
+  return true;
+}
+
+std::optional<std::string> editStyle(const Subject& of) {
+  const auto* column = cast<VnColumnObject>(of.object);
+  return column ? std::optional(std::string(styles[column->style.index()])) : std::nullopt;
+}
+template <std::size_t... Index>
+VnEditStyle freshStyle(std::size_t wanted, std::index_sequence<Index...>) {
+  VnEditStyle style;
+  ((wanted == Index ? void(style.emplace<Index>()) : void()), ...);
+  return style;
+}
+bool setEditStyle(const Subject& of, const std::string& value) {
+  auto* const column = cast<VnColumnObject>(of.object);
+  const auto style = std::ranges::find_if(styles, [&](std::string_view word) { return sameWord(word, value); });
+  if (!column || style == std::end(styles)) return false;
+  const auto index = std::size_t(style - styles);
+  if (column->style.index() != index) column->style = freshStyle(index, std::make_index_sequence<std::size(styles)>());
+  return true;
+}
+
+constexpr RunningProperty properties[] = {
+    {"type", type},
+    {"attributes", [](const Subject& of) -> std::optional<std::string> { return joined(keywordsOf(of.object)); }},
+    {"name", name, setName, options::names},
+    {"edit.style", editStyle, setEditStyle, options::editWindows},
+};
+
+}  // namespace
+
+RunningProperties objectProperties() { return properties; }
+
+}  // namespace vn

@@ -1,0 +1,32 @@
+#include "vantile/props/running.h"
+
+#include "hostapi/text.h"
+#include "hostapi/tokenizer.h"
+
+namespace vn {
+
+const RunningProperty* find(RunningProperties properties, std::string_view keyword) {
+  const auto found = std::ranges::find_if(properties, [&](const RunningProperty& property) { return sameWord(property.name, keyword); });
+  return found == properties.end() ? nullptr : &*found;
+}
+
+std::optional<bool> boolOf(std::string_view value) {
+  for (const auto& [word, meaning] : {std::pair("yes", true), {"true", true}, {"no", false}, {"false", false}})
+    if (sameWord(value, word)) return meaning;
+  return {};
+}
+
+std::optional<int> numberOf(std::string_view value) {
+  Tokenizer in(value);
+  const auto number = in.takeSigned(true);
+  if (!number || !in.take(Tok::end) || std::abs(*number) > INT_MAX) return {};
+  return int(*number);
+}
+
+std::string joined(const std::vector<std::string>& names) {
+  std::string text;
+  for (const std::string& name : names) text += (&name == &names.front() ? "" : "\t") + name;
+  return text;
+}
+
+}  // namespace vn
