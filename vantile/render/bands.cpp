@@ -2,6 +2,7 @@
 
 #include "vantile/expr/attributes.h"
 #include "vantile/render/border.h"
+#include "vantile/render/gridlines.h"
 #include "vantile/render/painters/ink.h"
 #include "vantile/render/places.h"
 #include "vantile/render/repeats.h"
@@ -37,26 +38,17 @@ std::shared_ptr<Arranged> arrange(const VnInstance& vantile, VnBand& band, const
 class Bands {
  public:
   Bands(Painting& painting, const Layout& layout, const Sight& sight)
-      : painting_(painting), layout_(layout), sight_(sight), repeats_(painting.vantile) {
-    const VnInstance& vantile = painting.vantile;
-    rows_ = sight.window;
-    rows_.top += headersHeight(vantile, scale());
-    footerTop_ = std::max(sight.window.bottom - scale().pixelsDown(vantile.footer.height), rows_.top);
-    rows_.bottom = layout.pageHeight() ? std::min(rows_.top + onDevice(layout.pageHeight()), sight.window.bottom) : footerTop_;
-    findVisibleRows();
-  }
+      : painting_(painting),
+        layout_(layout),
+        sight_(sight),
+        scene_(painting.vantile, painting.target, layout, sight),
+        gridLines_(painting, scene_),
+        repeats_(painting.vantile) {}
   void paint();
 
  private:
   const Scale& scale() const { return painting_.target.scale; }
-  int onDevice(long y) const {  // a preview shows the layout of the paper
-    if (painting_.target.mode != Target::preview) return int(y);
-    const long onScreen = y * scale().screenY / scale().deviceY;
-    return int(scale().previewZoom ? onScreen * scale().previewZoom / 100 : onScreen);
-  }
-  int yOf(long y) const { return rows_.top + onDevice(y) - onDevice(sight_.top); }
   bool showsBackgrounds() const { return painting_.target.mode == Target::screen || painting_.target.mode == Target::picture; }
-  void findVisibleRows();
   void paintFixed(VnBand* band, int top, int bottom, long row);
   void paintRows();
   void paintHeaders(long row);
@@ -73,37 +65,31 @@ class Bands {
   bool startsAnew(long row) const;
   void paintObjects(const Strip& strip);
   void paintObject(const Strip& strip, const VnObject& object, Arranged& arranged);
-  int heightFrom(std::size_t level, VnBand VnGroup::*band) const;  // of a level and all inner ones
 
   Painting& painting_;
   const Layout& layout_;
   const Sight& sight_;
-  Rect rows_;  // where they appear
-  int footerTop_;
-  long first_ = -1, end_ = 0;  // those that appear
+  const Scene scene_;
+  GridLines gridLines_;
   Repeats repeats_;
 };
-
-void Bands::findVisibleRows() {
-  first_ = layout_.rowAt(sight_.top);
-  if (first_ < 0) return;
-  for (end_ = first_; end_ < layout_.rowCount() && yOf(layout_.blockTop(end_)) < rows_.bottom;) end_ = layout_.nextLine(end_);
-  painting_.view.showPage(first_, end_);
-}
 
 void Bands::paint() {
   VnInstance& vantile = painting_.vantile;
   const Rect& window = sight_.window;
-  const long last = end_ - 1;
+  const long first = scene_.first(), last = std::max(scene_.end() - 1, -1L);
+  painting_.view.showPage(std::max(first, 0L), last + 1);
+
   paintFixed(vantile.background.get(), window.top, window.bottom, last);
   int top = window.top;
   for (const auto& header : vantile.headers) {
     const int bottom = top + scale().pixelsDown(header->height);
-    paintFixed(header.get(), top, bottom, first_);
+    paintFixed(header.get(), top, bottom, first);
     top = bottom + 1;
   }
   paintRows();
-  paintFixed(&vantile.footer, footerTop_, footerTop_ + scale().pixelsDown(vantile.footer.height), last);
+  paintFixed(&vantile.footer, scene_.footerTop(), scene_.footerTop() + scale().pixelsDown(vantile.footer.height), last);
+  gridLines_.draw();
   paintFixed(vantile.foreground.get(), window.top, window.bottom, last);
 }
 
@@ -111,20 +97,12 @@ void Bands::paintFixed(VnBand* band, int top, int bottom, long row) {
   if (band) paintBand({*band, {sight_.window.left, top, sight_.window.right, bottom}, row, row + 1}, sight_.window);
 }
 
-int Bands::heightFrom(std::size_t level, VnBand VnGroup::*band) const {
-  const auto& groups = painting_.vantile.groups;
-  int units = 0;
-  for (; level < groups.size(); level++) units += ((*groups[level]).*band).height;
-  return scale().pixelsDown(units);
-}
-
 void Bands::paintRows() {
   VnInstance& vantile = painting_.vantile;
-  for (long row = first_, next; row >= 0 && row < end_; row = next) {
+  for (long row = scene_.first(), next; row >= 0 && row < scene_.end(); row = next) {
     next = layout_.nextLine(row);
     paintHeaders(row);
-    const int top = yOf(layout_.top(row)), bottom = yOf(layout_.top(row) + layout_.rowHeight(row));
-    paintStrip(vantile.detail, top, bottom, row, next);
+    paintStrip(vantile.detail, scene_.top(row), scene_.bottom(row), row, next);
     paintTrailers(row, next);
   }
 }
@@ -133,23 +111,23 @@ void Bands::paintHeaders(long row) {
   auto& groups = painting_.vantile.groups;
   const std::size_t outermost = std::size_t(layout_.headersAbove(row));
   if (outermost >= groups.size()) return;
-  const int bottom = yOf(layout_.top(row));
-  if (outermost == 0 && row != first_ && painting_.target.mode == Target::screen && layout_.pageOf(row).first == row)
-    paintSeparator(bottom - heightFrom(0, &VnGroup::header));
+  const int bottom = scene_.top(row);
+  if (outermost == 0 && row != scene_.first() && painting_.target.mode == Target::screen && layout_.pageOf(row).first == row)
+    paintSeparator(bottom - scene_.heightFrom(0, &VnGroup::header));
   for (std::size_t level = outermost; level < groups.size(); level++)
-    paintStrip(groups[level]->header, bottom - heightFrom(level, &VnGroup::header), bottom - heightFrom(level + 1, &VnGroup::header), row,
-               row + 1);
+    paintStrip(groups[level]->header, bottom - scene_.heightFrom(level, &VnGroup::header),
+               bottom - scene_.heightFrom(level + 1, &VnGroup::header), row, row + 1);
 }
 
 void Bands::paintTrailers(long row, long end) {
   VnInstance& vantile = painting_.vantile;
-  const int top = yOf(layout_.top(row) + layout_.rowHeight(row));
+  const int top = scene_.bottom(row);
   int bottom = top;
   if (!vantile.groups.empty() && !painting_.view.criteria) {
     const std::size_t outermost = std::size_t(painting_.view.groups().endsAt(end - 1));
     for (std::size_t level = vantile.groups.size(); level-- > outermost;) {
       const int above = bottom;
-      bottom = top + heightFrom(level, &VnGroup::trailer);
+      bottom = top + scene_.heightFrom(level, &VnGroup::trailer);
       paintStrip(vantile.groups[level]->trailer, above, bottom, end - 1, end);
     }
   }
@@ -158,7 +136,9 @@ void Bands::paintTrailers(long row, long end) {
 }
 
 void Bands::paintStrip(VnBand& band, int top, int bottom, long row, long end) {
-  paintBand({band, {rows_.left, top, rows_.right, bottom}, row, end}, rows_);
+  const Rect rows = scene_.rows();
+  gridLines_.add(band, top, bottom, row);
+  paintBand({band, {rows.left, top, rows.right, bottom}, row, end}, rows);
 }
 
 void Bands::paintBand(const Strip& strip, const Rect& bounds) {
@@ -174,9 +154,10 @@ void Bands::paintBand(const Strip& strip, const Rect& bounds) {
 
 // Between the rows of two pages, which the screen shows without a gap.
 void Bands::paintSeparator(int top) {
+  const Rect rows = scene_.rows();
   const Color face = resolveColor(painting_.vantile.color);
   const auto drawLine = [&](int y, int color, int otherwise) {
-    const Rect line = Rect{rows_.left, y, rows_.right, y + 1}.intersectRect(rows_);
+    const Rect line = Rect{rows.left, y, rows.right, y + 1}.intersectRect(rows);
     painting_.dc.fillRect(line, getSysColor(getSysColor(color) == face ? otherwise : color));
   };
   painting_.dc.selectClipRgn(painting_.due);
@@ -195,7 +176,7 @@ void Bands::fillBackground(const Strip& strip) {
 bool Bands::startsAnew(long row) const {  // no value is taken as known from the page or the group before
   const std::size_t levels = painting_.vantile.groups.size();
   const bool startsGroup = levels > 0 && std::size_t(layout_.headersAbove(row)) < levels;
-  return row == first_ || startsGroup;
+  return row == scene_.first() || startsGroup;
 }
 
 void Bands::paintObjects(const Strip& strip) {
@@ -211,7 +192,8 @@ void Bands::paintObject(const Strip& strip, const VnObject& object, Arranged& ar
   if (!paint || (object.hideSnaked && sight_.column > 0)) return;
   const auto* column = cast<VnColumnObject>(&object);
   const long row = strip.row + (column ? column->rowInDetail - 1 : 0);
-  if ((row != strip.row && row >= strip.end) || repeats_.has(object)) return;
+  const bool isRow = strip.band.kind == VnBand::detail;
+  if ((row != strip.row && row >= strip.end) || (isRow && repeats_.has(object))) return;
   Evaluation& at = painting_.at;
   if (row != at.row()) at.moveTo(row);
 
@@ -220,6 +202,7 @@ void Bands::paintObject(const Strip& strip, const VnObject& object, Arranged& ar
   };
   const Look& frame = arranged.looks.frameOf(object, at);
   const bool isTurned = frame.font.logFont().escapement != 0;
+  if (frame.isHidden) return;
   if (!isTurned && !painting_.due.rectInRegion(withBorder(placeOf(frame), frame.border, scale()))) return;
   if (evalInt(object.visible, at, 1) == 0) return;
   const Look& look = arranged.looks.of(object, at);

@@ -18,6 +18,13 @@ Factors factorsOf(const Scale& scale) {
 }
 int scaled(int length, double factor) { return std::max(int(length * factor), 1); }
 
+// How many pixels of a device have one shade.
+int bevelStep(const Scale& scale) {
+  if (!scale.printing) return 1;
+  const int factor = std::min(scale.deviceX / scale.screenX, scale.deviceY / scale.screenY);
+  return factor >= 3 ? (factor + 1) / 2 : 1;
+}
+
 Rect allSides(int width) { return {width, width, width, width}; }
 
 void fill(Dc& dc, const Rect& rect, const Rect& spared, Color color) {
@@ -113,12 +120,6 @@ Rect borderWidths(int border, const Scale& scale) {
 Rect withBorder(Rect place, int border, const Scale& scale) {
   const Rect widths = borderWidths(border, scale);
   return {place.left - widths.left, place.top - widths.top, place.right + widths.right, place.bottom + widths.bottom};
-}
-
-int bevelStep(const Scale& scale) {
-  if (!scale.printing) return 1;
-  const int factor = std::min(scale.deviceX / scale.screenX, scale.deviceY / scale.screenY);
-  return factor >= 3 ? (factor + 1) / 2 : 1;
 }
 
 void drawBevel(Dc& dc, const Rect& outside, int width, int step, const Edge& edge, const Rect& spared) {

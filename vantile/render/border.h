@@ -19,6 +19,5 @@ struct Edge {  // shades from outside to inside
   Color leftTop, leftTopInside, rightBottom, rightBottomInside;
 };
 void drawBevel(Dc& dc, const Rect& outside, int width, int step, const Edge& edge, const Rect& spared = {});
-int bevelStep(const Scale& scale);  // how many pixels of a device have one shade
 
 }  // namespace vn

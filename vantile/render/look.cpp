@@ -2,6 +2,7 @@
 
 #include "vantile/expr/attributes.h"
 #include "vantile/render/border.h"
+#include "vantile/render/gridcolumns.h"
 
 namespace vn {
 
@@ -160,6 +161,24 @@ Looks::Looks(const VnInstance& vantile, const VnBand& band, const Target& target
     for (const Part part : {readPlace, readBorder}) read(part, entry.varyingFrame);
     for (const Part part : {readFont, readColors, readAlignment}) read(part, entry.varyingRest);
   }
+  placeInGrid(band);
+}
+
+void Looks::placeInGrid(const VnBand& band) {
+  for (const GridColumn& column : gridColumnsOf(vantile_, target_)) {
+    for (const VnObject* member : column.members) {
+      const bool isTextual = member->type == VnObjectType::column || member->type == VnObjectType::compute ||
+                             member->type == VnObjectType::text || member->type == VnObjectType::tableBlob;
+      if (member->band != &band) continue;
+      Entry& entry = entries_[member];
+      entry.look.isHidden = column.isHidden;
+      if (!isTextual || column.isHidden) continue;
+      const bool spansColumns = band.kind == VnBand::header && &band != vantile_.headers.back().get();
+      const int width = spansColumns ? entry.look.place.width() : column.width;
+      entry.inGrid = {column.left, column.left + width};
+      std::tie(entry.look.place.left, entry.look.place.right) = *entry.inGrid;
+    }
+  }
 }
 
 const Look& Looks::update(Entry& entry, const std::vector<Part>& parts, const VnObject& object, Evaluation& at) const {
@@ -167,6 +186,7 @@ const Look& Looks::update(Entry& entry, const std::vector<Part>& parts, const Vn
     Reader row{vantile_, target_, &at};
     part(row, object, entry.look);
   }
+  if (entry.inGrid) std::tie(entry.look.place.left, entry.look.place.right) = *entry.inGrid;
   return entry.look;
 }
 

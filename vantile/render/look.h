@@ -26,14 +26,14 @@ struct Look {
   int alignment = 0, border = 0;
   Pen pen;
   Brush brush = Brush::null();
+  bool isHidden = false;                       // with its column of a grid
   Size corner{};                               // the ellipse that rounds those of a rectangle
   bool fromRight = false, fromBottom = false;  // where a line starts
 };
 class Looks {  // of the objects of a band: made once a target, and for every row only where an expression says so
  public:
   Looks(const VnInstance& vantile, const VnBand& band, const Target& target);
-  const Look& of(const VnObject& object, Evaluation& at);  // place: in its band, before anything slides or grows
-
+  const Look& of(const VnObject& object, Evaluation& at);       // place: in its band, before anything slides or grows
   const Look& frameOf(const VnObject& object, Evaluation& at);  // only place and border are those of the row
 
   class Reader;
@@ -43,7 +43,9 @@ class Looks {  // of the objects of a band: made once a target, and for every ro
   struct Entry {
     Look look;
     std::vector<Part> varyingFrame, varyingRest;
+    std::optional<std::pair<int, int>> inGrid{};  // from where to where it reaches there
   };
+  void placeInGrid(const VnBand& band);
   const Look& update(Entry& entry, const std::vector<Part>& parts, const VnObject& object, Evaluation& at) const;
   const VnInstance& vantile_;
   Target target_;

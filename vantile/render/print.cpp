@@ -8,6 +8,7 @@
 #include "platform/window/queue.h"
 #include "vantile/record/messages.h"
 #include "vantile/render/bands.h"
+#include "vantile/render/gridcolumns.h"
 #include "vantile/render/pageinfo.h"
 #include "vantile/render/paper.h"
 #include "vantile/rows/notices.h"
@@ -38,9 +39,7 @@ namespace {
 
 class PaperInfo : public PageInfo {  // what expressions learn on paper
  public:
-  PaperInfo(VnInstance& vantile, const Target& paper) : PageInfo(vantile), paper_(paper) {
-    if (const auto* window = vantile.state.find<LayoutInfo>()) window_ = window;
-  }
+  PaperInfo(VnInstance& vantile, const Target& paper) : PageInfo(vantile), paper_(paper) {}
   int number = 1, count = 1, across = 1, countAcross = 1;  // of the page being printed
 
   double page(long) const override { return number; }
@@ -48,15 +47,19 @@ class PaperInfo : public PageInfo {  // what expressions learn on paper
   double pageAcross() const override { return across; }
   double pageCountAcross() const override { return countAcross; }
   VnDateTime now() const override { return started_; }
-  double currentRow() const override { return window_->currentRow(); }
-  std::optional<std::string> editText() const override { return window_->editText(); }
-  std::optional<std::string> lookupDisplay(long row, int column) const override { return window_->lookupDisplay(row, column); }
-  std::optional<std::string> describe(std::string_view request) const override { return window_->describe(request); }
+  double currentRow() const override { return window().currentRow(); }
+  std::optional<std::string> editText() const override { return window().editText(); }
+  std::optional<std::string> lookupDisplay(long row, int column) const override { return window().lookupDisplay(row, column); }
+  std::optional<std::string> describe(std::string_view request) const override { return window().describe(request); }
 
  private:
   Target target() const override { return paper_; }
+  const LayoutInfo& window() const {
+    const auto* info = vantile_.state.find<LayoutInfo>();
+    return info ? *info : none_;
+  }
   const Target& paper_;
-  const LayoutInfo none_, *window_ = &none_;
+  const LayoutInfo none_;
   const VnDateTime started_ = dateTimeNow();
 };
 
@@ -107,7 +110,7 @@ void Job::arrangeSheet() {
     columns_ = std::min(wanted, (across + width_ - 1) / width_);  // one that lies beside the paper would take its rows with it
   } else {
     width_ = across;
-    strips_ = std::max((paper_.scale.pixelsAcross(vantile_.widestRight) + across - 1) / across, 1);
+    strips_ = std::max((widthOf(vantile_, paper_) + across - 1) / across, 1);
   }
 }
 

@@ -45,6 +45,11 @@ class PrintJob : public testing::Test {
     setOwner(*vantile, owner);
     return vantile;
   }
+  static Window cancelButton() {  // of the dialog that stands beside a job
+    for (const Window box : Window().children())
+      if (const Window button = box.getDlgItem(IDCANCEL)) return button;
+    return {};
+  }
   std::string printed() const {  // "1 2 | 3": what is written on each sheet
     std::FILE* const pipe = popen(("pdftotext " + file + " - 2>&1").c_str(), "r");
     std::string text;
@@ -59,6 +64,24 @@ class PrintJob : public testing::Test {
 };
 
 }  // namespace
+
+TEST(PageRange, IsReadUpToItsFirstMistake) {
+  const struct {
+    const char* text;
+    int include;
+    const char* pages;
+  } cases[] = {
+      {"", 0, "123456789"}, {"2,5-7", 0, "2567"}, {"2,3-", 0, "2"},      {"3-", 0, "123456789"},
+      {"2 4", 0, "24"},     {"1-5", 1, "24"},     {"1-5 8,9", 2, "135"}, {"8-99999999999", 0, "89"},
+  };
+  for (const auto& [text, include, pages] : cases) {
+    const PageRange range(text, include);
+    std::string wanted;
+    for (int page = 1; page <= 9; page++)
+      if (range.has(page)) wanted += std::to_string(page);
+    EXPECT_EQ(wanted, pages) << text;
+  }
+}
 
 TEST_F(PrintJob, PutsTheWantedPagesOnPaper) {
   const auto vantile = reportOf(103, "print.page.range=\"2,5-7\" print.page.rangeinclude=1 print.copies=2", "detail(height=800)");
@@ -111,11 +134,6 @@ TEST_F(PrintJob, EndsAsAPersonExpects) {
   Heard heard;
   Person person;
   const Window window = heard.make("report", WS_VISIBLE, {0, 0, 400, 300});
-  const auto cancelButton = [] {
-    for (const Window box : Window().children())
-      if (const Window button = box.getDlgItem(IDCANCEL)) return button;
-    return Window();
-  };
   std::unique_ptr<VnInstance> vantile;
   const struct {
     const char *name, *bands;
@@ -160,18 +178,29 @@ TEST_F(PrintJob, EndsAsAPersonExpects) {
   }
 }
 
-TEST_F(PrintJob, NeedsAPrinterAndAVantile) {
-  auto vantile = reportOf(8, "", "detail(height=4000)");
+TEST_F(PrintJob, NeedsAPrinter) {
+  const auto vantile = reportOf(8, "", "detail(height=4000)");
   std::ofstream(std::string(std::getenv("VANTILE_SETTINGS")) + "/win.ini") << "[devices]\nPDF=\n";
   EXPECT_EQ(printJob(*vantile, true), -1);
   EXPECT_EQ(owner->heard, "");
-  std::ofstream(std::string(std::getenv("VANTILE_SETTINGS")) + "/win.ini") << "";
+}
 
+TEST_F(PrintJob, GoesWithItsVantile) {
+  registerControls();
+  Heard heard;
+  Person person;
+  const Window window = heard.make("report", WS_VISIBLE, {0, 0, 400, 300});
+  auto vantile = reportOf(8, "", "detail(height=4000)");
+  setWindow(*vantile, window);
   owner->answer = [&](int code) {
-    if (code == printPage.code) vantile.reset();
+    if (code != printPage.code) return 0;
+    EXPECT_TRUE(cancelButton());
+    window.destroyWindow();
+    vantile.reset();
     return 0;
   };
-  EXPECT_THROW(printJob(*vantile, true), VantileGone);
+  EXPECT_THROW(printJob(*vantile, false), VantileGone);
+  EXPECT_FALSE(cancelButton());
   EXPECT_FALSE(std::filesystem::exists(file));
 }
 

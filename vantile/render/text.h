@@ -12,13 +12,13 @@
 
 namespace vn {
 
+// A null value has no text, unless its format or code table gives one to what is painted.
 struct Shown {
   std::string_view text;  // good until the evaluation moves on
   Color color = 0;        // of the format's section; 0: none
 };
 Shown displayText(const VnObject& object, Evaluation& at);  // painted and measured; "*" for each character of a password
-Shown itemText(const VnObject& object,
-               Evaluation& at);  // edited and handed out: the value in its format, before a code table; of a null value empty
-std::string rawText(const Cell& value, VnValueType type);  // without a format; of a null value empty
+Shown itemText(const VnObject& object, Evaluation& at);     // edited and handed out: in its format, but no text of a code table
+std::string rawText(const Cell& value, VnValueType type);   // without a format
 
 }  // namespace vn

@@ -16,9 +16,8 @@ class Groups {  // breaks and sums of all levels, made of the rows as they are n
  public:
   explicit Groups(const View& view);
   int levels() const { return int(starts_.size()); }
-  int startsAt(long row) const {
-    return breaks_.empty() ? 0 : breaks_[std::size_t(row)];
-  }  // the outermost level that starts there; levels(): none
+  // The outermost level that starts, ends there; levels(): none.
+  int startsAt(long row) const { return breaks_.empty() ? 0 : breaks_[std::size_t(row)]; }
   int endsAt(long row) const { return row + 1 < long(breaks_.size()) ? startsAt(row + 1) : 0; }
   std::span<const long> starts(int level) const { return starts_[std::size_t(level)]; }  // the first row of each group
   Cell value(const Aggregate& aggregate, long row) const;
@@ -27,7 +26,6 @@ class Groups {  // breaks and sums of all levels, made of the rows as they are n
  private:
   struct Sum {
     std::shared_ptr<const Aggregate> aggregate{};
-    int pass = 0;                // after those that its expressions read
     std::vector<Cell> values{};  // one a group; of a cumulative sum one a row
   };
   using Range = std::pair<long, long>;

@@ -16,7 +16,7 @@ class KeyList {  // keys in one text; none is the beginning of another one
   void add(std::string_view key) {
     bytes_ += key;
     ends_.push_back(bytes_.size());
-    if (ends_.size() == 1000) bytes_.reserve(bytes_.size() * expected_ / 900);
+    if (ends_.size() == 1000) expectLike(bytes_.size() / 1000 + 1);
   }
   void clear() {
     bytes_.clear();
@@ -29,6 +29,7 @@ class KeyList {  // keys in one text; none is the beginning of another one
   }
 
  private:
+  void expectLike(std::size_t size) { bytes_.reserve(std::min(size * expected_, std::size_t(1) << 28)); }  // so that few copies are made
   std::size_t expected_;
   std::pmr::string bytes_;
   std::pmr::vector<std::size_t> ends_;

@@ -16,15 +16,23 @@ struct KeyColumn {
   const char* type;
   VnValueType code;
 };
-constexpr KeyColumn columns[] = {{"char(30)", character}, {"number", number}, {"decimal(2)", decimal}, {"long", long_},
+constexpr KeyColumn columns[] = {{"char(60)", character}, {"number", number}, {"decimal(2)", decimal}, {"long", long_},
                                  {"ulong", ulong},        {"real", real},     {"datetime", dateTime}};
 
 struct Any {  // small ranges, so that many are equal
   std::mt19937 random;
   int below(int end) { return int(random() % unsigned(end)); }
   DbValue value(VnValueType type) {
-    static const char* const texts[] = {
-        "", "a", "A", "ab", "\xE4", "co-op", "coop", "Coop", "the longest of them", "the longest of them all"};
+    static const char* const texts[] = {"",
+                                        "a",
+                                        "A",
+                                        "ab",
+                                        "\xE4",
+                                        "co-op",
+                                        "coop",
+                                        "Coop",
+                                        "a text that goes on for much longer than a head",
+                                        "a text that goes on for much longer than a hand"};
     if (below(5) == 0) return {};
     switch (type) {
       case character:
@@ -74,7 +82,7 @@ TEST(Order, OfKeysIsThatOfAStableSortWithAComparator) {
     const auto vantile = vantileOf(definition + "sort=\"" + sort + "\")");
     View& view = viewOf(*vantile);
     std::vector<unsigned> expected;
-    for (int row = any.below(200); row-- > 0;) {
+    for (int row = any.below(table % 10 ? 200 : 2000); row-- > 0;) {
       const DbValue values[] = {any.value(keys[0].code), any.value(keys[1].code), any.value(keys[2].code)};
       const Cell cells[] = {cellOf(values[0]), cellOf(values[1]), cellOf(values[2])};
       view.rows->append(cells);

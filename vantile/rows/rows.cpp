@@ -31,7 +31,9 @@ void Rows::follow(const VnTable& table) {
   for (const VnColumn& column : table.columns) keys.push_back(column.key);
   if (keys.size() != keys_.size()) clear();
   keys_ = std::move(keys);
-  deletesInDatabase_ = !table.updateTable.empty() || !table.deleteMethod.name.empty();
+  deletesInDatabase_ = !table.updateTable.empty();
+  for (const VnUpdateMethod* method : {&table.insertMethod, &table.updateMethod, &table.deleteMethod})
+    deletesInDatabase_ = deletesInDatabase_ || !method->name.empty();
   storeOn(table.dataStorage == DataStorage::disk);
 }
 

@@ -73,6 +73,9 @@ long residentBytes() {
 }
 
 TEST(Rows, OfTenColumnsTakeAtMost300Bytes) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP() << "the sanitizer keeps what has been freed, and that would count too";
+#endif
   std::string definition = "release 8; table(";
   for (int column = 1; column <= 10; column++) {
     const std::string name = "c" + std::to_string(column);
@@ -87,7 +90,9 @@ TEST(Rows, OfTenColumnsTakeAtMost300Bytes) {
     cells[2] = double(row);
     rows.append(cells);
   }
-  EXPECT_LE((residentBytes() - before) / count, 300);
+  const long bytes = (residentBytes() - before) / count;
+  RecordProperty("bytes", int(bytes));
+  EXPECT_LE(bytes, 300);
 }
 
 }  // namespace

@@ -7,23 +7,22 @@ namespace {
 // In the state of every Vantile that shares rows. Whoever goes first takes leave of the others.
 struct Sharing {
   VnInstance* self = nullptr;
-  VnInstance* owner = nullptr;  // null: the rows are its own
-  std::vector<VnInstance*> others{};
+  Sharing* owner = nullptr;  // null: the rows are its own
+  std::vector<Sharing*> others{};
   ~Sharing() { end(); }
   void end();
 };
 
-void showOwnRows(VnInstance& vantile) {
-  View& view = viewOf(vantile);
-  view.showRows(std::make_shared<Rows>(*vantile.table));
-}
+void showOwnRows(VnInstance& vantile) { viewOf(vantile).showRows(std::make_shared<Rows>(*vantile.table)); }
 
 void Sharing::end() {
-  for (VnInstance* other : std::exchange(others, {})) {
-    other->state.get<Sharing>().owner = nullptr;
-    showOwnRows(*other);
+  if (Sharing* from = std::exchange(owner, nullptr)) std::erase(from->others, this);
+  while (!others.empty()) {  // one that hears of it may end others, which then leave the list
+    Sharing* other = others.front();
+    others.erase(others.begin());
+    other->owner = nullptr;
+    showOwnRows(*other->self);
   }
-  if (VnInstance* from = std::exchange(owner, nullptr)) std::erase(from->state.get<Sharing>().others, self);
 }
 
 Sharing& sharingOf(VnInstance& vantile) {
@@ -41,7 +40,7 @@ bool fits(VnValueType a, VnValueType b) {
 
 VnInstance& ownerOfRows(VnInstance& vantile) {
   const Sharing* sharing = vantile.state.find<Sharing>();
-  return sharing && sharing->owner ? *sharing->owner : vantile;
+  return sharing && sharing->owner ? *sharing->owner->self : vantile;
 }
 
 int shareRows(VnInstance& given, VnInstance& other) {
@@ -55,8 +54,8 @@ int shareRows(VnInstance& given, VnInstance& other) {
   if (&ownerOfRows(other) == &owner) return shared;
 
   shareRowsOff(other);
-  sharingOf(other).owner = &owner;
-  sharingOf(owner).others.push_back(&other);
+  sharingOf(other).owner = &sharingOf(owner);
+  sharingOf(owner).others.push_back(&sharingOf(other));
   View& view = viewOf(other);
   view.showRows(viewOf(owner).rows);
   return shared;

@@ -29,5 +29,30 @@ TEST(Sharing, EverybodyShowsTheRowsOfTheOwner) {
   EXPECT_EQ(&ownerOfRows(*third), third.get());
 }
 
+struct Listener : RowsWatcher {
+  std::string heard;
+  void rowsReplaced() override { heard += "replaced "; }
+  void rowsArrived() override { heard += "arrived "; }
+  void rowInserted(long row) override { heard += "inserted " + std::to_string(row) + " "; }
+  void rowRemoved(long row) override { heard += "removed " + std::to_string(row) + " "; }
+  void cellChanged(long row, int column) override { heard += "changed " + std::to_string(row) + "," + std::to_string(column) + " "; }
+  bool acceptText() override { return true; }
+  long rowsThatFit() const override { return 0; }
+};
+
+TEST(Sharing, WhoShowsRowsHearsOfThemAsLongAsItDoes) {
+  auto owner = tableOf("long", "data(1, 2)");
+  const auto other = tableOf("long");
+  const auto listener = std::make_shared<Listener>();
+  viewOf(*other).watch(listener);
+  shareRows(*owner, *other);
+  store(*owner, 1, 1, 3.0);
+  removeRow(*owner, 0);
+  EXPECT_EQ(std::exchange(listener->heard, {}), "replaced changed 1,1 removed 0 ");
+  owner = nullptr;
+  insertRow(*other, -1);
+  EXPECT_EQ(listener->heard, "replaced inserted 0 ");
+}
+
 }  // namespace
 }  // namespace vn

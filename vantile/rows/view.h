@@ -19,6 +19,7 @@ class View : public CellReader {  // the rows as one Vantile sees them
  public:
   View(const VnInstance& vantile, std::shared_ptr<Rows> rows);
   ~View() override;
+  View(const View&) = delete;
   std::shared_ptr<Rows> rows, criteria;  // criteria: the texts of query mode
   std::vector<DbValue> arguments;
   void showRows(std::shared_ptr<Rows> others);                   // from now on; who watches this view watches them

@@ -22,12 +22,19 @@ unsigned buttonFlags(const VnButton& button, Evaluation& at) {
   return (across == 1 ? DT_LEFT : across == 2 ? DT_RIGHT : DT_CENTER) | lines[down >= 0 && down < 4 ? down : 0];
 }
 
-void drawDefaultPicture(Painting& painting, int action, const Rect& place) {
-  if (action < 1 || action > 20) return;
+// The picture of an action, in the middle or beside a text; answers the room that it leaves.
+Rect drawDefaultPicture(Painting& painting, int action, const Rect& place, bool hasText) {
+  if (action < 1 || action > 20) return place;
   const int number = action < 3 ? 200 : 198 + action;
   const Library* library = Library::loadLibrary("kqvne80");
   const auto picture = library ? Bitmap::loadBitmap(*library, std::to_string(number)) : std::nullopt;
-  if (picture) painting.dc.bitBlt(place, *picture, {0, 0, picture->size().cx, picture->size().cy});
+  if (!picture) return place;
+  const Size own = picture->size();
+  const int size = std::min({scaledPixels(own.cx, painting.target.scale).cx, place.width(), place.height()});
+  const int top = place.top + (place.height() - size) / 2, space = (place.height() - size) / 2;
+  const int left = hasText ? place.left + std::min(space, size) : place.left + (place.width() - size) / 2;
+  painting.dc.bitBlt({left, top, left + size, top + size}, *picture, {0, 0, own.cx, own.cy});
+  return {left + size, place.top, place.right, place.bottom};
 }
 
 struct GroupBox {
@@ -66,16 +73,16 @@ void paintButton(Painting& painting, const VnObject& object, const Look& look, c
   const int across = isDown ? unit.cx : 0, down = isDown ? unit.cy : 0;
 
   if (look.opaque) painting.dc.fillRect(place, look.background);
-  const Rect picture = Rect{face.left - unit.cx, face.top - unit.cy, face.right, face.bottom}.offsetRect(across, down);
+  const std::string_view text = displayText(object, painting.at).text;
+  Rect room = face.inflateRect(-unit.cx, -unit.cy).offsetRect(across, down);
+  const Rect focus = room;
   if (button.defaultPicture)
-    drawDefaultPicture(painting, evalInt(button.action, painting.at), picture);
+    room = drawDefaultPicture(painting, evalInt(button.action, painting.at), room, !text.empty());
   else
-    drawPicture(painting, object, requestOf(button, painting.at), picture);
-
-  const Rect text = face.inflateRect(-unit.cx, -unit.cy).offsetRect(across, down);
-  const Color color = inkOf(painting, object, look).text;
-  drawLabel(painting, look, displayText(object, painting.at).text, text, color, buttonFlags(button, painting.at));
-  if (isArmed) painting.dc.drawFocusRect(text);
+    drawPicture(painting, object, requestOf(button, painting.at),
+                Rect{face.left - unit.cx, face.top - unit.cy, face.right, face.bottom}.offsetRect(across, down));
+  drawLabel(painting, look, text, room, inkOf(painting, object, look).text, buttonFlags(button, painting.at));
+  if (isArmed) painting.dc.drawFocusRect(focus);
   drawBorder(painting.dc, scale, face, isDown ? loweredFlat : raisedButton);
 }
 
