@@ -1,6 +1,7 @@
 #include "vantile/window/stage.h"
 
 #include "vantile/rows/view.h"
+#include "vantile/window/lifecycle.h"
 #include "vantile/window/refresh.h"
 #include "vantile/window/scroll.h"
 
@@ -8,7 +9,8 @@ namespace vn {
 namespace {
 
 constexpr const char* twoColumns =
-    "release 8; vantile(units=1) detail(height=20) table(column=(type=long name=a dbname=\"a\") column=(type=long name=b dbname=\"b\")) "
+    "release 8; vantile(units=1) detail(height=20) table(column=(type=long name=a dbname=\"a\") column=(type=long name=b dbname=\"b\" "
+    "update=yes) retrieve=\"select a, b from t\" update=\"t\" updatewhere=0) "
     "column(name=a band=detail id=1 x=\"0\" y=\"0\" height=\"18\" width=\"50\" tabsequence=10) "
     "column(name=b band=detail id=2 x=\"50\" y=\"0\" height=\"18\" width=\"50\" tabsequence=20) data(1,2,3,4,5,6)";
 
@@ -90,6 +92,48 @@ TEST(Window, RowsThatShowStayWhenOthersAboveThemGo) {
   EXPECT_EQ(vnSendMessage(stage.window.id(), 1313, 0, 0), 50);
   EXPECT_EQ(visibleRows(stage.vantile()).first, 49);
   EXPECT_EQ(vnSendMessage(stage.window.id(), 1307, 0, 100), -1);
+}
+
+// Everything that a person and a program do with a window.
+void doEverything(Stage& stage) {
+  const Window window = stage.window;
+  Person& person = stage.person;
+  for (const int key : {VK_RETURN, VK_TAB, VK_DOWN, VK_NEXT, VK_PRIOR}) person.press(key);
+  person.press(VK_HOME, MK_CONTROL);
+  person.press(VK_UP);
+  person.press(VK_TAB, MK_SHIFT);
+  person.press(VK_END, MK_CONTROL);
+  person.press(VK_DOWN);
+  person.press(VK_TAB);
+  person.wheel(window, {10, 10}, 1);
+  person.doubleClick(window, {10, 30});
+  person.drag(window, {10, 10}, {10, 50});
+  person.click(window, {10, 10}, VK_RBUTTON);
+  const unsigned messages[] = {WM_RBUTTONDBLCLK, WM_SYSCHAR, WM_NCHITTEST, WM_NCLBUTTONDOWN, WM_NCLBUTTONDBLCLK, WM_NCRBUTTONDOWN, 1306};
+  for (const unsigned message : messages) window.sendMessage(message);
+  window.sendMessage(WM_HSCROLL, SB_LINERIGHT);
+  window.sendMessage(1312);
+  window.sendMessage(1304);
+  window.moveWindow(20, 20, 300, 100);
+  window.showWindow(SW_HIDE);
+}
+
+TEST(Window, MayCloseInEveryNotification) {
+  const int codes[] = {0x300, 0x400, 0x500, 0x501, 0x502, 0x700, 0x800, 0x801, 0x802, 0x900, 0x901, 0x902, 0x903, 0x904, 0x905,
+                       0x907, 0x909, 0x90A, 0x90B, 0x90D, 0x90E, 0x910, 0x911, 0x912, 0x916, 0x920, 0x921, 0x923, 0x924};
+  for (const int code : codes) {
+    bool hasClosed = false;
+    for (const unsigned style : {0u, unsigned(selectionFollowsRow)}) {
+      Stage stage(twoColumns, {80, 50}, style | WS_VSCROLL | WS_HSCROLL);
+      stage.owner->on(code, [&] {
+        stage.window.destroyWindow();
+        return 0;
+      });
+      doEverything(stage);
+      hasClosed |= !stage.window.isWindow();
+    }
+    EXPECT_TRUE(hasClosed) << std::hex << code;
+  }
 }
 
 }  // namespace
