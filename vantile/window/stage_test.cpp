@@ -1,5 +1,7 @@
 #include "vantile/window/stage.h"
 
+#include "vantile/rows/view.h"
+#include "vantile/window/refresh.h"
 #include "vantile/window/scroll.h"
 
 namespace vn {
@@ -15,6 +17,10 @@ std::string numbers(int count) {
   for (int i = 1; i <= count; i++) text += (i > 1 ? "," : "") + std::to_string(i);
   return text + ")";
 }
+
+const std::string oneColumn =
+    "release 8; vantile(units=1) header(height=0) detail(height=20) table(column=(type=long name=a dbname=\"a\")) "
+    "column(name=a band=detail id=1 x=\"0\" y=\"0\" height=\"18\" width=\"50\" tabsequence=10) ";
 
 TEST(Window, TellsItsOwnerAndGoesWithItsVantile) {
   Stage stage(twoColumns);
@@ -45,10 +51,7 @@ TEST(Window, KeysMoveTheCellAndTellInOrder) {
 }
 
 TEST(Window, ListsScrollByPagesLinesAndThumb) {  // 200 pixels show ten rows of 20
-  Stage stage(std::string("release 8; vantile(units=1) header(height=0) detail(height=20) table(column=(type=long name=a dbname=\"a\")) "
-                          "column(name=a band=detail id=1 x=\"0\" y=\"0\" height=\"18\" width=\"50\" tabsequence=10) ") +
-                  numbers(1000),
-              {400, 201}, WS_VSCROLL);
+  Stage stage(oneColumn + numbers(1000), {400, 201}, WS_VSCROLL);
   const auto firstAfter = [&](int code, int thumb = 0) {
     stage.window.sendMessage(WM_VSCROLL, makeParam(code, thumb));
     return visibleRows(stage.vantile()).first;
@@ -61,6 +64,33 @@ TEST(Window, ListsScrollByPagesLinesAndThumb) {  // 200 pixels show ten rows of 
   EXPECT_EQ(firstAfter(SB_PAGEDOWN), 990);
   EXPECT_EQ(firstAfter(SB_THUMBPOSITION, 5000), 500);
   EXPECT_EQ(firstAfter(SB_TOP), 0);
+}
+
+TEST(Window, PagingSkipsNothingOfARowHigherThanTheWindow) {  // row 4 of 500 pixels stands from 60 to 560
+  Stage stage(oneColumn + numbers(100), {400, 201}, WS_VSCROLL);
+  viewOf(stage.vantile()).setOwnHeight(3, 500);
+  refresh(stage.vantile(), options::layout);
+  const auto positions = [&](int code) {
+    std::string all;
+    for (int i = 0; i < 5; i++) {
+      stage.window.sendMessage(WM_VSCROLL, code);
+      all += std::to_string(scrollState(stage.vantile()).down) + " ";
+    }
+    return all;
+  };
+  EXPECT_EQ(positions(SB_PAGEDOWN), "60 260 460 660 860 ");
+  EXPECT_EQ(positions(SB_PAGEUP), "660 560 360 160 0 ");
+  EXPECT_EQ(positions(SB_LINEDOWN), "20 40 60 100 140 ");
+}
+
+TEST(Window, RowsThatShowStayWhenOthersAboveThemGo) {
+  Stage stage(oneColumn + numbers(100), {400, 201}, WS_VSCROLL);
+  vnSendMessage(stage.window.id(), 1315, 0, 51);
+  EXPECT_EQ(visibleRows(stage.vantile()).first, 50);
+  EXPECT_EQ(vnSendMessage(stage.window.id(), 1307, 0, 1), 1);
+  EXPECT_EQ(vnSendMessage(stage.window.id(), 1313, 0, 0), 50);
+  EXPECT_EQ(visibleRows(stage.vantile()).first, 49);
+  EXPECT_EQ(vnSendMessage(stage.window.id(), 1307, 0, 100), -1);
 }
 
 }  // namespace
