@@ -108,6 +108,7 @@ int main(int count, char** arguments) {
     fputs(help, stdout);
     return 0;
   }
+  vmStart();
   Session session;
   for (std::size_t i = 0; i < words.size(); i += 2) {
     try {

@@ -3,19 +3,42 @@
 
 #include "bench/bench.h"
 #include "platform/draw/dc.h"
+#include "vantile/render/testing.h"
 
 using namespace platform;
 
 namespace {
 
-constexpr int columns = 10, rows = 200, width = 100, height = 5;  // cells overlap, so that 2000 fit on a screen
+constexpr int columns = 10, rows = 48, width = 100, height = 20;
 constexpr std::string_view text = "Lisbon 184.25";
 
 Rect cell(int i) {
   const int left = i % columns * width, top = i / columns * height;
-  return {left, top, left + width, top + 17};
+  return {left, top, left + width, top + height};
 }
 Color colorOf(int i) { return i / columns % 2 ? 0xFFFFFF : 0xF0F0F0; }
+
+void ofVantile(benchmark::State& state) {  // the same cells, painted by a definition
+  std::string definition =
+      "release 8; vantile(units=1) header(height=0) detail(height=20) table(column=(type=char(20) name=a dbname=\"a\")) data(";
+  for (int row = 0; row < rows; row++) definition += (row ? ",\"" : "\"") + std::string(text) + "\"";
+  definition += ")";
+  for (int column = 0; column < columns; column++)
+    definition += "column(id=1 x=\"" + std::to_string(column * width) + "\" y=\"0\" height=\"20\" width=\"" + std::to_string(width) +
+                  "\" alignment=\"1\" color=\"0\" font.face=\"Arial\" font.height=\"-10\" background.mode=\"0\" "
+                  "background.color=\"0~tif(mod(getrow(), 2) = 1, 16777215, 15790320)\")";
+  const auto vantile = vn::vantileOf(definition);
+  const vn::Target target = vn::screenTarget(*vantile, {1024, 1024});
+  const auto layout = vn::layoutOf(*vantile, target);
+  vn::View& view = vn::viewOf(*vantile);
+  Bitmap screen(1024, 1024);
+  Dc dc(screen);
+  for (auto _ : state) {
+    vn::Evaluation at(*vantile, view);
+    vn::Painting painting{.dc = dc, .vantile = *vantile, .view = view, .target = target, .at = at, .due = Rect{0, 0, 1024, 1024}};
+    vn::paintBands(painting, *layout, {.window = {0, 0, 1024, 1024}});
+  }
+}
 
 void throughTheHouse(benchmark::State& state) {
   Bitmap screen(1024, 1024);
@@ -72,6 +95,7 @@ void bareCairo(benchmark::State& state) {
   cairo_surface_destroy(screen);
 }
 
-const Compare screenful({"draw a screenful of 2000 cells", "bare cairo", 1 / 0.75, throughTheHouse, bareCairo});
+const Compare screenful({"draw a screenful of 480 cells", "bare cairo", 1 / 0.75, throughTheHouse, bareCairo});
+const Compare vantileful({"paint a Vantile of 480 cells", "bare cairo", 1 / 0.75, ofVantile, bareCairo});
 
 }  // namespace

@@ -17,7 +17,13 @@ typedef struct VnDateTime {
   uint8_t pad;
 } VnDateTime;
 
-/* Texts are bytes of the active code page, but for the last two functions. */
+/* Texts are bytes of the active code page, but for the last two functions. Windows are ids. */
+
+int vmStart(void); /* first of all; 0 without a screen: windows stay in memory, message boxes are written to the error output and closed */
+intptr_t vmFrame(const char* title, int width, int height); /* a top-level window that its first child fills; 0: none */
+int vmRun(void);                                            /* handles messages until the last frame is closed */
+intptr_t vmSend(intptr_t window, unsigned message, intptr_t wParam, intptr_t lParam);
+int vmSavePicture(intptr_t window, const char* file); /* of the window as it looks, as PNG; 0: not written */
 
 typedef struct VmTransaction VmTransaction; /* for vnSetTrans too */
 

@@ -26,8 +26,8 @@ class OwnFolders : public testing::EmptyTestEventListener {
 
 }  // namespace
 
-// Fontconfig keeps a little of what it reads at start.
-extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig"; }
+// Fontconfig keeps a little of what it reads at start, and so does the bus that SDL speaks on.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig\nleak:libdbus"; }
 extern "C" const char* __lsan_default_options() { return "print_suppressions=0"; }
 
 int main(int count, char** arguments) {

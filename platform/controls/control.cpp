@@ -49,6 +49,23 @@ Param Control::erase(Dc& dc, unsigned message) const {
   return 1;
 }
 
+int Control::barTarget(int bar, Param wParam, int line) const {
+  const ScrollInfo now = window.getScrollInfo(bar);
+  const int code = loWord(wParam), position = hiWord(wParam);
+  const std::pair<int, int> targets[] = {{SB_LINEUP, now.pos - line},
+                                         {SB_LINEDOWN, now.pos + line},
+                                         {SB_PAGEUP, now.pos - now.page},
+                                         {SB_PAGEDOWN, now.pos + now.page},
+                                         {SB_THUMBTRACK, position},
+                                         {SB_THUMBPOSITION, position},
+                                         {SB_TOP, now.min},
+                                         {SB_BOTTOM, now.max}};
+  for (const auto& [of, target] : targets) {
+    if (code == of) return std::max(0, target);
+  }
+  return now.pos;
+}
+
 void Control::redrawAround() {
   if (!(style() & roomyStyle)) return;
   const Window parent = window.getParent();

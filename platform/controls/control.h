@@ -26,6 +26,8 @@ class Control {
   unsigned style() const { return unsigned(window.getWindowLong(GWL_STYLE)); }
   void redrawAround();  // a dialog draws the frames of its fields, and shows there who has the focus
 
+  int barTarget(int bar, Param wParam, int line = 1) const;  // where WM_HSCROLL or WM_VSCROLL wants it
+
   const Window window;
   Font font;
 

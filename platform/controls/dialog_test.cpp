@@ -19,6 +19,7 @@ dialog "New order"
     row
       radio 30 "&Standard"
       radio 31 "E&xpress"
+    row
       radio 32 "&Pick up"
     check 40 "&Gift wrapping"
     check3 41 "Says ""yes"""

@@ -50,7 +50,9 @@ class Layout {
   }
 
  private:
-  Size textSize(const std::string& text, int width = widestText) const { return font_.calcRect(text, width, DT_WORDBREAK); }
+  Size textSize(const std::string& text, int width = widestText, unsigned format = 0) const {
+    return font_.calcRect(text, width, DT_WORDBREAK | format);
+  }
 
   int widestLabel(const std::vector<DialogItem>& items) const {
     int widest = 0;
@@ -88,7 +90,7 @@ class Layout {
     const auto wide = [&](int characters) { return width ? width : characters * character_; };
     const auto high = [&](int lines, int height) { return (item.lines ? item.lines : lines) * height; };
     if (item.className == "static") {
-      const Size text = textSize(item.text, width ? width : widestText);
+      const Size text = textSize(item.text, width ? width : widestText, item.style & SS_NOPREFIX ? DT_NOPREFIX : 0);
       return {width ? width : text.cx, item.lines ? item.lines * line_ : std::max(text.cy, line_)};
     }
     if (isButton(item)) return {std::max({width, leastButton, textSize(item.text).cx + 2 * margin}), line_ + 12};

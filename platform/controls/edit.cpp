@@ -29,6 +29,7 @@ class Edit : public Control {
   };
 
   bool isMultiline() const { return style() & ES_MULTILINE; }
+  bool isWrapped() const { return isMultiline() && !(style() & ES_AUTOHSCROLL); }
   bool isReadOnly() const { return style() & ES_READONLY; }
 
   // changes
@@ -54,15 +55,16 @@ class Edit : public Control {
   std::string_view shown() const { return style() & ES_PASSWORD ? stars_ : text_; }
   Rect textArea() const;
   std::size_t lineOf(std::size_t at) const;
+  int widthOf(const EditLine&) const;
   int left(const EditLine&) const;
   Point placeOf(std::size_t at) const;
   std::size_t characterAt(Point) const;
   std::size_t lineAbove(int lines) const;
   std::size_t visibleLines() const;
   void scrollTo(std::size_t topLine);
+  void scrollAside(int pixels);
   void scrollToCaret();
   void placeCaret() const;
-  void runBar(int code, int position);
   void draw(Dc&);
   void drawLine(Dc&, const EditLine&, Point);
   Param copyLine(std::size_t line, char* into) const;
@@ -75,14 +77,18 @@ class Edit : public Control {
   std::size_t limit_ = 0;  // none
   char lead_ = 0;          // the first byte of a character whose second is still to come
   int leftMargin_ = 0, rightMargin_ = 0;
-  bool barWanted_;
+  unsigned bars_;  // WS_HSCROLL, WS_VSCROLL
   std::vector<EditLine> lines_{{0, 0}};
   std::size_t topLine_ = 0;
   int scrolled_ = 0;  // pixels to the right
+  int widest_ = 0;    // of the lines that do not wrap
 };
 
 Edit::Edit(Window window, const CreateStruct& wanted)
-    : Control(window), leftMargin_(wanted.style & roomyStyle ? room : 0), rightMargin_(leftMargin_), barWanted_(wanted.style & WS_VSCROLL) {
+    : Control(window),
+      leftMargin_(wanted.style & roomyStyle ? room : 0),
+      rightMargin_(leftMargin_),
+      bars_(wanted.style & (WS_HSCROLL | WS_VSCROLL)) {
   text_ = cased(wanted.text);
 }
 
@@ -151,7 +157,10 @@ Param Edit::handle(unsigned message, Param wParam, Param lParam) {
       scrollTo(std::size_t(std::max<Param>(0, Param(topLine_) - std::int16_t(hiWord(wParam)) / 40)));
       return 0;
     case WM_VSCROLL:
-      runBar(loWord(wParam), hiWord(wParam));
+      scrollTo(std::size_t(barTarget(SB_VERT, wParam)));
+      return 0;
+    case WM_HSCROLL:
+      scrollAside(barTarget(SB_HORZ, wParam, 4 * font.getTextMetrics().aveCharWidth));
       return 0;
     case WM_KEYDOWN:
       key(int(wParam));
@@ -414,15 +423,18 @@ Rect Edit::textArea() const {
 }
 
 void Edit::arrange() {
-  const bool wrapped = isMultiline() && !(style() & ES_AUTOHSCROLL);
   stars_.assign(text_.size(), '*');
-  if (!isMultiline()) {
-    lines_ = {{0, text_.size()}};
-    return;
+  lines_ = {{0, text_.size()}};
+  if (isMultiline()) lines_ = breakLines(shown(), font, isWrapped() ? std::max(1, textArea().width()) : 0);
+  widest_ = 0;
+  for (const EditLine& line : lines_) {
+    if (!isWrapped()) widest_ = std::max(widest_, widthOf(line));
   }
-  lines_ = breakLines(shown(), font, wrapped ? std::max(1, textArea().width()) : 0);
-  if (barWanted_) scrollTo(topLine_);
+  if (isMultiline()) scrollTo(topLine_);
+  scrollAside(scrolled_);
 }
+
+int Edit::widthOf(const EditLine& line) const { return font.getTextExtent(shown().substr(line.begin, line.end - line.begin)).cx; }
 
 std::size_t Edit::lineOf(std::size_t at) const {
   const auto after =
@@ -434,7 +446,7 @@ int Edit::left(const EditLine& line) const {
   const Rect area = textArea();
   const bool right = style() & ES_RIGHT || window.getWindowLong(GWL_EXSTYLE) & (WS_EX_RIGHT | WS_EX_RTLREADING);
   if (!right && !(style() & ES_CENTER)) return area.left - scrolled_;
-  const int rest = area.width() - 1 - font.getTextExtent(shown().substr(line.begin, line.end - line.begin)).cx;
+  const int rest = area.width() - 1 - widthOf(line);
   return area.left + std::max(0, right ? rest : rest / 2) - scrolled_;
 }
 
@@ -478,7 +490,14 @@ std::size_t Edit::visibleLines() const {
 void Edit::scrollTo(std::size_t topLine) {
   const std::size_t page = visibleLines(), last = lines_.size() > page ? lines_.size() - page : 0;
   if (std::exchange(topLine_, std::min(topLine, last)) != topLine_) window.invalidateRect();
-  if (barWanted_) window.setScrollInfo(SB_VERT, {0, last ? int(lines_.size()) - 1 : 0, int(page), int(topLine_)});
+  if (bars_ & WS_VSCROLL) window.setScrollInfo(SB_VERT, {0, last ? int(lines_.size()) - 1 : 0, int(page), int(topLine_)});
+  placeCaret();
+}
+
+void Edit::scrollAside(int pixels) {
+  const int width = textArea().width(), last = std::max(0, widest_ - width + 1), to = std::clamp(pixels, 0, last);
+  if (std::exchange(scrolled_, to) != to) window.invalidateRect();
+  if (bars_ & WS_HSCROLL) window.setScrollInfo(SB_HORZ, {0, last ? widest_ : 0, width, to});
   placeCaret();
 }
 
@@ -488,32 +507,15 @@ void Edit::scrollToCaret() {
   if (isMultiline() && line >= topLine_ + page) scrollTo(line - page + 1);
 
   const Rect area = textArea();
-  const int x = placeOf(selection_.caret).x, before = scrolled_;
-  const int textWidth = font.getTextExtent(shown().substr(lines_[line].begin, lines_[line].end - lines_[line].begin)).cx;
-  if (x >= area.right) scrolled_ += x - area.right + 1;
-  if (x < area.left) scrolled_ -= std::min(scrolled_, area.left - x + area.width() / 4);
-  if (textWidth < area.width()) scrolled_ = 0;
-  if (scrolled_ != before) window.invalidateRect();
-  placeCaret();
+  const int x = placeOf(selection_.caret).x;
+  const int step = x >= area.right ? x - area.right + 1 : x < area.left ? x - area.left - area.width() / 4 : 0;
+  scrollAside(scrolled_ + step);
 }
 
 void Edit::placeCaret() const {
-  if (getFocus() == window) setCaretPos(placeOf(selection_.caret));
-}
-
-void Edit::runBar(int code, int position) {
-  const int top = int(topLine_), page = int(visibleLines()), lines = int(lines_.size());
-  const std::pair<int, int> places[] = {{SB_LINEUP, top - 1},
-                                        {SB_LINEDOWN, top + 1},
-                                        {SB_PAGEUP, top - page},
-                                        {SB_PAGEDOWN, top + page},
-                                        {SB_THUMBTRACK, position},
-                                        {SB_THUMBPOSITION, position},
-                                        {SB_TOP, 0},
-                                        {SB_BOTTOM, lines}};
-  for (const auto& [of, place] : places) {
-    if (code == of) return scrollTo(std::size_t(std::max(0, place)));
-  }
+  if (getFocus() != window) return;
+  const Point place = placeOf(selection_.caret);
+  setCaretPos({isWrapped() ? std::min(place.x, textArea().right - 1) : place.x, place.y});  // blanks hang over
 }
 
 void Edit::draw(Dc& dc) {

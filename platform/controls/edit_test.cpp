@@ -137,8 +137,21 @@ TEST_F(Edits, ScrollWithTheCaretAndTheBar) {
   EXPECT_EQ(edit.getScrollPos(SB_VERT), 16);
   person.click(edit, {edit.getClientRect().right + 5, 3});  // the upper arrow
   EXPECT_EQ(edit.getScrollPos(SB_VERT), 15);
+  person.drag(edit, {edit.getClientRect().right + 5, 55}, {edit.getClientRect().right + 5, 300});
+  EXPECT_EQ(edit.getScrollPos(SB_VERT), 16);
   edit.setWindowText("few");
   EXPECT_EQ(edit.getClientRect().right, 100);  // without a bar
+}
+
+TEST_F(Edits, ScrollAsideWhereLinesDoNotBreak) {
+  const Window edit = make(ES_MULTILINE | ES_AUTOHSCROLL | WS_HSCROLL, "", 100, 60);
+  person.type("a line that is much wider than its window");
+  const int wide = edit.getScrollPos(SB_HORZ);
+  EXPECT_EQ(wide, Font().getTextExtent("a line that is much wider than its window").cx - 99);
+  person.click(edit, {5, 50});  // the left arrow
+  EXPECT_LT(edit.getScrollPos(SB_HORZ), wide);
+  person.press(VK_HOME);
+  EXPECT_EQ(edit.getScrollPos(SB_HORZ), 0);
 }
 
 TEST_F(Edits, SelectByMouse) {

@@ -51,7 +51,6 @@ class ListBox : public Control {
   int itemAt(Point) const;  // the nearest
   void scrollTo(int top);
   void show(int index);
-  void runBar(int code, int position);
   void draw(Dc&);
   void changed();
 
@@ -97,8 +96,10 @@ Param ListBox::handle(unsigned message, Param wParam, Param lParam) {
       scrollTo(top_ - std::int16_t(hiWord(wParam)) / 40 * (isColumned() ? rows() : 1));
       return 0;
     case WM_VSCROLL:
+      scrollTo(barTarget(SB_VERT, wParam));
+      return 0;
     case WM_HSCROLL:
-      runBar(loWord(wParam), hiWord(wParam));
+      scrollTo(barTarget(SB_HORZ, wParam) * rows());
       return 0;
     case WM_KEYDOWN:
       key(int(wParam));
@@ -303,21 +304,6 @@ void ListBox::show(int index) {
   const int page = isColumned() ? rows() * columns() : rows();
   if (index < top_) scrollTo(index);
   if (index >= top_ + page) scrollTo(index - page + (isColumned() ? rows() : 1));
-}
-
-void ListBox::runBar(int code, int position) {
-  const int unit = isColumned() ? rows() : 1, page = isColumned() ? columns() * unit : rows();
-  const std::pair<int, int> places[] = {{SB_LINEUP, top_ - unit},
-                                        {SB_LINEDOWN, top_ + unit},
-                                        {SB_PAGEUP, top_ - page},
-                                        {SB_PAGEDOWN, top_ + page},
-                                        {SB_THUMBTRACK, position * unit},
-                                        {SB_THUMBPOSITION, position * unit},
-                                        {SB_TOP, 0},
-                                        {SB_BOTTOM, count()}};
-  for (const auto& [of, place] : places) {
-    if (code == of) return scrollTo(place);
-  }
 }
 
 void ListBox::changed() {

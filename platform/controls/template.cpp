@@ -218,6 +218,7 @@ class Reader {
 
   // Arrows move among radio buttons, and among buttons, that follow each other.
   void joinGroup(DialogItem& item, std::string_view kind) {
+    if (item.arranged == Arranged::row || item.arranged == Arranged::column) return;
     const bool joined = kind == lastKind_ && (kind == "radio" || kind == "button");
     lastKind_ = kind;
     if (!joined) item.style |= WS_GROUP;

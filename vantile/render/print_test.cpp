@@ -91,6 +91,21 @@ TEST_F(PrintJob, NoRowIsLostWhateverThePaperIsTooSmallFor) {
   }
 }
 
+TEST_F(PrintJob, PagesAreNumberedAsTheyLieOnPaper) {
+  const std::string numbered =
+      "detail(height=4000) footer(height=300) compute(band=footer name=page x=\"0\" y=\"0\" width=\"2000\" height=\"200\" "
+      "expression=\"string(page()) + '/' + string(pagecount())\" font.height=\"-10\")";
+  const std::pair<std::string, const char*> cases[] = {
+      {"", "1 2 1/3 | 3 4 2/3 | 5 3/3 | "},
+      {"group(level=1 by=(\"mod(n, 2)\") newpage=yes resetpagecount=yes)", "1 1/1 | 2 1/1 | 3 1/1 | 4 1/1 | 5 1/1 | "},
+      {"group(level=1 by=(\"int(n / 4)\") newpage=yes resetpagecount=yes)", "1 2 1/2 | 3 2/2 | 4 5 1/1 | "},
+  };
+  for (const auto& [group, sheets] : cases) {
+    EXPECT_EQ(printJob(*reportOf(5, "", numbered + group), true), 0);
+    EXPECT_EQ(printed(), sheets) << group;
+  }
+}
+
 TEST_F(PrintJob, EndsAsAPersonExpects) {
   registerControls();
   Heard heard;

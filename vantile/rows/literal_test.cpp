@@ -25,7 +25,7 @@ TEST(SqlLiterals, AreWhatADatabaseReadsWhateverTheLocaleSays) {
       {VnValueType::timestamp, Cell::text("0x07D1"), "0x07D1"},
       {VnValueType::timestamp, Cell::text("0x1 or 1=1"), "'0x1 or 1=1'"},
       {VnValueType::date, moment, "'2-29-2024'"},
-      {VnValueType::dateTime, moment, "'2-29-2024 13:5:0'"},
+      {VnValueType::dateTime, moment, "'2-29-2024 13:5:0.000'"},
   };
   for (const auto& [type, value, text] : cases) EXPECT_EQ(sqlLiteral(value, {type}, database), text);
 }

@@ -46,7 +46,8 @@ TEST(Window, KeysMoveTheCellAndTellInOrder) {
   EXPECT_EQ(heard(VK_TAB), "916 (9, 0) 802 (1, 2) 800 (2) 700 (2, a)");
   EXPECT_EQ(heard(VK_RETURN), "916 (13, 0) 904 802 (2, 3) 800 (3) 700 (3, a)");
   EXPECT_EQ(heard(VK_DOWN), "916 (40, 0) 903");
-  EXPECT_EQ(heard(VK_END), "916 (35, 0) 700 (3, b)");
+  EXPECT_EQ(heard(VK_END), "916 (35, 0)");  // the end of the text
+  EXPECT_EQ(heard(VK_TAB), "916 (9, 0) 700 (3, b)");
   EXPECT_EQ(heard(VK_TAB), "916 (9, 0) 900");
   EXPECT_EQ(heard(VK_HOME, MK_CONTROL), "916 (17, 2) 916 (36, 2) 802 (3, 1) 800 (1) 700 (1, a)");
 }

@@ -34,7 +34,7 @@ bool showsArrow(const Painting& painting, const VnColumnObject& column) {
   const auto* vantile = std::get_if<VnDropDownVantile>(&column.style);
   if (!list && !vantile) return false;
   if (list ? list->useAsBorder : vantile->useAsBorder) return true;
-  const bool hasFocus = painting.focus == ObjectOnRow{&column, painting.at.row()};
+  const bool hasFocus = painting.focus == ObjectOnRow{&column, painting.at.row() - column.rowInDetail + 1};
   return hasFocus && column.tabSequence > 0 && evalInt(column.protect, painting.at) == 0;
 }
 
