@@ -2,7 +2,7 @@
 
 #include "vantile/rows/notices.h"
 #include "vantile/rows/view.h"
-#include "vantile/window/hit.h"
+#include "vantile/window/edit.h"
 #include "vantile/window/selection.h"
 
 namespace vn {
@@ -19,15 +19,17 @@ int tabStops(const VnInstance& vantile) {
 }
 
 bool moveTo(VnInstance& vantile, long row, int column) {
+  if (column >= tabStops(vantile)) column = -1;
+  if (row == currentCell(vantile).row && column == currentCell(vantile).column) return true;
   if (!acceptText(vantile)) return false;
   const CurrentCell before = currentCell(vantile);
-  if (column >= tabStops(vantile)) column = -1;
   if (row != before.row) {
     if (notify(vantile, rowFocusChanging, before.row + 1, row + 1)) return false;
     if (row >= viewOf(vantile).rowCount()) return false;  // they have gone meanwhile
   }
   currentCell(vantile) = {row, column};
   if (row != before.row) tellNewRow(vantile, before.row, row);
+  showCellText(vantile);
   if (column < 0 || (row == before.row && column == before.column)) return true;
   const auto columns = vantile.columnObjects();
   if (column < int(columns.size()))
@@ -51,6 +53,13 @@ void followRemoved(VnInstance& vantile, long row) {
   if (cell.row < 0) cell = {};
 }
 
-bool acceptText(VnInstance&, std::optional<std::string>) { return true; }
+DataCell dataCellOf(VnInstance& vantile) {
+  const CurrentCell& cell = currentCell(vantile);
+  const auto columns = vantile.columnObjects();
+  if (cell.row < 0 || cell.column < 0 || cell.column >= int(columns.size())) return {};
+  VnColumnObject* const object = columns[std::size_t(cell.column)];
+  const long row = cell.row + object->rowInDetail - 1;
+  return row < viewOf(vantile).rowCount() ? DataCell{object, row, object->column.value} : DataCell{};
+}
 
 }  // namespace vn

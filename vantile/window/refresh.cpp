@@ -69,6 +69,7 @@ class Shown : public RowsWatcher {  // each change enters the window: one that d
     enter(window_, [](VnInstance& vantile) {
       startAgain(vantile);
       refresh(vantile, options::layout);
+      scrollTo(vantile, {});
     });
   }
   void rowsArrived() override {
@@ -77,12 +78,14 @@ class Shown : public RowsWatcher {  // each change enters the window: one that d
   void rowInserted(long row) override {
     enter(window_, [&](VnInstance& vantile) {
       followInserted(vantile, row);
+      followTopRow(vantile, row, 1);
       refresh(vantile, options::layout);
     });
   }
   void rowRemoved(long row) override {
     enter(window_, [&](VnInstance& vantile) {
       followRemoved(vantile, row);
+      followTopRow(vantile, row, -1);
       refresh(vantile, options::layout);
     });
   }

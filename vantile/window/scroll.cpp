@@ -17,6 +17,10 @@ constexpr int track = 10000;  // the range of every bar
 
 ScrollState& stateOf(VnInstance& vantile) { return vantile.state.get<ScrollState>(); }
 
+struct TopRow {  // what shows at the top, so that it can stay there
+  long row = 0, hidden = 0;
+};
+
 struct Bar {
   int bar;
   unsigned style;  // without it there is none
@@ -103,6 +107,9 @@ void keepInRange(VnInstance& vantile) {
     state.inRow = 0;
     state.down = std::clamp(state.down, 0L, reach);
   }
+  const auto layout = screenLayout(vantile);
+  const long top = layout->rowAt(state.down);
+  vantile.state.get<TopRow>() = {top, top < 0 ? 0 : state.down - layout->blockTop(top)};
 }
 
 }  // namespace
@@ -110,6 +117,12 @@ void keepInRange(VnInstance& vantile) {
 const ScrollState& scrollState(VnInstance& vantile) { return stateOf(vantile); }
 
 ScrollState farthest(VnInstance& vantile) { return {.down = barDown(vantile).reach, .across = int(barAcross(vantile).reach)}; }
+
+void followTopRow(VnInstance& vantile, long changed, int by) {
+  const TopRow& top = vantile.state.get<TopRow>();
+  const auto layout = screenLayout(vantile);
+  if (changed < top.row && top.row + by < layout->rowCount()) stateOf(vantile).down = layout->blockTop(top.row + by) + top.hidden;
+}
 
 bool showsOneRow(VnInstance& vantile) {
   const Target screen = screenOf(vantile);
