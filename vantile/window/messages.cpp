@@ -199,6 +199,12 @@ Param resetTransaction(VnInstance& vantile, Param, Param transaction) {
   return 0;
 }
 
+Param copySelect(VnInstance& vantile, Param, Param address) {  // freed by whoever asks, with vnStgFree
+  if (!address || !vantile.table || vantile.table->retrieve.empty()) return -1;
+  *reinterpret_cast<char**>(address) = strdup(vantile.table->retrieve.c_str());
+  return 0;
+}
+
 Param goToMnemonic(VnInstance& vantile, Param character, Param) {
   if (!goToAccelerator(vantile, int(character))) return 0;
   outside(vantile, [&] { windowOf(vantile).setFocus(); });
@@ -245,6 +251,9 @@ constexpr MessageRow privateMessages[] = {
     {1337, 0,
      [](VnInstance& vantile, Param, Param row) -> Param { return hasRow(vantile, row) ? viewOf(vantile).isSelected(row - 1) : -1; }},
     {1338, 0, [](VnInstance& vantile, Param, Param) -> Param { return signOf(acceptText(vantile)); }},
+    {1339, forOwnerOfRows, copySelect},
+    {1341, forOwnerOfRows,
+     [](VnInstance& vantile, Param, Param text) -> Param { return signOf(replaceSelect(vantile, std::string(textOf(text)))); }},
     {1342, forOwnerOfRows,
      [](VnInstance& vantile, Param, Param row) -> Param { return hasRow(vantile, row) ? reselect(vantile, row - 1) : -1; }},
     {1343, 0, [](VnInstance& vantile, Param column, Param) -> Param { return borderOf(vantile, int(column)); }},
