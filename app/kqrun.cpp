@@ -76,6 +76,15 @@ std::size_t countOfWords(const Step& step) {
   return words.empty() ? 0 : 1 + std::size_t(std::count(words.begin(), words.end(), ' '));
 }
 
+std::string nameOf(const Step& step, Words words) {  // as it was written, but short
+  std::string name = step.name;
+  for (const std::string& word : words) name += ' ' + word;
+  constexpr std::size_t longest = 60;
+  std::size_t end = std::min({name.size(), longest, name.find('\n')});
+  while (end < name.size() && (name[end] & 0xC0) == 0x80) end--;  // inside a character
+  return end < name.size() ? name.substr(0, end) + "…" : name;
+}
+
 struct Task {
   const Step* step;
   Words words;
@@ -86,11 +95,12 @@ struct Task {
 std::vector<Task> tasksOf(Words words, std::string& where) {
   std::vector<Task> tasks;
   while (!words.empty()) {
-    where = "step " + std::to_string(tasks.size() + 1) + ", " + words[0];
+    where = words[0];
     const Step& step = find(words[0]);
     if (&step != &opening) words = words.subspan(1);
     const std::size_t count = countOfWords(step);
     if (words.size() < count) throw Failure{std::string("it needs ") + step.words, "kqrun --help shows examples."};
+    if (&step != &opening) where = nameOf(step, words.first(count));
     tasks.push_back({&step, words.first(count), where});
     words = words.subspan(count);
   }
