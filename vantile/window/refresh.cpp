@@ -31,6 +31,7 @@ void refresh(VnInstance& vantile, const Options& touched) {
   state.waiting.marks |= touched.marks | options::always.marks;
   if (!state.redraw || state.isRunning) return;
   state.isRunning = true;
+  if (state.waiting.is(options::bands)) hideNeedlessBars(vantile);
   while (state.waiting.marks) step(vantile, std::exchange(state.waiting, {}));
   state.isRunning = false;
 }

@@ -68,6 +68,15 @@ TEST(Window, ListsScrollByPagesLinesAndThumb) {  // 200 pixels show ten rows of 
   EXPECT_EQ(firstAfter(SB_TOP), 0);
 }
 
+TEST(Window, BarsComeAndGoWithTheSize) {  // rows take 50 by 180 pixels
+  Stage stage(oneColumn + numbers(9), {55, 100}, WS_VSCROLL | WS_HSCROLL);
+  EXPECT_EQ(stage.window.getClientRect(), (Rect{0, 0, 39, 84}));
+  stage.window.moveWindow(0, 0, 55, 190);
+  EXPECT_EQ(stage.window.getClientRect(), (Rect{0, 0, 55, 190}));
+  stage.window.moveWindow(0, 0, 100, 100);
+  EXPECT_EQ(stage.window.getClientRect(), (Rect{0, 0, 84, 100}));
+}
+
 TEST(Window, PagingSkipsNothingOfARowHigherThanTheWindow) {  // row 4 of 500 pixels stands from 60 to 560
   Stage stage(oneColumn + numbers(100), {400, 201}, WS_VSCROLL);
   viewOf(stage.vantile()).setOwnHeight(3, 500);
