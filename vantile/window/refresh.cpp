@@ -31,6 +31,7 @@ void refresh(VnInstance& vantile, const Options& touched) {
   state.waiting.marks |= touched.marks | options::always.marks;
   if (!state.redraw || state.isRunning) return;
   state.isRunning = true;
+  if (state.waiting.is(options::bands)) hideNeedlessBars(vantile);
   while (state.waiting.marks) step(vantile, std::exchange(state.waiting, {}));
   state.isRunning = false;
 }
@@ -69,6 +70,7 @@ class Shown : public RowsWatcher {  // each change enters the window: one that d
     enter(window_, [](VnInstance& vantile) {
       startAgain(vantile);
       refresh(vantile, options::layout);
+      scrollTo(vantile, {});
     });
   }
   void rowsArrived() override {
@@ -77,12 +79,14 @@ class Shown : public RowsWatcher {  // each change enters the window: one that d
   void rowInserted(long row) override {
     enter(window_, [&](VnInstance& vantile) {
       followInserted(vantile, row);
+      followTopRow(vantile, row, 1);
       refresh(vantile, options::layout);
     });
   }
   void rowRemoved(long row) override {
     enter(window_, [&](VnInstance& vantile) {
       followRemoved(vantile, row);
+      followTopRow(vantile, row, -1);
       refresh(vantile, options::layout);
     });
   }
