@@ -177,7 +177,6 @@ void showCellText(VnInstance& vantile) {
   std::string text = textOf(vantile, cell);
   const bool isSameCell = edit.cell.row == current.row && edit.cell.column == current.column;
   if (isSameCell && edit.text == text) return;
-  if (!isSameCell) closeDropDown(vantile);
   edit.cell = current;
   edit.text = text;
   load(vantile, cell, text);
@@ -232,7 +231,7 @@ std::optional<std::string> enteredText(VnInstance& vantile) {
 Param onCommand(VnInstance& vantile, Param what, Param control) {
   const Window edit = editWindowOf(vantile);
   if (control && Window(control) != edit && hiWord(what) == LBN_SELCHANGE) {
-    takeFromList(vantile);
+    takeFromList(vantile, Window(control));
     return 0;
   }
   if (!control || Window(control) != edit || hiWord(what) != EN_CHANGE || !edit.sendMessage(EM_GETMODIFY)) return 0;

@@ -1,6 +1,7 @@
 // Columns, computed fields and texts.
 #include "vantile/render/text.h"
 
+#include "hostapi/maskedit.h"
 #include "platform/window/messages.h"
 #include "platform/window/window.h"
 #include "vantile/expr/attributes.h"
@@ -41,11 +42,7 @@ bool showsArrow(const Painting& painting, const VnColumnObject& column) {
 Rect besideSpinner(Painting& painting, const VnColumnObject& column, const Rect& place) {
   const auto* mask = std::get_if<VnEditMask>(&column.style);
   if (!mask || !mask->spin || isOnPaper(painting)) return place;
-  const int width = std::min(scaledPixels(getSystemMetrics(SM_CXVSCROLL), painting.target.scale).cx, place.width() / 2);
-  const int left = place.right - width, middle = (place.top + place.bottom) / 2;
-  drawArrowButton(painting.dc, painting.target.scale, {left, place.top, place.right, middle}, true);
-  drawArrowButton(painting.dc, painting.target.scale, {left, middle, place.right, place.bottom}, false);
-  return {place.left, place.top, left - 2, place.bottom};
+  return {place.left, place.top, place.right - drawSpin(painting.dc, place) - 2, place.bottom};
 }
 
 void paintValue(Painting& painting, const VnColumnObject& column, const Look& look, const Rect& place) {
