@@ -49,6 +49,7 @@ void startAgain(VnInstance& vantile) {
 
 void followInserted(VnInstance& vantile, long row) {
   CurrentCell& cell = currentCell(vantile);
+  if (cell.row < 0) return startAgain(vantile);  // the first row is there to be typed into
   if (cell.row >= row) cell.row++;
 }
 

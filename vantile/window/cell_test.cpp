@@ -96,6 +96,14 @@ TEST(CurrentCell, IsTypedIntoWhereItStands) {
   EXPECT_EQ(placeOf(edit), std::pair(0, 20));
 }
 
+TEST(CurrentCell, HasTheFocusBehindACheckBoxToo) {
+  Stage stage(tableOf("column=(type=char(1) name=a dbname=\"a\") column=(type=char(5) name=b dbname=\"b\")", "\"y\", \"x\"",
+                      {{"a", "checkbox.text=\"A\" checkbox.on=\"y\" checkbox.off=\"n\""}, {"b", ""}}));
+  stage.person.press(VK_TAB);
+  EXPECT_EQ(getFocus(), editWindowOf(stage.vantile()));
+  EXPECT_TRUE(getFocus().isWindow());
+}
+
 TEST(CurrentCell, HearsADoubleClickAlthoughItsWindowComesInBetween) {
   Stage stage(twoNumbers);
   stage.person.doubleClick(stage.window, {70, 30});

@@ -111,7 +111,8 @@ void changeWindow(VnInstance& vantile, const DataCell& cell, const Appearance& w
   window.setWindowProc(receiveInEdit);
   window.sendMessage(EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN, makeParam(1, 1));
   const CellEdit before = std::exchange(vantile.state.get<CellEdit>(), {.window = window, .appearance = wanted});
-  if (getFocus() == before.window && before.window) focusCell(vantile);
+  const Window focus = getFocus();
+  if (focus && (focus == before.window || focus == windowOf(vantile))) focusCell(vantile);
   outside(vantile, [&] { before.window.destroyWindow(); });
 }
 

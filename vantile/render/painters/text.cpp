@@ -39,9 +39,10 @@ bool showsArrow(const Painting& painting, const VnColumnObject& column) {
   return hasFocus && column.tabSequence > 0 && evalInt(column.protect, painting.at) == 0;
 }
 
-Rect besideSpinner(Painting& painting, const VnColumnObject& column, const Rect& place) {
+Rect besideSpinner(Painting& painting, const VnColumnObject& column, const Rect& place, const Ink& ink) {
   const auto* mask = std::get_if<VnEditMask>(&column.style);
   if (!mask || !mask->spin || isOnPaper(painting)) return place;
+  if (ink.background) painting.dc.fillRect(place, *ink.background);
   return {place.left, place.top, place.right - drawSpin(painting.dc, place) - 2, place.bottom};
 }
 
@@ -56,7 +57,8 @@ void paintValue(Painting& painting, const VnColumnObject& column, const Look& lo
   unsigned flags = DT_NOPREFIX | lineFlags(painting, look, place);
   if (scrollsAcross(column.style) && !column.rightToLeft) flags &= ~DT_WORDBREAK;
   flags |= column.rightToLeft ? DT_RIGHT | DT_RTLREADING : alignmentFlags(look.alignment);
-  drawCell(painting, look, shown.text, besideSpinner(painting, column, place), inkOf(painting, object, look, shown.color), flags);
+  const Ink ink = inkOf(painting, object, look, shown.color);
+  drawCell(painting, look, shown.text, besideSpinner(painting, column, place, ink), ink, flags);
 }
 
 }  // namespace
