@@ -13,7 +13,7 @@ struct ScrollState {
   int across = 0, acrossRight = 0, split = 0, inRow = 0;
 };
 const ScrollState& scrollState(VnInstance& vantile);
-ScrollState farthest(VnInstance& vantile);               // the largest positions
+ScrollState farthest(VnInstance& vantile);                     // the largest positions
 void scrollTo(VnInstance& vantile, ScrollState wanted);        // kept inside the ranges; paints, tells the owner
 void followTopRow(VnInstance& vantile, long changed, int by);  // a row came (1) or went (-1): what shows stays where it is
 void setRanges(VnInstance& vantile);                           // of the bars, after a new size or other rows
