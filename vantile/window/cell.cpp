@@ -2,7 +2,10 @@
 
 #include "vantile/rows/notices.h"
 #include "vantile/rows/view.h"
+#include "vantile/window/dropdown.h"
 #include "vantile/window/edit.h"
+#include "vantile/window/focus.h"
+#include "vantile/window/owner.h"
 #include "vantile/window/selection.h"
 
 namespace vn {
@@ -18,22 +21,33 @@ int tabStops(const VnInstance& vantile) {
   return int(std::count_if(vantile.detail.objects.begin(), vantile.detail.objects.end(), hasStop));
 }
 
+namespace {
+
+void tellNewCell(VnInstance& vantile) {
+  const CurrentCell& cell = currentCell(vantile);
+  const auto columns = vantile.columnObjects();
+  if (cell.column < 0 || cell.column >= int(columns.size())) return;
+  notify(vantile, itemFocusChanged, cell.row + 1, referenceTo(vantile, columns[std::size_t(cell.column)]));
+}
+
+}  // namespace
+
 bool moveTo(VnInstance& vantile, long row, int column) {
   if (column >= tabStops(vantile)) column = -1;
   if (row == currentCell(vantile).row && column == currentCell(vantile).column) return true;
+  closeDropDown(vantile);
   if (!acceptText(vantile)) return false;
   const CurrentCell before = currentCell(vantile);
   if (row != before.row) {
     if (notify(vantile, rowFocusChanging, before.row + 1, row + 1)) return false;
     if (row >= viewOf(vantile).rowCount()) return false;  // they have gone meanwhile
   }
+  repaintFocus(vantile);
   currentCell(vantile) = {row, column};
+  repaintFocus(vantile);
   if (row != before.row) tellNewRow(vantile, before.row, row);
   showCellText(vantile);
-  if (column < 0 || (row == before.row && column == before.column)) return true;
-  const auto columns = vantile.columnObjects();
-  if (column < int(columns.size()))
-    notify(vantile, itemFocusChanged, row + 1, ObjectRef{windowOf(vantile), columns[column]->name, columns[column]->column.value});
+  tellNewCell(vantile);
   return true;
 }
 
@@ -43,12 +57,19 @@ void startAgain(VnInstance& vantile) {
 }
 
 void followInserted(VnInstance& vantile, long row) {
-  CurrentCell& cell = currentCell(vantile);
-  if (cell.row >= row) cell.row++;
+  const CurrentCell cell = currentCell(vantile);
+  if (cell.row < 0 || viewOf(vantile).rowCount() == 1) return startAgain(vantile);  // the first row is there to be typed into
+  if (cell.row < row) return;
+  const long now = cell.row + 1;  // the same row, under its new number
+  if (notify(vantile, rowFocusChanging, cell.row + 1, now + 1)) return showCellText(vantile);
+  currentCell(vantile).row = now;
+  tellNewRow(vantile, cell.row, now);
+  tellNewCell(vantile);
 }
 
 void followRemoved(VnInstance& vantile, long row) {
   CurrentCell& cell = currentCell(vantile);
+  if (cell.row == row) cell.edited = false;
   if (cell.row > row || cell.row >= viewOf(vantile).rowCount()) cell.row--;
   if (cell.row < 0) cell = {};
 }

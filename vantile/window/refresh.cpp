@@ -4,6 +4,7 @@
 #include "vantile/rows/owner.h"
 #include "vantile/rows/view.h"
 #include "vantile/window/cell.h"
+#include "vantile/window/edit.h"
 #include "vantile/window/enter.h"
 #include "vantile/window/hit.h"
 #include "vantile/window/screen.h"
@@ -31,6 +32,7 @@ void refresh(VnInstance& vantile, const Options& touched) {
   state.waiting.marks |= touched.marks | options::always.marks;
   if (!state.redraw || state.isRunning) return;
   state.isRunning = true;
+  if (state.waiting.is(options::bands)) hideNeedlessBars(vantile);
   while (state.waiting.marks) step(vantile, std::exchange(state.waiting, {}));
   state.isRunning = false;
 }
@@ -91,6 +93,7 @@ class Shown : public RowsWatcher {  // each change enters the window: one that d
   }
   void cellChanged(long row, int column) override {
     enter(window_, [&](VnInstance& vantile) {
+      if (const DataCell cell = dataCellOf(vantile); cell.row == row && cell.column == column) restoreCellText(vantile);
       const bool movesRows = !vantile.groups.empty() || vantile.detail.heightAutosize;
       if (movesRows) return refresh(vantile, options::layout);
       repaint(vantile, dependentsOf(vantile).ofColumn(column), row);

@@ -130,6 +130,18 @@ bool showsOneRow(VnInstance& vantile) {
   return areEqual && screen.page.cy < screen.scale.pixelsDown(vantile.detail.height);
 }
 
+// In a window that has grown each bar may be there only for the room that the other one takes.
+void hideNeedlessBars(VnInstance& vantile) {
+  const Window window = windowOf(vantile);
+  if (!window.getScrollInfo(SB_HORZ).max || !window.getScrollInfo(SB_VERT).max) return;
+  const long room = screenOf(vantile).page.cy + getSystemMetrics(SM_CYHSCROLL);
+  const long height = screenLayout(vantile)->height() + summaryHeight(vantile, screenOf(vantile).scale);
+  const Bar across = barAcross(vantile);
+  if (height > room || across.reach > getSystemMetrics(SM_CXVSCROLL)) return;
+  outside(vantile, [&] { window.setScrollInfo(SB_HORZ, {}); });
+  outside(vantile, [&] { window.setScrollInfo(SB_VERT, {}); });
+}
+
 // A bar takes room from the rows, which may need the other one then.
 void setRanges(VnInstance& vantile) {
   if (styleOf(vantile) & (quiet | notActivated)) return keepInRange(vantile);

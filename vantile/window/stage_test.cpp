@@ -68,6 +68,15 @@ TEST(Window, ListsScrollByPagesLinesAndThumb) {  // 200 pixels show ten rows of 
   EXPECT_EQ(firstAfter(SB_TOP), 0);
 }
 
+TEST(Window, BarsComeAndGoWithTheSize) {  // rows take 50 by 180 pixels
+  Stage stage(oneColumn + numbers(9), {55, 100}, WS_VSCROLL | WS_HSCROLL);
+  EXPECT_EQ(stage.window.getClientRect(), (Rect{0, 0, 39, 84}));
+  stage.window.moveWindow(0, 0, 55, 190);
+  EXPECT_EQ(stage.window.getClientRect(), (Rect{0, 0, 55, 190}));
+  stage.window.moveWindow(0, 0, 100, 100);
+  EXPECT_EQ(stage.window.getClientRect(), (Rect{0, 0, 84, 100}));
+}
+
 TEST(Window, PagingSkipsNothingOfARowHigherThanTheWindow) {  // row 4 of 500 pixels stands from 60 to 560
   Stage stage(oneColumn + numbers(100), {400, 201}, WS_VSCROLL);
   viewOf(stage.vantile()).setOwnHeight(3, 500);
@@ -85,7 +94,7 @@ TEST(Window, PagingSkipsNothingOfARowHigherThanTheWindow) {  // row 4 of 500 pix
   EXPECT_EQ(positions(SB_LINEDOWN), "20 40 60 100 140 ");
 }
 
-TEST(Window, RowsThatShowStayWhenOthersAboveThemGo) {
+TEST(Window, RowsThatShowStayWhenOthersAboveThemComeOrGo) {
   Stage stage(oneColumn + numbers(100), {400, 201}, WS_VSCROLL);
   vnSendMessage(stage.window.id(), 1315, 0, 51);
   EXPECT_EQ(visibleRows(stage.vantile()).first, 50);
@@ -93,6 +102,11 @@ TEST(Window, RowsThatShowStayWhenOthersAboveThemGo) {
   EXPECT_EQ(vnSendMessage(stage.window.id(), 1313, 0, 0), 50);
   EXPECT_EQ(visibleRows(stage.vantile()).first, 49);
   EXPECT_EQ(vnSendMessage(stage.window.id(), 1307, 0, 100), -1);
+
+  stage.owner->take();
+  EXPECT_EQ(vnSendMessage(stage.window.id(), 1312, 0, 1), 1);
+  EXPECT_EQ(stage.owner->take(), "802 (50, 51) 800 (51) 700 (51, a)");
+  EXPECT_EQ(visibleRows(stage.vantile()).first, 50);
 }
 
 // Everything that a person and a program do with a window.
