@@ -94,6 +94,13 @@ void showProgress(VnWindow window, int code) {
   if (code == retrieveEnds || code == printEnds) fprintf(stderr, "\r\033[K");
 }
 
+std::string withoutEmptyLines(std::string text) {
+  std::erase(text, '\r');
+  const auto isSecondOfTwo = [](char before, char after) { return before == '\n' && after == '\n'; };
+  text.erase(std::unique(text.begin(), text.end(), isSecondOfTwo), text.end());
+  return text;
+}
+
 void hear(VnWindow window, int code) {
   if (isPrinting) {
     print(window, code);
@@ -101,7 +108,7 @@ void hear(VnWindow window, int code) {
     showProgress(window, code);
   }
   if (code != databaseError) return;
-  error = toUtf8(vnGetEventText(window, 1));
+  error = withoutEmptyLines(toUtf8(vnGetEventText(window, 1)));
   constexpr int dealtWith = 1;
   vnSetRC(window, dealtWith);
 }

@@ -29,8 +29,11 @@ void describe(Session& session, Words words) {
 }
 
 void modify(Session& session, Words words) {
-  if (const int wrong = vnModify(session.window(), fromUtf8(words[0]).c_str()))
-    throw Failure{"statement " + std::to_string(wrong) + " is wrong", "Write \"amount.color=255 city.x='10'\". Those before it are done."};
+  const std::string statements = fromUtf8(words[0]);
+  const int wrong = vnModify(session.window(), statements.c_str());
+  if (!wrong) return;
+  const std::string rest = statements.substr(std::min(std::size_t(wrong) - 1, statements.size()));
+  throw Failure{"this is wrong: " + toUtf8(rest.c_str()), "What stands before it is done. Write \"amount.color=255 city.x='10'\"."};
 }
 
 void paint(Session& session, Words words) {
