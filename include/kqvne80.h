@@ -93,6 +93,9 @@ int vnSetItemReal(VnWindow window, int row, int column, const float* value);
 int vnSetItemLong(VnWindow window, int row, int column, const int32_t* value);
 int vnSetItemULong(VnWindow window, int row, int column, const uint32_t* value);
 
+/* Of any type, as a person would type it and with the same checks; 1, -4: it does not fit, which the owner and the person are told. */
+int vnSetItemText(VnWindow window, int row, int column, const char* text);
+
 /* Columns. Types: 1 text, 2 number, 3 datetime, 4 date, 5 time, 6 timestamp, 7 blob, 10 decimal, 11 real, 12 long, 13 ulong */
 int vnGetColumnNumber(VnWindow window, const char* name); /* of a column, or of what shows it; 0: none */
 int vnGetColumnType(VnWindow window, int column);

@@ -59,8 +59,12 @@ TEST(Host, ItemsTakeOnlyValuesOfTheirOwnType) {
   EXPECT_EQ(textOf(window, 2, 1), "0 Montgomery");
   EXPECT_EQ(vnSetItemString(window, 1, 1, nullptr), 1);
   EXPECT_EQ(textOf(window, 1, 1), "-6 ");
+  EXPECT_EQ(vnSetItemText(window, 1, 2, "12.50"), 1);
+  EXPECT_EQ(textOf(window, 1, 2), "0 12.5");
+  EXPECT_EQ(vnSetItemText(window, 1, 3, "no day"), -4);
+  EXPECT_EQ(textOf(window, 1, 3), "0 1998-03-01");
   EXPECT_EQ(vnGetItemStatus(window, 1, 0, 0), 1);
-  EXPECT_EQ(vnGetItemStatus(window, 1, 2, 0), 0);
+  EXPECT_EQ(vnGetItemStatus(window, 1, 4, 0), 0);
   EXPECT_EQ(vnSendMessage(window, 1323, 0, 0), 2);
 }
 
