@@ -135,6 +135,7 @@ TEST_F(Company, TellsIdentitiesTimestampsAndNames) {
   EXPECT_EQ(rowsOf(database, "select timestamp from notes where id = 1"), *after + "\n");
 
   EXPECT_EQ(database.qualifyName("city"), "city");
+  EXPECT_EQ(database.qualifyName("Order"), "[Order]");
   EXPECT_EQ(database.qualifyName("unit ]price"), "[unit ]]price]");
   EXPECT_EQ(database.valueText({7000, 100, 1, 29, 6, 5, 4, 0}), "'2-29-2000 6:5:4.007'");
   EXPECT_EQ(database.trait(194), 1);
