@@ -16,7 +16,7 @@ struct Piece {
   int depth = 0;  // of brackets around it; a bracket counts as outside
 };
 
-bool isWordChar(char c) {
+bool isNameChar(char c) {
   return (lower(c) >= 'a' && lower(c) <= 'z') || isDigit(c) || c == '_' || c == '@' || c == '#' || c == '$' ||
          static_cast<unsigned char>(c) >= 128;
 }
@@ -31,8 +31,8 @@ class Scanner {
     const std::size_t begin = place_;
     if (begin == sql_.size()) return {Sql::end, begin, begin, depth_};
     const char c = sql_[begin];
-    if (isWordChar(c)) {
-      while (place_ < sql_.size() && isWordChar(sql_[place_])) place_ += mbcs::charSize(sql_, place_);
+    if (isNameChar(c)) {
+      while (place_ < sql_.size() && isNameChar(sql_[place_])) place_ += mbcs::charSize(sql_, place_);
       return {Sql::word, begin, place_, depth_};
     }
     if (c == '\'' || c == '"' || c == '[') {
@@ -73,7 +73,7 @@ class Scanner {
   int depth_ = 0;
 };
 
-std::vector<Piece> scan(std::string_view sql) {
+std::vector<Piece> piecesOf(std::string_view sql) {
   std::vector<Piece> pieces;
   Scanner scanner(sql);
   do pieces.push_back(scanner.next());
@@ -122,7 +122,7 @@ std::vector<std::string> readName(std::string_view sql, std::span<const Piece> p
 }  // namespace
 
 bool keywordAt(std::string_view sql, std::size_t pos, std::string_view keyword) {
-  if (pos > 0 && pos <= sql.size() && isWordChar(sql[pos - 1])) return false;
+  if (pos > 0 && pos <= sql.size() && isNameChar(sql[pos - 1])) return false;
   for (std::size_t i = 0; i < keyword.size();) {
     if (keyword[i] == ' ') {
       const std::size_t before = pos;
@@ -136,7 +136,7 @@ bool keywordAt(std::string_view sql, std::size_t pos, std::string_view keyword) 
     pos += end - i;
     i = end;
   }
-  return pos >= sql.size() || !isWordChar(sql[pos]);
+  return pos >= sql.size() || !isNameChar(sql[pos]);
 }
 
 std::size_t findKeyword(std::string_view sql, std::string_view keyword, std::size_t from, bool nested) {
@@ -160,7 +160,7 @@ std::size_t whereInsertPoint(std::string_view sql) {
 }
 
 std::string selectColumnExpr(std::string_view sql, int column) {
-  const std::vector<Piece> pieces = scan(sql);
+  const std::vector<Piece> pieces = piecesOf(sql);
   std::size_t at = 0;
   while (pieces[at].kind != Sql::end && !(pieces[at].depth == 0 && isWord(sql, pieces[at], "select"))) at++;
   if (pieces[at].kind == Sql::end) return {};
@@ -214,7 +214,7 @@ std::vector<TableRef> tablesOf(std::string_view sql) {
   static constexpr std::string_view clauses[] = {"where",  "group", "having", "order", "union",  "compute", "for",      "option",
                                                  "select", "on",    "join",   "inner", "left",   "right",   "full",     "cross",
                                                  "outer",  "with",  "set",    "as",    "values", "except",  "intersect"};
-  const std::vector<Piece> pieces = scan(sql);
+  const std::vector<Piece> pieces = piecesOf(sql);
   std::vector<TableRef> tables;
   std::vector<bool> inFrom(1);  // at each depth of brackets: may a comma be followed by a table?
   bool tableNext = false;
@@ -253,7 +253,7 @@ std::vector<TableRef> tablesOf(std::string_view sql) {
 }
 
 NameParts nameParts(std::string_view name) {
-  const std::vector<Piece> pieces = scan(name);
+  const std::vector<Piece> pieces = piecesOf(name);
   std::size_t at = 0;
   std::vector<std::string> parts = readName(name, pieces, at);
   NameParts result;

@@ -51,7 +51,7 @@ bool setEditStyle(const Subject& of, const std::string& value) {
   return true;
 }
 
-constexpr RunningProperty properties[] = {
+constexpr RunningProperty objectTable[] = {
     {"type", type},
     {"attributes", [](const Subject& of) -> std::optional<std::string> { return joined(keywordsOf(of.object)); }},
     {"name", name, setName, options::names},
@@ -60,6 +60,6 @@ constexpr RunningProperty properties[] = {
 
 }  // namespace
 
-RunningProperties objectProperties() { return properties; }
+RunningProperties objectProperties() { return objectTable; }
 
 }  // namespace vn

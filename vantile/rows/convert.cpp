@@ -15,28 +15,28 @@ namespace vn {
 
 namespace {
 
-using Value = std::optional<DbValue>;  // nothing: the text is none of this type
+using ParsedValue = std::optional<DbValue>;  // nothing: the text is none of this type
 
-Value wholeNumber(double number, double least, double most) {
+ParsedValue wholeNumber(double number, double least, double most) {
   const double whole = std::trunc(number);
-  return number >= least && whole <= most ? Value(whole) : std::nullopt;
+  return number >= least && whole <= most ? ParsedValue(whole) : std::nullopt;
 }
 
-Value realNumber(double number) { return std::abs(number) <= FLT_MAX ? Value(shortest(float(number))) : std::nullopt; }
+ParsedValue realNumber(double number) { return std::abs(number) <= FLT_MAX ? ParsedValue(shortest(float(number))) : std::nullopt; }
 
-Value decimalNumber(std::string_view text, int places) {
+ParsedValue decimalNumber(std::string_view text, int places) {
   auto exact = Decimal::fromText(plainNumber(text).value_or(""));
   if (const auto number = exact ? std::nullopt : toDouble(text)) exact = exactly(*number);  // 1.5e3
   const auto rescaled = exact ? exact->rescaled(places) : std::nullopt;
-  return rescaled ? Value(*rescaled) : std::nullopt;
+  return rescaled ? ParsedValue(*rescaled) : std::nullopt;
 }
 
-Value dateOrTime(std::string_view text, DateKind kind) {
+ParsedValue dateOrTime(std::string_view text, DateKind kind) {
   const auto moment = dateTimeParse(text, kind);
-  return moment ? Value(*moment) : std::nullopt;
+  return moment ? ParsedValue(*moment) : std::nullopt;
 }
 
-Value parse(const std::string& text, VnColumnType type) {
+ParsedValue parse(const std::string& text, VnColumnType type) {
   switch (type.type) {
     case VnValueType::dateTime:
       return dateOrTime(text, DateKind::dateTime);
@@ -113,12 +113,12 @@ std::string complaint(const Test& test, bool isMissing) {
   return message(Message::validationFailed, {shown});
 }
 
-enum Answer { showMessage, stay, takeValue, leave };  // of an owner to an item error
+enum ErrorAnswer { showMessage, stay, takeValue, leave };  // of an owner to an item error
 
-Answer itemErrorOf(const Test& test, bool isMissing) {
+ErrorAnswer itemErrorOf(const Test& test, bool isMissing) {
   const int answer =
       notify(test.vantile, itemError, test.row + 1, referenceTo(test.vantile, test.column), test.text ? Text(*test.text) : Text());
-  if (answer >= stay && answer <= leave) return Answer(answer);
+  if (answer >= stay && answer <= leave) return ErrorAnswer(answer);
   if (!test.hasColumn()) return leave;  // the owner has changed the definition
   showBox(test.vantile, complaint(test, isMissing));
   return stay;
@@ -131,14 +131,14 @@ Entered convertText(VnInstance& vantile, std::optional<std::string> text, long r
   if (!test.hasColumn()) return {Entered::unchanged};
   const VnColumnType type = test.definition().type;
   if (type.type == VnValueType::blob || type.type == VnValueType::none) return {Entered::unchanged};
-  const Value value = text ? parse(*text, type) : DbValue();
+  const ParsedValue value = text ? parse(*text, type) : DbValue();
 
   if (vantile.processing == richTextStyle) shownBy = nullptr;
   const bool isMissing = !text && shownBy && requiresValue(*shownBy);
   const bool isGood = value && !isMissing && !(text && isTooLong(*text, type)) &&
                       !(text && shownBy && !isOfCodeTable(vantile, *text, column, *shownBy)) && isValid(test);
   if (!isGood) {
-    const Answer answer = itemErrorOf(test, isMissing);
+    const ErrorAnswer answer = itemErrorOf(test, isMissing);
     if (answer == stay) return {Entered::rejected};
     if (answer == leave || !value) return {Entered::unchanged};  // what cannot be a value is never stored as another one
   }

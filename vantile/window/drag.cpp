@@ -42,10 +42,10 @@ std::shared_ptr<Drag> chooseRow(VnInstance& vantile, Point) {
 
 constexpr Grip grips[] = {chooseRow};  // the first that answers
 
-struct Held {
+struct HeldMouse {
   std::shared_ptr<Drag> drag;  // shared with the call that runs: what it does may break it off
 };
-Held& heldOf(VnInstance& vantile) { return vantile.state.get<Held>(); }
+HeldMouse& heldOf(VnInstance& vantile) { return vantile.state.get<HeldMouse>(); }
 
 std::shared_ptr<Drag> release(VnInstance& vantile) {
   const auto drag = std::exchange(heldOf(vantile).drag, nullptr);
