@@ -26,6 +26,37 @@ VnWindow vnCreateWindow(VnParam, const char* name, uint32_t style, int x, int y,
 VnWindow vnCreateWindowEx(uint32_t extendedStyle, VnParam, const char* name, uint32_t style, int x, int y, int width, int height,
                           VnWindow parent, int id, VnParam, VnVantile* vantile);
 
+enum VnStyle { /* of a window; joined with | */
+               VNS_CHILD = 0x40000000,
+               VNS_VISIBLE = 0x10000000,
+               VNS_BORDER = 0x800000,
+               VNS_VSCROLL = 0x200000, /* its bars, when there is something to scroll */
+               VNS_HSCROLL = 0x100000
+};
+
+enum VnMessage {                   /* what is said about w and l: wParam and lParam of vnSendMessage; 0 where nothing is said */
+                 VNM_PRINT = 1303, /* w 1: without any dialog; 0, -1 */
+                 VNM_UPDATE =
+                     1304, /* sends changed rows to the database; w 1: what is being typed stays out, l 1: they stay marked; 0, -1 */
+                 VNM_DELETEROW = 1307, /* l row, 0: the current one; 1, -1 */
+                 VNM_SORT = 1308,
+                 VNM_SETSORT = 1309, /* l text, "city A, amount D", for the next VNM_SORT; 1, -1: wrong */
+                 VNM_FILTER = 1310,
+                 VNM_SETFILTER = 1311,   /* l condition, for the next VNM_FILTER; 0, -1: wrong */
+                 VNM_INSERTROW = 1312,   /* l row to stand before, 0: at the end; its number */
+                 VNM_GETROW = 1313,      /* the current row; 0: none */
+                 VNM_SCROLLTOROW = 1315, /* l row */
+                 VNM_ROWCOUNT = 1320,
+                 VNM_DELETEDCOUNT = 1321,
+                 VNM_FILTEREDCOUNT = 1322,
+                 VNM_MODIFIEDCOUNT = 1323,
+                 VNM_RESET = 1329,      /* all rows go, the database keeps them */
+                 VNM_SELECTROW = 1333,  /* w 1: select, 0: do not; l row, 0: all */
+                 VNM_ISSELECTED = 1337, /* l row */
+                 VNM_ACCEPTTEXT = 1338, /* takes what is being typed; 1, -1: refused */
+                 VNM_CALLBACK = 1363    /* l void (*)(VnWindow, int code): told instead of the parent window */
+};
+
 VnParam vnSendMessage(VnWindow window, uint32_t message, VnParam wParam, VnParam lParam); /* -1 also when the window has gone meanwhile */
 
 /* While the window tells its parent what happens, with WM_COMMAND: the code stands in the high word of wParam. */
@@ -65,6 +96,10 @@ int vnSetItemULong(VnWindow window, int row, int column, const uint32_t* value);
 int vnGetColumnNumber(VnWindow window, const char* name); /* of a column, or of what shows it; 0: none */
 int vnGetColumnType(VnWindow window, int column);
 int vnGetItemType(VnWindow window, int column); /* the same */
+int vnSetColumnValue(VnWindow window, int column, int index, const char* text,
+                     int isValue); /* of its code table, from 0: what people see, or the value behind it; -1: it has none */
+int vnGetRowColUnderPoint(VnWindow window, int x, int y, int* row, int* column); /* in pixels of the window; 0: no item */
+int vnClientToObject(VnWindow window, const char* object, int x, int y);         /* -1: it does not lie there */
 
 /* The database */
 typedef struct VnArgument {  /* of a retrieve */

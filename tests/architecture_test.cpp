@@ -56,7 +56,8 @@ TEST(Architecture, NoIncludeGoesUpwards) {
       std::ifstream text(file.path());
       for (std::string line; std::getline(text, line);) {
         if (!line.starts_with("#include \"")) continue;
-        const std::string included = line.substr(10, line.find('"', 10) - 10);
+        std::string included = line.substr(10, line.find('"', 10) - 10);
+        if (included.find('/') == std::string::npos) included = name.substr(0, name.rfind('/') + 1) + included;  // a header beside this one
         const auto [otherRoom, otherPart] = placeOf(rooms, included);
         includes++;
         EXPECT_GE(otherRoom, ownRoom) << name << " includes " << included;

@@ -1,4 +1,5 @@
 // What an application calls
+#include "vantile/host/methods.h"
 #include "vantile/window/stage.h"
 
 namespace vn {
@@ -55,6 +56,57 @@ TEST(Host, ItemsTakeOnlyValuesOfTheirOwnType) {
   EXPECT_EQ(vnGetItemStatus(window, 1, 0, 0), 1);
   EXPECT_EQ(vnGetItemStatus(window, 1, 2, 0), 0);
   EXPECT_EQ(vnSendMessage(window, 1323, 0, 0), 2);
+}
+
+TEST(Host, RowsAreFoundAndMadeCurrent) {
+  std::string fourRows = people;
+  fourRows += " data(\"a\",1,null,null,\"b\",2,null,null,\"c\",3,null,null,\"d\",2,null,null)";
+  const Stage stage(fourRows);
+  const VnWindow window = stage.window.id();
+  EXPECT_EQ(vnFind(window, "sal = 2", 0, INT_MAX), 2);
+  EXPECT_EQ(vnFind(window, "sal = 2", 9, 1), 4);
+  EXPECT_EQ(vnFind(window, "sal = 2", 3, 3), 0);
+  EXPECT_EQ(vnFind(window, "sal +", 1, 4), -5);
+  int row = 0, column = 0;
+  EXPECT_EQ(vnSetCurrentRowCol(window, 3, 2), 0);
+  EXPECT_EQ(vnSetCurrentRowCol(window, 3, 4), -1);
+  EXPECT_EQ(vnGetCurrentRowCol(window, &row, &column), 0);
+  EXPECT_EQ(std::pair(row, column), std::pair(3, 2));
+  EXPECT_EQ(vnGetRowColUnderPoint(window, 60, 50, &row, &column), 0);
+  EXPECT_EQ(std::pair(row, column), std::pair(2, 2));
+  EXPECT_EQ(vnClientToObject(window, "name_t", 10, 5), 0);
+  EXPECT_EQ(vnClientToObject(window, "name_t", 60, 50), -1);
+}
+
+std::string call(const Stage& stage, std::string_view name, std::vector<HostValue> arguments = {}, bool restricted = false) {
+  HostContext host;
+  host.restricted = restricted;
+  const Called called = callMethod(host, stage.window.id(), name, arguments);
+  if (called.error) return "error " + std::to_string(called.error) + " " + called.errorDetail;
+  if (called.status == Called::failed) return "unknown";
+  if (const auto* text = std::get_if<std::string>(&called.result.value)) return *text;
+  const auto* number = std::get_if<std::int64_t>(&called.result.value);
+  return number ? std::to_string(*number) : "null";
+}
+
+TEST(Host, MethodsReadTheirArguments) {
+  const Stage stage(people);
+  const HostValue null, one{HostType::int32, std::int64_t(1)}, two{HostType::number, 2.0}, yes{HostType::boolean, std::int64_t(1)};
+  const auto text = [](const char* value) { return HostValue{HostType::text, std::string(value)}; };
+  EXPECT_EQ(call(stage, "VN_RowCount"), "2");
+  EXPECT_EQ(call(stage, "VN_SelectRow", {two, yes}), "1");
+  EXPECT_EQ(call(stage, "VN_GetSelectedRow", {one}), "2");
+  EXPECT_EQ(call(stage, "VN_SelectRow", {null, yes}), "null");
+  EXPECT_EQ(call(stage, "VN_SelectRow", {one}), "null");
+  EXPECT_EQ(call(stage, "VN_Modify", {text("sal.x=")}), "Line 1  Column 7: incorrect syntax.");
+  EXPECT_EQ(call(stage, "VN_Modify", {text("sal.x=5")}), "");
+  EXPECT_EQ(call(stage, "VN_Describe", {text("sal.x")}), "5");
+  EXPECT_EQ(call(stage, "VN_GetItemStatus", {one, one}), "0");
+  EXPECT_EQ(call(stage, "VN_GetUpdateStatus", {null, null}), "-1");
+  EXPECT_EQ(call(stage, "VN_GetColumnName"), "name");
+  EXPECT_EQ(call(stage, "VN_Fly"), "unknown");
+  EXPECT_EQ(call(stage, "VN_RowCount", {}, true), "2");
+  EXPECT_EQ(call(stage, "VN_Update", {}, true), "error 20569 Update");
 }
 
 TEST(Host, WrongDefinitionsAreToldInTheBuffer) {

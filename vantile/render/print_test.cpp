@@ -176,6 +176,8 @@ TEST_F(PrintJob, EndsAsAPersonExpects) {
     EXPECT_TRUE(window.isWindowEnabled()) << name;
     EXPECT_FALSE(cancelButton()) << name;
   }
+  const rlimit all{RLIM_INFINITY, RLIM_INFINITY};
+  setrlimit(RLIMIT_FSIZE, &all);
 }
 
 TEST_F(PrintJob, NeedsAPrinter) {

@@ -162,13 +162,6 @@ Shown formatText(const DisplayFormat* format, std::string_view text, Evaluation&
   return keep(isNull(text) ? format->null() : format->text(text), at);
 }
 
-DbValue valueOf(const Cell& value, const ValueKind& kind) {
-  if (value.isNull()) return {};
-  if (kind.type == VnValueType::decimal) return value.decimal();
-  if (kind.format == Kind::text) return std::string(value.text());
-  return kind.format == Kind::number ? DbValue(value.number()) : DbValue(value.dateTime());
-}
-
 const Cell* cellOf(const VnColumnObject& column, Evaluation& at) {
   const Cell* cells = at.rows().cells(at.row());
   return cells ? &cells[column.column.value] : nullptr;
@@ -192,7 +185,7 @@ Shown columnText(const VnColumnObject& column, Evaluation& at) {
   if (!value || !display.kind) return {};
   if (display.mask) {
     const EditMask* mask = display.mask->on(at);
-    if (mask) return {at.keep(mask->show(valueOf(*value, *display.kind)))};
+    if (mask) return {at.keep(mask->show(valueOf(*value, display.kind->type)))};
   }
   if (display.asksForText) {
     if (auto text = at.layout().lookupDisplay(at.row(), column.column.value)) return {at.keep(std::move(*text))};
@@ -243,6 +236,19 @@ Shown itemText(const VnObject& object, Evaluation& at) {
   const Cell* value = cellOf(*column, at);
   Display& display = displayAt(*column, at);
   return value && !value->isNull() && display.kind ? inFormat(display, *value, at) : Shown{};
+}
+
+DbValue valueOf(const Cell& value, VnValueType type) {
+  const ValueKind* kind = kindOf(type);
+  if (value.isNull() || !kind) return {};
+  if (type == VnValueType::decimal) return value.decimal();
+  if (kind->format == Kind::text) return std::string(value.text());
+  return kind->format == Kind::number ? DbValue(value.number()) : DbValue(value.dateTime());
+}
+
+MaskKind maskKindOf(VnValueType type) {
+  const ValueKind* kind = kindOf(type);
+  return kind ? kind->mask : MaskKind::text;
 }
 
 std::string rawText(const Cell& value, VnValueType type) {

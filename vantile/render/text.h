@@ -4,6 +4,8 @@
 #include <string>
 #include <string_view>
 
+#include "hostapi/dbblock.h"
+#include "hostapi/editmask.h"
 #include "platform/draw/style.h"
 #include "vantile/expr/evaluation.h"
 #include "vantile/record/objects.h"
@@ -18,7 +20,10 @@ struct Shown {
   Color color = 0;        // of the format's section; 0: none
 };
 Shown displayText(const VnObject& object, Evaluation& at);  // painted and measured; "*" for each character of a password
-Shown itemText(const VnObject& object, Evaluation& at);     // edited and handed out: in its format, but no text of a code table
-std::string rawText(const Cell& value, VnValueType type);   // without a format
+Shown itemText(const VnObject& object,
+               Evaluation& at);  // edited and handed out: the value in its format, before a code table; of a null value empty
+DbValue valueOf(const Cell& value, VnValueType type);
+MaskKind maskKindOf(VnValueType type);
+std::string rawText(const Cell& value, VnValueType type);  // without a format; of a null value empty
 
 }  // namespace vn

@@ -65,15 +65,6 @@ ParsedValue parse(const std::string& text, VnColumnType type) {
 bool isText(VnValueType type) { return type == VnValueType::character || type == VnValueType::timestamp; }
 bool isTooLong(const std::string& text, VnColumnType type) { return isText(type.type) && type.size > 0 && int(text.size()) > type.size; }
 
-bool requiresValue(const VnColumnObject& object) {
-  return std::visit(
-      [](const auto& style) {
-        if constexpr (requires { style.required; }) return style.required;
-        return false;
-      },
-      object.style);
-}
-
 bool isOfCodeTable(const VnInstance& vantile, const std::string& text, int column, const VnColumnObject& object) {
   const auto* edit = std::get_if<VnEdit>(&object.style);
   if (!edit || !edit->validateCode) return true;
@@ -101,30 +92,46 @@ bool isValid(const Test& test) {
   return evalBool(test.definition().validation, at);
 }
 
+bool isPassword(const Test& test) {  // nobody else shall read what was typed
+  const auto columns = test.vantile.columnObjects();
+  return std::any_of(columns.begin(), columns.end(), [&](const VnColumnObject* object) {
+    const auto* edit = std::get_if<VnEdit>(&object->style);
+    return object->column.value == test.column && edit && edit->password;
+  });
+}
+
 std::string complaint(const Test& test, bool isMissing) {
   if (test.definition().validationMessage) {
     Evaluation at = test.evaluation();
     return std::string(evalText(test.definition().validationMessage, at));
   }
   if (isMissing) return message(Message::valueRequired);
+  if (isPassword(test)) return message(Message::validationFailed, {test.definition().name});
   constexpr std::size_t mostShown = 80;
   std::string_view shown = test.text ? std::string_view(*test.text) : "null!";
   if (shown.size() > mostShown) shown = shown.substr(0, mbcs::charStart(shown, mostShown));
   return message(Message::validationFailed, {shown});
 }
 
-enum ErrorAnswer { showMessage, stay, takeValue, leave };  // of an owner to an item error
+}  // namespace
 
-ErrorAnswer itemErrorOf(const Test& test, bool isMissing) {
-  const int answer =
-      notify(test.vantile, itemError, test.row + 1, referenceTo(test.vantile, test.column), test.text ? Text(*test.text) : Text());
-  if (answer >= stay && answer <= leave) return ErrorAnswer(answer);
-  if (!test.hasColumn()) return leave;  // the owner has changed the definition
-  showBox(test.vantile, complaint(test, isMissing));
-  return stay;
+bool requiresValue(const VnColumnObject& object) {
+  return std::visit(
+      [](const auto& style) {
+        if constexpr (requires { style.required; }) return style.required;
+        return false;
+      },
+      object.style);
 }
 
-}  // namespace
+ErrorAnswer tellItemError(VnInstance& vantile, const std::optional<std::string>& text, long row, int column, bool isMissing) {
+  const int answer = notify(vantile, itemError, row + 1, referenceTo(vantile, column), text ? Text(*text) : Text());
+  if (answer >= stayThere && answer <= leaveIt) return ErrorAnswer(answer);
+  const Test test{vantile, text, row, column};
+  if (!test.hasColumn()) return leaveIt;  // the owner has changed the definition
+  showBox(vantile, complaint(test, isMissing));
+  return stayThere;
+}
 
 Entered convertText(VnInstance& vantile, std::optional<std::string> text, long row, int column, const VnColumnObject* shownBy) {
   const Test test{vantile, text, row, column};
@@ -138,9 +145,9 @@ Entered convertText(VnInstance& vantile, std::optional<std::string> text, long r
   const bool isGood = value && !isMissing && !(text && isTooLong(*text, type)) &&
                       !(text && shownBy && !isOfCodeTable(vantile, *text, column, *shownBy)) && isValid(test);
   if (!isGood) {
-    const ErrorAnswer answer = itemErrorOf(test, isMissing);
-    if (answer == stay) return {Entered::rejected};
-    if (answer == leave || !value) return {Entered::unchanged};  // what cannot be a value is never stored as another one
+    const ErrorAnswer answer = tellItemError(vantile, text, row, column, isMissing);
+    if (answer == stayThere) return {Entered::rejected};
+    if (answer == leaveIt || !value) return {Entered::unchanged};  // what cannot be a value is never stored as another one
   }
   const Cell* cells = test.hasColumn() ? viewOf(vantile).cells(row) : nullptr;  // the owner may have taken the row away
   const bool isSame = !cells || isEqual(cells[column], cellOf(*value), type.type);

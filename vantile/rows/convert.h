@@ -14,6 +14,12 @@ struct Entered {
   enum Outcome { unchanged, changed, rejected } outcome;
   DbValue value{};  // of a changed one
 };
+bool requiresValue(const VnColumnObject& object);
+
+enum ErrorAnswer { showMessage, stayThere, takeValue, leaveIt };  // of an owner to an item error
+// Tells the owner what does not fit, and the person unless the owner has dealt with it.
+ErrorAnswer tellItemError(VnInstance& vantile, const std::optional<std::string>& text, long row, int column, bool isMissing = false);
+
 // No text is the null. What does not fit is shown to the owner and to the person; `shownBy` has an edit style to follow, null: none.
 Entered convertText(VnInstance& vantile, std::optional<std::string> text, long row, int column, const VnColumnObject* shownBy);
 

@@ -69,6 +69,11 @@ void View::select(long row, bool on) {
   if (groups_ && groups_->readSelection()) groups_ = nullptr;
 }
 
+void View::selectNone() {
+  selected_.clear();
+  if (groups_ && groups_->readSelection()) groups_ = nullptr;
+}
+
 std::optional<int> View::ownHeight(long row) const {
   const auto height = heights_.find(rows->row(row).id());
   return height != heights_.end() && knowsRows() ? std::optional(height->second) : std::nullopt;

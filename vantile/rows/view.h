@@ -29,6 +29,7 @@ class View : public CellReader {  // the rows as one Vantile sees them
   std::pair<long, long> page() const { return page_; }
   bool isSelected(long row) const;
   void select(long row, bool on);
+  void selectNone();
   std::optional<int> ownHeight(long row) const;  // in units of the definition
   void setOwnHeight(long row, std::optional<int> height);
   long heightsVersion() const { return heightsVersion_; }  // another number after each change of own heights; 0: there are none

@@ -2,7 +2,8 @@
 
 #include "vantile/rows/notices.h"
 #include "vantile/rows/view.h"
-#include "vantile/window/hit.h"
+#include "vantile/window/edit.h"
+#include "vantile/window/owner.h"
 #include "vantile/window/selection.h"
 
 namespace vn {
@@ -18,20 +19,30 @@ int tabStops(const VnInstance& vantile) {
   return int(std::count_if(vantile.detail.objects.begin(), vantile.detail.objects.end(), hasStop));
 }
 
+namespace {
+
+void tellNewCell(VnInstance& vantile) {
+  const CurrentCell& cell = currentCell(vantile);
+  const auto columns = vantile.columnObjects();
+  if (cell.column < 0 || cell.column >= int(columns.size())) return;
+  notify(vantile, itemFocusChanged, cell.row + 1, referenceTo(vantile, columns[std::size_t(cell.column)]));
+}
+
+}  // namespace
+
 bool moveTo(VnInstance& vantile, long row, int column) {
+  if (column >= tabStops(vantile)) column = -1;
+  if (row == currentCell(vantile).row && column == currentCell(vantile).column) return true;
   if (!acceptText(vantile)) return false;
   const CurrentCell before = currentCell(vantile);
-  if (column >= tabStops(vantile)) column = -1;
   if (row != before.row) {
     if (notify(vantile, rowFocusChanging, before.row + 1, row + 1)) return false;
     if (row >= viewOf(vantile).rowCount()) return false;  // they have gone meanwhile
   }
   currentCell(vantile) = {row, column};
   if (row != before.row) tellNewRow(vantile, before.row, row);
-  if (column < 0 || (row == before.row && column == before.column)) return true;
-  const auto columns = vantile.columnObjects();
-  if (column < int(columns.size()))
-    notify(vantile, itemFocusChanged, row + 1, ObjectRef{windowOf(vantile), columns[column]->name, columns[column]->column.value});
+  showCellText(vantile);
+  tellNewCell(vantile);
   return true;
 }
 
@@ -41,8 +52,14 @@ void startAgain(VnInstance& vantile) {
 }
 
 void followInserted(VnInstance& vantile, long row) {
-  CurrentCell& cell = currentCell(vantile);
-  if (cell.row >= row) cell.row++;
+  const CurrentCell cell = currentCell(vantile);
+  if (viewOf(vantile).rowCount() == 1) return startAgain(vantile);
+  if (cell.row < row) return;
+  const long now = cell.row + 1;  // the same row, under its new number
+  if (notify(vantile, rowFocusChanging, cell.row + 1, now + 1)) return showCellText(vantile);
+  currentCell(vantile).row = now;
+  tellNewRow(vantile, cell.row, now);
+  tellNewCell(vantile);
 }
 
 void followRemoved(VnInstance& vantile, long row) {
@@ -51,6 +68,13 @@ void followRemoved(VnInstance& vantile, long row) {
   if (cell.row < 0) cell = {};
 }
 
-bool acceptText(VnInstance&, std::optional<std::string>) { return true; }
+DataCell dataCellOf(VnInstance& vantile) {
+  const CurrentCell& cell = currentCell(vantile);
+  const auto columns = vantile.columnObjects();
+  if (cell.row < 0 || cell.column < 0 || cell.column >= int(columns.size())) return {};
+  VnColumnObject* const object = columns[std::size_t(cell.column)];
+  const long row = cell.row + object->rowInDetail - 1;
+  return row < viewOf(vantile).rowCount() ? DataCell{object, row, object->column.value} : DataCell{};
+}
 
 }  // namespace vn

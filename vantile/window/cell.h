@@ -20,8 +20,14 @@ bool moveTo(VnInstance& vantile, long row, int column);  // accepts the text fir
 void startAgain(VnInstance& vantile);                    // in the first cell, of other rows: nobody can refuse
 void followInserted(VnInstance&vantile, long row), followRemoved(VnInstance&vantile, long row);
 
-bool acceptText(VnInstance& vantile, std::optional<std::string> text = {});  // true: the focus may leave the cell
-std::optional<std::string> enteredText(VnInstance& vantile);
-void placeEditWindow(VnInstance& vantile);  // to where it belongs now, or out of sight
+struct DataCell {                    // where its value stands
+  VnColumnObject* object = nullptr;  // null: no cell is current
+  long row = -1;                     // of rows side by side the object's own
+  int column = 0;                    // of the table
+};
+DataCell dataCellOf(VnInstance& vantile);
+
+// Takes what was typed, or this text; "null!" is the null. True: the focus may leave the cell.
+bool acceptText(VnInstance& vantile, const std::optional<std::string>& text = {});
 
 }  // namespace vn

@@ -3,6 +3,7 @@
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/rows/notices.h"
+#include "vantile/window/buttons.h"
 #include "vantile/window/cell.h"
 #include "vantile/window/hit.h"
 #include "vantile/window/lifecycle.h"
@@ -40,12 +41,12 @@ std::shared_ptr<Drag> chooseRow(VnInstance& vantile, Point) {
   return styleOf(vantile) & selectionFollowsRow ? std::make_shared<Choice>(vantile) : nullptr;
 }
 
-constexpr Grip grips[] = {chooseRow};  // the first that answers
+constexpr Grip grips[] = {pressButton, chooseRow};  // the first that answers
 
-struct HeldMouse {
+struct Hand {
   std::shared_ptr<Drag> drag;  // shared with the call that runs: what it does may break it off
 };
-HeldMouse& heldOf(VnInstance& vantile) { return vantile.state.get<HeldMouse>(); }
+Hand& heldOf(VnInstance& vantile) { return vantile.state.get<Hand>(); }
 
 std::shared_ptr<Drag> release(VnInstance& vantile) {
   const auto drag = std::exchange(heldOf(vantile).drag, nullptr);
@@ -59,6 +60,11 @@ std::shared_ptr<Drag> release(VnInstance& vantile) {
 }  // namespace
 
 bool isDragging(VnInstance& vantile) { return heldOf(vantile).drag != nullptr; }
+
+const Drag* dragOf(const VnInstance& vantile) {
+  const auto* const held = vantile.state.find<Hand>();
+  return held ? held->drag.get() : nullptr;
+}
 
 void beginDrag(VnInstance& vantile, Point point) {
   for (const Grip grip : grips) {

@@ -19,6 +19,7 @@ class Drag {
 using Grip = std::shared_ptr<Drag> (*)(VnInstance& vantile, Point point);  // null: nothing to take hold of here
 
 bool isDragging(VnInstance& vantile);
+const Drag* dragOf(const VnInstance& vantile);     // null: the mouse holds nothing
 void beginDrag(VnInstance& vantile, Point point);  // takes the mouse when there is something to hold
 void followDrag(VnInstance& vantile, Point point);
 void endDrag(VnInstance& vantile, Point point);

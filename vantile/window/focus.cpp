@@ -1,7 +1,8 @@
 #include "vantile/window/focus.h"
 
 #include "vantile/rows/notices.h"
-#include "vantile/window/cell.h"
+#include "vantile/window/dropdown.h"
+#include "vantile/window/edit.h"
 #include "vantile/window/refresh.h"
 
 namespace vn {
@@ -33,11 +34,14 @@ bool hasFocus(const VnInstance& vantile) {
 
 Param onSetFocus(VnInstance& vantile, Param, Param) {
   change(vantile, true, focusGot);
+  focusCell(vantile);
   return 0;
 }
 
 Param onKillFocus(VnInstance& vantile, Param other, Param) {
-  if (!isOurs(vantile, Window(other))) change(vantile, false, focusLost);
+  if (isOurs(vantile, Window(other))) return 0;
+  closeDropDown(vantile);
+  change(vantile, false, focusLost);
   return 0;
 }
 

@@ -1,9 +1,8 @@
 #include "vantile/window/keyboard.h"
 
-#include "mbcs/mbcs.h"
 #include "platform/window/messages.h"
 #include "vantile/rows/notices.h"
-#include "vantile/rows/view.h"
+#include "vantile/window/cellkeys.h"
 #include "vantile/window/navigate.h"
 
 namespace vn {
@@ -15,32 +14,21 @@ struct SystemKey {
   bool isDone = false;
 };
 
-bool isSame(char a, char b) { return mbcs::compareNoCase({&a, 1}, {&b, 1}) == 0; }
-
 }  // namespace
 
 Param onKeyDown(VnInstance& vantile, Param key, Param) {
   const Held held = Held::now();
   if (notify(vantile, keyDown, key, held.shift + 2 * held.ctrl)) return 1;
+  if (keyInCell(vantile, int(key))) return 0;
   if (key == VK_RETURN && notify(vantile, enterPressed)) return 1;
   const bool hasLeft = isNavigationKey(int(key)) && navigate(vantile, int(key), held);
   outside(vantile, [&] { windowOf(vantile).updateWindow(); });
   return hasLeft;
 }
 
-bool goToAccelerator(VnInstance& vantile, int character) {
-  if (!character || viewOf(vantile).rowCount() == 0) return false;
-  for (const VnColumnObject* column : vantile.columnObjects()) {
-    if (!column->accelerator || !isSame(column->accelerator, char(character))) continue;
-    act(vantile, toColumn, column->column.value);
-    return true;
-  }
-  return false;
-}
-
 Param onSystemCharacter(VnInstance& vantile, Param character, Param keyData) {
   SystemKey& key = vantile.state.get<SystemKey>();
-  if (goToAccelerator(vantile, int(character))) {
+  if (followMnemonic(vantile, character)) {
     key.isDone = true;
     return 1;
   }

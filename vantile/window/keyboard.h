@@ -10,6 +10,5 @@ Param onKeyDown(VnInstance& vantile, Param key, Param);
 Param onSystemCharacter(VnInstance& vantile, Param character, Param keyData);  // WM_SYSCHAR
 Param onSystemCommand(VnInstance& vantile, Param command, Param where);        // that of a character which was dealt with is swallowed
 int systemCharacterOf(VnInstance& vantile);                                    // while the owner is told of it; else 0
-bool goToAccelerator(VnInstance& vantile, int character);                      // false: no column has it
 
 }  // namespace vn

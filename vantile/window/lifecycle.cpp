@@ -7,6 +7,7 @@
 #include "vantile/rows/retrieve.h"
 #include "vantile/window/enter.h"
 #include "vantile/window/indicator.h"
+#include "vantile/window/info.h"
 #include "vantile/window/owner.h"
 #include "vantile/window/refresh.h"
 #include "vantile/window/timer.h"
@@ -19,7 +20,7 @@ struct Created {
   unsigned style = 0;
 };
 
-const bool isRegistered = [] {
+const bool hasWindowClass = [] {
   registerClass(
       {.name = "kqvn80", .style = CS_VREDRAW | CS_HREDRAW | CS_DBLCLKS, .proc = receive, .background = Brush(getSysColor(COLOR_WINDOW))});
   return true;
@@ -50,6 +51,7 @@ Param createVantile(Window window, const CreateStruct& from) {
     if (styleOf(vantile) & selectionFollowsRow) setIndicator(vantile, frameIndicator);
     const auto owner = std::make_shared<WindowOwner>(window);
     vantile.state.set<WindowOwner>(owner);
+    informExpressions(vantile);
     watchRows(vantile);
     loadData(vantile);
     refresh(vantile, options::layout | options::bands | options::names);

@@ -12,8 +12,10 @@
 #include "vantile/rows/update.h"
 #include "vantile/rows/view.h"
 #include "vantile/window/cell.h"
+#include "vantile/window/cellkeys.h"
 #include "vantile/window/delete.h"
 #include "vantile/window/drag.h"
+#include "vantile/window/edit.h"
 #include "vantile/window/enter.h"
 #include "vantile/window/focus.h"
 #include "vantile/window/indicator.h"
@@ -88,6 +90,12 @@ Param onFrame(VnInstance& vantile, Param wParam, Param lParam) {
   return answer ? answer : usual<message>(vantile, wParam, lParam);
 }
 
+template <unsigned message>
+Param onControlColors(VnInstance& vantile, Param dc, Param control) {
+  const Param brush = onColors(vantile, dc, control);
+  return brush ? brush : usual<message>(vantile, dc, control);
+}
+
 constexpr MessageRow standardMessages[] = {
     {WM_MOVE, 0, onMove},
     {WM_SIZE, 0, onSize},
@@ -110,8 +118,12 @@ constexpr MessageRow standardMessages[] = {
     {WM_NCRBUTTONDOWN, 0, onFrame<WM_NCRBUTTONDOWN, frameRightDown>},
     {WM_GETDLGCODE, 0, always<DLGC_WANTARROWS | DLGC_WANTTAB | DLGC_WANTALLKEYS>},
     {WM_KEYDOWN, 0, onKeyDown},
+    {WM_CHAR, 0, onCharacter},
     {WM_SYSCHAR, 0, onSystemCharacter},
     {WM_SYSCOMMAND, 0, onSystemCommand},
+    {WM_COMMAND, 0, onCommand},
+    {WM_CTLCOLOREDIT, 0, onControlColors<WM_CTLCOLOREDIT>},
+    {WM_CTLCOLORSTATIC, 0, onControlColors<WM_CTLCOLORSTATIC>},
     {WM_TIMER, 0, onTimer},
     {WM_HSCROLL, 0, [](VnInstance& vantile, Param code, Param) { return scrollAcross(vantile, loWord(code), hiWord(code)); }},
     {WM_VSCROLL, 0, [](VnInstance& vantile, Param code, Param) { return scrollDown(vantile, loWord(code), hiWord(code)); }},
@@ -199,8 +211,14 @@ Param resetTransaction(VnInstance& vantile, Param, Param transaction) {
   return 0;
 }
 
+Param copySelect(VnInstance& vantile, Param, Param address) {  // freed by whoever asks, with vnStgFree
+  if (!address || !vantile.table || vantile.table->retrieve.empty()) return -1;
+  *reinterpret_cast<char**>(address) = strdup(vantile.table->retrieve.c_str());
+  return 0;
+}
+
 Param goToMnemonic(VnInstance& vantile, Param character, Param) {
-  if (!goToAccelerator(vantile, int(character))) return 0;
+  if (!followMnemonic(vantile, character)) return 0;
   outside(vantile, [&] { windowOf(vantile).setFocus(); });
   return 1;
 }
@@ -211,6 +229,7 @@ Param registerCallback(VnInstance& vantile, Param, Param function) {
 }
 
 constexpr MessageRow privateMessages[] = {
+    {1302, 0, [](VnInstance& vantile, Param, Param) -> Param { return restoreCellText(vantile), 0; }},
     {1303, 0, [](VnInstance& vantile, Param quietly, Param) -> Param { return printJob(vantile, quietly); }},
     {1304, forOwnerOfRows,
      [](VnInstance& vantile, Param asItIs, Param keepsMarks) -> Param { return update(vantile, !asItIs, !keepsMarks); }},
@@ -245,6 +264,9 @@ constexpr MessageRow privateMessages[] = {
     {1337, 0,
      [](VnInstance& vantile, Param, Param row) -> Param { return hasRow(vantile, row) ? viewOf(vantile).isSelected(row - 1) : -1; }},
     {1338, 0, [](VnInstance& vantile, Param, Param) -> Param { return signOf(acceptText(vantile)); }},
+    {1339, forOwnerOfRows, copySelect},
+    {1341, forOwnerOfRows,
+     [](VnInstance& vantile, Param, Param text) -> Param { return signOf(replaceSelect(vantile, std::string(textOf(text)))); }},
     {1342, forOwnerOfRows,
      [](VnInstance& vantile, Param, Param row) -> Param { return hasRow(vantile, row) ? reselect(vantile, row - 1) : -1; }},
     {1343, 0, [](VnInstance& vantile, Param column, Param) -> Param { return borderOf(vantile, int(column)); }},

@@ -6,7 +6,10 @@
 #include "vantile/rows/notices.h"
 #include "vantile/rows/view.h"
 #include "vantile/window/cell.h"
+#include "vantile/window/checkbox.h"
 #include "vantile/window/drag.h"
+#include "vantile/window/dropdown.h"
+#include "vantile/window/edit.h"
 #include "vantile/window/hit.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/navigate.h"
@@ -59,6 +62,12 @@ bool isOpen(VnInstance& vantile, const VnColumnObject& column, const Hit& hit, i
   return !evalInt(column.protect, at);
 }
 
+void clickCell(VnInstance& vantile, Point point) {
+  outside(vantile, [&] { windowOf(vantile).setFocus(); });
+  focusCell(vantile);
+  if (!clickDropDown(vantile, point)) clickMark(vantile, point);
+}
+
 void moveToClicked(VnInstance& vantile, Point point) {
   const Hit hit = hitAt(vantile, point);
   if (!clickedRow(vantile, hit)) return;
@@ -67,7 +76,7 @@ void moveToClicked(VnInstance& vantile, Point point) {
   const int stops = tabStops(vantile), place = int(std::find(columns.begin(), columns.end(), column) - columns.begin());
   const long line = column ? hit.row - (column->rowInDetail - 1) : hit.row;
   if (column && place < stops && isOpen(vantile, *column, hit, place)) {
-    if (moveTo(vantile, line, place)) windowOf(vantile).setFocus();
+    if (moveTo(vantile, line, place)) clickCell(vantile, point);
   } else if (hit.row != currentCell(vantile).row) {
     moveTo(vantile, line, currentCell(vantile).column);
   }

@@ -4,7 +4,9 @@
 #include "vantile/render/bands.h"
 #include "vantile/render/look.h"
 #include "vantile/rows/owner.h"
+#include "vantile/window/buttons.h"
 #include "vantile/window/cell.h"
+#include "vantile/window/edit.h"
 #include "vantile/window/enter.h"
 #include "vantile/window/focus.h"
 #include "vantile/window/indicator.h"
@@ -35,7 +37,16 @@ void paintOn(VnInstance& vantile, Dc& dc, const Region& due) {
   const auto layout = layoutOf(vantile, screen);
   View& view = viewOf(vantile);
   Evaluation at(vantile, view);
-  Painting painting{.dc = dc, .vantile = vantile, .view = view, .target = screen, .at = at, .due = due, .focus = focusedCell(vantile)};
+  const PressedButton pressed = pressedButton(vantile);
+  Painting painting{.dc = dc,
+                    .vantile = vantile,
+                    .view = view,
+                    .target = screen,
+                    .at = at,
+                    .due = due,
+                    .focus = focusedCell(vantile),
+                    .pressed = pressed.button,
+                    .isDown = pressed.isDown};
   const ScrollState& scrolled = scrollState(vantile);
   paintBands(painting, *layout,
              {.window = windowOf(vantile).getClientRect(), .top = scrolled.down + scrolled.inRow, .left = scrolled.across});
@@ -45,6 +56,7 @@ void paintOn(VnInstance& vantile, Dc& dc, const Region& due) {
 Param onPaint(VnInstance& vantile, Param, Param) {
   Paint paint = windowOf(vantile).beginPaint();
   paintOn(vantile, paint.dc, paint.region);
+  placeEditWindow(vantile);
   return 0;
 }
 

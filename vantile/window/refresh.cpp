@@ -31,6 +31,7 @@ void refresh(VnInstance& vantile, const Options& touched) {
   state.waiting.marks |= touched.marks | options::always.marks;
   if (!state.redraw || state.isRunning) return;
   state.isRunning = true;
+  if (state.waiting.is(options::bands)) hideNeedlessBars(vantile);
   while (state.waiting.marks) step(vantile, std::exchange(state.waiting, {}));
   state.isRunning = false;
 }
@@ -62,13 +63,14 @@ void repaint(VnInstance& vantile, Dependents::List objects, std::optional<long> 
 
 namespace {
 
-class Shown : public RowsWatcher {  // each change enters the window: one that dies ends only itself
+class ShownRows : public RowsWatcher {  // each change enters the window: one that dies ends only itself
  public:
-  explicit Shown(Window window) : window_(window) {}
+  explicit ShownRows(Window window) : window_(window) {}
   void rowsReplaced() override {
     enter(window_, [](VnInstance& vantile) {
       startAgain(vantile);
       refresh(vantile, options::layout);
+      scrollTo(vantile, {});
     });
   }
   void rowsArrived() override {
@@ -77,12 +79,14 @@ class Shown : public RowsWatcher {  // each change enters the window: one that d
   void rowInserted(long row) override {
     enter(window_, [&](VnInstance& vantile) {
       followInserted(vantile, row);
+      followTopRow(vantile, row, 1);
       refresh(vantile, options::layout);
     });
   }
   void rowRemoved(long row) override {
     enter(window_, [&](VnInstance& vantile) {
       followRemoved(vantile, row);
+      followTopRow(vantile, row, -1);
       refresh(vantile, options::layout);
     });
   }
@@ -109,8 +113,8 @@ class Shown : public RowsWatcher {  // each change enters the window: one that d
 }  // namespace
 
 void watchRows(VnInstance& vantile) {
-  const auto shown = std::make_shared<Shown>(windowOf(vantile));
-  vantile.state.set<Shown>(shown);
+  const auto shown = std::make_shared<ShownRows>(windowOf(vantile));
+  vantile.state.set<ShownRows>(shown);
   viewOf(vantile).watch(shown);
 }
 

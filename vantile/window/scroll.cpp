@@ -17,6 +17,10 @@ constexpr int track = 10000;  // the range of every bar
 
 ScrollState& stateOf(VnInstance& vantile) { return vantile.state.get<ScrollState>(); }
 
+struct TopRow {  // what shows at the top, so that it can stay there
+  long row = 0, hidden = 0;
+};
+
 struct Bar {
   int bar;
   unsigned style;  // without it there is none
@@ -103,6 +107,9 @@ void keepInRange(VnInstance& vantile) {
     state.inRow = 0;
     state.down = std::clamp(state.down, 0L, reach);
   }
+  const auto layout = screenLayout(vantile);
+  const long top = layout->rowAt(state.down);
+  vantile.state.get<TopRow>() = {top, top < 0 ? 0 : state.down - layout->blockTop(top)};
 }
 
 }  // namespace
@@ -111,10 +118,28 @@ const ScrollState& scrollState(VnInstance& vantile) { return stateOf(vantile); }
 
 ScrollState farthest(VnInstance& vantile) { return {.down = barDown(vantile).reach, .across = int(barAcross(vantile).reach)}; }
 
+void followTopRow(VnInstance& vantile, long changed, int by) {
+  const TopRow& top = vantile.state.get<TopRow>();
+  const auto layout = screenLayout(vantile);
+  if (changed < top.row && top.row + by < layout->rowCount()) stateOf(vantile).down = layout->blockTop(top.row + by) + top.hidden;
+}
+
 bool showsOneRow(VnInstance& vantile) {
   const Target screen = screenOf(vantile);
   const bool areEqual = !vantile.detail.heightAutosize && viewOf(vantile).heightsVersion() == 0;
   return areEqual && screen.page.cy < screen.scale.pixelsDown(vantile.detail.height);
+}
+
+// In a window that has grown each bar may be there only for the room that the other one takes.
+void hideNeedlessBars(VnInstance& vantile) {
+  const Window window = windowOf(vantile);
+  if (!window.getScrollInfo(SB_HORZ).max || !window.getScrollInfo(SB_VERT).max) return;
+  const long room = screenOf(vantile).page.cy + getSystemMetrics(SM_CYHSCROLL);
+  const long height = screenLayout(vantile)->height() + summaryHeight(vantile, screenOf(vantile).scale);
+  const Bar across = barAcross(vantile);
+  if (height > room || across.reach > getSystemMetrics(SM_CXVSCROLL)) return;
+  outside(vantile, [&] { window.setScrollInfo(SB_HORZ, {}); });
+  outside(vantile, [&] { window.setScrollInfo(SB_VERT, {}); });
 }
 
 // A bar takes room from the rows, which may need the other one then.

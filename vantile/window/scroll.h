@@ -13,9 +13,11 @@ struct ScrollState {
   int across = 0, acrossRight = 0, split = 0, inRow = 0;
 };
 const ScrollState& scrollState(VnInstance& vantile);
-ScrollState farthest(VnInstance& vantile);               // the largest positions
-void scrollTo(VnInstance& vantile, ScrollState wanted);  // kept inside the ranges; paints, tells the owner
-void setRanges(VnInstance& vantile);                     // of the bars, after a new size or other rows
+ScrollState farthest(VnInstance& vantile);                     // the largest positions
+void scrollTo(VnInstance& vantile, ScrollState wanted);        // kept inside the ranges; paints, tells the owner
+void followTopRow(VnInstance& vantile, long changed, int by);  // a row came (1) or went (-1): what shows stays where it is
+void setRanges(VnInstance& vantile);                           // of the bars, after a new size or other rows
+void hideNeedlessBars(VnInstance& vantile);                    // before it, when the window may have grown
 
 std::pair<long, long> visibleRows(VnInstance& vantile);  // the first, and the one behind the last that shows whole
 long rowsOnPage(VnInstance& vantile);

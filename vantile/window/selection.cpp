@@ -43,7 +43,8 @@ long nextSelected(VnInstance& vantile, long from) {
 
 void tellNewRow(VnInstance& vantile, long before, long row) {
   if (styleOf(vantile) & selectionFollowsRow) {
-    selectRow(vantile, {}, false);
+    viewOf(vantile).selectNone();
+    windowOf(vantile).invalidateRect();
     if (row >= 0) selectRow(vantile, row, true);
   }
   for (const long each : {before, row}) repaintRow(vantile, each);

@@ -99,6 +99,11 @@ std::optional<long> bandTop(VnInstance& vantile, const VnBand& band, long row) {
   return {};
 }
 
+Look lookAt(VnInstance& vantile, const VnObject& object, long row) {
+  Evaluation at(vantile, viewOf(vantile), row);
+  return objectsOf(vantile, *object.band).looks.of(object, at);
+}
+
 std::optional<Rect> objectRect(VnInstance& vantile, const VnObject& object, long row) {
   const auto top = bandTop(vantile, *object.band, row);
   if (!top) return {};

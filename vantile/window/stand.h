@@ -6,6 +6,7 @@
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
+#include "vantile/render/look.h"
 
 namespace vn {
 
@@ -19,5 +20,6 @@ std::optional<long> bandTop(VnInstance& vantile, const VnBand& band, long row); 
 
 // Nothing: it is invisible or shows another row.
 std::optional<Rect> objectRect(VnInstance& vantile, const VnObject& object, long row);
+Look lookAt(VnInstance& vantile, const VnObject& object, long row);  // row: that of its value
 
 }  // namespace vn

@@ -1,0 +1,39 @@
+// Columns and objects as they stand in the window.
+#include "include/kqvne80.h"
+#include "mbcs/mbcs.h"
+#include "vantile/render/bands.h"
+#include "vantile/render/text.h"
+#include "vantile/rows/codetable.h"
+#include "vantile/rows/view.h"
+#include "vantile/window/enter.h"
+#include "vantile/window/hit.h"
+#include "vantile/window/refresh.h"
+
+using namespace vn;
+
+int vnSetColumnValue(VnWindow window, int column, int index, const char* text, int isValue) {
+  return int(enter(Window(window), [&](VnInstance& vantile) -> Param {
+    if (!vantile.table || column < 1 || column > int(vantile.table->columns.size())) return -2;
+    CodeTable* const table = codeTableOf(vantile, column);
+    if (!table || index < 0 || index >= SHRT_MAX) return -1;
+    table->set(index, text ? text : "", isValue);
+    refresh(vantile, options::editWindows);
+    return 0;
+  }));
+}
+
+int vnGetRowColUnderPoint(VnWindow window, int x, int y, int* row, int* column) {
+  return int(enter(Window(window), [&](VnInstance& vantile) {
+    const Hit hit = hitAt(vantile, {x, y});
+    const auto* const shown = cast<VnColumnObject>(hit.object);
+    if (row) *row = shown ? int(hit.row + 1) : 0;
+    if (column) *column = shown ? shown->column.value : 0;
+  }));
+}
+
+int vnClientToObject(VnWindow window, const char* object, int x, int y) {
+  return int(enter(Window(window), [&](VnInstance& vantile) -> Param {
+    const VnObject* const wanted = vantile.find(object ? object : "");
+    return wanted && hitAt(vantile, {x, y}).object == wanted ? 0 : -1;
+  }));
+}

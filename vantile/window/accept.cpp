@@ -1,0 +1,62 @@
+// What was typed into a cell becomes its value, or is refused.
+#include "mbcs/mbcs.h"
+#include "vantile/rows/arrange.h"
+#include "vantile/rows/convert.h"
+#include "vantile/rows/notices.h"
+#include "vantile/rows/view.h"
+#include "vantile/window/cell.h"
+#include "vantile/window/edit.h"
+
+namespace vn {
+
+namespace {
+
+struct Accepting {
+  bool isRunning = false;  // who is asked about a text may not accept it once more
+};
+
+class SameRows {  // which ones there are, and in which order
+ public:
+  explicit SameRows(VnInstance& vantile) : vantile_(vantile), rows_(viewOf(vantile).rows), generation_(rows_->generation()) {}
+  bool areThere() const { return viewOf(vantile_).rows == rows_ && rows_->generation() == generation_; }
+
+ private:
+  VnInstance& vantile_;
+  const std::shared_ptr<Rows> rows_;
+  const long generation_;
+};
+
+bool hasRequiredValue(VnInstance& vantile, const DataCell& cell) {
+  if (!requiresValue(*cell.object) || !viewOf(vantile).cells(cell.row)[cell.column].isNull()) return true;
+  return tellItemError(vantile, {}, cell.row, cell.column, true) >= takeValue;
+}
+
+bool take(VnInstance& vantile, const DataCell& cell, const std::optional<std::string>& text) {
+  enum { accept, refuse, drop };
+  const SameRows rows(vantile);
+  const Entered entered = convertText(vantile, text, cell.row, cell.column, cell.object);
+  if (entered.outcome == Entered::rejected) return false;
+  int answer = drop;
+  if (entered.outcome == Entered::changed && rows.areThere())
+    answer = notify(vantile, itemChanged, cell.row + 1, referenceTo(vantile, cell.column), text ? Text(*text) : Text());
+  if (answer == refuse) return tellItemError(vantile, text, cell.row, cell.column) == leaveIt;
+  currentCell(vantile).edited = false;
+  if (answer != drop && rows.areThere()) store(vantile, cell.row, cell.column, entered.value);
+  return true;
+}
+
+}  // namespace
+
+bool acceptText(VnInstance& vantile, const std::optional<std::string>& given) {
+  const DataCell cell = dataCellOf(vantile);
+  Accepting& accepting = vantile.state.get<Accepting>();
+  if (!cell.object || accepting.isRunning || viewOf(vantile).rows->row(cell.row).is(Row::beingDeleted)) return true;
+  const bool isChanged = given || currentCell(vantile).edited;
+  const auto text = given ? valueOfText(vantile, cell, *given) : isChanged ? enteredText(vantile) : std::nullopt;
+  accepting.isRunning = true;
+  const bool mayLeave = isChanged ? take(vantile, cell, text) : hasRequiredValue(vantile, cell);
+  accepting.isRunning = false;
+  return mayLeave;
+}
+
+}  // namespace vn

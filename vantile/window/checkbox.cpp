@@ -1,0 +1,83 @@
+#include "vantile/window/checkbox.h"
+
+#include "mbcs/mbcs.h"
+#include "vantile/render/text.h"
+#include "vantile/rows/codetable.h"
+#include "vantile/rows/owner.h"
+#include "vantile/rows/view.h"
+#include "vantile/window/cell.h"
+#include "vantile/window/stand.h"
+
+namespace vn {
+
+namespace {
+
+constexpr const char* null = "null!";
+
+std::string valueOf(VnInstance& vantile, const DataCell& cell) {
+  if (viewOf(vantile).cells(cell.row)[cell.column].isNull()) return null;
+  Evaluation at(vantile, viewOf(vantile), cell.row);
+  return std::string(itemText(*cell.object, at).text);
+}
+
+void change(VnInstance& vantile, const std::string& value) {
+  acceptText(vantile, value);
+  outside(vantile, [&] { windowOf(vantile).updateWindow(); });
+}
+
+std::string nextValue(const VnCheckBox& box, std::string_view now) {
+  const auto is = [&](const std::string& value) { return !value.empty() && mbcs::compareNoCase(now, value) == 0; };
+  if (is(box.on)) return box.off.empty() ? null : box.off;
+  return is(box.off) && box.threeState ? box.other : box.on;
+}
+
+int valueCount(const VnInstance& vantile, int column) {
+  const CodeTable* const codes = codeTableOf(vantile, column);
+  return codes && codes->count() >= 2 ? codes->count() : 0;
+}
+
+std::string valueAt(const VnInstance& vantile, int column, int which) {
+  const CodeTable::Entry& entry = codeTableOf(vantile, column)->entry(which);
+  return entry.value.value_or(entry.display.value_or(""));
+}
+
+}  // namespace
+
+void toggleCheckBox(VnInstance& vantile) {
+  const DataCell cell = dataCellOf(vantile);
+  const auto* const box = cell.object ? std::get_if<VnCheckBox>(&cell.object->style) : nullptr;
+  if (box) change(vantile, nextValue(*box, valueOf(vantile, cell)));
+}
+
+bool isRadioCell(VnInstance& vantile) {
+  const DataCell cell = dataCellOf(vantile);
+  return cell.object && std::holds_alternative<VnRadioButtons>(cell.object->style);
+}
+
+bool chooseRadio(VnInstance& vantile, int which) {
+  if (!isRadioCell(vantile)) return false;
+  const DataCell cell = dataCellOf(vantile);
+  const int count = valueCount(vantile, cell.column);
+  int now = 0;
+  for (const std::string value = valueOf(vantile, cell); now < count && valueAt(vantile, cell.column, now) != value;) now++;
+  const bool hasNone = now == count;
+  if (which == previousRadio) which = hasNone ? 0 : std::max(now - 1, 0);
+  if (which == nextRadio) which = hasNone ? 0 : std::min(now + 1, count - 1);
+  if (which == now || which < 0 || which >= count) return false;
+  change(vantile, valueAt(vantile, cell.column, which));
+  return true;
+}
+
+void clickMark(VnInstance& vantile, Point point) {
+  const DataCell cell = dataCellOf(vantile);
+  const auto place = cell.object ? objectRect(vantile, *cell.object, currentCell(vantile).row) : std::nullopt;
+  if (!place || !place->ptInRect(point)) return;
+  const auto* const radio = std::get_if<VnRadioButtons>(&cell.object->style);
+  if (!radio) return toggleCheckBox(vantile);
+  const int count = valueCount(vantile, cell.column), columns = radio->columns;
+  if (count == 0 || columns < 1) return;
+  const int rows = (count + columns - 1) / columns, width = place->width() / columns, height = place->height() / rows;
+  if (width > 0 && height > 0) chooseRadio(vantile, (point.x - place->left) / width * rows + (point.y - place->top) / height);
+}
+
+}  // namespace vn

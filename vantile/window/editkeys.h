@@ -1,0 +1,11 @@
+#pragma once
+// What the edit window of a cell keeps for itself, and what it leaves to the Vantile around it.
+
+#include "platform/window/window.h"
+#include "vantile/record/value.h"
+
+namespace vn {
+
+Param receiveInEdit(Window window, unsigned message, Param wParam, Param lParam);
+
+}  // namespace vn
