@@ -1,91 +1,61 @@
-// kqrun: carries out steps in the order in which they are given.
-#include <unistd.h>
-
+// kqrun: opens a definition and carries out steps in the order in which they are given.
 #include <cstdio>
-#include <memory>
+#include <filesystem>
 
-#include "include/kqvm80.h"
+#include "app/notifications.h"
+#include "app/steps.h"
+
+namespace app {
 
 namespace {
 
-struct Freed {
-  void operator()(char* text) const { free(text); }
-};
-using Text = std::unique_ptr<char, Freed>;
-std::string fromUtf8(const std::string& text) { return Text(vmFromUtf8(text.c_str())).get(); }
-std::string toUtf8(const char* text) { return Text(vmToUtf8(text)).get(); }
-
-struct Failure {  // ends the program
-  std::string reason, wayOut;
-};
-
-class Session {  // what the steps work on
- public:
-  std::string server{}, database{};
-  std::optional<std::string> login{};
-
-  VmTransaction* connection() {
-    if (connection_) return connection_.get();
-    const std::string password = login ? askPassword() : "";
-    connection_.reset(vmConnect(server.c_str(), database.c_str(), login ? login->c_str() : nullptr, password.c_str()));
-    if (const std::string error = toUtf8(vmErrorText(connection_.get())); !error.empty())
-      throw Failure{"no connection: " + error, "Check --server, --database and --login, which must come before this step."};
-    return connection_.get();
-  }
-  void close() { connection_.reset(); }
-
- private:
-  struct Disconnect {
-    void operator()(VmTransaction* transaction) const { vmDisconnect(transaction); }
-  };
-  std::string askPassword() const {
-    const char* const typed = getpass(("Password of " + toUtf8(login->c_str()) + ": ").c_str());
-    return typed ? fromUtf8(typed) : "";
-  }
-  std::unique_ptr<VmTransaction, Disconnect> connection_;
-};
-
-void useServer(Session& session, const std::string& name) {
-  session.close();
-  session.server = name;
-}
-void useDatabase(Session& session, const std::string& name) {
-  session.close();
-  session.database = name;
-}
-void useLogin(Session& session, const std::string& name) {
-  session.close();
-  session.login = name;
-}
-
-void runSql(Session& session, const std::string& sql) {
-  VmTransaction* const connection = session.connection();
-  const auto print = [](void*, const char* line) { puts(toUtf8(line).c_str()); };
-  if (vmQuery(connection, sql.c_str(), print, nullptr) == 0 && vmCommit(connection) == 0) return;
-  const std::string error = toUtf8(vmErrorText(connection));
-  vmRollback(connection);
-  throw Failure{error, "Nothing of this step was kept. Correct it and go on from here; the steps before it are done."};
-}
-
 struct Step {
-  const char *name, *argument;
-  void (*run)(Session&, const std::string& argument);
+  const char *name, *words;
+  void (*run)(Session& session, Words words);
+  bool prepares = false;  // does nothing by itself
 };
 constexpr Step steps[] = {
-    {"--server", "NAME", useServer},
-    {"--database", "NAME", useDatabase},
-    {"--login", "NAME", useLogin},
+    {"--server", "NAME", [](Session& session, Words words) { session.useServer(words[0]); }, true},
+    {"--database", "NAME", [](Session& session, Words words) { session.useDatabase(words[0]); }, true},
+    {"--login", "NAME", [](Session& session, Words words) { session.useLogin(words[0]); }, true},
+    {"--argument", "VALUE", [](Session& session, Words words) { session.arguments.push_back(words[0]); }, true},
+    {"--notifications", "", [](Session&, Words) { printNotifications(); }, true},
     {"--sql", "STATEMENT", runSql},
+    {"--retrieve", "", [](Session& session, Words) { retrieve(session); }},
+    {"--sort", "KEYS", sortRows},
+    {"--filter", "CONDITION", filterRows},
+    {"--set", "ROW COLUMN VALUE", setItem},
+    {"--insert", "ROW", insertRow},
+    {"--delete", "ROW", deleteRow},
+    {"--update", "", [](Session& session, Words) { update(session); }},
+    {"--modify", "STATEMENTS", modify},
+    {"--describe", "REQUEST", describe},
+    {"--rows", "FILE", writeRows},
+    {"--paint", "FILE.png", paint},
+    {"--print", "FILE.pdf", print},
 };
+constexpr Step opening = {"", "DEFINITION", [](Session& session, Words words) { session.open(words[0]); }, true};
 
-constexpr const char* help = R"help(kqrun carries out steps in the order in which they are given.
+constexpr const char* help = R"help(kqrun opens a definition and carries out steps in the order in which they are given.
 
-Make a database and a table in it:
-  kqrun --sql "create database shop"
-  kqrun --database shop --sql "create table products (id int not null primary key, name varchar(40), price money)"
+Show a report in a window, or print it to a PDF where there is no screen:
+  kqrun --database shop orders.vn
 
-Change something and look at it. Each --sql that succeeds is kept, one that fails leaves nothing behind:
-  kqrun --database shop --sql "insert products values (1, 'Claw hammer', 18.90)" --sql "select * from products"
+Retrieve rows, with a value for each argument of the definition, and look at the largest:
+  kqrun --database shop order.vn --argument 1042 --retrieve --sort "price D" --filter "price > 20" --rows -
+
+Change rows and send the changes back. Rows count from 1; a new one comes before the given row, or at the end with 0:
+  kqrun --database shop products.vn --retrieve --set 2 price 14.90 --delete 5 --insert 0 --set 60 id 61 --set 60 name "Plumb line" --update
+
+Change how it looks, ask for a property or a sum, and keep a picture, pages and rows:
+  kqrun --database shop products.vn --retrieve --modify "price.color=255" --describe "price.color evaluate('sum(price for all)', 1)" \
+    --paint products.png --print products.pdf --rows products.txt
+
+See what an application is told meanwhile, from here on:
+  kqrun --database shop products.vn --notifications --retrieve
+
+Work on the database itself. Each --sql and each --update that succeeds is kept, one that fails leaves nothing behind:
+  kqrun --database shop --sql "select city, count(*) from customers group by city"
 
 Work on another server, under another name; the password is asked for:
   kqrun --server accounts --login anna --database ledger --sql "select count(*) from entries"
@@ -93,32 +63,83 @@ Work on another server, under another name; the password is asked for:
 Without --server the databases of this computer are used, without --login your own right counts.
 )help";
 
-const Step& find(const std::string& name) {
+const Step& find(const std::string& word) {
+  if (!word.starts_with("--")) return opening;
   for (const Step& step : steps) {
-    if (name == step.name) return step;
+    if (word == step.name) return step;
   }
   throw Failure{"there is no such step", "kqrun --help shows what there is."};
 }
 
+std::size_t countOfWords(const Step& step) {
+  const std::string_view words = step.words;
+  return words.empty() ? 0 : 1 + std::size_t(std::count(words.begin(), words.end(), ' '));
+}
+
+struct Task {
+  const Step* step;
+  Words words;
+  std::string where;
+};
+
+// All of them are known before the first one starts.
+std::vector<Task> tasksOf(Words words, std::string& where) {
+  std::vector<Task> tasks;
+  while (!words.empty()) {
+    where = "step " + std::to_string(tasks.size() + 1) + ", " + words[0];
+    const Step& step = find(words[0]);
+    if (&step != &opening) words = words.subspan(1);
+    const std::size_t count = countOfWords(step);
+    if (words.size() < count) throw Failure{std::string("it needs ") + step.words, "kqrun --help shows examples."};
+    tasks.push_back({&step, words.first(count), where});
+    words = words.subspan(count);
+  }
+  return tasks;
+}
+
+void show(Session& session, bool hasScreen) {
+  if (session.describe("vantile.table.select") != "?") retrieve(session);
+  if (hasScreen) {
+    vmRun();
+    return;
+  }
+  const std::string file = std::filesystem::absolute(std::filesystem::path(session.file()).stem()).string() + ".pdf";
+  print(session, std::span(&file, 1));
+  printf("There is no screen here: the pages are in %s\n", file.c_str());
+}
+
+void carryOut(Words words, std::string& where) {
+  const std::vector<Task> tasks = tasksOf(words, where);
+  const bool onlyShows = std::all_of(tasks.begin(), tasks.end(), [](const Task& task) { return task.step->prepares; });
+  if (!onlyShows) {  // steps need no screen, and nobody to answer a message box
+    for (const char* display : {"DISPLAY", "WAYLAND_DISPLAY", "SDL_VIDEODRIVER"}) unsetenv(display);
+  }
+  const bool hasScreen = vmStart();
+  Session session;
+  for (const Task& task : tasks) {
+    where = task.where;
+    task.step->run(session, task.words);
+  }
+  if (onlyShows) show(session, hasScreen);
+}
+
 }  // namespace
+
+}  // namespace app
 
 int main(int count, char** arguments) {
   const std::vector<std::string> words(arguments + 1, arguments + count);
   if (words.empty() || words[0] == "--help") {
-    fputs(help, stdout);
+    fputs(app::help, stdout);
     return 0;
   }
-  vmStart();
-  Session session;
-  for (std::size_t i = 0; i < words.size(); i += 2) {
-    try {
-      const Step& step = find(words[i]);
-      if (i + 1 == words.size()) throw Failure{std::string("it needs a ") + step.argument, "kqrun --help shows examples."};
-      step.run(session, fromUtf8(words[i + 1]));
-    } catch (const Failure& failure) {
-      fflush(stdout);
-      fprintf(stderr, "kqrun: step %zu, %s: %s\n%s\n", i / 2 + 1, words[i].c_str(), failure.reason.c_str(), failure.wayOut.c_str());
-      return 1;
-    }
+  std::string where;
+  try {
+    app::carryOut(words, where);
+    return 0;
+  } catch (const app::Failure& failure) {
+    fflush(stdout);
+    fprintf(stderr, "kqrun: %s: %s\n%s\n", where.c_str(), failure.reason.c_str(), failure.wayOut.c_str());
+    return 1;
   }
 }

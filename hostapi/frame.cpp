@@ -89,7 +89,9 @@ intptr_t vmSend(intptr_t window, unsigned message, intptr_t wParam, intptr_t lPa
 }
 
 int vmSavePicture(intptr_t window, const char* file) {
-  if (!Window(window).isWindow() || !file) return 0;
+  if (!file) return 0;
+  platform::pumpMessages();  // what is still to be painted
+  if (!Window(window).isWindow()) return 0;
   platform::FileWriter writer(file);
   return writer.write(Window(window).picture().toPng()) && writer.commit();
 }

@@ -182,7 +182,7 @@ Param Control::handle(unsigned message, Param wParam, Param lParam) {
       edit(message, wParam, lParam);
       if (settings_.spin) {
         Dc dc = window_.getDc();
-        drawSpin(dc, window_.getClientRect(), getSysColor(COLOR_WINDOW));
+        drawSpin(dc, window_.getClientRect());
       }
       return 0;
     case WM_LBUTTONDOWN:
@@ -275,10 +275,9 @@ void registerMaskEdit() {
   registerClass({.name = "KQEDIT80", .style = CS_DBLCLKS, .proc = receive, .cursor = IDC_IBEAM});
 }
 
-int drawSpin(Dc& dc, const Rect& cell, Color background) {
+int drawSpin(Dc& dc, const Rect& cell) {
   const int width = getSystemMetrics(SM_CXVSCROLL), middle = cell.right - width / 2, half = cell.height() / 2;
   const auto saved = dc.saveDC();
-  dc.fillRect({cell.right - width, cell.top, cell.right, cell.bottom}, background);
   dc.selectObject(Pen{PS_SOLID, 2, getSysColor(COLOR_WINDOWTEXT)});
   const int reach = std::clamp(half / 3, 1, 4);
   for (const int up : {1, -1}) {

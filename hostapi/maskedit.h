@@ -25,6 +25,6 @@ struct MaskEdit : platform::Window {  // of class KQEDIT80
 };
 void registerMaskEdit();
 
-int drawSpin(platform::Dc& dc, const platform::Rect& cell, platform::Color background);  // the buttons at its right; their width
+int drawSpin(platform::Dc& dc, const platform::Rect& cell);  // the buttons at its right; their width
 
 }  // namespace vm

@@ -26,35 +26,36 @@ VnWindow vnCreateWindow(VnParam, const char* name, uint32_t style, int x, int y,
 VnWindow vnCreateWindowEx(uint32_t extendedStyle, VnParam, const char* name, uint32_t style, int x, int y, int width, int height,
                           VnWindow parent, int id, VnParam, VnVantile* vantile);
 
-enum VnStyle { /* of a window; joined with | */
-               VNS_CHILD = 0x40000000,
-               VNS_VISIBLE = 0x10000000,
-               VNS_BORDER = 0x800000,
-               VNS_VSCROLL = 0x200000, /* its bars, when there is something to scroll */
-               VNS_HSCROLL = 0x100000
+/* Styles of a window, joined with |. Bars come when there is something to scroll. */
+enum VnWindowStyle {
+  VNS_CHILD = 0x40000000,
+  VNS_VISIBLE = 0x10000000,
+  VNS_BORDER = 0x800000,
+  VNS_VSCROLL = 0x200000,
+  VNS_HSCROLL = 0x100000
 };
 
-enum VnMessage {                   /* what is said about w and l: wParam and lParam of vnSendMessage; 0 where nothing is said */
-                 VNM_PRINT = 1303, /* w 1: without any dialog; 0, -1 */
-                 VNM_UPDATE =
-                     1304, /* sends changed rows to the database; w 1: what is being typed stays out, l 1: they stay marked; 0, -1 */
-                 VNM_DELETEROW = 1307, /* l row, 0: the current one; 1, -1 */
-                 VNM_SORT = 1308,
-                 VNM_SETSORT = 1309, /* l text, "city A, amount D", for the next VNM_SORT; 1, -1: wrong */
-                 VNM_FILTER = 1310,
-                 VNM_SETFILTER = 1311,   /* l condition, for the next VNM_FILTER; 0, -1: wrong */
-                 VNM_INSERTROW = 1312,   /* l row to stand before, 0: at the end; its number */
-                 VNM_GETROW = 1313,      /* the current row; 0: none */
-                 VNM_SCROLLTOROW = 1315, /* l row */
-                 VNM_ROWCOUNT = 1320,
-                 VNM_DELETEDCOUNT = 1321,
-                 VNM_FILTEREDCOUNT = 1322,
-                 VNM_MODIFIEDCOUNT = 1323,
-                 VNM_RESET = 1329,      /* all rows go, the database keeps them */
-                 VNM_SELECTROW = 1333,  /* w 1: select, 0: do not; l row, 0: all */
-                 VNM_ISSELECTED = 1337, /* l row */
-                 VNM_ACCEPTTEXT = 1338, /* takes what is being typed; 1, -1: refused */
-                 VNM_CALLBACK = 1363    /* l void (*)(VnWindow, int code): told instead of the parent window */
+/* What vnSendMessage can ask for, with the parameters w and l that count and the answer; the other parameters are 0. */
+enum VnMessage {
+  VNM_PRINT = 1303,         /* w 1: without any dialog -> 0, -1 */
+  VNM_UPDATE = 1304,        /* sends changed rows to the database; w 1: what is being typed stays out, l 1: they stay marked -> 0, -1 */
+  VNM_DELETEROW = 1307,     /* l row, or 0 for the current one -> 1, -1 */
+  VNM_SORT = 1308,          /* -> 1, 0: no sort is set */
+  VNM_SETSORT = 1309,       /* l text, "city A, amount D", for the next VNM_SORT -> 1, -1: wrong */
+  VNM_FILTER = 1310,        /* -> how many rows it hides */
+  VNM_SETFILTER = 1311,     /* l text, "amount > 5", for the next VNM_FILTER -> 0, -1: wrong */
+  VNM_INSERTROW = 1312,     /* l row to stand before, or 0 for the end -> its number */
+  VNM_GETROW = 1313,        /* -> the current row, 0: none */
+  VNM_SCROLLTOROW = 1315,   /* l row -> the first one that shows */
+  VNM_ROWCOUNT = 1320,      /* -> rows */
+  VNM_DELETEDCOUNT = 1321,  /* -> rows */
+  VNM_FILTEREDCOUNT = 1322, /* -> rows that the filter hides */
+  VNM_MODIFIEDCOUNT = 1323, /* -> rows */
+  VNM_RESET = 1329,         /* all rows go; the database keeps them */
+  VNM_SELECTROW = 1333,     /* w 1 or 0, l row, or 0 for all -> 1, -1 */
+  VNM_ISSELECTED = 1337,    /* l row -> 1, 0, -1 */
+  VNM_ACCEPTTEXT = 1338,    /* takes what is being typed -> 1, -1: refused */
+  VNM_CALLBACK = 1363       /* l void (*)(VnWindow, int code): told in place of the parent window */
 };
 
 VnParam vnSendMessage(VnWindow window, uint32_t message, VnParam wParam, VnParam lParam); /* -1 also when the window has gone meanwhile */
@@ -91,6 +92,9 @@ int vnSetItemDecimal(VnWindow window, int row, int column, const unsigned char* 
 int vnSetItemReal(VnWindow window, int row, int column, const float* value);
 int vnSetItemLong(VnWindow window, int row, int column, const int32_t* value);
 int vnSetItemULong(VnWindow window, int row, int column, const uint32_t* value);
+
+/* Of any type, as a person would type it and with the same checks; 1, -4: it does not fit, which the owner and the person are told. */
+int vnSetItemText(VnWindow window, int row, int column, const char* text);
 
 /* Columns. Types: 1 text, 2 number, 3 datetime, 4 date, 5 time, 6 timestamp, 7 blob, 10 decimal, 11 real, 12 long, 13 ulong */
 int vnGetColumnNumber(VnWindow window, const char* name); /* of a column, or of what shows it; 0: none */
@@ -141,7 +145,14 @@ int vnUpdateSQLGetQ(VnWindow window);                            /* the buffer o
 
 /* Rows */
 int vnFind(VnWindow window, const char* condition, int from, int to); /* the first row, backwards when `to` is less; 0: none, -5: wrong */
-int vnGroupCalc(VnWindow window);
+
+/* The first null from this row and column on where a value is required; its row and column, 0: none. `name`: of the column, freed with
+   vnStgFree, or null. */
+int vnFindRequired(VnWindow window, int buffer, int* row, int* column, char** name, VnParam);
+
+/* Rows go before another row, 0: to the end. Mode 1 moves, 2 copies; in another Vantile they are new. 1, -2: other types of columns */
+int vnRowsMove(VnWindow from, int first, int last, int fromBuffer, VnWindow to, int before, int toBuffer, int mode);
+int vnGroupCalc(VnWindow window); /* groups and sums as they are now, when the rows have changed without a sort */
 int vnGetCurrentRowCol(VnWindow window, int* row, int* column);          /* 0: none */
 int vnSetCurrentRowCol(VnWindow window, int row, int column);            /* -1: somebody refused, or there is no such cell */
 int vnSetDetailHeight(VnWindow window, int first, int last, int height); /* of these rows, in units of the definition */

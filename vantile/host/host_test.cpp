@@ -15,6 +15,12 @@ constexpr const char* people =
     "compute(band=detail name=twice expression=\"sal * 2\" x=\"100\" y=\"0\" height=\"18\" width=\"50\") "
     "data(\"Smith\",1234.5,1998-03-01,0.50,\"Jones\",null,null,null)";
 
+std::string fourRows() {
+  std::string definition = people;
+  definition += " data(\"a\",1,null,null,\"b\",2,null,null,\"c\",3,null,null,\"d\",2,null,null)";
+  return definition;
+}
+
 std::string textOf(VnWindow window, int row, int column, int size = 100) {
   std::string text(std::size_t(size), '#');
   const int answer = vnGetItemString(window, row, column, text.data(), size, 0, 0);
@@ -53,15 +59,17 @@ TEST(Host, ItemsTakeOnlyValuesOfTheirOwnType) {
   EXPECT_EQ(textOf(window, 2, 1), "0 Montgomery");
   EXPECT_EQ(vnSetItemString(window, 1, 1, nullptr), 1);
   EXPECT_EQ(textOf(window, 1, 1), "-6 ");
+  EXPECT_EQ(vnSetItemText(window, 1, 2, "12.50"), 1);
+  EXPECT_EQ(textOf(window, 1, 2), "0 12.5");
+  EXPECT_EQ(vnSetItemText(window, 1, 3, "no day"), -4);
+  EXPECT_EQ(textOf(window, 1, 3), "0 1998-03-01");
   EXPECT_EQ(vnGetItemStatus(window, 1, 0, 0), 1);
-  EXPECT_EQ(vnGetItemStatus(window, 1, 2, 0), 0);
+  EXPECT_EQ(vnGetItemStatus(window, 1, 4, 0), 0);
   EXPECT_EQ(vnSendMessage(window, 1323, 0, 0), 2);
 }
 
 TEST(Host, RowsAreFoundAndMadeCurrent) {
-  std::string fourRows = people;
-  fourRows += " data(\"a\",1,null,null,\"b\",2,null,null,\"c\",3,null,null,\"d\",2,null,null)";
-  const Stage stage(fourRows);
+  const Stage stage(fourRows());
   const VnWindow window = stage.window.id();
   EXPECT_EQ(vnFind(window, "sal = 2", 0, INT_MAX), 2);
   EXPECT_EQ(vnFind(window, "sal = 2", 9, 1), 4);
@@ -76,6 +84,28 @@ TEST(Host, RowsAreFoundAndMadeCurrent) {
   EXPECT_EQ(std::pair(row, column), std::pair(2, 2));
   EXPECT_EQ(vnClientToObject(window, "name_t", 10, 5), 0);
   EXPECT_EQ(vnClientToObject(window, "name_t", 60, 50), -1);
+}
+
+std::string namesIn(const Stage& stage) {
+  std::string names;
+  for (long row = 0; row < viewOf(stage.vantile()).rowCount(); row++) names += viewOf(stage.vantile()).cells(row)[1].text();
+  return names;
+}
+
+TEST(Host, RowsMoveInsideAndBetweenVantiles) {
+  const Stage stage(fourRows()), other(people);
+  const VnWindow window = stage.window.id(), second = other.window.id();
+  EXPECT_EQ(vnRowsMove(window, 1, 1, 0, window, 4, 0, 1), 1);
+  EXPECT_EQ(namesIn(stage), "bcad");
+  EXPECT_EQ(vnSendMessage(window, VNM_GETROW, 0, 0), 3);
+  EXPECT_EQ(vnRowsMove(window, 2, 3, 0, second, 1, 0, 2), 1);
+  EXPECT_EQ(namesIn(other), "caSmithJones");
+  EXPECT_EQ(vnGetItemStatus(second, 1, 0, 0), 3);
+  EXPECT_EQ(vnRowsMove(window, 1, 99, 0, second, 0, 0, 1), 1);
+  EXPECT_EQ(namesIn(other), "caSmithJonesbcad");
+  EXPECT_EQ(vnSendMessage(window, VNM_ROWCOUNT, 0, 0), 0);
+  EXPECT_EQ(vnSendMessage(window, VNM_DELETEDCOUNT, 0, 0), 0);
+  EXPECT_EQ(vnRowsMove(window, 1, 1, 0, second, 0, 0, 1), -1);
 }
 
 std::string call(const Stage& stage, std::string_view name, std::vector<HostValue> arguments = {}, bool restricted = false) {

@@ -4,6 +4,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/render/text.h"
 #include "vantile/rows/arrange.h"
+#include "vantile/rows/convert.h"
 #include "vantile/rows/view.h"
 #include "vantile/syntax/objects.h"
 #include "vantile/window/enter.h"
@@ -190,6 +191,20 @@ int vnSetItemLong(VnWindow window, int row, int column, const int32_t* value) {
 
 int vnSetItemULong(VnWindow window, int row, int column, const uint32_t* value) {
   return setItem(window, row, column, {VnValueType::ulong}, valueAt(value));
+}
+
+int vnSetItemText(VnWindow window, int row, int column, const char* text) {
+  return int(enter(Window(window), [&](VnInstance& vantile) -> Param {
+    const auto hasRow = [&] { return row >= 1 && row <= viewOf(vantile).rows->count(); };
+    if (!hasRow()) return badRow;
+    if (!vantile.table || column < 1 || column > int(vantile.table->columns.size())) return badColumn;
+    const Entered entered = convertText(vantile, text ? std::optional<std::string>(text) : std::nullopt, row - 1, column, nullptr);
+    if (entered.outcome == Entered::rejected) return wrongType;
+    if (entered.outcome == Entered::unchanged) return 1;
+    if (!hasRow()) return badRow;  // the owner may have taken it away
+    store(vantile, row - 1, column, entered.value);
+    return 1;
+  }));
 }
 
 int vnGetColumnType(VnWindow window, int column) {

@@ -3,6 +3,7 @@
 
 #include "include/kqvne80.h"
 #include "vantile/expr/parser.h"
+#include "vantile/rows/convert.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/view.h"
 #include "vantile/window/cell.h"
@@ -53,6 +54,29 @@ int vnFind(VnWindow window, const char* condition, int from, int to) {
       if (expression->truth(at)) return row + 1;
     }
     return 0;
+  }));
+}
+
+int vnFindRequired(VnWindow window, int buffer, int* row, int* column, char** name, VnParam) {
+  if (!row || !column) return -5;
+  return int(enter(Window(window), [&](VnInstance& vantile) {
+    std::vector<int> required;
+    for (const VnColumnObject* object : vantile.columnObjects())
+      if (requiresValue(*object)) required.push_back(object->column.value);
+    std::ranges::sort(required);
+    const Rows& rows = *viewOf(vantile).rows;
+    const auto from = buffer == Rows::filtered ? Rows::filtered : Rows::primary;
+    const int first = std::max(*row, 1), firstColumn = *column;
+    *row = *column = 0;
+    if (name) *name = nullptr;
+    for (long each = first; each <= rows.count(from); each++)
+      for (const int number : required) {
+        if ((each == first && number < firstColumn) || !rows.row(each - 1, from).cells()[number].isNull()) continue;
+        *row = int(each);
+        *column = number;
+        if (name) *name = strdup(vantile.table->columns[std::size_t(number) - 1].name.c_str());
+        return;
+      }
   }));
 }
 

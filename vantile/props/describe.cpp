@@ -6,6 +6,7 @@
 #include "vantile/rows/view.h"
 #include "vantile/syntax/forms.h"
 #include "vantile/syntax/member.h"
+#include "vantile/window/info.h"
 
 namespace vn {
 
@@ -66,5 +67,7 @@ std::optional<std::string> describe(VnInstance& vantile, std::string_view reques
     answers += '\n';
   }
 }
+
+static const bool isKnownToExpressions = (describeBy(describe), true);
 
 }  // namespace vn

@@ -39,6 +39,7 @@ TEST(Describe, AnswersEveryRequestOfTheLanguage) {
       {"evaluate('name + \"!\"', 2)", "Bo!"},
       {"evaluate( \"sal > 15\" , 3 )", "true"},
       {"evaluate('sal', 9)", ""},
+      {"evaluate('describe(~'total.x~')', 1)", "50"},
       {"evaluate('sal +', 1)", "!"},
       {"vantile.pointer", "\"ARROW!\""},
       {"detail.pointer vantile.detail.pointer", "!"},
@@ -201,6 +202,12 @@ TEST(Modify, AnyAnswerCanBeSetAgain) {
       }
     EXPECT_EQ(writeSyntax(stage.vantile()), before) << entry.path();
   }
+}
+
+TEST(Describe, AFieldThatAsksForItselfHasNoValue) {
+  const Stage stage(staff);
+  EXPECT_EQ(change(stage, "total.expression=\"describe('evaluate(~~'total~~', 1)')\""), "done");
+  EXPECT_EQ(answer(stage, "evaluate('total', 1)"), "");
 }
 
 TEST(Describe, SyntaxAfterManyChangesCompilesIntoTheSame) {

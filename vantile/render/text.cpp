@@ -121,6 +121,7 @@ struct Displays {
 
 bool showsCodes(const VnEditStyle& style) {
   if (const auto* edit = std::get_if<VnEdit>(&style)) return edit->codeTable;
+  if (const auto* mask = std::get_if<VnEditMask>(&style)) return mask->codeTable;
   return std::holds_alternative<VnDropDownList>(style);
 }
 
@@ -183,6 +184,8 @@ Shown columnText(const VnColumnObject& column, Evaluation& at) {
   const Cell* value = cellOf(column, at);
   Display& display = displayAt(column, at);
   if (!value || !display.kind) return {};
+  if (display.mask && display.codes)
+    if (const std::string* code = findCode(display, inFormat(display, *value, at).text, *value)) return {*code};
   if (display.mask) {
     const EditMask* mask = display.mask->on(at);
     if (mask) return {at.keep(mask->show(valueOf(*value, display.kind->type)))};
@@ -249,6 +252,11 @@ DbValue valueOf(const Cell& value, VnValueType type) {
 MaskKind maskKindOf(VnValueType type) {
   const ValueKind* kind = kindOf(type);
   return kind ? kind->mask : MaskKind::text;
+}
+
+std::string itemText(const VnColumnObject& column, const Cell& value, Evaluation& at) {
+  Display& display = displayAt(column, at);
+  return display.kind ? std::string(inFormat(display, value, at).text) : "";
 }
 
 std::string rawText(const Cell& value, VnValueType type) {

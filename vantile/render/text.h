@@ -22,6 +22,7 @@ struct Shown {
 Shown displayText(const VnObject& object, Evaluation& at);  // painted and measured; "*" for each character of a password
 Shown itemText(const VnObject& object,
                Evaluation& at);  // edited and handed out: the value in its format, before a code table; of a null value empty
+std::string itemText(const VnColumnObject& column, const Cell& value, Evaluation& at);  // of a value that no row has yet
 DbValue valueOf(const Cell& value, VnValueType type);
 MaskKind maskKindOf(VnValueType type);
 std::string rawText(const Cell& value, VnValueType type);  // without a format; of a null value empty

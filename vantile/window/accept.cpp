@@ -1,5 +1,5 @@
 // What was typed into a cell becomes its value, or is refused.
-#include "mbcs/mbcs.h"
+#include "vantile/render/text.h"
 #include "vantile/rows/arrange.h"
 #include "vantile/rows/convert.h"
 #include "vantile/rows/notices.h"
@@ -31,6 +31,14 @@ bool hasRequiredValue(VnInstance& vantile, const DataCell& cell) {
   return tellItemError(vantile, {}, cell.row, cell.column, true) >= takeValue;
 }
 
+std::optional<std::string> shownAs(VnInstance& vantile, const DbValue& value) {
+  const DataCell cell = dataCellOf(vantile);
+  const Cell entered = cellOf(value);
+  if (!cell.object || entered.isNull()) return {};
+  Evaluation at(vantile, viewOf(vantile), cell.row);
+  return itemText(*cell.object, entered, at);
+}
+
 bool take(VnInstance& vantile, const DataCell& cell, const std::optional<std::string>& text) {
   enum { accept, refuse, drop };
   const SameRows rows(vantile);
@@ -39,7 +47,7 @@ bool take(VnInstance& vantile, const DataCell& cell, const std::optional<std::st
   int answer = drop;
   if (entered.outcome == Entered::changed && rows.areThere())
     answer = notify(vantile, itemChanged, cell.row + 1, referenceTo(vantile, cell.column), text ? Text(*text) : Text());
-  if (answer == refuse) return tellItemError(vantile, text, cell.row, cell.column) == leaveIt;
+  if (answer == refuse) return tellItemError(vantile, shownAs(vantile, entered.value), cell.row, cell.column) == leaveIt;
   currentCell(vantile).edited = false;
   if (answer != drop && rows.areThere()) store(vantile, cell.row, cell.column, entered.value);
   return true;

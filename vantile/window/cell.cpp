@@ -2,7 +2,9 @@
 
 #include "vantile/rows/notices.h"
 #include "vantile/rows/view.h"
+#include "vantile/window/dropdown.h"
 #include "vantile/window/edit.h"
+#include "vantile/window/focus.h"
 #include "vantile/window/owner.h"
 #include "vantile/window/selection.h"
 
@@ -33,13 +35,16 @@ void tellNewCell(VnInstance& vantile) {
 bool moveTo(VnInstance& vantile, long row, int column) {
   if (column >= tabStops(vantile)) column = -1;
   if (row == currentCell(vantile).row && column == currentCell(vantile).column) return true;
+  closeDropDown(vantile);
   if (!acceptText(vantile)) return false;
   const CurrentCell before = currentCell(vantile);
   if (row != before.row) {
     if (notify(vantile, rowFocusChanging, before.row + 1, row + 1)) return false;
     if (row >= viewOf(vantile).rowCount()) return false;  // they have gone meanwhile
   }
+  repaintFocus(vantile);
   currentCell(vantile) = {row, column};
+  repaintFocus(vantile);
   if (row != before.row) tellNewRow(vantile, before.row, row);
   showCellText(vantile);
   tellNewCell(vantile);
@@ -53,7 +58,7 @@ void startAgain(VnInstance& vantile) {
 
 void followInserted(VnInstance& vantile, long row) {
   const CurrentCell cell = currentCell(vantile);
-  if (viewOf(vantile).rowCount() == 1) return startAgain(vantile);
+  if (cell.row < 0 || viewOf(vantile).rowCount() == 1) return startAgain(vantile);  // the first row is there to be typed into
   if (cell.row < row) return;
   const long now = cell.row + 1;  // the same row, under its new number
   if (notify(vantile, rowFocusChanging, cell.row + 1, now + 1)) return showCellText(vantile);
@@ -64,6 +69,7 @@ void followInserted(VnInstance& vantile, long row) {
 
 void followRemoved(VnInstance& vantile, long row) {
   CurrentCell& cell = currentCell(vantile);
+  if (cell.row == row) cell.edited = false;
   if (cell.row > row || cell.row >= viewOf(vantile).rowCount()) cell.row--;
   if (cell.row < 0) cell = {};
 }

@@ -92,15 +92,40 @@ TEST(CurrentCell, IsTypedIntoWhereItStands) {
   EXPECT_EQ(editWindowOf(stage.vantile()), edit);  // cells that look alike share it
   EXPECT_EQ(placeOf(edit), std::pair(60, 20));
   EXPECT_EQ(cellOf(stage), "2 price");
+  stage.person.press(VK_TAB, MK_SHIFT);
+  EXPECT_EQ(placeOf(edit), std::pair(0, 20));
+}
+
+TEST(CurrentCell, HasTheFocusBehindACheckBoxToo) {
+  Stage stage(tableOf("column=(type=char(1) name=a dbname=\"a\") column=(type=char(5) name=b dbname=\"b\")", "\"y\", \"x\"",
+                      {{"a", "checkbox.text=\"A\" checkbox.on=\"y\" checkbox.off=\"n\""}, {"b", ""}}));
+  stage.person.press(VK_TAB);
+  EXPECT_EQ(getFocus(), editWindowOf(stage.vantile()));
+  EXPECT_TRUE(getFocus().isWindow());
+}
+
+TEST(CurrentCell, HearsADoubleClickAlthoughItsWindowComesInBetween) {
+  Stage stage(twoNumbers);
+  stage.person.doubleClick(stage.window, {70, 30});
+  EXPECT_NE(stage.owner->take().find("500 (70, 30, 2, price)"), std::string::npos);
+}
+
+TEST(CurrentCell, TypedTextGoesWithItsRow) {
+  Stage stage(twoNumbers);
+  stage.person.type("9");
+  stage.window.sendMessage(1307, 0, 1);  // the row is deleted
+  stage.person.press(VK_TAB);
+  EXPECT_EQ(valueOf(stage, 0, 1), "6");
 }
 
 TEST(CurrentCell, OwnerMayRefuseAValueOrDropIt) {
   Stage stage(twoNumbers);
   int answer = 1;
   stage.owner->on(itemChanged.code, [&] { return answer; });
-  stage.owner->on(itemError.code, [] { return 1; });
-  stage.person.type("8");
+  stage.person.answer(IDOK);
+  stage.person.type("8.0");
   stage.person.press(VK_TAB);
+  EXPECT_EQ(stage.person.seen.at(0).text, "Item '8' does not pass validation test.");
   EXPECT_EQ(cellOf(stage), "1 qty");  // refused
   answer = 2;
   stage.person.press(VK_TAB);

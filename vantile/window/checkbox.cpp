@@ -1,11 +1,13 @@
 #include "vantile/window/checkbox.h"
 
 #include "mbcs/mbcs.h"
+#include "vantile/render/painters/marks.h"
 #include "vantile/render/text.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/view.h"
 #include "vantile/window/cell.h"
+#include "vantile/window/screen.h"
 #include "vantile/window/stand.h"
 
 namespace vn {
@@ -41,6 +43,13 @@ std::string valueAt(const VnInstance& vantile, int column, int which) {
   return entry.value.value_or(entry.display.value_or(""));
 }
 
+int chosenRadio(VnInstance& vantile, const DataCell& cell) {  // the count: none
+  const std::string value = valueOf(vantile, cell);
+  int which = 0;
+  while (which < valueCount(vantile, cell.column) && valueAt(vantile, cell.column, which) != value) which++;
+  return which;
+}
+
 }  // namespace
 
 void toggleCheckBox(VnInstance& vantile) {
@@ -58,14 +67,38 @@ bool chooseRadio(VnInstance& vantile, int which) {
   if (!isRadioCell(vantile)) return false;
   const DataCell cell = dataCellOf(vantile);
   const int count = valueCount(vantile, cell.column);
-  int now = 0;
-  for (const std::string value = valueOf(vantile, cell); now < count && valueAt(vantile, cell.column, now) != value;) now++;
+  const int now = chosenRadio(vantile, cell);
   const bool hasNone = now == count;
   if (which == previousRadio) which = hasNone ? 0 : std::max(now - 1, 0);
   if (which == nextRadio) which = hasNone ? 0 : std::min(now + 1, count - 1);
   if (which == now || which < 0 || which >= count) return false;
   change(vantile, valueAt(vantile, cell.column, which));
   return true;
+}
+
+std::optional<Rect> labelOfMark(VnInstance& vantile) {
+  const DataCell cell = dataCellOf(vantile);
+  const auto place = cell.object ? objectRect(vantile, *cell.object, currentCell(vantile).row) : std::nullopt;
+  if (!place) return {};
+  const Look look = lookAt(vantile, *cell.object, cell.row);
+  const Target screen = screenOf(vantile);
+  std::string text;
+  Rect label{};
+  if (const auto* box = std::get_if<VnCheckBox>(&cell.object->style)) {
+    text = box->text;
+    label = placeOfCheckBox(*cell.object, look, *place, screen).label;
+  } else if (const int count = valueCount(vantile, cell.column)) {
+    const int chosen = std::min(chosenRadio(vantile, cell), count - 1);
+    const auto places = placesOfRadioButtons(*cell.object, count, look, *place, screen);
+    if (chosen >= int(places.size())) return {};
+    text = codeTableOf(vantile, cell.column)->entry(chosen).display.value_or("");
+    label = places[std::size_t(chosen)].label;
+  }
+  if (text.empty()) return {};
+  const Size size = look.font.calcRect(text, 0, DT_SINGLELINE);
+  if (cell.object->rightToLeft) label.left = std::max(label.left, label.right - size.cx);
+  return Rect{label.left, label.top, std::min(label.right, label.left + size.cx), std::min(label.bottom, label.top + size.cy)}.inflateRect(
+      1, 1);
 }
 
 void clickMark(VnInstance& vantile, Point point) {

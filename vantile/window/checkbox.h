@@ -12,6 +12,7 @@ enum { previousRadio = -1, nextRadio = -2 };
 bool isRadioCell(VnInstance& vantile);
 bool chooseRadio(VnInstance& vantile, int which);  // from 0, or one of the two above; true: the value is another one
 
-void clickMark(VnInstance& vantile, Point point);  // whichever of them stands there
+std::optional<Rect> labelOfMark(VnInstance& vantile);  // of the box, or of the button that is chosen
+void clickMark(VnInstance& vantile, Point point);      // whichever of them stands there
 
 }  // namespace vn

@@ -189,8 +189,13 @@ void followTyping(VnInstance& vantile, std::string_view text) {
   list.sendMessage(LB_SETCURSEL, typed.empty() ? -1 : list.sendMessage(LB_FINDSTRING, -1, param(typed.c_str())));
 }
 
-void takeFromList(VnInstance& vantile) {
-  const Window list = vantile.state.get<DropDown>().list;
+bool wheelInDropDown(VnInstance& vantile, Param turn, Param where) {
+  if (isDropDownOpen(vantile)) vantile.state.get<DropDown>().list.sendMessage(WM_MOUSEWHEEL, turn, where);
+  return isDropDownOpen(vantile);
+}
+
+void takeFromList(VnInstance& vantile, Window list) {
+  if (list != vantile.state.get<DropDown>().list) return;
   const int chosen = int(list.sendMessage(LB_GETCURSEL));
   const VnDropDownList* const style = dropDownOf(vantile);
   if (!style || chosen < 0) return;

@@ -13,10 +13,11 @@ void toggleDropDown(VnInstance& vantile);
 void closeDropDown(VnInstance& vantile);
 void showAlwaysOpen(VnInstance& vantile);  // a list that belongs to its cell as long as somebody works there
 
-void stepInDropDown(VnInstance& vantile, int by);               // the entry below or above becomes the value
-void typeAhead(VnInstance& vantile, char character);            // the next one that begins so
-void followTyping(VnInstance& vantile, std::string_view text);  // an open list shows what is typed
-void takeFromList(VnInstance& vantile);                         // the person has chosen there
-bool clickDropDown(VnInstance& vantile, Point point);           // false: it hit no arrow
+void stepInDropDown(VnInstance& vantile, int by);                    // the entry below or above becomes the value
+void typeAhead(VnInstance& vantile, char character);                 // the next one that begins so
+void followTyping(VnInstance& vantile, std::string_view text);       // an open list shows what is typed
+void takeFromList(VnInstance& vantile, Window list);                 // the person has chosen there
+bool wheelInDropDown(VnInstance& vantile, Param turn, Param where);  // false: none is open
+bool clickDropDown(VnInstance& vantile, Point point);                // false: it hit no arrow
 
 }  // namespace vn

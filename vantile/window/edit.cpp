@@ -111,7 +111,8 @@ void changeWindow(VnInstance& vantile, const DataCell& cell, const Appearance& w
   window.setWindowProc(receiveInEdit);
   window.sendMessage(EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN, makeParam(1, 1));
   const CellEdit before = std::exchange(vantile.state.get<CellEdit>(), {.window = window, .appearance = wanted});
-  if (getFocus() == before.window && before.window) focusCell(vantile);
+  const Window focus = getFocus();
+  if (focus && (focus == before.window || focus == windowOf(vantile))) focusCell(vantile);
   outside(vantile, [&] { before.window.destroyWindow(); });
 }
 
@@ -177,7 +178,6 @@ void showCellText(VnInstance& vantile) {
   std::string text = textOf(vantile, cell);
   const bool isSameCell = edit.cell.row == current.row && edit.cell.column == current.column;
   if (isSameCell && edit.text == text) return;
-  if (!isSameCell) closeDropDown(vantile);
   edit.cell = current;
   edit.text = text;
   load(vantile, cell, text);
@@ -232,7 +232,7 @@ std::optional<std::string> enteredText(VnInstance& vantile) {
 Param onCommand(VnInstance& vantile, Param what, Param control) {
   const Window edit = editWindowOf(vantile);
   if (control && Window(control) != edit && hiWord(what) == LBN_SELCHANGE) {
-    takeFromList(vantile);
+    takeFromList(vantile, Window(control));
     return 0;
   }
   if (!control || Window(control) != edit || hiWord(what) != EN_CHANGE || !edit.sendMessage(EM_GETMODIFY)) return 0;

@@ -5,6 +5,7 @@
 #include "platform/controls/controls.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
+#include "platform/window/queue.h"
 #include "vantile/rows/notices.h"
 #include "vantile/window/cell.h"
 #include "vantile/window/dropdown.h"
@@ -22,6 +23,15 @@ enum Way { stays, toVantile, isDone };  // of a message
 struct Typing {  // what a key down decides for the character that follows it
   bool newLine = false, decimalTyped = false;
 };
+
+struct FirstClick {
+  std::optional<unsigned> time{};  // when one led into the cell
+};
+
+bool takeSecondClick(VnInstance& vantile) {
+  const auto first = std::exchange(vantile.state.get<FirstClick>().time, {});
+  return first && getMessageTime() - *first <= doubleClickTime;
+}
 
 bool isMultiLine(VnInstance& vantile, const DataCell& cell) {
   if (!cell.object || std::holds_alternative<VnEditMask>(cell.object->style)) return false;
@@ -133,7 +143,16 @@ Param inVantile(Window edit, Param point) {
   return makeParam(there.x, there.y);
 }
 
+// The first press hit the painted cell, the second one the window that has come there.
+Param onSecondClick(Window edit, Param keys, Param point) {
+  const Param answer = edit.getParent().sendMessage(WM_LBUTTONDBLCLK, keys, inVantile(edit, point));
+  edit.getClass().proc(edit, WM_LBUTTONDBLCLK, keys, point);
+  return answer;
+}
+
 }  // namespace
+
+void noteFirstClick(VnInstance& vantile) { vantile.state.get<FirstClick>().time = getMessageTime(); }
 
 Param receiveInEdit(Window edit, unsigned message, Param wParam, Param lParam) {
   const WindowProc own = edit.getClass().proc;
@@ -157,10 +176,14 @@ Param receiveInEdit(Window edit, unsigned message, Param wParam, Param lParam) {
       ask([&](VnInstance& vantile) { return togglesDropDown(vantile, int(wParam)) ? isDone : stays; });
       break;
     case WM_SYSCHAR:
-    case WM_MOUSEWHEEL:
       way = toVantile;
       break;
+    case WM_MOUSEWHEEL:
+      ask([&](VnInstance& vantile) { return wheelInDropDown(vantile, wParam, lParam) ? isDone : toVantile; });
+      break;
     case WM_LBUTTONDOWN:
+      if (enter(parent, takeSecondClick, 0) > 0) return onSecondClick(edit, wParam, lParam);
+      [[fallthrough]];
     case WM_LBUTTONDBLCLK:
     case WM_RBUTTONDOWN:
     case WM_RBUTTONUP:

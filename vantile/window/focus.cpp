@@ -1,8 +1,11 @@
 #include "vantile/window/focus.h"
 
 #include "vantile/rows/notices.h"
+#include "vantile/window/cell.h"
+#include "vantile/window/checkbox.h"
 #include "vantile/window/dropdown.h"
 #include "vantile/window/edit.h"
+#include "vantile/window/hit.h"
 #include "vantile/window/refresh.h"
 
 namespace vn {
@@ -19,6 +22,23 @@ bool isOurs(const VnInstance& vantile, Window other) {
   return false;
 }
 
+template <class Style>
+const Style* styleOf(const DataCell& cell) {
+  return std::get_if<Style>(&cell.object->style);
+}
+
+std::optional<Rect> focusFrame(VnInstance& vantile) {
+  const DataCell cell = dataCellOf(vantile);
+  const auto place = cell.object ? cellRect(vantile, currentCell(vantile).row, currentCell(vantile).column) : std::nullopt;
+  if (!place) return {};
+  if (styleOf<VnCheckBox>(cell) || styleOf<VnRadioButtons>(cell)) return labelOfMark(vantile);
+  const auto* const edit = styleOf<VnEdit>(cell);
+  const auto* const mask = styleOf<VnEditMask>(cell);
+  const bool isFramed = (edit && edit->focusRectangle && vantile.processing != gridStyle && vantile.processing != crosstabStyle) ||
+                        (mask && mask->focusRectangle);
+  return isFramed ? std::optional(place->inflateRect(1, 1)) : std::nullopt;
+}
+
 void change(VnInstance& vantile, bool isHere, const Notice<>& notice) {
   if (std::exchange(vantile.state.get<Focus>().isHere, isHere) == isHere) return;
   refresh(vantile, {});
@@ -30,6 +50,16 @@ void change(VnInstance& vantile, bool isHere, const Notice<>& notice) {
 bool hasFocus(const VnInstance& vantile) {
   const Focus* const focus = vantile.state.find<Focus>();
   return focus && focus->isHere;
+}
+
+void paintFocus(VnInstance& vantile, Dc& dc) {
+  const auto frame = hasFocus(vantile) ? focusFrame(vantile) : std::nullopt;
+  if (frame) dc.drawFocusRect(*frame);
+}
+
+void repaintFocus(VnInstance& vantile) {
+  const CurrentCell& cell = currentCell(vantile);
+  if (const auto place = cellRect(vantile, cell.row, cell.column)) windowOf(vantile).invalidateRect(place->inflateRect(2, 2));
 }
 
 Param onSetFocus(VnInstance& vantile, Param, Param) {

@@ -10,6 +10,7 @@
 #include "vantile/window/drag.h"
 #include "vantile/window/dropdown.h"
 #include "vantile/window/edit.h"
+#include "vantile/window/editkeys.h"
 #include "vantile/window/hit.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/navigate.h"
@@ -63,7 +64,7 @@ bool isOpen(VnInstance& vantile, const VnColumnObject& column, const Hit& hit, i
 }
 
 void clickCell(VnInstance& vantile, Point point) {
-  outside(vantile, [&] { windowOf(vantile).setFocus(); });
+  noteFirstClick(vantile);
   focusCell(vantile);
   if (!clickDropDown(vantile, point)) clickMark(vantile, point);
 }

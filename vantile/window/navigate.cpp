@@ -160,7 +160,7 @@ bool act(VnInstance& vantile, int action, long argument) {
 
   const CurrentCell from = currentCell(vantile);
   Course course(vantile, action);
-  auto to = course.from({from.row, from.column}, argument);
+  auto to = course.from({action == nextRow ? from.row : std::max(from.row, 0L), from.column}, argument);
   if (to && action < stay) to = course.pastClosed(*to);
   if (!to) return acceptText(vantile);
   if ((to->row != from.row || to->column != from.column) && !moveTo(vantile, to->row, to->column)) return false;

@@ -23,10 +23,8 @@ void fillBackground(const VnInstance& vantile, Dc& dc, const Region& due) {
 }
 
 ObjectOnRow focusedCell(VnInstance& vantile) {
-  const CurrentCell& cell = currentCell(vantile);
-  const auto columns = vantile.columnObjects();
-  if (!hasFocus(vantile) || cell.column < 0 || cell.column >= int(columns.size())) return {};
-  return {columns[std::size_t(cell.column)], cell.row};
+  const DataCell cell = dataCellOf(vantile);
+  return hasFocus(vantile) && cell.object ? ObjectOnRow{cell.object, cell.row} : ObjectOnRow{};
 }
 
 }  // namespace
@@ -51,6 +49,7 @@ void paintOn(VnInstance& vantile, Dc& dc, const Region& due) {
   paintBands(painting, *layout,
              {.window = windowOf(vantile).getClientRect(), .top = scrolled.down + scrolled.inRow, .left = scrolled.across});
   paintIndicator(vantile, dc);
+  paintFocus(vantile, dc);
 }
 
 Param onPaint(VnInstance& vantile, Param, Param) {

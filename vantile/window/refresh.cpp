@@ -4,6 +4,7 @@
 #include "vantile/rows/owner.h"
 #include "vantile/rows/view.h"
 #include "vantile/window/cell.h"
+#include "vantile/window/edit.h"
 #include "vantile/window/enter.h"
 #include "vantile/window/hit.h"
 #include "vantile/window/screen.h"
@@ -92,6 +93,7 @@ class ShownRows : public RowsWatcher {  // each change enters the window: one th
   }
   void cellChanged(long row, int column) override {
     enter(window_, [&](VnInstance& vantile) {
+      if (const DataCell cell = dataCellOf(vantile); cell.row == row && cell.column == column) restoreCellText(vantile);
       const bool movesRows = !vantile.groups.empty() || vantile.detail.heightAutosize;
       if (movesRows) return refresh(vantile, options::layout);
       repaint(vantile, dependentsOf(vantile).ofColumn(column), row);

@@ -1,5 +1,5 @@
 #pragma once
-// Buttons with an arrow: of drop-downs and spin controls.
+// The button that opens a drop-down.
 
 #include "platform/draw/dc.h"
 #include "vantile/record/objects.h"
@@ -8,7 +8,7 @@
 
 namespace vn {
 
-void drawArrowButton(Dc& dc, const Scale& scale, const Rect& place, bool isUp);
+void drawArrowButton(Dc& dc, const Scale& scale, const Rect& place);
 
 struct DropDownPlaces {
   Rect text, button;  // no button where the list is always open

@@ -25,7 +25,7 @@ int bevelWidth(const Scale& scale, int height) {  // so that some of the face is
 
 }  // namespace
 
-void drawArrowButton(Dc& dc, const Scale& scale, const Rect& place, bool isUp) {
+void drawArrowButton(Dc& dc, const Scale& scale, const Rect& place) {
   if (place.isRectEmpty()) return;
   dc.fillRect(place, getSysColor(COLOR_BTNFACE));
   drawBevel(dc, place, 1, 1,
@@ -36,8 +36,7 @@ void drawArrowButton(Dc& dc, const Scale& scale, const Rect& place, bool isUp) {
   const int rows = std::min(std::max(2 * face.width() / 3, 2), std::max(2 * face.height() - 1, 2)) / 2, base = std::max(2 * rows - 1, 2);
   const int left = face.left + (face.width() - base) / 2, top = face.top + (face.height() - rows + 1) / 2;
   for (int row = 0; row < rows && left + row < left + base - row; row++) {
-    const int y = isUp ? top + rows - 1 - row : top + row;
-    dc.fillRect({left + row, y, left + base - row, y + 1}, Color(0));
+    dc.fillRect({left + row, top + row, left + base - row, top + row + 1}, Color(0));
   }
 }
 
@@ -61,7 +60,7 @@ void paintDropDown(Painting& painting, const VnObject& object, const Look& look,
   const auto [text, button] = placesOfDropDown(column, place, scale);
   const Ink ink = inkOf(painting, object, look);
   if (ink.background) painting.dc.fillRect(place, *ink.background);
-  drawArrowButton(painting.dc, scale, button, false);
+  drawArrowButton(painting.dc, scale, button);
 
   const auto [showsList, takesText] = optionsOf(column.style);
   const int indent = showsList || takesText ? 1 : 2;

@@ -1,6 +1,7 @@
 // Columns, computed fields and texts.
 #include "vantile/render/text.h"
 
+#include "hostapi/maskedit.h"
 #include "platform/window/messages.h"
 #include "platform/window/window.h"
 #include "vantile/expr/attributes.h"
@@ -38,14 +39,11 @@ bool showsArrow(const Painting& painting, const VnColumnObject& column) {
   return hasFocus && column.tabSequence > 0 && evalInt(column.protect, painting.at) == 0;
 }
 
-Rect besideSpinner(Painting& painting, const VnColumnObject& column, const Rect& place) {
+Rect besideSpinner(Painting& painting, const VnColumnObject& column, const Rect& place, const Ink& ink) {
   const auto* mask = std::get_if<VnEditMask>(&column.style);
   if (!mask || !mask->spin || isOnPaper(painting)) return place;
-  const int width = std::min(scaledPixels(getSystemMetrics(SM_CXVSCROLL), painting.target.scale).cx, place.width() / 2);
-  const int left = place.right - width, middle = (place.top + place.bottom) / 2;
-  drawArrowButton(painting.dc, painting.target.scale, {left, place.top, place.right, middle}, true);
-  drawArrowButton(painting.dc, painting.target.scale, {left, middle, place.right, place.bottom}, false);
-  return {place.left, place.top, left - 2, place.bottom};
+  if (ink.background) painting.dc.fillRect(place, *ink.background);
+  return {place.left, place.top, place.right - drawSpin(painting.dc, place) - 2, place.bottom};
 }
 
 void paintValue(Painting& painting, const VnColumnObject& column, const Look& look, const Rect& place) {
@@ -59,7 +57,8 @@ void paintValue(Painting& painting, const VnColumnObject& column, const Look& lo
   unsigned flags = DT_NOPREFIX | lineFlags(painting, look, place);
   if (scrollsAcross(column.style) && !column.rightToLeft) flags &= ~DT_WORDBREAK;
   flags |= column.rightToLeft ? DT_RIGHT | DT_RTLREADING : alignmentFlags(look.alignment);
-  drawCell(painting, look, shown.text, besideSpinner(painting, column, place), inkOf(painting, object, look, shown.color), flags);
+  const Ink ink = inkOf(painting, object, look, shown.color);
+  drawCell(painting, look, shown.text, besideSpinner(painting, column, place, ink), ink, flags);
 }
 
 }  // namespace

@@ -1,0 +1,7 @@
+create table emp (id int not null primary key, name varchar(10) null, dept char(1) null, sal float null, lvl int null)
+insert emp values (1, 'Ann', 'A', 100, 3)
+insert emp values (2, 'O''Neil', 'B', 250, null)
+insert emp values (3, 'Cid', 'A', null, 1)
+insert emp values (4, 'Dee', 'B', 50, 2)
+insert emp values (5, 'Eve', 'A', 300, 2)
+insert emp values (6, 'Fin', 'B', 120, 5)
