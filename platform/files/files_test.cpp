@@ -143,6 +143,10 @@ TEST_F(Profile, OtherFilesStandBesideItOrWhereTheirNameSays) {
   std::filesystem::current_path(folder);
   EXPECT_EQ(getProfileString("a", "b", "none", "own.ini"), "none");
   std::filesystem::current_path(before);
+
+  put("\u0418\u0432\u0430\u043D/win.ini", "[a]\nb=c");  // a folder that the code page cannot name
+  setenv("VANTILE_SETTINGS", (folder / "\u0418\u0432\u0430\u043D").c_str(), 1);
+  EXPECT_EQ(getProfileString("a", "b", ""), "c");
 }
 
 TEST(Library, GivesItsOwnTextsAndResources) {
