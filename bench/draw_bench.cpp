@@ -9,7 +9,7 @@ using namespace platform;
 
 namespace {
 
-constexpr int columns = 10, rows = 48, width = 100, height = 20;
+constexpr int columns = 20, rows = 100, width = 100, height = 20, side = 2048;
 constexpr std::string_view text = "Lisbon 184.25";
 
 Rect cell(int i) {
@@ -28,20 +28,20 @@ void ofVantile(benchmark::State& state) {  // the same cells, painted by a defin
                   "\" alignment=\"1\" color=\"0\" font.face=\"Arial\" font.height=\"-10\" background.mode=\"0\" "
                   "background.color=\"0~tif(mod(getrow(), 2) = 1, 16777215, 15790320)\")";
   const auto vantile = vn::vantileOf(definition);
-  const vn::Target target = vn::screenTarget(*vantile, {1024, 1024});
+  const vn::Target target = vn::screenTarget(*vantile, {side, side});
   const auto layout = vn::layoutOf(*vantile, target);
   vn::View& view = vn::viewOf(*vantile);
-  Bitmap screen(1024, 1024);
+  Bitmap screen(side, side);
   Dc dc(screen);
   for (auto _ : state) {
     vn::Evaluation at(*vantile, view);
-    vn::Painting painting{.dc = dc, .vantile = *vantile, .view = view, .target = target, .at = at, .due = Rect{0, 0, 1024, 1024}};
-    vn::paintBands(painting, *layout, {.window = {0, 0, 1024, 1024}});
+    vn::Painting painting{.dc = dc, .vantile = *vantile, .view = view, .target = target, .at = at, .due = Rect{0, 0, side, side}};
+    vn::paintBands(painting, *layout, {.window = {0, 0, side, side}});
   }
 }
 
 void throughTheHouse(benchmark::State& state) {
-  Bitmap screen(1024, 1024);
+  Bitmap screen(side, side);
   Dc dc(screen);
   dc.selectObject(Font({.height = -13, .faceName = "Arial"}));
   dc.setBkMode(TRANSPARENT);
@@ -56,7 +56,7 @@ void throughTheHouse(benchmark::State& state) {
 
 // What someone would write who has only cairo and takes care: one font and a table of glyphs and widths, made once.
 void bareCairo(benchmark::State& state) {
-  cairo_surface_t* const screen = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, 1024, 1024);
+  cairo_surface_t* const screen = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, side, side);
   cairo_t* const cairo = cairo_create(screen);
   cairo_select_font_face(cairo, "Liberation Sans", CAIRO_FONT_SLANT_NORMAL, CAIRO_FONT_WEIGHT_NORMAL);
   cairo_set_font_size(cairo, 13);
@@ -95,7 +95,7 @@ void bareCairo(benchmark::State& state) {
   cairo_surface_destroy(screen);
 }
 
-const Compare screenful({"draw a screenful of 480 cells", "bare cairo", 1 / 0.75, throughTheHouse, bareCairo});
-const Compare vantileful({"paint a Vantile of 480 cells", "bare cairo", 1 / 0.75, ofVantile, bareCairo});
+const Compare screenful({"draw a screenful of 2,000 cells", "bare cairo", 1 / 0.75, throughTheHouse, bareCairo});
+const Compare vantileful({"paint a Vantile of 2,000 cells", "bare cairo", 1 / 0.75, ofVantile, bareCairo});
 
 }  // namespace

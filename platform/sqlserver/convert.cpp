@@ -215,6 +215,14 @@ Datum storedTicks(std::int64_t ticks, const Type& type) {
   return (ticks + ticksPerMinute / 2) / ticksPerMinute;
 }
 
+// A real is kept as the plainest number that it stands for: 0.1, not 0.10000000149011612.
+static double shortestOf(float number) {
+  char digits[32];
+  double plain = number;
+  std::from_chars(digits, std::to_chars(digits, digits + sizeof digits, number).ptr, plain);
+  return plain;
+}
+
 Datum convert(const Datum& value, const Type& from, const Type& to, const Conversion& how) {
   if (isNull(value)) return {};
   if (from.isBytes() && (to.isReal() || to.isDate())) throw ServerError(257, {typeName(from), typeName(to)});
@@ -232,7 +240,7 @@ Datum convert(const Datum& value, const Type& from, const Type& to, const Conver
   }
   if (to.kind == Kind::real) {
     if (std::abs(number) > 3.4028235677973366e38) throw ServerError(8115, {typeName(to)});
-    number = float(number);
+    number = shortestOf(float(number));
   }
   return number;
 }
