@@ -15,8 +15,9 @@ struct CurrentCell {
   bool edited = false;
 };
 CurrentCell& currentCell(VnInstance& vantile);
-int tabStops(const VnInstance& vantile);                 // so many of columnObjects() can be reached, the first ones
-bool moveTo(VnInstance& vantile, long row, int column);  // accepts the text first; false: somebody refused
+int tabStops(const VnInstance& vantile);  // so many of columnObjects() can be reached, the first ones
+bool canHaveFocus(VnInstance& vantile, const VnColumnObject& object, long row);
+bool moveTo(VnInstance& vantile, long row, int column);  // or to the next cell that can have the focus; false: somebody refused
 void startAgain(VnInstance& vantile);                    // in the first cell, of other rows: nobody can refuse
 void followInserted(VnInstance&vantile, long row), followRemoved(VnInstance&vantile, long row);
 

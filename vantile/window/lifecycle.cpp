@@ -20,7 +20,7 @@ struct Created {
   unsigned style = 0;
 };
 
-const bool isRegistered = [] {
+const bool hasWindowClass = [] {
   registerClass(
       {.name = "kqvn80", .style = CS_VREDRAW | CS_HREDRAW | CS_DBLCLKS, .proc = receive, .background = Brush(getSysColor(COLOR_WINDOW))});
   return true;
@@ -109,4 +109,14 @@ VnWindow vnCreateWindowEx(uint32_t extendedStyle, VnParam, const char* name, uin
                  .id = id},
                 vantile)
       .id();
+}
+
+int vnStyleChange(VnWindow window, uint32_t style) {
+  return int(enter(Window(window), [&](VnInstance& vantile) {
+    const unsigned gone = styleOf(vantile) & ~style;
+    setStyle(vantile, style);
+    for (const auto& [bar, bit] : {std::pair(SB_VERT, WS_VSCROLL), std::pair(SB_HORZ, WS_HSCROLL)})
+      if (gone & bit) outside(vantile, [&] { windowOf(vantile).setScrollInfo(bar, {}); });
+    refresh(vantile, options::bands);
+  }));
 }
