@@ -67,7 +67,7 @@ TEST(Places, ALineIsAsHighAsTheLongestTextOfItsRows) {
       "table(column=(type=char(99) name=name dbname=\"n\")) data('Ann','Bartholomew Featherstone','Bea')"
       " column(id=1 name=left x=\"0\" " +
       text + " column(id=1 name=right row_in_detail=2 x=\"90\" " + text);
-  const Layout layout = layOut(*vantile, viewOf(*vantile), screen);
+  const Layout layout = layOut(*vantile, viewOf(*vantile), smallScreen);
   EXPECT_EQ(layout.rowHeight(0), 30);
   EXPECT_EQ(layout.rowHeight(2), 16);
 }

@@ -26,19 +26,19 @@ Database connect(VnInstance& vantile, Unfinished work) {
 
 int preview(VnInstance& vantile, Request request, StatementKind kind, std::string& sql) {
   Connection& connection = connectionOf(vantile);
-  connection.sql = sql;
+  std::string outer = std::exchange(connection.sql, sql);  // of an update whose owner has a row read again
   const int answer = notify(vantile, sqlPreview, request, kind, sql, connection.buffer, connection.row);
-  sql = std::exchange(connection.sql, {});
+  sql = std::exchange(connection.sql, std::move(outer));
   return answer;
 }
 
 void tellDatabaseError(VnInstance& vantile, int code, const std::string& text, const std::string& sql, Message title) {
   Connection& connection = connectionOf(vantile);
-  connection.sql = sql;
+  std::string outer = std::exchange(connection.sql, sql);
   connection.errorCode = code;
   connection.errorText = text;
   const int answer = notify(vantile, databaseError, code, text, sql, connection.buffer, connection.row);
-  connection.sql.clear();
+  connection.sql = std::move(outer);
   connection.errorCode = 0;
   connection.errorText.clear();
   if (answer == 0) showBox(vantile, text, MB_TASKMODAL | MB_ICONEXCLAMATION, title);

@@ -92,7 +92,7 @@ std::optional<DbValue> valueAt(const void* place, GivenRows::Code code, VnColumn
     default:
       auto moment = at<VnDateTime>(place);
       if (hasDate(moment)) moment.month--;
-      return moment;
+      return partFor(type.type, moment);
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include "hostapi/number.h"
 #include "hostapi/sqltext.h"
+#include "vantile/rows/result.h"
 
 namespace vn {
 
@@ -23,12 +24,6 @@ std::string scientific(double number) {  // "3.0e+10"
 std::string numberLiteral(double number) {
   constexpr double mostInFull = 2147483647;
   return std::isfinite(number) && std::abs(number) > mostInFull ? scientific(number) : numberForSql(numberText(number));
-}
-
-std::string momentLiteral(VnDateTime moment, VnValueType type, const Transaction& database) {
-  if (type == VnValueType::date) moment.hour = nullDateTime.hour;
-  if (type == VnValueType::time) moment.year = nullDateTime.year;
-  return database.valueText(moment);
 }
 
 bool isBinary(std::string_view text) {  // 0x00000000000007D1
@@ -63,7 +58,7 @@ std::string sqlLiteral(const Cell& value, VnColumnType type, const Transaction& 
     case VnValueType::dateTime:
     case VnValueType::date:
     case VnValueType::time:
-      return momentLiteral(value.dateTime(), type.type, database);
+      return database.valueText(partFor(type.type, value.dateTime()));
     case VnValueType::timestamp:
       return isBinary(value.text()) ? std::string(value.text()) : quoted(value.text());
     default:

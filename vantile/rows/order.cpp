@@ -31,8 +31,8 @@ KeyWord wordAt(std::string_view key, std::size_t at) {  // the highest byte firs
   return __builtin_bswap64(word) << 8 * (at - from);
 }
 KeyWords wordsAt(std::string_view key, std::size_t at) {
-  KeyWords words;
-  for (std::size_t i = 0; i < wordCount; i++) words[i] = wordAt(key, at + i * wordSize);
+  KeyWords words{};
+  for (std::size_t i = 0; i < wordCount && at + i * wordSize < key.size(); i++) words[i] = wordAt(key, at + i * wordSize);
   return words;
 }
 
@@ -203,8 +203,19 @@ std::vector<unsigned> orderOf(const View& view, std::span<const SortKey> keys) {
   KeyList list(count);
   Evaluation at(view.vantile(), view);
   for (std::size_t i = keys.size(); i-- > 0; list.clear()) {
-    RowKeys rowKeys(view, keys.subspan(i, 1));
-    forEachRow(*keys[i].value, at, 0, view.rowCount(), [&] { list.add(rowKeys.of(at.row())); });
+    const SortKey& key = keys[i];
+    if (key.column) {
+      const VnValueType type = view.vantile().table->columns[std::size_t(key.column) - 1].type.type;
+      std::string bytes;
+      forEachRow(*key.value, at, 0, view.rowCount(), [&] {
+        bytes.clear();
+        appendKey(bytes, key, view.cells(at.row())[key.column], type);
+        list.add(bytes);
+      });
+    } else {
+      RowKeys rowKeys(view, keys.subspan(i, 1));
+      forEachRow(*key.value, at, 0, view.rowCount(), [&] { list.add(rowKeys.of(at.row())); });
+    }
     sorter.sortBy(list);
   }
   return sorter.places();

@@ -38,9 +38,9 @@ int reselect(VnInstance& vantile, long row) {
 
   const RowSql writer(*vantile.table, *database);
   std::string sql = writer.reselect(*rows, rows->row(row));
-  connectionOf(vantile).row = row + 1;
+  const long outer = std::exchange(connectionOf(vantile).row, row + 1);
   preview(vantile, reselecting, selects, sql);
-  connectionOf(vantile).row = 0;
+  connectionOf(vantile).row = outer;
   const auto refuse = [&](Message text) {
     tellSelectError(vantile, *database, text, sql, Message::databaseError);
     return -1;

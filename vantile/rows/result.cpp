@@ -37,10 +37,7 @@ template <VnValueType Type>
 Cell readMoment(const DbValue& value, int) {
   const auto* moment = std::get_if<VnDateTime>(&value);
   if (!moment) return {};
-  VnDateTime part = *moment;
-  if (Type == VnValueType::date) part.hour = nullDateTime.hour;
-  if (Type == VnValueType::time) part.year = nullDateTime.year;
-  return part;
+  return partFor(Type, *moment);
 }
 Cell readText(const DbValue& value, int) { return cellOf(value); }
 
@@ -89,6 +86,12 @@ double shortest(float number) {
 std::optional<Decimal> exactly(double number) {
   char text[512];
   return Decimal::fromText({text, std::to_chars(text, std::end(text), number, std::chars_format::fixed).ptr});
+}
+
+VnDateTime partFor(VnValueType type, VnDateTime moment) {
+  if (type == VnValueType::date) moment.hour = nullDateTime.hour;
+  if (type == VnValueType::time) moment.year = nullDateTime.year;
+  return moment;
 }
 
 std::optional<std::vector<Binding>> bindResult(std::span<const DbColumnInfo> result, VnTable& table, std::span<const int> columns) {

@@ -18,8 +18,9 @@ inline bool isInDatabase(const VnColumn& column) {  // its value is read and wri
 std::vector<int> columnsInDatabase(const VnTable& table);
 
 // Numbers as columns of these types hold them.
-double shortest(float number);                  // what people read: 0.1 and not 0.10000000149011612
-std::optional<Decimal> exactly(double number);  // nothing: it has too many digits
+double shortest(float number);                            // what people read: 0.1 and not 0.10000000149011612
+std::optional<Decimal> exactly(double number);            // nothing: it has too many digits
+VnDateTime partFor(VnValueType type, VnDateTime moment);  // a date has no time, a time no date
 
 struct Binding {
   int column;  // of the table, from 1

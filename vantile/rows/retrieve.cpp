@@ -226,8 +226,8 @@ bool Retrieval::open(const Arguments& arguments) {
 
 bool Retrieval::execute(const std::string& sql) {
   sql_ = sql;
-  // What is pending must not keep others from the connection that the application has lent.
-  if (!isOwn(database_) && rowsWanted(vantile_) != allRows) {
+  // Others use the connection that the application has lent, between two rows and while there are more to come.
+  if (!isOwn(database_) && (yields_ || rowsWanted(vantile_) != allRows)) {
     Database cursor = database_->sibling();
     if (!cursor) return fail(Message::selectError);
     database_ = std::move(cursor);

@@ -59,12 +59,14 @@ int Rows::status(const Row& row, int column) const {
   return isNew ? isModified && !row.cells()[column].isNull() : isChanged(row, column);
 }
 
+Row::Head* Rows::allocate(std::size_t size) { return static_cast<Row::Head*>(pool_->allocate(size, alignof(Row::Head))); }
+
 Row Rows::make(std::span<const Cell> values, RowId id, unsigned marks) {
   std::size_t size = sizeof(Row::Head) + values.size_bytes();
   for (const Cell& value : values)
     if (const std::size_t length = value.text().size(); length > longestInside) size += length;
   Row row;
-  row.head_ = new (pool_->allocate(size, alignof(Row::Head))) Row::Head{id, marks, size};
+  row.head_ = new (allocate(size)) Row::Head{id, marks, size};
   Cell* cells = reinterpret_cast<Cell*>(row.head_ + 1);
   char* texts = reinterpret_cast<char*>(cells + values.size());
   for (const Cell& value : values) {
@@ -150,6 +152,7 @@ void Rows::remove(long index) {
   const Row row = buffers_[primary][std::size_t(index)];
   if (!row.is(Row::isNew) && deletesInDatabase_) {
     row.head_->marks &= ~unsigned(Row::beingDeleted);
+    if (!row.is(Row::keyChanged)) row.head_->marks &= ~unsigned(Row::sent);  // what an update has sent was not this
     move(primary, index, index + 1, deleted, count(deleted));
     return;
   }

@@ -14,7 +14,8 @@ enum Marker : char { nothing, present, onlyTime = present, withDate };  // null 
 template <class T>
 void appendNumber(std::string& bytes, T value) {  // the highest byte first
   char digits[sizeof value];
-  for (std::size_t i = sizeof value; i-- > 0; value = T(value >> 8)) digits[i] = char(value);
+  std::memcpy(digits, &value, sizeof value);
+  std::reverse(std::begin(digits), std::end(digits));
   bytes.append(digits, sizeof digits);
 }
 
@@ -62,12 +63,6 @@ void append(std::string& bytes, Moment value) {
   if (hasDate(value) || hasTime(value)) appendMoment(bytes, value);
 }
 
-const Cell& cellAt(int column, const Evaluation& at) {  // of this row, whatever row the expression names
-  static const Cell null;
-  const Cell* cells = at.rows().cells(at.row());
-  return cells ? cells[column] : null;
-}
-
 void appendCell(std::string& bytes, const Cell& cell, ResultType result, VnValueType type) {
   switch (result) {
     case ResultType::text:
@@ -94,6 +89,10 @@ void appendValue(std::string& bytes, const Expression& value, Evaluation& at) {
   }
 }
 
+void turn(std::string& bytes, std::size_t from) {
+  for (std::size_t i = from; i < bytes.size(); i++) bytes[i] = char(~bytes[i]);
+}
+
 bool turnsNull(VnValueType type) { return type == VnValueType::long_ || type == VnValueType::ulong || type == VnValueType::real; }
 
 }  // namespace
@@ -110,15 +109,19 @@ std::vector<SortKey> keysOf(const VnSortList& list) {
 }
 
 void appendKey(std::string& bytes, const SortKey& key, Evaluation& at) {
+  if (key.column) {  // of this row, whatever row the expression names
+    const Cell* cells = at.rows().cells(at.row());
+    return appendKey(bytes, key, cells ? cells[key.column] : Cell(), at.vantile().table->columns[std::size_t(key.column) - 1].type.type);
+  }
   const std::size_t marker = bytes.size();
-  VnValueType type{};
-  if (key.column) {
-    type = at.vantile().table->columns[std::size_t(key.column) - 1].type.type;
-    appendCell(bytes, cellAt(key.column, at), key.value->type(), type);
-  } else
-    appendValue(bytes, *key.value, at);
-  if (!key.descending) return;
-  for (std::size_t i = marker + !turnsNull(type); i < bytes.size(); i++) bytes[i] = char(~bytes[i]);
+  appendValue(bytes, *key.value, at);
+  if (key.descending) turn(bytes, marker + 1);
+}
+
+void appendKey(std::string& bytes, const SortKey& key, const Cell& cell, VnValueType type) {
+  const std::size_t marker = bytes.size();
+  appendCell(bytes, cell, key.value->type(), type);
+  if (key.descending) turn(bytes, marker + !turnsNull(type));
 }
 
 }  // namespace vn

@@ -17,5 +17,6 @@ struct SortKey {
 };
 std::vector<SortKey> keysOf(const VnSortList& list);
 void appendKey(std::string& bytes, const SortKey& key, Evaluation& at);  // bytes that order as the values do, whatever their types
+void appendKey(std::string& bytes, const SortKey& key, const Cell& cell, VnValueType type);  // of a plain column
 
 }  // namespace vn

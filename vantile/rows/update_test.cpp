@@ -165,6 +165,17 @@ TEST_F(Employees, AnOwnerBreaksOffARetrieveOrAnUpdate) {
   EXPECT_EQ(inDatabase("name from emp where id < 3 order by id"), "Anna Otto ");
 }
 
+TEST_F(Employees, ARowCanBeReadAgainWhileOthersAreOnTheirWay) {
+  owner->answer = [&](int code, std::span<const Slot> slots) {
+    const bool isBetween = code == retrieveRow.code || (code == sqlPreview.code && std::get<Param>(slots[0]) == updating);
+    return isBetween && reselect(*vantile, 0) != 1;
+  };
+  EXPECT_EQ(retrievalOf(*vantile).start(std::vector<DbValue>{0.0}, true), 6);
+  store(*vantile, insertRow(*vantile, -1), 1, 9.0);
+  EXPECT_EQ(update(*vantile), 0) << heard();
+  EXPECT_EQ(inDatabase("id from emp where id > 5 order by id"), "6 9 ");
+}
+
 TEST_F(Employees, AVantileMayDieInEveryNotification) {
   database.commit();
   connectionOf(*vantile).given = nullptr;

@@ -281,7 +281,12 @@ constexpr MessageRow privateMessages[] = {
     {1325, 0, scrollBy<firstColumn>},
     {1326, 0, scrollBy<lastRow>},
     {1327, 0, scrollBy<lastColumn>},
-    {1329, forOwnerOfRows, [](VnInstance& vantile, Param, Param) -> Param { return discardRows(vantile), 1; }},
+    {1329, forOwnerOfRows,
+     [](VnInstance& vantile, Param, Param) -> Param {
+       if (connectionOf(vantile).isUpdating) return -1;  // half of a row may be on its way
+       discardRows(vantile);
+       return 1;
+     }},
     {1330, 0, [](VnInstance& vantile, Param column, Param sequence) -> Param { return setTabOrder(vantile, int(column), int(sequence)); }},
     {1333, 0, selectOrNot},
     {1334, 0, [](VnInstance& vantile, Param, Param row) -> Param { return nextSelected(vantile, std::max(row, Param(0))) + 1; }},
