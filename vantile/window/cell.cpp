@@ -22,6 +22,12 @@ int tabStops(const VnInstance& vantile) {
   return int(std::count_if(vantile.detail.objects.begin(), vantile.detail.objects.end(), hasStop));
 }
 
+int stopOf(const VnInstance& vantile, const VnColumnObject* column) {
+  const auto columns = vantile.columnObjects();
+  const auto end = columns.begin() + tabStops(vantile), place = std::find(columns.begin(), end, column);
+  return place == end ? -1 : int(place - columns.begin());
+}
+
 namespace {
 
 void tellNewCell(VnInstance& vantile) {
@@ -36,6 +42,7 @@ void tellNewCell(VnInstance& vantile) {
 bool moveTo(VnInstance& vantile, long row, int column) {
   if (column >= tabStops(vantile)) column = -1;
   if (row == currentCell(vantile).row && column == currentCell(vantile).column) return true;
+  const VnColumnObject* const wanted = column < 0 ? nullptr : vantile.columnObjects()[std::size_t(column)];
   closeDropDown(vantile);
   if (!acceptText(vantile)) return false;
   const CurrentCell before = currentCell(vantile);
@@ -43,6 +50,8 @@ bool moveTo(VnInstance& vantile, long row, int column) {
     if (notify(vantile, rowFocusChanging, before.row + 1, row + 1)) return false;
     if (row >= viewOf(vantile).rowCount()) return false;  // they have gone meanwhile
   }
+  column = stopOf(vantile, wanted);  // the owner may have changed the definition
+  if (wanted && column < 0) return false;
   repaintFocus(vantile);
   currentCell(vantile) = {row, column};
   repaintFocus(vantile);
