@@ -7,6 +7,7 @@
 #include "platform/files/profile.h"
 #include "platform/screen/screen.h"
 #include "platform/text/codepage.h"
+#include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "platform/window/queue.h"
 
@@ -35,10 +36,13 @@ Param frameProc(Window frame, unsigned message, Param wParam, Param lParam) {
     case platform::WM_CREATE:
       frame.postMessage(fillFrame);  // its child is made next
       return 0;
-    case fillFrame:
     case platform::WM_SIZE:
       fill(frame);
       return 0;
+    case fillFrame:
+      fill(frame);
+      if (platform::getFocus() != frame) return 0;
+      [[fallthrough]];
     case platform::WM_SETFOCUS:
       if (const auto children = frame.children(); !children.empty()) children[0].setFocus();
       return 0;
@@ -65,7 +69,7 @@ void answerAlone(Window box) {
 }  // namespace
 
 int vmStart() {
-  platform::CodePage::setActive(platform::getProfileInt("intl", "CodePage", 1252));
+  platform::CodePage::setActive(platform::getProfileInt("intl", "iCodePage", 1252));
   platform::registerControls();
   platform::registerClass({.name = frameClass, .proc = frameProc, .background = platform::Brush(0xFFFFFF)});
   const bool hasScreen = platform::openScreen();

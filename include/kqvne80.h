@@ -72,7 +72,7 @@ int vnPaintDC(VnWindow window, void* dc, const void* rect);
 
 /* What vnSendMessage can ask for, with the parameters w and l that count and the answer; the other parameters are 0. */
 enum VnMessage {
-  VNM_PRINT = 1303,         /* w 1: without any dialog -> 0, -1 */
+  VNM_PRINT = 1303,         /* w 1: without any dialog, l: a platform::PrinterDc whose open document takes the pages, or 0 -> 0, -1 */
   VNM_UPDATE = 1304,        /* sends changed rows to the database; w 1: what is being typed stays out, l 1: they stay marked -> 0, -1 */
   VNM_DELETEROW = 1307,     /* l row, or 0 for the current one -> 1, -1 */
   VNM_SORT = 1308,          /* -> 1, 0: no sort is set */

@@ -2,19 +2,13 @@
 
 #include "hostapi/transaction.h"
 #include "vantile/expr/attributes.h"
-#include "vantile/render/print.h"
-#include "vantile/rows/arrange.h"
 #include "vantile/rows/connection.h"
 #include "vantile/rows/notices.h"
 #include "vantile/rows/retrieve.h"
-#include "vantile/rows/update.h"
 #include "vantile/rows/view.h"
 #include "vantile/window/cell.h"
-#include "vantile/window/delete.h"
 #include "vantile/window/hit.h"
-#include "vantile/window/navigate.h"
 #include "vantile/window/owner.h"
-#include "vantile/window/scroll.h"
 
 namespace vn {
 
@@ -25,72 +19,76 @@ struct Click {
   long row = -1;  // of a button that stands in each row; -1: it means the current one
 };
 
+Param send(const Click& click, unsigned message, Param wParam = 0, Param lParam = 0) {  // the owner of shared rows answers for all
+  return outside(click.vantile, [&] { return windowOf(click.vantile).sendMessage(message, wParam, lParam); });
+}
+
 void endWork(VnInstance& vantile, bool isDone) {  // of a transaction that the owner has given; its own ones end by themselves
-  Transaction* const given = connectionOf(vantile).given;
+  Transaction* const given = connectionOf(ownerOfRows(vantile)).given;
   if (given) outside(vantile, [&] { return isDone ? given->commit() : given->rollback(); });
 }
 
 template <bool yields>
-int retrieve(const Click& click) {
-  const long rows = retrievalOf(click.vantile).start({}, yields);
+Param retrieve(const Click& click) {
+  const Param rows = send(click, 1306, yields);
   if (viewOf(click.vantile).rowCount() > 0) endWork(click.vantile, true);
-  return int(rows);
+  return rows;
 }
 
-int cancel(const Click& click) {
-  if (!connectionOf(click.vantile).given || viewOf(click.vantile).rowCount() == 0) return 0;
-  retrievalOf(click.vantile).cancel();
+Param cancel(const Click& click) {
+  VnInstance& owner = ownerOfRows(click.vantile);
+  if (!connectionOf(owner).given || viewOf(owner).rowCount() == 0) return 0;
+  retrievalOf(owner).cancel();
   endWork(click.vantile, false);
   return 0;
 }
 
-template <int action>
-int scroll(const Click& click) {
-  act(click.vantile, action);
-  return int(visibleRows(click.vantile).first) + 1;
+template <unsigned message, Param row = 0>
+Param scroll(const Click& click) {
+  return send(click, message, 0, row);
 }
 
-int insert(const Click& click, long before) {
-  acceptText(click.vantile);
-  const long row = insertRow(click.vantile, before);
-  act(click.vantile, toRow, row + 1);
-  act(click.vantile, firstColumn);
-  return int(row) + 1;
+Param insert(const Click& click, Param before) {
+  const Param row = send(click, 1312, 0, before);
+  if (row < 1) return row;
+  send(click, 1315, 0, row);
+  send(click, 1325);
+  return row;
 }
 
-int sendChanges(const Click& click) {
-  VnInstance& vantile = click.vantile;
-  if (!connectionOf(vantile).given) return 0;
-  if (vantile.table->updateTable.empty()) {
-    showBox(vantile, message(Message::notUpdateable));
+Param sendChanges(const Click& click) {
+  VnInstance& owner = ownerOfRows(click.vantile);
+  if (!connectionOf(owner).given && connectionOf(owner).own.dbms.empty()) return 0;
+  if (owner.table->updateTable.empty()) {
+    showBox(click.vantile, message(Message::notUpdateable));
     return 0;
   }
-  const bool isDone = acceptText(vantile) && update(vantile) >= 0;
-  endWork(vantile, isDone);
+  const bool isDone = send(click, 1338) >= 0 && send(click, 1304) >= 0;
+  endWork(click.vantile, isDone);
   return isDone ? 1 : -1;
 }
 
 struct ButtonAction {
   int code;
   bool changesRows;  // only where they can be edited
-  int (*run)(const Click& click);
+  Param (*run)(const Click& click);
 };
 constexpr ButtonAction actions[] = {
     {1, false, retrieve<true>},
     {2, false, retrieve<false>},
     {3, false, cancel},
-    {4, false, scroll<nextPage>},
-    {5, false, scroll<priorPage>},
-    {6, false, scroll<firstRow>},
-    {7, false, scroll<lastRow>},
-    {10, true, [](const Click& click) { return deleteRow(click.vantile, click.row + 1); }},
-    {11, true, [](const Click& click) { return insert(click, -1); }},
-    {12, true, [](const Click& click) { return insert(click, click.row < 0 ? currentCell(click.vantile).row : click.row); }},
+    {4, false, scroll<1318>},
+    {5, false, scroll<1319>},
+    {6, false, scroll<1315, 1>},
+    {7, false, scroll<1315, 99999999>},
+    {10, true, [](const Click& click) { return send(click, 1307, 0, click.row + 1); }},
+    {11, true, [](const Click& click) { return insert(click, 0); }},
+    {12, true, [](const Click& click) { return insert(click, click.row < 0 ? send(click, 1313) : click.row + 1); }},
     {13, true, sendChanges},
-    {15, false, [](const Click& click) { return printJob(click.vantile, false); }},
+    {15, false, [](const Click& click) { return send(click, 1303); }},
 };
 
-int run(VnInstance& vantile, int code, long row) {
+Param run(VnInstance& vantile, int code, long row) {
   for (const ButtonAction& action : actions)
     if (action.code == code) return action.changesRows && tabStops(vantile) == 0 ? -2 : action.run({vantile, row});
   return 0;
@@ -99,20 +97,24 @@ int run(VnInstance& vantile, int code, long row) {
 }  // namespace
 
 void clickButton(VnInstance& vantile, const VnButton& button, long row) {
+  vantile.state.get<NamedButton>() = {button.name, row};
   Evaluation at(vantile, viewOf(vantile), row);
   const int code = evalInt(button.action, at) & 0xFFFF;
   const bool isQuiet = button.suppressEventProcessing, isInDetail = button.band == &vantile.detail;
   const ObjectRef reference = referenceTo(vantile, &button);
-  if (!isQuiet && notify(vantile, buttonClicking, row + 1, reference)) return;
-  const int result = run(vantile, code, isInDetail ? row : -1);
-  if (!isQuiet) notify(vantile, buttonClicked, row + 1, result, reference);
+  if (isQuiet || !notify(vantile, buttonClicking, row + 1, reference)) {
+    const Param result = run(vantile, code, isInDetail ? row : -1);
+    if (!isQuiet) notify(vantile, buttonClicked, row + 1, result, reference);
+  }
+  vantile.state.get<NamedButton>() = {};
 }
 
 namespace {
 
 class Press : public Drag {
  public:
-  Press(VnInstance& vantile, const ObjectOnRow& button) : vantile_(vantile), window_(windowOf(vantile)), now_{button, true} {
+  Press(VnInstance& vantile, const ObjectOnRow& button)
+      : vantile_(vantile), window_(windowOf(vantile)), now_{button, true}, name_(button.object->name) {
     window_.invalidateRect();
   }
   ~Press() override { window_.invalidateRect(); }
@@ -123,6 +125,7 @@ class Press : public Drag {
     if (isOn(point)) clickButton(vantile_, static_cast<const VnButton&>(*now_.button.object), now_.button.row);
   }
   const PressedButton& now() const { return now_; }
+  NamedButton named() const { return {name_, now_.button.row}; }
 
  private:
   bool isOn(Point point) const {
@@ -132,7 +135,10 @@ class Press : public Drag {
   VnInstance& vantile_;
   const Window window_;  // of a Vantile that may have gone
   PressedButton now_;
+  const std::string name_;
 };
+
+const Press* pressOf(const VnInstance& vantile) { return dynamic_cast<const Press*>(dragOf(vantile)); }
 
 }  // namespace
 
@@ -143,8 +149,13 @@ std::shared_ptr<Drag> pressButton(VnInstance& vantile, Point point) {
 }
 
 PressedButton pressedButton(const VnInstance& vantile) {
-  const auto* const press = dynamic_cast<const Press*>(dragOf(vantile));
+  const Press* const press = pressOf(vantile);
   return press ? press->now() : PressedButton{};
+}
+
+NamedButton buttonInUse(VnInstance& vantile) {
+  const Press* const press = pressOf(vantile);
+  return press ? press->named() : vantile.state.get<NamedButton>();
 }
 
 }  // namespace vn

@@ -2,6 +2,7 @@
 // Button objects carry out an action of their Vantile.
 
 #include <memory>
+#include <string>
 
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
@@ -18,5 +19,11 @@ struct PressedButton {
   bool isDown = false;  // the pointer is still on it
 };
 PressedButton pressedButton(const VnInstance& vantile);
+
+struct NamedButton {
+  std::string name{};
+  long row = -1;  // none
+};
+NamedButton buttonInUse(VnInstance& vantile);  // pressed, or carrying out its action
 
 }  // namespace vn

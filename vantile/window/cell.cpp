@@ -1,5 +1,6 @@
 #include "vantile/window/cell.h"
 
+#include "vantile/expr/attributes.h"
 #include "vantile/rows/notices.h"
 #include "vantile/rows/view.h"
 #include "vantile/window/dropdown.h"
@@ -28,7 +29,36 @@ int stopOf(const VnInstance& vantile, const VnColumnObject* column) {
   return place == end ? -1 : int(place - columns.begin());
 }
 
+bool canHaveFocus(VnInstance& vantile, const VnColumnObject& object, long row) {
+  View& view = viewOf(vantile);
+  Evaluation at(vantile, view, row + object.rowInDetail - 1);
+  const bool isHidden = view.ownHeight(row) == 0 || at.row() >= view.rowCount();
+  return !isHidden && evalInt(object.width, at) > 0 && !evalInt(object.protect, at) && evalInt(object.visible, at, 1);
+}
+
 namespace {
+
+bool differsByRow(const VnColumnObject& object) {
+  const auto isWorkedOut = [](const VnAttr& attribute) { return attribute && attribute->expression; };
+  return isWorkedOut(object.width) || isWorkedOut(object.protect) || isWorkedOut(object.visible);
+}
+
+// From a cell on, line by line.
+int firstOpenColumn(VnInstance& vantile, long& row, int column) {  // -1: there is none
+  const auto columns = vantile.columnObjects();
+  const auto stops = std::span(columns).first(std::size_t(tabStops(vantile)));
+  if (column < 0 || column >= int(stops.size())) return -1;
+  const bool areAlike = viewOf(vantile).heightsVersion() == 0 &&
+                        std::none_of(stops.begin(), stops.end(), [](const auto* object) { return differsByRow(*object); });
+  const long perLine = std::max(vantile.rowsPerDetail, 1), first = row;
+  for (long line = row; line < viewOf(vantile).rowCount() && !(areAlike && line > first + perLine); line += perLine, column = 0)
+    for (; column < int(stops.size()); column++)
+      if (canHaveFocus(vantile, *stops[std::size_t(column)], line)) {
+        row = line;
+        return column;
+      }
+  return -1;
+}
 
 void tellNewCell(VnInstance& vantile) {
   const CurrentCell& cell = currentCell(vantile);
@@ -40,7 +70,7 @@ void tellNewCell(VnInstance& vantile) {
 }  // namespace
 
 bool moveTo(VnInstance& vantile, long row, int column) {
-  if (column >= tabStops(vantile)) column = -1;
+  column = firstOpenColumn(vantile, row, column);
   if (row == currentCell(vantile).row && column == currentCell(vantile).column) return true;
   const VnColumnObject* const wanted = column < 0 ? nullptr : vantile.columnObjects()[std::size_t(column)];
   closeDropDown(vantile);

@@ -17,8 +17,9 @@ struct CurrentCell {
 CurrentCell& currentCell(VnInstance& vantile);
 int tabStops(const VnInstance& vantile);                              // so many of columnObjects() can be reached, the first ones
 int stopOf(const VnInstance& vantile, const VnColumnObject* column);  // its place among them; -1: it has none, or is no longer there
-bool moveTo(VnInstance& vantile, long row, int column);               // accepts the text first; false: somebody refused
-void startAgain(VnInstance& vantile);                                 // in the first cell, of other rows: nobody can refuse
+bool canHaveFocus(VnInstance& vantile, const VnColumnObject& object, long row);
+bool moveTo(VnInstance& vantile, long row, int column);  // or to the next cell that can have the focus; false: somebody refused
+void startAgain(VnInstance& vantile);                    // in the first cell, of other rows: nobody can refuse
 void followInserted(VnInstance&vantile, long row), followRemoved(VnInstance&vantile, long row);
 
 struct DataCell {                    // where its value stands

@@ -1,6 +1,7 @@
 // What a Vantile's window answers to each message.
 #include "platform/window/messages.h"
 
+#include "hostapi/intl.h"
 #include "include/kqvne80.h"
 #include "platform/window/input.h"
 #include "vantile/render/print.h"
@@ -11,10 +12,12 @@
 #include "vantile/rows/retrieve.h"
 #include "vantile/rows/update.h"
 #include "vantile/rows/view.h"
+#include "vantile/window/buttons.h"
 #include "vantile/window/cell.h"
 #include "vantile/window/cellkeys.h"
 #include "vantile/window/delete.h"
 #include "vantile/window/drag.h"
+#include "vantile/window/dropdown.h"
 #include "vantile/window/edit.h"
 #include "vantile/window/enter.h"
 #include "vantile/window/focus.h"
@@ -59,7 +62,10 @@ Param onSize(VnInstance& vantile, Param how, Param size) {
   return 0;
 }
 
-Param onMove(VnInstance& vantile, Param, Param) { return notify(vantile, moved); }
+Param onMove(VnInstance& vantile, Param, Param) {
+  closeDropDown(vantile);
+  return notify(vantile, moved);
+}
 
 Param onEnable(VnInstance& vantile, Param on, Param) {
   for (const Window child : windowOf(vantile).children()) outside(vantile, [&] { child.enableWindow(on); });
@@ -73,8 +79,17 @@ Param onSetRedraw(VnInstance& vantile, Param on, Param) {
 }
 
 Param onShow(VnInstance& vantile, Param isShown, Param why) {
-  if (isShown) setRedraw(vantile, true);
+  if (isShown)
+    setRedraw(vantile, true);
+  else
+    closeDropDown(vantile);
   return usual<WM_SHOWWINDOW>(vantile, isShown, why);
+}
+
+Param onSettings(VnInstance& vantile, Param what, Param section) {
+  vm::reloadIntl();
+  refresh(vantile, options::layout);
+  return usual<WM_WININICHANGE>(vantile, what, section);
 }
 
 template <unsigned message>
@@ -109,6 +124,7 @@ constexpr MessageRow standardMessages[] = {
     {WM_QUERYENDSESSION, 0, [](VnInstance& vantile, Param, Param) -> Param { return !isPrinting(vantile); }},
     {WM_ERASEBKGND, 0, always<1>},  // the paint does it
     {WM_SHOWWINDOW, 0, onShow},
+    {WM_WININICHANGE, 0, onSettings},
     {WM_CANCELMODE, 0, [](VnInstance& vantile, Param, Param) -> Param { return breakDrag(vantile), 0; }},
     {WM_SETCURSOR, 0, onSetCursor},
     {WM_MOUSEACTIVATE, 0, onActivate<WM_MOUSEACTIVATE>},
@@ -228,9 +244,19 @@ Param registerCallback(VnInstance& vantile, Param, Param function) {
   return 0;
 }
 
+Param copyButton(VnInstance& vantile, Param size, Param buffer) {  // its name; the answer is its row
+  const NamedButton button = buttonInUse(vantile);
+  char* const into = reinterpret_cast<char*>(buffer);
+  if (size > 0 && into && !button.name.empty()) into[button.name.copy(into, std::size_t(size) - 1)] = '\0';
+  return button.row + 1;
+}
+
 constexpr MessageRow privateMessages[] = {
     {1302, 0, [](VnInstance& vantile, Param, Param) -> Param { return restoreCellText(vantile), 0; }},
-    {1303, 0, [](VnInstance& vantile, Param quietly, Param) -> Param { return printJob(vantile, quietly); }},
+    {1303, 0,
+     [](VnInstance& vantile, Param quietly, Param document) -> Param {
+       return document ? printInto(vantile, *reinterpret_cast<PrinterDc*>(document)) : printJob(vantile, quietly);
+     }},
     {1304, forOwnerOfRows,
      [](VnInstance& vantile, Param asItIs, Param keepsMarks) -> Param { return update(vantile, !asItIs, !keepsMarks); }},
     {1306, forOwnerOfRows, retrieve},
@@ -265,6 +291,7 @@ constexpr MessageRow privateMessages[] = {
      [](VnInstance& vantile, Param, Param row) -> Param { return hasRow(vantile, row) ? viewOf(vantile).isSelected(row - 1) : -1; }},
     {1338, 0, [](VnInstance& vantile, Param, Param) -> Param { return signOf(acceptText(vantile)); }},
     {1339, forOwnerOfRows, copySelect},
+    {1340, forOwnerOfRows, always<-1>},  // a request that nobody may make any more
     {1341, forOwnerOfRows,
      [](VnInstance& vantile, Param, Param text) -> Param { return signOf(replaceSelect(vantile, std::string(textOf(text)))); }},
     {1342, forOwnerOfRows,
@@ -275,15 +302,18 @@ constexpr MessageRow privateMessages[] = {
      [](VnInstance& vantile, Param kind, Param picture) -> Param {
        return setIndicator(vantile, int(kind), reinterpret_cast<const Bitmap*>(picture));
      }},
+    {1346, 0, [](VnInstance& vantile, Param, Param) -> Param { return closeDropDown(vantile), 0; }},
     {1347, 0, [](VnInstance& vantile, Param, Param) -> Param { return systemCharacterOf(vantile); }},
     {1348, 0, scrollBy<toColumn>},
     {1349, 0, goToMnemonic},
     {1350, 0, resetTransaction},
     {1351, 0, [](VnInstance& vantile, Param, Param) -> Param { return cancelPrint(vantile); }},
+    {1353, 0, [](VnInstance& vantile, Param, Param) -> Param { return editWindowOf(vantile).id(); }},
     {1357, 0, [](VnInstance& vantile, Param, Param) -> Param { return tabStops(vantile); }},
     {1359, forOwnerOfRows,
      [](VnInstance& vantile, Param, Param rows) -> Param { return takeRows(vantile, object<const GivenRows>(rows)); }},
     {1363, 0, registerCallback},
+    {1364, 0, copyButton},
     {1365, 0, [](VnInstance& vantile, Param, Param) -> Param { return (styleOf(vantile) & dropDownChild) != 0; }},
 };
 

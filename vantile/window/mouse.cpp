@@ -5,6 +5,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/rows/notices.h"
 #include "vantile/rows/view.h"
+#include "vantile/window/buttons.h"
 #include "vantile/window/cell.h"
 #include "vantile/window/checkbox.h"
 #include "vantile/window/drag.h"
@@ -63,10 +64,14 @@ bool isOpen(VnInstance& vantile, const VnColumnObject& column, const Hit& hit, i
   return !evalInt(column.protect, at);
 }
 
+void clickInCell(VnInstance& vantile, Point point) {
+  if (!clickDropDown(vantile, point)) clickMark(vantile, point);
+}
+
 void clickCell(VnInstance& vantile, Point point) {
   noteFirstClick(vantile);
   focusCell(vantile);
-  if (!clickDropDown(vantile, point)) clickMark(vantile, point);
+  clickInCell(vantile, point);
 }
 
 void moveToClicked(VnInstance& vantile, Point point) {
@@ -101,7 +106,10 @@ Param onButtonUp(VnInstance& vantile, Param, Param where) {
   const Point point = pointOf(where);
   return whileClicked(vantile, point, [&] {
     const Hit hit = hitAt(vantile, point);
-    const int answer = notify(vantile, leftButtonUp, clickedRow(vantile, hit), referenceTo(vantile, hit.object));
+    const long row = clickedRow(vantile, hit);
+    const ObjectRef object = referenceTo(vantile, hit.object);
+    if (pressedButton(vantile).button.object) endDrag(vantile, point);  // a button has done its work when the owner hears of the release
+    const int answer = notify(vantile, leftButtonUp, row, object);
     if (answer)
       breakDrag(vantile);
     else
@@ -113,7 +121,10 @@ Param onButtonUp(VnInstance& vantile, Param, Param where) {
 Param onDoubleClick(VnInstance& vantile, Param, Param where) {
   const Point point = bringUp(vantile, pointOf(where));
   return whileClicked(vantile, point, [&] {
-    tell(vantile, doubleClicked, point);
+    if (tell(vantile, doubleClicked, point)) return 0;
+    const Hit hit = hitAt(vantile, point);
+    const DataCell cell = dataCellOf(vantile);
+    if (cell.object && hit.object == cell.object && hit.row == cell.row) clickInCell(vantile, point);
     return 0;
   });
 }

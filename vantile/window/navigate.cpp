@@ -2,7 +2,6 @@
 
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
-#include "vantile/expr/attributes.h"
 #include "vantile/rows/notices.h"
 #include "vantile/rows/retrieve.h"
 #include "vantile/window/cell.h"
@@ -63,7 +62,7 @@ class Course {
   std::optional<Place> pastClosed(Place at) {  // on to the next cell that can have the focus
     if (at.column < 0) return at;
     const auto objects = vantile_.columnObjects();
-    while (!isOpen(*objects[std::size_t(at.column)], at.row)) {
+    while (!canHaveFocus(vantile_, *objects[std::size_t(at.column)], at.row)) {
       const auto next = action_ <= nextRow ? step(at) : beside(at, goesBack() ? -1 : 1);
       if (!next) return {};
       at = *next;
@@ -102,12 +101,6 @@ class Course {
       if (objects[std::size_t(i)]->column.value == number && objects[std::size_t(i)]->rowInDetail - 1 == row % perLine_) at.column = i;
     return {row / perLine_ * perLine_, at.column};
   }
-  bool isOpen(const VnColumnObject& object, long row) const {
-    Evaluation at(vantile_, viewOf(vantile_), row + object.rowInDetail - 1);
-    const bool isHidden = viewOf(vantile_).ownHeight(row) == 0 || at.row() >= at.rows().rowCount();
-    return !isHidden && evalInt(object.width, at) > 0 && !evalInt(object.protect, at) && evalInt(object.visible, at, 1);
-  }
-
   VnInstance& vantile_;
   int action_;
   long perLine_;
