@@ -28,6 +28,11 @@ std::string contentOf(const std::string& file) {
 std::string fromUtf8(const std::string& text) { return Text(vmFromUtf8(text.c_str())).get(); }
 std::string toUtf8(const char* text) { return Text(vmToUtf8(text)).get(); }
 
+Session::~Session() {
+  constexpr unsigned close = 0x10;  // with the Vantile, before its connection
+  vmSend(frame_, close, 0, 0);
+}
+
 void Session::useServer(const std::string& name) {
   disconnect();
   server_ = fromUtf8(name);
@@ -71,8 +76,8 @@ void Session::open(const std::string& file) {
 
   constexpr int width = 900, height = 640;
   file_ = file;
-  const auto frame = vmFrame(fromUtf8(file).c_str(), width, height);
-  window_ = vnCreateWindow(0, "", VNS_CHILD | VNS_VISIBLE | VNS_VSCROLL | VNS_HSCROLL, 0, 0, width, height, frame, 1, 0, vantile);
+  frame_ = vmFrame(fromUtf8(file).c_str(), width, height);
+  window_ = vnCreateWindow(0, "", VNS_CHILD | VNS_VISIBLE | VNS_VSCROLL | VNS_HSCROLL, 0, 0, width, height, frame_, 1, 0, vantile);
   if (!window_) throw Failure{"it has no window", "Its styles may need what this system does not do; README.md lists it."};
   listen(window_);
 }

@@ -20,6 +20,9 @@ std::string toUtf8(const char* text);
 
 class Session {
  public:
+  Session() = default;
+  Session(const Session&) = delete;
+  ~Session();
   void useServer(const std::string& name);
   void useDatabase(const std::string& name);
   void useLogin(const std::string& name);  // whose password is asked for when the connection is made
@@ -27,7 +30,6 @@ class Session {
 
   void open(const std::string& file);
   VnWindow window() const;  // of the definition
-  bool isOpen() const { return window_ != 0; }
   const std::string& file() const { return file_; }
   std::string describe(const std::string& requests) const;
 
@@ -43,6 +45,7 @@ class Session {
   std::string server_, database_, file_;
   std::optional<std::string> login_;
   std::unique_ptr<VmTransaction, Disconnect> connection_;
+  intptr_t frame_ = 0;
   VnWindow window_ = 0;
 };
 

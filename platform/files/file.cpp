@@ -31,8 +31,9 @@ path takeName(const path& target, path (*nameOf)(const path&, int), Take take) {
 
 }  // namespace
 
-std::optional<std::string> readFile(std::string_view name) {
-  std::FILE* file = std::fopen(toPath(name).c_str(), "rb");
+std::optional<std::string> readFile(std::string_view name) { return readPath(toPath(name)); }
+std::optional<std::string> readPath(const std::filesystem::path& path) {
+  std::FILE* file = std::fopen(path.c_str(), "rb");
   if (!file) return {};
   std::string contents;
   struct stat about;

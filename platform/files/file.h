@@ -9,7 +9,8 @@
 
 namespace platform {
 
-std::optional<std::string> readFile(std::string_view name);  // nothing when it cannot be read
+std::optional<std::string> readFile(std::string_view name);              // nothing when it cannot be read
+std::optional<std::string> readPath(const std::filesystem::path& path);  // a path may hold characters that the code page lacks
 
 class FileWriter {  // the target stays as it was until commit; without one nothing is left behind
  public:

@@ -102,7 +102,7 @@ TEST_F(Files, AFullDiskLeavesTheOldFile) {
   EXPECT_FALSE(writer.commit());
   FileWriter small(in("small"));
   EXPECT_TRUE(small.write(std::string(100001, 'x')) && !small.commit());  // noticed only when the last bytes go out
-  char* const block = static_cast<char*>(pages(true).allocate(200000));  // in memory
+  char* const block = static_cast<char*>(pages(true).allocate(200000));   // in memory
   std::memset(block, 1, 200000);
   pages(true).deallocate(block, 200000);
   EXPECT_EQ(readFile(in("target")), "old");
@@ -143,6 +143,10 @@ TEST_F(Profile, OtherFilesStandBesideItOrWhereTheirNameSays) {
   std::filesystem::current_path(folder);
   EXPECT_EQ(getProfileString("a", "b", "none", "own.ini"), "none");
   std::filesystem::current_path(before);
+
+  put("\u0418\u0432\u0430\u043D/win.ini", "[a]\nb=c");  // a folder that the code page cannot name
+  setenv("VANTILE_SETTINGS", (folder / "\u0418\u0432\u0430\u043D").c_str(), 1);
+  EXPECT_EQ(getProfileString("a", "b", ""), "c");
 }
 
 TEST(Library, GivesItsOwnTextsAndResources) {

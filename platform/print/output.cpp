@@ -61,7 +61,7 @@ std::unique_ptr<Output> make(Arguments... arguments) {
 
 std::string newFileFor(std::string_view document) {
   const char* home = std::getenv("HOME");
-  const std::string folder = getProfileString("PDF", "Folder", std::string(home ? home : "") + "/PDF");
+  const std::string folder = getProfileString("PDF", "Folder", fromPath(std::filesystem::path(home ? home : "") / "PDF"));
   std::error_code ignored;
   std::filesystem::create_directories(toPath(folder), ignored);
 

@@ -171,6 +171,10 @@ TEST_F(Printing, WithoutAPortEveryJobIsANewFile) {
   EXPECT_TRUE(std::filesystem::exists(home + "/PDF/Caf\u00E9.pdf"));
   EXPECT_TRUE(std::filesystem::exists(home + "/PDF/Caf\u00E9 2.pdf"));
 
+  setenv("HOME", (home + "/J\u00F6rg").c_str(), 1);
+  EXPECT_GT(print(*standard.createDC({}), {"page"}), 0);
+  EXPECT_TRUE(std::filesystem::exists(home + "/J\u00F6rg/PDF/Caf\u00E9.pdf"));
+
   set("[PDF]\nFolder=" + data + "/out\n");
   const auto dc = standard.createDC({});
   dc->startDoc("../a\\b");

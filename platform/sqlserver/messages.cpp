@@ -15,6 +15,7 @@ constexpr Message messages[] = {
     {137, 15, endBatch, "Variable '{}' is not declared."},
     {145, 16, endBatch, "ORDER BY items must appear in the select list if SELECT DISTINCT is specified."},
     {170, 15, endBatch, "Line {}: Incorrect syntax near '{}'."},
+    {174, 15, endBatch, "Function '{}' takes another number of arguments."},
     {195, 15, endBatch, "'{}' is not a recognized function name."},
     {205, 16, endBatch, "All queries of a UNION must have the same number of columns."},
     {207, 16, endBatch, "Invalid column name '{}'."},

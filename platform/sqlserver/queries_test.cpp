@@ -91,6 +91,7 @@ TEST(SqlQueries, JoinsGroupsAndSubqueries) {
       {"select distinct x from a order by k", "!145"},
       {"select a.nosuch from a", "!207"},
       {"select nosuch(k) from a", "!195"},
+      {"select substring('abc', 1)", "!174"},
       {"select @x", "!137"},
   });
 }

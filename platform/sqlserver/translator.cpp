@@ -300,7 +300,7 @@ Typed Translator::call(const Expression& expression) {
     if (name == aggregate) return this->aggregate(expression);
   }
   if (name == "isnull" || name == "coalesce") {
-    if (expression.parts.size() < 2) throw ServerError(195, {name});
+    if (expression.parts.size() < 2) throw ServerError(174, {name});
     auto values = unifiedValues(valuesOf(expression));
     std::vector<std::string> texts;
     bool nullable = true;
@@ -313,7 +313,8 @@ Typed Translator::call(const Expression& expression) {
     if (type.kind == Kind::chars) type.kind = Kind::varChars;
     return {"coalesce(" + joinedBy(",", texts) + ")", type};
   }
-  if (name == "nullif" && expression.parts.size() == 2) {
+  if (name == "nullif") {
+    if (expression.parts.size() != 2) throw ServerError(174, {name});
     const auto values = valuesOf(expression);
     const std::string same = compared("=", values[0], values[1]);
     Type type = values[0].type;
@@ -335,7 +336,7 @@ Typed Translator::applied(const Function& function, const Expression& expression
   const std::size_t optional = std::min(function.parameters.find('?'), function.parameters.size());
   std::string parameters(function.parameters);
   std::erase(parameters, '?');
-  if (expression.parts.size() < optional || expression.parts.size() > parameters.size()) throw ServerError(195, {function.name});
+  if (expression.parts.size() < optional || expression.parts.size() > parameters.size()) throw ServerError(174, {function.name});
 
   std::vector<std::string> arguments, codes;
   std::vector<Type> types;
@@ -367,7 +368,7 @@ Typed Translator::aggregate(const Expression& expression) {
   const std::string& name = expression.text;
   if (inAggregate_ || !mayAggregate_)
     throw ServerError(40000, {inAggregate_ ? "an aggregate in an aggregate" : "an aggregate outside of a select list"});
-  if (expression.parts.size() != 1) throw ServerError(195, {name});
+  if (expression.parts.size() != 1) throw ServerError(174, {name});
   const auto before = ungrouped_;
   aggregated_ = true;
   if (expression.parts[0].kind == Expression::allColumns) {
@@ -483,7 +484,7 @@ std::string Translator::whereOf(const std::optional<Expression>& where) {
   }
   const std::string rest = others.empty() ? "1" : joinedBy(" AND ", others);
   if (!timestamp) return " WHERE " + rest;
-  if (timestamp->parts.size() != 2) throw ServerError(195, {"tsequal"});
+  if (timestamp->parts.size() != 2) throw ServerError(174, {"tsequal"});
   result.byTimestamp = true;
   const Type bytes = lengthType(Kind::varBinary, 8);
   const std::string a = sqlOf(converted(value(timestamp->parts[0]), bytes)), b = sqlOf(converted(value(timestamp->parts[1]), bytes));

@@ -3,6 +3,7 @@
 
 #include "platform/files/file.h"
 #include "platform/print/printer.h"
+#include "platform/text/codepage.h"
 #include "samples/page/page.h"
 
 using namespace platform;
@@ -33,8 +34,8 @@ int main(int count, char** arguments) {
     fprintf(stderr, "kqpage NAME: writes the sample page as NAME.png and NAME.pdf\n");
     return 2;
   }
-  const std::string name = arguments[1], picture = name + ".png", paper = name + ".pdf";
+  const std::string name = CodePage::active().fromUtf8(arguments[1]), picture = name + ".png", paper = name + ".pdf";
   const std::string* const failed = !writePicture(picture) ? &picture : !print(paper) ? &paper : nullptr;
-  if (failed) fprintf(stderr, "%s cannot be written\n", failed->c_str());
+  if (failed) fprintf(stderr, "%s cannot be written\n", CodePage::active().toUtf8(*failed).c_str());
   return failed ? 1 : 0;
 }

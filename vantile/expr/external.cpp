@@ -1,6 +1,7 @@
 #include "vantile/expr/external.h"
 
 #include "vantile/record/instance.h"
+#include "vantile/record/life.h"
 
 namespace vn {
 
@@ -47,7 +48,11 @@ DbValue call(const Expression& node, Evaluation& at) {
   std::vector<HostValue> values;
   for (std::size_t i = 0; i < types.size(); i++) values.push_back({types[i], valueOf(*node.parts[i], at)});
   const ExtFunction* function = host->findFunction(node.name, types);  // found anew: the application may have changed its scripts
-  return function && function->call ? function->call(values).value : DbValue();
+  if (!function || !function->call) return {};
+  return outside(at.vantile(), [&] {
+    const DefinitionInUse use(at.vantile());
+    return function->call(values).value;
+  });
 }
 
 double numberOf(const DbValue& value) {

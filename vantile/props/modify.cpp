@@ -1,6 +1,7 @@
 #include "vantile/expr/dependents.h"
 #include "vantile/props/change.h"
 #include "vantile/props/props.h"
+#include "vantile/record/life.h"
 #include "vantile/record/messages.h"
 #include "vantile/rows/view.h"
 #include "vantile/syntax/forms.h"
@@ -81,6 +82,7 @@ void follow(const Changes& changes, const Clock& before) {
 }  // namespace
 
 Modified modify(VnInstance& vantile, std::string_view statements) {
+  if (isDefinitionInUse(vantile)) return {false, 0, message(Message::definitionInUse)};
   Changes changes{.vantile = vantile, .currentColumn = currentColumn(vantile)};
   const Clock clock(vantile);
   Tokenizer in(statements);

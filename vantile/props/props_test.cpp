@@ -283,5 +283,31 @@ TEST(Describe, PositionsFollowTheWindow) {
   EXPECT_EQ(change(stage, "vantile.zoom=1001"), "14");
 }
 
+TEST(Modify, FunctionsInExpressionsMayEndTheWindowButNotChangeIt) {
+  HostContext host;
+  std::function<void()> act = [] {};
+  const ExtFunction function{HostType::int32, [&](std::span<const HostValue>) {
+                               act();
+                               return HostValue{HostType::int32, std::int64_t{1}};
+                             }};
+  host.findFunction = [&](std::string_view, std::span<const HostType>) { return &function; };
+  const Stage stage(staff);
+  stage.vantile().host = &host;
+  EXPECT_EQ(change(stage, "name_t.visible=\"1\tact()\""), "done");
+  stage.window.updateWindow();
+
+  Modified inside;
+  act = [&] { inside = modify(stage.vantile(), "destroy name_t"); };
+  stage.window.invalidateRect();
+  stage.window.updateWindow();
+  EXPECT_EQ(inside.message, "A function that an expression calls cannot change the definition.");
+  EXPECT_EQ(answer(stage, "name_t.text"), "Name");
+
+  act = [&] { stage.window.destroyWindow(); };
+  stage.window.invalidateRect();
+  stage.window.updateWindow();
+  EXPECT_FALSE(stage.window.isWindow());
+}
+
 }  // namespace
 }  // namespace vn

@@ -46,7 +46,7 @@ bool read(VnInstance& vantile, const Entry& property, Record& record, const std:
 bool store(VnInstance& vantile, const Entry& property, Record& record, const std::string& value) {
   return withMember(property, [&]<class T>(T Record::*member) {
     Record* const holder = property.reach(record, false);
-    if (value.empty() && (canBeTakenAway<T> || property.name == "validationmsg")) {
+    if (value.empty() && canBeTakenAway<T>) {
       if (property.options.is(options::required) && !std::is_same_v<T, std::string>) return false;
       if (holder) holder->*member = T{};
       return true;

@@ -153,6 +153,7 @@ enum class Message : int {
 
   noPrinter = 280,
   printingFailed = 281,
+  definitionInUse = 282,
 };
 
 // The text with its %d, %ld and %s filled in order; %d shows 16 bits of its number.

@@ -21,9 +21,8 @@ struct VnColumnType {
 struct VnColumn : Record {
   std::string name, dbName, initial, values;
   VnColumnType type;
-  AnyAttr compute;
+  AnyAttr compute, validationMessage;
   ConditionAttr validation;
-  TextAttr validationMessage;
   bool key{}, identity{}, update{}, updateWhereClause{true}, criteriaDialog{}, dropped{};
   int id{};                    // as written; the place in the list is what counts
   VnObject* object = nullptr;  // the first column or tableblob object that shows it

@@ -1,6 +1,7 @@
 #include "vantile/render/places.h"
 
 #include "vantile/render/layout.h"
+#include "vantile/render/testing.h"
 #include "vantile/rows/testing.h"
 
 namespace vn {
@@ -69,6 +70,14 @@ TEST(Places, ALineIsAsHighAsTheLongestTextOfItsRows) {
   const Layout layout = layOut(*vantile, viewOf(*vantile), smallScreen);
   EXPECT_EQ(layout.rowHeight(0), 30);
   EXPECT_EQ(layout.rowHeight(2), 16);
+}
+
+TEST(Places, ATextThatGrowsShowsAllItsLinesAlsoWhereTypingScrolls) {
+  const auto vantile = vantileOf(people + column(1, "name", "x=\"0\" y=\"0\" width=\"80\" edit.autohscroll=yes height.autosize=yes"));
+  removeRow(*vantile, 0), removeRow(*vantile, 0);
+  const Painted painted(*vantile, {80, 30});
+  const std::string drawn = pixels(painted.picture, {});
+  EXPECT_NE(drawn.find('?', 16 * 81), drawn.npos);
 }
 
 TEST(Places, ARowHigherThanAPageGoesOnBelowAWholeLine) {

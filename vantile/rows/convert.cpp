@@ -101,9 +101,10 @@ bool isPassword(const Test& test) {  // nobody else shall read what was typed
 }
 
 std::string complaint(const Test& test, bool isMissing) {
-  if (test.definition().validationMessage) {
+  if (const VnAttr& own = test.definition().validationMessage) {
     Evaluation at = test.evaluation();
-    return std::string(evalText(test.definition().validationMessage, at));
+    const std::string text = own->expression ? evalToText(*own->expression, at) : own->source;  // also words without quotes
+    if (!text.empty()) return text;
   }
   if (isMissing) return message(Message::valueRequired);
   if (isPassword(test)) return message(Message::validationFailed, {test.definition().name});

@@ -5,7 +5,6 @@ namespace vn {
 namespace {
 
 struct Contact {
-  std::shared_ptr<const bool> life = std::make_shared<const bool>(true);
   std::shared_ptr<Owner> owner;
   std::array<unsigned, 2> masks{~0u, ~0u};
   Window window{};
@@ -14,8 +13,6 @@ struct Contact {
 bool isWanted(const Contact& contact, Mask mask) { return !mask.word || (contact.masks[std::size_t(mask.word - 1)] >> mask.bit & 1); }
 
 }  // namespace
-
-Life lifeOf(VnInstance& vantile) { return vantile.state.get<Contact>().life; }
 
 void setOwner(VnInstance& vantile, std::shared_ptr<Owner> owner) { vantile.state.get<Contact>().owner = std::move(owner); }
 

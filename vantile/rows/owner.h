@@ -13,6 +13,7 @@
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
+#include "vantile/record/life.h"
 #include "vantile/record/messages.h"
 #include "vantile/record/value.h"
 
@@ -49,20 +50,6 @@ int notify(VnInstance& vantile, const Notice<T...>& notice, const std::type_iden
   return notify(vantile, notice.code, notice.mask, std::array<Slot, sizeof...(T)>{slots...});
 }
 
-using Life = std::weak_ptr<const void>;  // expires with its Vantile
-Life lifeOf(VnInstance& vantile);
-template <class F>
-auto outside(VnInstance& vantile, F call) {  // what call() answers; throws VantileGone when the Vantile is gone afterwards
-  const Life life = lifeOf(vantile);
-  if constexpr (std::is_void_v<decltype(call())>) {
-    call();
-    if (life.expired()) throw VantileGone{};
-  } else {
-    auto answer = call();
-    if (life.expired()) throw VantileGone{};
-    return answer;
-  }
-}
 bool mayShowBox(const VnInstance& vantile);  // it stands in a window, and nobody has forbidden boxes
 int showBox(VnInstance& vantile, std::string_view text, unsigned style = MB_TASKMODAL | MB_ICONEXCLAMATION,
             Message title = Message::vantileError);  // the title of the definition, or else this one; 0 when no box may appear

@@ -158,6 +158,22 @@ TEST(CurrentCell, NobodyReadsAPassword) {
   EXPECT_TRUE(edit.getWindowLong(GWL_STYLE) & ES_PASSWORD);
 }
 
+TEST(CurrentCell, ItsColumnSaysWhatIsWrong) {
+  const std::pair<std::string, const char*> cases[] = {
+      {"'No ' + gettext()", "No 4"},
+      {"No such value.", "No such value."},  // forgot the quotes
+      {"a[-1]", "Item '4' does not pass validation test."},
+  };
+  for (const auto& [written, shown] : cases) {
+    Stage stage(tableOf(("column=(type=char(10) name=a dbname=\"a\" validation=\"1 = 2\" validationmsg=\"" + written + "\")").c_str(),
+                        "\"old\"", {{"a", ""}}));
+    stage.person.type("4");
+    stage.person.answer(IDOK);
+    stage.person.press(VK_RETURN);
+    EXPECT_EQ(stage.person.seen.at(0).text, shown);
+  }
+}
+
 TEST(CurrentCell, ShowsOneTextAndStoresAnother) {
   const char* columns =
       "column=(type=char(1) name=a dbname=\"a\" values=\"Yes~ty/No~tn/None~tnull!\") column=(type=char(5) name=b dbname=\"b\")";

@@ -55,7 +55,7 @@ void paintValue(Painting& painting, const VnColumnObject& column, const Look& lo
   const Shown shown = displayText(object, painting.at);
   if (column.bitmapName) return paintPicture(painting, object, shown.text, place);
   unsigned flags = DT_NOPREFIX | lineFlags(painting, look, place);
-  if (scrollsAcross(column.style) && !column.rightToLeft) flags &= ~DT_WORDBREAK;
+  if (scrollsAcross(column.style) && !column.rightToLeft && !column.heightAutosize) flags &= ~DT_WORDBREAK;
   flags |= column.rightToLeft ? DT_RIGHT | DT_RTLREADING : alignmentFlags(look.alignment);
   const Ink ink = inkOf(painting, object, look, shown.color);
   drawCell(painting, look, shown.text, besideSpinner(painting, column, place, ink), ink, flags);
