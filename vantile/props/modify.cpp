@@ -63,12 +63,6 @@ const VnColumnObject* currentColumn(VnInstance& vantile) {
   return place >= 0 && place < int(columns.size()) ? columns[std::size_t(place)] : nullptr;
 }
 
-void goBackTo(VnInstance& vantile, const VnColumnObject* column) {
-  const auto columns = vantile.columnObjects();
-  const auto end = columns.begin() + tabStops(vantile), place = std::find(columns.begin(), end, column);
-  currentCell(vantile).column = place == end ? -1 : int(place - columns.begin());
-}
-
 struct Clock {  // what decides when the window looks at it
   bool isShown;
   int interval;
@@ -79,7 +73,7 @@ struct Clock {  // what decides when the window looks at it
 void follow(const Changes& changes, const Clock& before) {
   VnInstance& vantile = changes.vantile;
   touch(vantile);
-  goBackTo(vantile, changes.currentColumn);
+  currentCell(vantile).column = stopOf(vantile, changes.currentColumn);
   if (Clock(vantile) != before) startClock(vantile);
   refresh(vantile, changes.touched);
   if (changes.firstRow >= 0L) scrollDown(vantile, toPosition, int(screenLayout(vantile)->blockTop(*changes.firstRow)));

@@ -4,7 +4,7 @@
 
 #include "vantile/props/named.h"
 #include "vantile/syntax/writer.h"
-#include "vantile/window/scroll.h"
+#include "vantile/window/cell.h"
 #include "vantile/window/stage.h"
 
 namespace vn {
@@ -191,6 +191,19 @@ TEST(Modify, NoCellTakesInputWhileReadOnly) {
   stage.person.type("Y");
   EXPECT_EQ(stage.window.sendMessage(VNM_ACCEPTTEXT), 1);
   EXPECT_EQ(answer(stage, "evaluate('name', 1) evaluate('name', 2)"), "Z\nY");
+}
+
+TEST(Modify, ANotificationMayTakeTheColumnAwayThatItIsAbout) {
+  for (const int code : {0x100, 0x700, 0x800, 0x802, 0x90C})
+    for (const char* statements : {"destroy name destroy sal", "destroy column name", "vantile.readonly=yes"}) {
+      Stage stage(staff);
+      stage.owner->on(code, [&] { return modify(stage.vantile(), statements), 0; });
+      stage.person.type("7");
+      for (const int key : {VK_RETURN, VK_DOWN, VK_TAB}) stage.window.sendMessage(WM_KEYDOWN, key);
+      stage.window.updateWindow();
+      const int stops = tabStops(stage.vantile());
+      EXPECT_LT(currentCell(stage.vantile()).column, std::max(stops, 1)) << std::hex << code << " " << statements;
+    }
 }
 
 TEST(Describe, GridColumnsStandFromLeftToRight) {

@@ -23,6 +23,12 @@ int tabStops(const VnInstance& vantile) {
   return int(std::count_if(vantile.detail.objects.begin(), vantile.detail.objects.end(), hasStop));
 }
 
+int stopOf(const VnInstance& vantile, const VnColumnObject* column) {
+  const auto columns = vantile.columnObjects();
+  const auto end = columns.begin() + tabStops(vantile), place = std::find(columns.begin(), end, column);
+  return place == end ? -1 : int(place - columns.begin());
+}
+
 bool canHaveFocus(VnInstance& vantile, const VnColumnObject& object, long row) {
   View& view = viewOf(vantile);
   Evaluation at(vantile, view, row + object.rowInDetail - 1);
@@ -66,6 +72,7 @@ void tellNewCell(VnInstance& vantile) {
 bool moveTo(VnInstance& vantile, long row, int column) {
   column = firstOpenColumn(vantile, row, column);
   if (row == currentCell(vantile).row && column == currentCell(vantile).column) return true;
+  const VnColumnObject* const wanted = column < 0 ? nullptr : vantile.columnObjects()[std::size_t(column)];
   closeDropDown(vantile);
   if (!acceptText(vantile)) return false;
   const CurrentCell before = currentCell(vantile);
@@ -73,6 +80,8 @@ bool moveTo(VnInstance& vantile, long row, int column) {
     if (notify(vantile, rowFocusChanging, before.row + 1, row + 1)) return false;
     if (row >= viewOf(vantile).rowCount()) return false;  // they have gone meanwhile
   }
+  column = stopOf(vantile, wanted);  // the owner may have changed the definition
+  if (wanted && column < 0) return false;
   repaintFocus(vantile);
   currentCell(vantile) = {row, column};
   repaintFocus(vantile);

@@ -15,7 +15,8 @@ struct CurrentCell {
   bool edited = false;
 };
 CurrentCell& currentCell(VnInstance& vantile);
-int tabStops(const VnInstance& vantile);  // so many of columnObjects() can be reached, the first ones
+int tabStops(const VnInstance& vantile);                              // so many of columnObjects() can be reached, the first ones
+int stopOf(const VnInstance& vantile, const VnColumnObject* column);  // its place among them; -1: it has none, or is no longer there
 bool canHaveFocus(VnInstance& vantile, const VnColumnObject& object, long row);
 bool moveTo(VnInstance& vantile, long row, int column);  // or to the next cell that can have the focus; false: somebody refused
 void startAgain(VnInstance& vantile);                    // in the first cell, of other rows: nobody can refuse
