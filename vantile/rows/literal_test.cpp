@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "hostapi/intl.h"
+#include "hostapi/sqlname.h"
 
 namespace vn {
 namespace {

@@ -1,5 +1,6 @@
 #include "vantile/rows/rowsql.h"
 
+#include "hostapi/sqlname.h"
 #include "mbcs/mbcs.h"
 #include "vantile/rows/literal.h"
 #include "vantile/rows/result.h"
