@@ -1,5 +1,5 @@
 // Where rows come from and go to.
-#include "hostapi/text.h"
+#include "hostapi/kqselect.h"
 #include "vantile/props/running.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/rows/arrange.h"
@@ -31,7 +31,7 @@ std::optional<std::string> source(const Subject& of) {
 // A SELECT may stand as a list of its parts, which no database reads: "KQSELECT(TABLE(...) ...)".
 std::optional<std::string> selectInParts(const Subject& of) {
   const auto text = source<&VnTable::retrieve>(of);
-  return text && sameWord(std::string_view(*text).substr(0, 8), "kqselect") ? text : std::nullopt;
+  return text && isKqselect(*text) ? text : std::nullopt;
 }
 
 std::optional<std::string> filter(const Subject& of) {

@@ -2,6 +2,7 @@
 
 #include <climits>
 
+#include "hostapi/kqselect.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "platform/window/cursor.h"
@@ -50,6 +51,8 @@ std::vector<DbValue> singleValues(const Arguments& arguments) {
 }
 
 // The statement
+
+const std::string& definedStatement(const VnTable& table) { return table.procedure.empty() ? table.retrieve : table.procedure; }
 
 struct ProcedureCall {
   int resultSet;
@@ -112,12 +115,15 @@ bool hasSource(const VnInstance& vantile) {
 
 }  // namespace
 
-std::string retrieveText(const VnInstance& vantile, const Arguments& arguments, const Transaction& database) {
+std::optional<std::string> retrieveText(const VnInstance& vantile, const Arguments& arguments, const Transaction& database) {
   const VnTable& table = *vantile.table;
-  std::string sql = onOneLine(table.procedure.empty() ? table.retrieve : table.procedure);
-  const auto references = argumentReferences(sql, table.arguments).value_or(std::vector<ArgumentReference>());
+  const auto statement = selectToSql(definedStatement(table), database);
+  if (!statement) return {};
+  std::string sql = onOneLine(*statement);
+  const auto references = argumentReferences(sql, table.arguments);
+  if (!references) return {};
   const bool isCall = callsProcedure(sql);
-  for (auto reference = references.rbegin(); reference != references.rend(); ++reference) {  // those before stay where they are
+  for (auto reference = references->rbegin(); reference != references->rend(); ++reference) {  // those before stay where they are
     const Argument& argument = arguments[std::size_t(reference->argument)];
     const VnColumnType type{VnValueType(table.arguments[std::size_t(reference->argument)].type)};
     std::string text = literals(argument, type, database);
@@ -219,9 +225,13 @@ bool Retrieval::open(const Arguments& arguments) {
   const Database database = connect(vantile_);
   if (!database) return false;
   database_ = database;
-  std::string sql = retrieveText(vantile_, arguments, *database);
-  if (preview(vantile_, retrieving, selects, sql) != 0 || isCancelled_) return false;
-  return execute(sql);
+  auto sql = retrieveText(vantile_, arguments, *database);
+  if (!sql) {
+    sql_ = definedStatement(table);
+    return fail(Message::invalidSelectArguments);
+  }
+  if (preview(vantile_, retrieving, selects, *sql) != 0 || isCancelled_) return false;
+  return execute(*sql);
 }
 
 bool Retrieval::execute(const std::string& sql) {

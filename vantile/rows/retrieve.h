@@ -55,7 +55,9 @@ class Retrieval {
   std::string sql_;
 };
 Retrieval& retrievalOf(VnInstance& vantile);
-std::string retrieveText(const VnInstance& vantile, const Arguments& arguments, const Transaction& database);
+
+// Nothing: the definition's text cannot be read, or has an argument that nobody declared.
+std::optional<std::string> retrieveText(const VnInstance& vantile, const Arguments& arguments, const Transaction& database);
 
 // Another SELECT, with the same columns. It decides which table can be updated: that of the statement; none when it has several.
 bool replaceSelect(VnInstance& vantile, const std::string& sql);  // false: refused, or wrong, and nothing has changed

@@ -1,3 +1,4 @@
+#include "hostapi/kqselect.h"
 #include "hostapi/sqltext.h"
 #include "mbcs/mbcs.h"
 #include "platform/window/cursor.h"
@@ -11,18 +12,20 @@ namespace vn {
 namespace {
 
 // Nothing: it does not fit. Empty: no single table can be updated through it.
-std::optional<std::string> tableOfSelect(VnInstance& vantile, const std::string& sql) {
+std::optional<std::string> tableOfSelect(VnInstance& vantile, const std::string& text) {
   const Database database = connect(vantile);
   if (!database || !vantile.table) return {};
-  const auto refuse = [&](Message text) -> std::optional<std::string> {
-    tellSelectError(vantile, *database, text, sql);
+  const auto sql = selectToSql(text, *database);
+  const auto refuse = [&](Message reason) -> std::optional<std::string> {
+    tellSelectError(vantile, *database, reason, sql.value_or(text));
     return {};
   };
-  if (!outside(vantile, [&] { return database->prepare(sql, false) && database->describe(); })) return refuse(Message::selectError);
+  if (!sql) return refuse(Message::invalidSelectArguments);
+  if (!outside(vantile, [&] { return database->prepare(*sql, false) && database->describe(); })) return refuse(Message::selectError);
   const std::vector<int> columns = columnsInDatabase(*vantile.table);
   const bool fits = database->columns().size() == columns.size() && bindResult(database->columns(), *vantile.table, columns);
   if (!fits) return refuse(Message::columnListsDiffer);
-  const std::vector<TableRef> tables = tablesOf(sql);
+  const std::vector<TableRef> tables = tablesOf(*sql);
   if (tables.size() != 1) return "";
   return tables[0].owner.empty() ? tables[0].name : tables[0].owner + "." + tables[0].name;
 }
@@ -31,7 +34,9 @@ std::optional<std::string> tableOfSelect(VnInstance& vantile, const std::string&
 
 bool replaceSelect(VnInstance& vantile, const std::string& sql) {
   if (!vantile.table || vantile.table->retrieve.empty()) return false;
-  const auto references = argumentReferences(vantile.table->retrieve, vantile.table->arguments);
+  const Transaction none({});  // whatever it says of names, the arguments are the same
+  const std::string former = selectToSql(vantile.table->retrieve, none).value_or("");
+  const auto references = argumentReferences(former, vantile.table->arguments);
   if (!references || !references->empty()) return false;
   if (!vantile.table->updateTable.empty()) {
     const WaitCursor wait;

@@ -234,11 +234,18 @@ TEST_F(Employees, WhatTheDatabaseMakesUpComesBack) {
 
 TEST_F(Employees, AnotherSelectDecidesWhatCanBeUpdated) {
   EXPECT_FALSE(replaceSelect(*vantile, "SELECT id, name, sal FROM emp")) << "this one has arguments";
+  const std::string parts = "KQSELECT(TABLE(NAME=\"emp\") COLUMN(NAME=\"id\") COLUMN(NAME=\"name\") COLUMN(NAME=\"sal\")";
+  vantile->table->retrieve = parts + " WHERE(EXP1=\"id\" OP=\">\" EXP2=\":" + vantile->table->arguments[0].name + "\"))";
+  EXPECT_FALSE(replaceSelect(*vantile, "SELECT id, name, sal FROM emp")) << "so has this one";
   vantile->table->retrieve = "SELECT id, name, sal FROM emp";
   for (const char* wrong : {"SELECT id FROM emp", "SELECT name, id, sal FROM emp", "SELECT id, name, pay FROM emp"}) {
     EXPECT_FALSE(replaceSelect(*vantile, wrong)) << wrong;
     EXPECT_EQ(heard().substr(0, 20), "error: Select error:") << wrong;
   }
+  EXPECT_FALSE(replaceSelect(*vantile, parts)) << "a bracket is missing";
+  EXPECT_EQ(heard().substr(0, 27), "error: Arguments for select");
+  EXPECT_TRUE(replaceSelect(*vantile, parts + ")"));
+  EXPECT_EQ(vantile->table->updateTable, "emp");
   ASSERT_TRUE(database.run("create table former (id int, name varchar(20), sal float) insert former values (8, 'Gus', 1)"));
   EXPECT_TRUE(replaceSelect(*vantile, "SELECT id, name, sal FROM former"));
   EXPECT_EQ(vantile->table->updateTable, "former");

@@ -2,6 +2,7 @@
 #include "platform/window/messages.h"
 
 #include "hostapi/intl.h"
+#include "hostapi/kqselect.h"
 #include "include/kqvne80.h"
 #include "platform/window/input.h"
 #include "vantile/render/print.h"
@@ -229,7 +230,10 @@ Param resetTransaction(VnInstance& vantile, Param, Param transaction) {
 
 Param copySelect(VnInstance& vantile, Param, Param address) {  // freed by whoever asks, with vnStgFree
   if (!address || !vantile.table || vantile.table->retrieve.empty()) return -1;
-  *reinterpret_cast<char**>(address) = strdup(vantile.table->retrieve.c_str());
+  const Transaction* const database = connectionOf(vantile).given;
+  const auto text = database ? selectToSql(vantile.table->retrieve, *database) : vantile.table->retrieve;
+  if (!text) return -1;
+  *reinterpret_cast<char**>(address) = strdup(text->c_str());
   return 0;
 }
 
