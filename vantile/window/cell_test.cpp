@@ -1,6 +1,7 @@
 #include "vantile/window/cell.h"
 
 #include "platform/controls/controls.h"
+#include "platform/text/codepage.h"
 #include "platform/window/input.h"
 #include "vantile/render/text.h"
 #include "vantile/rows/notices.h"
@@ -78,6 +79,22 @@ TEST(CurrentCell, GoesWhereKeysLead) {
     EXPECT_EQ(cellOf(stage), cell) << key;
     EXPECT_EQ(getFocus(), editWindowOf(stage.vantile())) << key;
   }
+}
+
+TEST(CurrentCell, BeginsWhereSomebodyMayType) {
+  const char* columns = "column=(type=long name=a dbname=\"a\") column=(type=long name=b dbname=\"b\")";
+  Stage stage(tableOf(columns, "1, 1, 2, 2", {{"a", "protect=\"1\""}, {"b", "protect=\"0~tif(b = 1, 1, 0)\""}}));
+  EXPECT_EQ(cellOf(stage), "2 b");
+  Stage closed(tableOf(columns, "1, 1, 2, 2", {{"a", "protect=\"1\""}, {"b", "visible=\"0\""}}));
+  EXPECT_EQ(cellOf(closed), "0 -");
+  EXPECT_EQ(closed.window.sendMessage(1313), 1) << "a row is current all the same";
+}
+
+TEST(CurrentCell, TakesCharactersOfTwoBytesWhole) {
+  CodePage::setActive(932);
+  Stage stage(tableOf("column=(type=char(10) name=a dbname=\"a\")", "\"\"", {{"a", "edit.limit=3"}}));
+  stage.person.type("\x82\xA0\x82\xA2z");
+  EXPECT_EQ(editWindowOf(stage.vantile()).getWindowText(), "\x82\xA0z");
 }
 
 TEST(CurrentCell, IsTypedIntoWhereItStands) {
