@@ -119,7 +119,7 @@ void retrieve(Session& session) {
   if (texts.size() != wanted.size())
     throw Failure{"the definition has " + (wanted.empty() ? "no arguments" : "the arguments " + listed(wanted)) + ", given were " +
                       std::to_string(texts.size()),
-                  wanted.empty() ? "Leave out --argument." : "Put an --argument VALUE for each of them before this step."};
+                  wanted.empty() ? "Leave out --argument." : "Give an --argument VALUE for each of them, and only then --retrieve."};
 
   std::vector<Given> given(wanted.size());
   std::vector<VnArgument> arguments;

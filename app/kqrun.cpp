@@ -39,13 +39,14 @@ constexpr Step opening = {"", "DEFINITION", [](Session& session, Words words) { 
 constexpr const char* help = R"help(kqrun opens a definition and carries out steps in the order in which they are given.
 
 Show a report in a window, or print it to a PDF where there is no screen:
-  kqrun --database shop orders.vn
+  kqrun --database shop orders.vn --argument 2025-10-01
 
 Retrieve rows, with a value for each argument of the definition, and look at the largest:
-  kqrun --database shop order.vn --argument 1042 --retrieve --sort "price D" --filter "price > 20" --rows -
+  kqrun --database shop order.vn --argument 1042 --retrieve --sort "price D" --filter "price > 9.90" --rows -
 
-Change rows and send the changes back. Rows count from 1; a new one comes before the given row, or at the end with 0:
-  kqrun --database shop products.vn --retrieve --set 2 price 14.90 --delete 5 --insert 0 --set 60 id 61 --set 60 name "Plumb line" --update
+Change rows and send the changes back. Rows count from 1; --insert 1 puts a new one before the first, --insert 0 at the end:
+  kqrun --database shop products.vn --retrieve --set 2 price 14.90 --update
+  kqrun --database shop order.vn --argument 1042 --retrieve --delete 3 --set 1 quantity 12 --update
 
 Change how it looks, ask for a property or a sum, and keep a picture, pages and rows:
   kqrun --database shop products.vn --retrieve --modify "price.color=255" --describe "price.color evaluate('sum(price for all)', 1)" \
@@ -76,6 +77,15 @@ std::size_t countOfWords(const Step& step) {
   return words.empty() ? 0 : 1 + std::size_t(std::count(words.begin(), words.end(), ' '));
 }
 
+std::string nameOf(const Step& step, Words words) {  // as it was written, but short
+  std::string name = step.name;
+  for (const std::string& word : words) name += ' ' + word;
+  constexpr std::size_t longest = 60;
+  std::size_t end = std::min({name.size(), longest, name.find('\n')});
+  while (end < name.size() && (name[end] & 0xC0) == 0x80) end--;  // inside a character
+  return end < name.size() ? name.substr(0, end) + "…" : name;
+}
+
 struct Task {
   const Step* step;
   Words words;
@@ -86,11 +96,12 @@ struct Task {
 std::vector<Task> tasksOf(Words words, std::string& where) {
   std::vector<Task> tasks;
   while (!words.empty()) {
-    where = "step " + std::to_string(tasks.size() + 1) + ", " + words[0];
+    where = words[0];
     const Step& step = find(words[0]);
     if (&step != &opening) words = words.subspan(1);
     const std::size_t count = countOfWords(step);
     if (words.size() < count) throw Failure{std::string("it needs ") + step.words, "kqrun --help shows examples."};
+    if (&step != &opening) where = nameOf(step, words.first(count));
     tasks.push_back({&step, words.first(count), where});
     words = words.subspan(count);
   }

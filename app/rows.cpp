@@ -64,7 +64,10 @@ void setItem(Session& session, Words words) {
     throw Failure{"'" + words[2] + "' does not fit into " + words[1], "The definition says what the column takes."};
 }
 
-void insertRow(Session& session, Words words) { vnSendMessage(session.window(), VNM_INSERTROW, 0, numberOf(words[0])); }
+void insertRow(Session& session, Words words) {
+  const int before = numberOf(words[0]);
+  vnSendMessage(session.window(), VNM_INSERTROW, 0, before ? existingRow(session, words[0]) : 0);
+}
 
 void deleteRow(Session& session, Words words) { vnSendMessage(session.window(), VNM_DELETEROW, 0, existingRow(session, words[0])); }
 

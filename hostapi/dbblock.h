@@ -56,6 +56,7 @@ struct DbTransaction {
   std::shared_ptr<DbConnection> connection{};        // from connect to disconnect
   DbTransaction* joinWith = nullptr;                 // a connected block whose session this one enters at connect
   bool connected = false, async = false;
+  int transactions = -1;  // open on the server after the request; below 0: the driver does not tell
   enum State { idle, awaited, cancelled, rowsPending } state = idle;
   std::function<void()> idleCallback{};  // run while a request waits for the server
 };

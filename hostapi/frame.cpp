@@ -69,7 +69,7 @@ void answerAlone(Window box) {
 }  // namespace
 
 int vmStart() {
-  platform::CodePage::setActive(platform::getProfileInt("intl", "CodePage", 1252));
+  platform::CodePage::setActive(platform::getProfileInt("intl", "iCodePage", 1252));
   platform::registerControls();
   platform::registerClass({.name = frameClass, .proc = frameProc, .background = platform::Brush(0xFFFFFF)});
   const bool hasScreen = platform::openScreen();

@@ -1,3 +1,5 @@
+#include <fstream>
+
 #include "include/kqvm80.h"
 #include "platform/controls/messagebox.h"
 #include "platform/draw/bitmap.h"
@@ -52,4 +54,13 @@ TEST(Frame, FollowsThePersonAtTheScreen) {
   server.askToClose();
   EXPECT_EQ(vmRun(), 0);
   platform::closeScreen();
+}
+
+TEST(Frame, ReadsTheCodePageFromTheSettings) {
+  std::ofstream(std::string(getenv("VANTILE_SETTINGS")) + "/win.ini") << "[intl]\niCodePage=932\n";
+  unsetenv("DISPLAY");
+  vmStart();
+  char* const text = vmFromUtf8("\u30BD");
+  EXPECT_STREQ(text, "\x83\x5C");
+  free(text);
 }

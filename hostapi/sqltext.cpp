@@ -21,6 +21,10 @@ bool isWordChar(char c) {
          static_cast<unsigned char>(c) >= 128;
 }
 bool isBlank(char c) { return static_cast<unsigned char>(c) <= ' '; }
+bool isComment(std::string_view sql, std::size_t pos) {
+  const std::string_view begin = sql.substr(pos, 2);
+  return begin == "--" || begin == "/*";
+}
 
 class Scanner {
  public:
@@ -31,13 +35,11 @@ class Scanner {
     const std::size_t begin = place_;
     if (begin == sql_.size()) return {Sql::end, begin, begin, depth_};
     const char c = sql_[begin];
+    place_ = behindQuoted(sql_, begin);
+    if (place_ > begin) return {c == '\'' ? Sql::literal : Sql::name, begin, place_, depth_};
     if (isWordChar(c)) {
       while (place_ < sql_.size() && isWordChar(sql_[place_])) place_ += mbcs::charSize(sql_, place_);
       return {Sql::word, begin, place_, depth_};
-    }
-    if (c == '\'' || c == '"' || c == '[') {
-      skipQuoted(c == '[' ? ']' : c);
-      return {c == '\'' ? Sql::literal : Sql::name, begin, place_, depth_};
     }
     place_++;
     if (c == ')' && depth_ > 0) depth_--;
@@ -47,24 +49,9 @@ class Scanner {
  private:
   void skipBlanksAndComments() {
     while (place_ < sql_.size()) {
-      if (isBlank(sql_[place_]))
-        place_++;
-      else if (sql_.substr(place_, 2) == "--")
-        place_ = std::min(sql_.find('\n', place_), sql_.size());
-      else if (sql_.substr(place_, 2) == "/*")
-        place_ = std::min(sql_.find("*/", place_ + 2), sql_.size() - 2) + 2;
-      else
-        return;
-    }
-  }
-  void skipQuoted(char close) {
-    for (place_++; place_ < sql_.size(); place_ += mbcs::charSize(sql_, place_)) {
-      if (sql_[place_] != close) continue;
-      if (sql_.substr(place_ + 1, 1) != std::string_view(&close, 1)) {
-        place_++;
-        return;
-      }
-      place_++;  // doubled: part of the text
+      const std::size_t end = isBlank(sql_[place_]) ? place_ + 1 : isComment(sql_, place_) ? behindQuoted(sql_, place_) : place_;
+      if (end == place_) return;
+      place_ = end;
     }
   }
 
@@ -120,6 +107,22 @@ std::vector<std::string> readName(std::string_view sql, std::span<const Piece> p
 }
 
 }  // namespace
+
+std::size_t behindQuoted(std::string_view sql, std::size_t pos) {
+  if (isComment(sql, pos)) {
+    const bool isLine = sql[pos] == '-';
+    const std::size_t end = isLine ? sql.find('\n', pos) : sql.find("*/", pos + 2);
+    return end == npos ? sql.size() : isLine ? end : end + 2;
+  }
+  const char open = pos < sql.size() ? sql[pos] : ' ', close = open == '[' ? ']' : open;
+  if (open != '\'' && open != '"' && open != '[') return pos;
+  for (pos++; pos < sql.size(); pos += mbcs::charSize(sql, pos)) {
+    if (sql[pos] != close) continue;
+    if (sql.substr(pos + 1, 1) != std::string_view(&close, 1)) return pos + 1;
+    pos++;  // doubled: part of the text
+  }
+  return pos;
+}
 
 bool keywordAt(std::string_view sql, std::size_t pos, std::string_view keyword) {
   if (pos > 0 && pos <= sql.size() && isWordChar(sql[pos - 1])) return false;

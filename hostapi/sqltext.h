@@ -8,6 +8,7 @@
 
 namespace vm {
 
+std::size_t behindQuoted(std::string_view sql, std::size_t pos);  // the text, quoted name or comment that begins at `pos`; else `pos`
 bool keywordAt(std::string_view sql, std::size_t pos, std::string_view keyword);  // "order" is not "or"
 std::size_t findKeyword(std::string_view sql, std::string_view keyword, std::size_t from = 0,
                         bool nested = false);        // npos: none; "group by" spans any white space; nested: also inside brackets

@@ -27,8 +27,7 @@ enum Operation {
   readTimestamp = 99,
   fetchNext = 117,
   findUserName = 171,
-  readIdentity = 276,
-  isIgnorable = 294
+  readIdentity = 276
 };
 constexpr int noRow = 1, converted = 2, noResult = 3, failed = 999;
 
@@ -68,6 +67,7 @@ bool Transaction::call(int operation) {
   } else {
     fail(failed, "There is no connection to a database.");
   }
+  if (block_.transactions == 0) isOpen_ = false;  // a statement has ended it, or the server after an error
   return block_.returnCode == 0;
 }
 
@@ -136,25 +136,15 @@ bool Transaction::begin() {
 
 bool Transaction::endWith(int operation) {
   if (!isOpen_) return succeed();
-  isOpen_ = !call(operation);
-  return !isOpen_;
+  do {
+    if (!call(operation)) return false;
+  } while (block_.transactions > 0 && !settings_.autoCommit);  // a statement has begun further ones inside
+  isOpen_ = false;
+  return true;
 }
 
 bool Transaction::commit() { return endWith(commitWork); }
-
-bool Transaction::rollback() {
-  if (endWith(rollbackWork)) return true;
-  // After some errors the server has rolled back by itself.
-  const int code = returnCode();
-  const std::string text = message();
-  block_.arg5 = code;
-  if (ask(isIgnorable) == 1) {
-    isOpen_ = false;
-    return succeed();
-  }
-  fail(code, text);
-  return false;
-}
+bool Transaction::rollback() { return endWith(rollbackWork) || (!isOpen_ && succeed()); }
 
 bool Transaction::cancel() {
   statement_ = Statement::none;

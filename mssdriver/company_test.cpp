@@ -68,6 +68,22 @@ TEST_F(Company, NothingOfARolledBackTransactionIsLeft) {
   EXPECT_EQ(rowsOf(database, "select (select count(*) from orders), count(*) from customers where city = 'Linz'"), "0|0\n");
 }
 
+TEST_F(Company, ATransactionThatTheServerHasEndedIsOver) {
+  ASSERT_TRUE(database.commit());
+  Transaction other(shop());
+  ASSERT_TRUE(other.connect() && other.run("insert orders values (1, 1, '2024-01-15')"));
+  EXPECT_FALSE(database.run("insert orders values (2, 1, '2024-01-15')"));
+  EXPECT_EQ(database.returnCode(), 1205);
+  ASSERT_TRUE(other.rollback());
+  ASSERT_TRUE(database.run("insert orders values (3, 1, '2024-01-15')") && database.rollback()) << database.message();
+  EXPECT_EQ(rowsOf(database, "select count(*) from orders"), "0\n") << "the next statement has begun a new one";
+
+  // Statements may begin and end transactions, too.
+  ASSERT_TRUE(database.run("begin tran insert orders values (4, 1, '2024-01-15')") && database.commit()) << database.message();
+  ASSERT_TRUE(other.run("insert orders values (5, 1, '2024-01-15') commit tran") && other.commit()) << other.message();
+  EXPECT_EQ(rowsOf(other, "select count(*) from orders"), "2\n");
+}
+
 TEST_F(Company, FailuresTellWhatWasWrong) {
   const std::tuple<const char*, int, const char*> cases[] = {{"select * from custmers", 208, "custmers"},
                                                              {"insert customers values (1, 'Again', 'Graz')", 2627, "customers"},
@@ -119,6 +135,7 @@ TEST_F(Company, TellsIdentitiesTimestampsAndNames) {
   EXPECT_EQ(rowsOf(database, "select timestamp from notes where id = 1"), *after + "\n");
 
   EXPECT_EQ(database.qualifyName("city"), "city");
+  EXPECT_EQ(database.qualifyName("Order"), "[Order]");
   EXPECT_EQ(database.qualifyName("unit ]price"), "[unit ]]price]");
   EXPECT_EQ(database.valueText({7000, 100, 1, 29, 6, 5, 4, 0}), "'2-29-2000 6:5:4.007'");
   EXPECT_EQ(database.trait(194), 1);

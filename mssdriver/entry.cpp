@@ -245,6 +245,7 @@ int KQ_DB_Rout(DbTransaction* block) {
     const bool isAwaited = block->state == DbTransaction::awaited && block->returnCode == 0;
     block->state = isAwaited ? DbTransaction::cancelled : DbTransaction::idle;
   }
+  if (block->connection) block->transactions = block->connection->process->transactions();
   block->sqlCode = mss::sqlCodeOf(block->returnCode);
   return 0;
 }

@@ -1,6 +1,7 @@
 #include "mssdriver/types.h"
 
 #include "mbcs/mbcs.h"
+#include "platform/sqlserver/lexer.h"
 
 namespace mss {
 namespace {
@@ -86,7 +87,7 @@ bool isPlainName(std::string_view name) {
   for (std::size_t at = 0; at < name.size(); at += mbcs::charSize(name, at)) {
     if (!belongs(at)) return false;
   }
-  return !name.empty();
+  return !name.empty() && !platform::sqlserver::isReserved(name);
 }
 
 std::string typeText(int code, int length, int scale) {

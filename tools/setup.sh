@@ -14,11 +14,11 @@ install_missing() {
   { $root apt-get update && DEBIAN_FRONTEND=noninteractive $root apt-get install -y --no-install-recommends $missing; } >/dev/null
 }
 
-# build FOLDER [option ...]: quiet unless something is wrong; what is up to date is left alone.
+# build FOLDER [option ...]: all, or what `target` names. Quiet unless something is wrong; what is up to date is left alone.
 build() {
   local folder=$1
   shift
   echo "Building in $folder/"
   if [ ! -f "$folder/build.ninja" ]; then cmake -G Ninja -S . -B "$folder" "$@" >/dev/null; fi
-  cmake --build "$folder" -- --quiet
+  cmake --build "$folder" ${target:+--target "$target"} -- --quiet | { grep -v "no work to do" || true; }
 }

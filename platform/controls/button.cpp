@@ -33,6 +33,8 @@ class Button : public Control {
   void drawPush(Dc&, const Rect&);
   void drawMarked(Dc&, const Rect&);
   bool hasFocus() const { return getFocus() == window; }
+  bool isChief() const;
+  void redrawDefault() const;
 
   int check_ = 0;
   bool held_ = false;     // by the mouse or the blank
@@ -73,7 +75,12 @@ Param Button::handle(unsigned message, Param wParam, Param lParam) {
     case WM_KEYUP:
       if (wParam == VK_SPACE) press(false);
       return 0;
+    case WM_SETFOCUS:
+      redrawDefault();
+      break;
     case WM_KILLFOCUS:
+      redrawDefault();
+      [[fallthrough]];
     case WM_CANCELMODE:
       held_ = false;
       hold(false);
@@ -143,17 +150,32 @@ void Button::draw(Dc& dc) {
   dc.drawText(window.getWindowText(), area, DT_SINGLELINE);  // the dialog draws the box, which surrounds other controls
 }
 
+// It is the one that Enter presses: the button with the focus, else the default one.
+bool Button::isChief() const {
+  if (!window.isWindowEnabled() || hasFocus()) return window.isWindowEnabled();
+  const std::shared_ptr<Button> other = stateOf<Button>(getFocus());
+  return kind() == BS_DEFPUSHBUTTON && !(other && other->isPush());
+}
+
+void Button::redrawDefault() const {
+  if (!isPush()) return;
+  for (const Window sibling : window.getParent().children()) {
+    const std::shared_ptr<Button> button = stateOf<Button>(sibling);
+    if (button && button->kind() == BS_DEFPUSHBUTTON) sibling.invalidateRect();
+  }
+}
+
 void Button::drawPush(Dc& dc, const Rect& area) {
   const Color accent = getSysColor(COLOR_HIGHLIGHT);
-  const bool enabled = window.isWindowEnabled(), chief = kind() == BS_DEFPUSHBUTTON && enabled, focused = hasFocus();
+  const bool enabled = window.isWindowEnabled(), chief = isChief();
   const Color face = chief      ? (pressed_ ? mix(accent, 0) : accent)
                      : pressed_ ? pressedColor
                      : enabled  ? faceColor
                                 : getSysColor(COLOR_BTNFACE);
-  drawBox(dc, area, cornerRadius, face, chief || focused ? accent : borderColor, focused && !chief ? 2 : 1);
+  drawBox(dc, area, cornerRadius, face, chief ? accent : borderColor);
   if (chief) {
     dc.setTextColor(getSysColor(COLOR_HIGHLIGHTTEXT));
-    if (focused) drawBox(dc, area.inflateRect(-2, -2), cornerRadius - 2, face, getSysColor(COLOR_HIGHLIGHTTEXT));
+    if (hasFocus()) drawBox(dc, area.inflateRect(-2, -2), cornerRadius - 2, face, getSysColor(COLOR_HIGHLIGHTTEXT));
   }
   dc.drawText(window.getWindowText(), area, DT_CENTER | DT_VCENTER | DT_SINGLELINE);
 }

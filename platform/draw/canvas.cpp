@@ -135,8 +135,10 @@ void Canvas::useFont(const FontRecord& font) {
 void Canvas::dashed(std::span<const Run> runs, const Stroke& stroke) {
   std::vector<Rect> drawn, gaps;
   applyDashes(runs, stroke.dashes, clipBox_, drawn, gaps);
-  fill(drawn, {stroke.color});
+  for (Rect& gap : gaps) gap = stroke.around(gap);
+  for (Rect& dash : drawn) dash = stroke.around(dash);
   if (stroke.gaps) fill(gaps, {*stroke.gaps});
+  fill(drawn, {stroke.color});
 }
 
 void Canvas::text(const TextRun& run) {

@@ -37,7 +37,8 @@ Rect Stroke::around(const Rect& box) const {
 Stroke strokeOf(const Pen& pen, const Device& device, Color background, int mode) {
   static const std::vector<int> dashes[] = {{}, {18, 6}, {3, 3}, {9, 6, 3, 6}, {9, 3, 3, 3, 3, 3}};
   Stroke stroke{.width = std::clamp(pen.width, 1, 0xFFFF), .color = pen.color, .insideFrame = pen.style == PS_INSIDEFRAME};
-  if (stroke.width > 1 || pen.style < PS_DASH || pen.style > PS_DASHDOTDOT) return stroke;
+  const bool isThin = mulDiv(stroke.width, 96, device.logPixelsX) <= 1;  // as a pixel of a screen looks
+  if (!isThin || pen.style < PS_DASH || pen.style > PS_DASHDOTDOT) return stroke;
   stroke.dashes = dashes[pen.style];
   for (int& length : stroke.dashes) length = std::max(1, mulDiv(length, device.logPixelsX, 96));
   if (mode == OPAQUE) stroke.gaps = background;

@@ -102,7 +102,9 @@ TEST_F(Files, AFullDiskLeavesTheOldFile) {
   EXPECT_FALSE(writer.commit());
   FileWriter small(in("small"));
   EXPECT_TRUE(small.write(std::string(100001, 'x')) && !small.commit());  // noticed only when the last bytes go out
-  EXPECT_THROW((void)pages(true).allocate(200000), std::bad_alloc);
+  char* const block = static_cast<char*>(pages(true).allocate(200000));  // in memory
+  std::memset(block, 1, 200000);
+  pages(true).deallocate(block, 200000);
   EXPECT_EQ(readFile(in("target")), "old");
   EXPECT_EQ(count(), 1);
   const rlimit none{RLIM_INFINITY, RLIM_INFINITY};

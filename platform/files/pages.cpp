@@ -60,17 +60,24 @@ class MemoryPages : public Pages {
 
 class FilePages : public Pages {
   void* do_allocate(std::size_t bytes, std::size_t) override {
-    std::string name = (std::filesystem::temp_directory_path() / "vantile-XXXXXX").string();
-    const int file = mkostemp(name.data(), O_CLOEXEC);
-    if (file < 0) throw std::bad_alloc();
-    unlink(name.c_str());
-    // The room on disk is taken now: a full disk must be an answer here, not a signal at some later write.
     const std::size_t size = wholePages(bytes);
-    void* start = MAP_FAILED;
-    if (posix_fallocate(file, 0, off_t(size)) == 0) start = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
-    close(file);
+    const int file = newFile(size);
+    void* const start = mmap(nullptr, size, PROT_READ | PROT_WRITE, file < 0 ? MAP_PRIVATE | MAP_ANONYMOUS : MAP_SHARED, file, 0);
+    if (file >= 0) close(file);
     if (start == MAP_FAILED) throw std::bad_alloc();
     return start;
+  }
+
+  static int newFile(std::size_t size) {  // -1: there is no room for it
+    std::error_code ignored;
+    std::string name = (std::filesystem::temp_directory_path(ignored) / "vantile-XXXXXX").string();
+    const int file = mkostemp(name.data(), O_CLOEXEC);
+    if (file < 0) return -1;
+    unlink(name.c_str());
+    // The room on disk is taken now: a full disk must be an answer here, not a signal at some later write.
+    if (posix_fallocate(file, 0, off_t(size)) == 0) return file;
+    close(file);
+    return -1;
   }
 };
 

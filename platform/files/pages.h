@@ -5,7 +5,8 @@
 
 namespace platform {
 
-// Memory, in large pages where there are any, or a nameless file. Each block costs a call of the system: ask for many pages at once.
+// Memory, in large pages where there are any, or a nameless file; memory again when the disk is full. Each block costs a call of the
+// system: ask for many pages at once.
 std::pmr::memory_resource& pages(bool onDisk = false);
 
 }  // namespace platform

@@ -217,6 +217,7 @@ Datum storedTicks(std::int64_t ticks, const Type& type) {
 
 Datum convert(const Datum& value, const Type& from, const Type& to, const Conversion& how) {
   if (isNull(value)) return {};
+  if (from.isBytes() && (to.isReal() || to.isDate())) throw ServerError(257, {typeName(from), typeName(to)});
   if (to.isExact()) return toNumber(value, from, to);
   if (to.isDate()) return storedTicks(toTicks(value, from, to, how), to);
   if (to.isText()) return fittingText(toText(value, from, how), from, to, how);

@@ -37,7 +37,7 @@ struct DbProcess::State {
 DbProcess::DbProcess(std::unique_ptr<State> state) : state_(std::move(state)) { state_->process = this; }
 DbProcess::~DbProcess() = default;
 
-std::unique_ptr<DbProcess> DbProcess::open(const Login& login, std::string_view serverName, DbProcess* joined) {
+std::unique_ptr<DbProcess> DbProcess::open(const Login& given, std::string_view serverName, DbProcess* joined) {
   const auto connect = [](std::shared_ptr<Session> session, Surroundings surroundings) {
     return std::unique_ptr<DbProcess>(new DbProcess(std::make_unique<State>(std::move(session), std::move(surroundings))));
   };
@@ -45,9 +45,11 @@ std::unique_ptr<DbProcess> DbProcess::open(const Login& login, std::string_view 
 
   const auto server = Server::find(serverName);
   if (!server) {
-    tell(nullptr, ServerError(10004, {serverName}));
+    tell(nullptr, ServerError(10004, {Server::folderOf(serverName).native()}));
     return nullptr;
   }
+  Login login = given;
+  for (std::string* text : {&login.user, &login.password, &login.workstation, &login.language}) *text = CodePage::active().toUtf8(*text);
   try {
     const auto session = std::make_shared<Session>(*server);
     if (const auto admitted = admit(*server, session->sqlite(), login)) {
@@ -109,6 +111,7 @@ const Value& DbProcess::value(int column) const { return state_->connection.rows
 long DbProcess::count() const { return state_->connection.count(); }
 void DbProcess::skipRows() { state_->connection.skipRows(); }
 void DbProcess::cancel() { state_->connection.cancel(); }
+int DbProcess::transactions() const { return state_->connection.session()->transactions(); }
 std::optional<std::string> DbProcess::newTimestamp() const { return state_->connection.newTimestamp(); }
 void DbProcess::setWait(std::function<bool()> wait) { state_->connection.wait = std::move(wait); }
 

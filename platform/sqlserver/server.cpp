@@ -6,9 +6,11 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "platform/files/paths.h"
 #include "platform/sqlserver/catalog.h"
 #include "platform/sqlserver/functions.h"
 #include "platform/sqlserver/lexer.h"
+#include "platform/text/codepage.h"
 
 namespace platform::sqlserver {
 namespace {
@@ -22,6 +24,7 @@ fs::path dataFolder() {
   return variable("HOME") / ".local/share/vantile";
 }
 
+bool isLocal(std::string_view name) { return name.empty() || sameName(name, "(local)"); }
 bool isPlainName(std::string_view name) {
   return std::all_of(name.begin(), name.end(), [](unsigned char c) { return (c < 128 && isalnum(c)) || c == '-' || c == '_'; });
 }
@@ -58,21 +61,23 @@ std::optional<Admitted> admitFirst(Sqlite& sqlite, const Login& login) {
 
 }  // namespace
 
-std::optional<Server> Server::find(std::string_view name) {
-  Server server;
+fs::path Server::folderOf(std::string_view name) {
   std::error_code error;
-  if (name.empty() || sameName(name, "(local)")) {
-    server.name_ = "(local)";
-    server.folder_ = dataFolder() / "local";
+  const fs::path folder = name.find('/') != std::string_view::npos ? toPath(name) : dataFolder() / (isLocal(name) ? "local" : toPath(name));
+  return fs::absolute(folder, error);
+}
+
+std::optional<Server> Server::find(std::string_view name) {
+  const bool isFolder = name.find('/') != std::string_view::npos;
+  if (!isLocal(name) && !isFolder && !isPlainName(name)) return {};
+  Server server;
+  server.name_ = isLocal(name) ? "(local)" : CodePage::active().toUtf8(name);
+  server.folder_ = folderOf(name);
+  std::error_code error;
+  if (isLocal(name)) {
     fs::create_directories(server.folder_.parent_path(), error);
     mkdir(server.folder_.c_str(), 0700);
-  } else {
-    const bool isFolder = name.find('/') != std::string_view::npos;
-    if (!isFolder && !isPlainName(name)) return {};
-    server.name_ = name;
-    server.folder_ = isFolder ? fs::path(name) : dataFolder() / name;
   }
-  server.folder_ = fs::absolute(server.folder_, error);
   if (!fs::is_directory(server.folder_, error)) return {};
   if (!server.has("master") && !server.create("master") && !server.has("master")) return {};
   return server;

@@ -14,6 +14,7 @@ namespace platform::sqlserver {
 class Server {
  public:
   static std::optional<Server> find(std::string_view name);  // "(local)" is made at first use
+  static std::filesystem::path folderOf(std::string_view name);
 
   const std::string& name() const { return name_; }
   const std::filesystem::path& folder() const { return folder_; }

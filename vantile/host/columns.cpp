@@ -7,6 +7,7 @@
 #include "vantile/rows/view.h"
 #include "vantile/window/enter.h"
 #include "vantile/window/hit.h"
+#include "vantile/window/owner.h"
 #include "vantile/window/refresh.h"
 
 using namespace vn;
@@ -36,4 +37,19 @@ int vnClientToObject(VnWindow window, const char* object, int x, int y) {
     const VnObject* const wanted = vantile.find(object ? object : "");
     return wanted && hitAt(vantile, {x, y}).object == wanted ? 0 : -1;
   }));
+}
+
+VnObjectRef* vnDragObjectCreate(VnWindow window, int x, int y) {
+  VnObjectRef* reference = nullptr;
+  enter(Window(window), [&](VnInstance& vantile) {
+    const VnObject* const object = hitAt(vantile, {x, y}).object;
+    if (!object) return;
+    const ObjectRef named = referenceTo(vantile, object);
+    void* const block = std::malloc(sizeof(VnObjectRef) + named.object.size() + 1);  // the name stands behind
+    if (!block) return;
+    char* const name = static_cast<char*>(block) + sizeof(VnObjectRef);
+    std::memcpy(name, named.object.c_str(), named.object.size() + 1);
+    reference = new (block) VnObjectRef{window, name, named.column};
+  });
+  return reference;
 }

@@ -139,6 +139,65 @@ TEST(Host, MethodsReadTheirArguments) {
   EXPECT_EQ(call(stage, "VN_Update", {}, true), "error 20569 Update");
 }
 
+TEST(Host, AColumnFitsItsHeadingAndItsLongestValue) {
+  const Stage stage(people);
+  const VnWindow window = stage.window.id();
+  const int names = vnFitColumn(window, 1);
+  EXPECT_EQ(vnSetItemString(window, 1, 1, "Montgomery"), 1);
+  const int longer = vnFitColumn(window, 1);
+  EXPECT_GT(longer, names);
+  EXPECT_EQ(call(stage, "VN_Describe", {{HostType::text, std::string("name.width")}}), std::to_string(longer));
+  EXPECT_EQ(vnModify(window, "name_t.text='The name of the person, in full'"), 0);
+  EXPECT_GT(vnFitColumn(window, 1), longer);
+  EXPECT_EQ(vnFitColumn(window, 3), -2);  // nothing shows it
+}
+
+TEST(Host, WhatLiesAtAPointIsNamed) {
+  const Stage stage(people);
+  const VnWindow window = stage.window.id();
+  VnObjectRef* const found = vnDragObjectCreate(window, 60, 50);
+  ASSERT_TRUE(found);
+  EXPECT_STREQ(found->name, "sal");
+  EXPECT_EQ(found->column, 2);
+  vnStgFree(window, found);
+  EXPECT_FALSE(vnDragObjectCreate(window, 390, 190));
+}
+
+TEST(Host, ScrollBarsFollowTheStyle) {
+  std::string definition = people;
+  definition += " data(";
+  for (int i = 0; i < 20; i++) definition += "\"a\",1,null,null ";
+  const Stage stage(definition + ")");
+  const int width = stage.window.getClientRect().width();
+  EXPECT_EQ(vnStyleChange(stage.window.id(), VNS_VSCROLL), 0);
+  EXPECT_LT(stage.window.getClientRect().width(), width);
+  EXPECT_EQ(vnStyleChange(stage.window.id(), 0), 0);
+  EXPECT_EQ(stage.window.getClientRect().width(), width);
+}
+
+TEST(Host, PicturesComeFromWhereTheApplicationSays) {
+  static std::string asked;
+  std::string definition = people;
+  definition += " bitmap(band=header filename=\"http://example.org/a.png\" x=\"60\" y=\"0\" height=\"18\" width=\"18\")";
+  const Stage stage(definition);
+  const VnWebLoad load = [](const char* address, const void**) {
+    asked = address;
+    return -1;
+  };
+  EXPECT_EQ(vnSetWebLoadCallback(stage.window.id(), load), 0);
+  stage.window.updateWindow();
+  EXPECT_EQ(asked, "http://example.org/a.png");
+}
+
+TEST(Host, BandsHigherThanThePaperAreTold) {
+  const Stage stage(people);
+  EXPECT_EQ(vnGetExceedPageMessage(stage.window.id()), nullptr);
+  EXPECT_EQ(vnModify(stage.window.id(), "vantile.header.height=9000"), 0);
+  char* const text = vnGetExceedPageMessage(stage.window.id());
+  EXPECT_STREQ(text, "Height of bands exceeds page, increase paper size");
+  vnStgFree(stage.window.id(), text);
+}
+
 TEST(Host, WrongDefinitionsAreToldInTheBuffer) {
   char error[256];
   EXPECT_EQ(vnCompile("release 8; vantile(units=9)", error, nullptr, 0), nullptr);

@@ -66,6 +66,10 @@ std::optional<NamedProperty> vantileProperty(VnInstance& vantile, const std::str
       return named;
     }
   if (const auto property = bandProperty(vantile, keyword)) return property;
+  if ((named.property = sessionProperties().find(keyword))) {
+    named.record = &sessionOf(vantile);
+    return named;
+  }
   named.property = vantileProperties().find(keyword);
   named.record = &vantile;
   return named.property ? std::optional(named) : std::nullopt;
@@ -79,7 +83,7 @@ const PropertyTable::Entry* columnProperty(std::string_view keyword) {
 
 std::optional<NamedProperty> objectProperty(const Subject& subject, std::string_view keyword) {
   NamedProperty named{.subject = subject};
-  if ((named.running = find(objectProperties(), keyword))) return named;
+  if ((named.running = find(objectProperties(subject.object), keyword))) return named;
   if (subject.object) named.property = propertiesOf(subject.object->type).find(keyword);
   named.record = subject.object;
   if (!named.property && subject.column) {
@@ -166,7 +170,7 @@ void addAll(Keywords& keywords, RunningProperties properties) {
 
 std::vector<std::string> vantileKeywords() {
   Keywords keywords(std::begin(bandKeywords), std::end(bandKeywords));
-  addAll(keywords, vantileProperties());
+  for (const PropertyTable* table : {&vantileProperties(), &sessionProperties()}) addAll(keywords, *table);
   for (const RunningProperties& properties : {definitionProperties(), rowsProperties(), windowProperties(), tableSectionProperties()})
     addAll(keywords, properties);
   for (const auto& [name, inTable] : tableKeywords) keywords.emplace(name);
@@ -175,7 +179,7 @@ std::vector<std::string> vantileKeywords() {
 
 std::vector<std::string> keywordsOf(const VnObject* object) {
   Keywords keywords;
-  addAll(keywords, objectProperties());
+  addAll(keywords, objectProperties(object));
   if (object) addAll(keywords, propertiesOf(object->type));
   if (!object || object->type == VnObjectType::column) {
     addAll(keywords, columnProperties());

@@ -32,10 +32,7 @@ bool setName(const Subject& of, const std::string& value) {
   return true;
 }
 
-std::optional<std::string> editStyle(const Subject& of) {
-  const auto* column = cast<VnColumnObject>(of.object);
-  return column ? std::optional(std::string(styles[column->style.index()])) : std::nullopt;
-}
+std::optional<std::string> editStyle(const Subject& of) { return std::string(styles[cast<VnColumnObject>(of.object)->style.index()]); }
 template <std::size_t... Index>
 VnEditStyle freshStyle(std::size_t wanted, std::index_sequence<Index...>) {
   VnEditStyle style;
@@ -45,13 +42,14 @@ VnEditStyle freshStyle(std::size_t wanted, std::index_sequence<Index...>) {
 bool setEditStyle(const Subject& of, const std::string& value) {
   auto* const column = cast<VnColumnObject>(of.object);
   const auto style = std::ranges::find_if(styles, [&](std::string_view word) { return sameWord(word, value); });
-  if (!column || style == std::end(styles)) return false;
+  if (style == std::end(styles)) return false;
   const auto index = std::size_t(style - styles);
   if (column->style.index() != index) column->style = freshStyle(index, std::make_index_sequence<std::size(styles)>());
   return true;
 }
 
 constexpr RunningProperty properties[] = {
+    // the last one is of columns only
     {"type", type},
     {"attributes", [](const Subject& of) -> std::optional<std::string> { return joined(keywordsOf(of.object)); }},
     {"name", name, setName, options::names},
@@ -60,6 +58,9 @@ constexpr RunningProperty properties[] = {
 
 }  // namespace
 
-RunningProperties objectProperties() { return properties; }
+RunningProperties objectProperties(const VnObject* object) {
+  const RunningProperties all = properties;
+  return cast<VnColumnObject>(object) ? all : all.first(all.size() - 1);
+}
 
 }  // namespace vn

@@ -55,11 +55,13 @@ TEST(Describe, AnswersEveryRequestOfTheLanguage) {
       {"vantile.table.updatetable vantile.table.sort vantile.table.filter", "emp\nname A\n?"},
       {"vantile.table.select", "SELECT name, sal, hidden FROM emp WHERE sal > :least"},
       {"vantile.table.arguments", "((\"least\", number))"},
-      {"vantile.table.columns", "name\tsal\thidden"},
+      {"vantile.table.columns vantile.table.gridcolumns", "name\tsal\thidden\n?"},
+      {"vantile.readonly vantile.showdefinition vantile.help.command vantile.help.typeid.setsort", "no\nno\n0\n?"},
       {"vantile.data", "Ann\t10\ta\r\nBo\t20\ta\r\nCy\t30\tb"},
       {"#2.name #2.width #1.type #1.coltype #1.key", "sal\n50\ncolumn\nchar(10)\nyes"},
       {"#3.name #3.type hidden.dbname", "hidden\ncolumn\nemp.hidden"},
       {"#3.width", "!"},
+      {"name_t.edit.style", "!"},
       {"#4.name", "!"},
       {"name_t.text name_t.visible name_t.tag name_t.border name_t.band", "Name\n1\n?\n0\nheader"},
       {"name_t.color", "\"0\tif(1 > 2, 255, 0)\""},
@@ -91,6 +93,7 @@ TEST(Modify, AWrongStatementChangesNothingAndEndsTheList) {
       {"vantile.print.orientation=-1", "27"},
       {"vantile.print.copies=-1", "22"},
       {"vantile.header[2].height=80", "1"},
+      {"vantile.detail.height=-1", "23"},
       {"vantile.detail.height='1", "23"},
       {"vantile.table.select='SELECT a FROM t WHERE b = :x'", "22"},
       {"vantile.table.sort='nosuch A'", "20"},
@@ -142,6 +145,7 @@ TEST(Modify, StatementsTakeValuesInEveryForm) {
       {"#2.edit.style=ddvn #2.ddvn.name=d_dept", "#2.edit.style #2.ddvn.name #2.ddvn.percentwidth", "ddvn\nd_dept\n100"},
       {"#1.checkbox.text=T #1.checkbox.on=1 #1.checkbox.off=0", "#1.values", "T\t1/T\t0"},
       {"sal.name=SALARY", "salary.x", "7"},
+      {"vantile.help.file='staff.hlp' vantile.help.command=2", "vantile.help.file vantile.help.command", "staff.hlp\n2"},
       {"vantile.syntax.modified=no", "vantile.syntax.modified", "no"},
   };
   for (const auto& [statements, requests, expected] : cases) {
@@ -173,6 +177,30 @@ TEST(Modify, ObjectsComeGoAndMove) {
       change(stage, "create tablecolumn(type=long name=age dbname=\"age\") create column(id=4 x=\"0\" y=\"0\" height=\"9\" width=\"9\")"),
       "done");
   EXPECT_EQ(answer(stage, "age.coltype #4.width"), "long\n9");
+}
+
+TEST(Modify, NoCellTakesInputWhileReadOnly) {
+  Stage stage(staff);
+  stage.person.type("Z");
+  EXPECT_EQ(change(stage, "vantile.readonly=yes"), "done");  // what is being typed is taken first
+  stage.person.type("7");
+  EXPECT_EQ(vnSetCurrentRowCol(stage.window.id(), 2, 1), -1);
+  EXPECT_EQ(answer(stage, "evaluate('name', 1)"), "Z");
+  EXPECT_EQ(change(stage, "vantile.readonly=no"), "done");
+  EXPECT_EQ(vnSetCurrentRowCol(stage.window.id(), 2, 1), 0);
+  stage.person.type("Y");
+  EXPECT_EQ(stage.window.sendMessage(VNM_ACCEPTTEXT), 1);
+  EXPECT_EQ(answer(stage, "evaluate('name', 1) evaluate('name', 2)"), "Z\nY");
+}
+
+TEST(Describe, GridColumnsStandFromLeftToRight) {
+  const Stage stage(
+      "release 8; vantile(units=1 processing=1) header(height=20) detail(height=20) "
+      "table(column=(type=long name=a dbname=\"a\") column=(type=long name=b dbname=\"b\")) "
+      "column(id=1 name=a x=\"0\" y=\"0\" height=\"18\" width=\"50\") column(id=2 x=\"60\" y=\"0\" height=\"18\" width=\"50\")");
+  EXPECT_EQ(answer(stage, "vantile.table.gridcolumns"), "a\tb");
+  EXPECT_EQ(change(stage, "a.x=900"), "done");
+  EXPECT_EQ(answer(stage, "vantile.table.gridcolumns"), "b\ta");
 }
 
 TEST(Modify, AnyAnswerCanBeSetAgain) {

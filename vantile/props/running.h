@@ -28,8 +28,11 @@ struct RunningProperty {
 };
 using RunningProperties = std::span<const RunningProperty>;
 RunningProperties definitionProperties(), rowsProperties(), windowProperties(), tableSectionProperties();  // of the Vantile
-RunningProperties objectProperties();                                                                      // of objects and columns
-const RunningProperty* find(RunningProperties properties, std::string_view keyword);                       // in any case; null: none
+RunningProperties objectProperties(const VnObject* object);                           // null: of a column that nothing shows
+const RunningProperty* find(RunningProperties properties, std::string_view keyword);  // in any case; null: none
+
+const PropertyTable& sessionProperties();  // what an application sets, and no definition keeps
+Record& sessionOf(VnInstance& vantile);    // has them
 
 bool& isModified(VnInstance& vantile);  // since it was compiled, or somebody said that it is saved
 inline const char* yesNo(bool value) { return value ? "yes" : "no"; }

@@ -55,8 +55,11 @@ bool store(VnInstance& vantile, const Entry& property, Record& record, const std
       if (holder && !(holder->*member) && property.options.missing && property.options.missing == value) return true;
     const T before = holder ? holder->*member : T{};
     if (!read(vantile, property, record, value)) return false;
-    if (allRowsFit(vantile)) return true;
-    property.reach(record, true)->*member = before;
+    T& now = property.reach(record, true)->*member;
+    bool isSound = allRowsFit(vantile);
+    if constexpr (std::is_same_v<T, int>) isSound &= now >= 0 || !property.options.is(options::bands);  // a band cannot be less than flat
+    if (isSound) return true;
+    now = before;
     return false;
   });
 }

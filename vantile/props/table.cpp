@@ -1,7 +1,10 @@
 // Where rows come from and go to.
+#include "hostapi/text.h"
 #include "vantile/props/running.h"
+#include "vantile/render/gridcolumns.h"
 #include "vantile/rows/arrange.h"
 #include "vantile/syntax/sqltext.h"
+#include "vantile/window/screen.h"
 
 namespace vn {
 
@@ -25,6 +28,12 @@ std::optional<std::string> source(const Subject& of) {
   return of.vantile.table ? given(of.vantile.table.get()->*Source) : std::nullopt;
 }
 
+// A SELECT may stand as a list of its parts, which no database reads: "KQSELECT(TABLE(...) ...)".
+std::optional<std::string> selectInParts(const Subject& of) {
+  const auto text = source<&VnTable::retrieve>(of);
+  return text && sameWord(std::string_view(*text).substr(0, 8), "kqselect") ? text : std::nullopt;
+}
+
 std::optional<std::string> filter(const Subject& of) {
   return of.vantile.table && of.vantile.table->filter ? std::optional(of.vantile.table->filter->source) : std::nullopt;
 }
@@ -36,6 +45,16 @@ std::optional<std::string> columns(const Subject& of) {
     if (!column.dropped) names.push_back(column.name.empty() ? "#" + std::to_string(i + 1) : column.name);
   }
   return joined(names);
+}
+
+std::optional<std::string> gridColumns(const Subject& of) {  // from left to right
+  std::vector<std::string> names;
+  for (const GridColumn& column : gridColumnsOf(of.vantile, screenOf(of.vantile))) {
+    const auto* const shown = cast<VnColumnObject>(column.object);
+    const int number = shown ? shown->column.value : cast<VnCompute>(column.object)->computeId;
+    names.push_back(column.object->name.empty() ? "#" + std::to_string(number) : column.object->name);
+  }
+  return names.empty() ? std::nullopt : std::optional(joined(names));
 }
 
 std::optional<std::string> crosstabData(const Subject& of) {
@@ -53,9 +72,11 @@ bool setCrosstabData(const Subject& of, const std::string& value) {
 constexpr RunningProperty properties[] = {
     {"table.select", source<&VnTable::retrieve>, setSource<&VnTable::retrieve>},
     {"table.sqlselect", source<&VnTable::retrieve>, setSource<&VnTable::retrieve>},
+    {"table.select.attribute", selectInParts},
     {"table.procedure", source<&VnTable::procedure>, setSource<&VnTable::procedure>},
     {"table.filter", filter, [](const Subject& of, const std::string& text) { return setFilter(of.vantile, text); }},
     {"table.columns", columns},
+    {"table.gridcolumns", gridColumns},
     {"table.crosstabdata", crosstabData, setCrosstabData},
 };
 

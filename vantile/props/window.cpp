@@ -3,6 +3,7 @@
 #include "vantile/render/paper.h"
 #include "vantile/window/screen.h"
 #include "vantile/window/scroll.h"
+#include "vantile/window/settings.h"
 
 namespace vn {
 
@@ -41,6 +42,11 @@ bool setZoom(const Subject& of, const std::string& value) {
   return true;
 }
 
+bool setReadOnlyTo(const Subject& of, const std::string& value) {
+  const auto wanted = boolOf(value);
+  return wanted && setReadOnly(of.vantile, *wanted);
+}
+
 std::optional<std::string> printer(const Subject& of) {
   const auto printer = printerOf(of.vantile);
   return printer ? std::optional(printer->device) : std::nullopt;
@@ -65,6 +71,8 @@ constexpr RunningProperty properties[] = {
     {"horizontalscrollposition", across, scrollAcrossTo, {}, false},
     {"horizontalscrollmaximum", farthestAcross},
     {"zoom", zoom, setZoom, options::device},
+    {"readonly", [](const Subject& of) -> std::optional<std::string> { return yesNo(isReadOnly(of.vantile)); }, setReadOnlyTo,
+     options::editWindows},
     {"printer", printer, [](const Subject& of, const std::string& name) { return choosePrinter(of.vantile, name); }, options::device},
     {"print.preview", preview, setPreview},
     {"print.cliptext", clipText, setClipText},

@@ -18,7 +18,9 @@ int borderWidth(int border) {
 
 int rightEdge(const VnInstance& vantile, const VnObject& object) {
   if (const auto* line = cast<VnLine>(&object)) return std::max(line->x1.integer(), line->x2.integer());
-  const std::int64_t border = Scale{vantile.units}.unitsAcross(borderWidth(object.border.integer()));
+  using enum VnObjectType;
+  const bool hasFrameInside = object.type == ole || object.type == button || object.type == groupBox;
+  const std::int64_t border = hasFrameInside ? 0 : Scale{vantile.units}.unitsAcross(borderWidth(object.border.integer()));
   return int(std::clamp<std::int64_t>(border + object.x.integer() + object.width.integer(), INT_MIN, INT_MAX));
 }
 

@@ -182,7 +182,7 @@ bool Bands::startsAnew(long row) const {  // no value is taken as known from the
 void Bands::paintObjects(const Strip& strip) {
   if (strip.band.objects.empty()) return;
   const std::shared_ptr<Arranged> arranged = arrange(painting_.vantile, strip.band, painting_.target);
-  arranged->places.workOut(painting_.at);
+  arranged->places.workOut(painting_.at, strip.end);
   if (repeats_.areWanted() && &strip.band == &painting_.vantile.detail) repeats_.find(painting_.at, startsAnew(strip.row));
   for (const auto& object : strip.band.objects) paintObject(strip, *object, *arranged);
 }
@@ -190,8 +190,7 @@ void Bands::paintObjects(const Strip& strip) {
 void Bands::paintObject(const Strip& strip, const VnObject& object, Arranged& arranged) {
   const Painter paint = painters[std::size_t(object.type)];
   if (!paint || (object.hideSnaked && sight_.column > 0)) return;
-  const auto* column = cast<VnColumnObject>(&object);
-  const long row = strip.row + (column ? column->rowInDetail - 1 : 0);
+  const long row = rowShownBy(object, strip.row);
   const bool isRow = strip.band.kind == VnBand::detail;
   if ((row != strip.row && row >= strip.end) || (isRow && repeats_.has(object))) return;
   Evaluation& at = painting_.at;

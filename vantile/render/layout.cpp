@@ -32,38 +32,54 @@ const Page& Layout::pageOf(long row) const {
   return after[-1];
 }
 
+int Layout::shownFrom(long top) const {
+  const auto next = std::upper_bound(pages_.begin(), pages_.end(), top, [](long y, const Page& page) { return y < page.top; });
+  return next == pages_.end() ? pageHeight_ : int(std::min<long>(pageHeight_, next->top - top));
+}
+
 namespace {
 
 class RowHeights {  // of detail bands, in pixels
  public:
   RowHeights(const VnInstance& vantile, const View& view, const Target& target)
-      : view_(view), scale_(target.scale), usual_(std::max(scale_.pixelsDown(vantile.detail.height), 0)) {
-    if (vantile.detail.heightAutosize) growing_.emplace(vantile, view, target);
-  }
+      : vantile_(vantile), view_(view), target_(target), usual_(std::max(target.scale.pixelsDown(vantile.detail.height), 0)) {}
   int usual() const { return usual_; }
-  bool areEqual() const { return !growing_ && (view_.heightsVersion() == 0 || view_.criteria); }
-  int of(long row) {
-    if (growing_) return growing_->heightOf(row);
-    const std::optional<int> own = areEqual() ? std::nullopt : view_.ownHeight(row);
-    return own ? std::max(scale_.pixelsDown(*own), 0) : usual_;
+  bool areEqual() const { return !vantile_.detail.heightAutosize && (view_.heightsVersion() == 0 || view_.criteria); }
+  int of(long row, long end) {  // of rows side by side
+    if (vantile_.detail.heightAutosize) return objectsOn(row).places.heightNeeded(objects_->at, end);
+    if (areEqual()) return usual_;
+    int height = 0;
+    for (; row < end; row++) {
+      const std::optional<int> own = view_.ownHeight(row);
+      height = std::max(height, own ? target_.scale.pixelsDown(*own) : usual_);
+    }
+    return height;
+  }
+  int endOfPart(long row, long end, int from, int room) {  // of what a page shows of a row that is too high for it
+    Objects& objects = objectsOn(row);
+    objects.places.workOut(objects.at, end);
+    const int whole = objects.places.betweenLines(objects.at, from + room);
+    return whole > from ? whole : from + room;
   }
 
  private:
-  struct Growing {
+  struct Objects {
     Looks looks;
     Places places;
     Evaluation at;
-    Growing(const VnInstance& vantile, const View& view, const Target& target)
+    Objects(const VnInstance& vantile, const View& view, const Target& target)
         : looks(vantile, vantile.detail, target), places(vantile.detail, looks, target), at(vantile, view) {}
-    int heightOf(long row) {
-      at.moveTo(row);
-      return places.heightNeeded(at);
-    }
   };
+  Objects& objectsOn(long row) {
+    if (!objects_) objects_.emplace(vantile_, view_, target_);
+    objects_->at.moveTo(row);
+    return *objects_;
+  }
+  const VnInstance& vantile_;
   const View& view_;
-  const Scale& scale_;
+  const Target& target_;
   int usual_;
-  std::optional<Growing> growing_;
+  std::optional<Objects> objects_;  // most layouts need none
 };
 
 std::vector<int> bandHeights(const VnInstance& vantile, const Scale& scale, VnBand VnGroup::*band) {  // from each group inwards
@@ -139,6 +155,7 @@ class LayoutMaker {
   void placeRows();
   bool needsPage(int begins, long top, long height) const;
   void placeLine(long row, long end, long top, int height, int headersAbove);
+  long whereItGoesOn(long row, long end);
 
   const VnInstance& vantile_;
   const Target& target_;
@@ -170,7 +187,7 @@ void LayoutMaker::placeRows() {
   long top = 0;
   for (long row = 0, next; row < made_.rows_; row = next) {
     next = endOfLine(row);
-    const int begins = startsAt(row), height = heights_.of(row);
+    const int begins = startsAt(row), height = heights_.of(row, next);
     const long below = trailers_[endsAt(next - 1)] + (next == made_.rows_ ? summary_ : 0);
 
     const bool beginsPage = row == 0 || needsPage(begins, top, height + below);
@@ -184,9 +201,17 @@ void LayoutMaker::placeRows() {
     top += made_.headers_[above];
     placeLine(row, next, top, height, above);
     top += height + (hasAllBands ? below : 0);
-    while (hasGaps_ && !isScreen() && onPage(top) > room_) addPage(row, made_.pages_.back().top + room_);
+    while (hasGaps_ && !isScreen() && onPage(top) > room_) addPage(row, whereItGoesOn(row, next));
   }
   made_.height_ = top;
+}
+
+// Behind the last line of text that fits on the page, or before the bands that follow the row.
+long LayoutMaker::whereItGoesOn(long row, long end) {
+  const long page = made_.pages_.back().top, detail = made_.tops_[row], bottom = detail + made_.rowHeight(row);
+  if (bottom <= page + room_) return bottom > page ? bottom : page + room_;
+  const int from = int(std::max(page - detail, 0L));
+  return detail + heights_.endOfPart(row, end, from, int(page + room_ - detail) - from);
 }
 
 bool LayoutMaker::needsPage(int begins, long top, long height) const {

@@ -25,7 +25,8 @@ class Layout {  // positions are pixels of the target from the top of the first 
   long rowCount() const { return rows_; }
   int pageHeight() const {
     return pageHeight_;
-  }  // the room that rows have on a page, whatever lies below stays empty; 0: there are no pages
+  }                               // the room that rows have on a page, whatever lies below stays empty; 0: there are no pages
+  int shownFrom(long top) const;  // of that room, on the page of paper that begins there: less where a row goes on after a whole line
   long top(long row) const { return tops_.empty() ? row / perLine_ * rowHeight_ : tops_[row]; }  // of its detail band
   long blockTop(long row) const { return top(row) - headersHeight(headersAbove(row)); }          // of the group headers above it
   int headersAbove(long row) const { return headersAbove_.empty() ? 0 : headersAbove_[row]; }    // from this group on; all groups: none

@@ -64,6 +64,11 @@ bool isAbove(const Rect& other, const Rect& own, SlideUp slides) {
 
 }  // namespace
 
+long rowShownBy(const VnObject& object, long first) {
+  const auto* column = cast<VnColumnObject>(&object);
+  return column ? first + column->rowInDetail - 1 : first;
+}
+
 Places::Places(const VnBand& band, Looks& looks, const Target& target) : looks_(looks), height_(target.scale.pixelsDown(band.height)) {
   int lowest = 0;
   for (const auto& object : band.objects) {
@@ -101,12 +106,19 @@ void Places::findNeighbours(Item& item) {
   if (std::none_of(item.above.begin(), item.above.end(), [&](int i) { return growsDown(*items_[i].object); })) item.above.clear();
 }
 
-void Places::placeDown(Evaluation& at) {
+// On the row that the object shows; false: there is none, and `at` stays where it is.
+bool Places::standOn(const Line& line, const VnObject& object, Evaluation& at) {
+  const long row = rowShownBy(object, line.first);
+  if (row >= line.end && row > line.first) return false;
+  if (at.row() != row) at.moveTo(row);
+  return true;
+}
+
+void Places::placeDown(Evaluation& at, const Line& line) {
   for (const int i : moving_) {
     Item& item = items_[i];
     const VnObject& object = *item.object;
-    const auto* column = cast<VnColumnObject>(&object);
-    const bool hasRow = !column || column->rowInDetail <= 1 || at.row() + column->rowInDetail <= at.rows().rowCount();
+    const bool hasRow = standOn(line, object, at);
     const Look& look = looks_.of(object, at);
     item.isShown = hasRow && evalInt(object.visible, at, 1) != 0;
     item.usual = item.place = look.place;
@@ -124,7 +136,7 @@ void Places::placeDown(Evaluation& at) {
   }
 }
 
-void Places::placeAcross(Evaluation& at) {
+void Places::placeAcross(Evaluation& at, const Line& line) {
   for (const int i : fromLeft_) {
     Item& item = items_[i];
     const Item* widest = nullptr;
@@ -133,13 +145,17 @@ void Places::placeAcross(Evaluation& at) {
       if (left.isShown && (!widest || left.end > widest->end)) widest = &left;
     }
     if (widest) item.place = item.place.offsetRect(widest->end - widest->usual.right, 0);
-    if (item.decidesAcross && item.isShown) item.end = item.place.left + widthOfText(*item.object, looks_.of(*item.object, at), at);
+    if (!item.decidesAcross || !item.isShown) continue;
+    standOn(line, *item.object, at);
+    item.end = item.place.left + widthOfText(*item.object, looks_.of(*item.object, at), at);
   }
 }
 
-void Places::workOut(Evaluation& at) {
-  placeDown(at);
-  placeAcross(at);
+void Places::workOut(Evaluation& at, long end) {
+  const Line line{at.row(), end};
+  placeDown(at, line);
+  placeAcross(at, line);
+  if (at.row() != line.first) at.moveTo(line.first);
 }
 
 Rect Places::of(const VnObject& object, const Look& usually) const {
@@ -147,13 +163,30 @@ Rect Places::of(const VnObject& object, const Look& usually) const {
   return found == numbers_.end() ? usually.place : items_[found->second].place;
 }
 
-int Places::heightNeeded(Evaluation& at) {
-  placeDown(at);
+int Places::heightNeeded(Evaluation& at, long end) {
+  placeDown(at, {at.row(), end});
   int height = height_;
   for (const int i : moving_) {
     if (items_[i].isShown) height = std::max(height, items_[i].place.bottom + gap_);
   }
   return height;
+}
+
+int Places::betweenLines(Evaluation& at, int y) {
+  for (int before = y + 1; y < before;) {  // what ends higher for one may cut another
+    before = y;
+    for (const Item& item : items_) {
+      const VnObject& object = *item.object;
+      if ((!isTextual(object) && object.type != VnObjectType::bitmap) || evalInt(object.visible, at, 1) == 0) continue;
+      const Look& look = looks_.of(object, at);
+      const Rect place = of(object, look);
+      if (place.top >= y || place.bottom <= y) continue;
+      const int line = look.font.getTextMetrics().height;
+      const bool isWhole = !isTextual(object) || place.height() < line * 3 / 2;
+      y = isWhole ? place.top : place.top + (y - place.top) / line * line;
+    }
+  }
+  return y;
 }
 
 }  // namespace vn

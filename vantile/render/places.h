@@ -14,12 +14,15 @@
 
 namespace vn {
 
-class Places {  // of the objects of a band, on one row after the other
+long rowShownBy(const VnObject& object, long first);  // of those that stand side by side
+
+class Places {  // of the objects of a band, on one line of rows after the other
  public:
   Places(const VnBand& band, Looks& looks, const Target& target);
-  void workOut(Evaluation& at);                                // for the row where it stands
+  void workOut(Evaluation& at, long end);                      // for the rows from where `at` stands to `end`, side by side
   Rect of(const VnObject& object, const Look& usually) const;  // in the band
-  int heightNeeded(Evaluation& at);                            // by a band that grows, on the row where `at` stands
+  int heightNeeded(Evaluation& at, long end);                  // by a band that grows
+  int betweenLines(Evaluation& at, int y);                     // the nearest place above that cuts no line of text and no picture
 
  private:
   struct Item {
@@ -32,8 +35,12 @@ class Places {  // of the objects of a band, on one row after the other
     int end = 0;                       // of what it shows, from the left
   };
   void findNeighbours(Item& item);
-  void placeDown(Evaluation& at);
-  void placeAcross(Evaluation& at);
+  struct Line {
+    long first, end;
+  };
+  static bool standOn(const Line& line, const VnObject& object, Evaluation& at);
+  void placeDown(Evaluation& at, const Line& line);
+  void placeAcross(Evaluation& at, const Line& line);
 
   Looks& looks_;
   std::vector<Item> items_;                           // from top to bottom

@@ -17,13 +17,13 @@ std::string placesOf(VnInstance& vantile, long row) {
   Places places(vantile.detail, looks, screen);
   Evaluation at(vantile, viewOf(vantile));
   at.moveTo(row);
-  places.workOut(at);
+  places.workOut(at, row + 1);
   std::string text;
   for (const auto& object : vantile.detail.objects) {
     const Rect place = places.of(*object, looks.of(*object, at));
     text += std::to_string(place.left) + "," + std::to_string(place.top) + "-" + std::to_string(place.bottom) + " ";
   }
-  return text + std::to_string(places.heightNeeded(at));
+  return text + std::to_string(places.heightNeeded(at, row + 1));
 }
 
 constexpr const char* people =
@@ -57,6 +57,30 @@ TEST(Places, ObjectsMoveIntoTheRoomThatAShorterTextLeaves) {
   EXPECT_EQ(placesOf(*vantile, 0),
             "10,10-26 " + std::to_string(10 + name + 5) + ",10-26 " + std::to_string(10 + name + 5 + city + 5) + ",10-26 100");
   EXPECT_EQ(placesOf(*vantile, 2), "10,10-26 95,10-26 " + std::to_string(95 + city + 5) + ",10-26 100");  // never beyond its place
+}
+
+TEST(Places, ALineIsAsHighAsTheLongestTextOfItsRows) {
+  const std::string text = "y=\"0\" width=\"60\" height=\"16\" height.autosize=yes font.face=\"Arial\" font.height=\"-10\")";
+  const auto vantile = vantileOf(
+      "release 8; vantile(units=1 rows_per_detail=2) detail(height=16 height.autosize=yes) "
+      "table(column=(type=char(99) name=name dbname=\"n\")) data('Ann','Bartholomew Featherstone','Bea')"
+      " column(id=1 name=left x=\"0\" " +
+      text + " column(id=1 name=right row_in_detail=2 x=\"90\" " + text);
+  const Layout layout = layOut(*vantile, viewOf(*vantile), screen);
+  EXPECT_EQ(layout.rowHeight(0), 30);
+  EXPECT_EQ(layout.rowHeight(2), 16);
+}
+
+TEST(Places, ARowHigherThanAPageGoesOnBelowAWholeLine) {
+  const auto vantile = vantileOf(people + column(1, "name", "x=\"0\" y=\"10\" width=\"60\" height.autosize=yes"));
+  std::string lines = "1";
+  for (int line = 2; line <= 20; line++) lines += "\r\n" + std::to_string(line);
+  viewOf(*vantile).rows->set(0, 1, Cell::text(lines));
+  constexpr Target paper{.mode = Target::paper, .scale = {.units = 1}, .page = {1000, 110}};
+  const Layout layout = layOut(*vantile, viewOf(*vantile), paper);
+  EXPECT_EQ(layout.pages()[1].top, 100);  // six lines of 15 pixels
+  EXPECT_EQ(layout.shownFrom(0), 100);
+  EXPECT_EQ(layout.pages()[2].top, 205);  // seven
 }
 
 }  // namespace vn

@@ -65,10 +65,10 @@ class PaperInfo : public PageInfo {  // what expressions learn on paper
 
 class Job {
  public:
-  Job(VnInstance& vantile, const Printer& printer)
+  Job(VnInstance& vantile, PrinterDc& document)
       : vantile_(vantile),
-        dc_(printer.createDC(paperSettings(vantile))),
-        paper_(paperOf(vantile, dc_->device())),
+        dc_(document),
+        paper_(paperOf(vantile, document.device())),
         info_(vantile, paper_),
         range_(vantile.print.pageRange, vantile.print.pageRangeInclude),
         copies_(std::max(vantile.print.copies, 1)) {
@@ -79,19 +79,20 @@ class Job {
   void cancel() { state_ = cancelled; }
   bool hasRoom() const { return paper_.page.cy > 0; }
   void showProgress(const Printer& printer);
-  void run();
+  void printDocument();
+  void printAllPages();
 
  private:
   void arrangeSheet();
   int pageCount() { return (int(layoutOf(vantile_, paper_)->pages().size()) + columns_ - 1) / columns_; }
-  void printPages(int copy);
+  void printCopy(int copy);
   void printSheet(int page, int strip);
   void paint(const Layout& layout, const Page& page, int column, int strip);
   void letMessagesRun();
   void tellProgress(int page, int copy);
 
   VnInstance& vantile_;
-  const std::unique_ptr<PrinterDc> dc_;
+  PrinterDc& dc_;
   const Target paper_;
   PaperInfo info_;
   const PageRange range_;
@@ -138,22 +139,26 @@ void Job::letMessagesRun() {
   if (!outside(vantile_, pumpMessages)) cancel();  // the program is to end
 }
 
-void Job::run() {
+void Job::printDocument() {
   const std::string name = vantile_.print.documentName.substr(0, 31);
-  if (dc_->startDoc(name.empty() ? "Vantile" : name) <= 0) state_ = failed;
-  notify(vantile_, printStart, pageCount());
-  const bool collates = vantile_.print.collate;  // otherwise the printer makes the copies
-  for (int copy = collates ? 1 : copies_; copy <= copies_; copy++) printPages(copy);
-  notify(vantile_, printEnd, sheets_);
+  if (dc_.startDoc(name.empty() ? "Vantile" : name) <= 0) state_ = failed;
+  printAllPages();
   if (state_ != printing) {
-    dc_->abortDoc();
-  } else if (dc_->endDoc() <= 0) {
+    dc_.abortDoc();
+  } else if (dc_.endDoc() <= 0) {
     state_ = failed;
   }
   if (progress_.isWindow()) progress_.destroyWindow();
 }
 
-void Job::printPages(int copy) {
+void Job::printAllPages() {
+  notify(vantile_, printStart, pageCount());
+  const bool collates = vantile_.print.collate;  // otherwise the printer makes the copies
+  for (int copy = collates ? 1 : copies_; copy <= copies_; copy++) printCopy(copy);
+  notify(vantile_, printEnd, sheets_);
+}
+
+void Job::printCopy(int copy) {
   for (int page = 1; state_ == printing && page <= pageCount(); page++) {
     if (!range_.has(page) || notify(vantile_, printPage, page, copy) != 0) continue;
     tellProgress(page, copy);
@@ -168,9 +173,9 @@ void Job::printSheet(int page, int strip) {
   const std::size_t first = std::size_t(page - 1) * std::size_t(columns_);
   if (first >= pages.size()) return;
 
-  dc_->startPage();
+  dc_.startPage();
   for (int column = 0; column < columns_ && first + column < pages.size(); column++) paint(*layout, pages[first + column], column, strip);
-  if (dc_->endPage() < 0) {
+  if (dc_.endPage() < 0) {
     state_ = failed;
   } else {
     sheets_++;
@@ -189,8 +194,8 @@ void Job::paint(const Layout& layout, const Page& page, int column, int strip) {
   const Rect window{left, margins.top, std::min(left + width_, right), paper_.device.vertRes - margins.bottom};
   View& view = viewOf(vantile_);
   Evaluation at(vantile_, view, info_);
-  Painting painting{.dc = *dc_, .vantile = vantile_, .view = view, .target = paper_, .at = at, .due = Region(window)};
-  const auto saved = dc_->saveDC();
+  Painting painting{.dc = dc_, .vantile = vantile_, .view = view, .target = paper_, .at = at, .due = Region(window)};
+  const auto saved = dc_.saveDC();
   paintBands(painting, layout, {.window = window, .top = page.top, .left = strip * width_, .column = column});
 }
 
@@ -200,6 +205,21 @@ struct CurrentJob {
 std::shared_ptr<Job> jobOf(const VnInstance& vantile) {
   const auto* current = vantile.state.find<CurrentJob>();
   return current ? current->job.lock() : nullptr;
+}
+
+// Nobody works in the window meanwhile.
+Job::State carryOut(VnInstance& vantile, std::shared_ptr<Job> job, void (Job::*print)()) {
+  vantile.state.get<CurrentJob>().job = job;
+  const Window window = windowOf(vantile), focus = getFocus();
+  const bool wasDisabled = window.isWindow() && window.enableWindow(false);
+  ((*job).*print)();
+  const Job::State state = job->state();
+  job.reset();
+  outside(vantile, [&] {
+    if (!wasDisabled && window.isWindow()) window.enableWindow(true);
+    if (focus.isWindow()) focus.setFocus();
+  });
+  return state;
 }
 
 int complain(VnInstance& vantile, bool quiet, const std::string& text) {
@@ -222,26 +242,24 @@ int printJob(VnInstance& vantile, bool quiet) {
   if (isPrinting(vantile) || !jobWithDialog.expired()) return -1;
   const std::optional<Printer> printer = printerOf(vantile);
   if (!printer) return complain(vantile, quiet, message(Message::noPrinter));
-  auto job = std::make_shared<Job>(vantile, *printer);
+  const std::unique_ptr<PrinterDc> document = printer->createDC(paperSettings(vantile));
+  auto job = std::make_shared<Job>(vantile, *document);
   if (!job->hasRoom()) return complain(vantile, quiet, message(Message::bandsExceedPage));
 
-  vantile.state.get<CurrentJob>().job = job;
-  const Window window = windowOf(vantile), focus = getFocus();
-  const bool wasDisabled = window.isWindow() && window.enableWindow(false);
   if (!quiet && mayShowBox(vantile)) {
     jobWithDialog = job;
     job->showProgress(*printer);
   }
-  job->run();
-  const Job::State state = job->state();
-  job.reset();
-  outside(vantile, [&] {
-    if (!wasDisabled && window.isWindow()) window.enableWindow(true);
-    if (focus.isWindow()) focus.setFocus();
-  });
+  const Job::State state = carryOut(vantile, std::move(job), &Job::printDocument);
   return state == Job::printing    ? 0
          : state == Job::cancelled ? -1
                                    : complain(vantile, quiet, message(Message::printingFailed, {printer->device}));
+}
+
+int printInto(VnInstance& vantile, PrinterDc& document) {
+  if (isPrinting(vantile)) return -1;
+  auto job = std::make_shared<Job>(vantile, document);
+  return job->hasRoom() && carryOut(vantile, std::move(job), &Job::printAllPages) == Job::printing ? 0 : -1;
 }
 
 }  // namespace vn

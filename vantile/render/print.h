@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/print/printer.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
 
@@ -18,8 +19,9 @@ class PageRange {  // "2,5-7" out of all, only the even or only the odd pages (0
   std::vector<std::pair<int, int>> parts_;  // none: every page
   int include_;
 };
-int printJob(VnInstance& vantile, bool quiet);  // 0; -1: refused, cancelled or failed. quiet: without any dialog
-int cancelPrint(VnInstance& vantile);           // 1: what is being printed never arrives; -1: nothing is
+int printJob(VnInstance& vantile, bool quiet);            // 0; -1: refused, cancelled or failed. quiet: without any dialog
+int printInto(VnInstance& vantile, PrinterDc& document);  // as further pages of a document that somebody else has begun and will end
+int cancelPrint(VnInstance& vantile);                     // 1: what is being printed never arrives; -1: nothing is
 bool isPrinting(const VnInstance& vantile);
 
 }  // namespace vn

@@ -7,6 +7,7 @@
 
 #include "platform/controls/controls.h"
 #include "platform/window/heard.h"
+#include "vantile/render/paper.h"
 #include "vantile/rows/notices.h"
 #include "vantile/rows/testing.h"
 
@@ -178,6 +179,16 @@ TEST_F(PrintJob, EndsAsAPersonExpects) {
   }
   const rlimit all{RLIM_INFINITY, RLIM_INFINITY};
   setrlimit(RLIMIT_FSIZE, &all);
+}
+
+TEST_F(PrintJob, JoinsADocumentOfTheProgram) {
+  const auto vantile = reportOf(3, "", "detail(height=4000)");
+  const std::unique_ptr<PrinterDc> document = printerOf(*vantile)->createDC({});
+  document->startDoc("Two lists");
+  EXPECT_EQ(printInto(*vantile, *document), 0);
+  EXPECT_EQ(printInto(*vantile, *document), 0);
+  EXPECT_GT(document->endDoc(), 0);
+  EXPECT_EQ(printed(), "1 2 | 3 | 1 2 | 3 | ");
 }
 
 TEST_F(PrintJob, NeedsAPrinter) {

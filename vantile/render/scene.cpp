@@ -6,7 +6,8 @@ Scene::Scene(const VnInstance& vantile, const Target& target, const Layout& layo
     : vantile_(vantile), target_(target), layout_(layout), sight_(sight), rows_(sight.window) {
   rows_.top += headersHeight(vantile, target.scale);
   footerTop_ = std::max(sight.window.bottom - target.scale.pixelsDown(vantile.footer.height), rows_.top);
-  rows_.bottom = layout.pageHeight() ? std::min(rows_.top + onDevice(layout.pageHeight()), sight.window.bottom) : footerTop_;
+  const int shown = target.mode == Target::screen ? layout.pageHeight() : layout.shownFrom(sight.top);
+  rows_.bottom = layout.pageHeight() ? std::min(rows_.top + onDevice(shown), sight.window.bottom) : footerTop_;
 
   end_ = first_ = layout.rowAt(sight.top);
   while (end_ >= 0 && end_ < layout.rowCount() && yOf(layout.blockTop(end_)) < rows_.bottom) end_ = layout.nextLine(end_);

@@ -49,9 +49,9 @@ bool isSame(const SortKey& by, Evaluation& at) {  // in this row and the one bef
   const long row = at.row();
   const Cell *cells = at.rows().cells(row), *former = at.rows().cells(row - 1);
   if (by.column && cells && former) {
-    const Cell &here = cells[by.column], &before = former[by.column];
-    if (std::memcmp(&here, &before, sizeof here) == 0) return true;
-    if (by.value->type() == ResultType::text) return !here.isNull() && !before.isNull() && here.text() == before.text();
+    const VnValueType type = at.vantile().table->columns[std::size_t(by.column) - 1].type.type;
+    if (isEqual(cells[by.column], former[by.column], type)) return true;
+    if (by.value->type() == ResultType::text) return false;
   }
   std::string keys[2];
   for (const int back : {1, 0}) {

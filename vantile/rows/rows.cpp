@@ -59,22 +59,12 @@ int Rows::status(const Row& row, int column) const {
   return isNew ? isModified && !row.cells()[column].isNull() : isChanged(row, column);
 }
 
-Row::Head* Rows::allocate(std::size_t size) {
-  try {
-    return static_cast<Row::Head*>(pool_->allocate(size, alignof(Row::Head)));
-  } catch (const std::bad_alloc&) {
-    if (!onDisk_) throw;
-    storeOn(false);  // the disk is full: the rows go on in memory
-    return allocate(size);
-  }
-}
-
 Row Rows::make(std::span<const Cell> values, RowId id, unsigned marks) {
   std::size_t size = sizeof(Row::Head) + values.size_bytes();
   for (const Cell& value : values)
     if (const std::size_t length = value.text().size(); length > longestInside) size += length;
   Row row;
-  row.head_ = new (allocate(size)) Row::Head{id, marks, size};
+  row.head_ = new (pool_->allocate(size, alignof(Row::Head))) Row::Head{id, marks, size};
   Cell* cells = reinterpret_cast<Cell*>(row.head_ + 1);
   char* texts = reinterpret_cast<char*>(cells + values.size());
   for (const Cell& value : values) {
@@ -99,23 +89,12 @@ void Rows::forget(RowId id) {
 
 void Rows::storeOn(bool disk) {
   if (disk == onDisk_) return;
-  const bool wasOnDisk = std::exchange(onDisk_, false);  // while rows move a full disk is told here
-  auto former = std::exchange(pool_, poolOn(disk));
-  try {
-    const auto copy = [&](Row& row) { row = make({row.cells() + 1, keys_.size() - 1}, row.id(), row.head_->marks); };
-    std::array buffers = {buffers_[primary], buffers_[deleted], buffers_[filtered]};
-    auto originals = originals_;
-    for (auto& rows : buffers) std::for_each(rows.begin(), rows.end(), copy);
-    for (auto& [id, original] : originals) copy(original.row);
-    std::move(buffers.begin(), buffers.end(), buffers_);
-    originals_ = std::move(originals);
-    onDisk_ = disk;
-    changed(false);
-  } catch (const std::bad_alloc&) {
-    pool_ = std::move(former);
-    onDisk_ = wasOnDisk;
-    if (!disk) throw;
-  }
+  onDisk_ = disk;
+  const auto former = std::exchange(pool_, poolOn(disk));
+  const auto copy = [&](Row& row) { row = make({row.cells() + 1, keys_.size() - 1}, row.id(), row.head_->marks); };
+  for (auto& rows : buffers_) std::for_each(rows.begin(), rows.end(), copy);
+  for (auto& [id, original] : originals_) copy(original.row);
+  changed(false);
 }
 
 void Rows::changed(bool otherRows) {

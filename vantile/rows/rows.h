@@ -61,7 +61,6 @@ class Rows {  // tells nobody: that is for the functions of arrange.h
     std::vector<bool> changed;  // by column
   };
   Row make(std::span<const Cell> values, RowId id, unsigned marks);
-  Row::Head* allocate(std::size_t size);
   void free(Row row);
   void forget(RowId id);
   void storeOn(bool disk);

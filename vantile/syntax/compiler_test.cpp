@@ -151,7 +151,8 @@ TEST(Compiler, DefaultsFollowTheColumn) {
   const Compiled compiled = compile(
       at("column(id=1 @) column(id=3 @) column(id=4 @) compute(name=c band=detail @ expression=\"b + 1\") compute(name=ct band=detail @ "
          "expression=\"t\")"
-         "compute(name=cd band=detail @ expression=\"d\") compute(name=day band=detail @ expression=\"today()\")"
+         "compute(name=cd band=detail @ expression=\"max(d for all)\") compute(name=day band=detail @ expression=\"today()\")"
+         "compute(name=other band=detail @ expression=\"if(b = 1, relativedate(2024-02-28, 1), date(d))\")"
          "column(name=box id=2 @ checkbox.text=\"Yes/No\" checkbox.on=\"Y\" checkbox.off=\"N\") column(name=lim id=1 @ edit.limit=40000)"));
   ASSERT_TRUE(compiled.vantile);
   EXPECT_EQ(object<VnColumnObject>(compiled, "a").format->source, "[general]");
@@ -161,6 +162,7 @@ TEST(Compiler, DefaultsFollowTheColumn) {
   EXPECT_EQ(object<VnCompute>(compiled, "ct").format->source, "[time]");
   EXPECT_EQ(object<VnCompute>(compiled, "cd").format->source, "[shortdate] [time]");
   EXPECT_EQ(object<VnCompute>(compiled, "day").format->source, "[general]");
+  EXPECT_EQ(object<VnCompute>(compiled, "other").format->source, "[general]");
   EXPECT_EQ(compiled.vantile->table->columns[1].values, "Yes//No\tY/Yes//No\tN");
   EXPECT_EQ(std::get<VnEdit>(object<VnColumnObject>(compiled, "lim").style).limit, 32000);
   EXPECT_EQ(object<VnCompute>(compiled, "ct").computeId, object<VnCompute>(compiled, "c").computeId + 1);

@@ -10,6 +10,8 @@ namespace vn {
 namespace {
 
 constexpr int maxLimit = 32000, maxObjectId = 32000;
+constexpr int noTabStop = 32766;  // as 0; older definitions have it
+constexpr int dateArgument = 4;
 
 std::string doubleSlashes(std::string_view text) {
   std::string doubled;
@@ -59,6 +61,7 @@ bool hasPlace(const VnObject& object) { return object.x && object.y && object.wi
 bool complete(const VnInstance& vantile, VnColumnObject& object) {
   if (object.rowInDetail > vantile.rowsPerDetail) return false;
   if (object.name.empty()) object.name = vantile.table->columns[object.column.value - 1].name;
+  if (object.tabSequence == noTabStop) object.tabSequence = 0;
   return true;
 }
 bool complete(const VnInstance& vantile, const VnTableBlob& object) {
@@ -80,10 +83,20 @@ const char* formatFor(VnValueType type) {
   return type == VnValueType::time ? "[time]" : type == VnValueType::dateTime ? "[shortdate] [time]" : "[general]";
 }
 
-bool isDay(const VnInstance& vantile, const Expression& date) {  // without a time
+// A date without a time. What chooses among dates or reckons with them gives what they are.
+bool isDay(const VnInstance& vantile, const Expression& date) {
   const std::string_view name = date.operation->name;
   if (name == "column") return vantile.table->columns[date.index - 1].type.type == VnValueType::date;
-  return name == "date" || name == "today" || name == "relativedate";
+  if (name == "argument") return vantile.table->arguments[date.index].type == dateArgument;
+  if (name == "literal") return !hasTime(date.moment);
+  if (name == "date" || name == "today" || name == "datetime") return name != "datetime";
+  bool isAny = false, isAll = true;
+  forEachChild(date, [&](const Expression& part) {
+    if (part.type() != ResultType::date) return;
+    isAny = true;
+    isAll = isAll && isDay(vantile, part);
+  });
+  return isAny && isAll;
 }
 
 }  // namespace

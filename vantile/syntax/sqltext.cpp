@@ -1,5 +1,6 @@
 #include "vantile/syntax/sqltext.h"
 
+#include "hostapi/sqltext.h"
 #include "mbcs/mbcs.h"
 
 namespace vn {
@@ -17,10 +18,12 @@ std::size_t nameEnd(std::string_view sql, std::size_t at) {
 
 std::optional<std::vector<ArgumentReference>> argumentReferences(std::string_view sql, const std::vector<VnRetrieveArgument>& declared) {
   std::vector<ArgumentReference> references;
-  bool isText = false;
   for (std::size_t at = 0; at < sql.size();) {
-    if (sql[at] == '\'') isText = !isText;  // a doubled quote ends the text and begins it again
-    const bool isReference = !isText && sql[at] == ':' && at + 1 < sql.size() && (isHigh(sql[at + 1]) || mbcs::isAlpha(sql[at + 1]));
+    if (const std::size_t behind = vm::behindQuoted(sql, at); behind > at) {
+      at = behind;
+      continue;
+    }
+    const bool isReference = sql[at] == ':' && at + 1 < sql.size() && (isHigh(sql[at + 1]) || mbcs::isAlpha(sql[at + 1]));
     if (!isReference) {
       at += mbcs::charSize(sql, at);
       continue;

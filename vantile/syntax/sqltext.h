@@ -9,7 +9,7 @@
 
 namespace vn {
 
-struct ArgumentReference {  // ":name" outside quotes
+struct ArgumentReference {  // ":name" outside texts, quoted names and comments
   std::size_t begin, end;   // the colon belongs to it
   int argument;             // from 0
 };

@@ -14,6 +14,7 @@ TEST(ArgumentReferences, StandOutsideQuotesAndIgnoreCase) {
   EXPECT_EQ((*found)[0].argument, 0);
   EXPECT_EQ(sql.substr((*found)[1].begin, (*found)[1].end - (*found)[1].begin), ":low_1");
   EXPECT_EQ((*found)[1].argument, 1);
+  EXPECT_EQ(argumentReferences("select \"o'clock :y\", [it's] /* isn't */ from t where a = :x", declared)->size(), 1u);
   EXPECT_FALSE(argumentReferences("select :x, :xy", declared));
   EXPECT_TRUE(argumentReferences("select 'no argument'", {})->empty());
 }

@@ -8,13 +8,14 @@
 #include "vantile/window/focus.h"
 #include "vantile/window/owner.h"
 #include "vantile/window/selection.h"
+#include "vantile/window/settings.h"
 
 namespace vn {
 
 CurrentCell& currentCell(VnInstance& vantile) { return vantile.state.get<CurrentCell>(); }
 
 int tabStops(const VnInstance& vantile) {
-  if (vantile.processing == labelStyle || vantile.count(VnObjectType::report)) return 0;
+  if (vantile.processing == labelStyle || vantile.count(VnObjectType::report) || isReadOnly(vantile)) return 0;
   const auto hasStop = [](const auto& object) {
     const auto* column = cast<VnColumnObject>(object.get());
     return column && column->tabSequence;

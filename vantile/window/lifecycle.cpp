@@ -127,3 +127,13 @@ VnWindow vnCreateWindowEx(uint32_t extendedStyle, VnParam, const char* name, uin
                 vantile)
       .id();
 }
+
+int vnStyleChange(VnWindow window, uint32_t style) {
+  return int(enter(Window(window), [&](VnInstance& vantile) {
+    const unsigned gone = styleOf(vantile) & ~style;
+    setStyle(vantile, style);
+    for (const auto& [bar, bit] : {std::pair(SB_VERT, WS_VSCROLL), std::pair(SB_HORZ, WS_HSCROLL)})
+      if (gone & bit) outside(vantile, [&] { windowOf(vantile).setScrollInfo(bar, {}); });
+    refresh(vantile, options::bands);
+  }));
+}

@@ -253,7 +253,10 @@ Param copyButton(VnInstance& vantile, Param size, Param buffer) {  // its name; 
 
 constexpr MessageRow privateMessages[] = {
     {1302, 0, [](VnInstance& vantile, Param, Param) -> Param { return restoreCellText(vantile), 0; }},
-    {1303, 0, [](VnInstance& vantile, Param quietly, Param) -> Param { return printJob(vantile, quietly); }},
+    {1303, 0,
+     [](VnInstance& vantile, Param quietly, Param document) -> Param {
+       return document ? printInto(vantile, *reinterpret_cast<PrinterDc*>(document)) : printJob(vantile, quietly);
+     }},
     {1304, forOwnerOfRows,
      [](VnInstance& vantile, Param asItIs, Param keepsMarks) -> Param { return update(vantile, !asItIs, !keepsMarks); }},
     {1306, forOwnerOfRows, retrieve},

@@ -2,6 +2,7 @@
 
 #include "include/kqvne80.h"
 #include "platform/window/messages.h"
+#include "vantile/rows/notices.h"
 #include "vantile/window/enter.h"
 
 namespace vn {
@@ -17,7 +18,7 @@ std::string textOf(const Slot& slot) {
 }  // namespace
 
 int WindowOwner::tell(VnInstance&, int code, std::span<const Slot> slots) {
-  Notification notification{{slots.begin(), slots.end()}};
+  Notification notification{code, {slots.begin(), slots.end()}};
   for (const Slot& slot : slots) notification.texts.push_back(textOf(slot));
   running_.push_back(&notification);
   if (callback) {
@@ -68,6 +69,12 @@ const char* vnGetEventText(VnWindow window, int slot) {
   const auto* const newest = newestOf(Window(window));
   const Slot* const from = slotOf(newest, slot);
   return from && !std::holds_alternative<Param>(*from) ? newest->texts[std::size_t(slot)].c_str() : nullptr;
+}
+
+const char* vnGetMessageText(VnWindow window) {
+  if (!instanceOf(Window(window))) return nullptr;
+  const auto* const newest = newestOf(Window(window));
+  return newest && newest->code == statusText.code ? newest->texts[0].c_str() : "";
 }
 
 int vnSetRC(VnWindow window, int answer) {

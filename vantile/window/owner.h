@@ -17,6 +17,7 @@ class WindowOwner : public Owner {
   Callback callback = nullptr;  // instead of the parent
 
   struct Notification {  // one that runs; those that it causes have their own
+    int code;
     std::vector<Slot> slots;
     std::vector<std::string> texts{};  // of the slots, up to a zero byte
     int answer = 0;

@@ -59,4 +59,23 @@ int setBorder(VnInstance& vantile, int column, int border) {
   return 1;
 }
 
+namespace {
+
+struct ReadOnly {
+  bool isOn = false;
+};
+
+}  // namespace
+
+bool isReadOnly(const VnInstance& vantile) {
+  const auto* state = vantile.state.find<ReadOnly>();
+  return state && state->isOn;
+}
+
+bool setReadOnly(VnInstance& vantile, bool on) {
+  if (on && !acceptText(vantile)) return false;
+  vantile.state.get<ReadOnly>().isOn = on;
+  return true;
+}
+
 }  // namespace vn

@@ -9,4 +9,7 @@ int setTabOrder(VnInstance& vantile, int column, int sequence);  // the one befo
 int borderOf(VnInstance& vantile, int column);                   // 0 to 6
 int setBorder(VnInstance& vantile, int column, int border);      // 1; -1: no such border
 
+bool isReadOnly(const VnInstance& vantile);      // then no cell can become the current one
+bool setReadOnly(VnInstance& vantile, bool on);  // false: what is being typed was refused
+
 }  // namespace vn

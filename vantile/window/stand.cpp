@@ -107,14 +107,16 @@ Look lookAt(VnInstance& vantile, const VnObject& object, long row) {
 std::optional<Rect> objectRect(VnInstance& vantile, const VnObject& object, long row) {
   const auto top = bandTop(vantile, *object.band, row);
   if (!top) return {};
-  const auto* const column = cast<VnColumnObject>(&object);
   const bool isInDetail = object.band == &vantile.detail;
-  Evaluation at(vantile, viewOf(vantile), isInDetail && column ? row + column->rowInDetail - 1 : row);
-  if (isInDetail && at.row() >= at.rows().rowCount()) return {};
+  const long end = isInDetail ? screenLayout(vantile)->nextLine(row) : row + 1, shown = rowShownBy(object, row);
+  if (isInDetail && shown >= end) return {};
+  Evaluation at(vantile, viewOf(vantile), shown);
   if (!evalInt(object.visible, at, 1)) return {};
   if (object.sizeToDisplay) return windowOf(vantile).getClientRect();
   Objects& objects = objectsOf(vantile, *object.band);
-  objects.places.workOut(at);
+  at.moveTo(row);
+  objects.places.workOut(at, end);
+  at.moveTo(shown);
   return objects.places.of(object, objects.looks.of(object, at)).offsetRect(-scrollState(vantile).across, int(*top));
 }
 

@@ -11,6 +11,7 @@ namespace {
 
 struct Loaded {  // the last picture of an object: most show the same one on every row
   PictureRequest request;
+  const HostContext* host = nullptr;  // who says where pictures are
   std::unique_ptr<Picture> picture;
 };
 
@@ -30,8 +31,10 @@ void drawPicture(Painting& painting, const VnObject& object, PictureRequest requ
   request.width = place.width();
   request.height = place.height();
   Loaded& loaded = painting.vantile.state.get<Pictures>().ofObject[&object];
-  if (!areAlike(loaded.request, request)) {
-    if (const HostContext* host = painting.vantile.host) {
+  const HostContext* const host = painting.vantile.host;
+  if (!areAlike(loaded.request, request) || loaded.host != host) {
+    loaded.host = host;
+    if (host) {
       request.libraries = host->libraries;
       request.webLoad = host->webLoad;
     }
