@@ -102,7 +102,7 @@ TEST_F(Files, AFullDiskLeavesTheOldFile) {
   EXPECT_FALSE(writer.commit());
   FileWriter small(in("small"));
   EXPECT_TRUE(small.write(std::string(100001, 'x')) && !small.commit());  // noticed only when the last bytes go out
-  char* const block = static_cast<char*>(pages(true).allocate(200000));  // in memory
+  char* const block = static_cast<char*>(pages(true).allocate(200000));   // in memory
   std::memset(block, 1, 200000);
   pages(true).deallocate(block, 200000);
   EXPECT_EQ(readFile(in("target")), "old");

@@ -59,8 +59,12 @@ TEST(DropDownList, OpensByKeyAndClickAndGivesItsValue) {
   EXPECT_EQ(editWindowOf(stage.vantile()).getWindowText(), "Apple");
   stage.person.press(VK_F4);
   EXPECT_TRUE(isDropDownOpen(stage.vantile()));
+  for (const int key : {VK_F4, VK_ESCAPE, VK_TAB}) {  // there is no other cell to go to
+    stage.person.press(key);
+    EXPECT_FALSE(isDropDownOpen(stage.vantile())) << key;
+    stage.person.press(VK_F4);
+  }
   stage.person.press(VK_F4);
-  EXPECT_FALSE(isDropDownOpen(stage.vantile()));
   stage.person.click(stage.window, {50, 10});
   ASSERT_TRUE(isDropDownOpen(stage.vantile()));
   const int line = Font().getTextMetrics().height;
