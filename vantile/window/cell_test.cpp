@@ -56,7 +56,7 @@ TEST(CurrentCell, KeepsWhatCannotBeAValue) {
   stage.person.press(VK_TAB);
   ASSERT_EQ(stage.person.seen.size(), 1u);
   EXPECT_EQ(stage.person.seen[0].text, "Item '2147483648' does not pass validation test.");
-  EXPECT_EQ(stage.owner->take().find("916 (9, 0) 200 (1, qty, 2147483648)"), 0u);
+  EXPECT_EQ(stage.owner->take(), "916 (9, 0) 200 (1, qty, 2147483648) 905 906");
   EXPECT_EQ(cellOf(stage), "1 qty");
   EXPECT_EQ(valueOf(stage, 0, 1), "5");
   EXPECT_EQ(editWindowOf(stage.vantile()).getWindowText(), "2147483648");
