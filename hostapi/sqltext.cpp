@@ -16,7 +16,7 @@ struct Piece {
   int depth = 0;  // of brackets around it; a bracket counts as outside
 };
 
-bool isWordChar(char c) {
+bool isNameChar(char c) {
   return (lower(c) >= 'a' && lower(c) <= 'z') || isDigit(c) || c == '_' || c == '@' || c == '#' || c == '$' ||
          static_cast<unsigned char>(c) >= 128;
 }
@@ -37,8 +37,8 @@ class Scanner {
     const char c = sql_[begin];
     place_ = behindQuoted(sql_, begin);
     if (place_ > begin) return {c == '\'' ? Sql::literal : Sql::name, begin, place_, depth_};
-    if (isWordChar(c)) {
-      while (place_ < sql_.size() && isWordChar(sql_[place_])) place_ += mbcs::charSize(sql_, place_);
+    if (isNameChar(c)) {
+      while (place_ < sql_.size() && isNameChar(sql_[place_])) place_ += mbcs::charSize(sql_, place_);
       return {Sql::word, begin, place_, depth_};
     }
     place_++;
@@ -60,7 +60,7 @@ class Scanner {
   int depth_ = 0;
 };
 
-std::vector<Piece> scan(std::string_view sql) {
+std::vector<Piece> piecesOf(std::string_view sql) {
   std::vector<Piece> pieces;
   Scanner scanner(sql);
   do pieces.push_back(scanner.next());
@@ -125,7 +125,7 @@ std::size_t behindQuoted(std::string_view sql, std::size_t pos) {
 }
 
 bool keywordAt(std::string_view sql, std::size_t pos, std::string_view keyword) {
-  if (pos > 0 && pos <= sql.size() && isWordChar(sql[pos - 1])) return false;
+  if (pos > 0 && pos <= sql.size() && isNameChar(sql[pos - 1])) return false;
   for (std::size_t i = 0; i < keyword.size();) {
     if (keyword[i] == ' ') {
       const std::size_t before = pos;
@@ -139,7 +139,7 @@ bool keywordAt(std::string_view sql, std::size_t pos, std::string_view keyword) 
     pos += end - i;
     i = end;
   }
-  return pos >= sql.size() || !isWordChar(sql[pos]);
+  return pos >= sql.size() || !isNameChar(sql[pos]);
 }
 
 std::size_t findKeyword(std::string_view sql, std::string_view keyword, std::size_t from, bool nested) {
@@ -163,7 +163,7 @@ std::size_t whereInsertPoint(std::string_view sql) {
 }
 
 std::string selectColumnExpr(std::string_view sql, int column) {
-  const std::vector<Piece> pieces = scan(sql);
+  const std::vector<Piece> pieces = piecesOf(sql);
   std::size_t at = 0;
   while (pieces[at].kind != Sql::end && !(pieces[at].depth == 0 && isWord(sql, pieces[at], "select"))) at++;
   if (pieces[at].kind == Sql::end) return {};
@@ -217,7 +217,7 @@ std::vector<TableRef> tablesOf(std::string_view sql) {
   static constexpr std::string_view clauses[] = {"where",  "group", "having", "order", "union",  "compute", "for",      "option",
                                                  "select", "on",    "join",   "inner", "left",   "right",   "full",     "cross",
                                                  "outer",  "with",  "set",    "as",    "values", "except",  "intersect"};
-  const std::vector<Piece> pieces = scan(sql);
+  const std::vector<Piece> pieces = piecesOf(sql);
   std::vector<TableRef> tables;
   std::vector<bool> inFrom(1);  // at each depth of brackets: may a comma be followed by a table?
   bool tableNext = false;
@@ -256,7 +256,7 @@ std::vector<TableRef> tablesOf(std::string_view sql) {
 }
 
 NameParts nameParts(std::string_view name) {
-  const std::vector<Piece> pieces = scan(name);
+  const std::vector<Piece> pieces = piecesOf(name);
   std::size_t at = 0;
   std::vector<std::string> parts = readName(name, pieces, at);
   NameParts result;

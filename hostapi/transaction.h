@@ -25,6 +25,7 @@ class Transaction {  // each call answers true for return code 0
   DbTransaction& block() { return block_; }  // for requests of the painter
 
   int returnCode() const { return block_.returnCode; }
+  static constexpr int noMoreRows = 1;  // a return code
   int sqlCode() const { return block_.sqlCode; }
   const std::string& message() const { return block_.messageText; }
   void fail(int code, std::string text);  // an error of the caller's own

@@ -108,13 +108,13 @@ void fillCapabilities(DbTransaction& block) {
   for (const auto& [word, value] : values) words[word] = value;
 }
 
-struct Row {
+struct Service {
   std::vector<int> operations;
   Answer answer;
 };
 
-const std::vector<Row>& rows() {
-  static const std::vector<Row> all = {
+const std::vector<Service>& services() {
+  static const std::vector<Service> all = {
       {{35}, connect},
       {{disconnectOperation}, disconnect},
       {{3}, Connected{prepareSession}},
@@ -188,8 +188,8 @@ const std::vector<Row>& rows() {
 const Answer& answerTo(int operation) {
   static const std::vector<Answer> table = [] {
     std::vector<Answer> answers(operationCount, 0);  // what nobody answers does nothing
-    for (const Row& row : rows()) {
-      for (const int each : row.operations) answers[each] = row.answer;
+    for (const Service& service : services()) {
+      for (const int each : service.operations) answers[each] = service.answer;
     }
     return answers;
   }();

@@ -42,14 +42,14 @@ constexpr ResultType resultTypes[] = {
     {35, 14, 7, 4, true},             // text
     {34, 15, 10, 4, true},            // image
 };
-constexpr ResultType timestamp{45, 18, 14, 8}, varchar{39, 2, 2, 1, true}, character{47, 1, 1, 1, true};
+constexpr ResultType timestampResult{45, 18, 14, 8}, varcharResult{39, 2, 2, 1, true}, charResult{47, 1, 1, 1, true};
 
 const ResultType& resultType(const Column& column) {
-  if (column.token == 45 && column.length == 8 && vm::sameWord(column.name, "timestamp")) return timestamp;
+  if (column.token == 45 && column.length == 8 && vm::sameWord(column.name, "timestamp")) return timestampResult;
   const auto* found =
       std::find_if(std::begin(resultTypes), std::end(resultTypes), [&](const ResultType& type) { return type.token == column.token; });
   if (found != std::end(resultTypes)) return *found;
-  return column.userType == 2 ? varchar : character;
+  return column.userType == 2 ? varcharResult : charResult;
 }
 
 enum ValueType { decimalNumber = 4, date = 7, time = 8, money = 17, hexadecimal = 18, unsignedShort = 19, unsignedLong = 20 };

@@ -34,10 +34,10 @@ constexpr const char* names[] = {"",
                                  "identity smallint",
                                  "identity tinyint"};
 
-struct Type {
+struct DeclaredType {
   int code, valueType, maximumLength, defaultLength, token;
 };
-constexpr Type types[] = {
+constexpr DeclaredType types[] = {
     {character, 1, 8000, 10, 47},
     {varchar, 2, 8000, 10, 39},
     {integer, 5, 0, 0, 56},
@@ -71,8 +71,8 @@ constexpr Type types[] = {
 };
 
 // 0 when there is no such type.
-int answer(int Type::*wanted, int Type::*key, DbArgument value) {
-  const auto* found = std::find_if(std::begin(types), std::end(types), [&](const Type& type) { return type.*key == value; });
+int answer(int DeclaredType::*wanted, int DeclaredType::*key, DbArgument value) {
+  const auto* found = std::find_if(std::begin(types), std::end(types), [&](const DeclaredType& type) { return type.*key == value; });
   return found == std::end(types) ? 0 : found->*wanted;
 }
 
@@ -101,10 +101,10 @@ std::string typeText(int code, int length, int scale) {
   return text.find('(') == text.npos ? text : text + ")";
 }
 
-void typeOfToken(DbTransaction& block) { block.result = answer(&Type::code, &Type::token, block.arg1); }
-void maximumLength(DbTransaction& block) { block.result = answer(&Type::maximumLength, &Type::code, block.arg1); }
-void defaultLength(DbTransaction& block) { block.result = answer(&Type::defaultLength, &Type::code, block.arg1); }
-void valueTypeOf(DbTransaction& block) { block.result = answer(&Type::valueType, &Type::code, block.arg1); }
+void typeOfToken(DbTransaction& block) { block.result = answer(&DeclaredType::code, &DeclaredType::token, block.arg1); }
+void maximumLength(DbTransaction& block) { block.result = answer(&DeclaredType::maximumLength, &DeclaredType::code, block.arg1); }
+void defaultLength(DbTransaction& block) { block.result = answer(&DeclaredType::defaultLength, &DeclaredType::code, block.arg1); }
+void valueTypeOf(DbTransaction& block) { block.result = answer(&DeclaredType::valueType, &DeclaredType::code, block.arg1); }
 
 void writeType(DbTransaction& block) {
   block.answerText = typeText(int(block.arg1), std::int16_t(block.arg2), int(block.arg2 >> 16 & 0xFFFF));
@@ -119,7 +119,7 @@ void testName(DbTransaction& block) {
 void listTypes(DbTransaction& block) {
   static const std::vector<DbTypeListEntry> list = [] {
     std::vector<DbTypeListEntry> all;
-    for (const Type& type : types)
+    for (const DeclaredType& type : types)
       all.push_back({names[type.code], type.code, type.valueType, type.defaultLength != 0, type.valueType == 4});
     return all;
   }();

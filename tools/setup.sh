@@ -19,6 +19,7 @@ build() {
   local folder=$1
   shift
   echo "Building in $folder/"
-  if [ ! -f "$folder/build.ninja" ]; then cmake -G Ninja -S . -B "$folder" "$@" >/dev/null; fi
+  # Whole folders at a time: quickest for everything at once. Who edits one file again and again configures without it.
+  if [ ! -f "$folder/build.ninja" ]; then cmake -G Ninja -DCMAKE_UNITY_BUILD=ON -S . -B "$folder" "$@" >/dev/null; fi
   cmake --build "$folder" ${target:+--target "$target"} -- --quiet | { grep -v "no work to do" || true; }
 }

@@ -12,6 +12,7 @@ namespace platform {
 
 // Of edits and lists in a dialog: text is set with room around it.
 constexpr unsigned roomyStyle = 0x4000;
+constexpr int textRoom = 4;
 
 class Control {
  public:

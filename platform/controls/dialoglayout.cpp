@@ -9,8 +9,8 @@ namespace {
 constexpr int gap = 8, margin = 16, inGroup = 12, leastButton = 84, widestText = 420, markWidth = 34, barWidth = 16;
 constexpr Size dialogUnits{4, 8}, baseUnits{8, 16};
 
-bool isButton(const DialogItem& item) { return item.className == "button" && (item.style & 0xF) <= BS_DEFPUSHBUTTON; }
-bool isButtonRow(const std::vector<DialogItem>& items) { return std::all_of(items.begin(), items.end(), isButton); }
+bool isPushButtonItem(const DialogItem& item) { return item.className == "button" && (item.style & 0xF) <= BS_DEFPUSHBUTTON; }
+bool isButtonRow(const std::vector<DialogItem>& items) { return std::all_of(items.begin(), items.end(), isPushButtonItem); }
 bool isUprightBar(const DialogItem& item) { return item.className == "scrollbar" && item.style & SBS_VERT; }
 
 // Takes the height that is left over.
@@ -43,7 +43,7 @@ class Layout {
     for (auto item = items.begin(); item != items.end(); ++item) {
       Size size = sizeOf(*item, label);
       if (item == tall) size.cy += std::max(0, rest);
-      const int left = isButton(*item) && !stretchButtons ? area.right - size.cx : area.left;
+      const int left = isPushButtonItem(*item) && !stretchButtons ? area.right - size.cx : area.left;
       place(*item, {left, area.top, area.right, area.top + size.cy}, label);
       area.top += size.cy + gap;
     }
@@ -93,7 +93,7 @@ class Layout {
       const Size text = textSize(item.text, width ? width : widestText, item.style & SS_NOPREFIX ? DT_NOPREFIX : 0);
       return {width ? width : text.cx, item.lines ? item.lines * line_ : std::max(text.cy, line_)};
     }
-    if (isButton(item)) return {std::max({width, leastButton, textSize(item.text).cx + 2 * margin}), line_ + 12};
+    if (isPushButtonItem(item)) return {std::max({width, leastButton, textSize(item.text).cx + 2 * margin}), line_ + 12};
     if (item.className == "button") return {std::max(width, textSize(item.text).cx + markWidth), std::max(line_, 16) + 4};
     if (item.className == "scrollbar") return isUprightBar(item) ? Size{barWidth, high(8, line_)} : Size{wide(24), barWidth};
     if (item.className == "listbox") return {wide(24) + 2 * gap, high(8, line_ + 4) + 2 * fieldBorder};

@@ -10,8 +10,6 @@
 namespace platform {
 namespace {
 
-constexpr int room = 4;
-
 class Edit : public Control {
  public:
   Edit(Window, const CreateStruct&);
@@ -86,7 +84,7 @@ class Edit : public Control {
 
 Edit::Edit(Window window, const CreateStruct& wanted)
     : Control(window),
-      leftMargin_(wanted.style & roomyStyle ? room : 0),
+      leftMargin_(wanted.style & roomyStyle ? textRoom : 0),
       rightMargin_(leftMargin_),
       bars_(wanted.style & (WS_HSCROLL | WS_VSCROLL)) {
   text_ = cased(wanted.text);
@@ -418,7 +416,7 @@ void Edit::paste() {
 Rect Edit::textArea() const {
   const Rect client = window.getClientRect();
   Rect area{client.left + leftMargin_, client.top, client.right - rightMargin_, client.bottom};
-  if (style() & roomyStyle) area.top += isMultiline() ? room : std::max(0, (client.height() - font.getTextMetrics().height) / 2);
+  if (style() & roomyStyle) area.top += isMultiline() ? textRoom : std::max(0, (client.height() - font.getTextMetrics().height) / 2);
   return area;
 }
 

@@ -87,6 +87,7 @@ TEST_F(Edits, TellOfChangesBeforeAndAfterPainting) {
   EXPECT_EQ(after([&] { edit.setWindowText("c"); }), "! update paint change ");
   EXPECT_FALSE(edit.sendMessage(EM_GETMODIFY));
   EXPECT_EQ(after([&] { lines.setWindowText("d"); }), "! ");
+  heard.react = nullptr;  // the windows outlive `told`
 }
 
 TEST_F(Edits, KeepToTheirLimitAndStyle) {

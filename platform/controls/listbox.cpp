@@ -9,7 +9,6 @@
 namespace platform {
 namespace {
 
-constexpr int room = 4;
 constexpr Color quietSelection = 0xE2E2E2;  // of a list without the focus
 constexpr unsigned typingPause = 1000;      // then the next letter begins a new word
 
@@ -43,7 +42,7 @@ class ListBox : public Control {
   void key(int key);
   void typeAhead(char character);
 
-  int itemHeight() const { return font.getTextMetrics().height + (style() & roomyStyle ? room : 0); }
+  int itemHeight() const { return font.getTextMetrics().height + (style() & roomyStyle ? textRoom : 0); }
   int rows() const { return std::max(1, window.getClientRect().height() / itemHeight()); }
   int columnWidth() const { return columnWidth_ ? columnWidth_ : std::max(1, window.getClientRect().width() / 2); }
   int columns() const { return std::max(1, window.getClientRect().width() / columnWidth()); }
@@ -326,7 +325,7 @@ void ListBox::draw(Dc& dc) {
     const Item& item = items_[std::size_t(index)];
     if (item.selected) dc.fillRect(area, focused ? getSysColor(COLOR_HIGHLIGHT) : quietSelection);
     dc.setTextColor(item.selected && focused ? getSysColor(COLOR_HIGHLIGHTTEXT) : color);
-    dc.drawText(item.text, area.inflateRect(-room, 0), DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
+    dc.drawText(item.text, area.inflateRect(-textRoom, 0), DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
     if (focused && isMultiple() && index == current_) dc.drawFocusRect(area);
   }
 }

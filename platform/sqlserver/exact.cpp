@@ -3,7 +3,6 @@
 namespace platform::sqlserver {
 namespace {
 
-constexpr int mostDigits = 38;
 using Unsigned128 = unsigned __int128;
 
 constexpr auto powers = [] {

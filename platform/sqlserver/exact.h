@@ -9,6 +9,8 @@ namespace platform::sqlserver {
 
 using Int128 = __int128;
 
+constexpr int mostDigits = 38;
+
 struct Exact {
   Int128 digits = 0;
   int scale = 0;

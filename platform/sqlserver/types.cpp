@@ -1,5 +1,6 @@
 #include "platform/sqlserver/types.h"
 
+#include "platform/sqlserver/exact.h"
 #include "platform/sqlserver/messages.h"
 
 namespace platform::sqlserver {
@@ -32,8 +33,6 @@ constexpr TypeInfo types[] = {
     {Kind::image,         "image",           1, largeLength, 0, 0, 34, 20, 34, 34, "BLOB", any, any},
 };
 // clang-format on
-
-constexpr int mostDigits = 38;
 
 }  // namespace
 

@@ -7,7 +7,7 @@ namespace platform {
 namespace {
 
 Display* current = nullptr;
-Cursor pointer = IDC_ARROW;
+Cursor pointerShape = IDC_ARROW;
 std::map<unsigned, std::string> clipboard;
 
 }  // namespace
@@ -21,7 +21,7 @@ void tellDisplay(Window topLevel) {
 void setDisplay(Display* display) {
   current = display;
   for (const Window window : Window().children()) tellDisplay(window);
-  if (current) current->pointer(pointer);
+  if (current) current->pointer(pointerShape);
 }
 
 const Bitmap* windowSurface(Window topLevel) {
@@ -30,8 +30,8 @@ const Bitmap* windowSurface(Window topLevel) {
 }
 
 Cursor setCursor(const Cursor& cursor) {
-  const bool same = cursor == pointer;
-  const Cursor before = std::exchange(pointer, cursor);
+  const bool same = cursor == pointerShape;
+  const Cursor before = std::exchange(pointerShape, cursor);
   if (current && !same) current->pointer(cursor);
   return before;
 }

@@ -3,14 +3,12 @@
 namespace platform {
 namespace {
 
-constexpr unsigned child = WS_CHILD | WS_VISIBLE;
-
 struct Focus : testing::Test {
   Person person;
   Heard heard;
   Window main = heard.make("main", WS_VISIBLE, {0, 0, 300, 200});
-  Window one = heard.make("one", child, {0, 0, 100, 100}, main);
-  Window two = heard.make("two", child, {100, 0, 200, 100}, main);
+  Window one = heard.make("one", visibleChild, {0, 0, 100, 100}, main);
+  Window two = heard.make("two", visibleChild, {100, 0, 200, 100}, main);
 
   Focus() { heard.take(); }
 };
@@ -36,7 +34,7 @@ main setfocus two
 }
 
 TEST_F(Focus, LeavesWhatCannotKeepIt) {
-  const Window inner = heard.make("inner", child, {0, 0, 50, 50}, one);
+  const Window inner = heard.make("inner", visibleChild, {0, 0, 50, 50}, one);
   const std::pair<const char*, std::function<void()>> ways[] = {{"hidden", [&] { one.showWindow(SW_HIDE); }},
                                                                 {"disabled", [&] { one.enableWindow(false); }},
                                                                 {"destroyed", [&] { one.destroyWindow(); }}};

@@ -14,6 +14,8 @@
 
 namespace platform {
 
+constexpr unsigned visibleChild = WS_CHILD | WS_VISIBLE;
+
 class Heard {
  public:
   Heard() {

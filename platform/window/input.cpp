@@ -11,7 +11,7 @@ struct Key {
   bool down = false, on = false;
 };
 std::array<Key, 256> keys;
-Point pointer;
+Point pointerPlace;
 Window capture;
 
 struct Press {
@@ -147,7 +147,7 @@ void handle(const CharEvent& event) {
 }
 
 void handle(const MouseEvent& event) {
-  pointer = event.screen;
+  pointerPlace = event.screen;
   if (event.button) keyOf(event.button).down = event.down;
   if (trackScrollBar(event.screen, event.button == VK_LBUTTON && !event.down)) return;
   if (capture) return sendMouse(capture, mouseMessage(event, isSecondPress(event, capture)), event.screen);
@@ -163,7 +163,7 @@ void handle(const MouseEvent& event) {
 }
 
 void handle(const WheelEvent& event) {
-  getFocus().sendMessage(WM_MOUSEWHEEL, makeParam(heldKeys(), event.notches * 120), makeParam(pointer.x, pointer.y));
+  getFocus().sendMessage(WM_MOUSEWHEEL, makeParam(heldKeys(), event.notches * 120), makeParam(pointerPlace.x, pointerPlace.y));
 }
 
 void handle(const ActivateEvent& event) {
@@ -181,7 +181,7 @@ void releaseKeys() {
 }
 
 int getKeyState(int key) { return (keyOf(key).down ? -128 : 0) | int(keyOf(key).on); }
-Point getCursorPos() { return pointer; }
+Point getCursorPos() { return pointerPlace; }
 Window getCapture() { return capture; }
 void releaseCapture() { capture = {}; }
 

@@ -4,13 +4,11 @@
 namespace platform {
 namespace {
 
-constexpr unsigned child = WS_CHILD | WS_VISIBLE;
-
 struct Input : testing::Test {
   Person person;
   Heard heard;
   Window main = heard.make("main", WS_VISIBLE, {100, 100, 400, 300});
-  Window inner = heard.make("inner", child | WS_BORDER, {10, 10, 110, 60}, main, "heard twice");
+  Window inner = heard.make("inner", visibleChild | WS_BORDER, {10, 10, 110, 60}, main, "heard twice");
 
   Input() {
     person.wait(0);
@@ -55,7 +53,7 @@ inner mouseactivate main 18,161
 }
 
 TEST_F(Input, GoesToWhatLiesUnderThePointer) {
-  const Window above = heard.make("above", child, {10, 10, 60, 60}, main);
+  const Window above = heard.make("above", visibleChild, {10, 10, 60, 60}, main);
   const auto under = [&] {
     heard.take();
     person.moveTo(main, {20, 20});
@@ -171,7 +169,7 @@ TEST_F(Input, ShowsKeysToWhoeverStandsAroundFirst) {
                    return message.wParam == VK_TAB;
                  }});
   const Window leader = createWindow({.className = "leader", .style = WS_VISIBLE, .width = 100, .height = 100});
-  heard.make("field", child, {0, 0, 50, 50}, leader).setFocus();
+  heard.make("field", visibleChild, {0, 0, 50, 50}, leader).setFocus();
   person.wait(0);
   heard.take();
   person.type("\ta");

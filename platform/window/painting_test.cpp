@@ -3,14 +3,13 @@
 namespace platform {
 namespace {
 
-constexpr unsigned child = WS_CHILD | WS_VISIBLE;
 constexpr Color red = 0x0000FF, green = 0x00FF00;
 
 struct Painting : testing::Test {
   Person person;
   Heard heard;
   Window main = heard.make("main", WS_VISIBLE, {0, 0, 100, 100});
-  Window inner = heard.make("inner", child, {10, 10, 50, 50}, main);
+  Window inner = heard.make("inner", visibleChild, {10, 10, 50, 50}, main);
 
   Painting() { settle(); }
   void settle() {
@@ -68,14 +67,14 @@ TEST_F(Painting, KnowsWhatAppearsAndDisappears) {
   settle();
 
   // What lay below a sibling is due as well.
-  const Window above = heard.make("above", child, {40, 40, 60, 60}, main);
+  const Window above = heard.make("above", visibleChild, {40, 40, 60, 60}, main);
   settle();
   above.destroyWindow();
   EXPECT_EQ(due(inner), "30 30 40 40");
 }
 
 TEST_F(Painting, FollowsTheSize) {
-  heard.make("whole", child, {60, 0, 80, 20}, main, "heard whole");
+  heard.make("whole", visibleChild, {60, 0, 80, 20}, main, "heard whole");
   const Window whole = main.children().back();
   settle();
   inner.moveWindow(10, 10, 50, 40);
@@ -107,7 +106,7 @@ TEST_F(Painting, WaitsWhileRedrawIsOff) {
 
 TEST_F(Painting, KeepsItsOwnDcWhereTheClassAsks) {
   registerClass({.name = "own", .style = CS_OWNDC, .proc = defWindowProc});
-  const Window own = createWindow({.className = "own", .style = child, .width = 10, .height = 10, .parent = main});
+  const Window own = createWindow({.className = "own", .style = visibleChild, .width = 10, .height = 10, .parent = main});
   own.getDc().setTextColor(red);
   EXPECT_EQ(own.getDc().getTextColor(), red);
   own.showWindow(SW_HIDE);

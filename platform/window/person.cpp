@@ -11,10 +11,10 @@ constexpr int otherKey = 231;  // of characters that stand on no key with a numb
 
 Person* present = nullptr;
 
-constexpr std::pair<int, int> heldKeys[] = {{MK_SHIFT, VK_SHIFT}, {MK_CONTROL, VK_CONTROL}, {MK_ALT, VK_MENU}};
+constexpr std::pair<int, int> modifierKeys[] = {{MK_SHIFT, VK_SHIFT}, {MK_CONTROL, VK_CONTROL}, {MK_ALT, VK_MENU}};
 
 void holdKeys(int held, bool down) {
-  for (const auto& [flag, key] : heldKeys) {
+  for (const auto& [flag, key] : modifierKeys) {
     if (held & flag) keyInput(key, down);
   }
 }

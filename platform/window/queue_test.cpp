@@ -3,13 +3,11 @@
 namespace platform {
 namespace {
 
-constexpr unsigned child = WS_CHILD | WS_VISIBLE;
-
 TEST(Queue, PaintsAfterMessagesAndTicksLast) {
   Person person;
   Heard heard;
   const Window main = heard.make("main", WS_VISIBLE, {0, 0, 100, 100});
-  const Window inner = heard.make("inner", child, {0, 0, 50, 50}, main);
+  const Window inner = heard.make("inner", visibleChild, {0, 0, 50, 50}, main);
   heard.take();
   main.setTimer(7, 10);
   getFocus().postMessage(WM_USER, 1);
@@ -68,14 +66,14 @@ struct ModalLoop : testing::Test {
   Person person;
   Heard heard;
   Window main = heard.make("main", WS_VISIBLE, {0, 0, 300, 200});
-  Window field = heard.make("field", child, {0, 0, 100, 100}, main);
+  Window field = heard.make("field", visibleChild, {0, 0, 100, 100}, main);
   Window other = heard.make("other", WS_VISIBLE | WS_DISABLED, {300, 0, 400, 100});
 
   ModalLoop() { field.setFocus(); }
   Param ask(Window owner) {
     const Window box = heard.make("box", WS_POPUP, {0, 0, 200, 100}, owner);
-    heard.make("Really?", child, {0, 0, 50, 50}, box).setFocus();
-    createWindow({.className = "heard", .style = child, .x = 50, .width = 50, .height = 50, .parent = box, .id = 6});
+    heard.make("Really?", visibleChild, {0, 0, 50, 50}, box).setFocus();
+    createWindow({.className = "heard", .style = visibleChild, .x = 50, .width = 50, .height = 50, .parent = box, .id = 6});
     heard.take();
     const Param answer = runModal(box, owner);
     box.destroyWindow();

@@ -5,8 +5,6 @@
 namespace platform {
 namespace {
 
-constexpr unsigned child = WS_CHILD | WS_VISIBLE;
-
 TEST(Window, TellsOfCreationInOrder) {
   Person person;
   Heard heard;
@@ -19,7 +17,7 @@ main show 1
 main activate 1 -
 main setfocus -
 )");
-  heard.make("inner", child, {5, 6, 55, 26}, main);
+  heard.make("inner", visibleChild, {5, 6, 55, 26}, main);
   EXPECT_EQ(heard.take(), R"(
 inner create
 inner move 5,6
@@ -28,7 +26,7 @@ inner show 1
 )");
   EXPECT_FALSE(createWindow({.className = "unknown"}));
   heard.react = [](Window, unsigned message, Param, Param) { return message == WM_CREATE ? std::optional<Param>(-1) : std::nullopt; };
-  EXPECT_FALSE(heard.make("refused", child, {}, main));
+  EXPECT_FALSE(heard.make("refused", visibleChild, {}, main));
   EXPECT_EQ(main.children().size(), 1u);
 }
 
@@ -36,8 +34,8 @@ TEST(Window, TellsOfDestructionInOrder) {
   Person person;
   Heard heard;
   const Window main = heard.make("main", WS_VISIBLE, {0, 0, 300, 200});
-  const Window inner = heard.make("inner", child, {0, 0, 100, 100}, main);
-  const Window innermost = heard.make("innermost", child, {0, 0, 50, 50}, inner);
+  const Window inner = heard.make("inner", visibleChild, {0, 0, 100, 100}, main);
+  const Window innermost = heard.make("innermost", visibleChild, {0, 0, 50, 50}, inner);
   heard.make("popup", WS_POPUP, {0, 0, 50, 50}, inner);
   innermost.setFocus();
   heard.take();
@@ -84,8 +82,8 @@ TEST(Window, MayEndInsideAnyOfItsHandlers) {
                                           WM_SETCURSOR, WM_MOUSEMOVE,  WM_LBUTTONDOWN, WM_LBUTTONUP,  WM_KEYDOWN,   WM_CHAR,
                                           WM_KEYUP,     WM_MOUSEWHEEL, WM_TIMER,       WM_HSCROLL,    WM_VSCROLL,   WM_SETTEXT,
                                           WM_GETTEXT,   WM_CLOSE,      WM_USER,        WM_DESTROY,    WM_NCDESTROY};
-  const Case cases[] = {{child, false, anywhere},
-                        {child, true, anywhere},
+  const Case cases[] = {{visibleChild, false, anywhere},
+                        {visibleChild, true, anywhere},
                         {WS_POPUP | WS_VISIBLE, false, {WM_ACTIVATE}},
                         {WS_POPUP | WS_VISIBLE, true, {WM_ACTIVATE}}};
   for (const Case& one : cases) {
@@ -165,7 +163,7 @@ TEST(Window, TenThousandAreAsQuickAsTen) {
     const Window main = createWindow({.className = "heard", .style = WS_VISIBLE, .width = 1000, .height = 1000});
     for (int id = 1; id <= count; id++) {
       createWindow({.className = "heard",
-                    .style = child,
+                    .style = visibleChild,
                     .x = id % 100 * 10,
                     .y = id / 100 * 10,
                     .width = 10,

@@ -13,7 +13,7 @@ constexpr OperationRow aggregate(std::string_view name, int code) {
                       [](Evaluation& at, Self x) -> Kept<T> { return Kept<T>{at.rows().aggregate(*x.node.aggregate, at.row())}; });
 }
 
-constexpr OperationRow rows[] = {
+constexpr OperationRow aggregateTable[] = {
     aggregate<double, double>("avg", 54),
     aggregate<double, Text>("count", 56),
     aggregate<double, Date>("count", 57),
@@ -56,6 +56,6 @@ constexpr OperationRow rows[] = {
 
 }  // namespace
 
-const OperationTable aggregateFunctions = rows;
+const OperationTable aggregateFunctions = aggregateTable;
 
 }  // namespace vn

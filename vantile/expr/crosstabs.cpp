@@ -34,7 +34,7 @@ Totals totals(Evaluation& at, Number value, Number level, Header header) {
 }
 double average(const Totals& all) { return all.count ? all.sum / all.count : nullNumber; }
 
-constexpr OperationRow rows[] = {
+constexpr OperationRow crosstabTable[] = {
     {"crosstabavg", 192, [](Evaluation& at, Number value) -> double { return average(totals(at, value)); }},
     {"crosstabavg", 229,
      [](Evaluation& at, Number value, Number level, Header header) -> double { return average(totals(at, value, level, header)); }},
@@ -54,6 +54,6 @@ constexpr OperationRow rows[] = {
 
 }  // namespace
 
-const OperationTable crosstabFunctions = rows;
+const OperationTable crosstabFunctions = crosstabTable;
 
 }  // namespace vn

@@ -41,7 +41,7 @@ Time secondsLater(const Time& time, double seconds) {
   return later;
 }
 
-constexpr OperationRow rows[] = {
+constexpr OperationRow dateTable[] = {
     {"date", 160, [](Text text) -> Date { return parsed(text, DateKind::date); }},
     {"date", 176, [](Date date) -> Date { return withoutTime(date); }},
     {"date", 177, [](double year, double month, double day) -> Date { return dateFrom(year, month, day); }},
@@ -69,6 +69,6 @@ constexpr OperationRow rows[] = {
 
 }  // namespace
 
-const OperationTable dateFunctions = rows;
+const OperationTable dateFunctions = dateTable;
 
 }  // namespace vn

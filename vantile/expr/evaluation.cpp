@@ -7,7 +7,7 @@ namespace vn {
 
 namespace {
 
-constexpr int greatestHeight = 20000;  // of all computed fields inside each other: each level takes room on the stack
+constexpr int greatestJoinedHeight = 20000;  // of all computed fields inside each other: each level takes room on the stack
 
 struct NoRows : CellReader {
   long rowCount() const override { return 0; }
@@ -64,7 +64,7 @@ Evaluation::Field::Field(Evaluation& at, std::string_view name) : at_(at) {
   if (!field || !field->expression || !field->expression->expression) return;
   const ExpressionPtr& expression = field->expression->expression;
   const bool isInside = std::find(at.fields_.begin(), at.fields_.end(), expression.get()) != at.fields_.end();
-  if (isInside || at.height_ + expression->height > greatestHeight) return;
+  if (isInside || at.height_ + expression->height > greatestJoinedHeight) return;
   expression_ = expression;
   at.fields_.push_back(expression.get());
   at.height_ += expression->height;

@@ -85,7 +85,7 @@ T chosenValue(Evaluation& at, Self x) {
 
 constexpr auto none = []() -> std::monostate { return {}; };  // only the node around it knows what to do
 
-constexpr OperationRow rows[] = {
+constexpr OperationRow nodeTable[] = {
     {"column", 24, [](Evaluation& at, Self x) -> double { return column<double>(at, x); }},
     {"column", 25, [](Evaluation& at, Self x) -> Text { return column<Text>(at, x); }},
     {"column", 28, [](Evaluation& at, Self x) -> Date { return column<Date>(at, x); }},
@@ -134,6 +134,6 @@ constexpr OperationRow rows[] = {
 
 }  // namespace
 
-const OperationTable nodeRows = rows;
+const OperationTable nodeRows = nodeTable;
 
 }  // namespace vn

@@ -68,7 +68,7 @@ double lastPosition(Text text, Text searched, std::optional<double> limit) {
   return last == Text::npos ? 0 : double(mbcs::charCount(text.substr(0, last)) + 1);
 }
 
-constexpr OperationRow rows[] = {
+constexpr OperationRow numberTable[] = {
     {"abs", 138, [](double x) -> double { return std::fabs(x); }},
     {"acos", 275, [](double x) -> double { return std::acos(x); }},
     {"asc", 92, [](Text text) -> double { return text.empty() ? 0 : static_cast<unsigned char>(text[0]); }},
@@ -102,6 +102,6 @@ constexpr OperationRow rows[] = {
 
 }  // namespace
 
-const OperationTable numberFunctions = rows;
+const OperationTable numberFunctions = numberTable;
 
 }  // namespace vn

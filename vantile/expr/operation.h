@@ -121,65 +121,65 @@ constexpr unsigned comparable = bitOf(ResultType::text) | bitOf(ResultType::numb
 
 // How a parameter of a lambda is filled: with the argument `x`, which is null when it has been left out.
 template <class P>
-struct Argument {
+struct ArgumentOf {
   static constexpr Parameter parameter{bitOf(Value<P>::type), Value<P>::error};
   static constexpr bool isOptional = false;
   static P read(const Expression* x, Evaluation& at) { return Value<P>::of(*x, at); }
   static bool isNull(const P& value) { return Value<P>::isNull(value); }
 };
 template <>
-struct Argument<TimeOfDay> {
+struct ArgumentOf<TimeOfDay> {
   static constexpr Parameter parameter{bitOf(ResultType::time) | bitOf(ResultType::date), Message::timeExpected};
   static constexpr bool isOptional = false;
   static TimeOfDay read(const Expression* x, Evaluation& at) { return {x->dateTime(at)}; }
   static bool isNull(const TimeOfDay& value) { return !hasTime(value); }
 };
 template <class T>
-struct Argument<std::optional<T>> {
-  static constexpr Parameter parameter = Argument<T>::parameter;
+struct ArgumentOf<std::optional<T>> {
+  static constexpr Parameter parameter = ArgumentOf<T>::parameter;
   static constexpr bool isOptional = true;
   static std::optional<T> read(const Expression* x, Evaluation& at) {
-    return x ? std::optional<T>(Argument<T>::read(x, at)) : std::nullopt;
+    return x ? std::optional<T>(ArgumentOf<T>::read(x, at)) : std::nullopt;
   }
-  static bool isNull(const std::optional<T>& value) { return value && Argument<T>::isNull(*value); }
+  static bool isNull(const std::optional<T>& value) { return value && ArgumentOf<T>::isNull(*value); }
 };
 template <>
-struct Argument<const Expression&> {
+struct ArgumentOf<const Expression&> {
   static constexpr Parameter parameter{~0u, Message::invalidArgument};
   static constexpr bool isOptional = false;
   static const Expression& read(const Expression* x, Evaluation&) { return *x; }
   static bool isNull(const Expression&) { return false; }
 };
 template <class T>
-struct Argument<Late<T>> {
+struct ArgumentOf<Late<T>> {
   static constexpr Parameter parameter{bitOf(Value<T>::type), Value<T>::error};
   static constexpr bool isOptional = false;
   static Late<T> read(const Expression* x, Evaluation&) { return {*x}; }
   static bool isNull(const Late<T>&) { return false; }
 };
 template <>
-struct Argument<Same> {
+struct ArgumentOf<Same> {
   static constexpr Parameter parameter{0, Message::branchesOfIfDiffer};
   static constexpr bool isOptional = false;
   static Same read(const Expression* x, Evaluation&) { return {*x}; }
   static bool isNull(const Same&) { return false; }
 };
 template <>
-struct Argument<ColumnOnly> {
+struct ArgumentOf<ColumnOnly> {
   static constexpr Parameter parameter{~0u, Message::invalidArgument, "column"};
   static constexpr bool isOptional = false;
   static ColumnOnly read(const Expression* x, Evaluation&) { return {*x}; }
   static bool isNull(const ColumnOnly&) { return false; }
 };
 template <class T>
-struct Argument<Constant<T>> {
+struct ArgumentOf<Constant<T>> {
   static constexpr Parameter parameter{bitOf(Value<T>::type), Message::invalidArgument, "literal"};
   static constexpr bool isOptional = false;
   static Constant<T> read(const Expression* x, Evaluation&) { return {*x}; }
   static bool isNull(const Constant<T>&) { return false; }
 };
 template <>
-struct Argument<RowNumber> {
+struct ArgumentOf<RowNumber> {
   static constexpr Parameter parameter{bitOf(ResultType::number), Message::numberExpected};
   static constexpr bool isOptional = true;
   static RowNumber read(const Expression* x, Evaluation& at) {
@@ -202,7 +202,7 @@ struct Parameters {
   template <class Q>
   static constexpr bool isRequired() {
     if constexpr (isArgument<Q>)
-      return !Argument<Q>::isOptional;
+      return !ArgumentOf<Q>::isOptional;
     else
       return false;
   }
@@ -211,7 +211,7 @@ struct Parameters {
     std::array<Parameter, most + 1> all{};
     int count = 0;
     [[maybe_unused]] const auto add = [&]<class Q>(std::type_identity<Q>) {
-      if constexpr (isArgument<Q>) all[count++] = Argument<Q>::parameter;
+      if constexpr (isArgument<Q>) all[count++] = ArgumentOf<Q>::parameter;
     };
     (add(std::type_identity<P>{}), ...);
     return all;
@@ -267,14 +267,14 @@ struct Call<F, R (F::*)(P...) const> {
     else if constexpr (std::is_same_v<Q, Self>)
       return {x};
     else if constexpr (Parameters<Q>::least)
-      return Argument<Q>::read(x.parts[place].get(), at);
+      return ArgumentOf<Q>::read(x.parts[place].get(), at);
     else
-      return Argument<Q>::read(place < x.parts.size() ? x.parts[place].get() : nullptr, at);
+      return ArgumentOf<Q>::read(place < x.parts.size() ? x.parts[place].get() : nullptr, at);
   }
   template <class Q>
   static bool isNull(const std::remove_reference_t<Q>& value) {
     if constexpr (isArgument<Q>)
-      return Argument<Q>::isNull(value);
+      return ArgumentOf<Q>::isNull(value);
     else
       return false;
   }

@@ -23,7 +23,7 @@ bool isAmong(const Expression& list, Evaluation& at) {  // the first part agains
   });
 }
 
-constexpr OperationRow rows[] = {
+constexpr OperationRow operatorTable[] = {
     {"^", 159, [](double a, double b) -> double { return power(a, b); }},
     {"*", 48, [](double a, double b) -> double { return a * b; }},
     {"/", 51, [](double a, double b) -> double { return b == 0 ? nullNumber : a / b; }},
@@ -75,6 +75,6 @@ constexpr OperationRow rows[] = {
 
 }  // namespace
 
-const OperationTable operatorRows = rows;
+const OperationTable operatorRows = operatorTable;
 
 }  // namespace vn

@@ -6,7 +6,7 @@ namespace {
 
 bool isPresent(Evaluation& at, RowNumber row) { return row.number >= 0 && row.number < at.rows().rowCount(); }
 
-constexpr OperationRow rows[] = {
+constexpr OperationRow rowTable[] = {
     {"currentrow", 270, [](Evaluation& at) -> double { return at.layout().currentRow(); }},
     {"getrow", 148, [](Evaluation& at, Self x) -> double { return double(at.row() + x.node.rowOffset + 1); }},
     {"if", 144, [](Evaluation& at, bool test, Late<Text> a, Same b) -> Text { return (test ? a.expression : b.expression).text(at); }},
@@ -38,6 +38,6 @@ constexpr OperationRow rows[] = {
 
 }  // namespace
 
-const OperationTable rowFunctions = rows;
+const OperationTable rowFunctions = rowTable;
 
 }  // namespace vn

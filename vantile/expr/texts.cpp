@@ -99,7 +99,7 @@ std::optional<std::string> profileOf(Evaluation& at, Text name) {
   return findFile(name, host ? host->searchPath : std::span<const std::string>());
 }
 
-constexpr OperationRow rows[] = {
+constexpr OperationRow textTable[] = {
     {"bitmap", 166, [](Text name) -> Bitmap { return {name}; }},
     {"char", 93, [](double code) -> std::string { return character(code); }},
     {"describe", 181, [](Evaluation& at, Text request) -> std::optional<std::string> { return at.layout().describe(request); }},
@@ -151,6 +151,6 @@ constexpr OperationRow rows[] = {
 
 }  // namespace
 
-const OperationTable textFunctions = rows;
+const OperationTable textFunctions = textTable;
 
 }  // namespace vn

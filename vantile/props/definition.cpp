@@ -58,7 +58,7 @@ bool setSparse(const Subject& of, const std::string& value) {
 
 std::optional<std::string> unknown(const Subject&) { return {}; }
 
-constexpr RunningProperty properties[] = {
+constexpr RunningProperty definitionTable[] = {
     {"syntax", [](const Subject& of) -> std::optional<std::string> { return writeSyntax(of.vantile); }},
     {"syntax.modified",
      [](const Subject& of) -> std::optional<std::string> { return yesNo(isModified(of.vantile)); },
@@ -86,6 +86,6 @@ constexpr RunningProperty properties[] = {
 
 bool& isModified(VnInstance& vantile) { return vantile.state.get<Saved>().isModified; }
 
-RunningProperties definitionProperties() { return properties; }
+RunningProperties definitionProperties() { return definitionTable; }
 
 }  // namespace vn

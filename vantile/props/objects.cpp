@@ -48,7 +48,7 @@ bool setEditStyle(const Subject& of, const std::string& value) {
   return true;
 }
 
-constexpr RunningProperty properties[] = {
+constexpr RunningProperty objectTable[] = {
     // the last one is of columns only
     {"type", type},
     {"attributes", [](const Subject& of) -> std::optional<std::string> { return joined(keywordsOf(of.object)); }},
@@ -59,7 +59,7 @@ constexpr RunningProperty properties[] = {
 }  // namespace
 
 RunningProperties objectProperties(const VnObject* object) {
-  const RunningProperties all = properties;
+  const RunningProperties all = objectTable;
   return cast<VnColumnObject>(object) ? all : all.first(all.size() - 1);
 }
 

@@ -74,7 +74,7 @@ bool setAsNeeded(const Subject& of, const std::string& value) {
   return true;
 }
 
-constexpr RunningProperty properties[] = {
+constexpr RunningProperty rowsTable[] = {
     {"data", data},
     {"syntax.data", syntaxData},
     {"retrieve.asneeded", asNeeded, setAsNeeded},
@@ -82,6 +82,6 @@ constexpr RunningProperty properties[] = {
 
 }  // namespace
 
-RunningProperties rowsProperties() { return properties; }
+RunningProperties rowsProperties() { return rowsTable; }
 
 }  // namespace vn

@@ -69,7 +69,7 @@ bool setCrosstabData(const Subject& of, const std::string& value) {
   return true;
 }
 
-constexpr RunningProperty properties[] = {
+constexpr RunningProperty sectionTable[] = {
     {"table.select", source<&VnTable::retrieve>, setSource<&VnTable::retrieve>},
     {"table.sqlselect", source<&VnTable::retrieve>, setSource<&VnTable::retrieve>},
     {"table.select.attribute", selectInParts},
@@ -82,6 +82,6 @@ constexpr RunningProperty properties[] = {
 
 }  // namespace
 
-RunningProperties tableSectionProperties() { return properties; }
+RunningProperties tableSectionProperties() { return sectionTable; }
 
 }  // namespace vn

@@ -63,7 +63,7 @@ bool setClipText(const Subject& of, const std::string& value) {
   return clips.has_value();
 }
 
-constexpr RunningProperty properties[] = {
+constexpr RunningProperty windowTable[] = {
     {"firstrowonpage", firstRow},
     {"lastrowonpage", lastRow},
     {"verticalscrollposition", down, scrollDownTo, {}, false},
@@ -80,6 +80,6 @@ constexpr RunningProperty properties[] = {
 
 }  // namespace
 
-RunningProperties windowProperties() { return properties; }
+RunningProperties windowProperties() { return windowTable; }
 
 }  // namespace vn

@@ -6,15 +6,15 @@
 namespace vn {
 namespace {
 
-constexpr Target screen{.scale = {.units = 1}, .page = {1000, 1000}};
+constexpr Target smallScreen{.scale = {.units = 1}, .page = {1000, 1000}};
 
 std::string column(int id, const std::string& name, const std::string& place) {
   return " column(id=" + std::to_string(id) + " name=" + name + " " + place + " height=\"16\" font.face=\"Arial\" font.height=\"-10\")";
 }
 
 std::string placesOf(VnInstance& vantile, long row) {
-  Looks looks(vantile, vantile.detail, screen);
-  Places places(vantile.detail, looks, screen);
+  Looks looks(vantile, vantile.detail, smallScreen);
+  Places places(vantile.detail, looks, smallScreen);
   Evaluation at(vantile, viewOf(vantile));
   at.moveTo(row);
   places.workOut(at, row + 1);
@@ -43,7 +43,7 @@ TEST(Places, WhatStandsBelowFollowsATextThatGrowsOrIsEmpty) {
   EXPECT_EQ(placesOf(*vantile, 1), "10,10-25 10,29-29 10,29-45 90,50-66 100");
   EXPECT_EQ(placesOf(*vantile, 2), "10,10-40 10,44-59 10,63-79 90,50-66 113");  // 34 pixels below the lowest object stay free
 
-  const Layout layout = layOut(*vantile, viewOf(*vantile), screen);
+  const Layout layout = layOut(*vantile, viewOf(*vantile), smallScreen);
   EXPECT_EQ(layout.rowHeight(1), 100);
   EXPECT_EQ(layout.height(), 313);
 }

@@ -15,28 +15,28 @@ namespace vn {
 
 namespace {
 
-using Value = std::optional<DbValue>;  // nothing: the text is none of this type
+using ParsedValue = std::optional<DbValue>;  // nothing: the text is none of this type
 
-Value wholeNumber(double number, double least, double most) {
+ParsedValue wholeNumber(double number, double least, double most) {
   const double whole = std::trunc(number);
-  return number >= least && whole <= most ? Value(whole) : std::nullopt;
+  return number >= least && whole <= most ? ParsedValue(whole) : std::nullopt;
 }
 
-Value realNumber(double number) { return std::abs(number) <= FLT_MAX ? Value(shortest(float(number))) : std::nullopt; }
+ParsedValue realNumber(double number) { return std::abs(number) <= FLT_MAX ? ParsedValue(shortest(float(number))) : std::nullopt; }
 
-Value decimalNumber(std::string_view text, int places) {
+ParsedValue decimalNumber(std::string_view text, int places) {
   auto exact = Decimal::fromText(plainNumber(text).value_or(""));
   if (const auto number = exact ? std::nullopt : toDouble(text)) exact = exactly(*number);  // 1.5e3
   const auto rescaled = exact ? exact->rescaled(places) : std::nullopt;
-  return rescaled ? Value(*rescaled) : std::nullopt;
+  return rescaled ? ParsedValue(*rescaled) : std::nullopt;
 }
 
-Value dateOrTime(std::string_view text, DateKind kind) {
+ParsedValue dateOrTime(std::string_view text, DateKind kind) {
   const auto moment = dateTimeParse(text, kind);
-  return moment ? Value(*moment) : std::nullopt;
+  return moment ? ParsedValue(*moment) : std::nullopt;
 }
 
-Value parse(const std::string& text, VnColumnType type) {
+ParsedValue parse(const std::string& text, VnColumnType type) {
   switch (type.type) {
     case VnValueType::dateTime:
       return dateOrTime(text, DateKind::dateTime);
@@ -138,7 +138,7 @@ Entered convertText(VnInstance& vantile, std::optional<std::string> text, long r
   if (!test.hasColumn()) return {Entered::unchanged};
   const VnColumnType type = test.definition().type;
   if (type.type == VnValueType::blob || type.type == VnValueType::none) return {Entered::unchanged};
-  const Value value = text ? parse(*text, type) : DbValue();
+  const ParsedValue value = text ? parse(*text, type) : DbValue();
 
   if (vantile.processing == richTextStyle) shownBy = nullptr;
   const bool isMissing = !text && shownBy && requiresValue(*shownBy);

@@ -15,13 +15,13 @@ std::pmr::memory_resource* memoryFor(std::size_t count) {
   return count > many ? &platform::pages() : std::pmr::get_default_resource();
 }
 
-using Word = std::uint64_t;
-constexpr std::size_t wordSize = sizeof(Word), wordCount = 4;
-using Words = std::array<Word, wordCount>;
+using KeyWord = std::uint64_t;
+constexpr std::size_t wordSize = sizeof(KeyWord), wordCount = 4;
+using KeyWords = std::array<KeyWord, wordCount>;
 
-Word wordAt(std::string_view key, std::size_t at) {  // the highest byte first, 0 behind the end
+KeyWord wordAt(std::string_view key, std::size_t at) {  // the highest byte first, 0 behind the end
   if (at >= key.size()) return 0;
-  Word word = 0;
+  KeyWord word = 0;
   if (key.size() < wordSize) {
     std::memcpy(&word, key.data() + at, key.size() - at);
     return __builtin_bswap64(word);
@@ -30,8 +30,8 @@ Word wordAt(std::string_view key, std::size_t at) {  // the highest byte first, 
   std::memcpy(&word, key.data() + from, wordSize);
   return __builtin_bswap64(word) << 8 * (at - from);
 }
-Words wordsAt(std::string_view key, std::size_t at) {
-  Words words;
+KeyWords wordsAt(std::string_view key, std::size_t at) {
+  KeyWords words;
   for (std::size_t i = 0; i < wordCount; i++) words[i] = wordAt(key, at + i * wordSize);
   return words;
 }
@@ -40,25 +40,25 @@ Words wordsAt(std::string_view key, std::size_t at) {
 // Heads order as the keys do.
 class Heads {
  public:
-  void look(const Words& words) {  // at each key
+  void look(const KeyWords& words) {  // at each key
     if (!hasFirst_) first_ = words;
     hasFirst_ = true;
     for (std::size_t i = 0; i < wordCount; i++) different_[i] |= words[i] ^ first_[i];
   }
   void choose() {
     for (std::size_t word = 0; word < wordCount; word++)
-      for (Word rest = different_[word]; rest;) {
+      for (KeyWord rest = different_[word]; rest;) {
         const int top = 64 - std::countl_zero(rest), count = std::min(std::countl_one(rest << (64 - top)), 64 - size_);
         if (count == 0) return;
-        parts_.push_back({word, top - count, ~Word(0) >> (64 - count), count});
+        parts_.push_back({word, top - count, ~KeyWord(0) >> (64 - count), count});
         size_ += count;
         rest &= ~(parts_.back().mask << (top - count));
         reached_ = rest ? word : word + 1;
       }
     reached_ = wordCount;
   }
-  Word of(const Words& words) const {
-    Word head = 0;
+  KeyWord of(const KeyWords& words) const {
+    KeyWord head = 0;
     for (const Bits& part : parts_) head = head << (part.count - 1) << 1 | (words[part.word] >> part.shift & part.mask);
     return head;
   }
@@ -69,10 +69,10 @@ class Heads {
   struct Bits {
     std::size_t word;
     int shift;
-    Word mask;
+    KeyWord mask;
     int count;
   };
-  Words first_{}, different_{};
+  KeyWords first_{}, different_{};
   bool hasFirst_ = false;
   std::vector<Bits> parts_;
   int size_ = 0;
@@ -80,7 +80,7 @@ class Heads {
 };
 
 struct Item {
-  Word head;
+  KeyWord head;
   unsigned place;
 };
 using Items = std::pmr::vector<Item>;

@@ -10,8 +10,6 @@ namespace vn {
 
 namespace {
 
-constexpr int noMoreRows = 1;
-
 // What has not been read again becomes what it was: a changed key would name another row of the database.
 void replaceRow(VnInstance& vantile, Rows& rows, long row, std::span<const DbColumnInfo> result, std::span<const Binding> bindings) {
   const int count = rows.columnCount();
@@ -52,7 +50,7 @@ int reselect(VnInstance& vantile, long row) {
   const auto bindings = bindResult(database->columns(), *vantile.table, writer.reselected());
   if (!bindings) return refuse(Message::columnListsDiffer);
   if (!database->fetch()) {
-    if (database->returnCode() == noMoreRows) database->fail(-3, message(Message::rowChangedBeforeReselect));
+    if (database->returnCode() == Transaction::noMoreRows) database->fail(-3, message(Message::rowChangedBeforeReselect));
     return refuse(Message::selectError);
   }
   const auto place = rows->find(id);  // the owner may have moved it

@@ -18,7 +18,6 @@ namespace vn {
 namespace {
 
 constexpr long allRows = LONG_MAX;
-constexpr int noMoreRows = 1;
 
 // Arguments
 
@@ -268,7 +267,7 @@ bool Retrieval::fetch(long most) {
   for (; most > 0; most--) {
     const bool isRow = database->fetch();
     if (life.expired()) throw VantileGone{};
-    if (!isRow && database->returnCode() != noMoreRows) return fail(Message::selectError);
+    if (!isRow && database->returnCode() != Transaction::noMoreRows) return fail(Message::selectError);
     if (isRow) {
       readRow(database->columns(), bindings_, cells);
       rows->append(cells);

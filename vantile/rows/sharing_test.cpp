@@ -29,7 +29,7 @@ TEST(Sharing, EverybodyShowsTheRowsOfTheOwner) {
   EXPECT_EQ(&ownerOfRows(*third), third.get());
 }
 
-struct Listener : RowsWatcher {
+struct Watcher : RowsWatcher {
   std::string heard;
   void rowsReplaced() override { heard += "replaced "; }
   void rowsArrived() override { heard += "arrived "; }
@@ -43,7 +43,7 @@ struct Listener : RowsWatcher {
 TEST(Sharing, WhoShowsRowsHearsOfThemAsLongAsItDoes) {
   auto owner = tableOf("long", "data(1, 2)");
   const auto other = tableOf("long");
-  const auto listener = std::make_shared<Listener>();
+  const auto listener = std::make_shared<Watcher>();
   viewOf(*other).watch(listener);
   shareRows(*owner, *other);
   store(*owner, 1, 1, 3.0);

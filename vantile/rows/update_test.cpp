@@ -19,7 +19,7 @@ constexpr const char* employees =
     "retrieve=\"SELECT id, name, sal FROM emp WHERE id > :least ORDER BY id\" arguments=((\"least\", number)) "
     "update=\"emp\" updatewhere=1 updatekeyinplace=no) detail(height=10)";
 
-struct Listener : Owner {
+struct SqlListener : Owner {
   std::string heard;
   std::function<int(int code, std::span<const Slot> slots)> answer = [](int, std::span<const Slot>) { return 0; };
   int tell(VnInstance&, int code, std::span<const Slot> slots) override {
@@ -32,7 +32,7 @@ struct Listener : Owner {
 struct Employees : testing::Test {
   Transaction database{{.dbms = "MSS", .database = "shop", .dbParm = "secure=1"}};
   std::unique_ptr<VnInstance> vantile = vantileOf(employees);
-  const std::shared_ptr<Listener> owner = std::make_shared<Listener>();
+  const std::shared_ptr<SqlListener> owner = std::make_shared<SqlListener>();
 
   Employees() {
     Transaction server({.dbms = "MSS", .dbParm = "secure=1"});

@@ -29,11 +29,11 @@ bool hasMnemonic(std::string_view text, Param character) {
   return found && charFold(found) == charFold(unsigned(character));
 }
 
-struct Target {
+struct AcceleratorTarget {
   const VnColumnObject* column = nullptr;
   int radio = -1;
 };
-Target columnFor(VnInstance& vantile, Param character) {
+AcceleratorTarget columnFor(VnInstance& vantile, Param character) {
   for (const VnColumnObject* column : vantile.columnObjects()) {
     if (column->accelerator && charFold(std::uint8_t(column->accelerator)) == charFold(unsigned(character))) return {column};
     if (const auto* box = std::get_if<VnCheckBox>(&column->style); box && hasMnemonic(box->text, character)) return {column};

@@ -23,7 +23,7 @@ namespace vn {
 
 namespace {
 
-const bool isRegistered = [] {
+const bool hasControls = [] {
   registerMaskEdit();  // and all controls
   return true;
 }();

@@ -19,7 +19,7 @@ namespace vn {
 
 namespace {
 
-enum Way { stays, toVantile, isDone };  // of a message
+enum Way { windowHasGone = -1, stays, toVantile, isDone };  // of a message
 
 struct Typing {  // what a key down decides for the character that follows it, or a first byte for the second one
   bool newLine = false, decimalTyped = false, halfRefused = false;
@@ -121,7 +121,7 @@ bool isCutOff(VnInstance& vantile, Window edit, int byte) {
   return halfRefused;
 }
 
-Way onCharacter(VnInstance& vantile, Window edit, int character) {
+Way onTypedCharacter(VnInstance& vantile, Window edit, int character) {
   const Typing& typing = vantile.state.get<Typing>();
   if (character == VK_TAB || character == VK_ESCAPE) return isDone;
   if (character == VK_RETURN) return typing.newLine ? stays : isDone;
@@ -173,7 +173,7 @@ Param receiveInEdit(Window edit, unsigned message, Param wParam, Param lParam) {
   const WindowProc own = edit.getClass().proc;
   const Window parent = edit.getParent();
   Way way = stays;
-  const auto ask = [&](auto call) { way = Way(enter(parent, call, stays)); };  // -1: the window has gone
+  const auto ask = [&](auto call) { way = Way(enter(parent, call, stays)); };
   switch (message) {
     case WM_GETDLGCODE:
       return DLGC_WANTARROWS | DLGC_WANTTAB | DLGC_WANTALLKEYS;
@@ -182,7 +182,7 @@ Param receiveInEdit(Window edit, unsigned message, Param wParam, Param lParam) {
       break;
     case WM_CHAR:
       ask([&](VnInstance& vantile) {
-        const Way way = onCharacter(vantile, edit, int(wParam));
+        const Way way = onTypedCharacter(vantile, edit, int(wParam));
         wParam = cased(vantile, wParam);
         return way;
       });

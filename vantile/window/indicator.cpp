@@ -9,7 +9,7 @@ namespace vn {
 
 namespace {
 
-struct Shown {
+struct ShownIndicator {
   int kind = noIndicator;
   std::optional<Bitmap> picture;
 };
@@ -18,13 +18,13 @@ struct Shown {
 
 int setIndicator(VnInstance& vantile, int kind, const Bitmap* picture) {
   if (kind < noIndicator || kind > pictureIndicator || (kind == pictureIndicator && !picture)) return -1;
-  vantile.state.get<Shown>() = {kind, picture ? std::optional(*picture) : std::nullopt};
+  vantile.state.get<ShownIndicator>() = {kind, picture ? std::optional(*picture) : std::nullopt};
   windowOf(vantile).invalidateRect();
   return 1;
 }
 
 void paintIndicator(VnInstance& vantile, Dc& dc) {
-  const Shown& shown = vantile.state.get<Shown>();
+  const ShownIndicator& shown = vantile.state.get<ShownIndicator>();
   const auto row = shown.kind ? rowRect(vantile, currentCell(vantile).row) : std::nullopt;
   if (!row) return;
   if (shown.kind == frameIndicator && hasFocus(vantile)) dc.drawFocusRect(*row);

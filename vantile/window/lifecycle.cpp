@@ -23,7 +23,7 @@ struct Created {
   unsigned style = 0;
 };
 
-const bool isRegistered = [] {
+const bool hasWindowClass = [] {
   registerClass(
       {.name = "kqvn80", .style = CS_VREDRAW | CS_HREDRAW | CS_DBLCLKS, .proc = receive, .background = Brush(getSysColor(COLOR_WINDOW))});
   return true;

@@ -64,9 +64,9 @@ void repaint(VnInstance& vantile, Dependents::List objects, std::optional<long> 
 
 namespace {
 
-class Shown : public RowsWatcher {  // each change enters the window: one that dies ends only itself
+class ShownRows : public RowsWatcher {  // each change enters the window: one that dies ends only itself
  public:
-  explicit Shown(Window window) : window_(window) {}
+  explicit ShownRows(Window window) : window_(window) {}
   void rowsReplaced() override {
     enter(window_, [](VnInstance& vantile) {
       startAgain(vantile);
@@ -115,8 +115,8 @@ class Shown : public RowsWatcher {  // each change enters the window: one that d
 }  // namespace
 
 void watchRows(VnInstance& vantile) {
-  const auto shown = std::make_shared<Shown>(windowOf(vantile));
-  vantile.state.set<Shown>(shown);
+  const auto shown = std::make_shared<ShownRows>(windowOf(vantile));
+  vantile.state.set<ShownRows>(shown);
   viewOf(vantile).watch(shown);
 }
 
