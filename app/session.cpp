@@ -76,8 +76,9 @@ void Session::open(const std::string& file) {
 
   constexpr int width = 900, height = 640;
   file_ = file;
+  constexpr uint32_t style = VNS_CHILD | VNS_VISIBLE | VNS_VSCROLL | VNS_HSCROLL | VNS_LIVESCROLL;
   frame_ = vmFrame(fromUtf8(file).c_str(), width, height);
-  window_ = vnCreateWindow(0, "", VNS_CHILD | VNS_VISIBLE | VNS_VSCROLL | VNS_HSCROLL, 0, 0, width, height, frame_, 1, 0, vantile);
+  window_ = vnCreateWindow(0, "", style, 0, 0, width, height, frame_, 1, 0, vantile);
   if (!window_) throw Failure{"it has no window", "Its styles may need what this system does not do; README.md lists it."};
   listen(window_);
 }

@@ -177,7 +177,7 @@ Param Control::handle(unsigned message, Param wParam, Param lParam) {
       setValue(object<const DbValue>(lParam));
       return 0;
     case EM_SETMARGINS:
-      return edit(message, wParam, settings_.spin ? lParam + makeParam(0, getSystemMetrics(SM_CXVSCROLL)) : lParam);
+      return edit(message, wParam, settings_.spin ? lParam + makeParam(0, spinWidth()) : lParam);
     case WM_PAINT:
       edit(message, wParam, lParam);
       if (settings_.spin) {
@@ -275,7 +275,9 @@ void registerMaskEdit() {
   registerClass({.name = "KQEDIT80", .style = CS_DBLCLKS, .proc = receive, .cursor = IDC_IBEAM});
 }
 
-int drawSpin(Dc& dc, const Rect& cell) {
+int spinWidth() { return getSystemMetrics(SM_CXVSCROLL) + 2; }
+
+void drawSpin(Dc& dc, const Rect& cell) {
   const int width = getSystemMetrics(SM_CXVSCROLL), middle = cell.right - width / 2, half = cell.height() / 2;
   const auto saved = dc.saveDC();
   dc.selectObject(Pen{PS_SOLID, 2, getSysColor(COLOR_WINDOWTEXT)});
@@ -286,7 +288,6 @@ int drawSpin(Dc& dc, const Rect& cell) {
     dc.lineTo({middle, tip});
     dc.lineTo({middle + reach, tip + up * reach});
   }
-  return width;
 }
 
 }  // namespace vm

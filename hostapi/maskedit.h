@@ -25,6 +25,7 @@ struct MaskEdit : platform::Window {  // of class KQEDIT80
 };
 void registerMaskEdit();
 
-int drawSpin(platform::Dc& dc, const platform::Rect& cell);  // the buttons at its right; their width
+int spinWidth();  // of the buttons at the right of a cell, with the gap beside them
+void drawSpin(platform::Dc& dc, const platform::Rect& cell);
 
 }  // namespace vm

@@ -42,7 +42,8 @@ enum VnWindowStyle {
   VNS_VISIBLE = 0x10000000,
   VNS_BORDER = 0x800000,
   VNS_VSCROLL = 0x200000,
-  VNS_HSCROLL = 0x100000
+  VNS_HSCROLL = 0x100000,
+  VNS_LIVESCROLL = 2 /* rows follow the thumb while it is dragged */
 };
 
 /* Shows a Vantile in a new window of this place and size in its parent; `id` tells the parent which of its windows reports something.

@@ -444,7 +444,7 @@ int Edit::left(const EditLine& line) const {
   const Rect area = textArea();
   const bool right = style() & ES_RIGHT || window.getWindowLong(GWL_EXSTYLE) & (WS_EX_RIGHT | WS_EX_RTLREADING);
   if (!right && !(style() & ES_CENTER)) return area.left - scrolled_;
-  const int rest = area.width() - 1 - widthOf(line);
+  const int rest = area.width() - widthOf(line);
   return area.left + std::max(0, right ? rest : rest / 2) - scrolled_;
 }
 
@@ -513,7 +513,7 @@ void Edit::scrollToCaret() {
 void Edit::placeCaret() const {
   if (getFocus() != window) return;
   const Point place = placeOf(selection_.caret);
-  setCaretPos({isWrapped() ? std::min(place.x, textArea().right - 1) : place.x, place.y});  // blanks hang over
+  setCaretPos({std::min(place.x, textArea().right - 1), place.y});  // behind what fills the line, or blanks that hang over
 }
 
 void Edit::draw(Dc& dc) {

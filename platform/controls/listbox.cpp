@@ -311,7 +311,8 @@ void ListBox::changed() {
 }
 
 void ListBox::draw(Dc& dc) {
-  const bool focused = getFocus() == window, enabled = window.isWindowEnabled();
+  const bool dropsDown = style() & WS_POPUP;  // the person works in it, although somebody else keeps the focus
+  const bool focused = dropsDown || getFocus() == window, enabled = window.isWindowEnabled();
   const Rect client = window.getClientRect();
   askColors(dc, WM_CTLCOLORLISTBOX);
   if (!enabled) dc.setTextColor(getSysColor(COLOR_GRAYTEXT));

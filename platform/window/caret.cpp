@@ -12,13 +12,13 @@ struct Caret {
   int hidden = 0;  // hiding it twice takes showing it twice
 } caret;
 
+}  // namespace
+
 void tellCaret() {
   if (!display()) return;
   const bool seen = caret.window && !caret.hidden;
   display()->caret(caret.window, seen ? Rect{caret.at.x, caret.at.y, caret.at.x + caret.size.cx, caret.at.y + caret.size.cy} : Rect());
 }
-
-}  // namespace
 
 void Window::createCaret(int width, int height) const {
   destroyCaret();

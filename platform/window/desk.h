@@ -108,6 +108,7 @@ void releaseKeys();
 
 // caret.cpp
 void forgetCaret(Window);
+void tellCaret();  // to the display, which knows its place on the screen only
 
 // queue.cpp
 void queueFirst(const CharEvent&);

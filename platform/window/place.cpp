@@ -89,6 +89,7 @@ void setPlace(Window window, const Rect& place, unsigned frame, bool repaint) {
   if (resized) resizeSurface(*state);
   if (repaint && window.isWindowVisible()) repaintPlaced(window, *state, placeBefore, clientBefore);
   if (state->topLevel) tellDisplay(window);
+  if (moved && !state->topLevel) tellCaret();  // it may stand in there
   tellPlace(window, moved, clientResized);
 }
 

@@ -1,6 +1,7 @@
 #include "vantile/window/cell.h"
 
 #include "platform/controls/controls.h"
+#include "platform/text/codepage.h"
 #include "platform/window/input.h"
 #include "vantile/render/text.h"
 #include "vantile/rows/notices.h"
@@ -55,7 +56,7 @@ TEST(CurrentCell, KeepsWhatCannotBeAValue) {
   stage.person.press(VK_TAB);
   ASSERT_EQ(stage.person.seen.size(), 1u);
   EXPECT_EQ(stage.person.seen[0].text, "Item '2147483648' does not pass validation test.");
-  EXPECT_EQ(stage.owner->take().find("916 (9, 0) 200 (1, qty, 2147483648)"), 0u);
+  EXPECT_EQ(stage.owner->take(), "916 (9, 0) 200 (1, qty, 2147483648) 905 906");
   EXPECT_EQ(cellOf(stage), "1 qty");
   EXPECT_EQ(valueOf(stage, 0, 1), "5");
   EXPECT_EQ(editWindowOf(stage.vantile()).getWindowText(), "2147483648");
@@ -78,6 +79,22 @@ TEST(CurrentCell, GoesWhereKeysLead) {
     EXPECT_EQ(cellOf(stage), cell) << key;
     EXPECT_EQ(getFocus(), editWindowOf(stage.vantile())) << key;
   }
+}
+
+TEST(CurrentCell, BeginsWhereSomebodyMayType) {
+  const char* columns = "column=(type=long name=a dbname=\"a\") column=(type=long name=b dbname=\"b\")";
+  Stage stage(tableOf(columns, "1, 1, 2, 2", {{"a", "protect=\"1\""}, {"b", "protect=\"0~tif(b = 1, 1, 0)\""}}));
+  EXPECT_EQ(cellOf(stage), "2 b");
+  Stage closed(tableOf(columns, "1, 1, 2, 2", {{"a", "protect=\"1\""}, {"b", "visible=\"0\""}}));
+  EXPECT_EQ(cellOf(closed), "0 -");
+  EXPECT_EQ(closed.window.sendMessage(1313), 1) << "a row is current all the same";
+}
+
+TEST(CurrentCell, TakesCharactersOfTwoBytesWhole) {
+  CodePage::setActive(932);
+  Stage stage(tableOf("column=(type=char(10) name=a dbname=\"a\")", "\"\"", {{"a", "edit.limit=3"}}));
+  stage.person.type("\x82\xA0\x82\xA2z");
+  EXPECT_EQ(editWindowOf(stage.vantile()).getWindowText(), "\x82\xA0z");
 }
 
 TEST(CurrentCell, IsTypedIntoWhereItStands) {

@@ -33,6 +33,8 @@ TEST(CheckBox, GoesThroughItsValues) {
   EXPECT_EQ(valueOf(stage), "N");
   stage.person.press('P', MK_ALT);
   EXPECT_EQ(valueOf(stage), "?");
+  stage.person.doubleClick(stage.window, {5, 5});
+  EXPECT_EQ(valueOf(stage), "N") << "each click counts";
 }
 
 TEST(RadioButtons, AreChosenByKeysClicksAndMnemonics) {  // five in two columns: three, then two
@@ -57,8 +59,12 @@ TEST(DropDownList, OpensByKeyAndClickAndGivesItsValue) {
   EXPECT_EQ(editWindowOf(stage.vantile()).getWindowText(), "Apple");
   stage.person.press(VK_F4);
   EXPECT_TRUE(isDropDownOpen(stage.vantile()));
+  for (const int key : {VK_F4, VK_ESCAPE, VK_TAB}) {  // there is no other cell to go to
+    stage.person.press(key);
+    EXPECT_FALSE(isDropDownOpen(stage.vantile())) << key;
+    stage.person.press(VK_F4);
+  }
   stage.person.press(VK_F4);
-  EXPECT_FALSE(isDropDownOpen(stage.vantile()));
   stage.person.click(stage.window, {50, 10});
   ASSERT_TRUE(isDropDownOpen(stage.vantile()));
   const int line = Font().getTextMetrics().height;
@@ -111,11 +117,18 @@ TEST(Buttons, CarryOutTheirActionWhereTheyWerePressed) {
   stage.person.drag(stage.window, {70, 30}, {10, 30});  // let go elsewhere
   EXPECT_EQ(viewOf(stage.vantile()).rowCount(), 3);
   stage.owner->take();
+  char name[3] = "";
+  Param row = 0;
+  stage.owner->on(buttonClicking.code, [&] {
+    row = stage.window.sendMessage(1364, sizeof name, param(name));
+    return 0;
+  });
   stage.person.click(stage.window, {70, 30});
   EXPECT_EQ(valueOf(stage, 0) + valueOf(stage, 1), "xz");
+  EXPECT_EQ(name + std::to_string(row), "go2");
   const std::string heard = stage.owner->take();
-  EXPECT_NE(heard.find("933 (2, go)"), std::string::npos) << heard;
-  EXPECT_NE(heard.find("934 (2, 1, go)"), std::string::npos) << heard;
+  const std::size_t before = heard.find("933 (2, go)"), after = heard.find("934 (2, 1, go)"), release = heard.find("909 (2, go)");
+  EXPECT_TRUE(before < after && after < release && release != std::string::npos) << heard;
 
   stage.owner->on(buttonClicking.code, [&] {
     stage.window.destroyWindow();

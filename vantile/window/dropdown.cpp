@@ -115,6 +115,7 @@ void open(VnInstance& vantile) {
   vantile.state.get<DropDown>().list = list;
   followTyping(vantile, editWindowOf(vantile).getWindowText());
   list.showWindow(SW_SHOWNOACTIVATE);
+  editWindowOf(vantile).invalidateRect();  // it is no longer the chosen one
 }
 
 void choose(VnInstance& vantile, const std::string& entry) {
@@ -147,7 +148,9 @@ void toggleDropDown(VnInstance& vantile) {
 
 void closeDropDown(VnInstance& vantile) {
   const Window list = std::exchange(vantile.state.get<DropDown>().list, {});
-  if (list) outside(vantile, [&] { list.destroyWindow(); });
+  if (!list) return;
+  outside(vantile, [&] { list.destroyWindow(); });
+  editWindowOf(vantile).invalidateRect();
 }
 
 void showAlwaysOpen(VnInstance& vantile) {

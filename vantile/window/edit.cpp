@@ -109,7 +109,7 @@ void changeWindow(VnInstance& vantile, const DataCell& cell, const Appearance& w
                                                           .id = 10,
                                                           .parameter = param(&mask)});
   window.setWindowProc(receiveInEdit);
-  window.sendMessage(EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN, makeParam(1, 1));
+  window.sendMessage(EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN);  // what is typed stands where the cell shows it
   const CellEdit before = std::exchange(vantile.state.get<CellEdit>(), {.window = window, .appearance = wanted});
   const Window focus = getFocus();
   if (focus && (focus == before.window || focus == windowOf(vantile))) focusCell(vantile);
@@ -124,15 +124,6 @@ bool showsCodes(const VnColumnObject& column) {
 std::string textOf(VnInstance& vantile, const DataCell& cell) {
   Evaluation at(vantile, viewOf(vantile), cell.row);
   return std::string(showsCodes(*cell.object) ? displayText(*cell.object, at).text : itemText(*cell.object, at).text);
-}
-
-int limitOf(const VnEditStyle& style) {
-  return std::visit(
-      [](const auto& style) {
-        if constexpr (requires { style.limit; }) return style.limit;
-        return 0;
-      },
-      style);
 }
 
 bool selectsAll(const VnEditStyle& style) {
@@ -165,6 +156,15 @@ bool isNullWhenEmpty(const VnColumnObject& column, VnValueType type) {
 }
 
 }  // namespace
+
+int limitOf(const VnEditStyle& style) {
+  return std::visit(
+      [](const auto& style) {
+        if constexpr (requires { style.limit; }) return style.limit;
+        return 0;
+      },
+      style);
+}
 
 Window editWindowOf(VnInstance& vantile) { return vantile.state.get<CellEdit>().window; }
 
@@ -209,7 +209,7 @@ void placeEditWindow(VnInstance& vantile) {
   const Look look = lookAt(vantile, *cell.object, cell.row);
   if (std::exchange(edit.font, look.font.handle()) != look.font.handle()) edit.window.sendMessage(WM_SETFONT, edit.font, 1);
   const bool isDropDown = std::holds_alternative<VnDropDownList>(cell.object->style);
-  const Rect text = isDropDown ? placesOfDropDown(*cell.object, *place, screenOf(vantile).scale).text.inflateRect(-1, -1) : *place;
+  const Rect text = isDropDown ? placesOfDropDown(*cell.object, *place, screenOf(vantile).scale).inside : *place;
   edit.window.moveWindow(text.left, text.top, text.width(), std::max(text.height(), look.font.getTextMetrics().height));
 }
 

@@ -15,6 +15,7 @@ Window editWindowOf(VnInstance& vantile);   // none: the cell is painted only
 void showCellText(VnInstance& vantile);     // as the cell has it, unless somebody is typing
 void restoreCellText(VnInstance& vantile);  // what was typed is forgotten
 void focusCell(VnInstance& vantile);
+int limitOf(const VnEditStyle& style);      // of what can be typed, in bytes; 0: there is none
 void placeEditWindow(VnInstance& vantile);  // to where it belongs now, or out of sight
 
 std::optional<std::string> enteredText(VnInstance& vantile);                                          // as a value; nothing: the null

@@ -3,6 +3,7 @@
 #include "hostapi/intl.h"
 #include "mbcs/mbcs.h"
 #include "platform/controls/controls.h"
+#include "platform/text/codepage.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "platform/window/queue.h"
@@ -20,8 +21,8 @@ namespace {
 
 enum Way { windowHasGone = -1, stays, toVantile, isDone };  // of a message
 
-struct Typing {  // what a key down decides for the character that follows it
-  bool newLine = false, decimalTyped = false;
+struct Typing {  // what a key down decides for the character that follows it, or a first byte for the second one
+  bool newLine = false, decimalTyped = false, halfRefused = false;
 };
 
 struct FirstClick {
@@ -107,11 +108,25 @@ Way onKey(VnInstance& vantile, Window edit, int key) {
   return way;
 }
 
-Way onTypedCharacter(VnInstance& vantile, int character) {
+// A character of two bytes comes in whole or not at all.
+bool isCutOff(VnInstance& vantile, Window edit, int byte) {
+  bool& halfRefused = vantile.state.get<Typing>().halfRefused;
+  if (std::exchange(halfRefused, false)) return true;
+  const DataCell cell = dataCellOf(vantile);
+  const int limit = cell.object ? limitOf(cell.object->style) : 0;
+  if (!limit || !CodePage::active().isLeadByte(std::uint8_t(byte))) return false;
+  int begin = 0, end = 0;
+  edit.sendMessage(EM_GETSEL, param(&begin), param(&end));
+  halfRefused = int(edit.sendMessage(WM_GETTEXTLENGTH)) - (end - begin) + 2 > limit;
+  return halfRefused;
+}
+
+Way onTypedCharacter(VnInstance& vantile, Window edit, int character) {
   const Typing& typing = vantile.state.get<Typing>();
   if (character == VK_TAB || character == VK_ESCAPE) return isDone;
   if (character == VK_RETURN) return typing.newLine ? stays : isDone;
   if (typing.decimalTyped && (character == '.' || character == ',')) return isDone;
+  if (isCutOff(vantile, edit, character)) return isDone;
   act(vantile, stay);  // who types wants to see it
   const VnDropDownList* const list = dropDownOf(vantile);
   if (list && !list->allowEdit) {
@@ -167,7 +182,7 @@ Param receiveInEdit(Window edit, unsigned message, Param wParam, Param lParam) {
       break;
     case WM_CHAR:
       ask([&](VnInstance& vantile) {
-        const Way way = onTypedCharacter(vantile, int(wParam));
+        const Way way = onTypedCharacter(vantile, edit, int(wParam));
         wParam = cased(vantile, wParam);
         return way;
       });

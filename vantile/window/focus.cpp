@@ -1,5 +1,6 @@
 #include "vantile/window/focus.h"
 
+#include "platform/window/messages.h"
 #include "vantile/rows/notices.h"
 #include "vantile/window/cell.h"
 #include "vantile/window/checkbox.h"
@@ -16,10 +17,9 @@ struct Focus {
   bool isHere = false;
 };
 
-bool isOurs(const VnInstance& vantile, Window other) {
-  for (; other; other = other.getParent())
-    if (other == windowOf(vantile)) return true;
-  return false;
+bool isOurs(const VnInstance& vantile, Window other) {  // a message box is not, whoever owns it
+  while (other && other != windowOf(vantile)) other = other.getWindowLong(GWL_STYLE) & WS_CHILD ? other.getParent() : Window();
+  return bool(other);
 }
 
 template <class Style>

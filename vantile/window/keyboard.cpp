@@ -3,6 +3,7 @@
 #include "platform/window/messages.h"
 #include "vantile/rows/notices.h"
 #include "vantile/window/cellkeys.h"
+#include "vantile/window/dropdown.h"
 #include "vantile/window/navigate.h"
 
 namespace vn {
@@ -19,6 +20,8 @@ struct SystemKey {
 Param onKeyDown(VnInstance& vantile, Param key, Param) {
   const Held held = Held::now();
   if (notify(vantile, keyDown, key, held.shift + 2 * held.ctrl)) return 1;
+  if (const VnDropDownList* const list = dropDownOf(vantile); list && !list->showList)
+    closeDropDown(vantile);  // whether the cell changes or not
   if (keyInCell(vantile, int(key))) return 0;
   if (key == VK_RETURN && notify(vantile, enterPressed)) return 1;
   const bool hasLeft = isNavigationKey(int(key)) && navigate(vantile, int(key), held);

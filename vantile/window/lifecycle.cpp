@@ -1,10 +1,13 @@
 #include "vantile/window/lifecycle.h"
 
+#include "hostapi/entries.h"
 #include "include/kqvne80.h"
+#include "platform/text/codepage.h"
 #include "platform/window/messages.h"
 #include "vantile/expr/dependents.h"
 #include "vantile/rows/arrange.h"
 #include "vantile/rows/retrieve.h"
+#include "vantile/syntax/compiler.h"
 #include "vantile/window/enter.h"
 #include "vantile/window/indicator.h"
 #include "vantile/window/info.h"
@@ -28,6 +31,18 @@ const bool hasWindowClass = [] {
 
 constexpr int instanceWord = 0;
 
+// A window without a Vantile names one in its text: "library(entry)".
+std::unique_ptr<VnInstance> load(std::string_view text) {
+  constexpr std::pair<std::string_view, std::string_view> ownLibraries[] = {{"vno", "kqvno80.dll"}, {"typ", "kqvm80.dll"}};
+  const std::size_t open = std::min(text.find('('), text.size());
+  std::string_view library = text.substr(0, open), entry = text.substr(std::min(open + 1, text.size()));
+  for (const auto& [name, file] : ownLibraries)
+    if (library == name) library = file;
+  const auto from = vm::EntryLibrary::open(library);
+  const auto definition = from ? from->read(entry.substr(0, entry.find(')'))) : std::nullopt;
+  return definition ? compileSyntax(CodePage::active().fromUtf8(*definition)).vantile : nullptr;
+}
+
 }  // namespace
 
 VnInstance* instanceOf(Window window) {
@@ -42,8 +57,10 @@ unsigned styleOf(const VnInstance& vantile) {
 void setStyle(VnInstance& vantile, unsigned style) { vantile.state.get<Created>().style = style; }
 
 Param createVantile(Window window, const CreateStruct& from) {
-  if (!from.parameter) return 0;
-  window.setWindowLong(instanceWord, from.parameter);
+  const Param given = from.style & alwaysNamed ? 0 : from.parameter;
+  const Param vantile = given ? given : param(load(from.text).release());
+  if (!vantile) return 0;
+  window.setWindowLong(instanceWord, vantile);
   return enter(window, [&](VnInstance& vantile) {
     setWindow(vantile, window);
     setStyle(vantile, from.style & dropDownChild ? from.style | selectionFollowsRow : from.style);

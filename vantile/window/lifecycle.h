@@ -13,6 +13,7 @@ enum WindowStyle : unsigned {  // the low bits are the Vantile's own
   dropDownChild = 0x10,
   staysOpen = 0x20,     // when a row has been chosen in it
   notActivated = 0x40,  // by the mouse; its bars stay as they are
+  alwaysNamed = 0x80,   // by the text of the window, whoever makes it
   staysAcross = 0x200,  // moves of the current cell do not scroll across
   quiet = 0x400,        // hears private messages only, and shows no message boxes
   rightToLeft = 0x800,

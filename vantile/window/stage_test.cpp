@@ -1,5 +1,8 @@
 #include "vantile/window/stage.h"
 
+#include <filesystem>
+
+#include "hostapi/entries.h"
 #include "vantile/rows/view.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/refresh.h"
@@ -34,6 +37,19 @@ TEST(Window, TellsItsOwnerAndGoesWithItsVantile) {
   });
   EXPECT_EQ(stage.window.sendMessage(WM_SIZE, 0, makeParam(200, 100)), -1);
   EXPECT_EQ(instanceOf(stage.window), nullptr);
+}
+
+TEST(Window, OpensTheDefinitionThatItsTextNames) {
+  const std::string library = std::string(getenv("HOME")) + "/forms";
+  std::filesystem::create_directory(library);
+  auto forms = vm::EntryLibrary::open(library, true);
+  ASSERT_TRUE(forms && forms->write("stock", twoColumns));
+  Person person;
+  const auto rowsIn = [](const std::string& text) {
+    return createWindow({.className = "kqvn80", .text = text, .style = WS_POPUP, .width = 100, .height = 100}).sendMessage(1320);
+  };
+  EXPECT_EQ(rowsIn(library + "(stock)"), 3);
+  EXPECT_EQ(rowsIn(library + "(other)"), 0) << "a window without a Vantile";
 }
 
 TEST(Window, KeysMoveTheCellAndTellInOrder) {

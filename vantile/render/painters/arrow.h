@@ -12,6 +12,7 @@ void drawArrowButton(Dc& dc, const Scale& scale, const Rect& place);
 
 struct DropDownPlaces {
   Rect text, button;  // no button where the list is always open
+  Rect inside;        // of `text`: where its letters stand
 };
 DropDownPlaces placesOfDropDown(const VnColumnObject& column, const Rect& place, const Scale& scale);
 

@@ -40,32 +40,42 @@ void drawArrowButton(Dc& dc, const Scale& scale, const Rect& place) {
   }
 }
 
-DropDownPlaces placesOfDropDown(const VnColumnObject& column, const Rect& place, const Scale& scale) {
+namespace {
+
+DropDownPlaces besideButton(const VnColumnObject& column, const Rect& place, const Scale& scale) {
   const auto [showsList, takesText] = optionsOf(column.style);
-  if (showsList) return {place, {}};
+  if (showsList) return {place, {}, {}};
   const int width = scaledPixels(getSystemMetrics(SM_CXVSCROLL), scale).cx;
   const int gap = takesText ? (width - 2 * bevelWidth(scale, place.height() - 2)) / 2 : 0;  // between what is typed and the button
   const int top = place.top + 1, bottom = place.bottom - 1;
   if (column.rightToLeft) {
     const int left = place.left + 1;
-    return {{left + width + gap + 1, place.top, place.right, place.bottom}, {left, top, left + width, bottom}};
+    return {{left + width + gap + 1, place.top, place.right, place.bottom}, {left, top, left + width, bottom}, {}};
   }
   const int right = place.right - 1;
-  return {{place.left, place.top, right - width - gap - 1, place.bottom}, {right - width, top, right, bottom}};
+  return {{place.left, place.top, right - width - gap - 1, place.bottom}, {right - width, top, right, bottom}, {}};
+}
+
+}  // namespace
+
+DropDownPlaces placesOfDropDown(const VnColumnObject& column, const Rect& place, const Scale& scale) {
+  const auto [showsList, takesText] = optionsOf(column.style);
+  DropDownPlaces places = besideButton(column, place, scale);
+  const int indent = showsList || takesText ? 1 : 2;
+  const Rect& text = places.text;
+  places.inside = {text.left + indent, text.top, text.right - (column.rightToLeft ? indent : 0), text.bottom};
+  return places;
 }
 
 void paintDropDown(Painting& painting, const VnObject& object, const Look& look, const Rect& place) {
   const auto& column = static_cast<const VnColumnObject&>(object);
   const Scale& scale = painting.target.scale;
-  const auto [text, button] = placesOfDropDown(column, place, scale);
+  const DropDownPlaces places = placesOfDropDown(column, place, scale);
   const Ink ink = inkOf(painting, object, look);
   if (ink.background) painting.dc.fillRect(place, *ink.background);
-  drawArrowButton(painting.dc, scale, button);
+  drawArrowButton(painting.dc, scale, places.button);
 
-  const auto [showsList, takesText] = optionsOf(column.style);
-  const int indent = showsList || takesText ? 1 : 2;
-  const Rect inside{text.left + indent, text.top, text.right - (column.rightToLeft ? indent : 0), text.bottom};
-  drawLabel(painting, look, displayText(object, painting.at).text, inside, ink.text,
+  drawLabel(painting, look, displayText(object, painting.at).text, places.inside, ink.text,
             DT_SINGLELINE | DT_NOPREFIX | (column.rightToLeft ? DT_RIGHT | DT_RTLREADING : DT_LEFT));
   if (look.border == noBorder) drawBorder(painting.dc, scale, place, box);
 }

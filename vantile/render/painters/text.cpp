@@ -43,7 +43,8 @@ Rect besideSpinner(Painting& painting, const VnColumnObject& column, const Rect&
   const auto* mask = std::get_if<VnEditMask>(&column.style);
   if (!mask || !mask->spin || isOnPaper(painting)) return place;
   if (ink.background) painting.dc.fillRect(place, *ink.background);
-  return {place.left, place.top, place.right - drawSpin(painting.dc, place) - 2, place.bottom};
+  drawSpin(painting.dc, place);
+  return {place.left, place.top, place.right - spinWidth(), place.bottom};
 }
 
 void paintValue(Painting& painting, const VnColumnObject& column, const Look& look, const Rect& place) {
