@@ -11,6 +11,7 @@
 #include "vantile/expr/formatting.h"
 #include "vantile/record/instance.h"
 #include "vantile/rows/codetable.h"
+#include "vantile/syntax/objects.h"
 
 namespace vn {
 
@@ -39,22 +40,6 @@ constexpr ValueKind valueKinds[] = {
 const ValueKind* kindOf(VnValueType type) {
   const auto* found = std::find_if(std::begin(valueKinds), std::end(valueKinds), [&](const ValueKind& kind) { return kind.type == type; });
   return found == std::end(valueKinds) ? nullptr : found;
-}
-VnValueType typeOf(const VnCompute& compute) {
-  switch (compute.expression && compute.expression->expression ? compute.expression->expression->type() : ResultType::unknown) {
-    case ResultType::text:
-    case ResultType::boolean:
-    case ResultType::bitmap:
-      return VnValueType::character;
-    case ResultType::number:
-      return VnValueType::number;
-    case ResultType::date:
-      return VnValueType::date;
-    case ResultType::time:
-      return VnValueType::time;
-    default:
-      return VnValueType::none;
-  }
 }
 
 bool isGeneral(std::string_view mask) { return mbcs::compareNoCase(mask, "[general]") == 0; }
@@ -138,8 +123,8 @@ Display displayOf(const VnColumnObject& column, const VnInstance& vantile) {
   }
   return display;
 }
-Display displayOf(const VnCompute& compute, const VnInstance&) {
-  Display display{kindOf(typeOf(compute))};
+Display displayOf(const VnCompute& compute, const VnInstance& vantile) {
+  Display display{kindOf(typeOf(vantile, compute.expression))};
   if (display.kind) display.format.emplace(compute.format, *display.kind);
   return display;
 }
