@@ -3,7 +3,7 @@
 
 #include "bench/bench.h"
 #include "platform/draw/dc.h"
-#include "vantile/render/testing.h"
+#include "vantile/render/testing/paintedvantile.h"
 
 using namespace platform;
 
@@ -27,16 +27,17 @@ void ofVantile(benchmark::State& state) {  // the same cells, painted by a defin
     definition += "column(id=1 x=\"" + std::to_string(column * width) + "\" y=\"0\" height=\"20\" width=\"" + std::to_string(width) +
                   "\" alignment=\"1\" color=\"0\" font.face=\"Arial\" font.height=\"-10\" background.mode=\"0\" "
                   "background.color=\"0~tif(mod(getrow(), 2) = 1, 16777215, 15790320)\")";
-  const auto vantile = vn::vantileOf(definition);
-  const vn::Target target = vn::screenTarget(*vantile, {side, side});
+  const auto vantile = vn::makeVantile(definition);
+  const vn::Target target = vn::windowlessScreenTarget(*vantile, {side, side});
   const auto layout = vn::layoutOf(*vantile, target);
   vn::View& view = vn::viewOf(*vantile);
   Bitmap screen(side, side);
   Dc dc(screen);
   for (auto _ : state) {
     vn::Evaluation at(*vantile, view);
-    vn::Painting painting{.dc = dc, .vantile = *vantile, .view = view, .target = target, .at = at, .due = Rect{0, 0, side, side}};
-    vn::paintBands(painting, *layout, {.window = {0, 0, side, side}});
+    vn::PaintContext painting{
+        .dc = dc, .vantile = *vantile, .view = view, .target = target, .evaluation = at, .dirtyRegion = Rect{0, 0, side, side}};
+    vn::paintBands(painting, *layout, {.deviceRect = {0, 0, side, side}});
   }
 }
 

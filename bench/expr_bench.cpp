@@ -3,7 +3,7 @@
 
 #include "bench/bench.h"
 #include "vantile/expr/parser.h"
-#include "vantile/expr/rows.h"
+#include "vantile/expr/rowscan.h"
 #include "vantile/record/instance.h"
 
 namespace {
@@ -32,9 +32,9 @@ struct Rows : CellReader {
   }
   long rowCount() const override { return long(rows.size()); }
   const Cell* cells(long row) const override { return row >= 0 && row < rowCount() ? rows[row].get() : nullptr; }
-  const Cell& original(long row, int column) const override { return rows[row][column]; }
-  Cell aggregate(const Aggregate&, long) const override { return {}; }
-  Cell argument(int) const override { return {}; }
+  const Cell& originalCell(long row, int column) const override { return rows[row][column]; }
+  Cell aggregateValue(const Aggregate&, long) const override { return {}; }
+  Cell retrievalArgument(int) const override { return {}; }
   bool isNew(long) const override { return false; }
   bool isModified(long) const override { return false; }
 };
@@ -57,11 +57,11 @@ void filterOurs(benchmark::State& state) {
     vantile.table->columns[i].name = columns[i].first;
     vantile.table->columns[i].type.type = columns[i].second;
   }
-  const ExpressionPtr filter = parseExpression(condition, *namesOf(vantile)).expression;
+  const ExpressionPtr filter = parseExpression(condition, *makeNameResolver(vantile)).expression;
   Evaluation at(vantile, rows);
   for (auto _ : state) {
     long count = 0;
-    forEachRow(*filter, at, 0, allRows, [&] { count += filter->truth(at); });
+    forEachRow(*filter, at, 0, allRows, [&] { count += filter->boolean(at); });
     if (count != wanted) state.SkipWithError("wrong rows");
   }
 }

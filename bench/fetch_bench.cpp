@@ -3,7 +3,7 @@
 #include <stdlib.h>
 
 #include "bench/bench.h"
-#include "hostapi/transaction.h"
+#include "hostapi/database/transaction.h"
 
 namespace {
 

@@ -8,9 +8,9 @@
 #include "bench/bench.h"
 #include "vantile/render/layout.h"
 #include "vantile/render/print.h"
-#include "vantile/rows/notices.h"
-#include "vantile/rows/order.h"
-#include "vantile/rows/testing.h"
+#include "vantile/rows/notifications.h"
+#include "vantile/rows/ordering/sort.h"
+#include "vantile/rows/testing/fixtures.h"
 
 namespace {
 
@@ -29,10 +29,10 @@ std::unique_ptr<VnInstance> listOf(const std::string& file) {
     objects += " column(id=" + id + " name=" + name + " x=\"" + x + "\" y=\"0\" width=\"780\" height=\"160\" font.face=\"Arial\" " +
                "font.height=\"-9\" background.mode=\"1\")";
   }
-  auto vantile = vantileOf("release 8; vantile(units=2 print.filename=\"" + file +
-                           "\" print.margin.left=1000 print.margin.top=1000 print.margin.right=1000 print.margin.bottom=1000) "
-                           "detail(height=166) table(" +
-                           table + ")" + objects);
+  auto vantile = makeVantile("release 8; vantile(units=2 print.filename=\"" + file +
+                             "\" print.margin.left=1000 print.margin.top=1000 print.margin.right=1000 print.margin.bottom=1000) "
+                             "detail(height=166) table(" +
+                             table + ")" + objects);
   Rows& rows = *viewOf(*vantile).rows;
   for (int row = 0; row < listRows; row++) {
     std::array<std::string, columns> texts;
@@ -54,7 +54,7 @@ long residentPages() {
 
 struct MemoryWatch : Owner {
   long early = 0, late = 0;
-  int tell(VnInstance&, int code, std::span<const Slot> slots) override {
+  int onNotification(VnInstance&, int code, std::span<const NotificationArg> slots) override {
     if (code == printPage.code) (std::get<Param>(slots[0]) <= 100 ? early : late) = residentPages();
     return 0;
   }
@@ -101,7 +101,7 @@ const Compare printing({"print 100,000 rows of eight columns", "bare cairo", 1 /
 
 VnInstance& grouped() {
   static const auto vantile = [] {
-    auto made = vantileOf(
+    auto made = makeVantile(
         "release 8; vantile(units=2) detail(height=166) table(column=(type=char(40) name=name dbname=\"name\") "
         "column=(type=long name=dept dbname=\"dept\") sort=\"name A\") group(level=1 by=(\"dept\") header.height=200)");
     Rows& rows = *viewOf(*made).rows;
@@ -117,15 +117,15 @@ VnInstance& grouped() {
 void layOutRows(benchmark::State& state) {
   constexpr Target screen{.scale = {.units = 2}, .page = {800, 600}};
   for (auto _ : state) {
-    touch(grouped());  // groups are found anew too
-    benchmark::DoNotOptimize(layOut(grouped(), viewOf(grouped()), screen).height());
+    markDefinitionChanged(grouped());  // groups are found anew too
+    benchmark::DoNotOptimize(buildLayout(grouped(), viewOf(grouped()), screen).height());
   }
 }
 
 void sortRows(benchmark::State& state) {
   const VnSortKey& key = grouped().table->sort.keys.front();
-  const SortKey keys[] = {{key.key->expression, key.descending}};
-  for (auto _ : state) benchmark::DoNotOptimize(orderOf(viewOf(grouped()), keys).data());
+  const SortKey keys[] = {{key.expression->expression, key.descending}};
+  for (auto _ : state) benchmark::DoNotOptimize(sortedOrder(viewOf(grouped()), keys).data());
 }
 
 const Compare layout({"lay out a million rows in groups", "sorting them by a text", 1, layOutRows, sortRows});

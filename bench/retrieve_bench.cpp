@@ -2,8 +2,8 @@
 #include <stdlib.h>
 
 #include "bench/bench.h"
-#include "vantile/rows/retrieve.h"
-#include "vantile/rows/testing.h"
+#include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/testing/fixtures.h"
 
 namespace {
 
@@ -49,14 +49,14 @@ vm::Transaction& database() {
 }
 
 void retrieveOurs(benchmark::State& state) {
-  const auto vantile = vn::vantileOf(
+  const auto vantile = vn::makeVantile(
       std::string(
           "release 8; table(column=(type=long dbname=\"id\") column=(type=char(40) dbname=\"name\") column=(type=char(40) dbname=\"city\") "
           "column=(type=char(1) dbname=\"kind\") column=(type=long dbname=\"stock\") column=(type=decimal(4) dbname=\"price\") "
           "column=(type=decimal(3) dbname=\"weight\") column=(type=number dbname=\"factor\") column=(type=datetime dbname=\"made\") "
           "column=(type=datetime dbname=\"changed\") retrieve=\"") +
       statement + "\")");
-  vn::connectionOf(*vantile).given = &database();
+  vn::connectionOf(*vantile).ownerTransaction = &database();
   for (auto _ : state)
     if (vn::retrievalOf(*vantile).start({}, false) != allRows) state.SkipWithError("wrong rows");
 }

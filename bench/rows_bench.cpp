@@ -2,9 +2,9 @@
 #include <sqlite3.h>
 
 #include "bench/bench.h"
-#include "vantile/rows/groups.h"
-#include "vantile/rows/rows.h"
-#include "vantile/rows/testing.h"
+#include "vantile/rows/ordering/groups.h"
+#include "vantile/rows/store/rows.h"
+#include "vantile/rows/testing/fixtures.h"
 
 namespace {
 
@@ -35,7 +35,7 @@ struct Source {
 };
 
 std::unique_ptr<VnInstance> filled() {
-  auto vantile = vantileOf(definition);
+  auto vantile = makeVantile(definition);
   Rows& rows = *viewOf(*vantile).rows;
   for (long row = 0; row < allRows; row++) {
     const Source from(row);
@@ -98,7 +98,7 @@ void arrangeOurs(benchmark::State& state, unsigned step, long left) {
   VnInstance& vantile = ours();
   Rows& rows = *viewOf(vantile).rows;
   for (auto _ : state) {
-    arrange(vantile, step);
+    arrangeRows(vantile, step);
     state.PauseTiming();
     if (rows.count() != left) state.SkipWithError("wrong rows");
     restore(rows);
@@ -107,13 +107,13 @@ void arrangeOurs(benchmark::State& state, unsigned step, long left) {
 }
 
 const char* const passing = "select rowid from t where qty * price > 1000 and substr(name, 6, 1) = '3'";
-void sortOurs(benchmark::State& state) { arrangeOurs(state, sorted, allRows); }
+void sortOurs(benchmark::State& state) { arrangeOurs(state, sortStep, allRows); }
 void sortTheirs(benchmark::State& state) {
   for (auto _ : state) benchmark::DoNotOptimize(stepThrough("select rowid from t order by name, qty desc"));
 }
 void filterOurs(benchmark::State& state) {
   static const long left = stepThrough(passing);
-  arrangeOurs(state, filtered, left);
+  arrangeOurs(state, filterStep, left);
 }
 void filterTheirs(benchmark::State& state) {
   for (auto _ : state) benchmark::DoNotOptimize(stepThrough(passing));
@@ -122,8 +122,8 @@ void filterTheirs(benchmark::State& state) {
 void sumOurs(benchmark::State& state) {
   VnInstance& vantile = ours();
   for (auto _ : state) {
-    touch(vantile);
-    if (viewOf(vantile).groups().starts(0).size() != groupCount) state.SkipWithError("wrong groups");
+    markDefinitionChanged(vantile);
+    if (viewOf(vantile).groups().firstRows(0).size() != groupCount) state.SkipWithError("wrong groups");
   }
 }
 void sumTheirs(benchmark::State& state) {

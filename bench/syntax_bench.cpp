@@ -45,7 +45,7 @@ void readTokens(benchmark::State& state) {
   for (auto _ : state) {
     vm::Tokenizer in(text);
     long count = 0;
-    while (in.next().kind != vm::Tok::end) count++;
+    while (in.next().kind != vm::TokenKind::end) count++;
     benchmark::DoNotOptimize(count);
   }
 }

@@ -1,6 +1,6 @@
 // A key that scrolls through a million rows.
 #include "bench/bench.h"
-#include "vantile/window/stage.h"
+#include "vantile/window/testing/windowfixture.h"
 
 namespace {
 
@@ -20,16 +20,16 @@ std::string definition() {
   return "release 8; vantile(units=1) detail(height=18) table(" + table + ") " + objects;
 }
 
-const Stage& stage() {
-  static const Stage* const made = [] {
-    const auto* const stage = new Stage(definition(), {700, 600}, WS_VSCROLL);  // never ends: windows last as long as the program
+const WindowFixture& stage() {
+  static const WindowFixture* const made = [] {
+    const auto* const stage = new WindowFixture(definition(), {700, 600}, WS_VSCROLL);  // never ends: windows last as long as the program
     Rows& rows = *viewOf(stage->vantile()).rows;
     for (long row = 0; row < allRows; row++) {
       Cell cells[columnCount];
       for (int column = 0; column < columnCount; column++) cells[column] = double(row * column % 9973);
       rows.append(cells);
     }
-    arrange(stage->vantile());
+    arrangeRows(stage->vantile());
     return stage;
   }();
   return *made;

@@ -1,4 +1,4 @@
-# How rooms become libraries, tests and programs. Everything is compiled once.
+# The functions that turn folders of sources into libraries, tests and programs.
 
 # The standard headers that nearly every source needs, compiled once for all of them.
 file(WRITE ${CMAKE_BINARY_DIR}/standard.cpp "")
@@ -11,23 +11,23 @@ target_link_libraries(standard_test PRIVATE GTest::gtest)
 target_precompile_headers(standard_test PRIVATE <gtest/gtest.h> <algorithm> <array> <cmath> <cstdint> <cstring> <filesystem> <functional> <map> <memory>
   <optional> <set> <span> <string> <string_view> <unordered_map> <utility> <variant> <vector>)
 
-# vantile_sources(target sources...): with CMAKE_UNITY_BUILD the sources of a folder are compiled as one, which takes a third of the time; names in
-# anonymous namespaces therefore occur once in a folder. Sources of different folders never meet.
+# vantile_sources(target sources...) adds sources to a target. With CMAKE_UNITY_BUILD the sources of a folder are compiled as one translation
+# unit, which takes a third of the time. Names in anonymous namespaces must therefore be unique within a folder.
 function(vantile_sources target)
   set_target_properties(${target} PROPERTIES UNITY_BUILD_MODE GROUP)
   foreach(source ${ARGN})
     cmake_path(GET source PARENT_PATH folder)
-    cmake_path(RELATIVE_PATH folder BASE_DIRECTORY ${CMAKE_SOURCE_DIR})
     string(REPLACE "/" "_" folder "${folder}")
     set_source_files_properties(${source} PROPERTIES UNITY_GROUP "${folder}")
   endforeach()
   target_sources(${target} PRIVATE ${ARGN})
   if(CMAKE_UNITY_BUILD)
-    target_compile_options(${target} PRIVATE -Wno-subobject-linkage)  # a class may hold what only its own source knows
+    # GCC takes an included source for a header, and warns about members whose types are in an anonymous namespace.
+    target_compile_options(${target} PRIVATE $<$<CXX_COMPILER_ID:GNU>:-Wno-subobject-linkage>)
   endif()
 endfunction()
 
-# vantile_resources(library out): the files of resources/<library> as object code that makes itself known when it is loaded.
+# vantile_resources(library out) generates sources that embed the files of resources/<library> and register them when the library is loaded.
 function(vantile_resources library out)
   file(GLOB_RECURSE files CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR}/resources/${library} ${CMAKE_SOURCE_DIR}/resources/${library}/*)
   if(NOT files)
@@ -61,17 +61,19 @@ static const platform::ResourceTable registered(\"${library}\", files);
   set(${out} ${stem}.S ${stem}.cpp PARENT_SCOPE)
 endfunction()
 
-# vantile_tests(name directories... [LINK libraries...]): every *_test.cpp below the directories; each test runs in a process of its own, in the folder of the sources.
+# vantile_glob(out pattern directories...) finds the files below the directories that match the pattern. The paths are relative to the
+# root of the source tree.
+function(vantile_glob out pattern)
+  list(TRANSFORM ARGN REPLACE "(.+)" "${CMAKE_SOURCE_DIR}/\\1/${pattern}" OUTPUT_VARIABLE patterns)
+  file(GLOB_RECURSE files CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} ${patterns})
+  set(${out} ${files} PARENT_SCOPE)
+endfunction()
+
+# vantile_tests(name directories... [LINK libraries...]) builds the program <name>_tests from every *_test.cpp below the directories.
+# CTest runs each test in a process of its own, in the root of the source tree.
 function(vantile_tests name)
   cmake_parse_arguments(ARG "" "" "LINK" ${ARGN})
-  set(sources "")
-  foreach(room ${ARG_UNPARSED_ARGUMENTS})
-    file(GLOB_RECURSE found CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${room}/*_test.cpp)
-    list(APPEND sources ${found})
-  endforeach()
-  if(NOT sources)
-    return()
-  endif()
+  vantile_glob(sources *_test.cpp ${ARG_UNPARSED_ARGUMENTS})
   add_library(${name}_test_objects OBJECT ${CMAKE_SOURCE_DIR}/tests/main.cpp)
   vantile_sources(${name}_test_objects ${sources})
   target_precompile_headers(${name}_test_objects REUSE_FROM standard_test)
@@ -81,18 +83,34 @@ function(vantile_tests name)
   gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} PROPERTIES TIMEOUT 120)
 endfunction()
 
-# vantile_library(name ROOMS directories... LINK libraries...): a shared library, its resources and its tests.
-function(vantile_library name)
-  cmake_parse_arguments(ARG "" "" "ROOMS;LINK" ${ARGN})
-  set(sources "")
-  foreach(room ${ARG_ROOMS})
-    file(GLOB_RECURSE found CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${room}/*.cpp)
-    list(APPEND sources ${found})
-  endforeach()
-  list(FILTER sources EXCLUDE REGEX "_test\\.cpp$")
-  if(NOT sources)
-    return()
+# vantile_test_support(name SOURCES sources... LINK libraries...) defines <name>_testing: the sources of a library's testing/ folders,
+# together with the test support of the libraries that it depends on.
+function(vantile_test_support name)
+  cmake_parse_arguments(ARG "" "" "SOURCES;LINK" ${ARGN})
+  if(ARG_SOURCES)
+    add_library(${name}_testing STATIC)
+    vantile_sources(${name}_testing ${ARG_SOURCES})
+    target_precompile_headers(${name}_testing REUSE_FROM standard_test)
+    target_link_libraries(${name}_testing PRIVATE GTest::gtest ${name} ${ARG_LINK})
+  else()
+    add_library(${name}_testing INTERFACE)
   endif()
+  foreach(library ${ARG_LINK})
+    if(TARGET ${library}_testing)
+      target_link_libraries(${name}_testing INTERFACE ${library}_testing)
+    endif()
+  endforeach()
+endfunction()
+
+# vantile_library(name MODULES directories... LINK libraries...) builds a shared library with its resources, its test support and its tests.
+function(vantile_library name)
+  cmake_parse_arguments(ARG "" "" "MODULES;LINK" ${ARGN})
+  vantile_glob(sources *.cpp ${ARG_MODULES})
+  list(FILTER sources EXCLUDE REGEX "_test\\.cpp$")
+  set(support ${sources})
+  list(FILTER support INCLUDE REGEX "/testing/")
+  list(FILTER sources EXCLUDE REGEX "/testing/")
+
   set(resources "")
   vantile_resources(${name} resources)
   add_library(${name} SHARED ${resources})
@@ -100,24 +118,19 @@ function(vantile_library name)
   target_precompile_headers(${name} REUSE_FROM standard)
   target_link_libraries(${name} PRIVATE ${ARG_LINK})
   install(TARGETS ${name} LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
-  vantile_tests(${name} ${ARG_ROOMS} LINK ${name} ${ARG_LINK})
+
+  vantile_test_support(${name} SOURCES ${support} LINK ${ARG_LINK})
+  vantile_tests(${name} ${ARG_MODULES} LINK ${name}_testing ${name} ${ARG_LINK})
 endfunction()
 
-# vantile_program(name directory libraries...): a program; libraries whose rooms are not built yet are left out.
+# vantile_program(name directory libraries...) builds a program from the sources of one directory.
 function(vantile_program name directory)
   file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${directory}/*.cpp)
   list(FILTER sources EXCLUDE REGEX "_test\\.cpp$")
-  if(NOT sources)
-    return()
-  endif()
   add_library(${name}_objects OBJECT ${sources})
   set_target_properties(${name}_objects PROPERTIES UNITY_BUILD OFF)
   target_precompile_headers(${name}_objects REUSE_FROM standard)
-  foreach(library ${ARGN})
-    if(TARGET ${library})
-      target_link_libraries(${name}_objects PUBLIC ${library})
-    endif()
-  endforeach()
+  target_link_libraries(${name}_objects PUBLIC ${ARGN})
   add_executable(${name})
   target_link_libraries(${name} PRIVATE ${name}_objects)
 endfunction()

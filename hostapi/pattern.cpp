@@ -4,7 +4,7 @@
 
 namespace vm {
 
-std::optional<Pattern> Pattern::compile(std::string_view text) {
+std::optional<MatchPattern> MatchPattern::compile(std::string_view text) {
   std::size_t place = 0;
   const auto next = [&]() -> unsigned {
     const unsigned character = mbcs::charAt(text, place);
@@ -17,7 +17,7 @@ std::optional<Pattern> Pattern::compile(std::string_view text) {
     return place < text.size() ? std::optional(next()) : std::nullopt;
   };
 
-  Pattern pattern;
+  MatchPattern pattern;
   if (text.starts_with('^')) {
     pattern.fromStart_ = true;
     place++;
@@ -70,13 +70,13 @@ std::optional<Pattern> Pattern::compile(std::string_view text) {
   return pattern;
 }
 
-bool Pattern::Item::takes(unsigned character) const {
+bool MatchPattern::Item::takes(unsigned character) const {
   const auto holds = [character](const auto& range) { return character >= range.first && character <= range.second; };
   return std::any_of(ranges.begin(), ranges.end(), holds) != negated;
 }
 
 // True when the end of the pattern is reached, too.
-bool Pattern::reach(States& states, std::size_t item) const {
+bool MatchPattern::reach(States& states, std::size_t item) const {
   while (!states[item]) {
     states[item] = 1;
     if (item == items_.size()) return true;
@@ -86,7 +86,7 @@ bool Pattern::reach(States& states, std::size_t item) const {
   return false;
 }
 
-bool Pattern::matches(std::string_view text) const {
+bool MatchPattern::matches(std::string_view text) const {
   States now(items_.size() + 1), then(items_.size() + 1);
   bool found = reach(now, 0);
   for (std::size_t place = 0; place < text.size() && !(found && !toEnd_); place += mbcs::charSize(text, place)) {

@@ -9,9 +9,9 @@
 
 namespace vm {
 
-class Pattern {
+class MatchPattern {
  public:
-  static std::optional<Pattern> compile(std::string_view pattern);
+  static std::optional<MatchPattern> compile(std::string_view pattern);
   bool matches(std::string_view text) const;  // somewhere in the text; time grows with text x pattern
 
  private:

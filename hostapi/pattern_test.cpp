@@ -15,12 +15,13 @@ TEST(Patterns, MatchSomewhereInTheText) {
       {"a$b^", "xa$b^", true},   {"", "anything", true},         {"b?c$", "abcx", false},
   };
   for (const auto& [pattern, text, matches] : cases)
-    EXPECT_EQ(Pattern::compile(pattern)->matches(text), matches) << pattern << " on " << text;
-  for (const char* pattern : {"[a-", "[a", "[]", "[z-a]", "*a", "^*", "a**", "a\\"}) EXPECT_FALSE(Pattern::compile(pattern)) << pattern;
+    EXPECT_EQ(MatchPattern::compile(pattern)->matches(text), matches) << pattern << " on " << text;
+  for (const char* pattern : {"[a-", "[a", "[]", "[z-a]", "*a", "^*", "a**", "a\\"})
+    EXPECT_FALSE(MatchPattern::compile(pattern)) << pattern;
 }
 
 TEST(Patterns, HostileOnesTakeNoLonger) {
   std::string pattern = "^";
   for (int i = 0; i < 50; i++) pattern += "a*";
-  EXPECT_FALSE(Pattern::compile(pattern + "b$")->matches(std::string(5000, 'a')));
+  EXPECT_FALSE(MatchPattern::compile(pattern + "b$")->matches(std::string(5000, 'a')));
 }

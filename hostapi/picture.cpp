@@ -1,14 +1,14 @@
 #include "hostapi/picture.h"
 
-#include "hostapi/entries.h"
+#include "hostapi/entrylibrary.h"
 #include "platform/files/file.h"
 
 namespace vm {
 namespace {
 
-std::optional<std::string> fileOf(std::string_view name, std::span<const std::string> libraries, const WebLoad& webLoad) {
+std::optional<std::string> fileOf(std::string_view name, std::span<const std::string> libraries, const WebLoader& webLoad) {
   if (auto file = platform::readFile(name)) return file;
-  if (const auto library = findEntry(libraries, name)) return library->read(name);
+  if (const auto library = findLibraryWithEntry(libraries, name)) return library->read(name);
   return webLoad && name.find("://") != name.npos ? webLoad(name) : std::nullopt;
 }
 
@@ -24,9 +24,9 @@ std::optional<platform::Point> hotSpotOf(std::string_view file) {
 }  // namespace
 
 std::unique_ptr<Picture> Picture::load(const PictureRequest& request) {
-  const auto file = fileOf(request.name, request.libraries, request.webLoad);
+  const auto file = fileOf(request.name, request.libraries, request.webLoader);
   if (!file) return nullptr;
-  std::vector<platform::Frame> frames = platform::Bitmap::decode(*file);
+  std::vector<platform::ImageFrame> frames = platform::Bitmap::decode(*file);
   if (request.page < 0 || std::size_t(request.page) >= frames.size()) return nullptr;
   platform::Bitmap bitmap = std::move(frames[std::size_t(request.page)].bitmap);
   if (request.transparentColor) bitmap.setTransparentColor(*request.transparentColor);
@@ -43,7 +43,7 @@ void Picture::draw(platform::Dc& dc, platform::Point at) const {
 
 std::optional<platform::Cursor> loadCursor(std::string_view name, std::span<const std::string> libraries) {
   const auto file = fileOf(name, libraries, {});
-  const std::vector<platform::Frame> frames = file ? platform::Bitmap::decode(*file) : std::vector<platform::Frame>();
+  const std::vector<platform::ImageFrame> frames = file ? platform::Bitmap::decode(*file) : std::vector<platform::ImageFrame>();
   if (frames.empty()) return std::nullopt;
   const auto hotSpot = hotSpotOf(*file);
   return hotSpot ? platform::Cursor(frames[0].bitmap, *hotSpot) : platform::Cursor(frames[0].bitmap);

@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "hostapi/call.h"
+#include "hostapi/hostcontext.h"
 #include "platform/draw/dc.h"
 #include "platform/draw/geometry.h"
 #include "platform/draw/style.h"
@@ -21,7 +21,7 @@ struct PictureRequest {
   int width = 0, height = 0;   // that it fills; 0: its own size
   int page = 0, rotation = 0;  // from 0; degrees, to the nearest quarter turn clockwise
   std::optional<platform::Color> transparentColor{};
-  WebLoad webLoad{};
+  WebLoader webLoader{};
 };
 class Picture {
  public:

@@ -45,8 +45,10 @@ TEST(Picture, IsFoundTurnedAndDrawnInItsSize) {
   EXPECT_EQ(pixels(Picture::load({.name = "flag.png", .libraries = libraries, .page = 1}).get()), "none");
   EXPECT_EQ(pixels(Picture::load({.name = "nosuch.png", .libraries = libraries}).get()), "none");
 
-  const vm::WebLoad web = [](std::string_view address) { return std::optional(address == "http://example.org/flag" ? redAndBlue() : ""); };
-  EXPECT_EQ(pixels(Picture::load({.name = "http://example.org/flag", .webLoad = web}).get()), "rb.. .... .... .... ");
+  const vm::WebLoader web = [](std::string_view address) {
+    return std::optional(address == "http://example.org/flag" ? redAndBlue() : "");
+  };
+  EXPECT_EQ(pixels(Picture::load({.name = "http://example.org/flag", .webLoader = web}).get()), "rb.. .... .... .... ");
 
   EXPECT_TRUE(vm::loadCursor("flag.png", libraries));
   EXPECT_FALSE(vm::loadCursor("nosuch.cur", libraries));

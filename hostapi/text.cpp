@@ -4,18 +4,18 @@
 
 namespace vm {
 
-bool sameWord(std::string_view a, std::string_view b) {
-  return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), [](char x, char y) { return lower(x) == lower(y); });
+bool equalsIgnoringAsciiCase(std::string_view a, std::string_view b) {
+  return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), [](char x, char y) { return asciiLower(x) == asciiLower(y); });
 }
 
-std::string_view trimBlanks(std::string_view text) { return text.substr(0, text.find_last_not_of(' ') + 1); }
+std::string_view trimTrailingBlanks(std::string_view text) { return text.substr(0, text.find_last_not_of(' ') + 1); }
 
-std::string_view trimBoth(std::string_view text) {
-  text = trimBlanks(text);
+std::string_view trimSurroundingBlanks(std::string_view text) {
+  text = trimTrailingBlanks(text);
   return text.substr(std::min(text.find_first_not_of(' '), text.size()));
 }
 
-std::string hexText(std::string_view bytes) {
+std::string toHexLiteral(std::string_view bytes) {
   std::string text = "0x";
   for (const char byte : bytes) {
     for (const int digit : {(byte >> 4) & 15, byte & 15}) text += "0123456789ABCDEF"[digit];
@@ -23,7 +23,7 @@ std::string hexText(std::string_view bytes) {
   return text;
 }
 
-unsigned charFold(unsigned character) {
+unsigned foldCharacter(unsigned character) {
   const auto& page = platform::CodePage::active();
   if (character > 255) {
     constexpr unsigned fullWidth = 0xFF00 - 0x20;

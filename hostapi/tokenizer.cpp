@@ -52,24 +52,24 @@ Token Tokenizer::next() {
   return next_;
 }
 
-std::optional<Token> Tokenizer::take(Tok kind) {
+std::optional<Token> Tokenizer::take(TokenKind kind) {
   if (peek().kind != kind) return std::nullopt;
   return next();
 }
 
-bool Tokenizer::take(Tok kind, std::string_view text) {
+bool Tokenizer::take(TokenKind kind, std::string_view text) {
   const Token& token = peek();
-  if (token.kind != kind || !(kind == Tok::word ? sameWord(token.text, text) : token.text == text)) return false;
+  if (token.kind != kind || !(kind == TokenKind::word ? equalsIgnoringAsciiCase(token.text, text) : token.text == text)) return false;
   next();
   return true;
 }
 
-std::optional<double> Tokenizer::takeSigned(bool whole) {
+std::optional<double> Tokenizer::takeSignedNumber(bool whole) {
   const Token first = peek();
-  const bool negative = take(Tok::symbol, "-");
-  if (!negative) take(Tok::symbol, "+");
+  const bool negative = take(TokenKind::symbol, "-");
+  if (!negative) take(TokenKind::symbol, "+");
   const Token& number = peek();
-  if (number.kind == Tok::integer || (number.kind == Tok::decimal && !whole)) {
+  if (number.kind == TokenKind::integer || (number.kind == TokenKind::decimal && !whole)) {
     double value = 0;
     const auto [end, error] = std::from_chars(number.text.data(), number.text.data() + number.text.size(), value);
     if (error == std::errc{}) {
@@ -77,11 +77,11 @@ std::optional<double> Tokenizer::takeSigned(bool whole) {
       return negative ? -value : value;
     }
   }
-  back(first);
+  rewindTo(first);
   return std::nullopt;
 }
 
-void Tokenizer::back(const Token& token) {
+void Tokenizer::rewindTo(const Token& token) {
   taken_ = token.begin;
   peeked_ = false;
 }
@@ -93,7 +93,7 @@ int Tokenizer::column() const {
   return static_cast<int>(lineEnd == std::string_view::npos ? taken_ + 1 : taken_ - lineEnd);
 }
 
-void Tokenizer::found(Tok kind, std::size_t end) {
+void Tokenizer::found(TokenKind kind, std::size_t end) {
   next_.kind = kind;
   next_.end = end;
   next_.text = source_.substr(next_.begin, end - next_.begin);
@@ -104,37 +104,37 @@ void Tokenizer::scan() {
   while (place < source_.size() && classOf(source_[place]) == white) place++;
   peeked_ = true;
   next_.begin = place;
-  if (place == source_.size()) return found(Tok::end, place);
+  if (place == source_.size()) return found(TokenKind::end, place);
 
   const char c = source_[place];
-  if (classOf(c) == letter) return found(Tok::word, wordEnd(place));
+  if (classOf(c) == letter) return found(TokenKind::word, wordEnd(place));
   if (classOf(c) == digit) return scanNumber();
   switch (c) {
     case '"':
     case '\'':
       return scanString();
     case '(':
-      return found(Tok::open, place + 1);
+      return found(TokenKind::openParen, place + 1);
     case ')':
-      return found(Tok::close, place + 1);
+      return found(TokenKind::closeParen, place + 1);
     case '.':  // behind a digit it separates: #3.5
       if (isDigit(at(place + 1)) && (place == 0 || !isDigit(source_[place - 1]))) return scanNumber();
-      return found(Tok::period, place + 1);
+      return found(TokenKind::period, place + 1);
     case '#':
       if (!isDigit(at(place + 1))) break;
-      found(Tok::columnNumber, digitsEnd(place + 1));
+      found(TokenKind::columnNumber, digitsEnd(place + 1));
       next_.text.remove_prefix(1);
       return;
     case '<':
-      if (at(place + 1) == '=' || at(place + 1) == '>') return found(Tok::symbol, place + 2);
+      if (at(place + 1) == '=' || at(place + 1) == '>') return found(TokenKind::symbol, place + 2);
       break;
     case '>':
-      if (at(place + 1) == '=') return found(Tok::symbol, place + 2);
+      if (at(place + 1) == '=') return found(TokenKind::symbol, place + 2);
       break;
     default:
       break;
   }
-  found(Tok::symbol, place + 1);
+  found(TokenKind::symbol, place + 1);
 }
 
 std::size_t Tokenizer::wordEnd(std::size_t place) const {
@@ -157,22 +157,22 @@ void Tokenizer::scanNumber() {
   if (at(end) == '-' && end - begin == 4) {
     if (const std::size_t date = dateEnd(begin); date != std::string_view::npos) {
       const std::size_t time = at(date) == ' ' ? timeEnd(date + 1) : std::string_view::npos;
-      return time == std::string_view::npos ? found(Tok::date, date) : found(Tok::dateTime, time);
+      return time == std::string_view::npos ? found(TokenKind::date, date) : found(TokenKind::dateTime, time);
     }
   }
   if (at(end) == ':') {
-    if (const std::size_t time = timeEnd(begin); time != std::string_view::npos) return found(Tok::time, time);
+    if (const std::size_t time = timeEnd(begin); time != std::string_view::npos) return found(TokenKind::time, time);
   }
 
-  Tok kind = Tok::integer;
+  TokenKind kind = TokenKind::integer;
   if (at(end) == '.' && isDigit(at(end + 1))) {
-    kind = Tok::decimal;
+    kind = TokenKind::decimal;
     end = digitsEnd(end + 1);
   }
-  if (lower(at(end)) == 'e') {
+  if (asciiLower(at(end)) == 'e') {
     const std::size_t exponent = end + (at(end + 1) == '+' || at(end + 1) == '-' ? 2 : 1);
     if (isDigit(at(exponent))) {
-      kind = Tok::decimal;
+      kind = TokenKind::decimal;
       end = digitsEnd(exponent);
     }
   }
@@ -201,7 +201,7 @@ void Tokenizer::scanString() {
   while (place < source_.size()) {
     const char c = source_[place];
     if (c == quote) {
-      next_.kind = Tok::string;
+      next_.kind = TokenKind::string;
       next_.end = place + 1;
       next_.text = source_.substr(copied, place - copied);
       if (resolved) next_.text = resolved->append(next_.text);
@@ -221,7 +221,7 @@ void Tokenizer::scanString() {
       place += charSize(source_, place);
     }
   }
-  found(Tok::bad, source_.size());
+  found(TokenKind::unterminatedString, source_.size());
 }
 
 }  // namespace vm

@@ -9,9 +9,24 @@
 
 namespace vm {
 
-enum class Tok { word, symbol, integer, decimal, string, period, open, close, end, columnNumber, date, time, dateTime, bad };
+enum class TokenKind {
+  word,
+  symbol,
+  integer,
+  decimal,
+  string,
+  period,
+  openParen,
+  closeParen,
+  end,
+  columnNumber,
+  date,
+  time,
+  dateTime,
+  unterminatedString
+};
 struct Token {
-  Tok kind = Tok::end;
+  TokenKind kind = TokenKind::end;
   std::string_view text;           // of a string without quotes and escapes; valid as long as the source and the tokenizer
   std::size_t begin = 0, end = 0;  // place in the source
 };
@@ -26,12 +41,12 @@ class Tokenizer {
     if (!peeked_) scan();
     return next_;
   }
-  Token next();                                          // any token
-  std::optional<Token> take(Tok kind);                   // only when the next token is of this kind, else nothing is consumed
-  bool take(Tok kind, std::string_view text);            // word: ignoring ASCII case; symbol: exact
-  std::optional<double> takeSigned(bool whole = false);  // [+|-] number, whole: without a fraction; all of it or nothing
-  void back(const Token& token);                         // read again from this token on
-  std::size_t position() { return peek().begin; }        // where the next token begins (source length at the end)
+  Token next();                                                // any token
+  std::optional<Token> take(TokenKind kind);                   // only when the next token is of this kind, else nothing is consumed
+  bool take(TokenKind kind, std::string_view text);            // word: ignoring ASCII case; symbol: exact
+  std::optional<double> takeSignedNumber(bool whole = false);  // [+|-] number, whole: without a fraction; all of it or nothing
+  void rewindTo(const Token& token);                           // read again from this token on
+  std::size_t position() { return peek().begin; }              // where the next token begins (source length at the end)
   std::string_view rest() { return source_.substr(position()); }
   std::string_view slice(std::size_t begin, std::size_t end) const { return source_.substr(begin, end - begin); }
   int line() const, column() const;  // behind the last token taken, both from 1, bytes
@@ -44,7 +59,7 @@ class Tokenizer {
   std::size_t digitsEnd(std::size_t place) const;
   std::size_t dateEnd(std::size_t place) const;  // npos: no date here
   std::size_t timeEnd(std::size_t place) const;
-  void found(Tok kind, std::size_t end);
+  void found(TokenKind kind, std::size_t end);
   char at(std::size_t place) const { return place < source_.size() ? source_[place] : '\0'; }
 
   std::string_view source_;

@@ -10,7 +10,7 @@ static std::string tokens(std::string_view source) {
                                       "close", "end",    "columnNumber", "date",    "time",   "dateTime", "bad"};
   std::string all;
   Tokenizer tokenizer(source);
-  while (tokenizer.peek().kind != Tok::end) {
+  while (tokenizer.peek().kind != TokenKind::end) {
     const Token token = tokenizer.next();
     all += all.empty() ? "" : " ";
     all += kinds[static_cast<int>(token.kind)];
@@ -62,25 +62,25 @@ TEST(Tokenizer, KindsFollowFromTheTextAlone) {
 
 TEST(Tokenizer, AskingForAnotherKindConsumesNothing) {
   Tokenizer address("12 Main St");
-  EXPECT_FALSE(address.take(Tok::word));
-  EXPECT_FALSE(address.take(Tok::symbol));
+  EXPECT_FALSE(address.take(TokenKind::word));
+  EXPECT_FALSE(address.take(TokenKind::symbol));
   EXPECT_EQ(address.rest(), "12 Main St");
 
   Tokenizer list("-5, -x +2.5 2.5 ) ASC");
-  EXPECT_EQ(list.takeSigned(), -5);
-  EXPECT_TRUE(list.take(Tok::symbol, ","));
-  EXPECT_EQ(list.takeSigned(), std::nullopt);
-  EXPECT_TRUE(list.take(Tok::symbol, "-"));  // the sign was given back
+  EXPECT_EQ(list.takeSignedNumber(), -5);
+  EXPECT_TRUE(list.take(TokenKind::symbol, ","));
+  EXPECT_EQ(list.takeSignedNumber(), std::nullopt);
+  EXPECT_TRUE(list.take(TokenKind::symbol, "-"));  // the sign was given back
   const Token x = list.next();
-  EXPECT_EQ(list.takeSigned(true), std::nullopt);
-  EXPECT_EQ(list.takeSigned(), 2.5);
-  list.back(x);
+  EXPECT_EQ(list.takeSignedNumber(true), std::nullopt);
+  EXPECT_EQ(list.takeSignedNumber(), 2.5);
+  list.rewindTo(x);
   EXPECT_EQ(list.rest(), "x +2.5 2.5 ) ASC");
-  EXPECT_TRUE(list.take(Tok::word, "X"));
-  EXPECT_EQ(list.takeSigned(), 2.5);
+  EXPECT_TRUE(list.take(TokenKind::word, "X"));
+  EXPECT_EQ(list.takeSignedNumber(), 2.5);
   list.next();
   list.next();
-  EXPECT_TRUE(list.take(Tok::word, "asc"));
+  EXPECT_TRUE(list.take(TokenKind::word, "asc"));
   EXPECT_EQ(list.position(), list.slice(0, 99).size());
 }
 

@@ -97,7 +97,7 @@ std::size_t findFirstOf(std::string_view text, std::string_view set, std::size_t
 
 int compare(std::string_view a, std::string_view b) { return page().compare(a, b); }
 int compareNoCase(std::string_view a, std::string_view b) { return page().compareNoCase(a, b); }
-void appendSortKey(std::string& key, std::string_view text) { page().sortKey(key, text); }
+void appendSortKey(std::string& key, std::string_view text) { page().appendSortKey(key, text); }
 
 std::size_t charCount(std::string_view text) { return bytesToChars(text, text.size()); }
 std::size_t charsToBytes(std::string_view text, std::size_t characters) {

@@ -1,5 +1,5 @@
 // A small company's database, from nothing to its totals, through a transaction.
-#include "hostapi/transaction.h"
+#include "hostapi/database/transaction.h"
 
 namespace {
 
@@ -13,7 +13,7 @@ std::string rowsOf(Transaction& database, const char* sql) {
   while (database.fetch()) {
     for (const DbColumnInfo& column : database.columns()) {
       if (const auto* number = std::get_if<std::int64_t>(&column.value)) text += std::to_string(*number);
-      if (const auto* exact = std::get_if<vm::Decimal>(&column.value)) text += exact->text();
+      if (const auto* exact = std::get_if<vm::Decimal>(&column.value)) text += exact->toString();
       if (const auto* word = std::get_if<std::string>(&column.value)) text += *word;
       text += &column == &database.columns().back() ? "\n" : "|";
     }
@@ -137,7 +137,7 @@ TEST_F(Company, TellsIdentitiesTimestampsAndNames) {
   EXPECT_EQ(database.qualifyName("city"), "city");
   EXPECT_EQ(database.qualifyName("Order"), "[Order]");
   EXPECT_EQ(database.qualifyName("unit ]price"), "[unit ]]price]");
-  EXPECT_EQ(database.valueText({7000, 100, 1, 29, 6, 5, 4, 0}), "'2-29-2000 6:5:4.007'");
-  EXPECT_EQ(database.trait(194), 1);
+  EXPECT_EQ(database.dateTimeLiteral({7000, 100, 1, 29, 6, 5, 4, 0}), "'2-29-2000 6:5:4.007'");
+  EXPECT_EQ(database.capability(194), 1);
   EXPECT_EQ(database.userName(), "dbo");
 }

@@ -1,6 +1,6 @@
 #include "mssdriver/connection.h"
 
-#include "hostapi/driver.h"
+#include "hostapi/database/driver.h"
 #include "hostapi/text.h"
 #include "include/kqmss80.h"
 #include "mbcs/mbcs.h"
@@ -42,7 +42,7 @@ constexpr Setting settings[] = {
 void apply(DbConnection& connection, const DbParm& parm) {
   for (const DbParm::Entry& entry : parm.entries()) {
     for (const Setting& setting : settings) {
-      if (vm::sameWord(setting.key, entry.key)) setting.apply(connection, entry);
+      if (vm::equalsIgnoringAsciiCase(setting.key, entry.key)) setting.apply(connection, entry);
     }
   }
 }
@@ -53,15 +53,15 @@ std::string textOf(const DbParm& parm, std::string_view key) {
 }
 
 void readDateOrder(DbTransaction& block) {
-  const auto language = ask(block, "select @@langid ");
+  const auto language = queryValue(block, "select @@langid ");
   if (!language) return;
-  const auto order = ask(block, "select dateformat from master.dbo.syslanguages where langid = " + *language);
+  const auto order = queryValue(block, "select dateformat from master.dbo.syslanguages where langid = " + *language);
   if (order && order->size() == 3) block.connection->dateOrder = mbcs::upper(*order);
 }
 
 // "SQL Server 6.50" is 65.
 void readServerVersion(DbTransaction& block) {
-  const std::string text = ask(block, "select @@version ").value_or("");
+  const std::string text = queryValue(block, "select @@version ").value_or("");
   const std::size_t first = text.find_first_of("0123456789");
   if (first == std::string::npos) return;
   const std::size_t point = std::min(text.find_first_not_of("0123456789", first), first + 3);
@@ -80,18 +80,18 @@ void connect(DbTransaction& block) {
   platform::sqlserver::Login login{block.logId, block.logPass, textOf(parm, "appname"), textOf(parm, "host"), textOf(parm, "language")};
   login.integrated = secure && secure->isTrue();
   const auto joined = block.joinWith ? block.joinWith->connection : nullptr;
-  if (joined && *joined->isAwaited) return fail(block, ownText(110));
+  if (joined && *joined->sessionBusy) return fail(block, driverMessage(110));
   constexpr int loginNameMissing = 10002;
-  if (!joined && !login.integrated && login.user.empty()) return fail(block, ownText(100), loginNameMissing);
+  if (!joined && !login.integrated && login.user.empty()) return fail(block, driverMessage(100), loginNameMissing);
 
   installHandlers();
   const auto connection = std::make_shared<DbConnection>();
   connection->process = DbProcess::open(login, block.serverName, joined ? joined->process.get() : nullptr);
   const auto said = connection->inbox.take();
-  if (!connection->process || said) return report(block, said);
+  if (!connection->process || said) return reportServerMessage(block, said);
 
   connection->inbox.listenTo(connection->process.get());
-  if (joined) connection->isAwaited = joined->isAwaited;
+  if (joined) connection->sessionBusy = joined->sessionBusy;
   if (const std::string owner = textOf(parm, "KQCatalogOwner"); !owner.empty()) connection->catalogOwner = owner;
   apply(*connection, parm);
   block.connection = connection;
@@ -105,12 +105,12 @@ void prepareSession(DbTransaction& block) {
   DbConnection& connection = *block.connection;
   if (!block.database.empty() && !connection.process->use(block.database)) {
     const auto said = connection.inbox.take();
-    return said ? report(block, said) : fail(block, "Invalid Database Name");
+    return said ? reportServerMessage(block, said) : fail(block, "Invalid Database Name");
   }
   constexpr std::pair<std::string_view, const char*> levels[] = {
       {"RU", "READ UNCOMMITTED"}, {"RC", "READ COMMITTED"}, {"RR", "REPEATABLE READ"}, {"TS", "SERIALIZABLE"}};
   for (const auto& [code, level] : levels) {
-    if (vm::sameWord(code, block.lock)) runCommand(block, std::string("SET TRANSACTION ISOLATION LEVEL ") + level);
+    if (vm::equalsIgnoringAsciiCase(code, block.lock)) runCommand(block, std::string("SET TRANSACTION ISOLATION LEVEL ") + level);
   }
   if (!connection.textLimit.empty()) runCommand(block, "SET TEXTSIZE " + connection.textLimit);
 }
@@ -126,10 +126,10 @@ void applyDbParm(DbTransaction& block) {
 }
 
 void findUserName(DbTransaction& block) {
-  if (vm::sameWord(block.logId, "sa")) {
+  if (vm::equalsIgnoringAsciiCase(block.logId, "sa")) {
     block.userName = "dbo";
   } else {
-    block.userName = ask(block, "select USER_NAME()", Failure::reported).value_or(block.logId);
+    block.userName = queryValue(block, "select USER_NAME()", Failure::reported).value_or(block.logId);
   }
 }
 

@@ -9,12 +9,12 @@
 #include "platform/sqlserver/dblib.h"
 
 struct DbConnection {
-  mss::Inbox inbox{};
+  mss::MessageInbox inbox{};
   std::unique_ptr<platform::sqlserver::DbProcess> process{};
-  std::vector<DbColumnInfo> columns{};                              // of the pending result
-  std::vector<std::string> spares{};                                // keep the room of a column's text while its value is null
-  bool formatOnly = false;                                          // statements are only described until the next cancel
-  std::shared_ptr<bool> isAwaited = std::make_shared<bool>(false);  // one statement at a time for all that share a session
+  std::vector<DbColumnInfo> columns{};                                // of the pending result
+  std::vector<std::string> spareBuffers{};                            // keep the room of a column's text while its value is null
+  bool formatOnly = false;                                            // statements are only described until the next cancel
+  std::shared_ptr<bool> sessionBusy = std::make_shared<bool>(false);  // one statement at a time for all that share a session
 
   int serverVersion = 60;         // 65 for 6.50
   std::string dateOrder = "MDY";  // of the login's language

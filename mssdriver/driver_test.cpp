@@ -1,5 +1,5 @@
 // The driver as its host calls it: one block, one routine.
-#include "hostapi/driver.h"
+#include "hostapi/database/driver.h"
 
 #include "include/kqmss80.h"
 
@@ -67,8 +67,8 @@ TEST(Driver, RetrievesStepByStep) {
   ASSERT_EQ(driver.request(23), 0);
   EXPECT_EQ(std::get<double>(columns[0].value), 1);
   EXPECT_EQ(std::get<std::string>(columns[1].value), "Bolt");
-  EXPECT_EQ(std::get<vm::Decimal>(columns[2].value).text(), "-12.5000");
-  EXPECT_EQ(std::get<vm::Decimal>(columns[3].value).text(), "1.250");
+  EXPECT_EQ(std::get<vm::Decimal>(columns[2].value).toString(), "-12.5000");
+  EXPECT_EQ(std::get<vm::Decimal>(columns[3].value).toString(), "1.250");
   const auto made = std::get<VnDateTime>(columns[4].value);
   EXPECT_EQ(std::tuple(made.year, made.month, made.day, made.hour, made.minute, made.second, made.microseconds),
             std::tuple(100, 1, 29, 6, 5, 4, 6000u));  // 2 of 300 parts of a second

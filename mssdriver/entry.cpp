@@ -1,5 +1,5 @@
 // The one routine that the host calls: finds what answers an operation.
-#include "hostapi/driver.h"
+#include "hostapi/database/driver.h"
 #include "hostapi/text.h"
 #include "include/kqmss80.h"
 #include "mssdriver/connection.h"
@@ -85,8 +85,8 @@ void runFixed(DbTransaction& block) {
 constexpr char commitCommand[] = "commit tran", rollbackCommand[] = "rollback tran", beginCommand[] = "begin tran";
 
 void catalogOwner(DbTransaction& block) {
-  block.answerText = block.connection ? block.connection->catalogOwner : "dbo";
-  block.result = reinterpret_cast<DbArgument>(block.answerText.c_str());
+  block.resultText = block.connection ? block.connection->catalogOwner : "dbo";
+  block.result = reinterpret_cast<DbArgument>(block.resultText.c_str());
 }
 void textLimit(DbTransaction& block) {
   const bool isSet = block.connection && !block.connection->textLimit.empty();
@@ -96,7 +96,7 @@ void isVersion7(DbTransaction& block) { block.result = block.connection && block
 void isBeforeVersion6(DbTransaction& block) { block.result = block.connection && block.connection->serverVersion < 60; }
 void leavesOutDateTimes(DbTransaction& block) { block.result = !block.connection || !block.connection->dateTimeAllowed; }
 void bindsStatically(DbTransaction& block) { block.result = block.connection && block.connection->staticBind; }
-void isOwner(DbTransaction& block) { block.result = vm::sameWord(block.userName, "dbo"); }
+void isOwner(DbTransaction& block) { block.result = vm::equalsIgnoringAsciiCase(block.userName, "dbo"); }
 void isIgnorableMessage(DbTransaction& block) { block.result = isIgnorable(int(block.arg5)); }
 void echo(DbTransaction& block) { block.result = block.arg2; }
 
@@ -129,7 +129,7 @@ const std::vector<Service>& services() {
       {{76}, Connected{checkStatement}},
       {{cancelOperation}, cancel},
       {{38}, Connected{countRows}},
-      {{59}, Connected{findObject}},
+      {{59}, Connected{findObjectId}},
       {{49}, writeDateTime},
       {{22}, Connected{describeColumns}},
       {{25}, Connected{bindColumns}},
@@ -141,7 +141,7 @@ const std::vector<Service>& services() {
       {{14}, writeType},
       {{15}, typeOfToken},
       {{17}, maximumLength},
-      {{19}, testName},
+      {{19}, checkName},
       {{37}, valueTypeOf},
       {{39}, defaultLength},
       {{252}, listTypes},
@@ -200,7 +200,7 @@ void dispatch(DbTransaction& block) {
   const Answer& answer = answerTo(block.operation);
   if (const auto* connected = std::get_if<Connected>(&answer)) {
     if (!block.connection) return fail(block, "There is no connection to a database.");
-    if (*block.connection->isAwaited) return fail(block, ownText(110));
+    if (*block.connection->sessionBusy) return fail(block, driverMessage(110));
     connected->handler(block);
   } else if (const auto* handler = std::get_if<Handler>(&answer)) {
     (*handler)(block);
@@ -215,7 +215,7 @@ void dispatch(DbTransaction& block) {
 unsigned refusal(const DbTransaction& block) {
   const bool isFetch = block.operation == fetchOperation || block.operation == fetchDescribed;
   if (block.operation == cancelOperation) return 0;
-  if (block.state == DbTransaction::awaited) return 110;
+  if (block.state == DbTransaction::waiting) return 110;
   return block.state == DbTransaction::rowsPending && !isFetch ? 112 : 0;
 }
 
@@ -237,15 +237,15 @@ int KQ_DB_Rout(DbTransaction* block) {
   }
   if (block->state == DbTransaction::cancelled) return 0;
   if (const unsigned refusal = mss::refusal(*block)) {
-    mss::fail(*block, mss::ownText(refusal));
+    mss::fail(*block, mss::driverMessage(refusal));
     return 0;
   }
   mss::dispatch(*block);
   if (operation == mss::cancelOperation) {
-    const bool isAwaited = block->state == DbTransaction::awaited && block->returnCode == 0;
+    const bool isAwaited = block->state == DbTransaction::waiting && block->returnCode == 0;
     block->state = isAwaited ? DbTransaction::cancelled : DbTransaction::idle;
   }
-  if (block->connection) block->transactions = block->connection->process->transactions();
+  if (block->connection) block->openTransactions = block->connection->process->transactionCount();
   block->sqlCode = mss::sqlCodeOf(block->returnCode);
   return 0;
 }

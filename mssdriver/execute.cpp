@@ -1,11 +1,11 @@
 #include "mssdriver/execute.h"
 
-#include "hostapi/datetime.h"
-#include "hostapi/sqltext.h"
+#include "hostapi/database/sqltext.h"
+#include "hostapi/formats/datetime.h"
 #include "hostapi/text.h"
 #include "mssdriver/connection.h"
 #include "mssdriver/fetch.h"
-#include "mssdriver/wait.h"
+#include "mssdriver/serverwait.h"
 
 namespace mss {
 namespace {
@@ -21,36 +21,36 @@ bool isWell(DbTransaction& block) {
     return true;
   }
   cancelPending(block);
-  report(block, said);
+  reportServerMessage(block, said);
   return false;
 }
 
 bool beginsWith(std::string_view text, std::string_view word) {
   text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
-  return vm::sameWord(text.substr(0, word.size()), word);
+  return vm::equalsIgnoringAsciiCase(text.substr(0, word.size()), word);
 }
 bool isProcedureCall(std::string_view sql) { return beginsWith(sql, "exec ") || beginsWith(sql, "execute"); }
 
 // Up to the first result with columns.
-Next send(DbTransaction& block, std::string_view sql) {
+NextResult send(DbTransaction& block, std::string_view sql) {
   DbConnection& connection = *block.connection;
   block.description = nullptr;
-  Next next = Next::failed;
+  NextResult next = NextResult::failed;
   bool wasCancelled = false;
   {
     const ServerWait wait(block);
     connection.process->command(sql);
     if (!connection.process->execute()) {
-      report(block, connection.inbox.take());
+      reportServerMessage(block, connection.inbox.take());
     } else if (isWell(block)) {
-      next = toNextColumns(block);
+      next = advanceToResultSet(block);
     }
     wasCancelled = wait.wasCancelled();
   }
   if (!wasCancelled) return next;
   cancelPending(block);
-  fail(block, ownText(111));
-  return Next::failed;
+  fail(block, driverMessage(111));
+  return NextResult::failed;
 }
 
 Results dropResults(DbProcess& process) {
@@ -71,23 +71,23 @@ void run(DbTransaction& block, bool describeOnly) {
     if (!runCommand(block, "set FMTONLY ON")) return;
     connection.formatOnly = true;
   }
-  if (send(block, block.argText) == Next::failed && formatOnly) cancelPending(block);
+  if (send(block, block.argText) == NextResult::failed && formatOnly) cancelPending(block);
 }
 
 }  // namespace
 
-Next toNextColumns(DbTransaction& block) {
+NextResult advanceToResultSet(DbTransaction& block) {
   DbProcess& process = *block.connection->process;
   block.connection->columns.clear();
   while (true) {
     const Results found = process.results();
-    if (found == noMoreResults) return isWell(block) ? Next::end : Next::failed;
+    if (found == noMoreResults) return isWell(block) ? NextResult::end : NextResult::failed;
     if (found == resultFailed) {
       failPending(block);
-      return Next::failed;
+      return NextResult::failed;
     }
-    if (!isWell(block)) return Next::failed;
-    if (!process.columns().empty()) return Next::columns;
+    if (!isWell(block)) return NextResult::failed;
+    if (!process.columns().empty()) return NextResult::columns;
   }
 }
 
@@ -95,7 +95,7 @@ bool runCommand(DbTransaction& block, std::string_view sql) {
   DbConnection& connection = *block.connection;
   connection.process->command(sql);
   if (!connection.process->execute()) {
-    report(block, connection.inbox.take());
+    reportServerMessage(block, connection.inbox.take());
     return false;
   }
   const Results last = dropResults(*connection.process);
@@ -104,7 +104,7 @@ bool runCommand(DbTransaction& block, std::string_view sql) {
   return false;
 }
 
-std::optional<std::string> ask(DbTransaction& block, std::string_view sql, Failure failure) {
+std::optional<std::string> queryValue(DbTransaction& block, std::string_view sql, Failure failure) {
   DbConnection& connection = *block.connection;
   DbProcess& process = *connection.process;
   process.command(sql);
@@ -117,7 +117,7 @@ std::optional<std::string> ask(DbTransaction& block, std::string_view sql, Failu
     dropResults(process);
   }
   const auto said = connection.inbox.take();
-  if (said && failure == Failure::reported) report(block, said);
+  if (said && failure == Failure::reported) reportServerMessage(block, said);
   return said ? std::nullopt : answer;
 }
 
@@ -134,7 +134,7 @@ void cancelPending(DbTransaction& block) {
 void failPending(DbTransaction& block) {
   const auto said = block.connection->inbox.take();
   cancelPending(block);
-  report(block, said);
+  reportServerMessage(block, said);
 }
 
 void execute(DbTransaction& block) { run(block, false); }
@@ -143,14 +143,14 @@ void executeOrDescribe(DbTransaction& block) { run(block, block.arg1 == 0); }
 void executeResultSet(DbTransaction& block) {
   const DbArgument wanted = block.arg1;
   DbProcess& process = *block.connection->process;
-  Next next = send(block, block.argText);
-  for (DbArgument number = 1; next == Next::columns; number++) {
+  NextResult next = send(block, block.argText);
+  for (DbArgument number = 1; next == NextResult::columns; number++) {
     if (number == wanted) return;
     process.skipRows();
-    next = toNextColumns(block);
+    next = advanceToResultSet(block);
   }
-  if (next == Next::failed) return;
-  std::string text = ownText(103);
+  if (next == NextResult::failed) return;
+  std::string text = driverMessage(103);
   if (const std::size_t place = text.find("%u"); place != std::string::npos) text.replace(place, 2, std::to_string(wanted));
   fail(block, text);
 }
@@ -163,7 +163,7 @@ void checkStatement(DbTransaction& block) {
 
 void cancel(DbTransaction& block) {
   // A statement that is running ends at its next look at the state.
-  if (block.connection && !*block.connection->isAwaited) cancelPending(block);
+  if (block.connection && !*block.connection->sessionBusy) cancelPending(block);
 }
 
 void countRows(DbTransaction& block) {
@@ -171,13 +171,13 @@ void countRows(DbTransaction& block) {
   isWell(block);
 }
 
-void findObject(DbTransaction& block) {
+void findObjectId(DbTransaction& block) {
   const std::string name = vm::quoteLiteral(block.argText);
   const bool hasOwner = !block.ownerText.empty() && block.ownerText[0] != ' ';
   const std::string sql = block.arg2 < 0
                               ? "select object_id('" + (hasOwner ? vm::quoteLiteral(block.ownerText) + "." : "") + name + "')"
                               : "select colid from syscolumns where name = '" + name + "' and id = " + std::to_string(block.arg2);
-  block.result = std::atol(ask(block, sql, Failure::reported).value_or("").c_str());
+  block.result = std::atol(queryValue(block, sql, Failure::reported).value_or("").c_str());
 }
 
 void writeDateTime(DbTransaction& block) {
@@ -196,17 +196,17 @@ void writeDateTime(DbTransaction& block) {
              unsigned(value.microseconds / 1000));
     text += time;
   }
-  block.answerText = text + "'";
-  block.result = reinterpret_cast<DbArgument>(block.answerText.c_str());
+  block.resultText = text + "'";
+  block.result = reinterpret_cast<DbArgument>(block.resultText.c_str());
 }
 
 void readIdentity(DbTransaction& block) {
   DbConnection& connection = *block.connection;
   const std::string table(reinterpret_cast<const char*>(block.arg3));
-  const Next next = send(block, connection.atAtIdentity ? "select @@identity" : "select MAX(IDENTITYCOL) from " + table + " ");
+  const NextResult next = send(block, connection.atAtIdentity ? "select @@identity" : "select MAX(IDENTITYCOL) from " + table + " ");
   block.result = 1;
-  if (next != Next::columns) return;
-  describe(connection);
+  if (next != NextResult::columns) return;
+  describeResult(connection);
   while (readRow(block)) *reinterpret_cast<DbValue*>(block.arg2) = connection.columns[0].value;
   if (block.returnCode == noRow) block.returnCode = 0;
   cancelPending(block);
@@ -215,8 +215,8 @@ void readIdentity(DbTransaction& block) {
 void readTimestamp(DbTransaction& block) {
   const auto timestamp = block.connection->process->newTimestamp();
   if (!timestamp) return;
-  block.answerText = vm::hexText(*timestamp);
-  block.result = reinterpret_cast<DbArgument>(block.answerText.c_str());
+  block.resultText = vm::toHexLiteral(*timestamp);
+  block.result = reinterpret_cast<DbArgument>(block.resultText.c_str());
 }
 
 }  // namespace mss

@@ -2,7 +2,7 @@
 
 #include <chrono>
 
-#include "hostapi/datetime.h"
+#include "hostapi/formats/datetime.h"
 #include "hostapi/text.h"
 #include "mssdriver/execute.h"
 #include "mssdriver/types.h"
@@ -45,7 +45,7 @@ constexpr ResultType resultTypes[] = {
 constexpr ResultType timestampResult{45, 18, 14, 8}, varcharResult{39, 2, 2, 1, true}, charResult{47, 1, 1, 1, true};
 
 const ResultType& resultType(const Column& column) {
-  if (column.token == 45 && column.length == 8 && vm::sameWord(column.name, "timestamp")) return timestampResult;
+  if (column.token == 45 && column.length == 8 && vm::equalsIgnoringAsciiCase(column.name, "timestamp")) return timestampResult;
   const auto* found =
       std::find_if(std::begin(resultTypes), std::end(resultTypes), [&](const ResultType& type) { return type.token == column.token; });
   if (found != std::end(resultTypes)) return *found;
@@ -129,7 +129,7 @@ DbValue valueOf(const Value& value, int valueType) {
 bool store(DbColumnInfo& column, const Value& value, std::string& spare) {
   const auto* text = std::get_if<std::string>(&value);
   if (text && column.valueType == decimalNumber) {
-    const auto decimal = vm::Decimal::fromText(*text);
+    const auto decimal = vm::Decimal::parse(*text);
     if (decimal) column.value = *decimal;
     return decimal.has_value();
   }
@@ -146,7 +146,7 @@ bool store(DbColumnInfo& column, const Value& value, std::string& spare) {
 
 }  // namespace
 
-void describe(DbConnection& connection) {
+void describeResult(DbConnection& connection) {
   connection.columns.clear();
   for (const Column& column : connection.process->columns()) {
     const ResultType& type = resultType(column);
@@ -162,13 +162,13 @@ void describe(DbConnection& connection) {
     info.quoteName = !isPlainName(column.name);
     info.identity = column.identity;
   }
-  connection.spares.assign(connection.columns.size(), {});
+  connection.spareBuffers.assign(connection.columns.size(), {});
   bind(connection);
 }
 
 void describeColumns(DbTransaction& block) {
   DbConnection& connection = *block.connection;
-  describe(connection);
+  describeResult(connection);
   block.description = &connection.columns;
   if (block.arg1 == 0) cancelPending(block);
 }
@@ -184,12 +184,12 @@ bool readRow(DbTransaction& block) {
   if (!connection.inbox.isEmpty()) {
     constexpr int conversion = 4;  // severity: the row is good
     const auto said = connection.inbox.take();
-    report(block, said);
+    reportServerMessage(block, said);
     if (said->severity != conversion) return false;
     block.returnCode = converted;
   }
   for (std::size_t i = 0; i < connection.columns.size(); i++) {
-    if (!store(connection.columns[i], connection.process->value(int(i) + 1), connection.spares[i])) fail(block, ownText(118));
+    if (!store(connection.columns[i], connection.process->value(int(i) + 1), connection.spareBuffers[i])) fail(block, driverMessage(118));
   }
   return block.returnCode == 0 || block.returnCode == converted;
 }
@@ -198,9 +198,9 @@ void fetch(DbTransaction& block) { readRow(block); }
 
 void fetchNext(DbTransaction& block) {
   if (readRow(block) || block.returnCode != noRow) return;
-  const Next next = toNextColumns(block);
-  if (next == Next::end) block.returnCode = noResult;
-  if (next == Next::failed && block.returnCode == noRow) block.returnCode = failed;
+  const NextResult next = advanceToResultSet(block);
+  if (next == NextResult::end) block.returnCode = noResult;
+  if (next == NextResult::failed && block.returnCode == noRow) block.returnCode = failed;
 }
 
 }  // namespace mss

@@ -7,8 +7,8 @@ namespace mss {
 
 constexpr int noRow = 1, converted = 2, noResult = 3;  // return codes
 
-void describe(DbConnection& connection);  // fills its columns and binds them as they are
-bool readRow(DbTransaction& block);       // into the values of the columns; false: none, or failed, as the return code says
+void describeResult(DbConnection& connection);  // fills its columns and binds them as they are
+bool readRow(DbTransaction& block);             // into the values of the columns; false: none, or failed, as the return code says
 
 // Requests
 void describeColumns(DbTransaction& block);  // arg1 0: the statement was sent to be described only and ends here

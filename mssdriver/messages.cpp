@@ -7,8 +7,8 @@
 namespace mss {
 namespace {
 
-std::vector<Inbox*>& inboxes() {
-  static std::vector<Inbox*> all;
+std::vector<MessageInbox*>& inboxes() {
+  static std::vector<MessageInbox*> all;
   return all;
 }
 
@@ -93,12 +93,12 @@ bool matters(const ServerMessage& message) {
 
 }  // namespace
 
-Inbox::Inbox() { inboxes().push_back(this); }
-Inbox::~Inbox() { std::erase(inboxes(), this); }
+MessageInbox::MessageInbox() { inboxes().push_back(this); }
+MessageInbox::~MessageInbox() { std::erase(inboxes(), this); }
 
-void fileMessage(const void* process, ServerMessage message) {
+void deliverMessage(const void* process, ServerMessage message) {
   if (!matters(message)) return;
-  const auto inbox = std::find_if(inboxes().begin(), inboxes().end(), [&](const Inbox* each) { return each->process_ == process; });
+  const auto inbox = std::find_if(inboxes().begin(), inboxes().end(), [&](const MessageInbox* each) { return each->process_ == process; });
   if (inbox == inboxes().end()) return;
   std::optional<ServerMessage>& worst = (*inbox)->worst_;
   if (!worst || message.severity > worst->severity) worst = std::move(message);
@@ -106,7 +106,7 @@ void fileMessage(const void* process, ServerMessage message) {
 
 bool isIgnorable(int number) { return number == 3902 || number == 3903 || number == 4035; }
 
-std::string ownText(unsigned id) { return platform::Library::loadLibrary("kqmss80")->loadString(id); }
+std::string driverMessage(unsigned id) { return platform::Library::loadLibrary("kqmss80")->loadString(id); }
 
 void fail(DbTransaction& block, std::string text, int code) {
   constexpr std::size_t longest = 254;  // what callers have room for
@@ -115,7 +115,7 @@ void fail(DbTransaction& block, std::string text, int code) {
   block.returnCode = code;
 }
 
-void report(DbTransaction& block, const std::optional<ServerMessage>& message) {
+void reportServerMessage(DbTransaction& block, const std::optional<ServerMessage>& message) {
   if (message) return fail(block, message->text, message->number == 0 ? failed : message->number);
   if (!block.messageText.empty() || block.returnCode != 0) return;
   fail(block, "A SQLServer request resulted in a bad return code or status but no error message was returned");
@@ -126,13 +126,13 @@ void report(DbTransaction& block, const std::optional<ServerMessage>& message) {
 int _dbwinMessageHandler(void* connection, int number, int /*state*/, int severity, const char* text) {
   constexpr int arithmeticOverflow = 3606, divisionByZero = 3607;
   if (number == arithmeticOverflow || number == divisionByZero) severity = 10;
-  mss::fileMessage(number == 4002 ? nullptr : connection, {number, severity, text});
+  mss::deliverMessage(number == 4002 ? nullptr : connection, {number, severity, text});
   return 0;
 }
 
 int _dbwinErrorHandler(void* connection, int severity, int number, int /*systemNumber*/, const char* text, const char* /*systemText*/) {
   constexpr int timeOut = 10024, withoutConnection[] = {10000, 10003, 10004, 10029, 10040};
   const bool noConnection = std::find(std::begin(withoutConnection), std::end(withoutConnection), number) != std::end(withoutConnection);
-  mss::fileMessage(noConnection ? nullptr : connection, {number, severity, text});
+  mss::deliverMessage(noConnection ? nullptr : connection, {number, severity, text});
   return number == timeOut ? 1 : 2;  // go on waiting, or give up
 }

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "hostapi/dbblock.h"
+#include "hostapi/database/dbblock.h"
 
 namespace mss {
 
@@ -14,27 +14,28 @@ struct ServerMessage {
   std::string text{};
 };
 
-class Inbox {  // of one connection; keeps the worst message that came since the last look
+class MessageInbox {  // of one connection; keeps the worst message that came since the last look
  public:
-  Inbox();
-  ~Inbox();
-  Inbox(const Inbox&) = delete;
+  MessageInbox();
+  ~MessageInbox();
+  MessageInbox(const MessageInbox&) = delete;
   void listenTo(const void* process) { process_ = process; }  // until then it hears the login in progress
   bool isEmpty() const { return !worst_; }
   std::optional<ServerMessage> take() { return std::exchange(worst_, std::nullopt); }
 
  private:
-  friend void fileMessage(const void*, ServerMessage);
+  friend void deliverMessage(const void*, ServerMessage);
   const void* process_ = nullptr;
   std::optional<ServerMessage> worst_;
 };
 
-void fileMessage(const void* process, ServerMessage message);  // drops what only informs
-bool isIgnorable(int number);                                  // an end of a transaction that was not open, and the like
+void deliverMessage(const void* process, ServerMessage message);  // drops what only informs
+bool isIgnorable(int number);                                     // an end of a transaction that was not open, and the like
 
 constexpr int failed = 999;
-std::string ownText(unsigned id);                                                // from the library's strings
-void fail(DbTransaction& block, std::string text, int code = failed);            // the request's answer
-void report(DbTransaction& block, const std::optional<ServerMessage>& message);  // none: says so, unless the request has its answer
+std::string driverMessage(unsigned id);                                // from the library's strings
+void fail(DbTransaction& block, std::string text, int code = failed);  // the request's answer
+void reportServerMessage(DbTransaction& block,
+                         const std::optional<ServerMessage>& message);  // none: says so, unless the request has its answer
 
 }  // namespace mss

@@ -1,7 +1,7 @@
 #include "mssdriver/types.h"
 
 #include "mbcs/mbcs.h"
-#include "platform/sqlserver/lexer.h"
+#include "platform/sqlserver/syntax/lexer.h"
 
 namespace mss {
 namespace {
@@ -90,7 +90,7 @@ bool isPlainName(std::string_view name) {
   return !name.empty() && !platform::sqlserver::isReserved(name);
 }
 
-std::string typeText(int code, int length, int scale) {
+std::string typeDeclaration(int code, int length, int scale) {
   constexpr int plainCodes[] = {numeric, decimal, integer, smallInt, tinyInt};  // of the identity types
   if (code >= identityNumeric && code < identityNumeric + 5) code = plainCodes[code - identityNumeric];
   if (code < 1 || code > numeric) return {};
@@ -107,11 +107,11 @@ void defaultLength(DbTransaction& block) { block.result = answer(&DeclaredType::
 void valueTypeOf(DbTransaction& block) { block.result = answer(&DeclaredType::valueType, &DeclaredType::code, block.arg1); }
 
 void writeType(DbTransaction& block) {
-  block.answerText = typeText(int(block.arg1), std::int16_t(block.arg2), int(block.arg2 >> 16 & 0xFFFF));
-  if (!block.answerText.empty()) block.result = reinterpret_cast<DbArgument>(block.answerText.c_str());
+  block.resultText = typeDeclaration(int(block.arg1), std::int16_t(block.arg2), int(block.arg2 >> 16 & 0xFFFF));
+  if (!block.resultText.empty()) block.result = reinterpret_cast<DbArgument>(block.resultText.c_str());
 }
 
-void testName(DbTransaction& block) {
+void checkName(DbTransaction& block) {
   const auto* name = reinterpret_cast<const char*>(block.arg2);
   block.returnCode = name && isPlainName(name) ? 0 : 1;
 }

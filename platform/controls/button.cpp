@@ -1,8 +1,8 @@
 // Push buttons, check boxes, radio buttons and group boxes.
+#include "platform/controls/classes.h"
 #include "platform/controls/control.h"
 #include "platform/controls/controls.h"
-#include "platform/controls/kinds.h"
-#include "platform/controls/look.h"
+#include "platform/controls/shapes.h"
 #include "platform/window/input.h"
 
 namespace platform {

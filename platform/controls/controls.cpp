@@ -1,6 +1,6 @@
 #include "platform/controls/controls.h"
 
-#include "platform/controls/kinds.h"
+#include "platform/controls/classes.h"
 
 namespace platform {
 

@@ -2,11 +2,11 @@
 
 #include <charconv>
 
+#include "platform/controls/classes.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/dialogwindow.h"
-#include "platform/controls/kinds.h"
-#include "platform/controls/look.h"
 #include "platform/controls/messagebox.h"
+#include "platform/controls/shapes.h"
 #include "platform/window/input.h"
 
 namespace platform {

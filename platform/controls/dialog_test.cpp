@@ -2,7 +2,7 @@
 
 #include "platform/controls/controls.h"
 #include "platform/controls/messagebox.h"
-#include "platform/window/heard.h"
+#include "platform/window/testing/messagelog.h"
 
 namespace platform {
 namespace {
@@ -30,9 +30,9 @@ dialog "New order"
 
 struct Dialogs : testing::Test {
   Dialogs() { registerControls(); }
-  Heard heard;
+  MessageLog heard;
   Person person;
-  Window main = heard.make("main", WS_VISIBLE, {0, 0, 800, 700});
+  Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 800, 700});
 };
 
 // What a dialog procedure hears, but for painting and the pointer.
@@ -53,7 +53,7 @@ Param tell(Dialog dialog, unsigned message, Param wParam, Param lParam) {
 }
 
 TEST_F(Dialogs, TellInOrderWhatThePersonDoes) {
-  person.meet([&](Window modal) {
+  person.onNextModal([&](Window modal) {
     const Dialog dialog(modal);
     EXPECT_FALSE(main.isWindowEnabled());
     EXPECT_EQ(getFocus(), dialog.getDlgItem(10));
@@ -87,8 +87,8 @@ TEST_F(Dialogs, TellInOrderWhatThePersonDoes) {
 }
 
 TEST_F(Dialogs, EndTheirWays) {
-  const auto run = [&](Attendant act) {
-    person.meet(act);
+  const auto run = [&](ModalHandler act) {
+    person.onNextModal(act);
     return dialogBox(DialogTemplate(order), main, tell);
   };
   EXPECT_EQ(run([&](Window) { person.press(VK_ESCAPE); }), 200);
@@ -166,17 +166,17 @@ TEST_F(Dialogs, BoxesAnswerWithTheButtonPressed) {
       {MB_YESNOCANCEL, [&](Window) { main.destroyWindow(); }, IDCANCEL},
   };
   for (const Case& one : cases) {
-    person.meet(one.act);
+    person.onNextModal(one.act);
     EXPECT_EQ(messageBox(main, "A & B?", "Caption", one.style), one.pressed) << one.style;
-    EXPECT_EQ(person.seen.back().text, "A & B?");
+    EXPECT_EQ(person.modals.back().text, "A & B?");
   }
 }
 
 TEST_F(Dialogs, BoxesStopAllWindowsWhenTheyHaveToOrNobodyOwnsThem) {
-  const Window other = heard.make("other", WS_VISIBLE, {0, 0, 100, 100});
+  const Window other = heard.addWindow("other", WS_VISIBLE, {0, 0, 100, 100});
   const auto stops = [&](Window owner, unsigned style) {
     bool stopped = false;
-    person.meet([&](Window box) {
+    person.onNextModal([&](Window box) {
       stopped = !other.isWindowEnabled();
       box.sendMessage(WM_CLOSE);
     });

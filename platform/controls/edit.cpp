@@ -1,8 +1,8 @@
 // Fields to type into, of one line or many.
+#include "platform/controls/classes.h"
 #include "platform/controls/control.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/editlines.h"
-#include "platform/controls/kinds.h"
 #include "platform/text/codepage.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/input.h"

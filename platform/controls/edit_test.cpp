@@ -1,6 +1,6 @@
 #include "platform/controls/controls.h"
 #include "platform/window/clipboard.h"
-#include "platform/window/heard.h"
+#include "platform/window/testing/messagelog.h"
 
 namespace platform {
 namespace {
@@ -25,9 +25,9 @@ struct Edits : testing::Test {
     return {loWord(both), hiWord(both)};
   }
 
-  Heard heard;
+  MessageLog heard;
   Person person;
-  Window main = heard.make("main", WS_VISIBLE, {0, 0, 400, 300});
+  Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 400, 300});
 };
 
 struct Press {
@@ -67,7 +67,7 @@ TEST_F(Edits, FollowTheKeys) {
 
 TEST_F(Edits, TellOfChangesBeforeAndAfterPainting) {
   std::string told;
-  heard.react = [&](Window, unsigned message, Param wParam, Param) -> std::optional<Param> {
+  heard.intercept = [&](Window, unsigned message, Param wParam, Param) -> std::optional<Param> {
     const char* what = message == WM_CTLCOLOREDIT                             ? "paint "
                        : message == WM_COMMAND && hiWord(wParam) == EN_UPDATE ? "update "
                        : message == WM_COMMAND && hiWord(wParam) == EN_CHANGE ? "change "
@@ -87,7 +87,7 @@ TEST_F(Edits, TellOfChangesBeforeAndAfterPainting) {
   EXPECT_EQ(after([&] { edit.setWindowText("c"); }), "! update paint change ");
   EXPECT_FALSE(edit.sendMessage(EM_GETMODIFY));
   EXPECT_EQ(after([&] { lines.setWindowText("d"); }), "! ");
-  heard.react = nullptr;  // the windows outlive `told`
+  heard.intercept = nullptr;  // the windows outlive `told`
 }
 
 TEST_F(Edits, KeepToTheirLimitAndStyle) {

@@ -1,7 +1,7 @@
 // Lines to choose from, in one column or, filled from top to bottom, in several.
+#include "platform/controls/classes.h"
 #include "platform/controls/control.h"
 #include "platform/controls/controls.h"
-#include "platform/controls/kinds.h"
 #include "platform/text/codepage.h"
 #include "platform/window/input.h"
 #include "platform/window/queue.h"

@@ -1,5 +1,5 @@
 #include "platform/controls/controls.h"
-#include "platform/window/heard.h"
+#include "platform/window/testing/messagelog.h"
 
 namespace platform {
 namespace {
@@ -25,9 +25,9 @@ struct Lists : testing::Test {
     return all;
   }
 
-  Heard heard;
+  MessageLog heard;
   Person person;
-  Window main = heard.make("main", WS_VISIBLE, {0, 0, 400, 300});
+  Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 400, 300});
 };
 
 TEST_F(Lists, FindTextsFromTheBeginningAndAround) {

@@ -1,9 +1,9 @@
 #include "platform/controls/messagebox.h"
 
+#include "platform/controls/classes.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/dialogwindow.h"
-#include "platform/controls/kinds.h"
-#include "platform/controls/look.h"
+#include "platform/controls/shapes.h"
 
 namespace platform {
 namespace {

@@ -1,8 +1,8 @@
 // A scroll bar that stands alone.
 #include "platform/window/scrollbar.h"
 
+#include "platform/controls/classes.h"
 #include "platform/controls/control.h"
-#include "platform/controls/kinds.h"
 #include "platform/window/input.h"
 
 namespace platform {

@@ -1,7 +1,7 @@
 // Texts, lines and frames that nobody can touch.
+#include "platform/controls/classes.h"
 #include "platform/controls/control.h"
 #include "platform/controls/controls.h"
-#include "platform/controls/kinds.h"
 
 namespace platform {
 namespace {

@@ -40,7 +40,7 @@ Bitmap& Bitmap::operator=(Bitmap other) noexcept {
 Bitmap::~Bitmap() { cairo_surface_destroy(surface_); }
 
 std::optional<Bitmap> Bitmap::loadBitmap(const Library& library, std::string_view name) {
-  std::vector<Frame> frames = decode(library.findResource("bitmap", name));
+  std::vector<ImageFrame> frames = decode(library.findResource("bitmap", name));
   if (frames.empty()) return {};
   return std::move(frames.front().bitmap);
 }

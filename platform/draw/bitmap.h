@@ -14,7 +14,7 @@ struct _cairo_surface;
 namespace platform {
 
 class Library;
-struct Frame;
+struct ImageFrame;
 class Bitmap {  // 32 bits a pixel, opacity included; copying copies the pixels
  public:
   Bitmap(int width, int height, Color fill = 0xFFFFFF);
@@ -26,9 +26,9 @@ class Bitmap {  // 32 bits a pixel, opacity included; copying copies the pixels
   Size size() const;
   Color getPixel(Point point) const;  // 0 outside
   std::string toPng() const;
-  static std::vector<Frame> decode(std::string_view file);  // bmp gif jpeg png tiff pcx tga ico; empty when it is no picture
-  Bitmap rotate(int quarterTurns) const;                    // clockwise
-  void setTransparentColor(Color color);                    // pixels of that colour vanish
+  static std::vector<ImageFrame> decode(std::string_view file);  // bmp gif jpeg png tiff pcx tga ico; empty when it is no picture
+  Bitmap rotate(int quarterTurns) const;                         // clockwise
+  void setTransparentColor(Color color);                         // pixels of that colour vanish
 
   // For the rooms that hand pixels on: rows without gaps, each pixel 0xAARRGGBB with colours multiplied by the opacity.
   const std::uint32_t* pixels() const;
@@ -37,7 +37,7 @@ class Bitmap {  // 32 bits a pixel, opacity included; copying copies the pixels
  private:
   _cairo_surface* surface_;
 };
-struct Frame {
+struct ImageFrame {
   Bitmap bitmap;
   int delay;  // milliseconds
 };

@@ -15,12 +15,12 @@ static const std::string gif =
     "!\xF9\4\0\x0A\0\0\0,\0\0\0\0\1\0\1\0\0\2\2\x4C\1\0;"s;
 
 TEST(Bitmap, DecodesPicturesAndRefusesWhatIsNone) {
-  const std::vector<Frame> one = Bitmap::decode(bmp);
+  const std::vector<ImageFrame> one = Bitmap::decode(bmp);
   ASSERT_EQ(one.size(), 1u);
   EXPECT_EQ(one[0].bitmap.getPixel({0, 0}), 0x0000FFu);
   EXPECT_EQ(one[0].bitmap.getPixel({1, 0}), 0xFF0000u);
 
-  const std::vector<Frame> two = Bitmap::decode(gif);
+  const std::vector<ImageFrame> two = Bitmap::decode(gif);
   ASSERT_EQ(two.size(), 2u);
   EXPECT_EQ(two[0].bitmap.getPixel({0, 0}), 0x0000FFu);
   EXPECT_EQ(two[1].bitmap.getPixel({0, 0}), 0x00FF00u);
@@ -35,7 +35,7 @@ TEST(Bitmap, DecodesPicturesAndRefusesWhatIsNone) {
 TEST(Bitmap, PngKeepsPixelsAndOpacity) {
   Bitmap bitmap = Bitmap::decode(bmp).front().bitmap;
   bitmap.setTransparentColor(0x0000FF);
-  const std::vector<Frame> again = Bitmap::decode(bitmap.toPng());
+  const std::vector<ImageFrame> again = Bitmap::decode(bitmap.toPng());
   ASSERT_EQ(again.size(), 1u);
   EXPECT_TRUE(std::equal(bitmap.pixels(), bitmap.pixels() + 2, again[0].bitmap.pixels()));
 }

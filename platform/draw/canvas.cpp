@@ -21,12 +21,12 @@ std::optional<std::pair<double, double>> partInside(Point from, Point to, const 
 
 // The box around all of a run, turned as it may be.
 Rect reachOf(const TextRun& run) {
-  const Rect all{std::min(run.cell.left, run.ink.left), run.cell.top, std::max(run.cell.right, run.ink.right), run.cell.bottom};
+  const Rect all{std::min(run.cell.left, run.inkBounds.left), run.cell.top, std::max(run.cell.right, run.inkBounds.right), run.cell.bottom};
   if (run.escapement == 0) return all;
-  const int reach = int(std::hypot(std::max(std::abs(all.left - run.about.x), std::abs(all.right - run.about.x)),
-                                   std::max(std::abs(all.top - run.about.y), std::abs(all.bottom - run.about.y)))) +
+  const int reach = int(std::hypot(std::max(std::abs(all.left - run.pivot.x), std::abs(all.right - run.pivot.x)),
+                                   std::max(std::abs(all.top - run.pivot.y), std::abs(all.bottom - run.pivot.y)))) +
                     1;
-  return Rect{run.about.x, run.about.y, run.about.x, run.about.y}.inflateRect(reach, reach);
+  return Rect{run.pivot.x, run.pivot.y, run.pivot.x, run.pivot.y}.inflateRect(reach, reach);
 }
 
 }  // namespace
@@ -48,34 +48,34 @@ void Canvas::useClip(const Rect& drawn, const Rect* cut) {
     }
     if (wanted.empty()) wanted.push_back({});
   }
-  if (wanted == clipTold_) return;
+  if (wanted == cairoClip_) return;
   cairo_reset_clip(cairo_.get());
   if (!wanted.empty()) {
     for (const Rect& rect : wanted) cairo_rectangle(cairo_.get(), rect.left, rect.top, rect.width(), rect.height());
     cairo_clip(cairo_.get());
   }
-  clipTold_ = std::move(wanted);
+  cairoClip_ = std::move(wanted);
 }
 
 void Canvas::useColor(Color color) {
-  const Color seen = shown(color);
-  if (colorTold_ == seen) return;
+  const Color seen = deviceColor(color);
+  if (cairoColor_ == seen) return;
   cairo_set_source_rgb(cairo_.get(), (seen & 0xFF) / 255.0, (seen >> 8 & 0xFF) / 255.0, (seen >> 16 & 0xFF) / 255.0);
-  colorTold_ = seen;
+  cairoColor_ = seen;
 }
 
 void Canvas::usePattern(cairo_pattern_t* pattern) {
   cairo_set_source(cairo_.get(), pattern);
-  colorTold_.reset();
+  cairoColor_.reset();
 }
 
-void Canvas::outline(const Rect& box, const Stroke& stroke) {
+void Canvas::drawFrame(const Rect& box, const Stroke& stroke) {
   if (!stroke.dashes.empty()) {
-    std::vector<Run> runs;
-    frameRuns(box, runs);
-    return dashed(runs, stroke);
+    std::vector<PixelRun> runs;
+    appendFrameRuns(box, runs);
+    return drawDashed(runs, stroke);
   }
-  const Rect outer = stroke.around(box), inner = outer.inflateRect(-stroke.width, -stroke.width);
+  const Rect outer = stroke.outerBounds(box), inner = outer.inflateRect(-stroke.width, -stroke.width);
   if (inner.isRectEmpty()) return fill({&outer, 1}, {stroke.color});
   const Rect sides[] = {{outer.left, outer.top, outer.right, inner.top},
                         {outer.left, inner.top, inner.left, inner.bottom},
@@ -84,13 +84,13 @@ void Canvas::outline(const Rect& box, const Stroke& stroke) {
   fill(sides, {stroke.color});
 }
 
-void Canvas::line(Point from, Point to, const Stroke& stroke) {
-  if (from.x != to.x && from.y != to.y) return slope(from, to, stroke);
-  std::vector<Run> runs;
-  lineRuns(from, to, clipBox_.inflateRect(stroke.width, stroke.width), runs);
-  if (!stroke.dashes.empty()) return dashed(runs, stroke);
+void Canvas::drawLine(Point from, Point to, const Stroke& stroke) {
+  if (from.x != to.x && from.y != to.y) return drawSlantedLine(from, to, stroke);
+  std::vector<PixelRun> runs;
+  appendLineRuns(from, to, clipBox_.inflateRect(stroke.width, stroke.width), runs);
+  if (!stroke.dashes.empty()) return drawDashed(runs, stroke);
   const int before = stroke.width / 2, behind = stroke.width - 1 - before;
-  for (const Run& run : runs) {
+  for (const PixelRun& run : runs) {
     Rect wide = run.pixels;
     (from.y == to.y ? wide.top : wide.left) -= before;
     (from.y == to.y ? wide.bottom : wide.right) += behind;
@@ -98,7 +98,7 @@ void Canvas::line(Point from, Point to, const Stroke& stroke) {
   }
 }
 
-void Canvas::slope(Point from, Point to, const Stroke& stroke) {
+void Canvas::drawSlantedLine(Point from, Point to, const Stroke& stroke) {
   // Cairo cannot count far, so it gets no more than the part that is seen.
   const auto part = partInside(from, to, clipBox_.inflateRect(stroke.width + 1, stroke.width + 1));
   if (!part) return;
@@ -114,8 +114,8 @@ void Canvas::slope(Point from, Point to, const Stroke& stroke) {
 void Canvas::strokePath(const Stroke& stroke, double skipped) {
   cairo_t* const cairo = cairo_.get();
   cairo_set_line_width(cairo, stroke.width);
-  if (stroke.gaps) {
-    useColor(*stroke.gaps);
+  if (stroke.gapColor) {
+    useColor(*stroke.gapColor);
     cairo_stroke_preserve(cairo);
   }
   const std::vector<double> dashes(stroke.dashes.begin(), stroke.dashes.end());
@@ -132,38 +132,38 @@ void Canvas::useFont(const FontRecord& font) {
   cairo_set_font_matrix(cairo_.get(), &size);
 }
 
-void Canvas::dashed(std::span<const Run> runs, const Stroke& stroke) {
+void Canvas::drawDashed(std::span<const PixelRun> runs, const Stroke& stroke) {
   std::vector<Rect> drawn, gaps;
   applyDashes(runs, stroke.dashes, clipBox_, drawn, gaps);
-  for (Rect& gap : gaps) gap = stroke.around(gap);
-  for (Rect& dash : drawn) dash = stroke.around(dash);
-  if (stroke.gaps) fill(gaps, {*stroke.gaps});
+  for (Rect& gap : gaps) gap = stroke.outerBounds(gap);
+  for (Rect& dash : drawn) dash = stroke.outerBounds(dash);
+  if (stroke.gapColor) fill(gaps, {*stroke.gapColor});
   fill(drawn, {stroke.color});
 }
 
-void Canvas::text(const TextRun& run) {
+void Canvas::drawText(const TextRun& run) {
   const Rect reach = reachOf(run);
-  if ((run.cut ? reach.intersectRect(*run.cut) : reach).intersectRect(clipBox_).isRectEmpty()) return;
+  if ((run.clip ? reach.intersectRect(*run.clip) : reach).intersectRect(clipBox_).isRectEmpty()) return;
   if (run.escapement != 0) {
-    useClip(reach, run.cut);
-    return turnedText(run);
+    useClip(reach, run.clip);
+    return drawRotatedText(run);
   }
   const auto fillCut = [&](const Rect& rect, Color color) {
-    const Rect part = run.cut ? rect.intersectRect(*run.cut) : rect;
+    const Rect part = run.clip ? rect.intersectRect(*run.clip) : rect;
     fill({&part, 1}, {color});
   };
   if (run.background) fillCut(run.cell, *run.background);
   if (!run.glyphs.empty()) {
-    useClip(run.ink, run.cut);
+    useClip(run.inkBounds, run.clip);
     useColor(run.color);
-    if (fontTold_ != &run.font) useFont(run.font);
-    fontTold_ = &run.font;
-    glyphs(run);
+    if (cairoFont_ != &run.font) useFont(run.font);
+    cairoFont_ = &run.font;
+    drawGlyphs(run);
   }
-  for (const Rect& bar : run.bars) fillCut(bar, run.color);
+  for (const Rect& bar : run.decorations) fillCut(bar, run.color);
 }
 
-void Canvas::turnedText(const TextRun& run) {
+void Canvas::drawRotatedText(const TextRun& run) {
   // Rounded, so that no processor's last digit shows, and quarter turns are exact.
   const auto exact = [](double value) { return std::round(value * 1e9) / 1e9; };
   const double angle = run.escapement * std::acos(-1.0) / 1800, cosine = exact(std::cos(angle)), sine = exact(std::sin(angle));
@@ -171,9 +171,9 @@ void Canvas::turnedText(const TextRun& run) {
   cairo_matrix_t straight;
   cairo_get_matrix(cairo, &straight);
   cairo_matrix_t turn{cosine, -sine, sine, cosine, 0, 0};
-  cairo_translate(cairo, run.about.x, run.about.y);
+  cairo_translate(cairo, run.pivot.x, run.pivot.y);
   cairo_transform(cairo, &turn);
-  cairo_translate(cairo, -run.about.x, -run.about.y);
+  cairo_translate(cairo, -run.pivot.x, -run.pivot.y);
 
   const auto fillTurned = [&](const Rect& rect, Color color) {
     useColor(color);
@@ -184,10 +184,10 @@ void Canvas::turnedText(const TextRun& run) {
   if (!run.glyphs.empty()) {
     useColor(run.color);
     Canvas::useFont(run.font);
-    fontTold_ = nullptr;
-    glyphs(run);
+    cairoFont_ = nullptr;
+    drawGlyphs(run);
   }
-  for (const Rect& bar : run.bars) fillTurned(bar, run.color);
+  for (const Rect& bar : run.decorations) fillTurned(bar, run.color);
   cairo_set_matrix(cairo, &straight);
 }
 

@@ -22,25 +22,25 @@ class Dc {
   Dc& operator=(Dc&&) noexcept;
   ~Dc();
   // For `window`: where it lies on its surface, what of it shows, in pixels of the surface. State and clip stay.
-  void place(Bitmap& surface, Point origin, const Region& visible);
+  void attach(Bitmap& surface, Point origin, const Region& visible);
   Dc share() const;  // for `window`: this very Dc once more, as a window with CS_OWNDC hands out its own
   const Device& device() const;
 
   // state; a setter answers the former value
   struct Core;
   struct State;
-  class Saved {
+  class SavedState {
    public:
-    ~Saved();
+    ~SavedState();
 
    private:
     friend Dc;
-    explicit Saved(Core& core);
-    Saved(const Saved&) = delete;
+    explicit SavedState(Core& core);
+    SavedState(const SavedState&) = delete;
     Core& core_;
     std::unique_ptr<State> former_;
   };
-  [[nodiscard]] Saved saveDC();  // all state is back when the answer goes
+  [[nodiscard]] SavedState saveDC();  // all state is back when the answer goes
   void selectObject(const Pen& pen);
   void selectObject(const Brush& brush);
   void selectObject(Font font);

@@ -213,7 +213,7 @@ TEST(Dc, ScrollsWithinTheClipAndTellsWhatIsUncovered) {
   Bitmap surface(8, 4);
   Dc(surface).fillRect({2, 1, 4, 2}, red);
   Dc dc(surface);
-  dc.place(surface, {1, 1}, Rect{1, 1, 7, 4});  // a window at (1, 1), 6 x 3 pixels large
+  dc.attach(surface, {1, 1}, Rect{1, 1, 7, 4});  // a window at (1, 1), 6 x 3 pixels large
   const Region uncovered = dc.scrollDC(2, 1, {0, 0, 6, 3}, {0, 0, 6, 2});
   EXPECT_EQ(picture(surface),
             "........\n"

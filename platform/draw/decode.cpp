@@ -47,8 +47,8 @@ std::optional<Bitmap> bitmapOf(SDL_Surface* picture) {
   return bitmap;
 }
 
-std::vector<Frame> framesOf(SDL_RWops* source) {
-  std::vector<Frame> frames;
+std::vector<ImageFrame> framesOf(SDL_RWops* source) {
+  std::vector<ImageFrame> frames;
   const std::unique_ptr<IMG_Animation, decltype(&IMG_FreeAnimation)> animation(IMG_LoadGIFAnimation_RW(source), IMG_FreeAnimation);
   for (int i = 0; animation && i < animation->count; i++) {
     if (auto bitmap = bitmapOf(animation->frames[i])) frames.push_back({std::move(*bitmap), animation->delays[i]});
@@ -58,7 +58,7 @@ std::vector<Frame> framesOf(SDL_RWops* source) {
 
 }  // namespace
 
-std::vector<Frame> Bitmap::decode(std::string_view file) {
+std::vector<ImageFrame> Bitmap::decode(std::string_view file) {
   const std::unique_ptr<SDL_RWops, decltype(&SDL_RWclose)> source(
       SDL_RWFromConstMem(file.data(), int(std::min<std::size_t>(file.size(), INT_MAX))), SDL_RWclose);
   if (!source) return {};
@@ -69,7 +69,7 @@ std::vector<Frame> Bitmap::decode(std::string_view file) {
     load = format.load;
     break;
   }
-  std::vector<Frame> frames;
+  std::vector<ImageFrame> frames;
   const Surface picture(load ? load(source.get()) : nullptr, SDL_FreeSurface);
   if (auto bitmap = bitmapOf(picture.get())) frames.push_back({std::move(*bitmap), 0});
   return frames;

@@ -1,7 +1,7 @@
 // Texts: each line is one run of glyphs.
 #include "platform/draw/dccore.h"
 #include "platform/draw/fontrecord.h"
-#include "platform/draw/lines.h"
+#include "platform/draw/textlines.h"
 
 namespace platform {
 namespace {
@@ -12,7 +12,7 @@ std::vector<int> justified(const FontRecord& font, const TextLine& line, int wid
   const int blanks = int(std::count(line.text.begin(), line.text.end(), ' ')), missing = width - line.width;
   if (blanks == 0 || missing <= 0) return {};
   int passed = 0;
-  font.forEach(line.text, [&](const FontRecord::Character& character, std::size_t index, int) {
+  font.forEachCharacter(line.text, [&](const FontRecord::Character& character, std::size_t index, int) {
     advances[index] = character.width;
     if (line.text[index] != ' ') return;
     advances[index] += mulDiv(missing, passed + 1, blanks) - mulDiv(missing, passed, blanks);
@@ -38,17 +38,19 @@ Point startOfTurned(const Rect& rect, int width, int height, int escapement, uns
 
 }  // namespace
 
-void Dc::Core::drawRun(Point at, std::string_view text, int width, std::span<const int> advances, std::span<const char* const> underlined,
-                       const Rect* cut, bool fillsCell) {
-  Canvas* const canvas = drawing();
+void Dc::Core::drawTextRun(Point at, std::string_view text, int width, std::span<const int> advances,
+                           std::span<const char* const> underlined, const Rect* cut, bool fillsCell) {
+  Canvas* const canvas = prepareCanvas();
   if (!canvas) return;
   const FontRecord& font = *state.font.record_;
   std::vector<Rect> bars;
-  const auto addBar = [&](int left, int right, int top) { bars.push_back({left, at.y + top, right, at.y + top + font.lineHeight}); };
+  const auto addBar = [&](int left, int right, int top) {
+    bars.push_back({left, at.y + top, right, at.y + top + font.decorationThickness});
+  };
 
   glyphs.clear();
   int x = at.x, inkLeft = x, inkRight = x;
-  font.forEach(text, [&](const FontRecord::Character& character, std::size_t index, int bytes) {
+  font.forEachCharacter(text, [&](const FontRecord::Character& character, std::size_t index, int bytes) {
     glyphs.push_back({character.glyph, double(x), double(at.y + font.metrics.ascent)});
     inkLeft = std::min(inkLeft, x + character.left);
     inkRight = std::max(inkRight, x + character.right);
@@ -64,34 +66,34 @@ void Dc::Core::drawRun(Point at, std::string_view text, int width, std::span<con
   if (font.logFont.underline) addBar(cell.left, cell.right, font.underlineTop);
   if (font.logFont.strikeOut) addBar(cell.left, cell.right, font.strikeOutTop);
 
-  canvas->text({.font = font,
-                .text = text,
-                .glyphs = glyphs,
-                .cell = cell,
-                .ink = {inkLeft, cell.top, inkRight, cell.bottom},
-                .color = state.textColor,
-                .background = fillsCell ? std::optional(state.backColor) : std::nullopt,
-                .bars = bars,
-                .cut = cut,
-                .about = at,
-                .escapement = font.logFont.escapement % 3600});
+  canvas->drawText({.font = font,
+                    .text = text,
+                    .glyphs = glyphs,
+                    .cell = cell,
+                    .inkBounds = {inkLeft, cell.top, inkRight, cell.bottom},
+                    .color = state.textColor,
+                    .background = fillsCell ? std::optional(state.backColor) : std::nullopt,
+                    .decorations = bars,
+                    .clip = cut,
+                    .pivot = at,
+                    .escapement = font.logFont.escapement % 3600});
 }
 
 void Dc::textOut(Point point, std::string_view text, unsigned options, const Rect& rect, std::span<const int> advances) {
   const State& state = core_->state;
   if (options & ETO_OPAQUE) fillRect(rect, state.backColor);
   const int width = advances.empty() ? state.font.record_->width(text) : 0;
-  core_->drawRun(near(point), text, width, advances, {}, options & ETO_CLIPPED ? &rect : nullptr,
-                 state.backMode == OPAQUE && !(options & ETO_OPAQUE));
+  core_->drawTextRun(clampCoordinates(point), text, width, advances, {}, options & ETO_CLIPPED ? &rect : nullptr,
+                     state.backMode == OPAQUE && !(options & ETO_OPAQUE));
 }
 
 int Dc::drawText(std::string_view text, const Rect& within, unsigned format) {
-  const Rect rect = near(within);
+  const Rect rect = clampCoordinates(within);
   const State& state = core_->state;
   const FontRecord& font = *state.font.record_;
   const int escapement = font.logFont.escapement % 3600, lineHeight = font.metrics.height;
-  const TextWithoutMarks marked(text, format);
-  const std::vector<TextLine> lines = linesOf(font, marked.text, rect.width(), escapement == 0 ? format : format | DT_SINGLELINE);
+  const MnemonicText marked(text, format);
+  const std::vector<TextLine> lines = breakIntoLines(font, marked.text, rect.width(), escapement == 0 ? format : format | DT_SINGLELINE);
   const int height = int(lines.size()) * lineHeight;
   const Rect* const cut = format & DT_NOCLIP ? nullptr : &rect;
 
@@ -102,7 +104,7 @@ int Dc::drawText(std::string_view text, const Rect& within, unsigned format) {
     const int width = advances.empty() ? line.width : rect.width();
     const Point at = escapement == 0 ? Point{aligned(rect.left, rect.right, width, format & DT_CENTER, format & DT_RIGHT), y}
                                      : startOfTurned(rect, width, lineHeight, escapement, format);
-    core_->drawRun(at, line.text, width, advances, marked.underlined, cut, state.backMode == OPAQUE);
+    core_->drawTextRun(at, line.text, width, advances, marked.underlined, cut, state.backMode == OPAQUE);
     y += lineHeight;
   }
   return height;

@@ -5,7 +5,7 @@
 #include <deque>
 
 #include "platform/draw/fontrecord.h"
-#include "platform/draw/lines.h"
+#include "platform/draw/textlines.h"
 
 namespace platform {
 namespace {
@@ -19,7 +19,7 @@ const CodePage& pageOf(std::uint8_t charSet) {
   constexpr std::pair<int, int> pages[] = {{161, 1253}, {162, 1254}, {204, 1251}, {238, 1250}};
   for (const auto& [set, number] : pages) {
     if (set != charSet) continue;
-    if (const CodePage* page = CodePage::named(number)) return *page;
+    if (const CodePage* page = CodePage::byNumber(number)) return *page;
   }
   return CodePage::active();
 }
@@ -30,7 +30,7 @@ bool isControl(char16_t character) {
   return character < ' ' || (character >= 0x7F && character < 0xA0) || (character >= meaningless && character < 0xF800);
 }
 
-_cairo_scaled_font* scaledFont(const Face& face, double emWidth, double emHeight) {
+_cairo_scaled_font* scaledFont(const FontFace& face, double emWidth, double emHeight) {
   cairo_matrix_t size, identity;
   cairo_matrix_init_scale(&size, emWidth, emHeight);
   cairo_matrix_init_identity(&identity);
@@ -81,7 +81,7 @@ const FontRecord& systemFont() {
 }  // namespace
 
 FontRecord::FontRecord(const LogFont& description, int extra, Param place)
-    : logFont(description), characterExtra(extra), number(place), face(faceFor(description)), page(pageOf(description.charSet)) {
+    : logFont(description), characterExtra(extra), number(place), face(fontFaceFor(description)), codePage(pageOf(description.charSet)) {
   const int asked = std::clamp(description.height, -tallest, tallest), cell = asked == 0 ? systemHeight : asked;
   const int em = std::max(1, cell < 0 ? -cell : int(std::int64_t(cell) * face.unitsPerEm / (face.ascent + face.descent)));
   metrics.descent = roundUp(face.descent, em, face.unitsPerEm);
@@ -90,54 +90,54 @@ FontRecord::FontRecord(const LogFont& description, int extra, Param place)
   metrics.internalLeading = metrics.height - em;
   metrics.externalLeading = roundHalfUp(face.lineGap, em, face.unitsPerEm);
 
-  const int average = std::max(1, face.measure(face.glyph('x')).advance);
+  const int average = std::max(1, face.glyphMetrics(face.glyph('x')).advance);
   emHeight = emWidth = em;
   if (description.width != 0) emWidth = std::abs(double(std::clamp(description.width, -tallest, tallest))) * face.unitsPerEm / average;
-  onScreen = scaledFont(face, emWidth, emHeight);
+  screenFont = scaledFont(face, emWidth, emHeight);
 
   for (int byte = 0; byte < 256; byte++) {
-    const bool alone = !page.isLeadByte(static_cast<unsigned char>(byte));
-    bytes[byte] = character(!alone ? char16_t(0) : face.symbols ? char16_t(byte) : page.toUnicode(byte));
+    const bool alone = !codePage.isLeadByte(static_cast<unsigned char>(byte));
+    singleByteCharacters[byte] = character(!alone ? char16_t(0) : face.isSymbolFont ? char16_t(byte) : codePage.toUnicode(byte));
   }
-  bytes['\t'] = bytes[' '];
-  if (!face.symbols && CodePage::active().compareNoCase(description.faceName, "Wingdings") == 0) {
+  singleByteCharacters['\t'] = singleByteCharacters[' '];
+  if (!face.isSymbolFont && CodePage::active().compareNoCase(description.faceName, "Wingdings") == 0) {
     constexpr char16_t checkMark = 0x2713, root = 0x221A;  // much alike; nearly every font has the second
-    bytes[0xFC] = character(face.glyph(checkMark) != 0 ? checkMark : root);
+    singleByteCharacters[0xFC] = character(face.glyph(checkMark) != 0 ? checkMark : root);
   }
-  for (int byte = 0; byte < 256; byte++) widths[byte] = std::int16_t(std::min(bytes[byte].width, 0x7FFF));
-  metrics.aveCharWidth = bytes['x'].width - extra;
+  for (int byte = 0; byte < 256; byte++) widths[byte] = std::int16_t(std::min(singleByteCharacters[byte].width, 0x7FFF));
+  metrics.aveCharWidth = singleByteCharacters['x'].width - extra;
   metrics.maxCharWidth = *std::max_element(widths.begin(), widths.end()) - extra;
-  const bool isFixed = face.measure(face.glyph('i')).advance == face.measure(face.glyph('W')).advance;
+  const bool isFixed = face.glyphMetrics(face.glyph('i')).advance == face.glyphMetrics(face.glyph('W')).advance;
   constexpr int variablePitch = 1, trueType = 6, family = 0xF0;
   metrics.pitchAndFamily = std::uint8_t((description.pitchAndFamily & family) | trueType | (isFixed ? 0 : variablePitch));
 
-  lineHeight = std::max(1, roundHalfUp(face.thickness, em, face.unitsPerEm));
-  underlineTop = std::min(metrics.ascent + std::max(1, roundHalfUp(-face.underline, em, face.unitsPerEm) - lineHeight / 2),
-                          metrics.height - lineHeight);
-  strikeOutTop = metrics.ascent - roundHalfUp(face.strikeOut, em, face.unitsPerEm) - lineHeight / 2;
+  decorationThickness = std::max(1, roundHalfUp(face.thickness, em, face.unitsPerEm));
+  underlineTop = std::min(metrics.ascent + std::max(1, roundHalfUp(-face.underline, em, face.unitsPerEm) - decorationThickness / 2),
+                          metrics.height - decorationThickness);
+  strikeOutTop = metrics.ascent - roundHalfUp(face.strikeOut, em, face.unitsPerEm) - decorationThickness / 2;
 }
 
 FontRecord::Character FontRecord::character(char16_t unicode) const {
   if (isControl(unicode)) return {0, face.glyph(' ')};
   const std::uint32_t glyph = face.glyph(unicode);
-  const Face::Measure& measure = face.measure(glyph);
+  const FontFace::GlyphMetrics& measure = face.glyphMetrics(glyph);
   const double scale = emWidth / face.unitsPerEm;
   return {int(std::floor(measure.advance * scale + 0.5)) + characterExtra, glyph, int(std::floor(measure.left * scale)),
           int(std::ceil(measure.right * scale))};
 }
 
-const FontRecord::Character& FontRecord::pair(unsigned leadAndTrail) const {
-  const auto [found, isNew] = pairs.try_emplace(leadAndTrail);
-  if (isNew) found->second = character(page.toUnicode(leadAndTrail));
+const FontRecord::Character& FontRecord::doubleByteCharacter(unsigned leadAndTrail) const {
+  const auto [found, isNew] = doubleByteCharacters.try_emplace(leadAndTrail);
+  if (isNew) found->second = character(codePage.toUnicode(leadAndTrail));
   return found->second;
 }
 
 int FontRecord::width(std::string_view text) const {
   int sum = 0;
-  if (page.maxCharSize() == 1) {
+  if (codePage.maxCharSize() == 1) {
     for (const char byte : text) sum += widths[static_cast<unsigned char>(byte)];
   } else {
-    forEach(text, [&](const Character& character, std::size_t, int) { sum += character.width; });
+    forEachCharacter(text, [&](const Character& character, std::size_t, int) { sum += character.width; });
   }
   return sum;
 }
@@ -158,7 +158,7 @@ Font Font::fromHandle(Param handle) {
 
 Size Font::calcRect(std::string_view text, int width, unsigned format) const {
   Size size;
-  for (const TextLine& line : linesOf(*record_, TextWithoutMarks(text, format).text, width, format)) {
+  for (const TextLine& line : breakIntoLines(*record_, MnemonicText(text, format).text, width, format)) {
     size.cx = std::max(size.cx, line.width);
     size.cy += record_->metrics.height;
   }

@@ -4,8 +4,8 @@
 #include <array>
 #include <unordered_map>
 
-#include "platform/draw/faces.h"
 #include "platform/draw/font.h"
+#include "platform/draw/fontface.h"
 #include "platform/text/codepage.h"
 
 struct _cairo_scaled_font;
@@ -22,30 +22,30 @@ struct FontRecord {
   LogFont logFont;
   int characterExtra = 0;
   Param number = 0;  // among all records
-  const Face& face;
-  const CodePage& page;
-  double emWidth = 0, emHeight = 0;        // in pixels
-  _cairo_scaled_font* onScreen = nullptr;  // unturned, one unit a pixel
+  const FontFace& face;
+  const CodePage& codePage;
+  double emWidth = 0, emHeight = 0;          // in pixels
+  _cairo_scaled_font* screenFont = nullptr;  // unturned, one unit a pixel
   TextMetrics metrics{};
   std::array<std::int16_t, 256> widths{};
-  std::array<Character, 256> bytes{};
-  mutable std::unordered_map<unsigned, Character> pairs;
-  int underlineTop = 0, strikeOutTop = 0, lineHeight = 1;  // from the top of the cell
+  std::array<Character, 256> singleByteCharacters{};
+  mutable std::unordered_map<unsigned, Character> doubleByteCharacters;
+  int underlineTop = 0, strikeOutTop = 0, decorationThickness = 1;  // from the top of the cell
 
   FontRecord(const LogFont& description, int extra, Param number);
   Character character(char16_t unicode) const;
-  const Character& pair(unsigned leadAndTrail) const;
+  const Character& doubleByteCharacter(unsigned leadAndTrail) const;
 
   // Calls use(const Character&, index of its first byte, count of its bytes) for each character of the text.
   template <typename Use>
-  void forEach(std::string_view text, Use use) const {
+  void forEachCharacter(std::string_view text, Use use) const {
     for (std::size_t i = 0; i < text.size(); i++) {
       const auto byte = static_cast<unsigned char>(text[i]);
-      if (page.isLeadByte(byte) && i + 1 < text.size() && page.isTrailByte(static_cast<unsigned char>(text[i + 1]))) {
-        use(pair(byte << 8 | static_cast<unsigned char>(text[i + 1])), i, 2);
+      if (codePage.isLeadByte(byte) && i + 1 < text.size() && codePage.isTrailByte(static_cast<unsigned char>(text[i + 1]))) {
+        use(doubleByteCharacter(byte << 8 | static_cast<unsigned char>(text[i + 1])), i, 2);
         i++;
       } else {
-        use(bytes[byte], i, 1);
+        use(singleByteCharacters[byte], i, 1);
       }
     }
   }

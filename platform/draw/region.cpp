@@ -6,11 +6,11 @@ namespace platform {
 namespace {
 
 // Far enough for any page, near enough that widths fit into an int.
-constexpr int farthest = 0x3FFFFFFF;
+constexpr int maxCoordinate = 0x3FFFFFFF;
 
 cairo_rectangle_int_t toCairo(const Rect& rect) {
-  const int left = std::clamp(rect.left, -farthest, farthest), top = std::clamp(rect.top, -farthest, farthest);
-  return {left, top, std::clamp(rect.right, left, farthest) - left, std::clamp(rect.bottom, top, farthest) - top};
+  const int left = std::clamp(rect.left, -maxCoordinate, maxCoordinate), top = std::clamp(rect.top, -maxCoordinate, maxCoordinate);
+  return {left, top, std::clamp(rect.right, left, maxCoordinate) - left, std::clamp(rect.bottom, top, maxCoordinate) - top};
 }
 Rect fromCairo(const cairo_rectangle_int_t& rect) { return {rect.x, rect.y, rect.x + rect.width, rect.y + rect.height}; }
 

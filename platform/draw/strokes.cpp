@@ -19,16 +19,16 @@ struct Slope {
 };
 
 // The part of a run inside, its phase moved along.
-std::optional<Run> cut(const Run& run, const Rect& within) {
+std::optional<PixelRun> cut(const PixelRun& run, const Rect& within) {
   const Rect pixels = run.pixels.intersectRect(within);
   if (pixels.isRectEmpty()) return {};
   const int skipped = pixels.left - run.pixels.left + pixels.top - run.pixels.top;
-  return Run{pixels, run.phase + run.step * skipped, run.step};
+  return PixelRun{pixels, run.phase + run.step * skipped, run.step};
 }
 
 }  // namespace
 
-Rect Stroke::around(const Rect& box) const {
+Rect Stroke::outerBounds(const Rect& box) const {
   if (insideFrame) return box;
   const int before = width / 2, behind = width - 1 - before;
   return {box.left - before, box.top - before, box.right + behind, box.bottom + behind};
@@ -41,11 +41,11 @@ Stroke strokeOf(const Pen& pen, const Device& device, Color background, int mode
   if (!isThin || pen.style < PS_DASH || pen.style > PS_DASHDOTDOT) return stroke;
   stroke.dashes = dashes[pen.style];
   for (int& length : stroke.dashes) length = std::max(1, mulDiv(length, device.logPixelsX, 96));
-  if (mode == OPAQUE) stroke.gaps = background;
+  if (mode == OPAQUE) stroke.gapColor = background;
   return stroke;
 }
 
-void lineRuns(Point from, Point to, const Rect& within, std::vector<Run>& runs) {
+void appendLineRuns(Point from, Point to, const Rect& within, std::vector<PixelRun>& runs) {
   const std::int64_t dx = std::int64_t(to.x) - from.x, dy = std::int64_t(to.y) - from.y;
   const bool flat = std::abs(dx) >= std::abs(dy);
   const Slope slope = flat ? Slope{std::abs(dx), std::abs(dy)} : Slope{std::abs(dy), std::abs(dx)};
@@ -61,13 +61,13 @@ void lineRuns(Point from, Point to, const Rect& within, std::vector<Run>& runs) 
     const std::int64_t across = slope.across(along);
     const std::int64_t next = slope.height == 0 ? end : std::min(end, std::max(along + 1, slope.firstOf(across + 1)));
     const int a = int(start + step * (step > 0 ? along : next - 1)), length = int(next - along), b = int(level + side * across);
-    const Run run{flat ? Rect{a, b, a + length, b + 1} : Rect{b, a, b + 1, a + length}, int(step > 0 ? along : next - 1), step};
+    const PixelRun run{flat ? Rect{a, b, a + length, b + 1} : Rect{b, a, b + 1, a + length}, int(step > 0 ? along : next - 1), step};
     if (const auto inside = cut(run, within)) runs.push_back(*inside);
     along = next;
   }
 }
 
-void frameRuns(const Rect& box, std::vector<Run>& runs) {
+void appendFrameRuns(const Rect& box, std::vector<PixelRun>& runs) {
   const int width = box.width(), height = box.height(), right = box.right - 1, bottom = box.bottom - 1;
   runs.push_back({{box.left, box.top, box.right, box.top + 1}, 0, 1});
   if (height > 2) runs.push_back({{right, box.top + 1, box.right, bottom}, width, 1});
@@ -75,10 +75,10 @@ void frameRuns(const Rect& box, std::vector<Run>& runs) {
   if (height > 2 && width > 1) runs.push_back({{box.left, box.top + 1, box.left + 1, bottom}, 2 * width + 2 * height - 5, -1});
 }
 
-RoundBox::RoundBox(const Rect& box, int cornerWidth, int cornerHeight)
+RoundedBox::RoundedBox(const Rect& box, int cornerWidth, int cornerHeight)
     : box(box), cornerWidth(std::clamp(cornerWidth, 0, box.width())), cornerHeight(std::clamp(cornerHeight, 0, box.height())) {}
 
-int RoundBox::inset(int row) const {
+int RoundedBox::inset(int row) const {
   const double fromCentre = cornerHeight / 2.0 - std::min(row, box.height() - 1 - row) - 0.5;
   if (fromCentre <= 0) return 0;
   const double part = fromCentre / (cornerHeight / 2.0);
@@ -86,7 +86,7 @@ int RoundBox::inset(int row) const {
   return std::min(pixels, (box.width() - 1) / 2);
 }
 
-void outlineRuns(const RoundBox& shape, const Rect& within, std::vector<Run>& runs) {
+void appendOutlineRuns(const RoundedBox& shape, const Rect& within, std::vector<PixelRun>& runs) {
   const Rect& box = shape.box;
   const int width = box.width(), height = box.height(), half = (width + 1) / 2;
   const auto end = [&](int row) { return row < 0 || row >= height ? half : shape.inset(row); };
@@ -98,18 +98,18 @@ void outlineRuns(const RoundBox& shape, const Rect& within, std::vector<Run>& ru
     const bool upper = row < height / 2;
     const int outermost = upper ? half - 1 - begin + row : half - 1 + row + begin, step = upper ? 1 : -1;
     const int y = box.top + row;
-    const Run left{{box.left + begin, y, box.left + stop, y + 1}, outermost, -step};
-    const Run right{{box.right - stop, y, box.right - begin, y + 1}, outermost - step * (stop - begin - 1), step};
-    for (const Run& run : {left, right}) {
+    const PixelRun left{{box.left + begin, y, box.left + stop, y + 1}, outermost, -step};
+    const PixelRun right{{box.right - stop, y, box.right - begin, y + 1}, outermost - step * (stop - begin - 1), step};
+    for (const PixelRun& run : {left, right}) {
       if (const auto inside = cut(run, within)) runs.push_back(*inside);
     }
   }
 }
 
-void applyDashes(std::span<const Run> runs, std::span<const int> dashes, const Rect& within, std::vector<Rect>& drawn,
+void applyDashes(std::span<const PixelRun> runs, std::span<const int> dashes, const Rect& within, std::vector<Rect>& drawn,
                  std::vector<Rect>& gaps) {
   const int period = std::accumulate(dashes.begin(), dashes.end(), 0);
-  for (const Run& whole : runs) {
+  for (const PixelRun& whole : runs) {
     const auto run = cut(whole, within);
     if (!run) continue;
     const bool flat = run->pixels.height() == 1;

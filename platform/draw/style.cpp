@@ -1,6 +1,6 @@
 #include "platform/draw/style.h"
 
-#include "platform/draw/ink.h"
+#include "platform/draw/fillstyle.h"
 
 namespace platform {
 namespace {
@@ -44,17 +44,17 @@ Brush Brush::pattern(std::uint64_t rows) {
 Param Brush::handle() const { return handle_; }
 Brush Brush::fromHandle(Param handle) { return Brush(handle, true); }
 
-std::optional<Ink> inkOf(const Brush& brush, Color text, Color background, int mode) {
+std::optional<FillStyle> fillStyleOf(const Brush& brush, Color text, Color background, int mode) {
   const Param handle = brush.handle(), value = handle & 0xFFFFFF, style = handle >> 32;
   switch (handle >> 24 & 0xFF) {
     case solid:
-      return Ink{Color(value)};
+      return FillStyle{Color(value)};
     case hatched:
-      if (style < 0 || style >= Param(std::size(hatches))) return Ink{Color(value)};
-      return Ink{Color(value), hatches[style], mode == OPAQUE ? std::optional(background) : std::nullopt};
+      if (style < 0 || style >= Param(std::size(hatches))) return FillStyle{Color(value)};
+      return FillStyle{Color(value), hatches[style], mode == OPAQUE ? std::optional(background) : std::nullopt};
     case patterned:
       if (value >= Param(patterns().size())) return {};
-      return Ink{text, patterns()[value], background};
+      return FillStyle{text, patterns()[value], background};
   }
   return {};
 }

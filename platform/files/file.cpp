@@ -31,8 +31,8 @@ path takeName(const path& target, path (*nameOf)(const path&, int), Take take) {
 
 }  // namespace
 
-std::optional<std::string> readFile(std::string_view name) { return readPath(toPath(name)); }
-std::optional<std::string> readPath(const std::filesystem::path& path) {
+std::optional<std::string> readFile(std::string_view name) { return readFileAtPath(toPath(name)); }
+std::optional<std::string> readFileAtPath(const std::filesystem::path& path) {
   std::FILE* file = std::fopen(path.c_str(), "rb");
   if (!file) return {};
   std::string contents;
@@ -58,7 +58,7 @@ void FileWriter::open() {
   const std::filesystem::path folder = target_.has_parent_path() ? target_.parent_path() : ".";
   int descriptor = ::open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0666);
   if (descriptor < 0) {
-    partial_ = takeName(target_, partialName, [&](const char* name) {
+    temporary_ = takeName(target_, partialName, [&](const char* name) {
       descriptor = ::open(name, O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, 0666);
       return descriptor >= 0;
     });
@@ -76,8 +76,8 @@ FileWriter::~FileWriter() { close(); }
 void FileWriter::close() {
   if (file_) std::fclose(file_);
   file_ = nullptr;
-  if (!partial_.empty()) unlink(partial_.c_str());
-  partial_.clear();
+  if (!temporary_.empty()) unlink(temporary_.c_str());
+  temporary_.clear();
 }
 bool FileWriter::fail() {
   close();
@@ -93,19 +93,19 @@ bool FileWriter::complete() { return file_ && std::fflush(file_) == 0 && fsync(f
 
 bool FileWriter::linkTo(const char* name) const {
   const std::string nameless = "/proc/self/fd/" + std::to_string(fileno(file_));
-  return linkat(AT_FDCWD, partial_.empty() ? nameless.c_str() : partial_.c_str(), AT_FDCWD, name, AT_SYMLINK_FOLLOW) == 0;
+  return linkat(AT_FDCWD, temporary_.empty() ? nameless.c_str() : temporary_.c_str(), AT_FDCWD, name, AT_SYMLINK_FOLLOW) == 0;
 }
 
 bool FileWriter::commit() {
   if (!complete()) return fail();
-  if (partial_.empty()) partial_ = takeName(target_, partialName, [this](const char* name) { return linkTo(name); });
-  if (partial_.empty() || rename(partial_.c_str(), target_.c_str()) != 0) return fail();
-  partial_.clear();
+  if (temporary_.empty()) temporary_ = takeName(target_, partialName, [this](const char* name) { return linkTo(name); });
+  if (temporary_.empty() || rename(temporary_.c_str(), target_.c_str()) != 0) return fail();
+  temporary_.clear();
   close();
   return true;
 }
 
-bool FileWriter::commitBeside() {
+bool FileWriter::commitUnderFreeName() {
   const bool placed = complete() && !takeName(target_, numberedName, [this](const char* name) { return linkTo(name); }).empty();
   close();
   return placed;

@@ -8,7 +8,7 @@
 
 #include "platform/files/file.h"
 #include "platform/files/library.h"
-#include "platform/files/pages.h"
+#include "platform/files/pagememory.h"
 #include "platform/files/paths.h"
 #include "platform/files/profile.h"
 #include "platform/files/resources.h"
@@ -78,7 +78,7 @@ TEST_F(Files, AreReplacedOnlyByCommit) {
 
   for (const char* text : {"second", "third"}) {
     FileWriter beside(in("target"));
-    EXPECT_TRUE(beside.write(text) && beside.commitBeside());
+    EXPECT_TRUE(beside.write(text) && beside.commitUnderFreeName());
   }
   EXPECT_EQ(readFile(in("target")), "new text");
   EXPECT_EQ(readFile(in("target 3")), "third");
@@ -101,10 +101,10 @@ TEST_F(Files, AFullDiskLeavesTheOldFile) {
   EXPECT_FALSE(writer);
   EXPECT_FALSE(writer.commit());
   FileWriter small(in("small"));
-  EXPECT_TRUE(small.write(std::string(100001, 'x')) && !small.commit());  // noticed only when the last bytes go out
-  char* const block = static_cast<char*>(pages(true).allocate(200000));   // in memory
+  EXPECT_TRUE(small.write(std::string(100001, 'x')) && !small.commit());      // noticed only when the last bytes go out
+  char* const block = static_cast<char*>(pageMemory(true).allocate(200000));  // in memory
   std::memset(block, 1, 200000);
-  pages(true).deallocate(block, 200000);
+  pageMemory(true).deallocate(block, 200000);
   EXPECT_EQ(readFile(in("target")), "old");
   EXPECT_EQ(count(), 1);
   const rlimit none{RLIM_INFINITY, RLIM_INFINITY};
@@ -114,10 +114,10 @@ TEST_F(Files, AFullDiskLeavesTheOldFile) {
 TEST(Pages, HoldWhatIsWritten) {
   for (const bool onDisk : {false, true}) {
     for (const std::size_t size : {5000u, 5u << 20}) {
-      char* const block = static_cast<char*>(pages(onDisk).allocate(size));
+      char* const block = static_cast<char*>(pageMemory(onDisk).allocate(size));
       EXPECT_EQ(block[size - 1], 0);
       std::memset(block, 1, size);
-      pages(onDisk).deallocate(block, size);
+      pageMemory(onDisk).deallocate(block, size);
     }
   }
 }

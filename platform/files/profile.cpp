@@ -73,7 +73,7 @@ const std::vector<Setting>& settingsOf(std::string_view name) {
   if (stat(path.c_str(), &now) != 0) return (known = {}).settings;
   const std::array<std::int64_t, 5> state = {now.st_mtim.tv_sec, now.st_mtim.tv_nsec, now.st_size, std::int64_t(now.st_ino),
                                              std::int64_t(now.st_dev)};
-  if (known.state != state) known = {state, parse(inCodePage(readPath(path).value_or("")))};
+  if (known.state != state) known = {state, parse(inCodePage(readFileAtPath(path).value_or("")))};
   return known.settings;
 }
 

@@ -38,7 +38,7 @@ constexpr std::optional<int> DevMode::*members[] = {
 
 }  // namespace
 
-std::optional<Printer> Printer::named(std::string_view device) {
+std::optional<Printer> Printer::byName(std::string_view device) {
   const bool always = CodePage::active().compareNoCase(device, pdf) == 0;
   const std::string entry = getProfileString("devices", device, always ? pdf : "");
   if (entry.empty()) return {};
@@ -46,11 +46,11 @@ std::optional<Printer> Printer::named(std::string_view device) {
   return Printer{entry.substr(0, comma), std::string(device), entry.substr(std::min(comma + 1, entry.size()))};
 }
 
-std::optional<Printer> Printer::current() {
+std::optional<Printer> Printer::defaultPrinter() {
   for (const std::string& device : getProfileKeys("devices")) {
-    if (auto printer = named(device)) return printer;
+    if (auto printer = byName(device)) return printer;
   }
-  return named(pdf);
+  return byName(pdf);
 }
 
 DevMode Printer::documentProperties(const DevMode& wanted) const {

@@ -38,16 +38,16 @@ class PrinterDc : public Dc {  // measures until a job is open
   int copies_;
   double scale_;  // of what is drawn, on paper
   std::string port_;
-  std::function<bool()> goesOn_;
+  std::function<bool()> abortProc_;
   std::unique_ptr<Job> job_;
 };
 
 struct Printer {
   std::string driver, device, port;
-  static std::optional<Printer> current();                       // nothing when there is none
-  static std::optional<Printer> named(std::string_view device);  // an entry of the "devices" section
-  DevMode documentProperties(const DevMode& wanted) const;       // every member set; lengths of 0 leave the size to the paper's code
-  Device deviceFor(const DevMode& mode) const;                   // CreateIC with GetDeviceCaps: metrics without a job
+  static std::optional<Printer> defaultPrinter();                 // nothing when there is none
+  static std::optional<Printer> byName(std::string_view device);  // an entry of the "devices" section
+  DevMode documentProperties(const DevMode& wanted) const;        // every member set; lengths of 0 leave the size to the paper's code
+  Device deviceFor(const DevMode& mode) const;                    // CreateIC with GetDeviceCaps: metrics without a job
   std::unique_ptr<PrinterDc> createDC(const DevMode& mode) const;
 };
 

@@ -42,16 +42,16 @@ class Printing : public testing::Test {
 }  // namespace
 
 TEST_F(Printing, SettingsNameThePrinters) {
-  EXPECT_EQ(Printer::current()->device, "PDF");
-  EXPECT_FALSE(Printer::named("Office"));
+  EXPECT_EQ(Printer::defaultPrinter()->device, "PDF");
+  EXPECT_FALSE(Printer::byName("Office"));
   set("[devices]\nOld=\nOffice=winspool,lp:office,1\n");
-  EXPECT_EQ(Printer::current()->device, "Office");
-  EXPECT_EQ(Printer::named("OFFICE")->port, "lp:office,1");
-  EXPECT_EQ(Printer::named("office")->driver, "winspool");
-  EXPECT_FALSE(Printer::named("Old"));
-  EXPECT_TRUE(Printer::named("pdf"));
+  EXPECT_EQ(Printer::defaultPrinter()->device, "Office");
+  EXPECT_EQ(Printer::byName("OFFICE")->port, "lp:office,1");
+  EXPECT_EQ(Printer::byName("office")->driver, "winspool");
+  EXPECT_FALSE(Printer::byName("Old"));
+  EXPECT_TRUE(Printer::byName("pdf"));
   set("[devices]\nPDF=\n");
-  EXPECT_FALSE(Printer::current());
+  EXPECT_FALSE(Printer::defaultPrinter());
 }
 
 TEST_F(Printing, PaperDecidesTheMetrics) {
@@ -166,7 +166,7 @@ TEST_F(Printing, AFullDiskIsReported) {
 }
 
 TEST_F(Printing, WithoutAPortEveryJobIsANewFile) {
-  const Printer standard = Printer::current().value();
+  const Printer standard = Printer::defaultPrinter().value();
   for (int i = 0; i < 2; i++) EXPECT_GT(print(*standard.createDC({}), {"page"}), 0);
   EXPECT_TRUE(std::filesystem::exists(home + "/PDF/Caf\u00E9.pdf"));
   EXPECT_TRUE(std::filesystem::exists(home + "/PDF/Caf\u00E9 2.pdf"));

@@ -2,14 +2,14 @@
 
 #include <ctime>
 
-#include "platform/print/output.h"
 #include "platform/print/printer.h"
+#include "platform/print/printport.h"
 #include "platform/text/codepage.h"
 
 namespace platform {
 
 struct PrinterDc::Job {
-  std::unique_ptr<Output> output;
+  std::unique_ptr<PrintPort> output;
   cairo_surface_t* sheet = nullptr;
   double width = 0, height = 0;  // in the units of the sheet: points, before the scale
   int pages = 0;
@@ -81,7 +81,7 @@ int PrinterDc::startPage() { return job_ && job_->isGood() ? 1 : -1; }
 
 int PrinterDc::endPage() {
   if (!job_ || !job_->isGood()) return -1;
-  const bool goesOn = !goesOn_ || goesOn_();
+  const bool goesOn = !abortProc_ || abortProc_();
   if (!job_) return -1;  // messages may have run, and one of them may have ended the job
   if (!goesOn) {
     job_->failed = true;
@@ -110,6 +110,6 @@ int PrinterDc::abortDoc() {
   return 1;
 }
 
-void PrinterDc::setAbortProc(std::function<bool()> proc) { goesOn_ = std::move(proc); }
+void PrinterDc::setAbortProc(std::function<bool()> proc) { abortProc_ = std::move(proc); }
 
 }  // namespace platform

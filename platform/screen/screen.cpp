@@ -3,7 +3,7 @@
 #include <SDL.h>
 
 #include "platform/draw/device.h"
-#include "platform/screen/keys.h"
+#include "platform/screen/keymap.h"
 #include "platform/text/codepage.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/display.h"
@@ -50,10 +50,10 @@ class Screen : public Display {
     takeClipboard();
   }
 
-  void changed(Window) override;
-  void painted(Window, const Rect& part) override;
-  void pointer(const Cursor&) override;
-  void caret(Window, const Rect& client) override;
+  void windowChanged(Window) override;
+  void windowPainted(Window, const Rect& part) override;
+  void cursorChanged(const Cursor&) override;
+  void caretChanged(Window, const Rect& client) override;
   void clipboard(const std::string* text) override;
   void poll(int milliseconds) override;
 
@@ -94,7 +94,7 @@ void add(Rect& to, const Rect& part) {
 
 // ---- out
 
-void Screen::changed(Window window) {
+void Screen::windowChanged(Window window) {
   if (!window.isWindowVisible()) {
     shown_.erase(window.id());
     return;
@@ -125,12 +125,12 @@ void Screen::open(Window window, Shown& shown) {
   if (!bare && behind != shown_.end()) SDL_SetWindowModalFor(shown.window.get(), behind->second.window.get());
 }
 
-void Screen::painted(Window window, const Rect& part) {
+void Screen::windowPainted(Window window, const Rect& part) {
   const auto shown = shown_.find(window.id());
   if (shown != shown_.end()) add(shown->second.due, part);
 }
 
-void Screen::pointer(const Cursor& cursor) {
+void Screen::cursorChanged(const Cursor& cursor) {
   const auto found = std::find_if(std::begin(pointers), std::end(pointers), [&](const auto& pair) { return Cursor(pair.first) == cursor; });
   Pointer next(SDL_CreateSystemCursor(found == std::end(pointers) ? SDL_SYSTEM_CURSOR_ARROW : found->second));
   SDL_SetCursor(next.get());
@@ -138,8 +138,8 @@ void Screen::pointer(const Cursor& cursor) {
   pointer_ = std::move(next);
 }
 
-void Screen::caret(Window window, const Rect& client) {
-  painted(caretOf_, caret_);  // the picture has none
+void Screen::caretChanged(Window window, const Rect& client) {
+  windowPainted(caretOf_, caret_);  // the picture has none
   const Window topLevel = topLevelOf(window);
   const Point corner = window.clientToScreen({});
   const Rect place = topLevel.getWindowRect();
@@ -147,7 +147,7 @@ void Screen::caret(Window window, const Rect& client) {
   caret_ = client.isRectEmpty() ? client : client.offsetRect(corner.x - place.left, corner.y - place.top);
   caretSeen_ = true;
   caretTurned_ = SDL_GetTicks();
-  painted(caretOf_, caret_);
+  windowPainted(caretOf_, caret_);
 }
 
 void Screen::clipboard(const std::string* text) {
@@ -177,7 +177,7 @@ void Screen::blinkCaret() {
   if (caret_.isRectEmpty() || SDL_GetTicks() - caretTurned_ < blink) return;
   caretTurned_ = SDL_GetTicks();
   caretSeen_ = !caretSeen_;
-  painted(caretOf_, caret_);
+  windowPainted(caretOf_, caret_);
 }
 
 // ---- in
@@ -189,7 +189,7 @@ void Screen::poll(int milliseconds) {
   if (longest > 0) SDL_WaitEventTimeout(nullptr, longest);
   if (longest < 0) SDL_WaitEvent(nullptr);
   for (SDL_Event event; SDL_PollEvent(&event);) take(event);
-  if (std::exchange(left_, false) && !SDL_GetKeyboardFocus()) activate({});
+  if (std::exchange(left_, false) && !SDL_GetKeyboardFocus()) activationInput({});
 }
 
 Window Screen::find(std::uint32_t screenId) const {
@@ -247,9 +247,9 @@ void Screen::take(const SDL_WindowEvent& event) {
     case SDL_WINDOWEVENT_SIZE_CHANGED:
       return takePlace(window);
     case SDL_WINDOWEVENT_EXPOSED:
-      return painted(window, {0, 0, window.getWindowRect().width(), window.getWindowRect().height()});
+      return windowPainted(window, {0, 0, window.getWindowRect().width(), window.getWindowRect().height()});
     case SDL_WINDOWEVENT_FOCUS_GAINED:
-      return activate(window);
+      return activationInput(window);
     case SDL_WINDOWEVENT_FOCUS_LOST:
       left_ = true;
   }

@@ -5,7 +5,7 @@
 #include "platform/controls/controls.h"
 #include "platform/controls/messagebox.h"
 #include "platform/draw/device.h"
-#include "platform/screen/xserver.h"
+#include "platform/screen/testing/xserver.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "platform/window/queue.h"
@@ -57,7 +57,7 @@ TEST(Screen, ShowsTheWindowsAndBringsWhatThePersonDoes) {
   edit.setFocus();
   window.showWindow(SW_SHOW);
 
-  ASSERT_TRUE(becomes([&] { return server.choose("Orders"); }));
+  ASSERT_TRUE(becomes([&] { return server.focusWindow("Orders"); }));
   EXPECT_TRUE(becomes([&] { return getActiveWindow() == window; }));
   server.type("typed");
   EXPECT_TRUE(becomes([&] { return edit.getWindowText() == "typed"; })) << edit.getWindowText();
@@ -69,16 +69,16 @@ TEST(Screen, ShowsTheWindowsAndBringsWhatThePersonDoes) {
   server.resize(400, 350);
   EXPECT_TRUE(becomes([&] { return window.getClientRect() == Rect{0, 0, 400, 350}; }));
   EXPECT_EQ(list.getWindowRect().height(), 300);
-  EXPECT_TRUE(becomes([&] { return server.differences(window.picture()) == 0; })) << server.differences(window.picture());
+  EXPECT_TRUE(becomes([&] { return server.countDifferentPixels(window.picture()) == 0; })) << server.countDifferentPixels(window.picture());
 
   onTimer = [&] {  // the box is open and waits
-    if (server.choose("Question")) server.type("y");
+    if (server.focusWindow("Question")) server.type("y");
   };
   window.setTimer(1, 50);
   EXPECT_EQ(messageBox(window, "Go on?", "Question", MB_YESNO | MB_DEFBUTTON2), IDYES);
   window.killTimer(1);
-  ASSERT_TRUE(server.choose("Orders"));
-  server.askToClose();
+  ASSERT_TRUE(server.focusWindow("Orders"));
+  server.requestClose();
   EXPECT_TRUE(becomes([&] { return !window.isWindow(); }));
   closeScreen();
 }

@@ -1,6 +1,6 @@
 #include "platform/sqlserver/dblib.h"
 
-#include "platform/sqlserver/connection.h"
+#include "platform/sqlserver/execution/connection.h"
 #include "platform/text/codepage.h"
 
 namespace platform::sqlserver {
@@ -25,7 +25,7 @@ void setMessageHandler(std::function<void(DbProcess*, int, int, int, std::string
 void setErrorHandler(std::function<int(DbProcess*, int, int, std::string_view)> handler) { errorHandler = std::move(handler); }
 
 struct DbProcess::State {
-  State(std::shared_ptr<Session> session, Surroundings surroundings)
+  State(std::shared_ptr<Session> session, ConnectionState surroundings)
       : connection(std::move(session), std::move(surroundings), [this](const ServerError& error) { tell(process, error); }) {}
 
   DbProcess* process = nullptr;
@@ -38,7 +38,7 @@ DbProcess::DbProcess(std::unique_ptr<State> state) : state_(std::move(state)) { 
 DbProcess::~DbProcess() = default;
 
 std::unique_ptr<DbProcess> DbProcess::open(const Login& given, std::string_view serverName, DbProcess* joined) {
-  const auto connect = [](std::shared_ptr<Session> session, Surroundings surroundings) {
+  const auto connect = [](std::shared_ptr<Session> session, ConnectionState surroundings) {
     return std::unique_ptr<DbProcess>(new DbProcess(std::make_unique<State>(std::move(session), std::move(surroundings))));
   };
   if (joined) return connect(joined->state_->connection.session(), joined->state_->connection.surroundings());
@@ -52,8 +52,8 @@ std::unique_ptr<DbProcess> DbProcess::open(const Login& given, std::string_view 
   for (std::string* text : {&login.user, &login.password, &login.workstation, &login.language}) *text = CodePage::active().toUtf8(*text);
   try {
     const auto session = std::make_shared<Session>(*server);
-    if (const auto admitted = admit(*server, session->sqlite(), login)) {
-      Surroundings surroundings;
+    if (const auto admitted = authenticate(*server, session->sqlite(), login)) {
+      ConnectionState surroundings;
       surroundings.server = server->name();
       surroundings.login = admitted->name;
       surroundings.suid = admitted->suid;
@@ -111,7 +111,7 @@ const Value& DbProcess::value(int column) const { return state_->connection.rows
 long DbProcess::count() const { return state_->connection.count(); }
 void DbProcess::skipRows() { state_->connection.skipRows(); }
 void DbProcess::cancel() { state_->connection.cancel(); }
-int DbProcess::transactions() const { return state_->connection.session()->transactions(); }
+int DbProcess::transactionCount() const { return state_->connection.session()->transactions(); }
 std::optional<std::string> DbProcess::newTimestamp() const { return state_->connection.newTimestamp(); }
 void DbProcess::setWait(std::function<bool()> wait) { state_->connection.wait = std::move(wait); }
 

@@ -71,7 +71,7 @@ class DbProcess {  // one connection; the destructor closes it
   long count() const;                               // rows of the last statement that counts any; -1: none did
   void skipRows();                                  // the rest of this result
   void cancel();                                    // the rest of the batch, run or not
-  int transactions() const;                         // @@trancount
+  int transactionCount() const;                     // @@trancount
   std::optional<std::string> newTimestamp() const;  // 8 bytes, after an update by timestamp only
   void setWait(std::function<bool()>);              // called ten times a second while a statement runs; false ends it with error 10024
 

@@ -1,6 +1,6 @@
 #include "platform/sqlserver/dblib.h"
 
-#include "platform/sqlserver/testclient.h"
+#include "platform/sqlserver/testing/testclient.h"
 
 namespace platform::sqlserver {
 namespace {

@@ -106,7 +106,7 @@ void CodePage::setActive(int number) {
   if (number == 1252 || Decoder(number)) current() = CodePage(number);
 }
 
-const CodePage* CodePage::named(int number) {
+const CodePage* CodePage::byNumber(int number) {
   static std::map<int, CodePage> pages;
   const auto found = pages.find(number);
   if (found != pages.end()) return &found->second;
@@ -151,7 +151,7 @@ void CodePage::readTables(int number) {
 void CodePage::findCases() {
   for (int byte = 0; byte < 256; byte++) {
     Byte& entry = bytes_[byte];
-    const Letter letter = letterOf(entry.unicode);
+    const LetterForms letter = letterForms(entry.unicode);
     const auto inPage = [&](char16_t other) {
       const unsigned found = fromUnicode_[other];
       return static_cast<unsigned char>(found > 0 && found < 256 ? found : byte);
@@ -168,7 +168,7 @@ void CodePage::findOrder() {
   std::vector<std::pair<Place, int>> places;
   for (int byte = 0; byte < 256; byte++) {
     if (byte == '-' || byte == '\'') continue;
-    const Letter letter = letterOf(bytes_[byte].unicode);
+    const LetterForms letter = letterForms(bytes_[byte].unicode);
     if (bytes_[byte].letter) {
       places.push_back({{3, letter.base, letter.upper == letter.base ? 0 : letter.upper}, byte});
     } else {
@@ -252,7 +252,7 @@ int CodePage::compareNoCase(std::string_view a, std::string_view b) const {
   return sign(int(a.size() > b.size()) - int(a.size() < b.size()));
 }
 
-void CodePage::sortKey(std::string& key, std::string_view text) const {
+void CodePage::appendSortKey(std::string& key, std::string_view text) const {
   if (!pairs_.empty()) {
     for (const char byte : text) {  // 0 is the end, so that 0 and 1 become two bytes each
       if (byte == 0 || byte == 1) key += '\1';

@@ -10,10 +10,10 @@ namespace platform {
 
 class CodePage {  // a character is its byte, or lead byte * 256 + trail byte
  public:
-  static const CodePage& active();           // 1252 until setActive
-  static void setActive(int number);         // by the program's start only, before any text is read; an unknown number changes nothing
-  static const CodePage* named(int number);  // for fonts of another character set; null when unknown
-  int maxCharSize() const;                   // 1, or 2 for 932, 936, 949, 950 and 1361
+  static const CodePage& active();              // 1252 until setActive
+  static void setActive(int number);            // by the program's start only, before any text is read; an unknown number changes nothing
+  static const CodePage* byNumber(int number);  // for fonts of another character set; null when unknown
+  int maxCharSize() const;                      // 1, or 2 for 932, 936, 949, 950 and 1361
   bool isLeadByte(unsigned char byte) const { return bytes_[byte].lead; }
   bool isTrailByte(unsigned char byte) const { return bytes_[byte].trail; }
   bool isCharAlpha(unsigned character) const;
@@ -23,9 +23,9 @@ class CodePage {  // a character is its byte, or lead byte * 256 + trail byte
   unsigned charLower(unsigned character) const;
   int compare(std::string_view a, std::string_view b) const;        // lstrcmp: order of words; -1, 0, 1
   int compareNoCase(std::string_view a, std::string_view b) const;  // names and keywords; -1, 0, 1
-  void sortKey(std::string& key,
-               std::string_view text) const;     // appends bytes that order as `compare` does, closed by a byte lower than all others
-  char16_t toUnicode(unsigned character) const;  // 0 for a pair that is no character
+  void appendSortKey(std::string& key,
+                     std::string_view text) const;  // appends bytes that order as `compare` does, closed by a byte lower than all others
+  char16_t toUnicode(unsigned character) const;     // 0 for a pair that is no character
   std::string toUtf8(std::string_view text) const;
   std::string fromUtf8(std::string_view utf8) const;  // "?" for what the page lacks
 

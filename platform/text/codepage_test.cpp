@@ -62,7 +62,7 @@ TEST(CodePage, OrdersWordsAsADictionaryDoes) {
                                     "zebra"};
   const Page page(1252);
   std::vector<std::string> keys;
-  for (const auto word : words) page->sortKey(keys.emplace_back(), word);
+  for (const auto word : words) page->appendSortKey(keys.emplace_back(), word);
   for (std::size_t i = 0; i < std::size(words); i++) {
     for (std::size_t j = 0; j < std::size(words); j++) {
       const int expected = (i > j) - (i < j);
@@ -79,8 +79,8 @@ TEST(CodePage, OnlyEqualBytesAreEqualTexts) {
       for (int b = 0; b < 256; b++) {
         const std::string x{'x', char(a)}, y{'x', char(b)};
         std::string keyX, keyY;
-        page->sortKey(keyX, x);
-        page->sortKey(keyY, y);
+        page->appendSortKey(keyX, x);
+        page->appendSortKey(keyY, y);
         ASSERT_EQ(page->compare(x, y) == 0, a == b) << number << ' ' << a << ' ' << b;
         ASSERT_EQ(page->compare(x, y), sign(keyX.compare(keyY))) << number << ' ' << a << ' ' << b;
       }

@@ -52,7 +52,7 @@ bool isLetter(char16_t character) {
                      [&](const auto& range) { return character >= range.first && character <= range.second; });
 }
 
-Letter letterOf(char16_t character) {
+LetterForms letterForms(char16_t character) {
   for (const auto& [first, last, distance] : caseRanges) {
     const int step = distance == 1 ? 2 : 1;
     for (const int offset : {0, distance}) {

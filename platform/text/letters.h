@@ -3,11 +3,11 @@
 
 namespace platform {
 
-struct Letter {
+struct LetterForms {
   char16_t upper, lower;
   char16_t base;  // the upper-case letter without its accents
 };
 bool isLetter(char16_t character);
-Letter letterOf(char16_t character);  // the character itself three times when it has no case
+LetterForms letterForms(char16_t character);  // the character itself three times when it has no case
 
 }  // namespace platform

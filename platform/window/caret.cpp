@@ -1,6 +1,6 @@
 // The one caret. It lies over the picture of its window, never in it.
-#include "platform/window/desk.h"
 #include "platform/window/input.h"
+#include "platform/window/windowstate.h"
 
 namespace platform {
 namespace {
@@ -14,10 +14,11 @@ struct Caret {
 
 }  // namespace
 
-void tellCaret() {
+void notifyDisplayOfCaret() {
   if (!display()) return;
   const bool seen = caret.window && !caret.hidden;
-  display()->caret(caret.window, seen ? Rect{caret.at.x, caret.at.y, caret.at.x + caret.size.cx, caret.at.y + caret.size.cy} : Rect());
+  display()->caretChanged(caret.window,
+                          seen ? Rect{caret.at.x, caret.at.y, caret.at.x + caret.size.cx, caret.at.y + caret.size.cy} : Rect());
 }
 
 void Window::createCaret(int width, int height) const {
@@ -29,18 +30,18 @@ void Window::createCaret(int width, int height) const {
 void Window::showCaret() const {
   if (caret.window != *this || !caret.hidden) return;
   caret.hidden--;
-  tellCaret();
+  notifyDisplayOfCaret();
 }
 
 void Window::hideCaret() const {
   if (caret.window != *this) return;
   caret.hidden++;
-  tellCaret();
+  notifyDisplayOfCaret();
 }
 
 void setCaretPos(Point client) {
   caret.at = client;
-  tellCaret();
+  notifyDisplayOfCaret();
 }
 
 Point getCaretPos() { return caret.at; }
@@ -48,7 +49,7 @@ Point getCaretPos() { return caret.at; }
 void destroyCaret() {
   if (!caret.window) return;
   caret.hidden = 1;
-  tellCaret();
+  notifyDisplayOfCaret();
   caret = {};
 }
 

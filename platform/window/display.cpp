@@ -1,7 +1,7 @@
 #include "platform/window/display.h"
 
 #include "platform/window/clipboard.h"
-#include "platform/window/desk.h"
+#include "platform/window/windowstate.h"
 
 namespace platform {
 namespace {
@@ -14,25 +14,25 @@ std::map<unsigned, std::string> clipboard;
 
 Display* display() { return current; }
 
-void tellDisplay(Window topLevel) {
-  if (current) current->changed(topLevel);
+void notifyDisplay(Window topLevel) {
+  if (current) current->windowChanged(topLevel);
 }
 
 void setDisplay(Display* display) {
   current = display;
-  for (const Window window : Window().children()) tellDisplay(window);
-  if (current) current->pointer(pointerShape);
+  for (const Window window : Window().children()) notifyDisplay(window);
+  if (current) current->cursorChanged(pointerShape);
 }
 
 const Bitmap* windowSurface(Window topLevel) {
-  const WindowState* state = find(topLevel);
+  const WindowState* state = findState(topLevel);
   return state && state->surface ? &*state->surface : nullptr;
 }
 
 Cursor setCursor(const Cursor& cursor) {
   const bool same = cursor == pointerShape;
   const Cursor before = std::exchange(pointerShape, cursor);
-  if (current && !same) current->pointer(cursor);
+  if (current && !same) current->cursorChanged(cursor);
   return before;
 }
 

@@ -13,11 +13,11 @@ namespace platform {
 class Display {  // platform/screen fills it in
  public:
   virtual ~Display() = default;
-  virtual void changed(Window topLevel) = 0;  // shown, hidden, moved, sized, new text, dead
-  virtual void painted(Window topLevel, const Rect& part) = 0;
-  virtual void pointer(const Cursor&) = 0;
-  virtual void caret(Window, const Rect& client) = 0;   // empty: none
-  virtual void clipboard(const std::string* text) = 0;  // null: not a text
+  virtual void windowChanged(Window topLevel) = 0;  // shown, hidden, moved, sized, new text, dead
+  virtual void windowPainted(Window topLevel, const Rect& part) = 0;
+  virtual void cursorChanged(const Cursor&) = 0;
+  virtual void caretChanged(Window, const Rect& client) = 0;  // empty: none
+  virtual void clipboard(const std::string* text) = 0;        // null: not a text
   virtual void poll(int milliseconds) = 0;  // calls the functions below for what came; waits so long at most, below 0: until it comes
 };
 void setDisplay(Display*);
@@ -27,6 +27,6 @@ const Bitmap* windowSurface(Window topLevel);  // its pixels as they stand, unti
 void keyInput(int key, bool down, std::string_view characters = {});  // key 0: characters that no key brought
 void mouseInput(Point screen, int button = 0, bool down = false);     // VK_LBUTTON …; 0: a move
 void wheelInput(int notches);
-void activate(Window topLevel);  // the person has turned to this window; none: to another program
+void activationInput(Window topLevel);  // the person has turned to this window; none: to another program
 
 }  // namespace platform

@@ -1,7 +1,7 @@
 #include "platform/window/display.h"
 
 #include "platform/window/clipboard.h"
-#include "platform/window/heard.h"
+#include "platform/window/testing/messagelog.h"
 
 namespace platform {
 namespace {
@@ -18,12 +18,12 @@ struct Screen : Display {
   ~Screen() override { setDisplay(nullptr); }
   std::string take() { return std::exchange(told, "\n"); }
 
-  void changed(Window topLevel) override {
+  void windowChanged(Window topLevel) override {
     told += "changed " + (topLevel.isWindow() ? topLevel.getWindowText() + (topLevel.isWindowVisible() ? " seen" : "") : "dead") + "\n";
   }
-  void painted(Window, const Rect& part) override { told += "painted " + textOf(part) + "\n"; }
-  void pointer(const Cursor& cursor) override { told += std::string("pointer ") + (cursor == IDC_WAIT ? "wait" : "other") + "\n"; }
-  void caret(Window, const Rect& client) override { told += "caret " + textOf(client) + "\n"; }
+  void windowPainted(Window, const Rect& part) override { told += "painted " + textOf(part) + "\n"; }
+  void cursorChanged(const Cursor& cursor) override { told += std::string("pointer ") + (cursor == IDC_WAIT ? "wait" : "other") + "\n"; }
+  void caretChanged(Window, const Rect& client) override { told += "caret " + textOf(client) + "\n"; }
   void clipboard(const std::string* text) override { told += "clipboard " + (text ? *text : "-") + "\n"; }
   void poll(int) override {
     if (const auto act = std::exchange(person, nullptr)) act();
@@ -31,13 +31,13 @@ struct Screen : Display {
 };
 
 TEST(Display, IsToldWhatIsSeen) {
-  Heard heard;
+  MessageLog heard;
   Screen screen;
   EXPECT_EQ(screen.take(), "\npointer other\n");
-  const Window main = heard.make("main", WS_VISIBLE, {0, 0, 100, 80});
+  const Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 100, 80});
   pumpMessages();
   EXPECT_EQ(screen.take(), "\nchanged main seen\npainted 0,0,100,80\n");
-  const Window inner = heard.make("inner", WS_CHILD | WS_VISIBLE, {10, 10, 60, 60}, main);
+  const Window inner = heard.addWindow("inner", WS_CHILD | WS_VISIBLE, {10, 10, 60, 60}, main);
   inner.invalidateRect(Rect{5, 5, 9, 9});
   inner.validateRect(Rect{0, 0, 50, 49});
   pumpMessages();
@@ -63,9 +63,9 @@ TEST(Display, IsToldWhatIsSeen) {
 }
 
 TEST(Display, BringsWhatThePersonDoes) {
-  Heard heard;
+  MessageLog heard;
   Screen screen;
-  const Window main = heard.make("main", WS_VISIBLE, {0, 0, 100, 80});
+  const Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 100, 80});
   pumpMessages();
   heard.take();
   screen.person = [] { keyInput(0, true, "\xE4"); };
@@ -74,10 +74,10 @@ TEST(Display, BringsWhatThePersonDoes) {
   EXPECT_EQ(heard.take(), "\nmain char 228\n");
   screen.person = [] {
     keyInput(VK_MENU, true);
-    activate({});  // Alt is let go of in another program
+    activationInput({});  // Alt is let go of in another program
   };
   pumpMessages();
-  activate(main);
+  activationInput(main);
   pumpMessages();
   EXPECT_GE(getKeyState(VK_MENU), 0);
   EXPECT_EQ(heard.take(), "\nmain syskeydown 18\nmain activate 0 -\nmain killfocus -\nmain activate 1 -\nmain setfocus -\n");

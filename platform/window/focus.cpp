@@ -1,6 +1,6 @@
 // Which window has the focus, and which top-level window is in use.
-#include "platform/window/desk.h"
 #include "platform/window/input.h"
+#include "platform/window/windowstate.h"
 
 namespace platform {
 namespace {
@@ -8,9 +8,9 @@ namespace {
 Window focused, active;
 
 bool canHaveFocus(Window window) {
-  for (const WindowState* state = find(window); state; state = find(state->parent)) {
-    if (state->life != Life::alive || state->style & WS_DISABLED) return false;
-    if (state->topLevel) return true;
+  for (const WindowState* state = findState(window); state; state = findState(state->parent)) {
+    if (state->lifecycle != Lifecycle::alive || state->style & WS_DISABLED) return false;
+    if (state->isTopLevel) return true;
   }
   return false;
 }
@@ -18,7 +18,7 @@ bool canHaveFocus(Window window) {
 void changeFocus(Window to) {
   if (to == focused) return;
   const Window from = std::exchange(focused, to);
-  if (WindowState* topLevel = find(topLevelOf(to))) topLevel->lastFocus = to;
+  if (WindowState* topLevel = findState(topLevelOf(to))) topLevel->lastFocus = to;
   from.sendMessage(WM_KILLFOCUS, to.id());
   if (focused == to) to.sendMessage(WM_SETFOCUS, from.id());
 }
@@ -33,27 +33,27 @@ void activateWindow(Window topLevel, int how, Window focus) {
   }
   if (const Window before = active; before != topLevel) {
     active = topLevel;
-    raise(topLevel);
+    bringToFront(topLevel);
     before.sendMessage(WM_ACTIVATE, WA_INACTIVE, topLevel.id());
     if (active == topLevel) topLevel.sendMessage(WM_ACTIVATE, how, before.id());
     if (active != topLevel) return;
   }
   if (canHaveFocus(focus)) return changeFocus(focus);
   if (topLevel && isInside(focused, topLevel)) return;
-  const WindowState* state = find(topLevel);
+  const WindowState* state = findState(topLevel);
   if (state && canHaveFocus(state->lastFocus)) return changeFocus(state->lastFocus);
   changeFocus(canHaveFocus(topLevel) ? topLevel : Window());
 }
 
 void yieldFocus(Window window) {
-  const WindowState* state = find(window);
+  const WindowState* state = findState(window);
   if (!state || !(isInside(focused, window) || active == window)) return;
-  if (!state->topLevel) {
+  if (!state->isTopLevel) {
     const Window parent = state->parent;
     return changeFocus(canHaveFocus(parent) ? parent : Window());
   }
   // A disabled window stays in use until another one is; only a hidden one hands that on.
-  if (state->style & WS_VISIBLE && state->life == Life::alive) {
+  if (state->style & WS_VISIBLE && state->lifecycle == Lifecycle::alive) {
     if (isInside(focused, window)) changeFocus({});  // and not a dialog's that is still to be shown
     return;
   }
@@ -63,12 +63,12 @@ void yieldFocus(Window window) {
   next.setFocus();
 }
 
-void raise(Window topLevel) {
+void bringToFront(Window topLevel) {
   static unsigned highest = 0;
-  WindowState* state = find(topLevel);
+  WindowState* state = findState(topLevel);
   if (!state) return;
-  state->raised = ++highest;
-  for (const Param popup : state->popups) raise(Window(popup));
+  state->zOrder = ++highest;
+  for (const Param popup : state->popups) bringToFront(Window(popup));
 }
 
 void forgetFocus(Window window) {

@@ -1,14 +1,14 @@
-#include "platform/window/heard.h"
+#include "platform/window/testing/messagelog.h"
 
 namespace platform {
 namespace {
 
 struct Focus : testing::Test {
   Person person;
-  Heard heard;
-  Window main = heard.make("main", WS_VISIBLE, {0, 0, 300, 200});
-  Window one = heard.make("one", visibleChild, {0, 0, 100, 100}, main);
-  Window two = heard.make("two", visibleChild, {100, 0, 200, 100}, main);
+  MessageLog heard;
+  Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 300, 200});
+  Window one = heard.addWindow("one", visibleChild, {0, 0, 100, 100}, main);
+  Window two = heard.addWindow("two", visibleChild, {100, 0, 200, 100}, main);
 
   Focus() { heard.take(); }
 };
@@ -20,7 +20,7 @@ TEST_F(Focus, MovesOncePerRequest) {
 main killfocus one
 one setfocus main
 )");
-  heard.react = [&](Window, unsigned message, Param wParam, Param) -> std::optional<Param> {
+  heard.intercept = [&](Window, unsigned message, Param wParam, Param) -> std::optional<Param> {
     if (message == WM_KILLFOCUS && wParam == two.id()) main.setFocus();  // a field that keeps a wrong entry from being left
     return std::nullopt;
   };
@@ -34,7 +34,7 @@ main setfocus two
 }
 
 TEST_F(Focus, LeavesWhatCannotKeepIt) {
-  const Window inner = heard.make("inner", visibleChild, {0, 0, 50, 50}, one);
+  const Window inner = heard.addWindow("inner", visibleChild, {0, 0, 50, 50}, one);
   const std::pair<const char*, std::function<void()>> ways[] = {{"hidden", [&] { one.showWindow(SW_HIDE); }},
                                                                 {"disabled", [&] { one.enableWindow(false); }},
                                                                 {"destroyed", [&] { one.destroyWindow(); }}};
@@ -50,7 +50,7 @@ TEST_F(Focus, LeavesWhatCannotKeepIt) {
   two.enableWindow(false);
   two.setFocus();
   EXPECT_EQ(getFocus(), main);
-  const Window hidden = heard.make("hidden", WS_CHILD, {}, main);
+  const Window hidden = heard.addWindow("hidden", WS_CHILD, {}, main);
   hidden.setFocus();
   EXPECT_EQ(getFocus(), hidden);
 }
@@ -58,7 +58,7 @@ TEST_F(Focus, LeavesWhatCannotKeepIt) {
 TEST_F(Focus, ReturnsToWhereItWasInATopLevelWindow) {
   one.setFocus();
   heard.take();
-  const Window other = heard.make("other", WS_VISIBLE, {300, 0, 400, 100});
+  const Window other = heard.addWindow("other", WS_VISIBLE, {300, 0, 400, 100});
   EXPECT_EQ(heard.take(), R"(
 other create
 other move 300,0
@@ -88,7 +88,7 @@ main hittest 250,150
 main setcursor main 1,514
 main up 0 250,150
 )");
-  heard.make("quiet", WS_POPUP, {}, main).showWindow(SW_SHOWNOACTIVATE);
+  heard.addWindow("quiet", WS_POPUP, {}, main).showWindow(SW_SHOWNOACTIVATE);
   EXPECT_EQ(getActiveWindow(), main);
   other.setFocus();
   EXPECT_EQ(getActiveWindow(), other);

@@ -1,6 +1,6 @@
 #include "platform/window/input.h"
 
-#include "platform/window/desk.h"
+#include "platform/window/windowstate.h"
 
 namespace platform {
 namespace {
@@ -50,8 +50,8 @@ bool isFiltered(const Message& message) {
   for (Window around = message.window; around;) {
     const auto filter = around.getClass().keyFilter;
     if (filter && filter(around, message)) return true;
-    const WindowState* state = find(around);
-    around = state && !state->topLevel ? state->parent : Window();
+    const WindowState* state = findState(around);
+    around = state && !state->isTopLevel ? state->parent : Window();
   }
   return false;
 }
@@ -63,12 +63,12 @@ struct Hit {
 
 Hit hitIn(Window window, Point screen) {
   std::vector<Window> candidates;
-  if (const WindowState* state = find(window)) {
+  if (const WindowState* state = findState(window)) {
     const Point point = window.screenToClient(screen);
     if (window.getClientRect().ptInRect(point)) {
       for (auto id = state->children.rbegin(); id != state->children.rend(); ++id) {
-        const WindowState& child = *find(Window(*id));
-        if (!child.topLevel && (child.style & (WS_VISIBLE | WS_DISABLED)) == WS_VISIBLE && child.place.ptInRect(point))
+        const WindowState& child = *findState(Window(*id));
+        if (!child.isTopLevel && (child.style & (WS_VISIBLE | WS_DISABLED)) == WS_VISIBLE && child.bounds.ptInRect(point))
           candidates.emplace_back(*id);
       }
     }
@@ -83,8 +83,8 @@ Hit hitIn(Window window, Point screen) {
 Hit hitTest(Point screen) {
   std::map<unsigned, Window, std::greater<>> under;
   for (const Param id : topLevelWindows()) {
-    const WindowState& state = *find(Window(id));
-    if (state.style & WS_VISIBLE && state.place.ptInRect(screen)) under[state.raised] = Window(id);
+    const WindowState& state = *findState(Window(id));
+    if (state.style & WS_VISIBLE && state.bounds.ptInRect(screen)) under[state.zOrder] = Window(id);
   }
   for (const auto& [raised, window] : under) {
     if (window.isWindow() && !window.isWindowEnabled()) return {};
@@ -124,7 +124,7 @@ void sendMouse(Window window, unsigned message, Point screen) {
 
 }  // namespace
 
-void handle(const KeyEvent& event) {
+void dispatch(const KeyEvent& event) {
   const bool alt = altHeld();
   const bool before = keyOf(event.key).down;
   if (event.key) keyOf(event.key) = {event.down, keyOf(event.key).on != (event.down && !before)};
@@ -141,12 +141,12 @@ void handle(const KeyEvent& event) {
   if (event.key) focus.sendMessage(message, event.key, state);
 }
 
-void handle(const CharEvent& event) {
+void dispatch(const CharEvent& event) {
   const Message message{getFocus(), altHeld() ? WM_SYSCHAR : WM_CHAR, event.character, 0, getMessageTime()};
   if (!isFiltered(message)) message.window.sendMessage(message.message, message.wParam);
 }
 
-void handle(const MouseEvent& event) {
+void dispatch(const MouseEvent& event) {
   pointerPlace = event.screen;
   if (event.button) keyOf(event.button).down = event.down;
   if (trackScrollBar(event.screen, event.button == VK_LBUTTON && !event.down)) return;
@@ -162,11 +162,11 @@ void handle(const MouseEvent& event) {
   hit.window.sendMessage(message, hit.code, makeParam(event.screen.x, event.screen.y));
 }
 
-void handle(const WheelEvent& event) {
+void dispatch(const WheelEvent& event) {
   getFocus().sendMessage(WM_MOUSEWHEEL, makeParam(heldKeys(), event.notches * 120), makeParam(pointerPlace.x, pointerPlace.y));
 }
 
-void handle(const ActivateEvent& event) {
+void dispatch(const ActivateEvent& event) {
   if (!event.topLevel) releaseKeys();  // their way up will be told to the other program
   if (event.topLevel.isWindow() || !event.topLevel) activateWindow(event.topLevel, WA_ACTIVE);
 }

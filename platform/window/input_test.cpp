@@ -1,21 +1,21 @@
 #include "platform/window/display.h"
-#include "platform/window/heard.h"
+#include "platform/window/testing/messagelog.h"
 
 namespace platform {
 namespace {
 
 struct Input : testing::Test {
   Person person;
-  Heard heard;
-  Window main = heard.make("main", WS_VISIBLE, {100, 100, 400, 300});
-  Window inner = heard.make("inner", visibleChild | WS_BORDER, {10, 10, 110, 60}, main, "heard twice");
+  MessageLog heard;
+  Window main = heard.addWindow("main", WS_VISIBLE, {100, 100, 400, 300});
+  Window inner = heard.addWindow("inner", visibleChild | WS_BORDER, {10, 10, 110, 60}, main, "heard twice");
 
   Input() {
     person.wait(0);
     heard.take();
   }
   void answer(unsigned to, Param with) {
-    heard.react = [=](Window, unsigned message, Param, Param) { return message == to ? std::optional(with) : std::nullopt; };
+    heard.intercept = [=](Window, unsigned message, Param, Param) { return message == to ? std::optional(with) : std::nullopt; };
   }
 };
 
@@ -45,7 +45,7 @@ main setcursor inner 18,160
 inner ncmove 18 110,111
 )");
   answer(WM_MOUSEACTIVATE, MA_NOACTIVATEANDEAT);
-  person.button(true);
+  person.mouseButton(true);
   EXPECT_EQ(heard.take(), R"(
 inner hittest 110,111
 inner mouseactivate main 18,161
@@ -53,7 +53,7 @@ inner mouseactivate main 18,161
 }
 
 TEST_F(Input, GoesToWhatLiesUnderThePointer) {
-  const Window above = heard.make("above", visibleChild, {10, 10, 60, 60}, main);
+  const Window above = heard.addWindow("above", visibleChild, {10, 10, 60, 60}, main);
   const auto under = [&] {
     heard.take();
     person.moveTo(main, {20, 20});
@@ -67,7 +67,7 @@ TEST_F(Input, GoesToWhatLiesUnderThePointer) {
   inner.showWindow(SW_HIDE);
   EXPECT_EQ(under(), "main");
   above.enableWindow(true);
-  heard.react = [&](Window window, unsigned message, Param, Param) {
+  heard.intercept = [&](Window window, unsigned message, Param, Param) {
     return message == WM_NCHITTEST && window == above ? std::optional<Param>(HTTRANSPARENT) : std::nullopt;
   };
   EXPECT_EQ(under(), "main");
@@ -90,7 +90,7 @@ TEST_F(Input, MakesADoubleClickOfTwoPresses) {
   EXPECT_FALSE(presses(inner, 0, 3));
   EXPECT_FALSE(presses(main, 0, 0));  // its class asks for none
   heard.take();
-  heard.react = [](Window, unsigned message, Param, Param) {
+  heard.intercept = [](Window, unsigned message, Param, Param) {
     return message < WM_MOUSEMOVE ? std::optional<Param>(HTCLIENT) : std::nullopt;
   };
   person.doubleClick(inner, {5, 5});
@@ -103,7 +103,7 @@ TEST_F(Input, MakesADoubleClickOfTwoPresses) {
 TEST_F(Input, FollowsTheCapture) {
   inner.setCapture();
   person.moveTo(main, {0, 0});
-  person.button(true, VK_RBUTTON);
+  person.mouseButton(true, VK_RBUTTON);
   EXPECT_EQ(heard.take(), R"(
 inner mousemove 0 -11,-11
 inner rdown 2 -11,-11
@@ -152,7 +152,7 @@ inner syskeyup 18
 
 // What is typed ahead goes to whoever has the focus when its turn comes.
 TEST_F(Input, FollowsTheFocus) {
-  heard.react = [&](Window window, unsigned message, Param wParam, Param) -> std::optional<Param> {
+  heard.intercept = [&](Window window, unsigned message, Param wParam, Param) -> std::optional<Param> {
     if (message == WM_CHAR && wParam == '\t') (window == main ? inner : main).setFocus();
     return std::nullopt;
   };
@@ -169,7 +169,7 @@ TEST_F(Input, ShowsKeysToWhoeverStandsAroundFirst) {
                    return message.wParam == VK_TAB;
                  }});
   const Window leader = createWindow({.className = "leader", .style = WS_VISIBLE, .width = 100, .height = 100});
-  heard.make("field", visibleChild, {0, 0, 50, 50}, leader).setFocus();
+  heard.addWindow("field", visibleChild, {0, 0, 50, 50}, leader).setFocus();
   person.wait(0);
   heard.take();
   person.type("\ta");

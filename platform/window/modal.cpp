@@ -1,6 +1,6 @@
 // Windows that stop their owner until they are answered.
-#include "platform/window/desk.h"
 #include "platform/window/input.h"
+#include "platform/window/windowstate.h"
 
 namespace platform {
 namespace {
@@ -11,7 +11,7 @@ struct Modal {
   bool expected = true;
 };
 std::vector<Modal> modals;  // the innermost is last
-Attendant attendant;
+ModalHandler attendant;
 
 bool isOpen(const Modal& modal) { return !modal.result && modal.window.isWindow(); }
 
@@ -29,7 +29,7 @@ std::vector<Window> disableAround(Window modal, Window owner) {
 Window focusOutside(Window modal) {
   const Window focus = getFocus();
   if (!isInside(focus, modal)) return focus;
-  const WindowState* active = find(getActiveWindow());
+  const WindowState* active = findState(getActiveWindow());
   return active ? active->lastFocus : Window();
 }
 
@@ -42,10 +42,10 @@ std::string firstText(Window modal) {
 
 // A person acts by the queue; where there is none, somebody has to act once nothing else will.
 void waitForAnswer(Window modal) {
-  if (const Attendant act = attendant) {
+  if (const ModalHandler act = attendant) {
     act(modal);
   } else if (!display() || !waitMessage()) {
-    dismiss(modal);
+    closeUnanswered(modal);
   }
 }
 
@@ -82,11 +82,11 @@ void endModal(Window modal, Param result) {
   if (found != modals.rend() && !found->result) found->result = result;
 }
 
-void setAttendant(Attendant act) { attendant = std::move(act); }
+void setModalHandler(ModalHandler act) { attendant = std::move(act); }
 
 Window innermostModal() { return modals.empty() ? Window() : modals.back().window; }
 
-void dismiss(Window modal) {
+void closeUnanswered(Window modal) {
   for (Modal& open : modals) open.expected &= open.window != modal;
   modal.sendMessage(WM_CLOSE);
   endModal(modal, -1);

@@ -1,4 +1,4 @@
-#include "platform/window/heard.h"
+#include "platform/window/testing/messagelog.h"
 
 namespace platform {
 namespace {
@@ -7,9 +7,9 @@ constexpr Color red = 0x0000FF, green = 0x00FF00;
 
 struct Painting : testing::Test {
   Person person;
-  Heard heard;
-  Window main = heard.make("main", WS_VISIBLE, {0, 0, 100, 100});
-  Window inner = heard.make("inner", visibleChild, {10, 10, 50, 50}, main);
+  MessageLog heard;
+  Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 100, 100});
+  Window inner = heard.addWindow("inner", visibleChild, {10, 10, 50, 50}, main);
 
   Painting() { settle(); }
   void settle() {
@@ -67,14 +67,14 @@ TEST_F(Painting, KnowsWhatAppearsAndDisappears) {
   settle();
 
   // What lay below a sibling is due as well.
-  const Window above = heard.make("above", visibleChild, {40, 40, 60, 60}, main);
+  const Window above = heard.addWindow("above", visibleChild, {40, 40, 60, 60}, main);
   settle();
   above.destroyWindow();
   EXPECT_EQ(due(inner), "30 30 40 40");
 }
 
 TEST_F(Painting, FollowsTheSize) {
-  heard.make("whole", visibleChild, {60, 0, 80, 20}, main, "heard whole");
+  heard.addWindow("whole", visibleChild, {60, 0, 80, 20}, main, "heard whole");
   const Window whole = main.children().back();
   settle();
   inner.moveWindow(10, 10, 50, 40);

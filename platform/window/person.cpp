@@ -1,8 +1,8 @@
-#include "platform/window/person.h"
+#include "platform/window/testing/person.h"
 
-#include "platform/window/desk.h"
 #include "platform/window/display.h"
 #include "platform/window/input.h"
+#include "platform/window/windowstate.h"
 
 namespace platform {
 namespace {
@@ -31,7 +31,7 @@ int keyOf(char character) {
 }
 
 Point pointTo(Window window, Point client) {
-  raise(topLevelOf(window));  // whoever wants to point at a window looks for it first
+  bringToFront(topLevelOf(window));  // whoever wants to point at a window looks for it first
   const Point screen = window.clientToScreen(client);
   mouseInput(screen);
   return screen;
@@ -40,13 +40,13 @@ Point pointTo(Window window, Point client) {
 }  // namespace
 
 Person::Person() {
-  forgetQueue();
+  clearQueue();
   releaseKeys();
   stopClock();
   present = this;
-  setAttendant([this](Window modal) {
-    if (told_.empty()) return dismiss(modal);
-    const Attendant act = std::move(told_.front());
+  setModalHandler([this](Window modal) {
+    if (told_.empty()) return closeUnanswered(modal);
+    const ModalHandler act = std::move(told_.front());
     told_.pop_front();
     act(modal);
   });
@@ -54,10 +54,10 @@ Person::Person() {
 
 Person::~Person() {
   for (const Window window : Window().children()) window.destroyWindow();
-  setAttendant({});
+  setModalHandler({});
   present = nullptr;
   startClock();
-  forgetQueue();
+  clearQueue();
 }
 
 void Person::type(std::string_view text) {
@@ -84,7 +84,7 @@ void Person::moveTo(Window window, Point client) {
   pumpMessages();
 }
 
-void Person::button(bool down, int button) {
+void Person::mouseButton(bool down, int button) {
   mouseInput(getCursorPos(), button, down);
   pumpMessages();
 }
@@ -124,20 +124,20 @@ void Person::wheel(Window window, Point client, int notches) {
   pumpMessages();
 }
 
-void Person::wait(unsigned milliseconds) { passTime(milliseconds); }
+void Person::wait(unsigned milliseconds) { advanceClock(milliseconds); }
 
 void Person::answer(int id) {
-  meet([id](Window modal) {
+  onNextModal([id](Window modal) {
     const Window button = modal.getDlgItem(id);
-    if (!button.isWindowEnabled()) return dismiss(modal);
+    if (!button.isWindowEnabled()) return closeUnanswered(modal);
     modal.sendMessage(WM_COMMAND, id, button.id());
   });
 }
 
-void Person::meet(Attendant act) { told_.push_back(std::move(act)); }
+void Person::onNextModal(ModalHandler act) { told_.push_back(std::move(act)); }
 
 void noteModal(const std::string& caption, const std::string& text, Param result, bool expected) {
-  if (present) present->seen.push_back({caption, text, result, expected});
+  if (present) present->modals.push_back({caption, text, result, expected});
 }
 
 void messageBeep() {

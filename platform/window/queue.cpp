@@ -4,8 +4,8 @@
 #include <deque>
 #include <thread>
 
-#include "platform/window/desk.h"
 #include "platform/window/input.h"
+#include "platform/window/windowstate.h"
 
 namespace platform {
 namespace {
@@ -66,13 +66,13 @@ void fireTimer() {
   Window(key.first).sendMessage(WM_TIMER, key.second);
 }
 
-void handle(const Message& message) { message.window.sendMessage(message.message, message.wParam, message.lParam); }
+void dispatch(const Message& message) { message.window.sendMessage(message.message, message.wParam, message.lParam); }
 
 void handleFirst() {
   const Waiting first = std::move(waiting.front());
   waiting.pop_front();
   if (!std::holds_alternative<Message>(first.what)) messageTime = first.time;
-  std::visit([](const auto& what) { handle(what); }, first.what);
+  std::visit([](const auto& what) { dispatch(what); }, first.what);
 }
 
 void queue(auto what) { waiting.emplace_back(getTickCount()).what = std::move(what); }
@@ -80,7 +80,7 @@ void queue(auto what) { waiting.emplace_back(getTickCount()).what = std::move(wh
 void poll(int milliseconds) {
   if (!display()) return;
   if (const Window dragging = topLevelOf(getCapture()))
-    display()->painted(dragging, dragging.getClientRect());  // by a Dc it has had for long
+    display()->windowPainted(dragging, dragging.getClientRect());  // by a Dc it has had for long
   display()->poll(milliseconds);
 }
 
@@ -109,7 +109,7 @@ bool pumpMessages() {
 bool waitMessage(int milliseconds) {
   const Milliseconds end = milliseconds < 0 ? never : now() + milliseconds;
   while (true) {
-    if (quitCode || !waiting.empty() || isPaintingDue() || nextTimer() <= now()) return true;
+    if (quitCode || !waiting.empty() || hasPendingPaint() || nextTimer() <= now()) return true;
     if (now() >= end) return false;
     const Milliseconds next = std::min(end, nextTimer());
     const int longest = next == never ? -1 : int(std::min<Milliseconds>(next - now(), std::numeric_limits<int>::max()));
@@ -150,11 +150,11 @@ void Window::killTimer(int id) const { endTimer({id_, id}); }
 void keyInput(int key, bool down, std::string_view characters) { queue(KeyEvent{key, down, std::string(characters)}); }
 void mouseInput(Point screen, int button, bool down) { queue(MouseEvent{screen, button, down}); }
 void wheelInput(int notches) { queue(WheelEvent{notches}); }
-void activate(Window topLevel) { queue(ActivateEvent{topLevel}); }
+void activationInput(Window topLevel) { queue(ActivateEvent{topLevel}); }
 
 void queueFirst(const CharEvent& event) { waiting.emplace_front(messageTime).what = event; }
 
-void forgetTimers(Window window) {
+void killTimers(Window window) {
   while (true) {
     const auto first = timers.lower_bound({window.id(), std::numeric_limits<int>::min()});
     if (first == timers.end() || first->first.first != window.id()) return;
@@ -167,13 +167,13 @@ void repeatScrollBarAfter(unsigned milliseconds) { startTimer(scrollBarKey, mill
 void stopClock() { stoppedAt = now(); }
 void startClock() { stoppedAt.reset(); }
 
-void passTime(unsigned milliseconds) {
+void advanceClock(unsigned milliseconds) {
   const Milliseconds end = now() + milliseconds;
   while (pumpMessages() && nextTimer() <= end) stoppedAt = std::max(*stoppedAt, nextTimer());
   stoppedAt = std::max(*stoppedAt, end);
 }
 
-void forgetQueue() {
+void clearQueue() {
   waiting.clear();
   quitCode.reset();
 }

@@ -24,7 +24,7 @@ unsigned getMessageTime();  // of the input message handled last
 
 Param runModal(Window modal, Window owner);  // every box, dialog, sheet and menu runs in here
 void endModal(Window modal, Param result);
-using Attendant = std::function<void(Window modal)>;
-void setAttendant(Attendant);  // acts for the person when there is no screen
+using ModalHandler = std::function<void(Window modal)>;
+void setModalHandler(ModalHandler);  // acts for the person when there is no screen
 
 }  // namespace platform

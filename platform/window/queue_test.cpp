@@ -1,19 +1,19 @@
-#include "platform/window/heard.h"
+#include "platform/window/testing/messagelog.h"
 
 namespace platform {
 namespace {
 
 TEST(Queue, PaintsAfterMessagesAndTicksLast) {
   Person person;
-  Heard heard;
-  const Window main = heard.make("main", WS_VISIBLE, {0, 0, 100, 100});
-  const Window inner = heard.make("inner", visibleChild, {0, 0, 50, 50}, main);
+  MessageLog heard;
+  const Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 100, 100});
+  const Window inner = heard.addWindow("inner", visibleChild, {0, 0, 50, 50}, main);
   heard.take();
   main.setTimer(7, 10);
   getFocus().postMessage(WM_USER, 1);
   EXPECT_TRUE(waitMessage());
   EXPECT_EQ(heard.take(), "\n");
-  heard.react = [&](Window, unsigned message, Param, Param) -> std::optional<Param> {
+  heard.intercept = [&](Window, unsigned message, Param, Param) -> std::optional<Param> {
     if (message == WM_USER) inner.invalidateRect();
     return std::nullopt;
   };
@@ -31,8 +31,8 @@ main timer 7
 
 TEST(Queue, FiresTimersInOrder) {
   Person person;
-  Heard heard;
-  const Window main = heard.make("main", 0, {0, 0, 100, 100});
+  MessageLog heard;
+  const Window main = heard.addWindow("main", 0, {0, 0, 100, 100});
   heard.take();
   main.setTimer(1, 100);
   main.setTimer(2, 60);
@@ -48,13 +48,13 @@ TEST(Queue, FiresTimersInOrder) {
 
 TEST(Queue, EndsWithTheProgram) {
   Person person;
-  Heard heard;
-  const Window main = heard.make("main", WS_VISIBLE, {0, 0, 100, 100});
-  heard.react = [&](Window, unsigned message, Param, Param) -> std::optional<Param> {
+  MessageLog heard;
+  const Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 100, 100});
+  heard.intercept = [&](Window, unsigned message, Param, Param) -> std::optional<Param> {
     if (message != WM_USER) return std::nullopt;
     postQuitMessage(3);
     EXPECT_FALSE(pumpMessages());
-    EXPECT_EQ(runModal(heard.make("late", WS_POPUP, {}), main), -1);
+    EXPECT_EQ(runModal(heard.addWindow("late", WS_POPUP, {}), main), -1);
     return 0;
   };
   main.postMessage(WM_USER);
@@ -64,15 +64,15 @@ TEST(Queue, EndsWithTheProgram) {
 
 struct ModalLoop : testing::Test {
   Person person;
-  Heard heard;
-  Window main = heard.make("main", WS_VISIBLE, {0, 0, 300, 200});
-  Window field = heard.make("field", visibleChild, {0, 0, 100, 100}, main);
-  Window other = heard.make("other", WS_VISIBLE | WS_DISABLED, {300, 0, 400, 100});
+  MessageLog heard;
+  Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 300, 200});
+  Window field = heard.addWindow("field", visibleChild, {0, 0, 100, 100}, main);
+  Window other = heard.addWindow("other", WS_VISIBLE | WS_DISABLED, {300, 0, 400, 100});
 
   ModalLoop() { field.setFocus(); }
   Param ask(Window owner) {
-    const Window box = heard.make("box", WS_POPUP, {0, 0, 200, 100}, owner);
-    heard.make("Really?", visibleChild, {0, 0, 50, 50}, box).setFocus();
+    const Window box = heard.addWindow("box", WS_POPUP, {0, 0, 200, 100}, owner);
+    heard.addWindow("Really?", visibleChild, {0, 0, 50, 50}, box).setFocus();
     createWindow({.className = "heard", .style = visibleChild, .x = 50, .width = 50, .height = 50, .parent = box, .id = 6});
     heard.take();
     const Param answer = runModal(box, owner);
@@ -82,7 +82,7 @@ struct ModalLoop : testing::Test {
 };
 
 TEST_F(ModalLoop, StopsItsOwnerUntilItIsAnswered) {
-  heard.react = [&](Window window, unsigned message, Param wParam, Param) -> std::optional<Param> {
+  heard.intercept = [&](Window window, unsigned message, Param wParam, Param) -> std::optional<Param> {
     if (message == WM_COMMAND) endModal(window, wParam);
     return std::nullopt;
   };
@@ -91,13 +91,13 @@ TEST_F(ModalLoop, StopsItsOwnerUntilItIsAnswered) {
   EXPECT_EQ(getFocus(), field);
   EXPECT_TRUE(main.isWindowEnabled());
   EXPECT_FALSE(other.isWindowEnabled());
-  ASSERT_EQ(person.seen.size(), 1u);
-  EXPECT_EQ(person.seen[0].caption, "box");
-  EXPECT_EQ(person.seen[0].text, "Really?");
-  EXPECT_EQ(person.seen[0].result, 6);
-  EXPECT_TRUE(person.seen[0].expected);
+  ASSERT_EQ(person.modals.size(), 1u);
+  EXPECT_EQ(person.modals[0].caption, "box");
+  EXPECT_EQ(person.modals[0].text, "Really?");
+  EXPECT_EQ(person.modals[0].result, 6);
+  EXPECT_TRUE(person.modals[0].expected);
 
-  person.meet([&](Window box) {
+  person.onNextModal([&](Window box) {
     EXPECT_FALSE(main.isWindowEnabled());
     EXPECT_EQ(getActiveWindow(), box);
     person.click(main, {250, 150});
@@ -109,17 +109,17 @@ TEST_F(ModalLoop, StopsItsOwnerUntilItIsAnswered) {
 
 TEST_F(ModalLoop, EndsWhenNobodyAnswers) {
   EXPECT_EQ(ask(main), -1);  // closed, which destroys it
-  heard.react = [&](Window, unsigned message, Param, Param) { return message == WM_CLOSE ? std::optional<Param>(0) : std::nullopt; };
+  heard.intercept = [&](Window, unsigned message, Param, Param) { return message == WM_CLOSE ? std::optional<Param>(0) : std::nullopt; };
   EXPECT_EQ(ask(main), -1);
   person.answer(99);  // no such button
   EXPECT_EQ(ask(main), -1);
-  ASSERT_EQ(person.seen.size(), 3u);
-  for (const auto& seen : person.seen) EXPECT_FALSE(seen.expected);
+  ASSERT_EQ(person.modals.size(), 3u);
+  for (const auto& seen : person.modals) EXPECT_FALSE(seen.expected);
 }
 
 // A window asks a question out of one of its handlers, and everything around it ends meanwhile.
 TEST_F(ModalLoop, OutlivesTheWindowThatOpenedIt) {
-  heard.react = [&](Window window, unsigned message, Param, Param) -> std::optional<Param> {
+  heard.intercept = [&](Window window, unsigned message, Param, Param) -> std::optional<Param> {
     if (window != field || message != WM_TIMER) return std::nullopt;
     EXPECT_EQ(ask(field), -1);
     EXPECT_FALSE(field.isWindow());
@@ -127,9 +127,9 @@ TEST_F(ModalLoop, OutlivesTheWindowThatOpenedIt) {
     return std::nullopt;
   };
   field.setTimer(1, 10);
-  person.meet([&](Window) { main.destroyWindow(); });
+  person.onNextModal([&](Window) { main.destroyWindow(); });
   person.wait(100);
-  EXPECT_EQ(person.seen.size(), 1u);
+  EXPECT_EQ(person.modals.size(), 1u);
 }
 
 }  // namespace

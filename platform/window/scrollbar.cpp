@@ -1,7 +1,7 @@
 #include "platform/window/scrollbar.h"
 
-#include "platform/window/desk.h"
 #include "platform/window/input.h"
+#include "platform/window/windowstate.h"
 
 namespace platform {
 namespace {
@@ -55,7 +55,7 @@ void redraw(Window window, int bar) {
 }
 
 void report(const Held& from, int code) {
-  const WindowState* state = find(from.window);
+  const WindowState* state = findState(from.window);
   if (!state) return;
   const bool thumb = code == SB_THUMBTRACK || code == SB_THUMBPOSITION;
   const Window to = from.bar == SB_CTL ? state->parent : from.window;
@@ -65,7 +65,7 @@ void report(const Held& from, int code) {
 
 // Along the bar, and far away when the point is beside it.
 int placeAlong(const WindowState& state, Window window, int bar, Point screen, bool& beside) {
-  const Rect area = barArea(state, bar), client = clientArea(state);
+  const Rect area = scrollBarArea(state, bar), client = clientArea(state);
   const Point inClient = window.screenToClient(screen);
   const Point point{inClient.x + client.left, inClient.y + client.top};
   beside = !area.ptInRect(point);
@@ -73,8 +73,8 @@ int placeAlong(const WindowState& state, Window window, int bar, Point screen, b
 }
 
 Layout layoutNow(const WindowState& state, int bar) {
-  const ScrollInfo& info = state.bars[bar];
-  return layoutOf(info, lengthOf(barArea(state, bar), isUpright(state, bar)), info.pos);
+  const ScrollInfo& info = state.scrollBars[bar];
+  return layoutOf(info, lengthOf(scrollBarArea(state, bar), isUpright(state, bar)), info.pos);
 }
 
 int codeAt(const Layout& layout, int place) {
@@ -88,7 +88,7 @@ int codeAt(const Layout& layout, int place) {
 void dragThumb(const WindowState& state, Point screen) {
   bool beside;
   const int place = placeAlong(state, held.window, held.bar, screen, beside) - held.grabbedAt;
-  const ScrollInfo& info = state.bars[held.bar];
+  const ScrollInfo& info = state.scrollBars[held.bar];
   const Layout layout = layoutNow(state, held.bar);
   const int way = layout.length - 2 * layout.arrow - layout.thumbLength;
   const int position =
@@ -103,10 +103,10 @@ void dragThumb(const WindowState& state, Point screen) {
 }  // namespace
 
 void drawScrollBar(Dc& dc, const Rect& area, Window window, int bar) {
-  const WindowState* state = find(window);
+  const WindowState* state = findState(window);
   if (!state) return;
   const bool upright = isUpright(*state, bar), dragged = held.window == window && held.bar == bar && held.code == SB_THUMBTRACK;
-  const ScrollInfo& info = state->bars[bar];
+  const ScrollInfo& info = state->scrollBars[bar];
   const Layout layout = layoutOf(info, lengthOf(area, upright), dragged ? held.position : info.pos);
   const bool usable = lastPosition(info) > info.min && !(state->style & WS_DISABLED);
 
@@ -128,19 +128,19 @@ void drawScrollBar(Dc& dc, const Rect& area, Window window, int bar) {
 }
 
 void pressScrollBar(Window window, int bar, Point screen) {
-  const WindowState* state = find(window);
+  const WindowState* state = findState(window);
   if (!state || state->style & WS_DISABLED) return;
   bool beside;
   const int place = placeAlong(*state, window, bar, screen, beside);
   const Layout layout = layoutNow(*state, bar);
-  held = {window, bar, codeAt(layout, place), place - layout.thumbStart, state->bars[bar].pos};
+  held = {window, bar, codeAt(layout, place), place - layout.thumbStart, state->scrollBars[bar].pos};
   if (held.code == SB_THUMBTRACK) return redraw(window, bar);
   repeatScrollBarAfter(firstRepeat);
   report(Held(held), held.code);
 }
 
 void repeatScrollBar() {
-  const WindowState* state = find(held.window);
+  const WindowState* state = findState(held.window);
   if (!state) return;
   repeatScrollBarAfter(nextRepeat);
   bool beside;
@@ -149,7 +149,7 @@ void repeatScrollBar() {
 }
 
 bool trackScrollBar(Point screen, bool released) {
-  const WindowState* state = find(held.window);
+  const WindowState* state = findState(held.window);
   if (!state) return false;
   if (held.code == SB_THUMBTRACK) dragThumb(*state, screen);
   if (released) {
@@ -169,15 +169,15 @@ void cancelScrollBar(Window of) {
 }
 
 ScrollInfo Window::getScrollInfo(int bar) const {
-  const WindowState* state = find(*this);
-  return state && bar >= 0 && bar <= SB_CTL ? state->bars[bar] : ScrollInfo();
+  const WindowState* state = findState(*this);
+  return state && bar >= 0 && bar <= SB_CTL ? state->scrollBars[bar] : ScrollInfo();
 }
 
 void Window::setScrollInfo(int bar, const ScrollInfo& info) const {
-  WindowState* state = find(*this);
+  WindowState* state = findState(*this);
   if (!state || bar < 0 || bar > SB_CTL) return;
-  state->bars[bar] = info;
-  state->bars[bar].pos = withinRange(info, info.pos);
+  state->scrollBars[bar] = info;
+  state->scrollBars[bar].pos = withinRange(info, info.pos);
   if (bar != SB_CTL) showScrollBar(bar, info.max > info.min);
   redraw(*this, bar);
 }
@@ -185,9 +185,9 @@ void Window::setScrollInfo(int bar, const ScrollInfo& info) const {
 int Window::getScrollPos(int bar) const { return getScrollInfo(bar).pos; }
 
 void Window::setScrollPos(int bar, int position) const {
-  WindowState* state = find(*this);
+  WindowState* state = findState(*this);
   if (!state || bar < 0 || bar > SB_CTL) return;
-  ScrollInfo& info = state->bars[bar];
+  ScrollInfo& info = state->scrollBars[bar];
   const int before = std::exchange(info.pos, withinRange(info, position));
   if (info.pos != before) redraw(*this, bar);
 }
@@ -197,11 +197,11 @@ void Window::showScrollBar(int bar, bool show) const {
     showWindow(show ? SW_SHOW : SW_HIDE);
     return;
   }
-  WindowState* state = find(*this);
+  WindowState* state = findState(*this);
   if (!state) return;
   const unsigned bits = (bar == SB_HORZ ? 0 : WS_VSCROLL) | (bar == SB_VERT ? 0 : WS_HSCROLL);
   state->style = show ? state->style | bits : state->style & ~bits;
-  setPlace(*this, state->place, show ? state->frame | bits : state->frame & ~bits, true);
+  setBounds(*this, state->bounds, show ? state->frameStyle | bits : state->frameStyle & ~bits, true);
 }
 
 }  // namespace platform

@@ -1,6 +1,6 @@
 #include "platform/window/scrollbar.h"
 
-#include "platform/window/heard.h"
+#include "platform/window/testing/messagelog.h"
 
 namespace platform {
 namespace {
@@ -8,8 +8,8 @@ namespace {
 // A window of 200 x 200 with a client area of 184 x 184: bars of 184 pixels, shafts of 152.
 struct ScrollBar : testing::Test {
   Person person;
-  Heard heard;
-  Window main = heard.make("main", WS_VISIBLE, {0, 0, 200, 200});
+  MessageLog heard;
+  Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 200, 200});
 
   ScrollBar() {
     main.setScrollInfo(SB_HORZ, {0, 99, 25, 0});
@@ -49,11 +49,11 @@ TEST_F(ScrollBar, KeepsTheThumbInItsRange) {
 TEST_F(ScrollBar, RepeatsWhileItIsHeld) {
   person.moveTo(main, {190, 180});
   heard.take();
-  person.button(true);
+  person.mouseButton(true);
   EXPECT_EQ(scrolled(), "main vscroll 1,0 -\n");
   person.wait(500);  // at 400, 450 and 500
   EXPECT_EQ(scrolled(), "main vscroll 1,0 -\nmain vscroll 1,0 -\nmain vscroll 1,0 -\n");
-  person.button(false);
+  person.mouseButton(false);
   EXPECT_EQ(scrolled(), "main vscroll 8,0 -\n");
   person.wait(500);
   EXPECT_EQ(scrolled(), "");

@@ -2,7 +2,7 @@
 
 #include <strings.h>
 
-#include "platform/window/desk.h"
+#include "platform/window/windowstate.h"
 
 namespace platform {
 namespace {
@@ -22,10 +22,10 @@ std::unordered_map<Param, WindowState>& windows() {
 }
 
 void link(Window window, const WindowState& state) {
-  if (state.topLevel) topLevelWindows().insert(window.id());
-  WindowState* parent = find(state.parent);
+  if (state.isTopLevel) topLevelWindows().insert(window.id());
+  WindowState* parent = findState(state.parent);
   if (!parent) return;
-  if (!state.child) {
+  if (!state.isChild) {
     parent->popups.insert(window.id());
     return;
   }
@@ -35,7 +35,7 @@ void link(Window window, const WindowState& state) {
 
 void unlink(Window window, const WindowState& state) {
   topLevelWindows().erase(window.id());
-  if (WindowState* parent = find(state.parent)) {
+  if (WindowState* parent = findState(state.parent)) {
     parent->popups.erase(window.id());
     parent->children.erase(window.id());
     parent->childrenById.erase({state.id, window.id()});
@@ -43,16 +43,16 @@ void unlink(Window window, const WindowState& state) {
 }
 
 void destroyPopups(Window owner) {
-  const WindowState* state = find(owner);
+  const WindowState* state = findState(owner);
   const std::set<Param> popups = state ? state->popups : std::set<Param>();
   for (const Param popup : popups) Window(popup).destroyWindow();
 }
 
 void tellDestroy(Window window) {
   destroyPopups(window);
-  WindowState* state = find(window);
-  if (!state || state->life >= Life::toldDestroy) return;
-  state->life = Life::toldDestroy;
+  WindowState* state = findState(window);
+  if (!state || state->lifecycle >= Lifecycle::destroySent) return;
+  state->lifecycle = Lifecycle::destroySent;
   window.sendMessage(WM_DESTROY);
   for (const Window child : window.children()) tellDestroy(child);
 }
@@ -60,22 +60,22 @@ void tellDestroy(Window window) {
 void finish(Window window) {
   destroyPopups(window);
   for (const Window child : window.children()) finish(child);
-  WindowState* state = find(window);
-  if (!state || state->life == Life::toldNcDestroy) return;
-  state->life = Life::toldNcDestroy;
+  WindowState* state = findState(window);
+  if (!state || state->lifecycle == Lifecycle::ncDestroySent) return;
+  state->lifecycle = Lifecycle::ncDestroySent;
   window.sendMessage(WM_NCDESTROY);
   destroyPopups(window);
-  if (!(state = find(window))) return;
+  if (!(state = findState(window))) return;
 
-  const bool topLevel = state->topLevel;
+  const bool topLevel = state->isTopLevel;
   unlink(window, *state);
   windows().erase(window.id());
   forgetFocus(window);
   forgetCapture(window);
   forgetCaret(window);
-  forgetTimers(window);
+  killTimers(window);
   cancelScrollBar(window);
-  if (topLevel) tellDisplay(window);
+  if (topLevel) notifyDisplay(window);
 }
 
 // Where the caller leaves it to us: most of the screen, or all of the parent.
@@ -95,12 +95,12 @@ void choosePlace(CreateStruct& wanted, bool topLevel) {
 Param* wordAt(WindowState& state, int index) {
   if (index == GWL_USERDATA) return &state.userData;
   if (index == GWL_HINSTANCE) return &state.instance;
-  return index >= 0 && index < 4 ? &state.words[index] : nullptr;
+  return index >= 0 && index < 4 ? &state.extraWords[index] : nullptr;
 }
 
 }  // namespace
 
-WindowState* find(Window window) {
+WindowState* findState(Window window) {
   const auto found = windows().find(window.id());
   return found == windows().end() ? nullptr : &found->second;
 }
@@ -111,14 +111,14 @@ std::set<Param>& topLevelWindows() {
 }
 
 Window topLevelOf(Window window) {
-  const WindowState* state = find(window);
-  while (state && !state->topLevel) state = find(window = state->parent);
+  const WindowState* state = findState(window);
+  while (state && !state->isTopLevel) state = findState(window = state->parent);
   return state ? window : Window();
 }
 
 bool isInside(Window inner, Window outer) {
-  for (const WindowState* state = find(inner); state && inner != outer; state = find(inner)) {
-    if (state->topLevel) return false;
+  for (const WindowState* state = findState(inner); state && inner != outer; state = findState(inner)) {
+    if (state->isTopLevel) return false;
     inner = state->parent;
   }
   return inner && inner == outer;
@@ -136,9 +136,9 @@ Window createWindow(const CreateStruct& asked) {
   const auto windowClass = classes().find(asked.className);
   if (windowClass == classes().end()) return {};
   CreateStruct wanted = asked;
-  const WindowState* parent = find(wanted.parent);
+  const WindowState* parent = findState(wanted.parent);
   const bool child = wanted.style & WS_CHILD, topLevel = !child || wanted.style & WS_POPUP;
-  if (child && (!parent || parent->life != Life::alive)) return {};
+  if (child && (!parent || parent->lifecycle != Lifecycle::alive)) return {};
   if (!parent) wanted.parent = {};
   choosePlace(wanted, topLevel);
 
@@ -147,30 +147,30 @@ Window createWindow(const CreateStruct& asked) {
   state.windowClass = &windowClass->second;
   state.proc = windowClass->second.proc;
   state.parent = wanted.parent;
-  state.child = child;
-  state.topLevel = topLevel;
+  state.isChild = child;
+  state.isTopLevel = topLevel;
   state.style = wanted.style & ~(WS_VISIBLE | WS_HSCROLL | WS_VSCROLL);  // a bar comes with its range
   state.exStyle = wanted.exStyle;
-  state.frame = state.style;
-  state.place = {wanted.x, wanted.y, wanted.x + std::max(0, wanted.width), wanted.y + std::max(0, wanted.height)};
+  state.frameStyle = state.style;
+  state.bounds = {wanted.x, wanted.y, wanted.x + std::max(0, wanted.width), wanted.y + std::max(0, wanted.height)};
   state.text = wanted.text;
   state.id = wanted.id;
   state.instance = wanted.instance;
   link(window, state);
-  if (topLevel) raise(window);
+  if (topLevel) bringToFront(window);
 
   if (window.sendMessage(WM_CREATE, 0, param(&wanted)) == -1) window.destroyWindow();
-  tellPlace(window, true, true);
+  notifyBounds(window, true, true);
   if (wanted.style & WS_VISIBLE) window.showWindow(SW_SHOW);
   return window.isWindow() ? window : Window();
 }
 
-bool Window::isWindow() const { return find(*this) != nullptr; }
+bool Window::isWindow() const { return findState(*this) != nullptr; }
 
 void Window::destroyWindow() const {
-  WindowState* state = find(*this);
-  if (!state || state->life != Life::alive) return;
-  state->life = Life::ending;
+  WindowState* state = findState(*this);
+  if (!state || state->lifecycle != Lifecycle::alive) return;
+  state->lifecycle = Lifecycle::destroying;
   showWindow(SW_HIDE);
   yieldFocus(*this);
   tellDestroy(*this);
@@ -178,12 +178,12 @@ void Window::destroyWindow() const {
 }
 
 Window Window::getParent() const {
-  const WindowState* state = find(*this);
+  const WindowState* state = findState(*this);
   return state ? state->parent : Window();
 }
 
 std::vector<Window> Window::children() const {
-  const WindowState* state = find(*this);
+  const WindowState* state = findState(*this);
   if (id_ && !state) return {};
   const std::set<Param>& ids = state ? state->children : topLevelWindows();
   std::vector<Window> all;
@@ -193,7 +193,7 @@ std::vector<Window> Window::children() const {
 }
 
 Window Window::getDlgItem(int id) const {
-  const WindowState* state = find(*this);
+  const WindowState* state = findState(*this);
   if (!state) return {};
   const auto found = state->childrenById.lower_bound({id, 0});
   return found != state->childrenById.end() && found->first == id ? Window(found->second) : Window();
@@ -201,12 +201,12 @@ Window Window::getDlgItem(int id) const {
 
 const WindowClass& Window::getClass() const {
   static const WindowClass none{.proc = defWindowProc};
-  const WindowState* state = find(*this);
+  const WindowState* state = findState(*this);
   return state ? *state->windowClass : none;
 }
 
 Param Window::getWindowLong(int index) const {
-  WindowState* state = find(*this);
+  WindowState* state = findState(*this);
   if (!state) return 0;
   switch (index) {
     case GWL_STYLE:
@@ -224,7 +224,7 @@ Param Window::getWindowLong(int index) const {
 
 Param Window::setWindowLong(int index, Param value) const {
   const Param before = getWindowLong(index);
-  WindowState* state = find(*this);
+  WindowState* state = findState(*this);
   if (!state) return 0;
   if (index == GWL_STYLE) {
     state->style = unsigned(value);
@@ -241,19 +241,19 @@ Param Window::setWindowLong(int index, Param value) const {
 }
 
 WindowProc Window::setWindowProc(WindowProc proc) const {
-  WindowState* state = find(*this);
+  WindowState* state = findState(*this);
   return state ? std::exchange(state->proc, proc) : defWindowProc;
 }
 
 Param Window::getProp(std::string_view name) const {
-  const WindowState* state = find(*this);
+  const WindowState* state = findState(*this);
   if (!state) return 0;
   const auto found = state->props.find(name);
   return found == state->props.end() ? 0 : found->second;
 }
 
 void Window::setProp(std::string_view name, Param value) const {
-  WindowState* state = find(*this);
+  WindowState* state = findState(*this);
   if (!state) return;
   if (value) {
     state->props.insert_or_assign(std::string(name), value);
@@ -263,7 +263,7 @@ void Window::setProp(std::string_view name, Param value) const {
 }
 
 Param Window::sendMessage(unsigned message, Param wParam, Param lParam) const {
-  const WindowState* state = find(*this);
+  const WindowState* state = findState(*this);
   return state ? state->proc(*this, message, wParam, lParam) : 0;
 }
 

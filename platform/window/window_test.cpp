@@ -1,14 +1,14 @@
 #include <ctime>
 
-#include "platform/window/heard.h"
+#include "platform/window/testing/messagelog.h"
 
 namespace platform {
 namespace {
 
 TEST(Window, TellsOfCreationInOrder) {
   Person person;
-  Heard heard;
-  const Window main = heard.make("main", WS_VISIBLE | WS_BORDER, {10, 20, 310, 220});
+  MessageLog heard;
+  const Window main = heard.addWindow("main", WS_VISIBLE | WS_BORDER, {10, 20, 310, 220});
   EXPECT_EQ(heard.take(), R"(
 main create
 main move 11,21
@@ -17,7 +17,7 @@ main show 1
 main activate 1 -
 main setfocus -
 )");
-  heard.make("inner", visibleChild, {5, 6, 55, 26}, main);
+  heard.addWindow("inner", visibleChild, {5, 6, 55, 26}, main);
   EXPECT_EQ(heard.take(), R"(
 inner create
 inner move 5,6
@@ -25,18 +25,18 @@ inner size 50,20
 inner show 1
 )");
   EXPECT_FALSE(createWindow({.className = "unknown"}));
-  heard.react = [](Window, unsigned message, Param, Param) { return message == WM_CREATE ? std::optional<Param>(-1) : std::nullopt; };
-  EXPECT_FALSE(heard.make("refused", visibleChild, {}, main));
+  heard.intercept = [](Window, unsigned message, Param, Param) { return message == WM_CREATE ? std::optional<Param>(-1) : std::nullopt; };
+  EXPECT_FALSE(heard.addWindow("refused", visibleChild, {}, main));
   EXPECT_EQ(main.children().size(), 1u);
 }
 
 TEST(Window, TellsOfDestructionInOrder) {
   Person person;
-  Heard heard;
-  const Window main = heard.make("main", WS_VISIBLE, {0, 0, 300, 200});
-  const Window inner = heard.make("inner", visibleChild, {0, 0, 100, 100}, main);
-  const Window innermost = heard.make("innermost", visibleChild, {0, 0, 50, 50}, inner);
-  heard.make("popup", WS_POPUP, {0, 0, 50, 50}, inner);
+  MessageLog heard;
+  const Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 300, 200});
+  const Window inner = heard.addWindow("inner", visibleChild, {0, 0, 100, 100}, main);
+  const Window innermost = heard.addWindow("innermost", visibleChild, {0, 0, 50, 50}, inner);
+  heard.addWindow("popup", WS_POPUP, {0, 0, 50, 50}, inner);
   innermost.setFocus();
   heard.take();
   inner.destroyWindow();
@@ -57,10 +57,10 @@ inner ncdestroy
 
 TEST(Window, CountsPopupsAmongTheChildrenOnlyWhenAsked) {
   Person person;
-  Heard heard;
-  const Window main = heard.make("main", WS_VISIBLE, {10, 10, 300, 200});
-  const Window box = heard.make("box", WS_POPUP, {0, 0, 50, 50}, main);
-  const Window list = heard.make("list", WS_CHILD | WS_POPUP, {0, 0, 50, 50}, main);
+  MessageLog heard;
+  const Window main = heard.addWindow("main", WS_VISIBLE, {10, 10, 300, 200});
+  const Window box = heard.addWindow("box", WS_POPUP, {0, 0, 50, 50}, main);
+  const Window list = heard.addWindow("list", WS_CHILD | WS_POPUP, {0, 0, 50, 50}, main);
   EXPECT_EQ(main.children(), std::vector{list});
   EXPECT_EQ(Window().children(), (std::vector{main, box, list}));
   EXPECT_EQ(list.getParent(), main);
@@ -71,7 +71,7 @@ TEST(Window, CountsPopupsAmongTheChildrenOnlyWhenAsked) {
 
 // Whatever a window is being told, it may end there, alone or with its parent; whoever called goes on.
 TEST(Window, MayEndInsideAnyOfItsHandlers) {
-  Heard heard;
+  MessageLog heard;
   struct Case {
     unsigned style;
     bool withParent;
@@ -90,9 +90,9 @@ TEST(Window, MayEndInsideAnyOfItsHandlers) {
     for (const unsigned fatal : one.fatal) {
       SCOPED_TRACE(fatal);
       Person person;
-      const Window main = heard.make("main", WS_VISIBLE, {0, 0, 300, 200});
+      const Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 300, 200});
       bool met = false;
-      heard.react = [&](Window window, unsigned message, Param, Param) -> std::optional<Param> {
+      heard.intercept = [&](Window window, unsigned message, Param, Param) -> std::optional<Param> {
         if (message != fatal || met || window == main) return std::nullopt;
         met = true;
         Dc dc = window.getDc();
@@ -100,7 +100,7 @@ TEST(Window, MayEndInsideAnyOfItsHandlers) {
         dc.fillRect({0, 0, 50, 50}, 0);  // onto what is no longer seen
         return std::nullopt;
       };
-      const Window inner = heard.make("inner", one.style | WS_BORDER, {0, 0, 200, 100}, main);
+      const Window inner = heard.addWindow("inner", one.style | WS_BORDER, {0, 0, 200, 100}, main);
       inner.setFocus();
       inner.setTimer(1, 100);
       inner.setScrollInfo(SB_VERT, {0, 100, 10, 0});
@@ -119,15 +119,15 @@ TEST(Window, MayEndInsideAnyOfItsHandlers) {
       EXPECT_TRUE(met);
       EXPECT_FALSE(inner.isWindow());
       EXPECT_EQ(main.isWindow(), !one.withParent);
-      heard.react = nullptr;
+      heard.intercept = nullptr;
     }
   }
 }
 
 TEST(Window, KeepsWhatItIsGiven) {
   Person person;
-  Heard heard;
-  const Window main = heard.make("main", 0, {0, 0, 300, 200});
+  MessageLog heard;
+  const Window main = heard.addWindow("main", 0, {0, 0, 300, 200});
   const Window field = createWindow({.className = "HEARD", .style = WS_CHILD, .parent = main, .id = 7, .instance = 3});
   EXPECT_EQ(main.getDlgItem(7), field);
   EXPECT_EQ(field.setWindowLong(GWL_ID, 8), 7);
@@ -157,7 +157,7 @@ TEST(Window, KeepsWhatItIsGiven) {
 // Twice as many windows take twice as long, whoever of them is made, found, told or ended.
 TEST(Window, TenThousandAreAsQuickAsTen) {
   Person person;
-  Heard heard;
+  MessageLog heard;
   const auto microsecondsEach = [&](int count) {
     const std::clock_t begun = std::clock();  // of this process alone
     const Window main = createWindow({.className = "heard", .style = WS_VISIBLE, .width = 1000, .height = 1000});

@@ -1,8 +1,8 @@
 #include "vantile/expr/attributes.h"
 
-#include "hostapi/datetime.h"
-#include "hostapi/intl.h"
-#include "hostapi/number.h"
+#include "hostapi/formats/datetime.h"
+#include "hostapi/formats/localesettings.h"
+#include "hostapi/formats/number.h"
 #include "vantile/expr/formatting.h"
 
 namespace vn {
@@ -18,12 +18,12 @@ std::string fraction(const VnDateTime& value) {
   if (!hasTime(value) || !value.microseconds) return {};
   std::string digits = std::to_string(1000000 + value.microseconds).substr(1);
   digits.erase(digits.find_last_not_of('0') + 1);
-  return intl().time + digits;
+  return localeSettings().timeSeparator + digits;
 }
 
 std::string editText(Evaluation& at, const VnDateTime& value, std::string_view mask) {
-  const DisplayFormat* format = formatOf(at, DisplayFormat::Kind::dateTime, mask);
-  return format ? format->editForm().dateTime(value).text + fraction(value) : std::string();
+  const DisplayFormat* format = cachedDisplayFormat(at, DisplayFormat::Kind::dateTime, mask);
+  return format ? format->forEditing().formatDateTime(value).text + fraction(value) : std::string();
 }
 
 }  // namespace
@@ -38,7 +38,7 @@ int evalInt(const VnAttr& attr, Evaluation& at, int missing) {
 bool evalBool(const VnAttr& attr, Evaluation& at, bool missing) {
   const Expression* expression = expressionOf(attr);
   if (!expression) return attr.integer(missing) != 0;
-  return expression->type() == ResultType::number ? evalInt(attr, at, missing) != 0 : expression->truth(at);
+  return expression->type() == ResultType::number ? evalInt(attr, at, missing) != 0 : expression->boolean(at);
 }
 
 double evalNumber(const VnAttr& attr, Evaluation& at) {
@@ -49,7 +49,7 @@ double evalNumber(const VnAttr& attr, Evaluation& at) {
 
 VnDateTime evalDateTime(const VnAttr& attr, Evaluation& at) {
   if (const Expression* expression = expressionOf(attr)) return expression->dateTime(at);
-  return attr ? dateTimeParse(attr->constant(), DateKind::dateTime).value_or(nullDateTime) : nullDateTime;
+  return attr ? parseDateTime(attr->constant(), DateKind::dateTime).value_or(nullDateTime) : nullDateTime;
 }
 
 std::string_view evalText(const VnAttr& attr, Evaluation& at) {
@@ -58,14 +58,14 @@ std::string_view evalText(const VnAttr& attr, Evaluation& at) {
   return isNull(text) && attr && hasConstant(*attr.operator->()) ? attr->constant() : text;
 }
 
-std::string evalToText(const Expression& expression, Evaluation& at) {
+std::string evaluateToText(const Expression& expression, Evaluation& at) {
   if (expression.type() == ResultType::date || expression.type() == ResultType::time) {
     const VnDateTime value = expression.dateTime(at);
     if (expression.type() == ResultType::time) return hasTime(value) ? editText(at, value, "[TIME]") : "";
     return hasDate(value) ? editText(at, value, hasTime(value) ? "[SHORTDATE] [TIME]" : "[SHORTDATE]") : "";
   }
   if (expression.type() == ResultType::bitmap) return std::string(expression.text(at));
-  return std::string(textOf(expression, at));
+  return std::string(coerceToText(expression, at));
 }
 
 }  // namespace vn

@@ -13,6 +13,6 @@ bool evalBool(const VnAttr& attr, Evaluation& at, bool missing = false);
 double evalNumber(const VnAttr& attr, Evaluation& at);
 VnDateTime evalDateTime(const VnAttr& attr, Evaluation& at);
 std::string_view evalText(const VnAttr& attr, Evaluation& at);
-std::string evalToText(const Expression& expression, Evaluation& at);  // of any type, as "evaluate(…)" answers
+std::string evaluateToText(const Expression& expression, Evaluation& at);  // of any type, as "evaluate(…)" answers
 
 }  // namespace vn

@@ -3,7 +3,7 @@
 #include <set>
 #include <unordered_map>
 
-#include "vantile/expr/operation.h"
+#include "vantile/expr/operations/table.h"
 
 namespace vn {
 
@@ -37,21 +37,21 @@ void appendKey(std::string& key, const Aggregate& aggregate) {  // equal for equ
   appendBytes(key, aggregate.code);
   appendBytes(key, aggregate.range);
   appendBytes(key, aggregate.isDistinct);
-  appendBytes(key, aggregate.distinct.size());
-  for (const ExpressionPtr* part : {&aggregate.argument, &aggregate.order, &aggregate.position}) appendKey(key, part->get());
-  for (const ExpressionPtr& part : aggregate.distinct) appendKey(key, part.get());
+  appendBytes(key, aggregate.distinctKeys.size());
+  for (const ExpressionPtr* part : {&aggregate.argument, &aggregate.rankedBy, &aggregate.rank}) appendKey(key, part->get());
+  for (const ExpressionPtr& part : aggregate.distinctKeys) appendKey(key, part.get());
 }
 void appendKey(std::string& key, const Expression* expression) {
   appendBytes(key, expression ? expression->operation : nullptr);
   if (!expression) return;
-  appendBytes(key, expression->value);
-  appendBytes(key, expression->moment);
+  appendBytes(key, expression->numberValue);
+  appendBytes(key, expression->dateTimeValue);
   append(key, expression->name);
   appendBytes(key, expression->index);
   appendBytes(key, expression->rowOffset);
-  appendBytes(key, expression->original);
-  appendBytes(key, expression->parts.size());
-  for (const ExpressionPtr& part : expression->parts) appendKey(key, part.get());
+  appendBytes(key, expression->readsOriginal);
+  appendBytes(key, expression->operands.size());
+  for (const ExpressionPtr& part : expression->operands) appendKey(key, part.get());
   if (expression->aggregate) appendKey(key, *expression->aggregate);
 }
 
@@ -65,7 +65,7 @@ struct AggregateCollector {
     const auto& aggregate = expression.aggregate;
     if (!aggregate || !seen.insert(aggregate.get()).second) return;
     int slot = int(all.size());
-    if (aggregate->range != Aggregate::object) {
+    if (aggregate->range != Aggregate::objectRows) {
       std::string key;
       appendKey(key, *aggregate);
       slot = slots.try_emplace(std::move(key), slot).first->second;
@@ -88,7 +88,7 @@ struct Dependents::Collector {
   }
   void add(std::vector<Entry>& list, bool otherRows = false) {
     if (!list.empty() && list.back().object == &object)
-      list.back().otherRows |= otherRows;
+      list.back().readsOtherRows |= otherRows;
     else
       list.push_back({&object, otherRows});
   }
@@ -107,13 +107,13 @@ struct Dependents::Collector {
     if (name == "today" || name == "now") addAll({clock});
     if (name == "getrow" || name == "page" || name == "describe") addAll({rowSet, page});
     if (name == "pagecount" || name == "rowcount" || expression.aggregate) addAll({rowSet});
-    if (expression.aggregate && expression.aggregate->range == Aggregate::page) addAll({page});
+    if (expression.aggregate && expression.aggregate->range == Aggregate::pageRows) addAll({page});
     if (name == "currentrow") addAll({currentRow});
     if (name == "isselected") addAll({selection});
     if (name == "isrowmodified" || name.starts_with("crosstab"))
       for (std::size_t column = 1; column < to.columns_.size(); column++) add(to.columns_[column]);
     if (name == "field") {
-      const auto* field = cast<VnCompute>(vantile.find(expression.name));
+      const auto* field = cast<VnCompute>(vantile.findObject(expression.name));
       const Expression* inside = field && field->expression ? field->expression->expression.get() : nullptr;
       if (inside && fields.insert(inside).second) collect(*inside);
     }
@@ -147,7 +147,7 @@ Dependents::Dependents(const VnInstance& vantile) : columns_(vantile.table ? van
   for (auto& list : lists_) std::reverse(list.begin(), list.end());
 }
 
-std::vector<std::shared_ptr<Aggregate>> aggregatesOf(const VnInstance& vantile) {
+std::vector<std::shared_ptr<Aggregate>> assignAggregateSlots(const VnInstance& vantile) {
   AggregateCollector collector;
   const auto collect = [&](const PropertyTable& table, const Record& record) {
     forEachExpression(table, record, [&](const Expression& expression) { collector.collect(expression); });

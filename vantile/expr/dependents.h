@@ -14,7 +14,7 @@ class Dependents {  // who shows what; made anew after the definition has change
  public:
   struct Entry {
     VnObject* object;
-    bool otherRows;
+    bool readsOtherRows;
   };                                    // otherRows: it reads another row than its own
   using List = std::span<const Entry>;  // newest first
   explicit Dependents(const VnInstance& vantile);
@@ -33,6 +33,6 @@ class Dependents {  // who shows what; made anew after the definition has change
 };
 
 // One of each, at the place that its `slot` tells; equal ones have the same slot. Those of a graph or crosstab have one each.
-std::vector<std::shared_ptr<Aggregate>> aggregatesOf(const VnInstance& vantile);
+std::vector<std::shared_ptr<Aggregate>> assignAggregateSlots(const VnInstance& vantile);
 
 }  // namespace vn

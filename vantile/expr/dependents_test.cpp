@@ -1,8 +1,8 @@
 #include "vantile/expr/dependents.h"
 
-#include "vantile/expr/fixture.h"
 #include "vantile/expr/rewrite.h"
-#include "vantile/expr/rows.h"
+#include "vantile/expr/rowscan.h"
+#include "vantile/expr/testing/expressionfixture.h"
 
 namespace vn {
 
@@ -15,7 +15,7 @@ std::string names(Dependents::List list) {
 }
 
 TEST(Dependents, TellWhoShowsWhat) {
-  Sample sample;
+  ExpressionFixture sample;
   VnInstance& vantile = sample.vantile;
   sample.addField("plain", "qty + 1");
   sample.addField("sums", "sum(price for all)");
@@ -24,10 +24,10 @@ TEST(Dependents, TellWhoShowsWhat) {
   sample.addField("row", "currentrow() + getrow()");
   auto text = std::make_unique<VnText>();
   text->name = "shown";
-  Values values;
-  text->x = AcrossAttr(values.share(AttrKind::across, "1\tqty"));
-  ASSERT_TRUE(values.compile(*namesOf(vantile)));
-  vantile.add(vantile.footer, std::move(text));
+  AttributePool values;
+  text->x = HorizontalAttr(values.intern(AttrKind::horizontal, "1\tqty"));
+  ASSERT_TRUE(values.compilePending(*makeNameResolver(vantile)));
+  vantile.addObject(vantile.footer, std::move(text));
 
   const Dependents dependents(vantile);
   EXPECT_EQ(names(dependents.ofColumn(2)), "other* plain shown");  // the newest first: the detail is written behind the footer
@@ -40,42 +40,42 @@ TEST(Dependents, TellWhoShowsWhat) {
 }
 
 TEST(Dependents, EqualAggregatesShareASlot) {
-  Sample sample;
+  ExpressionFixture sample;
   const ExpressionPtr first = sample.addField("a", "sum(qty) / count(name for page)").expression->expression;
   const ExpressionPtr second = sample.addField("b", "1 + sum( QTY for all )").expression->expression;
   const ExpressionPtr third = sample.addField("c", "sum(qty for object) + sum(qty for object)").expression->expression;
-  const auto all = aggregatesOf(sample.vantile);
+  const auto all = assignAggregateSlots(sample.vantile);
   ASSERT_EQ(all.size(), 4u);
-  EXPECT_EQ(first->parts[0]->aggregate->slot, second->parts[1]->aggregate->slot);
-  EXPECT_NE(first->parts[0]->aggregate->slot, first->parts[1]->aggregate->slot);
-  EXPECT_NE(third->parts[0]->aggregate->slot, third->parts[1]->aggregate->slot);
+  EXPECT_EQ(first->operands[0]->aggregate->slot, second->operands[1]->aggregate->slot);
+  EXPECT_NE(first->operands[0]->aggregate->slot, first->operands[1]->aggregate->slot);
+  EXPECT_NE(third->operands[0]->aggregate->slot, third->operands[1]->aggregate->slot);
   for (std::size_t i = 0; i < all.size(); i++) EXPECT_EQ(all[i]->slot, int(i));
 }
 
 TEST(Rewriting, ChangesACopyAndSharesTheRest) {
-  Sample sample;
+  ExpressionFixture sample;
   sample.addField("total", "1");
   VnCompute& field = sample.addField("field", "total + sum(qty + 0) + price + name + 'x@y@'");
   const std::unique_ptr<VnObject> copy = field.clone();
-  const Change change{.column = [](int column) { return column == 2 ? 3 : column; },
-                      .computedField = [](std::string_view name) { return std::string(name) + "_2"; },
-                      .rowOffset = -1,
-                      .at = "-"};
+  const RewriteRules change{.mapColumn = [](int column) { return column == 2 ? 3 : column; },
+                            .mapComputedField = [](std::string_view name) { return std::string(name) + "_2"; },
+                            .rowOffset = -1,
+                            .placeholderText = "-"};
   rewrite(*copy, change);
-  EXPECT_EQ(columnsOf(*field.expression->expression), (std::vector{1, 2, 3}));
+  EXPECT_EQ(columnsReadBy(*field.expression->expression), (std::vector{1, 2, 3}));
   const ExpressionPtr& changed = cast<VnCompute>(copy.get())->expression->expression;
-  EXPECT_EQ(columnsOf(*changed), (std::vector{1, 3}));
-  EXPECT_EQ(changed->parts[1]->name, "x-y-");
-  EXPECT_EQ(changed->parts[0]->parts[1]->rowOffset, -1);
-  EXPECT_EQ(rewrite(changed, {.computedField = [](std::string_view name) { return std::string(name); }}), changed);
+  EXPECT_EQ(columnsReadBy(*changed), (std::vector{1, 3}));
+  EXPECT_EQ(changed->operands[1]->name, "x-y-");
+  EXPECT_EQ(changed->operands[0]->operands[1]->rowOffset, -1);
+  EXPECT_EQ(rewrite(changed, {.mapComputedField = [](std::string_view name) { return std::string(name); }}), changed);
 
   VnText text;
-  Values values;
-  text.text = TextAttr(values.share(AttrKind::text, "of @\tname + '@'"));
-  text.tag = TextAttr(values.share(AttrKind::text, "plain"));
-  ASSERT_TRUE(values.compile(*namesOf(sample.vantile)));
+  AttributePool values;
+  text.text = TextAttr(values.intern(AttrKind::text, "of @\tname + '@'"));
+  text.tag = TextAttr(values.intern(AttrKind::text, "plain"));
+  ASSERT_TRUE(values.compilePending(*makeNameResolver(sample.vantile)));
   const VnAttr tag = text.tag;
-  rewrite(text, {.at = "March"});
+  rewrite(text, {.placeholderText = "March"});
   Evaluation at(sample.vantile, 0);
   EXPECT_EQ(evalText(text.text, at), "AnnMarch");
   EXPECT_EQ(text.text->constant(), "of March");

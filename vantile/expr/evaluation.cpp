@@ -1,6 +1,6 @@
 #include "vantile/expr/evaluation.h"
 
-#include "hostapi/datetime.h"
+#include "hostapi/formats/datetime.h"
 #include "vantile/record/instance.h"
 
 namespace vn {
@@ -12,9 +12,9 @@ constexpr int greatestJoinedHeight = 20000;  // of all computed fields inside ea
 struct NoRows : CellReader {
   long rowCount() const override { return 0; }
   const Cell* cells(long) const override { return nullptr; }
-  const Cell& original(long, int) const override { return null; }
-  Cell aggregate(const Aggregate&, long) const override { return {}; }
-  Cell argument(int) const override { return {}; }
+  const Cell& originalCell(long, int) const override { return null; }
+  Cell aggregateValue(const Aggregate&, long) const override { return {}; }
+  Cell retrievalArgument(int) const override { return {}; }
   bool isNew(long) const override { return false; }
   bool isModified(long) const override { return false; }
   Cell null;
@@ -40,7 +40,7 @@ double LayoutInfo::pageCountAcross() const { return 1; }
 double LayoutInfo::rowHeight(long) const { return nullNumber; }
 double LayoutInfo::currentRow() const { return nullNumber; }
 bool LayoutInfo::isSelected(long) const { return false; }
-VnDateTime LayoutInfo::now() const { return dateTimeNow(); }
+VnDateTime LayoutInfo::now() const { return currentDateTime(); }
 std::optional<std::string> LayoutInfo::editText() const { return {}; }
 std::optional<std::string> LayoutInfo::lookupDisplay(long, int) const { return {}; }
 std::optional<std::string> LayoutInfo::describe(std::string_view) const { return {}; }
@@ -54,13 +54,13 @@ Evaluation::Evaluation(const VnInstance& vantile, const CellReader& rows, const 
     : vantile_(&vantile), rows_(&rows), layout_(&layout), row_(-1) {}
 
 // A long sum of texts grows in one place instead of leaving a copy for each step.
-std::string_view Evaluation::join(std::string_view left, std::string_view right) {
-  if (texts_.empty() || texts_.front().data() != left.data()) return keep(std::string(left).append(right));
+std::string_view Evaluation::concatenate(std::string_view left, std::string_view right) {
+  if (texts_.empty() || texts_.front().data() != left.data()) return storeText(std::string(left).append(right));
   return texts_.front().erase(left.size()).append(right);
 }
 
 Evaluation::Field::Field(Evaluation& at, std::string_view name) : at_(at) {
-  const auto* field = cast<VnCompute>(at.vantile_->find(name));
+  const auto* field = cast<VnCompute>(at.vantile_->findObject(name));
   if (!field || !field->expression || !field->expression->expression) return;
   const ExpressionPtr& expression = field->expression->expression;
   const bool isInside = std::find(at.fields_.begin(), at.fields_.end(), expression.get()) != at.fields_.end();

@@ -8,7 +8,7 @@
 
 #include "include/kqvm80.h"
 #include "vantile/expr/expression.h"
-#include "vantile/record/slots.h"
+#include "vantile/record/stateslots.h"
 #include "vantile/record/value.h"
 
 namespace vn {
@@ -20,9 +20,9 @@ class CellReader {  // the rows; `rows` sets it in the state of the instance
   virtual ~CellReader() = default;
   virtual long rowCount() const = 0;
   virtual const Cell* cells(long row) const = 0;  // of a primary row, [1] the first column; null outside
-  virtual const Cell& original(long row, int column) const = 0;
-  virtual Cell aggregate(const Aggregate& aggregate, long row) const = 0;
-  virtual Cell argument(int index) const = 0;
+  virtual const Cell& originalCell(long row, int column) const = 0;
+  virtual Cell aggregateValue(const Aggregate& aggregate, long row) const = 0;
+  virtual Cell retrievalArgument(int index) const = 0;
   virtual bool isNew(long row) const = 0, isModified(long row) const = 0;
 };
 class LayoutInfo {  // what only the window knows; behind each the answer without one
@@ -42,7 +42,7 @@ struct CrosstabValue {    // what crosstabsum(2, 1, "1997") adds up
 class CrosstabInfo {  // the columns that a crosstab has made; without one no column counts
  public:
   virtual ~CrosstabInfo() = default;
-  virtual bool isOf(const CrosstabValue& value, int column) const = 0;
+  virtual bool columnHolds(const CrosstabValue& value, int column) const = 0;
 };
 class Evaluation {  // made once, moved from row to row
  public:
@@ -61,10 +61,10 @@ class Evaluation {  // made once, moved from row to row
     const long row = row_ + column.rowOffset;
     const Cell* cells = rows_->cells(row);
     if (!cells) return null_;
-    return column.original ? rows_->original(row, column.index) : cells[column.index];
+    return column.readsOriginal ? rows_->originalCell(row, column.index) : cells[column.index];
   }
-  std::string_view keep(std::string text) { return texts_.emplace_front(std::move(text)); }  // for a text made on the way
-  std::string_view join(std::string_view left, std::string_view right);                      // `left` is used up
+  std::string_view storeText(std::string text) { return texts_.emplace_front(std::move(text)); }  // for a text made on the way
+  std::string_view concatenate(std::string_view left, std::string_view right);                    // `left` is used up
 
   class Field {  // the expression of a computed field, as long as it is evaluated
    public:
@@ -78,8 +78,8 @@ class Evaluation {  // made once, moved from row to row
     Evaluation& at_;
     ExpressionPtr expression_;
   };
-  Slots state;                         // what operations keep from row to row
-  std::optional<std::string> entered;  // a text that is being tested: gettext() answers it instead of what stands in the window
+  StateSlots caches;                              // what operations keep from row to row
+  std::optional<std::string> textBeingValidated;  // a text that is being tested: gettext() answers it instead of what stands in the window
 
  private:
   static const Cell null_;

@@ -1,17 +1,17 @@
 #include "vantile/expr/expression.h"
 
-#include "vantile/expr/operation.h"
+#include "vantile/expr/operations/table.h"
 
 namespace vn {
 
-bool Parameter::fits(const Expression* argument, const Expression* before) const {
+bool Parameter::accepts(const Expression* argument, const Expression* before) const {
   if (!argument || (!node.empty() && argument->operation->name != node)) return false;
-  return types ? types & bitOf(argument->type()) : argument->type() == before->type();
+  return acceptedTypes ? acceptedTypes & typeBit(argument->type()) : argument->type() == before->type();
 }
 
 bool hasAggregate(const Expression& expression) {
   return expression.aggregate ||
-         std::any_of(expression.parts.begin(), expression.parts.end(), [](const ExpressionPtr& part) { return hasAggregate(*part); });
+         std::any_of(expression.operands.begin(), expression.operands.end(), [](const ExpressionPtr& part) { return hasAggregate(*part); });
 }
 
 }  // namespace vn

@@ -1,5 +1,5 @@
 // What expressions give, as a person reads it: an empty text stands for null too.
-#include "vantile/expr/fixture.h"
+#include "vantile/expr/testing/expressionfixture.h"
 
 namespace vn {
 
@@ -10,7 +10,7 @@ struct Case {
 };
 
 TEST(Expressions, BindAsDocumented) {
-  const Sample sample;
+  const ExpressionFixture sample;
   const Case cases[] = {
       {"2 + 3 * 2 ^ 2 ^ 3 / 4 - 1", "49"},  // powers from left to right
       {"-2 ^ 2", "4"},                      // the sign binds first
@@ -35,7 +35,7 @@ TEST(Expressions, BindAsDocumented) {
 }
 
 TEST(Expressions, ReadColumnsArgumentsAndFields) {
-  Sample sample;
+  ExpressionFixture sample;
   sample.addField("total", "qty * price");
   sample.addField("greeting", "'Hi ' + name");
   const Case cases[] = {
@@ -66,10 +66,10 @@ TEST(Expressions, ReadColumnsArgumentsAndFields) {
 }
 
 TEST(Expressions, AddUpTheColumnsOfACrosstab) {
-  const Sample empty;
+  const ExpressionFixture empty;
   EXPECT_EQ(empty.evaluate("crosstabsum(1) + crosstabcount(1)"), "0");
   EXPECT_EQ(empty.evaluate("crosstabavg(1)"), "");
-  Sample sample;
+  ExpressionFixture sample;
   sample.vantile.state.set<CrosstabInfo>(std::make_shared<SampleCrosstab>());
   const Case cases[] = {
       {"crosstabsum(1)", "7.5"}, {"crosstabavg(1)", "3.75"}, {"crosstabcount(1)", "2"},           {"crosstabmin(1)", "2.5"},
@@ -80,7 +80,7 @@ TEST(Expressions, AddUpTheColumnsOfACrosstab) {
 }
 
 TEST(Expressions, CompareWithoutNullsAndPadding) {
-  const Sample sample;
+  const ExpressionFixture sample;
   const Case cases[] = {
       {"1 = 1.0000000001", "false"},
       {"qty[2] = qty[2] or qty[2] <> 1", "false"},
@@ -103,7 +103,7 @@ TEST(Expressions, CompareWithoutNullsAndPadding) {
 }
 
 TEST(Expressions, LikeNeverTriesAFloatingPartTwice) {
-  const Sample sample;
+  const ExpressionFixture sample;
   const struct {
     const char *text, *pattern;
     bool fits;
@@ -124,7 +124,7 @@ TEST(Expressions, LikeNeverTriesAFloatingPartTwice) {
 }
 
 TEST(Expressions, CalculateWithNumbers) {
-  const Sample sample;
+  const ExpressionFixture sample;
   const Case cases[] = {
       {"1 / 0", ""},
       {"qty[2] + 1", ""},
@@ -187,7 +187,7 @@ TEST(Expressions, CalculateWithNumbers) {
 }
 
 TEST(Expressions, PutTextsTogether) {
-  const Sample sample;
+  const ExpressionFixture sample;
   const Case cases[] = {
       {"'[' + left('abc', 0.9) + left('abc', 10) + ']'", "[abc]"},
       {"'[' + right('abc', -2) + right('abc', 0) + right('abc', 2) + ']'", "[abcbc]"},
@@ -220,7 +220,7 @@ TEST(Expressions, PutTextsTogether) {
 }
 
 TEST(Expressions, ReckonWithDates) {
-  const Sample sample;
+  const ExpressionFixture sample;
   const Case cases[] = {
       {"date(2001.9, 1.5, 1)", "01/01/2001"},
       {"isnull(date(2001, 13, 1)) and isnull(date(0, 1, 1)) and isnull(date(32001, 1, 1)) and isnull(date('x'))", "true"},
@@ -245,7 +245,7 @@ TEST(Expressions, ReckonWithDates) {
 }
 
 TEST(Expressions, NameWhatIsWrong) {
-  Sample sample;
+  ExpressionFixture sample;
   sample.vantile.groups.push_back(std::make_unique<VnGroup>());
   const std::pair<const char*, int> cases[] = {
       {"sum(qty for group 2)", 3},
@@ -293,7 +293,7 @@ TEST(Expressions, NameWhatIsWrong) {
 }
 
 TEST(Expressions, SurviveDamagedAndEndlessTexts) {
-  const Sample sample;
+  const ExpressionFixture sample;
   const auto repeated = [](const char* part, int times) {
     std::string all;
     for (int i = 0; i < times; i++) all += part;
@@ -308,7 +308,7 @@ TEST(Expressions, SurviveDamagedAndEndlessTexts) {
   EXPECT_EQ(sample.error(repeated("1 + ", 100000) + "1"), 8);
   EXPECT_EQ(sample.evaluate("len(" + repeated("'abcdefghij' + ", 4000) + "'')"), "40000");
 
-  Sample chain;
+  ExpressionFixture chain;
   chain.addField("f0", "1");
   for (int i = 1; i <= 6; i++) {
     chain.addField(("f" + std::to_string(i)).c_str(), ("f" + std::to_string(i - 1) + repeated(" + 1", 4000)).c_str());
@@ -329,7 +329,7 @@ TEST(Expressions, SurviveDamagedAndEndlessTexts) {
 }
 
 TEST(Expressions, FieldsThatNameEachOtherAreNull) {
-  Sample sample;
+  ExpressionFixture sample;
   VnCompute& first = sample.addField("first", "1");
   sample.addField("second", "first + 1");
   EXPECT_EQ(sample.evaluate("second"), "2");
@@ -339,17 +339,17 @@ TEST(Expressions, FieldsThatNameEachOtherAreNull) {
 }
 
 TEST(Expressions, CallFunctionsOfTheApplication) {
-  Sample sample;
+  ExpressionFixture sample;
   HostContext host;
-  const ExtFunction twice{HostType::int32, [](std::span<const HostValue> values) {
-                            const auto* number = std::get_if<double>(&values[0].value);
-                            return HostValue{HostType::int32, number ? DbValue(std::int64_t(*number * 2)) : DbValue()};
-                          }};
-  const ExtFunction shout{HostType::text, [](std::span<const HostValue> values) {
-                            return HostValue{HostType::text, std::get<std::string>(values[0].value) + "!"};
-                          }};
-  const ExtFunction blob{HostType::blob, {}};
-  host.findFunction = [&](std::string_view name, std::span<const HostType> types) -> const ExtFunction* {
+  const HostFunction twice{HostType::int32, [](std::span<const HostValue> values) {
+                             const auto* number = std::get_if<double>(&values[0].value);
+                             return HostValue{HostType::int32, number ? DbValue(std::int64_t(*number * 2)) : DbValue()};
+                           }};
+  const HostFunction shout{HostType::text, [](std::span<const HostValue> values) {
+                             return HostValue{HostType::text, std::get<std::string>(values[0].value) + "!"};
+                           }};
+  const HostFunction blob{HostType::blob, {}};
+  host.findFunction = [&](std::string_view name, std::span<const HostType> types) -> const HostFunction* {
     if (name == "twice" && types.size() == 1 && types[0] == HostType::number) return &twice;
     if (name == "shout" && types.size() == 1 && types[0] == HostType::text) return &shout;
     return name == "blob" ? &blob : nullptr;

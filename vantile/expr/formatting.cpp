@@ -2,8 +2,8 @@
 
 #include <map>
 
-#include "hostapi/number.h"
-#include "vantile/expr/operation.h"
+#include "hostapi/formats/number.h"
+#include "vantile/expr/operations/table.h"
 
 namespace vn {
 
@@ -17,8 +17,8 @@ struct Formats {
 
 }  // namespace
 
-const DisplayFormat* formatOf(Evaluation& at, DisplayFormat::Kind kind, std::string_view mask) {
-  auto& compiled = at.state.get<Formats>().compiled;
+const DisplayFormat* cachedDisplayFormat(Evaluation& at, DisplayFormat::Kind kind, std::string_view mask) {
+  auto& compiled = at.caches.get<Formats>().compiled;
   auto found = compiled.find({kind, std::string(mask)});
   if (found == compiled.end()) {
     if (compiled.size() >= keptFormats) compiled.clear();  // masks that differ from row to row
@@ -27,39 +27,40 @@ const DisplayFormat* formatOf(Evaluation& at, DisplayFormat::Kind kind, std::str
   return found->second ? &*found->second : nullptr;
 }
 
-std::string formatted(Evaluation& at, const VnDateTime& value, std::string_view mask) {
-  const DisplayFormat* format = formatOf(at, DisplayFormat::Kind::dateTime, mask);
-  return format ? format->dateTime(value).text : std::string();
+std::string formatDateTimeWithMask(Evaluation& at, const VnDateTime& value, std::string_view mask) {
+  const DisplayFormat* format = cachedDisplayFormat(at, DisplayFormat::Kind::dateTime, mask);
+  return format ? format->formatDateTime(value).text : std::string();
 }
 
-std::string_view textOf(const Expression& expression, Evaluation& at) {
+std::string_view coerceToText(const Expression& expression, Evaluation& at) {
   switch (expression.type()) {
     case ResultType::text:
       return expression.text(at);
     case ResultType::boolean:
-      return expression.truth(at) ? "true" : "false";
+      return expression.boolean(at) ? "true" : "false";
     case ResultType::number: {
       const double value = expression.number(at);
-      return isNull(value) ? Text() : at.keep(numberText(value));
+      return isNull(value) ? Text() : at.storeText(formatGeneralNumber(value));
     }
     case ResultType::time: {
       const VnDateTime value = expression.dateTime(at);
-      return hasTime(value) ? at.keep(formatted(at, value, "[TIME]")) : Text();
+      return hasTime(value) ? at.storeText(formatDateTimeWithMask(at, value, "[TIME]")) : Text();
     }
     case ResultType::date: {
       const VnDateTime value = expression.dateTime(at);
-      return hasDate(value) ? at.keep(formatted(at, value, hasTime(value) ? "[SHORTDATE] [TIME]" : "[SHORTDATE]")) : Text();
+      return hasDate(value) ? at.storeText(formatDateTimeWithMask(at, value, hasTime(value) ? "[SHORTDATE] [TIME]" : "[SHORTDATE]"))
+                            : Text();
     }
     default:
       return {};
   }
 }
 
-std::string_view joined(const Expression& left, const Expression& right, Evaluation& at) {
-  const Text first = textOf(left, at);
+std::string_view concatenateOperands(const Expression& left, const Expression& right, Evaluation& at) {
+  const Text first = coerceToText(left, at);
   if (isNull(first)) return {};
-  const Text second = textOf(right, at);
-  return isNull(second) || first.size() + second.size() > longestText ? Text() : at.join(first, second);
+  const Text second = coerceToText(right, at);
+  return isNull(second) || first.size() + second.size() > maxResultTextLength ? Text() : at.concatenate(first, second);
 }
 
 }  // namespace vn

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <utility>
 
-#include "hostapi/call.h"
+#include "hostapi/hostcontext.h"
 #include "hostapi/tokenizer.h"
 #include "vantile/expr/expression.h"
 #include "vantile/record/table.h"
@@ -14,26 +14,26 @@ namespace vn {
 
 struct VnInstance;
 
-class Names {  // what words stand for; all come in lower case
+class NameResolver {  // what words stand for; all come in lower case
  public:
   struct Column {
     int number;
     VnValueType type;
   };
-  virtual ~Names() = default;
-  virtual std::optional<Column> column(std::string_view name) const = 0, column(int number) const = 0;
-  virtual ResultType computedField(std::string_view name) const = 0;  // unknown: none, or its own expression has not compiled
-  virtual std::optional<std::pair<int, int>> argument(std::string_view name) const = 0;  // index and type; not of lists
+  virtual ~NameResolver() = default;
+  virtual std::optional<Column> findColumn(std::string_view name) const = 0, findColumn(int number) const = 0;
+  virtual ResultType computedFieldType(std::string_view name) const = 0;  // unknown: none, or its own expression has not compiled
+  virtual std::optional<std::pair<int, int>> findArgument(std::string_view name) const = 0;  // index and type; not of lists
   virtual int groupCount() const = 0;
   virtual const vm::HostContext* host() const = 0;
 };
-std::unique_ptr<Names> namesOf(const VnInstance& vantile);  // as they are now
+std::unique_ptr<NameResolver> makeNameResolver(const VnInstance& vantile);  // as they are now
 constexpr Message noError{};
-struct Parsed {
+struct ParseResult {
   ExpressionPtr expression{};
   Message error = noError;
 };  // neither: an empty text, an unknown external function
-Parsed parseExpression(std::string_view text, const Names& names);
-Parsed readExpression(Tokenizer& in, const Names& names);  // as far as it goes; the rest stays in `in`
+ParseResult parseExpression(std::string_view text, const NameResolver& names);
+ParseResult parseLeadingExpression(Tokenizer& in, const NameResolver& names);  // as far as it goes; the rest stays in `in`
 
 }  // namespace vn

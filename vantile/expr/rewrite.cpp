@@ -14,18 +14,18 @@ std::string withoutAt(std::string_view text, const std::string& by) {
 }
 
 // Whether the node itself, without its parts, becomes another.
-bool rewriteNode(Expression& node, const Change& change) {
+bool rewriteNode(Expression& node, const RewriteRules& change) {
   const auto set = [](auto& member, auto value) { return std::exchange(member, value) != value; };
   const std::string_view name = node.operation->name;
   bool isChanged = false;
-  if (name == "column" && change.column) isChanged |= set(node.index, change.column(node.index));
+  if (name == "column" && change.mapColumn) isChanged |= set(node.index, change.mapColumn(node.index));
   if ((name == "column" || name == "getrow") && change.rowOffset) isChanged |= set(node.rowOffset, *change.rowOffset);
-  if (name == "field" && change.computedField) isChanged |= set(node.name, change.computedField(node.name));
-  if (name == "literal" && !change.at.empty()) isChanged |= set(node.name, withoutAt(node.name, change.at));
+  if (name == "field" && change.mapComputedField) isChanged |= set(node.name, change.mapComputedField(node.name));
+  if (name == "literal" && !change.placeholderText.empty()) isChanged |= set(node.name, withoutAt(node.name, change.placeholderText));
   return isChanged;
 }
 
-VnAttr rewrite(const VnAttr& attr, const Change& change) {
+VnAttr rewrite(const VnAttr& attr, const RewriteRules& change) {
   ExpressionPtr expression = attr->expression ? rewrite(attr->expression, change) : nullptr;
   if (expression == attr->expression) return attr;
   AttrValue value = *attr.operator->();
@@ -44,7 +44,7 @@ VnAttr rewriteText(const VnAttr& attr, const std::string& at) {
 
 }  // namespace
 
-ExpressionPtr rewrite(const ExpressionPtr& expression, const Change& change) {
+ExpressionPtr rewrite(const ExpressionPtr& expression, const RewriteRules& change) {
   Expression copy = *expression;
   bool isChanged = rewriteNode(copy, change);
   const auto rewritePart = [&](ExpressionPtr& part) {
@@ -52,12 +52,12 @@ ExpressionPtr rewrite(const ExpressionPtr& expression, const Change& change) {
     ExpressionPtr old = std::exchange(part, rewrite(part, change));
     return old != part;
   };
-  for (ExpressionPtr& part : copy.parts) isChanged |= rewritePart(part);
+  for (ExpressionPtr& part : copy.operands) isChanged |= rewritePart(part);
   if (copy.aggregate) {
     const auto aggregate = std::make_shared<Aggregate>(*copy.aggregate);
     bool isOther = false;
-    for (ExpressionPtr* part : {&aggregate->argument, &aggregate->order, &aggregate->position}) isOther |= rewritePart(*part);
-    for (ExpressionPtr& part : aggregate->distinct) isOther |= rewritePart(part);
+    for (ExpressionPtr* part : {&aggregate->argument, &aggregate->rankedBy, &aggregate->rank}) isOther |= rewritePart(*part);
+    for (ExpressionPtr& part : aggregate->distinctKeys) isOther |= rewritePart(part);
     aggregate->slot = -1;
     if (isOther) copy.aggregate = aggregate;
     isChanged |= isOther;
@@ -65,15 +65,15 @@ ExpressionPtr rewrite(const ExpressionPtr& expression, const Change& change) {
   return isChanged ? std::make_shared<const Expression>(std::move(copy)) : expression;
 }
 
-void rewrite(VnObject& object, const Change& change) {
+void rewrite(VnObject& object, const RewriteRules& change) {
   const PropertyTable& table = propertiesOf(object.type);
   forEachAttr(table, object, [&](VnAttr& attr) { attr = rewrite(attr, change); });
-  if (change.at.empty()) return;
+  if (change.placeholderText.empty()) return;
   for (const std::size_t index : table.attributes()) {
     const PropertyTable::Entry& entry = table.entries()[index];
-    const auto* member = std::get_if<TextAttr Record::*>(&entry.row->member);
-    Record* holder = member ? entry.reach(object, false) : nullptr;
-    if (holder && holder->**member) static_cast<VnAttr&>(holder->**member) = rewriteText(holder->**member, change.at);
+    const auto* member = std::get_if<TextAttr Record::*>(&entry.definition->member);
+    Record* holder = member ? entry.holderIn(object, false) : nullptr;
+    if (holder && holder->**member) static_cast<VnAttr&>(holder->**member) = rewriteText(holder->**member, change.placeholderText);
   }
 }
 

@@ -10,13 +10,13 @@
 
 namespace vn {
 
-struct Change {  // what an expression gets when its object is copied
-  std::function<int(int column)> column{};
-  std::function<std::string(std::string_view)> computedField{};
+struct RewriteRules {  // what an expression gets when its object is copied
+  std::function<int(int column)> mapColumn{};
+  std::function<std::string(std::string_view)> mapComputedField{};
   std::optional<int> rowOffset{};
-  std::string at{};  // replaces @ in texts
+  std::string placeholderText{};  // replaces @ in texts
 };
-ExpressionPtr rewrite(const ExpressionPtr& expression, const Change& change);  // what stays the same is shared
-void rewrite(VnObject& object, const Change& change);
+ExpressionPtr rewrite(const ExpressionPtr& expression, const RewriteRules& change);  // what stays the same is shared
+void rewrite(VnObject& object, const RewriteRules& change);
 
 }  // namespace vn

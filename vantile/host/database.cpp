@@ -1,9 +1,9 @@
 // Rows come from the database and go back.
 #include "include/kqvne80.h"
 #include "platform/window/messages.h"
-#include "vantile/rows/connection.h"
-#include "vantile/rows/retrieve.h"
-#include "vantile/window/enter.h"
+#include "vantile/rows/database/connection.h"
+#include "vantile/rows/database/retrieve.h"
+#include "vantile/window/entervantile.h"
 
 using namespace vn;
 
@@ -26,13 +26,13 @@ DbValue valueOf(const VnArgument& argument, int index) {
   }
 }
 
-Arguments valuesOf(const VnRetrieveArgs& given) {
-  Arguments arguments;
+RetrieveArguments valuesOf(const VnRetrieveArgs& given) {
+  RetrieveArguments arguments;
   for (int i = 0; i < given.count; i++) {
     const VnArgument& argument = given.arguments[i];
     std::vector<DbValue> values;
     for (int each = 0; each < std::max(argument.count, argument.count < 0 ? 1 : 0); each++) values.push_back(valueOf(argument, each));
-    arguments.push_back(argument.count < 0 ? Argument(std::move(values[0])) : Argument(std::move(values)));
+    arguments.push_back(argument.count < 0 ? RetrieveArgument(std::move(values[0])) : RetrieveArgument(std::move(values)));
   }
   return arguments;
 }
@@ -42,13 +42,13 @@ Arguments valuesOf(const VnRetrieveArgs& given) {
 VnParam vnRetrieve(VnWindow window, int yields, const VnRetrieveArgs* arguments) {
   if (!instanceOf(Window(window))) return -5;
   constexpr unsigned retrieve = 1306;
-  const Arguments values = arguments ? valuesOf(*arguments) : Arguments();
+  const RetrieveArguments values = arguments ? valuesOf(*arguments) : RetrieveArguments();
   return vnSendMessage(window, retrieve, yields, param(&values));
 }
 
 int vnSetTrans(VnWindow window, VmTransaction* transaction) {
-  return int(
-      enter(Window(window), [&](VnInstance& vantile) { connectionOf(vantile).given = reinterpret_cast<Transaction*>(transaction); }));
+  return int(enterVantile(
+      Window(window), [&](VnInstance& vantile) { connectionOf(vantile).ownerTransaction = reinterpret_cast<Transaction*>(transaction); }));
 }
 
 int vnResetTrans(VnWindow window) { return vnSetTrans(window, nullptr); }
@@ -57,13 +57,13 @@ namespace {
 
 template <std::string Transaction::Settings::*Member>
 int setOwn(VnWindow window, const char* value) {
-  return int(enter(Window(window), [&](VnInstance& vantile) { connectionOf(vantile).own.*Member = value ? value : ""; }));
+  return int(enterVantile(Window(window), [&](VnInstance& vantile) { connectionOf(vantile).ownSettings.*Member = value ? value : ""; }));
 }
 
 template <std::string Transaction::Settings::*Member>
 const char* own(VnWindow window) {
   VnInstance* const vantile = instanceOf(Window(window));
-  const std::string* const value = vantile ? &(connectionOf(*vantile).own.*Member) : nullptr;
+  const std::string* const value = vantile ? &(connectionOf(*vantile).ownSettings.*Member) : nullptr;
   return value && !value->empty() ? value->c_str() : nullptr;
 }
 
@@ -87,15 +87,15 @@ const char* vnGetDBuserid(VnWindow window) { return own<&Settings::userId>(windo
 const char* vnGetDBparm(VnWindow window) { return own<&Settings::dbParm>(window); }
 
 int vnGetDBError(VnWindow window, int* code, const char** text) {
-  return int(enter(Window(window), [&](VnInstance& vantile) {
-    const Connection& connection = connectionOf(vantile);
+  return int(enterVantile(Window(window), [&](VnInstance& vantile) {
+    const ConnectionState& connection = connectionOf(vantile);
     if (code) *code = connection.errorCode;
     if (text) *text = connection.errorText.empty() ? nullptr : connection.errorText.c_str();
   }));
 }
 
 int vnDBCancel(VnWindow window) {
-  return int(enter(Window(window), [](VnInstance& vantile) -> Param {
+  return int(enterVantile(Window(window), [](VnInstance& vantile) -> Param {
     constexpr int nothingRuns = -3;
     Retrieval& retrieval = retrievalOf(vantile);
     if (retrieval.state() == Retrieval::idle) return nothingRuns;
@@ -111,7 +111,7 @@ const char* vnSQLGetSyntax(VnWindow window) {
 }
 
 int vnSQLSetSyntax(VnWindow window, const char* sql) {
-  return int(enter(Window(window), [&](VnInstance& vantile) -> Param {
+  return int(enterVantile(Window(window), [&](VnInstance& vantile) -> Param {
     std::string& current = connectionOf(vantile).sql;
     if (current.empty() || !sql) return -5;
     current = sql;
@@ -120,15 +120,15 @@ int vnSQLSetSyntax(VnWindow window, const char* sql) {
 }
 
 int vnUpdateSQLGetRow(VnWindow window) {
-  return int(enter(Window(window), [](VnInstance& vantile) -> Param {
-    const Connection& connection = connectionOf(vantile);
+  return int(enterVantile(Window(window), [](VnInstance& vantile) -> Param {
+    const ConnectionState& connection = connectionOf(vantile);
     return connection.row ? connection.row : -5;
   }));
 }
 
 int vnUpdateSQLGetQ(VnWindow window) {
-  return int(enter(Window(window), [](VnInstance& vantile) -> Param {
-    const Connection& connection = connectionOf(vantile);
+  return int(enterVantile(Window(window), [](VnInstance& vantile) -> Param {
+    const ConnectionState& connection = connectionOf(vantile);
     return connection.row ? Param(connection.buffer) : -5;
   }));
 }

@@ -4,14 +4,14 @@
 #include "platform/controls/messagebox.h"
 #include "vantile/record/messages.h"
 #include "vantile/syntax/compiler.h"
-#include "vantile/window/enter.h"
-#include "vantile/window/refresh.h"
+#include "vantile/window/entervantile.h"
+#include "vantile/window/scrolling/refresh.h"
 
 using namespace vn;
 
 VnVantile* vnCompile(const char* definition, char* error, void* host, VnParam) {
   auto* const context = static_cast<HostContext*>(host);
-  Compiled compiled = compileSyntax(definition ? definition : "", context);
+  CompileResult compiled = compileSyntax(definition ? definition : "", context);
   if (compiled.vantile) return reinterpret_cast<VnVantile*>(compiled.vantile.release());
   constexpr std::size_t room = 255;
   const std::string& text = compiled.error;
@@ -48,8 +48,8 @@ int vnSetWebLoadCallback(VnWindow window, VnWebLoad load) {
     const int size = load(std::string(address).c_str(), &bytes);
     return size >= 0 && bytes ? std::optional(std::string(static_cast<const char*>(bytes), std::size_t(size))) : std::nullopt;
   };
-  return int(enter(Window(window), [&](VnInstance& vantile) {
-    changeHost(vantile, [&](HostContext& host) { host.webLoad = load ? WebLoad(fileAt) : nullptr; });
+  return int(enterVantile(Window(window), [&](VnInstance& vantile) {
+    changeHost(vantile, [&](HostContext& host) { host.webLoader = load ? WebLoader(fileAt) : nullptr; });
     refresh(vantile, {});
   }));
 }

@@ -1,6 +1,6 @@
 // What an application calls
 #include "vantile/host/methods.h"
-#include "vantile/window/stage.h"
+#include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
 namespace {
@@ -28,7 +28,7 @@ std::string textOf(VnWindow window, int row, int column, int size = 100) {
 }
 
 TEST(Host, ItemsAreReadAsTextsAndNumbers) {
-  const Stage stage(people);
+  const WindowFixture stage(people);
   const VnWindow window = stage.window.id();
   const int twice = vnGetColumnNumber(window, "twice");
   EXPECT_GT(twice, 1000);
@@ -49,7 +49,7 @@ TEST(Host, ItemsAreReadAsTextsAndNumbers) {
 }
 
 TEST(Host, ItemsTakeOnlyValuesOfTheirOwnType) {
-  const Stage stage(people);
+  const WindowFixture stage(people);
   const VnWindow window = stage.window.id();
   const double number = 7;
   EXPECT_EQ(vnSetItemDouble(window, 1, 1, &number), -4);
@@ -69,7 +69,7 @@ TEST(Host, ItemsTakeOnlyValuesOfTheirOwnType) {
 }
 
 TEST(Host, RowsAreFoundAndMadeCurrent) {
-  const Stage stage(fourRows());
+  const WindowFixture stage(fourRows());
   const VnWindow window = stage.window.id();
   EXPECT_EQ(vnFind(window, "sal = 2", 0, INT_MAX), 2);
   EXPECT_EQ(vnFind(window, "sal = 2", 9, 1), 4);
@@ -86,14 +86,14 @@ TEST(Host, RowsAreFoundAndMadeCurrent) {
   EXPECT_EQ(vnClientToObject(window, "name_t", 60, 50), -1);
 }
 
-std::string namesIn(const Stage& stage) {
+std::string namesIn(const WindowFixture& stage) {
   std::string names;
   for (long row = 0; row < viewOf(stage.vantile()).rowCount(); row++) names += viewOf(stage.vantile()).cells(row)[1].text();
   return names;
 }
 
 TEST(Host, RowsMoveInsideAndBetweenVantiles) {
-  const Stage stage(fourRows()), other(people);
+  const WindowFixture stage(fourRows()), other(people);
   const VnWindow window = stage.window.id(), second = other.window.id();
   EXPECT_EQ(vnRowsMove(window, 1, 1, 0, window, 4, 0, 1), 1);
   EXPECT_EQ(namesIn(stage), "bcad");
@@ -108,19 +108,19 @@ TEST(Host, RowsMoveInsideAndBetweenVantiles) {
   EXPECT_EQ(vnRowsMove(window, 1, 1, 0, second, 0, 0, 1), -1);
 }
 
-std::string call(const Stage& stage, std::string_view name, std::vector<HostValue> arguments = {}, bool restricted = false) {
+std::string call(const WindowFixture& stage, std::string_view name, std::vector<HostValue> arguments = {}, bool restricted = false) {
   HostContext host;
   host.restricted = restricted;
-  const Called called = callMethod(host, stage.window.id(), name, arguments);
+  const MethodResult called = callMethod(host, stage.window.id(), name, arguments);
   if (called.error) return "error " + std::to_string(called.error) + " " + called.errorDetail;
-  if (called.status == Called::failed) return "unknown";
+  if (called.status == MethodResult::failed) return "unknown";
   if (const auto* text = std::get_if<std::string>(&called.result.value)) return *text;
   const auto* number = std::get_if<std::int64_t>(&called.result.value);
   return number ? std::to_string(*number) : "null";
 }
 
 TEST(Host, MethodsReadTheirArguments) {
-  const Stage stage(people);
+  const WindowFixture stage(people);
   const HostValue null, one{HostType::int32, std::int64_t(1)}, two{HostType::number, 2.0}, yes{HostType::boolean, std::int64_t(1)};
   const auto text = [](const char* value) { return HostValue{HostType::text, std::string(value)}; };
   EXPECT_EQ(call(stage, "VN_RowCount"), "2");
@@ -140,7 +140,7 @@ TEST(Host, MethodsReadTheirArguments) {
 }
 
 TEST(Host, AColumnFitsItsHeadingAndItsLongestValue) {
-  const Stage stage(people);
+  const WindowFixture stage(people);
   const VnWindow window = stage.window.id();
   const int names = vnFitColumn(window, 1);
   EXPECT_EQ(vnSetItemString(window, 1, 1, "Montgomery"), 1);
@@ -153,7 +153,7 @@ TEST(Host, AColumnFitsItsHeadingAndItsLongestValue) {
 }
 
 TEST(Host, WhatLiesAtAPointIsNamed) {
-  const Stage stage(people);
+  const WindowFixture stage(people);
   const VnWindow window = stage.window.id();
   VnObjectRef* const found = vnDragObjectCreate(window, 60, 50);
   ASSERT_TRUE(found);
@@ -167,7 +167,7 @@ TEST(Host, ScrollBarsFollowTheStyle) {
   std::string definition = people;
   definition += " data(";
   for (int i = 0; i < 20; i++) definition += "\"a\",1,null,null ";
-  const Stage stage(definition + ")");
+  const WindowFixture stage(definition + ")");
   const int width = stage.window.getClientRect().width();
   EXPECT_EQ(vnStyleChange(stage.window.id(), VNS_VSCROLL), 0);
   EXPECT_LT(stage.window.getClientRect().width(), width);
@@ -179,7 +179,7 @@ TEST(Host, PicturesComeFromWhereTheApplicationSays) {
   static std::string asked;
   std::string definition = people;
   definition += " bitmap(band=header filename=\"http://example.org/a.png\" x=\"60\" y=\"0\" height=\"18\" width=\"18\")";
-  const Stage stage(definition);
+  const WindowFixture stage(definition);
   const VnWebLoad load = [](const char* address, const void**) {
     asked = address;
     return -1;
@@ -190,7 +190,7 @@ TEST(Host, PicturesComeFromWhereTheApplicationSays) {
 }
 
 TEST(Host, BandsHigherThanThePaperAreTold) {
-  const Stage stage(people);
+  const WindowFixture stage(people);
   EXPECT_EQ(vnGetExceedPageMessage(stage.window.id()), nullptr);
   EXPECT_EQ(vnModify(stage.window.id(), "vantile.header.height=9000"), 0);
   char* const text = vnGetExceedPageMessage(stage.window.id());

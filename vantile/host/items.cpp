@@ -2,12 +2,12 @@
 #include "include/kqvne80.h"
 #include "mbcs/mbcs.h"
 #include "vantile/expr/attributes.h"
-#include "vantile/render/text.h"
-#include "vantile/rows/arrange.h"
-#include "vantile/rows/convert.h"
-#include "vantile/rows/view.h"
-#include "vantile/syntax/objects.h"
-#include "vantile/window/enter.h"
+#include "vantile/render/celltext.h"
+#include "vantile/rows/operations.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/rows/validation.h"
+#include "vantile/syntax/objectstatements.h"
+#include "vantile/window/entervantile.h"
 
 using namespace vn;
 
@@ -29,7 +29,7 @@ const VnCompute* computedField(const VnInstance& vantile, int column) {
 VnValueType typeOfColumn(const VnInstance& vantile, int column) {  // none: there is no such column
   if (column >= firstComputed) {
     const VnCompute* field = computedField(vantile, column);
-    return field ? typeOf(vantile, field->expression) : none;
+    return field ? computedValueType(vantile, field->expression) : none;
   }
   return vantile.table && column >= 1 && column <= int(vantile.table->columns.size())
              ? vantile.table->columns[std::size_t(column) - 1].type.type
@@ -55,8 +55,8 @@ Item computedItem(const VnInstance& vantile, const View& view, const Place& plac
   const VnCompute& field = *computedField(vantile, place.column);
   Evaluation at(vantile, view, place.row - 1);
   const Expression& expression = *field.expression->expression;
-  const VnValueType type = typeOf(vantile, field.expression);
-  const std::string text = evalToText(expression, at);
+  const VnValueType type = computedValueType(vantile, field.expression);
+  const std::string text = evaluateToText(expression, at);
   if (type == number) return {expression.number(at), type, text};
   if (isMoment(type)) return {expression.dateTime(at), type, text};
   const bool isThere = expression.type() != ResultType::text || !isNull(expression.text(at));
@@ -66,7 +66,7 @@ Item computedItem(const VnInstance& vantile, const View& view, const Place& plac
 // Calls found(Item): the answer is its own, or why there is no item.
 template <class F>
 int withItem(VnWindow window, const Place& place, F found) {
-  return int(enter(Window(window), [&](VnInstance& vantile) -> Param {
+  return int(enterVantile(Window(window), [&](VnInstance& vantile) -> Param {
     const View& view = viewOf(vantile);
     if (place.buffer < Rows::primary || place.buffer > Rows::filtered) return badRow;
     const auto buffer = Rows::Buffer(place.buffer);
@@ -92,12 +92,12 @@ DbValue cut(DbValue value, const VnColumnType& type) {  // to the length of the 
 }
 
 int setItem(VnWindow window, int row, int column, std::initializer_list<VnValueType> types, const DbValue& value) {
-  return int(enter(Window(window), [&](VnInstance& vantile) -> Param {
+  return int(enterVantile(Window(window), [&](VnInstance& vantile) -> Param {
     if (row < 1 || row > viewOf(vantile).rows->count()) return badRow;
     const VnValueType type = typeOfColumn(vantile, column);
     if (type == none) return badColumn;
     if (column >= firstComputed || std::find(types.begin(), types.end(), type) == types.end()) return wrongType;
-    store(vantile, row - 1, column, cut(value, vantile.table->columns[std::size_t(column) - 1].type));
+    storeItem(vantile, row - 1, column, cut(value, vantile.table->columns[std::size_t(column) - 1].type));
     return 1;
   }));
 }
@@ -155,7 +155,7 @@ int vnGetItemDateTime(VnWindow window, int row, int column, VnDateTime* value, i
 }
 
 int vnGetItemStatus(VnWindow window, int row, int column, int buffer) {
-  return int(enter(Window(window), [&](VnInstance& vantile) -> Param {
+  return int(enterVantile(Window(window), [&](VnInstance& vantile) -> Param {
     const Rows& rows = *viewOf(vantile).rows;
     if (buffer < Rows::primary || buffer > Rows::filtered || row < 1 || row > rows.count(Rows::Buffer(buffer))) return badRow;
     if (column < 0 || column > rows.columnCount()) return badColumn;
@@ -194,21 +194,21 @@ int vnSetItemULong(VnWindow window, int row, int column, const uint32_t* value) 
 }
 
 int vnSetItemText(VnWindow window, int row, int column, const char* text) {
-  return int(enter(Window(window), [&](VnInstance& vantile) -> Param {
+  return int(enterVantile(Window(window), [&](VnInstance& vantile) -> Param {
     const auto hasRow = [&] { return row >= 1 && row <= viewOf(vantile).rows->count(); };
     if (!hasRow()) return badRow;
     if (!vantile.table || column < 1 || column > int(vantile.table->columns.size())) return badColumn;
-    const Entered entered = convertText(vantile, text ? std::optional<std::string>(text) : std::nullopt, row - 1, column, nullptr);
-    if (entered.outcome == Entered::rejected) return wrongType;
-    if (entered.outcome == Entered::unchanged) return 1;
+    const ValidatedText entered = validateText(vantile, text ? std::optional<std::string>(text) : std::nullopt, row - 1, column, nullptr);
+    if (entered.outcome == ValidatedText::rejected) return wrongType;
+    if (entered.outcome == ValidatedText::unchanged) return 1;
     if (!hasRow()) return badRow;  // the owner may have taken it away
-    store(vantile, row - 1, column, entered.value);
+    storeItem(vantile, row - 1, column, entered.value);
     return 1;
   }));
 }
 
 int vnGetColumnType(VnWindow window, int column) {
-  return int(enter(Window(window), [&](VnInstance& vantile) -> Param {
+  return int(enterVantile(Window(window), [&](VnInstance& vantile) -> Param {
     const VnValueType type = typeOfColumn(vantile, column);
     return type == none ? Param(badColumn) : Param(type);
   }));
@@ -217,13 +217,13 @@ int vnGetColumnType(VnWindow window, int column) {
 int vnGetItemType(VnWindow window, int column) { return vnGetColumnType(window, column); }
 
 int vnGetColumnNumber(VnWindow window, const char* name) {
-  return int(enter(Window(window), [&](VnInstance& vantile) -> Param {
+  return int(enterVantile(Window(window), [&](VnInstance& vantile) -> Param {
     const std::string wanted = mbcs::lower(name ? name : "");
     if (wanted.empty() || !vantile.table) return 0;
     const auto& columns = vantile.table->columns;
     const auto found = std::find_if(columns.begin(), columns.end(), [&](const VnColumn& column) { return column.name == wanted; });
     if (found != columns.end()) return found - columns.begin() + 1;
-    const VnObject* const object = vantile.find(wanted);
+    const VnObject* const object = vantile.findObject(wanted);
     if (const auto* column = cast<VnColumnObject>(object)) return column->column.value;
     const auto* const field = cast<VnCompute>(object);
     return field ? field->computeId : 0;

@@ -2,11 +2,11 @@
 
 #include "hostapi/text.h"
 #include "platform/window/messages.h"
-#include "vantile/host/call.h"
+#include "vantile/host/methodbinding.h"
 #include "vantile/props/props.h"
-#include "vantile/rows/retrieve.h"
-#include "vantile/rows/view.h"
-#include "vantile/window/enter.h"
+#include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/window/entervantile.h"
 
 namespace vn {
 
@@ -19,36 +19,36 @@ Param textParam(const std::string& text) { return param(text.c_str()); }
 std::string copyOf(const char* text) { return text ? text : ""; }
 
 template <unsigned message>
-constexpr auto answerOf = [](const Script& script) -> long { return vnSendMessage(script.window, message, 0, 0); };
+constexpr auto answerOf = [](const ScriptCall& script) -> long { return vnSendMessage(script.window, message, 0, 0); };
 template <unsigned message>
-constexpr auto answerForRow = [](const Script& script, long row) -> long { return vnSendMessage(script.window, message, 0, row); };
+constexpr auto answerForRow = [](const ScriptCall& script, long row) -> long { return vnSendMessage(script.window, message, 0, row); };
 template <unsigned message>
 constexpr auto answerForText =
-    [](const Script& script, std::string text) -> long { return vnSendMessage(script.window, message, 0, textParam(text)); };
+    [](const ScriptCall& script, std::string text) -> long { return vnSendMessage(script.window, message, 0, textParam(text)); };
 
-long retrieve(const Script& script) {
+long retrieve(const ScriptCall& script) {
   if (!instanceOf(Window(script.window))) return -5;
   std::vector<DbValue> values;
   for (const HostValue& argument : script.arguments) values.push_back(argument.value);
-  const Arguments arguments(values);
+  const RetrieveArguments arguments(values);
   constexpr bool yields = true;
   return vnSendMessage(script.window, 1306, yields, param(&arguments));
 }
 
-std::string answerOfModify(const Script& script, const std::string& statements) {
+std::string answerOfModify(const ScriptCall& script, const std::string& statements) {
   std::string complaint;
-  enter(Window(script.window), [&](VnInstance& vantile) { complaint = modify(vantile, statements).message; });
+  enterVantile(Window(script.window), [&](VnInstance& vantile) { complaint = modify(vantile, statements).message; });
   return complaint;
 }
 
-std::string described(const Script& script, const std::string& requests) {
+std::string described(const ScriptCall& script, const std::string& requests) {
   char* const answer = vnDescribe(script.window, requests.c_str());
   const std::string text = copyOf(answer);
   vnStgFree(script.window, answer);
   return text;
 }
 
-std::string sqlSelect(const Script& script) {
+std::string sqlSelect(const ScriptCall& script) {
   char* sql = nullptr;
   vnSendMessage(script.window, 1339, 0, param(&sql));
   const std::string text = copyOf(sql);
@@ -56,16 +56,16 @@ std::string sqlSelect(const Script& script) {
   return text;
 }
 
-int updateStatus(const Script& script, HostValue* row, HostValue* buffer) {
+int updateStatus(const ScriptCall& script, HostValue* row, HostValue* buffer) {
   const int number = vnUpdateSQLGetRow(script.window);
   if (number < 0) return -1;
-  *row = resultOf(number);
-  *buffer = resultOf(vnUpdateSQLGetQ(script.window));
+  *row = toHostValue(number);
+  *buffer = toHostValue(vnUpdateSQLGetQ(script.window));
   return 1;
 }
 
-long rowId(const Script& script, long row, std::optional<long> buffer) {
-  return enter(Window(script.window), [&](VnInstance& vantile) -> Param {
+long rowId(const ScriptCall& script, long row, std::optional<long> buffer) {
+  return enterVantile(Window(script.window), [&](VnInstance& vantile) -> Param {
     const Rows& rows = *viewOf(vantile).rows;
     if (buffer.value_or(0) < 0 || buffer.value_or(0) > Rows::filtered) return -5;
     const auto from = Rows::Buffer(buffer.value_or(0));
@@ -73,20 +73,20 @@ long rowId(const Script& script, long row, std::optional<long> buffer) {
   });
 }
 
-long rowOfId(const Script& script, long id, std::optional<long> buffer) {
-  return enter(Window(script.window), [&](VnInstance& vantile) -> Param {
+long rowOfId(const ScriptCall& script, long id, std::optional<long> buffer) {
+  return enterVantile(Window(script.window), [&](VnInstance& vantile) -> Param {
     if (buffer.value_or(0) < 0 || buffer.value_or(0) > Rows::filtered) return -5;
     if (id < 1) return -1;
     return viewOf(vantile).rows->find(RowId(id), Rows::Buffer(buffer.value_or(0))).value_or(-1) + 1;
   });
 }
 
-int errorCode(const Script& script) {
+int errorCode(const ScriptCall& script) {
   int code = 0;
   vnGetDBError(script.window, &code, nullptr);
   return code;
 }
-std::string errorMessage(const Script& script) {
+std::string errorMessage(const ScriptCall& script) {
   const char* text = nullptr;
   vnGetDBError(script.window, nullptr, &text);
   return copyOf(text);
@@ -94,13 +94,13 @@ std::string errorMessage(const Script& script) {
 
 constexpr HostMethod methods[] = {
     // rows and the database
-    {"VN_Retrieve", [](const Script& script) { return retrieve(script); }, restricted},
+    {"VN_Retrieve", [](const ScriptCall& script) { return retrieve(script); }, restricted},
     {"VN_Update",
-     [](const Script& script, std::optional<bool> accept, std::optional<bool> reset) {
+     [](const ScriptCall& script, std::optional<bool> accept, std::optional<bool> reset) {
        return signOf(vnSendMessage(script.window, 1304, !accept.value_or(true), !reset.value_or(true)));
      },
      restricted},
-    {"VN_ResetUpdate", [](const Script& script) { return signOf(vnClearOriginalValues(script.window)); }},
+    {"VN_ResetUpdate", [](const ScriptCall& script) { return signOf(vnClearOriginalValues(script.window)); }},
     {"VN_Reset", answerOf<1329>},
     {"VN_InsertRow", answerForRow<1312>},
     {"VN_DeleteRow", answerForRow<1307>},
@@ -112,36 +112,36 @@ constexpr HostMethod methods[] = {
     {"VN_Filter", answerOf<1310>},
     {"VN_SetSort", answerForText<1309>},
     {"VN_SetFilter", answerForText<1311>},
-    {"VN_GroupCalc", [](const Script& script) { return signOf(vnGroupCalc(script.window)); }},
-    {"VN_Find", [](const Script& script, std::string condition, long from,
+    {"VN_GroupCalc", [](const ScriptCall& script) { return signOf(vnGroupCalc(script.window)); }},
+    {"VN_Find", [](const ScriptCall& script, std::string condition, long from,
                    long to) { return vnFind(script.window, condition.c_str(), int(from), int(to)); }},
     {"VN_GetItemStatus",
-     [](const Script& script, long row, long column, std::optional<long> buffer) {
+     [](const ScriptCall& script, long row, long column, std::optional<long> buffer) {
        return vnGetItemStatus(script.window, int(row), int(column), int(buffer.value_or(0)));
      }},
-    {"VN_GetRowId", [](const Script& script, long row, std::optional<long> buffer) { return rowId(script, row, buffer); }},
-    {"VN_GetRowFromId", [](const Script& script, long id, std::optional<long> buffer) { return rowOfId(script, id, buffer); }},
+    {"VN_GetRowId", [](const ScriptCall& script, long row, std::optional<long> buffer) { return rowId(script, row, buffer); }},
+    {"VN_GetRowFromId", [](const ScriptCall& script, long id, std::optional<long> buffer) { return rowOfId(script, id, buffer); }},
     {"VN_ReselectRow", answerForRow<1342>, restricted},
-    {"VN_ShareData", [](const Script& script, long other) { return signOf(vnShareData(script.window, other)); }},
-    {"VN_ShareDataOff", [](const Script& script) { return signOf(vnShareDataOff(script.window)); }},
-    {"VN_SetTrans", [](const Script& script,
+    {"VN_ShareData", [](const ScriptCall& script, long other) { return signOf(vnShareData(script.window, other)); }},
+    {"VN_ShareDataOff", [](const ScriptCall& script) { return signOf(vnShareDataOff(script.window)); }},
+    {"VN_SetTrans", [](const ScriptCall& script,
                        long transaction) { return signOf(vnSetTrans(script.window, reinterpret_cast<VmTransaction*>(transaction))); }},
-    {"VN_ResetTrans", [](const Script& script) { return signOf(vnResetTrans(script.window)); }},
-    {"VN_DBCancel", [](const Script& script) { return vnDBCancel(script.window); }},
-    {"VN_DBErrorCode", [](const Script& script) { return errorCode(script); }},
-    {"VN_DBErrorMessage", [](const Script& script) { return errorMessage(script); }},
-    {"VN_GetSQLSelect", [](const Script& script) { return sqlSelect(script); }},
+    {"VN_ResetTrans", [](const ScriptCall& script) { return signOf(vnResetTrans(script.window)); }},
+    {"VN_DBCancel", [](const ScriptCall& script) { return vnDBCancel(script.window); }},
+    {"VN_DBErrorCode", [](const ScriptCall& script) { return errorCode(script); }},
+    {"VN_DBErrorMessage", [](const ScriptCall& script) { return errorMessage(script); }},
+    {"VN_GetSQLSelect", [](const ScriptCall& script) { return sqlSelect(script); }},
     {"VN_SetSQLSelect", answerForText<1341>, restricted},
-    {"VN_GetSQLPreview", [](const Script& script) { return copyOf(vnSQLGetSyntax(script.window)); }},
-    {"VN_SetSQLPreview", [](const Script& script, std::string sql) { return signOf(vnSQLSetSyntax(script.window, sql.c_str())); }},
-    {"VN_GetUpdateStatus", [](const Script& script, HostValue* row, HostValue* buffer) { return updateStatus(script, row, buffer); }},
+    {"VN_GetSQLPreview", [](const ScriptCall& script) { return copyOf(vnSQLGetSyntax(script.window)); }},
+    {"VN_SetSQLPreview", [](const ScriptCall& script, std::string sql) { return signOf(vnSQLSetSyntax(script.window, sql.c_str())); }},
+    {"VN_GetUpdateStatus", [](const ScriptCall& script, HostValue* row, HostValue* buffer) { return updateStatus(script, row, buffer); }},
 
     // the window
     {"VN_AcceptText", answerOf<1338>},
     {"VN_GetRow", answerOf<1313>},
     {"VN_GetColumn", answerOf<1314>},
     {"VN_GetColumnName",
-     [](const Script& script) { return copyOf(reinterpret_cast<const char*>(vnSendMessage(script.window, 1314, 1, 0))); }},
+     [](const ScriptCall& script) { return copyOf(reinterpret_cast<const char*>(vnSendMessage(script.window, 1314, 1, 0))); }},
     {"VN_GetClickedRow", answerOf<1336>},
     {"VN_GetClickedColumn", answerOf<1335>},
     {"VN_ScrollToRow", answerForRow<1315>},
@@ -149,33 +149,35 @@ constexpr HostMethod methods[] = {
     {"VN_ScrollPriorRow", answerOf<1317>},
     {"VN_ScrollNextPage", answerOf<1318>},
     {"VN_ScrollPriorPage", answerOf<1319>},
-    {"VN_SelectRow", [](const Script& script, long row, bool on) -> long { return vnSendMessage(script.window, 1333, on, row); }},
+    {"VN_SelectRow", [](const ScriptCall& script, long row, bool on) -> long { return vnSendMessage(script.window, 1333, on, row); }},
     {"VN_GetSelectedRow", answerForRow<1334>},
-    {"VN_IsSelected", [](const Script& script, long row) { return vnSendMessage(script.window, 1337, 0, row) > 0; }},
+    {"VN_IsSelected", [](const ScriptCall& script, long row) { return vnSendMessage(script.window, 1337, 0, row) > 0; }},
     {"VN_SetTabOrder",
-     [](const Script& script, long column, long sequence) -> long { return vnSendMessage(script.window, 1330, column, sequence); }},
-    {"VN_GetBorderStyle", [](const Script& script, long column) -> long { return vnSendMessage(script.window, 1343, column, 0); }},
+     [](const ScriptCall& script, long column, long sequence) -> long { return vnSendMessage(script.window, 1330, column, sequence); }},
+    {"VN_GetBorderStyle", [](const ScriptCall& script, long column) -> long { return vnSendMessage(script.window, 1343, column, 0); }},
     {"VN_SetBorderStyle",
-     [](const Script& script, long column, long border) -> long { return vnSendMessage(script.window, 1344, border, column); }},
+     [](const ScriptCall& script, long column, long border) -> long { return vnSendMessage(script.window, 1344, border, column); }},
     {"VN_SetRowFocusIndicator",
-     [](const Script& script, long kind, std::optional<long> picture) -> long {
+     [](const ScriptCall& script, long kind, std::optional<long> picture) -> long {
        return vnSendMessage(script.window, 1345, kind, picture.value_or(0));
      }},
 
     // the definition
-    {"VN_Describe", [](const Script& script, std::string requests) { return described(script, requests); }},
-    {"VN_Modify", [](const Script& script, std::string statements) { return answerOfModify(script, statements); }},
+    {"VN_Describe", [](const ScriptCall& script, std::string requests) { return described(script, requests); }},
+    {"VN_Modify", [](const ScriptCall& script, std::string statements) { return answerOfModify(script, statements); }},
     {"VN_SetValue",
-     [](const Script& script, long column, long index, std::string display, std::optional<std::string> value) {
+     [](const ScriptCall& script, long column, long index, std::string display, std::optional<std::string> value) {
        const int answer = vnSetColumnValue(script.window, int(column), int(index) - 1, display.c_str(), 0);
        return signOf(answer < 0 || !value ? answer : vnSetColumnValue(script.window, int(column), int(index) - 1, value->c_str(), 1));
      }},
 
     // paper
     {"VN_Print",
-     [](const Script& script, std::optional<bool> quiet) { return signOf(vnSendMessage(script.window, 1303, quiet.value_or(false), 0)); },
+     [](const ScriptCall& script, std::optional<bool> quiet) {
+       return signOf(vnSendMessage(script.window, 1303, quiet.value_or(false), 0));
+     },
      restricted},
-    {"VN_PrintCancel", [](const Script& script) { return signOf(vnSendMessage(script.window, 1351, 0, 0)); }},
+    {"VN_PrintCancel", [](const ScriptCall& script) { return signOf(vnSendMessage(script.window, 1351, 0, 0)); }},
 };
 
 }  // namespace
@@ -195,12 +197,12 @@ std::optional<bool> ScriptValue<bool>::read(HostValue& value) {
   return number ? std::optional(*number != 0) : std::nullopt;
 }
 
-Called callMethod(const HostContext& host, VnWindow window, std::string_view name, std::span<HostValue> arguments) {
-  const auto method = std::ranges::find_if(methods, [&](const HostMethod& each) { return sameWord(each.name, name); });
-  if (method == std::end(methods)) return {.status = Called::failed};
+MethodResult callMethod(const HostContext& host, VnWindow window, std::string_view name, std::span<HostValue> arguments) {
+  const auto method = std::ranges::find_if(methods, [&](const HostMethod& each) { return equalsIgnoringAsciiCase(each.name, name); });
+  if (method == std::end(methods)) return {.status = MethodResult::failed};
   if (host.restricted && method->isRestricted) {
     constexpr int notAllowed = 0x5059;
-    return {.status = Called::failed, .error = notAllowed, .errorDetail = std::string(method->name.substr(3))};
+    return {.status = MethodResult::failed, .error = notAllowed, .errorDetail = std::string(method->name.substr(3))};
   }
   if (!window) return {};
   return {.result = method->call({window, arguments})};

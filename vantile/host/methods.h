@@ -5,18 +5,18 @@
 #include <string>
 #include <string_view>
 
-#include "hostapi/call.h"
+#include "hostapi/hostcontext.h"
 #include "include/kqvne80.h"
 
 namespace vn {
 
-struct Called {
+struct MethodResult {
   enum Status { done = 1, failed = -1 } status = done;
   vm::HostValue result{};     // null also when an argument was null that must not be
   int error = 0;              // of the application's runtime: 0x5059, a method that restricted scripts may not call
   std::string errorDetail{};  // its name
 };
-Called callMethod(const vm::HostContext& host, VnWindow window, std::string_view name,
-                  std::span<vm::HostValue> arguments = {});  // those that are answered too are written back
+MethodResult callMethod(const vm::HostContext& host, VnWindow window, std::string_view name,
+                        std::span<vm::HostValue> arguments = {});  // those that are answered too are written back
 
 }  // namespace vn

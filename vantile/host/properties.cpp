@@ -3,20 +3,20 @@
 
 #include "include/kqvne80.h"
 #include "vantile/props/props.h"
-#include "vantile/window/enter.h"
+#include "vantile/window/entervantile.h"
 
 using namespace vn;
 
 char* vnDescribe(VnWindow window, const char* requests) {
   std::optional<std::string> answer;
-  enter(Window(window), [&](VnInstance& vantile) { answer = describe(vantile, requests ? requests : ""); });
+  enterVantile(Window(window), [&](VnInstance& vantile) { answer = describe(vantile, requests ? requests : ""); });
   return answer ? strdup(answer->c_str()) : nullptr;
 }
 
 int vnModify(VnWindow window, const char* statements) {
-  return int(enter(Window(window), [&](VnInstance& vantile) {
-    const Modified result = modify(vantile, statements ? statements : "");
-    return result.ok ? 0 : Param(result.offset + 1);
+  return int(enterVantile(Window(window), [&](VnInstance& vantile) {
+    const ModifyResult result = modify(vantile, statements ? statements : "");
+    return result.ok ? 0 : Param(result.errorOffset + 1);
   }));
 }
 

@@ -1,15 +1,14 @@
 // Rows: found, moved, made current.
-#include "vantile/expr/rows.h"
-
 #include "include/kqvne80.h"
 #include "vantile/expr/parser.h"
-#include "vantile/rows/convert.h"
+#include "vantile/expr/rowscan.h"
 #include "vantile/rows/owner.h"
-#include "vantile/rows/view.h"
-#include "vantile/window/cell.h"
-#include "vantile/window/enter.h"
-#include "vantile/window/refresh.h"
-#include "vantile/window/selection.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/rows/validation.h"
+#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/selection.h"
+#include "vantile/window/entervantile.h"
+#include "vantile/window/scrolling/refresh.h"
 
 using namespace vn;
 
@@ -23,17 +22,17 @@ struct Search {  // kept for the next one: people look for the same thing again 
 
 const ExpressionPtr& conditionOf(VnInstance& vantile, std::string_view text) {  // null: it is none
   Search& last = vantile.state.get<Search>();
-  if (last.version != versionOf(vantile) || last.text != text) {
-    const Parsed parsed = parseExpression(text, *namesOf(vantile));
+  if (last.version != definitionVersion(vantile) || last.text != text) {
+    const ParseResult parsed = parseExpression(text, *makeNameResolver(vantile));
     const bool isCondition = parsed.expression && parsed.expression->type() == ResultType::boolean;
-    last = {std::string(text), versionOf(vantile), isCondition ? parsed.expression : nullptr};
+    last = {std::string(text), definitionVersion(vantile), isCondition ? parsed.expression : nullptr};
   }
   return last.condition;
 }
 
 int placeOf(const VnInstance& vantile, int column) {  // among those that the cell can reach; -1: none
   const auto columns = vantile.columnObjects();
-  const auto end = columns.begin() + tabStops(vantile);
+  const auto end = columns.begin() + tabStopCount(vantile);
   const auto found = std::find_if(columns.begin(), end, [&](const auto* object) { return object->column.value == column; });
   return found == end ? -1 : int(found - columns.begin());
 }
@@ -41,7 +40,7 @@ int placeOf(const VnInstance& vantile, int column) {  // among those that the ce
 }  // namespace
 
 int vnFind(VnWindow window, const char* condition, int from, int to) {
-  return int(enter(Window(window), [&](VnInstance& vantile) -> Param {
+  return int(enterVantile(Window(window), [&](VnInstance& vantile) -> Param {
     const ExpressionPtr expression = conditionOf(vantile, condition ? condition : "");
     if (!expression) return -5;
     const View& view = viewOf(vantile);
@@ -51,7 +50,7 @@ int vnFind(VnWindow window, const char* condition, int from, int to) {
     Evaluation at(vantile, view);
     for (long row = first; row != last + step; row += step) {
       at.moveTo(row);
-      if (expression->truth(at)) return row + 1;
+      if (expression->boolean(at)) return row + 1;
     }
     return 0;
   }));
@@ -59,7 +58,7 @@ int vnFind(VnWindow window, const char* condition, int from, int to) {
 
 int vnFindRequired(VnWindow window, int buffer, int* row, int* column, char** name, VnParam) {
   if (!row || !column) return -5;
-  return int(enter(Window(window), [&](VnInstance& vantile) {
+  return int(enterVantile(Window(window), [&](VnInstance& vantile) {
     std::vector<int> required;
     for (const VnColumnObject* object : vantile.columnObjects())
       if (requiresValue(*object)) required.push_back(object->column.value);
@@ -81,11 +80,11 @@ int vnFindRequired(VnWindow window, int buffer, int* row, int* column, char** na
 }
 
 int vnGroupCalc(VnWindow window) {
-  return int(enter(Window(window), [](VnInstance& vantile) { refresh(vantile, options::layout); }));
+  return int(enterVantile(Window(window), [](VnInstance& vantile) { refresh(vantile, options::layout); }));
 }
 
 int vnGetCurrentRowCol(VnWindow window, int* row, int* column) {
-  return int(enter(Window(window), [&](VnInstance& vantile) {
+  return int(enterVantile(Window(window), [&](VnInstance& vantile) {
     const int place = currentCell(vantile).column;
     if (row) *row = int(currentRow(vantile) + 1);
     if (column) *column = place < 0 ? 0 : vantile.columnObjects()[std::size_t(place)]->column.value;
@@ -93,34 +92,34 @@ int vnGetCurrentRowCol(VnWindow window, int* row, int* column) {
 }
 
 int vnSetCurrentRowCol(VnWindow window, int row, int column) {
-  return int(enter(Window(window), [&](VnInstance& vantile) -> Param {
+  return int(enterVantile(Window(window), [&](VnInstance& vantile) -> Param {
     const int place = placeOf(vantile, column);
     const bool isThere = row >= 1 && row <= viewOf(vantile).rowCount() && place >= 0;
-    return isThere && moveTo(vantile, row - 1, place) ? 0 : -1;
+    return isThere && moveToCell(vantile, row - 1, place) ? 0 : -1;
   }));
 }
 
 int vnSetDetailHeight(VnWindow window, int first, int last, int height) {
-  return int(enter(Window(window), [&](VnInstance& vantile) -> Param {
+  return int(enterVantile(Window(window), [&](VnInstance& vantile) -> Param {
     View& view = viewOf(vantile);
     if (first < 1 || last > view.rowCount() || height < 0) return -1;
-    for (long row = first; row <= last; row++) view.setOwnHeight(row - 1, height);
+    for (long row = first; row <= last; row++) view.setCustomHeight(row - 1, height);
     refresh(vantile, options::layout);
     return 0;
   }));
 }
 
 int vnShareData(VnWindow owner, VnWindow other) {
-  return int(enter(Window(owner), [&](VnInstance& vantile) -> Param {
+  return int(enterVantile(Window(owner), [&](VnInstance& vantile) -> Param {
     VnInstance* const secondary = instanceOf(Window(other));
-    return secondary ? outside(vantile, [&] { return shareRows(vantile, *secondary); }) : -5;
+    return secondary ? callForeign(vantile, [&] { return shareRows(vantile, *secondary); }) : -5;
   }));
 }
 
 int vnShareDataOff(VnWindow window) {
-  return int(enter(Window(window), [](VnInstance& vantile) { outside(vantile, [&] { shareRowsOff(vantile); }); }));
+  return int(enterVantile(Window(window), [](VnInstance& vantile) { callForeign(vantile, [&] { stopSharingRows(vantile); }); }));
 }
 
 int vnClearOriginalValues(VnWindow window) {
-  return int(enter(Window(window), [](VnInstance& vantile) { viewOf(vantile).rows->settle(); }));
+  return int(enterVantile(Window(window), [](VnInstance& vantile) { viewOf(vantile).rows->acceptChanges(); }));
 }

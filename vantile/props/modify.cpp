@@ -1,15 +1,15 @@
 #include "vantile/expr/dependents.h"
-#include "vantile/props/change.h"
+#include "vantile/props/modification.h"
 #include "vantile/props/props.h"
-#include "vantile/record/life.h"
+#include "vantile/record/lifetime.h"
 #include "vantile/record/messages.h"
-#include "vantile/rows/view.h"
-#include "vantile/syntax/forms.h"
-#include "vantile/window/cell.h"
-#include "vantile/window/refresh.h"
-#include "vantile/window/screen.h"
-#include "vantile/window/scroll.h"
-#include "vantile/window/timer.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/syntax/propertyvalues.h"
+#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/painting/timer.h"
+#include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/scrolling/scroll.h"
 
 namespace vn {
 
@@ -21,31 +21,31 @@ std::optional<std::string> takeList(Tokenizer& in) {  // "(… (…) …)" as it
   int depth = 0;
   do {
     const Token token = in.next();
-    if (token.kind == Tok::end) return {};
-    depth += (token.kind == Tok::open) - (token.kind == Tok::close);
+    if (token.kind == TokenKind::end) return {};
+    depth += (token.kind == TokenKind::openParen) - (token.kind == TokenKind::closeParen);
     end = token.end;
   } while (depth > 0);
   return std::string(in.slice(begin, end));
 }
 
 std::optional<std::string> takeValue(Tokenizer& in) {
-  if (const auto text = in.take(Tok::string)) return std::string(text->text);
-  if (in.peek().kind == Tok::open) return takeList(in);
+  if (const auto text = in.take(TokenKind::string)) return std::string(text->text);
+  if (in.peek().kind == TokenKind::openParen) return takeList(in);
   const std::string_view rest = in.rest(), word = rest.substr(0, rest.find_first_of(" \t\r\n\"'()"));
   if (word.empty()) return {};
   Token behind = in.peek();
   behind.begin += word.size();
-  in.back(behind);
+  in.rewindTo(behind);
   return std::string(word);
 }
 
-std::optional<std::size_t> failureOf(Changes& changes, Tokenizer& in) {  // of the next statement: where it fails
+std::optional<std::size_t> failureOf(Modification& changes, Tokenizer& in) {  // of the next statement: where it fails
   const std::size_t begin = in.position();
-  if (in.take(Tok::word, "create")) return create(changes, in) ? std::nullopt : std::optional(begin);
-  if (in.take(Tok::word, "destroy")) return destroy(changes, in) ? std::nullopt : std::optional(begin);
+  if (in.take(TokenKind::word, "create")) return create(changes, in) ? std::nullopt : std::optional(begin);
+  if (in.take(TokenKind::word, "destroy")) return destroy(changes, in) ? std::nullopt : std::optional(begin);
   const auto named = takeProperty(in, changes.vantile);
   if (!named) return begin;
-  if (!in.take(Tok::symbol, "=")) return in.position();
+  if (!in.take(TokenKind::symbol, "=")) return in.position();
   const std::size_t place = in.position();
   const auto value = takeValue(in);
   return value && setProperty(changes, *named, *value) ? std::nullopt : std::optional(place);
@@ -70,32 +70,32 @@ struct Clock {  // what decides when the window looks at it
   bool operator==(const Clock&) const = default;
 };
 
-void follow(const Changes& changes, const Clock& before) {
+void follow(const Modification& changes, const Clock& before) {
   VnInstance& vantile = changes.vantile;
-  touch(vantile);
-  currentCell(vantile).column = stopOf(vantile, changes.currentColumn);
-  if (Clock(vantile) != before) startClock(vantile);
+  markDefinitionChanged(vantile);
+  currentCell(vantile).column = tabStopIndex(vantile, changes.currentColumn);
+  if (Clock(vantile) != before) startClockTimer(vantile);
   refresh(vantile, changes.touched);
-  if (changes.firstRow >= 0L) scrollDown(vantile, toPosition, int(screenLayout(vantile)->blockTop(*changes.firstRow)));
+  if (changes.firstRow >= 0L) onVerticalScroll(vantile, scrollToPixelCode, int(screenLayout(vantile)->blockTop(*changes.firstRow)));
 }
 
 }  // namespace
 
-Modified modify(VnInstance& vantile, std::string_view statements) {
+ModifyResult modify(VnInstance& vantile, std::string_view statements) {
   if (isDefinitionInUse(vantile)) return {false, 0, message(Message::definitionInUse)};
-  Changes changes{.vantile = vantile, .currentColumn = currentColumn(vantile)};
+  Modification changes{.vantile = vantile, .currentColumn = currentColumn(vantile)};
   const Clock clock(vantile);
   Tokenizer in(statements);
   std::optional<std::size_t> failure;
-  while (!failure && in.peek().kind != Tok::end) failure = failureOf(changes, in);
+  while (!failure && in.peek().kind != TokenKind::end) failure = failureOf(changes, in);
   if (changes.any) follow(changes, clock);
   if (!failure) return {};
   return {false, *failure, complaint(statements, *failure)};
 }
 
-std::string quote(std::string_view text) {
+std::string quoteForStatement(std::string_view text) {
   std::string quoted = "\"";
-  for (const char c : escape(text, "\"~")) {
+  for (const char c : escapeWithTildes(text, "\"~")) {
     const char* const name = c == '\n' ? "~n" : c == '\r' ? "~r" : c == '\t' ? "~t" : nullptr;
     if (name)
       quoted += name;

@@ -16,13 +16,13 @@ namespace vn {
 std::optional<std::string> describe(VnInstance& vantile, std::string_view requests);
 
 // "emp_name.color=255 emp_name.text='Name' create line(…) destroy emp_name". The first wrong statement ends the list and changes nothing.
-struct Modified {
+struct ModifyResult {
   bool ok = true;
-  std::size_t offset = 0;  // where it failed
+  std::size_t errorOffset = 0;  // where it failed
   std::string message{};
 };
-Modified modify(VnInstance& vantile, std::string_view statements);
+ModifyResult modify(VnInstance& vantile, std::string_view statements);
 
-std::string quote(std::string_view text);  // for a statement
+std::string quoteForStatement(std::string_view text);  // for a statement
 
 }  // namespace vn

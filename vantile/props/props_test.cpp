@@ -2,10 +2,10 @@
 
 #include <fstream>
 
-#include "vantile/props/named.h"
+#include "vantile/props/lookup.h"
 #include "vantile/syntax/writer.h"
-#include "vantile/window/cell.h"
-#include "vantile/window/stage.h"
+#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
 namespace {
@@ -22,15 +22,15 @@ constexpr const char* staff =
     "compute(band=summary name=total expression=\"sum(sal for all)\" x=\"50\" y=\"0\" height=\"18\" width=\"50\") "
     "data(\"Ann\",10,\"a\",\"Bo\",20,\"a\",\"Cy\",30,\"b\")";
 
-std::string answer(const Stage& stage, std::string_view requests) { return describe(stage.vantile(), requests).value_or("none"); }
+std::string answer(const WindowFixture& stage, std::string_view requests) { return describe(stage.vantile(), requests).value_or("none"); }
 
-std::string change(const Stage& stage, std::string_view statements) {  // "done", or where it fails, from 1
-  const Modified result = modify(stage.vantile(), statements);
-  return result.ok ? "done" : std::to_string(result.offset + 1);
+std::string change(const WindowFixture& stage, std::string_view statements) {  // "done", or where it fails, from 1
+  const ModifyResult result = modify(stage.vantile(), statements);
+  return result.ok ? "done" : std::to_string(result.errorOffset + 1);
 }
 
 TEST(Describe, AnswersEveryRequestOfTheLanguage) {
-  const Stage stage(staff);
+  const WindowFixture stage(staff);
   const std::pair<const char*, const char*> cases[] = {
       {"", "none"},
       {"VANTILE.FIRSTROWONPAGE vantile.lastrowonpage", "1\n3"},
@@ -72,7 +72,7 @@ TEST(Describe, AnswersEveryRequestOfTheLanguage) {
 }
 
 TEST(Modify, AWrongStatementChangesNothingAndEndsTheList) {
-  const Stage stage(staff);
+  const WindowFixture stage(staff);
   const std::string before = writeSyntax(stage.vantile());
   const std::pair<const char*, const char*> cases[] = {
       {"sal.x=", "7"},
@@ -113,7 +113,7 @@ TEST(Modify, AWrongStatementChangesNothingAndEndsTheList) {
 }
 
 TEST(Modify, StatementsTakeValuesInEveryForm) {
-  const Stage stage(staff);
+  const WindowFixture stage(staff);
   const std::array<const char*, 3> cases[] = {
       {"vantile.color=67108864", "vantile.color", "67108864"},
       {"sal.y=-52 sal.x = '7' ", "sal.y sal.x", "-52\n7"},
@@ -155,7 +155,7 @@ TEST(Modify, StatementsTakeValuesInEveryForm) {
 }
 
 TEST(Modify, ObjectsComeGoAndMove) {
-  const Stage stage(staff);
+  const WindowFixture stage(staff);
   EXPECT_EQ(change(stage, "create text(band=header name=more text=\"~~242\" x=\"10\" y=\"0\" height=\"18\" width=\"50\") more.x=20"),
             "done");
   EXPECT_EQ(answer(stage, "more.x"), "20");
@@ -180,7 +180,7 @@ TEST(Modify, ObjectsComeGoAndMove) {
 }
 
 TEST(Modify, NoCellTakesInputWhileReadOnly) {
-  Stage stage(staff);
+  WindowFixture stage(staff);
   stage.person.type("Z");
   EXPECT_EQ(change(stage, "vantile.readonly=yes"), "done");  // what is being typed is taken first
   stage.person.type("7");
@@ -196,18 +196,18 @@ TEST(Modify, NoCellTakesInputWhileReadOnly) {
 TEST(Modify, ANotificationMayTakeTheColumnAwayThatItIsAbout) {
   for (const int code : {0x100, 0x700, 0x800, 0x802, 0x90C})
     for (const char* statements : {"destroy name destroy sal", "destroy column name", "vantile.readonly=yes"}) {
-      Stage stage(staff);
+      WindowFixture stage(staff);
       stage.owner->on(code, [&] { return modify(stage.vantile(), statements), 0; });
       stage.person.type("7");
       for (const int key : {VK_RETURN, VK_DOWN, VK_TAB}) stage.window.sendMessage(WM_KEYDOWN, key);
       stage.window.updateWindow();
-      const int stops = tabStops(stage.vantile());
+      const int stops = tabStopCount(stage.vantile());
       EXPECT_LT(currentCell(stage.vantile()).column, std::max(stops, 1)) << std::hex << code << " " << statements;
     }
 }
 
 TEST(Describe, GridColumnsStandFromLeftToRight) {
-  const Stage stage(
+  const WindowFixture stage(
       "release 8; vantile(units=1 processing=1) header(height=20) detail(height=20) "
       "table(column=(type=long name=a dbname=\"a\") column=(type=long name=b dbname=\"b\")) "
       "column(id=1 name=a x=\"0\" y=\"0\" height=\"18\" width=\"50\") column(id=2 x=\"60\" y=\"0\" height=\"18\" width=\"50\")");
@@ -223,7 +223,7 @@ TEST(Modify, AnyAnswerCanBeSetAgain) {
     auto compiled = compileSyntax(definition);
     ASSERT_TRUE(compiled.vantile) << entry.path();
     if (compiled.vantile->processing == richTextStyle) continue;
-    const Stage stage(definition);
+    const WindowFixture stage(definition);
     const std::string before = writeSyntax(stage.vantile());
     for (const VnBand* band : stage.vantile().bands())
       for (std::size_t i = 0; i < band->objects.size(); i++) {
@@ -238,7 +238,8 @@ TEST(Modify, AnyAnswerCanBeSetAgain) {
           }();
           const bool canBeSet = named->running ? named->running->set != nullptr : !named->property->options.is(options::fixed);
           if (value == "?" || !canBeSet || keyword == "band") continue;
-          EXPECT_EQ(change(stage, property + "=" + (value.starts_with('"') ? value : quote(value))), "done") << property << " " << value;
+          EXPECT_EQ(change(stage, property + "=" + (value.starts_with('"') ? value : quoteForStatement(value))), "done")
+              << property << " " << value;
         }
       }
     EXPECT_EQ(writeSyntax(stage.vantile()), before) << entry.path();
@@ -246,13 +247,13 @@ TEST(Modify, AnyAnswerCanBeSetAgain) {
 }
 
 TEST(Describe, AFieldThatAsksForItselfHasNoValue) {
-  const Stage stage(staff);
+  const WindowFixture stage(staff);
   EXPECT_EQ(change(stage, "total.expression=\"describe('evaluate(~~'total~~', 1)')\""), "done");
   EXPECT_EQ(answer(stage, "evaluate('total', 1)"), "");
 }
 
 TEST(Describe, SyntaxAfterManyChangesCompilesIntoTheSame) {
-  const Stage stage(staff);
+  const WindowFixture stage(staff);
   for (int i = 0; i < 50; i++) {
     const std::string number = std::to_string(i);
     const std::string statements[] = {
@@ -265,7 +266,7 @@ TEST(Describe, SyntaxAfterManyChangesCompilesIntoTheSame) {
     EXPECT_EQ(change(stage, statements[i % 5]), "done") << statements[i % 5];
   }
   const std::string syntax = answer(stage, "vantile.syntax vantile.syntax.data");
-  const Stage again(syntax);
+  const WindowFixture again(syntax);
   EXPECT_EQ(answer(again, "vantile.syntax vantile.syntax.data"), syntax);
 }
 
@@ -274,7 +275,7 @@ TEST(Describe, PositionsFollowTheWindow) {
       "release 8; vantile(units=1) header(height=0) detail(height=20) table(column=(type=long name=a dbname=\"a\")) "
       "column(id=1 name=a x=\"0\" y=\"0\" height=\"18\" width=\"50\") data(";
   for (int i = 0; i < 100; i++) rows += std::to_string(i) + " ";
-  const Stage stage(rows + ")", {300, 201}, WS_VSCROLL);
+  const WindowFixture stage(rows + ")", {300, 201}, WS_VSCROLL);
   EXPECT_EQ(answer(stage, "vantile.lastrowonpage vantile.verticalscrollmaximum"), "10\n1800");
   EXPECT_EQ(change(stage, "vantile.verticalscrollposition=400"), "done");
   EXPECT_EQ(answer(stage, "vantile.firstrowonpage vantile.verticalscrollposition vantile.syntax.modified"), "21\n400\nno");
@@ -286,17 +287,17 @@ TEST(Describe, PositionsFollowTheWindow) {
 TEST(Modify, FunctionsInExpressionsMayEndTheWindowButNotChangeIt) {
   HostContext host;
   std::function<void()> act = [] {};
-  const ExtFunction function{HostType::int32, [&](std::span<const HostValue>) {
-                               act();
-                               return HostValue{HostType::int32, std::int64_t{1}};
-                             }};
+  const HostFunction function{HostType::int32, [&](std::span<const HostValue>) {
+                                act();
+                                return HostValue{HostType::int32, std::int64_t{1}};
+                              }};
   host.findFunction = [&](std::string_view, std::span<const HostType>) { return &function; };
-  const Stage stage(staff);
+  const WindowFixture stage(staff);
   stage.vantile().host = &host;
   EXPECT_EQ(change(stage, "name_t.visible=\"1\tact()\""), "done");
   stage.window.updateWindow();
 
-  Modified inside;
+  ModifyResult inside;
   act = [&] { inside = modify(stage.vantile(), "destroy name_t"); };
   stage.window.invalidateRect();
   stage.window.updateWindow();

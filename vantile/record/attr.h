@@ -11,7 +11,7 @@
 namespace vn {
 
 struct Expression;
-enum class AttrKind { integer, across, down, boolean, text, format, pointer, dateTime, number, condition, any, list };
+enum class AttrKind { integer, horizontal, vertical, boolean, text, format, pointer, dateTime, number, condition, any, list };
 
 struct AttrValue {                                 // never changes once compiled; attributes of a definition with the same text share it
   std::string source;                              // as written
@@ -41,9 +41,9 @@ struct Attr : VnAttr {
   using VnAttr::VnAttr;
 };
 
-using IntAttr = Attr<AttrKind::integer>;    // colours, modes, switches
-using AcrossAttr = Attr<AttrKind::across>;  // a length from left to right
-using DownAttr = Attr<AttrKind::down>;
+using IntAttr = Attr<AttrKind::integer>;            // colours, modes, switches
+using HorizontalAttr = Attr<AttrKind::horizontal>;  // a length from left to right
+using VerticalAttr = Attr<AttrKind::vertical>;
 using BoolAttr = Attr<AttrKind::boolean>;
 using TextAttr = Attr<AttrKind::text>;
 using FormatAttr = Attr<AttrKind::format>;

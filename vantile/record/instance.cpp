@@ -20,7 +20,7 @@ int rightEdge(const VnInstance& vantile, const VnObject& object) {
   if (const auto* line = cast<VnLine>(&object)) return std::max(line->x1.integer(), line->x2.integer());
   using enum VnObjectType;
   const bool hasFrameInside = object.type == ole || object.type == button || object.type == groupBox;
-  const std::int64_t border = hasFrameInside ? 0 : Scale{vantile.units}.unitsAcross(borderWidth(object.border.integer()));
+  const std::int64_t border = hasFrameInside ? 0 : Scale{vantile.units}.toUnitsX(borderWidth(object.border.integer()));
   return int(std::clamp<std::int64_t>(border + object.x.integer() + object.width.integer(), INT_MIN, INT_MAX));
 }
 
@@ -53,61 +53,61 @@ std::vector<VnBand*> VnInstance::bands() const {
   return all;
 }
 
-VnObject& VnInstance::add(VnBand& band, std::unique_ptr<VnObject> object) {
+VnObject& VnInstance::addObject(VnBand& band, std::unique_ptr<VnObject> object) {
   VnObject& added = *object;
   band.objects.push_back(std::move(object));
   added.band = &band;
-  ++counts_[std::size_t(added.type)];
-  if (!added.name.empty()) names_.emplace(added.name, &added);
-  if (!added.sizeToDisplay) widestRight = std::max(widestRight, rightEdge(*this, added));
-  showColumn(added);
+  ++objectCounts_[std::size_t(added.type)];
+  if (!added.name.empty()) objectsByName_.emplace(added.name, &added);
+  if (!added.sizeToDisplay) rightmostEdge = std::max(rightmostEdge, rightEdge(*this, added));
+  linkToColumn(added);
   return added;
 }
 
-std::unique_ptr<VnObject> VnInstance::remove(VnObject& object) {
+std::unique_ptr<VnObject> VnInstance::removeObject(VnObject& object) {
   auto& siblings = object.band->objects;
   const auto place = std::find_if(siblings.begin(), siblings.end(), [&](const auto& other) { return other.get() == &object; });
   std::unique_ptr<VnObject> removed = std::move(*place);
   siblings.erase(place);
   object.band = nullptr;
-  --counts_[std::size_t(object.type)];
-  forget(object);
+  --objectCounts_[std::size_t(object.type)];
+  unregisterName(object);
   if (VnColumn* column = columnOf(*this, object); column && column->object == &object) {
     column->object = nullptr;
     for (VnBand* band : bands())
       for (const auto& other : band->objects)
-        if (columnOf(*this, *other) == column) showColumn(*other);
+        if (columnOf(*this, *other) == column) linkToColumn(*other);
   }
   return removed;
 }
 
-void VnInstance::showColumn(VnObject& object) {
+void VnInstance::linkToColumn(VnObject& object) {
   if (VnColumn* column = columnOf(*this, object); column && !column->object) column->object = &object;
 }
 
-void VnInstance::forget(const VnObject& object) {
-  const auto [first, end] = names_.equal_range(object.name);
+void VnInstance::unregisterName(const VnObject& object) {
+  const auto [first, end] = objectsByName_.equal_range(object.name);
   const auto entry = std::find_if(first, end, [&](const auto& named) { return named.second == &object; });
-  if (entry != end) names_.erase(entry);
+  if (entry != end) objectsByName_.erase(entry);
 }
 
-bool VnInstance::rename(VnObject& object, std::string_view name) {
+bool VnInstance::renameObject(VnObject& object, std::string_view name) {
   std::string wanted = mbcs::lower(name);
-  if (VnObject* holder = find(wanted); holder && holder != &object) return false;
-  forget(object);
+  if (VnObject* holder = findObject(wanted); holder && holder != &object) return false;
+  unregisterName(object);
   object.name = std::move(wanted);
-  if (!object.name.empty()) names_.emplace(object.name, &object);
+  if (!object.name.empty()) objectsByName_.emplace(object.name, &object);
   return true;
 }
 
-VnObject* VnInstance::find(std::string_view name) const {
-  auto entry = names_.find(name);  // expressions ask for every row, and in lower case
-  if (entry == names_.end()) entry = names_.find(mbcs::lower(name));
-  return entry == names_.end() ? nullptr : entry->second;
+VnObject* VnInstance::findObject(std::string_view name) const {
+  auto entry = objectsByName_.find(name);  // expressions ask for every row, and in lower case
+  if (entry == objectsByName_.end()) entry = objectsByName_.find(mbcs::lower(name));
+  return entry == objectsByName_.end() ? nullptr : entry->second;
 }
 
 std::vector<VnColumnObject*> VnInstance::columnObjects() const {
-  const bool tabs = processing != labelStyle && !count(VnObjectType::report);
+  const bool tabs = processing != labelStyle && !objectCount(VnObjectType::report);
   std::vector<std::pair<int, VnColumnObject*>> found;
   for (VnBand* band : bands())
     for (const auto& object : band->objects)

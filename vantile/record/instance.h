@@ -10,11 +10,11 @@
 #include <unordered_map>
 #include <vector>
 
-#include "hostapi/call.h"
+#include "hostapi/hostcontext.h"
 #include "vantile/record/attr.h"
 #include "vantile/record/objects.h"
 #include "vantile/record/property.h"
-#include "vantile/record/slots.h"
+#include "vantile/record/stateslots.h"
 #include "vantile/record/table.h"
 #include "vantile/record/value.h"
 
@@ -29,7 +29,7 @@ struct VnBand : Record {
   PointerAttr pointer;
   std::string text;
   std::vector<std::unique_ptr<VnObject>> objects;
-  Slots state;
+  StateSlots state;
   explicit VnBand(Kind k, int i = 0) : kind(k), index(i) {}
 };
 
@@ -47,7 +47,7 @@ struct VnGroup : Record {
   VnGroupSort sort;
   bool newPage{}, resetPageCount{};
   VnBand header{VnBand::groupHeader}, trailer{VnBand::groupTrailer};
-  Slots state;
+  StateSlots state;
 };
 
 struct VnPrint : Record {
@@ -108,28 +108,28 @@ struct VnInstance : VnSettings {
   std::string sparseNames;
   std::optional<VnHtmlTable> htmlTable;
   std::optional<VnHtmlGen> htmlGen;
-  int widestRight{}, nextObjectId = 1000;
+  int rightmostEdge{}, nextObjectId = 1000;
   vm::HostContext* host = nullptr;
-  Slots state;  // behind all that it is about: it goes first
+  StateSlots state;  // behind all that it is about: it goes first
 
   VnInstance();
   // As written: background, headers, summary, footer, detail, foreground, header and trailer of each group.
   std::vector<VnBand*> bands() const;
-  VnObject& add(VnBand& band, std::unique_ptr<VnObject> object);  // as the last of the band; names, columns and widestRight follow
-  std::unique_ptr<VnObject> remove(VnObject& object);
-  bool rename(VnObject& object, std::string_view name);  // false: another object has the name
-  VnObject* find(std::string_view name) const;           // in any case
-  std::vector<VnColumnObject*> columnObjects() const;    // in tab order, those without a tab stop last
-  int count(VnObjectType type) const { return counts_[std::size_t(type)]; }
+  VnObject& addObject(VnBand& band, std::unique_ptr<VnObject> object);  // as the last of the band; names, columns and widestRight follow
+  std::unique_ptr<VnObject> removeObject(VnObject& object);
+  bool renameObject(VnObject& object, std::string_view name);  // false: another object has the name
+  VnObject* findObject(std::string_view name) const;           // in any case
+  std::vector<VnColumnObject*> columnObjects() const;          // in tab order, those without a tab stop last
+  int objectCount(VnObjectType type) const { return objectCounts_[std::size_t(type)]; }
 
  private:
-  void showColumn(VnObject& object);
-  void forget(const VnObject& object);
+  void linkToColumn(VnObject& object);
+  void unregisterName(const VnObject& object);
   struct NameHash : std::hash<std::string_view> {
     using is_transparent = void;  // a look-up makes no text
   };
-  std::unordered_multimap<std::string, VnObject*, NameHash, std::equal_to<>> names_;
-  std::array<int, 15> counts_{};
+  std::unordered_multimap<std::string, VnObject*, NameHash, std::equal_to<>> objectsByName_;
+  std::array<int, 15> objectCounts_{};
 };
 // One table a statement.
 const PropertyTable &vantileProperties(), &bandProperties(VnBand::Kind kind), &groupProperties(), &tableProperties(), &columnProperties(),

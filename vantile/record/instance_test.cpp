@@ -27,53 +27,53 @@ std::unique_ptr<VnColumnObject> columnObject(std::string name, int column, int t
 
 TEST(Instance, FindsObjectsByTheNameTheyHaveNow) {
   VnInstance vantile;
-  VnObject& first = vantile.add(vantile.detail, named<VnText>("first"));
-  VnObject& second = vantile.add(vantile.footer, named<VnLine>("second"));
-  EXPECT_EQ(vantile.find("FIRST"), &first);
-  EXPECT_FALSE(vantile.rename(second, "First"));
-  EXPECT_TRUE(vantile.rename(second, "Third"));
-  EXPECT_EQ(vantile.find("second"), nullptr);
-  EXPECT_EQ(vantile.find("third"), &second);
+  VnObject& first = vantile.addObject(vantile.detail, named<VnText>("first"));
+  VnObject& second = vantile.addObject(vantile.footer, named<VnLine>("second"));
+  EXPECT_EQ(vantile.findObject("FIRST"), &first);
+  EXPECT_FALSE(vantile.renameObject(second, "First"));
+  EXPECT_TRUE(vantile.renameObject(second, "Third"));
+  EXPECT_EQ(vantile.findObject("second"), nullptr);
+  EXPECT_EQ(vantile.findObject("third"), &second);
   EXPECT_EQ(second.name, "third");
 
-  const std::unique_ptr<VnObject> removed = vantile.remove(first);
+  const std::unique_ptr<VnObject> removed = vantile.removeObject(first);
   EXPECT_EQ(removed->band, nullptr);
-  EXPECT_EQ(vantile.find("first"), nullptr);
-  EXPECT_EQ(vantile.count(VnObjectType::text), 0);
-  EXPECT_EQ(vantile.count(VnObjectType::line), 1);
+  EXPECT_EQ(vantile.findObject("first"), nullptr);
+  EXPECT_EQ(vantile.objectCount(VnObjectType::text), 0);
+  EXPECT_EQ(vantile.objectCount(VnObjectType::line), 1);
 }
 
 TEST(Instance, KeepsTheWidestRightEdge) {
   VnInstance vantile;
   vantile.units = 1;
   auto line = std::make_unique<VnLine>();
-  line->x1 = constant<AcrossAttr>(300);
-  line->x2 = constant<AcrossAttr>(100);
-  vantile.add(vantile.detail, std::move(line));
-  EXPECT_EQ(vantile.widestRight, 300);
+  line->x1 = constant<HorizontalAttr>(300);
+  line->x2 = constant<HorizontalAttr>(100);
+  vantile.addObject(vantile.detail, std::move(line));
+  EXPECT_EQ(vantile.rightmostEdge, 300);
 
   auto text = std::make_unique<VnText>();
-  text->x = constant<AcrossAttr>(200);
-  text->width = constant<AcrossAttr>(99);
+  text->x = constant<HorizontalAttr>(200);
+  text->width = constant<HorizontalAttr>(99);
   text->border = constant<IntAttr>(5);  // two pixels
-  vantile.add(vantile.detail, std::move(text));
-  EXPECT_EQ(vantile.widestRight, 301);
+  vantile.addObject(vantile.detail, std::move(text));
+  EXPECT_EQ(vantile.rightmostEdge, 301);
 
   auto ole = std::make_unique<VnOle>();
-  ole->x = constant<AcrossAttr>(900);
+  ole->x = constant<HorizontalAttr>(900);
   ole->sizeToDisplay = true;
-  vantile.add(vantile.detail, std::move(ole));
-  EXPECT_EQ(vantile.widestRight, 301);
+  vantile.addObject(vantile.detail, std::move(ole));
+  EXPECT_EQ(vantile.rightmostEdge, 301);
 }
 
 TEST(Instance, OrdersColumnsByTheirTabs) {
   VnInstance vantile;
   vantile.table = std::make_unique<VnTable>();
   vantile.table->columns.resize(2);
-  vantile.add(vantile.footer, columnObject("outside", 1, 5));
-  VnObject& shown = vantile.add(vantile.detail, columnObject("none", 2, 0));
-  vantile.add(vantile.detail, columnObject("second", 2, 20));
-  vantile.add(vantile.detail, columnObject("first", 1, 10));
+  vantile.addObject(vantile.footer, columnObject("outside", 1, 5));
+  VnObject& shown = vantile.addObject(vantile.detail, columnObject("none", 2, 0));
+  vantile.addObject(vantile.detail, columnObject("second", 2, 20));
+  vantile.addObject(vantile.detail, columnObject("first", 1, 10));
   const auto names = [&] {
     std::string all;
     for (const VnColumnObject* column : vantile.columnObjects()) all += column->name + " ";
@@ -82,18 +82,18 @@ TEST(Instance, OrdersColumnsByTheirTabs) {
   EXPECT_EQ(names(), "first second outside none ");
 
   EXPECT_EQ(vantile.table->columns[1].object, &shown);
-  vantile.remove(shown);
-  EXPECT_EQ(vantile.table->columns[1].object, vantile.find("second"));
+  vantile.removeObject(shown);
+  EXPECT_EQ(vantile.table->columns[1].object, vantile.findObject("second"));
 
-  vantile.add(vantile.detail, std::make_unique<VnReport>());  // beside a report nothing has a tab stop
+  vantile.addObject(vantile.detail, std::make_unique<VnReport>());  // beside a report nothing has a tab stop
   EXPECT_EQ(names(), "outside second first ");
 }
 
 TEST(Instance, CopiesOfObjectsShareTheirValues) {
   VnInstance vantile;
   auto text = named<VnText>("a");
-  text->x = constant<AcrossAttr>(5);
-  VnObject& original = vantile.add(vantile.detail, std::move(text));
+  text->x = constant<HorizontalAttr>(5);
+  VnObject& original = vantile.addObject(vantile.detail, std::move(text));
   original.state.get<int>() = 3;
   const std::unique_ptr<VnObject> copy = original.clone();
   EXPECT_EQ(copy->x, original.x);

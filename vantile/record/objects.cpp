@@ -41,7 +41,7 @@ PropertyTable tableOf(VnObjectType type, const PropertyList& rows) { return {row
 }  // namespace
 
 std::unique_ptr<VnObject> makeObject(VnObjectType type) { return kinds[std::size_t(type)].make(); }
-std::string_view wordOf(VnObjectType type) { return kinds[std::size_t(type)].word; }
+std::string_view statementKeyword(VnObjectType type) { return kinds[std::size_t(type)].word; }
 
 const PropertyTable& propertiesOf(VnObjectType type) {
   static std::optional<PropertyTable> tables[std::size(kinds)];
@@ -50,7 +50,7 @@ const PropertyTable& propertiesOf(VnObjectType type) {
   return *table;
 }
 
-const PropertyTable& fieldPropertiesOf(VnObjectType type) {
+const PropertyTable& richTextPropertiesOf(VnObjectType type) {
   static const PropertyTable columns = tableOf(column, columnFieldRows()), computes = tableOf(compute, computedFieldRows());
   return type == column ? columns : computes;
 }

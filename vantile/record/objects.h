@@ -9,7 +9,7 @@
 
 #include "vantile/record/attr.h"
 #include "vantile/record/property.h"
-#include "vantile/record/slots.h"
+#include "vantile/record/stateslots.h"
 #include "vantile/record/value.h"
 
 namespace vn {
@@ -18,7 +18,7 @@ struct VnFont : Record {
   IntAttr charset;
   TextAttr face;
   IntAttr family, height, italic, pitch, strikethrough, weight;
-  AcrossAttr width;
+  HorizontalAttr width;
   IntAttr underline, escapement, orientation;
 };
 
@@ -32,7 +32,7 @@ struct VnBrush : Record {
 
 struct VnPen : Record {
   IntAttr style;
-  AcrossAttr width;
+  HorizontalAttr width;
   IntAttr color;
 };
 
@@ -76,12 +76,12 @@ struct VnObject : Record {
   TextAttr tag;
   bool moveable{}, sizeToDisplay{}, resizeable{}, rightToLeft{}, slideLeft{}, heightAutosize{}, widthAutosize{}, hideSnaked{};
   SlideUp slideUp = SlideUp::no;
-  AcrossAttr x;
-  DownAttr y, height;
-  AcrossAttr width;  // of all but lines and crosstabs
-  IntAttr border;    // of all but lines, shapes and crosstabs
-  bool generated{};  // made by label style or crosstab: not written
-  Slots state;
+  HorizontalAttr x;
+  VerticalAttr y, height;
+  HorizontalAttr width;  // of all but lines and crosstabs
+  IntAttr border;        // of all but lines, shapes and crosstabs
+  bool generated{};      // made by label style or crosstab: not written
+  StateSlots state;
   explicit VnObject(VnObjectType t) : type(t) {}
   virtual ~VnObject() = default;
   virtual std::unique_ptr<VnObject> clone() const = 0;  // shares all values; in no band, without state
@@ -102,9 +102,9 @@ struct VnShape : VnObject {
 };
 
 template <class T, VnObjectType Type, class Base = VnObject>
-struct ObjectOf : Base {
+struct TypedObject : Base {
   static constexpr VnObjectType kind = Type;
-  ObjectOf() : Base(Type) {}
+  TypedObject() : Base(Type) {}
   std::unique_ptr<VnObject> clone() const override {
     auto copy = std::make_unique<T>(static_cast<const T&>(*this));
     copy->band = nullptr;
@@ -121,18 +121,18 @@ const T* cast(const VnObject* object) {
   return object && object->type == T::kind ? static_cast<const T*>(object) : nullptr;
 }
 std::unique_ptr<VnObject> makeObject(VnObjectType type);
-std::string_view wordOf(VnObjectType type);  // its statement word
+std::string_view statementKeyword(VnObjectType type);  // its statement word
 const PropertyTable& propertiesOf(VnObjectType type);
-const PropertyTable& fieldPropertiesOf(
+const PropertyTable& richTextPropertiesOf(
     VnObjectType type);  // of columns and computed fields in a rich text Vantile, as they are written there
 
-struct VnText : ObjectOf<VnText, VnObjectType::text, VnTextual> {
+struct VnText : TypedObject<VnText, VnObjectType::text, VnTextual> {
   IntAttr alignment;
   TextAttr text;
   VnHtml html;
 };
 
-struct VnCompute : ObjectOf<VnCompute, VnObjectType::compute, VnTextual> {
+struct VnCompute : TypedObject<VnCompute, VnObjectType::compute, VnTextual> {
   FormatAttr format;
   AnyAttr expression;
   IntAttr alignment;
@@ -141,24 +141,24 @@ struct VnCompute : ObjectOf<VnCompute, VnObjectType::compute, VnTextual> {
   int computeId{};
 };
 
-struct VnGroupBox : ObjectOf<VnGroupBox, VnObjectType::groupBox, VnTextual> {
+struct VnGroupBox : TypedObject<VnGroupBox, VnObjectType::groupBox, VnTextual> {
   TextAttr text;
 };
 
-struct VnLine : ObjectOf<VnLine, VnObjectType::line> {
+struct VnLine : TypedObject<VnLine, VnObjectType::line> {
   VnBackground background;
   VnPen pen;
-  AcrossAttr x1;
-  DownAttr y1;
-  AcrossAttr x2;
-  DownAttr y2;
+  HorizontalAttr x1;
+  VerticalAttr y1;
+  HorizontalAttr x2;
+  VerticalAttr y2;
 };
 
-struct VnRectangle : ObjectOf<VnRectangle, VnObjectType::rectangle, VnShape> {};
-struct VnEllipse : ObjectOf<VnEllipse, VnObjectType::ellipse, VnShape> {};
-struct VnRoundRectangle : ObjectOf<VnRoundRectangle, VnObjectType::roundRectangle, VnShape> {
-  DownAttr ellipseHeight;
-  AcrossAttr ellipseWidth;
+struct VnRectangle : TypedObject<VnRectangle, VnObjectType::rectangle, VnShape> {};
+struct VnEllipse : TypedObject<VnEllipse, VnObjectType::ellipse, VnShape> {};
+struct VnRoundRectangle : TypedObject<VnRoundRectangle, VnObjectType::roundRectangle, VnShape> {
+  VerticalAttr ellipseHeight;
+  HorizontalAttr ellipseWidth;
 };
 
 struct VnEdit : Record {
@@ -206,7 +206,7 @@ struct VnColumnNumber {  // of a table column, from 1; shown as its place among 
   int value{};
 };
 
-struct VnColumnObject : ObjectOf<VnColumnObject, VnObjectType::column, VnTextual> {
+struct VnColumnObject : TypedObject<VnColumnObject, VnObjectType::column, VnTextual> {
   VnColumnNumber column;
   int rowInDetail = 1, tabSequence{};
   IntAttr alignment, protect;
@@ -218,13 +218,13 @@ struct VnColumnObject : ObjectOf<VnColumnObject, VnObjectType::column, VnTextual
   bool bitmapName{}, criteriaRequired{}, criteriaOverrideEdit{}, crosstabRepeat{}, multiLine{}, lineRemove{};
 };
 
-struct VnButton : ObjectOf<VnButton, VnObjectType::button, VnTextual> {
+struct VnButton : TypedObject<VnButton, VnObjectType::button, VnTextual> {
   TextAttr fileName, text;
   IntAttr action, vTextAlign, hTextAlign, transparentColor, rotation, page;
   bool defaultPicture{}, suppressEventProcessing{};
 };
 
-struct VnBitmap : ObjectOf<VnBitmap, VnObjectType::bitmap> {
+struct VnBitmap : TypedObject<VnBitmap, VnObjectType::bitmap> {
   TextAttr fileName;
   IntAttr stretch, invert, transparentColor, rotation, page;
   VnHtml html;
@@ -234,34 +234,34 @@ struct VnNestArguments {
   std::vector<AnyAttr> values;
 };
 
-struct VnReport : ObjectOf<VnReport, VnObjectType::report> {
+struct VnReport : TypedObject<VnReport, VnObjectType::report> {
   std::string criteria, dataObject;
   VnNestArguments nestArguments;
   bool trailFooter{}, newPage{};
   int reportIndex{};
 };
 
-struct VnCrosstab : ObjectOf<VnCrosstab, VnObjectType::crosstab> {
+struct VnCrosstab : TypedObject<VnCrosstab, VnObjectType::crosstab> {
   ListAttr columns, rows, values;
   std::string sourceNames;
   bool crosstabOnly{};
 };
 
-struct VnTableBlob : ObjectOf<VnTableBlob, VnObjectType::tableBlob> {
+struct VnTableBlob : TypedObject<VnTableBlob, VnObjectType::tableBlob> {
   VnColumnNumber column;
   std::string table, keyClause;
   TextAttr templateFile, oleClass;
   AnyAttr clientName;
 };
 
-struct VnOle : ObjectOf<VnOle, VnObjectType::ole> {
+struct VnOle : TypedObject<VnOle, VnObjectType::ole> {
   ListAttr groupBy, target;
   std::string clientName;
   int range{}, displayType{}, activation{}, contentsAllowed{}, linkUpdateOptions{}, binaryIndex{}, oleType{};
 };
 
 struct VnDisplayText : Record {
-  IntAttr alignment, autosize, backColor;
+  IntAttr alignment, autoSize, backColor;
   VnFont font;
   TextAttr format;
   IntAttr textColor;
@@ -280,7 +280,7 @@ struct VnAxis : Record {
   VnDisplayText text, labels;
 };
 
-struct VnGraph : ObjectOf<VnGraph, VnObjectType::graph> {
+struct VnGraph : TypedObject<VnGraph, VnObjectType::graph> {
   TextAttr title;
   ListAttr series, category, values;
   IntAttr graphType, backColor, color, depth, elevation, legend, overlapPercent, perspective, rotation, shadeColor, spacing, seriesSort,

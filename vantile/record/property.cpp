@@ -34,7 +34,7 @@ struct AttrsOf {
     if (attr) visit(attr);
   }
   void operator()(VnSortList& list) const {
-    for (VnSortKey& key : list.keys) (*this)(key.key);
+    for (VnSortKey& key : list.keys) (*this)(key.expression);
   }
   void operator()(VnGroupSort& sort) const { (*this)(sort.list); }
   void operator()(VnGroupBy& by) const {
@@ -60,24 +60,24 @@ constexpr bool holdsAttrs = std::is_invocable_v<AttrVisit, M&>;
 
 }  // namespace
 
-Record* PropertyTable::Entry::reach(Record& record, bool make) const {
+Record* PropertyTable::Entry::holderIn(Record& record, bool make) const {
   Record* at = &record;
-  for (const Reach step : path) {
+  for (const SubrecordAccessor step : path) {
     if (!step || !at) break;
     at = step(*at, make);
   }
   return at;
 }
 
-PropertyTable::PropertyTable(const PropertyList& rows, Record& fresh, const Options& usual, unsigned types) {
+PropertyTable::PropertyTable(const PropertyList& rows, Record& fresh, const PropertyOptions& usual, unsigned types) {
   open(rows, {}, Entry{{}, nullptr, nullptr, usual, 0, false, {}}, types);
   for (Entry& entry : entries_) {
     const auto look = [&]<class M>(M Record::*member) {
-      entry.plain = isPlain<M>;
-      if constexpr (isPlain<M>) entry.standard = int(entry.reach(fresh, true)->*member);
+      entry.isScalar = isPlain<M>;
+      if constexpr (isPlain<M>) entry.defaultValue = int(entry.holderIn(fresh, true)->*member);
       if constexpr (holdsAttrs<M>) {
         const auto same = [&](std::size_t other) {
-          return entries_[other].row->member == entry.row->member && entries_[other].path == entry.path;
+          return entries_[other].definition->member == entry.definition->member && entries_[other].path == entry.path;
         };
         if (std::none_of(attributes_.begin(), attributes_.end(), same)) attributes_.push_back(std::size_t(&entry - entries_.data()));
       }
@@ -86,7 +86,7 @@ PropertyTable::PropertyTable(const PropertyList& rows, Record& fresh, const Opti
         [&](auto member) {
           if constexpr (!std::is_same_v<decltype(member), std::monostate>) look(member);
         },
-        entry.row->member);
+        entry.definition->member);
   }
   index();
 }
@@ -96,7 +96,7 @@ void PropertyTable::open(const PropertyList& rows, const std::string& prefix, co
     const Property& row = rows.at(rows.first, i);
     Entry entry = around;
     entry.name = prefix + std::string(row.name);
-    entry.row = &row;
+    entry.definition = &row;
     entry.options = around.options | row.options;
     if (!(entry.options.types & types)) continue;
     if (!row.rows.count) {
@@ -131,13 +131,13 @@ void forEachAttr(const PropertyTable& table, Record& record, const std::function
   const AttrVisit each{visit};
   for (const std::size_t at : table.attributes()) {
     const PropertyTable::Entry& entry = table.entries()[at];
-    Record* holder = entry.reach(record, false);
+    Record* holder = entry.holderIn(record, false);
     if (!holder) continue;
     std::visit(
         [&](auto member) {
           if constexpr (requires { each(holder->*member); }) each(holder->*member);
         },
-        entry.row->member);
+        entry.definition->member);
   }
 }
 

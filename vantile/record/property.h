@@ -39,22 +39,22 @@ enum class DataStorage { memory, disk };
 
 template <class... T>
 using PointersTo = std::variant<std::monostate, T Record::*...>;
-using Member =
-    PointersTo<bool, int, char, std::string, IntAttr, AcrossAttr, DownAttr, BoolAttr, TextAttr, FormatAttr, PointerAttr, DateTimeAttr,
-               NumberAttr, ConditionAttr, AnyAttr, ListAttr, SlideUp, TextCase, LabelShape, MethodType, DataStorage, VnBand*,
+using MemberPointer =
+    PointersTo<bool, int, char, std::string, IntAttr, HorizontalAttr, VerticalAttr, BoolAttr, TextAttr, FormatAttr, PointerAttr,
+               DateTimeAttr, NumberAttr, ConditionAttr, AnyAttr, ListAttr, SlideUp, TextCase, LabelShape, MethodType, DataStorage, VnBand*,
                VnColumnNumber, VnColumnType, VnGroupBy, VnGroupSort, VnSortList, VnNestArguments, VnLinkArguments, std::vector<VnColumn>,
                std::vector<std::string>, std::vector<VnRetrieveArgument>, std::vector<VnUpdateArgument>>;
 template <class M>
-concept PropertyType = std::is_constructible_v<Member, std::in_place_type_t<M Record::*>>;
+concept PropertyType = std::is_constructible_v<MemberPointer, std::in_place_type_t<M Record::*>>;
 
-struct Options {  // joined with |: what the right one sets replaces what the left one has
+struct PropertyOptions {  // joined with |: what the right one sets replaces what the left one has
   unsigned marks = 0;
   int low = INT_MIN, high = INT_MAX;
   unsigned types = ~0u;  // object types that have the property
   const char *missing = nullptr, *as = nullptr;
   bool (*when)(const VnInstance&, const Record&) = nullptr;
   // The first mark says that `when` is set: under -fsanitize g++ allows no null test of a function here.
-  constexpr Options operator|(const Options& o) const {
+  constexpr PropertyOptions operator|(const PropertyOptions& o) const {
     return {marks | o.marks,
             o.low != INT_MIN ? o.low : low,
             o.high != INT_MAX ? o.high : high,
@@ -63,33 +63,36 @@ struct Options {  // joined with |: what the right one sets replaces what the le
             o.as ? o.as : as,
             o.marks & 1 ? o.when : when};
   }
-  constexpr bool is(const Options& o) const { return marks & o.marks; }  // options.is(always)
+  constexpr bool is(const PropertyOptions& o) const { return marks & o.marks; }  // options.is(always)
 };
 namespace options {
-constexpr Options required{2}, unlisted{4}, unwritten{8}, hidden{4 | 8};  // hidden: a second name
-constexpr Options always{16};                                             // written although it has its default value
-constexpr Options digit{32}, inverse{64};    // a switch read and shown as a number; one that says the opposite of its member
-constexpr Options bareBackslash{1 << 14};    // written without a tilde before its backslashes
-constexpr Options word{128};                 // a text without quotes
-constexpr Options ignored{256}, fixed{512};  // read without effect; not to be changed while the Vantile runs
-constexpr Options family{1024};              // a record has one of these groups: its first keyword chooses it and shuts out the others
-constexpr Options beside{2048};              // a keyword of such a group that may stand beside another one, and then has no effect
-constexpr Options inDocuments{4096}, inBands{8192};  // only in rich text; only in all other styles
+constexpr PropertyOptions required{2}, unlisted{4}, unwritten{8}, hidden{4 | 8};  // hidden: a second name
+constexpr PropertyOptions always{16};                                             // written although it has its default value
+constexpr PropertyOptions digit{32}, inverse{64};    // a switch read and shown as a number; one that says the opposite of its member
+constexpr PropertyOptions bareBackslash{1 << 14};    // written without a tilde before its backslashes
+constexpr PropertyOptions word{128};                 // a text without quotes
+constexpr PropertyOptions ignored{256}, fixed{512};  // read without effect; not to be changed while the Vantile runs
+constexpr PropertyOptions family{1024};  // a record has one of these groups: its first keyword chooses it and shuts out the others
+constexpr PropertyOptions beside{2048};  // a keyword of such a group that may stand beside another one, and then has no effect
+constexpr PropertyOptions inDocuments{4096}, inBands{8192};  // only in rich text; only in all other styles
 // What else than the picture of the object a change touches.
-constexpr Options layout{1 << 16}, bands{1 << 17}, device{1 << 18}, names{1 << 19}, editWindows{1 << 20}, labels{1 << 21},
+constexpr PropertyOptions layout{1 << 16}, bands{1 << 17}, device{1 << 18}, names{1 << 19}, editWindows{1 << 20}, labels{1 << 21},
     crosstabs{1 << 22};
-constexpr Options range(int low, int high = INT_MAX) { return {.low = low, .high = high}; }
-constexpr Options missing(const char* answer) { return {.missing = answer}; }  // what describe answers when it is not given; else "?"
-constexpr Options as(const char* form) { return {.as = form}; }                // how it is written: @ the keyword, % the value
-constexpr Options when(bool (*test)(const VnInstance&, const Record&)) {  // written only then; asked with the record that has the member
+constexpr PropertyOptions range(int low, int high = INT_MAX) { return {.low = low, .high = high}; }
+constexpr PropertyOptions missing(const char* answer) {
+  return {.missing = answer};
+}  // what describe answers when it is not given; else "?"
+constexpr PropertyOptions as(const char* form) { return {.as = form}; }  // how it is written: @ the keyword, % the value
+constexpr PropertyOptions when(bool (*test)(const VnInstance&,
+                                            const Record&)) {  // written only then; asked with the record that has the member
   return {.marks = 1, .when = test};
 }
 template <class... T>
-constexpr Options only(T... type) {
+constexpr PropertyOptions only(T... type) {
   return {.types = ((1u << unsigned(type)) | ...)};
 }
 template <class... T>
-constexpr Options except(T... type) {
+constexpr PropertyOptions except(T... type) {
   return {.types = ~((1u << unsigned(type)) | ...)};
 }
 }  // namespace options
@@ -109,39 +112,39 @@ struct PropertyList {  // the rows of some record, its type forgotten
         at([](const void* from, std::size_t i) -> const Property& { return static_cast<const PropertyOf<T>*>(from)[i]; }) {}
 };
 
-using Reach = Record* (*)(Record& holder, bool make);  // a record inside; null when it is absent and not to be made
+using SubrecordAccessor = Record* (*)(Record& holder, bool make);  // a record inside; null when it is absent and not to be made
 template <class Holder, class Inner>
-struct PartOf {
-  Reach reach;
+struct Subrecord {
+  SubrecordAccessor reach;
 };
 
 struct Property {         // one keyword, or a group of them
   std::string_view name;  // of a group: the prefix
-  Member member{};
-  Options options{};
+  MemberPointer member{};
+  PropertyOptions options{};
   PropertyList rows{};  // of a group
-  Reach reach = nullptr;
+  SubrecordAccessor reach = nullptr;
 };
 
 template <class Holder>
 struct PropertyOf : Property {  // only members of `Holder` fit: the compiler names the wrong row
   template <class T, PropertyType M>
   requires std::derived_from<Holder, T>
-  constexpr PropertyOf(std::string_view keyword, M T::*field, const Options& o = {})
-      : Property{keyword, Member(std::in_place_type<M Record::*>, static_cast<M Record::*>(field)), o} {}
+  constexpr PropertyOf(std::string_view keyword, M T::*field, const PropertyOptions& o = {})
+      : Property{keyword, MemberPointer(std::in_place_type<M Record::*>, static_cast<M Record::*>(field)), o} {}
   template <class T, std::size_t N>
   requires std::derived_from<Holder, T>
-  constexpr PropertyOf(const PropertyOf<T> (&rows)[N], const Options& o = {}) : Property{{}, {}, o, rows} {}
+  constexpr PropertyOf(const PropertyOf<T> (&rows)[N], const PropertyOptions& o = {}) : Property{{}, {}, o, rows} {}
   template <class T, std::size_t N, class H>
   requires std::derived_from<Holder, H>
-  constexpr PropertyOf(const PropertyOf<T> (&rows)[N], PartOf<H, T> inside, std::string_view prefix = {}, const Options& o = {})
+  constexpr PropertyOf(const PropertyOf<T> (&rows)[N], Subrecord<H, T> inside, std::string_view prefix = {}, const PropertyOptions& o = {})
       : Property{prefix, {}, o, rows, inside.reach} {}
 };
 
 template <class T, class M>
-PartOf<T, M> partType(M T::*);
+Subrecord<T, M> partType(M T::*);
 template <class T, class M>
-PartOf<T, M> partType(std::optional<M> T::*);
+Subrecord<T, M> partType(std::optional<M> T::*);
 template <class T, class M>
 T holderOf(M T::*);
 template <auto Field>
@@ -157,18 +160,18 @@ inline constexpr decltype(partType(Field)) part{[](Record& holder, bool make) ->
 class PropertyTable {  // the rows of a statement with all groups laid open
  public:
   struct Entry {
-    std::string name;        // with the prefixes of its groups, as written
-    const Property* row;     // of its member
-    const Property* family;  // the group marked so that it stands in; null: none
-    Options options;         // its own and those of its groups
-    int standard;            // the default of a plain value
-    bool plain;              // a number, a switch or a choice
-    std::array<Reach, 3> path;
-    Record* reach(Record& record, bool make) const;  // the record that has the member
-    const Record* reach(const Record& record) const { return reach(const_cast<Record&>(record), false); }
+    std::string name;            // with the prefixes of its groups, as written
+    const Property* definition;  // of its member
+    const Property* family;      // the group marked so that it stands in; null: none
+    PropertyOptions options;     // its own and those of its groups
+    int defaultValue;            // the default of a plain value
+    bool isScalar;               // a number, a switch or a choice
+    std::array<SubrecordAccessor, 3> path;
+    Record* holderIn(Record& record, bool make) const;  // the record that has the member
+    const Record* holderIn(const Record& record) const { return holderIn(const_cast<Record&>(record), false); }
   };
   // `fresh` is a record as it is made: it has the defaults.
-  PropertyTable(const PropertyList& rows, Record& fresh, const Options& usual, unsigned types = ~0u);
+  PropertyTable(const PropertyList& rows, Record& fresh, const PropertyOptions& usual, unsigned types = ~0u);
   const Entry* find(std::string_view keyword) const;                       // in any case; null: none
   std::span<const Entry> entries() const { return entries_; }              // as written
   std::span<const std::size_t> attributes() const { return attributes_; }  // the entries that can hold an expression, each member once

@@ -20,7 +20,7 @@ TEST(Properties, AreFoundInAnyCase) {
   VnGraph record;
   record.valuesAxis.labels.font.face = TextAttr(std::make_shared<AttrValue>(AttrValue{"Arial"}));
   const auto* face = graph.find("values.labeldispattr.font.face");
-  EXPECT_EQ(face->reach(record), &record.valuesAxis.labels.font);
+  EXPECT_EQ(face->holderIn(record), &record.valuesAxis.labels.font);
   EXPECT_EQ(graph.find("values.labeldispattr.font"), nullptr);
   EXPECT_EQ(graph.find("righttoleft"), nullptr);  // of other objects
   EXPECT_EQ(graph.find(""), nullptr);
@@ -28,20 +28,20 @@ TEST(Properties, AreFoundInAnyCase) {
 
 TEST(Properties, KnowTheirDefaults) {
   const PropertyTable& column = propertiesOf(VnObjectType::column);
-  EXPECT_EQ(column.find("ddvn.percentwidth")->standard, 100);  // of a style that a new column does not have
-  EXPECT_EQ(column.find("edit.autoselect")->standard, 1);
-  EXPECT_EQ(column.find("row_in_detail")->standard, 1);
-  EXPECT_FALSE(column.find("edit.format")->plain);
+  EXPECT_EQ(column.find("ddvn.percentwidth")->defaultValue, 100);  // of a style that a new column does not have
+  EXPECT_EQ(column.find("edit.autoselect")->defaultValue, 1);
+  EXPECT_EQ(column.find("row_in_detail")->defaultValue, 1);
+  EXPECT_FALSE(column.find("edit.format")->isScalar);
 }
 
 TEST(Properties, OfAnEditStyleReachOnlyThatStyle) {
   const PropertyTable& table = propertiesOf(VnObjectType::column);
   const auto *limit = table.find("ddlb.limit"), *required = table.find("ddlb.required"), *edit = table.find("edit.limit");
   VnColumnObject column;
-  EXPECT_EQ(limit->reach(column), nullptr);
-  EXPECT_NE(limit->reach(column, true), nullptr);
+  EXPECT_EQ(limit->holderIn(column), nullptr);
+  EXPECT_NE(limit->holderIn(column, true), nullptr);
   EXPECT_TRUE(std::holds_alternative<VnDropDownList>(column.style));
-  EXPECT_EQ(edit->reach(column), nullptr);
+  EXPECT_EQ(edit->holderIn(column), nullptr);
   EXPECT_EQ(limit->family, required->family);
   EXPECT_NE(limit->family, edit->family);
 }

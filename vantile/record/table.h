@@ -3,11 +3,11 @@
 #include <string>
 #include <vector>
 
-#include "hostapi/dbblock.h"
+#include "hostapi/database/dbblock.h"
 #include "vantile/record/attr.h"
 #include "vantile/record/objects.h"
 #include "vantile/record/property.h"
-#include "vantile/record/slots.h"
+#include "vantile/record/stateslots.h"
 #include "vantile/record/value.h"
 
 namespace vn {
@@ -26,11 +26,11 @@ struct VnColumn : Record {
   bool key{}, identity{}, update{}, updateWhereClause{true}, criteriaDialog{}, dropped{};
   int id{};                    // as written; the place in the list is what counts
   VnObject* object = nullptr;  // the first column or tableblob object that shows it
-  Slots state;
+  StateSlots state;
 };
 
 struct VnSortKey {
-  AnyAttr key;
+  AnyAttr expression;
   bool descending{};
 };
 
@@ -42,7 +42,7 @@ struct VnSortList {  // the finishing pass cuts the source into keys
 struct VnRetrieveArgument {
   std::string name;
   int type = 1;  // string, then number, datetime, date, time
-  bool list{};
+  bool isList{};
 };
 
 struct VnUpdateArgument {

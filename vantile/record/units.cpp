@@ -58,14 +58,14 @@ int toUnits(const Scale& scale, const Axis& axis, Wide pixels) {
   return int(length);
 }
 
-Axis across(const Scale& scale) { return {scale.screenX, scale.deviceX, 7, 3072}; }
-Axis down(const Scale& scale) { return {scale.screenY, scale.deviceY, 1, 384}; }
+Axis across(const Scale& scale) { return {scale.screenDpiX, scale.deviceDpiX, 7, 3072}; }
+Axis down(const Scale& scale) { return {scale.screenDpiY, scale.deviceDpiY, 1, 384}; }
 
 }  // namespace
 
-int Scale::pixelsAcross(int length) const { return toPixels(*this, across(*this), length); }
-int Scale::pixelsDown(int length) const { return toPixels(*this, down(*this), length); }
-int Scale::unitsAcross(int pixels) const { return toUnits(*this, across(*this), pixels); }
-int Scale::unitsDown(int pixels) const { return toUnits(*this, down(*this), pixels); }
+int Scale::toPixelsX(int length) const { return toPixels(*this, across(*this), length); }
+int Scale::toPixelsY(int length) const { return toPixels(*this, down(*this), length); }
+int Scale::toUnitsX(int pixels) const { return toUnits(*this, across(*this), pixels); }
+int Scale::toUnitsY(int pixels) const { return toUnits(*this, down(*this), pixels); }
 
 }  // namespace vn

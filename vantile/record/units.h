@@ -3,12 +3,12 @@
 namespace vn {
 
 struct Scale {  // how report units become pixels, on any device; only a printer has another resolution than the screen
-  int units = 0, screenX = 96, screenY = 96, deviceX = 96, deviceY = 96;
+  int units = 0, screenDpiX = 96, screenDpiY = 96, deviceDpiX = 96, deviceDpiY = 96;
   int zoom = 0, previewZoom = 0;  // percent; 0: none, outside the preview
   bool printing = false;
   bool operator==(const Scale&) const = default;
-  int pixelsAcross(int length) const, pixelsDown(int length) const;
-  int unitsAcross(int pixels) const, unitsDown(int pixels) const;
+  int toPixelsX(int length) const, toPixelsY(int length) const;
+  int toUnitsX(int pixels) const, toUnitsY(int pixels) const;
 };
 
 }  // namespace vn

@@ -7,14 +7,14 @@ namespace vn {
 namespace {
 
 int order(std::strong_ordering result) { return result < 0 ? -1 : result > 0; }
-auto date(Moment value) { return std::tuple(value.year, value.month, value.day); }
-auto time(Moment value) { return std::tuple(value.hour, value.minute, value.second, value.microseconds); }
+auto date(DateTimeRef value) { return std::tuple(value.year, value.month, value.day); }
+auto time(DateTimeRef value) { return std::tuple(value.hour, value.minute, value.second, value.microseconds); }
 
 }  // namespace
 
-int compareDate(Moment a, Moment b) { return order(date(a) <=> date(b)); }
-int compareTime(Moment a, Moment b) { return order(time(a) <=> time(b)); }
-int compareDateTime(Moment a, Moment b) {
+int compareDate(DateTimeRef a, DateTimeRef b) { return order(date(a) <=> date(b)); }
+int compareTime(DateTimeRef a, DateTimeRef b) { return order(time(a) <=> time(b)); }
+int compareDateTime(DateTimeRef a, DateTimeRef b) {
   const int days = compareDate(a, b);
   return days ? days : compareTime(a, b);
 }

@@ -5,7 +5,7 @@
 #include <limits>
 #include <string_view>
 
-#include "hostapi/decimal.h"
+#include "hostapi/formats/decimal.h"
 #include "include/kqvm80.h"
 #include "platform/draw/geometry.h"
 
@@ -23,8 +23,9 @@ constexpr bool isNull(double number) { return number == nullNumber; }
 constexpr bool isNull(std::string_view text) { return !text.data(); }  // an empty text is a value
 constexpr bool hasDate(const VnDateTime& value) { return value.year != -32767; }
 constexpr bool hasTime(const VnDateTime& value) { return value.hour != 255; }
-using Moment = const VnDateTime&;
-int compareDate(Moment a, Moment b), compareTime(Moment a, Moment b), compareDateTime(Moment a, Moment b);  // -1, 0, 1
+using DateTimeRef = const VnDateTime&;
+int compareDate(DateTimeRef a, DateTimeRef b), compareTime(DateTimeRef a, DateTimeRef b),
+    compareDateTime(DateTimeRef a, DateTimeRef b);  // -1, 0, 1
 
 class alignas(8) Cell {  // a value of a row: 16 bytes; its column knows the type
  public:

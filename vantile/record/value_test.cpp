@@ -1,12 +1,12 @@
 #include "vantile/record/value.h"
 
-#include "vantile/record/slots.h"
+#include "vantile/record/stateslots.h"
 
 namespace vn {
 
 TEST(Cells, KeepEveryKindOfValue) {
   EXPECT_EQ(Cell(12.5).number(), 12.5);
-  EXPECT_EQ(Cell(Decimal{1250, 3}).decimal().text(), "1.250");
+  EXPECT_EQ(Cell(Decimal{1250, 3}).decimal().toString(), "1.250");
   EXPECT_EQ(Cell(Decimal{1250, 3}).number(), 1.25);
   EXPECT_EQ(compareDateTime(Cell(VnDateTime{7, 124, 1, 29, 23, 59, 59, 0}).dateTime(), {7, 124, 1, 29, 23, 59, 59, 0}), 0);
   EXPECT_EQ(Cell::text("").text(), "");
@@ -43,12 +43,12 @@ TEST(Slots, GoWithTheirRecordAndStayBehindWhenItIsCopied) {
   };
   std::weak_ptr<int> watched;
   {
-    Slots state;
+    StateSlots state;
     EXPECT_EQ(state.find<Cache>(), nullptr);
     watched = state.get<Cache>().value;
     EXPECT_EQ(&state.get<Cache>(), state.find<Cache>());
-    EXPECT_EQ(Slots(state).find<Cache>(), nullptr);
-    const Slots moved = std::move(state);
+    EXPECT_EQ(StateSlots(state).find<Cache>(), nullptr);
+    const StateSlots moved = std::move(state);
     EXPECT_EQ(*moved.find<Cache>()->value, 5);
   }
   EXPECT_TRUE(watched.expired());

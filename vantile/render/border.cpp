@@ -14,14 +14,14 @@ Factors factorsOf(const Scale& scale) {
   double zoom = scale.zoom ? scale.zoom / 100.0 : 1;
   if (scale.previewZoom) zoom *= scale.previewZoom / 100.0;
   if (!scale.printing) return {zoom, zoom};
-  return {zoom * scale.deviceX / scale.screenX, zoom * scale.deviceY / scale.screenY};
+  return {zoom * scale.deviceDpiX / scale.screenDpiX, zoom * scale.deviceDpiY / scale.screenDpiY};
 }
 int scaled(int length, double factor) { return std::max(int(length * factor), 1); }
 
 // How many pixels of a device have one shade.
 int bevelStep(const Scale& scale) {
   if (!scale.printing) return 1;
-  const int factor = std::min(scale.deviceX / scale.screenX, scale.deviceY / scale.screenY);
+  const int factor = std::min(scale.deviceDpiX / scale.screenDpiX, scale.deviceDpiY / scale.screenDpiY);
   return factor >= 3 ? (factor + 1) / 2 : 1;
 }
 
@@ -69,15 +69,15 @@ void drawResizeFrame(Dc& dc, const Rect& outside, int width, int step) {
   if (line > 0) drawRing(dc, outside.inflateRect(-bevel - band, -bevel - band), line, {}, light, light);
 }
 
-Edge edgeOf(int border, bool isGroupBox) {
+BevelColors edgeOf(int border, bool isGroupBox) {
   const Color highlight = getSysColor(COLOR_BTNHIGHLIGHT), light = getSysColor(COLOR_3DLIGHT), shadow = getSysColor(COLOR_BTNSHADOW),
               dark = getSysColor(COLOR_3DDKSHADOW);
   switch (border) {
-    case lowered:
-      return isGroupBox ? Edge{shadow, highlight, highlight, shadow} : Edge{shadow, dark, highlight, light};
-    case raised:
-      return isGroupBox ? Edge{highlight, shadow, shadow, highlight} : Edge{light, highlight, dark, shadow};
-    case raisedButton:
+    case loweredBorder:
+      return isGroupBox ? BevelColors{shadow, highlight, highlight, shadow} : BevelColors{shadow, dark, highlight, light};
+    case raisedBorder:
+      return isGroupBox ? BevelColors{highlight, shadow, shadow, highlight} : BevelColors{light, highlight, dark, shadow};
+    case raisedButtonBorder:
       return {highlight, light, dark, shadow};
     default:
       return {shadow, light, shadow, light};
@@ -93,22 +93,22 @@ Size scaledPixels(int length, const Scale& scale) {
 
 Rect borderWidths(int border, const Scale& scale) {
   switch (border) {
-    case shadowBox: {
+    case shadowBoxBorder: {
       const Size shadow = scaledPixels(4, scale);
       return {1, 1, shadow.cx, shadow.cy};
     }
-    case box:
+    case boxBorder:
       return allSides(1);
-    case underline:
+    case underlineBorder:
       return {0, 0, 0, 1};
-    case resizeFrame: {
+    case resizeBorder: {
       const Size frame = scaledPixels(std::min(getSystemMetrics(SM_CXFRAME), getSystemMetrics(SM_CYFRAME)), scale);
       return allSides(std::min(frame.cx, frame.cy));
     }
-    case lowered:
-    case raised:
-    case raisedButton:
-    case loweredFlat: {
+    case loweredBorder:
+    case raisedBorder:
+    case raisedButtonBorder:
+    case loweredFlatBorder: {
       const Size bevel = scaledPixels(2, scale);
       return allSides(std::min(bevel.cx, bevel.cy));
     }
@@ -122,7 +122,7 @@ Rect withBorder(Rect place, int border, const Scale& scale) {
   return {place.left - widths.left, place.top - widths.top, place.right + widths.right, place.bottom + widths.bottom};
 }
 
-void drawBevel(Dc& dc, const Rect& outside, int width, int step, const Edge& edge, const Rect& spared) {
+void drawBevel(Dc& dc, const Rect& outside, int width, int step, const BevelColors& edge, const Rect& spared) {
   const int bands = (width + step - 1) / step;
   const bool isShaded = width == 1 || width / step > 2;
   const Shades leftTop{edge.leftTop, isShaded ? edge.leftTopInside : edge.leftTop};
@@ -135,14 +135,14 @@ void drawBevel(Dc& dc, const Rect& outside, int width, int step, const Edge& edg
 }
 
 void drawBorder(Dc& dc, const Scale& scale, const Rect& place, int border, bool isGroupBox, const Rect& spared) {
-  if (border <= noBorder || border > loweredFlat || place.isRectEmpty()) return;
+  if (border <= noBorder || border > loweredFlatBorder || place.isRectEmpty()) return;
   const Rect widths = borderWidths(border, scale);
   const Rect outside = place.inflateRect(widths.left, widths.top);
   switch (border) {
-    case underline:
+    case underlineBorder:
       return fill(dc, {place.left, place.bottom, place.right, place.bottom + 1}, spared, 0);
-    case shadowBox:
-    case box: {
+    case shadowBoxBorder:
+    case boxBorder: {
       const int right = widths.right - widths.left, down = widths.bottom - widths.top;
       drawRing(dc, outside, 1, spared, 0, 0);
       if (right < 1 && down < 1) return;
@@ -150,7 +150,7 @@ void drawBorder(Dc& dc, const Scale& scale, const Rect& place, int border, bool 
       dc.fillRect({outside.left + right, outside.bottom, outside.right + right, outside.bottom + down}, shadow);
       return dc.fillRect({outside.right, outside.top + down, outside.right + right, outside.bottom}, shadow);
     }
-    case resizeFrame:
+    case resizeBorder:
       return drawResizeFrame(dc, outside, widths.left, bevelStep(scale));
     default:
       return drawBevel(dc, outside, widths.left, bevelStep(scale), edgeOf(border, isGroupBox), spared);

@@ -1,6 +1,6 @@
 #include "vantile/render/border.h"
 
-#include "vantile/render/testing.h"
+#include "vantile/render/testing/paintedvantile.h"
 
 using namespace vn;
 
@@ -10,14 +10,14 @@ std::string border(int border) {
   Bitmap picture(14, 11);
   Dc dc(picture);
   drawBorder(dc, {}, {4, 4, 8, 6}, border);
-  return pixels(picture, {{0x000000, '#'}, {0xA0A0A0, 's'}, {0x696969, 'd'}, {0xE3E3E3, 'l'}});
+  return pixelsAsText(picture, {{0x000000, '#'}, {0xA0A0A0, 's'}, {0x696969, 'd'}, {0xE3E3E3, 'l'}});
 }
 
 }  // namespace
 
 TEST(Borders, AreExactToThePixel) {
   EXPECT_EQ(border(noBorder).find_first_not_of(".\n"), std::string::npos);
-  EXPECT_EQ(border(box),
+  EXPECT_EQ(border(boxBorder),
             "..............\n"
             "..............\n"
             "..............\n"
@@ -29,7 +29,7 @@ TEST(Borders, AreExactToThePixel) {
             "..............\n"
             "..............\n"
             "..............\n");
-  EXPECT_EQ(border(shadowBox),
+  EXPECT_EQ(border(shadowBoxBorder),
             "..............\n"
             "..............\n"
             "..............\n"
@@ -41,7 +41,7 @@ TEST(Borders, AreExactToThePixel) {
             "......ssssss..\n"
             "......ssssss..\n"
             "..............\n");
-  EXPECT_EQ(border(underline),
+  EXPECT_EQ(border(underlineBorder),
             "..............\n"
             "..............\n"
             "..............\n"
@@ -53,7 +53,7 @@ TEST(Borders, AreExactToThePixel) {
             "..............\n"
             "..............\n"
             "..............\n");
-  EXPECT_EQ(border(raised),  // the corners belong to the lower and right edge
+  EXPECT_EQ(border(raisedBorder),  // the corners belong to the lower and right edge
             "..............\n"
             "..............\n"
             "..llllllld....\n"
@@ -68,15 +68,15 @@ TEST(Borders, AreExactToThePixel) {
 }
 
 TEST(Borders, FollowTheDevice) {
-  const Scale half{.zoom = 50}, printer{.deviceX = 600, .deviceY = 600, .printing = true};
+  const Scale half{.zoom = 50}, printer{.deviceDpiX = 600, .deviceDpiY = 600, .printing = true};
   const Rect place{20, 20, 60, 60};
-  EXPECT_EQ(borderWidths(shadowBox, half), (Rect{1, 1, 2, 2}));
-  EXPECT_EQ(borderWidths(lowered, printer), (Rect{12, 12, 12, 12}));
-  EXPECT_EQ(withBorder(place, underline, printer), (Rect{20, 20, 60, 61}));
+  EXPECT_EQ(borderWidths(shadowBoxBorder, half), (Rect{1, 1, 2, 2}));
+  EXPECT_EQ(borderWidths(loweredBorder, printer), (Rect{12, 12, 12, 12}));
+  EXPECT_EQ(withBorder(place, underlineBorder, printer), (Rect{20, 20, 60, 61}));
 
   Bitmap picture(80, 80);
   Dc dc(picture);
-  drawBorder(dc, printer, place, lowered);  // from A0A0A0 to 696969 in four steps of three pixels
+  drawBorder(dc, printer, place, loweredBorder);  // from A0A0A0 to 696969 in four steps of three pixels
   std::string shades;
   for (const int x : {7, 8, 10, 11, 13, 14, 16, 17, 19, 20}) {
     char text[8];
@@ -89,8 +89,8 @@ TEST(Borders, FollowTheDevice) {
 TEST(Borders, LeaveOutTheTitleOfAGroupBox) {
   Bitmap picture(12, 6);
   Dc dc(picture);
-  drawBorder(dc, {}, {1, 2, 11, 5}, box, true, {3, 0, 8, 3});
-  EXPECT_EQ(pixels(picture, {{0, '#'}}),
+  drawBorder(dc, {}, {1, 2, 11, 5}, boxBorder, true, {3, 0, 8, 3});
+  EXPECT_EQ(pixelsAsText(picture, {{0, '#'}}),
             "............\n"
             "###.....####\n"
             "#..........#\n"

@@ -29,8 +29,8 @@ class Table {
   std::vector<GridColumn> columns{};
 
  private:
-  int left(const VnObject& object) const { return scale_.pixelsAcross(object.x.integer()); }
-  int width(const VnObject& object) const { return scale_.pixelsAcross(object.width.integer()); }
+  int left(const VnObject& object) const { return scale_.toPixelsX(object.x.integer()); }
+  int width(const VnObject& object) const { return scale_.toPixelsX(object.width.integer()); }
   GridColumn& columnOf(const VnObject& object) {
     const int x = left(object), half = std::max(width(object), 0) / 2;
     const auto begins = [&](const GridColumn& column) { return column.left <= x + half && column.left + column.width >= x; };
@@ -67,7 +67,7 @@ void placeSideBySide(std::vector<GridColumn>& columns, int gap, int pageWidth) {
 
 }  // namespace
 
-int gapBetweenColumns(const Scale& scale) { return scale.printing ? 2 * scale.deviceX / scale.screenX : 2; }
+int gapBetweenColumns(const Scale& scale) { return scale.printing ? 2 * scale.deviceDpiX / scale.screenDpiX : 2; }
 
 std::vector<GridColumn> gridColumnsOf(const VnInstance& vantile, const Target& target) {
   if (!isGrid(vantile)) return {};
@@ -77,11 +77,11 @@ std::vector<GridColumn> gridColumnsOf(const VnInstance& vantile, const Target& t
   return columns;
 }
 
-int widthOf(const VnInstance& vantile, const Target& target) {
+int contentWidth(const VnInstance& vantile, const Target& target) {
   int width = 0;
   for (const GridColumn& column : gridColumnsOf(vantile, target))
     if (!column.isHidden) width = std::max(width, column.left + column.width);
-  return width ? width : target.scale.pixelsAcross(vantile.widestRight);
+  return width ? width : target.scale.toPixelsX(vantile.rightmostEdge);
 }
 
 }  // namespace vn

@@ -17,7 +17,7 @@ struct GridColumn {
 };
 // From left to right, hidden ones last. Empty: it is no grid.
 std::vector<GridColumn> gridColumnsOf(const VnInstance& vantile, const Target& target);
-int gapBetweenColumns(const Scale& scale);                     // their line stands in it
-int widthOf(const VnInstance& vantile, const Target& target);  // of all that it shows
+int gapBetweenColumns(const Scale& scale);                          // their line stands in it
+int contentWidth(const VnInstance& vantile, const Target& target);  // of all that it shows
 
 }  // namespace vn

@@ -1,6 +1,6 @@
 #include "vantile/render/gridcolumns.h"
 
-#include "vantile/render/testing.h"
+#include "vantile/render/testing/paintedvantile.h"
 
 using namespace vn;
 
@@ -15,7 +15,7 @@ std::string text(std::string_view band, std::string_view name, int x, int width)
          "\" y=\"0\" height=\"2\" width=\"" + std::to_string(width) + "\")";
 }
 std::unique_ptr<VnInstance> grid(const std::string& objects) {
-  return vantileOf(
+  return makeVantile(
       "release 8; vantile(units=1 processing=1) header(height=2) detail(height=3)"
       "table(column=(type=long name=a dbname=\"a\") column=(type=long name=b dbname=\"b\") column=(type=long name=c dbname=\"c\"))"
       "data(1, 1, 1, 1, 2, 1)" +
@@ -43,13 +43,13 @@ TEST(GridColumns, StandSideBySideWithAllThatGoesWithThem) {
   Target paper{.mode = Target::paper, .scale = {.units = 1}};
   paper.page.cx = 30;  // a column that would cross the edge goes to the next page
   EXPECT_EQ(placesOf(gridColumnsOf(*vantile, paper)).substr(0, 28), "c 2+10: c_s c\na 32+20: a_t a");
-  EXPECT_EQ(widthOf(*vantile, paper), 52);
+  EXPECT_EQ(contentWidth(*vantile, paper), 52);
 }
 
 TEST(GridLines, StandBetweenCells) {
   const auto vantile = grid(column("a", 1, 0, 3) + column("b", 2, 3, 2) + "sparse(names=\"a\")");
-  const Painted painted(*vantile, {12, 10});
-  EXPECT_EQ(pixels(painted.picture, {{getSysColor(COLOR_BTNFACE), '+'}}),
+  const PaintedVantile painted(*vantile, {12, 10});
+  EXPECT_EQ(pixelsAsText(painted.picture, {{getSysColor(COLOR_BTNFACE), '+'}}),
             ".....+...+..\n"
             ".....+...+..\n"
             "++++++++++..\n"

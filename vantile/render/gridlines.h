@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "vantile/render/gridcolumns.h"
+#include "vantile/render/pagegeometry.h"
 #include "vantile/render/painters.h"
-#include "vantile/render/scene.h"
 
 namespace vn {
 
@@ -13,8 +13,8 @@ bool showsGridLines(const VnInstance& vantile, const Target& target);
 
 class GridLines {
  public:
-  GridLines(Painting& painting, const Scene& scene);
-  void add(const VnBand& band, int top, int bottom, long row);  // each strip that stands among the rows, from top to bottom
+  GridLines(PaintContext& painting, const PageGeometry& scene);
+  void addBand(const VnBand& band, int top, int bottom, long row);  // each strip that stands among the rows, from top to bottom
   void draw();
 
  private:
@@ -23,14 +23,14 @@ class GridLines {
     int top, bottom;
     long row;
   };
-  int endOf(const GridColumn& column) const { return column.left + column.width + gap_ / 2 - 1; }  // where its line stands
+  int lineXOf(const GridColumn& column) const { return column.left + column.width + gap_ / 2 - 1; }  // where its line stands
   void drawLine(const Rect& line, const Rect& inside);
   void drawBelow(const Strip& strip);
   void drawBetweenRows(const Strip& strip, long next);
-  void drawDown(int top, int bottom, const Rect& inside);
+  void drawVerticalLines(int top, int bottom, const Rect& inside);
 
-  Painting& painting_;
-  const Scene& scene_;
+  PaintContext& context_;
+  const PageGeometry& geometry_;
   std::vector<GridColumn> columns_;  // those that are shown; none: there are no lines
   std::vector<Strip> strips_;
   int gap_ = 0, left_ = 0, right_ = 0;

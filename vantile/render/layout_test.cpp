@@ -1,7 +1,7 @@
 #include "vantile/render/layout.h"
 
 #include "platform/print/printer.h"
-#include "vantile/rows/testing.h"
+#include "vantile/rows/testing/fixtures.h"
 
 namespace vn {
 namespace {
@@ -13,19 +13,19 @@ std::string countTo(int last) {
 }
 
 std::unique_ptr<VnInstance> reportOf(const std::string& settings, const std::string& bands, const std::string& rows) {
-  return vantileOf("release 8; vantile(" + settings + ") table(column=(type=long name=n dbname=\"n\")) " + bands + " data(" + rows + ")");
+  return makeVantile("release 8; vantile(" + settings + ") table(column=(type=long name=n dbname=\"n\")) " + bands + " data(" + rows + ")");
 }
 
 std::string pagesOf(const Layout& layout) {  // "0@0 3@100": the first row of each and where it begins
   std::string text;
   for (const Page& page : layout.pages())
-    text += (page.number > 1 ? " " : "") + std::to_string(page.first) + "@" + std::to_string(page.top);
+    text += (page.number > 1 ? " " : "") + std::to_string(page.firstRow) + "@" + std::to_string(page.top);
   return text;
 }
 
 std::string topsOf(const Layout& layout) {
   std::string text;
-  for (long row = 0; row < layout.rowCount(); row++) text += (row ? " " : "") + std::to_string(layout.top(row));
+  for (long row = 0; row < layout.rowCount(); row++) text += (row ? " " : "") + std::to_string(layout.detailTop(row));
   return text;
 }
 
@@ -39,15 +39,15 @@ TEST(Layout, PaperTakesWholeRowsBetweenItsMargins) {
   // Letter is 11 inches high; 2 of margins, a row of 0.8 inches and the line below the header band leave room for 11 rows.
   const auto vantile = reportOf("units=2 print.margin.left=1000 print.margin.top=1000 print.margin.right=1000 print.margin.bottom=1000",
                                 "detail(height=800)", countTo(103));
-  const Target letter = paperOf(*vantile, Printer{}.deviceFor({}));
+  const Target letter = paperTarget(*vantile, Printer{}.deviceFor({}));
   EXPECT_EQ(letter.margins, (Rect{500, 500, 500, 500}));  // the printer leaves the rest of the inch free by itself
   EXPECT_EQ(letter.page, (Size{3900, 5399}));
-  const Layout layout = layOut(*vantile, viewOf(*vantile), letter);
+  const Layout layout = buildLayout(*vantile, viewOf(*vantile), letter);
   EXPECT_EQ(layout.pages().size(), 10);
-  EXPECT_EQ(layout.pages()[5].first, 55);
+  EXPECT_EQ(layout.pages()[5].firstRow, 55);
 
   vantile->print.marginLeft = 0, vantile->print.marginRight = -2000;  // two inches wide, and what the printer leaves free
-  EXPECT_EQ(paperOf(*vantile, Printer{}.deviceFor({})).page.cx, 1300);
+  EXPECT_EQ(paperTarget(*vantile, Printer{}.deviceFor({})).page.cx, 1300);
 }
 
 TEST(Layout, RowsFillPagesInOrder) {
@@ -76,7 +76,7 @@ TEST(Layout, RowsFillPagesInOrder) {
   };
   for (const auto& [target, bands, rows, pages, tops] : cases) {
     const auto vantile = reportOf("units=1", bands, rows);
-    const Layout layout = layOut(*vantile, viewOf(*vantile), target);
+    const Layout layout = buildLayout(*vantile, viewOf(*vantile), target);
     EXPECT_EQ(pagesOf(layout), pages) << bands << rows;
     EXPECT_EQ(topsOf(layout), tops) << bands << rows;
   }
@@ -85,27 +85,27 @@ TEST(Layout, RowsFillPagesInOrder) {
 TEST(Layout, RowsSideBySideShareALine) {
   const auto plain = reportOf("units=1 rows_per_detail=3", "detail(height=30)", countTo(7));
   for (const Target& target : {paper, screen}) {
-    const Layout layout = layOut(*plain, viewOf(*plain), target);
+    const Layout layout = buildLayout(*plain, viewOf(*plain), target);
     EXPECT_EQ(topsOf(layout), "0 0 0 30 30 30 60");
     EXPECT_EQ(layout.height(), 90);
-    EXPECT_EQ(layout.nextLine(1), 3);
-    EXPECT_EQ(layout.nextLine(6), 7);
+    EXPECT_EQ(layout.firstRowOfNextLine(1), 3);
+    EXPECT_EQ(layout.firstRowOfNextLine(6), 7);
     EXPECT_EQ(layout.rowAt(59), 3);
   }
   const auto grouped = reportOf("units=1 rows_per_detail=3", "detail(height=30) group(level=1 by=(\"n\") header.height=10)", "1,1,1,1,2,2");
-  EXPECT_EQ(topsOf(layOut(*grouped, viewOf(*grouped), picture)), "10 10 10 40 80 80");
+  EXPECT_EQ(topsOf(buildLayout(*grouped, viewOf(*grouped), picture)), "10 10 10 40 80 80");
 }
 
 TEST(Layout, RowsAndPagesAreFoundByPosition) {
   const auto vantile =
       reportOf("units=1", "detail(height=30) group(level=1 by=(\"n\") header.height=10 resetpagecount=yes newpage=yes)", "1,1,1,1,2,2");
-  const Layout layout = layOut(*vantile, viewOf(*vantile), paper);
+  const Layout layout = buildLayout(*vantile, viewOf(*vantile), paper);
   EXPECT_EQ(topsOf(layout), "10 40 70 110 210 240");
   for (const auto& [y, row] : {std::pair{-5L, 0L}, {0, 0}, {39, 0}, {40, 1}, {99, 2}, {100, 3}, {199, 3}, {200, 4}, {999, 5}})
     EXPECT_EQ(layout.rowAt(y), row) << y;
   const Page &second = layout.pageOf(3), &third = layout.pageOf(5);
-  EXPECT_EQ(second.number * 10 + second.inGroup, 22);
-  EXPECT_EQ(third.number * 10 + third.inGroup, 31);
+  EXPECT_EQ(second.number * 10 + second.numberInSection, 22);
+  EXPECT_EQ(third.number * 10 + third.numberInSection, 31);
   EXPECT_EQ(layout.blockTop(4), 200);
   EXPECT_EQ(layout.blockTop(5), 240);
 }
@@ -117,12 +117,12 @@ TEST(Layout, IsMadeAnewOnlyWhenItWouldDiffer) {
   EXPECT_EQ(layoutOf(*vantile, screen)->pages().size(), 1);
   EXPECT_EQ(layoutOf(*vantile, paper), layout);
 
-  viewOf(*vantile).setOwnHeight(1, 50);
+  viewOf(*vantile).setCustomHeight(1, 50);
   EXPECT_EQ(topsOf(*layoutOf(*vantile, paper)), "0 30 100");
   removeRow(*vantile, 0);
   EXPECT_EQ(topsOf(*layoutOf(*vantile, paper)), "0 50");
   vantile->detail.height = 60;
-  touch(*vantile);
+  markDefinitionChanged(*vantile);
   EXPECT_EQ(topsOf(*layoutOf(*vantile, paper)), "0 100");
 }
 

@@ -1,6 +1,6 @@
 #include "vantile/render/painters.h"
 
-#include "vantile/render/painters/ink.h"
+#include "vantile/render/painters/common.h"
 
 namespace vn {
 

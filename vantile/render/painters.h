@@ -8,9 +8,9 @@
 #include "vantile/record/instance.h"
 #include "vantile/record/objects.h"
 #include "vantile/record/value.h"
-#include "vantile/render/look.h"
+#include "vantile/render/appearance.h"
 #include "vantile/render/target.h"
-#include "vantile/rows/view.h"
+#include "vantile/rows/store/view.h"
 
 namespace vn {
 
@@ -19,17 +19,17 @@ struct ObjectOnRow {
   long row = -1;
   bool operator==(const ObjectOnRow&) const = default;
 };
-struct Painting {
+struct PaintContext {
   Dc& dc;
   VnInstance& vantile;
   View& view;
   const Target& target;
-  Evaluation& at;
-  Region due;
-  ObjectOnRow focus{}, pressed{};  // the cell that has the focus, the button that was pressed
-  bool isDown = false;             // the mouse still holds it
+  Evaluation& evaluation;
+  Region dirtyRegion;
+  ObjectOnRow focusedCell{}, pressedButton{};  // the cell that has the focus, the button that was pressed
+  bool isButtonDown = false;                   // the mouse still holds it
 };
-using Painter = void (*)(Painting& painting, const VnObject& object, const Look& look, const Rect& place);
+using Painter = void (*)(PaintContext& painting, const VnObject& object, const Appearance& look, const Rect& place);
 extern const Painter painters[15];  // by VnObjectType; null: it draws nothing
 
 }  // namespace vn

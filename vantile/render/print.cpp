@@ -1,17 +1,17 @@
 #include "vantile/render/print.h"
 
-#include "hostapi/datetime.h"
+#include "hostapi/formats/datetime.h"
 #include "hostapi/tokenizer.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/dialog.h"
 #include "platform/window/input.h"
 #include "platform/window/queue.h"
 #include "vantile/record/messages.h"
-#include "vantile/render/bands.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/pageinfo.h"
-#include "vantile/render/paper.h"
-#include "vantile/rows/notices.h"
+#include "vantile/render/paintbands.h"
+#include "vantile/render/printersettings.h"
+#include "vantile/rows/notifications.h"
 
 namespace vn {
 
@@ -20,19 +20,19 @@ PageRange::PageRange(std::string_view text, int include) : include_(include) {
   const auto number = [](const Token& token) {
     return int(std::min(std::strtol(std::string(token.text).c_str(), nullptr, 10), 0x7FFFFFFFL));
   };
-  while (const auto from = in.take(Tok::integer)) {  // up to the first mistake
-    const bool isRange = in.take(Tok::symbol, "-");
-    const auto to = isRange ? in.take(Tok::integer) : from;
+  while (const auto from = in.take(TokenKind::integer)) {  // up to the first mistake
+    const bool isRange = in.take(TokenKind::symbol, "-");
+    const auto to = isRange ? in.take(TokenKind::integer) : from;
     if (!to) return;
-    parts_.emplace_back(number(*from), number(*to));
-    if (!in.take(Tok::symbol, ",") && isRange) return;
+    intervals_.emplace_back(number(*from), number(*to));
+    if (!in.take(TokenKind::symbol, ",") && isRange) return;
   }
 }
 
-bool PageRange::has(int page) const {
+bool PageRange::contains(int page) const {
   if ((include_ == 1 && page % 2 == 1) || (include_ == 2 && page % 2 == 0)) return false;
-  return parts_.empty() ||
-         std::any_of(parts_.begin(), parts_.end(), [&](const auto& part) { return part.first <= page && page <= part.second; });
+  return intervals_.empty() ||
+         std::any_of(intervals_.begin(), intervals_.end(), [&](const auto& part) { return part.first <= page && page <= part.second; });
 }
 
 namespace {
@@ -60,7 +60,7 @@ class PaperInfo : public PageInfo {  // what expressions learn on paper
   }
   const Target& paper_;
   const LayoutInfo none_;
-  const VnDateTime started_ = dateTimeNow();
+  const VnDateTime started_ = currentDateTime();
 };
 
 class Job {
@@ -68,7 +68,7 @@ class Job {
   Job(VnInstance& vantile, PrinterDc& document)
       : vantile_(vantile),
         dc_(document),
-        paper_(paperOf(vantile, document.device())),
+        paper_(paperTarget(vantile, document.device())),
         info_(vantile, paper_),
         range_(vantile.print.pageRange, vantile.print.pageRangeInclude),
         copies_(std::max(vantile.print.copies, 1)) {
@@ -106,12 +106,12 @@ class Job {
 void Job::arrangeSheet() {
   const int across = std::max(paper_.page.cx, 1), wanted = vantile_.print.columns;
   if (wanted > 1) {
-    const int given = paper_.scale.pixelsAcross(vantile_.print.columnsWidth);
+    const int given = paper_.scale.toPixelsX(vantile_.print.columnsWidth);
     width_ = given > 0 ? std::min(given, across) : std::max(across / wanted, 1);
     columns_ = std::min(wanted, (across + width_ - 1) / width_);  // one that lies beside the paper would take its rows with it
   } else {
     width_ = across;
-    strips_ = std::max((widthOf(vantile_, paper_) + across - 1) / across, 1);
+    strips_ = std::max((contentWidth(vantile_, paper_) + across - 1) / across, 1);
   }
 }
 
@@ -136,7 +136,7 @@ void Job::tellProgress(int page, int copy) {
 }
 
 void Job::letMessagesRun() {
-  if (!outside(vantile_, pumpMessages)) cancel();  // the program is to end
+  if (!callForeign(vantile_, pumpMessages)) cancel();  // the program is to end
 }
 
 void Job::printDocument() {
@@ -160,7 +160,7 @@ void Job::printAllPages() {
 
 void Job::printCopy(int copy) {
   for (int page = 1; state_ == printing && page <= pageCount(); page++) {
-    if (!range_.has(page) || notify(vantile_, printPage, page, copy) != 0) continue;
+    if (!range_.contains(page) || notify(vantile_, printPage, page, copy) != 0) continue;
     tellProgress(page, copy);
     letMessagesRun();
     for (int strip = 0; strip < strips_ && state_ == printing; strip++) printSheet(page, strip);
@@ -184,8 +184,8 @@ void Job::printSheet(int page, int strip) {
 
 void Job::paint(const Layout& layout, const Page& page, int column, int strip) {
   const auto inSheets = [&](double pages) { return (int(pages) + columns_ - 1) / columns_; };
-  info_.number = inSheets(page.inGroup);
-  info_.count = inSheets(info_.PageInfo::pageCount(page.first));
+  info_.number = inSheets(page.numberInSection);
+  info_.count = inSheets(info_.PageInfo::pageCount(page.firstRow));
   info_.across = strip + 1;
   info_.countAcross = strips_;
 
@@ -194,9 +194,9 @@ void Job::paint(const Layout& layout, const Page& page, int column, int strip) {
   const Rect window{left, margins.top, std::min(left + width_, right), paper_.device.vertRes - margins.bottom};
   View& view = viewOf(vantile_);
   Evaluation at(vantile_, view, info_);
-  Painting painting{.dc = dc_, .vantile = vantile_, .view = view, .target = paper_, .at = at, .due = Region(window)};
+  PaintContext painting{.dc = dc_, .vantile = vantile_, .view = view, .target = paper_, .evaluation = at, .dirtyRegion = Region(window)};
   const auto saved = dc_.saveDC();
-  paintBands(painting, layout, {.window = window, .top = page.top, .left = strip * width_, .column = column});
+  paintBands(painting, layout, {.deviceRect = window, .scrollY = page.top, .scrollX = strip * width_, .newspaperColumn = column});
 }
 
 struct CurrentJob {
@@ -215,7 +215,7 @@ Job::State carryOut(VnInstance& vantile, std::shared_ptr<Job> job, void (Job::*p
   ((*job).*print)();
   const Job::State state = job->state();
   job.reset();
-  outside(vantile, [&] {
+  callForeign(vantile, [&] {
     if (!wasDisabled && window.isWindow()) window.enableWindow(true);
     if (focus.isWindow()) focus.setFocus();
   });
@@ -223,7 +223,7 @@ Job::State carryOut(VnInstance& vantile, std::shared_ptr<Job> job, void (Job::*p
 }
 
 int complain(VnInstance& vantile, bool quiet, const std::string& text) {
-  if (!quiet) showBox(vantile, text);
+  if (!quiet) showMessageBox(vantile, text);
   return -1;
 }
 
@@ -246,7 +246,7 @@ int printJob(VnInstance& vantile, bool quiet) {
   auto job = std::make_shared<Job>(vantile, *document);
   if (!job->hasRoom()) return complain(vantile, quiet, message(Message::bandsExceedPage));
 
-  if (!quiet && mayShowBox(vantile)) {
+  if (!quiet && mayShowMessageBox(vantile)) {
     jobWithDialog = job;
     job->showProgress(*printer);
   }

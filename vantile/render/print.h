@@ -13,10 +13,10 @@ namespace vn {
 class PageRange {  // "2,5-7" out of all, only the even or only the odd pages (0, 1, 2)
  public:
   PageRange(std::string_view text, int include);
-  bool has(int page) const;
+  bool contains(int page) const;
 
  private:
-  std::vector<std::pair<int, int>> parts_;  // none: every page
+  std::vector<std::pair<int, int>> intervals_;  // none: every page
   int include_;
 };
 int printJob(VnInstance& vantile, bool quiet);            // 0; -1: refused, cancelled or failed. quiet: without any dialog

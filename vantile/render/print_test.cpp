@@ -6,10 +6,10 @@
 #include <fstream>
 
 #include "platform/controls/controls.h"
-#include "platform/window/heard.h"
-#include "vantile/render/paper.h"
-#include "vantile/rows/notices.h"
-#include "vantile/rows/testing.h"
+#include "platform/window/testing/messagelog.h"
+#include "vantile/render/printersettings.h"
+#include "vantile/rows/notifications.h"
+#include "vantile/rows/testing/fixtures.h"
 
 namespace vn {
 namespace {
@@ -17,11 +17,11 @@ namespace {
 struct Listener : Owner {  // writes down what it is told, as "914(2,1)"
   std::string heard;
   std::function<int(int code)> answer = [](int) { return 0; };
-  int tell(VnInstance&, int code, std::span<const Slot> slots) override {
+  int onNotification(VnInstance&, int code, std::span<const NotificationArg> slots) override {
     char number[8];
     std::snprintf(number, sizeof number, "%X(", unsigned(code));
     heard += (heard.empty() ? "" : " ") + std::string(number);
-    for (const Slot& slot : slots) heard += (&slot == &slots[0] ? "" : ",") + std::to_string(std::get<Param>(slot));
+    for (const NotificationArg& slot : slots) heard += (&slot == &slots[0] ? "" : ",") + std::to_string(std::get<Param>(slot));
     heard += ")";
     return answer(code);
   }
@@ -36,13 +36,13 @@ class PrintJob : public testing::Test {
   std::unique_ptr<VnInstance> reportOf(int rows, const std::string& settings, const std::string& bands) const {
     std::string numbers;
     for (int i = 1; i <= rows; i++) numbers += (i > 1 ? "," : "") + std::to_string(i);
-    auto vantile = vantileOf("release 8; vantile(units=2 print.filename=\"" + file +
-                             "\" print.margin.left=1000 print.margin.top=1000 print.margin.right=1000 "
-                             "print.margin.bottom=1000 " +
-                             settings + ") table(column=(type=long name=n dbname=\"n\")) " + bands +
-                             " column(id=1 name=n x=\"0\" y=\"0\" "
-                             "width=\"800\" height=\"200\" font.face=\"Arial\" font.height=\"-10\") data(" +
-                             numbers + ")");
+    auto vantile = makeVantile("release 8; vantile(units=2 print.filename=\"" + file +
+                               "\" print.margin.left=1000 print.margin.top=1000 print.margin.right=1000 "
+                               "print.margin.bottom=1000 " +
+                               settings + ") table(column=(type=long name=n dbname=\"n\")) " + bands +
+                               " column(id=1 name=n x=\"0\" y=\"0\" "
+                               "width=\"800\" height=\"200\" font.face=\"Arial\" font.height=\"-10\") data(" +
+                               numbers + ")");
     setOwner(*vantile, owner);
     return vantile;
   }
@@ -79,7 +79,7 @@ TEST(PageRange, IsReadUpToItsFirstMistake) {
     const PageRange range(text, include);
     std::string wanted;
     for (int page = 1; page <= 9; page++)
-      if (range.has(page)) wanted += std::to_string(page);
+      if (range.contains(page)) wanted += std::to_string(page);
     EXPECT_EQ(wanted, pages) << text;
   }
 }
@@ -132,9 +132,9 @@ TEST_F(PrintJob, PagesAreNumberedAsTheyLieOnPaper) {
 
 TEST_F(PrintJob, EndsAsAPersonExpects) {
   registerControls();
-  Heard heard;
+  MessageLog heard;
   Person person;
-  const Window window = heard.make("report", WS_VISIBLE, {0, 0, 400, 300});
+  const Window window = heard.addWindow("report", WS_VISIBLE, {0, 0, 400, 300});
   std::unique_ptr<VnInstance> vantile;
   const struct {
     const char *name, *bands;
@@ -167,12 +167,12 @@ TEST_F(PrintJob, EndsAsAPersonExpects) {
       if (code == printPage.code && ++pages == 3) onThirdPage();
       return 0;
     };
-    person.seen.clear();
+    person.modals.clear();
     if (*message) person.answer(IDOK);
     const bool isWhole = std::string(events).ends_with("915(4)") && !*message;
     EXPECT_EQ(printJob(*vantile, false), isWhole ? 0 : -1) << name;
     EXPECT_EQ(owner->heard, events) << name;
-    EXPECT_EQ(person.seen.empty() ? "" : person.seen[0].text, message) << name;
+    EXPECT_EQ(person.modals.empty() ? "" : person.modals[0].text, message) << name;
     EXPECT_EQ(std::filesystem::remove(file), isWhole) << name;
     EXPECT_TRUE(window.isWindowEnabled()) << name;
     EXPECT_FALSE(cancelButton()) << name;
@@ -200,9 +200,9 @@ TEST_F(PrintJob, NeedsAPrinter) {
 
 TEST_F(PrintJob, GoesWithItsVantile) {
   registerControls();
-  Heard heard;
+  MessageLog heard;
   Person person;
-  const Window window = heard.make("report", WS_VISIBLE, {0, 0, 400, 300});
+  const Window window = heard.addWindow("report", WS_VISIBLE, {0, 0, 400, 300});
   auto vantile = reportOf(8, "", "detail(height=4000)");
   setWindow(*vantile, window);
   owner->answer = [&](int code) {

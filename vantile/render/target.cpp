@@ -24,27 +24,27 @@ Margins marginsOf(int near, int far, const Paper& paper, Pixels pixels) {
 
 int headersHeight(const VnInstance& vantile, const Scale& scale) {
   int height = 0;
-  for (const auto& header : vantile.headers) height += scale.pixelsDown(header->height) + 1;
+  for (const auto& header : vantile.headers) height += scale.toPixelsY(header->height) + 1;
   return height;
 }
 
-Target paperOf(const VnInstance& vantile, const Device& printer) {
+Target paperTarget(const VnInstance& vantile, const Device& printer) {
   Target paper{.mode = Target::paper, .device = printer};
   paper.scale = {.units = vantile.units,
-                 .screenX = screenDevice().logPixelsX,
-                 .screenY = screenDevice().logPixelsY,
-                 .deviceX = printer.logPixelsX,
-                 .deviceY = printer.logPixelsY,
+                 .screenDpiX = screenDevice().logPixelsX,
+                 .screenDpiY = screenDevice().logPixelsY,
+                 .deviceDpiX = printer.logPixelsX,
+                 .deviceDpiY = printer.logPixelsY,
                  .printing = true};
   const VnPrint& print = vantile.print;
   const Margins across = marginsOf(print.marginLeft, print.marginRight, {printer.horzRes, printer.physicalOffsetX, printer.physicalWidth},
-                                   [&](int length) { return paper.scale.pixelsAcross(length); });
+                                   [&](int length) { return paper.scale.toPixelsX(length); });
   const Margins down = marginsOf(print.marginTop, print.marginBottom, {printer.vertRes, printer.physicalOffsetY, printer.physicalHeight},
-                                 [&](int length) { return paper.scale.pixelsDown(length); });
+                                 [&](int length) { return paper.scale.toPixelsY(length); });
   paper.margins = {across.near, down.near, across.far, down.far};
   paper.scale.zoom = vantile.zoom;  // of what is printed, not of the margins
   paper.page = {printer.horzRes - across.near - across.far, printer.vertRes - down.near - down.far - headersHeight(vantile, paper.scale) -
-                                                                paper.scale.pixelsDown(vantile.footer.height)};
+                                                                paper.scale.toPixelsY(vantile.footer.height)};
   return paper;
 }
 

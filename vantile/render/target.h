@@ -16,7 +16,7 @@ struct Target {
   Size page{};     // the room between header and footer bands; a picture has one endless page
   Rect margins{};  // the width of each, from the edge of what the device can draw on
 };
-Target paperOf(const VnInstance& vantile, const Device& printer);
+Target paperTarget(const VnInstance& vantile, const Device& printer);
 int headersHeight(const VnInstance& vantile, const Scale& scale);  // of all header bands, each with the line below it
 
 }  // namespace vn

@@ -1,7 +1,7 @@
 #include "vantile/rows/codetable.h"
 
-#include "hostapi/datetime.h"
-#include "hostapi/format.h"
+#include "hostapi/formats/datetime.h"
+#include "hostapi/formats/displayformat.h"
 #include "mbcs/mbcs.h"
 
 namespace vn {
@@ -15,12 +15,12 @@ std::string keyOf(std::string_view value) {  // every way to write the null is t
 }
 
 std::string formatted(const VnDateTime& moment, std::string_view mask) {
-  return DisplayFormat::compile(DisplayFormat::Kind::dateTime, mask)->dateTime(moment).text;
+  return DisplayFormat::compile(DisplayFormat::Kind::dateTime, mask)->formatDateTime(moment).text;
 }
 
 // A day is written with or without its time: the way that `value` is not.
 std::optional<std::string> otherForm(std::string_view value) {
-  const auto moment = dateTimeParse(value, DateKind::dateTime);
+  const auto moment = parseDateTime(value, DateKind::dateTime);
   if (!moment || moment->hour || moment->minute || moment->second || moment->microseconds) return {};
   const std::string day = formatted(*moment, "[SHORTDATE]");
   return day == value ? formatted(*moment, "[SHORTDATE] [TIME]") : day;
@@ -77,17 +77,17 @@ void CodeTable::index() {
   }
 }
 
-const std::string* CodeTable::display(std::string_view value) const {
+const std::string* CodeTable::displayFor(std::string_view value) const {
   const auto found = displays_.find(std::string(value));
   return found == displays_.end() ? nullptr : &found->second;
 }
 
-const std::string* CodeTable::value(std::string_view display) const {
+const std::string* CodeTable::valueFor(std::string_view display) const {
   const auto found = values_.find(std::string(display));
   return found == values_.end() ? nullptr : &found->second;
 }
 
-void CodeTable::set(int entry, std::string_view text, bool isValue) {
+void CodeTable::setEntry(int entry, std::string_view text, bool isValue) {
   if (entry < 0) return;
   if (entry >= count()) entries_.resize(std::size_t(entry) + 1);
   Entry& changed = entries_[std::size_t(entry)];

@@ -17,9 +17,9 @@ class CodeTable {  // made of the `values` of a column, kept in its state
     std::optional<std::string> display{}, value{};  // one that was not given is like the other
   };
   explicit CodeTable(const VnColumn& column);
-  const std::string* display(std::string_view value) const;  // null: none; of "null!": what a null shows
-  const std::string* value(std::string_view display) const;  // "null!": the null
-  void set(int entry, std::string_view text, bool isValue);  // from 0; those before it are made too
+  const std::string* displayFor(std::string_view value) const;    // null: none; of "null!": what a null shows
+  const std::string* valueFor(std::string_view display) const;    // "null!": the null
+  void setEntry(int entry, std::string_view text, bool isValue);  // from 0; those before it are made too
   int count() const { return int(entries_.size()); }
   const Entry& entry(int index) const { return entries_[std::size_t(index)]; }
 

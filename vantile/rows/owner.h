@@ -13,7 +13,7 @@
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
-#include "vantile/record/life.h"
+#include "vantile/record/lifetime.h"
 #include "vantile/record/messages.h"
 #include "vantile/record/value.h"
 
@@ -23,35 +23,35 @@ struct ObjectRef {
   Window window{};
   std::string object{};
   int column = 0;
-};                                                             // what an owner gets for an object; names nothing when that is gone
-ObjectRef referenceTo(const VnInstance& vantile, int column);  // of the table; 0: the whole Vantile
-using Slot = std::variant<Param, std::string_view, ObjectRef>;
+};                                                                 // what an owner gets for an object; names nothing when that is gone
+ObjectRef columnReference(const VnInstance& vantile, int column);  // of the table; 0: the whole Vantile
+using NotificationArg = std::variant<Param, std::string_view, ObjectRef>;
 class Owner {  // who is told what happens: an application, a dialog, the parent of a drop-down, a test
  public:
   virtual ~Owner() = default;
-  virtual int tell(VnInstance& vantile, int code, std::span<const Slot> slots) = 0;  // its answer; 0 when it has none
+  virtual int onNotification(VnInstance& vantile, int code, std::span<const NotificationArg> slots) = 0;  // its answer; 0 when it has none
 };
 void setOwner(VnInstance& vantile, std::shared_ptr<Owner> owner);
-void setMasks(VnInstance& vantile, unsigned first, unsigned second);  // until then every notification is sent
+void setNotificationMasks(VnInstance& vantile, unsigned first, unsigned second);  // until then every notification is sent
 void setWindow(VnInstance& vantile, Window window);
 Window windowOf(const VnInstance& vantile);  // none: it is shown nowhere, and no box appears
 
-struct Mask {
+struct NotificationMask {
   int word = 0, bit = 0;
 };  // word 0: always sent
 template <class... Slots>
-struct Notice {
+struct Notification {
   int code;
-  Mask mask{};
+  NotificationMask mask{};
 };
-int notify(VnInstance& vantile, int code, Mask mask, std::span<const Slot> slots);
+int notify(VnInstance& vantile, int code, NotificationMask mask, std::span<const NotificationArg> slots);
 template <class... T>
-int notify(VnInstance& vantile, const Notice<T...>& notice, const std::type_identity_t<T>&... slots) {  // masked: 0
-  return notify(vantile, notice.code, notice.mask, std::array<Slot, sizeof...(T)>{slots...});
+int notify(VnInstance& vantile, const Notification<T...>& notice, const std::type_identity_t<T>&... slots) {  // masked: 0
+  return notify(vantile, notice.code, notice.mask, std::array<NotificationArg, sizeof...(T)>{slots...});
 }
 
-bool mayShowBox(const VnInstance& vantile);  // it stands in a window, and nobody has forbidden boxes
-int showBox(VnInstance& vantile, std::string_view text, unsigned style = MB_TASKMODAL | MB_ICONEXCLAMATION,
-            Message title = Message::vantileError);  // the title of the definition, or else this one; 0 when no box may appear
+bool mayShowMessageBox(const VnInstance& vantile);  // it stands in a window, and nobody has forbidden boxes
+int showMessageBox(VnInstance& vantile, std::string_view text, unsigned style = MB_TASKMODAL | MB_ICONEXCLAMATION,
+                   Message title = Message::vantileError);  // the title of the definition, or else this one; 0 when no box may appear
 
 }  // namespace vn

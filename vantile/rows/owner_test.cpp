@@ -2,14 +2,14 @@
 
 #include <gtest/gtest.h>
 
-#include "vantile/rows/notices.h"
+#include "vantile/rows/notifications.h"
 
 namespace vn {
 namespace {
 
 struct Listener : Owner {
-  std::function<int(int code, std::span<const Slot> slots)> answer;
-  int tell(VnInstance&, int code, std::span<const Slot> slots) override { return answer(code, slots); }
+  std::function<int(int code, std::span<const NotificationArg> slots)> answer;
+  int onNotification(VnInstance&, int code, std::span<const NotificationArg> slots) override { return answer(code, slots); }
 };
 
 TEST(Notices, ReachTheOwnerWithTheirSlotsUnlessMasked) {
@@ -17,7 +17,7 @@ TEST(Notices, ReachTheOwnerWithTheirSlotsUnlessMasked) {
   EXPECT_EQ(notify(vantile, itemChanged, 3, ObjectRef{{}, "name", 2}, "O'Neil"), 0);
 
   const auto owner = std::make_shared<Listener>();
-  owner->answer = [](int code, std::span<const Slot> slots) {
+  owner->answer = [](int code, std::span<const NotificationArg> slots) {
     EXPECT_EQ(std::get<Param>(slots[0]), 3);
     EXPECT_EQ(std::get<ObjectRef>(slots[1]).object, "name");
     EXPECT_EQ(std::get<std::string_view>(slots[2]), "O'Neil");
@@ -25,14 +25,14 @@ TEST(Notices, ReachTheOwnerWithTheirSlotsUnlessMasked) {
   };
   setOwner(vantile, owner);
   EXPECT_EQ(notify(vantile, itemChanged, 3, ObjectRef{{}, "name", 2}, "O'Neil"), 0x100);
-  setMasks(vantile, ~(1u << 28), ~0u);
+  setNotificationMasks(vantile, ~(1u << 28), ~0u);
   EXPECT_EQ(notify(vantile, itemChanged, 3, ObjectRef{{}, "name", 2}, "O'Neil"), 0);
 }
 
 TEST(Notices, OwnerMayEndTheVantile) {
   auto vantile = std::make_unique<VnInstance>();
   const auto owner = std::make_shared<Listener>();
-  owner->answer = [&](int, std::span<const Slot>) {
+  owner->answer = [&](int, std::span<const NotificationArg>) {
     vantile.reset();
     return 1;
   };

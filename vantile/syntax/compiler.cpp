@@ -2,9 +2,9 @@
 
 #include "vantile/expr/parser.h"
 #include "vantile/record/messages.h"
-#include "vantile/syntax/compound.h"
+#include "vantile/syntax/compoundvalues.h"
 #include "vantile/syntax/finish.h"
-#include "vantile/syntax/objects.h"
+#include "vantile/syntax/objectstatements.h"
 #include "vantile/syntax/statements.h"
 
 namespace vn {
@@ -16,9 +16,9 @@ constexpr std::string_view exportMark = "$KQExport";
 constexpr int maxIndex = 1000;  // of a text in a list
 
 int readRelease(vm::Tokenizer& in) {
-  if (!in.take(Tok::word, "release")) return 0;
-  const auto release = readInteger(in);
-  return release && in.take(Tok::symbol, ";") ? *release : 0;
+  if (!in.take(TokenKind::word, "release")) return 0;
+  const auto release = parseIntegerValue(in);
+  return release && in.take(TokenKind::symbol, ";") ? *release : 0;
 }
 
 // Lines that a program puts before a definition it exports. False: the last of them never ends.
@@ -31,13 +31,13 @@ bool skipExportLines(std::string_view& text) {
   return true;
 }
 
-bool readIndex(Reading& from, const Entry& property) {
-  const bool isList = std::holds_alternative<std::vector<std::string> Record::*>(property.row->member);
-  if (!isList || !from.in.take(Tok::open)) return true;
-  const auto index = from.in.takeSigned(true);
+bool readIndex(SyntaxContext& from, const Entry& property) {
+  const bool isList = std::holds_alternative<std::vector<std::string> Record::*>(property.definition->member);
+  if (!isList || !from.in.take(TokenKind::openParen)) return true;
+  const auto index = from.in.takeSignedNumber(true);
   if (!index || *index < 0 || *index > maxIndex) return false;
   from.index = int(*index);
-  return from.in.take(Tok::close).has_value();
+  return from.in.take(TokenKind::closeParen).has_value();
 }
 
 // Some properties come in families, of which a record has one: the first keyword chooses it.
@@ -60,7 +60,7 @@ class Family {
   bool isShared(const PropertyTable& table, const Entry& property) const {
     bool isCommon = false;
     for (const Entry& other : table.entries())
-      if (other.family && other.family != property.family && other.row->name == property.row->name) {
+      if (other.family && other.family != property.family && other.definition->name == property.definition->name) {
         if (other.family == chosen_) return true;
         isCommon = true;
       }
@@ -72,18 +72,18 @@ class Family {
 
 }  // namespace
 
-std::optional<std::vector<bool>> readProperties(Reading& from, const PropertyTable& table, Record& record) {
+std::optional<std::vector<bool>> parseProperties(SyntaxContext& from, const PropertyTable& table, Record& record) {
   const auto entries = table.entries();
   std::vector<bool> given(entries.size());
   const bool isRichText = from.vantile.processing == richTextStyle;
   const bool isStyleKnown = &table != &vantileProperties();  // which says itself what style it is
   Family family;
-  while (const auto word = from.in.take(Tok::word)) {
+  while (const auto word = from.in.take(TokenKind::word)) {
     const Entry* property = table.find(word->text);
     if (!property || (isStyleKnown && property->options.is(isRichText ? options::inBands : options::inDocuments))) return std::nullopt;
-    if (!readIndex(from, *property) || !from.in.take(Tok::symbol, "=")) return std::nullopt;
+    if (!readIndex(from, *property) || !from.in.take(TokenKind::symbol, "=")) return std::nullopt;
     const auto answer = family.ask(table, *property);
-    if (answer == Family::refused || !readProperty(from, *property, answer == Family::kept ? &record : nullptr)) return std::nullopt;
+    if (answer == Family::refused || !parseProperty(from, *property, answer == Family::kept ? &record : nullptr)) return std::nullopt;
     given[property - entries.data()] = true;
   }
   for (std::size_t i = 0; i < entries.size(); ++i)
@@ -96,9 +96,9 @@ bool wasGiven(const PropertyTable& table, const std::vector<bool>& given, std::s
   return property && given[property - table.entries().data()];
 }
 
-Compiled compileSyntax(std::string_view text, vm::HostContext* host) {
+CompileResult compileSyntax(std::string_view text, vm::HostContext* host) {
   if (text.empty()) return {};
-  Compiled compiled{std::make_unique<VnInstance>()};
+  CompileResult compiled{std::make_unique<VnInstance>()};
   VnInstance& vantile = *compiled.vantile;
   vantile.host = host;
   vantile.noUserPrompt = host && host->noPrompts;
@@ -108,23 +108,23 @@ Compiled compileSyntax(std::string_view text, vm::HostContext* host) {
   const int release = isWhole ? readRelease(in) : 0;
   if (release < oldestRelease || release > newestRelease) return {nullptr, message(Message::wrongRelease)};
 
-  Values values;
-  Reading from{in, vantile, values};
-  while (!in.take(Tok::end))
-    if (!readStatement(from)) return {nullptr, message(Message::incorrectSyntax, {long(in.line()), long(in.column())})};
-  finish(vantile, values);
+  AttributePool values;
+  SyntaxContext from{in, vantile, values};
+  while (!in.take(TokenKind::end))
+    if (!parseStatement(from)) return {nullptr, message(Message::incorrectSyntax, {long(in.line()), long(in.column())})};
+  finishDefinition(vantile, values);
   return compiled;
 }
 
 VnObject* createObject(VnInstance& vantile, vm::Tokenizer& in) {
-  Values values;
-  Reading from{in, vantile, values, false};
-  const auto type = takeObjectWord(in);
-  if (!type || !in.take(Tok::open)) return nullptr;
-  auto object = readObject(from, *type);
-  if (!object || !in.take(Tok::close) || (!object->name.empty() && vantile.find(object->name))) return nullptr;
-  values.compile(*namesOf(vantile));
-  values.giveUp();
+  AttributePool values;
+  SyntaxContext from{in, vantile, values, false};
+  const auto type = takeObjectKeyword(in);
+  if (!type || !in.take(TokenKind::openParen)) return nullptr;
+  auto object = parseObject(from, *type);
+  if (!object || !in.take(TokenKind::closeParen) || (!object->name.empty() && vantile.findObject(object->name))) return nullptr;
+  values.compilePending(*makeNameResolver(vantile));
+  values.useDefaultsForErrors();
   addDefaultFormats(values, vantile, *object);
   return &placeObject(vantile, std::move(object));
 }

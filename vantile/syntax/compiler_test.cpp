@@ -16,7 +16,7 @@ constexpr std::string_view start =
     "column=(type=char(9) name=a dbname=\"a\") column=(type=long name=b dbname=\"b\") column=(type=time name=t dbname=\"t\") "
     "column=(type=datetime name=d dbname=\"d\") column=(type=blob name=p dbname=\"p\") column=(compute=\"b * 2\" name=twice))\n";
 
-Compiled compile(std::string_view statements) { return compileSyntax(std::string(start) + std::string(statements)); }
+CompileResult compile(std::string_view statements) { return compileSyntax(std::string(start) + std::string(statements)); }
 
 std::string at(std::string_view statement) {  // replaces @ by the place of an object
   std::string text(statement);
@@ -132,12 +132,12 @@ TEST(Compiler, TellsWhereTheFirstErrorStands) {
 }
 
 template <class T>
-const T& object(const Compiled& compiled, std::string_view name) {
-  return dynamic_cast<const T&>(*compiled.vantile->find(name));
+const T& object(const CompileResult& compiled, std::string_view name) {
+  return dynamic_cast<const T&>(*compiled.vantile->findObject(name));
 }
 
 TEST(Compiler, ExpressionsMayNameWhatComesLater) {
-  const Compiled compiled =
+  const CompileResult compiled =
       compile(at("compute(name=first band=detail @ expression=\"second + 1\") compute(name=second band=detail @ expression=\"third + 1\")"
                  "compute(name=third band=detail @ expression=\"b\") compute(name=lost band=detail @ expression=\"nothing + 1\")"
                  "text(name=wrong band=detail visible=\"1\tb +\" @ text=\"\")"));
@@ -148,7 +148,7 @@ TEST(Compiler, ExpressionsMayNameWhatComesLater) {
 }
 
 TEST(Compiler, DefaultsFollowTheColumn) {
-  const Compiled compiled = compile(
+  const CompileResult compiled = compile(
       at("column(id=1 @) column(id=3 @) column(id=4 @) compute(name=c band=detail @ expression=\"b + 1\") compute(name=ct band=detail @ "
          "expression=\"t\")"
          "compute(name=cd band=detail @ expression=\"max(d for all)\") compute(name=day band=detail @ expression=\"today()\")"
@@ -169,7 +169,7 @@ TEST(Compiler, DefaultsFollowTheColumn) {
 }
 
 TEST(Compiler, ComputedTableColumnsBecomeComputedFields) {
-  const Compiled compiled = compileSyntax(
+  const CompileResult compiled = compileSyntax(
       "release 8; table(column=(type=long name=a dbname=\"a\") column=(compute=\"a * 2\" name=twice) column=(type=long name=b "
       "dbname=\"b\"))" +
       at("text(name=before band=detail @ text=\"\") column(id=2 moveable=1 @ color=\"9\") column(id=3 @)"));
@@ -183,7 +183,7 @@ TEST(Compiler, ComputedTableColumnsBecomeComputedFields) {
 }
 
 TEST(Compiler, ReadsRowsOfEveryType) {
-  const Compiled compiled = compile("data('x', -5, 10:30, 2024-02-28 null, 7 null 2024-02-28 10:30:00 'last')");
+  const CompileResult compiled = compile("data('x', -5, 10:30, 2024-02-28 null, 7 null 2024-02-28 10:30:00 'last')");
   ASSERT_TRUE(compiled.vantile);
   const auto& rows = compiled.vantile->table->data;  // a value for each column that is not computed; blobs have none
   ASSERT_EQ(rows.size(), 3u);
@@ -198,13 +198,13 @@ TEST(Compiler, ReadsRowsOfEveryType) {
 }
 
 TEST(Compiler, CrosstabTextsMayComeInAnyOrder) {
-  const Compiled compiled = compileSyntax("release 8; table(crosstabdata(2)=\"c\" crosstabdata(0)=\"a\" crosstabdata=\"b\")");
+  const CompileResult compiled = compileSyntax("release 8; table(crosstabdata(2)=\"c\" crosstabdata(0)=\"a\" crosstabdata=\"b\")");
   ASSERT_TRUE(compiled.vantile);
   EXPECT_EQ(compiled.vantile->table->crosstabData, (std::vector<std::string>{"b", "", "c"}));  // an index counts until the next one
 }
 
 TEST(Compiler, UpdateArgumentsKnowTheirColumns) {
-  const Compiled compiled = compileSyntax(
+  const CompileResult compiled = compileSyntax(
       "release 8; table(column=(compute=\"1\" name=gone) column=(type=long name=a dbname=\"t.a\") column=(type=long name=b dbname=\"t.a\")"
       "insert.method=\"p\" insert.method.arguments=((\"x\", COLUMN=(\"t.a\", NEW, IN)), (\"y\", COMPUTE=(\"a\")), (\"z\", COLUMN=(\"a\", "
       "ORIG, OUT))))");
@@ -215,7 +215,7 @@ TEST(Compiler, UpdateArgumentsKnowTheirColumns) {
 }
 
 TEST(Compiler, HeadersAndGroupsStandInOrder) {
-  const Compiled compiled = compile(
+  const CompileResult compiled = compile(
       "header[3](height=3) header[2](height=2) header(height=1) group(level=5 by=(\"b\") header.height=5) group(level=2 by=(1) "
       "header.height=2)" +
       at("text(name=x band=header[3] @ text=\"\") text(name=y band=trailer.5 @ text=\"\")"));
@@ -224,7 +224,7 @@ TEST(Compiler, HeadersAndGroupsStandInOrder) {
   for (int i = 0; i < 3; ++i) EXPECT_EQ(vantile.headers[i]->height, i + 1);
   EXPECT_EQ(vantile.groups[0]->header.height, 2);
   EXPECT_EQ(vantile.groups[0]->by.keys[0]->source, "a");
-  EXPECT_EQ(vantile.find("x")->band, vantile.headers[2].get());
+  EXPECT_EQ(vantile.findObject("x")->band, vantile.headers[2].get());
   const std::string text = writeSyntax(vantile);
   EXPECT_NE(text.find("text(name=y band=trailer.2 "), std::string::npos);
   EXPECT_EQ(writeSyntax(*compileSyntax(text).vantile), text);
@@ -234,7 +234,8 @@ TEST(Compiler, LaterSettingsReplaceEarlierOnesButKeepTexts) {
   vm::HostContext host;
   host.noPrompts = true;
   EXPECT_TRUE(compileSyntax("release 8;", &host).vantile->noUserPrompt);
-  const Compiled compiled = compileSyntax("release 8; vantile(units=2 message.title=\"T\" processing=1) vantile(grid.color=65280)", &host);
+  const CompileResult compiled =
+      compileSyntax("release 8; vantile(units=2 message.title=\"T\" processing=1) vantile(grid.color=65280)", &host);
   ASSERT_TRUE(compiled.vantile);
   EXPECT_EQ(compiled.vantile->units, 0);
   EXPECT_EQ(compiled.vantile->messageTitle, "T");
@@ -244,7 +245,7 @@ TEST(Compiler, LaterSettingsReplaceEarlierOnesButKeepTexts) {
 
 TEST(Compiler, SourceNamesOfACrosstabNameItsColumns) {
   const auto columnsWith = [](std::string_view names) {
-    const Compiled compiled = compileSyntax(
+    const CompileResult compiled = compileSyntax(
         "release 8; vantile(processing=4) table(column=(type=long name=a dbname=\"a\") column=(type=long name=b dbname=\"b\"))"
         "crosstab(band=foreground values=\"sum(qty for crosstab)\" sourcenames=\"" +
         std::string(names) + "\")");
@@ -258,7 +259,7 @@ TEST(Compiler, SourceNamesOfACrosstabNameItsColumns) {
 }
 
 TEST(Compiler, CreatesObjectsOfARunningVantile) {
-  const Compiled compiled = compile(at("group(level=7 by=(1)) text(name=old band=detail @ text=\"\")"));
+  const CompileResult compiled = compile(at("group(level=7 by=(1)) text(name=old band=detail @ text=\"\")"));
   ASSERT_TRUE(compiled.vantile);
   const std::string before = writeSyntax(*compiled.vantile);
   for (const char* wrong : {"text(name=old band=detail @ text=\"\")", "text(band=detail)", "column(id=2 @ checkbox.text=\"x\")",
@@ -273,7 +274,7 @@ TEST(Compiler, CreatesObjectsOfARunningVantile) {
   const auto* made = cast<VnCompute>(createObject(*compiled.vantile, in));
   ASSERT_TRUE(made && made->expression->expression);
   EXPECT_EQ(made->band, &compiled.vantile->groups[0]->header);
-  EXPECT_TRUE(in.take(vm::Tok::word, "more"));
+  EXPECT_TRUE(in.take(vm::TokenKind::word, "more"));
 }
 
 }  // namespace

@@ -4,8 +4,8 @@
 #include "vantile/expr/parser.h"
 #include "vantile/record/objects.h"
 #include "vantile/record/table.h"
-#include "vantile/syntax/compound.h"
-#include "vantile/syntax/objects.h"
+#include "vantile/syntax/compoundvalues.h"
+#include "vantile/syntax/objectstatements.h"
 #include "vantile/syntax/sourcenames.h"
 
 namespace vn {
@@ -83,7 +83,7 @@ void convertComputedColumns(VnInstance& vantile) {
       if (!shown || !columns[shown->column.value - 1].compute) continue;
       auto compute = computeFor(*shown, columns[shown->column.value - 1].compute);
       compute->band = band;
-      vantile.remove(*band->objects[i]);
+      vantile.removeObject(*band->objects[i]);
       placeObject(vantile, std::move(compute));
       std::rotate(band->objects.begin() + i, band->objects.end() - 1, band->objects.end());
     }
@@ -94,7 +94,7 @@ void convertComputedColumns(VnInstance& vantile) {
     if (!expression) return false;
     auto compute = computeFor(*shown, expression);
     compute->name = shown->name;  // by which the document knows its field
-    vantile.rename(*entry, {});
+    vantile.renameObject(*entry, {});
     placeObject(vantile, std::move(compute));
     return true;
   });
@@ -107,29 +107,29 @@ void convertComputedColumns(VnInstance& vantile) {
   });
 }
 
-void sortBy(Values& values, VnSortList& sort, const Names& names) {
+void sortBy(AttributePool& values, VnSortList& sort, const NameResolver& names) {
   if (sort.source.empty()) return;
   if (auto parsed = parseSort(values, sort.source, names)) sort = std::move(*parsed);
 }
 
 }  // namespace
 
-void finish(VnInstance& vantile, Values& values) {
+void finishDefinition(VnInstance& vantile, AttributePool& values) {
   numberGroups(vantile);
   std::vector<std::string> sourceNames = sourceNamesFor(vantile);
   convertComputedColumns(vantile);
   if (VnTable* table = vantile.table.get())
     for (VnUpdateMethod* method : {&table->insertMethod, &table->deleteMethod, &table->updateMethod})
       bindToColumns(method->arguments, *table);
-  values.compile(*namesOf(vantile));
+  values.compilePending(*makeNameResolver(vantile));
   for (std::size_t i = 0; i < sourceNames.size(); ++i) vantile.table->columns[i].name = std::move(sourceNames[i]);
-  const auto names = namesOf(vantile);
-  values.compile(*names);
+  const auto names = makeNameResolver(vantile);
+  values.compilePending(*names);
   if (vantile.table) sortBy(values, vantile.table->sort, *names);
   for (const auto& group : vantile.groups) sortBy(values, group->sort.list, *names);
-  values.compile(*names);
+  values.compilePending(*names);
   forEachObject(vantile, [&](VnObject& object) { addDefaultFormats(values, vantile, object); });
-  values.giveUp();
+  values.useDefaultsForErrors();
 }
 
 }  // namespace vn

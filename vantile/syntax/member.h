@@ -16,7 +16,7 @@ auto withMember(const PropertyTable::Entry& property, F f) {  // f(T Record::*) 
         else
           return f(member);
       },
-      property.row->member);
+      property.definition->member);
 }
 
 }  // namespace vn

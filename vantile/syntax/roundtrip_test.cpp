@@ -18,7 +18,7 @@ std::string withLineEnds(std::string_view text) {  // raw texts of a test end th
 }
 
 std::string written(std::string_view text) {
-  const Compiled compiled = compileSyntax(text);
+  const CompileResult compiled = compileSyntax(text);
   return compiled.vantile ? writeSyntax(*compiled.vantile) : compiled.error;
 }
 
@@ -136,22 +136,22 @@ TEST(Syntax, OneSourceOfRowsCounts) {
 }
 
 TEST(Syntax, DroppedColumnsAreLeftOut) {
-  const Compiled compiled = compileSyntax(
+  const CompileResult compiled = compileSyntax(
       "release 8; table(column=(type=long name=a dbname=\"a\") column=(type=long name=b dbname=\"b\"))"
       "column(id=1 x=\"1\" y=\"1\" width=\"1\" height=\"1\") column(id=2 x=\"1\" y=\"1\" width=\"1\" height=\"1\")");
   compiled.vantile->table->columns[0].dropped = true;
-  const Compiled again = compileSyntax(writeSyntax(*compiled.vantile));
+  const CompileResult again = compileSyntax(writeSyntax(*compiled.vantile));
   ASSERT_TRUE(again.vantile);
   EXPECT_EQ(again.vantile->table->columns.size(), 1u);
-  EXPECT_FALSE(again.vantile->find("a"));
-  EXPECT_EQ(dynamic_cast<VnColumnObject&>(*again.vantile->find("b")).column.value, 1);
+  EXPECT_FALSE(again.vantile->findObject("a"));
+  EXPECT_EQ(dynamic_cast<VnColumnObject&>(*again.vantile->findObject("b")).column.value, 1);
 }
 
 // Gives every property that is written a value other than its default.
 struct Fill {
   const PropertyTable::Entry& property;
-  void operator()(bool& value) const { value = !property.standard; }
-  void operator()(int& value) const { value = std::clamp(property.standard + 1, property.options.low, property.options.high); }
+  void operator()(bool& value) const { value = !property.defaultValue; }
+  void operator()(int& value) const { value = std::clamp(property.defaultValue + 1, property.options.low, property.options.high); }
   void operator()(char& value) const { value = '"'; }
   void operator()(std::string& value) const { value = property.options.is(options::word) ? "w" : "a\"b\\c~d"; }
   void operator()(SlideUp& value) const { value = SlideUp::directlyAbove; }
@@ -171,14 +171,14 @@ struct Fill {
 void fill(VnObject& object, std::string_view style) {
   for (const PropertyTable::Entry& property : propertiesOf(object.type).entries()) {
     if (property.options.is(options::unwritten | options::ignored) || (property.family && property.family->name != style)) continue;
-    withMember(property, [&](auto member) { Fill{property}(property.reach(object, true)->*member); });
+    withMember(property, [&](auto member) { Fill{property}(property.holderIn(object, true)->*member); });
   }
   if (auto* column = cast<VnColumnObject>(&object))
     if (auto* box = std::get_if<VnCheckBox>(&column->style)) box->threeState = true;
 }
 
 TEST(Syntax, EveryPropertyOfEveryObjectComesBack) {
-  Compiled compiled = compileSyntax("release 8; table(column=(type=blob name=w dbname=\"p\"))");
+  CompileResult compiled = compileSyntax("release 8; table(column=(type=blob name=w dbname=\"p\"))");
   ASSERT_TRUE(compiled.vantile);
   VnInstance& vantile = *compiled.vantile;
   vantile.foreground = std::make_unique<VnBand>(VnBand::foreground);
@@ -186,7 +186,7 @@ TEST(Syntax, EveryPropertyOfEveryObjectComesBack) {
     for (const char* style : {"edit.", "ddlb.", "checkbox.", "radiobuttons.", "ddvn.", "editmask."}) {
       auto object = makeObject(VnObjectType(type));
       fill(*object, style);
-      vantile.add(*vantile.foreground, std::move(object));
+      vantile.addObject(*vantile.foreground, std::move(object));
       if (VnObjectType(type) != VnObjectType::column) break;
     }
   const std::string text = writeSyntax(vantile), objects = text.substr(text.find("bitmap("));
@@ -226,7 +226,7 @@ TEST(Syntax, DamagedTextsAreRefusedOrComeBack) {
           for (std::size_t deep = below(300); deep; --deep) text.insert(place, piece);
       }
     }
-    const Compiled compiled = compileSyntax(text);
+    const CompileResult compiled = compileSyntax(text);
     if (!compiled.vantile) continue;
     const std::string once = writeSyntax(*compiled.vantile);
     ASSERT_EQ(written(once), once) << text;

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "vantile/syntax/forms.h"
+#include "vantile/syntax/propertyvalues.h"
 
 namespace vn {
 
-bool readStatement(Reading& from);  // the next one of a definition; false: wrong, and the tokenizer stands behind the wrong token
+bool parseStatement(SyntaxContext& from);  // the next one of a definition; false: wrong, and the tokenizer stands behind the wrong token
 
 }  // namespace vn

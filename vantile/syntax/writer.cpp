@@ -2,7 +2,7 @@
 
 #include "vantile/record/objects.h"
 #include "vantile/record/table.h"
-#include "vantile/syntax/forms.h"
+#include "vantile/syntax/propertyvalues.h"
 
 namespace vn {
 
@@ -24,7 +24,7 @@ bool isWritten(const VnInstance& vantile, const VnObject& object) {
 void writeObjects(std::string& out, const VnInstance& vantile, const std::vector<std::unique_ptr<VnObject>>& objects,
                   const PropertyTable& (*properties)(VnObjectType)) {
   for (const auto& object : objects)
-    if (isWritten(vantile, *object)) writeStatement(out, vantile, wordOf(object->type), properties(object->type), *object);
+    if (isWritten(vantile, *object)) writeStatement(out, vantile, statementKeyword(object->type), properties(object->type), *object);
 }
 
 void writeBands(std::string& out, const VnInstance& vantile) {
@@ -49,20 +49,20 @@ void writeBands(std::string& out, const VnInstance& vantile) {
 
 void writeProperties(std::string& out, const VnInstance& vantile, const PropertyTable& table, const Record& record) {
   for (const PropertyTable::Entry& property : table.entries()) {
-    const Options& options = property.options;
-    const Record* holder = property.reach(record);
+    const PropertyOptions& options = property.options;
+    const Record* holder = property.holderIn(record);
     if (!holder || options.is(options::unwritten | options::ignored)) continue;
     if ((options.marks & 1) && !options.when(vantile, *holder)) continue;
     const bool isAlways = options.is(options::always) || (options.is(options::required) && isQuoted(property));
-    if (!isAlways && isStandard(property, record)) continue;
-    const auto value = showProperty(vantile, property, record);
+    if (!isAlways && hasDefaultValue(property, record)) continue;
+    const auto value = formatProperty(vantile, property, record);
     if (!value && !isAlways) continue;
     const std::string_view marks = options.is(options::bareBackslash) ? "\"~" : "\"\\~";
     for (const char* form = options.as; *form; ++form) {
       if (*form == '@')
         out += property.name;
       else if (*form == '%' && isQuoted(property))
-        out.append("\"").append(escape(value.value_or(""), marks)).append("\"");
+        out.append("\"").append(escapeWithTildes(value.value_or(""), marks)).append("\"");
       else if (*form == '%')
         out += value.value_or("");
       else
@@ -78,8 +78,8 @@ std::string writeSyntax(const VnInstance& vantile) {
   if (vantile.table) writeStatement(out, vantile, "table", tableProperties(), *vantile.table);
   for (const auto& group : vantile.groups) writeStatement(out, vantile, "group", groupProperties(), *group);
   if (vantile.processing == richTextStyle) {
-    writeObjects(out, vantile, vantile.richTextColumns, fieldPropertiesOf);
-    writeObjects(out, vantile, vantile.richTextComputes, fieldPropertiesOf);
+    writeObjects(out, vantile, vantile.richTextColumns, richTextPropertiesOf);
+    writeObjects(out, vantile, vantile.richTextComputes, richTextPropertiesOf);
     return out;
   }
   for (const VnBand* band : vantile.bands()) writeObjects(out, vantile, band->objects, propertiesOf);

@@ -1,19 +1,19 @@
 #include "vantile/window/lifecycle.h"
 
-#include "hostapi/entries.h"
+#include "hostapi/entrylibrary.h"
 #include "include/kqvne80.h"
 #include "platform/text/codepage.h"
 #include "platform/window/messages.h"
 #include "vantile/expr/dependents.h"
-#include "vantile/rows/arrange.h"
-#include "vantile/rows/retrieve.h"
+#include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/operations.h"
 #include "vantile/syntax/compiler.h"
-#include "vantile/window/enter.h"
-#include "vantile/window/indicator.h"
-#include "vantile/window/info.h"
-#include "vantile/window/owner.h"
-#include "vantile/window/refresh.h"
-#include "vantile/window/timer.h"
+#include "vantile/window/entervantile.h"
+#include "vantile/window/painting/rowindicator.h"
+#include "vantile/window/painting/timer.h"
+#include "vantile/window/painting/windowinfo.h"
+#include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/windowowner.h"
 
 namespace vn {
 
@@ -24,8 +24,10 @@ struct Created {
 };
 
 const bool hasWindowClass = [] {
-  registerClass(
-      {.name = "kqvn80", .style = CS_VREDRAW | CS_HREDRAW | CS_DBLCLKS, .proc = receive, .background = Brush(getSysColor(COLOR_WINDOW))});
+  registerClass({.name = "kqvn80",
+                 .style = CS_VREDRAW | CS_HREDRAW | CS_DBLCLKS,
+                 .proc = vantileWindowProc,
+                 .background = Brush(getSysColor(COLOR_WINDOW))});
   return true;
 }();
 
@@ -46,40 +48,40 @@ std::unique_ptr<VnInstance> load(std::string_view text) {
 }  // namespace
 
 VnInstance* instanceOf(Window window) {
-  if (!window.isWindow() || window.getClass().proc != receive) return nullptr;
+  if (!window.isWindow() || window.getClass().proc != vantileWindowProc) return nullptr;
   return reinterpret_cast<VnInstance*>(window.getWindowLong(instanceWord));
 }
 
-unsigned styleOf(const VnInstance& vantile) {
+unsigned windowStyleOf(const VnInstance& vantile) {
   const auto* created = vantile.state.find<Created>();
   return created ? created->style : 0;
 }
-void setStyle(VnInstance& vantile, unsigned style) { vantile.state.get<Created>().style = style; }
+void setWindowStyle(VnInstance& vantile, unsigned style) { vantile.state.get<Created>().style = style; }
 
-Param createVantile(Window window, const CreateStruct& from) {
-  const Param given = from.style & alwaysNamed ? 0 : from.parameter;
+Param onCreate(Window window, const CreateStruct& from) {
+  const Param given = from.style & styleLoadByName ? 0 : from.parameter;
   const Param vantile = given ? given : param(load(from.text).release());
   if (!vantile) return 0;
   window.setWindowLong(instanceWord, vantile);
-  return enter(window, [&](VnInstance& vantile) {
+  return enterVantile(window, [&](VnInstance& vantile) {
     setWindow(vantile, window);
-    setStyle(vantile, from.style & dropDownChild ? from.style | selectionFollowsRow : from.style);
-    if (from.style & quiet) vantile.noUserPrompt = true;
-    if (styleOf(vantile) & selectionFollowsRow) setIndicator(vantile, frameIndicator);
+    setWindowStyle(vantile, from.style & styleDropDownChild ? from.style | styleSelectCurrentRow : from.style);
+    if (from.style & styleSilent) vantile.noUserPrompt = true;
+    if (windowStyleOf(vantile) & styleSelectCurrentRow) setRowIndicator(vantile, frameIndicator);
     const auto owner = std::make_shared<WindowOwner>(window);
     vantile.state.set<WindowOwner>(owner);
-    informExpressions(vantile);
-    watchRows(vantile);
-    loadData(vantile);
+    installWindowInfo(vantile);
+    listenToRows(vantile);
+    loadDataStatement(vantile);
     refresh(vantile, options::layout | options::bands | options::names);
-    startClock(vantile);
+    startClockTimer(vantile);
     setOwner(vantile, owner);  // who has no window yet is told nothing
     return 0;
   });
 }
 
-Param destroyVantile(Window window) {
-  enter(window, [](VnInstance& vantile) { retrievalOf(vantile).finish(); });
+Param onDestroy(Window window) {
+  enterVantile(window, [](VnInstance& vantile) { retrievalOf(vantile).finish(); });
   const std::unique_ptr<VnInstance> last(instanceOf(window));
   window.setWindowLong(instanceWord, 0);
   return 0;
@@ -92,8 +94,8 @@ Window create(CreateStruct wanted, VnVantile* given) {
   if (!vantile || vantile->processing == richTextStyle) return {};
   wanted.className = "kqvn80";
   wanted.parameter = param(vantile);
-  wanted.style |= WS_CLIPSIBLINGS | WS_CLIPCHILDREN | (wanted.style & splitScroll ? WS_HSCROLL : 0);
-  if (wanted.style & rightToLeft) wanted.exStyle |= WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR;
+  wanted.style |= WS_CLIPSIBLINGS | WS_CLIPCHILDREN | (wanted.style & styleSplitScroll ? WS_HSCROLL : 0);
+  if (wanted.style & styleRightToLeft) wanted.exStyle |= WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR;
   const Window window = createWindow(wanted);
   if (wanted.width == CW_USEDEFAULT || wanted.width == 0 || wanted.height == 0) return window;
   window.moveWindow(wanted.x, wanted.y, wanted.width + 5, wanted.height, false);
@@ -129,11 +131,11 @@ VnWindow vnCreateWindowEx(uint32_t extendedStyle, VnParam, const char* name, uin
 }
 
 int vnStyleChange(VnWindow window, uint32_t style) {
-  return int(enter(Window(window), [&](VnInstance& vantile) {
-    const unsigned gone = styleOf(vantile) & ~style;
-    setStyle(vantile, style);
+  return int(enterVantile(Window(window), [&](VnInstance& vantile) {
+    const unsigned gone = windowStyleOf(vantile) & ~style;
+    setWindowStyle(vantile, style);
     for (const auto& [bar, bit] : {std::pair(SB_VERT, WS_VSCROLL), std::pair(SB_HORZ, WS_HSCROLL)})
-      if (gone & bit) outside(vantile, [&] { windowOf(vantile).setScrollInfo(bar, {}); });
+      if (gone & bit) callForeign(vantile, [&] { windowOf(vantile).setScrollInfo(bar, {}); });
     refresh(vantile, options::bands);
   }));
 }

@@ -1,40 +1,40 @@
 // What a Vantile's window answers to each message.
 #include "platform/window/messages.h"
 
-#include "hostapi/intl.h"
-#include "hostapi/kqselect.h"
+#include "hostapi/database/kqselect.h"
+#include "hostapi/formats/localesettings.h"
 #include "include/kqvne80.h"
 #include "platform/window/input.h"
 #include "vantile/render/print.h"
-#include "vantile/rows/arrange.h"
-#include "vantile/rows/connection.h"
-#include "vantile/rows/given.h"
-#include "vantile/rows/notices.h"
-#include "vantile/rows/retrieve.h"
-#include "vantile/rows/update.h"
-#include "vantile/rows/view.h"
-#include "vantile/window/buttons.h"
-#include "vantile/window/cell.h"
-#include "vantile/window/cellkeys.h"
-#include "vantile/window/delete.h"
-#include "vantile/window/drag.h"
-#include "vantile/window/dropdown.h"
-#include "vantile/window/edit.h"
-#include "vantile/window/enter.h"
-#include "vantile/window/focus.h"
-#include "vantile/window/indicator.h"
-#include "vantile/window/keyboard.h"
+#include "vantile/rows/database/connection.h"
+#include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/database/update.h"
+#include "vantile/rows/hostrows.h"
+#include "vantile/rows/notifications.h"
+#include "vantile/rows/operations.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/columnsettings.h"
+#include "vantile/window/editing/deleterow.h"
+#include "vantile/window/editing/dropdown.h"
+#include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/focus.h"
+#include "vantile/window/editing/selection.h"
+#include "vantile/window/entervantile.h"
+#include "vantile/window/input/buttons.h"
+#include "vantile/window/input/cellkeys.h"
+#include "vantile/window/input/drag.h"
+#include "vantile/window/input/keyboard.h"
+#include "vantile/window/input/mouse.h"
+#include "vantile/window/input/navigation.h"
 #include "vantile/window/lifecycle.h"
-#include "vantile/window/mouse.h"
-#include "vantile/window/navigate.h"
-#include "vantile/window/owner.h"
-#include "vantile/window/paint.h"
-#include "vantile/window/pointer.h"
-#include "vantile/window/refresh.h"
-#include "vantile/window/scroll.h"
-#include "vantile/window/selection.h"
-#include "vantile/window/settings.h"
-#include "vantile/window/timer.h"
+#include "vantile/window/painting/mousepointer.h"
+#include "vantile/window/painting/paint.h"
+#include "vantile/window/painting/rowindicator.h"
+#include "vantile/window/painting/timer.h"
+#include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/windowowner.h"
 
 namespace vn {
 
@@ -49,7 +49,7 @@ struct MessageRow {
 
 template <unsigned message>
 Param usual(VnInstance& vantile, Param wParam, Param lParam) {
-  return outside(vantile, [&] { return defWindowProc(windowOf(vantile), message, wParam, lParam); });
+  return callForeign(vantile, [&] { return defWindowProc(windowOf(vantile), message, wParam, lParam); });
 }
 
 template <Param value>
@@ -59,17 +59,17 @@ Param always(VnInstance&, Param, Param) {
 
 Param onSize(VnInstance& vantile, Param how, Param size) {
   refresh(vantile, options::bands);
-  notify(vantile, resized, how, loWord(size), hiWord(size));
+  notify(vantile, windowResized, how, loWord(size), hiWord(size));
   return 0;
 }
 
 Param onMove(VnInstance& vantile, Param, Param) {
   closeDropDown(vantile);
-  return notify(vantile, moved);
+  return notify(vantile, windowMoved);
 }
 
 Param onEnable(VnInstance& vantile, Param on, Param) {
-  for (const Window child : windowOf(vantile).children()) outside(vantile, [&] { child.enableWindow(on); });
+  for (const Window child : windowOf(vantile).children()) callForeign(vantile, [&] { child.enableWindow(on); });
   return 0;
 }
 
@@ -88,19 +88,19 @@ Param onShow(VnInstance& vantile, Param isShown, Param why) {
 }
 
 Param onSettings(VnInstance& vantile, Param what, Param section) {
-  vm::reloadIntl();
+  vm::reloadLocaleSettings();
   refresh(vantile, options::layout);
   return usual<WM_WININICHANGE>(vantile, what, section);
 }
 
 template <unsigned message>
 Param onActivate(VnInstance& vantile, Param wParam, Param lParam) {
-  if (styleOf(vantile) & (dropDownChild | notActivated)) return MA_NOACTIVATE;
-  if (message == WM_MOUSEACTIVATE) outside(vantile, [&] { windowOf(vantile).setFocus(); });
+  if (windowStyleOf(vantile) & (styleDropDownChild | styleNoActivate)) return MA_NOACTIVATE;
+  if (message == WM_MOUSEACTIVATE) callForeign(vantile, [&] { windowOf(vantile).setFocus(); });
   return usual<message>(vantile, wParam, lParam);
 }
 
-template <unsigned message, const Notice<>& notice>
+template <unsigned message, const Notification<>& notice>
 Param onFrame(VnInstance& vantile, Param wParam, Param lParam) {
   const int answer = notify(vantile, notice);
   return answer ? answer : usual<message>(vantile, wParam, lParam);
@@ -108,7 +108,7 @@ Param onFrame(VnInstance& vantile, Param wParam, Param lParam) {
 
 template <unsigned message>
 Param onControlColors(VnInstance& vantile, Param dc, Param control) {
-  const Param brush = onColors(vantile, dc, control);
+  const Param brush = onControlColor(vantile, dc, control);
   return brush ? brush : usual<message>(vantile, dc, control);
 }
 
@@ -126,7 +126,7 @@ constexpr MessageRow standardMessages[] = {
     {WM_ERASEBKGND, 0, always<1>},  // the paint does it
     {WM_SHOWWINDOW, 0, onShow},
     {WM_WININICHANGE, 0, onSettings},
-    {WM_CANCELMODE, 0, [](VnInstance& vantile, Param, Param) -> Param { return breakDrag(vantile), 0; }},
+    {WM_CANCELMODE, 0, [](VnInstance& vantile, Param, Param) -> Param { return cancelDrag(vantile), 0; }},
     {WM_SETCURSOR, 0, onSetCursor},
     {WM_MOUSEACTIVATE, 0, onActivate<WM_MOUSEACTIVATE>},
     {WM_NCHITTEST, 0, onFrame<WM_NCHITTEST, frameHitTest>},
@@ -135,19 +135,19 @@ constexpr MessageRow standardMessages[] = {
     {WM_NCRBUTTONDOWN, 0, onFrame<WM_NCRBUTTONDOWN, frameRightDown>},
     {WM_GETDLGCODE, 0, always<DLGC_WANTARROWS | DLGC_WANTTAB | DLGC_WANTALLKEYS>},
     {WM_KEYDOWN, 0, onKeyDown},
-    {WM_CHAR, 0, onCharacter},
-    {WM_SYSCHAR, 0, onSystemCharacter},
-    {WM_SYSCOMMAND, 0, onSystemCommand},
+    {WM_CHAR, 0, onChar},
+    {WM_SYSCHAR, 0, onSysChar},
+    {WM_SYSCOMMAND, 0, onSysCommand},
     {WM_COMMAND, 0, onCommand},
     {WM_CTLCOLOREDIT, 0, onControlColors<WM_CTLCOLOREDIT>},
     {WM_CTLCOLORSTATIC, 0, onControlColors<WM_CTLCOLORSTATIC>},
     {WM_TIMER, 0, onTimer},
-    {WM_HSCROLL, 0, [](VnInstance& vantile, Param code, Param) { return scrollAcross(vantile, loWord(code), hiWord(code)); }},
-    {WM_VSCROLL, 0, [](VnInstance& vantile, Param code, Param) { return scrollDown(vantile, loWord(code), hiWord(code)); }},
+    {WM_HSCROLL, 0, [](VnInstance& vantile, Param code, Param) { return onHorizontalScroll(vantile, loWord(code), hiWord(code)); }},
+    {WM_VSCROLL, 0, [](VnInstance& vantile, Param code, Param) { return onVerticalScroll(vantile, loWord(code), hiWord(code)); }},
     {WM_MOUSEMOVE, 0, onMouseMove},
-    {WM_LBUTTONDOWN, 0, onButtonDown},
-    {WM_LBUTTONUP, 0, onButtonUp},
-    {WM_LBUTTONDBLCLK, 0, onDoubleClick},
+    {WM_LBUTTONDOWN, 0, onLeftButtonDown},
+    {WM_LBUTTONUP, 0, onLeftButtonUp},
+    {WM_LBUTTONDBLCLK, 0, onLeftDoubleClick},
     {WM_RBUTTONDOWN, 0, onRightButtonDown},
     {WM_RBUTTONUP, 0, onRightButtonUp},
     {WM_RBUTTONDBLCLK, 0, onRightDoubleClick},
@@ -160,19 +160,19 @@ std::string_view textOf(Param address) { return address ? std::string_view(&obje
 int signOf(bool done) { return done ? 1 : -1; }
 
 Param retrieve(VnInstance& vantile, Param yields, Param arguments) {  // `Arguments`, or none
-  return retrievalOf(vantile).start(arguments ? object<const Arguments>(arguments) : Arguments(), yields);
+  return retrievalOf(vantile).start(arguments ? object<const RetrieveArguments>(arguments) : RetrieveArguments(), yields);
 }
 
 Param sortRows(VnInstance& vantile, Param, Param) {
   if (!acceptText(vantile)) return -1;
   if (!vantile.table || vantile.table->sort.keys.empty() || viewOf(vantile).rowCount() == 0) return 0;
-  arrange(vantile, sorted | groupsSorted);
+  arrangeRows(vantile, sortStep | groupSortStep);
   return 1;
 }
 
 Param filterRows(VnInstance& vantile, Param, Param) {
   if (!acceptText(vantile)) return -1;
-  arrange(vantile);
+  arrangeRows(vantile);
   return viewOf(vantile).rows->count(Rows::filtered);
 }
 
@@ -196,7 +196,7 @@ Param columnOrItsName(VnInstance& vantile, Param wantsName, Param) {  // a name 
 
 template <int action>
 Param scrollBy(VnInstance& vantile, Param wParam, Param lParam) {  // the first row that shows
-  act(vantile, action, action == toRow ? lParam : wParam);
+  performNavigation(vantile, action, action == toRow ? lParam : wParam);
   return visibleRows(vantile).first + 1;
 }
 
@@ -209,7 +209,7 @@ Param modifiedCount(VnInstance& vantile, Param, Param) {
   const Rows& rows = *viewOf(vantile).rows;
   long count = 0;
   for (const Rows::Buffer buffer : {Rows::primary, Rows::filtered})
-    for (long row = 0; row < rows.count(buffer); row++) count += rows.row(row, buffer).is(Row::modified);
+    for (long row = 0; row < rows.count(buffer); row++) count += rows.row(row, buffer).hasFlag(Row::modified);
   return count;
 }
 
@@ -218,19 +218,19 @@ bool hasRow(VnInstance& vantile, Param row) { return row >= 1 && row <= viewOf(v
 Param selectOrNot(VnInstance& vantile, Param on, Param row) {
   if (row && !hasRow(vantile, row)) return -1;
   selectRow(vantile, row ? std::optional(row - 1) : std::nullopt, on);
-  outside(vantile, [&] { windowOf(vantile).updateWindow(); });
+  callForeign(vantile, [&] { windowOf(vantile).updateWindow(); });
   return 1;
 }
 
 Param resetTransaction(VnInstance& vantile, Param, Param transaction) {
-  Transaction*& given = connectionOf(vantile).given;
+  Transaction*& given = connectionOf(vantile).ownerTransaction;
   if (param(given) == transaction) given = nullptr;
   return 0;
 }
 
 Param copySelect(VnInstance& vantile, Param, Param address) {  // freed by whoever asks, with vnStgFree
   if (!address || !vantile.table || vantile.table->retrieve.empty()) return -1;
-  const Transaction* const database = connectionOf(vantile).given;
+  const Transaction* const database = connectionOf(vantile).ownerTransaction;
   const auto text = database ? selectToSql(vantile.table->retrieve, *database) : vantile.table->retrieve;
   if (!text) return -1;
   *reinterpret_cast<char**>(address) = strdup(text->c_str());
@@ -238,8 +238,8 @@ Param copySelect(VnInstance& vantile, Param, Param address) {  // freed by whoev
 }
 
 Param goToMnemonic(VnInstance& vantile, Param character, Param) {
-  if (!followMnemonic(vantile, character)) return 0;
-  outside(vantile, [&] { windowOf(vantile).setFocus(); });
+  if (!jumpToMnemonic(vantile, character)) return 0;
+  callForeign(vantile, [&] { windowOf(vantile).setFocus(); });
   return 1;
 }
 
@@ -249,20 +249,20 @@ Param registerCallback(VnInstance& vantile, Param, Param function) {
 }
 
 Param copyButton(VnInstance& vantile, Param size, Param buffer) {  // its name; the answer is its row
-  const NamedButton button = buttonInUse(vantile);
+  const ActiveButton button = activeButton(vantile);
   char* const into = reinterpret_cast<char*>(buffer);
   if (size > 0 && into && !button.name.empty()) into[button.name.copy(into, std::size_t(size) - 1)] = '\0';
   return button.row + 1;
 }
 
 constexpr MessageRow privateMessages[] = {
-    {1302, 0, [](VnInstance& vantile, Param, Param) -> Param { return restoreCellText(vantile), 0; }},
+    {1302, 0, [](VnInstance& vantile, Param, Param) -> Param { return discardEdit(vantile), 0; }},
     {1303, 0,
      [](VnInstance& vantile, Param quietly, Param document) -> Param {
        return document ? printInto(vantile, *reinterpret_cast<PrinterDc*>(document)) : printJob(vantile, quietly);
      }},
     {1304, forOwnerOfRows,
-     [](VnInstance& vantile, Param asItIs, Param keepsMarks) -> Param { return update(vantile, !asItIs, !keepsMarks); }},
+     [](VnInstance& vantile, Param asItIs, Param keepsMarks) -> Param { return updateDatabase(vantile, !asItIs, !keepsMarks); }},
     {1306, forOwnerOfRows, retrieve},
     {1307, notInCrosstab, [](VnInstance& vantile, Param, Param row) -> Param { return deleteRow(vantile, row); }},
     {1308, forOwnerOfRows, sortRows},
@@ -293,9 +293,9 @@ constexpr MessageRow privateMessages[] = {
      }},
     {1330, 0, [](VnInstance& vantile, Param column, Param sequence) -> Param { return setTabOrder(vantile, int(column), int(sequence)); }},
     {1333, 0, selectOrNot},
-    {1334, 0, [](VnInstance& vantile, Param, Param row) -> Param { return nextSelected(vantile, std::max(row, Param(0))) + 1; }},
-    {1335, 0, [](VnInstance& vantile, Param, Param) -> Param { return clickedOf(vantile).column; }},
-    {1336, 0, [](VnInstance& vantile, Param, Param) -> Param { return clickedOf(vantile).row; }},
+    {1334, 0, [](VnInstance& vantile, Param, Param row) -> Param { return nextSelectedRow(vantile, std::max(row, Param(0))) + 1; }},
+    {1335, 0, [](VnInstance& vantile, Param, Param) -> Param { return clickedCell(vantile).column; }},
+    {1336, 0, [](VnInstance& vantile, Param, Param) -> Param { return clickedCell(vantile).row; }},
     {1337, 0,
      [](VnInstance& vantile, Param, Param row) -> Param { return hasRow(vantile, row) ? viewOf(vantile).isSelected(row - 1) : -1; }},
     {1338, 0, [](VnInstance& vantile, Param, Param) -> Param { return signOf(acceptText(vantile)); }},
@@ -304,26 +304,26 @@ constexpr MessageRow privateMessages[] = {
     {1341, forOwnerOfRows,
      [](VnInstance& vantile, Param, Param text) -> Param { return signOf(replaceSelect(vantile, std::string(textOf(text)))); }},
     {1342, forOwnerOfRows,
-     [](VnInstance& vantile, Param, Param row) -> Param { return hasRow(vantile, row) ? reselect(vantile, row - 1) : -1; }},
-    {1343, 0, [](VnInstance& vantile, Param column, Param) -> Param { return borderOf(vantile, int(column)); }},
-    {1344, 0, [](VnInstance& vantile, Param border, Param column) -> Param { return setBorder(vantile, int(column), int(border)); }},
+     [](VnInstance& vantile, Param, Param row) -> Param { return hasRow(vantile, row) ? reselectRow(vantile, row - 1) : -1; }},
+    {1343, 0, [](VnInstance& vantile, Param column, Param) -> Param { return columnBorder(vantile, int(column)); }},
+    {1344, 0, [](VnInstance& vantile, Param border, Param column) -> Param { return setColumnBorder(vantile, int(column), int(border)); }},
     {1345, 0,
      [](VnInstance& vantile, Param kind, Param picture) -> Param {
-       return setIndicator(vantile, int(kind), reinterpret_cast<const Bitmap*>(picture));
+       return setRowIndicator(vantile, int(kind), reinterpret_cast<const Bitmap*>(picture));
      }},
     {1346, 0, [](VnInstance& vantile, Param, Param) -> Param { return closeDropDown(vantile), 0; }},
-    {1347, 0, [](VnInstance& vantile, Param, Param) -> Param { return systemCharacterOf(vantile); }},
+    {1347, 0, [](VnInstance& vantile, Param, Param) -> Param { return pendingSysChar(vantile); }},
     {1348, 0, scrollBy<toColumn>},
     {1349, 0, goToMnemonic},
     {1350, 0, resetTransaction},
     {1351, 0, [](VnInstance& vantile, Param, Param) -> Param { return cancelPrint(vantile); }},
     {1353, 0, [](VnInstance& vantile, Param, Param) -> Param { return editWindowOf(vantile).id(); }},
-    {1357, 0, [](VnInstance& vantile, Param, Param) -> Param { return tabStops(vantile); }},
+    {1357, 0, [](VnInstance& vantile, Param, Param) -> Param { return tabStopCount(vantile); }},
     {1359, forOwnerOfRows,
-     [](VnInstance& vantile, Param, Param rows) -> Param { return takeRows(vantile, object<const GivenRows>(rows)); }},
+     [](VnInstance& vantile, Param, Param rows) -> Param { return loadHostRows(vantile, object<const HostRows>(rows)); }},
     {1363, 0, registerCallback},
     {1364, 0, copyButton},
-    {1365, 0, [](VnInstance& vantile, Param, Param) -> Param { return (styleOf(vantile) & dropDownChild) != 0; }},
+    {1365, 0, [](VnInstance& vantile, Param, Param) -> Param { return (windowStyleOf(vantile) & styleDropDownChild) != 0; }},
 };
 
 const MessageRow* find(std::span<const MessageRow> rows, unsigned message) {
@@ -332,24 +332,26 @@ const MessageRow* find(std::span<const MessageRow> rows, unsigned message) {
   return nullptr;
 }
 
-bool isHeard(VnInstance& vantile, unsigned message) { return !(styleOf(vantile) & quiet) || message >= WM_USER || message == WM_SIZE; }
+bool isHeard(VnInstance& vantile, unsigned message) {
+  return !(windowStyleOf(vantile) & styleSilent) || message >= WM_USER || message == WM_SIZE;
+}
 
 Param answer(VnInstance& vantile, const MessageRow& row, Param wParam, Param lParam) {
   if (row.options & notInCrosstab && vantile.processing == crosstabStyle) return 0;
-  VnInstance& owner = ownerOfRows(vantile);
+  VnInstance& owner = primaryVantile(vantile);
   if (!(row.options & forOwnerOfRows) || &owner == &vantile) return row.answer(vantile, wParam, lParam);
-  return outside(vantile, [&] { return windowOf(owner).sendMessage(row.message, wParam, lParam); });
+  return callForeign(vantile, [&] { return windowOf(owner).sendMessage(row.message, wParam, lParam); });
 }
 
 }  // namespace
 
-Param receive(Window window, unsigned message, Param wParam, Param lParam) {
-  if (message == WM_CREATE) return createVantile(window, object<CreateStruct>(lParam));
-  if (message == WM_DESTROY) return destroyVantile(window);
+Param vantileWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
+  if (message == WM_CREATE) return onCreate(window, object<CreateStruct>(lParam));
+  if (message == WM_DESTROY) return onDestroy(window);
   const MessageRow* const row = message < WM_USER ? find(standardMessages, message) : find(privateMessages, message);
   VnInstance* const vantile = instanceOf(window);
   if (!row || !vantile || !isHeard(*vantile, message)) return defWindowProc(window, message, wParam, lParam);
-  return enter(window, [&](VnInstance& entered) { return answer(entered, *row, wParam, lParam); });
+  return enterVantile(window, [&](VnInstance& entered) { return answer(entered, *row, wParam, lParam); });
 }
 
 }  // namespace vn

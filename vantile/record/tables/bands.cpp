@@ -11,7 +11,7 @@ constexpr PropertyOf<VnBand> lookProperties[] = {
     {"pointer", &VnBand::pointer},
 };
 
-constexpr Options written = when([](const VnInstance& vantile, const Record&) { return vantile.processing != richTextStyle; });
+constexpr PropertyOptions written = when([](const VnInstance& vantile, const Record&) { return vantile.processing != richTextStyle; });
 constexpr PropertyOf<VnBand> bandList[] = {
     {heightProperties, written},
     {lookProperties, inBands | written},

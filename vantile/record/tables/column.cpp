@@ -4,7 +4,7 @@
 namespace vn {
 
 template <class Style>
-constexpr PartOf<VnColumnObject, Style> editStyle{[](Record& holder, bool make) -> Record* {
+constexpr Subrecord<VnColumnObject, Style> editStyle{[](Record& holder, bool make) -> Record* {
   VnEditStyle& style = static_cast<VnColumnObject&>(holder).style;
   if (make && !std::holds_alternative<Style>(style)) style.emplace<Style>();
   return std::get_if<Style>(&style);
@@ -77,7 +77,7 @@ constexpr PropertyOf<VnDropDownVantile> dropDownVantileProperties[] = {
     {"showlist", &VnDropDownVantile::showList, always},
     {"vscrollbar", &VnDropDownVantile::vScrollBar, always},
 };
-constexpr Options withSpin = when([](const VnInstance&, const Record& mask) { return static_cast<const VnEditMask&>(mask).spin; });
+constexpr PropertyOptions withSpin = when([](const VnInstance&, const Record& mask) { return static_cast<const VnEditMask&>(mask).spin; });
 constexpr PropertyOf<VnEditMask> editMaskProperties[] = {
     {"focusrectangle", &VnEditMask::focusRectangle, always},
     {"autoskip", &VnEditMask::autoSkip, always},

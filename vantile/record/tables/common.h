@@ -16,13 +16,13 @@ PropertyList bitmapRows(), columnRows(), computeRows(), ellipseRows(), lineRows(
 PropertyList columnFieldRows(), computedFieldRows();  // in a rich text Vantile
 
 template <class T, std::size_t N>
-PropertyTable tableOf(const PropertyOf<T> (&rows)[N], const Options& usual) {
+PropertyTable tableOf(const PropertyOf<T> (&rows)[N], const PropertyOptions& usual) {
   T fresh;
   return {rows, fresh, usual};
 }
 
 template <int... Style>
-constexpr Options inStyle = when([](const VnInstance& vantile, const Record&) { return ((vantile.processing == Style) || ...); });
+constexpr PropertyOptions inStyle = when([](const VnInstance& vantile, const Record&) { return ((vantile.processing == Style) || ...); });
 
 constexpr PropertyOf<VnObject> commonProperties[] = {
     {"name", &VnObject::name, word | names},

@@ -4,7 +4,7 @@ namespace vn {
 
 constexpr PropertyOf<VnDisplayText> displayTextProperties[] = {
     {"alignment", &VnDisplayText::alignment},
-    {"autosize", &VnDisplayText::autosize},
+    {"autosize", &VnDisplayText::autoSize},
     {"backcolor", &VnDisplayText::backColor},
     {fontProperties, part<&VnDisplayText::font>},
     {orientationProperties, part<&VnDisplayText::font>},

@@ -15,7 +15,7 @@ bool hasOwnValues(const VnInstance&, const Record& record) {
 
 }  // namespace
 
-constexpr Options fromDatabase = when([](const VnInstance&, const Record& column) { return !columnOf(column).compute; });
+constexpr PropertyOptions fromDatabase = when([](const VnInstance&, const Record& column) { return !columnOf(column).compute; });
 constexpr PropertyOf<VnColumn> columnList[] = {
     {"compute", &VnColumn::compute, fixed},
     {"type", &VnColumn::type, always | fixed | fromDatabase},
@@ -33,7 +33,7 @@ constexpr PropertyOf<VnColumn> columnList[] = {
     {"id", &VnColumn::id, ignored | hidden},
 };
 
-constexpr Options withMethod =
+constexpr PropertyOptions withMethod =
     when([](const VnInstance&, const Record& method) { return !static_cast<const VnUpdateMethod&>(method).name.empty(); });
 constexpr PropertyOf<VnUpdateMethod> methodList[] = {
     {"method.type", &VnUpdateMethod::type, always | withMethod},
@@ -42,7 +42,7 @@ constexpr PropertyOf<VnUpdateMethod> methodList[] = {
     {"", &VnUpdateMethod::name, as("\r\n")},
 };
 
-constexpr Options withUpdate =
+constexpr PropertyOptions withUpdate =
     when([](const VnInstance&, const Record& table) { return !static_cast<const VnTable&>(table).updateTable.empty(); });
 constexpr PropertyOf<VnTable> tableList[] = {
     {"column", &VnTable::columns, as("%")},

@@ -12,7 +12,8 @@ constexpr PropertyOf<VnPrint> printMargins[] = {
     {"paper.size", &VnPrint::paperSize, range(0, 32000)},
     {"paper.source", &VnPrint::paperSource, range(0, 32000)},
 };
-constexpr Options withColumns = when([](const VnInstance&, const Record& print) { return static_cast<const VnPrint&>(print).columns > 1; });
+constexpr PropertyOptions withColumns =
+    when([](const VnInstance&, const Record& print) { return static_cast<const VnPrint&>(print).columns > 1; });
 constexpr PropertyOf<VnPrint> printProperties[] = {
     {"documentname", &VnPrint::documentName, as(" @=% ")},
     {printMargins, always | device},

@@ -2,15 +2,15 @@
 #include "platform/files/library.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/render/border.h"
-#include "vantile/render/painters/ink.h"
+#include "vantile/render/celltext.h"
+#include "vantile/render/painters/common.h"
 #include "vantile/render/painters/pictures.h"
-#include "vantile/render/text.h"
 
 namespace vn {
 
 namespace {
 
-bool isShown(const Painting& painting) {
+bool isShown(const PaintContext& painting) {
   const VnPrint& print = painting.vantile.print;
   const Target::Mode mode = painting.target.mode;
   return mode == Target::paper ? print.buttons : mode == Target::preview ? print.previewButtons : true;
@@ -23,7 +23,7 @@ unsigned buttonFlags(const VnButton& button, Evaluation& at) {
 }
 
 // The picture of an action, in the middle or beside a text; answers the room that it leaves.
-Rect drawDefaultPicture(Painting& painting, int action, const Rect& place, bool hasText) {
+Rect drawDefaultPicture(PaintContext& painting, int action, const Rect& place, bool hasText) {
   if (action < 1 || action > 20) return place;
   const int number = action < 3 ? 200 : 198 + action;
   const Library* library = Library::loadLibrary("kqvne80");
@@ -41,7 +41,7 @@ struct GroupBox {
   Rect title, text, frame;
 };
 // The frame runs through the middle of its title.
-GroupBox placesOf(const VnGroupBox& object, const Look& look, std::string_view text, const Rect& place, const Scale& scale) {
+GroupBox placesOf(const VnGroupBox& object, const Appearance& look, std::string_view text, const Rect& place, const Scale& scale) {
   const int indent = scaledPixels(8, scale).cx, space = indent / 4;
   const Rect widths = borderWidths(look.border, scale);
   Rect title{place.left, place.top, place.right, place.top};
@@ -62,35 +62,35 @@ GroupBox placesOf(const VnGroupBox& object, const Look& look, std::string_view t
 
 }  // namespace
 
-void paintButton(Painting& painting, const VnObject& object, const Look& look, const Rect& place) {
+void paintButton(PaintContext& painting, const VnObject& object, const Appearance& look, const Rect& place) {
   if (!isShown(painting)) return;
   const auto& button = static_cast<const VnButton&>(object);
-  const bool isArmed = painting.pressed == ObjectOnRow{&object, painting.at.row()}, isDown = isArmed && painting.isDown;
+  const bool isArmed = painting.pressedButton == ObjectOnRow{&object, painting.evaluation.row()}, isDown = isArmed && painting.isButtonDown;
   const Scale& scale = painting.target.scale;
   const Size unit = scaledPixels(1, scale);
-  const Rect edge = borderWidths(raisedButton, scale);
+  const Rect edge = borderWidths(raisedButtonBorder, scale);
   const Rect face{place.left + edge.left, place.top + edge.top, place.right - edge.right, place.bottom - edge.bottom};
   const int across = isDown ? unit.cx : 0, down = isDown ? unit.cy : 0;
 
   if (look.opaque) painting.dc.fillRect(place, look.background);
-  const std::string_view text = displayText(object, painting.at).text;
+  const std::string_view text = displayText(object, painting.evaluation).text;
   Rect room = face.inflateRect(-unit.cx, -unit.cy).offsetRect(across, down);
   const Rect focus = room;
   if (button.defaultPicture)
-    room = drawDefaultPicture(painting, evalInt(button.action, painting.at), room, !text.empty());
+    room = drawDefaultPicture(painting, evalInt(button.action, painting.evaluation), room, !text.empty());
   else
-    drawPicture(painting, object, requestOf(button, painting.at),
+    drawPicture(painting, object, pictureRequestOf(button, painting.evaluation),
                 Rect{face.left - unit.cx, face.top - unit.cy, face.right, face.bottom}.offsetRect(across, down));
-  drawLabel(painting, look, text, room, inkOf(painting, object, look).text, buttonFlags(button, painting.at));
+  drawLabel(painting, look, text, room, textColorsOf(painting, object, look).text, buttonFlags(button, painting.evaluation));
   if (isArmed) painting.dc.drawFocusRect(focus);
-  drawBorder(painting.dc, scale, face, isDown ? loweredFlat : raisedButton);
+  drawBorder(painting.dc, scale, face, isDown ? loweredFlatBorder : raisedButtonBorder);
 }
 
-void paintGroupBox(Painting& painting, const VnObject& object, const Look& look, const Rect& place) {
+void paintGroupBox(PaintContext& painting, const VnObject& object, const Appearance& look, const Rect& place) {
   const auto& box = static_cast<const VnGroupBox&>(object);
-  const std::string_view text = displayText(object, painting.at).text;
+  const std::string_view text = displayText(object, painting.evaluation).text;
   const GroupBox places = placesOf(box, look, text, place, painting.target.scale);
-  const Ink ink = inkOf(painting, object, look);
+  const TextColors ink = textColorsOf(painting, object, look);
   drawBorder(painting.dc, painting.target.scale, places.frame, look.border, true, places.title);
   if (ink.background) {
     painting.dc.fillRect(places.frame, *ink.background);

@@ -1,9 +1,10 @@
+#include "vantile/render/painters/dropdown.h"
+
 #include "platform/window/messages.h"
 #include "platform/window/window.h"
 #include "vantile/render/border.h"
-#include "vantile/render/painters/arrow.h"
-#include "vantile/render/painters/ink.h"
-#include "vantile/render/text.h"
+#include "vantile/render/celltext.h"
+#include "vantile/render/painters/common.h"
 
 namespace vn {
 
@@ -42,7 +43,7 @@ void drawArrowButton(Dc& dc, const Scale& scale, const Rect& place) {
 
 namespace {
 
-DropDownPlaces besideButton(const VnColumnObject& column, const Rect& place, const Scale& scale) {
+DropDownRects besideButton(const VnColumnObject& column, const Rect& place, const Scale& scale) {
   const auto [showsList, takesText] = optionsOf(column.style);
   if (showsList) return {place, {}, {}};
   const int width = scaledPixels(getSystemMetrics(SM_CXVSCROLL), scale).cx;
@@ -58,26 +59,26 @@ DropDownPlaces besideButton(const VnColumnObject& column, const Rect& place, con
 
 }  // namespace
 
-DropDownPlaces placesOfDropDown(const VnColumnObject& column, const Rect& place, const Scale& scale) {
+DropDownRects dropDownRects(const VnColumnObject& column, const Rect& place, const Scale& scale) {
   const auto [showsList, takesText] = optionsOf(column.style);
-  DropDownPlaces places = besideButton(column, place, scale);
+  DropDownRects places = besideButton(column, place, scale);
   const int indent = showsList || takesText ? 1 : 2;
-  const Rect& text = places.text;
-  places.inside = {text.left + indent, text.top, text.right - (column.rightToLeft ? indent : 0), text.bottom};
+  const Rect& text = places.field;
+  places.textArea = {text.left + indent, text.top, text.right - (column.rightToLeft ? indent : 0), text.bottom};
   return places;
 }
 
-void paintDropDown(Painting& painting, const VnObject& object, const Look& look, const Rect& place) {
+void paintDropDown(PaintContext& painting, const VnObject& object, const Appearance& look, const Rect& place) {
   const auto& column = static_cast<const VnColumnObject&>(object);
   const Scale& scale = painting.target.scale;
-  const DropDownPlaces places = placesOfDropDown(column, place, scale);
-  const Ink ink = inkOf(painting, object, look);
+  const DropDownRects places = dropDownRects(column, place, scale);
+  const TextColors ink = textColorsOf(painting, object, look);
   if (ink.background) painting.dc.fillRect(place, *ink.background);
   drawArrowButton(painting.dc, scale, places.button);
 
-  drawLabel(painting, look, displayText(object, painting.at).text, places.inside, ink.text,
+  drawLabel(painting, look, displayText(object, painting.evaluation).text, places.textArea, ink.text,
             DT_SINGLELINE | DT_NOPREFIX | (column.rightToLeft ? DT_RIGHT | DT_RTLREADING : DT_LEFT));
-  if (look.border == noBorder) drawBorder(painting.dc, scale, place, box);
+  if (look.border == noBorder) drawBorder(painting.dc, scale, place, boxBorder);
 }
 
 }  // namespace vn

@@ -3,7 +3,7 @@
 #include "hostapi/picture.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/render/border.h"
-#include "vantile/render/painters/ink.h"
+#include "vantile/render/painters/common.h"
 
 namespace vn {
 
@@ -26,7 +26,7 @@ bool areAlike(const PictureRequest& a, const PictureRequest& b) {
 
 }  // namespace
 
-void drawPicture(Painting& painting, const VnObject& object, PictureRequest request, const Rect& place) {
+void drawPicture(PaintContext& painting, const VnObject& object, PictureRequest request, const Rect& place) {
   if (request.name.empty() || place.isRectEmpty()) return;
   request.width = place.width();
   request.height = place.height();
@@ -36,7 +36,7 @@ void drawPicture(Painting& painting, const VnObject& object, PictureRequest requ
     loaded.host = host;
     if (host) {
       request.libraries = host->libraries;
-      request.webLoad = host->webLoad;
+      request.webLoader = host->webLoader;
     }
     loaded.picture = Picture::load(request);
     loaded.request = std::move(request);
@@ -44,15 +44,15 @@ void drawPicture(Painting& painting, const VnObject& object, PictureRequest requ
   if (loaded.picture) loaded.picture->draw(painting.dc, {place.left, place.top});
 }
 
-void paintPicture(Painting& painting, const VnObject& object, std::string_view name, const Rect& place) {
+void paintPicture(PaintContext& painting, const VnObject& object, std::string_view name, const Rect& place) {
   drawPicture(painting, object, {.name = std::string(name)}, place);
 }
 
-void paintBitmap(Painting& painting, const VnObject& object, const Look& look, const Rect& place) {
+void paintBitmap(PaintContext& painting, const VnObject& object, const Appearance& look, const Rect& place) {
   const auto& bitmap = static_cast<const VnBitmap&>(object);
   drawBorder(painting.dc, painting.target.scale, place, look.border);
-  drawPicture(painting, object, requestOf(bitmap, painting.at), place);
-  if (evalInt(bitmap.invert, painting.at)) painting.dc.invertRgn(place);
+  drawPicture(painting, object, pictureRequestOf(bitmap, painting.evaluation), place);
+  if (evalInt(bitmap.invert, painting.evaluation)) painting.dc.invertRgn(place);
 }
 
 }  // namespace vn

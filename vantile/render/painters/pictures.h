@@ -2,15 +2,15 @@
 
 #include "hostapi/picture.h"
 #include "vantile/expr/attributes.h"
-#include "vantile/render/look.h"
+#include "vantile/render/appearance.h"
 #include "vantile/render/painters.h"
 
 namespace vn {
 
-void drawPicture(Painting& painting, const VnObject& object, PictureRequest request, const Rect& place);  // filling the place
+void drawPicture(PaintContext& painting, const VnObject& object, PictureRequest request, const Rect& place);  // filling the place
 
 template <class T>
-PictureRequest requestOf(const T& object, Evaluation& at) {  // of a bitmap or a button
+PictureRequest pictureRequestOf(const T& object, Evaluation& at) {  // of a bitmap or a button
   PictureRequest request{
       .name = std::string(evalText(object.fileName, at)), .page = evalInt(object.page, at), .rotation = evalInt(object.rotation, at)};
   if (object.transparentColor) request.transparentColor = resolveColor(evalInt(object.transparentColor, at));

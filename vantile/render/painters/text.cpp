@@ -1,13 +1,12 @@
 // Columns, computed fields and texts.
-#include "vantile/render/text.h"
-
-#include "hostapi/maskedit.h"
+#include "hostapi/masks/maskedit.h"
 #include "platform/window/messages.h"
 #include "platform/window/window.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/render/border.h"
-#include "vantile/render/painters/arrow.h"
-#include "vantile/render/painters/ink.h"
+#include "vantile/render/celltext.h"
+#include "vantile/render/painters/common.h"
+#include "vantile/render/painters/dropdown.h"
 
 namespace vn {
 
@@ -18,7 +17,8 @@ unsigned alignmentFlags(int alignment) {
   return alignment >= 0 && alignment < 4 ? flags[alignment] : DT_LEFT;
 }
 
-void drawCell(Painting& painting, const Look& look, std::string_view text, const Rect& place, const Ink& ink, unsigned flags) {
+void drawCell(PaintContext& painting, const Appearance& look, std::string_view text, const Rect& place, const TextColors& ink,
+              unsigned flags) {
   if (ink.background && look.font.logFont().escapement <= 0) painting.dc.fillRect(place, *ink.background);
   drawLabel(painting, look, text, place, ink.text, flags);
 }
@@ -30,66 +30,66 @@ bool scrollsAcross(const VnEditStyle& style) {  // what does not fit goes on beh
   return vantile && vantile->autoHScroll;
 }
 
-bool showsArrow(const Painting& painting, const VnColumnObject& column) {
+bool showsArrow(const PaintContext& painting, const VnColumnObject& column) {
   const auto* list = std::get_if<VnDropDownList>(&column.style);
   const auto* vantile = std::get_if<VnDropDownVantile>(&column.style);
   if (!list && !vantile) return false;
   if (list ? list->useAsBorder : vantile->useAsBorder) return true;
-  const bool hasFocus = painting.focus == ObjectOnRow{&column, painting.at.row() - column.rowInDetail + 1};
-  return hasFocus && column.tabSequence > 0 && evalInt(column.protect, painting.at) == 0;
+  const bool hasFocus = painting.focusedCell == ObjectOnRow{&column, painting.evaluation.row() - column.rowInDetail + 1};
+  return hasFocus && column.tabSequence > 0 && evalInt(column.protect, painting.evaluation) == 0;
 }
 
-Rect besideSpinner(Painting& painting, const VnColumnObject& column, const Rect& place, const Ink& ink) {
+Rect besideSpinner(PaintContext& painting, const VnColumnObject& column, const Rect& place, const TextColors& ink) {
   const auto* mask = std::get_if<VnEditMask>(&column.style);
   if (!mask || !mask->spin || isOnPaper(painting)) return place;
   if (ink.background) painting.dc.fillRect(place, *ink.background);
-  drawSpin(painting.dc, place);
-  return {place.left, place.top, place.right - spinWidth(), place.bottom};
+  drawSpinButtons(painting.dc, place);
+  return {place.left, place.top, place.right - spinButtonsWidth(), place.bottom};
 }
 
-void paintValue(Painting& painting, const VnColumnObject& column, const Look& look, const Rect& place) {
+void paintValue(PaintContext& painting, const VnColumnObject& column, const Appearance& look, const Rect& place) {
   const VnObject& object = column;
   if (std::holds_alternative<VnCheckBox>(column.style)) return paintCheckBox(painting, object, look, place);
   if (std::holds_alternative<VnRadioButtons>(column.style)) return paintRadioButtons(painting, object, look, place);
   if (showsArrow(painting, column)) return paintDropDown(painting, object, look, place);
 
-  const Shown shown = displayText(object, painting.at);
+  const FormattedText shown = displayText(object, painting.evaluation);
   if (column.bitmapName) return paintPicture(painting, object, shown.text, place);
-  unsigned flags = DT_NOPREFIX | lineFlags(painting, look, place);
+  unsigned flags = DT_NOPREFIX | lineBreakFlags(painting, look, place);
   if (scrollsAcross(column.style) && !column.rightToLeft && !column.heightAutosize) flags &= ~DT_WORDBREAK;
   flags |= column.rightToLeft ? DT_RIGHT | DT_RTLREADING : alignmentFlags(look.alignment);
-  const Ink ink = inkOf(painting, object, look, shown.color);
+  const TextColors ink = textColorsOf(painting, object, look, shown.color);
   drawCell(painting, look, shown.text, besideSpinner(painting, column, place, ink), ink, flags);
 }
 
 }  // namespace
 
-void paintColumn(Painting& painting, const VnObject& object, const Look& look, const Rect& place) {
+void paintColumn(PaintContext& painting, const VnObject& object, const Appearance& look, const Rect& place) {
   paintValue(painting, static_cast<const VnColumnObject&>(object), look, place);
   drawBorder(painting.dc, painting.target.scale, place, look.border);
 }
 
-void paintCompute(Painting& painting, const VnObject& object, const Look& look, const Rect& place) {
+void paintCompute(PaintContext& painting, const VnObject& object, const Appearance& look, const Rect& place) {
   const auto& compute = static_cast<const VnCompute&>(object);
   const Expression* expression = compute.expression ? compute.expression->expression.get() : nullptr;
   if (!expression) return;
-  const Shown shown = displayText(object, painting.at);
+  const FormattedText shown = displayText(object, painting.evaluation);
   if (expression->type() == ResultType::bitmap) {
     paintPicture(painting, object, shown.text, place);
   } else {
-    drawCell(painting, look, shown.text, place, inkOf(painting, object, look, shown.color),
-             DT_NOPREFIX | alignmentFlags(look.alignment) | lineFlags(painting, look, place));
+    drawCell(painting, look, shown.text, place, textColorsOf(painting, object, look, shown.color),
+             DT_NOPREFIX | alignmentFlags(look.alignment) | lineBreakFlags(painting, look, place));
   }
   drawBorder(painting.dc, painting.target.scale, place, look.border);
 }
 
-void paintText(Painting& painting, const VnObject& object, const Look& look, const Rect& place) {
+void paintText(PaintContext& painting, const VnObject& object, const Appearance& look, const Rect& place) {
   constexpr int grid = 1, crosstab = 4;
   const int processing = painting.vantile.processing;
   const bool mayPassItsEdge =
       isOnPaper(painting) && look.border == noBorder && processing != grid && processing != crosstab && !painting.vantile.print.clipText;
-  const unsigned flags = alignmentFlags(look.alignment) | lineFlags(painting, look, place) | (mayPassItsEdge ? DT_NOCLIP : 0);
-  drawCell(painting, look, displayText(object, painting.at).text, place, inkOf(painting, object, look), flags);
+  const unsigned flags = alignmentFlags(look.alignment) | lineBreakFlags(painting, look, place) | (mayPassItsEdge ? DT_NOCLIP : 0);
+  drawCell(painting, look, displayText(object, painting.evaluation).text, place, textColorsOf(painting, object, look), flags);
   drawBorder(painting.dc, painting.target.scale, place, look.border);
 }
 

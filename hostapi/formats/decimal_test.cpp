@@ -1,0 +1,51 @@
+#include "hostapi/formats/decimal.h"
+
+using namespace vm;
+
+static std::string shown(const std::optional<Decimal>& value) { return value ? value->toString() : "none"; }
+
+TEST(Decimal, TextsKeepEveryPlace) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"1.250", "1.250"},
+      {"-0.50", "-0.50"},
+      {"-.5", "-0.5"},
+      {"0.00", "0.00"},
+      {"007", "7"},
+      {"999999999999999999", "999999999999999999"},
+      {"1234567890123456789", "none"},  // 19 digits
+      {"0.000000000000000001", "0.000000000000000001"},
+      {"1.5e3", "1500"},
+      {"25E-3", "0.025"},
+      {"1e18", "none"},
+      {"1,5", "none"},
+      {"", "none"},
+      {"-", "none"},
+      {"1e", "none"},
+      {"0x10", "none"},
+  };
+  for (const auto& [text, expected] : cases) EXPECT_EQ(shown(Decimal::parse(text)), expected) << text;
+  EXPECT_EQ(shown(Decimal{std::numeric_limits<std::int64_t>::min(), 4}), "-922337203685477.5808");  // the least amount of money
+}
+
+TEST(Decimal, RescalingRoundsHalfAwayFromZeroOrRefuses) {
+  EXPECT_EQ(shown(Decimal{2675, 3}.rescaled(2)), "2.68");
+  EXPECT_EQ(shown(Decimal{-25, 1}.rescaled(0)), "-3");
+  EXPECT_EQ(shown(Decimal{24, 1}.rescaled(0)), "2");
+  EXPECT_EQ(shown(Decimal{5, 0}.rescaled(2)), "5.00");
+  EXPECT_EQ(shown(Decimal{std::numeric_limits<std::int64_t>::max(), 4}.rescaled(5)), "none");
+}
+
+TEST(Decimal, ComparesByValueWithoutOverflow) {
+  EXPECT_EQ((Decimal{15, 1}), (Decimal{150, 2}));
+  EXPECT_LT((Decimal{-15, 1}), (Decimal{-149, 2}));
+  EXPECT_GT((Decimal{999999999999999999, 0}), (Decimal{999999999999999999, 18}));
+}
+
+TEST(Decimal, SixteenBytesHoldSignScaleAndMagnitude) {
+  const std::array<std::uint8_t, 16> bytes{1, 0, 2, 0, 0x39, 0x30, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0};
+  EXPECT_EQ((Decimal{-12345, 2}.toBytes()), bytes);
+  EXPECT_EQ(shown(Decimal::fromBytes(bytes)), "-123.45");
+  std::array<std::uint8_t, 16> broken = bytes;
+  broken[2] = 200;  // a scale that no number has
+  EXPECT_EQ(Decimal::fromBytes(broken), std::nullopt);
+}

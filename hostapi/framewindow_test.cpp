@@ -1,0 +1,66 @@
+#include <fstream>
+
+#include "include/kqvm80.h"
+#include "platform/controls/messagebox.h"
+#include "platform/draw/bitmap.h"
+#include "platform/files/file.h"
+#include "platform/screen/screen.h"
+#include "platform/screen/testing/xserver.h"
+#include "platform/window/messages.h"
+#include "platform/window/queue.h"
+
+using platform::Window;
+
+TEST(Frame, HoldsItsChildAndEndsTheProgram) {
+  unsetenv("DISPLAY");
+  unsetenv("WAYLAND_DISPLAY");
+  unsetenv("SDL_VIDEODRIVER");
+  EXPECT_EQ(vmStart(), 0) << "there is no screen";
+  const Window frame(vmFrame("Orders", 300, 200)), other(vmFrame("Customers", 100, 100));
+  const Window child = platform::createWindow(
+      {.className = "edit", .text = "Graz", .style = platform::WS_CHILD | platform::WS_VISIBLE, .width = 1, .height = 1, .parent = frame});
+
+  testing::internal::CaptureStderr();
+  EXPECT_EQ(platform::messageBox(frame, "Keep the changes?", "Orders", platform::MB_YESNO), platform::IDNO);
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "Orders: Keep the changes?\n");
+
+  vmSend(other.id(), platform::WM_CLOSE, 0, 0);
+  EXPECT_TRUE(frame.isWindow());
+  EXPECT_EQ(child.getClientRect().width(), frame.getClientRect().width());
+
+  const std::string file = std::string(getenv("HOME")) + "/orders.png";
+  EXPECT_EQ(vmSavePicture(frame.id(), file.c_str()), 1);
+  EXPECT_EQ(platform::Bitmap::decode(platform::readFile(file).value_or("")).at(0).bitmap.size(), (platform::Size{300, 200}));
+  EXPECT_EQ(vmSavePicture(frame.id(), "/nosuch/orders.png"), 0);
+
+  frame.postMessage(platform::WM_CLOSE);
+  EXPECT_EQ(vmRun(), 0) << "and comes back";
+  EXPECT_EQ(vmSavePicture(frame.id(), file.c_str()), 0) << "the window is gone";
+}
+
+TEST(Frame, FollowsThePersonAtTheScreen) {
+  platform::XServer server;
+  ASSERT_TRUE(server) << "Xvfb does not start";
+  ASSERT_EQ(vmStart(), 1);
+  const Window frame(vmFrame("Orders", 300, 200));
+  const Window child = platform::createWindow(
+      {.className = "edit", .style = platform::WS_CHILD | platform::WS_VISIBLE, .width = 1, .height = 1, .parent = frame});
+  const unsigned begun = platform::getTickCount();
+  const auto waits = [&] { return platform::pumpMessages() && platform::getTickCount() - begun < 5000; };
+  while (waits() && !server.focusWindow("Orders")) platform::waitMessage(20);
+  server.resize(400, 350);
+  while (waits() && child.getClientRect().width() != 400) platform::waitMessage(20);
+  EXPECT_EQ(child.getClientRect().height(), 350);
+  server.requestClose();
+  EXPECT_EQ(vmRun(), 0);
+  platform::closeScreen();
+}
+
+TEST(Frame, ReadsTheCodePageFromTheSettings) {
+  std::ofstream(std::string(getenv("VANTILE_SETTINGS")) + "/win.ini") << "[intl]\niCodePage=932\n";
+  unsetenv("DISPLAY");
+  vmStart();
+  char* const text = vmFromUtf8("\u30BD");
+  EXPECT_STREQ(text, "\x83\x5C");
+  free(text);
+}

@@ -1,0 +1,93 @@
+#include "hostapi/masks/maskentry.h"
+
+#include "hostapi/formats/datetime.h"
+#include "hostapi/formats/localesettings.h"
+
+using namespace vm;
+
+namespace {
+
+// Types into a mask that holds `value`, from its beginning; "<" is Backspace, ">" Delete, "_" what did not fit.
+std::string typed(MaskEntry& entry, std::string_view keys, MaskSelection at = {}) {
+  std::string refused;
+  for (const char key : keys) {
+    if (key == '<' || key == '>')
+      entry.erase(at, key == '<');
+    else if (!entry.typeCharacter({&key, 1}, at))
+      refused += "_";
+  }
+  return entry.displayText().insert(at.end, "|") + refused + " = " + entry.valueText();
+}
+
+}  // namespace
+
+TEST(MaskEntries, TakeWhatFitsIntoTheirPlaces) {
+  reloadLocaleSettings();
+  const VnDateTime day = *parseDateTime("2024-02-28", DateKind::date);
+  const struct {
+    const char* mask;
+    MaskKind kind;
+    DbValue value;
+    const char *keys, *result;
+  } cases[] = {
+      {"###-##-####", MaskKind::text, {}, "12a34", "123-4| -    _ = 1234"},
+      {"###-##", MaskKind::text, {}, "123-4", "123-4|  = 1234"},
+      {"!!-####", MaskKind::text, {}, "ab7", "AB-7|    = AB7"},
+      {"##-##", MaskKind::text, std::string("1234"), "9>", "9| -34 = 9 34"},
+      {"##-##", MaskKind::text, std::string("1234"), "98<", "9| -34 = 9 34"},
+      {"##0", MaskKind::number, {}, "1234", "123|_ = 123"},
+      {"###,##0.00", MaskKind::number, {}, "1234.567", "1,234.56|_ = 1234.56"},
+      {"###,##0.00", MaskKind::decimal, Decimal{123450, 2}, ">", "|234.50 = 234.5"},
+      {"#,##0", MaskKind::number, 0.0, "5-", "-5| = -5"},
+      {"##0%", MaskKind::number, {}, "12<3", "13|% = 13"},
+      {"MM/DD/YYYY", MaskKind::date, {}, "", "|00/00/0000 = "},
+      {"MM/DD/YYYY", MaskKind::date, {}, "02282024", "02/28/2024| = 2024-02-28"},
+      {"MM/DD/YYYY", MaskKind::date, day, "0230", "02/30/|2024 = 02/30/2024"},  // no such day: as typed, to be refused
+      {"DD/MM/YYYY", MaskKind::date, day, "0513", "05/13/|2024 = 2024-13-05"},  // not the 13th of May
+      {"JJJ/YYYY", MaskKind::date, day, "366", "366/|2024 = 2024-12-31"},
+      {"DD-MMM-YY", MaskKind::date, day, "01jj", "01-|Jul-24 = 2024-07-01"},
+      {"DD.MM.YY", MaskKind::date, *makeDateTime(1925, 3, 4), "05", "05.|03.25 = 1925-03-05"},
+      {"HH:MM", MaskKind::time, {}, "0", "0|0:00 = 00:00:00:000000"},
+      {"HH:MM", MaskKind::dateTime, *makeDateTime(2024, 2, 28, 6, 5), "17", "17:|05 = 2024-02-28 17:05:00:000000"},
+  };
+  for (const auto& [mask, kind, value, keys, result] : cases) {
+    const auto entry = MaskEntry::forMask(mask, kind);
+    entry->setValue(value);
+    EXPECT_EQ(typed(*entry, keys), result) << mask << " " << keys;
+  }
+  EXPECT_EQ(MaskEntry::forMask("", MaskKind::text), nullptr);
+}
+
+TEST(MaskEntries, ReplaceAndEraseWhatIsSelected) {
+  const auto number = MaskEntry::forMask("###,##0.00", MaskKind::number);
+  number->setValue(1234.5);
+  EXPECT_EQ(typed(*number, "7", {0, 8}), "7|.00 = 7");
+  EXPECT_EQ(typed(*number, "<", {0, 4}), "| = ");  // nothing is left: the null
+  const auto text = MaskEntry::forMask("##-##", MaskKind::text);
+  text->setValue(std::string("1234"));
+  EXPECT_EQ(typed(*text, "9", {0, 5}), "9| -   = 9");
+}
+
+TEST(MaskEntries, StepThroughNumbersAndParts) {
+  const auto date = MaskEntry::forMask("MM/DD/YYYY", MaskKind::date);
+  date->setValue(*makeDateTime(2024, 1, 31));
+  date->spin(1, {0, 0});
+  EXPECT_EQ(date->valueText(), "2024-02-29");
+  date->spin(1, {3, 3});
+  EXPECT_EQ(date->valueText(), "2024-02-01");  // after the last day of the month comes the first
+  const auto number = MaskEntry::forMask("#,##0.0", MaskKind::number);
+  number->setValue(999.5);
+  number->spin(1, {});
+  EXPECT_EQ(number->displayText(), "1,000.5");
+}
+
+TEST(MaskEntries, ChooseFromAList) {
+  const auto list = MaskEntry::forChoices({{"Open", "O"}, {"Paid", "P"}, {"Pending", "N"}});
+  list->setValue(std::string("O"));
+  EXPECT_EQ(typed(*list, "x"), "|Open_ = O");
+  EXPECT_EQ(typed(*list, "pp"), "Pending| = N");
+  list->spin(1, {});
+  EXPECT_EQ(list->valueText(), "N");  // the last one
+  list->spin(-2, {});
+  EXPECT_EQ(list->displayText(), "Open");
+}

@@ -1,0 +1,154 @@
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "platform/sqlserver/testing/testclient.h"
+
+namespace platform::sqlserver {
+namespace {
+
+TEST(SqlChanges, ValuesMustFitTheirColumns) {
+  TestClient client;
+  client.run("create table n(a int not null, b tinyint null, t varchar(3) null, d decimal(4,2) null, m money null, x binary(3) null)");
+  client.expect({
+      {"insert n(a) values (null)", "!515"},
+      {"insert n(b) values (1)", "!515"},
+      {"insert n(a) values ('x')", "!245"},
+      {"insert n(a) values (3000000000)", "!220"},
+      {"insert n(a, b) values (1, 256)", "!220"},
+      {"insert n(a, t) values (1, 'abcd')", "!8152"},
+      {"insert n(a, t) values (1, 'abc  ')", "(1)"},
+      {"insert n(a, d) values (2, 99.995)", "!8115"},
+      {"insert n(a, d) values (2, 99.994)", "(1)"},
+      {"insert n(a, x) values (3, 'ab')", "!257"},
+      {"insert n(a, x) values (3, 0x01)", "(1)"},
+      {"insert n values (1, 2)", "!213"},
+      {"update n set t = replicate('x', 4)", "!8152"},
+      {"update n set b = a * 100 where a = 3", "!220"},
+      {"select a, t, d, x from n", "1|abc|null|null, 2|null|99.99|null, 3|null|null|01"},
+  });
+}
+
+TEST(SqlChanges, ConstraintsHoldWhenTheStatementEnds) {
+  TestClient client;
+  client.run(
+      "create table city(id int not null constraint city_pk primary key, name varchar(20) null default 'none', size int null check (size > "
+      "0))"
+      " create table emp(id int primary key, boss int null references emp, city int null, constraint lives foreign key (city) references "
+      "city(id))"
+      " create unique index city_name on city(name)");
+  client.expect({
+      {"insert city(id) values (1) insert city values (2, 'Rome', 5)", "(1) ; (1)"},
+      {"insert city values (2, 'Oslo', 5)", "!2627"},
+      {"insert city values (3, 'rome ', 5)", "!2601"},
+      {"insert city values (3, 'Oslo', 0)", "!547"},
+      {"insert city values (3, 'Oslo', null)", "(1)"},
+      {"update city set size = -1", "!547"},
+      {"update city set id = id + 1", "(3)"},  // each new key is still in use row by row
+      {"update city set id = 4", "!2627"},
+      {"select id, name from city order by id", "2|none, 3|Rome, 4|Oslo"},
+      {"insert emp values (1, 2, null)", "!547"},
+      {"insert emp values (1, 1, 3) insert emp values (2, 1, 3) insert emp values (3, 2, null)", "(1) ; (1) ; (1)"},
+      {"delete city where id = 3", "!547"},
+      {"update city set id = 9 where id = 3", "!547"},
+      {"drop table city", "!3726"},
+      {"delete emp where id = 1", "!547"},
+      {"delete emp", "(3)"},  // they refer to each other
+      {"delete city where id = 3", "(1)"},
+      {"drop table emp drop table city drop table city", "(-1) ; (-1) ; !3701"},
+      {"select name from sysobjects where type <> 'S'", ""},
+  });
+  EXPECT_EQ(TestClient::lastText(), "Cannot drop 'city': it does not exist.");
+}
+
+TEST(SqlChanges, IdentityValuesTimestampsAndDefaults) {
+  TestClient client;
+  client.run(
+      "create table t(id smallint identity(10, 5), k int not null, at datetime default getdate(), who varchar(30) default user_name(), "
+      "timestamp)");
+  client.expect({
+      {"insert t(k) values (1) select @@identity insert t(k) select k + 1 from t select @@identity", "(1) ; 10 ; (1) ; 15"},
+      {"insert t(id, k) values (1, 3)", "!544"},
+      {"set identity_insert t on insert t(id, k) values (30, 3) set identity_insert t off insert t(k) values (4)", "(1) ; (1)"},
+      {"select id, k, who, datediff(hour, at, getdate()), timestamp from t",
+       "10|1|dbo|0|0000000000000001, 15|2|dbo|0|0000000000000002, 30|3|dbo|0|0000000000000003, 35|4|dbo|0|0000000000000004"},
+      {"update t set k = 5 where id = 10 and tsequal(timestamp, 0x0000000000000001)", "(1)"},
+  });
+  EXPECT_EQ(client.process().newTimestamp(), std::string("\0\0\0\0\0\0\0\x05", 8));
+  client.expect({
+      {"update t set k = 6 where id = 10 and tsequal(timestamp, 0x0000000000000001)", "!532"},
+      {"update t set k = 6 where id = 99 and tsequal(timestamp, 0x0000000000000001)", "(0)"},
+      {"select k from t where id = 10", "5"},
+      {"alter table t add note varchar(9) null, n int null default 7 insert t(k) values (8) select note, n from t where k in (4, 8)",
+       "(-1) ; (1) ; null|null, null|7"},
+      {"drop index t.no", "!3701"},
+      {"create table t(a int)", "!2714"},
+      {"create table u(a int, A int)", "!2705"},
+  });
+}
+
+TEST(SqlChanges, ARolledBackTransactionLeavesNothing) {
+  TestClient client;
+  client.run("create table n(a int not null) create table keys(a int primary key)");
+  client.expect({
+      {"begin tran insert n values (1) create table x(a int) insert x values (1) select @@trancount", "(-1) ; (1) ; (1) ; (1) ; 1"},
+      {"select count(*) from x rollback tran", "1 ; (1)"},
+      {"select count(*) from n select * from x", "0 ; !208"},
+      {"commit tran", "!3902 ; (-1)"},
+      {"rollback tran", "!3903 ; (-1)"},
+      {"begin tran begin tran insert n values (2) commit tran rollback tran select count(*) from n", "(-1) ; (-1) ; (1) ; (1) ; (1) ; 0"},
+      {"begin tran insert n values (3) save tran half insert n values (4) rollback tran half commit tran select a from n",
+       "(-1) ; (1) ; (1) ; (1) ; (1) ; (1) ; 3"},
+      // A statement that fails takes only itself back.
+      {"begin tran insert keys values (1) insert keys select 2 union all select 1 commit tran select a from keys",
+       "(-1) ; (1) ; !2627 ; (1) ; 1"},
+  });
+}
+
+// Two programs on one database.
+TEST(SqlChanges, OnlyTheOpenTransactionOfAKilledProcessIsLost) {
+  { TestClient("sales").run("create table n(a int not null) insert n values (1)"); }
+  int ready[2];
+  ASSERT_EQ(pipe(ready), 0);
+  const pid_t child = fork();
+  if (child == 0) {
+    TestClient other;
+    other.run("insert n values (2) begin tran insert n values (3) update n set a = 9");
+    [[maybe_unused]] const auto written = write(ready[1], "x", 1);
+    pause();
+  }
+  char byte = 0;
+  ASSERT_EQ(read(ready[0], &byte, 1), 1);
+
+  TestClient client;
+  EXPECT_EQ(client.run("select a from n"), "1, 2");  // what is not committed is not seen
+  int asked = 0;
+  client.process().setWait([&] { return ++asked < 2; });
+  EXPECT_EQ(client.run("insert n values (4)"), "!10024");  // it waits for the other
+  EXPECT_EQ(asked, 2);
+  client.process().setWait({});
+
+  kill(child, SIGKILL);
+  waitpid(child, nullptr, 0);
+  EXPECT_EQ(client.run("insert n values (5) select a from n"), "(1) ; 1, 2, 5");
+}
+
+TEST(SqlChanges, ASecondSessionOfTheProcessIsToldAtOnceThatItCannotWrite) {
+  TestClient one;
+  one.run("create table n(a int not null)");
+  TestClient two;
+  one.run("begin tran insert n values (1)");
+  EXPECT_EQ(two.run("begin tran insert n values (2) insert n values (3)"), "(-1) ; !1205");
+  EXPECT_EQ(two.run("select @@trancount"), "0");
+  EXPECT_EQ(one.run("insert n values (4) commit tran"), "(1) ; (1)");
+  EXPECT_EQ(two.run("insert n values (5) select a from n"), "(1) ; 1, 4, 5");
+  // A reader that has asked for it keeps its view until its transaction ends.
+  one.run("set transaction isolation level repeatable read begin tran select a from n");
+  EXPECT_EQ(two.run("insert n values (6)"), "(1)");
+  EXPECT_EQ(one.run("select count(*) from n commit tran select count(*) from n"), "3 ; (1) ; 4");
+  EXPECT_EQ(one.run("drop database sales"), "!3702");
+  one.run("use master");
+  EXPECT_EQ(one.run("drop database sales"), "!3702");  // the other one is there
+}
+
+}  // namespace
+}  // namespace platform::sqlserver

@@ -1,0 +1,37 @@
+#include "vantile/window/painting/windowinfo.h"
+
+#include "vantile/render/pageinfo.h"
+#include "vantile/window/editing/selection.h"
+#include "vantile/window/scrolling/screentarget.h"
+
+namespace vn {
+
+namespace {
+
+DescribeFunction describer = nullptr;
+constexpr int deepest = 50;  // an expression may ask for its own value
+
+class WindowInfo : public PageInfo {
+ public:
+  using PageInfo::PageInfo;
+  double currentRow() const override { return double(vn::currentRow(vantile_) + 1); }
+  std::optional<std::string> describe(std::string_view request) const override {
+    if (!describer || depth_ == deepest) return {};
+    depth_++;
+    auto answer = describer(vantile_, request);
+    depth_--;
+    return answer;
+  }
+
+ private:
+  Target target() const override { return screenTargetOf(vantile_); }
+  mutable int depth_ = 0;
+};
+
+}  // namespace
+
+void setDescribeFunction(DescribeFunction describe) { describer = describe; }
+
+void installWindowInfo(VnInstance& vantile) { vantile.state.set<LayoutInfo>(std::make_shared<WindowInfo>(vantile)); }
+
+}  // namespace vn

@@ -1,0 +1,123 @@
+#include "vantile/window/scrolling/refresh.h"
+
+#include "platform/window/messages.h"
+#include "vantile/rows/owner.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/editwindow.h"
+#include "vantile/window/entervantile.h"
+#include "vantile/window/scrolling/hittest.h"
+#include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/scrolling/scroll.h"
+
+namespace vn {
+
+namespace {
+
+struct Refreshing {
+  PropertyOptions waiting{};
+  bool redraw = true, isRunning = false;
+};
+
+void step(VnInstance& vantile, const PropertyOptions& touched) {
+  if (touched.is(options::layout | options::bands | options::names | options::device)) updateScrollBars(vantile);
+  windowOf(vantile).invalidateRect();
+}
+
+}  // namespace
+
+// A new size, or a bar that comes and goes, calls again: the first call takes the new steps over.
+void refresh(VnInstance& vantile, const PropertyOptions& touched) {
+  Refreshing& state = vantile.state.get<Refreshing>();
+  state.waiting.marks |= touched.marks | options::always.marks;
+  if (!state.redraw || state.isRunning) return;
+  state.isRunning = true;
+  if (state.waiting.is(options::bands)) hideUnneededScrollBars(vantile);
+  while (state.waiting.marks) step(vantile, std::exchange(state.waiting, {}));
+  state.isRunning = false;
+}
+
+void setRedraw(VnInstance& vantile, bool on) {
+  Refreshing& state = vantile.state.get<Refreshing>();
+  state.redraw = on;
+  if (on && state.waiting.marks) refresh(vantile, {});
+}
+
+const Dependents& dependentsOf(VnInstance& vantile) {
+  struct Kept {
+    long version = -1;
+    std::optional<Dependents> dependents;
+  };
+  Kept& kept = vantile.state.get<Kept>();
+  if (std::exchange(kept.version, definitionVersion(vantile)) != definitionVersion(vantile)) kept.dependents.reset();
+  if (!kept.dependents) kept.dependents.emplace(vantile);
+  return *kept.dependents;
+}
+
+void invalidateObjects(VnInstance& vantile, Dependents::List objects, std::optional<long> row) {
+  if (objects.empty()) return;
+  const auto standsOnRow = [&](const Dependents::Entry& entry) { return entry.object->band == &vantile.detail && !entry.readsOtherRows; };
+  const bool onlyThere = row && std::all_of(objects.begin(), objects.end(), standsOnRow);
+  if (!onlyThere) return windowOf(vantile).invalidateRect();
+  if (const auto place = rowRect(vantile, *row)) windowOf(vantile).invalidateRect(*place);
+}
+
+namespace {
+
+class ShownRows : public RowsListener {  // each change enters the window: one that dies ends only itself
+ public:
+  explicit ShownRows(Window window) : window_(window) {}
+  void rowsReplaced() override {
+    enterVantile(window_, [](VnInstance& vantile) {
+      moveToFirstCell(vantile);
+      refresh(vantile, options::layout);
+      scrollTo(vantile, {});
+    });
+  }
+  void rowsAppended() override {
+    enterVantile(window_, [](VnInstance& vantile) { refresh(vantile, options::layout); });
+  }
+  void rowInserted(long row) override {
+    enterVantile(window_, [&](VnInstance& vantile) {
+      followInserted(vantile, row);
+      followTopRow(vantile, row, 1);
+      refresh(vantile, options::layout);
+    });
+  }
+  void rowRemoved(long row) override {
+    enterVantile(window_, [&](VnInstance& vantile) {
+      followRemoved(vantile, row);
+      followTopRow(vantile, row, -1);
+      refresh(vantile, options::layout);
+    });
+  }
+  void cellChanged(long row, int column) override {
+    enterVantile(window_, [&](VnInstance& vantile) {
+      if (const DataCell cell = currentDataCell(vantile); cell.row == row && cell.column == column) discardEdit(vantile);
+      const bool movesRows = !vantile.groups.empty() || vantile.detail.heightAutosize;
+      if (movesRows) return refresh(vantile, options::layout);
+      invalidateObjects(vantile, dependentsOf(vantile).ofColumn(column), row);
+    });
+  }
+  bool acceptText() override {
+    return enterVantile(
+               window_, [](VnInstance& vantile) { return vn::acceptText(vantile); }, 1) > 0;
+  }
+  long rowsThatFit() const override {
+    return enterVantile(
+        window_, [](VnInstance& vantile) { return rowsToFillWindow(vantile); }, 0);
+  }
+
+ private:
+  Window window_;
+};
+
+}  // namespace
+
+void listenToRows(VnInstance& vantile) {
+  const auto shown = std::make_shared<ShownRows>(windowOf(vantile));
+  vantile.state.set<ShownRows>(shown);
+  viewOf(vantile).setListener(shown);
+}
+
+}  // namespace vn
