@@ -1,4 +1,8 @@
-/* The runtime library: what a program calls to start, to show windows and to reach a database. Readable from C and C++. */
+/* The runtime library. A program uses it to start up, to open top-level windows and to connect to a database.
+   This header can be included from C and C++.
+
+   Strings are encoded in the active code page (Windows-1252 unless a setting names another); vmFromUtf8 and vmToUtf8 convert.
+   Windows are identified by integer handles, and 0 is never a valid handle. */
 #ifndef KQVM80_H
 #define KQVM80_H
 
@@ -8,39 +12,80 @@
 extern "C" {
 #endif
 
-/* A date, a time or both; also on disk. */
+/* ---- Dates and times ---- */
+
+/* Special values of the members of VnDateTime. */
+enum VnDateTimeConstant {
+  VN_BASE_YEAR = 1900, /* `year` counts from here. */
+  VN_NO_YEAR = -32767, /* In `year`: the value has no date part. */
+  VN_NO_HOUR = 255     /* In `hour`: the value has no time part. */
+};
+
+/* A date, a time of day, or both. A value with neither part is null. Files store these 12 bytes in the same order. */
 typedef struct VnDateTime {
   uint32_t microseconds;
-  int16_t year;                      /* year - 1900; -32767: no date part */
-  uint8_t month;                     /* from 0 */
-  uint8_t day, hour, minute, second; /* hour 255: no time part */
-  uint8_t pad;
+  int16_t year;  /* Years since VN_BASE_YEAR */
+  uint8_t month; /* 0 to 11 */
+  uint8_t day;   /* 1 to 31 */
+  uint8_t hour;
+  uint8_t minute;
+  uint8_t second;
+  uint8_t pad; /* Always 0 */
 } VnDateTime;
 
-/* Texts are bytes of the active code page, but for the last two functions. Windows are ids. */
+/* ---- Windows ---- */
 
-int vmStart(void); /* first of all; 0 without a screen: windows stay in memory, message boxes are written to the error output and closed */
-intptr_t vmFrame(const char* title, int width, int height); /* a top-level window that its first child fills; 0: none */
-int vmRun(void);                                            /* handles messages until the last frame is closed */
+/* Starts the runtime; call it before anything else. Returns 1 if there is a screen. Otherwise it returns 0: windows then exist in memory
+   only, and a message box writes its text to standard error and closes at once. */
+int vmStart(void);
+
+/* Opens a top-level window with a client area of this size in pixels. Its first child window always fills that area.
+   Returns the window, or 0 on failure. */
+intptr_t vmFrame(const char* title, int width, int height);
+
+/* Runs the message loop until the last window opened by vmFrame has been closed. */
+int vmRun(void);
+
+/* Sends a message to a window and returns the window's result. */
 intptr_t vmSend(intptr_t window, unsigned message, intptr_t wParam, intptr_t lParam);
-int vmSavePicture(intptr_t window, const char* file); /* of the window as it looks, as PNG; 0: not written */
 
-typedef struct VmTransaction VmTransaction; /* for vnSetTrans too */
+/* Writes the current appearance of a window to a PNG file. Returns 1, or 0 if the file could not be written. */
+int vmSavePicture(intptr_t window, const char* file);
 
-/* Without a login the user's own right counts. Never null: ask vmErrorText. */
+/* ---- Databases ---- */
+
+/* A database connection with its open transaction. Pass it to vnSetTrans to let a Vantile use it. */
+typedef struct VmTransaction VmTransaction;
+
+/* Connects to a database. With a null `login` the operating system's user is logged in. The result is never null and must be released
+   with vmDisconnect; if the connection failed, vmErrorText returns the reason. */
 VmTransaction* vmConnect(const char* server, const char* database, const char* login, const char* password);
-void vmDisconnect(VmTransaction* transaction); /* commits what is open */
 
-/* These answer 0, or the code of what went wrong. Nothing is kept before vmCommit. */
-int vmExecute(VmTransaction* transaction, const char* sql); /* rows of a result are dropped */
-int vmQuery(VmTransaction* transaction, const char* sql, void (*line)(void* receiver, const char* text),
-            void* receiver); /* for each result a line with the names of its columns, then one a row; tabs between the values */
+/* Commits the open transaction, closes the connection and frees `transaction`. */
+void vmDisconnect(VmTransaction* transaction);
+
+/* The next four functions return 0 on success and the driver's return code otherwise. Changes are not permanent before vmCommit. */
+
+/* Runs SQL statements and discards any rows that they return. */
+int vmExecute(VmTransaction* transaction, const char* sql);
+
+/* Runs SQL statements and passes their results to `onLine` as tab-separated text: for each result set first the column names, then one
+   line for each row. `context` is passed through. */
+int vmQuery(VmTransaction* transaction, const char* sql, void (*onLine)(void* context, const char* text), void* context);
+
 int vmCommit(VmTransaction* transaction);
 int vmRollback(VmTransaction* transaction);
-const char* vmErrorText(VmTransaction* transaction); /* empty when the last call went well */
 
-char* vmFromUtf8(const char* text); /* freed with free() */
-char* vmToUtf8(const char* text);   /* freed with free() */
+/* Returns why the last call on this connection failed, or an empty string if it succeeded. The text is valid until the next call. */
+const char* vmErrorText(VmTransaction* transaction);
+
+/* ---- Text encoding ---- */
+
+/* Converts UTF-8 to the active code page; a character that the code page lacks becomes "?". Release the result with free(). */
+char* vmFromUtf8(const char* text);
+
+/* Converts text in the active code page to UTF-8. Release the result with free(). */
+char* vmToUtf8(const char* text);
 
 #ifdef __cplusplus
 }

@@ -1,19 +1,19 @@
-/* The Vantile engine: windows that show, edit and print rows. Readable from C and C++.
+/* The Vantile engine: windows that retrieve, show, edit and print database rows. This header can be included from C and C++.
 
-   A Vantile is compiled from a definition, gets a window, and is then known by that window:
+   Compile a definition, create a window for it, and from then on address the Vantile through that window:
 
      VnVantile* people = vnCompile(definition, error, 0, 0);
      VnWindow window = vnCreateWindow(0, "", VNS_CHILD | VNS_VISIBLE | VNS_VSCROLL, 0, 0, 600, 400, parent, 1, 0, people);
      vnSetTrans(window, database);
      vnRetrieve(window, 0, 0);
 
-   Texts are bytes of the active code page, rows and columns count from 1, and places are pixels of the window. Where nothing else is said
-   a function answers 0, or
-     -1  there is no such row
-     -2  there is no such column
-     -4  the column holds values of another type
-     -5  the window shows no Vantile
-     -6  the value is null */
+   Unless a function says otherwise:
+   - It returns VN_OK or one of the negative codes of VnResult.
+   - Strings are encoded in the active code page (see kqvm80.h).
+   - Rows and columns are numbered from 1, and coordinates are pixels of the window's client area.
+   - A parameter without a name is ignored; pass 0.
+
+   An "item" is the value of one column in one row. The "owner" is the application code that receives the window's notifications. */
 #ifndef KQVNE80_H
 #define KQVNE80_H
 
@@ -23,238 +23,628 @@
 extern "C" {
 #endif
 
-typedef struct VnVantile VnVantile; /* a compiled definition with its rows */
-typedef intptr_t VnWindow;          /* 0: none */
-typedef intptr_t VnParam;           /* parameter or answer of a message: a number, a window, an address */
+/* A compiled definition together with its rows. */
+typedef struct VnVantile VnVantile;
 
-/* ---- From a definition to a window ---- */
+/* The handle of a window; 0 means none. */
+typedef intptr_t VnWindow;
 
-/* Compiles a definition. Null: it is wrong; what is wrong stands in `error`, which has room for 256 bytes, or in a message box when that is
-   null. `host` is a vm::HostContext or null. Parameters without a name are not read, here and below: pass 0. */
+/* A parameter or the result of a message: a number, a window or an address. */
+typedef intptr_t VnParam;
+
+/* What functions and messages return. Some codes have two names because they mean different things to different functions. */
+enum VnResult {
+  VN_OK = 0,
+  VN_DONE = 1,            /* Success, for the functions and messages that say so. */
+  VNE_FAILED = -1,        /* The request failed or was refused, or the window was destroyed during the call. */
+  VNE_BADROW = -1,        /* There is no such row. */
+  VNE_BADCOLUMN = -2,     /* There is no such column. */
+  VNE_COLUMNSDIFFER = -2, /* The columns of two Vantiles do not match. */
+  VNE_NOTRUNNING = -3,    /* There is no database request to cancel. */
+  VNE_BADTYPE = -4,       /* The column holds values of another type. */
+  VNE_BADWINDOW = -5,     /* The window does not hold a Vantile. */
+  VNE_BADARGUMENT = -5,   /* An argument is invalid, or the call is not possible at this time. */
+  VNE_NULLITEM = -6       /* The item is null. */
+};
+
+/* The type of a column or of a retrieval argument. */
+enum VnType {
+  VNT_CHAR = 1,
+  VNT_NUMBER = 2,
+  VNT_DATETIME = 3,
+  VNT_DATE = 4,
+  VNT_TIME = 5,
+  VNT_TIMESTAMP = 6,
+  VNT_BLOB = 7,
+  VNT_DECIMAL = 10,
+  VNT_REAL = 11,
+  VNT_LONG = 12,
+  VNT_ULONG = 13
+};
+
+/* Every row of a Vantile is in one of three buffers. */
+enum VnBuffer {
+  VNB_PRIMARY = 0, /* The rows that are displayed. */
+  VNB_DELETED = 1, /* Deleted rows, which the next update deletes from the database. */
+  VNB_FILTERED = 2 /* The rows that the filter hides. */
+};
+
+/* ---- Creating a Vantile ---- */
+
+enum { VN_ERROR_SIZE = 256 };
+
+/* Compiles a definition. Returns null if it is invalid; the reason is then written to `error`, a buffer of VN_ERROR_SIZE bytes, or shown
+   in a message box if `error` is null. `host` points to a vm::HostContext or is null. */
 VnVantile* vnCompile(const char* definition, char* error, void* host, VnParam);
 
-/* Lets a Vantile go that never got a window. 0: it was null, else 1. */
+/* Frees a Vantile that was never given to a window. Returns 1, or 0 if `vantile` is null. */
 int vnFree(VnVantile* vantile);
 
-/* Styles of a window, joined with |. Bars come when there is something to scroll. */
+/* Window styles, combined with |. A scroll bar appears only while there is something to scroll. */
 enum VnWindowStyle {
   VNS_CHILD = 0x40000000,
   VNS_VISIBLE = 0x10000000,
   VNS_BORDER = 0x800000,
   VNS_VSCROLL = 0x200000,
   VNS_HSCROLL = 0x100000,
-  VNS_LIVESCROLL = 2 /* rows follow the thumb while it is dragged */
+  VNS_SPLITSCROLL = 0x1,      /* The window can be split into two panes that scroll horizontally on their own. */
+  VNS_LIVESCROLL = 0x2,       /* The rows follow the scroll bar's thumb while it is dragged. */
+  VNS_SELECTCURRENTROW = 0x4, /* The current row is always the selected one. */
+  VNS_DROPDOWNCHILD = 0x10,   /* The window is the drop-down list of another Vantile. */
+  VNS_STAYOPEN = 0x20,        /* As a drop-down list, the window stays open when a row has been chosen. */
+  VNS_NOACTIVATE = 0x40,      /* A click does not activate the window. */
+  VNS_LOADBYNAME = 0x80,      /* The window's text names the definition to load. */
+  VNS_NOPRINTMARGINS = 0x100, /* Pages are printed without margins. */
+  VNS_NOAUTOHSCROLL = 0x200,  /* Moving the current cell does not scroll horizontally. */
+  VNS_SILENT = 0x400,         /* The window handles only VnMessage requests and shows no message boxes. */
+  VNS_RIGHTTOLEFT = 0x800     /* The window starts scrolled to the right edge. */
 };
 
-/* Shows a Vantile in a new window of this place and size in its parent; `id` tells the parent which of its windows reports something.
-   The window owns the Vantile from now on. 0: there is none, and the Vantile stays the caller's. */
+/* Creates a window that displays `vantile` and takes ownership of it. `id` identifies the window in the notifications that its parent
+   receives. Returns 0 on failure; the caller then still owns the Vantile. */
 VnWindow vnCreateWindow(VnParam, const char* name, uint32_t style, int x, int y, int width, int height, VnWindow parent, int id, VnParam,
                         VnVantile* vantile);
 
-/* The same with extended styles of windows. */
+/* Like vnCreateWindow, with extended window styles. */
 VnWindow vnCreateWindowEx(uint32_t extendedStyle, VnParam, const char* name, uint32_t style, int x, int y, int width, int height,
                           VnWindow parent, int id, VnParam, VnVantile* vantile);
 
-/* Gives the window another VnWindowStyle: its bars come and go. */
+/* Replaces the window's VnWindowStyle and shows or hides its scroll bars accordingly. */
 int vnStyleChange(VnWindow window, uint32_t style);
 
-/* The folders and files in which this Vantile looks for pictures that do not stand where their name says. */
+/* Sets the folders and library files that are searched for a picture which is not found under its own path. */
 int vnSetLibrary(VnVantile* vantile, const char* const* libraries, int count);
 
-/* How this Vantile gets pictures with a web address: the function answers the size of the file and where its bytes are, which must stay
-   until its next call, or -1. Null: not at all. */
+/* Loads the file at a web address. Returns its size and stores the address of its content in `bytes`, or returns -1. The content must
+   stay valid until the next call. */
 typedef int (*VnWebLoad)(const char* address, const void** bytes);
+
+/* Sets the function that loads pictures named by a web address. With null, which is the default, such pictures are not loaded. */
 int vnSetWebLoadCallback(VnWindow window, VnWebLoad load);
 
-/* Paints the window on a device: a platform::Dc, and a platform::Rect or null for all that is due. */
+/* Paints the window on `dc`, a platform::Dc. `rect` points to the platform::Rect to paint, or is null for the whole invalid area. */
 int vnPaintDC(VnWindow window, void* dc, const void* rect);
 
 /* ---- Messages ---- */
 
-/* What vnSendMessage can ask for, with the parameters w and l that count and the answer; the other parameters are 0. */
+/* The requests for vnSendMessage. Pass 0 for a parameter that is not mentioned. */
 enum VnMessage {
-  VNM_PRINT = 1303,         /* w 1: without any dialog, l: a platform::PrinterDc whose open document takes the pages, or 0 -> 0, -1 */
-  VNM_UPDATE = 1304,        /* sends changed rows to the database; w 1: what is being typed stays out, l 1: they stay marked -> 0, -1 */
-  VNM_DELETEROW = 1307,     /* l row, or 0 for the current one -> 1, -1 */
-  VNM_SORT = 1308,          /* -> 1, 0: no sort is set */
-  VNM_SETSORT = 1309,       /* l text, "city A, amount D", for the next VNM_SORT -> 1, -1: wrong */
-  VNM_FILTER = 1310,        /* -> how many rows it hides */
-  VNM_SETFILTER = 1311,     /* l text, "amount > 5", for the next VNM_FILTER -> 0, -1: wrong */
-  VNM_INSERTROW = 1312,     /* l row to stand before, or 0 for the end -> its number */
-  VNM_GETROW = 1313,        /* -> the current row, 0: none */
-  VNM_SCROLLTOROW = 1315,   /* l row -> the first one that shows */
-  VNM_ROWCOUNT = 1320,      /* -> rows */
-  VNM_DELETEDCOUNT = 1321,  /* -> rows */
-  VNM_FILTEREDCOUNT = 1322, /* -> rows that the filter hides */
-  VNM_MODIFIEDCOUNT = 1323, /* -> rows */
-  VNM_RESET = 1329,         /* all rows go; the database keeps them */
-  VNM_SELECTROW = 1333,     /* w 1 or 0, l row, or 0 for all -> 1, -1 */
-  VNM_ISSELECTED = 1337,    /* l row -> 1, 0, -1 */
-  VNM_ACCEPTTEXT = 1338,    /* takes what is being typed -> 1, -1: refused */
-  VNM_CALLBACK = 1363       /* l void (*)(VnWindow, int code): is told what happens, in place of the parent window */
+  /* Recalculates the layout and the scroll bars. */
+  VNM_RELAYOUT = 1025,
+
+  /* Discards the text typed into the current cell and shows the item again. */
+  VNM_RESTORETEXT = 1302,
+
+  /* Prints the rows. A nonzero wParam suppresses all dialogs. lParam is 0 for a print job of its own, or points to a platform::PrinterDc
+     whose open document receives the pages. Returns VN_OK or VNE_FAILED. */
+  VNM_PRINT = 1303,
+
+  /* Sends the changed rows to the database; the caller commits or rolls back. A nonzero wParam leaves out the text being typed. With a
+     nonzero lParam the rows stay marked as changed until vnClearOriginalValues. Returns VN_OK or VNE_FAILED. */
+  VNM_UPDATE = 1304,
+
+  /* Does what vnRetrieve does. wParam is its `yields`, and lParam points to a VnRetrieveArgs or is 0. */
+  VNM_RETRIEVE = 1306,
+
+  /* Moves row lParam, or the current row if lParam is 0, to the delete buffer. Returns VN_DONE or VNE_BADROW. */
+  VNM_DELETEROW = 1307,
+
+  /* Sorts the rows. Returns VN_DONE, 0 if there is nothing to sort, or VNE_FAILED if the text being typed was rejected. */
+  VNM_SORT = 1308,
+
+  /* Sets the sort order for the next VNM_SORT. lParam is a string such as "city A, amount D". Returns VN_DONE or VNE_FAILED. */
+  VNM_SETSORT = 1309,
+
+  /* Applies the filter. Returns the number of hidden rows, or VNE_FAILED if the text being typed was rejected. */
+  VNM_FILTER = 1310,
+
+  /* Sets the condition for the next VNM_FILTER. lParam is a string such as "amount > 5". Returns VN_OK or VNE_FAILED. */
+  VNM_SETFILTER = 1311,
+
+  /* Inserts a new row before row lParam, or at the end if lParam is 0. Returns its number, or VNE_FAILED. */
+  VNM_INSERTROW = 1312,
+
+  /* Returns the current row, or 0. */
+  VNM_GETROW = 1313,
+
+  /* Returns the number of the current column, or 0. With a nonzero wParam it returns the column's name; free it with vnStgFree. */
+  VNM_GETCOLUMN = 1314,
+
+  /* These move the current cell and scroll it into view. Each returns the first visible row. */
+  VNM_SCROLLTOROW = 1315, /* lParam is the row. */
+  VNM_SCROLLNEXTROW = 1316,
+  VNM_SCROLLPRIORROW = 1317,
+  VNM_SCROLLNEXTPAGE = 1318,
+  VNM_SCROLLPRIORPAGE = 1319,
+  VNM_SCROLLFIRSTROW = 1324,
+  VNM_SCROLLFIRSTCOLUMN = 1325,
+  VNM_SCROLLLASTROW = 1326,
+  VNM_SCROLLLASTCOLUMN = 1327,
+  VNM_SCROLLTOCOLUMN = 1348, /* wParam is the column. */
+
+  /* These return the number of rows in the primary, delete and filter buffer, and the number of modified rows that are not deleted. */
+  VNM_ROWCOUNT = 1320,
+  VNM_DELETEDCOUNT = 1321,
+  VNM_FILTEREDCOUNT = 1322,
+  VNM_MODIFIEDCOUNT = 1323,
+
+  /* Empties all three buffers without changing the database. Returns VN_DONE, or VNE_FAILED during an update. */
+  VNM_RESET = 1329,
+
+  /* Gives column wParam the tab sequence lParam; 0 removes it from the tab order. Returns the previous sequence, or VNE_BADCOLUMN. */
+  VNM_SETTABORDER = 1330,
+
+  /* Selects row lParam if wParam is nonzero and deselects it otherwise; row 0 means all rows. Returns VN_DONE or VNE_BADROW. */
+  VNM_SELECTROW = 1333,
+
+  /* Returns the first selected row after row lParam, or 0. */
+  VNM_GETSELECTEDROW = 1334,
+
+  /* During a mouse notification these return the column and the row under the pointer, or 0. */
+  VNM_GETCLICKEDCOLUMN = 1335,
+  VNM_GETCLICKEDROW = 1336,
+
+  /* Returns 1 if row lParam is selected, 0 if it is not, or VNE_BADROW. */
+  VNM_ISSELECTED = 1337,
+
+  /* Validates the text being typed and stores it in the item. Returns VN_DONE, or VNE_FAILED if it was rejected. */
+  VNM_ACCEPTTEXT = 1338,
+
+  /* Stores a copy of the SELECT statement in the char* that lParam points to; free it with vnStgFree. Returns VN_OK, or stores null and
+     returns VNE_FAILED. */
+  VNM_GETSQLSELECT = 1339,
+
+  /* Is no longer supported, and always returns VNE_FAILED. */
+  VNM_OBSOLETESQL = 1340,
+
+  /* Replaces the SELECT statement with the string lParam, which must return matching columns. Returns VN_DONE or VNE_FAILED. */
+  VNM_SETSQLSELECT = 1341,
+
+  /* Reads row lParam from the database again. Returns VN_DONE or VNE_FAILED. */
+  VNM_RESELECTROW = 1342,
+
+  /* Returns the VnBorderStyle of column wParam, or VNE_BADCOLUMN. */
+  VNM_GETBORDERSTYLE = 1343,
+
+  /* Gives column lParam the VnBorderStyle wParam. Returns VN_DONE, VNE_BADCOLUMN, or VNE_FAILED for an unknown style. */
+  VNM_SETBORDERSTYLE = 1344,
+
+  /* Sets the VnRowIndicator wParam. For VNI_PICTURE, lParam points to a platform::Bitmap. Returns VN_DONE or VNE_FAILED. */
+  VNM_SETROWINDICATOR = 1345,
+
+  /* Closes the drop-down list of the current cell. */
+  VNM_CLOSEDROPDOWN = 1346,
+
+  /* During VNN_SYSCHAR returns the character that was typed with Alt; otherwise 0. */
+  VNM_GETSYSCHAR = 1347,
+
+  /* Activates the column or button whose accelerator is the character wParam. Returns 1, or 0 if there is none. */
+  VNM_ACCELERATOR = 1349,
+
+  /* Does what vnResetTrans does, but only if the Vantile uses the VmTransaction that lParam points to. */
+  VNM_RESETTRANS = 1350,
+
+  /* Cancels the running print job. Returns VNE_FAILED if there is none. */
+  VNM_PRINTCANCEL = 1351,
+
+  /* Returns the edit control of the current cell, or 0. */
+  VNM_GETEDITWINDOW = 1353,
+
+  /* Returns the number of columns in the tab order. */
+  VNM_TABSTOPCOUNT = 1357,
+
+  /* Adds rows from an array of values that a host runtime supplies. lParam points to its description (vantile/rows/hostrows.h). */
+  VNM_LOADROWS = 1359,
+
+  /* Takes the character size for edit controls and lists from the font lParam. */
+  VNM_SETCHARSIZE = 1361,
+
+  /* Makes the VnCallback lParam receive the notifications instead of the parent window; 0 undoes this. */
+  VNM_CALLBACK = 1363,
+
+  /* Copies the name of the button being clicked to the buffer lParam of wParam bytes. Returns the button's row, or 0. */
+  VNM_GETCLICKEDBUTTON = 1364,
+
+  /* Returns 1 if the window has the style VNS_DROPDOWNCHILD, otherwise 0. */
+  VNM_ISDROPDOWNCHILD = 1365
 };
 
-/* Asks for one of these, or sends any other message. Answers as said there; -1 also when the window has gone meanwhile. */
+enum VnBorderStyle {
+  VNBS_NONE = 0,
+  VNBS_SHADOWBOX = 1,
+  VNBS_BOX = 2,
+  VNBS_RESIZE = 3,
+  VNBS_UNDERLINE = 4,
+  VNBS_LOWERED = 5,
+  VNBS_RAISED = 6
+};
+
+/* How the window marks the current row. */
+enum VnRowIndicator { VNI_NONE = 0, VNI_FOCUSRECT = 1, VNI_PICTURE = 2 };
+
+/* Sends a VnMessage or any other window message and returns its result, or VNE_FAILED if the window was destroyed meanwhile. */
 VnParam vnSendMessage(VnWindow window, uint32_t message, VnParam wParam, VnParam lParam);
 
 /* ---- Notifications ---- */
 
-/* What a Vantile tells: its callback by the code, or its parent with WM_COMMAND, which has the code in the high word of wParam and the
-   window in lParam. With what stands in the slots from 0 on, and what answers other than 0 do. */
+/* A Vantile reports events to its VnCallback if it has one. Otherwise it sends WM_COMMAND to its parent, with the VnNotice in the high word
+   of wParam, its id in the low word, and its window in lParam. The owner reads the event's arguments with vnGetEventArg and vnGetEventText,
+   and replies with vnSetRC. It may call any function meanwhile, and may even destroy the window. */
+typedef void (*VnCallback)(VnWindow window, int notice);
+
+/* The notifications. The parentheses list the arguments, from index 0. The reply is 0 unless the owner sets another. */
 enum VnNotice {
-  VNN_ITEMCHANGED = 0x100,      /* row, column, text; 1: refused, and VNN_ITEMERROR follows, 2: the text is dropped, 3: taken, as 0 */
-  VNN_ITEMERROR = 0x200,        /* row, column, text; 0: a message, 1: none, 2: the value is taken all the same, 3: the old one stays */
-  VNN_RETRIEVESTART = 0x300,    /* 0: in place of the rows that are there, 1: not at all, 2: behind them */
-  VNN_RETRIEVEEND = 0x301,      /* rows */
-  VNN_RETRIEVEROW = 0x302,      /* rows so far; 1: no more of them */
-  VNN_UPDATESTART = 0x400,      /* 1: nothing is sent */
-  VNN_UPDATEEND = 0x401,        /* rows inserted, updated, deleted */
-  VNN_DOUBLECLICKED = 0x500,    /* x, y, row, object */
-  VNN_CLICKED = 0x501,          /* x, y, row, object; 1: the current cell stays */
-  VNN_DATABASEERROR = 0x600,    /* code, text, statement, buffer, row; 1: no message */
-  VNN_ITEMFOCUSCHANGED = 0x700, /* row, column */
-  VNN_ROWFOCUSCHANGED = 0x800,  /* row */
-  VNN_ROWFOCUSCHANGING = 0x802, /* current row, new row; 1: refused */
-  VNN_EDITCHANGED = 0x90C,      /* row, column, text: a key was typed */
-  VNN_SQLPREVIEW = 0x90F,       /* 1 retrieve, 2 one row again, 3 update; 1 select, 2 insert, 3 delete, 4 update; statement, buffer, row;
-                                   1: nothing is sent any more, 2: this one is left out */
-  VNN_PRINTSTART = 0x913,       /* pages */
-  VNN_PRINTPAGE = 0x914,        /* page, copy; 1: left out */
-  VNN_PRINTEND = 0x915,         /* sheets */
-  VNN_KEYDOWN = 0x916,          /* key, 1 Shift + 2 Ctrl; 1: it does nothing else */
-  VNN_NOTRANSACTION = 0x925,    /* time for vnSetTrans */
-  VNN_BUTTONCLICKING = 0x933,   /* row, button; 1: it does nothing */
-  VNN_BUTTONCLICKED = 0x934     /* row, result, button */
+  /* (row, column, text) The typed text is valid and about to be stored. The reply is a VnItemChangedReply. */
+  VNN_ITEMCHANGED = 0x100,
+
+  /* (row, column, text) The typed text was rejected. The reply is a VnItemErrorReply. */
+  VNN_ITEMERROR = 0x200,
+
+  /* A retrieve is about to start. The reply is a VnRetrieveStartReply. */
+  VNN_RETRIEVESTART = 0x300,
+
+  /* (number of rows) The retrieve has ended. */
+  VNN_RETRIEVEEND = 0x301,
+
+  /* (number of rows so far) A row has arrived. A nonzero reply ends the retrieve. */
+  VNN_RETRIEVEROW = 0x302,
+
+  /* An update is about to start. A nonzero reply cancels it. */
+  VNN_UPDATESTART = 0x400,
+
+  /* (rows inserted, rows updated, rows deleted) The update has ended. */
+  VNN_UPDATEEND = 0x401,
+
+  /* (x, y, row, object) The user has used the mouse. Here x and y are in the units of the definition, not in pixels. A nonzero reply to
+     VNN_CLICKED keeps the current cell where it is. */
+  VNN_DOUBLECLICKED = 0x500,
+  VNN_CLICKED = 0x501,
+  VNN_RIGHTDOUBLECLICKED = 0x502,
+  VNN_MOUSEMOVE = 0x907,
+  VNN_RIGHTBUTTONDOWN = 0x90A,
+  VNN_RIGHTBUTTONUP = 0x90B,
+
+  /* (row, object) The user has released the left mouse button. */
+  VNN_LEFTBUTTONUP = 0x909,
+
+  /* (error code, error text, statement, VnBuffer, row) The database has reported an error. A nonzero reply suppresses the message box. */
+  VNN_DATABASEERROR = 0x600,
+
+  /* (row, column) Another cell has become the current one. */
+  VNN_ITEMFOCUSCHANGED = 0x700,
+
+  /* (row) Another row has become the current one. */
+  VNN_ROWFOCUSCHANGED = 0x800,
+
+  /* The user has chosen a row in a window that serves as a drop-down list. */
+  VNN_ROWCHOSEN = 0x801,
+
+  /* (current row, new row) Another row is about to become the current one. A nonzero reply prevents this. */
+  VNN_ROWFOCUSCHANGING = 0x802,
+
+  /* The user has pressed Tab in the last cell, Shift+Tab in the first cell, Up in the first row, Down in the last row, or Enter. */
+  VNN_TABOUT = 0x900,
+  VNN_BACKTABOUT = 0x901,
+  VNN_UPOUT = 0x902,
+  VNN_DOWNOUT = 0x903,
+  VNN_ENTER = 0x904,
+
+  /* The window has lost or gained the keyboard focus. */
+  VNN_KILLFOCUS = 0x905,
+  VNN_SETFOCUS = 0x906,
+
+  /* (row, column, text) The user has changed the text in the current cell. */
+  VNN_EDITCHANGED = 0x90C,
+
+  /* (position, pane 1 or 2) The window has scrolled horizontally. */
+  VNN_HSCROLL = 0x90D,
+
+  /* (position) The window has scrolled vertically. */
+  VNN_VSCROLL = 0x90E,
+
+  /* (VnSqlRequest, VnSqlKind, statement, VnBuffer, row) A statement is about to be sent. The reply is a VnSqlPreviewReply. */
+  VNN_SQLPREVIEW = 0x90F,
+
+  /* (wParam of WM_SIZE, width, height) The window has been resized. */
+  VNN_RESIZED = 0x910,
+
+  /* The window has been moved. */
+  VNN_MOVED = 0x911,
+
+  /* The user has typed a character with Alt that is no accelerator; see VNM_GETSYSCHAR. A nonzero reply consumes the character. */
+  VNN_SYSCHAR = 0x912,
+
+  /* (number of pages) A print job is about to start. */
+  VNN_PRINTSTART = 0x913,
+
+  /* (page, copy) A page is about to be printed. A nonzero reply skips it. */
+  VNN_PRINTPAGE = 0x914,
+
+  /* (number of sheets) The print job has ended. */
+  VNN_PRINTEND = 0x915,
+
+  /* (virtual key code, VnKeyModifier bits) The user has pressed a key. A nonzero reply consumes it. */
+  VNN_KEYDOWN = 0x916,
+
+  /* A drop-down list is about to open. A nonzero reply keeps it closed. */
+  VNN_DROPDOWN = 0x917,
+
+  /* The data of a graph has been computed. */
+  VNN_GRAPHCREATED = 0x918,
+
+  /* The user has moved a margin in the print preview. */
+  VNN_PRINTMARGINCHANGED = 0x919,
+
+  /* The window has received WM_NCHITTEST, WM_NCRBUTTONDOWN, WM_NCLBUTTONDOWN or WM_NCLBUTTONDBLCLK. A nonzero reply becomes the result of
+     that message and replaces its default handling. */
+  VNN_NCHITTEST = 0x920,
+  VNN_NCRBUTTONDOWN = 0x921,
+  VNN_NCLBUTTONDOWN = 0x923,
+  VNN_NCLBUTTONDBLCLK = 0x924,
+
+  /* (text) The Vantile has a text for the application's status line. */
+  VNN_STATUSTEXT = 0x922,
+
+  /* The Vantile needs a database connection and has none. The owner may call vnSetTrans now. */
+  VNN_NOTRANSACTION = 0x925,
+
+  /* (row, button) A button is about to perform its action. A nonzero reply prevents this. */
+  VNN_BUTTONCLICKING = 0x933,
+
+  /* (row, result of the action, button) A button has performed its action. */
+  VNN_BUTTONCLICKED = 0x934,
+
+  /* The user has moved or resized an object, or resized a column of a grid. */
+  VNN_OBJECTPLACED = 0x935,
+  VNN_GRIDCOLUMNRESIZED = 0x936,
+
+  /* (action) An action posted by a browser is about to be performed. The reply 1 prevents this. */
+  VNN_HTMLACTION = 0xC00
 };
 
-/* What stands in a slot of the notification that runs: a number, or the address of a text; 0 for a column or object. */
-VnParam vnGetEventArg(VnWindow window, int slot);
+enum VnItemChangedReply {
+  VNR_CHANGE_ACCEPT = 0,  /* The value is stored. */
+  VNR_CHANGE_REJECT = 1,  /* The value is rejected, and VNN_ITEMERROR follows. */
+  VNR_CHANGE_DISCARD = 2, /* The item keeps its value, and the focus may leave the cell. */
+  VNR_CHANGE_FORCE = 3    /* This has the same effect as VNR_CHANGE_ACCEPT. */
+};
 
-/* The text in a slot, of a column or object its name; good until the notification has been answered. Null: there is no text. */
-const char* vnGetEventText(VnWindow window, int slot);
+enum VnItemErrorReply {
+  VNR_ERROR_SHOWMESSAGE = 0, /* A message box appears, and the focus stays in the cell. */
+  VNR_ERROR_NOMESSAGE = 1,   /* The focus stays in the cell without a message box. */
+  VNR_ERROR_ACCEPT = 2,      /* The value is stored nevertheless. */
+  VNR_ERROR_DISCARD = 3      /* The item keeps its value, and the focus may leave the cell. */
+};
 
-/* Answers the notification that runs. Without it the answer is 0. */
-int vnSetRC(VnWindow window, int answer);
+enum VnRetrieveStartReply {
+  VNR_RETRIEVE_REPLACE = 0, /* The new rows replace the existing ones. */
+  VNR_RETRIEVE_CANCEL = 1,
+  VNR_RETRIEVE_APPEND = 2 /* The new rows are added after the existing ones. */
+};
 
-/* Chooses what is told: a bit for each notification, all of them set at first. */
-int vnSetEventFlags(VnWindow window, uint32_t first, uint32_t second);
+enum VnSqlPreviewReply {
+  VNR_SQL_SEND = 0,
+  VNR_SQL_STOP = 1, /* Neither this statement nor any later one is sent. */
+  VNR_SQL_SKIP = 2  /* Only this statement is left out. */
+};
 
-/* The text for a status line, while that is told; empty at any other time, null: the window shows no Vantile. */
+/* The operation that a previewed statement belongs to, and the kind of that statement. */
+enum VnSqlRequest { VNQ_RETRIEVE = 1, VNQ_RESELECT = 2, VNQ_UPDATE = 3 };
+enum VnSqlKind { VNK_SELECT = 1, VNK_INSERT = 2, VNK_DELETE = 3, VNK_UPDATE = 4 };
+
+enum VnKeyModifier { VN_KEY_SHIFT = 1, VN_KEY_CONTROL = 2 };
+
+/* Identifies a column or another object of a Vantile. */
+typedef struct VnObjectRef {
+  VnWindow window;
+  const char* name; /* Empty if the object has no name */
+  int column;       /* The column that the object displays, or 0 */
+} VnObjectRef;
+
+/* Returns an argument of the current notification: a number, the address of a string, or for a column, button or other object the address
+   of a VnObjectRef. An address is valid until the owner returns from the notification. */
+VnParam vnGetEventArg(VnWindow window, int index);
+
+/* Returns a string argument of the current notification, or the name of an object argument; null for any other argument. The string is
+   valid until the owner returns from the notification. */
+const char* vnGetEventText(VnWindow window, int index);
+
+/* Sets the reply to the current notification. */
+int vnSetRC(VnWindow window, int reply);
+
+/* The bits of the first mask of vnSetEventFlags. Each enables the notification of the same name. */
+#define VNF1_RETRIEVESTART 0x1u
+#define VNF1_RETRIEVEROW 0x2u
+#define VNF1_RETRIEVEEND 0x4u
+#define VNF1_RESIZED 0x8u
+#define VNF1_RIGHTBUTTONUP 0x10u
+#define VNF1_RIGHTBUTTONDOWN 0x20u
+#define VNF1_RIGHTDOUBLECLICKED 0x40u
+#define VNF1_ENTER 0x80u
+#define VNF1_PRINTSTART 0x100u
+#define VNF1_PRINTPAGE 0x200u
+#define VNF1_PRINTMARGINCHANGED 0x400u
+#define VNF1_PRINTEND 0x800u
+#define VNF1_MOUSEMOVE 0x1000u
+#define VNF1_STATUSTEXT 0x2000u
+#define VNF1_LEFTBUTTONUP 0x4000u
+#define VNF1_DOUBLECLICKED 0x8000u
+#define VNF1_CLICKED 0x10000u
+#define VNF1_KILLFOCUS 0x20000u
+#define VNF1_KEYDOWN 0x40000u
+#define VNF1_DROPDOWN 0x80000u
+#define VNF1_ITEMFOCUSCHANGED 0x100000u
+#define VNF1_ROWFOCUSCHANGED 0x200000u
+#define VNF1_HSCROLL 0x400000u
+#define VNF1_GRAPHCREATED 0x800000u
+#define VNF1_ITEMERROR 0x8000000u
+#define VNF1_ITEMCHANGED 0x10000000u
+#define VNF1_DATABASEERROR 0x20000000u
+#define VNF1_EDITCHANGED 0x40000000u
+#define VNF1_BACKTABOUT 0x80000000u
+
+/* The bits of the second mask. */
+#define VNF2_HTMLACTION 0x200000u
+#define VNF2_ROWFOCUSCHANGING 0x400000u
+#define VNF2_VSCROLL 0x800000u
+#define VNF2_UPDATESTART 0x1000000u
+#define VNF2_UPDATEEND 0x2000000u
+#define VNF2_UPOUT 0x4000000u
+#define VNF2_TABOUT 0x8000000u
+#define VNF2_DOWNOUT 0x10000000u
+#define VNF2_SQLPREVIEW 0x20000000u
+#define VNF2_SETFOCUS 0x40000000u
+
+/* Chooses the notifications that the owner receives. Initially all bits are set. A notification without a bit is always sent. */
+int vnSetEventFlags(VnWindow window, uint32_t firstMask, uint32_t secondMask);
+
+/* Returns the text of VNN_STATUSTEXT during that notification, an empty string at other times, and null for an invalid window. */
 const char* vnGetMessageText(VnWindow window);
 
 /* ---- Properties ---- */
 
-/* Answers requests line by line: "emp_name.color vantile.table.sort". "!": there is no such thing, and nothing after it is answered; "?":
-   it has no value. Freed with vnStgFree. Null: the window shows no Vantile, or nothing was asked. */
+/* Returns the values of the properties in a list such as "emp_name.color vantile.table.sort", one on each line. A property without a value
+   gives "?". An invalid request gives "!" and ends the list. Free the result with vnStgFree. Returns null for an invalid window or an
+   empty list. */
 char* vnDescribe(VnWindow window, const char* requests);
 
-/* Changes properties and objects: "emp_name.color=255 emp_name.x='10' create text(...) destroy emp_name". 0, or where the first wrong
-   statement fails, from 1; those before it are done, those after it are not. */
+/* Changes properties and objects with statements such as "emp_name.color=255 create text(...) destroy emp_name". Returns 0, or the
+   position in `statements`, counted from 1, at which a statement failed. The statements before it have been applied, the others not. */
 int vnModify(VnWindow window, const char* statements);
 
-/* Frees what another function has handed out, of any window or none. Null is no mistake. */
+/* Frees memory that another function of this library has returned. `window` is ignored, and `block` may be null. */
 int vnStgFree(VnWindow window, void* block);
 
-/* ---- Values ---- */
+/* ---- Items ---- */
 
-/* To all that read: `buffer` is 0 for the rows that show, 1 for deleted ones, 2 for those that the filter hides. `original` 1: the value
-   that the database has. Computed fields have column numbers above 1000. */
+/* In the functions that read items, `buffer` is a VnBuffer. With a nonzero `original` they read the value that was last retrieved or saved
+   instead of the current one. Computed fields can be read like columns; vnGetColumnNumber gives their numbers, which are at least: */
+enum { VN_FIRST_COMPUTED_FIELD = 1001 };
 
-/* Writes a value of any type as text, cut to `size` - 1 bytes; of a null empty, and the answer is -6. */
+/* Copies an item of any type as a string of at most `size` - 1 bytes. A null item gives an empty string and VNE_NULLITEM. */
 int vnGetItemString(VnWindow window, int row, int column, char* text, int size, int buffer, int original);
-int vnGetItemStringLong(VnWindow window, int row, int column, char* text, int size, int buffer, int original); /* the same */
 
-/* Answers the length of that text in bytes; 0: it is null, or nothing is there. */
+/* Returns the length of that string in bytes; 0 if the item is null or does not exist. */
 int vnGetItemLength(VnWindow window, int row, int column, int buffer, int original);
-int vnGetItemLengthLong(VnWindow window, int row, int column, int buffer, int original); /* the same */
 
-/* Writes a number of any type. */
+/* These are other names for the two functions above. */
+int vnGetItemStringLong(VnWindow window, int row, int column, char* text, int size, int buffer, int original);
+int vnGetItemLengthLong(VnWindow window, int row, int column, int buffer, int original);
+
+/* Reads an item of any numeric type. */
 int vnGetItemDouble(VnWindow window, int row, int column, double* number, int buffer, int original);
 
-/* Writes a datetime, date or time. */
+/* Reads an item of type datetime, date or time. */
 int vnGetItemDateTime(VnWindow window, int row, int column, VnDateTime* value, int buffer, int original);
 
-/* Answers 1 for a changed value and 0 for others; with column 0 for the whole row: 0, 1 changed, 2 new, 3 new and changed. */
+enum VnItemStatus { VNST_NOTMODIFIED = 0, VNST_MODIFIED = 1, VNST_NEW = 2, VNST_NEWMODIFIED = 3 };
+
+/* Returns the VnItemStatus of an item, or of the whole row if `column` is 0. Only rows can be new. */
 int vnGetItemStatus(VnWindow window, int row, int column, int buffer);
 
-/* Each sets a value in a row that shows, and answers 1. It takes only columns of its own type; a null pointer sets null. Nobody is asked
-   and no validation runs. */
-int vnSetItemString(VnWindow window, int row, int column, const char* text);            /* char, cut to the length of the column */
-int vnSetItemDouble(VnWindow window, int row, int column, const double* value);         /* number */
-int vnSetItemDateTime(VnWindow window, int row, int column, const VnDateTime* value);   /* datetime, date, time */
-int vnSetItemDecimal(VnWindow window, int row, int column, const unsigned char* value); /* decimal, in the 16 bytes of the runtime */
-int vnSetItemReal(VnWindow window, int row, int column, const float* value);            /* real */
-int vnSetItemLong(VnWindow window, int row, int column, const int32_t* value);          /* long */
-int vnSetItemULong(VnWindow window, int row, int column, const uint32_t* value);        /* ulong */
+/* Each of these sets an item in the primary buffer and returns VN_DONE. The column must have the type in the function's name, otherwise
+   the result is VNE_BADTYPE. A null pointer sets the item to null. No validation runs, and the owner is not notified. */
+int vnSetItemString(VnWindow window, int row, int column, const char* text);            /* The text is cut to the column's length. */
+int vnSetItemDouble(VnWindow window, int row, int column, const double* value);         /* For columns of type number */
+int vnSetItemDateTime(VnWindow window, int row, int column, const VnDateTime* value);   /* Also for dates and times */
+int vnSetItemDecimal(VnWindow window, int row, int column, const unsigned char* value); /* The runtime's 16-byte decimal */
+int vnSetItemReal(VnWindow window, int row, int column, const float* value);
+int vnSetItemLong(VnWindow window, int row, int column, const int32_t* value);
+int vnSetItemULong(VnWindow window, int row, int column, const uint32_t* value);
 
-/* Sets a value of any type as a person would type it, and with the same checks. 1, -4: it does not fit, which the owner and the person are
-   told. */
+/* Sets an item of any type as if the user had typed `text`, with the same validation, notifications and message boxes. Returns VN_DONE, or
+   VNE_BADTYPE if the text was rejected. */
 int vnSetItemText(VnWindow window, int row, int column, const char* text);
 
 /* ---- Columns and objects ---- */
 
-/* Answers the number of the column, or of the column or computed field that an object with this name shows; 0: none. */
+/* Returns the number of the column or computed field with this name, or of the column that the object with this name displays; 0 if there
+   is none. */
 int vnGetColumnNumber(VnWindow window, const char* name);
 
-/* Answers 1 char, 2 number, 3 datetime, 4 date, 5 time, 6 timestamp, 7 blob, 10 decimal, 11 real, 12 long, 13 ulong. */
+/* Both return the VnType of a column or computed field. */
 int vnGetColumnType(VnWindow window, int column);
-int vnGetItemType(VnWindow window, int column); /* the same */
+int vnGetItemType(VnWindow window, int column);
 
-/* Sets an entry of the column's code table, counted from 0: with `isValue` 0 what people see, with 1 the value behind it. -1: the column
-   has no code table. */
+/* Changes entry `index`, counted from 0, of the column's code table: its stored value if `isValue` is nonzero, otherwise its displayed
+   text. Returns VNE_FAILED if the column has no code table. */
 int vnSetColumnValue(VnWindow window, int column, int index, const char* text, int isValue);
 
-/* Makes a column as wide as its heading and its longest value, and answers that width in units of the definition. */
+/* Makes a column just wide enough for its heading and its longest value. Returns the new width in the units of the definition. */
 int vnFitColumn(VnWindow window, int column);
 
-/* Writes which value lies at this point; row and column 0: none. */
+/* Stores the row and column of the item at a point, or 0 in both if there is none. */
 int vnGetRowColUnderPoint(VnWindow window, int x, int y, int* row, int* column);
 
-/* 0: the object with this name lies at this point, -1: it does not. */
+/* Returns VN_OK if the object with this name is at the point, otherwise VNE_FAILED. */
 int vnClientToObject(VnWindow window, const char* object, int x, int y);
 
-/* Answers what lies at this point, for somebody who drags it; freed with vnStgFree. Null: nothing. */
-typedef struct VnObjectRef {
-  VnWindow window;
-  const char* name; /* empty: it has none */
-  int column;       /* that it shows; 0: none */
-} VnObjectRef;
+/* Returns the object at a point, for use in drag and drop, or null if there is none. Free the result with vnStgFree. */
 VnObjectRef* vnDragObjectCreate(VnWindow window, int x, int y);
 
 /* ---- The database ---- */
 
-typedef struct VnArgument {  /* of a retrieve */
-  int type;                  /* 1 text, 2 number, 3 datetime, 4 date, 5 time */
-  int count;                 /* of the values of a list; -1: a single value */
-  const void* const* values; /* the address of each: a text, a double, a VnDateTime; null: a null value */
+/* The `count` of a VnArgument that is not a list. */
+enum { VN_SINGLE_VALUE = -1 };
+
+/* The value of one retrieval argument. */
+typedef struct VnArgument {
+  int type;                  /* A VnType from VNT_CHAR to VNT_TIME */
+  int count;                 /* The length of a list, or VN_SINGLE_VALUE */
+  const void* const* values; /* Each points to a string, a double or a VnDateTime, or is null for a null value. */
 } VnArgument;
+
+/* The retrieval arguments, in the order in which the definition declares them. */
 typedef struct VnRetrieveArgs {
   int count;
   const VnArgument* arguments;
 } VnRetrieveArgs;
 
-/* Fetches rows with the definition's SELECT and answers how many there are; -1: refused or failed. `arguments` may be null when the
-   definition declares none. `yields` 1: other windows work meanwhile. */
+/* Runs the definition's SELECT. Returns the number of rows, or VNE_FAILED. `arguments` may be null if the definition declares none. With a
+   nonzero `yields`, window messages are dispatched between rows, so that the application stays responsive and can call vnDBCancel. */
 VnParam vnRetrieve(VnWindow window, int yields, const VnRetrieveArgs* arguments);
 
-/* Ends a retrieve that runs, or that has more rows to give; those that have come stay. 1, -3: there is none. */
+/* Cancels the running retrieve or update, or a retrieve as needed that has more rows to fetch. The rows already fetched stay. Returns
+   VN_DONE or VNE_NOTRUNNING. */
 int vnDBCancel(VnWindow window);
 
-/* The connection for retrieves and updates, which stays the caller's and must outlive its use here. */
+/* Sets the connection for retrieves and updates. The caller still owns it, and must keep it open while the Vantile uses it. */
 int vnSetTrans(VnWindow window, VmTransaction* transaction);
-int vnResetTrans(VnWindow window); /* without one from now on */
 
-/* Without a transaction the Vantile connects by itself, with these settings. */
-int vnSetDBvendor(VnWindow window, const char* value);   /* the kind of database */
-int vnSetDBserver(VnWindow window, const char* value);   /* the server's name */
-int vnSetDBdatabase(VnWindow window, const char* value); /* the database on it */
-int vnSetDBlogid(VnWindow window, const char* value);    /* the login on the server */
-int vnSetDBlogpass(VnWindow window, const char* value);  /* its password */
-int vnSetDBuserid(VnWindow window, const char* value);   /* the user of the database */
-int vnSetDBdbpass(VnWindow window, const char* value);   /* that one's password */
-int vnSetDBparm(VnWindow window, const char* value);     /* further settings: "secure=1" */
+/* Makes the Vantile stop using that connection. */
+int vnResetTrans(VnWindow window);
 
-/* Each answers its setting, good until it is set again; null: it is not set. Passwords are not given out. */
+/* A Vantile without a connection from vnSetTrans opens its own, with these settings. */
+int vnSetDBvendor(VnWindow window, const char* driverName);
+int vnSetDBserver(VnWindow window, const char* serverName);
+int vnSetDBdatabase(VnWindow window, const char* databaseName);
+int vnSetDBlogid(VnWindow window, const char* serverLogin);
+int vnSetDBlogpass(VnWindow window, const char* serverPassword);
+int vnSetDBuserid(VnWindow window, const char* databaseUser);
+int vnSetDBdbpass(VnWindow window, const char* databasePassword);
+int vnSetDBparm(VnWindow window, const char* options); /* For example "secure=1" */
+
+/* These return a setting, or null if it is not set. The string is valid until the setting changes. Passwords cannot be read. */
 const char* vnGetDBvendor(VnWindow window);
 const char* vnGetDBserver(VnWindow window);
 const char* vnGetDBdatabase(VnWindow window);
@@ -262,57 +652,60 @@ const char* vnGetDBlogid(VnWindow window);
 const char* vnGetDBuserid(VnWindow window);
 const char* vnGetDBparm(VnWindow window);
 
-/* Writes the error that VNN_DATABASEERROR is about, good until that is answered; 0 and null at any other time. */
+/* During VNN_DATABASEERROR stores the error's code and text; at other times 0 and null. */
 int vnGetDBError(VnWindow window, int* code, const char** text);
 
-/* Answers the statement that VNN_SQLPREVIEW is about, good until that is answered; null at any other time. */
+/* During VNN_SQLPREVIEW returns the statement that is about to be sent; at other times null. */
 const char* vnSQLGetSyntax(VnWindow window);
 
-/* Sends another statement in its place. -5: there is none now. */
+/* During VNN_SQLPREVIEW replaces that statement; at other times returns VNE_BADARGUMENT. */
 int vnSQLSetSyntax(VnWindow window, const char* sql);
 
-/* Answer the row whose changes an update sends just now, and its buffer. -5: it sends none. */
+/* During an update these return the row that is being sent and its VnBuffer; at other times VNE_BADARGUMENT. */
 int vnUpdateSQLGetRow(VnWindow window);
 int vnUpdateSQLGetQ(VnWindow window);
 
 /* ---- Rows ---- */
 
-/* Answers the first row from `from` to `to` for which the condition holds: "amount > 5". Backwards when `to` is less. 0: none, -5: the
-   condition is wrong. */
+/* Returns the first row from `from` to `to` that meets a condition such as "amount > 5", or 0. It searches backwards if `to` is less than
+   `from`. Returns VNE_BADARGUMENT for an invalid condition. */
 int vnFind(VnWindow window, const char* condition, int from, int to);
 
-/* Looks from `row` and `column` on for a null where a value is required, and writes where it stands there; 0: there is none. `name` gets
-   the name of the column, freed with vnStgFree; it may be null. */
+/* Searches from *row and *column onwards for a null item in a column that requires a value. Stores its position there, or 0 in both if
+   there is none. Unless `name` is null it receives the column's name; free that with vnStgFree. */
 int vnFindRequired(VnWindow window, int buffer, int* row, int* column, char** name, VnParam);
 
-/* Puts the rows `first` to `last` before another row, with 0 to the end, also of another Vantile, where they are new. Mode 1 moves, 2
-   copies. 1, -1: there are no such rows, -2: the columns have other types. */
+enum VnRowsMoveMode { VN_ROWS_MOVE = 1, VN_ROWS_COPY = 2 };
+
+/* Moves or copies the rows `first` to `last` in front of row `before`, or to the end if that is 0. `mode` is a VnRowsMoveMode. Copies, and
+   rows moved to another Vantile, count as new and modified. Returns VN_DONE, VNE_BADROW or VNE_COLUMNSDIFFER. */
 int vnRowsMove(VnWindow from, int first, int last, int fromBuffer, VnWindow to, int before, int toBuffer, int mode);
 
-/* Works out groups and sums anew when the rows have changed without a sort. */
+/* Recalculates the groups and their totals, and sorts the groups that have a sort order. Call it after changing rows. */
 int vnGroupCalc(VnWindow window);
 
-/* Writes the current row and column; 0: none. */
+/* Stores the current row and column; 0 means that there is none. */
 int vnGetCurrentRowCol(VnWindow window, int* row, int* column);
 
-/* Makes a cell the current one. -1: what is being typed was refused, the owner refused, or the cell cannot be typed into. */
+/* Makes a cell the current one. Returns VNE_FAILED if the text being typed is rejected, the owner refuses, or the cell is not editable. */
 int vnSetCurrentRowCol(VnWindow window, int row, int column);
 
-/* Gives these rows a height of their own, in units of the definition; 0 hides them. */
+/* Sets the height of the rows `first` to `last`, in the units of the definition. A height of 0 hides them. */
 int vnSetDetailHeight(VnWindow window, int first, int last, int height);
 
-/* Lets another Vantile show the rows of this one: each change shows in both. -2: it has another number of columns, -5: other types. */
-int vnShareData(VnWindow owner, VnWindow other);
+/* Makes `secondary` display the rows of `primary`, so that every change appears in both. Returns VNE_COLUMNSDIFFER if they have different
+   numbers of columns, and VNE_BADARGUMENT if the types differ. */
+int vnShareData(VnWindow primary, VnWindow secondary);
 
-/* Ends it, for all that show the rows of this one, or for this one that shows those of another. */
+/* Ends the sharing of rows: for a primary Vantile with all its secondaries, for a secondary only its own. */
 int vnShareDataOff(VnWindow window);
 
-/* From now on the rows count as unchanged: the database has them as they are. */
+/* Marks all rows as unmodified and empties the delete buffer, as a successful update does. */
 int vnClearOriginalValues(VnWindow window);
 
-/* ---- Paper ---- */
+/* ---- Printing ---- */
 
-/* Answers a message, freed with vnStgFree, when header and footer leave no room for rows on the paper; null: they do. */
+/* Returns an error message if header and footer leave no space for rows on the page, otherwise null. Free it with vnStgFree. */
 char* vnGetExceedPageMessage(VnWindow window);
 
 #ifdef __cplusplus
