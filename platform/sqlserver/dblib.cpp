@@ -1,6 +1,7 @@
 #include "platform/sqlserver/dblib.h"
 
 #include "platform/sqlserver/execution/connection.h"
+#include "platform/sqlserver/syntax/lexer.h"
 #include "platform/text/codepage.h"
 
 namespace platform::sqlserver {
@@ -33,6 +34,8 @@ struct DbProcess::State {
   std::string batch{};
   bool isRun = false;  // the next command begins a new text
 };
+
+bool isReservedWord(std::string_view word) { return isReserved(word); }
 
 DbProcess::DbProcess(std::unique_ptr<State> state) : state_(std::move(state)) { state_->process = this; }
 DbProcess::~DbProcess() = default;

@@ -17,6 +17,9 @@ void setMessageHandler(
     std::function<void(DbProcess*, int number, int state, int severity, std::string_view text)>);       // what the server says
 void setErrorHandler(std::function<int(DbProcess*, int severity, int number, std::string_view text)>);  // what the library says
 
+// Returns whether `word` is a keyword of the server's language, which can be used as a name only in square brackets.
+bool isReservedWord(std::string_view word);
+
 struct Login {
   std::string user{}, password{}, application{}, workstation{}, language{};
   bool integrated = false;

@@ -59,7 +59,8 @@ bool store(VnInstance& vantile, const Entry& property, Record& record, const std
     if (!read(vantile, property, record, value)) return false;
     T& now = property.holderIn(record, true)->*member;
     bool isSound = allRowsFit(vantile);
-    if constexpr (std::is_same_v<T, int>) isSound &= now >= 0 || !hasAny(property.options.effects, Effects::bands);  // a band cannot be less than flat
+    if constexpr (std::is_same_v<T, int>)
+      isSound &= now >= 0 || !hasAny(property.options.effects, Effects::bands);  // a band cannot be less than flat
     if (isSound) return true;
     now = before;
     return false;

@@ -63,7 +63,8 @@ struct PropertyOptions {  // joined with |: what the right one sets replaces wha
             types & o.types,
             o.missing ? o.missing : missing,
             o.as ? o.as : as,
-            o.marks & 1 ? o.when : when, effects | o.effects};
+            o.marks & 1 ? o.when : when,
+            effects | o.effects};
   }
   constexpr bool is(const PropertyOptions& o) const { return marks & o.marks; }  // options.is(always)
 };
@@ -78,7 +79,9 @@ constexpr PropertyOptions family{1024};  // a record has one of these groups: it
 constexpr PropertyOptions beside{2048};  // a keyword of such a group that may stand beside another one, and then has no effect
 constexpr PropertyOptions inDocuments{4096}, inBands{8192};  // only in rich text; only in all other styles
 // What else than the picture of the object a change touches.
-constexpr PropertyOptions layout{.effects = Effects::layout}, bands{.effects = Effects::bands}, device{.effects = Effects::device}, names{.effects = Effects::names}, editWindows{.effects = Effects::editWindows}, labels{.effects = Effects::labels}, crosstabs{.effects = Effects::crosstab};
+constexpr PropertyOptions layout{.effects = Effects::layout}, bands{.effects = Effects::bands}, device{.effects = Effects::device},
+    names{.effects = Effects::names}, editWindows{.effects = Effects::editWindows}, labels{.effects = Effects::labels},
+    crosstabs{.effects = Effects::crosstab};
 constexpr PropertyOptions range(int low, int high = INT_MAX) { return {.low = low, .high = high}; }
 constexpr PropertyOptions missing(const char* answer) {
   return {.missing = answer};
