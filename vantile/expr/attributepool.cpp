@@ -7,6 +7,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 constexpr bool hasConstant(AttrKind kind) { return kind < AttrKind::number; }

@@ -5,6 +5,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 constexpr int greatestJoinedHeight = 20000;  // of all computed fields inside each other: each level takes room on the stack

@@ -5,6 +5,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 constexpr std::string_view refusedFunctions[] = {"cumavg",          "cumcount",      "cummax",        "cummin",  "cumulativeavg",

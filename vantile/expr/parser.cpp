@@ -7,6 +7,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 // Parsing and every walk over an expression go down by calls. The limits keep them on the stack; nobody writes such texts by hand.

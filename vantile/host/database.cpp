@@ -5,6 +5,7 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/window/entervantile.h"
 
+using namespace platform;
 using namespace vn;
 
 namespace {

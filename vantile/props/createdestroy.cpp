@@ -13,7 +13,7 @@ namespace {
 
 void mark(Modification& changes) {
   changes.any = true;
-  changes.touched = changes.touched | options::layout | options::bands | options::names | options::editWindows;
+  changes.touched = changes.touched | Effects::layout | Effects::bands | Effects::names | Effects::editWindows;
   isModified(changes.vantile) = true;
 }
 

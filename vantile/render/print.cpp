@@ -16,6 +16,9 @@
 
 namespace vn {
 
+using namespace platform;
+using namespace vm;
+
 PageRange::PageRange(std::string_view text, int include) : include_(include) {
   Tokenizer in(text);
   const auto number = [](const Token& token) { return parseLeadingInteger(token.text); };

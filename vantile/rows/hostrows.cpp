@@ -10,6 +10,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 using enum VnValueType;

@@ -15,6 +15,9 @@
 
 namespace vn {
 
+using namespace platform;
+using namespace vm;
+
 namespace {
 
 void appendRow(Rows& rows, std::span<const DbValue> values, unsigned marks = 0) {  // `values` keep the texts meanwhile

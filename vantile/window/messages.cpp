@@ -38,6 +38,9 @@
 
 namespace vn {
 
+using namespace platform;
+using namespace vm;
+
 namespace {
 
 enum MessageOption : unsigned { forOwnerOfRows = 1, notInCrosstab = 2 };
@@ -58,7 +61,7 @@ Param always(VnInstance&, Param, Param) {
 }
 
 Param onSize(VnInstance& vantile, Param how, Param size) {
-  refresh(vantile, options::bands);
+  refresh(vantile, Effects::bands);
   notify(vantile, windowResized, how, loWord(size), hiWord(size));
   return 0;
 }
@@ -89,7 +92,7 @@ Param onShow(VnInstance& vantile, Param isShown, Param why) {
 
 Param onSettings(VnInstance& vantile, Param what, Param section) {
   vm::reloadLocaleSettings();
-  refresh(vantile, options::layout);
+  refresh(vantile, Effects::layout);
   return usual<WM_WININICHANGE>(vantile, what, section);
 }
 

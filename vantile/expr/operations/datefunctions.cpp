@@ -3,6 +3,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 Date parsed(Text text, DateKind kind) { return {parseDateTime(text, kind).value_or(nullDateTime)}; }

@@ -5,6 +5,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 double power(double a, double b) {

@@ -11,6 +11,9 @@
 
 namespace vn {
 
+using namespace platform;
+using namespace vm;
+
 namespace {
 
 using Kind = DisplayFormat::Kind;

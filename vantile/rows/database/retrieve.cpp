@@ -16,6 +16,9 @@
 
 namespace vn {
 
+using namespace platform;
+using namespace vm;
+
 namespace {
 
 constexpr long allRows = LONG_MAX;

@@ -11,6 +11,9 @@
 #include "vantile/rows/testing/fixtures.h"
 
 namespace vn {
+
+using namespace platform;
+
 namespace {
 
 constexpr const char* employees =
