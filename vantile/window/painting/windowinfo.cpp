@@ -18,7 +18,7 @@ class WindowInfo : public PageInfo {
   double pageAcross() const override { return 1; }
   double pageCountAcross() const override { return 1; }
   long currentRow() const override { return vn::currentRow(vantile_); }
-  VnDateTime now() const override { return currentDateTime(); }
+  VnDateTime now() const override { return vm::currentDateTime(); }
   std::optional<std::string> editText() const override { return std::nullopt; }
   std::optional<std::string> lookupDisplay(long, int) const override { return std::nullopt; }
   std::optional<std::string> describe(std::string_view request) const override {
