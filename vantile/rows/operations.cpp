@@ -129,7 +129,7 @@ bool setFilter(VnInstance& vantile, std::string_view text) {
   if (!trimSurroundingBlanks(text).empty()) {
     AttributePool values;
     filter = ConditionAttr(values.intern(AttrKind::condition, std::string(text)));
-    if (!values.compilePending(*makeNameResolver(owner))) {
+    if (values.compilePending(*makeNameResolver(owner)) == ParseOutcome::failed) {
       showMessageBox(owner, message(Message(values.firstError())), MB_TASKMODAL | MB_ICONEXCLAMATION, Message::vantile);
       return false;
     }
