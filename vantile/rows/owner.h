@@ -68,7 +68,7 @@ bool isNotificationEnabled(const VnInstance& vantile, NotificationMask mask);
 // Describes a notification; the template parameters are the types of its arguments. All notifications are listed in notifications.h.
 template <class... Arguments>
 struct Notification {
-  VnNotice code;
+  int code;  // A VnNotice
   NotificationMask mask{};
 };
 
