@@ -56,7 +56,8 @@ int preferredHeight(const Session& session) {
   const auto bandHeight = [&](const std::string& band) {
     return numberProperty(session, "vantile." + band + ".height") * scaleOf(session).y;
   };
-  const double fixedHeight = bandHeight("header") + bandHeight("footer");
+  constexpr int lineBelowHeader = 1;
+  const double fixedHeight = bandHeight("header") + lineBelowHeader + bandHeight("footer");
   const double rowHeight = std::max(bandHeight("detail"), 1.0);
   const double rowCount = double(std::max<VnParam>(vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0), 1));
 

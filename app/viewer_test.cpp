@@ -135,14 +135,14 @@ TEST_F(ViewerTest, ButtonsReportWhatTheyHaveDone) {
 TEST_F(ViewerTest, WindowHasTheDocumentsNameAndFitsAllRows) {
   show("order.vn", {"1042"});
   EXPECT_EQ(frame().getWindowText(), "Order");
-  EXPECT_EQ(frame().getClientRect().height(), 184 + (4 + 4) * 28 + 40) << "The summary takes the space of four rows.";
+  EXPECT_EQ(frame().getClientRect().height(), 185 + (4 + 4) * 28 + 40) << "The summary takes the space of four rows.";
   EXPECT_LT(frame().getClientRect().width(), 800);
   EXPECT_EQ(session.describe("vantile.horizontalscrollmaximum vantile.verticalscrollmaximum"), "0\n0");
 }
 
 TEST_F(ViewerTest, WindowFitsExactlyOneLargeForm) {
   show("customer.vn", {"7"});
-  EXPECT_EQ(frame().getClientRect().height(), 400 + 40);
+  EXPECT_EQ(frame().getClientRect().height(), 1 + 400 + 40);
 }
 
 }  // namespace
