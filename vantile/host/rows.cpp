@@ -24,8 +24,8 @@ const ExpressionPtr& conditionOf(VnInstance& vantile, std::string_view text) {  
   Search& last = vantile.state.get<Search>();
   if (last.version != definitionVersion(vantile) || last.text != text) {
     const ParseResult parsed = parseExpression(text, *makeNameResolver(vantile));
-    const bool isCondition = parsed.expression && parsed.expression->type() == ResultType::boolean;
-    last = {std::string(text), definitionVersion(vantile), isCondition ? parsed.expression : nullptr};
+    const bool isCondition = parsed.expression() && parsed.expression()->type() == ResultType::boolean;
+    last = {std::string(text), definitionVersion(vantile), isCondition ? parsed.expression() : nullptr};
   }
   return last.condition;
 }

@@ -28,7 +28,7 @@ bool createColumn(VnInstance& vantile, Tokenizer& in) {
   if (!canGetColumns(vantile)) return false;
   AttributePool values;
   SyntaxContext from{in, vantile, values, false};
-  from.accept = [&] { return values.compilePending(*makeNameResolver(vantile)); };
+  from.accept = [&] { return values.compilePending(*makeNameResolver(vantile)) != ParseOutcome::failed; };
   return parseProperty(from, *tableProperties().find("column"), vantile.table.get());
 }
 

@@ -41,7 +41,9 @@ bool read(VnInstance& vantile, const Entry& property, Record& record, const std:
   Tokenizer in(source);
   AttributePool values;
   SyntaxContext from{in, vantile, values, false};
-  from.accept = [&] { return in.peek().kind == TokenKind::end && values.compilePending(*makeNameResolver(vantile)); };
+  from.accept = [&] {
+    return in.peek().kind == TokenKind::end && values.compilePending(*makeNameResolver(vantile)) != ParseOutcome::failed;
+  };
   return parseProperty(from, property, &record);
 }
 

@@ -163,7 +163,7 @@ std::string_view textOf(Param address) { return address ? std::string_view(&obje
 int signOf(bool done) { return done ? 1 : -1; }
 
 Param retrieve(VnInstance& vantile, Param yields, Param arguments) {  // `Arguments`, or none
-  return retrievalOf(vantile).start(arguments ? object<const RetrieveArguments>(arguments) : RetrieveArguments(), yields);
+  return retrievalOf(vantile).start(arguments ? toRetrieveArguments(object<const VnRetrieveArgs>(arguments)) : RetrieveArguments(), yields);
 }
 
 Param sortRows(VnInstance& vantile, Param, Param) {
@@ -175,7 +175,7 @@ Param sortRows(VnInstance& vantile, Param, Param) {
 
 Param filterRows(VnInstance& vantile, Param, Param) {
   if (!acceptText(vantile)) return -1;
-  arrangeRows(vantile);
+  arrangeRows(vantile, filterStep | groupSortStep);
   return viewOf(vantile).rows->count(Rows::filtered);
 }
 

@@ -77,6 +77,15 @@ class ShownRows : public RowsListener {  // each change enters the window: one t
   void rowsAppended() override {
     enterVantile(window_, [](VnInstance& vantile) { refresh(vantile, Effects::layout); });
   }
+  void rowsMoved(const RowMapping& mapping) override {
+    enterVantile(window_, [&](VnInstance& vantile) {
+      if (const auto row = mapping.newIndexOf(currentCell(vantile).row))
+        currentCell(vantile).row = *row;
+      else
+        moveToFirstCell(vantile);
+      refresh(vantile, Effects::layout);
+    });
+  }
   void rowInserted(long row) override {
     enterVantile(window_, [&](VnInstance& vantile) {
       followInserted(vantile, row);
