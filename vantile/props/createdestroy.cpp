@@ -1,6 +1,7 @@
 // Objects and columns come and go.
 #include "vantile/expr/parser.h"
 #include "vantile/props/modification.h"
+#include "vantile/record/columns.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/compiler.h"
@@ -13,7 +14,7 @@ namespace {
 
 void mark(Modification& changes) {
   changes.any = true;
-  changes.touched = changes.touched | options::layout | options::bands | options::names | options::editWindows;
+  changes.touched = changes.touched | Effects::layout | Effects::bands | Effects::names | Effects::editWindows;
   isModified(changes.vantile) = true;
 }
 
@@ -28,7 +29,7 @@ bool createColumn(VnInstance& vantile, Tokenizer& in) {
   if (!canGetColumns(vantile)) return false;
   AttributePool values;
   SyntaxContext from{in, vantile, values, false};
-  from.accept = [&] { return values.compilePending(*makeNameResolver(vantile)); };
+  from.accept = [&] { return values.compilePending(*makeNameResolver(vantile)) != ParseOutcome::failed; };
   return parseProperty(from, *tableProperties().find("column"), vantile.table.get());
 }
 
@@ -57,7 +58,7 @@ bool destroy(Modification& changes, Tokenizer& in) {
   const bool isColumn = in.take(TokenKind::word, "column");
   const auto name = in.take(TokenKind::word);
   VnObject* object = name ? vantile.findObject(name->text) : nullptr;
-  const VnColumn* const column = !name || !isColumn ? nullptr : object ? shownBy(vantile, *object) : columnNamed(vantile, name->text);
+  const VnColumn* const column = !name || !isColumn ? nullptr : object ? columnOf(vantile, *object) : columnNamed(vantile, name->text);
   if (isColumn ? !column : !object) return false;
   if (isColumn) object = column->object;
   const std::size_t number = column ? std::size_t(column - vantile.table->columns.data()) : 0;

@@ -13,6 +13,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 using ParsedValue = std::optional<DbValue>;  // nothing: the text is none of this type
@@ -126,7 +128,8 @@ bool requiresValue(const VnColumnObject& object) {
 }
 
 ItemErrorAction reportItemError(VnInstance& vantile, const std::optional<std::string>& text, long row, int column, bool isMissing) {
-  const int answer = notify(vantile, itemError, row + 1, columnReference(vantile, column), text ? Text(*text) : Text());
+  const int answer =
+      notify(vantile, itemError, row + 1, columnReference(vantile, column), text ? std::string_view(*text) : std::string_view());
   if (answer >= rejectSilently && answer <= keepOldValue) return ItemErrorAction(answer);
   const Test test{vantile, text, row, column};
   if (!test.hasColumn()) return keepOldValue;  // the owner has changed the definition
