@@ -183,6 +183,9 @@ struct VnSettings : Record {
   // The Vantile is meant to be delivered as a web page.
   bool htmlVn = false;
 
+  // Columns and computed fields display their names and expressions instead of their values. Only a modify statement can set this.
+  bool showDefinition = false;
+
   // No message box or dialog may appear.
   bool noUserPrompt = false;
 
