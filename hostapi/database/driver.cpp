@@ -1,10 +1,10 @@
 #include "hostapi/database/driver.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <utility>
 
 #include "hostapi/database/sqltext.h"
+#include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "platform/files/library.h"
@@ -100,7 +100,7 @@ const DbParm::Entry* DbParm::find(std::string_view key) const {
 
 void DbParm::set(std::string_view key, std::string_view text) {
   Entry entry{std::string(key), std::string(text)};
-  entry.number = std::strtol(entry.text.c_str(), nullptr, 10);
+  entry.number = parseLeadingInteger(entry.text);
 
   if (const Entry* existing = find(key)) {
     entries_[std::size_t(existing - entries_.data())] = std::move(entry);

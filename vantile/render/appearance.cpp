@@ -6,6 +6,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 Color resolveColor(int given) {
   constexpr std::pair<int, int> marks[] = {{windowColor, COLOR_WINDOW},
                                            {0x10000000, COLOR_APPWORKSPACE},

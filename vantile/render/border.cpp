@@ -5,6 +5,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 struct Factors {

@@ -5,6 +5,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 bool showsGridLines(const VnInstance& vantile, const Target& target) {
   enum { always, never, onScreen, onPaper };
   const bool isPage = target.mode == Target::paper || target.mode == Target::preview;

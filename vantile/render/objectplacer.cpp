@@ -5,6 +5,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 Rect designOf(const VnObject& object, const Scale& scale) {

@@ -10,6 +10,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 struct Arranged {  // the objects of a band on a target

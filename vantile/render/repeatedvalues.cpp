@@ -1,5 +1,6 @@
 #include "vantile/render/repeatedvalues.h"
 
+#include "hostapi/formats/number.h"
 #include "vantile/render/celltext.h"
 
 namespace vn {
@@ -8,7 +9,7 @@ namespace {
 
 const VnObject* objectOf(const VnInstance& vantile, std::string_view item) {  // a name, or the number of a column
   if (item.empty() || item[0] < '0' || item[0] > '9') return vantile.findObject(item);
-  const long number = std::strtol(std::string(item).c_str(), nullptr, 10);
+  const long number = parseLeadingInteger(item);
   return number >= 1 && number <= long(vantile.table->columns.size()) ? vantile.table->columns[std::size_t(number) - 1].object : nullptr;
 }
 

@@ -2,6 +2,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 struct Paper {  // along one axis; the printer leaves a border free on both sides of what it can print on
