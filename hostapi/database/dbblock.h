@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "hostapi/database/dbcodes.h"
-#include "hostapi/decimal.h"
+#include "hostapi/formats/decimal.h"
 #include "include/kqvm80.h"
 
 // A value that comes from or goes to a database. std::monostate is null, and std::string holds text or raw bytes.
