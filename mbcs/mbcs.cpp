@@ -9,7 +9,9 @@ namespace {
 
 using platform::CodePage;
 
-bool isLeadByteAt(std::string_view text, std::size_t offset) { return CodePage::active().isLeadByte(static_cast<unsigned char>(text[offset])); }
+bool isLeadByteAt(std::string_view text, std::size_t offset) {
+  return CodePage::active().isLeadByte(static_cast<unsigned char>(text[offset]));
+}
 
 // The one or two bytes of a character, as a pattern for a byte search.
 class EncodedCharacter {

@@ -40,7 +40,9 @@ void listFunctions(DbTransaction& block) { block.result = toDbArgument(scalarFun
 void listComputeKeywords(DbTransaction& block) { block.result = toDbArgument(computeKeywords); }
 void listLockKeywords(DbTransaction& block) { block.result = toDbArgument(lockKeywords); }
 
-void catalogOwner(DbTransaction& block) { returnText(block, block.connection ? block.connection->catalogOwner : std::string(databaseOwner)); }
+void catalogOwner(DbTransaction& block) {
+  returnText(block, block.connection ? block.connection->catalogOwner : std::string(databaseOwner));
+}
 
 void textLimit(DbTransaction& block) {
   block.result = block.connection ? block.connection->textLimit.value_or(defaultTextLimit) : defaultTextLimit;

@@ -117,7 +117,8 @@ void connect(DbTransaction& block) {
   const Login login = makeLogin(block, parm);
   const std::shared_ptr<DbConnection> joined = block.joinWith ? block.joinWith->connection : nullptr;
   if (joined && *joined->sessionBusy) return fail(block, driverMessage(DriverMessage::responsePending));
-  if (!joined && !login.integrated && login.user.empty()) return fail(block, driverMessage(DriverMessage::invalidLogin), dbLoginNameMissing);
+  if (!joined && !login.integrated && login.user.empty())
+    return fail(block, driverMessage(DriverMessage::invalidLogin), dbLoginNameMissing);
 
   installMessageHandlers();
   const auto connection = std::make_shared<DbConnection>();

@@ -5,7 +5,8 @@
 
 namespace mss {
 
-ServerWait::ServerWait(DbTransaction& block) : block_(block), isAsync_(block.async && block.connection->async), operation_(block.operation) {
+ServerWait::ServerWait(DbTransaction& block)
+    : block_(block), isAsync_(block.async && block.connection->async), operation_(block.operation) {
   if (!isAsync_) return;
 
   block_.state = DbTransaction::waiting;

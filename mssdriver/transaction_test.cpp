@@ -62,8 +62,8 @@ TEST_F(ShopDatabase, TotalsOfFiveThousandOrdersAreExact) {
     const std::string order = std::to_string(id);
     const std::string customerAndProduct = id % 2 ? "1" : "2";
     const std::string date = id % 4 < 2 ? "'2024-01-15'" : "'2024-02-15'";
-    ASSERT_TRUE(database.run("insert orders values (" + order + ", " + customerAndProduct + ", " + date + ") " +
-                             "insert lines values (" + order + ", 1, " + customerAndProduct + ", 1.001)"))
+    ASSERT_TRUE(database.run("insert orders values (" + order + ", " + customerAndProduct + ", " + date + ") " + "insert lines values (" +
+                             order + ", 1, " + customerAndProduct + ", 1.001)"))
         << database.message();
   }
   ASSERT_TRUE(database.commit());
@@ -173,9 +173,8 @@ TEST_F(ShopDatabase, QuotedNamesCannotBeBrokenOutOf) {
     std::string name;
     std::string sql;
   } cases[] = {
-      {"\x95] x", "[\x95] x]"},      {"\x95]] x", "[\x95]]] x]"}, {"[\x95] x]", "[\x95] x]"},
-      {"[a]] x]", "[a]] x]"},        {"\x95 ] x", "[\x95 ]] x]"}, {"x \x95", "[x \x95 ]"},
-      {"\x95", "[\x95 ]"},           {"\x95]", "\x95]"},
+      {"\x95] x", "[\x95] x]"},    {"\x95]] x", "[\x95]]] x]"}, {"[\x95] x]", "[\x95] x]"}, {"[a]] x]", "[a]] x]"},
+      {"\x95 ] x", "[\x95 ]] x]"}, {"x \x95", "[x \x95 ]"},     {"\x95", "[\x95 ]"},        {"\x95]", "\x95]"},
   };
   for (const auto& [name, sql] : cases) {
     EXPECT_EQ(vm::sqlName(name, database), sql);
@@ -188,9 +187,10 @@ TEST_F(ShopDatabase, TrailingZerosOfADecimalDoNotCountAsDigits) {
   ASSERT_TRUE(database.run("create table p (a decimal(12,2), b decimal(12,2)) insert p values (250000, 4)"));
   EXPECT_EQ(rowsOf(database, "select a / b, -a / b, round((a + 1) / b, 1) from p"), "62500|-62500|62500.3\n");
 
-  const std::string tooLong = "Decimal conversion error.";
-  EXPECT_TRUE(rowsOf(database, "select a / (b - 1) from p").starts_with(tooLong));
-  EXPECT_TRUE(rowsOf(database, "select convert(decimal(30,2), 10000000000000000000)").starts_with(tooLong));
+  for (const char* tooManyDigits : {"select a / (b - 1) from p", "select convert(decimal(30,2), 10000000000000000000)"}) {
+    EXPECT_TRUE(rowsOf(database, tooManyDigits).starts_with("Decimal conversion error.")) << tooManyDigits;
+    database.cancel();
+  }
 }
 
 TEST_F(ShopDatabase, CreatesADatabaseOnlyBeforeTheFirstChangeOfATransaction) {

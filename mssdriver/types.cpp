@@ -130,7 +130,8 @@ void typeDeclaration(DbTransaction& block) {
 void listTypes(DbTransaction& block) {
   static const std::vector<DbTypeListEntry> list = [] {
     std::vector<DbTypeListEntry> entries;
-    for (const DataType& row : dataTypes) entries.push_back({std::string(row.name), row.type, row.valueType, row.hasLength(), row.isDecimal()});
+    for (const DataType& row : dataTypes)
+      entries.push_back({std::string(row.name), row.type, row.valueType, row.hasLength(), row.isDecimal()});
     return entries;
   }();
   block.result = toDbArgument(&list);

@@ -23,9 +23,9 @@ TEST(Kqselect, TranslatesValidTextsAndRejectsOthers) {
   const vm::Transaction database({.dbms = "BLANKS"});
   const char* const rejected = "(rejected)";
   const struct {
- const char* text;
- const char* sql;
-} cases[] = {
+    const char* text;
+    const char* sql;
+  } cases[] = {
       {R"~(KQSELECT(TABLE(NAME="emp") COLUMN(NAME="emp.id") WHERE(EXP1="(emp.sal" OP=">" EXP2="100)")) ORDER(NAME="emp.id" ASC=no))~",
        "SELECT emp.id FROM emp WHERE (emp.sal > 100) ORDER BY emp.id DESC"},
       {R"~(kqselect ( distinct COLUMN(NAME = "l.unit price") TABLE(NAME="dbo.order lines") COMPUTE(NAME="max(a + 'x, ~"y~"')"))

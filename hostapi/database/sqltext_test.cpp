@@ -55,7 +55,8 @@ TEST(SqlText, ReturnsSelectItemsWithoutAliases) {
   for (int column = 1; column <= 10; column++) EXPECT_EQ(selectColumnExpr(sql, column), expected[column - 1]) << column;
   EXPECT_EQ(selectColumnExpr("select top (10) percent a from b", 1), "a");
   EXPECT_EQ(selectColumnExpr("select a from b", 2), "");
-  for (const char* malformed : {"execute p", "select top", "select top (", "select as x"}) EXPECT_EQ(selectColumnExpr(malformed, 1), "") << malformed;
+  for (const char* malformed : {"execute p", "select top", "select top (", "select as x"})
+    EXPECT_EQ(selectColumnExpr(malformed, 1), "") << malformed;
 }
 
 // Returns "owner:name:alias" for each table.

@@ -67,7 +67,8 @@ TEST_F(TransactionRequests, FirstStatementBeginsATransaction) {
   EXPECT_EQ(database.returnCode(), dbNoMoreRows);
 
   // The columns are described twice only because this driver never sets DbTransaction::description.
-  EXPECT_EQ(takeRequests(), (Requests{Op::begin, Op::execute, Op::describeColumns, Op::describeColumns, Op::bindColumns, Op::fetch, Op::fetch}));
+  EXPECT_EQ(takeRequests(),
+            (Requests{Op::begin, Op::execute, Op::describeColumns, Op::describeColumns, Op::bindColumns, Op::fetch, Op::fetch}));
 
   EXPECT_TRUE(database.run("delete t") && database.rowsAffected() == 0 && database.commit());
   EXPECT_EQ(takeRequests(), (Requests{Op::execute, Op::fetchOrAdvance, Op::countRows, Op::commit}));

@@ -45,7 +45,8 @@ TEST(CodePage, NonAsciiLettersChangeCase) {
   constexpr unsigned divisionSign = 0xF7;
   constexpr unsigned microSign = 0xB5;
   constexpr unsigned superscriptTwo = 0xB2;
-  for (const unsigned caseless : {sharpS, timesSign, divisionSign, microSign, unsigned('1')}) EXPECT_EQ(page->charUpper(caseless), caseless);
+  for (const unsigned caseless : {sharpS, timesSign, divisionSign, microSign, unsigned('1')})
+    EXPECT_EQ(page->charUpper(caseless), caseless);
   EXPECT_FALSE(page->isCharAlpha(timesSign) || page->isCharAlpha('1') || page->isCharAlphaNumeric(superscriptTwo));
 }
 

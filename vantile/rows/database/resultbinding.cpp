@@ -46,7 +46,10 @@ constexpr unsigned codes(std::initializer_list<DbValueType> list) {
   for (const DbValueType code : list) bits |= 1u << int(code);
   return bits;
 }
-constexpr unsigned texts = codes({DbValueType::character, DbValueType::varchar, DbValueType::longText}), numbers = codes({DbValueType::float64, DbValueType::decimal, DbValueType::int32, DbValueType::int16, DbValueType::uint8, DbValueType::bit, DbValueType::money, DbValueType::uint16, DbValueType::uint32, DbValueType::float32, DbValueType::longInteger});
+constexpr unsigned texts = codes({DbValueType::character, DbValueType::varchar, DbValueType::longText}),
+                   numbers = codes({DbValueType::float64, DbValueType::decimal, DbValueType::int32, DbValueType::int16, DbValueType::uint8,
+                                    DbValueType::bit, DbValueType::money, DbValueType::uint16, DbValueType::uint32, DbValueType::float32,
+                                    DbValueType::longInteger});
 
 struct Reader {
   VnValueType type;
