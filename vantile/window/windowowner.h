@@ -1,6 +1,7 @@
 #pragma once
-// Delivers a Vantile's notifications to the application: to the callback that it has registered, or else as WM_COMMAND to the parent window.
-// While a notification runs, the application reads its arguments and sets its reply through vnGetEventArg, vnGetEventText and vnSetRC.
+// Delivers a Vantile's notifications to the application: to the callback that it has registered, or else as WM_COMMAND to the parent
+// window. While a notification runs, the application reads its arguments and sets its reply through vnGetEventArg, vnGetEventText and
+// vnSetRC.
 
 #include <span>
 #include <string>

@@ -26,7 +26,7 @@ namespace {
 using NullableText = std::optional<std::string>;
 
 bool emptyTextMeansNull(const VnInstance& vantile, const CellPosition& cell) {
-  if (cell.style<VnEditMask>()) return vm::maskKindOf(valueTypeOf(vantile, cell)) != vm::MaskKind::text;
+  if (cell.style<VnEditMask>()) return maskKindOf(valueTypeOf(vantile, cell)) != vm::MaskKind::text;
   return std::visit(
       [](const auto& style) {
         if constexpr (requires { style.nilIsNull; }) return style.nilIsNull;
@@ -60,7 +60,8 @@ NullableText formatRejectedValue(VnInstance& vantile, const VnColumnObject* obje
 int askOwnerAboutChange(VnInstance& vantile, long row, int column, const NullableText& text) {
   Acceptance& acceptance = editorOf(vantile).acceptance;
   acceptance.phase = Acceptance::askingOwner;
-  const int reply = notify(vantile, itemChanged, row + 1, columnReference(vantile, column), text ? std::string_view(*text) : std::string_view());
+  const int reply =
+      notify(vantile, itemChanged, row + 1, columnReference(vantile, column), text ? std::string_view(*text) : std::string_view());
   acceptance.phase = Acceptance::validating;
   return reply;
 }

@@ -91,7 +91,7 @@ MaskEditSettings maskSettingsOf(VnInstance& vantile, const CellPosition& cell) {
   MaskEditSettings settings{.mask = std::string(evalText(style.mask, evaluation)),
                             .kind = maskKindOf(valueTypeOf(vantile, cell)),
                             .autoSkip = style.autoSkip,
-                            .spin = style.spin,
+                            .hasSpinButtons = style.spin,
                             .readOnly = style.readOnly,
                             .spinIncrement = double(style.spinIncrement ? style.spinIncrement : 1),
                             .spinRange = style.spinRange};

@@ -50,20 +50,28 @@ Param sendToSelf(VnInstance& vantile, VnMessage message, Param wParam = 0, Param
   return callForeign(vantile, [&] { return windowOf(vantile).sendMessage(message, wParam, lParam); });
 }
 
-enum class TransactionEnd { commit, rollBack };
-
-// Only a transaction set by the owner needs this. A connection that the Vantile opens itself ends its transaction when it closes.
-// Returns false if the database reports a failure.
-bool endOwnerTransaction(VnInstance& vantile, TransactionEnd end) {
+// Only a transaction set by the owner is ended here. A connection that the Vantile opens itself ends its transaction when it closes.
+void rollBackOwnerTransaction(VnInstance& vantile) {
   Transaction* const transaction = connectionOf(primaryVantile(vantile)).ownerTransaction;
-  if (!transaction) return true;
-  return callForeign(vantile, [&] { return end == TransactionEnd::commit ? transaction->commit() : transaction->rollback(); });
+  if (transaction) callForeign(vantile, [&] { transaction->rollback(); });
+}
+
+// A failed commit is rolled back and reported like any other database error.
+bool commitOwnerTransaction(VnInstance& vantile) {
+  Transaction* const transaction = connectionOf(primaryVantile(vantile)).ownerTransaction;
+  if (!transaction || callForeign(vantile, [&] { return transaction->commit(); })) return true;
+
+  const int code = transaction->returnCode();
+  const std::string text = transaction->message();
+  rollBackOwnerTransaction(vantile);
+  reportDatabaseError(vantile, code, text, /*sql=*/"");
+  return false;
 }
 
 Param retrieveAndCommit(VnInstance& vantile, ButtonAction action) {
   const bool yields = action == ButtonAction::retrieveYielding;
   const Param result = sendToSelf(vantile, VNM_RETRIEVE, yields);
-  if (viewOf(vantile).rowCount() > 0) endOwnerTransaction(vantile, TransactionEnd::commit);
+  if (viewOf(vantile).rowCount() > 0) commitOwnerTransaction(vantile);
   return result;
 }
 
@@ -72,7 +80,7 @@ Param cancelAndRollBack(VnInstance& vantile) {
   if (!connectionOf(primary).ownerTransaction || viewOf(primary).rowCount() == 0) return 0;
 
   callForeign(vantile, [&] { retrievalOf(primary).cancel(); });
-  endOwnerTransaction(vantile, TransactionEnd::rollBack);
+  rollBackOwnerTransaction(vantile);
   return 0;
 }
 
@@ -94,12 +102,12 @@ Param updateAndCommit(VnInstance& vantile) {
     return 0;
   }
 
-  const bool succeeded = sendToSelf(vantile, VNM_ACCEPTTEXT) >= 0 && sendToSelf(vantile, VNM_UPDATE) >= 0;
-  if (!succeeded) {
-    endOwnerTransaction(vantile, TransactionEnd::rollBack);
+  const bool wasSent = sendToSelf(vantile, VNM_ACCEPTTEXT) >= 0 && sendToSelf(vantile, VNM_UPDATE) >= 0;
+  if (!wasSent) {
+    rollBackOwnerTransaction(vantile);
     return VNE_FAILED;
   }
-  return endOwnerTransaction(vantile, TransactionEnd::commit) ? VN_DONE : VNE_FAILED;
+  return commitOwnerTransaction(vantile) ? VN_DONE : VNE_FAILED;
 }
 
 // `row` is the row that the action applies to. Returns the result that VNN_BUTTONCLICKED reports.

@@ -18,10 +18,11 @@
 
 namespace vn {
 
-
 namespace {
 
-bool isSameKey(unsigned mnemonic, Param character) { return mnemonic != 0 && vm::foldCharacter(mnemonic) == vm::foldCharacter(unsigned(character)); }
+bool isSameKey(unsigned mnemonic, Param character) {
+  return mnemonic != 0 && vm::foldCharacter(mnemonic) == vm::foldCharacter(unsigned(character));
+}
 
 // "&&" stands for an ampersand. If a label marks several characters, the last one counts.
 bool hasMnemonic(std::string_view label, Param character) {

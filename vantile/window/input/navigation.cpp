@@ -211,8 +211,10 @@ void scrollToCurrentCell(VnInstance& vantile, NavigationAction action, long prev
 
   // This rectangle is known even while the row is out of sight.
   if (const std::optional<Rect> rect = cell.object ? objectRect(vantile, *cell.object, line) : std::nullopt) {
-    if (!isRowAction(action) && isRowTallerThanWindow(vantile)) wanted.offsetInRow = offsetShowingCell(vantile, line, *rect, wanted.offsetInRow);
-    if (!(windowStyleOf(vantile) & VNS_NOAUTOHSCROLL)) wanted.x += scrollDistanceToShow(rect->left, rect->right, screenTargetOf(vantile).page.cx);
+    if (!isRowAction(action) && isRowTallerThanWindow(vantile))
+      wanted.offsetInRow = offsetShowingCell(vantile, line, *rect, wanted.offsetInRow);
+    if (!(windowStyleOf(vantile) & VNS_NOAUTOHSCROLL))
+      wanted.x += scrollDistanceToShow(rect->left, rect->right, screenTargetOf(vantile).page.cx);
   }
   scrollTo(vantile, wanted);
 }
