@@ -24,14 +24,11 @@ bool canAddTableColumn(VnInstance& vantile) {
 }
 
 // Fails if the user is editing the object and the text is rejected.
-bool destroyObject(Modification& modification, VnObject& object) {
-  VnInstance& vantile = modification.vantile;
-  if (&object == modification.currentColumn) {
+bool destroyObject(VnInstance& vantile, VnObject& object) {
+  if (&object == currentCell(vantile).object) {
     // Accepting the text notifies the owner, who may destroy the object first.
     const std::string name = object.name;
     if (!acceptText(vantile) || vantile.findObject(name) != &object) return false;
-    modification.currentColumn = nullptr;
-    currentCell(vantile).column = -1;
   }
 
   vantile.removeObject(object);
@@ -39,15 +36,14 @@ bool destroyObject(Modification& modification, VnObject& object) {
 }
 
 // `name` is the name of the column, or of an object that displays it.
-bool destroyColumn(Modification& modification, std::string_view name) {
-  VnInstance& vantile = modification.vantile;
+bool destroyColumn(VnInstance& vantile, std::string_view name) {
   const VnObject* const namedObject = vantile.findObject(name);
   const VnColumn* const column = namedObject ? columnOf(vantile, *namedObject) : columnNamed(vantile, name);
   if (!column) return false;
 
   // The owner may add columns during destroyObject, which would invalidate the pointer.
   const auto index = std::size_t(column - vantile.table->columns.data());
-  if (column->object && !destroyObject(modification, *column->object)) return false;
+  if (column->object && !destroyObject(vantile, *column->object)) return false;
 
   vantile.table->columns[index].dropped = true;
   return true;
@@ -69,10 +65,10 @@ bool runDestroyStatement(Modification& modification, Tokenizer& tokens) {
   if (!name) return false;
 
   if (isColumn) {
-    if (!destroyColumn(modification, name->text)) return false;
+    if (!destroyColumn(modification.vantile, name->text)) return false;
   } else {
     VnObject* const object = modification.vantile.findObject(name->text);
-    if (!object || !destroyObject(modification, *object)) return false;
+    if (!object || !destroyObject(modification.vantile, *object)) return false;
   }
 
   modification.noteChange(effectsOnObjectList);

@@ -80,12 +80,6 @@ std::string syntaxErrorMessage(std::string_view statements, std::size_t offset) 
   return message(Message::incorrectSyntax, {line, long(offset - lineStart + 1)});
 }
 
-const VnColumnObject* currentColumn(VnInstance& vantile) {
-  const auto columns = vantile.columnObjects();
-  const int place = currentCell(vantile).column;
-  return place >= 0 && place < int(columns.size()) ? columns[std::size_t(place)] : nullptr;
-}
-
 // What decides whether, and how often, the window's timer repaints the objects that display the time.
 struct TimerSettings {
   explicit TimerSettings(VnInstance& vantile) : isNeeded(!dependentsOf(vantile).ofClock().empty()), interval(vantile.timerInterval) {}
@@ -95,9 +89,9 @@ struct TimerSettings {
   int interval;
 };
 
-void updateWindow(const Modification& modification, const TimerSettings& timerBefore) {
+void applyEffects(const Modification& modification, const TimerSettings& timerBefore) {
   VnInstance& vantile = modification.vantile;
-  currentCell(vantile).column = tabStopIndex(vantile, modification.currentColumn);
+  updateEditorForDefinition(vantile);
   if (TimerSettings(vantile) != timerBefore) startClockTimer(vantile);
   refresh(vantile, modification.effects);
 
@@ -118,7 +112,7 @@ void Modification::noteChange(Effects changeEffects) {
 ModifyResult modify(VnInstance& vantile, std::string_view statements) {
   if (isDefinitionInUse(vantile)) return {.ok = false, .message = message(Message::definitionInUse)};
 
-  Modification modification{.vantile = vantile, .currentColumn = currentColumn(vantile)};
+  Modification modification{.vantile = vantile};
   const TimerSettings timerBefore(vantile);
 
   Tokenizer tokens(statements);
@@ -126,7 +120,7 @@ ModifyResult modify(VnInstance& vantile, std::string_view statements) {
   std::size_t errorOffset = 0;
   while (ok && tokens.peek().kind != TokenKind::end) ok = runStatement(modification, tokens, errorOffset);
 
-  if (modification.effects != Effects::none) updateWindow(modification, timerBefore);
+  if (modification.effects != Effects::none) applyEffects(modification, timerBefore);
   if (ok) return {};
   return {.ok = false, .errorOffset = errorOffset, .message = syntaxErrorMessage(statements, errorOffset)};
 }

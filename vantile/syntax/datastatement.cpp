@@ -40,7 +40,7 @@ constexpr DateTimeLiteral dateTimeLiterals[] = {
 // Returns nullopt if the column is not numeric or cannot hold the number.
 std::optional<DbValue> numberForColumn(std::string_view literal, const VnColumnType& column) {
   if (column.type == VnValueType::decimal) {
-    const auto exact = Decimal::fromText(literal);
+    const auto exact = Decimal::parse(literal);
     const auto scaled = exact ? exact->rescaled(column.size) : std::nullopt;
     if (!scaled) return std::nullopt;
     return *scaled;

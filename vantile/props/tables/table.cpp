@@ -46,7 +46,7 @@ PropertyValue getSqlSelect(const PropertySubject& subject) {
   const PropertyValue select = getSelect(subject);
   if (!select) return std::nullopt;
 
-  const Transaction unconnected;
+  const Transaction unconnected({});
   const Transaction* const database = connectionOf(subject.vantile).ownerTransaction;
   return vm::selectToSql(*select, database ? *database : unconnected);
 }
