@@ -49,7 +49,9 @@ std::array<RuntimeProperties, 4> vantileRuntimeTables() {
 }
 
 // The tables that describe members of the VnInstance itself.
-std::array<const PropertyTable*, 3> vantileMemberTables() { return {&vantileProperties(), &sessionProperties(), &htmlSettingsProperties()}; }
+std::array<const PropertyTable*, 3> vantileMemberTables() {
+  return {&vantileProperties(), &sessionProperties(), &htmlSettingsProperties()};
+}
 
 const RuntimeProperty* findRuntimeProperty(std::span<const RuntimeProperties> tables, std::string_view keyword) {
   for (const RuntimeProperties& table : tables)
@@ -87,7 +89,8 @@ std::optional<ResolvedProperty> findVantileProperty(VnInstance& vantile, std::st
 
   for (const TableKeyword& candidate : tableKeywords)
     if (candidate.inRequests == keyword)
-      return ResolvedProperty{.subject = {vantile}, .entry = tableProperties().find(candidate.inDefinitions), .record = vantile.table.get()};
+      return ResolvedProperty{
+          .subject = {vantile}, .entry = tableProperties().find(candidate.inDefinitions), .record = vantile.table.get()};
 
   for (const PropertyTable* table : vantileMemberTables())
     if (const PropertyEntry* const entry = table->find(keyword))

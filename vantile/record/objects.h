@@ -71,7 +71,23 @@ struct VnHtml : Record {
   TextAttr appendedHtml;
 };
 
-enum class VnObjectType { bitmap, column, compute, ellipse, line, rectangle, roundRectangle, text, tableBlob, graph, crosstab, report, ole, button, groupBox };
+enum class VnObjectType {
+  bitmap,
+  column,
+  compute,
+  ellipse,
+  line,
+  rectangle,
+  roundRectangle,
+  text,
+  tableBlob,
+  graph,
+  crosstab,
+  report,
+  ole,
+  button,
+  groupBox
+};
 
 constexpr std::size_t objectTypeCount = std::size_t(VnObjectType::groupBox) + 1;
 

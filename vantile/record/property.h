@@ -155,9 +155,8 @@ template <auto Member>
 inline constexpr std::monostate subrecord{};
 
 template <class Outer, class Inner, Inner Outer::*Member>
-inline constexpr Subrecord<Outer, Inner> subrecord<Member>{[](Record& outer, IfAbsent) -> Record* {
-  return &(static_cast<Outer&>(outer).*Member);
-}};
+inline constexpr Subrecord<Outer, Inner> subrecord<Member>{
+    [](Record& outer, IfAbsent) -> Record* { return &(static_cast<Outer&>(outer).*Member); }};
 
 template <class Outer, class Inner, std::optional<Inner> Outer::*Member>
 inline constexpr Subrecord<Outer, Inner> subrecord<Member>{[](Record& outer, IfAbsent ifAbsent) -> Record* {

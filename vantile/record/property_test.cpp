@@ -4,7 +4,6 @@
 
 namespace vn {
 
-
 TEST(Properties, StandInTheOrderOfTheWrittenSyntax) {
   std::string line;
   for (const auto& entry : propertiesOf(VnObjectType::line).entries()) line += entry.name + " ";

@@ -26,8 +26,12 @@ constexpr std::nullptr_t wordsOf = nullptr;
 
 template <>
 constexpr WordChoice<SlideUp> wordsOf<SlideUp>[] = {
-    {"no", SlideUp::no},    {"allabove", SlideUp::allAbove}, {"directlyabove", SlideUp::directlyAbove},
-    {"false", SlideUp::no}, {"off", SlideUp::no},            {"0", SlideUp::no},
+    {"no", SlideUp::no},
+    {"allabove", SlideUp::allAbove},
+    {"directlyabove", SlideUp::directlyAbove},
+    {"false", SlideUp::no},
+    {"off", SlideUp::no},
+    {"0", SlideUp::no},
 };
 
 template <>

@@ -39,7 +39,8 @@ void writeProperty(std::string& out, const VnInstance& vantile, const PropertyEn
   }
 }
 
-void writeStatement(std::string& out, const VnInstance& vantile, std::string_view keyword, const PropertyTable& table, const Record& record) {
+void writeStatement(std::string& out, const VnInstance& vantile, std::string_view keyword, const PropertyTable& table,
+                    const Record& record) {
   out.append(keyword).append("(");
   writeProperties(out, vantile, table, record);
   out.append(")\r\n");

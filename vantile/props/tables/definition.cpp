@@ -62,7 +62,9 @@ PropertyValue getObjects(const PropertySubject& subject) {
 }
 
 PropertyValue getVisualObjects(const PropertySubject& subject) {
-  const auto mayBeVisible = [](const VnObject& object) { return !object.visible || object.visible->expression || object.visible.integer(1); };
+  const auto mayBeVisible = [](const VnObject& object) {
+    return !object.visible || object.visible->expression || object.visible.integer(1);
+  };
   return listObjects(subject.vantile, mayBeVisible);
 }
 

@@ -22,7 +22,9 @@ PropertyValue getObjectType(const PropertySubject& subject) {
 
 PropertyValue getObjectAttributes(const PropertySubject& subject) { return joinWithTabs(keywordsOf(subject.object)); }
 
-PropertyValue getName(const PropertySubject& subject) { return valueIfNotEmpty(subject.object ? subject.object->name : subject.column->name); }
+PropertyValue getName(const PropertySubject& subject) {
+  return valueIfNotEmpty(subject.object ? subject.object->name : subject.column->name);
+}
 
 // A request could not address an object whose name contains a period or is "vantile".
 bool isValidName(const std::string& name) {

@@ -36,7 +36,9 @@ std::string joinItems(VnInstance& vantile, const char* separator, const char* ro
 }
 
 PropertyValue getData(const PropertySubject& subject) {
-  const auto appendItem = [](std::string& text, const Cell& item, VnValueType type) { vm::appendTabSeparatedItem(text, rawText(item, type)); };
+  const auto appendItem = [](std::string& text, const Cell& item, VnValueType type) {
+    vm::appendTabSeparatedItem(text, rawText(item, type));
+  };
   return joinItems(subject.vantile, "\t", "\r\n", appendItem);
 }
 

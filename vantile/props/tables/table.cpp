@@ -103,14 +103,10 @@ bool setCrosstabData(const PropertySubject& subject, const std::string& text) {
 }
 
 constexpr RuntimeProperty tableSectionTable[] = {
-    {"table.select", getSelect, setSelect},
-    {"table.sqlselect", getSqlSelect, setSelect},
-    {"table.select.attribute", getStructuredSelect},
-    {"table.procedure", getSource<&VnTable::procedure>, setSource<&VnTable::procedure>},
-    {"table.filter", getFilterText, setFilterText},
-    {"table.columns", getColumns},
-    {"table.gridcolumns", getGridColumns},
-    {"table.crosstabdata", getCrosstabData, setCrosstabData},
+    {"table.select", getSelect, setSelect},          {"table.sqlselect", getSqlSelect, setSelect},
+    {"table.select.attribute", getStructuredSelect}, {"table.procedure", getSource<&VnTable::procedure>, setSource<&VnTable::procedure>},
+    {"table.filter", getFilterText, setFilterText},  {"table.columns", getColumns},
+    {"table.gridcolumns", getGridColumns},           {"table.crosstabdata", getCrosstabData, setCrosstabData},
 };
 
 }  // namespace

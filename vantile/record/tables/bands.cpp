@@ -19,7 +19,8 @@ constexpr PropertyOf<VnBand> bandRows[] = {
     {heightRows, writtenUnlessRichText},
     {appearanceRows, except(VnBand::summary) | notInRichText | writtenUnlessRichText},
     {appearanceRows, only(VnBand::summary)},
-    {"height.autosize", &VnBand::heightAutosize, only(VnBand::detail) | notInRichText | blankBefore | writtenUnlessRichText, Effects::layout},
+    {"height.autosize", &VnBand::heightAutosize, only(VnBand::detail) | notInRichText | blankBefore | writtenUnlessRichText,
+     Effects::layout},
     {"text", &VnBand::text, except(VnBand::summary) | richTextOnly | alwaysWritten | noBlanks | writtenInStyle<richTextStyle>},
 };
 

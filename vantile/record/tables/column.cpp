@@ -66,14 +66,10 @@ constexpr PropertyOf<VnDropDownList> dropDownListRows[] = {
 };
 
 constexpr PropertyOf<VnCheckBox> checkBoxRows[] = {
-    {"lefttext", &VnCheckBox::leftText, alwaysWritten},
-    {"scale", &VnCheckBox::scale, alwaysWritten},
-    {"threed", &VnCheckBox::threeD, alwaysWritten},
-    {"3d", &VnCheckBox::threeD, unwritten},
-    {"text", &VnCheckBox::text, alwaysWritten | required},
-    {"on", &VnCheckBox::on, alwaysWritten | required},
-    {"off", &VnCheckBox::off, alwaysWritten | required},
-    {"other", &VnCheckBox::other, alwaysWritten | writtenIfThreeState},
+    {"lefttext", &VnCheckBox::leftText, alwaysWritten},    {"scale", &VnCheckBox::scale, alwaysWritten},
+    {"threed", &VnCheckBox::threeD, alwaysWritten},        {"3d", &VnCheckBox::threeD, unwritten},
+    {"text", &VnCheckBox::text, alwaysWritten | required}, {"on", &VnCheckBox::on, alwaysWritten | required},
+    {"off", &VnCheckBox::off, alwaysWritten | required},   {"other", &VnCheckBox::other, alwaysWritten | writtenIfThreeState},
 };
 
 constexpr PropertyOf<VnRadioButtons> radioButtonsRows[] = {

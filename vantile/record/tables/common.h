@@ -76,8 +76,9 @@ constexpr PropertyOptions lineBreakAfter = writtenAs(" @=%\r\n ");
 
 // The property is written only if the Vantile has one of these presentation styles.
 template <VnStyle... Style>
-constexpr PropertyOptions writtenInStyle =
-    writtenIf([](const VnInstance& vantile, const Record&) { return ((vantile.processing == Style) || ...); });
+constexpr PropertyOptions writtenInStyle = writtenIf([](const VnInstance& vantile, const Record&) {
+  return ((vantile.processing == Style) || ...);
+});
 
 template <class T, std::size_t Size>
 PropertyTable makeTable(const PropertyOf<T> (&rows)[Size], const PropertyOptions& commonOptions = {}) {

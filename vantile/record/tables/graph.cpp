@@ -4,14 +4,10 @@
 namespace vn::tables {
 
 constexpr PropertyOf<VnDisplayText> displayTextRows[] = {
-    {"alignment", &VnDisplayText::alignment},
-    {"autosize", &VnDisplayText::autoSize},
-    {"backcolor", &VnDisplayText::backColor},
-    {fontRows, subrecord<&VnDisplayText::font>},
-    {orientationRows, subrecord<&VnDisplayText::font>},
-    {"format", &VnDisplayText::format},
-    {"textcolor", &VnDisplayText::textColor},
-    {"displayexpression", &VnDisplayText::displayExpression},
+    {"alignment", &VnDisplayText::alignment},           {"autosize", &VnDisplayText::autoSize},
+    {"backcolor", &VnDisplayText::backColor},           {fontRows, subrecord<&VnDisplayText::font>},
+    {orientationRows, subrecord<&VnDisplayText::font>}, {"format", &VnDisplayText::format},
+    {"textcolor", &VnDisplayText::textColor},           {"displayexpression", &VnDisplayText::displayExpression},
 };
 
 constexpr PropertyOf<VnAxis> axisRows[] = {

@@ -34,7 +34,9 @@ constexpr PropertyOf<VnColumn> tableColumnRows[] = {
     {"id", &VnColumn::id, ignored | alias},
 };
 
-constexpr PropertyOptions onlyWithMethod = absentUnlessWritten | writtenIf([](const VnInstance&, const Record& method) { return !static_cast<const VnUpdateMethod&>(method).name.empty(); });
+constexpr PropertyOptions onlyWithMethod = absentUnlessWritten | writtenIf([](const VnInstance&, const Record& method) {
+                                             return !static_cast<const VnUpdateMethod&>(method).name.empty();
+                                           });
 
 constexpr PropertyOf<VnUpdateMethod> methodRows[] = {
     {"method.type", &VnUpdateMethod::type, alwaysWritten | onlyWithMethod},
