@@ -7,7 +7,12 @@ struct Scale {  // how report units become pixels, on any device; only a printer
   int zoom = 0, previewZoom = 0;  // percent; 0: none, outside the preview
   bool printing = false;
   bool operator==(const Scale&) const = default;
-  int toPixelsX(int length) const, toPixelsY(int length) const;
+
+  // No length is converted to more pixels than this, in either direction, so that sums of coordinates cannot overflow.
+  static constexpr int maxPixels = 1 << 20;
+
+  int toPixelsX(long length) const;
+  int toPixelsY(long length) const;
   int toUnitsX(int pixels) const, toUnitsY(int pixels) const;
 };
 
