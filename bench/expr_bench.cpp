@@ -57,7 +57,7 @@ void filterOurs(benchmark::State& state) {
     vantile.table->columns[i].name = columns[i].first;
     vantile.table->columns[i].type.type = columns[i].second;
   }
-  const ExpressionPtr filter = parseExpression(condition, *makeNameResolver(vantile)).expression;
+  const ExpressionPtr filter = parseExpression(condition, *makeNameResolver(vantile)).expression();
   Evaluation at(vantile, rows);
   for (auto _ : state) {
     long count = 0;

@@ -4,6 +4,7 @@
 
 namespace {
 
+using namespace platform;
 using namespace vn;
 
 constexpr long allRows = 1000000;

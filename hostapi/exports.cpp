@@ -32,23 +32,12 @@ std::string textOf(const DbColumnInfo& column) {
   return {};
 }
 
-// Quoted where it would pass for more than one value.
-void append(std::string& line, const std::string& value) {
-  if (value.find_first_of("\t\r\n") == value.npos && !value.starts_with('"')) {
-    line += value;
-    return;
-  }
-  line += '"';
-  for (const char c : value) line.append(c == '"' ? 2 : 1, c);
-  line += '"';
-}
-
 template <typename Text>
 std::string lineOf(const std::vector<DbColumnInfo>& columns, Text text) {
   std::string line;
   for (const DbColumnInfo& column : columns) {
     if (&column != &columns.front()) line += '\t';
-    append(line, text(column));
+    vm::appendTabSeparatedItem(line, text(column));
   }
   return line;
 }

@@ -1,10 +1,16 @@
-// The windows of a program that has none of its own.
+// The exported functions that let a program without a user interface of its own show windows and write files.
+#include <algorithm>
 #include <cstdio>
+#include <map>
+#include <string>
+#include <string_view>
 
 #include "include/kqvm80.h"
 #include "platform/controls/controls.h"
+#include "platform/controls/messagebox.h"
 #include "platform/files/file.h"
 #include "platform/files/profile.h"
+#include "platform/print/printport.h"
 #include "platform/screen/screen.h"
 #include "platform/text/codepage.h"
 #include "platform/window/input.h"
@@ -17,36 +23,57 @@ using platform::Param;
 using platform::Window;
 
 constexpr const char* frameClass = "kqframe80";
-constexpr unsigned fillFrame = platform::WM_USER;
 
-void fill(Window frame) {
+// A frame posts this message to itself when it is created. It arrives once the program has added the child window.
+constexpr unsigned adoptChildMessage = platform::WM_USER;
+
+struct CloseHandler {
+  int (*mayClose)(void* context) = nullptr;
+  void* context = nullptr;
+};
+std::map<Param, CloseHandler> closeHandlersByFrame;
+
+void resizeChild(Window frame) {
   const auto children = frame.children();
   const platform::Rect area = frame.getClientRect();
   if (!children.empty()) children[0].moveWindow(0, 0, area.width(), area.height());
 }
 
+void focusChild(Window frame) {
+  const auto children = frame.children();
+  if (!children.empty()) children[0].setFocus();
+}
+
 bool isLastFrame(Window closing) {
-  const auto windows = Window().children();
-  return std::none_of(windows.begin(), windows.end(),
-                      [&](Window window) { return window != closing && window.getClass().name == frameClass; });
+  const auto isOtherFrame = [&](Window window) { return window != closing && window.getClass().name == frameClass; };
+  return std::ranges::none_of(Window().children(), isOtherFrame);
+}
+
+bool mayClose(Window frame) {
+  const CloseHandler handler = closeHandlersByFrame[frame.id()];
+  return !handler.mayClose || handler.mayClose(handler.context);
 }
 
 Param frameProc(Window frame, unsigned message, Param wParam, Param lParam) {
   switch (message) {
     case platform::WM_CREATE:
-      frame.postMessage(fillFrame);  // its child is made next
+      frame.postMessage(adoptChildMessage);
+      return 0;
+    case adoptChildMessage:
+      resizeChild(frame);
+      if (platform::getFocus() == frame) focusChild(frame);
       return 0;
     case platform::WM_SIZE:
-      fill(frame);
+      resizeChild(frame);
       return 0;
-    case fillFrame:
-      fill(frame);
-      if (platform::getFocus() != frame) return 0;
-      [[fallthrough]];
     case platform::WM_SETFOCUS:
-      if (const auto children = frame.children(); !children.empty()) children[0].setFocus();
+      focusChild(frame);
+      return 0;
+    case platform::WM_CLOSE:
+      if (mayClose(frame)) frame.destroyWindow();
       return 0;
     case platform::WM_DESTROY:
+      closeHandlersByFrame.erase(frame.id());
       if (isLastFrame(frame)) platform::postQuitMessage();
       return 0;
     default:
@@ -54,36 +81,61 @@ Param frameProc(Window frame, unsigned message, Param wParam, Param lParam) {
   }
 }
 
-// Nobody is there to answer: what a box says is written down, and it closes as by its close box.
-void answerAlone(Window box) {
-  const auto& page = platform::CodePage::active();
-  std::string text = page.toUtf8(box.getWindowText());
-  for (const Window part : box.children()) {
-    if (part.getClass().name == "static") text += ": " + page.toUtf8(part.getWindowText());
+// Without a screen no user can close a message box, so its text goes to standard error and it is closed at once.
+void logAndCloseBox(Window box) {
+  const auto& codePage = platform::CodePage::active();
+  std::string text = codePage.toUtf8(box.getWindowText());
+  for (const Window child : box.children()) {
+    if (child.getClass().name == "static") text += ": " + codePage.toUtf8(child.getWindowText());
   }
   fprintf(stderr, "%s\n", text.c_str());
+
   box.sendMessage(platform::WM_CLOSE);
   platform::endModal(box, -1);
+}
+
+unsigned messageBoxStyle(int kind) {
+  if (kind == VM_BOX_QUESTION) return platform::MB_YESNOCANCEL | platform::MB_ICONQUESTION;
+  return kind == VM_BOX_ERROR ? platform::MB_ICONEXCLAMATION : platform::MB_OK;
 }
 
 }  // namespace
 
 int vmStart() {
-  platform::CodePage::setActive(platform::getProfileInt("intl", "iCodePage", 1252));
+  constexpr int defaultCodePage = 1252;
+  platform::CodePage::setActive(platform::getProfileInt("intl", "iCodePage", defaultCodePage));
   platform::registerControls();
   platform::registerClass({.name = frameClass, .proc = frameProc, .background = platform::Brush(0xFFFFFF)});
+
   const bool hasScreen = platform::openScreen();
-  if (!hasScreen) platform::setModalHandler(answerAlone);
+  if (!hasScreen) platform::setModalHandler(logAndCloseBox);
   return hasScreen;
 }
 
 intptr_t vmFrame(const char* title, int width, int height) {
-  return platform::createWindow({.className = frameClass,
-                                 .text = title ? title : "",
-                                 .style = platform::WS_CAPTION | platform::WS_THICKFRAME | platform::WS_VISIBLE,
-                                 .width = width,
-                                 .height = height})
-      .id();
+  const Window frame = platform::createWindow({.className = frameClass,
+                                               .text = title ? title : "",
+                                               .style = platform::WS_CAPTION | platform::WS_THICKFRAME | platform::WS_VISIBLE,
+                                               .width = width,
+                                               .height = height});
+  return frame.id();
+}
+
+void vmChangeFrame(intptr_t frame, const char* title, int width, int height) {
+  Window(frame).setWindowText(title ? title : "");
+  Window(frame).setWindowPos(0, 0, width, height, platform::SWP_NOMOVE);
+}
+
+void vmSetCloseHandler(intptr_t frame, int (*mayClose)(void* context), void* context) {
+  if (Window(frame).isWindow()) closeHandlersByFrame[frame] = {mayClose, context};
+}
+
+void vmDestroyWindow(intptr_t window) { Window(window).destroyWindow(); }
+
+int vmMessageBox(intptr_t owner, const char* text, const char* title, int kind) {
+  static_assert(VM_BUTTON_OK == platform::IDOK && VM_BUTTON_CANCEL == platform::IDCANCEL);
+  static_assert(VM_BUTTON_YES == platform::IDYES && VM_BUTTON_NO == platform::IDNO);
+  return platform::messageBox(Window(owner), text ? text : "", title ? title : "", messageBoxStyle(kind));
 }
 
 int vmRun() { return platform::runMessages(); }
@@ -92,10 +144,20 @@ intptr_t vmSend(intptr_t window, unsigned message, intptr_t wParam, intptr_t lPa
   return Window(window).sendMessage(message, wParam, lParam);
 }
 
-int vmSavePicture(intptr_t window, const char* file) {
-  if (!file) return 0;
-  platform::pumpMessages();  // what is still to be painted
-  if (!Window(window).isWindow()) return 0;
+int vmWriteFile(const char* file, const void* bytes, size_t size) {
+  if (!file || (size > 0 && !bytes)) return 0;
   platform::FileWriter writer(file);
-  return writer.write(Window(window).picture().toPng()) && writer.commit();
+  const std::string_view content = size > 0 ? std::string_view(static_cast<const char*>(bytes), size) : "";
+  return writer.write(content) && writer.commit();
 }
+
+int vmSavePicture(intptr_t window, const char* file) {
+  // Pending paint messages must be handled first. One of the messages may destroy the window.
+  platform::pumpMessages();
+  if (!Window(window).isWindow()) return 0;
+
+  const std::string png = Window(window).picture().toPng();
+  return vmWriteFile(file, png.data(), png.size());
+}
+
+const char* vmLastPrintedFile() { return platform::lastPrintedFile().c_str(); }

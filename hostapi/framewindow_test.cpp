@@ -1,4 +1,8 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
 #include <fstream>
+#include <string>
 
 #include "include/kqvm80.h"
 #include "platform/controls/messagebox.h"
@@ -11,12 +15,13 @@
 
 using platform::Window;
 
-TEST(Frame, HoldsItsChildAndEndsTheProgram) {
+TEST(Frame, ResizesItsChildAndEndsTheMessageLoop) {
   unsetenv("DISPLAY");
   unsetenv("WAYLAND_DISPLAY");
   unsetenv("SDL_VIDEODRIVER");
   EXPECT_EQ(vmStart(), 0) << "there is no screen";
-  const Window frame(vmFrame("Orders", 300, 200)), other(vmFrame("Customers", 100, 100));
+  const Window frame(vmFrame("Orders", 300, 200));
+  const Window other(vmFrame("Customers", 100, 100));
   const Window child = platform::createWindow(
       {.className = "edit", .text = "Graz", .style = platform::WS_CHILD | platform::WS_VISIBLE, .width = 1, .height = 1, .parent = frame});
 
@@ -34,22 +39,22 @@ TEST(Frame, HoldsItsChildAndEndsTheProgram) {
   EXPECT_EQ(vmSavePicture(frame.id(), "/nosuch/orders.png"), 0);
 
   frame.postMessage(platform::WM_CLOSE);
-  EXPECT_EQ(vmRun(), 0) << "and comes back";
+  EXPECT_EQ(vmRun(), 0);
   EXPECT_EQ(vmSavePicture(frame.id(), file.c_str()), 0) << "the window is gone";
 }
 
-TEST(Frame, FollowsThePersonAtTheScreen) {
+TEST(Frame, FollowsResizeAndCloseOnARealScreen) {
   platform::XServer server;
   ASSERT_TRUE(server) << "Xvfb does not start";
   ASSERT_EQ(vmStart(), 1);
   const Window frame(vmFrame("Orders", 300, 200));
   const Window child = platform::createWindow(
       {.className = "edit", .style = platform::WS_CHILD | platform::WS_VISIBLE, .width = 1, .height = 1, .parent = frame});
-  const unsigned begun = platform::getTickCount();
-  const auto waits = [&] { return platform::pumpMessages() && platform::getTickCount() - begun < 5000; };
-  while (waits() && !server.focusWindow("Orders")) platform::waitMessage(20);
+  const unsigned startTime = platform::getTickCount();
+  const auto keepWaiting = [&] { return platform::pumpMessages() && platform::getTickCount() - startTime < 5000; };
+  while (keepWaiting() && !server.focusWindow("Orders")) platform::waitMessage(20);
   server.resize(400, 350);
-  while (waits() && child.getClientRect().width() != 400) platform::waitMessage(20);
+  while (keepWaiting() && child.getClientRect().width() != 400) platform::waitMessage(20);
   EXPECT_EQ(child.getClientRect().height(), 350);
   server.requestClose();
   EXPECT_EQ(vmRun(), 0);

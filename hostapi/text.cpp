@@ -33,4 +33,16 @@ unsigned foldCharacter(unsigned character) {
   return page.charUpper(character);
 }
 
+void appendTabSeparatedItem(std::string& text, std::string_view item) {
+  const bool needsQuotes = item.find_first_of("\t\r\n") != item.npos || item.starts_with('"');
+  if (!needsQuotes) {
+    text += item;
+    return;
+  }
+
+  text += '"';
+  for (const char c : item) text.append(c == '"' ? 2 : 1, c);
+  text += '"';
+}
+
 }  // namespace vm

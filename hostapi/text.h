@@ -16,4 +16,8 @@ std::string toHexLiteral(std::string_view bytes);  // "0x0A00FF"
 unsigned foldCharacter(
     unsigned character);  // upper case, full-width forms as plain ones: the key that types it, the same for all its forms
 
+// Appends one item of tab-separated text, without a separator. An item that contains a tab or a line break, or starts with a double quote,
+// is enclosed in double quotes, and the double quotes inside it are doubled.
+void appendTabSeparatedItem(std::string& text, std::string_view item);
+
 }  // namespace vm

@@ -6,6 +6,7 @@
 #ifndef KQVM80_H
 #define KQVM80_H
 
+#include <stddef.h>
 #include <stdint.h>
 
 #ifdef __cplusplus
@@ -43,14 +44,41 @@ int vmStart(void);
    Returns the window, or 0 on failure. */
 intptr_t vmFrame(const char* title, int width, int height);
 
+/* Gives a window opened by vmFrame another title and size. */
+void vmChangeFrame(intptr_t frame, const char* title, int width, int height);
+
+/* Sets a function that is called when the user wants to close a window opened by vmFrame. The window stays open if it returns 0.
+   `context` is passed through. */
+void vmSetCloseHandler(intptr_t frame, int (*mayClose)(void* context), void* context);
+
+/* Destroys a window and its children without calling its close handler. */
+void vmDestroyWindow(intptr_t window);
+
+/* A message box has an OK button, except that VM_BOX_QUESTION has Yes, No and Cancel. */
+enum VmBoxKind { VM_BOX_PLAIN, VM_BOX_ERROR, VM_BOX_QUESTION };
+enum VmButton { VM_BUTTON_OK = 1, VM_BUTTON_CANCEL = 2, VM_BUTTON_YES = 6, VM_BUTTON_NO = 7 };
+
+/* Shows a message box of a VmBoxKind in front of `owner` and returns the VmButton that closed it. */
+int vmMessageBox(intptr_t owner, const char* text, const char* title, int kind);
+
 /* Runs the message loop until the last window opened by vmFrame has been closed. */
 int vmRun(void);
 
 /* Sends a message to a window and returns the window's result. */
 intptr_t vmSend(intptr_t window, unsigned message, intptr_t wParam, intptr_t lParam);
 
-/* Writes the current appearance of a window to a PNG file. Returns 1, or 0 if the file could not be written. */
+/* ---- Files ---- */
+
+/* Writes a file. Returns 1, or 0 on failure. An existing file keeps its permissions and is replaced only when the new content is
+   complete. A symbolic link is followed; a folder, pipe or device is refused. */
+int vmWriteFile(const char* file, const void* bytes, size_t size);
+
+/* Writes the current appearance of a window to a PNG file, in the way of vmWriteFile. */
 int vmSavePicture(intptr_t window, const char* file);
+
+/* Returns the PDF file that received the last print job, or an empty string if that job went to a printer. The string is valid until the
+   next job ends. */
+const char* vmLastPrintedFile(void);
 
 /* ---- Databases ---- */
 

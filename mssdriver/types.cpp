@@ -1,7 +1,7 @@
 #include "mssdriver/types.h"
 
 #include "mbcs/mbcs.h"
-#include "platform/sqlserver/syntax/lexer.h"
+#include "platform/sqlserver/dblib.h"
 
 namespace mss {
 namespace {
@@ -87,7 +87,7 @@ bool isPlainName(std::string_view name) {
   for (std::size_t at = 0; at < name.size(); at += mbcs::charSize(name, at)) {
     if (!belongs(at)) return false;
   }
-  return !name.empty() && !platform::sqlserver::isReserved(name);
+  return !name.empty() && !platform::sqlserver::isReservedWord(name);
 }
 
 std::string typeDeclaration(int code, int length, int scale) {

@@ -1,5 +1,6 @@
 #include "hostapi/database/driver.h"
 
+#include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "platform/files/library.h"
@@ -90,7 +91,7 @@ const DbParm::Entry* DbParm::find(std::string_view key) const {
 
 void DbParm::set(std::string_view key, std::string_view text) {
   Entry entry{std::string(key), std::string(text)};
-  entry.number = std::strtol(entry.text.c_str(), nullptr, 10);
+  entry.number = parseLeadingInteger(entry.text);
   if (const Entry* known = find(key)) {
     entries_[std::size_t(known - entries_.data())] = std::move(entry);
   } else {

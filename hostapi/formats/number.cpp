@@ -1,6 +1,7 @@
 #include "hostapi/formats/number.h"
 
 #include <charconv>
+#include <climits>
 
 #include "hostapi/formats/digits.h"
 #include "hostapi/formats/localesettings.h"
@@ -86,7 +87,45 @@ std::optional<Scanned> scan(std::string_view text) {
   return number;
 }
 
+// Parses the literal at the start of `text` and removes it from there.
+std::optional<double> takeLiteral(std::string_view& text) {
+  const bool negative = text.starts_with('-');
+  if (negative || text.starts_with('+')) text.remove_prefix(1);
+
+  // This check keeps from_chars from accepting a second sign, "inf" and "nan".
+  if (text.empty() || !(isDigit(text[0]) || text[0] == '.')) return std::nullopt;
+
+  double value = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+  if (error != std::errc{}) return std::nullopt;
+  text.remove_prefix(std::size_t(end - text.data()));
+  return negative ? -value : value;
+}
+
+std::string_view skipWhiteSpace(std::string_view text) { return text.substr(std::min(text.find_first_not_of(" \t\r\n"), text.size())); }
+
 }  // namespace
+
+std::optional<double> parseNumberLiteral(std::string_view text) {
+  const auto value = takeLiteral(text);
+  return text.empty() ? value : std::nullopt;
+}
+
+double parseLeadingNumber(std::string_view text) {
+  text = skipWhiteSpace(text);
+  return takeLiteral(text).value_or(0);
+}
+
+int parseLeadingInteger(std::string_view text) {
+  text = skipWhiteSpace(text);
+  const bool negative = text.starts_with('-');
+  if (negative || text.starts_with('+')) text.remove_prefix(1);
+
+  const std::int64_t limit = negative ? -std::int64_t{INT_MIN} : INT_MAX;
+  std::int64_t magnitude = 0;
+  for (std::size_t i = 0; i < text.size() && isDigit(text[i]); i++) magnitude = std::min(magnitude * 10 + (text[i] - '0'), limit);
+  return int(negative ? -magnitude : magnitude);
+}
 
 bool isUserNumber(std::string_view text) { return normalizeUserNumber(text).has_value(); }
 
@@ -110,17 +149,11 @@ std::optional<std::string> normalizeUserNumber(std::string_view text) {
 }
 
 std::optional<double> parseUserNumber(std::string_view text) {
-  const auto read = [](std::string_view number) -> std::optional<double> {
-    double value = 0;
-    const auto [end, error] = std::from_chars(number.data(), number.data() + number.size(), value);
-    if (error != std::errc{} || end != number.data() + number.size()) return std::nullopt;
-    return value;
-  };
   if (!text.empty() && isDigit(text[0]) && localeSettings().thousandsSeparator != '.') {  // most texts are plain
-    if (const auto value = read(text)) return value;
+    if (const auto value = parseNumberLiteral(text)) return value;
   }
   const auto plain = normalizeUserNumber(text);
-  return plain ? read(*plain) : std::nullopt;
+  return plain ? parseNumberLiteral(*plain) : std::nullopt;
 }
 
 std::string formatGeneralNumber(double value) {

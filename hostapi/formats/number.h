@@ -1,4 +1,7 @@
 #pragma once
+// Conversions between numbers and text. There are two notations. Literals, as in definitions, expressions and SQL, always have a decimal
+// point. User numbers follow the locale settings and may be decorated as display formats write them, such as "($1,234.50)" or "12%".
+// No function here depends on the C locale, which the application may have changed; use these instead of strtod and its relatives.
 
 #include <optional>
 #include <string>
@@ -6,10 +9,28 @@
 
 namespace vm {
 
-bool isUserNumber(std::string_view);
-std::optional<std::string> normalizeUserNumber(std::string_view);  // the same number with "." and no decoration
-std::optional<double> parseUserNumber(std::string_view);           // whole text; nothing beyond the range
-std::string formatGeneralNumber(double);                           // the "[GENERAL]" text
-std::string withDecimalPoint(std::string_view);                    // locale decimal character -> "."
+// Parses a whole text of the form [+|-]digits[.digits][e[+|-]digits]. The digits on one side of the point may be missing.
+// Returns nullopt for any other text, including "inf" and "nan", and for a number beyond the range of a double.
+std::optional<double> parseNumberLiteral(std::string_view text);
+
+// Parses the literal at the start of the text, after any white space, and ignores the rest. Returns 0 if there is no valid literal.
+double parseLeadingNumber(std::string_view text);
+
+// Does the same for a whole number. A number beyond the range of int gives the nearest int.
+int parseLeadingInteger(std::string_view text);
+
+bool isUserNumber(std::string_view text);
+
+// Rewrites a user number as a literal without losing a digit: "($1,234.50)" becomes "-1234.50". Returns nullopt if it is no number.
+std::optional<std::string> normalizeUserNumber(std::string_view text);
+
+// Returns nullopt if the text is no user number or is beyond the range of a double.
+std::optional<double> parseUserNumber(std::string_view text);
+
+// Returns the text of the "[GENERAL]" format: the fewest digits that parse back to the same number, with the user's decimal separator.
+std::string formatGeneralNumber(double value);
+
+// Replaces the user's decimal separator by a point.
+std::string withDecimalPoint(std::string_view text);
 
 }  // namespace vm

@@ -106,9 +106,12 @@ bool FileWriter::commit() {
 }
 
 bool FileWriter::commitUnderFreeName() {
-  const bool placed = complete() && !takeName(target_, numberedName, [this](const char* name) { return linkTo(name); }).empty();
+  if (!complete()) return fail();
+  const path freeName = takeName(target_, numberedName, [this](const char* name) { return linkTo(name); });
+  if (freeName.empty()) return fail();
+  target_ = freeName;
   close();
-  return placed;
+  return true;
 }
 
 }  // namespace platform

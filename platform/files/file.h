@@ -22,6 +22,9 @@ class FileWriter {  // the target stays as it was until commit; without one noth
   bool commit();               // true: the target now holds exactly what was written. Also false after any failed write
   bool commitUnderFreeName();  // as commit, but an existing file stays and this one takes the next free name: "list 2.pdf"
 
+  // The file being written. After commitUnderFreeName it is the name that was chosen.
+  const std::filesystem::path& target() const { return target_; }
+
  private:
   std::filesystem::path target_;
   std::filesystem::path temporary_;  // where the bytes lie until then; empty while they have no name

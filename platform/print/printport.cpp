@@ -12,19 +12,26 @@
 namespace platform {
 namespace {
 
+std::string lastFile;
+
 class FileOutput : public PrintPort {
  protected:
   FileWriter file_;
+
+  bool rememberFile() const {
+    lastFile = fromPath(file_.target());
+    return true;
+  }
 
  public:
   explicit FileOutput(std::string_view name) : file_(name) {}
   explicit operator bool() const { return bool(file_); }
   bool write(std::string_view bytes) override { return file_.write(bytes); }
-  bool deliver() override { return file_.commit(); }
+  bool deliver() override { return file_.commit() && rememberFile(); }
 };
 struct NewFileOutput : FileOutput {
   using FileOutput::FileOutput;
-  bool deliver() override { return file_.commitUnderFreeName(); }
+  bool deliver() override { return file_.commitUnderFreeName() && rememberFile(); }
 };
 
 class QueueOutput : public PrintPort {
@@ -39,6 +46,7 @@ class QueueOutput : public PrintPort {
   explicit operator bool() const { return job_ && !queue_.empty(); }
   bool write(std::string_view bytes) override { return std::fwrite(bytes.data(), 1, bytes.size(), job_) == bytes.size(); }
   bool deliver() override {
+    lastFile.clear();
     if (std::fflush(job_) != 0 || std::ferror(job_) || lseek(fileno(job_), 0, SEEK_SET) != 0) return false;
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
@@ -75,6 +83,8 @@ std::string newFileFor(std::string_view document) {
 }
 
 }  // namespace
+
+const std::string& lastPrintedFile() { return lastFile; }
 
 std::unique_ptr<PrintPort> openPort(std::string_view port, std::string_view document) {
   constexpr std::string_view queue = "lp:";

@@ -1,6 +1,7 @@
 #include "platform/sqlserver/dblib.h"
 
 #include "platform/sqlserver/execution/connection.h"
+#include "platform/sqlserver/syntax/lexer.h"
 #include "platform/text/codepage.h"
 
 namespace platform::sqlserver {
@@ -17,8 +18,6 @@ void tell(DbProcess* process, const ServerError& error) {
   if (!isLibrary && messageHandler) messageHandler(process, error.number, 1, error.severity, text);
 }
 
-constexpr int textLimitOption = 4, textSizeOption = 5, noExecuteOption = 10;
-
 }  // namespace
 
 void setMessageHandler(std::function<void(DbProcess*, int, int, int, std::string_view)> handler) { messageHandler = std::move(handler); }
@@ -33,6 +32,8 @@ struct DbProcess::State {
   std::string batch{};
   bool isRun = false;  // the next command begins a new text
 };
+
+bool isReservedWord(std::string_view word) { return isReserved(word); }
 
 DbProcess::DbProcess(std::unique_ptr<State> state) : state_(std::move(state)) { state_->process = this; }
 DbProcess::~DbProcess() = default;

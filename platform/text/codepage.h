@@ -16,6 +16,12 @@ class CodePage {  // a character is its byte, or lead byte * 256 + trail byte
   int maxCharSize() const;                      // 1, or 2 for 932, 936, 949, 950 and 1361
   bool isLeadByte(unsigned char byte) const { return bytes_[byte].lead; }
   bool isTrailByte(unsigned char byte) const { return bytes_[byte].trail; }
+  std::size_t charSize(std::string_view text, std::size_t offset) const {
+    if (offset >= text.size()) return 0;
+    const bool isPair = isLeadByte(static_cast<unsigned char>(text[offset])) && offset + 1 < text.size() &&
+                        isTrailByte(static_cast<unsigned char>(text[offset + 1]));
+    return isPair ? 2 : 1;
+  }
   bool isCharAlpha(unsigned character) const;
   bool isCharAlphaNumeric(unsigned character) const;
   bool isSpace(unsigned character) const;

@@ -106,6 +106,20 @@ bool pumpMessages() {
   return pumpWhile([] { return true; });
 }
 
+bool pumpMessagesUntilCharacter(int character) {
+  const auto characterIsNext = [character] {
+    if (waiting.empty()) return false;
+    if (const auto* typed = std::get_if<CharEvent>(&waiting.front().what)) return int(typed->character) == character;
+    const auto* posted = std::get_if<Message>(&waiting.front().what);
+    return posted && posted->message == WM_CHAR && posted->wParam == character;
+  };
+  pumpWhile([&] { return !characterIsNext(); });
+  if (!characterIsNext()) return false;
+
+  waiting.pop_front();
+  return true;
+}
+
 bool waitMessage(int milliseconds) {
   const Milliseconds end = milliseconds < 0 ? never : now() + milliseconds;
   while (true) {

@@ -15,6 +15,10 @@ struct Message {
   unsigned time;
 };
 
+// Dispatches the waiting messages as pumpMessages does, but stops at a WM_CHAR with this character and removes it from the queue.
+// Returns whether there was such a message.
+bool pumpMessagesUntilCharacter(int character);
+
 bool pumpMessages();                      // handles all that waits; false: the program is to end
 bool waitMessage(int milliseconds = -1);  // until something comes; false: time is up, or nothing can ever come
 void postQuitMessage(int code = 0);

@@ -7,6 +7,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 constexpr bool hasConstant(AttrKind kind) { return kind < AttrKind::number; }
@@ -57,25 +59,25 @@ ParseResult parseList(std::string_view text, const NameResolver& names) {
   while (in.peek().kind != TokenKind::end) {
     const std::size_t begin = in.position();
     ParseResult item = parseLeadingExpression(in, names);
-    if (item.error != noError) return item;
-    if (!item.expression) return {nullptr, Message::invalidExpression};
-    if (!(typeBit(item.expression->type()) & allowed)) return {nullptr, Message::bitmapExpected};
+    if (item.error() != noError) return item;
+    if (!item.expression()) return ParseResult::failed(Message::invalidExpression);
+    if (!(typeBit(item.expression()->type()) & allowed)) return ParseResult::failed(Message::bitmapExpected);
     const std::string_view source = trimSurroundingBlanks(in.slice(begin, in.position()));
-    list.height = std::max(list.height, item.expression->height + 2);
-    list.operands.push_back(std::make_shared<const Expression>(Expression{.operation = &nodeOf("item", item.expression->type()),
-                                                                          .operands = {item.expression},
+    list.height = std::max(list.height, item.expression()->height + 2);
+    list.operands.push_back(std::make_shared<const Expression>(Expression{.operation = &nodeOf("item", item.expression()->type()),
+                                                                          .operands = {item.expression()},
                                                                           .name = std::string(source),
-                                                                          .height = item.expression->height + 1}));
-    if (!in.take(TokenKind::symbol, ",") && in.peek().kind != TokenKind::end) return {nullptr, Message::invalidExpression};
+                                                                          .height = item.expression()->height + 1}));
+    if (!in.take(TokenKind::symbol, ",") && in.peek().kind != TokenKind::end) return ParseResult::failed(Message::invalidExpression);
   }
-  return {list.operands.empty() ? nullptr : std::make_shared<const Expression>(std::move(list))};
+  return list.operands.empty() ? ParseResult::empty() : ParseResult::compiled(std::make_shared<const Expression>(std::move(list)));
 }
 
 ParseResult parseFor(AttrKind kind, std::string_view text, const NameResolver& names) {
   if (kind == AttrKind::list) return parseList(text, names);
   ParseResult parsed = parseExpression(text, names);
   const auto [types, error] = wantedBy(kind);
-  return parsed.expression && !(typeBit(parsed.expression->type()) & types) ? ParseResult{nullptr, error} : parsed;
+  return parsed.expression() && !(typeBit(parsed.expression()->type()) & types) ? ParseResult::failed(error) : parsed;
 }
 
 // "a Ab A,3D": only columns, each with its letter.
@@ -125,15 +127,17 @@ std::shared_ptr<const AttrValue> AttributePool::intern(AttrKind kind, std::strin
 }
 
 // A computed field compiles when those that it names have. Going forwards and backwards in turn, chains of them take few rounds.
-bool AttributePool::compilePending(const NameResolver& names) {
+ParseOutcome AttributePool::compilePending(const NameResolver& names) {
+  bool hasEmpty = false;
   const auto compiles = [&](Open& open) {
     AttrValue& value = *open.value;
     if (value.expression) return true;
     if (hasConstant(open.kind) && isNull(value.number) && open.kind <= AttrKind::boolean) return false;
     const std::string_view text = std::string_view(value.source).substr(hasConstant(open.kind) ? value.constantSize + 1 : 0);
     ParseResult parsed = parseFor(open.kind, text, names);
-    open.error = parsed.error;
-    value.expression = std::move(parsed.expression);
+    open.error = parsed.error();
+    value.expression = parsed.expression();
+    hasEmpty |= parsed.outcome() == ParseOutcome::empty;
     return open.error == noError;
   };
   std::size_t before;
@@ -143,7 +147,7 @@ bool AttributePool::compilePending(const NameResolver& names) {
     for (std::size_t i = open_.size(); i-- > 0;)
       if (compiles(open_[i])) open_.erase(open_.begin() + i);
   } while (!open_.empty() && open_.size() < before);
-  return open_.empty();
+  return !open_.empty() ? ParseOutcome::failed : hasEmpty ? ParseOutcome::empty : ParseOutcome::compiled;
 }
 
 Message AttributePool::firstError() const { return open_.empty() ? noError : open_.front().error; }
@@ -162,18 +166,18 @@ std::optional<VnSortList> parseSort(AttributePool& values, std::string_view text
     list.keys.push_back({AnyAttr(values.intern(AttrKind::any, std::move(source), std::move(key))), descending});
   };
   if (const auto keys = columnKeys(text, names)) {
-    for (const auto& [source, descending] : *keys) add(source, parseExpression(source, names).expression, descending);
+    for (const auto& [source, descending] : *keys) add(source, parseExpression(source, names).expression(), descending);
     return list;
   }
   Tokenizer in(text);
   do {
     const std::size_t begin = in.position();
     const ParseResult key = parseLeadingExpression(in, names);
-    if (!key.expression || !(typeBit(key.expression->type()) & (comparableTypes | typeBit(ResultType::boolean)))) return std::nullopt;
+    if (!key.expression() || !(typeBit(key.expression()->type()) & (comparableTypes | typeBit(ResultType::boolean)))) return std::nullopt;
     const std::size_t end = in.position();
     const bool descending = in.take(TokenKind::word, "d") || in.take(TokenKind::word, "descending");
     if (!descending && !in.take(TokenKind::word, "a")) in.take(TokenKind::word, "ascending");
-    add(std::string(trimSurroundingBlanks(in.slice(begin, end))), key.expression, descending);
+    add(std::string(trimSurroundingBlanks(in.slice(begin, end))), key.expression(), descending);
   } while (in.take(TokenKind::symbol, ","));
   return in.peek().kind == TokenKind::end ? std::optional(std::move(list)) : std::nullopt;
 }

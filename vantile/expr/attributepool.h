@@ -17,9 +17,10 @@ class AttributePool {  // makes attribute values of texts: equal texts one value
  public:
   std::shared_ptr<const AttrValue> intern(AttrKind kind, std::string source);
   std::shared_ptr<const AttrValue> intern(AttrKind kind, std::string source, ExpressionPtr compiled);
-  bool compilePending(const NameResolver& names);  // again and again while one more compiles; false: some text is wrong
-  Message firstError() const;                      // of the first wrong text
-  void useDefaultsForErrors();                     // what is wrong takes the default of its kind and keeps its source
+  // Returns `failed` if any text is wrong, else `empty` if any text compiled to nothing, else `compiled`.
+  ParseOutcome compilePending(const NameResolver& names);
+  Message firstError() const;   // of the first wrong text
+  void useDefaultsForErrors();  // what is wrong takes the default of its kind and keeps its source
 
  private:
   struct Open {

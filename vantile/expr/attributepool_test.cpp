@@ -11,7 +11,7 @@ struct AttributeTest : testing::Test {
   template <class A>
   A make(AttrKind kind, const char* source) {
     A attr(values.intern(kind, source));
-    EXPECT_TRUE(values.compilePending(*makeNameResolver(sample.vantile))) << source;
+    EXPECT_NE(values.compilePending(*makeNameResolver(sample.vantile)), ParseOutcome::failed) << source;
     return attr;
   }
 };
@@ -60,7 +60,7 @@ TEST_F(AttributeTest, FieldsCompileWhateverTheirOrder) {
   for (int i = 1; i < 300; i++) add("f" + std::to_string(i), "f" + std::to_string(i + 1) + " + 1");
   add("f300", "qty");
   const auto names = makeNameResolver(sample.vantile);
-  ASSERT_TRUE(values.compilePending(*names));
+  ASSERT_NE(values.compilePending(*names), ParseOutcome::failed);
   Evaluation at(sample.vantile, 0);
   EXPECT_EQ(evalNumber(first, at), 305);
 }
@@ -76,10 +76,10 @@ TEST_F(AttributeTest, WrongTextsFailAndTakeTheirDefault) {
   for (const auto& [kind, source, error] : cases) {
     AttributePool wrong;
     const VnAttr attr(wrong.intern(kind, source));
-    EXPECT_FALSE(wrong.compilePending(*makeNameResolver(sample.vantile))) << source;
+    EXPECT_EQ(wrong.compilePending(*makeNameResolver(sample.vantile)), ParseOutcome::failed) << source;
     EXPECT_EQ(int(wrong.firstError()), error) << source;
     wrong.useDefaultsForErrors();
-    EXPECT_TRUE(wrong.compilePending(*makeNameResolver(sample.vantile)));
+    EXPECT_NE(wrong.compilePending(*makeNameResolver(sample.vantile)), ParseOutcome::failed);
     Evaluation at(sample.vantile, 0);
     EXPECT_EQ(evalBool(attr, at), kind == AttrKind::condition || kind == AttrKind::boolean) << source;
     EXPECT_EQ(attr->source, source);

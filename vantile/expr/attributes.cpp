@@ -7,6 +7,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 const Expression* expressionOf(const VnAttr& attr) { return attr ? attr->expression.get() : nullptr; }

@@ -18,7 +18,7 @@ inline bool isLess(const Date& a, const Date& b) { return compareDateTime(a, b) 
 inline bool isLess(const Time& a, const Time& b) { return compareTime(a, b) < 0; }
 
 // As a person sees them: = < > and their like. Blanks that pad a text do not count, a date alone stands for its midnight.
-inline int compareOperands(Text a, Text b) { return mbcs::compare(trimTrailingBlanks(a), trimTrailingBlanks(b)); }
+inline int compareOperands(Text a, Text b) { return mbcs::compare(vm::trimTrailingBlanks(a), vm::trimTrailingBlanks(b)); }
 inline int compareOperands(const Time& a, const Time& b) { return compareTime(a, b); }
 inline int compareOperands(Date a, Date b) {
   for (Date* date : {&a, &b})

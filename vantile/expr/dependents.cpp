@@ -17,13 +17,6 @@ void forEachExpression(const PropertyTable& table, const Record& record, const V
   });
 }
 
-void forEachObject(const VnInstance& vantile, const std::function<void(VnObject&)>& visit) {
-  for (const VnBand* band : vantile.bands())
-    for (const auto& object : band->objects) visit(*object);
-  for (const auto* objects : {&vantile.richTextColumns, &vantile.richTextComputes})
-    for (const auto& object : *objects) visit(*object);
-}
-
 void append(std::string& key, std::string_view bytes) {
   const std::size_t size = bytes.size();
   key.append(reinterpret_cast<const char*>(&size), sizeof size).append(bytes);

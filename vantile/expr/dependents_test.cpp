@@ -26,7 +26,7 @@ TEST(Dependents, TellWhoShowsWhat) {
   text->name = "shown";
   AttributePool values;
   text->x = HorizontalAttr(values.intern(AttrKind::horizontal, "1\tqty"));
-  ASSERT_TRUE(values.compilePending(*makeNameResolver(vantile)));
+  ASSERT_NE(values.compilePending(*makeNameResolver(vantile)), ParseOutcome::failed);
   vantile.addObject(vantile.footer, std::move(text));
 
   const Dependents dependents(vantile);
@@ -73,7 +73,7 @@ TEST(Rewriting, ChangesACopyAndSharesTheRest) {
   AttributePool values;
   text.text = TextAttr(values.intern(AttrKind::text, "of @\tname + '@'"));
   text.tag = TextAttr(values.intern(AttrKind::text, "plain"));
-  ASSERT_TRUE(values.compilePending(*makeNameResolver(sample.vantile)));
+  ASSERT_NE(values.compilePending(*makeNameResolver(sample.vantile)), ParseOutcome::failed);
   const VnAttr tag = text.tag;
   rewrite(text, {.placeholderText = "March"});
   Evaluation at(sample.vantile, 0);

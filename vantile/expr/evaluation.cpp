@@ -5,6 +5,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 constexpr int greatestJoinedHeight = 20000;  // of all computed fields inside each other: each level takes room on the stack
@@ -25,31 +27,14 @@ const CellReader& rowsOf(const VnInstance& vantile) {
   const CellReader* rows = vantile.state.find<CellReader>();
   return rows ? *rows : none;
 }
-const LayoutInfo& layoutOf(const VnInstance& vantile) {
-  static const LayoutInfo none;
-  const LayoutInfo* layout = vantile.state.find<LayoutInfo>();
-  return layout ? *layout : none;
-}
 
 }  // namespace
-
-double LayoutInfo::page(long) const { return 1; }
-double LayoutInfo::pageCount(long) const { return 1; }
-double LayoutInfo::pageAcross() const { return 1; }
-double LayoutInfo::pageCountAcross() const { return 1; }
-double LayoutInfo::rowHeight(long) const { return nullNumber; }
-double LayoutInfo::currentRow() const { return nullNumber; }
-bool LayoutInfo::isSelected(long) const { return false; }
-VnDateTime LayoutInfo::now() const { return currentDateTime(); }
-std::optional<std::string> LayoutInfo::editText() const { return {}; }
-std::optional<std::string> LayoutInfo::lookupDisplay(long, int) const { return {}; }
-std::optional<std::string> LayoutInfo::describe(std::string_view) const { return {}; }
 
 const Cell Evaluation::null_;
 
 Evaluation::Evaluation(const VnInstance& vantile, long row) : Evaluation(vantile, rowsOf(vantile), row) {}
 Evaluation::Evaluation(const VnInstance& vantile, const CellReader& rows, long row)
-    : vantile_(&vantile), rows_(&rows), layout_(&layoutOf(vantile)), row_(row) {}
+    : vantile_(&vantile), rows_(&rows), layout_(&layoutInfoOf(vantile)), row_(row) {}
 Evaluation::Evaluation(const VnInstance& vantile, const CellReader& rows, const LayoutInfo& layout)
     : vantile_(&vantile), rows_(&rows), layout_(&layout), row_(-1) {}
 

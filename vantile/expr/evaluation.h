@@ -8,6 +8,7 @@
 
 #include "include/kqvm80.h"
 #include "vantile/expr/expression.h"
+#include "vantile/expr/layoutinfo.h"
 #include "vantile/record/stateslots.h"
 #include "vantile/record/value.h"
 
@@ -24,16 +25,6 @@ class CellReader {  // the rows; `rows` sets it in the state of the instance
   virtual Cell aggregateValue(const Aggregate& aggregate, long row) const = 0;
   virtual Cell retrievalArgument(int index) const = 0;
   virtual bool isNew(long row) const = 0, isModified(long row) const = 0;
-};
-class LayoutInfo {  // what only the window knows; behind each the answer without one
- public:
-  virtual ~LayoutInfo() = default;
-  virtual double page(long row) const, pageCount(long row) const, pageAcross() const, pageCountAcross() const;  // 1
-  virtual double rowHeight(long row) const, currentRow() const;                                                 // null
-  virtual bool isSelected(long row) const;                                                                      // false
-  virtual VnDateTime now() const;  // the clock; while printing the start of the job
-  virtual std::optional<std::string> editText() const, lookupDisplay(long row, int column) const,
-      describe(std::string_view request) const;  // nothing
 };
 struct CrosstabValue {    // what crosstabsum(2, 1, "1997") adds up
   int number, level = 0;  // of the value among those of the crosstab, from 1

@@ -1,12 +1,18 @@
 #include "vantile/expr/expression.h"
 
 #include "vantile/expr/operations/table.h"
+#include "vantile/record/instance.h"
 
 namespace vn {
 
 bool Parameter::accepts(const Expression* argument, const Expression* before) const {
-  if (!argument || (!node.empty() && argument->operation->name != node)) return false;
+  if (!argument || (requiredKind && argument->kind() != *requiredKind)) return false;
   return acceptedTypes ? acceptedTypes & typeBit(argument->type()) : argument->type() == before->type();
+}
+
+ExpressionPtr computedFieldExpression(const VnInstance& vantile, std::string_view name) {
+  const auto* field = cast<VnCompute>(vantile.findObject(name));
+  return field && field->expression ? field->expression->expression : nullptr;
 }
 
 bool hasAggregate(const Expression& expression) {

@@ -1,11 +1,13 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "include/kqvm80.h"
+#include "vantile/expr/opcode.h"
 #include "vantile/record/messages.h"
 #include "vantile/record/value.h"
 
@@ -13,22 +15,27 @@ namespace vn {
 
 enum class ResultType { text = 0, number = 1, boolean = 3, time = 5, date = 6, bitmap = 7, unknown = 8 };
 struct Expression;
+struct VnInstance;
 class Evaluation;
 using ExpressionPtr = std::shared_ptr<const Expression>;
 
-struct Parameter {          // what an operation takes as an argument
-  unsigned acceptedTypes;   // a bit for each result type that fits; 0: that of the argument before it
-  Message mismatchError;    // the message when it does not fit
-  std::string_view node{};  // only a node of this name: "column", "literal"
+// The greatest number of levels that an expression tree may have. Every walk over expressions is recursive, so a walk that goes on into
+// other expressions (computed fields, DESCRIBE) must stop at this depth too.
+constexpr int maxExpressionDepth = 5000;
+
+struct Parameter {         // what an operation takes as an argument
+  unsigned acceptedTypes;  // a bit for each result type that fits; 0: that of the argument before it
+  Message mismatchError;   // the message when it does not fit
+  std::optional<NodeKind> requiredKind{};
   bool accepts(const Expression* argument, const Expression* before) const;
 };
 struct Operation {  // what a node does: a row of one of the tables behind operation.h
   std::string_view name;
-  int code;  // of the node in images
+  OpCode code;
+  NodeKind kind = NodeKind::other;
   ResultType resultType = ResultType::unknown;
   const Parameter* parameters = nullptr;
   int minArguments = 0, maxArguments = 0;  // how many arguments
-  bool isAggregate = false;
   double (*evaluateNumber)(const Expression&, Evaluation&) = [](const Expression&, Evaluation&) -> double { return nullNumber; };
   bool (*evaluateBoolean)(const Expression&, Evaluation&) = [](const Expression&, Evaluation&) -> bool { return false; };
   VnDateTime (*evaluateDateTime)(const Expression&, Evaluation&) = [](const Expression&, Evaluation&) -> VnDateTime {
@@ -38,7 +45,8 @@ struct Operation {  // what a node does: a row of one of the tables behind opera
 };
 struct Aggregate {                                              // sum(qty for group 1)
   enum Range { allRows = -1, pageRows = -2, objectRows = -3 };  // 0 and up: a group, the outermost is 0
-  int code{}, range = allRows;
+  OpCode code{};
+  int range = allRows;
   ExpressionPtr argument{}, rankedBy{}, rank{};
   bool isDistinct{};
   std::vector<ExpressionPtr> distinctKeys{};
@@ -55,6 +63,8 @@ struct Expression {
   std::shared_ptr<Aggregate> aggregate{};
   int height = 1;  // levels of nodes; bounded, since every walk goes down by calls
 
+  OpCode code() const { return operation->code; }
+  NodeKind kind() const { return operation->kind; }
   ResultType type() const { return operation->resultType; }
   double number(Evaluation& at) const {
     return operation->evaluateNumber(*this, at);
@@ -75,6 +85,9 @@ void forEachChild(const Expression& expression, F f) {  // those inside an aggre
   for (const ExpressionPtr& part : expression.operands) f(*part);
   if (expression.aggregate) forEachChild(*expression.aggregate, f);
 }
+
+// Returns the expression of the computed field with this name, or null if there is no such field or its expression has not compiled.
+ExpressionPtr computedFieldExpression(const VnInstance& vantile, std::string_view name);
 
 bool hasAggregate(const Expression& expression);
 

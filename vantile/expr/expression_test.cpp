@@ -3,6 +3,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 struct Case {

@@ -7,6 +7,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 constexpr std::size_t keptFormats = 100;

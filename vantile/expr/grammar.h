@@ -49,7 +49,7 @@ class ExpressionParser {
   ExpressionPtr operand();
   ExpressionPtr primary();
   ExpressionPtr inParentheses();
-  ExpressionPtr moment(DateKind kind, ResultType type);
+  ExpressionPtr moment(vm::DateKind kind, ResultType type);
   ExpressionPtr word();
   ExpressionPtr column(const std::string& word);
   ExpressionPtr column(std::optional<NameResolver::Column> column, bool original);

@@ -6,6 +6,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 class InstanceNames : public NameResolver {

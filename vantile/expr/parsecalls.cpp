@@ -5,6 +5,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 constexpr std::string_view refusedFunctions[] = {"cumavg",          "cumcount",      "cummax",        "cummin",  "cumulativeavg",
@@ -53,7 +55,7 @@ ExpressionPtr ExpressionParser::builtIn(std::span<const Operation* const> named,
     arguments.push_back(argument);
   }
   const Operation& row = **std::ranges::find_if(rows, mayEnd);
-  return row.isAggregate ? aggregated(row, std::move(arguments), noCrosstab) : make({&row, std::move(arguments)});
+  return row.kind == NodeKind::aggregate ? aggregated(row, std::move(arguments), noCrosstab) : make({&row, std::move(arguments)});
 }
 
 ExpressionPtr ExpressionParser::aggregated(const Operation& row, std::vector<ExpressionPtr> arguments, bool noCrosstab) {

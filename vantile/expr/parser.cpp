@@ -7,6 +7,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 // Parsing and every walk over an expression go down by calls. The limits keep them on the stack; nobody writes such texts by hand.
@@ -267,13 +269,14 @@ ExpressionPtr ExpressionParser::retrievalArgument(std::string_view name) {
 ParseResult parseLeadingExpression(Tokenizer& in, const NameResolver& names) {
   ExpressionParser parser(in, names);
   ExpressionPtr expression = parser.expression();
-  return {std::move(expression), parser.error()};
+  if (parser.error() != noError) return ParseResult::failed(parser.error());
+  return expression ? ParseResult::compiled(std::move(expression)) : ParseResult::empty();
 }
 
 ParseResult parseExpression(std::string_view text, const NameResolver& names) {
   Tokenizer in(text);
   ParseResult parsed = parseLeadingExpression(in, names);
-  if (parsed.error == noError && in.peek().kind != TokenKind::end) return {nullptr, Message::invalidExpression};
+  if (parsed.error() == noError && in.peek().kind != TokenKind::end) return ParseResult::failed(Message::invalidExpression);
   return parsed;
 }
 

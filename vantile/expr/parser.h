@@ -29,10 +29,38 @@ class NameResolver {  // what words stand for; all come in lower case
 };
 std::unique_ptr<NameResolver> makeNameResolver(const VnInstance& vantile);  // as they are now
 constexpr Message noError{};
-struct ParseResult {
-  ExpressionPtr expression{};
-  Message error = noError;
-};  // neither: an empty text, an unknown external function
+
+enum class ParseOutcome {
+  compiled,
+  // The text yields no expression, yet there is no error message for it: it is blank, or it calls a function that the host does not know.
+  // A definition may contain such a text; a statement that changes a running Vantile must refuse it.
+  empty,
+  failed
+};
+
+class ParseResult {
+ public:
+  static ParseResult compiled(ExpressionPtr expression) { return {std::move(expression), noError}; }
+  static ParseResult empty() { return {nullptr, noError}; }
+  static ParseResult failed(Message error) { return {nullptr, error}; }
+
+  ParseOutcome outcome() const {
+    return expression_ ? ParseOutcome::compiled : error_ == noError ? ParseOutcome::empty : ParseOutcome::failed;
+  }
+
+  // Returns null unless the outcome is `compiled`.
+  const ExpressionPtr& expression() const { return expression_; }
+
+  // Returns noError unless the outcome is `failed`.
+  Message error() const { return error_; }
+
+ private:
+  ParseResult(ExpressionPtr expression, Message error) : expression_(std::move(expression)), error_(error) {}
+
+  ExpressionPtr expression_;
+  Message error_;
+};
+
 ParseResult parseExpression(std::string_view text, const NameResolver& names);
 ParseResult parseLeadingExpression(Tokenizer& in, const NameResolver& names);  // as far as it goes; the rest stays in `in`
 

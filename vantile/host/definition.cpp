@@ -7,6 +7,8 @@
 #include "vantile/window/entervantile.h"
 #include "vantile/window/scrolling/refresh.h"
 
+using namespace platform;
+using namespace vm;
 using namespace vn;
 
 VnVantile* vnCompile(const char* definition, char* error, void* host, VnParam) {

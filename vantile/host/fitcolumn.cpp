@@ -10,6 +10,7 @@
 #include "vantile/window/entervantile.h"
 #include "vantile/window/scrolling/screentarget.h"
 
+using namespace platform;
 using namespace vn;
 
 namespace {

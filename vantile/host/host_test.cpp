@@ -3,6 +3,9 @@
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
+
+using namespace vm;
+
 namespace {
 
 constexpr const char* people =

@@ -17,37 +17,37 @@ using vm::HostValue;
 
 struct ScriptCall {
   VnWindow window;
-  std::span<HostValue> arguments;
+  std::span<vm::HostValue> arguments;
 };
 
 template <class T>
 struct ScriptValue;  // read(value): nothing for a null, and for a value of another kind
 template <>
 struct ScriptValue<long> {
-  static std::optional<long> read(HostValue& value);
+  static std::optional<long> read(vm::HostValue& value);
 };
 template <>
 struct ScriptValue<std::string> {
-  static std::optional<std::string> read(HostValue& value);
+  static std::optional<std::string> read(vm::HostValue& value);
 };
 template <>
 struct ScriptValue<bool> {
-  static std::optional<bool> read(HostValue& value);
+  static std::optional<bool> read(vm::HostValue& value);
 };
 template <>
-struct ScriptValue<HostValue*> {  // is written to
-  static std::optional<HostValue*> read(HostValue& value) { return &value; }
+struct ScriptValue<vm::HostValue*> {  // is written to
+  static std::optional<vm::HostValue*> read(HostValue& value) { return &value; }
 };
 
-inline HostValue toHostValue(long answer) { return {HostType::int32, std::int64_t(answer)}; }
-inline HostValue toHostValue(int answer) { return toHostValue(long(answer)); }
-inline HostValue toHostValue(bool answer) { return {HostType::boolean, std::int64_t(answer)}; }
-inline HostValue toHostValue(std::string answer) { return {HostType::text, std::move(answer)}; }
+inline vm::HostValue toHostValue(long answer) { return {vm::HostType::int32, std::int64_t(answer)}; }
+inline vm::HostValue toHostValue(int answer) { return toHostValue(long(answer)); }
+inline vm::HostValue toHostValue(bool answer) { return {vm::HostType::boolean, std::int64_t(answer)}; }
+inline vm::HostValue toHostValue(std::string answer) { return {vm::HostType::text, std::move(answer)}; }
 
 template <class T>
 struct ScriptParameter {  // one parameter
   std::optional<T> value;
-  ScriptParameter(std::span<HostValue> arguments, std::size_t place) {
+  ScriptParameter(std::span<vm::HostValue> arguments, std::size_t place) {
     if (place < arguments.size()) value = ScriptValue<T>::read(arguments[place]);
   }
   bool isUsable() const { return value.has_value(); }
@@ -64,11 +64,11 @@ template <class F>
 struct MethodInvoker;
 template <class F, class Result, class... T>
 struct MethodInvoker<Result (F::*)(const ScriptCall&, T...) const> {
-  static HostValue call(const ScriptCall& script) { return call(script, std::index_sequence_for<T...>()); }
+  static vm::HostValue call(const ScriptCall& script) { return call(script, std::index_sequence_for<T...>()); }
 
  private:
   template <std::size_t... Place>
-  static HostValue call(const ScriptCall& script, std::index_sequence<Place...>) {
+  static vm::HostValue call(const ScriptCall& script, std::index_sequence<Place...>) {
     std::tuple<ScriptParameter<T>...> taken{ScriptParameter<T>(script.arguments, Place)...};
     if (!(std::get<Place>(taken).isUsable() && ...)) return {};
     return toHostValue(F{}(script, std::get<Place>(taken).get()...));
@@ -78,7 +78,7 @@ struct MethodInvoker<Result (F::*)(const ScriptCall&, T...) const> {
 struct HostMethod {
   std::string_view name;
   bool isRestricted;
-  HostValue (*call)(const ScriptCall& script);
+  vm::HostValue (*call)(const ScriptCall& script);
   template <class F>
   constexpr HostMethod(std::string_view called, F, bool restricted = false)
       : name(called), isRestricted(restricted), call(&MethodInvoker<decltype(&F::operator())>::call) {}

@@ -24,8 +24,8 @@ const ExpressionPtr& conditionOf(VnInstance& vantile, std::string_view text) {  
   Search& last = vantile.state.get<Search>();
   if (last.version != definitionVersion(vantile) || last.text != text) {
     const ParseResult parsed = parseExpression(text, *makeNameResolver(vantile));
-    const bool isCondition = parsed.expression && parsed.expression->type() == ResultType::boolean;
-    last = {std::string(text), definitionVersion(vantile), isCondition ? parsed.expression : nullptr};
+    const bool isCondition = parsed.expression() && parsed.expression()->type() == ResultType::boolean;
+    last = {std::string(text), definitionVersion(vantile), isCondition ? parsed.expression() : nullptr};
   }
   return last.condition;
 }
@@ -80,7 +80,7 @@ int vnFindRequired(VnWindow window, int buffer, int* row, int* column, char** na
 }
 
 int vnGroupCalc(VnWindow window) {
-  return int(enterVantile(Window(window), [](VnInstance& vantile) { refresh(vantile, options::layout); }));
+  return int(enterVantile(Window(window), [](VnInstance& vantile) { refresh(vantile, Effects::layout); }));
 }
 
 int vnGetCurrentRowCol(VnWindow window, int* row, int* column) {
@@ -104,7 +104,7 @@ int vnSetDetailHeight(VnWindow window, int first, int last, int height) {
     View& view = viewOf(vantile);
     if (first < 1 || last > view.rowCount() || height < 0) return -1;
     for (long row = first; row <= last; row++) view.setCustomHeight(row - 1, height);
-    refresh(vantile, options::layout);
+    refresh(vantile, Effects::layout);
     return 0;
   }));
 }

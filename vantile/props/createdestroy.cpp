@@ -13,7 +13,7 @@ namespace {
 
 void mark(Modification& changes) {
   changes.any = true;
-  changes.touched = changes.touched | options::layout | options::bands | options::names | options::editWindows;
+  changes.touched = changes.touched | Effects::layout | Effects::bands | Effects::names | Effects::editWindows;
   isModified(changes.vantile) = true;
 }
 
@@ -28,7 +28,7 @@ bool createColumn(VnInstance& vantile, Tokenizer& in) {
   if (!canGetColumns(vantile)) return false;
   AttributePool values;
   SyntaxContext from{in, vantile, values, false};
-  from.accept = [&] { return values.compilePending(*makeNameResolver(vantile)); };
+  from.accept = [&] { return values.compilePending(*makeNameResolver(vantile)) != ParseOutcome::failed; };
   return parseProperty(from, *tableProperties().find("column"), vantile.table.get());
 }
 

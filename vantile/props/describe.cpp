@@ -43,9 +43,9 @@ std::optional<std::string> evaluate(Tokenizer& in, VnInstance& vantile) {  // ("
   const auto row = text && in.take(TokenKind::symbol, ",") ? in.takeSignedNumber(true) : std::nullopt;
   if (!row || !in.take(TokenKind::closeParen)) return {};
   const ParseResult parsed = parseExpression(text->text, *makeNameResolver(vantile));
-  if (!parsed.expression) return {};
+  if (!parsed.expression()) return {};
   Evaluation at(vantile, viewOf(vantile), long(*row) - 1);
-  return evaluateToText(*parsed.expression, at);
+  return evaluateToText(*parsed.expression(), at);
 }
 
 std::optional<std::string> next(Tokenizer& in, VnInstance& vantile) {  // nothing: the request is wrong

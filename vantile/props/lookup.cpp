@@ -6,6 +6,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 // Keywords of the table section, as they are called behind "vantile." and in its statement.

@@ -12,7 +12,7 @@ namespace vn {
 
 struct Modification {  // of one list
   VnInstance& vantile;
-  PropertyOptions touched{};
+  Effects touched{};
   const VnColumnObject* currentColumn = nullptr;  // where the current cell belongs, wherever that column stands afterwards
   std::optional<long> firstRow{};                 // that showed before everything got another size
   bool any = false;

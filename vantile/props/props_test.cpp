@@ -8,6 +8,10 @@
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
+
+using namespace platform;
+using namespace vm;
+
 namespace {
 
 constexpr const char* staff =

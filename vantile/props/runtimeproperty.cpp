@@ -5,6 +5,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 const RuntimeProperty* find(RuntimeProperties properties, std::string_view keyword) {
   const auto found =
       std::ranges::find_if(properties, [&](const RuntimeProperty& property) { return equalsIgnoringAsciiCase(property.name, keyword); });

@@ -24,7 +24,7 @@ struct RuntimeProperty {
   std::optional<std::string> (*describe)(const PropertySubject& of);  // nothing: it has no value
   bool (*set)(const PropertySubject& of,
               const std::string& value) = nullptr;  // false: refused, and nothing has changed; null: it cannot be set
-  PropertyOptions touched{};
+  Effects touched{};
   bool isDefinition = true;  // a change is worth saving
 };
 using RuntimeProperties = std::span<const RuntimeProperty>;

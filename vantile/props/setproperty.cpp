@@ -9,6 +9,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 using Entry = PropertyTable::Entry;
@@ -39,7 +41,9 @@ bool read(VnInstance& vantile, const Entry& property, Record& record, const std:
   Tokenizer in(source);
   AttributePool values;
   SyntaxContext from{in, vantile, values, false};
-  from.accept = [&] { return in.peek().kind == TokenKind::end && values.compilePending(*makeNameResolver(vantile)); };
+  from.accept = [&] {
+    return in.peek().kind == TokenKind::end && values.compilePending(*makeNameResolver(vantile)) != ParseOutcome::failed;
+  };
   return parseProperty(from, property, &record);
 }
 
@@ -57,7 +61,8 @@ bool store(VnInstance& vantile, const Entry& property, Record& record, const std
     if (!read(vantile, property, record, value)) return false;
     T& now = property.holderIn(record, true)->*member;
     bool isSound = allRowsFit(vantile);
-    if constexpr (std::is_same_v<T, int>) isSound &= now >= 0 || !property.options.is(options::bands);  // a band cannot be less than flat
+    if constexpr (std::is_same_v<T, int>)
+      isSound &= now >= 0 || !hasAny(property.options.effects, Effects::bands);  // a band cannot be less than flat
     if (isSound) return true;
     now = before;
     return false;
@@ -108,8 +113,8 @@ bool setField(const ResolvedProperty& named, const std::string& value) {
 
 bool setProperty(Modification& changes, const ResolvedProperty& named, const std::string& value) {
   const RuntimeProperty* const running = named.running;
-  const PropertyOptions& touched = running ? running->touched : named.property->options;
-  if (touched.is(options::device) && !changes.firstRow) changes.firstRow = visibleRows(changes.vantile).first;
+  const Effects touched = running ? running->touched : named.property->options.effects;
+  if (hasAny(touched, Effects::device) && !changes.firstRow) changes.firstRow = visibleRows(changes.vantile).first;
   const bool isDone = running ? running->set && running->set(named.subject, value) : setField(named, value);
   if (!isDone) return false;
   changes.touched = changes.touched | touched;

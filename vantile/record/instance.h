@@ -131,6 +131,17 @@ struct VnInstance : VnSettings {
   std::unordered_multimap<std::string, VnObject*, NameHash, std::equal_to<>> objectsByName_;
   std::array<int, 15> objectCounts_{};
 };
+
+// Calls `visit(VnObject&)` for every object, in the order in which the definition is written: band by band, then the columns and computed
+// fields of a rich text document. The visitor must not add or remove objects.
+template <class Visitor>
+void forEachObject(const VnInstance& vantile, Visitor visit) {
+  for (const VnBand* band : vantile.bands())
+    for (const auto& object : band->objects) visit(*object);
+  for (const auto& object : vantile.richTextColumns) visit(*object);
+  for (const auto& object : vantile.richTextComputes) visit(*object);
+}
+
 // One table a statement.
 const PropertyTable &vantileProperties(), &bandProperties(VnBand::Kind kind), &groupProperties(), &tableProperties(), &columnProperties(),
     &sparseProperties(), &htmlTableProperties(), &htmlGenProperties();

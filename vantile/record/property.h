@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "vantile/record/attr.h"
+#include "vantile/record/effects.h"
 #include "vantile/record/value.h"
 
 namespace vn {
@@ -53,6 +54,7 @@ struct PropertyOptions {  // joined with |: what the right one sets replaces wha
   unsigned types = ~0u;  // object types that have the property
   const char *missing = nullptr, *as = nullptr;
   bool (*when)(const VnInstance&, const Record&) = nullptr;
+  Effects effects{};
   // The first mark says that `when` is set: under -fsanitize g++ allows no null test of a function here.
   constexpr PropertyOptions operator|(const PropertyOptions& o) const {
     return {marks | o.marks,
@@ -61,7 +63,8 @@ struct PropertyOptions {  // joined with |: what the right one sets replaces wha
             types & o.types,
             o.missing ? o.missing : missing,
             o.as ? o.as : as,
-            o.marks & 1 ? o.when : when};
+            o.marks & 1 ? o.when : when,
+            effects | o.effects};
   }
   constexpr bool is(const PropertyOptions& o) const { return marks & o.marks; }  // options.is(always)
 };
@@ -76,8 +79,9 @@ constexpr PropertyOptions family{1024};  // a record has one of these groups: it
 constexpr PropertyOptions beside{2048};  // a keyword of such a group that may stand beside another one, and then has no effect
 constexpr PropertyOptions inDocuments{4096}, inBands{8192};  // only in rich text; only in all other styles
 // What else than the picture of the object a change touches.
-constexpr PropertyOptions layout{1 << 16}, bands{1 << 17}, device{1 << 18}, names{1 << 19}, editWindows{1 << 20}, labels{1 << 21},
-    crosstabs{1 << 22};
+constexpr PropertyOptions layout{.effects = Effects::layout}, bands{.effects = Effects::bands}, device{.effects = Effects::device},
+    names{.effects = Effects::names}, editWindows{.effects = Effects::editWindows}, labels{.effects = Effects::labels},
+    crosstabs{.effects = Effects::crosstab};
 constexpr PropertyOptions range(int low, int high = INT_MAX) { return {.low = low, .high = high}; }
 constexpr PropertyOptions missing(const char* answer) {
   return {.missing = answer};

@@ -7,15 +7,9 @@
 
 #include "hostapi/formats/decimal.h"
 #include "include/kqvm80.h"
-#include "platform/draw/geometry.h"
-
-namespace platform {}
-namespace vm {}
+#include "vantile/record/basetypes.h"
 
 namespace vn {
-
-using namespace platform;  // the engine speaks in the types of the layers below
-using namespace vm;
 
 constexpr double nullNumber = std::numeric_limits<double>::max();
 constexpr VnDateTime nullDateTime{0, -32767, 0, 0, 255, 0, 0, 0};

@@ -2,6 +2,7 @@
 
 #include "vantile/render/testing/paintedvantile.h"
 
+using namespace platform;
 using namespace vn;
 
 TEST(Colors, MarksLeadToWhatTheSystemShows) {

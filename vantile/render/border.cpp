@@ -7,6 +7,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 constexpr Color borderColor = 0x000000;

@@ -15,6 +15,9 @@
 
 namespace vn {
 
+using namespace platform;
+using namespace vm;
+
 namespace {
 
 using Kind = DisplayFormat::Kind;

@@ -24,7 +24,7 @@ FormattedText itemText(const VnObject& object,
                        Evaluation& at);  // edited and handed out: the value in its format, before a code table; of a null value empty
 std::string itemText(const VnColumnObject& column, const Cell& value, Evaluation& at);  // of a value that no row has yet
 DbValue toDbValue(const Cell& value, VnValueType type);
-MaskKind maskKindOf(VnValueType type);
+vm::MaskKind maskKindOf(VnValueType type);
 std::string rawText(const Cell& value, VnValueType type);  // without a format; of a null value empty
 
 }  // namespace vn

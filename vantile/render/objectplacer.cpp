@@ -13,6 +13,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 bool hasExpression(const VnAttr& attribute) { return attribute && attribute->expression; }

@@ -14,6 +14,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 // The border of an object at the top of its band reaches this many pixels into the band above.

@@ -2,6 +2,7 @@
 
 #include "vantile/render/testing/paintedvantile.h"
 
+using namespace platform;
 using namespace vn;
 
 namespace {
@@ -44,7 +45,7 @@ TEST(Bands, StandInTheirOrder) {
 }
 
 TEST(Bands, EvaluateOnlyWhatIsDue) {
-  struct Asked : LayoutInfo {
+  struct Asked : NoWindowInfo {
     mutable std::set<long> rows;
     double page(long row) const override {
       rows.insert(row);

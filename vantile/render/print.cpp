@@ -1,6 +1,7 @@
 #include "vantile/render/print.h"
 
 #include "hostapi/formats/datetime.h"
+#include "hostapi/formats/number.h"
 #include "hostapi/tokenizer.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/dialog.h"
@@ -15,11 +16,12 @@
 
 namespace vn {
 
+using namespace platform;
+using namespace vm;
+
 PageRange::PageRange(std::string_view text, int include) : include_(include) {
   Tokenizer in(text);
-  const auto number = [](const Token& token) {
-    return int(std::min(std::strtol(std::string(token.text).c_str(), nullptr, 10), 0x7FFFFFFFL));
-  };
+  const auto number = [](const Token& token) { return parseLeadingInteger(token.text); };
   while (const auto from = in.take(TokenKind::integer)) {  // up to the first mistake
     const bool isRange = in.take(TokenKind::symbol, "-");
     const auto to = isRange ? in.take(TokenKind::integer) : from;
@@ -47,19 +49,15 @@ class PaperInfo : public PageInfo {  // what expressions learn on paper
   double pageAcross() const override { return across; }
   double pageCountAcross() const override { return countAcross; }
   VnDateTime now() const override { return started_; }
-  double currentRow() const override { return window().currentRow(); }
+  long currentRow() const override { return window().currentRow(); }
   std::optional<std::string> editText() const override { return window().editText(); }
   std::optional<std::string> lookupDisplay(long row, int column) const override { return window().lookupDisplay(row, column); }
   std::optional<std::string> describe(std::string_view request) const override { return window().describe(request); }
 
  private:
   Target target() const override { return paper_; }
-  const LayoutInfo& window() const {
-    const auto* info = vantile_.state.find<LayoutInfo>();
-    return info ? *info : none_;
-  }
+  const LayoutInfo& window() const { return layoutInfoOf(vantile_); }
   const Target& paper_;
-  const LayoutInfo none_;
   const VnDateTime started_ = currentDateTime();
 };
 

@@ -12,6 +12,9 @@
 #include "vantile/rows/testing/fixtures.h"
 
 namespace vn {
+
+using namespace platform;
+
 namespace {
 
 struct Listener : Owner {  // writes down what it is told, as "914(2,1)"

@@ -4,6 +4,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 struct MarginSetting {

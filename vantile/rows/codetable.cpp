@@ -6,6 +6,9 @@
 
 namespace vn {
 
+using namespace platform;
+using namespace vm;
+
 namespace {
 
 constexpr std::string_view nullValue = "null!";

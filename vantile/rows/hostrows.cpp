@@ -10,6 +10,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 using enum VnValueType;
@@ -36,7 +38,7 @@ VnDateTime today(DateKind kind) {
 
 DbValue numberFrom(const VnColumnType& type, const std::string& text) {
   const std::string digits = normalizeUserNumber(text).value_or(text);
-  const double value = std::strtod(digits.c_str(), nullptr);  // as far as it is a number
+  const double value = parseLeadingNumber(digits);
   switch (type.type) {
     case number:
       return value;

@@ -6,6 +6,9 @@
 #include "vantile/rows/testing/fixtures.h"
 
 namespace vn {
+
+using namespace vm;
+
 namespace {
 
 TEST(GivenRows, AreTakenWithTheirTypes) {

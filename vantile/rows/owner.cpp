@@ -2,6 +2,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 struct Contact {

@@ -51,7 +51,7 @@ int notify(VnInstance& vantile, const Notification<T...>& notice, const std::typ
 }
 
 bool mayShowMessageBox(const VnInstance& vantile);  // it stands in a window, and nobody has forbidden boxes
-int showMessageBox(VnInstance& vantile, std::string_view text, unsigned style = MB_TASKMODAL | MB_ICONEXCLAMATION,
+int showMessageBox(VnInstance& vantile, std::string_view text, unsigned style = platform::MB_TASKMODAL | platform::MB_ICONEXCLAMATION,
                    Message title = Message::vantileError);  // the title of the definition, or else this one; 0 when no box may appear
 
 }  // namespace vn

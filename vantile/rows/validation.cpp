@@ -13,6 +13,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 using ParsedValue = std::optional<DbValue>;  // nothing: the text is none of this type

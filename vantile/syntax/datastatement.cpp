@@ -2,6 +2,7 @@
 
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/decimal.h"
+#include "hostapi/formats/number.h"
 #include "vantile/record/table.h"
 
 namespace vn {
@@ -13,7 +14,9 @@ using enum VnValueType;
 
 std::optional<DbValue> numberFor(const VnColumnType& column, std::string_view text) {
   const auto exact = vm::Decimal::parse(text);
-  const double value = std::strtod(std::string(text).c_str(), nullptr);
+  const auto literal = vm::parseNumberLiteral(text);
+  if (!literal) return std::nullopt;
+  const double value = *literal;
   switch (column.type) {
     case number:
       return value;

@@ -20,14 +20,6 @@ void numberGroups(VnInstance& vantile) {
   }
 }
 
-template <class F>
-void forEachObject(VnInstance& vantile, F f) {
-  for (VnBand* band : vantile.bands())
-    for (std::size_t i = 0; i < band->objects.size(); ++i) f(*band->objects[i]);
-  for (auto* entries : {&vantile.richTextColumns, &vantile.richTextComputes})
-    for (const auto& entry : *entries) f(*entry);
-}
-
 int* columnNumberOf(VnObject& object) {
   if (auto* column = cast<VnColumnObject>(&object)) return &column->column.value;
   if (auto* blob = cast<VnTableBlob>(&object)) return &blob->column.value;

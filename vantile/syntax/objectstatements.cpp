@@ -85,11 +85,21 @@ const char* formatFor(VnValueType type) {
 
 // A date without a time. What chooses among dates or reckons with them gives what they are.
 bool isDay(const VnInstance& vantile, const Expression& date) {
-  const std::string_view name = date.operation->name;
-  if (name == "column") return vantile.table->columns[date.index - 1].type.type == VnValueType::date;
-  if (name == "argument") return vantile.table->arguments[date.index].type == dateArgument;
-  if (name == "literal") return !hasTime(date.dateTimeValue);
-  if (name == "date" || name == "today" || name == "datetime") return name != "datetime";
+  if (date.kind() == NodeKind::column) return vantile.table->columns[date.index - 1].type.type == VnValueType::date;
+  if (date.kind() == NodeKind::retrievalArgument) return vantile.table->arguments[date.index].type == dateArgument;
+  if (date.kind() == NodeKind::literal) return !hasTime(date.dateTimeValue);
+  switch (date.code()) {
+    case OpCode::dateFromText:
+    case OpCode::dateFromDateTime:
+    case OpCode::dateFromNumbers:
+    case OpCode::today:
+      return true;
+    case OpCode::dateTimeFromText:
+    case OpCode::dateTimeFromDate:
+      return false;
+    default:
+      break;
+  }
   bool isAny = false, isAll = true;
   forEachChild(date, [&](const Expression& part) {
     if (part.type() != ResultType::date) return;

@@ -14,7 +14,9 @@ bool set(VnInstance& vantile, const PropertyTable& table, Record& record, std::s
   vm::Tokenizer in(value);
   AttributePool values;
   SyntaxContext from{in, vantile, values, false};
-  from.accept = [&] { return in.peek().kind == vm::TokenKind::end && values.compilePending(*makeNameResolver(vantile)); };
+  from.accept = [&] {
+    return in.peek().kind == vm::TokenKind::end && values.compilePending(*makeNameResolver(vantile)) != ParseOutcome::failed;
+  };
   return parseProperty(from, *table.find(keyword), &record);
 }
 

@@ -17,6 +17,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 struct Created {
@@ -73,7 +75,7 @@ Param onCreate(Window window, const CreateStruct& from) {
     installWindowInfo(vantile);
     listenToRows(vantile);
     loadDataStatement(vantile);
-    refresh(vantile, options::layout | options::bands | options::names);
+    refresh(vantile, Effects::layout | Effects::bands | Effects::names);
     startClockTimer(vantile);
     setOwner(vantile, owner);  // who has no window yet is told nothing
     return 0;
@@ -136,6 +138,6 @@ int vnStyleChange(VnWindow window, uint32_t style) {
     setWindowStyle(vantile, style);
     for (const auto& [bar, bit] : {std::pair(SB_VERT, WS_VSCROLL), std::pair(SB_HORZ, WS_HSCROLL)})
       if (gone & bit) callForeign(vantile, [&] { windowOf(vantile).setScrollInfo(bar, {}); });
-    refresh(vantile, options::bands);
+    refresh(vantile, Effects::bands);
   }));
 }

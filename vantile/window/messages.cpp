@@ -38,6 +38,9 @@
 
 namespace vn {
 
+using namespace platform;
+using namespace vm;
+
 namespace {
 
 enum MessageOption : unsigned { forOwnerOfRows = 1, notInCrosstab = 2 };
@@ -58,7 +61,7 @@ Param always(VnInstance&, Param, Param) {
 }
 
 Param onSize(VnInstance& vantile, Param how, Param size) {
-  refresh(vantile, options::bands);
+  refresh(vantile, Effects::bands);
   notify(vantile, windowResized, how, loWord(size), hiWord(size));
   return 0;
 }
@@ -89,7 +92,7 @@ Param onShow(VnInstance& vantile, Param isShown, Param why) {
 
 Param onSettings(VnInstance& vantile, Param what, Param section) {
   vm::reloadLocaleSettings();
-  refresh(vantile, options::layout);
+  refresh(vantile, Effects::layout);
   return usual<WM_WININICHANGE>(vantile, what, section);
 }
 
@@ -160,7 +163,7 @@ std::string_view textOf(Param address) { return address ? std::string_view(&obje
 int signOf(bool done) { return done ? 1 : -1; }
 
 Param retrieve(VnInstance& vantile, Param yields, Param arguments) {  // `Arguments`, or none
-  return retrievalOf(vantile).start(arguments ? object<const RetrieveArguments>(arguments) : RetrieveArguments(), yields);
+  return retrievalOf(vantile).start(arguments ? toRetrieveArguments(object<const VnRetrieveArgs>(arguments)) : RetrieveArguments(), yields);
 }
 
 Param sortRows(VnInstance& vantile, Param, Param) {
@@ -172,7 +175,7 @@ Param sortRows(VnInstance& vantile, Param, Param) {
 
 Param filterRows(VnInstance& vantile, Param, Param) {
   if (!acceptText(vantile)) return -1;
-  arrangeRows(vantile);
+  arrangeRows(vantile, filterStep | groupSortStep);
   return viewOf(vantile).rows->count(Rows::filtered);
 }
 

@@ -8,6 +8,9 @@
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
+
+using namespace platform;
+
 namespace {
 
 constexpr const char* twoColumns =
@@ -95,7 +98,7 @@ TEST(Window, BarsComeAndGoWithTheSize) {  // rows take 50 by 180 pixels
 TEST(Window, PagingSkipsNothingOfARowHigherThanTheWindow) {  // row 4 of 500 pixels stands from 60 to 560
   WindowFixture stage(oneColumn + numbers(100), {400, 201}, WS_VSCROLL);
   viewOf(stage.vantile()).setCustomHeight(3, 500);
-  refresh(stage.vantile(), options::layout);
+  refresh(stage.vantile(), Effects::layout);
   const auto positions = [&](int code) {
     std::string all;
     for (int i = 0; i < 5; i++) {

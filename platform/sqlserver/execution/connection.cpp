@@ -250,10 +250,11 @@ bool Connection::run(const CreateDatabase& statement) {
   checkName(name);
   const auto tokens = tokenize(name);
   if (tokens.size() != 2 || tokens[0].kind != Token::name) throw ServerError(40000, {"the name '" + name + "'"});
-  if (session_->transactions() > 0) throw ServerError(40000, {"create database in a transaction"});
-  if (session_->server().has(name)) throw ServerError(2714, {name});
-  if (!session_->server().create(name)) throw ServerError(50000, {"the file of '" + name + "' cannot be made."});
-  noteDatabase(name);
+  session_->runOutsideTransaction("create database", [&] {
+    if (session_->server().has(name)) throw ServerError(2714, {name});
+    if (!session_->server().create(name)) throw ServerError(50000, {"the file of '" + name + "' cannot be made."});
+    noteDatabase(name);
+  });
   return true;
 }
 
@@ -261,12 +262,13 @@ bool Connection::run(const DropDatabases& statement) {
   if (isOnlyAsked()) return !noExecute_;
   for (const std::string& each : statement.names) {
     const std::string name = lowerCase(each);
-    if (session_->transactions() > 0) throw ServerError(40000, {"drop database in a transaction"});
-    if (name.find_first_of("./") != std::string::npos || !session_->server().has(name)) throw ServerError(3701, {each});
-    if (name == "master" || name == surroundings_.database) throw ServerError(3702, {each});
-    session_->release(name);
-    if (!session_->server().remove(name)) throw ServerError(3702, {each});
-    session_->write("master", [&] { session_->sqlite().run("DELETE FROM _master.sysdatabases WHERE name = ?", {name}); });
+    session_->runOutsideTransaction("drop database", [&] {
+      if (name.find_first_of("./") != std::string::npos || !session_->server().has(name)) throw ServerError(3701, {each});
+      if (name == "master" || name == surroundings_.database) throw ServerError(3702, {each});
+      session_->release(name);
+      if (!session_->server().remove(name)) throw ServerError(3702, {each});
+      session_->write("master", [&] { session_->sqlite().run("DELETE FROM _master.sysdatabases WHERE name = ?", {name}); });
+    });
   }
   return true;
 }

@@ -135,6 +135,19 @@ void Session::prepareRead() {
 
 // Transactions
 
+void Session::runOutsideTransaction(const std::string& statement, const std::function<void()>& work) {
+  if (inTransaction()) throw ServerError(40000, {statement + " in a transaction"});
+
+  const int suspended = std::exchange(transactions_, 0);
+  try {
+    work();
+  } catch (...) {
+    transactions_ = suspended;
+    throw;
+  }
+  transactions_ = suspended;
+}
+
 void Session::begin(const std::string& name) {
   if (transactions_++ == 0) name_ = name;
 }

@@ -30,6 +30,10 @@ class Session {
   void undoSoFar();  // inside `work`: begins it anew
   void prepareRead();
 
+  // Runs `work`, whose effect on files no rollback could undo, as if no transaction were open. An open transaction that has not changed
+  // anything yet stays open. If it has, this throws error 40000, which names `statement`.
+  void runOutsideTransaction(const std::string& statement, const std::function<void()>& work);
+
   void begin(const std::string& name);
   void commit();                           // throws 3902
   void rollback(const std::string& name);  // throws 3903 and 6401

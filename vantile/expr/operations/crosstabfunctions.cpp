@@ -35,20 +35,20 @@ Totals totals(Evaluation& at, Number value, Number level, Header header) {
 double average(const Totals& all) { return all.count ? all.sum / all.count : nullNumber; }
 
 constexpr OperationRow crosstabTable[] = {
-    {"crosstabavg", 192, [](Evaluation& at, Number value) -> double { return average(totals(at, value)); }},
-    {"crosstabavg", 229,
+    {"crosstabavg", OpCode::crosstabAvg, [](Evaluation& at, Number value) -> double { return average(totals(at, value)); }},
+    {"crosstabavg", OpCode::crosstabAvgUnderHeader,
      [](Evaluation& at, Number value, Number level, Header header) -> double { return average(totals(at, value, level, header)); }},
-    {"crosstabcount", 193, [](Evaluation& at, Number value) -> double { return totals(at, value).count; }},
-    {"crosstabcount", 230,
+    {"crosstabcount", OpCode::crosstabCount, [](Evaluation& at, Number value) -> double { return totals(at, value).count; }},
+    {"crosstabcount", OpCode::crosstabCountUnderHeader,
      [](Evaluation& at, Number value, Number level, Header header) -> double { return totals(at, value, level, header).count; }},
-    {"crosstabmax", 198, [](Evaluation& at, Number value) -> double { return totals(at, value).greatest; }},
-    {"crosstabmax", 235,
+    {"crosstabmax", OpCode::crosstabMax, [](Evaluation& at, Number value) -> double { return totals(at, value).greatest; }},
+    {"crosstabmax", OpCode::crosstabMaxUnderHeader,
      [](Evaluation& at, Number value, Number level, Header header) -> double { return totals(at, value, level, header).greatest; }},
-    {"crosstabmin", 194, [](Evaluation& at, Number value) -> double { return totals(at, value).least; }},
-    {"crosstabmin", 231,
+    {"crosstabmin", OpCode::crosstabMin, [](Evaluation& at, Number value) -> double { return totals(at, value).least; }},
+    {"crosstabmin", OpCode::crosstabMinUnderHeader,
      [](Evaluation& at, Number value, Number level, Header header) -> double { return totals(at, value, level, header).least; }},
-    {"crosstabsum", 191, [](Evaluation& at, Number value) -> double { return totals(at, value).sum; }},
-    {"crosstabsum", 228,
+    {"crosstabsum", OpCode::crosstabSum, [](Evaluation& at, Number value) -> double { return totals(at, value).sum; }},
+    {"crosstabsum", OpCode::crosstabSumUnderHeader,
      [](Evaluation& at, Number value, Number level, Header header) -> double { return totals(at, value, level, header).sum; }},
 };
 

@@ -3,6 +3,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 Date parsed(Text text, DateKind kind) { return {parseDateTime(text, kind).value_or(nullDateTime)}; }
@@ -42,29 +44,29 @@ Time secondsLater(const Time& time, double seconds) {
 }
 
 constexpr OperationRow dateTable[] = {
-    {"date", 160, [](Text text) -> Date { return parsed(text, DateKind::date); }},
-    {"date", 176, [](Date date) -> Date { return withoutTime(date); }},
-    {"date", 177, [](double year, double month, double day) -> Date { return dateFrom(year, month, day); }},
-    {"datetime", 161, [](Text text) -> Date { return parsed(text, DateKind::dateTime); }},
-    {"datetime", 179, [](Date date, std::optional<Time> time) -> Date { return together(date, time); }},
-    {"day", 124, [](Date date) -> double { return date.day; }},
-    {"dayname", 127, [](Date date) -> std::string { return dayName(dayOfWeek(date)); }},
-    {"daynumber", 125, [](Date date) -> double { return dayOfWeek(date) + 1; }},
-    {"daysafter", 126, [](Date from, Date to) -> double { return differenceInDays(to, from); }},
-    {"hour", 132, [](TimeOfDay time) -> double { return time.hour; }},
-    {"isdate", 154, [](Text text) -> bool { return parseDateTime(text, DateKind::date).has_value(); }},
-    {"istime", 150, [](Text text) -> bool { return parseDateTime(text, DateKind::time).has_value(); }},
-    {"minute", 133, [](TimeOfDay time) -> double { return time.minute; }},
-    {"month", 128, [](Date date) -> double { return date.month + 1; }},
-    {"now", 134, [](Evaluation& at) -> Time { return {at.layout().now()}; }},
-    {"relativedate", 129, [](Date date, double days) -> Date { return daysLater(date, days); }},
-    {"relativetime", 135, [](Time time, double seconds) -> Time { return secondsLater(time, seconds); }},
-    {"second", 136, [](TimeOfDay time) -> double { return time.second; }},
-    {"secondsafter", 137, [](Time from, Time to) -> double { return differenceInSeconds(to, from); }},
-    {"time", 162, [](Text text) -> Time { return {parsed(text, DateKind::time)}; }},
-    {"time", 178, [](Lazy<Date> value, Evaluation& at) -> Time { return {value(at)}; }},
-    {"today", 130, [](Evaluation& at) -> Date { return {at.layout().now()}; }},
-    {"year", 131, [](Date date) -> double { return date.year + 1900; }},
+    {"date", OpCode::dateFromText, [](Text text) -> Date { return parsed(text, DateKind::date); }},
+    {"date", OpCode::dateFromDateTime, [](Date date) -> Date { return withoutTime(date); }},
+    {"date", OpCode::dateFromNumbers, [](double year, double month, double day) -> Date { return dateFrom(year, month, day); }},
+    {"datetime", OpCode::dateTimeFromText, [](Text text) -> Date { return parsed(text, DateKind::dateTime); }},
+    {"datetime", OpCode::dateTimeFromDate, [](Date date, std::optional<Time> time) -> Date { return together(date, time); }},
+    {"day", OpCode::day, [](Date date) -> double { return date.day; }},
+    {"dayname", OpCode::dayName, [](Date date) -> std::string { return dayName(dayOfWeek(date)); }},
+    {"daynumber", OpCode::dayNumber, [](Date date) -> double { return dayOfWeek(date) + 1; }},
+    {"daysafter", OpCode::daysAfter, [](Date from, Date to) -> double { return differenceInDays(to, from); }},
+    {"hour", OpCode::hour, [](TimeOfDay time) -> double { return time.hour; }},
+    {"isdate", OpCode::isDate, [](Text text) -> bool { return parseDateTime(text, DateKind::date).has_value(); }},
+    {"istime", OpCode::isTime, [](Text text) -> bool { return parseDateTime(text, DateKind::time).has_value(); }},
+    {"minute", OpCode::minute, [](TimeOfDay time) -> double { return time.minute; }},
+    {"month", OpCode::month, [](Date date) -> double { return date.month + 1; }},
+    {"now", OpCode::now, [](Evaluation& at) -> Time { return {at.layout().now()}; }},
+    {"relativedate", OpCode::relativeDate, [](Date date, double days) -> Date { return daysLater(date, days); }},
+    {"relativetime", OpCode::relativeTime, [](Time time, double seconds) -> Time { return secondsLater(time, seconds); }},
+    {"second", OpCode::second, [](TimeOfDay time) -> double { return time.second; }},
+    {"secondsafter", OpCode::secondsAfter, [](Time from, Time to) -> double { return differenceInSeconds(to, from); }},
+    {"time", OpCode::timeFromText, [](Text text) -> Time { return {parsed(text, DateKind::time)}; }},
+    {"time", OpCode::timeFromDateTime, [](Lazy<Date> value, Evaluation& at) -> Time { return {value(at)}; }},
+    {"today", OpCode::today, [](Evaluation& at) -> Date { return {at.layout().now()}; }},
+    {"year", OpCode::year, [](Date date) -> double { return date.year + 1900; }},
 };
 
 }  // namespace

@@ -5,6 +5,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 HostType hostType(ResultType type) {

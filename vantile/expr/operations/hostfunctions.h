@@ -11,8 +11,8 @@
 
 namespace vn {
 
-std::vector<HostType> hostTypesOf(const std::vector<ExpressionPtr>& arguments);
-std::optional<ResultType> resultTypeOf(HostType type);  // nothing: expressions cannot hold it
+std::vector<vm::HostType> hostTypesOf(const std::vector<ExpressionPtr>& arguments);
+std::optional<ResultType> resultTypeOf(vm::HostType type);  // nothing: expressions cannot hold it
 
 double callHostForNumber(const Expression& call, Evaluation& at);
 bool callHostForBoolean(const Expression& call, Evaluation& at);

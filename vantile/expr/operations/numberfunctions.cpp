@@ -7,6 +7,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 double factorial(double x) {
@@ -69,35 +71,37 @@ double lastPosition(Text text, Text searched, std::optional<double> limit) {
 }
 
 constexpr OperationRow numberTable[] = {
-    {"abs", 138, [](double x) -> double { return std::fabs(x); }},
-    {"acos", 275, [](double x) -> double { return std::acos(x); }},
-    {"asc", 92, [](Text text) -> double { return text.empty() ? 0 : static_cast<unsigned char>(text[0]); }},
-    {"asin", 274, [](double x) -> double { return std::asin(x); }},
-    {"atan", 273, [](double x) -> double { return std::atan(x); }},
-    {"ceiling", 108, [](double x) -> double { return std::ceil(x); }},
-    {"cos", 109, [](double x) -> double { return std::cos(x); }},
-    {"exp", 110, [](double x) -> double { return std::exp(x); }},
-    {"fact", 111, [](double x) -> double { return factorial(x); }},
-    {"int", 112, [](double x) -> double { return std::floor(x); }},
-    {"integer", 165, [](Text text) -> double { return longNumber(text, -32768, 32767); }},
-    {"lastpos", 272, [](Text text, Text searched, std::optional<double> limit) -> double { return lastPosition(text, searched, limit); }},
-    {"len", 97, [](Text text) -> double { return double(text.size()); }},
-    {"log", 113, [](double x) -> double { return std::log(x); }},
-    {"logten", 114, [](double x) -> double { return std::log10(x); }},
-    {"long", 163, [](Text text) -> double { return longNumber(text, -2147483648.0, 2147483647.0); }},
-    {"mod", 115, [](double a, double b) -> double { return std::fmod(a, b); }},
-    {"number", 142, [](Text text) -> double { return anyNumber(text); }},
-    {"pi", 116, [](double x) -> double { return x * 3.141592653589793; }},
-    {"pos", 101, [](Text text, Text searched, std::optional<double> start) -> double { return firstPosition(text, searched, start); }},
-    {"rand", 117, [](double most) -> double { return randomUpTo(most); }},
-    {"real", 164, [](Text text) -> double { return parseUserNumber(text).value_or(0); }},
-    {"rgb", 269, [](double r, double g, double b) -> double { return colorPart(r) + 256 * colorPart(g) + 65536 * colorPart(b); }},
-    {"round", 118, [](double x, double places) -> double { return roundTo(x, places); }},
-    {"sign", 119, [](double x) -> double { return (x > 0) - (x < 0); }},
-    {"sin", 120, [](double x) -> double { return std::sin(x); }},
-    {"sqrt", 121, [](double x) -> double { return x < 0 ? nullNumber : std::sqrt(x); }},
-    {"tan", 122, [](double x) -> double { return std::tan(x); }},
-    {"truncate", 123, [](double x, double places) -> double { return truncateTo(x, places); }},
+    {"abs", OpCode::abs, [](double x) -> double { return std::fabs(x); }},
+    {"acos", OpCode::acos, [](double x) -> double { return std::acos(x); }},
+    {"asc", OpCode::asc, [](Text text) -> double { return text.empty() ? 0 : static_cast<unsigned char>(text[0]); }},
+    {"asin", OpCode::asin, [](double x) -> double { return std::asin(x); }},
+    {"atan", OpCode::atan, [](double x) -> double { return std::atan(x); }},
+    {"ceiling", OpCode::ceiling, [](double x) -> double { return std::ceil(x); }},
+    {"cos", OpCode::cos, [](double x) -> double { return std::cos(x); }},
+    {"exp", OpCode::exp, [](double x) -> double { return std::exp(x); }},
+    {"fact", OpCode::fact, [](double x) -> double { return factorial(x); }},
+    {"int", OpCode::floor, [](double x) -> double { return std::floor(x); }},
+    {"integer", OpCode::integerFromText, [](Text text) -> double { return longNumber(text, -32768, 32767); }},
+    {"lastpos", OpCode::lastPos,
+     [](Text text, Text searched, std::optional<double> limit) -> double { return lastPosition(text, searched, limit); }},
+    {"len", OpCode::len, [](Text text) -> double { return double(text.size()); }},
+    {"log", OpCode::log, [](double x) -> double { return std::log(x); }},
+    {"logten", OpCode::logTen, [](double x) -> double { return std::log10(x); }},
+    {"long", OpCode::longFromText, [](Text text) -> double { return longNumber(text, -2147483648.0, 2147483647.0); }},
+    {"mod", OpCode::mod, [](double a, double b) -> double { return std::fmod(a, b); }},
+    {"number", OpCode::numberFromText, [](Text text) -> double { return anyNumber(text); }},
+    {"pi", OpCode::pi, [](double x) -> double { return x * 3.141592653589793; }},
+    {"pos", OpCode::pos,
+     [](Text text, Text searched, std::optional<double> start) -> double { return firstPosition(text, searched, start); }},
+    {"rand", OpCode::rand, [](double most) -> double { return randomUpTo(most); }},
+    {"real", OpCode::realFromText, [](Text text) -> double { return parseUserNumber(text).value_or(0); }},
+    {"rgb", OpCode::rgb, [](double r, double g, double b) -> double { return colorPart(r) + 256 * colorPart(g) + 65536 * colorPart(b); }},
+    {"round", OpCode::round, [](double x, double places) -> double { return roundTo(x, places); }},
+    {"sign", OpCode::sign, [](double x) -> double { return (x > 0) - (x < 0); }},
+    {"sin", OpCode::sin, [](double x) -> double { return std::sin(x); }},
+    {"sqrt", OpCode::sqrt, [](double x) -> double { return x < 0 ? nullNumber : std::sqrt(x); }},
+    {"tan", OpCode::tan, [](double x) -> double { return std::tan(x); }},
+    {"truncate", OpCode::truncate, [](double x, double places) -> double { return truncateTo(x, places); }},
 };
 
 }  // namespace

@@ -23,8 +23,8 @@ T field(Evaluation& at, ThisNode x) {
 // CASE: its parts are the subject, a list of tests and a result for each WHEN, and the result of ELSE if there is one.
 template <class T>
 bool isMet(const Expression& test, const T& subject, Evaluation& at) {
-  const bool isRange = test.operation->code == rangeTest,
-             isComparison = test.operation->code >= equalTest && test.operation->code <= unequalTest;
+  const bool isRange = test.operation->code == OpCode::whenRange,
+             isComparison = test.operation->code >= OpCode::whenEqual && test.operation->code <= OpCode::whenNotEqual;
   const T value = ValueTraits<T>::of(isRange || isComparison ? *test.operands[0] : test, at);
   if (ValueTraits<T>::isNull(value)) return false;
   if (isRange) {
@@ -33,15 +33,15 @@ bool isMet(const Expression& test, const T& subject, Evaluation& at) {
     return !ValueTraits<T>::isNull(high) && !isLess(high, subject);
   }
   switch (test.operation->code) {
-    case greaterOrEqualTest:
+    case OpCode::whenGreaterOrEqual:
       return !isLess(subject, value);
-    case greaterTest:
+    case OpCode::whenGreater:
       return isLess(value, subject);
-    case lessOrEqualTest:
+    case OpCode::whenLessOrEqual:
       return !isLess(value, subject);
-    case lessTest:
+    case OpCode::whenLess:
       return isLess(subject, value);
-    case unequalTest:
+    case OpCode::whenNotEqual:
       return !isEqual(subject, value);
     default:
       return isEqual(subject, value);
@@ -86,50 +86,51 @@ T chosenValue(Evaluation& at, ThisNode x) {
 constexpr auto none = []() -> std::monostate { return {}; };  // only the node around it knows what to do
 
 constexpr OperationRow nodeTable[] = {
-    {"column", 24, [](Evaluation& at, ThisNode x) -> double { return column<double>(at, x); }},
-    {"column", 25, [](Evaluation& at, ThisNode x) -> Text { return column<Text>(at, x); }},
-    {"column", 28, [](Evaluation& at, ThisNode x) -> Date { return column<Date>(at, x); }},
-    {"column", 27, [](Evaluation& at, ThisNode x) -> Time { return column<Time>(at, x); }},
-    {"literal", 29, [](ThisNode x) -> double { return x.node.numberValue; }},
-    {"literal", 30, [](ThisNode x) -> Text { return x.node.name; }},
-    {"literal", 33, [](ThisNode x) -> Date { return {x.node.dateTimeValue}; }},
-    {"literal", 32, [](ThisNode x) -> Time { return {x.node.dateTimeValue}; }},
-    {"argument", 239, [](Evaluation& at, ThisNode x) -> OwnedCell<double> { return argument<double>(at, x); }},
-    {"argument", 240, [](Evaluation& at, ThisNode x) -> OwnedCell<Text> { return argument<Text>(at, x); }},
-    {"argument", 241, [](Evaluation& at, ThisNode x) -> OwnedCell<Date> { return argument<Date>(at, x); }},
-    {"argument", 242, [](Evaluation& at, ThisNode x) -> OwnedCell<Time> { return argument<Time>(at, x); }},
-    {"field", 204, [](Evaluation& at, ThisNode x) -> double { return field<double>(at, x); }},
-    {"field", 205, [](Evaluation& at, ThisNode x) -> Text { return field<Text>(at, x); }},
-    {"field", 206, [](Evaluation& at, ThisNode x) -> Date { return field<Date>(at, x); }},
-    {"field", 207, [](Evaluation& at, ThisNode x) -> Time { return field<Time>(at, x); }},
+    {"column", OpCode::columnNumber, [](Evaluation& at, ThisNode x) -> double { return column<double>(at, x); }},
+    {"column", OpCode::columnText, [](Evaluation& at, ThisNode x) -> Text { return column<Text>(at, x); }},
+    {"column", OpCode::columnDate, [](Evaluation& at, ThisNode x) -> Date { return column<Date>(at, x); }},
+    {"column", OpCode::columnTime, [](Evaluation& at, ThisNode x) -> Time { return column<Time>(at, x); }},
+    {"literal", OpCode::literalNumber, [](ThisNode x) -> double { return x.node.numberValue; }},
+    {"literal", OpCode::literalText, [](ThisNode x) -> Text { return x.node.name; }},
+    {"literal", OpCode::literalDate, [](ThisNode x) -> Date { return {x.node.dateTimeValue}; }},
+    {"literal", OpCode::literalTime, [](ThisNode x) -> Time { return {x.node.dateTimeValue}; }},
+    {"argument", OpCode::argumentNumber, [](Evaluation& at, ThisNode x) -> OwnedCell<double> { return argument<double>(at, x); }},
+    {"argument", OpCode::argumentText, [](Evaluation& at, ThisNode x) -> OwnedCell<Text> { return argument<Text>(at, x); }},
+    {"argument", OpCode::argumentDate, [](Evaluation& at, ThisNode x) -> OwnedCell<Date> { return argument<Date>(at, x); }},
+    {"argument", OpCode::argumentTime, [](Evaluation& at, ThisNode x) -> OwnedCell<Time> { return argument<Time>(at, x); }},
+    {"field", OpCode::computedFieldNumber, [](Evaluation& at, ThisNode x) -> double { return field<double>(at, x); }},
+    {"field", OpCode::computedFieldText, [](Evaluation& at, ThisNode x) -> Text { return field<Text>(at, x); }},
+    {"field", OpCode::computedFieldDate, [](Evaluation& at, ThisNode x) -> Date { return field<Date>(at, x); }},
+    {"field", OpCode::computedFieldTime, [](Evaluation& at, ThisNode x) -> Time { return field<Time>(at, x); }},
 
-    {"case", 258, [](Evaluation& at, ThisNode x) -> double { return chosenValue<double>(at, x); }},
-    {"case", 259, [](Evaluation& at, ThisNode x) -> Text { return chosenValue<Text>(at, x); }},
-    {"case", 260, [](Evaluation& at, ThisNode x) -> Date { return chosenValue<Date>(at, x); }},
-    {"case", 261, [](Evaluation& at, ThisNode x) -> Time { return chosenValue<Time>(at, x); }},
+    {"case", OpCode::caseNumber, [](Evaluation& at, ThisNode x) -> double { return chosenValue<double>(at, x); }},
+    {"case", OpCode::caseText, [](Evaluation& at, ThisNode x) -> Text { return chosenValue<Text>(at, x); }},
+    {"case", OpCode::caseDate, [](Evaluation& at, ThisNode x) -> Date { return chosenValue<Date>(at, x); }},
+    {"case", OpCode::caseTime, [](Evaluation& at, ThisNode x) -> Time { return chosenValue<Time>(at, x); }},
 
-    {"external", 185, [](Evaluation& at, ThisNode x) -> double { return callHostForNumber(x.node, at); }},
-    {"external", 183, [](Evaluation& at, ThisNode x) -> std::optional<std::string> { return callHostForText(x.node, at); }},
-    {"external", 184, [](Evaluation& at, ThisNode x) -> Date { return {callHostForDateTime(x.node, at)}; }},
-    {"external", 187, [](Evaluation& at, ThisNode x) -> Time { return {callHostForDateTime(x.node, at)}; }},
-    {"external", 186, [](Evaluation& at, ThisNode x) -> bool { return callHostForBoolean(x.node, at); }},
+    {"external", OpCode::hostCallNumber, [](Evaluation& at, ThisNode x) -> double { return callHostForNumber(x.node, at); }},
+    {"external", OpCode::hostCallText,
+     [](Evaluation& at, ThisNode x) -> std::optional<std::string> { return callHostForText(x.node, at); }},
+    {"external", OpCode::hostCallDate, [](Evaluation& at, ThisNode x) -> Date { return {callHostForDateTime(x.node, at)}; }},
+    {"external", OpCode::hostCallTime, [](Evaluation& at, ThisNode x) -> Time { return {callHostForDateTime(x.node, at)}; }},
+    {"external", OpCode::hostCallBoolean, [](Evaluation& at, ThisNode x) -> bool { return callHostForBoolean(x.node, at); }},
 
     // An item of a list: its expression, with the text that it was written as.
-    {"item", 35, [](double value) -> double { return value; }},
-    {"item", 37, [](Text value) -> Text { return value; }},
-    {"item", 34, [](bool value) -> bool { return value; }},
-    {"item", 41, [](Lazy<Date> value, Evaluation& at) -> Date { return value(at); }},
-    {"item", 40, [](Time value) -> Time { return value; }},
+    {"item", OpCode::itemNumber, [](double value) -> double { return value; }},
+    {"item", OpCode::itemText, [](Text value) -> Text { return value; }},
+    {"item", OpCode::itemBoolean, [](bool value) -> bool { return value; }},
+    {"item", OpCode::itemDate, [](Lazy<Date> value, Evaluation& at) -> Date { return value(at); }},
+    {"item", OpCode::itemTime, [](Time value) -> Time { return value; }},
 
-    {"list", 182, none},
-    {"tests", 250, none},
-    {"to", rangeTest, none},
-    {"=", equalTest, none},
-    {">=", greaterOrEqualTest, none},
-    {">", greaterTest, none},
-    {"<=", lessOrEqualTest, none},
-    {"<", lessTest, none},
-    {"<>", unequalTest, none},
+    {"list", OpCode::list, none},
+    {"tests", OpCode::whenList, none},
+    {"to", OpCode::whenRange, none},
+    {"=", OpCode::whenEqual, none},
+    {">=", OpCode::whenGreaterOrEqual, none},
+    {">", OpCode::whenGreater, none},
+    {"<=", OpCode::whenLessOrEqual, none},
+    {"<", OpCode::whenLess, none},
+    {"<>", OpCode::whenNotEqual, none},
 };
 
 }  // namespace

@@ -167,14 +167,14 @@ struct ArgumentTraits<SameTypeAsPrevious> {
 };
 template <>
 struct ArgumentTraits<ColumnOperand> {
-  static constexpr Parameter parameter{~0u, Message::invalidArgument, "column"};
+  static constexpr Parameter parameter{~0u, Message::invalidArgument, NodeKind::column};
   static constexpr bool isOptional = false;
   static ColumnOperand read(const Expression* x, Evaluation&) { return {*x}; }
   static bool isNull(const ColumnOperand&) { return false; }
 };
 template <class T>
 struct ArgumentTraits<LiteralOperand<T>> {
-  static constexpr Parameter parameter{typeBit(ValueTraits<T>::type), Message::invalidArgument, "literal"};
+  static constexpr Parameter parameter{typeBit(ValueTraits<T>::type), Message::invalidArgument, NodeKind::literal};
   static constexpr bool isOptional = false;
   static LiteralOperand<T> read(const Expression* x, Evaluation&) { return {*x}; }
   static bool isNull(const LiteralOperand<T>&) { return false; }
@@ -288,9 +288,20 @@ struct LambdaInvoker<F, R (F::*)(P...) const> {
   static auto run(const Expression& x, Evaluation& at) { return run(x, at, std::index_sequence_for<P...>{}); }
 };
 
+constexpr NodeKind nodeKindOf(OpCode code) {
+  const auto isWithin = [code](OpCode first, OpCode last) { return code >= first && code <= last; };
+  if (isWithin(OpCode::columnNumber, OpCode::columnDate)) return NodeKind::column;
+  if (isWithin(OpCode::literalNumber, OpCode::literalDate)) return NodeKind::literal;
+  if (isWithin(OpCode::computedFieldNumber, OpCode::computedFieldTime)) return NodeKind::computedField;
+  if (isWithin(OpCode::argumentNumber, OpCode::argumentTime)) return NodeKind::retrievalArgument;
+  if (isWithin(OpCode::crosstabSum, OpCode::crosstabMax)) return NodeKind::crosstabFunction;
+  if (isWithin(OpCode::crosstabSumUnderHeader, OpCode::crosstabMaxUnderHeader)) return NodeKind::crosstabFunction;
+  return NodeKind::other;
+}
+
 struct OperationRow : Operation {
   template <class F>
-  constexpr OperationRow(std::string_view called, int number, F) : Operation{called, number} {
+  constexpr OperationRow(std::string_view called, OpCode number, F) : Operation{called, number, nodeKindOf(number)} {
     using C = LambdaInvoker<F>;
     resultType = C::Result::type;
     parameters = C::Arguments::list.data();
@@ -314,15 +325,13 @@ struct OperationRow : Operation {
 };
 
 template <class F>
-constexpr OperationRow aggregateRow(std::string_view name, int code, const Parameter* parameters, int count, F read) {
+constexpr OperationRow aggregateRow(std::string_view name, OpCode code, const Parameter* parameters, int count, F read) {
   OperationRow row(name, code, read);  // which has no arguments: those written move into the aggregate
   row.parameters = parameters;
   row.minArguments = row.maxArguments = count;
-  row.isAggregate = true;
+  row.kind = NodeKind::aggregate;
   return row;
 }
-
-enum TestCode { rangeTest = 262, equalTest, greaterOrEqualTest, greaterTest, lessOrEqualTest, lessTest, unequalTest };  // of WHEN
 
 // The tables, each a subject.
 using OperationTable = std::span<const OperationRow>;

@@ -11,6 +11,9 @@
 
 namespace vn {
 
+using namespace platform;
+using namespace vm;
+
 namespace {
 
 using Kind = DisplayFormat::Kind;
@@ -100,54 +103,57 @@ std::optional<std::string> profileOf(Evaluation& at, Text name) {
 }
 
 constexpr OperationRow textTable[] = {
-    {"bitmap", 166, [](Text name) -> Bitmap { return {name}; }},
-    {"char", 93, [](double code) -> std::string { return character(code); }},
-    {"describe", 181, [](Evaluation& at, Text request) -> std::optional<std::string> { return at.layout().describe(request); }},
-    {"fill", 95, [](Text text, double count) -> std::optional<std::string> { return fill(text, count); }},
-    {"gettext", 147,
+    {"bitmap", OpCode::bitmap, [](Text name) -> Bitmap { return {name}; }},
+    {"char", OpCode::character, [](double code) -> std::string { return character(code); }},
+    {"describe", OpCode::describe,
+     [](Evaluation& at, Text request) -> std::optional<std::string> { return at.layout().describe(request); }},
+    {"fill", OpCode::fill, [](Text text, double count) -> std::optional<std::string> { return fill(text, count); }},
+    {"gettext", OpCode::getText,
      [](Evaluation& at) -> std::optional<std::string> { return at.textBeingValidated ? at.textBeingValidated : at.layout().editText(); }},
-    {"isnumber", 149, [](Text text) -> bool { return isUserNumber(text); }},
-    {"left", 96, [](Text text, double count) -> Text { return firstCharacters(text, count); }},
-    {"lefttrim", 99, [](Text text) -> Text { return trimLeft(text); }},
-    {"lower", 98, [](Text text) -> std::string { return mbcs::lower(text); }},
-    {"match", 146, [](Evaluation& at, Text text, Text pattern) -> bool { return matches(at, text, pattern); }},
-    {"mid", 100,
+    {"isnumber", OpCode::isNumber, [](Text text) -> bool { return isUserNumber(text); }},
+    {"left", OpCode::left, [](Text text, double count) -> Text { return firstCharacters(text, count); }},
+    {"lefttrim", OpCode::leftTrim, [](Text text) -> Text { return trimLeft(text); }},
+    {"lower", OpCode::lower, [](Text text) -> std::string { return mbcs::lower(text); }},
+    {"match", OpCode::match, [](Evaluation& at, Text text, Text pattern) -> bool { return matches(at, text, pattern); }},
+    {"mid", OpCode::mid,
      [](Text text, double start, std::optional<double> count) -> Text {
        const Text rest = withoutFirst(text, start - 1);
        return count ? firstCharacters(rest, *count) : rest;
      }},
-    {"profileint", 158,
+    {"profileint", OpCode::profileInt,
      [](Evaluation& at, Text file, Text section, Text key, double missing) -> double {
        const int usual = toInt(missing);
        const auto profile = profileOf(at, file);
        return profile ? getProfileInt(section, key, usual, *profile) : usual;
      }},
-    {"profilestring", 157,
+    {"profilestring", OpCode::profileString,
      [](Evaluation& at, Text file, Text section, Text key, Text missing) -> std::string {
        const auto profile = profileOf(at, file);
        return profile ? getProfileString(section, key, missing, *profile) : std::string(missing);
      }},
-    {"replace", 102, [](Text text, double start, double count, Text by) -> std::string { return replace(text, start, count, by); }},
-    {"right", 103, [](Text text, double count) -> Text { return lastCharacters(text, count); }},
-    {"righttrim", 104, [](Text text) -> Text { return trimTrailingBlanks(text); }},
-    {"space", 105, [](double count) -> std::optional<std::string> { return space(count); }},
-    {"string", 180,
+    {"replace", OpCode::replace,
+     [](Text text, double start, double count, Text by) -> std::string { return replace(text, start, count, by); }},
+    {"right", OpCode::right, [](Text text, double count) -> Text { return lastCharacters(text, count); }},
+    {"righttrim", OpCode::rightTrim, [](Text text) -> Text { return trimTrailingBlanks(text); }},
+    {"space", OpCode::space, [](double count) -> std::optional<std::string> { return space(count); }},
+    {"string", OpCode::stringFromText,
      [](Evaluation& at, Lazy<Text> value, std::optional<Text> mask) -> Text {
        const Text text = value(at);
        return mask ? at.storeText(textAsText(at, text, *mask)) : text;
      }},
-    {"string", 140, [](Evaluation& at, Date value, std::optional<Text> mask) -> std::string { return dateAsText(at, value, mask); }},
-    {"string", 141,
+    {"string", OpCode::stringFromDate,
+     [](Evaluation& at, Date value, std::optional<Text> mask) -> std::string { return dateAsText(at, value, mask); }},
+    {"string", OpCode::stringFromTime,
      [](Evaluation& at, Time value, std::optional<Text> mask) -> std::string {
        return formatOr(at, Kind::dateTime, mask.value_or("[TIME]"), "[TIME]")->formatDateTime(value).text;
      }},
-    {"string", 139,
+    {"string", OpCode::stringFromNumber,
      [](Evaluation& at, const Expression& value, std::optional<Text> mask) -> std::optional<std::string> {
        return numberAsText(at, value.number(at), mask);
      }},
-    {"trim", 106, [](Text text) -> Text { return trimTrailingBlanks(trimLeft(text)); }},
-    {"upper", 107, [](Text text) -> std::string { return mbcs::upper(text); }},
-    {"wordcap", 188, [](Text text) -> std::string { return wordCap(text); }},
+    {"trim", OpCode::trim, [](Text text) -> Text { return trimTrailingBlanks(trimLeft(text)); }},
+    {"upper", OpCode::upper, [](Text text) -> std::string { return mbcs::upper(text); }},
+    {"wordcap", OpCode::wordCap, [](Text text) -> std::string { return wordCap(text); }},
 };
 
 }  // namespace

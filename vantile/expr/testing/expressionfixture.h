@@ -21,7 +21,7 @@ struct SampleRows : CellReader {
   long rowCount() const override { return long(rows.size()); }
   const Cell* cells(long row) const override { return row >= 0 && row < rowCount() ? rows[row].data() : nullptr; }
   const Cell& originalCell(long, int) const override { return before; }
-  Cell aggregateValue(const Aggregate& aggregate, long row) const override { return aggregate.code * 100.0 + double(row); }
+  Cell aggregateValue(const Aggregate& aggregate, long row) const override { return int(aggregate.code) * 100.0 + double(row); }
   Cell retrievalArgument(int index) const override { return index ? Cell::text("a longer argument") : Cell(12.0); }
   bool isNew(long row) const override { return row == 1; }
   bool isModified(long row) const override { return row == 2; }
@@ -62,15 +62,15 @@ struct ExpressionFixture {
   void set(VnCompute& field, const char* text) const {
     AttributePool values;
     field.expression = AnyAttr(values.intern(AttrKind::any, text));
-    EXPECT_TRUE(values.compilePending(*makeNameResolver(vantile))) << text;
+    EXPECT_NE(values.compilePending(*makeNameResolver(vantile)), ParseOutcome::failed) << text;
   }
-  int error(std::string_view text) const { return int(parseExpression(text, *makeNameResolver(vantile)).error); }
+  int error(std::string_view text) const { return int(parseExpression(text, *makeNameResolver(vantile)).error()); }
   // Its text, "null" for a text that is null, "error 8" when it does not compile.
   std::string evaluate(std::string_view text, long row = 0) const {
     const ParseResult parsed = parseExpression(text, *makeNameResolver(vantile));
-    if (!parsed.expression) return "error " + std::to_string(int(parsed.error));
+    if (!parsed.expression()) return "error " + std::to_string(int(parsed.error()));
     Evaluation at(vantile, row);
-    return evaluateToText(*parsed.expression, at);
+    return evaluateToText(*parsed.expression(), at);
   }
 };
 

@@ -7,6 +7,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 constexpr std::string_view styles[] = {"edit", "ddlb", "checkbox", "radiobuttons", "ddvn", "editmask"};  // as they stand in VnEditStyle
@@ -53,8 +55,8 @@ constexpr RuntimeProperty objectTable[] = {
     // the last one is of columns only
     {"type", type},
     {"attributes", [](const PropertySubject& of) -> std::optional<std::string> { return joined(keywordsOf(of.object)); }},
-    {"name", name, setName, options::names},
-    {"edit.style", editStyle, setEditStyle, options::editWindows},
+    {"name", name, setName, Effects::names},
+    {"edit.style", editStyle, setEditStyle, Effects::editWindows},
 };
 
 }  // namespace

@@ -1,4 +1,5 @@
 // The rows as one text.
+#include "hostapi/text.h"
 #include "vantile/props/runtimeproperty.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/database/retrieve.h"
@@ -18,16 +19,6 @@ std::vector<int> exchangedColumns(const VnInstance& vantile) {  // those that an
   return numbers;
 }
 
-void appendItem(std::string& text, const std::string& item) {  // quoted where it would pass for more than one
-  if (item.find_first_of("\t\r\n") == item.npos && !item.starts_with('"')) {
-    text += item;
-    return;
-  }
-  text += '"';
-  for (const char c : item) text.append(c == '"' ? 2 : 1, c);
-  text += '"';
-}
-
 std::optional<std::string> data(const PropertySubject& of) {
   const View& view = viewOf(of.vantile);
   const std::vector<int> columns = exchangedColumns(of.vantile);
@@ -36,7 +27,7 @@ std::optional<std::string> data(const PropertySubject& of) {
     if (row) text += "\r\n";
     for (const int column : columns) {
       if (column != columns.front()) text += '\t';
-      appendItem(text, rawText(view.cells(row)[column], of.vantile.table->columns[std::size_t(column) - 1].type.type));
+      vm::appendTabSeparatedItem(text, rawText(view.cells(row)[column], of.vantile.table->columns[std::size_t(column) - 1].type.type));
     }
   }
   return text;

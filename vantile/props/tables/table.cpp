@@ -8,6 +8,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 constexpr int mostCrosstabTexts = 256;

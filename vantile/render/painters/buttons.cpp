@@ -8,6 +8,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 bool isShown(const PaintContext& painting) {

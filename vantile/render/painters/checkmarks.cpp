@@ -8,6 +8,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 constexpr int checkBox = 2, radioButton = 4;  // of drawControlImage

@@ -2,6 +2,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 bool isOnPaper(const PaintContext& painting) { return painting.target.scale.printing; }
 
 bool isSelected(const PaintContext& painting, long row) {

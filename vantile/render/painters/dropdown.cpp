@@ -8,6 +8,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 struct Options {

@@ -7,6 +7,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 struct Loaded {  // the last picture of an object: most show the same one on every row

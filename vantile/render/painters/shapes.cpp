@@ -2,6 +2,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 void select(PaintContext& painting, const Appearance& look) {

@@ -10,6 +10,9 @@
 
 namespace vn {
 
+using namespace platform;
+using namespace vm;
+
 namespace {
 
 unsigned alignmentFlags(int alignment) {

@@ -11,13 +11,13 @@
 namespace vn {
 
 inline Target windowlessScreenTarget(const VnInstance& vantile, Size size) {
-  Target target{.mode = Target::screen, .device = screenDevice(), .scale = {.units = vantile.units, .zoom = vantile.zoom}};
+  Target target{.mode = Target::screen, .device = platform::screenDevice(), .scale = {.units = vantile.units, .zoom = vantile.zoom}};
   target.page = {size.cx, size.cy - headersHeight(vantile, target.scale) - target.scale.toPixelsY(vantile.footer.height)};
   return target;
 }
 
 struct PaintedVantile {
-  Bitmap picture;
+  platform::Bitmap picture;
   explicit PaintedVantile(VnInstance& vantile, Size size, const Rect& due = {0, 0, 10000, 10000}, long top = 0)
       : picture(size.cx, size.cy) {
     const Target target = windowlessScreenTarget(vantile, size);
@@ -30,7 +30,7 @@ struct PaintedVantile {
 };
 
 // "..##" a line of pixels: white is ".", other colours as named, "?" without a name.
-inline std::string pixelsAsText(const Bitmap& picture, const std::map<Color, char>& names) {
+inline std::string pixelsAsText(const platform::Bitmap& picture, const std::map<Color, char>& names) {
   std::string text;
   for (int y = 0; y < picture.size().cy; y++) {
     for (int x = 0; x < picture.size().cx; x++) {

@@ -4,6 +4,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 ConnectionState& connectionOf(VnInstance& vantile) { return vantile.state.get<ConnectionState>(); }
 
 DatabaseHandle connectDatabase(VnInstance& vantile, OnDisconnect work) {

@@ -9,6 +9,9 @@
 
 namespace vn {
 
+using namespace platform;
+using namespace vm;
+
 namespace {
 
 // Nothing: it does not fit. Empty: no single table can be updated through it.

@@ -8,6 +8,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 // What has not been read again becomes what it was: a changed key would name another row of the database.

@@ -8,6 +8,8 @@
 
 namespace vn {
 
+using namespace vm;
+
 namespace {
 
 std::string quoted(std::string_view text) { return "'" + quoteLiteral(text) + "'"; }

@@ -6,6 +6,9 @@
 #include "hostapi/formats/localesettings.h"
 
 namespace vn {
+
+using namespace vm;
+
 namespace {
 
 const Transaction database({.dbms = "MSS"});

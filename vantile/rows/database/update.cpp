@@ -9,6 +9,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 constexpr Rows::Buffer allBuffers[] = {Rows::primary, Rows::deleted, Rows::filtered};

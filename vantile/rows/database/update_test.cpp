@@ -11,6 +11,9 @@
 #include "vantile/rows/testing/fixtures.h"
 
 namespace vn {
+
+using namespace platform;
+
 namespace {
 
 constexpr const char* employees =
@@ -261,6 +264,7 @@ TEST_F(Employees, RowsComeAsTheyAreNeeded) {
   struct Watcher : RowsListener {
     void rowsReplaced() override {}
     void rowsAppended() override {}
+    void rowsMoved(const RowMapping&) override {}
     void rowInserted(long) override {}
     void rowRemoved(long) override {}
     void cellChanged(long, int) override {}

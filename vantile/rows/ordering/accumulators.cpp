@@ -234,55 +234,56 @@ std::unique_ptr<Accumulator> make(const Aggregate& aggregate) {
   return std::make_unique<T>(aggregate);
 }
 struct Function {
-  int code;
+  OpCode code;
   Maker make;
 };
 using Day = Moments<Date>;
 using Hour = Moments<Time>;
 constexpr Function functions[] = {
-    {53, make<Sum>},
-    {54, make<Average>},
-    {55, make<Count<Number>>},
-    {56, make<Count<Word>>},
-    {57, make<Count<Day>>},
-    {58, make<Count<Hour>>},
-    {cumulativeSumCode, make<Sum>},
-    {71, make<Picked<Number, Pick::first>>},
-    {72, make<Picked<Word, Pick::first>>},
-    {73, make<Picked<Day, Pick::first>>},
-    {74, make<Picked<Hour, Pick::first>>},
-    {75, make<Picked<Number, Pick::last>>},
-    {76, make<Picked<Word, Pick::last>>},
-    {77, make<Picked<Day, Pick::last>>},
-    {78, make<Picked<Hour, Pick::last>>},
-    {83, make<Picked<Number, Pick::greatest>>},
-    {84, make<Picked<Word, Pick::greatest>>},
-    {85, make<Picked<Day, Pick::greatest>>},
-    {86, make<Picked<Hour, Pick::greatest>>},
-    {87, make<Picked<Number, Pick::least>>},
-    {88, make<Picked<Word, Pick::least>>},
-    {89, make<Picked<Day, Pick::least>>},
-    {90, make<Picked<Hour, Pick::least>>},
-    {171, make<Variance<true, true>>},
-    {172, make<Variance<false, true>>},
-    {173, make<Variance<true, false>>},
-    {174, make<Variance<false, false>>},
-    {209, make<Ranked<true>>},
-    {210, make<Ranked<true>>},
-    {211, make<Ranked<true>>},
-    {212, make<Ranked<true>>},
-    {213, make<Ranked<false>>},
-    {214, make<Ranked<false>>},
-    {215, make<Ranked<false>>},
-    {216, make<Ranked<false>>},
-    {217, make<Median>},
-    {218, make<Mode>},
+    {OpCode::sum, make<Sum>},
+    {OpCode::avg, make<Average>},
+    {OpCode::countNumber, make<Count<Number>>},
+    {OpCode::countText, make<Count<Word>>},
+    {OpCode::countDate, make<Count<Day>>},
+    {OpCode::countTime, make<Count<Hour>>},
+    {OpCode::cumulativeSum, make<Sum>},
+    {OpCode::firstNumber, make<Picked<Number, Pick::first>>},
+    {OpCode::firstText, make<Picked<Word, Pick::first>>},
+    {OpCode::firstDate, make<Picked<Day, Pick::first>>},
+    {OpCode::firstTime, make<Picked<Hour, Pick::first>>},
+    {OpCode::lastNumber, make<Picked<Number, Pick::last>>},
+    {OpCode::lastText, make<Picked<Word, Pick::last>>},
+    {OpCode::lastDate, make<Picked<Day, Pick::last>>},
+    {OpCode::lastTime, make<Picked<Hour, Pick::last>>},
+    {OpCode::maxNumber, make<Picked<Number, Pick::greatest>>},
+    {OpCode::maxText, make<Picked<Word, Pick::greatest>>},
+    {OpCode::maxDate, make<Picked<Day, Pick::greatest>>},
+    {OpCode::maxTime, make<Picked<Hour, Pick::greatest>>},
+    {OpCode::minNumber, make<Picked<Number, Pick::least>>},
+    {OpCode::minText, make<Picked<Word, Pick::least>>},
+    {OpCode::minDate, make<Picked<Day, Pick::least>>},
+    {OpCode::minTime, make<Picked<Hour, Pick::least>>},
+    {OpCode::stDev, make<Variance<true, true>>},
+    {OpCode::stDevP, make<Variance<false, true>>},
+    {OpCode::var, make<Variance<true, false>>},
+    {OpCode::varP, make<Variance<false, false>>},
+    {OpCode::largeNumber, make<Ranked<true>>},
+    {OpCode::largeText, make<Ranked<true>>},
+    {OpCode::largeDate, make<Ranked<true>>},
+    {OpCode::largeTime, make<Ranked<true>>},
+    {OpCode::smallNumber, make<Ranked<false>>},
+    {OpCode::smallText, make<Ranked<false>>},
+    {OpCode::smallDate, make<Ranked<false>>},
+    {OpCode::smallTime, make<Ranked<false>>},
+    {OpCode::median, make<Median>},
+    {OpCode::mode, make<Mode>},
 };
 
 }  // namespace
 
 std::unique_ptr<Accumulator> makeAccumulator(const Aggregate& aggregate) {
-  if (aggregate.isDistinct && aggregate.code >= 75 && aggregate.code <= 78) return std::make_unique<LastDistinct>(aggregate);
+  if (aggregate.isDistinct && aggregate.code >= OpCode::lastNumber && aggregate.code <= OpCode::lastTime)
+    return std::make_unique<LastDistinct>(aggregate);
   for (const Function& function : functions) {
     if (function.code != aggregate.code) continue;
     auto accumulator = function.make(aggregate);

@@ -15,7 +15,6 @@ class Accumulator {  // one aggregate function over one range
   virtual void add(Evaluation& at) = 0;    // is given all rows that count, in order
   virtual Cell value(Evaluation& at) = 0;  // so far; may move `at`. A text is good until the next call
 };
-constexpr int cumulativeSumCode = 59;  // the one function that has a value for each row
 std::unique_ptr<Accumulator> makeAccumulator(const Aggregate& aggregate);
 
 }  // namespace vn

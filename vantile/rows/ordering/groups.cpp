@@ -21,22 +21,19 @@ class Passes {  // in which pass over the rows an expression can be evaluated: b
   }
 
  private:
-  static constexpr int deepest = 5000;
   const VnInstance& vantile_;
   std::map<const Expression*, int> known_;
   int depth_ = 0;
 
   int of(const Expression& expression) {
     const auto [place, isNew] = known_.try_emplace(&expression);  // while it is open too: fields can name each other in a circle
-    if (!isNew || depth_ == deepest) return place->second;
+    if (!isNew || depth_ == maxExpressionDepth) return place->second;
     depth_++;
     int pass = 0;
     forEachChild(expression, [&](const Expression& child) { pass = std::max(pass, of(child)); });
-    if (expression.operation->name == "field")
-      if (const auto* field = cast<VnCompute>(vantile_.findObject(expression.name));
-          field && field->expression && field->expression->expression)
-        pass = std::max(pass, of(*field->expression->expression));
-    if (expression.operation->name == "isselected") readSelection = true;
+    if (expression.kind() == NodeKind::computedField)
+      if (const auto field = computedFieldExpression(vantile_, expression.name)) pass = std::max(pass, of(*field));
+    if (expression.code() == OpCode::isSelected) readSelection = true;
     depth_--;
     return place->second = pass + (expression.aggregate != nullptr);
   }
@@ -136,16 +133,16 @@ void Groups::addUp(std::span<Sum* const> sums) {
     for (std::size_t i = 0; i < sums.size(); i++) {
       const Aggregate& aggregate = *sums[i]->aggregate;
       if (begins <= aggregate.range && row > 0) {
-        if (aggregate.code != cumulativeSumCode) close(i);
+        if (aggregate.code != OpCode::cumulativeSum) close(i);
         open[i] = makeAccumulator(aggregate);
         at.moveTo(row);
       }
       if (!view_.isBeingDeleted(row)) open[i]->add(at);
-      if (aggregate.code == cumulativeSumCode) close(i);
+      if (aggregate.code == OpCode::cumulativeSum) close(i);
     }
   });
   for (std::size_t i = 0; i < sums.size(); i++)
-    if (sums[i]->aggregate->code != cumulativeSumCode) close(i);
+    if (sums[i]->aggregate->code != OpCode::cumulativeSum) close(i);
 }
 
 std::size_t Groups::groupOf(int level, long row) const {
@@ -168,7 +165,7 @@ Cell Groups::value(const Aggregate& aggregate, long row) const {
   if (range == Aggregate::pageRows) return valueOnPage(aggregate, row);
   if (aggregate.slot < 0 || aggregate.slot >= int(sums_.size())) return valueOver(aggregate, rangeOf(aggregate, row), row);
   const auto& values = sums_[std::size_t(aggregate.slot)].values;
-  const std::size_t place = aggregate.code == cumulativeSumCode ? std::size_t(row) : isInGroup ? groupOf(range, row) : 0;
+  const std::size_t place = aggregate.code == OpCode::cumulativeSum ? std::size_t(row) : isInGroup ? groupOf(range, row) : 0;
   return place < values.size() ? values[place] : Cell();
 }
 
@@ -178,7 +175,7 @@ Cell Groups::valueOnPage(const Aggregate& aggregate, long row) const {
     onPage_.clear();
     pageTexts_.clear();
   }
-  if (aggregate.slot < 0 || aggregate.code == cumulativeSumCode) return valueOver(aggregate, page_, row);
+  if (aggregate.slot < 0 || aggregate.code == OpCode::cumulativeSum) return valueOver(aggregate, page_, row);
   const auto known = onPage_.find(aggregate.slot);
   return known != onPage_.end() ? known->second : onPage_[aggregate.slot] = valueOver(aggregate, page_, row);
 }
@@ -188,7 +185,7 @@ Cell Groups::valueOver(const Aggregate& aggregate, Range rows, long row) const {
   const Reader reader(*this);
   Evaluation at(view_.vantile(), reader);
   const auto accumulator = makeAccumulator(aggregate);
-  for (at.moveTo(first); at.row() < (aggregate.code == cumulativeSumCode ? std::min(row + 1, end) : end); at.moveTo(at.row() + 1))
+  for (at.moveTo(first); at.row() < (aggregate.code == OpCode::cumulativeSum ? std::min(row + 1, end) : end); at.moveTo(at.row() + 1))
     if (!view_.isBeingDeleted(at.row())) accumulator->add(at);
   return kept(accumulator->value(at), pageTexts_);
 }

@@ -98,8 +98,8 @@ bool turnsNull(VnValueType type) { return type == VnValueType::long_ || type == 
 }  // namespace
 
 int plainColumnNumber(const Expression* expression) {
-  return expression && expression->operation->name == "column" && !expression->readsOriginal && !expression->rowOffset ? expression->index
-                                                                                                                       : 0;
+  return expression && expression->kind() == NodeKind::column && !expression->readsOriginal && !expression->rowOffset ? expression->index
+                                                                                                                      : 0;
 }
 
 std::vector<SortKey> sortKeysOf(const VnSortList& list) {

@@ -26,9 +26,9 @@ inline std::unique_ptr<VnInstance> makeVantile(
 // What an expression is in a row; "error 8" when it does not compile.
 inline std::string evaluate(VnInstance& vantile, std::string_view text, long row = 0) {
   const ParseResult parsed = parseExpression(text, *makeNameResolver(vantile));
-  if (!parsed.expression) return "error " + std::to_string(int(parsed.error));
+  if (!parsed.expression()) return "error " + std::to_string(int(parsed.error()));
   Evaluation at(vantile, viewOf(vantile), row);
-  return evaluateToText(*parsed.expression, at);
+  return evaluateToText(*parsed.expression(), at);
 }
 
 inline std::string joinFirstColumn(VnInstance& vantile) {  // of all rows, one after the other

@@ -10,6 +10,9 @@
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
+
+using namespace platform;
+
 namespace {
 
 // Objects stand side by side, 60 pixels wide, three rows below each other; a style is what follows the place.

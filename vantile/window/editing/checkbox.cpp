@@ -12,6 +12,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 constexpr const char* null = "null!";

@@ -37,7 +37,7 @@ int setTabOrder(VnInstance& vantile, int column, int sequence) {
   if (cell.column >= 0 && place < 0 && stops > 0) place = 0;
   currentCell(vantile).column = place;
   markDefinitionChanged(vantile);
-  refresh(vantile, options::names | options::editWindows);
+  refresh(vantile, Effects::names | Effects::editWindows);
   return former;
 }
 

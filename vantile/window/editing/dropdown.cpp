@@ -17,6 +17,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 struct DropDown {

@@ -6,6 +6,9 @@
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
+
+using namespace platform;
+
 namespace {
 
 // One object, 100 by 40 pixels, over rows of texts.

@@ -21,6 +21,9 @@
 
 namespace vn {
 
+using namespace platform;
+using namespace vm;
+
 namespace {
 
 const bool hasControls = [] {

@@ -16,6 +16,9 @@
 
 namespace vn {
 
+using namespace platform;
+using namespace vm;
+
 namespace {
 
 // "&Save" answers to Alt+S; "&&" is a character, and the last mark counts.

@@ -11,6 +11,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 class Choice : public Drag {  // of a row in a list: the one under the pointer is the current one

@@ -17,6 +17,9 @@
 
 namespace vn {
 
+using namespace platform;
+using namespace vm;
+
 namespace {
 
 enum Way { windowHasGone = -1, stays, toVantile, isDone };  // of a message

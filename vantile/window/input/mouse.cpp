@@ -22,6 +22,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 using MouseNotice = Notification<Param, Param, Param, ObjectRef>;
@@ -170,7 +172,7 @@ void zoomBy(VnInstance& vantile, int percent) {
   if (wanted == now) return;
   vantile.zoom = wanted;
   markDefinitionChanged(vantile);
-  refresh(vantile, options::layout | options::bands | options::editWindows);
+  refresh(vantile, Effects::layout | Effects::bands | Effects::editWindows);
 }
 
 }  // namespace

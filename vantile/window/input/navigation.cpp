@@ -12,6 +12,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 struct Place {

@@ -11,6 +11,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 constexpr std::pair<std::string_view, CursorShape> shapes[] = {

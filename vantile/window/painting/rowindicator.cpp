@@ -7,6 +7,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 struct ShownIndicator {

@@ -8,7 +8,7 @@
 namespace vn {
 
 enum RowIndicator { noIndicator, frameIndicator, pictureIndicator };
-int setRowIndicator(VnInstance& vantile, int kind, const Bitmap* picture = nullptr);  // 1; -1: no such kind
+int setRowIndicator(VnInstance& vantile, int kind, const platform::Bitmap* picture = nullptr);  // 1; -1: no such kind
 void paintRowIndicator(VnInstance& vantile, Dc& dc);
 
 }  // namespace vn

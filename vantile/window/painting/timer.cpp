@@ -7,6 +7,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 constexpr unsigned minute = 60000;

@@ -1,5 +1,6 @@
 #include "vantile/window/painting/windowinfo.h"
 
+#include "hostapi/formats/datetime.h"
 #include "vantile/render/pageinfo.h"
 #include "vantile/window/editing/selection.h"
 #include "vantile/window/scrolling/screentarget.h"
@@ -14,7 +15,12 @@ constexpr int deepest = 50;  // an expression may ask for its own value
 class WindowInfo : public PageInfo {
  public:
   using PageInfo::PageInfo;
-  double currentRow() const override { return double(vn::currentRow(vantile_) + 1); }
+  double pageAcross() const override { return 1; }
+  double pageCountAcross() const override { return 1; }
+  long currentRow() const override { return vn::currentRow(vantile_); }
+  VnDateTime now() const override { return vm::currentDateTime(); }
+  std::optional<std::string> editText() const override { return std::nullopt; }
+  std::optional<std::string> lookupDisplay(long, int) const override { return std::nullopt; }
   std::optional<std::string> describe(std::string_view request) const override {
     if (!describer || depth_ == deepest) return {};
     depth_++;

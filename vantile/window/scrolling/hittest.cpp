@@ -9,6 +9,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 // A line is thin: near it is on it.

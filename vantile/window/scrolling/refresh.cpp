@@ -15,32 +15,32 @@ namespace vn {
 namespace {
 
 struct Refreshing {
-  PropertyOptions waiting{};
+  Effects waiting{};
   bool redraw = true, isRunning = false;
 };
 
-void step(VnInstance& vantile, const PropertyOptions& touched) {
-  if (touched.is(options::layout | options::bands | options::names | options::device)) updateScrollBars(vantile);
+void step(VnInstance& vantile, Effects effects) {
+  if (hasAny(effects, Effects::layout | Effects::bands | Effects::names | Effects::device)) updateScrollBars(vantile);
   windowOf(vantile).invalidateRect();
 }
 
 }  // namespace
 
 // A new size, or a bar that comes and goes, calls again: the first call takes the new steps over.
-void refresh(VnInstance& vantile, const PropertyOptions& touched) {
+void refresh(VnInstance& vantile, Effects effects) {
   Refreshing& state = vantile.state.get<Refreshing>();
-  state.waiting.marks |= touched.marks | options::always.marks;
+  state.waiting |= effects | Effects::paint;
   if (!state.redraw || state.isRunning) return;
   state.isRunning = true;
-  if (state.waiting.is(options::bands)) hideUnneededScrollBars(vantile);
-  while (state.waiting.marks) step(vantile, std::exchange(state.waiting, {}));
+  if (hasAny(state.waiting, Effects::bands)) hideUnneededScrollBars(vantile);
+  while (state.waiting != Effects::none) step(vantile, std::exchange(state.waiting, {}));
   state.isRunning = false;
 }
 
 void setRedraw(VnInstance& vantile, bool on) {
   Refreshing& state = vantile.state.get<Refreshing>();
   state.redraw = on;
-  if (on && state.waiting.marks) refresh(vantile, {});
+  if (on && state.waiting != Effects::none) refresh(vantile, {});
 }
 
 const Dependents& dependentsOf(VnInstance& vantile) {
@@ -70,32 +70,41 @@ class ShownRows : public RowsListener {  // each change enters the window: one t
   void rowsReplaced() override {
     enterVantile(window_, [](VnInstance& vantile) {
       moveToFirstCell(vantile);
-      refresh(vantile, options::layout);
+      refresh(vantile, Effects::layout);
       scrollTo(vantile, {});
     });
   }
   void rowsAppended() override {
-    enterVantile(window_, [](VnInstance& vantile) { refresh(vantile, options::layout); });
+    enterVantile(window_, [](VnInstance& vantile) { refresh(vantile, Effects::layout); });
+  }
+  void rowsMoved(const RowMapping& mapping) override {
+    enterVantile(window_, [&](VnInstance& vantile) {
+      if (const auto row = mapping.newIndexOf(currentCell(vantile).row))
+        currentCell(vantile).row = *row;
+      else
+        moveToFirstCell(vantile);
+      refresh(vantile, Effects::layout);
+    });
   }
   void rowInserted(long row) override {
     enterVantile(window_, [&](VnInstance& vantile) {
       followInserted(vantile, row);
       followTopRow(vantile, row, 1);
-      refresh(vantile, options::layout);
+      refresh(vantile, Effects::layout);
     });
   }
   void rowRemoved(long row) override {
     enterVantile(window_, [&](VnInstance& vantile) {
       followRemoved(vantile, row);
       followTopRow(vantile, row, -1);
-      refresh(vantile, options::layout);
+      refresh(vantile, Effects::layout);
     });
   }
   void cellChanged(long row, int column) override {
     enterVantile(window_, [&](VnInstance& vantile) {
       if (const DataCell cell = currentDataCell(vantile); cell.row == row && cell.column == column) discardEdit(vantile);
       const bool movesRows = !vantile.groups.empty() || vantile.detail.heightAutosize;
-      if (movesRows) return refresh(vantile, options::layout);
+      if (movesRows) return refresh(vantile, Effects::layout);
       invalidateObjects(vantile, dependentsOf(vantile).ofColumn(column), row);
     });
   }

@@ -2,13 +2,13 @@
 // Brings a window in step with rows and definition.
 
 #include "vantile/expr/dependents.h"
+#include "vantile/record/effects.h"
 #include "vantile/record/instance.h"
-#include "vantile/record/property.h"
 #include "vantile/record/value.h"
 
 namespace vn {
 
-void refresh(VnInstance& vantile, const PropertyOptions& touched);  // the one place that does it; what is touched while redraw is off waits
+void refresh(VnInstance& vantile, Effects effects);  // the one place that does it; what is touched while redraw is off waits
 void setRedraw(VnInstance& vantile, bool on);
 void listenToRows(VnInstance& vantile);  // from now on the window follows them
 

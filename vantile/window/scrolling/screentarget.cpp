@@ -4,6 +4,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 Target screenTargetOf(const VnInstance& vantile) {
   const Device& device = screenDevice();
   Target screen{.mode = Target::screen, .device = device};

@@ -11,6 +11,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 constexpr int track = 10000;  // the range of every bar

@@ -50,7 +50,7 @@ struct WindowFixture {
   explicit WindowFixture(std::string_view definition, Size client = {400, 200}, unsigned style = 0) {
     auto compiled = compileSyntax(definition);
     if (!compiled.vantile) throw std::invalid_argument(compiled.error);
-    window = Window(vnCreateWindow(0, "", style | WS_VISIBLE | WS_POPUP, 0, 0, client.cx, client.cy, 0, 0, 0,
+    window = Window(vnCreateWindow(0, "", style | platform::WS_VISIBLE | platform::WS_POPUP, 0, 0, client.cx, client.cy, 0, 0, 0,
                                    reinterpret_cast<VnVantile*>(compiled.vantile.release())));
     setOwner(vantile(), owner);
     window.setFocus();
@@ -59,7 +59,7 @@ struct WindowFixture {
   }
   VnInstance& vantile() const { return *instanceOf(window); }  // as long as the window lives
 
-  Person person;  // goes last, with all windows
+  platform::Person person;  // goes last, with all windows
   std::shared_ptr<TestOwner> owner = std::make_shared<TestOwner>();
   Window window;
 };

@@ -1,0 +1,281 @@
+#pragma once
+// The numbers of the protocol between a host and a database driver: the operations that the host can request, the return codes of a
+// request, and the codes for data types. Drivers and hosts are built separately, so none of the values may change.
+
+// What the host asks of the driver. Unless a comment says otherwise, the statement or name is passed in DbTransaction::argText and a
+// value comes back in DbTransaction::result. A driver treats a code that it does not know as a successful request with result 0.
+enum class DbOperation : int {
+  none = 0,
+
+  // ---- Connections ----
+
+  connect = 35,
+  // Selects the database and sets the isolation level and the text size.
+  prepareSession = 3,
+  disconnect = 4,
+  // Applies the vm::DbParm that arg2 points at to the open connection.
+  applyDbParm = 170,
+  // Both codes store the login's name within the current database in DbTransaction::userName.
+  findUserName = 171,
+  findUserNameAlias = 268,
+  // Uses the connection of the block at arg2 for a cursor.
+  shareConnection = 116,
+
+  // ---- Transactions ----
+
+  begin = 58,
+  commit = 1,
+  rollback = 6,
+
+  // ---- Statements ----
+
+  // Both codes run the statements up to the first that has a result set.
+  execute = 5,
+  executeAlias = 88,
+  // Works like `execute` unless arg1 is 0; then nothing is changed, and the result set can only be described.
+  executeOrDescribe = 21,
+  // Runs the statements up to result set number arg1, counted from 1.
+  executeToResultSet = 75,
+  // Has the server check the statements without running them.
+  checkStatement = 76,
+  // Discards the pending results, or interrupts the statement that is running.
+  cancel = 71,
+  // Returns the number of rows that the last statement affected.
+  countRows = 38,
+  // Stores the identity value of the row last inserted into the table named at arg3 in the DbValue at arg2.
+  readIdentity = 276,
+  // Returns the timestamp that the last UPDATE gave its row as a hexadecimal literal, or 0 if there is none.
+  readTimestamp = 99,
+  callProcedure = 248,
+  nextProcedureResult = 96,
+  selectBlob = 120,
+  updateBlob = 121,
+  listPlan = 98,
+
+  // ---- Result sets ----
+
+  // Points DbTransaction::description at the columns of the pending result set. If arg1 is 0, the statement is cancelled afterwards.
+  describeColumns = 22,
+  // Makes the following fetches deliver each column in the value type that its description now has.
+  bindColumns = 25,
+  fetch = 23,
+  // Works like `fetch`, but after the last row it moves on to the next result set.
+  fetchOrAdvance = 117,
+
+  // ---- Cursors ----
+
+  cursorColumnCount = 53,
+  cursorDescribe = 54,
+  cursorBind = 55,
+  cursorFetchNext = 56,
+  cursorFetchFirst = 164,
+  cursorFetchPrevious = 165,
+  cursorFetchAbsolute = 166,
+  cursorFetchRelative = 167,
+  cursorFetchLast = 168,
+
+  // ---- SQL text ----
+
+  // Returns the SQL literal for the VnDateTime at arg2.
+  dateTimeLiteral = 49,
+  // Sets the return code to dbNameNeedsQuotes unless the C string at arg2 can be used as a name without quotes.
+  checkName = 19,
+  outerJoinCondition = 84,
+  parseConditions = 238,
+  // These return an array of C strings that ends with an empty string.
+  listAggregates = 28,
+  listFunctions = 29,
+  listComputeKeywords = 184,
+  listLockKeywords = 185,
+  listSystemFunctions = 283,
+
+  // ---- Data types; arg1 is a DbServerType ----
+
+  // Returns a declaration such as "numeric(10,2)". The low 16 bits of arg2 are the length or precision, the next 16 the scale.
+  typeDeclaration = 14,
+  maximumLength = 17,
+  defaultLength = 39,
+  valueTypeOfType = 37,
+  // Here arg1 is the server's own token for a type, and the result is the DbServerType.
+  typeOfToken = 15,
+  // Returns the address of a std::vector<DbTypeListEntry>.
+  listTypes = 252,
+  typeBoxFill = 16,
+  typeBoxSelect = 12,
+  typeBoxSelection = 13,
+
+  // ---- The catalog ----
+
+  // Returns the id of the named object if arg2 is negative, otherwise the id of the named column of object arg2.
+  findObjectId = 59,
+  listAllTables = 7,
+  listTables = 8,
+  listTablesWithAttributes = 70,
+  listColumns = 9,
+  lookUpColumn = 64,
+  listIndexes = 10,
+  listKeyColumns = 61,
+  listDatabases = 20,
+  listProcedures = 73,
+  primaryKeyColumns = 182,
+  primaryKey = 199,
+  listForeignKeys = 200,
+  listReferencingTables = 210,
+  describeProcedure = 30,
+  procedureSource = 74,
+  viewSource = 97,
+
+  // ---- The tables that hold extended attributes, such as labels and formats ----
+
+  // Returns the name of the user who owns these tables.
+  catalogOwner = 94,
+  isAttributeTable = 42,
+  isAttributeColumn = 47,
+  saveAttributes = 45,
+  deleteAttributes = 60,
+  deleteAttributesAlias = 150,
+  deleteOrphanedAttributes = 153,
+  listFormats = 89,
+  listValidationRules = 90,
+  listEditStyles = 215,
+  saveEditStyle = 217,
+  deleteEditStyle = 218,
+
+  // ---- Table design ----
+
+  createTable = 139,
+  createIndex = 140,
+  renameTable = 141,
+  renameColumn = 142,
+  replaceDefaults = 143,
+  dropIndex = 145,
+  addColumns = 147,
+  dropTable = 148,
+  appendPrimaryKey = 205,
+  replacePrimaryKey = 206,
+  appendForeignKeys = 208,
+  replaceForeignKeys = 209,
+
+  // ---- Administration ----
+
+  interactiveConnect = 67,
+  administrationMenu = 72,
+  createAdminObject = 298,
+  canManageUsers = 299,
+  listUsers = 300,
+  dropUser = 301,
+  freeUserList = 302,
+  canManageGroups = 303,
+  listGroups = 304,
+  dropGroup = 305,
+  freeGroupList = 306,
+  canManageLogins = 307,
+  listLogins = 308,
+  dropLogin = 309,
+  freeLoginList = 310,
+  canManageSecurity = 313,
+  tableSecurityDialog = 314,
+  commandSecurityDialog = 315,
+
+  // ---- Capabilities; a yes-or-no question returns 1 or 0 ----
+
+  // These two ask whether columns of the type must be left out of the WHERE clause of an update.
+  excludesDateTimesFromWhere = 194,
+  excludesTimesFromWhere = 232,
+  quotesTimestampValue = 289,
+  quotesTimestampName = 290,
+  blobsNeedSecondConnection = 277,
+  bindsStatically = 275,
+  isVersion7OrLater = 183,
+  isVersion7OrLaterAlias = 207,
+  isBeforeVersion6 = 269,
+  // Returns the greatest number of bytes that is fetched of a text value.
+  textLimit = 169,
+  // Fills the twelve 16-bit words at arg2.
+  fillCapabilityRecord = 249,
+  // Asks whether the server message with number arg5 leaves its request successful.
+  isIgnorableMessage = 294,
+  // Returns arg2.
+  echo = 106,
+
+  // ---- Steps of an update with bound values, which leave the outcome of the previous request in the block ----
+
+  boundUpdateStep241 = 241,
+  boundUpdateStep246 = 246,
+  boundUpdateStep247 = 247,
+};
+
+// The outcome of a request. Every other value is the number of the message with which the server or its client library failed it.
+enum DbReturnCode : int {
+  dbSuccess = 0,
+  dbNoMoreRows = 1,
+  // The row was fetched, but one of its values was cut or rounded.
+  dbValueConverted = 2,
+  dbNoMoreResults = 3,
+  // The request failed for a reason that has no number; the message text names it.
+  dbFailed = 999,
+  dbLoginNameMissing = 10002,
+  // Only DbOperation::checkName returns this code.
+  dbNameNeedsQuotes = 1,
+  // The host sets this code when an update or a reselect does not find exactly the row that was retrieved.
+  dbRowChanged = -3,
+};
+
+// The return code reduced to the three outcomes of embedded SQL.
+enum DbSqlCode : int { dbSqlSuccess = 0, dbSqlNotFound = 100, dbSqlError = -1 };
+
+// The form in which the host receives the values of a column. The comments name the alternative of DbValue that holds them.
+enum class DbValueType : int {
+  none = 0,
+  character = 1,     // std::string
+  varchar = 2,       // std::string
+  float64 = 3,       // double
+  decimal = 4,       // vm::Decimal
+  int32 = 5,         // std::int64_t
+  int16 = 6,         // std::int64_t
+  date = 7,          // VnDateTime
+  time = 8,          // VnDateTime
+  dateTime = 9,      // VnDateTime
+  uint8 = 11,        // std::int64_t
+  longText = 14,     // std::string
+  binary = 15,       // std::string of raw bytes
+  bit = 16,          // std::int64_t
+  money = 17,        // vm::Decimal
+  timestamp = 18,    // std::string, "0x" and 16 hexadecimal digits
+  uint16 = 19,       // std::int64_t
+  uint32 = 20,       // std::int64_t
+  float32 = 21,      // double
+  longInteger = 22,  // std::int64_t
+};
+
+// The type with which a column is declared in the database.
+enum class DbServerType : int {
+  none = 0,
+  character = 1,
+  varchar = 2,
+  integer = 3,
+  smallInt = 4,
+  tinyInt = 5,
+  floatingPoint = 6,
+  text = 7,
+  binary = 8,
+  varbinary = 9,
+  image = 10,
+  bit = 11,
+  money = 12,
+  dateTime = 13,
+  timestamp = 14,
+  real = 15,
+  smallMoney = 16,
+  smallDateTime = 17,
+  decimal = 18,
+  numeric = 19,
+  identityNumeric = 20,
+  identityDecimal = 21,
+  identityInteger = 22,
+  identitySmallInt = 23,
+  identityTinyInt = 24,
+};
+
+// Whether the server allows a column of a result set to be updated.
+enum class DbUpdateCode : int { unknown = 0, updatable = 20, readOnly = 21 };
