@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <iterator>
 #include <string_view>
+#include <utility>
 
 #include "vantile/expr/attributes.h"
 #include "vantile/render/border.h"
@@ -11,6 +12,8 @@
 #include "vantile/render/painters/dropdown.h"
 
 namespace vn {
+
+using namespace platform;
 
 namespace {
 
@@ -223,6 +226,13 @@ void readRect(AttributeReader& reader, const VnObject& object, Appearance& appea
 }
 
 }  // namespace
+
+LineEnds lineEndsOf(const Appearance& appearance, const Rect& rect) {
+  LineEnds ends{{rect.left, rect.top}, {rect.right - 1, rect.bottom - 1}};
+  if (appearance.startsAtRight) std::swap(ends.start.x, ends.end.x);
+  if (appearance.startsAtBottom) std::swap(ends.start.y, ends.end.y);
+  return ends;
+}
 
 Rect paintedBounds(const Appearance& appearance, const Rect& rect, const Scale& scale) {
   const int penOverhang = appearance.pen.width / 2;

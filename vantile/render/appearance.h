@@ -54,6 +54,14 @@ struct Appearance {
   bool startsAtBottom = false;
 };
 
+struct LineEnds {
+  Point start;
+  Point end;
+};
+
+// The end points of a line object whose rectangle is `rect`.
+LineEnds lineEndsOf(const Appearance& appearance, const Rect& rect);
+
 // The area that painting an object at `rect` can touch, which includes its border and the width of its pen.
 Rect paintedBounds(const Appearance& appearance, const Rect& rect, const Scale& scale);
 

@@ -12,6 +12,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 bool showsGridLines(const VnInstance& vantile, const Target& target) {
