@@ -1,6 +1,7 @@
 // Objects and columns come and go.
 #include "vantile/expr/parser.h"
 #include "vantile/props/modification.h"
+#include "vantile/record/columns.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/compiler.h"
@@ -57,7 +58,7 @@ bool destroy(Modification& changes, Tokenizer& in) {
   const bool isColumn = in.take(TokenKind::word, "column");
   const auto name = in.take(TokenKind::word);
   VnObject* object = name ? vantile.findObject(name->text) : nullptr;
-  const VnColumn* const column = !name || !isColumn ? nullptr : object ? shownBy(vantile, *object) : columnNamed(vantile, name->text);
+  const VnColumn* const column = !name || !isColumn ? nullptr : object ? columnOf(vantile, *object) : columnNamed(vantile, name->text);
   if (isColumn ? !column : !object) return false;
   if (isColumn) object = column->object;
   const std::size_t number = column ? std::size_t(column - vantile.table->columns.data()) : 0;

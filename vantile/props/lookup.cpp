@@ -2,6 +2,7 @@
 
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
+#include "vantile/record/columns.h"
 #include "vantile/syntax/compoundvalues.h"
 
 namespace vn {
@@ -131,7 +132,7 @@ std::optional<ResolvedProperty> takeProperty(Tokenizer& in, VnInstance& vantile)
     return index ? named : std::nullopt;
   }
   const std::string_view keyword = word->text.substr(period + 1);
-  if (VnObject* const object = vantile.findObject(name)) return objectProperty({vantile, object, shownBy(vantile, *object)}, keyword);
+  if (VnObject* const object = vantile.findObject(name)) return objectProperty({vantile, object, columnOf(vantile, *object)}, keyword);
   VnColumn* const column = columnNamed(vantile, name);
   return column ? objectProperty({vantile, column->object, column}, keyword) : std::nullopt;
 }
@@ -147,13 +148,6 @@ VnColumn* columnNamed(VnInstance& vantile, std::string_view name) {
     for (VnColumn& column : vantile.table->columns)
       if (column.name == wanted) return &column;
   return nullptr;
-}
-
-VnColumn* shownBy(VnInstance& vantile, const VnObject& object) {
-  const auto* const column = cast<VnColumnObject>(&object);
-  const auto* const blob = cast<VnTableBlob>(&object);
-  const int number = column ? column->column.value : blob ? blob->column.value : 0;
-  return number ? &vantile.table->columns[std::size_t(number) - 1] : nullptr;
 }
 
 namespace {

@@ -24,7 +24,6 @@ std::optional<int> takeIndex(Tokenizer& in);                                    
 
 std::string bandName(const VnInstance& vantile, const VnBand& band);  // "header[2]", "trailer.1"
 VnColumn* columnNamed(VnInstance& vantile, std::string_view name);
-VnColumn* shownBy(VnInstance& vantile, const VnObject& object);  // null: no column
 
 // As "attributes" lists them; of no object: those of a column.
 std::vector<std::string> vantileKeywords(), keywordsOf(const VnObject*object);

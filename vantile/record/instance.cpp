@@ -5,6 +5,7 @@
 #include <cstdint>
 
 #include "mbcs/mbcs.h"
+#include "vantile/record/columns.h"
 #include "vantile/record/units.h"
 
 namespace vn {
@@ -22,13 +23,6 @@ int rightEdge(const VnInstance& vantile, const VnObject& object) {
   const bool hasFrameInside = object.type == ole || object.type == button || object.type == groupBox;
   const std::int64_t border = hasFrameInside ? 0 : Scale{vantile.units}.toUnitsX(borderWidth(object.border.integer()));
   return int(std::clamp<std::int64_t>(border + object.x.integer() + object.width.integer(), INT_MIN, INT_MAX));
-}
-
-VnColumn* columnOf(const VnInstance& vantile, const VnObject& object) {
-  const auto* column = cast<VnColumnObject>(&object);
-  const auto* blob = cast<VnTableBlob>(&object);
-  const int number = column ? column->column.value : blob ? blob->column.value : 0;
-  return vantile.table && number >= 1 && number <= int(vantile.table->columns.size()) ? &vantile.table->columns[number - 1] : nullptr;
 }
 
 }  // namespace

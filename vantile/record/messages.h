@@ -154,6 +154,8 @@ enum class Message : int {
   noPrinter = 280,
   printingFailed = 281,
   definitionInUse = 282,
+  argumentNotFinite = 283,
+  itemNotFinite = 284,
 };
 
 // The text with its %d, %ld and %s filled in order; %d shows 16 bits of its number.

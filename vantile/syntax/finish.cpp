@@ -2,6 +2,7 @@
 
 #include "mbcs/mbcs.h"
 #include "vantile/expr/parser.h"
+#include "vantile/record/columns.h"
 #include "vantile/record/objects.h"
 #include "vantile/record/table.h"
 #include "vantile/syntax/compoundvalues.h"
@@ -18,12 +19,6 @@ void numberGroups(VnInstance& vantile) {
     group.level = int(i + 1);
     group.header.index = group.trailer.index = int(i);
   }
-}
-
-int* columnNumberOf(VnObject& object) {
-  if (auto* column = cast<VnColumnObject>(&object)) return &column->column.value;
-  if (auto* blob = cast<VnTableBlob>(&object)) return &blob->column.value;
-  return nullptr;
 }
 
 std::unique_ptr<VnCompute> computeFor(const VnColumnObject& shown, const AnyAttr& expression) {
@@ -95,7 +90,7 @@ void convertComputedColumns(VnInstance& vantile) {
   for (std::size_t i = 0, kept = 0; i < columns.size(); ++i) numbers[i + 1] = columns[i].compute ? 0 : int(++kept);
   std::erase_if(columns, [](const VnColumn& column) { return bool(column.compute); });
   forEachObject(vantile, [&](VnObject& object) {
-    if (int* number = columnNumberOf(object)) *number = numbers[*number];
+    if (int* number = columnNumberField(object)) *number = numbers[*number];
   });
 }
 

@@ -76,13 +76,6 @@ std::vector<int> databaseColumns(const VnTable& table) {
   return columns;
 }
 
-double widenReal(float number) {
-  char text[32];
-  double value = number;
-  std::from_chars(text, std::to_chars(text, std::end(text), number).ptr, value);
-  return value;
-}
-
 std::optional<Decimal> exactDecimal(double number) {
   char text[512];
   return Decimal::parse({text, std::to_chars(text, std::end(text), number, std::chars_format::fixed).ptr});

@@ -46,7 +46,8 @@ bool take(VnInstance& vantile, const DataCell& cell, const std::optional<std::st
   if (entered.outcome == ValidatedText::rejected) return false;
   int answer = drop;
   if (entered.outcome == ValidatedText::changed && rows.areThere())
-    answer = notify(vantile, itemChanged, cell.row + 1, columnReference(vantile, cell.column), text ? Text(*text) : Text());
+    answer = notify(vantile, itemChanged, cell.row + 1, columnReference(vantile, cell.column),
+                    text ? std::string_view(*text) : std::string_view());
   if (answer == refuse) return reportItemError(vantile, shownAs(vantile, entered.value), cell.row, cell.column) == keepOldValue;
   currentCell(vantile).edited = false;
   if (answer != drop && rows.areThere()) storeItem(vantile, cell.row, cell.column, entered.value);
