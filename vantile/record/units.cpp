@@ -38,11 +38,12 @@ int toPixels(const Scale& scale, const Axis& axis, Wide length) {
   }
   if (scale.zoom) pixels = clampToInt(pixels) * scale.zoom / 100;
   if (scale.previewZoom) pixels = clampToInt(pixels) * scale.previewZoom / 100;
-  return int(std::clamp<Wide>(pixels, -Scale::maxPixels, Scale::maxPixels));
+  return int(clampToInt(pixels));
 }
 
 int toUnits(const Scale& scale, const Axis& axis, Wide pixels) {
   const Wide used = scale.printing ? axis.device : axis.screen;
+  pixels = clampToInt(pixels);
   Wide length = pixels;
   switch (scale.units) {
     case 2:
@@ -68,9 +69,10 @@ Axis down(const Scale& scale) { return {scale.screenDpiY, scale.deviceDpiY, 1, 3
 
 }  // namespace
 
-int Scale::toPixelsX(long length) const { return toPixels(*this, across(*this), length); }
-int Scale::toPixelsY(long length) const { return toPixels(*this, down(*this), length); }
-int Scale::toUnitsX(int pixels) const { return toUnits(*this, across(*this), pixels); }
-int Scale::toUnitsY(int pixels) const { return toUnits(*this, down(*this), pixels); }
+int Scale::toPixelsX(long length) const { return std::clamp(toPixels(*this, across(*this), length), -maxPixels, maxPixels); }
+int Scale::toPixelsY(long length) const { return std::clamp(positionToPixelsY(length), -maxPixels, maxPixels); }
+int Scale::positionToPixelsY(long position) const { return toPixels(*this, down(*this), position); }
+int Scale::toUnitsX(long pixels) const { return toUnits(*this, across(*this), pixels); }
+int Scale::toUnitsY(long pixels) const { return toUnits(*this, down(*this), pixels); }
 
 }  // namespace vn

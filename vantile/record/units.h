@@ -13,7 +13,12 @@ struct Scale {  // how report units become pixels, on any device; only a printer
 
   int toPixelsX(long length) const;
   int toPixelsY(long length) const;
-  int toUnitsX(int pixels) const, toUnitsY(int pixels) const;
+
+  // Converts a position among all rows, which unlike a length may exceed maxPixels.
+  int positionToPixelsY(long position) const;
+
+  int toUnitsX(long pixels) const;
+  int toUnitsY(long pixels) const;
 };
 
 }  // namespace vn

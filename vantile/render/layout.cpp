@@ -17,6 +17,13 @@ bool isAbovePage(long y, const Page& page) { return y < page.top; }
 
 }  // namespace
 
+long Layout::firstRowOfLine(long row) const {
+  if (detailTops_.empty()) return row / rowsPerLine_ * rowsPerLine_;
+
+  while (rowsPerLine_ > 1 && row > 0 && detailTops_[row - 1] == detailTops_[row]) row--;
+  return row;
+}
+
 long Layout::firstRowOfNextLine(long row) const {
   if (detailTops_.empty()) return std::min(rowCount_, (row / rowsPerLine_ + 1) * rowsPerLine_);
 
@@ -48,9 +55,7 @@ long Layout::rowAt(long y) const {
       end = middle;
     }
   }
-
-  while (rowsPerLine_ > 1 && row > 0 && detailTops_[row - 1] == detailTops_[row]) row--;
-  return row;
+  return firstRowOfLine(row);
 }
 
 VisibleRows Layout::visibleRowsFrom(long top) const {

@@ -58,6 +58,8 @@ class Layout {
   // The outermost group whose header is displayed above the row, or the number of groups if no header is.
   int firstHeaderLevel(long row) const { return firstHeaderLevels_.empty() ? 0 : firstHeaderLevels_[row]; }
 
+  long firstRowOfLine(long row) const;
+
   // Returns rowCount() for the last line.
   long firstRowOfNextLine(long row) const;
 

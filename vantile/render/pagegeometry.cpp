@@ -110,7 +110,7 @@ std::optional<PlacedBand> PageGeometry::findBand(const VnBand& band, long row) c
   if (band.kind == VnBand::header) {
     candidates = headers();
   } else if (row >= 0 && row < layout_.rowCount()) {
-    appendBandsOfLine(row, candidates);
+    appendBandsOfLine(layout_.firstRowOfLine(row), candidates);
   }
 
   const auto found = std::ranges::find(candidates, &band, &PlacedBand::band);

@@ -101,9 +101,12 @@ void paintButton(PaintContext& context, const VnObject& object, const Appearance
   Evaluation& evaluation = context.evaluation;
   const Scale& scale = context.target.scale;
 
-  // The content of a button that is pushed in moves one pixel down and to the right.
-  const bool isPressed = context.pressedButton == ObjectOnRow{&object, evaluation.row()};
+  // A button in the background or foreground exists only once, whichever row it was pressed over.
+  const bool isInLayer = object.band->kind == VnBand::background || object.band->kind == VnBand::foreground;
+  const bool isPressed = context.pressedButton.object == &object && (isInLayer || context.pressedButton.row == evaluation.row());
   const bool isDown = isPressed && context.isButtonDown;
+
+  // The content of a button that is pushed in moves one pixel down and to the right.
   const Size pixel = scaledPixels(1, scale);
   const Size shift = isDown ? pixel : Size{};
 
