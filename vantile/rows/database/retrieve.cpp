@@ -315,7 +315,7 @@ bool Retrieval::fetch(long most) {
   for (; most > 0; most--) {
     const bool isRow = database->fetch();
     if (life.expired()) throw VantileGone{};
-    if (!isRow && database->returnCode() != Transaction::noMoreRows) return fail(Message::selectError);
+    if (!isRow && database->returnCode() != dbNoMoreRows) return fail(Message::selectError);
     if (isRow) {
       readResultRow(database->columns(), bindings_, cells);
       rows->append(cells);
