@@ -13,7 +13,6 @@ namespace vn {
 struct Modification {  // of one list
   VnInstance& vantile;
   Effects touched{};
-  std::optional<long> firstRow{};  // that showed before everything got another size
   bool any = false;
 };
 bool setProperty(Modification& changes, const ResolvedProperty& named, const std::string& value);

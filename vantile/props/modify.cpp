@@ -8,8 +8,6 @@
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/painting/timer.h"
 #include "vantile/window/scrolling/refresh.h"
-#include "vantile/window/scrolling/screentarget.h"
-#include "vantile/window/scrolling/scroll.h"
 
 namespace vn {
 
@@ -70,7 +68,6 @@ void follow(const Modification& changes, const Clock& before) {
   updateEditorForDefinition(vantile);
   if (Clock(vantile) != before) startClockTimer(vantile);
   refresh(vantile, changes.touched);
-  if (changes.firstRow >= 0L) onVerticalScroll(vantile, scrollToPixelCode, int(screenLayout(vantile)->blockTop(*changes.firstRow)));
 }
 
 }  // namespace

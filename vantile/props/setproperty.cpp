@@ -5,7 +5,6 @@
 #include "vantile/syntax/member.h"
 #include "vantile/syntax/objectstatements.h"
 #include "vantile/syntax/propertyvalues.h"
-#include "vantile/window/scrolling/scroll.h"
 
 namespace vn {
 
@@ -114,7 +113,6 @@ bool setField(const ResolvedProperty& named, const std::string& value) {
 bool setProperty(Modification& changes, const ResolvedProperty& named, const std::string& value) {
   const RuntimeProperty* const running = named.running;
   const Effects touched = running ? running->touched : named.property->options.effects;
-  if (hasAny(touched, Effects::device) && !changes.firstRow) changes.firstRow = visibleRows(changes.vantile).first;
   const bool isDone = running ? running->set && running->set(named.subject, value) : setField(named, value);
   if (!isDone) return false;
   changes.touched = changes.touched | touched;

@@ -109,6 +109,7 @@ struct VnInstance : VnSettings {
   std::optional<VnHtmlTable> htmlTable;
   std::optional<VnHtmlGen> htmlGen;
   int rightmostEdge{}, nextObjectId = 1000;
+  bool showDefinition = false;  // Names and expressions are painted instead of values.
   vm::HostContext* host = nullptr;
   StateSlots state;  // behind all that it is about: it goes first
 

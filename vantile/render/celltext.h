@@ -43,7 +43,7 @@ bool showsCodes(const VnEditStyle& style);
 std::string codeTableText(int column, const VnColumnObject* object, Evaluation& evaluation);
 
 // Converts a value to the form that an edit mask takes.
-vm::DbValue toDbValue(const Cell& value, VnValueType type);
+DbValue toDbValue(const Cell& value, VnValueType type);
 
 vm::MaskKind maskKindOf(VnValueType type);
 

@@ -6,7 +6,6 @@ namespace vn {
 namespace {
 
 struct Session : Record {
-  bool showDefinition{};
   int helpCommand{};  // 1: by the number of a topic, 2: by its name, others: the contents
   std::string helpFile{}, helpTopic{};
   std::string ofImport{}, ofArguments{}, ofCriteria{}, ofSaveAs{}, ofCrosstab{}, ofFilter{}, ofSort{},
@@ -14,7 +13,6 @@ struct Session : Record {
 };
 
 constexpr PropertyOf<Session> session[] = {
-    {"showdefinition", &Session::showDefinition},
     {"help.command", &Session::helpCommand},
     {"help.file", &Session::helpFile},
     {"help.typeid", &Session::helpTopic},

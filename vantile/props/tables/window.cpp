@@ -4,6 +4,7 @@
 #include "vantile/window/editing/columnsettings.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/scrolling/scrollbars.h"
 
 namespace vn {
 
@@ -14,24 +15,24 @@ constexpr int largestZoom = 1000;
 Scale scaleOf(const PropertySubject& of) { return screenTargetOf(of.vantile).scale; }
 
 std::optional<std::string> firstRow(const PropertySubject& of) { return std::to_string(visibleRows(of.vantile).first + 1); }
-std::optional<std::string> lastRow(const PropertySubject& of) { return std::to_string(std::max(visibleRows(of.vantile).second, 0L)); }
+std::optional<std::string> lastRow(const PropertySubject& of) { return std::to_string(std::max(visibleRows(of.vantile).end, 0L)); }
 
 std::optional<std::string> down(const PropertySubject& of) {
-  return std::to_string(scaleOf(of).toUnitsY(int(scrollPositionOf(of.vantile).y)));
+  return std::to_string(scaleOf(of).toUnitsY(verticalScrollPosition(of.vantile)));
 }
 std::optional<std::string> across(const PropertySubject& of) {
   return std::to_string(scaleOf(of).toUnitsX(scrollPositionOf(of.vantile).x));
 }
 std::optional<std::string> farthestDown(const PropertySubject& of) {
-  return std::to_string(scaleOf(of).toUnitsY(int(maxScrollPosition(of.vantile).y)));
+  return std::to_string(scaleOf(of).toUnitsY(maxVerticalScroll(of.vantile)));
 }
 std::optional<std::string> farthestAcross(const PropertySubject& of) {
-  return std::to_string(scaleOf(of).toUnitsX(maxScrollPosition(of.vantile).x));
+  return std::to_string(scaleOf(of).toUnitsX(maxHorizontalScroll(of.vantile)));
 }
 
 bool scrollDownTo(const PropertySubject& of, const std::string& value) {
   const auto position = numberOf(value);
-  if (position) onVerticalScroll(of.vantile, scrollToPixelCode, scaleOf(of).toPixelsY(*position));
+  if (position) onVerticalScroll(of.vantile, scrollToPixelCode, scaleOf(of).positionToPixelsY(*position));
   return position.has_value();
 }
 bool scrollAcrossTo(const PropertySubject& of, const std::string& value) {
@@ -69,6 +70,13 @@ bool setClipText(const PropertySubject& of, const std::string& value) {
   return clips.has_value();
 }
 
+std::optional<std::string> showDefinition(const PropertySubject& of) { return yesNo(of.vantile.showDefinition); }
+bool setShowDefinition(const PropertySubject& of, const std::string& value) {
+  const auto shows = boolOf(value);
+  if (shows) of.vantile.showDefinition = *shows;
+  return shows.has_value();
+}
+
 constexpr RuntimeProperty windowTable[] = {
     {"firstrowonpage", firstRow},
     {"lastrowonpage", lastRow},
@@ -83,6 +91,7 @@ constexpr RuntimeProperty windowTable[] = {
      Effects::device},
     {"print.preview", preview, setPreview},
     {"print.cliptext", clipText, setClipText},
+    {"showdefinition", showDefinition, setShowDefinition, Effects::layout},
 };
 
 }  // namespace

@@ -73,7 +73,7 @@ std::optional<Rect> objectRect(VnInstance& vantile, const VnObject& object, long
   return placed ? geometry.objectRect(object, *placed) : std::nullopt;
 }
 
-std::optional<Rect> cellRect(VnInstance& vantile, long row, const VnColumnObject& column) {
+std::optional<Rect> cellRect(VnInstance& vantile, const VnColumnObject& column, long row) {
   std::optional<Rect> cell = rowRect(vantile, row) ? objectRect(vantile, column, row) : std::nullopt;
   if (!cell) return std::nullopt;
 

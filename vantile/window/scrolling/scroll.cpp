@@ -137,11 +137,11 @@ void scrollTo(VnInstance& vantile, ScrollPosition wanted) {
 
 void notifyHorizontalScroll(VnInstance& vantile, int position) {
   constexpr int leftPane = 1;
-  notify(vantile, scrolledAcross, screenTargetOf(vantile).scale.toUnitsX(position), leftPane);
+  notify(vantile, scrolledHorizontally, screenTargetOf(vantile).scale.toUnitsX(position), leftPane);
 }
 
 void notifyVerticalScroll(VnInstance& vantile, long position) {
-  notify(vantile, scrolledDown, screenTargetOf(vantile).scale.toUnitsY(position));
+  notify(vantile, scrolledVertically, screenTargetOf(vantile).scale.toUnitsY(position));
 }
 
 VisibleRows visibleRows(VnInstance& vantile) { return screenLayout(vantile)->visibleRowsFrom(scrollPositionOf(vantile).y); }
