@@ -205,7 +205,8 @@ FormattedText columnDisplayText(const VnColumnObject& column, Evaluation& evalua
 
   const FormattedText formatted = formatCell(formatter, *value, evaluation);
   if (formatter.isPassword) return {evaluation.storeText(std::string(mbcs::charCount(formatted.text), '*')), formatted.color};
-  if (const std::string* text = findCodeText(formatter.codes, *value, formatted.text, *formatter.formatting)) return {*text, formatted.color};
+  if (const std::string* text = findCodeText(formatter.codes, *value, formatted.text, *formatter.formatting))
+    return {*text, formatted.color};
   return mask ? masked() : formatted;
 }
 

@@ -151,7 +151,8 @@ TEST_F(PrintJob, EndsAsAPersonExpects) {
        },
        "913(4) 914(1,1) 914(2,1) 914(3,1) 915(2)", ""},
       {"the program", "", [&] { EXPECT_EQ(cancelPrint(*vantile), 1); }, "913(4) 914(1,1) 914(2,1) 914(3,1) 915(2)", ""},
-      {"another job", "", [&] { EXPECT_EQ(printJob(*vantile, PrintDialogs::suppressed), -1); }, "913(4) 914(1,1) 914(2,1) 914(3,1) 914(4,1) 915(4)", ""},
+      {"another job", "", [&] { EXPECT_EQ(printJob(*vantile, PrintDialogs::suppressed), -1); },
+       "913(4) 914(1,1) 914(2,1) 914(3,1) 914(4,1) 915(4)", ""},
       {"no room", "header(height=9000)", [] {}, "", "Height of bands exceeds page, increase paper size"},
       {"a full disk", "",
        [] {

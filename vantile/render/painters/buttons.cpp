@@ -71,7 +71,8 @@ struct GroupBoxRects {
 };
 
 // The top edge of the frame runs through the middle of the title.
-GroupBoxRects groupBoxRects(const VnGroupBox& box, const Appearance& appearance, std::string_view text, const Rect& rect, const Scale& scale) {
+GroupBoxRects groupBoxRects(const VnGroupBox& box, const Appearance& appearance, std::string_view text, const Rect& rect,
+                            const Scale& scale) {
   constexpr int titleIndent = 8;
   const int indent = scaledPixels(titleIndent, scale).cx;
   const int padding = indent / 4;

@@ -56,7 +56,8 @@ void selectMarkPen(PaintContext& context, Color color) {
 
 void drawCheckBoxMark(PaintContext& context, const VnCheckBox& style, const Rect& mark, MarkState state, const Appearance& appearance) {
   Dc& dc = context.dc;
-  if (usesSystemImage(context, style)) return drawControlImage(dc, {mark.left, mark.top}, BS_CHECKBOX, state, appearance.color, style.threeD);
+  if (usesSystemImage(context, style))
+    return drawControlImage(dc, {mark.left, mark.top}, BS_CHECKBOX, state, appearance.color, style.threeD);
 
   selectMarkPen(context, appearance.color);
   dc.selectObject(state == markIndeterminate ? ltGrayBrush : Brush(appearance.background));

@@ -67,7 +67,8 @@ void paintColumnContent(PaintContext& context, const VnColumnObject& column, con
   if (std::holds_alternative<VnCheckBox>(column.style)) return paintCheckBox(context, column, appearance, rect);
   if (std::holds_alternative<VnRadioButtons>(column.style)) return paintRadioButtons(context, column, appearance, rect);
   if (showsArrowButton(context, column)) return paintDropDown(context, column, appearance, rect);
-  if (context.vantile.showDefinition) return drawDefinitionText(context, column, appearance, definitionNameOf(context.vantile, column), rect);
+  if (context.vantile.showDefinition)
+    return drawDefinitionText(context, column, appearance, definitionNameOf(context.vantile, column), rect);
 
   const FormattedText value = displayText(column, context.evaluation);
   if (column.bitmapName) return drawPicture(context, column, {.name = std::string(value.text)}, rect);
@@ -114,7 +115,8 @@ void paintCompute(PaintContext& context, const VnObject& object, const Appearanc
 
 void paintText(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
   // A text can be slightly wider on paper than on the screen. It may overflow its rectangle unless that edge is visible.
-  const bool mayOverflow = isOnPaper(context) && appearance.border == noBorder && !isGrid(context.vantile) && !context.vantile.print.clipText;
+  const bool mayOverflow =
+      isOnPaper(context) && appearance.border == noBorder && !isGrid(context.vantile) && !context.vantile.print.clipText;
   const unsigned flags = alignmentFlag(appearance.alignment) | lineBreakFlags(context, appearance, rect) | (mayOverflow ? DT_NOCLIP : 0);
 
   const std::string_view text = displayText(object, context.evaluation).text;

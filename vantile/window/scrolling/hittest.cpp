@@ -21,7 +21,8 @@ bool isNearLine(const LineEnds& line, const Rect& bounds, Point point) {
   // The bounds of a short, horizontal or vertical line are enlarged to make a target for the mouse.
   Rect target{bounds.left, bounds.top, bounds.right - 1, bounds.bottom - 1};
   target = target.inflateRect(target.width() == 0 ? 1 : 0, target.height() == 0 ? 1 : 0);
-  target = target.inflateRect(target.width() < minTargetSize ? minTargetSize / 2 : 0, target.height() < minTargetSize ? minTargetSize / 2 : 0);
+  target =
+      target.inflateRect(target.width() < minTargetSize ? minTargetSize / 2 : 0, target.height() < minTargetSize ? minTargetSize / 2 : 0);
   if (!target.ptInRect(point)) return false;
 
   // The distance is measured horizontally and vertically, and the smaller of the two counts.

@@ -164,7 +164,9 @@ void invalidateObjects(VnInstance& vantile, Dependents::List objects, std::optio
   if (objects.empty() || postponePainting(vantile)) return;
 
   // Where repeated values are suppressed, a row also decides what the next row displays.
-  const auto readsOnlyItsOwnRow = [&](const Dependents::Entry& entry) { return entry.object->band == &vantile.detail && !entry.readsOtherRows; };
+  const auto readsOnlyItsOwnRow = [&](const Dependents::Entry& entry) {
+    return entry.object->band == &vantile.detail && !entry.readsOtherRows;
+  };
   if (changedRow && vantile.sparseNames.empty() && std::ranges::all_of(objects, readsOnlyItsOwnRow)) {
     invalidateRow(vantile, *changedRow);
   } else {

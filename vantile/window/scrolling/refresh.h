@@ -12,8 +12,8 @@
 
 namespace vn {
 
-// Updates the scroll bars if `effects` require it, invalidates the whole window and moves the edit window to its cell. If more rows fit now,
-// a retrieve as needed fetches them. The owner may be notified.
+// Updates the scroll bars if `effects` require it, invalidates the whole window and moves the edit window to its cell. If more rows fit
+// now, a retrieve as needed fetches them. The owner may be notified.
 void refresh(VnInstance& vantile, Effects effects);
 
 // Turning redraw on carries out whatever was postponed.
