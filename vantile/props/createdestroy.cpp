@@ -34,11 +34,9 @@ bool createColumn(VnInstance& vantile, Tokenizer& in) {
 }
 
 bool remove(Modification& changes, VnObject& object) {
-  if (&object == changes.currentColumn) {
+  if (&object == currentCell(changes.vantile).object) {
     const std::string name = object.name;
     if (!acceptText(changes.vantile) || changes.vantile.findObject(name) != &object) return false;
-    changes.currentColumn = nullptr;
-    currentCell(changes.vantile).column = -1;
   }
   changes.vantile.removeObject(object);
   return true;

@@ -13,8 +13,7 @@ namespace vn {
 struct Modification {  // of one list
   VnInstance& vantile;
   Effects touched{};
-  const VnColumnObject* currentColumn = nullptr;  // where the current cell belongs, wherever that column stands afterwards
-  std::optional<long> firstRow{};                 // that showed before everything got another size
+  std::optional<long> firstRow{};  // that showed before everything got another size
   bool any = false;
 };
 bool setProperty(Modification& changes, const ResolvedProperty& named, const std::string& value);

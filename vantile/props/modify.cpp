@@ -57,12 +57,6 @@ std::string complaint(std::string_view statements, std::size_t place) {
   return message(Message::incorrectSyntax, {line, long(place - (before.rfind('\n') + 1) + 1)});
 }
 
-const VnColumnObject* currentColumn(VnInstance& vantile) {
-  const auto columns = vantile.columnObjects();
-  const int place = currentCell(vantile).column;
-  return place >= 0 && place < int(columns.size()) ? columns[std::size_t(place)] : nullptr;
-}
-
 struct Clock {  // what decides when the window looks at it
   bool isShown;
   int interval;
@@ -73,7 +67,7 @@ struct Clock {  // what decides when the window looks at it
 void follow(const Modification& changes, const Clock& before) {
   VnInstance& vantile = changes.vantile;
   markDefinitionChanged(vantile);
-  currentCell(vantile).column = tabStopIndex(vantile, changes.currentColumn);
+  updateEditorForDefinition(vantile);
   if (Clock(vantile) != before) startClockTimer(vantile);
   refresh(vantile, changes.touched);
   if (changes.firstRow >= 0L) onVerticalScroll(vantile, scrollToPixelCode, int(screenLayout(vantile)->blockTop(*changes.firstRow)));
@@ -83,7 +77,7 @@ void follow(const Modification& changes, const Clock& before) {
 
 ModifyResult modify(VnInstance& vantile, std::string_view statements) {
   if (isDefinitionInUse(vantile)) return {false, 0, message(Message::definitionInUse)};
-  Modification changes{.vantile = vantile, .currentColumn = currentColumn(vantile)};
+  Modification changes{.vantile = vantile};
   const Clock clock(vantile);
   Tokenizer in(statements);
   std::optional<std::size_t> failure;

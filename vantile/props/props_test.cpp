@@ -5,6 +5,7 @@
 #include "vantile/props/lookup.h"
 #include "vantile/syntax/writer.h"
 #include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/taborder.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
@@ -205,8 +206,8 @@ TEST(Modify, ANotificationMayTakeTheColumnAwayThatItIsAbout) {
       stage.person.type("7");
       for (const int key : {VK_RETURN, VK_DOWN, VK_TAB}) stage.window.sendMessage(WM_KEYDOWN, key);
       stage.window.updateWindow();
-      const int stops = tabStopCount(stage.vantile());
-      EXPECT_LT(currentCell(stage.vantile()).column, std::max(stops, 1)) << std::hex << code << " " << statements;
+      const VnColumnObject* const column = currentCell(stage.vantile()).object;
+      EXPECT_TRUE(!column || isTabStop(stage.vantile(), *column)) << std::hex << code << " " << statements;
     }
 }
 
