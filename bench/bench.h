@@ -1,6 +1,6 @@
 #pragma once
-// kqbench compares our speed with a baseline: what a user would take instead, or a simpler part of the same work. Both run alternately in one
-// process, so the ratio means the same on every machine. Each *_bench.cpp file registers its comparisons as static Compare objects.
+// kqbench compares our speed with a baseline: what a user would take instead, or a simpler part of the same work. Both run alternately in
+// one process, so the ratio means the same on every machine. Each *_bench.cpp file registers its comparisons as static Compare objects.
 
 #include <benchmark/benchmark.h>
 

@@ -73,12 +73,13 @@ void filterWithExpression(benchmark::State& state) {
 }
 
 void filterWithSqlite(benchmark::State& state) {
-  static sqlite3* const database = makeSqliteTable("name text, qty real, price real, d, e, f, g, h, i, j", [](sqlite3_stmt* insert, long row) {
-    sqlite3_bind_text(insert, 1, nameOf(row).c_str(), -1, SQLITE_TRANSIENT);
-    sqlite3_bind_double(insert, 2, qtyOf(row));
-    sqlite3_bind_double(insert, 3, priceOf(row));
-    for (int column = 4; column <= columnCount; column++) sqlite3_bind_double(insert, column, double(row + column));
-  });
+  static sqlite3* const database =
+      makeSqliteTable("name text, qty real, price real, d, e, f, g, h, i, j", [](sqlite3_stmt* insert, long row) {
+        sqlite3_bind_text(insert, 1, nameOf(row).c_str(), -1, SQLITE_TRANSIENT);
+        sqlite3_bind_double(insert, 2, qtyOf(row));
+        sqlite3_bind_double(insert, 3, priceOf(row));
+        for (int column = 4; column <= columnCount; column++) sqlite3_bind_double(insert, column, double(row + column));
+      });
   static const long expectedCount = countMatchingRows();
   sqlite3_stmt* count = nullptr;
   sqlite3_prepare_v2(database, "select count(*) from t where qty * price > 1000 and substr(name, 6, 1) = '3'", -1, &count, nullptr);

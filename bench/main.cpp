@@ -51,7 +51,8 @@ int main(int count, char** arguments) {
     benchmark::RunSpecifiedBenchmarks(&medians);
 
     const double ratio = medians.seconds["ours"] / medians.seconds["baseline"];
-    printf("%-56s %8.2f %8.2f   %s%s\n", comparison.name.c_str(), ratio, comparison.maxRatio, comparison.baselineName.c_str(), ratio <= comparison.maxRatio ? "" : "   TOO SLOW");
+    printf("%-56s %8.2f %8.2f   %s%s\n", comparison.name.c_str(), ratio, comparison.maxRatio, comparison.baselineName.c_str(),
+           ratio <= comparison.maxRatio ? "" : "   TOO SLOW");
     fflush(stdout);
   }
 }

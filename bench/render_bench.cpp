@@ -83,8 +83,12 @@ void printList(benchmark::State& state) {
 
 // The same list on letter paper with a margin of one inch.
 void printWithBareCairo(benchmark::State& state) {
-  constexpr TextGrid grid{
-      .rowCount = listRows, .rowsPerPage = 53, .columnCount = columns, .columnWidth = 480, .margin = TextGrid::dotsPerInch, .textAt = textOf};
+  constexpr TextGrid grid{.rowCount = listRows,
+                          .rowsPerPage = 53,
+                          .columnCount = columns,
+                          .columnWidth = 480,
+                          .margin = TextGrid::dotsPerInch,
+                          .textAt = textOf};
   for (auto _ : state) {
     if (!printWithCairo(grid)) state.SkipWithError("the file could not be written");
   }

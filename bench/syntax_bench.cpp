@@ -43,7 +43,8 @@ const std::string& definition() {
 void compileDefinition(benchmark::State& state) {
   const std::string& text = definition();
   for (auto _ : state)
-    if (compileSyntax(text).vantile->detail.objects.size() != columnCount * objectsPerColumn / 2) state.SkipWithError("objects are missing");
+    if (compileSyntax(text).vantile->detail.objects.size() != columnCount * objectsPerColumn / 2)
+      state.SkipWithError("objects are missing");
 }
 
 void readTokens(benchmark::State& state) {
