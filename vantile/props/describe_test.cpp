@@ -100,6 +100,14 @@ TEST(Describe, ListsAttributes) {
   }
 }
 
+TEST(Describe, CodeTableIncludesTheEntriesThatTheApplicationHasSet) {
+  const PropertyFixture fixture(staffDefinition);
+  ASSERT_EQ(fixture.modify("#1.values='x/y'"), "done");
+  ASSERT_EQ(vnSetColumnValue(fixture.window.id(), 1, 1, "N/A", 1), VN_OK);
+  EXPECT_EQ(fixture.describe("#1.values"), "x\tx/y\tN//A");
+  EXPECT_NE(fixture.describe("vantile.syntax").find("values=\"x\tx/y\tN//A\""), std::string::npos);
+}
+
 TEST(Describe, SqlSelectIsWhatTheDatabaseReceives) {
   const PropertyFixture fixture(staffDefinition);
   const std::string structured = R"(KQSELECT(TABLE(NAME="emp") COLUMN(NAME="emp.name")))";

@@ -217,8 +217,10 @@ TEST(Modify, OwnerMayDestroyTheColumnOfANotification) {
   for (const int code : {VNN_ITEMCHANGED, VNN_ITEMFOCUSCHANGED, VNN_ROWFOCUSCHANGED, VNN_ROWFOCUSCHANGING, VNN_EDITCHANGED})
     for (const char* statements : {"destroy name destroy sal", "destroy column name", "vantile.readonly=yes"}) {
       PropertyFixture fixture(staffDefinition);
-      fixture.owner->on(code, [&] { fixture.modify(statements);
- return 0; });
+      fixture.owner->on(code, [&] {
+        fixture.modify(statements);
+        return 0;
+      });
       fixture.person.type("7");
       for (const int key : {VK_RETURN, VK_DOWN, VK_TAB}) fixture.window.sendMessage(WM_KEYDOWN, key);
       fixture.window.updateWindow();
@@ -241,7 +243,8 @@ void setDescribedValuesAgain(const PropertyFixture& fixture, const VnObject& obj
     ASSERT_NE(value, "!") << property;
     if (value == "?" || keyword == "band" || !isSettable(fixture.vantile(), property)) continue;
 
-    EXPECT_EQ(fixture.modify(property + "=" + (value.starts_with('"') ? value : quoteForStatement(value))), "done") << property << " " << value;
+    EXPECT_EQ(fixture.modify(property + "=" + (value.starts_with('"') ? value : quoteForStatement(value))), "done")
+        << property << " " << value;
   }
 }
 

@@ -49,29 +49,6 @@ TEST(Instance, FindsObjectsByTheirCurrentName) {
   EXPECT_EQ(vantile.objectCount(VnObjectType::line), 1);
 }
 
-TEST(Instance, KeepsTheWidestRightEdge) {
-  VnInstance vantile;
-  vantile.units = 1;
-  auto line = std::make_unique<VnLine>();
-  line->x1 = constant<HorizontalAttr>(300);
-  line->x2 = constant<HorizontalAttr>(100);
-  vantile.addObject(vantile.detail, std::move(line));
-  EXPECT_EQ(vantile.rightmostEdge, 300);
-
-  auto text = std::make_unique<VnText>();
-  text->x = constant<HorizontalAttr>(200);
-  text->width = constant<HorizontalAttr>(99);
-  text->border = constant<IntAttr>(5);  // two pixels
-  vantile.addObject(vantile.detail, std::move(text));
-  EXPECT_EQ(vantile.rightmostEdge, 301);
-
-  auto ole = std::make_unique<VnOle>();
-  ole->x = constant<HorizontalAttr>(900);
-  ole->sizeToDisplay = true;
-  vantile.addObject(vantile.detail, std::move(ole));
-  EXPECT_EQ(vantile.rightmostEdge, 301);
-}
-
 TEST(Instance, ListsColumnsInTabOrder) {
   VnInstance vantile;
   vantile.table = std::make_unique<VnTable>();

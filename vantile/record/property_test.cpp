@@ -43,8 +43,8 @@ TEST(PropertyTable, TakesDefaultsFromTheMembers) {
 TEST(PropertyTable, EditStyleEntryHasAHolderOnlyInItsStyle) {
   const PropertyTable& table = propertiesOf(VnObjectType::column);
   const PropertyEntry* const limit = table.find("ddlb.limit");
-const PropertyEntry* const required = table.find("ddlb.required");
-const PropertyEntry* const edit = table.find("edit.limit");
+  const PropertyEntry* const required = table.find("ddlb.required");
+  const PropertyEntry* const edit = table.find("edit.limit");
 
   VnColumnObject column;
   EXPECT_EQ(limit->holderIn(column), nullptr);

@@ -30,7 +30,8 @@ CompileResult compile(std::string_view statements) { return compileSyntax(std::s
 // Replaces each @ by the four properties that give an object its position.
 std::string withPosition(std::string_view statement) {
   std::string text(statement);
-  for (std::size_t found = text.find('@'); found != std::string::npos; found = text.find('@', found)) text.replace(found, 1, positionProperties);
+  for (std::size_t found = text.find('@'); found != std::string::npos; found = text.find('@', found))
+    text.replace(found, 1, positionProperties);
   return text;
 }
 
@@ -139,9 +140,9 @@ TEST(Compiler, RefusesInvalidTables) {
 
 TEST(Compiler, ReportsThePositionOfTheFirstError) {
   const struct {
-const char* text;
-const char* error;
-} cases[] = {
+    const char* text;
+    const char* error;
+  } cases[] = {
       {"release 8;\nnonsense(a=1)", "Line 2  Column 9: incorrect syntax."},  // The position is after the unknown word.
       {"release 8;\r\nvantile(units=1\r\n  color=red) nonsense", "Line 3  Column 9: incorrect syntax."},
   };
@@ -154,10 +155,10 @@ const T& objectNamed(const CompileResult& compiled, std::string_view name) {
 }
 
 TEST(Compiler, ResolvesForwardReferences) {
-  const CompileResult compiled =
-      compile(withPosition("compute(name=first band=detail @ expression=\"second + 1\") compute(name=second band=detail @ expression=\"third + 1\")"
-                 "compute(name=third band=detail @ expression=\"b\") compute(name=lost band=detail @ expression=\"nothing + 1\")"
-                 "text(name=wrong band=detail visible=\"1\tb +\" @ text=\"\")"));
+  const CompileResult compiled = compile(
+      withPosition("compute(name=first band=detail @ expression=\"second + 1\") compute(name=second band=detail @ expression=\"third + 1\")"
+                   "compute(name=third band=detail @ expression=\"b\") compute(name=lost band=detail @ expression=\"nothing + 1\")"
+                   "text(name=wrong band=detail visible=\"1\tb +\" @ text=\"\")"));
   ASSERT_TRUE(compiled.vantile);
   for (const char* name : {"first", "second", "third"}) EXPECT_TRUE(objectNamed<VnCompute>(compiled, name).expression->expression) << name;
   EXPECT_FALSE(objectNamed<VnCompute>(compiled, "lost").expression->expression);
@@ -165,12 +166,12 @@ TEST(Compiler, ResolvesForwardReferences) {
 }
 
 TEST(Compiler, DerivesDefaultsFromTypesAndStyles) {
-  const CompileResult compiled = compile(
-      withPosition("column(id=1 @) column(id=3 @) column(id=4 @) compute(name=c band=detail @ expression=\"b + 1\") compute(name=ct band=detail @ "
-         "expression=\"t\")"
-         "compute(name=cd band=detail @ expression=\"max(d for all)\") compute(name=day band=detail @ expression=\"today()\")"
-         "compute(name=other band=detail @ expression=\"if(b = 1, relativedate(2024-02-28, 1), date(d))\")"
-         "column(name=box id=2 @ checkbox.text=\"Yes/No\" checkbox.on=\"Y\" checkbox.off=\"N\") column(name=lim id=1 @ edit.limit=40000)"));
+  const CompileResult compiled = compile(withPosition(
+      "column(id=1 @) column(id=3 @) column(id=4 @) compute(name=c band=detail @ expression=\"b + 1\") compute(name=ct band=detail @ "
+      "expression=\"t\")"
+      "compute(name=cd band=detail @ expression=\"max(d for all)\") compute(name=day band=detail @ expression=\"today()\")"
+      "compute(name=other band=detail @ expression=\"if(b = 1, relativedate(2024-02-28, 1), date(d))\")"
+      "column(name=box id=2 @ checkbox.text=\"Yes/No\" checkbox.on=\"Y\" checkbox.off=\"N\") column(name=lim id=1 @ edit.limit=40000)"));
   ASSERT_TRUE(compiled.vantile);
   EXPECT_EQ(objectNamed<VnColumnObject>(compiled, "a").format->source, "[general]");
   EXPECT_EQ(objectNamed<VnColumnObject>(compiled, "t").format->source, "[time]");
@@ -253,8 +254,8 @@ TEST(Compiler, SortsHeadersAndGroups) {
 }
 
 TEST(Compiler, HeadersKeepTheirNumbers) {
-  const CompileResult compiled =
-      compile(withPosition(R"(header(height=9) header[3](height=7) header(color="255") header[3](height=5) text(band=header[3] @ text=""))"));
+  const CompileResult compiled = compile(
+      withPosition(R"(header(height=9) header[3](height=7) header(color="255") header[3](height=5) text(band=header[3] @ text=""))"));
   ASSERT_TRUE(compiled.vantile);
 
   // A second statement for a header replaces all its settings.
@@ -325,7 +326,7 @@ TEST(Compiler, CreatesObjectsInACompleteVantile) {
   ASSERT_TRUE(compiled.vantile);
   const std::string before = writeSyntax(*compiled.vantile);
   for (const char* invalid : {"text(name=old band=detail @ text=\"\")", "text(band=detail)", "column(id=2 @ checkbox.text=\"x\")",
-                            "header(height=1)", "text(band=detail @ text=\"\" "}) {
+                              "header(height=1)", "text(band=detail @ text=\"\" "}) {
     const std::string text = withPosition(invalid);
     vm::Tokenizer tokens(text);
     EXPECT_FALSE(createObject(*compiled.vantile, tokens)) << invalid;

@@ -105,7 +105,7 @@ TEST(RoundTrip, ReproducesEveryPresentationStyle) {
   for (const StyleCase& style : styleCases) {
     const std::string head = "release 8;\nvantile(units=0 timer_interval=0 color=1073741824 processing=" + std::to_string(style.number);
     std::string text = withCrLf(head + std::string(printSettings) + std::string(style.settings) + ")\n" + std::string(emptyBands) +
-                                    std::string(oneColumnTable) + std::string(style.objects));
+                                std::string(oneColumnTable) + std::string(style.objects));
 
     // "nest_arguments=" is followed by a bare line feed, which the table gives as a carriage return to protect it from withCrLf.
     for (char& c : text)
@@ -120,8 +120,8 @@ TEST(RoundTrip, PreservesRichTextDocumentsAndFields) {
   const std::string text =
       withCrLf(R"vn(release 8;
 vantile(units=0 timer_interval=0 color=1073741824 processing=7)vn" +
-                   std::string(printSettings) +
-                   R"vn( selected.mouse=no richtext.inputfieldbackcolor=255 richtext.backcolor=1  richtext.wordwrap=no richtext.tabbar=yes)
+               std::string(printSettings) +
+               R"vn( selected.mouse=no richtext.inputfieldbackcolor=255 richtext.backcolor=1  richtext.wordwrap=no richtext.tabbar=yes)
  detail(text="{~\rtf1 ~"a~"}")
  header(text="")
  footer(text="f")
@@ -140,9 +140,9 @@ compute(name=c1 lineremove=no multiline=no width.autosize=no format="0" expressi
 
 TEST(RoundTrip, KeepsOnlyOneSourceOfRows) {
   const struct {
- std::string_view source;
- std::string_view expected;
- } cases[] = {
+    std::string_view source;
+    std::string_view expected;
+  } cases[] = {
       {"unbound=\"\"", " unbound = \"yes\"\r\n "},
       {"unbound=\"yes\" procedure=\"p\"", " procedure=\"p\"\r\n "},
       {"procedure=\"p\" retrieve=\"select 1\"", " retrieve=\"select 1\"\r\n "},
@@ -182,7 +182,9 @@ struct NonDefaultValue {
   }
   template <class T>
   void operator()(T&) const {}
-  static std::shared_ptr<const AttrValue> attrValue(std::string source) { return std::make_shared<AttrValue>(AttrValue{std::move(source)}); }
+  static std::shared_ptr<const AttrValue> attrValue(std::string source) {
+    return std::make_shared<AttrValue>(AttrValue{std::move(source)});
+  }
 };
 
 bool isWritten(const PropertyEntry& property) {
@@ -210,7 +212,7 @@ TEST(RoundTrip, PreservesEveryPropertyOfEveryObject) {
       vantile.addObject(*vantile.foreground, std::move(object));
       if (VnObjectType(type) != VnObjectType::column) break;
     }
-  
+
   // Only the objects are compared, because compiling the check box changes the code table of the column.
   const std::string text = writeSyntax(vantile);
   const std::string objects = text.substr(text.find("bitmap("));
