@@ -175,7 +175,12 @@ constexpr HostMethod methods[] = {
     {"VN_GetRow", answerOf<1313>},
     {"VN_GetColumn", answerOf<1314>},
     {"VN_GetColumnName",
-     [](const ScriptCall& script) { return copyOf(reinterpret_cast<const char*>(vnSendMessage(script.window, 1314, 1, 0))); }},
+     [](const ScriptCall& script) {
+       char* const name = reinterpret_cast<char*>(vnSendMessage(script.window, VNM_GETCOLUMN, 1, 0));
+       const std::string text = copyOf(name);
+       vnStgFree(script.window, name);
+       return text;
+     }},
     {"VN_GetClickedRow", answerOf<1336>},
     {"VN_GetClickedColumn", answerOf<1335>},
     {"VN_ScrollToRow", answerForRow<1315>},
