@@ -27,7 +27,9 @@ Pixel blendOver(Pixel above, Pixel below) {
 }
 
 // When `sourceLength` pixels are stretched to `length` pixels, returns the source pixel under the center of pixel number `index`.
-int nearestSourceIndex(std::int64_t index, std::int64_t length, int sourceLength) { return int((2 * index + 1) * sourceLength / (2 * length)); }
+int nearestSourceIndex(std::int64_t index, std::int64_t length, int sourceLength) {
+  return int((2 * index + 1) * sourceLength / (2 * length));
+}
 
 class BitmapCanvas : public Canvas {
  public:
@@ -187,7 +189,8 @@ class BitmapCanvas : public Canvas {
   // Fills the area between `outer` and the same shape shrunk by the stroke's width.
   void drawWideOutline(const RoundedBox& outer, const Stroke& stroke) {
     const int shrinkage = 2 * stroke.width;
-    const RoundedBox inner(outer.box.inflateRect(-stroke.width, -stroke.width), outer.cornerWidth - shrinkage, outer.cornerHeight - shrinkage);
+    const RoundedBox inner(outer.box.inflateRect(-stroke.width, -stroke.width), outer.cornerWidth - shrinkage,
+                           outer.cornerHeight - shrinkage);
 
     std::vector<Rect> rects;
     for (const auto& [left, top, right, bottom] : visibleRowsOf(outer)) {
@@ -228,6 +231,8 @@ class BitmapCanvas : public Canvas {
 
 }  // namespace
 
-std::unique_ptr<Canvas> makeBitmapCanvas(const Bitmap& bitmap, Point origin) { return std::make_unique<BitmapCanvas>(bitmap.surface(), origin); }
+std::unique_ptr<Canvas> makeBitmapCanvas(const Bitmap& bitmap, Point origin) {
+  return std::make_unique<BitmapCanvas>(bitmap.surface(), origin);
+}
 
 }  // namespace platform

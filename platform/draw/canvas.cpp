@@ -35,7 +35,8 @@ std::optional<LineSection> sectionInside(Point from, Point to, const Rect& box) 
 
 // Returns a box that contains everything the run draws. For rotated text it is the square that holds the run at any angle.
 Rect boundsOf(const TextRun& run) {
-  const Rect upright{std::min(run.cell.left, run.inkBounds.left), run.cell.top, std::max(run.cell.right, run.inkBounds.right), run.cell.bottom};
+  const Rect upright{std::min(run.cell.left, run.inkBounds.left), run.cell.top, std::max(run.cell.right, run.inkBounds.right),
+                     run.cell.bottom};
   if (run.escapement == 0) return upright;
 
   const auto [x, y] = run.pivot;
@@ -141,7 +142,8 @@ void Canvas::drawLine(Point from, Point to, const Stroke& stroke) {
   const int after = stroke.width - 1 - before;
   for (const PixelRun& run : runs) {
     const auto [left, top, right, bottom] = run.pixels;
-    fillRect(isHorizontal ? Rect{left, top - before, right, bottom + after} : Rect{left - before, top, right + after, bottom}, {stroke.color});
+    fillRect(isHorizontal ? Rect{left, top - before, right, bottom + after} : Rect{left - before, top, right + after, bottom},
+             {stroke.color});
   }
 }
 

@@ -125,8 +125,8 @@ class Dc {
   // Creates a Dc that can measure but draws nothing until setPaper is called.
   explicit Dc(const Device& device);
 
-  // Directs the drawing to a cairo surface that represents the whole sheet in points, or nowhere if it is null. The coordinate (0, 0) is the
-  // corner of the device's drawable area.
+  // Directs the drawing to a cairo surface that represents the whole sheet in points, or nowhere if it is null. The coordinate (0, 0) is
+  // the corner of the device's drawable area.
   void setPaper(_cairo_surface* surface);
 
  private:

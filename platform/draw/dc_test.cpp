@@ -9,7 +9,6 @@
 namespace platform {
 namespace {
 
-
 constexpr Color red = makeColor(255, 0, 0);
 constexpr Color green = makeColor(0, 255, 0);
 constexpr Color blue = makeColor(0, 0, 255);

@@ -11,16 +11,15 @@
 namespace platform {
 namespace {
 
-
 TEST(Font, MetricsFollowFromTheFontFile) {
   // Liberation Sans has 2048 units per em, an ascent of 1854 and a descent of 434. Its "x" is 1024 units wide, or 1139 in bold.
   const struct {
     LogFont font;
     int height;
- int ascent;
- int descent;
- int internalLeading;
- int aveCharWidth;
+    int ascent;
+    int descent;
+    int internalLeading;
+    int aveCharWidth;
   } cases[] = {
       {{.height = -13, .faceName = "Arial"}, 15, 12, 3, 2, 7},
       {{.height = 16, .faceName = "No such face"}, 16, 13, 3, 2, 7},  // An em of 14 pixels fits into the line.

@@ -120,7 +120,8 @@ void FontRecord::computeWidthMetrics() {
   constexpr int variablePitchFlag = 1;
   constexpr int trueTypeFlags = 6;
   const bool hasVariablePitch = designWidthOf(face, 'i') != designWidthOf(face, 'W');
-  metrics.pitchAndFamily = std::uint8_t((logFont.pitchAndFamily & fontFamilyMask) | trueTypeFlags | (hasVariablePitch ? variablePitchFlag : 0));
+  metrics.pitchAndFamily =
+      std::uint8_t((logFont.pitchAndFamily & fontFamilyMask) | trueTypeFlags | (hasVariablePitch ? variablePitchFlag : 0));
 }
 
 void FontRecord::computeDecorations() {

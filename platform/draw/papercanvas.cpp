@@ -117,7 +117,8 @@ class PaperCanvas : public Canvas {
   // The characters are passed along with their glyphs, so that the text can be searched and copied.
   void drawGlyphs(const TextRun& run) override {
     std::string utf8 = run.font.codePage.toUtf8(run.text);
-    std::ranges::replace_if(utf8, [](unsigned char byte) { return byte < ' '; }, ' ');
+    std::ranges::replace_if(
+        utf8, [](unsigned char byte) { return byte < ' '; }, ' ');
 
     std::vector<cairo_text_cluster_t> clusters;
     for (std::size_t offset = 0; offset < utf8.size(); offset += std::size_t(clusters.back().num_bytes)) {
@@ -206,6 +207,8 @@ class PaperCanvas : public Canvas {
 
 }  // namespace
 
-std::unique_ptr<Canvas> makePaperCanvas(cairo_surface_t* paper, const Device& device) { return std::make_unique<PaperCanvas>(paper, device); }
+std::unique_ptr<Canvas> makePaperCanvas(cairo_surface_t* paper, const Device& device) {
+  return std::make_unique<PaperCanvas>(paper, device);
+}
 
 }  // namespace platform

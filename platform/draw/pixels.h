@@ -15,7 +15,8 @@ constexpr unsigned redOf(Color color) { return color & 0xFF; }
 constexpr unsigned greenOf(Color color) { return color >> 8 & 0xFF; }
 constexpr unsigned blueOf(Color color) { return color >> 16 & 0xFF; }
 
-// A pixel is 0xAARRGGBB, with each color channel premultiplied by the alpha channel. Note that a Color has red and blue the other way round.
+// A pixel is 0xAARRGGBB, with each color channel premultiplied by the alpha channel. Note that a Color has red and blue the other way
+// round.
 using Pixel = std::uint32_t;
 
 // The position of each channel within a Pixel.

@@ -83,7 +83,8 @@ std::vector<PixelRun> shallowLineRuns(Point from, Point to, const Rect& clip) {
 
     const int left = int(startX + stepX * leftmostColumn);
     const int top = int(from.y + stepY * row);
-    if (top >= clip.top && top < clip.bottom) runs.push_back({{left, top, left + int(runEnd - column), top + 1}, int(leftmostColumn), stepX});
+    if (top >= clip.top && top < clip.bottom)
+      runs.push_back({{left, top, left + int(runEnd - column), top + 1}, int(leftmostColumn), stepX});
     column = runEnd;
   }
   return runs;

@@ -46,7 +46,8 @@ std::optional<Printer> Printer::byName(std::string_view device) {
   if (entry.empty()) return std::nullopt;
 
   const std::size_t comma = entry.find(',');
-  return Printer{.driver = entry.substr(0, comma), .device = std::string(device), .port = comma == entry.npos ? "" : entry.substr(comma + 1)};
+  return Printer{
+      .driver = entry.substr(0, comma), .device = std::string(device), .port = comma == entry.npos ? "" : entry.substr(comma + 1)};
 }
 
 std::optional<Printer> Printer::defaultPrinter() {

@@ -89,11 +89,12 @@ void drawFonts(const Page& page, int y) {
 
 void drawJustifiedParagraph(const Page& page, int y) {
   page.drawHeading(leftColumn, y, "JUSTIFIED");
-  page.drawText(page.font("Times New Roman", 16), dark, page.box(leftColumn, y + headingHeight, columnWidth, 150),
-                "Every character stands where its width puts it, on a screen, in a picture and on paper alike. A line breaks at the same word "
-                "wherever it is drawn, so what people see is what they print.\r\n"
-                "The blanks of a full line grow until both of its edges are straight; the last line stays as it is.",
-                DT_WORDBREAK | DT_JUSTIFY);
+  page.drawText(
+      page.font("Times New Roman", 16), dark, page.box(leftColumn, y + headingHeight, columnWidth, 150),
+      "Every character stands where its width puts it, on a screen, in a picture and on paper alike. A line breaks at the same word "
+      "wherever it is drawn, so what people see is what they print.\r\n"
+      "The blanks of a full line grow until both of its edges are straight; the last line stays as it is.",
+      DT_WORDBREAK | DT_JUSTIFY);
 }
 
 // Draws the names of the months clockwise around a center, like the spokes of a wheel. Angles are in tenths of a degree.
