@@ -2,123 +2,134 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
+#include <utility>
 
-#include "app/session.h"
+#include "app/encoding.h"
 
 namespace app {
 
 namespace {
 
-struct Notification {
-  int code;
-  const char* name;
-  int arguments;
+// How --notifications logs a notification.
+struct LogFormat {
+  VnNotice notice;
+  const char* label;
+  int argumentCount;
 };
-constexpr Notification notifications[] = {
-    {0x100, "item changed", 3},
-    {0x200, "item error", 3},
-    {0x300, "retrieve starts", 0},
-    {0x301, "retrieve ends", 1},
-    {0x302, "row retrieved", 1},
-    {0x400, "update starts", 0},
-    {0x401, "update ends", 3},
-    {0x500, "double-clicked", 4},
-    {0x501, "clicked", 4},
-    {0x600, "database error", 5},
-    {0x700, "item focus changed", 2},
-    {0x800, "row focus changed", 1},
-    {0x801, "row chosen", 0},
-    {0x802, "row focus changing", 2},
-    {0x900, "tab out", 0},
-    {0x901, "back-tab out", 0},
-    {0x902, "up out", 0},
-    {0x903, "down out", 0},
-    {0x904, "enter pressed", 0},
-    {0x905, "focus lost", 0},
-    {0x906, "focus got", 0},
-    {0x907, "mouse moved", 4},
-    {0x909, "left button up", 2},
-    {0x90A, "right button down", 4},
-    {0x90B, "right button up", 4},
-    {0x90C, "edit changed", 3},
-    {0x90D, "scrolled across", 2},
-    {0x90E, "scrolled down", 1},
-    {0x90F, "statement", 5},
-    {0x910, "resized", 3},
-    {0x911, "moved", 0},
-    {0x912, "system character", 0},
-    {0x913, "print starts", 1},
-    {0x914, "page prints", 2},
-    {0x915, "print ends", 1},
-    {0x916, "key down", 2},
-    {0x917, "drop-down opens", 0},
-    {0x919, "preview margin", 0},
-    {0x920, "frame hit test", 0},
-    {0x921, "frame right down", 0},
-    {0x922, "status text", 1},
-    {0x923, "frame left down", 0},
-    {0x924, "frame double-click", 0},
-    {0x925, "transaction missing", 0},
-    {0x933, "button clicking", 2},
-    {0x934, "button clicked", 3},
-    {0x935, "object placed", 0},
-    {0x936, "grid column resized", 0},
+constexpr LogFormat logFormats[] = {
+    {VNN_ITEMCHANGED, "item changed", 3},
+    {VNN_ITEMERROR, "item error", 3},
+    {VNN_RETRIEVESTART, "retrieve starts", 0},
+    {VNN_RETRIEVEEND, "retrieve ends", 1},
+    {VNN_RETRIEVEROW, "row retrieved", 1},
+    {VNN_UPDATESTART, "update starts", 0},
+    {VNN_UPDATEEND, "update ends", 3},
+    {VNN_DOUBLECLICKED, "double-clicked", 4},
+    {VNN_CLICKED, "clicked", 4},
+    {VNN_RIGHTDOUBLECLICKED, "right double-clicked", 4},
+    {VNN_DATABASEERROR, "database error", 5},
+    {VNN_ITEMFOCUSCHANGED, "item focus changed", 2},
+    {VNN_ROWFOCUSCHANGED, "row focus changed", 1},
+    {VNN_ROWCHOSEN, "row chosen", 0},
+    {VNN_ROWFOCUSCHANGING, "row focus changing", 2},
+    {VNN_TABOUT, "tab out", 0},
+    {VNN_BACKTABOUT, "back-tab out", 0},
+    {VNN_UPOUT, "up out", 0},
+    {VNN_DOWNOUT, "down out", 0},
+    {VNN_ENTER, "enter pressed", 0},
+    {VNN_KILLFOCUS, "focus lost", 0},
+    {VNN_SETFOCUS, "focus got", 0},
+    {VNN_MOUSEMOVE, "mouse moved", 4},
+    {VNN_LEFTBUTTONUP, "left button up", 2},
+    {VNN_RIGHTBUTTONDOWN, "right button down", 4},
+    {VNN_RIGHTBUTTONUP, "right button up", 4},
+    {VNN_EDITCHANGED, "edit changed", 3},
+    {VNN_HSCROLL, "scrolled across", 2},
+    {VNN_VSCROLL, "scrolled down", 1},
+    {VNN_SQLPREVIEW, "statement", 5},
+    {VNN_RESIZED, "resized", 3},
+    {VNN_MOVED, "moved", 0},
+    {VNN_SYSCHAR, "system character", 0},
+    {VNN_PRINTSTART, "print starts", 1},
+    {VNN_PRINTPAGE, "page prints", 2},
+    {VNN_PRINTEND, "print ends", 1},
+    {VNN_KEYDOWN, "key down", 2},
+    {VNN_DROPDOWN, "drop-down opens", 0},
+    {VNN_PRINTMARGINCHANGED, "preview margin", 0},
+    {VNN_NCHITTEST, "frame hit test", 0},
+    {VNN_NCRBUTTONDOWN, "frame right down", 0},
+    {VNN_STATUSTEXT, "status text", 1},
+    {VNN_NCLBUTTONDOWN, "frame left down", 0},
+    {VNN_NCLBUTTONDBLCLK, "frame double-click", 0},
+    {VNN_NOTRANSACTION, "transaction missing", 0},
+    {VNN_BUTTONCLICKING, "button clicking", 2},
+    {VNN_BUTTONCLICKED, "button clicked", 3},
+    {VNN_OBJECTPLACED, "object placed", 0},
+    {VNN_GRIDCOLUMNRESIZED, "grid column resized", 0},
 };
 
-constexpr int retrieveEnds = 0x301, rowRetrieved = 0x302, databaseError = 0x600, pagePrints = 0x914, printEnds = 0x915;
+const bool isOnTerminal = isatty(STDERR_FILENO);
+bool isLogging = false;
+std::string databaseError;
+std::function<void(int)> listener;
 
-bool isPrinting = false;
-std::string error;
-const bool isWatched = isatty(STDERR_FILENO);
-
-std::string argumentText(VnWindow window, int slot) {
-  const char* const text = vnGetEventText(window, slot);
-  return text ? '"' + toUtf8(text) + '"' : std::to_string(vnGetEventArg(window, slot));
+std::string argumentText(VnWindow window, int index) {
+  const char* const text = vnGetEventText(window, index);
+  return text ? '"' + toUtf8(text) + '"' : std::to_string(vnGetEventArg(window, index));
 }
 
-void print(VnWindow window, int code) {
-  for (const Notification& known : notifications) {
-    if (known.code != code) continue;
-    std::string line = known.name;
-    for (int slot = 0; slot < known.arguments; slot++) line += (slot ? ", " : ": ") + argumentText(window, slot);
-    fprintf(stderr, "%s\n", line.c_str());
-  }
+void logNotification(VnWindow window, int notice) {
+  const auto format = std::ranges::find(logFormats, VnNotice(notice), &LogFormat::notice);
+  if (format == std::end(logFormats)) return;
+
+  std::string line = format->label;
+  for (int index = 0; index < format->argumentCount; index++) line += (index ? ", " : ": ") + argumentText(window, index);
+  std::fprintf(stderr, "%s\n", line.c_str());
 }
 
-void showProgress(VnWindow window, int code) {
+void showProgress(VnWindow window, int notice) {
+  constexpr long rowsPerUpdate = 1000;
+  constexpr const char* eraseLine = "\r\033[K";
   const auto number = long(vnGetEventArg(window, 0));
-  constexpr int rowsBetween = 1000;
-  if (code == rowRetrieved && number % rowsBetween == 0) fprintf(stderr, "\r%ld rows", number);
-  if (code == pagePrints) fprintf(stderr, "\rPage %ld", number);
-  if (code == retrieveEnds || code == printEnds) fprintf(stderr, "\r\033[K");
+  if (notice == VNN_RETRIEVEROW && number % rowsPerUpdate == 0) std::fprintf(stderr, "\r%ld rows", number);
+  if (notice == VNN_PRINTPAGE) std::fprintf(stderr, "\rPage %ld", number);
+  if (notice == VNN_RETRIEVEEND || notice == VNN_PRINTEND) std::fputs(eraseLine, stderr);
 }
 
 std::string withoutEmptyLines(std::string text) {
   std::erase(text, '\r');
-  const auto isSecondOfTwo = [](char before, char after) { return before == '\n' && after == '\n'; };
-  text.erase(std::unique(text.begin(), text.end(), isSecondOfTwo), text.end());
+  const auto areLineBreaks = [](char first, char second) { return first == '\n' && second == '\n'; };
+  text.erase(std::unique(text.begin(), text.end(), areLineBreaks), text.end());
   return text;
 }
 
-void hear(VnWindow window, int code) {
-  if (isPrinting) {
-    print(window, code);
-  } else if (isWatched) {
-    showProgress(window, code);
+void collectDatabaseError(VnWindow window) {
+  constexpr int errorTextIndex = 1;
+  constexpr int suppressMessageBox = 1;
+  databaseError = withoutEmptyLines(toUtf8(vnGetEventText(window, errorTextIndex)));
+  vnSetRC(window, suppressMessageBox);
+}
+
+void onNotification(VnWindow window, int notice) {
+  if (isLogging) {
+    logNotification(window, notice);
+  } else if (isOnTerminal) {
+    showProgress(window, notice);
   }
-  if (code != databaseError) return;
-  error = withoutEmptyLines(toUtf8(vnGetEventText(window, 1)));
-  constexpr int dealtWith = 1;
-  vnSetRC(window, dealtWith);
+  if (notice == VNN_DATABASEERROR) collectDatabaseError(window);
+  if (listener) listener(notice);
 }
 
 }  // namespace
 
-void listen(VnWindow window) { vnSendMessage(window, VNM_CALLBACK, 0, reinterpret_cast<VnParam>(hear)); }
+void watchNotifications(VnWindow window) { vnSendMessage(window, VNM_CALLBACK, 0, reinterpret_cast<VnParam>(onNotification)); }
 
-void printNotifications() { isPrinting = true; }
+void logNotifications() { isLogging = true; }
 
-std::string takeError() { return std::exchange(error, ""); }
+void setNotificationListener(std::function<void(int notice)> newListener) { listener = std::move(newListener); }
+
+std::string takeDatabaseError() { return std::exchange(databaseError, ""); }
 
 }  // namespace app

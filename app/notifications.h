@@ -1,14 +1,24 @@
 #pragma once
-// What a Vantile tells while it works.
+// Receives the notifications of the open Vantile: it collects database errors, shows progress on a terminal, and implements
+// --notifications.
 
+#include <functional>
 #include <string>
 
 #include "include/kqvne80.h"
 
 namespace app {
 
-void listen(VnWindow window);  // shows how far long work has come, when somebody looks on
-void printNotifications();     // from now on
-std::string takeError();       // what the database has complained about since the last call
+// Makes this module the owner of the window's notifications.
+void watchNotifications(VnWindow window);
+
+// From now on every notification is logged to standard error.
+void logNotifications();
+
+// Sets a function that is called for each notification, after this module has handled it. An empty function removes it.
+void setNotificationListener(std::function<void(int notice)> listener);
+
+// Returns the text of the last database error and forgets it. It is empty if there was none.
+std::string takeDatabaseError();
 
 }  // namespace app

@@ -2,50 +2,29 @@
 
 #include <unistd.h>
 
-#include <fstream>
-
+#include "app/definitionfile.h"
+#include "app/encoding.h"
+#include "app/failure.h"
 #include "app/notifications.h"
 
 namespace app {
 
-namespace {
-
-struct Freed {
-  void operator()(char* text) const { free(text); }
-};
-using Text = std::unique_ptr<char, Freed>;
-
-std::string contentOf(const std::string& file) {
-  std::ifstream in(file, std::ios::binary);
-  std::string text{std::istreambuf_iterator(in), {}};
-  if (!in || text.empty())
-    throw Failure{"there is no definition in this file", "Check its name; samples/definitions/ has some to begin with."};
-  return text;
-}
-
-}  // namespace
-
-std::string fromUtf8(const std::string& text) { return Text(vmFromUtf8(text.c_str())).get(); }
-std::string toUtf8(const char* text) { return Text(vmToUtf8(text)).get(); }
-
-Session::~Session() {
-  constexpr unsigned close = 0x10;  // with the Vantile, before its connection
-  vmSend(frame_, close, 0, 0);
-}
+// The Vantile uses the connection, so it has to be destroyed first.
+Session::~Session() { vmDestroyWindow(frame_); }
 
 void Session::useServer(const std::string& name) {
   disconnect();
-  server_ = fromUtf8(name);
+  server_ = toCodePage(name);
 }
 
 void Session::useDatabase(const std::string& name) {
   disconnect();
-  database_ = fromUtf8(name);
+  database_ = toCodePage(name);
 }
 
 void Session::useLogin(const std::string& name) {
   disconnect();
-  login_ = fromUtf8(name);
+  login_ = toCodePage(name);
 }
 
 void Session::disconnect() {
@@ -55,32 +34,38 @@ void Session::disconnect() {
 
 VmTransaction* Session::connection() {
   if (connection_) return connection_.get();
+
   const std::string password = login_ ? askPassword() : "";
   connection_.reset(vmConnect(server_.c_str(), database_.c_str(), login_ ? login_->c_str() : nullptr, password.c_str()));
   const std::string error = toUtf8(vmErrorText(connection_.get()));
   if (error.empty()) return connection_.get();
+
   connection_.reset();
   throw Failure{"no connection: " + error, "Check --server, --database and --login, which must come before this step."};
 }
 
 std::string Session::askPassword() const {
   const char* const typed = getpass(("Password of " + toUtf8(login_->c_str()) + ": ").c_str());
-  return typed ? fromUtf8(typed) : "";
+  return typed ? toCodePage(typed) : "";
 }
 
 void Session::open(const std::string& file) {
   if (window_) throw Failure{"a definition is open already", "Start kqrun once for each definition."};
-  char error[256];
-  VnVantile* const vantile = vnCompile(fromUtf8(contentOf(file)).c_str(), error, nullptr, 0);
-  if (!vantile) throw Failure{toUtf8(error), "Correct the definition there."};
-
-  constexpr int width = 900, height = 640;
+  VnVantile* const vantile = compileDefinitionFile(file);
   file_ = file;
-  constexpr uint32_t style = VNS_CHILD | VNS_VISIBLE | VNS_VSCROLL | VNS_HSCROLL | VNS_LIVESCROLL;
-  frame_ = vmFrame(fromUtf8(file).c_str(), width, height);
-  window_ = vnCreateWindow(0, "", style, 0, 0, width, height, frame_, 1, 0, vantile);
-  if (!window_) throw Failure{"it has no window", "Its styles may need what this system does not do; README.md lists it."};
-  listen(window_);
+
+  // --paint writes pictures of this size. A window that is shown to the user gets the size that suits its definition.
+  constexpr int width = 900;
+  constexpr int height = 640;
+  constexpr std::uint32_t style = VNS_CHILD | VNS_VISIBLE | VNS_VSCROLL | VNS_HSCROLL | VNS_LIVESCROLL;
+  constexpr int controlId = 1;
+  frame_ = vmFrame("", width, height);
+  window_ = vnCreateWindow(0, "", style, 0, 0, width, height, frame_, controlId, 0, vantile);
+  if (!window_) {
+    vnFree(vantile);
+    throw Failure{"its window cannot be created", "It may use a presentation style that is not supported; README.md lists them."};
+  }
+  watchNotifications(window_);
 }
 
 VnWindow Session::window() const {
@@ -89,9 +74,9 @@ VnWindow Session::window() const {
 }
 
 std::string Session::describe(const std::string& requests) const {
-  char* const answer = vnDescribe(window(), fromUtf8(requests).c_str());
-  const std::string text = answer ? toUtf8(answer) : "";
-  vnStgFree(window_, answer);
+  char* const values = vnDescribe(window(), toCodePage(requests).c_str());
+  const std::string text = toUtf8(values);
+  vnStgFree(window_, values);
   return text;
 }
 

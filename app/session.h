@@ -1,6 +1,7 @@
 #pragma once
-// What the steps of a run work on: a connection, and the definition that is open with its rows.
+// The state that the steps of one kqrun command share: the database connection and the open definition with its rows.
 
+#include <cstdint>
 #include <memory>
 #include <optional>
 #include <string>
@@ -10,30 +11,36 @@
 
 namespace app {
 
-struct Failure {  // ends the program
-  std::string reason, wayOut;
-};
-
-// Texts of the libraries are bytes of the active code page, all others UTF-8.
-std::string fromUtf8(const std::string& text);
-std::string toUtf8(const char* text);
-
+// All strings are UTF-8. The functions throw Failure.
 class Session {
  public:
   Session() = default;
   Session(const Session&) = delete;
   ~Session();
+
+  // These close the current connection; the next one uses the new setting.
   void useServer(const std::string& name);
   void useDatabase(const std::string& name);
-  void useLogin(const std::string& name);  // whose password is asked for when the connection is made
+  void useLogin(const std::string& name);
+
+  // Returns the connection, and opens it on first use. If a login is set, this asks for its password on the terminal.
   VmTransaction* connection();
 
+  // Compiles a definition file and creates its window.
   void open(const std::string& file);
-  VnWindow window() const;  // of the definition
   const std::string& file() const { return file_; }
+
+  // The Vantile's window. Throws if no definition is open.
+  VnWindow window() const;
+
+  // The top-level window around it.
+  std::intptr_t frame() const { return frame_; }
+
+  // Returns what vnDescribe returns for the open definition.
   std::string describe(const std::string& requests) const;
 
-  std::vector<std::string> arguments{};  // for the next retrieve
+  // The values given with --argument since the last retrieve.
+  std::vector<std::string> arguments{};
 
  private:
   struct Disconnect {
@@ -42,10 +49,14 @@ class Session {
   void disconnect();
   std::string askPassword() const;
 
-  std::string server_, database_, file_;
+  // These three are in the active code page.
+  std::string server_;
+  std::string database_;
   std::optional<std::string> login_;
+
   std::unique_ptr<VmTransaction, Disconnect> connection_;
-  intptr_t frame_ = 0;
+  std::string file_;
+  std::intptr_t frame_ = 0;
   VnWindow window_ = 0;
 };
 

@@ -1,5 +1,6 @@
 #pragma once
-// What a run can be told to do, by subject. `words` follow the name of the step.
+// The steps of a kqrun command line. `words` are the arguments that follow a step's name; main.cpp has checked their number.
+// A step that cannot be done throws Failure.
 
 #include <span>
 #include <string>
@@ -10,23 +11,28 @@ namespace app {
 
 using Words = std::span<const std::string>;
 
-// the database
+// databasesteps.cpp
 void runSql(Session& session, Words words);
 void retrieve(Session& session);
 void update(Session& session);
 
-// rows
+// rowsteps.cpp
 void sortRows(Session& session, Words words);
 void filterRows(Session& session, Words words);
 void setItem(Session& session, Words words);
 void insertRow(Session& session, Words words);
 void deleteRow(Session& session, Words words);
-void writeRows(Session& session, Words words);
 
-// properties, pictures, paper
+// propertysteps.cpp
 void describe(Session& session, Words words);
 void modify(Session& session, Words words);
+
+// outputsteps.cpp
+void writeRows(Session& session, Words words);
 void paint(Session& session, Words words);
 void print(Session& session, Words words);
+
+// Throws Failure if anything written to standard output so far did not arrive.
+void flushOutput();
 
 }  // namespace app

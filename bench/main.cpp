@@ -1,5 +1,8 @@
 // kqbench [PART OF A ROW'S NAME]: prints the time that we take as a share of what others take for the same work.
 #include <cstdio>
+#include <map>
+#include <string>
+#include <vector>
 
 #include "bench/bench.h"
 

@@ -123,14 +123,16 @@ function(vantile_library name)
   vantile_tests(${name} ${ARG_MODULES} LINK ${name}_testing ${name} ${ARG_LINK})
 endfunction()
 
-# vantile_program(name directory libraries...) builds a program from the sources of one directory.
+# vantile_program(name directory libraries...) builds a program from the sources of one directory. All of them but main.cpp form the
+# object library <name>_objects, which tests can link.
 function(vantile_program name directory)
   file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${directory}/*.cpp)
-  list(FILTER sources EXCLUDE REGEX "_test\\.cpp$")
+  list(FILTER sources EXCLUDE REGEX "(_test|/main)\\.cpp$")
   add_library(${name}_objects OBJECT ${sources})
   set_target_properties(${name}_objects PROPERTIES UNITY_BUILD OFF)
   target_precompile_headers(${name}_objects REUSE_FROM standard)
   target_link_libraries(${name}_objects PUBLIC ${ARGN})
-  add_executable(${name})
+  add_executable(${name} ${directory}/main.cpp)
+  set_target_properties(${name} PROPERTIES UNITY_BUILD OFF)
   target_link_libraries(${name} PRIVATE ${name}_objects)
 endfunction()

@@ -18,8 +18,6 @@ void tell(DbProcess* process, const ServerError& error) {
   if (!isLibrary && messageHandler) messageHandler(process, error.number, 1, error.severity, text);
 }
 
-constexpr int textLimitOption = 4, textSizeOption = 5, noExecuteOption = 10;
-
 }  // namespace
 
 void setMessageHandler(std::function<void(DbProcess*, int, int, int, std::string_view)> handler) { messageHandler = std::move(handler); }

@@ -1,4 +1,7 @@
 #pragma once
+// The client interface of the embedded SQL Server, modelled on DB-Library. A client opens a DbProcess, appends T-SQL with `command`,
+// calls `execute`, and then walks through the results with `results` and through their rows with `nextRow`. Failures arrive at two
+// process-wide handlers, with the numbers of errorcode.h. All texts are in the active code page.
 
 #include <cstdint>
 #include <functional>
@@ -12,25 +15,42 @@
 namespace platform::sqlserver {
 
 class DbProcess;
-// Called on the caller's thread during a call. Process null: a login is in progress.
-void setMessageHandler(
-    std::function<void(DbProcess*, int number, int state, int severity, std::string_view text)>);       // what the server says
-void setErrorHandler(std::function<int(DbProcess*, int severity, int number, std::string_view text)>);  // what the library says
 
-// Returns whether `word` is a keyword of the server's language, which can be used as a name only in square brackets.
+// Both handlers are called on the caller's thread, inside the call that caused the message. `process` is null during a login.
+using MessageHandler = std::function<void(DbProcess* process, int number, int state, int severity, std::string_view text)>;
+using ErrorHandler = std::function<int(DbProcess* process, int severity, int number, std::string_view text)>;
+
+// Installs the handler for the messages of the server.
+void setMessageHandler(MessageHandler handler);
+
+// Installs the handler for the errors of the client library. Its return value is ignored.
+void setErrorHandler(ErrorHandler handler);
+
+// True if `word` is a keyword of T-SQL that can be used as a name only in brackets.
 bool isReservedWord(std::string_view word);
 
 struct Login {
-  std::string user{}, password{}, application{}, workstation{}, language{};
+  std::string user{};
+  std::string password{};
+  std::string application{};
+  std::string workstation{};
+  std::string language{};
+
+  // Logs in as the operating system's user who owns the server's folder, without a name or password.
   bool integrated = false;
 };
+
 struct ServerDate {
   std::int32_t days;    // since 1 January 1900
-  std::uint32_t ticks;  // 1/300 s, minutes for smalldatetime
+  std::uint32_t ticks;  // since midnight: 1/300 s, or minutes for smalldatetime
+
   bool operator==(const ServerDate&) const = default;
 };
-using Value =
-    std::variant<std::monostate, std::int64_t, double, ServerDate, std::string>;  // null; money in ten-thousandths; decimals as text
+
+// A value of a result row. Null is std::monostate, money is an integer count of ten-thousandths, and decimals and binary data are strings.
+using Value = std::variant<std::monostate, std::int64_t, double, ServerDate, std::string>;
+
+// The types to which DbProcess::bind can convert a column.
 enum class Bind {
   tinyInt = 1,
   smallInt,
@@ -46,41 +66,127 @@ enum class Bind {
   smallMoney,
   smallDateTime
 };
-struct Column {
-  std::string name;
-  int token, userType, length, precision, scale;
-  bool nullable, identity, updatable;
+
+// The numbers by which result columns and syscolumns.type identify a type.
+enum TypeToken {
+  imageToken = 34,
+  textToken = 35,
+  varBinaryToken = 37,
+  varCharToken = 39,
+  binaryToken = 45,
+  charToken = 47,
+  tinyIntToken = 48,
+  bitToken = 50,
+  smallIntToken = 52,
+  intToken = 56,
+  smallDateTimeToken = 58,
+  realToken = 59,
+  moneyToken = 60,
+  dateTimeToken = 61,
+  floatToken = 62,
+  decimalToken = 106,
+  numericToken = 108,
+  smallMoneyToken = 122,
+
+  // These occur in syscolumns only.
+  nullableIntToken = 38,
+  notNullDecimalToken = 55,
+  notNullNumericToken = 63,
+  nullableFloatToken = 109,
+  nullableMoneyToken = 110,
+  nullableDateTimeToken = 111,
 };
+
+// The description of a result column.
+struct Column {
+  std::string name;  // empty for an expression without an alias
+  int token;         // a TypeToken
+  int userType;      // as in systypes
+  int length;        // in bytes
+  int precision;
+  int scale;
+  bool nullable;
+  bool identity;
+
+  // True for a plain column of a query that reads one table without grouping.
+  bool updatable;
+};
+
+// The options of DbProcess::setOption.
+enum ProcessOption {
+  // The client library cuts text and image values to this many bytes.
+  textLimitOption = 4,
+
+  // These two add SET TEXTSIZE and SET NOEXEC to the batch, so they take effect when the batch runs.
+  textSizeOption = 5,
+  noExecuteOption = 10,
+};
+
 enum Results { resultFailed = 0, resultFound = 1, noMoreResults = 2 };
 enum Row { noMoreRows = -2, rowFailed = 0, rowRead = 1 };
 
-class DbProcess {  // one connection; the destructor closes it
+// One connection to a server. The destructor closes it; the last connection of a session rolls back an open transaction.
+class DbProcess {
  public:
-  static std::unique_ptr<DbProcess> open(const Login&, std::string_view server,
-                                         DbProcess* joined = nullptr);  // null: refused, a message was given
+  // Logs in to `server`, or returns null after reporting the reason to the handlers. With `joined`, the new connection enters that
+  // connection's session without a login and shares its transaction.
+  static std::unique_ptr<DbProcess> open(const Login& login, std::string_view server, DbProcess* joined = nullptr);
   ~DbProcess();
+
+  // Changes the current database. Returns false if there is no such database or results are pending.
   bool use(std::string_view database);
-  void command(std::string_view text);                      // appended as it is
-  void setOption(int option, std::string_view value = {});  // 4 text limit, 5 text size, 10 no-exec
+
+  // Appends `text` unchanged to the batch. The first call after `execute` starts a new batch.
+  void command(std::string_view text);
+
+  // Sets or clears a ProcessOption. `value` is a decimal number for the options that take one.
+  void setOption(int option, std::string_view value = {});
   void clearOption(int option);
+
+  // Parses the whole batch and runs it up to its first result. Returns false if that fails or results of the last batch are pending.
   bool execute();
-  Results results();  // the next statement's result
+
+  // Ends the current result and moves to the next one, running statements as needed. A statement that is never reached does not run.
+  Results results();
+
+  // True if the current result has columns, and true if it has rows left to read.
   bool returnsRows() const;
   bool hasRows() const;
-  const std::vector<Column>& columns() const;  // empty: a result without columns
-  bool bind(int column, Bind);                 // from 1; unbound columns come in their own type
+
+  // The columns of the current result. The vector is empty for statements other than queries.
+  const std::vector<Column>& columns() const;
+
+  // Converts the values of `column`, counted from 1, to `type` from now on. Unbound columns come in their own type.
+  bool bind(int column, Bind type);
+
   Row nextRow();
-  const Value& value(int column) const;             // text storage is kept from row to row
-  long count() const;                               // rows of the last statement that counts any; -1: none did
-  void skipRows();                                  // the rest of this result
-  void cancel();                                    // the rest of the batch, run or not
-  int transactionCount() const;                     // @@trancount
-  std::optional<std::string> newTimestamp() const;  // 8 bytes, after an update by timestamp only
-  void setWait(std::function<bool()>);              // called ten times a second while a statement runs; false ends it with error 10024
+
+  // A value of the row that `nextRow` has read; `column` counts from 1. The reference is valid until the result ends.
+  const Value& value(int column) const;
+
+  // The number of rows that the batch's last query or change has read or affected, or -1 if there was no such statement.
+  long count() const;
+
+  // Discards the remaining rows of the current result.
+  void skipRows();
+
+  // Discards the current result and the rest of the batch.
+  void cancel();
+
+  // The nesting level of the session's transaction, like @@trancount.
+  int transactionCount() const;
+
+  // The row's new 8-byte timestamp, if the last change was an UPDATE of one row with `tsequal`.
+  std::optional<std::string> newTimestamp() const;
+
+  // Installs a callback that is called ten times a second while a statement runs. If it returns false, the statement ends with
+  // ErrorCode::timedOut. Interrupting a change rolls back the open transaction; the error's text then says so.
+  void setWait(std::function<bool()> keepWaiting);
 
  private:
   struct State;
   explicit DbProcess(std::unique_ptr<State> state);
+
   std::unique_ptr<State> state_;
 };
 

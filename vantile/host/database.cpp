@@ -8,43 +8,9 @@
 using namespace platform;
 using namespace vn;
 
-namespace {
-
-DbValue valueOf(const VnArgument& argument, int index) {
-  const void* const value = argument.values ? argument.values[index] : nullptr;
-  if (!value) return {};
-  switch (VnValueType(argument.type)) {
-    case VnValueType::character:
-      return std::string(static_cast<const char*>(value));
-    case VnValueType::number:
-      return *static_cast<const double*>(value);
-    case VnValueType::dateTime:
-    case VnValueType::date:
-    case VnValueType::time:
-      return *static_cast<const VnDateTime*>(value);
-    default:
-      return {};
-  }
-}
-
-RetrieveArguments valuesOf(const VnRetrieveArgs& given) {
-  RetrieveArguments arguments;
-  for (int i = 0; i < given.count; i++) {
-    const VnArgument& argument = given.arguments[i];
-    std::vector<DbValue> values;
-    for (int each = 0; each < std::max(argument.count, argument.count < 0 ? 1 : 0); each++) values.push_back(valueOf(argument, each));
-    arguments.push_back(argument.count < 0 ? RetrieveArgument(std::move(values[0])) : RetrieveArgument(std::move(values)));
-  }
-  return arguments;
-}
-
-}  // namespace
-
 VnParam vnRetrieve(VnWindow window, int yields, const VnRetrieveArgs* arguments) {
   if (!instanceOf(Window(window))) return -5;
-  constexpr unsigned retrieve = 1306;
-  const RetrieveArguments values = arguments ? valuesOf(*arguments) : RetrieveArguments();
-  return vnSendMessage(window, retrieve, yields, param(&values));
+  return vnSendMessage(window, VNM_RETRIEVE, yields, param(arguments));
 }
 
 int vnSetTrans(VnWindow window, VmTransaction* transaction) {

@@ -29,13 +29,44 @@ template <unsigned message>
 constexpr auto answerForText =
     [](const ScriptCall& script, std::string text) -> long { return vnSendMessage(script.window, message, 0, textParam(text)); };
 
+// One argument of VN_Retrieve. `address` points to the member or the script's value that `type` calls for, and is null for a null value.
+struct ScriptArgument {
+  int type = VNT_NUMBER;
+  double number = 0;
+  const void* address = nullptr;
+
+  void assign(const HostValue& given) {
+    if (const auto* text = std::get_if<std::string>(&given.value)) {
+      type = VNT_CHAR;
+      address = text->c_str();
+    } else if (const auto* dateTime = std::get_if<VnDateTime>(&given.value)) {
+      type = given.type == HostType::date ? VNT_DATE : given.type == HostType::time ? VNT_TIME : VNT_DATETIME;
+      address = dateTime;
+    } else if (const Cell cell = cellOf(given.value); !cell.isNull()) {
+      number = cell.number();
+      address = &number;
+    }
+  }
+};
+
 long retrieve(const ScriptCall& script) {
-  if (!instanceOf(Window(script.window))) return -5;
-  std::vector<DbValue> values;
-  for (const HostValue& argument : script.arguments) values.push_back(argument.value);
-  const RetrieveArguments arguments(values);
+  VnInstance* const vantile = instanceOf(Window(script.window));
+  if (!vantile) return VNE_BADWINDOW;
+  const auto& table = primaryVantile(*vantile).table;
+
+  std::vector<ScriptArgument> values(script.arguments.size());
+  std::vector<VnArgument> arguments;
+  for (std::size_t i = 0; i < values.size(); i++) {
+    // A script's null has no type of its own, so it takes the declared one.
+    if (table && i < table->arguments.size() && std::holds_alternative<std::monostate>(script.arguments[i].value))
+      values[i].type = int(table->arguments[i].type);
+    values[i].assign(script.arguments[i]);
+    arguments.push_back({values[i].type, VN_SINGLE_VALUE, &values[i].address});
+  }
+
+  const VnRetrieveArgs all{int(arguments.size()), arguments.data()};
   constexpr bool yields = true;
-  return vnSendMessage(script.window, 1306, yields, param(&arguments));
+  return vnSendMessage(script.window, VNM_RETRIEVE, yields, param(&all));
 }
 
 std::string answerOfModify(const ScriptCall& script, const std::string& statements) {
@@ -144,7 +175,12 @@ constexpr HostMethod methods[] = {
     {"VN_GetRow", answerOf<1313>},
     {"VN_GetColumn", answerOf<1314>},
     {"VN_GetColumnName",
-     [](const ScriptCall& script) { return copyOf(reinterpret_cast<const char*>(vnSendMessage(script.window, 1314, 1, 0))); }},
+     [](const ScriptCall& script) {
+       char* const name = reinterpret_cast<char*>(vnSendMessage(script.window, VNM_GETCOLUMN, 1, 0));
+       const std::string text = copyOf(name);
+       vnStgFree(script.window, name);
+       return text;
+     }},
     {"VN_GetClickedRow", answerOf<1336>},
     {"VN_GetClickedColumn", answerOf<1335>},
     {"VN_ScrollToRow", answerForRow<1315>},

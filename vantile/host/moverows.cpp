@@ -3,7 +3,6 @@
 #include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/editing/celleditor.h"
 #include "vantile/window/entervantile.h"
 
 using namespace vn;
@@ -15,23 +14,6 @@ enum Mode { moves = 1, copies = 2 };
 struct Part {
   Rows::Buffer buffer;
   long first, end;
-};
-
-class CurrentRow {  // stays the same one, wherever it goes
- public:
-  explicit CurrentRow(VnInstance& vantile) : vantile_(vantile), column_(currentCell(vantile).column) {
-    const long row = currentCell(vantile).row;
-    if (row >= 0 && row < viewOf(vantile).rowCount()) id_ = viewOf(vantile).rows->row(row).id();
-  }
-  void find() const {
-    const auto row = id_ ? viewOf(vantile_).rows->find(id_) : std::nullopt;
-    if (row) moveToCell(vantile_, *row, column_);
-  }
-
- private:
-  VnInstance& vantile_;
-  RowId id_ = 0;
-  int column_;
 };
 
 bool haveEqualTypes(const VnTable& a, const VnTable& b) {
@@ -66,23 +48,16 @@ int moveRows(VnInstance& source, const Part& part, VnInstance& target, Rows::Buf
   const std::shared_ptr<Rows> from = viewOf(source).rows, to = viewOf(target).rows;
   if (!source.table || !target.table || !haveEqualTypes(*source.table, *target.table)) return -2;
   const long place = before < 1 || before > to->count(buffer) ? to->count(buffer) : before - 1;
-  const CurrentRow here(source), there(target);
+  const RowMapping sourceMapping(*from);
+  const RowMapping targetMapping(*to);
   if (from == to && mode == moves) {
     from->move(part.buffer, part.first, part.end, buffer, place);
   } else {
     copyRows(*from, part, target, buffer, place);
     if (mode == moves) takeAway(*from, part);
   }
-  constexpr unsigned nothingElse = 0;
-  callForeign(source, [&] {
-    enterVantile(windowOf(target), [&](VnInstance& vantile) {
-      arrangeRows(vantile, nothingElse);
-      there.find();
-    });
-  });
-  if (from == to) return 1;
-  arrangeRows(source, nothingElse);
-  here.find();
+  callForeign(source, [&] { to->notifyListeners([&](RowsListener& listener) { listener.rowsMoved(targetMapping); }); });
+  if (from != to && mode == moves) notifyRowsListeners(source, [&](RowsListener& listener) { listener.rowsMoved(sourceMapping); });
   return 1;
 }
 

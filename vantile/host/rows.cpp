@@ -6,7 +6,7 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/validation.h"
 #include "vantile/window/editing/celleditor.h"
-#include "vantile/window/editing/selection.h"
+#include "vantile/window/editing/taborder.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/scrolling/refresh.h"
 
@@ -28,13 +28,6 @@ const ExpressionPtr& conditionOf(VnInstance& vantile, std::string_view text) {  
     last = {std::string(text), definitionVersion(vantile), isCondition ? parsed.expression() : nullptr};
   }
   return last.condition;
-}
-
-int placeOf(const VnInstance& vantile, int column) {  // among those that the cell can reach; -1: none
-  const auto columns = vantile.columnObjects();
-  const auto end = columns.begin() + tabStopCount(vantile);
-  const auto found = std::find_if(columns.begin(), end, [&](const auto* object) { return object->column.value == column; });
-  return found == end ? -1 : int(found - columns.begin());
 }
 
 }  // namespace
@@ -85,17 +78,16 @@ int vnGroupCalc(VnWindow window) {
 
 int vnGetCurrentRowCol(VnWindow window, int* row, int* column) {
   return int(enterVantile(Window(window), [&](VnInstance& vantile) {
-    const int place = currentCell(vantile).column;
     if (row) *row = int(currentRow(vantile) + 1);
-    if (column) *column = place < 0 ? 0 : vantile.columnObjects()[std::size_t(place)]->column.value;
+    if (column) *column = currentCell(vantile).column();
   }));
 }
 
 int vnSetCurrentRowCol(VnWindow window, int row, int column) {
   return int(enterVantile(Window(window), [&](VnInstance& vantile) -> Param {
-    const int place = placeOf(vantile, column);
-    const bool isThere = row >= 1 && row <= viewOf(vantile).rowCount() && place >= 0;
-    return isThere && moveToCell(vantile, row - 1, place) ? 0 : -1;
+    VnColumnObject* const object = findTabStop(vantile, row - 1L, column);
+    const bool isThere = row >= 1 && row <= viewOf(vantile).rowCount() && object;
+    return isThere && moveToCell(vantile, {row - 1L, object}) ? 0 : -1;
   }));
 }
 

@@ -5,6 +5,7 @@
 #include "vantile/props/lookup.h"
 #include "vantile/syntax/writer.h"
 #include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/taborder.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
@@ -138,7 +139,7 @@ TEST(Modify, StatementsTakeValuesInEveryForm) {
       {"vantile.table.filter=\"sal > 10\"", "vantile.table.filter", "sal > 10"},
       {"vantile.table.filter=''", "vantile.table.filter", "?"},
       {"vantile.table.data.storage=disk", "vantile.table.data.storage", "disk"},
-      {"vantile.table.arguments=((\"a\", string), (\"b\", date))", "vantile.table.arguments", "((\"a\", string), (\"b\", date))"},
+      {"vantile.table.arguments=((\"a\", string), (\"least\", date))", "vantile.table.arguments", "((\"a\", string), (\"least\", date))"},
       {"vantile.table.procedure='execute p :a'", "vantile.table.procedure vantile.table.select", "execute p :a\n?"},
       {"vantile.table.crosstabdata='x' vantile.table.crosstabdata(1)='y'", "vantile.table.crosstabdata(1)", "y"},
       {"vantile.header.1.height=30", "vantile.header.1.height", "30"},
@@ -205,8 +206,8 @@ TEST(Modify, ANotificationMayTakeTheColumnAwayThatItIsAbout) {
       stage.person.type("7");
       for (const int key : {VK_RETURN, VK_DOWN, VK_TAB}) stage.window.sendMessage(WM_KEYDOWN, key);
       stage.window.updateWindow();
-      const int stops = tabStopCount(stage.vantile());
-      EXPECT_LT(currentCell(stage.vantile()).column, std::max(stops, 1)) << std::hex << code << " " << statements;
+      const VnColumnObject* const column = currentCell(stage.vantile()).object;
+      EXPECT_TRUE(!column || isTabStop(stage.vantile(), *column)) << std::hex << code << " " << statements;
     }
 }
 
@@ -240,7 +241,7 @@ TEST(Modify, AnyAnswerCanBeSetAgain) {
             Tokenizer in(property);
             return takeProperty(in, stage.vantile());
           }();
-          const bool canBeSet = named->running ? named->running->set != nullptr : !named->property->options.is(options::fixed);
+          const bool canBeSet = named->runtime ? named->runtime->set != nullptr : !named->entry->options.has(PropertyFlag::readOnly);
           if (value == "?" || !canBeSet || keyword == "band") continue;
           EXPECT_EQ(change(stage, property + "=" + (value.starts_with('"') ? value : quoteForStatement(value))), "done")
               << property << " " << value;

@@ -35,11 +35,6 @@ struct Filter {                       // in the state of the owner of the rows: 
   std::optional<ExpressionPtr> last;  // none: another one has been set
 };
 
-void tell(VnInstance& vantile, const std::function<void(RowsListener&)>& what) {
-  const auto rows = viewOf(vantile).rows;  // which may be all that is left
-  callForeign(vantile, [&] { rows->notifyListeners(what); });
-}
-
 void sortRows(const VnInstance& vantile, View& view) {
   const std::vector<SortKey> keys = sortKeysOf(vantile.table->sort);
   if (!keys.empty()) view.rows->reorder(sortedOrder(view, keys));
@@ -72,7 +67,7 @@ void filterRows(VnInstance& vantile, View& view) {
 }
 
 // Whole groups change places; the rows of each keep their order.
-void sortGroups(const VnInstance& vantile, View& view) {
+void reorderGroups(const VnInstance& vantile, View& view) {
   const int levels = int(vantile.groups.size());
   std::vector<std::vector<SortKey>> keys;
   std::deque<RowKeyEncoder> rowKeys;
@@ -99,18 +94,43 @@ void sortGroups(const VnInstance& vantile, View& view) {
   view.rows->reorder(order);
 }
 
+void runSteps(VnInstance& primary, unsigned steps) {
+  if (!primary.table) return;
+  View view(primary, viewOf(primary).rows);
+  view.arguments = viewOf(primary).arguments;
+  if (steps & sortStep) sortRows(primary, view);
+  if (steps & filterStep) filterRows(primary, view);
+  if (steps & groupSortStep) reorderGroups(primary, view);
+}
+
+void runStepsAsMove(VnInstance& primary, unsigned steps) {
+  const std::shared_ptr<Rows> rows = viewOf(primary).rows;
+  const RowMapping mapping(*rows);
+  runSteps(primary, steps);
+  notifyRowsListeners(primary, [&](RowsListener& listener) { listener.rowsMoved(mapping); });
+}
+
 }  // namespace
 
-void arrangeRows(VnInstance& vantile, unsigned steps) {
-  VnInstance& owner = primaryVantile(vantile);
-  if (!owner.table) return;
-  View view(owner, viewOf(owner).rows);  // of the rows themselves: its own may show criteria
-  view.arguments = viewOf(owner).arguments;
-  if (steps & sortStep) sortRows(owner, view);
-  if (steps & filterStep) filterRows(owner, view);
-  if (steps & groupSortStep) sortGroups(owner, view);
-  tell(owner, [](RowsListener& watcher) { watcher.rowsReplaced(); });
+void notifyRowsListeners(VnInstance& vantile, const std::function<void(RowsListener&)>& notification) {
+  const std::shared_ptr<Rows> rows = viewOf(vantile).rows;
+  callForeign(vantile, [&] { rows->notifyListeners(notification); });
 }
+
+void arrangeRows(VnInstance& vantile, unsigned steps) {
+  VnInstance& primary = primaryVantile(vantile);
+  if (!primary.table) return;
+  runSteps(primary, steps);
+  notifyRowsListeners(primary, [](RowsListener& listener) { listener.rowsReplaced(); });
+}
+
+void arrangeAppendedRows(VnInstance& vantile) {
+  VnInstance& primary = primaryVantile(vantile);
+  if (primary.table->filter || !primary.groups.empty()) return runStepsAsMove(primary, filterStep | groupSortStep);
+  notifyRowsListeners(primary, [](RowsListener& listener) { listener.rowsAppended(); });
+}
+
+void sortGroups(VnInstance& vantile) { runStepsAsMove(primaryVantile(vantile), groupSortStep); }
 
 bool setSort(VnInstance& vantile, std::string_view text) {
   VnInstance& owner = primaryVantile(vantile);
@@ -149,12 +169,12 @@ void loadDataStatement(VnInstance& vantile) {
 
 void discardRows(VnInstance& vantile) {
   viewOf(vantile).rows->clear();
-  tell(vantile, [](RowsListener& watcher) { watcher.rowsReplaced(); });
+  notifyRowsListeners(vantile, [](RowsListener& watcher) { watcher.rowsReplaced(); });
 }
 
 void storeItem(VnInstance& vantile, long row, int column, const DbValue& value) {
   viewOf(vantile).rows->set(row, column, cellOf(value));
-  tell(vantile, [&](RowsListener& watcher) { watcher.cellChanged(row, column); });
+  notifyRowsListeners(vantile, [&](RowsListener& watcher) { watcher.cellChanged(row, column); });
 }
 
 long insertRow(VnInstance& vantile, long before) {
@@ -166,13 +186,13 @@ long insertRow(VnInstance& vantile, long before) {
   for (const VnColumn& column : owner.table->columns) values.push_back(initialValue(column));
   appendRow(rows, values, Row::isNew);
   rows.move(Rows::primary, last, last + 1, Rows::primary, place);
-  tell(vantile, [&](RowsListener& watcher) { watcher.rowInserted(place); });
+  notifyRowsListeners(vantile, [&](RowsListener& watcher) { watcher.rowInserted(place); });
   return place;
 }
 
 void removeRow(VnInstance& vantile, long row) {
   viewOf(vantile).rows->remove(row);
-  tell(vantile, [&](RowsListener& watcher) { watcher.rowRemoved(row); });
+  notifyRowsListeners(vantile, [&](RowsListener& watcher) { watcher.rowRemoved(row); });
 }
 
 }  // namespace vn

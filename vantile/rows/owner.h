@@ -1,7 +1,11 @@
 #pragma once
-// All ways out of the engine. Whatever can run foreign code may end with the Vantile gone or its rows replaced.
+// How the engine calls the application: notifications to the Vantile's owner, and message boxes.
+//
+// Both run foreign code, which may replace the rows, change the definition or destroy the Vantile. In the last case the call throws
+// VantileGone. After any other call, look again at everything that was read before it.
 
 #include <array>
+#include <cstdint>
 #include <memory>
 #include <span>
 #include <string>
@@ -9,6 +13,7 @@
 #include <type_traits>
 #include <variant>
 
+#include "include/kqvne80.h"
 #include "platform/controls/messagebox.h"
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
@@ -19,39 +24,68 @@
 
 namespace vn {
 
+// Identifies an object or a column in a notification. It holds a name instead of a pointer, so it stays safe if the object is destroyed.
 struct ObjectRef {
   Window window{};
   std::string object{};
   int column = 0;
-};                                                                 // what an owner gets for an object; names nothing when that is gone
-ObjectRef columnReference(const VnInstance& vantile, int column);  // of the table; 0: the whole Vantile
+};
+
+// Returns the reference to a column of the table. If there is no such column, the reference stands for the whole Vantile.
+ObjectRef columnReference(const VnInstance& vantile, int column);
+
+// One argument of a notification. A string is valid only until the owner returns.
 using NotificationArg = std::variant<Param, std::string_view, ObjectRef>;
-class Owner {  // who is told what happens: an application, a dialog, the parent of a drop-down, a test
+
+// The receiver of a Vantile's notifications: normally the application, reached through the window, or a test.
+class Owner {
  public:
   virtual ~Owner() = default;
-  virtual int onNotification(VnInstance& vantile, int code, std::span<const NotificationArg> slots) = 0;  // its answer; 0 when it has none
-};
-void setOwner(VnInstance& vantile, std::shared_ptr<Owner> owner);
-void setNotificationMasks(VnInstance& vantile, unsigned first, unsigned second);  // until then every notification is sent
-void setWindow(VnInstance& vantile, Window window);
-Window windowOf(const VnInstance& vantile);  // none: it is shown nowhere, and no box appears
 
+  // Handles the VnNotice `code` and returns the reply, or 0 if there is none.
+  virtual int onNotification(VnInstance& vantile, int code, std::span<const NotificationArg> arguments) = 0;
+};
+
+void setOwner(VnInstance& vantile, std::shared_ptr<Owner> owner);
+
+// Sets the two masks of vnSetEventFlags. Initially all their bits are set.
+void setNotificationMasks(VnInstance& vantile, unsigned first, unsigned second);
+
+void setWindow(VnInstance& vantile, Window window);
+
+// Returns the window that displays the Vantile, or the null window.
+Window windowOf(const VnInstance& vantile);
+
+// The VNF1_ or VNF2_ bit that enables a notification. A notification without a bit is always sent.
 struct NotificationMask {
-  int word = 0, bit = 0;
-};  // word 0: always sent
-template <class... Slots>
+  std::uint32_t first = 0;
+  std::uint32_t second = 0;
+};
+
+// Returns whether the owner's masks let a notification through.
+bool isNotificationEnabled(const VnInstance& vantile, NotificationMask mask);
+
+// Describes a notification; the template parameters are the types of its arguments. All notifications are listed in notifications.h.
+template <class... Arguments>
 struct Notification {
-  int code;
+  int code;  // A VnNotice
   NotificationMask mask{};
 };
-int notify(VnInstance& vantile, int code, NotificationMask mask, std::span<const NotificationArg> slots);
-template <class... T>
-int notify(VnInstance& vantile, const Notification<T...>& notice, const std::type_identity_t<T>&... slots) {  // masked: 0
-  return notify(vantile, notice.code, notice.mask, std::array<NotificationArg, sizeof...(T)>{slots...});
+
+// Sends a notification and returns the owner's reply. Returns 0 if there is no owner or the notification is masked.
+int notify(VnInstance& vantile, int code, NotificationMask mask, std::span<const NotificationArg> arguments);
+
+template <class... Arguments>
+int notify(VnInstance& vantile, const Notification<Arguments...>& notification, const std::type_identity_t<Arguments>&... arguments) {
+  return notify(vantile, notification.code, notification.mask, std::array<NotificationArg, sizeof...(Arguments)>{arguments...});
 }
 
-bool mayShowMessageBox(const VnInstance& vantile);  // it stands in a window, and nobody has forbidden boxes
+// Returns whether the Vantile has a window, and neither its definition nor the host forbids message boxes.
+bool mayShowMessageBox(const VnInstance& vantile);
+
+// Shows a message box and returns the id of the button chosen, or 0 if no box may be shown. `title` is the caption unless the definition
+// sets its own.
 int showMessageBox(VnInstance& vantile, std::string_view text, unsigned style = platform::MB_TASKMODAL | platform::MB_ICONEXCLAMATION,
-                   Message title = Message::vantileError);  // the title of the definition, or else this one; 0 when no box may appear
+                   Message title = Message::vantileError);
 
 }  // namespace vn

@@ -128,7 +128,8 @@ bool requiresValue(const VnColumnObject& object) {
 }
 
 ItemErrorAction reportItemError(VnInstance& vantile, const std::optional<std::string>& text, long row, int column, bool isMissing) {
-  const int answer = notify(vantile, itemError, row + 1, columnReference(vantile, column), text ? Text(*text) : Text());
+  const int answer =
+      notify(vantile, itemError, row + 1, columnReference(vantile, column), text ? std::string_view(*text) : std::string_view());
   if (answer >= rejectSilently && answer <= keepOldValue) return ItemErrorAction(answer);
   const Test test{vantile, text, row, column};
   if (!test.hasColumn()) return keepOldValue;  // the owner has changed the definition

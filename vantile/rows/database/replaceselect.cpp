@@ -24,7 +24,7 @@ std::optional<std::string> tableOfSelect(VnInstance& vantile, const std::string&
     return {};
   };
   if (!sql) return refuse(Message::invalidSelectArguments);
-  if (!callForeign(vantile, [&] { return database->prepare(*sql, false) && database->describe(); })) return refuse(Message::selectError);
+  if (!callForeign(vantile, [&] { return database->prepareToDescribe(*sql) && database->describe(); })) return refuse(Message::selectError);
   const std::vector<int> columns = databaseColumns(*vantile.table);
   const bool fits = database->columns().size() == columns.size() && bindResult(database->columns(), *vantile.table, columns);
   if (!fits) return refuse(Message::columnListsDiffer);

@@ -52,7 +52,7 @@ int reselectRow(VnInstance& vantile, long row) {
   const auto bindings = bindResult(database->columns(), *vantile.table, writer.reselected());
   if (!bindings) return refuse(Message::columnListsDiffer);
   if (!database->fetch()) {
-    if (database->returnCode() == Transaction::noMoreRows) database->fail(-3, message(Message::rowChangedBeforeReselect));
+    if (database->returnCode() == dbNoMoreRows) database->fail(dbRowChanged, message(Message::rowChangedBeforeReselect));
     return refuse(Message::selectError);
   }
   const auto place = rows->find(id);  // the owner may have moved it

@@ -41,13 +41,15 @@ Cell readMoment(const DbValue& value, int) {
 }
 Cell readText(const DbValue& value, int) { return cellOf(value); }
 
-constexpr unsigned codes(std::initializer_list<int> list) {
+constexpr unsigned codes(std::initializer_list<DbValueType> list) {
   unsigned bits = 0;
-  for (const int code : list) bits |= 1u << code;
+  for (const DbValueType code : list) bits |= 1u << int(code);
   return bits;
 }
-constexpr int longText = 14;
-constexpr unsigned texts = codes({1, 2, longText}), numbers = codes({3, 4, 5, 6, 11, 16, 17, 19, 20, 21, 22});
+constexpr unsigned texts = codes({DbValueType::character, DbValueType::varchar, DbValueType::longText}),
+                   numbers = codes({DbValueType::float64, DbValueType::decimal, DbValueType::int32, DbValueType::int16, DbValueType::uint8,
+                                    DbValueType::bit, DbValueType::money, DbValueType::uint16, DbValueType::uint32, DbValueType::float32,
+                                    DbValueType::longInteger});
 
 struct Reader {
   VnValueType type;
@@ -61,10 +63,10 @@ constexpr Reader readers[] = {
     {VnValueType::ulong, numbers, readNumber},
     {VnValueType::real, numbers, readReal},
     {VnValueType::decimal, numbers, readDecimal},
-    {VnValueType::dateTime, codes({7, 8, 9}), readMoment<VnValueType::dateTime>},
-    {VnValueType::date, codes({7, 9}), readMoment<VnValueType::date>},
-    {VnValueType::time, codes({8, 9}), readMoment<VnValueType::time>},
-    {VnValueType::timestamp, codes({18}), readText},
+    {VnValueType::dateTime, codes({DbValueType::date, DbValueType::time, DbValueType::dateTime}), readMoment<VnValueType::dateTime>},
+    {VnValueType::date, codes({DbValueType::date, DbValueType::dateTime}), readMoment<VnValueType::date>},
+    {VnValueType::time, codes({DbValueType::time, DbValueType::dateTime}), readMoment<VnValueType::time>},
+    {VnValueType::timestamp, codes({DbValueType::timestamp}), readText},
 };
 
 }  // namespace
@@ -74,13 +76,6 @@ std::vector<int> databaseColumns(const VnTable& table) {
   for (std::size_t i = 0; i < table.columns.size(); i++)
     if (isDatabaseColumn(table.columns[i])) columns.push_back(int(i) + 1);
   return columns;
-}
-
-double widenReal(float number) {
-  char text[32];
-  double value = number;
-  std::from_chars(text, std::to_chars(text, std::end(text), number).ptr, value);
-  return value;
 }
 
 std::optional<Decimal> exactDecimal(double number) {
@@ -98,11 +93,11 @@ std::optional<std::vector<ColumnBinding>> bindResult(std::span<const DbColumnInf
   std::vector<ColumnBinding> bindings;
   for (std::size_t i = 0; i < std::min(result.size(), columns.size()); i++) {
     VnColumn& column = table.columns[std::size_t(columns[i]) - 1];
-    const int code = result[i].valueType;
+    const int code = int(result[i].valueType);
     const auto reader =
         std::find_if(std::begin(readers), std::end(readers), [&](const Reader& each) { return each.type == column.type.type; });
     if (reader == std::end(readers) || code < 0 || code > 31 || !(reader->from >> code & 1)) return {};
-    if (code == longText) column.updateWhereClause = false;
+    if (result[i].valueType == DbValueType::longText) column.updateWhereClause = false;
     bindings.push_back({columns[i], column.type.size, reader->read});
   }
   return bindings;

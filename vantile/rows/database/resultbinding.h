@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "hostapi/database/dbblock.h"
+#include "vantile/record/columns.h"
 #include "vantile/record/table.h"
 #include "vantile/record/value.h"
 
@@ -18,7 +19,6 @@ inline bool isDatabaseColumn(const VnColumn& column) {  // its value is read and
 std::vector<int> databaseColumns(const VnTable& table);
 
 // Numbers as columns of these types hold them.
-double widenReal(float number);                                  // what people read: 0.1 and not 0.10000000149011612
 std::optional<Decimal> exactDecimal(double number);              // nothing: it has too many digits
 VnDateTime restrictToType(VnValueType type, VnDateTime moment);  // a date has no time, a time no date
 

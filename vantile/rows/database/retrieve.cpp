@@ -139,6 +139,38 @@ std::optional<std::string> buildRetrieveSql(const VnInstance& vantile, const Ret
   return sql;
 }
 
+namespace {
+
+DbValue valueOf(const VnArgument& argument, int index) {
+  const void* const value = argument.values ? argument.values[index] : nullptr;
+  if (!value) return {};
+  switch (VnValueType(argument.type)) {
+    case VnValueType::character:
+      return std::string(static_cast<const char*>(value));
+    case VnValueType::number:
+      return *static_cast<const double*>(value);
+    case VnValueType::dateTime:
+    case VnValueType::date:
+    case VnValueType::time:
+      return *static_cast<const VnDateTime*>(value);
+    default:
+      return {};
+  }
+}
+
+}  // namespace
+
+RetrieveArguments toRetrieveArguments(const VnRetrieveArgs& given) {
+  RetrieveArguments arguments;
+  for (int i = 0; i < given.count; i++) {
+    const VnArgument& argument = given.arguments[i];
+    std::vector<DbValue> values;
+    for (int each = 0; each < std::max(argument.count, argument.count < 0 ? 1 : 0); each++) values.push_back(valueOf(argument, each));
+    arguments.push_back(argument.count < 0 ? RetrieveArgument(std::move(values[0])) : RetrieveArgument(std::move(values)));
+  }
+  return arguments;
+}
+
 Retrieval& retrievalOf(VnInstance& vantile) {
   if (!vantile.state.find<Retrieval>()) vantile.state.set(std::make_shared<Retrieval>(vantile));
   return *vantile.state.find<Retrieval>();
@@ -170,11 +202,13 @@ long Retrieval::start(const RetrieveArguments& given, bool yields) {
   }
   const WaitCursor wait;
   View& view = viewOf(vantile_);
-  if (answer == 0) view.rows->clear();
   view.arguments = singleValues(arguments);
   yields_ = yields;
   isCancelled_ = false;
-  const bool isWell = give(open(arguments) && fetch(rowsWanted(vantile_)), allArrangeSteps);
+  if (answer == 0) discardRows(vantile_);
+  const bool isWell = open(arguments) && fetch(rowsWanted(vantile_));
+  arrangeRows(vantile_);
+  give(isWell);
   return isWell ? viewOf(vantile_).rows->count() : -1;
 }
 
@@ -183,7 +217,9 @@ bool Retrieval::fetchMore(bool all) {
   state_ = fetching;
   yields_ = false;
   const WaitCursor wait;
-  return give(fetch(all ? allRows : rowsWanted(vantile_)), filterStep | groupSortStep);
+  const bool fetched = fetch(all ? allRows : rowsWanted(vantile_));
+  arrangeAppendedRows(vantile_);
+  return give(fetched);
 }
 
 void Retrieval::cancel() {
@@ -196,8 +232,7 @@ void Retrieval::finish() {
 }
 
 // Everybody sees the new rows; then the owner hears of the end, unless there are more to come.
-bool Retrieval::give(bool fetched, unsigned steps) {
-  callForeign(vantile_, [&] { arrangeRows(vantile_, steps); });
+bool Retrieval::give(bool fetched) {
   if (database_ && fetched)
     state_ = pending;
   else
@@ -280,7 +315,7 @@ bool Retrieval::fetch(long most) {
   for (; most > 0; most--) {
     const bool isRow = database->fetch();
     if (life.expired()) throw VantileGone{};
-    if (!isRow && database->returnCode() != Transaction::noMoreRows) return fail(Message::selectError);
+    if (!isRow && database->returnCode() != dbNoMoreRows) return fail(Message::selectError);
     if (isRow) {
       readResultRow(database->columns(), bindings_, cells);
       rows->append(cells);

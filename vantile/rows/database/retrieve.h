@@ -8,6 +8,7 @@
 
 #include "hostapi/database/dbblock.h"
 #include "hostapi/database/transaction.h"
+#include "include/kqvne80.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
 #include "vantile/rows/database/connection.h"
@@ -27,6 +28,9 @@ struct RetrieveArguments : std::vector<RetrieveArgument> {
   RetrieveArguments(const std::vector<DbValue>& values) : vector(values.begin(), values.end()) {}
 };
 
+// Copies the arguments that an application has passed to vnRetrieve.
+RetrieveArguments toRetrieveArguments(const VnRetrieveArgs& given);
+
 class Retrieval {
  public:
   enum State { idle, fetching, pending };  // pending: as needed, more can be had
@@ -43,7 +47,7 @@ class Retrieval {
   bool fetch(long most);
   bool letOthersWork(Rows& rows);
   bool fail(Message text);
-  bool give(bool fetched, unsigned steps);
+  bool give(bool fetched);
   void end();
 
   VnInstance& vantile_;

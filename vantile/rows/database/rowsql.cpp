@@ -12,7 +12,6 @@ using namespace vm;
 namespace {
 
 // Questions to a driver.
-constexpr int leavesOutDateTimes = 194, leavesOutTimes = 232, quotesTimestampValue = 289, quotesTimestampName = 290;
 
 class List {  // texts with something between them
  public:
@@ -45,8 +44,8 @@ RowSqlBuilder::RowSqlBuilder(const VnTable& table, const Transaction& database)
     if (isTimestamp || column.update) reselected_.push_back(number);
 
     const bool isLeftOut = !column.updateWhereClause ||
-                           (column.type.type == VnValueType::dateTime && database.capability(leavesOutDateTimes)) ||
-                           (column.type.type == VnValueType::time && database.capability(leavesOutTimes));
+                           (column.type.type == VnValueType::dateTime && database.capability(DbOperation::excludesDateTimesFromWhere)) ||
+                           (column.type.type == VnValueType::time && database.capability(DbOperation::excludesTimesFromWhere));
     if (column.key)
       known.compared = Column::always;
     else if (!isLeftOut && table.updateWhere == 1 && column.update)
@@ -55,8 +54,8 @@ RowSqlBuilder::RowSqlBuilder(const VnTable& table, const Transaction& database)
       known.compared = Column::whenChanged;
   }
   if (!timestamp_) return;
-  if (database.capability(quotesTimestampName)) timestampName_ = database.qualifyName(timestampName_);
-  quotesTimestamp_ = database.capability(quotesTimestampValue);
+  if (database.capability(DbOperation::quotesTimestampName)) timestampName_ = database.qualifyName(timestampName_);
+  quotesTimestamp_ = database.capability(DbOperation::quotesTimestampValue);
 }
 
 std::string RowSqlBuilder::value(int column, const Cell& cell) const {

@@ -144,7 +144,7 @@ class Sender {  // of one update
 
   bool hasFoundRow() {
     const long count = database_.rowsAffected();
-    if (count <= 0) database_.fail(-3, message(count ? Message::keyNotUnique : Message::rowChanged));
+    if (count <= 0) database_.fail(dbRowChanged, message(count ? Message::keyNotUnique : Message::rowChanged));
     return count > 0;
   }
 

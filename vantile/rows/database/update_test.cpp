@@ -264,6 +264,7 @@ TEST_F(Employees, RowsComeAsTheyAreNeeded) {
   struct Watcher : RowsListener {
     void rowsReplaced() override {}
     void rowsAppended() override {}
+    void rowsMoved(const RowMapping&) override {}
     void rowInserted(long) override {}
     void rowRemoved(long) override {}
     void cellChanged(long, int) override {}

@@ -11,17 +11,10 @@
 #include "vantile/record/table.h"
 #include "vantile/record/value.h"
 #include "vantile/rows/store/row.h"
+#include "vantile/rows/store/rowslistener.h"
 
 namespace vn {
 
-class RowsListener {  // whoever shows rows; it watches a view
- public:
-  virtual ~RowsListener() = default;
-  virtual void rowsReplaced() = 0, rowsAppended() = 0;  // arrived: more of them, at the end
-  virtual void rowInserted(long row) = 0, rowRemoved(long row) = 0, cellChanged(long row, int column) = 0;
-  virtual bool acceptText() = 0;         // before an update: takes what is being typed; false: it was refused
-  virtual long rowsThatFit() const = 0;  // a retrieve as needed fetches the most that any of them wants
-};
 class Rows {  // tells nobody: that is for the functions of arrange.h
  public:
   enum Buffer { primary, deleted, filtered };

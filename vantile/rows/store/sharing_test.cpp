@@ -33,6 +33,7 @@ struct Watcher : RowsListener {
   std::string heard;
   void rowsReplaced() override { heard += "replaced "; }
   void rowsAppended() override { heard += "arrived "; }
+  void rowsMoved(const RowMapping&) override {}
   void rowInserted(long row) override { heard += "inserted " + std::to_string(row) + " "; }
   void rowRemoved(long row) override { heard += "removed " + std::to_string(row) + " "; }
   void cellChanged(long row, int column) override { heard += "changed " + std::to_string(row) + "," + std::to_string(column) + " "; }

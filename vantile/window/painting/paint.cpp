@@ -23,7 +23,7 @@ void fillBackground(const VnInstance& vantile, Dc& dc, const Region& due) {
 }
 
 ObjectOnRow focusedCell(VnInstance& vantile) {
-  const DataCell cell = currentDataCell(vantile);
+  const CellPosition cell = currentCell(vantile);
   return hasFocus(vantile) && cell.object ? ObjectOnRow{cell.object, cell.row} : ObjectOnRow{};
 }
 

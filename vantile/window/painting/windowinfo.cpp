@@ -2,7 +2,7 @@
 
 #include "hostapi/formats/datetime.h"
 #include "vantile/render/pageinfo.h"
-#include "vantile/window/editing/selection.h"
+#include "vantile/window/editing/celleditor.h"
 #include "vantile/window/scrolling/screentarget.h"
 
 namespace vn {
@@ -19,7 +19,7 @@ class WindowInfo : public PageInfo {
   double pageCountAcross() const override { return 1; }
   long currentRow() const override { return vn::currentRow(vantile_); }
   VnDateTime now() const override { return vm::currentDateTime(); }
-  std::optional<std::string> editText() const override { return std::nullopt; }
+  std::optional<std::string> editText() const override { return currentEditText(vantile_); }
   std::optional<std::string> lookupDisplay(long, int) const override { return std::nullopt; }
   std::optional<std::string> describe(std::string_view request) const override {
     if (!describer || depth_ == deepest) return {};

@@ -80,10 +80,9 @@ std::optional<Rect> rowRect(VnInstance& vantile, long row) {
   return Rect{area.left, int(top), area.right, int(bottom)};
 }
 
-std::optional<Rect> cellRect(VnInstance& vantile, long row, int column) {
-  const auto columns = vantile.columnObjects();
-  if (column < 0 || column >= int(columns.size()) || !rowRect(vantile, row)) return {};
-  auto cell = objectRect(vantile, *columns[std::size_t(column)], row);
+std::optional<Rect> cellRect(VnInstance& vantile, const VnColumnObject& column, long row) {
+  if (!rowRect(vantile, row)) return {};
+  auto cell = objectRect(vantile, column, row);
   if (!cell) return {};
   cell->bottom = std::max(cell->bottom, cell->top + 2);
   if (!vantile.foreground) return cell;

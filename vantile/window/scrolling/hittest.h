@@ -19,7 +19,7 @@ struct HitResult {
 HitResult hitTest(VnInstance& vantile, Point point);
 
 // In pixels of the window; nothing when it is not to be seen.
-std::optional<Rect> cellRect(VnInstance& vantile, long row, int column);
+std::optional<Rect> cellRect(VnInstance& vantile, const VnColumnObject& column, long row);
 std::optional<Rect> rowRect(VnInstance& vantile, long row);
 
 }  // namespace vn

@@ -69,31 +69,40 @@ class ShownRows : public RowsListener {  // each change enters the window: one t
   explicit ShownRows(Window window) : window_(window) {}
   void rowsReplaced() override {
     enterVantile(window_, [](VnInstance& vantile) {
-      moveToFirstCell(vantile);
+      updateEditorForRows(vantile, {RowsChange::replaced});
       refresh(vantile, Effects::layout);
       scrollTo(vantile, {});
     });
   }
   void rowsAppended() override {
-    enterVantile(window_, [](VnInstance& vantile) { refresh(vantile, Effects::layout); });
+    enterVantile(window_, [](VnInstance& vantile) {
+      updateEditorForRows(vantile, {RowsChange::appended});
+      refresh(vantile, Effects::layout);
+    });
+  }
+  void rowsMoved(const RowMapping&) override {
+    enterVantile(window_, [&](VnInstance& vantile) {
+      updateEditorForRows(vantile, {RowsChange::moved});
+      refresh(vantile, Effects::layout);
+    });
   }
   void rowInserted(long row) override {
     enterVantile(window_, [&](VnInstance& vantile) {
-      followInserted(vantile, row);
+      updateEditorForRows(vantile, {RowsChange::inserted, row});
       followTopRow(vantile, row, 1);
       refresh(vantile, Effects::layout);
     });
   }
   void rowRemoved(long row) override {
     enterVantile(window_, [&](VnInstance& vantile) {
-      followRemoved(vantile, row);
+      updateEditorForRows(vantile, {RowsChange::removed, row});
       followTopRow(vantile, row, -1);
       refresh(vantile, Effects::layout);
     });
   }
   void cellChanged(long row, int column) override {
     enterVantile(window_, [&](VnInstance& vantile) {
-      if (const DataCell cell = currentDataCell(vantile); cell.row == row && cell.column == column) discardEdit(vantile);
+      updateEditorForRows(vantile, {RowsChange::itemChanged, row, column});
       const bool movesRows = !vantile.groups.empty() || vantile.detail.heightAutosize;
       if (movesRows) return refresh(vantile, Effects::layout);
       invalidateObjects(vantile, dependentsOf(vantile).ofColumn(column), row);

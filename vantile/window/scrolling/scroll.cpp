@@ -1,5 +1,6 @@
 #include "vantile/window/scrolling/scroll.h"
 
+#include "include/kqvne80.h"
 #include "platform/window/messages.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/rows/database/retrieve.h"
@@ -55,7 +56,7 @@ int summaryHeight(const VnInstance& vantile, const Scale& scale) {
 }
 
 long reachInRow(VnInstance& vantile, const Layout& layout, const Target& screen) {
-  const long row = std::max(currentCell(vantile).row, 0L), next = layout.firstRowOfNextLine(row);
+  const long row = std::max(currentCell(vantile).firstRowOfLine(), 0L), next = layout.firstRowOfNextLine(row);
   const long end = next < layout.rowCount() ? layout.blockTop(next) : layout.height() + summaryHeight(vantile, screen.scale);
   return std::max(end - layout.blockTop(row) - screen.page.cy, 0L);
 }
@@ -99,10 +100,10 @@ void show(VnInstance& vantile, const Bar& bar) {
 void keepInRange(VnInstance& vantile) {
   ScrollPosition& state = stateOf(vantile);
   const long reach = reachDown(vantile), across = barAcross(vantile).reach;
-  state.x = windowStyleOf(vantile) & styleRightToLeft ? int(across) : int(std::clamp(long(state.x), 0L, across));
+  state.x = windowStyleOf(vantile) & VNS_RIGHTTOLEFT ? int(across) : int(std::clamp(long(state.x), 0L, across));
   if (isRowTallerThanWindow(vantile)) {
     const auto layout = screenLayout(vantile);
-    const long row = std::clamp(currentCell(vantile).row, 0L, std::max(layout->rowCount() - 1, 0L));
+    const long row = std::clamp(currentCell(vantile).firstRowOfLine(), 0L, std::max(layout->rowCount() - 1, 0L));
     state.y = layout->rowCount() ? layout->blockTop(row) : 0;
     state.offsetInRow = int(std::clamp(long(state.offsetInRow), 0L, reach));
   } else {
@@ -146,7 +147,7 @@ void hideUnneededScrollBars(VnInstance& vantile) {
 
 // A bar takes room from the rows, which may need the other one then.
 void updateScrollBars(VnInstance& vantile) {
-  if (windowStyleOf(vantile) & (styleSilent | styleNoActivate)) return keepInRange(vantile);
+  if (windowStyleOf(vantile) & (VNS_SILENT | VNS_NOACTIVATE)) return keepInRange(vantile);
   for (int pass = 0; pass < 2; pass++) {
     const Rect before = windowOf(vantile).getClientRect();
     keepInRange(vantile);
@@ -273,7 +274,7 @@ long targetDown(VnInstance& vantile, const Bar& bar, int code, int thumb) {
   }
 }
 
-bool followsThumb(const VnInstance& vantile, int code) { return code != SB_THUMBTRACK || windowStyleOf(vantile) & styleLiveScroll; }
+bool followsThumb(const VnInstance& vantile, int code) { return code != SB_THUMBTRACK || windowStyleOf(vantile) & VNS_LIVESCROLL; }
 
 }  // namespace
 

@@ -1,0 +1,165 @@
+#include "app/arguments.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <optional>
+#include <sstream>
+#include <string_view>
+
+#include "app/encoding.h"
+#include "app/failure.h"
+
+namespace app {
+
+namespace {
+
+using Value = RetrievalArguments::Value;
+
+struct ArgumentType {
+  std::string name;
+  VnType code;
+  const char* example;
+};
+const ArgumentType argumentTypes[] = {
+    {"string", VNT_CHAR, "Wien"},     {"number", VNT_NUMBER, "12.5"}, {"datetime", VNT_DATETIME, "2025-12-31 18:30"},
+    {"date", VNT_DATE, "2025-12-31"}, {"time", VNT_TIME, "18:30"},
+};
+
+struct Declaration {
+  std::string name;
+  const ArgumentType& type;
+  bool isList;
+};
+
+Declaration makeDeclaration(const std::string& name, std::string_view typeName) {
+  constexpr std::string_view listSuffix = "list";
+  const bool isList = typeName.ends_with(listSuffix);
+  if (isList) typeName.remove_suffix(listSuffix.size());
+
+  const auto type = std::ranges::find(argumentTypes, typeName, &ArgumentType::name);
+  if (type == std::end(argumentTypes))
+    throw Failure{"the argument '" + name + "' has the type " + std::string(typeName), "kqrun cannot pass values of this type."};
+  return {name, *type, isList};
+}
+
+// Parses the engine's list of arguments, which looks like (("since", date), ("ids", numberlist)).
+std::vector<Declaration> declaredArguments(const Session& session) {
+  const std::string text = session.describe("vantile.table.arguments");
+  std::vector<Declaration> declarations;
+  for (std::size_t openQuote = text.find('"'); openQuote != text.npos;) {
+    const std::size_t closeQuote = text.find('"', openQuote + 1);
+    const std::size_t typeBegin = text.find_first_not_of(", ", closeQuote + 1);
+    const std::size_t typeEnd = text.find(')', typeBegin);
+    const std::string name = text.substr(openQuote + 1, closeQuote - openQuote - 1);
+    declarations.push_back(makeDeclaration(name, text.substr(typeBegin, typeEnd - typeBegin)));
+    openQuote = text.find('"', typeEnd);
+  }
+  return declarations;
+}
+
+Failure wrongCount(const std::vector<Declaration>& declarations, std::size_t count) {
+  const std::string given = ", given were " + std::to_string(count);
+  if (declarations.empty()) return {"the definition has no arguments" + given, "Leave out --argument."};
+
+  std::string names;
+  for (const Declaration& declaration : declarations)
+    names += (names.empty() ? "" : ", ") + declaration.name + " (" + declaration.type.name + (declaration.isList ? "s" : "") + ")";
+  return {"the definition has the arguments " + names + given, "Give an --argument VALUE for each of them, and only then --retrieve."};
+}
+
+// Parses YYYY-MM-DD into `value` and advances `text` past it.
+bool parseDate(const char*& text, VnDateTime& value) {
+  int year = 0;
+  unsigned month = 0;
+  unsigned day = 0;
+  int length = 0;
+  if (std::sscanf(text, "%4d-%2u-%2u%n", &year, &month, &day, &length) != 3) return false;
+  const std::chrono::year_month_day date{std::chrono::year(year), std::chrono::month(month), std::chrono::day(day)};
+  if (year < 1 || !date.ok()) return false;
+
+  value.year = std::int16_t(year - VN_BASE_YEAR);
+  value.month = std::uint8_t(month - 1);
+  value.day = std::uint8_t(day);
+  text += length;
+  return true;
+}
+
+// Parses HH:MM or HH:MM:SS into `value` and advances `text` past it.
+bool parseTime(const char*& text, VnDateTime& value) {
+  unsigned hour = 0;
+  unsigned minute = 0;
+  unsigned second = 0;
+  int length = 0;
+  if (std::sscanf(text, "%2u:%2u%n:%2u%n", &hour, &minute, &length, &second, &length) < 2) return false;
+  if (hour > 23 || minute > 59 || second > 59) return false;
+
+  value.hour = std::uint8_t(hour);
+  value.minute = std::uint8_t(minute);
+  value.second = std::uint8_t(second);
+  text += length;
+  return true;
+}
+
+std::optional<Value> parseDateTime(const std::string& text, VnType type) {
+  VnDateTime value{};
+  if (type == VNT_TIME) value.year = VN_NO_YEAR;
+  if (type == VNT_DATE) value.hour = VN_NO_HOUR;
+
+  const char* rest = text.c_str();
+  if (type != VNT_TIME && !parseDate(rest, value)) return {};
+  const bool expectsTime = type == VNT_TIME || (type == VNT_DATETIME && *rest);
+  if (expectsTime && !parseTime(rest, value)) return {};
+  if (*rest) return {};
+  return value;
+}
+
+std::optional<Value> parseNumber(const std::string& text) {
+  char* end = nullptr;
+  const double number = std::strtod(text.c_str(), &end);
+  if (text.empty() || *end || !std::isfinite(number)) return {};
+  return number;
+}
+
+Value parseValue(const std::string& text, const Declaration& declaration) {
+  const ArgumentType& type = declaration.type;
+  if (type.code == VNT_CHAR) return toCodePage(text);
+
+  const std::optional<Value> value = type.code == VNT_NUMBER ? parseNumber(text) : parseDateTime(text, type.code);
+  if (value) return *value;
+  throw Failure{"'" + text + "' is not a " + type.name + ", which '" + declaration.name + "' must be",
+                std::string("Write it like ") + type.example + "."};
+}
+
+std::vector<Value> parseValues(const std::string& text, const Declaration& declaration) {
+  if (!declaration.isList) return {parseValue(text, declaration)};
+
+  std::vector<Value> values;
+  std::istringstream list(text);
+  for (std::string element; std::getline(list, element, ',');) values.push_back(parseValue(element, declaration));
+  return values;
+}
+
+const void* addressOf(const Value& value) {
+  if (const auto* text = std::get_if<std::string>(&value)) return text->c_str();
+  return std::visit([](const auto& content) -> const void* { return &content; }, value);
+}
+
+}  // namespace
+
+RetrievalArguments::RetrievalArguments(const Session& session, const std::vector<std::string>& texts)
+    : values_(texts.size()), addresses_(texts.size()) {
+  const std::vector<Declaration> declarations = declaredArguments(session);
+  if (texts.size() != declarations.size()) throw wrongCount(declarations, texts.size());
+
+  for (std::size_t i = 0; i < texts.size(); i++) {
+    values_[i] = parseValues(texts[i], declarations[i]);
+    for (const Value& value : values_[i]) addresses_[i].push_back(addressOf(value));
+    const int count = declarations[i].isList ? int(values_[i].size()) : VN_SINGLE_VALUE;
+    arguments_.push_back({declarations[i].type.code, count, addresses_[i].data()});
+  }
+}
+
+}  // namespace app

@@ -1,0 +1,61 @@
+// The steps that talk to the database: --sql, --retrieve and --update.
+#include <cstdio>
+#include <utility>
+
+#include "app/arguments.h"
+#include "app/encoding.h"
+#include "app/failure.h"
+#include "app/notifications.h"
+#include "app/steps.h"
+
+namespace app {
+
+namespace {
+
+constexpr const char* rolledBack = "Nothing of this step was kept. Correct it and go on from here; the steps before it are done.";
+
+}  // namespace
+
+void runSql(Session& session, Words words) {
+  VmTransaction* const connection = session.connection();
+  const auto printLine = [](void*, const char* line) { std::puts(toUtf8(line).c_str()); };
+  if (vmQuery(connection, toCodePage(words[0]).c_str(), printLine, nullptr) == 0 && vmCommit(connection) == 0) return;
+
+  const std::string error = toUtf8(vmErrorText(connection));
+  vmRollback(connection);
+  throw Failure{error, rolledBack};
+}
+
+void retrieve(Session& session) {
+  const VnWindow window = session.window();
+  const RetrievalArguments values(session, std::exchange(session.arguments, {}));
+  const VnRetrieveArgs arguments = values.get();
+  vnSetTrans(window, session.connection());
+
+  constexpr int yields = 1;
+  if (vnRetrieve(window, yields, &arguments) >= 0) return;
+
+  const std::string error = takeDatabaseError();
+  throw Failure{error.empty() ? "no rows could be retrieved" : error,
+                "Check the SELECT of the definition, and whether --database names the one it was made for."};
+}
+
+void update(Session& session) {
+  const VnWindow window = session.window();
+  VmTransaction* const connection = session.connection();
+  vnSetTrans(window, connection);
+
+  // The rows count as saved only when the commit has succeeded too.
+  constexpr VnParam keepModifiedFlags = 1;
+  if (vnSendMessage(window, VNM_UPDATE, 0, keepModifiedFlags) == VN_OK && vmCommit(connection) == 0) {
+    vnClearOriginalValues(window);
+    return;
+  }
+
+  std::string error = takeDatabaseError();
+  if (error.empty()) error = toUtf8(vmErrorText(connection));
+  vmRollback(connection);
+  throw Failure{error.empty() ? "the changes could not be sent" : error, rolledBack};
+}
+
+}  // namespace app

@@ -1,0 +1,48 @@
+#include "app/encoding.h"
+
+#include <cstdlib>
+#include <memory>
+
+#include "app/failure.h"
+#include "include/kqvm80.h"
+
+namespace app {
+
+namespace {
+
+std::string copyAndFree(char* text) {
+  const std::unique_ptr<char, decltype(&std::free)> owner(text, std::free);
+  return text;
+}
+
+// The first character that the code page turns into "?", or an empty string.
+std::string firstMissingCharacter(const std::string& utf8) {
+  for (std::size_t begin = 0; begin < utf8.size();) {
+    std::size_t end = begin + 1;
+    while (end < utf8.size() && isContinuationByte(utf8[end])) end++;
+
+    const std::string character = utf8.substr(begin, end - begin);
+    const bool isAscii = static_cast<unsigned char>(character[0]) < 0x80 && character.size() == 1;
+    if (!isAscii && toCodePageLossy(character).ends_with('?')) return character;
+    begin = end;
+  }
+  return {};
+}
+
+}  // namespace
+
+std::string toCodePage(const std::string& utf8) {
+  const std::string missing = firstMissingCharacter(utf8);
+  if (missing.empty()) return toCodePageLossy(utf8);
+
+  const bool isUtf8 = missing.size() > 1 && static_cast<unsigned char>(missing[0]) >= 0xC2;
+  if (!isUtf8) throw Failure{"the text is not encoded in UTF-8", "Convert it to UTF-8."};
+  throw Failure{"the active code page has no character '" + missing + "'",
+                "Use another character, or choose another code page with iCodePage in the section [intl] of win.ini."};
+}
+
+std::string toCodePageLossy(const std::string& utf8) { return copyAndFree(vmFromUtf8(utf8.c_str())); }
+
+std::string toUtf8(const char* text) { return copyAndFree(vmToUtf8(text)); }
+
+}  // namespace app

@@ -1,0 +1,20 @@
+#pragma once
+// kqrun holds its texts in UTF-8, while the libraries use the active code page. These functions convert at that boundary.
+
+#include <string>
+
+namespace app {
+
+// Converts a text for the libraries. Throws Failure if the code page lacks one of its characters, so that no "?" is stored in its place.
+std::string toCodePage(const std::string& utf8);
+
+// Converts a text that is only displayed. A character that the code page lacks becomes "?".
+std::string toCodePageLossy(const std::string& utf8);
+
+// Converts a text from the libraries; null gives an empty string.
+std::string toUtf8(const char* text);
+
+// Whether this byte of a UTF-8 text continues a character rather than starting one.
+constexpr bool isContinuationByte(char byte) { return (byte & 0xC0) == 0x80; }
+
+}  // namespace app

@@ -1,0 +1,16 @@
+#pragma once
+// The exception that ends kqrun with an error message and exit code 1.
+
+#include <string>
+
+namespace app {
+
+struct Failure {
+  // What went wrong, as a phrase that follows the name of the step: "there is no row 7".
+  std::string reason;
+
+  // What the user can do about it, in whole sentences.
+  std::string advice;
+};
+
+}  // namespace app

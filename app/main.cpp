@@ -1,0 +1,185 @@
+// kqrun opens a definition and runs the steps of its command line in order. Without steps it shows the definition to the user.
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <string_view>
+#include <vector>
+
+#include "app/encoding.h"
+#include "app/failure.h"
+#include "app/notifications.h"
+#include "app/steps.h"
+#include "app/viewer.h"
+
+namespace app {
+
+namespace {
+
+// A command line that has only settings shows the definition.
+enum class StepKind { action, setting };
+
+struct Step {
+  const char* name;
+  const char* parameters;
+  void (*run)(Session& session, Words words);
+  StepKind kind = StepKind::action;
+};
+constexpr Step steps[] = {
+    {"--server", "NAME", [](Session& session, Words words) { session.useServer(words[0]); }, StepKind::setting},
+    {"--database", "NAME", [](Session& session, Words words) { session.useDatabase(words[0]); }, StepKind::setting},
+    {"--login", "NAME", [](Session& session, Words words) { session.useLogin(words[0]); }, StepKind::setting},
+    {"--argument", "VALUE", [](Session& session, Words words) { session.arguments.push_back(words[0]); }, StepKind::setting},
+    {"--notifications", "", [](Session&, Words) { logNotifications(); }, StepKind::setting},
+    {"--sql", "STATEMENT", runSql},
+    {"--retrieve", "", [](Session& session, Words) { retrieve(session); }},
+    {"--sort", "KEYS", sortRows},
+    {"--filter", "CONDITION", filterRows},
+    {"--set", "ROW COLUMN VALUE", setItem},
+    {"--insert", "ROW", insertRow},
+    {"--delete", "ROW", deleteRow},
+    {"--update", "", [](Session& session, Words) { update(session); }},
+    {"--modify", "STATEMENTS", modify},
+    {"--describe", "REQUEST", describe},
+    {"--rows", "FILE", writeRows},
+    {"--paint", "FILE.png", paint},
+    {"--print", "FILE.pdf", print},
+};
+
+// A word that does not begin with "--" names the definition.
+constexpr Step openStep = {"", "DEFINITION", [](Session& session, Words words) { session.open(words[0]); }, StepKind::setting};
+
+constexpr const char* help = R"help(kqrun opens a definition and carries out steps in the order in which they are given.
+
+Show a report in a window, or print it to a PDF where there is no screen:
+  kqrun --database shop orders.vn --argument 2025-10-01
+
+Retrieve rows, with a value for each argument of the definition, and look at the largest:
+  kqrun --database shop order.vn --argument 1042 --retrieve --sort "price D" --filter "price > 9.90" --rows -
+
+Change rows and send the changes back. Rows count from 1; --insert 1 puts a new one before the first, --insert 0 at the end:
+  kqrun --database shop products.vn --retrieve --set 2 price 14.90 --update
+  kqrun --database shop order.vn --argument 1042 --retrieve --delete 3 --set 1 quantity 12 --update
+
+Change properties, print a property or a sum, and save a picture, the pages and the rows:
+  kqrun --database shop products.vn --retrieve --modify "price.color=255" --describe "price.color evaluate('sum(price for all)', 1)" \
+    --paint products.png --print products.pdf --rows products.txt
+
+Log the notifications that an application would receive, from this step on:
+  kqrun --database shop products.vn --notifications --retrieve
+
+Run SQL. Each --sql and each --update is committed if it succeeds and rolled back if it fails:
+  kqrun --database shop --sql "select city, count(*) from customers group by city"
+
+Work on another server, under another name; the password is asked for:
+  kqrun --server accounts --login anna --database ledger --sql "select count(*) from entries"
+
+Without --server the databases of this computer are used. Without --login you are logged in as the operating system's user.
+)help";
+
+// A step together with its arguments from the command line.
+struct Task {
+  const Step* step;
+  Words words;
+  std::string label;
+};
+
+const Step& findStep(const std::string& name) {
+  for (const Step& step : steps) {
+    if (name == step.name) return step;
+  }
+  throw Failure{"there is no such step", "kqrun --help shows what there is."};
+}
+
+std::size_t parameterCount(const Step& step) {
+  const std::string_view parameters = step.parameters;
+  return parameters.empty() ? 0 : 1 + std::size_t(std::ranges::count(parameters, ' '));
+}
+
+// The step as the user wrote it, shortened for an error message.
+std::string labelOf(const Step& step, Words words) {
+  std::string label = step.name;
+  for (const std::string& word : words) label += ' ' + word;
+
+  constexpr std::size_t maxLength = 60;
+  std::size_t end = std::min({label.size(), maxLength, label.find('\n')});
+  while (end > 0 && end < label.size() && isContinuationByte(label[end])) end--;
+  return end < label.size() ? label.substr(0, end) + "…" : label;
+}
+
+// Parses the whole command line, so that a mistake in it is found before anything is changed.
+std::vector<Task> parseTasks(Words words, std::string& currentLabel) {
+  std::vector<Task> tasks;
+  while (!words.empty()) {
+    currentLabel = words[0];
+    if (!words[0].starts_with("--")) {
+      tasks.push_back({&openStep, words.first(1), words[0]});
+      words = words.subspan(1);
+      continue;
+    }
+
+    const Step& step = findStep(words[0]);
+    const std::size_t count = parameterCount(step);
+    if (words.size() <= count) throw Failure{std::string("it needs ") + step.parameters, "kqrun --help shows examples."};
+    const Words arguments = words.subspan(1, count);
+    tasks.push_back({&step, arguments, labelOf(step, arguments)});
+    words = words.subspan(1 + count);
+  }
+  return tasks;
+}
+
+void show(Session& session, bool hasScreen) {
+  if (session.describe("vantile.table.select") != "?") retrieve(session);
+  if (hasScreen) {
+    const Viewer viewer(session);
+    vmRun();
+    return;
+  }
+
+  const std::string file = std::filesystem::absolute(std::filesystem::path(session.file()).stem()).string() + ".pdf";
+  print(session, std::span(&file, 1));
+  std::printf("There is no screen here: the pages are in %s\n", file.c_str());
+  flushOutput();
+}
+
+// `currentLabel` always names the step that is being parsed or run, for the error message.
+void runCommandLine(Words words, std::string& currentLabel) {
+  const std::vector<Task> tasks = parseTasks(words, currentLabel);
+  const bool hasActions = std::ranges::any_of(tasks, [](const Task& task) { return task.step->kind == StepKind::action; });
+
+  // Actions must not wait for a user to close a message box, so they always run without a screen.
+  if (hasActions) {
+    for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY", "SDL_VIDEODRIVER"}) unsetenv(variable);
+  }
+  const bool hasScreen = vmStart();
+
+  Session session;
+  for (const Task& task : tasks) {
+    currentLabel = task.label;
+    task.step->run(session, task.words);
+    flushOutput();
+  }
+  if (!hasActions) show(session, hasScreen);
+}
+
+}  // namespace
+
+}  // namespace app
+
+int main(int count, char** arguments) {
+  const std::vector<std::string> words(arguments + 1, arguments + count);
+  if (words.empty() || words[0] == "--help") {
+    std::fputs(app::help, stdout);
+    return EXIT_SUCCESS;
+  }
+
+  std::string currentLabel;
+  try {
+    app::runCommandLine(words, currentLabel);
+    return EXIT_SUCCESS;
+  } catch (const app::Failure& failure) {
+    std::fflush(stdout);
+    std::fprintf(stderr, "kqrun: %s: %s\n%s\n", currentLabel.c_str(), failure.reason.c_str(), failure.advice.c_str());
+    return EXIT_FAILURE;
+  }
+}

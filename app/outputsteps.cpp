@@ -1,0 +1,73 @@
+// The steps that write files: --rows, --paint and --print.
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+
+#include "app/encoding.h"
+#include "app/failure.h"
+#include "app/steps.h"
+
+namespace app {
+
+namespace {
+
+constexpr const char* checkFile = "Check that its folder is there and has room, that you may write in it, and that it is an ordinary file.";
+
+// Quotes a text for a modify statement.
+std::string stringLiteral(const std::string& text) {
+  std::string literal = "\"";
+  for (const char character : text) {
+    if (character == '"' || character == '~') literal += '~';
+    literal += character;
+  }
+  return literal + '"';
+}
+
+// Ends each row of tab-separated text with LF instead of CR LF. A value that contains a tab or a line break stands in double quotes, in
+// which a quote is doubled; such values stay as they are.
+std::string withUnixLineEnds(const std::string& rows) {
+  std::string text;
+  bool isQuotedValue = false;
+  bool isInsideQuotes = false;
+  bool isStartOfValue = true;
+  for (const char character : rows) {
+    if (isStartOfValue) isQuotedValue = character == '"';
+    if (isQuotedValue && character == '"') isInsideQuotes = !isInsideQuotes;
+    isStartOfValue = !isInsideQuotes && (character == '\t' || character == '\n');
+    if (isInsideQuotes || character != '\r') text += character;
+  }
+  return text + '\n';
+}
+
+}  // namespace
+
+void writeRows(Session& session, Words words) {
+  const std::string& file = words[0];
+  const bool hasRows = vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0) > 0;
+  const std::string text = hasRows ? withUnixLineEnds(session.describe("vantile.data")) : "";
+  if (file == "-") {
+    std::fwrite(text.data(), 1, text.size(), stdout);
+  } else if (!vmWriteFile(toCodePage(file).c_str(), text.data(), text.size())) {
+    throw Failure{"the file " + file + " could not be written", checkFile};
+  }
+}
+
+void paint(Session& session, Words words) {
+  if (!vmSavePicture(session.window(), toCodePage(words[0]).c_str()))
+    throw Failure{"the picture " + words[0] + " could not be written", checkFile};
+}
+
+void print(Session& session, Words words) {
+  const std::string setFileName = toCodePage("vantile.print.filename=" + stringLiteral(words[0]));
+  constexpr VnParam withoutDialogs = 1;
+  if (vnModify(session.window(), setFileName.c_str()) != 0 || vnSendMessage(session.window(), VNM_PRINT, withoutDialogs, 0) != VN_OK)
+    throw Failure{words[0] + " could not be printed", checkFile};
+}
+
+void flushOutput() {
+  if (std::fflush(stdout) == 0 && !std::ferror(stdout)) return;
+  throw Failure{std::string("the output could not be written: ") + std::strerror(errno),
+                "The step itself is done. Check where the output goes."};
+}
+
+}  // namespace app

@@ -1,0 +1,78 @@
+// The steps that read and change properties: --describe and --modify.
+#include <algorithm>
+#include <cctype>
+#include <cstdio>
+#include <optional>
+#include <vector>
+
+#include "app/encoding.h"
+#include "app/failure.h"
+#include "app/steps.h"
+
+namespace app {
+
+namespace {
+
+// Returns the values, or nullopt if a request is invalid. The engine marks that with "!", which a property may also have as its value.
+// A valid request is therefore appended: the engine reaches it only if all the others are valid.
+std::optional<std::string> describeIfValid(const Session& session, const std::string& requests) {
+  const std::string values = session.describe(requests + " vantile.units");
+  if (values.ends_with('!')) return {};
+  const std::size_t lastLine = values.rfind('\n');
+  return lastLine == values.npos ? "" : values.substr(0, lastLine);
+}
+
+// Splits a list of requests at the white space outside quotes and parentheses.
+std::vector<std::string> splitRequests(const std::string& text) {
+  std::vector<std::string> requests(1);
+  char openQuote = 0;
+  bool isEscaped = false;
+  int depth = 0;
+  for (const char character : text) {
+    if (isEscaped) {
+      isEscaped = false;
+    } else if (openQuote) {
+      isEscaped = character == '~';
+      if (character == openQuote) openQuote = 0;
+    } else if (character == '"' || character == '\'') {
+      openQuote = character;
+    } else if (character == '(' || character == ')') {
+      depth += character == '(' ? 1 : -1;
+    } else if (depth == 0 && std::isspace(static_cast<unsigned char>(character))) {
+      requests.emplace_back();
+      continue;
+    }
+    requests.back() += character;
+  }
+  std::erase(requests, "");
+  return requests;
+}
+
+Failure invalidRequest(const Session& session, const std::string& text) {
+  const std::vector<std::string> requests = splitRequests(text);
+  const auto invalid = std::ranges::find_if(requests, [&](const std::string& request) { return !describeIfValid(session, request); });
+  const std::string& request = invalid == requests.end() ? text : *invalid;
+
+  if (request.find('(') != request.npos)
+    return {request + " cannot be evaluated", "Check the names and the syntax of the expression: \"evaluate('sum(amount for all)', 1)\""};
+  return {"there is no '" + request + "'", "Name an object and its property: \"amount.color\", \"vantile.table.sort\""};
+}
+
+}  // namespace
+
+void describe(Session& session, Words words) {
+  const std::optional<std::string> values = describeIfValid(session, words[0]);
+  if (!values) throw invalidRequest(session, words[0]);
+  std::puts(values->c_str());
+}
+
+void modify(Session& session, Words words) {
+  const std::string statements = toCodePage(words[0]);
+  const int errorPosition = vnModify(session.window(), statements.c_str());
+  if (errorPosition == 0) return;
+
+  const std::string rest = statements.substr(std::min(std::size_t(errorPosition) - 1, statements.size()));
+  throw Failure{"this is wrong: " + toUtf8(rest.c_str()), "What stands before it is done. Write \"amount.color=255 city.x='10'\"."};
+}
+
+}  // namespace app

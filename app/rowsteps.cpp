@@ -1,0 +1,72 @@
+// The steps that sort, filter and change the rows in memory.
+#include <charconv>
+
+#include "app/encoding.h"
+#include "app/failure.h"
+#include "app/steps.h"
+
+namespace app {
+
+namespace {
+
+int parseRowNumber(const std::string& text) {
+  const char* const end = text.data() + text.size();
+  int number = 0;
+  const auto result = std::from_chars(text.data(), end, number);
+  if (result.ec != std::errc() || result.ptr != end || number < 0)
+    throw Failure{"'" + text + "' is not the number of a row", "Rows count from 1."};
+  return number;
+}
+
+int existingRow(const Session& session, const std::string& text) {
+  const int row = parseRowNumber(text);
+  const VnParam count = vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0);
+  if (row >= 1 && row <= count) return row;
+  throw Failure{"there is no row " + text,
+                count ? "Rows count from 1 to " + std::to_string(count) + "." : "No rows are there; --retrieve gets them."};
+}
+
+int existingColumn(const Session& session, const std::string& name) {
+  const int column = vnGetColumnNumber(session.window(), toCodePage(name).c_str());
+  if (column > 0) return column;
+  throw Failure{"there is no column '" + name + "'", "The definition lists its columns in \"table(\"."};
+}
+
+VnParam sendText(const Session& session, VnMessage message, const std::string& text) {
+  return vnSendMessage(session.window(), message, 0, reinterpret_cast<VnParam>(toCodePage(text).c_str()));
+}
+
+}  // namespace
+
+void sortRows(Session& session, Words words) {
+  if (sendText(session, VNM_SETSORT, words[0]) == VNE_FAILED)
+    throw Failure{"'" + words[0] + "' does not say how to sort", "Write expressions with A or D behind them: \"city A, amount D\""};
+  vnSendMessage(session.window(), VNM_SORT, 0, 0);
+  vnGroupCalc(session.window());
+}
+
+void filterRows(Session& session, Words words) {
+  if (sendText(session, VNM_SETFILTER, words[0]) == VNE_FAILED)
+    throw Failure{"'" + words[0] + "' is not a condition",
+                  "Write what shall hold for the rows that stay: \"amount > 1000 and city = 'Wien'\""};
+  vnSendMessage(session.window(), VNM_FILTER, 0, 0);
+}
+
+void setItem(Session& session, Words words) {
+  const int row = existingRow(session, words[0]);
+  const int column = existingColumn(session, words[1]);
+  const std::string value = toCodePage(words[2]);
+  if (vnSetItemText(session.window(), row, column, value.empty() ? nullptr : value.c_str()) != VN_DONE)
+    throw Failure{"'" + words[2] + "' does not fit into " + words[1], "The definition says what the column takes."};
+}
+
+void insertRow(Session& session, Words words) {
+  constexpr int atEnd = 0;
+  const int before = parseRowNumber(words[0]) == atEnd ? atEnd : existingRow(session, words[0]);
+  if (vnSendMessage(session.window(), VNM_INSERTROW, 0, before) < 1)
+    throw Failure{"no row can be inserted", "The definition needs a \"table(\" with columns."};
+}
+
+void deleteRow(Session& session, Words words) { vnSendMessage(session.window(), VNM_DELETEROW, 0, existingRow(session, words[0])); }
+
+}  // namespace app

@@ -1,0 +1,166 @@
+#include "app/viewer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <filesystem>
+
+#include "app/encoding.h"
+#include "app/failure.h"
+#include "app/notifications.h"
+#include "app/steps.h"
+
+namespace app {
+
+namespace {
+
+// The limits of the window's initial size, in pixels.
+constexpr int minWidth = 320;
+constexpr int maxWidth = 1280;
+constexpr int minHeight = 160;
+constexpr int maxHeight = 700;
+
+struct PixelsPerUnit {
+  double x;
+  double y;
+};
+
+// The index is the value of "vantile.units".
+constexpr double pixelsPerInch = 96;
+constexpr PixelsPerUnit unitScales[] = {
+    {pixelsPerInch * 7 / 3072, pixelsPerInch / 384},  // host units
+    {1, 1},                                           // pixels
+    {pixelsPerInch / 1000, pixelsPerInch / 1000},     // thousandths of an inch
+    {pixelsPerInch / 2540, pixelsPerInch / 2540},     // thousandths of a centimetre
+};
+
+double numberProperty(const Session& session, const std::string& name) { return std::atof(session.describe(name).c_str()); }
+
+PixelsPerUnit scaleOf(const Session& session) {
+  const auto units = std::size_t(numberProperty(session, "vantile.units"));
+  return unitScales[std::min(units, std::size(unitScales) - 1)];
+}
+
+// The width that shows all objects. The window must have its minimum width, from which the scroll range is measured.
+int preferredWidth(const Session& session) {
+  constexpr int spaceForMarginAndScrollBar = 24;
+  const double hiddenWidth = numberProperty(session, "vantile.horizontalscrollmaximum") * scaleOf(session).x;
+  return int(std::min<double>(minWidth + hiddenWidth + spaceForMarginAndScrollBar, maxWidth));
+}
+
+// The height that shows all rows, or else as many whole rows as fit.
+int preferredHeight(const Session& session) {
+  const bool hasGroups = session.describe("vantile.bands").find("trailer.") != std::string::npos;
+  if (hasGroups) return maxHeight;
+
+  const auto bandHeight = [&](const std::string& band) {
+    return numberProperty(session, "vantile." + band + ".height") * scaleOf(session).y;
+  };
+  constexpr int lineBelowHeader = 1;
+  const double fixedHeight = bandHeight("header") + lineBelowHeader + bandHeight("footer");
+  const double rowHeight = std::max(bandHeight("detail"), 1.0);
+  const double rowCount = double(std::max<VnParam>(vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0), 1));
+
+  // The window uses only a whole number of row heights between header and footer, also for the summary.
+  const double rowsNeeded = rowCount + std::ceil(bandHeight("summary") / rowHeight);
+  const double rowsThatFit = std::max(std::floor((maxHeight - fixedHeight) / rowHeight), 1.0);
+  const double height = fixedHeight + std::min(rowsNeeded, rowsThatFit) * rowHeight;
+  return int(std::clamp<double>(std::ceil(height), minHeight, maxHeight));
+}
+
+// The document's name in the active code page, or else the name of the definition's file.
+std::string titleOf(const Session& session) {
+  std::string name = session.describe("vantile.print.documentname");
+  if (name.empty() || name == "?") name = std::filesystem::path(session.file()).stem().string();
+  return toCodePageLossy(name);
+}
+
+}  // namespace
+
+Viewer::Viewer(Session& session) : session_(session), title_(titleOf(session)) {
+  const int height = preferredHeight(session);
+  vmChangeFrame(session.frame(), title_.c_str(), minWidth, height);
+  vmChangeFrame(session.frame(), title_.c_str(), preferredWidth(session), height);
+
+  setNotificationListener([this](int notice) { onNotification(notice); });
+  vmSetCloseHandler(
+      session.frame(), [](void* viewer) -> int { return static_cast<Viewer*>(viewer)->mayClose(); }, this);
+}
+
+Viewer::~Viewer() {
+  setNotificationListener({});
+  vmSetCloseHandler(session_.frame(), nullptr, nullptr);
+}
+
+void Viewer::onNotification(int notice) {
+  const VnWindow window = session_.window();
+  switch (notice) {
+    case VNN_BUTTONCLICKING:
+      activity_ = Activity::none;
+      break;
+    case VNN_UPDATEEND: {
+      const VnParam savedRows = vnGetEventArg(window, 0) + vnGetEventArg(window, 1) + vnGetEventArg(window, 2);
+      activity_ = savedRows > 0 ? Activity::saving : Activity::savingNothing;
+      break;
+    }
+    case VNN_PRINTSTART:
+      activity_ = Activity::printing;
+      break;
+    case VNN_BUTTONCLICKED:
+      reportButtonResult();
+      break;
+    case VNN_DATABASEERROR:
+      if (!isSavingBeforeClose_) showBox(takeDatabaseError(), VM_BOX_ERROR);
+      break;
+    default:
+      break;
+  }
+}
+
+// A failed update needs no message here, because its cause has already been shown.
+void Viewer::reportButtonResult() {
+  constexpr int resultIndex = 1;
+  const bool hasSucceeded = vnGetEventArg(session_.window(), resultIndex) >= 0;
+  if (!hasSucceeded) {
+    if (activity_ == Activity::printing) showBox("The pages have not been printed.", VM_BOX_ERROR);
+  } else if (activity_ == Activity::saving) {
+    showBox("The changes have been saved.", VM_BOX_PLAIN);
+  } else if (activity_ == Activity::savingNothing) {
+    showBox("There are no changes to save.", VM_BOX_PLAIN);
+  } else if (activity_ == Activity::printing) {
+    const std::string file = toUtf8(vmLastPrintedFile());
+    showBox(file.empty() ? "The pages have been sent to the printer." : "The pages are in " + file, VM_BOX_PLAIN);
+  }
+}
+
+bool Viewer::hasUnsavedChanges() const {
+  const VnWindow window = session_.window();
+  if (session_.describe("vantile.table.updatetable") == "?") return false;
+  return vnSendMessage(window, VNM_ACCEPTTEXT, 0, 0) != VN_DONE || vnSendMessage(window, VNM_MODIFIEDCOUNT, 0, 0) > 0 ||
+         vnSendMessage(window, VNM_DELETEDCOUNT, 0, 0) > 0;
+}
+
+bool Viewer::mayClose() {
+  if (!hasUnsavedChanges()) return true;
+  const int button = showBox("Do you want to save your changes?", VM_BOX_QUESTION);
+  return button == VM_BUTTON_NO || (button == VM_BUTTON_YES && saveBeforeClose());
+}
+
+bool Viewer::saveBeforeClose() {
+  bool isSaved = true;
+  isSavingBeforeClose_ = true;
+  try {
+    update(session_);
+  } catch (const Failure& failure) {
+    showBox("The changes have not been saved: " + failure.reason, VM_BOX_ERROR);
+    isSaved = false;
+  }
+  isSavingBeforeClose_ = false;
+  return isSaved;
+}
+
+int Viewer::showBox(const std::string& text, VmBoxKind kind) const {
+  return vmMessageBox(session_.frame(), toCodePageLossy(text).c_str(), title_.c_str(), kind);
+}
+
+}  // namespace app

@@ -1,0 +1,41 @@
+#pragma once
+// What kqrun adds to the Vantile's window when a user works in it.
+
+#include <string>
+
+#include "app/session.h"
+
+namespace app {
+
+// While a Viewer exists, the session's window has the document's name as its title and a size that suits the definition. The user learns
+// what the Save and Print buttons have done, and is asked about unsaved changes before the window closes.
+class Viewer {
+ public:
+  explicit Viewer(Session& session);
+  Viewer(const Viewer&) = delete;
+  ~Viewer();
+
+ private:
+  void onNotification(int notice);
+  void reportButtonResult();
+  bool mayClose();
+  bool saveBeforeClose();
+  bool hasUnsavedChanges() const;
+
+  // Shows a message box of a VmBoxKind and returns the VmButton. `text` is UTF-8.
+  int showBox(const std::string& text, VmBoxKind kind) const;
+
+  Session& session_;
+
+  // The title, in the active code page.
+  std::string title_;
+
+  // What the Vantile has reported since a button was clicked.
+  enum class Activity { none, saving, savingNothing, printing };
+  Activity activity_ = Activity::none;
+
+  // True while mayClose saves the changes; it reports a failure itself.
+  bool isSavingBeforeClose_ = false;
+};
+
+}  // namespace app

@@ -1,0 +1,148 @@
+#include "app/viewer.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "app/steps.h"
+#include "platform/controls/messagebox.h"
+#include "platform/files/file.h"
+#include "platform/window/testing/person.h"
+
+namespace {
+
+using platform::Window;
+using Texts = std::vector<std::string>;
+
+class ViewerTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY", "SDL_VIDEODRIVER"}) unsetenv(variable);
+    vmStart();
+    person.emplace();
+    sql("create database shop");
+    session.useDatabase("shop");
+    sql(platform::readFile("samples/shop.sql").value());
+  }
+
+  void sql(const std::string& statements) { app::runSql(session, Texts{statements}); }
+
+  std::string selectValue(const char* select) {
+    std::string lastLine;
+    vmQuery(
+        session.connection(), select, [](void* line, const char* text) { *static_cast<std::string*>(line) = text; }, &lastLine);
+    return lastLine;
+  }
+
+  void show(const std::string& sample, const Texts& arguments = {}) {
+    session.open("samples/definitions/" + sample);
+    session.arguments = arguments;
+    app::retrieve(session);
+    viewer.emplace(session);
+    frame().setFocus();
+    person->wait(0);
+  }
+
+  void renameFirstProduct() {
+    vnSetCurrentRowCol(session.window(), 1, vnGetColumnNumber(session.window(), "name"));
+    person->press(platform::VK_HOME);
+    person->type("New ");
+  }
+
+  // Runs `action`, answers its message boxes with these buttons, and returns their texts.
+  template <class Action>
+  Texts boxesDuring(Action action, const std::vector<int>& buttons) {
+    person->modals.clear();
+    for (const int button : buttons) person->answer(button);
+    action();
+    Texts texts;
+    for (const auto& box : person->modals) texts.push_back(box.text);
+    return texts;
+  }
+
+  Texts close(const std::vector<int>& buttons) {
+    return boxesDuring([&] { frame().sendMessage(platform::WM_CLOSE); }, buttons);
+  }
+
+  Texts pressButton(char accelerator) {
+    return boxesDuring([&] { person->press(accelerator, platform::MK_ALT); }, {platform::IDOK});
+  }
+
+  Window frame() const { return Window(session.frame()); }
+
+  static constexpr const char* countRenamed = "select count(*) from products where name like 'New %'";
+  std::optional<platform::Person> person;
+  app::Session session;
+  std::optional<app::Viewer> viewer;
+};
+
+TEST_F(ViewerTest, ClosesWithoutAQuestionWhenNothingHasChanged) {
+  show("products.vn");
+  EXPECT_EQ(close({}), Texts{});
+  EXPECT_FALSE(frame().isWindow());
+}
+
+TEST_F(ViewerTest, SavesTheTextBeingTypedBeforeItCloses) {
+  show("products.vn");
+  renameFirstProduct();
+  EXPECT_EQ(close({platform::IDCANCEL}), Texts{"Do you want to save your changes?"});
+  ASSERT_TRUE(frame().isWindow());
+  EXPECT_EQ(selectValue(countRenamed), "0");
+
+  close({platform::IDYES});
+  EXPECT_FALSE(frame().isWindow());
+  EXPECT_EQ(selectValue(countRenamed), "1");
+}
+
+TEST_F(ViewerTest, StaysOpenWhenTheChangesCannotBeSaved) {
+  show("products.vn");
+  renameFirstProduct();
+  vnSendMessage(session.window(), VNM_ACCEPTTEXT, 0, 0);
+  vnSendMessage(session.window(), VNM_DELETEROW, 0, 2);  // Order lines refer to this product.
+
+  const Texts saveBoxes = pressButton('S');
+  ASSERT_EQ(saveBoxes.size(), 1u);
+  EXPECT_NE(saveBoxes[0].find("DELETE FROM products"), std::string::npos) << saveBoxes[0];
+
+  const Texts closeBoxes = close({platform::IDYES, platform::IDOK});
+  ASSERT_EQ(closeBoxes.size(), 2u);
+  EXPECT_TRUE(closeBoxes[1].starts_with("The changes have not been saved")) << closeBoxes[1];
+  ASSERT_TRUE(frame().isWindow());
+
+  close({platform::IDNO});
+  EXPECT_FALSE(frame().isWindow());
+  EXPECT_EQ(selectValue(countRenamed), "0");
+}
+
+TEST_F(ViewerTest, ButtonsReportWhatTheyHaveDone) {
+  show("products.vn");
+  EXPECT_EQ(pressButton('S'), Texts{"There are no changes to save."});
+  renameFirstProduct();
+  EXPECT_EQ(pressButton('S'), Texts{"The changes have been saved."});
+  EXPECT_EQ(selectValue(countRenamed), "1");
+
+  for (const char* name : {"/PDF/Products.pdf", "/PDF/Products 2.pdf"}) {
+    const std::string file = std::getenv("HOME") + std::string(name);
+    EXPECT_EQ(pressButton('P'), Texts{"The pages are in " + file});
+    EXPECT_TRUE(std::filesystem::exists(file));
+  }
+}
+
+TEST_F(ViewerTest, WindowHasTheDocumentsNameAndFitsAllRows) {
+  show("order.vn", {"1042"});
+  EXPECT_EQ(frame().getWindowText(), "Order");
+  EXPECT_EQ(frame().getClientRect().height(), 185 + (4 + 4) * 28 + 40) << "The summary takes the space of four rows.";
+  EXPECT_LT(frame().getClientRect().width(), 800);
+  EXPECT_EQ(session.describe("vantile.horizontalscrollmaximum vantile.verticalscrollmaximum"), "0\n0");
+}
+
+TEST_F(ViewerTest, WindowFitsExactlyOneLargeForm) {
+  show("customer.vn", {"7"});
+  EXPECT_EQ(frame().getClientRect().height(), 1 + 400 + 40);
+}
+
+}  // namespace

@@ -1,0 +1,74 @@
+#pragma once
+// The numbers of all messages that the embedded server and its client library send. The handlers of dblib.h receive them as plain
+// integers; compare with `ErrorCode(number)`. This header depends on nothing, so a driver can include it beside dblib.h.
+
+namespace platform::sqlserver {
+
+enum class ErrorCode : int {
+  // Messages of the server.
+  unclosedQuote = 105,
+  undeclaredVariable = 137,
+  sortKeyNotSelected = 145,
+  syntaxError = 170,
+  wrongArgumentCount = 174,
+  unknownFunction = 195,
+  columnCountMismatch = 205,
+  invalidColumnName = 207,
+  invalidObjectName = 208,
+  ambiguousColumnName = 209,
+  valueCountMismatch = 213,
+  valueOutOfRange = 220,
+  invalidDateText = 241,
+  dateOutOfRange = 242,
+  invalidNumberText = 245,
+  incompatibleTypes = 257,
+  systemTableIsReadOnly = 259,
+  subqueryHasSeveralRows = 512,
+  nullNotAllowed = 515,
+  timestampChanged = 532,
+  identityValueNotAllowed = 544,
+  constraintConflict = 547,
+  unknownDatabase = 911,
+  deadlock = 1205,
+  duplicateKeyInIndex = 2601,
+  duplicateKeyInConstraint = 2627,
+  duplicateColumnName = 2705,
+  duplicateObjectName = 2714,
+  secondTimestampColumn = 2738,
+  secondIdentityColumn = 2744,
+  nothingToDrop = 3701,
+  databaseInUse = 3702,
+  tableIsReferenced = 3726,
+  commitWithoutBegin = 3902,
+  rollbackWithoutBegin = 3903,
+  loginFailed = 4002,
+  unknownSavepoint = 6401,
+  secondPrimaryKey = 8110,
+  arithmeticOverflow = 8115,
+  columnNotGrouped = 8120,
+  divisionByZero = 8134,
+  textTooLong = 8152,
+  notSupported = 40000,
+  engineFailure = 50000,
+
+  // Errors of the client library.
+  loginRefused = 10003,
+  unknownServer = 10004,
+  timedOut = 10024,
+  resultsPending = 10038,
+  valueDidNotFit = 10050,
+
+  // Numbers that the embedded server never sends, but that a driver's handlers treat specially.
+  overflowWarning = 3606,
+  divisionByZeroWarning = 3607,
+  backupProgress = 4035,
+  libraryOutOfMemory = 10000,
+  loginNameMissing = 10002,
+  tooManyConnections = 10029,
+  cannotOpenConnection = 10040,
+};
+
+// True for the errors of the client library, which go to the error handler. All other numbers go to the message handler.
+constexpr bool isLibraryError(ErrorCode code) { return code >= ErrorCode::libraryOutOfMemory && code < ErrorCode::notSupported; }
+
+}  // namespace platform::sqlserver

@@ -1,0 +1,33 @@
+#include "vantile/record/columns.h"
+
+#include <charconv>
+#include <cstddef>
+#include <iterator>
+
+namespace vn {
+
+VnColumn* columnAt(const VnInstance& vantile, long number) {
+  if (!vantile.table || number < 1 || number > long(vantile.table->columns.size())) return nullptr;
+  return &vantile.table->columns[std::size_t(number) - 1];
+}
+
+int* columnNumberField(VnObject& object) {
+  if (auto* column = cast<VnColumnObject>(&object)) return &column->column.value;
+  if (auto* blob = cast<VnTableBlob>(&object)) return &blob->column.value;
+  return nullptr;
+}
+
+VnColumn* columnOf(const VnInstance& vantile, const VnObject& object) {
+  const int* const number = columnNumberField(const_cast<VnObject&>(object));
+  return number ? columnAt(vantile, *number) : nullptr;
+}
+
+double widenReal(float number) {
+  char digits[32];
+  const char* const end = std::to_chars(digits, std::end(digits), number).ptr;
+  double widened = number;
+  std::from_chars(digits, end, widened);
+  return widened;
+}
+
+}  // namespace vn
