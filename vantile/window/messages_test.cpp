@@ -76,7 +76,7 @@ TEST(Window, ListsScrollByPagesLinesAndThumb) {  // 200 pixels show ten rows of 
     stage.window.sendMessage(WM_VSCROLL, makeParam(code, thumb));
     return visibleRows(stage.vantile()).first;
   };
-  EXPECT_EQ(visibleRows(stage.vantile()), std::pair(0L, 10L));
+  EXPECT_EQ(visibleRows(stage.vantile()), (VisibleRows{0, 10}));
   EXPECT_EQ(firstAfter(SB_PAGEDOWN), 10);
   EXPECT_EQ(firstAfter(SB_LINEDOWN), 11);
   EXPECT_EQ(firstAfter(SB_PAGEUP), 1);
