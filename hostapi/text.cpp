@@ -27,6 +27,18 @@ std::string toHexLiteral(std::string_view bytes) {
   return literal;
 }
 
+void appendTabSeparatedItem(std::string& text, std::string_view item) {
+  const bool needsQuotes = item.find_first_of("\t\r\n") != item.npos || item.starts_with('"');
+  if (!needsQuotes) {
+    text += item;
+    return;
+  }
+
+  text += '"';
+  for (const char c : item) text.append(c == '"' ? 2 : 1, c);
+  text += '"';
+}
+
 unsigned foldCharacter(unsigned character) {
   // Unicode has the full-width forms of the characters from "!" to "~" in the same order as ASCII.
   constexpr unsigned firstFullWidth = 0xFF01;

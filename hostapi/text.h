@@ -20,6 +20,10 @@ std::string_view trimSurroundingBlanks(std::string_view text);
 // Writes the bytes as a binary literal of SQL, such as "0x0A00FF".
 std::string toHexLiteral(std::string_view bytes);
 
+// Appends one item of tab-separated text, without a separator. An item that contains a tab or a line break, or starts with a double quote,
+// is enclosed in double quotes, and the double quotes inside it are doubled.
+void appendTabSeparatedItem(std::string& text, std::string_view item);
+
 // Maps a character of the active code page to upper case, and its full-width form to the ASCII one. Characters that are typed with the same
 // key thus compare equal, as accelerators need.
 unsigned foldCharacter(unsigned character);

@@ -37,7 +37,9 @@ class DateScanner {
   explicit DateScanner(std::string_view text) : rest_(trimLeadingBlanks(text)) {}
 
   bool atEnd() const { return rest_.empty(); }
-  bool takeBlanks() { return !takeWhile([](char c) { return c == ' '; }).empty(); }
+  bool takeBlanks() {
+    return !takeWhile([](char c) { return c == ' '; }).empty();
+  }
   std::string_view takeDigits() { return takeWhile(isDigit); }
   std::string_view takeLetters() { return takeWhile(isAsciiLetter); }
 
@@ -167,8 +169,8 @@ bool takeOptionalAmPm(DateScanner& scanner, VnDateTime& value) {
 
 // Sets the time part of `value`, which must be midnight before.
 bool takeTime(DateScanner& scanner, VnDateTime& value) {
-  return takeTimeField(scanner, hoursPerDay, value.hour) && takeTimeSeparator(scanner) && takeTimeField(scanner, minutesPerHour, value.minute) &&
-         takeOptionalSeconds(scanner, value) && takeOptionalAmPm(scanner, value);
+  return takeTimeField(scanner, hoursPerDay, value.hour) && takeTimeSeparator(scanner) &&
+         takeTimeField(scanner, minutesPerHour, value.minute) && takeOptionalSeconds(scanner, value) && takeOptionalAmPm(scanner, value);
 }
 
 std::optional<VnDateTime> takeDateTime(DateScanner& scanner, DateKind kind) {
@@ -227,7 +229,8 @@ VnDateTime currentDateTime() {
 
   const auto microseconds = std::chrono::duration_cast<std::chrono::microseconds>(now.time_since_epoch()).count() % microsecondsPerSecond;
   const int secondWithoutLeap = std::min(local.tm_sec, secondsPerMinute - 1);
-  return *makeDateTime(local.tm_year + VN_BASE_YEAR, local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min, secondWithoutLeap, int(microseconds));
+  return *makeDateTime(local.tm_year + VN_BASE_YEAR, local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min, secondWithoutLeap,
+                       int(microseconds));
 }
 
 int expandTwoDigitYear(int twoDigits) { return twoDigits + (twoDigits < 50 ? 2000 : 1900); }

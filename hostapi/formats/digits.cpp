@@ -64,7 +64,8 @@ std::string Digits::toGeneralText(char decimalSeparator, Notation notation) cons
   constexpr int maxFixedDigits = 15;
   if (isZero()) return "0";
 
-  const bool isScientific = notation == Notation::scientificIfExtreme && (pointPosition > maxFixedDigits || pointPosition <= -maxFixedDigits);
+  const bool isScientific =
+      notation == Notation::scientificIfExtreme && (pointPosition > maxFixedDigits || pointPosition <= -maxFixedDigits);
   const int digitsBeforePoint = isScientific ? 1 : pointPosition;
 
   // A number below 1 starts at a negative index, which yields the zeros before its first digit.

@@ -1,6 +1,6 @@
 #pragma once
-// A number as its decimal digits. Formatting, rounding and truncating work on these, so that the result agrees with the number that the user
-// sees and not with its binary approximation: 2.675 rounds to 2.68.
+// A number as its decimal digits. Formatting, rounding and truncating work on these, so that the result agrees with the number that the
+// user sees and not with its binary approximation: 2.675 rounds to 2.68.
 
 #include <string>
 

@@ -32,7 +32,9 @@ void appendIntegerPart(std::string& text, const Digits& value, int point, int co
 }
 
 // "ddd" and "mmm" ask for the abbreviation, and four letters for the full name.
-std::string_view nameForWidth(std::string_view name, int width) { return width == shortNameLength ? name.substr(0, shortNameLength) : name; }
+std::string_view nameForWidth(std::string_view name, int width) {
+  return width == shortNameLength ? name.substr(0, shortNameLength) : name;
+}
 
 }  // namespace
 
@@ -114,7 +116,8 @@ void DisplayFormat::appendDigits(std::string& text, const Section& section, cons
         text += value.toGeneralText(locale.decimalSeparator, generalNotation);
         break;
       case PieceKind::integerPart:
-        appendIntegerPart(text, value, point, std::max({point, piece.width, 1}), section.groupsThousands ? locale.thousandsSeparator : '\0');
+        appendIntegerPart(text, value, point, std::max({point, piece.width, 1}),
+                          section.groupsThousands ? locale.thousandsSeparator : '\0');
         break;
       case PieceKind::digitGroup:
         for (int i = 0; i < piece.maxDigits && nextGroupDigit < std::max(point, 1); i++) text += value.digitAt(nextGroupDigit++);
@@ -123,7 +126,8 @@ void DisplayFormat::appendDigits(std::string& text, const Section& section, cons
         text += locale.decimalSeparator;
         break;
       case PieceKind::fraction:
-        for (int i = 0; i < piece.maxDigits && (i < piece.width || nextFractionDigit < value.count); i++) text += value.digitAt(nextFractionDigit++);
+        for (int i = 0; i < piece.maxDigits && (i < piece.width || nextFractionDigit < value.count); i++)
+          text += value.digitAt(nextFractionDigit++);
         break;
       case PieceKind::exponent: {
         const int exponent = value.isZero() ? 0 : value.pointPosition - point;

@@ -5,8 +5,8 @@
 //   dates     "dd/mm/yyyy hh:mm"          up to two sections: value, null
 //   texts     "(@@@) @@@-@@@@"            up to two sections: value, null
 //
-// Brackets hold a colour, or one of [GENERAL], [CURRENCY], [SHORTDATE], [LONGDATE] and [TIME]. A backslash makes the next character literal,
-// and single quotes a whole text.
+// Brackets hold a colour, or one of [GENERAL], [CURRENCY], [SHORTDATE], [LONGDATE] and [TIME]. A backslash makes the next character
+// literal, and single quotes a whole text.
 
 #include <cstddef>
 #include <cstdint>

@@ -47,7 +47,8 @@ std::optional<std::vector<MaskTokens>> splitIntoSections(std::string_view mask) 
     } else if (c == '\'' || c == '[') {
       const std::size_t end = mbcs::find(mask, c == '[' ? ']' : '\'', offset + 1);
       if (end == mbcs::npos) return std::nullopt;
-      sections.back().push_back({c == '[' ? MaskToken::keyword : MaskToken::literal, std::string(mask.substr(offset + 1, end - offset - 1))});
+      sections.back().push_back(
+          {c == '[' ? MaskToken::keyword : MaskToken::literal, std::string(mask.substr(offset + 1, end - offset - 1))});
       offset = end + 1;
     } else {
       const bool isEscaped = c == '\\' && offset + 1 < mask.size();
@@ -177,7 +178,8 @@ class FormatCompiler {
     }
 
     // A mask such as "[RED]" still shows the value.
-    if (tokens.empty() && sectionIndex() == DisplayFormat::mainSection && !expandToken({MaskToken::keyword, "GENERAL"}, tokens)) return false;
+    if (tokens.empty() && sectionIndex() == DisplayFormat::mainSection && !expandToken({MaskToken::keyword, "GENERAL"}, tokens))
+      return false;
 
     switch (format_.kind_) {
       case Kind::number:
@@ -207,13 +209,15 @@ class FormatCompiler {
 
     const auto sections = splitIntoSections(*mask);
     if (!sections) return false;
-    std::ranges::copy_if(sections->front(), std::back_inserter(expanded), [](const MaskToken& inner) { return inner.kind != MaskToken::keyword; });
+    std::ranges::copy_if(sections->front(), std::back_inserter(expanded),
+                         [](const MaskToken& inner) { return inner.kind != MaskToken::keyword; });
     return true;
   }
 
   std::optional<std::string> localeMaskFor(const MaskToken& keyword) const {
     const LocaleSettings& locale = localeSettings();
-    if (format_.kind_ == Kind::number && keyword.isKeyword("CURRENCY")) return locale.currencyMask(sectionIndex() == DisplayFormat::negativeSection);
+    if (format_.kind_ == Kind::number && keyword.isKeyword("CURRENCY"))
+      return locale.currencyMask(sectionIndex() == DisplayFormat::negativeSection);
     if (format_.kind_ != Kind::dateTime) return std::nullopt;
 
     if (keyword.isKeyword("GENERAL") || keyword.isKeyword("SHORTDATE")) return locale.shortDateMask;
@@ -304,7 +308,8 @@ class FormatCompiler {
     auto& pieces = section().pieces;
 
     // A mask such as ".00" still writes the digits before the point.
-    if (!hasPiece(PieceKind::integerPart) && section().decimals > 0) pieces.insert(findPiece(PieceKind::decimalPoint), {PieceKind::integerPart});
+    if (!hasPiece(PieceKind::integerPart) && section().decimals > 0)
+      pieces.insert(findPiece(PieceKind::decimalPoint), {PieceKind::integerPart});
 
     if (hasPiece(PieceKind::exponent)) {
       if (!hasPiece(PieceKind::integerPart)) return false;
@@ -328,8 +333,9 @@ class FormatCompiler {
   };
 
   static const DateLetter* findDateLetter(const MaskToken& token) {
-    static constexpr DateLetter dateLetters[] = {{'d', PieceKind::day, 4},  {'m', PieceKind::month, 4},  {'y', PieceKind::year, 4},
-                                                 {'h', PieceKind::hour, 2}, {'s', PieceKind::second, 2}, {'f', PieceKind::subsecond, microsecondDigits}};
+    static constexpr DateLetter dateLetters[] = {{'d', PieceKind::day, 4},    {'m', PieceKind::month, 4},
+                                                 {'y', PieceKind::year, 4},   {'h', PieceKind::hour, 2},
+                                                 {'s', PieceKind::second, 2}, {'f', PieceKind::subsecond, microsecondDigits}};
     const auto found = std::ranges::find_if(dateLetters, [&](const DateLetter& candidate) { return token.is(candidate.letter); });
     return found == std::end(dateLetters) ? nullptr : found;
   }

@@ -68,7 +68,9 @@ std::optional<UndecoratedNumber> removeDecoration(std::string_view text) {
 }
 
 // A point is accepted besides the user's own decimal separator, unless it separates thousands.
-bool isDecimalSeparator(char c, const LocaleSettings& locale) { return c == locale.decimalSeparator || (c == '.' && locale.thousandsSeparator != '.'); }
+bool isDecimalSeparator(char c, const LocaleSettings& locale) {
+  return c == locale.decimalSeparator || (c == '.' && locale.thousandsSeparator != '.');
+}
 
 // Removes the digits before the decimal separator from `text` and returns them. If they are grouped, the groups must have three digits.
 std::optional<std::string> takeIntegerPart(std::string_view& text, const LocaleSettings& locale) {

@@ -20,7 +20,9 @@ constexpr bool beginsWithConstant(AttrKind kind) {
   return kind != AttrKind::number && kind != AttrKind::condition && kind != AttrKind::any && kind != AttrKind::list;
 }
 
-constexpr bool isIntegerKind(AttrKind kind) { return kind == AttrKind::integer || kind == AttrKind::horizontal || kind == AttrKind::vertical; }
+constexpr bool isIntegerKind(AttrKind kind) {
+  return kind == AttrKind::integer || kind == AttrKind::horizontal || kind == AttrKind::vertical;
+}
 
 // What an attribute demands of its expression.
 Parameter requirementOf(AttrKind kind) {
@@ -57,7 +59,9 @@ Message parseConstant(AttrKind kind, AttrValue& value) {
   return noError;
 }
 
-std::string sourceSince(Tokenizer& tokens, std::size_t begin) { return std::string(vm::trimSurroundingBlanks(tokens.slice(begin, tokens.position()))); }
+std::string sourceSince(Tokenizer& tokens, std::size_t begin) {
+  return std::string(vm::trimSurroundingBlanks(tokens.slice(begin, tokens.position())));
+}
 
 // Parses expressions separated by commas. Each is wrapped in an item node that remembers its source text.
 ParseResult parseList(std::string_view text, const NameResolver& names) {
@@ -79,7 +83,8 @@ ParseResult parseList(std::string_view text, const NameResolver& names) {
     list.height = std::max(list.height, item.height + 1);
     list.operands.push_back(std::make_shared<const Expression>(std::move(item)));
 
-    if (!tokens.take(TokenKind::symbol, ",") && tokens.peek().kind != TokenKind::end) return ParseResult::failed(Message::invalidExpression);
+    if (!tokens.take(TokenKind::symbol, ",") && tokens.peek().kind != TokenKind::end)
+      return ParseResult::failed(Message::invalidExpression);
   }
   return list.operands.empty() ? ParseResult::empty() : ParseResult::compiled(std::make_shared<const Expression>(std::move(list)));
 }
@@ -241,7 +246,8 @@ std::optional<VnSortList> parseSort(AttributePool& pool, std::string_view text, 
   if (!keys) return std::nullopt;
 
   VnSortList list{std::string(text), {}};
-  for (const ParsedSortKey& key : *keys) list.keys.push_back({AnyAttr(pool.intern(AttrKind::any, key.source, key.expression)), key.descending});
+  for (const ParsedSortKey& key : *keys)
+    list.keys.push_back({AnyAttr(pool.intern(AttrKind::any, key.source, key.expression)), key.descending});
   return list;
 }
 

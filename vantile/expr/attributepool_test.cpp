@@ -76,9 +76,11 @@ TEST_F(Attributes, InvalidTextsFailAndGetTheDefault) {
     AttrKind kind;
     const char* source;
     Message error;
-  } cases[] = {{AttrKind::integer, "wide", Message::numberExpected},          {AttrKind::integer, "1\tname", Message::numberExpected},  {AttrKind::text, "a\tqty", Message::stringExpected},
-               {AttrKind::condition, "qty", Message::booleanExpected},         {AttrKind::dateTime, "\tstart", Message::dateTimeExpected}, {AttrKind::any, "nobody + 1", Message::invalidExpression},
-               {AttrKind::list, "qty, bitmap('a')", Message::bitmapExpected}, {AttrKind::boolean, "1\tqty > ", Message::invalidExpression}, {AttrKind::list, "qty qty", Message::invalidExpression}};
+  } cases[] = {{AttrKind::integer, "wide", Message::numberExpected},          {AttrKind::integer, "1\tname", Message::numberExpected},
+               {AttrKind::text, "a\tqty", Message::stringExpected},           {AttrKind::condition, "qty", Message::booleanExpected},
+               {AttrKind::dateTime, "\tstart", Message::dateTimeExpected},    {AttrKind::any, "nobody + 1", Message::invalidExpression},
+               {AttrKind::list, "qty, bitmap('a')", Message::bitmapExpected}, {AttrKind::boolean, "1\tqty > ", Message::invalidExpression},
+               {AttrKind::list, "qty qty", Message::invalidExpression}};
   for (const auto& [kind, source, error] : cases) {
     AttributePool ownPool;
     const VnAttr attr(ownPool.intern(kind, source));

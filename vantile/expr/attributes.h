@@ -1,6 +1,6 @@
 #pragma once
-// Reads the attributes of a definition for a row. An attribute holds a constant, an expression, or both, as in "10<TAB>qty * 2". Unless noted
-// otherwise, these functions return the value of the expression, and the constant if there is no expression or its value is null.
+// Reads the attributes of a definition for a row. An attribute holds a constant, an expression, or both, as in "10<TAB>qty * 2". Unless
+// noted otherwise, these functions return the value of the expression, and the constant if there is no expression or its value is null.
 
 #include <string>
 #include <string_view>

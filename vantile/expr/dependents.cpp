@@ -11,7 +11,8 @@ namespace vn {
 // Adds one object to all the lists in which it belongs.
 class Dependents::Collector {
  public:
-  Collector(Dependents& dependents, const VnInstance& vantile, VnObject& object) : dependents_(dependents), vantile_(vantile), object_(object) {}
+  Collector(Dependents& dependents, const VnInstance& vantile, VnObject& object)
+      : dependents_(dependents), vantile_(vantile), object_(object) {}
 
   void collect() {
     if (const auto* columnObject = cast<VnColumnObject>(&object_)) addDisplayedColumn(columnObject->column.value);

@@ -18,7 +18,8 @@ ExpressionPtr computedFieldExpression(const VnInstance& vantile, std::string_vie
 }
 
 bool hasAggregate(const Expression& expression) {
-  return expression.aggregate || std::ranges::any_of(expression.operands, [](const ExpressionPtr& operand) { return hasAggregate(*operand); });
+  return expression.aggregate ||
+         std::ranges::any_of(expression.operands, [](const ExpressionPtr& operand) { return hasAggregate(*operand); });
 }
 
 }  // namespace vn

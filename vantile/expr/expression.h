@@ -30,7 +30,8 @@ using TypeSet = unsigned;
 constexpr TypeSet typeBit(ResultType type) { return 1u << unsigned(type); }
 constexpr bool isInSet(ResultType type, TypeSet types) { return (typeBit(type) & types) != 0; }
 constexpr TypeSet allTypes = ~0u;
-constexpr TypeSet comparableTypes = typeBit(ResultType::text) | typeBit(ResultType::number) | typeBit(ResultType::time) | typeBit(ResultType::date);
+constexpr TypeSet comparableTypes =
+    typeBit(ResultType::text) | typeBit(ResultType::number) | typeBit(ResultType::time) | typeBit(ResultType::date);
 
 // The greatest number of levels that an expression tree may have. Walks over expressions are recursive, so a walk that goes on into other
 // expressions (computed fields, DESCRIBE) must stop at this depth too. The limit leaves enough stack in builds with sanitizers.
@@ -67,7 +68,9 @@ struct Operation {
   // An operation replaces the evaluator for its result type. The other three return the null value of their type.
   double (*evaluateNumber)(const Expression&, Evaluation&) = [](const Expression&, Evaluation&) -> double { return nullNumber; };
   bool (*evaluateBoolean)(const Expression&, Evaluation&) = [](const Expression&, Evaluation&) -> bool { return false; };
-  VnDateTime (*evaluateDateTime)(const Expression&, Evaluation&) = [](const Expression&, Evaluation&) -> VnDateTime { return nullDateTime; };
+  VnDateTime (*evaluateDateTime)(const Expression&, Evaluation&) = [](const Expression&, Evaluation&) -> VnDateTime {
+    return nullDateTime;
+  };
   std::string_view (*evaluateText)(const Expression&, Evaluation&) = [](const Expression&, Evaluation&) -> std::string_view { return {}; };
 };
 

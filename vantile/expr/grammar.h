@@ -30,7 +30,8 @@ struct BinaryOperator {
   OpCode whenTest{};
 };
 
-// Each parse function returns null after an error, and also if the next token cannot begin what it parses; hasFailed() distinguishes the two.
+// Each parse function returns null after an error, and also if the next token cannot begin what it parses; hasFailed() distinguishes the
+// two.
 class ExpressionParser {
  public:
   ExpressionParser(Tokenizer& tokens, const NameResolver& names) : tokens_(tokens), names_(names) {}

@@ -32,7 +32,8 @@ class DepthReservation {
 // nullopt for a request that is met again inside itself, and for requests that are nested too deeply or are too many.
 std::optional<std::string> describeFromExpression(const Evaluation& caller, std::string_view request);
 
-// Returns whether the computed field is already being evaluated, for the row of `evaluation`, by a caller that waits for DESCRIBE to return.
+// Returns whether the computed field is already being evaluated, for the row of `evaluation`, by a caller that waits for DESCRIBE to
+// return.
 bool isFieldAwaitingDescribe(const Expression& field, const Evaluation& evaluation);
 
 }  // namespace vn

@@ -256,6 +256,18 @@ enum class OpCode {
 };
 
 // The families of nodes that are recognised whatever their result type. Operators and ordinary functions are `other`.
-enum class NodeKind { column, literal, computedField, retrievalArgument, listItem, caseExpression, whenTest, hostCall, crosstabFunction, aggregate, other };
+enum class NodeKind {
+  column,
+  literal,
+  computedField,
+  retrievalArgument,
+  listItem,
+  caseExpression,
+  whenTest,
+  hostCall,
+  crosstabFunction,
+  aggregate,
+  other
+};
 
 }  // namespace vn

@@ -24,18 +24,12 @@ struct SpecialFunction {
 
 // The functions that have no rows in the tables of operations.
 constexpr SpecialFunction specialFunctions[] = {
-    {"case", CallSyntax::caseExpression},
-    {"percent", CallSyntax::percent},
-    {"cumpct", CallSyntax::cumulativePercent},
-    {"cumulativepercent", CallSyntax::cumulativePercent},
-    {"cumavg", CallSyntax::reserved},
-    {"cumcount", CallSyntax::reserved},
-    {"cummax", CallSyntax::reserved},
-    {"cummin", CallSyntax::reserved},
-    {"cumulativeavg", CallSyntax::reserved},
-    {"cumulativecount", CallSyntax::reserved},
-    {"cumulativemax", CallSyntax::reserved},
-    {"cumulativemin", CallSyntax::reserved},
+    {"case", CallSyntax::caseExpression},      {"percent", CallSyntax::percent},
+    {"cumpct", CallSyntax::cumulativePercent}, {"cumulativepercent", CallSyntax::cumulativePercent},
+    {"cumavg", CallSyntax::reserved},          {"cumcount", CallSyntax::reserved},
+    {"cummax", CallSyntax::reserved},          {"cummin", CallSyntax::reserved},
+    {"cumulativeavg", CallSyntax::reserved},   {"cumulativecount", CallSyntax::reserved},
+    {"cumulativemax", CallSyntax::reserved},   {"cumulativemin", CallSyntax::reserved},
     {"previous", CallSyntax::reserved},
 };
 
@@ -60,7 +54,8 @@ class OverloadSet {
 
   // Returns the first overload that needs no further argument, or null.
   const Operation* firstComplete() const {
-    const auto found = std::ranges::find_if(overloads_, [this](const Operation* overload) { return overload->minArguments <= argumentCount(); });
+    const auto found =
+        std::ranges::find_if(overloads_, [this](const Operation* overload) { return overload->minArguments <= argumentCount(); });
     return found == overloads_.end() ? nullptr : *found;
   }
 
@@ -142,7 +137,8 @@ ExpressionPtr ExpressionParser::parseArguments(std::span<const Operation* const>
 }
 
 // Parses the FOR and DISTINCT clauses that may follow the arguments of an aggregate function.
-ExpressionPtr ExpressionParser::parseAggregateClauses(const Operation& function, std::vector<ExpressionPtr> arguments, CrosstabRange crosstabRange) {
+ExpressionPtr ExpressionParser::parseAggregateClauses(const Operation& function, std::vector<ExpressionPtr> arguments,
+                                                      CrosstabRange crosstabRange) {
   const auto aggregate = std::make_shared<Aggregate>(Aggregate{.code = function.code, .argument = arguments[0]});
   const bool isRanking = arguments.size() > 1;
   if (isRanking) {

@@ -181,7 +181,8 @@ ExpressionPtr ExpressionParser::joinLogical(const BinaryOperator& binary, std::s
   if (conditions.size() == 1) return conditions.front();
 
   const std::size_t leftCount = conditions.size() > maxFlatChainLength ? conditions.size() / 2 : conditions.size() - 1;
-  return makeOperatorNode(binary.name, {joinLogical(binary, conditions.first(leftCount)), joinLogical(binary, conditions.subspan(leftCount))});
+  return makeOperatorNode(binary.name,
+                          {joinLogical(binary, conditions.first(leftCount)), joinLogical(binary, conditions.subspan(leftCount))});
 }
 
 // The pattern is a whole expression, so it takes in any operators that follow, including AND and OR.
@@ -330,8 +331,10 @@ ExpressionPtr ExpressionParser::finishColumn(const NameResolver::Column& column,
     if (!offset || std::fabs(*offset) > INT_MAX || !takeSymbol("]")) return fail(Message::invalidColumnNumber);
     rowOffset = int(*offset);
   }
-  return makeNode(
-      {.operation = &operationOfKind(NodeKind::column, *type), .index = column.number, .rowOffset = rowOffset, .readsOriginal = readsOriginal});
+  return makeNode({.operation = &operationOfKind(NodeKind::column, *type),
+                   .index = column.number,
+                   .rowOffset = rowOffset,
+                   .readsOriginal = readsOriginal});
 }
 
 ExpressionPtr ExpressionParser::makeComputedFieldNode(std::string_view name) {
@@ -361,7 +364,8 @@ ParseResult parseLeadingExpression(Tokenizer& tokens, const NameResolver& names)
 ParseResult parseExpression(std::string_view text, const NameResolver& names) {
   Tokenizer tokens(text);
   const ParseResult result = parseLeadingExpression(tokens, names);
-  if (result.outcome() != ParseOutcome::failed && tokens.peek().kind != TokenKind::end) return ParseResult::failed(Message::invalidExpression);
+  if (result.outcome() != ParseOutcome::failed && tokens.peek().kind != TokenKind::end)
+    return ParseResult::failed(Message::invalidExpression);
   return result;
 }
 

@@ -18,9 +18,9 @@ TEST(Rewrite, ChangesACopyAndSharesTheRest) {
   VnCompute& field = fixture.addField("field", "total + sum(qty + 0) + price + name + 'x@y@'");
   const std::unique_ptr<VnObject> copy = field.clone();
   const RewriteRules rules{.mapColumn = [](int column) { return column == 2 ? 3 : column; },
-                            .mapComputedField = [](std::string_view name) { return std::string(name) + "_2"; },
-                            .rowOffset = -1,
-                            .placeholderText = "-"};
+                           .mapComputedField = [](std::string_view name) { return std::string(name) + "_2"; },
+                           .rowOffset = -1,
+                           .placeholderText = "-"};
   rewrite(*copy, rules);
   EXPECT_EQ(columnsReadBy(*field.expression->expression), (std::vector{1, 2, 3}));
   const ExpressionPtr& changed = cast<VnCompute>(copy.get())->expression->expression;

@@ -51,21 +51,36 @@ CrosstabTotals totalsOf(Evaluation& eval, NumberLiteral value, NumberLiteral lev
 }
 
 constexpr OperationRow crosstabTable[] = {
-    {"crosstabavg", OpCode::crosstabAvg, NodeKind::crosstabFunction, [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).average(); }},
+    {"crosstabavg", OpCode::crosstabAvg, NodeKind::crosstabFunction,
+     [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).average(); }},
     {"crosstabavg", OpCode::crosstabAvgUnderHeader, NodeKind::crosstabFunction,
-     [](Evaluation& eval, NumberLiteral value, NumberLiteral level, TextLiteral header) -> double { return totalsOf(eval, value, level, header).average(); }},
-    {"crosstabcount", OpCode::crosstabCount, NodeKind::crosstabFunction, [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).count; }},
+     [](Evaluation& eval, NumberLiteral value, NumberLiteral level, TextLiteral header) -> double {
+       return totalsOf(eval, value, level, header).average();
+     }},
+    {"crosstabcount", OpCode::crosstabCount, NodeKind::crosstabFunction,
+     [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).count; }},
     {"crosstabcount", OpCode::crosstabCountUnderHeader, NodeKind::crosstabFunction,
-     [](Evaluation& eval, NumberLiteral value, NumberLiteral level, TextLiteral header) -> double { return totalsOf(eval, value, level, header).count; }},
-    {"crosstabmax", OpCode::crosstabMax, NodeKind::crosstabFunction, [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).max; }},
+     [](Evaluation& eval, NumberLiteral value, NumberLiteral level, TextLiteral header) -> double {
+       return totalsOf(eval, value, level, header).count;
+     }},
+    {"crosstabmax", OpCode::crosstabMax, NodeKind::crosstabFunction,
+     [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).max; }},
     {"crosstabmax", OpCode::crosstabMaxUnderHeader, NodeKind::crosstabFunction,
-     [](Evaluation& eval, NumberLiteral value, NumberLiteral level, TextLiteral header) -> double { return totalsOf(eval, value, level, header).max; }},
-    {"crosstabmin", OpCode::crosstabMin, NodeKind::crosstabFunction, [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).min; }},
+     [](Evaluation& eval, NumberLiteral value, NumberLiteral level, TextLiteral header) -> double {
+       return totalsOf(eval, value, level, header).max;
+     }},
+    {"crosstabmin", OpCode::crosstabMin, NodeKind::crosstabFunction,
+     [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).min; }},
     {"crosstabmin", OpCode::crosstabMinUnderHeader, NodeKind::crosstabFunction,
-     [](Evaluation& eval, NumberLiteral value, NumberLiteral level, TextLiteral header) -> double { return totalsOf(eval, value, level, header).min; }},
-    {"crosstabsum", OpCode::crosstabSum, NodeKind::crosstabFunction, [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).sum; }},
+     [](Evaluation& eval, NumberLiteral value, NumberLiteral level, TextLiteral header) -> double {
+       return totalsOf(eval, value, level, header).min;
+     }},
+    {"crosstabsum", OpCode::crosstabSum, NodeKind::crosstabFunction,
+     [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).sum; }},
     {"crosstabsum", OpCode::crosstabSumUnderHeader, NodeKind::crosstabFunction,
-     [](Evaluation& eval, NumberLiteral value, NumberLiteral level, TextLiteral header) -> double { return totalsOf(eval, value, level, header).sum; }},
+     [](Evaluation& eval, NumberLiteral value, NumberLiteral level, TextLiteral header) -> double {
+       return totalsOf(eval, value, level, header).sum;
+     }},
 };
 
 }  // namespace

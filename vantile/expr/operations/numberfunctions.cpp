@@ -87,7 +87,9 @@ double parseWholeNumber(Text text, double min, double max) {
 }
 
 // Converts a byte offset to a character position from 1, and npos to 0.
-double characterPosition(Text text, std::size_t offset) { return offset == Text::npos ? 0 : double(mbcs::charCount(text.substr(0, offset)) + 1); }
+double characterPosition(Text text, std::size_t offset) {
+  return offset == Text::npos ? 0 : double(mbcs::charCount(text.substr(0, offset)) + 1);
+}
 
 double firstPosition(Text text, Text searched, std::optional<double> start) {
   const double first = std::min(start.value_or(1), maxSearchPosition);

@@ -25,7 +25,9 @@ constexpr OperationRow rowTable[] = {
     {"currentrow", OpCode::currentRow, [](Evaluation& eval) -> double { return currentRowNumber(eval); }},
     {"getrow", OpCode::getRow, [](Evaluation& eval, ThisNode self) -> double { return double(eval.row() + self.node.rowOffset + 1); }},
     {"if", OpCode::ifText,
-     [](Evaluation& eval, bool condition, Lazy<Text> a, SameTypeAsPrevious b) -> Text { return (condition ? a.expression : b.expression).text(eval); }},
+     [](Evaluation& eval, bool condition, Lazy<Text> a, SameTypeAsPrevious b) -> Text {
+       return (condition ? a.expression : b.expression).text(eval);
+     }},
     // An IF between bitmaps parses, but has no type that an attribute accepts.
     {"if", OpCode::ifBitmap, [](bool, Lazy<Bitmap>, SameTypeAsPrevious) -> NoValue { return {}; }},
     {"if", OpCode::ifDate,
@@ -37,14 +39,17 @@ constexpr OperationRow rowTable[] = {
        return {(condition ? a.expression : b.expression).dateTime(eval)};
      }},
     {"if", OpCode::ifNumber,
-     [](Evaluation& eval, bool condition, const Expression& a, SameTypeAsPrevious b) -> double { return (condition ? a : b.expression).number(eval); }},
+     [](Evaluation& eval, bool condition, const Expression& a, SameTypeAsPrevious b) -> double {
+       return (condition ? a : b.expression).number(eval);
+     }},
     {"isnull", OpCode::isNullText, [](Evaluation& eval, Lazy<Text> x) -> bool { return isNull(x(eval)); }},
     {"isnull", OpCode::isNullDateTime, [](Evaluation& eval, Lazy<Date> x) -> bool { return !hasDate(x(eval)) && !hasTime(x(eval)); }},
     {"isnull", OpCode::isNullDateTime, [](Evaluation& eval, Lazy<Time> x) -> bool { return !hasDate(x(eval)) && !hasTime(x(eval)); }},
     {"isnull", OpCode::isNullNumber, [](Evaluation& eval, const Expression& x) -> bool { return isNull(x.number(eval)); }},
     {"isrowmodified", OpCode::isRowModified,
      [](Evaluation& eval, RowNumber row) -> bool { return rowExists(eval, row.index) && eval.rows().isModified(row.index); }},
-    {"isrownew", OpCode::isRowNew, [](Evaluation& eval, RowNumber row) -> bool { return rowExists(eval, row.index) && eval.rows().isNew(row.index); }},
+    {"isrownew", OpCode::isRowNew,
+     [](Evaluation& eval, RowNumber row) -> bool { return rowExists(eval, row.index) && eval.rows().isNew(row.index); }},
     {"isselected", OpCode::isSelected,
      [](Evaluation& eval, RowNumber row) -> bool { return rowExists(eval, row.index) && eval.layout().isSelected(row.index); }},
     {"lookupdisplay", OpCode::lookupDisplay,

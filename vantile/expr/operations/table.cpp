@@ -29,8 +29,8 @@ class OverloadIndex {
 
 std::unordered_map<OpCode, const Operation*> indexByCode() {
   std::unordered_map<OpCode, const Operation*> index;
-  for (const OperationTable& table :
-       {operatorOperations, syntaxOperations, numberFunctions, textFunctions, dateFunctions, rowFunctions, aggregateFunctions, crosstabFunctions}) {
+  for (const OperationTable& table : {operatorOperations, syntaxOperations, numberFunctions, textFunctions, dateFunctions, rowFunctions,
+                                      aggregateFunctions, crosstabFunctions}) {
     for (const OperationRow& row : table) index.try_emplace(row.code, &row);
   }
   return index;

@@ -18,7 +18,8 @@ namespace vn {
 
 struct OperationRow : Operation {
   template <class Lambda>
-  constexpr OperationRow(std::string_view rowName, OpCode rowCode, Lambda lambda) : OperationRow(rowName, rowCode, NodeKind::other, lambda) {}
+  constexpr OperationRow(std::string_view rowName, OpCode rowCode, Lambda lambda)
+      : OperationRow(rowName, rowCode, NodeKind::other, lambda) {}
 
   template <class Lambda>
   constexpr OperationRow(std::string_view rowName, OpCode rowCode, NodeKind rowKind, Lambda) : Operation{rowName, rowCode, rowKind} {

@@ -128,12 +128,14 @@ std::optional<std::string> findProfile(Evaluation& eval, Text fileName) {
 
 constexpr OperationRow textTable[] = {
     {"bitmap", OpCode::bitmap, [](Text name) -> Bitmap { return {name}; }},
-    {"char", OpCode::characterWithCode, [](double code) -> std::string { return characterWithCode(code); }},
+    {"char", OpCode::character, [](double code) -> std::string { return characterWithCode(code); }},
     {"describe", OpCode::describe,
      [](Evaluation& eval, Text request) -> std::optional<std::string> { return describeFromExpression(eval, request); }},
     {"fill", OpCode::fill, [](Text text, double count) -> std::optional<std::string> { return fill(text, count); }},
     {"gettext", OpCode::getText,
-     [](Evaluation& eval) -> std::optional<std::string> { return eval.textBeingValidated ? eval.textBeingValidated : eval.layout().editText(); }},
+     [](Evaluation& eval) -> std::optional<std::string> {
+       return eval.textBeingValidated ? eval.textBeingValidated : eval.layout().editText();
+     }},
     {"isnumber", OpCode::isNumber, [](Text text) -> bool { return isUserNumber(text); }},
     {"left", OpCode::left, [](Text text, double count) -> Text { return firstCharacters(text, count); }},
     {"lefttrim", OpCode::leftTrim, [](Text text) -> Text { return trimLeadingBlanks(text); }},

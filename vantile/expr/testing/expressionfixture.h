@@ -49,7 +49,8 @@ struct ExpressionFixture {
     addColumn("born", VnValueType::date);
     addColumn("start", VnValueType::time);
     addColumn("photo", VnValueType::blob);
-    vantile.table->arguments = {{.name = "least", .type = VNT_NUMBER}, {.name = "word", .type = VNT_CHAR}, {.name = "many", .type = VNT_NUMBER, .isList = true}};
+    vantile.table->arguments = {
+        {.name = "least", .type = VNT_NUMBER}, {.name = "word", .type = VNT_CHAR}, {.name = "many", .type = VNT_NUMBER, .isList = true}};
 
     const VnDateTime born = *vm::parseDateTime("2001-03-05", vm::DateKind::date);
     const VnDateTime start = *vm::parseDateTime("9:30", vm::DateKind::time);
