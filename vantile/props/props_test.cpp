@@ -139,7 +139,7 @@ TEST(Modify, StatementsTakeValuesInEveryForm) {
       {"vantile.table.filter=\"sal > 10\"", "vantile.table.filter", "sal > 10"},
       {"vantile.table.filter=''", "vantile.table.filter", "?"},
       {"vantile.table.data.storage=disk", "vantile.table.data.storage", "disk"},
-      {"vantile.table.arguments=((\"a\", string), (\"b\", date))", "vantile.table.arguments", "((\"a\", string), (\"b\", date))"},
+      {"vantile.table.arguments=((\"a\", string), (\"least\", date))", "vantile.table.arguments", "((\"a\", string), (\"least\", date))"},
       {"vantile.table.procedure='execute p :a'", "vantile.table.procedure vantile.table.select", "execute p :a\n?"},
       {"vantile.table.crosstabdata='x' vantile.table.crosstabdata(1)='y'", "vantile.table.crosstabdata(1)", "y"},
       {"vantile.header.1.height=30", "vantile.header.1.height", "30"},
@@ -241,7 +241,7 @@ TEST(Modify, AnyAnswerCanBeSetAgain) {
             Tokenizer in(property);
             return takeProperty(in, stage.vantile());
           }();
-          const bool canBeSet = named->running ? named->running->set != nullptr : !named->property->options.is(options::fixed);
+          const bool canBeSet = named->runtime ? named->runtime->set != nullptr : !named->entry->options.has(PropertyFlag::readOnly);
           if (value == "?" || !canBeSet || keyword == "band") continue;
           EXPECT_EQ(change(stage, property + "=" + (value.starts_with('"') ? value : quoteForStatement(value))), "done")
               << property << " " << value;

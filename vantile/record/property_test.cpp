@@ -4,8 +4,6 @@
 
 namespace vn {
 
-using namespace options;
-
 TEST(Properties, StandInTheOrderOfTheWrittenSyntax) {
   std::string line;
   for (const auto& entry : propertiesOf(VnObjectType::line).entries()) line += entry.name + " ";
@@ -39,11 +37,11 @@ TEST(Properties, OfAnEditStyleReachOnlyThatStyle) {
   const auto *limit = table.find("ddlb.limit"), *required = table.find("ddlb.required"), *edit = table.find("edit.limit");
   VnColumnObject column;
   EXPECT_EQ(limit->holderIn(column), nullptr);
-  EXPECT_NE(limit->holderIn(column, true), nullptr);
+  EXPECT_NE(limit->holderIn(column, IfAbsent::create), nullptr);
   EXPECT_TRUE(std::holds_alternative<VnDropDownList>(column.style));
   EXPECT_EQ(edit->holderIn(column), nullptr);
-  EXPECT_EQ(limit->family, required->family);
-  EXPECT_NE(limit->family, edit->family);
+  EXPECT_EQ(limit->editStyle, required->editStyle);
+  EXPECT_NE(limit->editStyle, edit->editStyle);
 }
 
 // Crosstabs shift the columns of all expressions of a copy: one that is met twice would be shifted twice.
@@ -61,7 +59,7 @@ TEST(Properties, VisitEachAttributeOnce) {
 
   VnText text;
   text.border = IntAttr(value);  // has a second keyword
-  text.html.linkArguments.values.emplace_back("id", AnyAttr(value));
+  text.html.linkArguments.values.push_back({"id", AnyAttr(value)});
   found = 0;
   forEachAttr(propertiesOf(VnObjectType::text), text, [&](VnAttr& attr) {
     ++found;

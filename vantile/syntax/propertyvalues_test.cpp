@@ -11,13 +11,7 @@ namespace {
 
 // One value for a running Vantile, as a statement that changes a property reads it.
 bool set(VnInstance& vantile, const PropertyTable& table, Record& record, std::string_view keyword, std::string_view value) {
-  vm::Tokenizer in(value);
-  AttributePool values;
-  SyntaxContext from{in, vantile, values, false};
-  from.accept = [&] {
-    return in.peek().kind == vm::TokenKind::end && values.compilePending(*makeNameResolver(vantile)) != ParseOutcome::failed;
-  };
-  return parseProperty(from, *table.find(keyword), &record);
+  return assignProperty(vantile, *table.find(keyword), record, value);
 }
 
 class Forms : public testing::Test {

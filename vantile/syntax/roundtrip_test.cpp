@@ -5,7 +5,6 @@
 #include "vantile/record/objects.h"
 #include "vantile/record/table.h"
 #include "vantile/syntax/compiler.h"
-#include "vantile/syntax/member.h"
 #include "vantile/syntax/writer.h"
 
 namespace vn {
@@ -151,9 +150,9 @@ TEST(Syntax, DroppedColumnsAreLeftOut) {
 struct Fill {
   const PropertyTable::Entry& property;
   void operator()(bool& value) const { value = !property.defaultValue; }
-  void operator()(int& value) const { value = std::clamp(property.defaultValue + 1, property.options.low, property.options.high); }
+  void operator()(int& value) const { value = std::clamp(property.defaultValue + 1, property.options.minimum, property.options.maximum); }
   void operator()(char& value) const { value = '"'; }
-  void operator()(std::string& value) const { value = property.options.is(options::word) ? "w" : "a\"b\\c~d"; }
+  void operator()(std::string& value) const { value = property.options.has(PropertyFlag::asWord) ? "w" : "a\"b\\c~d"; }
   void operator()(SlideUp& value) const { value = SlideUp::directlyAbove; }
   void operator()(TextCase& value) const { value = TextCase::lower; }
   void operator()(VnColumnNumber& value) const { value.value = 1; }
@@ -168,10 +167,14 @@ struct Fill {
   static std::shared_ptr<const AttrValue> share(std::string source) { return std::make_shared<AttrValue>(AttrValue{std::move(source)}); }
 };
 
+bool isWritten(const PropertyEntry& property) {
+  return !property.options.has(PropertyFlag::unwritten) && !property.options.has(PropertyFlag::ignored);
+}
+
 void fill(VnObject& object, std::string_view style) {
   for (const PropertyTable::Entry& property : propertiesOf(object.type).entries()) {
-    if (property.options.is(options::unwritten | options::ignored) || (property.family && property.family->name != style)) continue;
-    withMember(property, [&](auto member) { Fill{property}(property.holderIn(object, true)->*member); });
+    if (!isWritten(property) || (property.editStyle && property.editStyle->name != style)) continue;
+    property.visitMember([&](auto member) { Fill{property}(property.holderIn(object, IfAbsent::create)->*member); });
   }
   if (auto* column = cast<VnColumnObject>(&object))
     if (auto* box = std::get_if<VnCheckBox>(&column->style)) box->threeState = true;
@@ -193,7 +196,7 @@ TEST(Syntax, EveryPropertyOfEveryObjectComesBack) {
   EXPECT_TRUE(written(text).ends_with(objects)) << written(text);  // the texts of the check box have gone into the table
   for (const auto& object : vantile.foreground->objects)
     for (const PropertyTable::Entry& property : propertiesOf(object->type).entries())
-      if (!property.options.is(options::unwritten | options::ignored) && property.name != "row_in_detail") {
+      if (isWritten(property) && property.name != "row_in_detail") {
         const std::string phrase = property.name + (property.name == "sourcenames" ? " = " : "=");
         EXPECT_NE(text.find(phrase), std::string::npos) << phrase;
       }
