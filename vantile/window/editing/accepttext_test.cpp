@@ -127,7 +127,7 @@ TEST(AcceptText, TranslatesDisplayTextThroughCodeTable) {
 }
 
 TEST(AcceptText, NestedCallStoresWithoutSecondNotification) {
-  for (const char* style : {"", "checkbox.on='1' checkbox.off='0'"}) {
+  for (const char* style : {"", "checkbox.text='A' checkbox.on='1' checkbox.off='0'"}) {
     WindowFixture fixture(TestTable{{{"a", "long", style}, {"b"}}, "0, 0"}.definition());
     int notifications = 0;
     fixture.owner->on(VNN_ITEMCHANGED, [&] {
