@@ -74,7 +74,7 @@ void printList(benchmark::State& state) {
   const auto watch = std::make_shared<MemoryWatch>();
   setOwner(*vantile, watch);
   for (auto _ : state) {
-    if (printJob(*vantile, true) != 0) state.SkipWithError("the job failed");
+    if (printJob(*vantile, PrintDialogs::suppressed) != 0) state.SkipWithError("the job failed");
   }
   constexpr long pagesInTenMegabytes = 2560;
   if (watch->late > watch->early + pagesInTenMegabytes) state.SkipWithError("memory grows with the pages");

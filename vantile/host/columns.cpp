@@ -35,7 +35,8 @@ int vnGetRowColUnderPoint(VnWindow window, int x, int y, int* row, int* column) 
 int vnClientToObject(VnWindow window, const char* object, int x, int y) {
   return int(enterVantile(Window(window), [&](VnInstance& vantile) -> Param {
     const VnObject* const wanted = vantile.findObject(object ? object : "");
-    return wanted && hitTest(vantile, {x, y}).object == wanted ? 0 : -1;
+    const HitResult hit = hitTest(vantile, {x, y});
+    return wanted && (hit.object == wanted || hit.topmostObject == wanted) ? VN_OK : VNE_FAILED;
   }));
 }
 

@@ -19,9 +19,6 @@ struct Modification {
   // This stays Effects::none until a statement changes the definition.
   Effects effects = Effects::none;
 
-  // The row that was at the top of the window before the zoom or the device changed. It is scrolled to the top again afterwards.
-  std::optional<long> firstVisibleRow{};
-
   // Records a change of the definition.
   void noteChange(Effects changeEffects);
 };

@@ -14,8 +14,6 @@
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/painting/timer.h"
 #include "vantile/window/scrolling/refresh.h"
-#include "vantile/window/scrolling/screentarget.h"
-#include "vantile/window/scrolling/scroll.h"
 
 namespace vn {
 
@@ -94,9 +92,6 @@ void applyEffects(const Modification& modification, const TimerSettings& timerBe
   updateEditorForDefinition(vantile);
   if (TimerSettings(vantile) != timerBefore) startClockTimer(vantile);
   refresh(vantile, modification.effects);
-
-  const long firstRow = modification.firstVisibleRow.value_or(-1);
-  if (firstRow >= 0) onVerticalScroll(vantile, scrollToPixelCode, int(screenLayout(vantile)->blockTop(firstRow)));
 }
 
 }  // namespace

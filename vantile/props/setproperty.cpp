@@ -18,7 +18,6 @@
 #include "vantile/syntax/objectstatements.h"
 #include "vantile/syntax/propertyvalues.h"
 #include "vantile/syntax/sourcenames.h"
-#include "vantile/window/scrolling/scroll.h"
 
 namespace vn {
 
@@ -178,8 +177,6 @@ bool setDefinitionProperty(const ResolvedProperty& property, const AssignedValue
 bool setProperty(Modification& modification, const ResolvedProperty& property, const AssignedValue& value) {
   const RuntimeProperty* const runtime = property.runtime;
   const Effects effects = runtime ? runtime->effects : property.entry->effects;
-  if (hasAny(effects, Effects::device) && !modification.firstVisibleRow)
-    modification.firstVisibleRow = visibleRows(modification.vantile).first;
 
   const bool isSet =
       runtime ? runtime->set && !value.isList && runtime->set(property.subject, value.text) : setDefinitionProperty(property, value);

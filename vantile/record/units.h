@@ -9,8 +9,18 @@ struct Scale {  // how report units become pixels, on any device; only a printer
   int zoom = 0, previewZoom = 0;  // percent; 0: none, outside the preview
   bool printing = false;
   bool operator==(const Scale&) const = default;
-  int toPixelsX(int length) const, toPixelsY(int length) const;
-  int toUnitsX(int pixels) const, toUnitsY(int pixels) const;
+
+  // No length is converted to more pixels than this, in either direction, so that sums of coordinates cannot overflow.
+  static constexpr int maxPixels = 1 << 20;
+
+  int toPixelsX(long length) const;
+  int toPixelsY(long length) const;
+
+  // Converts a position among all rows, which unlike a length may exceed maxPixels.
+  int positionToPixelsY(long position) const;
+
+  int toUnitsX(long pixels) const;
+  int toUnitsY(long pixels) const;
 };
 
 }  // namespace vn

@@ -31,7 +31,8 @@ TEST(Units, FollowTheDeviceAndTheZoom) {
   EXPECT_EQ(printer.toUnitsX(62), 9);
   EXPECT_EQ((Scale{.units = 1, .zoom = 50}.toPixelsX(15)), 7);
   EXPECT_EQ((Scale{.units = 1, .zoom = 50, .previewZoom = 200}.toPixelsX(15)), 14);  // cut after each step
-  EXPECT_EQ(host.toPixelsX(1'000'000'000), 218'750'000);
+  EXPECT_EQ(host.toPixelsX(1'000'000'000), Scale::maxPixels);
+  EXPECT_EQ(host.positionToPixelsY(1'000'000'000), 250'000'000);
 }
 
 }  // namespace vn

@@ -12,6 +12,7 @@
 #include "include/kqvne80.h"
 #include "platform/text/codepage.h"
 #include "platform/window/messages.h"
+#include "vantile/render/target.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations.h"
 #include "vantile/syntax/compiler.h"
@@ -128,7 +129,10 @@ unsigned windowStyleOf(const VnInstance& vantile) {
   return style ? style->bits : 0;
 }
 
-void setWindowStyle(VnInstance& vantile, unsigned style) { vantile.state.get<RequestedStyle>().bits = style; }
+void setWindowStyle(VnInstance& vantile, unsigned style) {
+  vantile.state.get<RequestedStyle>().bits = style;
+  setPrintsWithoutMargins(vantile, style & VNS_NOPRINTMARGINS);
+}
 
 Param callDefaultProc(VnInstance& vantile, unsigned message, Param wParam, Param lParam) {
   return callForeign(vantile, [&] { return defWindowProc(windowOf(vantile), message, wParam, lParam); });

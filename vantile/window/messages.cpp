@@ -25,6 +25,7 @@
 #include "vantile/window/painting/timer.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/scrolling/scrollbars.h"
 
 namespace vn {
 

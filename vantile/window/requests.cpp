@@ -251,7 +251,8 @@ Param onIsDropDownChild(VnInstance& vantile, Param, Param) { return (windowStyle
 // ---- Printing ----
 
 Param onPrint(VnInstance& vantile, Param suppressesDialogs, Param printerDc) {
-  return printerDc ? printInto(vantile, object<PrinterDc>(printerDc)) : printJob(vantile, suppressesDialogs);
+  return printerDc ? printInto(vantile, object<PrinterDc>(printerDc))
+                   : printJob(vantile, suppressesDialogs ? PrintDialogs::suppressed : PrintDialogs::shown);
 }
 
 Param onPrintCancel(VnInstance& vantile, Param, Param) { return cancelPrint(vantile); }

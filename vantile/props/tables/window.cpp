@@ -7,6 +7,7 @@
 #include "vantile/window/editing/columnsettings.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/scrolling/scrollbars.h"
 
 namespace vn {
 
@@ -19,10 +20,10 @@ Scale screenScale(const PropertySubject& subject) { return screenTargetOf(subjec
 
 PropertyValue getFirstRowOnPage(const PropertySubject& subject) { return std::to_string(visibleRows(subject.vantile).first + 1); }
 
-PropertyValue getLastRowOnPage(const PropertySubject& subject) { return std::to_string(std::max(visibleRows(subject.vantile).second, 0L)); }
+PropertyValue getLastRowOnPage(const PropertySubject& subject) { return std::to_string(std::max(visibleRows(subject.vantile).end, 0L)); }
 
 PropertyValue getVerticalPosition(const PropertySubject& subject) {
-  return std::to_string(screenScale(subject).toUnitsY(int(scrollPositionOf(subject.vantile).y)));
+  return std::to_string(screenScale(subject).toUnitsY(verticalScrollPosition(subject.vantile)));
 }
 
 PropertyValue getHorizontalPosition(const PropertySubject& subject) {
@@ -30,16 +31,16 @@ PropertyValue getHorizontalPosition(const PropertySubject& subject) {
 }
 
 PropertyValue getVerticalMaximum(const PropertySubject& subject) {
-  return std::to_string(screenScale(subject).toUnitsY(int(maxScrollPosition(subject.vantile).y)));
+  return std::to_string(screenScale(subject).toUnitsY(maxVerticalScroll(subject.vantile)));
 }
 
 PropertyValue getHorizontalMaximum(const PropertySubject& subject) {
-  return std::to_string(screenScale(subject).toUnitsX(maxScrollPosition(subject.vantile).x));
+  return std::to_string(screenScale(subject).toUnitsX(maxHorizontalScroll(subject.vantile)));
 }
 
 bool setVerticalPosition(const PropertySubject& subject, const std::string& text) {
   const auto position = parseWholeInteger(text);
-  if (position) onVerticalScroll(subject.vantile, scrollToPixelCode, screenScale(subject).toPixelsY(*position));
+  if (position) onVerticalScroll(subject.vantile, scrollToPixelCode, screenScale(subject).positionToPixelsY(*position));
   return position.has_value();
 }
 

@@ -161,10 +161,8 @@ bool needsNewWindow(VnInstance& vantile, const EditWindowSpec& spec) {
 
 // ---- Filling the window ----
 
-bool editsDisplayValues(const CellPosition& cell) {
-  const auto* const edit = cell.style<VnEdit>();
-  return (edit && edit->codeTable) || cell.style<VnDropDownList>();
-}
+// A masked edit window is given the code table and translates the values itself.
+bool editsDisplayValues(const CellPosition& cell) { return cell.object && showsCodes(cell.object->style) && !cell.style<VnEditMask>(); }
 
 std::string editableTextOf(VnInstance& vantile, const CellPosition& cell) {
   Evaluation evaluation(vantile, viewOf(vantile), cell.row);

@@ -57,6 +57,8 @@ void paintFocusRect(VnInstance& vantile, Dc& dc) {
 }
 
 void invalidateFocusRect(VnInstance& vantile) {
+  if (!isRedrawOn(vantile)) return refresh(vantile, Effects::paint);
+
   constexpr int focusRectMargin = 2;
   if (const std::optional<Rect> rect = currentCellRect(vantile)) {
     windowOf(vantile).invalidateRect(rect->inflateRect(focusRectMargin, focusRectMargin));

@@ -12,14 +12,6 @@
 
 namespace vn {
 
-namespace {
-
-void invalidateRow(VnInstance& vantile, long row) {
-  if (const auto rect = rowRect(vantile, row)) windowOf(vantile).invalidateRect(*rect);
-}
-
-}  // namespace
-
 void selectRow(VnInstance& vantile, std::optional<long> row, bool isSelected) {
   View& view = viewOf(vantile);
   if (row) {

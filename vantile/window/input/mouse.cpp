@@ -23,6 +23,7 @@
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/scrolling/scrollbars.h"
 #include "vantile/window/windowowner.h"
 
 namespace vn {
