@@ -100,7 +100,8 @@ TEST(Window, CallbackReadsArgumentsOfInnermostNotification) {
     vnSendMessage(window, WM_SIZE, 0, makeParam(400, 200));
     const auto* const column = reinterpret_cast<const VnObjectRef*>(vnGetEventArg(window, 1));
     ASSERT_TRUE(column && column->window == window);
-    seen = std::to_string(vnGetEventArg(window, 0)) + " " + column->name + " " + std::to_string(column->column) + " " + vnGetEventText(window, 2);
+    seen = std::to_string(vnGetEventArg(window, 0)) + " " + column->name + " " + std::to_string(column->column) + " " +
+           vnGetEventText(window, 2);
     vnSetRC(window, VNR_CHANGE_DISCARD);
   };
 
@@ -144,10 +145,35 @@ void useWindowInEveryWay(WindowFixture& fixture) {
 
 TEST(Window, OwnerMayDestroyWindowInEveryNotification) {
   const VnNotice codes[] = {
-      VNN_RETRIEVESTART, VNN_UPDATESTART, VNN_DOUBLECLICKED, VNN_CLICKED, VNN_RIGHTDOUBLECLICKED, VNN_ITEMFOCUSCHANGED,
-      VNN_ROWFOCUSCHANGED, VNN_ROWCHOSEN, VNN_ROWFOCUSCHANGING, VNN_TABOUT, VNN_BACKTABOUT, VNN_UPOUT, VNN_DOWNOUT, VNN_ENTER, VNN_KILLFOCUS,
-      VNN_MOUSEMOVE, VNN_LEFTBUTTONUP, VNN_RIGHTBUTTONDOWN, VNN_RIGHTBUTTONUP, VNN_HSCROLL, VNN_VSCROLL, VNN_RESIZED, VNN_MOVED, VNN_SYSCHAR,
-      VNN_KEYDOWN, VNN_NCHITTEST, VNN_NCRBUTTONDOWN, VNN_NCLBUTTONDOWN, VNN_NCLBUTTONDBLCLK,
+      VNN_RETRIEVESTART,
+      VNN_UPDATESTART,
+      VNN_DOUBLECLICKED,
+      VNN_CLICKED,
+      VNN_RIGHTDOUBLECLICKED,
+      VNN_ITEMFOCUSCHANGED,
+      VNN_ROWFOCUSCHANGED,
+      VNN_ROWCHOSEN,
+      VNN_ROWFOCUSCHANGING,
+      VNN_TABOUT,
+      VNN_BACKTABOUT,
+      VNN_UPOUT,
+      VNN_DOWNOUT,
+      VNN_ENTER,
+      VNN_KILLFOCUS,
+      VNN_MOUSEMOVE,
+      VNN_LEFTBUTTONUP,
+      VNN_RIGHTBUTTONDOWN,
+      VNN_RIGHTBUTTONUP,
+      VNN_HSCROLL,
+      VNN_VSCROLL,
+      VNN_RESIZED,
+      VNN_MOVED,
+      VNN_SYSCHAR,
+      VNN_KEYDOWN,
+      VNN_NCHITTEST,
+      VNN_NCRBUTTONDOWN,
+      VNN_NCLBUTTONDOWN,
+      VNN_NCLBUTTONDBLCLK,
   };
   for (const VnNotice code : codes) {
     bool wasDestroyed = false;

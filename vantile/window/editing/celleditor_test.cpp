@@ -33,7 +33,9 @@ TEST(CellEditor, TypedTextNeverPassesToAnotherRow) {
   } cases[] = {
       {"delete", [](WindowFixture& fixture) { fixture.send(VNM_DELETEROW); }},
       {"move to the filter buffer",
-       [](WindowFixture& fixture) { vnRowsMove(fixture.window.id(), 1, 1, VNB_PRIMARY, fixture.window.id(), 0, VNB_FILTERED, VN_ROWS_MOVE); }},
+       [](WindowFixture& fixture) {
+         vnRowsMove(fixture.window.id(), 1, 1, VNB_PRIMARY, fixture.window.id(), 0, VNB_FILTERED, VN_ROWS_MOVE);
+       }},
       {"reset and insert",
        [](WindowFixture& fixture) {
          fixture.send(VNM_RESET);

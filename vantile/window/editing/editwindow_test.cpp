@@ -86,7 +86,8 @@ TEST(EditWindow, OneLineCellPastesOnlyFirstLine) {
 }
 
 TEST(EditWindow, EditMasksConvertAndValidate) {
-  const TestTable table{{{"day", "date", "editmask.mask='MM/DD/YYYY'"}, {"sum", "decimal(2)", "editmask.mask='##,##0.00'"}}, "2024-02-28, 1.5"};
+  const TestTable table{{{"day", "date", "editmask.mask='MM/DD/YYYY'"}, {"sum", "decimal(2)", "editmask.mask='##,##0.00'"}},
+                        "2024-02-28, 1.5"};
   WindowFixture fixture(table.definition());
 
   // A change of the definition in the middle of typing must not disturb the mask.

@@ -72,8 +72,7 @@ Param passToOwner(VnInstance& vantile, const MouseNotification& notification, Pa
 // is afterwards.
 Point scrollClickedRowIntoView(VnInstance& vantile, Point point) {
   const long row = cellAtPoint(vantile, point).row;
-  const auto [firstVisible, endVisible] = visibleRows(vantile);
-  if (row == noRow || row < endVisible) return point;
+  if (row == noRow || row < visibleRows(vantile).end) return point;
 
   const long previousPosition = scrollPositionOf(vantile).y;
   if (!moveToRow(vantile, row, currentCell(vantile).object)) return point;

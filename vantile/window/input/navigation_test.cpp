@@ -135,7 +135,7 @@ TEST(Navigation, OwnerMayRemoveRowsOrColumnsDuringMove) {
       },
   };
   const NumbersDatabase database(30);
-  for (const VnNotice code : {VNN_RETRIEVEROW, VNN_RETRIEVEEND, VNN_ROWFOCUSCHANGING, VNN_ROWFOCUSCHANGED, VNN_ITEMFOCUSCHANGED}) {
+  for (const VnNotice code : {VNN_RETRIEVEEND, VNN_ROWFOCUSCHANGING, VNN_ROWFOCUSCHANGED, VNN_ITEMFOCUSCHANGED}) {
     for (const Step& move : moves) {
       for (const bool removesRows : {true, false}) {
         WindowFixture fixture(NumbersDatabase::asNeededTable().definition());

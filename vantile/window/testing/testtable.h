@@ -21,8 +21,8 @@ struct TestColumn {
   std::string column{};
 };
 
-// The column objects stand side by side in tab order. They begin every 60 pixels and are 58 wide and 18 high. The first row begins at y = 1,
-// below the empty header band.
+// The column objects stand side by side in tab order. They begin every 60 pixels and are 58 wide and 18 high. The first row begins at y =
+// 1, below the empty header band.
 struct TestTable {
   std::vector<TestColumn> columns;
 
@@ -46,8 +46,8 @@ struct TestTable {
       const std::string x = std::to_string(number * 60);
       number++;
       tableColumns += "column=(type=" + column.type + " name=" + column.name + " dbname='" + column.name + "' " + column.column + ") ";
-      objects += "column(band=detail name=" + column.name + " id=" + std::to_string(number) + " tabsequence=" + std::to_string(number * 10) +
-                 " x='" + x + "' y='0' width='58' height='18' " + column.object + ") ";
+      objects += "column(band=detail name=" + column.name + " id=" + std::to_string(number) +
+                 " tabsequence=" + std::to_string(number * 10) + " x='" + x + "' y='0' width='58' height='18' " + column.object + ") ";
     }
     return "release 8; vantile(units=1 " + vantile + ") detail(height=" + std::to_string(rowHeight) + ") table(" + tableColumns + table +
            ") " + objects + statements + (data.empty() ? "" : " data(" + data + ")");
