@@ -37,10 +37,11 @@ TEST(Mouse, ClickReachesCellUnderAnotherObject) {
 }
 
 TEST(Mouse, ClickOnProtectedRowMakesExactlyThatRowCurrent) {
-  // The window is so low that the third row is only partly visible, and a click on it scrolls.
+  // The third row is made so high that it is only partly visible, and a click on it scrolls.
   const TestTable table{{{"a", "long", "protect='0~tif(a in (2, 3), 1, 0)'"}}, numbersUpTo(4)};
   for (const int row : {2, 3}) {
-    WindowFixture fixture(table.definition(), {400, 55});
+    WindowFixture fixture(table.definition(), {400, 61});
+    vnSetDetailHeight(fixture.window.id(), 3, 3, 30);
     fixture.person.click(fixture.window, {10, row * 20 - 10});
     EXPECT_EQ(fixture.currentCellName(), std::to_string(row) + " -");
 
