@@ -16,7 +16,7 @@ long nextNumber() {  // one count for all rows: what was made for others never s
 // A block for a row is never asked of the system alone, however long its texts are.
 std::unique_ptr<std::pmr::unsynchronized_pool_resource> poolOn(bool disk) {
   const std::pmr::pool_options options{.max_blocks_per_chunk = 0, .largest_required_pool_block = std::size_t(1) << 22};
-  return std::make_unique<std::pmr::unsynchronized_pool_resource>(options, &platform::pageMemory(disk));
+  return std::make_unique<std::pmr::unsynchronized_pool_resource>(options, disk ? &platform::diskPageMemory() : &platform::pageMemory());
 }
 
 constexpr std::size_t longestInside = 12;  // bytes of a text that stand in its cell
