@@ -125,6 +125,9 @@ int vnSetWebLoadCallback(VnWindow window, VnWebLoad load);
 /* Paints the window on `dc`, a platform::Dc. `rect` points to the platform::Rect to paint, or is null for the whole invalid area. */
 int vnPaintDC(VnWindow window, void* dc, const void* rect);
 
+/* Does nothing. It is exported for hosts that call a library's exit procedure by name. */
+void WEP(int);
+
 /* ---- Messages ---- */
 
 /* The requests for vnSendMessage. Pass 0 for a parameter that is not mentioned. */

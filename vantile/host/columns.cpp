@@ -18,6 +18,7 @@ int vnSetColumnValue(VnWindow window, int column, int index, const char* text, i
     CodeTable* const table = codeTableOf(vantile, column);
     if (!table || index < 0 || index >= SHRT_MAX) return -1;
     table->setEntry(index, text ? text : "", isValue);
+    table->storeIn(vantile.table->columns[column - 1]);
     refresh(vantile, Effects::editWindows);
     return 0;
   }));

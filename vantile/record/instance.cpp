@@ -2,40 +2,14 @@
 
 #include <algorithm>
 #include <climits>
-#include <cstdint>
 #include <utility>
 
 #include "mbcs/mbcs.h"
 #include "vantile/record/columns.h"
-#include "vantile/record/units.h"
 
 namespace vn {
 
 namespace {
-
-int borderWidthInPixels(int borderStyle) {
-  switch (borderStyle) {
-    case VNBS_SHADOWBOX:
-    case VNBS_RESIZE:
-      return 4;
-    case VNBS_LOWERED:
-    case VNBS_RAISED:
-      return 2;
-    case VNBS_BOX:
-      return 1;
-    default:
-      return 0;
-  }
-}
-
-int rightEdgeWithBorder(const VnInstance& vantile, const VnObject& object) {
-  if (const auto* line = cast<VnLine>(&object)) return std::max(line->x1.integer(), line->x2.integer());
-
-  using enum VnObjectType;
-  const bool isBorderInside = object.type == ole || object.type == button || object.type == groupBox;
-  const std::int64_t border = isBorderInside ? 0 : Scale{vantile.units}.toUnitsX(borderWidthInPixels(object.border.integer()));
-  return int(std::clamp<std::int64_t>(border + object.x.integer() + object.width.integer(), INT_MIN, INT_MAX));
-}
 
 std::unique_ptr<VnObject> extractObject(std::vector<std::unique_ptr<VnObject>>& objects, const VnObject& object) {
   const auto position = std::ranges::find(objects, &object, &std::unique_ptr<VnObject>::get);
@@ -85,7 +59,6 @@ VnObject& VnInstance::addObject(VnBand& band, std::unique_ptr<VnObject> object) 
 
   ++objectCounts_[std::size_t(added.type)];
   if (!added.name.empty()) objectsByName_.emplace(added.name, &added);
-  if (!added.sizeToDisplay) rightmostEdge = std::max(rightmostEdge, rightEdgeWithBorder(*this, added));
   linkToColumn(added);
   return added;
 }

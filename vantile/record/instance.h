@@ -108,9 +108,6 @@ struct VnInstance : VnSettings {
   std::optional<VnHtmlTable> htmlTable;
   std::optional<VnHtmlGen> htmlGen;
 
-  // The largest right edge that any object had when it was added.
-  int rightmostEdge = 0;
-
   // The highest VnCompute::computeId given out so far.
   int lastComputeId = VN_FIRST_COMPUTED_FIELD - 1;
 

@@ -37,44 +37,25 @@ bool isTyped(const VnObject* object) {  // in an edit, where values are texts of
 }  // namespace
 
 CodeTable::CodeTable(const VnColumn& column) : source_(column.values) {
-  read(column.type.type);
+  for (const Entry& entry : parseCodeTable(source_)) {
+    entries_.push_back(entry);
+    const auto other = entry.value && column.type.type == VnValueType::dateTime ? otherForm(*entry.value) : std::nullopt;
+    if (other) entries_.push_back({entry.display, other});
+  }
   index();
 }
 
-// "Yes<tab>Y/No<tab>N": entries between slashes, a doubled one is a character.
-void CodeTable::read(VnValueType type) {
-  Entry entry;
-  std::string part;
-  const auto close = [&](bool isLast) {
-    if (!isLast || !entry.display || !part.empty()) (entry.display ? entry.value : entry.display) = std::exchange(part, {});
-    entries_.push_back(entry);
-    if (const auto other = entry.value && type == VnValueType::dateTime ? otherForm(*entry.value) : std::nullopt)
-      entries_.push_back({entry.display, other});
-    entry = {};
-  };
-  const std::string_view text = source_;
-  bool isOpen = false;
-  for (std::size_t at = text.starts_with('/') && !text.starts_with("//"); at < text.size();) {
-    const std::size_t size = mbcs::charSize(text, at);
-    const std::string_view character = text.substr(at, size);
-    const bool isDoubled = text.substr(at, 2) == "//";
-    isOpen = character != "/" || isDoubled;
-    if (!isOpen)
-      close(false);
-    else if (character == "\t" && !entry.display)
-      entry.display = std::exchange(part, {});
-    else
-      part += character;
-    at += isDoubled ? 2 : size;
-  }
-  if (isOpen) close(true);  // a tab at the very end begins no value
+void CodeTable::storeIn(VnColumn& column) {
+  source_ = formatCodeTable(entries_);
+  column.values = source_;
 }
 
 void CodeTable::index() {
   displays_.clear();
   values_.clear();
   for (const Entry& entry : entries_) {  // the first of equal ones counts
-    const std::string display = entry.display.value_or(entry.value.value_or("")), value = entry.value.value_or(display);
+    const std::string display = entry.displayText();
+    const std::string value = entry.valueText();
     displays_.try_emplace(keyOf(value), display);
     values_.try_emplace(display, keyOf(value));
   }
