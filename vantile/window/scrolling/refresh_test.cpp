@@ -55,7 +55,7 @@ TEST(Refresh, MovingRowsKeepsScrollPositionButSortingResetsIt) {
   WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = numbersUpTo(100), .table = "sort='a A'"}.definition(), {400, 201}, VNS_VSCROLL);
   fixture.send(VNM_SCROLLTOROW, 0, 51);
 
-  vnRowsMove(fixture.window.id(), 1, 2, VNB_PRIMARY, fixture.window.id(), 10, VNB_PRIMARY, 0);
+  vnRowsMove(fixture.window.id(), 1, 2, VNB_PRIMARY, fixture.window.id(), 10, VNB_PRIMARY, VN_ROWS_MOVE);
   EXPECT_EQ(fixture.item(1, 1), "3");
   EXPECT_EQ(topRow(fixture), "51");
 
