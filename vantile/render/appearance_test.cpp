@@ -42,7 +42,8 @@ TEST(Appearance, DependsOnTargetAndRow) {
 
   EXPECT_EQ(appearanceOn({.scale = {.units = 2, .zoom = 200}}).font.logFont().height, -26);
 
-  const Appearance paper = appearanceOn({.mode = Target::paper, .scale = {.units = 2, .deviceDpiX = 600, .deviceDpiY = 600, .printing = true}});
+  const Appearance paper =
+      appearanceOn({.mode = Target::paper, .scale = {.units = 2, .deviceDpiX = 600, .deviceDpiY = 600, .printing = true}});
   EXPECT_EQ(paper.rect, (Rect{600, 0, 1200, 60}));
   EXPECT_EQ(paper.font.logFont().height, -83);
 }

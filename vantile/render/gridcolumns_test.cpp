@@ -21,7 +21,8 @@ std::string gridCell(const std::string& name, int id, int x, int width, const st
 }
 
 std::string gridText(const std::string& band, const std::string& name, int x, int width) {
-  return "text(band=" + band + " name=" + name + " text='' x='" + std::to_string(x) + "' y='0' height='2' width='" + std::to_string(width) + "')";
+  return "text(band=" + band + " name=" + name + " text='' x='" + std::to_string(x) + "' y='0' height='2' width='" + std::to_string(width) +
+         "')";
 }
 
 std::unique_ptr<VnInstance> makeGrid(const std::string& objects) {

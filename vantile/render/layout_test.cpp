@@ -26,7 +26,8 @@ std::unique_ptr<VnInstance> makeBandsOnly(const std::string& settings, const std
 // Lists the first row and the top of each page, for example "0@0 3@100".
 std::string pagesOf(const Layout& layout) {
   std::string text;
-  for (const Page& page : layout.pages()) text += (text.empty() ? "" : " ") + std::to_string(page.firstRow) + "@" + std::to_string(page.top);
+  for (const Page& page : layout.pages())
+    text += (text.empty() ? "" : " ") + std::to_string(page.firstRow) + "@" + std::to_string(page.top);
   return text;
 }
 
@@ -36,7 +37,9 @@ std::string detailTopsOf(const Layout& layout) {
   return text;
 }
 
-constexpr Target pixelTarget(Target::Mode mode, int pageHeight) { return {.mode = mode, .scale = {.units = 1}, .page = {1000, pageHeight}}; }
+constexpr Target pixelTarget(Target::Mode mode, int pageHeight) {
+  return {.mode = mode, .scale = {.units = 1}, .page = {1000, pageHeight}};
+}
 
 constexpr Target paper100 = pixelTarget(Target::paper, 100);
 constexpr Target screen100 = pixelTarget(Target::screen, 100);
@@ -44,8 +47,9 @@ constexpr Target endlessPicture = pixelTarget(Target::picture, std::numeric_limi
 
 TEST(Layout, PaperHoldsWholeRowsBetweenItsMargins) {
   // Letter paper is 11 inches high. Two inches of margin and the gap below the header leave space for 11 rows of 0.8 inches.
-  const auto vantile = makeBandsOnly("units=2 print.margin.left=1000 print.margin.top=1000 print.margin.right=1000 print.margin.bottom=1000",
-                                     "detail(height=800)", countTo(103));
+  const auto vantile =
+      makeBandsOnly("units=2 print.margin.left=1000 print.margin.top=1000 print.margin.right=1000 print.margin.bottom=1000",
+                    "detail(height=800)", countTo(103));
   const Device printer = Printer{}.deviceFor({});
   const Target letter = paperTarget(*vantile, printer);
 
@@ -114,7 +118,8 @@ TEST(Layout, RowsSideBySideShareALine) {
     EXPECT_EQ(layout.rowAt(59), 3);
   }
 
-  const auto grouped = makeBandsOnly("units=1 rows_per_detail=3", "detail(height=30) group(level=1 by=('n') header.height=10)", "1,1,1,1,2,2");
+  const auto grouped =
+      makeBandsOnly("units=1 rows_per_detail=3", "detail(height=30) group(level=1 by=('n') header.height=10)", "1,1,1,1,2,2");
   EXPECT_EQ(detailTopsOf(buildLayout(*grouped, viewOf(*grouped), endlessPicture)), "10 10 10 40 80 80");
 }
 

@@ -23,7 +23,8 @@ std::string markerBar(const std::string& band, int x, int height, const std::str
 
 // A column object that is painted as a single pixel.
 std::string pixelColumn(int x, const std::string& color, const std::string& keywords) {
-  return "column(" + keywords + " x='" + std::to_string(x) + "' y='0' height='1' width='1' background.mode='0' background.color='" + color + "')";
+  return "column(" + keywords + " x='" + std::to_string(x) + "' y='0' height='1' width='1' background.mode='0' background.color='" + color +
+         "')";
 }
 
 TEST(PaintBands, StacksBandsInOrder) {
@@ -31,8 +32,8 @@ TEST(PaintBands, StacksBandsInOrder) {
       "release 8; vantile(units=1) header(height=2) detail(height=2) summary(height=1) footer(height=1)"
       "table(column=(type=long name=n dbname='n')) data(1, 1, 2)"
       "group(level=1 by=('n') header.height=1 trailer.height=1)" +
-      markerBar("header", 1, 4, "1") + markerBar("detail", 2, 3, "2") + markerBar("header.1", 3, 2, "3") + markerBar("trailer.1", 4, 2, "4") +
-      markerBar("summary", 5, 2, "5") + markerBar("footer", 6, 2, "6"));
+      markerBar("header", 1, 4, "1") + markerBar("detail", 2, 3, "2") + markerBar("header.1", 3, 2, "3") +
+      markerBar("trailer.1", 4, 2, "4") + markerBar("summary", 5, 2, "5") + markerBar("footer", 6, 2, "6"));
   const PaintedVantile painted(*vantile, {8, 18});
   EXPECT_EQ(pixelsAsText(painted.picture, {{1, 'h'}, {2, 'd'}, {3, 'g'}, {4, 't'}, {5, 's'}, {6, 'f'}}),
             ".h......\n"
@@ -83,9 +84,10 @@ TEST(PaintBands, EvaluatesOnlyDirtyObjects) {
 }
 
 TEST(PaintBands, HighlightsSelectedRows) {
-  const auto vantile = makeVantile("release 8; vantile(units=1) detail(height=1 color='7') table(column=(type=long name=n dbname='n'))"
-                                   "data(1, 2, 3)" +
-                                   markerBar("detail", 1, 1, "8"));
+  const auto vantile = makeVantile(
+      "release 8; vantile(units=1) detail(height=1 color='7') table(column=(type=long name=n dbname='n'))"
+      "data(1, 2, 3)" +
+      markerBar("detail", 1, 1, "8"));
   viewOf(*vantile).select(1, true);
   const PaintedVantile painted(*vantile, {3, 4});
   EXPECT_EQ(pixelsAsText(painted.picture, {{7, 'b'}, {8, 'o'}, {getSysColor(COLOR_HIGHLIGHT), 'm'}}), "...\nbob\nmom\nbob\n");

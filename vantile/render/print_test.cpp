@@ -50,11 +50,11 @@ class PrintJob : public testing::Test {
     std::string numbers;
     for (int number = 1; number <= rowCount; number++) numbers += (number > 1 ? "," : "") + std::to_string(number);
 
-    auto vantile = makeVantile("release 8; vantile(units=2 print.filename='" + pdfPath +
-                               "' print.margin.left=1000 print.margin.top=1000 print.margin.right=1000 print.margin.bottom=1000 " + settings +
-                               ") table(column=(type=long name=n dbname='n')) " + statements +
-                               " column(id=1 name=n x='0' y='0' width='800' height='200' font.face='Arial' font.height='-10') data(" +
-                               numbers + ")");
+    auto vantile =
+        makeVantile("release 8; vantile(units=2 print.filename='" + pdfPath +
+                    "' print.margin.left=1000 print.margin.top=1000 print.margin.right=1000 print.margin.bottom=1000 " + settings +
+                    ") table(column=(type=long name=n dbname='n')) " + statements +
+                    " column(id=1 name=n x='0' y='0' width='800' height='200' font.face='Arial' font.height='-10') data(" + numbers + ")");
     setOwner(*vantile, owner);
     return vantile;
   }

@@ -37,15 +37,16 @@ std::string pixelsOf(WindowFixture& fixture) {
 }
 
 TEST(WindowPainting, ShowDefinitionPaintsNamesAndExpressions) {
-  const std::string table = "release 8; vantile(units=1) detail(height=20) table(column=(type=long name=a dbname='t.a')) data(7) ";
+  const std::string table = "release 8; vantile(units=1) detail(height=20) table(column=(type=long name=a dbname='a')) data(7) ";
   const std::string first = " band=detail x='0' y='0' width='90' height='18')";
   const std::string second = " band=detail x='100' y='0' width='90' height='18')";
   const std::string third = " band=detail x='200' y='0' width='90' height='18')";
 
-  WindowFixture texts(table + "text(text='price'" + first + "text(text='t.a'" + second + "text(text='a * 2'" + third);
+  WindowFixture texts(table + "text(text='price'" + first + "text(text='a'" + second + "text(text='a * 2'" + third);
   const std::string expected = pixelsOf(texts);
 
-  WindowFixture values(table + "column(id=1 name=price alignment='1'" + first + "column(id=1" + second + "compute(expression='a * 2'" + third);
+  WindowFixture values(table + "column(id=1 name=price alignment='1'" + first + "column(id=1" + second + "compute(expression='a * 2'" +
+                       third);
   EXPECT_FALSE(pixelsOf(values) == expected);
   ASSERT_TRUE(values.modify("vantile.showdefinition=yes"));
   EXPECT_TRUE(pixelsOf(values) == expected);
@@ -60,11 +61,12 @@ TEST(WindowPainting, SurvivesExtremeLengths) {
     return "text(band=detail text='x' border='3' " + rect + ") text(band=detail text='a b' height.autosize=yes slideleft=yes " + size +
            ") text(band=header text='x' x='100' y='0' width='50' height='50' font.height" + value + "font.width" + value +
            ") button(band=detail text='x' " + size + ") groupbox(band=foreground text='x' border='5' " + size +
-           ") roundrectangle(band=detail ellipsewidth" + value + "ellipseheight" + value + rect + ") ellipse(band=summary pen.width" + value +
-           size + ") line(band=detail x1='100' y1='0' x2" + value + "y2" + value + ")";
+           ") roundrectangle(band=detail ellipsewidth" + value + "ellipseheight" + value + rect + ") ellipse(band=summary pen.width" +
+           value + size + ") line(band=detail x1='100' y1='0' x2" + value + "y2" + value + ")";
   };
   const auto bandsWith = [](const std::string& length) {
-    return "summary(height=" + length + ") group(level=1 by=('a') trailer.height=" + length + ") group(level=2 by=('a') trailer.height=" + length + ")";
+    return "summary(height=" + length + ") group(level=1 by=('a') trailer.height=" + length +
+           ") group(level=2 by=('a') trailer.height=" + length + ")";
   };
 
   for (const std::string length : {"2147483647", "-2147483648", "-1073741824", "99999999999"}) {
@@ -143,16 +145,18 @@ TEST(WindowExpressions, LookupDisplayReturnsDisplayedText) {
   };
   for (const auto& [column, texts] : cases) {
     WindowFixture fixture(TestTable{{column}, "1, 2, null"}.definition());
-    EXPECT_EQ(evaluate(fixture.vantile(), "lookupdisplay(a) + '|' + lookupdisplay(a[1]) + '|' + lookupdisplay(a[2])"), texts) << column.object;
+    EXPECT_EQ(evaluate(fixture.vantile(), "lookupdisplay(a) + '|' + lookupdisplay(a[1]) + '|' + lookupdisplay(a[2])"), texts)
+        << column.object;
   }
 }
 
 TEST(MousePointer, ComesFromSystemOrFile) {
   const std::string path = pathInDataFolder("pointer.png");
   std::ofstream(path, std::ios::binary) << Bitmap(32, 32).toPng();
-  const TestTable table{.columns = {{"a", "long", "pointer='HourGlass!'"}, {"b", "long", "pointer='" + path + "'"}, {"c", "long", "pointer='nosuch.cur'"}},
-                        .data = "1, 2, 3",
-                        .vantile = "pointer='Cross!'"};
+  const TestTable table{
+      .columns = {{"a", "long", "pointer='HourGlass!'"}, {"b", "long", "pointer='" + path + "'"}, {"c", "long", "pointer='nosuch.cur'"}},
+      .data = "1, 2, 3",
+      .vantile = "pointer='Cross!'"};
   WindowFixture fixture(table.definition());
   const auto pointerOverColumn = [&](int index) { return mousePointerAt(fixture.vantile(), {index * 60 + 5, 5}); };
 

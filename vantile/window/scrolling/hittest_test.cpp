@@ -31,17 +31,11 @@ TEST(HitTest, FindsBandRowAndObject) {
     const char* object;
   } cases[] = {
       // A group box never hides the objects inside it.
-      {{5, 5}, VnBand::header, 0, "inside"},
-      {{50, 15}, VnBand::header, 0, "box"},
+      {{5, 5}, VnBand::header, 0, "inside"},   {{50, 15}, VnBand::header, 0, "box"},
 
-      {{5, 25}, VnBand::groupHeader, 0, ""},
-      {{5, 35}, VnBand::detail, 0, "a"},
-      {{5, 55}, VnBand::detail, 1, "a"},
-      {{5, 75}, VnBand::groupTrailer, 1, ""},
-      {{5, 85}, VnBand::groupHeader, 2, ""},
-      {{5, 95}, VnBand::detail, 2, "a"},
-      {{150, 104}, VnBand::detail, 2, "rule"},
-      {{5, 125}, VnBand::summary, 2, "total"},
+      {{5, 25}, VnBand::groupHeader, 0, ""},   {{5, 35}, VnBand::detail, 0, "a"},       {{5, 55}, VnBand::detail, 1, "a"},
+      {{5, 75}, VnBand::groupTrailer, 1, ""},  {{5, 85}, VnBand::groupHeader, 2, ""},   {{5, 95}, VnBand::detail, 2, "a"},
+      {{150, 104}, VnBand::detail, 2, "rule"}, {{5, 125}, VnBand::summary, 2, "total"},
   };
   for (const auto& [point, band, row, object] : cases) {
     const HitResult hit = hitTest(vantile, point);

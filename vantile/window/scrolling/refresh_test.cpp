@@ -21,7 +21,9 @@ constexpr unsigned bothScrollBars = VNS_VSCROLL | VNS_HSCROLL;
 
 std::string topRow(const WindowFixture& fixture) { return fixture.describe("vantile.firstrowonpage"); }
 
-void setLong(const WindowFixture& fixture, int row, int column, std::int32_t value) { vnSetItemLong(fixture.window.id(), row, column, &value); }
+void setLong(const WindowFixture& fixture, int row, int column, std::int32_t value) {
+  vnSetItemLong(fixture.window.id(), row, column, &value);
+}
 
 TEST(Refresh, FetchingMoreRowsKeepsScrollPosition) {
   const NumbersDatabase database(100);
@@ -52,7 +54,8 @@ TEST(Refresh, EnlargedWindowFetchesRowsToFillIt) {
 }
 
 TEST(Refresh, MovingRowsKeepsScrollPositionButSortingResetsIt) {
-  WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = numbersUpTo(100), .table = "sort='a A'"}.definition(), {400, 201}, VNS_VSCROLL);
+  WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = numbersUpTo(100), .table = "sort='a A'"}.definition(), {400, 201},
+                        VNS_VSCROLL);
   fixture.send(VNM_SCROLLTOROW, 0, 51);
 
   vnRowsMove(fixture.window.id(), 1, 2, VNB_PRIMARY, fixture.window.id(), 10, VNB_PRIMARY, VN_ROWS_MOVE);
@@ -149,7 +152,8 @@ TEST(Refresh, MovesEditWindowBeforeNextPaint) {
 TEST(Refresh, ZoomKeepsTopRow) {
   for (const char* group : {"", "group(level=1 by=('int(a / 7)') header.height=15)"}) {
     SCOPED_TRACE(group);
-    WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = numbersUpTo(200), .statements = group}.definition(), {400, 201}, bothScrollBars);
+    WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = numbersUpTo(200), .statements = group}.definition(), {400, 201},
+                          bothScrollBars);
     for (int line = 0; line < 50; line++) fixture.send(WM_VSCROLL, SB_LINEDOWN);
 
     for (const int notches : {1, 3, -6}) {
