@@ -185,7 +185,7 @@ const Texts modifyStatements = {
 
 // Between the statements the window receives some of these messages, which put the modified definition to work.
 const std::vector<unsigned> windowMessages = {
-    VNM_SORT,           VNM_FILTER,          VNM_INSERTROW,        VNM_DELETEROW,     VNM_SCROLLNEXTPAGE,
+    VNM_SORT,          VNM_FILTER,         VNM_INSERTROW,        VNM_DELETEROW,  VNM_SCROLLNEXTPAGE,
     VNM_SCROLLLASTROW, VNM_SCROLLFIRSTROW, VNM_SCROLLLASTCOLUMN, VNM_ACCEPTTEXT,
 };
 
