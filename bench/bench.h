@@ -1,18 +1,24 @@
 #pragma once
-// Speed against what a user would take instead: both run in turn in one process, and what counts is the ratio.
+// kqbench compares our speed with a baseline: what a user would take instead, or a simpler part of the same work. Both run alternately in
+// one process, so the ratio means the same on every machine. Each *_bench.cpp file registers its comparisons as static Compare objects.
 
 #include <benchmark/benchmark.h>
 
 #include <string>
 
-// One row of the report. Both functions do the same amount of work an iteration.
+// One line of the report. An iteration of `ours` and an iteration of `baseline` do the same amount of work.
 struct Comparison {
-  std::string work;     // "sort by a text and a falling number"
-  std::string against;  // "SQLite's ORDER BY"
-  double most;          // the time that ours may take, theirs being 1
+  std::string name;
+  std::string baselineName;
+
+  // The largest acceptable value of our time divided by the baseline's.
+  double maxRatio;
+
   void (*ours)(benchmark::State&);
-  void (*theirs)(benchmark::State&);
+  void (*baseline)(benchmark::State&);
 };
-struct Compare {  // static const Compare sorting({...}); adds a row
+
+// Constructing a Compare adds its comparison to the report.
+struct Compare {
   explicit Compare(const Comparison& comparison);
 };

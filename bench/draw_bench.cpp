@@ -1,5 +1,9 @@
-// A screenful of cells, as a grid paints them: each filled and with a text.
+// Painting a screenful of cells, each with a background and a text.
 #include <cairo.h>
+
+#include <cmath>
+#include <string>
+#include <string_view>
 
 #include "bench/bench.h"
 #include "platform/draw/dc.h"
@@ -9,16 +13,21 @@ using namespace platform;
 
 namespace {
 
-constexpr int columns = 20, rows = 100, width = 100, height = 20, side = 2048;
+constexpr int columns = 20;
+constexpr int rows = 100;
+constexpr int width = 100;
+constexpr int height = 20;
+constexpr int screenSize = 2048;
 constexpr std::string_view text = "Lisbon 184.25";
 
-Rect cell(int i) {
-  const int left = i % columns * width, top = i / columns * height;
+Rect cellRect(int i) {
+  const int left = i % columns * width;
+  const int top = i / columns * height;
   return {left, top, left + width, top + height};
 }
-Color colorOf(int i) { return i / columns % 2 ? 0xFFFFFF : 0xF0F0F0; }
+Color backgroundOf(int i) { return i / columns % 2 ? 0xFFFFFF : 0xF0F0F0; }
 
-void ofVantile(benchmark::State& state) {  // the same cells, painted by a definition
+void paintWithVantile(benchmark::State& state) {
   std::string definition =
       "release 8; vantile(units=1) header(height=0) detail(height=20) table(column=(type=char(20) name=a dbname=\"a\")) data(";
   for (int row = 0; row < rows; row++) definition += (row ? ",\"" : "\"") + std::string(text) + "\"";
@@ -28,36 +37,36 @@ void ofVantile(benchmark::State& state) {  // the same cells, painted by a defin
                   "\" alignment=\"1\" color=\"0\" font.face=\"Arial\" font.height=\"-10\" background.mode=\"0\" "
                   "background.color=\"0~tif(mod(getrow(), 2) = 1, 16777215, 15790320)\")";
   const auto vantile = vn::makeVantile(definition);
-  const vn::Target target = vn::windowlessScreenTarget(*vantile, {side, side});
+  const vn::Target target = vn::windowlessScreenTarget(*vantile, {screenSize, screenSize});
   const auto layout = vn::layoutOf(*vantile, target);
   vn::View& view = vn::viewOf(*vantile);
-  Bitmap screen(side, side);
+  Bitmap screen(screenSize, screenSize);
   Dc dc(screen);
   for (auto _ : state) {
     vn::Evaluation at(*vantile, view);
     vn::PaintContext painting{
-        .dc = dc, .vantile = *vantile, .view = view, .target = target, .evaluation = at, .dirtyRegion = Rect{0, 0, side, side}};
-    vn::paintBands(painting, *layout, {.deviceRect = {0, 0, side, side}});
+        .dc = dc, .vantile = *vantile, .view = view, .target = target, .evaluation = at, .dirtyRegion = Rect{0, 0, screenSize, screenSize}};
+    vn::paintBands(painting, *layout, {.deviceRect = {0, 0, screenSize, screenSize}});
   }
 }
 
-void throughTheHouse(benchmark::State& state) {
-  Bitmap screen(side, side);
+void paintWithPlatform(benchmark::State& state) {
+  Bitmap screen(screenSize, screenSize);
   Dc dc(screen);
   dc.selectObject(Font({.height = -13, .faceName = "Arial"}));
   dc.setBkMode(TRANSPARENT);
   for (auto _ : state) {
     for (int i = 0; i < columns * rows; i++) {
-      const Rect box = cell(i);
-      dc.fillRect(box, colorOf(i));
+      const Rect box = cellRect(i);
+      dc.fillRect(box, backgroundOf(i));
       dc.drawText(text, box.inflateRect(-3, 0), DT_SINGLELINE | DT_RIGHT | DT_VCENTER);
     }
   }
 }
 
-// What someone would write who has only cairo and takes care: one font and a table of glyphs and widths, made once.
-void bareCairo(benchmark::State& state) {
-  cairo_surface_t* const screen = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, side, side);
+// The baseline is careful use of cairo: one font, and a table of glyphs and widths that is built once.
+void paintWithBareCairo(benchmark::State& state) {
+  cairo_surface_t* const screen = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, screenSize, screenSize);
   cairo_t* const cairo = cairo_create(screen);
   cairo_select_font_face(cairo, "Liberation Sans", CAIRO_FONT_SLANT_NORMAL, CAIRO_FONT_WEIGHT_NORMAL);
   cairo_set_font_size(cairo, 13);
@@ -75,8 +84,8 @@ void bareCairo(benchmark::State& state) {
   }
   for (auto _ : state) {
     for (int i = 0; i < columns * rows; i++) {
-      const Rect box = cell(i);
-      const double grey = (colorOf(i) & 0xFF) / 255.0;
+      const Rect box = cellRect(i);
+      const double grey = (backgroundOf(i) & 0xFF) / 255.0;
       cairo_set_source_rgb(cairo, grey, grey, grey);
       cairo_rectangle(cairo, box.left, box.top, box.width(), box.height());
       cairo_fill(cairo);
@@ -96,7 +105,7 @@ void bareCairo(benchmark::State& state) {
   cairo_surface_destroy(screen);
 }
 
-const Compare screenful({"draw a screenful of 2,000 cells", "bare cairo", 1 / 0.75, throughTheHouse, bareCairo});
-const Compare vantileful({"paint a Vantile of 2,000 cells", "bare cairo", 1 / 0.75, ofVantile, bareCairo});
+const Compare platformDrawing({"draw a screenful of 2,000 cells", "bare cairo", 1 / 0.75, paintWithPlatform, paintWithBareCairo});
+const Compare vantilePainting({"paint a Vantile of 2,000 cells", "bare cairo", 1 / 0.75, paintWithVantile, paintWithBareCairo});
 
 }  // namespace

@@ -1,7 +1,10 @@
-// Filtering rows by a condition.
-#include <sqlite3.h>
+// Evaluating a condition for a million rows.
+#include <memory>
+#include <string>
+#include <vector>
 
 #include "bench/bench.h"
+#include "bench/support.h"
 #include "vantile/expr/parser.h"
 #include "vantile/expr/rowscan.h"
 #include "vantile/record/instance.h"
@@ -10,18 +13,19 @@ namespace {
 
 using namespace vn;
 
-constexpr long allRows = 1000000;
 constexpr int columnCount = 10;
 constexpr const char* condition = "qty * price > 1000 and mid(name, 6, 1) = '3'";
 
-std::string nameOf(long row) { return "item " + std::to_string(row * 7919 % allRows); }
+std::string nameOf(long row) { return "item " + std::to_string(row * 7919 % oneMillion); }
 double qtyOf(long row) { return double(row % 97); }
 double priceOf(long row) { return double(row % 1013) / 4; }
 
-struct Rows : CellReader {
-  std::vector<std::unique_ptr<Cell[]>> rows;  // each by itself, as an engine keeps them
-  Rows() {
-    for (long row = 0; row < allRows; row++) {
+struct GeneratedRows : CellReader {
+  // Each row is allocated separately, as in the engine.
+  std::vector<std::unique_ptr<Cell[]>> rows;
+
+  GeneratedRows() {
+    for (long row = 0; row < oneMillion; row++) {
       auto cells = std::make_unique<Cell[]>(columnCount + 1);
       cells[1] = Cell::text(nameOf(row));
       cells[2] = qtyOf(row);
@@ -39,64 +43,54 @@ struct Rows : CellReader {
   bool isModified(long) const override { return false; }
 };
 
-long expected() {
+long countMatchingRows() {
   long count = 0;
-  for (long row = 0; row < allRows; row++) count += qtyOf(row) * priceOf(row) > 1000 && nameOf(row)[5] == '3';
+  for (long row = 0; row < oneMillion; row++) count += qtyOf(row) * priceOf(row) > 1000 && nameOf(row)[5] == '3';
   return count;
 }
 
-void filterOurs(benchmark::State& state) {
-  static const Rows rows;
-  static const long wanted = expected();
+void filterWithExpression(benchmark::State& state) {
+  static const GeneratedRows rows;
+  static const long expectedCount = countMatchingRows();
   VnInstance vantile;
   vantile.table = std::make_unique<VnTable>();
   vantile.table->columns.resize(columnCount);
-  const std::pair<const char*, VnValueType> columns[] = {
-      {"name", VnValueType::character}, {"qty", VnValueType::number}, {"price", VnValueType::number}};
-  for (int i = 0; i < 3; i++) {
-    vantile.table->columns[i].name = columns[i].first;
-    vantile.table->columns[i].type.type = columns[i].second;
-  }
+  const auto declareColumn = [&](std::size_t index, const char* name, VnValueType type) {
+    vantile.table->columns[index].name = name;
+    vantile.table->columns[index].type.type = type;
+  };
+  declareColumn(0, "name", VnValueType::character);
+  declareColumn(1, "qty", VnValueType::number);
+  declareColumn(2, "price", VnValueType::number);
+
   const ExpressionPtr filter = parseExpression(condition, *makeNameResolver(vantile)).expression();
   Evaluation at(vantile, rows);
   for (auto _ : state) {
     long count = 0;
-    forEachRow(*filter, at, 0, allRows, [&] { count += filter->boolean(at); });
-    if (count != wanted) state.SkipWithError("wrong rows");
+    forEachRow(*filter, at, 0, oneMillion, [&] { count += filter->boolean(at); });
+    if (count != expectedCount) state.SkipWithError("wrong number of rows");
   }
 }
 
-void filterTheirs(benchmark::State& state) {
-  static sqlite3* const database = [] {
-    sqlite3* made = nullptr;
-    sqlite3_open(":memory:", &made);
-    sqlite3_exec(made, "create table t(name text, qty real, price real, d, e, f, g, h, i, j); begin", nullptr, nullptr, nullptr);
-    sqlite3_stmt* insert = nullptr;
-    sqlite3_prepare_v2(made, "insert into t values(?, ?, ?, ?, ?, ?, ?, ?, ?, ?)", -1, &insert, nullptr);
-    for (long row = 0; row < allRows; row++) {
-      const std::string name = nameOf(row);
-      sqlite3_bind_text(insert, 1, name.c_str(), -1, SQLITE_TRANSIENT);
-      sqlite3_bind_double(insert, 2, qtyOf(row));
-      sqlite3_bind_double(insert, 3, priceOf(row));
-      for (int column = 4; column <= columnCount; column++) sqlite3_bind_double(insert, column, double(row + column));
-      sqlite3_step(insert);
-      sqlite3_reset(insert);
-    }
-    sqlite3_finalize(insert);
-    sqlite3_exec(made, "commit", nullptr, nullptr, nullptr);
-    return made;
-  }();
-  static const long wanted = expected();
+void filterWithSqlite(benchmark::State& state) {
+  static sqlite3* const database =
+      makeSqliteTable("name text, qty real, price real, d, e, f, g, h, i, j", [](sqlite3_stmt* insert, long row) {
+        sqlite3_bind_text(insert, 1, nameOf(row).c_str(), -1, SQLITE_TRANSIENT);
+        sqlite3_bind_double(insert, 2, qtyOf(row));
+        sqlite3_bind_double(insert, 3, priceOf(row));
+        for (int column = 4; column <= columnCount; column++) sqlite3_bind_double(insert, column, double(row + column));
+      });
+  static const long expectedCount = countMatchingRows();
   sqlite3_stmt* count = nullptr;
   sqlite3_prepare_v2(database, "select count(*) from t where qty * price > 1000 and substr(name, 6, 1) = '3'", -1, &count, nullptr);
   for (auto _ : state) {
     sqlite3_step(count);
-    if (sqlite3_column_int64(count, 0) != wanted) state.SkipWithError("wrong rows");
+    if (sqlite3_column_int64(count, 0) != expectedCount) state.SkipWithError("wrong number of rows");
     sqlite3_reset(count);
   }
   sqlite3_finalize(count);
 }
 
-const Compare filtering({"filter a million rows", "SQLite's WHERE in memory", 0.5, filterOurs, filterTheirs});
+const Compare filtering({"filter a million rows", "SQLite's WHERE in memory", 0.5, filterWithExpression, filterWithSqlite});
 
 }  // namespace

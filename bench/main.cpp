@@ -1,4 +1,4 @@
-// kqbench [PART OF A ROW'S NAME]: prints the time that we take as a share of what others take for the same work.
+// kqbench [TEXT] runs every comparison whose name contains TEXT, and prints our time divided by the baseline's.
 #include <cstdio>
 #include <map>
 #include <string>
@@ -13,8 +13,8 @@ std::vector<Comparison>& comparisons() {
   return all;
 }
 
-// Keeps the median time of each benchmark and prints nothing.
-class Medians : public benchmark::BenchmarkReporter {
+// Records the median time of each benchmark, and prints only errors.
+class MedianReporter : public benchmark::BenchmarkReporter {
  public:
   std::map<std::string, double> seconds;
   bool ReportContext(const Context&) override { return true; }
@@ -26,7 +26,7 @@ class Medians : public benchmark::BenchmarkReporter {
   }
 };
 
-void add(const std::string& name, void (*work)(benchmark::State&)) {
+void registerBenchmark(const std::string& name, void (*work)(benchmark::State&)) {
   benchmark::RegisterBenchmark(name.c_str(), work)->Repetitions(5)->ReportAggregatesOnly()->UseRealTime()->Unit(benchmark::kSecond);
 }
 
@@ -35,22 +35,24 @@ void add(const std::string& name, void (*work)(benchmark::State&)) {
 Compare::Compare(const Comparison& comparison) { comparisons().push_back(comparison); }
 
 int main(int count, char** arguments) {
-  const std::string wanted = count > 1 ? arguments[1] : "";
+  const std::string filter = count > 1 ? arguments[1] : "";
   char interleaved[] = "--benchmark_enable_random_interleaving=true";
   char* options[] = {arguments[0], interleaved, nullptr};
   int optionCount = 2;
   benchmark::Initialize(&optionCount, options);
 
-  printf("%-56s %8s %8s   %s\n", "ours as a share of theirs", "ratio", "at most", "theirs");
-  for (const Comparison& row : comparisons()) {
-    if (row.work.find(wanted) == std::string::npos) continue;
+  printf("%-56s %8s %8s   %s\n", "comparison", "ratio", "at most", "baseline");
+  for (const Comparison& comparison : comparisons()) {
+    if (comparison.name.find(filter) == std::string::npos) continue;
     benchmark::ClearRegisteredBenchmarks();
-    add("ours", row.ours);
-    add("theirs", row.theirs);
-    Medians medians;
+    registerBenchmark("ours", comparison.ours);
+    registerBenchmark("baseline", comparison.baseline);
+    MedianReporter medians;
     benchmark::RunSpecifiedBenchmarks(&medians);
-    const double ratio = medians.seconds["ours"] / medians.seconds["theirs"];
-    printf("%-56s %8.2f %8.2f   %s%s\n", row.work.c_str(), ratio, row.most, row.against.c_str(), ratio <= row.most ? "" : "   TOO SLOW");
+
+    const double ratio = medians.seconds["ours"] / medians.seconds["baseline"];
+    printf("%-56s %8.2f %8.2f   %s%s\n", comparison.name.c_str(), ratio, comparison.maxRatio, comparison.baselineName.c_str(),
+           ratio <= comparison.maxRatio ? "" : "   TOO SLOW");
     fflush(stdout);
   }
 }

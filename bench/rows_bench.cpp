@@ -1,7 +1,10 @@
-// A million rows of ten columns: sorted, filtered and summed up.
-#include <sqlite3.h>
+// Sorting, filtering and summing a million rows of ten columns.
+#include <memory>
+#include <string>
+#include <vector>
 
 #include "bench/bench.h"
+#include "bench/support.h"
 #include "vantile/rows/ordering/groups.h"
 #include "vantile/rows/store/rows.h"
 #include "vantile/rows/testing/fixtures.h"
@@ -10,7 +13,6 @@ namespace {
 
 using namespace vn;
 
-constexpr long allRows = 1000000;
 constexpr long groupCount = 500;
 
 constexpr const char* definition =
@@ -23,118 +25,115 @@ constexpr const char* definition =
     "compute(band=summary name=total expression=\"sum(qty for group 1) + avg(price for group 1)\" x=\"0\" y=\"0\" height=\"1\" width=\"1\")"
     "group(level=1 by=(\"dept\"))";
 
-struct Source {
-  std::string name, dept, note;
-  double qty, price;
-  explicit Source(long row)
+struct SampleRow {
+  std::string name;
+  std::string dept;
+  std::string note;
+  double qty;
+  double price;
+
+  explicit SampleRow(long row)
       : name("item " + std::to_string(row * 7919 % 300007)),
-        dept("department " + std::to_string(row / (allRows / groupCount) + 100)),
+        dept("department " + std::to_string(row / (oneMillion / groupCount) + 100)),
         note("a remark about row " + std::to_string(row)),
         qty(double(row % 97)),
         price(double(row % 1013) / 4) {}
 };
 
-std::unique_ptr<VnInstance> filled() {
+std::unique_ptr<VnInstance> makeFilledVantile() {
   auto vantile = makeVantile(definition);
   Rows& rows = *viewOf(*vantile).rows;
-  for (long row = 0; row < allRows; row++) {
-    const Source from(row);
-    Cell cells[10] = {Cell::text(from.name), from.qty, from.price, Cell::text(from.dept), Cell::text(from.note)};
+  for (long row = 0; row < oneMillion; row++) {
+    const SampleRow sample(row);
+    Cell cells[10] = {Cell::text(sample.name), sample.qty, sample.price, Cell::text(sample.dept), Cell::text(sample.note)};
     for (int column = 5; column < 10; column++) cells[column] = double(row + column);
     rows.append(cells);
   }
   return vantile;
 }
-VnInstance& ours() {
-  static const auto vantile = filled();
+
+VnInstance& vantileRows() {
+  static const auto vantile = makeFilledVantile();
   return *vantile;
 }
 
-sqlite3* theirs() {
-  static sqlite3* const database = [] {
-    sqlite3* made = nullptr;
-    sqlite3_open(":memory:", &made);
-    sqlite3_exec(made, "create table t(name text, qty real, price real, dept text, note text, a, b, c, d, e); begin", nullptr, nullptr,
-                 nullptr);
-    sqlite3_stmt* insert = nullptr;
-    sqlite3_prepare_v2(made, "insert into t values(?, ?, ?, ?, ?, ?, ?, ?, ?, ?)", -1, &insert, nullptr);
-    for (long row = 0; row < allRows; row++) {
-      const Source from(row);
-      const auto bind = [&](int place, const std::string& text) { sqlite3_bind_text(insert, place, text.c_str(), -1, SQLITE_TRANSIENT); };
-      bind(1, from.name);
-      sqlite3_bind_double(insert, 2, from.qty);
-      sqlite3_bind_double(insert, 3, from.price);
-      bind(4, from.dept);
-      bind(5, from.note);
-      for (int column = 5; column < 10; column++) sqlite3_bind_double(insert, column + 1, double(row + column));
-      sqlite3_step(insert);
-      sqlite3_reset(insert);
-    }
-    sqlite3_finalize(insert);
-    sqlite3_exec(made, "commit", nullptr, nullptr, nullptr);
-    return made;
-  }();
+sqlite3* sqliteRows() {
+  constexpr const char* columns = "name text, qty real, price real, dept text, note text, a, b, c, d, e";
+  static sqlite3* const database = makeSqliteTable(columns, [](sqlite3_stmt* insert, long row) {
+    const SampleRow sample(row);
+    const auto bindText = [&](int index, const std::string& text) { sqlite3_bind_text(insert, index, text.c_str(), -1, SQLITE_TRANSIENT); };
+    bindText(1, sample.name);
+    sqlite3_bind_double(insert, 2, sample.qty);
+    sqlite3_bind_double(insert, 3, sample.price);
+    bindText(4, sample.dept);
+    bindText(5, sample.note);
+    for (int column = 5; column < 10; column++) sqlite3_bind_double(insert, column + 1, double(row + column));
+  });
   return database;
 }
 
-long stepThrough(const char* query, double* sum = nullptr) {  // answers the number of rows
+long countResultRows(const char* query) {
   sqlite3_stmt* statement = nullptr;
-  sqlite3_prepare_v2(theirs(), query, -1, &statement, nullptr);
+  sqlite3_prepare_v2(sqliteRows(), query, -1, &statement, nullptr);
   long count = 0;
-  for (; sqlite3_step(statement) == SQLITE_ROW; count++)
-    if (sum) *sum += sqlite3_column_double(statement, 0);
+  while (sqlite3_step(statement) == SQLITE_ROW) count++;
   sqlite3_finalize(statement);
   return count;
 }
 
-// Each piece of work begins with the rows as they came.
-void restore(Rows& rows) {
+// Every iteration has to start with all rows in their original order.
+void restoreOriginalOrder(Rows& rows) {
   rows.move(Rows::filtered, 0, rows.count(Rows::filtered), Rows::primary, rows.count());
-  std::vector<unsigned> places(allRows);
-  for (long row = 0; row < allRows; row++) places[rows.row(row).id() - 1] = unsigned(row);
-  rows.reorder(places);
+  std::vector<unsigned> order(oneMillion);
+  for (long row = 0; row < oneMillion; row++) order[rows.row(row).id() - 1] = unsigned(row);
+  rows.reorder(order);
 }
-void arrangeOurs(benchmark::State& state, unsigned step, long left) {
-  VnInstance& vantile = ours();
+
+void measureStep(benchmark::State& state, unsigned step, long expectedCount) {
+  VnInstance& vantile = vantileRows();
   Rows& rows = *viewOf(vantile).rows;
   for (auto _ : state) {
     arrangeRows(vantile, step);
     state.PauseTiming();
-    if (rows.count() != left) state.SkipWithError("wrong rows");
-    restore(rows);
+    if (rows.count() != expectedCount) state.SkipWithError("wrong number of rows");
+    restoreOriginalOrder(rows);
     state.ResumeTiming();
   }
 }
 
-const char* const passing = "select rowid from t where qty * price > 1000 and substr(name, 6, 1) = '3'";
-void sortOurs(benchmark::State& state) { arrangeOurs(state, sortStep, allRows); }
-void sortTheirs(benchmark::State& state) {
-  for (auto _ : state) benchmark::DoNotOptimize(stepThrough("select rowid from t order by name, qty desc"));
-}
-void filterOurs(benchmark::State& state) {
-  static const long left = stepThrough(passing);
-  arrangeOurs(state, filterStep, left);
-}
-void filterTheirs(benchmark::State& state) {
-  for (auto _ : state) benchmark::DoNotOptimize(stepThrough(passing));
+const char* const filterQuery = "select rowid from t where qty * price > 1000 and substr(name, 6, 1) = '3'";
+void sortWithVantile(benchmark::State& state) { measureStep(state, sortStep, oneMillion); }
+
+void sortWithSqlite(benchmark::State& state) {
+  for (auto _ : state) benchmark::DoNotOptimize(countResultRows("select rowid from t order by name, qty desc"));
 }
 
-void sumOurs(benchmark::State& state) {
-  VnInstance& vantile = ours();
+void filterWithVantile(benchmark::State& state) {
+  static const long expectedCount = countResultRows(filterQuery);
+  measureStep(state, filterStep, expectedCount);
+}
+
+void filterWithSqlite(benchmark::State& state) {
+  for (auto _ : state) benchmark::DoNotOptimize(countResultRows(filterQuery));
+}
+
+void sumWithVantile(benchmark::State& state) {
+  VnInstance& vantile = vantileRows();
   for (auto _ : state) {
     markDefinitionChanged(vantile);
-    if (viewOf(vantile).groups().firstRows(0).size() != groupCount) state.SkipWithError("wrong groups");
+    if (viewOf(vantile).groups().firstRows(0).size() != groupCount) state.SkipWithError("wrong number of groups");
   }
 }
-void sumTheirs(benchmark::State& state) {
+
+void sumWithSqlite(benchmark::State& state) {
   for (auto _ : state)
-    if (stepThrough("select sum(qty), avg(price) from t group by dept") != groupCount) state.SkipWithError("wrong groups");
+    if (countResultRows("select sum(qty), avg(price) from t group by dept") != groupCount) state.SkipWithError("wrong number of groups");
 }
 
 const Compare comparisons[] = {
-    Compare({"sort by a text and a falling number", "SQLite's ORDER BY, row ids only", 0.5, sortOurs, sortTheirs}),
-    Compare({"filter over three columns", "SQLite's WHERE", 0.5, filterOurs, filterTheirs}),
-    Compare({"sums and averages for 500 groups", "SQLite's GROUP BY", 0.5, sumOurs, sumTheirs}),
+    Compare({"sort by a text and a falling number", "SQLite's ORDER BY, row ids only", 0.5, sortWithVantile, sortWithSqlite}),
+    Compare({"filter over three columns", "SQLite's WHERE", 0.5, filterWithVantile, filterWithSqlite}),
+    Compare({"sums and averages for 500 groups", "SQLite's GROUP BY", 0.5, sumWithVantile, sumWithSqlite}),
 };
 
 }  // namespace

@@ -1,4 +1,6 @@
 // Compiling a large definition.
+#include <string>
+
 #include "bench/bench.h"
 #include "hostapi/tokenizer.h"
 #include "vantile/record/table.h"
@@ -9,24 +11,28 @@ namespace {
 
 using namespace vn;
 
-constexpr int columnCount = 500, objectsEach = 4;  // 2000 objects
+constexpr int columnCount = 500;
+constexpr int objectsPerColumn = 4;
 
-std::string placeOf(int i) {
+std::string positionOf(int i) {
   return " x=\"" + std::to_string(i * 37) + "\" y=\"8\" height=\"76\" width=\"" + std::to_string(200 + i % 50) + "\"";
 }
 
-const std::string& definition() {  // as written, with every keyword that such objects have
+// The definition goes through the syntax writer once, so that it has every keyword that such objects have.
+const std::string& definition() {
   static const std::string text = [] {
-    const std::string look =
+    const std::string font =
         " font.face=\"Arial\" font.height=\"-10\" font.weight=\"400\" background.mode=\"1\" background.color=\"553648127\"";
-    std::string table = "table(", objects;
+    std::string table = "table(";
+    std::string objects;
     for (int i = 0; i < columnCount; i++) {
-      const std::string name = "column_" + std::to_string(i), place = placeOf(i) + look;
+      const std::string name = "column_" + std::to_string(i);
+      const std::string attributes = positionOf(i) + font;
       table += "column=(type=number update=yes name=" + name + " dbname=\"t." + name + "\")";
-      objects += "text(name=" + name + "_t band=header text=\"" + name + "\"" + place + ")column(name=" + name +
-                 " band=detail id=" + std::to_string(i + 1) + place + " edit.limit=10)compute(name=sum_" + name +
-                 " band=summary expression=\"sum(" + name + " for all)\"" + place + ")column(name=" + name +
-                 "_m band=detail id=" + std::to_string(i + 1) + place + " color=\"0\tif(" + name +
+      objects += "text(name=" + name + "_t band=header text=\"" + name + "\"" + attributes + ")column(name=" + name +
+                 " band=detail id=" + std::to_string(i + 1) + attributes + " edit.limit=10)compute(name=sum_" + name +
+                 " band=summary expression=\"sum(" + name + " for all)\"" + attributes + ")column(name=" + name +
+                 "_m band=detail id=" + std::to_string(i + 1) + attributes + " color=\"0\tif(" + name +
                  " < 0, 255, 0)\" editmask.mask=\"###,##0.00\")";
     }
     return writeSyntax(*compileSyntax("release 8;" + table + ")" + objects).vantile);
@@ -34,22 +40,23 @@ const std::string& definition() {  // as written, with every keyword that such o
   return text;
 }
 
-void compileOurs(benchmark::State& state) {
+void compileDefinition(benchmark::State& state) {
   const std::string& text = definition();
   for (auto _ : state)
-    if (compileSyntax(text).vantile->detail.objects.size() != columnCount * objectsEach / 2) state.SkipWithError("objects are missing");
+    if (compileSyntax(text).vantile->detail.objects.size() != columnCount * objectsPerColumn / 2)
+      state.SkipWithError("objects are missing");
 }
 
 void readTokens(benchmark::State& state) {
   const std::string& text = definition();
   for (auto _ : state) {
-    vm::Tokenizer in(text);
+    vm::Tokenizer tokens(text);
     long count = 0;
-    while (in.next().kind != vm::TokenKind::end) count++;
+    while (tokens.next().kind != vm::TokenKind::end) count++;
     benchmark::DoNotOptimize(count);
   }
 }
 
-const Compare compiling({"compile a definition of 2000 objects", "reading its tokens", 4, compileOurs, readTokens});
+const Compare compiling({"compile a definition of 2000 objects", "reading its tokens", 4, compileDefinition, readTokens});
 
 }  // namespace

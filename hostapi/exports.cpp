@@ -21,10 +21,9 @@ char* copyOf(const std::string& text) {
 }
 
 std::string textOf(const DbColumnInfo& column) {
-  constexpr int binary = 15;  // value type
   static const auto dateFormat = vm::DisplayFormat::compile(vm::DisplayFormat::Kind::dateTime, "yyyy-mm-dd hh:mm:ss");
   const DbValue& value = column.value;
-  if (const auto* text = std::get_if<std::string>(&value)) return column.valueType == binary ? vm::toHexLiteral(*text) : *text;
+  if (const auto* text = std::get_if<std::string>(&value)) return column.valueType == DbValueType::binary ? vm::toHexLiteral(*text) : *text;
   if (const auto* whole = std::get_if<std::int64_t>(&value)) return std::to_string(*whole);
   if (const auto* real = std::get_if<double>(&value)) return vm::formatGeneralNumber(*real);
   if (const auto* exact = std::get_if<vm::Decimal>(&value)) return exact->toString();
@@ -69,11 +68,9 @@ int vmQuery(VmTransaction* transaction, const char* sql, void (*line)(void*, con
     const std::vector<DbColumnInfo>& columns = database.columns();
     if (!columns.empty()) line(receiver, lineOf(columns, [](const DbColumnInfo& column) { return column.name; }).c_str());
     while (database.fetch()) line(receiver, lineOf(columns, textOf).c_str());
-    constexpr int noMoreRows = 1;
-    hasResult = database.returnCode() == noMoreRows && database.nextResult();
+    hasResult = database.returnCode() == dbNoMoreRows && database.nextResult();
   }
-  constexpr int noMoreResults = 3;
-  return database.returnCode() == noMoreResults ? 0 : database.returnCode();
+  return database.returnCode() == dbNoMoreResults ? 0 : database.returnCode();
 }
 
 int vmCommit(VmTransaction* transaction) { return of(transaction).commit() ? 0 : of(transaction).returnCode(); }

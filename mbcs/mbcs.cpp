@@ -1,119 +1,153 @@
 #include "mbcs/mbcs.h"
 
+#include <algorithm>
+
 #include "platform/text/codepage.h"
 
 namespace mbcs {
 namespace {
 
-const platform::CodePage& page() { return platform::CodePage::active(); }
-unsigned char byteAt(std::string_view text, std::size_t at) { return static_cast<unsigned char>(text[at]); }
+using platform::CodePage;
 
-class Bytes {  // of one character
+bool isLeadByteAt(std::string_view text, std::size_t offset) {
+  return CodePage::active().isLeadByte(static_cast<unsigned char>(text[offset]));
+}
+
+// The one or two bytes of a character, as a pattern for a byte search.
+class EncodedCharacter {
+ public:
+  explicit EncodedCharacter(unsigned character) : bytes_{char(character >> 8), char(character)}, size_(character > 0xFF ? 2 : 1) {}
+
+  std::string_view bytes() const { return {bytes_ + sizeof bytes_ - size_, size_}; }
+
+  // Given that the bytes occur at `offset`, returns whether they are one whole character there.
+  bool isWholeCharacterAt(std::string_view text, std::size_t offset) const {
+    return charStart(text, offset) == offset && charSize(text, offset) == size_;
+  }
+
+ private:
   char bytes_[2];
   std::size_t size_;
-
- public:
-  explicit Bytes(unsigned character)
-      : bytes_{char(character > 0xFF ? character >> 8 : character), char(character)}, size_(character > 0xFF ? 2 : 1) {}
-  operator std::string_view() const { return {bytes_, size_}; }
-  bool standAt(std::string_view text, std::size_t at) const { return charStart(text, at) == at && charSize(text, at) == size_; }
 };
 
-std::string changeCase(std::string_view text, unsigned (platform::CodePage::*change)(unsigned) const) {
-  std::string changed(text);
-  const platform::CodePage& codePage = page();
-  for (std::size_t i = 0; i < text.size(); i++) {
-    if (codePage.isLeadByte(byteAt(text, i))) {
-      i++;
+std::string changeCase(std::string_view text, unsigned (CodePage::*convert)(unsigned) const) {
+  const CodePage& page = CodePage::active();
+  std::string result(text);
+  for (std::size_t offset = 0; offset < text.size(); offset++) {
+    if (page.charSize(text, offset) == 2) {
+      offset++;
     } else {
-      changed[i] = char((codePage.*change)(byteAt(text, i)));
+      result[offset] = char((page.*convert)(static_cast<unsigned char>(text[offset])));
     }
   }
-  return changed;
+  return result;
 }
 
 }  // namespace
 
-std::size_t charSize(std::string_view text, std::size_t at) {
-  if (at >= text.size()) return 0;
-  return at + 1 < text.size() && page().isLeadByte(byteAt(text, at)) ? 2 : 1;
-}
-Character charAt(std::string_view text, std::size_t at) {
-  if (at >= text.size()) return 0;
-  return charSize(text, at) == 2 ? byteAt(text, at) << 8 | byteAt(text, at + 1) : byteAt(text, at);
-}
-std::size_t charStart(std::string_view text, std::size_t at) {
-  // Only an unbroken row of lead bytes before it can make this byte the second of a pair.
-  std::size_t first = std::min(at, text.size());
-  while (first > 0 && page().isLeadByte(byteAt(text, first - 1))) first--;
-  return at - (std::min(at, text.size()) - first) % 2;
+// ---- Character boundaries ----
+
+Character charAt(std::string_view text, std::size_t offset) { return CodePage::active().charAt(text, offset); }
+std::size_t charSize(std::string_view text, std::size_t offset) { return CodePage::active().charSize(text, offset); }
+
+std::size_t charStart(std::string_view text, std::size_t offset) {
+  if (offset >= text.size()) return offset;
+
+  // A byte that cannot lead always ends a character. So go back to the last such byte, and walk forward from there.
+  std::size_t start = offset;
+  while (start > 0 && isLeadByteAt(text, start - 1)) start--;
+  while (start < offset && start + charSize(text, start) <= offset) start += charSize(text, start);
+  return start;
 }
 
-ByteType byteType(std::string_view text, std::size_t at) {
+bool endsWithLoneLeadByte(std::string_view text) {
+  if (text.empty()) return false;
+
+  const std::size_t last = text.size() - 1;
+  return isLeadByteAt(text, last) && charStart(text, last) == last;
+}
+
+ByteType byteType(std::string_view text, std::size_t offset) {
   if (text.empty()) return invalidByte;
+
+  const CodePage& page = CodePage::active();
   ByteType type = singleByte;
-  for (std::size_t i = 0; i <= std::min(at, text.size() - 1); i++) {
+  for (const unsigned char byte : text.substr(0, std::min(offset, text.size() - 1) + 1)) {
     if (type == leadByte) {
-      type = page().isTrailByte(byteAt(text, i)) ? trailByte : invalidByte;
+      type = page.isTrailByte(byte) ? trailByte : invalidByte;
     } else {
-      type = page().isLeadByte(byteAt(text, i)) ? leadByte : singleByte;
+      type = page.isLeadByte(byte) ? leadByte : singleByte;
     }
   }
   return type;
 }
 
-bool isAlpha(Character character) { return page().isCharAlpha(character); }
-bool isAlnum(Character character) { return page().isCharAlphaNumeric(character); }
+// ---- Character classes and case ----
+
+bool isAlpha(Character character) { return CodePage::active().isCharAlpha(character); }
+bool isAlnum(Character character) { return CodePage::active().isCharAlphaNumeric(character); }
+bool isSpace(Character character) { return CodePage::active().isSpace(character); }
 bool isDigit(Character character) { return character >= '0' && character <= '9'; }
-bool isSpace(Character character) { return page().isSpace(character); }
-Character toUpper(Character character) { return page().charUpper(character); }
-Character toLower(Character character) { return page().charLower(character); }
-std::string upper(std::string_view text) { return changeCase(text, &platform::CodePage::charUpper); }
-std::string lower(std::string_view text) { return changeCase(text, &platform::CodePage::charLower); }
+
+Character toUpper(Character character) { return CodePage::active().charUpper(character); }
+Character toLower(Character character) { return CodePage::active().charLower(character); }
+std::string upper(std::string_view text) { return changeCase(text, &CodePage::charUpper); }
+std::string lower(std::string_view text) { return changeCase(text, &CodePage::charLower); }
+
+// ---- Searching; a fast byte search finds the candidates, and only those are checked for character boundaries ----
 
 std::size_t find(std::string_view text, Character character, std::size_t from) {
-  const Bytes bytes(character);
-  std::size_t i = text.find(bytes, from);
-  while (i != npos && !bytes.standAt(text, i)) i = text.find(bytes, i + 1);
-  return i;
+  const EncodedCharacter wanted(character);
+  std::size_t found = text.find(wanted.bytes(), from);
+  while (found != npos && !wanted.isWholeCharacterAt(text, found)) found = text.find(wanted.bytes(), found + 1);
+  return found;
 }
+
 std::size_t rfind(std::string_view text, Character character) {
-  const Bytes bytes(character);
-  std::size_t i = text.rfind(bytes);
-  while (i != npos && !bytes.standAt(text, i)) i = i == 0 ? npos : text.rfind(bytes, i - 1);
-  return i;
+  const EncodedCharacter wanted(character);
+  std::size_t found = text.rfind(wanted.bytes());
+  while (found != npos && !wanted.isWholeCharacterAt(text, found)) found = found == 0 ? npos : text.rfind(wanted.bytes(), found - 1);
+  return found;
 }
+
 std::size_t find(std::string_view text, std::string_view pattern, std::size_t from) {
-  std::size_t i = text.find(pattern, from);
-  while (i < text.size() && charStart(text, i) != i) i = text.find(pattern, i + 1);
-  return i < text.size() ? i : npos;
+  std::size_t found = text.find(pattern, from);
+  while (found < text.size() && charStart(text, found) != found) found = text.find(pattern, found + 1);
+  return found < text.size() ? found : npos;
 }
+
 std::size_t findFirstOf(std::string_view text, std::string_view set, std::size_t from) {
-  for (std::size_t i = from; i < text.size(); i += charSize(text, i)) {
-    if (find(set, charAt(text, i)) != npos) return i;
+  for (std::size_t offset = from; offset < text.size(); offset += charSize(text, offset)) {
+    if (find(set, charAt(text, offset)) != npos) return offset;
   }
   return npos;
 }
 
-int compare(std::string_view a, std::string_view b) { return page().compare(a, b); }
-int compareNoCase(std::string_view a, std::string_view b) { return page().compareNoCase(a, b); }
-void appendSortKey(std::string& key, std::string_view text) { page().appendSortKey(key, text); }
+// ---- Comparing ----
+
+int compare(std::string_view a, std::string_view b) { return CodePage::active().compare(a, b); }
+int compareNoCase(std::string_view a, std::string_view b) { return CodePage::active().compareNoCase(a, b); }
+void appendSortKey(std::string& key, std::string_view text) { CodePage::active().appendSortKey(key, text); }
+
+// ---- Counting; expressions call these functions for every row, hence the shortcuts for single-byte code pages ----
 
 std::size_t charCount(std::string_view text) { return bytesToChars(text, text.size()); }
+
 std::size_t charsToBytes(std::string_view text, std::size_t characters) {
-  if (page().maxCharSize() == 1) return std::min(characters, text.size());  // at once: expressions cut texts in every row
+  if (CodePage::active().maxCharSize() == 1) return std::min(characters, text.size());
+
   std::size_t bytes = 0;
-  for (; characters > 0 && bytes < text.size(); characters--) bytes += charSize(text, bytes);
+  for (std::size_t count = 0; count < characters && bytes < text.size(); count++) bytes += charSize(text, bytes);
   return bytes;
 }
+
 std::size_t bytesToChars(std::string_view text, std::size_t bytes) {
-  text = text.substr(0, bytes);
-  if (page().maxCharSize() == 1) return text.size();
+  const std::string_view prefix = text.substr(0, bytes);
+  if (CodePage::active().maxCharSize() == 1) return prefix.size();
+
   std::size_t characters = 0;
-  for (std::size_t i = 0; i < text.size(); i += charSize(text, i)) {
-    if (charSize(text, i) == 2 || !page().isLeadByte(byteAt(text, i))) characters++;
-  }
-  return characters;
+  for (std::size_t offset = 0; offset < prefix.size(); offset += charSize(prefix, offset)) characters++;
+  return endsWithLoneLeadByte(prefix) ? characters - 1 : characters;
 }
 
 }  // namespace mbcs

@@ -1,8 +1,10 @@
 #pragma once
-// Text under the active code page, where a character may be a pair of bytes. Positions and sizes count bytes. Nothing here stops inside a
-// pair, and a trail byte is never taken for a character of its own, even where it has the value of a backslash.
-// Walks go forward: a position handed in is the start of a character.
+// String functions for text in the active code page, in which a character may consist of a lead byte and a trail byte (a multibyte
+// character set, MBCS). Use them instead of those of std::string wherever a trail byte could be mistaken for an ASCII character, such as
+// a backslash or a bracket. A lead byte without a valid trail byte counts as a character by itself.
+// Offsets and sizes count bytes. An offset that is passed in must be the start of a character, unless the function says otherwise.
 
+#include <cstddef>
 #include <string>
 #include <string_view>
 
@@ -10,41 +12,79 @@ namespace mbcs {
 
 constexpr std::size_t npos = std::string_view::npos;
 
-struct Character {  // its byte, or lead byte * 256 + trail byte
+// The code of a character: its byte, or lead byte * 256 + trail byte. Unlike an integer, it can be made from a negative char safely.
+struct Character {
   unsigned code;
+
   constexpr Character(char byte) : code(static_cast<unsigned char>(byte)) {}
   constexpr Character(int character) : code(static_cast<unsigned>(character)) {}
   constexpr Character(unsigned character) : code(character) {}
   constexpr operator unsigned() const { return code; }
 };
 
-Character charAt(std::string_view text, std::size_t at);
-std::size_t charSize(std::string_view text, std::size_t at);   // 1 or 2; 0 at the end
-std::size_t charStart(std::string_view text, std::size_t at);  // of the character that holds this byte: `at`, or one less
+// ---- Character boundaries ----
 
+// Both return 0 at the end of the text.
+Character charAt(std::string_view text, std::size_t offset);
+std::size_t charSize(std::string_view text, std::size_t offset);
+
+// Returns the start of the character that contains the byte at `offset`, which may be any offset.
+std::size_t charStart(std::string_view text, std::size_t offset);
+
+// Returns whether the text ends with the first half of a character, which could combine with a byte that is appended.
+bool endsWithLoneLeadByte(std::string_view text);
+
+// `invalidByte` is a byte that follows a lead byte but is not a valid trail byte.
 enum ByteType { invalidByte = -1, singleByte, leadByte, trailByte };
-ByteType byteType(std::string_view text, std::size_t at);  // past the end: of the last byte
+
+// Classifies the byte at any offset. Past the end it classifies the last byte, and for an empty text it returns invalidByte.
+ByteType byteType(std::string_view text, std::size_t offset);
+
+// ---- Character classes and case; double-byte characters have no case ----
 
 bool isAlpha(Character character);
 bool isAlnum(Character character);
-bool isDigit(Character character);  // "0" to "9" only
 bool isSpace(Character character);
+
+// Accepts only the ASCII digits.
+bool isDigit(Character character);
+
 Character toUpper(Character character);
 Character toLower(Character character);
 std::string upper(std::string_view text);
 std::string lower(std::string_view text);
 
-std::size_t find(std::string_view text, Character character, std::size_t from = 0);  // npos when there is none
-std::size_t find(std::string_view text, std::string_view pattern, std::size_t from = 0);
+// ---- Searching; a match begins at the start of a character, and npos means that there is none ----
+
+std::size_t find(std::string_view text, Character character, std::size_t from = 0);
 std::size_t rfind(std::string_view text, Character character);
+
+// Unlike std::string::find, this never matches at the end of the text, not even with an empty pattern.
+std::size_t find(std::string_view text, std::string_view pattern, std::size_t from = 0);
+
+// Finds the first character that occurs in `set`.
 std::size_t findFirstOf(std::string_view text, std::string_view set, std::size_t from = 0);
 
-int compare(std::string_view a, std::string_view b);          // the order of words; 0 only for equal bytes
-int compareNoCase(std::string_view a, std::string_view b);    // names and keywords
-void appendSortKey(std::string& key, std::string_view text);  // bytes that order as `compare` does, for texts compared many times
+// ---- Comparing; the results are -1, 0 and 1 ----
 
-std::size_t charCount(std::string_view text);                             // a lead byte alone at the end counts for nothing
-std::size_t charsToBytes(std::string_view text, std::size_t characters);  // size of the first characters
-std::size_t bytesToChars(std::string_view text, std::size_t bytes);       // whole characters within the first bytes
+// Compares in dictionary order. Only identical bytes compare equal.
+int compare(std::string_view a, std::string_view b);
+
+// Compares names and keywords, ignoring case.
+int compareNoCase(std::string_view a, std::string_view b);
+
+// Appends a key whose bytes sort as compare() sorts the text. This is faster for texts that are compared many times.
+void appendSortKey(std::string& key, std::string_view text);
+
+// ---- Counting ----
+
+// A lone lead byte at the end of the text is not counted.
+std::size_t charCount(std::string_view text);
+
+// Returns the size in bytes of the first `characters` characters, or of the whole text if it is shorter.
+std::size_t charsToBytes(std::string_view text, std::size_t characters);
+
+// Returns the number of complete characters in the first `bytes` bytes.
+std::size_t bytesToChars(std::string_view text, std::size_t bytes);
 
 }  // namespace mbcs

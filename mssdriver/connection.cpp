@@ -1,6 +1,9 @@
 #include "mssdriver/connection.h"
 
+#include <algorithm>
+
 #include "hostapi/database/driver.h"
+#include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "include/kqmss80.h"
 #include "mbcs/mbcs.h"
@@ -10,93 +13,127 @@ namespace mss {
 namespace {
 
 using platform::sqlserver::DbProcess;
+using platform::sqlserver::Login;
 using vm::DbParm;
 
-void installHandlers() {
+void installMessageHandlers() {
   platform::sqlserver::setMessageHandler([](DbProcess* process, int number, int state, int severity, std::string_view text) {
     _dbwinMessageHandler(process, number, state, severity, std::string(text).c_str());
   });
   platform::sqlserver::setErrorHandler([](DbProcess* process, int severity, int number, std::string_view text) {
-    return _dbwinErrorHandler(process, severity, number, 0, std::string(text).c_str(), "");
+    return _dbwinErrorHandler(process, severity, number, /*systemNumber=*/0, std::string(text).c_str(), /*systemText=*/"");
   });
 }
 
-struct Setting {
-  std::string_view key;
-  void (*apply)(DbConnection&, const DbParm::Entry&);
-};
-constexpr Setting settings[] = {
-    {"Async", [](DbConnection& connection, const DbParm::Entry& entry) { connection.async = entry.isTrue(); }},
-    {"DbGetTime", [](DbConnection& connection, const DbParm::Entry& entry) { connection.timeoutSeconds = entry.number; }},
-    {"DBTEXTLIMIT",
-     [](DbConnection& connection, const DbParm::Entry& entry) {
-       if (entry.text.empty()) return;
-       connection.textLimit = std::to_string(entry.number);
-       connection.process->setOption(4, connection.textLimit);
-     }},
-    {"StaticBind", [](DbConnection& connection, const DbParm::Entry& entry) { connection.staticBind = entry.isTrue(); }},
-    {"DateTimeAllowed", [](DbConnection& connection, const DbParm::Entry& entry) { connection.dateTimeAllowed = entry.isTrue(); }},
-    {"atatidentity", [](DbConnection& connection, const DbParm::Entry& entry) { connection.atAtIdentity = entry.isTrue(); }},
-};
+// ---- DBParm ----
 
-void apply(DbConnection& connection, const DbParm& parm) {
-  for (const DbParm::Entry& entry : parm.entries()) {
-    for (const Setting& setting : settings) {
-      if (vm::equalsIgnoringAsciiCase(setting.key, entry.key)) setting.apply(connection, entry);
-    }
-  }
-}
-
-std::string textOf(const DbParm& parm, std::string_view key) {
+std::string parmText(const DbParm& parm, std::string_view key) {
   const DbParm::Entry* entry = parm.find(key);
   return entry ? entry->text : std::string();
 }
 
-void readDateOrder(DbTransaction& block) {
-  const auto language = queryValue(block, "select @@langid ");
-  if (!language) return;
-  const auto order = queryValue(block, "select dateformat from master.dbo.syslanguages where langid = " + *language);
-  if (order && order->size() == 3) block.connection->dateOrder = mbcs::upper(*order);
+bool parmIsTrue(const DbParm& parm, std::string_view key) {
+  const DbParm::Entry* entry = parm.find(key);
+  return entry && entry->isTrue();
 }
 
-// "SQL Server 6.50" is 65.
-void readServerVersion(DbTransaction& block) {
-  const std::string text = queryValue(block, "select @@version ").value_or("");
-  const std::size_t first = text.find_first_of("0123456789");
-  if (first == std::string::npos) return;
-  const std::size_t point = std::min(text.find_first_not_of("0123456789", first), first + 3);
-  std::string digits = text.substr(first, point - first);
-  if (text.substr(point, 1) == ".") digits += text.substr(point + 1, 1);
-  block.connection->serverVersion = std::atoi(digits.c_str());
+struct FlagSetting {
+  std::string_view key;
+  bool DbConnection::*flag;
+};
+constexpr FlagSetting flagSettings[] = {
+    {"Async", &DbConnection::async},
+    {"StaticBind", &DbConnection::staticBind},
+    {"DateTimeAllowed", &DbConnection::dateTimeAllowed},
+    {"atatidentity", &DbConnection::atAtIdentity},
+};
+
+// Applies the settings that can change while the connection is open. Those that `parm` does not mention keep their values.
+void applySettings(DbConnection& connection, const DbParm& parm) {
+  for (const auto& [key, flag] : flagSettings) {
+    if (const DbParm::Entry* entry = parm.find(key)) connection.*flag = entry->isTrue();
+  }
+  if (const DbParm::Entry* timeout = parm.find("DbGetTime")) connection.timeoutSeconds = timeout->number;
+
+  if (const DbParm::Entry* limit = parm.find("DBTEXTLIMIT"); limit && !limit->text.empty()) {
+    connection.textLimit = limit->number;
+    connection.process->setOption(platform::sqlserver::textLimitOption, std::to_string(limit->number));
+  }
 }
+
+Login makeLogin(const DbTransaction& block, const DbParm& parm) {
+  return {.user = block.logId,
+          .password = block.logPass,
+          .application = parmText(parm, "appname"),
+          .workstation = parmText(parm, "host"),
+          .language = parmText(parm, "language"),
+          .integrated = parmIsTrue(parm, "secure")};
+}
+
+// ---- Questions to the server after the login. If one fails, the default stays. ----
+
+void readDateOrder(DbTransaction& block) {
+  const auto language = queryValue(block, "select @@langid ", OnFailure::ignore);
+  if (!language) return;
+
+  const auto order = queryValue(block, "select dateformat from master.dbo.syslanguages where langid = " + *language, OnFailure::ignore);
+  if (order && order->size() == defaultDateOrder.size()) block.connection->dateOrder = mbcs::upper(*order);
+}
+
+// The version is the first number in a text such as "SQL Server 6.50".
+void readServerVersion(DbTransaction& block) {
+  constexpr std::string_view decimalDigits = "0123456789";
+  constexpr std::size_t maxMajorDigits = 3;
+
+  const std::string text = queryValue(block, "select @@version ", OnFailure::ignore).value_or("");
+  const std::size_t begin = text.find_first_of(decimalDigits);
+  if (begin == std::string::npos) return;
+
+  const std::size_t majorEnd = std::min({text.find_first_not_of(decimalDigits, begin), begin + maxMajorDigits, text.size()});
+  std::string digits = text.substr(begin, majorEnd - begin);
+  if (text.substr(majorEnd, 1) == ".") digits += text.substr(majorEnd + 1, 1);
+  block.connection->serverVersion = vm::parseLeadingInteger(digits);
+}
+
+struct IsolationLevel {
+  // The value of DbTransaction::lock that selects this level.
+  std::string_view code;
+
+  std::string_view sql;
+};
+constexpr IsolationLevel isolationLevels[] = {
+    {"RU", "READ UNCOMMITTED"},
+    {"RC", "READ COMMITTED"},
+    {"RR", "REPEATABLE READ"},
+    {"TS", "SERIALIZABLE"},
+};
 
 }  // namespace
 
 void connect(DbTransaction& block) {
   disconnect(block);
-  const DbParm parm = DbParm::parse(block.dbParm);
-  const DbParm::Entry* const secure = parm.find("secure");
-  const DbParm::Entry* const async = parm.find("Async");
-  platform::sqlserver::Login login{block.logId, block.logPass, textOf(parm, "appname"), textOf(parm, "host"), textOf(parm, "language")};
-  login.integrated = secure && secure->isTrue();
-  const auto joined = block.joinWith ? block.joinWith->connection : nullptr;
-  if (joined && *joined->sessionBusy) return fail(block, driverMessage(110));
-  constexpr int loginNameMissing = 10002;
-  if (!joined && !login.integrated && login.user.empty()) return fail(block, driverMessage(100), loginNameMissing);
 
-  installHandlers();
+  const DbParm parm = DbParm::parse(block.dbParm);
+  const Login login = makeLogin(block, parm);
+  const std::shared_ptr<DbConnection> joined = block.joinWith ? block.joinWith->connection : nullptr;
+  if (joined && *joined->sessionBusy) return fail(block, driverMessage(DriverMessage::responsePending));
+  if (!joined && !login.integrated && login.user.empty())
+    return fail(block, driverMessage(DriverMessage::invalidLogin), dbLoginNameMissing);
+
+  installMessageHandlers();
   const auto connection = std::make_shared<DbConnection>();
   connection->process = DbProcess::open(login, block.serverName, joined ? joined->process.get() : nullptr);
-  const auto said = connection->inbox.take();
-  if (!connection->process || said) return reportServerMessage(block, said);
+  const auto message = connection->inbox.take();
+  if (!connection->process || message) return reportServerMessage(block, message);
 
   connection->inbox.listenTo(connection->process.get());
   if (joined) connection->sessionBusy = joined->sessionBusy;
-  if (const std::string owner = textOf(parm, "KQCatalogOwner"); !owner.empty()) connection->catalogOwner = owner;
-  apply(*connection, parm);
+  if (const std::string owner = parmText(parm, "KQCatalogOwner"); !owner.empty()) connection->catalogOwner = owner;
+  applySettings(*connection, parm);
+
   block.connection = connection;
   block.connected = true;
-  block.async = async && async->isTrue();
+  block.async = connection->async;
   readDateOrder(block);
   readServerVersion(block);
 }
@@ -104,15 +141,14 @@ void connect(DbTransaction& block) {
 void prepareSession(DbTransaction& block) {
   DbConnection& connection = *block.connection;
   if (!block.database.empty() && !connection.process->use(block.database)) {
-    const auto said = connection.inbox.take();
-    return said ? reportServerMessage(block, said) : fail(block, "Invalid Database Name");
+    const auto message = connection.inbox.take();
+    return message ? reportServerMessage(block, message) : fail(block, "Invalid Database Name");
   }
-  constexpr std::pair<std::string_view, const char*> levels[] = {
-      {"RU", "READ UNCOMMITTED"}, {"RC", "READ COMMITTED"}, {"RR", "REPEATABLE READ"}, {"TS", "SERIALIZABLE"}};
-  for (const auto& [code, level] : levels) {
-    if (vm::equalsIgnoringAsciiCase(code, block.lock)) runCommand(block, std::string("SET TRANSACTION ISOLATION LEVEL ") + level);
+
+  for (const auto& [code, sql] : isolationLevels) {
+    if (vm::equalsIgnoringAsciiCase(code, block.lock)) runCommand(block, "SET TRANSACTION ISOLATION LEVEL " + std::string(sql));
   }
-  if (!connection.textLimit.empty()) runCommand(block, "SET TEXTSIZE " + connection.textLimit);
+  if (connection.textLimit) runCommand(block, "SET TEXTSIZE " + std::to_string(*connection.textLimit));
 }
 
 void disconnect(DbTransaction& block) {
@@ -122,14 +158,15 @@ void disconnect(DbTransaction& block) {
 }
 
 void applyDbParm(DbTransaction& block) {
-  if (const auto* parm = reinterpret_cast<const DbParm*>(block.arg2)) apply(*block.connection, *parm);
+  if (const auto* parm = reinterpret_cast<const DbParm*>(block.arg2)) applySettings(*block.connection, *parm);
 }
 
 void findUserName(DbTransaction& block) {
+  // The system administrator is the owner of every database.
   if (vm::equalsIgnoringAsciiCase(block.logId, "sa")) {
-    block.userName = "dbo";
+    block.userName = databaseOwner;
   } else {
-    block.userName = queryValue(block, "select USER_NAME()", Failure::reported).value_or(block.logId);
+    block.userName = queryValue(block, "select USER_NAME()", OnFailure::report).value_or(block.logId);
   }
 }
 

@@ -1,37 +1,86 @@
 #pragma once
-// The connection of a transaction, from connect to disconnect.
+// The state of an open connection, and the requests that open, configure and close it.
+// Like all request handlers of the driver, these functions take their arguments from the block and leave the outcome there. DbOperation
+// documents the arguments of each request.
 
 #include <memory>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
+#include "hostapi/database/dbblock.h"
 #include "mssdriver/messages.h"
 #include "platform/sqlserver/dblib.h"
 
+namespace mss {
+
+// Server versions are written as ten times the major number plus the first digit of the minor number, so 6.50 is 65.
+constexpr int serverVersion6 = 60;
+constexpr int serverVersion7 = 70;
+
+// The user name of a database's owner.
+constexpr std::string_view databaseOwner = "dbo";
+
+constexpr std::string_view defaultDateOrder = "MDY";
+
+}  // namespace mss
+
 struct DbConnection {
+  // The inbox is declared before the process because the process may still send messages while it closes.
   mss::MessageInbox inbox{};
   std::unique_ptr<platform::sqlserver::DbProcess> process{};
-  std::vector<DbColumnInfo> columns{};                                // of the pending result
-  std::vector<std::string> spareBuffers{};                            // keep the room of a column's text while its value is null
-  bool formatOnly = false;                                            // statements are only described until the next cancel
-  std::shared_ptr<bool> sessionBusy = std::make_shared<bool>(false);  // one statement at a time for all that share a session
 
-  int serverVersion = 60;         // 65 for 6.50
-  std::string dateOrder = "MDY";  // of the login's language
-  std::string catalogOwner = "dbo";
+  // The columns of the pending result set.
+  std::vector<DbColumnInfo> columns{};
 
-  // as DBParm sets them
-  bool async = false, staticBind = true, dateTimeAllowed = false, atAtIdentity = false;
-  long timeoutSeconds = 0;  // of an asynchronous wait; 0: none
-  std::string textLimit{};
+  // While the value of a column is null, its string is parked here so that the next row can reuse the buffer.
+  std::vector<std::string> spareBuffers{};
+
+  // Whether FMTONLY is on, so that the server describes statements without running them. The next cancel turns it off.
+  bool formatOnly = false;
+
+  // Whether an asynchronous statement is running. All connections of a session share this flag, since it runs one statement at a time.
+  std::shared_ptr<bool> sessionBusy = std::make_shared<bool>(false);
+
+  int serverVersion = mss::serverVersion6;
+
+  // The order of day, month and year in a date literal, which depends on the login's language.
+  std::string dateOrder{mss::defaultDateOrder};
+
+  // ---- Settings from DBParm ----
+
+  // The owner of the tables that hold extended attributes.
+  std::string catalogOwner{mss::databaseOwner};
+
+  bool async = false;
+
+  // The time after which an asynchronous statement is cancelled, or 0 for no limit.
+  long timeoutSeconds = 0;
+
+  // Whether the host may rely on a definition's column types instead of describing each result set.
+  bool staticBind = true;
+
+  // Whether datetime columns may appear in the WHERE clause of an update.
+  bool dateTimeAllowed = false;
+
+  // Whether a new identity value is read from @@identity instead of being taken as the column's maximum.
+  bool atAtIdentity = false;
+
+  // The greatest number of bytes that is fetched of a text value, if DBTEXTLIMIT sets one.
+  std::optional<long> textLimit{};
 };
 
 namespace mss {
 
+// Logs in, after closing any connection that the block still has.
 void connect(DbTransaction& block);
-void prepareSession(DbTransaction& block);  // database, isolation level and text size
+
+// Selects the database and sets the isolation level and the text size.
+void prepareSession(DbTransaction& block);
+
 void disconnect(DbTransaction& block);
-void applyDbParm(DbTransaction& block);  // the list that arg2 points at
+void applyDbParm(DbTransaction& block);
 void findUserName(DbTransaction& block);
 
 }  // namespace mss

@@ -1,7 +1,14 @@
-// The one routine that the host calls: finds what answers an operation.
+// The exported entry points of the driver, and the table that says how each operation is handled.
+#include <initializer_list>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <variant>
+#include <vector>
+
 #include "hostapi/database/driver.h"
-#include "hostapi/text.h"
 #include "include/kqmss80.h"
+#include "mssdriver/capabilities.h"
 #include "mssdriver/connection.h"
 #include "mssdriver/execute.h"
 #include "mssdriver/fetch.h"
@@ -10,246 +17,222 @@
 namespace mss {
 namespace {
 
-using Handler = void (*)(DbTransaction&);
-struct NotYet {
-  const char* subject = "";
+using Op = DbOperation;
+
+// ---- The four ways to respond to an operation ----
+
+struct ConstantResult {
+  int value = 0;
 };
-struct Connected {  // needs a connection
+
+using Handler = void (*)(DbTransaction&);
+
+// The handler is called only if the block has a connection whose session is not running a statement.
+struct NeedsConnection {
   Handler handler;
 };
-using Answer = std::variant<int, Handler, Connected, NotYet>;  // a number is the result itself
 
-enum Operation { disconnectOperation = 4, fetchOperation = 23, fetchDescribed = 56, cancelOperation = 71, operationCount = 316 };
-
-// Lists of texts end with an empty one.
-constexpr const char* aggregates[] = {"avg( )", "max( )", "min( )", "sum( )", "count(*)", "count( )", ""};
-constexpr const char* functions[] = {"ascii( )",
-                                     "char( )",
-                                     "charindex( )",
-                                     "difference",
-                                     "lower( )",
-                                     "ltrim( )",
-                                     "replicate( )",
-                                     "right",
-                                     "rtrim( )",
-                                     "soundex( )",
-                                     "space( )",
-                                     "str",
-                                     "stuff( )",
-                                     "substring( )",
-                                     "upper( )",
-                                     "dateadd( )",
-                                     "datediff( )",
-                                     "datename( )",
-                                     "datepart()",
-                                     "getdate()",
-                                     "patindex( )",
-                                     "textptr( )",
-                                     "textvalid( )",
-                                     "abs( )",
-                                     "acos( )",
-                                     "asin( )",
-                                     "atan( )",
-                                     "atn2( )",
-                                     "ceiling( )",
-                                     "cos( )",
-                                     "cot( )",
-                                     "degrees( )",
-                                     "exp( )",
-                                     "floor( )",
-                                     "log( )",
-                                     "log10( )",
-                                     "pi()",
-                                     "power( )",
-                                     "radians( )",
-                                     "rand( )",
-                                     "round( )",
-                                     "sign( )",
-                                     "sin( )",
-                                     "sqrt( )",
-                                     "tan( )",
-                                     "convert( )",
-                                     ""};
-constexpr const char* computeWords[] = {"compute", ""};
-constexpr const char* lockWords[] = {"holdlock", ""};
-
-template <const auto& list>
-void answerList(DbTransaction& block) {
-  block.result = reinterpret_cast<DbArgument>(&list[0]);
-}
-
-template <const auto& command>
-void runFixed(DbTransaction& block) {
-  runCommand(block, command);
-}
-constexpr char commitCommand[] = "commit tran", rollbackCommand[] = "rollback tran", beginCommand[] = "begin tran";
-
-void catalogOwner(DbTransaction& block) {
-  block.resultText = block.connection ? block.connection->catalogOwner : "dbo";
-  block.result = reinterpret_cast<DbArgument>(block.resultText.c_str());
-}
-void textLimit(DbTransaction& block) {
-  const bool isSet = block.connection && !block.connection->textLimit.empty();
-  block.result = isSet ? std::atol(block.connection->textLimit.c_str()) : 3999;
-}
-void isVersion7(DbTransaction& block) { block.result = block.connection && block.connection->serverVersion >= 70; }
-void isBeforeVersion6(DbTransaction& block) { block.result = block.connection && block.connection->serverVersion < 60; }
-void leavesOutDateTimes(DbTransaction& block) { block.result = !block.connection || !block.connection->dateTimeAllowed; }
-void bindsStatically(DbTransaction& block) { block.result = block.connection && block.connection->staticBind; }
-void isOwner(DbTransaction& block) { block.result = vm::equalsIgnoringAsciiCase(block.userName, "dbo"); }
-void isIgnorableMessage(DbTransaction& block) { block.result = isIgnorable(int(block.arg5)); }
-void echo(DbTransaction& block) { block.result = block.arg2; }
-
-void fillCapabilities(DbTransaction& block) {
-  block.result = 1;
-  auto* const words = reinterpret_cast<std::int16_t*>(block.arg2);
-  if (!words) return;
-  constexpr std::pair<int, std::int16_t> values[] = {{0, 0}, {1, 0}, {2, 0}, {3, 1}, {4, 1}, {5, 1}, {8, 32767}, {9, 0}, {10, 4}, {11, 4}};
-  for (const auto& [word, value] : values) words[word] = value;
-}
-
-struct Service {
-  std::vector<int> operations;
-  Answer answer;
+// The request fails with a message that names the missing feature.
+struct NotImplemented {
+  std::string_view feature;
 };
 
-const std::vector<Service>& services() {
-  static const std::vector<Service> all = {
-      {{35}, connect},
-      {{disconnectOperation}, disconnect},
-      {{3}, Connected{prepareSession}},
-      {{170}, Connected{applyDbParm}},
-      {{171, 268}, Connected{findUserName}},
-      {{1}, Connected{runFixed<commitCommand>}},
-      {{6}, Connected{runFixed<rollbackCommand>}},
-      {{58}, Connected{runFixed<beginCommand>}},
-      {{5, 88}, Connected{execute}},
-      {{21}, Connected{executeOrDescribe}},
-      {{75}, Connected{executeResultSet}},
-      {{76}, Connected{checkStatement}},
-      {{cancelOperation}, cancel},
-      {{38}, Connected{countRows}},
-      {{59}, Connected{findObjectId}},
-      {{49}, writeDateTime},
-      {{22}, Connected{describeColumns}},
-      {{25}, Connected{bindColumns}},
-      {{fetchOperation}, Connected{fetch}},
-      {{117}, Connected{fetchNext}},
-      {{99}, Connected{readTimestamp}},
-      {{276}, Connected{readIdentity}},
+using Response = std::variant<ConstantResult, Handler, NeedsConnection, NotImplemented>;
 
-      {{14}, writeType},
-      {{15}, typeOfToken},
-      {{17}, maximumLength},
-      {{19}, checkName},
-      {{37}, valueTypeOf},
-      {{39}, defaultLength},
-      {{252}, listTypes},
+// ---- The table ----
 
-      {{28}, answerList<aggregates>},
-      {{29}, answerList<functions>},
-      {{184}, answerList<computeWords>},
-      {{185}, answerList<lockWords>},
-      {{94}, catalogOwner},
-      {{106}, echo},
-      {{169}, textLimit},
-      {{183, 207}, isVersion7},
-      {{194}, leavesOutDateTimes},
-      {{249}, fillCapabilities},
-      {{269}, isBeforeVersion6},
-      {{275}, bindsStatically},
-      {{294}, isIgnorableMessage},
-      {{299, 303, 307, 313}, isOwner},
-      {{122, 123, 124}, 30},
-      {{125}, 38},
-      {{126}, 16},
-      {{225}, 4},
-      {{77,  79,  80,  81,  82,  83,  86,  87,  95,  100, 101, 103, 112, 115, 127, 128, 135, 136, 137, 156, 157,
-        158, 159, 163, 173, 192, 193, 195, 196, 197, 198, 203, 212, 240, 277, 278, 279, 280, 281, 282, 311},
-       1},
+void beginTransaction(DbTransaction& block) { runCommand(block, "begin tran"); }
+void commitTransaction(DbTransaction& block) { runCommand(block, "commit tran"); }
+void rollBackTransaction(DbTransaction& block) { runCommand(block, "rollback tran"); }
+void echo(DbTransaction& block) { block.result = block.arg2; }
 
-      {{7, 8, 9, 10, 61, 64, 70}, NotYet{"lists of tables, columns and indexes"}},
-      {{12, 13, 16}, NotYet{"choosing a data type in a dialog"}},
-      {{20, 73, 182, 199, 200, 210, 283}, NotYet{"lists of keys, databases and procedures"}},
-      {{30, 74, 97}, NotYet{"the source of procedures and views"}},
-      {{42, 45, 47, 60, 89, 90, 150, 153, 215, 217, 218}, NotYet{"extended attributes of columns"}},
-      {{53, 54, 55, 56, 116, 164, 165, 166, 167, 168}, NotYet{"cursors"}},
-      {{67, 72, 298, 300, 301, 302, 304, 305, 306, 308, 309, 310, 314, 315}, NotYet{"administration"}},
-      {{84}, NotYet{"conditions of outer joins"}},
-      {{96, 248}, NotYet{"remote procedure calls"}},
-      {{98}, NotYet{"listings of plans"}},
-      {{120, 121}, NotYet{"large values"}},
-      {{139, 140, 141, 142, 143, 145, 147, 148, 205, 206, 208, 209}, NotYet{"designing tables"}},
-      {{238}, NotYet{"conditions taken apart"}},
-  };
-  return all;
+struct Route {
+  std::vector<DbOperation> operations;
+  Response response;
+};
+
+// Design tools ask many questions about limits and features whose meaning only they define. The protocol fixes just the code and the
+// result of each, so these codes have no names.
+std::vector<DbOperation> unnamedQuestions(std::initializer_list<int> codes) {
+  std::vector<DbOperation> operations;
+  for (const int code : codes) operations.push_back(DbOperation(code));
+  return operations;
 }
 
-const Answer& answerTo(int operation) {
-  static const std::vector<Answer> table = [] {
-    std::vector<Answer> answers(operationCount, 0);  // what nobody answers does nothing
-    for (const Service& service : services()) {
-      for (const int each : service.operations) answers[each] = service.answer;
+std::vector<Route> allRoutes() {
+  return {
+      {{Op::connect}, connect},
+      {{Op::disconnect}, disconnect},
+      {{Op::prepareSession}, NeedsConnection{prepareSession}},
+      {{Op::applyDbParm}, NeedsConnection{applyDbParm}},
+      {{Op::findUserName, Op::findUserNameAlias}, NeedsConnection{findUserName}},
+
+      {{Op::begin}, NeedsConnection{beginTransaction}},
+      {{Op::commit}, NeedsConnection{commitTransaction}},
+      {{Op::rollback}, NeedsConnection{rollBackTransaction}},
+
+      {{Op::execute, Op::executeAlias}, NeedsConnection{execute}},
+      {{Op::executeOrDescribe}, NeedsConnection{executeOrDescribe}},
+      {{Op::executeToResultSet}, NeedsConnection{executeToResultSet}},
+      {{Op::checkStatement}, NeedsConnection{checkStatement}},
+      {{Op::cancel}, cancel},
+      {{Op::countRows}, NeedsConnection{countRows}},
+      {{Op::findObjectId}, NeedsConnection{findObjectId}},
+      {{Op::readTimestamp}, NeedsConnection{readTimestamp}},
+      {{Op::readIdentity}, NeedsConnection{readIdentity}},
+      {{Op::dateTimeLiteral}, dateTimeLiteral},
+
+      {{Op::describeColumns}, NeedsConnection{describeColumns}},
+      {{Op::bindColumns}, NeedsConnection{bindColumns}},
+      {{Op::fetch}, NeedsConnection{fetch}},
+      {{Op::fetchOrAdvance}, NeedsConnection{fetchOrAdvance}},
+
+      {{Op::typeDeclaration}, typeDeclaration},
+      {{Op::typeOfToken}, typeOfToken},
+      {{Op::maximumLength}, maximumLength},
+      {{Op::defaultLength}, defaultLength},
+      {{Op::valueTypeOfType}, valueTypeOfType},
+      {{Op::listTypes}, listTypes},
+      {{Op::checkName}, checkName},
+
+      {{Op::listAggregates}, listAggregates},
+      {{Op::listFunctions}, listFunctions},
+      {{Op::listComputeKeywords}, listComputeKeywords},
+      {{Op::listLockKeywords}, listLockKeywords},
+      {{Op::catalogOwner}, catalogOwner},
+      {{Op::echo}, echo},
+      {{Op::textLimit}, textLimit},
+      {{Op::isVersion7OrLater, Op::isVersion7OrLaterAlias}, isVersion7OrLater},
+      {{Op::isBeforeVersion6}, isBeforeVersion6},
+      {{Op::excludesDateTimesFromWhere}, excludesDateTimesFromWhere},
+      {{Op::bindsStatically}, bindsStatically},
+      {{Op::fillCapabilityRecord}, fillCapabilityRecord},
+      {{Op::isIgnorableMessage}, isIgnorableMessage},
+      {{Op::canManageUsers, Op::canManageGroups, Op::canManageLogins, Op::canManageSecurity}, isDatabaseOwner},
+      {{Op::blobsNeedSecondConnection}, ConstantResult{1}},
+
+      {unnamedQuestions({122, 123, 124}), ConstantResult{30}},
+      {unnamedQuestions({125}), ConstantResult{38}},
+      {unnamedQuestions({126}), ConstantResult{16}},
+      {unnamedQuestions({225}), ConstantResult{4}},
+      {unnamedQuestions({77,  79,  80,  81,  82,  83,  86,  87,  95,  100, 101, 103, 112, 115, 127, 128, 135, 136, 137, 156,
+                         157, 158, 159, 163, 173, 192, 193, 195, 196, 197, 198, 203, 212, 240, 278, 279, 280, 281, 282, 311}),
+       ConstantResult{1}},
+
+      {{Op::listAllTables, Op::listTables, Op::listTablesWithAttributes, Op::listColumns, Op::lookUpColumn, Op::listIndexes,
+        Op::listKeyColumns},
+       NotImplemented{"lists of tables, columns and indexes"}},
+      {{Op::typeBoxFill, Op::typeBoxSelect, Op::typeBoxSelection}, NotImplemented{"choosing a data type in a dialog"}},
+      {{Op::listDatabases, Op::listProcedures, Op::primaryKeyColumns, Op::primaryKey, Op::listForeignKeys, Op::listReferencingTables,
+        Op::listSystemFunctions},
+       NotImplemented{"lists of keys, databases and procedures"}},
+      {{Op::describeProcedure, Op::procedureSource, Op::viewSource}, NotImplemented{"the source of procedures and views"}},
+      {{Op::isAttributeTable, Op::isAttributeColumn, Op::saveAttributes, Op::deleteAttributes, Op::deleteAttributesAlias,
+        Op::deleteOrphanedAttributes, Op::listFormats, Op::listValidationRules, Op::listEditStyles, Op::saveEditStyle, Op::deleteEditStyle},
+       NotImplemented{"extended attributes of columns"}},
+      {{Op::shareConnection, Op::cursorColumnCount, Op::cursorDescribe, Op::cursorBind, Op::cursorFetchNext, Op::cursorFetchFirst,
+        Op::cursorFetchPrevious, Op::cursorFetchAbsolute, Op::cursorFetchRelative, Op::cursorFetchLast},
+       NotImplemented{"cursors"}},
+      {{Op::interactiveConnect, Op::administrationMenu, Op::createAdminObject, Op::listUsers, Op::dropUser, Op::freeUserList,
+        Op::listGroups, Op::dropGroup, Op::freeGroupList, Op::listLogins, Op::dropLogin, Op::freeLoginList, Op::tableSecurityDialog,
+        Op::commandSecurityDialog},
+       NotImplemented{"administration"}},
+      {{Op::outerJoinCondition}, NotImplemented{"conditions of outer joins"}},
+      {{Op::callProcedure, Op::nextProcedureResult}, NotImplemented{"remote procedure calls"}},
+      {{Op::listPlan}, NotImplemented{"query plans"}},
+      {{Op::selectBlob, Op::updateBlob}, NotImplemented{"large values"}},
+      {{Op::createTable, Op::createIndex, Op::renameTable, Op::renameColumn, Op::replaceDefaults, Op::dropIndex, Op::addColumns,
+        Op::dropTable, Op::appendPrimaryKey, Op::replacePrimaryKey, Op::appendForeignKeys, Op::replaceForeignKeys},
+       NotImplemented{"designing tables"}},
+      {{Op::parseConditions}, NotImplemented{"parsing conditions"}},
+  };
+}
+
+// An operation without a route succeeds with result 0. The lookup is an array access because it happens for every fetched row.
+const Response& responseTo(DbOperation operation) {
+  static const std::vector<Response> responseByCode = [] {
+    std::vector<Response> responses;
+    for (const Route& route : allRoutes()) {
+      for (const DbOperation routed : route.operations) {
+        const auto code = std::size_t(routed);
+        if (code >= responses.size()) responses.resize(code + 1);
+        responses[code] = route.response;
+      }
     }
-    return answers;
+    return responses;
   }();
-  return table[operation > 0 && operation < operationCount ? operation : 0];
+
+  const auto code = std::size_t(operation);
+  return responseByCode[code < responseByCode.size() ? code : std::size_t(Op::none)];
+}
+
+// ---- The steps of a request ----
+
+void clearOutcome(DbTransaction& block) {
+  const DbOperation operation = block.operation;
+  if (operation == Op::releaseBoundStatement || operation == Op::reserved241 || operation == Op::reserved247) return;
+
+  block.returnCode = dbSuccess;
+  block.result = 0;
+  block.messageText.clear();
+}
+
+// Returns why the block's state does not allow its operation, or nullopt if it does.
+std::optional<DriverMessage> reasonToRefuse(const DbTransaction& block) {
+  if (block.operation == Op::cancel) return std::nullopt;
+  if (block.state == DbTransaction::waiting) return DriverMessage::responsePending;
+
+  const bool isFetch = block.operation == Op::fetch || block.operation == Op::cursorFetchNext;
+  if (block.state == DbTransaction::rowsPending && !isFetch) return DriverMessage::rowsPending;
+  return std::nullopt;
 }
 
 void dispatch(DbTransaction& block) {
-  const Answer& answer = answerTo(block.operation);
-  if (const auto* connected = std::get_if<Connected>(&answer)) {
+  const Response& response = responseTo(block.operation);
+  if (const auto* connected = std::get_if<NeedsConnection>(&response)) {
     if (!block.connection) return fail(block, "There is no connection to a database.");
-    if (*block.connection->sessionBusy) return fail(block, driverMessage(110));
+    if (*block.connection->sessionBusy) return fail(block, driverMessage(DriverMessage::responsePending));
     connected->handler(block);
-  } else if (const auto* handler = std::get_if<Handler>(&answer)) {
+  } else if (const auto* handler = std::get_if<Handler>(&response)) {
     (*handler)(block);
-  } else if (const auto* notYet = std::get_if<NotYet>(&answer)) {
-    fail(block, std::string("The driver does not offer this yet: ") + notYet->subject + ".");
+  } else if (const auto* missing = std::get_if<NotImplemented>(&response)) {
+    fail(block, "The driver does not offer this yet: " + std::string(missing->feature) + ".");
   } else {
-    block.result = std::get<int>(answer);
+    block.result = std::get<ConstantResult>(response).value;
   }
 }
 
-// While the server is awaited or rows are pending, few requests are free. Answers why this one is not: the number of a text, or 0.
-unsigned refusal(const DbTransaction& block) {
-  const bool isFetch = block.operation == fetchOperation || block.operation == fetchDescribed;
-  if (block.operation == cancelOperation) return 0;
-  if (block.state == DbTransaction::waiting) return 110;
-  return block.state == DbTransaction::rowsPending && !isFetch ? 112 : 0;
+DbSqlCode sqlCodeOf(int returnCode) {
+  if (returnCode == dbSuccess) return dbSqlSuccess;
+  return returnCode == dbNoMoreRows || returnCode == dbNoMoreResults ? dbSqlNotFound : dbSqlError;
 }
 
-int sqlCodeOf(int returnCode) {
-  if (returnCode == 0) return 0;
-  return returnCode == noRow || returnCode == noResult ? 100 : -1;
+void handleRequest(DbTransaction& block) {
+  clearOutcome(block);
+  if (block.state == DbTransaction::cancelled) return;
+  if (const auto reason = reasonToRefuse(block)) return fail(block, driverMessage(*reason));
+
+  const bool isCancel = block.operation == Op::cancel;
+  dispatch(block);
+
+  if (isCancel) {
+    const bool interruptsStatement = block.state == DbTransaction::waiting && block.returnCode == dbSuccess;
+    block.state = interruptsStatement ? DbTransaction::cancelled : DbTransaction::idle;
+  }
+  if (block.connection) block.openTransactions = block.connection->process->transactionCount();
+  block.sqlCode = sqlCodeOf(block.returnCode);
 }
+
+constexpr std::string_view driverShortName = "MSS";
 
 }  // namespace
 }  // namespace mss
 
 int KQ_DB_Rout(DbTransaction* block) {
-  if (!block) return 0;
-  const int operation = block->operation;
-  if (operation != 241 && operation != 246 && operation != 247) {
-    block->returnCode = 0;
-    block->result = 0;
-    block->messageText.clear();
-  }
-  if (block->state == DbTransaction::cancelled) return 0;
-  if (const unsigned refusal = mss::refusal(*block)) {
-    mss::fail(*block, mss::driverMessage(refusal));
-    return 0;
-  }
-  mss::dispatch(*block);
-  if (operation == mss::cancelOperation) {
-    const bool isAwaited = block->state == DbTransaction::waiting && block->returnCode == 0;
-    block->state = isAwaited ? DbTransaction::cancelled : DbTransaction::idle;
-  }
-  if (block->connection) block->openTransactions = block->connection->process->transactionCount();
-  block->sqlCode = mss::sqlCodeOf(block->returnCode);
+  if (block) mss::handleRequest(*block);
   return 0;
 }
 
-int DllRegisterServer() { return vm::dbInterfaceRegister("MSS", "MS SQL Server 6.X", KQ_DB_Rout); }
-int DllUnregisterServer() { return vm::dbInterfaceUnregister("MSS"); }
-void WEP(int) {}
+int DllRegisterServer() { return vm::dbInterfaceRegister(mss::driverShortName, "MS SQL Server 6.X", KQ_DB_Rout); }
+int DllUnregisterServer() { return vm::dbInterfaceUnregister(mss::driverShortName); }
+void WEP(int /*reason*/) {}

@@ -1,7 +1,12 @@
 #include "mssdriver/execute.h"
 
+#include <algorithm>
+#include <cstdio>
+#include <utility>
+
 #include "hostapi/database/sqltext.h"
 #include "hostapi/formats/datetime.h"
+#include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "mssdriver/connection.h"
 #include "mssdriver/fetch.h"
@@ -10,213 +15,260 @@
 namespace mss {
 namespace {
 
-using namespace platform::sqlserver;
+using platform::sqlserver::DbProcess;
+using platform::sqlserver::Results;
 
-// A message that came although the call went well: a failure all the same, unless it only tells that no transaction was open.
-bool isWell(DbTransaction& block) {
-  const auto said = block.connection->inbox.take();
-  if (!said) return true;
-  if (isIgnorable(said->number)) {
+// A call of the client library can succeed and still leave a message, which makes the request fail unless it is ignorable.
+// Returns whether the request may continue.
+bool checkInbox(DbTransaction& block) {
+  const auto message = block.connection->inbox.take();
+  if (!message) return true;
+
+  block.arg5 = message->number;
+  if (isIgnorable(message->number)) {
     block.result = 1;
     return true;
   }
+
   cancelPending(block);
-  reportServerMessage(block, said);
+  reportServerMessage(block, message);
   return false;
 }
 
-bool beginsWith(std::string_view text, std::string_view word) {
-  text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
-  return vm::equalsIgnoringAsciiCase(text.substr(0, word.size()), word);
+// Sends `sql` and runs its first statement. Returns false, with the message in the inbox, if that fails.
+bool startBatch(DbProcess& process, std::string_view sql) {
+  process.command(sql);
+  return process.execute();
 }
-bool isProcedureCall(std::string_view sql) { return beginsWith(sql, "exec ") || beginsWith(sql, "execute"); }
 
-// Up to the first result with columns.
-NextResult send(DbTransaction& block, std::string_view sql) {
+// Runs the rest of the batch and discards all rows. Returns false if a statement fails.
+bool finishBatch(DbProcess& process) {
+  Results status = Results::resultFound;
+  while (status == Results::resultFound) {
+    process.skipRows();
+    status = process.results();
+  }
+  return status == Results::noMoreResults;
+}
+
+// Sends `sql` and runs it up to its first result set. On an asynchronous connection this can be cancelled.
+NextResult sendAndWait(DbTransaction& block, std::string_view sql) {
   DbConnection& connection = *block.connection;
   block.description = nullptr;
+
   NextResult next = NextResult::failed;
-  bool wasCancelled = false;
   {
     const ServerWait wait(block);
-    connection.process->command(sql);
-    if (!connection.process->execute()) {
+    if (!startBatch(*connection.process, sql)) {
       reportServerMessage(block, connection.inbox.take());
-    } else if (isWell(block)) {
+    } else if (checkInbox(block)) {
       next = advanceToResultSet(block);
     }
-    wasCancelled = wait.wasCancelled();
+    if (!wait.wasCancelled()) return next;
   }
-  if (!wasCancelled) return next;
+
+  // The wait has to end first, or it would interrupt the statements that cancelPending sends.
   cancelPending(block);
-  fail(block, driverMessage(111));
+  fail(block, driverMessage(DriverMessage::cancelled));
   return NextResult::failed;
 }
 
-Results dropResults(DbProcess& process) {
-  Results last = resultFound;
-  while (last == resultFound) {
-    process.skipRows();
-    last = process.results();
-  }
-  return last;
+bool isProcedureCall(std::string_view sql) {
+  sql.remove_prefix(std::min(sql.find_first_not_of(" \t\r\n"), sql.size()));
+  const auto startsWith = [&](std::string_view word) { return vm::equalsIgnoringAsciiCase(sql.substr(0, word.size()), word); };
+  return startsWith("exec ") || startsWith("execute");
 }
 
-void run(DbTransaction& block, bool describeOnly) {
-  DbConnection& connection = *block.connection;
-  if (connection.formatOnly) cancelPending(block);  // else this statement would do nothing
-  // Without this a change would be carried out although only its columns were asked for. A procedure tells its columns when it runs.
-  const bool formatOnly = describeOnly && !isProcedureCall(block.argText);
-  if (formatOnly) {
-    if (!runCommand(block, "set FMTONLY ON")) return;
-    connection.formatOnly = true;
+// FMTONLY is still on if the host has not described the statement for which it was set.
+void leaveFormatOnlyMode(DbTransaction& block) {
+  if (block.connection->formatOnly) cancelPending(block);
+}
+
+// Returns the date part of a literal, such as "12-31-1999" for the order "MDY".
+std::string formatDatePart(const VnDateTime& value, std::string_view order) {
+  std::string text;
+  for (const char field : order) {
+    if (!text.empty()) text += '-';
+    text += std::to_string(field == 'D' ? value.day : field == 'M' ? value.month + 1 : value.year + VN_BASE_YEAR);
   }
-  if (send(block, block.argText) == NextResult::failed && formatOnly) cancelPending(block);
+  return text;
+}
+
+std::string formatTimePart(const VnDateTime& value) {
+  const unsigned milliseconds = value.microseconds / 1000;
+  char text[40];
+  std::snprintf(text, sizeof text, "%d:%d:%d.%03u", value.hour, value.minute, value.second, milliseconds);
+  return text;
 }
 
 }  // namespace
 
-NextResult advanceToResultSet(DbTransaction& block) {
-  DbProcess& process = *block.connection->process;
-  block.connection->columns.clear();
-  while (true) {
-    const Results found = process.results();
-    if (found == noMoreResults) return isWell(block) ? NextResult::end : NextResult::failed;
-    if (found == resultFailed) {
-      failPending(block);
-      return NextResult::failed;
-    }
-    if (!isWell(block)) return NextResult::failed;
-    if (!process.columns().empty()) return NextResult::columns;
-  }
-}
+// ---- Building blocks ----
 
 bool runCommand(DbTransaction& block, std::string_view sql) {
   DbConnection& connection = *block.connection;
-  connection.process->command(sql);
-  if (!connection.process->execute()) {
+  if (!startBatch(*connection.process, sql)) {
     reportServerMessage(block, connection.inbox.take());
     return false;
   }
-  const Results last = dropResults(*connection.process);
-  if (last == noMoreResults && connection.inbox.isEmpty()) return true;
+  if (finishBatch(*connection.process) && connection.inbox.isEmpty()) return true;
+
   failPending(block);
   return false;
 }
 
-std::optional<std::string> queryValue(DbTransaction& block, std::string_view sql, Failure failure) {
-  DbConnection& connection = *block.connection;
-  DbProcess& process = *connection.process;
-  process.command(sql);
-  std::optional<std::string> answer;
-  if (process.execute() && process.results() == resultFound && process.bind(1, Bind::text)) {
-    while (process.nextRow() == rowRead) {
-      const auto* text = std::get_if<std::string>(&process.value(1));
-      answer = text ? *text : "";
+std::optional<std::string> queryValue(DbTransaction& block, std::string_view sql, OnFailure onFailure) {
+  constexpr int firstColumn = 1;
+  DbProcess& process = *block.connection->process;
+
+  std::optional<std::string> value;
+  if (startBatch(process, sql) && process.results() == Results::resultFound && process.bind(firstColumn, platform::sqlserver::Bind::text)) {
+    while (process.nextRow() == platform::sqlserver::rowRead) {
+      const auto* text = std::get_if<std::string>(&process.value(firstColumn));
+      value = text ? *text : "";
     }
-    dropResults(process);
+    finishBatch(process);
   }
-  const auto said = connection.inbox.take();
-  if (said && failure == Failure::reported) reportServerMessage(block, said);
-  return said ? std::nullopt : answer;
+
+  const auto message = block.connection->inbox.take();
+  if (!message) return value;
+  if (onFailure == OnFailure::report) reportServerMessage(block, message);
+  return std::nullopt;
 }
 
 void cancelPending(DbTransaction& block) {
-  DbConnection& connection = *block.connection;
-  connection.process->cancel();
-  for (const std::string_view sql : {"set FMTONLY OFF", "SET NOEXEC OFF"}) {
-    if (sql == "set FMTONLY OFF" && !std::exchange(connection.formatOnly, false)) continue;
-    connection.process->command(sql);
-    if (connection.process->execute()) dropResults(*connection.process);
-  }
+  DbProcess& process = *block.connection->process;
+  const auto runSilently = [&](std::string_view sql) {
+    if (startBatch(process, sql)) finishBatch(process);
+  };
+
+  process.cancel();
+  if (std::exchange(block.connection->formatOnly, false)) runSilently("set FMTONLY OFF");
+  runSilently("SET NOEXEC OFF");
 }
 
 void failPending(DbTransaction& block) {
-  const auto said = block.connection->inbox.take();
+  const auto message = block.connection->inbox.take();
   cancelPending(block);
-  reportServerMessage(block, said);
+  reportServerMessage(block, message);
 }
 
-void execute(DbTransaction& block) { run(block, false); }
-void executeOrDescribe(DbTransaction& block) { run(block, block.arg1 == 0); }
-
-void executeResultSet(DbTransaction& block) {
-  const DbArgument wanted = block.arg1;
+NextResult advanceToResultSet(DbTransaction& block) {
   DbProcess& process = *block.connection->process;
-  NextResult next = send(block, block.argText);
-  for (DbArgument number = 1; next == NextResult::columns; number++) {
-    if (number == wanted) return;
-    process.skipRows();
+  block.connection->columns.clear();
+
+  while (true) {
+    const Results status = process.results();
+    if (status == Results::resultFailed) {
+      failPending(block);
+      return NextResult::failed;
+    }
+    if (!checkInbox(block)) return NextResult::failed;
+    if (status == Results::noMoreResults) return NextResult::endOfBatch;
+    if (!process.columns().empty()) return NextResult::resultSet;
+  }
+}
+
+// ---- Request handlers ----
+
+void execute(DbTransaction& block) {
+  leaveFormatOnlyMode(block);
+  sendAndWait(block, block.argText);
+}
+
+void executeOrDescribe(DbTransaction& block) {
+  // The columns of a procedure's result set are known only when it runs.
+  const bool describeOnly = block.arg1 == 0;
+  if (!describeOnly || isProcedureCall(block.argText)) return execute(block);
+
+  leaveFormatOnlyMode(block);
+  if (!runCommand(block, "set FMTONLY ON")) return;
+
+  block.connection->formatOnly = true;
+  if (sendAndWait(block, block.argText) == NextResult::failed) cancelPending(block);
+}
+
+void executeToResultSet(DbTransaction& block) {
+  const DbArgument wantedNumber = block.arg1;
+  leaveFormatOnlyMode(block);
+
+  NextResult next = sendAndWait(block, block.argText);
+  for (DbArgument number = 1; next == NextResult::resultSet; number++) {
+    if (number == wantedNumber) return;
+    block.connection->process->skipRows();
     next = advanceToResultSet(block);
   }
   if (next == NextResult::failed) return;
-  std::string text = driverMessage(103);
-  if (const std::size_t place = text.find("%u"); place != std::string::npos) text.replace(place, 2, std::to_string(wanted));
+
+  constexpr std::string_view placeholder = "%u";
+  std::string text = driverMessage(DriverMessage::resultSetNotFound);
+  const std::size_t offset = text.find(placeholder);
+  if (offset != std::string::npos) text.replace(offset, placeholder.size(), std::to_string(wantedNumber));
   fail(block, text);
 }
 
 void checkStatement(DbTransaction& block) {
   if (!runCommand(block, "SET NOEXEC ON")) return;
   runCommand(block, block.argText);
-  cancelPending(block);  // runs statements again, whatever the text has done
+
+  // NOEXEC is turned off in a batch of its own, because the checked text may end inside a comment or a string.
+  cancelPending(block);
 }
 
 void cancel(DbTransaction& block) {
-  // A statement that is running ends at its next look at the state.
+  // A statement that is still running is interrupted by its ServerWait, which sees the state that KQ_DB_Rout sets after this request.
   if (block.connection && !*block.connection->sessionBusy) cancelPending(block);
 }
 
 void countRows(DbTransaction& block) {
   block.result = block.connection->process->count();
-  isWell(block);
+  checkInbox(block);
 }
 
 void findObjectId(DbTransaction& block) {
   const std::string name = vm::quoteLiteral(block.argText);
-  const bool hasOwner = !block.ownerText.empty() && block.ownerText[0] != ' ';
-  const std::string sql = block.arg2 < 0
-                              ? "select object_id('" + (hasOwner ? vm::quoteLiteral(block.ownerText) + "." : "") + name + "')"
-                              : "select colid from syscolumns where name = '" + name + "' and id = " + std::to_string(block.arg2);
-  block.result = std::atol(queryValue(block, sql, Failure::reported).value_or("").c_str());
+  const DbArgument tableId = block.arg2;
+
+  std::string sql;
+  if (tableId >= 0) {
+    sql = "select colid from syscolumns where name = '" + name + "' and id = " + std::to_string(tableId);
+  } else {
+    const bool hasOwner = !block.ownerText.empty() && block.ownerText[0] != ' ';
+    sql = "select object_id('" + (hasOwner ? vm::quoteLiteral(block.ownerText) + "." : "") + name + "')";
+  }
+  block.result = vm::parseLeadingInteger(queryValue(block, sql, OnFailure::report).value_or(""));
 }
 
-void writeDateTime(DbTransaction& block) {
-  const auto& value = *reinterpret_cast<const VnDateTime*>(block.arg2);
-  const std::string order = block.connection ? block.connection->dateOrder : "MDY";
-  std::string text = "'";
-  if (vm::hasDate(value)) {
-    for (const char part : order) {
-      if (text.size() > 1) text += '-';
-      text += std::to_string(part == 'D' ? value.day : part == 'M' ? value.month + 1 : value.year + 1900);
-    }
-  }
-  if (vm::hasTime(value)) {
-    char time[40];
-    snprintf(time, sizeof time, "%s%d:%d:%d.%03u", vm::hasDate(value) ? " " : "", value.hour, value.minute, value.second,
-             unsigned(value.microseconds / 1000));
-    text += time;
-  }
-  block.resultText = text + "'";
-  block.result = reinterpret_cast<DbArgument>(block.resultText.c_str());
+void dateTimeLiteral(DbTransaction& block) {
+  const auto* value = reinterpret_cast<const VnDateTime*>(block.arg2);
+  if (!value) return fail(block, "The request for a date literal has no value to write.");
+
+  std::string text;
+  if (vm::hasDate(*value)) text = formatDatePart(*value, block.connection ? block.connection->dateOrder : defaultDateOrder);
+  if (vm::hasTime(*value)) text += (text.empty() ? "" : " ") + formatTimePart(*value);
+  returnText(block, "'" + text + "'");
 }
 
 void readIdentity(DbTransaction& block) {
   DbConnection& connection = *block.connection;
-  const std::string table(reinterpret_cast<const char*>(block.arg3));
-  const NextResult next = send(block, connection.atAtIdentity ? "select @@identity" : "select MAX(IDENTITYCOL) from " + table + " ");
+  auto* const identity = reinterpret_cast<DbValue*>(block.arg2);
+  const auto* const table = reinterpret_cast<const char*>(block.arg3);
+  if (!identity) return fail(block, "The request for an identity value has no place to store it.");
+  if (!table && !connection.atAtIdentity) return fail(block, "The request for an identity value names no table.");
+
+  const std::string sql = connection.atAtIdentity ? "select @@identity" : "select MAX(IDENTITYCOL) from " + std::string(table) + " ";
+  const NextResult next = sendAndWait(block, sql);
   block.result = 1;
-  if (next != NextResult::columns) return;
+  if (next != NextResult::resultSet) return;
+
   describeResult(connection);
-  while (readRow(block)) *reinterpret_cast<DbValue*>(block.arg2) = connection.columns[0].value;
-  if (block.returnCode == noRow) block.returnCode = 0;
+  while (readRow(block)) *identity = connection.columns[0].value;
+  if (block.returnCode == dbNoMoreRows) block.returnCode = dbSuccess;
   cancelPending(block);
 }
 
 void readTimestamp(DbTransaction& block) {
-  const auto timestamp = block.connection->process->newTimestamp();
-  if (!timestamp) return;
-  block.resultText = vm::toHexLiteral(*timestamp);
-  block.result = reinterpret_cast<DbArgument>(block.resultText.c_str());
+  if (const auto timestamp = block.connection->process->newTimestamp()) returnText(block, vm::toHexLiteral(*timestamp));
 }
 
 }  // namespace mss

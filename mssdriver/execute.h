@@ -1,5 +1,6 @@
 #pragma once
-// Statements on their way to the server, and what becomes of them.
+// Sends statements to the server and steps through their results. A text may hold several statements. The server runs each of them only
+// when its result is asked for, so a statement with a result set stays pending until its rows have been fetched or cancelled.
 
 #include <optional>
 #include <string>
@@ -9,27 +10,39 @@
 
 namespace mss {
 
-// For the driver's own statements
-bool runCommand(DbTransaction& block, std::string_view sql);  // to its end; a failure, or any message, is the request's answer
-enum class Failure { ignored, reported };
-std::optional<std::string> queryValue(DbTransaction& block, std::string_view sql,
-                                      Failure = Failure::ignored);  // first column of the last row
-void cancelPending(DbTransaction& block);                           // also ends what holds statements back from being run
-void failPending(DbTransaction& block);                             // cancels, and answers with what the server has said
-enum class NextResult { columns, end, failed };
-NextResult advanceToResultSet(
-    DbTransaction& block);  // runs all statements up to the next one that gives columns; a failure is the request's answer
+// ---- Building blocks for request handlers ----
 
-// Requests
-void execute(DbTransaction& block);            // argText
-void executeOrDescribe(DbTransaction& block);  // arg1 0: nothing is changed, the result is only to be described
-void executeResultSet(DbTransaction& block);   // up to the result set numbered arg1
-void checkStatement(DbTransaction& block);     // without running it
+// Runs all statements in `sql` and discards their rows. Any message makes the request fail, and the function returns false then.
+bool runCommand(DbTransaction& block, std::string_view sql);
+
+enum class OnFailure { ignore, report };
+
+// Runs a query and returns the first column of its last row as text, with an empty string for null. Returns nullopt if there is no row or
+// the query fails; `onFailure` decides whether the request fails too.
+std::optional<std::string> queryValue(DbTransaction& block, std::string_view sql, OnFailure onFailure);
+
+// Discards the pending rows and statements, and turns off FMTONLY and NOEXEC so that the next statement really runs.
+void cancelPending(DbTransaction& block);
+
+// Does the same, and makes the request fail with the message in the inbox.
+void failPending(DbTransaction& block);
+
+enum class NextResult { resultSet, endOfBatch, failed };
+
+// Runs the pending statements up to the next one that has a result set. If one of them fails, so does the request.
+NextResult advanceToResultSet(DbTransaction& block);
+
+// ---- Request handlers; see the DbOperation of the same name ----
+
+void execute(DbTransaction& block);
+void executeOrDescribe(DbTransaction& block);
+void executeToResultSet(DbTransaction& block);
+void checkStatement(DbTransaction& block);
 void cancel(DbTransaction& block);
 void countRows(DbTransaction& block);
-void findObjectId(DbTransaction& block);   // arg2 below 0: id of object argText, else of column argText in object arg2
-void writeDateTime(DbTransaction& block);  // the literal for the VnDateTime at arg2
-void readIdentity(DbTransaction& block);   // of the last row inserted into the table named at arg3, into the DbValue at arg2
-void readTimestamp(DbTransaction& block);  // that the last update gave its row; 0: none
+void findObjectId(DbTransaction& block);
+void dateTimeLiteral(DbTransaction& block);
+void readIdentity(DbTransaction& block);
+void readTimestamp(DbTransaction& block);
 
 }  // namespace mss

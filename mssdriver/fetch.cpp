@@ -1,8 +1,14 @@
 #include "mssdriver/fetch.h"
 
+#include <algorithm>
 #include <chrono>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <variant>
 
-#include "hostapi/formats/datetime.h"
 #include "hostapi/text.h"
 #include "mssdriver/execute.h"
 #include "mssdriver/types.h"
@@ -10,137 +16,220 @@
 namespace mss {
 namespace {
 
-using namespace platform::sqlserver;
+using enum platform::sqlserver::TypeToken;
+using platform::sqlserver::Bind;
+using platform::sqlserver::Column;
+using platform::sqlserver::ServerDate;
+using ServerValue = platform::sqlserver::Value;
 
-// What a column of a result is to the host, by the server's type.
+// The server counts money in ten-thousandths.
+constexpr int moneyScale = 4;
+
+// ---- Describing columns ----
+
+// The buffer lengths that the protocol announces. For values of variable length they are added to the column's length.
+constexpr int dateTimeBuffer = 20;
+constexpr int numberBuffer = 44;
+constexpr int decimalBuffer = 88;
+constexpr int lengthPrefix = 4;
+constexpr int zeroTerminator = 1;
+constexpr int maxBufferLength = 32767;
+
+constexpr int timestampLength = 8;
+
+enum class Length { fixed, variable };
+
+// How a column with a certain type token is described to the host.
 struct ResultType {
-  int token, valueType, serverType;
-  int bufferLength;        // more than the value's longest when it has one
-  bool hasLength = false;  // every value has its own
-  int precision = 0, scale = 0;
+  int token;
+  DbValueType valueType;
+  DbServerType serverType;
+  int bufferLength;
+  Length length = Length::fixed;
+  int precision = 0;
+  int scale = 0;
 };
-constexpr int atMost = 32767;  // announced for texts of any length
-constexpr ResultType resultTypes[] = {
-    {61, 9, 13, 20},                  // datetime
-    {111, 9, 13, 20},                 // datetime that may be null
-    {58, 9, 17, 20},                  // smalldatetime
-    {62, 3, 6, 44},                   // float
-    {109, 3, 6, 44},                  // float that may be null
-    {59, 21, 15, 44},                 // real
-    {45, 15, 8, 4, true},             // binary
-    {37, 15, 9, 4, true},             // varbinary
-    {60, 17, 12, 44, false, 19, 4},   // money
-    {110, 17, 12, 44, false, 19, 4},  // money that may be null
-    {122, 17, 16, 44, false, 10, 4},  // smallmoney
-    {106, 4, 18, 88},                 // decimal
-    {108, 4, 18, 88},                 // numeric
-    {56, 5, 3, 4, false, 10},         // int
-    {38, 5, 3, 4, false, 10},         // int that may be null
-    {52, 6, 4, 2, false, 5},          // smallint
-    {48, 11, 5, 1, false, 3},         // tinyint
-    {50, 16, 11, 0, true},            // bit
-    {35, 14, 7, 4, true},             // text
-    {34, 15, 10, 4, true},            // image
-};
-constexpr ResultType timestampResult{45, 18, 14, 8}, varcharResult{39, 2, 2, 1, true}, charResult{47, 1, 1, 1, true};
 
-const ResultType& resultType(const Column& column) {
-  if (column.token == 45 && column.length == 8 && vm::equalsIgnoringAsciiCase(column.name, "timestamp")) return timestampResult;
-  const auto* found =
-      std::find_if(std::begin(resultTypes), std::end(resultTypes), [&](const ResultType& type) { return type.token == column.token; });
+constexpr ResultType resultTypes[] = {
+    {dateTimeToken, DbValueType::dateTime, DbServerType::dateTime, dateTimeBuffer},
+    {nullableDateTimeToken, DbValueType::dateTime, DbServerType::dateTime, dateTimeBuffer},
+    {smallDateTimeToken, DbValueType::dateTime, DbServerType::smallDateTime, dateTimeBuffer},
+    {floatToken, DbValueType::float64, DbServerType::floatingPoint, numberBuffer},
+    {nullableFloatToken, DbValueType::float64, DbServerType::floatingPoint, numberBuffer},
+    {realToken, DbValueType::float32, DbServerType::real, numberBuffer},
+    {binaryToken, DbValueType::binary, DbServerType::binary, lengthPrefix, Length::variable},
+    {varBinaryToken, DbValueType::binary, DbServerType::varbinary, lengthPrefix, Length::variable},
+    {moneyToken, DbValueType::money, DbServerType::money, numberBuffer, Length::fixed, 19, moneyScale},
+    {nullableMoneyToken, DbValueType::money, DbServerType::money, numberBuffer, Length::fixed, 19, moneyScale},
+    {smallMoneyToken, DbValueType::money, DbServerType::smallMoney, numberBuffer, Length::fixed, 10, moneyScale},
+    {decimalToken, DbValueType::decimal, DbServerType::decimal, decimalBuffer},
+    {numericToken, DbValueType::decimal, DbServerType::decimal, decimalBuffer},
+    {intToken, DbValueType::int32, DbServerType::integer, sizeof(std::int32_t), Length::fixed, 10},
+    {nullableIntToken, DbValueType::int32, DbServerType::integer, sizeof(std::int32_t), Length::fixed, 10},
+    {smallIntToken, DbValueType::int16, DbServerType::smallInt, sizeof(std::int16_t), Length::fixed, 5},
+    {tinyIntToken, DbValueType::uint8, DbServerType::tinyInt, sizeof(std::uint8_t), Length::fixed, 3},
+    {bitToken, DbValueType::bit, DbServerType::bit, 0, Length::variable},
+    {textToken, DbValueType::longText, DbServerType::text, lengthPrefix, Length::variable},
+    {imageToken, DbValueType::binary, DbServerType::image, lengthPrefix, Length::variable},
+};
+
+// These three cannot be recognized by their token alone.
+constexpr ResultType timestampResult{binaryToken, DbValueType::timestamp, DbServerType::timestamp, timestampLength};
+constexpr ResultType varcharResult{varCharToken, DbValueType::varchar, DbServerType::varchar, zeroTerminator, Length::variable};
+constexpr ResultType charResult{charToken, DbValueType::character, DbServerType::character, zeroTerminator, Length::variable};
+
+const ResultType& resultTypeOf(const Column& column) {
+  const bool isTimestamp =
+      column.token == binaryToken && column.length == timestampLength && vm::equalsIgnoringAsciiCase(column.name, "timestamp");
+  if (isTimestamp) return timestampResult;
+
+  const auto found = std::ranges::find(resultTypes, column.token, &ResultType::token);
   if (found != std::end(resultTypes)) return *found;
-  return column.userType == 2 ? varcharResult : charResult;
+
+  // A char column that allows nulls has the token of varchar, so only the user type distinguishes the two.
+  constexpr int varcharUserType = 2;
+  return column.userType == varcharUserType ? varcharResult : charResult;
 }
 
-enum ValueType { decimalNumber = 4, date = 7, time = 8, money = 17, hexadecimal = 18, unsignedShort = 19, unsignedLong = 20 };
+DbColumnInfo describeColumn(const Column& column) {
+  const ResultType& type = resultTypeOf(column);
+  const bool isDecimal = type.valueType == DbValueType::decimal;
+  const int valueLength = type.length == Length::variable ? std::min(column.length, maxBufferLength) : 0;
 
-// How the server hands over what the host calls a value of this type.
-constexpr std::pair<int, Bind> binds[] = {
-    {1, Bind::text},
-    {2, Bind::text},
-    {3, Bind::float8},
-    {decimalNumber, Bind::text},
-    {5, Bind::integer},
-    {6, Bind::smallInt},
-    {date, Bind::dateTime},
-    {time, Bind::dateTime},
-    {9, Bind::dateTime},
-    {11, Bind::tinyInt},
-    {14, Bind::text},
-    {15, Bind::varBinary},
-    {16, Bind::tinyInt},
-    {money, Bind::money},
-    {hexadecimal, Bind::text},
-    {unsignedShort, Bind::float8},
-    {unsignedLong, Bind::float8},
-    {21, Bind::float8},
-    {22, Bind::integer},
+  return {.name = column.name,
+          .serverType = type.serverType,
+          .valueType = type.valueType,
+          .bufferLength = std::min(valueLength + type.bufferLength, maxBufferLength),
+          .scale = isDecimal ? column.scale : type.scale,
+          .precision = isDecimal ? column.precision : type.precision,
+          .updateCode = column.updatable ? DbUpdateCode::updatable : DbUpdateCode::readOnly,
+          .quoteName = !isPlainName(column.name),
+          .identity = column.identity};
+}
+
+// ---- Binding columns ----
+
+// The form in which the client library has to deliver a value so that it can become a certain value type.
+struct Binding {
+  DbValueType valueType;
+  Bind bind;
 };
 
-void bind(DbConnection& connection) {
+constexpr Binding bindings[] = {
+    {DbValueType::character, Bind::text},
+    {DbValueType::varchar, Bind::text},
+    {DbValueType::longText, Bind::text},
+    {DbValueType::timestamp, Bind::text},
+    {DbValueType::binary, Bind::varBinary},
+    {DbValueType::decimal, Bind::text},
+    {DbValueType::money, Bind::money},
+    {DbValueType::float64, Bind::float8},
+    {DbValueType::float32, Bind::float8},
+    {DbValueType::int32, Bind::integer},
+    {DbValueType::longInteger, Bind::integer},
+    {DbValueType::int16, Bind::smallInt},
+    {DbValueType::uint8, Bind::tinyInt},
+    {DbValueType::bit, Bind::tinyInt},
+    {DbValueType::date, Bind::dateTime},
+    {DbValueType::time, Bind::dateTime},
+    {DbValueType::dateTime, Bind::dateTime},
+    // The client library has no unsigned integers, and a double holds all of their values exactly.
+    {DbValueType::uint16, Bind::float8},
+    {DbValueType::uint32, Bind::float8},
+};
+
+void bindToValueTypes(DbConnection& connection) {
   int number = 0;
   for (const DbColumnInfo& column : connection.columns) {
     number++;
-    constexpr int moneyType = 12, smallMoneyType = 16;  // as text they would lose places
-    const bool isMoney = column.serverType == moneyType || column.serverType == smallMoneyType;
-    const int wanted = isMoney && column.valueType == decimalNumber ? money : column.valueType;
-    const auto* found = std::find_if(std::begin(binds), std::end(binds), [&](const auto& row) { return row.first == wanted; });
-    if (found != std::end(binds)) connection.process->bind(number, found->second);
+
+    // Decimals are normally fetched as text, but the text of a money value has only two of its four decimal places.
+    const bool isMoney = column.serverType == DbServerType::money || column.serverType == DbServerType::smallMoney;
+    const DbValueType valueType = isMoney && column.valueType == DbValueType::decimal ? DbValueType::money : column.valueType;
+
+    const auto binding = std::ranges::find(bindings, valueType, &Binding::valueType);
+    if (binding != std::end(bindings)) connection.process->bind(number, binding->bind);
   }
 }
 
-VnDateTime dateTimeOf(const ServerDate& date) {
-  const std::chrono::year_month_day day(std::chrono::sys_days(std::chrono::year(1900) / 1 / 1) + std::chrono::days(date.days));
-  const unsigned milliseconds = unsigned(std::uint64_t(date.ticks) * 10 / 3);
+// ---- Converting values ----
+
+VnDateTime toDateTime(const ServerDate& date, DbValueType valueType) {
+  namespace chrono = std::chrono;
+  using Ticks = chrono::duration<std::int64_t, std::ratio<1, 300>>;
+  constexpr chrono::sys_days serverEpoch = chrono::year(1900) / chrono::January / 1;
+
+  const chrono::year_month_day day(serverEpoch + chrono::days(date.days));
+  const chrono::hh_mm_ss time(chrono::duration_cast<chrono::milliseconds>(Ticks(date.ticks)));
+
   VnDateTime value{};
-  value.microseconds = milliseconds % 1000 * 1000;
-  value.year = std::int16_t(int(day.year()) - 1900);
+  value.year = std::int16_t(valueType == DbValueType::time ? VN_NO_YEAR : int(day.year()) - VN_BASE_YEAR);
   value.month = std::uint8_t(unsigned(day.month()) - 1);
   value.day = std::uint8_t(unsigned(day.day()));
-  value.hour = std::uint8_t(milliseconds / 3600000);
-  value.minute = std::uint8_t(milliseconds / 60000 % 60);
-  value.second = std::uint8_t(milliseconds / 1000 % 60);
+  value.hour = std::uint8_t(valueType == DbValueType::date ? int(VN_NO_HOUR) : int(time.hours().count()));
+  value.minute = std::uint8_t(time.minutes().count());
+  value.second = std::uint8_t(time.seconds().count());
+  value.microseconds = std::uint32_t(chrono::microseconds(time.subseconds()).count());
   return value;
 }
 
-VnDateTime partOf(VnDateTime value, int valueType) {
-  if (valueType == date) value.hour = vm::noTime;
-  if (valueType == time) value.year = vm::noDate;
-  return value;
-}
-
-std::string& textOf(DbValue& value, std::string& spare) {
-  if (auto* text = std::get_if<std::string>(&value)) return *text;
-  return value.emplace<std::string>(std::move(spare));
-}
-
-DbValue valueOf(const Value& value, int valueType) {
-  if (const auto* number = std::get_if<std::int64_t>(&value)) {
-    return valueType == money || valueType == decimalNumber ? DbValue(vm::Decimal{*number, 4}) : DbValue(*number);
+// Converts every kind of value except a string.
+DbValue toDbValue(const ServerValue& value, DbValueType valueType) {
+  if (const auto* integer = std::get_if<std::int64_t>(&value)) {
+    const bool isBoundAsMoney = valueType == DbValueType::money || valueType == DbValueType::decimal;
+    return isBoundAsMoney ? DbValue(vm::Decimal{*integer, moneyScale}) : DbValue(*integer);
   }
   if (const auto* real = std::get_if<double>(&value)) {
-    return valueType == unsignedShort || valueType == unsignedLong ? DbValue(std::int64_t(*real)) : DbValue(*real);
+    const bool isUnsigned = valueType == DbValueType::uint16 || valueType == DbValueType::uint32;
+    return isUnsigned ? DbValue(std::int64_t(*real)) : DbValue(*real);
   }
-  if (const auto* date = std::get_if<ServerDate>(&value)) return partOf(dateTimeOf(*date), valueType);
+  if (const auto* date = std::get_if<ServerDate>(&value)) return toDateTime(*date, valueType);
   return {};
 }
 
-// False: the value is beyond what the host's decimals hold.
-bool store(DbColumnInfo& column, const Value& value, std::string& spare) {
+// Returns nullopt if the number has more significant digits than a vm::Decimal holds. The server writes all decimal places of the
+// column's type, which are 15 and more for a quotient, so trailing zeros are dropped if the number does not fit with them.
+std::optional<vm::Decimal> parseServerDecimal(std::string_view text) {
+  if (const auto decimal = vm::Decimal::parse(text)) return decimal;
+  if (text.find('.') == std::string_view::npos) return std::nullopt;
+
+  while (text.ends_with('0')) text.remove_suffix(1);
+  if (text.ends_with('.')) text.remove_suffix(1);
+  return vm::Decimal::parse(text);
+}
+
+// Stores a fetched value in its column without allocating memory for each row. Returns false if it is a decimal that does not fit.
+bool storeValue(DbColumnInfo& column, const ServerValue& value, std::string& spareBuffer) {
   const auto* text = std::get_if<std::string>(&value);
-  if (text && column.valueType == decimalNumber) {
-    const auto decimal = vm::Decimal::parse(*text);
+  auto* buffer = std::get_if<std::string>(&column.value);
+
+  if (!text) {
+    if (buffer) spareBuffer = std::move(*buffer);
+    column.value = toDbValue(value, column.valueType);
+    return true;
+  }
+
+  if (column.valueType == DbValueType::decimal) {
+    const auto decimal = parseServerDecimal(*text);
     if (decimal) column.value = *decimal;
     return decimal.has_value();
   }
-  if (text) {
-    std::string& kept = textOf(column.value, spare);
-    kept = column.valueType == hexadecimal ? "0x" : "";
-    kept += *text;
-    return true;
-  }
-  if (auto* former = std::get_if<std::string>(&column.value)) spare = std::move(*former);
-  column.value = valueOf(value, column.valueType);
+
+  if (!buffer) buffer = &column.value.emplace<std::string>(std::move(spareBuffer));
+  *buffer = column.valueType == DbValueType::timestamp ? "0x" : "";
+  *buffer += *text;
+  return true;
+}
+
+// Reports the message that came with a row. Returns whether the row can be used all the same.
+bool reportRowMessage(DbTransaction& block) {
+  constexpr int conversionSeverity = 4;
+
+  const auto message = block.connection->inbox.take();
+  reportServerMessage(block, message);
+  if (message->severity != conversionSeverity) return false;
+
+  block.returnCode = dbValueConverted;
   return true;
 }
 
@@ -148,59 +237,47 @@ bool store(DbColumnInfo& column, const Value& value, std::string& spare) {
 
 void describeResult(DbConnection& connection) {
   connection.columns.clear();
-  for (const Column& column : connection.process->columns()) {
-    const ResultType& type = resultType(column);
-    DbColumnInfo& info = connection.columns.emplace_back();
-    info.name = column.name;
-    info.serverType = type.serverType;
-    info.valueType = type.valueType;
-    info.bufferLength =
-        type.hasLength ? int(std::min<std::int64_t>(std::int64_t(column.length) + type.bufferLength, atMost)) : type.bufferLength;
-    info.precision = type.valueType == decimalNumber ? column.precision : type.precision;
-    info.scale = type.valueType == decimalNumber ? column.scale : type.scale;
-    info.updateCode = column.updatable ? 20 : 21;
-    info.quoteName = !isPlainName(column.name);
-    info.identity = column.identity;
-  }
+  for (const Column& column : connection.process->columns()) connection.columns.push_back(describeColumn(column));
+
   connection.spareBuffers.assign(connection.columns.size(), {});
-  bind(connection);
+  bindToValueTypes(connection);
 }
-
-void describeColumns(DbTransaction& block) {
-  DbConnection& connection = *block.connection;
-  describeResult(connection);
-  block.description = &connection.columns;
-  if (block.arg1 == 0) cancelPending(block);
-}
-
-void bindColumns(DbTransaction& block) { bind(*block.connection); }
 
 bool readRow(DbTransaction& block) {
   DbConnection& connection = *block.connection;
-  const Row row = connection.process->nextRow();
-  if (row == noMoreRows) block.returnCode = noRow;
-  if (row == rowFailed) failPending(block);
-  if (row != rowRead) return false;
-  if (!connection.inbox.isEmpty()) {
-    constexpr int conversion = 4;  // severity: the row is good
-    const auto said = connection.inbox.take();
-    reportServerMessage(block, said);
-    if (said->severity != conversion) return false;
-    block.returnCode = converted;
-  }
+
+  const auto status = connection.process->nextRow();
+  if (status == platform::sqlserver::noMoreRows) block.returnCode = dbNoMoreRows;
+  if (status == platform::sqlserver::rowFailed) failPending(block);
+  if (status != platform::sqlserver::rowRead) return false;
+  if (!connection.inbox.isEmpty() && !reportRowMessage(block)) return false;
+
   for (std::size_t i = 0; i < connection.columns.size(); i++) {
-    if (!store(connection.columns[i], connection.process->value(int(i) + 1), connection.spareBuffers[i])) fail(block, driverMessage(118));
+    const bool fits = storeValue(connection.columns[i], connection.process->value(int(i) + 1), connection.spareBuffers[i]);
+    if (!fits) fail(block, driverMessage(DriverMessage::decimalTooLong));
   }
-  return block.returnCode == 0 || block.returnCode == converted;
+  return block.returnCode == dbSuccess || block.returnCode == dbValueConverted;
 }
+
+void describeColumns(DbTransaction& block) {
+  describeResult(*block.connection);
+  block.description = &block.connection->columns;
+
+  const bool describeOnly = block.arg1 == 0;
+  if (describeOnly) cancelPending(block);
+}
+
+void bindColumns(DbTransaction& block) { bindToValueTypes(*block.connection); }
 
 void fetch(DbTransaction& block) { readRow(block); }
 
-void fetchNext(DbTransaction& block) {
-  if (readRow(block) || block.returnCode != noRow) return;
+void fetchOrAdvance(DbTransaction& block) {
+  if (readRow(block) || block.returnCode != dbNoMoreRows) return;
+
+  // The return code stays dbNoMoreRows if another result set follows.
   const NextResult next = advanceToResultSet(block);
-  if (next == NextResult::end) block.returnCode = noResult;
-  if (next == NextResult::failed && block.returnCode == noRow) block.returnCode = failed;
+  if (next == NextResult::endOfBatch) block.returnCode = dbNoMoreResults;
+  if (next == NextResult::failed && block.returnCode == dbNoMoreRows) block.returnCode = dbFailed;
 }
 
 }  // namespace mss

@@ -1,19 +1,24 @@
 #pragma once
-// The columns of the pending result and its rows.
+// Describes the columns of the pending result set and fetches its rows, converting each value from the client library's representation to
+// the DbValue that the host has asked for.
 
+#include "hostapi/database/dbblock.h"
 #include "mssdriver/connection.h"
 
 namespace mss {
 
-constexpr int noRow = 1, converted = 2, noResult = 3;  // return codes
+// Fills the connection's columns from the pending result set and binds each to the value type that suits its server type.
+void describeResult(DbConnection& connection);
 
-void describeResult(DbConnection& connection);  // fills its columns and binds them as they are
-bool readRow(DbTransaction& block);             // into the values of the columns; false: none, or failed, as the return code says
+// Reads the next row into the values of the connection's columns. Returns false after the last row and on failure; the block's return
+// code shows which of the two it was.
+bool readRow(DbTransaction& block);
 
-// Requests
-void describeColumns(DbTransaction& block);  // arg1 0: the statement was sent to be described only and ends here
-void bindColumns(DbTransaction& block);      // to the value types that the host has asked for
+// ---- Request handlers; see the DbOperation of the same name ----
+
+void describeColumns(DbTransaction& block);
+void bindColumns(DbTransaction& block);
 void fetch(DbTransaction& block);
-void fetchNext(DbTransaction& block);  // goes on to the next result behind the last row
+void fetchOrAdvance(DbTransaction& block);
 
 }  // namespace mss

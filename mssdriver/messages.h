@@ -1,41 +1,66 @@
 #pragma once
-// What the server and its client library say, and how it becomes the answer of a request.
+// Collects the messages of the server and its client library, and sets the outcome of a request in the block.
+// The client library passes all messages to two process-wide callbacks. These put each message into the inbox of its connection, where
+// the handler of the current request looks after each call of the library.
 
 #include <optional>
 #include <string>
-#include <string_view>
+#include <utility>
 
 #include "hostapi/database/dbblock.h"
 
 namespace mss {
 
 struct ServerMessage {
-  int number = 0, severity = 0;
+  int number = 0;
+  int severity = 0;
   std::string text{};
 };
 
-class MessageInbox {  // of one connection; keeps the worst message that came since the last look
+// Holds the most severe message that a connection has received since the last take().
+class MessageInbox {
  public:
+  // A new inbox receives the messages of the login in progress, which have no connection handle yet.
   MessageInbox();
   ~MessageInbox();
   MessageInbox(const MessageInbox&) = delete;
-  void listenTo(const void* process) { process_ = process; }  // until then it hears the login in progress
-  bool isEmpty() const { return !worst_; }
-  std::optional<ServerMessage> take() { return std::exchange(worst_, std::nullopt); }
+
+  // From now on the inbox receives the messages for this connection handle of the client library.
+  void listenTo(const void* process) { process_ = process; }
+
+  bool isEmpty() const { return !mostSevere_; }
+  std::optional<ServerMessage> take() { return std::exchange(mostSevere_, std::nullopt); }
+
+  // Puts a message into the inbox that listens to `process`. Messages that only confirm a success are dropped.
+  static void deliver(const void* process, ServerMessage message);
 
  private:
-  friend void deliverMessage(const void*, ServerMessage);
   const void* process_ = nullptr;
-  std::optional<ServerMessage> worst_;
+  std::optional<ServerMessage> mostSevere_;
 };
 
-void deliverMessage(const void* process, ServerMessage message);  // drops what only informs
-bool isIgnorable(int number);                                     // an end of a transaction that was not open, and the like
+// Returns whether a statement counts as successful despite a message with this number, such as a commit without a transaction.
+bool isIgnorable(int messageNumber);
 
-constexpr int failed = 999;
-std::string driverMessage(unsigned id);                                // from the library's strings
-void fail(DbTransaction& block, std::string text, int code = failed);  // the request's answer
-void reportServerMessage(DbTransaction& block,
-                         const std::optional<ServerMessage>& message);  // none: says so, unless the request has its answer
+// The driver's own messages. The values are their ids in resources/kqmss80/strings.txt.
+enum class DriverMessage : unsigned {
+  invalidLogin = 100,
+  resultSetNotFound = 103,
+  responsePending = 110,
+  cancelled = 111,
+  rowsPending = 112,
+  decimalTooLong = 118,
+};
+
+std::string driverMessage(DriverMessage message);
+
+// Makes the current request fail with this message text and return code.
+void fail(DbTransaction& block, std::string text, int returnCode = dbFailed);
+
+// Makes the current request fail with the server's message. Without a message it fails with a general text, unless it has already failed.
+void reportServerMessage(DbTransaction& block, const std::optional<ServerMessage>& message);
+
+// Makes `text` the result of the current request.
+void returnText(DbTransaction& block, std::string text);
 
 }  // namespace mss

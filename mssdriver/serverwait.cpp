@@ -8,6 +8,7 @@ namespace mss {
 ServerWait::ServerWait(DbTransaction& block)
     : block_(block), isAsync_(block.async && block.connection->async), operation_(block.operation) {
   if (!isAsync_) return;
+
   block_.state = DbTransaction::waiting;
   *block_.connection->sessionBusy = true;
   block_.connection->process->setWait([this] { return keepWaiting(); });
@@ -15,20 +16,27 @@ ServerWait::ServerWait(DbTransaction& block)
 
 ServerWait::~ServerWait() {
   if (!isAsync_) return;
+
   block_.connection->process->setWait(nullptr);
-  block_.state = DbTransaction::idle;
   *block_.connection->sessionBusy = false;
+  block_.state = DbTransaction::idle;
+}
+
+bool ServerWait::hasTimedOut() const {
+  const std::chrono::seconds limit(block_.connection->timeoutSeconds);
+  return limit.count() > 0 && std::chrono::steady_clock::now() - startTime_ >= limit;
 }
 
 bool ServerWait::keepWaiting() {
-  const std::chrono::seconds limit(block_.connection->timeoutSeconds);
-  if (limit.count() > 0 && std::chrono::steady_clock::now() - begin_ >= limit) block_.state = DbTransaction::cancelled;
-  if (block_.idleCallback) block_.idleCallback();
-  platform::pumpMessages();
+  constexpr int ctrlC = 3;
 
-  // Nested requests that were refused have left their answers.
+  if (hasTimedOut()) block_.state = DbTransaction::cancelled;
+  if (block_.idleCallback) block_.idleCallback();
+  if (platform::pumpMessagesUntilCharacter(ctrlC)) block_.state = DbTransaction::cancelled;
+
+  // The host may have made requests in the meantime. They were refused, and their outcome must not be taken for that of the statement.
   block_.operation = operation_;
-  block_.returnCode = 0;
+  block_.returnCode = dbSuccess;
   block_.messageText.clear();
   return !wasCancelled();
 }

@@ -1,5 +1,6 @@
 #pragma once
-// The wait for the server. An asynchronous one leaves the host at work: its windows are served, and a nested request may cancel.
+// Keeps the application responsive while an asynchronous statement runs. The wait dispatches window messages and calls the block's idle
+// callback. It cancels the statement when the user presses Ctrl+C, when the host requests a cancel, or when the time limit passes.
 
 #include <chrono>
 
@@ -7,20 +8,26 @@
 
 namespace mss {
 
-class ServerWait {  // lives while a statement runs
+// Create a ServerWait before a statement is sent, and destroy it when the server has responded. On a synchronous connection it has no
+// effect.
+class ServerWait {
  public:
   explicit ServerWait(DbTransaction& block);
   ~ServerWait();
   ServerWait(const ServerWait&) = delete;
-  bool wasCancelled() const { return block_.state == DbTransaction::cancelled; }  // also when its time was up
+
+  bool wasCancelled() const { return block_.state == DbTransaction::cancelled; }
 
  private:
+  // The client library calls this function about ten times a second, and interrupts the statement if it returns false.
   bool keepWaiting();
+
+  bool hasTimedOut() const;
 
   DbTransaction& block_;
   const bool isAsync_;
-  const int operation_;
-  const std::chrono::steady_clock::time_point begin_ = std::chrono::steady_clock::now();
+  const DbOperation operation_;
+  const std::chrono::steady_clock::time_point startTime_ = std::chrono::steady_clock::now();
 };
 
 }  // namespace mss

@@ -1,129 +1,145 @@
 #include "mssdriver/types.h"
 
+#include <algorithm>
+#include <cstdint>
+#include <utility>
+#include <vector>
+
 #include "mbcs/mbcs.h"
+#include "mssdriver/messages.h"
 #include "platform/sqlserver/dblib.h"
 
 namespace mss {
 namespace {
 
-enum Code { character = 1, varchar, integer, smallInt, tinyInt, binary = 8, varbinary, decimal = 18, numeric, identityNumeric };
+using enum platform::sqlserver::TypeToken;
 
-constexpr const char* names[] = {"",
-                                 "char",
-                                 "varchar",
-                                 "int",
-                                 "smallint",
-                                 "tinyint",
-                                 "float",
-                                 "text",
-                                 "binary",
-                                 "varbinary",
-                                 "image",
-                                 "bit",
-                                 "money",
-                                 "datetime",
-                                 "timestamp",
-                                 "real",
-                                 "smallmoney",
-                                 "smalldatetime",
-                                 "decimal",
-                                 "numeric",
-                                 "identity numeric",
-                                 "identity decimal",
-                                 "identity int",
-                                 "identity smallint",
-                                 "identity tinyint"};
+constexpr int maxCharLength = 8000;
+constexpr int maxBinaryLength = 255;
+constexpr int maxPrecision = 38;
 
-struct DeclaredType {
-  int code, valueType, maximumLength, defaultLength, token;
-};
-constexpr DeclaredType types[] = {
-    {character, 1, 8000, 10, 47},
-    {varchar, 2, 8000, 10, 39},
-    {integer, 5, 0, 0, 56},
-    {integer, 5, 0, 0, 38},
-    {smallInt, 6, 0, 0, 52},
-    {tinyInt, 11, 0, 0, 48},
-    {6, 3, 0, 0, 62},
-    {6, 3, 0, 0, 109},
-    {15, 21, 0, 0, 59},
-    {7, 14, 0, 0, 35},
-    {binary, 15, 255, 10, 45},
-    {varbinary, 15, 255, 10, 37},
-    {10, 15, 0, 0, 34},
-    {11, 16, 0, 0, 50},
-    {decimal, 4, 38, 10, 106},
-    {decimal, 4, 38, 10, 55},
-    {numeric, 4, 38, 10, 108},
-    {numeric, 4, 38, 10, 63},
-    {12, 17, 0, 0, 60},
-    {12, 17, 0, 0, 110},
-    {16, 17, 0, 0, 122},
-    {13, 9, 0, 0, 61},
-    {13, 9, 0, 0, 111},
-    {17, 9, 0, 0, 58},
-    {14, 18, 0, 0, 37},
-    {21, 4, 38, 10, 106},
-    {identityNumeric, 4, 38, 10, 108},
-    {22, 5, 0, 0, 56},
-    {23, 6, 0, 0, 52},
-    {24, 11, 0, 0, 48},
+// The length or precision that is proposed for a new column of any type that has one.
+constexpr int proposedLength = 10;
+
+struct DataType {
+  DbServerType type = DbServerType::none;
+  std::string_view name;
+  DbValueType valueType = DbValueType::none;
+
+  // A TypeToken of the server.
+  int token = 0;
+
+  // The greatest length or precision, or 0 if a declaration has none.
+  int maximumLength = 0;
+
+  bool hasLength() const { return maximumLength != 0; }
+  bool isDecimal() const { return valueType == DbValueType::decimal; }
 };
 
-// 0 when there is no such type.
-int answer(int DeclaredType::*wanted, int DeclaredType::*key, DbArgument value) {
-  const auto* found = std::find_if(std::begin(types), std::end(types), [&](const DeclaredType& type) { return type.*key == value; });
-  return found == std::end(types) ? 0 : found->*wanted;
+// A type with two tokens has two rows. The order matters: a lookup takes the first match, and the host receives the rows in this order.
+constexpr DataType dataTypes[] = {
+    {DbServerType::character, "char", DbValueType::character, charToken, maxCharLength},
+    {DbServerType::varchar, "varchar", DbValueType::varchar, varCharToken, maxCharLength},
+    {DbServerType::integer, "int", DbValueType::int32, intToken},
+    {DbServerType::integer, "int", DbValueType::int32, nullableIntToken},
+    {DbServerType::smallInt, "smallint", DbValueType::int16, smallIntToken},
+    {DbServerType::tinyInt, "tinyint", DbValueType::uint8, tinyIntToken},
+    {DbServerType::floatingPoint, "float", DbValueType::float64, floatToken},
+    {DbServerType::floatingPoint, "float", DbValueType::float64, nullableFloatToken},
+    {DbServerType::real, "real", DbValueType::float32, realToken},
+    {DbServerType::text, "text", DbValueType::longText, textToken},
+    {DbServerType::binary, "binary", DbValueType::binary, binaryToken, maxBinaryLength},
+    {DbServerType::varbinary, "varbinary", DbValueType::binary, varBinaryToken, maxBinaryLength},
+    {DbServerType::image, "image", DbValueType::binary, imageToken},
+    {DbServerType::bit, "bit", DbValueType::bit, bitToken},
+    {DbServerType::decimal, "decimal", DbValueType::decimal, decimalToken, maxPrecision},
+    {DbServerType::decimal, "decimal", DbValueType::decimal, notNullDecimalToken, maxPrecision},
+    {DbServerType::numeric, "numeric", DbValueType::decimal, numericToken, maxPrecision},
+    {DbServerType::numeric, "numeric", DbValueType::decimal, notNullNumericToken, maxPrecision},
+    {DbServerType::money, "money", DbValueType::money, moneyToken},
+    {DbServerType::money, "money", DbValueType::money, nullableMoneyToken},
+    {DbServerType::smallMoney, "smallmoney", DbValueType::money, smallMoneyToken},
+    {DbServerType::dateTime, "datetime", DbValueType::dateTime, dateTimeToken},
+    {DbServerType::dateTime, "datetime", DbValueType::dateTime, nullableDateTimeToken},
+    {DbServerType::smallDateTime, "smalldatetime", DbValueType::dateTime, smallDateTimeToken},
+    {DbServerType::timestamp, "timestamp", DbValueType::timestamp, varBinaryToken},
+    {DbServerType::identityDecimal, "identity decimal", DbValueType::decimal, decimalToken, maxPrecision},
+    {DbServerType::identityNumeric, "identity numeric", DbValueType::decimal, numericToken, maxPrecision},
+    {DbServerType::identityInteger, "identity int", DbValueType::int32, intToken},
+    {DbServerType::identitySmallInt, "identity smallint", DbValueType::int16, smallIntToken},
+    {DbServerType::identityTinyInt, "identity tinyint", DbValueType::uint8, tinyIntToken},
+};
+
+// Returns the first row whose `member` equals `key`, or a row of zeros.
+template <typename Key>
+DataType findDataType(Key DataType::*member, Key key) {
+  const auto found = std::ranges::find(dataTypes, key, member);
+  return found == std::end(dataTypes) ? DataType{} : *found;
+}
+
+DataType requestedType(const DbTransaction& block) { return findDataType(&DataType::type, DbServerType(block.arg1)); }
+
+bool canStartIdentifier(mbcs::Character character) {
+  constexpr unsigned firstNationalLetter = 129;
+  const bool isAsciiLetter = (character >= 'A' && character <= 'Z') || (character >= 'a' && character <= 'z');
+  return isAsciiLetter || character == '_' || character >= firstNationalLetter;
+}
+
+bool canContinueIdentifier(mbcs::Character character) {
+  return canStartIdentifier(character) || mbcs::isDigit(character) || character == '#' || character == '$';
 }
 
 }  // namespace
 
 bool isPlainName(std::string_view name) {
-  const auto belongs = [&](std::size_t at) {
-    const mbcs::Character c = mbcs::charAt(name, at);
-    const bool isLetter = (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '_' || c >= 129;
-    return isLetter || (at > 0 && (mbcs::isDigit(c) || c == '#' || c == '$'));
-  };
-  for (std::size_t at = 0; at < name.size(); at += mbcs::charSize(name, at)) {
-    if (!belongs(at)) return false;
+  // A lone lead byte could combine with whatever follows the name in the statement.
+  if (name.empty() || mbcs::endsWithLoneLeadByte(name) || !canStartIdentifier(mbcs::charAt(name, 0))) return false;
+
+  for (std::size_t offset = 0; offset < name.size(); offset += mbcs::charSize(name, offset)) {
+    if (!canContinueIdentifier(mbcs::charAt(name, offset))) return false;
   }
-  return !name.empty() && !platform::sqlserver::isReservedWord(name);
+  return !platform::sqlserver::isReservedWord(name);
 }
 
-std::string typeDeclaration(int code, int length, int scale) {
-  constexpr int plainCodes[] = {numeric, decimal, integer, smallInt, tinyInt};  // of the identity types
-  if (code >= identityNumeric && code < identityNumeric + 5) code = plainCodes[code - identityNumeric];
-  if (code < 1 || code > numeric) return {};
-  std::string text = names[code];
-  const bool isExact = code == decimal || code == numeric;
-  if (isExact || code == character || code == varchar || code == binary || code == varbinary) text += "(" + std::to_string(length);
-  if (isExact) text += "," + std::to_string(scale);
-  return text.find('(') == text.npos ? text : text + ")";
+std::string declarationOf(DbServerType type, int length, int scale) {
+  const DataType dataType = findDataType(&DataType::type, type);
+
+  // Being an identity is a property of the column; it is not part of the type's name in a declaration.
+  constexpr std::string_view identityPrefix = "identity ";
+  std::string text(dataType.name.substr(dataType.name.starts_with(identityPrefix) ? identityPrefix.size() : 0));
+  if (!dataType.hasLength()) return text;
+
+  text += "(" + std::to_string(length);
+  if (dataType.isDecimal()) text += "," + std::to_string(scale);
+  return text + ")";
 }
 
-void typeOfToken(DbTransaction& block) { block.result = answer(&DeclaredType::code, &DeclaredType::token, block.arg1); }
-void maximumLength(DbTransaction& block) { block.result = answer(&DeclaredType::maximumLength, &DeclaredType::code, block.arg1); }
-void defaultLength(DbTransaction& block) { block.result = answer(&DeclaredType::defaultLength, &DeclaredType::code, block.arg1); }
-void valueTypeOf(DbTransaction& block) { block.result = answer(&DeclaredType::valueType, &DeclaredType::code, block.arg1); }
+void typeOfToken(DbTransaction& block) { block.result = DbArgument(findDataType(&DataType::token, int(block.arg1)).type); }
+void maximumLength(DbTransaction& block) { block.result = requestedType(block).maximumLength; }
+void defaultLength(DbTransaction& block) { block.result = requestedType(block).hasLength() ? proposedLength : 0; }
+void valueTypeOfType(DbTransaction& block) { block.result = DbArgument(requestedType(block).valueType); }
 
-void writeType(DbTransaction& block) {
-  block.resultText = typeDeclaration(int(block.arg1), std::int16_t(block.arg2), int(block.arg2 >> 16 & 0xFFFF));
-  if (!block.resultText.empty()) block.result = reinterpret_cast<DbArgument>(block.resultText.c_str());
-}
+void typeDeclaration(DbTransaction& block) {
+  const int length = std::int16_t(block.arg2);
+  const int scale = std::uint16_t(block.arg2 >> 16);
 
-void checkName(DbTransaction& block) {
-  const auto* name = reinterpret_cast<const char*>(block.arg2);
-  block.returnCode = name && isPlainName(name) ? 0 : 1;
+  returnText(block, declarationOf(DbServerType(block.arg1), length, scale));
+  if (block.resultText.empty()) block.result = 0;
 }
 
 void listTypes(DbTransaction& block) {
   static const std::vector<DbTypeListEntry> list = [] {
-    std::vector<DbTypeListEntry> all;
-    for (const DeclaredType& type : types)
-      all.push_back({names[type.code], type.code, type.valueType, type.defaultLength != 0, type.valueType == 4});
-    return all;
+    std::vector<DbTypeListEntry> entries;
+    for (const DataType& row : dataTypes)
+      entries.push_back({std::string(row.name), row.type, row.valueType, row.hasLength(), row.isDecimal()});
+    return entries;
   }();
-  block.result = reinterpret_cast<DbArgument>(&list);
+  block.result = toDbArgument(&list);
+}
+
+void checkName(DbTransaction& block) {
+  const auto* name = reinterpret_cast<const char*>(block.arg2);
+  block.returnCode = name && isPlainName(name) ? dbSuccess : dbNameNeedsQuotes;
 }
 
 }  // namespace mss

@@ -1,5 +1,6 @@
 #pragma once
-// The server's data types as the host knows them.
+// The server's data types and its rule for names. A type has three codes: the TypeToken by which the server identifies it, the
+// DbServerType by which the host does, and the DbValueType in which the host receives its values. This module maps between them.
 
 #include <string>
 #include <string_view>
@@ -8,16 +9,21 @@
 
 namespace mss {
 
-bool isPlainName(std::string_view name);                       // needs no quotes in a statement
-std::string typeDeclaration(int code, int length, int scale);  // "numeric(10,2)"; empty for an unknown code
+// Returns whether `name` can be used in a statement without quotes: it is an identifier and not a reserved word.
+bool isPlainName(std::string_view name);
 
-// Requests about the type with code arg1
-void typeOfToken(DbTransaction& block);  // arg1 is the server's token
+// Returns how a column of this type is declared, for example "numeric(10,2)", or an empty string for an unknown type. `length` is the
+// precision of a decimal type. Types that have no length or no scale ignore these arguments.
+std::string declarationOf(DbServerType type, int length, int scale);
+
+// ---- Request handlers; see the DbOperation of the same name ----
+
+void typeOfToken(DbTransaction& block);
 void maximumLength(DbTransaction& block);
 void defaultLength(DbTransaction& block);
-void valueTypeOf(DbTransaction& block);
-void writeType(DbTransaction& block);  // arg2: length, and scale * 65536
-void checkName(DbTransaction& block);  // the text at arg2; return code 1: not plain
-void listTypes(DbTransaction& block);  // a std::vector<DbTypeListEntry>
+void valueTypeOfType(DbTransaction& block);
+void typeDeclaration(DbTransaction& block);
+void listTypes(DbTransaction& block);
+void checkName(DbTransaction& block);
 
 }  // namespace mss

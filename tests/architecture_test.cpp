@@ -1,71 +1,96 @@
-// Doors open downwards only: a room includes headers of rooms below it, a part of a room those of parts named before it.
+// Checks the dependency rule of ARCHITECTURE.md against the #include lines of all sources.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
 #include <fstream>
 #include <regex>
+#include <string>
+#include <vector>
 
 namespace {
 
-struct Room {
+struct Layer {
   std::string name;
-  std::vector<std::string> parts;
+
+  // Its subfolders, the lowest first.
+  std::vector<std::string> modules;
 };
 
-// The list of rooms as ARCHITECTURE.md has it: rooms are indented by four blanks, their parts deeper or named behind a colon.
-std::vector<Room> roomsOf(std::istream& page) {
-  std::vector<Room> rooms;
-  for (std::string line; std::getline(page, line) && !line.starts_with("Doors open");) {
-    std::smatch found;
-    if (std::regex_search(line, found, std::regex("^    (\\w+)/"))) {
-      rooms.push_back({found[1], {}});
-      if (const auto colon = line.find(": "); colon != std::string::npos && rooms.back().name == "platform") {
-        std::istringstream parts(line.substr(colon + 2));
-        for (std::string part; parts >> part;) rooms.back().parts.push_back(part);
-      }
-    } else if (!rooms.empty() && line.starts_with("      ")) {
-      const std::regex part("(\\w+)/");
-      for (std::sregex_iterator at(line.begin(), line.end(), part), end; at != end; ++at) rooms.back().parts.push_back((*at)[1]);
-    }
+// Reads the section "Layers" of ARCHITECTURE.md, where layers are indented by four spaces and their modules by six.
+std::vector<Layer> readLayers() {
+  std::ifstream page("ARCHITECTURE.md");
+  std::string line;
+  while (std::getline(page, line) && line != "## Layers") continue;
+
+  const std::regex layerLine("^    (\\w+)/");
+  const std::regex moduleLine("^      (\\w+)/");
+  std::vector<Layer> layers;
+  while (std::getline(page, line) && !line.starts_with("## ")) {
+    std::smatch match;
+    if (std::regex_search(line, match, layerLine)) layers.push_back({match[1], {}});
+    if (std::regex_search(line, match, moduleLine) && !layers.empty()) layers.back().modules.push_back(match[1]);
   }
-  return rooms;
+  return layers;
 }
 
-// Where a path stands: room and part by their place in the list.
-std::pair<int, int> placeOf(const std::vector<Room>& rooms, const std::string& path) {
-  const auto slash = path.find('/');
-  const auto room = std::find_if(rooms.begin(), rooms.end(), [&](const Room& r) { return r.name == path.substr(0, slash); });
-  if (room == rooms.end()) return {-1, -1};
-  const std::string inside = path.substr(slash + 1);
-  const auto part = std::find(room->parts.begin(), room->parts.end(), inside.substr(0, inside.find('/')));
-  return {int(room - rooms.begin()), part == room->parts.end() ? -1 : int(part - room->parts.begin())};
+constexpr int notListed = -1;
+
+// The indexes of a file's layer and module in the list.
+struct Position {
+  int layer = notListed;
+  int module = notListed;
+};
+
+Position positionOf(const std::vector<Layer>& layers, const std::filesystem::path& file) {
+  const std::vector<std::string> folders(file.begin(), file.end());
+  const auto layer = std::ranges::find(layers, folders[0], &Layer::name);
+  if (layer == layers.end()) return {};
+
+  const auto module = std::ranges::find(layer->modules, folders[1]);
+  return {int(layer - layers.begin()), module == layer->modules.end() ? notListed : int(module - layer->modules.begin())};
+}
+
+// The project's own headers that a file includes, as paths from the root of the source tree.
+std::vector<std::filesystem::path> includesOf(const std::filesystem::path& file) {
+  const std::string directive = "#include \"";
+  std::vector<std::filesystem::path> headers;
+  std::ifstream source(file);
+  for (std::string line; std::getline(source, line);) {
+    if (!line.starts_with(directive)) continue;
+    const std::filesystem::path header = line.substr(directive.size(), line.find('"', directive.size()) - directive.size());
+    headers.push_back(header.has_parent_path() ? header : file.parent_path() / header);
+  }
+  return headers;
+}
+
+std::vector<std::filesystem::path> sourcesOf(const Layer& layer) {
+  std::vector<std::filesystem::path> sources;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(layer.name)) {
+    if (entry.path().extension() == ".h" || entry.path().extension() == ".cpp") sources.push_back(entry.path());
+  }
+  return sources;
 }
 
 }  // namespace
 
-TEST(Architecture, NoIncludeGoesUpwards) {
-  const std::filesystem::path source = std::filesystem::current_path();
-  std::ifstream page(source / "ARCHITECTURE.md");
-  const std::vector<Room> rooms = roomsOf(page);
-  ASSERT_GT(rooms.size(), 8u) << "the list of rooms in ARCHITECTURE.md cannot be read";
+TEST(Architecture, NoFileIncludesAHigherLayerOrModule) {
+  const std::vector<Layer> layers = readLayers();
+  ASSERT_GT(layers.size(), 8u) << "The list of layers in ARCHITECTURE.md cannot be read.";
 
-  int includes = 0;
-  for (const Room& room : rooms) {
-    if (!std::filesystem::exists(source / room.name)) continue;
-    for (const auto& file : std::filesystem::recursive_directory_iterator(source / room.name)) {
-      if (file.path().extension() != ".h" && file.path().extension() != ".cpp") continue;
-      const std::string name = std::filesystem::relative(file.path(), source).generic_string();
-      const auto [ownRoom, ownPart] = placeOf(rooms, name);
-      std::ifstream text(file.path());
-      for (std::string line; std::getline(text, line);) {
-        if (!line.starts_with("#include \"")) continue;
-        std::string included = line.substr(10, line.find('"', 10) - 10);
-        if (included.find('/') == std::string::npos) included = name.substr(0, name.rfind('/') + 1) + included;  // a header beside this one
-        const auto [otherRoom, otherPart] = placeOf(rooms, included);
-        includes++;
-        EXPECT_GE(otherRoom, ownRoom) << name << " includes " << included;
-        if (otherRoom == ownRoom && ownPart >= 0) {
-          EXPECT_LE(otherPart, ownPart) << name << " includes " << included;
+  int includeCount = 0;
+  for (const Layer& layer : layers) {
+    for (const auto& file : sourcesOf(layer)) {
+      const Position own = positionOf(layers, file);
+      for (const auto& header : includesOf(file)) {
+        const Position other = positionOf(layers, header);
+        includeCount++;
+        EXPECT_GE(other.layer, own.layer) << file << " includes " << header;
+        if (other.layer == own.layer && own.module != notListed) {
+          EXPECT_LE(other.module, own.module) << file << " includes " << header;
         }
       }
     }
   }
-  EXPECT_GT(includes, 0);
+  EXPECT_GT(includeCount, 0);
 }

@@ -1,12 +1,13 @@
-// Runs the tests of one library. Each test finds settings, data and home folders of its own, so that runs side by side do not meet.
+// The main function of every test program. Each test gets empty settings, data and home folders, so that tests can run in parallel.
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
 #include <filesystem>
+#include <string>
 
 namespace {
 
-class OwnFolders : public testing::EmptyTestEventListener {
+class TemporaryFolders : public testing::EmptyTestEventListener {
   std::filesystem::path folder_;
 
   void OnTestStart(const testing::TestInfo&) override {
@@ -26,12 +27,12 @@ class OwnFolders : public testing::EmptyTestEventListener {
 
 }  // namespace
 
-// Fontconfig keeps a little of what it reads at start, and so does the bus that SDL speaks on.
+// Fontconfig and the D-Bus library, which SDL uses, never free some of the memory that they allocate at start-up.
 extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig\nleak:libdbus"; }
 extern "C" const char* __lsan_default_options() { return "print_suppressions=0"; }
 
 int main(int count, char** arguments) {
   testing::InitGoogleTest(&count, arguments);
-  testing::UnitTest::GetInstance()->listeners().Append(new OwnFolders);
+  testing::UnitTest::GetInstance()->listeners().Append(new TemporaryFolders);
   return RUN_ALL_TESTS();
 }

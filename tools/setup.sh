@@ -14,12 +14,12 @@ install_missing() {
   { $root apt-get update && DEBIAN_FRONTEND=noninteractive $root apt-get install -y --no-install-recommends $missing; } >/dev/null
 }
 
-# build FOLDER [option ...]: all, or what `target` names. Quiet unless something is wrong; what is up to date is left alone.
+# build FOLDER [CMake option ...] builds everything, or only the target in the variable `target`. It prints only errors.
 build() {
   local folder=$1
   shift
   echo "Building in $folder/"
-  # Whole folders at a time: quickest for everything at once. Who edits one file again and again configures without it.
+  # A unity build is fastest for a full build. To edit and rebuild single files, configure another folder without it.
   if [ ! -f "$folder/build.ninja" ]; then cmake -G Ninja -DCMAKE_UNITY_BUILD=ON -S . -B "$folder" "$@" >/dev/null; fi
   cmake --build "$folder" ${target:+--target "$target"} -- --quiet | { grep -v "no work to do" || true; }
 }

@@ -1,5 +1,6 @@
 #pragma once
-// What a driver and its host hand to each other.
+// The records that a host and a database driver exchange. The host fills in a DbTransaction, stores the operation in it and calls the
+// driver's routine, which leaves the outcome in the same record. Most code uses vm::Transaction, which wraps this protocol.
 
 #include <cstdint>
 #include <functional>
@@ -8,55 +9,146 @@
 #include <variant>
 #include <vector>
 
+#include "hostapi/database/dbcodes.h"
 #include "hostapi/formats/decimal.h"
 #include "include/kqvm80.h"
 
-using DbValue = std::variant<std::monostate, std::int64_t, double, vm::Decimal, VnDateTime,
-                             std::string>;  // null, whole numbers, doubles, exact numbers, dates and times, text or bytes
+// A value that comes from or goes to a database. std::monostate is null, and std::string holds text or raw bytes.
+using DbValue = std::variant<std::monostate, std::int64_t, double, vm::Decimal, VnDateTime, std::string>;
 
-struct DbColumnInfo {  // a column of a result
+// Describes one column of a result set and holds its value in the current row.
+struct DbColumnInfo {
   std::string name{};
-  int serverType = 0;    // the driver's type code: 1 char ... 19 numeric
-  int valueType = 0;     // what the host gets; it may ask for another before the columns are bound
-  int bufferLength = 0;  // bytes that the value takes at most
-  int scale = 0, precision = 0;
-  int updateCode = 0;  // 20 updatable, 21 not, 0 unknown
-  bool quoteName = false, identity = false;
-  DbValue value{};  // of the row fetched last; the storage of texts is kept from row to row
+  DbServerType serverType = DbServerType::none;
+
+  // The form in which values are delivered. The host may change it before it binds the columns.
+  DbValueType valueType = DbValueType::none;
+
+  // The size in bytes of a buffer that can hold any value of the column.
+  int bufferLength = 0;
+
+  int scale = 0;
+  int precision = 0;
+  DbUpdateCode updateCode = DbUpdateCode::unknown;
+
+  // Whether the name must be quoted when it is used in a statement.
+  bool quoteName = false;
+
+  // Whether the server numbers this column automatically.
+  bool identity = false;
+
+  // The value in the row that was fetched last. A string reuses its buffer from row to row.
+  DbValue value{};
 };
 
-struct DbTypeListEntry {  // a type that columns of a new table can have
+// A data type that the columns of a new table can have.
+struct DbTypeListEntry {
   std::string name{};
-  int code = 0, valueType = 0;
-  bool hasLength = false, isDecimal = false;
+  DbServerType code = DbServerType::none;
+  DbValueType valueType = DbValueType::none;
+
+  // Whether a declaration of this type includes a length or a precision.
+  bool hasLength = false;
+
+  bool isDecimal = false;
 };
 
 struct DbTransaction;
-using DbRoutine = int (*)(DbTransaction*);  // one entry for all requests, the code stands in `operation`
-struct DbConnection;                        // the driver's own
-using DbArgument = std::intptr_t;           // a number, a flag or an address, as the operation says
 
-// The host fills in settings and arguments, stores the operation and calls the routine; the answer stands in the same record. What the
-// driver answers by address stays the driver's: the description until the next statement or disconnect, every other result until the next
-// call.
+// The single entry point of a driver. It carries out DbTransaction::operation and always returns 0.
+using DbRoutine = int (*)(DbTransaction*);
+
+// The state of an open connection, which each driver defines for itself.
+struct DbConnection;
+
+// An argument or result of a request: a number, a flag or an address, depending on the operation.
+using DbArgument = std::intptr_t;
+
+inline DbArgument toDbArgument(const void* address) { return reinterpret_cast<DbArgument>(address); }
+
+// The block through which all requests on one connection are made. The driver owns whatever it returns by address: `description` is valid
+// until the next statement or the disconnect, and every other result until the next request.
 struct DbTransaction {
-  std::string messageText{};  // of the last request; empty on success
-  int operation = 0;
-  int returnCode = 0;  // 0 done; 1, 3 no more rows, results; 2 done with a warning; others: failed
-  int sqlCode = 0;     // 0, 100 or -1
-  DbArgument result = 0;
+  enum State {
+    idle,
+    // An asynchronous statement is running. The driver refuses every request but a cancel.
+    waiting,
+    // The running statement has been cancelled and has not returned yet. The driver ignores all requests.
+    cancelled,
+    // The host sets this state to make the driver refuse everything but fetches and a cancel.
+    rowsPending
+  };
+
+  // ---- Settings, which the host fills in before it connects ----
+
   DbRoutine routine = nullptr;
+  std::string dbms{};
+  std::string serverName{};
+  std::string logId{};
+  std::string logPass{};
+  std::string database{};
 
-  std::string dbms{}, serverName{}, logId{}, logPass{}, database{}, userName{}, lock{}, dbParm{};
-  std::string argText{}, ownerText{};  // the statement, or the object of a catalog request with its owner
-  DbArgument arg1 = 0, arg2 = 0, arg3 = 0, arg4 = 0, arg5 = 0, arg6 = 0;
+  // The login's name within the database. DbOperation::findUserName overwrites it.
+  std::string userName{};
 
-  std::string resultText{};                          // where `result` points when the answer is a text made for the request
-  std::vector<DbColumnInfo>* description = nullptr;  // the columns of the pending result
-  std::shared_ptr<DbConnection> connection{};        // from connect to disconnect
-  DbTransaction* joinWith = nullptr;                 // a connected block whose session this one enters at connect
-  bool connected = false, async = false;
-  int openTransactions = -1;  // open on the server after the request; below 0: the driver does not tell
-  enum State { idle, waiting, cancelled, rowsPending } state = idle;
-  std::function<void()> idleCallback{};  // run while a request waits for the server
+  // The isolation level: "RU", "RC", "RR" or "TS" (serializable). Any other text leaves the server's default.
+  std::string lock{};
+
+  // Further settings, in the syntax of vm::DbParm.
+  std::string dbParm{};
+
+  // If set, the connect joins the session of that connected block, and so shares its login and its transaction.
+  DbTransaction* joinWith = nullptr;
+
+  // If set, the driver calls this function repeatedly while it waits for an asynchronous statement.
+  std::function<void()> idleCallback{};
+
+  // ---- The request ----
+
+  DbOperation operation = DbOperation::none;
+
+  // The statement, or the name of the object that a catalog request is about.
+  std::string argText{};
+
+  // The owner of the object named in `argText`.
+  std::string ownerText{};
+
+  // DbOperation documents what these mean for each request. After a statement, arg5 holds the number of the server's message, if any.
+  DbArgument arg1 = 0;
+  DbArgument arg2 = 0;
+  DbArgument arg3 = 0;
+  DbArgument arg4 = 0;
+  DbArgument arg5 = 0;
+  DbArgument arg6 = 0;
+
+  // ---- The outcome of the last request ----
+
+  // A DbReturnCode or the number of a server message.
+  int returnCode = dbSuccess;
+
+  int sqlCode = dbSqlSuccess;
+
+  // Why the request failed; empty after a success.
+  std::string messageText{};
+
+  DbArgument result = 0;
+
+  // If the result is a text that was made for this request, `result` points at the characters of this string.
+  std::string resultText{};
+
+  // The columns of the pending result set, or null if it has not been described.
+  std::vector<DbColumnInfo>* description = nullptr;
+
+  // The nesting depth of transactions on the server. It stays negative with a driver that does not report it.
+  int openTransactions = -1;
+
+  // ---- The connection ----
+
+  std::shared_ptr<DbConnection> connection{};
+  bool connected = false;
+
+  // Whether statements run asynchronously, so that windows keep working and the user can cancel.
+  bool async = false;
+
+  State state = idle;
 };

@@ -198,11 +198,12 @@ enum class DbOperation : int {
   // Returns arg2.
   echo = 106,
 
-  // ---- Steps of an update with bound values, which leave the outcome of the previous request in the block ----
+  // ---- Requests that leave the return code, result and message of the previous request in the block ----
 
-  boundUpdateStep241 = 241,
-  boundUpdateStep246 = 246,
-  boundUpdateStep247 = 247,
+  releaseBoundStatement = 246,
+  // No host in this project sends these two, and no driver acts on them.
+  reserved241 = 241,
+  reserved247 = 247,
 };
 
 // The outcome of a request. Every other value is the number of the message with which the server or its client library failed it.

@@ -1,164 +1,215 @@
+// The grammar of a structured SELECT is the following. An upper-case word without quotes, such as NAME, stands for NAME="string".
+//
+//   query     := select {"UNION" select} {order | argument}
+//   select    := "KQSELECT(" ["DISTINCT"] {entry} ")"
+//   entry     := ("TABLE" | "COLUMN" | "COMPUTE" | "GROUP") "(" NAME ")" | "JOIN(" LEFT OP RIGHT ")" | ("WHERE" | "HAVING") "(" condition
+//   ")" condition := EXP1 OP (EXP2 | "NEST=" query) [LOGIC] order     := "ORDER(" NAME "ASC=" ("yes" | "no") ")" argument  := "ARG(" NAME
+//   "TYPE=" word ")"
 #include "hostapi/database/kqselect.h"
+
+#include <algorithm>
+#include <array>
 
 #include "hostapi/database/sqlname.h"
 #include "hostapi/text.h"
 #include "hostapi/tokenizer.h"
 
 namespace vm {
-
 namespace {
 
-constexpr int mostNestedSelects = 50;
+constexpr std::string_view kqselectKeyword = "KQSELECT";
 
+// This limit keeps a hostile definition from overflowing the stack.
+constexpr int maxQueryDepth = 50;
+
+// Collects the items of one clause of the SQL statement.
 struct Clause {
-  std::string_view between;
+  std::string_view separator;
   std::string text{};
+
   bool empty() const { return text.empty(); }
-  void add(const std::string& item) { text.append(empty() ? "" : between).append(item); }
-  std::string behind(std::string_view keyword) const { return empty() ? "" : std::string(keyword) + text; }
+  void add(const std::string& item) { text.append(empty() ? "" : separator).append(item); }
+
+  // Returns the keyword followed by the items, or an empty string if there are no items.
+  std::string withKeyword(std::string_view keyword) const { return empty() ? "" : std::string(keyword) + text; }
 };
+
 struct Clauses {
-  Clause columns{", "}, tables{", "}, joins{" and "}, conditions{" "}, groups{", "}, having{" "};
+  Clause columns{", "};
+  Clause tables{", "};
+  Clause joins{" and "};
+  Clause conditions{" "};
+  Clause groups{", "};
+  Clause having{" "};
+
+  std::string whereClause() const {
+    if (joins.empty()) return conditions.withKeyword(" WHERE ");
+    if (conditions.empty()) return joins.withKeyword(" WHERE ");
+
+    // Without the parentheses, an OR among the conditions would bypass the joins.
+    return " WHERE " + joins.text + " and (" + conditions.text + ")";
+  }
 };
 
-// Reads on after a mistake without harm: what comes of it is given up in the end.
-class KqselectReader {
+// A recursive-descent parser whose functions return the SQL for what they have parsed. A syntax error only clears `isValid_`, which ends
+// all loops; the text built after that is discarded.
+class KqselectParser {
  public:
-  KqselectReader(std::string_view text, const Transaction& database) : tokens_(text), database_(database) {}
+  KqselectParser(std::string_view text, const Transaction& database) : tokens_(text), database_(database) {}
 
-  std::optional<std::string> read() {
-    const std::string sql = select();
-    expect(tokens_.take(TokenKind::end).has_value());
-    return fits_ ? std::optional(sql) : std::nullopt;
+  std::optional<std::string> parse() {
+    std::string sql = parseQuery();
+    expectToken(TokenKind::end);
+    if (!isValid_) return std::nullopt;
+    return sql;
   }
 
  private:
-  struct Entry {
+  // An entry of a KQSELECT list, the clause to which it contributes, and the function that parses what is inside its parentheses.
+  struct EntryKind {
     std::string_view keyword;
     Clause Clauses::*clause;
-    std::string (KqselectReader::*read)();
+    std::string (KqselectParser::*parseContent)();
   };
-  static const std::array<Entry, 7> entries;
+  static const std::array<EntryKind, 7> entryKinds;
 
-  void expect(bool found) { fits_ = fits_ && found; }
-  bool takeWord(std::string_view word) { return fits_ && tokens_.take(TokenKind::word, word); }
-  void open() { expect(tokens_.take(TokenKind::openParen).has_value()); }
-  void close() { expect(tokens_.take(TokenKind::closeParen).has_value()); }
-  std::string value(std::string_view key, TokenKind kind = TokenKind::string) {
-    expect(tokens_.take(TokenKind::word, key) && tokens_.take(TokenKind::symbol, "="));
-    const auto token = tokens_.take(kind);
-    expect(token.has_value());
-    return std::string(fits_ ? token->text : "");
+  void require(bool condition) { isValid_ = isValid_ && condition; }
+  void expectToken(TokenKind kind) { require(tokens_.take(kind).has_value()); }
+  bool acceptWord(std::string_view word) { return isValid_ && tokens_.take(TokenKind::word, word); }
+
+  // Parses `key = value` and returns the value.
+  std::string parseAttribute(std::string_view key, TokenKind valueKind = TokenKind::string) {
+    require(tokens_.take(TokenKind::word, key) && tokens_.take(TokenKind::symbol, "="));
+    const auto value = tokens_.take(valueKind);
+    require(value.has_value());
+    return std::string(isValid_ ? value->text : "");
   }
 
-  std::string nameAs(std::string_view key) {
-    const std::string name = sqlName(value(key), database_);
-    expect(!name.empty());
+  // Parses an attribute whose value names a table or a column.
+  std::string parseNameAttribute(std::string_view key) {
+    const std::string name = sqlName(parseAttribute(key), database_);
+    require(!name.empty());
     return name;
   }
 
-  std::string name() { return nameAs("NAME"); }
-  std::string computed() { return value("NAME"); }
-  std::string join() {
-    const std::string left = nameAs("LEFT"), comparison = value("OP");
-    return left + " " + comparison + " " + nameAs("RIGHT");
-  }
-  std::string condition() {
-    std::string text = value("EXP1");
-    text += " " + value("OP") + " ";
-    if (takeWord("NEST")) {
-      expect(tokens_.take(TokenKind::symbol, "="));
-      text += "(" + select() + ")";
-    } else {
-      text += value("EXP2");
-    }
-    if (tokens_.peek().kind == TokenKind::word) text += " " + value("LOGIC");
-    return text;
-  }
+  std::string parseQuery() {
+    depth_++;
+    require(depth_ <= maxQueryDepth);
 
-  std::string select() {
-    expect(++depth_ <= mostNestedSelects);
-    std::string sql = simpleSelect();
-    while (takeWord("UNION")) sql += " UNION " + simpleSelect();
+    std::string sql = parseSelect();
+    while (acceptWord("UNION")) sql += " UNION " + parseSelect();
+
     Clause order{", "};
-    for (;;) {
-      if (takeWord("ORDER"))
-        order.add(orderKey());
-      else if (takeWord("ARG"))
+    while (true) {
+      if (acceptWord("ORDER")) {
+        order.add(parseOrderKey());
+      } else if (acceptWord("ARG")) {
         skipArgument();
-      else
+      } else {
         break;
+      }
     }
+
     depth_--;
-    return sql + order.behind(" ORDER BY ");
+    return sql + order.withKeyword(" ORDER BY ");
   }
 
-  std::string simpleSelect() {
-    expect(takeWord("KQSELECT"));
-    open();
-    const bool isDistinct = takeWord("DISTINCT");
+  std::string parseSelect() {
+    require(acceptWord(kqselectKeyword));
+    expectToken(TokenKind::openParen);
+    const bool isDistinct = acceptWord("DISTINCT");
+
     Clauses clauses;
-    while (fits_ && !tokens_.take(TokenKind::closeParen)) readEntry(clauses);
-    expect(!clauses.columns.empty());
-    return (isDistinct ? "SELECT DISTINCT " : "SELECT ") + clauses.columns.text + clauses.tables.behind(" FROM ") + where(clauses) +
-           clauses.groups.behind(" GROUP BY ") + clauses.having.behind(" HAVING ");
+    while (isValid_ && !tokens_.take(TokenKind::closeParen)) parseEntry(clauses);
+    require(!clauses.columns.empty());
+
+    return clauses.columns.withKeyword(isDistinct ? "SELECT DISTINCT " : "SELECT ") + clauses.tables.withKeyword(" FROM ") +
+           clauses.whereClause() + clauses.groups.withKeyword(" GROUP BY ") + clauses.having.withKeyword(" HAVING ");
   }
 
-  static std::string where(const Clauses& clauses) {
-    if (clauses.joins.empty() || clauses.conditions.empty()) return clauses.joins.behind(" WHERE ") + clauses.conditions.behind(" WHERE ");
-    return " WHERE " + clauses.joins.text + " and (" + clauses.conditions.text + ")";  // an "or" among them must not undo the joins
-  }
-
-  void readEntry(Clauses& clauses) {
+  void parseEntry(Clauses& clauses) {
     const Token keyword = tokens_.next();
-    const auto entry = std::ranges::find_if(entries, [&](const Entry& e) { return equalsIgnoringAsciiCase(e.keyword, keyword.text); });
-    expect(keyword.kind == TokenKind::word && entry != entries.end());
-    if (!fits_) return;
-    open();
-    (clauses.*entry->clause).add((this->*entry->read)());
-    close();
+    const auto hasKeyword = [&](const EntryKind& kind) { return equalsIgnoringAsciiCase(kind.keyword, keyword.text); };
+    const auto kind = std::ranges::find_if(entryKinds, hasKeyword);
+    require(keyword.kind == TokenKind::word && kind != entryKinds.end());
+    if (!isValid_) return;
+
+    expectToken(TokenKind::openParen);
+    Clause& clause = clauses.*kind->clause;
+    clause.add((this->*kind->parseContent)());
+    expectToken(TokenKind::closeParen);
   }
 
-  std::string orderKey() {
-    open();
-    const std::string key = value("NAME");
-    const std::string direction = value("ASC", TokenKind::word);
-    close();
-    const bool isAscending = equalsIgnoringAsciiCase(direction, "yes");
-    expect(!key.empty() && (isAscending || equalsIgnoringAsciiCase(direction, "no")));
-    const bool isPosition = key.find_first_not_of("0123456789") == key.npos;
-    return (isPosition ? key : sqlName(key, database_)) + (isAscending ? " ASC" : " DESC");
+  std::string parseName() { return parseNameAttribute("NAME"); }
+
+  // The NAME of a computed column is an SQL expression, so it is not quoted.
+  std::string parseExpression() { return parseAttribute("NAME"); }
+
+  std::string parseJoin() {
+    const std::string left = parseNameAttribute("LEFT");
+    const std::string comparison = parseAttribute("OP");
+    const std::string right = parseNameAttribute("RIGHT");
+    return left + " " + comparison + " " + right;
   }
 
-  void skipArgument() {  // who retrieves knows them
-    open();
-    value("NAME");
-    value("TYPE", TokenKind::word);
-    close();
+  std::string parseCondition() {
+    std::string sql = parseAttribute("EXP1");
+    sql += " " + parseAttribute("OP") + " ";
+
+    if (acceptWord("NEST")) {
+      require(tokens_.take(TokenKind::symbol, "="));
+      sql += "(" + parseQuery() + ")";
+    } else {
+      sql += parseAttribute("EXP2");
+    }
+
+    if (tokens_.peek().kind == TokenKind::word) sql += " " + parseAttribute("LOGIC");
+    return sql;
+  }
+
+  std::string parseOrderKey() {
+    expectToken(TokenKind::openParen);
+    const std::string key = parseAttribute("NAME");
+    const std::string ascending = parseAttribute("ASC", TokenKind::word);
+    expectToken(TokenKind::closeParen);
+
+    const bool isAscending = equalsIgnoringAsciiCase(ascending, "yes");
+    require(!key.empty() && (isAscending || equalsIgnoringAsciiCase(ascending, "no")));
+
+    const bool isColumnPosition = std::ranges::all_of(key, isDigit);
+    return (isColumnPosition ? key : sqlName(key, database_)) + (isAscending ? " ASC" : " DESC");
+  }
+
+  // Arguments add nothing to the SQL; the definition declares them a second time for the retrieve.
+  void skipArgument() {
+    expectToken(TokenKind::openParen);
+    parseAttribute("NAME");
+    parseAttribute("TYPE", TokenKind::word);
+    expectToken(TokenKind::closeParen);
   }
 
   Tokenizer tokens_;
   const Transaction& database_;
-  bool fits_ = true;
+  bool isValid_ = true;
   int depth_ = 0;
 };
 
-const std::array<KqselectReader::Entry, 7> KqselectReader::entries = {{
-    {"TABLE", &Clauses::tables, &KqselectReader::name},
-    {"COLUMN", &Clauses::columns, &KqselectReader::name},
-    {"COMPUTE", &Clauses::columns, &KqselectReader::computed},
-    {"GROUP", &Clauses::groups, &KqselectReader::name},
-    {"JOIN", &Clauses::joins, &KqselectReader::join},
-    {"WHERE", &Clauses::conditions, &KqselectReader::condition},
-    {"HAVING", &Clauses::having, &KqselectReader::condition},
+const std::array<KqselectParser::EntryKind, 7> KqselectParser::entryKinds = {{
+    {"TABLE", &Clauses::tables, &KqselectParser::parseName},
+    {"COLUMN", &Clauses::columns, &KqselectParser::parseName},
+    {"COMPUTE", &Clauses::columns, &KqselectParser::parseExpression},
+    {"GROUP", &Clauses::groups, &KqselectParser::parseName},
+    {"JOIN", &Clauses::joins, &KqselectParser::parseJoin},
+    {"WHERE", &Clauses::conditions, &KqselectParser::parseCondition},
+    {"HAVING", &Clauses::having, &KqselectParser::parseCondition},
 }};
 
 }  // namespace
 
-bool isKqselect(std::string_view text) { return equalsIgnoringAsciiCase(text.substr(0, 8), "kqselect"); }
+bool isKqselect(std::string_view text) { return equalsIgnoringAsciiCase(text.substr(0, kqselectKeyword.size()), kqselectKeyword); }
 
 std::optional<std::string> kqselectToSql(std::string_view text, const Transaction& database) {
-  return KqselectReader(text, database).read();
+  return KqselectParser(text, database).parse();
 }
 
 std::optional<std::string> selectToSql(const std::string& text, const Transaction& database) {

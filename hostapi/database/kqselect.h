@@ -1,5 +1,9 @@
 #pragma once
-// A SELECT that is kept as a list of its parts, so that tools can change one of them: KQSELECT(TABLE(NAME="emp") COLUMN(NAME="emp.id")).
+// Translates a structured SELECT into SQL. A definition may store its query as a list of parts, so that design tools can edit each part:
+//
+//   KQSELECT(TABLE(NAME="emp") COLUMN(NAME="emp.id") WHERE(EXP1="emp.sal" OP=">" EXP2="100")) ORDER(NAME="emp.id" ASC=no)
+//
+// becomes SELECT emp.id FROM emp WHERE emp.sal > 100 ORDER BY emp.id DESC. The grammar is described in kqselect.cpp.
 
 #include <optional>
 #include <string>
@@ -9,8 +13,13 @@
 
 namespace vm {
 
-bool isKqselect(std::string_view text);                                                        // begins like one
-std::optional<std::string> kqselectToSql(std::string_view text, const Transaction& database);  // nothing: it cannot be read
-std::optional<std::string> selectToSql(const std::string& text, const Transaction& database);  // any other SELECT comes back as it is
+// Returns whether `text` begins with the word KQSELECT. The rest is not checked.
+bool isKqselect(std::string_view text);
+
+// Returns the SQL for a structured SELECT, or nullopt if it has a syntax error. `database` decides which names need quotes.
+std::optional<std::string> kqselectToSql(std::string_view text, const Transaction& database);
+
+// Like kqselectToSql, but a text that is not a structured SELECT is returned unchanged.
+std::optional<std::string> selectToSql(const std::string& text, const Transaction& database);
 
 }  // namespace vm

@@ -1,20 +1,31 @@
 #include "hostapi/database/kqselect.h"
 
+#include <gtest/gtest.h>
+
+#include <string>
+#include <string_view>
+
 #include "hostapi/database/driver.h"
 
 namespace {
 
-int quotesBlanks(DbTransaction* block) {  // a driver to which names with a blank need quotes
-  block->returnCode = std::string_view(reinterpret_cast<const char*>(block->arg2)).find(' ') != std::string_view::npos;
+// This driver wants quotes around exactly those names that contain a blank.
+int driverThatQuotesBlanks(DbTransaction* block) {
+  const std::string_view name = reinterpret_cast<const char*>(block->arg2);
+  block->returnCode = name.find(' ') == name.npos ? dbSuccess : dbNameNeedsQuotes;
   return 0;
 }
 
 }  // namespace
 
-TEST(Kqselect, BecomesSqlOrNothing) {
-  vm::dbInterfaceRegister("BLANKS", "Blanks", quotesBlanks);
+TEST(Kqselect, TranslatesValidTextsAndRejectsOthers) {
+  vm::dbInterfaceRegister("BLANKS", "Blanks", driverThatQuotesBlanks);
   const vm::Transaction database({.dbms = "BLANKS"});
-  const std::pair<const char*, const char*> cases[] = {
+  const char* const rejected = "(rejected)";
+  const struct {
+    const char* text;
+    const char* sql;
+  } cases[] = {
       {R"~(KQSELECT(TABLE(NAME="emp") COLUMN(NAME="emp.id") WHERE(EXP1="(emp.sal" OP=">" EXP2="100)")) ORDER(NAME="emp.id" ASC=no))~",
        "SELECT emp.id FROM emp WHERE (emp.sal > 100) ORDER BY emp.id DESC"},
       {R"~(kqselect ( distinct COLUMN(NAME = "l.unit price") TABLE(NAME="dbo.order lines") COMPUTE(NAME="max(a + 'x, ~"y~"')"))
@@ -26,20 +37,20 @@ TEST(Kqselect, BecomesSqlOrNothing) {
        "SELECT a.x FROM a, b WHERE a.id = b.id and (a.y = :y or a.x in (SELECT c.x FROM c)) GROUP BY a.x HAVING count(*) > 1 UNION SELECT "
        "0"},
       {R"~(KQSELECT(TABLE(NAME="emp; drop table emp") COLUMN(NAME="id")))~", "SELECT id FROM [emp; drop table emp]"},
-      {R"~(KQSELECT(TABLE(NAME="emp")))~", "nothing"},
-      {R"~(KQSELECT(TABLE(NAME="") COLUMN(NAME="id")))~", "nothing"},
-      {R"~(KQSELECT(COLUMN(NAME="id"))~", "nothing"},
-      {R"~(KQSELECT(COLUMN(NAME="id)))~", "nothing"},
-      {R"~(KQSELECT(COLUMN(NAME="id")) delete emp)~", "nothing"},
-      {R"~(KQSELECT(COLUMN(NAME="id")) ORDER(NAME="id" ASC=maybe))~", "nothing"},
-      {R"~(KQSELECT(COLUMN(NAME="id") LIMIT(NAME="1")))~", "nothing"},
-      {R"~(KQSELECT(COLUMN(NAME="id") WHERE(EXP1="id" OP="=")))~", "nothing"},
-      {"SELECT id FROM emp", "nothing"},
+      {R"~(KQSELECT(TABLE(NAME="emp")))~", rejected},
+      {R"~(KQSELECT(TABLE(NAME="") COLUMN(NAME="id")))~", rejected},
+      {R"~(KQSELECT(COLUMN(NAME="id"))~", rejected},
+      {R"~(KQSELECT(COLUMN(NAME="id)))~", rejected},
+      {R"~(KQSELECT(COLUMN(NAME="id")) delete emp)~", rejected},
+      {R"~(KQSELECT(COLUMN(NAME="id")) ORDER(NAME="id" ASC=maybe))~", rejected},
+      {R"~(KQSELECT(COLUMN(NAME="id") LIMIT(NAME="1")))~", rejected},
+      {R"~(KQSELECT(COLUMN(NAME="id") WHERE(EXP1="id" OP="=")))~", rejected},
+      {"SELECT id FROM emp", rejected},
   };
-  for (const auto& [text, sql] : cases) EXPECT_EQ(vm::kqselectToSql(text, database).value_or("nothing"), sql) << text;
+  for (const auto& [text, sql] : cases) EXPECT_EQ(vm::kqselectToSql(text, database).value_or(rejected), sql) << text;
 
-  std::string deep;
-  for (int i = 0; i < 100'000; i++) deep += R"~(KQSELECT(COLUMN(NAME="a")WHERE(EXP1="a" OP="in" NEST=)~";
-  EXPECT_FALSE(vm::kqselectToSql(deep, database));
+  std::string deeplyNested;
+  for (int i = 0; i < 100'000; i++) deeplyNested += R"~(KQSELECT(COLUMN(NAME="a")WHERE(EXP1="a" OP="in" NEST=)~";
+  EXPECT_FALSE(vm::kqselectToSql(deeplyNested, database));
   vm::dbInterfaceUnregister("blanks");
 }

@@ -1,42 +1,53 @@
 #include "hostapi/database/sqlname.h"
 
-namespace vm {
+#include <algorithm>
 
+#include "hostapi/database/sqltext.h"
+#include "mbcs/mbcs.h"
+
+namespace vm {
 namespace {
 
 struct NamePart {
-  std::string_view text;  // without the quotes around it
-  std::size_t end;        // of the part, quotes included
+  // The part as it is written, without the period that follows it.
+  std::string_view text;
+
+  bool isQuoted;
 };
-NamePart partAt(std::string_view name, std::size_t from) {
-  const char closing = name[from] == '[' ? ']' : name[from] == '"' ? '"' : '\0';
-  const std::size_t close = closing ? name.find(closing, from + 1) : name.npos;
-  if (close != name.npos && (close + 1 == name.size() || name[close + 1] == '.'))
-    return {name.substr(from + 1, close - from - 1), close + 1};
-  const std::size_t end = std::min(name.find('.', from), name.size());
-  return {name.substr(from, end - from), end};
+
+// A part counts as quoted only if the quotes enclose all of it. Otherwise they are ordinary characters of the name.
+NamePart namePartAt(std::string_view name, std::size_t begin) {
+  if (name[begin] == '[' || name[begin] == '"') {
+    const std::size_t closingQuote = findClosingQuote(name, begin);
+    const bool enclosesPart = closingQuote != mbcs::npos && (closingQuote + 1 == name.size() || name[closingQuote + 1] == '.');
+    if (enclosesPart) return {.text = name.substr(begin, closingQuote + 1 - begin), .isQuoted = true};
+  }
+
+  const std::size_t end = std::min(mbcs::find(name, '.', begin), name.size());
+  return {.text = name.substr(begin, end - begin), .isQuoted = false};
 }
 
 }  // namespace
 
 std::string sqlName(std::string_view name, const Transaction& database) {
-  std::string text;
-  for (std::size_t at = 0; at < name.size(); at++) {
-    const NamePart part = partAt(name, at);
-    if (!part.text.empty()) text += database.qualifyName(part.text);  // "master..users" leaves one out
-    if (part.end < name.size()) text += '.';
-    at = part.end;
+  std::string result;
+  for (std::size_t offset = 0; offset < name.size(); offset++) {
+    const NamePart part = namePartAt(name, offset);
+    const std::string identifier = part.isQuoted ? unquote(part.text) : std::string(part.text);
+
+    // An empty part stays empty, like the owner in "master..users".
+    if (!identifier.empty()) result += database.qualifyName(identifier);
+
+    offset += part.text.size();
+    if (offset < name.size()) result += '.';
   }
-  return text;
+  return result;
 }
 
 std::string_view lastNamePart(std::string_view name) {
-  std::size_t last = 0;
-  for (std::size_t at = 0; at < name.size(); at++) {
-    last = at;
-    at = partAt(name, at).end;
-  }
-  return name.substr(last);
+  std::size_t lastBegin = 0;
+  for (std::size_t offset = 0; offset < name.size(); offset += namePartAt(name, offset).text.size() + 1) lastBegin = offset;
+  return name.substr(lastBegin);
 }
 
 }  // namespace vm

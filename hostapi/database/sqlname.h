@@ -1,5 +1,6 @@
 #pragma once
-// Names as people write them, "dbo.order lines", and as a statement needs them, dbo.[order lines].
+// Qualified names of tables and columns. Definitions store them as the user wrote them, such as "dbo.order lines", and a statement needs
+// each part quoted as the database requires, such as dbo.[order lines].
 
 #include <string>
 #include <string_view>
@@ -8,7 +9,11 @@
 
 namespace vm {
 
+// Returns `name` in the form that a statement needs. A part may already be in square brackets or double quotes. Whatever `name` contains,
+// the result is nothing but a name.
 std::string sqlName(std::string_view name, const Transaction& database);
-std::string_view lastNamePart(std::string_view name);  // "id" of "dbo.emp.id"
+
+// Returns the last part of a qualified name, including any quotes around it: "id" for "dbo.emp.id".
+std::string_view lastNamePart(std::string_view name);
 
 }  // namespace vm

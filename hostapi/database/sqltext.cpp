@@ -1,286 +1,391 @@
 #include "hostapi/database/sqltext.h"
 
+#include <algorithm>
+#include <span>
+#include <utility>
+
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 
 namespace vm {
-
 namespace {
 
-constexpr std::size_t npos = std::string_view::npos;
+using mbcs::npos;
 
-enum class Sql { word, name, literal, sign, end };  // name: in double quotes or square brackets
-struct Piece {
-  Sql kind = Sql::end;
-  std::size_t begin = 0, end = 0;
-  int depth = 0;  // of brackets around it; a bracket counts as outside
+// ---- Characters and comments ----
+
+bool isSqlNameChar(char c) {
+  constexpr unsigned char firstNonAscii = 0x80;
+  const bool isLetter = (asciiLower(c) >= 'a' && asciiLower(c) <= 'z') || static_cast<unsigned char>(c) >= firstNonAscii;
+  return isLetter || isDigit(c) || c == '_' || c == '@' || c == '#' || c == '$';
+}
+
+bool isSqlSpace(char c) { return static_cast<unsigned char>(c) <= ' '; }
+
+bool isOpeningQuote(char c) { return c == '\'' || c == '"' || c == '['; }
+
+char closingQuoteFor(char openingQuote) { return openingQuote == '[' ? ']' : openingQuote; }
+
+// Returns the offset just after the comment that begins at `offset`, or `offset` if none begins there.
+std::size_t skipComment(std::string_view sql, std::size_t offset) {
+  const auto nextIs = [&](std::string_view delimiter) { return sql.substr(offset).starts_with(delimiter); };
+  if (nextIs("--")) return std::min(sql.find('\n', offset), sql.size());
+  if (!nextIs("/*")) return offset;
+
+  // Block comments nest, as they do on the server. If the two disagreed, an argument could be placed inside a comment and end it.
+  int depth = 0;
+  do {
+    const int depthChange = nextIs("/*") ? 1 : nextIs("*/") ? -1 : 0;
+    depth += depthChange;
+    offset += depthChange == 0 ? 1 : 2;
+  } while (depth > 0 && offset < sql.size());
+  return offset;
+}
+
+// Returns `text` with each occurrence of the character `quote` doubled.
+std::string withDoubledQuotes(std::string_view text, char quote) {
+  std::string result;
+  result.reserve(text.size() + 2);
+
+  std::size_t begin = 0;
+  for (std::size_t found = mbcs::find(text, quote); found != npos; found = mbcs::find(text, quote, begin)) {
+    result.append(text, begin, found + 1 - begin);
+    result += quote;
+    begin = found + 1;
+  }
+  result.append(text, begin);
+  return result;
+}
+
+// ---- Tokens ----
+
+struct SqlToken {
+  enum Kind { word, quotedName, stringLiteral, punctuation, end };
+
+  Kind kind = end;
+
+  // A view into the statement, including any quotes.
+  std::string_view text;
+
+  std::size_t offset = 0;
+
+  // The number of parentheses around the token. A parenthesis itself counts as outside its pair.
+  int depth = 0;
+
+  std::size_t endOffset() const { return offset + text.size(); }
+  bool is(char symbol) const { return kind == punctuation && text[0] == symbol; }
+  bool is(std::string_view keyword) const { return kind == word && equalsIgnoringAsciiCase(text, keyword); }
+  bool isOneOf(std::span<const std::string_view> keywords) const {
+    return std::ranges::any_of(keywords, [this](std::string_view keyword) { return is(keyword); });
+  }
 };
 
-bool isNameChar(char c) {
-  return (asciiLower(c) >= 'a' && asciiLower(c) <= 'z') || isDigit(c) || c == '_' || c == '@' || c == '#' || c == '$' ||
-         static_cast<unsigned char>(c) >= 128;
-}
-bool isBlank(char c) { return static_cast<unsigned char>(c) <= ' '; }
-bool isComment(std::string_view sql, std::size_t pos) {
-  const std::string_view begin = sql.substr(pos, 2);
-  return begin == "--" || begin == "/*";
-}
-
-class Scanner {
+// Reads a statement token by token, skipping white space and comments. After the last token it keeps returning SqlToken::end.
+class SqlScanner {
  public:
-  explicit Scanner(std::string_view sql) : sql_(sql) {}
+  explicit SqlScanner(std::string_view sql) : sql_(sql) { advance(); }
 
-  Piece next() {
-    skipBlanksAndComments();
-    const std::size_t begin = place_;
-    if (begin == sql_.size()) return {Sql::end, begin, begin, depth_};
-    const char c = sql_[begin];
-    place_ = skipQuoted(sql_, begin);
-    if (place_ > begin) return {c == '\'' ? Sql::literal : Sql::name, begin, place_, depth_};
-    if (isNameChar(c)) {
-      while (place_ < sql_.size() && isNameChar(sql_[place_])) place_ += mbcs::charSize(sql_, place_);
-      return {Sql::word, begin, place_, depth_};
-    }
-    place_++;
-    if (c == ')' && depth_ > 0) depth_--;
-    return {Sql::sign, begin, place_, c == '(' ? depth_++ : depth_};
+  const SqlToken& peek() const { return current_; }
+  bool atEnd() const { return current_.kind == SqlToken::end; }
+
+  SqlToken take() {
+    const SqlToken token = current_;
+    advance();
+    return token;
+  }
+
+  // Consumes the next token if it is this symbol or keyword.
+  template <typename SymbolOrKeyword>
+  bool accept(SymbolOrKeyword expected) {
+    if (!current_.is(expected)) return false;
+    advance();
+    return true;
   }
 
  private:
-  void skipBlanksAndComments() {
-    while (place_ < sql_.size()) {
-      const std::size_t end = isBlank(sql_[place_]) ? place_ + 1 : isComment(sql_, place_) ? skipQuoted(sql_, place_) : place_;
-      if (end == place_) return;
-      place_ = end;
+  void advance() {
+    skipSpaceAndComments();
+    const std::size_t begin = offset_;
+    const SqlToken::Kind kind = scanToken();
+    current_ = {kind, sql_.substr(begin, offset_ - begin), begin, depth_};
+
+    if (current_.is('(')) depth_++;
+    if (current_.is(')') && depth_ > 0) current_.depth = --depth_;
+  }
+
+  SqlToken::Kind scanToken() {
+    if (offset_ == sql_.size()) return SqlToken::end;
+
+    const char first = sql_[offset_];
+    if (isOpeningQuote(first)) {
+      offset_ = skipQuoted(sql_, offset_);
+      return first == '\'' ? SqlToken::stringLiteral : SqlToken::quotedName;
+    }
+    if (isSqlNameChar(first)) {
+      while (offset_ < sql_.size() && isSqlNameChar(sql_[offset_])) offset_ += mbcs::charSize(sql_, offset_);
+      return SqlToken::word;
+    }
+    offset_++;
+    return SqlToken::punctuation;
+  }
+
+  void skipSpaceAndComments() {
+    while (offset_ < sql_.size()) {
+      const std::size_t next = isSqlSpace(sql_[offset_]) ? offset_ + 1 : skipComment(sql_, offset_);
+      if (next == offset_) return;
+      offset_ = next;
     }
   }
 
   std::string_view sql_;
-  std::size_t place_ = 0;
+  std::size_t offset_ = 0;
   int depth_ = 0;
+  SqlToken current_;
 };
 
-std::vector<Piece> piecesOf(std::string_view sql) {
-  std::vector<Piece> pieces;
-  Scanner scanner(sql);
-  do pieces.push_back(scanner.next());
-  while (pieces.back().kind != Sql::end);
-  return pieces;
-}
+// Returns the offset of the first word at or after `from` with which one of the keywords begins, or npos.
+std::size_t findAnyKeyword(std::string_view sql, std::span<const std::string_view> keywords, std::size_t from, KeywordScope scope) {
+  for (SqlScanner scanner(sql); !scanner.atEnd();) {
+    const SqlToken token = scanner.take();
+    if (token.kind != SqlToken::word || token.offset < from) continue;
+    if (token.depth > 0 && scope == KeywordScope::outermostLevel) continue;
 
-std::string_view textOf(std::string_view sql, const Piece& piece) { return sql.substr(piece.begin, piece.end - piece.begin); }
-bool isSign(std::string_view sql, const Piece& piece, char sign) { return piece.kind == Sql::sign && sql[piece.begin] == sign; }
-
-bool isOneOf(std::string_view sql, const Piece& piece, std::span<const std::string_view> words) {
-  const auto same = [&](std::string_view word) { return equalsIgnoringAsciiCase(textOf(sql, piece), word); };
-  return piece.kind == Sql::word && std::any_of(words.begin(), words.end(), same);
-}
-bool isWord(std::string_view sql, const Piece& piece, std::string_view word) { return isOneOf(sql, piece, {&word, 1}); }
-
-std::string unquoted(std::string_view text) {
-  if (text.empty() || (text[0] != '"' && text[0] != '[')) return std::string(text);
-  const char close = text[0] == '[' ? ']' : '"';
-  std::string name;
-  for (std::size_t i = 1; i + 1 < text.size(); i++) {
-    name += text[i];
-    if (text[i] == close) i++;
+    const auto beginsHere = [&](std::string_view keyword) { return isKeywordAt(sql, token.offset, keyword); };
+    if (std::ranges::any_of(keywords, beginsHere)) return token.offset;
   }
-  return name;
+  return npos;
 }
 
-// Reads "owner.table" from piece `at` on and moves behind it.
-std::vector<std::string> readName(std::string_view sql, std::span<const Piece> pieces, std::size_t& at) {
-  std::vector<std::string> parts(1);
-  for (;; at++) {
-    if (pieces[at].kind == Sql::word || pieces[at].kind == Sql::name)
-      parts.back() = unquoted(textOf(sql, pieces[at]));
-    else if (isSign(sql, pieces[at], '.'))
-      parts.emplace_back();
-    else
-      return parts;
-    const bool more = isSign(sql, pieces[at], '.') || isSign(sql, pieces[at + 1], '.');
-    if (!more) {
-      at++;
-      return parts;
-    }
+// Consumes a name such as "sales..emp" and returns its parts without quotes. An omitted part is empty.
+std::vector<std::string> parseQualifiedName(SqlScanner& scanner) {
+  std::vector<std::string> parts;
+  do {
+    const bool hasPart = scanner.peek().kind == SqlToken::word || scanner.peek().kind == SqlToken::quotedName;
+    parts.push_back(hasPart ? unquote(scanner.take().text) : std::string());
+  } while (scanner.accept('.'));
+  return parts;
+}
+
+// ---- The select list ----
+
+// Advances to the first item of the outermost select list, or to the end if the statement has none.
+void skipToSelectList(SqlScanner& scanner) {
+  while (!scanner.atEnd()) {
+    const SqlToken token = scanner.take();
+    if (token.depth == 0 && token.is("select")) break;
   }
+  if (!scanner.accept("distinct")) scanner.accept("all");
+  if (!scanner.accept("top")) return;
+
+  // The limit is a number or an expression in parentheses.
+  if (scanner.accept('(')) {
+    while (!scanner.atEnd() && scanner.peek().depth > 0) scanner.take();
+  }
+  scanner.take();
+  scanner.accept("percent");
+}
+
+// Consumes the tokens of one item of a select list, up to the comma or keyword that ends it.
+std::vector<SqlToken> takeSelectItem(SqlScanner& scanner) {
+  static constexpr std::string_view listEnds[] = {"from", "into", "union", "where", "order"};
+  const auto endsItem = [](const SqlToken& token) { return token.depth == 0 && (token.is(',') || token.isOneOf(listEnds)); };
+
+  std::vector<SqlToken> item;
+  while (!scanner.atEnd() && !endsItem(scanner.peek())) item.push_back(scanner.take());
+  return item;
+}
+
+// Returns whether the item is "*" or "table.*".
+bool isWildcard(std::span<const SqlToken> item) { return item.back().is('*') && (item.size() == 1 || item[item.size() - 2].is('.')); }
+
+// An alias is written "alias = expression", "expression AS alias" or "expression alias".
+std::span<const SqlToken> withoutAlias(std::span<const SqlToken> item) {
+  if (item.size() > 2 && item[0].kind != SqlToken::punctuation && item[1].is('=')) return item.subspan(2);
+  if (item.size() < 2 || item.back().kind == SqlToken::punctuation) return item;
+
+  const SqlToken& last = item.back();
+  const SqlToken& previous = item[item.size() - 2];
+  if (previous.is("as")) return item.first(item.size() - 2);
+
+  // Without AS, the last token is an alias only if a complete expression precedes it.
+  static constexpr std::string_view keywordsWithOperand[] = {"collate", "zone"};
+  const bool followsOperator = (previous.kind == SqlToken::punctuation && !previous.is(')')) || previous.isOneOf(keywordsWithOperand);
+  const bool isPrefixedLiteral =
+      last.kind == SqlToken::stringLiteral && previous.kind == SqlToken::word && previous.endOffset() == last.offset;
+  if (followsOperator || isPrefixedLiteral || last.is("end")) return item;
+  return item.first(item.size() - 1);
+}
+
+// ---- FROM clauses ----
+
+constexpr std::string_view keywordsWithinFrom[] = {"join", "inner", "left", "right", "full", "cross", "outer", "on", "with", "as"};
+constexpr std::string_view keywordsEndingFrom[] = {"where",  "group",  "having", "order",  "union",  "compute",  "for",
+                                                   "option", "select", "set",    "values", "except", "intersect"};
+
+bool canNameTable(const SqlToken& token) {
+  if (token.kind == SqlToken::quotedName) return true;
+  return token.kind == SqlToken::word && !token.isOneOf(keywordsWithinFrom) && !token.isOneOf(keywordsEndingFrom);
+}
+
+// Consumes "owner.table AS alias", of which only the table's name is required.
+TableRef parseTableRef(SqlScanner& scanner) {
+  const std::vector<std::string> parts = parseQualifiedName(scanner);
+  TableRef table;
+  table.name = parts.back();
+  for (std::size_t i = 0; i + 1 < parts.size(); i++) table.owner += (i > 0 ? "." : "") + parts[i];
+
+  scanner.accept("as");
+  if (canNameTable(scanner.peek())) table.alias = unquote(scanner.take().text);
+  return table;
+}
+
+void addTableOnce(std::vector<TableRef>& tables, TableRef table) {
+  const auto isSameTable = [&](const TableRef& other) {
+    return mbcs::compareNoCase(other.owner, table.owner) == 0 && mbcs::compareNoCase(other.name, table.name) == 0;
+  };
+  if (std::ranges::none_of(tables, isSameTable)) tables.push_back(std::move(table));
 }
 
 }  // namespace
 
-std::size_t skipQuoted(std::string_view sql, std::size_t pos) {
-  if (isComment(sql, pos)) {
-    const bool isLine = sql[pos] == '-';
-    const std::size_t end = isLine ? sql.find('\n', pos) : sql.find("*/", pos + 2);
-    return end == npos ? sql.size() : isLine ? end : end + 2;
-  }
-  const char open = pos < sql.size() ? sql[pos] : ' ', close = open == '[' ? ']' : open;
-  if (open != '\'' && open != '"' && open != '[') return pos;
-  for (pos++; pos < sql.size(); pos += mbcs::charSize(sql, pos)) {
-    if (sql[pos] != close) continue;
-    if (sql.substr(pos + 1, 1) != std::string_view(&close, 1)) return pos + 1;
-    pos++;  // doubled: part of the text
-  }
-  return pos;
+// ---- Quoting ----
+
+// A lead byte at the end of `text` is harmless here, because no code page allows a single quote as a trail byte.
+std::string quoteLiteral(std::string_view text) { return withDoubledQuotes(text, '\''); }
+
+std::string bracketName(std::string_view name) {
+  std::string quoted = "[" + withDoubledQuotes(name, ']');
+
+  // A closing bracket is a valid trail byte. Directly after a lone lead byte it would become half of a character and not end the name.
+  if (mbcs::endsWithLoneLeadByte(name)) quoted += ' ';
+  return quoted + "]";
 }
 
-bool isKeywordAt(std::string_view sql, std::size_t pos, std::string_view keyword) {
-  if (pos > 0 && pos <= sql.size() && isNameChar(sql[pos - 1])) return false;
-  for (std::size_t i = 0; i < keyword.size();) {
-    if (keyword[i] == ' ') {
-      const std::size_t before = pos;
-      while (pos < sql.size() && isBlank(sql[pos])) pos++;
-      if (pos == before) return false;
-      i++;
-      continue;
+std::string unquote(std::string_view token) {
+  if (token.empty() || !isOpeningQuote(token[0])) return std::string(token);
+
+  const char closingQuote = closingQuoteFor(token[0]);
+  const std::size_t end = std::min(findClosingQuote(token, 0), token.size());
+  std::string content;
+  for (std::size_t offset = 1; offset < end;) {
+    const std::size_t size = mbcs::charSize(token, offset);
+    content += token.substr(offset, size);
+    offset += token[offset] == closingQuote ? 2 : size;
+  }
+  return content;
+}
+
+std::size_t findClosingQuote(std::string_view sql, std::size_t offset) {
+  const char closingQuote = closingQuoteFor(sql[offset]);
+  const auto isDoubled = [&](std::size_t quote) { return quote + 1 < sql.size() && sql[quote + 1] == closingQuote; };
+
+  std::size_t found = mbcs::find(sql, closingQuote, offset + 1);
+  while (found != npos && isDoubled(found)) found = mbcs::find(sql, closingQuote, found + 2);
+  return found;
+}
+
+std::size_t skipQuoted(std::string_view sql, std::size_t offset) {
+  if (offset >= sql.size()) return offset;
+  if (!isOpeningQuote(sql[offset])) return skipComment(sql, offset);
+
+  const std::size_t closingQuote = findClosingQuote(sql, offset);
+  return closingQuote == npos ? sql.size() : closingQuote + 1;
+}
+
+// ---- Keywords ----
+
+bool isKeywordAt(std::string_view sql, std::size_t offset, std::string_view keyword) {
+  if (offset > sql.size()) return false;
+  if (offset > 0 && isSqlNameChar(sql[mbcs::charStart(sql, offset - 1)])) return false;
+
+  for (const char expected : keyword) {
+    if (offset == sql.size()) return false;
+
+    if (expected == ' ') {
+      if (!isSqlSpace(sql[offset])) return false;
+      while (offset < sql.size() && isSqlSpace(sql[offset])) offset++;
+    } else {
+      if (asciiLower(sql[offset]) != asciiLower(expected)) return false;
+      offset++;
     }
-    const std::size_t end = std::min(keyword.find(' ', i), keyword.size());
-    if (pos > sql.size() || !equalsIgnoringAsciiCase(sql.substr(pos, end - i), keyword.substr(i, end - i))) return false;
-    pos += end - i;
-    i = end;
   }
-  return pos >= sql.size() || !isNameChar(sql[pos]);
+  return offset == sql.size() || !isSqlNameChar(sql[offset]);
 }
 
-std::size_t findKeyword(std::string_view sql, std::string_view keyword, std::size_t from, bool nested) {
-  Scanner scanner(sql);
-  for (Piece piece = scanner.next(); piece.kind != Sql::end; piece = scanner.next()) {
-    const bool counts = piece.kind == Sql::word && piece.begin >= from && (nested || piece.depth == 0);
-    if (counts && isKeywordAt(sql, piece.begin, keyword)) return piece.begin;
-  }
-  return npos;
+std::size_t findKeyword(std::string_view sql, std::string_view keyword, std::size_t from, KeywordScope scope) {
+  return findAnyKeyword(sql, {&keyword, 1}, from, scope);
 }
 
 std::size_t whereInsertPoint(std::string_view sql) {
-  static constexpr std::string_view clauses[] = {"group by", "having", "union", "order by", "compute", "for"};
-  Scanner scanner(sql);
-  for (Piece piece = scanner.next(); piece.kind != Sql::end; piece = scanner.next()) {
-    if (piece.kind != Sql::word || piece.depth > 0) continue;
-    const auto begins = [&](std::string_view clause) { return isKeywordAt(sql, piece.begin, clause); };
-    if (std::any_of(std::begin(clauses), std::end(clauses), begins)) return piece.begin;
-  }
-  return npos;
+  static constexpr std::string_view clausesAfterWhere[] = {"group by", "having", "union", "order by", "compute", "for"};
+  return findAnyKeyword(sql, clausesAfterWhere, 0, KeywordScope::outermostLevel);
 }
 
+// ---- Columns and tables ----
+
 std::string selectColumnExpr(std::string_view sql, int column) {
-  const std::vector<Piece> pieces = piecesOf(sql);
-  std::size_t at = 0;
-  while (pieces[at].kind != Sql::end && !(pieces[at].depth == 0 && isWord(sql, pieces[at], "select"))) at++;
-  if (pieces[at].kind == Sql::end) return {};
-  at++;
-  static constexpr std::string_view quantifiers[] = {"distinct", "all"};
-  if (isOneOf(sql, pieces[at], quantifiers)) at++;
-  if (isWord(sql, pieces[at], "top")) {
-    at++;
-    if (isSign(sql, pieces[at], '('))
-      while (pieces[at].kind != Sql::end && !(isSign(sql, pieces[at], ')') && pieces[at].depth == 0)) at++;
-    at++;
-    if (isWord(sql, pieces[at], "percent")) at++;
-  }
+  SqlScanner scanner(sql);
+  skipToSelectList(scanner);
 
-  static constexpr std::string_view ends[] = {"from", "into", "union", "where", "order"};
   for (int number = 1;; number++) {
-    const std::size_t first = at;
-    const auto inside = [&](const Piece& piece) {
-      return piece.kind != Sql::end && (piece.depth > 0 || !(isSign(sql, piece, ',') || isOneOf(sql, piece, ends)));
-    };
-    while (inside(pieces[at])) at++;
-    if (at == first) return {};
+    // A wildcard stands for an unknown number of columns, so the items after it cannot be numbered.
+    const std::vector<SqlToken> item = takeSelectItem(scanner);
+    if (item.empty() || isWildcard(item)) return {};
 
-    const std::span<const Piece> item(&pieces[first], at - first);
-    const bool all = isSign(sql, item.back(), '*') && (item.size() == 1 || isSign(sql, item[item.size() - 2], '.'));
-    if (all) return {};  // nobody knows how many columns it stands for
-    if (number < column) {
-      if (!isSign(sql, pieces[at], ',')) return {};
-      at++;
-      continue;
+    if (number >= column) {
+      const std::span<const SqlToken> expression = withoutAlias(item);
+      if (expression.empty()) return {};
+      return std::string(sql.substr(expression.front().offset, expression.back().endOffset() - expression.front().offset));
     }
-
-    std::size_t begin = 0, count = item.size();
-    if (count > 2 && item[0].kind != Sql::sign && isSign(sql, item[1], '=')) {  // name = expression
-      begin = 2;
-    } else if (count > 1 && item.back().kind != Sql::sign) {
-      static constexpr std::string_view noOperands[] = {"collate", "zone"};
-      const Piece& before = item[count - 2];
-      const bool prefixed = item.back().kind == Sql::literal && before.kind == Sql::word && before.end == item.back().begin;  // N'text'
-      const bool operand = !prefixed && (before.kind != Sql::sign || isSign(sql, before, ')'));
-      if (isWord(sql, before, "as"))
-        count -= 2;
-      else if (operand && !isWord(sql, item.back(), "end") && !isOneOf(sql, before, noOperands))
-        count--;
-    }
-    return std::string(sql.substr(item[begin].begin, item[count - 1].end - item[begin].begin));
+    if (!scanner.accept(',')) return {};
   }
 }
 
 std::vector<TableRef> referencedTables(std::string_view sql) {
-  static constexpr std::string_view clauses[] = {"where",  "group", "having", "order", "union",  "compute", "for",      "option",
-                                                 "select", "on",    "join",   "inner", "left",   "right",   "full",     "cross",
-                                                 "outer",  "with",  "set",    "as",    "values", "except",  "intersect"};
-  const std::vector<Piece> pieces = piecesOf(sql);
   std::vector<TableRef> tables;
-  std::vector<bool> inFrom(1);  // at each depth of brackets: may a comma be followed by a table?
-  bool tableNext = false;
-  for (std::size_t at = 0; pieces[at].kind != Sql::end;) {
-    const Piece& piece = pieces[at];
-    if (tableNext && (piece.kind == Sql::name || (piece.kind == Sql::word && !isOneOf(sql, piece, clauses)))) {
-      tableNext = false;
-      const std::vector<std::string> parts = readName(sql, pieces, at);
-      TableRef table{{}, parts.back(), {}};
-      for (std::size_t i = 0; i + 1 < parts.size(); i++) table.owner += (i ? "." : "") + parts[i];
-      if (isWord(sql, pieces[at], "as")) at++;
-      if (pieces[at].kind == Sql::name || (pieces[at].kind == Sql::word && !isOneOf(sql, pieces[at], clauses)))
-        table.alias = unquoted(textOf(sql, pieces[at++]));
-      const auto same = [&](const TableRef& other) {
-        return equalsIgnoringAsciiCase(other.owner, table.owner) && equalsIgnoringAsciiCase(other.name, table.name);
-      };
-      if (std::none_of(tables.begin(), tables.end(), same)) tables.push_back(std::move(table));
+  bool expectsTable = false;
+
+  // For each level of parentheses, this records whether the scanner is in a FROM clause, where a comma is followed by a table.
+  std::vector<bool> inFromClause{false};
+
+  for (SqlScanner scanner(sql); !scanner.atEnd();) {
+    if (expectsTable && canNameTable(scanner.peek())) {
+      addTableOnce(tables, parseTableRef(scanner));
+      expectsTable = false;
       continue;
     }
-    if (isSign(sql, piece, '(')) {
-      inFrom.push_back(tableNext);
-    } else if (isSign(sql, piece, ')')) {
-      if (inFrom.size() > 1) inFrom.pop_back();
-      tableNext = false;
-    } else if (isSign(sql, piece, ',')) {
-      tableNext = inFrom.back();
-    } else if (isWord(sql, piece, "from")) {
-      tableNext = inFrom.back() = true;
-    } else if (isWord(sql, piece, "join")) {
-      tableNext = true;
-    } else if (isOneOf(sql, piece, clauses) && !isWord(sql, piece, "on") && !isWord(sql, piece, "as")) {
-      static constexpr std::string_view joins[] = {"inner", "left", "right", "full", "cross", "outer", "with"};
-      if (!isOneOf(sql, piece, joins)) tableNext = inFrom.back() = false;
+
+    const SqlToken token = scanner.take();
+    if (token.is('(')) {
+      inFromClause.push_back(expectsTable);
+    } else if (token.is(')')) {
+      if (inFromClause.size() > 1) inFromClause.pop_back();
+      expectsTable = false;
+    } else if (token.is(',')) {
+      expectsTable = inFromClause.back();
+    } else if (token.is("join")) {
+      expectsTable = true;
+    } else if (token.is("from") || token.isOneOf(keywordsEndingFrom)) {
+      expectsTable = token.is("from");
+      inFromClause.back() = expectsTable;
     }
-    at++;
   }
   return tables;
 }
 
-ColumnNameParts splitColumnName(std::string_view name) {
-  const std::vector<Piece> pieces = piecesOf(name);
-  std::size_t at = 0;
-  std::vector<std::string> parts = readName(name, pieces, at);
-  ColumnNameParts result;
-  const auto isNumber = [&](const Piece& piece) { return piece.kind == Sql::word && isDigit(name[piece.begin]); };
-  result.isPlain =
-      pieces[at].kind == Sql::end && parts.size() <= 3 && !parts.back().empty() && std::none_of(pieces.begin(), pieces.end(), isNumber);
-  if (!result.isPlain) return result;
-  parts.insert(parts.begin(), 3 - parts.size(), "");
-  result.owner = parts[0];
-  result.table = parts[1];
-  result.column = parts[2];
-  return result;
-}
-
-std::string quoteLiteral(std::string_view text) {
-  std::string quoted;
-  quoted.reserve(text.size() + 2);
-  for (const char c : text) {
-    quoted += c;
-    if (c == '\'') quoted += c;
+ColumnNameParts splitColumnName(std::string_view text) {
+  // A number such as 1.5 would otherwise pass for a qualified name.
+  for (SqlScanner scanner(text); !scanner.atEnd();) {
+    if (isDigit(scanner.take().text[0])) return {};
   }
-  return quoted;
+
+  constexpr std::size_t maxParts = 3;
+  SqlScanner scanner(text);
+  std::vector<std::string> parts = parseQualifiedName(scanner);
+  if (!scanner.atEnd() || parts.size() > maxParts || parts.back().empty()) return {};
+
+  parts.insert(parts.begin(), maxParts - parts.size(), "");
+  return {.owner = parts[0], .table = parts[1], .column = parts[2], .isPlain = true};
 }
 
 }  // namespace vm

@@ -1,5 +1,7 @@
 #pragma once
-// Finds its way in SQL statements as people write them. Texts in quotes, quoted names and comments are never taken for keywords.
+// Finds keywords, columns and tables in the text of an SQL statement without parsing it fully, and quotes values and names for it.
+// Keywords ignore case. String literals, quoted names and comments are never mistaken for keywords, and the second byte of a double-byte
+// character is never mistaken for punctuation. All offsets count bytes.
 
 #include <cstddef>
 #include <string>
@@ -8,21 +10,67 @@
 
 namespace vm {
 
-std::size_t skipQuoted(std::string_view sql, std::size_t pos);  // the text, quoted name or comment that begins at `pos`; else `pos`
-bool isKeywordAt(std::string_view sql, std::size_t pos, std::string_view keyword);  // "order" is not "or"
+// ---- Quoting ----
+
+// Returns `text` with each single quote doubled, ready to be put between single quotes.
+std::string quoteLiteral(std::string_view text);
+
+// Returns `name` in square brackets, with each closing bracket inside it doubled.
+std::string bracketName(std::string_view name);
+
+// Returns the content of a '...', "..." or [...] token, with each doubled closing quote reduced to one. Other text is returned unchanged.
+std::string unquote(std::string_view token);
+
+// Returns the offset of the quote that closes the ', " or [ at `offset`, or npos if it is never closed.
+std::size_t findClosingQuote(std::string_view sql, std::size_t offset);
+
+// If a string literal, a quoted name or a comment begins at `offset`, returns the offset just after it. Otherwise returns `offset`.
+std::size_t skipQuoted(std::string_view sql, std::size_t offset);
+
+// ---- Keywords ----
+
+// Returns whether `keyword` is at `offset` as a whole word, so that "order" does not match "or". A blank in `keyword`, as in "group by",
+// matches any white space.
+bool isKeywordAt(std::string_view sql, std::size_t offset, std::string_view keyword);
+
+enum class KeywordScope { outermostLevel, includingParentheses };
+
+// Returns the offset of the first occurrence of `keyword` at or after `from`, or npos.
 std::size_t findKeyword(std::string_view sql, std::string_view keyword, std::size_t from = 0,
-                        bool nested = false);        // npos: none; "group by" spans any white space; nested: also inside brackets
-std::size_t whereInsertPoint(std::string_view sql);  // before group by, having, union, order by, compute, for; npos: the end
-std::string selectColumnExpr(std::string_view sql, int column);  // select-list item from 1, without its alias; empty for "*" and behind it
+                        KeywordScope scope = KeywordScope::outermostLevel);
+
+// Returns where a condition can be added to a SELECT: the offset of the first clause that has to follow the WHERE clause, such as GROUP BY
+// or ORDER BY. Returns npos if the condition belongs at the end.
+std::size_t whereInsertPoint(std::string_view sql);
+
+// ---- Columns and tables ----
+
+// Returns the expression of item number `column` (from 1) in the select list, without its alias. The result is empty if there is no such
+// item, and for "*" and all items after it.
+std::string selectColumnExpr(std::string_view sql, int column);
+
+// A table that a statement reads. The names are without quotes.
 struct TableRef {
-  std::string owner, name, alias;  // owner: also "database.owner"; empty: the connected user
+  // Everything before the table's name, such as "dbo" or "sales.dbo". It is empty if the name is not qualified.
+  std::string owner;
+
+  std::string name;
+  std::string alias;
 };
-std::vector<TableRef> referencedTables(std::string_view sql);  // every table once, subqueries included
+
+// Returns each table of the FROM clauses once, including those of subqueries.
+std::vector<TableRef> referencedTables(std::string_view sql);
+
+// The parts of a column name such as "dbo.emp.id", without quotes. Missing parts are empty.
 struct ColumnNameParts {
-  std::string owner, table, column;
+  std::string owner;
+  std::string table;
+  std::string column;
+
+  // False if the text is an expression rather than a name; all parts are empty then.
   bool isPlain = false;
 };
-ColumnNameParts splitColumnName(std::string_view);  // "dbo.emp.id"; plain: only identifiers and periods
-std::string quoteLiteral(std::string_view);         // content only, each ' doubled; the one literal writer uses it
+
+ColumnNameParts splitColumnName(std::string_view text);
 
 }  // namespace vm

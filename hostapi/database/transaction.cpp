@@ -1,45 +1,11 @@
 #include "hostapi/database/transaction.h"
 
+#include <utility>
+
 #include "hostapi/database/driver.h"
 #include "hostapi/database/sqltext.h"
-#include "hostapi/text.h"
 
 namespace vm {
-namespace {
-
-enum Operation {
-  commitWork = 1,
-  prepareSession = 3,
-  closeConnection = 4,
-  executeSql = 5,
-  rollbackWork = 6,
-  testName = 19,
-  describeSql = 21,
-  describeResult = 22,
-  fetchRow = 23,
-  bindColumns = 25,
-  openConnection = 35,
-  countRows = 38,
-  writeDateTime = 49,
-  beginWork = 58,
-  cancelRequest = 71,
-  executeResultSet = 75,
-  readTimestamp = 99,
-  fetchNext = 117,
-  findUserName = 171,
-  readIdentity = 276
-};
-constexpr int noRow = 1, converted = 2, noResult = 3, failed = 999;
-
-DbArgument addressOf(const void* value) { return reinterpret_cast<DbArgument>(value); }
-
-// The server refuses these inside a transaction.
-bool standsAlone(std::string_view sql) {
-  sql.remove_prefix(std::min(sql.find_first_not_of(" \t\r\n"), sql.size()));
-  return findKeyword(sql, "create database") == 0 || findKeyword(sql, "drop database") == 0;
-}
-
-}  // namespace
 
 Transaction::Transaction(Settings settings) : settings_(std::move(settings)) {
   block_.dbms = settings_.dbms;
@@ -54,228 +20,271 @@ Transaction::Transaction(Settings settings) : settings_(std::move(settings)) {
 
 Transaction::~Transaction() { disconnect(); }
 
-bool Transaction::succeed() {
-  block_.returnCode = block_.sqlCode = 0;
-  block_.messageText.clear();
-  return true;
-}
+// ---- Requests and their outcome ----
 
-bool Transaction::call(int operation) {
+bool Transaction::call(DbOperation operation) {
   block_.operation = operation;
   if (block_.routine) {
     block_.routine(&block_);
   } else {
-    fail(failed, "There is no connection to a database.");
+    fail(dbFailed, "There is no connection to a database.");
   }
-  if (block_.openTransactions == 0) inTransaction_ = false;  // a statement has ended it, or the server after an error
-  return block_.returnCode == 0;
+
+  // A statement may have ended the transaction, and so may the server after an error.
+  if (block_.openTransactions == 0) inTransaction_ = false;
+  return block_.returnCode == dbSuccess;
+}
+
+DbArgument Transaction::request(DbOperation operation, DbArgument arg2) {
+  block_.arg2 = arg2;
+  call(operation);
+  return block_.result;
+}
+
+DbTransaction Transaction::callDetached(DbOperation operation, const void* arg2) const {
+  DbTransaction block;
+  block.connection = block_.connection;
+  block.userName = block_.userName;
+  block.operation = operation;
+  block.arg2 = toDbArgument(arg2);
+
+  const DbRoutine routine = block_.routine ? block_.routine : dbInterface(settings_.dbms).value_or(nullptr);
+  if (routine) routine(&block);
+  return block;
+}
+
+bool Transaction::succeed() {
+  block_.returnCode = dbSuccess;
+  block_.sqlCode = dbSqlSuccess;
+  block_.messageText.clear();
+  return true;
+}
+
+bool Transaction::reportNoMoreRows() {
+  block_.returnCode = dbNoMoreRows;
+  block_.sqlCode = dbSqlNotFound;
+  return false;
 }
 
 void Transaction::fail(int code, std::string text) {
   block_.returnCode = code;
-  block_.sqlCode = -1;
+  block_.sqlCode = dbSqlError;
   block_.messageText = std::move(text);
 }
 
-int Transaction::capability(int code) const {
-  const auto [known, isNew] = capabilities_.try_emplace(code, 0);
-  if (isNew) known->second = int(callDetached(code, nullptr).result);
-  return known->second;
-}
-
-// Connection
+// ---- The connection ----
 
 bool Transaction::connect() {
   if (connected()) return succeed();
+
   const auto routine = dbInterface(settings_.dbms);
   if (!routine) {
-    fail(failed, "Database interface " + settings_.dbms + " is not available.");
+    fail(dbFailed, "Database interface " + settings_.dbms + " is not available.");
     return false;
   }
   block_.routine = *routine;
   capabilities_.clear();
-  if (call(openConnection) && call(prepareSession) && call(findUserName)) return true;
-  const int code = returnCode();
-  const std::string text = message();
-  call(closeConnection);
-  fail(code, text);
+
+  if (call(DbOperation::connect) && call(DbOperation::prepareSession) && call(DbOperation::findUserName)) return true;
+  closeKeepingOutcome();
   return false;
 }
 
 void Transaction::disconnect() {
   if (!connected()) return;
-  call(cancelRequest);
-  const bool isWell = settings_.commitOnDisconnect ? commit() : rollback();
-  const int code = returnCode();
-  const std::string text = message();
-  call(closeConnection);
+
+  cancel();
+  if (settings_.commitOnDisconnect) {
+    commit();
+  } else {
+    rollback();
+  }
+  closeKeepingOutcome();
   inTransaction_ = false;
-  statement_ = Statement::none;
-  if (!isWell) fail(code, text);
+}
+
+void Transaction::closeKeepingOutcome() {
+  const int code = returnCode();
+  std::string text = message();
+  call(DbOperation::disconnect);
+  if (code != dbSuccess) fail(code, std::move(text));
 }
 
 std::unique_ptr<Transaction> Transaction::sibling() {
   if (!connected()) return nullptr;
+
+  // The sibling's statements belong to the transaction that is open here, so it must not begin one of its own.
   Settings settings = settings_;
-  settings.autoCommit = true;  // what it does belongs to the transaction that is open here
-  auto made = std::make_unique<Transaction>(std::move(settings));
-  made->block_.joinWith = &block_;
-  const bool isWell = made->connect();
-  made->block_.joinWith = nullptr;
-  if (isWell) return made;
-  fail(made->returnCode(), made->message());
+  settings.autoCommit = true;
+
+  auto sibling = std::make_unique<Transaction>(std::move(settings));
+  sibling->block_.joinWith = &block_;
+  const bool joined = sibling->connect();
+  sibling->block_.joinWith = nullptr;
+  if (joined) return sibling;
+
+  fail(sibling->returnCode(), sibling->message());
   return nullptr;
 }
 
-// Transactions
+// ---- Transactions ----
 
 bool Transaction::begin() {
   if (inTransaction_) return succeed();
-  return inTransaction_ = call(beginWork);
+  inTransaction_ = call(DbOperation::begin);
+  return inTransaction_;
 }
 
-bool Transaction::endTransaction(int operation) {
+bool Transaction::commit() { return endTransaction(DbOperation::commit); }
+
+bool Transaction::rollback() {
+  if (endTransaction(DbOperation::rollback)) return true;
+
+  // The request also fails if the server has already rolled the transaction back, which is all that the caller wanted.
+  return !inTransaction_ && succeed();
+}
+
+bool Transaction::endTransaction(DbOperation commitOrRollback) {
   if (!inTransaction_) return succeed();
+
+  // Statements may have begun nested transactions, and each needs its own commit. With autoCommit the others are not ours to end.
   do {
-    if (!call(operation)) return false;
-  } while (block_.openTransactions > 0 && !settings_.autoCommit);  // a statement has begun further ones inside
+    if (!call(commitOrRollback)) return false;
+  } while (block_.openTransactions > 0 && !settings_.autoCommit);
+
   inTransaction_ = false;
   return true;
 }
 
-bool Transaction::commit() { return endTransaction(commitWork); }
-bool Transaction::rollback() { return endTransaction(rollbackWork) || (!inTransaction_ && succeed()); }
+// ---- Statements ----
 
-bool Transaction::cancel() {
-  statement_ = Statement::none;
-  return call(cancelRequest);
+bool Transaction::prepare(std::string sql) { return storeStatement(std::move(sql), DbOperation::execute); }
+
+bool Transaction::prepareToDescribe(std::string sql) { return storeStatement(std::move(sql), DbOperation::executeOrDescribe); }
+
+bool Transaction::prepareProc(std::string call, int resultSet) {
+  block_.arg1 = resultSet;
+  return storeStatement(std::move(call), DbOperation::executeToResultSet);
 }
 
-// Statements
-
-bool Transaction::prepare(std::string sql, bool run) {
+bool Transaction::storeStatement(std::string sql, DbOperation sendOperation) {
+  statementState_ = sql.empty() ? StatementState::none : StatementState::prepared;
+  sendOperation_ = sendOperation;
   block_.argText = std::move(sql);
   block_.description = nullptr;
-  sendOperation_ = run ? executeSql : describeSql;
-  statement_ = block_.argText.empty() ? Statement::none : Statement::prepared;
   rowsAffected_.reset();
   return succeed();
 }
 
-bool Transaction::prepareProc(std::string call, int resultSet) {
-  prepare(std::move(call));
-  sendOperation_ = executeResultSet;
-  block_.arg1 = resultSet;
-  return true;
-}
+// A statement is sent at most once, even if it has failed, so that no change is ever applied twice.
+bool Transaction::sendStatement() {
+  if (statementState_ != StatementState::prepared) return statementState_ != StatementState::failed;
+  statementState_ = StatementState::failed;
 
-// Once: a statement that changes something is never carried out twice.
-bool Transaction::send() {
-  if (statement_ != Statement::prepared) return statement_ != Statement::failed;
-  statement_ = Statement::failed;
-  const bool changesNothing = sendOperation_ == describeSql;
-  if (!settings_.autoCommit && !changesNothing && !standsAlone(block_.argText) && !begin()) return false;
-  if (changesNothing) block_.arg1 = 0;
+  if (sendOperation_ == DbOperation::executeOrDescribe) {
+    block_.arg1 = 0;  // This asks for the description only.
+  } else if (!settings_.autoCommit && !begin()) {
+    return false;
+  }
   if (!call(sendOperation_)) return false;
-  statement_ = Statement::sent;
+
+  statementState_ = StatementState::sent;
   return true;
 }
 
 bool Transaction::describe() {
-  if (!send()) return false;
-  if (statement_ == Statement::none) return succeed();
-  block_.arg1 = sendOperation_ != describeSql;
-  return call(describeResult);
+  if (!sendStatement()) return false;
+  if (statementState_ == StatementState::none) return succeed();
+
+  const bool keepsResultPending = sendOperation_ != DbOperation::executeOrDescribe;
+  block_.arg1 = keepsResultPending;
+  return call(DbOperation::describeColumns);
 }
 
 std::vector<DbColumnInfo>& Transaction::columns() {
-  static thread_local std::vector<DbColumnInfo> none;
-  none.clear();
-  return block_.description ? *block_.description : none;
+  if (block_.description) return *block_.description;
+
+  static thread_local std::vector<DbColumnInfo> noColumns;
+  noColumns.clear();
+  return noColumns;
 }
 
 bool Transaction::execute() {
-  if (!send()) return false;
-  if (statement_ == Statement::none) return succeed();
+  if (!sendStatement()) return false;
+  if (statementState_ == StatementState::none) return succeed();
   if (!block_.description && !describe()) return false;
-  return call(bindColumns);
-}
-
-bool Transaction::run(std::string sql) {
-  prepare(std::move(sql));
-  if (!send()) return false;
-  if (statement_ == Statement::none) return succeed();
-  while (nextResult()) {}
-  if (returnCode() != noResult || !call(countRows)) return false;
-  rowsAffected_ = block_.result;
-  return true;
+  return call(DbOperation::bindColumns);
 }
 
 bool Transaction::fetch() {
-  if (statement_ != Statement::sent) {
-    block_.returnCode = noRow;
-    block_.sqlCode = 100;
-    return false;
-  }
-  if (call(fetchRow) || returnCode() == converted) return true;
-  if (returnCode() == noRow && sendOperation_ == executeResultSet) {
+  if (statementState_ != StatementState::sent) return reportNoMoreRows();
+  if (call(DbOperation::fetch) || returnCode() == dbValueConverted) return true;
+
+  // A procedure may have further result sets, which would block the connection if they stayed pending.
+  if (returnCode() == dbNoMoreRows && sendOperation_ == DbOperation::executeToResultSet) {
     cancel();
-    block_.returnCode = noRow;
-    block_.sqlCode = 100;
+    return reportNoMoreRows();
   }
   return false;
 }
 
 bool Transaction::nextResult() {
-  while (call(fetchNext) || returnCode() == converted) {}
-  return returnCode() == noRow && describe();
+  while (call(DbOperation::fetchOrAdvance) || returnCode() == dbValueConverted) {}
+  return returnCode() == dbNoMoreRows && describe();
+}
+
+bool Transaction::cancel() {
+  statementState_ = StatementState::none;
+  return call(DbOperation::cancel);
+}
+
+bool Transaction::run(std::string sql) {
+  prepare(std::move(sql));
+  if (!sendStatement()) return false;
+  if (statementState_ == StatementState::none) return succeed();
+
+  while (nextResult()) {}
+  if (returnCode() != dbNoMoreResults || !call(DbOperation::countRows)) return false;
+
+  rowsAffected_ = block_.result;
+  return true;
 }
 
 long Transaction::rowsAffected() {
   if (rowsAffected_) return *rowsAffected_;
-  call(countRows);
+  call(DbOperation::countRows);
   return block_.result;
 }
 
 std::optional<DbValue> Transaction::fetchIdentity(std::string_view table, std::string_view /*column*/) {
-  const std::string name(table);
-  DbValue value;
-  block_.arg3 = addressOf(name.c_str());
-  request(readIdentity, addressOf(&value));
-  return returnCode() == 0 ? std::optional(value) : std::nullopt;
+  const std::string tableName(table);
+  DbValue identity;
+  block_.arg3 = toDbArgument(tableName.c_str());
+  request(DbOperation::readIdentity, toDbArgument(&identity));
+  if (returnCode() != dbSuccess) return std::nullopt;
+  return identity;
 }
 
 std::optional<std::string> Transaction::newTimestamp() {
-  const auto* text = reinterpret_cast<const char*>(request(readTimestamp));
-  return text && returnCode() == 0 ? std::optional<std::string>(text) : std::nullopt;
+  const auto* literal = reinterpret_cast<const char*>(request(DbOperation::readTimestamp));
+  if (!literal || returnCode() != dbSuccess) return std::nullopt;
+  return literal;
 }
 
-platform::Param Transaction::request(int request, platform::Param arg2) {
-  block_.arg2 = arg2;
-  call(request);
-  return block_.result;
-}
-
-// Questions leave the answer of the last call alone, and may come while rows are pending.
-DbTransaction Transaction::callDetached(int operation, const void* argument) const {
-  DbTransaction block;
-  block.connection = block_.connection;
-  block.userName = block_.userName;
-  block.operation = operation;
-  block.arg2 = addressOf(argument);
-  const auto routine = block_.routine ? block_.routine : dbInterface(settings_.dbms).value_or(nullptr);
-  if (routine) routine(&block);
-  return block;
-}
+// ---- Questions ----
 
 std::string Transaction::qualifyName(std::string_view name) const {
-  const std::string text(name);
-  if (callDetached(testName, text.c_str()).returnCode == 0) return text;
-  std::string quoted = "[";
-  for (const char c : text) quoted.append(c == ']' ? 2 : 1, c);
-  return quoted + "]";
+  const std::string terminated(name);
+  const bool isPlain = callDetached(DbOperation::checkName, terminated.c_str()).returnCode == dbSuccess;
+  return isPlain ? terminated : bracketName(name);
 }
 
-std::string Transaction::dateTimeLiteral(VnDateTime value) const { return callDetached(writeDateTime, &value).resultText; }
+std::string Transaction::dateTimeLiteral(VnDateTime value) const { return callDetached(DbOperation::dateTimeLiteral, &value).resultText; }
+
+int Transaction::capability(DbOperation question) const {
+  const auto [cached, isNew] = capabilities_.try_emplace(question, 0);
+  if (isNew) cached->second = int(callDetached(question, nullptr).result);
+  return cached->second;
+}
 
 }  // namespace vm

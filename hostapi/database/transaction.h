@@ -1,4 +1,11 @@
 #pragma once
+// A connection to a database through one of the registered drivers. A query is read like this:
+//
+//   if (database.prepare("select id from emp") && database.execute()) {
+//     while (database.fetch()) use(database.columns()[0].value);
+//   }
+//
+// A function that returns bool returns true on success. After a failure, returnCode() and message() describe it until the next call.
 
 #include <map>
 #include <memory>
@@ -9,71 +16,176 @@
 
 #include "hostapi/database/dbblock.h"
 #include "include/kqvm80.h"
-#include "platform/draw/geometry.h"
 
 namespace vm {
 
-class Transaction {  // each call answers true for return code 0
+class Transaction {
  public:
+  // The texts are copied to the members of DbTransaction with the same names, which are documented there.
   struct Settings {
-    std::string dbms{}, serverName{}, logId{}, logPass{}, database{}, userId{}, dbPass{}, lock{}, dbParm{};
-    bool autoCommit = false, commitOnDisconnect = true;
+    // The first word selects the driver, for example "MSS".
+    std::string dbms{};
+
+    std::string serverName{};
+    std::string logId{};
+    std::string logPass{};
+    std::string database{};
+
+    // The user and password for systems that ask for them in addition to the login.
+    std::string userId{};
+    std::string dbPass{};
+
+    std::string lock{};
+    std::string dbParm{};
+
+    // If true, every statement takes effect at once. Otherwise the first statement begins a transaction.
+    bool autoCommit = false;
+
+    // Whether disconnect() commits an open transaction or rolls it back.
+    bool commitOnDisconnect = true;
   };
-  explicit Transaction(Settings);  // the driver is looked up at connect
-  ~Transaction();                  // disconnects
+
+  // Only stores the settings; the driver is not looked up before it is needed.
+  explicit Transaction(Settings settings);
+
+  // Disconnects.
+  ~Transaction();
+
   Transaction(const Transaction&) = delete;
-  DbTransaction& block() { return block_; }  // for requests of the painter
 
+  // ---- The outcome of the last call ----
+
+  // Returns a DbReturnCode or the number of the server's message.
   int returnCode() const { return block_.returnCode; }
-  static constexpr int noMoreRows = 1;  // a return code
+
+  // Returns a DbSqlCode.
   int sqlCode() const { return block_.sqlCode; }
+
   const std::string& message() const { return block_.messageText; }
-  void fail(int code, std::string text);  // an error of the caller's own
-  bool connected() const { return block_.connected; }
-  std::string_view userName() const { return block_.userName; }
-  int capability(int code) const;  // asked once
 
+  // Records a failure that the caller has detected, as if the driver had reported it.
+  void fail(int code, std::string text);
+
+  // ---- The connection ----
+
+  // Succeeds at once if the connection is open already. A failure leaves it closed.
   bool connect();
-  void disconnect();  // commits first, or rolls back, as the settings say; a failure of that can be read afterwards
 
-  // Without autoCommit a transaction begins with the first statement, but for those that make or drop a database. Where none is open there
-  // is nothing to end, and that succeeds. After a failed commit it is still open.
-  bool begin(), commit(), rollback(), cancel();
+  // Ends the open transaction as the settings say and closes the connection. If ending it fails, returnCode() shows that afterwards.
+  void disconnect();
 
-  bool prepare(std::string sql, bool run = true);  // run false: only to be described
+  bool connected() const { return block_.connected; }
+
+  // Returns the login's name within the database, for example "dbo".
+  std::string_view userName() const { return block_.userName; }
+
+  // Opens a second connection in the same session. It shares this transaction but has its own pending result set.
+  // Returns null if this object is not connected or the second connection fails.
+  std::unique_ptr<Transaction> sibling();
+
+  // ---- Transactions ----
+
+  // Begins a transaction unless one is open.
+  bool begin();
+
+  // Both succeed if no transaction is open. After a failed commit the transaction is still open.
+  bool commit();
+  bool rollback();
+
+  // ---- Statements ----
+
+  // Stores a statement, which is sent by the first call of describe() or execute() and never a second time.
+  bool prepare(std::string sql);
+
+  // Like prepare(), but the statement changes nothing and returns no rows; it can only be described.
+  bool prepareToDescribe(std::string sql);
+
+  // Like prepare(), for a call of a stored procedure. The rows come from its result set number `resultSet`, counted from 1.
   bool prepareProc(std::string call, int resultSet);
-  bool describe();                       // fills columns()
-  std::vector<DbColumnInfo>& columns();  // the caller may set valueType to what it wants before execute()
-  bool execute();                        // rows can be fetched; with no statement: success, no row
-  bool run(std::string sql);             // a statement without rows, or whose rows nobody needs
-  bool fetch();                          // true: columns()[i].value hold a row
-  bool nextResult();                     // of a text with several statements, which are run one by one; return code 3: that was all
+
+  // Sends the prepared statement if necessary and fills columns().
+  bool describe();
+
+  // Returns the columns of the pending result set. Between describe() and execute() the caller may change their value types.
+  std::vector<DbColumnInfo>& columns();
+
+  // Sends the prepared statement if necessary and gets its rows ready for fetch(). An empty statement succeeds and has no rows.
+  bool execute();
+
+  // Reads the next row into the values of columns(). After the last row it returns false with return code dbNoMoreRows.
+  bool fetch();
+
+  // Skips the remaining rows, runs the following statements up to the next result set and describes it. If there is none, it returns false
+  // with return code dbNoMoreResults.
+  bool nextResult();
+
+  // Discards the pending results, or interrupts the running statement if it is called during an asynchronous wait.
+  bool cancel();
+
+  // Runs all statements in `sql` and discards any rows that they return.
+  bool run(std::string sql);
+
+  // Returns the number of rows that the last statement inserted, updated or deleted.
   long rowsAffected();
 
+  // Returns the identity value of the row that was last inserted into `table`, or nullopt on failure. Both names must be written as a
+  // statement needs them; see sqlName().
   std::optional<DbValue> fetchIdentity(std::string_view table, std::string_view column);
-  std::optional<std::string> newTimestamp();  // nothing: read it back
-  std::unique_ptr<Transaction> sibling();     // own pending result, same session and transaction; null when this one is not connected
 
-  std::string qualifyName(std::string_view) const;                 // a name part as the database needs it
-  std::string dateTimeLiteral(VnDateTime) const;                   // literal with quotes; honours the null markers
-  platform::Param request(int request, platform::Param arg2 = 0);  // any other question by code
+  // Returns the timestamp that the last UPDATE gave its row, as a literal. If the driver does not know it, the result is nullopt and the
+  // caller has to select the timestamp.
+  std::optional<std::string> newTimestamp();
+
+  // ---- Questions that need no connection, are allowed while rows are pending and leave the last outcome unchanged ----
+
+  // Returns one part of a name as a statement needs it: unchanged if it is a plain identifier, otherwise in square brackets.
+  std::string qualifyName(std::string_view name) const;
+
+  // Returns the literal for a date, a time or both, including its quotes.
+  std::string dateTimeLiteral(VnDateTime value) const;
+
+  // Returns the driver's result for a question such as DbOperation::excludesDateTimesFromWhere. It is cached until the next connect.
+  int capability(DbOperation question) const;
+
+  // ---- Direct access, for requests that have no function here ----
+
+  // Makes a request and returns its result.
+  DbArgument request(DbOperation operation, DbArgument arg2 = 0);
+
+  DbTransaction& block() { return block_; }
 
  private:
-  enum class Statement { none, prepared, sent, failed };
+  enum class StatementState { none, prepared, sent, failed };
 
-  bool succeed();  // with nothing asked of the driver
-  bool call(int operation);
-  bool send();
-  bool endTransaction(int operation);
-  DbTransaction callDetached(int operation, const void* argument) const;
+  // Makes a request with the arguments that are in the block.
+  bool call(DbOperation operation);
+
+  // Makes a request through a temporary block and returns that block.
+  DbTransaction callDetached(DbOperation operation, const void* arg2) const;
+
+  // These set the outcome of a call that has not asked the driver. They return what that call should return.
+  bool succeed();
+  bool reportNoMoreRows();
+
+  // Closes the connection without overwriting the outcome of the previous request.
+  void closeKeepingOutcome();
+
+  bool endTransaction(DbOperation commitOrRollback);
+  bool storeStatement(std::string sql, DbOperation sendOperation);
+  bool sendStatement();
 
   Settings settings_;
   DbTransaction block_;
-  bool inTransaction_ = false;  // a transaction
-  Statement statement_ = Statement::none;
-  int sendOperation_ = 0;  // the request that sends the statement
+  bool inTransaction_ = false;
+  StatementState statementState_ = StatementState::none;
+
+  // The request with which the prepared statement is sent.
+  DbOperation sendOperation_ = DbOperation::none;
+
+  // The count that run() has read for its statements.
   std::optional<long> rowsAffected_;
-  mutable std::map<int, int> capabilities_;
+
+  mutable std::map<DbOperation, int> capabilities_;
 };
 
 }  // namespace vm

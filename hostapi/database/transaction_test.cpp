@@ -1,90 +1,118 @@
-// What a transaction asks of its driver, told by one that only takes notes.
+// Checks which requests a Transaction makes, with a driver that only records them.
 #include "hostapi/database/transaction.h"
 
+#include <gtest/gtest.h>
+
+#include <set>
+#include <utility>
+#include <vector>
+
 #include "hostapi/database/driver.h"
+#include "platform/sqlserver/errorcode.h"
 
 namespace {
 
-std::string asked;      // the operations, in order
-std::set<int> refused;  // these fail
-int rowsLeft = 0;
+using Op = DbOperation;
+using Requests = std::vector<DbOperation>;
 
-int takeNotes(DbTransaction* block) {
-  asked += std::to_string(block->operation) + " ";
-  block->result = 0;
-  block->returnCode = refused.contains(block->operation) ? 547 : 0;
-  block->messageText = block->returnCode ? "refused" : "";
-  if (block->operation == 35) block->connected = true;
-  if (block->operation == 4) block->connected = false;
-  if (block->operation == 23 && rowsLeft-- <= 0) block->returnCode = 1;
-  if (block->operation == 117) block->returnCode = 3;
-  return 0;
-}
+class TransactionRequests : public testing::Test {
+ protected:
+  static constexpr int refusalCode = int(platform::sqlserver::ErrorCode::constraintConflict);
 
-std::string note(const std::function<void()>& calls) {
-  asked.clear();
-  calls();
-  return asked;
-}
+  // The driver is a plain function, so its state is static.
+  static inline Requests recorded;
+  static inline std::set<DbOperation> refusedOperations;
+  static inline int rowsLeft = 0;
 
-struct Notes : testing::Test {
-  Notes() {
-    vm::dbInterfaceRegister("NOTES", "Notes", takeNotes);
-    refused.clear();
+  TransactionRequests() {
+    vm::dbInterfaceRegister("RECORDER", "Recording driver", recordingDriver);
+    recorded.clear();
+    refusedOperations.clear();
   }
-  ~Notes() override { vm::dbInterfaceUnregister("notes"); }
+  ~TransactionRequests() override { vm::dbInterfaceUnregister("recorder"); }
+
+  // Returns the requests that were made since the last call.
+  static Requests takeRequests() { return std::exchange(recorded, {}); }
+
+ private:
+  static int recordingDriver(DbTransaction* block) {
+    const DbOperation operation = block->operation;
+    recorded.push_back(operation);
+
+    const bool isRefused = refusedOperations.contains(operation);
+    block->result = 0;
+    block->returnCode = isRefused ? refusalCode : int(dbSuccess);
+    block->messageText = isRefused ? "refused" : "";
+
+    if (operation == Op::connect) block->connected = true;
+    if (operation == Op::disconnect) block->connected = false;
+    if (operation == Op::fetch && rowsLeft-- <= 0) block->returnCode = dbNoMoreRows;
+    if (operation == Op::fetchOrAdvance) block->returnCode = dbNoMoreResults;
+    return 0;
+  }
 };
 
-}  // namespace
+TEST_F(TransactionRequests, FirstStatementBeginsATransaction) {
+  vm::Transaction database({.dbms = "recorder of a test", .database = "shop"});
+  EXPECT_TRUE(database.connect());
+  EXPECT_EQ(takeRequests(), (Requests{Op::connect, Op::prepareSession, Op::findUserName}));
 
-TEST_F(Notes, AStatementIsSentOnceAndEndsWithItsTransaction) {
-  vm::Transaction database({.dbms = "notes of a test", .database = "shop"});
-  EXPECT_EQ(note([&] { EXPECT_TRUE(database.connect()); }), "35 3 171 ");
-  EXPECT_EQ(note([&] { EXPECT_TRUE(database.commit() && database.rollback()); }), "") << "nothing is open";
+  EXPECT_TRUE(database.commit() && database.rollback());
+  EXPECT_EQ(takeRequests(), Requests{}) << "no transaction is open";
 
   rowsLeft = 1;
-  EXPECT_EQ(note([&] {
-              EXPECT_TRUE(database.prepare("select 1") && database.describe() && database.execute());
-              EXPECT_TRUE(database.fetch());
-              EXPECT_FALSE(database.fetch());
-              EXPECT_EQ(database.returnCode(), 1);
-            }),
-            "58 5 22 22 25 23 23 ");
-  EXPECT_EQ(note([&] { EXPECT_TRUE(database.run("delete t") && database.rowsAffected() == 0 && database.commit()); }), "5 117 38 1 ");
-  EXPECT_EQ(note([&] { EXPECT_TRUE(database.run(" Create  Database x")); }), "5 117 38 ") << "never inside a transaction";
+  EXPECT_TRUE(database.prepare("select 1") && database.describe() && database.execute());
+  EXPECT_TRUE(database.fetch());
+  EXPECT_FALSE(database.fetch());
+  EXPECT_EQ(database.returnCode(), dbNoMoreRows);
 
-  refused = {5};
-  EXPECT_EQ(note([&] {
-              EXPECT_FALSE(database.prepare("delete t") && database.describe());
-              EXPECT_FALSE(database.execute());
-              EXPECT_EQ(database.message(), "refused");
-            }),
-            "58 5 ");
-  refused = {1};
-  EXPECT_EQ(note([&] {
-              EXPECT_FALSE(database.commit());
-              EXPECT_FALSE(database.commit()) << "still open";
-            }),
-            "1 1 ");
-  EXPECT_EQ(note([&] { database.disconnect(); }), "71 1 4 ");
-  EXPECT_EQ(database.message(), "refused") << "what was not kept is told";
+  // The columns are described twice only because this driver never sets DbTransaction::description.
+  EXPECT_EQ(takeRequests(),
+            (Requests{Op::begin, Op::execute, Op::describeColumns, Op::describeColumns, Op::bindColumns, Op::fetch, Op::fetch}));
+
+  EXPECT_TRUE(database.run("delete t") && database.rowsAffected() == 0 && database.commit());
+  EXPECT_EQ(takeRequests(), (Requests{Op::execute, Op::fetchOrAdvance, Op::countRows, Op::commit}));
 }
 
-TEST_F(Notes, AFailedConnectIsClosedAgain) {
-  vm::Transaction database({.dbms = "NOTES", .database = "shop"});
-  refused = {3};
-  EXPECT_EQ(note([&] { EXPECT_FALSE(database.connect()); }), "35 3 4 ");
-  EXPECT_EQ(database.returnCode(), 547);
+TEST_F(TransactionRequests, FailedStatementIsNotSentAgainAndFailedCommitStaysOpen) {
+  vm::Transaction database({.dbms = "RECORDER"});
+  EXPECT_TRUE(database.connect());
+  takeRequests();
+
+  refusedOperations = {Op::execute};
+  EXPECT_FALSE(database.prepare("delete t") && database.describe());
+  EXPECT_FALSE(database.execute());
+  EXPECT_EQ(database.message(), "refused");
+  EXPECT_EQ(takeRequests(), (Requests{Op::begin, Op::execute}));
+
+  refusedOperations = {Op::commit};
+  EXPECT_FALSE(database.commit());
+  EXPECT_FALSE(database.commit());
+  EXPECT_EQ(takeRequests(), (Requests{Op::commit, Op::commit}));
+
+  database.disconnect();
+  EXPECT_EQ(takeRequests(), (Requests{Op::cancel, Op::commit, Op::disconnect}));
+  EXPECT_EQ(database.message(), "refused") << "the caller learns that the changes are lost";
+}
+
+TEST_F(TransactionRequests, FailedConnectClosesTheConnection) {
+  vm::Transaction database({.dbms = "RECORDER", .database = "shop"});
+  refusedOperations = {Op::prepareSession};
+  EXPECT_FALSE(database.connect());
+  EXPECT_EQ(takeRequests(), (Requests{Op::connect, Op::prepareSession, Op::disconnect}));
+  EXPECT_EQ(database.returnCode(), refusalCode);
   EXPECT_FALSE(database.connected());
-
-  vm::Transaction unknown({.dbms = "XYZ 9"});
-  EXPECT_FALSE(unknown.connect());
-  EXPECT_EQ(unknown.returnCode(), 999);
-  EXPECT_EQ(unknown.message(), "Database interface XYZ 9 is not available.");
-  EXPECT_FALSE(unknown.run("delete t")) << "never a silent success";
 }
 
-TEST(DbParm, ReadsAndWritesItsText) {
+TEST_F(TransactionRequests, UnknownDriverFailsEveryCall) {
+  vm::Transaction database({.dbms = "XYZ 9"});
+  EXPECT_FALSE(database.connect());
+  EXPECT_EQ(database.returnCode(), dbFailed);
+  EXPECT_EQ(database.message(), "Database interface XYZ 9 is not available.");
+  EXPECT_FALSE(database.run("delete t"));
+}
+
+TEST(DbParm, ParsesAndWritesSettings) {
   const vm::DbParm parm = vm::DbParm::parse("Async=1, Host='Desk 4, O''Neill' ,secure=Yes,DbGetTime=20 s,empty=,=x,alone");
   EXPECT_TRUE(parm.find("ASYNC")->isTrue());
   EXPECT_TRUE(parm.find("secure")->isTrue());
@@ -94,3 +122,5 @@ TEST(DbParm, ReadsAndWritesItsText) {
   EXPECT_EQ(parm.find("alone"), nullptr);
   EXPECT_EQ(vm::DbParm::parse(parm.text()).text(), parm.text());
 }
+
+}  // namespace

@@ -1,4 +1,7 @@
-// Push buttons, check boxes, radio buttons and group boxes.
+// The "button" control: push buttons, check boxes, radio buttons and the captions of group boxes.
+#include <memory>
+#include <string>
+
 #include "platform/controls/classes.h"
 #include "platform/controls/control.h"
 #include "platform/controls/controls.h"
@@ -8,218 +11,256 @@
 namespace platform {
 namespace {
 
-constexpr int markSize = 16, markGap = 6;
-constexpr Color faceColor = 0xFDFDFD, pressedColor = 0xE4E4E4, borderColor = 0xBCBCBC, markBorder = 0x8A8A8A;
+// The indicator is the box of a check box or the circle of a radio button. Sizes are in pixels.
+constexpr int indicatorSize = 16;
+constexpr int indicatorToLabelGap = 6;
 
-Color mix(Color a, Color b) { return (a >> 1 & 0x7F7F7F) + (b >> 1 & 0x7F7F7F); }
+constexpr Color buttonFaceColor = 0xFDFDFD;
+constexpr Color pressedFaceColor = 0xE4E4E4;
+constexpr Color buttonBorderColor = 0xBCBCBC;
+constexpr Color indicatorBorderColor = 0x8A8A8A;
+
+Color halfBrightness(Color color) { return color >> 1 & 0x7F7F7F; }
 
 class Button : public Control {
  public:
   Button(Window window, const CreateStruct&) : Control(window) {}
-  Param handle(unsigned message, Param wParam, Param lParam) override;
+  Param handleMessage(unsigned message, Param wParam, Param lParam) override;
 
  private:
-  unsigned kind() const { return style() & 0xF; }
-  bool isPush() const { return kind() <= BS_DEFPUSHBUTTON; }
-  bool isRadio() const { return kind() == BS_RADIOBUTTON || kind() == BS_AUTORADIOBUTTON; }
+  // A button is held from the moment that the mouse button or the space bar goes down on it. It looks pressed and will be clicked on
+  // release, unless the pointer has left it.
+  enum class Press { none, heldInside, heldOutside };
 
-  void setCheck(int state);
+  unsigned type() const { return style() & BS_TYPEMASK; }
+  bool isPushButton() const { return type() == BS_PUSHBUTTON || type() == BS_DEFPUSHBUTTON; }
+  bool isRadioButton() const { return type() == BS_RADIOBUTTON || type() == BS_AUTORADIOBUTTON; }
+  unsigned colorMessage() const { return type() == BS_GROUPBOX ? WM_CTLCOLORSTATIC : WM_CTLCOLORBTN; }
+
+  void setPress(Press press);
+  void release();
   void click();
-  void press(bool down);
-  void hold(bool inside);
-  void chooseAlone();
+  void setCheckState(int state);
+  void checkExclusively();
 
-  void draw(Dc&);
-  void drawPush(Dc&, const Rect&);
-  void drawMarked(Dc&, const Rect&);
-  bool hasFocus() const { return getFocus() == window; }
-  bool isChief() const;
-  void redrawDefault() const;
+  bool respondsToEnter() const;
+  void invalidateDefaultButton() const;
+  void paint(Dc& dc) const;
+  void paintPushButton(Dc& dc) const;
+  void paintIndicator(Dc& dc, Color accent) const;
+  void paintLabel(Dc& dc, Color accent) const;
 
-  int check_ = 0;
-  bool held_ = false;     // by the mouse or the blank
-  bool pressed_ = false;  // and the pointer is over it
+  int checkState_ = BST_UNCHECKED;
+  Press press_ = Press::none;
 };
 
-Param Button::handle(unsigned message, Param wParam, Param lParam) {
+Param Button::handleMessage(unsigned message, Param wParam, Param lParam) {
   switch (message) {
     case WM_ERASEBKGND:
-      return erase(object<Dc>(wParam), kind() == BS_GROUPBOX ? WM_CTLCOLORSTATIC : WM_CTLCOLORBTN);
+      return eraseBackground(object<Dc>(wParam), colorMessage());
     case WM_PAINT: {
-      Paint paint = window.beginPaint();
-      draw(paint.dc);
+      Paint painting = window.beginPaint();
+      paint(painting.dc);
       return 0;
     }
     case WM_NCHITTEST:
-      if (kind() == BS_GROUPBOX) return HTTRANSPARENT;
+      if (type() == BS_GROUPBOX) return HTTRANSPARENT;
       break;
-    case WM_GETDLGCODE:
-      return 0;
+
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
       window.setFocus();
       window.setCapture();
-      held_ = true;
-      hold(true);
+      setPress(Press::heldInside);
       return 0;
     case WM_MOUSEMOVE:
-      if (held_) hold(window.getClientRect().ptInRect(pointOf(lParam)));
+      if (press_ != Press::none) setPress(window.getClientRect().ptInRect(pointOf(lParam)) ? Press::heldInside : Press::heldOutside);
       return 0;
     case WM_LBUTTONUP:
       if (getCapture() == window) releaseCapture();
-      press(false);
+      release();
       return 0;
     case WM_KEYDOWN:
-      if (wParam == VK_SPACE) press(true);
+      if (wParam == VK_SPACE) setPress(Press::heldInside);
       return 0;
     case WM_KEYUP:
-      if (wParam == VK_SPACE) press(false);
+      if (wParam == VK_SPACE) release();
       return 0;
     case WM_SETFOCUS:
-      redrawDefault();
+      invalidateDefaultButton();
       break;
     case WM_KILLFOCUS:
-      redrawDefault();
-      [[fallthrough]];
-    case WM_CANCELMODE:
-      held_ = false;
-      hold(false);
+      invalidateDefaultButton();
+      setPress(Press::none);
       break;
+    case WM_CANCELMODE:
+      setPress(Press::none);
+      break;
+
     case BM_GETCHECK:
-      return check_;
+      return checkState_;
     case BM_SETCHECK:
-      setCheck(int(wParam));
+      setCheckState(int(wParam));
       return 0;
     case BM_CLICK:
       click();
       return 0;
   }
-  return Control::handle(message, wParam, lParam);
+  return Control::handleMessage(message, wParam, lParam);
 }
 
-void Button::press(bool down) {
-  const bool clicked = !down && held_ && pressed_;
-  held_ = down;
-  hold(down);
-  if (clicked) click();
+void Button::setPress(Press press) {
+  if (press != press_) window.invalidateRect();
+  press_ = press;
 }
 
-void Button::hold(bool inside) {
-  if (std::exchange(pressed_, inside) != inside) window.invalidateRect();
-}
-
-// The keyboard reaches a group of radio buttons at the one that is on.
-void Button::setCheck(int state) {
-  if (isRadio()) window.setWindowLong(GWL_STYLE, state ? style() | WS_TABSTOP : style() & ~WS_TABSTOP);
-  if (std::exchange(check_, state) != state) window.invalidateRect();
+void Button::release() {
+  const bool isClick = press_ == Press::heldInside;
+  setPress(Press::none);
+  if (isClick) click();
 }
 
 void Button::click() {
-  const unsigned kind = this->kind();
-  if (kind == BS_AUTOCHECKBOX) setCheck(!check_);
-  if (kind == BS_AUTO3STATE) setCheck((check_ + 1) % 3);
-  if (kind == BS_AUTORADIOBUTTON) chooseAlone();
-  report(BN_CLICKED);
+  switch (type()) {
+    case BS_AUTOCHECKBOX:
+      setCheckState(checkState_ == BST_UNCHECKED ? BST_CHECKED : BST_UNCHECKED);
+      break;
+    case BS_AUTO3STATE:
+      setCheckState(checkState_ == BST_INDETERMINATE ? BST_UNCHECKED : checkState_ + 1);
+      break;
+    case BS_AUTORADIOBUTTON:
+      checkExclusively();
+      break;
+  }
+  notifyParent(BN_CLICKED);
 }
 
-void Button::chooseAlone() {
-  std::vector<Window> group;
-  bool found = false;
+void Button::setCheckState(int state) {
+  // The Tab key enters a group of radio buttons at the checked button.
+  if (isRadioButton()) window.setWindowLong(GWL_STYLE, state == BST_UNCHECKED ? style() & ~WS_TABSTOP : style() | WS_TABSTOP);
+  if (state != checkState_) window.invalidateRect();
+  checkState_ = state;
+}
+
+// Checks this radio button and unchecks the others of its group.
+void Button::checkExclusively() {
+  for (const Window member : groupContaining(window)) {
+    const std::shared_ptr<Button> button = findControl<Button>(member);
+    if (button && button->isRadioButton()) button->setCheckState(member == window ? BST_CHECKED : BST_UNCHECKED);
+  }
+}
+
+// Enter presses the push button that has the focus, or else the default button.
+bool Button::respondsToEnter() const {
+  if (!window.isWindowEnabled()) return false;
+  if (hasFocus()) return true;
+
+  const std::shared_ptr<Button> focusedButton = findControl<Button>(getFocus());
+  return type() == BS_DEFPUSHBUTTON && !(focusedButton && focusedButton->isPushButton());
+}
+
+// The default button loses its highlight while another push button has the focus.
+void Button::invalidateDefaultButton() const {
+  if (!isPushButton()) return;
   for (const Window sibling : window.getParent().children()) {
-    if (sibling.getWindowLong(GWL_STYLE) & WS_GROUP) {
-      if (found) break;
-      group.clear();
-    }
-    found |= sibling == window;
-    group.push_back(sibling);
-  }
-  for (const Window other : group) {
-    const std::shared_ptr<Button> button = stateOf<Button>(other);
-    if (button && button->isRadio()) button->setCheck(other == window);
+    const std::shared_ptr<Button> button = findControl<Button>(sibling);
+    if (button && button->type() == BS_DEFPUSHBUTTON) sibling.invalidateRect();
   }
 }
 
-void Button::draw(Dc& dc) {
+void Button::paint(Dc& dc) const {
+  prepareText(dc, colorMessage());
+  if (isPushButton()) {
+    paintPushButton(dc);
+  } else if (type() == BS_GROUPBOX) {
+    // This window is only the caption. The dialog draws the box, because the box surrounds other controls.
+    dc.drawText(window.getWindowText(), window.getClientRect(), DT_SINGLELINE);
+  } else {
+    const Color accent = window.isWindowEnabled() ? getSysColor(COLOR_HIGHLIGHT) : buttonBorderColor;
+    paintIndicator(dc, accent);
+    paintLabel(dc, accent);
+  }
+}
+
+void Button::paintPushButton(Dc& dc) const {
+  constexpr int focusRingInset = 2;
   const Rect area = window.getClientRect();
-  askColors(dc, kind() == BS_GROUPBOX ? WM_CTLCOLORSTATIC : WM_CTLCOLORBTN);
-  dc.selectObject(font);
-  dc.setBkMode(TRANSPARENT);
-  if (!window.isWindowEnabled()) dc.setTextColor(getSysColor(COLOR_GRAYTEXT));
-  if (isPush()) return drawPush(dc, area);
-  if (kind() != BS_GROUPBOX) return drawMarked(dc, area);
-  dc.drawText(window.getWindowText(), area, DT_SINGLELINE);  // the dialog draws the box, which surrounds other controls
-}
+  const bool isPressed = press_ == Press::heldInside;
 
-// It is the one that Enter presses: the button with the focus, else the default one.
-bool Button::isChief() const {
-  if (!window.isWindowEnabled() || hasFocus()) return window.isWindowEnabled();
-  const std::shared_ptr<Button> other = stateOf<Button>(getFocus());
-  return kind() == BS_DEFPUSHBUTTON && !(other && other->isPush());
-}
-
-void Button::redrawDefault() const {
-  if (!isPush()) return;
-  for (const Window sibling : window.getParent().children()) {
-    const std::shared_ptr<Button> button = stateOf<Button>(sibling);
-    if (button && button->kind() == BS_DEFPUSHBUTTON) sibling.invalidateRect();
-  }
-}
-
-void Button::drawPush(Dc& dc, const Rect& area) {
-  const Color accent = getSysColor(COLOR_HIGHLIGHT);
-  const bool enabled = window.isWindowEnabled(), chief = isChief();
-  const Color face = chief      ? (pressed_ ? mix(accent, 0) : accent)
-                     : pressed_ ? pressedColor
-                     : enabled  ? faceColor
-                                : getSysColor(COLOR_BTNFACE);
-  drawBox(dc, area, cornerRadius, face, chief ? accent : borderColor);
-  if (chief) {
-    dc.setTextColor(getSysColor(COLOR_HIGHLIGHTTEXT));
-    if (hasFocus()) drawBox(dc, area.inflateRect(-2, -2), cornerRadius - 2, face, getSysColor(COLOR_HIGHLIGHTTEXT));
+  if (respondsToEnter()) {
+    const Color accent = getSysColor(COLOR_HIGHLIGHT);
+    const Color face = isPressed ? halfBrightness(accent) : accent;
+    const Color textColor = getSysColor(COLOR_HIGHLIGHTTEXT);
+    drawRoundedBox(dc, area, cornerRadius, face, accent);
+    if (hasFocus()) drawRoundedBox(dc, area.inflateRect(-focusRingInset, -focusRingInset), cornerRadius - focusRingInset, face, textColor);
+    dc.setTextColor(textColor);
+  } else {
+    const Color idleFace = window.isWindowEnabled() ? buttonFaceColor : getSysColor(COLOR_BTNFACE);
+    drawRoundedBox(dc, area, cornerRadius, isPressed ? pressedFaceColor : idleFace, buttonBorderColor);
   }
   dc.drawText(window.getWindowText(), area, DT_CENTER | DT_VCENTER | DT_SINGLELINE);
 }
 
-void Button::drawMarked(Dc& dc, const Rect& area) {
-  const int top = area.top + (area.height() - markSize) / 2;
-  const Rect mark{area.left, top, area.left + markSize, top + markSize};
-  const bool on = check_ != 0, enabled = window.isWindowEnabled(), focused = hasFocus();
-  const Color accent = enabled ? getSysColor(COLOR_HIGHLIGHT) : borderColor, white = getSysColor(COLOR_WINDOW);
-  const Color border = on || focused ? accent : enabled ? markBorder : borderColor;
-  if (isRadio()) {
-    drawBox(dc, mark, markSize / 2.0, white, border, on ? 4.5 : focused ? 2 : 1);
-  } else {
-    drawBox(dc, mark, 3, on ? accent : white, border, focused && !on ? 2 : 1);
-    if (check_ == 1) drawTick(dc, mark, white);
-    if (check_ == 2) drawStroke(dc, mark, {{0.28, 0.5}, {0.72, 0.5}}, white, 2);
-  }
+void Button::paintIndicator(Dc& dc, Color accent) const {
+  constexpr double checkBoxRadius = 3;
+  constexpr double checkedRingWidth = 4.5;
+  constexpr double dashWidth = 2;
 
+  const int top = (window.getClientRect().height() - indicatorSize) / 2;
+  const Rect indicator{0, top, indicatorSize, top + indicatorSize};
+  const Color background = getSysColor(COLOR_WINDOW);
+  const double radius = isRadioButton() ? indicatorSize / 2.0 : checkBoxRadius;
+
+  if (checkState_ == BST_UNCHECKED) {
+    const Color border = hasFocus() || !window.isWindowEnabled() ? accent : indicatorBorderColor;
+    drawRoundedBox(dc, indicator, radius, background, border, hasFocus() ? 2 : 1);
+  } else if (isRadioButton()) {
+    drawRoundedBox(dc, indicator, radius, background, accent, checkedRingWidth);
+  } else {
+    drawRoundedBox(dc, indicator, radius, accent, accent);
+    if (checkState_ == BST_CHECKED) drawCheckMark(dc, indicator, background);
+    if (checkState_ == BST_INDETERMINATE) drawPolyline(dc, indicator, {{0.28, 0.5}, {0.72, 0.5}}, background, dashWidth);
+  }
+}
+
+// Paints the text to the right of the indicator, with an outline if the button has the focus.
+void Button::paintLabel(Dc& dc, Color accent) const {
+  constexpr Size outlinePadding{4, 2};
   const std::string text = window.getWindowText();
   const Size size = font.calcRect(text, 0, DT_SINGLELINE);
-  const int left = mark.right + markGap, textTop = area.top + (area.height() - size.cy) / 2;
-  const Rect label{left, textTop, left + size.cx, textTop + size.cy};
+  const int left = indicatorSize + indicatorToLabelGap;
+  const int top = (window.getClientRect().height() - size.cy) / 2;
+  const Rect label{left, top, left + size.cx, top + size.cy};
   dc.drawText(text, label, DT_SINGLELINE | DT_NOCLIP);
-  if (!focused || text.empty()) return;
+
+  if (!hasFocus() || text.empty()) return;
   dc.selectObject(Pen{.color = accent});
   dc.selectObject(nullBrush);
-  dc.roundRect(label.inflateRect(4, 2), cornerRadius, cornerRadius);
+  dc.roundRect(label.inflateRect(outlinePadding.cx, outlinePadding.cy), cornerRadius, cornerRadius);
 }
 
 }  // namespace
 
 void registerButton() { registerClass({.name = "button", .style = CS_HREDRAW | CS_VREDRAW | CS_DBLCLKS, .proc = controlProc<Button>}); }
 
-void drawControlImage(Dc& dc, Point at, int kind, int state, Color color, bool threeD) {
-  const int cell = Font().getTextMetrics().height, size = cell - 3;
-  const Rect mark{at.x + 1, at.y + 1, at.x + 1 + size, at.y + 1 + size};
-  const Color white = getSysColor(COLOR_WINDOW), border = threeD ? markBorder : color;
-  if (kind == 4) {
-    drawBox(dc, mark, size / 2.0, white, border);
-    if (state) drawBox(dc, mark.inflateRect(-4, -4), size / 2.0 - 4, color, color);
+void drawControlImage(Dc& dc, Point topLeft, int kind, int state, Color color, bool threeD) {
+  constexpr int dotInset = 4;
+  constexpr int threeDRadius = 2;
+
+  // The indicator leaves one pixel free at the top and left of the square, and two at the bottom and right.
+  const int size = Font().getTextMetrics().height - 3;
+  const Rect indicator = Rect{0, 0, size, size}.offsetRect(topLeft.x + 1, topLeft.y + 1);
+  const Color border = threeD ? indicatorBorderColor : color;
+
+  if (kind == radioButtonImage) {
+    drawRoundedBox(dc, indicator, size / 2.0, getSysColor(COLOR_WINDOW), border);
+    if (state != BST_UNCHECKED) drawRoundedBox(dc, indicator.inflateRect(-dotInset, -dotInset), size / 2.0 - dotInset, color, color);
     return;
   }
-  drawBox(dc, mark, threeD ? 2 : 0, state == 2 ? getSysColor(COLOR_BTNFACE) : white, border);
-  if (state) drawTick(dc, mark, state == 2 ? markBorder : color);
+
+  const bool isGreyed = state == BST_INDETERMINATE;
+  drawRoundedBox(dc, indicator, threeD ? threeDRadius : 0, getSysColor(isGreyed ? COLOR_BTNFACE : COLOR_WINDOW), border);
+  if (state != BST_UNCHECKED) drawCheckMark(dc, indicator, isGreyed ? indicatorBorderColor : color);
 }
 
 }  // namespace platform

@@ -1,5 +1,6 @@
 #pragma once
-// One function for each source that brings a window class; `registerControls` calls them all.
+// Each of these functions registers one window class and is defined in the source file of that class. registerControls calls them all.
+// This header is private to platform/controls.
 
 namespace platform {
 

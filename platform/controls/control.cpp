@@ -1,8 +1,13 @@
 #include "platform/controls/control.h"
 
+#include <algorithm>
+#include <cstdint>
+
+#include "platform/window/input.h"
+
 namespace platform {
 
-Param Control::handle(unsigned message, Param wParam, Param lParam) {
+Param Control::handleMessage(unsigned message, Param wParam, Param lParam) {
   switch (message) {
     case WM_SETFONT:
       font = Font::fromHandle(wParam);
@@ -10,70 +15,107 @@ Param Control::handle(unsigned message, Param wParam, Param lParam) {
       return 0;
     case WM_GETFONT:
       return font.handle();
-    case WM_SETTEXT: {
-      const Param answer = defWindowProc(window, message, wParam, lParam);
+    case WM_SETTEXT:
       window.invalidateRect();
-      return answer;
-    }
+      break;
     case WM_ENABLE:
-      window.invalidateRect();
-      return 0;
     case WM_SETFOCUS:
     case WM_KILLFOCUS:
       window.invalidateRect();
-      redrawAround();
+      invalidateFieldFrame();
       return 0;
     case WM_SHOWWINDOW:
     case WM_MOVE:
     case WM_SIZE:
-      redrawAround();
+      invalidateFieldFrame();
       break;
   }
   return defWindowProc(window, message, wParam, lParam);
 }
 
-void Control::report(int code) const {
-  window.getParent().sendMessage(WM_COMMAND, makeParam(int(window.getWindowLong(GWL_ID)), code), window.id());
+bool Control::hasFocus() const { return getFocus() == window; }
+
+void Control::notifyParent(int code) const {
+  const int id = int(window.getWindowLong(GWL_ID));
+  window.getParent().sendMessage(WM_COMMAND, makeParam(id, code), window.id());
 }
 
-Brush Control::askColors(Dc& dc, unsigned message) const {
+Brush Control::requestColors(Dc& dc, unsigned colorMessage) const {
   const Window parent = window.getParent();
-  Param brush = parent.sendMessage(message, param(&dc), window.id());
-  if (!brush) brush = defWindowProc(parent, message, param(&dc), window.id());
+  Param brush = parent.sendMessage(colorMessage, param(&dc), window.id());
+  if (!brush) brush = defWindowProc(parent, colorMessage, param(&dc), window.id());
   return brush ? Brush::fromHandle(brush) : Brush::null();
 }
 
-Param Control::erase(Dc& dc, unsigned message) const {
-  const Brush brush = askColors(dc, message);
+Param Control::eraseBackground(Dc& dc, unsigned colorMessage) const {
+  const Brush brush = requestColors(dc, colorMessage);
   dc.fillRect(window.getClientRect(), brush);
   return 1;
 }
 
-int Control::barTarget(int bar, Param wParam, int line) const {
-  const ScrollInfo now = window.getScrollInfo(bar);
-  const int code = loWord(wParam), position = hiWord(wParam);
-  const std::pair<int, int> targets[] = {{SB_LINEUP, now.pos - line},
-                                         {SB_LINEDOWN, now.pos + line},
-                                         {SB_PAGEUP, now.pos - now.page},
-                                         {SB_PAGEDOWN, now.pos + now.page},
-                                         {SB_THUMBTRACK, position},
-                                         {SB_THUMBPOSITION, position},
-                                         {SB_TOP, now.min},
-                                         {SB_BOTTOM, now.max}};
-  for (const auto& [of, target] : targets) {
-    if (code == of) return std::max(0, target);
-  }
-  return now.pos;
+void Control::prepareText(Dc& dc, unsigned colorMessage) const {
+  requestColors(dc, colorMessage);
+  if (!window.isWindowEnabled()) dc.setTextColor(getSysColor(COLOR_GRAYTEXT));
+  dc.selectObject(font);
+  dc.setBkMode(TRANSPARENT);
 }
 
-void Control::redrawAround() {
-  if (!(style() & roomyStyle)) return;
-  const Window parent = window.getParent();
-  const Point corner = parent.screenToClient({});
-  const Rect now = window.getWindowRect().offsetRect(corner.x, corner.y).inflateRect(2, 2);
-  parent.invalidateRect(around_);
-  if (now != around_) parent.invalidateRect(now);
-  around_ = now;
+int Control::requestedScrollPos(int bar, Param wParam, int lineStep) const {
+  const ScrollInfo info = window.getScrollInfo(bar);
+  const struct {
+    int request;
+    int position;
+  } targets[] = {
+      {SB_LINEUP, info.pos - lineStep},
+      {SB_LINEDOWN, info.pos + lineStep},
+      {SB_PAGEUP, info.pos - info.page},
+      {SB_PAGEDOWN, info.pos + info.page},
+      {SB_THUMBTRACK, hiWord(wParam)},
+      {SB_THUMBPOSITION, hiWord(wParam)},
+      {SB_TOP, info.min},
+      {SB_BOTTOM, info.max},
+  };
+  for (const auto& target : targets) {
+    if (target.request == loWord(wParam)) return std::max(0, target.position);
+  }
+  return info.pos;
+}
+
+// The frame shows whether the field is focused and enabled, and it lies outside the field, so the dialog has to repaint it.
+void Control::invalidateFieldFrame() {
+  if (!(style() & dialogFieldStyle)) return;
+
+  const Window dialog = window.getParent();
+  const Rect frame = boundsInParent(window).inflateRect(fieldFrameWidth, fieldFrameWidth);
+  dialog.invalidateRect(fieldFrame_);
+  if (frame != fieldFrame_) dialog.invalidateRect(frame);
+  fieldFrame_ = frame;
+}
+
+std::string_view stringParam(Param address) { return address ? &object<const char>(address) : ""; }
+
+int wheelScrollLines(Param wParam) {
+  constexpr int linesPerNotch = 3;
+  return std::int16_t(hiWord(wParam)) * linesPerNotch / WHEEL_DELTA;
+}
+
+Rect boundsInParent(Window child) {
+  const Point offset = child.getParent().screenToClient({});
+  return child.getWindowRect().offsetRect(offset.x, offset.y);
+}
+
+std::vector<Window> groupContaining(Window control) {
+  std::vector<Window> group;
+  bool containsControl = false;
+  for (const Window sibling : control.getParent().children()) {
+    if (sibling.getWindowLong(GWL_STYLE) & WS_GROUP) {
+      if (containsControl) break;
+      group.clear();
+    }
+    group.push_back(sibling);
+    if (sibling == control) containsControl = true;
+  }
+  return group;
 }
 
 }  // namespace platform

@@ -1,8 +1,11 @@
 #pragma once
-// What all controls have in common. Nobody outside this module includes it.
+// The base class of the controls and of the dialog window. Each window of these classes has one Control object that holds its state;
+// controlProc creates the object and forwards the window's messages to it. This header is private to platform/controls.
 
 #include <memory>
+#include <string_view>
 #include <unordered_map>
+#include <vector>
 
 #include "platform/draw/font.h"
 #include "platform/window/messages.h"
@@ -10,51 +13,88 @@
 
 namespace platform {
 
-// Of edits and lists in a dialog: text is set with room around it.
-constexpr unsigned roomyStyle = 0x4000;
-constexpr int textRoom = 4;
+// This style bit marks the edits and list boxes of a dialog. They pad their text, and the dialog draws a frame around them.
+constexpr unsigned dialogFieldStyle = 0x4000;
+
+// The space between the text of a field and its edge, in pixels.
+constexpr int textPadding = 4;
+
+// The width of the frame that a dialog draws around a field, in pixels.
+constexpr int fieldFrameWidth = 2;
 
 class Control {
  public:
   explicit Control(Window window) : window(window) {}
   virtual ~Control() = default;
-  virtual Param handle(unsigned message, Param wParam, Param lParam);
+
+  // Handles what is common to all controls, such as the font and repainting after a change of state.
+  // An override passes on the messages that it does not handle itself.
+  virtual Param handleMessage(unsigned message, Param wParam, Param lParam);
 
  protected:
-  void report(int code) const;                   // to the parent, which may destroy everybody
-  Brush askColors(Dc&, unsigned message) const;  // sets the text colour too
-  Param erase(Dc&, unsigned message) const;      // fills the window as the parent wants it
   unsigned style() const { return unsigned(window.getWindowLong(GWL_STYLE)); }
-  void redrawAround();  // a dialog draws the frames of its fields, and shows there who has the focus
+  bool hasFocus() const;
 
-  int barTarget(int bar, Param wParam, int line = 1) const;  // where WM_HSCROLL or WM_VSCROLL wants it
+  // Sends WM_COMMAND with a notification code to the parent, whose handler may destroy any window.
+  void notifyParent(int code) const;
+
+  // Sends a WM_CTLCOLOR message so that the parent sets the text colours in `dc`. Returns the background brush that the parent chose.
+  Brush requestColors(Dc& dc, unsigned colorMessage) const;
+
+  // Fills the client area with the brush from requestColors. Returns the result for WM_ERASEBKGND.
+  Param eraseBackground(Dc& dc, unsigned colorMessage) const;
+
+  // Prepares `dc` for text: the control's font, a transparent background, and the parent's text colour or grey if the control is disabled.
+  void prepareText(Dc& dc, unsigned colorMessage) const;
+
+  // Returns the scroll position that a WM_HSCROLL or WM_VSCROLL message asks for. It may lie beyond the end of the range.
+  int requestedScrollPos(int bar, Param wParam, int lineStep = 1) const;
 
   const Window window;
   Font font;
 
  private:
-  Rect around_;
+  void invalidateFieldFrame();
+
+  // Where the dialog's frame around this field was when it was last invalidated, in the dialog's client pixels.
+  Rect fieldFrame_;
 };
 
-// The state that a window of this module keeps; none of a dead one.
+// Returns the zero-terminated string that a message parameter points to. A null pointer counts as an empty string.
+std::string_view stringParam(Param address);
+
+// Returns the number of lines that a WM_MOUSEWHEEL message scrolls; positive is towards the beginning.
+int wheelScrollLines(Param wParam);
+
+// Returns the rectangle of a child window in the client pixels of its parent.
+Rect boundsInParent(Window child);
+
+// Returns the group that `control` belongs to, in order of creation. Each sibling with WS_GROUP starts a new group.
+std::vector<Window> groupContaining(Window control);
+
+// Returns the objects of all windows that are implemented by the class T, by window id.
 template <class T>
-std::unordered_map<Param, std::shared_ptr<T>>& states() {
-  static std::unordered_map<Param, std::shared_ptr<T>> all;
-  return all;
-}
-template <class T>
-std::shared_ptr<T> stateOf(Window window) {
-  const auto found = states<T>().find(window.id());
-  return found == states<T>().end() ? nullptr : found->second;
+std::unordered_map<Param, std::shared_ptr<T>>& controlsOfType() {
+  static std::unordered_map<Param, std::shared_ptr<T>> controls;
+  return controls;
 }
 
-// The window may die in anything that its state calls: the state then stays until it has returned, and finds all windows harmless.
+// Returns the object behind a window, or null if the window is destroyed or is not implemented by T.
+template <class T>
+std::shared_ptr<T> findControl(Window window) {
+  const auto found = controlsOfType<T>().find(window.id());
+  return found == controlsOfType<T>().end() ? nullptr : found->second;
+}
+
+// The window procedure for a class that is implemented by T.
+// Any call out of a control may destroy its window. The shared pointer keeps the object alive until its handler has returned, and
+// operations on a destroyed window do nothing, so handlers need not check.
 template <class T>
 Param controlProc(Window window, unsigned message, Param wParam, Param lParam) {
-  if (message == WM_CREATE) states<T>()[window.id()] = std::make_shared<T>(window, object<CreateStruct>(lParam));
-  const std::shared_ptr<T> state = stateOf<T>(window);
-  if (message == WM_NCDESTROY) states<T>().erase(window.id());
-  return state ? state->handle(message, wParam, lParam) : defWindowProc(window, message, wParam, lParam);
+  if (message == WM_CREATE) controlsOfType<T>()[window.id()] = std::make_shared<T>(window, object<CreateStruct>(lParam));
+  const std::shared_ptr<T> control = findControl<T>(window);
+  if (message == WM_NCDESTROY) controlsOfType<T>().erase(window.id());
+  return control ? control->handleMessage(message, wParam, lParam) : defWindowProc(window, message, wParam, lParam);
 }
 
 }  // namespace platform

@@ -1,5 +1,8 @@
 #pragma once
-// The classes "edit", "static", "button", "scrollbar", "listbox"
+// The standard controls: the window classes "edit", "static", "button", "scrollbar" and "listbox".
+// Call registerControls once, create a control with createWindow, and drive it with the messages below.
+// A control notifies its parent of what the user does by WM_COMMAND: wParam packs the control's id and the notification code,
+// and lParam is the control.
 
 #include <string>
 
@@ -10,29 +13,127 @@
 
 namespace platform {
 
-void registerControls();                          // each library calls it when it starts
-std::string getListText(Window list, int index);  // LB_GETTEXT without a buffer
+// Registers the classes of all controls and of dialogs. Further calls have no effect.
+void registerControls();
 
-// A check box (kind 2; state 0 off, 1 on, 2 between) or radio button (kind 4), in a square as high as a line of the system font.
-void drawControlImage(Dc&, Point, int kind, int state, Color, bool threeD);
+// Returns the text of an item of a list box, or an empty string if there is no such item. Items are numbered from 0.
+std::string getListText(Window list, int index);
 
-constexpr unsigned EM_GETSEL = 0xB0, EM_SETSEL = 0xB1, EM_SCROLLCARET = 0xB7, EM_GETMODIFY = 0xB8, EM_SETMODIFY = 0xB9,
-                   EM_GETLINECOUNT = 0xBA, EM_LINELENGTH = 0xC1, EM_REPLACESEL = 0xC2, EM_GETLINE = 0xC4, EM_LIMITTEXT = 0xC5,
-                   EM_CANUNDO = 0xC6, EM_UNDO = 0xC7, EM_LINEFROMCHAR = 0xC9, EM_SETREADONLY = 0xCF, EM_SETMARGINS = 0xD3, ES_CENTER = 1,
-                   ES_RIGHT = 2, ES_MULTILINE = 4, ES_UPPERCASE = 8, ES_LOWERCASE = 16, ES_PASSWORD = 32, ES_AUTOVSCROLL = 64,
-                   ES_AUTOHSCROLL = 128, ES_READONLY = 0x800;
-constexpr int EC_LEFTMARGIN = 1, EC_RIGHTMARGIN = 2, EN_SETFOCUS = 0x100, EN_KILLFOCUS = 0x200, EN_CHANGE = 0x300, EN_UPDATE = 0x400;
+// The kinds of picture that drawControlImage draws.
+constexpr int checkBoxImage = 2;
+constexpr int radioButtonImage = 4;
 
-constexpr unsigned BS_PUSHBUTTON = 0, BS_DEFPUSHBUTTON = 1, BS_CHECKBOX = 2, BS_AUTOCHECKBOX = 3, BS_RADIOBUTTON = 4, BS_3STATE = 5,
-                   BS_AUTO3STATE = 6, BS_GROUPBOX = 7, BS_AUTORADIOBUTTON = 9, BM_GETCHECK = 0xF0, BM_SETCHECK = 0xF1, BM_CLICK = 0xF5,
-                   SS_LEFT = 0, SS_CENTER = 1, SS_RIGHT = 2, SS_BLACKRECT = 4, SS_BLACKFRAME = 7, SS_NOPREFIX = 0x80, SBS_HORZ = 0,
-                   SBS_VERT = 1, LBS_SORT = 2, LBS_MULTIPLESEL = 8, LBS_HASSTRINGS = 64, LBS_MULTICOLUMN = 0x200, LB_ADDSTRING = 0x180,
-                   LB_INSERTSTRING = 0x181, LB_DELETESTRING = 0x182, LB_RESETCONTENT = 0x184, LB_SETSEL = 0x185, LB_SETCURSEL = 0x186,
-                   LB_GETSEL = 0x187, LB_GETCURSEL = 0x188, LB_GETTEXT = 0x189, LB_GETTEXTLEN = 0x18A, LB_GETCOUNT = 0x18B,
-                   LB_SELECTSTRING = 0x18C, LB_GETTOPINDEX = 0x18E, LB_FINDSTRING = 0x18F, LB_GETSELCOUNT = 0x190, LB_GETSELITEMS = 0x191,
-                   LB_SETCOLUMNWIDTH = 0x195, LB_SETTOPINDEX = 0x197, LB_GETITEMDATA = 0x199, LB_SETITEMDATA = 0x19A,
-                   LB_FINDSTRINGEXACT = 0x1A2;
-constexpr int BN_CLICKED = 0, LBN_SELCHANGE = 1, LBN_DBLCLK = 2;
-inline constexpr Param LB_ERR = -1;
+// Draws the box of a check box or the circle of a radio button, without a window, in a square as high as a line of the system font.
+// `state` is one of the BST_ values. `color` is the colour of the mark, and also of the outline unless `threeD` is set.
+void drawControlImage(Dc& dc, Point topLeft, int kind, int state, Color color, bool threeD);
+
+// Styles of edit controls. Without ES_AUTOHSCROLL, a multi-line edit wraps its lines at word boundaries.
+constexpr unsigned ES_CENTER = 1;
+constexpr unsigned ES_RIGHT = 2;
+constexpr unsigned ES_MULTILINE = 4;
+constexpr unsigned ES_UPPERCASE = 8;
+constexpr unsigned ES_LOWERCASE = 16;
+constexpr unsigned ES_PASSWORD = 32;
+constexpr unsigned ES_AUTOVSCROLL = 64;
+constexpr unsigned ES_AUTOHSCROLL = 128;
+constexpr unsigned ES_READONLY = 0x800;
+
+// Messages to edit controls. Positions are byte offsets into the text, and line numbers count the lines as displayed, from 0.
+// EM_SETSEL selects from wParam to lParam: (0, -1) selects everything, and a negative wParam removes the selection.
+// EM_LIMITTEXT limits what can be typed and pasted, but not what the program sets.
+constexpr unsigned EM_GETSEL = 0xB0;
+constexpr unsigned EM_SETSEL = 0xB1;
+constexpr unsigned EM_SCROLLCARET = 0xB7;
+constexpr unsigned EM_GETMODIFY = 0xB8;
+constexpr unsigned EM_SETMODIFY = 0xB9;
+constexpr unsigned EM_GETLINECOUNT = 0xBA;
+constexpr unsigned EM_LINELENGTH = 0xC1;
+constexpr unsigned EM_REPLACESEL = 0xC2;
+constexpr unsigned EM_GETLINE = 0xC4;
+constexpr unsigned EM_LIMITTEXT = 0xC5;
+constexpr unsigned EM_CANUNDO = 0xC6;
+constexpr unsigned EM_UNDO = 0xC7;
+constexpr unsigned EM_LINEFROMCHAR = 0xC9;
+constexpr unsigned EM_SETREADONLY = 0xCF;
+constexpr unsigned EM_SETMARGINS = 0xD3;
+
+// These flags in wParam of EM_SETMARGINS select the margins to set. lParam packs the left and right margin in pixels.
+constexpr int EC_LEFTMARGIN = 1;
+constexpr int EC_RIGHTMARGIN = 2;
+
+// Notifications from edit controls. A change sends EN_UPDATE before the new text is painted and EN_CHANGE afterwards.
+constexpr int EN_SETFOCUS = 0x100;
+constexpr int EN_KILLFOCUS = 0x200;
+constexpr int EN_CHANGE = 0x300;
+constexpr int EN_UPDATE = 0x400;
+
+// The types of button, in the BS_TYPEMASK bits of the style. The AUTO types change their own check state when they are clicked.
+constexpr unsigned BS_PUSHBUTTON = 0;
+constexpr unsigned BS_DEFPUSHBUTTON = 1;
+constexpr unsigned BS_CHECKBOX = 2;
+constexpr unsigned BS_AUTOCHECKBOX = 3;
+constexpr unsigned BS_RADIOBUTTON = 4;
+constexpr unsigned BS_3STATE = 5;
+constexpr unsigned BS_AUTO3STATE = 6;
+constexpr unsigned BS_GROUPBOX = 7;
+constexpr unsigned BS_AUTORADIOBUTTON = 9;
+constexpr unsigned BS_TYPEMASK = 0xF;
+
+// Messages to buttons, the check states that they carry, and the notification from buttons.
+constexpr unsigned BM_GETCHECK = 0xF0;
+constexpr unsigned BM_SETCHECK = 0xF1;
+constexpr unsigned BM_CLICK = 0xF5;
+constexpr int BST_UNCHECKED = 0;
+constexpr int BST_CHECKED = 1;
+constexpr int BST_INDETERMINATE = 2;
+constexpr int BN_CLICKED = 0;
+
+// The types of static control, in the SS_TYPEMASK bits of the style. SS_NOPREFIX shows "&" instead of underlining the next character.
+constexpr unsigned SS_LEFT = 0;
+constexpr unsigned SS_CENTER = 1;
+constexpr unsigned SS_RIGHT = 2;
+constexpr unsigned SS_BLACKRECT = 4;
+constexpr unsigned SS_BLACKFRAME = 7;
+constexpr unsigned SS_TYPEMASK = 0x1F;
+constexpr unsigned SS_NOPREFIX = 0x80;
+
+// Styles of scroll bar controls.
+constexpr unsigned SBS_HORZ = 0;
+constexpr unsigned SBS_VERT = 1;
+
+// Styles of list boxes.
+constexpr unsigned LBS_SORT = 2;
+constexpr unsigned LBS_MULTIPLESEL = 8;
+constexpr unsigned LBS_HASSTRINGS = 64;
+constexpr unsigned LBS_MULTICOLUMN = 0x200;
+
+// Messages to list boxes. Most take an item's index in wParam and return LB_ERR if there is no such item.
+// The searches ignore case, begin after the item in wParam and wrap around; all but LB_FINDSTRINGEXACT match a prefix.
+constexpr unsigned LB_ADDSTRING = 0x180;
+constexpr unsigned LB_INSERTSTRING = 0x181;
+constexpr unsigned LB_DELETESTRING = 0x182;
+constexpr unsigned LB_RESETCONTENT = 0x184;
+constexpr unsigned LB_SETSEL = 0x185;
+constexpr unsigned LB_SETCURSEL = 0x186;
+constexpr unsigned LB_GETSEL = 0x187;
+constexpr unsigned LB_GETCURSEL = 0x188;
+constexpr unsigned LB_GETTEXT = 0x189;
+constexpr unsigned LB_GETTEXTLEN = 0x18A;
+constexpr unsigned LB_GETCOUNT = 0x18B;
+constexpr unsigned LB_SELECTSTRING = 0x18C;
+constexpr unsigned LB_GETTOPINDEX = 0x18E;
+constexpr unsigned LB_FINDSTRING = 0x18F;
+constexpr unsigned LB_GETSELCOUNT = 0x190;
+constexpr unsigned LB_GETSELITEMS = 0x191;
+constexpr unsigned LB_SETCOLUMNWIDTH = 0x195;
+constexpr unsigned LB_SETTOPINDEX = 0x197;
+constexpr unsigned LB_GETITEMDATA = 0x199;
+constexpr unsigned LB_SETITEMDATA = 0x19A;
+constexpr unsigned LB_FINDSTRINGEXACT = 0x1A2;
+constexpr Param LB_ERR = -1;
+
+// Notifications from list boxes.
+constexpr int LBN_SELCHANGE = 1;
+constexpr int LBN_DBLCLK = 2;
 
 }  // namespace platform

@@ -1,6 +1,13 @@
-// How the keyboard leads through a dialog.
+#include "platform/controls/dialogkeys.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/controls/control.h"
 #include "platform/controls/controls.h"
-#include "platform/controls/dialogwindow.h"
 #include "platform/controls/messagebox.h"
 #include "platform/text/codepage.h"
 #include "platform/window/input.h"
@@ -8,125 +15,141 @@
 namespace platform {
 namespace {
 
-bool hasStyle(Window control, unsigned style) { return control.getWindowLong(GWL_STYLE) & style; }
-bool isOpen(Window control) { return hasStyle(control, WS_VISIBLE) && control.isWindowEnabled(); }
-bool isButton(Window control) { return control.getClass().name == "button"; }
-unsigned buttonKind(Window button) { return unsigned(button.getWindowLong(GWL_STYLE)) & 0xF; }
-bool isPushButton(Window control) { return isButton(control) && buttonKind(control) <= BS_DEFPUSHBUTTON; }
+enum class Direction { forward, backward };
 
-// The control in the dialog that is, or holds, the window.
-Window controlAround(Window dialog, Window inner) {
-  while (inner && inner.getParent() != dialog) inner = inner.getParent();
-  return inner;
+bool hasStyle(Window control, unsigned style) { return control.getWindowLong(GWL_STYLE) & style; }
+bool acceptsInput(Window control) { return hasStyle(control, WS_VISIBLE) && control.isWindowEnabled(); }
+bool isTabStop(Window control) { return acceptsInput(control) && hasStyle(control, WS_TABSTOP); }
+bool isButton(Window control) { return control.getClass().name == "button"; }
+bool isButtonOfType(Window control, unsigned type) { return isButton(control) && (control.getWindowLong(GWL_STYLE) & BS_TYPEMASK) == type; }
+
+// Returns the control of the dialog that is `descendant` or contains it, or no window.
+Window controlContaining(Window dialog, Window descendant) {
+  while (descendant && descendant.getParent() != dialog) descendant = descendant.getParent();
+  return descendant;
 }
 
-// All controls from the one after `from` on, around to `from` itself.
-std::vector<Window> after(Window dialog, Window from) {
-  std::vector<Window> controls = dialog.children();
-  const auto found = std::find(controls.begin(), controls.end(), from);
-  if (found != controls.end()) std::rotate(controls.begin(), found + 1, controls.end());
+// Orders the controls as a search visits them: from the neighbour of `start`, wrapping around, to `start` itself.
+// If `start` is not among them, the search begins at the first or last control.
+std::vector<Window> searchOrder(std::vector<Window> controls, Window start, Direction direction) {
+  if (direction == Direction::backward) std::ranges::reverse(controls);
+  const auto found = std::ranges::find(controls, start);
+  if (found != controls.end()) std::ranges::rotate(controls, found + 1);
   return controls;
 }
 
-bool command(Window dialog, int id) {
+Window nextTabStop(Window dialog, Window from, Direction direction) {
+  for (const Window control : searchOrder(dialog.children(), controlContaining(dialog, from), direction)) {
+    if (isTabStop(control)) return control;
+  }
+  return from;
+}
+
+// Sends the command of the button `id`, even if the dialog has no such button. A disabled button only beeps.
+void sendButtonCommand(Window dialog, int id) {
   const Window button = dialog.getDlgItem(id);
-  if (button && !button.isWindowEnabled()) {
-    messageBeep();
-  } else {
-    dialog.sendMessage(WM_COMMAND, id, button.id());
-  }
-  return true;
+  if (button && !button.isWindowEnabled()) return messageBeep();
+  dialog.sendMessage(WM_COMMAND, id, button.id());
 }
 
-bool pressDefault(Window dialog, Window current) {
-  if (isPushButton(current)) return command(dialog, int(current.getWindowLong(GWL_ID)));
+// Returns the id of the button that Enter presses: the focused push button, else the default button, else OK.
+int enterButtonId(Window dialog, Window focused) {
+  if (isButtonOfType(focused, BS_PUSHBUTTON) || isButtonOfType(focused, BS_DEFPUSHBUTTON)) return int(focused.getWindowLong(GWL_ID));
   for (const Window control : dialog.children()) {
-    if (isPushButton(control) && buttonKind(control) == BS_DEFPUSHBUTTON) return command(dialog, int(control.getWindowLong(GWL_ID)));
+    if (isButtonOfType(control, BS_DEFPUSHBUTTON)) return int(control.getWindowLong(GWL_ID));
   }
-  return command(dialog, IDOK);
+  return IDOK;
 }
 
-bool moveInGroup(Window dialog, Window current, bool back) {
-  const std::vector<Window> controls = dialog.children();
-  const auto at = std::find(controls.begin(), controls.end(), current);
-  if (at == controls.end()) return false;
-  const auto begins = [](Window control) { return hasStyle(control, WS_GROUP); };
-  auto first = at;
-  while (first != controls.begin() && !begins(*first)) --first;
-  std::vector<Window> group(first, std::find_if(at + 1, controls.end(), begins));
-  std::rotate(group.begin(), group.begin() + (at - first), group.end());
-  if (back) std::reverse(group.begin() + 1, group.end());
-  const auto next = std::find_if(group.begin() + 1, group.end(), isOpen);
-  if (next == group.end()) return true;
-  const Window control = *next;
-  control.setFocus();
-  if (isButton(control) && buttonKind(control) == BS_AUTORADIOBUTTON) control.sendMessage(BM_CLICK);
-  return true;
+// Moves the focus to the neighbour within the group. A radio button that is reached this way becomes checked.
+void moveWithinGroup(Window focused, Direction direction) {
+  for (const Window control : searchOrder(groupContaining(focused), focused, direction)) {
+    if (control == focused || !acceptsInput(control)) continue;
+    control.setFocus();
+    if (isButtonOfType(control, BS_AUTORADIOBUTTON)) control.sendMessage(BM_CLICK);
+    return;
+  }
 }
 
-unsigned mnemonicOf(Window control) {
-  const bool label = control.getClass().name == "static" && !hasStyle(control, SS_NOPREFIX);
-  if (!label && !isButton(control)) return 0;
+// Returns the character after the "&" in the text of a button or label, in upper case. "&&" stands for a plain ampersand.
+std::optional<unsigned> mnemonicOf(Window control) {
+  const bool isLabel = control.getClass().name == "static" && !hasStyle(control, SS_NOPREFIX);
+  if (!isLabel && !isButton(control)) return std::nullopt;
+
   const std::string text = control.getWindowText();
-  for (std::size_t at = 0; (at = text.find('&', at)) != std::string::npos && at + 1 < text.size(); at += 2) {
-    if (text[at + 1] != '&') return CodePage::active().charUpper(std::uint8_t(text[at + 1]));
+  for (std::size_t i = 0; i + 1 < text.size(); i++) {
+    if (text[i] != '&') continue;
+    i++;
+    if (text[i] != '&') return CodePage::active().charUpper(std::uint8_t(text[i]));
   }
-  return 0;
+  return std::nullopt;
 }
 
-bool followMnemonic(Window dialog, Window current, unsigned character) {
-  const unsigned wanted = CodePage::active().charUpper(character);
-  for (const Window control : after(dialog, current)) {
-    if (!isOpen(control) || mnemonicOf(control) != wanted) continue;
-    if (isButton(control) && buttonKind(control) != BS_GROUPBOX) {
+// Clicks the button with this mnemonic, or focuses the control after the label with it. Returns false if no control has the mnemonic.
+bool activateMnemonic(Window dialog, Window focused, Param character) {
+  const unsigned mnemonic = CodePage::active().charUpper(unsigned(character));
+  for (const Window control : searchOrder(dialog.children(), focused, Direction::forward)) {
+    if (!acceptsInput(control) || mnemonicOf(control) != mnemonic) continue;
+    if (isButton(control) && !isButtonOfType(control, BS_GROUPBOX)) {
       control.setFocus();
       control.sendMessage(BM_CLICK);
     } else {
-      focusWithAll(Dialog(dialog).getNextDlgTabItem(control, false));
+      focusAndSelectAll(nextTabStop(dialog, control, Direction::forward));
     }
     return true;
   }
   return false;
 }
 
-}  // namespace
-
-void focusWithAll(Window control) {
-  control.setFocus();
-  if (control.sendMessage(WM_GETDLGCODE) & DLGC_HASSETSEL) control.sendMessage(EM_SETSEL, 0, -1);
-}
-
-Window Dialog::getNextDlgTabItem(Window from, bool previous) const {
-  std::vector<Window> controls = after(*this, controlAround(*this, from));
-  if (previous) std::reverse(controls.begin(), controls.end() - (from && !controls.empty() ? 1 : 0));
-  const auto next =
-      std::find_if(controls.begin(), controls.end(), [](Window control) { return isOpen(control) && hasStyle(control, WS_TABSTOP); });
-  return next == controls.end() ? from : *next;
-}
-
-bool leadByKeys(Window dialog, const Message& message) {
-  if (message.message != WM_KEYDOWN && message.message != WM_CHAR && message.message != WM_SYSCHAR) return false;
-  const Window current = controlAround(dialog, message.window);
-  if (message.message == WM_SYSCHAR) return followMnemonic(dialog, current, unsigned(message.wParam));
-  const Param claimed = message.window == dialog ? 0 : message.window.sendMessage(WM_GETDLGCODE, message.wParam);
-  if (claimed & DLGC_WANTALLKEYS) return false;
-  if (message.message == WM_CHAR) return !(claimed & DLGC_WANTCHARS) && followMnemonic(dialog, current, unsigned(message.wParam));
-  switch (message.wParam) {
+// `claimedKeys` holds the DLGC_ flags of the focused control. Returns false if the key is to go to that control.
+bool handleNavigationKey(Window dialog, Window focused, Param key, Param claimedKeys) {
+  switch (key) {
     case VK_TAB:
-      if (claimed & DLGC_WANTTAB) return false;
-      focusWithAll(Dialog(dialog).getNextDlgTabItem(current, getKeyState(VK_SHIFT) < 0));
+      if (claimedKeys & DLGC_WANTTAB) return false;
+      focusAndSelectAll(nextTabStop(dialog, focused, getKeyState(VK_SHIFT) < 0 ? Direction::backward : Direction::forward));
       return true;
     case VK_LEFT:
     case VK_UP:
     case VK_RIGHT:
     case VK_DOWN:
-      return !(claimed & DLGC_WANTARROWS) && moveInGroup(dialog, current, message.wParam == VK_LEFT || message.wParam == VK_UP);
+      if (claimedKeys & DLGC_WANTARROWS || !focused) return false;
+      moveWithinGroup(focused, key == VK_LEFT || key == VK_UP ? Direction::backward : Direction::forward);
+      return true;
     case VK_RETURN:
-      return pressDefault(dialog, current);
+      sendButtonCommand(dialog, enterButtonId(dialog, focused));
+      return true;
     case VK_ESCAPE:
-      return command(dialog, IDCANCEL);
+      sendButtonCommand(dialog, IDCANCEL);
+      return true;
+    default:
+      return false;
   }
-  return false;
+}
+
+}  // namespace
+
+bool filterDialogKey(Window dialog, const Message& message) {
+  const Window focused = controlContaining(dialog, message.window);
+  if (message.message == WM_SYSCHAR) return activateMnemonic(dialog, focused, message.wParam);
+  if (message.message != WM_KEYDOWN && message.message != WM_CHAR) return false;
+
+  const Param claimedKeys = message.window == dialog ? 0 : message.window.sendMessage(WM_GETDLGCODE, message.wParam);
+  if (claimedKeys & DLGC_WANTALLKEYS) return false;
+  if (message.message == WM_KEYDOWN) return handleNavigationKey(dialog, focused, message.wParam, claimedKeys);
+
+  // While the focused control has no use for characters, mnemonics work without Alt.
+  return !(claimedKeys & DLGC_WANTCHARS) && activateMnemonic(dialog, focused, message.wParam);
+}
+
+Window firstTabStop(Dialog dialog) { return nextTabStop(dialog, {}, Direction::forward); }
+
+void focusAndSelectAll(Window control) {
+  control.setFocus();
+  if (control.sendMessage(WM_GETDLGCODE) & DLGC_HASSETSEL) control.sendMessage(EM_SETSEL, 0, -1);
+}
+
+Window Dialog::getNextDlgTabItem(Window from, bool previous) const {
+  return nextTabStop(*this, from, previous ? Direction::backward : Direction::forward);
 }
 
 }  // namespace platform

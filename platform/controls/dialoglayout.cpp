@@ -1,184 +1,301 @@
-// Lays out a dialog by the size of its texts.
+#include "platform/controls/dialoglayout.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
 #include "platform/controls/control.h"
 #include "platform/controls/controls.h"
-#include "platform/controls/dialogitems.h"
 
 namespace platform {
 namespace {
 
-constexpr int gap = 8, margin = 16, inGroup = 12, leastButton = 84, widestText = 420, markWidth = 34, barWidth = 16;
-constexpr Size dialogUnits{4, 8}, baseUnits{8, 16};
+using DialogItems = std::vector<DialogItem>;
 
-bool isPushButtonItem(const DialogItem& item) { return item.className == "button" && (item.style & 0xF) <= BS_DEFPUSHBUTTON; }
-bool isButtonRow(const std::vector<DialogItem>& items) { return std::all_of(items.begin(), items.end(), isPushButtonItem); }
-bool isUprightBar(const DialogItem& item) { return item.className == "scrollbar" && item.style & SBS_VERT; }
+// Distances and sizes in pixels.
+constexpr int itemGap = 8;
+constexpr int labelAboveGap = 4;
+constexpr int dialogMargin = 16;
+constexpr int groupPadding = 12;
+constexpr int maxTextWidth = 420;
+constexpr int minPushButtonWidth = 84;
+constexpr int minIndicatorHeight = 16;
 
-// Takes the height that is left over.
-bool isTall(const DialogItem& item) {
-  if (item.className == "edit") return item.style & ES_MULTILINE;
-  if (item.arranged == Arranged::control) return item.className == "listbox" || isUprightBar(item);
-  return std::any_of(item.inside.begin(), item.inside.end(), isTall);
+// What each class of control needs in addition to its text, in pixels.
+constexpr Size pushButtonPadding{32, 12};
+constexpr Size checkBoxPadding{34, 4};
+constexpr Size editPadding{16, 10};
+constexpr Size listBoxPadding{16, 2 * fieldFrameWidth};
+
+// The size of a control whose template gives none, in characters and lines. A scroll bar uses one of the two values.
+constexpr Size defaultEditSize{28, 1};
+constexpr Size defaultMultilineEditSize{48, 5};
+constexpr Size defaultListBoxSize{24, 8};
+constexpr Size defaultScrollBarSize{24, 8};
+constexpr Size defaultCustomControlSize{48, 10};
+constexpr int minEditCharacters = 6;
+
+constexpr int pixelsPerDialogUnit = 2;
+
+bool isPushButtonItem(const DialogItem& item) {
+  const unsigned type = item.style & BS_TYPEMASK;
+  return item.className == "button" && (type == BS_PUSHBUTTON || type == BS_DEFPUSHBUTTON);
 }
 
-class Layout {
+// A row of nothing but push buttons, such as OK and Cancel, is aligned to the right and set off from the items above it.
+bool isButtonRow(const DialogItems& items) { return std::ranges::all_of(items, isPushButtonItem); }
+
+bool isVerticalScrollBar(const DialogItem& item) { return item.className == "scrollbar" && item.style & SBS_VERT; }
+
+bool growsVertically(const DialogItem& item) {
+  if (item.className == "edit") return item.style & ES_MULTILINE;
+  if (item.kind == DialogItemKind::control) return item.className == "listbox" || isVerticalScrollBar(item);
+  return std::ranges::any_of(item.children, growsVertically);
+}
+
+// Containers grow, and so do the controls that can have a label: edits, list boxes and scroll bars.
+bool growsHorizontally(const DialogItem& item) { return item.kind != DialogItemKind::control || item.labelPosition != LabelPosition::none; }
+
+// Lays out a dialog in two passes. The measure functions compute the size that an item needs, from the inside out.
+// The place functions then divide the available area among the items, from the outside in.
+//
+// `labelWidth` is the space reserved for a label to the left of a control. It is the same for all controls of a column, so they line up.
+class AutomaticLayout {
  public:
-  explicit Layout(const Font& font) : font_(font), line_(font.getTextMetrics().height), character_(font.getTextMetrics().aveCharWidth) {}
+  explicit AutomaticLayout(const Font& font)
+      : font_(font), lineHeight_(font.getTextMetrics().height), characterWidth_(font.getTextMetrics().aveCharWidth) {}
 
-  std::vector<PlacedItem> placed;
-
-  Size sizeOfColumn(const std::vector<DialogItem>& items) const {
-    const int label = widestLabel(items);
-    Size size{0, 0};
-    for (const DialogItem& item : items) {
-      const Size one = sizeOf(item, label);
-      size = {std::max(size.cx, one.cx), size.cy + one.cy + (size.cy ? gap : 0)};
-    }
-    return size;
-  }
-
-  void placeColumn(const std::vector<DialogItem>& items, Rect area, bool stretchButtons) {
-    const int label = widestLabel(items);
-    const auto tall = std::find_if(items.begin(), items.end(), isTall);
-    const int rest = area.height() - sizeOfColumn(items).cy;
-    for (auto item = items.begin(); item != items.end(); ++item) {
-      Size size = sizeOf(*item, label);
-      if (item == tall) size.cy += std::max(0, rest);
-      const int left = isPushButtonItem(*item) && !stretchButtons ? area.right - size.cx : area.left;
-      place(*item, {left, area.top, area.right, area.top + size.cy}, label);
-      area.top += size.cy + gap;
-    }
+  DialogLayout layOut(const DialogItems& items, int margin) {
+    const Size content = measureColumn(items);
+    placeColumn(items, Rect{0, 0, content.cx, content.cy}.offsetRect(margin, margin), PushButtons::alignRight);
+    return {{content.cx + 2 * margin, content.cy + 2 * margin}, std::move(placed_)};
   }
 
  private:
-  Size textSize(const std::string& text, int width = widestText, unsigned format = 0) const {
-    return font_.calcRect(text, width, DT_WORDBREAK | format);
+  // Says what happens to a push button that is narrower than its column.
+  enum class PushButtons { stretch, alignRight };
+
+  Size measureText(const std::string& text, int maxWidth = maxTextWidth, unsigned format = 0) const {
+    return font_.calcRect(text, maxWidth, DT_WORDBREAK | format);
   }
 
-  int widestLabel(const std::vector<DialogItem>& items) const {
+  int leftLabelWidth(const DialogItem& item) const {
+    return item.labelPosition == LabelPosition::left && !item.label.empty() ? measureText(item.label).cx + itemGap : 0;
+  }
+
+  int widestLeftLabel(const DialogItems& items) const {
     int widest = 0;
-    for (const DialogItem& item : items) {
-      if (item.labelled == Label::left && !item.label.empty()) widest = std::max(widest, textSize(item.label).cx + gap);
-    }
+    for (const DialogItem& item : items) widest = std::max(widest, leftLabelWidth(item));
     return widest;
   }
 
-  Size sizeOf(const DialogItem& item, int label) const {
-    Size size = item.arranged == Arranged::row ? sizeOfRow(item.inside) : sizeOfColumn(item.inside);
-    if (item.arranged == Arranged::group) return {std::max(size.cx, textSize(item.text).cx) + 2 * inGroup, size.cy + line_ + gap + inGroup};
-    if (item.arranged != Arranged::control) return size;
-    size = sizeOfControl(item);
-    if (item.labelled == Label::left) size.cx += label;
-    if (item.labelled == Label::above && !item.label.empty()) {
-      const Size above = textSize(item.label);
-      size = {std::max(size.cx, above.cx), size.cy + above.cy + gap / 2};
+  Size measureItem(const DialogItem& item, int labelWidth) const {
+    switch (item.kind) {
+      case DialogItemKind::row:
+        return measureRow(item.children);
+      case DialogItemKind::column:
+        return measureColumn(item.children);
+      case DialogItemKind::group:
+        return measureGroup(item);
+      default:
+        return measureControlWithLabel(item, labelWidth);
     }
-    return size;
   }
 
-  Size sizeOfRow(const std::vector<DialogItem>& items) const {
-    Size size{0, 0};
+  Size measureColumn(const DialogItems& items) const {
+    const int labelWidth = widestLeftLabel(items);
+    Size total;
     for (const DialogItem& item : items) {
-      const Size one = sizeOf(item, widestLabel({item}));
-      size = {size.cx + one.cx + (size.cx ? gap : 0), std::max(size.cy, one.cy)};
+      const Size size = measureItem(item, labelWidth);
+      if (total.cy > 0) total.cy += itemGap;
+      total.cy += size.cy;
+      total.cx = std::max(total.cx, size.cx);
     }
-    if (isButtonRow(items)) size.cy += gap;  // it closes what stands above
-    return size;
+    return total;
   }
 
-  Size sizeOfControl(const DialogItem& item) const {
-    const int width = item.characters * character_;
-    const auto wide = [&](int characters) { return width ? width : characters * character_; };
-    const auto high = [&](int lines, int height) { return (item.lines ? item.lines : lines) * height; };
-    if (item.className == "static") {
-      const Size text = textSize(item.text, width ? width : widestText, item.style & SS_NOPREFIX ? DT_NOPREFIX : 0);
-      return {width ? width : text.cx, item.lines ? item.lines * line_ : std::max(text.cy, line_)};
+  Size measureRow(const DialogItems& items) const {
+    Size total;
+    for (const DialogItem& item : items) {
+      const Size size = measureItem(item, leftLabelWidth(item));
+      if (total.cx > 0) total.cx += itemGap;
+      total.cx += size.cx;
+      total.cy = std::max(total.cy, size.cy);
     }
-    if (isPushButtonItem(item)) return {std::max({width, leastButton, textSize(item.text).cx + 2 * margin}), line_ + 12};
-    if (item.className == "button") return {std::max(width, textSize(item.text).cx + markWidth), std::max(line_, 16) + 4};
-    if (item.className == "scrollbar") return isUprightBar(item) ? Size{barWidth, high(8, line_)} : Size{wide(24), barWidth};
-    if (item.className == "listbox") return {wide(24) + 2 * gap, high(8, line_ + 4) + 2 * fieldBorder};
-    if (item.className == "edit") {
-      const bool many = item.style & ES_MULTILINE;
-      const int usual = many ? 48 : item.limit && item.limit < 28 ? std::max(6, item.limit + 1) : 28;
-      return {wide(usual) + 2 * gap, high(many ? 5 : 1, line_) + gap + 2};
-    }
-    return {wide(48), high(10, line_)};
+    if (isButtonRow(items)) total.cy += itemGap;
+    return total;
   }
 
-  void place(const DialogItem& item, Rect area, int label) {
-    if (item.arranged == Arranged::row) return placeRow(item.inside, area);
-    if (item.arranged == Arranged::column) return placeColumn(item.inside, area, true);
-    if (item.arranged == Arranged::group) {
-      placed.push_back({&item, area});
-      return placeColumn(item.inside, {area.left + inGroup, area.top + line_ + gap, area.right - inGroup, area.bottom - inGroup}, true);
+  Size measureGroup(const DialogItem& group) const {
+    const Size content = measureColumn(group.children);
+    return {std::max(content.cx, measureText(group.text).cx) + 2 * groupPadding, lineHeight_ + itemGap + content.cy + groupPadding};
+  }
+
+  Size measureControlWithLabel(const DialogItem& item, int labelWidth) const {
+    const Size control = measureControl(item);
+    if (item.labelPosition == LabelPosition::left) return {labelWidth + control.cx, control.cy};
+    if (item.labelPosition == LabelPosition::none || item.label.empty()) return control;
+
+    const Size label = measureText(item.label);
+    return {std::max(control.cx, label.cx), label.cy + labelAboveGap + control.cy};
+  }
+
+  Size measureControl(const DialogItem& item) const {
+    if (item.className == "static") return measureStatic(item);
+    if (item.className == "button") return measureButton(item);
+    if (item.className == "edit") return measureEdit(item);
+    if (item.className == "listbox") return addPadding(requestedSize(item, defaultListBoxSize, lineHeight_ + textPadding), listBoxPadding);
+    if (item.className == "scrollbar") {
+      const Size size = requestedSize(item, defaultScrollBarSize, lineHeight_);
+      return isVerticalScrollBar(item) ? Size{getSystemMetrics(SM_CXVSCROLL), size.cy} : Size{size.cx, getSystemMetrics(SM_CYHSCROLL)};
     }
+    return requestedSize(item, defaultCustomControlSize, lineHeight_);
+  }
+
+  Size measureStatic(const DialogItem& item) const {
+    const int width = item.widthInCharacters * characterWidth_;
+    const int height = item.heightInLines * lineHeight_;
+    const Size text = measureText(item.text, width ? width : maxTextWidth, item.style & SS_NOPREFIX ? DT_NOPREFIX : 0);
+    return {width ? width : text.cx, height ? height : std::max(text.cy, lineHeight_)};
+  }
+
+  Size measureButton(const DialogItem& item) const {
+    const int requestedWidth = item.widthInCharacters * characterWidth_;
+    const int textWidth = measureText(item.text).cx;
+    if (isPushButtonItem(item)) {
+      return {std::max({requestedWidth, minPushButtonWidth, textWidth + pushButtonPadding.cx}), lineHeight_ + pushButtonPadding.cy};
+    }
+    return {std::max(requestedWidth, textWidth + checkBoxPadding.cx), std::max(lineHeight_, minIndicatorHeight) + checkBoxPadding.cy};
+  }
+
+  // A single-line edit with a small text limit is only as wide as the limit needs.
+  Size measureEdit(const DialogItem& item) const {
+    Size defaultSize = defaultEditSize;
+    if (item.style & ES_MULTILINE) {
+      defaultSize = defaultMultilineEditSize;
+    } else if (item.textLimit && item.textLimit < defaultSize.cx) {
+      defaultSize.cx = std::max(minEditCharacters, item.textLimit + 1);
+    }
+    return addPadding(requestedSize(item, defaultSize, lineHeight_), editPadding);
+  }
+
+  // Converts the item's size in characters and lines to pixels, taking from `defaultSize` what the template does not give.
+  Size requestedSize(const DialogItem& item, Size defaultSize, int pixelsPerLine) const {
+    const int characters = item.widthInCharacters ? item.widthInCharacters : defaultSize.cx;
+    const int lines = item.heightInLines ? item.heightInLines : defaultSize.cy;
+    return {characters * characterWidth_, lines * pixelsPerLine};
+  }
+
+  static Size addPadding(Size size, Size padding) { return {size.cx + padding.cx, size.cy + padding.cy}; }
+
+  void placeItem(const DialogItem& item, const Rect& area, int labelWidth) {
+    switch (item.kind) {
+      case DialogItemKind::row:
+        return placeRow(item.children, area);
+      case DialogItemKind::column:
+        return placeColumn(item.children, area, PushButtons::stretch);
+      case DialogItemKind::group:
+        return placeGroup(item, area);
+      case DialogItemKind::control:
+        return placeControl(item, area, labelWidth);
+    }
+  }
+
+  // The first item that can grow vertically gets all the spare height.
+  void placeColumn(const DialogItems& items, const Rect& area, PushButtons pushButtons) {
+    const int labelWidth = widestLeftLabel(items);
+    int spareHeight = std::max(0, area.height() - measureColumn(items).cy);
+    int top = area.top;
+    for (const DialogItem& item : items) {
+      Size size = measureItem(item, labelWidth);
+      if (growsVertically(item)) size.cy += std::exchange(spareHeight, 0);
+      const int left = isPushButtonItem(item) && pushButtons == PushButtons::alignRight ? area.right - size.cx : area.left;
+      placeItem(item, {left, top, area.right, top + size.cy}, labelWidth);
+      top += size.cy + itemGap;
+    }
+  }
+
+  // The items that can grow horizontally share the spare width equally.
+  void placeRow(const DialogItems& items, Rect area) {
+    const int spareWidth = area.width() - measureRow(items).cx;
+    const int growingCount = int(std::ranges::count_if(items, growsHorizontally));
+    if (isButtonRow(items)) {
+      area.left += spareWidth;
+      area.top += itemGap;
+    }
+
+    for (const DialogItem& item : items) {
+      const int labelWidth = leftLabelWidth(item);
+      const Size size = measureItem(item, labelWidth);
+      const int width = size.cx + (growsHorizontally(item) ? spareWidth / growingCount : 0);
+      Rect itemArea{area.left, area.top, area.left + width, area.bottom};
+
+      // A control of fixed height is centred vertically, but stays within a line of the top beside a much taller neighbour.
+      if (item.kind == DialogItemKind::control && !growsVertically(item)) {
+        itemArea.top += std::min((area.height() - size.cy) / 2, lineHeight_);
+        itemArea.bottom = itemArea.top + size.cy;
+      }
+      placeItem(item, itemArea, labelWidth);
+      area.left += width + itemGap;
+    }
+  }
+
+  void placeGroup(const DialogItem& group, const Rect& area) {
+    placed_.push_back({&group, area});
+    const Rect content{area.left + groupPadding, area.top + lineHeight_ + itemGap, area.right - groupPadding, area.bottom - groupPadding};
+    placeColumn(group.children, content, PushButtons::stretch);
+  }
+
+  void placeControl(const DialogItem& item, Rect area, int labelWidth) {
     Rect labelArea;
     if (!item.label.empty()) {
-      const Size size = textSize(item.label);
-      labelArea = {area.left, area.top, area.left + size.cx, area.top + size.cy};
-      if (item.labelled == Label::above) area.top += size.cy + gap / 2;
-      if (item.labelled == Label::left) {
-        const int line = std::min(area.height(), sizeOfControl({.className = item.className}).cy);
-        labelArea = labelArea.offsetRect(0, std::max(0, (line - size.cy) / 2));
+      const Size label = measureText(item.label);
+      labelArea = {area.left, area.top, area.left + label.cx, area.top + label.cy};
+      if (item.labelPosition == LabelPosition::above) {
+        area.top += label.cy + labelAboveGap;
+      } else {
+        // A label on the left is centred on the control's first line, which is as high as a plain control of the same class.
+        const int firstLineHeight = std::min(area.height(), measureControl({.className = item.className}).cy);
+        labelArea = labelArea.offsetRect(0, std::max(0, (firstLineHeight - label.cy) / 2));
       }
     }
-    if (item.labelled == Label::left) area.left += label;
-    placed.push_back({&item, area, labelArea});
+    if (item.labelPosition == LabelPosition::left) area.left += labelWidth;
+    placed_.push_back({&item, area, labelArea});
   }
 
-  void placeRow(const std::vector<DialogItem>& items, Rect area) {
-    const auto stretches = [](const DialogItem& item) { return item.arranged != Arranged::control || item.labelled != Label::none; };
-    const int stretched = int(std::count_if(items.begin(), items.end(), stretches)), rest = area.width() - sizeOfRow(items).cx;
-    if (isButtonRow(items)) area = {area.left + rest, area.top + gap, area.right, area.bottom};
-    for (const DialogItem& item : items) {
-      const int label = widestLabel({item});
-      const Size size = sizeOf(item, label);
-      const int width = size.cx + (stretches(item) ? rest / stretched : 0);
-      const bool small = item.arranged == Arranged::control && !isTall(item);
-      const int top = area.top + (small ? std::min(area.height() - size.cy, 2 * line_) / 2 : 0);
-      place(item, {area.left, top, area.left + width, small ? top + size.cy : area.bottom}, label);
-      area.left += width + gap;
-    }
-  }
-
-  const Font& font_;
-  const int line_, character_;
+  const Font font_;
+  const int lineHeight_;
+  const int characterWidth_;
+  std::vector<PlacedItem> placed_;
 };
 
-void placeAsTold(const std::vector<DialogItem>& items, DialogLayout& layout) {
-  for (const DialogItem& item : items) {
-    const Rect at = item.at.value_or(Rect{});  // right and bottom: width and height
-    const auto x = [](int units) { return mulDiv(units, baseUnits.cx, dialogUnits.cx); };
-    const auto y = [](int units) { return mulDiv(units, baseUnits.cy, dialogUnits.cy); };
-    const Rect area{x(at.left), y(at.top), x(at.left + at.right), y(at.top + at.bottom)};
-    if (item.arranged == Arranged::control || item.arranged == Arranged::group) layout.items.push_back({&item, area});
-    layout.size = {std::max(layout.size.cx, area.right), std::max(layout.size.cy, area.bottom)};
-    placeAsTold(item.inside, layout);
-  }
+bool hasFixedPositions(const DialogItems& items) {
+  return std::ranges::any_of(items, [](const DialogItem& item) { return item.fixedPosition || hasFixedPositions(item.children); });
 }
 
-bool isTold(const std::vector<DialogItem>& items) {
-  return std::any_of(items.begin(), items.end(), [](const DialogItem& item) { return item.at || isTold(item.inside); });
+// Adds the items to `layout` at the positions that the template gives, and enlarges the layout to contain them.
+void placeAtFixedPositions(const DialogItems& items, DialogLayout& layout) {
+  for (const DialogItem& item : items) {
+    const auto [x, y, width, height] = item.fixedPosition.value_or(DialogUnitRect{});
+    const Rect area{x * pixelsPerDialogUnit, y * pixelsPerDialogUnit, (x + width) * pixelsPerDialogUnit,
+                    (y + height) * pixelsPerDialogUnit};
+    if (item.kind == DialogItemKind::control || item.kind == DialogItemKind::group) layout.items.push_back({&item, area});
+    layout.size = {std::max(layout.size.cx, area.right), std::max(layout.size.cy, area.bottom)};
+    placeAtFixedPositions(item.children, layout);
+  }
 }
 
 }  // namespace
 
-DialogLayout arrangeDialog(const DialogItems& dialog, const Font& font) {
-  DialogLayout arranged{};
-  const int around = dialog.child ? 0 : margin;
-  if (isTold(dialog.items)) {
-    placeAsTold(dialog.items, arranged);
-  } else {
-    Layout layout(font);
-    const Size size = layout.sizeOfColumn(dialog.items);
-    arranged.size = {size.cx + around, size.cy + around};
-    layout.placeColumn(dialog.items, {around, around, around + size.cx, around + size.cy}, false);
-    arranged.items = std::move(layout.placed);
-  }
-  arranged.size = {arranged.size.cx + around, arranged.size.cy + around};
-  return arranged;
-}
+DialogLayout layOutDialog(const DialogDefinition& definition, const Font& font) {
+  const int margin = definition.isChild ? 0 : dialogMargin;
+  if (!hasFixedPositions(definition.items)) return AutomaticLayout(font).layOut(definition.items, margin);
 
-Font dialogFont() { return Font({.height = -13, .faceName = "MS Sans Serif"}); }
+  // Fixed positions already include the margin at the top and on the left.
+  DialogLayout layout{};
+  placeAtFixedPositions(definition.items, layout);
+  layout.size = {layout.size.cx + margin, layout.size.cy + margin};
+  return layout;
+}
 
 }  // namespace platform

@@ -1,44 +1,68 @@
-// Reads what a dialog consists of from its text.
+// Parses dialog templates. The first line describes the dialog, and every further line describes one item:
+//
+//   dialog ["caption"] [noclose] [child] [hidden]
+//     keyword [id] ["text"] [flag ...] [name=value ...]
+//
+// The tables below list the keywords and flags. The named values are w (width in characters), h (height in lines), limit (of an edit's
+// text), label (the id of the label), class, style, and at=x,y,width,height (in dialog units).
+// A "#" starts a comment, and two quotes inside a text stand for one.
+#include <algorithm>
+#include <cctype>
 #include <charconv>
+#include <cstdint>
+#include <memory>
+#include <span>
 #include <stdexcept>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
 
 #include "platform/controls/control.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/dialog.h"
-#include "platform/controls/dialogitems.h"
+#include "platform/controls/dialogdefinition.h"
 #include "platform/text/codepage.h"
 
 namespace platform {
 namespace {
 
-constexpr unsigned field = roomyStyle | WS_TABSTOP;
+constexpr std::size_t spacesPerLevel = 2;
+constexpr std::string_view tokenSeparators = " \t\r";
 
-struct Kind {
-  std::string_view word, className;
+// For a keyword with a label position, the quoted text is the label. For the others it is the item's own text.
+struct ItemKeyword {
+  std::string_view name;
+  std::string_view className;
   unsigned style;
-  Label labelled = Label::none;
-  Arranged arranged = Arranged::control;
+  LabelPosition labelPosition = LabelPosition::none;
+  DialogItemKind kind = DialogItemKind::control;
 };
-constexpr Kind kinds[] = {
-    {"row", "", 0, Label::none, Arranged::row},
-    {"column", "", 0, Label::none, Arranged::column},
-    {"group", "button", BS_GROUPBOX, Label::none, Arranged::group},
+
+constexpr ItemKeyword itemKeywords[] = {
+    {"row", "", 0, LabelPosition::none, DialogItemKind::row},
+    {"column", "", 0, LabelPosition::none, DialogItemKind::column},
+    {"group", "button", BS_GROUPBOX, LabelPosition::none, DialogItemKind::group},
     {"text", "static", SS_LEFT},
-    {"edit", "edit", field | ES_AUTOHSCROLL, Label::left},
+    {"edit", "edit", WS_TABSTOP | dialogFieldStyle | ES_AUTOHSCROLL, LabelPosition::left},
     {"button", "button", WS_TABSTOP | BS_PUSHBUTTON},
     {"check", "button", WS_TABSTOP | BS_AUTOCHECKBOX},
     {"check3", "button", WS_TABSTOP | BS_AUTO3STATE},
     {"radio", "button", BS_AUTORADIOBUTTON},
-    {"list", "listbox", field | WS_VSCROLL, Label::above},
-    {"scroll", "scrollbar", WS_TABSTOP | SBS_HORZ, Label::left},
+    {"list", "listbox", WS_TABSTOP | dialogFieldStyle | WS_VSCROLL, LabelPosition::above},
+    {"scroll", "scrollbar", WS_TABSTOP | SBS_HORZ, LabelPosition::left},
     {"control", "", WS_TABSTOP},
 };
 
-struct Option {
-  std::string_view kind, word;  // no kind: any
-  unsigned set, clear = 0;
+// A flag changes the style of an item. It is allowed after the given keyword only, or after any keyword if that is empty.
+struct ItemFlag {
+  std::string_view keyword;
+  std::string_view name;
+  unsigned addedStyle;
+  unsigned removedStyle = 0;
 };
-constexpr Option options[] = {
+
+constexpr ItemFlag itemFlags[] = {
     {"", "hidden", 0, WS_VISIBLE},
     {"", "disabled", WS_DISABLED},
     {"text", "center", SS_CENTER},
@@ -51,190 +75,219 @@ constexpr Option options[] = {
     {"edit", "right", ES_RIGHT},
     {"edit", "center", ES_CENTER},
     {"button", "default", BS_DEFPUSHBUTTON},
-    {"check", "manual", BS_CHECKBOX, 0xF},
-    {"check3", "manual", BS_3STATE, 0xF},
-    {"radio", "manual", BS_RADIOBUTTON, 0xF},
+    {"check", "manual", BS_CHECKBOX, BS_TYPEMASK},
+    {"check3", "manual", BS_3STATE, BS_TYPEMASK},
+    {"radio", "manual", BS_RADIOBUTTON, BS_TYPEMASK},
     {"list", "multi", LBS_MULTIPLESEL},
     {"list", "sort", LBS_SORT},
     {"list", "columns", LBS_MULTICOLUMN | WS_HSCROLL, WS_VSCROLL},
     {"scroll", "vertical", SBS_VERT},
 };
 
-struct Word {
-  std::string text;
-  bool quoted = false;
+struct NumericAttribute {
+  std::string_view name;
+  int DialogItem::*member;
 };
 
-class Reader {
- public:
-  explicit Reader(std::string_view text) : text_(text) {}
+constexpr NumericAttribute numericAttributes[] = {
+    {"limit", &DialogItem::textLimit},
+    {"w", &DialogItem::widthInCharacters},
+    {"h", &DialogItem::heightInLines},
+    {"label", &DialogItem::labelId},
+};
 
-  DialogItems read() {
-    std::vector<std::vector<DialogItem>*> open{&dialog_.items};  // by indentation
-    while (nextLine()) {
-      if (words_.empty()) continue;
-      if (!begun_) {
-        readDialog();
-        continue;
-      }
-      if (indentation_ % 2 || indentation_ < 2 || indentation_ / 2 > open.size()) fail("indentation does not fit");
-      open.resize(indentation_ / 2);
-      open.back()->push_back(readItem());
-      if (DialogItem& item = open.back()->back(); item.arranged != Arranged::control) open.push_back(&item.inside);
+// Removes the text up to the first of the separators from `rest` and returns it. The separator is removed too.
+std::string_view takeUntil(std::string_view& rest, std::string_view separators) {
+  const std::string_view taken = rest.substr(0, rest.find_first_of(separators));
+  rest.remove_prefix(std::min(taken.size() + 1, rest.size()));
+  return taken;
+}
+
+class TemplateParser {
+ public:
+  explicit TemplateParser(std::string_view text) : remainingText_(text) {}
+
+  DialogDefinition parse() {
+    if (!readLine()) fail("no dialog");
+    DialogDefinition definition = parseDialogLine();
+
+    // These are the lists that the next item can be added to, one for each level of indentation.
+    std::vector<std::vector<DialogItem>*> openLists{&definition.items};
+    while (readLine()) {
+      const std::size_t level = indentation_ / spacesPerLevel;
+      if (indentation_ % spacesPerLevel != 0 || level == 0 || level > openLists.size()) fail("indentation does not fit");
+      openLists.resize(level);
+
+      DialogItem& item = openLists.back()->emplace_back(parseItemLine());
+      if (item.kind != DialogItemKind::control) openLists.push_back(&item.children);
     }
-    if (!begun_) fail("no dialog");
-    return std::move(dialog_);
+    return definition;
   }
 
  private:
+  struct Token {
+    std::string text;
+    bool isQuoted = false;
+  };
+
   [[noreturn]] void fail(const std::string& reason) const {
-    throw std::invalid_argument("Dialog template, line " + std::to_string(line_) + ": " + reason);
+    throw std::invalid_argument("Dialog template, line " + std::to_string(lineNumber_) + ": " + reason);
   }
 
-  bool nextLine() {
-    if (text_.empty()) return false;
-    line_++;
-    const std::size_t end = text_.find('\n');
-    std::string_view rest = text_.substr(0, end);
-    text_ = end == std::string_view::npos ? std::string_view() : text_.substr(end + 1);
-    words_.clear();
-    indentation_ = std::min(rest.find_first_not_of(' '), rest.size());
+  // Advances to the next line that has tokens. Returns false at the end of the text.
+  bool readLine() {
+    while (!remainingText_.empty()) {
+      const std::string_view line = takeUntil(remainingText_, "\n");
+      lineNumber_++;
+      indentation_ = line.find_first_not_of(' ');
+      tokens_ = tokenize(line);
+      if (!tokens_.empty()) return true;
+    }
+    return false;
+  }
+
+  std::vector<Token> tokenize(std::string_view rest) const {
+    std::vector<Token> tokens;
     while (true) {
-      rest.remove_prefix(std::min(rest.find_first_not_of(" \t\r"), rest.size()));
-      if (rest.empty() || rest[0] == '#') return true;
-      words_.push_back(rest[0] == '"' ? quoted(rest) : plain(rest));
+      rest.remove_prefix(std::min(rest.find_first_not_of(tokenSeparators), rest.size()));
+      if (rest.empty() || rest.front() == '#') return tokens;
+      tokens.push_back(rest.front() == '"' ? takeQuotedText(rest) : Token{std::string(takeUntil(rest, tokenSeparators))});
     }
   }
 
-  Word quoted(std::string_view& rest) const {
-    Word word{{}, true};
-    for (std::size_t at = 1; at < rest.size(); at++) {
-      if (rest[at] == '"' && rest.substr(at + 1, 1) != "\"") {
-        rest.remove_prefix(at + 1);
-        return word;
+  // `rest` starts at the opening quote. The text is removed from it, together with its quotes.
+  Token takeQuotedText(std::string_view& rest) const {
+    std::string text;
+    for (std::size_t i = 1; i < rest.size(); i++) {
+      if (rest.substr(i).starts_with("\"\"")) {
+        i++;
+      } else if (rest[i] == '"') {
+        rest.remove_prefix(i + 1);
+        return {.text = std::move(text), .isQuoted = true};
       }
-      if (rest[at] == '"') at++;
-      word.text += rest[at];
+      text += rest[i];
     }
     fail("a text has no end");
   }
 
-  static Word plain(std::string_view& rest) {
-    const std::size_t end = std::min(rest.find_first_of(" \t\r"), rest.size());
-    const Word word{std::string(rest.substr(0, end))};
-    rest.remove_prefix(end);
-    return word;
-  }
+  DialogDefinition parseDialogLine() const {
+    if (tokens_.front().text != "dialog") fail("a dialog begins with \"dialog\"");
 
-  void readDialog() {
-    if (words_[0].text != "dialog") fail("a dialog begins with \"dialog\"");
-    begun_ = true;
-    for (std::size_t at = 1; at < words_.size(); at++) {
-      const Word& word = words_[at];
-      if (word.quoted) {
-        dialog_.caption = word.text;
-      } else if (word.text == "noclose") {
-        dialog_.noClose = true;
-      } else if (word.text == "child") {
-        dialog_.child = true;
-      } else if (word.text == "hidden") {
-        dialog_.hidden = true;
+    DialogDefinition definition;
+    for (const Token& token : std::span(tokens_).subspan(1)) {
+      if (token.isQuoted) {
+        definition.caption = token.text;
+      } else if (token.text == "noclose") {
+        definition.noClose = true;
+      } else if (token.text == "child") {
+        definition.isChild = true;
+      } else if (token.text == "hidden") {
+        definition.hidden = true;
       } else {
-        fail("unknown word " + word.text);
+        fail("unknown word " + token.text);
       }
     }
+    return definition;
   }
 
-  DialogItem readItem() {
-    const auto kind = std::find_if(std::begin(kinds), std::end(kinds), [&](const Kind& kind) { return kind.word == words_[0].text; });
-    if (kind == std::end(kinds)) fail("unknown word " + words_[0].text);
-    DialogItem item{.arranged = kind->arranged,
-                    .className = std::string(kind->className),
-                    .style = kind->style | WS_VISIBLE,
-                    .labelled = kind->labelled};
-    std::size_t at = 1;
-    if (at < words_.size() && !words_[at].quoted && isdigit(std::uint8_t(words_[at].text[0]))) item.id = number(words_[at++].text);
-    for (; at < words_.size(); at++) {
-      const Word& word = words_[at];
-      if (word.quoted) {
-        (kind->labelled == Label::none ? item.text : item.label) = word.text;
-      } else if (const std::size_t sign = word.text.find('='); sign != std::string::npos) {
-        readValue(item, word.text.substr(0, sign), word.text.substr(sign + 1));
+  DialogItem parseItemLine() {
+    const ItemKeyword& keyword = findKeyword(tokens_.front().text);
+    DialogItem item{.kind = keyword.kind,
+                    .className = std::string(keyword.className),
+                    .style = keyword.style | WS_VISIBLE,
+                    .labelPosition = keyword.labelPosition};
+
+    std::span<const Token> arguments = std::span(tokens_).subspan(1);
+    if (!arguments.empty() && !arguments.front().isQuoted && std::isdigit(std::uint8_t(arguments.front().text.front()))) {
+      item.id = parseNumber(arguments.front().text);
+      arguments = arguments.subspan(1);
+    }
+
+    for (const Token& token : arguments) {
+      if (token.isQuoted) {
+        std::string& target = keyword.labelPosition == LabelPosition::none ? item.text : item.label;
+        target = token.text;
+      } else if (const std::size_t equals = token.text.find('='); equals != std::string::npos) {
+        applyAttribute(item, token.text.substr(0, equals), token.text.substr(equals + 1));
       } else {
-        readOption(item, kind->word, word.text);
+        applyFlag(item, keyword.name, token.text);
       }
     }
-    if (item.arranged == Arranged::control && item.className.empty()) fail("the class is missing");
-    joinGroup(item, kind->word);
+
+    if (item.kind == DialogItemKind::control && item.className.empty()) fail("the class is missing");
+    assignKeyboardGroup(item, keyword.name);
     return item;
   }
 
-  void readOption(DialogItem& item, std::string_view kind, const std::string& word) const {
-    for (const Option& option : options) {
-      if (option.word != word || (!option.kind.empty() && option.kind != kind)) continue;
-      item.style = (item.style & ~option.clear) | option.set;
-      return;
+  const ItemKeyword& findKeyword(const std::string& name) const {
+    for (const ItemKeyword& keyword : itemKeywords) {
+      if (keyword.name == name) return keyword;
     }
-    fail("unknown word " + word);
+    fail("unknown word " + name);
   }
 
-  void readValue(DialogItem& item, const std::string& name, const std::string& value) const {
-    const std::pair<std::string_view, int*> numbers[] = {
-        {"limit", &item.limit}, {"w", &item.characters}, {"h", &item.lines}, {"label", &item.labelId}};
-    for (const auto& [of, into] : numbers) {
-      if (name == of) {
-        *into = number(value);
+  void applyFlag(DialogItem& item, std::string_view keyword, const std::string& name) const {
+    for (const ItemFlag& flag : itemFlags) {
+      if (flag.name == name && (flag.keyword.empty() || flag.keyword == keyword)) {
+        item.style = (item.style & ~flag.removedStyle) | flag.addedStyle;
         return;
       }
     }
-    if (name == "class") {
+    fail("unknown word " + name);
+  }
+
+  void applyAttribute(DialogItem& item, const std::string& name, const std::string& value) const {
+    const auto numeric = std::ranges::find(numericAttributes, name, &NumericAttribute::name);
+    if (numeric != std::end(numericAttributes)) {
+      item.*numeric->member = parseNumber(value);
+    } else if (name == "class") {
       item.className = value;
     } else if (name == "style") {
-      item.style |= unsigned(number(value));
+      item.style |= unsigned(parseNumber(value));
     } else if (name == "at") {
-      item.at = readPlace(value);
+      item.fixedPosition = parsePosition(value);
     } else {
       fail("unknown word " + name);
     }
   }
 
-  Rect readPlace(std::string_view value) const {
-    int sides[4] = {};
-    for (int& side : sides) {
-      const std::size_t end = std::min(value.find(','), value.size());
-      side = number(value.substr(0, end));
-      value.remove_prefix(std::min(end + 1, value.size()));
-    }
-    return {sides[0], sides[1], sides[2], sides[3]};
+  DialogUnitRect parsePosition(std::string_view text) const {
+    const auto nextNumber = [&] { return parseNumber(takeUntil(text, ",")); };
+    return {.x = nextNumber(), .y = nextNumber(), .width = nextNumber(), .height = nextNumber()};
   }
 
-  int number(std::string_view text) const {
-    const bool hexadecimal = text.starts_with("0x");
+  // Accepts decimal numbers without a sign, and hexadecimal numbers after "0x".
+  int parseNumber(std::string_view text) const {
+    const bool isHexadecimal = text.starts_with("0x");
+    const std::string_view digits = isHexadecimal ? text.substr(2) : text;
+    const char* const end = digits.data() + digits.size();
     unsigned value = 0;
-    const auto [end, error] = std::from_chars(text.data() + (hexadecimal ? 2 : 0), text.data() + text.size(), value, hexadecimal ? 16 : 10);
-    if (error != std::errc() || end != text.data() + text.size()) fail("not a number: " + std::string(text));
+    const auto [parsedEnd, error] = std::from_chars(digits.data(), end, value, isHexadecimal ? 16 : 10);
+    if (error != std::errc() || parsedEnd != end) fail("not a number: " + std::string(text));
     return int(value);
   }
 
-  // Arrows move among radio buttons, and among buttons, that follow each other.
-  void joinGroup(DialogItem& item, std::string_view kind) {
-    if (item.arranged == Arranged::row || item.arranged == Arranged::column) return;
-    const bool joined = kind == lastKind_ && (kind == "radio" || kind == "button");
-    lastKind_ = kind;
-    if (!joined) item.style |= WS_GROUP;
-    if (!joined && kind == "radio") item.style |= WS_TABSTOP;
+  // Consecutive radio buttons form one group for the arrow keys, and so do consecutive push buttons. Any other item starts a new group.
+  void assignKeyboardGroup(DialogItem& item, std::string_view keyword) {
+    if (item.kind == DialogItemKind::row || item.kind == DialogItemKind::column) return;
+    const bool continuesGroup = keyword == previousKeyword_ && (keyword == "radio" || keyword == "button");
+    previousKeyword_ = keyword;
+    if (continuesGroup) return;
+
+    item.style |= WS_GROUP;
+    if (keyword == "radio") item.style |= WS_TABSTOP;
   }
 
-  std::string_view text_;
-  int line_ = 0;
+  std::string_view remainingText_;
+  std::string_view previousKeyword_;
+
+  // These describe the current line.
+  int lineNumber_ = 0;
   std::size_t indentation_ = 0;
-  std::vector<Word> words_;
-  bool begun_ = false;
-  std::string_view lastKind_;
-  DialogItems dialog_;
+  std::vector<Token> tokens_;
 };
 
-std::string_view resource(const Library& library, int id) {
+std::string_view findDialogResource(const Library& library, int id) {
   const std::string_view text = library.findResource("dialog", std::to_string(id));
   if (text.empty()) throw std::invalid_argument("There is no dialog " + std::to_string(id) + ".");
   return text;
@@ -242,9 +295,11 @@ std::string_view resource(const Library& library, int id) {
 
 }  // namespace
 
-DialogTemplate::DialogTemplate(std::string_view text)
-    : items_(std::make_shared<DialogItems>(Reader(CodePage::active().fromUtf8(text)).read())) {}
-DialogTemplate::DialogTemplate(const Library& library, int id) : DialogTemplate(resource(library, id)) {}
-DialogTemplate::DialogTemplate(DialogItems items) : items_(std::make_shared<DialogItems>(std::move(items))) {}
+DialogTemplate::DialogTemplate(std::string_view text) {
+  const std::string encodedText = CodePage::active().fromUtf8(text);
+  definition_ = std::make_shared<DialogDefinition>(TemplateParser(encodedText).parse());
+}
+
+DialogTemplate::DialogTemplate(const Library& library, int id) : DialogTemplate(findDialogResource(library, id)) {}
 
 }  // namespace platform

@@ -1,4 +1,13 @@
-// Fields to type into, of one line or many.
+// The "edit" control: a field for one or several lines of plain text, with a selection, the clipboard and one level of undo.
+#include <algorithm>
+#include <cstdint>
+#include <cstring>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
 #include "platform/controls/classes.h"
 #include "platform/controls/control.h"
 #include "platform/controls/controls.h"
@@ -10,165 +19,205 @@
 namespace platform {
 namespace {
 
+// Returns the character that WM_CHAR carries when a letter is typed with Ctrl.
+constexpr int ctrl(char letter) { return letter - 'A' + 1; }
+
+// Positions are byte offsets into the text.
 class Edit : public Control {
  public:
-  Edit(Window, const CreateStruct&);
-  Param handle(unsigned message, Param wParam, Param lParam) override;
+  Edit(Window window, const CreateStruct& create);
+  Param handleMessage(unsigned message, Param wParam, Param lParam) override;
 
  private:
+  // The anchor is the end of the selection that stays in place while the user extends it.
   struct Selection {
-    std::size_t anchor = 0, caret = 0;
+    std::size_t anchor = 0;
+    std::size_t caret = 0;
+
     std::size_t begin() const { return std::min(anchor, caret); }
     std::size_t end() const { return std::max(anchor, caret); }
+    std::size_t length() const { return end() - begin(); }
+    bool empty() const { return anchor == caret; }
   };
-  struct Former {
+
+  struct Snapshot {
     std::string text;
     Selection selection;
   };
 
+  // Consecutive typed characters are undone together; any other change is an undo step of its own.
+  enum class Change { typing, command };
+
+  // Says whether a caret movement extends the selection or removes it.
+  enum class Anchor { keep, follow };
+
   bool isMultiline() const { return style() & ES_MULTILINE; }
-  bool isWrapped() const { return isMultiline() && !(style() & ES_AUTOHSCROLL); }
+  bool wrapsLines() const { return isMultiline() && !(style() & ES_AUTOHSCROLL); }
   bool isReadOnly() const { return style() & ES_READONLY; }
+  unsigned colorMessage() const { return isReadOnly() || !window.isWindowEnabled() ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT; }
 
-  // changes
-  Param setText(std::string_view text);
-  std::string cased(std::string_view text) const;
-  void replace(std::string_view with, bool typed = false);
-  void insert(std::string_view text, bool typed);  // as much as there is room for
-  void undo();
-  void changed();
-  void tellChange();
-
-  // the person
-  void character(unsigned char character);
-  void key(int key);
-  void eraseTo(std::size_t other);
-  void moveCaret(std::size_t to, bool extend);
-  void select(Param from, Param to);
+  // Changing the text.
+  std::string applyCaseStyle(std::string_view text) const;
+  void setText(std::string_view text);
+  void replaceSelection(std::string_view replacement, Change change);
+  void insertWithinLimit(std::string_view text, Change change);
+  void deleteSelection();
+  void deleteSelectionOrUpTo(std::size_t position);
   void copy() const;
   void paste();
+  void undo();
+  void finishChange();
+  void repaintAndNotify();
 
-  // lines and places
-  void arrange();
-  std::string_view shown() const { return style() & ES_PASSWORD ? stars_ : text_; }
+  // Keyboard, mouse and selection.
+  void onChar(unsigned char character);
+  void onKeyDown(int key);
+  std::optional<std::size_t> caretTarget(int key, bool shift, bool control) const;
+  void moveCaret(std::size_t position, Anchor anchor);
+  void selectWordAt(std::size_t position);
+  void setSelection(Param anchor, Param caret);
+
+  // Lines and coordinates.
+  void layOut();
+  std::string_view displayedText() const { return style() & ES_PASSWORD ? asterisks_ : text_; }
+  int textWidth(std::size_t begin, std::size_t end) const { return font.getTextExtent(displayedText().substr(begin, end - begin)).cx; }
+  int lineHeight() const { return std::max(1, font.getTextMetrics().height); }
+  int lineCount() const { return int(lines_.size()); }
+  int visibleLineCount() const { return std::max(1, textArea().height() / lineHeight()); }
   Rect textArea() const;
-  std::size_t lineOf(std::size_t at) const;
-  int widthOf(const EditLine&) const;
-  int left(const EditLine&) const;
-  Point placeOf(std::size_t at) const;
-  std::size_t characterAt(Point) const;
-  std::size_t lineAbove(int lines) const;
-  std::size_t visibleLines() const;
-  void scrollTo(std::size_t topLine);
-  void scrollAside(int pixels);
-  void scrollToCaret();
-  void placeCaret() const;
-  void draw(Dc&);
-  void drawLine(Dc&, const EditLine&, Point);
-  Param copyLine(std::size_t line, char* into) const;
-  Param answerSelection(Param begin, Param end) const;
+  int lineNumberAt(std::size_t position) const;
+  int lineLeft(const EditLine& line) const;
+  std::size_t lastCaretPosition(const EditLine& line) const;
+  Point pointAt(std::size_t position) const;
+  std::size_t positionAt(Point point) const;
+  std::size_t positionLinesAway(int lines) const;
 
-  std::string text_, stars_;  // as many
+  // Scrolling and painting.
+  void scrollToLine(int topLine);
+  void scrollToOffset(int pixels);
+  void scrollToCaret();
+  void updateCaretPos() const;
+  void paint(Dc& dc) const;
+  void paintLine(Dc& dc, const EditLine& line, int top) const;
+
+  // Messages that fill the caller's memory.
+  Param getText(Param bufferSize, Param buffer) const;
+  Param getLine(Param lineNumber, Param buffer) const;
+  Param getSelection(Param beginAddress, Param endAddress) const;
+
+  std::string text_;
   Selection selection_;
-  Former former_;
-  bool canUndo_ = false, typing_ = false, modified_ = false;
-  std::size_t limit_ = 0;  // none
-  char lead_ = 0;          // the first byte of a character whose second is still to come
-  int leftMargin_ = 0, rightMargin_ = 0;
-  unsigned bars_;  // WS_HSCROLL, WS_VSCROLL
+  bool modified_ = false;
+
+  // A password field displays this instead of the text. It has an asterisk for each byte, so that positions apply to both.
+  std::string asterisks_;
+
+  // The state that undo restores, and whether the next typed character belongs to the same undo step.
+  std::optional<Snapshot> undo_;
+  bool isTyping_ = false;
+
+  // The most bytes that typing and pasting may produce; 0 means no limit.
+  std::size_t limit_ = 0;
+
+  // A double-byte character arrives as two WM_CHAR messages. This holds the first byte in between, and is 0 otherwise.
+  char pendingLeadByte_ = 0;
+
+  int leftMargin_;
+  int rightMargin_;
+
+  // The WS_HSCROLL and WS_VSCROLL bits given at creation. The window's own style has them only while the bars are visible.
+  const unsigned allowedScrollBars_;
+
   std::vector<EditLine> lines_{{0, 0}};
-  std::size_t topLine_ = 0;
-  int scrolled_ = 0;  // pixels to the right
-  int widest_ = 0;    // of the lines that do not wrap
+  int topLine_ = 0;
+  int scrollOffset_ = 0;  // Horizontal, in pixels.
+  int contentWidth_ = 0;  // The width of the widest line, or 0 if lines wrap.
 };
 
-Edit::Edit(Window window, const CreateStruct& wanted)
+Edit::Edit(Window window, const CreateStruct& create)
     : Control(window),
-      leftMargin_(wanted.style & roomyStyle ? textRoom : 0),
+      leftMargin_(create.style & dialogFieldStyle ? textPadding : 0),
       rightMargin_(leftMargin_),
-      bars_(wanted.style & (WS_HSCROLL | WS_VSCROLL)) {
-  text_ = cased(wanted.text);
+      allowedScrollBars_(create.style & (WS_HSCROLL | WS_VSCROLL)) {
+  text_ = applyCaseStyle(create.text);
 }
 
-Param Edit::handle(unsigned message, Param wParam, Param lParam) {
+Param Edit::handleMessage(unsigned message, Param wParam, Param lParam) {
+  constexpr int charactersPerScrollStep = 4;
+  const auto requestedLineNumber = [&] { return lineNumberAt(wParam < 0 ? selection_.caret : std::size_t(wParam)); };
+
   switch (message) {
     case WM_SETTEXT:
-      return setText(lParam ? &object<const char>(lParam) : "");
+      setText(stringParam(lParam));
+      return 1;
     case WM_GETTEXTLENGTH:
       return Param(text_.size());
-    case WM_GETTEXT: {
-      if (wParam <= 0) return 0;
-      char* into = &object<char>(lParam);
-      const std::size_t count = text_.copy(into, std::size_t(wParam) - 1);
-      into[count] = '\0';
-      return Param(count);
-    }
+    case WM_GETTEXT:
+      return getText(wParam, lParam);
     case WM_SETFONT:
-      Control::handle(message, wParam, lParam);
-      arrange();
-      return 0;
     case WM_SIZE:
-      Control::handle(message, wParam, lParam);
-      arrange();
+      Control::handleMessage(message, wParam, lParam);
+      layOut();
       return 0;
-    case WM_GETDLGCODE:  // Enter begins a line where there are several
-      return DLGC_WANTCHARS | DLGC_HASSETSEL | DLGC_WANTARROWS |
-             (wParam == VK_RETURN && isMultiline() && !isReadOnly() ? DLGC_WANTALLKEYS : 0);
+    case WM_GETDLGCODE: {
+      const bool startsNewLine = wParam == VK_RETURN && isMultiline() && !isReadOnly();
+      return DLGC_WANTCHARS | DLGC_HASSETSEL | DLGC_WANTARROWS | (startsNewLine ? DLGC_WANTALLKEYS : 0);
+    }
     case WM_ERASEBKGND:
-      return erase(object<Dc>(wParam), isReadOnly() || !window.isWindowEnabled() ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT);
+      return eraseBackground(object<Dc>(wParam), colorMessage());
     case WM_PAINT: {
-      Paint paint = window.beginPaint();
-      draw(paint.dc);
+      Paint painting = window.beginPaint();
+      paint(painting.dc);
       return 0;
     }
     case WM_SETFOCUS:
-      Control::handle(message, wParam, lParam);
-      window.createCaret(1, font.getTextMetrics().height);
-      placeCaret();
+      Control::handleMessage(message, wParam, lParam);
+      window.createCaret(1, lineHeight());
+      updateCaretPos();
       window.showCaret();
-      report(EN_SETFOCUS);
+      notifyParent(EN_SETFOCUS);
       return 0;
     case WM_KILLFOCUS:
-      Control::handle(message, wParam, lParam);
+      Control::handleMessage(message, wParam, lParam);
       destroyCaret();
-      report(EN_KILLFOCUS);
+      notifyParent(EN_KILLFOCUS);
       return 0;
+
     case WM_LBUTTONDOWN:
       window.setCapture();
       window.setFocus();
-      moveCaret(characterAt(pointOf(lParam)), wParam & MK_SHIFT);
+      moveCaret(positionAt(pointOf(lParam)), wParam & MK_SHIFT ? Anchor::keep : Anchor::follow);
       return 0;
-    case WM_LBUTTONDBLCLK: {
-      const std::size_t at = characterAt(pointOf(lParam));
-      moveCaret(previousWord(text_, nextCharacter(text_, at)), false);
-      moveCaret(nextWord(text_, at), true);
+    case WM_LBUTTONDBLCLK:
+      selectWordAt(positionAt(pointOf(lParam)));
       return 0;
-    }
     case WM_MOUSEMOVE:
-      if (getCapture() == window && wParam & MK_LBUTTON) moveCaret(characterAt(pointOf(lParam)), true);
+      if (getCapture() == window && wParam & MK_LBUTTON) moveCaret(positionAt(pointOf(lParam)), Anchor::keep);
       return 0;
     case WM_LBUTTONUP:
       if (getCapture() == window) releaseCapture();
       return 0;
     case WM_MOUSEWHEEL:
-      if (lines_.size() <= visibleLines()) break;
-      scrollTo(std::size_t(std::max<Param>(0, Param(topLine_) - std::int16_t(hiWord(wParam)) / 40)));
+      // If there is nothing to scroll, the default handling passes the message to the parent.
+      if (lineCount() <= visibleLineCount()) break;
+      scrollToLine(topLine_ - wheelScrollLines(wParam));
       return 0;
     case WM_VSCROLL:
-      scrollTo(std::size_t(barTarget(SB_VERT, wParam)));
+      scrollToLine(requestedScrollPos(SB_VERT, wParam));
       return 0;
     case WM_HSCROLL:
-      scrollAside(barTarget(SB_HORZ, wParam, 4 * font.getTextMetrics().aveCharWidth));
+      scrollToOffset(requestedScrollPos(SB_HORZ, wParam, charactersPerScrollStep * font.getTextMetrics().aveCharWidth));
       return 0;
     case WM_KEYDOWN:
-      key(int(wParam));
+      onKeyDown(int(wParam));
       return 0;
     case WM_CHAR:
-      character(std::uint8_t(wParam));
+      onChar(std::uint8_t(wParam));
       return 0;
+
     case WM_CUT:
       copy();
-      if (!isReadOnly()) replace({});
+      deleteSelection();
       return 0;
     case WM_COPY:
       copy();
@@ -177,18 +226,19 @@ Param Edit::handle(unsigned message, Param wParam, Param lParam) {
       paste();
       return 0;
     case WM_CLEAR:
-      replace({});
+      deleteSelection();
       return 0;
     case WM_UNDO:
     case EM_UNDO:
       undo();
       return 1;
+
     case EM_CANUNDO:
-      return canUndo_;
+      return undo_.has_value();
     case EM_GETSEL:
-      return answerSelection(wParam, lParam);
+      return getSelection(wParam, lParam);
     case EM_SETSEL:
-      select(wParam, lParam);
+      setSelection(wParam, lParam);
       return 0;
     case EM_SCROLLCARET:
       scrollToCaret();
@@ -196,10 +246,10 @@ Param Edit::handle(unsigned message, Param wParam, Param lParam) {
     case EM_GETMODIFY:
       return modified_;
     case EM_SETMODIFY:
-      modified_ = wParam;
+      modified_ = wParam != 0;
       return 0;
     case EM_REPLACESEL:
-      replace(lParam ? &object<const char>(lParam) : "");
+      replaceSelection(stringParam(lParam), Change::command);
       return 0;
     case EM_LIMITTEXT:
       limit_ = std::size_t(std::max<Param>(0, wParam));
@@ -211,358 +261,434 @@ Param Edit::handle(unsigned message, Param wParam, Param lParam) {
     case EM_SETMARGINS:
       if (wParam & EC_LEFTMARGIN) leftMargin_ = loWord(lParam);
       if (wParam & EC_RIGHTMARGIN) rightMargin_ = hiWord(lParam);
-      arrange();
+      layOut();
       window.invalidateRect();
       return 0;
     case EM_GETLINECOUNT:
-      return Param(lines_.size());
+      return lineCount();
     case EM_LINEFROMCHAR:
-      return Param(lineOf(wParam < 0 ? selection_.caret : std::size_t(wParam)));
-    case EM_LINELENGTH: {
-      const EditLine& line = lines_[lineOf(wParam < 0 ? selection_.caret : std::size_t(wParam))];
-      return Param(line.end - line.begin);
-    }
+      return requestedLineNumber();
+    case EM_LINELENGTH:
+      return Param(lines_[requestedLineNumber()].length());
     case EM_GETLINE:
-      return copyLine(std::size_t(wParam), &object<char>(lParam));
+      return getLine(wParam, lParam);
   }
-  return Control::handle(message, wParam, lParam);
+  return Control::handleMessage(message, wParam, lParam);
 }
 
-// ---- changes
+// ---- Changing the text
 
-std::string Edit::cased(std::string_view text) const {
+// Converts the text as ES_UPPERCASE or ES_LOWERCASE demands. Double-byte characters stay as they are.
+std::string Edit::applyCaseStyle(std::string_view text) const {
   std::string result(text);
-  const unsigned cases = style() & (ES_UPPERCASE | ES_LOWERCASE);
-  const CodePage& page = CodePage::active();
-  for (std::size_t at = 0; cases && at < result.size(); at = nextCharacter(result, at)) {
-    const auto character = std::uint8_t(result[at]);
-    if (!page.isLeadByte(character)) result[at] = char(cases & ES_UPPERCASE ? page.charUpper(character) : page.charLower(character));
+  const unsigned caseStyle = style() & (ES_UPPERCASE | ES_LOWERCASE);
+  if (!caseStyle) return result;
+
+  const CodePage& codePage = CodePage::active();
+  for (std::size_t position = 0; position < result.size(); position = nextCharacter(result, position)) {
+    const auto byte = std::uint8_t(result[position]);
+    if (codePage.isLeadByte(byte)) continue;
+    result[position] = char(caseStyle & ES_UPPERCASE ? codePage.charUpper(byte) : codePage.charLower(byte));
   }
   return result;
 }
 
-Param Edit::setText(std::string_view text) {
-  text_ = cased(text);
+void Edit::setText(std::string_view text) {
+  text_ = applyCaseStyle(text);
   selection_ = {};
-  former_ = {};
-  canUndo_ = typing_ = modified_ = false;
-  lead_ = 0;
+  modified_ = false;
+  undo_.reset();
+  isTyping_ = false;
+  pendingLeadByte_ = 0;
   topLine_ = 0;
-  scrolled_ = 0;
-  arrange();
+  scrollOffset_ = 0;
+  layOut();
+
+  // Callers rely on this difference: only a single-line edit notifies its parent of WM_SETTEXT.
   if (isMultiline()) {
     window.invalidateRect();
   } else {
-    tellChange();
+    repaintAndNotify();
   }
-  return 1;
 }
 
-void Edit::replace(std::string_view with, bool typed) {
-  const std::string text = cased(with);
-  if (!(typed && typing_)) former_ = {text_, selection_};
-  typing_ = typed;
-  canUndo_ = true;
-  const std::size_t begin = selection_.begin();
-  text_.replace(begin, selection_.end() - begin, text);
-  selection_.anchor = selection_.caret = begin + text.size();
-  changed();
+void Edit::replaceSelection(std::string_view replacement, Change change) {
+  const bool continuesTyping = isTyping_ && change == Change::typing;
+  if (!continuesTyping) undo_ = Snapshot{text_, selection_};
+  isTyping_ = change == Change::typing;
+
+  const std::size_t caret = selection_.begin() + replacement.size();
+  text_.replace(selection_.begin(), selection_.length(), applyCaseStyle(replacement));
+  selection_ = {caret, caret};
+  finishChange();
 }
 
-void Edit::insert(std::string_view text, bool typed) {
-  const std::size_t kept = text_.size() - (selection_.end() - selection_.begin());
-  std::size_t count = text.size();
-  if (limit_ && kept + count > limit_) {
-    count = 0;
-    for (std::size_t next = 0; next < text.size() && kept + (next = nextCharacter(text, count)) <= limit_;) count = next;
+// Replaces the selection by as many whole characters of `text` as the limit allows, and beeps if some do not fit.
+void Edit::insertWithinLimit(std::string_view text, Change change) {
+  const std::size_t unselectedLength = text_.size() - selection_.length();
+  if (limit_ && unselectedLength + text.size() > limit_) {
+    std::size_t length = 0;
+    while (length < text.size() && unselectedLength + nextCharacter(text, length) <= limit_) length = nextCharacter(text, length);
+    text = text.substr(0, length);
     messageBeep();
-    if (!count) return;
   }
-  replace(text.substr(0, count), typed);
+  if (!text.empty()) replaceSelection(text, change);
 }
 
-void Edit::undo() {
-  if (!canUndo_) return;
-  std::swap(former_.text, text_);
-  std::swap(former_.selection, selection_);
-  typing_ = false;
-  changed();
+void Edit::deleteSelection() {
+  if (!isReadOnly() && !selection_.empty()) replaceSelection({}, Change::command);
 }
 
-void Edit::changed() {
-  modified_ = true;
-  arrange();
-  scrollToCaret();
-  tellChange();
-}
-
-void Edit::tellChange() {
-  report(EN_UPDATE);
-  window.invalidateRect();
-  window.updateWindow();
-  report(EN_CHANGE);
-}
-
-// ---- the person
-
-void Edit::character(unsigned char character) {
-  constexpr int selectAll = 1, copyKey = 3, pasteKey = 22, cutKey = 24, undoKey = 26;
-  if (lead_) return insert(std::string{std::exchange(lead_, 0), char(character)}, true);
-  switch (character) {
-    case selectAll:
-      return select(0, -1);
-    case copyKey:
-      window.sendMessage(WM_COPY);
-      return;
-    case VK_TAB:
-    case VK_ESCAPE:
-      return;
-  }
-  if (isReadOnly()) return;
-  switch (character) {
-    case pasteKey:
-      window.sendMessage(WM_PASTE);
-      return;
-    case cutKey:
-      window.sendMessage(WM_CUT);
-      return;
-    case undoKey:
-      return undo();
-    case VK_BACK:
-      return eraseTo(previousCharacter(text_, selection_.caret));
-    case VK_RETURN:
-      if (isMultiline()) insert("\r\n", true);
-      return;
-  }
-  if (character < ' ') return;
-  if (CodePage::active().isLeadByte(character)) {
-    lead_ = char(character);
-  } else {
-    insert(std::string(1, char(character)), true);
-  }
-}
-
-void Edit::key(int key) {
-  const bool shift = getKeyState(VK_SHIFT) < 0, control = getKeyState(VK_CONTROL) < 0;
-  const std::size_t caret = selection_.caret;
-  const EditLine line = lines_[lineOf(caret)];
-  const bool wrapped = line.end < text_.size() && text_[line.end] != '\r';  // its end is the beginning of the next one
-  const int page = int(std::max<std::size_t>(1, visibleLines() - 1));
-  switch (key) {
-    case VK_LEFT:
-      if (!shift && !control && selection_.anchor != caret) return moveCaret(selection_.begin(), false);
-      return moveCaret(control ? previousWord(text_, caret) : previousCharacter(text_, caret), shift);
-    case VK_RIGHT:
-      if (!shift && !control && selection_.anchor != caret) return moveCaret(selection_.end(), false);
-      return moveCaret(control ? nextWord(text_, caret) : nextCharacter(text_, caret), shift);
-    case VK_UP:
-      return moveCaret(lineAbove(1), shift);
-    case VK_DOWN:
-      return moveCaret(lineAbove(-1), shift);
-    case VK_PRIOR:
-      return moveCaret(lineAbove(page), shift);
-    case VK_NEXT:
-      return moveCaret(lineAbove(-page), shift);
-    case VK_HOME:
-      return moveCaret(control ? 0 : line.begin, shift);
-    case VK_END:
-      return moveCaret(control ? text_.size() : wrapped ? previousCharacter(text_, line.end) : line.end, shift);
-    case VK_INSERT:
-      if (control) window.sendMessage(WM_COPY);
-      if (shift && !isReadOnly()) window.sendMessage(WM_PASTE);
-      return;
-    case VK_DELETE:
-      if (isReadOnly()) return;
-      if (!shift) return eraseTo(nextCharacter(text_, caret));
-      window.sendMessage(WM_CUT);
-  }
-}
-
-// Takes away the selection; without one, what lies between the caret and another place.
-void Edit::eraseTo(std::size_t other) {
-  if (selection_.anchor == selection_.caret) selection_.anchor = other;
-  if (selection_.anchor != selection_.caret) replace({});
-}
-
-void Edit::moveCaret(std::size_t to, bool extend) {
-  typing_ = false;
-  selection_.caret = to;
-  if (!extend) selection_.anchor = to;
-  window.invalidateRect();
-  scrollToCaret();
-}
-
-void Edit::select(Param from, Param to) {
-  const auto within = [&](Param at) { return at < 0 ? text_.size() : std::min(std::size_t(at), text_.size()); };
-  typing_ = false;
-  selection_ = from < 0 ? Selection{selection_.caret, selection_.caret} : Selection{within(from), within(to)};
-  window.invalidateRect();
-  placeCaret();
+// Deletes the selection or, if there is none, the text between the caret and `position`.
+void Edit::deleteSelectionOrUpTo(std::size_t position) {
+  if (selection_.empty()) selection_.anchor = position;
+  deleteSelection();
 }
 
 void Edit::copy() const {
-  const std::size_t begin = selection_.begin(), count = selection_.end() - begin;
-  if (count && !(style() & ES_PASSWORD)) setClipboardData({{CF_TEXT, text_.substr(begin, count)}});
+  if (selection_.empty() || style() & ES_PASSWORD) return;
+  setClipboardData({{CF_TEXT, text_.substr(selection_.begin(), selection_.length())}});
 }
 
 void Edit::paste() {
-  const std::optional<std::string> text = getClipboardData(CF_TEXT);
-  if (!text) return;
-  insert(isMultiline() ? *text : text->substr(0, text->find_first_of("\r\n")), false);
+  if (isReadOnly()) return;
+  const std::string text = getClipboardData(CF_TEXT).value_or("");
+  insertWithinLimit(isMultiline() ? text : text.substr(0, text.find_first_of("\r\n")), Change::command);
 }
 
-// ---- lines and places
+// Undo swaps the current state with the snapshot, so a second undo redoes the change.
+void Edit::undo() {
+  if (!undo_) return;
+  std::swap(undo_->text, text_);
+  std::swap(undo_->selection, selection_);
+  isTyping_ = false;
+  finishChange();
+}
 
+void Edit::finishChange() {
+  modified_ = true;
+  layOut();
+  scrollToCaret();
+  repaintAndNotify();
+}
+
+void Edit::repaintAndNotify() {
+  notifyParent(EN_UPDATE);
+  window.invalidateRect();
+  window.updateWindow();
+  notifyParent(EN_CHANGE);
+}
+
+// ---- Keyboard, mouse and selection
+
+// The clipboard keys send messages instead of calling copy and paste, so that a subclassing window procedure can intercept them.
+void Edit::onChar(unsigned char character) {
+  if (pendingLeadByte_) {
+    const std::string doubleByte{std::exchange(pendingLeadByte_, 0), char(character)};
+    return insertWithinLimit(doubleByte, Change::typing);
+  }
+  if (character == ctrl('A')) return setSelection(0, -1);
+  if (character == ctrl('C')) {
+    window.sendMessage(WM_COPY);
+    return;
+  }
+  if (isReadOnly()) return;
+
+  switch (character) {
+    case ctrl('V'):
+      window.sendMessage(WM_PASTE);
+      return;
+    case ctrl('X'):
+      window.sendMessage(WM_CUT);
+      return;
+    case ctrl('Z'):
+      return undo();
+    case '\b':
+      return deleteSelectionOrUpTo(previousCharacter(text_, selection_.caret));
+    case '\r':
+      if (isMultiline()) insertWithinLimit("\r\n", Change::typing);
+      return;
+  }
+
+  if (CodePage::active().isLeadByte(character)) {
+    pendingLeadByte_ = char(character);
+  } else if (character >= ' ') {
+    insertWithinLimit(std::string(1, char(character)), Change::typing);
+  }
+}
+
+void Edit::onKeyDown(int key) {
+  const bool shift = getKeyState(VK_SHIFT) < 0;
+  const bool control = getKeyState(VK_CONTROL) < 0;
+  if (const std::optional<std::size_t> target = caretTarget(key, shift, control)) {
+    return moveCaret(*target, shift ? Anchor::keep : Anchor::follow);
+  }
+
+  if (key == VK_INSERT && control) window.sendMessage(WM_COPY);
+  if (isReadOnly()) return;
+  if (key == VK_INSERT && shift) window.sendMessage(WM_PASTE);
+  if (key == VK_DELETE && shift) window.sendMessage(WM_CUT);
+  if (key == VK_DELETE && !shift) deleteSelectionOrUpTo(nextCharacter(text_, selection_.caret));
+}
+
+// Returns where a navigation key moves the caret, or nullopt for other keys.
+std::optional<std::size_t> Edit::caretTarget(int key, bool shift, bool control) const {
+  const std::size_t caret = selection_.caret;
+  const EditLine& line = lines_[lineNumberAt(caret)];
+  const int linesPerPage = std::max(1, visibleLineCount() - 1);
+  const bool collapsesSelection = !shift && !selection_.empty();
+
+  switch (key) {
+    case VK_LEFT:
+      if (control) return previousWord(text_, caret);
+      return collapsesSelection ? selection_.begin() : previousCharacter(text_, caret);
+    case VK_RIGHT:
+      if (control) return nextWord(text_, caret);
+      return collapsesSelection ? selection_.end() : nextCharacter(text_, caret);
+    case VK_UP:
+      return positionLinesAway(-1);
+    case VK_DOWN:
+      return positionLinesAway(1);
+    case VK_PRIOR:
+      return positionLinesAway(-linesPerPage);
+    case VK_NEXT:
+      return positionLinesAway(linesPerPage);
+    case VK_HOME:
+      return control ? 0 : line.begin;
+    case VK_END:
+      return control ? text_.size() : lastCaretPosition(line);
+    default:
+      return std::nullopt;
+  }
+}
+
+void Edit::moveCaret(std::size_t position, Anchor anchor) {
+  isTyping_ = false;
+  selection_.caret = position;
+  if (anchor == Anchor::follow) selection_.anchor = position;
+  window.invalidateRect();
+  scrollToCaret();
+}
+
+// The selection includes the spaces after the word.
+void Edit::selectWordAt(std::size_t position) {
+  moveCaret(previousWord(text_, nextCharacter(text_, position)), Anchor::follow);
+  moveCaret(nextWord(text_, position), Anchor::keep);
+}
+
+// Handles EM_SETSEL. A negative anchor removes the selection, and a negative caret means the end of the text.
+void Edit::setSelection(Param anchor, Param caret) {
+  const auto clampToText = [&](Param position) { return position < 0 ? text_.size() : std::min(std::size_t(position), text_.size()); };
+  isTyping_ = false;
+  selection_ = anchor < 0 ? Selection{selection_.caret, selection_.caret} : Selection{clampToText(anchor), clampToText(caret)};
+  window.invalidateRect();
+  updateCaretPos();
+}
+
+// ---- Lines and coordinates
+
+// Recomputes the lines after a change of text, font or size, and brings the scroll positions back into range.
+void Edit::layOut() {
+  asterisks_.assign(text_.size(), '*');
+  if (isMultiline()) {
+    lines_ = breakLines(displayedText(), font, wrapsLines() ? std::max(1, textArea().width()) : 0);
+  } else {
+    lines_ = {{0, text_.size()}};
+  }
+
+  contentWidth_ = 0;
+  if (!wrapsLines()) {
+    for (const EditLine& line : lines_) contentWidth_ = std::max(contentWidth_, textWidth(line.begin, line.end));
+  }
+
+  if (isMultiline()) scrollToLine(topLine_);
+  scrollToOffset(scrollOffset_);
+}
+
+// Returns the client area without the margins. In a dialog, a single line is centred vertically.
 Rect Edit::textArea() const {
   const Rect client = window.getClientRect();
   Rect area{client.left + leftMargin_, client.top, client.right - rightMargin_, client.bottom};
-  if (style() & roomyStyle) area.top += isMultiline() ? textRoom : std::max(0, (client.height() - font.getTextMetrics().height) / 2);
+  if (style() & dialogFieldStyle) area.top += isMultiline() ? textPadding : std::max(0, (client.height() - lineHeight()) / 2);
   return area;
 }
 
-void Edit::arrange() {
-  stars_.assign(text_.size(), '*');
-  lines_ = {{0, text_.size()}};
-  if (isMultiline()) lines_ = breakLines(shown(), font, isWrapped() ? std::max(1, textArea().width()) : 0);
-  widest_ = 0;
-  for (const EditLine& line : lines_) {
-    if (!isWrapped()) widest_ = std::max(widest_, widthOf(line));
-  }
-  if (isMultiline()) scrollTo(topLine_);
-  scrollAside(scrolled_);
+int Edit::lineNumberAt(std::size_t position) const {
+  const auto nextLine = std::ranges::upper_bound(lines_, position, {}, &EditLine::begin);
+  return int(nextLine - lines_.begin()) - 1;
 }
 
-int Edit::widthOf(const EditLine& line) const { return font.getTextExtent(shown().substr(line.begin, line.end - line.begin)).cx; }
-
-std::size_t Edit::lineOf(std::size_t at) const {
-  const auto after =
-      std::upper_bound(lines_.begin(), lines_.end(), at, [](std::size_t at, const EditLine& line) { return at < line.begin; });
-  return std::size_t(after - lines_.begin()) - 1;
-}
-
-int Edit::left(const EditLine& line) const {
+// Returns the x coordinate at which a line starts, after alignment and scrolling.
+int Edit::lineLeft(const EditLine& line) const {
   const Rect area = textArea();
-  const bool right = style() & ES_RIGHT || window.getWindowLong(GWL_EXSTYLE) & (WS_EX_RIGHT | WS_EX_RTLREADING);
-  if (!right && !(style() & ES_CENTER)) return area.left - scrolled_;
-  const int rest = area.width() - widthOf(line);
-  return area.left + std::max(0, right ? rest : rest / 2) - scrolled_;
+  const bool alignsRight = style() & ES_RIGHT || window.getWindowLong(GWL_EXSTYLE) & (WS_EX_RIGHT | WS_EX_RTLREADING);
+  if (!alignsRight && !(style() & ES_CENTER)) return area.left - scrollOffset_;
+
+  const int freeWidth = std::max(0, area.width() - textWidth(line.begin, line.end));
+  return area.left + (alignsRight ? freeWidth : freeWidth / 2) - scrollOffset_;
 }
 
-Point Edit::placeOf(std::size_t at) const {
-  const std::size_t number = lineOf(at);
-  const EditLine& line = lines_[number];
-  const int height = font.getTextMetrics().height;
-  return {left(line) + font.getTextExtent(shown().substr(line.begin, at - line.begin)).cx,
-          textArea().top + (int(number) - int(topLine_)) * height};
+// The end of a wrapped line is also the start of the next line, and a caret there is displayed on that next line.
+// To stay on a wrapped line, the caret has to stop one character earlier.
+std::size_t Edit::lastCaretPosition(const EditLine& line) const {
+  const bool isWrapped = line.end < text_.size() && text_[line.end] != '\r';
+  return isWrapped ? previousCharacter(text_, line.end) : line.end;
 }
 
-std::size_t Edit::characterAt(Point point) const {
-  const int row = (point.y - textArea().top) / std::max(1, font.getTextMetrics().height);
-  const std::size_t number = isMultiline() ? std::size_t(std::clamp(int(topLine_) + row, 0, int(lines_.size()) - 1)) : 0;
-  const EditLine& line = lines_[number];
-  const std::string_view text = shown();
-  int x = left(line);
-  for (std::size_t at = line.begin; at < line.end;) {
-    const std::size_t next = nextCharacter(text_, at);
-    const int width = font.getTextExtent(text.substr(at, next - at)).cx;
-    if (point.x < x + (width + 1) / 2) return at;
+// Returns the top left corner of the character at `position`, in client pixels.
+Point Edit::pointAt(std::size_t position) const {
+  const int lineNumber = lineNumberAt(position);
+  const EditLine& line = lines_[lineNumber];
+  return {lineLeft(line) + textWidth(line.begin, position), textArea().top + (lineNumber - topLine_) * lineHeight()};
+}
+
+// Returns the caret position that is nearest to a point in client pixels.
+std::size_t Edit::positionAt(Point point) const {
+  const int lineNumber = topLine_ + (point.y - textArea().top) / lineHeight();
+  const EditLine& line = lines_[std::clamp(lineNumber, 0, lineCount() - 1)];
+  const std::size_t last = lastCaretPosition(line);
+
+  int x = lineLeft(line);
+  for (std::size_t position = line.begin; position < last;) {
+    const std::size_t next = nextCharacter(text_, position);
+    const int width = textWidth(position, next);
+    if (point.x < x + (width + 1) / 2) return position;
     x += width;
-    at = next;
+    position = next;
   }
-  return line.end;
+  return last;
 }
 
-// Where the caret goes when it moves up so many lines; below 0: down.
-std::size_t Edit::lineAbove(int lines) const {
-  const int from = int(lineOf(selection_.caret)), to = std::clamp(from - lines, 0, int(lines_.size()) - 1);
-  if (to == from) return selection_.caret;
-  const Point place = placeOf(selection_.caret);
-  return characterAt({place.x, place.y + (to - from) * font.getTextMetrics().height});
+// Returns the position straight below the caret, or above it if `lines` is negative. It stops at the first and the last line.
+std::size_t Edit::positionLinesAway(int lines) const {
+  const int currentLine = lineNumberAt(selection_.caret);
+  const int targetLine = std::clamp(currentLine + lines, 0, lineCount() - 1);
+  if (targetLine == currentLine) return selection_.caret;
+
+  const Point caret = pointAt(selection_.caret);
+  return positionAt({caret.x, caret.y + (targetLine - currentLine) * lineHeight()});
 }
 
-std::size_t Edit::visibleLines() const {
-  const Rect area = textArea();
-  return std::size_t(std::max(1, area.height() / std::max(1, font.getTextMetrics().height)));
+// ---- Scrolling and painting
+
+void Edit::scrollToLine(int topLine) {
+  const int page = visibleLineCount();
+  const int maxTopLine = std::max(0, lineCount() - page);
+  topLine = std::clamp(topLine, 0, maxTopLine);
+  if (topLine != topLine_) window.invalidateRect();
+  topLine_ = topLine;
+
+  // An empty range hides the bar.
+  const ScrollInfo bar{.max = maxTopLine > 0 ? lineCount() - 1 : 0, .page = page, .pos = topLine_};
+  if (allowedScrollBars_ & WS_VSCROLL) window.setScrollInfo(SB_VERT, bar);
+  updateCaretPos();
 }
 
-void Edit::scrollTo(std::size_t topLine) {
-  const std::size_t page = visibleLines(), last = lines_.size() > page ? lines_.size() - page : 0;
-  if (std::exchange(topLine_, std::min(topLine, last)) != topLine_) window.invalidateRect();
-  if (bars_ & WS_VSCROLL) window.setScrollInfo(SB_VERT, {0, last ? int(lines_.size()) - 1 : 0, int(page), int(topLine_)});
-  placeCaret();
-}
+void Edit::scrollToOffset(int pixels) {
+  // The extra pixel is for the caret after the last character.
+  const int page = textArea().width();
+  const int maxOffset = std::max(0, contentWidth_ + 1 - page);
+  pixels = std::clamp(pixels, 0, maxOffset);
+  if (pixels != scrollOffset_) window.invalidateRect();
+  scrollOffset_ = pixels;
 
-void Edit::scrollAside(int pixels) {
-  const int width = textArea().width(), last = std::max(0, widest_ - width + 1), to = std::clamp(pixels, 0, last);
-  if (std::exchange(scrolled_, to) != to) window.invalidateRect();
-  if (bars_ & WS_HSCROLL) window.setScrollInfo(SB_HORZ, {0, last ? widest_ : 0, width, to});
-  placeCaret();
+  const ScrollInfo bar{.max = maxOffset > 0 ? contentWidth_ : 0, .page = page, .pos = scrollOffset_};
+  if (allowedScrollBars_ & WS_HSCROLL) window.setScrollInfo(SB_HORZ, bar);
+  updateCaretPos();
 }
 
 void Edit::scrollToCaret() {
-  const std::size_t line = lineOf(selection_.caret), page = visibleLines();
-  if (isMultiline() && line < topLine_) scrollTo(line);
-  if (isMultiline() && line >= topLine_ + page) scrollTo(line - page + 1);
+  const int caretLine = lineNumberAt(selection_.caret);
+  const int page = visibleLineCount();
+  if (caretLine < topLine_) scrollToLine(caretLine);
+  if (caretLine >= topLine_ + page) scrollToLine(caretLine - page + 1);
 
+  // Scrolling to the left goes a quarter of the width further, so that the user sees the text before the caret.
   const Rect area = textArea();
-  const int x = placeOf(selection_.caret).x;
-  const int step = x >= area.right ? x - area.right + 1 : x < area.left ? x - area.left - area.width() / 4 : 0;
-  scrollAside(scrolled_ + step);
+  const int x = pointAt(selection_.caret).x;
+  int distance = 0;
+  if (x >= area.right) {
+    distance = x - area.right + 1;
+  } else if (x < area.left) {
+    distance = x - area.left - area.width() / 4;
+  }
+  scrollToOffset(scrollOffset_ + distance);
 }
 
-void Edit::placeCaret() const {
-  if (getFocus() != window) return;
-  const Point place = placeOf(selection_.caret);
-  setCaretPos({std::min(place.x, textArea().right - 1), place.y});  // behind what fills the line, or blanks that hang over
+void Edit::updateCaretPos() const {
+  if (!hasFocus()) return;
+
+  // The caret stays visible when the text fills the line exactly, or when spaces hang over the edge.
+  const Point point = pointAt(selection_.caret);
+  setCaretPos({std::min(point.x, textArea().right - 1), point.y});
 }
 
-void Edit::draw(Dc& dc) {
-  const bool enabled = window.isWindowEnabled();
-  askColors(dc, isReadOnly() || !enabled ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT);
-  if (!enabled) dc.setTextColor(getSysColor(COLOR_GRAYTEXT));
-  dc.selectObject(font);
-  dc.setBkMode(TRANSPARENT);
-  const Rect area = textArea(), client = window.getClientRect();
+void Edit::paint(Dc& dc) const {
+  prepareText(dc, colorMessage());
+  const Rect area = textArea();
+  const Rect client = window.getClientRect();
   dc.intersectClipRect({area.left, client.top, area.right + 1, client.bottom});
-  const int height = font.getTextMetrics().height;
-  int y = area.top;
-  for (std::size_t line = topLine_; line < lines_.size() && y < area.bottom; line++, y += height) {
-    drawLine(dc, lines_[line], {left(lines_[line]), y});
+
+  int top = area.top;
+  for (int lineNumber = topLine_; lineNumber < lineCount() && top < area.bottom; lineNumber++) {
+    paintLine(dc, lines_[lineNumber], top);
+    top += lineHeight();
   }
 }
 
-void Edit::drawLine(Dc& dc, const EditLine& line, Point at) {
-  const std::string_view text = shown();
-  const bool seen = getFocus() == window;
-  const std::size_t begin = seen ? std::clamp(selection_.begin(), line.begin, line.end) : line.end;
-  const std::size_t end = seen ? std::clamp(selection_.end(), line.begin, line.end) : line.end;
-  const auto part = [&](std::size_t from, std::size_t to, bool selected) {
-    if (from == to) return;
-    const std::string_view piece = text.substr(from, to - from);
-    const Size size = font.getTextExtent(piece);
-    if (selected) dc.fillRect({at.x, at.y, at.x + size.cx, at.y + size.cy}, getSysColor(COLOR_HIGHLIGHT));
-    const Color before = dc.getTextColor();
-    if (selected) dc.setTextColor(getSysColor(COLOR_HIGHLIGHTTEXT));
-    dc.textOut(at, piece);
-    dc.setTextColor(before);
-    at.x += size.cx;
+// Paints the text before, inside and after the selection. The selection is highlighted only while the edit has the focus.
+void Edit::paintLine(Dc& dc, const EditLine& line, int top) const {
+  const std::size_t selectionBegin = hasFocus() ? std::clamp(selection_.begin(), line.begin, line.end) : line.end;
+  const std::size_t selectionEnd = hasFocus() ? std::clamp(selection_.end(), line.begin, line.end) : line.end;
+  const struct {
+    std::size_t begin;
+    std::size_t end;
+    bool selected;
+  } runs[] = {
+      {.begin = line.begin, .end = selectionBegin, .selected = false},
+      {.begin = selectionBegin, .end = selectionEnd, .selected = true},
+      {.begin = selectionEnd, .end = line.end, .selected = false},
   };
-  part(line.begin, begin, false);
-  part(begin, end, true);
-  part(end, line.end, false);
+
+  const Color textColor = dc.getTextColor();
+  int left = lineLeft(line);
+  for (const auto& run : runs) {
+    if (run.begin == run.end) continue;
+    const std::string_view text = displayedText().substr(run.begin, run.end - run.begin);
+    const Size size = font.getTextExtent(text);
+    if (run.selected) dc.fillRect({left, top, left + size.cx, top + size.cy}, getSysColor(COLOR_HIGHLIGHT));
+    dc.setTextColor(run.selected ? getSysColor(COLOR_HIGHLIGHTTEXT) : textColor);
+    dc.textOut({left, top}, text);
+    left += size.cx;
+  }
+  dc.setTextColor(textColor);
 }
 
-// The first two bytes tell how many there is room for; no zero follows.
-Param Edit::copyLine(std::size_t line, char* into) const {
-  if (line >= lines_.size()) return 0;
-  std::uint16_t size;
-  std::memcpy(&size, into, sizeof size);
-  return Param(text_.copy(into, std::min<std::size_t>(size, lines_[line].end - lines_[line].begin), lines_[line].begin));
+// ---- Messages that fill the caller's memory
+
+Param Edit::getText(Param bufferSize, Param buffer) const {
+  if (bufferSize <= 0) return 0;
+  char* const bytes = &object<char>(buffer);
+  const std::size_t length = text_.copy(bytes, std::size_t(bufferSize) - 1);
+  bytes[length] = '\0';
+  return Param(length);
 }
 
-Param Edit::answerSelection(Param begin, Param end) const {
-  if (begin) object<int>(begin) = int(selection_.begin());
-  if (end) object<int>(end) = int(selection_.end());
+// For EM_GETLINE the caller stores the buffer's size in its first two bytes. The copy has no terminating zero.
+Param Edit::getLine(Param lineNumber, Param buffer) const {
+  if (lineNumber < 0 || lineNumber >= lineCount()) return 0;
+  char* const bytes = &object<char>(buffer);
+  std::uint16_t bufferSize = 0;
+  std::memcpy(&bufferSize, bytes, sizeof bufferSize);
+
+  const EditLine& line = lines_[lineNumber];
+  return Param(text_.copy(bytes, std::min<std::size_t>(bufferSize, line.length()), line.begin));
+}
+
+// The result has only 16 bits for each position, so EM_GETSEL also stores them in the ints that its parameters may point to.
+Param Edit::getSelection(Param beginAddress, Param endAddress) const {
+  if (beginAddress) object<int>(beginAddress) = int(selection_.begin());
+  if (endAddress) object<int>(endAddress) = int(selection_.end());
   return makeParam(int(selection_.begin()), int(selection_.end()));
 }
 

@@ -1,6 +1,8 @@
 #pragma once
-// Where the text of an edit field breaks into lines and characters. Nobody outside this module includes it.
+// Splits the text of an edit control into lines, words and characters. All positions are byte offsets into the text.
+// This header is private to platform/controls.
 
+#include <cstddef>
 #include <string_view>
 #include <vector>
 
@@ -8,16 +10,24 @@
 
 namespace platform {
 
+// One displayed line. The range excludes the CR LF that may follow it.
 struct EditLine {
-  std::size_t begin, end;  // without its CR LF
+  std::size_t begin;
+  std::size_t end;
+
+  std::size_t length() const { return end - begin; }
 };
 
-std::vector<EditLine> breakLines(std::string_view text, const Font&, int width);  // width 0: only at CR LF
+// Breaks the text at every CR LF and, unless `wrapWidth` is 0, wraps the lines to that many pixels. Returns at least one line.
+std::vector<EditLine> breakLines(std::string_view text, const Font& font, int wrapWidth);
 
-// A pair of bytes that is one character is never divided, nor is CR LF.
-std::size_t nextCharacter(std::string_view text, std::size_t at);
-std::size_t previousCharacter(std::string_view text, std::size_t at);
-std::size_t nextWord(std::string_view text, std::size_t at);
-std::size_t previousWord(std::string_view text, std::size_t at);
+// These return the start of the neighbouring character, and stop at either end of the text.
+// A double-byte character and a CR LF each count as one character.
+std::size_t nextCharacter(std::string_view text, std::size_t position);
+std::size_t previousCharacter(std::string_view text, std::size_t position);
+
+// These return the nearest start of a word after or before `position`, or else the end or the start of the text.
+std::size_t nextWord(std::string_view text, std::size_t position);
+std::size_t previousWord(std::string_view text, std::size_t position);
 
 }  // namespace platform

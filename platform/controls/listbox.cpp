@@ -1,4 +1,12 @@
-// Lines to choose from, in one column or, filled from top to bottom, in several.
+// The "listbox" control: a list of strings from which the user selects one or, with LBS_MULTIPLESEL, several.
+// With LBS_MULTICOLUMN the items fill one column after another, and the list scrolls horizontally by whole columns.
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <string>
+#include <string_view>
+#include <vector>
+
 #include "platform/controls/classes.h"
 #include "platform/controls/control.h"
 #include "platform/controls/controls.h"
@@ -9,13 +17,16 @@
 namespace platform {
 namespace {
 
-constexpr Color quietSelection = 0xE2E2E2;  // of a list without the focus
-constexpr unsigned typingPause = 1000;      // then the next letter begins a new word
+constexpr Color unfocusedSelectionColor = 0xE2E2E2;
+constexpr int noItem = -1;
+
+// After a pause of this many milliseconds, a typed character starts a new search instead of extending the previous one.
+constexpr unsigned typeAheadTimeout = 1000;
 
 class ListBox : public Control {
  public:
-  ListBox(Window window, const CreateStruct& wanted) : Control(window), barWanted_(wanted.style & (WS_VSCROLL | WS_HSCROLL)) {}
-  Param handle(unsigned message, Param wParam, Param lParam) override;
+  ListBox(Window window, const CreateStruct& create) : Control(window), allowsScrollBar_(create.style & (WS_VSCROLL | WS_HSCROLL)) {}
+  Param handleMessage(unsigned message, Param wParam, Param lParam) override;
 
  private:
   struct Item {
@@ -23,310 +34,373 @@ class ListBox : public Control {
     Param data = 0;
     bool selected = false;
   };
-  enum class Match { beginning, whole };
+
+  enum class Match { prefix, exact };
 
   int count() const { return int(items_.size()); }
-  bool has(Param index) const { return index >= 0 && index < count(); }
-  bool isMultiple() const { return style() & LBS_MULTIPLESEL; }
-  bool isColumned() const { return style() & LBS_MULTICOLUMN; }
+  bool isValidIndex(Param index) const { return index >= 0 && index < count(); }
+  bool isMultiSelect() const { return style() & LBS_MULTIPLESEL; }
+  bool isMultiColumn() const { return style() & LBS_MULTICOLUMN; }
 
-  Param insert(Param index, std::string_view text);
-  Param remove(Param index);
+  // Items and selection.
+  Param addItem(std::string_view text);
+  Param insertItem(Param index, std::string_view text);
+  Param deleteItem(Param index);
   void clear();
-  Param find(Param after, std::string_view text, Match) const;
+  int findItem(Param startAfter, std::string_view text, Match match) const;
   Param setCurrent(Param index);
-  Param setSelected(bool on, Param index);
-  Param selectedItems(int most, int* into) const;
+  Param setSelected(Param index, bool selected);
+  Param selectedCount() const;
+  Param getSelectedIndexes(Param capacity, Param buffer) const;
+  Param getText(Param index, Param buffer) const;
 
-  void choose(int index, bool flip);
-  void key(int key);
+  // Keyboard and mouse.
+  void moveTo(int index);
+  void click(int index);
+  void onKeyDown(int key);
   void typeAhead(char character);
 
-  int itemHeight() const { return font.getTextMetrics().height + (style() & roomyStyle ? textRoom : 0); }
-  int rows() const { return std::max(1, window.getClientRect().height() / itemHeight()); }
+  // Geometry, scrolling and painting.
+  int itemHeight() const { return font.getTextMetrics().height + (style() & dialogFieldStyle ? textPadding : 0); }
   int columnWidth() const { return columnWidth_ ? columnWidth_ : std::max(1, window.getClientRect().width() / 2); }
-  int columns() const { return std::max(1, window.getClientRect().width() / columnWidth()); }
-  Rect areaOf(int index) const;
-  int itemAt(Point) const;  // the nearest
-  void scrollTo(int top);
-  void show(int index);
-  void draw(Dc&);
-  void changed();
+  int visibleRows() const { return std::max(1, window.getClientRect().height() / itemHeight()); }
+  int visibleColumns() const { return isMultiColumn() ? std::max(1, window.getClientRect().width() / columnWidth()) : 1; }
+  int itemsPerPage() const { return visibleRows() * visibleColumns(); }
+  int itemsPerScrollStep() const { return isMultiColumn() ? visibleRows() : 1; }
+  Rect itemRect(int index) const;
+  int nearestItem(Point point) const;
+  void scrollTo(int topIndex);
+  void ensureVisible(int index);
+  void refresh();
+  void paint(Dc& dc) const;
 
   std::vector<Item> items_;
-  int current_ = -1, top_ = 0, columnWidth_ = 0;
-  bool barWanted_;
-  std::string typed_;
-  unsigned typedAt_ = 0;
+
+  // The item that the keys act on. In a single-selection list it is also the selected item.
+  int current_ = noItem;
+
+  int topIndex_ = 0;
+  int columnWidth_ = 0;  // 0 means half the client width.
+  const bool allowsScrollBar_;
+
+  std::string typedPrefix_;
+  unsigned lastTypedTime_ = 0;
 };
 
-Param ListBox::handle(unsigned message, Param wParam, Param lParam) {
-  const auto text = [&] { return lParam ? std::string_view(&object<const char>(lParam)) : std::string_view(); };
+Param ListBox::handleMessage(unsigned message, Param wParam, Param lParam) {
   switch (message) {
     case WM_ERASEBKGND:
-      return erase(object<Dc>(wParam), WM_CTLCOLORLISTBOX);
+      return eraseBackground(object<Dc>(wParam), WM_CTLCOLORLISTBOX);
     case WM_PAINT: {
-      Paint paint = window.beginPaint();
-      draw(paint.dc);
+      Paint painting = window.beginPaint();
+      paint(painting.dc);
       return 0;
     }
     case WM_SIZE:
     case WM_SETFONT:
-      Control::handle(message, wParam, lParam);
-      changed();
+      Control::handleMessage(message, wParam, lParam);
+      refresh();
       return 0;
     case WM_GETDLGCODE:
       return DLGC_WANTARROWS | DLGC_WANTCHARS;
+
     case WM_LBUTTONDOWN:
       window.setFocus();
       window.setCapture();
-      choose(itemAt(pointOf(lParam)), true);
+      click(nearestItem(pointOf(lParam)));
       return 0;
     case WM_MOUSEMOVE:
-      if (getCapture() == window && wParam & MK_LBUTTON && !isMultiple()) choose(itemAt(pointOf(lParam)), false);
+      if (getCapture() == window && wParam & MK_LBUTTON && !isMultiSelect()) moveTo(nearestItem(pointOf(lParam)));
       return 0;
     case WM_LBUTTONUP:
       if (getCapture() == window) releaseCapture();
       return 0;
     case WM_LBUTTONDBLCLK:
-      if (current_ >= 0) report(LBN_DBLCLK);
+      if (current_ != noItem) notifyParent(LBN_DBLCLK);
       return 0;
     case WM_MOUSEWHEEL:
-      scrollTo(top_ - std::int16_t(hiWord(wParam)) / 40 * (isColumned() ? rows() : 1));
+      scrollTo(topIndex_ - wheelScrollLines(wParam) * itemsPerScrollStep());
       return 0;
     case WM_VSCROLL:
-      scrollTo(barTarget(SB_VERT, wParam));
+      scrollTo(requestedScrollPos(SB_VERT, wParam));
       return 0;
     case WM_HSCROLL:
-      scrollTo(barTarget(SB_HORZ, wParam) * rows());
+      scrollTo(requestedScrollPos(SB_HORZ, wParam) * visibleRows());
       return 0;
     case WM_KEYDOWN:
-      key(int(wParam));
+      onKeyDown(int(wParam));
       return 0;
     case WM_CHAR:
       if (wParam > ' ') typeAhead(char(wParam));
       return 0;
+
     case LB_ADDSTRING:
-      return insert(-1, text());
+      return addItem(stringParam(lParam));
     case LB_INSERTSTRING:
-      return insert(wParam < 0 ? count() : wParam, text());
+      return insertItem(wParam < 0 ? count() : wParam, stringParam(lParam));
     case LB_DELETESTRING:
-      return remove(wParam);
+      return deleteItem(wParam);
     case LB_RESETCONTENT:
       clear();
       return 0;
     case LB_GETCOUNT:
       return count();
     case LB_GETTEXTLEN:
-      return has(wParam) ? Param(items_[std::size_t(wParam)].text.size()) : LB_ERR;
-    case LB_GETTEXT: {
-      if (!has(wParam)) return LB_ERR;
-      const std::string& item = items_[std::size_t(wParam)].text;
-      std::memcpy(&object<char>(lParam), item.c_str(), item.size() + 1);
-      return Param(item.size());
-    }
+      return isValidIndex(wParam) ? Param(items_[wParam].text.size()) : LB_ERR;
+    case LB_GETTEXT:
+      return getText(wParam, lParam);
     case LB_GETITEMDATA:
-      return has(wParam) ? items_[std::size_t(wParam)].data : LB_ERR;
+      return isValidIndex(wParam) ? items_[wParam].data : LB_ERR;
     case LB_SETITEMDATA:
-      if (!has(wParam)) return LB_ERR;
-      items_[std::size_t(wParam)].data = lParam;
+      if (!isValidIndex(wParam)) return LB_ERR;
+      items_[wParam].data = lParam;
       return 0;
     case LB_FINDSTRING:
-      return find(wParam, text(), Match::beginning);
+      return findItem(wParam, stringParam(lParam), Match::prefix);
     case LB_FINDSTRINGEXACT:
-      return find(wParam, text(), Match::whole);
+      return findItem(wParam, stringParam(lParam), Match::exact);
     case LB_SELECTSTRING: {
-      const Param found = find(wParam, text(), Match::beginning);
-      return found < 0 ? found : setCurrent(found);
+      const int found = findItem(wParam, stringParam(lParam), Match::prefix);
+      return found == noItem ? LB_ERR : setCurrent(found);
     }
     case LB_SETCURSEL:
       return setCurrent(wParam);
     case LB_GETCURSEL:
       return current_;
     case LB_SETSEL:
-      return setSelected(wParam, lParam);
+      return setSelected(lParam, wParam != 0);
     case LB_GETSEL:
-      return has(wParam) ? Param(items_[std::size_t(wParam)].selected) : LB_ERR;
+      return isValidIndex(wParam) ? Param(items_[wParam].selected) : LB_ERR;
     case LB_GETSELCOUNT:
-      return selectedItems(0, nullptr);
+      return selectedCount();
     case LB_GETSELITEMS:
-      return selectedItems(int(wParam), &object<int>(lParam));
+      return getSelectedIndexes(wParam, lParam);
     case LB_GETTOPINDEX:
-      return top_;
+      return topIndex_;
     case LB_SETTOPINDEX:
       scrollTo(int(wParam));
       return 0;
     case LB_SETCOLUMNWIDTH:
       columnWidth_ = int(wParam);
-      changed();
+      refresh();
       return 0;
   }
-  return Control::handle(message, wParam, lParam);
+  return Control::handleMessage(message, wParam, lParam);
 }
 
-// ---- lines
+// ---- Items and selection
 
-Param ListBox::insert(Param index, std::string_view text) {
+// Appends an item or, with LBS_SORT, inserts it in order. Returns its index.
+Param ListBox::addItem(std::string_view text) {
+  if (!(style() & LBS_SORT)) return insertItem(count(), text);
+
+  const auto sortsBefore = [](std::string_view text, const Item& item) { return CodePage::active().compare(text, item.text) < 0; };
+  return insertItem(std::upper_bound(items_.begin(), items_.end(), text, sortsBefore) - items_.begin(), text);
+}
+
+Param ListBox::insertItem(Param index, std::string_view text) {
   if (index > count()) return LB_ERR;
-  auto at = index < 0 ? items_.end() : items_.begin() + index;
-  if (index < 0 && style() & LBS_SORT) {
-    at = std::upper_bound(items_.begin(), items_.end(), text,
-                          [](std::string_view text, const Item& item) { return CodePage::active().compare(text, item.text) < 0; });
-  }
-  const int place = int(at - items_.begin());
-  items_.insert(at, {std::string(text)});
-  if (current_ >= place) current_++;
-  changed();
-  return place;
+  items_.insert(items_.begin() + index, {std::string(text)});
+  if (current_ >= index) current_++;
+  refresh();
+  return index;
 }
 
-Param ListBox::remove(Param index) {
-  if (!has(index)) return LB_ERR;
+// Returns the number of items that remain.
+Param ListBox::deleteItem(Param index) {
+  if (!isValidIndex(index)) return LB_ERR;
   items_.erase(items_.begin() + index);
-  if (current_ == index) current_ = -1;
+  if (current_ == index) current_ = noItem;
   if (current_ > index) current_--;
-  changed();
+  refresh();
   return count();
 }
 
 void ListBox::clear() {
   items_.clear();
-  current_ = -1;
-  top_ = 0;
-  changed();
+  current_ = noItem;
+  topIndex_ = 0;
+  refresh();
 }
 
-Param ListBox::find(Param after, std::string_view text, Match match) const {
-  for (int step = 1; step <= count(); step++) {
-    const int index = int((std::max<Param>(after, -1) + step) % count());
-    std::string_view item = items_[std::size_t(index)].text;
-    if (match == Match::beginning) item = item.substr(0, text.size());
-    if (!CodePage::active().compareNoCase(item, text)) return index;
+// Searches all items without regard to case, wrapping around at the end. Returns the index of the first match, or noItem.
+int ListBox::findItem(Param startAfter, std::string_view text, Match match) const {
+  const Param start = std::max<Param>(startAfter + 1, 0);
+  for (int step = 0; step < count(); step++) {
+    const int index = int((start + step) % count());
+    std::string_view candidate = items_[index].text;
+    if (match == Match::prefix) candidate = candidate.substr(0, text.size());
+    if (CodePage::active().compareNoCase(candidate, text) == 0) return index;
   }
-  return LB_ERR;
+  return noItem;
 }
 
+// An invalid index leaves the list without a current item. Returns the new current item.
 Param ListBox::setCurrent(Param index) {
-  const bool known = has(index);
-  if (!isMultiple()) {
-    for (Item& item : items_) item.selected = false;
-    if (known) items_[std::size_t(index)].selected = true;
+  current_ = isValidIndex(index) ? int(index) : noItem;
+  if (!isMultiSelect()) {
+    for (int i = 0; i < count(); i++) items_[i].selected = i == current_;
   }
-  current_ = known ? int(index) : -1;
   window.invalidateRect();
-  if (known) show(current_);
+  if (current_ != noItem) ensureVisible(current_);
   return current_;
 }
 
-Param ListBox::setSelected(bool on, Param index) {
-  if (!isMultiple() || (index != -1 && !has(index))) return LB_ERR;
-  for (int at = 0; at < count(); at++) {
-    if (index == -1 || at == index) items_[std::size_t(at)].selected = on;
+// Selects or deselects an item of a multi-selection list. The index -1 stands for all items.
+Param ListBox::setSelected(Param index, bool selected) {
+  const bool allItems = index == -1;
+  if (!isMultiSelect() || !(allItems || isValidIndex(index))) return LB_ERR;
+
+  for (int i = 0; i < count(); i++) {
+    if (allItems || i == index) items_[i].selected = selected;
   }
   window.invalidateRect();
   return 0;
 }
 
-Param ListBox::selectedItems(int most, int* into) const {
-  if (!isMultiple()) return LB_ERR;
-  int found = 0;
-  for (int at = 0; at < count() && (!into || found < most); at++) {
-    if (!items_[std::size_t(at)].selected) continue;
-    if (into) into[found] = at;
-    found++;
+Param ListBox::selectedCount() const { return isMultiSelect() ? std::ranges::count_if(items_, &Item::selected) : LB_ERR; }
+
+// Fills an array of ints and returns how many it stored.
+Param ListBox::getSelectedIndexes(Param capacity, Param buffer) const {
+  if (!isMultiSelect()) return LB_ERR;
+
+  Param stored = 0;
+  for (int index = 0; index < count() && stored < capacity; index++) {
+    if (items_[index].selected) (&object<int>(buffer))[stored++] = index;
   }
-  return found;
+  return stored;
 }
 
-// ---- the person
+// The caller's buffer must be large enough for the text and its terminating zero.
+Param ListBox::getText(Param index, Param buffer) const {
+  if (!isValidIndex(index)) return LB_ERR;
+  const std::string& text = items_[index].text;
+  std::memcpy(&object<char>(buffer), text.c_str(), text.size() + 1);
+  return Param(text.size());
+}
 
-void ListBox::choose(int index, bool flip) {
-  if (!has(index)) return;
-  const int before = current_;
+// ---- Keyboard and mouse
+
+// Makes an item current on the user's behalf. That changes the selection only in a single-selection list.
+void ListBox::moveTo(int index) {
+  if (!isValidIndex(index)) return;
+  const bool changesSelection = !isMultiSelect() && index != current_;
   setCurrent(index);
-  if (isMultiple() && flip) items_[std::size_t(index)].selected ^= true;
-  if (isMultiple() ? flip : before != index) report(LBN_SELCHANGE);
+  if (changesSelection) notifyParent(LBN_SELCHANGE);
 }
 
-void ListBox::key(int key) {
-  if (!count()) return;
-  if (key == VK_SPACE && isMultiple()) return choose(std::max(0, current_), true);
-  const int page = rows() * (isColumned() ? columns() : 1) - 1, column = isColumned() ? rows() : 1;
-  const std::pair<int, int> places[] = {{VK_UP, current_ - 1},
-                                        {VK_DOWN, current_ + 1},
-                                        {VK_LEFT, current_ - column},
-                                        {VK_RIGHT, current_ + column},
-                                        {VK_PRIOR, current_ - page},
-                                        {VK_NEXT, current_ + page},
-                                        {VK_HOME, 0},
-                                        {VK_END, count() - 1}};
-  for (const auto& [of, place] : places) {
-    if (key == of) return choose(std::clamp(place, 0, count() - 1), false);
+// A click also toggles the item in a multi-selection list.
+void ListBox::click(int index) {
+  moveTo(index);
+  if (!isMultiSelect() || !isValidIndex(index)) return;
+  items_[index].selected = !items_[index].selected;
+  notifyParent(LBN_SELCHANGE);
+}
+
+void ListBox::onKeyDown(int key) {
+  if (items_.empty()) return;
+  if (key == VK_SPACE && isMultiSelect()) return click(std::max(0, current_));
+
+  const int pageStep = itemsPerPage() - 1;
+  const struct {
+    int key;
+    int index;
+  } targets[] = {
+      {VK_UP, current_ - 1},
+      {VK_DOWN, current_ + 1},
+      {VK_LEFT, current_ - itemsPerScrollStep()},
+      {VK_RIGHT, current_ + itemsPerScrollStep()},
+      {VK_PRIOR, current_ - pageStep},
+      {VK_NEXT, current_ + pageStep},
+      {VK_HOME, 0},
+      {VK_END, count() - 1},
+  };
+  for (const auto& target : targets) {
+    if (target.key == key) return moveTo(std::clamp(target.index, 0, count() - 1));
   }
 }
 
+// Moves to the next item that starts with the characters typed in quick succession.
 void ListBox::typeAhead(char character) {
-  const unsigned now = getMessageTime();
-  if (now - std::exchange(typedAt_, now) > typingPause) typed_.clear();
-  typed_ += character;
-  Param found = find(typed_.size() > 1 ? current_ - 1 : current_, typed_, Match::beginning);
-  if (found < 0) found = find(current_, typed_ = character, Match::beginning);
-  choose(int(found), false);
+  if (getMessageTime() - lastTypedTime_ > typeAheadTimeout) typedPrefix_.clear();
+  lastTypedTime_ = getMessageTime();
+  typedPrefix_ += character;
+
+  // A longer prefix may still match the current item. If it matches nothing, the character starts a new search.
+  int found = typedPrefix_.size() > 1 ? findItem(current_ - 1, typedPrefix_, Match::prefix) : noItem;
+  if (found == noItem) {
+    typedPrefix_ = character;
+    found = findItem(current_, typedPrefix_, Match::prefix);
+  }
+  moveTo(found);
 }
 
-// ---- places
+// ---- Geometry, scrolling and painting
 
-Rect ListBox::areaOf(int index) const {
-  const int height = itemHeight(), place = index - top_;
-  const Rect client = window.getClientRect();
-  if (!isColumned()) return {client.left, place * height, client.right, (place + 1) * height};
-  const int left = place / rows() * columnWidth(), top = place % rows() * height;
+Rect ListBox::itemRect(int index) const {
+  const int height = itemHeight();
+  const int offset = index - topIndex_;
+  if (!isMultiColumn()) return {0, offset * height, window.getClientRect().right, (offset + 1) * height};
+
+  const int left = offset / visibleRows() * columnWidth();
+  const int top = offset % visibleRows() * height;
   return {left, top, left + columnWidth(), top + height};
 }
 
-int ListBox::itemAt(Point point) const {
-  if (items_.empty()) return -1;
+// A point above or below a single-column list yields an item that is not visible, so that dragging there scrolls the list.
+int ListBox::nearestItem(Point point) const {
+  if (items_.empty()) return noItem;
+
   const int row = int(std::floor(double(point.y) / itemHeight()));
-  const int place = isColumned() ? std::clamp(row, 0, rows() - 1) + std::max(0, point.x) / columnWidth() * rows() : row;
-  return std::clamp(top_ + place, 0, count() - 1);
+  const int column = std::max(0, point.x) / columnWidth();
+  const int offset = isMultiColumn() ? column * visibleRows() + std::clamp(row, 0, visibleRows() - 1) : row;
+  return std::clamp(topIndex_ + offset, 0, count() - 1);
 }
 
-void ListBox::scrollTo(int top) {
-  const int rows = this->rows(), page = isColumned() ? columns() : rows;
-  const int unit = isColumned() ? rows : 1, units = (count() + unit - 1) / unit, last = std::max(0, units - page);
-  const int wanted = std::clamp(top / unit, 0, last);
-  if (std::exchange(top_, wanted * unit) != wanted * unit) window.invalidateRect();
-  if (barWanted_) window.setScrollInfo(isColumned() ? SB_HORZ : SB_VERT, {0, last ? units - 1 : 0, page, wanted});
+// The scroll bar counts in steps: an item in a single-column list, and a column in a multi-column list.
+void ListBox::scrollTo(int topIndex) {
+  const int itemsPerStep = itemsPerScrollStep();
+  const int stepCount = (count() + itemsPerStep - 1) / itemsPerStep;
+  const int stepsPerPage = itemsPerPage() / itemsPerStep;
+  const int maxPosition = std::max(0, stepCount - stepsPerPage);
+  const int position = std::clamp(topIndex / itemsPerStep, 0, maxPosition);
+
+  if (position * itemsPerStep != topIndex_) window.invalidateRect();
+  topIndex_ = position * itemsPerStep;
+
+  // An empty range hides the bar.
+  const ScrollInfo bar{.max = maxPosition > 0 ? stepCount - 1 : 0, .page = stepsPerPage, .pos = position};
+  if (allowsScrollBar_) window.setScrollInfo(isMultiColumn() ? SB_HORZ : SB_VERT, bar);
 }
 
-void ListBox::show(int index) {
-  const int page = isColumned() ? rows() * columns() : rows();
-  if (index < top_) scrollTo(index);
-  if (index >= top_ + page) scrollTo(index - page + (isColumned() ? rows() : 1));
+void ListBox::ensureVisible(int index) {
+  if (index < topIndex_) scrollTo(index);
+  if (index >= topIndex_ + itemsPerPage()) scrollTo(index - itemsPerPage() + itemsPerScrollStep());
 }
 
-void ListBox::changed() {
+// Repaints the list and updates the scroll range after a change of items, font or size.
+void ListBox::refresh() {
   window.invalidateRect();
-  scrollTo(top_);
+  scrollTo(topIndex_);
 }
 
-void ListBox::draw(Dc& dc) {
-  const bool dropsDown = style() & WS_POPUP;  // the person works in it, although somebody else keeps the focus
-  const bool focused = dropsDown || getFocus() == window, enabled = window.isWindowEnabled();
+void ListBox::paint(Dc& dc) const {
+  prepareText(dc, WM_CTLCOLORLISTBOX);
+  const Color textColor = dc.getTextColor();
   const Rect client = window.getClientRect();
-  askColors(dc, WM_CTLCOLORLISTBOX);
-  if (!enabled) dc.setTextColor(getSysColor(COLOR_GRAYTEXT));
-  dc.selectObject(font);
-  dc.setBkMode(TRANSPARENT);
-  const Color color = dc.getTextColor();
-  for (int index = top_; index < count(); index++) {
-    const Rect area = areaOf(index);
+
+  // A drop-down list never takes the focus from its edit field, but the user is working in it.
+  const bool looksFocused = hasFocus() || style() & WS_POPUP;
+
+  for (int index = topIndex_; index < count(); index++) {
+    const Rect area = itemRect(index);
     if (area.top >= client.bottom || area.left >= client.right) break;
-    const Item& item = items_[std::size_t(index)];
-    if (item.selected) dc.fillRect(area, focused ? getSysColor(COLOR_HIGHLIGHT) : quietSelection);
-    dc.setTextColor(item.selected && focused ? getSysColor(COLOR_HIGHLIGHTTEXT) : color);
-    dc.drawText(item.text, area.inflateRect(-textRoom, 0), DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
-    if (focused && isMultiple() && index == current_) dc.drawFocusRect(area);
+
+    const Item& item = items_[index];
+    if (item.selected) dc.fillRect(area, looksFocused ? getSysColor(COLOR_HIGHLIGHT) : unfocusedSelectionColor);
+    dc.setTextColor(item.selected && looksFocused ? getSysColor(COLOR_HIGHLIGHTTEXT) : textColor);
+    dc.drawText(item.text, area.inflateRect(-textPadding, 0), DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
+    if (looksFocused && isMultiSelect() && index == current_) dc.drawFocusRect(area);
   }
 }
 
@@ -335,8 +409,12 @@ void ListBox::draw(Dc& dc) {
 void registerListBox() { registerClass({.name = "listbox", .style = CS_DBLCLKS, .proc = controlProc<ListBox>}); }
 
 std::string getListText(Window list, int index) {
-  std::string text(std::size_t(std::max<Param>(0, list.sendMessage(LB_GETTEXTLEN, index))) + 1, '\0');  // the zero comes with it
-  text.resize(std::size_t(std::max<Param>(0, list.sendMessage(LB_GETTEXT, index, param(text.data())))));
+  const Param length = list.sendMessage(LB_GETTEXTLEN, index);
+  if (length <= 0) return {};
+
+  // LB_GETTEXT also writes the terminating zero, for which a std::string always has space.
+  std::string text(std::size_t(length), '\0');
+  list.sendMessage(LB_GETTEXT, index, param(text.data()));
   return text;
 }
 

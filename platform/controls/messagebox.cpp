@@ -1,21 +1,29 @@
 #include "platform/controls/messagebox.h"
 
+#include <algorithm>
+#include <string>
+#include <vector>
+
 #include "platform/controls/classes.h"
+#include "platform/controls/control.h"
 #include "platform/controls/controls.h"
-#include "platform/controls/dialogwindow.h"
+#include "platform/controls/modaldialog.h"
 #include "platform/controls/shapes.h"
 
 namespace platform {
 namespace {
 
-struct Choice {
+struct StandardButton {
   int id;
   const char* text;
 };
-constexpr Choice ok{IDOK, "OK"}, cancel{IDCANCEL, "Cancel"}, yes{IDYES, "&Yes"}, no{IDNO, "&No"};
 
-std::vector<Choice> choicesOf(unsigned style) {
-  switch (style & 0xF) {
+std::vector<StandardButton> buttonsFor(unsigned style) {
+  constexpr StandardButton ok{IDOK, "OK"};
+  constexpr StandardButton cancel{IDCANCEL, "Cancel"};
+  constexpr StandardButton yes{IDYES, "&Yes"};
+  constexpr StandardButton no{IDNO, "&No"};
+  switch (style & MB_TYPEMASK) {
     case MB_OKCANCEL:
       return {ok, cancel};
     case MB_YESNOCANCEL:
@@ -27,72 +35,110 @@ std::vector<Choice> choicesOf(unsigned style) {
   }
 }
 
-struct Sign {
-  unsigned icon;
-  Color color;
-  const char* text;
-};
-constexpr Sign signs[] = {{MB_ICONSTOP, 0x2B2BC4, "\xD7"}, {MB_ICONQUESTION, 0xD77800, "?"}, {MB_ICONEXCLAMATION, 0x007AD8, "!"}};
-constexpr unsigned iconMask = 0xF0;
-
-class Icon : public Control {
- public:
-  Icon(Window window, const CreateStruct&) : Control(window) {}
-  Param handle(unsigned message, Param wParam, Param lParam) override {
-    if (message == WM_ERASEBKGND) return erase(object<Dc>(wParam), WM_CTLCOLORSTATIC);
-    if (message != WM_PAINT) return Control::handle(message, wParam, lParam);
-    Paint paint = window.beginPaint();
-    const int size = window.getClientRect().height();
-    const Rect area{0, 0, size, size};
-    for (const Sign& sign : signs) {
-      if ((style() & iconMask) != sign.icon) continue;
-      drawBox(paint.dc, area, size / 2.0, sign.color, sign.color);
-      paint.dc.selectObject(Font({.height = -size * 5 / 8, .weight = 700, .faceName = "Arial"}));
-      paint.dc.setTextColor(0xFFFFFF);
-      paint.dc.setBkMode(TRANSPARENT);
-      paint.dc.drawText(sign.text, area, DT_CENTER | DT_VCENTER | DT_SINGLELINE);
-    }
-    return 0;
-  }
-};
-
-DialogItems itemsOf(std::string_view text, std::string_view caption, unsigned style) {
-  DialogItem message{.arranged = Arranged::row}, buttons{.arranged = Arranged::row};
-  const bool icon = std::any_of(std::begin(signs), std::end(signs), [&](const Sign& sign) { return sign.icon == (style & iconMask); });
-  if (icon) message.inside.push_back({.className = "messageicon", .style = WS_VISIBLE | (style & iconMask), .characters = 5, .lines = 2});
-  message.inside.push_back({.className = "static", .text = std::string(text), .style = WS_VISIBLE | SS_NOPREFIX});
-  const std::vector<Choice> choices = choicesOf(style);
-  const std::size_t chief = style & MB_DEFBUTTON2 && choices.size() > 1 ? 1 : 0;
-  for (std::size_t at = 0; at < choices.size(); at++) {
-    const unsigned kind = at == chief ? BS_DEFPUSHBUTTON : BS_PUSHBUTTON, group = at ? 0 : WS_GROUP;
-    buttons.inside.push_back(
-        {.className = "button", .text = choices[at].text, .style = WS_VISIBLE | WS_TABSTOP | group | kind, .id = choices[at].id});
-  }
-  return {.caption = std::string(caption), .items = {message, buttons}};
+int defaultButtonId(unsigned style) {
+  const std::vector<StandardButton> buttons = buttonsFor(style);
+  return style & MB_DEFBUTTON2 && buttons.size() > 1 ? buttons[1].id : buttons[0].id;
 }
 
-Param runBox(Dialog box, unsigned message, Param wParam, Param) {
-  const std::vector<Choice> choices = choicesOf(unsigned(box.getWindowLong(GWL_USERDATA)));
-  if (message == WM_INITDIALOG) {
-    for (const Window control : box.children()) {
-      if (control.getClass().name == "button" && control.getWindowLong(GWL_STYLE) & BS_DEFPUSHBUTTON) control.setFocus();
-    }
+// An icon is a white symbol on a coloured disc.
+struct IconDesign {
+  unsigned style;
+  Color discColor;
+  const char* symbol;
+};
+
+constexpr IconDesign iconDesigns[] = {
+    {MB_ICONSTOP, 0x2B2BC4, "\xD7"},  // The symbol is the multiplication sign.
+    {MB_ICONQUESTION, 0xD77800, "?"},
+    {MB_ICONEXCLAMATION, 0x007AD8, "!"},
+};
+
+// Returns null if the style asks for no icon.
+const IconDesign* iconFor(unsigned style) {
+  for (const IconDesign& design : iconDesigns) {
+    if (design.style == (style & MB_ICONMASK)) return &design;
   }
-  if (message != WM_COMMAND) return 0;
-  const int id = loWord(wParam);
-  const bool known = std::any_of(choices.begin(), choices.end(), [&](const Choice& choice) { return choice.id == id; });
-  box.endDialog(known ? id : choices.back().id);  // the close box: the last button
-  return 1;
+  return nullptr;
+}
+
+// The "messageicon" control shows the icon that the MB_ICONMASK bits of its style select.
+class MessageIcon : public Control {
+ public:
+  MessageIcon(Window window, const CreateStruct&) : Control(window) {}
+
+  Param handleMessage(unsigned message, Param wParam, Param lParam) override {
+    if (message == WM_ERASEBKGND) return eraseBackground(object<Dc>(wParam), WM_CTLCOLORSTATIC);
+    if (message != WM_PAINT) return Control::handleMessage(message, wParam, lParam);
+
+    Paint painting = window.beginPaint();
+    if (const IconDesign* design = iconFor(style())) paint(painting.dc, *design);
+    return 0;
+  }
+
+ private:
+  void paint(Dc& dc, const IconDesign& design) const {
+    constexpr int boldWeight = 700;
+    constexpr Color white = 0xFFFFFF;
+    const int diameter = window.getClientRect().height();
+    const Rect disc{0, 0, diameter, diameter};
+    drawRoundedBox(dc, disc, diameter / 2.0, design.discColor, design.discColor);
+
+    dc.selectObject(Font({.height = -diameter * 5 / 8, .weight = boldWeight, .faceName = "Arial"}));
+    dc.setTextColor(white);
+    dc.setBkMode(TRANSPARENT);
+    dc.drawText(design.symbol, disc, DT_CENTER | DT_VCENTER | DT_SINGLELINE);
+  }
+};
+
+DialogItem messageRow(std::string_view text, unsigned style) {
+  DialogItem row{.kind = DialogItemKind::row};
+  if (const IconDesign* icon = iconFor(style)) {
+    row.children.push_back({.className = "messageicon", .style = WS_VISIBLE | icon->style, .widthInCharacters = 5, .heightInLines = 2});
+  }
+  row.children.push_back({.className = "static", .text = std::string(text), .style = WS_VISIBLE | SS_NOPREFIX});
+  return row;
+}
+
+DialogItem buttonRow(unsigned style) {
+  DialogItem row{.kind = DialogItemKind::row};
+  for (const StandardButton& button : buttonsFor(style)) {
+    const unsigned type = button.id == defaultButtonId(style) ? BS_DEFPUSHBUTTON : BS_PUSHBUTTON;
+    row.children.push_back({.className = "button", .text = button.text, .style = WS_VISIBLE | WS_TABSTOP | type, .id = button.id});
+  }
+  row.children.front().style |= WS_GROUP;
+  return row;
+}
+
+// Returns `id` if the box has such a button. Every other way of ending the box counts as its last button: Cancel, No or OK.
+int buttonOrLast(unsigned style, Param id) {
+  const std::vector<StandardButton> buttons = buttonsFor(style);
+  const auto found = std::ranges::find(buttons, id, &StandardButton::id);
+  return found != buttons.end() ? found->id : buttons.back().id;
+}
+
+// The dialog's parameter is the style of the message box.
+Param messageBoxProc(Dialog box, unsigned message, Param wParam, Param) {
+  const auto style = unsigned(box.getWindowLong(GWL_USERDATA));
+  switch (message) {
+    case WM_INITDIALOG:
+      box.getDlgItem(defaultButtonId(style)).setFocus();
+      return 0;
+    case WM_COMMAND:
+      box.endDialog(buttonOrLast(style, loWord(wParam)));
+      return 1;
+    default:
+      return 0;
+  }
 }
 
 }  // namespace
 
 int messageBox(Window owner, std::string_view text, std::string_view caption, unsigned style) {
-  const Window stopped = style & MB_TASKMODAL ? Window() : owner;
-  const Param pressed = runDialog(DialogTemplate(itemsOf(text, caption, style)), owner, stopped, runBox, Param(style));
-  return pressed > 0 ? int(pressed) : choicesOf(style).back().id;
+  const DialogDefinition definition{.caption = std::string(caption), .items = {messageRow(text, style), buttonRow(style)}};
+  const Modality modality = style & MB_TASKMODAL ? Modality::allWindows : Modality::owner;
+  return buttonOrLast(style, runModalDialog(definition, owner, modality, messageBoxProc, Param(style)));
 }
 
-void registerMessageIcon() { registerClass({.name = "messageicon", .proc = controlProc<Icon>}); }
+void registerMessageIcon() { registerClass({.name = "messageicon", .proc = controlProc<MessageIcon>}); }
 
 }  // namespace platform

@@ -1,24 +1,34 @@
-// A scroll bar that stands alone.
+// The "scrollbar" control: a scroll bar that is a window of its own. Painting and mouse handling are shared with the bars at the
+// edges of other windows; this class adds the focus and the keyboard.
 #include "platform/window/scrollbar.h"
 
 #include "platform/controls/classes.h"
 #include "platform/controls/control.h"
-#include "platform/window/input.h"
+#include "platform/controls/controls.h"
 
 namespace platform {
 namespace {
+
+struct ScrollKey {
+  int key;
+  int request;
+};
+
+constexpr ScrollKey scrollKeys[] = {
+    {VK_UP, SB_LINEUP},    {VK_LEFT, SB_LINEUP},   {VK_DOWN, SB_LINEDOWN}, {VK_RIGHT, SB_LINEDOWN},
+    {VK_PRIOR, SB_PAGEUP}, {VK_NEXT, SB_PAGEDOWN}, {VK_HOME, SB_TOP},      {VK_END, SB_BOTTOM},
+};
 
 class ScrollBar : public Control {
  public:
   ScrollBar(Window window, const CreateStruct&) : Control(window) {}
 
-  Param handle(unsigned message, Param wParam, Param lParam) override {
+  Param handleMessage(unsigned message, Param wParam, Param lParam) override {
     switch (message) {
       case WM_PAINT: {
-        Paint paint = window.beginPaint();
-        const Rect area = window.getClientRect();
-        drawScrollBar(paint.dc, area, window, SB_CTL);
-        if (getFocus() == window) paint.dc.drawFocusRect(area);
+        Paint painting = window.beginPaint();
+        drawScrollBar(painting.dc, window.getClientRect(), window, SB_CTL);
+        if (hasFocus()) painting.dc.drawFocusRect(window.getClientRect());
         return 0;
       }
       case WM_LBUTTONDOWN:
@@ -29,22 +39,18 @@ class ScrollBar : public Control {
       case WM_GETDLGCODE:
         return DLGC_WANTARROWS;
       case WM_KEYDOWN:
-        for (const auto& [key, code] : codes) {
-          if (wParam == key) step(code);
+        for (const auto& [key, request] : scrollKeys) {
+          if (wParam == key) requestScroll(request);
         }
         return 0;
     }
-    return Control::handle(message, wParam, lParam);
+    return Control::handleMessage(message, wParam, lParam);
   }
 
  private:
-  static constexpr std::pair<int, int> codes[] = {{VK_UP, SB_LINEUP},      {VK_LEFT, SB_LINEUP},  {VK_DOWN, SB_LINEDOWN},
-                                                  {VK_RIGHT, SB_LINEDOWN}, {VK_PRIOR, SB_PAGEUP}, {VK_NEXT, SB_PAGEDOWN},
-                                                  {VK_HOME, SB_TOP},       {VK_END, SB_BOTTOM}};
-
-  void step(int code) {
-    const unsigned message = style() & 1 ? WM_VSCROLL : WM_HSCROLL;  // SBS_VERT
-    window.getParent().sendMessage(message, code, window.id());
+  void requestScroll(int request) const {
+    const unsigned message = style() & SBS_VERT ? WM_VSCROLL : WM_HSCROLL;
+    window.getParent().sendMessage(message, request, window.id());
     window.getParent().sendMessage(message, SB_ENDSCROLL, window.id());
   }
 };

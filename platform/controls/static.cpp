@@ -1,4 +1,4 @@
-// Texts, lines and frames that nobody can touch.
+// The "static" control: a text, a filled rectangle or a frame. It takes no input and lets the mouse through.
 #include "platform/controls/classes.h"
 #include "platform/controls/control.h"
 #include "platform/controls/controls.h"
@@ -10,31 +10,43 @@ class Static : public Control {
  public:
   Static(Window window, const CreateStruct&) : Control(window) {}
 
-  Param handle(unsigned message, Param wParam, Param lParam) override {
-    if (message == WM_NCHITTEST) return HTTRANSPARENT;
-    if (message == WM_ERASEBKGND) return erase(object<Dc>(wParam), WM_CTLCOLORSTATIC);
-    if (message != WM_PAINT) return Control::handle(message, wParam, lParam);
-    Paint paint = window.beginPaint();
-    draw(paint.dc);
-    return 0;
+  Param handleMessage(unsigned message, Param wParam, Param lParam) override {
+    switch (message) {
+      case WM_NCHITTEST:
+        return HTTRANSPARENT;
+      case WM_ERASEBKGND:
+        return eraseBackground(object<Dc>(wParam), WM_CTLCOLORSTATIC);
+      case WM_PAINT: {
+        Paint painting = window.beginPaint();
+        paint(painting.dc);
+        return 0;
+      }
+    }
+    return Control::handleMessage(message, wParam, lParam);
   }
 
  private:
-  void draw(Dc& dc) {
-    const Rect area = window.getClientRect();
-    const unsigned kind = style() & 0x1F;
-    if (kind == SS_BLACKRECT) return dc.fillRect(area, blackBrush);
-    if (kind == SS_BLACKFRAME) {
-      dc.selectObject(blackPen);
-      dc.selectObject(nullBrush);
-      return dc.rectangle(area);
+  void paint(Dc& dc) const {
+    switch (style() & SS_TYPEMASK) {
+      case SS_BLACKRECT:
+        return dc.fillRect(window.getClientRect(), blackBrush);
+      case SS_BLACKFRAME:
+        dc.selectObject(blackPen);
+        dc.selectObject(nullBrush);
+        return dc.rectangle(window.getClientRect());
+      case SS_CENTER:
+        return paintText(dc, DT_CENTER);
+      case SS_RIGHT:
+        return paintText(dc, DT_RIGHT);
+      default:
+        return paintText(dc, DT_LEFT);
     }
-    askColors(dc, WM_CTLCOLORSTATIC);
-    if (!window.isWindowEnabled()) dc.setTextColor(getSysColor(COLOR_GRAYTEXT));
-    dc.setBkMode(TRANSPARENT);
-    dc.selectObject(font);
-    const unsigned aligned = kind == SS_CENTER ? DT_CENTER : kind == SS_RIGHT ? DT_RIGHT : DT_LEFT;
-    dc.drawText(window.getWindowText(), area, aligned | DT_WORDBREAK | (style() & SS_NOPREFIX ? DT_NOPREFIX : 0));
+  }
+
+  void paintText(Dc& dc, unsigned alignment) const {
+    prepareText(dc, WM_CTLCOLORSTATIC);
+    const unsigned format = alignment | DT_WORDBREAK | (style() & SS_NOPREFIX ? DT_NOPREFIX : 0);
+    dc.drawText(window.getWindowText(), window.getClientRect(), format);
   }
 };
 

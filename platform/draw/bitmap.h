@@ -1,6 +1,7 @@
 #pragma once
+// An image in memory, with 32 bits per pixel including alpha. Draw into it with a Dc, and draw it with Dc::bitBlt.
 
-#include <memory>
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -15,31 +16,53 @@ namespace platform {
 
 class Library;
 struct ImageFrame;
-class Bitmap {  // 32 bits a pixel, opacity included; copying copies the pixels
+
+// A Bitmap is a value: a copy has its own pixels. After a move, the source may only be assigned to or destroyed.
+class Bitmap {
  public:
-  Bitmap(int width, int height, Color fill = 0xFFFFFF);
+  // Creates an opaque bitmap. Each side is limited to the range from 0 to 32767.
+  Bitmap(int width, int height, Color fill = whiteColor);
+
   Bitmap(const Bitmap& other);
-  Bitmap(Bitmap&& other) noexcept;  // leaves what can only be given a new value
+  Bitmap(Bitmap&& other) noexcept;
   Bitmap& operator=(Bitmap other) noexcept;
   ~Bitmap();
-  static std::optional<Bitmap> loadBitmap(const Library& library, std::string_view name);
-  Size size() const;
-  Color getPixel(Point point) const;  // 0 outside
-  std::string toPng() const;
-  static std::vector<ImageFrame> decode(std::string_view file);  // bmp gif jpeg png tiff pcx tga ico; empty when it is no picture
-  Bitmap rotate(int quarterTurns) const;                         // clockwise
-  void setTransparentColor(Color color);                         // pixels of that colour vanish
 
-  // For the rooms that hand pixels on: rows without gaps, each pixel 0xAARRGGBB with colours multiplied by the opacity.
+  // Decodes the contents of a BMP, GIF, JPEG, PNG, TIFF, PCX, TGA, ICO or CUR file. Only an animated GIF gives more than one frame.
+  // The result is empty if the bytes are not a valid image.
+  static std::vector<ImageFrame> decode(std::string_view fileContents);
+
+  // Decodes the resource bitmap/<name> of a library. Returns nullopt if it is missing or invalid.
+  static std::optional<Bitmap> loadBitmap(const Library& library, std::string_view name);
+
+  // Returns the contents of a PNG file.
+  std::string toPng() const;
+
+  Size size() const;
+
+  // Returns black for a point that is outside the bitmap or fully transparent.
+  Color getPixel(Point point) const;
+
+  // Returns a copy that is rotated clockwise by a multiple of 90 degrees.
+  Bitmap rotate(int quarterTurns) const;
+
+  // Makes all opaque pixels of this color transparent.
+  void setTransparentColor(Color color);
+
+  // These are for the platform modules that pass the pixels to other libraries. The rows follow each other without padding, and each pixel
+  // is 0xAARRGGBB with premultiplied alpha.
   const std::uint32_t* pixels() const;
   _cairo_surface* surface() const;
 
  private:
   _cairo_surface* surface_;
 };
+
 struct ImageFrame {
   Bitmap bitmap;
-  int delay;  // milliseconds
+
+  // How many milliseconds an animation shows this frame; 0 for a still image.
+  int delay;
 };
 
 }  // namespace platform

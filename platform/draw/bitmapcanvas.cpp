@@ -1,197 +1,238 @@
-// Drawing into memory. Shapes are written pixel by pixel; cairo smooths texts and draws wide slopes.
+// The canvas that draws into a bitmap. It writes shapes directly into the pixels, and uses cairo only for text and wide slanted lines.
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
 #include "platform/draw/canvas.h"
 #include "platform/draw/fontrecord.h"
+#include "platform/draw/pixels.h"
 
 namespace platform {
 namespace {
 
-using Pixel = std::uint32_t;  // opacity, red, green, blue; colours already multiplied by the opacity
-Pixel pixelOf(Color color) { return 0xFF000000 | (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF); }
+// Composites one premultiplied pixel over another.
+Pixel blendOver(Pixel above, Pixel below) {
+  const unsigned transparency = 255 - channelOf(above, alphaShift);
+  if (transparency == 0) return above;
 
-Pixel over(Pixel above, Pixel below) {
-  const unsigned rest = 255 - (above >> 24);
-  if (rest == 0) return above;
-  Pixel mixed = 0;
-  for (int shift = 0; shift < 32; shift += 8) {
-    const unsigned part = (below >> shift & 0xFF) * rest + 128;
-    mixed |= ((above >> shift & 0xFF) + ((part + (part >> 8)) >> 8)) << shift;
+  Pixel result = 0;
+  for (const int shift : {alphaShift, redShift, greenShift, blueShift}) {
+    // These two lines divide by 255 with rounding, without a division.
+    const unsigned product = channelOf(below, shift) * transparency + 128;
+    const unsigned shiningThrough = (product + (product >> 8)) >> 8;
+    result |= (channelOf(above, shift) + shiningThrough) << shift;
   }
-  return mixed;
+  return result;
 }
 
-class PictureCanvas : public Canvas {
-  cairo_surface_t* surface_;  // which `cairo_` keeps
-  Pixel* origin_;             // where the pixel (0, 0) is or would be
-  std::ptrdiff_t width_;
-  Pixel* row(int y) const { return origin_ + y * width_; }
+// When `sourceLength` pixels are stretched to `length` pixels, returns the source pixel under the center of pixel number `index`.
+int nearestSourceIndex(std::int64_t index, std::int64_t length, int sourceLength) {
+  return int((2 * index + 1) * sourceLength / (2 * length));
+}
 
-  // Calls write(part) for what the clip leaves of each rectangle.
-  template <typename Write>
-  void write(std::span<const Rect> rects, Write write) {
-    cairo_surface_flush(surface_);
-    for (const Rect& rect : rects) {
-      if (rect.intersectRect(clipBox_).isRectEmpty()) continue;
-      for (const Rect& clip : clip_) {
-        if (const Rect part = rect.intersectRect(clip); !part.isRectEmpty()) write(part);
-      }
-    }
-    cairo_surface_mark_dirty(surface_);
-  }
-
-  // Calls use(first, end) for the pixels of each row of a shape, cut to the clip's box.
-  template <typename Use>
-  void forRows(const RoundedBox& shape, Use use) const {
-    const int last = std::min(shape.box.bottom, clipBox_.bottom);
-    for (int y = std::max(shape.box.top, clipBox_.top); y < last; y++) {
-      const int inset = shape.inset(y - shape.box.top);
-      use(y, shape.box.left + inset, shape.box.right - inset);
-    }
-  }
-
-  void thin(std::span<const PixelRun> runs, const Stroke& pen) {
-    if (!pen.dashes.empty()) return drawDashed(runs, pen);
-    std::vector<Rect> pixels;
-    for (const PixelRun& run : runs) pixels.push_back(run.pixels);
-    fill(pixels, {pen.color});
-  }
-
-  void ring(const RoundedBox& outside, const Stroke& pen) {
-    const Rect inner = outside.box.inflateRect(-pen.width, -pen.width);
-    const RoundedBox inside(inner, std::max(0, outside.cornerWidth - 2 * pen.width), std::max(0, outside.cornerHeight - 2 * pen.width));
-    std::vector<Rect> pixels;
-    forRows(outside, [&](int y, int first, int end) {
-      if (inner.isRectEmpty() || y < inner.top || y >= inner.bottom) return pixels.push_back({first, y, end, y + 1});
-      const int inset = inside.inset(y - inner.top);
-      pixels.push_back({first, y, inner.left + inset, y + 1});
-      pixels.push_back({inner.right - inset, y, end, y + 1});
-    });
-    fill(pixels, {pen.color});
-  }
-
+class BitmapCanvas : public Canvas {
  public:
-  PictureCanvas(cairo_surface_t* surface, Point origin)
-      : Canvas(surface), surface_(surface), width_(cairo_image_surface_get_width(surface)) {
-    origin_ = reinterpret_cast<Pixel*>(cairo_image_surface_get_data(surface)) + origin.y * width_ + origin.x;
-    cairo_set_antialias(cairo_.get(), CAIRO_ANTIALIAS_NONE);
-    cairo_translate(cairo_.get(), origin.x, origin.y);
-    const std::unique_ptr<cairo_font_options_t, decltype(&cairo_font_options_destroy)> turned(cairo_font_options_create(),
-                                                                                              cairo_font_options_destroy);
-    cairo_font_options_set_antialias(turned.get(), CAIRO_ANTIALIAS_GRAY);
-    cairo_font_options_set_hint_style(turned.get(), CAIRO_HINT_STYLE_NONE);
-    cairo_font_options_set_hint_metrics(turned.get(), CAIRO_HINT_METRICS_OFF);
-    cairo_set_font_options(cairo_.get(), turned.get());
+  BitmapCanvas(cairo_surface_t* surface, Point origin)
+      : Canvas(surface),
+        surface_(surface),
+        stride_(cairo_image_surface_get_width(surface)),
+        originPixel_(pixelsOf(surface).data() + origin.y * stride_ + origin.x) {
+    cairo_set_antialias(cairo(), CAIRO_ANTIALIAS_NONE);
+    cairo_translate(cairo(), origin.x, origin.y);
+
+    // These options apply to rotated text. Upright text uses the hinted font that useFont selects.
+    cairo_set_font_options(cairo(), makeFontOptions(CAIRO_ANTIALIAS_GRAY, CAIRO_HINT_STYLE_NONE).get());
   }
 
-  void fill(std::span<const Rect> rects, const FillStyle& ink) override {
-    const Pixel color = pixelOf(ink.color), gap = pixelOf(ink.gapColor.value_or(0));
-    if (!ink.pattern) {
-      return write(rects, [&](const Rect& part) {
-        Pixel* const first = row(part.top) + part.left;
-        std::fill_n(first, part.width(), color);
-        for (int y = part.top + 1; y < part.bottom; y++) std::copy_n(first, part.width(), row(y) + part.left);
-      });
-    }
-    write(rects, [&](const Rect& part) {
-      for (int y = part.top; y < part.bottom; y++) {
-        Pixel* const pixels = row(y);
-        const unsigned bits = unsigned(*ink.pattern >> (7 - (y & 7)) * 8) & 0xFF;
-        for (int x = part.left; x < part.right; x++) {
-          if (bits >> (7 - (x & 7)) & 1) {
-            pixels[x] = color;
-          } else if (ink.gapColor) {
-            pixels[x] = gap;
-          }
-        }
-      }
-    });
-  }
-
-  // The brush fills all that the pen reaches, which then covers its part: no pixel is missed between the two.
-  void drawRoundedBox(const RoundedBox& shape, const std::optional<FillStyle>& brush, const std::optional<Stroke>& pen) override {
-    const Rect outer = pen ? pen->outerBounds(shape.box) : shape.box;
-    const int growth = outer.width() - shape.box.width();
-    const RoundedBox outside(outer, shape.cornerWidth + growth, shape.cornerHeight + growth);
-    if (brush) {
-      std::vector<Rect> rows;
-      forRows(outside, [&](int y, int first, int end) { rows.push_back({first, y, end, y + 1}); });
-      fill(rows, *brush);
-    }
-    if (pen && pen->width > 1) return ring(outside, *pen);
-    if (pen) {
-      std::vector<PixelRun> runs;
-      appendOutlineRuns(shape, clipBox_, runs);
-      thin(runs, *pen);
+  void fill(std::span<const Rect> rects, const FillStyle& style) override {
+    if (style.pattern) {
+      forEachVisiblePart(rects, [&](const Rect& part) { fillWithPattern(part, style); });
+    } else {
+      forEachVisiblePart(rects, [&](const Rect& part) { fillSolid(part, opaquePixel(style.color)); });
     }
   }
 
-  void drawBitmap(const Rect& to, const Bitmap& bitmap, const Rect& from) override {
+  void drawRoundedBox(const RoundedBox& shape, const std::optional<FillStyle>& interior, const std::optional<Stroke>& outline) override {
+    const Rect outerBox = outline ? outline->outerBounds(shape.box) : shape.box;
+    const int growth = outerBox.width() - shape.box.width();
+    const RoundedBox outerShape(outerBox, shape.cornerWidth + growth, shape.cornerHeight + growth);
+
+    // The interior is also filled underneath the outline, so that no pixel between the two is missed.
+    if (interior) fill(visibleRowsOf(outerShape), *interior);
+    if (!outline) return;
+
+    if (outline->width > 1) {
+      drawWideOutline(outerShape, *outline);
+    } else {
+      drawThinRuns(outlineRuns(shape, clipBox()), *outline);
+    }
+  }
+
+  void drawBitmap(const Rect& destination, const Bitmap& bitmap, const Rect& source) override {
     const Size size = bitmap.size();
-    const auto* const source = reinterpret_cast<const Pixel*>(cairo_image_surface_get_data(bitmap.surface()));
-    const auto nearest = [](std::int64_t at, int length, int fromBegin, int fromLength) {
-      return fromBegin + int((2 * at + 1) * fromLength / (2 * std::int64_t(length)));
-    };
-    write({&to, 1}, [&](const Rect& part) {
+    const Pixel* const sourcePixels = bitmap.pixels();
+
+    forEachVisiblePart({&destination, 1}, [&](const Rect& part) {
       for (int y = part.top; y < part.bottom; y++) {
-        const int sourceY = nearest(y - to.top, to.height(), from.top, from.height());
+        const int sourceY = source.top + nearestSourceIndex(y - destination.top, destination.height(), source.height());
         if (sourceY < 0 || sourceY >= size.cy) continue;
+
+        const Pixel* const sourceRow = sourcePixels + std::ptrdiff_t(sourceY) * size.cx;
         Pixel* const pixels = row(y);
         for (int x = part.left; x < part.right; x++) {
-          const int sourceX = nearest(x - to.left, to.width(), from.left, from.width());
-          if (sourceX >= 0 && sourceX < size.cx) pixels[x] = over(source[std::ptrdiff_t(sourceY) * size.cx + sourceX], pixels[x]);
+          const int sourceX = source.left + nearestSourceIndex(x - destination.left, destination.width(), source.width());
+          if (sourceX >= 0 && sourceX < size.cx) pixels[x] = blendOver(sourceRow[sourceX], pixels[x]);
         }
       }
     });
   }
 
   void invert(std::span<const Rect> rects, Color mask) override {
-    const Pixel bits = pixelOf(mask) & 0xFFFFFF;
-    write(rects, [&](const Rect& part) {
+    const Pixel invertedBits = makePixel(/*alpha=*/0, redOf(mask), greenOf(mask), blueOf(mask));
+    forEachVisiblePart(rects, [&](const Rect& part) {
       for (int y = part.top; y < part.bottom; y++) {
         Pixel* const pixels = row(y);
-        for (int x = part.left; x < part.right; x++) pixels[x] ^= bits;
+        for (int x = part.left; x < part.right; x++) pixels[x] ^= invertedBits;
       }
     });
   }
 
   Region scroll(int dx, int dy, const Region& area) override {
-    Region seen;
-    for (const Rect& clip : clip_) seen |= clip;
-    seen &= area;
-    Region moved = seen;
-    moved.offsetRgn(dx, dy);
-    moved &= seen;
+    Region visible;
+    for (const Rect& clip : clipRects()) visible |= clip;
+    visible &= area;
 
-    const Rect box = moved.getRgnBox();
-    const std::vector<Rect> parts = moved.rects();
-    std::vector<Pixel> before(std::size_t(box.width()) * std::size_t(box.height()));
-    for (int y = box.top; y < box.bottom; y++) {
-      const Pixel* const pixels = row(y - dy) - dx;
-      std::copy(pixels + box.left, pixels + box.right, before.begin() + std::ptrdiff_t(y - box.top) * box.width());
-    }
-    write(parts, [&](const Rect& part) {
-      for (int y = part.top; y < part.bottom; y++) {
-        const auto pixels = before.begin() + std::ptrdiff_t(y - box.top) * box.width() - box.left;
-        std::copy(pixels + part.left, pixels + part.right, row(y) + part.left);
-      }
-    });
-    return seen -= moved;
+    // A pixel is copied only if both its old and its new position are visible.
+    Region destination = visible;
+    destination.offsetRgn(dx, dy);
+    destination &= visible;
+    movePixels(destination, dx, dy);
+
+    visible -= destination;
+    return visible;
   }
 
  protected:
   void drawSlantedLine(Point from, Point to, const Stroke& stroke) override {
     if (stroke.width > 1) return Canvas::drawSlantedLine(from, to, stroke);
-    std::vector<PixelRun> runs;
-    appendLineRuns(from, to, clipBox_, runs);
-    thin(runs, stroke);
+    drawThinRuns(lineRuns(from, to, clipBox()), stroke);
   }
-  void useFont(const FontRecord& font) override { cairo_set_scaled_font(cairo_.get(), font.screenFont); }
-  void drawGlyphs(const TextRun& run) override { cairo_show_glyphs(cairo_.get(), run.glyphs.data(), int(run.glyphs.size())); }
+
+  void useFont(const FontRecord& font) override { cairo_set_scaled_font(cairo(), font.screenFont); }
+  void drawGlyphs(const TextRun& run) override { cairo_show_glyphs(cairo(), run.glyphs.data(), int(run.glyphs.size())); }
+
+ private:
+  // Returns the address of the pixel (0, y). Only the pixels within the clip may be accessed through it.
+  Pixel* row(int y) const { return originPixel_ + y * stride_; }
+
+  // Calls `changePixels` for each rectangle that remains of `rects` after clipping, and lets cairo know about the change.
+  template <typename ChangePixels>
+  void forEachVisiblePart(std::span<const Rect> rects, ChangePixels changePixels) {
+    cairo_surface_flush(surface_);
+    for (const Rect& rect : rects) {
+      if (rect.intersectRect(clipBox()).isRectEmpty()) continue;
+
+      for (const Rect& clip : clipRects()) {
+        const Rect part = rect.intersectRect(clip);
+        if (!part.isRectEmpty()) changePixels(part);
+      }
+    }
+    cairo_surface_mark_dirty(surface_);
+  }
+
+  // Copying the first row is faster than filling each of them.
+  void fillSolid(const Rect& part, Pixel pixel) {
+    const int width = part.width();
+    Pixel* const firstRow = row(part.top) + part.left;
+    std::fill_n(firstRow, width, pixel);
+    for (int y = part.top + 1; y < part.bottom; y++) std::copy_n(firstRow, width, row(y) + part.left);
+  }
+
+  void fillWithPattern(const Rect& part, const FillStyle& style) {
+    const Pixel setPixel = opaquePixel(style.color);
+    const Pixel gapPixel = opaquePixel(style.gapColor.value_or(blackColor));
+
+    for (int y = part.top; y < part.bottom; y++) {
+      Pixel* const pixels = row(y);
+      const unsigned bits = patternRow(*style.pattern, y);
+      for (int x = part.left; x < part.right; x++) {
+        if (isPatternBitSet(bits, x)) {
+          pixels[x] = setPixel;
+        } else if (style.gapColor) {
+          pixels[x] = gapPixel;
+        }
+      }
+    }
+  }
+
+  // Returns one rectangle for each row of pixels of the shape, leaving out the rows above and below the clip.
+  std::vector<Rect> visibleRowsOf(const RoundedBox& shape) const {
+    std::vector<Rect> rows;
+    const int bottom = std::min(shape.box.bottom, clipBox().bottom);
+    for (int y = std::max(shape.box.top, clipBox().top); y < bottom; y++) {
+      const int inset = shape.inset(y - shape.box.top);
+      rows.push_back({shape.box.left + inset, y, shape.box.right - inset, y + 1});
+    }
+    return rows;
+  }
+
+  // Draws runs with a stroke that is one pixel wide.
+  void drawThinRuns(std::span<const PixelRun> runs, const Stroke& stroke) {
+    if (!stroke.dashes.empty()) return drawDashed(runs, stroke);
+
+    std::vector<Rect> rects;
+    for (const PixelRun& run : runs) rects.push_back(run.pixels);
+    fill(rects, {stroke.color});
+  }
+
+  // Fills the area between `outer` and the same shape shrunk by the stroke's width.
+  void drawWideOutline(const RoundedBox& outer, const Stroke& stroke) {
+    const int shrinkage = 2 * stroke.width;
+    const RoundedBox inner(outer.box.inflateRect(-stroke.width, -stroke.width), outer.cornerWidth - shrinkage,
+                           outer.cornerHeight - shrinkage);
+
+    std::vector<Rect> rects;
+    for (const auto& [left, top, right, bottom] : visibleRowsOf(outer)) {
+      const bool crossesInner = !inner.box.isRectEmpty() && top >= inner.box.top && top < inner.box.bottom;
+      if (crossesInner) {
+        const int inset = inner.inset(top - inner.box.top);
+        rects.push_back({left, top, inner.box.left + inset, bottom});
+        rects.push_back({inner.box.right - inset, top, right, bottom});
+      } else {
+        rects.push_back({left, top, right, bottom});
+      }
+    }
+    fill(rects, {stroke.color});
+  }
+
+  // Gives each pixel of `destination` the value of the pixel that is (dx, dy) before it. The two areas overlap, hence the buffer.
+  void movePixels(const Region& destination, int dx, int dy) {
+    const Rect box = destination.getRgnBox();
+    std::vector<Pixel> buffer(std::size_t(box.width()) * std::size_t(box.height()));
+    const auto bufferAt = [&](int x, int y) { return buffer.data() + std::ptrdiff_t(y - box.top) * box.width() + (x - box.left); };
+
+    for (int y = box.top; y < box.bottom; y++) std::copy_n(row(y - dy) + (box.left - dx), box.width(), bufferAt(box.left, y));
+
+    forEachVisiblePart(destination.rects(), [&](const Rect& part) {
+      for (int y = part.top; y < part.bottom; y++) std::copy_n(bufferAt(part.left, y), part.width(), row(y) + part.left);
+    });
+  }
+
+  // The base class's cairo context keeps the surface alive.
+  cairo_surface_t* surface_;
+
+  // The number of pixels from one row to the next.
+  std::ptrdiff_t stride_;
+
+  // The address of the pixel (0, 0), which may be outside the surface.
+  Pixel* originPixel_;
 };
 
 }  // namespace
 
-std::unique_ptr<Canvas> makeBitmapCanvas(const Bitmap& picture, Point origin) {
-  return std::make_unique<PictureCanvas>(picture.surface(), origin);
+std::unique_ptr<Canvas> makeBitmapCanvas(const Bitmap& bitmap, Point origin) {
+  return std::make_unique<BitmapCanvas>(bitmap.surface(), origin);
 }
 
 }  // namespace platform

@@ -1,82 +1,127 @@
 #include "platform/draw/canvas.h"
 
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <utility>
+
 #include "platform/draw/fontrecord.h"
+#include "platform/draw/pixels.h"
 
 namespace platform {
 namespace {
 
-// The part of a line inside the box, as shares of its length.
-std::optional<std::pair<double, double>> partInside(Point from, Point to, const Rect& box) {
-  double begin = 0, end = 1;
-  const auto limit = [&](double start, double length, double low, double high) {
-    const double a = (low - start) / length, b = (high - start) / length;
-    begin = std::max(begin, std::min(a, b));
-    end = std::min(end, std::max(a, b));
+// A part of a line, given as fractions of its length.
+struct LineSection {
+  double begin = 0;
+  double end = 1;
+};
+
+// Returns the section of a slanted line that is inside `box`, using the Liang-Barsky algorithm.
+std::optional<LineSection> sectionInside(Point from, Point to, const Rect& box) {
+  LineSection section;
+  const auto restrictToRange = [&](double start, double extent, double low, double high) {
+    const double atLow = (low - start) / extent;
+    const double atHigh = (high - start) / extent;
+    section.begin = std::max(section.begin, std::min(atLow, atHigh));
+    section.end = std::min(section.end, std::max(atLow, atHigh));
   };
-  limit(from.x, double(to.x) - from.x, box.left, box.right);
-  limit(from.y, double(to.y) - from.y, box.top, box.bottom);
-  if (begin >= end) return {};
-  return std::pair(begin, end);
+  restrictToRange(from.x, double(to.x) - from.x, box.left, box.right);
+  restrictToRange(from.y, double(to.y) - from.y, box.top, box.bottom);
+
+  if (section.begin >= section.end) return std::nullopt;
+  return section;
 }
 
-// The box around all of a run, turned as it may be.
-Rect reachOf(const TextRun& run) {
-  const Rect all{std::min(run.cell.left, run.inkBounds.left), run.cell.top, std::max(run.cell.right, run.inkBounds.right), run.cell.bottom};
-  if (run.escapement == 0) return all;
-  const int reach = int(std::hypot(std::max(std::abs(all.left - run.pivot.x), std::abs(all.right - run.pivot.x)),
-                                   std::max(std::abs(all.top - run.pivot.y), std::abs(all.bottom - run.pivot.y)))) +
-                    1;
-  return Rect{run.pivot.x, run.pivot.y, run.pivot.x, run.pivot.y}.inflateRect(reach, reach);
+// Returns a box that contains everything the run draws. For rotated text it is the square that holds the run at any angle.
+Rect boundsOf(const TextRun& run) {
+  const Rect upright{std::min(run.cell.left, run.inkBounds.left), run.cell.top, std::max(run.cell.right, run.inkBounds.right),
+                     run.cell.bottom};
+  if (run.escapement == 0) return upright;
+
+  const auto [x, y] = run.pivot;
+  const int maxDistanceX = std::max(std::abs(upright.left - x), std::abs(upright.right - x));
+  const int maxDistanceY = std::max(std::abs(upright.top - y), std::abs(upright.bottom - y));
+  const int radius = int(std::hypot(maxDistanceX, maxDistanceY)) + 1;
+  return Rect{x, y, x, y}.inflateRect(radius, radius);
+}
+
+// `clip` may be null.
+Rect clippedTo(const Rect& rect, const Rect* clip) { return clip ? rect.intersectRect(*clip) : rect; }
+
+// The sine and cosine are rounded so that right angles are exact and all processors give the same result.
+cairo_matrix_t rotationMatrix(int escapement) {
+  const auto rounded = [](double value) { return std::round(value * 1e9) / 1e9; };
+  const double cosine = rounded(std::cos(escapementToRadians(escapement)));
+  const double sine = rounded(std::sin(escapementToRadians(escapement)));
+  return {cosine, -sine, sine, cosine, 0, 0};
 }
 
 }  // namespace
 
-Canvas::Canvas(cairo_surface_t* surface) : cairo_(cairo_create(surface), cairo_destroy) {}
+Canvas::Canvas(cairo_surface_t* surface) : cairo_(cairo_create(surface)) {}
 
 void Canvas::setClip(const Region& clip) {
-  clip_ = clip.rects();
+  clipRects_ = clip.rects();
   clipBox_ = clip.getRgnBox();
 }
 
-void Canvas::useClip(const Rect& drawn, const Rect* cut) {
-  const auto holds = [&](const Rect& rect) { return rect.intersectRect(drawn) == drawn; };
+// ---- Cairo's state ----
+
+void Canvas::useClip(const Rect& bounds, const Rect* extraClip) {
+  // Most things are entirely visible, and cairo draws much faster without a clip.
+  const auto containsBounds = [&](const Rect& rect) { return rect.intersectRect(bounds) == bounds; };
+  const bool isEntirelyVisible = clipRects_.size() == 1 && containsBounds(clipRects_[0]) && (!extraClip || containsBounds(*extraClip));
+
   std::vector<Rect> wanted;
-  if (clip_.size() != 1 || !holds(clip_[0]) || (cut && !holds(*cut))) {
-    for (const Rect& rect : clip_) {
-      const Rect part = cut ? rect.intersectRect(*cut) : rect;
+  if (!isEntirelyVisible) {
+    for (const Rect& rect : clipRects_) {
+      const Rect part = clippedTo(rect, extraClip);
       if (!part.isRectEmpty()) wanted.push_back(part);
     }
+
+    // If nothing is visible, one empty rectangle says so; an empty list would turn clipping off.
     if (wanted.empty()) wanted.push_back({});
   }
   if (wanted == cairoClip_) return;
-  cairo_reset_clip(cairo_.get());
-  if (!wanted.empty()) {
-    for (const Rect& rect : wanted) cairo_rectangle(cairo_.get(), rect.left, rect.top, rect.width(), rect.height());
-    cairo_clip(cairo_.get());
-  }
+
+  cairo_reset_clip(cairo());
+  for (const Rect& rect : wanted) addToPath(rect);
+  if (!wanted.empty()) cairo_clip(cairo());
   cairoClip_ = std::move(wanted);
 }
 
 void Canvas::useColor(Color color) {
-  const Color seen = deviceColor(color);
-  if (cairoColor_ == seen) return;
-  cairo_set_source_rgb(cairo_.get(), (seen & 0xFF) / 255.0, (seen >> 8 & 0xFF) / 255.0, (seen >> 16 & 0xFF) / 255.0);
-  cairoColor_ = seen;
+  const Color output = deviceColor(color);
+  if (cairoColor_ == output) return;
+
+  cairo_set_source_rgb(cairo(), redOf(output) / 255.0, greenOf(output) / 255.0, blueOf(output) / 255.0);
+  cairoColor_ = output;
 }
 
 void Canvas::usePattern(cairo_pattern_t* pattern) {
-  cairo_set_source(cairo_.get(), pattern);
+  cairo_set_source(cairo(), pattern);
   cairoColor_.reset();
 }
 
+void Canvas::useFont(const FontRecord& font) {
+  cairo_matrix_t size;
+  cairo_matrix_init_scale(&size, font.emWidth, font.emHeight);
+  cairo_set_font_face(cairo(), font.face.cairoFace);
+  cairo_set_font_matrix(cairo(), &size);
+}
+
+void Canvas::addToPath(const Rect& rect) { cairo_rectangle(cairo(), rect.left, rect.top, rect.width(), rect.height()); }
+
+// ---- Lines ----
+
 void Canvas::drawFrame(const Rect& box, const Stroke& stroke) {
-  if (!stroke.dashes.empty()) {
-    std::vector<PixelRun> runs;
-    appendFrameRuns(box, runs);
-    return drawDashed(runs, stroke);
-  }
-  const Rect outer = stroke.outerBounds(box), inner = outer.inflateRect(-stroke.width, -stroke.width);
-  if (inner.isRectEmpty()) return fill({&outer, 1}, {stroke.color});
+  if (!stroke.dashes.empty()) return drawDashed(frameRuns(box), stroke);
+
+  const Rect outer = stroke.outerBounds(box);
+  const Rect inner = outer.inflateRect(-stroke.width, -stroke.width);
+  if (inner.isRectEmpty()) return fillRect(outer, {stroke.color});
+
   const Rect sides[] = {{outer.left, outer.top, outer.right, inner.top},
                         {outer.left, inner.top, inner.left, inner.bottom},
                         {inner.right, inner.top, outer.right, inner.bottom},
@@ -85,74 +130,76 @@ void Canvas::drawFrame(const Rect& box, const Stroke& stroke) {
 }
 
 void Canvas::drawLine(Point from, Point to, const Stroke& stroke) {
-  if (from.x != to.x && from.y != to.y) return drawSlantedLine(from, to, stroke);
-  std::vector<PixelRun> runs;
-  appendLineRuns(from, to, clipBox_.inflateRect(stroke.width, stroke.width), runs);
+  const bool isHorizontal = from.y == to.y;
+  if (!isHorizontal && from.x != to.x) return drawSlantedLine(from, to, stroke);
+
+  // A wide line can be visible although its middle is just outside the clip.
+  const std::vector<PixelRun> runs = lineRuns(from, to, clipBox_.inflateRect(stroke.width, stroke.width));
   if (!stroke.dashes.empty()) return drawDashed(runs, stroke);
-  const int before = stroke.width / 2, behind = stroke.width - 1 - before;
+
+  // The pen's width makes the line thicker but not longer.
+  const int before = stroke.width / 2;
+  const int after = stroke.width - 1 - before;
   for (const PixelRun& run : runs) {
-    Rect wide = run.pixels;
-    (from.y == to.y ? wide.top : wide.left) -= before;
-    (from.y == to.y ? wide.bottom : wide.right) += behind;
-    fill({&wide, 1}, {stroke.color});
+    const auto [left, top, right, bottom] = run.pixels;
+    fillRect(isHorizontal ? Rect{left, top - before, right, bottom + after} : Rect{left - before, top, right + after, bottom},
+             {stroke.color});
   }
 }
 
 void Canvas::drawSlantedLine(Point from, Point to, const Stroke& stroke) {
-  // Cairo cannot count far, so it gets no more than the part that is seen.
-  const auto part = partInside(from, to, clipBox_.inflateRect(stroke.width + 1, stroke.width + 1));
-  if (!part) return;
-  const double dx = double(to.x) - from.x, dy = double(to.y) - from.y;
-  const auto [begin, end] = *part;
-  cairo_t* const cairo = cairo_.get();
+  // Cairo cannot handle large coordinates, so it gets only the visible section.
+  const auto section = sectionInside(from, to, clipBox_.inflateRect(stroke.width + 1, stroke.width + 1));
+  if (!section) return;
+
+  constexpr double pixelCenter = 0.5;
+  const double dx = double(to.x) - from.x;
+  const double dy = double(to.y) - from.y;
   useClip(clipBox_);
-  cairo_move_to(cairo, from.x + begin * dx + 0.5, from.y + begin * dy + 0.5);
-  cairo_line_to(cairo, from.x + end * dx + 0.5, from.y + end * dy + 0.5);
-  strokePath(stroke, begin * std::hypot(dx, dy));
+  cairo_move_to(cairo(), from.x + section->begin * dx + pixelCenter, from.y + section->begin * dy + pixelCenter);
+  cairo_line_to(cairo(), from.x + section->end * dx + pixelCenter, from.y + section->end * dy + pixelCenter);
+  strokePath(stroke, section->begin * std::hypot(dx, dy));
 }
 
-void Canvas::strokePath(const Stroke& stroke, double skipped) {
-  cairo_t* const cairo = cairo_.get();
-  cairo_set_line_width(cairo, stroke.width);
+void Canvas::strokePath(const Stroke& stroke, double dashOffset) {
+  cairo_set_line_width(cairo(), stroke.width);
   if (stroke.gapColor) {
     useColor(*stroke.gapColor);
-    cairo_stroke_preserve(cairo);
+    cairo_stroke_preserve(cairo());
   }
-  const std::vector<double> dashes(stroke.dashes.begin(), stroke.dashes.end());
-  cairo_set_dash(cairo, dashes.data(), int(dashes.size()), skipped);
-  useColor(stroke.color);
-  cairo_stroke(cairo);
-  cairo_set_dash(cairo, nullptr, 0, 0);
-}
 
-void Canvas::useFont(const FontRecord& font) {
-  cairo_matrix_t size;
-  cairo_matrix_init_scale(&size, font.emWidth, font.emHeight);
-  cairo_set_font_face(cairo_.get(), font.face.cairo);
-  cairo_set_font_matrix(cairo_.get(), &size);
+  const std::vector<double> dashes(stroke.dashes.begin(), stroke.dashes.end());
+  cairo_set_dash(cairo(), dashes.data(), int(dashes.size()), dashOffset);
+  useColor(stroke.color);
+  cairo_stroke(cairo());
+  cairo_set_dash(cairo(), nullptr, 0, 0);
 }
 
 void Canvas::drawDashed(std::span<const PixelRun> runs, const Stroke& stroke) {
-  std::vector<Rect> drawn, gaps;
-  applyDashes(runs, stroke.dashes, clipBox_, drawn, gaps);
+  // On a printer even a dashed pen can be several pixels wide.
+  auto [dashes, gaps] = applyDashes(runs, stroke.dashes, clipBox_);
+  for (Rect& dash : dashes) dash = stroke.outerBounds(dash);
   for (Rect& gap : gaps) gap = stroke.outerBounds(gap);
-  for (Rect& dash : drawn) dash = stroke.outerBounds(dash);
+
   if (stroke.gapColor) fill(gaps, {*stroke.gapColor});
-  fill(drawn, {stroke.color});
+  fill(dashes, {stroke.color});
 }
 
+// ---- Text ----
+
 void Canvas::drawText(const TextRun& run) {
-  const Rect reach = reachOf(run);
-  if ((run.clip ? reach.intersectRect(*run.clip) : reach).intersectRect(clipBox_).isRectEmpty()) return;
-  if (run.escapement != 0) {
-    useClip(reach, run.clip);
-    return drawRotatedText(run);
+  if (clippedTo(boundsOf(run), run.clip).intersectRect(clipBox_).isRectEmpty()) return;
+
+  if (run.escapement == 0) {
+    drawUprightText(run);
+  } else {
+    drawRotatedText(run);
   }
-  const auto fillCut = [&](const Rect& rect, Color color) {
-    const Rect part = run.clip ? rect.intersectRect(*run.clip) : rect;
-    fill({&part, 1}, {color});
-  };
-  if (run.background) fillCut(run.cell, *run.background);
+}
+
+void Canvas::drawUprightText(const TextRun& run) {
+  if (run.background) fillRect(clippedTo(run.cell, run.clip), {*run.background});
+
   if (!run.glyphs.empty()) {
     useClip(run.inkBounds, run.clip);
     useColor(run.color);
@@ -160,35 +207,38 @@ void Canvas::drawText(const TextRun& run) {
     cairoFont_ = &run.font;
     drawGlyphs(run);
   }
-  for (const Rect& bar : run.decorations) fillCut(bar, run.color);
+
+  for (const Rect& decoration : run.decorations) fillRect(clippedTo(decoration, run.clip), {run.color});
 }
 
 void Canvas::drawRotatedText(const TextRun& run) {
-  // Rounded, so that no processor's last digit shows, and quarter turns are exact.
-  const auto exact = [](double value) { return std::round(value * 1e9) / 1e9; };
-  const double angle = run.escapement * std::acos(-1.0) / 1800, cosine = exact(std::cos(angle)), sine = exact(std::sin(angle));
-  cairo_t* const cairo = cairo_.get();
-  cairo_matrix_t straight;
-  cairo_get_matrix(cairo, &straight);
-  cairo_matrix_t turn{cosine, -sine, sine, cosine, 0, 0};
-  cairo_translate(cairo, run.pivot.x, run.pivot.y);
-  cairo_transform(cairo, &turn);
-  cairo_translate(cairo, -run.pivot.x, -run.pivot.y);
+  useClip(boundsOf(run), run.clip);
 
-  const auto fillTurned = [&](const Rect& rect, Color color) {
+  cairo_matrix_t unrotated;
+  cairo_get_matrix(cairo(), &unrotated);
+  const cairo_matrix_t rotation = rotationMatrix(run.escapement);
+  cairo_translate(cairo(), run.pivot.x, run.pivot.y);
+  cairo_transform(cairo(), &rotation);
+  cairo_translate(cairo(), -run.pivot.x, -run.pivot.y);
+
+  // fill() cannot be used here, because it may bypass cairo and its transformation.
+  const auto fillRotated = [&](const Rect& rect, Color color) {
     useColor(color);
-    cairo_rectangle(cairo, rect.left, rect.top, rect.width(), rect.height());
-    cairo_fill(cairo);
+    addToPath(rect);
+    cairo_fill(cairo());
   };
-  if (run.background) fillTurned(run.cell, *run.background);
+  if (run.background) fillRotated(run.cell, *run.background);
+
   if (!run.glyphs.empty()) {
-    useColor(run.color);
+    // A derived class may select a font that is prepared for upright text only.
     Canvas::useFont(run.font);
     cairoFont_ = nullptr;
+    useColor(run.color);
     drawGlyphs(run);
   }
-  for (const Rect& bar : run.decorations) fillTurned(bar, run.color);
-  cairo_set_matrix(cairo, &straight);
+
+  for (const Rect& decoration : run.decorations) fillRotated(decoration, run.color);
+  cairo_set_matrix(cairo(), &unrotated);
 }
 
 }  // namespace platform

@@ -1,11 +1,18 @@
 #pragma once
-// Where drawing ends up: a picture in memory, or paper. Everything is in pixels of the `Dc`, whose clip the canvas keeps.
+// The back end of a Dc. The Dc holds the state that callers set and resolves it into fill styles, strokes and runs of glyphs; the Canvas
+// puts these on a target. One implementation draws into a bitmap and one on paper, and this base class has what they share.
+// All coordinates are those of the Dc.
 
 #include <cairo.h>
 
 #include <memory>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <vector>
 
 #include "platform/draw/bitmap.h"
+#include "platform/draw/cairohandles.h"
 #include "platform/draw/fillstyle.h"
 #include "platform/draw/region.h"
 #include "platform/draw/strokes.h"
@@ -14,59 +21,117 @@ namespace platform {
 
 struct FontRecord;
 
-struct TextRun {  // part of a line in one font
+// One line of text in one font, ready to be drawn.
+struct TextRun {
   const FontRecord& font;
   std::string_view text;
-  std::span<const cairo_glyph_t> glyphs;  // one a character, on the baseline
-  Rect cell, inkBounds;                   // its own box, and the one around what is seen of its characters
-  Color color = 0;
-  std::optional<Color> background{};    // of the cell
-  std::span<const Rect> decorations{};  // lines under and through the text
-  const Rect* clip = nullptr;           // what lies outside is not drawn; null: only the clip counts
-  Point pivot{};                        // all of it is turned about this point,
-  int escapement = 0;                   // counter-clockwise, in tenths of a degree
+
+  // There is one glyph for each character of the text, positioned on the baseline.
+  std::span<const cairo_glyph_t> glyphs;
+
+  // The box that the text occupies in the layout.
+  Rect cell;
+
+  // The box around the visible parts of the glyphs, which can be wider than the cell, for example in italics.
+  Rect inkBounds;
+
+  Color color = blackColor;
+
+  // If this is set, the cell is filled with it first.
+  std::optional<Color> background{};
+
+  // The underlines and strikeout lines.
+  std::span<const Rect> decorations{};
+
+  // If not null, the text is clipped to this rectangle in addition to the canvas's clip. The rectangle is not rotated.
+  const Rect* clip = nullptr;
+
+  // The text is rotated counterclockwise about `pivot` by `escapement` tenths of a degree.
+  Point pivot{};
+  int escapement = 0;
 };
 
 class Canvas {
  public:
   virtual ~Canvas() = default;
+
+  // All drawing is restricted to this region. It must be set before anything is drawn.
   void setClip(const Region& clip);
 
-  virtual void fill(std::span<const Rect> rects, const FillStyle& ink) = 0;
-  void drawFrame(const Rect& box, const Stroke& stroke);
-  virtual void drawRoundedBox(const RoundedBox& shape, const std::optional<FillStyle>& brush, const std::optional<Stroke>& pen) = 0;
+  virtual void fill(std::span<const Rect> rects, const FillStyle& style) = 0;
+  void fillRect(const Rect& rect, const FillStyle& style) { fill({&rect, 1}, style); }
+
+  // The point `to` is not included.
   void drawLine(Point from, Point to, const Stroke& stroke);
+
+  // Draws the outline of a rectangle.
+  void drawFrame(const Rect& box, const Stroke& stroke);
+
+  virtual void drawRoundedBox(const RoundedBox& shape, const std::optional<FillStyle>& interior, const std::optional<Stroke>& outline) = 0;
   void drawText(const TextRun& run);
-  virtual void drawBitmap(const Rect& to, const Bitmap& bitmap, const Rect& from) = 0;
+
+  // These three are documented at Dc::bitBlt, Dc::invertRgn and Dc::scrollDC.
+  virtual void drawBitmap(const Rect& destination, const Bitmap& bitmap, const Rect& source) = 0;
   virtual void invert(std::span<const Rect> rects, Color mask) = 0;
-  virtual Region scroll(int dx, int dy, const Region& area) = 0;  // answers what was uncovered
+  virtual Region scroll(int dx, int dy, const Region& area) = 0;
 
  protected:
+  // The canvas holds a reference to the surface.
   explicit Canvas(cairo_surface_t* surface);
 
-  virtual void drawSlantedLine(Point from, Point to, const Stroke& stroke);  // a line that is neither level nor upright
+  // ---- What a derived class can customize ----
+
+  // Draws a line that is neither horizontal nor vertical. The default leaves it to cairo.
+  virtual void drawSlantedLine(Point from, Point to, const Stroke& stroke);
+
+  // Draws only the glyphs of a run; cairo's font, color and clip have been set.
   virtual void drawGlyphs(const TextRun& run) = 0;
+
+  // Makes this font cairo's current one.
   virtual void useFont(const FontRecord& font);
-  void strokePath(const Stroke& stroke, double skipped = 0);  // the path that stands; dashes begin so far behind their start
+
+  // Returns the color that the device outputs in place of `color`.
   virtual Color deviceColor(Color color) const { return color; }
-  void drawDashed(std::span<const PixelRun> runs, const Stroke& stroke);
-  void useClip(const Rect& drawn, const Rect* cut = nullptr);  // for what cairo draws next, none of which lies outside `drawn`
+
+  // ---- Helpers for derived classes ----
+
+  cairo_t* cairo() const { return cairo_.get(); }
+  const std::vector<Rect>& clipRects() const { return clipRects_; }
+  const Rect& clipBox() const { return clipBox_; }
+
+  // Sets cairo's clip for drawing something that lies within `bounds`. If `extraClip` is given, the clip is restricted to it.
+  void useClip(const Rect& bounds, const Rect* extraClip = nullptr);
+
+  // These set the source with which cairo draws.
   void useColor(Color color);
   void usePattern(cairo_pattern_t* pattern);
 
-  std::unique_ptr<cairo_t, decltype(&cairo_destroy)> cairo_;
-  std::vector<Rect> clip_;
-  Rect clipBox_;
+  // Adds a rectangle to cairo's current path.
+  void addToPath(const Rect& rect);
+
+  // Strokes and clears cairo's current path. The dash pattern starts as if the path had already been `dashOffset` pixels long.
+  void strokePath(const Stroke& stroke, double dashOffset = 0);
+
+  void drawDashed(std::span<const PixelRun> runs, const Stroke& stroke);
 
  private:
+  void drawUprightText(const TextRun& run);
   void drawRotatedText(const TextRun& run);
 
-  std::vector<Rect> cairoClip_;  // none: cairo may draw anywhere
+  CairoContext cairo_;
+  std::vector<Rect> clipRects_;
+  Rect clipBox_;
+
+  // These cache what cairo is currently set to, because changing its state is slow. If `cairoClip_` is empty, cairo does not clip.
+  std::vector<Rect> cairoClip_;
   std::optional<Color> cairoColor_;
   const FontRecord* cairoFont_ = nullptr;
 };
 
-std::unique_ptr<Canvas> makeBitmapCanvas(const Bitmap& picture, Point origin);
-std::unique_ptr<Canvas> makePaperCanvas(cairo_surface_t* paper, const Device& device);  // the surface's units are points
+// The coordinate (0, 0) is at `origin` in the bitmap. The clip must never include a pixel outside the bitmap.
+std::unique_ptr<Canvas> makeBitmapCanvas(const Bitmap& bitmap, Point origin);
+
+// The surface represents the whole sheet in points. The coordinate (0, 0) is the corner of the device's drawable area.
+std::unique_ptr<Canvas> makePaperCanvas(cairo_surface_t* paper, const Device& device);
 
 }  // namespace platform

@@ -1,4 +1,7 @@
 #pragma once
+// The device context, through which all drawing is done, whether into a bitmap, a window or a printed page. The functions have the names
+// and the behavior of their counterparts in the Windows GDI. Coordinates are pixels of the device, and a rectangle does not include its
+// right and bottom edge. On a screen only text is antialiased, so that hit tests agree exactly with what is visible.
 
 #include <memory>
 #include <span>
@@ -15,20 +18,14 @@ struct _cairo_surface;
 
 namespace platform {
 
+// A new Dc has a black pen, a white brush, the system font, black text on white, the background mode OPAQUE, and no clip region.
 class Dc {
  public:
-  explicit Dc(Bitmap& target);  // draws into a picture, and may outlive it
-  Dc(Dc&&) noexcept;
-  Dc& operator=(Dc&&) noexcept;
-  ~Dc();
-  // For `window`: where it lies on its surface, what of it shows, in pixels of the surface. State and clip stay.
-  void attach(Bitmap& surface, Point origin, const Region& visible);
-  Dc share() const;  // for `window`: this very Dc once more, as a window with CS_OWNDC hands out its own
-  const Device& device() const;
-
-  // state; a setter answers the former value
+  // These are implementation details, defined in dccore.h.
   struct Core;
   struct State;
+
+  // Restores the state that saveDC has saved when it is destroyed.
   class SavedState {
    public:
     ~SavedState();
@@ -37,46 +34,104 @@ class Dc {
     friend Dc;
     explicit SavedState(Core& core);
     SavedState(const SavedState&) = delete;
+
     Core& core_;
-    std::unique_ptr<State> former_;
+    std::unique_ptr<State> state_;
   };
-  [[nodiscard]] SavedState saveDC();  // all state is back when the answer goes
+
+  // Draws into a bitmap. It is safe to destroy the bitmap first.
+  explicit Dc(Bitmap& target);
+
+  Dc(Dc&&) noexcept;
+  Dc& operator=(Dc&&) noexcept;
+  ~Dc();
+
+  const Device& device() const;
+
+  // ---- For the window module ----
+
+  // Directs the drawing to `surface`, with the coordinate (0, 0) at `origin`. Only the pixels of the surface within `visible` can change.
+  // The state, including the clip region, is not affected.
+  void attach(Bitmap& surface, Point origin, const Region& visible);
+
+  // Returns a second object for the same device context, as a window with CS_OWNDC needs it.
+  Dc share() const;
+
+  // ---- The state; a setter with a result returns the previous value ----
+
+  // Saves the pen, brush, font, colors, background mode, clip region and current position until the result goes out of scope.
+  [[nodiscard]] SavedState saveDC();
+
   void selectObject(const Pen& pen);
   void selectObject(const Brush& brush);
   void selectObject(Font font);
   Font font() const;
+
   Color setTextColor(Color color);
-  Color setBkColor(Color color);
   Color getTextColor() const;
+  Color setBkColor(Color color);
   Color getBkColor() const;
-  int setBkMode(int mode);                   // OPAQUE, TRANSPARENT
-  void selectClipRgn(const Region& region);  // replaces the former one
-  void selectClipRgn();                      // none
+
+  // In OPAQUE mode the background color is drawn behind text and in the gaps of dashes and hatches. In TRANSPARENT mode it is not.
+  int setBkMode(int mode);
+
+  // Replaces the clip region. The overload without an argument removes it.
+  void selectClipRgn(const Region& region);
+  void selectClipRgn();
+
   void intersectClipRect(const Rect& rect);
+
+  // Returns the bounding box of all pixels that drawing can currently change.
   Rect getClipBox() const;
 
-  // drawing
+  // ---- Lines and shapes ----
+
+  // lineTo draws from the current position up to, but not including, `point`. Both make `point` the current position.
   void moveTo(Point point);
   void lineTo(Point point);
+
+  // These fill the shape with the brush and outline it with the pen. With the null pen the shape is one pixel narrower and lower.
+  // `cornerWidth` and `cornerHeight` are the diameters of the ellipse that rounds the corners.
   void rectangle(const Rect& rect);
-  void roundRect(const Rect& rect, int width, int height);
+  void roundRect(const Rect& rect, int cornerWidth, int cornerHeight);
   void ellipse(const Rect& rect);
+
   void fillRect(const Rect& rect, const Brush& brush);
+
+  // Inverts every other pixel along the inner edge, so a second call removes the frame. It has no effect on paper.
   void drawFocusRect(const Rect& rect);
-  int drawText(std::string_view text, const Rect& rect, unsigned format);  // answers the height
-  void textOut(Point point, std::string_view text, unsigned options = 0, const Rect& rect = {},
-               std::span<const int> advances = {});                     // and ExtTextOut
-  void bitBlt(const Rect& to, const Bitmap& bitmap, const Rect& from);  // stretches when the sizes differ
-  Region scrollDC(int dx, int dy, const Rect& rect, const Rect& clip);  // moves pixels; answers what they uncover
-  void invertRgn(const Region& region, Color mask = 0xFFFFFF);          // pixel ^= mask
+
+  // ---- Text ----
+
+  // Lays out and draws text within `rect` according to the DT_ flags in `format`. Returns the height of the text.
+  int drawText(std::string_view text, const Rect& rect, unsigned format);
+
+  // Draws one line of text with its top left corner at `point`. `rect` is used by the ETO_ flags in `options`. If `advances` is given, it
+  // has one entry for each byte of the text and replaces the widths of the characters.
+  void textOut(Point point, std::string_view text, unsigned options = 0, const Rect& rect = {}, std::span<const int> advances = {});
+
+  // ---- Pixels ----
+
+  // Draws the part `source` of the bitmap, stretched to `destination` without interpolation. Transparency is respected.
+  void bitBlt(const Rect& destination, const Bitmap& bitmap, const Rect& source);
+
+  // Moves the pixels within the intersection of `rect` and `clip`. Returns the uncovered area, which the caller has to repaint.
+  Region scrollDC(int dx, int dy, const Rect& rect, const Rect& clip);
+
+  // Combines each pixel with `mask` by exclusive or. On paper only the default mask has an effect.
+  void invertRgn(const Region& region, Color mask = whiteColor);
 
  protected:
-  // For paper and whatever else cairo can draw on. (0, 0) is the corner of the area that `device` can draw on, one unit its pixel.
-  explicit Dc(const Device& device);       // measures, and draws nowhere
-  void setPaper(_cairo_surface* surface);  // drawing goes there from now on; null: nowhere. Its units are points, its corner the sheet's
+  // Creates a Dc that can measure but draws nothing until setPaper is called.
+  explicit Dc(const Device& device);
+
+  // Directs the drawing to a cairo surface that represents the whole sheet in points, or nowhere if it is null. The coordinate (0, 0) is
+  // the corner of the device's drawable area.
+  void setPaper(_cairo_surface* surface);
 
  private:
   explicit Dc(std::shared_ptr<Core> core);
+
   std::shared_ptr<Core> core_;
 };
 

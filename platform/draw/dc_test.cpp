@@ -1,12 +1,21 @@
 #include "platform/draw/dc.h"
 
-using namespace platform;
+#include <gtest/gtest.h>
 
+#include <map>
+#include <string>
+#include <vector>
+
+namespace platform {
 namespace {
 
-// Black is #, red r, green g, blue b, white a dot.
-std::string picture(const Bitmap& bitmap) {
-  const std::map<Color, char> letters{{0xFFFFFF, '.'}, {0, '#'}, {0x0000FF, 'r'}, {0x00FF00, 'g'}, {0xFF0000, 'b'}};
+constexpr Color red = makeColor(255, 0, 0);
+constexpr Color green = makeColor(0, 255, 0);
+constexpr Color blue = makeColor(0, 0, 255);
+
+// Returns one line for each row of the bitmap and one letter for each pixel. A color without a letter gives "?".
+std::string toAsciiArt(const Bitmap& bitmap) {
+  const std::map<Color, char> letters{{whiteColor, '.'}, {blackColor, '#'}, {red, 'r'}, {green, 'g'}, {blue, 'b'}};
   std::string rows;
   for (int y = 0; y < bitmap.size().cy; y++) {
     for (int x = 0; x < bitmap.size().cx; x++) {
@@ -18,11 +27,7 @@ std::string picture(const Bitmap& bitmap) {
   return rows;
 }
 
-constexpr Color red = 0x0000FF, green = 0x00FF00, blue = 0xFF0000;
-
-}  // namespace
-
-TEST(Dc, ShapesTakeTheirPixels) {
+TEST(Dc, ShapesCoverExactlyTheExpectedPixels) {
   const struct {
     const char* name;
     void (*draw)(Dc&);
@@ -79,7 +84,7 @@ TEST(Dc, ShapesTakeTheirPixels) {
        "...##...\n"
        ".....##.\n"
        ".......#\n"},
-      {"dots and their gaps; none in transparent mode",
+      {"the gaps of a dotted line are filled only in opaque mode",
        [](Dc& dc) {
          dc.setBkColor(green);
          dc.selectObject(Pen{PS_DOT, 1, red});
@@ -95,7 +100,7 @@ TEST(Dc, ShapesTakeTheirPixels) {
        "rr...rrr\n"
        "........\n"
        "........\n"},
-      {"an ellipse and round corners touch all four edges",
+      {"an ellipse touches all four edges",
        [](Dc& dc) {
          dc.selectObject(Brush(red));
          dc.ellipse({0, 0, 8, 6});
@@ -106,7 +111,7 @@ TEST(Dc, ShapesTakeTheirPixels) {
        "#rrrrrr#\n"
        ".#rrrr#.\n"
        "..####..\n"},
-      {"hatches are fixed to the corner of the target, their gaps follow the mode",
+      {"hatches are aligned to the origin, and their gaps are filled only in opaque mode",
        [](Dc& dc) {
          dc.setBkColor(green);
          dc.fillRect({1, 0, 5, 3}, Brush::hatch(HS_FDIAGONAL, red));
@@ -119,7 +124,7 @@ TEST(Dc, ShapesTakeTheirPixels) {
        "...r....\n"
        "....r...\n"
        "........\n"},
-      {"patterns take text and background colour",
+      {"a pattern uses the text color and the background color",
        [](Dc& dc) {
          dc.setTextColor(blue);
          dc.setBkColor(green);
@@ -131,7 +136,7 @@ TEST(Dc, ShapesTakeTheirPixels) {
        "........\n"
        "........\n"
        "........\n"},
-      {"the clip cuts and goes with the saved state; inverted rectangles draw nothing",
+      {"the clip region is part of the saved state, and a rectangle with swapped corners is empty",
        [](Dc& dc) {
          {
            const auto saved = dc.saveDC();
@@ -149,7 +154,7 @@ TEST(Dc, ShapesTakeTheirPixels) {
        "rrrr....\n"
        "......bb\n"
        "......bb\n"},
-      {"what is inverted twice is back, what is inverted once is not",
+      {"inverting twice restores the pixels",
        [](Dc& dc) {
          dc.fillRect({0, 0, 8, 3}, red);
          const Region all(Rect{0, 0, 8, 6});
@@ -166,13 +171,13 @@ TEST(Dc, ShapesTakeTheirPixels) {
        "##.#.#.#\n"
        "##......\n"
        "##.#.#.#\n"},
-      {"a stretched picture takes the nearest pixel, its transparent ones leave what was there",
+      {"stretching picks the nearest pixel, and transparent pixels are not drawn",
        [](Dc& dc) {
          Bitmap small(3, 2, green);
          Dc(small).fillRect({0, 0, 1, 1}, red);
          Dc(small).fillRect({2, 1, 3, 2}, blue);
          small.setTransparentColor(green);
-         dc.fillRect({0, 0, 1, 6}, Color(0));
+         dc.fillRect({0, 0, 1, 6}, blackColor);
          dc.bitBlt({0, 0, 6, 4}, small, {0, 0, 3, 2});
          dc.bitBlt({6, 4, 8, 6}, small.rotate(1), {0, 0, 2, 2});
        },
@@ -182,14 +187,14 @@ TEST(Dc, ShapesTakeTheirPixels) {
        "#...bb..\n"
        "#......r\n"
        "#.......\n"},
-      {"coordinates may lie as far out as numbers go",
+      {"coordinates can have any 32-bit value",
        [](Dc& dc) {
          constexpr int far = 2147483647;
          dc.selectObject(Brush(red));
          dc.rectangle({-far, 1, far, far});
          dc.moveTo({-far, -far});
          dc.lineTo({far, far});
-         dc.setTextColor(0xFFFFFF);
+         dc.setTextColor(whiteColor);
          dc.setBkMode(TRANSPARENT);
          dc.drawText("far", {-far, -far, far, far}, DT_SINGLELINE | DT_RIGHT);
          dc.textOut({far, far}, "far");
@@ -205,17 +210,19 @@ TEST(Dc, ShapesTakeTheirPixels) {
     Bitmap bitmap(8, 6);
     Dc dc(bitmap);
     draw(dc);
-    EXPECT_EQ(picture(bitmap), pixels) << name;
+    EXPECT_EQ(toAsciiArt(bitmap), pixels) << name;
   }
 }
 
-TEST(Dc, ScrollsWithinTheClipAndTellsWhatIsUncovered) {
+TEST(Dc, ScrollsWithinTheClipAndReturnsTheUncoveredArea) {
   Bitmap surface(8, 4);
   Dc(surface).fillRect({2, 1, 4, 2}, red);
   Dc dc(surface);
-  dc.attach(surface, {1, 1}, Rect{1, 1, 7, 4});  // a window at (1, 1), 6 x 3 pixels large
+
+  // This simulates a window of 6 x 3 pixels at (1, 1).
+  dc.attach(surface, {1, 1}, Rect{1, 1, 7, 4});
   const Region uncovered = dc.scrollDC(2, 1, {0, 0, 6, 3}, {0, 0, 6, 2});
-  EXPECT_EQ(picture(surface),
+  EXPECT_EQ(toAsciiArt(surface),
             "........\n"
             "..rr....\n"
             "....rr..\n"
@@ -223,15 +230,12 @@ TEST(Dc, ScrollsWithinTheClipAndTellsWhatIsUncovered) {
   EXPECT_EQ(uncovered.rects(), (std::vector<Rect>{{0, 0, 6, 1}, {0, 1, 2, 2}}));
 }
 
-namespace {
-
+// Draws as on paper, but into a bitmap.
 struct PaperDc : Dc {
   PaperDc(const Device& device, const Bitmap& sheet) : Dc(device) { setPaper(sheet.surface()); }
 };
 
-}  // namespace
-
-TEST(Dc, PaperTakesTheSameShapes) {
+TEST(Dc, PaperGetsTheSamePictureAsTheScreen) {
   const auto draw = [](Dc& dc) {
     Bitmap picture(2, 1, green);
     Dc(picture).fillRect({0, 0, 1, 1}, red);
@@ -247,15 +251,23 @@ TEST(Dc, PaperTakesTheSameShapes) {
     dc.bitBlt({2, 5, 6, 7}, picture, {0, 0, 2, 1});
     dc.invertRgn(Rect{5, 4, 9, 9});
   };
-  Bitmap screen(12, 12), sheet(12, 12), greySheet(12, 12);
+
+  Bitmap screen(12, 12);
   Dc onScreen(screen);
   draw(onScreen);
-  Device printer{.technology = DT_RASPRINTER, .logPixelsX = 72, .logPixelsY = 72, .horzRes = 12, .vertRes = 12};  // a pixel is a point
+
+  // At 72 dpi a pixel of the printer is one point, and so one pixel of the bitmap.
+  Device printer{.technology = DT_RASPRINTER, .logPixelsX = 72, .logPixelsY = 72, .horzRes = 12, .vertRes = 12};
+  Bitmap sheet(12, 12);
   PaperDc onPaper(printer, sheet);
   draw(onPaper);
-  EXPECT_EQ(picture(sheet), picture(screen));
+  EXPECT_EQ(toAsciiArt(sheet), toAsciiArt(screen));
 
   printer.monochrome = true;
-  PaperDc(printer, greySheet).fillRect({0, 0, 12, 12}, red);
-  EXPECT_EQ(greySheet.getPixel({5, 5}), 0x4C4C4Cu);  // red is 0.299 of white
+  Bitmap graySheet(12, 12);
+  PaperDc(printer, graySheet).fillRect({0, 0, 12, 12}, red);
+  EXPECT_EQ(graySheet.getPixel({5, 5}), 0x4C4C4Cu) << "red has 29.9% of the brightness of white";
 }
+
+}  // namespace
+}  // namespace platform

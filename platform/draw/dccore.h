@@ -1,56 +1,104 @@
 #pragma once
-// What a `Dc` keeps.
+// The private data of a Dc, shared by the two sources that implement it: dc.cpp for state and shapes, and drawtext.cpp for text.
+
+#include <cairo.h>
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <vector>
 
 #include "platform/draw/canvas.h"
 #include "platform/draw/dc.h"
 
 namespace platform {
 
-// Beyond this nothing is seen; cairo counts no further, and sums of lengths still fit into an int.
+// Cairo's fixed-point coordinates wrap around a little beyond this value. Within it, sums of lengths also fit into an int.
 constexpr int maxCoordinate = 8'000'000;
+
 inline int clampCoordinates(int value) { return std::clamp(value, -maxCoordinate, maxCoordinate); }
 inline Point clampCoordinates(Point point) { return {clampCoordinates(point.x), clampCoordinates(point.y)}; }
 inline Rect clampCoordinates(const Rect& rect) {
   return {clampCoordinates(rect.left), clampCoordinates(rect.top), clampCoordinates(rect.right), clampCoordinates(rect.bottom)};
 }
 
+// Everything that saveDC saves.
 struct Dc::State {
   Pen pen = blackPen;
   Brush brush = whiteBrush;
   Font font{};
-  Color textColor = 0, backColor = 0xFFFFFF;
-  int backMode = OPAQUE;
+  Color textColor = blackColor;
+  Color backgroundColor = whiteColor;
+  int backgroundMode = OPAQUE;
   std::optional<Region> clip{};
+
+  // Where the next lineTo starts.
   Point position{};
+};
+
+// One line of text whose position has been decided.
+struct PlacedText {
+  // The top left corner, before any rotation.
+  Point position;
+
+  std::string_view text;
+
+  // The width of the text; it is used only if there are no advances.
+  int width = 0;
+
+  // If not empty, this has one entry for each byte of the text and replaces the widths of the characters.
+  std::span<const int> advances{};
+
+  // The addresses of the characters that are underlined as mnemonics.
+  std::span<const char* const> mnemonics{};
+
+  // If not null, the text is clipped to this rectangle in addition to the clip region.
+  const Rect* clip = nullptr;
+
+  bool fillsBackground = false;
 };
 
 struct Dc::Core {
   State state{};
   Device device{};
-  std::unique_ptr<Canvas> canvas{};  // none: nothing is drawn
-  Region visible{};
-  bool canvasClipValid = false;
-  std::vector<cairo_glyph_t> glyphs{};
 
-  Region clip() const {
+  // Without a canvas nothing is drawn.
+  std::unique_ptr<Canvas> canvas{};
+
+  // The pixels that belong to this Dc, such as the uncovered part of a window. The clip region cannot extend it.
+  Region visible{};
+
+  // False if `visible` or the clip region has changed since the canvas was given its clip.
+  bool canvasClipValid = false;
+
+  // This buffer is reused by drawTextRun, to save an allocation for each text.
+  std::vector<cairo_glyph_t> glyphBuffer{};
+
+  Region effectiveClip() const {
     Region clip = visible;
     if (state.clip) clip &= *state.clip;
     return clip;
   }
+
+  // Returns the canvas with its clip up to date, or null if there is none.
   Canvas* prepareCanvas() {
-    if (canvas && !canvasClipValid) canvas->setClip(clip());
+    if (canvas && !canvasClipValid) canvas->setClip(effectiveClip());
     canvasClipValid = true;
     return canvas.get();
   }
-  std::optional<FillStyle> fillStyle(const Brush& brush) const {
-    return fillStyleOf(brush, state.textColor, state.backColor, state.backMode);
-  }
-  Stroke stroke() const { return strokeOf(state.pen, device, state.backColor, state.backMode); }
+
   bool hasPen() const { return state.pen.style != PS_NULL; }
+  Stroke stroke() const { return strokeOf(state.pen, device, state.backgroundColor, state.backgroundMode); }
+  std::optional<FillStyle> fillStyle(const Brush& brush) const {
+    return fillStyleOf(brush, state.textColor, state.backgroundColor, state.backgroundMode);
+  }
+
+  // As in Windows, a shape without an outline leaves out its last column and row.
   Rect fillArea(const Rect& rect) const { return hasPen() ? rect : Rect{rect.left, rect.top, rect.right - 1, rect.bottom - 1}; }
 
-  void drawTextRun(Point at, std::string_view text, int width, std::span<const int> advances, std::span<const char* const> underlined,
-                   const Rect* cut, bool fillsCell);
+  void drawTextRun(const PlacedText& placed);
   void drawRoundedBox(const Rect& rect, int cornerWidth, int cornerHeight);
 };
 

@@ -1,77 +1,106 @@
-// Picture files become bitmaps.
+// Implements Bitmap::decode with SDL_image.
 #include <SDL_image.h>
-#include <cairo.h>
+
+#include <algorithm>
+#include <climits>
+#include <span>
+#include <utility>
 
 #include "platform/draw/bitmap.h"
+#include "platform/draw/cairohandles.h"
+#include "platform/draw/pixels.h"
 
 namespace platform {
 namespace {
 
-using Surface = std::unique_ptr<SDL_Surface, decltype(&SDL_FreeSurface)>;
+using SdlSurface = Owned<SDL_Surface, SDL_FreeSurface>;
+using ImageLoader = SDL_Surface* (*)(SDL_RWops*);
 
-// Formats that say what they are. Others that the library knows stay out: some of them are programs more than pictures.
-constexpr struct {
-  int (*recognises)(SDL_RWops*);
-  SDL_Surface* (*load)(SDL_RWops*);
-} formats[] = {
+// The formats that have a signature. SDL_image knows more, such as SVG, but those are too complex to be decoded from untrusted files.
+struct ImageFormat {
+  int (*hasSignature)(SDL_RWops*);
+  ImageLoader load;
+};
+constexpr ImageFormat imageFormats[] = {
     {IMG_isPNG, IMG_LoadPNG_RW}, {IMG_isBMP, IMG_LoadBMP_RW}, {IMG_isJPG, IMG_LoadJPG_RW}, {IMG_isTIF, IMG_LoadTIF_RW},
     {IMG_isPCX, IMG_LoadPCX_RW}, {IMG_isICO, IMG_LoadICO_RW}, {IMG_isCUR, IMG_LoadCUR_RW},
 };
 
-// A TGA file has no mark; its kind, depth and size must make sense together.
-bool looksLikeTga(std::string_view file) {
-  if (file.size() < 18) return false;
-  const auto byte = [&](std::size_t at) { return static_cast<unsigned char>(file[at]); };
-  const int kind = byte(2), depth = byte(16), width = byte(12) | byte(13) << 8, height = byte(14) | byte(15) << 8;
-  const bool knownKind = (kind >= 1 && kind <= 3) || (kind >= 9 && kind <= 11);
-  const bool knownDepth = depth == 8 || depth == 15 || depth == 16 || depth == 24 || depth == 32;
-  return byte(1) <= 1 && knownKind && knownDepth && width > 0 && height > 0;
+// A TGA file has no signature, so it is recognized by a plausible header.
+bool looksLikeTga(std::string_view contents) {
+  constexpr std::size_t headerSize = 18;
+  if (contents.size() < headerSize) return false;
+
+  const auto byteAt = [&](std::size_t offset) { return static_cast<unsigned char>(contents[offset]); };
+  const int colorMapType = byteAt(1);
+  const int imageType = byteAt(2);
+  const int width = byteAt(12) | byteAt(13) << 8;
+  const int height = byteAt(14) | byteAt(15) << 8;
+  const int bitsPerPixel = byteAt(16);
+
+  // The types are color-mapped, true color and grayscale, each uncompressed or run-length encoded.
+  constexpr int imageTypes[] = {1, 2, 3, 9, 10, 11};
+  constexpr int depths[] = {8, 15, 16, 24, 32};
+  return colorMapType <= 1 && width > 0 && height > 0 && std::ranges::count(imageTypes, imageType) > 0 &&
+         std::ranges::count(depths, bitsPerPixel) > 0;
 }
 
-std::optional<Bitmap> bitmapOf(SDL_Surface* picture) {
-  constexpr int largest = 32767;
-  if (!picture || picture->w < 1 || picture->h < 1 || picture->w > largest || picture->h > largest) return {};
-  const Surface plain(SDL_ConvertSurfaceFormat(picture, SDL_PIXELFORMAT_ARGB8888, 0), SDL_FreeSurface);
-  if (!plain) return {};
-  Bitmap bitmap(picture->w, picture->h);
-  auto* to = reinterpret_cast<std::uint32_t*>(cairo_image_surface_get_data(bitmap.surface()));
-  for (int y = 0; y < picture->h; y++) {
-    const auto* from = reinterpret_cast<const std::uint32_t*>(static_cast<const char*>(plain->pixels) + std::ptrdiff_t(y) * plain->pitch);
-    for (int x = 0; x < picture->w; x++) {
-      const std::uint32_t pixel = from[x], opacity = pixel >> 24;
-      const auto multiplied = [&](int shift) { return ((pixel >> shift & 0xFF) * opacity + 127) / 255 << shift; };
-      *to++ = opacity << 24 | multiplied(16) | multiplied(8) | multiplied(0);
-    }
+// Returns null for an unknown format.
+ImageLoader findLoader(SDL_RWops* stream, std::string_view contents) {
+  for (const ImageFormat& format : imageFormats) {
+    if (format.hasSignature(stream)) return format.load;
+  }
+  return looksLikeTga(contents) ? IMG_LoadTGA_RW : nullptr;
+}
+
+Pixel premultiplyAlpha(Pixel pixel) {
+  const unsigned alpha = channelOf(pixel, alphaShift);
+  const auto scaled = [&](int shift) { return (channelOf(pixel, shift) * alpha + 127) / 255; };
+  return makePixel(alpha, scaled(redShift), scaled(greenShift), scaled(blueShift));
+}
+
+// Returns nullopt if the image is null, empty or too large.
+std::optional<Bitmap> toBitmap(SDL_Surface* image) {
+  if (!image || image->w < 1 || image->h < 1 || image->w > maxBitmapSide || image->h > maxBitmapSide) return std::nullopt;
+
+  const SdlSurface argb(SDL_ConvertSurfaceFormat(image, SDL_PIXELFORMAT_ARGB8888, /*flags=*/0));
+  if (!argb) return std::nullopt;
+
+  Bitmap bitmap(image->w, image->h);
+  Pixel* output = pixelsOf(bitmap.surface()).data();
+  for (int y = 0; y < image->h; y++) {
+    const auto* row = reinterpret_cast<const Pixel*>(static_cast<const char*>(argb->pixels) + std::ptrdiff_t(y) * argb->pitch);
+    output = std::transform(row, row + image->w, output, premultiplyAlpha);
   }
   cairo_surface_mark_dirty(bitmap.surface());
   return bitmap;
 }
 
-std::vector<ImageFrame> framesOf(SDL_RWops* source) {
+std::vector<ImageFrame> decodeGif(SDL_RWops* stream) {
+  const Owned<IMG_Animation, IMG_FreeAnimation> animation(IMG_LoadGIFAnimation_RW(stream));
+  if (!animation) return {};
+
   std::vector<ImageFrame> frames;
-  const std::unique_ptr<IMG_Animation, decltype(&IMG_FreeAnimation)> animation(IMG_LoadGIFAnimation_RW(source), IMG_FreeAnimation);
-  for (int i = 0; animation && i < animation->count; i++) {
-    if (auto bitmap = bitmapOf(animation->frames[i])) frames.push_back({std::move(*bitmap), animation->delays[i]});
+  for (int i = 0; i < animation->count; i++) {
+    if (auto bitmap = toBitmap(animation->frames[i])) frames.push_back({std::move(*bitmap), animation->delays[i]});
   }
   return frames;
 }
 
 }  // namespace
 
-std::vector<ImageFrame> Bitmap::decode(std::string_view file) {
-  const std::unique_ptr<SDL_RWops, decltype(&SDL_RWclose)> source(
-      SDL_RWFromConstMem(file.data(), int(std::min<std::size_t>(file.size(), INT_MAX))), SDL_RWclose);
-  if (!source) return {};
-  if (IMG_isGIF(source.get())) return framesOf(source.get());
-  auto* load = looksLikeTga(file) ? IMG_LoadTGA_RW : nullptr;
-  for (const auto& format : formats) {
-    if (!format.recognises(source.get())) continue;
-    load = format.load;
-    break;
-  }
+std::vector<ImageFrame> Bitmap::decode(std::string_view fileContents) {
+  const int size = int(std::min<std::size_t>(fileContents.size(), INT_MAX));
+  const Owned<SDL_RWops, SDL_RWclose> stream(SDL_RWFromConstMem(fileContents.data(), size));
+  if (!stream) return {};
+  if (IMG_isGIF(stream.get())) return decodeGif(stream.get());
+
+  const ImageLoader load = findLoader(stream.get(), fileContents);
+  if (!load) return {};
+
   std::vector<ImageFrame> frames;
-  const Surface picture(load ? load(source.get()) : nullptr, SDL_FreeSurface);
-  if (auto bitmap = bitmapOf(picture.get())) frames.push_back({std::move(*bitmap), 0});
+  const SdlSurface image(load(stream.get()));
+  if (auto bitmap = toBitmap(image.get())) frames.push_back({.bitmap = std::move(*bitmap), .delay = 0});
   return frames;
 }
 

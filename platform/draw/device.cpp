@@ -1,18 +1,21 @@
 #include "platform/draw/device.h"
 
 #include "platform/draw/geometry.h"
+#include "platform/draw/lengthunits.h"
 
 namespace platform {
 namespace {
 
-Device screen;
+Device currentScreen;
+
+int toMillimetres(int pixels, int dpi) { return mulDiv(pixels, tenthsOfMillimetrePerInch, dpi * 10); }
 
 }  // namespace
 
-int Device::horzSize() const { return mulDiv(horzRes, 254, logPixelsX * 10); }
-int Device::vertSize() const { return mulDiv(vertRes, 254, logPixelsY * 10); }
+int Device::horzSize() const { return toMillimetres(horzRes, logPixelsX); }
+int Device::vertSize() const { return toMillimetres(vertRes, logPixelsY); }
 
-const Device& screenDevice() { return screen; }
-void setScreenDevice(const Device& device) { screen = device; }
+const Device& screenDevice() { return currentScreen; }
+void setScreenDevice(const Device& device) { currentScreen = device; }
 
 }  // namespace platform

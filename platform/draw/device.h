@@ -1,19 +1,39 @@
 #pragma once
+// Describes the resolution and size of a screen or a printed page. Layout code takes a Device as an argument, so the same code serves both.
 
 #include "platform/draw/constants.h"
 
 namespace platform {
 
-struct Device {                    // GetDeviceCaps; lengths in pixels of the device
-  int technology = DT_RASDISPLAY;  // 2 for printers
-  int logPixelsX = 96, logPixelsY = 96;
-  int horzRes = 1024, vertRes = 768;  // the area that can be drawn on
-  int physicalWidth = 1024, physicalHeight = 768, physicalOffsetX = 0, physicalOffsetY = 0;
-  bool monochrome = false;  // PLANES * BITSPIXEL 1, NUMCOLORS 2
-  int horzSize() const;     // millimetres
+// The members are named after the values of GetDeviceCaps in Windows. All lengths are in pixels of the device.
+struct Device {
+  // DT_RASDISPLAY or DT_RASPRINTER.
+  int technology = DT_RASDISPLAY;
+
+  // The resolution in pixels per inch.
+  int logPixelsX = 96;
+  int logPixelsY = 96;
+
+  // The width and height of the area that can be drawn on.
+  int horzRes = 1024;
+  int vertRes = 768;
+
+  // The size of the whole sheet, and the position of the drawable area on it.
+  int physicalWidth = 1024;
+  int physicalHeight = 768;
+  int physicalOffsetX = 0;
+  int physicalOffsetY = 0;
+
+  // Whether colors are output as shades of gray.
+  bool monochrome = false;
+
+  // These return the width and height of the drawable area in millimetres.
+  int horzSize() const;
   int vertSize() const;
 };
-const Device& screenDevice();  // 96 dpi, 1024 x 768 until setScreenDevice
+
+// Returns the device on which windows are drawn. It has the default values above until setScreenDevice is called.
+const Device& screenDevice();
 void setScreenDevice(const Device& device);
 
 }  // namespace platform

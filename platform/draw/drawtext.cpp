@@ -1,4 +1,10 @@
-// Texts: each line is one run of glyphs.
+// Implements the text functions of Dc. Each line is passed to the canvas as one run of positioned glyphs.
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <optional>
+#include <vector>
+
 #include "platform/draw/dccore.h"
 #include "platform/draw/fontrecord.h"
 #include "platform/draw/textlines.h"
@@ -6,105 +12,140 @@
 namespace platform {
 namespace {
 
-// Widens the blanks of a line until it is as wide as wanted.
-std::vector<int> justified(const FontRecord& font, const TextLine& line, int width) {
+// Returns the advances that widen the blanks of a line until it has this width. The result is empty if the line cannot be widened.
+std::vector<int> justifiedAdvances(const FontRecord& font, const TextLine& line, int width) {
+  const int blankCount = int(std::ranges::count(line.text, ' '));
+  const int extraSpace = width - line.width;
+  if (blankCount == 0 || extraSpace <= 0) return {};
+
   std::vector<int> advances(line.text.size());
-  const int blanks = int(std::count(line.text.begin(), line.text.end(), ' ')), missing = width - line.width;
-  if (blanks == 0 || missing <= 0) return {};
-  int passed = 0;
-  font.forEachCharacter(line.text, [&](const FontRecord::Character& character, std::size_t index, int) {
-    advances[index] = character.width;
-    if (line.text[index] != ' ') return;
-    advances[index] += mulDiv(missing, passed + 1, blanks) - mulDiv(missing, passed, blanks);
-    passed++;
+  int blanksSeen = 0;
+  font.forEachCharacter(line.text, [&](const FontRecord::Character& character, std::size_t offset, std::size_t /*size*/) {
+    advances[offset] = character.width;
+    if (line.text[offset] != ' ') return;
+
+    // Taking the difference of two rounded totals keeps the rounding errors from adding up.
+    advances[offset] += mulDiv(extraSpace, blanksSeen + 1, blankCount) - mulDiv(extraSpace, blanksSeen, blankCount);
+    blanksSeen++;
   });
   return advances;
 }
 
-int aligned(int begin, int end, int length, bool centred, bool atEnd) {
-  return centred ? begin + (end - begin - length) / 2 : atEnd ? end - length : begin;
+int alignedLeft(const Rect& rect, int width, unsigned format) {
+  if (format & DT_CENTER) return rect.left + (rect.width() - width) / 2;
+  return format & DT_RIGHT ? rect.right - width : rect.left;
 }
 
-// Where a line starts whose turned box lies in the rectangle, at its top.
-Point startOfTurned(const Rect& rect, int width, int height, int escapement, unsigned format) {
-  const double angle = escapement * std::acos(-1.0) / 1800, cosine = std::cos(angle), sine = std::sin(angle);
-  const double x[] = {0, width * cosine, height * sine, width * cosine + height * sine};
-  const double y[] = {0, -width * sine, height * cosine, height * cosine - width * sine};
-  const auto [left, right] = std::minmax_element(std::begin(x), std::end(x));
-  const int boxWidth = int(std::lround(*right - *left));
-  return {aligned(rect.left, rect.right, boxWidth, format & DT_CENTER, format & DT_RIGHT) - int(std::lround(*left)),
-          rect.top - int(std::lround(*std::min_element(std::begin(y), std::end(y))))};
+int alignedTop(const Rect& rect, int height, unsigned format) {
+  if (!(format & DT_SINGLELINE)) return rect.top;
+  if (format & DT_VCENTER) return rect.top + (rect.height() - height) / 2;
+  return format & DT_BOTTOM ? rect.bottom - height : rect.top;
+}
+
+// Returns the point about which a line has to be rotated so that its bounding box is aligned in `rect` and touches the top of it.
+Point pivotOfRotatedLine(const Rect& rect, Size line, int escapement, unsigned format) {
+  const double cosine = std::cos(escapementToRadians(escapement));
+  const double sine = std::sin(escapementToRadians(escapement));
+
+  // These are the four corners of the rotated line, relative to the pivot.
+  const double cornerX[] = {0, line.cx * cosine, line.cy * sine, line.cx * cosine + line.cy * sine};
+  const double cornerY[] = {0, -line.cx * sine, line.cy * cosine, line.cy * cosine - line.cx * sine};
+  const auto [left, right] = std::ranges::minmax(cornerX);
+  const double top = std::ranges::min(cornerY);
+
+  return {alignedLeft(rect, int(std::lround(right - left)), format) - int(std::lround(left)), rect.top - int(std::lround(top))};
+}
+
+// Adds up the advances of the bytes of one character. Missing entries count as 0.
+int advanceOf(std::span<const int> advances, std::size_t offset, std::size_t size) {
+  int advance = 0;
+  for (std::size_t i = offset; i < std::min(offset + size, advances.size()); i++) advance += advances[i];
+  return advance;
 }
 
 }  // namespace
 
-void Dc::Core::drawTextRun(Point at, std::string_view text, int width, std::span<const int> advances,
-                           std::span<const char* const> underlined, const Rect* cut, bool fillsCell) {
-  Canvas* const canvas = prepareCanvas();
-  if (!canvas) return;
+void Dc::Core::drawTextRun(const PlacedText& placed) {
+  if (!prepareCanvas()) return;
+
   const FontRecord& font = *state.font.record_;
-  std::vector<Rect> bars;
-  const auto addBar = [&](int left, int right, int top) {
-    bars.push_back({left, at.y + top, right, at.y + top + font.decorationThickness});
+  const int left = placed.position.x;
+  const int top = placed.position.y;
+  const int bottom = top + font.metrics.height;
+
+  std::vector<Rect> decorations;
+  const auto addDecoration = [&](int from, int to, int distanceFromTop) {
+    decorations.push_back({from, top + distanceFromTop, to, top + distanceFromTop + font.decorationThickness});
   };
 
-  glyphs.clear();
-  int x = at.x, inkLeft = x, inkRight = x;
-  font.forEachCharacter(text, [&](const FontRecord::Character& character, std::size_t index, int bytes) {
-    glyphs.push_back({character.glyph, double(x), double(at.y + font.metrics.ascent)});
-    inkLeft = std::min(inkLeft, x + character.left);
-    inkRight = std::max(inkRight, x + character.right);
-    int advance = character.width;
-    if (!advances.empty()) {
-      advance = 0;
-      for (std::size_t i = index; i < std::min(index + std::size_t(bytes), advances.size()); i++) advance += advances[i];
-    }
-    if (std::find(underlined.begin(), underlined.end(), text.data() + index) != underlined.end()) addBar(x, x + advance, font.underlineTop);
+  glyphBuffer.clear();
+  Rect inkBounds{left, top, left, bottom};
+  int x = left;
+  font.forEachCharacter(placed.text, [&](const FontRecord::Character& character, std::size_t offset, std::size_t size) {
+    glyphBuffer.push_back({character.glyph, double(x), double(top + font.metrics.ascent)});
+    inkBounds.left = std::min(inkBounds.left, x + character.inkLeft);
+    inkBounds.right = std::max(inkBounds.right, x + character.inkRight);
+
+    const int advance = placed.advances.empty() ? character.width : advanceOf(placed.advances, offset, size);
+    if (std::ranges::count(placed.mnemonics, placed.text.data() + offset) > 0) addDecoration(x, x + advance, font.underlineTop);
     x += advance;
   });
-  const Rect cell{at.x, at.y, advances.empty() ? at.x + width : x, at.y + font.metrics.height};
-  if (font.logFont.underline) addBar(cell.left, cell.right, font.underlineTop);
-  if (font.logFont.strikeOut) addBar(cell.left, cell.right, font.strikeOutTop);
+
+  const Rect cell{left, top, placed.advances.empty() ? left + placed.width : x, bottom};
+  if (font.logFont.underline) addDecoration(cell.left, cell.right, font.underlineTop);
+  if (font.logFont.strikeOut) addDecoration(cell.left, cell.right, font.strikeOutTop);
 
   canvas->drawText({.font = font,
-                    .text = text,
-                    .glyphs = glyphs,
+                    .text = placed.text,
+                    .glyphs = glyphBuffer,
                     .cell = cell,
-                    .inkBounds = {inkLeft, cell.top, inkRight, cell.bottom},
+                    .inkBounds = inkBounds,
                     .color = state.textColor,
-                    .background = fillsCell ? std::optional(state.backColor) : std::nullopt,
-                    .decorations = bars,
-                    .clip = cut,
-                    .pivot = at,
-                    .escapement = font.logFont.escapement % 3600});
+                    .background = placed.fillsBackground ? std::optional(state.backgroundColor) : std::nullopt,
+                    .decorations = decorations,
+                    .clip = placed.clip,
+                    .pivot = placed.position,
+                    .escapement = font.escapement()});
 }
 
 void Dc::textOut(Point point, std::string_view text, unsigned options, const Rect& rect, std::span<const int> advances) {
   const State& state = core_->state;
-  if (options & ETO_OPAQUE) fillRect(rect, state.backColor);
-  const int width = advances.empty() ? state.font.record_->width(text) : 0;
-  core_->drawTextRun(clampCoordinates(point), text, width, advances, {}, options & ETO_CLIPPED ? &rect : nullptr,
-                     state.backMode == OPAQUE && !(options & ETO_OPAQUE));
+  if (options & ETO_OPAQUE) fillRect(rect, state.backgroundColor);
+
+  core_->drawTextRun({.position = clampCoordinates(point),
+                      .text = text,
+                      .width = advances.empty() ? state.font.record_->width(text) : 0,
+                      .advances = advances,
+                      .clip = options & ETO_CLIPPED ? &rect : nullptr,
+                      .fillsBackground = state.backgroundMode == OPAQUE && !(options & ETO_OPAQUE)});
 }
 
-int Dc::drawText(std::string_view text, const Rect& within, unsigned format) {
-  const Rect rect = clampCoordinates(within);
-  const State& state = core_->state;
-  const FontRecord& font = *state.font.record_;
-  const int escapement = font.logFont.escapement % 3600, lineHeight = font.metrics.height;
-  const MnemonicText marked(text, format);
-  const std::vector<TextLine> lines = breakIntoLines(font, marked.text, rect.width(), escapement == 0 ? format : format | DT_SINGLELINE);
-  const int height = int(lines.size()) * lineHeight;
-  const Rect* const cut = format & DT_NOCLIP ? nullptr : &rect;
+int Dc::drawText(std::string_view text, const Rect& rect, unsigned format) {
+  const Rect box = clampCoordinates(rect);
+  const FontRecord& font = *core_->state.font.record_;
+  const int lineHeight = font.metrics.height;
 
-  int y = rect.top;
-  if (format & DT_SINGLELINE) y = aligned(rect.top, rect.bottom, height, format & DT_VCENTER, format & DT_BOTTOM);
+  // Rotated text is never broken into lines.
+  const bool isRotated = font.escapement() != 0;
+  const MnemonicText parsed(text, format);
+  const std::vector<TextLine> lines = breakIntoLines(font, parsed.text, box.width(), isRotated ? format | DT_SINGLELINE : format);
+  const int height = int(lines.size()) * lineHeight;
+
+  int y = alignedTop(box, height, format);
   for (const TextLine& line : lines) {
-    const std::vector<int> advances = format & DT_JUSTIFY && line.wrapped ? justified(font, line, rect.width()) : std::vector<int>();
-    const int width = advances.empty() ? line.width : rect.width();
-    const Point at = escapement == 0 ? Point{aligned(rect.left, rect.right, width, format & DT_CENTER, format & DT_RIGHT), y}
-                                     : startOfTurned(rect, width, lineHeight, escapement, format);
-    core_->drawTextRun(at, line.text, width, advances, marked.underlined, cut, state.backMode == OPAQUE);
+    const bool isJustified = (format & DT_JUSTIFY) && line.isWrapped;
+    const std::vector<int> advances = isJustified ? justifiedAdvances(font, line, box.width()) : std::vector<int>();
+    const int width = advances.empty() ? line.width : box.width();
+    const Point position =
+        isRotated ? pivotOfRotatedLine(box, {width, lineHeight}, font.escapement(), format) : Point{alignedLeft(box, width, format), y};
+
+    core_->drawTextRun({.position = position,
+                        .text = line.text,
+                        .width = width,
+                        .advances = advances,
+                        .mnemonics = parsed.mnemonics,
+                        .clip = format & DT_NOCLIP ? nullptr : &box,
+                        .fillsBackground = core_->state.backgroundMode == OPAQUE});
     y += lineHeight;
   }
   return height;

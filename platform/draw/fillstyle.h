@@ -1,6 +1,7 @@
 #pragma once
-// What a brush leaves on a device.
+// A brush combined with the state of a Dc, which is all that a Canvas needs to know to fill an area.
 
+#include <cstdint>
 #include <optional>
 
 #include "platform/draw/style.h"
@@ -8,12 +9,25 @@
 namespace platform {
 
 struct FillStyle {
-  Color color = 0;                         // everywhere, or where the pattern's bits are set
-  std::optional<std::uint64_t> pattern{};  // pattern of 8 x 8 bits, top row in the high byte
-  std::optional<Color> gapColor{};         // where they are clear; none: left as it was
+  // The color of the whole area, or with a pattern that of its set bits.
+  Color color = blackColor;
+
+  // A pattern of 8 x 8 bits, as for Brush::pattern. It is aligned to the origin and not to the filled area.
+  std::optional<std::uint64_t> pattern{};
+
+  // The color of the pattern's clear bits. If it is not set, those pixels stay unchanged.
+  std::optional<Color> gapColor{};
 };
 
-// Nothing for the null brush. A hatch has gaps only in OPAQUE mode; a pattern takes text and background colour.
-std::optional<FillStyle> fillStyleOf(const Brush& brush, Color text, Color background, int mode);
+// Returns nullopt for a brush that fills nothing.
+std::optional<FillStyle> fillStyleOf(const Brush& brush, Color textColor, Color backgroundColor, int backgroundMode);
+
+constexpr int patternSize = 8;
+
+// Returns the row of a pattern that applies at the coordinate `y`, which may be negative.
+constexpr unsigned patternRow(std::uint64_t pattern, int y) { return unsigned(pattern >> (7 - (y & 7)) * patternSize) & 0xFF; }
+
+// Returns whether a row of a pattern has its bit set at the coordinate `x`, which may be negative.
+constexpr bool isPatternBitSet(unsigned row, int x) { return (row >> (7 - (x & 7)) & 1) != 0; }
 
 }  // namespace platform

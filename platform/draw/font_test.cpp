@@ -1,17 +1,28 @@
 #include "platform/draw/font.h"
 
+#include <gtest/gtest.h>
+
+#include <string>
+#include <tuple>
+#include <vector>
+
 #include "platform/draw/dc.h"
 
-using namespace platform;
+namespace platform {
+namespace {
 
 TEST(Font, MetricsFollowFromTheFontFile) {
-  // Liberation Sans has 2048 units an em: 1854 above the baseline, 434 below, 1024 for an "x"; 1139 when bold.
+  // Liberation Sans has 2048 units per em, an ascent of 1854 and a descent of 434. Its "x" is 1024 units wide, or 1139 in bold.
   const struct {
     LogFont font;
-    int height, ascent, descent, internalLeading, aveCharWidth;
+    int height;
+    int ascent;
+    int descent;
+    int internalLeading;
+    int aveCharWidth;
   } cases[] = {
       {{.height = -13, .faceName = "Arial"}, 15, 12, 3, 2, 7},
-      {{.height = 16, .faceName = "No such face"}, 16, 13, 3, 2, 7},  // 14 pixels an em fit into the cell
+      {{.height = 16, .faceName = "No such face"}, 16, 13, 3, 2, 7},  // An em of 14 pixels fits into the line.
       {{.height = 0, .faceName = "Arial"}, 16, 13, 3, 2, 7},
       {{.height = -13, .width = 20, .faceName = "Arial"}, 15, 12, 3, 2, 20},
       {Font().logFont(), 16, 13, 3, 2, 8},
@@ -26,7 +37,8 @@ TEST(Font, MetricsFollowFromTheFontFile) {
 
 TEST(Font, EqualDescriptionsAreTheSameFont) {
   const LogFont description{.height = -20, .faceName = "Arial"};
-  const Font font(description), wider(description, 2);
+  const Font font(description);
+  const Font wider(description, /*characterExtra=*/2);
   EXPECT_EQ(font, Font(description));
   EXPECT_EQ(Font::fromHandle(font.handle()), font);
   EXPECT_EQ(Font::fromHandle(0), Font());
@@ -34,25 +46,26 @@ TEST(Font, EqualDescriptionsAreTheSameFont) {
   EXPECT_EQ(wider.getTextExtent("abc").cx, font.getTextExtent("abc").cx + 6);
 }
 
-namespace {
-
-// Letters of this font are 6 pixels wide, its lines 13 high.
+// The characters of this font are 6 pixels wide, and its lines are 13 pixels high.
 Font fixedFont(int escapement = 0) { return Font({.height = -10, .escapement = escapement, .faceName = "Courier New"}); }
 
-// What differs from white: left, top, right and bottom of rows that are equally long.
-std::string boxes(const Bitmap& bitmap) {
+// Describes what has been drawn on a white bitmap as "left top right bottom;" for each block of rows with the same horizontal extent.
+std::string paintedBoxes(const Bitmap& bitmap) {
   std::vector<Rect> found;
   for (int y = 0; y < bitmap.size().cy; y++) {
-    int first = 0, end = bitmap.size().cx;
-    while (first < end && bitmap.getPixel({first, y}) == 0xFFFFFF) first++;
-    while (end > first && bitmap.getPixel({end - 1, y}) == 0xFFFFFF) end--;
+    int first = 0;
+    int end = bitmap.size().cx;
+    while (first < end && bitmap.getPixel({first, y}) == whiteColor) first++;
+    while (end > first && bitmap.getPixel({end - 1, y}) == whiteColor) end--;
     if (first == end) continue;
+
     if (!found.empty() && found.back() == Rect{first, found.back().top, end, y}) {
       found.back().bottom++;
     } else {
       found.push_back({first, y, end, y + 1});
     }
   }
+
   std::string text;
   for (const auto& [left, top, right, bottom] : found) {
     for (const int edge : {left, top, right, bottom}) text += std::to_string(edge) + ' ';
@@ -61,9 +74,7 @@ std::string boxes(const Bitmap& bitmap) {
   return text;
 }
 
-}  // namespace
-
-TEST(DrawText, LinesLieWhereTheFlagsPutThem) {
+TEST(DrawText, FormatFlagsPositionTheLines) {
   const Rect rect{10, 5, 110, 70};
   const struct {
     const char* text;
@@ -73,7 +84,7 @@ TEST(DrawText, LinesLieWhereTheFlagsPutThem) {
     int escapement = 0;
   } cases[] = {
       {"", 0, 0, ""},
-      {"abc", DT_VCENTER, 13, "10 5 28 18;"},  // counts for single lines only
+      {"abc", DT_VCENTER, 13, "10 5 28 18;"},  // This flag needs DT_SINGLELINE.
       {"abc\r\nabcde\n", DT_CENTER, 26, "51 5 69 18;45 18 75 31;"},
       {"abc", DT_SINGLELINE | DT_VCENTER | DT_RIGHT, 13, "92 31 110 44;"},
       {"a&b&&c", DT_SINGLELINE | DT_BOTTOM, 13, "10 57 34 70;"},
@@ -85,14 +96,14 @@ TEST(DrawText, LinesLieWhereTheFlagsPutThem) {
       {"abcd", DT_RIGHT, 13, "97 5 110 29;", 900},
   };
   for (const auto& [text, format, height, lines, escapement] : cases) {
-    constexpr Color red = 0x0000FF;
     Bitmap bitmap(140, 80);
     Dc dc(bitmap);
     dc.selectObject(fixedFont(escapement));
-    dc.setTextColor(red);  // as the background, so that each line is a full box
-    dc.setBkColor(red);
+
+    // With black text on a black background, each line becomes a solid box.
+    dc.setBkColor(blackColor);
     EXPECT_EQ(dc.drawText(text, rect, format), height) << text;
-    EXPECT_EQ(boxes(bitmap), lines) << text << ' ' << format;
+    EXPECT_EQ(paintedBoxes(bitmap), lines) << text << ' ' << format;
     if (escapement == 0) {
       EXPECT_EQ(fixedFont().calcRect(text, rect.width(), format).cy, height) << text;
     }
@@ -103,8 +114,11 @@ TEST(DrawText, AdvancesReplaceWidths) {
   Bitmap bitmap(60, 20);
   Dc dc(bitmap);
   dc.selectObject(fixedFont());
-  dc.setBkColor(0);
+  dc.setBkColor(blackColor);
   const int advances[] = {20, 5, 11};
   dc.textOut({3, 2}, "abc", ETO_CLIPPED, {0, 0, 30, 10}, advances);
-  EXPECT_EQ(boxes(bitmap), "3 2 30 10;");
+  EXPECT_EQ(paintedBoxes(bitmap), "3 2 30 10;");
 }
+
+}  // namespace
+}  // namespace platform

@@ -4,153 +4,218 @@
 #include <fontconfig/fontconfig.h>
 #include <freetype/tttables.h>
 
+#include <algorithm>
+#include <compare>
+#include <cstdlib>
+#include <map>
+#include <optional>
+#include <span>
 #include <stdexcept>
+#include <string>
+#include <string_view>
 #include <tuple>
 
+#include "platform/draw/cairohandles.h"
 #include "platform/draw/font.h"
 #include "platform/text/codepage.h"
 
 namespace platform {
 namespace {
 
-constexpr char sans[] = "Liberation Sans", serif[] = "Liberation Serif", mono[] = "Liberation Mono";
-constexpr int bold = 600;  // this weight and all above
+// ---- Choosing a family ----
 
-// Which family stands in for one that is not installed.
-constexpr struct {
-  const char *name, *family;
-} standIns[] = {
-    {"Arial", sans},     {"Helvetica", sans},          {"Helv", sans},    {"MS Sans Serif", sans},
-    {"System", sans},    {"Times New Roman", serif},   {"Times", serif},  {"Tms Rmn", serif},
-    {"MS Serif", serif}, {"Courier New", mono},        {"Courier", mono}, {"Fixedsys", mono},
-    {"Terminal", mono},  {"Wingdings", "DejaVu Sans"},
+constexpr std::string_view sansFamily = "Liberation Sans";
+constexpr std::string_view serifFamily = "Liberation Serif";
+constexpr std::string_view monoFamily = "Liberation Mono";
+
+struct Substitution {
+  std::string_view faceName;
+  std::string_view family;
+};
+constexpr Substitution substitutions[] = {
+    {"Arial", sansFamily},     {"Helvetica", sansFamily},        {"Helv", sansFamily},    {"MS Sans Serif", sansFamily},
+    {"System", sansFamily},    {"Times New Roman", serifFamily}, {"Times", serifFamily},  {"Tms Rmn", serifFamily},
+    {"MS Serif", serifFamily}, {"Courier New", monoFamily},      {"Courier", monoFamily}, {"Fixedsys", monoFamily},
+    {"Terminal", monoFamily},  {"Wingdings", "DejaVu Sans"},
 };
 
-std::string_view standInFor(const LogFont& description) {
-  for (const auto& [name, family] : standIns) {
-    if (CodePage::active().compareNoCase(description.faceName, name) == 0) return family;
+// Returns the family that is used if the described face is not installed.
+std::string_view substituteFamily(const LogFont& description) {
+  for (const auto& [faceName, family] : substitutions) {
+    if (CodePage::active().compareNoCase(description.faceName, faceName) == 0) return family;
   }
-  constexpr int roman = 0x10, modern = 0x30, fixedPitch = 1;
-  const int family = description.pitchAndFamily & 0xF0, pitch = description.pitchAndFamily & 3;
-  return family == roman ? serif : family == modern || pitch == fixedPitch ? mono : sans;
+
+  constexpr int romanFamily = 0x10;
+  constexpr int modernFamily = 0x30;
+  constexpr int pitchMask = 3;
+  constexpr int fixedPitch = 1;
+  const int family = description.pitchAndFamily & fontFamilyMask;
+  if (family == romanFamily) return serifFamily;
+  return family == modernFamily || (description.pitchAndFamily & pitchMask) == fixedPitch ? monoFamily : sansFamily;
+}
+
+// ---- Choosing a file within the family ----
+
+struct FontStyle {
+  bool isBold = false;
+  bool isItalic = false;
+
+  auto operator<=>(const FontStyle&) const = default;
+};
+
+// An installed font, with its properties on fontconfig's scales.
+struct FontFile {
+  std::string path;
+
+  // The number of the face within the file.
+  int index = 0;
+
+  int weight = FC_WEIGHT_REGULAR;
+  int slant = FC_SLANT_ROMAN;
+  int width = FC_WIDTH_NORMAL;
+
+  FontStyle style() const { return {.isBold = weight >= FC_WEIGHT_DEMIBOLD, .isItalic = slant != FC_SLANT_ROMAN}; }
+
+  // A smaller value is a better match. The path comes last, to make the choice the same on every run.
+  auto distanceFrom(FontStyle wanted) const {
+    const int wantedWeight = wanted.isBold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR;
+    return std::tuple(std::abs(width - FC_WIDTH_NORMAL), style().isItalic != wanted.isItalic, std::abs(weight - wantedWeight), path);
+  }
+};
+
+std::optional<FontFile> toFontFile(FcPattern* font) {
+  constexpr int firstValue = 0;
+  FcChar8* path = nullptr;
+  if (FcPatternGetString(font, FC_FILE, firstValue, &path) != FcResultMatch) return std::nullopt;
+
+  FontFile file{.path = reinterpret_cast<const char*>(path)};
+  FcPatternGetInteger(font, FC_INDEX, firstValue, &file.index);
+  FcPatternGetInteger(font, FC_WEIGHT, firstValue, &file.weight);
+  FcPatternGetInteger(font, FC_SLANT, firstValue, &file.slant);
+  FcPatternGetInteger(font, FC_WIDTH, firstValue, &file.width);
+  return file;
 }
 
 FcConfig* installedFonts() {
-  static const std::unique_ptr<FcConfig, decltype(&FcConfigDestroy)> fonts(FcInitLoadConfigAndFonts(), FcConfigDestroy);
-  return fonts.get();
+  static const Owned<FcConfig, FcConfigDestroy> config(FcInitLoadConfigAndFonts());
+  return config.get();
 }
 
-struct FontFile {
-  std::string path;
-  int index = 0;
-  bool isBold = false, isItalic = false;
-};
+// Returns the file of the family that is closest to the style. The fonts are listed rather than matched, because matching would apply the
+// substitution rules of this machine.
+std::optional<FontFile> findFontFile(std::string_view family, FontStyle style) {
+  if (family.empty()) return std::nullopt;
 
-// The file of a family that is nearest to what is wanted; no rules of the user or the system take part.
-std::optional<FontFile> findFile(std::string_view family, bool wantBold, bool wantItalic) {
-  if (family.empty()) return {};
-  const std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)> wanted(FcPatternCreate(), FcPatternDestroy);
-  FcPatternAddString(wanted.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>(std::string(family).c_str()));
-  FcPatternAddBool(wanted.get(), FC_SCALABLE, FcTrue);
-  FcPatternAddBool(wanted.get(), FC_VARIABLE, FcFalse);
-  const std::unique_ptr<FcObjectSet, decltype(&FcObjectSetDestroy)> members(
-      FcObjectSetBuild(FC_FILE, FC_INDEX, FC_WEIGHT, FC_SLANT, FC_WIDTH, nullptr), FcObjectSetDestroy);
-  const std::unique_ptr<FcFontSet, decltype(&FcFontSetDestroy)> found(FcFontList(installedFonts(), wanted.get(), members.get()),
-                                                                      FcFontSetDestroy);
-  if (!found) return {};
+  const Owned<FcPattern, FcPatternDestroy> query(FcPatternCreate());
+  FcPatternAddString(query.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>(std::string(family).c_str()));
+  FcPatternAddBool(query.get(), FC_SCALABLE, FcTrue);
+  FcPatternAddBool(query.get(), FC_VARIABLE, FcFalse);
+  const Owned<FcObjectSet, FcObjectSetDestroy> properties(FcObjectSetBuild(FC_FILE, FC_INDEX, FC_WEIGHT, FC_SLANT, FC_WIDTH, nullptr));
+  const Owned<FcFontSet, FcFontSetDestroy> fonts(FcFontList(installedFonts(), query.get(), properties.get()));
+  if (!fonts) return std::nullopt;
 
   std::optional<FontFile> best;
-  std::tuple<int, int, int, std::string> least;
-  for (FcPattern* font : std::span(found->fonts, std::size_t(found->nfont))) {
-    int weight = FC_WEIGHT_REGULAR, slant = FC_SLANT_ROMAN, width = FC_WIDTH_NORMAL, index = 0;
-    FcChar8* path = nullptr;
-    FcPatternGetInteger(font, FC_WEIGHT, 0, &weight);
-    FcPatternGetInteger(font, FC_SLANT, 0, &slant);
-    FcPatternGetInteger(font, FC_WIDTH, 0, &width);
-    FcPatternGetInteger(font, FC_INDEX, 0, &index);
-    if (FcPatternGetString(font, FC_FILE, 0, &path) != FcResultMatch) continue;
-    const FontFile file{reinterpret_cast<const char*>(path), index, weight >= FC_WEIGHT_DEMIBOLD, slant != FC_SLANT_ROMAN};
-    const std::tuple distance(std::abs(width - FC_WIDTH_NORMAL), int(file.isItalic != wantItalic),
-                              std::abs(weight - (wantBold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR)), file.path);
-    if (best && distance >= least) continue;
-    best = file;
-    least = distance;
+  for (FcPattern* font : std::span(fonts->fonts, std::size_t(fonts->nfont))) {
+    const std::optional<FontFile> file = toFontFile(font);
+    if (file && (!best || file->distanceFrom(style) < best->distanceFrom(style))) best = file;
   }
   return best;
 }
 
-FT_Library freeType() {
-  static FT_Library library = [] {
-    FT_Library made = nullptr;
-    if (FT_Init_FreeType(&made) != 0) throw std::runtime_error("FreeType cannot be started");
-    return made;
+// ---- Opening the file ----
+
+FT_Library freeTypeLibrary() {
+  static const FT_Library library = [] {
+    FT_Library created = nullptr;
+    if (FT_Init_FreeType(&created) != 0) throw std::runtime_error("FreeType cannot be started");
+    return created;
   }();
   return library;
 }
 
-FontFace openFace(const FontFile& source, bool wantBold, bool wantItalic) {
-  FontFace face;
-  if (FT_New_Face(freeType(), source.path.c_str(), source.index, &face.file) != 0) {
-    throw std::runtime_error("The font file " + source.path + " cannot be read");
-  }
-  const FT_Face file = face.file;
-  face.isSymbolFont = FT_Select_Charmap(file, FT_ENCODING_UNICODE) != 0 && FT_Select_Charmap(file, FT_ENCODING_MS_SYMBOL) == 0;
-  face.unitsPerEm = file->units_per_EM;
-  face.ascent = file->ascender;
-  face.descent = -file->descender;
-  face.underline = file->underline_position;
-  face.thickness = std::max<int>(file->underline_thickness, face.unitsPerEm / 24);
-  face.strikeOut = face.ascent / 3;
-  if (const auto* table = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(file, FT_SFNT_OS2));
-      table && table->usWinAscent + table->usWinDescent > 0) {
-    face.ascent = table->usWinAscent;
-    face.descent = table->usWinDescent;
-    if (table->yStrikeoutPosition > 0) face.strikeOut = table->yStrikeoutPosition;
-  }
-  if (const auto* table = static_cast<const TT_HoriHeader*>(FT_Get_Sfnt_Table(file, FT_SFNT_HHEA))) {
-    face.lineGap = std::max(0, table->Line_Gap - (face.ascent + face.descent - (table->Ascender - table->Descender)));
+void readFaceMetrics(FontFace& face) {
+  const FT_Face source = face.freeTypeFace;
+  face.unitsPerEm = source->units_per_EM;
+  face.ascent = source->ascender;
+  face.descent = -source->descender;
+  face.underlinePosition = source->underline_position;
+  face.decorationThickness = std::max<int>(source->underline_thickness, face.unitsPerEm / 24);
+  face.strikeOutPosition = face.ascent / 3;
+
+  // Windows takes the height of a line from the OS/2 table, and layouts are designed for that.
+  const auto* os2 = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(source, FT_SFNT_OS2));
+  if (os2 && os2->usWinAscent + os2->usWinDescent > 0) {
+    face.ascent = os2->usWinAscent;
+    face.descent = os2->usWinDescent;
+    if (os2->yStrikeoutPosition > 0) face.strikeOutPosition = os2->yStrikeoutPosition;
   }
 
-  face.cairo = cairo_ft_font_face_create_for_ft_face(file, 0);
-  unsigned missing = 0;
-  if (wantBold && !source.isBold) missing |= CAIRO_FT_SYNTHESIZE_BOLD;
-  if (wantItalic && !source.isItalic) missing |= CAIRO_FT_SYNTHESIZE_OBLIQUE;
-  if (missing != 0) {
-    cairo_ft_font_face_set_synthesize(face.cairo, missing);
-    face.syntheticOverhang = (face.ascent + face.descent) / 4;
+  // The gap in the horizontal header refers to that table's own line height, which may be lower.
+  if (const auto* header = static_cast<const TT_HoriHeader*>(FT_Get_Sfnt_Table(source, FT_SFNT_HHEA))) {
+    const int lineSpacing = header->Ascender - header->Descender + header->Line_Gap;
+    face.lineGap = std::max(0, lineSpacing - (face.ascent + face.descent));
   }
+}
+
+// Has cairo simulate bold or italic if the family has no file for it.
+void synthesizeMissingStyle(FontFace& face, FontStyle available, FontStyle wanted) {
+  unsigned flags = 0;
+  if (wanted.isBold && !available.isBold) flags |= CAIRO_FT_SYNTHESIZE_BOLD;
+  if (wanted.isItalic && !available.isItalic) flags |= CAIRO_FT_SYNTHESIZE_OBLIQUE;
+  if (flags == 0) return;
+
+  cairo_ft_font_face_set_synthesize(face.cairoFace, flags);
+  face.syntheticOverhang = (face.ascent + face.descent) / 4;
+}
+
+FontFace openFace(const FontFile& file, FontStyle style) {
+  FontFace face;
+  if (FT_New_Face(freeTypeLibrary(), file.path.c_str(), file.index, &face.freeTypeFace) != 0) {
+    throw std::runtime_error("The font file " + file.path + " cannot be read");
+  }
+
+  const auto selectEncoding = [&](FT_Encoding encoding) { return FT_Select_Charmap(face.freeTypeFace, encoding) == 0; };
+  face.isSymbolFont = !selectEncoding(FT_ENCODING_UNICODE) && selectEncoding(FT_ENCODING_MS_SYMBOL);
+  readFaceMetrics(face);
+
+  face.cairoFace = cairo_ft_font_face_create_for_ft_face(face.freeTypeFace, /*load_flags=*/0);
+  synthesizeMissingStyle(face, file.style(), style);
   return face;
 }
 
 }  // namespace
 
 std::uint32_t FontFace::glyph(char16_t character) const {
-  constexpr int privateArea = 0xF000;  // where fonts of symbols keep them
-  return FT_Get_Char_Index(file, isSymbolFont && character < 0x100 ? privateArea + character : character);
+  // A symbol font maps its bytes into the private use area.
+  constexpr int symbolBase = 0xF000;
+  return FT_Get_Char_Index(freeTypeFace, isSymbolFont && character <= 0xFF ? symbolBase + character : character);
 }
 
 const FontFace::GlyphMetrics& FontFace::glyphMetrics(std::uint32_t glyph) const {
-  const auto [found, isNew] = glyphMetrics_.try_emplace(glyph);
-  if (isNew && FT_Load_Glyph(file, glyph, FT_LOAD_NO_SCALE) == 0) {
-    const FT_Glyph_Metrics& metrics = file->glyph->metrics;
-    const int left = int(metrics.horiBearingX), width = int(metrics.width);
-    found->second = {int(metrics.horiAdvance), left - syntheticOverhang, left + width + syntheticOverhang};
+  const auto [cached, isNew] = glyphMetricsCache_.try_emplace(glyph);
+  if (isNew && FT_Load_Glyph(freeTypeFace, glyph, FT_LOAD_NO_SCALE) == 0) {
+    const FT_Glyph_Metrics& loaded = freeTypeFace->glyph->metrics;
+    cached->second = {.advance = int(loaded.horiAdvance),
+                      .inkLeft = int(loaded.horiBearingX) - syntheticOverhang,
+                      .inkRight = int(loaded.horiBearingX + loaded.width) + syntheticOverhang};
   }
-  return found->second;
+  return cached->second;
 }
 
 const FontFace& fontFaceFor(const LogFont& description) {
-  const bool wantBold = description.weight >= bold, wantItalic = description.italic != 0;
-  auto source = findFile(CodePage::active().toUtf8(description.faceName), wantBold, wantItalic);
-  if (!source) source = findFile(standInFor(description), wantBold, wantItalic);
-  if (!source) source = findFile(sans, wantBold, wantItalic);
-  if (!source) throw std::runtime_error("The fonts of the package fonts-liberation2 are not installed");
+  const FontStyle style{.isBold = description.weight >= FW_SEMIBOLD, .isItalic = description.italic != 0};
+  auto file = findFontFile(CodePage::active().toUtf8(description.faceName), style);
+  if (!file) file = findFontFile(substituteFamily(description), style);
+  if (!file) file = findFontFile(sansFamily, style);
+  if (!file) throw std::runtime_error("The fonts of the package fonts-liberation2 are not installed");
 
-  // Never destroyed: fonts are in use until the last window has gone.
-  static auto& faces = *new std::map<std::tuple<std::string, int, bool, bool>, FontFace>;
-  const std::tuple key(source->path, source->index, wantBold, wantItalic);
-  const auto found = faces.find(key);
-  return found != faces.end() ? found->second : faces.emplace(key, openFace(*source, wantBold, wantItalic)).first->second;
+  // The cache is never destroyed, because windows may still use their fonts while static objects are destroyed.
+  using FaceKey = std::tuple<std::string, int, FontStyle>;
+  static auto& cache = *new std::map<FaceKey, FontFace>;
+
+  const FaceKey key(file->path, file->index, style);
+  if (const auto cached = cache.find(key); cached != cache.end()) return cached->second;
+  return cache.emplace(key, openFace(*file, style)).first->second;
 }
 
 }  // namespace platform

@@ -1,5 +1,6 @@
 #pragma once
-// Installed font files: which one stands for a description, and what it says in its own units.
+// Chooses the installed font file for a font description and reads its metrics, independently of any size. All lengths are in the face's
+// design units, of which `unitsPerEm` make up the em square. FontRecord scales them to pixels.
 
 #include <cstdint>
 #include <unordered_map>
@@ -11,25 +12,53 @@ namespace platform {
 
 struct LogFont;
 
+// The bits of LogFont::pitchAndFamily that hold the family.
+constexpr int fontFamilyMask = 0xF0;
+
 struct FontFace {
-  _cairo_font_face* cairo = nullptr;
-  FT_FaceRec_* file = nullptr;
-  int unitsPerEm = 0, ascent = 0, descent = 0;      // of the Windows cell
-  int lineGap = 0;                                  // more room that lines should have between their cells
-  int underline = 0, strikeOut = 0, thickness = 0;  // how far the middle of the line is above the baseline
-  int syntheticOverhang = 0;                        // how far ink reaches beyond the outlines of a style that the file lacks
-  bool isSymbolFont = false;                        // its characters are numbered by byte
-  std::uint32_t glyph(char16_t character) const;    // 0: it has none
   struct GlyphMetrics {
-    int advance = 0, left = 0, right = 0;  // the ink lies between left and right
+    // The distance to the next glyph.
+    int advance = 0;
+
+    // The horizontal extent of the visible part of the glyph.
+    int inkLeft = 0;
+    int inkRight = 0;
   };
+
+  // Returns the index of the character's glyph, or 0 if the face has none.
+  std::uint32_t glyph(char16_t character) const;
+
   const GlyphMetrics& glyphMetrics(std::uint32_t glyph) const;
 
+  _cairo_font_face* cairoFace = nullptr;
+  FT_FaceRec_* freeTypeFace = nullptr;
+
+  int unitsPerEm = 0;
+
+  // The extent of a line above and below the baseline, as Windows would measure it.
+  int ascent = 0;
+  int descent = 0;
+
+  // The recommended additional space between lines.
+  int lineGap = 0;
+
+  // The heights of the middle of these lines above the baseline, and the thickness of both.
+  int underlinePosition = 0;
+  int strikeOutPosition = 0;
+  int decorationThickness = 0;
+
+  // How far glyphs can extend beyond their outlines because bold or italic has to be simulated.
+  int syntheticOverhang = 0;
+
+  // In a symbol font, characters are identified by their byte instead of their Unicode value.
+  bool isSymbolFont = false;
+
  private:
-  mutable std::unordered_map<std::uint32_t, GlyphMetrics> glyphMetrics_;
+  mutable std::unordered_map<std::uint32_t, GlyphMetrics> glyphMetricsCache_;
 };
 
-// Made once a file and kept until the process ends. Throws when the fonts that everything is measured with are missing.
+// Returns the face with the described name if it is installed, and otherwise the Liberation font that resembles it most. The result lives
+// until the process ends. Throws std::runtime_error if that font is missing too, because any other would change the layout.
 const FontFace& fontFaceFor(const LogFont& description);
 
 }  // namespace platform

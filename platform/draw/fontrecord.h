@@ -1,7 +1,12 @@
 #pragma once
-// What a `Font` points at: everything that measuring and drawing look up.
+// The data behind a Font: a font face scaled to one size, with tables that make measuring and drawing a matter of lookups. A record is
+// created once for each description and lives until the process ends. All lengths are in pixels.
 
 #include <array>
+#include <cstddef>
+#include <cstdint>
+#include <numbers>
+#include <string_view>
 #include <unordered_map>
 
 #include "platform/draw/font.h"
@@ -12,44 +17,88 @@ struct _cairo_scaled_font;
 
 namespace platform {
 
+// An escapement is measured in tenths of a degree.
+constexpr int fullTurnEscapement = 3600;
+
+constexpr double escapementToRadians(int escapement) { return escapement * std::numbers::pi / (fullTurnEscapement / 2); }
+
 struct FontRecord {
   struct Character {
+    // The distance to the next character, including `characterExtra`.
     int width = 0;
-    std::uint32_t glyph = 0;  // a blank's where there is nothing to see
-    int left = 0, right = 0;  // where its ink begins and ends
+
+    // The index of the glyph in the face. A control character has the glyph of the blank.
+    std::uint32_t glyph = 0;
+
+    // The horizontal extent of the visible part of the glyph, relative to the character's position.
+    int inkLeft = 0;
+    int inkRight = 0;
   };
+
+  FontRecord(const LogFont& description, int characterExtra, Param index);
+
+  // Calls visit(character, offset, size) for each character of the text, with its offset and size in bytes.
+  template <typename Visit>
+  void forEachCharacter(std::string_view text, Visit visit) const {
+    for (std::size_t offset = 0; offset < text.size();) {
+      const std::size_t size = codePage.charSize(text, offset);
+      const auto firstByte = static_cast<unsigned char>(text[offset]);
+      visit(size == 1 ? singleByteCharacters_[firstByte] : doubleByteCharacter(codePage.charAt(text, offset)), offset, size);
+      offset += size;
+    }
+  }
+
+  int width(std::string_view text) const;
+
+  // Returns the rotation without any full turns, so that 0 means upright text.
+  int escapement() const { return logFont.escapement % fullTurnEscapement; }
 
   LogFont logFont;
   int characterExtra = 0;
-  Param number = 0;  // among all records
+
+  // The position of this record among all records, from which Font::handle is made.
+  Param index = 0;
+
   const FontFace& face;
+
+  // The code page in which texts for this font are encoded.
   const CodePage& codePage;
-  double emWidth = 0, emHeight = 0;          // in pixels
-  _cairo_scaled_font* screenFont = nullptr;  // unturned, one unit a pixel
+
+  // The size of the em square. It is not square if LogFont::width stretches the font.
+  double emWidth = 0;
+  double emHeight = 0;
+
+  // The hinted cairo font for upright text in a bitmap.
+  _cairo_scaled_font* screenFont = nullptr;
+
   TextMetrics metrics{};
+
+  // The width of each single-byte character.
   std::array<std::int16_t, 256> widths{};
-  std::array<Character, 256> singleByteCharacters{};
-  mutable std::unordered_map<unsigned, Character> doubleByteCharacters;
-  int underlineTop = 0, strikeOutTop = 0, decorationThickness = 1;  // from the top of the cell
 
-  FontRecord(const LogFont& description, int extra, Param number);
-  Character character(char16_t unicode) const;
-  const Character& doubleByteCharacter(unsigned leadAndTrail) const;
+  // The distances of the underline and the strikeout line from the top of the text, and the thickness of both.
+  int underlineTop = 0;
+  int strikeOutTop = 0;
+  int decorationThickness = 1;
 
-  // Calls use(const Character&, index of its first byte, count of its bytes) for each character of the text.
-  template <typename Use>
-  void forEachCharacter(std::string_view text, Use use) const {
-    for (std::size_t i = 0; i < text.size(); i++) {
-      const auto byte = static_cast<unsigned char>(text[i]);
-      if (codePage.isLeadByte(byte) && i + 1 < text.size() && codePage.isTrailByte(static_cast<unsigned char>(text[i + 1]))) {
-        use(doubleByteCharacter(byte << 8 | static_cast<unsigned char>(text[i + 1])), i, 2);
-        i++;
-      } else {
-        use(singleByteCharacters[byte], i, 1);
-      }
-    }
-  }
-  int width(std::string_view text) const;
+ private:
+  // These are the steps of the constructor.
+  void computeSize();
+  void buildCharacterTable();
+  void computeWidthMetrics();
+  void computeDecorations();
+
+  // These convert a vertical length from the face's design units to pixels.
+  int scaleRounded(int designUnits) const;
+  int scaleRoundedUp(int designUnits) const;
+
+  Character makeCharacter(char16_t unicode) const;
+  const Character& doubleByteCharacter(unsigned code) const;
+
+  std::array<Character, 256> singleByteCharacters_{};
+
+  // Double-byte characters are added when they are first used.
+  mutable std::unordered_map<unsigned, Character> doubleByteCharacters_;
 };
 
 }  // namespace platform

@@ -1,6 +1,7 @@
 #include "platform/draw/geometry.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace platform {
 
@@ -12,25 +13,28 @@ Rect Rect::offsetRect(int dx, int dy) const { return {left + dx, top + dy, right
 Rect Rect::inflateRect(int dx, int dy) const { return {left - dx, top - dy, right + dx, bottom + dy}; }
 
 Rect Rect::intersectRect(const Rect& other) const {
-  const Rect common{std::max(left, other.left), std::max(top, other.top), std::min(right, other.right), std::min(bottom, other.bottom)};
-  return common.isRectEmpty() ? Rect{} : common;
+  const Rect overlap{std::max(left, other.left), std::max(top, other.top), std::min(right, other.right), std::min(bottom, other.bottom)};
+  return overlap.isRectEmpty() ? Rect{} : overlap;
 }
 
 Rect Rect::subtractRect(const Rect& other) const {
-  const Rect common = intersectRect(other);
-  if (common.isRectEmpty()) return *this;
+  const Rect overlap = intersectRect(other);
+  if (overlap.isRectEmpty()) return *this;
+
   Rect rest = *this;
-  if (common.top == top && common.bottom == bottom) {
-    if (common.left == left) {
-      rest.left = common.right;
-    } else if (common.right == right) {
-      rest.right = common.left;
+  const bool spansHeight = overlap.top == top && overlap.bottom == bottom;
+  const bool spansWidth = overlap.left == left && overlap.right == right;
+  if (spansHeight) {
+    if (overlap.left == left) {
+      rest.left = overlap.right;
+    } else if (overlap.right == right) {
+      rest.right = overlap.left;
     }
-  } else if (common.left == left && common.right == right) {
-    if (common.top == top) {
-      rest.top = common.bottom;
-    } else if (common.bottom == bottom) {
-      rest.bottom = common.top;
+  } else if (spansWidth) {
+    if (overlap.top == top) {
+      rest.top = overlap.bottom;
+    } else if (overlap.bottom == bottom) {
+      rest.bottom = overlap.top;
     }
   }
   return rest.isRectEmpty() ? Rect{} : rest;
@@ -38,7 +42,9 @@ Rect Rect::subtractRect(const Rect& other) const {
 
 int mulDiv(int a, int b, int c) {
   if (c == 0) return -1;
-  const std::int64_t product = std::int64_t(a) * b, half = std::abs(std::int64_t(c)) / 2;
+
+  const std::int64_t product = std::int64_t(a) * b;
+  const std::int64_t half = std::abs(std::int64_t(c)) / 2;
   return int((product + (product < 0 ? -half : half)) / c);
 }
 

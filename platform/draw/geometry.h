@@ -1,30 +1,57 @@
 #pragma once
+// Points, sizes and rectangles in integer coordinates, with y growing downwards. The names are those of Windows.
 
 #include <cstdint>
 
 namespace platform {
 
-using Param = std::intptr_t;  // parameter or answer of a message: a number, an id, an address
+// A parameter or the result of a window message: a number, a handle or an address.
+using Param = std::intptr_t;
+
 struct Point {
-  int x = 0, y = 0;
+  int x = 0;
+  int y = 0;
+
   bool operator==(const Point&) const = default;
 };
+
+// `cx` is a width and `cy` a height.
 struct Size {
-  int cx = 0, cy = 0;
+  int cx = 0;
+  int cy = 0;
+
   bool operator==(const Size&) const = default;
 };
-struct Rect {  // right and bottom lie outside
-  int left = 0, top = 0, right = 0, bottom = 0;
+
+// A rectangle does not include its right and bottom edge. Unlike in Windows, the functions return their result and do not change `this`.
+struct Rect {
+  int left = 0;
+  int top = 0;
+  int right = 0;
+  int bottom = 0;
+
   bool operator==(const Rect&) const = default;
+
   int width() const;
   int height() const;
+
+  // Returns true if the width or the height is zero or negative.
   bool isRectEmpty() const;
+
   bool ptInRect(Point point) const;
   Rect offsetRect(int dx, int dy) const;
-  Rect inflateRect(int dx, int dy) const;       // moves every edge outwards
-  Rect intersectRect(const Rect& other) const;  // {} when they do not meet
-  Rect subtractRect(const Rect& other) const;   // cut only where the other spans a whole side, else unchanged
+
+  // Moves each edge outwards, or inwards for a negative distance.
+  Rect inflateRect(int dx, int dy) const;
+
+  // Returns Rect{} if the two do not overlap.
+  Rect intersectRect(const Rect& other) const;
+
+  // Cuts off the overlap if what remains is a rectangle, that is, if `other` covers one whole side. Otherwise nothing is cut off.
+  Rect subtractRect(const Rect& other) const;
 };
-int mulDiv(int a, int b, int c);  // a * b / c in 64 bits, rounded half away from zero; -1 when c is 0
+
+// Returns a * b / c, computed in 64 bits and rounded half away from zero. Returns -1 if c is 0.
+int mulDiv(int a, int b, int c);
 
 }  // namespace platform

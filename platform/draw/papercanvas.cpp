@@ -1,174 +1,208 @@
-// Drawing as shapes and texts that any cairo surface takes, at the resolution of a printer.
+// The canvas that draws on paper. Everything is passed to cairo as paths and text, so it stays scalable and searchable in a PDF.
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <cstdint>
+#include <numbers>
+#include <string>
+#include <vector>
+
 #include "platform/draw/canvas.h"
 #include "platform/draw/fontrecord.h"
+#include "platform/draw/lengthunits.h"
+#include "platform/draw/pixels.h"
 
 namespace platform {
 namespace {
 
-using Pattern = std::unique_ptr<cairo_pattern_t, decltype(&cairo_pattern_destroy)>;
+// Returns the perceived brightness, with the weights of ITU-R BT.601.
+unsigned luminance(unsigned red, unsigned green, unsigned blue) { return (299 * red + 587 * green + 114 * blue + 500) / 1000; }
 
-unsigned greyOf(unsigned red, unsigned green, unsigned blue) { return (299 * red + 587 * green + 114 * blue + 500) / 1000; }
-
-Bitmap inGreys(Bitmap bitmap) {
-  const Size size = bitmap.size();
-  cairo_surface_t* const surface = bitmap.surface();
-  cairo_surface_flush(surface);
-  auto* const pixels = reinterpret_cast<std::uint32_t*>(cairo_image_surface_get_data(surface));
-  for (std::uint32_t& pixel : std::span(pixels, std::size_t(size.cx) * std::size_t(size.cy))) {
-    pixel = (pixel & 0xFF000000) | greyOf(pixel >> 16 & 0xFF, pixel >> 8 & 0xFF, pixel & 0xFF) * 0x010101;
+Bitmap toGrayscale(Bitmap bitmap) {
+  cairo_surface_flush(bitmap.surface());
+  for (Pixel& pixel : pixelsOf(bitmap.surface())) {
+    const unsigned gray = luminance(channelOf(pixel, redShift), channelOf(pixel, greenShift), channelOf(pixel, blueShift));
+    pixel = makePixel(channelOf(pixel, alphaShift), gray, gray, gray);
   }
-  cairo_surface_mark_dirty(surface);
+  cairo_surface_mark_dirty(bitmap.surface());
   return bitmap;
 }
 
+int utf8SequenceLength(unsigned char firstByte) { return firstByte >= 0xF0 ? 4 : firstByte >= 0xE0 ? 3 : firstByte >= 0xC0 ? 2 : 1; }
+
+// A rectangle whose edges can lie between pixels.
+struct ExactRect {
+  double left = 0;
+  double top = 0;
+  double right = 0;
+  double bottom = 0;
+};
+
 class PaperCanvas : public Canvas {
-  bool monochrome_;
-  double dot_;  // of hatches and patterns, in pixels
-
-  // Fills the path that stands.
-  void fillPath(const FillStyle& ink) {
-    cairo_t* const cairo = cairo_.get();
-    if (ink.gapColor) {
-      useColor(*ink.gapColor);
-      cairo_fill_preserve(cairo);
-    }
-    useColor(ink.color);
-    if (!ink.pattern) return cairo_fill(cairo);
-    double left, top, right, bottom;
-    cairo_path_extents(cairo, &left, &top, &right, &bottom);
-    cairo_save(cairo);
-    cairo_clip(cairo);
-    addDots(*ink.pattern, int(std::floor(left / dot_)), int(std::floor(top / dot_)), int(std::ceil(right / dot_)),
-            int(std::ceil(bottom / dot_)));
-    cairo_fill(cairo);
-    cairo_restore(cairo);
-  }
-
-  // The dots of a pattern as bars, as long as they go: many viewers show seams between repeated tiles.
-  void addDots(std::uint64_t rows, int left, int top, int right, int bottom) {
-    const auto add = [&](int x, int y, int width, int height) {
-      cairo_rectangle(cairo_.get(), x * dot_, y * dot_, width * dot_, height * dot_);
-    };
-    const auto bitsOf = [&](int y) { return unsigned(rows >> (7 - (y & 7)) * 8) & 0xFF; };
-    const auto isSet = [](unsigned bits, int x) { return (bits >> (7 - (x & 7)) & 1) != 0; };
-    unsigned columns = 0xFF;
-    for (int y = 0; y < 8; y++) columns &= bitsOf(y);
-    for (int x = left; x < right; x++) {
-      if (isSet(columns, x)) add(x, top, 1, bottom - top);
-    }
-    for (int y = top; y < bottom; y++) {
-      const unsigned bits = bitsOf(y) & ~columns;
-      for (int x = left; x < right; x++) {
-        const int first = x;
-        while (x < right && isSet(bits, x)) x++;
-        if (x > first) add(first, y, x - first, 1);
-      }
-    }
-  }
-
-  void roundPath(double left, double top, double right, double bottom, double cornerWidth, double cornerHeight) {
-    cairo_t* const cairo = cairo_.get();
-    const double x = std::min(cornerWidth, right - left) / 2, y = std::min(cornerHeight, bottom - top) / 2, quarter = std::acos(0.0);
-    if (x <= 0 || y <= 0) return cairo_rectangle(cairo, left, top, right - left, bottom - top);
-    const Point corners[] = {{1, 0}, {1, 1}, {0, 1}, {0, 0}};
-    cairo_matrix_t straight;
-    cairo_get_matrix(cairo, &straight);
-    cairo_new_path(cairo);
-    for (int i = 0; i < 4; i++) {
-      cairo_translate(cairo, corners[i].x ? right - x : left + x, corners[i].y ? bottom - y : top + y);
-      cairo_scale(cairo, x, y);
-      cairo_arc(cairo, 0, 0, 1, (i - 1) * quarter, i * quarter);
-      cairo_set_matrix(cairo, &straight);
-    }
-    cairo_close_path(cairo);
-  }
-
  public:
   PaperCanvas(cairo_surface_t* paper, const Device& device)
-      : Canvas(paper), monochrome_(device.monochrome), dot_(device.logPixelsX / 96.0) {
-    cairo_scale(cairo_.get(), 72.0 / device.logPixelsX, 72.0 / device.logPixelsY);
-    cairo_translate(cairo_.get(), device.physicalOffsetX, device.physicalOffsetY);
-    const std::unique_ptr<cairo_font_options_t, decltype(&cairo_font_options_destroy)> outlines(cairo_font_options_create(),
-                                                                                                cairo_font_options_destroy);
-    cairo_font_options_set_hint_style(outlines.get(), CAIRO_HINT_STYLE_NONE);
-    cairo_font_options_set_hint_metrics(outlines.get(), CAIRO_HINT_METRICS_OFF);
-    cairo_set_font_options(cairo_.get(), outlines.get());
+      : Canvas(paper), isMonochrome_(device.monochrome), patternDotSize_(double(device.logPixelsX) / referenceDpi) {
+    cairo_scale(cairo(), pointsPerInch / device.logPixelsX, pointsPerInch / device.logPixelsY);
+    cairo_translate(cairo(), device.physicalOffsetX, device.physicalOffsetY);
+    cairo_set_font_options(cairo(), makeFontOptions(CAIRO_ANTIALIAS_DEFAULT, CAIRO_HINT_STYLE_NONE).get());
   }
 
-  void fill(std::span<const Rect> rects, const FillStyle& ink) override {
-    useClip(clipBox_);
+  void fill(std::span<const Rect> rects, const FillStyle& style) override {
+    useClip(clipBox());
     for (const Rect& rect : rects) {
-      if (const Rect part = rect.intersectRect(clipBox_); !part.isRectEmpty()) {
-        cairo_rectangle(cairo_.get(), part.left, part.top, part.width(), part.height());
-      }
+      const Rect part = rect.intersectRect(clipBox());
+      if (!part.isRectEmpty()) addToPath(part);
     }
-    fillPath(ink);
+    fillPath(style);
   }
 
-  void drawRoundedBox(const RoundedBox& shape, const std::optional<FillStyle>& brush, const std::optional<Stroke>& pen) override {
-    const Rect outer = pen ? pen->outerBounds(shape.box) : shape.box;
-    const double half = pen ? pen->width / 2.0 : 0, growth = outer.width() - shape.box.width() - 2 * half;
-    const auto path = [&] {
-      roundPath(outer.left + half, outer.top + half, outer.right - half, outer.bottom - half, shape.cornerWidth + growth,
-                shape.cornerHeight + growth);
-    };
+  void drawRoundedBox(const RoundedBox& shape, const std::optional<FillStyle>& interior, const std::optional<Stroke>& outline) override {
+    // Cairo centers a stroke on its path, so the path runs half a pen width inside the outer edge.
+    const Rect outer = outline ? outline->outerBounds(shape.box) : shape.box;
+    const double inset = outline ? outline->width / 2.0 : 0;
+    const ExactRect pathBox{outer.left + inset, outer.top + inset, outer.right - inset, outer.bottom - inset};
+    const double growth = pathBox.right - pathBox.left - shape.box.width();
+    const auto makePath = [&] { makeRoundedPath(pathBox, shape.cornerWidth + growth, shape.cornerHeight + growth); };
+
     useClip(outer);
-    if (brush) {
-      path();
-      fillPath(*brush);
+    if (interior) {
+      makePath();
+      fillPath(*interior);
     }
-    if (pen) {
-      path();
-      strokePath(*pen);
+    if (outline) {
+      makePath();
+      strokePath(*outline);
     }
   }
 
-  void drawBitmap(const Rect& to, const Bitmap& bitmap, const Rect& from) override {
-    const Bitmap shownPicture = monochrome_ ? inGreys(bitmap) : bitmap;
-    const Pattern pattern(cairo_pattern_create_for_surface(shownPicture.surface()), cairo_pattern_destroy);
+  void drawBitmap(const Rect& destination, const Bitmap& bitmap, const Rect& source) override {
+    // Cairo reads the pixels only when the page is finished, so it gets a copy that the caller cannot change.
+    const Bitmap image = isMonochrome_ ? toGrayscale(bitmap) : bitmap;
+    const Owned<cairo_pattern_t, cairo_pattern_destroy> pattern(cairo_pattern_create_for_surface(image.surface()));
     cairo_pattern_set_filter(pattern.get(), CAIRO_FILTER_NEAREST);
-    cairo_matrix_t place;
-    cairo_matrix_init_translate(&place, from.left, from.top);
-    cairo_matrix_scale(&place, double(from.width()) / to.width(), double(from.height()) / to.height());
-    cairo_matrix_translate(&place, -to.left, -to.top);
-    cairo_pattern_set_matrix(pattern.get(), &place);
 
-    const Rect part = to.intersectRect(clipBox_);
-    useClip(part);
+    cairo_matrix_t destinationToSource;
+    cairo_matrix_init_translate(&destinationToSource, source.left, source.top);
+    cairo_matrix_scale(&destinationToSource, double(source.width()) / destination.width(), double(source.height()) / destination.height());
+    cairo_matrix_translate(&destinationToSource, -destination.left, -destination.top);
+    cairo_pattern_set_matrix(pattern.get(), &destinationToSource);
+
+    const Rect visiblePart = destination.intersectRect(clipBox());
+    useClip(visiblePart);
     usePattern(pattern.get());
-    cairo_rectangle(cairo_.get(), part.left, part.top, part.width(), part.height());
-    cairo_fill(cairo_.get());
+    addToPath(visiblePart);
+    cairo_fill(cairo());
   }
 
-  // What is on the sheet already can be inverted as a whole only.
+  // PDF has no exclusive or. The difference from white gives the same result for the full mask, and other masks are ignored.
   void invert(std::span<const Rect> rects, Color mask) override {
-    if ((mask & 0xFFFFFF) != 0xFFFFFF) return;
-    cairo_set_operator(cairo_.get(), CAIRO_OPERATOR_DIFFERENCE);
-    fill(rects, {0xFFFFFF});
-    cairo_set_operator(cairo_.get(), CAIRO_OPERATOR_OVER);
+    if ((mask & whiteColor) != whiteColor) return;
+
+    cairo_set_operator(cairo(), CAIRO_OPERATOR_DIFFERENCE);
+    fill(rects, {whiteColor});
+    cairo_set_operator(cairo(), CAIRO_OPERATOR_OVER);
   }
 
-  Region scroll(int, int, const Region&) override { return {}; }
+  // What is on paper cannot be moved.
+  Region scroll(int /*dx*/, int /*dy*/, const Region& /*area*/) override { return {}; }
 
  protected:
   Color deviceColor(Color color) const override {
-    return monochrome_ ? greyOf(color & 0xFF, color >> 8 & 0xFF, color >> 16 & 0xFF) * 0x010101 : color;
+    if (!isMonochrome_) return color;
+
+    const unsigned gray = luminance(redOf(color), greenOf(color), blueOf(color));
+    return makeColor(gray, gray, gray);
   }
 
-  // With its characters, so that the text can be searched and copied.
+  // The characters are passed along with their glyphs, so that the text can be searched and copied.
   void drawGlyphs(const TextRun& run) override {
-    std::string text = run.font.codePage.toUtf8(run.text);
+    std::string utf8 = run.font.codePage.toUtf8(run.text);
+    std::ranges::replace_if(
+        utf8, [](unsigned char byte) { return byte < ' '; }, ' ');
+
     std::vector<cairo_text_cluster_t> clusters;
-    for (std::size_t i = 0; i < text.size();) {
-      const auto first = static_cast<unsigned char>(text[i]);
-      const int length = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : first >= 0xC0 ? 2 : 1;
-      if (first < ' ') text[i] = ' ';
-      clusters.push_back({length, 1});
-      i += std::size_t(length);
+    for (std::size_t offset = 0; offset < utf8.size(); offset += std::size_t(clusters.back().num_bytes)) {
+      clusters.push_back({.num_bytes = utf8SequenceLength(static_cast<unsigned char>(utf8[offset])), .num_glyphs = 1});
     }
-    cairo_show_text_glyphs(cairo_.get(), text.data(), int(text.size()), run.glyphs.data(), int(run.glyphs.size()), clusters.data(),
-                           int(clusters.size()), cairo_text_cluster_flags_t(0));
+    cairo_show_text_glyphs(cairo(), utf8.data(), int(utf8.size()), run.glyphs.data(), int(run.glyphs.size()), clusters.data(),
+                           int(clusters.size()), cairo_text_cluster_flags_t{});
   }
+
+ private:
+  // Fills and clears cairo's current path.
+  void fillPath(const FillStyle& style) {
+    if (style.gapColor) {
+      useColor(*style.gapColor);
+      cairo_fill_preserve(cairo());
+    }
+    useColor(style.color);
+    if (!style.pattern) return cairo_fill(cairo());
+
+    ExactRect extents;
+    cairo_path_extents(cairo(), &extents.left, &extents.top, &extents.right, &extents.bottom);
+    const Rect dots{int(std::floor(extents.left / patternDotSize_)), int(std::floor(extents.top / patternDotSize_)),
+                    int(std::ceil(extents.right / patternDotSize_)), int(std::ceil(extents.bottom / patternDotSize_))};
+
+    cairo_save(cairo());
+    cairo_clip(cairo());
+    addPatternToPath(*style.pattern, dots);
+    cairo_fill(cairo());
+    cairo_restore(cairo());
+  }
+
+  // Adds the set bits of a pattern to the path as bars that are as long as possible. A tiling pattern would be shorter, but many PDF
+  // viewers show seams between its tiles. `area` is measured in dots of the pattern.
+  void addPatternToPath(std::uint64_t pattern, const Rect& area) {
+    const auto addBar = [&](int x, int y, int width, int height) {
+      cairo_rectangle(cairo(), x * patternDotSize_, y * patternDotSize_, width * patternDotSize_, height * patternDotSize_);
+    };
+
+    // A column that is set in every row becomes one vertical bar.
+    unsigned solidColumns = 0xFF;
+    for (int y = 0; y < patternSize; y++) solidColumns &= patternRow(pattern, y);
+    for (int x = area.left; x < area.right; x++) {
+      if (isPatternBitSet(solidColumns, x)) addBar(x, area.top, 1, area.height());
+    }
+
+    // The remaining bits become horizontal bars.
+    for (int y = area.top; y < area.bottom; y++) {
+      const unsigned bits = patternRow(pattern, y) & ~solidColumns;
+      for (int x = area.left; x < area.right; x++) {
+        const int barStart = x;
+        while (x < area.right && isPatternBitSet(bits, x)) x++;
+        if (x > barStart) addBar(barStart, y, x - barStart, 1);
+      }
+    }
+  }
+
+  void makeRoundedPath(const ExactRect& box, double cornerWidth, double cornerHeight) {
+    const double radiusX = std::min(cornerWidth, box.right - box.left) / 2;
+    const double radiusY = std::min(cornerHeight, box.bottom - box.top) / 2;
+    if (radiusX <= 0 || radiusY <= 0) return cairo_rectangle(cairo(), box.left, box.top, box.right - box.left, box.bottom - box.top);
+
+    // Cairo draws only circular arcs, so each corner is a quarter of a unit circle in a scaled coordinate system.
+    cairo_matrix_t unscaled;
+    cairo_get_matrix(cairo(), &unscaled);
+    const auto addCorner = [&](double centerX, double centerY, int startInQuarterTurns) {
+      constexpr double quarterTurn = std::numbers::pi / 2;
+      cairo_translate(cairo(), centerX, centerY);
+      cairo_scale(cairo(), radiusX, radiusY);
+      cairo_arc(cairo(), 0, 0, 1, startInQuarterTurns * quarterTurn, (startInQuarterTurns + 1) * quarterTurn);
+      cairo_set_matrix(cairo(), &unscaled);
+    };
+
+    cairo_new_path(cairo());
+    addCorner(box.right - radiusX, box.top + radiusY, -1);
+    addCorner(box.right - radiusX, box.bottom - radiusY, 0);
+    addCorner(box.left + radiusX, box.bottom - radiusY, 1);
+    addCorner(box.left + radiusX, box.top + radiusY, 2);
+    cairo_close_path(cairo());
+  }
+
+  bool isMonochrome_;
+
+  // The size in pixels of one bit of a hatch or pattern.
+  double patternDotSize_;
 };
 
 }  // namespace

@@ -2,31 +2,44 @@
 
 #include <cairo.h>
 
+#include <algorithm>
+#include <cstddef>
+#include <utility>
+
 namespace platform {
 namespace {
 
-// Far enough for any page, near enough that widths fit into an int.
-constexpr int maxCoordinate = 0x3FFFFFFF;
+// Coordinates are limited so that every width and height fits into an int. That is still far beyond any page.
+constexpr int maxRegionCoordinate = 0x3FFFFFFF;
 
 cairo_rectangle_int_t toCairo(const Rect& rect) {
-  const int left = std::clamp(rect.left, -maxCoordinate, maxCoordinate), top = std::clamp(rect.top, -maxCoordinate, maxCoordinate);
-  return {left, top, std::clamp(rect.right, left, maxCoordinate) - left, std::clamp(rect.bottom, top, maxCoordinate) - top};
+  const int left = std::clamp(rect.left, -maxRegionCoordinate, maxRegionCoordinate);
+  const int top = std::clamp(rect.top, -maxRegionCoordinate, maxRegionCoordinate);
+  const int right = std::clamp(rect.right, left, maxRegionCoordinate);
+  const int bottom = std::clamp(rect.bottom, top, maxRegionCoordinate);
+  return {left, top, right - left, bottom - top};
 }
+
 Rect fromCairo(const cairo_rectangle_int_t& rect) { return {rect.x, rect.y, rect.x + rect.width, rect.y + rect.height}; }
 
 }  // namespace
 
 Region::Region(const Rect& rect) {
   if (rect.isRectEmpty()) return;
+
   const cairo_rectangle_int_t box = toCairo(rect);
   region_ = cairo_region_create_rectangle(&box);
 }
+
 Region::Region(const Region& other) : region_(other.region_ ? cairo_region_copy(other.region_) : nullptr) {}
+
 Region::Region(Region&& other) noexcept : region_(std::exchange(other.region_, nullptr)) {}
+
 Region& Region::operator=(Region other) noexcept {
   std::swap(region_, other.region_);
   return *this;
 }
+
 Region::~Region() { cairo_region_destroy(region_); }
 
 Region& Region::operator&=(const Region& other) {
@@ -34,11 +47,13 @@ Region& Region::operator&=(const Region& other) {
   cairo_region_intersect(region_, other.region_);
   return *this;
 }
+
 Region& Region::operator|=(const Region& other) {
   if (!region_) return *this = other;
   if (other.region_) cairo_region_union(region_, other.region_);
   return *this;
 }
+
 Region& Region::operator-=(const Region& other) {
   if (region_ && other.region_) cairo_region_subtract(region_, other.region_);
   return *this;
@@ -52,25 +67,27 @@ bool Region::ptInRegion(Point point) const { return region_ && cairo_region_cont
 
 bool Region::rectInRegion(const Rect& rect) const {
   if (!region_ || rect.isRectEmpty()) return false;
+
   const cairo_rectangle_int_t box = toCairo(rect);
   return cairo_region_contains_rectangle(region_, &box) != CAIRO_REGION_OVERLAP_OUT;
 }
 
 Rect Region::getRgnBox() const {
   if (!region_ || cairo_region_is_empty(region_)) return {};
+
   cairo_rectangle_int_t box;
   cairo_region_get_extents(region_, &box);
   return fromCairo(box);
 }
 
 std::vector<Rect> Region::rects() const {
-  std::vector<Rect> all(region_ ? cairo_region_num_rectangles(region_) : 0);
-  for (std::size_t i = 0; i < all.size(); i++) {
+  std::vector<Rect> result(region_ ? cairo_region_num_rectangles(region_) : 0);
+  for (std::size_t i = 0; i < result.size(); i++) {
     cairo_rectangle_int_t rect;
     cairo_region_get_rectangle(region_, int(i), &rect);
-    all[i] = fromCairo(rect);
+    result[i] = fromCairo(rect);
   }
-  return all;
+  return result;
 }
 
 }  // namespace platform

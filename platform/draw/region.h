@@ -1,4 +1,5 @@
 #pragma once
+// A set of pixels of any shape, used for clipping and for tracking what has to be repainted. Methods have their Windows names.
 
 #include <vector>
 
@@ -8,25 +9,41 @@ struct _cairo_region;
 
 namespace platform {
 
-class Region {  // a set of pixels
+// A Region is a value: a copy is independent of the original.
+class Region {
  public:
+  // Creates an empty region.
   Region() = default;
+
+  // The conversion is implicit, so a Rect can be passed wherever a Region is expected.
   Region(const Rect& rect);
+
   Region(const Region& other);
   Region(Region&& other) noexcept;
   Region& operator=(Region other) noexcept;
   ~Region();
-  Region& operator&=(const Region& other);  // CombineRgn: and, or, diff
+
+  // These form the intersection, the union and the difference.
+  Region& operator&=(const Region& other);
   Region& operator|=(const Region& other);
   Region& operator-=(const Region& other);
+
   void offsetRgn(int dx, int dy);
+
   bool ptInRegion(Point point) const;
-  bool rectInRegion(const Rect& rect) const;  // touches it somewhere
-  Rect getRgnBox() const;                     // {} for an empty region
-  std::vector<Rect> rects() const;            // that do not overlap and make it up, from top to bottom
+
+  // Returns whether any part of `rect` is in the region.
+  bool rectInRegion(const Rect& rect) const;
+
+  // Returns the bounding box, which is Rect{} for an empty region.
+  Rect getRgnBox() const;
+
+  // Returns the region as rectangles that do not overlap, from top to bottom.
+  std::vector<Rect> rects() const;
 
  private:
-  _cairo_region* region_ = nullptr;  // null: no pixels
+  // An empty region may have null here, so that it costs no allocation.
+  _cairo_region* region_ = nullptr;
 };
 
 }  // namespace platform

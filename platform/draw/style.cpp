@@ -1,20 +1,40 @@
 #include "platform/draw/style.h"
 
+#include <algorithm>
+#include <iterator>
+#include <vector>
+
 #include "platform/draw/fillstyle.h"
 
 namespace platform {
 namespace {
 
-// A handle: its kind in the byte above the colour, a hatch's style above that. A pattern has its number in place of the colour.
-enum Kind : Param { solid = 1, hatched, patterned, none };
-constexpr Param handleOf(Kind kind, Param value, Param style = 0) { return kind << 24 | style << 32 | (value & 0xFFFFFF); }
+enum class BrushKind { solid = 1, hatch, pattern, null };
 
-std::vector<std::uint64_t>& patterns() {
-  static std::vector<std::uint64_t> all;
-  return all;
+// The fields of a brush handle. Bits 0 to 23 hold the value, bits 24 to 31 the kind, and the bits above them the hatch style.
+struct BrushFields {
+  static constexpr int kindShift = 24;
+  static constexpr int hatchStyleShift = 32;
+  static constexpr Param valueMask = 0xFFFFFF;
+
+  BrushKind kind;
+
+  // The color, or for a pattern brush its index in registeredPatterns().
+  Param value = 0;
+
+  Param hatchStyle = 0;
+
+  Param encode() const { return hatchStyle << hatchStyleShift | Param(kind) << kindShift | (value & valueMask); }
+  static BrushFields decode(Param handle) { return {BrushKind(handle >> kindShift & 0xFF), handle & valueMask, handle >> hatchStyleShift}; }
+};
+
+// A pattern does not fit into a handle, so each distinct one is stored here for the life of the process.
+std::vector<std::uint64_t>& registeredPatterns() {
+  static std::vector<std::uint64_t> patterns;
+  return patterns;
 }
 
-constexpr std::uint64_t hatches[] = {
+constexpr std::uint64_t hatchPatterns[] = {
     0x00000000000000FF,  // HS_HORIZONTAL
     0x0808080808080808,  // HS_VERTICAL
     0x8040201008040201,  // HS_FDIAGONAL
@@ -23,40 +43,73 @@ constexpr std::uint64_t hatches[] = {
     0x8142241818244281,  // HS_DIAGCROSS
 };
 
+// The system colors in the order of their indexes.
+constexpr Color systemColors[] = {
+    0xC8C8C8,  // COLOR_SCROLLBAR
+    0x000000,  // COLOR_BACKGROUND
+    0xD1B499,  // COLOR_ACTIVECAPTION
+    0xDBCDBF,  // COLOR_INACTIVECAPTION
+    0xF0F0F0,  // COLOR_MENU
+    0xFFFFFF,  // COLOR_WINDOW
+    0x646464,  // COLOR_WINDOWFRAME
+    0x000000,  // COLOR_MENUTEXT
+    0x000000,  // COLOR_WINDOWTEXT
+    0x000000,  // COLOR_CAPTIONTEXT
+    0xB4B4B4,  // COLOR_ACTIVEBORDER
+    0xFCF7F4,  // COLOR_INACTIVEBORDER
+    0xABABAB,  // COLOR_APPWORKSPACE
+    0xD77800,  // COLOR_HIGHLIGHT
+    0xFFFFFF,  // COLOR_HIGHLIGHTTEXT
+    0xF0F0F0,  // COLOR_BTNFACE
+    0xA0A0A0,  // COLOR_BTNSHADOW
+    0x6D6D6D,  // COLOR_GRAYTEXT
+    0x000000,  // COLOR_BTNTEXT
+    0x000000,  // COLOR_INACTIVECAPTIONTEXT
+    0xFFFFFF,  // COLOR_BTNHIGHLIGHT
+    0x696969,  // COLOR_3DDKSHADOW
+    0xE3E3E3,  // COLOR_3DLIGHT
+    0x000000,  // COLOR_INFOTEXT
+    0xE1FFFF,  // COLOR_INFOBK
+};
+
 }  // namespace
 
-Color getSysColor(int index) {
-  static constexpr Color colors[] = {0xC8C8C8, 0,        0xD1B499, 0xDBCDBF, 0xF0F0F0, 0xFFFFFF, 0x646464, 0,        0,
-                                     0,        0xB4B4B4, 0xFCF7F4, 0xABABAB, 0xD77800, 0xFFFFFF, 0xF0F0F0, 0xA0A0A0, 0x6D6D6D,
-                                     0,        0,        0xFFFFFF, 0x696969, 0xE3E3E3, 0,        0xE1FFFF};
-  return index >= 0 && index < int(std::size(colors)) ? colors[index] : 0;
-}
+Color getSysColor(int index) { return index >= 0 && index < std::ssize(systemColors) ? systemColors[index] : blackColor; }
 
-Brush::Brush(Color color) : handle_(handleOf(solid, color)) {}
-Brush Brush::hatch(int style, Color color) { return Brush(handleOf(hatched, color, style), true); }
-Brush Brush::null() { return Brush(handleOf(none, 0), true); }
+Brush::Brush(Color color) : handle_(BrushFields{BrushKind::solid, color}.encode()) {}
+Brush Brush::hatch(int style, Color color) { return fromHandle(BrushFields{BrushKind::hatch, color, style}.encode()); }
+Brush Brush::null() { return fromHandle(BrushFields{BrushKind::null}.encode()); }
+
 Brush Brush::pattern(std::uint64_t rows) {
-  const auto found = std::find(patterns().begin(), patterns().end(), rows);
-  const auto number = found - patterns().begin();
-  if (found == patterns().end()) patterns().push_back(rows);
-  return Brush(handleOf(patterned, number), true);
+  std::vector<std::uint64_t>& patterns = registeredPatterns();
+  const Param index = std::ranges::find(patterns, rows) - patterns.begin();
+  if (index == std::ssize(patterns)) patterns.push_back(rows);
+  return fromHandle(BrushFields{BrushKind::pattern, index}.encode());
 }
-Param Brush::handle() const { return handle_; }
-Brush Brush::fromHandle(Param handle) { return Brush(handle, true); }
 
-std::optional<FillStyle> fillStyleOf(const Brush& brush, Color text, Color background, int mode) {
-  const Param handle = brush.handle(), value = handle & 0xFFFFFF, style = handle >> 32;
-  switch (handle >> 24 & 0xFF) {
-    case solid:
-      return FillStyle{Color(value)};
-    case hatched:
-      if (style < 0 || style >= Param(std::size(hatches))) return FillStyle{Color(value)};
-      return FillStyle{Color(value), hatches[style], mode == OPAQUE ? std::optional(background) : std::nullopt};
-    case patterned:
-      if (value >= Param(patterns().size())) return {};
-      return FillStyle{text, patterns()[value], background};
+Param Brush::handle() const { return handle_; }
+
+Brush Brush::fromHandle(Param handle) {
+  Brush brush;
+  brush.handle_ = handle;
+  return brush;
+}
+
+// A handle may have come from any window procedure, so each of its fields is checked.
+std::optional<FillStyle> fillStyleOf(const Brush& brush, Color textColor, Color backgroundColor, int backgroundMode) {
+  const auto [kind, value, hatchStyle] = BrushFields::decode(brush.handle());
+
+  if (kind == BrushKind::pattern && value < std::ssize(registeredPatterns())) {
+    return FillStyle{.color = textColor, .pattern = registeredPatterns()[value], .gapColor = backgroundColor};
   }
-  return {};
+  if (kind != BrushKind::solid && kind != BrushKind::hatch) return std::nullopt;
+
+  FillStyle style{.color = Color(value)};
+  if (kind == BrushKind::hatch && hatchStyle >= 0 && hatchStyle < std::ssize(hatchPatterns)) {
+    style.pattern = hatchPatterns[hatchStyle];
+    if (backgroundMode == OPAQUE) style.gapColor = backgroundColor;
+  }
+  return style;
 }
 
 }  // namespace platform

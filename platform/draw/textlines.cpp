@@ -1,73 +1,82 @@
 #include "platform/draw/textlines.h"
 
+#include <algorithm>
+#include <cstddef>
+
 #include "platform/draw/constants.h"
 #include "platform/draw/fontrecord.h"
 
 namespace platform {
 namespace {
 
-constexpr std::string_view blanks = " \t", lineEnds = "\r\n";
+constexpr std::string_view blanks = " \t";
 
-// A character of two bytes is a word of its own: such texts have no blanks.
+std::size_t skipBlanks(std::string_view text, std::size_t offset) { return std::min(text.find_first_not_of(blanks, offset), text.size()); }
+
+// A double-byte character is a word by itself, because the languages that use them do not put blanks between words.
 std::size_t endOfWord(const CodePage& page, std::string_view text, std::size_t begin) {
   if (page.maxCharSize() == 1) return std::min(text.find_first_of(blanks, begin), text.size());
+  if (page.charSize(text, begin) == 2) return begin + 2;
+
   std::size_t end = begin;
-  while (end < text.size() && blanks.find(text[end]) == std::string_view::npos) {
-    const bool pair = page.isLeadByte(static_cast<unsigned char>(text[end])) && end + 1 < text.size();
-    if (pair) return end == begin ? begin + 2 : end;
-    end++;
-  }
+  while (page.charSize(text, end) == 1 && blanks.find(text[end]) == std::string_view::npos) end++;
   return end;
 }
 
-void wrapParagraph(const FontRecord& font, std::string_view text, int width, std::vector<TextLine>& lines) {
-  std::size_t begin = 0;
+// Returns the line that holds as many words from the start of `text` as fit, but at least one.
+TextLine fitWords(const FontRecord& font, std::string_view text, int maxWidth) {
+  std::size_t end = 0;
+  int width = 0;
+  for (std::size_t word = skipBlanks(text, 0); word < text.size(); word = skipBlanks(text, end)) {
+    const std::size_t wordEnd = endOfWord(font.codePage, text, word);
+    const int widthWithWord = width + font.width(text.substr(end, wordEnd - end));
+    if (widthWithWord > maxWidth && end > 0) return {.text = text.substr(0, end), .width = width, .isWrapped = true};
+
+    width = widthWithWord;
+    end = wordEnd;
+  }
+  return {.text = text.substr(0, end), .width = width};
+}
+
+void appendWrappedLines(const FontRecord& font, std::string_view paragraph, int maxWidth, std::vector<TextLine>& lines) {
   do {
-    std::size_t end = begin;
-    int filled = 0;
-    while (true) {
-      const std::size_t word = text.find_first_not_of(blanks, end);
-      if (word == std::string_view::npos) break;
-      const std::size_t next = endOfWord(font.codePage, text, word);
-      const int wider = filled + font.width(text.substr(end, next - end));
-      if (wider > width && end > begin) break;
-      filled = wider;
-      end = next;
-    }
-    const std::size_t rest = std::min(text.find_first_not_of(blanks, end), text.size());
-    lines.push_back({text.substr(begin, end - begin), filled, rest < text.size()});
-    begin = rest;
-  } while (begin < text.size());
+    lines.push_back(fitWords(font, paragraph, maxWidth));
+    paragraph.remove_prefix(skipBlanks(paragraph, lines.back().text.size()));
+  } while (lines.back().isWrapped);
 }
 
 }  // namespace
 
-MnemonicText::MnemonicText(std::string_view marked, unsigned format) : text(marked) {
-  if (format & DT_NOPREFIX || marked.find('&') == std::string_view::npos) return;
-  stripped_.reserve(marked.size());
-  for (std::size_t i = 0; i < marked.size(); i++) {
-    if (marked[i] == '&') {
-      if (++i == marked.size()) break;
-      if (marked[i] != '&') underlined.push_back(stripped_.data() + stripped_.size());
+MnemonicText::MnemonicText(std::string_view source, unsigned format) : text(source) {
+  if ((format & DT_NOPREFIX) || source.find('&') == std::string_view::npos) return;
+
+  // The buffer must not be reallocated, since `mnemonics` points into it.
+  storage_.reserve(source.size());
+  for (std::size_t i = 0; i < source.size(); i++) {
+    if (source[i] == '&') {
+      i++;
+      if (i == source.size()) break;
+      if (source[i] != '&') mnemonics.push_back(storage_.data() + storage_.size());
     }
-    stripped_ += marked[i];
+    storage_ += source[i];
   }
-  text = stripped_;
+  text = storage_;
 }
 
-std::vector<TextLine> breakIntoLines(const FontRecord& font, std::string_view text, int width, unsigned format) {
+std::vector<TextLine> breakIntoLines(const FontRecord& font, std::string_view text, int maxWidth, unsigned format) {
+  if (text.empty()) return {};
+  if (format & DT_SINGLELINE) return {{.text = text, .width = font.width(text)}};
+
   std::vector<TextLine> lines;
-  if (text.empty()) return lines;
-  if (format & DT_SINGLELINE) return {{text, font.width(text), false}};
   for (std::size_t begin = 0; begin < text.size();) {
-    const std::size_t end = std::min(text.find_first_of(lineEnds, begin), text.size());
+    const std::size_t end = std::min(text.find_first_of("\r\n", begin), text.size());
     const std::string_view paragraph = text.substr(begin, end - begin);
     if (format & DT_WORDBREAK) {
-      wrapParagraph(font, paragraph, width, lines);
+      appendWrappedLines(font, paragraph, maxWidth, lines);
     } else {
-      lines.push_back({paragraph, font.width(paragraph), false});
+      lines.push_back({.text = paragraph, .width = font.width(paragraph)});
     }
-    begin = end + (text.substr(end, 2) == "\r\n" ? 2 : 1);
+    begin = end + (text.substr(end).starts_with("\r\n") ? 2 : 1);
   }
   return lines;
 }

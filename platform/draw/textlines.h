@@ -1,5 +1,6 @@
 #pragma once
-// A text as drawText sets it: the same for measuring and for drawing.
+// Prepares a text for Dc::drawText by removing mnemonic marks and breaking it into lines. Font::calcRect uses the same code, so that
+// measuring and drawing always agree. `format` is a combination of DT_ flags.
 
 #include <string>
 #include <string_view>
@@ -9,23 +10,35 @@ namespace platform {
 
 struct FontRecord;
 
-// Without DT_NOPREFIX "&" underlines the character behind it and takes no room, "&&" is one "&".
+// A text without its mnemonic marks. "&" marks the next character, which is drawn underlined, and "&&" stands for one "&". With
+// DT_NOPREFIX the text stays as it is. The source text must outlive this object.
 struct MnemonicText {
-  std::string_view text;
-  std::vector<const char*> underlined;  // first bytes of characters in `text`
-
-  MnemonicText(std::string_view marked, unsigned format);
+  MnemonicText(std::string_view source, unsigned format);
   MnemonicText(const MnemonicText&) = delete;
 
+  std::string_view text;
+
+  // The addresses within `text` of the marked characters.
+  std::vector<const char*> mnemonics;
+
  private:
-  std::string stripped_;
+  // `text` refers to this copy if any mark had to be removed.
+  std::string storage_;
 };
 
 struct TextLine {
+  // A part of the original text, without the line break. Word wrapping also drops the blanks at its end.
   std::string_view text;
+
+  // In pixels.
   int width = 0;
-  bool wrapped = false;  // the paragraph goes on in the next line
+
+  // Whether the paragraph continues on the next line.
+  bool isWrapped = false;
 };
-std::vector<TextLine> breakIntoLines(const FontRecord& font, std::string_view text, int width, unsigned format);
+
+// Breaks the text at CR, LF and CR LF, and with DT_WORDBREAK also between words so that the lines fit into `maxWidth` pixels. An empty
+// text has no lines.
+std::vector<TextLine> breakIntoLines(const FontRecord& font, std::string_view text, int maxWidth, unsigned format);
 
 }  // namespace platform

@@ -4,6 +4,9 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
+#include <system_error>
+
 #include "platform/files/paths.h"
 
 namespace platform {
@@ -11,107 +14,132 @@ namespace {
 
 using std::filesystem::path;
 
-path partialName(const path& target, int number) {
-  return target.native() + "." + std::to_string(getpid()) + "-" + std::to_string(number) + ".part";
-}
-path numberedName(const path& target, int number) {  // "list.pdf", "list 2.pdf", "list 3.pdf"
-  if (number == 1) return target;
-  return target.parent_path() / (target.stem().native() + " " + std::to_string(number) + target.extension().native());
+// The process's umask reduces these permissions.
+constexpr mode_t newFileMode = 0666;
+
+path temporaryName(const path& target, int attempt) {
+  return target.native() + "." + std::to_string(getpid()) + "-" + std::to_string(attempt) + ".part";
 }
 
-// The first free name, taken by `take`, which answers false and EEXIST for the others.
-template <typename Take>
-path takeName(const path& target, path (*nameOf)(const path&, int), Take take) {
-  for (int number = 1;; number++) {
-    path name = nameOf(target, number);
-    if (take(name.c_str())) return name;
+// Gives "list.pdf", "list 2.pdf", "list 3.pdf" and so on.
+path numberedName(const path& target, int attempt) {
+  if (attempt == 1) return target;
+  return target.parent_path() / (target.stem().native() + " " + std::to_string(attempt) + target.extension().native());
+}
+
+// Calls `create` with one candidate name after another until it succeeds, and returns that name. Trying to create is the only way to
+// claim a name without a race. Returns an empty path if `create` fails for any other reason than an existing file.
+template <typename Create>
+path claimFreeName(const path& target, path (*candidateName)(const path& target, int attempt), Create create) {
+  for (int attempt = 1;; attempt++) {
+    path name = candidateName(target, attempt);
+    if (create(name.c_str())) return name;
     if (errno != EEXIST) return {};
   }
+}
+
+// Succeeds without a change if `original` does not exist.
+bool copyPermissions(const path& original, int descriptor) {
+  struct stat status;
+  return stat(original.c_str(), &status) != 0 || fchmod(descriptor, status.st_mode & ALLPERMS) == 0;
 }
 
 }  // namespace
 
 std::optional<std::string> readFile(std::string_view name) { return readFileAtPath(toPath(name)); }
+
 std::optional<std::string> readFileAtPath(const std::filesystem::path& path) {
-  std::FILE* file = std::fopen(path.c_str(), "rb");
-  if (!file) return {};
+  std::FILE* const file = std::fopen(path.c_str(), "rb");
+  if (!file) return std::nullopt;
+
   std::string contents;
-  struct stat about;
-  if (fstat(fileno(file), &about) == 0 && S_ISREG(about.st_mode)) contents.reserve(std::size_t(about.st_size));
-  char part[65536];
-  while (const std::size_t size = std::fread(part, 1, sizeof part, file)) contents.append(part, size);
-  const bool whole = !std::ferror(file);
+  struct stat status;
+  if (fstat(fileno(file), &status) == 0 && S_ISREG(status.st_mode)) contents.reserve(std::size_t(status.st_size));
+
+  char buffer[65536];
+  while (const std::size_t size = std::fread(buffer, 1, sizeof buffer, file)) contents.append(buffer, size);
+
+  const bool failed = std::ferror(file);
   std::fclose(file);
-  return whole ? std::optional(std::move(contents)) : std::nullopt;
+  if (failed) return std::nullopt;
+  return contents;
 }
 
 FileWriter::FileWriter(std::string_view name) : target_(toPath(name)) {
-  // What a link points to is replaced, not the link; and never a device or a folder.
+  // Symbolic links are resolved here so that the commit replaces the file they point to and not the link.
   std::error_code ignored;
   if (std::filesystem::exists(target_, ignored)) target_ = std::filesystem::canonical(target_, ignored);
-  const auto kind = std::filesystem::status(target_, ignored).type();
-  if (kind == std::filesystem::file_type::regular || kind == std::filesystem::file_type::not_found) open();
-}
 
-void FileWriter::open() {
-  // A file without a name vanishes even when the process is killed. Not every file system has them.
-  const std::filesystem::path folder = target_.has_parent_path() ? target_.parent_path() : ".";
-  int descriptor = ::open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0666);
-  if (descriptor < 0) {
-    temporary_ = takeName(target_, partialName, [&](const char* name) {
-      descriptor = ::open(name, O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, 0666);
-      return descriptor >= 0;
-    });
-  }
-  if (descriptor < 0) return;
-  if (struct stat old; stat(target_.c_str(), &old) == 0 && fchmod(descriptor, old.st_mode & 07777) != 0) {
-    ::close(descriptor);
-    return;
-  }
-  file_ = fdopen(descriptor, "wb");
+  const auto type = std::filesystem::status(target_, ignored).type();
+  if (type == std::filesystem::file_type::regular || type == std::filesystem::file_type::not_found) openTemporaryFile();
 }
 
 FileWriter::~FileWriter() { close(); }
 
-void FileWriter::close() {
-  if (file_) std::fclose(file_);
-  file_ = nullptr;
-  if (!temporary_.empty()) unlink(temporary_.c_str());
-  temporary_.clear();
-}
-bool FileWriter::fail() {
-  close();
-  return false;
+void FileWriter::openTemporaryFile() {
+  // An anonymous file disappears even if the process is killed, but not every file system supports one.
+  const path folder = target_.has_parent_path() ? target_.parent_path() : ".";
+  int descriptor = ::open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, newFileMode);
+  if (descriptor < 0) {
+    temporary_ = claimFreeName(target_, temporaryName, [&](const char* name) {
+      descriptor = ::open(name, O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, newFileMode);
+      return descriptor >= 0;
+    });
+  }
+  if (descriptor < 0) return;
+
+  if (copyPermissions(target_, descriptor)) file_ = fdopen(descriptor, "wb");
+  if (!file_) ::close(descriptor);
 }
 
 bool FileWriter::write(std::string_view bytes) {
   if (!file_) return false;
-  return std::fwrite(bytes.data(), 1, bytes.size(), file_) == bytes.size() || fail();
-}
-
-bool FileWriter::complete() { return file_ && std::fflush(file_) == 0 && fsync(fileno(file_)) == 0; }
-
-bool FileWriter::linkTo(const char* name) const {
-  const std::string nameless = "/proc/self/fd/" + std::to_string(fileno(file_));
-  return linkat(AT_FDCWD, temporary_.empty() ? nameless.c_str() : temporary_.c_str(), AT_FDCWD, name, AT_SYMLINK_FOLLOW) == 0;
+  if (std::fwrite(bytes.data(), 1, bytes.size(), file_) != bytes.size()) return fail();
+  return true;
 }
 
 bool FileWriter::commit() {
-  if (!complete()) return fail();
-  if (temporary_.empty()) temporary_ = takeName(target_, partialName, [this](const char* name) { return linkTo(name); });
-  if (temporary_.empty() || rename(temporary_.c_str(), target_.c_str()) != 0) return fail();
+  if (!flushToDisk()) return fail();
+
+  // Only rename() replaces a file atomically, and it needs a source that has a name.
+  if (temporary_.empty()) temporary_ = claimFreeName(target_, temporaryName, [this](const char* name) { return linkTo(name); });
+  if (temporary_.empty() || std::rename(temporary_.c_str(), target_.c_str()) != 0) return fail();
+
   temporary_.clear();
   close();
   return true;
 }
 
 bool FileWriter::commitUnderFreeName() {
-  if (!complete()) return fail();
-  const path freeName = takeName(target_, numberedName, [this](const char* name) { return linkTo(name); });
+  if (!flushToDisk()) return fail();
+
+  const path freeName = claimFreeName(target_, numberedName, [this](const char* name) { return linkTo(name); });
   if (freeName.empty()) return fail();
+
   target_ = freeName;
   close();
   return true;
+}
+
+bool FileWriter::flushToDisk() { return file_ && std::fflush(file_) == 0 && fsync(fileno(file_)) == 0; }
+
+bool FileWriter::linkTo(const char* name) const {
+  // An anonymous file can be reached only through its descriptor.
+  const path source = temporary_.empty() ? path("/proc/self/fd") / std::to_string(fileno(file_)) : temporary_;
+  return linkat(AT_FDCWD, source.c_str(), AT_FDCWD, name, AT_SYMLINK_FOLLOW) == 0;
+}
+
+void FileWriter::close() {
+  if (file_) std::fclose(file_);
+  file_ = nullptr;
+
+  if (!temporary_.empty()) unlink(temporary_.c_str());
+  temporary_.clear();
+}
+
+bool FileWriter::fail() {
+  close();
+  return false;
 }
 
 }  // namespace platform

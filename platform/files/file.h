@@ -1,5 +1,5 @@
 #pragma once
-// Files read and written whole.
+// Reads and writes whole files. File names are given in the active code page, in the form that toPath accepts.
 
 #include <cstdio>
 #include <filesystem>
@@ -9,32 +9,54 @@
 
 namespace platform {
 
-std::optional<std::string> readFile(std::string_view name);                    // nothing when it cannot be read
-std::optional<std::string> readFileAtPath(const std::filesystem::path& path);  // a path may hold characters that the code page lacks
+// Returns the contents of a file, or nullopt if it cannot be read.
+std::optional<std::string> readFile(std::string_view name);
 
-class FileWriter {  // the target stays as it was until commit; without one nothing is left behind
+// Does the same for a path, which may contain characters that the code page lacks.
+std::optional<std::string> readFileAtPath(const std::filesystem::path& path);
+
+// Creates or replaces a file atomically. The bytes go to a temporary file, and the target is not touched before commit(). A writer that
+// fails or is destroyed without a commit leaves nothing behind. After one failure all later calls fail too, so it is enough to check the
+// result of commit().
+class FileWriter {
  public:
-  explicit FileWriter(std::string_view name);  // an existing file is replaced
+  // A replaced file keeps its permissions, and a symbolic link is followed. The writer fails if `name` is a folder or a device.
+  explicit FileWriter(std::string_view name);
+
   ~FileWriter();
   FileWriter(const FileWriter&) = delete;
-  explicit operator bool() const { return file_ != nullptr; }  // false from the first failure on
-  bool write(std::string_view bytes);
-  bool commit();               // true: the target now holds exactly what was written. Also false after any failed write
-  bool commitUnderFreeName();  // as commit, but an existing file stays and this one takes the next free name: "list 2.pdf"
 
-  // The file being written. After commitUnderFreeName it is the name that was chosen.
+  // Returns false after a failure or a commit.
+  explicit operator bool() const { return file_ != nullptr; }
+
+  bool write(std::string_view bytes);
+
+  // Returns true if the target now holds exactly the bytes that were written.
+  bool commit();
+
+  // Like commit(), but an existing file is not replaced. If "list.pdf" exists, the new file becomes "list 2.pdf", and so on.
+  bool commitUnderFreeName();
+
+  // Returns the file being written. After commitUnderFreeName it is the name that was chosen.
   const std::filesystem::path& target() const { return target_; }
 
  private:
-  std::filesystem::path target_;
-  std::filesystem::path temporary_;  // where the bytes lie until then; empty while they have no name
-  std::FILE* file_ = nullptr;
+  void openTemporaryFile();
+  bool flushToDisk();
 
-  void open();
-  bool complete();
+  // Gives the temporary file an additional name. This fails with errno EEXIST if the name is taken.
   bool linkTo(const char* name) const;
+
+  // Closes and removes the temporary file. fail() does the same and returns false.
   void close();
   bool fail();
+
+  std::filesystem::path target_;
+
+  // The name of the temporary file. It is empty as long as that file is anonymous.
+  std::filesystem::path temporary_;
+
+  std::FILE* file_ = nullptr;
 };
 
 }  // namespace platform

@@ -1,10 +1,13 @@
-#include <fcntl.h>
-#include <signal.h>
-#include <sys/resource.h>
-#include <sys/stat.h>
-#include <unistd.h>
+#include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
 #include <fstream>
+#include <iterator>
+#include <string>
+#include <string_view>
+#include <vector>
 
 #include "platform/files/file.h"
 #include "platform/files/library.h"
@@ -12,148 +15,173 @@
 #include "platform/files/paths.h"
 #include "platform/files/profile.h"
 #include "platform/files/resources.h"
-#include "platform/text/codepage.h"
+#include "platform/files/testing/fulldisk.h"
+#include "platform/text/testing/scopedcodepage.h"
 
-using namespace platform;
-
+namespace platform {
 namespace {
 
+// Each test works in an empty folder of its own.
 class Files : public testing::Test {
  protected:
-  std::filesystem::path folder = std::getenv("VANTILE_DATA");
-  std::string in(std::string_view name) const { return (folder / name).string(); }
-  void put(const std::string& name, std::string_view contents) const {
+  const std::filesystem::path folder = std::getenv("VANTILE_DATA");
+
+  std::string pathOf(std::string_view name) const { return (folder / name).string(); }
+  int fileCount() const { return int(std::distance(std::filesystem::directory_iterator(folder), {})); }
+
+  void createFile(const std::string& name, std::string_view contents) const {
     std::filesystem::create_directories((folder / name).parent_path());
     std::ofstream(folder / name) << contents;
   }
-  int count() const { return int(std::distance(std::filesystem::directory_iterator(folder), {})); }
 };
 using Profile = Files;
 
-}  // namespace
-
-TEST_F(Files, NamesReadTheWindowsWay) {
-  const std::pair<std::string_view, std::string_view> cases[] = {{"C:\\data\\list.txt", "/data/list.txt"},
-                                                                 {"data/list.txt", "data/list.txt"},
-                                                                 {"c:list", "list"},
-                                                                 {"\xE9t\xE9.txt", "\u00E9t\u00E9.txt"}};
+TEST_F(Files, WindowsNamesBecomePaths) {
+  const struct {
+    std::string_view name;
+    std::string_view path;
+  } cases[] = {
+      {"C:\\data\\list.txt", "/data/list.txt"},
+      {"data/list.txt", "data/list.txt"},
+      {"c:list", "list"},
+      {"\xE9t\xE9.txt", "\u00E9t\u00E9.txt"},
+  };
   for (const auto& [name, path] : cases) EXPECT_EQ(toPath(name), path);
   EXPECT_EQ(fromPath("\u00E9t\u00E9.txt"), "\xE9t\xE9.txt");
 
-  CodePage::setActive(932);
-  EXPECT_EQ(toPath("a\\\x83\x5C"), "a/\u30BD");
-  CodePage::setActive(1252);
+  const ScopedCodePage codePage(japaneseCodePage);
+  EXPECT_EQ(toPath("a\\\x83\x5C"), "a/\u30BD") << "a trail byte is not a backslash";
 }
 
-TEST_F(Files, AreFoundAlongThePathInAnyLetterCase) {
-  put("one/Report.VN", "1");
-  put("two/report.vn", "2");
-  const std::string path[] = {in("one"), in("two")};
-  EXPECT_EQ(findFile("report.vn", path), in("two/report.vn"));  // an exact name counts before an earlier folder
-  EXPECT_EQ(findFile("REPORT.vn", path), in("one/Report.VN"));
-  EXPECT_EQ(findFile(in("ONE\\report.vn")), in("one/Report.VN"));
-  EXPECT_EQ(findFile("one", path), std::nullopt);
-  EXPECT_EQ(findFile("", path), std::nullopt);
+TEST_F(Files, FindFileSearchesThePathAndThenIgnoresCase) {
+  createFile("one/Report.VN", "1");
+  createFile("two/report.vn", "2");
+  const std::string searchPath[] = {pathOf("one"), pathOf("two")};
+
+  EXPECT_EQ(findFile("report.vn", searchPath), pathOf("two/report.vn")) << "an exact match wins over an earlier folder";
+  EXPECT_EQ(findFile("REPORT.vn", searchPath), pathOf("one/Report.VN"));
+  EXPECT_EQ(findFile(pathOf("ONE\\report.vn")), pathOf("one/Report.VN"));
+  EXPECT_EQ(findFile("one", searchPath), std::nullopt);
+  EXPECT_EQ(findFile("", searchPath), std::nullopt);
 }
 
-TEST_F(Files, AreReplacedOnlyByCommit) {
-  put("target", "old");
-  chmod(in("target").c_str(), 0640);
+TEST_F(Files, WriterReplacesTheTargetOnlyAtCommit) {
+  const std::string target = pathOf("target");
+  const auto permissions = std::filesystem::perms(0640);
+  createFile("target", "old");
+  std::filesystem::permissions(target, permissions);
+
   {
-    FileWriter writer(in("target"));
-    EXPECT_TRUE(writer.write("half"));
-    EXPECT_EQ(readFile(in("target")), "old");
+    FileWriter abandoned(target);
+    EXPECT_TRUE(abandoned.write("half"));
+    EXPECT_EQ(readFile(target), "old");
   }
-  EXPECT_EQ(readFile(in("target")), "old");
+  EXPECT_EQ(readFile(target), "old");
 
-  FileWriter writer(in("target"));
+  FileWriter writer(target);
   writer.write("new ");
   writer.write("text");
   EXPECT_TRUE(writer.commit());
-  EXPECT_EQ(readFile(in("target")), "new text");
-  struct stat about;
-  stat(in("target").c_str(), &about);
-  EXPECT_EQ(about.st_mode & 0777, 0640u);
-  EXPECT_EQ(count(), 1);
+  EXPECT_EQ(readFile(target), "new text");
+  EXPECT_EQ(std::filesystem::status(target).permissions(), permissions);
+  EXPECT_EQ(fileCount(), 1);
+}
 
+TEST_F(Files, WriterCanNumberTheFileInsteadOfReplacingIt) {
+  createFile("target", "first");
   for (const char* text : {"second", "third"}) {
-    FileWriter beside(in("target"));
-    EXPECT_TRUE(beside.write(text) && beside.commitUnderFreeName());
+    FileWriter writer(pathOf("target"));
+    EXPECT_TRUE(writer.write(text) && writer.commitUnderFreeName());
   }
-  EXPECT_EQ(readFile(in("target")), "new text");
-  EXPECT_EQ(readFile(in("target 3")), "third");
-  EXPECT_EQ(count(), 3);
+  EXPECT_EQ(readFile(pathOf("target")), "first");
+  EXPECT_EQ(readFile(pathOf("target 3")), "third");
+  EXPECT_EQ(fileCount(), 3);
+}
 
-  EXPECT_FALSE(FileWriter(in("missing/target")).commit());
+TEST_F(Files, MissingFilesFoldersAndDevicesAreRefused) {
+  EXPECT_FALSE(FileWriter(pathOf("missing/target")).commit());
   EXPECT_FALSE(FileWriter(folder.string()).commit());
   EXPECT_FALSE(FileWriter("/dev/null").commit());
-  EXPECT_EQ(readFile(in("missing")), std::nullopt);
+  EXPECT_EQ(readFile(pathOf("missing")), std::nullopt);
   EXPECT_EQ(readFile(folder.string()), std::nullopt);
 }
 
-TEST_F(Files, AFullDiskLeavesTheOldFile) {
-  put("target", "old");
-  signal(SIGXFSZ, SIG_IGN);
-  const rlimit little{100000, RLIM_INFINITY};
-  ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &little), 0);
-  FileWriter writer(in("target"));
+TEST_F(Files, FullDiskLeavesTheOldFile) {
+  constexpr std::size_t limit = 100000;
+  createFile("target", "old");
+  const ScopedFullDisk fullDisk(limit);
+
+  FileWriter writer(pathOf("target"));
   for (int i = 0; i < 300; i++) writer.write(std::string(1000, 'x'));
   EXPECT_FALSE(writer);
   EXPECT_FALSE(writer.commit());
-  FileWriter small(in("small"));
-  EXPECT_TRUE(small.write(std::string(100001, 'x')) && !small.commit());      // noticed only when the last bytes go out
-  char* const block = static_cast<char*>(pageMemory(true).allocate(200000));  // in memory
-  std::memset(block, 1, 200000);
-  pageMemory(true).deallocate(block, 200000);
-  EXPECT_EQ(readFile(in("target")), "old");
-  EXPECT_EQ(count(), 1);
-  const rlimit none{RLIM_INFINITY, RLIM_INFINITY};
-  setrlimit(RLIMIT_FSIZE, &none);
+
+  // The last bytes are buffered, so this failure shows only at the commit.
+  FileWriter barelyTooLarge(pathOf("other"));
+  EXPECT_TRUE(barelyTooLarge.write(std::string(limit + 1, 'x')));
+  EXPECT_FALSE(barelyTooLarge.commit());
+
+  EXPECT_EQ(readFile(pathOf("target")), "old");
+  EXPECT_EQ(fileCount(), 1);
 }
 
-TEST(Pages, HoldWhatIsWritten) {
-  for (const bool onDisk : {false, true}) {
-    for (const std::size_t size : {5000u, 5u << 20}) {
-      char* const block = static_cast<char*>(pageMemory(onDisk).allocate(size));
-      EXPECT_EQ(block[size - 1], 0);
-      std::memset(block, 1, size);
-      pageMemory(onDisk).deallocate(block, size);
-    }
+void expectUsableBlock(std::pmr::memory_resource& resource, std::size_t size) {
+  char* const block = static_cast<char*>(resource.allocate(size));
+  EXPECT_EQ(block[size - 1], 0);
+  std::memset(block, 1, size);
+  resource.deallocate(block, size);
+}
+
+TEST(PageMemory, BlocksAreWritableEvenIfTheDiskIsFull) {
+  for (const std::size_t size : {5000u, 5u << 20}) {
+    expectUsableBlock(pageMemory(), size);
+    expectUsableBlock(diskPageMemory(), size);
   }
+
+  const ScopedFullDisk fullDisk(100000);
+  expectUsableBlock(diskPageMemory(), 200000);
 }
 
-TEST_F(Profile, IsReadAsItIsNow) {
-  const std::string own = std::string(std::getenv("VANTILE_SETTINGS")) + "/win.ini";
+TEST_F(Profile, ParsesTheCurrentContentsOfTheUsersSettings) {
+  const std::string userSettings = std::string(std::getenv("VANTILE_SETTINGS")) + "/win.ini";
   EXPECT_EQ(getProfileString("intl", "sDecimal", "."), ".");
-  std::ofstream(own) << "; comment\r\n[Intl]\r\nsDecimal = \",\" \r\nsdecimal=x\r\niDate= -12abc\r\nword=abc\r\n[other]\r\nsDecimal=no\r\n";
+
+  std::ofstream(userSettings) << "; comment\r\n[Intl]\r\nsDecimal = \",\" \r\nsdecimal=x\r\niDate= -12abc\r\nword=abc\r\n"
+                                 "[other]\r\nsDecimal=no\r\n";
   EXPECT_EQ(getProfileString("intl", "SDECIMAL", "."), ",");
   EXPECT_EQ(getProfileInt("INTL", "idate", 1), -12);
   EXPECT_EQ(getProfileInt("intl", "word", 1), 0);
   EXPECT_EQ(getProfileInt("intl", "none", 1), 1);
   EXPECT_EQ(getProfileKeys("other"), std::vector<std::string>{"sDecimal"});
-  std::ofstream(own) << "[intl]\nsDecimal=;";
+
+  std::ofstream(userSettings) << "[intl]\nsDecimal=;";
   EXPECT_EQ(getProfileString("intl", "sDecimal", "."), ";");
 }
 
-TEST_F(Profile, OtherFilesStandBesideItOrWhereTheirNameSays) {
-  put("own.ini", "[a]\nb=\u00E9");
-  put("old.ini", "[a]\nb=\xE9");
-  for (const char* name : {"own.ini", "old.ini"}) EXPECT_EQ(getProfileString("a", "b", "", in(name)), "\xE9") << name;
-  const auto before = std::filesystem::current_path();
-  std::filesystem::current_path(folder);
-  EXPECT_EQ(getProfileString("a", "b", "none", "own.ini"), "none");
-  std::filesystem::current_path(before);
+TEST_F(Profile, FindsOtherFilesAndAcceptsBothEncodings) {
+  createFile("utf8.ini", "[a]\nb=\u00E9");
+  createFile("ansi.ini", "[a]\nb=\xE9");
+  for (const char* name : {"utf8.ini", "ansi.ini"}) EXPECT_EQ(getProfileString("a", "b", "", pathOf(name)), "\xE9") << name;
 
-  put("\u0418\u0432\u0430\u043D/win.ini", "[a]\nb=c");  // a folder that the code page cannot name
-  setenv("VANTILE_SETTINGS", (folder / "\u0418\u0432\u0430\u043D").c_str(), 1);
+  const auto workingFolder = std::filesystem::current_path();
+  std::filesystem::current_path(folder);
+  EXPECT_EQ(getProfileString("a", "b", "none", "utf8.ini"), "none") << "the working folder is not searched";
+  std::filesystem::current_path(workingFolder);
+
+  // The code page cannot represent the name of this folder.
+  const std::string cyrillicFolder = "\u0418\u0432\u0430\u043D";
+  createFile(cyrillicFolder + "/win.ini", "[a]\nb=c");
+  setenv("VANTILE_SETTINGS", pathOf(cyrillicFolder).c_str(), /*overwrite=*/1);
   EXPECT_EQ(getProfileString("a", "b", ""), "c");
 }
 
-TEST(Library, GivesItsOwnTextsAndResources) {
-  const std::string_view strings = "20 Row %d\\r\\nof C:\\\\\n\n21  \u00E9 \n22\n", picture = "png";
+TEST(Library, ReturnsEmbeddedStringsAndResources) {
+  const std::string_view strings = "20 Row %d\\r\\nof C:\\\\\n\n21  \u00E9 \n22\n";
+  const std::string_view picture = "png";
   const Resource files[] = {{"strings.txt", strings.data(), strings.data() + strings.size()},
                             {"bitmap/6.png", picture.data(), picture.data() + picture.size()}};
   const ResourceTable table("sample80", files);
+
   const Library* const library = Library::loadLibrary("SAMPLE80.DLL");
   ASSERT_TRUE(library);
   EXPECT_EQ(library->loadString(20), "Row %d\r\nof C:\\");
@@ -163,8 +191,11 @@ TEST(Library, GivesItsOwnTextsAndResources) {
   EXPECT_EQ(library->findResource("bitmap", "61"), "");
 }
 
-TEST(Library, IsLoadedByAPlainNameOnly) {
+TEST(Library, LoadsByPlainNameOnly) {
   EXPECT_TRUE(Library::loadLibrary("KQVM80"));
   EXPECT_EQ(Library::loadLibrary("kqvm80"), Library::loadLibrary("kqvm80.dll"));
   for (const char* name : {"", ".dll", "kqnone80", "../kqvm80", "/tmp/x", "kqvm80.so"}) EXPECT_FALSE(Library::loadLibrary(name)) << name;
 }
+
+}  // namespace
+}  // namespace platform

@@ -2,7 +2,11 @@
 
 #include <dlfcn.h>
 
+#include <algorithm>
 #include <charconv>
+#include <filesystem>
+#include <span>
+#include <system_error>
 
 #include "platform/files/resources.h"
 #include "platform/text/codepage.h"
@@ -10,75 +14,102 @@
 namespace platform {
 namespace {
 
-std::map<std::string_view, std::span<const Resource>>& tables() {
-  static std::map<std::string_view, std::span<const Resource>> all;
-  return all;
+std::map<std::string_view, std::span<const Resource>>& resourcesByLibrary() {
+  static std::map<std::string_view, std::span<const Resource>> resources;
+  return resources;
 }
 
-std::string plainName(std::string_view name) {  // empty when it is none of a library
-  std::string plain;
-  for (const char character : name) plain += char(CodePage::active().charLower(static_cast<unsigned char>(character)));
-  if (plain.ends_with(".dll")) plain.resize(plain.size() - 4);
-  const auto allowed = [](char c) { return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9'); };
-  return std::all_of(plain.begin(), plain.end(), allowed) ? plain : "";
+// Returns the name in lower case and without ".dll", or an empty string if it is not a valid name for a library.
+std::string normalizeLibraryName(std::string_view name) {
+  std::string normalized;
+  for (const unsigned char byte : name) normalized += char(CodePage::active().charLower(byte));
+
+  constexpr std::string_view extension = ".dll";
+  if (normalized.ends_with(extension)) normalized.resize(normalized.size() - extension.size());
+
+  const auto isAllowed = [](char c) { return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9'); };
+  return std::ranges::all_of(normalized, isAllowed) ? normalized : "";
 }
 
-void* open(const std::string& name) {
-  const std::string file = "lib" + name + ".so";
-  if (void* handle = dlopen(file.c_str(), RTLD_NOW | RTLD_NOLOAD)) return handle;
-  if (tables().contains(name)) return dlopen(nullptr, RTLD_NOW);  // part of the program itself
+// Returns the file of the shared library that contains this code.
+std::filesystem::path runtimeLibraryPath() {
+  Dl_info info{};
+  dladdr(reinterpret_cast<void*>(&runtimeLibraryPath), &info);
+  return info.dli_fname ? info.dli_fname : "";
+}
 
+std::filesystem::path programPath() {
   std::error_code ignored;
-  Dl_info self{};
-  dladdr(reinterpret_cast<void*>(&plainName), &self);
-  for (const std::filesystem::path& neighbour :
-       {std::filesystem::path(self.dli_fname ? self.dli_fname : ""), std::filesystem::read_symlink("/proc/self/exe", ignored)}) {
-    if (!neighbour.has_parent_path()) continue;
-    if (void* handle = dlopen((neighbour.parent_path() / file).c_str(), RTLD_NOW)) return handle;
+  return std::filesystem::read_symlink("/proc/self/exe", ignored);
+}
+
+void* openSharedObject(const std::string& name) {
+  const std::string fileName = "lib" + name + ".so";
+  if (void* const alreadyLoaded = dlopen(fileName.c_str(), RTLD_NOW | RTLD_NOLOAD)) return alreadyLoaded;
+
+  // If the resources are registered although no such file is loaded, the library has been linked into the program itself.
+  if (resourcesByLibrary().contains(name)) return dlopen(nullptr, RTLD_NOW);
+
+  for (const std::filesystem::path& neighbor : {runtimeLibraryPath(), programPath()}) {
+    if (!neighbor.has_parent_path()) continue;
+    if (void* const handle = dlopen((neighbor.parent_path() / fileName).c_str(), RTLD_NOW)) return handle;
   }
   return nullptr;
 }
 
-std::string withoutEscapes(std::string_view text) {
-  constexpr std::string_view letters = "nrt\\", meanings = "\n\r\t\\";
-  std::string plain;
+// Replaces the escape sequences of strings.txt. Any other backslash stays as it is.
+std::string unescape(std::string_view text) {
+  constexpr std::string_view escapeLetters = "nrt\\";
+  constexpr std::string_view replacements = "\n\r\t\\";
+
+  std::string result;
   for (std::size_t i = 0; i < text.size(); i++) {
-    const std::size_t letter = text[i] == '\\' && i + 1 < text.size() ? letters.find(text[i + 1]) : letters.npos;
-    plain += letter == letters.npos ? text[i] : meanings[letter];
-    if (letter != letters.npos) i++;
+    const bool mayBeEscape = text[i] == '\\' && i + 1 < text.size();
+    const std::size_t escape = mayBeEscape ? escapeLetters.find(text[i + 1]) : std::string_view::npos;
+    if (escape == std::string_view::npos) {
+      result += text[i];
+    } else {
+      result += replacements[escape];
+      i++;
+    }
   }
-  return plain;
+  return result;
 }
 
 }  // namespace
 
-ResourceTable::ResourceTable(std::string_view library, std::span<const Resource> files) : library_(library) { tables()[library] = files; }
-ResourceTable::~ResourceTable() { tables().erase(library_); }
+ResourceTable::ResourceTable(std::string_view library, std::span<const Resource> files) : library_(library) {
+  resourcesByLibrary()[library] = files;
+}
+
+ResourceTable::~ResourceTable() { resourcesByLibrary().erase(library_); }
 
 const Library* Library::loadLibrary(std::string_view name) {
   static std::map<std::string, Library> loaded;
-  const std::string plain = plainName(name);
-  if (plain.empty()) return nullptr;
-  if (const auto known = loaded.find(plain); known != loaded.end()) return &known->second;
-  void* handle = open(plain);
+
+  const std::string normalized = normalizeLibraryName(name);
+  if (normalized.empty()) return nullptr;
+  if (const auto found = loaded.find(normalized); found != loaded.end()) return &found->second;
+
+  void* const handle = openSharedObject(normalized);
   if (!handle) return nullptr;
-  Library& library = loaded[plain];
-  library.name_ = plain;
+
+  Library& library = loaded[normalized];
+  library.name_ = normalized;
   library.handle_ = handle;
-  library.readStrings();
+  library.parseStringTable();
   return &library;
 }
 
-void Library::readStrings() {
-  std::string_view text = findResource("strings", "");
-  while (!text.empty()) {
-    const std::size_t end = std::min(text.find('\n'), text.size());
-    const std::string_view line = text.substr(0, end);
-    text.remove_prefix(std::min(end + 1, text.size()));
+void Library::parseStringTable() {
+  std::string_view remaining = findResource("strings", "");
+  while (!remaining.empty()) {
+    const std::string_view line = remaining.substr(0, remaining.find('\n'));
+    remaining.remove_prefix(std::min(line.size() + 1, remaining.size()));
+
     unsigned id = 0;
-    const char* const behind = std::from_chars(line.data(), line.data() + line.size(), id).ptr;
-    const std::size_t digits = std::size_t(behind - line.data());
-    if (digits > 0 && digits < line.size()) strings_[id] = CodePage::active().fromUtf8(withoutEscapes(line.substr(digits + 1)));
+    const auto idLength = std::size_t(std::from_chars(line.data(), line.data() + line.size(), id).ptr - line.data());
+    if (idLength > 0 && idLength < line.size()) strings_[id] = CodePage::active().fromUtf8(unescape(line.substr(idLength + 1)));
   }
 }
 
@@ -88,12 +119,15 @@ std::string Library::loadString(unsigned id) const {
 }
 
 std::string_view Library::findResource(std::string_view type, std::string_view name) const {
-  const auto files = tables().find(name_);
-  if (files == tables().end()) return {};
+  const auto resources = resourcesByLibrary().find(name_);
+  if (resources == resourcesByLibrary().end()) return {};
+
   std::string wanted(type);
   if (!name.empty()) wanted.append("/").append(name);
-  for (const Resource& file : files->second) {
-    if (CodePage::active().compareNoCase(file.path.substr(0, file.path.rfind('.')), wanted) == 0) return {file.begin, file.end};
+
+  for (const Resource& resource : resources->second) {
+    const std::string_view pathWithoutExtension = resource.path.substr(0, resource.path.rfind('.'));
+    if (CodePage::active().compareNoCase(pathWithoutExtension, wanted) == 0) return {resource.begin, resource.end};
   }
   return {};
 }

@@ -1,12 +1,15 @@
 #pragma once
-// Whole pages for pools of rows.
+// Memory resources that map whole pages directly from the operating system. They are meant as the upstream of pools that hold many rows.
+// Each allocation costs a system call, so ask for large blocks.
 
 #include <memory_resource>
 
 namespace platform {
 
-// Memory, in large pages where there are any, or a nameless file; memory again when the disk is full. Each block costs a call of the
-// system: ask for many pages at once.
-std::pmr::memory_resource& pageMemory(bool onDisk = false);
+// Allocates main memory, in huge pages where the system offers them.
+std::pmr::memory_resource& pageMemory();
+
+// Backs each block with an anonymous temporary file, so that it needs no swap space. If the disk is full, main memory is used instead.
+std::pmr::memory_resource& diskPageMemory();
 
 }  // namespace platform

@@ -1,5 +1,9 @@
 #include "platform/files/paths.h"
 
+#include <algorithm>
+#include <system_error>
+#include <vector>
+
 #include "platform/text/codepage.h"
 
 namespace platform {
@@ -7,54 +11,68 @@ namespace {
 
 using std::filesystem::path;
 
-// The same name with other letter case, folder by folder; the first in the order of bytes when there are several.
-path inAnyCase(const path& name) {
-  const CodePage& page = CodePage::active();
-  path found = name.root_path();
-  for (const path& part : name.relative_path()) {
-    std::error_code ignored;
-    if (std::filesystem::exists(found / part, ignored)) {
-      found /= part;
-      continue;
-    }
-    path best;
-    for (std::filesystem::directory_iterator entry(found.empty() ? "." : found, ignored), end; entry != end; entry.increment(ignored)) {
-      const path other = entry->path().filename();
-      if (page.compareNoCase(fromPath(other), fromPath(part)) == 0 && (best.empty() || other < best)) best = other;
-    }
-    if (best.empty()) return {};
-    found /= best;
+// Returns the entry of `folder` that equals `name` ignoring case, or an empty path. Of several such entries the first in byte order is
+// chosen, so that the result does not depend on the order of the directory.
+path findEntryIgnoringCase(const path& folder, const path& name) {
+  std::error_code ignored;
+  if (std::filesystem::exists(folder / name, ignored)) return name;
+
+  path best;
+  const std::filesystem::directory_iterator end;
+  for (std::filesystem::directory_iterator entry(folder.empty() ? "." : folder, ignored); entry != end; entry.increment(ignored)) {
+    const path candidate = entry->path().filename();
+    const bool matches = CodePage::active().compareNoCase(fromPath(candidate), fromPath(name)) == 0;
+    if (matches && (best.empty() || candidate < best)) best = candidate;
   }
-  return found;
+  return best;
+}
+
+// Returns the existing path whose components equal those of `wanted` ignoring case, or an empty path.
+path resolveIgnoringCase(const path& wanted) {
+  path resolved = wanted.root_path();
+  for (const path& component : wanted.relative_path()) {
+    const path entry = findEntryIgnoringCase(resolved, component);
+    if (entry.empty()) return {};
+    resolved /= entry;
+  }
+  return resolved;
+}
+
+bool isRegularFile(const path& file) {
+  std::error_code ignored;
+  return std::filesystem::is_regular_file(file, ignored);
+}
+
+bool startsWithDriveLetter(std::string_view name) {
+  return name.size() > 1 && name[1] == ':' && ((name[0] >= 'A' && name[0] <= 'Z') || (name[0] >= 'a' && name[0] <= 'z'));
 }
 
 }  // namespace
 
 path toPath(std::string_view name) {
-  const CodePage& page = CodePage::active();
-  if (name.size() > 1 && name[1] == ':' && name[0] > 0 && page.isCharAlpha(static_cast<unsigned char>(name[0]))) name.remove_prefix(2);
-  std::string utf8 = page.toUtf8(name);
-  std::replace(utf8.begin(), utf8.end(), '\\', '/');
+  if (startsWithDriveLetter(name)) name.remove_prefix(2);
+
+  // Backslashes are replaced after the conversion, because a trail byte can have the same value.
+  std::string utf8 = CodePage::active().toUtf8(name);
+  std::ranges::replace(utf8, '\\', '/');
   return utf8;
 }
 
 std::string fromPath(const path& path) { return CodePage::active().fromUtf8(path.native()); }
 
 std::optional<std::string> findFile(std::string_view name, std::span<const std::string> searchPath) {
-  if (name.empty()) return {};
-  std::vector<path> places = {toPath(name)};
-  for (const std::string& folder : searchPath) places.push_back(toPath(folder) / toPath(name));
+  if (name.empty()) return std::nullopt;
 
-  const auto isFile = [](const path& place) {
-    std::error_code ignored;
-    return std::filesystem::is_regular_file(place, ignored);
-  };
-  auto found = std::find_if(places.begin(), places.end(), isFile);
-  if (found == places.end()) {
-    std::transform(places.begin(), places.end(), places.begin(), inAnyCase);
-    found = std::find_if(places.begin(), places.end(), isFile);
+  std::vector<path> candidates = {toPath(name)};
+  for (const std::string& folder : searchPath) candidates.push_back(toPath(folder) / toPath(name));
+
+  auto found = std::ranges::find_if(candidates, isRegularFile);
+  if (found == candidates.end()) {
+    for (path& candidate : candidates) candidate = resolveIgnoringCase(candidate);
+    found = std::ranges::find_if(candidates, isRegularFile);
   }
-  if (found == places.end()) return {};
+
+  if (found == candidates.end()) return std::nullopt;
   return fromPath(std::filesystem::absolute(*found).lexically_normal());
 }
 

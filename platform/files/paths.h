@@ -1,5 +1,6 @@
 #pragma once
-// Names of files as people and definitions write them.
+// Converts between file names as users and definitions write them, which are in the active code page and may follow Windows conventions,
+// and the paths of this machine's file system.
 
 #include <filesystem>
 #include <optional>
@@ -9,8 +10,14 @@
 
 namespace platform {
 
-std::filesystem::path toPath(std::string_view name);  // "\" parts folders as "/" does; a leading drive letter is left out
+// Treats a backslash like a slash and drops a leading drive letter, so "C:\data\list.txt" becomes /data/list.txt.
+std::filesystem::path toPath(std::string_view name);
+
+// A character that the code page lacks becomes "?".
 std::string fromPath(const std::filesystem::path& path);
-std::optional<std::string> findFile(std::string_view name, std::span<const std::string> searchPath = {});  // full name, or nothing
+
+// Looks for a regular file, first under `name` itself and then in each folder of `searchPath`, and returns its absolute name. If there is
+// no exact match in any of these places, they are searched again ignoring case.
+std::optional<std::string> findFile(std::string_view name, std::span<const std::string> searchPath = {});
 
 }  // namespace platform

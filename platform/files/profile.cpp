@@ -2,7 +2,12 @@
 
 #include <sys/stat.h>
 
+#include <algorithm>
 #include <climits>
+#include <cstdlib>
+#include <filesystem>
+#include <map>
+#include <optional>
 
 #include "platform/files/file.h"
 #include "platform/files/paths.h"
@@ -12,96 +17,128 @@ namespace platform {
 namespace {
 
 struct Setting {
-  std::string section, key, value;
+  std::string section;
+  std::string key;
+  std::string value;
 };
 
-std::string_view trim(std::string_view text) {
-  while (!text.empty() && CodePage::active().isSpace(static_cast<unsigned char>(text.front()))) text.remove_prefix(1);
-  while (!text.empty() && CodePage::active().isSpace(static_cast<unsigned char>(text.back()))) text.remove_suffix(1);
+// ---- Parsing ----
+
+std::string_view trimSpace(std::string_view text) {
+  const auto isSpace = [](unsigned char byte) { return CodePage::active().isSpace(byte); };
+  while (!text.empty() && isSpace(text.front())) text.remove_prefix(1);
+  while (!text.empty() && isSpace(text.back())) text.remove_suffix(1);
   return text;
 }
-std::string_view unquote(std::string_view value) {
-  const bool quoted = value.size() > 1 && (value.front() == '"' || value.front() == '\'') && value.front() == value.back();
-  return quoted ? value.substr(1, value.size() - 2) : value;
+
+std::string_view withoutQuotes(std::string_view value) {
+  const bool isQuoted = value.size() > 1 && (value.front() == '"' || value.front() == '\'') && value.front() == value.back();
+  return isQuoted ? value.substr(1, value.size() - 2) : value;
 }
 
-// Editors save such files as UTF-8 or as bytes of the code page. Bytes that are good UTF-8 by chance are no text that anybody writes.
-std::string inCodePage(std::string_view text) {
+// An editor may have saved the file in UTF-8 or in the code page. It is taken for UTF-8 if it converts without loss, which real text in
+// a code page practically never does.
+std::string toActiveCodePage(std::string_view contents) {
   constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
-  if (text.starts_with(byteOrderMark)) text.remove_prefix(byteOrderMark.size());
+  if (contents.starts_with(byteOrderMark)) contents.remove_prefix(byteOrderMark.size());
+
   const CodePage& page = CodePage::active();
-  std::string converted = page.fromUtf8(text);
-  return page.toUtf8(converted) == text ? converted : std::string(text);
+  std::string converted = page.fromUtf8(contents);
+  return page.toUtf8(converted) == contents ? converted : std::string(contents);
 }
 
-std::vector<Setting> parse(std::string_view text) {
+std::vector<Setting> parseSettings(std::string_view text) {
   std::vector<Setting> settings;
   std::string section;
   while (!text.empty()) {
-    const std::size_t end = std::min(text.find('\n'), text.size());
-    const std::string_view line = trim(text.substr(0, end));
-    text.remove_prefix(std::min(end + 1, text.size()));
-    const std::size_t equals = line.find('=');
+    const std::size_t lineEnd = std::min(text.find('\n'), text.size());
+    const std::string_view line = trimSpace(text.substr(0, lineEnd));
+    text.remove_prefix(std::min(lineEnd + 1, text.size()));
     if (line.starts_with(';')) continue;
+
     if (line.starts_with('[')) {
-      section = trim(line.substr(1, line.find(']') - 1));
-    } else if (equals != std::string_view::npos) {
-      settings.push_back({section, std::string(trim(line.substr(0, equals))), std::string(unquote(trim(line.substr(equals + 1))))});
+      section = trimSpace(line.substr(1, line.find(']') - 1));
+    } else if (const std::size_t equals = line.find('='); equals != std::string_view::npos) {
+      const std::string_view key = trimSpace(line.substr(0, equals));
+      const std::string_view value = withoutQuotes(trimSpace(line.substr(equals + 1)));
+      settings.push_back({section, std::string(key), std::string(value)});
     }
   }
   return settings;
 }
 
-std::filesystem::path settingsFile(std::string_view name) {
-  const std::filesystem::path path = toPath(name.empty() ? "win.ini" : name);
-  if (path.has_parent_path()) return path;
-  if (const char* folder = std::getenv("VANTILE_SETTINGS"); folder && *folder) return folder / path;
-  const char* home = std::getenv("HOME");
-  return std::filesystem::path(home ? home : "/") / ".config/vantile" / path;
+// ---- Finding and caching the file ----
+
+std::filesystem::path settingsFolder() {
+  if (const char* folder = std::getenv("VANTILE_SETTINGS"); folder && *folder) return folder;
+
+  const char* const home = std::getenv("HOME");
+  return std::filesystem::path(home ? home : "/") / ".config/vantile";
 }
 
-// Parsed again only when the file has changed.
-const std::vector<Setting>& settingsOf(std::string_view name) {
-  struct Known {
-    std::array<std::int64_t, 5> state{};
+std::filesystem::path settingsPath(std::string_view file) {
+  const std::filesystem::path path = toPath(file.empty() ? "win.ini" : file);
+  return path.has_parent_path() ? path : settingsFolder() / path;
+}
+
+// One of these values changes whenever a file is written or replaced.
+struct FileVersion {
+  time_t modifiedSeconds;
+  long modifiedNanoseconds;
+  off_t size;
+  ino_t inode;
+  dev_t device;
+
+  bool operator==(const FileVersion&) const = default;
+};
+
+std::optional<FileVersion> versionOf(const std::filesystem::path& path) {
+  struct stat status;
+  if (stat(path.c_str(), &status) != 0) return std::nullopt;
+  return FileVersion{status.st_mtim.tv_sec, status.st_mtim.tv_nsec, status.st_size, status.st_ino, status.st_dev};
+}
+
+// The file is parsed again only if it has changed. A missing file has no settings.
+const std::vector<Setting>& loadSettings(std::string_view file) {
+  struct CachedFile {
+    std::optional<FileVersion> version;
     std::vector<Setting> settings;
   };
-  static std::map<std::filesystem::path, Known> files;
-  const std::filesystem::path path = settingsFile(name);
-  Known& known = files[path];
-  struct stat now {};
-  if (stat(path.c_str(), &now) != 0) return (known = {}).settings;
-  const std::array<std::int64_t, 5> state = {now.st_mtim.tv_sec, now.st_mtim.tv_nsec, now.st_size, std::int64_t(now.st_ino),
-                                             std::int64_t(now.st_dev)};
-  if (known.state != state) known = {state, parse(inCodePage(readFileAtPath(path).value_or("")))};
-  return known.settings;
+  static std::map<std::filesystem::path, CachedFile> cache;
+
+  const std::filesystem::path path = settingsPath(file);
+  const std::optional<FileVersion> version = versionOf(path);
+  CachedFile& cached = cache[path];
+  if (cached.version != version) cached = {version, parseSettings(toActiveCodePage(readFileAtPath(path).value_or("")))};
+  return cached.settings;
 }
 
-const std::string* find(std::string_view section, std::string_view key, std::string_view file) {
-  const CodePage& page = CodePage::active();
-  for (const Setting& setting : settingsOf(file)) {
-    if (page.compareNoCase(setting.key, key) == 0 && page.compareNoCase(setting.section, section) == 0) return &setting.value;
+bool isSameName(std::string_view a, std::string_view b) { return CodePage::active().compareNoCase(a, b) == 0; }
+
+const std::string* findValue(std::string_view section, std::string_view key, std::string_view file) {
+  for (const Setting& setting : loadSettings(file)) {
+    if (isSameName(setting.key, key) && isSameName(setting.section, section)) return &setting.value;
   }
   return nullptr;
 }
 
 }  // namespace
 
-std::string getProfileString(std::string_view section, std::string_view key, std::string_view missing, std::string_view file) {
-  const std::string* value = find(section, key, file);
-  return value ? *value : std::string(missing);
+std::string getProfileString(std::string_view section, std::string_view key, std::string_view defaultValue, std::string_view file) {
+  const std::string* value = findValue(section, key, file);
+  return value ? *value : std::string(defaultValue);
 }
 
-int getProfileInt(std::string_view section, std::string_view key, int missing, std::string_view file) {
-  const std::string* value = find(section, key, file);
-  if (!value) return missing;
+int getProfileInt(std::string_view section, std::string_view key, int defaultValue, std::string_view file) {
+  const std::string* value = findValue(section, key, file);
+  if (!value) return defaultValue;
   return int(std::clamp<long>(std::strtol(value->c_str(), nullptr, 10), INT_MIN, INT_MAX));
 }
 
 std::vector<std::string> getProfileKeys(std::string_view section, std::string_view file) {
   std::vector<std::string> keys;
-  for (const Setting& setting : settingsOf(file)) {
-    if (CodePage::active().compareNoCase(setting.section, section) == 0) keys.push_back(setting.key);
+  for (const Setting& setting : loadSettings(file)) {
+    if (isSameName(setting.section, section)) keys.push_back(setting.key);
   }
   return keys;
 }

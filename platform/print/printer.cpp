@@ -1,84 +1,94 @@
 #include "platform/print/printer.h"
 
+#include <algorithm>
+#include <utility>
+
+#include "platform/draw/lengthunits.h"
 #include "platform/files/profile.h"
 #include "platform/text/codepage.h"
 
 namespace platform {
 namespace {
 
-constexpr int dotsPerInch = 600, border = 100;  // which no printer reaches, on every side
-constexpr std::string_view pdf = "PDF";
+constexpr std::string_view builtInPrinter = "PDF";
+constexpr int printerDpi = 600;
 
-struct Paper {
-  int code, width, length;  // in tenths of a millimetre
+// The width in pixels of the border that cannot be printed on, at each edge of the sheet.
+constexpr int unprintableBorder = 100;
+
+constexpr int fullScale = 100;
+
+// Both lengths are in tenths of a millimetre.
+struct PaperFormat {
+  int paperSize;
+  int width;
+  int length;
 };
-constexpr Paper papers[] = {
-    {1, 2159, 2794}, {3, 2794, 4318},  {5, 2159, 3556},  {7, 1842, 2667},  {8, 2970, 4200},
-    {9, 2100, 2970}, {11, 1480, 2100}, {20, 1048, 2413}, {27, 1100, 2200}, {28, 1620, 2290},
+constexpr PaperFormat paperFormats[] = {
+    {DMPAPER_LETTER, 2159, 2794}, {DMPAPER_TABLOID, 2794, 4318}, {DMPAPER_LEGAL, 2159, 3556}, {DMPAPER_EXECUTIVE, 1842, 2667},
+    {DMPAPER_A3, 2970, 4200},     {DMPAPER_A4, 2100, 2970},      {DMPAPER_A5, 1480, 2100},    {DMPAPER_ENV_10, 1048, 2413},
+    {DMPAPER_ENV_DL, 1100, 2200}, {DMPAPER_ENV_C5, 1620, 2290},
 };
-const Paper& paperOf(int code) {
-  const auto found = std::find_if(std::begin(papers), std::end(papers), [code](const Paper& paper) { return paper.code == code; });
-  return found == std::end(papers) ? papers[0] : *found;
+
+// An unknown size gives the first format.
+const PaperFormat& paperFormatOf(int paperSize) {
+  const auto found = std::ranges::find(paperFormats, paperSize, &PaperFormat::paperSize);
+  return found == std::end(paperFormats) ? paperFormats[0] : *found;
 }
 
-// Upright Letter, once, in colour on one side, from the tray that the printer takes.
-constexpr DevMode usual{.orientation = 1,
-                        .paperSize = 1,
-                        .paperLength = 0,
-                        .paperWidth = 0,
-                        .scale = 100,
-                        .copies = 1,
-                        .defaultSource = 7,
-                        .printQuality = dotsPerInch,
-                        .color = 2,
-                        .duplex = 1};
-constexpr std::optional<int> DevMode::*members[] = {
-    &DevMode::orientation, &DevMode::paperSize,     &DevMode::paperLength,  &DevMode::paperWidth, &DevMode::scale,
-    &DevMode::copies,      &DevMode::defaultSource, &DevMode::printQuality, &DevMode::color,      &DevMode::duplex};
+int positiveOr(std::optional<int> value, int fallback) { return value && *value > 0 ? *value : fallback; }
 
 }  // namespace
 
 std::optional<Printer> Printer::byName(std::string_view device) {
-  const bool always = CodePage::active().compareNoCase(device, pdf) == 0;
-  const std::string entry = getProfileString("devices", device, always ? pdf : "");
-  if (entry.empty()) return {};
-  const std::size_t comma = std::min(entry.find(','), entry.size());
-  return Printer{entry.substr(0, comma), std::string(device), entry.substr(std::min(comma + 1, entry.size()))};
+  const bool isBuiltIn = CodePage::active().compareNoCase(device, builtInPrinter) == 0;
+  const std::string entry = getProfileString("devices", device, isBuiltIn ? builtInPrinter : "");
+  if (entry.empty()) return std::nullopt;
+
+  const std::size_t comma = entry.find(',');
+  return Printer{
+      .driver = entry.substr(0, comma), .device = std::string(device), .port = comma == entry.npos ? "" : entry.substr(comma + 1)};
 }
 
 std::optional<Printer> Printer::defaultPrinter() {
   for (const std::string& device : getProfileKeys("devices")) {
     if (auto printer = byName(device)) return printer;
   }
-  return byName(pdf);
+  return byName(builtInPrinter);
 }
 
 DevMode Printer::documentProperties(const DevMode& wanted) const {
-  DevMode mode = usual;
-  for (const auto member : members) {
-    if (wanted.*member) mode.*member = wanted.*member;
-  }
-  mode.paperSize = paperOf(*mode.paperSize).code;
-  if (*mode.scale <= 0) mode.scale = usual.scale;
-  if (*mode.copies <= 0) mode.copies = usual.copies;
-  return mode;
+  return {.orientation = wanted.orientation.value_or(DMORIENT_PORTRAIT),
+          .paperSize = paperFormatOf(wanted.paperSize.value_or(DMPAPER_LETTER)).paperSize,
+          .paperLength = wanted.paperLength.value_or(0),
+          .paperWidth = wanted.paperWidth.value_or(0),
+          .scale = positiveOr(wanted.scale, fullScale),
+          .copies = positiveOr(wanted.copies, 1),
+          .defaultSource = wanted.defaultSource.value_or(DMBIN_AUTO),
+          .printQuality = wanted.printQuality.value_or(printerDpi),
+          .color = wanted.color.value_or(DMCOLOR_COLOR),
+          .duplex = wanted.duplex.value_or(DMDUP_SIMPLEX)};
 }
 
 Device Printer::deviceFor(const DevMode& wanted) const {
   const DevMode mode = documentProperties(wanted);
-  const Paper& paper = paperOf(*mode.paperSize);
-  const auto pixels = [&](int length) { return std::max(1, mulDiv(length, 100, *mode.scale)); };
-  const auto side = [&](int own, int usual) { return pixels(mulDiv(own > 0 ? own : usual, dotsPerInch, 254)); };
+  const PaperFormat& paper = paperFormatOf(*mode.paperSize);
 
-  Device device{.technology = DT_RASPRINTER, .logPixelsX = dotsPerInch, .logPixelsY = dotsPerInch};
-  device.physicalWidth = side(*mode.paperWidth, paper.width);
-  device.physicalHeight = side(*mode.paperLength, paper.length);
-  constexpr int landscape = 2, monochrome = 1;
-  if (mode.orientation == landscape) std::swap(device.physicalWidth, device.physicalHeight);
-  device.physicalOffsetX = device.physicalOffsetY = pixels(border);
-  device.horzRes = std::max(1, device.physicalWidth - 2 * device.physicalOffsetX);
-  device.vertRes = std::max(1, device.physicalHeight - 2 * device.physicalOffsetY);
-  device.monochrome = mode.color == monochrome;
+  // The resolution stays the same at every scale, so a smaller scale gives the sheet more pixels.
+  const auto scaled = [&](int pixels) { return std::max(1, mulDiv(pixels, fullScale, *mode.scale)); };
+  const auto toPixels = [&](int tenthsOfMillimetre) { return scaled(mulDiv(tenthsOfMillimetre, printerDpi, tenthsOfMillimetrePerInch)); };
+
+  Device device{.technology = DT_RASPRINTER, .logPixelsX = printerDpi, .logPixelsY = printerDpi};
+  device.physicalWidth = toPixels(positiveOr(mode.paperWidth, paper.width));
+  device.physicalHeight = toPixels(positiveOr(mode.paperLength, paper.length));
+  if (mode.orientation == DMORIENT_LANDSCAPE) std::swap(device.physicalWidth, device.physicalHeight);
+
+  const int border = scaled(unprintableBorder);
+  device.physicalOffsetX = border;
+  device.physicalOffsetY = border;
+  device.horzRes = std::max(1, device.physicalWidth - 2 * border);
+  device.vertRes = std::max(1, device.physicalHeight - 2 * border);
+  device.monochrome = mode.color == DMCOLOR_MONOCHROME;
   return device;
 }
 

@@ -1,9 +1,11 @@
 #pragma once
-// Printers, their settings, and drawing on paper. Every job is written as PDF.
+// Printers, their settings, and the device context that draws on paper. Every job is written as PDF.
 //
-// "devices" of the user's settings lists printers as name=driver,port; an empty entry takes one away. "PDF" is there without an entry.
-// The port says where a finished job goes: a file; "lp:queue", a queue of the machine's print service; nothing, a new file with the
-// document's name in the folder that "Folder" of section "PDF" names, or else in ~/PDF.
+// The section [devices] of the user's settings lists the printers as name=driver,port; an empty value removes a printer. The printer "PDF"
+// exists without an entry. The port says where a finished job goes:
+//   - A file name: the job replaces that file.
+//   - "lp:queue": the job goes to that queue of the system's print service.
+//   - Empty: the job becomes a new file named after the document, in the folder that [PDF] Folder names, or else in ~/PDF.
 
 #include <functional>
 #include <memory>
@@ -16,38 +18,112 @@
 
 namespace platform {
 
-struct DevMode {  // DEVMODE; a member that is set is a bit of the fields mask
-  std::optional<int> orientation{}, paperSize{}, paperLength{}, paperWidth{}, scale{}, copies{}, defaultSource{}, printQuality{}, color{},
-      duplex{};
+// The values of the members of DevMode, under their Windows names.
+enum PaperOrientation { DMORIENT_PORTRAIT = 1, DMORIENT_LANDSCAPE = 2 };
+enum PaperSize {
+  DMPAPER_LETTER = 1,
+  DMPAPER_TABLOID = 3,
+  DMPAPER_LEGAL = 5,
+  DMPAPER_EXECUTIVE = 7,
+  DMPAPER_A3 = 8,
+  DMPAPER_A4 = 9,
+  DMPAPER_A5 = 11,
+  DMPAPER_ENV_10 = 20,
+  DMPAPER_ENV_DL = 27,
+  DMPAPER_ENV_C5 = 28,
+};
+enum PaperSource { DMBIN_AUTO = 7 };
+enum PrintColor { DMCOLOR_MONOCHROME = 1, DMCOLOR_COLOR = 2 };
+enum PrintDuplex { DMDUP_SIMPLEX = 1, DMDUP_VERTICAL = 2, DMDUP_HORIZONTAL = 3 };
+
+// The settings of a print job, like DEVMODE in Windows. A member that is not set takes the printer's default.
+struct DevMode {
+  std::optional<int> orientation{};
+
+  // An unknown size is taken for Letter.
+  std::optional<int> paperSize{};
+
+  // In tenths of a millimetre. A positive value overrides that side of `paperSize`.
+  std::optional<int> paperLength{};
+  std::optional<int> paperWidth{};
+
+  // In percent. At 50 everything is printed at half its size, so the page has twice as many pixels each way.
+  std::optional<int> scale{};
+
+  // Each page is repeated this many times in a row; the copies are not collated.
+  std::optional<int> copies{};
+
+  // The paper source and the quality are stored, but have no effect on a PDF. The same holds for `duplex`.
+  std::optional<int> defaultSource{};
+  std::optional<int> printQuality{};
+
+  std::optional<int> color{};
+  std::optional<int> duplex{};
+
   bool operator==(const DevMode&) const = default;
 };
 
-class PrinterDc : public Dc {  // measures until a job is open
+// A device context that prints. Call startDoc, then draw each page and call endPage, and finish with endDoc. Outside a job it can be used
+// for measuring, and drawing has no effect. As in Windows, these functions return a positive number on success and a negative one on
+// failure.
+class PrinterDc : public Dc {
  public:
   PrinterDc(const Device& device, const DevMode& mode, std::string_view port);
-  ~PrinterDc();                         // a job that is still open is lost, and leaves nothing
-  int startDoc(std::string_view name);  // above 0 when the job is open
-  int startPage();                      // may be left out
-  int endPage();                        // below 0 after a write error or a cancel
-  int endDoc();                         // above 0 when the whole job is where it should go; a job without pages prints nothing
+
+  // Aborts a job that is still open.
+  ~PrinterDc();
+
+  // Fails if a job is already open or the port cannot be opened.
+  int startDoc(std::string_view documentName);
+
+  // Only checks that the job is still good, because a page begins automatically.
+  int startPage();
+
+  // Outputs the page, even if it is empty. After a write error or a cancel it fails for the rest of the job.
+  int endPage();
+
+  // Delivers the job to its port. Anything drawn since the last endPage is dropped, and a job without pages succeeds without any output.
+  int endDoc();
+
+  // Ends the job without any output.
   int abortDoc();
-  void setAbortProc(std::function<bool()> proc);  // asked at every endPage; false cancels
+
+  // Installs a function that every endPage calls first. If it returns false, the job is cancelled. It may dispatch window messages.
+  void setAbortProc(std::function<bool()> shouldContinue);
 
  private:
-  struct Job;
+  class Job;
+
   int copies_;
-  double scale_;  // of what is drawn, on paper
+
+  // DevMode::scale as a factor.
+  double scale_;
+
   std::string port_;
   std::function<bool()> abortProc_;
   std::unique_ptr<Job> job_;
 };
 
+// A printer from the user's settings. All printers have the same capabilities and differ only in their port.
 struct Printer {
-  std::string driver, device, port;
-  static std::optional<Printer> defaultPrinter();                 // nothing when there is none
-  static std::optional<Printer> byName(std::string_view device);  // an entry of the "devices" section
-  DevMode documentProperties(const DevMode& wanted) const;        // every member set; lengths of 0 leave the size to the paper's code
-  Device deviceFor(const DevMode& mode) const;                    // CreateIC with GetDeviceCaps: metrics without a job
+  std::string driver;
+
+  // The name of the printer.
+  std::string device;
+
+  std::string port;
+
+  // Returns the first printer of the user's settings, or else "PDF". Returns nullopt if that has been removed too.
+  static std::optional<Printer> defaultPrinter();
+
+  static std::optional<Printer> byName(std::string_view device);
+
+  // Returns `wanted` with all members set; missing and invalid values are replaced by the defaults.
+  DevMode documentProperties(const DevMode& wanted) const;
+
+  // Returns the resolution and page size that a job with these settings would have.
+  Device deviceFor(const DevMode& mode) const;
+
   std::unique_ptr<PrinterDc> createDC(const DevMode& mode) const;
 };
 

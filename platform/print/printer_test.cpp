@@ -1,33 +1,51 @@
 #include "platform/print/printer.h"
 
-#include <signal.h>
-#include <sys/resource.h>
+#include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
 #include <fstream>
+#include <initializer_list>
+#include <iterator>
+#include <string>
 
 #include "platform/files/file.h"
+#include "platform/files/testing/fulldisk.h"
 
-using namespace platform;
-
+namespace platform {
 namespace {
 
+// The tests inspect the PDF files with the poppler tools.
 class Printing : public testing::Test {
  protected:
-  const std::string home = std::getenv("HOME"), data = std::getenv("VANTILE_DATA"), file = data + "/job";
-  const Printer printer{"PDF", "PDF", file};
+  const std::string home = std::getenv("HOME");
+
+  // This folder is empty when a test starts.
+  const std::string folder = std::getenv("VANTILE_DATA");
+
+  const std::string file = folder + "/job";
+  const Printer printer{.driver = "PDF", .device = "PDF", .port = file};
   const Font font{{.height = -100, .faceName = "Arial"}};
 
-  static void set(std::string_view settings) { std::ofstream(std::string(std::getenv("VANTILE_SETTINGS")) + "/win.ini") << settings; }
-  static std::string run(const std::string& command) {
+  static void writeSettings(std::string_view settings) {
+    std::ofstream(std::string(std::getenv("VANTILE_SETTINGS")) + "/win.ini") << settings;
+  }
+
+  // Runs a shell command and returns its output.
+  static std::string outputOf(const std::string& command) {
     std::FILE* const pipe = popen(command.c_str(), "r");
     std::string output;
-    for (int c; (c = std::fgetc(pipe)) != EOF;) output += char(c);
+    for (int c = std::fgetc(pipe); c != EOF; c = std::fgetc(pipe)) output += char(c);
     pclose(pipe);
     return output;
   }
-  // A page for each text, which may have two lines.
+
+  // Prints a job with one page for each text, and returns the result of endDoc or of a failed startDoc.
   int print(PrinterDc& dc, std::initializer_list<std::string_view> pages) const {
-    if (const int started = dc.startDoc("Caf\xE9"); started <= 0) return started;
+    if (const int result = dc.startDoc("Caf\xE9"); result <= 0) return result;
+
     dc.selectObject(font);
     for (const std::string_view page : pages) {
       dc.startPage();
@@ -36,33 +54,36 @@ class Printing : public testing::Test {
     }
     return dc.endDoc();
   }
-  static int count(const std::string& folder) { return int(std::distance(std::filesystem::directory_iterator(folder), {})); }
+
+  int fileCount() const { return int(std::distance(std::filesystem::directory_iterator(folder), {})); }
 };
 
-}  // namespace
-
-TEST_F(Printing, SettingsNameThePrinters) {
+TEST_F(Printing, PrintersComeFromTheSettings) {
   EXPECT_EQ(Printer::defaultPrinter()->device, "PDF");
   EXPECT_FALSE(Printer::byName("Office"));
-  set("[devices]\nOld=\nOffice=winspool,lp:office,1\n");
+
+  writeSettings("[devices]\nOld=\nOffice=winspool,lp:office,1\n");
   EXPECT_EQ(Printer::defaultPrinter()->device, "Office");
   EXPECT_EQ(Printer::byName("OFFICE")->port, "lp:office,1");
   EXPECT_EQ(Printer::byName("office")->driver, "winspool");
   EXPECT_FALSE(Printer::byName("Old"));
   EXPECT_TRUE(Printer::byName("pdf"));
-  set("[devices]\nPDF=\n");
+
+  writeSettings("[devices]\nPDF=\n");
   EXPECT_FALSE(Printer::defaultPrinter());
 }
 
-TEST_F(Printing, PaperDecidesTheMetrics) {
+TEST_F(Printing, PaperSettingsDetermineThePageSize) {
   const struct {
     DevMode mode;
-    int width, height, offset;
+    int width;
+    int height;
+    int offset;
   } cases[] = {
       {{}, 5100, 6600, 100},
-      {{.paperSize = 9}, 4961, 7016, 100},
-      {{.orientation = 2, .paperSize = 77}, 6600, 5100, 100},  // an unknown paper is Letter
-      {{.paperSize = 9, .paperLength = 508}, 4961, 1200, 100},
+      {{.paperSize = DMPAPER_A4}, 4961, 7016, 100},
+      {{.orientation = DMORIENT_LANDSCAPE, .paperSize = 77}, 6600, 5100, 100},  // An unknown size is taken for Letter.
+      {{.paperSize = DMPAPER_A4, .paperLength = 508}, 4961, 1200, 100},
       {{.scale = 50}, 10200, 13200, 200},
       {{.scale = -1}, 5100, 6600, 100},
   };
@@ -74,12 +95,13 @@ TEST_F(Printing, PaperDecidesTheMetrics) {
     EXPECT_EQ(device.horzRes, width - 2 * offset);
     EXPECT_EQ(device.logPixelsY, 600);
   }
-  const DevMode mode = printer.documentProperties({.paperSize = 9, .color = 1});
+
+  const DevMode mode = printer.documentProperties({.paperSize = DMPAPER_A4, .color = DMCOLOR_MONOCHROME});
   EXPECT_EQ(printer.documentProperties(mode), mode);
   EXPECT_TRUE(printer.deviceFor(mode).monochrome);
 }
 
-TEST_F(Printing, WritesTextThatCanBeSearched) {
+TEST_F(Printing, WritesSearchableTextBetweenStartAndLastEndPage) {
   const auto dc = printer.createDC({.copies = 2});
   dc->drawText("before", {0, 0, 4000, 1000}, DT_LEFT);
   ASSERT_GT(dc->startDoc("Caf\xE9"), 0);
@@ -93,25 +115,32 @@ TEST_F(Printing, WritesTextThatCanBeSearched) {
   dc->textOut({0, 0}, "after");
   EXPECT_GT(dc->endDoc(), 0);
 
-  std::string text = run("pdftotext " + file + " -");
-  text.erase(std::remove(text.begin(), text.end(), '\n'), text.end());
+  std::string text = outputOf("pdftotext " + file + " -");
+  std::erase(text, '\n');
   EXPECT_EQ(text, "first \u00E9t\u00E9Total 12.50\ffirst \u00E9t\u00E9Total 12.50\fsecondTotal 12.50\fsecondTotal 12.50\f");
-  const std::string about = run("pdfinfo " + file);
-  EXPECT_NE(about.find("Caf\u00E9"), about.npos);
-  EXPECT_NE(about.find("612 x 792 pts (letter)"), about.npos);
-  const std::string fonts = run("pdffonts " + file + " | tail -n +3");
+
+  const std::string info = outputOf("pdfinfo " + file);
+  EXPECT_NE(info.find("Caf\u00E9"), info.npos);
+  EXPECT_NE(info.find("612 x 792 pts (letter)"), info.npos);
+
+  const std::string fonts = outputOf("pdffonts " + file + " | tail -n +3");
   EXPECT_EQ(std::count(fonts.begin(), fonts.end(), '\n'), 1) << fonts;
-  EXPECT_NE(fonts.find(" yes yes yes "), fonts.npos) << fonts;  // embedded, a subset, with its way to Unicode
+
+  // The three columns say that the font is embedded, is a subset and has a mapping to Unicode.
+  EXPECT_NE(fonts.find(" yes yes yes "), fonts.npos) << fonts;
 }
 
 TEST_F(Printing, ScaleShrinksWhatIsDrawn) {
   const auto dc = printer.createDC({.scale = 50});
   ASSERT_GT(dc->startDoc(""), 0);
   dc->selectObject(font);
-  dc->textOut({2200, 0}, "here");  // with the border 2400 pixels, two inches at half size
+
+  // With the border this is 2400 pixels from the edge, which at half size are two inches or 144 points.
+  dc->textOut({2200, 0}, "here");
   dc->endPage();
   EXPECT_GT(dc->endDoc(), 0);
-  const std::string words = run("pdftotext -bbox " + file + " -");
+
+  const std::string words = outputOf("pdftotext -bbox " + file + " -");
   EXPECT_NE(words.find("width=\"612.000000\" height=\"792.000000\""), words.npos) << words;
   EXPECT_NE(words.find("xMin=\"144.0"), words.npos) << words;
 }
@@ -124,17 +153,17 @@ TEST_F(Printing, EqualJobsGiveEqualFiles) {
     contents = readFile(file).value();
   }
   EXPECT_EQ(files[0], files[1]);
-  EXPECT_NE(run("TZ=UTC pdfinfo " + file).find("Sep  9 01:46:40 2001"), std::string::npos);
+  EXPECT_NE(outputOf("TZ=UTC pdfinfo " + file).find("Sep  9 01:46:40 2001"), std::string::npos);
   unsetenv("SOURCE_DATE_EPOCH");
 }
 
-TEST_F(Printing, AnUnfinishedJobLeavesNothing) {
+TEST_F(Printing, UnfinishedJobLeavesNoOutput) {
   std::ofstream(file) << "old";
   print(*printer.createDC({}), {});
   {
-    const auto lost = printer.createDC({});
-    lost->startDoc("lost");
-    lost->endPage();
+    const auto abandoned = printer.createDC({});
+    abandoned->startDoc("abandoned");
+    abandoned->endPage();
   }
   const auto dc = printer.createDC({});
   dc->startDoc("aborted");
@@ -142,53 +171,55 @@ TEST_F(Printing, AnUnfinishedJobLeavesNothing) {
   EXPECT_GT(dc->abortDoc(), 0);
   EXPECT_LT(dc->endPage(), 0);
 
-  int asked = 0;
-  dc->setAbortProc([&] { return ++asked < 2; });
+  int abortProcCalls = 0;
+  dc->setAbortProc([&] { return ++abortProcCalls < 2; });
   dc->startDoc("cancelled");
   EXPECT_GT(dc->endPage(), 0);
   EXPECT_LT(dc->endPage(), 0);
   EXPECT_LT(dc->endPage(), 0);
   EXPECT_LT(dc->endDoc(), 0);
-  EXPECT_EQ(asked, 2);
+  EXPECT_EQ(abortProcCalls, 2);
 
   EXPECT_EQ(readFile(file), "old");
-  EXPECT_EQ(count(data), 1);
-  EXPECT_LE((Printer{"PDF", "PDF", data + "/none/job"}.createDC({})->startDoc("")), 0);
+  EXPECT_EQ(fileCount(), 1);
+  EXPECT_LE((Printer{"PDF", "PDF", folder + "/none/job"}.createDC({})->startDoc("")), 0);
 }
 
-TEST_F(Printing, AFullDiskIsReported) {
-  signal(SIGXFSZ, SIG_IGN);
-  const rlimit little{3000, RLIM_INFINITY}, none{RLIM_INFINITY, RLIM_INFINITY};
-  setrlimit(RLIMIT_FSIZE, &little);
+TEST_F(Printing, FullDiskFailsTheJob) {
+  const ScopedFullDisk fullDisk(3000);
   EXPECT_LT(print(*printer.createDC({}), {"one", "two"}), 0);
-  setrlimit(RLIMIT_FSIZE, &none);
-  EXPECT_EQ(count(data), 0);
+  EXPECT_EQ(fileCount(), 0);
 }
 
-TEST_F(Printing, WithoutAPortEveryJobIsANewFile) {
-  const Printer standard = Printer::defaultPrinter().value();
-  for (int i = 0; i < 2; i++) EXPECT_GT(print(*standard.createDC({}), {"page"}), 0);
+TEST_F(Printing, EmptyPortCreatesANewFileForEachJob) {
+  const Printer defaultPrinter = Printer::defaultPrinter().value();
+  for (int i = 0; i < 2; i++) EXPECT_GT(print(*defaultPrinter.createDC({}), {"page"}), 0);
   EXPECT_TRUE(std::filesystem::exists(home + "/PDF/Caf\u00E9.pdf"));
   EXPECT_TRUE(std::filesystem::exists(home + "/PDF/Caf\u00E9 2.pdf"));
 
   setenv("HOME", (home + "/J\u00F6rg").c_str(), 1);
-  EXPECT_GT(print(*standard.createDC({}), {"page"}), 0);
+  EXPECT_GT(print(*defaultPrinter.createDC({}), {"page"}), 0);
   EXPECT_TRUE(std::filesystem::exists(home + "/J\u00F6rg/PDF/Caf\u00E9.pdf"));
 
-  set("[PDF]\nFolder=" + data + "/out\n");
-  const auto dc = standard.createDC({});
+  writeSettings("[PDF]\nFolder=" + folder + "/out\n");
+  const auto dc = defaultPrinter.createDC({});
   dc->startDoc("../a\\b");
   dc->endPage();
   EXPECT_GT(dc->endDoc(), 0);
-  EXPECT_TRUE(std::filesystem::exists(data + "/out/_.._a_b.pdf"));
+  EXPECT_TRUE(std::filesystem::exists(folder + "/out/_.._a_b.pdf"));
 }
 
-TEST_F(Printing, AQueueTakesTheFinishedFile) {
-  std::ofstream(data + "/lp") << "#!/bin/sh\necho \"$*\" >" << data << "/arguments\ncat >" << data << "/job\n[ \"$2\" = office ]\n";
-  std::filesystem::permissions(data + "/lp", std::filesystem::perms::owner_all);
-  setenv("PATH", (data + ":" + std::getenv("PATH")).c_str(), 1);
+TEST_F(Printing, QueuePortPassesTheJobToLp) {
+  // This stand-in for lp records its arguments and its input, and knows only the queue "office".
+  std::ofstream(folder + "/lp") << "#!/bin/sh\necho \"$*\" >" << folder << "/arguments\ncat >" << folder << "/job\n[ \"$2\" = office ]\n";
+  std::filesystem::permissions(folder + "/lp", std::filesystem::perms::owner_all);
+  setenv("PATH", (folder + ":" + std::getenv("PATH")).c_str(), 1);
+
   EXPECT_GT(print(*Printer{"", "Office", "lp:office"}.createDC({}), {"page"}), 0);
-  EXPECT_EQ(readFile(data + "/arguments"), "-d office -t Caf\u00E9\n");
-  EXPECT_EQ(run("pdftotext " + file + " -"), "page\n\n\f");
+  EXPECT_EQ(readFile(folder + "/arguments"), "-d office -t Caf\u00E9\n");
+  EXPECT_EQ(outputOf("pdftotext " + file + " -"), "page\n\n\f");
   EXPECT_LT(print(*Printer{"", "Office", "lp:other; reboot"}.createDC({}), {"page"}), 0);
 }
+
+}  // namespace
+}  // namespace platform

@@ -1,115 +1,156 @@
+// Implements PrinterDc, which is declared in printer.h, on cairo's PDF surface.
 #include <cairo-pdf.h>
 
+#include <cstdlib>
 #include <ctime>
+#include <utility>
 
+#include "platform/draw/cairohandles.h"
+#include "platform/draw/lengthunits.h"
 #include "platform/print/printer.h"
 #include "platform/print/printport.h"
 #include "platform/text/codepage.h"
 
 namespace platform {
-
-struct PrinterDc::Job {
-  std::unique_ptr<PrintPort> output;
-  cairo_surface_t* sheet = nullptr;
-  double width = 0, height = 0;  // in the units of the sheet: points, before the scale
-  int pages = 0;
-  bool failed = false;
-
-  ~Job() { cairo_surface_destroy(sheet); }
-  static cairo_status_t write(void* closure, const unsigned char* bytes, unsigned size) {
-    Job& job = *static_cast<Job*>(closure);
-    if (!job.failed && !job.output->write({reinterpret_cast<const char*>(bytes), size})) job.failed = true;
-    return job.failed ? CAIRO_STATUS_WRITE_ERROR : CAIRO_STATUS_SUCCESS;
-  }
-  bool isGood() const { return !failed && cairo_surface_status(sheet) == CAIRO_STATUS_SUCCESS; }
-  // Cairo keeps the area that is drawn on as a set of rectangles, one for every text, which costs a fifth of its time. Two white specks in
-  // the corners of the sheet make it a single one.
-  void beginPage() {
-    const auto cairo = cairoOnSheet();
-    cairo_set_source_rgb(cairo.get(), 1, 1, 1);
-    constexpr double speck = 0.01;
-    cairo_rectangle(cairo.get(), 0, 0, speck, speck);
-    cairo_rectangle(cairo.get(), width - speck, height - speck, speck, speck);
-    cairo_fill(cairo.get());
-  }
-  void close() {
-    // What was drawn after the last endPage is no page.
-    const auto cairo = cairoOnSheet();
-    cairo_set_operator(cairo.get(), CAIRO_OPERATOR_CLEAR);
-    cairo_paint(cairo.get());
-    cairo_surface_finish(sheet);
-  }
-  std::unique_ptr<cairo_t, decltype(&cairo_destroy)> cairoOnSheet() const { return {cairo_create(sheet), cairo_destroy}; }
-};
-
 namespace {
 
-std::string dateOfJob() {  // a fixed one where the same job has to give the same file
-  const char* const fixed = std::getenv("SOURCE_DATE_EPOCH");
-  const std::time_t seconds = fixed ? std::time_t(std::strtoll(fixed, nullptr, 10)) : std::time(nullptr);
-  std::tm parts{};
-  gmtime_r(&seconds, &parts);
+constexpr int printSucceeded = 1;
+constexpr int printFailed = -1;
+
+// Returns the current time in ISO 8601. SOURCE_DATE_EPOCH overrides it, so that equal jobs can give identical files.
+std::string creationDate() {
+  const char* const fixedTime = std::getenv("SOURCE_DATE_EPOCH");
+  const std::time_t seconds = fixedTime ? std::time_t(std::strtoll(fixedTime, nullptr, 10)) : std::time(nullptr);
+  std::tm fields{};
+  gmtime_r(&seconds, &fields);
+
   char text[32];
-  return {text, std::strftime(text, sizeof text, "%Y-%m-%dT%H:%M:%SZ", &parts)};
+  return {text, std::strftime(text, sizeof text, "%Y-%m-%dT%H:%M:%SZ", &fields)};
 }
 
 }  // namespace
 
+// One PDF document that is being written to a port.
+class PrinterDc::Job {
+ public:
+  Job(std::unique_ptr<PrintPort> port, const Device& device, double scale, std::string_view title)
+      : port_(std::move(port)),
+        pageWidth_(device.physicalWidth * pointsPerInch / device.logPixelsX),
+        pageHeight_(device.physicalHeight * pointsPerInch / device.logPixelsY),
+        surface_(cairo_pdf_surface_create_for_stream(writeToPort, this, pageWidth_ * scale, pageHeight_ * scale)) {
+    cairo_surface_set_device_scale(surface(), scale, scale);
+    cairo_pdf_surface_set_metadata(surface(), CAIRO_PDF_METADATA_TITLE, CodePage::active().toUtf8(title).c_str());
+    cairo_pdf_surface_set_metadata(surface(), CAIRO_PDF_METADATA_CREATE_DATE, creationDate().c_str());
+    beginPage();
+  }
+
+  cairo_surface_t* surface() const { return surface_.get(); }
+  bool isGood() const { return !hasFailed_ && cairo_surface_status(surface()) == CAIRO_STATUS_SUCCESS; }
+
+  // After this, nothing more is written to the port.
+  void cancel() { hasFailed_ = true; }
+
+  void endPage(int copies) {
+    for (int copy = 1; copy < copies; copy++) cairo_surface_copy_page(surface());
+    cairo_surface_show_page(surface());
+    hasPages_ = true;
+    beginPage();
+  }
+
+  // Completes the PDF and delivers it. Returns false on failure.
+  bool finish() {
+    // Cairo would output one more page if anything were drawn on it, so the unfinished page is cleared.
+    const CairoContext cairo(cairo_create(surface()));
+    cairo_set_operator(cairo.get(), CAIRO_OPERATOR_CLEAR);
+    cairo_paint(cairo.get());
+    cairo_surface_finish(surface());
+
+    return isGood() && (!hasPages_ || port_->deliver());
+  }
+
+ private:
+  static cairo_status_t writeToPort(void* closure, const unsigned char* bytes, unsigned size) {
+    Job& job = *static_cast<Job*>(closure);
+    if (!job.hasFailed_ && !job.port_->write({reinterpret_cast<const char*>(bytes), size})) job.hasFailed_ = true;
+    return job.hasFailed_ ? CAIRO_STATUS_WRITE_ERROR : CAIRO_STATUS_SUCCESS;
+  }
+
+  // Cairo tracks the used area of a page as a region with one rectangle for each text, which takes a fifth of the printing time. One
+  // invisible shape that touches two opposite corners of the sheet reduces that region to a single rectangle.
+  void beginPage() {
+    constexpr double dotSize = 0.01;
+    const CairoContext cairo(cairo_create(surface()));
+    cairo_set_source_rgb(cairo.get(), 1, 1, 1);
+    cairo_rectangle(cairo.get(), 0, 0, dotSize, dotSize);
+    cairo_rectangle(cairo.get(), pageWidth_ - dotSize, pageHeight_ - dotSize, dotSize, dotSize);
+    cairo_fill(cairo.get());
+  }
+
+  std::unique_ptr<PrintPort> port_;
+  bool hasFailed_ = false;
+  bool hasPages_ = false;
+
+  // The size of the sheet in points, before the job's scale is applied.
+  double pageWidth_;
+  double pageHeight_;
+
+  // The surface is declared last because its destruction may still call writeToPort.
+  Owned<cairo_surface_t, cairo_surface_destroy> surface_;
+};
+
 PrinterDc::PrinterDc(const Device& device, const DevMode& mode, std::string_view port)
     : Dc(device), copies_(mode.copies.value_or(1)), scale_(mode.scale.value_or(100) / 100.0), port_(port) {}
+
 PrinterDc::~PrinterDc() { abortDoc(); }
 
-int PrinterDc::startDoc(std::string_view name) {
-  if (job_) return -1;
-  auto job = std::make_unique<Job>();
-  job->output = openPort(port_, name);
-  if (!job->output) return -1;
-  job->width = device().physicalWidth * 72.0 / device().logPixelsX;
-  job->height = device().physicalHeight * 72.0 / device().logPixelsY;
-  job->sheet = cairo_pdf_surface_create_for_stream(Job::write, job.get(), job->width * scale_, job->height * scale_);
-  cairo_surface_set_device_scale(job->sheet, scale_, scale_);
-  cairo_pdf_surface_set_metadata(job->sheet, CAIRO_PDF_METADATA_TITLE, CodePage::active().toUtf8(name).c_str());
-  cairo_pdf_surface_set_metadata(job->sheet, CAIRO_PDF_METADATA_CREATE_DATE, dateOfJob().c_str());
-  if (!job->isGood()) return -1;
-  job->beginPage();
-  setPaper(job->sheet);
+int PrinterDc::startDoc(std::string_view documentName) {
+  if (job_) return printFailed;
+
+  auto port = openPort(port_, documentName);
+  if (!port) return printFailed;
+
+  auto job = std::make_unique<Job>(std::move(port), device(), scale_, documentName);
+  if (!job->isGood()) return printFailed;
+
+  setPaper(job->surface());
   job_ = std::move(job);
-  return 1;
+  return printSucceeded;
 }
 
-int PrinterDc::startPage() { return job_ && job_->isGood() ? 1 : -1; }
+int PrinterDc::startPage() { return job_ && job_->isGood() ? printSucceeded : printFailed; }
 
 int PrinterDc::endPage() {
-  if (!job_ || !job_->isGood()) return -1;
-  const bool goesOn = !abortProc_ || abortProc_();
-  if (!job_) return -1;  // messages may have run, and one of them may have ended the job
-  if (!goesOn) {
-    job_->failed = true;
-    return -1;
+  if (!job_ || !job_->isGood()) return printFailed;
+
+  // The abort procedure may dispatch messages, and one of them may end the job.
+  const bool shouldContinue = !abortProc_ || abortProc_();
+  if (!job_) return printFailed;
+
+  if (shouldContinue) {
+    job_->endPage(copies_);
+  } else {
+    job_->cancel();
   }
-  for (int copy = 1; copy < copies_; copy++) cairo_surface_copy_page(job_->sheet);
-  cairo_surface_show_page(job_->sheet);
-  job_->pages++;
-  job_->beginPage();
-  return job_->isGood() ? 1 : -1;
+  return job_->isGood() ? printSucceeded : printFailed;
 }
 
 int PrinterDc::endDoc() {
-  if (!job_) return -1;
+  if (!job_) return printFailed;
+
   setPaper(nullptr);
   const auto job = std::move(job_);
-  job->close();
-  return job->isGood() && (job->pages == 0 || job->output->deliver()) ? 1 : -1;
+  return job->finish() ? printSucceeded : printFailed;
 }
 
 int PrinterDc::abortDoc() {
-  if (!job_) return -1;
+  if (!job_) return printFailed;
+
   setPaper(nullptr);
-  job_->failed = true;
+  job_->cancel();
   job_ = nullptr;
-  return 1;
+  return printSucceeded;
 }
 
-void PrinterDc::setAbortProc(std::function<bool()> proc) { abortProc_ = std::move(proc); }
+void PrinterDc::setAbortProc(std::function<bool()> shouldContinue) { abortProc_ = std::move(shouldContinue); }
 
 }  // namespace platform

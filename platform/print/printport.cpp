@@ -4,6 +4,13 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <system_error>
+#include <utility>
+#include <vector>
+
 #include "platform/files/file.h"
 #include "platform/files/paths.h"
 #include "platform/files/profile.h"
@@ -12,85 +19,112 @@
 namespace platform {
 namespace {
 
-std::string lastFile;
+std::string lastDeliveredFile;
 
-class FileOutput : public PrintPort {
- protected:
-  FileWriter file_;
-
-  bool rememberFile() const {
-    lastFile = fromPath(file_.target());
-    return true;
-  }
-
+class FilePort : public PrintPort {
  public:
-  explicit FileOutput(std::string_view name) : file_(name) {}
-  explicit operator bool() const { return bool(file_); }
-  bool write(std::string_view bytes) override { return file_.write(bytes); }
-  bool deliver() override { return file_.commit() && rememberFile(); }
-};
-struct NewFileOutput : FileOutput {
-  using FileOutput::FileOutput;
-  bool deliver() override { return file_.commitUnderFreeName() && rememberFile(); }
-};
+  enum class IfFileExists { replace, useNextFreeName };
 
-class QueueOutput : public PrintPort {
-  std::FILE* job_ = std::tmpfile();
-  std::string queue_, title_;
+  FilePort(std::string_view fileName, IfFileExists ifFileExists) : writer_(fileName), ifFileExists_(ifFileExists) {}
 
- public:
-  QueueOutput(std::string_view queue, std::string_view document) : queue_(queue), title_(CodePage::active().toUtf8(document)) {}
-  ~QueueOutput() override {
-    if (job_) std::fclose(job_);
-  }
-  explicit operator bool() const { return job_ && !queue_.empty(); }
-  bool write(std::string_view bytes) override { return std::fwrite(bytes.data(), 1, bytes.size(), job_) == bytes.size(); }
+  bool isOpen() const { return bool(writer_); }
+  bool write(std::string_view bytes) override { return writer_.write(bytes); }
+
   bool deliver() override {
-    lastFile.clear();
-    if (std::fflush(job_) != 0 || std::ferror(job_) || lseek(fileno(job_), 0, SEEK_SET) != 0) return false;
-    posix_spawn_file_actions_t actions;
-    posix_spawn_file_actions_init(&actions);
-    posix_spawn_file_actions_adddup2(&actions, fileno(job_), STDIN_FILENO);
-    std::string name = "lp", destination = "-d", title = "-t";
-    char* arguments[] = {name.data(), destination.data(), queue_.data(), title.data(), title_.data(), nullptr};
-    pid_t process = 0;
-    const bool started = posix_spawnp(&process, "lp", &actions, nullptr, arguments, environ) == 0;
-    posix_spawn_file_actions_destroy(&actions);
-    int status = 0;
-    return started && waitpid(process, &status, 0) == process && WIFEXITED(status) && WEXITSTATUS(status) == 0;
+    const bool isCommitted = ifFileExists_ == IfFileExists::replace ? writer_.commit() : writer_.commitUnderFreeName();
+    if (isCommitted) lastDeliveredFile = fromPath(writer_.target());
+    return isCommitted;
   }
+
+ private:
+  FileWriter writer_;
+  IfFileExists ifFileExists_;
 };
 
-template <typename Kind, typename... Arguments>
-std::unique_ptr<PrintPort> make(Arguments... arguments) {
-  auto output = std::make_unique<Kind>(arguments...);
-  return *output ? std::move(output) : nullptr;
+// Runs a program with `input` as its standard input, and returns whether it has exited with status 0. No shell is involved, so the
+// arguments may contain anything.
+bool runProgram(std::vector<std::string> arguments, int input) {
+  std::vector<char*> argv;
+  for (std::string& argument : arguments) argv.push_back(argument.data());
+  argv.push_back(nullptr);
+
+  posix_spawn_file_actions_t actions;
+  posix_spawn_file_actions_init(&actions);
+  posix_spawn_file_actions_adddup2(&actions, input, STDIN_FILENO);
+  pid_t process = 0;
+  const bool hasStarted = posix_spawnp(&process, argv[0], &actions, nullptr, argv.data(), environ) == 0;
+  posix_spawn_file_actions_destroy(&actions);
+
+  int status = 0;
+  return hasStarted && waitpid(process, &status, 0) == process && WIFEXITED(status) && WEXITSTATUS(status) == 0;
 }
 
-std::string newFileFor(std::string_view document) {
-  const char* home = std::getenv("HOME");
+// Collects the job in a temporary file and then passes it to the system's `lp` command.
+class QueuePort : public PrintPort {
+ public:
+  QueuePort(std::string_view queue, std::string_view documentName) : queue_(queue), title_(CodePage::active().toUtf8(documentName)) {}
+  QueuePort(const QueuePort&) = delete;
+  ~QueuePort() override {
+    if (spoolFile_) std::fclose(spoolFile_);
+  }
+
+  bool isOpen() const { return spoolFile_ && !queue_.empty(); }
+  bool write(std::string_view bytes) override { return std::fwrite(bytes.data(), 1, bytes.size(), spoolFile_) == bytes.size(); }
+
+  bool deliver() override {
+    lastDeliveredFile.clear();
+    const int descriptor = fileno(spoolFile_);
+    if (std::fflush(spoolFile_) != 0 || std::ferror(spoolFile_) || lseek(descriptor, 0, SEEK_SET) != 0) return false;
+    return runProgram({"lp", "-d", queue_, "-t", title_}, descriptor);
+  }
+
+ private:
+  std::FILE* spoolFile_ = std::tmpfile();
+  std::string queue_;
+  std::string title_;
+};
+
+template <typename Port, typename... Arguments>
+std::unique_ptr<PrintPort> tryToOpen(Arguments... arguments) {
+  auto port = std::make_unique<Port>(arguments...);
+  if (!port->isOpen()) return nullptr;
+  return port;
+}
+
+// Returns the folder for jobs without a port, after creating it if necessary.
+std::string preparePdfFolder() {
+  const char* const home = std::getenv("HOME");
   const std::string folder = getProfileString("PDF", "Folder", fromPath(std::filesystem::path(home ? home : "") / "PDF"));
+
   std::error_code ignored;
   std::filesystem::create_directories(toPath(folder), ignored);
+  return folder;
+}
 
-  std::string name = CodePage::active().toUtf8(document);  // so that no pair is torn
-  for (char& character : name) {
-    if (static_cast<unsigned char>(character) < ' ' || std::string_view("/\\:*?\"<>|").find(character) != std::string_view::npos)
-      character = '_';
+// Makes a document's name safe as a file name, so that it can neither leave the folder nor hide the file.
+std::string toSafeFileName(std::string_view documentName) {
+  constexpr std::string_view forbidden = "/\\:*?\"<>|";
+
+  // The characters are replaced in UTF-8, where no trail byte looks like one of them.
+  std::string name = CodePage::active().toUtf8(documentName);
+  for (char& c : name) {
+    if (static_cast<unsigned char>(c) < ' ' || forbidden.find(c) != std::string_view::npos) c = '_';
   }
-  if (name.empty() || name[0] == '.') name.insert(0, "_");
-  return folder + "/" + CodePage::active().fromUtf8(name) + ".pdf";
+  if (name.empty() || name[0] == '.') name = "_" + name;
+  return CodePage::active().fromUtf8(name);
 }
 
 }  // namespace
 
-const std::string& lastPrintedFile() { return lastFile; }
+std::unique_ptr<PrintPort> openPort(std::string_view port, std::string_view documentName) {
+  constexpr std::string_view queuePrefix = "lp:";
+  if (port.starts_with(queuePrefix)) return tryToOpen<QueuePort>(port.substr(queuePrefix.size()), documentName);
+  if (!port.empty()) return tryToOpen<FilePort>(port, FilePort::IfFileExists::replace);
 
-std::unique_ptr<PrintPort> openPort(std::string_view port, std::string_view document) {
-  constexpr std::string_view queue = "lp:";
-  if (port.starts_with(queue)) return make<QueueOutput>(port.substr(queue.size()), document);
-  if (!port.empty()) return make<FileOutput>(port);
-  return make<NewFileOutput>(newFileFor(document));
+  const std::string fileName = preparePdfFolder() + "/" + toSafeFileName(documentName) + ".pdf";
+  return tryToOpen<FilePort>(fileName, FilePort::IfFileExists::useNextFreeName);
 }
+
+const std::string& lastPrintedFile() { return lastDeliveredFile; }
 
 }  // namespace platform

@@ -1,5 +1,5 @@
 #pragma once
-// The way of a finished job to its port.
+// Delivers the PDF of a print job to its destination: a file or a print queue. printer.h describes how a port is written.
 
 #include <memory>
 #include <string>
@@ -7,13 +7,20 @@
 
 namespace platform {
 
-class PrintPort {  // nothing arrives anywhere until `deliver`
+// Receives the bytes of one job. Nothing reaches the destination before deliver(), so an abandoned job leaves no trace.
+class PrintPort {
  public:
   virtual ~PrintPort() = default;
+
   virtual bool write(std::string_view bytes) = 0;
-  virtual bool deliver() = 0;  // false also after any failed write
+
+  // Returns false if the job cannot be delivered or an earlier write has failed.
+  virtual bool deliver() = 0;
 };
-std::unique_ptr<PrintPort> openPort(std::string_view port, std::string_view document);  // null when the port cannot take a job
+
+// Opens a port for one job, or returns null if that is not possible. `documentName` becomes the job's title in a print queue, or the
+// file's name if the port is empty.
+std::unique_ptr<PrintPort> openPort(std::string_view port, std::string_view documentName);
 
 // The file that received the most recently delivered job. It is empty before the first job and after a job that went to a print queue.
 const std::string& lastPrintedFile();

@@ -2,309 +2,461 @@
 
 #include <iconv.h>
 
+#include <algorithm>
+#include <compare>
+#include <map>
+
 #include "platform/text/letters.h"
 
 namespace platform {
 namespace {
 
-struct Range {
-  int first = 1, last = 0;
-  bool holds(int byte) const { return byte >= first && byte <= last; }
+constexpr int westernCodePage = 1252;
+constexpr unsigned byteCount = 0x100;
+constexpr unsigned doubleByteCount = 0x10000;
+constexpr unsigned firstNonAscii = 0x80;
+constexpr char16_t replacementCharacter = 0xFFFD;
+
+// ---- The sources of the tables ----
+
+struct ByteRange {
+  // The defaults make the range empty.
+  unsigned first = 1;
+  unsigned last = 0;
 };
-struct DoubleBytePage {
-  int number;
-  std::array<Range, 3> lead, trail;
+using ByteRanges = std::array<ByteRange, 3>;
+
+bool contains(const ByteRanges& ranges, unsigned byte) {
+  return std::ranges::any_of(ranges, [byte](const ByteRange& range) { return byte >= range.first && byte <= range.last; });
+}
+
+struct DoubleByteLayout {
+  int codePage;
+  ByteRanges leadBytes;
+  ByteRanges trailBytes;
 };
-constexpr DoubleBytePage doubleBytePages[] = {
+constexpr DoubleByteLayout doubleByteLayouts[] = {
     {932, {{{0x81, 0x9F}, {0xE0, 0xFC}}}, {{{0x40, 0x7E}, {0x80, 0xFC}}}},
     {936, {{{0x81, 0xFE}}}, {{{0x40, 0x7E}, {0x80, 0xFE}}}},
     {949, {{{0x81, 0xFE}}}, {{{0x41, 0x5A}, {0x61, 0x7A}, {0x81, 0xFE}}}},
     {950, {{{0x81, 0xFE}}}, {{{0x40, 0x7E}, {0xA1, 0xFE}}}},
     {1361, {{{0x84, 0xD3}, {0xD8, 0xD9}, {0xE0, 0xF9}}}, {{{0x31, 0x7E}, {0x81, 0xFE}}}},
 };
-bool anyHolds(const std::array<Range, 3>& ranges, int byte) {
-  return std::any_of(ranges.begin(), ranges.end(), [byte](const Range& range) { return range.holds(byte); });
+
+// Code page 1252 is built in. It differs from the first 256 characters of Unicode only in the 32 bytes from 0x80 on.
+char16_t westernToUnicode(unsigned byte) {
+  constexpr std::u16string_view differences =
+      u"\u20AC\x81\u201A\u0192\u201E\u2026\u2020\u2021\u02C6\u2030\u0160\u2039\u0152\x8D\u017D\x8F"
+      u"\x90\u2018\u2019\u201C\u201D\u2022\u2013\u2014\u02DC\u2122\u0161\u203A\u0153\x9D\u017E\u0178";
+  const bool differs = byte >= firstNonAscii && byte < firstNonAscii + differences.size();
+  return differs ? differences[byte - firstNonAscii] : char16_t(byte);
 }
 
-// Page 1252 from 0x80 to 0x9F; all its other characters have the number of their byte.
-constexpr std::u16string_view westernSigns =
-    u"\u20AC\x81\u201A\u0192\u201E\u2026\u2020\u2021\u02C6\u2030\u0160\u2039\u0152\x8D\u017D\x8F"
-    u"\x90\u2018\u2019\u201C\u201D\u2022\u2013\u2014\u02DC\u2122\u0161\u203A\u0153\x9D\u017E\u0178";
-
-class Decoder {
-  iconv_t to_;
-
+// Decodes single characters of any other code page with the C library.
+class IconvDecoder {
  public:
-  explicit Decoder(int number) : to_(iconv_open("UTF-16LE", ("CP" + std::to_string(number)).c_str())) {}
-  ~Decoder() {
-    if (*this) iconv_close(to_);
+  explicit IconvDecoder(int codePage) : converter_(iconv_open("UTF-16LE", ("CP" + std::to_string(codePage)).c_str())) {}
+  IconvDecoder(const IconvDecoder&) = delete;
+  ~IconvDecoder() {
+    if (isOpen()) iconv_close(converter_);
   }
-  Decoder(const Decoder&) = delete;
-  explicit operator bool() const { return to_ != iconv_t(-1); }
-  char16_t operator()(std::string bytes) const {  // 0 when they are no character
-    iconv(to_, nullptr, nullptr, nullptr, nullptr);
-    unsigned char character[4] = {};
-    char *in = bytes.data(), *out = reinterpret_cast<char*>(character);
-    std::size_t left = bytes.size(), room = sizeof character;
-    // A call without input drives out a character that waits for an accent to join it.
-    if (iconv(to_, &in, &left, &out, &room) == std::size_t(-1) || iconv(to_, nullptr, nullptr, &out, &room) == std::size_t(-1)) return 0;
-    return room == 2 ? char16_t(character[0] | character[1] << 8) : char16_t(0);
+
+  bool isOpen() const { return converter_ != iconv_t(-1); }
+
+  // Returns 0 unless the bytes are exactly one character below U+10000.
+  char16_t decode(std::string bytes) const {
+    constexpr auto failure = std::size_t(-1);
+    unsigned char utf16[4] = {};
+    char* input = bytes.data();
+    char* output = reinterpret_cast<char*>(utf16);
+    std::size_t inputLeft = bytes.size();
+    std::size_t outputLeft = sizeof utf16;
+
+    // The first call resets the converter. The last flushes a letter that it holds back in case a combining accent follows.
+    iconv(converter_, nullptr, nullptr, nullptr, nullptr);
+    if (iconv(converter_, &input, &inputLeft, &output, &outputLeft) == failure) return 0;
+    if (iconv(converter_, nullptr, nullptr, &output, &outputLeft) == failure) return 0;
+
+    const bool isOneUnit = sizeof utf16 - outputLeft == sizeof(char16_t);
+    return isOneUnit ? char16_t(utf16[0] | utf16[1] << 8) : char16_t(0);
   }
+
+ private:
+  iconv_t converter_;
 };
 
-// A byte that means nothing still has to survive the way to Unicode and back.
-char16_t meaningless(int byte) { return char16_t(byte < 0xA0 ? byte : 0xF700 + byte); }
+bool isKnownCodePage(int number) { return number == westernCodePage || IconvDecoder(number).isOpen(); }
 
-void appendUtf8(std::string& text, char16_t character) {
+// An unassigned byte must still survive the round trip through Unicode. It gets the control character with its own number if there is
+// one, and otherwise a character from the private use area.
+char16_t placeholderFor(unsigned byte) {
+  constexpr unsigned lastControlCharacter = 0x9F;
+  constexpr unsigned privateUseBase = 0xF700;
+  return char16_t(byte <= lastControlCharacter ? byte : privateUseBase + byte);
+}
+
+// ---- UTF-8 ----
+
+void appendUtf8(std::string& utf8, char16_t character) {
+  const auto continuationByte = [](unsigned bits) { return char(0x80 | (bits & 0x3F)); };
   if (character < 0x80) {
-    text += char(character);
+    utf8 += char(character);
   } else if (character < 0x800) {
-    text += {char(0xC0 | character >> 6), char(0x80 | (character & 0x3F))};
+    utf8 += {char(0xC0 | character >> 6), continuationByte(character)};
   } else {
-    text += {char(0xE0 | character >> 12), char(0x80 | (character >> 6 & 0x3F)), char(0x80 | (character & 0x3F))};
+    utf8 += {char(0xE0 | character >> 12), continuationByte(character >> 6), continuationByte(character)};
   }
 }
 
-constexpr char16_t noCharacter = 0xFFFD;
-
-// The character that begins at `at`, which moves behind it. What is not UTF-8 gives `noCharacter`, once a byte.
-char32_t nextOfUtf8(std::string_view text, std::size_t& at) {
-  const auto byte = [&](std::size_t index) { return index < text.size() ? static_cast<unsigned char>(text[index]) : 0u; };
-  const unsigned first = byte(at++);
+// Decodes the character at `offset` and advances past it. Invalid UTF-8 gives the replacement character and advances by one byte.
+char32_t decodeUtf8(std::string_view utf8, std::size_t& offset) {
+  const auto byteAt = [&](std::size_t index) { return index < utf8.size() ? static_cast<unsigned char>(utf8[index]) : 0u; };
+  const unsigned first = byteAt(offset++);
   if (first < 0x80) return first;
-  const int more = first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : 1;
-  if (first < 0xC2 || first > 0xF4) return noCharacter;
-  char32_t character = first & (0x3F >> more);
-  for (int i = 0; i < more; i++) {
-    if ((byte(at + i) & 0xC0) != 0x80) return noCharacter;
-    character = character << 6 | (byte(at + i) & 0x3F);
+  if (first < 0xC2 || first > 0xF4) return replacementCharacter;
+
+  const int continuationCount = first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : 1;
+  char32_t character = first & (0x3F >> continuationCount);
+  for (int i = 0; i < continuationCount; i++) {
+    const unsigned next = byteAt(offset + i);
+    if ((next & 0xC0) != 0x80) return replacementCharacter;
+    character = character << 6 | (next & 0x3F);
   }
-  constexpr char32_t lowest[] = {0, 0x80, 0x800, 0x10000};
-  if (character < lowest[more] || character > 0x10FFFF || (character >= 0xD800 && character < 0xE000)) return noCharacter;
-  at += more;
+
+  constexpr char32_t smallestForLength[] = {0, 0x80, 0x800, 0x10000};
+  const bool isOverlong = character < smallestForLength[continuationCount];
+  const bool isSurrogate = character >= 0xD800 && character <= 0xDFFF;
+  if (isOverlong || isSurrogate || character > 0x10FFFF) return replacementCharacter;
+
+  offset += continuationCount;
   return character;
 }
 
-int sign(int difference) { return (difference > 0) - (difference < 0); }
-unsigned char at(std::string_view text, std::size_t index) { return static_cast<unsigned char>(text[index]); }
+// ---- Sorting ----
 
-// The levels of a sort key end with 1, its parts are above; what a level ends with and all texts have says nothing.
-constexpr char levelEnd = 1, lowest = 2;
-void closeLevel(std::string& key, std::size_t begin) {
-  while (key.size() > begin && key.back() == lowest) key.pop_back();
+// A sort key has up to four levels: the primary weights of the text's characters, their accent weights, their case weights, and the
+// positions of hyphens and apostrophes. The two terminators are below every weight, so a shorter text sorts first.
+constexpr char keyEnd = 0;
+constexpr char levelEnd = 1;
+constexpr unsigned char lowestWeight = 2;
+
+template <typename T>
+int threeWay(T a, T b) {
+  return int(a > b) - int(a < b);
+}
+
+// Trailing lowest weights are dropped, because the terminator sorts before all other weights just as they do.
+void finishLevel(std::string& key, std::size_t levelBegin) {
+  while (key.size() > levelBegin && key.back() == lowestWeight) key.pop_back();
   key += levelEnd;
+}
+
+// In a double-byte code page the key is the text itself. Its bytes 0 and 1 are escaped to keep them apart from the terminator.
+void appendBytewiseKey(std::string& key, std::string_view text) {
+  constexpr char escape = 1;
+  for (const char byte : text) {
+    if (byte == keyEnd || byte == escape) {
+      key += {escape, char(byte + 1)};
+    } else {
+      key += byte;
+    }
+  }
+  key += keyEnd;
+}
+
+// The position of a byte in the dictionary order. The members are compared from top to bottom.
+struct SortPosition {
+  enum Category { blank, symbol, digit, letter };
+
+  Category category;
+
+  // The unaccented upper-case letter, or the byte itself if it is not a letter.
+  unsigned base;
+
+  // The upper-case letter with its accent, or 0 if it has none.
+  unsigned accented;
+
+  unsigned byte;
+
+  auto operator<=>(const SortPosition&) const = default;
+};
+
+SortPosition sortPositionOfNonLetter(unsigned byte) {
+  if (byte == ' ') return {SortPosition::blank, byte, 0, byte};
+  return {byte >= '0' && byte <= '9' ? SortPosition::digit : SortPosition::symbol, byte, 0, byte};
+}
+
+SortPosition sortPositionOfLetter(unsigned byte, const LetterForms& forms) {
+  return {SortPosition::letter, forms.base, forms.upper == forms.base ? 0u : forms.upper, byte};
 }
 
 }  // namespace
 
-CodePage& CodePage::current() {
-  static CodePage page(1252);
+// ---- Construction ----
+
+CodePage& CodePage::mutableActive() {
+  static CodePage page(westernCodePage);
   return page;
 }
-const CodePage& CodePage::active() { return current(); }
+
+const CodePage& CodePage::active() { return mutableActive(); }
+
 void CodePage::setActive(int number) {
-  if (number == 1252 || Decoder(number)) current() = CodePage(number);
+  if (isKnownCodePage(number)) mutableActive() = CodePage(number);
 }
 
 const CodePage* CodePage::byNumber(int number) {
-  static std::map<int, CodePage> pages;
-  const auto found = pages.find(number);
-  if (found != pages.end()) return &found->second;
-  return number == 1252 || Decoder(number) ? &pages.emplace(number, CodePage(number)).first->second : nullptr;
+  static std::map<int, CodePage> cache;
+  if (const auto cached = cache.find(number); cached != cache.end()) return &cached->second;
+  if (!isKnownCodePage(number)) return nullptr;
+  return &cache.emplace(number, CodePage(number)).first->second;
 }
 
-CodePage::CodePage(int number) : fromUnicode_(0x10000) {
-  readTables(number);
-  findCases();
-  findOrder();
+CodePage::CodePage(int number) : fromUnicode_(doubleByteCount) {
+  markDoubleByteRanges(number);
+  buildUnicodeTables(number);
+  buildCaseTable();
+  buildSortWeights();
 }
 
-void CodePage::readTables(int number) {
-  const auto pairs =
-      std::find_if(std::begin(doubleBytePages), std::end(doubleBytePages), [&](const auto& page) { return page.number == number; });
-  if (pairs != std::end(doubleBytePages)) {
-    pairs_.resize(0x10000);
-    for (int byte = 0; byte < 256; byte++) {
-      bytes_[byte].lead = anyHolds(pairs->lead, byte);
-      bytes_[byte].trail = anyHolds(pairs->trail, byte);
-    }
+void CodePage::markDoubleByteRanges(int number) {
+  const auto layout = std::ranges::find(doubleByteLayouts, number, &DoubleByteLayout::codePage);
+  if (layout == std::end(doubleByteLayouts)) return;
+
+  doubleByteToUnicode_.resize(doubleByteCount);
+  for (unsigned byte = 0; byte < byteCount; byte++) {
+    bytes_[byte].isLead = contains(layout->leadBytes, byte);
+    bytes_[byte].isTrail = contains(layout->trailBytes, byte);
   }
+}
 
-  const Decoder decode(number);
-  for (int byte = 0; byte < 256; byte++) {
+void CodePage::buildUnicodeTables(int number) {
+  const IconvDecoder decoder(number);
+
+  for (unsigned byte = 0; byte < byteCount; byte++) {
     char16_t& unicode = bytes_[byte].unicode;
-    if (byte < 0x80 || number == 1252) {
-      unicode = byte >= 0x80 && byte < 0xA0 ? westernSigns[byte - 0x80] : char16_t(byte);
-    } else if (!bytes_[byte].lead) {
-      unicode = decode({char(byte)});
+    if (byte < firstNonAscii || number == westernCodePage) {
+      unicode = westernToUnicode(byte);
+    } else if (!bytes_[byte].isLead) {
+      unicode = decoder.decode({char(byte)});
     }
-    if (unicode == 0 && byte != 0) unicode = meaningless(byte);
+    if (unicode == 0) unicode = placeholderFor(byte);
     fromUnicode_[unicode] = std::uint16_t(byte);
   }
-  for (std::size_t pair = 0; pair < pairs_.size(); pair++) {
-    if (!bytes_[pair >> 8].lead || !bytes_[pair & 0xFF].trail) continue;
-    pairs_[pair] = decode({char(pair >> 8), char(pair)});
-    if (pairs_[pair] != 0 && fromUnicode_[pairs_[pair]] == 0) fromUnicode_[pairs_[pair]] = std::uint16_t(pair);
+
+  for (unsigned character = 0; character < doubleByteToUnicode_.size(); character++) {
+    const std::string bytes{char(character >> 8), char(character)};
+    if (charSize(bytes, 0) != 2) continue;
+
+    // If several characters have the same Unicode value, the lowest of them is used on the way back.
+    const char16_t unicode = decoder.decode(bytes);
+    doubleByteToUnicode_[character] = unicode;
+    if (unicode != 0 && fromUnicode_[unicode] == 0) fromUnicode_[unicode] = std::uint16_t(character);
   }
 }
 
-void CodePage::findCases() {
-  for (int byte = 0; byte < 256; byte++) {
-    Byte& entry = bytes_[byte];
-    const LetterForms letter = letterForms(entry.unicode);
-    const auto inPage = [&](char16_t other) {
-      const unsigned found = fromUnicode_[other];
-      return static_cast<unsigned char>(found > 0 && found < 256 ? found : byte);
+void CodePage::buildCaseTable() {
+  for (unsigned byte = 0; byte < byteCount; byte++) {
+    const auto singleByteOrSelf = [&](char16_t unicode) {
+      const unsigned character = fromUnicode_[unicode];
+      return static_cast<unsigned char>(character > 0 && character < byteCount ? character : byte);
     };
-    entry.letter = !entry.lead && isLetter(entry.unicode);
-    entry.upper = inPage(letter.upper);
-    entry.lower = inPage(letter.lower);
+
+    ByteInfo& info = bytes_[byte];
+    const LetterForms forms = letterForms(info.unicode);
+    info.isLetter = !info.isLead && isLetter(info.unicode);
+    info.upper = singleByteOrSelf(forms.upper);
+    info.lower = singleByteOrSelf(forms.lower);
   }
 }
 
-// Blank, signs by code, digits, letters; a letter beside its accented forms.
-void CodePage::findOrder() {
-  using Place = std::tuple<int, int, int>;  // kind, sign or plain letter, accented letter
-  std::vector<std::pair<Place, int>> places;
-  for (int byte = 0; byte < 256; byte++) {
+void CodePage::buildSortWeights() {
+  bytes_['\''].accentWeight = lowestWeight + 1;
+  bytes_['-'].accentWeight = lowestWeight + 2;
+
+  std::vector<SortPosition> positions;
+  for (unsigned byte = 0; byte < byteCount; byte++) {
     if (byte == '-' || byte == '\'') continue;
-    const LetterForms letter = letterForms(bytes_[byte].unicode);
-    if (bytes_[byte].letter) {
-      places.push_back({{3, letter.base, letter.upper == letter.base ? 0 : letter.upper}, byte});
-    } else {
-      places.push_back({{byte == ' ' ? 0 : byte >= '0' && byte <= '9' ? 2 : 1, byte, 0}, byte});
-    }
-    bytes_[byte].capital = letter.upper != letter.lower && letter.upper == bytes_[byte].unicode ? lowest + 1 : lowest;
-  }
-  std::sort(places.begin(), places.end());
 
-  int order = lowest, accent = lowest;
-  for (std::size_t i = 0; i < places.size(); i++) {
-    const auto& [kind, plain, accented] = places[i].first;
-    if (i > 0) {
-      const auto& [kindBefore, plainBefore, accentedBefore] = places[i - 1].first;
-      const bool samePlain = kind == kindBefore && plain == plainBefore;
-      accent = !samePlain ? lowest : accent + (accented != accentedBefore);
-      order += !samePlain;
-    }
-    bytes_[places[i].second].order = static_cast<unsigned char>(order);
-    bytes_[places[i].second].accent = static_cast<unsigned char>(accent);
+    ByteInfo& info = bytes_[byte];
+    const LetterForms forms = letterForms(info.unicode);
+    const bool isUpperCase = forms.upper != forms.lower && forms.upper == info.unicode;
+    info.caseWeight = isUpperCase ? lowestWeight + 1 : lowestWeight;
+    positions.push_back(info.isLetter ? sortPositionOfLetter(byte, forms) : sortPositionOfNonLetter(byte));
   }
-  bytes_['\''].accent = lowest + 1;
-  bytes_['-'].accent = lowest + 2;
+  std::ranges::sort(positions);
+
+  // Number the bases in their order, and the accented forms within each base.
+  unsigned char primaryWeight = lowestWeight;
+  unsigned char accentWeight = lowestWeight;
+  SortPosition previous = positions.front();
+  for (const SortPosition& position : positions) {
+    if (position.category != previous.category || position.base != previous.base) {
+      primaryWeight++;
+      accentWeight = lowestWeight;
+    } else if (position.accented != previous.accented) {
+      accentWeight++;
+    }
+    bytes_[position.byte].primaryWeight = primaryWeight;
+    bytes_[position.byte].accentWeight = accentWeight;
+    previous = position;
+  }
 }
 
-int CodePage::maxCharSize() const { return pairs_.empty() ? 1 : 2; }
+// ---- Characters ----
 
-bool CodePage::isCharAlpha(unsigned character) const { return character < 256 ? bytes_[character].letter : isLetter(toUnicode(character)); }
+int CodePage::maxCharSize() const { return doubleByteToUnicode_.empty() ? 1 : 2; }
+
+unsigned CodePage::charAt(std::string_view text, std::size_t offset) const {
+  if (offset >= text.size()) return 0;
+
+  const unsigned first = static_cast<unsigned char>(text[offset]);
+  return charSize(text, offset) == 2 ? first << 8 | static_cast<unsigned char>(text[offset + 1]) : first;
+}
+
+bool CodePage::isCharAlpha(unsigned character) const {
+  return character < byteCount ? bytes_[character].isLetter : isLetter(toUnicode(character));
+}
+
 bool CodePage::isCharAlphaNumeric(unsigned character) const {
+  constexpr char16_t fullWidthZero = 0xFF10;
+  constexpr char16_t fullWidthNine = 0xFF19;
   const char16_t unicode = toUnicode(character);
-  return (unicode >= '0' && unicode <= '9') || (unicode >= 0xFF10 && unicode <= 0xFF19) || isCharAlpha(character);
+  return (unicode >= '0' && unicode <= '9') || (unicode >= fullWidthZero && unicode <= fullWidthNine) || isCharAlpha(character);
 }
+
 bool CodePage::isSpace(unsigned character) const {
-  constexpr char16_t wideBlank = 0x3000;
-  return character == ' ' || (character >= '\t' && character <= '\r') || (character > 255 && toUnicode(character) == wideBlank);
+  constexpr char16_t ideographicSpace = 0x3000;
+  if (character >= byteCount) return toUnicode(character) == ideographicSpace;
+  return character == ' ' || (character >= '\t' && character <= '\r');
 }
-unsigned CodePage::charUpper(unsigned character) const { return character < 256 ? bytes_[character].upper : character; }
-unsigned CodePage::charLower(unsigned character) const { return character < 256 ? bytes_[character].lower : character; }
+
+unsigned CodePage::charUpper(unsigned character) const { return character < byteCount ? bytes_[character].upper : character; }
+unsigned CodePage::charLower(unsigned character) const { return character < byteCount ? bytes_[character].lower : character; }
+
+// ---- Comparing ----
 
 int CodePage::compare(std::string_view a, std::string_view b) const {
-  if (!pairs_.empty()) return sign(a.compare(b));
-  std::size_t i = 0, j = 0;
-  int accents = 0, capitals = 0;
-  while (i < a.size() && j < b.size()) {
-    const Byte &x = bytes_[at(a, i)], &y = bytes_[at(b, j)];
-    if (&x == &y) {
-      i++, j++;
-    } else if (x.order == 0) {
-      i++;
-    } else if (y.order == 0) {
-      j++;
-    } else if (x.order != y.order) {
-      return x.order < y.order ? -1 : 1;
-    } else {
-      if (accents == 0) accents = sign(x.accent - y.accent);
-      if (capitals == 0) capitals = sign(x.capital - y.capital);
-      i++, j++;
-    }
-  }
-  while (i < a.size() && bytes_[at(a, i)].order == 0) i++;
-  while (j < b.size() && bytes_[at(b, j)].order == 0) j++;
-  if (i < a.size() || j < b.size()) return i < a.size() ? 1 : -1;
-  if (accents != 0) return accents;
-  if (capitals != 0) return capitals;
+  if (maxCharSize() == 2) return threeWay(a.compare(b), 0);
 
-  // Only hyphens and apostrophes can differ now; a text without them comes first.
-  const auto mark = [this](unsigned char byte) { return bytes_[byte].order == 0 ? bytes_[byte].accent : 0; };
-  for (std::size_t k = 0; k < std::min(a.size(), b.size()); k++) {
-    if (const int difference = mark(at(a, k)) - mark(at(b, k)); difference != 0) return sign(difference);
+  // The first difference in accents and the first in case are remembered; they decide only if all primary weights are equal.
+  int accentOrder = 0;
+  int caseOrder = 0;
+  std::size_t i = 0;
+  std::size_t j = 0;
+  while (i < a.size() && j < b.size()) {
+    const ByteInfo& left = infoOf(a[i]);
+    const ByteInfo& right = infoOf(b[j]);
+    if (a[i] != b[j]) {
+      if (left.isIgnorable() || right.isIgnorable()) {
+        i += left.isIgnorable();
+        j += right.isIgnorable();
+        continue;
+      }
+      if (left.primaryWeight != right.primaryWeight) return threeWay(left.primaryWeight, right.primaryWeight);
+      if (accentOrder == 0) accentOrder = threeWay(left.accentWeight, right.accentWeight);
+      if (caseOrder == 0) caseOrder = threeWay(left.caseWeight, right.caseWeight);
+    }
+    i++;
+    j++;
   }
-  return sign(int(a.size() > b.size()) - int(a.size() < b.size()));
+
+  while (i < a.size() && infoOf(a[i]).isIgnorable()) i++;
+  while (j < b.size() && infoOf(b[j]).isIgnorable()) j++;
+  if (i < a.size()) return 1;
+  if (j < b.size()) return -1;
+
+  if (accentOrder != 0) return accentOrder;
+  if (caseOrder != 0) return caseOrder;
+  return compareIgnorables(a, b);
+}
+
+// Compares two texts that differ at most in hyphens and apostrophes. At the first difference, the text that has neither comes first.
+int CodePage::compareIgnorables(std::string_view a, std::string_view b) const {
+  const auto weightOf = [this](char byte) { return infoOf(byte).isIgnorable() ? infoOf(byte).accentWeight : 0; };
+  for (std::size_t i = 0; i < std::min(a.size(), b.size()); i++) {
+    if (const int order = threeWay(weightOf(a[i]), weightOf(b[i]))) return order;
+  }
+  return threeWay(a.size(), b.size());
 }
 
 int CodePage::compareNoCase(std::string_view a, std::string_view b) const {
-  bool trail = false;
-  for (std::size_t i = 0; i < std::min(a.size(), b.size()); i++) {
-    const unsigned char x = trail ? at(a, i) : bytes_[at(a, i)].lower, y = trail ? at(b, i) : bytes_[at(b, i)].lower;
-    if (x != y) return x < y ? -1 : 1;
-    trail = !trail && bytes_[x].lead;
+  // As long as the texts are equal, their characters start at the same offsets.
+  for (std::size_t offset = 0; offset < std::min(a.size(), b.size()); offset++) {
+    if (const int order = threeWay(infoOf(a[offset]).lower, infoOf(b[offset]).lower)) return order;
+
+    // A trail byte has no case, even if it has the value of a letter.
+    if (charSize(a, offset) == 2 || charSize(b, offset) == 2) {
+      offset++;
+      if (const int order = a.substr(offset, 1).compare(b.substr(offset, 1))) return threeWay(order, 0);
+    }
   }
-  return sign(int(a.size() > b.size()) - int(a.size() < b.size()));
+  return threeWay(a.size(), b.size());
 }
 
 void CodePage::appendSortKey(std::string& key, std::string_view text) const {
-  if (!pairs_.empty()) {
-    for (const char byte : text) {  // 0 is the end, so that 0 and 1 become two bytes each
-      if (byte == 0 || byte == 1) key += '\1';
-      key += byte == 0 ? '\1' : byte == 1 ? '\2' : byte;
-    }
-    key += '\0';
-    return;
-  }
+  if (maxCharSize() == 2) return appendBytewiseKey(key, text);
+
+  // This loop runs for every text of a sort, so it has no branches: the weight of an ignorable byte is written and then overwritten.
   std::size_t end = key.size();
   key.resize(end + text.size() + 1);
-  bool isPlain = true;
+  bool hasOnlyLowestWeights = true;
   for (const char byte : text) {
-    const Byte& entry = bytes_[static_cast<unsigned char>(byte)];
-    isPlain &= entry.order != 0 && entry.accent == lowest && entry.capital == lowest;
-    key[end] = char(entry.order);
-    end += entry.order != 0;
+    const ByteInfo& info = infoOf(byte);
+    hasOnlyLowestWeights &= !info.isIgnorable() && info.accentWeight == lowestWeight && info.caseWeight == lowestWeight;
+    key[end] = char(info.primaryWeight);
+    end += !info.isIgnorable();
   }
   key.resize(end);
-  key += isPlain ? '\0' : levelEnd;  // most texts need no other level and are the lowest of those with these letters
-  if (isPlain) return;
-  for (const auto level : {&Byte::accent, &Byte::capital}) {
-    const std::size_t begin = key.size();
-    for (const char byte : text) {
-      if (const Byte& entry = bytes_[static_cast<unsigned char>(byte)]; entry.order != 0) key += char(entry.*level);
-    }
-    closeLevel(key, begin);
+
+  // A text without accents, capitals and ignorables is the first of all texts with its primary weights, so it needs no further level.
+  if (hasOnlyLowestWeights) {
+    key += keyEnd;
+  } else {
+    key += levelEnd;
+    appendTieBreakers(key, text);
   }
-  const std::size_t begin = key.size();
-  for (const char byte : text) {
-    const Byte& entry = bytes_[static_cast<unsigned char>(byte)];
-    key += char(entry.order == 0 ? entry.accent : lowest);
-  }
-  closeLevel(key, begin);
-  key.back() = 0;
 }
 
+// Appends the second to fourth level of a sort key and its terminator.
+void CodePage::appendTieBreakers(std::string& key, std::string_view text) const {
+  for (const auto weight : {&ByteInfo::accentWeight, &ByteInfo::caseWeight}) {
+    const std::size_t levelBegin = key.size();
+    for (const char byte : text) {
+      if (!infoOf(byte).isIgnorable()) key += char(infoOf(byte).*weight);
+    }
+    finishLevel(key, levelBegin);
+  }
+
+  const std::size_t levelBegin = key.size();
+  for (const char byte : text) key += char(infoOf(byte).isIgnorable() ? infoOf(byte).accentWeight : lowestWeight);
+  finishLevel(key, levelBegin);
+  key.back() = keyEnd;
+}
+
+// ---- Unicode ----
+
 char16_t CodePage::toUnicode(unsigned character) const {
-  if (character < 256) return bytes_[character].unicode;
-  return character < pairs_.size() ? pairs_[character] : char16_t(0);
+  if (character < byteCount) return bytes_[character].unicode;
+  return character < doubleByteToUnicode_.size() ? doubleByteToUnicode_[character] : char16_t(0);
+}
+
+unsigned CodePage::fromUnicode(char32_t character) const {
+  const unsigned found = character < fromUnicode_.size() ? fromUnicode_[character] : 0u;
+  return found != 0 || character == 0 ? found : '?';
 }
 
 std::string CodePage::toUtf8(std::string_view text) const {
   std::string utf8;
   utf8.reserve(text.size());
-  for (std::size_t i = 0; i < text.size(); i++) {
-    if (bytes_[at(text, i)].lead && i + 1 < text.size()) {
-      const char16_t pair = pairs_[at(text, i) << 8 | at(text, i + 1)];
-      appendUtf8(utf8, pair != 0 ? pair : noCharacter);
-      i++;
-      continue;
+  for (std::size_t offset = 0; offset < text.size(); offset++) {
+    if (charSize(text, offset) == 2) {
+      const char16_t unicode = doubleByteToUnicode_[charAt(text, offset)];
+      appendUtf8(utf8, unicode != 0 ? unicode : replacementCharacter);
+      offset++;
+    } else {
+      appendUtf8(utf8, infoOf(text[offset]).unicode);
     }
-    appendUtf8(utf8, bytes_[at(text, i)].unicode);
   }
   return utf8;
 }
@@ -312,17 +464,12 @@ std::string CodePage::toUtf8(std::string_view text) const {
 std::string CodePage::fromUtf8(std::string_view utf8) const {
   std::string text;
   text.reserve(utf8.size());
-  for (std::size_t i = 0; i < utf8.size();) {
-    const unsigned character = fromUnicode(nextOfUtf8(utf8, i));
-    if (character > 0xFF) text += char(character >> 8);
+  for (std::size_t offset = 0; offset < utf8.size();) {
+    const unsigned character = fromUnicode(decodeUtf8(utf8, offset));
+    if (character >= byteCount) text += char(character >> 8);
     text += char(character);
   }
   return text;
-}
-
-unsigned CodePage::fromUnicode(char32_t character) const {
-  const unsigned found = character < fromUnicode_.size() ? fromUnicode_[character] : 0u;
-  return found != 0 || character == 0 ? found : '?';
 }
 
 }  // namespace platform

@@ -1,59 +1,126 @@
 #pragma once
-// What a byte of text means: letters and their case, pairs of bytes that are one character, the order of words, the way to Unicode.
+// Interprets the bytes of a text in a Windows code page: which bytes form a double-byte character, which characters are letters, their
+// case, their sort order, and their Unicode values. No locale is consulted, so the results are the same on every machine.
+// A character is passed as an unsigned number: its byte, or lead byte * 256 + trail byte. Code above the platform layer normally uses
+// mbcs.h instead, and needs this class only to convert to and from UTF-8.
 
 #include <array>
+#include <cstddef>
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
 
 namespace platform {
 
-class CodePage {  // a character is its byte, or lead byte * 256 + trail byte
+class CodePage {
  public:
-  static const CodePage& active();              // 1252 until setActive
-  static void setActive(int number);            // by the program's start only, before any text is read; an unknown number changes nothing
-  static const CodePage* byNumber(int number);  // for fonts of another character set; null when unknown
-  int maxCharSize() const;                      // 1, or 2 for 932, 936, 949, 950 and 1361
-  bool isLeadByte(unsigned char byte) const { return bytes_[byte].lead; }
-  bool isTrailByte(unsigned char byte) const { return bytes_[byte].trail; }
+  // Returns the code page in which all texts of the process are encoded. It is 1252 until setActive is called.
+  static const CodePage& active();
+
+  // Call this only at program start, because existing texts are not converted. An unknown number is ignored.
+  static void setActive(int number);
+
+  // Returns any code page, for example that of a font's character set, or null if the number is unknown. It is never destroyed.
+  static const CodePage* byNumber(int number);
+
+  // ---- Double-byte characters ----
+
+  // Returns 2 for the double-byte code pages 932, 936, 949, 950 and 1361, and 1 for all others.
+  int maxCharSize() const;
+
+  bool isLeadByte(unsigned char byte) const { return bytes_[byte].isLead; }
+  bool isTrailByte(unsigned char byte) const { return bytes_[byte].isTrail; }
+
+  // Returns the size in bytes of the character that starts at `offset`, or 0 at the end of the text. A lead byte that is not followed by
+  // a valid trail byte is a character by itself, so it can never swallow a quote or a line break.
   std::size_t charSize(std::string_view text, std::size_t offset) const {
     if (offset >= text.size()) return 0;
-    const bool isPair = isLeadByte(static_cast<unsigned char>(text[offset])) && offset + 1 < text.size() &&
-                        isTrailByte(static_cast<unsigned char>(text[offset + 1]));
-    return isPair ? 2 : 1;
+    const bool isDoubleByte = isLeadByte(static_cast<unsigned char>(text[offset])) && offset + 1 < text.size() &&
+                              isTrailByte(static_cast<unsigned char>(text[offset + 1]));
+    return isDoubleByte ? 2 : 1;
   }
+
+  // Returns the character that starts at `offset`, or 0 at the end of the text.
+  unsigned charAt(std::string_view text, std::size_t offset) const;
+
+  // ---- Character classes and case ----
+
   bool isCharAlpha(unsigned character) const;
   bool isCharAlphaNumeric(unsigned character) const;
   bool isSpace(unsigned character) const;
+
+  // These return the character unchanged if it has two bytes or if the code page lacks its other case.
   unsigned charUpper(unsigned character) const;
   unsigned charLower(unsigned character) const;
-  int compare(std::string_view a, std::string_view b) const;        // lstrcmp: order of words; -1, 0, 1
-  int compareNoCase(std::string_view a, std::string_view b) const;  // names and keywords; -1, 0, 1
-  void appendSortKey(std::string& key,
-                     std::string_view text) const;  // appends bytes that order as `compare` does, closed by a byte lower than all others
-  char16_t toUnicode(unsigned character) const;     // 0 for a pair that is no character
+
+  // ---- Comparing; the results are -1, 0 and 1 ----
+
+  // Compares in dictionary order: the blank comes first, then symbols, digits and letters. Accents count only if the texts are otherwise
+  // equal, then case, then hyphens and apostrophes. Only identical bytes compare equal. Double-byte code pages compare byte by byte.
+  int compare(std::string_view a, std::string_view b) const;
+
+  // Compares the bytes of both texts in lower case. This is meant for names and keywords.
+  int compareNoCase(std::string_view a, std::string_view b) const;
+
+  // Appends a sort key for `text`. Comparing two keys byte by byte gives the same result as compare() on their texts. The key ends with its
+  // only zero byte, so further keys can be appended to sort by several texts.
+  void appendSortKey(std::string& key, std::string_view text) const;
+
+  // ---- Unicode ----
+
+  // Returns 0 for a pair of bytes to which the code page assigns no character.
+  char16_t toUnicode(unsigned character) const;
+
+  // Every single byte survives the round trip through UTF-8, even an unassigned one. An unassigned pair of bytes becomes U+FFFD.
   std::string toUtf8(std::string_view text) const;
-  std::string fromUtf8(std::string_view utf8) const;  // "?" for what the page lacks
+
+  // A character that the code page lacks becomes "?", and so does each byte of invalid UTF-8.
+  std::string fromUtf8(std::string_view utf8) const;
 
  private:
-  struct Byte {
-    bool lead = false, trail = false, letter = false;
-    unsigned char upper = 0, lower = 0;
-    unsigned char order = 0;   // of its plain letter or sign; 0: counts only between texts that are otherwise equal
-    unsigned char accent = 0;  // the plain letter is the lowest
-    unsigned char capital = 0;
-    char16_t unicode = 0;
-  };
-  explicit CodePage(int number);
-  static CodePage& current();
-  void readTables(int number);
-  void findCases();
-  void findOrder();
-  unsigned fromUnicode(char32_t character) const;
+  struct ByteInfo {
+    bool isLead = false;
+    bool isTrail = false;
+    bool isLetter = false;
+    unsigned char upper = 0;
+    unsigned char lower = 0;
 
-  std::array<Byte, 256> bytes_{};
-  std::vector<char16_t> pairs_;             // by lead byte * 256 + trail byte; none in a single-byte page
-  std::vector<std::uint16_t> fromUnicode_;  // 0 for what the page lacks
+    // The sort weight of the base letter or symbol. It is 0 for the hyphen and the apostrophe, which a comparison skips at first.
+    unsigned char primaryWeight = 0;
+
+    // Orders the accented forms of one base letter. For the hyphen and the apostrophe it orders these two.
+    unsigned char accentWeight = 0;
+
+    // Puts lower case before upper case.
+    unsigned char caseWeight = 0;
+
+    char16_t unicode = 0;
+
+    bool isIgnorable() const { return primaryWeight == 0; }
+  };
+
+  explicit CodePage(int number);
+  static CodePage& mutableActive();
+
+  // These are the steps of the constructor.
+  void markDoubleByteRanges(int number);
+  void buildUnicodeTables(int number);
+  void buildCaseTable();
+  void buildSortWeights();
+
+  const ByteInfo& infoOf(char byte) const { return bytes_[static_cast<unsigned char>(byte)]; }
+  unsigned fromUnicode(char32_t character) const;
+  int compareIgnorables(std::string_view a, std::string_view b) const;
+  void appendTieBreakers(std::string& key, std::string_view text) const;
+
+  std::array<ByteInfo, 256> bytes_{};
+
+  // The Unicode value of each double-byte character. The vector is empty in a single-byte code page.
+  std::vector<char16_t> doubleByteToUnicode_;
+
+  // The character for each Unicode value up to U+FFFF, or 0 if the code page lacks it.
+  std::vector<std::uint16_t> fromUnicode_;
 };
 
 }  // namespace platform

@@ -1,106 +1,110 @@
 #include "platform/text/codepage.h"
 
-using platform::CodePage;
+#include <gtest/gtest.h>
 
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/text/testing/scopedcodepage.h"
+
+namespace platform {
 namespace {
 
-struct Page {  // for the length of a test
-  explicit Page(int number) { CodePage::setActive(number); }
-  ~Page() { CodePage::setActive(1252); }
-  const CodePage* operator->() const { return &CodePage::active(); }
-};
-int sign(int value) { return (value > 0) - (value < 0); }
+int signOf(int value) { return (value > 0) - (value < 0); }
 
-}  // namespace
-
-TEST(CodePage, LettersAboveAsciiChangeCaseByThePage) {
-  const struct {
-    int page;
-    unsigned lower, upper;
-  } cases[] = {
-      {1252, 'a', 'A'},   {1252, 0xE9, 0xC9}, {1252, 0xFF, 0x9F}, {1250, 0xB9, 0xA5},  // y with two dots; Polish a
-      {1251, 0xE6, 0xC6}, {1251, 0xB8, 0xA8}, {1253, 0xDC, 0xA2}, {1254, 'i', 'I'},  // Cyrillic, Greek; the Turkish dot changes no keyword
-  };
-  for (const auto& [number, lower, upper] : cases) {
-    const Page page(number);
-    EXPECT_EQ(page->charUpper(lower), upper) << number << ' ' << lower;
-    EXPECT_EQ(page->charLower(upper), lower) << number << ' ' << upper;
-    EXPECT_TRUE(page->isCharAlpha(lower) && page->isCharAlpha(upper));
-  }
-  const Page page(1252);
-  for (const unsigned same : {0xDFu, 0xD7u, 0xF7u, 0xB5u, unsigned('1')})
-    EXPECT_EQ(page->charUpper(same), same);                                                           // sharp s, times, divided by
-  EXPECT_FALSE(page->isCharAlpha(0xD7) || page->isCharAlpha('1') || page->isCharAlphaNumeric(0xB2));  // a raised 2 is no digit
+std::string sortKeyOf(std::string_view text) {
+  std::string key;
+  CodePage::active().appendSortKey(key, text);
+  return key;
 }
 
-TEST(CodePage, OrdersWordsAsADictionaryDoes) {
-  // Every text stands before all that follow it.
-  const std::string_view words[] = {"",
-                                    " a",
-                                    "#a",
-                                    "1",
-                                    "10",
-                                    "2",
-                                    "a",
-                                    "A",
-                                    "\xE1",
-                                    "\xC1",  // a with an accent
-                                    "ab",
-                                    "Ab",
-                                    "AB",
-                                    "\xE1"
-                                    "b",
-                                    "b",
-                                    "coop",
-                                    "co'op",
-                                    "co-op",
-                                    "Co-op",
-                                    "coops",
-                                    "\xC9"
-                                    "cole",
-                                    "ecolf",
-                                    "zebra"};
-  const Page page(1252);
-  std::vector<std::string> keys;
-  for (const auto word : words) page->appendSortKey(keys.emplace_back(), word);
-  for (std::size_t i = 0; i < std::size(words); i++) {
-    for (std::size_t j = 0; j < std::size(words); j++) {
-      const int expected = (i > j) - (i < j);
-      EXPECT_EQ(page->compare(words[i], words[j]), expected) << words[i] << " : " << words[j];
-      EXPECT_EQ(sign(keys[i].compare(keys[j])), expected) << words[i] << " : " << words[j];
+TEST(CodePage, NonAsciiLettersChangeCase) {
+  const struct {
+    int codePage;
+    unsigned lower;
+    unsigned upper;
+  } cases[] = {
+      {1252, 'a', 'A'},   {1252, 0xE9, 0xC9},  // e with acute
+      {1252, 0xFF, 0x9F},                      // y with diaeresis
+      {1250, 0xB9, 0xA5},                      // Polish a with ogonek
+      {1251, 0xE6, 0xC6}, {1251, 0xB8, 0xA8},  // Cyrillic
+      {1253, 0xDC, 0xA2},                      // Greek
+      {1254, 'i', 'I'},                        // Turkish rules would break keywords.
+  };
+  for (const auto& [codePage, lower, upper] : cases) {
+    const ScopedCodePage page(codePage);
+    EXPECT_EQ(page->charUpper(lower), upper) << codePage << ' ' << lower;
+    EXPECT_EQ(page->charLower(upper), lower) << codePage << ' ' << upper;
+    EXPECT_TRUE(page->isCharAlpha(lower) && page->isCharAlpha(upper));
+  }
+
+  const ScopedCodePage page(1252);
+  constexpr unsigned sharpS = 0xDF;
+  constexpr unsigned timesSign = 0xD7;
+  constexpr unsigned divisionSign = 0xF7;
+  constexpr unsigned microSign = 0xB5;
+  constexpr unsigned superscriptTwo = 0xB2;
+  for (const unsigned caseless : {sharpS, timesSign, divisionSign, microSign, unsigned('1')})
+    EXPECT_EQ(page->charUpper(caseless), caseless);
+  EXPECT_FALSE(page->isCharAlpha(timesSign) || page->isCharAlpha('1') || page->isCharAlphaNumeric(superscriptTwo));
+}
+
+TEST(CodePage, ComparesInDictionaryOrder) {
+  const ScopedCodePage page(1252);
+  std::vector<std::string> ascending;
+  for (const char* word : {"",   " a", "#a", "1",    "10",    "2",     "a",     "A",     "á",     "Á",     "ab",   "Ab",
+                           "AB", "áb", "b",  "coop", "co'op", "co-op", "Co-op", "coops", "École", "ecolf", "zebra"}) {
+    ascending.push_back(page->fromUtf8(word));
+  }
+
+  for (std::size_t i = 0; i < ascending.size(); i++) {
+    for (std::size_t j = 0; j < ascending.size(); j++) {
+      const std::string& a = ascending[i];
+      const std::string& b = ascending[j];
+      const int expected = signOf(int(i) - int(j));
+      EXPECT_EQ(page->compare(a, b), expected) << a << " : " << b;
+      EXPECT_EQ(signOf(sortKeyOf(a).compare(sortKeyOf(b))), expected) << a << " : " << b;
     }
   }
 }
 
-TEST(CodePage, OnlyEqualBytesAreEqualTexts) {
-  for (const int number : {1250, 1252, 1253, 932}) {
-    const Page page(number);
-    for (int a = 0; a < 256; a++) {
-      for (int b = 0; b < 256; b++) {
-        const std::string x{'x', char(a)}, y{'x', char(b)};
-        std::string keyX, keyY;
-        page->appendSortKey(keyX, x);
-        page->appendSortKey(keyY, y);
-        ASSERT_EQ(page->compare(x, y) == 0, a == b) << number << ' ' << a << ' ' << b;
-        ASSERT_EQ(page->compare(x, y), sign(keyX.compare(keyY))) << number << ' ' << a << ' ' << b;
+TEST(CodePage, OnlyIdenticalBytesCompareEqual) {
+  for (const int codePage : {1250, 1252, 1253, japaneseCodePage}) {
+    const ScopedCodePage page(codePage);
+    for (int byteA = 0; byteA < 256; byteA++) {
+      for (int byteB = 0; byteB < 256; byteB++) {
+        const std::string a{'x', char(byteA)};
+        const std::string b{'x', char(byteB)};
+        ASSERT_EQ(page->compare(a, b) == 0, byteA == byteB) << codePage << ' ' << byteA << ' ' << byteB;
+        ASSERT_EQ(page->compare(a, b), signOf(sortKeyOf(a).compare(sortKeyOf(b)))) << codePage << ' ' << byteA << ' ' << byteB;
       }
     }
   }
 }
 
-TEST(CodePage, TextSurvivesUnicode) {
-  for (const int number : {874, 932, 936, 949, 950, 1250, 1251, 1252, 1253, 1254, 1255, 1256, 1257, 1258, 1361}) {
-    const Page page(number);
+TEST(CodePage, EveryByteSurvivesTheRoundTripThroughUtf8) {
+  for (const int codePage : {874, 932, 936, 949, 950, 1250, 1251, 1252, 1253, 1254, 1255, 1256, 1257, 1258, 1361}) {
+    const ScopedCodePage page(codePage);
     for (int byte = 0; byte < 256; byte++) {
-      const std::string text(1, char(byte));
-      ASSERT_EQ(page->fromUtf8(page->toUtf8(text)), text) << number << ' ' << byte;
+      const std::string alone(1, char(byte));
+      ASSERT_EQ(page->fromUtf8(page->toUtf8(alone)), alone) << codePage << ' ' << byte;
+
+      // A lead byte must not swallow a quote, or it could be used to break out of an SQL literal.
+      ASSERT_EQ(page->toUtf8(alone + "'"), page->toUtf8(alone) + "'") << codePage << ' ' << byte;
     }
   }
-  const Page western(1252);
-  EXPECT_EQ(western->toUtf8("\x80 \xE9\x81"), "\u20AC \u00E9\u0081");
-  EXPECT_EQ(western->fromUtf8("\u20AC\u0416\U0001F600x\xFF\xE2\x82"), "\x80??x???");  // what the page lacks, and what is no UTF-8
+}
 
-  const Page japanese(932);
+TEST(CodePage, ConvertsToAndFromUtf8) {
+  const ScopedCodePage western(1252);
+  EXPECT_EQ(western->toUtf8("\x80 \xE9\x81"), "\u20AC \u00E9\u0081");
+  EXPECT_EQ(western->fromUtf8("\u20AC\u0416\U0001F600x\xFF\xE2\x82"), "\x80??x???") << "missing characters and invalid UTF-8";
+
+  const ScopedCodePage japanese(japaneseCodePage);
   EXPECT_EQ(japanese->toUtf8("\x83\x5C\x5C"), "\u30BD\\");
   EXPECT_EQ(japanese->fromUtf8("\u30BD\\"), "\x83\x5C\x5C");
 }
+
+}  // namespace
+}  // namespace platform

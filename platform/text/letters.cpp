@@ -1,17 +1,22 @@
 #include "platform/text/letters.h"
 
 #include <algorithm>
-#include <iterator>
 #include <string_view>
-#include <utility>
 
 namespace platform {
 namespace {
 
-// Where upper and lower case stand beside each other, the distance is 1. The Turkish i's keep their case: "I" and "i" are one letter.
+// A range of upper-case letters whose lower-case forms are all at the same offset. With offset 1, upper and lower case alternate.
+// The Turkish dotted and dotless i are left out, so that "I" and "i" remain a pair in keywords under every code page.
 struct CaseRange {
-  char16_t firstUpper, lastUpper;
-  int distance;
+  char16_t firstUpper;
+  char16_t lastUpper;
+  int lowerCaseOffset;
+
+  bool containsUpper(int character) const {
+    const int step = lowerCaseOffset == 1 ? 2 : 1;
+    return character >= firstUpper && character <= lastUpper && (character - firstUpper) % step == 0;
+  }
 };
 constexpr CaseRange caseRanges[] = {
     {'A', 'Z', 32},     {0xC0, 0xD6, 32},     {0xD8, 0xDE, 32},     {0x100, 0x12E, 1},  {0x132, 0x136, 1},  {0x139, 0x147, 1},
@@ -20,17 +25,29 @@ constexpr CaseRange caseRanges[] = {
     {0x410, 0x42F, 32}, {0x490, 0x490, 1},    {0xFF21, 0xFF3A, 32},
 };
 
-// Plain letters from U+00C0 on.
+// The base letter of each character from U+00C0 to U+017F.
+constexpr char16_t firstAccentedLatin = 0xC0;
 constexpr std::string_view latinBases =
     "AAAAAAACEEEEIIIIDNOOOOO\xD7OUUUUYTSAAAAAAACEEEEIIIIDNOOOOO\xF7OUUUUYTY"
     "AAAAAACCCCCCCCDDDDEEEEEEEEEEGGGGGGGGHHHHIIIIIIIIIIIIJJKKKLLLLLLLLLLNNNNNNNNNOOOOOOOORRRRRRSSSSSSSSTTTTTTUUUUUUUUUUUUWWYYYZZZZZZS";
-constexpr std::pair<char16_t, char16_t> otherBases[] = {
+
+// The base letters of the few accented letters outside that block, mostly Greek and Cyrillic ones.
+struct AccentedLetter {
+  char16_t letter;
+  char16_t base;
+};
+constexpr AccentedLetter otherBases[] = {
     {0xAA, 'A'},    {0xBA, 'O'},    {0x192, 'F'},   {0x1A0, 'O'},   {0x1AF, 'U'},   {0x386, 0x391}, {0x388, 0x395},
     {0x389, 0x397}, {0x38A, 0x399}, {0x38C, 0x39F}, {0x38E, 0x3A5}, {0x38F, 0x3A9}, {0x3AA, 0x399}, {0x3AB, 0x3A5},
     {0x390, 0x399}, {0x3B0, 0x3A5}, {0x3C2, 0x3A3}, {0x401, 0x415}, {0x490, 0x413},
 };
 
-constexpr std::pair<char16_t, char16_t> letterRanges[] = {
+// The letters of Latin, Greek, Cyrillic, Hebrew, Arabic, Thai and the East Asian scripts.
+struct LetterRange {
+  char16_t first;
+  char16_t last;
+};
+constexpr LetterRange letterRanges[] = {
     {'A', 'Z'},       {'a', 'z'},       {0xAA, 0xAA},     {0xB5, 0xB5},     {0xBA, 0xBA},     {0xC0, 0xD6},     {0xD8, 0xF6},
     {0xF8, 0x2AF},    {0x386, 0x386},   {0x388, 0x3FF},   {0x400, 0x481},   {0x48A, 0x52F},   {0x5D0, 0x5EA},   {0x5F0, 0x5F2},
     {0x620, 0x64A},   {0x66E, 0x6D3},   {0xE01, 0xE30},   {0xE32, 0xE33},   {0xE40, 0xE46},   {0x1100, 0x11FF}, {0x1E00, 0x1EFF},
@@ -38,30 +55,28 @@ constexpr std::pair<char16_t, char16_t> letterRanges[] = {
     {0x3400, 0x4DBF}, {0x4E00, 0x9FFF}, {0xAC00, 0xD7A3}, {0xF900, 0xFAFF}, {0xFF21, 0xFF3A}, {0xFF41, 0xFF5A}, {0xFF66, 0xFFDC},
 };
 
-char16_t baseOf(char16_t upper) {
-  if (upper >= 0xC0 && upper < 0xC0 + latinBases.size()) return static_cast<unsigned char>(latinBases[upper - 0xC0]);
-  for (const auto& [letter, base] : otherBases)
-    if (letter == upper) return base;
-  return upper;
+char16_t baseLetterOf(char16_t upper) {
+  if (upper >= firstAccentedLatin && upper < firstAccentedLatin + latinBases.size()) {
+    return static_cast<unsigned char>(latinBases[upper - firstAccentedLatin]);
+  }
+  const auto found = std::ranges::find(otherBases, upper, &AccentedLetter::letter);
+  return found == std::end(otherBases) ? upper : found->base;
 }
 
 }  // namespace
 
 bool isLetter(char16_t character) {
-  return std::any_of(std::begin(letterRanges), std::end(letterRanges),
-                     [&](const auto& range) { return character >= range.first && character <= range.second; });
+  return std::ranges::any_of(letterRanges, [&](const LetterRange& range) { return character >= range.first && character <= range.last; });
 }
 
 LetterForms letterForms(char16_t character) {
-  for (const auto& [first, last, distance] : caseRanges) {
-    const int step = distance == 1 ? 2 : 1;
-    for (const int offset : {0, distance}) {
-      const int upper = character - offset;
-      if (upper >= first && upper <= last && (upper - first) % step == 0)
-        return {char16_t(upper), char16_t(upper + distance), baseOf(char16_t(upper))};
+  for (const CaseRange& range : caseRanges) {
+    // The character may be either the upper-case or the lower-case form.
+    for (const int upper : {int(character), character - range.lowerCaseOffset}) {
+      if (range.containsUpper(upper)) return {char16_t(upper), char16_t(upper + range.lowerCaseOffset), baseLetterOf(char16_t(upper))};
     }
   }
-  return {character, character, baseOf(character)};
+  return {character, character, baseLetterOf(character)};
 }
 
 }  // namespace platform

@@ -1,13 +1,20 @@
 #pragma once
-// Letters of the alphabets that code pages hold. No locale is asked, so the answers are the same on every machine.
+// The Unicode properties that CodePage needs to build its tables: which characters are letters, and their case and accents. Only the
+// alphabets that occur in Windows code pages are covered. No locale is consulted, so the results are the same on every machine.
 
 namespace platform {
 
 struct LetterForms {
-  char16_t upper, lower;
-  char16_t base;  // the upper-case letter without its accents
+  char16_t upper;
+  char16_t lower;
+
+  // The upper-case letter without its accents.
+  char16_t base;
 };
+
 bool isLetter(char16_t character);
-LetterForms letterForms(char16_t character);  // the character itself three times when it has no case
+
+// For a character that has no case, `upper` and `lower` are the character itself.
+LetterForms letterForms(char16_t character);
 
 }  // namespace platform

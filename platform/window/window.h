@@ -33,6 +33,15 @@ struct Paint {    // what beginPaint gives; its end ends the painting
   Rect rect;      // the box around it
 };
 
+// The record that lParam of WM_GETMINMAXINFO points to. A window may change the limits in it.
+struct MinMaxInfo {
+  Point reserved{};
+  Point maxSize{};
+  Point maxPosition{};
+  Point minTrackSize{};
+  Point maxTrackSize{};
+};
+
 struct ScrollInfo {
   int min = 0, max = 0, page = 0, pos = 0;
 };

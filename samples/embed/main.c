@@ -1,4 +1,4 @@
-/* An application shows a Vantile, changes it and asks for a sum. cc main.c -lkqvne80 -lkqvm80 */
+/* Shows a Vantile, adds a row, sorts the rows and prints their total. Build it with: cc main.c -lkqvne80 -lkqvm80 */
 #include <kqvne80.h>
 #include <stdio.h>
 
@@ -11,9 +11,12 @@ static const char definition[] =
 
 int main(void) {
   const int hasScreen = vmStart();
-  char error[256];
+  char error[VN_ERROR_SIZE];
   VnVantile* const vantile = vnCompile(definition, error, NULL, 0);
-  if (!vantile) return puts(error);
+  if (!vantile) {
+    fprintf(stderr, "%s\n", error);
+    return 1;
+  }
   const VnWindow window = vnCreateWindow(0, "", VNS_CHILD | VNS_VISIBLE, 0, 0, 240, 120, vmFrame("Tools", 240, 120), 1, 0, vantile);
 
   const double price = 5.60;
@@ -23,8 +26,8 @@ int main(void) {
   vnModify(window, "total.color=255 vantile.table.sort='price A'");
   vnSendMessage(window, VNM_SORT, 0, 0);
 
-  char* const answer = vnDescribe(window, "vantile.data evaluate('total', 1)");
-  puts(answer);
-  vnStgFree(window, answer);
+  char* const values = vnDescribe(window, "vantile.data evaluate('total', 1)");
+  puts(values);
+  vnStgFree(window, values);
   return hasScreen ? vmRun() : 0;
 }

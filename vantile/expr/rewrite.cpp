@@ -72,7 +72,7 @@ void rewrite(VnObject& object, const RewriteRules& change) {
   for (const std::size_t index : table.attributes()) {
     const PropertyTable::Entry& entry = table.entries()[index];
     const auto* member = std::get_if<TextAttr Record::*>(&entry.definition->member);
-    Record* holder = member ? entry.holderIn(object, false) : nullptr;
+    Record* holder = member ? entry.holderIn(object) : nullptr;
     if (holder && holder->**member) static_cast<VnAttr&>(holder->**member) = rewriteText(holder->**member, change.placeholderText);
   }
 }

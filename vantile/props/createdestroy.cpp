@@ -1,70 +1,77 @@
-// Objects and columns come and go.
-#include "vantile/expr/parser.h"
+// The statements "create" and "destroy", which add and remove objects and table columns.
+#include <cstddef>
+#include <string>
+#include <string_view>
+
 #include "vantile/props/modification.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/compiler.h"
-#include "vantile/syntax/propertyvalues.h"
 #include "vantile/window/editing/celleditor.h"
 
 namespace vn {
 
 namespace {
 
-void mark(Modification& changes) {
-  changes.any = true;
-  changes.touched = changes.touched | Effects::layout | Effects::bands | Effects::names | Effects::editWindows;
-  isModified(changes.vantile) = true;
-}
+constexpr Effects effectsOnObjectList = Effects::layout | Effects::bands | Effects::names | Effects::editWindows;
 
-// Rows are as wide as they were made.
-bool canGetColumns(VnInstance& vantile) {
+// A row has space only for the columns that existed when it was made, so there must be no rows, now or from a running retrieve.
+bool canAddTableColumn(VnInstance& vantile) {
   const Rows& rows = *viewOf(vantile).rows;
-  const bool isEmpty = rows.count(Rows::primary) + rows.count(Rows::deleted) + rows.count(Rows::filtered) == 0;
-  return vantile.table && isEmpty && &primaryVantile(vantile) == &vantile && retrievalOf(vantile).state() == Retrieval::idle;
+  const bool hasRows = rows.count(Rows::primary) + rows.count(Rows::deleted) + rows.count(Rows::filtered) > 0;
+  return vantile.table && !hasRows && &primaryVantile(vantile) == &vantile && retrievalOf(vantile).state() == Retrieval::idle;
 }
 
-bool createColumn(VnInstance& vantile, Tokenizer& in) {
-  if (!canGetColumns(vantile)) return false;
-  AttributePool values;
-  SyntaxContext from{in, vantile, values, false};
-  from.accept = [&] { return values.compilePending(*makeNameResolver(vantile)) != ParseOutcome::failed; };
-  return parseProperty(from, *tableProperties().find("column"), vantile.table.get());
-}
-
-bool remove(Modification& changes, VnObject& object) {
-  if (&object == changes.currentColumn) {
+// Fails if the user is editing the object and the text is rejected.
+bool destroyObject(VnInstance& vantile, VnObject& object) {
+  if (&object == currentCell(vantile).object) {
+    // Accepting the text notifies the owner, who may destroy the object first.
     const std::string name = object.name;
-    if (!acceptText(changes.vantile) || changes.vantile.findObject(name) != &object) return false;
-    changes.currentColumn = nullptr;
-    currentCell(changes.vantile).column = -1;
+    if (!acceptText(vantile) || vantile.findObject(name) != &object) return false;
   }
-  changes.vantile.removeObject(object);
+
+  vantile.removeObject(object);
+  return true;
+}
+
+// `name` is the name of the column, or of an object that displays it.
+bool destroyColumn(VnInstance& vantile, std::string_view name) {
+  const VnObject* const namedObject = vantile.findObject(name);
+  const VnColumn* const column = namedObject ? columnOf(vantile, *namedObject) : columnNamed(vantile, name);
+  if (!column) return false;
+
+  // The owner may add columns during destroyObject, which would invalidate the pointer.
+  const auto index = std::size_t(column - vantile.table->columns.data());
+  if (column->object && !destroyObject(vantile, *column->object)) return false;
+
+  vantile.table->columns[index].dropped = true;
   return true;
 }
 
 }  // namespace
 
-bool create(Modification& changes, Tokenizer& in) {
-  const bool isDone =
-      in.take(TokenKind::word, "tablecolumn") ? createColumn(changes.vantile, in) : createObject(changes.vantile, in) != nullptr;
-  if (isDone) mark(changes);
-  return isDone;
+bool runCreateStatement(Modification& modification, Tokenizer& tokens) {
+  VnInstance& vantile = modification.vantile;
+  const bool isCreated = tokens.take(TokenKind::word, "tablecolumn") ? canAddTableColumn(vantile) && createTableColumn(vantile, tokens)
+                                                                     : createObject(vantile, tokens) != nullptr;
+  if (isCreated) modification.noteChange(effectsOnObjectList);
+  return isCreated;
 }
 
-bool destroy(Modification& changes, Tokenizer& in) {
-  VnInstance& vantile = changes.vantile;
-  const bool isColumn = in.take(TokenKind::word, "column");
-  const auto name = in.take(TokenKind::word);
-  VnObject* object = name ? vantile.findObject(name->text) : nullptr;
-  const VnColumn* const column = !name || !isColumn ? nullptr : object ? columnOf(vantile, *object) : columnNamed(vantile, name->text);
-  if (isColumn ? !column : !object) return false;
-  if (isColumn) object = column->object;
-  const std::size_t number = column ? std::size_t(column - vantile.table->columns.data()) : 0;
-  if (object && !remove(changes, *object)) return false;
-  if (isColumn) vantile.table->columns[number].dropped = true;
-  mark(changes);
+bool runDestroyStatement(Modification& modification, Tokenizer& tokens) {
+  const bool isColumn = tokens.take(TokenKind::word, "column");
+  const auto name = tokens.take(TokenKind::word);
+  if (!name) return false;
+
+  if (isColumn) {
+    if (!destroyColumn(modification.vantile, name->text)) return false;
+  } else {
+    VnObject* const object = modification.vantile.findObject(name->text);
+    if (!object || !destroyObject(modification.vantile, *object)) return false;
+  }
+
+  modification.noteChange(effectsOnObjectList);
   return true;
 }
 

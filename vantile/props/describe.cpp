@@ -1,10 +1,14 @@
-#include "mbcs/mbcs.h"
+#include <algorithm>
+#include <climits>
+#include <optional>
+#include <string>
+#include <string_view>
+
 #include "vantile/expr/attributes.h"
 #include "vantile/expr/parser.h"
 #include "vantile/props/lookup.h"
 #include "vantile/props/props.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/syntax/member.h"
 #include "vantile/syntax/propertyvalues.h"
 #include "vantile/window/painting/windowinfo.h"
 
@@ -12,62 +16,83 @@ namespace vn {
 
 namespace {
 
-constexpr const char* noValue = "?";
+constexpr const char* noValueMark = "?";
+constexpr const char* invalidRequestMark = "!";
 
 template <class T>
-constexpr bool hasConstant = false;
+constexpr bool startsWithConstant = false;
+
 template <AttrKind Kind>
-constexpr bool hasConstant<Attr<Kind>> = Kind < AttrKind::number;
+constexpr bool startsWithConstant<Attr<Kind>> = !isExpressionOnly(Kind);
 
-bool isInTwoParts(const PropertyTable::Entry& property, const Record& record) {  // a constant and an expression
-  const Record* const holder = property.holderIn(record);
-  return holder && withMember(property, [&]<class T>(T Record::*member) {
-           if constexpr (hasConstant<T>) return holder->*member && (holder->*member)->expression != nullptr;
-           return false;
-         });
+bool hasConstantAndExpression(const PropertyEntry& entry, const Record& holder) {
+  return entry.visitMember([&]<class T>(T Record::*member) {
+    if constexpr (startsWithConstant<T>) return holder.*member && (holder.*member)->expression;
+    return false;
+  });
 }
 
-std::string answer(const ResolvedProperty& named) {
-  if (named.running) return named.running->describe(named.subject).value_or(noValue);
-  const PropertyTable::Entry& property = *named.property;
-  const VnInstance& vantile = named.subject.vantile;
-  const bool isForeign = property.options.is(options::inDocuments) && vantile.processing != richTextStyle;
-  const auto text = named.record && !isForeign ? formatProperty(vantile, property, *named.record) : std::nullopt;
-  if (!text) return property.options.missing ? property.options.missing : noValue;
-  const bool isPointerOfAll = named.record == &vantile && property.name == "pointer";
-  return isPointerOfAll || isInTwoParts(property, *named.record) ? '"' + escapeWithTildes(*text, "\"~") + '"' : *text;
+bool isApplicable(const VnInstance& vantile, const PropertyOptions& options, const Record& holder) {
+  if (options.has(PropertyFlag::richTextOnly) && vantile.processing != richTextStyle) return false;
+  return !options.has(PropertyFlag::absentUnlessWritten) || options.writeCondition(vantile, holder);
 }
 
-std::optional<std::string> evaluate(Tokenizer& in, VnInstance& vantile) {  // ("page()", 12)
-  const auto text = in.take(TokenKind::openParen) ? in.take(TokenKind::string) : std::nullopt;
-  const auto row = text && in.take(TokenKind::symbol, ",") ? in.takeSignedNumber(true) : std::nullopt;
-  if (!row || !in.take(TokenKind::closeParen)) return {};
-  const ParseResult parsed = parseExpression(text->text, *makeNameResolver(vantile));
-  if (!parsed.expression()) return {};
-  Evaluation at(vantile, viewOf(vantile), long(*row) - 1);
-  return evaluateToText(*parsed.expression(), at);
+PropertyValue describeDefinitionProperty(const ResolvedProperty& property) {
+  const VnInstance& vantile = property.subject.vantile;
+  const PropertyEntry& entry = *property.entry;
+  const Record* const holder = property.record ? entry.holderIn(*property.record) : nullptr;
+  const bool exists = holder && isApplicable(vantile, entry.options, *holder);
+  const PropertyValue text = exists ? formatProperty(vantile, entry, *property.record) : std::nullopt;
+  if (!text) return entry.options.missingValue ? PropertyValue(entry.options.missingValue) : std::nullopt;
+
+  // These two are returned in quotes, ready to be used in a modify statement.
+  const bool isVantilePointer = property.record == &vantile && entry.name == "pointer";
+  if (isVantilePointer || hasConstantAndExpression(entry, *holder)) return quoteWithTildes(*text, quoteAndTilde);
+  return text;
 }
 
-std::optional<std::string> next(Tokenizer& in, VnInstance& vantile) {  // nothing: the request is wrong
-  if (in.take(TokenKind::word, "evaluate")) return evaluate(in, vantile);
-  const auto named = takeProperty(in, vantile);
-  return named ? std::optional(answer(*named)) : std::nullopt;
+// Parses the "('expression', row)" that follows "evaluate". Returns nullopt if that is invalid.
+std::optional<std::string> evaluateRequest(Tokenizer& tokens, VnInstance& vantile) {
+  const auto source = tokens.take(TokenKind::openParen) ? tokens.take(TokenKind::string) : std::nullopt;
+  const auto row = source && tokens.take(TokenKind::symbol, ",") ? tokens.takeSignedNumber(true) : std::nullopt;
+  if (!row || !tokens.take(TokenKind::closeParen)) return std::nullopt;
+
+  const ParseResult parsed = parseExpression(source->text, *makeNameResolver(vantile));
+  if (!parsed.expression()) return std::nullopt;
+
+  Evaluation evaluation(vantile, viewOf(vantile), long(std::clamp<double>(*row, INT_MIN, INT_MAX)) - 1);
+  return evaluateToText(*parsed.expression(), evaluation);
 }
+
+// Returns nullopt if the request is invalid.
+std::optional<std::string> describeNextRequest(Tokenizer& tokens, VnInstance& vantile) {
+  if (tokens.take(TokenKind::word, "evaluate")) return evaluateRequest(tokens, vantile);
+
+  const auto property = takeProperty(tokens, vantile);
+  if (!property) return std::nullopt;
+
+  const PropertyValue value = property->runtime ? property->runtime->get(property->subject) : describeDefinitionProperty(*property);
+  return value.value_or(noValueMark);
+}
+
+// The expression function describe() is implemented by a module below this one, which therefore gets a pointer when the library is loaded.
+const struct DescribeRegistration {
+  DescribeRegistration() { setDescribeFunction(describe); }
+} describeRegistration;
 
 }  // namespace
 
 std::optional<std::string> describe(VnInstance& vantile, std::string_view requests) {
-  Tokenizer in(requests);
-  if (in.peek().kind == TokenKind::end) return {};
-  std::string answers;
+  Tokenizer tokens(requests);
+  if (tokens.peek().kind == TokenKind::end) return std::nullopt;
+
+  std::string result;
   while (true) {
-    const auto answer = next(in, vantile);
-    answers += answer.value_or("!");
-    if (!answer || in.peek().kind == TokenKind::end) return answers;
-    answers += '\n';
+    const auto value = describeNextRequest(tokens, vantile);
+    result += value.value_or(invalidRequestMark);
+    if (!value || tokens.peek().kind == TokenKind::end) return result;
+    result += '\n';
   }
 }
-
-static const bool isKnownToExpressions = (setDescribeFunction(describe), true);
 
 }  // namespace vn

@@ -1,5 +1,11 @@
 #include "vantile/props/lookup.h"
 
+#include <array>
+#include <climits>
+#include <cstddef>
+#include <set>
+#include <span>
+
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "vantile/record/columns.h"
@@ -7,12 +13,16 @@
 
 namespace vn {
 
-using namespace vm;
-
 namespace {
 
-// Keywords of the table section, as they are called behind "vantile." and in its statement.
-constexpr std::pair<std::string_view, std::string_view> tableKeywords[] = {
+// A property of the table statement, which has another name after "vantile.".
+struct TableKeyword {
+  std::string_view inRequests;
+  std::string_view inDefinitions;
+  bool isListed = true;
+};
+
+constexpr TableKeyword tableKeywords[] = {
     {"table.arguments", "arguments"},
     {"table.data.storage", "data.storage"},
     {"table.delete.arguments", "delete.method.arguments"},
@@ -21,7 +31,7 @@ constexpr std::pair<std::string_view, std::string_view> tableKeywords[] = {
     {"table.insert.arguments", "insert.method.arguments"},
     {"table.insert.method", "insert.method"},
     {"table.insert.type", "insert.method.type"},
-    {"table.language", "language"},
+    {.inRequests = "table.language", .inDefinitions = "language", .isListed = false},
     {"table.sort", "sort"},
     {"table.update.arguments", "update.method.arguments"},
     {"table.update.method", "update.method"},
@@ -31,155 +41,175 @@ constexpr std::pair<std::string_view, std::string_view> tableKeywords[] = {
     {"table.updatewhere", "updatewhere"},
 };
 
-constexpr std::string_view bandKeywords[] = {
-    "detail.color", "detail.height", "detail.height.autosize", "detail.pointer", "footer.color",   "footer.height",  "footer.pointer",
-    "header.color", "header.height", "header.pointer",         "summary.color",  "summary.height", "summary.pointer"};
+// Requests use this name for the "type" of a table column, because "type" is the type of the object.
+constexpr std::string_view columnTypeKeyword = "coltype";
 
-const RuntimeProperty* runningProperty(std::string_view keyword) {
-  for (const RuntimeProperties& properties : {definitionProperties(), rowsProperties(), windowProperties(), tableSectionProperties()})
-    if (const RuntimeProperty* found = find(properties, keyword)) return found;
+std::array<RuntimeProperties, 4> vantileRuntimeTables() {
+  return {definitionProperties(), rowsProperties(), windowProperties(), tableSectionProperties()};
+}
+
+// The tables that describe members of the VnInstance itself.
+std::array<const PropertyTable*, 3> vantileMemberTables() {
+  return {&vantileProperties(), &sessionProperties(), &htmlSettingsProperties()};
+}
+
+const RuntimeProperty* findRuntimeProperty(std::span<const RuntimeProperties> tables, std::string_view keyword) {
+  for (const RuntimeProperties& table : tables)
+    for (const RuntimeProperty& property : table)
+      if (vm::equalsIgnoringAsciiCase(property.name, keyword)) return &property;
   return nullptr;
 }
 
-VnBand* bandNamed(const VnInstance& vantile, const std::string& name) {
+// The background and the foreground have no properties.
+VnBand* bandNamed(const VnInstance& vantile, std::string_view name) {
   if (name == "header" || name == "header[1]") return vantile.headers.front().get();
+
   for (VnBand* band : vantile.bands())
     if (band->kind != VnBand::background && band->kind != VnBand::foreground && bandName(vantile, *band) == name) return band;
   return nullptr;
 }
 
-// "detail.height", "header[2].color", "trailer.1.pointer"
-std::optional<ResolvedProperty> bandProperty(VnInstance& vantile, const std::string& keyword) {
-  std::size_t end = keyword.find('.');
-  if (end != keyword.npos && end + 1 < keyword.size() && isDigit(keyword[end + 1])) end = keyword.find('.', end + 1);
-  if (end == keyword.npos) return {};
-  VnBand* const band = bandNamed(vantile, keyword.substr(0, end));
-  const auto* const property = band ? bandProperties(band->kind).find(keyword.substr(end + 1)) : nullptr;
-  if (!property) return {};
-  return ResolvedProperty{.subject = {vantile}, .property = property, .record = band};
+// Resolves keywords such as "detail.height", "header[2].color" and "trailer.1.pointer".
+std::optional<ResolvedProperty> findBandProperty(VnInstance& vantile, std::string_view keyword) {
+  std::size_t period = keyword.find('.');
+  const bool hasGroupNumber = period != keyword.npos && period + 1 < keyword.size() && vm::isDigit(keyword[period + 1]);
+  if (hasGroupNumber) period = keyword.find('.', period + 1);
+  if (period == keyword.npos) return std::nullopt;
+
+  VnBand* const band = bandNamed(vantile, keyword.substr(0, period));
+  const PropertyEntry* const entry = band ? bandProperties(band->kind).find(keyword.substr(period + 1)) : nullptr;
+  if (!entry) return std::nullopt;
+  return ResolvedProperty{.subject = {vantile}, .entry = entry, .record = band};
 }
 
-std::optional<ResolvedProperty> vantileProperty(VnInstance& vantile, const std::string& keyword) {
-  ResolvedProperty named{.subject = {vantile}};
-  if ((named.running = runningProperty(keyword))) return named;
-  for (const auto& [name, inTable] : tableKeywords)
-    if (name == keyword) {
-      named.property = tableProperties().find(inTable);
-      named.record = vantile.table.get();
-      return named;
-    }
-  if (const auto property = bandProperty(vantile, keyword)) return property;
-  if ((named.property = sessionProperties().find(keyword))) {
-    named.record = &sessionOf(vantile);
-    return named;
-  }
-  named.property = vantileProperties().find(keyword);
-  named.record = &vantile;
-  return named.property ? std::optional(named) : std::nullopt;
+// `keyword` is in lower case.
+std::optional<ResolvedProperty> findVantileProperty(VnInstance& vantile, std::string_view keyword) {
+  if (const RuntimeProperty* const runtime = findRuntimeProperty(vantileRuntimeTables(), keyword))
+    return ResolvedProperty{.subject = {vantile}, .runtime = runtime};
+
+  for (const TableKeyword& candidate : tableKeywords)
+    if (candidate.inRequests == keyword)
+      return ResolvedProperty{
+          .subject = {vantile}, .entry = tableProperties().find(candidate.inDefinitions), .record = vantile.table.get()};
+
+  for (const PropertyTable* table : vantileMemberTables())
+    if (const PropertyEntry* const entry = table->find(keyword))
+      return ResolvedProperty{.subject = {vantile}, .entry = entry, .record = &vantile};
+
+  return findBandProperty(vantile, keyword);
 }
 
-const PropertyTable::Entry* columnProperty(std::string_view keyword) {
-  if (equalsIgnoringAsciiCase(keyword, "coltype")) return columnProperties().find("type");
-  const auto* const property = columnProperties().find(keyword);
-  return property && !property->options.is(options::ignored) ? property : nullptr;
+const PropertyEntry* findColumnEntry(std::string_view keyword) {
+  const PropertyEntry* const entry = columnProperties().find(vm::equalsIgnoringAsciiCase(keyword, columnTypeKeyword) ? "type" : keyword);
+  return entry && !entry->options.has(PropertyFlag::ignored) ? entry : nullptr;
 }
 
-std::optional<ResolvedProperty> objectProperty(const PropertySubject& subject, std::string_view keyword) {
-  ResolvedProperty named{.subject = subject};
-  if ((named.running = find(objectProperties(subject.object), keyword))) return named;
-  if (subject.object) named.property = propertiesOf(subject.object->type).find(keyword);
-  named.record = subject.object;
-  if (!named.property && subject.column) {
-    named.property = columnProperty(keyword);
-    named.record = subject.column;
-  }
-  return named.property ? std::optional(named) : std::nullopt;
+// An object that displays a column has that column's properties in addition to its own.
+std::optional<ResolvedProperty> findObjectProperty(const PropertySubject& subject, std::string_view keyword) {
+  if (const RuntimeProperty* const runtime = findRuntimeProperty(objectProperties(subject.object), keyword))
+    return ResolvedProperty{.subject = subject, .runtime = runtime};
+
+  if (const PropertyEntry* const entry = subject.object ? propertiesOf(subject.object->type).find(keyword) : nullptr)
+    return ResolvedProperty{.subject = subject, .entry = entry, .record = subject.object};
+
+  if (const PropertyEntry* const entry = subject.column ? findColumnEntry(keyword) : nullptr)
+    return ResolvedProperty{.subject = subject, .entry = entry, .record = subject.column};
+
+  return std::nullopt;
 }
 
-std::string takeKeyword(Tokenizer& in, const Token& first, std::size_t begin) {  // "header[2].height" is several tokens
-  std::size_t end = first.end;
-  if (in.peek().text == "[")
-    while (in.peek().kind != TokenKind::end && in.peek().begin == end && in.peek().text != "=") end = in.next().end;
-  return mbcs::lower(in.slice(begin, end));
+// Parses the optional "(2)" after a keyword; without it the index is 0.
+std::optional<int> takeIndex(Tokenizer& tokens) {
+  if (!tokens.take(TokenKind::openParen)) return 0;
+
+  const auto index = tokens.takeSignedNumber(true);
+  if (!index || *index < 0 || *index > INT_MAX || !tokens.take(TokenKind::closeParen)) return std::nullopt;
+  return int(*index);
+}
+
+// `word` is the token "vantile.keyword", in which the keyword starts at `keywordOffset`.
+std::optional<ResolvedProperty> takeVantileProperty(Tokenizer& tokens, VnInstance& vantile, const Token& word, std::size_t keywordOffset) {
+  // A keyword such as "header[2].height" continues in further tokens, with no blanks between them.
+  std::size_t end = word.end;
+  if (tokens.peek().text == "[")
+    while (tokens.peek().kind != TokenKind::end && tokens.peek().begin == end && tokens.peek().text != "=") end = tokens.next().end;
+
+  auto property = findVantileProperty(vantile, mbcs::lower(tokens.slice(word.begin + keywordOffset, end)));
+  const auto index = property ? takeIndex(tokens) : std::nullopt;
+  if (!index) return std::nullopt;
+
+  property->subject.index = *index;
+  return property;
+}
+
+// Parses the ".keyword" that follows "#3".
+std::optional<ResolvedProperty> takeColumnProperty(Tokenizer& tokens, VnInstance& vantile, const Token& number) {
+  VnColumn* const column = columnAt(vantile, parseWholeInteger(number.text).value_or(0));
+  const auto keyword = tokens.take(TokenKind::period) ? tokens.take(TokenKind::word) : std::nullopt;
+  if (!column || !keyword) return std::nullopt;
+  return findObjectProperty({vantile, column->object, column}, keyword->text);
+}
+
+using KeywordSet = std::set<std::string>;
+
+void addKeywords(KeywordSet& keywords, const PropertyTable& table, const std::string& prefix = {}) {
+  for (const PropertyEntry& entry : table.entries())
+    if (!entry.options.has(PropertyFlag::unlisted)) keywords.insert(prefix + mbcs::lower(entry.name));
+}
+
+void addKeywords(KeywordSet& keywords, std::span<const RuntimeProperties> tables) {
+  for (const RuntimeProperties& table : tables)
+    for (const RuntimeProperty& property : table) keywords.emplace(property.name);
 }
 
 }  // namespace
 
-std::optional<int> takeIndex(Tokenizer& in) {
-  if (!in.take(TokenKind::openParen)) return 0;
-  const auto index = in.takeSignedNumber(true);
-  return index && *index >= 0 && *index <= INT_MAX && in.take(TokenKind::closeParen) ? std::optional(int(*index)) : std::nullopt;
-}
+std::optional<ResolvedProperty> takeProperty(Tokenizer& tokens, VnInstance& vantile) {
+  if (const auto number = tokens.take(TokenKind::columnNumber)) return takeColumnProperty(tokens, vantile, *number);
 
-std::optional<ResolvedProperty> takeProperty(Tokenizer& in, VnInstance& vantile) {
-  if (const auto number = in.take(TokenKind::columnNumber)) {
-    const auto column = numberOf(number->text);
-    const bool isThere = vantile.table && column && *column >= 1 && *column <= int(vantile.table->columns.size());
-    const bool isNamed = in.take(TokenKind::period).has_value();
-    const auto keyword = in.take(TokenKind::word);
-    if (!isThere || !isNamed || !keyword) return {};
-    VnColumn& named = vantile.table->columns[std::size_t(*column) - 1];
-    return objectProperty({vantile, named.object, &named}, keyword->text);
-  }
-  const auto word = in.take(TokenKind::word);
+  // Words may contain periods, so the name and the keyword are one token.
+  const auto word = tokens.take(TokenKind::word);
   const std::size_t period = word ? word->text.find('.') : std::string_view::npos;
-  if (period == std::string_view::npos) return {};
-  const std::string_view name = word->text.substr(0, period);
-  if (equalsIgnoringAsciiCase(name, "vantile")) {
-    auto named = vantileProperty(vantile, takeKeyword(in, *word, word->begin + period + 1));
-    const auto index = named ? takeIndex(in) : std::nullopt;
-    if (index) named->subject.index = *index;
-    return index ? named : std::nullopt;
-  }
-  const std::string_view keyword = word->text.substr(period + 1);
-  if (VnObject* const object = vantile.findObject(name)) return objectProperty({vantile, object, columnOf(vantile, *object)}, keyword);
-  VnColumn* const column = columnNamed(vantile, name);
-  return column ? objectProperty({vantile, column->object, column}, keyword) : std::nullopt;
-}
+  if (period == std::string_view::npos) return std::nullopt;
 
-std::string bandName(const VnInstance& vantile, const VnBand& band) {
-  static const Entry& property = *propertiesOf(VnObjectType::text).find("band");
-  return show(vantile, property, const_cast<VnBand*>(&band));
+  const std::string_view name = word->text.substr(0, period);
+  const std::string_view keyword = word->text.substr(period + 1);
+  if (vm::equalsIgnoringAsciiCase(name, "vantile")) return takeVantileProperty(tokens, vantile, *word, period + 1);
+  if (VnObject* const object = vantile.findObject(name)) return findObjectProperty({vantile, object, columnOf(vantile, *object)}, keyword);
+  if (VnColumn* const column = columnNamed(vantile, name)) return findObjectProperty({vantile, column->object, column}, keyword);
+  return std::nullopt;
 }
 
 VnColumn* columnNamed(VnInstance& vantile, std::string_view name) {
-  const std::string wanted = mbcs::lower(name);
-  if (vantile.table)
-    for (VnColumn& column : vantile.table->columns)
-      if (column.name == wanted) return &column;
+  if (!vantile.table) return nullptr;
+
+  const std::string lowerName = mbcs::lower(name);
+  for (VnColumn& column : vantile.table->columns)
+    if (column.name == lowerName) return &column;
   return nullptr;
 }
 
-namespace {
-
-using Keywords = std::set<std::string>;
-
-void addAll(Keywords& keywords, const PropertyTable& table) {
-  for (const PropertyTable::Entry& property : table.entries())
-    if (!property.options.is(options::unlisted | options::ignored)) keywords.insert(mbcs::lower(property.name));
-}
-void addAll(Keywords& keywords, RuntimeProperties properties) {
-  for (const RuntimeProperty& property : properties) keywords.emplace(property.name);
-}
-
-}  // namespace
-
 std::vector<std::string> vantileKeywords() {
-  Keywords keywords(std::begin(bandKeywords), std::end(bandKeywords));
-  for (const PropertyTable* table : {&vantileProperties(), &sessionProperties()}) addAll(keywords, *table);
-  for (const RuntimeProperties& properties : {definitionProperties(), rowsProperties(), windowProperties(), tableSectionProperties()})
-    addAll(keywords, properties);
-  for (const auto& [name, inTable] : tableKeywords) keywords.emplace(name);
+  KeywordSet keywords;
+  addKeywords(keywords, vantileRuntimeTables());
+  for (const PropertyTable* table : vantileMemberTables()) addKeywords(keywords, *table);
+  for (const TableKeyword& keyword : tableKeywords)
+    if (keyword.isListed) keywords.emplace(keyword.inRequests);
+
+  addKeywords(keywords, bandProperties(VnBand::header), "header.");
+  addKeywords(keywords, bandProperties(VnBand::detail), "detail.");
+  addKeywords(keywords, bandProperties(VnBand::footer), "footer.");
+  addKeywords(keywords, bandProperties(VnBand::summary), "summary.");
   return {keywords.begin(), keywords.end()};
 }
 
 std::vector<std::string> keywordsOf(const VnObject* object) {
-  Keywords keywords;
-  addAll(keywords, objectProperties(object));
-  if (object) addAll(keywords, propertiesOf(object->type));
+  KeywordSet keywords;
+  addKeywords(keywords, objectProperties(object));
+  if (object) addKeywords(keywords, propertiesOf(object->type));
   if (!object || object->type == VnObjectType::column) {
-    addAll(keywords, columnProperties());
-    keywords.insert("coltype");
+    addKeywords(keywords, columnProperties());
+    keywords.emplace(columnTypeKeyword);
   }
   return {keywords.begin(), keywords.end()};
 }

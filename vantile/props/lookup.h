@@ -1,5 +1,5 @@
 #pragma once
-// Which property a request or a statement names.
+// Finds the property that a request or a statement names, such as "vantile.header[2].height", "salary.font.face" or "#3.dbname".
 
 #include <optional>
 #include <string>
@@ -13,19 +13,25 @@
 
 namespace vn {
 
+// Exactly one of `runtime` and `entry` is set. The pointers into the Vantile are valid only until foreign code runs.
 struct ResolvedProperty {
   PropertySubject subject;
-  const RuntimeProperty* running = nullptr;
-  const PropertyTable::Entry* property = nullptr;  // or else a keyword of the definition,
-  Record* record = nullptr;                        // of this record; null: there is none yet
-};
-std::optional<ResolvedProperty> takeProperty(Tokenizer& in, VnInstance& vantile);  // nothing: there is no such object or property
-std::optional<int> takeIndex(Tokenizer& in);                                       // "(3)"; 0 when none is given
+  const RuntimeProperty* runtime = nullptr;
 
-std::string bandName(const VnInstance& vantile, const VnBand& band);  // "header[2]", "trailer.1"
+  // A keyword of the definition, and the record that its table describes. The record is null for a table property without a table.
+  const PropertyEntry* entry = nullptr;
+  Record* record = nullptr;
+};
+
+// Parses the name of a property. Returns nullopt if there is no such object, or if it has no such property.
+std::optional<ResolvedProperty> takeProperty(Tokenizer& tokens, VnInstance& vantile);
+
+// Returns the table column with this name in any letter case, or null.
 VnColumn* columnNamed(VnInstance& vantile, std::string_view name);
 
-// As "attributes" lists them; of no object: those of a column.
-std::vector<std::string> vantileKeywords(), keywordsOf(const VnObject*object);
+// These return what the "attributes" property lists: keywords in lower case and in alphabetical order. Pass null for a column that no
+// object displays.
+std::vector<std::string> vantileKeywords();
+std::vector<std::string> keywordsOf(const VnObject* object);
 
 }  // namespace vn

@@ -1,24 +1,43 @@
 #pragma once
-// The three kinds of statements. Each answers false when it is refused, and then has changed nothing.
+// The three kinds of modify statements: assignments, "create" and "destroy". Each function runs one statement and records its effects in
+// the Modification. It returns false, and changes nothing, if the statement is refused.
 
+#include <optional>
 #include <string>
 
 #include "hostapi/tokenizer.h"
 #include "vantile/props/lookup.h"
+#include "vantile/record/effects.h"
 #include "vantile/record/instance.h"
-#include "vantile/record/property.h"
 
 namespace vn {
 
-struct Modification {  // of one list
+// What one list of statements has done so far.
+struct Modification {
   VnInstance& vantile;
-  Effects touched{};
-  const VnColumnObject* currentColumn = nullptr;  // where the current cell belongs, wherever that column stands afterwards
-  std::optional<long> firstRow{};                 // that showed before everything got another size
-  bool any = false;
+
+  // This stays Effects::none until a statement changes the definition.
+  Effects effects = Effects::none;
+
+  // Records a change of the definition.
+  void noteChange(Effects changeEffects);
 };
-bool setProperty(Modification& changes, const ResolvedProperty& named, const std::string& value);
-bool create(Modification& changes, Tokenizer& in);   // "text(band=detail …)"
-bool destroy(Modification& changes, Tokenizer& in);  // "emp_name", "column emp_name"
+
+// The right-hand side of an assignment.
+struct AssignedValue {
+  // A string stands here without its quotes and escapes, and an integer without its parentheses.
+  std::string text;
+
+  // The value is a list in parentheses, which are part of `text`.
+  bool isList = false;
+};
+
+bool setProperty(Modification& modification, const ResolvedProperty& property, const AssignedValue& value);
+
+// Parses what follows "create": an object statement, or "tablecolumn(...)".
+bool runCreateStatement(Modification& modification, Tokenizer& tokens);
+
+// Parses what follows "destroy": the name of an object, or "column" and the name of a column.
+bool runDestroyStatement(Modification& modification, Tokenizer& tokens);
 
 }  // namespace vn

@@ -1,3 +1,9 @@
+#include <algorithm>
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <string_view>
+
 #include "vantile/expr/dependents.h"
 #include "vantile/props/modification.h"
 #include "vantile/props/props.h"
@@ -8,101 +14,125 @@
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/painting/timer.h"
 #include "vantile/window/scrolling/refresh.h"
-#include "vantile/window/scrolling/screentarget.h"
-#include "vantile/window/scrolling/scroll.h"
 
 namespace vn {
 
 namespace {
 
-std::optional<std::string> takeList(Tokenizer& in) {  // "(… (…) …)" as it stands
-  const std::size_t begin = in.position();
+// Takes everything up to the parenthesis that matches the next token.
+std::optional<AssignedValue> takeParenthesizedValue(Tokenizer& tokens) {
+  const std::size_t begin = tokens.position();
   std::size_t end = begin;
   int depth = 0;
   do {
-    const Token token = in.next();
-    if (token.kind == TokenKind::end) return {};
-    depth += (token.kind == TokenKind::openParen) - (token.kind == TokenKind::closeParen);
+    const Token token = tokens.next();
+    if (token.kind == TokenKind::end) return std::nullopt;
+    if (token.kind == TokenKind::openParen) ++depth;
+    if (token.kind == TokenKind::closeParen) --depth;
     end = token.end;
   } while (depth > 0);
-  return std::string(in.slice(begin, end));
+
+  if (const auto integer = parseWholeInteger(tokens.slice(begin + 1, end - 1))) return AssignedValue{std::to_string(*integer)};
+  return AssignedValue{.text = std::string(tokens.slice(begin, end)), .isList = true};
 }
 
-std::optional<std::string> takeValue(Tokenizer& in) {
-  if (const auto text = in.take(TokenKind::string)) return std::string(text->text);
-  if (in.peek().kind == TokenKind::openParen) return takeList(in);
-  const std::string_view rest = in.rest(), word = rest.substr(0, rest.find_first_of(" \t\r\n\"'()"));
-  if (word.empty()) return {};
-  Token behind = in.peek();
-  behind.begin += word.size();
-  in.rewindTo(behind);
-  return std::string(word);
+// A plain value, such as -52 or #,##0, need not be a single token.
+std::optional<AssignedValue> takePlainValue(Tokenizer& tokens) {
+  const std::string_view rest = tokens.rest();
+  const std::string_view text = rest.substr(0, rest.find_first_of(" \t\r\n\"'()"));
+  if (text.empty()) return std::nullopt;
+
+  Token afterValue = tokens.peek();
+  afterValue.begin += text.size();
+  tokens.rewindTo(afterValue);
+  return AssignedValue{std::string(text)};
 }
 
-std::optional<std::size_t> failureOf(Modification& changes, Tokenizer& in) {  // of the next statement: where it fails
-  const std::size_t begin = in.position();
-  if (in.take(TokenKind::word, "create")) return create(changes, in) ? std::nullopt : std::optional(begin);
-  if (in.take(TokenKind::word, "destroy")) return destroy(changes, in) ? std::nullopt : std::optional(begin);
-  const auto named = takeProperty(in, changes.vantile);
-  if (!named) return begin;
-  if (!in.take(TokenKind::symbol, "=")) return in.position();
-  const std::size_t place = in.position();
-  const auto value = takeValue(in);
-  return value && setProperty(changes, *named, *value) ? std::nullopt : std::optional(place);
+std::optional<AssignedValue> takeAssignedValue(Tokenizer& tokens) {
+  if (const auto quoted = tokens.take(TokenKind::string)) return AssignedValue{std::string(quoted->text)};
+  return tokens.peek().kind == TokenKind::openParen ? takeParenthesizedValue(tokens) : takePlainValue(tokens);
 }
 
-std::string complaint(std::string_view statements, std::size_t place) {
-  const std::string_view before = statements.substr(0, place);
-  const long line = 1 + std::count(before.begin(), before.end(), '\n');
-  return message(Message::incorrectSyntax, {line, long(place - (before.rfind('\n') + 1) + 1)});
+// Runs the next statement. If it fails, `errorOffset` is where the offending part starts.
+bool runStatement(Modification& modification, Tokenizer& tokens, std::size_t& errorOffset) {
+  errorOffset = tokens.position();
+  if (tokens.take(TokenKind::word, "create")) return runCreateStatement(modification, tokens);
+  if (tokens.take(TokenKind::word, "destroy")) return runDestroyStatement(modification, tokens);
+
+  const auto property = takeProperty(tokens, modification.vantile);
+  if (!property) return false;
+
+  errorOffset = tokens.position();
+  if (!tokens.take(TokenKind::symbol, "=")) return false;
+
+  errorOffset = tokens.position();
+  const auto value = takeAssignedValue(tokens);
+  return value && setProperty(modification, *property, *value);
 }
 
-const VnColumnObject* currentColumn(VnInstance& vantile) {
-  const auto columns = vantile.columnObjects();
-  const int place = currentCell(vantile).column;
-  return place >= 0 && place < int(columns.size()) ? columns[std::size_t(place)] : nullptr;
+std::string syntaxErrorMessage(std::string_view statements, std::size_t offset) {
+  const std::string_view before = statements.substr(0, offset);
+  const std::size_t lastLineBreak = before.rfind('\n');
+  const std::size_t lineStart = lastLineBreak == before.npos ? 0 : lastLineBreak + 1;
+  const long line = 1 + std::ranges::count(before, '\n');
+  return message(Message::incorrectSyntax, {line, long(offset - lineStart + 1)});
 }
 
-struct Clock {  // what decides when the window looks at it
-  bool isShown;
+// What decides whether, and how often, the window's timer repaints the objects that display the time.
+struct TimerSettings {
+  explicit TimerSettings(VnInstance& vantile) : isNeeded(!dependentsOf(vantile).ofClock().empty()), interval(vantile.timerInterval) {}
+  bool operator==(const TimerSettings&) const = default;
+
+  bool isNeeded;
   int interval;
-  explicit Clock(VnInstance& vantile) : isShown(!dependentsOf(vantile).ofClock().empty()), interval(vantile.timerInterval) {}
-  bool operator==(const Clock&) const = default;
 };
 
-void follow(const Modification& changes, const Clock& before) {
-  VnInstance& vantile = changes.vantile;
-  markDefinitionChanged(vantile);
-  currentCell(vantile).column = tabStopIndex(vantile, changes.currentColumn);
-  if (Clock(vantile) != before) startClockTimer(vantile);
-  refresh(vantile, changes.touched);
-  if (changes.firstRow >= 0L) onVerticalScroll(vantile, scrollToPixelCode, int(screenLayout(vantile)->blockTop(*changes.firstRow)));
+void applyEffects(const Modification& modification, const TimerSettings& timerBefore) {
+  VnInstance& vantile = modification.vantile;
+  updateEditorForDefinition(vantile);
+  if (TimerSettings(vantile) != timerBefore) startClockTimer(vantile);
+  refresh(vantile, modification.effects);
 }
 
 }  // namespace
 
+void Modification::noteChange(Effects changeEffects) {
+  effects |= changeEffects | Effects::paint;
+  markSyntaxModified(vantile);
+
+  // The caches are invalidated at once, because they may point to a destroyed object and a later statement of the list may use them.
+  markDefinitionChanged(vantile);
+}
+
 ModifyResult modify(VnInstance& vantile, std::string_view statements) {
-  if (isDefinitionInUse(vantile)) return {false, 0, message(Message::definitionInUse)};
-  Modification changes{.vantile = vantile, .currentColumn = currentColumn(vantile)};
-  const Clock clock(vantile);
-  Tokenizer in(statements);
-  std::optional<std::size_t> failure;
-  while (!failure && in.peek().kind != TokenKind::end) failure = failureOf(changes, in);
-  if (changes.any) follow(changes, clock);
-  if (!failure) return {};
-  return {false, *failure, complaint(statements, *failure)};
+  if (isDefinitionInUse(vantile)) return {.ok = false, .message = message(Message::definitionInUse)};
+
+  Modification modification{.vantile = vantile};
+  const TimerSettings timerBefore(vantile);
+
+  Tokenizer tokens(statements);
+  bool ok = true;
+  std::size_t errorOffset = 0;
+  while (ok && tokens.peek().kind != TokenKind::end) ok = runStatement(modification, tokens, errorOffset);
+
+  if (modification.effects != Effects::none) applyEffects(modification, timerBefore);
+  if (ok) return {};
+  return {.ok = false, .errorOffset = errorOffset, .message = syntaxErrorMessage(statements, errorOffset)};
 }
 
 std::string quoteForStatement(std::string_view text) {
-  std::string quoted = "\"";
-  for (const char c : escapeWithTildes(text, "\"~")) {
-    const char* const name = c == '\n' ? "~n" : c == '\r' ? "~r" : c == '\t' ? "~t" : nullptr;
-    if (name)
-      quoted += name;
+  std::string quoted;
+  for (const char c : quoteWithTildes(text, quoteAndTilde)) {
+    if (c == '\n')
+      quoted += "~n";
+    else if (c == '\r')
+      quoted += "~r";
+    else if (c == '\t')
+      quoted += "~t";
     else
       quoted += c;
   }
-  return quoted + '"';
+  return quoted;
 }
 
 }  // namespace vn

@@ -1,5 +1,6 @@
 #pragma once
-// The language in which a running Vantile is asked for its properties and changed.
+// The property language, in which applications, expressions and the engine itself inspect and change a Vantile that is open in a window.
+// A property is addressed as "vantile.keyword", as "name.keyword" for an object or a column, or as "#3.keyword" for a column by number.
 
 #include <cstddef>
 #include <optional>
@@ -7,22 +8,26 @@
 #include <string_view>
 
 #include "vantile/record/instance.h"
-#include "vantile/record/value.h"
 
 namespace vn {
 
-// "vantile.units emp_name.color evaluate('page()', 12)": an answer a line. "!" for what is wrong, and nothing after it; "?": it has no
-// value.
+// Returns the values for a list of requests such as "vantile.units emp_name.color evaluate('page()', 12)", one on each line. A property
+// without a value gives "?". An invalid request gives "!" and ends the list. Returns nullopt if the list is empty.
 std::optional<std::string> describe(VnInstance& vantile, std::string_view requests);
 
-// "emp_name.color=255 emp_name.text='Name' create line(…) destroy emp_name". The first wrong statement ends the list and changes nothing.
 struct ModifyResult {
   bool ok = true;
-  std::size_t errorOffset = 0;  // where it failed
+
+  // On failure: the offset in the text of the token that caused it, and a message for the user.
+  std::size_t errorOffset = 0;
   std::string message{};
 };
+
+// Runs a list of statements such as "emp_name.color=255 create line(...) destroy emp_name", and then updates the window once. A statement
+// that fails changes nothing and ends the list; the statements before it stay in effect. May throw VantileGone.
 ModifyResult modify(VnInstance& vantile, std::string_view statements);
 
-std::string quoteForStatement(std::string_view text);  // for a statement
+// Returns the text as a quoted string that can be used as a value in a modify statement.
+std::string quoteForStatement(std::string_view text);
 
 }  // namespace vn

@@ -1,35 +1,38 @@
 #include "vantile/props/runtimeproperty.h"
 
-#include "hostapi/text.h"
+#include <climits>
+#include <cmath>
+
 #include "hostapi/tokenizer.h"
+#include "vantile/syntax/wordchoices.h"
 
 namespace vn {
 
-using namespace vm;
+PropertyValue yesOrNo(bool value) { return std::string(wordFor(booleanWords, value)); }
 
-const RuntimeProperty* find(RuntimeProperties properties, std::string_view keyword) {
-  const auto found =
-      std::ranges::find_if(properties, [&](const RuntimeProperty& property) { return equalsIgnoringAsciiCase(property.name, keyword); });
-  return found == properties.end() ? nullptr : &*found;
-}
+PropertyValue valueIfNotEmpty(const std::string& text) { return text.empty() ? std::nullopt : PropertyValue(text); }
 
-std::optional<bool> boolOf(std::string_view value) {
-  for (const auto& [word, meaning] : {std::pair("yes", true), {"true", true}, {"no", false}, {"false", false}})
-    if (equalsIgnoringAsciiCase(value, word)) return meaning;
-  return {};
-}
-
-std::optional<int> numberOf(std::string_view value) {
-  Tokenizer in(value);
-  const auto number = in.takeSignedNumber(true);
-  if (!number || !in.take(TokenKind::end) || std::abs(*number) > INT_MAX) return {};
-  return int(*number);
-}
-
-std::string joined(const std::vector<std::string>& names) {
+std::string joinWithTabs(const std::vector<std::string>& names) {
   std::string text;
-  for (const std::string& name : names) text += (&name == &names.front() ? "" : "\t") + name;
+  for (const std::string& name : names) {
+    if (&name != &names.front()) text += '\t';
+    text += name;
+  }
   return text;
+}
+
+std::optional<bool> parseYesOrNo(std::string_view text) {
+  Tokenizer tokens(text);
+  bool value = false;
+  if (!parseChoice(tokens, booleanWords, value) || !tokens.take(TokenKind::end)) return std::nullopt;
+  return value;
+}
+
+std::optional<int> parseWholeInteger(std::string_view text) {
+  Tokenizer tokens(text);
+  const auto number = tokens.takeSignedNumber(true);
+  if (!number || !tokens.take(TokenKind::end) || std::abs(*number) > INT_MAX) return std::nullopt;
+  return int(*number);
 }
 
 }  // namespace vn

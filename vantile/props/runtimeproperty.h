@@ -1,44 +1,73 @@
 #pragma once
-// Properties that no keyword of a definition stands for: lists of what it has, and what is known only while the Vantile runs.
+// Runtime properties are those that are not simply a member of the definition: lists such as "vantile.objects", the state of the window
+// such as "vantile.firstrowonpage", and settings that need checks of their own. Each is a row with a getter and a setter in props/tables.
 
+#include <array>
 #include <optional>
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
+#include "vantile/record/effects.h"
 #include "vantile/record/instance.h"
-#include "vantile/record/objects.h"
 #include "vantile/record/property.h"
-#include "vantile/record/table.h"
 
 namespace vn {
 
-struct PropertySubject {  // what a property is about; neither object nor column: the Vantile
+// What a request or a statement is about. If there is neither an object nor a column, it is about the Vantile itself.
+struct PropertySubject {
   VnInstance& vantile;
   VnObject* object = nullptr;
+
+  // The column that `object` displays, or a column that no object displays.
   VnColumn* column = nullptr;
+
+  // The number in parentheses in "vantile.table.crosstabdata(2)"; 0 if there is none.
   int index = 0;
 };
+
+// The value of a property as text, or nullopt if it has no value.
+using PropertyValue = std::optional<std::string>;
+
 struct RuntimeProperty {
   std::string_view name;
-  std::optional<std::string> (*describe)(const PropertySubject& of);  // nothing: it has no value
-  bool (*set)(const PropertySubject& of,
-              const std::string& value) = nullptr;  // false: refused, and nothing has changed; null: it cannot be set
-  Effects touched{};
-  bool isDefinition = true;  // a change is worth saving
+  PropertyValue (*get)(const PropertySubject& subject);
+
+  // Returns false, and changes nothing, if the value is refused. It is null for a read-only property.
+  bool (*set)(const PropertySubject& subject, const std::string& value) = nullptr;
+
+  Effects effects = Effects::none;
+
+  // Setting the property counts as a change of the definition: it sets "syntax.modified" and updates the window.
+  bool changesDefinition = true;
 };
+
 using RuntimeProperties = std::span<const RuntimeProperty>;
-RuntimeProperties definitionProperties(), rowsProperties(), windowProperties(), tableSectionProperties();  // of the Vantile
-RuntimeProperties objectProperties(const VnObject* object);                           // null: of a column that nothing shows
-const RuntimeProperty* find(RuntimeProperties properties, std::string_view keyword);  // in any case; null: none
 
-const PropertyTable& sessionProperties();  // what an application sets, and no definition keeps
-Record& sessionOf(VnInstance& vantile);    // has them
+// The tables of the properties that follow "vantile.".
+RuntimeProperties definitionProperties();
+RuntimeProperties rowsProperties();
+RuntimeProperties tableSectionProperties();
+RuntimeProperties windowProperties();
 
-bool& isModified(VnInstance& vantile);  // since it was compiled, or somebody said that it is saved
-inline const char* yesNo(bool value) { return value ? "yes" : "no"; }
-std::optional<bool> boolOf(std::string_view value);
-std::optional<int> numberOf(std::string_view value);
-std::string joined(const std::vector<std::string>& names);  // with tabs between them
+// Returns the table for the object's type and the table for all objects, in this order of precedence. Pass null for a column that no
+// object displays.
+std::array<RuntimeProperties, 2> objectProperties(const VnObject* object);
+
+// The members of a VnInstance that applications can set but that no definition contains, such as the help settings.
+const PropertyTable& sessionProperties();
+
+// Sets "vantile.syntax.modified" to yes.
+void markSyntaxModified(VnInstance& vantile);
+
+// The remaining functions convert between property values and their texts.
+PropertyValue yesOrNo(bool value);
+PropertyValue valueIfNotEmpty(const std::string& text);
+std::string joinWithTabs(const std::vector<std::string>& names);
+
+// These return nullopt unless the whole text is one of yes, no, true and false, or an integer.
+std::optional<bool> parseYesOrNo(std::string_view text);
+std::optional<int> parseWholeInteger(std::string_view text);
 
 }  // namespace vn

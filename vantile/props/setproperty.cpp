@@ -1,127 +1,187 @@
-#include "hostapi/text.h"
-#include "vantile/expr/parser.h"
+// Assignments such as "salary.color=255". A value is parsed exactly as in a definition; this file adds the checks that keep a complete
+// Vantile consistent.
+#include <algorithm>
+#include <cstddef>
+#include <memory>
+#include <string>
+#include <type_traits>
+#include <utility>
+#include <variant>
+#include <vector>
+
+#include "mbcs/mbcs.h"
+#include "vantile/expr/expression.h"
 #include "vantile/props/modification.h"
 #include "vantile/props/props.h"
-#include "vantile/syntax/member.h"
+#include "vantile/record/columns.h"
+#include "vantile/syntax/argumentreferences.h"
 #include "vantile/syntax/objectstatements.h"
 #include "vantile/syntax/propertyvalues.h"
-#include "vantile/window/scrolling/scroll.h"
+#include "vantile/syntax/sourcenames.h"
 
 namespace vn {
 
-using namespace vm;
-
 namespace {
 
-using Entry = PropertyTable::Entry;
-
-// Whole expressions and pointers that are not there; a text without characters is one.
+// Assigning '' removes a value of these types. For the other attributes the empty text is an ordinary constant.
 template <class T>
-constexpr bool canBeTakenAway = std::is_same_v<T, std::string> || std::is_same_v<T, PointerAttr>;
+constexpr bool isRemovable = std::is_same_v<T, std::string>;
+
 template <AttrKind Kind>
-constexpr bool canBeTakenAway<Attr<Kind>> = Kind >= AttrKind::number || Kind == AttrKind::pointer;
+constexpr bool isRemovable<Attr<Kind>> = isExpressionOnly(Kind) || Kind == AttrKind::pointer;
 
-// An input method goes to the edit style that the column has; other keywords of a style choose it.
-const Entry* inStyle(const Entry& property, const Record& record) {
-  const auto* const column = static_cast<const VnColumnObject*>(&record);
-  if (property.name == "edit.name") return std::holds_alternative<VnEdit>(column->style) ? &property : nullptr;
-  if (!property.family || property.definition->name != "imemode" || property.holderIn(record)) return &property;
-  for (const Entry& other : propertiesOf(VnObjectType::column).entries())
-    if (other.family && other.definition->name == property.definition->name && other.holderIn(record)) return &other;
-  return nullptr;
+bool takesList(const PropertyEntry& entry) {
+  return entry.hasType<std::vector<VnRetrieveArgument>>() || entry.hasType<std::vector<VnUpdateArgument>>() ||
+         entry.hasType<VnNestArguments>() || entry.hasType<VnLinkArguments>();
 }
 
-bool allRowsFit(const VnInstance& vantile) {  // into a detail band with several of them
-  return std::ranges::all_of(vantile.columnObjects(), [&](const auto* column) { return column->rowInDetail <= vantile.rowsPerDetail; });
+bool parseAndAssign(VnInstance& vantile, const PropertyEntry& entry, Record& record, std::string_view text) {
+  // A statement may put link arguments in parentheses like any other list, but a definition gives them without.
+  if (entry.hasType<VnLinkArguments>() && text.starts_with('(') && text.ends_with(')')) text = text.substr(1, text.size() - 2);
+  return assignProperty(vantile, entry, record, isQuoted(entry) ? quoteForStatement(text) : std::string(text));
 }
 
-// Reads it as in a definition. An expression must compile now: nobody will try again.
-bool read(VnInstance& vantile, const Entry& property, Record& record, const std::string& value) {
-  const std::string source = isQuoted(property) ? quoteForStatement(value) : value;
-  Tokenizer in(source);
-  AttributePool values;
-  SyntaxContext from{in, vantile, values, false};
-  from.accept = [&] {
-    return in.peek().kind == TokenKind::end && values.compilePending(*makeNameResolver(vantile)) != ParseOutcome::failed;
-  };
-  return parseProperty(from, property, &record);
+// Returns whether the number that was just stored is compatible with the rest of the definition.
+bool isConsistentNumber(const VnInstance& vantile, const PropertyEntry& entry, int number) {
+  const bool isBandHeight = hasAny(entry.effects, Effects::bands);
+  if (isBandHeight && number < 0) return false;
+
+  const auto fitsIntoDetail = [&](const VnColumnObject* column) { return column->rowInDetail <= vantile.rowsPerDetail; };
+  return std::ranges::all_of(vantile.columnObjects(), fitsIntoDetail);
 }
 
-bool store(VnInstance& vantile, const Entry& property, Record& record, const std::string& value) {
-  return withMember(property, [&]<class T>(T Record::*member) {
-    Record* const holder = property.holderIn(record, false);
-    if (value.empty() && canBeTakenAway<T>) {
-      if (property.options.is(options::required) && !std::is_same_v<T, std::string>) return false;
-      if (holder) holder->*member = T{};
-      return true;
+bool setMember(VnInstance& vantile, const PropertyEntry& entry, Record& record, const std::string& text) {
+  return entry.visitMember([&]<class T>(T Record::*member) {
+    Record* const holder = entry.holderIn(record);
+
+    if constexpr (isRemovable<T>) {
+      if (text.empty()) {
+        if (std::is_base_of_v<VnAttr, T> && entry.options.has(PropertyFlag::required)) return false;
+        entry.holderIn(record, IfAbsent::create)->*member = T{};
+        return true;
+      }
     }
-    if constexpr (std::is_base_of_v<VnAttr, T>)  // what is not given has this value already
-      if (holder && !(holder->*member) && property.options.missing && property.options.missing == value) return true;
-    const T before = holder ? holder->*member : T{};
-    if (!read(vantile, property, record, value)) return false;
-    T& now = property.holderIn(record, true)->*member;
-    bool isSound = allRowsFit(vantile);
-    if constexpr (std::is_same_v<T, int>)
-      isSound &= now >= 0 || !hasAny(property.options.effects, Effects::bands);  // a band cannot be less than flat
-    if (isSound) return true;
-    now = before;
-    return false;
+
+    // Assigning the value that describe reports for a missing attribute leaves it missing, so that the written syntax stays the same.
+    if constexpr (std::is_base_of_v<VnAttr, T>)
+      if (holder && !(holder->*member) && entry.options.missingValue && text == entry.options.missingValue) return true;
+
+    if constexpr (std::is_same_v<T, int>) {
+      if (holder) {
+        const int previous = holder->*member;
+        if (parseAndAssign(vantile, entry, record, text) && isConsistentNumber(vantile, entry, holder->*member)) return true;
+        holder->*member = previous;
+        return false;
+      }
+    }
+
+    return parseAndAssign(vantile, entry, record, text);
   });
 }
 
-// A band owns its objects, and a column knows what shows it: an object that is to move is taken out and put back.
-bool move(VnInstance& vantile, VnObject& object, const Entry& property, const std::string& value) {
-  const auto changed = object.clone();
-  if (!read(vantile, property, *changed, value)) return false;
-  VnBand* const band = object.band;
-  const auto place = std::ranges::find_if(band->objects, [&](const auto& other) { return other.get() == &object; }) - band->objects.begin();
-  std::unique_ptr<VnObject> taken = vantile.removeObject(object);
-  if (changed->band) {
-    vantile.addObject(*changed->band, std::move(taken));
-    return true;
+// Compiled expressions refer to an argument by its index, and depend on its type.
+bool keepsArgumentsOf(const Expression& expression, const std::vector<VnRetrieveArgument>& before,
+                      const std::vector<VnRetrieveArgument>& after) {
+  if (expression.kind() == NodeKind::retrievalArgument) {
+    const auto index = std::size_t(expression.index);
+    return index < after.size() && mbcs::compareNoCase(after[index].name, before[index].name) == 0 &&
+           after[index].type == before[index].type && !after[index].isList;
   }
-  if (auto* column = cast<VnColumnObject>(&object)) column->column = cast<VnColumnObject>(changed.get())->column;
-  if (auto* blob = cast<VnTableBlob>(&object)) blob->column = cast<VnTableBlob>(changed.get())->column;
-  vantile.addObject(*band, std::move(taken));
-  std::rotate(band->objects.begin() + place, band->objects.end() - 1, band->objects.end());
+
+  bool keepsAll = true;
+  forEachChild(expression, [&](const Expression& operand) { keepsAll = keepsAll && keepsArgumentsOf(operand, before, after); });
+  return keepsAll;
+}
+
+// Fails if the SELECT, the procedure call or an expression would lose an argument that it uses.
+bool setRetrieveArguments(VnInstance& vantile, const PropertyEntry& entry, const std::string& text) {
+  VnTable& table = *vantile.table;
+  VnTable parsed;
+  if (!parseAndAssign(vantile, entry, parsed, text) || !declaresAllArguments(table, parsed.arguments)) return false;
+
+  bool keepsAll = true;
+  forEachExpression(vantile, [&](const Expression& expression) {
+    keepsAll = keepsAll && keepsArgumentsOf(expression, table.arguments, parsed.arguments);
+  });
+  if (keepsAll) table.arguments = std::move(parsed.arguments);
+  return keepsAll;
+}
+
+// The value is parsed into a copy, because the object must leave its old band before it refers to the new one.
+bool moveToBand(VnInstance& vantile, VnObject& object, const PropertyEntry& entry, const std::string& text) {
+  const auto parsed = object.clone();
+  if (!object.band || !parseAndAssign(vantile, entry, *parsed, text)) return false;
+
+  vantile.addObject(*parsed->band, vantile.removeObject(object));
   return true;
 }
 
-bool isPlace(const Entry& property) {
-  return withMember(property, []<class T>(T Record::*) { return std::is_same_v<T, VnBand*> || std::is_same_v<T, VnColumnNumber>; });
+// Makes the object display another column. It is removed and added again so that both columns learn of the change.
+bool setColumnNumber(VnInstance& vantile, VnObject& object, const PropertyEntry& entry, const std::string& text) {
+  const auto parsed = object.clone();
+  if (!object.band || !parseAndAssign(vantile, entry, *parsed, text)) return false;
+  if (object.type == VnObjectType::tableBlob && !isBlobColumn(*columnOf(vantile, *parsed))) return false;
+
+  VnBand& band = *object.band;
+  const std::size_t position = band.positionOf(object);
+  std::unique_ptr<VnObject> removed = vantile.removeObject(object);
+  *columnNumberField(object) = *columnNumberField(*parsed);
+  vantile.addObject(band, std::move(removed));
+  band.moveLastObjectTo(position);
+
+  if (auto* column = cast<VnColumnObject>(&object)) normalizeEditStyle(vantile, *column);
+  return true;
 }
 
-bool setField(const ResolvedProperty& named, const std::string& value) {
-  VnInstance& vantile = named.subject.vantile;
-  const Entry* property = named.property;
-  if (!named.record || property->options.is(options::fixed)) return false;
-  if (property->options.is(options::inDocuments) && vantile.processing != richTextStyle) return false;
-  if (property->options.is(options::ignored)) return true;
-  VnObject* const object = named.record == named.subject.object ? named.subject.object : nullptr;
-  if (object && isPlace(*property)) return move(vantile, *object, *property, value);
-  auto* const column = cast<VnColumnObject>(object);
-  if (column) property = inStyle(*property, *column);
-  if (!property || !store(vantile, *property, *named.record, value)) return false;
-  if (!column || !property->family) return true;
-  if (auto* box = std::get_if<VnCheckBox>(&column->style); box && equalsIgnoringAsciiCase(property->definition->name, "other"))
-    box->threeState = !value.empty();
-  normalizeEditStyle(vantile, *column);
+// Returns the entry with the same name as `entry` in the edit style that the column currently has, or null.
+const PropertyEntry* counterpartInCurrentStyle(const PropertyEntry& entry, const VnColumnObject& column) {
+  for (const PropertyEntry& other : propertiesOf(VnObjectType::column).entries())
+    if (other.editStyle && other.definition->name == entry.definition->name && other.holderIn(column)) return &other;
+  return nullptr;
+}
+
+// Setting a property of an edit style switches the column to that style, unless several styles share the property.
+bool setEditStyleProperty(VnInstance& vantile, VnColumnObject& column, const PropertyEntry& entry, const std::string& text) {
+  const PropertyEntry* const target = entry.options.has(PropertyFlag::sharedByStyles) ? counterpartInCurrentStyle(entry, column) : &entry;
+  if (!target || !setMember(vantile, *target, column, text)) return false;
+
+  if (entry.name == "checkbox.other") std::get<VnCheckBox>(column.style).threeState = !text.empty();
+  normalizeEditStyle(vantile, column);
   return true;
+}
+
+bool canBeSet(const VnInstance& vantile, const PropertyOptions& options) {
+  if (options.has(PropertyFlag::readOnly)) return false;
+  if (options.has(PropertyFlag::richTextOnly) && vantile.processing != richTextStyle) return false;
+  return !options.has(PropertyFlag::requiresCrosstab) || crosstabOf(vantile);
+}
+
+bool setDefinitionProperty(const ResolvedProperty& property, const AssignedValue& value) {
+  VnInstance& vantile = property.subject.vantile;
+  const PropertyEntry& entry = *property.entry;
+  if (!property.record || !canBeSet(vantile, entry.options) || (value.isList && !takesList(entry))) return false;
+
+  if (entry.hasType<std::vector<VnRetrieveArgument>>()) return setRetrieveArguments(vantile, entry, value.text);
+  if (entry.hasType<VnBand*>()) return moveToBand(vantile, *property.subject.object, entry, value.text);
+  if (entry.hasType<VnColumnNumber>()) return setColumnNumber(vantile, *property.subject.object, entry, value.text);
+
+  if (auto* const column = cast<VnColumnObject>(property.subject.object)) {
+    if (entry.editStyle) return setEditStyleProperty(vantile, *column, entry, value.text);
+    if (entry.name == "edit.name" && !std::holds_alternative<VnEdit>(column->style)) return false;
+  }
+  return setMember(vantile, entry, *property.record, value.text);
 }
 
 }  // namespace
 
-bool setProperty(Modification& changes, const ResolvedProperty& named, const std::string& value) {
-  const RuntimeProperty* const running = named.running;
-  const Effects touched = running ? running->touched : named.property->options.effects;
-  if (hasAny(touched, Effects::device) && !changes.firstRow) changes.firstRow = visibleRows(changes.vantile).first;
-  const bool isDone = running ? running->set && running->set(named.subject, value) : setField(named, value);
-  if (!isDone) return false;
-  changes.touched = changes.touched | touched;
-  if (running && !running->isDefinition) return true;
-  changes.any = true;
-  isModified(changes.vantile) = true;
-  return true;
+bool setProperty(Modification& modification, const ResolvedProperty& property, const AssignedValue& value) {
+  const RuntimeProperty* const runtime = property.runtime;
+  const Effects effects = runtime ? runtime->effects : property.entry->effects;
+
+  const bool isSet =
+      runtime ? runtime->set && !value.isList && runtime->set(property.subject, value.text) : setDefinitionProperty(property, value);
+  if (isSet && (!runtime || runtime->changesDefinition)) modification.noteChange(effects);
+  return isSet;
 }
 
 }  // namespace vn

@@ -1,4 +1,7 @@
 #pragma once
+// VnInstance is one Vantile: its settings, its table, and its bands with their objects. The compiler (syntax/compiler.h) creates it from a
+// definition text. Everything that exists only at run time, such as the rows and the window, is attached to it through `state`.
+// Bands and objects keep their addresses for as long as they exist, but foreign code may destroy them (see lifetime.h).
 
 #include <array>
 #include <cstddef>
@@ -14,122 +17,144 @@
 #include "vantile/record/attr.h"
 #include "vantile/record/objects.h"
 #include "vantile/record/property.h"
+#include "vantile/record/settings.h"
 #include "vantile/record/stateslots.h"
 #include "vantile/record/table.h"
 #include "vantile/record/value.h"
 
 namespace vn {
 
+// A horizontal strip of the page that holds objects. The background and the foreground are layers that cover the whole page.
 struct VnBand : Record {
   enum Kind { header, summary, footer, detail, background, foreground, groupHeader, groupTrailer };
+
+  explicit VnBand(Kind kind, int index = 0) : kind(kind), index(index) {}
+
   const Kind kind;
-  int index, height{};  // index: of a header band or group, from 0
-  bool heightAutosize{};
+
+  // For "header[n]" and for the bands of group n this is n - 1. The numbers of the headers may have gaps.
+  int index;
+
+  int height = 0;
+  bool heightAutosize = false;
   IntAttr color;
   PointerAttr pointer;
+
+  // The band's part of the document in a rich text Vantile.
   std::string text;
+
+  // Later objects are painted over earlier ones.
   std::vector<std::unique_ptr<VnObject>> objects;
+
   StateSlots state;
-  explicit VnBand(Kind k, int i = 0) : kind(k), index(i) {}
+
+  // Returns the index in `objects` of an object of this band.
+  std::size_t positionOf(const VnObject& object) const;
+
+  // Objects are always appended; this moves the newest one to another index.
+  void moveLastObjectTo(std::size_t position);
 };
 
+// A new group starts wherever the value of one of these expressions changes.
 struct VnGroupBy {
   std::vector<AnyAttr> keys;
 };
 
+// The order of the groups. It has its own type because it is written differently from the sort order of the rows.
 struct VnGroupSort {
   VnSortList list;
 };
 
 struct VnGroup : Record {
-  int level{};
+  // 1 for the outermost group. While a definition is being parsed it is the number that the statement gives.
+  int level = 0;
+
   VnGroupBy by;
   VnGroupSort sort;
-  bool newPage{}, resetPageCount{};
-  VnBand header{VnBand::groupHeader}, trailer{VnBand::groupTrailer};
+  bool newPage = false;
+  bool resetPageCount = false;
+  VnBand header{VnBand::groupHeader};
+  VnBand trailer{VnBand::groupTrailer};
   StateSlots state;
 };
 
-struct VnPrint : Record {
-  std::string documentName, fileName, pageRange;
-  bool prompt{}, buttons{}, previewButtons{}, collate{true}, preview{}, previewRulers{}, clipText{};
-  int orientation{}, marginLeft{}, marginRight{}, marginTop{}, marginBottom{}, paperSize{}, paperSource{},
-      columns = 1, columnsWidth{}, color{}, copies{}, duplex{}, quality{}, scale{}, pageRangeInclude{}, previewZoom{};
-};
-
-struct VnLabel : Record {
-  std::string name;
-  int width{}, height{}, rows{}, rowsSpacing{}, columns{}, columnsSpacing{}, ellipseHeight{}, ellipseWidth{};
-  bool topDown{}, sheet{};
-  LabelShape shape = LabelShape::roundRectangle;
-};
-
-struct VnRichText : Record {
-  int backColor = 0x40000000, inputFieldBackColor = 0x40000000;
-  std::string initialFile;
-  bool headerFooter{true}, popMenu{true}, wordWrap{true}, inputFieldNamesVisible{}, inputFieldsVisible{}, pictureFrame{}, tabsVisible{},
-      returnsVisible{}, spacesVisible{}, tabBar{}, rulerBar{}, toolBar{}, displayOnly{};
-};
-
-struct VnHtmlTable : Record {
-  IntAttr border, cellPadding, cellSpacing, width;
-  BoolAttr generateCss, noWrap;
-  std::string styleSheet;
-};
-
-struct VnHtmlGen : Record {
-  BoolAttr generateJavaScript, clientEvents, clientValidation, clientComputedFields, clientFormatting, clientScriptable, firstOnPage,
-      netscapeLayers;
-  IntAttr pageSize, tabIndexBase;
-  TextAttr selfLink, objectName, browser, htmlVersion, resourceBase, commonJsFile, dateJsFile, numberJsFile, stringJsFile, userJsFile;
-  VnLinkArguments selfLinkArguments;
-};
-
-enum VnStyle { formStyle, gridStyle, labelStyle, graphStyle, crosstabStyle, compositeStyle, oleStyle, richTextStyle };
-struct VnSettings : Record {  // the "vantile(" statement
-  int units{}, timerInterval{}, color = 0x40000000;
-  int processing = formStyle;  // a VnStyle
-  int gridLines{}, gridColor = -1, rowResize{}, rowsPerDetail = 1, fontBias{}, zoom{};
-  PointerAttr pointer;
-  bool gridColumnMove{true}, selectedMouse{}, crosstabDynamic{}, htmlVn{}, noUserPrompt{};
-  std::string messageTitle, oleClientClass, oleClientName;
-  VnPrint print;
-  VnLabel label;
-  VnRichText richText;
-};
-
 struct VnInstance : VnSettings {
-  std::unique_ptr<VnTable> table;                // null until "table("
-  std::vector<std::unique_ptr<VnBand>> headers;  // one at least, by index
-  VnBand summary{VnBand::summary}, footer{VnBand::footer}, detail{VnBand::detail};
-  std::unique_ptr<VnBand> background, foreground;  // made for their first object
-  std::vector<std::unique_ptr<VnGroup>> groups;    // the outermost first
-  std::vector<std::unique_ptr<VnObject>> richTextColumns, richTextComputes;
+  VnInstance();
+
+  // Null if the definition has no table statement.
+  std::unique_ptr<VnTable> table;
+
+  // Ordered by index. The first header always exists.
+  std::vector<std::unique_ptr<VnBand>> headers;
+
+  VnBand summary{VnBand::summary};
+  VnBand footer{VnBand::footer};
+  VnBand detail{VnBand::detail};
+
+  // These are null until they receive an object.
+  std::unique_ptr<VnBand> background;
+  std::unique_ptr<VnBand> foreground;
+
+  // From the outermost to the innermost.
+  std::vector<std::unique_ptr<VnGroup>> groups;
+
+  // The fields in the document of a rich text Vantile.
+  std::vector<std::unique_ptr<VnObject>> richTextColumns;
+  std::vector<std::unique_ptr<VnObject>> richTextComputes;
+
+  // The names of the columns that stay blank where they repeat the row above, separated by tabs.
   std::string sparseNames;
+
   std::optional<VnHtmlTable> htmlTable;
   std::optional<VnHtmlGen> htmlGen;
-  int rightmostEdge{}, nextObjectId = 1000;
-  vm::HostContext* host = nullptr;
-  StateSlots state;  // behind all that it is about: it goes first
 
-  VnInstance();
-  // As written: background, headers, summary, footer, detail, foreground, header and trailer of each group.
+  // The highest VnCompute::computeId given out so far.
+  int lastComputeId = VN_FIRST_COMPUTED_FIELD - 1;
+
+  // The services of the host application, or null.
+  vm::HostContext* host = nullptr;
+
+  // This is declared after the definition so that it is destroyed first, because run-time state points into the definition.
+  StateSlots state;
+
+  // Returns all bands in the order in which their objects are written: background, headers, summary, footer, detail, foreground, and then
+  // the header and trailer of each group.
   std::vector<VnBand*> bands() const;
-  VnObject& addObject(VnBand& band, std::unique_ptr<VnObject> object);  // as the last of the band; names, columns and widestRight follow
+
+  // Returns the band "header[number]", or null.
+  VnBand* findHeader(int number) const;
+
+  // Appends an object to a band, and makes it known by its name and to its table column.
+  VnObject& addObject(VnBand& band, std::unique_ptr<VnObject> object);
+
+  // Undoes addObject and returns the object. It also removes a field from a rich text document.
   std::unique_ptr<VnObject> removeObject(VnObject& object);
-  bool renameObject(VnObject& object, std::string_view name);  // false: another object has the name
-  VnObject* findObject(std::string_view name) const;           // in any case
-  std::vector<VnColumnObject*> columnObjects() const;          // in tab order, those without a tab stop last
+
+  // Returns false, and changes nothing, if another object has that name.
+  bool renameObject(VnObject& object, std::string_view name);
+
+  // Returns the object with this name in any letter case, or null.
+  VnObject* findObject(std::string_view name) const;
+
+  // Returns the column objects in tab order, followed by those without a tab stop.
+  std::vector<VnColumnObject*> columnObjects() const;
+
+  // Returns the number of objects of this type in the bands, in constant time.
   int objectCount(VnObjectType type) const { return objectCounts_[std::size_t(type)]; }
 
  private:
-  void linkToColumn(VnObject& object);
-  void unregisterName(const VnObject& object);
+  // Lets the map be searched with a string_view, without allocating a string.
   struct NameHash : std::hash<std::string_view> {
-    using is_transparent = void;  // a look-up makes no text
+    using is_transparent = void;
   };
+
+  void linkToColumn(VnObject& object);
+  void unlinkFromColumn(const VnObject& object);
+  void unregisterName(const VnObject& object);
+
+  // A definition may give the same name to several objects.
   std::unordered_multimap<std::string, VnObject*, NameHash, std::equal_to<>> objectsByName_;
-  std::array<int, 15> objectCounts_{};
+  std::array<int, objectTypeCount> objectCounts_{};
 };
 
 // Calls `visit(VnObject&)` for every object, in the order in which the definition is written: band by band, then the columns and computed
@@ -142,10 +167,23 @@ void forEachObject(const VnInstance& vantile, Visitor visit) {
   for (const auto& object : vantile.richTextComputes) visit(*object);
 }
 
-// One table a statement.
-const PropertyTable &vantileProperties(), &bandProperties(VnBand::Kind kind), &groupProperties(), &tableProperties(), &columnProperties(),
-    &sparseProperties(), &htmlTableProperties(), &htmlGenProperties();
+// Visits every expression of the definition, wherever it stands. It does not descend into their operands.
+void forEachExpression(const VnInstance& vantile, const std::function<void(const Expression&)>& visit);
 
-struct VantileGone {};  // thrown by every room above, right after the call that found the window gone
+// The property tables of the statements that are not objects. columnProperties() describes one "column=(...)" of the table statement.
+const PropertyTable& vantileProperties();
+const PropertyTable& bandProperties(VnBand::Kind kind);
+const PropertyTable& groupProperties();
+const PropertyTable& tableProperties();
+const PropertyTable& columnProperties();
+const PropertyTable& sparseProperties();
+const PropertyTable& htmlTableProperties();
+const PropertyTable& htmlGenProperties();
+
+// Both HTML tables as properties of the VnInstance, with the prefixes "htmltable." and "htmlgen.".
+const PropertyTable& htmlSettingsProperties();
+
+// Thrown right after a call to foreign code has destroyed the Vantile. It is caught where the request entered the engine.
+struct VantileGone {};
 
 }  // namespace vn

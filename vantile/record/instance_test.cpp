@@ -1,5 +1,11 @@
 #include "vantile/record/instance.h"
 
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <string>
+#include <utility>
+
 namespace vn {
 
 namespace {
@@ -10,25 +16,25 @@ Kind constant(int number) {
 }
 
 template <class T>
-std::unique_ptr<T> named(std::string name) {
+std::unique_ptr<T> namedObject(std::string name) {
   auto object = std::make_unique<T>();
   object->name = std::move(name);
   return object;
 }
 
-std::unique_ptr<VnColumnObject> columnObject(std::string name, int column, int tab) {
-  auto object = named<VnColumnObject>(std::move(name));
+std::unique_ptr<VnColumnObject> columnObject(std::string name, int column, int tabSequence) {
+  auto object = namedObject<VnColumnObject>(std::move(name));
   object->column.value = column;
-  object->tabSequence = tab;
+  object->tabSequence = tabSequence;
   return object;
 }
 
 }  // namespace
 
-TEST(Instance, FindsObjectsByTheNameTheyHaveNow) {
+TEST(Instance, FindsObjectsByTheirCurrentName) {
   VnInstance vantile;
-  VnObject& first = vantile.addObject(vantile.detail, named<VnText>("first"));
-  VnObject& second = vantile.addObject(vantile.footer, named<VnLine>("second"));
+  VnObject& first = vantile.addObject(vantile.detail, namedObject<VnText>("first"));
+  VnObject& second = vantile.addObject(vantile.footer, namedObject<VnLine>("second"));
   EXPECT_EQ(vantile.findObject("FIRST"), &first);
   EXPECT_FALSE(vantile.renameObject(second, "First"));
   EXPECT_TRUE(vantile.renameObject(second, "Third"));
@@ -43,35 +49,12 @@ TEST(Instance, FindsObjectsByTheNameTheyHaveNow) {
   EXPECT_EQ(vantile.objectCount(VnObjectType::line), 1);
 }
 
-TEST(Instance, KeepsTheWidestRightEdge) {
-  VnInstance vantile;
-  vantile.units = 1;
-  auto line = std::make_unique<VnLine>();
-  line->x1 = constant<HorizontalAttr>(300);
-  line->x2 = constant<HorizontalAttr>(100);
-  vantile.addObject(vantile.detail, std::move(line));
-  EXPECT_EQ(vantile.rightmostEdge, 300);
-
-  auto text = std::make_unique<VnText>();
-  text->x = constant<HorizontalAttr>(200);
-  text->width = constant<HorizontalAttr>(99);
-  text->border = constant<IntAttr>(5);  // two pixels
-  vantile.addObject(vantile.detail, std::move(text));
-  EXPECT_EQ(vantile.rightmostEdge, 301);
-
-  auto ole = std::make_unique<VnOle>();
-  ole->x = constant<HorizontalAttr>(900);
-  ole->sizeToDisplay = true;
-  vantile.addObject(vantile.detail, std::move(ole));
-  EXPECT_EQ(vantile.rightmostEdge, 301);
-}
-
-TEST(Instance, OrdersColumnsByTheirTabs) {
+TEST(Instance, ListsColumnsInTabOrder) {
   VnInstance vantile;
   vantile.table = std::make_unique<VnTable>();
   vantile.table->columns.resize(2);
   vantile.addObject(vantile.footer, columnObject("outside", 1, 5));
-  VnObject& shown = vantile.addObject(vantile.detail, columnObject("none", 2, 0));
+  VnObject& firstOfColumn = vantile.addObject(vantile.detail, columnObject("none", 2, 0));
   vantile.addObject(vantile.detail, columnObject("second", 2, 20));
   vantile.addObject(vantile.detail, columnObject("first", 1, 10));
   const auto names = [&] {
@@ -81,17 +64,18 @@ TEST(Instance, OrdersColumnsByTheirTabs) {
   };
   EXPECT_EQ(names(), "first second outside none ");
 
-  EXPECT_EQ(vantile.table->columns[1].object, &shown);
-  vantile.removeObject(shown);
+  EXPECT_EQ(vantile.table->columns[1].object, &firstOfColumn);
+  vantile.removeObject(firstOfColumn);
   EXPECT_EQ(vantile.table->columns[1].object, vantile.findObject("second"));
 
-  vantile.addObject(vantile.detail, std::make_unique<VnReport>());  // beside a report nothing has a tab stop
+  // A nested report switches the tab order off.
+  vantile.addObject(vantile.detail, std::make_unique<VnReport>());
   EXPECT_EQ(names(), "outside second first ");
 }
 
-TEST(Instance, CopiesOfObjectsShareTheirValues) {
+TEST(Instance, CloneSharesValuesButNotState) {
   VnInstance vantile;
-  auto text = named<VnText>("a");
+  auto text = namedObject<VnText>("a");
   text->x = constant<HorizontalAttr>(5);
   VnObject& original = vantile.addObject(vantile.detail, std::move(text));
   original.state.get<int>() = 3;

@@ -4,19 +4,25 @@ namespace vn {
 
 namespace {
 
-struct Being {  // what asks may outlive the Vantile
-  std::shared_ptr<const bool> life = std::make_shared<const bool>(true);
-  std::shared_ptr<int> uses = std::make_shared<int>();
+struct LifetimeState {
+  // Nothing else owns this value, so it expires together with the Vantile.
+  std::shared_ptr<const bool> anchor = std::make_shared<const bool>(true);
+
+  // The number of DefinitionInUse guards. They share it because they may outlive the Vantile.
+  std::shared_ptr<int> useCount = std::make_shared<int>();
 };
 
-Being& beingOf(const VnInstance& vantile) { return const_cast<VnInstance&>(vantile).state.get<Being>(); }  // made when first asked for
+// The state is created on first use, which no caller can observe.
+LifetimeState& lifetimeStateOf(const VnInstance& vantile) { return const_cast<VnInstance&>(vantile).state.get<LifetimeState>(); }
 
 }  // namespace
 
-LifetimeToken lifetimeOf(const VnInstance& vantile) { return beingOf(vantile).life; }
+LifetimeToken lifetimeOf(const VnInstance& vantile) { return lifetimeStateOf(vantile).anchor; }
 
-DefinitionInUse::DefinitionInUse(const VnInstance& vantile) : uses_(beingOf(vantile).uses) { ++*uses_; }
-DefinitionInUse::~DefinitionInUse() { --*uses_; }
-bool isDefinitionInUse(const VnInstance& vantile) { return *beingOf(vantile).uses > 0; }
+DefinitionInUse::DefinitionInUse(const VnInstance& vantile) : useCount_(lifetimeStateOf(vantile).useCount) { ++*useCount_; }
+
+DefinitionInUse::~DefinitionInUse() { --*useCount_; }
+
+bool isDefinitionInUse(const VnInstance& vantile) { return *lifetimeStateOf(vantile).useCount > 0; }
 
 }  // namespace vn

@@ -1,5 +1,6 @@
 #pragma once
-// Whatever can run foreign code may end with the Vantile gone.
+// Protection against foreign code. A notification handler, a message box, a database call or a function of the host application may destroy
+// the window, and with it the Vantile. Such calls go through callForeign, which throws VantileGone afterwards if that has happened.
 
 #include <memory>
 #include <type_traits>
@@ -8,22 +9,28 @@
 
 namespace vn {
 
-using LifetimeToken = std::weak_ptr<const void>;  // expires with its Vantile
+// Expires when its Vantile is destroyed.
+using LifetimeToken = std::weak_ptr<const void>;
+
 LifetimeToken lifetimeOf(const VnInstance& vantile);
-template <class F>
-auto callForeign(const VnInstance& vantile, F call) {  // what call() answers; throws VantileGone when the Vantile is gone afterwards
-  const LifetimeToken life = lifetimeOf(vantile);
+
+// Returns the result of `call()`, or throws VantileGone if the Vantile was destroyed during the call.
+template <class Call>
+auto callForeign(const VnInstance& vantile, Call call) {
+  const LifetimeToken lifetime = lifetimeOf(vantile);
   if constexpr (std::is_void_v<decltype(call())>) {
     call();
-    if (life.expired()) throw VantileGone{};
+    if (lifetime.expired()) throw VantileGone{};
   } else {
-    auto answer = call();
-    if (life.expired()) throw VantileGone{};
-    return answer;
+    auto result = call();
+    if (lifetime.expired()) throw VantileGone{};
+    return result;
   }
 }
 
-class DefinitionInUse {  // while one of its expressions waits for foreign code
+// A scope guard for the time in which an expression waits for foreign code. Modify statements are refused meanwhile, because they could
+// free that expression or its object. The guard may outlive the Vantile.
+class DefinitionInUse {
  public:
   explicit DefinitionInUse(const VnInstance& vantile);
   ~DefinitionInUse();
@@ -31,8 +38,10 @@ class DefinitionInUse {  // while one of its expressions waits for foreign code
   DefinitionInUse& operator=(const DefinitionInUse&) = delete;
 
  private:
-  const std::shared_ptr<int> uses_;
+  const std::shared_ptr<int> useCount_;
 };
+
+// Returns whether a DefinitionInUse exists for this Vantile.
 bool isDefinitionInUse(const VnInstance& vantile);
 
 }  // namespace vn

@@ -1,6 +1,5 @@
 #include "vantile/record/messages.h"
 
-#include <algorithm>
 #include <cstdint>
 
 #include "platform/files/library.h"
@@ -9,43 +8,54 @@ namespace vn {
 
 namespace {
 
+using MessageValue = std::variant<long, std::string_view>;
+
 struct Placeholder {
   std::string_view text;
-  std::string (*show)(long number);
+  std::string (*formatNumber)(long number);
 };
+
 constexpr Placeholder placeholders[] = {
     {"%d", [](long number) { return std::to_string(std::int16_t(number)); }},
     {"%ld", [](long number) { return std::to_string(std::int32_t(number)); }},
     {"%s", [](long number) { return std::to_string(number); }},
 };
 
-std::string fill(std::string_view text, std::initializer_list<std::variant<long, std::string_view>> values) {
-  std::string filled;
-  auto value = values.begin();
-  while (!text.empty()) {
-    const auto* found =
-        std::find_if(std::begin(placeholders), std::end(placeholders), [&](const auto& p) { return text.starts_with(p.text); });
-    if (found == std::end(placeholders) || value == values.end()) {
-      filled += text.front();
-      text.remove_prefix(1);
+const Placeholder* placeholderAtStart(std::string_view text) {
+  for (const Placeholder& placeholder : placeholders)
+    if (text.starts_with(placeholder.text)) return &placeholder;
+  return nullptr;
+}
+
+// Placeholders beyond the last value stay as they are.
+std::string fillPlaceholders(std::string_view pattern, std::initializer_list<MessageValue> values) {
+  std::string result;
+  const MessageValue* value = values.begin();
+  while (!pattern.empty()) {
+    const Placeholder* const placeholder = placeholderAtStart(pattern);
+    if (!placeholder || value == values.end()) {
+      result += pattern.front();
+      pattern.remove_prefix(1);
       continue;
     }
-    if (const auto* word = std::get_if<std::string_view>(value))
-      filled += *word;
+
+    if (const auto* text = std::get_if<std::string_view>(value))
+      result += *text;
     else
-      filled += found->show(std::get<long>(*value));
-    text.remove_prefix(found->text.size());
+      result += placeholder->formatNumber(std::get<long>(*value));
+    pattern.remove_prefix(placeholder->text.size());
     ++value;
   }
-  return filled;
+  return result;
 }
 
 }  // namespace
 
-std::string message(Message id, std::initializer_list<std::variant<long, std::string_view>> values) {
-  const platform::Library* library = platform::Library::loadLibrary("kqvne80");
-  const std::string text = library ? library->loadString(unsigned(id)) : std::string();
-  return text.empty() ? fill("Message %d not in resource file.", {long(id)}) : fill(text, values);
+std::string message(Message id, std::initializer_list<MessageValue> values) {
+  const platform::Library* const library = platform::Library::loadLibrary("kqvne80");
+  const std::string pattern = library ? library->loadString(unsigned(id)) : std::string();
+  if (pattern.empty()) return fillPlaceholders("Message %d not in resource file.", {long(id)});
+  return fillPlaceholders(pattern, values);
 }
 
 }  // namespace vn

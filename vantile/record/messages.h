@@ -1,5 +1,6 @@
 #pragma once
-// Every text that a person reads stands in resources/kqvne80/strings.txt, under a number that hosts know too.
+// The texts that the engine shows to the user. They are stored in resources/kqvne80/strings.txt, under numbers that host applications also
+// use, so a number must never change.
 
 #include <initializer_list>
 #include <string>
@@ -59,6 +60,7 @@ enum class Message : int {
   noChangesMade = 55,
   itemTooLong = 56,
   needsEmbeddedSql = 57,
+  // Joins two texts with an empty line.
   twoTexts = 58,
   invalidChart = 59,
   assignedTwice = 60,
@@ -116,7 +118,8 @@ enum class Message : int {
   databaseError = 132,
   preparingPage = 133,
   printJob = 134,
-  stringType = 135,  // on to timeType, then the same as arrays
+  // The names of the argument types. The names of the five array types follow in the same order.
+  stringType = 135,
   numberType = 136,
   dateTimeType = 137,
   dateType = 138,
@@ -126,6 +129,7 @@ enum class Message : int {
   vantile = 147,
   selectImportFile = 148,
   preparingCopy = 149,
+  // The text is "%s on %s".
   textOnText = 150,
   importFileTypes = 151,
   expressionOk = 152,
@@ -148,7 +152,8 @@ enum class Message : int {
   descending = 268,
   notSorted = 269,
   error = 270,
-  saveFileTypes = 271,  // and the three behind it
+  // The list of file types continues in the next three messages.
+  saveFileTypes = 271,
   notConnected = 275,
 
   noPrinter = 280,
@@ -158,7 +163,7 @@ enum class Message : int {
   itemNotFinite = 284,
 };
 
-// The text with its %d, %ld and %s filled in order; %d shows 16 bits of its number.
+// Returns the text with its placeholders %d, %ld and %s replaced by the values, in order. %d shows only the low 16 bits of a number.
 std::string message(Message id, std::initializer_list<std::variant<long, std::string_view>> values = {});
 
 }  // namespace vn

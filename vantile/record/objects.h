@@ -1,13 +1,16 @@
 #pragma once
+// The objects that a definition places in its bands: texts, columns, computed fields, lines and so on. They are plain data; the other
+// modules parse, evaluate and paint them. Each member is named after its keyword, so "font.face" is `font.face` and "height.autosize" is
+// `heightAutosize`. Lengths are in the units of the definition, and positions are relative to the object's band.
 
+#include <cstddef>
 #include <memory>
 #include <string>
 #include <string_view>
-#include <utility>
-#include <variant>
 #include <vector>
 
 #include "vantile/record/attr.h"
+#include "vantile/record/editstyles.h"
 #include "vantile/record/property.h"
 #include "vantile/record/stateslots.h"
 #include "vantile/record/value.h"
@@ -17,17 +20,29 @@ namespace vn {
 struct VnFont : Record {
   IntAttr charset;
   TextAttr face;
-  IntAttr family, height, italic, pitch, strikethrough, weight;
+  IntAttr family;
+  IntAttr height;
+  IntAttr italic;
+  IntAttr pitch;
+  IntAttr strikethrough;
+  IntAttr weight;
   HorizontalAttr width;
-  IntAttr underline, escapement, orientation;
+  IntAttr underline;
+
+  // The angles of the baseline and of the characters, in tenths of a degree.
+  IntAttr escapement;
+  IntAttr orientation;
 };
 
 struct VnBackground : Record {
-  IntAttr mode, color;
+  // 1 is transparent, 2 is opaque.
+  IntAttr mode;
+  IntAttr color;
 };
 
 struct VnBrush : Record {
-  IntAttr hatch, color;
+  IntAttr hatch;
+  IntAttr color;
 };
 
 struct VnPen : Record {
@@ -36,11 +51,18 @@ struct VnPen : Record {
   IntAttr color;
 };
 
-struct VnLinkArguments {  // "id=emp_id|mode=1"
-  std::string source;
-  std::vector<std::pair<std::string, AnyAttr>> values;
+struct VnLinkArgument {
+  std::string name;
+  AnyAttr value;
 };
 
+// The arguments that are appended to a hyperlink, given as a text such as "id=emp_id|mode=1".
+struct VnLinkArguments {
+  std::string source;
+  std::vector<VnLinkArgument> values;
+};
+
+// How an object appears in a generated web page.
 struct VnHtml : Record {
   TextAttr link;
   VnLinkArguments linkArguments;
@@ -67,64 +89,119 @@ enum class VnObjectType {
   groupBox
 };
 
+constexpr std::size_t objectTypeCount = std::size_t(VnObjectType::groupBox) + 1;
+
+// Which objects another object follows upwards when they shrink or are empty.
+enum class SlideUp { no, allAbove, directlyAbove };
+
+// What all objects have in common. Use cast<T>() to get at the rest.
 struct VnObject : Record {
+  explicit VnObject(VnObjectType type) : type(type) {}
+  virtual ~VnObject() = default;
+
+  // Returns a copy that shares the attribute values, belongs to no band and has no run-time state.
+  virtual std::unique_ptr<VnObject> clone() const = 0;
+
   const VnObjectType type;
-  VnBand* band = nullptr;  // its owner; null for the entries of a rich text Vantile
+
+  // The band that owns the object. It is null for the columns and computed fields of a rich text Vantile, which are part of its document.
+  VnBand* band = nullptr;
+
+  // In lower case; may be empty. Change it with VnInstance::renameObject.
   std::string name;
+
   IntAttr visible;
   PointerAttr pointer;
+
+  // A text for the application's own use.
   TextAttr tag;
-  bool moveable{}, sizeToDisplay{}, resizeable{}, rightToLeft{}, slideLeft{}, heightAutosize{}, widthAutosize{}, hideSnaked{};
+
+  // The user may drag or resize the object.
+  bool moveable = false;
+  bool resizeable = false;
+
+  // The object fills the window, whatever its own size.
+  bool sizeToDisplay = false;
+
+  bool rightToLeft = false;
+  bool heightAutosize = false;
+  bool widthAutosize = false;
+
+  // The object closes the gap that the objects to its left or above it leave.
+  bool slideLeft = false;
   SlideUp slideUp = SlideUp::no;
+
+  // When a page is printed in newspaper columns, the object appears only in the first.
+  bool hideSnaked = false;
+
+  // Lines and crosstabs do not use these.
   HorizontalAttr x;
-  VerticalAttr y, height;
-  HorizontalAttr width;  // of all but lines and crosstabs
-  IntAttr border;        // of all but lines, shapes and crosstabs
-  bool generated{};      // made by label style or crosstab: not written
+  VerticalAttr y;
+  VerticalAttr height;
+  HorizontalAttr width;
+
+  // A VnBorderStyle. Lines, shapes and crosstabs have none.
+  IntAttr border;
+
+  // The label style or a crosstab has made this object as a copy of another, so it is left out of the written syntax.
+  bool generated = false;
+
   StateSlots state;
-  explicit VnObject(VnObjectType t) : type(t) {}
-  virtual ~VnObject() = default;
-  virtual std::unique_ptr<VnObject> clone() const = 0;  // shares all values; in no band, without state
 };
 
+// The base of the objects that display text.
 struct VnTextual : VnObject {
   using VnObject::VnObject;
+
   VnFont font;
   VnBackground background;
   IntAttr color;
 };
 
+// The base of rectangles and ellipses.
 struct VnShape : VnObject {
   using VnObject::VnObject;
+
   VnPen pen;
   VnBrush brush;
   VnBackground background;
 };
 
-template <class T, VnObjectType Type, class Base = VnObject>
+// Supplies the constructor and clone() of the object class `Derived`, and the constant that cast<Derived>() compares with.
+template <class Derived, VnObjectType Type, class Base = VnObject>
 struct TypedObject : Base {
   static constexpr VnObjectType kind = Type;
+
   TypedObject() : Base(Type) {}
+
   std::unique_ptr<VnObject> clone() const override {
-    auto copy = std::make_unique<T>(static_cast<const T&>(*this));
+    auto copy = std::make_unique<Derived>(static_cast<const Derived&>(*this));
     copy->band = nullptr;
     return copy;
   }
 };
 
+// Returns the object as a T, or null if it is null or has another type.
 template <class T>
-T* cast(VnObject* object) {  // null when it is of another type
+T* cast(VnObject* object) {
   return object && object->type == T::kind ? static_cast<T*>(object) : nullptr;
 }
+
 template <class T>
 const T* cast(const VnObject* object) {
   return object && object->type == T::kind ? static_cast<const T*>(object) : nullptr;
 }
+
+// Returns a new object with default values.
 std::unique_ptr<VnObject> makeObject(VnObjectType type);
-std::string_view statementKeyword(VnObjectType type);  // its statement word
+
+// Returns the word that starts the object's statement, such as "roundrectangle".
+std::string_view statementKeyword(VnObjectType type);
+
 const PropertyTable& propertiesOf(VnObjectType type);
-const PropertyTable& richTextPropertiesOf(
-    VnObjectType type);  // of columns and computed fields in a rich text Vantile, as they are written there
+
+// Returns the shorter table with which a rich text Vantile writes its columns and computed fields. `type` must be one of these two.
+const PropertyTable& richTextPropertiesOf(VnObjectType type);
 
 struct VnText : TypedObject<VnText, VnObjectType::text, VnTextual> {
   IntAttr alignment;
@@ -132,13 +209,20 @@ struct VnText : TypedObject<VnText, VnObjectType::text, VnTextual> {
   VnHtml html;
 };
 
+// A computed field, which displays the value of an expression.
 struct VnCompute : TypedObject<VnCompute, VnObjectType::compute, VnTextual> {
   FormatAttr format;
   AnyAttr expression;
   IntAttr alignment;
   VnHtml html;
-  bool crosstabRepeat{}, lineRemove{}, multiLine{};
-  int computeId{};
+
+  // These have the same meaning as in VnColumnObject.
+  bool crosstabRepeat = false;
+  bool lineRemove = false;
+  bool multiLine = false;
+
+  // The number under which the exported functions read the field as if it were a column; 0 if the numbers have run out.
+  int computeId = 0;
 };
 
 struct VnGroupBox : TypedObject<VnGroupBox, VnObjectType::groupBox, VnTextual> {
@@ -155,139 +239,229 @@ struct VnLine : TypedObject<VnLine, VnObjectType::line> {
 };
 
 struct VnRectangle : TypedObject<VnRectangle, VnObjectType::rectangle, VnShape> {};
+
 struct VnEllipse : TypedObject<VnEllipse, VnObjectType::ellipse, VnShape> {};
+
 struct VnRoundRectangle : TypedObject<VnRoundRectangle, VnObjectType::roundRectangle, VnShape> {
+  // The size of the ellipse that rounds the corners.
   VerticalAttr ellipseHeight;
   HorizontalAttr ellipseWidth;
 };
 
-struct VnEdit : Record {
-  FormatAttr format;
-  bool focusRectangle{true}, autoHScroll{}, autoSelect{true}, autoVScroll{}, codeTable{}, displayOnly{}, hScrollBar{}, password{},
-      vScrollBar{}, validateCode{}, nilIsNull{}, required{};
-  TextCase textCase = TextCase::any;
-  int imeMode{}, limit{};
+// The number of a table column, from 1. It has its own type because the written syntax does not count dropped columns.
+struct VnColumnNumber {
+  int value = 0;
 };
 
-struct VnDropDownList : Record {
-  bool allowEdit{}, autoHScroll{}, showList{}, sorted{}, useAsBorder{}, vScrollBar{}, nilIsNull{}, required{};
-  TextCase textCase = TextCase::any;
-  int imeMode{}, limit{};
-};
-
-struct VnCheckBox : Record {
-  bool leftText{}, scale{true}, threeD{};
-  std::string text, on, off, other;
-  bool threeState{};  // `other` was given, be it empty
-};
-
-struct VnRadioButtons : Record {
-  int columns = 1;
-  bool leftText{}, scale{true}, threeD{};
-};
-
-struct VnDropDownVantile : Record {
-  std::string name, dataColumn, displayColumn;
-  bool allowEdit{}, autoHScroll{}, autoRetrieve{true}, useAsBorder{true}, hScrollBar{}, hSplitScroll{}, nilIsNull{}, required{}, showList{},
-      vScrollBar{};
-  TextCase textCase = TextCase::any;
-  int imeMode{}, limit{}, percentWidth = 100, lines{};
-};
-
-struct VnEditMask : Record {
-  TextAttr mask;
-  bool focusRectangle{true}, autoSkip{}, required{}, readOnly{}, codeTable{}, spin{}, useFormat{};
-  int spinIncrement{}, imeMode{};
-  std::string spinRange;
-};
-
-using VnEditStyle = std::variant<VnEdit, VnDropDownList, VnCheckBox, VnRadioButtons, VnDropDownVantile, VnEditMask>;
-struct VnColumnNumber {  // of a table column, from 1; shown as its place among the written ones
-  int value{};
-};
-
+// An object that displays and edits the items of a table column. Several objects may display the same column.
 struct VnColumnObject : TypedObject<VnColumnObject, VnObjectType::column, VnTextual> {
   VnColumnNumber column;
-  int rowInDetail = 1, tabSequence{};
-  IntAttr alignment, protect;
+
+  // Which row the object displays when the detail band holds several rows; counted from 1.
+  int rowInDetail = 1;
+
+  // The position in the tab order. With 0 the column cannot become the current one.
+  int tabSequence = 0;
+
+  IntAttr alignment;
+
+  // In rows where this is not 0, the item cannot be edited.
+  IntAttr protect;
+
   FormatAttr format;
   VnHtml html;
+
+  // The name under which a design tool stores the edit style; the engine does not use it.
   std::string editName;
   VnEditStyle style;
+
+  // Alt with this character moves the focus to the column; 0 means none.
   char accelerator{};
-  bool bitmapName{}, criteriaRequired{}, criteriaOverrideEdit{}, crosstabRepeat{}, multiLine{}, lineRemove{};
+
+  // The item is the file name of a picture, which is displayed instead of the text.
+  bool bitmapName = false;
+
+  // In query mode, the user must enter a criterion, and does so in a plain edit field regardless of the edit style.
+  bool criteriaRequired = false;
+  bool criteriaOverrideEdit = false;
+
+  // A printed crosstab repeats the object on every page across.
+  bool crosstabRepeat = false;
+
+  // In a rich text document, the field may span several lines, and its line is removed if it is empty.
+  bool multiLine = false;
+  bool lineRemove = false;
 };
 
 struct VnButton : TypedObject<VnButton, VnObjectType::button, VnTextual> {
-  TextAttr fileName, text;
-  IntAttr action, vTextAlign, hTextAlign, transparentColor, rotation, page;
-  bool defaultPicture{}, suppressEventProcessing{};
+  // The picture on the button.
+  TextAttr fileName;
+
+  TextAttr text;
+
+  // The built-in command that a click performs; 0 leaves it to the owner.
+  IntAttr action;
+
+  IntAttr vTextAlign;
+  IntAttr hTextAlign;
+  IntAttr transparentColor;
+  IntAttr rotation;
+  IntAttr page;
+
+  // The button displays the standard picture of its action.
+  bool defaultPicture = false;
+
+  // A click performs the action without notifying the owner.
+  bool suppressEventProcessing = false;
 };
 
 struct VnBitmap : TypedObject<VnBitmap, VnObjectType::bitmap> {
   TextAttr fileName;
-  IntAttr stretch, invert, transparentColor, rotation, page;
+  IntAttr stretch;
+  IntAttr invert;
+  IntAttr transparentColor;
+  IntAttr rotation;
+
+  // The page to display from a picture file that has several.
+  IntAttr page;
+
   VnHtml html;
 };
 
+// The expressions that supply the retrieval arguments of a nested report from the row of its parent.
 struct VnNestArguments {
   std::vector<AnyAttr> values;
 };
 
+// A nested report: another definition, displayed inside a band of this one.
 struct VnReport : TypedObject<VnReport, VnObjectType::report> {
-  std::string criteria, dataObject;
+  std::string criteria;
+
+  // The name of the nested definition.
+  std::string dataObject;
+
   VnNestArguments nestArguments;
-  bool trailFooter{}, newPage{};
-  int reportIndex{};
+
+  // The report's footer directly follows its last row instead of standing at the bottom of the page.
+  bool trailFooter = false;
+
+  bool newPage = false;
+
+  // The report's number, from 1, among the reports in all bands of the same kind.
+  int reportIndex = 0;
 };
 
+// The expressions from which the crosstab style computes its columns, rows and values.
 struct VnCrosstab : TypedObject<VnCrosstab, VnObjectType::crosstab> {
-  ListAttr columns, rows, values;
+  ListAttr columns;
+  ListAttr rows;
+  ListAttr values;
+
+  // The names of the source columns, separated by commas.
   std::string sourceNames;
-  bool crosstabOnly{};
+
+  // The table columns keep their own names instead of taking the source names.
+  bool crosstabOnly = false;
 };
 
+// An OLE object that is stored in a blob column of the database.
 struct VnTableBlob : TypedObject<VnTableBlob, VnObjectType::tableBlob> {
   VnColumnNumber column;
-  std::string table, keyClause;
-  TextAttr templateFile, oleClass;
+
+  // The database table that holds the blob, and the WHERE condition that finds its row.
+  std::string table;
+  std::string keyClause;
+
+  // A new blob is made from this file or of this class. At least one of them must be given.
+  TextAttr templateFile;
+  TextAttr oleClass;
+
   AnyAttr clientName;
 };
 
+// An OLE object that is embedded in the definition and may be fed with data from the rows.
 struct VnOle : TypedObject<VnOle, VnObjectType::ole> {
-  ListAttr groupBy, target;
+  ListAttr groupBy;
+  ListAttr target;
   std::string clientName;
-  int range{}, displayType{}, activation{}, contentsAllowed{}, linkUpdateOptions{}, binaryIndex{}, oleType{};
+  int range = 0;
+  int displayType = 0;
+  int activation = 0;
+  int contentsAllowed = 0;
+  int linkUpdateOptions = 0;
+  int binaryIndex = 0;
+  int oleType = 0;
 };
 
+// The appearance of one kind of text in a graph, "dispattr.".
 struct VnDisplayText : Record {
-  IntAttr alignment, autoSize, backColor;
+  IntAttr alignment;
+  IntAttr autoSize;
+  IntAttr backColor;
   VnFont font;
   TextAttr format;
   IntAttr textColor;
   TextAttr displayExpression;
 };
 
+// One axis of a graph.
 struct VnAxis : Record {
-  IntAttr autoScale, displayEveryNLabels, dropLines, frame;
+  IntAttr autoScale;
+  IntAttr displayEveryNLabels;
+  IntAttr dropLines;
+  IntAttr frame;
   TextAttr label;
-  IntAttr majorDivisions, majorGridLine, majorTic;
-  NumberAttr maximumValue, minimumValue;
-  DateTimeAttr maxValDateTime, minValDateTime;
-  IntAttr minorDivisions, minorGridLine, minorTic, originLine, primaryLine;
+  IntAttr majorDivisions;
+  IntAttr majorGridLine;
+  IntAttr majorTic;
+  NumberAttr maximumValue;
+  NumberAttr minimumValue;
+  DateTimeAttr maxValDateTime;
+  DateTimeAttr minValDateTime;
+  IntAttr minorDivisions;
+  IntAttr minorGridLine;
+  IntAttr minorTic;
+  IntAttr originLine;
+  IntAttr primaryLine;
   NumberAttr roundTo;
-  IntAttr roundToUnit, scaleType, scaleValue, secondaryLine, shadeBackEdge;
-  VnDisplayText text, labels;
+  IntAttr roundToUnit;
+  IntAttr scaleType;
+  IntAttr scaleValue;
+  IntAttr secondaryLine;
+  IntAttr shadeBackEdge;
+
+  // These are "dispattr." and "labeldispattr.".
+  VnDisplayText text;
+  VnDisplayText labels;
 };
 
 struct VnGraph : TypedObject<VnGraph, VnObjectType::graph> {
   TextAttr title;
-  ListAttr series, category, values;
-  IntAttr graphType, backColor, color, depth, elevation, legend, overlapPercent, perspective, rotation, shadeColor, spacing, seriesSort,
-      categorySort;
-  VnDisplayText titleText, pieText, legendText;
-  VnAxis seriesAxis, categoryAxis, valuesAxis;
-  int range{};
+  ListAttr series;
+  ListAttr category;
+  ListAttr values;
+  IntAttr graphType;
+  IntAttr backColor;
+  IntAttr color;
+  IntAttr depth;
+  IntAttr elevation;
+  IntAttr legend;
+  IntAttr overlapPercent;
+  IntAttr perspective;
+  IntAttr rotation;
+  IntAttr shadeColor;
+  IntAttr spacing;
+  IntAttr seriesSort;
+  IntAttr categorySort;
+  VnDisplayText titleText;
+  VnDisplayText pieText;
+  VnDisplayText legendText;
+  VnAxis seriesAxis;
+  VnAxis categoryAxis;
+  VnAxis valuesAxis;
+
+  // Selects the rows that the graph displays: all, those of the page, or those of a group.
+  int range = 0;
 };
 
 }  // namespace vn

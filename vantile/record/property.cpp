@@ -1,34 +1,29 @@
 #include "vantile/record/property.h"
 
+#include <algorithm>
+#include <bit>
+
+#include "hostapi/text.h"
 #include "vantile/record/instance.h"
 
 namespace vn {
 
 namespace {
 
-constexpr char fold(char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; }
-
-// A few characters tell the keywords of a table apart.
-std::size_t hashOf(std::string_view keyword) {
+// The length and five of the characters distinguish the keywords of a table well enough, and are quicker to hash than all characters.
+std::size_t keywordHash(std::string_view keyword) {
   const std::size_t size = keyword.size();
   std::size_t hash = size;
-  if (size > 2)
-    for (const std::size_t at : {std::size_t(0), size / 2, size - 3, size - 2, size - 1})
-      hash = hash * 31 + std::uint8_t(fold(keyword[at]));
+  if (size < 3) return hash;
+
+  for (const std::size_t offset : {std::size_t(0), size / 2, size - 3, size - 2, size - 1})
+    hash = hash * 31 + std::uint8_t(vm::asciiLower(keyword[offset]));
   return hash;
 }
 
-bool sameKeyword(std::string_view a, std::string_view b) {
-  return a == b || std::equal(a.begin(), a.end(), b.begin(), b.end(), [](char x, char y) { return fold(x) == fold(y); });
-}
-
-template <class M>
-constexpr bool isPlain = std::is_arithmetic_v<M> || std::is_enum_v<M>;
-
-// One function for each type of member that holds attributes, by itself or in a list.
-template <class Visit>
-struct AttrsOf {
-  const Visit& visit;
+// Has an overload for each type of member that is an attribute or contains attributes.
+struct AttrWalker {
+  const std::function<void(VnAttr&)>& visit;
 
   void operator()(VnAttr& attr) const {
     if (attr) visit(attr);
@@ -44,7 +39,7 @@ struct AttrsOf {
     for (AnyAttr& value : arguments.values) (*this)(value);
   }
   void operator()(VnLinkArguments& arguments) const {
-    for (auto& [name, value] : arguments.values) (*this)(value);
+    for (VnLinkArgument& argument : arguments.values) (*this)(argument.value);
   }
   void operator()(std::vector<VnUpdateArgument>& arguments) const {
     for (VnUpdateArgument& argument : arguments) (*this)(argument.expression);
@@ -54,90 +49,102 @@ struct AttrsOf {
   }
 };
 
-using AttrVisit = AttrsOf<std::function<void(VnAttr&)>>;
-template <class M>
-constexpr bool holdsAttrs = std::is_invocable_v<AttrVisit, M&>;
+template <class T>
+constexpr bool containsAttrs = std::is_invocable_v<AttrWalker, T&>;
 
 }  // namespace
 
-Record* PropertyTable::Entry::holderIn(Record& record, bool make) const {
-  Record* at = &record;
-  for (const SubrecordAccessor step : path) {
-    if (!step || !at) break;
-    at = step(*at, make);
+Record* PropertyTable::Entry::holderIn(Record& record, IfAbsent ifAbsent) const {
+  Record* holder = &record;
+  for (const SubrecordAccessor accessor : path) {
+    if (!accessor || !holder) break;
+    holder = accessor(*holder, ifAbsent);
   }
-  return at;
+  return holder;
 }
 
-PropertyTable::PropertyTable(const PropertyList& rows, Record& fresh, const PropertyOptions& usual, unsigned types) {
-  open(rows, {}, Entry{{}, nullptr, nullptr, usual, 0, false, {}}, types);
-  for (Entry& entry : entries_) {
-    const auto look = [&]<class M>(M Record::*member) {
-      entry.isScalar = isPlain<M>;
-      if constexpr (isPlain<M>) entry.defaultValue = int(entry.holderIn(fresh, true)->*member);
-      if constexpr (holdsAttrs<M>) {
-        const auto same = [&](std::size_t other) {
-          return entries_[other].definition->member == entry.definition->member && entries_[other].path == entry.path;
-        };
-        if (std::none_of(attributes_.begin(), attributes_.end(), same)) attributes_.push_back(std::size_t(&entry - entries_.data()));
-      }
-    };
-    std::visit(
-        [&](auto member) {
-          if constexpr (!std::is_same_v<decltype(member), std::monostate>) look(member);
-        },
-        entry.definition->member);
-  }
-  index();
+PropertyTable::PropertyTable(const PropertyList& rows, Record& prototype, const PropertyOptions& commonOptions) {
+  Entry root;
+  root.options = commonOptions;
+  addRows(rows, root);
+  inspectMembers(prototype);
+  buildHashTable();
 }
 
-void PropertyTable::open(const PropertyList& rows, const std::string& prefix, const Entry& around, unsigned types) {
-  for (std::size_t i = 0; i < rows.count; ++i) {
-    const Property& row = rows.at(rows.first, i);
-    Entry entry = around;
-    entry.name = prefix + std::string(row.name);
+// Each row inherits the prefix, the options, the effects and the path that `group` has accumulated.
+void PropertyTable::addRows(const PropertyList& rows, const Entry& group) {
+  for (std::size_t i = 0; i < rows.size(); ++i) {
+    const Property& row = rows[i];
+    Entry entry = group;
+    entry.name += row.name;
     entry.definition = &row;
-    entry.options = around.options | row.options;
-    if (!(entry.options.types & types)) continue;
-    if (!row.rows.count) {
+    entry.options = group.options | row.options;
+    entry.effects |= row.effects;
+    if (entry.options.typeMask == 0) continue;
+
+    if (row.groupRows.size() == 0) {
       entries_.push_back(std::move(entry));
       continue;
     }
-    if (row.options.is(options::family)) entry.family = &row;
-    if (row.reach) *std::find(entry.path.begin(), entry.path.end(), nullptr) = row.reach;
-    open(row.rows, entry.name, entry, types);
+
+    if (row.options.has(PropertyFlag::editStyle)) entry.editStyle = &row;
+    if (row.accessor) *std::ranges::find(entry.path, nullptr) = row.accessor;
+    addRows(row.groupRows, entry);
   }
 }
 
-void PropertyTable::index() {
-  places_.resize(std::bit_ceil(entries_.size() * 2));
-  for (std::size_t i = 0; i < entries_.size(); ++i) {
-    if (entries_[i].name.empty()) continue;
-    std::size_t place = hashOf(entries_[i].name) & (places_.size() - 1);
-    while (places_[place]) place = (place + 1) & (places_.size() - 1);
-    places_[place] = std::uint16_t(i + 1);
+// Records the default values, and which entries contain attributes.
+void PropertyTable::inspectMembers(Record& prototype) {
+  for (std::size_t index = 0; index < entries_.size(); ++index) {
+    Entry& entry = entries_[index];
+    const auto isSameMember = [&](std::size_t other) {
+      return entries_[other].definition->member == entry.definition->member && entries_[other].path == entry.path;
+    };
+
+    entry.visitMember([&]<class T>(T Record::*member) {
+      if constexpr (ScalarValue<T>) {
+        entry.isScalar = true;
+        entry.defaultValue = int(entry.holderIn(prototype, IfAbsent::create)->*member);
+      } else if constexpr (containsAttrs<T>) {
+        if (std::ranges::none_of(attributes_, isSameMember)) attributes_.push_back(index);
+      }
+    });
   }
 }
 
-const PropertyTable::Entry* PropertyTable::find(std::string_view keyword) const {
-  for (std::size_t place = hashOf(keyword);; ++place) {
-    const std::uint16_t found = places_[place & (places_.size() - 1)];
-    if (!found) return nullptr;
-    if (sameKeyword(entries_[found - 1].name, keyword)) return &entries_[found - 1];
+void PropertyTable::buildHashTable() {
+  buckets_.resize(std::bit_ceil(entries_.size() * 2));
+  const std::size_t mask = buckets_.size() - 1;
+
+  for (std::size_t index = 0; index < entries_.size(); ++index) {
+    // A row without a keyword exists only to add something to the written syntax.
+    if (entries_[index].name.empty()) continue;
+
+    std::size_t bucket = keywordHash(entries_[index].name) & mask;
+    while (buckets_[bucket] != 0) bucket = (bucket + 1) & mask;
+    buckets_[bucket] = std::uint16_t(index + 1);
   }
+}
+
+const PropertyEntry* PropertyTable::find(std::string_view keyword) const {
+  const std::size_t mask = buckets_.size() - 1;
+  for (std::size_t bucket = keywordHash(keyword) & mask; buckets_[bucket] != 0; bucket = (bucket + 1) & mask) {
+    const Entry& entry = entries_[buckets_[bucket] - 1];
+    if (entry.name == keyword || vm::equalsIgnoringAsciiCase(entry.name, keyword)) return &entry;
+  }
+  return nullptr;
 }
 
 void forEachAttr(const PropertyTable& table, Record& record, const std::function<void(VnAttr&)>& visit) {
-  const AttrVisit each{visit};
-  for (const std::size_t at : table.attributes()) {
-    const PropertyTable::Entry& entry = table.entries()[at];
-    Record* holder = entry.holderIn(record, false);
+  const AttrWalker walk{visit};
+  for (const std::size_t index : table.attributes()) {
+    const PropertyEntry& entry = table.entries()[index];
+    Record* const holder = entry.holderIn(record);
     if (!holder) continue;
-    std::visit(
-        [&](auto member) {
-          if constexpr (requires { each(holder->*member); }) each(holder->*member);
-        },
-        entry.definition->member);
+
+    entry.visitMember([&]<class T>(T Record::*member) {
+      if constexpr (containsAttrs<T>) walk(holder->*member);
+    });
   }
 }
 

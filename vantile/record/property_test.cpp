@@ -1,20 +1,24 @@
 #include "vantile/record/property.h"
 
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <string>
+#include <variant>
+
 #include "vantile/record/instance.h"
 
 namespace vn {
 
-using namespace options;
-
-TEST(Properties, StandInTheOrderOfTheWrittenSyntax) {
-  std::string line;
-  for (const auto& entry : propertiesOf(VnObjectType::line).entries()) line += entry.name + " ";
-  EXPECT_EQ(line,
+TEST(PropertyTable, ListsEntriesInWrittenOrder) {
+  std::string keywords;
+  for (const auto& entry : propertiesOf(VnObjectType::line).entries()) keywords += entry.name + " ";
+  EXPECT_EQ(keywords,
             "name visible pointer tag moveable resizeable slideleft hidesnaked slideup band background.mode background.color pen.style "
             "pen.width pen.color x1 y1 x2 y2 ");
 }
 
-TEST(Properties, AreFoundInAnyCase) {
+TEST(PropertyTable, FindsKeywordsInAnyCase) {
   const PropertyTable& graph = propertiesOf(VnObjectType::graph);
   ASSERT_NE(graph.find("Values.LabelDispAttr.FONT.face"), nullptr);
   VnGraph record;
@@ -22,32 +26,37 @@ TEST(Properties, AreFoundInAnyCase) {
   const auto* face = graph.find("values.labeldispattr.font.face");
   EXPECT_EQ(face->holderIn(record), &record.valuesAxis.labels.font);
   EXPECT_EQ(graph.find("values.labeldispattr.font"), nullptr);
-  EXPECT_EQ(graph.find("righttoleft"), nullptr);  // of other objects
+  EXPECT_EQ(graph.find("righttoleft"), nullptr);  // Only other objects have this keyword.
   EXPECT_EQ(graph.find(""), nullptr);
 }
 
-TEST(Properties, KnowTheirDefaults) {
+TEST(PropertyTable, TakesDefaultsFromTheMembers) {
   const PropertyTable& column = propertiesOf(VnObjectType::column);
-  EXPECT_EQ(column.find("ddvn.percentwidth")->defaultValue, 100);  // of a style that a new column does not have
+
+  // A new column has another edit style than this one.
+  EXPECT_EQ(column.find("ddvn.percentwidth")->defaultValue, 100);
   EXPECT_EQ(column.find("edit.autoselect")->defaultValue, 1);
   EXPECT_EQ(column.find("row_in_detail")->defaultValue, 1);
   EXPECT_FALSE(column.find("edit.format")->isScalar);
 }
 
-TEST(Properties, OfAnEditStyleReachOnlyThatStyle) {
+TEST(PropertyTable, EditStyleEntryHasAHolderOnlyInItsStyle) {
   const PropertyTable& table = propertiesOf(VnObjectType::column);
-  const auto *limit = table.find("ddlb.limit"), *required = table.find("ddlb.required"), *edit = table.find("edit.limit");
+  const PropertyEntry* const limit = table.find("ddlb.limit");
+  const PropertyEntry* const required = table.find("ddlb.required");
+  const PropertyEntry* const edit = table.find("edit.limit");
+
   VnColumnObject column;
   EXPECT_EQ(limit->holderIn(column), nullptr);
-  EXPECT_NE(limit->holderIn(column, true), nullptr);
+  EXPECT_NE(limit->holderIn(column, IfAbsent::create), nullptr);
   EXPECT_TRUE(std::holds_alternative<VnDropDownList>(column.style));
   EXPECT_EQ(edit->holderIn(column), nullptr);
-  EXPECT_EQ(limit->family, required->family);
-  EXPECT_NE(limit->family, edit->family);
+  EXPECT_EQ(limit->editStyle, required->editStyle);
+  EXPECT_NE(limit->editStyle, edit->editStyle);
 }
 
-// Crosstabs shift the columns of all expressions of a copy: one that is met twice would be shifted twice.
-TEST(Properties, VisitEachAttributeOnce) {
+// A visitor may renumber the columns in an expression, so an attribute that is visited twice would end up with wrong columns.
+TEST(PropertyTable, VisitsEachAttributeOnce) {
   const auto value = std::make_shared<AttrValue>(AttrValue{"1"});
   VnTable table;
   table.columns.resize(1);
@@ -59,9 +68,10 @@ TEST(Properties, VisitEachAttributeOnce) {
   forEachAttr(tableProperties(), table, [&](VnAttr&) { ++found; });
   EXPECT_EQ(found, 3);
 
+  // The border has two keywords.
   VnText text;
-  text.border = IntAttr(value);  // has a second keyword
-  text.html.linkArguments.values.emplace_back("id", AnyAttr(value));
+  text.border = IntAttr(value);
+  text.html.linkArguments.values.push_back({"id", AnyAttr(value)});
   found = 0;
   forEachAttr(propertiesOf(VnObjectType::text), text, [&](VnAttr& attr) {
     ++found;

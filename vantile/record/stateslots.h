@@ -1,4 +1,6 @@
 #pragma once
+// Run-time state that higher modules attach to the records of a definition. A module declares a struct of its own and calls
+// `vantile.state.get<MyState>()`. The record then owns that struct without having to know its type.
 
 #include <memory>
 #include <utility>
@@ -6,39 +8,57 @@
 
 namespace vn {
 
-class StateSlots {  // what higher rooms keep with a record, each under a type of its own
+// Holds at most one value of each type.
+class StateSlots {
  public:
   StateSlots() = default;
-  StateSlots(const StateSlots&) {}  // a copied record starts without state
-  StateSlots(StateSlots&&) noexcept = default;
+
+  // State belongs to one record, so a copy starts empty, and assigning a copy discards the state of the target.
+  StateSlots(const StateSlots&) {}
   StateSlots& operator=(const StateSlots&) {
-    values_.clear();
+    slots_.clear();
     return *this;
   }
+
+  StateSlots(StateSlots&&) noexcept = default;
   StateSlots& operator=(StateSlots&&) noexcept = default;
+
+  // Returns the value of type T, or null if there is none.
   template <class T>
-  T* find() const {  // null until there is one
-    for (const auto& [key, value] : values_)
-      if (key == &keyOf<T>) return static_cast<T*>(value.get());
+  T* find() const {
+    for (const Slot& slot : slots_)
+      if (slot.key == &typeKey<T>) return static_cast<T*>(slot.value.get());
     return nullptr;
   }
+
+  // Returns the value of type T, and default-constructs it on first use.
   template <class T>
-  T& get() {  // made as T{} at the first use, gone with the record
+  T& get() {
     if (T* value = find<T>()) return *value;
-    const auto made = std::make_shared<T>();
-    set<T>(made);
-    return *made;
+
+    const auto value = std::make_shared<T>();
+    set<T>(value);
+    return *value;
   }
+
+  // Replaces the value of type T; null removes it. T may be an interface that a higher module implements.
   template <class T>
-  void set(std::shared_ptr<T> value) {  // also for an interface that a higher room fills in; null takes it away
-    std::erase_if(values_, [](const auto& entry) { return entry.first == &keyOf<T>; });
-    if (value) values_.emplace_back(&keyOf<T>, std::move(value));
+  void set(std::shared_ptr<T> value) {
+    std::erase_if(slots_, [](const Slot& slot) { return slot.key == &typeKey<T>; });
+    if (value) slots_.push_back({&typeKey<T>, std::move(value)});
   }
 
  private:
+  struct Slot {
+    const void* key;
+    std::shared_ptr<void> value;
+  };
+
+  // Every type gets its own variable, whose address identifies the type.
   template <class T>
-  static inline char keyOf = 0;  // its address is the key
-  std::vector<std::pair<const void*, std::shared_ptr<void>>> values_;
+  static inline char typeKey = 0;
+
+  std::vector<Slot> slots_;
 };
 
 }  // namespace vn

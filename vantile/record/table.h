@@ -1,9 +1,13 @@
 #pragma once
+// The "table(" statement of a definition: the columns, where the rows come from, and how changes are sent back to the database.
+// The rows themselves belong to the rows module.
 
+#include <cstddef>
 #include <string>
 #include <vector>
 
 #include "hostapi/database/dbblock.h"
+#include "include/kqvne80.h"
 #include "vantile/record/attr.h"
 #include "vantile/record/objects.h"
 #include "vantile/record/property.h"
@@ -12,63 +16,170 @@
 
 namespace vn {
 
-enum class VnValueType { none = 0, character = 1, number, dateTime, date, time, timestamp, blob, decimal = 10, real, long_, ulong };
-struct VnColumnType {
-  VnValueType type = VnValueType::none;
-  int size{};  // characters of a text, places of a decimal
+enum class VnValueType {
+  none = 0,
+  character = VNT_CHAR,
+  number = VNT_NUMBER,
+  dateTime = VNT_DATETIME,
+  date = VNT_DATE,
+  time = VNT_TIME,
+  timestamp = VNT_TIMESTAMP,
+  blob = VNT_BLOB,
+  decimal = VNT_DECIMAL,
+  real = VNT_REAL,
+  long_ = VNT_LONG,
+  ulong = VNT_ULONG,
 };
 
+struct VnColumnType {
+  VnValueType type = VnValueType::none;
+
+  // The maximum length of a text (0 for no limit), or the number of places of a decimal.
+  int size = 0;
+};
+
+// A column of the table. It says what is stored; a VnColumnObject says how that is displayed.
 struct VnColumn : Record {
-  std::string name, dbName, initial, values;
+  // The name in expressions and requests, in lower case; may be empty.
+  std::string name;
+
+  // The name in the database, such as "emp.salary".
+  std::string dbName;
+
+  // The item's value in a new row, as text.
+  std::string initial;
+
+  // The code table, in the form of codetabletext.h.
+  std::string values;
+
   VnColumnType type;
-  AnyAttr compute, validationMessage;
+
+  // The expression of a computed column. The compiler replaces such columns by computed fields.
+  AnyAttr compute;
+
+  // The rule that a typed value must meet, and the expression for the message that appears if it does not.
   ConditionAttr validation;
-  bool key{}, identity{}, update{}, updateWhereClause{true}, criteriaDialog{}, dropped{};
-  int id{};                    // as written; the place in the list is what counts
-  VnObject* object = nullptr;  // the first column or tableblob object that shows it
+  AnyAttr validationMessage;
+
+  bool key = false;
+
+  // The database numbers the new rows in this column.
+  bool identity = false;
+
+  // Changes of the column are sent to the database.
+  bool update = false;
+
+  // The column may appear in the WHERE clause that detects changes by other users.
+  bool updateWhereClause = true;
+
+  // The user is asked for a criterion on this column before a retrieve.
+  bool criteriaDialog = false;
+
+  // "destroy column" has removed the column. It keeps its number and its items, but is neither written nor updated.
+  bool dropped = false;
+
+  // The number that the definition gives. It has no effect, since a column is numbered by its position.
+  int id = 0;
+
+  // The first column object or tableblob object that displays the column, or null.
+  VnObject* object = nullptr;
+
   StateSlots state;
 };
 
 struct VnSortKey {
   AnyAttr expression;
-  bool descending{};
+  bool descending = false;
 };
 
-struct VnSortList {  // the finishing pass cuts the source into keys
+// A sort order such as "city A, amount D". `keys` is empty if `source` could not be parsed.
+struct VnSortList {
   std::string source;
   std::vector<VnSortKey> keys;
 };
 
+// The declaration of a value that the caller passes to a retrieve. The SELECT refers to it as ":name".
 struct VnRetrieveArgument {
   std::string name;
-  int type = 1;  // string, then number, datetime, date, time
-  bool isList{};
+
+  // From VNT_CHAR to VNT_TIME.
+  VnType type = VNT_CHAR;
+
+  bool isList = false;
 };
 
+// One argument of a stored procedure that inserts, updates or deletes a row.
 struct VnUpdateArgument {
-  std::string name, source;
-  int kind{}, direction{}, version{}, column{};
+  enum class Kind { column = 1, compute = 2, expression = 3, unused = 6 };
+  enum class Direction { in = 1, out = 2, inOut = 3 };
+  enum class Version { original = 4, current = 5 };
+
+  std::string name;
+  Kind kind = Kind::unused;
+
+  // The name of the column or computed field that supplies the value.
+  std::string source;
+
+  // These three apply to Kind::column. `column` is 0 if no column has the name in `source`.
+  Direction direction = Direction::in;
+  Version version = Version::current;
+  int column = 0;
+
+  // This applies to Kind::expression.
   AnyAttr expression;
 };
 
+enum class MethodType { sql, procedure };
+
+// Replaces the generated INSERT, UPDATE or DELETE statement. An empty name means that there is no such method.
 struct VnUpdateMethod : Record {
   MethodType type = MethodType::sql;
   std::string name;
   std::vector<VnUpdateArgument> arguments;
 };
 
+enum class DataStorage { memory, disk };
+
 struct VnTable : Record {
-  std::vector<VnColumn> columns;  // column 1 is columns[0]
-  std::string retrieve, procedure, unbound, language, updateTable, sortSequence;
-  int updateWhere{};
-  bool updateKeyInPlace{}, retrieveAsNeeded{};
+  static constexpr std::size_t maxColumns = 1000;
+
+  // Column 1 is columns[0].
+  std::vector<VnColumn> columns;
+
+  // The source of the rows: a SELECT, a procedure call, or "yes" if the application supplies them. At most one is not empty.
+  std::string retrieve;
+  std::string procedure;
+  std::string unbound;
+
+  std::string language;
+
+  // The database table that receives changes; empty if the rows cannot be updated.
+  std::string updateTable;
+
+  std::string sortSequence;
+
+  // What the WHERE clause of an update compares: 0 the key, 1 also the updatable columns, 2 also the modified columns.
+  int updateWhere = 0;
+
+  // A changed key is saved by an UPDATE instead of a DELETE and an INSERT.
+  bool updateKeyInPlace = false;
+
+  // Rows are fetched only as the user scrolls to them.
+  bool retrieveAsNeeded = false;
+
   DataStorage dataStorage = DataStorage::memory;
-  VnUpdateMethod insertMethod, deleteMethod, updateMethod;
+  VnUpdateMethod insertMethod;
+  VnUpdateMethod deleteMethod;
+  VnUpdateMethod updateMethod;
   std::vector<VnRetrieveArgument> arguments;
   VnSortList sort;
   ConditionAttr filter;
+
+  // The values from which a static crosstab has made its columns.
   std::vector<std::string> crosstabData;
-  std::vector<std::vector<DbValue>> data;  // of the data statement, row by row
+
+  // The rows of the "data(" statement, each with one value for every column.
+  std::vector<std::vector<DbValue>> data;
 };
 
 }  // namespace vn

@@ -1,71 +1,82 @@
+// Each kind of unit has its own rounding, and it must not change: existing definitions rely on it for their objects to line up.
 #include "vantile/record/units.h"
 
+#include <algorithm>
+#include <climits>
 #include <cstdint>
 
 namespace vn {
 
 namespace {
 
-using Wide = std::int64_t;  // lengths times resolutions
+// Wide enough for the product of a length and a resolution.
+using Wide = std::int64_t;
 
+constexpr Wide inchUnitsPerInch = 1000;
+constexpr Wide centimetreUnitsPerInch = 2540;
+
+// The factors for one direction.
 struct Axis {
-  Wide screen, device;
-  Wide across, down;  // an inch of the screen has down / across host units
+  Wide screenDpi;
+  Wide outputDpi;
+
+  // The length of one host unit, as a fraction of an inch.
+  Wide hostNumerator;
+  Wide hostDenominator;
 };
 
-// The rounding of each unit is part of how definitions look: what lines up in one must line up on every device.
+Axis horizontalAxis(const Scale& scale) { return {scale.screenDpiX, scale.printing ? scale.deviceDpiX : scale.screenDpiX, 7, 3072}; }
+Axis verticalAxis(const Scale& scale) { return {scale.screenDpiY, scale.printing ? scale.deviceDpiY : scale.screenDpiY, 1, 384}; }
+
+Wide clampToInt(Wide value) { return std::clamp<Wide>(value, INT_MIN, INT_MAX); }
+
+// Rounds halves away from zero. The divisor must be positive.
+Wide roundedQuotient(Wide dividend, Wide divisor) { return (2 * dividend + (dividend < 0 ? -divisor : divisor)) / (2 * divisor); }
+
+// Just under half a pixel is added before truncating, even to a negative length.
+Wide metricToPixels(Wide length, Wide unitsPerInch, Wide dpi) { return (length * dpi + unitsPerInch / 2 - 1) / unitsPerInch; }
+
+Wide toUnzoomedPixels(int units, const Axis& axis, Wide length) {
+  if (units == inchUnits) return metricToPixels(length, inchUnitsPerInch, axis.outputDpi);
+  if (units == centimetreUnits) return metricToPixels(length, centimetreUnitsPerInch, axis.outputDpi);
+
+  const Wide screenPixels =
+      units == pixelUnits ? length : roundedQuotient(length * axis.hostNumerator * axis.screenDpi, axis.hostDenominator);
+  return axis.outputDpi == axis.screenDpi ? screenPixels : screenPixels * axis.outputDpi / axis.screenDpi;
+}
+
+Wide toUnzoomedUnits(int units, const Axis& axis, Wide pixels) {
+  if (units == inchUnits) return pixels * inchUnitsPerInch / axis.outputDpi;
+  if (units == centimetreUnits) return pixels * centimetreUnitsPerInch / axis.outputDpi;
+
+  const Wide length = units == pixelUnits ? pixels : roundedQuotient(pixels * axis.hostDenominator, axis.hostNumerator * axis.screenDpi);
+  return length * axis.screenDpi / axis.outputDpi;
+}
+
 int toPixels(const Scale& scale, const Axis& axis, Wide length) {
-  const Wide used = scale.printing ? axis.device : axis.screen;
-  Wide pixels = length;
-  switch (scale.units) {
-    case 2:
-      pixels = (length * used + 499) / 1000;
-      break;
-    case 3:
-      pixels = (length * used + 1269) / 2540;
-      break;
-    case 1:
-      if (scale.printing) pixels = axis.device * length / axis.screen;
-      break;
-    default:
-      pixels = (axis.across * length * axis.screen + (length < 0 ? -axis.down : axis.down) / 2) / axis.down;
-      if (scale.printing) pixels = axis.device * pixels / axis.screen;
-  }
-  if (scale.zoom) pixels = pixels * scale.zoom / 100;
-  if (scale.previewZoom) pixels = pixels * scale.previewZoom / 100;
-  return int(pixels);
+  Wide pixels = toUnzoomedPixels(scale.units, axis, clampToInt(length));
+  if (scale.zoom) pixels = clampToInt(pixels) * scale.zoom / 100;
+  if (scale.previewZoom) pixels = clampToInt(pixels) * scale.previewZoom / 100;
+  return int(clampToInt(pixels));
 }
 
 int toUnits(const Scale& scale, const Axis& axis, Wide pixels) {
-  const Wide used = scale.printing ? axis.device : axis.screen;
-  Wide length = pixels;
-  switch (scale.units) {
-    case 2:
-      length = 1000 * pixels / used;
-      break;
-    case 3:
-      length = 2540 * pixels / used;
-      break;
-    case 1:
-      if (scale.printing) length = axis.screen * pixels / axis.device;
-      break;
-    default:
-      length = (2 * axis.down * pixels + axis.across * (pixels < 0 ? -axis.screen : axis.screen)) / (2 * axis.across * axis.screen);
-      if (scale.printing) length = length * axis.screen / axis.device;
-  }
-  if (scale.zoom) length = 100 * length / scale.zoom;
-  if (scale.previewZoom) length = 100 * length / scale.previewZoom;
-  return int(length);
+  Wide length = toUnzoomedUnits(scale.units, axis, clampToInt(pixels));
+  if (scale.zoom) length = length * 100 / scale.zoom;
+  if (scale.previewZoom) length = length * 100 / scale.previewZoom;
+  return int(clampToInt(length));
 }
-
-Axis across(const Scale& scale) { return {scale.screenDpiX, scale.deviceDpiX, 7, 3072}; }
-Axis down(const Scale& scale) { return {scale.screenDpiY, scale.deviceDpiY, 1, 384}; }
 
 }  // namespace
 
-int Scale::toPixelsX(int length) const { return toPixels(*this, across(*this), length); }
-int Scale::toPixelsY(int length) const { return toPixels(*this, down(*this), length); }
-int Scale::toUnitsX(int pixels) const { return toUnits(*this, across(*this), pixels); }
-int Scale::toUnitsY(int pixels) const { return toUnits(*this, down(*this), pixels); }
+int Scale::toPixelsX(long length) const { return std::clamp(toPixels(*this, horizontalAxis(*this), length), -maxPixels, maxPixels); }
+
+int Scale::toPixelsY(long length) const { return std::clamp(positionToPixelsY(length), -maxPixels, maxPixels); }
+
+int Scale::positionToPixelsY(long position) const { return toPixels(*this, verticalAxis(*this), position); }
+
+int Scale::toUnitsX(long pixels) const { return toUnits(*this, horizontalAxis(*this), pixels); }
+
+int Scale::toUnitsY(long pixels) const { return toUnits(*this, verticalAxis(*this), pixels); }
 
 }  // namespace vn

@@ -1,14 +1,52 @@
 #pragma once
+// Conversion between the units in which a definition gives its lengths and the pixels of a screen or a printer.
 
 namespace vn {
 
-struct Scale {  // how report units become pixels, on any device; only a printer has another resolution than the screen
-  int units = 0, screenDpiX = 96, screenDpiY = 96, deviceDpiX = 96, deviceDpiY = 96;
-  int zoom = 0, previewZoom = 0;  // percent; 0: none, outside the preview
+// The values of the "units" setting.
+enum VnUnits {
+  // The units of the host application's windows: an inch has about 439 of them horizontally and 384 vertically.
+  hostUnits,
+
+  // Pixels of the screen.
+  pixelUnits,
+
+  // Thousandths of an inch and of a centimetre.
+  inchUnits,
+  centimetreUnits,
+};
+
+// Everything that the conversion depends on. It is a value, so that one layout routine serves screen, preview and printer.
+struct Scale {
+  // No length is converted to more pixels than this, in either direction, so that sums of coordinates cannot overflow.
+  static constexpr int maxPixels = 1 << 20;
+
+  // A VnUnits.
+  int units = hostUnits;
+
+  int screenDpiX = 96;
+  int screenDpiY = 96;
+
+  // The resolution of the printer. It is used only if `printing` is set.
+  int deviceDpiX = 96;
+  int deviceDpiY = 96;
+
+  // Both zooms are percentages and are applied one after the other; 0 means no zoom.
+  int zoom = 0;
+  int previewZoom = 0;
+
   bool printing = false;
+
   bool operator==(const Scale&) const = default;
-  int toPixelsX(int length) const, toPixelsY(int length) const;
-  int toUnitsX(int pixels) const, toUnitsY(int pixels) const;
+
+  int toPixelsX(long length) const;
+  int toPixelsY(long length) const;
+
+  // Converts a position among all rows, which unlike a length may exceed maxPixels.
+  int positionToPixelsY(long position) const;
+
+  int toUnitsX(long pixels) const;
+  int toUnitsY(long pixels) const;
 };
 
 }  // namespace vn

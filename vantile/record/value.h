@@ -1,5 +1,7 @@
 #pragma once
+// The values that rows store and expressions compute. Null has no flag of its own in expressions: each type reserves one value for it.
 
+#include <cstddef>
 #include <cstdint>
 #include <cstring>
 #include <limits>
@@ -12,55 +14,87 @@
 namespace vn {
 
 constexpr double nullNumber = std::numeric_limits<double>::max();
-constexpr VnDateTime nullDateTime{0, -32767, 0, 0, 255, 0, 0, 0};
-constexpr bool isNull(double number) { return number == nullNumber; }
-constexpr bool isNull(std::string_view text) { return !text.data(); }  // an empty text is a value
-constexpr bool hasDate(const VnDateTime& value) { return value.year != -32767; }
-constexpr bool hasTime(const VnDateTime& value) { return value.hour != 255; }
-using DateTimeRef = const VnDateTime&;
-int compareDate(DateTimeRef a, DateTimeRef b), compareTime(DateTimeRef a, DateTimeRef b),
-    compareDateTime(DateTimeRef a, DateTimeRef b);  // -1, 0, 1
 
-class alignas(8) Cell {  // a value of a row: 16 bytes; its column knows the type
+// This year marks a missing date, and this hour a missing time. A value with neither a date nor a time is null.
+constexpr VnDateTime nullDateTime{0, -32767, 0, 0, 255, 0, 0, 0};
+
+constexpr bool isNull(double number) { return number == nullNumber; }
+
+// A null text has no address; an empty text with an address is an ordinary value.
+constexpr bool isNull(std::string_view text) { return !text.data(); }
+
+constexpr bool hasDate(const VnDateTime& value) { return value.year != nullDateTime.year; }
+constexpr bool hasTime(const VnDateTime& value) { return value.hour != nullDateTime.hour; }
+
+using DateTimeRef = const VnDateTime&;
+
+// Each of these returns -1, 0 or 1 if `a` is earlier than, equal to or later than `b`.
+int compareDate(const VnDateTime& a, const VnDateTime& b);
+int compareTime(const VnDateTime& a, const VnDateTime& b);
+int compareDateTime(const VnDateTime& a, const VnDateTime& b);
+
+// One item of a row, in 16 bytes. The caller knows the type from the column and uses the matching getter.
+class alignas(8) Cell {
  public:
-  Cell() : Cell(nullNumber) {}  // null
-  Cell(double number) : kind_(vn::isNull(number) ? null : real) {
-    store(number);
-  }  // all numbers but decimals; of a blob column the number of its item
-  Cell(const vm::Decimal& exact) : kind_(decimalNumber), size_(exact.scale) { store(exact.units); }
-  Cell(const VnDateTime& value) : kind_(hasDate(value) || hasTime(value) ? moment : null) {
-    if (kind_ == null)
+  // Constructs a null cell.
+  Cell() : Cell(nullNumber) {}
+
+  // All numeric types but decimal are stored as a double. A blob column stores the number of its blob.
+  Cell(double number) : kind_(vn::isNull(number) ? Kind::null : Kind::number) { store(number); }
+
+  Cell(const Decimal& decimal) : kind_(Kind::decimal), sizeOrScale_(decimal.scale) { store(decimal.units); }
+
+  Cell(const VnDateTime& value) : kind_(hasDate(value) || hasTime(value) ? Kind::dateTime : Kind::null) {
+    if (kind_ == Kind::null)
       store(nullNumber);
     else
       store(value);
   }
-  static Cell text(std::string_view text);  // up to 12 bytes stand inside; a longer text must outlive the cell
-  bool isNull() const { return kind_ == null; }
+
+  // A text of up to 12 bytes is copied into the cell. A longer text is only referenced, and must outlive the cell.
+  static Cell text(std::string_view text);
+
+  bool isNull() const { return kind_ == Kind::null; }
+
+  // If the cell is null or holds another type, these return the null of their own type; decimal() returns zero.
   double number() const {
-    return kind_ <= real ? load<double>() : kind_ == decimalNumber ? decimal().toDouble() : nullNumber;
-  }  // null as the null of the type asked for
-  vm::Decimal decimal() const { return kind_ == decimalNumber ? vm::Decimal{load<std::int64_t>(), size_} : vm::Decimal{}; }
-  VnDateTime dateTime() const { return kind_ == moment ? load<VnDateTime>() : nullDateTime; }
-  std::string_view text() const {  // valid while the cell stays where it is
-    if (kind_ == shortText) return {bytes_, size_};
-    return kind_ == longText ? std::string_view(load<const char*>(), load<std::uint32_t>(8)) : std::string_view();
+    if (kind_ <= Kind::number) return load<double>();
+    return kind_ == Kind::decimal ? decimal().toDouble() : nullNumber;
+  }
+  Decimal decimal() const { return kind_ == Kind::decimal ? Decimal{load<std::int64_t>(), sizeOrScale_} : Decimal{}; }
+  VnDateTime dateTime() const { return kind_ == Kind::dateTime ? load<VnDateTime>() : nullDateTime; }
+
+  // The result may point into the cell, so it is valid only until the cell is moved or changed.
+  std::string_view text() const {
+    if (kind_ == Kind::shortText) return {bytes_, sizeOrScale_};
+    if (kind_ == Kind::longText) return {load<const char*>(), load<std::uint32_t>(longTextSizeOffset)};
+    return {};
   }
 
  private:
-  enum Kind : std::uint8_t { null, real, decimalNumber, moment, shortText, longText };
+  // A null cell stores nullNumber, so that number() handles the first two kinds with one comparison.
+  enum class Kind : std::uint8_t { null, number, decimal, dateTime, shortText, longText };
+
+  // A long text is stored as its address followed by its size.
+  static constexpr std::size_t longTextSizeOffset = sizeof(const char*);
+
   template <class T>
-  void store(const T& value, int at = 0) {
-    std::memcpy(bytes_ + at, &value, sizeof value);
+  void store(const T& value, std::size_t offset = 0) {
+    std::memcpy(bytes_ + offset, &value, sizeof value);
   }
+
   template <class T>
-  T load(int at = 0) const {
+  T load(std::size_t offset = 0) const {
     T value;
-    std::memcpy(&value, bytes_ + at, sizeof value);
+    std::memcpy(&value, bytes_ + offset, sizeof value);
     return value;
   }
+
   char bytes_[12]{};
   Kind kind_;
-  std::uint8_t size_ = 0;  // of a short text; the places of a decimal
+
+  // The size of a short text, or the number of places of a decimal.
+  std::uint8_t sizeOrScale_ = 0;
 };
 static_assert(sizeof(Cell) == 16);
 

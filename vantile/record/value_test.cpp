@@ -1,10 +1,16 @@
 #include "vantile/record/value.h"
 
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <string>
+#include <utility>
+
 #include "vantile/record/stateslots.h"
 
 namespace vn {
 
-TEST(Cells, KeepEveryKindOfValue) {
+TEST(Cell, StoresEveryKindOfValue) {
   EXPECT_EQ(Cell(12.5).number(), 12.5);
   EXPECT_EQ(Cell(Decimal{1250, 3}).decimal().toString(), "1.250");
   EXPECT_EQ(Cell(Decimal{1250, 3}).number(), 1.25);
@@ -12,15 +18,17 @@ TEST(Cells, KeepEveryKindOfValue) {
   EXPECT_EQ(Cell::text("").text(), "");
   EXPECT_FALSE(Cell::text("").isNull());
 
-  const std::string longest = "twelve bytes", longer = "thirteen byte";
-  const Cell inside = Cell::text(longest), outside = Cell::text(longer);
-  const Cell copy = inside;  // its text must not point into the one it was copied from
+  // A text of twelve bytes is stored inside the cell, so a copy of the cell has its own.
+  const Cell shortText = Cell::text("twelve bytes");
+  const Cell copy = shortText;
   EXPECT_EQ(copy.text(), "twelve bytes");
-  EXPECT_NE(copy.text().data(), inside.text().data());
-  EXPECT_EQ(outside.text().data(), longer.data());
+  EXPECT_NE(copy.text().data(), shortText.text().data());
+
+  const std::string longText = "thirteen byte";
+  EXPECT_EQ(Cell::text(longText).text().data(), longText.data());
 }
 
-TEST(Cells, AnswerTheNullOfTheTypeAskedFor) {
+TEST(Cell, NullIsNullInEveryType) {
   for (const Cell& null : {Cell(), Cell(nullNumber), Cell(nullDateTime), Cell::text({})}) {
     EXPECT_TRUE(null.isNull());
     EXPECT_EQ(null.number(), nullNumber);
@@ -29,15 +37,17 @@ TEST(Cells, AnswerTheNullOfTheTypeAskedFor) {
   }
 }
 
-TEST(Moments, AreOrderedByDateThenTime) {
-  const VnDateTime noon{0, 124, 5, 1, 12, 0, 0, 0}, later{1, 124, 5, 1, 12, 0, 0, 0}, dayBefore{0, 124, 4, 31, 23, 0, 0, 0};
+TEST(DateTimeOrder, ComparesDateBeforeTime) {
+  const VnDateTime noon{0, 124, 5, 1, 12, 0, 0, 0};
+  const VnDateTime later{1, 124, 5, 1, 12, 0, 0, 0};
+  const VnDateTime dayBefore{0, 124, 4, 31, 23, 0, 0, 0};
   EXPECT_EQ(compareDateTime(noon, later), -1);
   EXPECT_EQ(compareDate(noon, later), 0);
   EXPECT_EQ(compareDateTime(noon, dayBefore), 1);
   EXPECT_EQ(compareTime(noon, dayBefore), -1);
 }
 
-TEST(Slots, GoWithTheirRecordAndStayBehindWhenItIsCopied) {
+TEST(StateSlots, AreMovedButNotCopiedWithTheirRecord) {
   struct Cache {
     std::shared_ptr<int> value = std::make_shared<int>(5);
   };

@@ -1,207 +1,309 @@
 #include "vantile/render/appearance.h"
 
+#include <algorithm>
+#include <cstdint>
+#include <iterator>
+#include <string_view>
+#include <utility>
+
 #include "vantile/expr/attributes.h"
 #include "vantile/render/border.h"
 #include "vantile/render/gridcolumns.h"
+#include "vantile/render/painters/dropdown.h"
 
 namespace vn {
 
 using namespace platform;
 
-Color resolveColor(int given) {
-  constexpr std::pair<int, int> marks[] = {{windowColor, COLOR_WINDOW},
-                                           {0x10000000, COLOR_APPWORKSPACE},
-                                           {transparentColor, COLOR_WINDOW},
-                                           {0x04000000, COLOR_BTNFACE},
-                                           {0x02000000, COLOR_WINDOWTEXT}};
-  for (const auto& [mark, color] : marks)
-    if (given & mark) return getSysColor(color);
-  if (!(given & 0x08000000)) return Color(given) & 0xFFFFFF;
+namespace {
 
-  const int number = given & 0xFFFF;
-  if (number < 128) return getSysColor(number);
-  constexpr Color ofLinks[] = {0xFF0000, 0x0000FF, 0x800080, 0x800080};
-  return number < 132 ? ofLinks[number - 128] : 0xFFFFFF;
+constexpr int workspaceColor = 0x10000000;
+constexpr int buttonFaceColor = 0x04000000;
+constexpr int windowTextColor = 0x02000000;
+
+// With this bit set, the low word of a colour is the index of a system colour.
+constexpr int indexedColor = 0x08000000;
+
+struct ColorFlag {
+  int bit;
+  int systemColor;
+};
+
+// If several bits are set, the first in this table wins.
+constexpr ColorFlag colorFlags[] = {
+    {windowColor, COLOR_WINDOW},      {workspaceColor, COLOR_APPWORKSPACE}, {transparentColor, COLOR_WINDOW},
+    {buttonFaceColor, COLOR_BTNFACE}, {windowTextColor, COLOR_WINDOWTEXT},
+};
+
+// The indexes from here on name the colours of hyperlinks.
+constexpr int firstLinkColorIndex = 128;
+constexpr Color linkColors[] = {0xFF0000, 0x0000FF, 0x800080, 0x800080};
+
+}  // namespace
+
+Color resolveColor(int definitionColor) {
+  constexpr Color rgbMask = 0xFFFFFF;
+  constexpr Color white = 0xFFFFFF;
+
+  for (const ColorFlag& flag : colorFlags) {
+    if (definitionColor & flag.bit) return getSysColor(flag.systemColor);
+  }
+  if (!(definitionColor & indexedColor)) return Color(definitionColor) & rgbMask;
+
+  const int index = definitionColor & 0xFFFF;
+  if (index < firstLinkColorIndex) return getSysColor(index);
+  const int link = index - firstLinkColorIndex;
+  return link < std::ssize(linkColors) ? linkColors[link] : white;
 }
 
-class BandAppearances::Reader {  // constants while there is no row; it remembers whether they will do for every row
+unsigned alignmentFlag(int alignment) {
+  constexpr unsigned flags[] = {DT_LEFT, DT_RIGHT, DT_CENTER, DT_JUSTIFY};
+  return alignment >= alignLeft && alignment <= alignJustify ? flags[alignment] : DT_LEFT;
+}
+
+// Reads the attributes of an object. Without an evaluation it reads their constants, and records whether any has an expression.
+class BandAppearances::AttributeReader {
  public:
   const VnInstance& vantile;
   const Target& target;
-  Evaluation* at = nullptr;
-  bool varies = false;
+  Evaluation* evaluation = nullptr;
+  bool hasMetExpression = false;
 
-  int integer(const VnAttr& attr, int missing = 0) {
-    varies |= attr && attr->expression;
-    return at ? evalInt(attr, *at, missing) : attr.integer(missing);
+  int integer(const VnAttr& attribute, int fallback = 0) {
+    hasMetExpression |= attribute && attribute->expression;
+    return evaluation ? evalInt(attribute, *evaluation, fallback) : attribute.integer(fallback);
   }
-  int across(const HorizontalAttr& attr) { return target.scale.toPixelsX(integer(attr)); }
-  int down(const VerticalAttr& attr) { return target.scale.toPixelsY(integer(attr)); }
-  std::string_view text(const TextAttr& attr) {
-    varies |= attr && attr->expression;
-    return at ? evalText(attr, *at) : attr ? attr->constant() : std::string_view();
+
+  std::string_view text(const TextAttr& attribute) {
+    if (!attribute) return {};
+    hasMetExpression |= attribute->expression != nullptr;
+    return evaluation ? evalText(attribute, *evaluation) : attribute->constant();
   }
+
+  int pixelsX(const HorizontalAttr& attribute) { return target.scale.toPixelsX(integer(attribute)); }
+  int pixelsY(const VerticalAttr& attribute) { return target.scale.toPixelsY(integer(attribute)); }
 };
 
 namespace {
 
-using Reader = BandAppearances::Reader;
+using AttributeReader = BandAppearances::AttributeReader;
 
-int zoomed(int length, const Scale& scale) {
-  if (scale.zoom) length = length * scale.zoom / 100;
-  return scale.previewZoom ? length * scale.previewZoom / 100 : length;
+// Fonts are limited more tightly than other lengths, because the extent of a text is many times the size of its font.
+constexpr int maxFontPixels = 8192;
+
+int limitFontSize(long pixels) { return int(std::clamp<long>(pixels, -maxFontPixels, maxFontPixels)); }
+
+// The height of a LogFont for a size in points. It is negative because it does not include the internal leading.
+int fontHeightFor(int points, int dpi, const Scale& scale) {
+  constexpr int pointsPerInch = 72;
+  long pixels = mulDiv(points, dpi, pointsPerInch);
+  if (scale.zoom) pixels = pixels * scale.zoom / 100;
+  if (scale.previewZoom) pixels = long(limitFontSize(pixels)) * scale.previewZoom / 100;
+  return -limitFontSize(pixels);
 }
 
-// Text on the screen runs as wide as it will on paper.
-int extraSpace(const LogFont& onScreen, int points, const Scale& scale) {
-  LogFont onPaper = onScreen;
-  onPaper.height = zoomed(-mulDiv(points, scale.deviceDpiY, 72), scale);
-  onPaper.width = 0;
-  const auto width = [](const LogFont& font, int resolution) { return Font(font).getTextMetrics().aveCharWidth * 1000 / resolution; };
-  return ((width(onPaper, scale.deviceDpiX) - width(onScreen, scale.screenDpiX)) * scale.screenDpiX + 499) / 1000;
+// The pixels to add after each character so that a text in the preview is as wide as it will be on paper.
+int previewCharacterSpacing(const LogFont& screenFont, int points, const Scale& scale) {
+  LogFont printerFont = screenFont;
+  printerFont.height = fontHeightFor(points, scale.deviceDpiY, scale);
+  printerFont.width = 0;
+
+  const auto thousandthsOfInch = [](const LogFont& font, int dpi) { return Font(font).getTextMetrics().aveCharWidth * 1000 / dpi; };
+  const int difference = thousandthsOfInch(printerFont, scale.deviceDpiX) - thousandthsOfInch(screenFont, scale.screenDpiX);
+  return (difference * scale.screenDpiX + 499) / 1000;
 }
 
-void readFont(Reader& from, const VnObject& object, Appearance& look) {
+// A LogFont has the family (Roman, Swiss, modern, script or decorative) in its high four bits and the pitch (fixed or variable) below.
+std::uint8_t pitchAndFamilyOf(int pitch, int family) {
+  constexpr int lastFamily = 5;
+  constexpr int lastPitch = 2;
+  const int familyBits = family > 0 && family <= lastFamily ? family << 4 : 0;
+  const int pitchBits = pitch > 0 && pitch <= lastPitch ? pitch : 0;
+  return std::uint8_t(familyBits | pitchBits);
+}
+
+void readFont(AttributeReader& reader, const VnObject& object, Appearance& appearance) {
   const auto* textual = dynamic_cast<const VnTextual*>(&object);
   if (!textual) return;
-  const VnFont& given = textual->font;
-  const Scale& scale = from.target.scale;
-  constexpr std::uint8_t families[] = {0, 0x10, 0x20, 0x30, 0x40, 0x50};
-  const int family = from.integer(given.family), pitch = from.integer(given.pitch), height = from.integer(given.height);
+  const VnFont& source = textual->font;
+  const Scale& scale = reader.target.scale;
+
+  // A negative height is a size in points, a positive height is in the units of the definition.
+  const int height = reader.integer(source.height);
+  const bool isInPoints = height < 0;
+  const int points = -limitFontSize(height);
 
   LogFont font;
-  font.height =
-      height < 0 ? zoomed(-mulDiv(-height, scale.printing ? scale.deviceDpiY : scale.screenDpiY, 72), scale) : scale.toPixelsY(height);
-  font.width = from.across(given.width);
-  font.escapement = from.integer(given.escapement);
-  font.orientation = from.integer(given.orientation);
-  font.weight = from.integer(given.weight);
-  font.italic = from.integer(given.italic) != 0;
-  font.underline = from.integer(given.underline) != 0;
-  font.strikeOut = from.integer(given.strikethrough) != 0;
-  font.charSet = std::uint8_t(from.integer(given.charset));
-  font.pitchAndFamily = (family > 0 && family <= 5 ? families[family] : 0) | (pitch == 1 || pitch == 2 ? pitch : 0);
-  font.faceName = from.text(given.face);
-  const bool isSpaced = from.vantile.fontBias == 1 && from.target.mode == Target::preview && height < 0;
-  look.font = Font(font, isSpaced ? extraSpace(font, -height, scale) : 0);
+  font.height = isInPoints ? fontHeightFor(points, scale.printing ? scale.deviceDpiY : scale.screenDpiY, scale)
+                           : limitFontSize(scale.toPixelsY(height));
+  font.width = limitFontSize(reader.pixelsX(source.width));
+  font.escapement = reader.integer(source.escapement);
+  font.orientation = reader.integer(source.orientation);
+  font.weight = reader.integer(source.weight);
+  font.italic = reader.integer(source.italic) != 0;
+  font.underline = reader.integer(source.underline) != 0;
+  font.strikeOut = reader.integer(source.strikethrough) != 0;
+  font.charSet = std::uint8_t(reader.integer(source.charset));
+  font.pitchAndFamily = pitchAndFamilyOf(reader.integer(source.pitch), reader.integer(source.family));
+  font.faceName = reader.text(source.face);
+
+  constexpr int printerFontBias = 1;
+  const bool imitatesPrinter = reader.vantile.fontBias == printerFontBias && reader.target.mode == Target::preview && isInPoints;
+  appearance.font = Font(font, imitatesPrinter ? previewCharacterSpacing(font, points, scale) : 0);
 }
 
-void readBackground(Reader& from, const VnBackground& background, Appearance& look, int missing = transparentColor) {
-  const int color = from.integer(background.color, missing);
-  look.opaque = from.integer(background.mode) != TRANSPARENT && !(color & transparentColor);
-  look.background = resolveColor(color);
+void readBackground(AttributeReader& reader, const VnBackground& background, Appearance& appearance, int defaultColor = transparentColor) {
+  const int color = reader.integer(background.color, defaultColor);
+  appearance.opaque = reader.integer(background.mode) != TRANSPARENT && !(color & transparentColor);
+  appearance.background = resolveColor(color);
 }
 
-void readPen(Reader& from, const VnPen& pen, Appearance& look) {
-  const int style = from.integer(pen.style);
-  look.pen = {style > PS_SOLID && style <= PS_INSIDEFRAME ? style : PS_SOLID, std::max(from.across(pen.width), 1),
-              resolveColor(from.integer(pen.color))};
+Pen readPen(AttributeReader& reader, const VnPen& pen) {
+  const int style = reader.integer(pen.style);
+  const bool isKnownStyle = style >= PS_SOLID && style <= PS_INSIDEFRAME;
+  return {isKnownStyle ? style : PS_SOLID, std::max(reader.pixelsX(pen.width), 1), resolveColor(reader.integer(pen.color))};
 }
 
-Brush brushOf(int style, Color color) {
-  constexpr int hatches[] = {HS_HORIZONTAL, HS_BDIAGONAL, HS_VERTICAL, HS_CROSS, HS_FDIAGONAL, HS_DIAGCROSS};
-  if (style == 6) return color;
-  return style >= 0 && style < 6 ? Brush::hatch(hatches[style], color) : Brush::null();
+// The first values of "brush.hatch" are patterns, the next is a solid fill, and any other leaves the shape hollow.
+Brush readBrush(AttributeReader& reader, const VnShape& shape) {
+  constexpr int patterns[] = {HS_HORIZONTAL, HS_BDIAGONAL, HS_VERTICAL, HS_CROSS, HS_FDIAGONAL, HS_DIAGCROSS};
+  constexpr int solid = std::size(patterns);
+  constexpr int hollow = -1;
+
+  const int hatch = reader.integer(shape.brush.hatch, hollow);
+  const Color color = resolveColor(reader.integer(shape.brush.color));
+  if (hatch == solid) return color;
+  return hatch >= 0 && hatch < solid ? Brush::hatch(patterns[hatch], color) : Brush::null();
 }
 
-void readColors(Reader& from, const VnObject& object, Appearance& look) {
+void readColors(AttributeReader& reader, const VnObject& object, Appearance& appearance) {
   if (const auto* textual = dynamic_cast<const VnTextual*>(&object)) {
-    constexpr int buttonFace = 0x04000000;
-    look.color = resolveColor(from.integer(textual->color));
-    readBackground(from, textual->background, look, object.type == VnObjectType::button ? buttonFace : transparentColor);
+    appearance.color = resolveColor(reader.integer(textual->color));
+    readBackground(reader, textual->background, appearance, object.type == VnObjectType::button ? buttonFaceColor : transparentColor);
   } else if (const auto* shape = dynamic_cast<const VnShape*>(&object)) {
-    readPen(from, shape->pen, look);
-    readBackground(from, shape->background, look);
-    look.brush = brushOf(from.integer(shape->brush.hatch, -1), resolveColor(from.integer(shape->brush.color)));
+    readBackground(reader, shape->background, appearance);
+    appearance.brush = readBrush(reader, *shape);
   } else if (const auto* line = cast<VnLine>(&object)) {
-    readPen(from, line->pen, look);
-    readBackground(from, line->background, look);
+    readBackground(reader, line->background, appearance);
   }
 }
 
-bool hasDropDownBorder(const VnObject& object) {
+// An outline is the border of an object with text, or the pen of a shape.
+void readOutline(AttributeReader& reader, const VnObject& object, Appearance& appearance) {
   const auto* column = cast<VnColumnObject>(&object);
-  if (!column) return false;
-  if (const auto* list = std::get_if<VnDropDownList>(&column->style)) return list->useAsBorder;
-  const auto* vantile = std::get_if<VnDropDownVantile>(&column->style);
-  return vantile && vantile->useAsBorder;
+  appearance.border = column && dropDownOptionsOf(column->style).useAsBorder ? boxBorder : reader.integer(object.border);
+
+  if (const auto* shape = dynamic_cast<const VnShape*>(&object)) appearance.pen = readPen(reader, shape->pen);
+  if (const auto* line = cast<VnLine>(&object)) appearance.pen = readPen(reader, line->pen);
 }
 
-void readBorder(Reader& from, const VnObject& object, Appearance& look) {
-  look.border = hasDropDownBorder(object) ? boxBorder : from.integer(object.border);
+void readAlignment(AttributeReader& reader, const VnObject& object, Appearance& appearance) {
+  if (const auto* text = cast<VnText>(&object)) appearance.alignment = reader.integer(text->alignment);
+  if (const auto* column = cast<VnColumnObject>(&object)) appearance.alignment = reader.integer(column->alignment);
+  if (const auto* compute = cast<VnCompute>(&object)) appearance.alignment = reader.integer(compute->alignment);
 }
 
-void readAlignment(Reader& from, const VnObject& object, Appearance& look) {
-  if (const auto* text = cast<VnText>(&object)) look.alignment = from.integer(text->alignment);
-  if (const auto* column = cast<VnColumnObject>(&object)) look.alignment = from.integer(column->alignment);
-  if (const auto* compute = cast<VnCompute>(&object)) look.alignment = from.integer(compute->alignment);
+Rect lineBounds(Point start, Point end) {
+  return {std::min(start.x, end.x), std::min(start.y, end.y), std::max(start.x, end.x) + 1, std::max(start.y, end.y) + 1};
 }
 
-void readPlace(Reader& from, const VnObject& object, Appearance& look) {
+void readRect(AttributeReader& reader, const VnObject& object, Appearance& appearance) {
   if (const auto* line = cast<VnLine>(&object)) {
-    const Point start{from.across(line->x1), from.down(line->y1)}, end{from.across(line->x2), from.down(line->y2)};
-    look.rect = {std::min(start.x, end.x), std::min(start.y, end.y), std::max(start.x, end.x) + 1, std::max(start.y, end.y) + 1};
-    look.startsAtRight = start.x > end.x;
-    look.startsAtBottom = start.y > end.y;
+    const Point start{reader.pixelsX(line->x1), reader.pixelsY(line->y1)};
+    const Point end{reader.pixelsX(line->x2), reader.pixelsY(line->y2)};
+    appearance.rect = lineBounds(start, end);
+    appearance.startsAtRight = start.x > end.x;
+    appearance.startsAtBottom = start.y > end.y;
     return;
   }
-  if (const auto* rounded = cast<VnRoundRectangle>(&object))
-    look.cornerEllipse = {from.across(rounded->ellipseWidth), from.down(rounded->ellipseHeight)};
-  const int left = from.across(object.x), top = from.down(object.y);
-  look.rect = {left, top, left + from.across(object.width), top + from.down(object.height)};
+
+  const int left = reader.pixelsX(object.x);
+  const int top = reader.pixelsY(object.y);
+  appearance.rect = {left, top, left + reader.pixelsX(object.width), top + reader.pixelsY(object.height)};
+  if (const auto* rounded = cast<VnRoundRectangle>(&object)) {
+    appearance.cornerEllipse = {reader.pixelsX(rounded->ellipseWidth), reader.pixelsY(rounded->ellipseHeight)};
+  }
 }
 
 }  // namespace
 
+LineEnds lineEndsOf(const Appearance& appearance, const Rect& rect) {
+  LineEnds ends{{rect.left, rect.top}, {rect.right - 1, rect.bottom - 1}};
+  if (appearance.startsAtRight) std::swap(ends.start.x, ends.end.x);
+  if (appearance.startsAtBottom) std::swap(ends.start.y, ends.end.y);
+  return ends;
+}
+
+Rect paintedBounds(const Appearance& appearance, const Rect& rect, const Scale& scale) {
+  const int penOverhang = appearance.pen.width / 2;
+  return withBorder(rect, appearance.border, scale).inflateRect(penOverhang, penOverhang);
+}
+
+Rect designRectOf(const VnObject& object, const Scale& scale) {
+  const auto point = [&](const VnAttr& x, const VnAttr& y) { return Point{scale.toPixelsX(x.integer()), scale.toPixelsY(y.integer())}; };
+  if (const auto* line = cast<VnLine>(&object)) return lineBounds(point(line->x1, line->y1), point(line->x2, line->y2));
+
+  const Point origin = point(object.x, object.y);
+  const Point size = point(object.width, object.height);
+  return {origin.x, origin.y, origin.x + size.x, origin.y + size.y};
+}
+
 BandAppearances::BandAppearances(const VnInstance& vantile, const VnBand& band, const Target& target) : vantile_(vantile), target_(target) {
   for (const auto& object : band.objects) {
     Entry& entry = entries_[object.get()];
-    const auto read = [&](Part part, std::vector<Part>& varying) {
-      Reader constants{vantile_, target_};
-      part(constants, *object, entry.appearance);
-      if (constants.varies) varying.push_back(part);
+    const auto readConstants = [&](ReadFunction read, std::vector<ReadFunction>& varying) {
+      AttributeReader reader{vantile_, target_};
+      read(reader, *object, entry.appearance);
+      if (reader.hasMetExpression) varying.push_back(read);
     };
-    for (const Part part : {readPlace, readBorder}) read(part, entry.varyingFrame);
-    for (const Part part : {readFont, readColors, readAlignment}) read(part, entry.varyingRest);
+    for (const ReadFunction read : {readRect, readOutline}) readConstants(read, entry.varyingFrame);
+    for (const ReadFunction read : {readFont, readColors, readAlignment}) readConstants(read, entry.varyingStyle);
   }
-  placeInGrid(band);
+  fitToGridColumns(band);
 }
 
-void BandAppearances::placeInGrid(const VnBand& band) {
+void BandAppearances::fitToGridColumns(const VnBand& band) {
+  // A heading in any header band but the last may span several columns, so it keeps its own width.
+  const bool keepsWidths = band.kind == VnBand::header && &band != vantile_.headers.back().get();
+
   for (const GridColumn& column : gridColumnsOf(vantile_, target_)) {
     for (const VnObject* member : column.members) {
-      const bool isTextual = member->type == VnObjectType::column || member->type == VnObjectType::compute ||
-                             member->type == VnObjectType::text || member->type == VnObjectType::tableBlob;
       if (member->band != &band) continue;
       Entry& entry = entries_[member];
       entry.appearance.isHidden = column.isHidden;
-      if (!isTextual || column.isHidden) continue;
-      const bool spansColumns = band.kind == VnBand::header && &band != vantile_.headers.back().get();
-      const int width = spansColumns ? entry.appearance.rect.width() : column.width;
+      if (column.isHidden || !movesWithGridColumn(*member)) continue;
+
+      const int width = keepsWidths ? entry.appearance.rect.width() : column.width;
       entry.gridSpan = {column.left, column.left + width};
-      std::tie(entry.appearance.rect.left, entry.appearance.rect.right) = *entry.gridSpan;
+      entry.applyGridSpan();
     }
   }
 }
 
-const Appearance& BandAppearances::update(Entry& entry, const std::vector<Part>& parts, const VnObject& object, Evaluation& at) const {
-  for (const Part part : parts) {
-    Reader row{vantile_, target_, &at};
-    part(row, object, entry.appearance);
-  }
-  if (entry.gridSpan) std::tie(entry.appearance.rect.left, entry.appearance.rect.right) = *entry.gridSpan;
+void BandAppearances::Entry::applyGridSpan() {
+  if (!gridSpan) return;
+  appearance.rect.left = gridSpan->left;
+  appearance.rect.right = gridSpan->right;
+}
+
+void BandAppearances::reevaluate(Entry& entry, const std::vector<ReadFunction>& functions, const VnObject& object,
+                                 Evaluation& evaluation) const {
+  AttributeReader reader{vantile_, target_, &evaluation};
+  for (const ReadFunction read : functions) read(reader, object, entry.appearance);
+  entry.applyGridSpan();
+}
+
+const Appearance& BandAppearances::frameOf(const VnObject& object, Evaluation& evaluation) {
+  Entry& entry = entries_[&object];
+  reevaluate(entry, entry.varyingFrame, object, evaluation);
   return entry.appearance;
 }
 
-const Appearance& BandAppearances::frameOf(const VnObject& object, Evaluation& at) {
+const Appearance& BandAppearances::of(const VnObject& object, Evaluation& evaluation) {
   Entry& entry = entries_[&object];
-  return update(entry, entry.varyingFrame, object, at);
-}
-
-const Appearance& BandAppearances::of(const VnObject& object, Evaluation& at) {
-  Entry& entry = entries_[&object];
-  update(entry, entry.varyingFrame, object, at);
-  return update(entry, entry.varyingRest, object, at);
+  reevaluate(entry, entry.varyingFrame, object, evaluation);
+  reevaluate(entry, entry.varyingStyle, object, evaluation);
+  return entry.appearance;
 }
 
 }  // namespace vn

@@ -1,6 +1,8 @@
+// An Appearance holds the visual properties of an object, evaluated for one row and converted for one target: rectangle, font, colours,
+// pen and brush. BandAppearances caches them for the objects of a band and re-evaluates only the properties that are expressions.
 #pragma once
-// What the objects of a band look like on a target.
 
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -15,38 +17,95 @@
 
 namespace vn {
 
-constexpr int transparentColor = 0x20000000, windowColor = 0x40000000;  // marks of a colour as definitions give it
-Color resolveColor(int given);                                          // marks and numbers of system colours lead to what these are now
+// A colour in a definition is an RGB value, unless one of its high bits names a system colour. These are two of those bits.
+inline constexpr int transparentColor = 0x20000000;
+inline constexpr int windowColor = 0x40000000;
+
+// Converts a colour of a definition to RGB, using the current system colours.
+Color resolveColor(int definitionColor);
+
+// The values of the "alignment" property.
+enum TextAlignment { alignLeft, alignRight, alignCenter, alignJustify };
+
+// The DT_ flag for a TextAlignment. An unknown value aligns left.
+unsigned alignmentFlag(int alignment);
 
 struct Appearance {
-  Rect rect;  // of a line from its left to its right end, both inside
+  // The rectangle relative to the band, before the object slides or grows. For a line it contains both end points.
+  Rect rect;
+
   Font font;
-  Color color = 0, background = 0;
+  Color color = 0;
+  Color background = 0;
   bool opaque = false;
-  int alignment = 0, border = 0;
+  int alignment = alignLeft;
+  int border = 0;  // A Border
   Pen pen;
   Brush brush = Brush::null();
-  bool isHidden = false;                               // with its column of a grid
-  Size cornerEllipse{};                                // the ellipse that rounds those of a rectangle
-  bool startsAtRight = false, startsAtBottom = false;  // where a line starts
+
+  // Whether the object belongs to a hidden column of a grid.
+  bool isHidden = false;
+
+  // The size of the ellipse that rounds the corners of a rounded rectangle.
+  Size cornerEllipse{};
+
+  // The corner of `rect` at which a line starts.
+  bool startsAtRight = false;
+  bool startsAtBottom = false;
 };
-class BandAppearances {  // of the objects of a band: made once a target, and for every row only where an expression says so
+
+struct LineEnds {
+  Point start;
+  Point end;
+};
+
+// The end points of a line object whose rectangle is `rect`.
+LineEnds lineEndsOf(const Appearance& appearance, const Rect& rect);
+
+// The area that painting an object at `rect` can touch, which includes its border and the width of its pen.
+Rect paintedBounds(const Appearance& appearance, const Rect& rect, const Scale& scale);
+
+// The rectangle relative to the band that the constants of the definition give to an object, ignoring any expressions.
+Rect designRectOf(const VnObject& object, const Scale& scale);
+
+// An instance is valid until the definition changes. A returned reference is overwritten by the next call for the same object.
+class BandAppearances {
  public:
   BandAppearances(const VnInstance& vantile, const VnBand& band, const Target& target);
-  const Appearance& of(const VnObject& object, Evaluation& at);       // place: in its band, before anything slides or grows
-  const Appearance& frameOf(const VnObject& object, Evaluation& at);  // only place and border are those of the row
 
-  class Reader;
+  // The appearance of an object on the evaluation's row.
+  const Appearance& of(const VnObject& object, Evaluation& evaluation);
+
+  // A cheaper form of `of` that brings only the rectangle and the border up to date.
+  const Appearance& frameOf(const VnObject& object, Evaluation& evaluation);
+
+  class AttributeReader;
 
  private:
-  using Part = void (*)(Reader& from, const VnObject& object, Appearance& look);
+  // Fills in one group of related members of an Appearance.
+  using ReadFunction = void (*)(AttributeReader& reader, const VnObject& object, Appearance& appearance);
+
+  struct HorizontalSpan {
+    int left;
+    int right;
+  };
+
   struct Entry {
     Appearance appearance;
-    std::vector<Part> varyingFrame, varyingRest;
-    std::optional<std::pair<int, int>> gridSpan{};  // from where to where it reaches there
+
+    // The functions that have met an expression and must therefore run for every row.
+    std::vector<ReadFunction> varyingFrame;
+    std::vector<ReadFunction> varyingStyle;
+
+    // In a grid the column decides the horizontal position, whatever the object's own properties say.
+    std::optional<HorizontalSpan> gridSpan{};
+
+    void applyGridSpan();
   };
-  void placeInGrid(const VnBand& band);
-  const Appearance& update(Entry& entry, const std::vector<Part>& parts, const VnObject& object, Evaluation& at) const;
+
+  void fitToGridColumns(const VnBand& band);
+  void reevaluate(Entry& entry, const std::vector<ReadFunction>& functions, const VnObject& object, Evaluation& evaluation) const;
+
   const VnInstance& vantile_;
   Target target_;
   std::unordered_map<const VnObject*, Entry> entries_;

@@ -1,5 +1,7 @@
 #include "vantile/render/border.h"
 
+#include <algorithm>
+
 #include "platform/window/messages.h"
 #include "platform/window/window.h"
 
@@ -9,76 +11,78 @@ using namespace platform;
 
 namespace {
 
-struct Factors {
-  double across, down;
-};
-Factors factorsOf(const Scale& scale) {
-  double zoom = scale.zoom ? scale.zoom / 100.0 : 1;
-  if (scale.previewZoom) zoom *= scale.previewZoom / 100.0;
-  if (!scale.printing) return {zoom, zoom};
-  return {zoom * scale.deviceDpiX / scale.screenDpiX, zoom * scale.deviceDpiY / scale.screenDpiY};
-}
-int scaled(int length, double factor) { return std::max(int(length * factor), 1); }
+constexpr Color borderColor = 0x000000;
 
-// How many pixels of a device have one shade.
-int bevelStep(const Scale& scale) {
+// These widths are pixels of an unzoomed screen.
+constexpr int shadowWidth = 4;
+constexpr int bevelWidth = 2;
+
+// On a printer with many pixels, each shade of a bevel is several pixels wide.
+int bevelRingWidth(const Scale& scale) {
   if (!scale.printing) return 1;
   const int factor = std::min(scale.deviceDpiX / scale.screenDpiX, scale.deviceDpiY / scale.screenDpiY);
   return factor >= 3 ? (factor + 1) / 2 : 1;
 }
 
-Rect allSides(int width) { return {width, width, width, width}; }
+Rect onAllSides(int width) { return {width, width, width, width}; }
 
-void fill(Dc& dc, const Rect& rect, const Rect& spared, Color color) {
-  const Rect hole = rect.intersectRect(spared);
+Rect onAllSidesScaled(int width, const Scale& scale) {
+  const Size scaled = scaledPixels(width, scale);
+  return onAllSides(std::min(scaled.cx, scaled.cy));
+}
+
+void fillExcluding(Dc& dc, const Rect& rect, const Rect& excluded, Color color) {
+  const Rect hole = rect.intersectRect(excluded);
   if (hole.isRectEmpty()) return dc.fillRect(rect, color);
+
   dc.fillRect({rect.left, rect.top, rect.right, hole.top}, color);
   dc.fillRect({rect.left, hole.bottom, rect.right, rect.bottom}, color);
   dc.fillRect({rect.left, hole.top, hole.left, hole.bottom}, color);
   dc.fillRect({hole.right, hole.top, rect.right, hole.bottom}, color);
 }
 
-// The corners that both sides meet in belong to the right and bottom ones.
-void drawRing(Dc& dc, const Rect& ring, int width, const Rect& spared, Color leftTop, Color rightBottom) {
-  const int right = ring.right - width, bottom = ring.bottom - width;
-  fill(dc, {ring.left, bottom, ring.right, ring.bottom}, spared, rightBottom);
-  fill(dc, {right, ring.top, ring.right, bottom}, spared, rightBottom);
-  fill(dc, {ring.left, ring.top, ring.left + width, bottom}, spared, leftTop);
-  fill(dc, {ring.left + width, ring.top, right, ring.top + width}, spared, leftTop);
+// The two corners in which the colours meet get the colour `rightBottom`.
+void drawRing(Dc& dc, const Rect& outer, int width, Color leftTop, Color rightBottom, const Rect& excluded = {}) {
+  const Rect inner = outer.inflateRect(-width, -width);
+  fillExcluding(dc, {outer.left, inner.bottom, outer.right, outer.bottom}, excluded, rightBottom);
+  fillExcluding(dc, {inner.right, outer.top, outer.right, inner.bottom}, excluded, rightBottom);
+  fillExcluding(dc, {outer.left, outer.top, inner.left, inner.bottom}, excluded, leftTop);
+  fillExcluding(dc, {inner.left, outer.top, inner.right, inner.top}, excluded, leftTop);
 }
 
-struct Shades {
-  Color first, last;
-  Color at(int band, int bands) const {
-    const auto channel = [&](int shift) {
-      const int from = first >> shift & 0xFF, way = int(last >> shift & 0xFF) - from;
-      if (bands == 1) return Color(from + way / 2) << shift;
-      const int step = way / (bands - 1), rest = way % (bands - 1);  // the rest is spread over the first bands
-      return Color(from + step * band + std::clamp(rest, -band, band)) << shift;
-    };
-    return channel(0) | channel(8) | channel(16);
-  }
+// The colour of one ring in a gradient of `ringCount` rings. A single ring gets the colour halfway between the two ends.
+Color gradientColor(Color first, Color last, int ring, int ringCount) {
+  const auto channel = [&](int shift) {
+    const int start = first >> shift & 0xFF;
+    const int distance = int(last >> shift & 0xFF) - start;
+    if (ringCount == 1) return Color(start + distance / 2) << shift;
+
+    // The remainder of the division is spread over the first rings.
+    const int step = distance / (ringCount - 1);
+    const int remainder = distance % (ringCount - 1);
+    return Color(start + step * ring + std::clamp(remainder, -ring, ring)) << shift;
+  };
+  return channel(0) | channel(8) | channel(16);
+}
+
+// The shades of 3D controls, from the brightest to the darkest.
+struct SystemShades {
+  Color highlight = getSysColor(COLOR_BTNHIGHLIGHT);
+  Color light = getSysColor(COLOR_3DLIGHT);
+  Color shadow = getSysColor(COLOR_BTNSHADOW);
+  Color dark = getSysColor(COLOR_3DDKSHADOW);
 };
 
-void drawResizeFrame(Dc& dc, const Rect& outside, int width, int step) {
-  const int usual = std::max(getSystemMetrics(SM_CXFRAME), 1), times = width / usual;
-  const int bevel = times < 1 ? std::min(width, 2) : 2 * times, line = times < 1 ? width > 2 : times;
-  const int band = width - bevel - line;
-  const Color light = getSysColor(COLOR_3DLIGHT), middle = getSysColor(COLOR_INACTIVEBORDER);
-  drawBevel(dc, outside, bevel, step,
-            {light, getSysColor(COLOR_BTNHIGHLIGHT), getSysColor(COLOR_3DDKSHADOW), getSysColor(COLOR_BTNSHADOW)});
-  if (band > 0) drawRing(dc, outside.inflateRect(-bevel, -bevel), band, {}, middle, middle);
-  if (line > 0) drawRing(dc, outside.inflateRect(-bevel - band, -bevel - band), line, {}, light, light);
-}
+enum class BevelStyle { plain, etched };
 
-BevelColors edgeOf(int border, bool isGroupBox) {
-  const Color highlight = getSysColor(COLOR_BTNHIGHLIGHT), light = getSysColor(COLOR_3DLIGHT), shadow = getSysColor(COLOR_BTNSHADOW),
-              dark = getSysColor(COLOR_3DDKSHADOW);
+BevelColors bevelColorsOf(int border, BevelStyle style) {
+  const auto [highlight, light, shadow, dark] = SystemShades{};
+  const bool isEtched = style == BevelStyle::etched;
   switch (border) {
     case loweredBorder:
-      return isGroupBox ? BevelColors{shadow, highlight, highlight, shadow} : BevelColors{shadow, dark, highlight, light};
+      return isEtched ? BevelColors{shadow, highlight, highlight, shadow} : BevelColors{shadow, dark, highlight, light};
     case raisedBorder:
-      return isGroupBox ? BevelColors{highlight, shadow, shadow, highlight} : BevelColors{light, highlight, dark, shadow};
+      return isEtched ? BevelColors{highlight, shadow, shadow, highlight} : BevelColors{light, highlight, dark, shadow};
     case raisedButtonBorder:
       return {highlight, light, dark, shadow};
     default:
@@ -86,76 +90,109 @@ BevelColors edgeOf(int border, bool isGroupBox) {
   }
 }
 
+// From the outside in, the frame consists of a raised bevel, a flat strip and a light line.
+void drawResizeFrame(Dc& dc, const Rect& outer, int width, int ringWidth) {
+  const int magnification = width / std::max(getSystemMetrics(SM_CXFRAME), 1);
+  const bool isReduced = magnification < 1;
+  const int bevel = isReduced ? std::min(width, bevelWidth) : bevelWidth * magnification;
+  const int line = isReduced ? int(width > bevelWidth) : magnification;
+  const int strip = width - bevel - line;
+
+  const Color stripColor = getSysColor(COLOR_INACTIVEBORDER);
+  const Color lineColor = getSysColor(COLOR_3DLIGHT);
+  drawBevel(dc, outer, bevel, ringWidth, bevelColorsOf(raisedBorder, BevelStyle::plain));
+  if (strip > 0) drawRing(dc, outer.inflateRect(-bevel, -bevel), strip, stripColor, stripColor);
+  if (line > 0) drawRing(dc, outer.inflateRect(-bevel - strip, -bevel - strip), line, lineColor, lineColor);
+}
+
+void drawShadow(Dc& dc, const Rect& box, Size offset) {
+  if (offset.cx < 1 && offset.cy < 1) return;
+
+  const Color color = getSysColor(COLOR_BTNSHADOW);
+  dc.fillRect({box.left + offset.cx, box.bottom, box.right + offset.cx, box.bottom + offset.cy}, color);
+  dc.fillRect({box.right, box.top + offset.cy, box.right + offset.cx, box.bottom}, color);
+}
+
+void drawStyledBorder(Dc& dc, const Scale& scale, const Rect& rect, int border, BevelStyle style, const Rect& excluded) {
+  if (border <= noBorder || border > loweredFlatBorder || rect.isRectEmpty()) return;
+
+  const Rect widths = borderWidths(border, scale);
+  const Rect outer = rect.inflateRect(widths.left, widths.top);
+  switch (border) {
+    case underlineBorder:
+      return fillExcluding(dc, {rect.left, rect.bottom, rect.right, rect.bottom + 1}, excluded, borderColor);
+    case shadowBoxBorder:
+    case boxBorder:
+      drawRing(dc, outer, 1, borderColor, borderColor, excluded);
+      return drawShadow(dc, outer, {widths.right - widths.left, widths.bottom - widths.top});
+    case resizeBorder:
+      return drawResizeFrame(dc, outer, widths.left, bevelRingWidth(scale));
+    default:
+      return drawBevel(dc, outer, widths.left, bevelRingWidth(scale), bevelColorsOf(border, style), excluded);
+  }
+}
+
 }  // namespace
 
 Size scaledPixels(int length, const Scale& scale) {
-  const Factors factors = factorsOf(scale);
-  return {scaled(length, factors.across), scaled(length, factors.down)};
+  double zoom = scale.zoom ? scale.zoom / 100.0 : 1;
+  if (scale.previewZoom) zoom *= scale.previewZoom / 100.0;
+
+  const auto scaled = [&](int deviceDpi, int screenDpi) {
+    const double factor = scale.printing ? zoom * deviceDpi / screenDpi : zoom;
+    return int(std::clamp<double>(length * factor, 1, Scale::maxPixels));
+  };
+  return {scaled(scale.deviceDpiX, scale.screenDpiX), scaled(scale.deviceDpiY, scale.screenDpiY)};
 }
 
 Rect borderWidths(int border, const Scale& scale) {
   switch (border) {
     case shadowBoxBorder: {
-      const Size shadow = scaledPixels(4, scale);
+      const Size shadow = scaledPixels(shadowWidth, scale);
       return {1, 1, shadow.cx, shadow.cy};
     }
     case boxBorder:
-      return allSides(1);
+      return onAllSides(1);
     case underlineBorder:
       return {0, 0, 0, 1};
-    case resizeBorder: {
-      const Size frame = scaledPixels(std::min(getSystemMetrics(SM_CXFRAME), getSystemMetrics(SM_CYFRAME)), scale);
-      return allSides(std::min(frame.cx, frame.cy));
-    }
+    case resizeBorder:
+      return onAllSidesScaled(std::min(getSystemMetrics(SM_CXFRAME), getSystemMetrics(SM_CYFRAME)), scale);
     case loweredBorder:
     case raisedBorder:
     case raisedButtonBorder:
-    case loweredFlatBorder: {
-      const Size bevel = scaledPixels(2, scale);
-      return allSides(std::min(bevel.cx, bevel.cy));
-    }
+    case loweredFlatBorder:
+      return onAllSidesScaled(bevelWidth, scale);
     default:
       return {};
   }
 }
 
-Rect withBorder(Rect place, int border, const Scale& scale) {
+Rect withBorder(Rect rect, int border, const Scale& scale) {
   const Rect widths = borderWidths(border, scale);
-  return {place.left - widths.left, place.top - widths.top, place.right + widths.right, place.bottom + widths.bottom};
+  return {rect.left - widths.left, rect.top - widths.top, rect.right + widths.right, rect.bottom + widths.bottom};
 }
 
-void drawBevel(Dc& dc, const Rect& outside, int width, int step, const BevelColors& edge, const Rect& spared) {
-  const int bands = (width + step - 1) / step;
-  const bool isShaded = width == 1 || width / step > 2;
-  const Shades leftTop{edge.leftTop, isShaded ? edge.leftTopInside : edge.leftTop};
-  const Shades rightBottom{edge.rightBottom, isShaded ? edge.rightBottomInside : edge.rightBottom};
-  for (int band = 0; band < bands; band++) {
-    const int inwards = band * step;
-    drawRing(dc, outside.inflateRect(-inwards, -inwards), std::min(step, width - inwards), spared, leftTop.at(band, bands),
-             rightBottom.at(band, bands));
-  }
+void drawBorder(Dc& dc, const Scale& scale, const Rect& rect, int border) {
+  drawStyledBorder(dc, scale, rect, border, BevelStyle::plain, {});
 }
 
-void drawBorder(Dc& dc, const Scale& scale, const Rect& place, int border, bool isGroupBox, const Rect& spared) {
-  if (border <= noBorder || border > loweredFlatBorder || place.isRectEmpty()) return;
-  const Rect widths = borderWidths(border, scale);
-  const Rect outside = place.inflateRect(widths.left, widths.top);
-  switch (border) {
-    case underlineBorder:
-      return fill(dc, {place.left, place.bottom, place.right, place.bottom + 1}, spared, 0);
-    case shadowBoxBorder:
-    case boxBorder: {
-      const int right = widths.right - widths.left, down = widths.bottom - widths.top;
-      drawRing(dc, outside, 1, spared, 0, 0);
-      if (right < 1 && down < 1) return;
-      const Color shadow = getSysColor(COLOR_BTNSHADOW);
-      dc.fillRect({outside.left + right, outside.bottom, outside.right + right, outside.bottom + down}, shadow);
-      return dc.fillRect({outside.right, outside.top + down, outside.right + right, outside.bottom}, shadow);
-    }
-    case resizeBorder:
-      return drawResizeFrame(dc, outside, widths.left, bevelStep(scale));
-    default:
-      return drawBevel(dc, outside, widths.left, bevelStep(scale), edgeOf(border, isGroupBox), spared);
+void drawGroupBoxBorder(Dc& dc, const Scale& scale, const Rect& rect, int border, const Rect& title) {
+  drawStyledBorder(dc, scale, rect, border, BevelStyle::etched, title);
+}
+
+void drawBevel(Dc& dc, const Rect& outer, int width, int ringWidth, const BevelColors& colors, const Rect& excluded) {
+  const int ringCount = (width + ringWidth - 1) / ringWidth;
+
+  // A bevel of two rings uses only the outer shades.
+  const bool hasGradient = width == 1 || width / ringWidth > 2;
+  const Color leftTopInside = hasGradient ? colors.leftTopInside : colors.leftTop;
+  const Color rightBottomInside = hasGradient ? colors.rightBottomInside : colors.rightBottom;
+
+  for (int ring = 0; ring < ringCount; ring++) {
+    const int inset = ring * ringWidth;
+    drawRing(dc, outer.inflateRect(-inset, -inset), std::min(ringWidth, width - inset),
+             gradientColor(colors.leftTop, leftTopInside, ring, ringCount),
+             gradientColor(colors.rightBottom, rightBottomInside, ring, ringCount), excluded);
   }
 }
 

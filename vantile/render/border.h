@@ -1,6 +1,8 @@
+// Draws the borders around objects, and the shaded bevels that make a rectangle look raised or lowered.
+// A border lies outside the rectangle of its object.
 #pragma once
-// The borders around objects, and the shaded edges that make a button of a rectangle.
 
+#include "include/kqvne80.h"
 #include "platform/draw/dc.h"
 #include "platform/draw/geometry.h"
 #include "vantile/record/units.h"
@@ -8,26 +10,42 @@
 
 namespace vn {
 
+// The values of the "border" property, followed by the two states of a button. Functions that take an int ignore other values.
 enum Border {
-  noBorder,
-  shadowBoxBorder,
-  boxBorder,
-  resizeBorder,
-  underlineBorder,
-  loweredBorder,
-  raisedBorder,
+  noBorder = VNBS_NONE,
+  shadowBoxBorder = VNBS_SHADOWBOX,
+  boxBorder = VNBS_BOX,
+  resizeBorder = VNBS_RESIZE,
+  underlineBorder = VNBS_UNDERLINE,
+  loweredBorder = VNBS_LOWERED,
+  raisedBorder = VNBS_RAISED,
   raisedButtonBorder,
   loweredFlatBorder
 };
 
-Size scaledPixels(int length, const Scale& scale);            // of the screen at its usual size; at least 1
-Rect borderWidths(int border, const Scale& scale);            // how far it reaches on each side
-Rect withBorder(Rect place, int border, const Scale& scale);  // all that it covers
-void drawBorder(Dc& dc, const Scale& scale, const Rect& place, int border, bool isGroupBox = false, const Rect& spared = {});
+// Converts a length in pixels of an unzoomed screen into horizontal and vertical pixels of the target. Each is at least 1.
+Size scaledPixels(int length, const Scale& scale);
 
-struct BevelColors {  // shades from outside to inside
-  Color leftTop, leftTopInside, rightBottom, rightBottomInside;
+// The width of a border on each of the four sides.
+Rect borderWidths(int border, const Scale& scale);
+
+// Enlarges a rectangle by the widths of its border.
+Rect withBorder(Rect rect, int border, const Scale& scale);
+
+void drawBorder(Dc& dc, const Scale& scale, const Rect& rect, int border);
+
+// Like drawBorder, but the 3D styles look etched and the border is interrupted inside `title`.
+void drawGroupBoxBorder(Dc& dc, const Scale& scale, const Rect& rect, int border, const Rect& title);
+
+// The outermost and innermost shades of the two halves of a bevel.
+struct BevelColors {
+  Color leftTop;
+  Color leftTopInside;
+  Color rightBottom;
+  Color rightBottomInside;
 };
-void drawBevel(Dc& dc, const Rect& outside, int width, int step, const BevelColors& edge, const Rect& spared = {});
+
+// Draws a bevel `width` pixels wide along the inside of `outer`, as rings of `ringWidth` pixels. Nothing is drawn inside `excluded`.
+void drawBevel(Dc& dc, const Rect& outer, int width, int ringWidth, const BevelColors& colors, const Rect& excluded = {});
 
 }  // namespace vn

@@ -90,7 +90,7 @@ TEST(Borders, FollowTheDevice) {
 TEST(Borders, LeaveOutTheTitleOfAGroupBox) {
   Bitmap picture(12, 6);
   Dc dc(picture);
-  drawBorder(dc, {}, {1, 2, 11, 5}, boxBorder, true, {3, 0, 8, 3});
+  drawGroupBoxBorder(dc, {}, {1, 2, 11, 5}, boxBorder, {3, 0, 8, 3});
   EXPECT_EQ(pixelsAsText(picture, {{0, '#'}}),
             "............\n"
             "###.....####\n"

@@ -1,11 +1,15 @@
 #include "vantile/render/celltext.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <iterator>
+#include <optional>
 #include <unordered_map>
+#include <utility>
+#include <variant>
 
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/number.h"
-#include "hostapi/masks/editmask.h"
 #include "mbcs/mbcs.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/expr/formatting.h"
@@ -15,97 +19,264 @@
 
 namespace vn {
 
-using namespace platform;
 using namespace vm;
 
 namespace {
 
-using Kind = DisplayFormat::Kind;
+using FormatKind = DisplayFormat::Kind;
 
-struct ValueKind {
+constexpr std::string_view generalFormat = "[GENERAL]";
+
+// How the values of one type are formatted.
+struct TypeFormatting {
   VnValueType type;
-  Kind format;
-  MaskKind mask;
-  std::string_view usualFormat;  // in place of an invalid one
+  FormatKind formatKind;
+  MaskKind maskKind;
+
+  // This replaces a format that is empty or invalid.
+  std::string_view defaultFormat;
 };
-constexpr ValueKind valueKinds[] = {
-    {VnValueType::character, Kind::text, MaskKind::text, ""},
-    {VnValueType::timestamp, Kind::text, MaskKind::text, ""},
-    {VnValueType::number, Kind::number, MaskKind::number, "[GENERAL]"},
-    {VnValueType::real, Kind::number, MaskKind::number, "[GENERAL]"},
-    {VnValueType::long_, Kind::number, MaskKind::number, "[GENERAL]"},
-    {VnValueType::ulong, Kind::number, MaskKind::number, "[GENERAL]"},
-    {VnValueType::decimal, Kind::number, MaskKind::decimal, "[GENERAL]"},
-    {VnValueType::dateTime, Kind::dateTime, MaskKind::dateTime, "[SHORTDATE] [TIME]"},
-    {VnValueType::date, Kind::dateTime, MaskKind::date, "[SHORTDATE]"},
-    {VnValueType::time, Kind::dateTime, MaskKind::time, "[TIME]"},
+
+constexpr TypeFormatting typeFormattings[] = {
+    {VnValueType::character, FormatKind::text, MaskKind::text, ""},
+    {VnValueType::timestamp, FormatKind::text, MaskKind::text, ""},
+    {VnValueType::number, FormatKind::number, MaskKind::number, generalFormat},
+    {VnValueType::real, FormatKind::number, MaskKind::number, generalFormat},
+    {VnValueType::long_, FormatKind::number, MaskKind::number, generalFormat},
+    {VnValueType::ulong, FormatKind::number, MaskKind::number, generalFormat},
+    {VnValueType::decimal, FormatKind::number, MaskKind::decimal, generalFormat},
+    {VnValueType::dateTime, FormatKind::dateTime, MaskKind::dateTime, "[SHORTDATE] [TIME]"},
+    {VnValueType::date, FormatKind::dateTime, MaskKind::date, "[SHORTDATE]"},
+    {VnValueType::time, FormatKind::dateTime, MaskKind::time, "[TIME]"},
 };
-const ValueKind* kindOf(VnValueType type) {
-  const auto* found = std::find_if(std::begin(valueKinds), std::end(valueKinds), [&](const ValueKind& kind) { return kind.type == type; });
-  return found == std::end(valueKinds) ? nullptr : found;
+
+// Returns null for types that have no text, such as blobs.
+const TypeFormatting* formattingOf(VnValueType type) {
+  const auto* found = std::ranges::find(typeFormattings, type, &TypeFormatting::type);
+  return found == std::end(typeFormattings) ? nullptr : found;
 }
 
-bool isGeneral(std::string_view mask) { return mbcs::compareNoCase(mask, "[general]") == 0; }
+bool isGeneralFormat(std::string_view format) { return mbcs::compareNoCase(format, generalFormat) == 0; }
 
-class Format {  // of the values of one object
+// The compiled form of a "format" property. It is compiled again when the property's expression gives another text.
+class CachedFormat {
  public:
-  Format(const FormatAttr& given, const ValueKind& kind) : given_(given), kind_(&kind) {
-    if (!variesByRow()) use(given_ ? given_->constant() : std::string_view());
+  CachedFormat(const FormatAttr& attribute, const TypeFormatting& formatting) : attribute_(attribute), formatting_(&formatting) {
+    compile(attribute_ ? attribute_->constant() : std::string_view());
   }
-  const DisplayFormat* on(Evaluation& at) {  // null: a text as it stands
-    if (variesByRow()) {
-      const std::string_view mask = evalText(given_, at);
-      if (mask != mask_) use(mask);
+
+  // Returns null if the value is a string that is displayed as it is. Other types always have a format.
+  const DisplayFormat* forRow(Evaluation& evaluation) {
+    if (attribute_ && attribute_->expression) {
+      const std::string_view source = evalText(attribute_, evaluation);
+      if (source != source_) compile(source);
     }
-    return format_ ? &*format_ : nullptr;
+    return compiled_ ? &*compiled_ : nullptr;
   }
 
  private:
-  bool variesByRow() const { return given_ && given_->expression; }
-  void use(std::string_view mask) {
-    const bool isText = kind_->format == Kind::text;
-    mask_ = mask;
-    format_.reset();
-    if (isText && (mask.empty() || isGeneral(mask))) return;
-    if (!mask.empty()) format_ = DisplayFormat::compile(kind_->format, mask);
-    if (!format_ && !isText) format_ = DisplayFormat::compile(kind_->format, kind_->usualFormat);
+  void compile(std::string_view source) {
+    const FormatKind kind = formatting_->formatKind;
+    source_ = source;
+    compiled_.reset();
+    if (kind == FormatKind::text && isGeneralFormat(source)) return;
+
+    if (!source.empty()) compiled_ = DisplayFormat::compile(kind, source);
+    if (!compiled_ && kind != FormatKind::text) compiled_ = DisplayFormat::compile(kind, formatting_->defaultFormat);
   }
 
-  VnAttr given_;
-  const ValueKind* kind_;
-  std::string mask_;
-  std::optional<DisplayFormat> format_;
+  VnAttr attribute_;
+  const TypeFormatting* formatting_;
+  std::string source_;
+  std::optional<DisplayFormat> compiled_;
 };
 
-class MaskCache {  // of an edit mask
+// The compiled form of an "editmask.mask" property.
+class CachedMask {
  public:
-  MaskCache(const TextAttr& given, const ValueKind& kind) : given_(given), kind_(kind.mask) {}
-  const EditMask* on(Evaluation& at) {
-    const std::string_view text = evalText(given_, at);
-    if (!mask_ || text != text_) {
-      text_ = text;
-      mask_ = EditMask::compile(text, kind_);
+  CachedMask(const TextAttr& attribute, MaskKind kind) : attribute_(attribute), kind_(kind) {}
+
+  // Returns null if the mask is invalid.
+  const EditMask* forRow(Evaluation& evaluation) {
+    const std::string_view source = evalText(attribute_, evaluation);
+    if (!compiled_ || source != source_) {
+      source_ = source;
+      compiled_ = EditMask::compile(source, kind_);
     }
-    return mask_ ? &*mask_ : nullptr;
+    return compiled_ ? &*compiled_ : nullptr;
   }
 
  private:
-  VnAttr given_;
+  VnAttr attribute_;
   MaskKind kind_;
-  std::string text_;
-  std::optional<EditMask> mask_;
+  std::string source_;
+  std::optional<EditMask> compiled_;
 };
 
-struct Display {  // how an object shows its values; made once for all rows that an evaluation passes
-  const ValueKind* kind = nullptr;
-  std::optional<Format> format{};
-  std::optional<MaskCache> mask{};
+// Everything that is needed to convert the values of one object. The other members are unused if `formatting` is null.
+struct ObjectFormatter {
+  const TypeFormatting* formatting = nullptr;
+  std::optional<CachedFormat> format{};
+  std::optional<CachedMask> mask{};
   const CodeTable* codes = nullptr;
-  bool isPassword = false, asksForText = false;  // asks: the rows of another Vantile have it
+  bool isPassword = false;
 };
-struct Displays {
-  std::unordered_map<const VnObject*, Display> ofObject;
+
+// An evaluation creates the formatter of an object once and uses it for all rows.
+struct FormatterCache {
+  std::unordered_map<const VnObject*, ObjectFormatter> byObject;
 };
+
+VnValueType typeOfTableColumn(const VnInstance& vantile, int column) { return vantile.table->columns[std::size_t(column) - 1].type.type; }
+
+ObjectFormatter makeFormatter(const VnColumnObject& column, const VnInstance& vantile) {
+  ObjectFormatter formatter{formattingOf(typeOfTableColumn(vantile, column.column.value))};
+  if (!formatter.formatting) return formatter;
+
+  formatter.format.emplace(column.format, *formatter.formatting);
+  if (showsCodes(column.style)) formatter.codes = codeTableOf(vantile, column.column.value);
+  if (const auto* edit = std::get_if<VnEdit>(&column.style)) formatter.isPassword = edit->password;
+  if (const auto* style = std::get_if<VnEditMask>(&column.style)) {
+    const bool prefersFormat = style->useFormat && column.format && !isGeneralFormat(column.format->constant());
+    if (style->mask && !prefersFormat) formatter.mask.emplace(style->mask, formatter.formatting->maskKind);
+  }
+  return formatter;
+}
+
+ObjectFormatter makeFormatter(const VnCompute& compute, const VnInstance& vantile) {
+  ObjectFormatter formatter{formattingOf(computedValueType(vantile, compute.expression))};
+  if (formatter.formatting) formatter.format.emplace(compute.format, *formatter.formatting);
+  return formatter;
+}
+
+template <class Object>
+ObjectFormatter& formatterOf(const Object& object, Evaluation& evaluation) {
+  auto& formatters = evaluation.caches.get<FormatterCache>().byObject;
+  const auto found = formatters.find(&object);
+  if (found != formatters.end()) return found->second;
+  return formatters.emplace(&object, makeFormatter(object, evaluation.vantile())).first->second;
+}
+
+FormattedText storeIn(Evaluation& evaluation, FormattedValue formatted) {
+  return {evaluation.storeText(std::move(formatted.text)), formatted.color};
+}
+
+FormattedValue applyFormat(const DisplayFormat& format, const Cell& value, const TypeFormatting& formatting) {
+  if (value.isNull()) return format.formatNull();
+  if (formatting.type == VnValueType::decimal) return format.formatDecimal(value.decimal());
+  if (formatting.formatKind == FormatKind::text) return format.formatText(value.text());
+  return formatting.formatKind == FormatKind::number ? format.formatNumber(value.number()) : format.formatDateTime(value.dateTime());
+}
+
+FormattedText formatCell(ObjectFormatter& formatter, const Cell& value, Evaluation& evaluation) {
+  const DisplayFormat* format = formatter.format->forRow(evaluation);
+  return format ? storeIn(evaluation, applyFormat(*format, value, *formatter.formatting)) : FormattedText{value.text()};
+}
+
+FormattedText formatString(ObjectFormatter& formatter, std::string_view text, Evaluation& evaluation) {
+  const DisplayFormat* format = formatter.format->forRow(evaluation);
+  if (!format) return {text};
+  return storeIn(evaluation, isNull(text) ? format->formatNull() : format->formatText(text));
+}
+
+// Returns null if the evaluation is not on an existing row.
+const Cell* itemOf(int column, Evaluation& evaluation) {
+  const Cell* cells = evaluation.rows().cells(evaluation.row());
+  return cells ? &cells[column] : nullptr;
+}
+
+// Returns null if the code table has no entry for the value. A number may be listed with or without its format.
+const std::string* findCodeText(const CodeTable* codes, const Cell& value, std::string_view formatted, const TypeFormatting& formatting) {
+  if (!codes) return nullptr;
+  if (value.isNull()) return formatted.empty() ? codes->displayFor("null!") : nullptr;
+
+  if (const std::string* text = codes->displayFor(formatted)) return text;
+  return formatting.formatKind == FormatKind::number ? codes->displayFor(rawText(value, formatting.type)) : nullptr;
+}
+
+FormattedText columnDisplayText(const VnColumnObject& column, Evaluation& evaluation) {
+  const Cell* value = itemOf(column.column.value, evaluation);
+  ObjectFormatter& formatter = formatterOf(column, evaluation);
+  if (!value || !formatter.formatting) return {};
+
+  const EditMask* mask = formatter.mask ? formatter.mask->forRow(evaluation) : nullptr;
+  const auto masked = [&] { return FormattedText{evaluation.storeText(mask->format(toDbValue(*value, formatter.formatting->type)))}; };
+  if (mask && !formatter.codes) return masked();
+
+  const FormattedText formatted = formatCell(formatter, *value, evaluation);
+  if (formatter.isPassword) return {evaluation.storeText(std::string(mbcs::charCount(formatted.text), '*')), formatted.color};
+  if (const std::string* text = findCodeText(formatter.codes, *value, formatted.text, *formatter.formatting))
+    return {*text, formatted.color};
+  return mask ? masked() : formatted;
+}
+
+FormattedText computeDisplayText(const VnCompute& compute, Evaluation& evaluation) {
+  ObjectFormatter& formatter = formatterOf(compute, evaluation);
+  if (!formatter.formatting) return {};
+
+  const Expression& expression = *compute.expression->expression;
+  switch (expression.type()) {
+    case ResultType::boolean:
+      return formatString(formatter, expression.boolean(evaluation) ? "true" : "false", evaluation);
+    case ResultType::number:
+      return formatCell(formatter, expression.number(evaluation), evaluation);
+    case ResultType::date:
+    case ResultType::time:
+      return formatCell(formatter, expression.dateTime(evaluation), evaluation);
+    default:
+      return formatString(formatter, expression.text(evaluation), evaluation);
+  }
+}
+
+std::string rawDateTimeText(const VnDateTime& value, VnValueType type) {
+  constexpr int firstYear = 1900;
+  char date[64];
+  char time[64];
+  std::snprintf(date, sizeof date, "%04d-%02d-%02d", value.year + firstYear, value.month + 1, value.day);
+  std::snprintf(time, sizeof time, "%02d:%02d:%02d:%06u", value.hour, value.minute, value.second, unsigned(value.microseconds));
+
+  if (type == VnValueType::date) return date;
+  if (type == VnValueType::time) return time;
+  return std::string(date) + " " + time;
+}
+
+}  // namespace
+
+FormattedText displayText(const VnObject& object, Evaluation& evaluation) {
+  if (const auto* column = cast<VnColumnObject>(&object)) return columnDisplayText(*column, evaluation);
+  if (const auto* compute = cast<VnCompute>(&object)) return computeDisplayText(*compute, evaluation);
+  if (const auto* text = cast<VnText>(&object)) return {evalText(text->text, evaluation)};
+  if (const auto* button = cast<VnButton>(&object)) return {evalText(button->text, evaluation)};
+  if (const auto* box = cast<VnGroupBox>(&object)) return {evalText(box->text, evaluation)};
+  return {};
+}
+
+FormattedText itemText(const VnObject& object, Evaluation& evaluation) {
+  const auto* column = cast<VnColumnObject>(&object);
+  if (!column) return displayText(object, evaluation);
+
+  const Cell* value = itemOf(column->column.value, evaluation);
+  ObjectFormatter& formatter = formatterOf(*column, evaluation);
+  return value && !value->isNull() && formatter.formatting ? formatCell(formatter, *value, evaluation) : FormattedText{};
+}
+
+std::string itemText(const VnColumnObject& column, const Cell& value, Evaluation& evaluation) {
+  ObjectFormatter& formatter = formatterOf(column, evaluation);
+  return formatter.formatting ? std::string(formatCell(formatter, value, evaluation).text) : "";
+}
+
+std::string rawText(const Cell& value, VnValueType type) {
+  const TypeFormatting* formatting = formattingOf(type);
+  if (value.isNull() || !formatting) return {};
+
+  if (type == VnValueType::decimal) {
+    static const DisplayFormat general = *DisplayFormat::compile(FormatKind::number, generalFormat);
+    return general.formatDecimal(value.decimal()).text;
+  }
+  if (formatting->formatKind == FormatKind::text) return std::string(value.text());
+  if (formatting->formatKind == FormatKind::number) return formatGeneralNumber(value.number());
+  return rawDateTimeText(value.dateTime(), type);
+}
 
 bool showsCodes(const VnEditStyle& style) {
   if (const auto* edit = std::get_if<VnEdit>(&style)) return edit->codeTable;
@@ -113,154 +284,29 @@ bool showsCodes(const VnEditStyle& style) {
   return std::holds_alternative<VnDropDownList>(style);
 }
 
-Display displayOf(const VnColumnObject& column, const VnInstance& vantile) {
-  Display display{kindOf(vantile.table->columns[std::size_t(column.column.value) - 1].type.type)};
-  if (!display.kind) return display;
-  display.format.emplace(column.format, *display.kind);
-  display.asksForText = std::holds_alternative<VnDropDownVantile>(column.style);
-  if (showsCodes(column.style)) display.codes = codeTableOf(vantile, column.column.value);
-  if (const auto* edit = std::get_if<VnEdit>(&column.style)) display.isPassword = edit->password;
-  if (const auto* mask = std::get_if<VnEditMask>(&column.style)) {
-    const bool usesFormat = mask->useFormat && column.format && !isGeneral(column.format->constant());
-    if (mask->mask && !usesFormat) display.mask.emplace(mask->mask, *display.kind);
-  }
-  return display;
-}
-Display displayOf(const VnCompute& compute, const VnInstance& vantile) {
-  Display display{kindOf(computedValueType(vantile, compute.expression))};
-  if (display.kind) display.format.emplace(compute.format, *display.kind);
-  return display;
-}
-template <class T>
-Display& displayAt(const T& object, Evaluation& at) {
-  auto& displays = at.caches.get<Displays>().ofObject;
-  const auto found = displays.find(&object);
-  return found != displays.end() ? found->second : displays.emplace(&object, displayOf(object, at.vantile())).first->second;
-}
+std::string codeTableText(int column, const VnColumnObject* object, Evaluation& evaluation) {
+  const VnInstance& vantile = evaluation.vantile();
+  const TypeFormatting* formatting = formattingOf(typeOfTableColumn(vantile, column));
+  if (!formatting) return {};
 
-FormattedText keep(FormattedValue formatted, Evaluation& at) { return {at.storeText(std::move(formatted.text)), formatted.color}; }
-
-FormattedValue formatValue(const DisplayFormat& format, const Cell& value, const ValueKind& kind) {
-  if (value.isNull()) return format.formatNull();
-  if (kind.type == VnValueType::decimal) return format.formatDecimal(value.decimal());
-  if (kind.format == Kind::text) return format.formatText(value.text());
-  return kind.format == Kind::number ? format.formatNumber(value.number()) : format.formatDateTime(value.dateTime());
-}
-FormattedText formatText(const DisplayFormat* format, std::string_view text, Evaluation& at) {
-  if (!format) return {text};
-  return keep(isNull(text) ? format->formatNull() : format->formatText(text), at);
-}
-
-const Cell* cellOf(const VnColumnObject& column, Evaluation& at) {
-  const Cell* cells = at.rows().cells(at.row());
-  return cells ? &cells[column.column.value] : nullptr;
-}
-
-FormattedText inFormat(Display& display, const Cell& value, Evaluation& at) {
-  const DisplayFormat* format = display.format->on(at);
-  return format ? keep(formatValue(*format, value, *display.kind), at) : FormattedText{value.text()};
-}
-
-// A value may stand in the table as its format writes it, or plainly.
-const std::string* findCode(const Display& display, std::string_view formatted, const Cell& value) {
-  if (value.isNull()) return formatted.empty() ? display.codes->displayFor("null!") : nullptr;
-  const std::string* code = display.codes->displayFor(formatted);
-  return code || display.kind->format != Kind::number ? code : display.codes->displayFor(rawText(value, display.kind->type));
-}
-
-FormattedText columnText(const VnColumnObject& column, Evaluation& at) {
-  const Cell* value = cellOf(column, at);
-  Display& display = displayAt(column, at);
-  if (!value || !display.kind) return {};
-  if (display.mask && display.codes)
-    if (const std::string* code = findCode(display, inFormat(display, *value, at).text, *value)) return {*code};
-  if (display.mask) {
-    const EditMask* mask = display.mask->on(at);
-    if (mask) return {at.storeText(mask->format(toDbValue(*value, display.kind->type)))};
-  }
-  if (display.asksForText) {
-    if (auto text = at.layout().lookupDisplay(at.row(), column.column.value)) return {at.storeText(std::move(*text))};
-  }
-  const FormattedText shown = inFormat(display, *value, at);
-  if (display.isPassword) return {at.storeText(std::string(mbcs::charCount(shown.text), '*')), shown.color};
-  const std::string* code = display.codes ? findCode(display, shown.text, *value) : nullptr;
-  return code ? FormattedText{*code, shown.color} : shown;
-}
-
-FormattedText computedText(const VnCompute& compute, Evaluation& at) {
-  Display& display = displayAt(compute, at);
-  if (!display.kind) return {};
-  const Expression& expression = *compute.expression->expression;
-  const DisplayFormat* format = display.format->on(at);
-  switch (expression.type()) {
-    case ResultType::boolean:
-      return formatText(format, expression.boolean(at) ? "true" : "false", at);
-    case ResultType::number:
-      return keep(formatValue(*format, expression.number(at), *display.kind), at);
-    case ResultType::date:
-    case ResultType::time:
-      return keep(formatValue(*format, expression.dateTime(at), *display.kind), at);
-    default:
-      return formatText(format, expression.text(at), at);
-  }
-}
-
-std::string printed(const char* format, auto... values) {
-  char text[64];
-  return std::string(text, std::size_t(std::snprintf(text, sizeof text, format, values...)));
-}
-
-}  // namespace
-
-FormattedText displayText(const VnObject& object, Evaluation& at) {
-  if (const auto* column = cast<VnColumnObject>(&object)) return columnText(*column, at);
-  if (const auto* compute = cast<VnCompute>(&object)) return computedText(*compute, at);
-  if (const auto* text = cast<VnText>(&object)) return {evalText(text->text, at)};
-  if (const auto* button = cast<VnButton>(&object)) return {evalText(button->text, at)};
-  const auto* box = cast<VnGroupBox>(&object);
-  return {box ? evalText(box->text, at) : std::string_view()};
-}
-
-FormattedText itemText(const VnObject& object, Evaluation& at) {
-  const auto* column = cast<VnColumnObject>(&object);
-  if (!column) return displayText(object, at);
-  const Cell* value = cellOf(*column, at);
-  Display& display = displayAt(*column, at);
-  return value && !value->isNull() && display.kind ? inFormat(display, *value, at) : FormattedText{};
+  const Cell& value = *itemOf(column, evaluation);
+  const std::string formatted = object ? itemText(*object, value, evaluation) : rawText(value, formatting->type);
+  const std::string* text = findCodeText(codeTableOf(vantile, column), value, formatted, *formatting);
+  return text ? *text : formatted;
 }
 
 DbValue toDbValue(const Cell& value, VnValueType type) {
-  const ValueKind* kind = kindOf(type);
-  if (value.isNull() || !kind) return {};
+  const TypeFormatting* formatting = formattingOf(type);
+  if (value.isNull() || !formatting) return {};
+
   if (type == VnValueType::decimal) return value.decimal();
-  if (kind->format == Kind::text) return std::string(value.text());
-  return kind->format == Kind::number ? DbValue(value.number()) : DbValue(value.dateTime());
+  if (formatting->formatKind == FormatKind::text) return std::string(value.text());
+  return formatting->formatKind == FormatKind::number ? DbValue(value.number()) : DbValue(value.dateTime());
 }
 
 MaskKind maskKindOf(VnValueType type) {
-  const ValueKind* kind = kindOf(type);
-  return kind ? kind->mask : MaskKind::text;
-}
-
-std::string itemText(const VnColumnObject& column, const Cell& value, Evaluation& at) {
-  Display& display = displayAt(column, at);
-  return display.kind ? std::string(inFormat(display, value, at).text) : "";
-}
-
-std::string rawText(const Cell& value, VnValueType type) {
-  const ValueKind* kind = kindOf(type);
-  if (value.isNull() || !kind) return {};
-  if (kind->format == Kind::text) return std::string(value.text());
-  if (type == VnValueType::decimal) {
-    static const DisplayFormat general = *DisplayFormat::compile(Kind::number, "[GENERAL]");
-    return general.formatDecimal(value.decimal()).text;
-  }
-  if (kind->format == Kind::number) return formatGeneralNumber(value.number());
-
-  const VnDateTime moment = value.dateTime();
-  const std::string date = printed("%04d-%02d-%02d", moment.year + 1900, moment.month + 1, moment.day);
-  const std::string time = printed("%02d:%02d:%02d:%06u", moment.hour, moment.minute, moment.second, unsigned(moment.microseconds));
-  return type == VnValueType::date ? date : type == VnValueType::time ? time : date + " " + time;
+  const TypeFormatting* formatting = formattingOf(type);
+  return formatting ? formatting->maskKind : MaskKind::text;
 }
 
 }  // namespace vn

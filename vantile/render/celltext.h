@@ -1,5 +1,6 @@
+// Converts values to text. A value has up to three texts: the raw text ignores all settings, the item text applies the object's format,
+// and the display text is what gets painted, after edit masks, code tables and passwords have been applied too.
 #pragma once
-// Every text that a value has.
 
 #include <string>
 #include <string_view>
@@ -14,17 +15,36 @@
 
 namespace vn {
 
-// A null value has no text, unless its format or code table gives one to what is painted.
 struct FormattedText {
-  std::string_view text;  // good until the evaluation moves on
-  Color color = 0;        // of the format's section; 0: none
+  // The text is valid until the evaluation moves to another row.
+  std::string_view text;
+
+  // The colour that the format gives to the value, or 0 if it gives none.
+  Color color = 0;
 };
-FormattedText displayText(const VnObject& object, Evaluation& at);  // painted and measured; "*" for each character of a password
-FormattedText itemText(const VnObject& object,
-                       Evaluation& at);  // edited and handed out: the value in its format, before a code table; of a null value empty
-std::string itemText(const VnColumnObject& column, const Cell& value, Evaluation& at);  // of a value that no row has yet
+
+// The text that is painted for an object on the evaluation's row. A null value is empty unless its format or code table has a text for it.
+FormattedText displayText(const VnObject& object, Evaluation& evaluation);
+
+// The formatted value of a column on the evaluation's row; a null value is empty. For other objects this is the display text.
+FormattedText itemText(const VnObject& object, Evaluation& evaluation);
+
+// Formats a value that is not stored in any row yet.
+std::string itemText(const VnColumnObject& column, const Cell& value, Evaluation& evaluation);
+
+// The text of the value without any format. Dates are written year first; a null value is empty.
+std::string rawText(const Cell& value, VnValueType type);
+
+// Whether a column with this edit style displays the texts of its code table in place of its values.
+bool showsCodes(const VnEditStyle& style);
+
+// The text that the code table of table column `column` has for its item on the evaluation's row, whatever the column's edit style. If it
+// has none, this is the item formatted by `object`, or its raw text if `object` is null. The row must exist.
+std::string codeTableText(int column, const VnColumnObject* object, Evaluation& evaluation);
+
+// Converts a value to the form that an edit mask takes.
 DbValue toDbValue(const Cell& value, VnValueType type);
+
 vm::MaskKind maskKindOf(VnValueType type);
-std::string rawText(const Cell& value, VnValueType type);  // without a format; of a null value empty
 
 }  // namespace vn

@@ -1,5 +1,6 @@
 #include "vantile/render/gridcolumns.h"
 
+#include "vantile/render/contentwidth.h"
 #include "vantile/render/testing/paintedvantile.h"
 
 using namespace platform;

@@ -1,105 +1,159 @@
 #include "vantile/render/gridlines.h"
 
+#include <algorithm>
+#include <cstddef>
+#include <iterator>
+#include <utility>
+#include <vector>
+
 #include "vantile/expr/attributes.h"
+#include "vantile/render/gridcolumns.h"
 #include "vantile/render/repeatedvalues.h"
 
 namespace vn {
 
 using namespace platform;
 
-bool showsGridLines(const VnInstance& vantile, const Target& target) {
-  enum { always, never, onScreen, onPaper };
-  const bool isPage = target.mode == Target::paper || target.mode == Target::preview;
-  return vantile.gridLines == always || vantile.gridLines == (isPage ? onPaper : onScreen);
-}
-
 namespace {
 
-Color lineColor(const PaintContext& painting) {
-  if (painting.target.scale.printing) return 0;
-  const int given = evalInt(painting.vantile.detail.color, painting.evaluation, transparentColor);
-  const Color face = getSysColor(COLOR_BTNFACE), below = resolveColor(given & transparentColor ? painting.vantile.color : given);
-  return below == face ? getSysColor(COLOR_BTNSHADOW) : face;
+bool showsGridLines(const VnInstance& vantile, const Target& target) {
+  enum GridLinesProperty { always, never, onlyOnScreen, onlyOnPaper };
+  return vantile.gridLines == always || vantile.gridLines == (target.hasSheets() ? onlyOnPaper : onlyOnScreen);
+}
+
+// Lines are black on paper. On the screen they are grey, and darker if the rows have that same grey.
+Color gridLineColor(const PaintContext& context, long row) {
+  if (context.target.scale.printing) return 0;
+
+  context.evaluation.moveTo(row);
+  const int detailColor = evalInt(context.vantile.detail.color, context.evaluation, transparentColor);
+  const Color background = resolveColor(detailColor & transparentColor ? context.vantile.color : detailColor);
+  const Color grey = getSysColor(COLOR_BTNFACE);
+  return background == grey ? getSysColor(COLOR_BTNSHADOW) : grey;
+}
+
+class GridLinePainter {
+ public:
+  GridLinePainter(PaintContext& context, const PageGeometry& geometry, std::vector<GridColumn> visibleColumns);
+
+  void paintHeaderLines();
+  void paintHorizontalLines(const std::vector<PlacedBand>& bands);
+  void paintVerticalLines(const std::vector<PlacedBand>& bands);
+
+ private:
+  // Outside a window the grid also has lines along its top and left edges.
+  bool hasOuterFrame() const { return context_.target.mode != Target::screen; }
+  int lineXBefore(const GridColumn& column) const { return column.left - gap_ + gap_ / 2 - 1; }
+  int lineXAfter(const GridColumn& column) const { return column.left + column.width + gap_ / 2 - 1; }
+
+  void drawLine(const Rect& line, const Rect& clip);
+  void drawColumnLines(int top, int bottom, const Rect& clip);
+  void drawLineBetweenRows(int y, long rowBelow);
+
+  PaintContext& context_;
+  const PageGeometry& geometry_;
+  RepeatedValues repeatedValues_;
+  const int gap_;
+  const Color color_;
+
+  // The columns and the ends of the horizontal lines, in device coordinates.
+  std::vector<GridColumn> columns_;
+  int left_ = 0;
+  int right_ = 0;
+};
+
+GridLinePainter::GridLinePainter(PaintContext& context, const PageGeometry& geometry, std::vector<GridColumn> visibleColumns)
+    : context_(context),
+      geometry_(geometry),
+      repeatedValues_(context.vantile),
+      gap_(gapBetweenColumns(context.target.scale)),
+      color_(gridLineColor(context, geometry.visibleRows().first)),
+      columns_(std::move(visibleColumns)) {
+  const Rect& deviceRect = geometry.viewport().deviceRect;
+  const int origin = deviceRect.left - geometry.viewport().scrollX;
+  left_ = std::max(origin, deviceRect.left);
+  for (GridColumn& column : columns_) {
+    column.left += origin;
+    if (column.left < deviceRect.right) right_ = std::min(lineXAfter(column) + 1, deviceRect.right);
+  }
+}
+
+void GridLinePainter::drawLine(const Rect& line, const Rect& clip) {
+  const Rect visible = line.intersectRect(clip);
+  if (!visible.isRectEmpty() && context_.dirtyRegion.rectInRegion(visible)) context_.dc.fillRect(visible, color_);
+}
+
+void GridLinePainter::drawColumnLines(int top, int bottom, const Rect& clip) {
+  for (const GridColumn& column : columns_) {
+    const int x = lineXAfter(column);
+    drawLine({x, top, x + 1, bottom}, clip);
+  }
+  if (hasOuterFrame()) drawLine({left_, top, left_ + 1, bottom}, clip);
+}
+
+// The line is left out between a value and the empty cell in which its repetition is suppressed.
+void GridLinePainter::drawLineBetweenRows(int y, long rowBelow) {
+  context_.evaluation.moveTo(rowBelow);
+  repeatedValues_.compareWithPreviousRow(context_.evaluation);
+  for (const GridColumn& column : columns_) {
+    if (repeatedValues_.isSuppressed(*column.object)) continue;
+    drawLine({std::max(lineXBefore(column), left_), y, lineXAfter(column) + 1, y + 1}, geometry_.rowsArea());
+  }
+}
+
+void GridLinePainter::paintHeaderLines() {
+  const Rect& deviceRect = geometry_.viewport().deviceRect;
+  const int bottom = geometry_.rowsArea().top;
+  if (bottom <= deviceRect.top + gapBelowHeader) return;
+
+  drawColumnLines(deviceRect.top, bottom, deviceRect);
+  drawLine({left_, bottom - 1, right_, bottom}, deviceRect);
+  if (hasOuterFrame()) drawLine({left_, deviceRect.top, right_, deviceRect.top + 1}, deviceRect);
+}
+
+// Every band but the outermost group header has a line on its last row of pixels.
+void GridLinePainter::paintHorizontalLines(const std::vector<PlacedBand>& bands) {
+  for (std::size_t i = 0; i < bands.size(); i++) {
+    const VnBand& band = *bands[i].band;
+    const int y = bands[i].rect.bottom - 1;
+    const bool isBetweenRows = band.kind == VnBand::detail && i + 1 < bands.size() && bands[i + 1].band == &band;
+    const bool isOutermostHeader = band.kind == VnBand::groupHeader && &band == &context_.vantile.groups.front()->header;
+
+    if (isBetweenRows && repeatedValues_.isEnabled()) {
+      drawLineBetweenRows(y, bands[i + 1].row);
+    } else if (!isOutermostHeader) {
+      drawLine({left_, y, right_, y + 1}, geometry_.rowsArea());
+    }
+  }
+}
+
+// Each run of adjacent bands gets continuous lines. The unused rest of a page interrupts them.
+void GridLinePainter::paintVerticalLines(const std::vector<PlacedBand>& bands) {
+  std::size_t first = 0;
+  while (first < bands.size()) {
+    std::size_t last = first;
+    while (last + 1 < bands.size() && bands[last + 1].rect.top == bands[last].rect.bottom) last++;
+    drawColumnLines(bands[first].rect.top, bands[last].rect.bottom, geometry_.rowsArea());
+    first = last + 1;
+  }
 }
 
 }  // namespace
 
-GridLines::GridLines(PaintContext& painting, const PageGeometry& scene) : context_(painting), geometry_(scene) {
-  if (!showsGridLines(painting.vantile, painting.target)) return;
-  columns_ = gridColumnsOf(painting.vantile, painting.target);
-  std::erase_if(columns_, [](const GridColumn& column) { return column.isHidden || column.width <= 0; });
-  if (columns_.empty()) return;
-  const Rect& window = scene.viewport().deviceRect;
-  const int origin = window.left - scene.viewport().scrollX;
-  left_ = std::max(origin, window.left);
-  gap_ = gapBetweenColumns(painting.target.scale);
-  for (GridColumn& column : columns_) {
-    column.left += origin;
-    if (column.left < window.right) right_ = std::min(lineXOf(column) + 1, window.right);
-  }
-  color_ = lineColor(painting);
-}
+void paintGridLines(PaintContext& context, const PageGeometry& geometry, std::span<const PlacedBand> rowBands) {
+  if (!showsGridLines(context.vantile, context.target)) return;
+  std::vector<GridColumn> columns = gridColumnsOf(context.vantile, context.target);
+  std::erase_if(columns, [](const GridColumn& column) { return column.isHidden || column.width <= 0; });
+  if (columns.empty()) return;
 
-void GridLines::addBand(const VnBand& band, int top, int bottom, long row) {
-  if (!columns_.empty() && bottom > top) strips_.push_back({&band, top, bottom, row});
-}
+  std::vector<PlacedBand> bands;
+  std::ranges::copy_if(rowBands, std::back_inserter(bands), [](const PlacedBand& placed) { return placed.rect.height() > 0; });
 
-void GridLines::drawLine(const Rect& line, const Rect& inside) {
-  const Rect seen = line.intersectRect(inside);
-  if (!seen.isRectEmpty() && context_.dirtyRegion.rectInRegion(seen)) context_.dc.fillRect(seen, color_);
-}
-
-void GridLines::drawBelow(const Strip& strip) {
-  const bool isOutermostHeader = strip.band->kind == VnBand::groupHeader && strip.band == &context_.vantile.groups.front()->header;
-  if (!isOutermostHeader) drawLine({left_, strip.bottom - 1, right_, strip.bottom}, geometry_.rowsArea());
-}
-
-// No line between a value and the room that its repetition leaves empty.
-void GridLines::drawBetweenRows(const Strip& strip, long next) {
-  RepeatedValues repeats(context_.vantile);
-  context_.evaluation.moveTo(next);
-  repeats.compareWithPreviousRow(context_.evaluation, false);
-  for (const GridColumn& column : columns_) {
-    if (repeats.isSuppressed(*column.object)) continue;
-    const int lineBefore = column.left - gap_ + gap_ / 2 - 1;
-    drawLine({std::max(lineBefore, left_), strip.bottom - 1, lineXOf(column) + 1, strip.bottom}, geometry_.rowsArea());
-  }
-}
-
-void GridLines::drawVerticalLines(int top, int bottom, const Rect& inside) {
-  for (const GridColumn& column : columns_) {
-    const int x = lineXOf(column);
-    drawLine({x, top, x + 1, bottom}, inside);
-  }
-  if (context_.target.mode != Target::screen) drawLine({left_, top, left_ + 1, bottom}, inside);
-}
-
-void GridLines::draw() {
-  if (columns_.empty()) return;
-  context_.dc.selectClipRgn(context_.dirtyRegion);
-  const Rect& window = geometry_.viewport().deviceRect;
-  const Rect rows = geometry_.rowsArea();
-  if (rows.top > window.top + 1) {
-    drawVerticalLines(window.top, rows.top, window);
-    drawLine({left_, rows.top - 1, right_, rows.top}, window);
-    if (context_.target.mode != Target::screen) drawLine({left_, window.top, right_, window.top + 1}, window);
-  }
-
-  const bool mayRepeat = RepeatedValues(context_.vantile).isEnabled();
-  for (std::size_t i = 0; i < strips_.size(); i++) {
-    const Strip& strip = strips_[i];
-    const Strip* next = i + 1 < strips_.size() ? &strips_[i + 1] : nullptr;
-    const bool isBetweenRows = next && next->band->kind == VnBand::detail && strip.band->kind == VnBand::detail;
-    if (mayRepeat && isBetweenRows)
-      drawBetweenRows(strip, next->row);
-    else
-      drawBelow(strip);
-  }
-  for (std::size_t i = 0, end; i < strips_.size(); i = end) {  // without a break where strips follow each other
-    end = i + 1;
-    while (end < strips_.size() && strips_[end].top == strips_[end - 1].bottom) end++;
-    drawVerticalLines(strips_[i].top, strips_[end - 1].bottom, rows);
-  }
+  context.dc.selectClipRgn(context.dirtyRegion);
+  GridLinePainter painter(context, geometry, std::move(columns));
+  painter.paintHeaderLines();
+  painter.paintHorizontalLines(bands);
+  painter.paintVerticalLines(bands);
 }
 
 }  // namespace vn

@@ -1,97 +1,151 @@
 #include "vantile/render/layout.h"
 
-#include <limits>
+#include <algorithm>
+#include <array>
+#include <iterator>
+#include <optional>
+#include <utility>
 
 #include "vantile/render/objectplacer.h"
 #include "vantile/rows/ordering/groups.h"
 
 namespace vn {
 
+namespace {
+
+bool isAbovePage(long y, const Page& page) { return y < page.top; }
+
+}  // namespace
+
+long Layout::firstRowOfLine(long row) const {
+  if (detailTops_.empty()) return row / rowsPerLine_ * rowsPerLine_;
+
+  while (rowsPerLine_ > 1 && row > 0 && detailTops_[row - 1] == detailTops_[row]) row--;
+  return row;
+}
+
 long Layout::firstRowOfNextLine(long row) const {
   if (detailTops_.empty()) return std::min(rowCount_, (row / rowsPerLine_ + 1) * rowsPerLine_);
+
   long next = row + 1;
   while (next < rowCount_ && next - row < rowsPerLine_ && detailTops_[next] == detailTops_[row]) next++;
   return next;
 }
 
+long Layout::nextBlockTop(long row) const {
+  const long next = firstRowOfNextLine(row);
+  return next < rowCount_ ? blockTop(next) : height_;
+}
+
 long Layout::rowAt(long y) const {
   if (rowCount_ == 0) return -1;
-  if (detailTops_.empty())
-    return rowHeight_ > 0 ? std::clamp(y / rowHeight_ * rowsPerLine_, 0L, (rowCount_ - 1) / rowsPerLine_ * rowsPerLine_) : 0;
-  const auto isAbove = [&](long row) { return blockTop(row) <= y; };
-  long first = 0, end = rowCount_;  // the last row that begins above y lies between them
-  while (end - first > 1) {
-    const long middle = first + (end - first) / 2;
-    (isAbove(middle) ? first : end) = middle;
+  if (detailTops_.empty()) {
+    const long lastLine = (rowCount_ - 1) / rowsPerLine_;
+    return rowHeight_ > 0 ? std::clamp(y / rowHeight_, 0L, lastLine) * rowsPerLine_ : 0;
   }
-  while (rowsPerLine_ > 1 && first > 0 && detailTops_[first - 1] == detailTops_[first]) first--;
-  return first;
+
+  // A binary search finds the last row whose block begins at or above `y`.
+  long row = 0;
+  long end = rowCount_;
+  while (end - row > 1) {
+    const long middle = row + (end - row) / 2;
+    if (blockTop(middle) <= y) {
+      row = middle;
+    } else {
+      end = middle;
+    }
+  }
+  return firstRowOfLine(row);
+}
+
+VisibleRows Layout::visibleRowsFrom(long top) const {
+  if (rowCount_ == 0) return {};
+
+  const long bottom = top + pageHeight_;
+  const long first = rowAt(top);
+  const long last = rowAt(std::max(bottom - 1, top));
+  const bool includesLastLine = last == first || detailBottom(last) <= bottom;
+  return {first, includesLastLine ? firstRowOfNextLine(last) : last};
 }
 
 const Page& Layout::pageOf(long row) const {
-  const auto after =
-      std::upper_bound(pages_.begin() + 1, pages_.end(), detailTop(row), [](long y, const Page& page) { return y < page.top; });
-  return after[-1];
+  return *std::prev(std::upper_bound(pages_.begin() + 1, pages_.end(), detailTop(row), isAbovePage));
 }
 
 int Layout::usedHeightOfPageAt(long top) const {
-  const auto next = std::upper_bound(pages_.begin(), pages_.end(), top, [](long y, const Page& page) { return y < page.top; });
+  const auto next = std::upper_bound(pages_.begin(), pages_.end(), top, isAbovePage);
   return next == pages_.end() ? pageHeight_ : int(std::min<long>(pageHeight_, next->top - top));
+}
+
+void setRowsOfPage(View& view, const VisibleRows& rows) { view.setPageRows(std::max(rows.first, 0L), std::max(rows.end, 0L)); }
+
+bool layoutDependsOnItems(const VnInstance& vantile) { return !vantile.groups.empty() || vantile.detail.heightAutosize; }
+
+bool rowsHaveEqualHeight(const VnInstance& vantile, const View& view) {
+  return !vantile.detail.heightAutosize && (view.heightsVersion() == 0 || view.criteria);
 }
 
 namespace {
 
-class RowHeights {  // of detail bands, in pixels
+// Measures the detail band of each line in pixels. A line is passed as its rows from `row` up to `end`.
+class LineMeasurer {
  public:
-  RowHeights(const VnInstance& vantile, const View& view, const Target& target)
-      : vantile_(vantile), view_(view), target_(target), usual_(std::max(target.scale.toPixelsY(vantile.detail.height), 0)) {}
-  int usual() const { return usual_; }
-  bool areEqual() const { return !vantile_.detail.heightAutosize && (view_.heightsVersion() == 0 || view_.criteria); }
-  int of(long row, long end) {  // of rows side by side
-    if (vantile_.detail.heightAutosize) return objectsOn(row).places.heightNeeded(objects_->at, end);
-    if (areEqual()) return usual_;
+  LineMeasurer(const VnInstance& vantile, const View& view, const Target& target)
+      : vantile_(vantile),
+        view_(view),
+        target_(target),
+        defaultHeight_(bandHeight(vantile.detail, target.scale)),
+        areHeightsEqual_(rowsHaveEqualHeight(vantile, view)) {}
+
+  int defaultHeight() const { return defaultHeight_; }
+  bool areHeightsEqual() const { return areHeightsEqual_; }
+
+  int heightOf(long row, long end) {
+    if (areHeightsEqual_) return defaultHeight_;
+    if (vantile_.detail.heightAutosize) {
+      Evaluation& evaluation = evaluationOn(row);
+      return objects_->placer.heightNeeded(evaluation, end);
+    }
+
     int height = 0;
     for (; row < end; row++) {
-      const std::optional<int> own = view_.customHeight(row);
-      height = std::max(height, own ? target_.scale.toPixelsY(*own) : usual_);
+      const std::optional<int> custom = view_.customHeight(row);
+      height = std::max(height, custom ? target_.scale.toPixelsY(*custom) : defaultHeight_);
     }
     return height;
   }
-  int endOfPart(long row, long end, int from, int room) {  // of what a page shows of a row that is too high for it
-    Objects& objects = objectsOn(row);
-    objects.places.placeObjects(objects.at, end);
-    const int whole = objects.places.pageBreakAbove(objects.at, from + room);
-    return whole > from ? whole : from + room;
+
+  // Returns where to break a line whose part between `top` and `bottom` fits on the page. All three are relative to the detail band.
+  int pageBreak(long row, long end, int top, int bottom) {
+    Evaluation& evaluation = evaluationOn(row);
+    objects_->placer.placeObjects(evaluation, end);
+    const int cleanBreak = objects_->placer.pageBreakAbove(evaluation, bottom);
+    return cleanBreak > top ? cleanBreak : bottom;
   }
 
  private:
-  struct Objects {
-    BandAppearances looks;
-    ObjectPlacer places;
-    Evaluation at;
-    Objects(const VnInstance& vantile, const View& view, const Target& target)
-        : looks(vantile, vantile.detail, target), places(vantile.detail, looks, target), at(vantile, view) {}
-  };
-  Objects& objectsOn(long row) {
-    if (!objects_) objects_.emplace(vantile_, view_, target_);
-    objects_->at.moveTo(row);
-    return *objects_;
+  // Most layouts never look at the objects of the band, so these are prepared on first use.
+  Evaluation& evaluationOn(long row) {
+    if (!objects_) {
+      objects_.emplace(vantile_, vantile_.detail, target_);
+      evaluation_.emplace(vantile_, view_);
+    }
+    evaluation_->moveTo(row);
+    return *evaluation_;
   }
+
   const VnInstance& vantile_;
   const View& view_;
   const Target& target_;
-  int usual_;
-  std::optional<Objects> objects_;  // most layouts need none
+  const int defaultHeight_;
+  const bool areHeightsEqual_;
+  std::optional<BandObjects> objects_;
+  std::optional<Evaluation> evaluation_;
 };
 
-std::vector<int> bandHeights(const VnInstance& vantile, const Scale& scale, VnBand VnGroup::*band) {  // from each group inwards
-  int units = 0;
-  std::vector<int> heights{0};
-  for (auto group = vantile.groups.rbegin(); group != vantile.groups.rend(); ++group) {
-    units += ((**group).*band).height;
-    heights.push_back(scale.toPixelsY(units));
-  }
-  std::reverse(heights.begin(), heights.end());
+std::vector<int> groupBandsHeightByLevel(const VnInstance& vantile, VnBand VnGroup::*band, const Scale& scale) {
+  std::vector<int> heights;
+  for (std::size_t level = 0; level <= vantile.groups.size(); level++) heights.push_back(groupBandsHeight(vantile, band, level, scale));
   return heights;
 }
 
@@ -99,159 +153,218 @@ std::vector<int> bandHeights(const VnInstance& vantile, const Scale& scale, VnBa
 
 class LayoutBuilder {
  public:
-  LayoutBuilder(const VnInstance& vantile, const View& view, const Target& target)
-      : vantile_(vantile),
-        target_(target),
-        groups_(vantile.groups.empty() || view.criteria ? nullptr : &view.groups()),
-        heights_(vantile, view, target),
-        summary_(vantile.summary.objects.empty() ? 0 : target.scale.toPixelsY(vantile.summary.height)) {
-    made_.rowCount_ = view.rowCount();
-    made_.rowsPerLine_ = std::max(vantile.rowsPerDetail, 1);
-    made_.rowHeight_ = tallest_ = heights_.usual();
-    made_.pageHeight_ = room_ = roomFor(heights_.usual());
-    hasGaps_ = room_ > 0 && (isScreen() ? groups_ != nullptr : target_.mode != Target::picture);
-    if (!groups_) return;
-    made_.groupHeaderHeights_ = bandHeights(vantile_, target_.scale, &VnGroup::header);
-    trailers_ = bandHeights(vantile_, target_.scale, &VnGroup::trailer);
-  }
-  Layout make() {
-    if (isScreen() && !groups_ && heights_.areEqual()) {
-      placeEvenRows();
-    } else {
-      placeRows();
-    }
-    made_.hasRowTallerThanPage_ = !isScreen() && !fitsPage();
-    return std::move(made_);
-  }
+  LayoutBuilder(const VnInstance& vantile, const View& view, const Target& target);
+  Layout build();
 
  private:
   bool isScreen() const { return target_.mode == Target::screen; }
-  int roomFor(int detail) const {
-    const int room = std::max(target_.page.cy, 0);
-    if (room > 0 && room < detail && isScreen()) return detail;  // such rows are scrolled by pixels
-    return !groups_ && heights_.areEqual() && detail > 0 && room > detail ? room / detail * detail : room;
-  }
-  bool fitsPage() const {
-    const long headers = headersHeight(vantile_, target_.scale), first = target_.scale.toPixelsY(vantile_.headers.front()->height);
-    return first + tallest_ + made_.groupHeaderHeights_[0] + summary_ <= room_ + headers;
-  }
-  int levels() const { return groups_ ? groups_->levelCount() : 0; }
-  int startsAt(long row) const { return groups_ ? groups_->levelStartingAt(row) : 0; }
-  int endsAt(long row) const { return groups_ ? groups_->levelEndingAt(row) : 0; }
-  long endOfLine(long row) const {  // as many rows as stand side by side, all of one group
-    const long most = std::min(row + made_.rowsPerLine_, made_.rowCount_);
-    long end = row + 1;
-    while (end < most && startsAt(end) == levels()) end++;
-    return end;
-  }
-  long onPage(long y) const { return y - made_.pages_.back().top; }
-  void addPage(long row, long top) {
-    const Page& last = made_.pages_.back();
-    made_.pages_.push_back({row, top, last.number + 1, last.numberInSection + 1, false});
-  }
-  void restartCount() {
-    made_.pages_.back().numberInSection = 1;
-    made_.pages_.back().startsSection = true;
-  }
+  int levelCount() const { return groups_ ? groups_->levelCount() : 0; }
+  int levelStartingAt(long row) const { return groups_ ? groups_->levelStartingAt(row) : 0; }
+  int levelEndingAt(long row) const { return groups_ ? groups_->levelEndingAt(row) : 0; }
+  long offsetOnPage(long y) const { return y - layout_.pages_.back().top; }
+
+  int usablePageHeight() const;
+  bool tallestRowFitsPage() const;
+  long endOfLine(long row) const;
+  bool needsNewPage(int startingLevel, long top, long height) const;
+  long continuationTop(long row, long end);
+  void addPage(long firstRow, long top);
+  void startSection();
+  void placeLine(long row, long end, long top, int height, int firstHeaderLevel);
   void placeEvenRows();
   void placeRows();
-  bool needsPage(int begins, long top, long height) const;
-  void placeLine(long row, long end, long top, int height, int headersAbove);
-  long whereItGoesOn(long row, long end);
 
   const VnInstance& vantile_;
   const Target& target_;
-  const Groups* groups_;  // null: there are none
-  RowHeights heights_;
-  int summary_, tallest_, room_;
-  bool hasGaps_;  // where a page is not full; a screen without groups counts its pages and shows nothing of them
-  std::vector<int> trailers_{0};
-  Layout made_;
+  const Groups* const groups_;  // Null if there are no groups
+  LineMeasurer measurer_;
+  const int summaryHeight_;
+  const int pageHeight_;
+  int tallestRow_;
+
+  // Whether the rest of a page that is not full stays empty. A window without groups counts pages but displays the rows without gaps.
+  const bool padsPages_;
+
+  // Element n is the height of the trailers of group n and of all groups inside it.
+  std::vector<int> groupTrailerHeights_{0};
+
+  Layout layout_;
 };
 
-// They fill pages as high as the window, which follow each other without a gap.
+LayoutBuilder::LayoutBuilder(const VnInstance& vantile, const View& view, const Target& target)
+    : vantile_(vantile),
+      target_(target),
+      groups_(vantile.groups.empty() || view.criteria ? nullptr : &view.groups()),
+      measurer_(vantile, view, target),
+      summaryHeight_(summaryHeight(vantile, target.scale)),
+      pageHeight_(usablePageHeight()),
+      tallestRow_(measurer_.defaultHeight()),
+      padsPages_(pageHeight_ > 0 && (target.hasSheets() || (isScreen() && groups_))) {
+  layout_.rowCount_ = view.rowCount();
+  layout_.rowsPerLine_ = std::max(vantile.rowsPerDetail, 1);
+  layout_.rowHeight_ = measurer_.defaultHeight();
+  layout_.pageHeight_ = pageHeight_;
+  if (groups_) {
+    layout_.groupHeaderHeights_ = groupBandsHeightByLevel(vantile, &VnGroup::header, target.scale);
+    groupTrailerHeights_ = groupBandsHeightByLevel(vantile, &VnGroup::trailer, target.scale);
+  }
+}
+
+Layout LayoutBuilder::build() {
+  if (isScreen() && !groups_ && measurer_.areHeightsEqual()) {
+    placeEvenRows();
+  } else {
+    placeRows();
+  }
+  layout_.hasRowTallerThanPage_ = !isScreen() && !tallestRowFitsPage();
+  return std::move(layout_);
+}
+
+int LayoutBuilder::usablePageHeight() const {
+  const int available = std::max(target_.page.cy, 0);
+  const int rowHeight = measurer_.defaultHeight();
+
+  // A row that is taller than the window makes up a page of its own, and the window scrolls within it.
+  if (isScreen() && available > 0 && available < rowHeight) return rowHeight;
+
+  const bool holdsWholeRowsOnly = !groups_ && measurer_.areHeightsEqual() && rowHeight > 0 && available > rowHeight;
+  return holdsWholeRowsOnly ? available / rowHeight * rowHeight : available;
+}
+
+bool LayoutBuilder::tallestRowFitsPage() const {
+  const long needed =
+      long(bandHeight(*vantile_.headers.front(), target_.scale)) + tallestRow_ + layout_.groupHeaderHeights_[0] + summaryHeight_;
+  return needed <= long(pageHeight_) + headersHeight(vantile_, target_.scale);
+}
+
+// A line ends early where a new group starts.
+long LayoutBuilder::endOfLine(long row) const {
+  const long limit = std::min(row + layout_.rowsPerLine_, layout_.rowCount_);
+  long end = row + 1;
+  while (end < limit && levelStartingAt(end) == levelCount()) end++;
+  return end;
+}
+
+bool LayoutBuilder::needsNewPage(int startingLevel, long top, long height) const {
+  if (offsetOnPage(top) == 0) return false;
+
+  const bool groupWantsNewPage = padsPages_ && startingLevel < levelCount() && vantile_.groups[startingLevel]->newPage;
+  const bool overflows = pageHeight_ > 0 && offsetOnPage(top) + layout_.groupHeaderHeights_[startingLevel] + height > pageHeight_;
+  return groupWantsNewPage || overflows;
+}
+
+// Returns the top of the next page for a line that overflows the current one. The break falls below the last line of text that fits, or
+// below the detail band if only the bands after it overflow.
+long LayoutBuilder::continuationTop(long row, long end) {
+  const long pageTop = layout_.pages_.back().top;
+  const long pageBottom = pageTop + pageHeight_;
+  const long detailTop = layout_.detailTop(row);
+  const long detailBottom = layout_.detailBottom(row);
+  if (detailBottom <= pageBottom) return detailBottom > pageTop ? detailBottom : pageBottom;
+
+  return detailTop + measurer_.pageBreak(row, end, int(std::max(pageTop - detailTop, 0L)), int(pageBottom - detailTop));
+}
+
+void LayoutBuilder::addPage(long firstRow, long top) {
+  const Page& last = layout_.pages_.back();
+  layout_.pages_.push_back({.firstRow = firstRow, .top = top, .number = last.number + 1, .numberInSection = last.numberInSection + 1});
+}
+
+void LayoutBuilder::startSection() {
+  layout_.pages_.back().numberInSection = 1;
+  layout_.pages_.back().startsSection = true;
+}
+
+void LayoutBuilder::placeLine(long row, long end, long top, int height, int firstHeaderLevel) {
+  const auto setForLine = [&](auto& valuesByRow, auto value) {
+    if (!valuesByRow.empty()) std::fill(valuesByRow.begin() + row, valuesByRow.begin() + end, value);
+  };
+  setForLine(layout_.detailTops_, top);
+  setForLine(layout_.rowHeights_, height);
+  setForLine(layout_.firstHeaderLevels_, std::uint16_t(firstHeaderLevel));
+  tallestRow_ = std::max(tallestRow_, height);
+}
+
+// Evenly spaced rows need no table of positions; only the pages are recorded.
 void LayoutBuilder::placeEvenRows() {
-  const long lines = (made_.rowCount_ + made_.rowsPerLine_ - 1) / made_.rowsPerLine_, height = made_.rowHeight_;
-  made_.height_ = lines * height;
-  if (lines == 0 || room_ == 0 || height == 0) return;
-  for (long line = room_ / height; line < lines; line += room_ / height) addPage(line * made_.rowsPerLine_, line * height);
-  const long last = (lines - 1) * height;
-  if (onPage(last) > 0 && onPage(last) + height + summary_ > room_) addPage((lines - 1) * made_.rowsPerLine_, last);
+  const long rowsPerLine = layout_.rowsPerLine_;
+  const long lineCount = (layout_.rowCount_ + rowsPerLine - 1) / rowsPerLine;
+  const long lineHeight = layout_.rowHeight_;
+  layout_.height_ = lineCount * lineHeight;
+  if (lineCount == 0 || pageHeight_ == 0 || lineHeight == 0) return;
+
+  const long linesPerPage = pageHeight_ / lineHeight;
+  for (long line = linesPerPage; line < lineCount; line += linesPerPage) addPage(line * rowsPerLine, line * lineHeight);
+
+  // The last line stays on the same page as the summary.
+  const long lastTop = (lineCount - 1) * lineHeight;
+  if (needsNewPage(0, lastTop, lineHeight + summaryHeight_)) addPage((lineCount - 1) * rowsPerLine, lastTop);
 }
 
 void LayoutBuilder::placeRows() {
-  const std::size_t count = std::size_t(made_.rowCount_);
-  made_.detailTops_.resize(count);
-  if (!heights_.areEqual()) made_.rowHeights_.resize(count);
-  if (groups_) made_.firstHeaderLevels_.resize(count);
-  const bool hasAllBands = groups_ || !isScreen();  // else the summary hangs below the last row without taking part
+  const std::size_t rowCount = std::size_t(layout_.rowCount_);
+  layout_.detailTops_.resize(rowCount);
+  if (!measurer_.areHeightsEqual()) layout_.rowHeights_.resize(rowCount);
+  if (groups_) layout_.firstHeaderLevels_.resize(rowCount);
+
+  // In a window without groups the summary hangs below the last row and is not part of the layout's height.
+  const bool includesBandsBelow = groups_ || !isScreen();
 
   long top = 0;
-  for (long row = 0, next; row < made_.rowCount_; row = next) {
-    next = endOfLine(row);
-    const int begins = startsAt(row), height = heights_.of(row, next);
-    const long below = trailers_[endsAt(next - 1)] + (next == made_.rowCount_ ? summary_ : 0);
+  long row = 0;
+  while (row < layout_.rowCount_) {
+    const long end = endOfLine(row);
+    const int startingLevel = levelStartingAt(row);
+    const int height = measurer_.heightOf(row, end);
+    const long bandsBelow = groupTrailerHeights_[levelEndingAt(end - 1)] + (end == layout_.rowCount_ ? summaryHeight_ : 0);
 
-    const bool beginsPage = row == 0 || needsPage(begins, top, height + below);
-    if (beginsPage && row > 0) {
-      if (hasGaps_) top += std::max(room_ - onPage(top), 0L);
+    const bool startsPage = row == 0 || needsNewPage(startingLevel, top, height + bandsBelow);
+    if (startsPage && row > 0) {
+      if (padsPages_) top += std::max(pageHeight_ - offsetOnPage(top), 0L);
       addPage(row, top);
     }
-    if (beginsPage && begins < levels() && vantile_.groups[begins]->resetPageCount) restartCount();
+    if (startsPage && startingLevel < levelCount() && vantile_.groups[startingLevel]->resetPageCount) startSection();
 
-    const int above = beginsPage ? 0 : begins;  // a page begins with the headers of all groups
-    top += made_.groupHeaderHeights_[above];
-    placeLine(row, next, top, height, above);
-    top += height + (hasAllBands ? below : 0);
-    while (hasGaps_ && !isScreen() && onPage(top) > room_) addPage(row, whereItGoesOn(row, next));
+    // Every page repeats the headers of all groups.
+    const int firstHeaderLevel = startsPage ? 0 : startingLevel;
+    top += layout_.groupHeaderHeights_[firstHeaderLevel];
+    placeLine(row, end, top, height, firstHeaderLevel);
+    top += height + (includesBandsBelow ? bandsBelow : 0);
+
+    while (padsPages_ && !isScreen() && offsetOnPage(top) > pageHeight_) addPage(row, continuationTop(row, end));
+    row = end;
   }
-  made_.height_ = top;
-}
-
-// Behind the last line of text that fits on the page, or before the bands that follow the row.
-long LayoutBuilder::whereItGoesOn(long row, long end) {
-  const long page = made_.pages_.back().top, detail = made_.detailTops_[row], bottom = detail + made_.rowHeight(row);
-  if (bottom <= page + room_) return bottom > page ? bottom : page + room_;
-  const int from = int(std::max(page - detail, 0L));
-  return detail + heights_.endOfPart(row, end, from, int(page + room_ - detail) - from);
-}
-
-bool LayoutBuilder::needsPage(int begins, long top, long height) const {
-  if (onPage(top) == 0) return false;
-  const bool isWanted = hasGaps_ && begins < levels() && vantile_.groups[begins]->newPage;
-  return isWanted || (room_ > 0 && onPage(top) + made_.groupHeaderHeights_[begins] + height > room_);
-}
-
-void LayoutBuilder::placeLine(long row, long end, long top, int height, int headersAbove) {
-  const auto set = [&](auto& ofRows, auto value) {
-    if (!ofRows.empty()) std::fill(ofRows.begin() + row, ofRows.begin() + end, value);
-  };
-  set(made_.detailTops_, top);
-  set(made_.rowHeights_, height);
-  set(made_.firstHeaderLevels_, std::uint16_t(headersAbove));
-  tallest_ = std::max(tallest_, height);
+  layout_.height_ = top;
 }
 
 Layout buildLayout(const VnInstance& vantile, const View& view, const Target& target) {
-  return LayoutBuilder(vantile, view, target).make();
+  return LayoutBuilder(vantile, view, target).build();
 }
 
 namespace {
 
-struct LayoutKey {  // what a layout was made from
-  long definition = 0, rows = 0, heights = 0;
+// Everything that a layout depends on.
+struct LayoutKey {
+  long definitionVersion = 0;
+  long rowsVersion = 0;
+  long heightsVersion = 0;
   Scale scale{};
   Size page{};
+
   bool operator==(const LayoutKey&) const = default;
 };
+
 struct CachedLayout {
-  LayoutKey basis;
+  LayoutKey key;
   std::weak_ptr<const Rows> rows;
   std::shared_ptr<const Layout> layout;
-  std::weak_ptr<const Layout> beingMade;  // empty: what an expression finds that asks for its page while rows are laid out
+
+  // This empty layout is alive only while the real one is being built. It ends the recursion when an expression asks for its page.
+  std::weak_ptr<const Layout> placeholder;
 };
-struct KeptLayouts {
-  std::array<CachedLayout, 4> ofMode;
+
+struct LayoutCache {
+  std::array<CachedLayout, Target::modeCount> byMode;
 };
 
 }  // namespace
@@ -259,18 +372,22 @@ struct KeptLayouts {
 std::shared_ptr<const Layout> layoutOf(VnInstance& vantile, const Target& target) {
   View& view = viewOf(vantile);
   const std::shared_ptr<const Rows> rows = view.criteria ? view.criteria : view.rows;
-  const bool followsValues = !vantile.groups.empty() || vantile.detail.heightAutosize;
-  const LayoutKey basis{definitionVersion(vantile), followsValues ? rows->version() : rows->generation(), view.heightsVersion(),
-                        target.scale, target.page};
-  CachedLayout& kept = view.state.get<KeptLayouts>().ofMode[target.mode];
-  if (kept.layout && kept.basis == basis && kept.rows.lock() == rows) return kept.layout;
-  if (const auto unfinished = kept.beingMade.lock()) return unfinished;
-  const auto unfinished = std::make_shared<const Layout>();
-  kept.beingMade = unfinished;
-  kept.layout = std::make_shared<const Layout>(buildLayout(vantile, view, target));
-  kept.basis = basis;
-  kept.rows = rows;
-  return kept.layout;
+  const LayoutKey key{.definitionVersion = definitionVersion(vantile),
+                      .rowsVersion = layoutDependsOnItems(vantile) ? rows->version() : rows->generation(),
+                      .heightsVersion = view.heightsVersion(),
+                      .scale = target.scale,
+                      .page = target.page};
+
+  CachedLayout& cached = view.state.get<LayoutCache>().byMode[target.mode];
+  if (cached.layout && cached.key == key && cached.rows.lock() == rows) return cached.layout;
+  if (const auto placeholder = cached.placeholder.lock()) return placeholder;
+
+  const auto placeholder = std::make_shared<const Layout>();
+  cached.placeholder = placeholder;
+  cached.layout = std::make_shared<const Layout>(buildLayout(vantile, view, target));
+  cached.key = key;
+  cached.rows = rows;
+  return cached.layout;
 }
 
 }  // namespace vn

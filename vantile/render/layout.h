@@ -1,5 +1,9 @@
+// A Layout gives every row its vertical position and divides the rows into pages. Positions are pixels of the target, measured from the
+// top of the first page, as if all pages were glued together without their header and footer bands.
+//
+// A "line" is a set of rows that share a position because they are displayed side by side; usually it is a single row.
+// A row's "block" is its detail band together with the group headers above it.
 #pragma once
-// Where every row stands, and on which page.
 
 #include <cstdint>
 #include <memory>
@@ -13,46 +17,101 @@
 
 namespace vn {
 
+// A section is a run of pages that begins where a group resets the page count.
 struct Page {
-  long firstRow, top;   // the first row that shows on it; where it begins
-  int number;           // from 1
-  int numberInSection;  // from 1 since a group counted anew
-  bool startsSection;   // it is such a beginning
+  long firstRow = 0;
+  long top = 0;
+  int number = 1;
+  int numberInSection = 1;
+  bool startsSection = false;
 };
-class Layout {  // positions are pixels of the target from the top of the first page; where rows stand side by side they share one
+
+// The rows from `first` up to, but not including, `end`. Both are -1 if there are no rows.
+struct VisibleRows {
+  long first = -1;
+  long end = -1;
+
+  bool operator==(const VisibleRows&) const = default;
+};
+
+// A layout is immutable. Functions that take a row require 0 <= row < rowCount().
+class Layout {
  public:
   long height() const { return height_; }
   long rowCount() const { return rowCount_; }
-  int pageHeight() const {
-    return pageHeight_;
-  }  // the room that rows have on a page, whatever lies below stays empty; 0: there are no pages
-  int usedHeightOfPageAt(
-      long top) const;  // of that room, on the page of paper that begins there: less where a row goes on after a whole line
-  long detailTop(long row) const { return detailTops_.empty() ? row / rowsPerLine_ * rowHeight_ : detailTops_[row]; }  // of its detail band
-  long blockTop(long row) const { return detailTop(row) - groupHeadersHeight(firstHeaderLevel(row)); }  // of the group headers above it
-  int firstHeaderLevel(long row) const {
-    return firstHeaderLevels_.empty() ? 0 : firstHeaderLevels_[row];
-  }  // from this group on; all groups: none
+
+  // The height available to rows on each page, or 0 if the target has no space for rows.
+  int pageHeight() const { return pageHeight_; }
+
+  // The height that is used on the page which begins at `top`. It is less than pageHeight() if a tall row breaks early so that no line of
+  // text is cut in two.
+  int usedHeightOfPageAt(long top) const;
+
+  long detailTop(long row) const { return detailTops_.empty() ? row / rowsPerLine_ * rowHeight_ : detailTops_[row]; }
+  long detailBottom(long row) const { return detailTop(row) + rowHeight(row); }
+  long blockTop(long row) const { return detailTop(row) - groupHeaderHeights_[firstHeaderLevel(row)]; }
   int rowHeight(long row) const { return rowHeights_.empty() ? rowHeight_ : rowHeights_[row]; }
-  long firstRowOfNextLine(long row) const;                // the first row that does not stand beside it
-  long rowAt(long y) const;                               // the first one of the line there or nearest to it; -1: there are no rows
-  std::span<const Page> pages() const { return pages_; }  // at least one. A row higher than a page goes on over the following ones
-  const Page& pageOf(long row) const;                     // where its detail band begins
-  bool hasRowTallerThanPage() const { return hasRowTallerThanPage_; }  // message 40
+
+  // The top of the next line's block, or height() for the last line.
+  long nextBlockTop(long row) const;
+
+  // The outermost group whose header is displayed above the row, or the number of groups if no header is.
+  int firstHeaderLevel(long row) const { return firstHeaderLevels_.empty() ? 0 : firstHeaderLevels_[row]; }
+
+  long firstRowOfLine(long row) const;
+
+  // Returns rowCount() for the last line.
+  long firstRowOfNextLine(long row) const;
+
+  // The first row of the line at position `y`, or of the nearest line. Returns -1 if there are no rows.
+  long rowAt(long y) const;
+
+  // The rows of a page that begins at `top`: the line at that position, and the following lines that fit completely.
+  VisibleRows visibleRowsFrom(long top) const;
+
+  // There is always at least one page. A row that is taller than a page continues on the following pages.
+  std::span<const Page> pages() const { return pages_; }
+
+  // The page on which the row's detail band begins.
+  const Page& pageOf(long row) const;
+
+  // Whether the tallest row, with the bands that may accompany it, exceeds a sheet of paper. This is never true on the screen.
+  bool hasRowTallerThanPage() const { return hasRowTallerThanPage_; }
 
  private:
   friend class LayoutBuilder;
-  int groupHeadersHeight(int from) const { return groupHeaderHeights_[from]; }
-  long rowCount_ = 0, height_ = 0;
-  int rowsPerLine_ = 1, rowHeight_ = 0, pageHeight_ = 0;
+
+  long rowCount_ = 0;
+  long height_ = 0;
+  int rowsPerLine_ = 1;
+  int rowHeight_ = 0;
+  int pageHeight_ = 0;
   bool hasRowTallerThanPage_ = false;
-  std::vector<int> groupHeaderHeights_{0};        // their height, from each group on
-  std::vector<long> detailTops_;                  // empty: all lines follow each other at the same distance
-  std::vector<int> rowHeights_;                   // empty: all are alike
-  std::vector<std::uint16_t> firstHeaderLevels_;  // empty: there are no groups
-  std::vector<Page> pages_{{0, 0, 1, 1, false}};
+  std::vector<Page> pages_{Page{}};
+
+  // Element n is the height of the headers of group n and of all groups inside it. The last element is 0.
+  std::vector<int> groupHeaderHeights_{0};
+
+  // These have an element for each row, or are empty where that is unnecessary: if all lines are evenly spaced, if all rows have the same
+  // height, and if there are no groups.
+  std::vector<long> detailTops_;
+  std::vector<int> rowHeights_;
+  std::vector<std::uint16_t> firstHeaderLevels_;
 };
+
 Layout buildLayout(const VnInstance& vantile, const View& view, const Target& target);
-std::shared_ptr<const Layout> layoutOf(VnInstance& vantile, const Target& target);  // kept with the view, the last of each mode
+
+// Returns the layout of the Vantile's rows. One layout is cached for each mode and rebuilt when the rows, the definition or the target
+// have changed. An expression that calls this while the layout is being built gets a layout without rows.
+std::shared_ptr<const Layout> layoutOf(VnInstance& vantile, const Target& target);
+
+// Sets the rows that aggregates "for page" cover.
+void setRowsOfPage(View& view, const VisibleRows& rows);
+
+// Whether a changed item can move rows, because it may start a new group or change the height of its row.
+bool layoutDependsOnItems(const VnInstance& vantile);
+
+// Whether all rows have the height of the detail band.
+bool rowsHaveEqualHeight(const VnInstance& vantile, const View& view);
 
 }  // namespace vn

@@ -1,7 +1,15 @@
 #include "vantile/render/objectplacer.h"
 
+#include <algorithm>
+#include <array>
+#include <iterator>
+#include <set>
+#include <string_view>
+#include <variant>
+
 #include "vantile/expr/attributes.h"
 #include "vantile/render/celltext.h"
+#include "vantile/rows/store/view.h"
 
 namespace vn {
 
@@ -9,191 +17,254 @@ using namespace platform;
 
 namespace {
 
-Rect designOf(const VnObject& object, const Scale& scale) {
-  const auto across = [&](const VnAttr& attr) { return scale.toPixelsX(attr.integer()); };
-  const auto down = [&](const VnAttr& attr) { return scale.toPixelsY(attr.integer()); };
-  if (const auto* line = cast<VnLine>(&object)) {
-    const auto [left, right] = std::minmax({across(line->x1), across(line->x2)});
-    const auto [top, bottom] = std::minmax({down(line->y1), down(line->y2)});
-    return {left, top, right + 1, bottom + 1};
-  }
-  const int left = across(object.x), top = down(object.y);
-  return {left, top, left + across(object.width), top + down(object.height)};
-}
+bool hasExpression(const VnAttr& attribute) { return attribute && attribute->expression; }
 
-bool dependsOnRow(const VnObject& object) {  // from top to bottom
-  const auto hasExpression = [](const VnAttr& attr) { return attr && attr->expression; };
+bool hasVerticalExpression(const VnObject& object) {
   const auto* line = cast<VnLine>(&object);
   return line ? hasExpression(line->y1) || hasExpression(line->y2) : hasExpression(object.y) || hasExpression(object.height);
 }
 
-bool isTextual(const VnObject& object) {
-  return object.type == VnObjectType::column || object.type == VnObjectType::compute || object.type == VnObjectType::text;
-}
-bool growsDown(const VnObject& object) { return object.heightAutosize && isTextual(object); }
+bool displaysValue(const VnObject& object) { return object.type == VnObjectType::column || object.type == VnObjectType::compute; }
 
-bool isBlank(std::string_view text) { return text.find_first_not_of(' ') == text.npos; }
+bool displaysText(const VnObject& object) { return displaysValue(object) || object.type == VnObjectType::text; }
 
-int heightOfText(const VnObject& object, const Appearance& look, Evaluation& at) {
-  constexpr unsigned alignments[] = {DT_LEFT, DT_RIGHT, DT_CENTER, DT_JUSTIFY};
-  const std::string_view text = displayText(object, at).text;
-  if (isBlank(text)) return 0;
-  const TextMetrics& metrics = look.font.getTextMetrics();
-  const bool isShort = long(text.size()) * metrics.maxCharWidth <= look.rect.width() && text.find_first_of("\r\n") == text.npos;
-  if (isShort) return metrics.height;
-  return look.font.calcRect(text, look.rect.width(), DT_WORDBREAK | DT_NOCLIP | DT_NOPREFIX | alignments[look.alignment & 3]).cy;
+bool growsWithText(const VnInstance& vantile, const VnObject& object) {
+  const bool showsNameInstead = vantile.showDefinition && displaysValue(object);
+  return object.heightAutosize && displaysText(object) && !showsNameInstead;
 }
 
-int widthOfText(const VnObject& object, const Appearance& look, Evaluation& at) {
+int heightOfText(const VnObject& object, const Appearance& appearance, Evaluation& evaluation) {
+  const std::string_view text = displayText(object, evaluation).text;
+  if (text.find_first_not_of(' ') == text.npos) return 0;
+
+  // Most texts are too short to wrap even in the widest characters, and need not be measured.
+  const TextMetrics& metrics = appearance.font.getTextMetrics();
+  const int width = appearance.rect.width();
+  if (std::ssize(text) * metrics.maxCharWidth <= width && text.find_first_of("\r\n") == text.npos) return metrics.height;
+
+  return appearance.font.calcRect(text, width, DT_WORDBREAK | DT_NOCLIP | DT_NOPREFIX | alignmentFlag(appearance.alignment)).cy;
+}
+
+// The width that an object really uses. Only left-aligned text can leave space on its right.
+int widthOfContent(const VnObject& object, const Appearance& appearance, Evaluation& evaluation) {
   const auto* column = cast<VnColumnObject>(&object);
-  const bool hasButtons =
+  const bool hasMarks =
       column && (std::holds_alternative<VnCheckBox>(column->style) || std::holds_alternative<VnRadioButtons>(column->style));
-  if (!isTextual(object) || look.alignment != 0 || hasButtons) return look.rect.width();
-  const bool isText = object.type == VnObjectType::text;  // a sign in it may be underlined, and it may stand out of its place
-  const int width = look.font.calcRect(displayText(object, at).text, 0, isText ? DT_LEFT : DT_NOPREFIX).cx;
-  return isText ? width : std::min(width, look.rect.width());
+  if (!displaysText(object) || appearance.alignment != alignLeft || hasMarks) return appearance.rect.width();
+
+  // In a static text "&" marks a mnemonic, and the text may be wider than its rectangle.
+  const std::string_view text = displayText(object, evaluation).text;
+  if (object.type == VnObjectType::text) return appearance.font.calcRect(text, 0, DT_LEFT).cx;
+  return std::min(appearance.font.calcRect(text, 0, DT_NOPREFIX).cx, appearance.rect.width());
 }
 
-// Both orders are strict, so that no two objects wait for each other.
+// The next two relations are strict orders even for empty rectangles, so that no two objects can depend on each other.
 bool isLeftOf(const Rect& other, const Rect& own) {
-  const bool isBeside = other.top < own.bottom && own.top < other.bottom;
-  return isBeside && other.right >= 0 && other.right < own.left && other.left < own.left;
+  const bool overlapsVertically = other.top < own.bottom && own.top < other.bottom;
+  return overlapsVertically && other.right >= 0 && other.right < own.left && other.left < own.left;
 }
-bool isAbove(const Rect& other, const Rect& own, SlideUp slides) {
-  const bool isOver = other.left < own.right && own.left < other.right;
-  return (isOver || slides == SlideUp::allAbove) && other.bottom <= own.top && other.top < own.top;
+
+bool isAbove(const Rect& other, const Rect& own, SlideUp mode) {
+  const bool overlapsHorizontally = other.left < own.right && own.left < other.right;
+  return (overlapsHorizontally || mode == SlideUp::allAbove) && other.bottom <= own.top && other.top < own.top;
 }
 
 }  // namespace
 
-long dataRowOf(const VnObject& object, long first) {
+long dataRowOf(const VnObject& object, long firstRow) {
   const auto* column = cast<VnColumnObject>(&object);
-  return column ? first + column->rowInDetail - 1 : first;
+  return column ? firstRow + column->rowInDetail - 1 : firstRow;
 }
 
-ObjectPlacer::ObjectPlacer(const VnBand& band, BandAppearances& looks, const Target& target)
-    : appearances_(looks), bandHeight_(target.scale.toPixelsY(band.height)) {
-  int lowest = 0;
+ObjectPlacer::ObjectPlacer(const VnInstance& vantile, const VnBand& band, BandAppearances& appearances, const Target& target)
+    : appearances_(appearances), minimumHeight_(bandHeight(band, target.scale)) {
+  int lowestBottom = 0;
   for (const auto& object : band.objects) {
     if (object->type == VnObjectType::crosstab || object->sizeToDisplay) continue;
-    items_.push_back({.object = object.get(), .designRect = designOf(*object, target.scale)});
-    if (object->visible.integer(1)) lowest = std::max(lowest, items_.back().designRect.bottom);
+    items_.push_back({.object = object.get(), .designRect = designRectOf(*object, target.scale), .grows = growsWithText(vantile, *object)});
+    if (object->visible.integer(1)) lowestBottom = std::max(lowestBottom, items_.back().designRect.bottom);
   }
-  bottomGap_ = items_.empty() ? 0 : std::max(bandHeight_ - lowest, 0);
-  std::stable_sort(items_.begin(), items_.end(), [](const Item& a, const Item& b) { return a.designRect.top < b.designRect.top; });
+  if (!items_.empty()) bottomGap_ = std::max(minimumHeight_ - lowestBottom, 0);
+  std::ranges::stable_sort(items_, {}, [](const Item& item) { return item.designRect.top; });
 
   std::set<int> moving;
-  for (std::size_t i = 0; i < items_.size(); i++) {
-    Item& item = items_[i];
+  for (int index = 0; index < std::ssize(items_); index++) {
+    Item& item = items_[index];
     findNeighbours(item);
     moving.insert(item.leftNeighbours.begin(), item.leftNeighbours.end());
     moving.insert(item.upperNeighbours.begin(), item.upperNeighbours.end());
-    if (growsDown(*item.object) || dependsOnRow(*item.object) || !item.leftNeighbours.empty() || !item.upperNeighbours.empty())
-      moving.insert(int(i));
+    if (variesByRow(item)) moving.insert(index);
   }
+
+  for (int index = 0; index < std::ssize(items_); index++) {
+    const Item& item = items_[index];
+    if (moving.contains(index)) {
+      movingIndexes_[item.object] = index;
+    } else if (item.object->visible.integer(1)) {
+      minimumHeight_ = std::max(minimumHeight_, item.designRect.bottom + bottomGap_);
+    }
+  }
+
   movingByTop_.assign(moving.begin(), moving.end());
   movingByLeft_ = movingByTop_;
-  std::stable_sort(movingByLeft_.begin(), movingByLeft_.end(),
-                   [&](int a, int b) { return items_[a].designRect.left < items_[b].designRect.left; });
-  for (const int i : movingByTop_) movingIndexes_[items_[i].object] = i;
+  std::ranges::stable_sort(movingByLeft_, {}, [&](int index) { return items_[index].designRect.left; });
 }
 
 void ObjectPlacer::findNeighbours(Item& item) {
   const VnObject& object = *item.object;
   if (!object.slideLeft && object.slideUp == SlideUp::no) return;
-  for (std::size_t i = 0; i < items_.size(); i++) {
-    Item& other = items_[i];
-    if (object.slideUp != SlideUp::no && isAbove(other.designRect, item.designRect, object.slideUp)) item.upperNeighbours.push_back(int(i));
-    if (!object.slideLeft || !isLeftOf(other.designRect, item.designRect)) continue;
-    item.leftNeighbours.push_back(int(i));
-    other.isLeftNeighbour = true;
+
+  for (int index = 0; index < std::ssize(items_); index++) {
+    Item& other = items_[index];
+    if (object.slideUp != SlideUp::no && isAbove(other.designRect, item.designRect, object.slideUp)) item.upperNeighbours.push_back(index);
+    if (object.slideLeft && isLeftOf(other.designRect, item.designRect)) {
+      item.leftNeighbours.push_back(index);
+      other.isLeftNeighbour = true;
+    }
   }
-  if (std::none_of(item.upperNeighbours.begin(), item.upperNeighbours.end(), [&](int i) { return growsDown(*items_[i].object); }))
-    item.upperNeighbours.clear();
+
+  // An object slides up only if something above it can change its height.
+  if (std::ranges::none_of(item.upperNeighbours, [&](int index) { return items_[index].grows; })) item.upperNeighbours.clear();
 }
 
-// On the row that the object shows; false: there is none, and `at` stays where it is.
-bool ObjectPlacer::moveToRowOf(const Line& line, const VnObject& object, Evaluation& at) {
-  const long row = dataRowOf(object, line.first);
-  if (row >= line.end && row > line.first) return false;
-  if (at.row() != row) at.moveTo(row);
+// Whether the item's rectangle, or the height that it demands of the band, can differ from row to row.
+bool ObjectPlacer::variesByRow(const Item& item) const {
+  const bool slides = !item.leftNeighbours.empty() || !item.upperNeighbours.empty();
+  const bool sometimesEnlargesBand = hasExpression(item.object->visible) && item.designRect.bottom + bottomGap_ > minimumHeight_;
+  return item.grows || slides || sometimesEnlargesBand || hasVerticalExpression(*item.object);
+}
+
+// Moves the evaluation to the row that the object displays. Returns false, without moving it, if the line has no such row.
+bool ObjectPlacer::moveToRowOf(const VnObject& object, const Line& line, Evaluation& evaluation) {
+  const long row = dataRowOf(object, line.firstRow);
+  if (row >= line.endRow && row > line.firstRow) return false;
+
+  if (evaluation.row() != row) evaluation.moveTo(row);
   return true;
 }
 
-void ObjectPlacer::placeVertically(Evaluation& at, const Line& line) {
-  for (const int i : movingByTop_) {
-    Item& item = items_[i];
+// The item moves as far as the bottom edge of its lowest neighbour has moved. It takes the place of a neighbour that is empty.
+void ObjectPlacer::slideUp(Item& item) const {
+  const Item* lowest = nullptr;
+  for (const int index : item.upperNeighbours) {
+    const Item& neighbour = items_[index];
+    if (neighbour.isVisible && (!lowest || neighbour.rect.bottom >= lowest->rect.bottom)) lowest = &neighbour;
+  }
+  if (!lowest) return;
+
+  const int oldEdge = lowest->rect.height() == 0 ? item.unmovedRect.top : lowest->unmovedRect.bottom;
+  item.rect = item.rect.offsetRect(0, lowest->rect.bottom - oldEdge);
+}
+
+// The item keeps its distance from the neighbour whose content reaches furthest to the right.
+void ObjectPlacer::slideLeft(Item& item) const {
+  const Item* rightmost = nullptr;
+  for (const int index : item.leftNeighbours) {
+    const Item& neighbour = items_[index];
+    if (neighbour.isVisible && (!rightmost || neighbour.contentRight > rightmost->contentRight)) rightmost = &neighbour;
+  }
+  if (rightmost) item.rect = item.rect.offsetRect(rightmost->contentRight - rightmost->unmovedRect.right, 0);
+}
+
+void ObjectPlacer::placeVertically(Evaluation& evaluation, const Line& line) {
+  for (const int index : movingByTop_) {
+    Item& item = items_[index];
     const VnObject& object = *item.object;
-    const bool hasRow = moveToRowOf(line, object, at);
-    const Appearance& look = appearances_.of(object, at);
-    item.isVisible = hasRow && evalInt(object.visible, at, 1) != 0;
-    item.unmovedRect = item.rect = look.rect;
-    if (item.isVisible && growsDown(object)) item.rect.bottom = item.rect.top + heightOfText(object, look, at);
+    const bool hasRow = moveToRowOf(object, line, evaluation);
+    const Appearance& appearance = appearances_.of(object, evaluation);
 
-    const Item* lowest = nullptr;
-    for (const int other : item.upperNeighbours) {
-      const Item& above = items_[other];
-      if (above.isVisible && (!lowest || above.rect.bottom >= lowest->rect.bottom)) lowest = &above;
-    }
-    if (!lowest) continue;
-    // What is empty leaves its place to the next one, the space between them included.
-    const int top =
-        lowest->rect.height() == 0 ? lowest->rect.bottom : item.unmovedRect.top + lowest->rect.bottom - lowest->unmovedRect.bottom;
-    item.rect = item.rect.offsetRect(0, top - item.unmovedRect.top);
+    item.isVisible = hasRow && evalInt(object.visible, evaluation, 1) != 0;
+    item.unmovedRect = appearance.rect;
+    item.rect = appearance.rect;
+    if (item.isVisible && item.grows) item.rect.bottom = item.rect.top + heightOfText(object, appearance, evaluation);
+    slideUp(item);
   }
 }
 
-void ObjectPlacer::placeHorizontally(Evaluation& at, const Line& line) {
-  for (const int i : movingByLeft_) {
-    Item& item = items_[i];
-    const Item* widest = nullptr;
-    for (const int other : item.leftNeighbours) {
-      const Item& left = items_[other];
-      if (left.isVisible && (!widest || left.contentRight > widest->contentRight)) widest = &left;
-    }
-    if (widest) item.rect = item.rect.offsetRect(widest->contentRight - widest->unmovedRect.right, 0);
+void ObjectPlacer::placeHorizontally(Evaluation& evaluation, const Line& line) {
+  for (const int index : movingByLeft_) {
+    Item& item = items_[index];
+    slideLeft(item);
     if (!item.isLeftNeighbour || !item.isVisible) continue;
-    moveToRowOf(line, *item.object, at);
-    item.contentRight = item.rect.left + widthOfText(*item.object, appearances_.of(*item.object, at), at);
+
+    moveToRowOf(*item.object, line, evaluation);
+    item.contentRight = item.rect.left + widthOfContent(*item.object, appearances_.of(*item.object, evaluation), evaluation);
   }
 }
 
-void ObjectPlacer::placeObjects(Evaluation& at, long end) {
-  const Line line{at.row(), end};
-  placeVertically(at, line);
-  placeHorizontally(at, line);
-  if (at.row() != line.first) at.moveTo(line.first);
+void ObjectPlacer::placeObjects(Evaluation& evaluation, long endRow) {
+  const Line line{evaluation.row(), endRow};
+  placeVertically(evaluation, line);
+  placeHorizontally(evaluation, line);
+  if (evaluation.row() != line.firstRow) evaluation.moveTo(line.firstRow);
 }
 
-Rect ObjectPlacer::rectOf(const VnObject& object, const Appearance& usually) const {
+Rect ObjectPlacer::rectOf(const VnObject& object, const Appearance& appearance) const {
   const auto found = movingIndexes_.find(&object);
-  return found == movingIndexes_.end() ? usually.rect : items_[found->second].rect;
+  return found == movingIndexes_.end() ? appearance.rect : items_[found->second].rect;
 }
 
-int ObjectPlacer::heightNeeded(Evaluation& at, long end) {
-  placeVertically(at, {at.row(), end});
-  int height = bandHeight_;
-  for (const int i : movingByTop_) {
-    if (items_[i].isVisible) height = std::max(height, items_[i].rect.bottom + bottomGap_);
+int ObjectPlacer::heightNeeded(Evaluation& evaluation, long endRow) {
+  placeVertically(evaluation, {evaluation.row(), endRow});
+
+  int height = minimumHeight_;
+  for (const int index : movingByTop_) {
+    const Item& item = items_[index];
+    if (item.isVisible) height = std::max(height, item.rect.bottom + bottomGap_);
   }
   return height;
 }
 
-int ObjectPlacer::pageBreakAbove(Evaluation& at, int y) {
-  for (int before = y + 1; y < before;) {  // what ends higher for one may cut another
-    before = y;
+int ObjectPlacer::pageBreakAbove(Evaluation& evaluation, int y) {
+  // Moving the break up for one object may make it cut another, so this repeats until the break stays where it is.
+  int previousY;
+  do {
+    previousY = y;
     for (const Item& item : items_) {
       const VnObject& object = *item.object;
-      if ((!isTextual(object) && object.type != VnObjectType::bitmap) || evalInt(object.visible, at, 1) == 0) continue;
-      const Appearance& look = appearances_.of(object, at);
-      const Rect place = rectOf(object, look);
-      if (place.top >= y || place.bottom <= y) continue;
-      const int line = look.font.getTextMetrics().height;
-      const bool isWhole = !isTextual(object) || place.height() < line * 3 / 2;
-      y = isWhole ? place.top : place.top + (y - place.top) / line * line;
+      const bool mustNotBeCut = displaysText(object) || object.type == VnObjectType::bitmap;
+      if (!mustNotBeCut || !evalInt(object.visible, evaluation, 1)) continue;
+
+      const Appearance& appearance = appearances_.of(object, evaluation);
+      const Rect rect = rectOf(object, appearance);
+      if (rect.top >= y || rect.bottom <= y) continue;
+
+      const int lineHeight = std::max(appearance.font.getTextMetrics().height, 1);
+      const bool hasSeveralLines = displaysText(object) && rect.height() >= lineHeight * 3 / 2;
+      y = hasSeveralLines ? rect.top + (y - rect.top) / lineHeight * lineHeight : rect.top;
     }
-  }
+  } while (y < previousY);
   return y;
+}
+
+namespace {
+
+struct BandObjectsKey {
+  long definitionVersion = 0;
+  Scale scale{};
+
+  // The columns of a grid are distributed over the sheets, so their positions depend on the width of the paper.
+  int sheetWidth = 0;
+
+  bool operator==(const BandObjectsKey&) const = default;
+};
+
+struct CachedBandObjects {
+  BandObjectsKey key;
+  std::shared_ptr<BandObjects> objects;
+};
+
+struct BandObjectsCache {
+  std::array<CachedBandObjects, Target::modeCount> byMode;
+};
+
+}  // namespace
+
+std::shared_ptr<BandObjects> bandObjectsOf(const VnInstance& vantile, VnBand& band, const Target& target) {
+  const BandObjectsKey key{definitionVersion(vantile), target.scale, target.hasSheets() ? target.page.cx : 0};
+  CachedBandObjects& cached = band.state.get<BandObjectsCache>().byMode[target.mode];
+  if (!cached.objects || cached.key != key) cached = {key, std::make_shared<BandObjects>(vantile, band, target)};
+  return cached.objects;
 }
 
 }  // namespace vn

@@ -1,6 +1,9 @@
+// Some objects move or grow depending on the row: a text with "height.autosize" is as tall as its content, an object with "slideup"
+// follows the objects above it, and an object with "slideleft" moves into the space that a short text leaves free.
+// ObjectPlacer computes the resulting rectangles, for one line of rows at a time.
 #pragma once
-// Objects that move and grow with what a row holds: into the room that a shorter text leaves, below a longer one.
 
+#include <memory>
 #include <unordered_map>
 #include <vector>
 
@@ -14,39 +17,90 @@
 
 namespace vn {
 
-long dataRowOf(const VnObject& object, long first);  // of those that stand side by side
+// The row whose value an object displays in the line that begins with `firstRow`. It differs from `firstRow` only where rows are displayed
+// side by side, and it may lie beyond the last row.
+long dataRowOf(const VnObject& object, long firstRow);
 
-class ObjectPlacer {  // of the objects of a band, on one line of rows after the other
+// A line is passed as an evaluation positioned on its first row, and the row `endRow` that follows its last.
+// Coordinates are pixels relative to the band.
+class ObjectPlacer {
  public:
-  ObjectPlacer(const VnBand& band, BandAppearances& looks, const Target& target);
-  void placeObjects(Evaluation& at, long end);                           // for the rows from where `at` stands to `end`, side by side
-  Rect rectOf(const VnObject& object, const Appearance& usually) const;  // in the band
-  int heightNeeded(Evaluation& at, long end);                            // by a band that grows
-  int pageBreakAbove(Evaluation& at, int y);                             // the nearest place above that cuts no line of text and no picture
+  // `appearances` must belong to the same band and outlive the placer.
+  ObjectPlacer(const VnInstance& vantile, const VnBand& band, BandAppearances& appearances, const Target& target);
+
+  // Computes the rectangles for a line. The functions rectOf and pageBreakAbove then refer to that line.
+  void placeObjects(Evaluation& evaluation, long endRow);
+
+  // The rectangle of an object after sliding and growing. `appearance` is the object's appearance on the same line.
+  Rect rectOf(const VnObject& object, const Appearance& appearance) const;
+
+  // The height that a band with "height.autosize" needs for all visible objects of a line. It is at least the height of the band.
+  int heightNeeded(Evaluation& evaluation, long endRow);
+
+  // The nearest position at or above `y` at which a page break cuts neither a line of text nor a picture.
+  int pageBreakAbove(Evaluation& evaluation, int y);
 
  private:
   struct Item {
     const VnObject* object;
-    Rect designRect;                                       // where the definition has it
-    std::vector<int> leftNeighbours{}, upperNeighbours{};  // the items that decide how far it slides
-    bool isLeftNeighbour = false;                          // it stands in a `left`
-    bool isVisible = true;                                 // the rest is of the row
-    Rect unmovedRect{}, rect{};                            // before and after it slides or grows
-    int contentRight = 0;                                  // of what it shows, from the left
+    Rect designRect;
+    bool grows;
+
+    // The indexes of the items that determine how far this item slides.
+    std::vector<int> leftNeighbours{};
+    std::vector<int> upperNeighbours{};
+
+    // Whether another item has this item among its left neighbours.
+    bool isLeftNeighbour = false;
+
+    // The remaining members describe the current line.
+    bool isVisible = true;
+    Rect unmovedRect{};
+    Rect rect{};
+    int contentRight = 0;  // Where the displayed text ends
   };
-  void findNeighbours(Item& item);
+
   struct Line {
-    long first, end;
+    long firstRow;
+    long endRow;
   };
-  static bool moveToRowOf(const Line& line, const VnObject& object, Evaluation& at);
-  void placeVertically(Evaluation& at, const Line& line);
-  void placeHorizontally(Evaluation& at, const Line& line);
+
+  void findNeighbours(Item& item);
+  bool variesByRow(const Item& item) const;
+  static bool moveToRowOf(const VnObject& object, const Line& line, Evaluation& evaluation);
+  void slideUp(Item& item) const;
+  void slideLeft(Item& item) const;
+  void placeVertically(Evaluation& evaluation, const Line& line);
+  void placeHorizontally(Evaluation& evaluation, const Line& line);
 
   BandAppearances& appearances_;
-  std::vector<Item> items_;                      // from top to bottom
-  std::vector<int> movingByTop_, movingByLeft_;  // those whose place depends on the row, with those that move them; in both orders
-  std::unordered_map<const VnObject*, int> movingIndexes_;  // of these
-  int bandHeight_, bottomGap_;                              // of the band; below its lowest object
+
+  // All objects of the band, from top to bottom.
+  std::vector<Item> items_;
+
+  // Only the "moving" items are looked at for each row: those that vary by row, and their neighbours. These are their indexes in items_.
+  std::vector<int> movingByTop_;
+  std::vector<int> movingByLeft_;
+  std::unordered_map<const VnObject*, int> movingIndexes_;
+
+  // The height needed on every row, by the band itself and by the items that never move.
+  int minimumHeight_;
+
+  // The free space below the lowest object of the definition, which is preserved when the band grows.
+  int bottomGap_ = 0;
 };
+
+// Everything that is needed to position and paint the objects of one band on one target.
+struct BandObjects {
+  BandObjects(const VnInstance& vantile, const VnBand& band, const Target& target)
+      : appearances(vantile, band, target), placer(vantile, band, appearances, target) {}
+  BandObjects(const BandObjects&) = delete;
+
+  BandAppearances appearances;
+  ObjectPlacer placer;
+};
+
+// Returns the BandObjects of a band, which are cached until the definition or the target changes.
+std::shared_ptr<BandObjects> bandObjectsOf(const VnInstance& vantile, VnBand& band, const Target& target);
 
 }  // namespace vn

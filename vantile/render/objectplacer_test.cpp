@@ -15,7 +15,7 @@ std::string column(int id, const std::string& name, const std::string& place) {
 
 std::string placesOf(VnInstance& vantile, long row) {
   BandAppearances looks(vantile, vantile.detail, smallScreen);
-  ObjectPlacer places(vantile.detail, looks, smallScreen);
+  ObjectPlacer places(vantile, vantile.detail, looks, smallScreen);
   Evaluation at(vantile, viewOf(vantile));
   at.moveTo(row);
   places.placeObjects(at, row + 1);

@@ -1,30 +1,136 @@
 #include "vantile/render/pagegeometry.h"
 
+#include <algorithm>
+#include <cstddef>
+
+#include "vantile/rows/ordering/groups.h"
+
 namespace vn {
 
-PageGeometry::PageGeometry(const VnInstance& vantile, const Target& target, const Layout& layout, const Viewport& sight)
-    : vantile_(vantile), target_(target), layout_(layout), viewport_(sight), rowsArea_(sight.deviceRect) {
-  rowsArea_.top += headersHeight(vantile, target.scale);
-  footerTop_ = std::max(sight.deviceRect.bottom - target.scale.toPixelsY(vantile.footer.height), rowsArea_.top);
-  const int shown = target.mode == Target::screen ? layout.pageHeight() : layout.usedHeightOfPageAt(sight.scrollY);
-  rowsArea_.bottom = layout.pageHeight() ? std::min(rowsArea_.top + zoomed(shown), sight.deviceRect.bottom) : footerTop_;
+namespace {
 
-  endRow_ = firstRow_ = layout.rowAt(sight.scrollY);
-  while (endRow_ >= 0 && endRow_ < layout.rowCount() && deviceY(layout.blockTop(endRow_)) < rowsArea_.bottom)
-    endRow_ = layout.firstRowOfNextLine(endRow_);
+// A row can be billions of pixels outside the viewport. Its coordinates are limited to this, so that arithmetic on them cannot overflow.
+constexpr long maxDeviceOffset = 1L << 29;
+
+}  // namespace
+
+PageGeometry::PageGeometry(VnInstance& vantile, const Target& target, const Layout& layout, const Viewport& viewport)
+    : vantile_(vantile),
+      layout_(layout),
+      mode_(target.mode),
+      scale_(target.scale),
+      viewport_(viewport),
+      visibleRows_(layout.visibleRowsFrom(viewport.scrollY)),
+      rowsArea_(viewport.deviceRect) {
+  const Rect& device = viewport.deviceRect;
+  rowsArea_.top += headersHeight(vantile, scale_);
+  footerTop_ = std::max(device.bottom - bandHeight(vantile.footer, scale_), rowsArea_.top);
+
+  // On the screen a page can be taller than the window, if a single row is.
+  const int usedHeight =
+      mode_ == Target::screen ? std::min(layout.pageHeight(), target.page.cy) : layout.usedHeightOfPageAt(viewport.scrollY);
+  rowsArea_.bottom = layout.pageHeight() > 0 ? int(std::min<long>(rowsArea_.top + zoomed(usedHeight), device.bottom)) : footerTop_;
 }
 
-int PageGeometry::zoomed(long y) const {  // a preview shows the layout of the paper
-  const Scale& scale = target_.scale;
-  if (target_.mode != Target::preview) return int(y);
-  const long onScreen = y * scale.screenDpiY / scale.deviceDpiY;
-  return int(scale.previewZoom ? onScreen * scale.previewZoom / 100 : onScreen);
+// A preview displays the layout of the paper, whose positions are pixels of the printer.
+long PageGeometry::zoomed(long y) const {
+  if (mode_ != Target::preview) return y;
+
+  const long onScreen = y * scale_.screenDpiY / scale_.deviceDpiY;
+  return scale_.previewZoom ? onScreen * scale_.previewZoom / 100 : onScreen;
 }
 
-int PageGeometry::heightFrom(std::size_t level, VnBand VnGroup::*band) const {
-  int units = 0;
-  for (; level < vantile_.groups.size(); level++) units += ((*vantile_.groups[level]).*band).height;
-  return target_.scale.toPixelsY(units);
+int PageGeometry::deviceY(long layoutY) const {
+  return rowsArea_.top + int(std::clamp(zoomed(layoutY) - zoomed(viewport_.scrollY), -maxDeviceOffset, maxDeviceOffset));
+}
+
+Rect PageGeometry::detailRect(long row) const { return fullWidth(deviceY(layout_.detailTop(row)), deviceY(layout_.detailBottom(row))); }
+
+std::vector<PlacedBand> PageGeometry::headers() const {
+  std::vector<PlacedBand> bands;
+  int top = viewport_.deviceRect.top;
+  for (const auto& header : vantile_.headers) {
+    const int bottom = top + bandHeight(*header, scale_);
+    bands.push_back(place(*header, top, bottom, visibleRows_.first));
+    top = std::min(bottom + gapBelowHeader, rowsArea_.top);
+  }
+  return bands;
+}
+
+PlacedBand PageGeometry::footer() const {
+  return place(vantile_.footer, footerTop_, footerTop_ + bandHeight(vantile_.footer, scale_), lastVisibleRow());
+}
+
+PlacedBand PageGeometry::layer(VnBand& band) const {
+  return place(band, viewport_.deviceRect.top, viewport_.deviceRect.bottom, lastVisibleRow());
+}
+
+// The order is: group headers from the outermost inwards, the detail band, group trailers from the innermost outwards, the summary.
+void PageGeometry::appendBandsOfLine(long row, std::vector<PlacedBand>& bands) const {
+  const View& view = viewOf(vantile_);
+  const std::size_t levelCount = view.criteria ? 0 : vantile_.groups.size();
+  const long endRow = layout_.firstRowOfNextLine(row);
+  const Rect detail = detailRect(row);
+
+  const auto headerTop = [&](std::size_t level) { return detail.top - groupBandsHeight(vantile_, &VnGroup::header, level, scale_); };
+  for (std::size_t level = std::size_t(layout_.firstHeaderLevel(row)); level < levelCount; level++) {
+    bands.push_back(place(vantile_.groups[level]->header, headerTop(level), headerTop(level + 1), row));
+  }
+
+  bands.push_back({&vantile_.detail, detail, row, endRow});
+
+  const std::size_t endingLevel = levelCount > 0 ? std::size_t(view.groups().levelEndingAt(endRow - 1)) : 0;
+  for (std::size_t level = levelCount; level-- > endingLevel;) {
+    const int bottom = detail.bottom + groupBandsHeight(vantile_, &VnGroup::trailer, level, scale_);
+    bands.push_back(place(vantile_.groups[level]->trailer, bands.back().rect.bottom, bottom, endRow - 1));
+  }
+
+  if (endRow == layout_.rowCount() && !vantile_.summary.objects.empty()) {
+    const int top = bands.back().rect.bottom;
+    bands.push_back(place(vantile_.summary, top, top + summaryHeight(vantile_, scale_), endRow - 1));
+  }
+}
+
+std::vector<PlacedBand> PageGeometry::rowBands() const {
+  std::vector<PlacedBand> bands;
+  long row = visibleRows_.first;
+  while (row >= 0 && row < layout_.rowCount() && deviceY(layout_.blockTop(row)) < rowsArea_.bottom) {
+    appendBandsOfLine(row, bands);
+    row = layout_.firstRowOfNextLine(row);
+  }
+  return bands;
+}
+
+std::optional<PlacedBand> PageGeometry::findBand(const VnBand& band, long row) const {
+  if (band.kind == VnBand::background) return layer(*vantile_.background);
+  if (band.kind == VnBand::foreground) return layer(*vantile_.foreground);
+  if (band.kind == VnBand::footer) return footer();
+
+  std::vector<PlacedBand> candidates;
+  if (band.kind == VnBand::header) {
+    candidates = headers();
+  } else if (row >= 0 && row < layout_.rowCount()) {
+    appendBandsOfLine(layout_.firstRowOfLine(row), candidates);
+  }
+
+  const auto found = std::ranges::find(candidates, &band, &PlacedBand::band);
+  return found == candidates.end() ? std::nullopt : std::optional(*found);
+}
+
+std::optional<PlacedBand> PageGeometry::bandAt(int y) const {
+  const auto contains = [y](const Rect& rect) { return y >= rect.top && y < rect.bottom; };
+
+  // The gap below a header counts as part of that header.
+  for (const PlacedBand& header : headers()) {
+    if (header.rect.height() > 0 && y >= header.rect.top && y < header.rect.bottom + gapBelowHeader) return header;
+  }
+  if (contains(footer().rect)) return footer();
+  if (!contains(rowsArea_)) return std::nullopt;
+
+  for (const PlacedBand& placed : rowBands()) {
+    if (contains(placed.rect)) return placed;
+  }
+  return std::nullopt;
 }
 
 }  // namespace vn

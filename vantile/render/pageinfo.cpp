@@ -1,26 +1,50 @@
 #include "vantile/render/pageinfo.h"
 
+#include <algorithm>
+#include <cstddef>
+#include <span>
+
+#include "vantile/render/celltext.h"
+
 namespace vn {
 
 double PageInfo::page(long row) const {
-  const auto made = layout();
-  return row < made->rowCount() ? made->pageOf(std::max(row, 0L)).numberInSection : 1;
+  const auto rowLayout = layout();
+  row = std::max(row, 0L);
+  return row < rowLayout->rowCount() ? rowLayout->pageOf(row).numberInSection : 1;
 }
 
 double PageInfo::pageCount(long row) const {
-  const auto made = layout();
-  const std::span<const Page> pages = made->pages();
-  if (vantile_.groups.empty() || !vantile_.groups.front()->resetPageCount || row >= made->rowCount()) return double(pages.size());
-  auto page = pages.begin() + (made->pageOf(std::max(row, 0L)).number - 1);
-  while (page + 1 != pages.end() && !page[1].startsSection) ++page;
-  return page->numberInSection;
+  const auto rowLayout = layout();
+  const std::span<const Page> pages = rowLayout->pages();
+  row = std::max(row, 0L);
+  const bool countsBySection = !vantile_.groups.empty() && vantile_.groups.front()->resetPageCount;
+  if (!countsBySection || row >= rowLayout->rowCount()) return double(pages.size());
+
+  std::size_t last = std::size_t(rowLayout->pageOf(row).number) - 1;
+  while (last + 1 < pages.size() && !pages[last + 1].startsSection) last++;
+  return pages[last].numberInSection;
 }
 
 double PageInfo::rowHeight(long row) const {
-  if (vantile_.detail.heightAutosize) return target().scale.toUnitsY(layout()->rowHeight(row));
-  return viewOf(vantile_).customHeight(row).value_or(vantile_.detail.height);
+  if (!vantile_.detail.heightAutosize) return viewOf(vantile_).customHeight(row).value_or(vantile_.detail.height);
+
+  // The layout has no rows yet if an expression asks while the rows are being measured.
+  const auto rowLayout = layout();
+  return row < rowLayout->rowCount() ? target().scale.toUnitsY(rowLayout->rowHeight(row)) : vantile_.detail.height;
 }
 
 bool PageInfo::isSelected(long row) const { return viewOf(vantile_).isSelected(row); }
+
+std::optional<std::string> PageInfo::lookupDisplay(long row, int column) const {
+  const auto evaluation = std::make_shared<Evaluation>(vantile_, viewOf(vantile_), *this);
+  evaluation->moveTo(row);
+
+  // A nested lookup does without the format, which ends the recursion.
+  if (!runningLookup_.expired()) return codeTableText(column, nullptr, *evaluation);
+
+  runningLookup_ = evaluation;
+  return codeTableText(column, cast<VnColumnObject>(vantile_.table->columns[std::size_t(column) - 1].object), *evaluation);
+}
 
 }  // namespace vn

@@ -1,24 +1,41 @@
+// The part of LayoutInfo that a window and a print job have in common: page numbers, row heights, the selection and displayed texts.
 #pragma once
 
-#include "vantile/expr/evaluation.h"
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "vantile/expr/layoutinfo.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
 #include "vantile/render/layout.h"
 
 namespace vn {
 
-class PageInfo : public LayoutInfo {  // what expressions learn of pages, heights and selection; `window` adds what a person does there
+class PageInfo : public LayoutInfo {
  public:
   explicit PageInfo(VnInstance& vantile) : vantile_(vantile) {}
+
   double page(long row) const override;
-  double pageCount(long row) const override;  // where the first group counts anew: of the row's own section
-  double rowHeight(long row) const override;  // in units of the definition
+
+  // If the outermost group resets the page count, only the pages of the row's own group are counted.
+  double pageCount(long row) const override;
+
+  double rowHeight(long row) const override;
   bool isSelected(long row) const override;
+  std::optional<std::string> lookupDisplay(long row, int column) const override;
 
  protected:
-  virtual Target target() const = 0;  // where its rows are seen
-  std::shared_ptr<const Layout> layout() const { return layoutOf(vantile_, target()); }
+  // The target for which the rows are laid out.
+  virtual Target target() const = 0;
+
   VnInstance& vantile_;
+
+ private:
+  std::shared_ptr<const Layout> layout() const { return layoutOf(vantile_, target()); }
+
+  // This is alive while lookupDisplay evaluates a format, whose expression may call lookupDisplay again.
+  mutable std::weak_ptr<const Evaluation> runningLookup_;
 };
 
 }  // namespace vn

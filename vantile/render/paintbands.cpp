@@ -1,12 +1,16 @@
 #include "vantile/render/paintbands.h"
 
+#include <algorithm>
+#include <cstddef>
+#include <memory>
+#include <vector>
+
 #include "vantile/expr/attributes.h"
 #include "vantile/render/border.h"
 #include "vantile/render/gridlines.h"
 #include "vantile/render/objectplacer.h"
 #include "vantile/render/painters/common.h"
 #include "vantile/render/repeatedvalues.h"
-#include "vantile/rows/ordering/groups.h"
 
 namespace vn {
 
@@ -14,208 +18,151 @@ using namespace platform;
 
 namespace {
 
-struct Arranged {  // the objects of a band on a target
-  BandAppearances looks;
-  ObjectPlacer places;
-  Arranged(const VnInstance& vantile, const VnBand& band, const Target& target)
-      : looks(vantile, band, target), places(band, looks, target) {}
-};
-struct KeptArrangements {  // the last of each mode, from one paint to the next
-  struct Kept {
-    long definition = -1;
-    Scale scale{};
-    std::shared_ptr<Arranged> arranged{};
-  };
-  std::array<Kept, 4> ofMode;
-};
+// The border of an object at the top of its band reaches this many pixels into the band above.
+constexpr int borderOverhang = 1;
 
-std::shared_ptr<Arranged> arrange(const VnInstance& vantile, VnBand& band, const Target& target) {
-  auto& kept = band.state.get<KeptArrangements>().ofMode[target.mode];
-  const long definition = definitionVersion(vantile);
-  if (!kept.arranged || kept.definition != definition || kept.scale != target.scale)
-    kept = {definition, target.scale, std::make_shared<Arranged>(vantile, band, target)};
-  return kept.arranged;
-}
-
-class Bands {
+class BandPainter {
  public:
-  Bands(PaintContext& painting, const Layout& layout, const Viewport& sight)
-      : painting_(painting),
-        layout_(layout),
-        sight_(sight),
-        scene_(painting.vantile, painting.target, layout, sight),
-        gridLines_(painting, scene_),
-        repeats_(painting.vantile) {}
-  void paint();
+  BandPainter(PaintContext& context, const PageGeometry& geometry)
+      : context_(context), vantile_(context.vantile), geometry_(geometry), repeatedValues_(context.vantile) {}
+
+  void paintAll();
 
  private:
-  const Scale& scale() const { return painting_.target.scale; }
-  bool showsBackgrounds() const { return painting_.target.mode == Target::screen || painting_.target.mode == Target::picture; }
-  void paintFixed(VnBand* band, int top, int bottom, long row);
-  void paintRows();
-  void paintHeaders(long row);
-  void paintTrailers(long row, long end);
-  void paintStrip(VnBand& band, int top, int bottom, long row, long end);
-  void paintSeparator(int top);
-  struct Strip {  // of a band, on the rows up to `end` that stand side by side
-    VnBand& band;
-    Rect area;
-    long row, end;
-  };
-  void paintBand(const Strip& strip, const Rect& bounds);
-  void fillBackground(const Strip& strip);
-  bool startsAnew(long row) const;
-  void paintObjects(const Strip& strip);
-  void paintObject(const Strip& strip, const VnObject& object, Arranged& arranged);
+  void paintLayer(VnBand* band);
+  void paintBand(const PlacedBand& placed, const Rect& bounds);
+  bool needsPageSeparator(const PlacedBand& placed) const;
+  void paintPageSeparator(int y);
+  void fillBackground(const PlacedBand& placed);
+  bool startsPageOrGroup(long row) const;
+  void paintObjects(const PlacedBand& placed);
+  void paintObject(const PlacedBand& placed, const VnObject& object, BandObjects& objects);
 
-  PaintContext& painting_;
-  const Layout& layout_;
-  const Viewport& sight_;
-  const PageGeometry scene_;
-  GridLines gridLines_;
-  RepeatedValues repeats_;
+  PaintContext& context_;
+  VnInstance& vantile_;
+  const PageGeometry& geometry_;
+  RepeatedValues repeatedValues_;
 };
 
-void Bands::paint() {
-  VnInstance& vantile = painting_.vantile;
-  const Rect& window = sight_.deviceRect;
-  const long first = scene_.firstRow(), last = std::max(scene_.endRow() - 1, -1L);
-  painting_.view.setPageRows(std::max(first, 0L), last + 1);
+void BandPainter::paintAll() {
+  const Rect& deviceRect = geometry_.viewport().deviceRect;
+  const std::vector<PlacedBand> rowBands = geometry_.rowBands();
 
-  paintFixed(vantile.background.get(), window.top, window.bottom, last);
-  int top = window.top;
-  for (const auto& header : vantile.headers) {
-    const int bottom = top + scale().toPixelsY(header->height);
-    paintFixed(header.get(), top, bottom, first);
-    top = bottom + 1;
+  paintLayer(vantile_.background.get());
+  for (const PlacedBand& header : geometry_.headers()) paintBand(header, deviceRect);
+  for (const PlacedBand& placed : rowBands) {
+    if (needsPageSeparator(placed)) paintPageSeparator(placed.rect.top);
+    paintBand(placed, geometry_.rowsArea());
   }
-  paintRows();
-  paintFixed(&vantile.footer, scene_.footerTop(), scene_.footerTop() + scale().toPixelsY(vantile.footer.height), last);
-  gridLines_.draw();
-  paintFixed(vantile.foreground.get(), window.top, window.bottom, last);
+  paintBand(geometry_.footer(), deviceRect);
+  paintGridLines(context_, geometry_, rowBands);
+  paintLayer(vantile_.foreground.get());
 }
 
-void Bands::paintFixed(VnBand* band, int top, int bottom, long row) {
-  if (band) paintBand({*band, {sight_.deviceRect.left, top, sight_.deviceRect.right, bottom}, row, row + 1}, sight_.deviceRect);
+void BandPainter::paintLayer(VnBand* band) {
+  if (band) paintBand(geometry_.layer(*band), geometry_.viewport().deviceRect);
 }
 
-void Bands::paintRows() {
-  VnInstance& vantile = painting_.vantile;
-  for (long row = scene_.firstRow(), next; row >= 0 && row < scene_.endRow(); row = next) {
-    next = layout_.firstRowOfNextLine(row);
-    paintHeaders(row);
-    paintStrip(vantile.detail, scene_.detailTop(row), scene_.detailBottom(row), row, next);
-    paintTrailers(row, next);
-  }
+void BandPainter::paintBand(const PlacedBand& placed, const Rect& bounds) {
+  Rect visible = placed.rect.intersectRect(bounds);
+  if (visible.isRectEmpty()) return;
+  visible.top -= borderOverhang;
+  if (!context_.dirtyRegion.rectInRegion(visible)) return;
+
+  Region clip(visible);
+  clip &= context_.dirtyRegion;
+  context_.dc.selectClipRgn(clip);
+
+  context_.evaluation.moveTo(placed.row);
+  fillBackground(placed);
+  paintObjects(placed);
 }
 
-void Bands::paintHeaders(long row) {
-  auto& groups = painting_.vantile.groups;
-  const std::size_t outermost = std::size_t(layout_.firstHeaderLevel(row));
-  if (outermost >= groups.size()) return;
-  const int bottom = scene_.detailTop(row);
-  if (outermost == 0 && row != scene_.firstRow() && painting_.target.mode == Target::screen && layout_.pageOf(row).firstRow == row)
-    paintSeparator(bottom - scene_.heightFrom(0, &VnGroup::header));
-  for (std::size_t level = outermost; level < groups.size(); level++)
-    paintStrip(groups[level]->header, bottom - scene_.heightFrom(level, &VnGroup::header),
-               bottom - scene_.heightFrom(level + 1, &VnGroup::header), row, row + 1);
+// A window with groups marks the start of each page above the outermost group header.
+bool BandPainter::needsPageSeparator(const PlacedBand& placed) const {
+  const bool isOutermostHeader = placed.band->kind == VnBand::groupHeader && placed.band == &vantile_.groups.front()->header;
+  return isOutermostHeader && context_.target.mode == Target::screen && placed.row != geometry_.visibleRows().first &&
+         geometry_.layout().pageOf(placed.row).firstRow == placed.row;
 }
 
-void Bands::paintTrailers(long row, long end) {
-  VnInstance& vantile = painting_.vantile;
-  const int top = scene_.detailBottom(row);
-  int bottom = top;
-  if (!vantile.groups.empty() && !painting_.view.criteria) {
-    const std::size_t outermost = std::size_t(painting_.view.groups().levelEndingAt(end - 1));
-    for (std::size_t level = vantile.groups.size(); level-- > outermost;) {
-      const int above = bottom;
-      bottom = top + scene_.heightFrom(level, &VnGroup::trailer);
-      paintStrip(vantile.groups[level]->trailer, above, bottom, end - 1, end);
+void BandPainter::paintPageSeparator(int y) {
+  const Rect area = geometry_.rowsArea();
+  const Color background = resolveColor(vantile_.color);
+
+  // The fallback is used where the preferred colour would be invisible on the background.
+  const auto drawLine = [&](int lineY, int preferred, int fallback) {
+    const Rect line = Rect{area.left, lineY, area.right, lineY + 1}.intersectRect(area);
+    context_.dc.fillRect(line, getSysColor(getSysColor(preferred) == background ? fallback : preferred));
+  };
+  context_.dc.selectClipRgn(context_.dirtyRegion);
+  drawLine(y - 2, COLOR_3DLIGHT, COLOR_BTNHIGHLIGHT);
+  drawLine(y - 1, COLOR_BTNSHADOW, COLOR_3DDKSHADOW);
+}
+
+void BandPainter::fillBackground(const PlacedBand& placed) {
+  if (context_.target.hasSheets()) return;
+
+  const bool isSingleRow = placed.band->kind == VnBand::detail && vantile_.rowsPerDetail <= 1;
+  if (isSingleRow && isSelected(context_, placed.row)) return context_.dc.fillRect(placed.rect, getSysColor(COLOR_HIGHLIGHT));
+
+  const int color = evalInt(placed.band->color, context_.evaluation, transparentColor);
+  if (!(color & transparentColor)) context_.dc.fillRect(placed.rect, resolveColor(color));
+}
+
+bool BandPainter::startsPageOrGroup(long row) const {
+  return row == geometry_.visibleRows().first || std::size_t(geometry_.layout().firstHeaderLevel(row)) < vantile_.groups.size();
+}
+
+void BandPainter::paintObjects(const PlacedBand& placed) {
+  if (placed.band->objects.empty()) return;
+
+  const std::shared_ptr<BandObjects> objects = bandObjectsOf(vantile_, *placed.band, context_.target);
+  objects->placer.placeObjects(context_.evaluation, placed.endRow);
+
+  if (repeatedValues_.isEnabled() && placed.band->kind == VnBand::detail) {
+    if (startsPageOrGroup(placed.row)) {
+      repeatedValues_.suppressNothing();
+    } else {
+      repeatedValues_.compareWithPreviousRow(context_.evaluation);
     }
   }
-  if (end == layout_.rowCount() && !vantile.summary.objects.empty())
-    paintStrip(vantile.summary, bottom, bottom + scale().toPixelsY(vantile.summary.height), end - 1, end);
+
+  for (const auto& object : placed.band->objects) paintObject(placed, *object, *objects);
 }
 
-void Bands::paintStrip(VnBand& band, int top, int bottom, long row, long end) {
-  const Rect rows = scene_.rowsArea();
-  gridLines_.addBand(band, top, bottom, row);
-  paintBand({band, {rows.left, top, rows.right, bottom}, row, end}, rows);
-}
+void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, BandObjects& objects) {
+  const Painter paint = painterOf(object.type);
+  if (!paint) return;
+  if (object.hideSnaked && geometry_.viewport().newspaperColumn > 0) return;
+  if (placed.band->kind == VnBand::detail && repeatedValues_.isSuppressed(object)) return;
 
-void Bands::paintBand(const Strip& strip, const Rect& bounds) {
-  const Rect seen = strip.area.intersectRect(bounds);
-  if (seen.isRectEmpty() || !painting_.dirtyRegion.rectInRegion(seen)) return;
-  Region clip({seen.left, seen.top - 1, seen.right, seen.bottom});  // a frame around what stands at the top
-  clip &= painting_.dirtyRegion;
-  painting_.dc.selectClipRgn(clip);
-  painting_.evaluation.moveTo(strip.row);
-  fillBackground(strip);
-  paintObjects(strip);
-}
+  // The last line may have fewer rows than the band has space for.
+  const long row = dataRowOf(object, placed.row);
+  if (row >= placed.endRow) return;
+  Evaluation& evaluation = context_.evaluation;
+  if (row != evaluation.row()) evaluation.moveTo(row);
 
-// Between the rows of two pages, which the screen shows without a gap.
-void Bands::paintSeparator(int top) {
-  const Rect rows = scene_.rowsArea();
-  const Color face = resolveColor(painting_.vantile.color);
-  const auto drawLine = [&](int y, int color, int otherwise) {
-    const Rect line = Rect{rows.left, y, rows.right, y + 1}.intersectRect(rows);
-    painting_.dc.fillRect(line, getSysColor(getSysColor(color) == face ? otherwise : color));
-  };
-  painting_.dc.selectClipRgn(painting_.dirtyRegion);
-  drawLine(top - 2, COLOR_3DLIGHT, COLOR_BTNHIGHLIGHT);
-  drawLine(top - 1, COLOR_BTNSHADOW, COLOR_3DDKSHADOW);
-}
-
-void Bands::fillBackground(const Strip& strip) {
-  if (!showsBackgrounds()) return;
-  const bool isRow = &strip.band == &painting_.vantile.detail && painting_.vantile.rowsPerDetail <= 1;
-  if (isRow && isSelected(painting_, strip.row)) return painting_.dc.fillRect(strip.area, getSysColor(COLOR_HIGHLIGHT));
-  const int color = evalInt(strip.band.color, painting_.evaluation, transparentColor);
-  if (!(color & transparentColor)) painting_.dc.fillRect(strip.area, resolveColor(color));
-}
-
-bool Bands::startsAnew(long row) const {  // no value is taken as known from the page or the group before
-  const std::size_t levels = painting_.vantile.groups.size();
-  const bool startsGroup = levels > 0 && std::size_t(layout_.firstHeaderLevel(row)) < levels;
-  return row == scene_.firstRow() || startsGroup;
-}
-
-void Bands::paintObjects(const Strip& strip) {
-  if (strip.band.objects.empty()) return;
-  const std::shared_ptr<Arranged> arranged = arrange(painting_.vantile, strip.band, painting_.target);
-  arranged->places.placeObjects(painting_.evaluation, strip.end);
-  if (repeats_.isEnabled() && &strip.band == &painting_.vantile.detail)
-    repeats_.compareWithPreviousRow(painting_.evaluation, startsAnew(strip.row));
-  for (const auto& object : strip.band.objects) paintObject(strip, *object, *arranged);
-}
-
-void Bands::paintObject(const Strip& strip, const VnObject& object, Arranged& arranged) {
-  const Painter paint = painters[std::size_t(object.type)];
-  if (!paint || (object.hideSnaked && sight_.newspaperColumn > 0)) return;
-  const long row = dataRowOf(object, strip.row);
-  const bool isRow = strip.band.kind == VnBand::detail;
-  if ((row != strip.row && row >= strip.end) || (isRow && repeats_.isSuppressed(object))) return;
-  Evaluation& at = painting_.evaluation;
-  if (row != at.row()) at.moveTo(row);
-
-  const auto placeOf = [&](const Appearance& look) {
-    return arranged.places.rectOf(object, look).offsetRect(strip.area.left - sight_.scrollX, strip.area.top);
-  };
-  const Appearance& frame = arranged.looks.frameOf(object, at);
-  const bool isTurned = frame.font.logFont().escapement != 0;
+  // Only the rectangle and the border are evaluated before it is known that the object is dirty. Rotated text can leave its rectangle.
+  const Appearance& frame = objects.appearances.frameOf(object, evaluation);
   if (frame.isHidden) return;
-  if (!isTurned && !painting_.dirtyRegion.rectInRegion(withBorder(placeOf(frame), frame.border, scale()))) return;
-  if (evalInt(object.visible, at, 1) == 0) return;
-  const Appearance& look = arranged.looks.of(object, at);
-  paint(painting_, object, look, placeOf(look));
+  const Rect rect = geometry_.toDevice(objects.placer.rectOf(object, frame), placed);
+  const bool isRotated = frame.font.logFont().escapement != 0;
+  if (!isRotated && !context_.dirtyRegion.rectInRegion(paintedBounds(frame, rect, context_.target.scale))) return;
+
+  if (evalInt(object.visible, evaluation, 1)) paint(context_, object, objects.appearances.of(object, evaluation), rect);
 }
 
 }  // namespace
 
-void paintBands(PaintContext& painting, const Layout& layout, const Viewport& sight) {
-  const auto saved = painting.dc.saveDC();
-  Bands(painting, layout, sight).paint();
+void paintBands(PaintContext& context, const Layout& layout, const Viewport& viewport) {
+  const PageGeometry geometry(context.vantile, context.target, layout, viewport);
+  const auto savedDc = context.dc.saveDC();
+
+  // Aggregates "for page" cover the page being painted. Afterwards they cover the rows of the window again, even if this was a printout.
+  const auto [windowFirst, windowEnd] = context.view.pageRows();
+  setRowsOfPage(context.view, geometry.visibleRows());
+  BandPainter(context, geometry).paintAll();
+  setRowsOfPage(context.view, {windowFirst, windowEnd});
 }
 
 }  // namespace vn

@@ -1,14 +1,14 @@
+// The entry point for painting a Vantile on any device: it walks the visible bands and calls the painter of each object.
 #pragma once
-// Draws a Vantile: its bands, and in them the rows that a layout has placed.
 
-#include "platform/draw/geometry.h"
-#include "vantile/record/value.h"
 #include "vantile/render/layout.h"
 #include "vantile/render/pagegeometry.h"
 #include "vantile/render/painters.h"
 
 namespace vn {
 
-void paintBands(PaintContext& painting, const Layout& layout, const Viewport& sight);  // only what is due; nothing else is evaluated
+// Paints the part of `layout` that `viewport` selects. Objects outside the context's dirty region are neither painted nor evaluated.
+// The background colour of the Vantile itself is left to the caller.
+void paintBands(PaintContext& context, const Layout& layout, const Viewport& viewport);
 
 }  // namespace vn

@@ -4,22 +4,31 @@
 
 namespace vn {
 
-const Painter painters[] = {
-    paintBitmap,          // bitmap
-    paintColumn,          // column
-    paintCompute,         // compute
-    paintEllipse,         // ellipse
-    paintLine,            // line
-    paintRectangle,       // rectangle
-    paintRoundRectangle,  // round rectangle
-    paintText,            // text
-    nullptr,              // blob of a table
-    nullptr,              // graph
-    nullptr,              // crosstab: its rows are shown
-    nullptr,              // report
-    nullptr,              // OLE object
-    paintButton,          // button
-    paintGroupBox,        // group box
-};
+Painter painterOf(VnObjectType type) {
+  switch (type) {
+    case VnObjectType::bitmap:
+      return paintBitmap;
+    case VnObjectType::column:
+      return paintColumn;
+    case VnObjectType::compute:
+      return paintCompute;
+    case VnObjectType::ellipse:
+      return paintEllipse;
+    case VnObjectType::line:
+      return paintLine;
+    case VnObjectType::rectangle:
+      return paintRectangle;
+    case VnObjectType::roundRectangle:
+      return paintRoundRectangle;
+    case VnObjectType::text:
+      return paintText;
+    case VnObjectType::button:
+      return paintButton;
+    case VnObjectType::groupBox:
+      return paintGroupBox;
+    default:
+      return nullptr;
+  }
+}
 
 }  // namespace vn

@@ -1,5 +1,6 @@
+// Each type of object has a painter: a function that draws one object on one row. The painters themselves are in the folder painters/.
+// A painter sets everything that it needs in the device context, and keeps no state between calls.
 #pragma once
-// How each type of object is drawn.
 
 #include "platform/draw/dc.h"
 #include "platform/draw/geometry.h"
@@ -14,22 +15,39 @@
 
 namespace vn {
 
+// Identifies one occurrence of an object by the row whose values it displays.
 struct ObjectOnRow {
   const VnObject* object = nullptr;
   long row = -1;
+
   bool operator==(const ObjectOnRow&) const = default;
 };
+
+// Everything that one pass of painting works with.
 struct PaintContext {
   Dc& dc;
   VnInstance& vantile;
   View& view;
   const Target& target;
+
+  // When a painter is called, this is positioned on the row to paint.
   Evaluation& evaluation;
+
+  // The part of the device that has to be painted.
   Region dirtyRegion;
-  ObjectOnRow focusedCell{}, pressedButton{};  // the cell that has the focus, the button that was pressed
-  bool isButtonDown = false;                   // the mouse still holds it
+
+  ObjectOnRow focusedCell{};
+
+  // The button on which the user has pressed the mouse. It looks pushed in only while the pointer is still over it.
+  ObjectOnRow pressedButton{};
+  bool isButtonDown = false;
 };
-using Painter = void (*)(PaintContext& painting, const VnObject& object, const Appearance& look, const Rect& place);
-extern const Painter painters[15];  // by VnObjectType; null: it draws nothing
+
+// `rect` is the object's final rectangle in device coordinates.
+using PainterFunction = void(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect);
+using Painter = PainterFunction*;
+
+// Returns null for the types that are not painted.
+Painter painterOf(VnObjectType type);
 
 }  // namespace vn

@@ -1,7 +1,8 @@
+// Prints a Vantile. A print job lays the rows out for the paper and paints one sheet after the other. It notifies the owner of its start,
+// of every page and of its end, and dispatches window messages between pages so that the user can cancel it.
 #pragma once
 
 #include <string_view>
-#include <utility>
 #include <vector>
 
 #include "platform/print/printer.h"
@@ -10,18 +11,39 @@
 
 namespace vn {
 
-class PageRange {  // "2,5-7" out of all, only the even or only the odd pages (0, 1, 2)
+// The pages that a job prints.
+class PageRange {
  public:
-  PageRange(std::string_view text, int include);
+  // The values of the property "print.page.rangeinclude".
+  enum Parity { allPages, evenPages, oddPages };
+
+  // `text` is a list such as "2,5-7", which is parsed up to its first error. An empty list means every page.
+  PageRange(std::string_view text, int parity);
+
   bool contains(int page) const;
 
  private:
-  std::vector<std::pair<int, int>> intervals_;  // none: every page
-  int include_;
+  struct Interval {
+    int first;
+    int last;
+  };
+
+  std::vector<Interval> intervals_;
+  int parity_;
 };
-int printJob(VnInstance& vantile, bool quiet);            // 0; -1: refused, cancelled or failed. quiet: without any dialog
-int printInto(VnInstance& vantile, PrinterDc& document);  // as further pages of a document that somebody else has begun and will end
-int cancelPrint(VnInstance& vantile);                     // 1: what is being printed never arrives; -1: nothing is
+
+// Whether a job displays a dialog with its progress and message boxes for its errors.
+enum class PrintDialogs { shown, suppressed };
+
+// Prints the Vantile as a document of its own. Returns VN_OK, or VNE_FAILED if the job could not start, was cancelled or failed.
+int printJob(VnInstance& vantile, PrintDialogs dialogs);
+
+// Adds the pages to a document that the caller has started and will end. The result is that of printJob.
+int printInto(VnInstance& vantile, PrinterDc& document);
+
+// Cancels the running job and discards its document. Returns VN_DONE, or VNE_FAILED if no job is running.
+int cancelPrint(VnInstance& vantile);
+
 bool isPrinting(const VnInstance& vantile);
 
 }  // namespace vn

@@ -89,7 +89,7 @@ TEST(PageRange, IsReadUpToItsFirstMistake) {
 
 TEST_F(PrintJob, PutsTheWantedPagesOnPaper) {
   const auto vantile = reportOf(103, "print.page.range=\"2,5-7\" print.page.rangeinclude=1 print.copies=2", "detail(height=800)");
-  EXPECT_EQ(printJob(*vantile, true), 0);
+  EXPECT_EQ(printJob(*vantile, PrintDialogs::suppressed), 0);
   const std::string once = "12 13 14 15 16 17 18 19 20 21 22 | 56 57 58 59 60 61 62 63 64 65 66 | ";
   EXPECT_EQ(printed(), once + once);
   EXPECT_EQ(owner->heard, "913(10) 914(2,1) 914(6,1) 914(2,2) 914(6,2) 915(4)");
@@ -113,7 +113,7 @@ TEST_F(PrintJob, NoRowIsLostWhateverThePaperIsTooSmallFor) {
       {0, "", "detail(height=4000)", "| "},
   };
   for (const auto& [rows, settings, bands, sheets] : cases) {
-    EXPECT_EQ(printJob(*reportOf(rows, settings, bands), true), 0);
+    EXPECT_EQ(printJob(*reportOf(rows, settings, bands), PrintDialogs::suppressed), 0);
     EXPECT_EQ(printed(), sheets) << settings << bands;
   }
 }
@@ -128,7 +128,7 @@ TEST_F(PrintJob, PagesAreNumberedAsTheyLieOnPaper) {
       {"group(level=1 by=(\"int(n / 4)\") newpage=yes resetpagecount=yes)", "1 2 1/2 | 3 2/2 | 4 5 1/1 | "},
   };
   for (const auto& [group, sheets] : cases) {
-    EXPECT_EQ(printJob(*reportOf(5, "", numbered + group), true), 0);
+    EXPECT_EQ(printJob(*reportOf(5, "", numbered + group), PrintDialogs::suppressed), 0);
     EXPECT_EQ(printed(), sheets) << group;
   }
 }
@@ -151,7 +151,8 @@ TEST_F(PrintJob, EndsAsAPersonExpects) {
        },
        "913(4) 914(1,1) 914(2,1) 914(3,1) 915(2)", ""},
       {"the program", "", [&] { EXPECT_EQ(cancelPrint(*vantile), 1); }, "913(4) 914(1,1) 914(2,1) 914(3,1) 915(2)", ""},
-      {"another job", "", [&] { EXPECT_EQ(printJob(*vantile, true), -1); }, "913(4) 914(1,1) 914(2,1) 914(3,1) 914(4,1) 915(4)", ""},
+      {"another job", "", [&] { EXPECT_EQ(printJob(*vantile, PrintDialogs::suppressed), -1); },
+       "913(4) 914(1,1) 914(2,1) 914(3,1) 914(4,1) 915(4)", ""},
       {"no room", "header(height=9000)", [] {}, "", "Height of bands exceeds page, increase paper size"},
       {"a full disk", "",
        [] {
@@ -173,7 +174,7 @@ TEST_F(PrintJob, EndsAsAPersonExpects) {
     person.modals.clear();
     if (*message) person.answer(IDOK);
     const bool isWhole = std::string(events).ends_with("915(4)") && !*message;
-    EXPECT_EQ(printJob(*vantile, false), isWhole ? 0 : -1) << name;
+    EXPECT_EQ(printJob(*vantile, PrintDialogs::shown), isWhole ? 0 : -1) << name;
     EXPECT_EQ(owner->heard, events) << name;
     EXPECT_EQ(person.modals.empty() ? "" : person.modals[0].text, message) << name;
     EXPECT_EQ(std::filesystem::remove(file), isWhole) << name;
@@ -197,7 +198,7 @@ TEST_F(PrintJob, JoinsADocumentOfTheProgram) {
 TEST_F(PrintJob, NeedsAPrinter) {
   const auto vantile = reportOf(8, "", "detail(height=4000)");
   std::ofstream(std::string(std::getenv("VANTILE_SETTINGS")) + "/win.ini") << "[devices]\nPDF=\n";
-  EXPECT_EQ(printJob(*vantile, true), -1);
+  EXPECT_EQ(printJob(*vantile, PrintDialogs::suppressed), -1);
   EXPECT_EQ(owner->heard, "");
 }
 
@@ -215,7 +216,7 @@ TEST_F(PrintJob, GoesWithItsVantile) {
     vantile.reset();
     return 0;
   };
-  EXPECT_THROW(printJob(*vantile, false), VantileGone);
+  EXPECT_THROW(printJob(*vantile, PrintDialogs::shown), VantileGone);
   EXPECT_FALSE(cancelButton());
   EXPECT_FALSE(std::filesystem::exists(file));
 }

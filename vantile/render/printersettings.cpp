@@ -1,5 +1,9 @@
 #include "vantile/render/printersettings.h"
 
+#include <initializer_list>
+#include <iterator>
+#include <string>
+
 namespace vn {
 
 namespace {
@@ -7,6 +11,20 @@ namespace {
 struct ChosenPrinter {
   std::string device;
 };
+
+// The values of the members of DevMode.
+enum DevModeOrientation { portrait = 1, landscape = 2 };
+enum DevModeQuality { draftQuality = -1, lowQuality = -2, mediumQuality = -3, highQuality = -4 };
+enum DevModeColor { monochrome = 1, fullColor = 2 };
+enum DevModeDuplex { simplex = 1, duplexLongEdge = 2, duplexShortEdge = 3 };
+
+std::optional<int> unlessZero(int value) { return value != 0 ? std::optional(value) : std::nullopt; }
+
+// The definition numbers its choices from 1 and in another order than DevMode. Any other number leaves the choice to the printer.
+std::optional<int> translateChoice(int choice, std::initializer_list<int> devModeValues) {
+  if (choice < 1 || choice > std::ssize(devModeValues)) return std::nullopt;
+  return devModeValues.begin()[choice - 1];
+}
 
 }  // namespace
 
@@ -25,19 +43,18 @@ bool choosePrinter(VnInstance& vantile, std::string_view device) {
 
 DevMode paperSettings(const VnInstance& vantile) {
   const VnPrint& print = vantile.print;
-  const auto when = [](bool isGiven, int value) { return isGiven ? std::optional(value) : std::nullopt; };
-  const auto choice = [](int chosen, std::initializer_list<int> values) {  // 0: left to the printer
-    return chosen > 0 && chosen <= int(values.size()) ? std::optional(values.begin()[chosen - 1]) : std::nullopt;
-  };
-  constexpr int portrait = 1, landscape = 2, simplex = 1, longEdge = 2, shortEdge = 3, monochrome = 1, inColor = 2;
-  return {.orientation = choice(print.orientation, {landscape, portrait}),
-          .paperSize = when(print.paperSize != 0, print.paperSize),
-          .scale = when(print.scale != 0, print.scale),
-          .copies = when(print.copies > 1 && !print.collate, print.copies),
-          .defaultSource = when(print.paperSource != 0, print.paperSource),
-          .printQuality = choice(print.quality, {-4, -3, -2, -1}),  // high to draft
-          .color = choice(print.color, {inColor, monochrome}),
-          .duplex = choice(print.duplex, {simplex, shortEdge, longEdge})};
+
+  // Collated copies are made by the print job, which prints the whole document several times.
+  const bool printerMakesCopies = print.copies > 1 && !print.collate;
+
+  return {.orientation = translateChoice(print.orientation, {landscape, portrait}),
+          .paperSize = unlessZero(print.paperSize),
+          .scale = unlessZero(print.scale),
+          .copies = printerMakesCopies ? std::optional(print.copies) : std::nullopt,
+          .defaultSource = unlessZero(print.paperSource),
+          .printQuality = translateChoice(print.quality, {highQuality, mediumQuality, lowQuality, draftQuality}),
+          .color = translateChoice(print.color, {fullColor, monochrome}),
+          .duplex = translateChoice(print.duplex, {simplex, duplexShortEdge, duplexLongEdge})};
 }
 
 }  // namespace vn

@@ -1,5 +1,5 @@
+// Chooses the printer of a Vantile, and translates the print settings of its definition into the printer's terms.
 #pragma once
-// The printer of a Vantile, and how the definition wants its paper.
 
 #include <optional>
 #include <string_view>
@@ -10,8 +10,14 @@
 
 namespace vn {
 
-std::optional<Printer> printerOf(const VnInstance& vantile);       // the one chosen for it, else the current one; nothing: there is none
-bool choosePrinter(VnInstance& vantile, std::string_view device);  // empty: the current one again; false: there is no such printer
+// Returns the printer set by choosePrinter, or else the default printer, or nullopt if that printer does not exist.
+// If the definition names a print file, that file replaces the printer's port.
+std::optional<Printer> printerOf(const VnInstance& vantile);
+
+// Makes the Vantile print on the named printer, or on the default printer if the name is empty. Returns false if there is no such printer.
+bool choosePrinter(VnInstance& vantile, std::string_view device);
+
+// The orientation, paper size, number of copies and so on. Whatever the definition leaves open is left to the printer.
 DevMode paperSettings(const VnInstance& vantile);
 
 }  // namespace vn

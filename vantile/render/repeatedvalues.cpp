@@ -1,56 +1,68 @@
 #include "vantile/render/repeatedvalues.h"
 
-#include "hostapi/formats/number.h"
+#include <algorithm>
+#include <charconv>
+#include <span>
+#include <string>
+#include <string_view>
+
 #include "vantile/render/celltext.h"
 
 namespace vn {
 
 namespace {
 
-const VnObject* objectOf(const VnInstance& vantile, std::string_view item) {  // a name, or the number of a column
-  if (item.empty() || item[0] < '0' || item[0] > '9') return vantile.findObject(item);
-  const long number = parseLeadingInteger(item);
-  return number >= 1 && number <= long(vantile.table->columns.size()) ? vantile.table->columns[std::size_t(number) - 1].object : nullptr;
+// An entry of the list is the name of an object or the number of a column. Returns null if there is no such object.
+const VnObject* listedObject(const VnInstance& vantile, std::string_view entry) {
+  std::size_t column = 0;
+  const bool isNumber = std::from_chars(entry.data(), entry.data() + entry.size(), column).ptr != entry.data();
+  if (!isNumber) return vantile.findObject(entry);
+
+  const bool isValidColumn = vantile.table && column >= 1 && column <= vantile.table->columns.size();
+  return isValidColumn ? vantile.table->columns[column - 1].object : nullptr;
 }
 
-bool areEqual(const Cell& a, const Cell& b) {  // of one column
+// Both cells must be of the same type.
+bool haveEqualValues(const Cell& a, const Cell& b) {
   return a.isNull() == b.isNull() && a.text() == b.text() && a.number() == b.number() && a.decimal() == b.decimal() &&
          compareDateTime(a.dateTime(), b.dateTime()) == 0;
 }
 
-bool repeats(const VnObject& object, Evaluation& at) {
-  const long row = at.row();
+bool repeatsPreviousRow(const VnObject& object, Evaluation& evaluation) {
+  const long row = evaluation.row();
   if (const auto* column = cast<VnColumnObject>(&object)) {
     const int number = column->column.value;
-    return areEqual(at.rows().cells(row)[number], at.rows().cells(row - 1)[number]);
+    return haveEqualValues(evaluation.rows().cells(row)[number], evaluation.rows().cells(row - 1)[number]);
   }
   if (object.type != VnObjectType::compute) return true;
-  const std::string text(displayText(object, at).text);
-  at.moveTo(row - 1);
-  const bool isSame = displayText(object, at).text == text;
-  at.moveTo(row);
+
+  const std::string text(displayText(object, evaluation).text);
+  evaluation.moveTo(row - 1);
+  const bool isSame = displayText(object, evaluation).text == text;
+  evaluation.moveTo(row);
   return isSame;
 }
 
 }  // namespace
 
 RepeatedValues::RepeatedValues(const VnInstance& vantile) {
-  for (std::string_view names = vantile.sparseNames; !names.empty();) {
-    const std::size_t end = std::min(names.find('\t'), names.size());
-    if (const VnObject* object = objectOf(vantile, names.substr(0, end))) objects_.push_back(object);
-    names.remove_prefix(std::min(end + 1, names.size()));
+  std::string_view rest = vantile.sparseNames;
+  while (!rest.empty()) {
+    const std::string_view entry = rest.substr(0, rest.find('\t'));
+    if (const VnObject* object = listedObject(vantile, entry)) objects_.push_back(object);
+    rest.remove_prefix(std::min(entry.size() + 1, rest.size()));
   }
 }
 
-void RepeatedValues::compareWithPreviousRow(Evaluation& at, bool startsAnew) {
+void RepeatedValues::compareWithPreviousRow(Evaluation& evaluation) {
   suppressedCount_ = 0;
-  if (startsAnew || at.row() < 1) return;
-  while (suppressedCount_ < objects_.size() && repeats(*objects_[suppressedCount_], at)) suppressedCount_++;
+  if (evaluation.row() < 1) return;
+  while (suppressedCount_ < objects_.size() && repeatsPreviousRow(*objects_[suppressedCount_], evaluation)) suppressedCount_++;
 }
 
 bool RepeatedValues::isSuppressed(const VnObject& object) const {
-  const auto end = objects_.begin() + long(suppressedCount_);
-  return std::find(objects_.begin(), end, &object) != end;
+  const auto suppressed = std::span(objects_).first(suppressedCount_);
+  return std::ranges::find(suppressed, &object) != suppressed.end();
 }
 
 }  // namespace vn

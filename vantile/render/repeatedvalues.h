@@ -1,6 +1,8 @@
+// The "sparse" statement lists objects that are left blank where they would repeat the value of the row above. RepeatedValues decides,
+// row by row, which of them to suppress. The list is hierarchical: once one object has changed, all later ones are displayed too.
 #pragma once
-// Objects that show a value only where it differs from the row above.
 
+#include <cstddef>
 #include <vector>
 
 #include "vantile/expr/evaluation.h"
@@ -12,13 +14,22 @@ namespace vn {
 class RepeatedValues {
  public:
   explicit RepeatedValues(const VnInstance& vantile);
+
+  // Whether the definition lists any objects.
   bool isEnabled() const { return !objects_.empty(); }
-  void compareWithPreviousRow(Evaluation& at, bool startsAnew);  // on the row where `at` stands; anew: all is shown, whatever stands above
+
+  // Decides which objects to suppress on the evaluation's row.
+  void compareWithPreviousRow(Evaluation& evaluation);
+
+  // Takes the place of compareWithPreviousRow for a row that starts a page or a group.
+  void suppressNothing() { suppressedCount_ = 0; }
+
   bool isSuppressed(const VnObject& object) const;
 
  private:
+  // The first `suppressedCount_` objects are suppressed.
   std::vector<const VnObject*> objects_;
-  std::size_t suppressedCount_ = 0;  // of those that repeat: from one that has changed on, all are shown
+  std::size_t suppressedCount_ = 0;
 };
 
 }  // namespace vn

@@ -1,5 +1,8 @@
+// A Target describes the surface that a Vantile is laid out for and painted on: a window, a print preview, paper or a picture.
+// Layout and painting take it as an argument, so the same code serves every device.
 #pragma once
-// What is drawn on: a window, a preview, paper or a picture. Whoever lays out or paints is given one.
+
+#include <cstddef>
 
 #include "platform/draw/device.h"
 #include "platform/draw/geometry.h"
@@ -10,13 +13,42 @@
 namespace vn {
 
 struct Target {
-  enum Mode { screen, preview, paper, picture } mode = screen;
+  enum Mode { screen, preview, paper, picture };
+  static constexpr std::size_t modeCount = picture + 1;
+
+  Mode mode = screen;
   Device device{};
   Scale scale{};
-  Size page{};     // the room between header and footer bands; a picture has one endless page
-  Rect margins{};  // the width of each, from the edge of what the device can draw on
+
+  // The size in pixels of the area between the header and footer bands. A picture has a single page of unlimited height.
+  Size page{};
+
+  // The width in pixels of each margin, measured from the edge of the area that the device can draw on.
+  Rect margins{};
+
+  // Whether the rows are divided into sheets of paper, either real or previewed.
+  bool hasSheets() const { return mode == paper || mode == preview; }
 };
+
+// Returns the target for printing on `printer` with the margins and the zoom of the definition.
 Target paperTarget(const VnInstance& vantile, const Device& printer);
-int headersHeight(const VnInstance& vantile, const Scale& scale);  // of all header bands, each with the line below it
+
+// Makes paperTarget ignore the margins of the definition, or respect them again.
+void setPrintsWithoutMargins(VnInstance& vantile, bool withoutMargins);
+
+// The height in pixels that the definition gives to a band. It is never negative.
+int bandHeight(const VnBand& band, const Scale& scale);
+
+// Every header band is followed by a gap of this many pixels, in which a grid draws its line.
+inline constexpr int gapBelowHeader = 1;
+
+// The height in pixels of all header bands, including the gap below each.
+int headersHeight(const VnInstance& vantile, const Scale& scale);
+
+// The height in pixels of the summary band, which takes up space only if it contains objects.
+int summaryHeight(const VnInstance& vantile, const Scale& scale);
+
+// The total height in pixels of the headers or trailers (as `band` selects) of the group at `level` and of all groups inside it.
+int groupBandsHeight(const VnInstance& vantile, VnBand VnGroup::*band, std::size_t level, const Scale& scale);
 
 }  // namespace vn

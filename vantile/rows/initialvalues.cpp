@@ -13,8 +13,8 @@ namespace vn {
 
 namespace {
 
-VnDateTime currentDateTime(VnValueType type) {
-  VnDateTime now = vm::dateTimeNow();
+VnDateTime todayAs(VnValueType type) {
+  VnDateTime now = vm::currentDateTime();
   if (type == VnValueType::date) {
     now.minute = 0;
     now.second = 0;
@@ -33,7 +33,7 @@ DbValue initialValue(const VnColumn& column) {
   if (column.initial.empty() || isKeyword("null")) return {};
   if (isKeyword("spaces")) return isText ? DbValue(std::string(std::size_t(column.type.size), ' ')) : DbValue();
   if (isKeyword("empty")) return isText ? DbValue(std::string()) : DbValue();
-  if (isKeyword("today")) return isDateTimeType(type) ? DbValue(currentDateTime(type)) : DbValue();
+  if (isKeyword("today")) return isDateTimeType(type) ? DbValue(todayAs(type)) : DbValue();
 
   if (!isText && !isNumericType(type) && !isDateTimeType(type)) return {};
   return parseValue(column.initial, column.type, NumberParsing::lenient).value_or(DbValue());

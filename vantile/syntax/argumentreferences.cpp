@@ -1,5 +1,7 @@
 #include "vantile/syntax/argumentreferences.h"
 
+#include <algorithm>
+
 #include "hostapi/database/sqltext.h"
 #include "mbcs/mbcs.h"
 
@@ -7,36 +9,49 @@ namespace vn {
 
 namespace {
 
-bool isHigh(char c) { return static_cast<unsigned char>(c) >= 128; }
+bool startsArgumentName(char c) { return static_cast<unsigned char>(c) >= 0x80 || mbcs::isAlpha(c); }
+bool continuesArgumentName(char c) { return startsArgumentName(c) || mbcs::isAlnum(c) || c == '_' || c == '$'; }
 
-std::size_t nameEnd(std::string_view sql, std::size_t at) {
-  while (at < sql.size() && (isHigh(sql[at]) || mbcs::isAlnum(sql[at]) || sql[at] == '_' || sql[at] == '$')) at += mbcs::charSize(sql, at);
-  return at;
+// Returns the name of the argument that is referred to at this offset, or an empty text if there is no reference.
+std::string_view argumentNameAt(std::string_view sql, std::size_t offset) {
+  const std::size_t begin = offset + 1;
+  if (sql[offset] != ':' || begin == sql.size() || !startsArgumentName(sql[begin])) return {};
+
+  std::size_t end = begin;
+  while (end < sql.size() && continuesArgumentName(sql[end])) end += mbcs::charSize(sql, end);
+  return sql.substr(begin, end - begin);
 }
 
 }  // namespace
 
 std::optional<std::vector<ArgumentReference>> argumentReferences(std::string_view sql, const std::vector<VnRetrieveArgument>& declared) {
   std::vector<ArgumentReference> references;
-  for (std::size_t at = 0; at < sql.size();) {
-    if (const std::size_t behind = vm::skipQuoted(sql, at); behind > at) {
-      at = behind;
+  std::size_t offset = 0;
+  while (offset < sql.size()) {
+    if (const std::size_t quotedEnd = vm::skipQuoted(sql, offset); quotedEnd > offset) {
+      offset = quotedEnd;
       continue;
     }
-    const bool isReference = sql[at] == ':' && at + 1 < sql.size() && (isHigh(sql[at + 1]) || mbcs::isAlpha(sql[at + 1]));
-    if (!isReference) {
-      at += mbcs::charSize(sql, at);
+
+    const std::string_view name = argumentNameAt(sql, offset);
+    if (name.empty()) {
+      offset += mbcs::charSize(sql, offset);
       continue;
     }
-    const std::size_t end = nameEnd(sql, at + 1);
-    const std::string_view name = sql.substr(at + 1, end - at - 1);
-    const auto argument =
-        std::find_if(declared.begin(), declared.end(), [&](const VnRetrieveArgument& a) { return mbcs::compareNoCase(a.name, name) == 0; });
+
+    const auto hasName = [&](const VnRetrieveArgument& argument) { return mbcs::compareNoCase(argument.name, name) == 0; };
+    const auto argument = std::ranges::find_if(declared, hasName);
     if (argument == declared.end()) return std::nullopt;
-    references.push_back({at, end, int(argument - declared.begin())});
-    at = end;
+
+    const std::size_t end = offset + 1 + name.size();
+    references.push_back({offset, end, int(argument - declared.begin())});
+    offset = end;
   }
   return references;
+}
+
+bool declaresAllArguments(const VnTable& table, const std::vector<VnRetrieveArgument>& declared) {
+  return argumentReferences(table.retrieve, declared) && argumentReferences(table.procedure, declared);
 }
 
 }  // namespace vn

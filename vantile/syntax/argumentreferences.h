@@ -1,4 +1,5 @@
 #pragma once
+// Finds the places where a SELECT or a procedure call refers to a retrieval argument, as in "WHERE city = :city".
 
 #include <cstddef>
 #include <optional>
@@ -9,11 +10,20 @@
 
 namespace vn {
 
-struct ArgumentReference {  // ":name" outside texts, quoted names and comments
-  std::size_t begin, end;   // the colon belongs to it
-  int argument;             // from 0
+struct ArgumentReference {
+  // The offsets of the colon and of the byte after the name.
+  std::size_t begin;
+  std::size_t end;
+
+  // The index into the declared arguments.
+  int argument;
 };
-std::optional<std::vector<ArgumentReference>> argumentReferences(
-    std::string_view sql, const std::vector<VnRetrieveArgument>& declared);  // as they stand; nothing: one is not declared
+
+// Returns the references in the order of the text, ignoring colons inside strings, quoted names and comments. Names match in any letter
+// case. Returns nullopt if the text refers to an argument that is not declared.
+std::optional<std::vector<ArgumentReference>> argumentReferences(std::string_view sql, const std::vector<VnRetrieveArgument>& declared);
+
+// Returns whether `declared` contains every argument that the table's SELECT or procedure call refers to.
+bool declaresAllArguments(const VnTable& table, const std::vector<VnRetrieveArgument>& declared);
 
 }  // namespace vn

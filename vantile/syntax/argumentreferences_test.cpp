@@ -2,10 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <string>
+#include <vector>
+
 namespace vn {
 namespace {
 
-TEST(ArgumentReferences, StandOutsideQuotesAndIgnoreCase) {
+TEST(ArgumentReferences, AreFoundOutsideQuotesInAnyCase) {
   const std::vector<VnRetrieveArgument> declared{{"x"}, {"low_1"}};
   const std::string sql = "select a from t where b = :X and c = ':y it''s :z' and d>:low_1, e::2 :";
   const auto found = argumentReferences(sql, declared);

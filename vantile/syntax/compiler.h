@@ -1,26 +1,35 @@
 #pragma once
-// Definition texts become Vantiles.
+// The entry points of the definition compiler. A definition is "release 8;" followed by statements of the form name(keyword=value ...).
+// The keywords are declared in record/tables; writer.h turns a Vantile back into text.
 
 #include <memory>
-#include <optional>
 #include <string>
 #include <string_view>
-#include <vector>
 
+#include "hostapi/tokenizer.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/objects.h"
-#include "vantile/syntax/propertyvalues.h"
 
 namespace vn {
 
 struct CompileResult {
-  std::unique_ptr<VnInstance> vantile{};  // null: the text is wrong, or empty
-  std::string error{};                    // what is wrong first, with its line and column
+  // Null if the text is empty or has a syntax error.
+  std::unique_ptr<VnInstance> vantile{};
+
+  // The message for the first error, with its line and column.
+  std::string error{};
 };
+
+// An expression that does not compile is not an error: its attribute keeps the text and evaluates to a default.
+// `host` supplies the application's functions; it may be null, and must outlive the Vantile.
 CompileResult compileSyntax(std::string_view text, vm::HostContext* host = nullptr);
-VnObject* createObject(VnInstance& vantile, vm::Tokenizer& in);  // null: wrong, and nothing has changed
-// Reads "keyword=value" up to a token that is no word. Answers which of the table's entries were given; nothing: wrong.
-std::optional<std::vector<bool>> parseProperties(SyntaxContext& from, const PropertyTable& table, Record& record);
-bool wasGiven(const PropertyTable& table, const std::vector<bool>& given, std::string_view keyword);
+
+// Parses one object statement such as "text(...)" and adds the object to a complete Vantile. Returns null, and changes nothing, if the
+// statement is invalid or another object has the same name.
+VnObject* createObject(VnInstance& vantile, Tokenizer& tokens);
+
+// Parses "(type=long name=a ...)" and appends the column to the Vantile's table, which must exist and have no rows. Returns false, and
+// changes nothing, if the text is invalid, the table is full, or another column has the same name.
+bool createTableColumn(VnInstance& vantile, Tokenizer& tokens);
 
 }  // namespace vn

@@ -2,38 +2,49 @@
 
 #include <gtest/gtest.h>
 
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <variant>
+#include <vector>
+
 #include "vantile/expr/expression.h"
 #include "vantile/record/objects.h"
 #include "vantile/record/table.h"
+#include "vantile/syntax/propertyvalues.h"
 #include "vantile/syntax/writer.h"
 
 namespace vn {
 namespace {
 
-constexpr std::string_view place = " x=\"1\" y=\"2\" height=\"3\" width=\"4\"";
-constexpr std::string_view start =
+constexpr std::string_view positionProperties = " x=\"1\" y=\"2\" height=\"3\" width=\"4\"";
+constexpr std::string_view definitionStart =
     "release 8; vantile(processing=0 rows_per_detail=2) table("
     "column=(type=char(9) name=a dbname=\"a\") column=(type=long name=b dbname=\"b\") column=(type=time name=t dbname=\"t\") "
     "column=(type=datetime name=d dbname=\"d\") column=(type=blob name=p dbname=\"p\") column=(compute=\"b * 2\" name=twice))\n";
 
-CompileResult compile(std::string_view statements) { return compileSyntax(std::string(start) + std::string(statements)); }
+// Compiles the statements after a table with columns of several types.
+CompileResult compile(std::string_view statements) { return compileSyntax(std::string(definitionStart) + std::string(statements)); }
 
-std::string at(std::string_view statement) {  // replaces @ by the place of an object
+// Replaces each @ by the four properties that give an object its position.
+std::string withPosition(std::string_view statement) {
   std::string text(statement);
-  for (std::size_t found = text.find('@'); found != std::string::npos; found = text.find('@', found)) text.replace(found, 1, place);
+  for (std::size_t found = text.find('@'); found != std::string::npos; found = text.find('@', found))
+    text.replace(found, 1, positionProperties);
   return text;
 }
 
-TEST(Compiler, AcceptsReleases2To8BehindExportLines) {
-  for (const char* right : {"release 8;", "RELEASE 2;", "$KQExport a\r\n$KQExport b\nrelease 8; combine()"})
-    EXPECT_TRUE(compileSyntax(right).vantile) << right;
-  for (const char* wrong : {"release 9;", "release 1;", "release 8", "vantile()", "$KQExport release 8;"})
-    EXPECT_EQ(compileSyntax(wrong).error, "Vantile syntax has incorrect release number.") << wrong;
+TEST(Compiler, AcceptsReleases2To8AfterExportLines) {
+  for (const char* valid : {"release 8;", "RELEASE 2;", "$KQExport a\r\n$KQExport b\nrelease 8; combine()"})
+    EXPECT_TRUE(compileSyntax(valid).vantile) << valid;
+  for (const char* invalid : {"release 9;", "release 1;", "release 8", "vantile()", "$KQExport release 8;"})
+    EXPECT_EQ(compileSyntax(invalid).error, "Vantile syntax has incorrect release number.") << invalid;
   EXPECT_TRUE(compileSyntax("").error.empty());
 }
 
 TEST(Compiler, AcceptsUnusualStatements) {
-  const std::string_view right[] = {
+  const std::string_view valid[] = {
       "combine()",
       "VANTILE = (Processing = (5) color=-1 richtext.wordwrap=no print.copies=0)",
       "text(band=HEADER[1] @ text='~65' slideup=off moveable=(-1) html.linktarget=\"t\")",
@@ -44,12 +55,13 @@ TEST(Compiler, AcceptsUnusualStatements) {
       "report(band=detail @ moveable=1 nest_arguments=())",
       "bitmap(band=detail @ html.linkargs=\"a=if(b = 1, 2, 3)|c='x|y'\")",
       "data()",
+      "vantile(processing=7) summary(color=\"255\" pointer=\"Cross!\")",
   };
-  for (const std::string_view statement : right) EXPECT_EQ(compile(at(statement)).error, "") << statement;
+  for (const std::string_view statement : valid) EXPECT_EQ(compile(withPosition(statement)).error, "") << statement;
 }
 
-TEST(Compiler, RefusesWrongStatements) {
-  const std::string_view wrong[] = {
+TEST(Compiler, RefusesInvalidStatements) {
+  const std::string_view invalid[] = {
       "vantile(units=4)",
       "vantile(processing=8)",
       "vantile(print.orientation=-1)",
@@ -68,7 +80,7 @@ TEST(Compiler, RefusesWrongStatements) {
       "group(level=0 by=(\"a\"))",
       "group(level=1 by=(0))",
       "group(level=1 by=(7))",
-      "table(column=(type=long dbname=\"a\"))",  // a second one
+      "table(column=(type=long dbname=\"a\"))",  // There already is a table.
       "text(band=detail @)",
       "text(@ text=\"no band\")",
       "text(band=footer[2] @ text=\"\")",
@@ -88,20 +100,23 @@ TEST(Compiler, RefusesWrongStatements) {
       "column(id=1 @ checkbox.text=\"x\" edit.imemode=1)",
       "column(id=1 @ checkbox.text=\"x\" checkbox.on=\"1\")",
       "column(id=1 @ ddvn.name=x)",
-      "tableblob(id=1 @ band=detail table=\"t\" keyclause=\"k\" clientname=\"'c'\" template=\"x\")",  // no blob
+      "tableblob(id=1 @ band=detail table=\"t\" keyclause=\"k\" clientname=\"'c'\" template=\"x\")",  // Column 1 is not a blob.
       "tableblob(id=5 @ band=detail table=\"t\" keyclause=\"k\" clientname=\"'c'\")",
       "report(band=detail @ nest_arguments=(\"a\"))",
       "graph(band=detail @ title.dispattr.color=\"1\")",
       "data('a', 'no number')",
       "data('a', 1, 2024-02-28)",
       "htmltable(border=1)",
+      "vantile(processing=7) footer(color=\"255\")",
+      "header[3]() text(band=header[2] @ text=\"\")",
+      "column(id=1 @ editmask.spinincr=1 edit.limit=1)",
   };
-  for (const std::string_view statement : wrong) EXPECT_FALSE(compile(at(statement)).vantile) << statement;
+  for (const std::string_view statement : invalid) EXPECT_FALSE(compile(withPosition(statement)).vantile) << statement;
 }
 
-TEST(Compiler, RefusesWrongTables) {
+TEST(Compiler, RefusesInvalidTables) {
   const std::string column = "column=(type=long name=a dbname=\"a\")";
-  const std::string wrong[] = {
+  const std::string invalid[] = {
       "column=(type=char dbname=\"a\")",
       "column=(type=long name=a)",
       "column=(name=a dbname=\"a\")",
@@ -120,72 +135,79 @@ TEST(Compiler, RefusesWrongTables) {
         return many;
       }(),
   };
-  for (const std::string& table : wrong) EXPECT_FALSE(compileSyntax("release 8; table(" + table + ")").vantile) << table.substr(0, 99);
+  for (const std::string& table : invalid) EXPECT_FALSE(compileSyntax("release 8; table(" + table + ")").vantile) << table.substr(0, 99);
 }
 
-TEST(Compiler, TellsWhereTheFirstErrorStands) {
-  const std::pair<const char*, const char*> cases[] = {
-      {"release 8;\nnonsense(a=1)", "Line 2  Column 9: incorrect syntax."},  // behind the word
+TEST(Compiler, ReportsThePositionOfTheFirstError) {
+  const struct {
+    const char* text;
+    const char* error;
+  } cases[] = {
+      {"release 8;\nnonsense(a=1)", "Line 2  Column 9: incorrect syntax."},  // The position is after the unknown word.
       {"release 8;\r\nvantile(units=1\r\n  color=red) nonsense", "Line 3  Column 9: incorrect syntax."},
   };
   for (const auto& [text, error] : cases) EXPECT_EQ(compileSyntax(text).error, error);
 }
 
 template <class T>
-const T& object(const CompileResult& compiled, std::string_view name) {
+const T& objectNamed(const CompileResult& compiled, std::string_view name) {
   return dynamic_cast<const T&>(*compiled.vantile->findObject(name));
 }
 
-TEST(Compiler, ExpressionsMayNameWhatComesLater) {
-  const CompileResult compiled =
-      compile(at("compute(name=first band=detail @ expression=\"second + 1\") compute(name=second band=detail @ expression=\"third + 1\")"
-                 "compute(name=third band=detail @ expression=\"b\") compute(name=lost band=detail @ expression=\"nothing + 1\")"
-                 "text(name=wrong band=detail visible=\"1\tb +\" @ text=\"\")"));
+TEST(Compiler, ResolvesForwardReferences) {
+  const CompileResult compiled = compile(
+      withPosition("compute(name=first band=detail @ expression=\"second + 1\") compute(name=second band=detail @ expression=\"third + 1\")"
+                   "compute(name=third band=detail @ expression=\"b\") compute(name=lost band=detail @ expression=\"nothing + 1\")"
+                   "text(name=wrong band=detail visible=\"1\tb +\" @ text=\"\")"));
   ASSERT_TRUE(compiled.vantile);
-  for (const char* name : {"first", "second", "third"}) EXPECT_TRUE(object<VnCompute>(compiled, name).expression->expression) << name;
-  EXPECT_FALSE(object<VnCompute>(compiled, "lost").expression->expression);
-  EXPECT_EQ(object<VnText>(compiled, "wrong").visible->source, "1\tb +");
+  for (const char* name : {"first", "second", "third"}) EXPECT_TRUE(objectNamed<VnCompute>(compiled, name).expression->expression) << name;
+  EXPECT_FALSE(objectNamed<VnCompute>(compiled, "lost").expression->expression);
+  EXPECT_EQ(objectNamed<VnText>(compiled, "wrong").visible->source, "1\tb +");
 }
 
-TEST(Compiler, DefaultsFollowTheColumn) {
-  const CompileResult compiled = compile(
-      at("column(id=1 @) column(id=3 @) column(id=4 @) compute(name=c band=detail @ expression=\"b + 1\") compute(name=ct band=detail @ "
-         "expression=\"t\")"
-         "compute(name=cd band=detail @ expression=\"max(d for all)\") compute(name=day band=detail @ expression=\"today()\")"
-         "compute(name=other band=detail @ expression=\"if(b = 1, relativedate(2024-02-28, 1), date(d))\")"
-         "column(name=box id=2 @ checkbox.text=\"Yes/No\" checkbox.on=\"Y\" checkbox.off=\"N\") column(name=lim id=1 @ edit.limit=40000)"));
+TEST(Compiler, DerivesDefaultsFromTypesAndStyles) {
+  const CompileResult compiled = compile(withPosition(
+      "column(id=1 @) column(id=3 @) column(id=4 @) compute(name=c band=detail @ expression=\"b + 1\") compute(name=ct band=detail @ "
+      "expression=\"t\")"
+      "compute(name=cd band=detail @ expression=\"max(d for all)\") compute(name=day band=detail @ expression=\"today()\")"
+      "compute(name=other band=detail @ expression=\"if(b = 1, relativedate(2024-02-28, 1), date(d))\")"
+      "column(name=box id=2 @ checkbox.text=\"Yes/No\" checkbox.on=\"Y\" checkbox.off=\"N\") column(name=lim id=1 @ edit.limit=40000)"));
   ASSERT_TRUE(compiled.vantile);
-  EXPECT_EQ(object<VnColumnObject>(compiled, "a").format->source, "[general]");
-  EXPECT_EQ(object<VnColumnObject>(compiled, "t").format->source, "[time]");
-  EXPECT_EQ(object<VnColumnObject>(compiled, "d").format->source, "[shortdate] [time]");
-  EXPECT_EQ(object<VnCompute>(compiled, "c").format->source, "[general]");
-  EXPECT_EQ(object<VnCompute>(compiled, "ct").format->source, "[time]");
-  EXPECT_EQ(object<VnCompute>(compiled, "cd").format->source, "[shortdate] [time]");
-  EXPECT_EQ(object<VnCompute>(compiled, "day").format->source, "[general]");
-  EXPECT_EQ(object<VnCompute>(compiled, "other").format->source, "[general]");
+  EXPECT_EQ(objectNamed<VnColumnObject>(compiled, "a").format->source, "[general]");
+  EXPECT_EQ(objectNamed<VnColumnObject>(compiled, "t").format->source, "[time]");
+  EXPECT_EQ(objectNamed<VnColumnObject>(compiled, "d").format->source, "[shortdate] [time]");
+  EXPECT_EQ(objectNamed<VnCompute>(compiled, "c").format->source, "[general]");
+  EXPECT_EQ(objectNamed<VnCompute>(compiled, "ct").format->source, "[time]");
+  EXPECT_EQ(objectNamed<VnCompute>(compiled, "cd").format->source, "[shortdate] [time]");
+  EXPECT_EQ(objectNamed<VnCompute>(compiled, "day").format->source, "[general]");
+  EXPECT_EQ(objectNamed<VnCompute>(compiled, "other").format->source, "[general]");
   EXPECT_EQ(compiled.vantile->table->columns[1].values, "Yes//No\tY/Yes//No\tN");
-  EXPECT_EQ(std::get<VnEdit>(object<VnColumnObject>(compiled, "lim").style).limit, 32000);
-  EXPECT_EQ(object<VnCompute>(compiled, "ct").computeId, object<VnCompute>(compiled, "c").computeId + 1);
+  EXPECT_EQ(std::get<VnEdit>(objectNamed<VnColumnObject>(compiled, "lim").style).limit, 32000);
+  EXPECT_EQ(objectNamed<VnCompute>(compiled, "ct").computeId, objectNamed<VnCompute>(compiled, "c").computeId + 1);
 }
 
 TEST(Compiler, ComputedTableColumnsBecomeComputedFields) {
   const CompileResult compiled = compileSyntax(
       "release 8; table(column=(type=long name=a dbname=\"a\") column=(compute=\"a * 2\" name=twice) column=(type=long name=b "
       "dbname=\"b\"))" +
-      at("text(name=before band=detail @ text=\"\") column(id=2 moveable=1 @ color=\"9\") column(id=3 @)"));
+      withPosition("text(name=before band=detail @ text=\"\") column(id=2 moveable=1 @ color=\"9\") column(id=3 @)"));
   ASSERT_TRUE(compiled.vantile);
   ASSERT_EQ(compiled.vantile->table->columns.size(), 2u);
   const auto& objects = compiled.vantile->detail.objects;
-  const auto* twice = cast<VnCompute>(objects[1].get());  // in the place of the column
+
+  // The field has the position of the column object in the band.
+  const auto* twice = cast<VnCompute>(objects[1].get());
   ASSERT_TRUE(twice && twice->expression->expression);
   EXPECT_TRUE(twice->name.empty() && twice->moveable && twice->color.integer() == 9);
-  EXPECT_EQ(object<VnColumnObject>(compiled, "b").column.value, 2);
+  EXPECT_EQ(objectNamed<VnColumnObject>(compiled, "b").column.value, 2);
 }
 
-TEST(Compiler, ReadsRowsOfEveryType) {
+TEST(Compiler, ParsesDataOfEveryType) {
   const CompileResult compiled = compile("data('x', -5, 10:30, 2024-02-28 null, 7 null 2024-02-28 10:30:00 'last')");
   ASSERT_TRUE(compiled.vantile);
-  const auto& rows = compiled.vantile->table->data;  // a value for each column that is not computed; blobs have none
+
+  // A row has a positionProperties for each column that is not computed, even for the blob, which takes no value.
+  const auto& rows = compiled.vantile->table->data;
   ASSERT_EQ(rows.size(), 3u);
   for (const auto& row : rows) EXPECT_EQ(row.size(), 5u);
   EXPECT_EQ(std::get<std::string>(rows[0][0]), "x");
@@ -197,13 +219,14 @@ TEST(Compiler, ReadsRowsOfEveryType) {
   EXPECT_EQ(std::get<std::string>(rows[2][0]), "last");
 }
 
+// A text without an index uses the previous index.
 TEST(Compiler, CrosstabTextsMayComeInAnyOrder) {
   const CompileResult compiled = compileSyntax("release 8; table(crosstabdata(2)=\"c\" crosstabdata(0)=\"a\" crosstabdata=\"b\")");
   ASSERT_TRUE(compiled.vantile);
-  EXPECT_EQ(compiled.vantile->table->crosstabData, (std::vector<std::string>{"b", "", "c"}));  // an index counts until the next one
+  EXPECT_EQ(compiled.vantile->table->crosstabData, (std::vector<std::string>{"b", "", "c"}));
 }
 
-TEST(Compiler, UpdateArgumentsKnowTheirColumns) {
+TEST(Compiler, BindsUpdateArgumentsToColumns) {
   const CompileResult compiled = compileSyntax(
       "release 8; table(column=(compute=\"1\" name=gone) column=(type=long name=a dbname=\"t.a\") column=(type=long name=b dbname=\"t.a\")"
       "insert.method=\"p\" insert.method.arguments=((\"x\", COLUMN=(\"t.a\", NEW, IN)), (\"y\", COMPUTE=(\"a\")), (\"z\", COLUMN=(\"a\", "
@@ -211,14 +234,14 @@ TEST(Compiler, UpdateArgumentsKnowTheirColumns) {
   ASSERT_TRUE(compiled.vantile);
   std::vector<int> columns;
   for (const VnUpdateArgument& argument : compiled.vantile->table->insertMethod.arguments) columns.push_back(argument.column);
-  EXPECT_EQ(columns, (std::vector{2, 0, 1}));  // of two columns with a name the last
+  EXPECT_EQ(columns, (std::vector{2, 0, 1}));  // Of two columns with the same name, the last is bound.
 }
 
-TEST(Compiler, HeadersAndGroupsStandInOrder) {
+TEST(Compiler, SortsHeadersAndGroups) {
   const CompileResult compiled = compile(
       "header[3](height=3) header[2](height=2) header(height=1) group(level=5 by=(\"b\") header.height=5) group(level=2 by=(1) "
       "header.height=2)" +
-      at("text(name=x band=header[3] @ text=\"\") text(name=y band=trailer.5 @ text=\"\")"));
+      withPosition("text(name=x band=header[3] @ text=\"\") text(name=y band=trailer.5 @ text=\"\")"));
   ASSERT_TRUE(compiled.vantile);
   const VnInstance& vantile = *compiled.vantile;
   for (int i = 0; i < 3; ++i) EXPECT_EQ(vantile.headers[i]->height, i + 1);
@@ -228,6 +251,46 @@ TEST(Compiler, HeadersAndGroupsStandInOrder) {
   const std::string text = writeSyntax(vantile);
   EXPECT_NE(text.find("text(name=y band=trailer.2 "), std::string::npos);
   EXPECT_EQ(writeSyntax(*compileSyntax(text).vantile), text);
+}
+
+TEST(Compiler, HeadersKeepTheirNumbers) {
+  const CompileResult compiled = compile(
+      withPosition(R"(header(height=9) header[3](height=7) header(color="255") header[3](height=5) text(band=header[3] @ text=""))"));
+  ASSERT_TRUE(compiled.vantile);
+
+  // A second statement for a header replaces all its settings.
+  const std::string text = writeSyntax(*compiled.vantile);
+  EXPECT_NE(text.find("header[1](height=0 color=\"255\" )\r\nheader[3](height=5 )\r\nsummary("), text.npos) << text;
+  EXPECT_NE(text.find("text(band=header[3] "), text.npos) << text;
+}
+
+TEST(Compiler, SelectsTheEditStyleFromItsKeywords) {
+  const struct {
+    const char* keywords;
+    const char* property;
+    const char* expected;
+  } cases[] = {
+      {"editmask.useformat=yes", "edit.limit", "0"},
+      {"editmask.useformat=yes editmask.mask='#'", "editmask.useformat", "yes"},
+      {"edit.limit=3 editmask.spinincr=2", "editmask.spinincr", "2"},
+      {"ddlb.limit=3 editmask.spinincr=2", "ddlb.limit", "3"},
+      {"editmask.imemode=4 ddlb.limit=3 edit.imemode=1", "ddlb.imemode", "0"},
+      {"ddlb.imemode=4 edit.imemode=1 ddlb.limit=3", "ddlb.imemode", "4"},
+      {"ddvn.name=D_Dept ddvn.datacolumn=Id ddvn.displaycolumn=b", "ddvn.name", "D_Dept"},
+  };
+  for (const auto& [keywords, property, expected] : cases) {
+    const CompileResult compiled = compile(withPosition("column(id=1 @ " + std::string(keywords) + ")"));
+    ASSERT_TRUE(compiled.vantile) << keywords;
+
+    const PropertyEntry& entry = *propertiesOf(VnObjectType::column).find(property);
+    EXPECT_EQ(formatProperty(*compiled.vantile, entry, *compiled.vantile->findObject("a")), expected) << keywords;
+  }
+}
+
+TEST(Compiler, StoresRealsWithTheirShortestDigits) {
+  const std::string table = R"(release 8; table(column=(type=real dbname="r")))";
+  EXPECT_EQ(std::get<double>(compileSyntax(table + "data(0.1)").vantile->table->data[0][0]), 0.1);
+  EXPECT_FALSE(compileSyntax(table + "data(1e39)").vantile);
 }
 
 TEST(Compiler, LaterSettingsReplaceEarlierOnesButKeepTexts) {
@@ -243,7 +306,7 @@ TEST(Compiler, LaterSettingsReplaceEarlierOnesButKeepTexts) {
   EXPECT_FALSE(compiled.vantile->noUserPrompt || compiled.vantile->selectedMouse);
 }
 
-TEST(Compiler, SourceNamesOfACrosstabNameItsColumns) {
+TEST(Compiler, RenamesColumnsAfterCrosstabSourceNames) {
   const auto columnsWith = [](std::string_view names) {
     const CompileResult compiled = compileSyntax(
         "release 8; vantile(processing=4) table(column=(type=long name=a dbname=\"a\") column=(type=long name=b dbname=\"b\"))"
@@ -254,27 +317,27 @@ TEST(Compiler, SourceNamesOfACrosstabNameItsColumns) {
   };
   EXPECT_EQ(columnsWith("dept, qty,"), "dept qty");
   const std::string tooLong = "dept," + std::string(41, 'q');
-  for (const std::string_view wrong : {"dept ,qty", "dept", "dept,DEPT", "dept,data", "dept,1st", "a,,b", tooLong.c_str()})
-    EXPECT_EQ(columnsWith(wrong), "a b") << wrong;
+  for (const std::string_view invalid : {"dept ,qty", "dept", "dept,DEPT", "dept,data", "dept,1st", "a,,b", tooLong.c_str()})
+    EXPECT_EQ(columnsWith(invalid), "a b") << invalid;
 }
 
-TEST(Compiler, CreatesObjectsOfARunningVantile) {
-  const CompileResult compiled = compile(at("group(level=7 by=(1)) text(name=old band=detail @ text=\"\")"));
+TEST(Compiler, CreatesObjectsInACompleteVantile) {
+  const CompileResult compiled = compile(withPosition("group(level=7 by=(1)) text(name=old band=detail @ text=\"\")"));
   ASSERT_TRUE(compiled.vantile);
   const std::string before = writeSyntax(*compiled.vantile);
-  for (const char* wrong : {"text(name=old band=detail @ text=\"\")", "text(band=detail)", "column(id=2 @ checkbox.text=\"x\")",
-                            "header(height=1)", "text(band=detail @ text=\"\" "}) {
-    const std::string text = at(wrong);
-    vm::Tokenizer in(text);
-    EXPECT_FALSE(createObject(*compiled.vantile, in)) << wrong;
+  for (const char* invalid : {"text(name=old band=detail @ text=\"\")", "text(band=detail)", "column(id=2 @ checkbox.text=\"x\")",
+                              "header(height=1)", "text(band=detail @ text=\"\" "}) {
+    const std::string text = withPosition(invalid);
+    vm::Tokenizer tokens(text);
+    EXPECT_FALSE(createObject(*compiled.vantile, tokens)) << invalid;
   }
   EXPECT_EQ(writeSyntax(*compiled.vantile), before);
-  const std::string text = at("compute(name=new band=header.1 @ expression=\"b + 1\") more");
-  vm::Tokenizer in(text);
-  const auto* made = cast<VnCompute>(createObject(*compiled.vantile, in));
-  ASSERT_TRUE(made && made->expression->expression);
-  EXPECT_EQ(made->band, &compiled.vantile->groups[0]->header);
-  EXPECT_TRUE(in.take(vm::TokenKind::word, "more"));
+  const std::string text = withPosition("compute(name=new band=header.1 @ expression=\"b + 1\") more");
+  vm::Tokenizer tokens(text);
+  const auto* created = cast<VnCompute>(createObject(*compiled.vantile, tokens));
+  ASSERT_TRUE(created && created->expression->expression);
+  EXPECT_EQ(created->band, &compiled.vantile->groups[0]->header);
+  EXPECT_TRUE(tokens.take(vm::TokenKind::word, "more"));
 }
 
 }  // namespace

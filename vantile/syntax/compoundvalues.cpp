@@ -1,11 +1,18 @@
 #include "vantile/syntax/compoundvalues.h"
 
+#include <algorithm>
+#include <climits>
+#include <cstddef>
+#include <memory>
+#include <string_view>
+#include <utility>
+
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "vantile/expr/parser.h"
-#include "vantile/record/objects.h"
-#include "vantile/record/table.h"
-#include "vantile/syntax/compiler.h"
+#include "vantile/record/columns.h"
+#include "vantile/syntax/propertylist.h"
+#include "vantile/syntax/propertyvalues.h"
 #include "vantile/syntax/wordchoices.h"
 #include "vantile/syntax/writer.h"
 
@@ -13,92 +20,117 @@ namespace vn {
 
 namespace {
 
-constexpr WordChoice<int> columnTypes[] = {
-    {"char", int(VnValueType::character)}, {"number", int(VnValueType::number)},   {"datetime", int(VnValueType::dateTime)},
-    {"date", int(VnValueType::date)},      {"time", int(VnValueType::time)},       {"timestamp", int(VnValueType::timestamp)},
-    {"blob", int(VnValueType::blob)},      {"decimal", int(VnValueType::decimal)}, {"real", int(VnValueType::real)},
-    {"long", int(VnValueType::long_)},     {"ulong", int(VnValueType::ulong)},     {"unsignedlong", int(VnValueType::ulong)},
+constexpr WordChoice<VnValueType> columnTypeWords[] = {
+    {"char", VnValueType::character}, {"number", VnValueType::number},   {"datetime", VnValueType::dateTime},
+    {"date", VnValueType::date},      {"time", VnValueType::time},       {"timestamp", VnValueType::timestamp},
+    {"blob", VnValueType::blob},      {"decimal", VnValueType::decimal}, {"real", VnValueType::real},
+    {"long", VnValueType::long_},     {"ulong", VnValueType::ulong},     {"unsignedlong", VnValueType::ulong},
 };
+
 constexpr int maxDecimalPlaces = 18;
+
+constexpr WordChoice<VnType> singleArgumentWords[] = {
+    {"string", VNT_CHAR}, {"number", VNT_NUMBER}, {"datetime", VNT_DATETIME}, {"date", VNT_DATE}, {"time", VNT_TIME},
+};
+
+constexpr WordChoice<VnType> listArgumentWords[] = {
+    {"stringlist", VNT_CHAR}, {"numberlist", VNT_NUMBER}, {"datetimelist", VNT_DATETIME}, {"datelist", VNT_DATE}, {"timelist", VNT_TIME},
+};
+
+constexpr WordChoice<VnUpdateArgument::Kind> updateKindWords[] = {
+    {"COLUMN", VnUpdateArgument::Kind::column},
+    {"COMPUTE", VnUpdateArgument::Kind::compute},
+    {"EXPRESSION", VnUpdateArgument::Kind::expression},
+    {"UNUSED", VnUpdateArgument::Kind::unused},
+};
+
+constexpr WordChoice<VnUpdateArgument::Version> versionWords[] = {
+    {"ORIG", VnUpdateArgument::Version::original},
+    {"NEW", VnUpdateArgument::Version::current},
+};
+
+constexpr WordChoice<VnUpdateArgument::Direction> directionWords[] = {
+    {"IN", VnUpdateArgument::Direction::in},
+    {"OUT", VnUpdateArgument::Direction::out},
+    {"INOUT", VnUpdateArgument::Direction::inOut},
+};
+
 bool hasSize(VnValueType type) { return type == VnValueType::character || type == VnValueType::decimal; }
 
-constexpr int listArgument = 100;  // added to the type
-constexpr WordChoice<int> argumentTypes[] = {
-    {"string", 1},
-    {"number", 2},
-    {"datetime", 3},
-    {"date", 4},
-    {"time", 5},
-    {"stringlist", listArgument + 1},
-    {"numberlist", listArgument + 2},
-    {"datetimelist", listArgument + 3},
-    {"datelist", listArgument + 4},
-    {"timelist", listArgument + 5},
-};
+bool takeComma(Tokenizer& tokens) { return tokens.take(TokenKind::symbol, ","); }
+bool takeOpenParen(Tokenizer& tokens) { return tokens.take(TokenKind::openParen).has_value(); }
+bool takeCloseParen(Tokenizer& tokens) { return tokens.take(TokenKind::closeParen).has_value(); }
 
-enum UpdateArgumentKind { columnArgument = 1, computeArgument, expressionArgument, unusedArgument = 6 };
-constexpr WordChoice<int> updateArgumentKinds[] = {
-    {"COLUMN", columnArgument},
-    {"COMPUTE", computeArgument},
-    {"EXPRESSION", expressionArgument},
-    {"UNUSED", unusedArgument},
-};
-constexpr WordChoice<int> versions[] = {{"ORIG", 4}, {"NEW", 5}};
-constexpr WordChoice<int> directions[] = {{"IN", 1}, {"OUT", 2}, {"INOUT", 3}};
-
-std::string inQuotes(std::string_view text) { return '"' + escapeWithTildes(text) + '"'; }
-
-bool comma(vm::Tokenizer& in) { return in.take(TokenKind::symbol, ","); }
-
-bool readText(vm::Tokenizer& in, std::string& text) {
-  const auto token = in.take(TokenKind::string);
+bool parseString(Tokenizer& tokens, std::string& text) {
+  const auto token = tokens.take(TokenKind::string);
   if (token) text = token->text;
   return token.has_value();
 }
 
-std::optional<AnyAttr> readSource(SyntaxContext& from) {
-  const auto token = from.in.take(TokenKind::string);
-  if (!token) return std::nullopt;
-  return AnyAttr(from.values.intern(AttrKind::any, std::string(token->text)));
+// Parses a string that contains an expression of any type.
+bool parseExpressionString(SyntaxContext& context, AnyAttr& expression) {
+  const auto token = context.tokens.take(TokenKind::string);
+  if (token) expression = AnyAttr(context.attributes.intern(AttrKind::any, std::string(token->text)));
+  return token.has_value();
 }
 
-// "(" item "," item … ")"; the commas may be left out.
-template <class ReadItem>
-bool readList(vm::Tokenizer& in, ReadItem readItem) {
-  if (!in.take(TokenKind::openParen)) return false;
-  while (!in.take(TokenKind::closeParen)) {
-    if (!readItem()) return false;
-    comma(in);
+// Parses "(item, item, ...)". The commas are optional.
+template <class ParseItem>
+bool parseParenthesizedList(Tokenizer& tokens, ParseItem parseItem) {
+  if (!takeOpenParen(tokens)) return false;
+  while (!takeCloseParen(tokens)) {
+    if (!parseItem()) return false;
+    takeComma(tokens);
   }
   return true;
 }
 
-VnBand* groupBand(VnInstance& vantile, std::string_view name, std::string_view prefix, VnBand VnGroup::*band) {
-  if (!name.starts_with(prefix)) return nullptr;
-  const std::string level(name.substr(prefix.size()));
-  for (const auto& group : vantile.groups)
-    if (std::to_string(group->level) == level) return &(*group.*band);
-  return nullptr;
+VnBand* existingOrNewLayer(const std::unique_ptr<VnBand>& existing, std::unique_ptr<VnBand>& pending, VnBand::Kind kind) {
+  if (existing) return existing.get();
+  if (!pending) pending = std::make_unique<VnBand>(kind);
+  return pending.get();
 }
 
-VnBand* ownBand(std::unique_ptr<VnBand>& band, VnBand::Kind kind) {  // made for its first object
-  if (!band) band = std::make_unique<VnBand>(kind);
-  return band.get();
-}
-
-VnBand* findBand(VnInstance& vantile, std::string_view name) {
+VnBand* findBand(SyntaxContext& context, std::string_view name) {
+  VnInstance& vantile = context.vantile;
   if (name == "detail") return &vantile.detail;
   if (name == "header") return vantile.headers.front().get();
   if (name == "footer") return &vantile.footer;
   if (name == "summary") return &vantile.summary;
-  if (name == "background") return ownBand(vantile.background, VnBand::background);
-  if (name == "foreground") return ownBand(vantile.foreground, VnBand::foreground);
-  if (VnBand* header = groupBand(vantile, name, "header.", &VnGroup::header)) return header;
-  return groupBand(vantile, name, "trailer.", &VnGroup::trailer);
+  if (name == "background") return existingOrNewLayer(vantile.background, context.newBackground, VnBand::background);
+  if (name == "foreground") return existingOrNewLayer(vantile.foreground, context.newForeground, VnBand::foreground);
+
+  for (const auto& group : vantile.groups) {
+    const std::string level = std::to_string(group->level);
+    if (name == "header." + level) return &group->header;
+    if (name == "trailer." + level) return &group->trailer;
+  }
+  return nullptr;
 }
 
-std::string sortText(const VnSortList& sort) {
+// Returns an expression that refers to a column: its name if that is a valid identifier, otherwise "#n".
+std::string columnReferenceText(const VnColumn& column, int number) {
+  const std::string& name = column.name;
+  const bool isIdentifier = !name.empty() && (mbcs::isAlpha(mbcs::charAt(name, 0)) || static_cast<unsigned char>(name[0]) >= 0x80);
+  return isIdentifier ? name : "#" + std::to_string(number);
+}
+
+bool parseSortList(SyntaxContext& context, VnSortList& sort) {
+  const auto token = context.tokens.take(TokenKind::string);
+  if (!token) return false;
+  sort.source = vm::trimSurroundingBlanks(token->text);
+
+  // In a definition the keys may use names that are not known yet, so finishDefinition parses them.
+  if (context.mode == SyntaxContext::Mode::definition || sort.source.empty()) return true;
+
+  auto parsed = parseSort(context.attributes, sort.source, *makeNameResolver(context.vantile));
+  if (parsed) sort = std::move(*parsed);
+  return parsed.has_value();
+}
+
+std::string formatSortList(const VnSortList& sort) {
   if (sort.keys.empty()) return sort.source;
+
   std::string text;
   for (const VnSortKey& key : sort.keys) {
     if (!text.empty()) text += ", ";
@@ -107,97 +139,84 @@ std::string sortText(const VnSortList& sort) {
   return text;
 }
 
-// A running Vantile takes a sort only when all of it is right; in a whole definition the names are not known yet.
-bool readSort(SyntaxContext& from, VnSortList& sort) {
-  if (!readText(from.in, sort.source)) return false;
-  sort.source = vm::trimSurroundingBlanks(sort.source);
-  if (from.whole || sort.source.empty()) return true;
-  auto parsed = parseSort(from.values, sort.source, *makeNameResolver(from.vantile));
-  if (parsed) sort = std::move(*parsed);
-  return parsed.has_value();
+// Parses what stands in the parentheses after COLUMN=, COMPUTE= or EXPRESSION=.
+bool parseUpdateArgumentSource(SyntaxContext& context, VnUpdateArgument& argument) {
+  Tokenizer& tokens = context.tokens;
+  if (argument.kind == VnUpdateArgument::Kind::expression) return parseExpressionString(context, argument.expression);
+  if (!parseString(tokens, argument.source)) return false;
+  if (argument.kind != VnUpdateArgument::Kind::column) return true;
+
+  return takeComma(tokens) && parseChoice(tokens, versionWords, argument.version) && takeComma(tokens) &&
+         parseChoice(tokens, directionWords, argument.direction);
 }
 
-bool readUpdateArgument(SyntaxContext& from, VnUpdateArgument& argument) {
-  vm::Tokenizer& in = from.in;
-  if (!in.take(TokenKind::openParen) || !readText(in, argument.name) || !comma(in) || !parseChoice(in, updateArgumentKinds, argument.kind))
-    return false;
-  if (argument.kind == unusedArgument) return in.take(TokenKind::closeParen).has_value();
-  if (!in.take(TokenKind::symbol, "=") || !in.take(TokenKind::openParen)) return false;
-  if (argument.kind == expressionArgument) {
-    const auto expression = readSource(from);
-    if (!expression) return false;
-    argument.expression = *expression;
-  } else if (!readText(in, argument.source)) {
-    return false;
+bool parseUpdateArgument(SyntaxContext& context, VnUpdateArgument& argument) {
+  Tokenizer& tokens = context.tokens;
+  if (!takeOpenParen(tokens) || !parseString(tokens, argument.name) || !takeComma(tokens)) return false;
+  if (!parseChoice(tokens, updateKindWords, argument.kind)) return false;
+
+  if (argument.kind != VnUpdateArgument::Kind::unused) {
+    if (!tokens.take(TokenKind::symbol, "=") || !takeOpenParen(tokens)) return false;
+    if (!parseUpdateArgumentSource(context, argument) || !takeCloseParen(tokens)) return false;
   }
-  if (argument.kind == columnArgument &&
-      !(comma(in) && parseChoice(in, versions, argument.version) && comma(in) && parseChoice(in, directions, argument.direction)))
-    return false;
-  return in.take(TokenKind::closeParen) && in.take(TokenKind::closeParen);
+  return takeCloseParen(tokens);
 }
 
-std::string showUpdateArgument(const VnUpdateArgument& argument) {
-  std::string text = "( " + inQuotes(argument.name) + ", " + std::string(wordFor(updateArgumentKinds, argument.kind));
-  if (argument.kind == unusedArgument) return text + ")";
-  text += "=(" + inQuotes(argument.kind == expressionArgument && argument.expression ? argument.expression->source : argument.source);
-  if (argument.kind == columnArgument)
-    text.append(", ").append(wordFor(versions, argument.version)).append(", ").append(wordFor(directions, argument.direction));
+std::string formatUpdateArgument(const VnUpdateArgument& argument) {
+  std::string text = "( " + quoteWithTildes(argument.name) + ", ";
+  text += wordFor(updateKindWords, argument.kind);
+  if (argument.kind == VnUpdateArgument::Kind::unused) return text + ")";
+
+  text += "=(" + quoteWithTildes(argument.expression ? argument.expression->source : argument.source);
+  if (argument.kind == VnUpdateArgument::Kind::column) {
+    text.append(", ").append(wordFor(versionWords, argument.version));
+    text.append(", ").append(wordFor(directionWords, argument.direction));
+  }
   return text + "))";
 }
 
-// The text of a value reaches to the next "|" outside parentheses; between quotes it may hold anything.
-std::optional<std::string> readLinkValue(vm::Tokenizer& in) {
-  if (const auto text = in.take(TokenKind::string)) return std::string(text->text);
-  const std::size_t begin = in.position();
+bool parseRetrieveArgument(Tokenizer& tokens, VnRetrieveArgument& argument) {
+  if (!takeOpenParen(tokens) || !parseString(tokens, argument.name) || !takeComma(tokens)) return false;
+
+  argument.isList = parseChoice(tokens, listArgumentWords, argument.type);
+  if (!argument.isList && !parseChoice(tokens, singleArgumentWords, argument.type)) return false;
+  return takeCloseParen(tokens);
+}
+
+// Returns the expression of a link argument. It is either a string, or extends to the next "|" outside parentheses.
+std::optional<std::string> parseLinkExpression(Tokenizer& tokens) {
+  if (const auto quoted = tokens.take(TokenKind::string)) return std::string(quoted->text);
+
+  const std::size_t begin = tokens.position();
   std::size_t end = begin;
-  for (int depth = 0; in.peek().kind != TokenKind::end && (depth || in.peek().text != "|"); end = in.next().end) {
-    const vm::Token& token = in.peek();
+  int depth = 0;
+  while (tokens.peek().kind != TokenKind::end && (depth > 0 || tokens.peek().text != "|")) {
+    const Token token = tokens.next();
     if (token.kind == TokenKind::openParen) ++depth;
     if (token.kind == TokenKind::closeParen) --depth;
-    if (depth < 0 || (!depth && token.text == "=")) return std::nullopt;
+
+    // An "=" outside parentheses means that the "|" before the next argument is missing.
+    if (depth < 0 || (depth == 0 && token.text == "=")) return std::nullopt;
+    end = token.end;
   }
+
   if (begin == end) return std::nullopt;
-  return std::string(in.slice(begin, end));
+  return std::string(tokens.slice(begin, end));
 }
 
 }  // namespace
 
-std::optional<int> parseIntegerValue(vm::Tokenizer& in) {
-  const bool enclosed = in.take(TokenKind::openParen).has_value();
-  const auto number = in.takeSignedNumber(true);
-  if (!number || (enclosed && !in.take(TokenKind::closeParen))) return std::nullopt;
+std::optional<int> parseIntegerValue(Tokenizer& tokens) {
+  const bool isParenthesized = takeOpenParen(tokens);
+  const auto number = tokens.takeSignedNumber(true);
+  if (!number || (isParenthesized && !takeCloseParen(tokens))) return std::nullopt;
   return int(std::clamp(*number, double(INT_MIN), double(INT_MAX)));
 }
 
-void bindToColumns(std::vector<VnUpdateArgument>& arguments, const VnTable& table) {
-  for (VnUpdateArgument& argument : arguments)
-    for (std::size_t i = 0; argument.kind == columnArgument && i < table.columns.size(); ++i) {
-      const VnColumn& column = table.columns[i];
-      if (column.dbName == argument.source || column.name == argument.source) argument.column = int(i + 1);  // the last one counts
-    }
-}
-
-bool read(SyntaxContext& from, const Entry&, VnBand*& band) {
-  const auto name = from.in.take(TokenKind::word);
-  if (!name) return false;
-  band = findBand(from.vantile, mbcs::lower(name->text));
-  if (band && from.in.take(TokenKind::symbol, "[")) {
-    const auto number = parseIntegerValue(from.in);
-    const auto& headers = from.vantile.headers;
-    if (band != headers.front().get() || !number || *number < 1 || *number > int(headers.size())) return false;
-    band = headers[*number - 1].get();
-    return from.in.take(TokenKind::symbol, "]");
-  }
-  return band;
-}
-std::string show(const VnInstance& vantile, const Entry&, VnBand* band) {
-  switch (band ? band->kind : VnBand::detail) {
-    case VnBand::header: {
-      if (vantile.headers.size() == 1) return "header";
-      const auto place =
-          std::find_if(vantile.headers.begin(), vantile.headers.end(), [&](const auto& header) { return header.get() == band; });
-      return "header[" + std::to_string(place - vantile.headers.begin() + 1) + "]";
-    }
+std::string bandName(const VnInstance& vantile, const VnBand& band) {
+  switch (band.kind) {
+    case VnBand::header:
+      return vantile.headers.size() == 1 ? "header" : "header[" + std::to_string(band.index + 1) + "]";
     case VnBand::summary:
       return "summary";
     case VnBand::footer:
@@ -207,112 +226,157 @@ std::string show(const VnInstance& vantile, const Entry&, VnBand* band) {
     case VnBand::foreground:
       return "foreground";
     case VnBand::groupHeader:
-      return "header." + std::to_string(band->index + 1);
+      return "header." + std::to_string(band.index + 1);
     case VnBand::groupTrailer:
-      return "trailer." + std::to_string(band->index + 1);
-    default:
-      return "detail";
+      return "trailer." + std::to_string(band.index + 1);
+    case VnBand::detail:
+      break;
+  }
+  return "detail";
+}
+
+std::string columnTypeName(const VnColumnType& type) {
+  std::string name(wordFor(columnTypeWords, type.type));
+  if (hasSize(type.type)) name += "(" + std::to_string(type.size) + ")";
+  return name;
+}
+
+void bindToColumns(std::vector<VnUpdateArgument>& arguments, const VnTable& table) {
+  for (VnUpdateArgument& argument : arguments) {
+    if (argument.kind != VnUpdateArgument::Kind::column) continue;
+
+    // If several columns match, the last one wins.
+    for (std::size_t index = 0; index < table.columns.size(); ++index) {
+      const VnColumn& column = table.columns[index];
+      if (column.dbName == argument.source || column.name == argument.source) argument.column = int(index + 1);
+    }
   }
 }
 
-bool read(SyntaxContext& from, const Entry&, VnColumnNumber& column) {
-  const auto number = parseIntegerValue(from.in);
-  if (!number || !from.vantile.table || *number < 1 || *number > int(from.vantile.table->columns.size())) return false;
-  column.value = *number;
-  return true;
-}
-std::string show(const VnInstance& vantile, const Entry&, const VnColumnNumber& column) {
-  if (!vantile.table || column.value < 1) return {};
-  const auto& columns = vantile.table->columns;
-  return std::to_string(std::count_if(columns.begin(), columns.begin() + column.value, [](const VnColumn& c) { return !c.dropped; }));
+bool parseValue(SyntaxContext& context, const PropertyEntry&, VnBand*& band) {
+  const auto name = context.tokens.take(TokenKind::word);
+  if (!name) return false;
+
+  band = findBand(context, mbcs::lower(name->text));
+  if (!band) return false;
+  if (!context.tokens.take(TokenKind::symbol, "[")) return true;
+
+  const auto number = parseIntegerValue(context.tokens);
+  band = number && band->kind == VnBand::header ? context.vantile.findHeader(*number) : nullptr;
+  return band && context.tokens.take(TokenKind::symbol, "]");
 }
 
-bool read(SyntaxContext& from, const Entry&, VnColumnType& type) {
-  int code = 0;
-  if (!parseChoice(from.in, columnTypes, code)) return false;
-  type.type = VnValueType(code);
+// The fields of a rich text document belong to no band, and are described as part of the detail.
+std::string formatValue(const VnInstance& vantile, const PropertyEntry&, const VnBand* band) {
+  return bandName(vantile, band ? *band : vantile.detail);
+}
+
+bool parseValue(SyntaxContext& context, const PropertyEntry&, VnColumnNumber& column) {
+  column.value = parseIntegerValue(context.tokens).value_or(0);
+  const VnColumn* const tableColumn = columnAt(context.vantile, column.value);
+  return tableColumn && !tableColumn->dropped;
+}
+
+// Dropped columns are not written, so they do not count.
+std::string formatValue(const VnInstance& vantile, const PropertyEntry&, const VnColumnNumber& column) {
+  if (!columnAt(vantile, column.value)) return {};
+
+  const auto first = vantile.table->columns.begin();
+  return std::to_string(std::count_if(first, first + column.value, [](const VnColumn& other) { return !other.dropped; }));
+}
+
+bool parseValue(SyntaxContext& context, const PropertyEntry&, VnColumnType& type) {
+  Tokenizer& tokens = context.tokens;
+  if (!parseChoice(tokens, columnTypeWords, type.type)) return false;
   if (!hasSize(type.type)) return true;
-  if (!from.in.take(TokenKind::openParen)) return false;
-  const auto size = from.in.takeSignedNumber(true);
-  if (!size || *size < 0 || *size > INT_MAX - 1) return false;
+
+  const auto size = takeOpenParen(tokens) ? tokens.takeSignedNumber(true) : std::nullopt;
+  if (!size || *size < 0 || *size >= INT_MAX) return false;
+
   type.size = type.type == VnValueType::decimal ? std::min(int(*size), maxDecimalPlaces) : int(*size);
-  return from.in.take(TokenKind::closeParen).has_value();
-}
-std::string show(const VnInstance&, const Entry&, const VnColumnType& type) {
-  std::string text(wordFor(columnTypes, int(type.type)));
-  if (hasSize(type.type)) text += "(" + std::to_string(type.size) + ")";
-  return text;
+  return takeCloseParen(tokens);
 }
 
-bool read(SyntaxContext& from, const Entry&, VnGroupBy& by) {
-  return readList(from.in, [&] {
-    if (const auto text = readSource(from)) {
-      by.keys.push_back(*text);
-      return true;
-    }
-    const auto number = from.in.takeSignedNumber(true);
-    const auto& columns = from.vantile.table->columns;
-    if (!number || *number < 1 || *number > double(columns.size())) return false;
-    const std::string& name = columns[std::size_t(*number) - 1].name;
-    const bool isNamed = !name.empty() && (mbcs::isAlpha(mbcs::charAt(name, 0)) || static_cast<unsigned char>(name[0]) >= 128);
-    by.keys.emplace_back(from.values.intern(AttrKind::any, isNamed ? name : "#" + std::to_string(int(*number))));
-    return true;
+std::string formatValue(const VnInstance&, const PropertyEntry&, const VnColumnType& type) { return columnTypeName(type); }
+
+bool parseValue(SyntaxContext& context, const PropertyEntry&, VnGroupBy& by) {
+  return parseParenthesizedList(context.tokens, [&] {
+    AnyAttr& key = by.keys.emplace_back();
+    if (parseExpressionString(context, key)) return true;
+
+    const int number = parseIntegerValue(context.tokens).value_or(0);
+    const VnColumn* const column = columnAt(context.vantile, number);
+    if (column) key = AnyAttr(context.attributes.intern(AttrKind::any, columnReferenceText(*column, number)));
+    return column != nullptr;
   });
 }
-std::string show(const VnInstance&, const Entry&, const VnGroupBy& by) {
+
+std::string formatValue(const VnInstance&, const PropertyEntry&, const VnGroupBy& by) {
   std::string text = "(";
-  for (const AnyAttr& key : by.keys) text += inQuotes(key->source) + " ";
+  for (const AnyAttr& key : by.keys) text += quoteWithTildes(key->source) + " ";
   return text + " )";
 }
 
-bool read(SyntaxContext& from, const Entry&, VnGroupSort& sort) { return readSort(from, sort.list); }
-std::string show(const VnInstance&, const Entry&, const VnGroupSort& sort) {
-  const std::string text = sortText(sort.list);
+bool parseValue(SyntaxContext& context, const PropertyEntry&, VnGroupSort& sort) { return parseSortList(context, sort.list); }
+
+std::string formatValue(const VnInstance&, const PropertyEntry&, const VnGroupSort& sort) {
+  const std::string text = formatSortList(sort.list);
   return text.empty() ? text : " " + text + " ";
 }
-bool read(SyntaxContext& from, const Entry&, VnSortList& sort) { return readSort(from, sort); }
-std::string show(const VnInstance&, const Entry&, const VnSortList& sort) { return sortText(sort); }
 
-bool read(SyntaxContext& from, const Entry&, VnNestArguments& arguments) {
-  return readList(from.in, [&] {
-    if (!from.in.take(TokenKind::openParen)) return false;
-    const auto argument = readSource(from);
-    if (argument) arguments.values.push_back(*argument);
-    return argument && from.in.take(TokenKind::closeParen);
+bool parseValue(SyntaxContext& context, const PropertyEntry&, VnSortList& sort) { return parseSortList(context, sort); }
+
+std::string formatValue(const VnInstance&, const PropertyEntry&, const VnSortList& sort) { return formatSortList(sort); }
+
+bool parseValue(SyntaxContext& context, const PropertyEntry&, VnNestArguments& arguments) {
+  return parseParenthesizedList(context.tokens, [&] {
+    return takeOpenParen(context.tokens) && parseExpressionString(context, arguments.values.emplace_back()) &&
+           takeCloseParen(context.tokens);
   });
 }
-std::string show(const VnInstance&, const Entry&, const VnNestArguments& arguments) {
+
+std::string formatValue(const VnInstance&, const PropertyEntry&, const VnNestArguments& arguments) {
   std::string text;
-  for (const AnyAttr& value : arguments.values) text += (text.empty() ? "((" : ",(") + inQuotes(value->source) + ")";
+  for (const AnyAttr& value : arguments.values) {
+    text += text.empty() ? "(" : ",";
+    text += "(" + quoteWithTildes(value->source) + ")";
+  }
   return text.empty() ? text : text + ")";
 }
 
-bool read(SyntaxContext& from, const Entry&, VnLinkArguments& arguments) {  // "id=emp_id|mode=1"
-  if (!readText(from.in, arguments.source)) return false;
-  vm::Tokenizer in(arguments.source);
-  while (!in.take(TokenKind::end)) {
-    const auto name = in.take(TokenKind::word);
-    if (!name || !in.take(TokenKind::symbol, "=")) return false;
-    const auto value = readLinkValue(in);
-    if (!value || !(in.take(TokenKind::symbol, "|") || in.peek().kind == TokenKind::end)) return false;
-    arguments.values.emplace_back(name->text, from.values.intern(AttrKind::any, *value));
+bool parseValue(SyntaxContext& context, const PropertyEntry&, VnLinkArguments& arguments) {
+  if (!parseString(context.tokens, arguments.source)) return false;
+
+  Tokenizer tokens(arguments.source);
+  while (!tokens.take(TokenKind::end)) {
+    const auto name = tokens.take(TokenKind::word);
+    if (!name || !tokens.take(TokenKind::symbol, "=")) return false;
+
+    const auto expression = parseLinkExpression(tokens);
+    if (!expression) return false;
+    if (!tokens.take(TokenKind::symbol, "|") && tokens.peek().kind != TokenKind::end) return false;
+
+    arguments.values.push_back({std::string(name->text), AnyAttr(context.attributes.intern(AttrKind::any, *expression))});
   }
   return true;
 }
-std::string show(const VnInstance&, const Entry&, const VnLinkArguments& arguments) { return arguments.source; }
 
-bool read(SyntaxContext& from, const Entry&, std::vector<VnColumn>& columns) {
+std::string formatValue(const VnInstance&, const PropertyEntry&, const VnLinkArguments& arguments) { return arguments.source; }
+
+bool parseValue(SyntaxContext& context, const PropertyEntry&, std::vector<VnColumn>& columns) {
+  if (!takeOpenParen(context.tokens)) return false;
+
   VnColumn& column = columns.emplace_back();
-  const PropertyTable& table = columnProperties();
-  if (!from.in.take(TokenKind::openParen)) return false;
-  const auto given = parseProperties(from, table, column);
-  if (!given || !from.in.take(TokenKind::closeParen)) return false;
-  return column.compute || (wasGiven(table, *given, "type") && wasGiven(table, *given, "dbname"));
+  const auto given = parseProperties(context, columnProperties(), column);
+  if (!given || !takeCloseParen(context.tokens)) return false;
+  return column.compute || (given->contains("type") && given->contains("dbname"));
 }
-std::string show(const VnInstance& vantile, const Entry& property, const std::vector<VnColumn>& columns) {
+
+std::string formatValue(const VnInstance& vantile, const PropertyEntry& property, const std::vector<VnColumn>& columns) {
   std::string text;
   for (const VnColumn& column : columns) {
     if (column.dropped) continue;
+
     text += property.name + "=(";
     writeProperties(text, vantile, columnProperties(), column);
     text += " )\r\n";
@@ -320,46 +384,49 @@ std::string show(const VnInstance& vantile, const Entry& property, const std::ve
   return text;
 }
 
-bool read(SyntaxContext& from, const Entry&, std::vector<std::string>& texts) { return readText(from.in, texts.emplace_back()); }
-std::string show(const VnInstance&, const Entry& property, const std::vector<std::string>& texts) {
+bool parseValue(SyntaxContext& context, const PropertyEntry&, std::vector<std::string>& texts) {
+  return parseString(context.tokens, texts.emplace_back());
+}
+
+std::string formatValue(const VnInstance&, const PropertyEntry& property, const std::vector<std::string>& texts) {
   std::string text;
-  for (std::size_t i = 0; i < texts.size(); ++i)
-    text += property.name + (i ? "(" + std::to_string(i) + ")" : "") + "=" + inQuotes(texts[i]) + " ";
+  for (std::size_t index = 0; index < texts.size(); ++index) {
+    text += property.name;
+    if (index > 0) text += "(" + std::to_string(index) + ")";
+    text += "=" + quoteWithTildes(texts[index]) + " ";
+  }
   return text;
 }
 
-bool read(SyntaxContext& from, const Entry&, std::vector<VnRetrieveArgument>& arguments) {
-  return readList(from.in, [&] {
-    VnRetrieveArgument& argument = arguments.emplace_back();
-    int type = 0;
-    if (!from.in.take(TokenKind::openParen) || !readText(from.in, argument.name) || !comma(from.in) ||
-        !parseChoice(from.in, argumentTypes, type))
-      return false;
-    argument.isList = type > listArgument;
-    argument.type = type % listArgument;
-    return from.in.take(TokenKind::closeParen).has_value();
-  });
+bool parseValue(SyntaxContext& context, const PropertyEntry&, std::vector<VnRetrieveArgument>& arguments) {
+  return parseParenthesizedList(context.tokens, [&] { return parseRetrieveArgument(context.tokens, arguments.emplace_back()); });
 }
-std::string show(const VnInstance&, const Entry&, const std::vector<VnRetrieveArgument>& arguments) {
+
+std::string formatValue(const VnInstance&, const PropertyEntry&, const std::vector<VnRetrieveArgument>& arguments) {
   std::string text;
   for (const VnRetrieveArgument& argument : arguments) {
-    const int type = argument.type + (argument.isList ? listArgument : 0);
-    text.append(text.empty() ? "(" : ", ")
-        .append("(\"" + escapeWithTildes(argument.name, "\"~") + "\", ")
-        .append(wordFor(argumentTypes, type))
-        .append(")");
+    text += text.empty() ? "(" : ", ";
+    text += "(" + quoteWithTildes(argument.name, quoteAndTilde) + ", ";
+    text += wordFor(argument.isList ? listArgumentWords : singleArgumentWords, argument.type);
+    text += ")";
   }
   return text.empty() ? text : text + ")";
 }
 
-bool read(SyntaxContext& from, const Entry&, std::vector<VnUpdateArgument>& arguments) {
-  if (!readList(from.in, [&] { return readUpdateArgument(from, arguments.emplace_back()); })) return false;
-  if (!from.whole) bindToColumns(arguments, *from.vantile.table);  // else its columns are not complete yet
+bool parseValue(SyntaxContext& context, const PropertyEntry&, std::vector<VnUpdateArgument>& arguments) {
+  if (!parseParenthesizedList(context.tokens, [&] { return parseUpdateArgument(context, arguments.emplace_back()); })) return false;
+
+  // In a definition further columns may follow, so finishDefinition binds the arguments.
+  if (context.mode == SyntaxContext::Mode::modification) bindToColumns(arguments, *context.vantile.table);
   return true;
 }
-std::string show(const VnInstance&, const Entry&, const std::vector<VnUpdateArgument>& arguments) {
+
+std::string formatValue(const VnInstance&, const PropertyEntry&, const std::vector<VnUpdateArgument>& arguments) {
   std::string text;
-  for (const VnUpdateArgument& argument : arguments) text += (text.empty() ? "( " : ", ") + showUpdateArgument(argument);
+  for (const VnUpdateArgument& argument : arguments) {
+    text += text.empty() ? "( " : ", ";
+    text += formatUpdateArgument(argument);
+  }
   return text.empty() ? text : text + " )";
 }
 

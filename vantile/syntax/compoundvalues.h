@@ -1,43 +1,74 @@
 #pragma once
-// Values that are more than one token, each as it stands behind "=".
+// The property values that have a syntax of their own. For each type, parseValue parses what follows the "=" into a default-constructed
+// value, and formatValue returns that text again, without quotes. Other modules reach both through propertyvalues.h.
 
 #include <optional>
 #include <string>
 #include <vector>
 
-#include "vantile/syntax/propertyvalues.h"
+#include "vantile/record/instance.h"
+#include "vantile/syntax/context.h"
 
 namespace vn {
 
-using Entry = PropertyTable::Entry;
+// Parses an integer with an optional sign, which may stand in parentheses. A number beyond the range of int gives the nearest int.
+std::optional<int> parseIntegerValue(Tokenizer& tokens);
 
-std::optional<int> parseIntegerValue(vm::Tokenizer& in);                             // -5, (5), 5
-void bindToColumns(std::vector<VnUpdateArgument>& arguments, const VnTable& table);  // finds the numbers of the columns that they name
+// Returns the name by which definitions and requests refer to a band, such as "detail", "header[2]" or "trailer.1".
+std::string bandName(const VnInstance& vantile, const VnBand& band);
 
-bool read(SyntaxContext& from, const Entry& property, VnBand*& band);
-bool read(SyntaxContext& from, const Entry& property, VnColumnNumber& column);
-bool read(SyntaxContext& from, const Entry& property, VnColumnType& type);
-bool read(SyntaxContext& from, const Entry& property, VnGroupBy& by);
-bool read(SyntaxContext& from, const Entry& property, VnGroupSort& sort);
-bool read(SyntaxContext& from, const Entry& property, VnSortList& sort);
-bool read(SyntaxContext& from, const Entry& property, VnNestArguments& arguments);
-bool read(SyntaxContext& from, const Entry& property, VnLinkArguments& arguments);
-bool read(SyntaxContext& from, const Entry& property, std::vector<VnColumn>& columns);
-bool read(SyntaxContext& from, const Entry& property, std::vector<std::string>& texts);
-bool read(SyntaxContext& from, const Entry& property, std::vector<VnRetrieveArgument>& arguments);
-bool read(SyntaxContext& from, const Entry& property, std::vector<VnUpdateArgument>& arguments);
+// Returns a type as a definition gives it, such as "long" or "char(10)".
+std::string columnTypeName(const VnColumnType& type);
 
-std::string show(const VnInstance& vantile, const Entry& property, VnBand* band);
-std::string show(const VnInstance& vantile, const Entry& property, const VnColumnNumber& column);
-std::string show(const VnInstance& vantile, const Entry& property, const VnColumnType& type);
-std::string show(const VnInstance& vantile, const Entry& property, const VnGroupBy& by);
-std::string show(const VnInstance& vantile, const Entry& property, const VnGroupSort& sort);
-std::string show(const VnInstance& vantile, const Entry& property, const VnSortList& sort);
-std::string show(const VnInstance& vantile, const Entry& property, const VnNestArguments& arguments);
-std::string show(const VnInstance& vantile, const Entry& property, const VnLinkArguments& arguments);
-std::string show(const VnInstance& vantile, const Entry& property, const std::vector<VnColumn>& columns);
-std::string show(const VnInstance& vantile, const Entry& property, const std::vector<std::string>& texts);
-std::string show(const VnInstance& vantile, const Entry& property, const std::vector<VnRetrieveArgument>& arguments);
-std::string show(const VnInstance& vantile, const Entry& property, const std::vector<VnUpdateArgument>& arguments);
+// Sets VnUpdateArgument::column of the arguments that name a table column.
+void bindToColumns(std::vector<VnUpdateArgument>& arguments, const VnTable& table);
+
+// band=header[2], band=trailer.1
+bool parseValue(SyntaxContext& context, const PropertyEntry& property, VnBand*& band);
+std::string formatValue(const VnInstance& vantile, const PropertyEntry& property, const VnBand* band);
+
+// id=3
+bool parseValue(SyntaxContext& context, const PropertyEntry& property, VnColumnNumber& column);
+std::string formatValue(const VnInstance& vantile, const PropertyEntry& property, const VnColumnNumber& column);
+
+// type=decimal(2)
+bool parseValue(SyntaxContext& context, const PropertyEntry& property, VnColumnType& type);
+std::string formatValue(const VnInstance& vantile, const PropertyEntry& property, const VnColumnType& type);
+
+// by=("city", 2)
+bool parseValue(SyntaxContext& context, const PropertyEntry& property, VnGroupBy& by);
+std::string formatValue(const VnInstance& vantile, const PropertyEntry& property, const VnGroupBy& by);
+
+// sort="sum(amount for group 1) D"
+bool parseValue(SyntaxContext& context, const PropertyEntry& property, VnGroupSort& sort);
+std::string formatValue(const VnInstance& vantile, const PropertyEntry& property, const VnGroupSort& sort);
+
+// sort="city A, amount D"
+bool parseValue(SyntaxContext& context, const PropertyEntry& property, VnSortList& sort);
+std::string formatValue(const VnInstance& vantile, const PropertyEntry& property, const VnSortList& sort);
+
+// nest_arguments=(("id"), ("amount * 2"))
+bool parseValue(SyntaxContext& context, const PropertyEntry& property, VnNestArguments& arguments);
+std::string formatValue(const VnInstance& vantile, const PropertyEntry& property, const VnNestArguments& arguments);
+
+// html.linkargs="id=emp_id|mode=1"
+bool parseValue(SyntaxContext& context, const PropertyEntry& property, VnLinkArguments& arguments);
+std::string formatValue(const VnInstance& vantile, const PropertyEntry& property, const VnLinkArguments& arguments);
+
+// column=(type=long name=id dbname="emp.id"). One column is parsed at a time; all are formatted together, each with the keyword.
+bool parseValue(SyntaxContext& context, const PropertyEntry& property, std::vector<VnColumn>& columns);
+std::string formatValue(const VnInstance& vantile, const PropertyEntry& property, const std::vector<VnColumn>& columns);
+
+// crosstabdata(1)="1999". One text is parsed at a time; all are formatted together, each with the keyword.
+bool parseValue(SyntaxContext& context, const PropertyEntry& property, std::vector<std::string>& texts);
+std::string formatValue(const VnInstance& vantile, const PropertyEntry& property, const std::vector<std::string>& texts);
+
+// arguments=(("city", string), ("ids", numberlist))
+bool parseValue(SyntaxContext& context, const PropertyEntry& property, std::vector<VnRetrieveArgument>& arguments);
+std::string formatValue(const VnInstance& vantile, const PropertyEntry& property, const std::vector<VnRetrieveArgument>& arguments);
+
+// insert.method.arguments=(("id", COLUMN=("emp.id", NEW, IN)), ("spare", UNUSED))
+bool parseValue(SyntaxContext& context, const PropertyEntry& property, std::vector<VnUpdateArgument>& arguments);
+std::string formatValue(const VnInstance& vantile, const PropertyEntry& property, const std::vector<VnUpdateArgument>& arguments);
 
 }  // namespace vn

@@ -1,88 +1,156 @@
 #include "vantile/syntax/datastatement.h"
 
+#include <algorithm>
+#include <cfloat>
+#include <charconv>
+#include <cmath>
+#include <cstddef>
+#include <cstdint>
+#include <cstdio>
+#include <iterator>
+#include <optional>
+#include <string_view>
+#include <utility>
+#include <vector>
+
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/decimal.h"
 #include "hostapi/formats/number.h"
-#include "vantile/record/table.h"
+#include "vantile/record/columns.h"
+#include "vantile/syntax/propertyvalues.h"
 
 namespace vn {
 
 namespace {
 
-using vm::TokenKind;
-using enum VnValueType;
+struct DateTimeLiteral {
+  TokenKind token;
+  vm::DateKind kind;
 
-std::optional<DbValue> numberFor(const VnColumnType& column, std::string_view text) {
-  const auto exact = vm::Decimal::parse(text);
-  const auto literal = vm::parseNumberLiteral(text);
-  if (!literal) return std::nullopt;
-  const double value = *literal;
+  // A datetime column accepts every kind of literal as well.
+  VnValueType columnType;
+};
+
+constexpr DateTimeLiteral dateTimeLiterals[] = {
+    {TokenKind::date, vm::DateKind::date, VnValueType::date},
+    {TokenKind::time, vm::DateKind::time, VnValueType::time},
+    {TokenKind::dateTime, vm::DateKind::dateTime, VnValueType::date},
+};
+
+// Returns nullopt if the column is not numeric or cannot hold the number.
+std::optional<DbValue> numberForColumn(std::string_view literal, const VnColumnType& column) {
+  if (column.type == VnValueType::decimal) {
+    const auto exact = Decimal::parse(literal);
+    const auto scaled = exact ? exact->rescaled(column.size) : std::nullopt;
+    if (!scaled) return std::nullopt;
+    return *scaled;
+  }
+
+  const auto number = vm::parseNumberLiteral(literal);
+  if (!number) return std::nullopt;
+
   switch (column.type) {
-    case number:
-      return value;
-    case real:
-      return double(float(value));
-    case decimal: {
-      const auto scaled = exact ? exact->rescaled(column.size) : std::nullopt;
-      return scaled ? std::optional<DbValue>(*scaled) : std::nullopt;
-    }
-    case long_:
-      return std::int64_t(std::clamp(value, double(INT32_MIN), double(INT32_MAX)));
-    case ulong:
-      return std::int64_t(std::clamp(value, 0.0, double(UINT32_MAX)));
+    case VnValueType::number:
+      return *number;
+    case VnValueType::real:
+      if (std::abs(*number) > widenReal(FLT_MAX)) return std::nullopt;
+      return widenReal(float(*number));
+    case VnValueType::long_:
+      return std::int64_t(std::clamp(*number, double(INT32_MIN), double(INT32_MAX)));
+    case VnValueType::ulong:
+      return std::int64_t(std::clamp(*number, 0.0, double(UINT32_MAX)));
     default:
       return std::nullopt;
   }
 }
 
-struct Literal {
-  TokenKind token;
-  vm::DateKind kind;
-  VnValueType suits[2];
-};
-constexpr Literal literals[] = {
-    {TokenKind::date, vm::DateKind::date, {date, dateTime}},
-    {TokenKind::time, vm::DateKind::time, {time, dateTime}},
-    {TokenKind::dateTime, vm::DateKind::dateTime, {date, dateTime}},
-};
+// Returns nullopt if there is no literal, or if it does not suit the column.
+std::optional<DbValue> parseDataValue(Tokenizer& tokens, const VnColumnType& column) {
+  if (tokens.take(TokenKind::word, "null")) return DbValue();
 
-std::optional<DbValue> readValue(vm::Tokenizer& in, const VnColumnType& column) {
-  if (in.take(TokenKind::word, "null")) return DbValue();
-  if (const auto text = in.take(TokenKind::string))
-    return column.type == character ? std::optional<DbValue>(std::string(text->text)) : std::nullopt;
-  for (const Literal& literal : literals)
-    if (const auto token = in.take(literal.token)) {
-      const auto moment = vm::parseDateTime(token->text, literal.kind);
-      const bool isSuited = column.type == literal.suits[0] || column.type == literal.suits[1];
-      return moment && isSuited ? std::optional<DbValue>(*moment) : std::nullopt;
-    }
-  std::string number = in.take(TokenKind::symbol, "-") ? "-" : "";
-  auto digits = in.take(TokenKind::integer);
-  if (!digits) digits = in.take(TokenKind::decimal);
-  return digits ? numberFor(column, number.append(digits->text)) : std::nullopt;
+  if (const auto text = tokens.take(TokenKind::string)) {
+    if (column.type != VnValueType::character) return std::nullopt;
+    return std::string(text->text);
+  }
+
+  for (const DateTimeLiteral& literal : dateTimeLiterals) {
+    const auto token = tokens.take(literal.token);
+    if (!token) continue;
+
+    const auto value = vm::parseDateTime(token->text, literal.kind);
+    if (!value || (column.type != literal.columnType && column.type != VnValueType::dateTime)) return std::nullopt;
+    return *value;
+  }
+
+  std::string number = tokens.take(TokenKind::symbol, "-") ? "-" : "";
+  auto digits = tokens.take(TokenKind::integer);
+  if (!digits) digits = tokens.take(TokenKind::decimal);
+  if (!digits) return std::nullopt;
+  return numberForColumn(number.append(digits->text), column);
+}
+
+std::string numberLiteral(double number) {
+  if (!std::isfinite(number)) return "null";
+
+  // The shortest form would give 1e+06 for a million; whole numbers are easier to read with all their digits.
+  constexpr double largestPlainNumber = 1e15;
+  const bool isPlain = number == std::trunc(number) && std::abs(number) < largestPlainNumber;
+  char text[32];
+  const auto result =
+      isPlain ? std::to_chars(text, std::end(text), number, std::chars_format::fixed) : std::to_chars(text, std::end(text), number);
+  return {text, result.ptr};
+}
+
+std::string dateTimeLiteral(const VnDateTime& value, VnValueType type) {
+  char date[32] = "";
+  if (type != VnValueType::time && hasDate(value))
+    std::snprintf(date, sizeof date, "%04d-%02d-%02d", value.year + 1900, value.month + 1, value.day);
+
+  char time[32] = "";
+  if (type != VnValueType::date && hasTime(value))
+    std::snprintf(time, sizeof time, "%02d:%02d:%02d:%06u", value.hour, value.minute, value.second, unsigned(value.microseconds));
+
+  if (!date[0] && !time[0]) return "null";
+  return std::string(date) + (date[0] && time[0] ? " " : "") + time;
 }
 
 }  // namespace
 
-bool parseDataRows(SyntaxContext& from) {
-  if (!from.vantile.table) return false;
-  VnTable& table = *from.vantile.table;
-  std::vector<const VnColumn*> shown;  // computed columns are gone when the definition is complete
-  for (const VnColumn& column : table.columns)
-    if (!column.compute) shown.push_back(&column);
-  const auto takesData = [](const VnColumn* column) { return column->type.type != blob; };
-  table.data.clear();
-  if (std::none_of(shown.begin(), shown.end(), takesData)) return true;
+bool takesDataValue(const VnColumn& column) { return !column.compute && !column.dropped && column.type.type != VnValueType::blob; }
 
-  for (std::size_t next = 0; from.in.peek().kind != TokenKind::closeParen; next = (next + 1) % shown.size()) {
-    if (next == 0) table.data.emplace_back(shown.size());
-    if (!takesData(shown[next])) continue;
-    const auto value = readValue(from.in, shown[next]->type);
+bool parseDataRows(SyntaxContext& context) {
+  VnTable* const table = context.vantile.table.get();
+  if (!table) return false;
+
+  // The rows get no place for computed columns, which finishDefinition removes from the table.
+  std::vector<const VnColumn*> columns;
+  for (const VnColumn& column : table->columns)
+    if (!column.compute) columns.push_back(&column);
+
+  table->data.clear();
+  if (std::ranges::none_of(table->columns, takesDataValue)) return true;
+
+  Tokenizer& tokens = context.tokens;
+  for (std::size_t index = 0; tokens.peek().kind != TokenKind::closeParen; index = (index + 1) % columns.size()) {
+    if (index == 0) table->data.emplace_back(columns.size());
+    if (!takesDataValue(*columns[index])) continue;
+
+    auto value = parseDataValue(tokens, columns[index]->type);
     if (!value) return false;
-    table.data.back()[next] = *value;
-    from.in.take(TokenKind::symbol, ",");
+
+    table->data.back()[index] = std::move(*value);
+    tokens.take(TokenKind::symbol, ",");
   }
   return true;
+}
+
+std::string dataLiteral(const Cell& item, VnValueType type) {
+  if (item.isNull()) return "null";
+  if (type == VnValueType::character) return quoteWithTildes(item.text());
+  if (type == VnValueType::decimal) return item.decimal().toString();
+  if (isNumericType(type)) return numberLiteral(item.number());
+  if (isDateTimeType(type)) return dateTimeLiteral(item.dateTime(), type);
+  return "null";
 }
 
 }  // namespace vn

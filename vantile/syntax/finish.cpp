@@ -1,10 +1,15 @@
 #include "vantile/syntax/finish.h"
 
+#include <algorithm>
+#include <cstddef>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
 #include "mbcs/mbcs.h"
 #include "vantile/expr/parser.h"
 #include "vantile/record/columns.h"
-#include "vantile/record/objects.h"
-#include "vantile/record/table.h"
 #include "vantile/syntax/compoundvalues.h"
 #include "vantile/syntax/objectstatements.h"
 #include "vantile/syntax/sourcenames.h"
@@ -14,109 +19,138 @@ namespace vn {
 namespace {
 
 void numberGroups(VnInstance& vantile) {
-  for (std::size_t i = 0; i < vantile.groups.size(); ++i) {
-    VnGroup& group = *vantile.groups[i];
-    group.level = int(i + 1);
-    group.header.index = group.trailer.index = int(i);
+  int index = 0;
+  for (const auto& group : vantile.groups) {
+    group->level = index + 1;
+    group->header.index = index;
+    group->trailer.index = index;
+    ++index;
   }
 }
 
-std::unique_ptr<VnCompute> computeFor(const VnColumnObject& shown, const AnyAttr& expression) {
-  auto compute = std::make_unique<VnCompute>();
-  VnObject& object = *compute;
-  object.moveable = shown.moveable;
-  object.resizeable = shown.resizeable;
-  object.rightToLeft = shown.rightToLeft;
-  object.slideLeft = shown.slideLeft;
-  object.slideUp = shown.slideUp;
-  object.heightAutosize = shown.heightAutosize;
-  object.widthAutosize = shown.widthAutosize;
-  object.hideSnaked = shown.hideSnaked;
-  object.x = shown.x;
-  object.y = shown.y;
-  object.width = shown.width;
-  object.height = shown.height;
-  object.border = shown.border;
-  compute->font = shown.font;
-  compute->background = shown.background;
-  compute->color = shown.color;
-  compute->format = shown.format;
-  compute->alignment = shown.alignment;
-  compute->expression = expression;
-  return compute;
-}
+// A "vantile(" statement may come after objects, and take away the settings under which they were accepted.
+void adaptObjectsToSettings(VnInstance& vantile) {
+  if (vantile.processing != richTextStyle) {
+    for (auto* fields : {&vantile.richTextColumns, &vantile.richTextComputes})
+      while (!fields->empty()) vantile.removeObject(*fields->front());
+  }
 
-// The names that the columns get of a crosstab which counts as many.
-std::vector<std::string> sourceNamesFor(const VnInstance& vantile) {
-  const VnCrosstab* crosstab = vantile.processing == crosstabStyle ? crosstabOf(vantile) : nullptr;
-  if (!crosstab || crosstab->crosstabOnly || !vantile.table) return {};
-  const std::vector<std::string> names = crosstabSourceNames(vantile);
-  const auto& columns = vantile.table->columns;
-  std::vector<std::string> kept;
-  for (std::size_t i = 0; names.size() == columns.size() && i < names.size(); ++i)
-    if (!columns[i].compute) kept.push_back(mbcs::lower(names[i]));
-  return kept;
-}
-
-// Table columns that are expressions become computed fields in the place of the objects that show them.
-void convertComputedColumns(VnInstance& vantile) {
-  if (!vantile.table) return;
-  auto& columns = vantile.table->columns;
-  if (std::none_of(columns.begin(), columns.end(), [](const VnColumn& column) { return bool(column.compute); })) return;
-
-  for (VnBand* band : vantile.bands())
-    for (std::size_t i = 0; i < band->objects.size(); ++i) {
-      const auto* shown = cast<VnColumnObject>(band->objects[i].get());
-      if (!shown || !columns[shown->column.value - 1].compute) continue;
-      auto compute = computeFor(*shown, columns[shown->column.value - 1].compute);
-      compute->band = band;
-      vantile.removeObject(*band->objects[i]);
-      placeObject(vantile, std::move(compute));
-      std::rotate(band->objects.begin() + i, band->objects.end() - 1, band->objects.end());
-    }
-
-  std::erase_if(vantile.richTextColumns, [&](const auto& entry) {
-    const auto* shown = cast<VnColumnObject>(entry.get());
-    const AnyAttr expression = columns[shown->column.value - 1].compute;
-    if (!expression) return false;
-    auto compute = computeFor(*shown, expression);
-    compute->name = shown->name;  // by which the document knows its field
-    vantile.renameObject(*entry, {});
-    placeObject(vantile, std::move(compute));
-    return true;
-  });
-
-  std::vector<int> numbers(columns.size() + 1);
-  for (std::size_t i = 0, kept = 0; i < columns.size(); ++i) numbers[i + 1] = columns[i].compute ? 0 : int(++kept);
-  std::erase_if(columns, [](const VnColumn& column) { return bool(column.compute); });
   forEachObject(vantile, [&](VnObject& object) {
-    if (int* number = columnNumberField(object)) *number = numbers[*number];
+    if (auto* column = cast<VnColumnObject>(&object)) column->rowInDetail = std::min(column->rowInDetail, vantile.rowsPerDetail);
   });
 }
 
-void sortBy(AttributePool& values, VnSortList& sort, const NameResolver& names) {
-  if (sort.source.empty()) return;
-  if (auto parsed = parseSort(values, sort.source, names)) sort = std::move(*parsed);
+bool isComputedColumn(const VnColumn& column) { return bool(column.compute); }
+
+// Returns the names that a crosstab gives to the columns that are not computed, or an empty list if it gives none.
+std::vector<std::string> columnNamesFromCrosstab(const VnInstance& vantile) {
+  const VnCrosstab* const crosstab = vantile.processing == crosstabStyle ? crosstabOf(vantile) : nullptr;
+  if (!crosstab || crosstab->crosstabOnly || !vantile.table) return {};
+
+  const std::vector<std::string> sourceNames = parseSourceNames(crosstab->sourceNames);
+  const std::vector<VnColumn>& columns = vantile.table->columns;
+  if (sourceNames.size() != columns.size()) return {};
+
+  std::vector<std::string> names;
+  for (std::size_t index = 0; index < columns.size(); ++index)
+    if (!isComputedColumn(columns[index])) names.push_back(mbcs::lower(sourceNames[index]));
+  return names;
+}
+
+// The field deliberately takes over neither the name nor "visible", "tag" and "pointer".
+std::unique_ptr<VnCompute> computedFieldLike(const VnColumnObject& column, const AnyAttr& expression) {
+  auto field = std::make_unique<VnCompute>();
+  field->band = column.band;
+  field->moveable = column.moveable;
+  field->resizeable = column.resizeable;
+  field->rightToLeft = column.rightToLeft;
+  field->slideLeft = column.slideLeft;
+  field->slideUp = column.slideUp;
+  field->heightAutosize = column.heightAutosize;
+  field->widthAutosize = column.widthAutosize;
+  field->hideSnaked = column.hideSnaked;
+  field->x = column.x;
+  field->y = column.y;
+  field->width = column.width;
+  field->height = column.height;
+  field->border = column.border;
+  field->font = column.font;
+  field->background = column.background;
+  field->color = column.color;
+  field->format = column.format;
+  field->alignment = column.alignment;
+  field->expression = expression;
+  return field;
+}
+
+void replaceByComputedField(VnInstance& vantile, VnColumnObject& column) {
+  auto field = computedFieldLike(column, columnOf(vantile, column)->compute);
+
+  // A rich text document refers to its fields by name.
+  VnBand* const band = column.band;
+  if (!band) field->name = column.name;
+
+  const std::size_t position = band ? band->positionOf(column) : 0;
+  vantile.removeObject(column);
+  placeObject(vantile, std::move(field));
+  if (band) band->moveLastObjectTo(position);
+}
+
+// Removes the computed columns from the table, and puts computed fields in the place of the objects that display them.
+void convertComputedColumns(VnInstance& vantile) {
+  if (!vantile.table || std::ranges::none_of(vantile.table->columns, isComputedColumn)) return;
+
+  std::vector<VnColumnObject*> affected;
+  forEachObject(vantile, [&](VnObject& object) {
+    auto* const column = cast<VnColumnObject>(&object);
+    if (column && isComputedColumn(*columnOf(vantile, *column))) affected.push_back(column);
+  });
+  for (VnColumnObject* column : affected) replaceByComputedField(vantile, *column);
+
+  std::vector<VnColumn>& columns = vantile.table->columns;
+  forEachObject(vantile, [&](VnObject& object) {
+    if (int* const number = columnNumberField(object))
+      *number -= int(std::count_if(columns.begin(), columns.begin() + *number, isComputedColumn));
+  });
+  std::erase_if(columns, isComputedColumn);
+}
+
+void bindUpdateMethods(VnTable& table) {
+  for (VnUpdateMethod* method : {&table.insertMethod, &table.deleteMethod, &table.updateMethod}) bindToColumns(method->arguments, table);
+}
+
+// A sort order that cannot be parsed keeps its text and has no keys.
+void parseSortOrders(VnInstance& vantile, AttributePool& attributes, const NameResolver& names) {
+  const auto parseKeys = [&](VnSortList& sort) {
+    if (sort.source.empty()) return;
+    if (auto parsed = parseSort(attributes, sort.source, names)) sort = std::move(*parsed);
+  };
+
+  if (vantile.table) parseKeys(vantile.table->sort);
+  for (const auto& group : vantile.groups) parseKeys(group->sort.list);
 }
 
 }  // namespace
 
-void finishDefinition(VnInstance& vantile, AttributePool& values) {
+void finishDefinition(VnInstance& vantile, AttributePool& attributes) {
   numberGroups(vantile);
-  std::vector<std::string> sourceNames = sourceNamesFor(vantile);
+  adaptObjectsToSettings(vantile);
+  std::vector<std::string> crosstabNames = columnNamesFromCrosstab(vantile);
   convertComputedColumns(vantile);
-  if (VnTable* table = vantile.table.get())
-    for (VnUpdateMethod* method : {&table->insertMethod, &table->deleteMethod, &table->updateMethod})
-      bindToColumns(method->arguments, *table);
-  values.compilePending(*makeNameResolver(vantile));
-  for (std::size_t i = 0; i < sourceNames.size(); ++i) vantile.table->columns[i].name = std::move(sourceNames[i]);
+  if (vantile.table) bindUpdateMethods(*vantile.table);
+
+  // Expressions may call a column by its own name or by the name that the crosstab gives it, so they are compiled with both.
+  attributes.compilePending(*makeNameResolver(vantile));
+  for (std::size_t index = 0; index < crosstabNames.size(); ++index) vantile.table->columns[index].name = std::move(crosstabNames[index]);
   const auto names = makeNameResolver(vantile);
-  values.compilePending(*names);
-  if (vantile.table) sortBy(values, vantile.table->sort, *names);
-  for (const auto& group : vantile.groups) sortBy(values, group->sort.list, *names);
-  values.compilePending(*names);
-  forEachObject(vantile, [&](VnObject& object) { addDefaultFormats(values, vantile, object); });
-  values.useDefaultsForErrors();
+  attributes.compilePending(*names);
+
+  // Sort keys may refer to computed fields, whose types are known only now.
+  parseSortOrders(vantile, attributes, *names);
+  attributes.compilePending(*names);
+
+  forEachObject(vantile, [&](VnObject& object) { addDefaultFormat(attributes, vantile, object); });
+  attributes.useDefaultsForErrors();
 }
 
 }  // namespace vn

@@ -1,20 +1,34 @@
 #pragma once
-// Statements that place an object.
+// The statements that create an object, such as "text(" and "column(". The property tables do most of the parsing; this file adds the rules
+// that involve several properties at once.
 
 #include <memory>
 #include <optional>
-#include <string_view>
 
 #include "vantile/record/objects.h"
-#include "vantile/syntax/propertyvalues.h"
+#include "vantile/syntax/context.h"
 
 namespace vn {
 
-std::optional<VnObjectType> takeObjectKeyword(vm::Tokenizer& in);
-std::unique_ptr<VnObject> parseObject(SyntaxContext& from, VnObjectType type);  // what stands between the parentheses; null: wrong
-void normalizeEditStyle(VnInstance& vantile, VnColumnObject& column);           // after a change of its edit style
+// If the next token is the keyword of an object statement, consumes it and returns the object's type.
+std::optional<VnObjectType> takeObjectKeyword(Tokenizer& tokens);
+
+// Parses what stands between the statement's parentheses. The result knows its band but is not in it yet; it is null on a syntax error.
+std::unique_ptr<VnObject> parseObject(SyntaxContext& context, VnObjectType type);
+
+// Adds a parsed object to its band, or to the document of a rich text Vantile.
 VnObject& placeObject(VnInstance& vantile, std::unique_ptr<VnObject> object);
-VnValueType computedValueType(const VnInstance& vantile, const AnyAttr& shown);  // of what an expression gives; none: it has not compiled
-void addDefaultFormats(AttributePool& values, const VnInstance& vantile, VnObject& object);  // once the type of what it shows is known
+
+// Returns whether a tableblob object may display this column.
+bool isBlobColumn(const VnColumn& column);
+
+// Updates the settings that follow from a column's edit style, such as the code table of a check box. Call it after changing the style.
+void normalizeEditStyle(VnInstance& vantile, VnColumnObject& column);
+
+// Returns the type of the values of a computed field's expression, or VnValueType::none if the expression did not compile.
+VnValueType computedValueType(const VnInstance& vantile, const AnyAttr& expression);
+
+// Gives a column or a computed field that has no format the default for its type. The object's expression must already be compiled.
+void addDefaultFormat(AttributePool& attributes, const VnInstance& vantile, VnObject& object);
 
 }  // namespace vn

@@ -1,35 +1,38 @@
 #pragma once
-// How the value of every property is read and shown, by the type of its member. A record is always that of the statement; the property
-// knows the way to the one inside that has the member.
+// Parses and formats the value of a single property, according to the type of its member. The `record` parameter is always the record that
+// the property's table describes, even if the member lies in a record inside it.
 
-#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
 
-#include "hostapi/tokenizer.h"
-#include "vantile/expr/attributepool.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/property.h"
+#include "vantile/syntax/context.h"
 
 namespace vn {
 
-struct SyntaxContext {
-  vm::Tokenizer& in;
-  VnInstance& vantile;
-  AttributePool& values;
-  bool whole = true;               // a whole definition; false: one statement for a running Vantile
-  std::function<bool()> accept{};  // asked between reading a value and storing it
-  int index = 0;                   // which text of a list is set: crosstabdata(2)=
-};
-bool parseProperty(SyntaxContext& from, const PropertyTable::Entry& property, Record* record);  // null: read and dropped
+// Parses the value after the "=" and stores it. With a null `record` the value is only checked. On failure the record is unchanged.
+bool parseProperty(SyntaxContext& context, const PropertyEntry& property, Record* record);
 
-// Without quotes; nothing: it has none.
-std::optional<std::string> formatProperty(const VnInstance& vantile, const PropertyTable::Entry& property, const Record& record);
-bool isQuoted(const PropertyTable::Entry& property);
-bool hasDefaultValue(const PropertyTable::Entry& property, const Record& record);  // a number, switch or choice that has its default value
+// Sets a property of a complete Vantile. `valueSyntax` is the value as a definition would give it, including any quotes. Returns false, and
+// changes nothing, unless the whole text is valid and all its expressions compile.
+bool assignProperty(VnInstance& vantile, const PropertyEntry& property, Record& record, std::string_view valueSyntax);
 
-// As a text stands between double quotes: a tilde before each mark.
-std::string escapeWithTildes(std::string_view text, std::string_view marks = "\"\\~");
+// Returns the value without quotes and escapes, or nullopt if the property has no value.
+std::optional<std::string> formatProperty(const VnInstance& vantile, const PropertyEntry& property, const Record& record);
+
+// Returns whether a definition gives the value as a quoted string.
+bool isQuoted(const PropertyEntry& property);
+
+// Returns whether the property is a scalar that has its default value.
+bool hasDefaultValue(const PropertyEntry& property, const Record& record);
+
+// Inside a quoted string a tilde escapes the next character. Most strings of the written syntax escape all three of these characters.
+constexpr std::string_view quoteTildeAndBackslash = "\"~\\";
+constexpr std::string_view quoteAndTilde = "\"~";
+
+// Returns the text between double quotes, with a tilde before each of the `escaped` characters. Double-byte characters are copied whole.
+std::string quoteWithTildes(std::string_view text, std::string_view escaped = quoteTildeAndBackslash);
 
 }  // namespace vn

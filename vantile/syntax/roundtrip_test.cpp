@@ -1,29 +1,38 @@
+
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cstddef>
+#include <memory>
 #include <random>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <variant>
 
 #include "vantile/record/objects.h"
 #include "vantile/record/table.h"
 #include "vantile/syntax/compiler.h"
-#include "vantile/syntax/member.h"
 #include "vantile/syntax/writer.h"
 
 namespace vn {
 namespace {
 
-std::string withLineEnds(std::string_view text) {  // raw texts of a test end their lines as written definitions do
+// The writer ends lines with CR LF.
+std::string withCrLf(std::string_view text) {
   std::string out;
   for (const char c : text) out += c == '\n' ? std::string("\r\n") : std::string(1, c);
   return out;
 }
 
-std::string written(std::string_view text) {
+// Returns the text as the writer reproduces it after compiling, or the error message.
+std::string roundTrip(std::string_view text) {
   const CompileResult compiled = compileSyntax(text);
   return compiled.vantile ? writeSyntax(*compiled.vantile) : compiled.error;
 }
 
-// Each text is what the writer makes of it, blanks included.
-constexpr std::string_view form = R"vn(release 8;
+// The texts below are exactly what the writer produces, including the blanks.
+constexpr std::string_view formDefinition = R"vn(release 8;
 vantile(units=2 timer_interval=60 color=16777215 processing=0 pointer="Arrow!"  print.documentname="Staff ~"A~""  print.orientation=1 print.margin.left=110 print.margin.right=110 print.margin.top=97 print.margin.bottom=97 print.paper.size=9 print.paper.source=0 print.prompt=yes print.columns=2 print.columns.width=800 selected.mouse=no rows_per_detail=2)
 header[1](height=89 color="536870912" )
 header[2](height=12 )
@@ -55,17 +64,18 @@ htmltable(border="1" generateCSS="yes"  styleSheet="a.css" )
 htmlgen(browser="x" pageSize="20"  selfLinkArgs="a=1" )
 )vn";
 
-constexpr std::string_view settings =
+constexpr std::string_view printSettings =
     " print.orientation=0 print.margin.left=0 print.margin.right=0 print.margin.top=0 print.margin.bottom=0 print.paper.size=0 "
     "print.paper.source=0";
-constexpr std::string_view bands = "header(height=0 )\nsummary(height=0 )\nfooter(height=0 )\ndetail(height=0 )\n";
-constexpr std::string_view table = "table(column=(type=number updatewhereclause=yes name=a dbname=\"a\"  )\n)\n";
+constexpr std::string_view emptyBands = "header(height=0 )\nsummary(height=0 )\nfooter(height=0 )\ndetail(height=0 )\n";
+constexpr std::string_view oneColumnTable = "table(column=(type=number updatewhereclause=yes name=a dbname=\"a\"  )\n)\n";
 
-struct Style {
+struct StyleCase {
   int number;
-  std::string_view settings, rest;
+  std::string_view settings;
+  std::string_view objects;
 };
-const Style styles[] = {
+const StyleCase styleCases[] = {
     {gridStyle, " grid.lines=1 grid.columnmove=no selected.mouse=yes row.resize=1", ""},
     {labelStyle,
      " selected.mouse=no label.name=\"L ~\"7~\"\" label.width=100 label.height=50 label.rows=8 label.rows.spacing=1 label.columns=2 "
@@ -86,30 +96,32 @@ const Style styles[] = {
      "contentsallowed=0 linkupdateoptions=0 binaryindex=2 )\n"},
 };
 
-TEST(Syntax, DefinitionsAreWrittenAsTheyWereWritten) {
-  const std::string text = withLineEnds(form);
-  EXPECT_EQ(written(text), text);
+TEST(RoundTrip, ReproducesAWrittenDefinition) {
+  const std::string text = withCrLf(formDefinition);
+  EXPECT_EQ(roundTrip(text), text);
 }
 
-TEST(Syntax, EveryStyleIsWrittenAsItWasWritten) {
-  for (const Style& style : styles) {
+TEST(RoundTrip, ReproducesEveryPresentationStyle) {
+  for (const StyleCase& style : styleCases) {
     const std::string head = "release 8;\nvantile(units=0 timer_interval=0 color=1073741824 processing=" + std::to_string(style.number);
-    std::string text = withLineEnds(head + std::string(settings) + std::string(style.settings) + ")\n" + std::string(bands) +
-                                    std::string(table) + std::string(style.rest));
-    for (char& c : text)  // a list of arguments begins behind a line feed
+    std::string text = withCrLf(head + std::string(printSettings) + std::string(style.settings) + ")\n" + std::string(emptyBands) +
+                                std::string(oneColumnTable) + std::string(style.objects));
+
+    // "nest_arguments=" is followed by a bare line feed, which the table gives as a carriage return to protect it from withCrLf.
+    for (char& c : text)
       if (c == '\r' && (&c)[1] != '\n') c = '\n';
     std::string expected = text;
     if (style.number == crosstabStyle) expected.replace(expected.find("name=a"), 6, "name=b");
-    EXPECT_EQ(written(text), expected);
+    EXPECT_EQ(roundTrip(text), expected);
   }
 }
 
-TEST(Syntax, RichTextKeepsItsDocumentsAndFields) {
+TEST(RoundTrip, PreservesRichTextDocumentsAndFields) {
   const std::string text =
-      withLineEnds(R"vn(release 8;
+      withCrLf(R"vn(release 8;
 vantile(units=0 timer_interval=0 color=1073741824 processing=7)vn" +
-                   std::string(settings) +
-                   R"vn( selected.mouse=no richtext.inputfieldbackcolor=255 richtext.backcolor=1  richtext.wordwrap=no richtext.tabbar=yes)
+               std::string(printSettings) +
+               R"vn( selected.mouse=no richtext.inputfieldbackcolor=255 richtext.backcolor=1  richtext.wordwrap=no richtext.tabbar=yes)
  detail(text="{~\rtf1 ~"a~"}")
  header(text="")
  footer(text="f")
@@ -119,23 +131,28 @@ column(id=1 width="10" format="0" tabsequence=0 lineremove=yes multiline=no widt
 compute(name=c2 lineremove=no multiline=yes width.autosize=no format="0" expression="a + 2" )
 compute(name=c1 lineremove=no multiline=no width.autosize=no format="0" expression="a + 1" )
 )vn");
-  const std::string once = written(text);
-  EXPECT_LT(once.find("compute(name=c1"), once.find("compute(name=c2"));  // fields come back in reverse order
-  EXPECT_EQ(written(once), text);
+  const std::string once = roundTrip(text);
+
+  // Each round trip reverses the order of the computed fields.
+  EXPECT_LT(once.find("compute(name=c1"), once.find("compute(name=c2"));
+  EXPECT_EQ(roundTrip(once), text);
 }
 
-TEST(Syntax, OneSourceOfRowsCounts) {
-  const std::pair<std::string_view, std::string_view> cases[] = {
+TEST(RoundTrip, KeepsOnlyOneSourceOfRows) {
+  const struct {
+    std::string_view source;
+    std::string_view expected;
+  } cases[] = {
       {"unbound=\"\"", " unbound = \"yes\"\r\n "},
       {"unbound=\"yes\" procedure=\"p\"", " procedure=\"p\"\r\n "},
       {"procedure=\"p\" retrieve=\"select 1\"", " retrieve=\"select 1\"\r\n "},
   };
   for (const auto& [source, expected] : cases)
-    EXPECT_NE(written("release 8; table(" + std::string(source) + ")").find("table(" + std::string(expected) + ")"), std::string::npos)
+    EXPECT_NE(roundTrip("release 8; table(" + std::string(source) + ")").find("table(" + std::string(expected) + ")"), std::string::npos)
         << source;
 }
 
-TEST(Syntax, DroppedColumnsAreLeftOut) {
+TEST(RoundTrip, LeavesOutDroppedColumns) {
   const CompileResult compiled = compileSyntax(
       "release 8; table(column=(type=long name=a dbname=\"a\") column=(type=long name=b dbname=\"b\"))"
       "column(id=1 x=\"1\" y=\"1\" width=\"1\" height=\"1\") column(id=2 x=\"1\" y=\"1\" width=\"1\" height=\"1\")");
@@ -147,89 +164,100 @@ TEST(Syntax, DroppedColumnsAreLeftOut) {
   EXPECT_EQ(dynamic_cast<VnColumnObject&>(*again.vantile->findObject("b")).column.value, 1);
 }
 
-// Gives every property that is written a value other than its default.
-struct Fill {
+// Gives a property a value other than its default.
+struct NonDefaultValue {
   const PropertyTable::Entry& property;
   void operator()(bool& value) const { value = !property.defaultValue; }
-  void operator()(int& value) const { value = std::clamp(property.defaultValue + 1, property.options.low, property.options.high); }
+  void operator()(int& value) const { value = std::clamp(property.defaultValue + 1, property.options.minimum, property.options.maximum); }
   void operator()(char& value) const { value = '"'; }
-  void operator()(std::string& value) const { value = property.options.is(options::word) ? "w" : "a\"b\\c~d"; }
+  void operator()(std::string& value) const { value = property.options.has(PropertyFlag::asWord) ? "w" : "a\"b\\c~d"; }
   void operator()(SlideUp& value) const { value = SlideUp::directlyAbove; }
   void operator()(TextCase& value) const { value = TextCase::lower; }
   void operator()(VnColumnNumber& value) const { value.value = 1; }
-  void operator()(VnNestArguments& value) const { value.values.emplace_back(share("'x'")); }
+  void operator()(VnNestArguments& value) const { value.values.emplace_back(attrValue("'x'")); }
   void operator()(VnLinkArguments& value) const { value.source = "x=1"; }
   template <AttrKind Kind>
   void operator()(Attr<Kind>& value) const {
-    value = Attr<Kind>(share("1"));
+    value = Attr<Kind>(attrValue("1"));
   }
   template <class T>
   void operator()(T&) const {}
-  static std::shared_ptr<const AttrValue> share(std::string source) { return std::make_shared<AttrValue>(AttrValue{std::move(source)}); }
+  static std::shared_ptr<const AttrValue> attrValue(std::string source) {
+    return std::make_shared<AttrValue>(AttrValue{std::move(source)});
+  }
 };
 
-void fill(VnObject& object, std::string_view style) {
+bool isWritten(const PropertyEntry& property) {
+  return !property.options.has(PropertyFlag::unwritten) && !property.options.has(PropertyFlag::ignored);
+}
+
+void setAllProperties(VnObject& object, std::string_view style) {
   for (const PropertyTable::Entry& property : propertiesOf(object.type).entries()) {
-    if (property.options.is(options::unwritten | options::ignored) || (property.family && property.family->name != style)) continue;
-    withMember(property, [&](auto member) { Fill{property}(property.holderIn(object, true)->*member); });
+    if (!isWritten(property) || (property.editStyle && property.editStyle->name != style)) continue;
+    property.visitMember([&](auto member) { NonDefaultValue{property}(property.holderIn(object, IfAbsent::create)->*member); });
   }
   if (auto* column = cast<VnColumnObject>(&object))
     if (auto* box = std::get_if<VnCheckBox>(&column->style)) box->threeState = true;
 }
 
-TEST(Syntax, EveryPropertyOfEveryObjectComesBack) {
+TEST(RoundTrip, PreservesEveryPropertyOfEveryObject) {
   CompileResult compiled = compileSyntax("release 8; table(column=(type=blob name=w dbname=\"p\"))");
   ASSERT_TRUE(compiled.vantile);
   VnInstance& vantile = *compiled.vantile;
   vantile.foreground = std::make_unique<VnBand>(VnBand::foreground);
-  for (int type = 0; type <= int(VnObjectType::groupBox); ++type)
+  for (int type = 0; type < int(objectTypeCount); ++type)
     for (const char* style : {"edit.", "ddlb.", "checkbox.", "radiobuttons.", "ddvn.", "editmask."}) {
       auto object = makeObject(VnObjectType(type));
-      fill(*object, style);
+      setAllProperties(*object, style);
       vantile.addObject(*vantile.foreground, std::move(object));
       if (VnObjectType(type) != VnObjectType::column) break;
     }
-  const std::string text = writeSyntax(vantile), objects = text.substr(text.find("bitmap("));
-  EXPECT_TRUE(written(text).ends_with(objects)) << written(text);  // the texts of the check box have gone into the table
+
+  // Only the objects are compared, because compiling the check box changes the code table of the column.
+  const std::string text = writeSyntax(vantile);
+  const std::string objects = text.substr(text.find("bitmap("));
+  EXPECT_TRUE(roundTrip(text).ends_with(objects)) << roundTrip(text);
+
   for (const auto& object : vantile.foreground->objects)
     for (const PropertyTable::Entry& property : propertiesOf(object->type).entries())
-      if (!property.options.is(options::unwritten | options::ignored) && property.name != "row_in_detail") {
+      if (isWritten(property) && property.name != "row_in_detail") {
         const std::string phrase = property.name + (property.name == "sourcenames" ? " = " : "=");
         EXPECT_NE(text.find(phrase), std::string::npos) << phrase;
       }
 }
 
-TEST(Syntax, DamagedTextsAreRefusedOrComeBack) {
+TEST(RoundTrip, DamagedTextIsRefusedOrPreserved) {
   std::mt19937 random(1);
   const auto below = [&](std::size_t limit) { return random() % limit; };
-  const std::string whole = withLineEnds(form);
+  constexpr std::size_t releaseSize = std::string_view("release 8;\r").size();
+  const std::string whole = withCrLf(formDefinition);
   const std::string_view pieces[] = {"(", ")", "\"", "'", "~", "=", "\t", "\0", "[", "-", "99999999999", "text(", "\xff", "|"};
   for (int i = 0; i < 10000; ++i) {
     std::string text = whole;
     for (std::size_t changes = 1 + below(3); changes; --changes) {
-      const std::size_t place = 11 + below(text.size() - 10);
+      const std::size_t offset = releaseSize + below(text.size() - releaseSize + 1);
       const std::string_view piece = pieces[below(std::size(pieces))];
       switch (below(5)) {
         case 0:
-          text.resize(place);
+          text.resize(offset);
           break;
         case 1:
-          text.replace(place, 1, 1, char(random()));
+          text.replace(offset, 1, 1, char(random()));
           break;
         case 2:
-          text.erase(place, below(40));
+          text.erase(offset, below(40));
           break;
         case 3:
-          text.insert(place, piece);
+          text.insert(offset, piece);
           break;
         default:
-          for (std::size_t deep = below(300); deep; --deep) text.insert(place, piece);
+          for (std::size_t copies = below(300); copies; --copies) text.insert(offset, piece);
       }
     }
     const CompileResult compiled = compileSyntax(text);
     if (!compiled.vantile) continue;
     const std::string once = writeSyntax(*compiled.vantile);
-    ASSERT_EQ(written(once), once) << text;
+    ASSERT_EQ(roundTrip(once), once) << text;
   }
 }
 

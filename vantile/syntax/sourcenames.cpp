@@ -1,50 +1,57 @@
 #include "vantile/syntax/sourcenames.h"
 
+#include <algorithm>
+#include <cstddef>
+
 #include "mbcs/mbcs.h"
-#include "vantile/record/objects.h"
 
 namespace vn {
 
 namespace {
 
-constexpr std::size_t maxNameSize = 40;
+constexpr std::size_t maxSourceNameSize = 40;
 
+// A name starts with a letter and continues with letters, digits, "_" and "$". Every character outside ASCII counts as a letter.
 bool isSourceName(std::string_view name) {
-  if (name.empty() || name.size() > maxNameSize) return false;
-  for (std::size_t at = 0; at < name.size(); at += mbcs::charSize(name, at)) {
-    const bool isHigh = static_cast<unsigned char>(name[at]) >= 128;
-    const bool isLead = mbcs::byteType(name, at) == mbcs::leadByte;
-    if (isLead ? at + 1 == name.size()
-               : !isHigh && !mbcs::isAlpha(name[at]) && (at == 0 || !(mbcs::isAlnum(name[at]) || name[at] == '_' || name[at] == '$')))
-      return false;
+  if (name.empty() || name.size() > maxSourceNameSize) return false;
+
+  for (std::size_t offset = 0; offset < name.size(); offset += mbcs::charSize(name, offset)) {
+    const bool isHalfCharacter = mbcs::byteType(name, offset) == mbcs::leadByte && offset + 1 == name.size();
+    if (isHalfCharacter) return false;
+
+    const char c = name[offset];
+    const bool isLetter = static_cast<unsigned char>(c) >= 0x80 || mbcs::isAlpha(c);
+    const bool mayFollowLetter = mbcs::isAlnum(c) || c == '_' || c == '$';
+    if (!isLetter && (offset == 0 || !mayFollowLetter)) return false;
   }
-  const std::string word = mbcs::lower(name);
-  return word != "column" && word != "vantile" && word != "data";
+
+  const std::string lowerName = mbcs::lower(name);
+  return lowerName != "column" && lowerName != "vantile" && lowerName != "data";
 }
 
 }  // namespace
 
+std::vector<std::string> parseSourceNames(std::string_view list) {
+  std::vector<std::string> names;
+  while (!list.empty()) {
+    const std::string_view name = list.substr(0, mbcs::find(list, ','));
+    const auto isSameName = [&](const std::string& other) { return mbcs::lower(other) == mbcs::lower(name); };
+    if (!isSourceName(name) || std::ranges::any_of(names, isSameName)) return {};
+    names.emplace_back(name);
+
+    // Blanks are allowed after a comma, but not before it.
+    list.remove_prefix(std::min(name.size() + 1, list.size()));
+    list.remove_prefix(std::min(list.find_first_not_of(' '), list.size()));
+  }
+  return names;
+}
+
 const VnCrosstab* crosstabOf(const VnInstance& vantile) {
   if (!vantile.foreground) return nullptr;
+
   for (const auto& object : vantile.foreground->objects)
     if (const auto* crosstab = cast<VnCrosstab>(object.get())) return crosstab;
   return nullptr;
-}
-
-std::vector<std::string> crosstabSourceNames(const VnInstance& vantile) {
-  const VnCrosstab* crosstab = crosstabOf(vantile);
-  std::vector<std::string> names;
-  std::string_view rest = crosstab ? std::string_view(crosstab->sourceNames) : std::string_view();
-  while (!rest.empty()) {
-    const std::size_t end = std::min(mbcs::find(rest, ','), rest.size());
-    const std::string_view name = rest.substr(0, end);
-    const auto isSame = [&](const std::string& other) { return mbcs::lower(other) == mbcs::lower(name); };
-    if (!isSourceName(name) || std::any_of(names.begin(), names.end(), isSame)) return {};
-    names.emplace_back(name);
-    rest.remove_prefix(std::min(end + 1, rest.size()));
-    rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
-  }
-  return names;
 }
 
 }  // namespace vn

@@ -1,143 +1,171 @@
 #include "vantile/syntax/statements.h"
 
-#include "vantile/record/objects.h"
-#include "vantile/record/table.h"
+#include <algorithm>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <utility>
+
 #include "vantile/syntax/argumentreferences.h"
-#include "vantile/syntax/compiler.h"
 #include "vantile/syntax/compoundvalues.h"
 #include "vantile/syntax/datastatement.h"
-#include "vantile/syntax/member.h"
 #include "vantile/syntax/objectstatements.h"
+#include "vantile/syntax/propertylist.h"
 
 namespace vn {
 
 namespace {
 
-constexpr std::size_t maxColumns = 1000;
-
-void keepText(const Entry& property, VnSettings& from, VnSettings& to) {
-  withMember(property, [&]<class T>(T Record::*member) {
+void copyIfText(const PropertyEntry& property, const VnSettings& source, VnSettings& target) {
+  property.visitMember([&]<class T>(T Record::*member) {
     if constexpr (std::is_same_v<T, std::string> || std::is_same_v<T, PointerAttr>)
-      property.holderIn(to, true)->*member = property.holderIn(from, true)->*member;
+      property.holderIn(target)->*member = property.holderIn(source)->*member;
   });
 }
 
-// What a later statement does not give has its default again, but texts stay.
-bool readSettings(SyntaxContext& from, int) {
-  const PropertyTable& table = vantileProperties();
+// A second "vantile(" statement resets whatever it does not give, except for texts.
+bool parseSettings(SyntaxContext& context) {
   VnSettings settings;
-  const auto given = parseProperties(from, table, settings);
+  const auto given = parseProperties(context, vantileProperties(), settings);
   if (!given) return false;
-  for (std::size_t i = 0; i < given->size(); ++i)
-    if (!(*given)[i]) keepText(table.entries()[i], from.vantile, settings);
-  if (!wasGiven(table, *given, "selected.mouse"))
-    settings.selectedMouse = settings.processing == gridStyle || settings.processing == crosstabStyle;
-  settings.gridColor = std::int16_t(settings.gridColor);
-  static_cast<VnSettings&>(from.vantile) = std::move(settings);
+
+  for (const PropertyEntry& property : vantileProperties().entries())
+    if (!given->contains(property)) copyIfText(property, context.vantile, settings);
+  if (!given->contains("selected.mouse")) settings.selectedMouse = settings.processing == gridStyle || settings.processing == crosstabStyle;
+
+  static_cast<VnSettings&>(context.vantile) = std::move(settings);
   return true;
 }
 
 template <VnBand VnInstance::*Band>
-bool readBand(SyntaxContext& from, int) {
-  VnBand& band = from.vantile.*Band;
-  return parseProperties(from, bandProperties(band.kind), band).has_value();
+bool parseBand(SyntaxContext& context) {
+  VnBand& band = context.vantile.*Band;
+  return parseProperties(context, bandProperties(band.kind), band).has_value();
 }
 
-bool readHeader(SyntaxContext& from, int number) {
-  auto& headers = from.vantile.headers;
-  if (number <= 1) return parseProperties(from, bandProperties(VnBand::header), *headers.front()).has_value();
-  auto band = std::make_unique<VnBand>(VnBand::header, number - 1);
-  if (!parseProperties(from, bandProperties(VnBand::header), *band)) return false;
-  const auto place = std::find_if(headers.begin() + 1, headers.end(), [&](const auto& other) { return other->index >= band->index; });
-  headers.insert(place, std::move(band));
-  return true;
+VnBand& findOrAddHeader(VnInstance& vantile, int number) {
+  if (VnBand* const existing = vantile.findHeader(number)) return *existing;
+
+  const int index = number - 1;
+  const auto position = std::ranges::find_if(vantile.headers, [&](const auto& other) { return other->index > index; });
+  return **vantile.headers.insert(position, std::make_unique<VnBand>(VnBand::header, index));
 }
 
-bool readGroup(SyntaxContext& from, int) {
+// Unlike the other band statements, a second statement for a header resets whatever it does not give.
+bool parseHeader(SyntaxContext& context, int number) {
+  VnBand& header = findOrAddHeader(context.vantile, std::max(number, 1));
+  header.height = 0;
+  header.color = {};
+  header.pointer = {};
+  return parseProperties(context, bandProperties(VnBand::header), header).has_value();
+}
+
+bool parseGroup(SyntaxContext& context) {
   auto group = std::make_unique<VnGroup>();
-  if (!from.vantile.table || !parseProperties(from, groupProperties(), *group) || !group->level) return false;
-  auto& groups = from.vantile.groups;
-  const auto place = std::find_if(groups.begin(), groups.end(), [&](const auto& other) { return other->level >= group->level; });
-  groups.insert(place, std::move(group));
+  if (!context.vantile.table || !parseProperties(context, groupProperties(), *group) || group->level == 0) return false;
+
+  auto& groups = context.vantile.groups;
+  const auto position = std::ranges::find_if(groups, [&](const auto& other) { return other->level >= group->level; });
+  groups.insert(position, std::move(group));
   return true;
 }
 
-bool readTable(SyntaxContext& from, int) {
-  if (from.vantile.table) return false;
+bool parseTable(SyntaxContext& context) {
+  if (context.vantile.table) return false;
+
   auto table = std::make_unique<VnTable>();
-  const auto given = parseProperties(from, tableProperties(), *table);
-  if (!given || table->columns.size() > maxColumns) return false;
-  if (!table->retrieve.empty()) table->procedure.clear();  // of several sources one counts
-  const bool isUnbound = wasGiven(tableProperties(), *given, "unbound") && table->retrieve.empty() && table->procedure.empty();
+  const auto given = parseProperties(context, tableProperties(), *table);
+  if (!given || table->columns.size() > VnTable::maxColumns) return false;
+
+  // A table has one source of rows. A SELECT takes precedence over a procedure, and both over "unbound", whose value does not matter.
+  if (!table->retrieve.empty()) table->procedure.clear();
+  const bool isUnbound = given->contains("unbound") && table->retrieve.empty() && table->procedure.empty();
   table->unbound = isUnbound ? "yes" : "";
-  for (const std::string* text : {&table->retrieve, &table->procedure})
-    if (!argumentReferences(*text, table->arguments)) return false;
-  from.vantile.table = std::move(table);
+  if (!declaresAllArguments(*table, table->arguments)) return false;
+
+  context.vantile.table = std::move(table);
   return true;
 }
 
-bool readSparse(SyntaxContext& from, int) { return parseProperties(from, sparseProperties(), from.vantile).has_value(); }
+bool parseSparse(SyntaxContext& context) { return parseProperties(context, sparseProperties(), context.vantile).has_value(); }
 
-template <auto Member, const PropertyTable& (*Properties)()>
-bool readHtml(SyntaxContext& from, int) {
-  auto& settings = (from.vantile.*Member).emplace();
-  return parseProperties(from, Properties(), settings).has_value();
+bool parseHtmlTable(SyntaxContext& context) {
+  return parseProperties(context, htmlTableProperties(), context.vantile.htmlTable.emplace()).has_value();
 }
 
-bool readDataRows(SyntaxContext& from, int) { return parseDataRows(from); }
-bool readNothing(SyntaxContext&, int) { return true; }
-
-struct Statement {
-  std::string_view word;
-  bool (*read)(SyntaxContext&, int number);  // up to its last parenthesis; the number stands in brackets behind "header"
-};
-constexpr Statement statements[] = {
-    {"vantile", readSettings},
-    {"header", readHeader},
-    {"summary", readBand<&VnInstance::summary>},
-    {"footer", readBand<&VnInstance::footer>},
-    {"detail", readBand<&VnInstance::detail>},
-    {"table", readTable},
-    {"group", readGroup},
-    {"sparse", readSparse},
-    {"data", readDataRows},
-    {"combine", readNothing},
-    {"htmltable", readHtml<&VnInstance::htmlTable, htmlTableProperties>},
-    {"htmlgen", readHtml<&VnInstance::htmlGen, htmlGenProperties>},
-};
-
-const Statement* takeStatementWord(vm::Tokenizer& in) {
-  for (const Statement& statement : statements)
-    if (in.take(TokenKind::word, statement.word)) return &statement;
-  return nullptr;
+bool parseHtmlGen(SyntaxContext& context) {
+  return parseProperties(context, htmlGenProperties(), context.vantile.htmlGen.emplace()).has_value();
 }
 
-std::optional<int> readNumber(vm::Tokenizer& in, bool isHeader) {
-  if (!in.take(TokenKind::symbol, "[")) {
-    in.take(TokenKind::symbol);  // any other has no meaning here
-    return 1;
-  }
-  const auto number = parseIntegerValue(in);
-  return number && isHeader && in.take(TokenKind::symbol, "]") ? number : std::nullopt;
+// Older definitions contain "combine()", which has no effect.
+bool parseCombine(SyntaxContext&) { return true; }
+
+struct StatementParser {
+  std::string_view keyword;
+
+  // Parses what stands between the parentheses.
+  bool (*parseBody)(SyntaxContext& context);
+};
+
+// "header" is missing here because it alone takes a number.
+constexpr StatementParser statementParsers[] = {
+    {"vantile", parseSettings},
+    {"summary", parseBand<&VnInstance::summary>},
+    {"footer", parseBand<&VnInstance::footer>},
+    {"detail", parseBand<&VnInstance::detail>},
+    {"table", parseTable},
+    {"group", parseGroup},
+    {"sparse", parseSparse},
+    {"data", parseDataRows},
+    {"combine", parseCombine},
+    {"htmltable", parseHtmlTable},
+    {"htmlgen", parseHtmlGen},
+};
+
+// One symbol, such as the "=" in "vantile = (", is tolerated between a keyword and its parenthesis.
+bool takeStatementOpening(Tokenizer& tokens) {
+  if (tokens.take(TokenKind::symbol, "[")) return false;
+  tokens.take(TokenKind::symbol);
+  return tokens.take(TokenKind::openParen).has_value();
+}
+
+// Parses "header(" or "header[n](" from behind the keyword, and returns the number.
+std::optional<int> parseHeaderOpening(Tokenizer& tokens) {
+  if (!tokens.take(TokenKind::symbol, "[")) return takeStatementOpening(tokens) ? std::optional(1) : std::nullopt;
+
+  const auto number = parseIntegerValue(tokens);
+  return number && tokens.take(TokenKind::symbol, "]") && tokens.take(TokenKind::openParen) ? number : std::nullopt;
+}
+
+bool parseObjectStatement(SyntaxContext& context, VnObjectType type) {
+  auto object = takeStatementOpening(context.tokens) ? parseObject(context, type) : nullptr;
+  if (!object || !context.tokens.take(TokenKind::closeParen)) return false;
+
+  context.commitNewBands();
+  placeObject(context.vantile, std::move(object));
+  return true;
 }
 
 }  // namespace
 
-bool parseStatement(SyntaxContext& from) {
-  vm::Tokenizer& in = from.in;
-  const auto type = takeObjectKeyword(in);
-  const Statement* statement = type ? nullptr : takeStatementWord(in);
-  if (!type && !statement) {
-    in.take(TokenKind::word);
-    return false;
+bool parseStatement(SyntaxContext& context) {
+  Tokenizer& tokens = context.tokens;
+  if (const auto type = takeObjectKeyword(tokens)) return parseObjectStatement(context, *type);
+
+  if (tokens.take(TokenKind::word, "header")) {
+    const auto number = parseHeaderOpening(tokens);
+    return number && parseHeader(context, *number) && tokens.take(TokenKind::closeParen);
   }
-  const auto number = readNumber(in, statement && statement->read == readHeader);
-  if (!number || !in.take(TokenKind::openParen)) return false;
-  if (statement) return statement->read(from, *number) && in.take(TokenKind::closeParen);
-  auto object = parseObject(from, *type);
-  if (!object || !in.take(TokenKind::closeParen)) return false;
-  placeObject(from.vantile, std::move(object));
-  return true;
+
+  for (const StatementParser& statement : statementParsers)
+    if (tokens.take(TokenKind::word, statement.keyword))
+      return takeStatementOpening(tokens) && statement.parseBody(context) && tokens.take(TokenKind::closeParen);
+
+  // The error is reported behind the unknown keyword.
+  tokens.take(TokenKind::word);
+  return false;
 }
 
 }  // namespace vn

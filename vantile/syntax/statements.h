@@ -1,9 +1,11 @@
 #pragma once
+// Dispatches on the keyword of a statement, and parses the statements that create no object: settings, bands, table, groups and data.
 
-#include "vantile/syntax/propertyvalues.h"
+#include "vantile/syntax/context.h"
 
 namespace vn {
 
-bool parseStatement(SyntaxContext& from);  // the next one of a definition; false: wrong, and the tokenizer stands behind the wrong token
+// Parses the next statement of a definition, including its closing parenthesis, into `context.vantile`.
+bool parseStatement(SyntaxContext& context);
 
 }  // namespace vn

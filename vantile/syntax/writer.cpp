@@ -1,74 +1,94 @@
 #include "vantile/syntax/writer.h"
 
-#include "vantile/record/objects.h"
-#include "vantile/record/table.h"
+#include <memory>
+#include <string_view>
+#include <variant>
+#include <vector>
+
+#include "vantile/record/columns.h"
+#include "vantile/syntax/compoundvalues.h"
 #include "vantile/syntax/propertyvalues.h"
 
 namespace vn {
 
 namespace {
 
-constexpr std::string_view lineEnd = "\r\n";
+void writeProperty(std::string& out, const VnInstance& vantile, const PropertyEntry& property, const Record& record) {
+  const PropertyOptions& options = property.options;
+  if (options.has(PropertyFlag::unwritten) || options.has(PropertyFlag::ignored)) return;
 
-void writeStatement(std::string& out, const VnInstance& vantile, std::string_view word, const PropertyTable& table, const Record& record) {
-  out.append(word).append("(");
+  const Record* const holder = property.holderIn(record);
+  if (!holder || (options.writeCondition && !options.writeCondition(vantile, *holder))) return;
+
+  // A required string is written even if it is empty, because the statement would not compile without it.
+  const bool isMandatory = options.has(PropertyFlag::alwaysWritten) || (options.has(PropertyFlag::required) && isQuoted(property));
+  if (!isMandatory && hasDefaultValue(property, record)) return;
+
+  auto value = formatProperty(vantile, property, record);
+  if (!value && !isMandatory) return;
+  if (isQuoted(property))
+    value = quoteWithTildes(value.value_or(""), options.has(PropertyFlag::plainBackslashes) ? quoteAndTilde : quoteTildeAndBackslash);
+
+  for (const char c : std::string_view(options.writePattern)) {
+    if (c == '@')
+      out += property.name;
+    else if (c != '%')
+      out += c;
+    else if (value)
+      out += *value;
+  }
+}
+
+void writeStatement(std::string& out, const VnInstance& vantile, std::string_view keyword, const PropertyTable& table,
+                    const Record& record) {
+  out.append(keyword).append("(");
   writeProperties(out, vantile, table, record);
-  out.append(")").append(lineEnd);
+  out.append(")\r\n");
 }
 
-bool isWritten(const VnInstance& vantile, const VnObject& object) {
-  const auto* column = cast<VnColumnObject>(&object);
-  return !object.generated && !(column && vantile.table->columns[column->column.value - 1].dropped);
+bool hasIncompleteDropDown(const VnObject& object) {
+  const auto* const column = cast<VnColumnObject>(&object);
+  const auto* const dropDown = column ? std::get_if<VnDropDownVantile>(&column->style) : nullptr;
+  return dropDown && !dropDown->isComplete();
 }
 
-void writeObjects(std::string& out, const VnInstance& vantile, const std::vector<std::unique_ptr<VnObject>>& objects,
-                  const PropertyTable& (*properties)(VnObjectType)) {
-  for (const auto& object : objects)
-    if (isWritten(vantile, *object)) writeStatement(out, vantile, statementKeyword(object->type), properties(object->type), *object);
+void writeObject(std::string& out, const VnInstance& vantile, const VnObject& object, const PropertyTable& table) {
+  const VnColumn* const column = columnOf(vantile, object);
+  if (object.generated || (column && column->dropped)) return;
+
+  // A drop-down Vantile that lacks one of its names would not compile. It behaves like a plain edit, and is written as one.
+  if (hasIncompleteDropDown(object)) {
+    VnColumnObject plain = static_cast<const VnColumnObject&>(object);
+    plain.style = VnEdit();
+    writeObject(out, vantile, plain, table);
+    return;
+  }
+
+  writeStatement(out, vantile, statementKeyword(object.type), table, object);
 }
 
 void writeBands(std::string& out, const VnInstance& vantile) {
-  const auto write = [&](std::string_view word, const VnBand& band) {
-    writeStatement(out, vantile, word, bandProperties(band.kind), band);
+  const auto writeBand = [&](std::string_view keyword, const VnBand& band) {
+    writeStatement(out, vantile, keyword, bandProperties(band.kind), band);
   };
-  const auto& headers = vantile.headers;
+
   if (vantile.processing == richTextStyle) {
-    write(" detail", vantile.detail);
-    write(" header", *headers.front());
-    write(" footer", vantile.footer);
+    writeBand(" detail", vantile.detail);
+    writeBand(" header", *vantile.headers.front());
+    writeBand(" footer", vantile.footer);
     return;
   }
-  for (std::size_t i = 0; i < headers.size(); ++i)
-    write(headers.size() == 1 ? "header" : "header[" + std::to_string(i + 1) + "]", *headers[i]);
-  write("summary", vantile.summary);
-  write("footer", vantile.footer);
-  write("detail", vantile.detail);
+
+  for (const auto& header : vantile.headers) writeBand(bandName(vantile, *header), *header);
+  writeBand("summary", vantile.summary);
+  writeBand("footer", vantile.footer);
+  writeBand("detail", vantile.detail);
 }
 
 }  // namespace
 
 void writeProperties(std::string& out, const VnInstance& vantile, const PropertyTable& table, const Record& record) {
-  for (const PropertyTable::Entry& property : table.entries()) {
-    const PropertyOptions& options = property.options;
-    const Record* holder = property.holderIn(record);
-    if (!holder || options.is(options::unwritten | options::ignored)) continue;
-    if ((options.marks & 1) && !options.when(vantile, *holder)) continue;
-    const bool isAlways = options.is(options::always) || (options.is(options::required) && isQuoted(property));
-    if (!isAlways && hasDefaultValue(property, record)) continue;
-    const auto value = formatProperty(vantile, property, record);
-    if (!value && !isAlways) continue;
-    const std::string_view marks = options.is(options::bareBackslash) ? "\"~" : "\"\\~";
-    for (const char* form = options.as; *form; ++form) {
-      if (*form == '@')
-        out += property.name;
-      else if (*form == '%' && isQuoted(property))
-        out.append("\"").append(escapeWithTildes(value.value_or(""), marks)).append("\"");
-      else if (*form == '%')
-        out += value.value_or("");
-      else
-        out += *form;
-    }
-  }
+  for (const PropertyEntry& property : table.entries()) writeProperty(out, vantile, property, record);
 }
 
 std::string writeSyntax(const VnInstance& vantile) {
@@ -77,12 +97,14 @@ std::string writeSyntax(const VnInstance& vantile) {
   writeBands(out, vantile);
   if (vantile.table) writeStatement(out, vantile, "table", tableProperties(), *vantile.table);
   for (const auto& group : vantile.groups) writeStatement(out, vantile, "group", groupProperties(), *group);
+
   if (vantile.processing == richTextStyle) {
-    writeObjects(out, vantile, vantile.richTextColumns, richTextPropertiesOf);
-    writeObjects(out, vantile, vantile.richTextComputes, richTextPropertiesOf);
+    for (const auto* fields : {&vantile.richTextColumns, &vantile.richTextComputes})
+      for (const auto& field : *fields) writeObject(out, vantile, *field, richTextPropertiesOf(field->type));
     return out;
   }
-  for (const VnBand* band : vantile.bands()) writeObjects(out, vantile, band->objects, propertiesOf);
+
+  forEachObject(vantile, [&](const VnObject& object) { writeObject(out, vantile, object, propertiesOf(object.type)); });
   if (!vantile.sparseNames.empty()) writeStatement(out, vantile, "sparse", sparseProperties(), vantile);
   if (vantile.htmlTable) writeStatement(out, vantile, "htmltable", htmlTableProperties(), *vantile.htmlTable);
   if (vantile.htmlGen) writeStatement(out, vantile, "htmlgen", htmlGenProperties(), *vantile.htmlGen);

@@ -1,5 +1,6 @@
 #pragma once
-// The definition text of a Vantile, which compiles into the same Vantile again.
+// Writes a Vantile as a definition text. The text always compiles, and gives the same Vantile except for the rows and for the properties
+// that are marked PropertyFlag::unwritten.
 
 #include <string>
 
@@ -9,6 +10,8 @@
 namespace vn {
 
 std::string writeSyntax(const VnInstance& vantile);
+
+// Appends the "keyword=value" pairs of one statement to `out`. Properties that have no value or their default value are normally left out.
 void writeProperties(std::string& out, const VnInstance& vantile, const PropertyTable& table, const Record& record);
 
 }  // namespace vn

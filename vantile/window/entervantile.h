@@ -1,6 +1,10 @@
 #pragma once
-// The one way into a Vantile that a window shows
+// The way from a window handle into its Vantile. Every window procedure and every exported function goes through enterVantile, which is
+// the only place that catches VantileGone. Code inside may therefore assume that the Vantile exists.
 
+#include <type_traits>
+
+#include "include/kqvne80.h"
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
@@ -8,21 +12,25 @@
 
 namespace vn {
 
-VnInstance* instanceOf(Window window);  // null: it shows none
+// Returns null if the window has been destroyed, is of another class, or holds no Vantile.
+VnInstance* instanceOf(Window window);
 
-template <class F>
-Param enterVantile(Window window, F call, Param missing = -5) {  // call(VnInstance&); missing: without a Vantile; -1: it went meanwhile
+// Calls `function` with the window's Vantile and returns its result, or VN_OK if it returns void. Returns `resultWithoutVantile` if the
+// window holds no Vantile, and VNE_FAILED if the window is destroyed during the call.
+template <class Function>
+Param enterVantile(Window window, Function function, Param resultWithoutVantile = VNE_BADWINDOW) {
   VnInstance* const vantile = instanceOf(window);
-  if (!vantile) return missing;
+  if (!vantile) return resultWithoutVantile;
+
   try {
-    if constexpr (std::is_void_v<decltype(call(*vantile))>) {
-      call(*vantile);
-      return 0;
+    if constexpr (std::is_void_v<decltype(function(*vantile))>) {
+      function(*vantile);
+      return VN_OK;
     } else {
-      return Param(call(*vantile));
+      return Param(function(*vantile));
     }
   } catch (const VantileGone&) {
-    return -1;
+    return VNE_FAILED;
   }
 }
 

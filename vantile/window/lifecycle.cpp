@@ -1,13 +1,22 @@
 #include "vantile/window/lifecycle.h"
 
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
 #include "hostapi/entrylibrary.h"
 #include "include/kqvne80.h"
 #include "platform/text/codepage.h"
 #include "platform/window/messages.h"
-#include "vantile/expr/dependents.h"
+#include "vantile/render/target.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations.h"
 #include "vantile/syntax/compiler.h"
+#include "vantile/window/editing/celleditor.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/painting/timer.h"
@@ -21,30 +30,91 @@ using namespace platform;
 
 namespace {
 
-struct Created {
-  unsigned style = 0;
-};
+constexpr const char* vantileClassName = "kqvn80";
 
-const bool hasWindowClass = [] {
-  registerClass({.name = "kqvn80",
+// The extra window word that holds the address of the Vantile.
+constexpr int instanceWord = 0;
+
+const bool isWindowClassRegistered = [] {
+  registerClass({.name = vantileClassName,
                  .style = CS_VREDRAW | CS_HREDRAW | CS_DBLCLKS,
                  .proc = vantileWindowProc,
                  .background = Brush(getSysColor(COLOR_WINDOW))});
   return true;
 }();
 
-constexpr int instanceWord = 0;
+struct RequestedStyle {
+  unsigned bits = 0;
+};
 
-// A window without a Vantile names one in its text: "library(entry)".
-std::unique_ptr<VnInstance> load(std::string_view text) {
-  constexpr std::pair<std::string_view, std::string_view> ownLibraries[] = {{"vno", "kqvno80.dll"}, {"typ", "kqvm80.dll"}};
-  const std::size_t open = std::min(text.find('('), text.size());
-  std::string_view library = text.substr(0, open), entry = text.substr(std::min(open + 1, text.size()));
-  for (const auto& [name, file] : ownLibraries)
-    if (library == name) library = file;
-  const auto from = vm::EntryLibrary::open(library);
-  const auto definition = from ? from->read(entry.substr(0, entry.find(')'))) : std::nullopt;
+// Two short names stand for the libraries that come with the system.
+std::string_view libraryFileOf(std::string_view name) {
+  if (name == "vno") return "kqvno80.dll";
+  if (name == "typ") return "kqvm80.dll";
+  return name;
+}
+
+// Compiles the definition that a text of the form "library(entry)" names. Returns null if it is missing or invalid.
+std::unique_ptr<VnInstance> loadNamedVantile(std::string_view text) {
+  const std::size_t parenthesis = std::min(text.find('('), text.size());
+  const std::string_view rest = text.substr(std::min(parenthesis + 1, text.size()));
+  const std::string_view entryName = rest.substr(0, rest.find(')'));
+
+  const auto library = vm::EntryLibrary::open(libraryFileOf(text.substr(0, parenthesis)));
+  const auto definition = library ? library->read(entryName) : std::nullopt;
   return definition ? compileSyntax(CodePage::active().fromUtf8(*definition)).vantile : nullptr;
+}
+
+void attachToWindow(VnInstance& vantile, Window window, unsigned style) {
+  if (style & VNS_DROPDOWNCHILD) style |= VNS_SELECTCURRENTROW;
+  setWindow(vantile, window);
+  setWindowStyle(vantile, style);
+  if (style & VNS_SILENT) vantile.noUserPrompt = true;
+  if (style & VNS_SELECTCURRENTROW) setRowIndicator(vantile, VNI_FOCUSRECT);
+
+  const auto owner = std::make_shared<WindowOwner>(window);
+  vantile.state.set<WindowOwner>(owner);
+  installWindowInfo(vantile);
+  listenToRows(vantile);
+
+  loadDataStatement(vantile);
+  refresh(vantile, Effects::layout | Effects::bands | Effects::names);
+  startClockTimer(vantile);
+
+  // The application does not know the window's handle yet, so it must not be notified of anything above.
+  setOwner(vantile, owner);
+}
+
+Window createVantileWindow(CreateStruct creation, VnInstance* vantile) {
+  if (!vantile || vantile->processing == richTextStyle) return {};
+
+  creation.className = vantileClassName;
+  creation.parameter = param(vantile);
+  creation.style |= WS_CLIPSIBLINGS | WS_CLIPCHILDREN;
+  if (creation.style & VNS_SPLITSCROLL) creation.style |= WS_HSCROLL;
+  if (creation.style & VNS_RIGHTTOLEFT) creation.exStyle |= WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR;
+
+  const Window window = createWindow(creation);
+  if (creation.width == CW_USEDEFAULT || creation.width == 0 || creation.height == 0) return window;
+
+  // Changing the size and changing it back makes the finished window lay out its bands and scroll bars.
+  constexpr int extraWidth = 5;
+  window.moveWindow(creation.x, creation.y, creation.width + extraWidth, creation.height, /*repaint=*/false);
+  window.moveWindow(creation.x, creation.y, creation.width, creation.height);
+  window.invalidateRect();
+  return window;
+}
+
+void changeWindowStyle(VnInstance& vantile, unsigned style) {
+  const unsigned removedBits = windowStyleOf(vantile) & ~style;
+  setWindowStyle(vantile, style);
+
+  const auto hideScrollBar = [&](int bar) { callForeign(vantile, [&] { windowOf(vantile).setScrollInfo(bar, {}); }); };
+  if (removedBits & WS_VSCROLL) hideScrollBar(SB_VERT);
+  if (removedBits & WS_HSCROLL) hideScrollBar(SB_HORZ);
+
+  updateEditorForDefinition(vantile);
+  refresh(vantile, Effects::bands);
 }
 
 }  // namespace
@@ -55,62 +125,38 @@ VnInstance* instanceOf(Window window) {
 }
 
 unsigned windowStyleOf(const VnInstance& vantile) {
-  const auto* created = vantile.state.find<Created>();
-  return created ? created->style : 0;
+  const auto* const style = vantile.state.find<RequestedStyle>();
+  return style ? style->bits : 0;
 }
-void setWindowStyle(VnInstance& vantile, unsigned style) { vantile.state.get<Created>().style = style; }
 
-Param onCreate(Window window, const CreateStruct& from) {
-  const Param given = from.style & styleLoadByName ? 0 : from.parameter;
-  const Param vantile = given ? given : param(load(from.text).release());
-  if (!vantile) return 0;
-  window.setWindowLong(instanceWord, vantile);
-  return enterVantile(window, [&](VnInstance& vantile) {
-    setWindow(vantile, window);
-    setWindowStyle(vantile, from.style & styleDropDownChild ? from.style | styleSelectCurrentRow : from.style);
-    if (from.style & styleSilent) vantile.noUserPrompt = true;
-    if (windowStyleOf(vantile) & styleSelectCurrentRow) setRowIndicator(vantile, frameIndicator);
-    const auto owner = std::make_shared<WindowOwner>(window);
-    vantile.state.set<WindowOwner>(owner);
-    installWindowInfo(vantile);
-    listenToRows(vantile);
-    loadDataStatement(vantile);
-    refresh(vantile, Effects::layout | Effects::bands | Effects::names);
-    startClockTimer(vantile);
-    setOwner(vantile, owner);  // who has no window yet is told nothing
-    return 0;
-  });
+void setWindowStyle(VnInstance& vantile, unsigned style) {
+  vantile.state.get<RequestedStyle>().bits = style;
+  setPrintsWithoutMargins(vantile, style & VNS_NOPRINTMARGINS);
+}
+
+Param callDefaultProc(VnInstance& vantile, unsigned message, Param wParam, Param lParam) {
+  return callForeign(vantile, [&] { return defWindowProc(windowOf(vantile), message, wParam, lParam); });
+}
+
+Param onCreate(Window window, const CreateStruct& creation) {
+  const bool loadsByName = !creation.parameter || (creation.style & VNS_LOADBYNAME);
+  const Param instance = loadsByName ? param(loadNamedVantile(creation.text).release()) : creation.parameter;
+  if (!instance) return 0;
+
+  window.setWindowLong(instanceWord, instance);
+  return enterVantile(window, [&](VnInstance& vantile) { attachToWindow(vantile, window, creation.style); });
 }
 
 Param onDestroy(Window window) {
   enterVantile(window, [](VnInstance& vantile) { retrievalOf(vantile).finish(); });
-  const std::unique_ptr<VnInstance> last(instanceOf(window));
+
+  // The window forgets the Vantile first, so that no message can reach it while it is being deleted.
+  const std::unique_ptr<VnInstance> vantile(instanceOf(window));
   window.setWindowLong(instanceWord, 0);
   return 0;
 }
 
-namespace {
-
-Window create(CreateStruct wanted, VnVantile* given) {
-  auto* const vantile = reinterpret_cast<VnInstance*>(given);
-  if (!vantile || vantile->processing == richTextStyle) return {};
-  wanted.className = "kqvn80";
-  wanted.parameter = param(vantile);
-  wanted.style |= WS_CLIPSIBLINGS | WS_CLIPCHILDREN | (wanted.style & styleSplitScroll ? WS_HSCROLL : 0);
-  if (wanted.style & styleRightToLeft) wanted.exStyle |= WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR;
-  const Window window = createWindow(wanted);
-  if (wanted.width == CW_USEDEFAULT || wanted.width == 0 || wanted.height == 0) return window;
-  window.moveWindow(wanted.x, wanted.y, wanted.width + 5, wanted.height, false);
-  window.moveWindow(wanted.x, wanted.y, wanted.width, wanted.height);
-  window.invalidateRect();
-  return window;
-}
-
-}  // namespace
-
 }  // namespace vn
-
-using namespace vn;
 
 VnWindow vnCreateWindow(VnParam, const char* name, uint32_t style, int x, int y, int width, int height, VnWindow parent, int id, VnParam,
                         VnVantile* vantile) {
@@ -119,25 +165,18 @@ VnWindow vnCreateWindow(VnParam, const char* name, uint32_t style, int x, int y,
 
 VnWindow vnCreateWindowEx(uint32_t extendedStyle, VnParam, const char* name, uint32_t style, int x, int y, int width, int height,
                           VnWindow parent, int id, VnParam, VnVantile* vantile) {
-  return create({.text = name ? name : "",
-                 .style = style,
-                 .exStyle = extendedStyle,
-                 .x = x,
-                 .y = y,
-                 .width = width,
-                 .height = height,
-                 .parent = Window(parent),
-                 .id = id},
-                vantile)
-      .id();
+  const vn::CreateStruct creation{.text = name ? name : "",
+                                  .style = style,
+                                  .exStyle = extendedStyle,
+                                  .x = x,
+                                  .y = y,
+                                  .width = width,
+                                  .height = height,
+                                  .parent = vn::Window(parent),
+                                  .id = id};
+  return vn::createVantileWindow(creation, reinterpret_cast<vn::VnInstance*>(vantile)).id();
 }
 
 int vnStyleChange(VnWindow window, uint32_t style) {
-  return int(enterVantile(Window(window), [&](VnInstance& vantile) {
-    const unsigned gone = windowStyleOf(vantile) & ~style;
-    setWindowStyle(vantile, style);
-    for (const auto& [bar, bit] : {std::pair(SB_VERT, WS_VSCROLL), std::pair(SB_HORZ, WS_HSCROLL)})
-      if (gone & bit) callForeign(vantile, [&] { windowOf(vantile).setScrollInfo(bar, {}); });
-    refresh(vantile, Effects::bands);
-  }));
+  return int(vn::enterVantile(vn::Window(window), [&](vn::VnInstance& vantile) { vn::changeWindowStyle(vantile, style); }));
 }

@@ -1,360 +1,206 @@
-// What a Vantile's window answers to each message.
+// The window procedure of a Vantile, and its handling of the standard window messages.
 #include "platform/window/messages.h"
 
-#include "hostapi/database/kqselect.h"
+#include <algorithm>
+#include <cstdint>
+#include <span>
+
 #include "hostapi/formats/localesettings.h"
 #include "include/kqvne80.h"
 #include "platform/window/input.h"
 #include "vantile/render/print.h"
-#include "vantile/rows/database/connection.h"
-#include "vantile/rows/database/retrieve.h"
-#include "vantile/rows/database/update.h"
-#include "vantile/rows/hostrows.h"
 #include "vantile/rows/notifications.h"
-#include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/editing/celleditor.h"
-#include "vantile/window/editing/columnsettings.h"
-#include "vantile/window/editing/deleterow.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/focus.h"
-#include "vantile/window/editing/selection.h"
 #include "vantile/window/entervantile.h"
-#include "vantile/window/input/buttons.h"
-#include "vantile/window/input/cellkeys.h"
 #include "vantile/window/input/drag.h"
 #include "vantile/window/input/keyboard.h"
 #include "vantile/window/input/mouse.h"
-#include "vantile/window/input/navigation.h"
 #include "vantile/window/lifecycle.h"
+#include "vantile/window/messagetable.h"
 #include "vantile/window/painting/mousepointer.h"
 #include "vantile/window/painting/paint.h"
-#include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/painting/timer.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
-#include "vantile/window/windowowner.h"
+#include "vantile/window/scrolling/scrollbars.h"
 
 namespace vn {
 
 using namespace platform;
-using namespace vm;
 
 namespace {
 
-enum MessageOption : unsigned { forOwnerOfRows = 1, notInCrosstab = 2 };
-struct MessageRow {
-  unsigned message;
-  unsigned options;
-  Param (*answer)(VnInstance& vantile, Param wParam, Param lParam);
-};
-
-template <unsigned message>
-Param usual(VnInstance& vantile, Param wParam, Param lParam) {
-  return callForeign(vantile, [&] { return defWindowProc(windowOf(vantile), message, wParam, lParam); });
-}
-
-template <Param value>
-Param always(VnInstance&, Param, Param) {
-  return value;
-}
-
-Param onSize(VnInstance& vantile, Param how, Param size) {
-  refresh(vantile, Effects::bands);
-  notify(vantile, windowResized, how, loWord(size), hiWord(size));
+// A Vantile works at any size.
+Param onGetMinMaxInfo(MinMaxInfo* limits) {
+  constexpr int largestSize = 32767;
+  if (limits) {
+    limits->minTrackSize = {0, 0};
+    limits->maxTrackSize = {largestSize, largestSize};
+  }
   return 0;
 }
 
+Param onSize(VnInstance& vantile, Param sizeType, Param size) {
+  refresh(vantile, Effects::bands);
+  notify(vantile, windowResized, sizeType, loWord(size), hiWord(size));
+  return 0;
+}
+
+// The drop-down list is a pop-up and does not move with the window by itself.
 Param onMove(VnInstance& vantile, Param, Param) {
-  closeDropDown(vantile);
+  dismissDropDown(vantile);
+  placeDropDown(vantile);
   return notify(vantile, windowMoved);
 }
 
-Param onEnable(VnInstance& vantile, Param on, Param) {
-  for (const Window child : windowOf(vantile).children()) callForeign(vantile, [&] { child.enableWindow(on); });
+Param onEnable(VnInstance& vantile, Param isEnabled, Param) {
+  for (const Window child : windowOf(vantile).children()) callForeign(vantile, [&] { child.enableWindow(isEnabled); });
   return 0;
 }
 
-Param onSetRedraw(VnInstance& vantile, Param on, Param) {
-  const Param answer = usual<WM_SETREDRAW>(vantile, on, 0);
-  setRedraw(vantile, on);
-  return answer;
+Param onSetRedraw(VnInstance& vantile, Param isOn, Param) {
+  const Param result = callDefaultProc(vantile, WM_SETREDRAW, isOn, 0);
+  setRedraw(vantile, isOn);
+  return result;
 }
 
-Param onShow(VnInstance& vantile, Param isShown, Param why) {
-  if (isShown)
-    setRedraw(vantile, true);
-  else
+Param onShowWindow(VnInstance& vantile, Param isShown, Param reason) {
+  if (isShown) {
+    setRedraw(vantile, /*on=*/true);
+  } else {
     closeDropDown(vantile);
-  return usual<WM_SHOWWINDOW>(vantile, isShown, why);
+  }
+  return callDefaultProc(vantile, WM_SHOWWINDOW, isShown, reason);
 }
 
-Param onSettings(VnInstance& vantile, Param what, Param section) {
+Param onSettingsChanged(VnInstance& vantile, Param wParam, Param section) {
   vm::reloadLocaleSettings();
   refresh(vantile, Effects::layout);
-  return usual<WM_WININICHANGE>(vantile, what, section);
+  return callDefaultProc(vantile, WM_WININICHANGE, wParam, section);
+}
+
+// Only the application destroys the window. The result tells it whether a print job forbids that now.
+Param onClose(VnInstance& vantile, Param, Param) { return isPrinting(vantile); }
+
+Param onQueryEndSession(VnInstance& vantile, Param, Param) { return !isPrinting(vantile); }
+
+Param onCancelMode(VnInstance& vantile, Param, Param) {
+  cancelDrag(vantile);
+  return 0;
 }
 
 template <unsigned message>
 Param onActivate(VnInstance& vantile, Param wParam, Param lParam) {
-  if (windowStyleOf(vantile) & (styleDropDownChild | styleNoActivate)) return MA_NOACTIVATE;
+  if (windowStyleOf(vantile) & (VNS_DROPDOWNCHILD | VNS_NOACTIVATE)) return MA_NOACTIVATE;
+
   if (message == WM_MOUSEACTIVATE) callForeign(vantile, [&] { windowOf(vantile).setFocus(); });
-  return usual<message>(vantile, wParam, lParam);
+  return callDefaultProc(vantile, message, wParam, lParam);
 }
 
-template <unsigned message, const Notification<>& notice>
-Param onFrame(VnInstance& vantile, Param wParam, Param lParam) {
-  const int answer = notify(vantile, notice);
-  return answer ? answer : usual<message>(vantile, wParam, lParam);
+template <unsigned message, const Notification<>& notification>
+Param onNonClientMouse(VnInstance& vantile, Param wParam, Param lParam) {
+  const int reply = notify(vantile, notification);
+  return reply ? reply : callDefaultProc(vantile, message, wParam, lParam);
 }
 
 template <unsigned message>
-Param onControlColors(VnInstance& vantile, Param dc, Param control) {
+Param onCtlColor(VnInstance& vantile, Param dc, Param control) {
   const Param brush = onControlColor(vantile, dc, control);
-  return brush ? brush : usual<message>(vantile, dc, control);
+  return brush ? brush : callDefaultProc(vantile, message, dc, control);
 }
 
-constexpr MessageRow standardMessages[] = {
-    {WM_MOVE, 0, onMove},
-    {WM_SIZE, 0, onSize},
-    {WM_ACTIVATE, 0, onActivate<WM_ACTIVATE>},
-    {WM_SETFOCUS, 0, onSetFocus},
-    {WM_KILLFOCUS, 0, onKillFocus},
-    {WM_ENABLE, 0, onEnable},
-    {WM_SETREDRAW, 0, onSetRedraw},
-    {WM_PAINT, 0, onPaint},
-    {WM_CLOSE, 0, [](VnInstance& vantile, Param, Param) -> Param { return isPrinting(vantile); }},  // whoever made the window ends it
-    {WM_QUERYENDSESSION, 0, [](VnInstance& vantile, Param, Param) -> Param { return !isPrinting(vantile); }},
-    {WM_ERASEBKGND, 0, always<1>},  // the paint does it
-    {WM_SHOWWINDOW, 0, onShow},
-    {WM_WININICHANGE, 0, onSettings},
-    {WM_CANCELMODE, 0, [](VnInstance& vantile, Param, Param) -> Param { return cancelDrag(vantile), 0; }},
-    {WM_SETCURSOR, 0, onSetCursor},
-    {WM_MOUSEACTIVATE, 0, onActivate<WM_MOUSEACTIVATE>},
-    {WM_NCHITTEST, 0, onFrame<WM_NCHITTEST, frameHitTest>},
-    {WM_NCLBUTTONDOWN, 0, onFrame<WM_NCLBUTTONDOWN, frameLeftDown>},
-    {WM_NCLBUTTONDBLCLK, 0, onFrame<WM_NCLBUTTONDBLCLK, frameDoubleClicked>},
-    {WM_NCRBUTTONDOWN, 0, onFrame<WM_NCRBUTTONDOWN, frameRightDown>},
-    {WM_GETDLGCODE, 0, always<DLGC_WANTARROWS | DLGC_WANTTAB | DLGC_WANTALLKEYS>},
-    {WM_KEYDOWN, 0, onKeyDown},
-    {WM_CHAR, 0, onChar},
-    {WM_SYSCHAR, 0, onSysChar},
-    {WM_SYSCOMMAND, 0, onSysCommand},
-    {WM_COMMAND, 0, onCommand},
-    {WM_CTLCOLOREDIT, 0, onControlColors<WM_CTLCOLOREDIT>},
-    {WM_CTLCOLORSTATIC, 0, onControlColors<WM_CTLCOLORSTATIC>},
-    {WM_TIMER, 0, onTimer},
-    {WM_HSCROLL, 0, [](VnInstance& vantile, Param code, Param) { return onHorizontalScroll(vantile, loWord(code), hiWord(code)); }},
-    {WM_VSCROLL, 0, [](VnInstance& vantile, Param code, Param) { return onVerticalScroll(vantile, loWord(code), hiWord(code)); }},
-    {WM_MOUSEMOVE, 0, onMouseMove},
-    {WM_LBUTTONDOWN, 0, onLeftButtonDown},
-    {WM_LBUTTONUP, 0, onLeftButtonUp},
-    {WM_LBUTTONDBLCLK, 0, onLeftDoubleClick},
-    {WM_RBUTTONDOWN, 0, onRightButtonDown},
-    {WM_RBUTTONUP, 0, onRightButtonUp},
-    {WM_RBUTTONDBLCLK, 0, onRightDoubleClick},
-    {WM_MBUTTONDOWN, 0, always<0>},
-    {WM_MBUTTONUP, 0, always<0>},
-    {WM_MOUSEWHEEL, 0, onMouseWheel},
+Param onHScroll(VnInstance& vantile, Param codeAndThumb, Param) {
+  return onHorizontalScroll(vantile, loWord(codeAndThumb), hiWord(codeAndThumb));
+}
+
+Param onVScroll(VnInstance& vantile, Param codeAndThumb, Param) {
+  return onVerticalScroll(vantile, loWord(codeAndThumb), hiWord(codeAndThumb));
+}
+
+// WM_PAINT fills the background, so WM_ERASEBKGND only claims to have done it.
+constexpr Param backgroundErased = 1;
+
+constexpr MessageEntry standardMessages[] = {
+    {WM_MOVE, onMove},
+    {WM_SIZE, onSize},
+    {WM_ACTIVATE, onActivate<WM_ACTIVATE>},
+    {WM_SETFOCUS, onSetFocus},
+    {WM_KILLFOCUS, onKillFocus},
+    {WM_ENABLE, onEnable},
+    {WM_SETREDRAW, onSetRedraw},
+    {WM_PAINT, onPaint},
+    {WM_CLOSE, onClose},
+    {WM_QUERYENDSESSION, onQueryEndSession},
+    {WM_ERASEBKGND, returnConstant<backgroundErased>},
+    {WM_SHOWWINDOW, onShowWindow},
+    {WM_WININICHANGE, onSettingsChanged},
+    {WM_CANCELMODE, onCancelMode},
+    {WM_SETCURSOR, onSetCursor},
+    {WM_MOUSEACTIVATE, onActivate<WM_MOUSEACTIVATE>},
+    {WM_NCHITTEST, onNonClientMouse<WM_NCHITTEST, frameHitTest>},
+    {WM_NCLBUTTONDOWN, onNonClientMouse<WM_NCLBUTTONDOWN, frameLeftDown>},
+    {WM_NCLBUTTONDBLCLK, onNonClientMouse<WM_NCLBUTTONDBLCLK, frameDoubleClicked>},
+    {WM_NCRBUTTONDOWN, onNonClientMouse<WM_NCRBUTTONDOWN, frameRightDown>},
+    {WM_GETDLGCODE, returnConstant<DLGC_WANTARROWS | DLGC_WANTTAB | DLGC_WANTALLKEYS>},
+    {WM_KEYDOWN, onKeyDown},
+    {WM_CHAR, onChar},
+    {WM_SYSCHAR, onSysChar},
+    {WM_SYSCOMMAND, onSysCommand},
+    {WM_COMMAND, onCommand},
+    {WM_CTLCOLOREDIT, onCtlColor<WM_CTLCOLOREDIT>},
+    {WM_CTLCOLORLISTBOX, onCtlColor<WM_CTLCOLORLISTBOX>},
+    {WM_CTLCOLORSTATIC, onCtlColor<WM_CTLCOLORSTATIC>},
+    {WM_TIMER, onTimer},
+    {WM_HSCROLL, onHScroll},
+    {WM_VSCROLL, onVScroll},
+    {WM_MOUSEMOVE, onMouseMove},
+    {WM_LBUTTONDOWN, onLeftButtonDown},
+    {WM_LBUTTONUP, onLeftButtonUp},
+    {WM_LBUTTONDBLCLK, onLeftDoubleClick},
+    {WM_RBUTTONDOWN, onRightButtonDown},
+    {WM_RBUTTONUP, onRightButtonUp},
+    {WM_RBUTTONDBLCLK, onRightDoubleClick},
+    {WM_MBUTTONDOWN, returnConstant<0>},
+    {WM_MBUTTONUP, returnConstant<0>},
+    {WM_MOUSEWHEEL, onMouseWheel},
 };
 
-std::string_view textOf(Param address) { return address ? std::string_view(&object<const char>(address)) : std::string_view(); }
-int signOf(bool done) { return done ? 1 : -1; }
+// Returns null if the message is left to the default window procedure.
+const MessageEntry* findMessageEntry(const VnInstance& vantile, unsigned message) {
+  const bool isStandard = message < WM_USER;
+  if (isStandard && message != WM_SIZE && (windowStyleOf(vantile) & VNS_SILENT)) return nullptr;
 
-Param retrieve(VnInstance& vantile, Param yields, Param arguments) {  // `Arguments`, or none
-  return retrievalOf(vantile).start(arguments ? toRetrieveArguments(object<const VnRetrieveArgs>(arguments)) : RetrieveArguments(), yields);
+  const std::span<const MessageEntry> table = isStandard ? standardMessages : requestTable();
+  const auto found = std::ranges::find(table, message, &MessageEntry::message);
+  return found == table.end() ? nullptr : &*found;
 }
 
-Param sortRows(VnInstance& vantile, Param, Param) {
-  if (!acceptText(vantile)) return -1;
-  if (!vantile.table || vantile.table->sort.keys.empty() || viewOf(vantile).rowCount() == 0) return 0;
-  arrangeRows(vantile, sortStep | groupSortStep);
-  return 1;
-}
+Param runHandler(VnInstance& vantile, const MessageEntry& entry, Param wParam, Param lParam) {
+  if (entry.scope == MessageScope::notCrosstab && vantile.processing == crosstabStyle) return 0;
 
-Param filterRows(VnInstance& vantile, Param, Param) {
-  if (!acceptText(vantile)) return -1;
-  arrangeRows(vantile, filterStep | groupSortStep);
-  return viewOf(vantile).rows->count(Rows::filtered);
-}
-
-Param insertBefore(VnInstance& vantile, Param, Param row) {
-  acceptText(vantile);  // what is refused is lost: the row comes all the same
-  return insertRow(vantile, row - 1) + 1;
-}
-
-Param columnOrItsName(VnInstance& vantile, Param wantsName, Param) {  // a name is good until the next question
-  struct Answered {
-    std::string name;
-  };
-  const CurrentCell& cell = currentCell(vantile);
-  if (cell.column < 0) return 0;
-  const VnColumnObject& column = *vantile.columnObjects()[std::size_t(cell.column)];
-  if (!wantsName) return column.column.value;
-  std::string& name = vantile.state.get<Answered>().name;
-  name = column.name;
-  return param(name.c_str());
-}
-
-template <int action>
-Param scrollBy(VnInstance& vantile, Param wParam, Param lParam) {  // the first row that shows
-  performNavigation(vantile, action, action == toRow ? lParam : wParam);
-  return visibleRows(vantile).first + 1;
-}
-
-template <Rows::Buffer buffer>
-Param countOf(VnInstance& vantile, Param, Param) {
-  return viewOf(vantile).rows->count(buffer);
-}
-
-Param modifiedCount(VnInstance& vantile, Param, Param) {
-  const Rows& rows = *viewOf(vantile).rows;
-  long count = 0;
-  for (const Rows::Buffer buffer : {Rows::primary, Rows::filtered})
-    for (long row = 0; row < rows.count(buffer); row++) count += rows.row(row, buffer).hasFlag(Row::modified);
-  return count;
-}
-
-bool hasRow(VnInstance& vantile, Param row) { return row >= 1 && row <= viewOf(vantile).rowCount(); }
-
-Param selectOrNot(VnInstance& vantile, Param on, Param row) {
-  if (row && !hasRow(vantile, row)) return -1;
-  selectRow(vantile, row ? std::optional(row - 1) : std::nullopt, on);
-  callForeign(vantile, [&] { windowOf(vantile).updateWindow(); });
-  return 1;
-}
-
-Param resetTransaction(VnInstance& vantile, Param, Param transaction) {
-  Transaction*& given = connectionOf(vantile).ownerTransaction;
-  if (param(given) == transaction) given = nullptr;
-  return 0;
-}
-
-Param copySelect(VnInstance& vantile, Param, Param address) {  // freed by whoever asks, with vnStgFree
-  if (!address || !vantile.table || vantile.table->retrieve.empty()) return -1;
-  const Transaction* const database = connectionOf(vantile).ownerTransaction;
-  const auto text = database ? selectToSql(vantile.table->retrieve, *database) : vantile.table->retrieve;
-  if (!text) return -1;
-  *reinterpret_cast<char**>(address) = strdup(text->c_str());
-  return 0;
-}
-
-Param goToMnemonic(VnInstance& vantile, Param character, Param) {
-  if (!jumpToMnemonic(vantile, character)) return 0;
-  callForeign(vantile, [&] { windowOf(vantile).setFocus(); });
-  return 1;
-}
-
-Param registerCallback(VnInstance& vantile, Param, Param function) {
-  if (WindowOwner* const owner = windowOwnerOf(vantile)) owner->callback = reinterpret_cast<WindowOwner::Callback>(function);
-  return 0;
-}
-
-Param copyButton(VnInstance& vantile, Param size, Param buffer) {  // its name; the answer is its row
-  const ActiveButton button = activeButton(vantile);
-  char* const into = reinterpret_cast<char*>(buffer);
-  if (size > 0 && into && !button.name.empty()) into[button.name.copy(into, std::size_t(size) - 1)] = '\0';
-  return button.row + 1;
-}
-
-constexpr MessageRow privateMessages[] = {
-    {1302, 0, [](VnInstance& vantile, Param, Param) -> Param { return discardEdit(vantile), 0; }},
-    {1303, 0,
-     [](VnInstance& vantile, Param quietly, Param document) -> Param {
-       return document ? printInto(vantile, *reinterpret_cast<PrinterDc*>(document)) : printJob(vantile, quietly);
-     }},
-    {1304, forOwnerOfRows,
-     [](VnInstance& vantile, Param asItIs, Param keepsMarks) -> Param { return updateDatabase(vantile, !asItIs, !keepsMarks); }},
-    {1306, forOwnerOfRows, retrieve},
-    {1307, notInCrosstab, [](VnInstance& vantile, Param, Param row) -> Param { return deleteRow(vantile, row); }},
-    {1308, forOwnerOfRows, sortRows},
-    {1309, forOwnerOfRows, [](VnInstance& vantile, Param, Param text) -> Param { return signOf(setSort(vantile, textOf(text))); }},
-    {1310, forOwnerOfRows, filterRows},
-    {1311, forOwnerOfRows, [](VnInstance& vantile, Param, Param text) -> Param { return setFilter(vantile, textOf(text)) ? 0 : -1; }},
-    {1312, notInCrosstab, insertBefore},
-    {1313, 0, [](VnInstance& vantile, Param, Param) -> Param { return currentRow(vantile) + 1; }},
-    {1314, 0, columnOrItsName},
-    {1315, 0, scrollBy<toRow>},
-    {1316, 0, scrollBy<nextRow>},
-    {1317, 0, scrollBy<priorRow>},
-    {1318, 0, scrollBy<nextPage>},
-    {1319, 0, scrollBy<priorPage>},
-    {1320, 0, countOf<Rows::primary>},
-    {1321, 0, countOf<Rows::deleted>},
-    {1322, 0, countOf<Rows::filtered>},
-    {1323, 0, modifiedCount},
-    {1324, 0, scrollBy<firstRow>},
-    {1325, 0, scrollBy<firstColumn>},
-    {1326, 0, scrollBy<lastRow>},
-    {1327, 0, scrollBy<lastColumn>},
-    {1329, forOwnerOfRows,
-     [](VnInstance& vantile, Param, Param) -> Param {
-       if (connectionOf(vantile).isUpdating) return -1;  // half of a row may be on its way
-       discardRows(vantile);
-       return 1;
-     }},
-    {1330, 0, [](VnInstance& vantile, Param column, Param sequence) -> Param { return setTabOrder(vantile, int(column), int(sequence)); }},
-    {1333, 0, selectOrNot},
-    {1334, 0, [](VnInstance& vantile, Param, Param row) -> Param { return nextSelectedRow(vantile, std::max(row, Param(0))) + 1; }},
-    {1335, 0, [](VnInstance& vantile, Param, Param) -> Param { return clickedCell(vantile).column; }},
-    {1336, 0, [](VnInstance& vantile, Param, Param) -> Param { return clickedCell(vantile).row; }},
-    {1337, 0,
-     [](VnInstance& vantile, Param, Param row) -> Param { return hasRow(vantile, row) ? viewOf(vantile).isSelected(row - 1) : -1; }},
-    {1338, 0, [](VnInstance& vantile, Param, Param) -> Param { return signOf(acceptText(vantile)); }},
-    {1339, forOwnerOfRows, copySelect},
-    {1340, forOwnerOfRows, always<-1>},  // a request that nobody may make any more
-    {1341, forOwnerOfRows,
-     [](VnInstance& vantile, Param, Param text) -> Param { return signOf(replaceSelect(vantile, std::string(textOf(text)))); }},
-    {1342, forOwnerOfRows,
-     [](VnInstance& vantile, Param, Param row) -> Param { return hasRow(vantile, row) ? reselectRow(vantile, row - 1) : -1; }},
-    {1343, 0, [](VnInstance& vantile, Param column, Param) -> Param { return columnBorder(vantile, int(column)); }},
-    {1344, 0, [](VnInstance& vantile, Param border, Param column) -> Param { return setColumnBorder(vantile, int(column), int(border)); }},
-    {1345, 0,
-     [](VnInstance& vantile, Param kind, Param picture) -> Param {
-       return setRowIndicator(vantile, int(kind), reinterpret_cast<const Bitmap*>(picture));
-     }},
-    {1346, 0, [](VnInstance& vantile, Param, Param) -> Param { return closeDropDown(vantile), 0; }},
-    {1347, 0, [](VnInstance& vantile, Param, Param) -> Param { return pendingSysChar(vantile); }},
-    {1348, 0, scrollBy<toColumn>},
-    {1349, 0, goToMnemonic},
-    {1350, 0, resetTransaction},
-    {1351, 0, [](VnInstance& vantile, Param, Param) -> Param { return cancelPrint(vantile); }},
-    {1353, 0, [](VnInstance& vantile, Param, Param) -> Param { return editWindowOf(vantile).id(); }},
-    {1357, 0, [](VnInstance& vantile, Param, Param) -> Param { return tabStopCount(vantile); }},
-    {1359, forOwnerOfRows,
-     [](VnInstance& vantile, Param, Param rows) -> Param { return loadHostRows(vantile, object<const HostRows>(rows)); }},
-    {1363, 0, registerCallback},
-    {1364, 0, copyButton},
-    {1365, 0, [](VnInstance& vantile, Param, Param) -> Param { return (windowStyleOf(vantile) & styleDropDownChild) != 0; }},
-};
-
-const MessageRow* find(std::span<const MessageRow> rows, unsigned message) {
-  for (const MessageRow& row : rows)
-    if (row.message == message) return &row;
-  return nullptr;
-}
-
-bool isHeard(VnInstance& vantile, unsigned message) {
-  return !(windowStyleOf(vantile) & styleSilent) || message >= WM_USER || message == WM_SIZE;
-}
-
-Param answer(VnInstance& vantile, const MessageRow& row, Param wParam, Param lParam) {
-  if (row.options & notInCrosstab && vantile.processing == crosstabStyle) return 0;
-  VnInstance& owner = primaryVantile(vantile);
-  if (!(row.options & forOwnerOfRows) || &owner == &vantile) return row.answer(vantile, wParam, lParam);
-  return callForeign(vantile, [&] { return windowOf(owner).sendMessage(row.message, wParam, lParam); });
+  VnInstance& primary = primaryVantile(vantile);
+  if (entry.scope == MessageScope::primaryVantile && &primary != &vantile) {
+    return callForeign(vantile, [&] { return windowOf(primary).sendMessage(entry.message, wParam, lParam); });
+  }
+  return entry.handler(vantile, wParam, lParam);
 }
 
 }  // namespace
 
 Param vantileWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
+  // These three do not depend on the window having a Vantile.
+  if (message == WM_GETMINMAXINFO) return onGetMinMaxInfo(reinterpret_cast<MinMaxInfo*>(lParam));
   if (message == WM_CREATE) return onCreate(window, object<CreateStruct>(lParam));
   if (message == WM_DESTROY) return onDestroy(window);
-  const MessageRow* const row = message < WM_USER ? find(standardMessages, message) : find(privateMessages, message);
-  VnInstance* const vantile = instanceOf(window);
-  if (!row || !vantile || !isHeard(*vantile, message)) return defWindowProc(window, message, wParam, lParam);
-  return enterVantile(window, [&](VnInstance& entered) { return answer(entered, *row, wParam, lParam); });
+
+  const VnInstance* const instance = instanceOf(window);
+  const MessageEntry* const entry = instance ? findMessageEntry(*instance, message) : nullptr;
+  if (!entry) return defWindowProc(window, message, wParam, lParam);
+
+  return enterVantile(window, [&](VnInstance& vantile) { return runHandler(vantile, *entry, wParam, lParam); });
 }
 
 }  // namespace vn

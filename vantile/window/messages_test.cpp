@@ -76,7 +76,7 @@ TEST(Window, ListsScrollByPagesLinesAndThumb) {  // 200 pixels show ten rows of 
     stage.window.sendMessage(WM_VSCROLL, makeParam(code, thumb));
     return visibleRows(stage.vantile()).first;
   };
-  EXPECT_EQ(visibleRows(stage.vantile()), std::pair(0L, 10L));
+  EXPECT_EQ(visibleRows(stage.vantile()), (VisibleRows{0, 10}));
   EXPECT_EQ(firstAfter(SB_PAGEDOWN), 10);
   EXPECT_EQ(firstAfter(SB_LINEDOWN), 11);
   EXPECT_EQ(firstAfter(SB_PAGEUP), 1);
@@ -156,7 +156,7 @@ TEST(Window, MayCloseInEveryNotification) {
                        0x907, 0x909, 0x90A, 0x90B, 0x90D, 0x90E, 0x910, 0x911, 0x912, 0x916, 0x920, 0x921, 0x923, 0x924};
   for (const int code : codes) {
     bool hasClosed = false;
-    for (const unsigned style : {0u, unsigned(styleSelectCurrentRow)}) {
+    for (const unsigned style : {0u, unsigned(VNS_SELECTCURRENTROW)}) {
       WindowFixture stage(twoColumns, {80, 50}, style | WS_VSCROLL | WS_HSCROLL);
       stage.owner->on(code, [&] {
         stage.window.destroyWindow();

@@ -1,8 +1,14 @@
 #include "vantile/window/windowowner.h"
 
-#include "include/kqvne80.h"
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <string_view>
+#include <utility>
+#include <variant>
+#include <vector>
+
 #include "platform/window/messages.h"
-#include "vantile/rows/notifications.h"
 #include "vantile/window/entervantile.h"
 
 namespace vn {
@@ -11,79 +17,94 @@ using namespace platform;
 
 namespace {
 
-std::string textOf(const NotificationArg& slot) {
-  if (const auto* object = std::get_if<ObjectRef>(&slot)) return object->object;
-  const auto* text = std::get_if<std::string_view>(&slot);
-  return text ? std::string(*text) : "";
+// The argument is filled in place because its VnObjectRef points into its own text.
+void copyArgument(const NotificationArg& source, WindowOwner::Argument& argument) {
+  if (const auto* const number = std::get_if<Param>(&source)) {
+    argument.kind = WindowOwner::Argument::isNumber;
+    argument.number = *number;
+  } else if (const auto* const text = std::get_if<std::string_view>(&source)) {
+    argument.kind = WindowOwner::Argument::isText;
+    argument.text = *text;
+  } else {
+    const ObjectRef& reference = std::get<ObjectRef>(source);
+    argument.kind = WindowOwner::Argument::isObject;
+    argument.text = reference.object;
+    argument.object = {.window = reference.window.id(), .name = argument.text.c_str(), .column = reference.column};
+  }
+}
+
+WindowOwner::ActiveNotification* innermostNotification(VnWindow window) {
+  VnInstance* const vantile = instanceOf(Window(window));
+  const WindowOwner* const owner = vantile ? windowOwnerOf(*vantile) : nullptr;
+  return owner ? owner->innermost() : nullptr;
+}
+
+const WindowOwner::Argument* findEventArgument(VnWindow window, int index) {
+  const WindowOwner::ActiveNotification* const notification = innermostNotification(window);
+  if (!notification || index < 0 || index >= int(notification->arguments.size())) return nullptr;
+  return &notification->arguments[std::size_t(index)];
 }
 
 }  // namespace
 
-int WindowOwner::onNotification(VnInstance&, int code, std::span<const NotificationArg> slots) {
-  ActiveNotification notification{code, {slots.begin(), slots.end()}};
-  for (const NotificationArg& slot : slots) notification.texts.push_back(textOf(slot));
-  active_.push_back(&notification);
-  if (callback) {
-    callback(window_.id(), code);
+// The caller holds a reference to this owner, so it survives even if the application destroys the window.
+int WindowOwner::onNotification(VnInstance&, int code, std::span<const NotificationArg> arguments) {
+  ActiveNotification notification{code, std::vector<Argument>(arguments.size())};
+  for (std::size_t index = 0; index < arguments.size(); index++) copyArgument(arguments[index], notification.arguments[index]);
+
+  ActiveNotification* const outer = std::exchange(innermost_, &notification);
+  if (callback_) {
+    callback_(window_.id(), code);
   } else {
-    const Param id = window_.getWindowLong(GWL_ID);
-    window_.getParent().sendMessage(WM_COMMAND, makeParam(int(id), code), window_.id());
+    const int controlId = int(window_.getWindowLong(GWL_ID));
+    window_.getParent().sendMessage(WM_COMMAND, makeParam(controlId, code), window_.id());
   }
-  active_.pop_back();
-  return notification.returnCode;
+  innermost_ = outer;
+  return notification.reply;
 }
 
 WindowOwner* windowOwnerOf(VnInstance& vantile) { return vantile.state.find<WindowOwner>(); }
 
 ObjectRef objectReference(const VnInstance& vantile, const VnObject* object) {
-  if (!object) return {windowOf(vantile)};
-  const auto* const column = cast<VnColumnObject>(object);
-  const auto* const blob = cast<VnTableBlob>(object);
-  return {windowOf(vantile), object->name, column ? column->column.value : blob ? blob->column.value : 0};
+  ObjectRef reference{windowOf(vantile)};
+  if (object) reference.object = object->name;
+  if (const auto* const column = cast<VnColumnObject>(object)) reference.column = column->column.value;
+  if (const auto* const blob = cast<VnTableBlob>(object)) reference.column = blob->column.value;
+  return reference;
 }
-
-namespace {
-
-WindowOwner::ActiveNotification* newestOf(Window window) {
-  VnInstance* const vantile = instanceOf(window);
-  WindowOwner* const owner = vantile ? windowOwnerOf(*vantile) : nullptr;
-  return owner ? owner->innermost() : nullptr;
-}
-
-const NotificationArg* slotOf(const WindowOwner::ActiveNotification* from, int slot) {
-  return from && slot >= 0 && slot < int(from->arguments.size()) ? &from->arguments[std::size_t(slot)] : nullptr;
-}
-
-}  // namespace
 
 }  // namespace vn
 
 using namespace vn;
 
-VnParam vnGetEventArg(VnWindow window, int slot) {
-  const NotificationArg* const from = slotOf(newestOf(Window(window)), slot);
-  if (!from || std::holds_alternative<ObjectRef>(*from)) return 0;
-  const Param* const number = std::get_if<Param>(from);
-  return number ? *number : platform::param(vnGetEventText(window, slot));
+VnParam vnGetEventArg(VnWindow window, int index) {
+  const WindowOwner::Argument* const argument = findEventArgument(window, index);
+  if (!argument) return 0;
+
+  if (argument->kind == WindowOwner::Argument::isText) return platform::param(argument->text.c_str());
+  if (argument->kind == WindowOwner::Argument::isObject) return platform::param(&argument->object);
+  return argument->number;
 }
 
-const char* vnGetEventText(VnWindow window, int slot) {
-  const auto* const newest = newestOf(Window(window));
-  const NotificationArg* const from = slotOf(newest, slot);
-  return from && !std::holds_alternative<Param>(*from) ? newest->texts[std::size_t(slot)].c_str() : nullptr;
+const char* vnGetEventText(VnWindow window, int index) {
+  const WindowOwner::Argument* const argument = findEventArgument(window, index);
+  return argument && argument->kind != WindowOwner::Argument::isNumber ? argument->text.c_str() : nullptr;
 }
 
 const char* vnGetMessageText(VnWindow window) {
   if (!instanceOf(Window(window))) return nullptr;
-  const auto* const newest = newestOf(Window(window));
-  return newest && newest->code == statusText.code ? newest->texts[0].c_str() : "";
+
+  const WindowOwner::ActiveNotification* const notification = innermostNotification(window);
+  return notification && notification->code == VNN_STATUSTEXT ? vnGetEventText(window, 0) : "";
 }
 
-int vnSetRC(VnWindow window, int answer) {
-  if (auto* const newest = newestOf(Window(window))) newest->returnCode = answer;
-  return instanceOf(Window(window)) ? 0 : -5;
+int vnSetRC(VnWindow window, int reply) {
+  if (!instanceOf(Window(window))) return VNE_BADWINDOW;
+
+  if (WindowOwner::ActiveNotification* const notification = innermostNotification(window)) notification->reply = reply;
+  return VN_OK;
 }
 
-int vnSetEventFlags(VnWindow window, uint32_t first, uint32_t second) {
-  return int(enterVantile(Window(window), [&](VnInstance& vantile) { setNotificationMasks(vantile, first, second); }));
+int vnSetEventFlags(VnWindow window, uint32_t firstMask, uint32_t secondMask) {
+  return int(enterVantile(Window(window), [&](VnInstance& vantile) { setNotificationMasks(vantile, firstMask, secondMask); }));
 }

@@ -1,9 +1,13 @@
 #pragma once
-// Tells the application what happens: its registered function, or else the parent window.
+// Delivers a Vantile's notifications to the application: to the callback that it has registered, or else as WM_COMMAND to the parent
+// window. While a notification runs, the application reads its arguments and sets its reply through vnGetEventArg, vnGetEventText and
+// vnSetRC.
 
+#include <span>
 #include <string>
 #include <vector>
 
+#include "include/kqvne80.h"
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 #include "vantile/rows/owner.h"
@@ -12,24 +16,43 @@ namespace vn {
 
 class WindowOwner : public Owner {
  public:
-  explicit WindowOwner(Window window) : window_(window) {}
-  using Callback = void (*)(Param window, int code);
-  Callback callback = nullptr;  // instead of the parent
+  // An argument in the form in which the application reads it.
+  struct Argument {
+    enum Kind { isNumber, isText, isObject };
 
-  struct ActiveNotification {  // one that runs; those that it causes have their own
-    int code;
-    std::vector<NotificationArg> arguments;
-    std::vector<std::string> texts{};  // of the slots, up to a zero byte
-    int returnCode = 0;
+    Kind kind = isNumber;
+    Param number = 0;
+    std::string text{};  // For an object, its name
+    VnObjectRef object{};
   };
-  ActiveNotification* innermost() { return active_.empty() ? nullptr : active_.back(); }
-  int onNotification(VnInstance& vantile, int code, std::span<const NotificationArg> slots) override;
+
+  struct ActiveNotification {
+    int code;
+    std::vector<Argument> arguments;
+    int reply = 0;
+  };
+
+  explicit WindowOwner(Window window) : window_(window) {}
+
+  // With null, notifications go to the parent window again.
+  void setCallback(VnCallback callback) { callback_ = callback; }
+
+  // Notifications nest when the application causes another one while it handles the first. Returns the most recent one that is still
+  // running, or null.
+  ActiveNotification* innermost() const { return innermost_; }
+
+  int onNotification(VnInstance& vantile, int code, std::span<const NotificationArg> arguments) override;
 
  private:
   Window window_;
-  std::vector<ActiveNotification*> active_;
+  VnCallback callback_ = nullptr;
+  ActiveNotification* innermost_ = nullptr;
 };
-WindowOwner* windowOwnerOf(VnInstance& vantile);                               // null: somebody else is told
-ObjectRef objectReference(const VnInstance& vantile, const VnObject* object);  // null: to the window itself
+
+// Returns null for a Vantile without a window.
+WindowOwner* windowOwnerOf(VnInstance& vantile);
+
+// Returns the notification argument that names an object, or the whole Vantile if `object` is null.
+ObjectRef objectReference(const VnInstance& vantile, const VnObject* object);
 
 }  // namespace vn

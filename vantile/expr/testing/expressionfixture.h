@@ -45,7 +45,7 @@ struct ExpressionFixture {
       vantile.table->columns.emplace_back().name = name;
       vantile.table->columns.back().type.type = type;
     }
-    vantile.table->arguments = {{"least", 2, false}, {"word", 1, false}, {"many", 2, true}};
+    vantile.table->arguments = {{"least", VNT_NUMBER, false}, {"word", VNT_CHAR, false}, {"many", VNT_NUMBER, true}};
     const VnDateTime nine{0, nullDateTime.year, 0, 0, 9, 30, 0, 0};
     rows->rows = {{{}, Cell::text("Ann"), 5.0, Decimal{250, 2}, dateOf(2001, 3, 5), nine, {}},
                   {{}, Cell::text("Bob  "), 12.0, Decimal{-1, 0}, {}, {}, {}},

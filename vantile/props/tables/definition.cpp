@@ -1,90 +1,112 @@
-// The definition as a whole: its text, and lists of what it has.
-#include "vantile/expr/attributes.h"
+// The properties of the definition as a whole: its text, and lists of what it contains.
+#include <string>
+#include <vector>
+
 #include "vantile/props/lookup.h"
 #include "vantile/props/runtimeproperty.h"
+#include "vantile/syntax/compoundvalues.h"
 #include "vantile/syntax/writer.h"
 
 namespace vn {
 
 namespace {
 
-struct Saved {
-  bool isModified = false;
+struct SyntaxModified {
+  bool value = false;
 };
 
-template <class F>
-std::vector<std::string> namesOfObjects(const VnInstance& vantile, F isWanted) {
+PropertyValue getSyntax(const PropertySubject& subject) { return writeSyntax(subject.vantile); }
+
+PropertyValue getSyntaxModified(const PropertySubject& subject) { return yesOrNo(subject.vantile.state.get<SyntaxModified>().value); }
+
+bool setSyntaxModified(const PropertySubject& subject, const std::string& text) {
+  const auto isModified = parseYesOrNo(text);
+  if (isModified) subject.vantile.state.get<SyntaxModified>().value = *isModified;
+  return isModified.has_value();
+}
+
+PropertyValue getVantileAttributes(const PropertySubject&) { return joinWithTabs(vantileKeywords()); }
+
+// The order differs from that of VnInstance::bands().
+PropertyValue getBands(const PropertySubject& subject) {
+  const VnInstance& vantile = subject.vantile;
   std::vector<std::string> names;
-  for (const VnBand* band : vantile.bands())
-    for (const auto& object : band->objects)
-      if (!object->name.empty() && !object->generated && isWanted(*object)) names.push_back(object->name);
-  return names;
-}
-
-std::optional<std::string> objects(const PropertySubject& of) {
-  return joined(namesOfObjects(of.vantile, [](const VnObject&) { return true; }));
-}
-
-std::optional<std::string> visualObjects(const PropertySubject& of) {
-  const auto isSeen = [](const VnObject& object) { return !object.visible || object.visible->expression || object.visible.integer(1); };
-  return joined(namesOfObjects(of.vantile, isSeen));
-}
-
-std::optional<std::string> bands(const PropertySubject& of) {
-  const VnInstance& vantile = of.vantile;
-  std::vector<std::string> names;
-  for (const auto& header : vantile.headers) names.push_back(bandName(vantile, *header));
-  for (const VnBand* band : {&vantile.detail, &vantile.footer, &vantile.summary}) names.push_back(bandName(vantile, *band));
-  for (const auto& group : vantile.groups)
-    for (const VnBand* band : {&group->header, &group->trailer}) names.push_back(bandName(vantile, *band));
-  for (const VnBand* band : {vantile.background.get(), vantile.foreground.get()})
+  const auto append = [&](const VnBand* band) {
     if (band) names.push_back(bandName(vantile, *band));
-  return joined(names);
+  };
+
+  for (const auto& header : vantile.headers) append(header.get());
+  append(&vantile.detail);
+  append(&vantile.footer);
+  append(&vantile.summary);
+  for (const auto& group : vantile.groups) {
+    append(&group->header);
+    append(&group->trailer);
+  }
+  append(vantile.background.get());
+  append(vantile.foreground.get());
+  return joinWithTabs(names);
 }
 
-bool setModified(const PropertySubject& of, const std::string& value) {
-  const auto wanted = boolOf(value);
-  if (wanted) isModified(of.vantile) = *wanted;
-  return wanted.has_value();
+template <class Predicate>
+std::string listObjects(const VnInstance& vantile, Predicate isWanted) {
+  std::vector<std::string> names;
+  forEachObject(vantile, [&](const VnObject& object) {
+    if (!object.name.empty() && !object.generated && isWanted(object)) names.push_back(object.name);
+  });
+  return joinWithTabs(names);
 }
 
-std::optional<std::string> sparse(const PropertySubject& of) {
-  return of.vantile.sparseNames.empty() ? std::nullopt : std::optional(of.vantile.sparseNames);
+PropertyValue getObjects(const PropertySubject& subject) {
+  return listObjects(subject.vantile, [](const VnObject&) { return true; });
 }
-bool setSparse(const PropertySubject& of, const std::string& value) {
-  of.vantile.sparseNames = value;
+
+PropertyValue getVisualObjects(const PropertySubject& subject) {
+  const auto mayBeVisible = [](const VnObject& object) {
+    return !object.visible || object.visible->expression || object.visible.integer(1);
+  };
+  return listObjects(subject.vantile, mayBeVisible);
+}
+
+PropertyValue getVantileType(const PropertySubject&) { return "vantile"; }
+
+PropertyValue getNested(const PropertySubject& subject) { return yesOrNo(subject.vantile.objectCount(VnObjectType::report) > 0); }
+
+PropertyValue getColumnCount(const PropertySubject& subject) {
+  return std::to_string(subject.vantile.table ? subject.vantile.table->columns.size() : 0);
+}
+
+PropertyValue getSparse(const PropertySubject& subject) { return valueIfNotEmpty(subject.vantile.sparseNames); }
+
+bool setSparse(const PropertySubject& subject, const std::string& names) {
+  subject.vantile.sparseNames = names;
   return true;
 }
 
-std::optional<std::string> unknown(const PropertySubject&) { return {}; }
+PropertyValue getNoValue(const PropertySubject&) { return std::nullopt; }
 
 constexpr RuntimeProperty definitionTable[] = {
-    {"syntax", [](const PropertySubject& of) -> std::optional<std::string> { return writeSyntax(of.vantile); }},
-    {"syntax.modified",
-     [](const PropertySubject& of) -> std::optional<std::string> { return yesNo(isModified(of.vantile)); },
-     setModified,
-     {},
-     false},
-    {"attributes", [](const PropertySubject&) -> std::optional<std::string> { return joined(vantileKeywords()); }},
-    {"bands", bands},
-    {"objects", objects},
-    {"visualobjects", visualObjects},
-    {"name", unknown},
-    {"type", [](const PropertySubject&) -> std::optional<std::string> { return "vantile"; }},
-    {"nested", [](const PropertySubject& of) -> std::optional<std::string> { return yesNo(of.vantile.objectCount(VnObjectType::report)); }},
-    {"column.count",
-     [](const PropertySubject& of) -> std::optional<std::string> {
-       return std::to_string(of.vantile.table ? of.vantile.table->columns.size() : 0);
-     }},
-    {"storage", unknown},
-    {"storagefull", unknown},
-    {"storagepagesize", unknown},
-    {"sparse", sparse, setSparse},
+    {"syntax", getSyntax},
+    {.name = "syntax.modified", .get = getSyntaxModified, .set = setSyntaxModified, .changesDefinition = false},
+    {"attributes", getVantileAttributes},
+    {"bands", getBands},
+    {"objects", getObjects},
+    {"visualobjects", getVisualObjects},
+    {"type", getVantileType},
+    {"nested", getNested},
+    {"column.count", getColumnCount},
+    {"sparse", getSparse, setSparse},
+
+    // A Vantile that was compiled from a text has no name, and its memory use is not measured.
+    {"name", getNoValue},
+    {"storage", getNoValue},
+    {"storagefull", getNoValue},
+    {"storagepagesize", getNoValue},
 };
 
 }  // namespace
 
-bool& isModified(VnInstance& vantile) { return vantile.state.get<Saved>().isModified; }
+void markSyntaxModified(VnInstance& vantile) { vantile.state.get<SyntaxModified>().value = true; }
 
 RuntimeProperties definitionProperties() { return definitionTable; }
 

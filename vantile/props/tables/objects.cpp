@@ -1,69 +1,126 @@
-// What every object and column has besides the keywords of its statement.
+// The properties that objects and columns have in addition to the keywords of their statements.
+#include <array>
+#include <iterator>
+#include <string>
+#include <string_view>
+#include <variant>
+
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "vantile/props/lookup.h"
 #include "vantile/props/runtimeproperty.h"
+#include "vantile/syntax/compoundvalues.h"
 #include "vantile/syntax/objectstatements.h"
 
 namespace vn {
 
-using namespace vm;
-
 namespace {
 
-constexpr std::string_view styles[] = {"edit", "ddlb", "checkbox", "radiobuttons", "ddvn", "editmask"};  // as they stand in VnEditStyle
-
-std::optional<std::string> type(const PropertySubject& of) {
-  if (const auto* ole = cast<VnOle>(of.object)) return std::to_string(ole->oleType);
-  return std::string(of.object ? statementKeyword(of.object->type) : "column");
+PropertyValue getObjectType(const PropertySubject& subject) {
+  return std::string(statementKeyword(subject.object ? subject.object->type : VnObjectType::column));
 }
 
-std::optional<std::string> name(const PropertySubject& of) {
-  const std::string& name = of.object ? of.object->name : of.column->name;
-  return name.empty() ? std::nullopt : std::optional(name);
+PropertyValue getObjectAttributes(const PropertySubject& subject) { return joinWithTabs(keywordsOf(subject.object)); }
+
+PropertyValue getName(const PropertySubject& subject) {
+  return valueIfNotEmpty(subject.object ? subject.object->name : subject.column->name);
 }
-bool setName(const PropertySubject& of, const std::string& value) {
-  Tokenizer in(value);
-  const auto word = in.take(TokenKind::word);
-  const bool isName = word && in.take(TokenKind::end) && value.find('.') == value.npos && !equalsIgnoringAsciiCase(value, "vantile");
-  if (!isName) return false;
-  if (of.object) return of.vantile.renameObject(*of.object, value);
-  if (of.vantile.findObject(value) || columnNamed(of.vantile, value)) return false;
-  of.column->name = mbcs::lower(value);
+
+// A request could not address an object whose name contains a period or is "vantile".
+bool isValidName(const std::string& name) {
+  Tokenizer tokens(name);
+  const auto word = tokens.take(TokenKind::word);
+  return word && word->text == name && name.find('.') == name.npos && !vm::equalsIgnoringAsciiCase(name, "vantile");
+}
+
+bool setName(const PropertySubject& subject, const std::string& name) {
+  VnInstance& vantile = subject.vantile;
+  if (!isValidName(name)) return false;
+  if (subject.object) return vantile.renameObject(*subject.object, name);
+
+  const VnColumn* const namesake = columnNamed(vantile, name);
+  if (vantile.findObject(name) || (namesake && namesake != subject.column)) return false;
+
+  subject.column->name = mbcs::lower(name);
   return true;
 }
 
-std::optional<std::string> editStyle(const PropertySubject& of) {
-  return std::string(styles[cast<VnColumnObject>(of.object)->style.index()]);
-}
-template <std::size_t... Index>
-VnEditStyle freshStyle(std::size_t wanted, std::index_sequence<Index...>) {
-  VnEditStyle style;
-  ((wanted == Index ? void(style.emplace<Index>()) : void()), ...);
-  return style;
-}
-bool setEditStyle(const PropertySubject& of, const std::string& value) {
-  auto* const column = cast<VnColumnObject>(of.object);
-  const auto style = std::ranges::find_if(styles, [&](std::string_view word) { return equalsIgnoringAsciiCase(word, value); });
-  if (style == std::end(styles)) return false;
-  const auto index = std::size_t(style - styles);
-  if (column->style.index() != index) column->style = freshStyle(index, std::make_index_sequence<std::size(styles)>());
-  return true;
+constexpr RuntimeProperty commonObjectTable[] = {
+    {"type", getObjectType},
+    {"attributes", getObjectAttributes},
+    {"name", getName, setName, Effects::names},
+};
+
+struct EditStyleName {
+  std::string_view name;
+  VnEditStyle (*makeDefault)();
+};
+
+template <class Style>
+VnEditStyle defaultStyle() {
+  return Style();
 }
 
-constexpr RuntimeProperty objectTable[] = {
-    // the last one is of columns only
-    {"type", type},
-    {"attributes", [](const PropertySubject& of) -> std::optional<std::string> { return joined(keywordsOf(of.object)); }},
-    {"name", name, setName, Effects::names},
-    {"edit.style", editStyle, setEditStyle, Effects::editWindows},
+// In the order of the alternatives of VnEditStyle.
+constexpr EditStyleName editStyleNames[] = {
+    {"edit", defaultStyle<VnEdit>},
+    {"ddlb", defaultStyle<VnDropDownList>},
+    {"checkbox", defaultStyle<VnCheckBox>},
+    {"radiobuttons", defaultStyle<VnRadioButtons>},
+    {"ddvn", defaultStyle<VnDropDownVantile>},
+    {"editmask", defaultStyle<VnEditMask>},
+};
+static_assert(std::size(editStyleNames) == std::variant_size_v<VnEditStyle>);
+
+PropertyValue getEditStyle(const PropertySubject& subject) {
+  return std::string(editStyleNames[cast<VnColumnObject>(subject.object)->style.index()].name);
+}
+
+// Naming the style that the column already has keeps its settings.
+bool setEditStyle(const PropertySubject& subject, const std::string& name) {
+  VnEditStyle& style = cast<VnColumnObject>(subject.object)->style;
+  for (const EditStyleName& candidate : editStyleNames) {
+    if (!vm::equalsIgnoringAsciiCase(candidate.name, name)) continue;
+
+    if (&candidate != &editStyleNames[style.index()]) style = candidate.makeDefault();
+    return true;
+  }
+  return false;
+}
+
+constexpr RuntimeProperty columnObjectTable[] = {
+    {"edit.style", getEditStyle, setEditStyle, Effects::editWindows},
+};
+
+// A text has no fixed length, which is written "char(0)". An expression that did not compile counts as a text.
+PropertyValue getComputedType(const PropertySubject& subject) {
+  const VnValueType type = computedValueType(subject.vantile, cast<VnCompute>(subject.object)->expression);
+  return columnTypeName({type == VnValueType::none ? VnValueType::character : type});
+}
+
+constexpr RuntimeProperty computedFieldTable[] = {
+    {"coltype", getComputedType},
+};
+
+PropertyValue getOleType(const PropertySubject& subject) { return std::to_string(cast<VnOle>(subject.object)->oleType); }
+
+bool setOleType(const PropertySubject& subject, const std::string& text) {
+  const auto type = parseWholeInteger(text);
+  if (type) cast<VnOle>(subject.object)->oleType = *type;
+  return type.has_value();
+}
+
+constexpr RuntimeProperty oleObjectTable[] = {
+    {"type", getOleType, setOleType},
 };
 
 }  // namespace
 
-RuntimeProperties objectProperties(const VnObject* object) {
-  const RuntimeProperties all = objectTable;
-  return cast<VnColumnObject>(object) ? all : all.first(all.size() - 1);
+std::array<RuntimeProperties, 2> objectProperties(const VnObject* object) {
+  if (cast<VnColumnObject>(object)) return {columnObjectTable, commonObjectTable};
+  if (cast<VnCompute>(object)) return {computedFieldTable, commonObjectTable};
+  if (cast<VnOle>(object)) return {oleObjectTable, commonObjectTable};
+  return {RuntimeProperties(), commonObjectTable};
 }
 
 }  // namespace vn

@@ -1,74 +1,73 @@
-// The rows as one text.
+// The properties that return the rows as text, and the one that controls how they are fetched.
+#include <cstddef>
+#include <string>
+#include <vector>
+
 #include "hostapi/text.h"
 #include "vantile/props/runtimeproperty.h"
+#include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/syntax/propertyvalues.h"
+#include "vantile/syntax/datastatement.h"
 
 namespace vn {
 
 namespace {
 
-std::vector<int> exchangedColumns(const VnInstance& vantile) {  // those that an import fills
-  std::vector<int> numbers;
-  for (std::size_t i = 0; vantile.table && i < vantile.table->columns.size(); i++) {
-    const VnColumn& column = vantile.table->columns[i];
-    if (!column.compute && !column.dropped && column.type.type != VnValueType::blob) numbers.push_back(int(i) + 1);
-  }
-  return numbers;
-}
+// Returns the primary rows with `separator` between the items and `rowSeparator` between the rows. It includes the columns that a data
+// statement or an import would fill. `appendItem(text, item, type)` appends one item.
+template <class AppendItem>
+std::string joinItems(VnInstance& vantile, const char* separator, const char* rowSeparator, AppendItem appendItem) {
+  std::vector<int> columns;
+  for (int number = 1; const VnColumn* column = columnAt(vantile, number); ++number)
+    if (takesDataValue(*column)) columns.push_back(number);
 
-std::optional<std::string> data(const PropertySubject& of) {
-  const View& view = viewOf(of.vantile);
-  const std::vector<int> columns = exchangedColumns(of.vantile);
+  const View& view = viewOf(vantile);
   std::string text;
-  for (long row = 0; row < view.rowCount(); row++) {
-    if (row) text += "\r\n";
-    for (const int column : columns) {
-      if (column != columns.front()) text += '\t';
-      vm::appendTabSeparatedItem(text, rawText(view.cells(row)[column], of.vantile.table->columns[std::size_t(column) - 1].type.type));
+  for (long row = 0; row < view.rowCount() && !columns.empty(); ++row) {
+    if (row > 0) text += rowSeparator;
+    for (const int number : columns) {
+      if (number != columns.front()) text += separator;
+      appendItem(text, view.cells(row)[number], columnAt(vantile, number)->type.type);
     }
   }
   return text;
 }
 
-std::string literal(const Cell& value, VnValueType type) {
-  using enum VnValueType;
-  if (value.isNull() || type == timestamp) return "null";
-  if (type == character) return '"' + escapeWithTildes(value.text()) + '"';
-  if (type == decimal) return value.decimal().toString();
-  return rawText(value, type == dateTime && !hasTime(value.dateTime()) ? date : type);
+PropertyValue getData(const PropertySubject& subject) {
+  const auto appendItem = [](std::string& text, const Cell& item, VnValueType type) {
+    vm::appendTabSeparatedItem(text, rawText(item, type));
+  };
+  return joinItems(subject.vantile, "\t", "\r\n", appendItem);
 }
 
-std::optional<std::string> syntaxData(const PropertySubject& of) {
-  const View& view = viewOf(of.vantile);
-  if (view.rowCount() == 0) return {};
-  std::string text = "data(";
-  for (long row = 0; row < view.rowCount(); row++)
-    for (std::size_t i = 0; i < of.vantile.table->columns.size(); i++) {
-      const VnColumn& column = of.vantile.table->columns[i];
-      const VnValueType type = column.type.type;
-      if (column.dropped || type == VnValueType::blob) continue;
-      if (text.back() != '(') text += i ? "," : ",\r\n";
-      text += literal(view.cells(row)[i + 1], type);
-    }
-  return text + ")\r\n";
+PropertyValue getDataStatement(const PropertySubject& subject) {
+  if (viewOf(subject.vantile).rowCount() == 0) return std::nullopt;
+
+  const auto appendItem = [](std::string& text, const Cell& item, VnValueType type) { text += dataLiteral(item, type); };
+  return "data(" + joinItems(subject.vantile, ",", ",\r\n", appendItem) + ")\r\n";
 }
 
-std::optional<std::string> asNeeded(const PropertySubject& of) { return yesNo(of.vantile.table && of.vantile.table->retrieveAsNeeded); }
-bool setAsNeeded(const PropertySubject& of, const std::string& value) {
-  const auto wanted = boolOf(value);
-  if (!wanted || !of.vantile.table) return false;
-  of.vantile.table->retrieveAsNeeded = *wanted;
-  if (!*wanted && retrievalOf(of.vantile).state() == Retrieval::pending) retrievalOf(of.vantile).fetchMore(true);
+PropertyValue getRetrieveAsNeeded(const PropertySubject& subject) {
+  return yesOrNo(subject.vantile.table && subject.vantile.table->retrieveAsNeeded);
+}
+
+// Switching it off fetches the rows that are still outstanding.
+bool setRetrieveAsNeeded(const PropertySubject& subject, const std::string& text) {
+  VnInstance& vantile = subject.vantile;
+  const auto isAsNeeded = parseYesOrNo(text);
+  if (!isAsNeeded || !vantile.table) return false;
+
+  vantile.table->retrieveAsNeeded = *isAsNeeded;
+  if (!*isAsNeeded && retrievalOf(vantile).state() == Retrieval::pending) retrievalOf(vantile).fetchMore(true);
   return true;
 }
 
 constexpr RuntimeProperty rowsTable[] = {
-    {"data", data},
-    {"syntax.data", syntaxData},
-    {"retrieve.asneeded", asNeeded, setAsNeeded},
+    {"data", getData},
+    {"syntax.data", getDataStatement},
+    {"retrieve.asneeded", getRetrieveAsNeeded, setRetrieveAsNeeded},
 };
 
 }  // namespace

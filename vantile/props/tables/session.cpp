@@ -1,41 +1,59 @@
-// Settings that last as long as the Vantile runs.
+// The settings that an application makes at run time, and that are not part of the written definition.
+#include <string>
+
 #include "vantile/props/runtimeproperty.h"
 
 namespace vn {
 
 namespace {
 
-struct Session : Record {
-  bool showDefinition{};
-  int helpCommand{};  // 1: by the number of a topic, 2: by its name, others: the contents
-  std::string helpFile{}, helpTopic{};
-  std::string ofImport{}, ofArguments{}, ofCriteria{}, ofSaveAs{}, ofCrosstab{}, ofFilter{}, ofSort{},
-      ofSortExpression{};  // topics of dialogs
+// What the Help buttons of the engine's dialogs open.
+struct HelpSettings : Record {
+  // 1 opens a topic by its number, 2 by its keyword, and any other value opens the contents.
+  int command = 0;
+
+  std::string file;
+  std::string defaultTopic;
+  std::string importTopic;
+  std::string argumentsTopic;
+  std::string criteriaTopic;
+  std::string saveAsTopic;
+  std::string crosstabTopic;
+  std::string filterTopic;
+  std::string sortTopic;
+  std::string sortExpressionTopic;
 };
 
-constexpr PropertyOf<Session> session[] = {
-    {"showdefinition", &Session::showDefinition},
-    {"help.command", &Session::helpCommand},
-    {"help.file", &Session::helpFile},
-    {"help.typeid", &Session::helpTopic},
-    {"help.typeid.importfile", &Session::ofImport},
-    {"help.typeid.retrieve.argument", &Session::ofArguments},
-    {"help.typeid.retrieve.criteria", &Session::ofCriteria},
-    {"help.typeid.saveas", &Session::ofSaveAs},
-    {"help.typeid.setcrosstab", &Session::ofCrosstab},
-    {"help.typeid.setfilter", &Session::ofFilter},
-    {"help.typeid.setsort", &Session::ofSort},
-    {"help.typeid.setsortexpr", &Session::ofSortExpression},
+constexpr PropertyOf<HelpSettings> helpRows[] = {
+    {"command", &HelpSettings::command},
+    {"file", &HelpSettings::file},
+    {"typeid", &HelpSettings::defaultTopic},
+    {"typeid.importfile", &HelpSettings::importTopic},
+    {"typeid.retrieve.argument", &HelpSettings::argumentsTopic},
+    {"typeid.retrieve.criteria", &HelpSettings::criteriaTopic},
+    {"typeid.saveas", &HelpSettings::saveAsTopic},
+    {"typeid.setcrosstab", &HelpSettings::crosstabTopic},
+    {"typeid.setfilter", &HelpSettings::filterTopic},
+    {"typeid.setsort", &HelpSettings::sortTopic},
+    {"typeid.setsortexpr", &HelpSettings::sortExpressionTopic},
+};
+
+constexpr Subrecord<VnInstance, HelpSettings> helpSettings{
+    [](Record& vantile, IfAbsent) -> Record* { return &static_cast<VnInstance&>(vantile).state.get<HelpSettings>(); }};
+
+constexpr PropertyOf<VnInstance> sessionRows[] = {
+    {"showdefinition", &VnInstance::showDefinition, Effects::layout},
+    {helpRows, helpSettings, "help."},
 };
 
 }  // namespace
 
 const PropertyTable& sessionProperties() {
-  static Session fresh;
-  static const PropertyTable table(session, fresh, {});
+  static const PropertyTable table = [] {
+    VnInstance prototype;
+    return PropertyTable(sessionRows, prototype, {});
+  }();
   return table;
 }
-
-Record& sessionOf(VnInstance& vantile) { return vantile.state.get<Session>(); }
 
 }  // namespace vn

@@ -1,89 +1,116 @@
-// Where rows come from and go to.
+// The "vantile.table." properties that need more than reading or writing a member. The others are listed in props/lookup.cpp.
+#include <algorithm>
+#include <cstddef>
+#include <string>
+#include <vector>
+
 #include "hostapi/database/kqselect.h"
 #include "vantile/props/runtimeproperty.h"
+#include "vantile/record/columns.h"
 #include "vantile/render/gridcolumns.h"
+#include "vantile/rows/database/connection.h"
 #include "vantile/rows/operations.h"
 #include "vantile/syntax/argumentreferences.h"
 #include "vantile/window/scrolling/screentarget.h"
 
 namespace vn {
 
-using namespace vm;
-
 namespace {
 
-constexpr int mostCrosstabTexts = 256;
+constexpr int maxCrosstabDataLines = 256;
 
-std::optional<std::string> given(const std::string& text) { return text.empty() ? std::nullopt : std::optional(text); }
-
-// Of several sources one counts: the one that was set last.
 template <std::string VnTable::*Source>
-bool setSource(const PropertySubject& of, const std::string& text) {
-  VnTable* const table = of.vantile.table.get();
+PropertyValue getSource(const PropertySubject& subject) {
+  const VnTable* const table = subject.vantile.table.get();
+  return table ? valueIfNotEmpty(table->*Source) : std::nullopt;
+}
+
+// A table has only one source of rows, so this replaces the previous source of any kind.
+template <std::string VnTable::*Source>
+bool setSource(const PropertySubject& subject, const std::string& text) {
+  VnTable* const table = subject.vantile.table.get();
   if (!table || text.empty() || !argumentReferences(text, table->arguments)) return false;
-  for (std::string VnTable::*other : {&VnTable::retrieve, &VnTable::procedure, &VnTable::unbound}) (table->*other).clear();
+
+  table->retrieve.clear();
+  table->procedure.clear();
+  table->unbound.clear();
   table->*Source = text;
   return true;
 }
-template <std::string VnTable::*Source>
-std::optional<std::string> source(const PropertySubject& of) {
-  return of.vantile.table ? given(of.vantile.table.get()->*Source) : std::nullopt;
+
+constexpr auto getSelect = getSource<&VnTable::retrieve>;
+constexpr auto setSelect = setSource<&VnTable::retrieve>;
+
+// Returns the SELECT as the database receives it. Without a connection, names in a structured select are left unquoted.
+PropertyValue getSqlSelect(const PropertySubject& subject) {
+  const PropertyValue select = getSelect(subject);
+  if (!select) return std::nullopt;
+
+  const Transaction unconnected({});
+  const Transaction* const database = connectionOf(subject.vantile).ownerTransaction;
+  return vm::selectToSql(*select, database ? *database : unconnected);
 }
 
-// A SELECT may stand as a list of its parts, which no database reads: "KQSELECT(TABLE(...) ...)".
-std::optional<std::string> selectInParts(const PropertySubject& of) {
-  const auto text = source<&VnTable::retrieve>(of);
-  return text && isKqselect(*text) ? text : std::nullopt;
+// Returns the SELECT only if it is in the structured form "KQSELECT(TABLE(...) ...)".
+PropertyValue getStructuredSelect(const PropertySubject& subject) {
+  const PropertyValue select = getSelect(subject);
+  return select && vm::isKqselect(*select) ? select : std::nullopt;
 }
 
-std::optional<std::string> filter(const PropertySubject& of) {
-  return of.vantile.table && of.vantile.table->filter ? std::optional(of.vantile.table->filter->source) : std::nullopt;
+PropertyValue getFilterText(const PropertySubject& subject) {
+  const VnTable* const table = subject.vantile.table.get();
+  if (!table || !table->filter) return std::nullopt;
+  return table->filter->source;
 }
 
-std::optional<std::string> columns(const PropertySubject& of) {
+bool setFilterText(const PropertySubject& subject, const std::string& text) { return setFilter(subject.vantile, text); }
+
+std::string nameOrNumber(const std::string& name, int number) { return name.empty() ? "#" + std::to_string(number) : name; }
+
+PropertyValue getColumns(const PropertySubject& subject) {
   std::vector<std::string> names;
-  for (std::size_t i = 0; of.vantile.table && i < of.vantile.table->columns.size(); i++) {
-    const VnColumn& column = of.vantile.table->columns[i];
-    if (!column.dropped) names.push_back(column.name.empty() ? "#" + std::to_string(i + 1) : column.name);
-  }
-  return joined(names);
+  for (int number = 1; const VnColumn* column = columnAt(subject.vantile, number); ++number)
+    if (!column->dropped) names.push_back(nameOrNumber(column->name, number));
+  return joinWithTabs(names);
 }
 
-std::optional<std::string> gridColumns(const PropertySubject& of) {  // from left to right
+// Lists the columns and computed fields of a grid from left to right.
+PropertyValue getGridColumns(const PropertySubject& subject) {
   std::vector<std::string> names;
-  for (const GridColumn& column : gridColumnsOf(of.vantile, screenTargetOf(of.vantile))) {
-    const auto* const shown = cast<VnColumnObject>(column.object);
-    const int number = shown ? shown->column.value : cast<VnCompute>(column.object)->computeId;
-    names.push_back(column.object->name.empty() ? "#" + std::to_string(number) : column.object->name);
+  for (const GridColumn& gridColumn : gridColumnsOf(subject.vantile, screenTargetOf(subject.vantile))) {
+    const auto* const column = cast<VnColumnObject>(gridColumn.object);
+    const int number = column ? column->column.value : cast<VnCompute>(gridColumn.object)->computeId;
+    names.push_back(nameOrNumber(gridColumn.object->name, number));
   }
-  return names.empty() ? std::nullopt : std::optional(joined(names));
+  return valueIfNotEmpty(joinWithTabs(names));
 }
 
-std::optional<std::string> crosstabData(const PropertySubject& of) {
-  const bool isThere = of.vantile.table && std::size_t(of.index) < of.vantile.table->crosstabData.size();
-  return isThere ? given(of.vantile.table->crosstabData[std::size_t(of.index)]) : std::nullopt;
+PropertyValue getCrosstabData(const PropertySubject& subject) {
+  const VnTable* const table = subject.vantile.table.get();
+  const auto index = std::size_t(subject.index);
+  if (!table || index >= table->crosstabData.size()) return std::nullopt;
+  return valueIfNotEmpty(table->crosstabData[index]);
 }
-bool setCrosstabData(const PropertySubject& of, const std::string& value) {
-  if (!of.vantile.table || of.index >= mostCrosstabTexts) return false;
-  auto& texts = of.vantile.table->crosstabData;
-  texts.resize(std::max(texts.size(), std::size_t(of.index) + 1));
-  texts[std::size_t(of.index)] = value;
+
+bool setCrosstabData(const PropertySubject& subject, const std::string& text) {
+  if (!subject.vantile.table || subject.index >= maxCrosstabDataLines) return false;
+
+  std::vector<std::string>& lines = subject.vantile.table->crosstabData;
+  const auto index = std::size_t(subject.index);
+  lines.resize(std::max(lines.size(), index + 1));
+  lines[index] = text;
   return true;
 }
 
-constexpr RuntimeProperty sectionTable[] = {
-    {"table.select", source<&VnTable::retrieve>, setSource<&VnTable::retrieve>},
-    {"table.sqlselect", source<&VnTable::retrieve>, setSource<&VnTable::retrieve>},
-    {"table.select.attribute", selectInParts},
-    {"table.procedure", source<&VnTable::procedure>, setSource<&VnTable::procedure>},
-    {"table.filter", filter, [](const PropertySubject& of, const std::string& text) { return setFilter(of.vantile, text); }},
-    {"table.columns", columns},
-    {"table.gridcolumns", gridColumns},
-    {"table.crosstabdata", crosstabData, setCrosstabData},
+constexpr RuntimeProperty tableSectionTable[] = {
+    {"table.select", getSelect, setSelect},          {"table.sqlselect", getSqlSelect, setSelect},
+    {"table.select.attribute", getStructuredSelect}, {"table.procedure", getSource<&VnTable::procedure>, setSource<&VnTable::procedure>},
+    {"table.filter", getFilterText, setFilterText},  {"table.columns", getColumns},
+    {"table.gridcolumns", getGridColumns},           {"table.crosstabdata", getCrosstabData, setCrosstabData},
 };
 
 }  // namespace
 
-RuntimeProperties tableSectionProperties() { return sectionTable; }
+RuntimeProperties tableSectionProperties() { return tableSectionTable; }
 
 }  // namespace vn

@@ -1,88 +1,105 @@
-// What the window shows, and on which printer.
+// The properties of the window and of the printer. Scroll positions are given in the units of the definition.
+#include <algorithm>
+#include <string>
+
 #include "vantile/props/runtimeproperty.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/window/editing/columnsettings.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/scrolling/scrollbars.h"
 
 namespace vn {
 
 namespace {
 
-constexpr int largestZoom = 1000;
+constexpr int normalZoom = 100;
+constexpr int maxZoom = 1000;
 
-Scale scaleOf(const PropertySubject& of) { return screenTargetOf(of.vantile).scale; }
+Scale screenScale(const PropertySubject& subject) { return screenTargetOf(subject.vantile).scale; }
 
-std::optional<std::string> firstRow(const PropertySubject& of) { return std::to_string(visibleRows(of.vantile).first + 1); }
-std::optional<std::string> lastRow(const PropertySubject& of) { return std::to_string(std::max(visibleRows(of.vantile).second, 0L)); }
+PropertyValue getFirstRowOnPage(const PropertySubject& subject) { return std::to_string(visibleRows(subject.vantile).first + 1); }
 
-std::optional<std::string> down(const PropertySubject& of) {
-  return std::to_string(scaleOf(of).toUnitsY(int(scrollPositionOf(of.vantile).y)));
-}
-std::optional<std::string> across(const PropertySubject& of) {
-  return std::to_string(scaleOf(of).toUnitsX(scrollPositionOf(of.vantile).x));
-}
-std::optional<std::string> farthestDown(const PropertySubject& of) {
-  return std::to_string(scaleOf(of).toUnitsY(int(maxScrollPosition(of.vantile).y)));
-}
-std::optional<std::string> farthestAcross(const PropertySubject& of) {
-  return std::to_string(scaleOf(of).toUnitsX(maxScrollPosition(of.vantile).x));
+PropertyValue getLastRowOnPage(const PropertySubject& subject) { return std::to_string(std::max(visibleRows(subject.vantile).end, 0L)); }
+
+PropertyValue getVerticalPosition(const PropertySubject& subject) {
+  return std::to_string(screenScale(subject).toUnitsY(verticalScrollPosition(subject.vantile)));
 }
 
-bool scrollDownTo(const PropertySubject& of, const std::string& value) {
-  const auto position = numberOf(value);
-  if (position) onVerticalScroll(of.vantile, scrollToPixelCode, scaleOf(of).toPixelsY(*position));
+PropertyValue getHorizontalPosition(const PropertySubject& subject) {
+  return std::to_string(screenScale(subject).toUnitsX(scrollPositionOf(subject.vantile).x));
+}
+
+PropertyValue getVerticalMaximum(const PropertySubject& subject) {
+  return std::to_string(screenScale(subject).toUnitsY(maxVerticalScroll(subject.vantile)));
+}
+
+PropertyValue getHorizontalMaximum(const PropertySubject& subject) {
+  return std::to_string(screenScale(subject).toUnitsX(maxHorizontalScroll(subject.vantile)));
+}
+
+bool setVerticalPosition(const PropertySubject& subject, const std::string& text) {
+  const auto position = parseWholeInteger(text);
+  if (position) onVerticalScroll(subject.vantile, scrollToPixelCode, screenScale(subject).positionToPixelsY(*position));
   return position.has_value();
 }
-bool scrollAcrossTo(const PropertySubject& of, const std::string& value) {
-  const auto position = numberOf(value);
-  if (position) onHorizontalScroll(of.vantile, scrollToPixelCode, scaleOf(of).toPixelsX(*position));
+
+bool setHorizontalPosition(const PropertySubject& subject, const std::string& text) {
+  const auto position = parseWholeInteger(text);
+  if (position) onHorizontalScroll(subject.vantile, scrollToPixelCode, screenScale(subject).toPixelsX(*position));
   return position.has_value();
 }
 
-std::optional<std::string> zoom(const PropertySubject& of) { return std::to_string(of.vantile.zoom ? of.vantile.zoom : 100); }
-bool setZoom(const PropertySubject& of, const std::string& value) {
-  const auto percent = numberOf(value);
-  if (!percent || *percent < 0 || *percent > largestZoom) return false;
-  of.vantile.zoom = *percent;
+PropertyValue getZoom(const PropertySubject& subject) { return std::to_string(subject.vantile.zoom ? subject.vantile.zoom : normalZoom); }
+
+bool setZoom(const PropertySubject& subject, const std::string& text) {
+  const auto percent = parseWholeInteger(text);
+  if (!percent || *percent < 0 || *percent > maxZoom) return false;
+
+  subject.vantile.zoom = *percent;
   return true;
 }
 
-bool setReadOnlyTo(const PropertySubject& of, const std::string& value) {
-  const auto wanted = boolOf(value);
-  return wanted && setReadOnly(of.vantile, *wanted);
+PropertyValue getReadOnly(const PropertySubject& subject) { return yesOrNo(isReadOnly(subject.vantile)); }
+
+bool setReadOnlyText(const PropertySubject& subject, const std::string& text) {
+  const auto readOnly = parseYesOrNo(text);
+  return readOnly && setReadOnly(subject.vantile, *readOnly);
 }
 
-std::optional<std::string> printer(const PropertySubject& of) {
-  const auto printer = printerOf(of.vantile);
-  return printer ? std::optional(printer->device) : std::nullopt;
+PropertyValue getPrinter(const PropertySubject& subject) {
+  const auto printer = printerOf(subject.vantile);
+  if (!printer) return std::nullopt;
+  return printer->device;
 }
 
-// Whoever reads "yes" here sees a preview.
-std::optional<std::string> preview(const PropertySubject& of) { return yesNo(of.vantile.print.preview); }
-bool setPreview(const PropertySubject& of, const std::string& value) { return boolOf(value) == of.vantile.print.preview; }
+bool setPrinter(const PropertySubject& subject, const std::string& name) { return choosePrinter(subject.vantile, name); }
 
-std::optional<std::string> clipText(const PropertySubject& of) { return yesNo(of.vantile.print.clipText); }
-bool setClipText(const PropertySubject& of, const std::string& value) {
-  const auto clips = boolOf(value);
-  if (clips) of.vantile.print.clipText = *clips;
-  return clips.has_value();
+PropertyValue getPreview(const PropertySubject& subject) { return yesOrNo(subject.vantile.print.preview); }
+
+// The window cannot switch into or out of the print preview, so only a statement that changes nothing succeeds.
+bool setPreview(const PropertySubject& subject, const std::string& text) { return parseYesOrNo(text) == subject.vantile.print.preview; }
+
+PropertyValue getClipText(const PropertySubject& subject) { return yesOrNo(subject.vantile.print.clipText); }
+
+bool setClipText(const PropertySubject& subject, const std::string& text) {
+  const auto clipText = parseYesOrNo(text);
+  if (clipText) subject.vantile.print.clipText = *clipText;
+  return clipText.has_value();
 }
 
 constexpr RuntimeProperty windowTable[] = {
-    {"firstrowonpage", firstRow},
-    {"lastrowonpage", lastRow},
-    {"verticalscrollposition", down, scrollDownTo, {}, false},
-    {"verticalscrollmaximum", farthestDown},
-    {"horizontalscrollposition", across, scrollAcrossTo, {}, false},
-    {"horizontalscrollmaximum", farthestAcross},
-    {"zoom", zoom, setZoom, Effects::device},
-    {"readonly", [](const PropertySubject& of) -> std::optional<std::string> { return yesNo(isReadOnly(of.vantile)); }, setReadOnlyTo,
-     Effects::editWindows},
-    {"printer", printer, [](const PropertySubject& of, const std::string& name) { return choosePrinter(of.vantile, name); },
-     Effects::device},
-    {"print.preview", preview, setPreview},
-    {"print.cliptext", clipText, setClipText},
+    {"firstrowonpage", getFirstRowOnPage},
+    {"lastrowonpage", getLastRowOnPage},
+    {.name = "verticalscrollposition", .get = getVerticalPosition, .set = setVerticalPosition, .changesDefinition = false},
+    {.name = "horizontalscrollposition", .get = getHorizontalPosition, .set = setHorizontalPosition, .changesDefinition = false},
+    {"verticalscrollmaximum", getVerticalMaximum},
+    {"horizontalscrollmaximum", getHorizontalMaximum},
+    {"zoom", getZoom, setZoom, Effects::device},
+    {"readonly", getReadOnly, setReadOnlyText, Effects::editWindows},
+    {"printer", getPrinter, setPrinter, Effects::device},
+    {"print.preview", getPreview, setPreview},
+    {"print.cliptext", getClipText, setClipText},
 };
 
 }  // namespace

@@ -1,58 +1,80 @@
-// Bands, groups, and the columns whose repeated values stay blank.
+// The properties of the band statements, of "group(" and of "sparse(".
 #include "vantile/record/tables/common.h"
 
-namespace vn {
+namespace vn::tables {
 
-constexpr PropertyOf<VnBand> heightProperties[] = {
-    {"height", &VnBand::height, always | bands},
+constexpr PropertyOf<VnBand> heightRows[] = {
+    {"height", &VnBand::height, alwaysWritten, Effects::bands},
 };
-constexpr PropertyOf<VnBand> lookProperties[] = {
+
+constexpr PropertyOf<VnBand> appearanceRows[] = {
     {"color", &VnBand::color},
     {"pointer", &VnBand::pointer},
 };
 
-constexpr PropertyOptions written = when([](const VnInstance& vantile, const Record&) { return vantile.processing != richTextStyle; });
-constexpr PropertyOf<VnBand> bandList[] = {
-    {heightProperties, written},
-    {lookProperties, inBands | written},
-    {"height.autosize", &VnBand::heightAutosize, inBands | layout | only(VnBand::detail) | as(" @=%") | written},
-    {"text", &VnBand::text,
-     inDocuments | always | only(VnBand::header, VnBand::footer, VnBand::detail) | as("@=%") | inStyle<richTextStyle>},
+constexpr PropertyOptions writtenUnlessRichText =
+    writtenIf([](const VnInstance& vantile, const Record&) { return vantile.processing != richTextStyle; });
+
+constexpr PropertyOf<VnBand> bandRows[] = {
+    {heightRows, writtenUnlessRichText},
+    {appearanceRows, except(VnBand::summary) | notInRichText | writtenUnlessRichText},
+    {appearanceRows, only(VnBand::summary)},
+    {"height.autosize", &VnBand::heightAutosize, only(VnBand::detail) | notInRichText | blankBefore | writtenUnlessRichText,
+     Effects::layout},
+    {"text", &VnBand::text, except(VnBand::summary) | richTextOnly | alwaysWritten | noBlanks | writtenInStyle<richTextStyle>},
 };
 
-constexpr PropertyOf<VnGroup> groupList[] = {
-    {"level", &VnGroup::level, always},
-    {heightProperties, part<&VnGroup::header>, "header."},
-    {heightProperties, part<&VnGroup::trailer>, "trailer."},
+PropertyTable makeBandTable(VnBand::Kind kind) {
+  VnBand prototype(kind);
+  return {bandRows, prototype, blankAfter | only(kind)};
+}
+
+constexpr PropertyOf<VnGroup> groupRows[] = {
+    {"level", &VnGroup::level, alwaysWritten},
+    {heightRows, subrecord<&VnGroup::header>, "header."},
+    {heightRows, subrecord<&VnGroup::trailer>, "trailer."},
     {"by", &VnGroup::by, required},
-    {lookProperties, part<&VnGroup::header>, "header."},
-    {lookProperties, part<&VnGroup::trailer>, "trailer."},
-    {"sort", &VnGroup::sort, as(" @=%") | bareBackslash},
+    {appearanceRows, subrecord<&VnGroup::header>, "header."},
+    {appearanceRows, subrecord<&VnGroup::trailer>, "trailer."},
+    {"sort", &VnGroup::sort, blankBefore | plainBackslashes},
     {"newpage", &VnGroup::newPage},
     {"resetpagecount", &VnGroup::resetPageCount},
 };
 
-constexpr PropertyOf<VnInstance> sparseList[] = {
-    {"names", &VnInstance::sparseNames, required | unlisted | as("@=%") | bareBackslash},
+constexpr PropertyOf<VnInstance> sparseRows[] = {
+    {"names", &VnInstance::sparseNames, required | unlisted | noBlanks | plainBackslashes},
 };
 
+}  // namespace vn::tables
+
+namespace vn {
+
 const PropertyTable& bandProperties(VnBand::Kind kind) {
-  static const auto of = [](VnBand::Kind one) {
-    VnBand fresh(one);
-    return PropertyTable(bandList, fresh, as("@=% "), only(one).types);
-  };
-  static const PropertyTable header = of(VnBand::header), footer = of(VnBand::footer), detail = of(VnBand::detail),
-                             others = of(VnBand::summary);
-  return kind == VnBand::header ? header : kind == VnBand::footer ? footer : kind == VnBand::detail ? detail : others;
+  static const PropertyTable header = tables::makeBandTable(VnBand::header);
+  static const PropertyTable footer = tables::makeBandTable(VnBand::footer);
+  static const PropertyTable detail = tables::makeBandTable(VnBand::detail);
+  static const PropertyTable summary = tables::makeBandTable(VnBand::summary);
+
+  switch (kind) {
+    case VnBand::header:
+      return header;
+    case VnBand::footer:
+      return footer;
+    case VnBand::detail:
+      return detail;
+    default:
+      // The bands of groups and the two layers have the same properties as the summary.
+      return summary;
+  }
 }
 
 const PropertyTable& groupProperties() {
-  static const PropertyTable table = tableOf(groupList, as("@=% "));
+  static const PropertyTable table = tables::makeTable(tables::groupRows, tables::blankAfter);
   return table;
 }
 
 const PropertyTable& sparseProperties() {
-  static const PropertyTable table = tableOf(sparseList, {});
+  static const PropertyTable table = tables::makeTable(tables::sparseRows);
   return table;
 }
 

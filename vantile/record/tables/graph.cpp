@@ -1,19 +1,16 @@
+// The properties of graphs. Prefixes repeat the rows of the three axes and of the texts.
 #include "vantile/record/tables/common.h"
 
-namespace vn {
+namespace vn::tables {
 
-constexpr PropertyOf<VnDisplayText> displayTextProperties[] = {
-    {"alignment", &VnDisplayText::alignment},
-    {"autosize", &VnDisplayText::autoSize},
-    {"backcolor", &VnDisplayText::backColor},
-    {fontProperties, part<&VnDisplayText::font>},
-    {orientationProperties, part<&VnDisplayText::font>},
-    {"format", &VnDisplayText::format},
-    {"textcolor", &VnDisplayText::textColor},
-    {"displayexpression", &VnDisplayText::displayExpression},
+constexpr PropertyOf<VnDisplayText> displayTextRows[] = {
+    {"alignment", &VnDisplayText::alignment},           {"autosize", &VnDisplayText::autoSize},
+    {"backcolor", &VnDisplayText::backColor},           {fontRows, subrecord<&VnDisplayText::font>},
+    {orientationRows, subrecord<&VnDisplayText::font>}, {"format", &VnDisplayText::format},
+    {"textcolor", &VnDisplayText::textColor},           {"displayexpression", &VnDisplayText::displayExpression},
 };
 
-constexpr PropertyOf<VnAxis> axisProperties[] = {
+constexpr PropertyOf<VnAxis> axisRows[] = {
     {"autoscale", &VnAxis::autoScale},
     {"displayeverynlabels", &VnAxis::displayEveryNLabels},
     {"droplines", &VnAxis::dropLines},
@@ -37,24 +34,24 @@ constexpr PropertyOf<VnAxis> axisProperties[] = {
     {"scalevalue", &VnAxis::scaleValue},
     {"secondaryline", &VnAxis::secondaryLine},
     {"shadebackedge", &VnAxis::shadeBackEdge},
-    {displayTextProperties, part<&VnAxis::text>, "dispattr."},
-    {displayTextProperties, part<&VnAxis::labels>, "labeldispattr."},
+    {displayTextRows, subrecord<&VnAxis::text>, "dispattr."},
+    {displayTextRows, subrecord<&VnAxis::labels>, "labeldispattr."},
 };
 
-constexpr PropertyOf<VnGraph> graphProperties[] = {
-    {commonProperties},
-    {placeProperties, required},
+constexpr PropertyOf<VnGraph> graphRows[] = {
+    {commonRows},
+    {positionRows, required},
     {"graphtype", &VnGraph::graphType},
     {"title", &VnGraph::title},
-    {displayTextProperties, part<&VnGraph::titleText>, "title.dispattr."},
-    {displayTextProperties, part<&VnGraph::pieText>, "pie.dispattr."},
+    {displayTextRows, subrecord<&VnGraph::titleText>, "title.dispattr."},
+    {displayTextRows, subrecord<&VnGraph::pieText>, "pie.dispattr."},
     {"backcolor", &VnGraph::backColor},
-    {borderProperties},
+    {borderRows},
     {"color", &VnGraph::color},
     {"depth", &VnGraph::depth},
     {"elevation", &VnGraph::elevation},
     {"legend", &VnGraph::legend},
-    {displayTextProperties, part<&VnGraph::legendText>, "legend.dispattr."},
+    {displayTextRows, subrecord<&VnGraph::legendText>, "legend.dispattr."},
     {"overlappercent", &VnGraph::overlapPercent},
     {"perspective", &VnGraph::perspective},
     {"rotation", &VnGraph::rotation},
@@ -65,12 +62,12 @@ constexpr PropertyOf<VnGraph> graphProperties[] = {
     {"category", &VnGraph::category},
     {"category.sort", &VnGraph::categorySort},
     {"values", &VnGraph::values},
-    {axisProperties, part<&VnGraph::seriesAxis>, "series."},
-    {axisProperties, part<&VnGraph::categoryAxis>, "category."},
-    {axisProperties, part<&VnGraph::valuesAxis>, "values."},
-    {"range", &VnGraph::range, always | as(" @=%")},
+    {axisRows, subrecord<&VnGraph::seriesAxis>, "series."},
+    {axisRows, subrecord<&VnGraph::categoryAxis>, "category."},
+    {axisRows, subrecord<&VnGraph::valuesAxis>, "values."},
+    {"range", &VnGraph::range, alwaysWritten | blankBefore},
 };
 
-PropertyList graphRows() { return graphProperties; }
+PropertyList rowsOfGraph() { return graphRows; }
 
-}  // namespace vn
+}  // namespace vn::tables

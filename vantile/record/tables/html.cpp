@@ -1,19 +1,19 @@
-// How pages for a browser are made: "htmltable(" and "htmlgen(".
+// The properties of the statements "htmltable(" and "htmlgen(", which control the generation of web pages.
 #include "vantile/record/tables/common.h"
 
-namespace vn {
+namespace vn::tables {
 
-constexpr PropertyOf<VnHtmlTable> htmlTableList[] = {
+constexpr PropertyOf<VnHtmlTable> htmlTableRows[] = {
     {"border", &VnHtmlTable::border},
     {"cellPadding", &VnHtmlTable::cellPadding},
     {"cellSpacing", &VnHtmlTable::cellSpacing},
     {"generateCSS", &VnHtmlTable::generateCss},
     {"noWrap", &VnHtmlTable::noWrap},
     {"width", &VnHtmlTable::width},
-    {"styleSheet", &VnHtmlTable::styleSheet, as(" @=% ")},
+    {"styleSheet", &VnHtmlTable::styleSheet, blanksAround},
 };
 
-constexpr PropertyOf<VnHtmlGen> htmlGenList[] = {
+constexpr PropertyOf<VnHtmlGen> htmlGenRows[] = {
     {"browser", &VnHtmlGen::browser},
     {"clientComputedFields", &VnHtmlGen::clientComputedFields},
     {"clientEvents", &VnHtmlGen::clientEvents},
@@ -26,7 +26,7 @@ constexpr PropertyOf<VnHtmlGen> htmlGenList[] = {
     {"objectName", &VnHtmlGen::objectName},
     {"pageSize", &VnHtmlGen::pageSize},
     {"selfLink", &VnHtmlGen::selfLink},
-    {"selfLinkArgs", &VnHtmlGen::selfLinkArguments, as(" @=% ")},
+    {"selfLinkArgs", &VnHtmlGen::selfLinkArguments, blanksAround},
     {"resourceBase", &VnHtmlGen::resourceBase, unwritten},
     {"commonJsFile", &VnHtmlGen::commonJsFile, unwritten},
     {"dateJsFile", &VnHtmlGen::dateJsFile, unwritten},
@@ -37,13 +37,27 @@ constexpr PropertyOf<VnHtmlGen> htmlGenList[] = {
     {"tabIndexBase", &VnHtmlGen::tabIndexBase, unwritten},
 };
 
+constexpr PropertyOf<VnInstance> htmlSettingsRows[] = {
+    {htmlTableRows, subrecord<&VnInstance::htmlTable>, "htmltable."},
+    {htmlGenRows, subrecord<&VnInstance::htmlGen>, "htmlgen."},
+};
+
+}  // namespace vn::tables
+
+namespace vn {
+
 const PropertyTable& htmlTableProperties() {
-  static const PropertyTable table = tableOf(htmlTableList, as("@=% "));
+  static const PropertyTable table = tables::makeTable(tables::htmlTableRows, tables::blankAfter);
   return table;
 }
 
 const PropertyTable& htmlGenProperties() {
-  static const PropertyTable table = tableOf(htmlGenList, as("@=% "));
+  static const PropertyTable table = tables::makeTable(tables::htmlGenRows, tables::blankAfter);
+  return table;
+}
+
+const PropertyTable& htmlSettingsProperties() {
+  static const PropertyTable table = tables::makeTable(tables::htmlSettingsRows);
   return table;
 }
 

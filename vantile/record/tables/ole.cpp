@@ -1,37 +1,37 @@
-// Objects of other programs: placed in a band, or kept in a column.
+// The properties of OLE objects, whether they are embedded in the definition or stored in a blob column.
 #include "vantile/record/tables/common.h"
 
-namespace vn {
+namespace vn::tables {
 
-constexpr PropertyOf<VnOle> oleProperties[] = {
-    {commonProperties},
-    {placeProperties, required},
-    {borderProperties},
+constexpr PropertyOf<VnOle> oleRows[] = {
+    {commonRows},
+    {positionRows, required},
+    {borderRows},
     {"groupby", &VnOle::groupBy},
     {"target", &VnOle::target},
     {"clientname", &VnOle::clientName},
-    {"range", &VnOle::range, always},
-    {"displaytype", &VnOle::displayType, always},
-    {"activation", &VnOle::activation, always | unlisted},
-    {"contentsallowed", &VnOle::contentsAllowed, always},
-    {"linkupdateoptions", &VnOle::linkUpdateOptions, always},
-    {"binaryindex", &VnOle::binaryIndex, always},
+    {"range", &VnOle::range, alwaysWritten},
+    {"displaytype", &VnOle::displayType, alwaysWritten},
+    {"activation", &VnOle::activation, alwaysWritten | unlisted},
+    {"contentsallowed", &VnOle::contentsAllowed, alwaysWritten},
+    {"linkupdateoptions", &VnOle::linkUpdateOptions, alwaysWritten},
+    {"binaryindex", &VnOle::binaryIndex, alwaysWritten},
     {"type", &VnOle::oleType, unwritten},
 };
 
-constexpr PropertyOf<VnTableBlob> tableBlobProperties[] = {
-    {commonProperties},
+constexpr PropertyOf<VnTableBlob> tableBlobRows[] = {
+    {commonRows},
     {"id", &VnTableBlob::column, required},
-    {placeProperties, required},
+    {positionRows, required},
     {"table", &VnTableBlob::table, required},
     {"keyclause", &VnTableBlob::keyClause, required},
     {"template", &VnTableBlob::templateFile},
     {"oleclass", &VnTableBlob::oleClass},
     {"clientname", &VnTableBlob::clientName, required},
-    {borderProperties, unwritten},
+    {borderRows, unwritten},
 };
 
-PropertyList oleRows() { return oleProperties; }
-PropertyList tableBlobRows() { return tableBlobProperties; }
+PropertyList rowsOfOle() { return oleRows; }
+PropertyList rowsOfTableBlob() { return tableBlobRows; }
 
-}  // namespace vn
+}  // namespace vn::tables

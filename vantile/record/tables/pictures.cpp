@@ -1,40 +1,40 @@
-// Bitmaps and buttons.
+// The properties of bitmaps and buttons.
 #include "vantile/record/tables/common.h"
 
-namespace vn {
+namespace vn::tables {
 
-constexpr PropertyOf<VnBitmap> bitmapProperties[] = {
-    {commonProperties},
+constexpr PropertyOf<VnBitmap> bitmapRows[] = {
+    {commonRows},
     {"filename", &VnBitmap::fileName},
-    {placeProperties, required},
+    {positionRows, required},
     {"stretch", &VnBitmap::stretch, unlisted},
-    {borderProperties},
-    {htmlProperties, part<&VnBitmap::html>},
+    {borderRows},
+    {htmlRows, subrecord<&VnBitmap::html>},
     {"invert", &VnBitmap::invert, unwritten},
     {"transparentcolor", &VnBitmap::transparentColor, unwritten},
     {"rotation", &VnBitmap::rotation, unwritten},
     {"page", &VnBitmap::page, unwritten},
 };
 
-constexpr PropertyOf<VnButton> buttonProperties[] = {
-    {commonProperties},
-    {textualProperties},
+constexpr PropertyOf<VnButton> buttonRows[] = {
+    {commonRows},
+    {textualRows},
     {"filename", &VnButton::fileName},
     {"action", &VnButton::action},
     {"vtextalign", &VnButton::vTextAlign},
     {"htextalign", &VnButton::hTextAlign},
-    {placeProperties, required},
+    {positionRows, required},
     {"color", &VnButton::color},
     {"text", &VnButton::text},
-    {"defaultpicture", &VnButton::defaultPicture, always | as(" @=% ")},
-    {"suppresseventprocessing", &VnButton::suppressEventProcessing, always},
-    {borderProperties, unwritten},
+    {"defaultpicture", &VnButton::defaultPicture, alwaysWritten | blanksAround},
+    {"suppresseventprocessing", &VnButton::suppressEventProcessing, alwaysWritten},
+    {borderRows, unwritten},
     {"transparentcolor", &VnButton::transparentColor, unwritten},
     {"rotation", &VnButton::rotation, unwritten},
     {"page", &VnButton::page, unwritten},
 };
 
-PropertyList bitmapRows() { return bitmapProperties; }
-PropertyList buttonRows() { return buttonProperties; }
+PropertyList rowsOfBitmap() { return bitmapRows; }
+PropertyList rowsOfButton() { return buttonRows; }
 
-}  // namespace vn
+}  // namespace vn::tables

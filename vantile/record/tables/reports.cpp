@@ -1,29 +1,29 @@
-// Nested reports and crosstabs.
+// The properties of nested reports and crosstabs.
 #include "vantile/record/tables/common.h"
 
-namespace vn {
+namespace vn::tables {
 
-constexpr PropertyOf<VnReport> reportProperties[] = {
-    {commonProperties},
-    {placeProperties, required},
-    {borderProperties},
-    {"trail_footer", &VnReport::trailFooter, layout},
-    {"newpage", &VnReport::newPage, layout},
+constexpr PropertyOf<VnReport> reportRows[] = {
+    {commonRows},
+    {positionRows, required},
+    {borderRows},
+    {"trail_footer", &VnReport::trailFooter, Effects::layout},
+    {"newpage", &VnReport::newPage, Effects::layout},
     {"criteria", &VnReport::criteria},
     {"dataobject", &VnReport::dataObject},
-    {"nest_arguments", &VnReport::nestArguments, as("@=\n%")},
+    {"nest_arguments", &VnReport::nestArguments, writtenAs("@=\n%")},
 };
 
-constexpr PropertyOf<VnCrosstab> crosstabProperties[] = {
-    {"columns", &VnCrosstab::columns, crosstabs},
-    {"rows", &VnCrosstab::rows, crosstabs},
-    {"values", &VnCrosstab::values, crosstabs},
-    {"sourcenames", &VnCrosstab::sourceNames, unlisted | crosstabs | bareBackslash | as("@ = % ")},
-    {"crosstabonly", &VnCrosstab::crosstabOnly, unlisted | always},
-    {"band", &VnCrosstab::band, unlisted | as(" @=foreground ")},
+constexpr PropertyOf<VnCrosstab> crosstabRows[] = {
+    {"columns", &VnCrosstab::columns, Effects::crosstab},
+    {"rows", &VnCrosstab::rows, Effects::crosstab},
+    {"values", &VnCrosstab::values, Effects::crosstab},
+    {"sourcenames", &VnCrosstab::sourceNames, unlisted | plainBackslashes | writtenAs("@ = % "), Effects::crosstab},
+    {"crosstabonly", &VnCrosstab::crosstabOnly, unlisted | alwaysWritten},
+    {"band", &VnCrosstab::band, unlisted | writtenAs(" @=foreground ")},
 };
 
-PropertyList reportRows() { return reportProperties; }
-PropertyList crosstabRows() { return crosstabProperties; }
+PropertyList rowsOfReport() { return reportRows; }
+PropertyList rowsOfCrosstab() { return crosstabRows; }
 
-}  // namespace vn
+}  // namespace vn::tables

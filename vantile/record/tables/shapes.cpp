@@ -1,41 +1,45 @@
+// The properties of lines, rectangles and ellipses.
 #include "vantile/record/tables/common.h"
 
-namespace vn {
+namespace vn::tables {
 
-constexpr PropertyOf<VnPen> penProperties[] = {
+constexpr PropertyOf<VnPen> penRows[] = {
     {"pen.style", &VnPen::style},
     {"pen.width", &VnPen::width},
     {"pen.color", &VnPen::color},
 };
-constexpr PropertyOf<VnBrush> brushProperties[] = {
+
+constexpr PropertyOf<VnBrush> brushRows[] = {
     {"brush.hatch", &VnBrush::hatch},
     {"brush.color", &VnBrush::color},
 };
-constexpr PropertyOf<VnShape> shapeProperties[] = {
-    {commonProperties},
-    {penProperties, part<&VnShape::pen>},
-    {brushProperties, part<&VnShape::brush>},
-    {backgroundProperties, part<&VnShape::background>},
-    {placeProperties, required},
+
+constexpr PropertyOf<VnShape> shapeRows[] = {
+    {commonRows},
+    {penRows, subrecord<&VnShape::pen>},
+    {brushRows, subrecord<&VnShape::brush>},
+    {backgroundRows, subrecord<&VnShape::background>},
+    {positionRows, required},
 };
-constexpr PropertyOf<VnRoundRectangle> roundRectangleProperties[] = {
-    {shapeProperties},
+
+constexpr PropertyOf<VnRoundRectangle> roundRectangleRows[] = {
+    {shapeRows},
     {"ellipseheight", &VnRoundRectangle::ellipseHeight},
     {"ellipsewidth", &VnRoundRectangle::ellipseWidth},
 };
-constexpr PropertyOf<VnLine> lineProperties[] = {
-    {commonProperties},
-    {backgroundProperties, part<&VnLine::background>},
-    {penProperties, part<&VnLine::pen>},
-    {"x1", &VnLine::x1, required | layout},
-    {"y1", &VnLine::y1, required | layout},
-    {"x2", &VnLine::x2, required | layout},
-    {"y2", &VnLine::y2, required | layout},
+
+constexpr PropertyOf<VnLine> lineRows[] = {
+    {commonRows},
+    {backgroundRows, subrecord<&VnLine::background>},
+    {penRows, subrecord<&VnLine::pen>},
+    {"x1", &VnLine::x1, required, Effects::layout},
+    {"y1", &VnLine::y1, required, Effects::layout},
+    {"x2", &VnLine::x2, required, Effects::layout},
+    {"y2", &VnLine::y2, required, Effects::layout},
 };
 
-PropertyList rectangleRows() { return shapeProperties; }
-PropertyList ellipseRows() { return shapeProperties; }
-PropertyList roundRectangleRows() { return roundRectangleProperties; }
-PropertyList lineRows() { return lineProperties; }
+PropertyList rowsOfShape() { return shapeRows; }
+PropertyList rowsOfRoundRectangle() { return roundRectangleRows; }
+PropertyList rowsOfLine() { return lineRows; }
 
-}  // namespace vn
+}  // namespace vn::tables

@@ -1,80 +1,87 @@
-// Where the rows come from and how changes go back: "table(" and its columns.
+// The properties of the "table(" statement, of its columns and of its update methods.
+#include <variant>
+
 #include "vantile/record/tables/common.h"
 
-namespace vn {
+namespace vn::tables {
 
-namespace {
+constexpr PropertyOptions writtenUnlessComputed =
+    writtenIf([](const VnInstance&, const Record& column) { return !static_cast<const VnColumn&>(column).compute; });
 
-const VnColumn& columnOf(const Record& record) { return static_cast<const VnColumn&>(record); }
+// The code table of a check box is derived from the texts in its column object.
+constexpr PropertyOptions writtenUnlessCheckBox = writtenIf([](const VnInstance&, const Record& record) {
+  const auto* object = cast<VnColumnObject>(static_cast<const VnColumn&>(record).object);
+  return !object || !std::holds_alternative<VnCheckBox>(object->style);
+});
 
-// The choices of a check box are written with the object that shows the column.
-bool hasOwnValues(const VnInstance&, const Record& record) {
-  const auto* shown = cast<VnColumnObject>(columnOf(record).object);
-  return !shown || !std::holds_alternative<VnCheckBox>(shown->style);
-}
+constexpr PropertyOptions writtenIfStaticCrosstab =
+    writtenIf([](const VnInstance& vantile, const Record&) { return vantile.processing == crosstabStyle && !vantile.crosstabDynamic; });
 
-}  // namespace
-
-constexpr PropertyOptions fromDatabase = when([](const VnInstance&, const Record& column) { return !columnOf(column).compute; });
-constexpr PropertyOf<VnColumn> columnList[] = {
-    {"compute", &VnColumn::compute, fixed},
-    {"type", &VnColumn::type, always | fixed | fromDatabase},
+constexpr PropertyOf<VnColumn> tableColumnRows[] = {
+    {"compute", &VnColumn::compute, readOnly},
+    {"type", &VnColumn::type, alwaysWritten | readOnly | writtenUnlessComputed},
     {"key", &VnColumn::key},
     {"identity", &VnColumn::identity},
     {"update", &VnColumn::update},
-    {"updatewhereclause", &VnColumn::updateWhereClause, always},
+    {"updatewhereclause", &VnColumn::updateWhereClause, alwaysWritten},
     {"criteria.dialog", &VnColumn::criteriaDialog},
     {"validation", &VnColumn::validation},
     {"validationmsg", &VnColumn::validationMessage},
     {"initial", &VnColumn::initial},
-    {"name", &VnColumn::name, word},
-    {"dbname", &VnColumn::dbName, always | fromDatabase | bareBackslash},
-    {"values", &VnColumn::values, editWindows | as("\r\n @=% ") | when(hasOwnValues)},
-    {"id", &VnColumn::id, ignored | hidden},
+    {"name", &VnColumn::name, asName},
+    {"dbname", &VnColumn::dbName, alwaysWritten | writtenUnlessComputed | plainBackslashes},
+    {"values", &VnColumn::values, writtenAs("\r\n @=% ") | codeTable | writtenUnlessCheckBox, Effects::editWindows},
+    {"id", &VnColumn::id, ignored | alias},
 };
 
-constexpr PropertyOptions withMethod =
-    when([](const VnInstance&, const Record& method) { return !static_cast<const VnUpdateMethod&>(method).name.empty(); });
-constexpr PropertyOf<VnUpdateMethod> methodList[] = {
-    {"method.type", &VnUpdateMethod::type, always | withMethod},
+constexpr PropertyOptions onlyWithMethod = absentUnlessWritten | writtenIf([](const VnInstance&, const Record& method) {
+                                             return !static_cast<const VnUpdateMethod&>(method).name.empty();
+                                           });
+
+constexpr PropertyOf<VnUpdateMethod> methodRows[] = {
+    {"method.type", &VnUpdateMethod::type, alwaysWritten | onlyWithMethod},
     {"method", &VnUpdateMethod::name},
-    {"method.arguments", &VnUpdateMethod::arguments, withMethod},
-    {"", &VnUpdateMethod::name, as("\r\n")},
+    {"method.arguments", &VnUpdateMethod::arguments, onlyWithMethod},
+    // This row has no keyword. It ends the line if the method has been written.
+    {"", &VnUpdateMethod::name, writtenAs("\r\n")},
 };
 
-constexpr PropertyOptions withUpdate =
-    when([](const VnInstance&, const Record& table) { return !static_cast<const VnTable&>(table).updateTable.empty(); });
-constexpr PropertyOf<VnTable> tableList[] = {
-    {"column", &VnTable::columns, as("%")},
-    {"crosstabdata", &VnTable::crosstabData, as("%") | when([](const VnInstance& vantile, const Record&) {
-                                               return vantile.processing == crosstabStyle && !vantile.crosstabDynamic;
-                                             })},
-    {"retrieve", &VnTable::retrieve, as(" @=%\r\n ")},
-    {"procedure", &VnTable::procedure, as(" @=%\r\n ")},
-    {"unbound", &VnTable::unbound, as(" @ = \"yes\"\r\n ")},
-    {"language", &VnTable::language, as(" @=%\r\n ")},
-    {methodList, part<&VnTable::insertMethod>, "insert.", as(" @ = %")},
-    {methodList, part<&VnTable::deleteMethod>, "delete.", as(" @ = %")},
-    {methodList, part<&VnTable::updateMethod>, "update.", as(" @ = %")},
-    {"update", &VnTable::updateTable, as(" @=%")},
-    {"updatewhere", &VnTable::updateWhere, range(0, 2) | always | as(" @=%") | withUpdate},
-    {"updatekeyinplace", &VnTable::updateKeyInPlace, always | as(" @=%\r\n ") | withUpdate},
-    {"retrieve.asneeded", &VnTable::retrieveAsNeeded, as(" @=%\r\n ")},
-    {"data.storage", &VnTable::dataStorage, as(" @=%\r\n ")},
-    {"arguments", &VnTable::arguments, as(" @=%\r\n")},
-    {"sort", &VnTable::sort, as(" @=%\r\n") | bareBackslash},
-    {"filter", &VnTable::filter, as(" @=%\r\n ")},
+constexpr PropertyOptions writtenIfUpdatable =
+    writtenIf([](const VnInstance&, const Record& table) { return !static_cast<const VnTable&>(table).updateTable.empty(); });
+
+constexpr PropertyOf<VnTable> tableRows[] = {
+    {"column", &VnTable::columns, writtenAs("%")},
+    {"crosstabdata", &VnTable::crosstabData, writtenAs("%") | writtenIfStaticCrosstab},
+    {"retrieve", &VnTable::retrieve, lineBreakAfter},
+    {"procedure", &VnTable::procedure, lineBreakAfter},
+    {"unbound", &VnTable::unbound, writtenAs(" @ = \"yes\"\r\n ")},
+    {"language", &VnTable::language, lineBreakAfter},
+    {methodRows, subrecord<&VnTable::insertMethod>, "insert.", writtenAs(" @ = %")},
+    {methodRows, subrecord<&VnTable::deleteMethod>, "delete.", writtenAs(" @ = %")},
+    {methodRows, subrecord<&VnTable::updateMethod>, "update.", writtenAs(" @ = %")},
+    {"update", &VnTable::updateTable, blankBefore},
+    {"updatewhere", &VnTable::updateWhere, range(0, 2) | alwaysWritten | blankBefore | writtenIfUpdatable},
+    {"updatekeyinplace", &VnTable::updateKeyInPlace, alwaysWritten | lineBreakAfter | writtenIfUpdatable},
+    {"retrieve.asneeded", &VnTable::retrieveAsNeeded, lineBreakAfter},
+    {"data.storage", &VnTable::dataStorage, lineBreakAfter},
+    {"arguments", &VnTable::arguments, writtenAs(" @=%\r\n")},
+    {"sort", &VnTable::sort, writtenAs(" @=%\r\n") | plainBackslashes},
+    {"filter", &VnTable::filter, lineBreakAfter},
     {"sort.sequence", &VnTable::sortSequence, unwritten},
-    {"data", &VnTable::unbound, ignored | hidden},
+    {"data", &VnTable::unbound, ignored | alias},
 };
+
+}  // namespace vn::tables
+
+namespace vn {
 
 const PropertyTable& tableProperties() {
-  static const PropertyTable table = tableOf(tableList, {});
+  static const PropertyTable table = tables::makeTable(tables::tableRows);
   return table;
 }
 
 const PropertyTable& columnProperties() {
-  static const PropertyTable table = tableOf(columnList, as("@=% "));
+  static const PropertyTable table = tables::makeTable(tables::tableColumnRows, tables::blankAfter);
   return table;
 }
 

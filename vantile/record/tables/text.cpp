@@ -1,44 +1,48 @@
-// Texts, group boxes and computed fields.
+// The properties of texts, group boxes and computed fields.
 #include "vantile/record/tables/common.h"
 
-namespace vn {
+namespace vn::tables {
 
-constexpr PropertyOf<VnText> textProperties[] = {
-    {commonProperties},
-    {textualProperties},
+constexpr PropertyOf<VnText> textRows[] = {
+    {commonRows},
+    {textualRows},
     {"color", &VnText::color},
-    {"alignment", &VnText::alignment, missing("0")},
-    {borderProperties},
-    {placeProperties, required},
-    {"text", &VnText::text, required | layout},
-    {htmlProperties, part<&VnText::html>},
+    {"alignment", &VnText::alignment, ifMissing("0")},
+    {borderRows},
+    {positionRows, required},
+    {"text", &VnText::text, required, Effects::layout},
+    {htmlRows, subrecord<&VnText::html>},
 };
 
-constexpr PropertyOf<VnGroupBox> groupBoxProperties[] = {
-    {commonProperties}, {textualProperties},         {"color", &VnGroupBox::color},
-    {borderProperties}, {placeProperties, required}, {"text", &VnGroupBox::text, layout},
+constexpr PropertyOf<VnGroupBox> groupBoxRows[] = {
+    {commonRows},
+    {textualRows},
+    {"color", &VnGroupBox::color},
+    {borderRows},
+    {positionRows, required},
+    {"text", &VnGroupBox::text, Effects::layout},
 };
 
-constexpr PropertyOf<VnCompute> computeProperties[] = {
-    {commonProperties},
-    {textualProperties},
+constexpr PropertyOf<VnCompute> computeRows[] = {
+    {commonRows},
+    {textualRows},
     {"color", &VnCompute::color},
-    {placeProperties},
+    {positionRows},
     {"format", &VnCompute::format},
-    {"expression", &VnCompute::expression, required | layout},
-    {"alignment", &VnCompute::alignment, missing("0")},
-    {borderProperties},
-    {htmlProperties, part<&VnCompute::html>},
-    {"crosstab.repeat", &VnCompute::crosstabRepeat, always | unlisted},
+    {"expression", &VnCompute::expression, required, Effects::layout},
+    {"alignment", &VnCompute::alignment, ifMissing("0")},
+    {borderRows},
+    {htmlRows, subrecord<&VnCompute::html>},
+    {"crosstab.repeat", &VnCompute::crosstabRepeat, alwaysWritten | unlisted},
     {"lineremove", &VnCompute::lineRemove, unwritten},
     {"multiline", &VnCompute::multiLine, unwritten},
 };
 
-constexpr PropertyOf<VnCompute> computedFieldProperties[] = {
-    {"name", &VnCompute::name, word | as("@=%")},
-    {"lineremove", &VnCompute::lineRemove, always | as(" @=% ")},
-    {"multiline", &VnCompute::multiLine, always},
-    {"width.autosize", &VnCompute::widthAutosize, always},
+constexpr PropertyOf<VnCompute> richTextComputeRows[] = {
+    {"name", &VnCompute::name, asName | noBlanks},
+    {"lineremove", &VnCompute::lineRemove, alwaysWritten | blanksAround},
+    {"multiline", &VnCompute::multiLine, alwaysWritten},
+    {"width.autosize", &VnCompute::widthAutosize, alwaysWritten},
     {"width", &VnCompute::width},
     {"alignment", &VnCompute::alignment},
     {"format", &VnCompute::format},
@@ -46,9 +50,9 @@ constexpr PropertyOf<VnCompute> computedFieldProperties[] = {
     {"visible", &VnCompute::visible},
 };
 
-PropertyList textRows() { return textProperties; }
-PropertyList groupBoxRows() { return groupBoxProperties; }
-PropertyList computeRows() { return computeProperties; }
-PropertyList computedFieldRows() { return computedFieldProperties; }
+PropertyList rowsOfText() { return textRows; }
+PropertyList rowsOfGroupBox() { return groupBoxRows; }
+PropertyList rowsOfCompute() { return computeRows; }
+PropertyList rowsOfRichTextCompute() { return richTextComputeRows; }
 
-}  // namespace vn
+}  // namespace vn::tables

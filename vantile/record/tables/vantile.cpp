@@ -1,9 +1,11 @@
-// The settings of the whole: "vantile(".
+// The properties of the "vantile(" statement.
+#include <cstdint>
+
 #include "vantile/record/tables/common.h"
 
-namespace vn {
+namespace vn::tables {
 
-constexpr PropertyOf<VnPrint> printMargins[] = {
+constexpr PropertyOf<VnPrint> paperRows[] = {
     {"orientation", &VnPrint::orientation, range(0, 3)},
     {"margin.left", &VnPrint::marginLeft},
     {"margin.right", &VnPrint::marginRight},
@@ -12,16 +14,18 @@ constexpr PropertyOf<VnPrint> printMargins[] = {
     {"paper.size", &VnPrint::paperSize, range(0, 32000)},
     {"paper.source", &VnPrint::paperSource, range(0, 32000)},
 };
-constexpr PropertyOptions withColumns =
-    when([](const VnInstance&, const Record& print) { return static_cast<const VnPrint&>(print).columns > 1; });
-constexpr PropertyOf<VnPrint> printProperties[] = {
-    {"documentname", &VnPrint::documentName, as(" @=% ")},
-    {printMargins, always | device},
+
+constexpr PropertyOptions writtenIfNewspaper =
+    writtenIf([](const VnInstance&, const Record& print) { return static_cast<const VnPrint&>(print).columns > 1; });
+
+constexpr PropertyOf<VnPrint> printRows[] = {
+    {"documentname", &VnPrint::documentName, blanksAround},
+    {paperRows, alwaysWritten, Effects::device},
     {"prompt", &VnPrint::prompt},
     {"buttons", &VnPrint::buttons},
     {"preview.buttons", &VnPrint::previewButtons},
-    {"columns", &VnPrint::columns, range(1) | layout | device},
-    {"columns.width", &VnPrint::columnsWidth, range(1) | layout | device | withColumns},
+    {"columns", &VnPrint::columns, range(1), Effects::layout | Effects::device},
+    {"columns.width", &VnPrint::columnsWidth, range(1) | writtenIfNewspaper, Effects::layout | Effects::device},
     {"filename", &VnPrint::fileName, unwritten},
     {"page.range", &VnPrint::pageRange, unwritten},
     {"page.rangeinclude", &VnPrint::pageRangeInclude, unwritten},
@@ -31,11 +35,11 @@ constexpr PropertyOf<VnPrint> printProperties[] = {
     {"quality", &VnPrint::quality, range(0, 4) | unwritten},
     {"scale", &VnPrint::scale, range(0) | unwritten},
     {"collate", &VnPrint::collate, unwritten},
-    {"preview", &VnPrint::preview, unwritten | device},
+    {"preview", &VnPrint::preview, unwritten, Effects::device},
 };
 
-constexpr PropertyOf<VnLabel> labelProperties[] = {
-    {"name", &VnLabel::name, bareBackslash},
+constexpr PropertyOf<VnLabel> labelRows[] = {
+    {"name", &VnLabel::name, plainBackslashes},
     {"width", &VnLabel::width},
     {"height", &VnLabel::height},
     {"rows", &VnLabel::rows},
@@ -49,9 +53,9 @@ constexpr PropertyOf<VnLabel> labelProperties[] = {
     {"ellipse_width", &VnLabel::ellipseWidth},
 };
 
-constexpr PropertyOf<VnRichText> richTextProperties[] = {
-    {"inputfieldbackcolor", &VnRichText::inputFieldBackColor, always},
-    {"backcolor", &VnRichText::backColor, always | as(" @=% ")},
+constexpr PropertyOf<VnRichText> richTextRows[] = {
+    {"inputfieldbackcolor", &VnRichText::inputFieldBackColor, alwaysWritten},
+    {"backcolor", &VnRichText::backColor, alwaysWritten | blanksAround},
     {"headerfooter", &VnRichText::headerFooter},
     {"popmenu", &VnRichText::popMenu},
     {"wordwrap", &VnRichText::wordWrap},
@@ -69,34 +73,42 @@ constexpr PropertyOf<VnRichText> richTextProperties[] = {
     {"initialfile", &VnRichText::initialFile, unwritten},
 };
 
-constexpr PropertyOf<VnSettings> settingsProperties[] = {
-    {"units", &VnSettings::units, range(0, 3) | always | fixed | as("@=%")},
-    {"timer_interval", &VnSettings::timerInterval, always},
-    {"color", &VnSettings::color, always},
-    {"processing", &VnSettings::processing, range(formStyle, richTextStyle) | always | fixed},
-    {"pointer", &VnSettings::pointer, as(" @=% ")},
-    {printProperties, part<&VnSettings::print>, "print."},
-    {"grid.lines", &VnSettings::gridLines, always | inStyle<gridStyle, crosstabStyle>},
-    {"grid.columnmove", &VnSettings::gridColumnMove, inStyle<gridStyle, crosstabStyle>},
-    {"selected.mouse", &VnSettings::selectedMouse, always},
+constexpr PropertyOptions writtenUnlessLabels =
+    writtenIf([](const VnInstance& vantile, const Record&) { return vantile.processing != labelStyle; });
+
+constexpr PropertyOptions truncatedTo16Bits = normalizedBy([](int value) { return int(std::int16_t(value)); });
+
+constexpr PropertyOf<VnSettings> settingsRows[] = {
+    {"units", &VnSettings::units, range(hostUnits, centimetreUnits) | alwaysWritten | readOnly | noBlanks},
+    {"timer_interval", &VnSettings::timerInterval, alwaysWritten},
+    {"color", &VnSettings::color, alwaysWritten},
+    {"processing", &VnSettings::processing, range(formStyle, richTextStyle) | alwaysWritten | readOnly},
+    {"pointer", &VnSettings::pointer, blanksAround},
+    {printRows, subrecord<&VnSettings::print>, "print."},
+    {"grid.lines", &VnSettings::gridLines, alwaysWritten | writtenInStyle<gridStyle, crosstabStyle>},
+    {"grid.columnmove", &VnSettings::gridColumnMove, writtenInStyle<gridStyle, crosstabStyle>},
+    {"selected.mouse", &VnSettings::selectedMouse, alwaysWritten},
     {"row.resize", &VnSettings::rowResize, range(1)},
-    {"crosstab.dynamic", &VnSettings::crosstabDynamic, unlisted | inStyle<crosstabStyle>},
-    {"crosstab.ignorenew", &VnSettings::crosstabDynamic, inverse | hidden},
-    {labelProperties, part<&VnSettings::label>, "label.", always | layout | labels | inStyle<labelStyle>},
-    {"rows_per_detail", &VnSettings::rowsPerDetail,
-     range(1) | layout | when([](const VnInstance& vantile, const Record&) { return vantile.processing != labelStyle; })},
-    {richTextProperties, part<&VnSettings::richText>, "richtext.", inDocuments | inStyle<richTextStyle>},
+    {"crosstab.dynamic", &VnSettings::crosstabDynamic, requiresCrosstab | unlisted | writtenInStyle<crosstabStyle>},
+    {"crosstab.ignorenew", &VnSettings::crosstabDynamic, requiresCrosstab | inverted | alias},
+    {labelRows, subrecord<&VnSettings::label>, "label.", alwaysWritten | writtenInStyle<labelStyle>, Effects::layout | Effects::labels},
+    {"rows_per_detail", &VnSettings::rowsPerDetail, range(1) | writtenUnlessLabels, Effects::layout},
+    {richTextRows, subrecord<&VnSettings::richText>, "richtext.", richTextOnly | writtenInStyle<richTextStyle>},
     {"message.title", &VnSettings::messageTitle, unwritten},
-    {"font.bias", &VnSettings::fontBias, unwritten | device},
-    {"grid.color", &VnSettings::gridColor, hidden},
+    {"font.bias", &VnSettings::fontBias, unwritten, Effects::device},
+    {"grid.color", &VnSettings::gridColor, unlisted | unwritten | truncatedTo16Bits},
     {"htmlvn", &VnSettings::htmlVn, unwritten},
     {"nouserprompt", &VnSettings::noUserPrompt, unwritten},
     {"ole.client.class", &VnSettings::oleClientClass, unwritten},
     {"ole.client.name", &VnSettings::oleClientName, unwritten},
 };
 
+}  // namespace vn::tables
+
+namespace vn {
+
 const PropertyTable& vantileProperties() {
-  static const PropertyTable table = tableOf(settingsProperties, as(" @=%"));
+  static const PropertyTable table = tables::makeTable(tables::settingsRows, tables::blankBefore);
   return table;
 }
 

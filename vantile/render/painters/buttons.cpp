@@ -1,4 +1,11 @@
-// Buttons and group boxes.
+// The painters of buttons and group boxes.
+
+#include <algorithm>
+#include <iterator>
+#include <optional>
+#include <string>
+#include <string_view>
+
 #include "platform/files/library.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/render/border.h"
@@ -12,93 +19,130 @@ using namespace platform;
 
 namespace {
 
-bool isShown(const PaintContext& painting) {
-  const VnPrint& print = painting.vantile.print;
-  const Target::Mode mode = painting.target.mode;
-  return mode == Target::paper ? print.buttons : mode == Target::preview ? print.previewButtons : true;
+bool showsButtons(const PaintContext& context) {
+  if (context.target.mode == Target::paper) return context.vantile.print.buttons;
+  if (context.target.mode == Target::preview) return context.vantile.print.previewButtons;
+  return true;
 }
 
-unsigned buttonFlags(const VnButton& button, Evaluation& at) {
-  const int across = evalInt(button.hTextAlign, at), down = evalInt(button.vTextAlign, at);
-  constexpr unsigned lines[] = {DT_SINGLELINE | DT_VCENTER, DT_SINGLELINE, DT_SINGLELINE | DT_BOTTOM, DT_WORDBREAK};
-  return (across == 1 ? DT_LEFT : across == 2 ? DT_RIGHT : DT_CENTER) | lines[down >= 0 && down < 4 ? down : 0];
+// The tables are indexed by "htextalign" and "vtextalign". Unknown values centre the text.
+unsigned buttonTextFlags(const VnButton& button, Evaluation& evaluation) {
+  constexpr unsigned horizontalFlags[] = {DT_CENTER, DT_LEFT, DT_RIGHT};
+  constexpr unsigned verticalFlags[] = {DT_SINGLELINE | DT_VCENTER, DT_SINGLELINE, DT_SINGLELINE | DT_BOTTOM, DT_WORDBREAK};
+
+  const auto choose = [&](const auto& flags, const VnAttr& alignment) {
+    const int index = evalInt(alignment, evaluation);
+    return flags[index >= 0 && index < std::ssize(flags) ? index : 0];
+  };
+  return choose(horizontalFlags, button.hTextAlign) | choose(verticalFlags, button.vTextAlign);
 }
 
-// The picture of an action, in the middle or beside a text; answers the room that it leaves.
-Rect drawDefaultPicture(PaintContext& painting, int action, const Rect& place, bool hasText) {
-  if (action < 1 || action > 20) return place;
-  const int number = action < 3 ? 200 : 198 + action;
+// The library has a bitmap for each standard action. The first two actions both retrieve, and share the first bitmap.
+std::optional<Bitmap> pictureOfAction(int action) {
+  constexpr int lastAction = 20;
+  constexpr int firstResourceId = 200;
+  if (action < 1 || action > lastAction) return std::nullopt;
+
   const Library* library = Library::loadLibrary("kqvne80");
-  const auto picture = library ? Bitmap::loadBitmap(*library, std::to_string(number)) : std::nullopt;
-  if (!picture) return place;
-  const Size own = picture->size();
-  const int size = std::min({scaledPixels(own.cx, painting.target.scale).cx, place.width(), place.height()});
-  const int top = place.top + (place.height() - size) / 2, space = (place.height() - size) / 2;
-  const int left = hasText ? place.left + std::min(space, size) : place.left + (place.width() - size) / 2;
-  painting.dc.bitBlt({left, top, left + size, top + size}, *picture, {0, 0, own.cx, own.cy});
-  return {left + size, place.top, place.right, place.bottom};
+  if (!library) return std::nullopt;
+  return Bitmap::loadBitmap(*library, std::to_string(firstResourceId + std::max(action - 2, 0)));
 }
 
-struct GroupBox {
-  Rect title, text, frame;
+// Draws the picture in the middle of `area`, or to the left of the text if there is one. Returns the area that remains for the text.
+Rect drawActionPicture(PaintContext& context, int action, const Rect& area, std::string_view text) {
+  const std::optional<Bitmap> picture = pictureOfAction(action);
+  if (!picture) return area;
+
+  const Size source = picture->size();
+  const int size = std::min({scaledPixels(source.cx, context.target.scale).cx, area.width(), area.height()});
+  const int margin = (area.height() - size) / 2;
+  const int top = area.top + margin;
+  const int left = area.left + (text.empty() ? (area.width() - size) / 2 : std::min(margin, size));
+  context.dc.bitBlt({left, top, left + size, top + size}, *picture, {0, 0, source.cx, source.cy});
+  return {left + size, area.top, area.right, area.bottom};
+}
+
+struct GroupBoxRects {
+  Rect frame;
+
+  // The gap in the frame, and the text inside that gap.
+  Rect title;
+  Rect text;
 };
-// The frame runs through the middle of its title.
-GroupBox placesOf(const VnGroupBox& object, const Appearance& look, std::string_view text, const Rect& place, const Scale& scale) {
-  const int indent = scaledPixels(8, scale).cx, space = indent / 4;
-  const Rect widths = borderWidths(look.border, scale);
-  Rect title{place.left, place.top, place.right, place.top};
+
+// The top edge of the frame runs through the middle of the title.
+GroupBoxRects groupBoxRects(const VnGroupBox& box, const Appearance& appearance, std::string_view text, const Rect& rect,
+                            const Scale& scale) {
+  constexpr int titleIndent = 8;
+  const int indent = scaledPixels(titleIndent, scale).cx;
+  const int padding = indent / 4;
+
+  Rect title{rect.left, rect.top, rect.right, rect.top};
   if (!text.empty()) {
-    const Size size = look.font.calcRect(text, 0, DT_SINGLELINE);
-    title.bottom = place.top + size.cy;
-    if (object.rightToLeft) {
-      title.right = place.right - indent;
-      title.left = std::max(title.right - size.cx - space, place.left);
+    const Size size = appearance.font.calcRect(text, 0, DT_SINGLELINE);
+    title.bottom = rect.top + size.cy;
+    if (box.rightToLeft) {
+      title.right = rect.right - indent;
+      title.left = std::max(title.right - size.cx - padding, rect.left);
     } else {
-      title.left = place.left + indent;
-      title.right = std::min(title.left + size.cx + space, place.right);
+      title.left = rect.left + indent;
+      title.right = std::min(title.left + size.cx + padding, rect.right);
     }
   }
-  const int middle = place.top + title.height() / 2 + widths.top / 2;
-  return {title, title.inflateRect(space / 2 - space, 0), {place.left, middle, place.right, place.bottom}};
+
+  const int frameTop = rect.top + title.height() / 2 + borderWidths(appearance.border, scale).top / 2;
+  return {.frame = {rect.left, frameTop, rect.right, rect.bottom}, .title = title, .text = title.inflateRect(-(padding + 1) / 2, 0)};
 }
 
 }  // namespace
 
-void paintButton(PaintContext& painting, const VnObject& object, const Appearance& look, const Rect& place) {
-  if (!isShown(painting)) return;
+void paintButton(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
+  if (!showsButtons(context)) return;
   const auto& button = static_cast<const VnButton&>(object);
-  const bool isArmed = painting.pressedButton == ObjectOnRow{&object, painting.evaluation.row()}, isDown = isArmed && painting.isButtonDown;
-  const Scale& scale = painting.target.scale;
-  const Size unit = scaledPixels(1, scale);
-  const Rect edge = borderWidths(raisedButtonBorder, scale);
-  const Rect face{place.left + edge.left, place.top + edge.top, place.right - edge.right, place.bottom - edge.bottom};
-  const int across = isDown ? unit.cx : 0, down = isDown ? unit.cy : 0;
+  Evaluation& evaluation = context.evaluation;
+  const Scale& scale = context.target.scale;
 
-  if (look.opaque) painting.dc.fillRect(place, look.background);
-  const std::string_view text = displayText(object, painting.evaluation).text;
-  Rect room = face.inflateRect(-unit.cx, -unit.cy).offsetRect(across, down);
-  const Rect focus = room;
-  if (button.defaultPicture)
-    room = drawDefaultPicture(painting, evalInt(button.action, painting.evaluation), room, !text.empty());
-  else
-    drawPicture(painting, object, pictureRequestOf(button, painting.evaluation),
-                Rect{face.left - unit.cx, face.top - unit.cy, face.right, face.bottom}.offsetRect(across, down));
-  drawLabel(painting, look, text, room, textColorsOf(painting, object, look).text, buttonFlags(button, painting.evaluation));
-  if (isArmed) painting.dc.drawFocusRect(focus);
-  drawBorder(painting.dc, scale, face, isDown ? loweredFlatBorder : raisedButtonBorder);
+  // A button in the background or foreground exists only once, whichever row it was pressed over.
+  const bool isInLayer = object.band->kind == VnBand::background || object.band->kind == VnBand::foreground;
+  const bool isPressed = context.pressedButton.object == &object && (isInLayer || context.pressedButton.row == evaluation.row());
+  const bool isDown = isPressed && context.isButtonDown;
+
+  // The content of a button that is pushed in moves one pixel down and to the right.
+  const Size pixel = scaledPixels(1, scale);
+  const Size shift = isDown ? pixel : Size{};
+
+  // Unlike other borders, the bevel of a button lies inside its rectangle.
+  const Rect bevel = borderWidths(raisedButtonBorder, scale);
+  const Rect face = rect.inflateRect(-bevel.left, -bevel.top);
+  const Rect content = face.inflateRect(-pixel.cx, -pixel.cy).offsetRect(shift.cx, shift.cy);
+  if (appearance.opaque) context.dc.fillRect(rect, appearance.background);
+
+  const std::string_view text = displayText(object, evaluation).text;
+  Rect textArea = content;
+  if (button.defaultPicture) {
+    textArea = drawActionPicture(context, evalInt(button.action, evaluation), content, text);
+  } else {
+    const Rect pictureArea{face.left - pixel.cx, face.top - pixel.cy, face.right, face.bottom};
+    drawPicture(context, object, pictureRequestOf(button, evaluation), pictureArea.offsetRect(shift.cx, shift.cy));
+  }
+  drawLabel(context, appearance, text, textArea, textColorsOf(context, object, appearance).text, buttonTextFlags(button, evaluation));
+
+  if (isPressed) context.dc.drawFocusRect(content);
+  drawBorder(context.dc, scale, face, isDown ? loweredFlatBorder : raisedButtonBorder);
 }
 
-void paintGroupBox(PaintContext& painting, const VnObject& object, const Appearance& look, const Rect& place) {
+void paintGroupBox(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
   const auto& box = static_cast<const VnGroupBox&>(object);
-  const std::string_view text = displayText(object, painting.evaluation).text;
-  const GroupBox places = placesOf(box, look, text, place, painting.target.scale);
-  const TextColors ink = textColorsOf(painting, object, look);
-  drawBorder(painting.dc, painting.target.scale, places.frame, look.border, true, places.title);
-  if (ink.background) {
-    painting.dc.fillRect(places.frame, *ink.background);
-    painting.dc.fillRect(places.title, *ink.background);
+  const std::string_view text = displayText(object, context.evaluation).text;
+  const GroupBoxRects rects = groupBoxRects(box, appearance, text, rect, context.target.scale);
+  const TextColors colors = textColorsOf(context, object, appearance);
+
+  drawGroupBoxBorder(context.dc, context.target.scale, rects.frame, appearance.border, rects.title);
+  if (colors.background) {
+    context.dc.fillRect(rects.frame, *colors.background);
+    context.dc.fillRect(rects.title, *colors.background);
   }
-  drawLabel(painting, look, text, places.text, ink.text, DT_SINGLELINE | (box.rightToLeft ? DT_RIGHT | DT_RTLREADING : DT_LEFT));
+  drawLabel(context, appearance, text, rects.text, colors.text, DT_SINGLELINE | readingOrderFlags(box.rightToLeft));
 }
 
 }  // namespace vn

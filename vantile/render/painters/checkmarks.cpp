@@ -1,5 +1,11 @@
 #include "vantile/render/painters/checkmarks.h"
 
+#include <algorithm>
+#include <cstddef>
+#include <string>
+#include <string_view>
+#include <variant>
+
 #include "platform/controls/controls.h"
 #include "vantile/render/border.h"
 #include "vantile/render/celltext.h"
@@ -12,127 +18,156 @@ using namespace platform;
 
 namespace {
 
-constexpr int checkBox = 2, radioButton = 4;  // of drawControlImage
+// The distance in pixels from a radio button's circle to the edge of its cell and to its dot.
+constexpr int radioButtonInset = 3;
 
-int lineHeight(const Appearance& look) {
-  const TextMetrics& metrics = look.font.getTextMetrics();
-  return metrics.height + metrics.externalLeading;
+// The values are those that drawControlImage takes.
+enum MarkState { markUnchecked, markChecked, markIndeterminate };
+
+// On the screen a mark is as tall as the system font, unless its style asks for it to scale with the column's font.
+int markSize(const Appearance& appearance, bool scalesWithFont, const Target& target) {
+  const bool followsFont = scalesWithFont || target.mode == Target::paper || target.mode == Target::picture;
+  return followsFont ? lineSpacingOf(appearance.font) : Font().getTextMetrics().height;
 }
 
-int markSize(const Appearance& look, bool followsFont, const Target& target) {
-  return followsFont || target.mode == Target::paper || target.mode == Target::picture ? lineHeight(look) : Font().getTextMetrics().height;
+// The width of a mark together with the gap before its label.
+int markAdvance(int size) { return size + size / 2; }
+
+// The item as the text that is compared with the values of the edit style.
+std::string markValueOf(const VnColumnObject& column, Evaluation& evaluation) {
+  const Cell* cells = evaluation.rows().cells(evaluation.row());
+  return !cells || cells[column.column.value].isNull() ? "null!" : std::string(itemText(column, evaluation).text);
 }
 
-std::string valueOf(const VnColumnObject& column, Evaluation& at) {
-  const Cell* cells = at.rows().cells(at.row());
-  return !cells || cells[column.column.value].isNull() ? "null!" : std::string(itemText(column, at).text);
+// An unknown value counts as unchecked, unless the style has no value for "off".
+MarkState checkBoxState(const VnCheckBox& style, std::string_view value) {
+  if (!style.on.empty() && value == style.on) return markChecked;
+  if (!style.off.empty() && value == style.off) return markUnchecked;
+  if (style.threeState && value == style.other) return markIndeterminate;
+  return style.off.empty() ? markChecked : markUnchecked;
 }
 
-unsigned labelFlags(const VnColumnObject& column) { return DT_SINGLELINE | (column.rightToLeft ? DT_RIGHT | DT_RTLREADING : DT_LEFT); }
+// The system's images have a fixed size, so marks that are scaled or printed are drawn with lines instead.
+bool usesSystemImage(const PaintContext& context, const auto& style) { return !isOnPaper(context) && (!style.scale || style.threeD); }
 
-void selectPen(PaintContext& painting, Color color) {
-  painting.dc.selectObject(Pen{PS_SOLID, scaledPixels(1, painting.target.scale).cx, color});
+void selectMarkPen(PaintContext& context, Color color) {
+  context.dc.selectObject(Pen{PS_SOLID, scaledPixels(1, context.target.scale).cx, color});
 }
 
-enum State { off, on, other };  // as drawControlImage takes them
+void drawCheckBoxMark(PaintContext& context, const VnCheckBox& style, const Rect& mark, MarkState state, const Appearance& appearance) {
+  Dc& dc = context.dc;
+  if (usesSystemImage(context, style))
+    return drawControlImage(dc, {mark.left, mark.top}, BS_CHECKBOX, state, appearance.color, style.threeD);
 
-State stateOf(const VnCheckBox& style, std::string_view value) {
-  if (!style.on.empty() && value == style.on) return on;
-  if (!style.off.empty()) return value != style.off && style.threeState && value == style.other ? other : off;
-  return style.threeState && value == style.other ? other : on;
+  selectMarkPen(context, appearance.color);
+  dc.selectObject(state == markIndeterminate ? ltGrayBrush : Brush(appearance.background));
+  dc.rectangle(mark);
+  if (state != markChecked) return;
+
+  dc.moveTo({mark.left, mark.top});
+  dc.lineTo({mark.right, mark.bottom});
+  dc.moveTo({mark.right - 1, mark.top});
+  dc.lineTo({mark.left - 1, mark.bottom});
 }
 
-void drawCheckBox(PaintContext& painting, const VnCheckBox& style, const Rect& mark, State state, Color color, Color background) {
-  if (!isOnPaper(painting) && (!style.scale || style.threeD))
-    return drawControlImage(painting.dc, {mark.left, mark.top}, checkBox, state, color, style.threeD);
-  selectPen(painting, color);
-  painting.dc.selectObject(state == other ? ltGrayBrush : Brush(background));
-  painting.dc.rectangle(mark);
-  if (state != on) return;
-  painting.dc.moveTo({mark.left, mark.top});
-  painting.dc.lineTo({mark.right, mark.bottom});
-  painting.dc.moveTo({mark.right - 1, mark.top});
-  painting.dc.lineTo({mark.left - 1, mark.bottom});
-}
+void drawRadioButtonMark(PaintContext& context, const VnRadioButtons& style, const Rect& mark, MarkState state, Color color,
+                         Color background) {
+  // The text of a selected row may have the colour of the circle's inside, which would make the dot invisible.
+  const Color dotColor = color == background ? getSysColor(COLOR_HIGHLIGHT) : color;
+  Dc& dc = context.dc;
+  if (usesSystemImage(context, style)) return drawControlImage(dc, {mark.left, mark.top}, BS_RADIOBUTTON, state, dotColor, style.threeD);
 
-void drawRadioButton(PaintContext& painting, const VnRadioButtons& style, const Rect& mark, bool isChosen, const TextColors& ink,
-                     Color background) {
-  const Color dot = ink.text == background ? getSysColor(COLOR_HIGHLIGHT) : ink.text;
-  if (!isOnPaper(painting) && (!style.scale || style.threeD))
-    return drawControlImage(painting.dc, {mark.left, mark.top}, radioButton, isChosen, dot, style.threeD);
-  selectPen(painting, ink.text);
-  painting.dc.selectObject(Brush(background));
-  painting.dc.ellipse(mark);
-  if (!isChosen) return;
-  const Size inset = scaledPixels(3, painting.target.scale);
-  painting.dc.selectObject(Brush(dot));
-  painting.dc.ellipse(mark.inflateRect(-inset.cx, -inset.cy));
+  selectMarkPen(context, color);
+  dc.selectObject(Brush(background));
+  dc.ellipse(mark);
+  if (state != markChecked) return;
+
+  const Size inset = scaledPixels(radioButtonInset, context.target.scale);
+  dc.selectObject(Brush(dotColor));
+  dc.ellipse(mark.inflateRect(-inset.cx, -inset.cy));
 }
 
 }  // namespace
 
-MarkRects checkBoxRects(const VnColumnObject& column, const Appearance& look, const Rect& place, const Target& target) {
+MarkRects checkBoxRects(const VnColumnObject& column, const Appearance& appearance, const Rect& cell, const Target& target) {
   const auto& style = std::get<VnCheckBox>(column.style);
-  constexpr int centred = 2;
-  const int size = markSize(look, style.scale, target), room = size / 2 + size;
-  int left = place.left;
-  if (style.text.empty() && look.alignment == centred)
-    left = std::max((place.left + place.right - size) / 2, place.left);
-  else if (style.leftText)
-    left = std::max(place.right - size, place.left);
-  Rect label = place;
-  (style.leftText ? label.right : label.left) += style.leftText ? -room : room;
-  return {{left, place.top, left + size, place.top + size}, label};
+  const int size = markSize(appearance, style.scale, target);
+
+  int left = cell.left;
+  if (style.text.empty() && appearance.alignment == alignCenter) {
+    left = std::max((cell.left + cell.right - size) / 2, cell.left);
+  } else if (style.leftText) {
+    left = std::max(cell.right - size, cell.left);
+  }
+
+  Rect label = cell;
+  if (style.leftText) {
+    label.right -= markAdvance(size);
+  } else {
+    label.left += markAdvance(size);
+  }
+  return {.mark = {left, cell.top, left + size, cell.top + size}, .label = label};
 }
 
-std::vector<MarkRects> radioButtonRects(const VnColumnObject& column, int count, const Appearance& look, const Rect& place,
+std::vector<MarkRects> radioButtonRects(const VnColumnObject& column, int count, const Appearance& appearance, const Rect& cell,
                                         const Target& target) {
   const auto& style = std::get<VnRadioButtons>(column.style);
   if (count < 2 || style.columns < 1) return {};
-  const int size = markSize(look, style.scale, target), line = lineHeight(look);
-  const int rows = (count + style.columns - 1) / style.columns, width = place.width() / style.columns, height = place.height() / rows;
 
-  std::vector<MarkRects> places;
-  for (int i = 0; i < count; i++) {
-    const int left = place.left + i / rows * width, right = left + width;
-    if (left >= place.right) break;
-    const int top = std::max(place.top + i % rows * height + height / 2 - line / 2, place.top), bottom = std::min(top + line, place.bottom);
-    const int mark = (style.leftText ? std::max(right - 2 * size, left) : left) + scaledPixels(3, target.scale).cx;
-    const int gap = size / 2 + size;
-    places.push_back(
-        {{mark, top, mark + size, top + size}, {style.leftText ? left : left + gap, top, style.leftText ? mark : right, bottom}});
+  const int size = markSize(appearance, style.scale, target);
+  const int lineHeight = lineSpacingOf(appearance.font);
+  const int inset = scaledPixels(radioButtonInset, target.scale).cx;
+  const int buttonsPerColumn = (count - 1) / style.columns + 1;
+  const Size slot{cell.width() / style.columns, cell.height() / buttonsPerColumn};
+
+  std::vector<MarkRects> buttons;
+  for (int index = 0; index < count; index++) {
+    const int left = cell.left + index / buttonsPerColumn * slot.cx;
+    const int right = left + slot.cx;
+    if (left >= cell.right) break;
+
+    // Each button is centred vertically in its slot.
+    const int slotTop = cell.top + index % buttonsPerColumn * slot.cy;
+    const int top = std::max(slotTop + slot.cy / 2 - lineHeight / 2, cell.top);
+    const int bottom = std::min(top + lineHeight, cell.bottom);
+
+    const int markLeft = (style.leftText ? std::max(right - 2 * size, left) : left) + inset;
+    const Rect label = style.leftText ? Rect{left, top, markLeft, bottom} : Rect{left + markAdvance(size), top, right, bottom};
+    buttons.push_back({.mark = {markLeft, top, markLeft + size, top + size}, .label = label});
   }
-  return places;
+  return buttons;
 }
 
-void paintCheckBox(PaintContext& painting, const VnObject& object, const Appearance& look, const Rect& place) {
-  const auto& column = static_cast<const VnColumnObject&>(object);
+void paintCheckBox(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect) {
   const auto& style = std::get<VnCheckBox>(column.style);
-  const TextColors ink = textColorsOf(painting, object, look);
-  const auto [mark, label] = checkBoxRects(column, look, place, painting.target);
-  if (ink.background) painting.dc.fillRect(place, *ink.background);
-  drawLabel(painting, look, style.text, label, ink.text, labelFlags(column));
-  drawCheckBox(painting, style, mark, stateOf(style, valueOf(column, painting.evaluation)), look.color, look.background);
+  const TextColors colors = textColorsOf(context, column, appearance);
+  const MarkRects rects = checkBoxRects(column, appearance, rect, context.target);
+
+  if (colors.background) context.dc.fillRect(rect, *colors.background);
+  drawLabel(context, appearance, style.text, rects.label, colors.text, DT_SINGLELINE | readingOrderFlags(column.rightToLeft));
+  drawCheckBoxMark(context, style, rects.mark, checkBoxState(style, markValueOf(column, context.evaluation)), appearance);
 }
 
-void paintRadioButtons(PaintContext& painting, const VnObject& object, const Appearance& look, const Rect& place) {
-  const auto& column = static_cast<const VnColumnObject&>(object);
+void paintRadioButtons(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect) {
   const auto& style = std::get<VnRadioButtons>(column.style);
-  const CodeTable* codes = codeTableOf(painting.vantile, column.column.value);
+  const CodeTable* codes = codeTableOf(context.vantile, column.column.value);
   if (!codes || codes->count() < 2) return;
-  const TextColors ink = textColorsOf(painting, object, look);
-  if (ink.background) painting.dc.fillRect(place, *ink.background);
 
-  const std::string value = valueOf(column, painting.evaluation);
-  bool hasChosen = false;
-  const std::vector<MarkRects> places = radioButtonRects(column, codes->count(), look, place, painting.target);
-  for (std::size_t i = 0; i < places.size(); i++) {
-    const CodeTable::Entry& entry = codes->entry(int(i));
-    const std::string display = entry.display.value_or(entry.value.value_or(""));
-    const bool isChosen = !hasChosen && entry.value.value_or(display) == value;
-    hasChosen |= isChosen;
-    drawLabel(painting, look, display, places[i].label, ink.text, labelFlags(column));
-    drawRadioButton(painting, style, places[i].mark, isChosen, ink, look.background);
+  const TextColors colors = textColorsOf(context, column, appearance);
+  if (colors.background) context.dc.fillRect(rect, *colors.background);
+
+  // If several entries have the item's value, only the first is checked.
+  const std::string value = markValueOf(column, context.evaluation);
+  bool hasCheckedButton = false;
+  const std::vector<MarkRects> buttons = radioButtonRects(column, codes->count(), appearance, rect, context.target);
+  for (std::size_t index = 0; index < buttons.size(); index++) {
+    const CodeTable::Entry& entry = codes->entry(int(index));
+    const std::string label = entry.display.value_or(entry.value.value_or(""));
+    const bool isChecked = !hasCheckedButton && entry.value.value_or(label) == value;
+    hasCheckedButton |= isChecked;
+
+    drawLabel(context, appearance, label, buttons[index].label, colors.text, DT_SINGLELINE | readingOrderFlags(column.rightToLeft));
+    drawRadioButtonMark(context, style, buttons[index].mark, isChecked ? markChecked : markUnchecked, colors.text, appearance.background);
   }
 }
 

@@ -1,5 +1,8 @@
+// The geometry of check boxes and radio buttons inside their cell. The painters, the mouse handling and the focus rectangle all take it
+// from here.
 #pragma once
-// Where check boxes and radio buttons stand in their cell. Who takes a click or shows the focus there asks here too.
+
+#include <vector>
 
 #include "vantile/record/objects.h"
 #include "vantile/record/value.h"
@@ -9,10 +12,17 @@
 namespace vn {
 
 struct MarkRects {
-  Rect mark, label;
+  // The square of a check box or the circle of a radio button.
+  Rect mark;
+  Rect label;
 };
-MarkRects checkBoxRects(const VnColumnObject& column, const Appearance& look, const Rect& place, const Target& target);
-std::vector<MarkRects> radioButtonRects(const VnColumnObject& column, int count, const Appearance& look, const Rect& place,
-                                        const Target& target);  // fewer than `count` where the cell has no room for more
+
+// The column must have the check box style.
+MarkRects checkBoxRects(const VnColumnObject& column, const Appearance& appearance, const Rect& cell, const Target& target);
+
+// Arranges `count` buttons from top to bottom, one column after the other. Buttons for which the cell has no space are left out.
+// The column must have the radio buttons style.
+std::vector<MarkRects> radioButtonRects(const VnColumnObject& column, int count, const Appearance& appearance, const Rect& cell,
+                                        const Target& target);
 
 }  // namespace vn

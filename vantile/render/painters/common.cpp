@@ -4,38 +4,41 @@ namespace vn {
 
 using namespace platform;
 
-bool isOnPaper(const PaintContext& painting) { return painting.target.scale.printing; }
+bool isOnPaper(const PaintContext& context) { return context.target.scale.printing; }
 
-bool isSelected(const PaintContext& painting, long row) {
-  const View& view = painting.view;
-  return painting.target.mode == Target::screen && !view.criteria && row >= 0 && row < view.rowCount() && view.isSelected(row);
+bool isSelected(const PaintContext& context, long row) {
+  const View& view = context.view;
+  return context.target.mode == Target::screen && !view.criteria && row >= 0 && row < view.rowCount() && view.isSelected(row);
 }
 
-bool isHighlighted(const PaintContext& painting, const VnObject& object) {
-  return object.band && object.band->kind == VnBand::detail && isSelected(painting, painting.evaluation.row());
+TextColors textColorsOf(const PaintContext& context, const VnObject& object, const Appearance& appearance, Color formatColor) {
+  if (object.band->kind == VnBand::detail && isSelected(context, context.evaluation.row())) {
+    // A single row is highlighted by the background of its band. Where rows are side by side, each column highlights itself.
+    if (context.vantile.rowsPerDetail <= 1) return {getSysColor(COLOR_HIGHLIGHTTEXT), std::nullopt};
+    if (object.type == VnObjectType::column) return {getSysColor(COLOR_HIGHLIGHTTEXT), getSysColor(COLOR_HIGHLIGHT)};
+  }
+  return {formatColor ? formatColor : appearance.color, appearance.opaque ? std::optional(appearance.background) : std::nullopt};
 }
 
-// Where several rows stand side by side no band shows which of them are selected: the cells do.
-TextColors textColorsOf(const PaintContext& painting, const VnObject& object, const Appearance& look, Color ofFormat) {
-  const bool isAlone = painting.vantile.rowsPerDetail <= 1;
-  if ((isAlone || object.type == VnObjectType::column) && isHighlighted(painting, object))
-    return {getSysColor(COLOR_HIGHLIGHTTEXT), isAlone ? std::nullopt : std::optional(getSysColor(COLOR_HIGHLIGHT))};
-  return {ofFormat ? ofFormat : look.color, look.opaque ? std::optional(look.background) : std::nullopt};
+int lineSpacingOf(const Font& font) {
+  const TextMetrics& metrics = font.getTextMetrics();
+  return metrics.height + metrics.externalLeading;
 }
 
-unsigned lineBreakFlags(const PaintContext& painting, const Appearance& look, const Rect& place) {
-  const TextMetrics& metrics = look.font.getTextMetrics();
-  const int line = metrics.height + metrics.externalLeading;
-  if (place.height() >= line + line / 2) return DT_WORDBREAK;
-  return isOnPaper(painting) ? DT_SINGLELINE | DT_VCENTER : DT_SINGLELINE;
+unsigned lineBreakFlags(const PaintContext& context, const Appearance& appearance, const Rect& rect) {
+  if (rect.height() >= lineSpacingOf(appearance.font) * 3 / 2) return DT_WORDBREAK;
+  return isOnPaper(context) ? DT_SINGLELINE | DT_VCENTER : DT_SINGLELINE;
 }
 
-void drawLabel(PaintContext& painting, const Appearance& look, std::string_view text, const Rect& place, Color color, unsigned flags) {
+unsigned readingOrderFlags(bool isRightToLeft) { return isRightToLeft ? DT_RIGHT | DT_RTLREADING : DT_LEFT; }
+
+void drawLabel(PaintContext& context, const Appearance& appearance, std::string_view text, const Rect& rect, Color color, unsigned flags) {
   if (text.empty()) return;
-  painting.dc.selectObject(look.font);
-  painting.dc.setTextColor(color);
-  painting.dc.setBkMode(TRANSPARENT);
-  painting.dc.drawText(text, place, flags);
+
+  context.dc.selectObject(appearance.font);
+  context.dc.setTextColor(color);
+  context.dc.setBkMode(TRANSPARENT);
+  context.dc.drawText(text, rect, flags);
 }
 
 }  // namespace vn

@@ -1,28 +1,54 @@
+// Declares all painters, and the helpers that they share for drawing text.
 #pragma once
-// What the painters share.
 
 #include <optional>
+#include <string_view>
 
 #include "vantile/render/painters.h"
 
 namespace vn {
 
+PainterFunction paintColumn;
+PainterFunction paintCompute;
+PainterFunction paintText;
+PainterFunction paintLine;
+PainterFunction paintRectangle;
+PainterFunction paintEllipse;
+PainterFunction paintRoundRectangle;
+PainterFunction paintBitmap;
+PainterFunction paintButton;
+PainterFunction paintGroupBox;
+
+// paintColumn passes columns with these edit styles on to a painter of their own.
+void paintCheckBox(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect);
+void paintRadioButtons(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect);
+void paintDropDown(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect);
+
+bool isOnPaper(const PaintContext& context);
+
+// Whether a row is painted as selected, which happens only on the screen. The row need not exist.
+bool isSelected(const PaintContext& context, long row);
+
 struct TextColors {
   Color text = 0;
-  std::optional<Color> background{};  // none: what is below shows through
-};
-bool isOnPaper(const PaintContext& painting);
-bool isSelected(const PaintContext& painting, long row);
-bool isHighlighted(const PaintContext& painting, const VnObject& object);  // its row is selected
-TextColors textColorsOf(const PaintContext& painting, const VnObject& object, const Appearance& look, Color ofFormat = 0);
-unsigned lineBreakFlags(const PaintContext& painting, const Appearance& look, const Rect& place);  // one line, or as many as it takes
-void drawLabel(PaintContext& painting, const Appearance& look, std::string_view text, const Rect& place, Color color, unsigned flags);
 
-using PainterFunction = std::remove_pointer_t<Painter>;
-PainterFunction paintColumn, paintCompute, paintText, paintLine, paintRectangle, paintEllipse, paintRoundRectangle, paintBitmap,
-    paintButton, paintGroupBox;
-PainterFunction paintCheckBox, paintRadioButtons, paintDropDown;  // of columns with these edit styles
-void paintPicture(PaintContext& painting, const VnObject& object, std::string_view name,
-                  const Rect& place);  // of a value that names a file
+  // Without a background colour, whatever is behind the object shows through.
+  std::optional<Color> background{};
+};
+
+// The colours of an object, allowing for the selection. A nonzero `formatColor` replaces the object's own text colour.
+TextColors textColorsOf(const PaintContext& context, const VnObject& object, const Appearance& appearance, Color formatColor = 0);
+
+// The distance in pixels from one line of text to the next.
+int lineSpacingOf(const Font& font);
+
+// The DT_ flags that wrap the text if `rect` is tall enough for more than one line, and otherwise keep it on a single line.
+unsigned lineBreakFlags(const PaintContext& context, const Appearance& appearance, const Rect& rect);
+
+// The DT_ flags that align a text at the side where its reading starts.
+unsigned readingOrderFlags(bool isRightToLeft);
+
+// Draws a text in the object's font, without a background. `flags` are DT_ flags.
+void drawLabel(PaintContext& context, const Appearance& appearance, std::string_view text, const Rect& rect, Color color, unsigned flags);
 
 }  // namespace vn

@@ -1,5 +1,8 @@
 #include "vantile/render/painters/dropdown.h"
 
+#include <algorithm>
+#include <variant>
+
 #include "platform/window/messages.h"
 #include "platform/window/window.h"
 #include "vantile/render/border.h"
@@ -12,75 +15,84 @@ using namespace platform;
 
 namespace {
 
-struct Options {
-  bool showsList, takesText;
-};
-Options optionsOf(const VnEditStyle& style) {
-  if (const auto* list = std::get_if<VnDropDownList>(&style)) return {list->showList, list->allowEdit};
-  const auto* vantile = std::get_if<VnDropDownVantile>(&style);
-  return vantile ? Options{vantile->showList, vantile->allowEdit} : Options{true, false};
+// The bevel of a low button is narrower, so that some of the face remains.
+int arrowButtonInset(const Scale& scale, int buttonHeight) {
+  constexpr int usualInset = 2;
+  return std::clamp((buttonHeight - 1) / 2, 0, buttonHeight <= 2 * usualInset ? 1 : scaledPixels(usualInset, scale).cx);
 }
 
-int bevelWidth(const Scale& scale, int height) {  // so that some of the face is left
-  if (height < 5) return height > 2;
-  return std::min(scaledPixels(2, scale).cx, (height - 1) / 2);
+// The triangle is about two thirds as wide as the face. It is drawn line by line, so that it is symmetrical to the pixel.
+void drawDownArrow(Dc& dc, const Rect& face) {
+  constexpr Color black = 0;
+  const int height = std::max(std::min(2 * face.width() / 3, 2 * face.height() - 1), 2) / 2;
+  const int width = std::max(2 * height - 1, 2);
+  const int left = face.left + (face.width() - width) / 2;
+  const int top = face.top + (face.height() - height + 1) / 2;
+  for (int line = 0; line < height; line++) dc.fillRect({left + line, top + line, left + width - line, top + line + 1}, black);
 }
 
-}  // namespace
+void drawArrowButton(Dc& dc, const Scale& scale, const Rect& rect) {
+  if (rect.isRectEmpty()) return;
 
-void drawArrowButton(Dc& dc, const Scale& scale, const Rect& place) {
-  if (place.isRectEmpty()) return;
-  dc.fillRect(place, getSysColor(COLOR_BTNFACE));
-  drawBevel(dc, place, 1, 1,
+  dc.fillRect(rect, getSysColor(COLOR_BTNFACE));
+  drawBevel(dc, rect, 1, 1,
             {getSysColor(COLOR_BTNHIGHLIGHT), getSysColor(COLOR_3DLIGHT), getSysColor(COLOR_3DDKSHADOW), getSysColor(COLOR_BTNSHADOW)});
 
-  const int inset = bevelWidth(scale, place.height());
-  const Rect face = place.inflateRect(-inset, -inset);
-  const int rows = std::min(std::max(2 * face.width() / 3, 2), std::max(2 * face.height() - 1, 2)) / 2, base = std::max(2 * rows - 1, 2);
-  const int left = face.left + (face.width() - base) / 2, top = face.top + (face.height() - rows + 1) / 2;
-  for (int row = 0; row < rows && left + row < left + base - row; row++) {
-    dc.fillRect({left + row, top + row, left + base - row, top + row + 1}, Color(0));
-  }
-}
-
-namespace {
-
-DropDownRects besideButton(const VnColumnObject& column, const Rect& place, const Scale& scale) {
-  const auto [showsList, takesText] = optionsOf(column.style);
-  if (showsList) return {place, {}, {}};
-  const int width = scaledPixels(getSystemMetrics(SM_CXVSCROLL), scale).cx;
-  const int gap = takesText ? (width - 2 * bevelWidth(scale, place.height() - 2)) / 2 : 0;  // between what is typed and the button
-  const int top = place.top + 1, bottom = place.bottom - 1;
-  if (column.rightToLeft) {
-    const int left = place.left + 1;
-    return {{left + width + gap + 1, place.top, place.right, place.bottom}, {left, top, left + width, bottom}, {}};
-  }
-  const int right = place.right - 1;
-  return {{place.left, place.top, right - width - gap - 1, place.bottom}, {right - width, top, right, bottom}, {}};
+  const int inset = arrowButtonInset(scale, rect.height());
+  drawDownArrow(dc, rect.inflateRect(-inset, -inset));
 }
 
 }  // namespace
 
-DropDownRects dropDownRects(const VnColumnObject& column, const Rect& place, const Scale& scale) {
-  const auto [showsList, takesText] = optionsOf(column.style);
-  DropDownRects places = besideButton(column, place, scale);
-  const int indent = showsList || takesText ? 1 : 2;
-  const Rect& text = places.field;
-  places.textArea = {text.left + indent, text.top, text.right - (column.rightToLeft ? indent : 0), text.bottom};
-  return places;
+DropDownOptions dropDownOptionsOf(const VnEditStyle& style) {
+  const auto optionsOf = [](const auto& dropDown) {
+    return DropDownOptions{.isDropDown = true,
+                           .showList = dropDown.showList,
+                           .allowEdit = dropDown.allowEdit,
+                           .useAsBorder = dropDown.useAsBorder,
+                           .autoHScroll = dropDown.autoHScroll};
+  };
+  if (const auto* list = std::get_if<VnDropDownList>(&style)) return optionsOf(*list);
+  if (const auto* child = std::get_if<VnDropDownVantile>(&style)) return optionsOf(*child);
+  return {};
 }
 
-void paintDropDown(PaintContext& painting, const VnObject& object, const Appearance& look, const Rect& place) {
-  const auto& column = static_cast<const VnColumnObject&>(object);
-  const Scale& scale = painting.target.scale;
-  const DropDownRects places = dropDownRects(column, place, scale);
-  const TextColors ink = textColorsOf(painting, object, look);
-  if (ink.background) painting.dc.fillRect(place, *ink.background);
-  drawArrowButton(painting.dc, scale, places.button);
+DropDownRects dropDownRects(const VnColumnObject& column, const Rect& cell, const Scale& scale) {
+  const DropDownOptions options = dropDownOptionsOf(column.style);
+  DropDownRects rects{.field = cell, .button = {}, .textArea = {}};
 
-  drawLabel(painting, look, displayText(object, painting.evaluation).text, places.textArea, ink.text,
-            DT_SINGLELINE | DT_NOPREFIX | (column.rightToLeft ? DT_RIGHT | DT_RTLREADING : DT_LEFT));
-  if (look.border == noBorder) drawBorder(painting.dc, scale, place, boxBorder);
+  if (!options.showList) {
+    const int buttonWidth = scaledPixels(getSystemMetrics(SM_CXVSCROLL), scale).cx;
+    rects.button = cell.inflateRect(-1, -1);
+
+    // A field that the user can type into is set further apart from its button.
+    const int gap = 1 + (options.allowEdit ? (buttonWidth - 2 * arrowButtonInset(scale, rects.button.height())) / 2 : 0);
+    if (column.rightToLeft) {
+      rects.button.right = rects.button.left + buttonWidth;
+      rects.field.left = rects.button.right + gap;
+    } else {
+      rects.button.left = rects.button.right - buttonWidth;
+      rects.field.right = rects.button.left - gap;
+    }
+  }
+
+  const int indent = options.showList || options.allowEdit ? 1 : 2;
+  rects.textArea = rects.field;
+  rects.textArea.left += indent;
+  if (column.rightToLeft) rects.textArea.right -= indent;
+  return rects;
+}
+
+void paintDropDown(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect) {
+  const Scale& scale = context.target.scale;
+  const DropDownRects rects = dropDownRects(column, rect, scale);
+  const TextColors colors = textColorsOf(context, column, appearance);
+
+  if (colors.background) context.dc.fillRect(rect, *colors.background);
+  drawArrowButton(context.dc, scale, rects.button);
+  drawLabel(context, appearance, displayText(column, context.evaluation).text, rects.textArea, colors.text,
+            DT_SINGLELINE | DT_NOPREFIX | readingOrderFlags(column.rightToLeft));
+  if (appearance.border == noBorder) drawBorder(context.dc, scale, rect, boxBorder);
 }
 
 }  // namespace vn

@@ -1,19 +1,36 @@
+// The geometry of a drop-down cell, which consists of a text field and an arrow button. The painter, the edit window and the mouse
+// handling all take it from here.
 #pragma once
-// The button that opens a drop-down.
 
-#include "platform/draw/dc.h"
+#include "platform/draw/geometry.h"
 #include "vantile/record/objects.h"
 #include "vantile/record/units.h"
 #include "vantile/record/value.h"
 
 namespace vn {
 
-void drawArrowButton(Dc& dc, const Scale& scale, const Rect& place);
+// The properties that drop-down lists and drop-down Vantiles have in common. For other edit styles all members are false.
+struct DropDownOptions {
+  bool isDropDown = false;
+  bool showList = false;
+  bool allowEdit = false;
+  bool useAsBorder = false;
+  bool autoHScroll = false;
+};
+
+DropDownOptions dropDownOptionsOf(const VnEditStyle& style);
 
 struct DropDownRects {
-  Rect field, button;  // no button where the list is always open
-  Rect textArea;       // of `text`: where its letters stand
+  Rect field;
+
+  // This is empty if the list is always open.
+  Rect button;
+
+  // The part of `field` in which the text is drawn.
+  Rect textArea;
 };
-DropDownRects dropDownRects(const VnColumnObject& column, const Rect& place, const Scale& scale);
+
+// Divides the rectangle of a cell. The column must have a drop-down style.
+DropDownRects dropDownRects(const VnColumnObject& column, const Rect& cell, const Scale& scale);
 
 }  // namespace vn

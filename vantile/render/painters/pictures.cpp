@@ -1,7 +1,9 @@
 #include "vantile/render/painters/pictures.h"
 
-#include "hostapi/picture.h"
-#include "vantile/expr/attributes.h"
+#include <memory>
+#include <unordered_map>
+#include <utility>
+
 #include "vantile/render/border.h"
 #include "vantile/render/painters/common.h"
 
@@ -11,50 +13,53 @@ using namespace vm;
 
 namespace {
 
-struct Loaded {  // the last picture of an object: most show the same one on every row
+struct CachedPicture {
   PictureRequest request;
-  const HostContext* host = nullptr;  // who says where pictures are
+
+  // The host supplies the places where pictures are searched, so another host may find another picture.
+  const HostContext* host = nullptr;
+
+  // This is null if the picture could not be loaded.
   std::unique_ptr<Picture> picture;
 };
 
-struct Pictures {
-  std::unordered_map<const VnObject*, Loaded> ofObject;
+// One picture for each object is enough, because most objects display the same picture on every row.
+struct PictureCache {
+  std::unordered_map<const VnObject*, CachedPicture> byObject;
 };
 
-bool areAlike(const PictureRequest& a, const PictureRequest& b) {
+bool requestSamePicture(const PictureRequest& a, const PictureRequest& b) {
   return a.name == b.name && a.width == b.width && a.height == b.height && a.page == b.page && a.rotation == b.rotation &&
          a.transparentColor == b.transparentColor;
 }
 
 }  // namespace
 
-void drawPicture(PaintContext& painting, const VnObject& object, PictureRequest request, const Rect& place) {
-  if (request.name.empty() || place.isRectEmpty()) return;
-  request.width = place.width();
-  request.height = place.height();
-  Loaded& loaded = painting.vantile.state.get<Pictures>().ofObject[&object];
-  const HostContext* const host = painting.vantile.host;
-  if (!areAlike(loaded.request, request) || loaded.host != host) {
-    loaded.host = host;
+void drawPicture(PaintContext& context, const VnObject& object, PictureRequest request, const Rect& rect) {
+  if (request.name.empty() || rect.isRectEmpty()) return;
+  request.width = rect.width();
+  request.height = rect.height();
+
+  const HostContext* const host = context.vantile.host;
+  CachedPicture& cached = context.vantile.state.get<PictureCache>().byObject[&object];
+  if (!requestSamePicture(cached.request, request) || cached.host != host) {
     if (host) {
       request.libraries = host->libraries;
       request.webLoader = host->webLoader;
     }
-    loaded.picture = Picture::load(request);
-    loaded.request = std::move(request);
+    cached.picture = Picture::load(request);
+    cached.request = std::move(request);
+    cached.host = host;
   }
-  if (loaded.picture) loaded.picture->draw(painting.dc, {place.left, place.top});
+
+  if (cached.picture) cached.picture->draw(context.dc, {rect.left, rect.top});
 }
 
-void paintPicture(PaintContext& painting, const VnObject& object, std::string_view name, const Rect& place) {
-  drawPicture(painting, object, {.name = std::string(name)}, place);
-}
-
-void paintBitmap(PaintContext& painting, const VnObject& object, const Appearance& look, const Rect& place) {
+void paintBitmap(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
   const auto& bitmap = static_cast<const VnBitmap&>(object);
-  drawBorder(painting.dc, painting.target.scale, place, look.border);
-  drawPicture(painting, object, pictureRequestOf(bitmap, painting.evaluation), place);
-  if (evalInt(bitmap.invert, painting.evaluation)) painting.dc.invertRgn(place);
+  drawBorder(context.dc, context.target.scale, rect, appearance.border);
+  drawPicture(context, object, pictureRequestOf(bitmap, context.evaluation), rect);
+  if (evalInt(bitmap.invert, context.evaluation)) context.dc.invertRgn(rect);
 }
 
 }  // namespace vn

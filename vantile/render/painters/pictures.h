@@ -1,4 +1,7 @@
+// Loads and draws the pictures of bitmap objects, of buttons, and of columns and computed fields whose value is a file name.
 #pragma once
+
+#include <string>
 
 #include "hostapi/picture.h"
 #include "vantile/expr/attributes.h"
@@ -7,13 +10,16 @@
 
 namespace vn {
 
-void drawPicture(PaintContext& painting, const VnObject& object, vm::PictureRequest request, const Rect& place);  // filling the place
+// Stretches a picture to fill `rect`. Nothing is drawn if it cannot be loaded. The picture last drawn for each object is cached.
+void drawPicture(PaintContext& context, const VnObject& object, vm::PictureRequest request, const Rect& rect);
 
-template <class T>
-vm::PictureRequest pictureRequestOf(const T& object, Evaluation& at) {  // of a bitmap or a button
-  vm::PictureRequest request{
-      .name = std::string(evalText(object.fileName, at)), .page = evalInt(object.page, at), .rotation = evalInt(object.rotation, at)};
-  if (object.transparentColor) request.transparentColor = resolveColor(evalInt(object.transparentColor, at));
+// Evaluates the picture properties of a VnBitmap or a VnButton.
+template <class Object>
+vm::PictureRequest pictureRequestOf(const Object& object, Evaluation& evaluation) {
+  vm::PictureRequest request{.name = std::string(evalText(object.fileName, evaluation)),
+                             .page = evalInt(object.page, evaluation),
+                             .rotation = evalInt(object.rotation, evaluation)};
+  if (object.transparentColor) request.transparentColor = resolveColor(evalInt(object.transparentColor, evaluation));
   return request;
 }
 

@@ -1,3 +1,5 @@
+// The painters of rectangles, ellipses and lines.
+
 #include "vantile/render/painters/common.h"
 
 namespace vn {
@@ -6,37 +8,37 @@ using namespace platform;
 
 namespace {
 
-void select(PaintContext& painting, const Appearance& look) {
-  painting.dc.selectObject(look.pen);
-  painting.dc.selectObject(look.brush);
-  painting.dc.setBkMode(look.opaque ? OPAQUE : TRANSPARENT);  // what shows in the gaps of dashes and hatches
-  painting.dc.setBkColor(look.background);
+void selectPenAndBrush(Dc& dc, const Appearance& appearance) {
+  dc.selectObject(appearance.pen);
+  dc.selectObject(appearance.brush);
+
+  // The background shows in the gaps of dashed lines and of hatching.
+  dc.setBkMode(appearance.opaque ? OPAQUE : TRANSPARENT);
+  dc.setBkColor(appearance.background);
 }
 
 }  // namespace
 
-void paintRectangle(PaintContext& painting, const VnObject&, const Appearance& look, const Rect& place) {
-  select(painting, look);
-  painting.dc.rectangle(place);
+void paintRectangle(PaintContext& context, const VnObject&, const Appearance& appearance, const Rect& rect) {
+  selectPenAndBrush(context.dc, appearance);
+  context.dc.rectangle(rect);
 }
 
-void paintEllipse(PaintContext& painting, const VnObject&, const Appearance& look, const Rect& place) {
-  select(painting, look);
-  painting.dc.ellipse(place);
+void paintEllipse(PaintContext& context, const VnObject&, const Appearance& appearance, const Rect& rect) {
+  selectPenAndBrush(context.dc, appearance);
+  context.dc.ellipse(rect);
 }
 
-void paintRoundRectangle(PaintContext& painting, const VnObject&, const Appearance& look, const Rect& place) {
-  select(painting, look);
-  painting.dc.roundRect(place, look.cornerEllipse.cx, look.cornerEllipse.cy);
+void paintRoundRectangle(PaintContext& context, const VnObject&, const Appearance& appearance, const Rect& rect) {
+  selectPenAndBrush(context.dc, appearance);
+  context.dc.roundRect(rect, appearance.cornerEllipse.cx, appearance.cornerEllipse.cy);
 }
 
-void paintLine(PaintContext& painting, const VnObject&, const Appearance& look, const Rect& place) {
-  select(painting, look);
-  Point from{place.left, place.top}, to{place.right - 1, place.bottom - 1};
-  if (look.startsAtRight) std::swap(from.x, to.x);
-  if (look.startsAtBottom) std::swap(from.y, to.y);
-  painting.dc.moveTo(from);
-  painting.dc.lineTo(to);
+void paintLine(PaintContext& context, const VnObject&, const Appearance& appearance, const Rect& rect) {
+  const LineEnds ends = lineEndsOf(appearance, rect);
+  selectPenAndBrush(context.dc, appearance);
+  context.dc.moveTo(ends.start);
+  context.dc.lineTo(ends.end);
 }
 
 }  // namespace vn

@@ -1,12 +1,18 @@
-// Columns, computed fields and texts.
+// The painters of columns, computed fields and static texts.
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+#include <variant>
+
 #include "hostapi/masks/maskedit.h"
-#include "platform/window/messages.h"
-#include "platform/window/window.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/render/border.h"
 #include "vantile/render/celltext.h"
+#include "vantile/render/gridcolumns.h"
 #include "vantile/render/painters/common.h"
 #include "vantile/render/painters/dropdown.h"
+#include "vantile/render/painters/pictures.h"
 
 namespace vn {
 
@@ -15,85 +21,107 @@ using namespace vm;
 
 namespace {
 
-unsigned alignmentFlags(int alignment) {
-  constexpr unsigned flags[] = {DT_LEFT, DT_RIGHT, DT_CENTER, DT_JUSTIFY};
-  return alignment >= 0 && alignment < 4 ? flags[alignment] : DT_LEFT;
+// Rotated text gets no background, because it does not follow its rectangle.
+void drawTextWithBackground(PaintContext& context, const Appearance& appearance, std::string_view text, const Rect& rect,
+                            const TextColors& colors, unsigned flags) {
+  if (colors.background && appearance.font.logFont().escapement <= 0) context.dc.fillRect(rect, *colors.background);
+  drawLabel(context, appearance, text, rect, colors.text, flags);
 }
 
-void drawCell(PaintContext& painting, const Appearance& look, std::string_view text, const Rect& place, const TextColors& ink,
-              unsigned flags) {
-  if (ink.background && look.font.logFont().escapement <= 0) painting.dc.fillRect(place, *ink.background);
-  drawLabel(painting, look, text, place, ink.text, flags);
+// With "showdefinition" a column displays its name and a computed field its expression, left-aligned on a single line.
+void drawDefinitionText(PaintContext& context, const VnObject& object, const Appearance& appearance, std::string_view text,
+                        const Rect& rect) {
+  const unsigned verticalAlignment = lineBreakFlags(context, appearance, rect) & DT_VCENTER;
+  drawTextWithBackground(context, appearance, text, rect, textColorsOf(context, object, appearance),
+                         DT_NOPREFIX | DT_LEFT | DT_SINGLELINE | verticalAlignment);
 }
 
-bool scrollsAcross(const VnEditStyle& style) {  // what does not fit goes on behind the edge, not on the next line
-  if (const auto* edit = std::get_if<VnEdit>(&style)) return edit->autoHScroll;
-  if (const auto* list = std::get_if<VnDropDownList>(&style)) return list->autoHScroll;
-  const auto* vantile = std::get_if<VnDropDownVantile>(&style);
-  return vantile && vantile->autoHScroll;
+std::string_view definitionNameOf(const VnInstance& vantile, const VnColumnObject& column) {
+  if (!column.name.empty()) return column.name;
+  return vantile.table->columns[std::size_t(column.column.value) - 1].dbName;
 }
 
-bool showsArrow(const PaintContext& painting, const VnColumnObject& column) {
-  const auto* list = std::get_if<VnDropDownList>(&column.style);
-  const auto* vantile = std::get_if<VnDropDownVantile>(&column.style);
-  if (!list && !vantile) return false;
-  if (list ? list->useAsBorder : vantile->useAsBorder) return true;
-  const bool hasFocus = painting.focusedCell == ObjectOnRow{&column, painting.evaluation.row() - column.rowInDetail + 1};
-  return hasFocus && column.tabSequence > 0 && evalInt(column.protect, painting.evaluation) == 0;
+// Whether a text that is too long is cut off at the edge instead of being wrapped.
+bool scrollsHorizontally(const VnColumnObject& column) {
+  if (column.rightToLeft || column.heightAutosize) return false;
+  const auto* edit = std::get_if<VnEdit>(&column.style);
+  return edit ? edit->autoHScroll : dropDownOptionsOf(column.style).autoHScroll;
 }
 
-Rect besideSpinner(PaintContext& painting, const VnColumnObject& column, const Rect& place, const TextColors& ink) {
+// A drop-down displays its arrow button only while the user can open it, unless it is told to display it always.
+bool showsArrowButton(const PaintContext& context, const VnColumnObject& column) {
+  const DropDownOptions options = dropDownOptionsOf(column.style);
+  if (!options.isDropDown) return false;
+  if (options.useAsBorder) return true;
+
+  const bool hasFocus = context.focusedCell == ObjectOnRow{&column, context.evaluation.row()};
+  return hasFocus && column.tabSequence > 0 && evalInt(column.protect, context.evaluation) == 0;
+}
+
+bool showsSpinButtons(const PaintContext& context, const VnColumnObject& column) {
   const auto* mask = std::get_if<VnEditMask>(&column.style);
-  if (!mask || !mask->spin || isOnPaper(painting)) return place;
-  if (ink.background) painting.dc.fillRect(place, *ink.background);
-  drawSpinButtons(painting.dc, place);
-  return {place.left, place.top, place.right - spinButtonsWidth(), place.bottom};
+  return mask && mask->spin && !isOnPaper(context);
 }
 
-void paintValue(PaintContext& painting, const VnColumnObject& column, const Appearance& look, const Rect& place) {
-  const VnObject& object = column;
-  if (std::holds_alternative<VnCheckBox>(column.style)) return paintCheckBox(painting, object, look, place);
-  if (std::holds_alternative<VnRadioButtons>(column.style)) return paintRadioButtons(painting, object, look, place);
-  if (showsArrow(painting, column)) return paintDropDown(painting, object, look, place);
+void paintColumnContent(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect) {
+  if (std::holds_alternative<VnCheckBox>(column.style)) return paintCheckBox(context, column, appearance, rect);
+  if (std::holds_alternative<VnRadioButtons>(column.style)) return paintRadioButtons(context, column, appearance, rect);
+  if (showsArrowButton(context, column)) return paintDropDown(context, column, appearance, rect);
+  if (context.vantile.showDefinition)
+    return drawDefinitionText(context, column, appearance, definitionNameOf(context.vantile, column), rect);
 
-  const FormattedText shown = displayText(object, painting.evaluation);
-  if (column.bitmapName) return paintPicture(painting, object, shown.text, place);
-  unsigned flags = DT_NOPREFIX | lineBreakFlags(painting, look, place);
-  if (scrollsAcross(column.style) && !column.rightToLeft && !column.heightAutosize) flags &= ~DT_WORDBREAK;
-  flags |= column.rightToLeft ? DT_RIGHT | DT_RTLREADING : alignmentFlags(look.alignment);
-  const TextColors ink = textColorsOf(painting, object, look, shown.color);
-  drawCell(painting, look, shown.text, besideSpinner(painting, column, place, ink), ink, flags);
+  const FormattedText value = displayText(column, context.evaluation);
+  if (column.bitmapName) return drawPicture(context, column, {.name = std::string(value.text)}, rect);
+
+  const TextColors colors = textColorsOf(context, column, appearance, value.color);
+  Rect textArea = rect;
+  if (showsSpinButtons(context, column)) {
+    if (colors.background) context.dc.fillRect(rect, *colors.background);
+    drawSpinButtons(context.dc, rect);
+    textArea.right -= spinButtonsWidth();
+  }
+
+  unsigned flags = DT_NOPREFIX | lineBreakFlags(context, appearance, rect);
+  if (scrollsHorizontally(column)) flags &= ~DT_WORDBREAK;
+  flags |= column.rightToLeft ? DT_RIGHT | DT_RTLREADING : alignmentFlag(appearance.alignment);
+  drawTextWithBackground(context, appearance, value.text, textArea, colors, flags);
+}
+
+void paintComputeContent(PaintContext& context, const VnCompute& compute, const Appearance& appearance, const Rect& rect) {
+  if (context.vantile.showDefinition) return drawDefinitionText(context, compute, appearance, compute.expression->source, rect);
+
+  const FormattedText value = displayText(compute, context.evaluation);
+  const bool namesPicture = compute.expression->expression->type() == ResultType::bitmap;
+  if (namesPicture) return drawPicture(context, compute, {.name = std::string(value.text)}, rect);
+
+  drawTextWithBackground(context, appearance, value.text, rect, textColorsOf(context, compute, appearance, value.color),
+                         DT_NOPREFIX | alignmentFlag(appearance.alignment) | lineBreakFlags(context, appearance, rect));
 }
 
 }  // namespace
 
-void paintColumn(PaintContext& painting, const VnObject& object, const Appearance& look, const Rect& place) {
-  paintValue(painting, static_cast<const VnColumnObject&>(object), look, place);
-  drawBorder(painting.dc, painting.target.scale, place, look.border);
+void paintColumn(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
+  paintColumnContent(context, static_cast<const VnColumnObject&>(object), appearance, rect);
+  drawBorder(context.dc, context.target.scale, rect, appearance.border);
 }
 
-void paintCompute(PaintContext& painting, const VnObject& object, const Appearance& look, const Rect& place) {
+void paintCompute(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
   const auto& compute = static_cast<const VnCompute&>(object);
-  const Expression* expression = compute.expression ? compute.expression->expression.get() : nullptr;
-  if (!expression) return;
-  const FormattedText shown = displayText(object, painting.evaluation);
-  if (expression->type() == ResultType::bitmap) {
-    paintPicture(painting, object, shown.text, place);
-  } else {
-    drawCell(painting, look, shown.text, place, textColorsOf(painting, object, look, shown.color),
-             DT_NOPREFIX | alignmentFlags(look.alignment) | lineBreakFlags(painting, look, place));
-  }
-  drawBorder(painting.dc, painting.target.scale, place, look.border);
+  if (!compute.expression || !compute.expression->expression) return;
+
+  paintComputeContent(context, compute, appearance, rect);
+  drawBorder(context.dc, context.target.scale, rect, appearance.border);
 }
 
-void paintText(PaintContext& painting, const VnObject& object, const Appearance& look, const Rect& place) {
-  constexpr int grid = 1, crosstab = 4;
-  const int processing = painting.vantile.processing;
-  const bool mayPassItsEdge =
-      isOnPaper(painting) && look.border == noBorder && processing != grid && processing != crosstab && !painting.vantile.print.clipText;
-  const unsigned flags = alignmentFlags(look.alignment) | lineBreakFlags(painting, look, place) | (mayPassItsEdge ? DT_NOCLIP : 0);
-  drawCell(painting, look, displayText(object, painting.evaluation).text, place, textColorsOf(painting, object, look), flags);
-  drawBorder(painting.dc, painting.target.scale, place, look.border);
+void paintText(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
+  // A text can be slightly wider on paper than on the screen. It may overflow its rectangle unless that edge is visible.
+  const bool mayOverflow =
+      isOnPaper(context) && appearance.border == noBorder && !isGrid(context.vantile) && !context.vantile.print.clipText;
+  const unsigned flags = alignmentFlag(appearance.alignment) | lineBreakFlags(context, appearance, rect) | (mayOverflow ? DT_NOCLIP : 0);
+
+  const std::string_view text = displayText(object, context.evaluation).text;
+  drawTextWithBackground(context, appearance, text, rect, textColorsOf(context, object, appearance), flags);
+  drawBorder(context.dc, context.target.scale, rect, appearance.border);
 }
 
 }  // namespace vn

@@ -1,5 +1,5 @@
+// Support for tests that paint a Vantile without a window and compare the pixels with a drawing made of characters.
 #pragma once
-// For tests: a Vantile painted into a picture.
 
 #include <map>
 #include <string>
@@ -10,32 +10,39 @@
 
 namespace vn {
 
+// The target that a window with a client area of this size would have.
 inline Target windowlessScreenTarget(const VnInstance& vantile, Size size) {
   Target target{.mode = Target::screen, .device = platform::screenDevice(), .scale = {.units = vantile.units, .zoom = vantile.zoom}};
-  target.page = {size.cx, size.cy - headersHeight(vantile, target.scale) - target.scale.toPixelsY(vantile.footer.height)};
+  target.page = {size.cx, size.cy - headersHeight(vantile, target.scale) - bandHeight(vantile.footer, target.scale)};
   return target;
 }
 
+// Paints the first rows of a Vantile into a white bitmap.
 struct PaintedVantile {
-  platform::Bitmap picture;
-  explicit PaintedVantile(VnInstance& vantile, Size size, const Rect& due = {0, 0, 10000, 10000}, long top = 0)
-      : picture(size.cx, size.cy) {
+  PaintedVantile(VnInstance& vantile, Size size) : PaintedVantile(vantile, size, {0, 0, size.cx, size.cy}) {}
+
+  PaintedVantile(VnInstance& vantile, Size size, const Rect& dirty) : picture(size.cx, size.cy) {
     const Target target = windowlessScreenTarget(vantile, size);
     Dc dc(picture);
     View& view = viewOf(vantile);
-    Evaluation at(vantile, view);
-    PaintContext painting{.dc = dc, .vantile = vantile, .view = view, .target = target, .evaluation = at, .dirtyRegion = due};
-    paintBands(painting, *layoutOf(vantile, target), {.deviceRect = {0, 0, size.cx, size.cy}, .scrollY = top});
+    Evaluation evaluation(vantile, view);
+    PaintContext context{.dc = dc, .vantile = vantile, .view = view, .target = target, .evaluation = evaluation, .dirtyRegion = dirty};
+    paintBands(context, *layoutOf(vantile, target), {.deviceRect = {0, 0, size.cx, size.cy}});
   }
+
+  platform::Bitmap picture;
 };
 
-// "..##" a line of pixels: white is ".", other colours as named, "?" without a name.
-inline std::string pixelsAsText(const platform::Bitmap& picture, const std::map<Color, char>& names) {
+// Writes a line of text for each row of pixels. A colour without a symbol is written as "." if it is white and as "?" otherwise.
+inline std::string pixelsAsText(const platform::Bitmap& picture, std::map<Color, char> symbols) {
+  constexpr Color white = 0xFFFFFF;
+  symbols.try_emplace(white, '.');
+
   std::string text;
   for (int y = 0; y < picture.size().cy; y++) {
     for (int x = 0; x < picture.size().cx; x++) {
-      const auto name = names.find(picture.getPixel({x, y}));
-      text += name != names.end() ? name->second : picture.getPixel({x, y}) == 0xFFFFFF ? '.' : '?';
+      const auto symbol = symbols.find(picture.getPixel({x, y}));
+      text += symbol != symbols.end() ? symbol->second : '?';
     }
     text += '\n';
   }

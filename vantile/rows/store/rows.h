@@ -136,7 +136,7 @@ class Rows {
 };
 
 // Converts a VnBuffer that an application has passed. Returns nullopt for any other number.
-inline std::optional<Rows::Buffer> toBuffer(long code) {
+inline std::optional<Rows::Buffer> toRowBuffer(long code) {
   if (code < Rows::primary || code > Rows::filtered) return std::nullopt;
   return Rows::Buffer(code);
 }

@@ -1,71 +1,148 @@
-// What was typed into a cell becomes its value, or is refused.
+#include "vantile/window/editing/accepttext.h"
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <variant>
+
+#include "hostapi/masks/maskedit.h"
+#include "include/kqvne80.h"
+#include "mbcs/mbcs.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/validation.h"
 #include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
 
 namespace vn {
 
 namespace {
 
-struct Accepting {
-  bool isRunning = false;  // who is asked about a text may not accept it once more
-};
+// Nullopt stands for the null value.
+using NullableText = std::optional<std::string>;
 
-class SameRows {  // which ones there are, and in which order
- public:
-  explicit SameRows(VnInstance& vantile) : vantile_(vantile), rows_(viewOf(vantile).rows), generation_(rows_->generation()) {}
-  bool areThere() const { return viewOf(vantile_).rows == rows_ && rows_->generation() == generation_; }
-
- private:
-  VnInstance& vantile_;
-  const std::shared_ptr<Rows> rows_;
-  const long generation_;
-};
-
-bool hasRequiredValue(VnInstance& vantile, const DataCell& cell) {
-  if (!requiresValue(*cell.object) || !viewOf(vantile).cells(cell.row)[cell.column].isNull()) return true;
-  return reportItemError(vantile, {}, cell.row, cell.column, true) >= acceptAnyway;
+bool emptyTextMeansNull(const VnInstance& vantile, const CellPosition& cell) {
+  if (cell.style<VnEditMask>()) return maskKindOf(valueTypeOf(vantile, cell)) != vm::MaskKind::text;
+  return std::visit(
+      [](const auto& style) {
+        if constexpr (requires { style.nilIsNull; }) return style.nilIsNull;
+        return false;
+      },
+      cell.object->style);
 }
 
-std::optional<std::string> shownAs(VnInstance& vantile, const DbValue& value) {
-  const DataCell cell = currentDataCell(vantile);
-  const Cell entered = cellOf(value);
-  if (!cell.object || entered.isNull()) return {};
-  Evaluation at(vantile, viewOf(vantile), cell.row);
-  return itemText(*cell.object, entered, at);
+NullableText textOrNull(const VnInstance& vantile, const CellPosition& cell, std::string text) {
+  if (text.empty() && emptyTextMeansNull(vantile, cell)) return std::nullopt;
+  if (mbcs::compareNoCase(text, nullValueText) == 0) return std::nullopt;
+  return text;
 }
 
-bool take(VnInstance& vantile, const DataCell& cell, const std::optional<std::string>& text) {
-  enum { accept, refuse, drop };
-  const SameRows rows(vantile);
-  const ValidatedText entered = validateText(vantile, text, cell.row, cell.column, cell.object);
-  if (entered.outcome == ValidatedText::rejected) return false;
-  int answer = drop;
-  if (entered.outcome == ValidatedText::changed && rows.areThere())
-    answer = notify(vantile, itemChanged, cell.row + 1, columnReference(vantile, cell.column),
-                    text ? std::string_view(*text) : std::string_view());
-  if (answer == refuse) return reportItemError(vantile, shownAs(vantile, entered.value), cell.row, cell.column) == keepOldValue;
-  currentCell(vantile).edited = false;
-  if (answer != drop && rows.areThere()) storeItem(vantile, cell.row, cell.column, entered.value);
+bool checkRequiredValue(VnInstance& vantile, const CellPosition& cell) {
+  if (!requiresValue(*cell.object) || !viewOf(vantile).cells(cell.row)[cell.column()].isNull()) return true;
+
+  const ItemErrorAction action = reportItemError(vantile, std::nullopt, cell.row, cell.column(), /*isMissing=*/true);
+  return action == acceptAnyway || action == keepOldValue;
+}
+
+// Formats a value that the owner has rejected for the error message.
+NullableText formatRejectedValue(VnInstance& vantile, const VnColumnObject* object, long row, const DbValue& value) {
+  const Cell item = cellOf(value);
+  if (!object || item.isNull()) return std::nullopt;
+
+  Evaluation evaluation(vantile, viewOf(vantile), row);
+  return itemText(*object, item, evaluation);
+}
+
+int askOwnerAboutChange(VnInstance& vantile, long row, int column, const NullableText& text) {
+  Acceptance& acceptance = editorOf(vantile).acceptance;
+  acceptance.phase = Acceptance::askingOwner;
+  const int reply =
+      notify(vantile, itemChanged, row + 1, columnReference(vantile, column), text ? std::string_view(*text) : std::string_view());
+  acceptance.phase = Acceptance::validating;
+  return reply;
+}
+
+enum class Confirmation { byOwner, none };
+
+// The owner may move or remove the row in any notification, so the row is looked up again after each of them.
+bool validateAndStore(VnInstance& vantile, const CellPosition& cell, const NullableText& text, Confirmation confirmation) {
+  const TrackedRow trackedRow(viewOf(vantile), cell.row);
+  const TrackedColumn trackedColumn(cell.object);
+  const int column = cell.column();
+
+  const ValidatedText validated = validateText(vantile, text, cell.row, column, cell.object);
+  if (validated.outcome == ValidatedText::rejected) return false;
+
+  std::optional<long> row = trackedRow.find(viewOf(vantile));
+  if (!row || validated.outcome == ValidatedText::unchanged) return true;
+
+  const int reply = confirmation == Confirmation::byOwner ? askOwnerAboutChange(vantile, *row, column, text) : int(VNR_CHANGE_ACCEPT);
+  row = trackedRow.find(viewOf(vantile));
+  if (!row || reply == VNR_CHANGE_DISCARD) return true;
+
+  if (reply == VNR_CHANGE_REJECT) {
+    const NullableText formatted = formatRejectedValue(vantile, trackedColumn.get(), *row, validated.value);
+    return reportItemError(vantile, formatted, *row, column) == keepOldValue;
+  }
+
+  storeItem(vantile, *row, column, validated.value);
   return true;
 }
 
+// Accepts `text`, or only checks for a required value if the cell has not been edited.
+bool runAcceptance(VnInstance& vantile, const CellPosition& cell, const NullableText& text) {
+  CellEditor& editor = editorOf(vantile);
+  const bool isEdited = editor.text.isEdited;
+  const Acceptance outer = std::exchange(editor.acceptance, {Acceptance::validating, text});
+  const Confirmation confirmation = outer.phase == Acceptance::askingOwner ? Confirmation::none : Confirmation::byOwner;
+
+  const bool mayLeave = isEdited ? validateAndStore(vantile, cell, text, confirmation) : checkRequiredValue(vantile, cell);
+  editor.acceptance = outer;
+
+  // A rejected text stays in the edit window to be corrected. In every other case the cell shows its item again.
+  if (editor.text.isEdited && (mayLeave || !editor.control.window)) discardEdit(vantile);
+  return mayLeave;
+}
+
+bool takesInput(VnInstance& vantile, const CellPosition& cell) { return cell.object && !viewOf(vantile).isBeingDeleted(cell.row); }
+
 }  // namespace
 
-bool acceptText(VnInstance& vantile, const std::optional<std::string>& given) {
-  const DataCell cell = currentDataCell(vantile);
-  Accepting& accepting = vantile.state.get<Accepting>();
-  if (!cell.object || accepting.isRunning || viewOf(vantile).rows->row(cell.row).hasFlag(Row::beingDeleted)) return true;
-  const bool isChanged = given || currentCell(vantile).edited;
-  const auto text = given ? textOrNull(vantile, cell, *given) : isChanged ? enteredText(vantile) : std::nullopt;
-  accepting.isRunning = true;
-  const bool mayLeave = isChanged ? take(vantile, cell, text) : hasRequiredValue(vantile, cell);
-  accepting.isRunning = false;
-  return mayLeave;
+bool acceptText(VnInstance& vantile) {
+  const CellPosition cell = currentCell(vantile);
+  if (!takesInput(vantile, cell)) return true;
+
+  // This call comes from VNN_ITEMERROR or from its message box. Validating the text again would report the same error without end.
+  const CellEditor& editor = editorOf(vantile);
+  if (editor.acceptance.phase == Acceptance::validating) return !editor.text.isEdited;
+
+  if (!editor.text.isEdited) return runAcceptance(vantile, cell, std::nullopt);
+
+  // A cell without an edit window counts as edited only while the owner is being asked about the chosen value.
+  const NullableText text = editor.control.window ? textOrNull(vantile, cell, enteredValue(vantile)) : editor.acceptance.text;
+  return runAcceptance(vantile, cell, text);
+}
+
+bool acceptChosenValue(VnInstance& vantile, const std::string& value) {
+  const CellPosition cell = currentCell(vantile);
+  if (!takesInput(vantile, cell)) return true;
+
+  CellEditor& editor = editorOf(vantile);
+  if (editor.acceptance.phase == Acceptance::validating) return false;
+
+  editor.text.isEdited = true;
+  return runAcceptance(vantile, cell, textOrNull(vantile, cell, value));
+}
+
+std::optional<std::string> currentEditText(VnInstance& vantile) {
+  const CellEditor& editor = editorOf(vantile);
+  if (editor.acceptance.phase != Acceptance::idle) return editor.acceptance.text;
+  if (!editor.control.window || !currentCell(vantile).object) return std::nullopt;
+  return editor.control.window.getWindowText();
 }
 
 }  // namespace vn

@@ -1,126 +1,208 @@
 #include "vantile/window/editing/celleditor.h"
 
-#include "vantile/expr/attributes.h"
+#include <algorithm>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "include/kqvne80.h"
+#include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/editing/columnsettings.h"
 #include "vantile/window/editing/dropdown.h"
+#include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/focus.h"
+#include "vantile/window/editing/imemode.h"
 #include "vantile/window/editing/selection.h"
+#include "vantile/window/editing/taborder.h"
+#include "vantile/window/lifecycle.h"
+#include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/windowowner.h"
 
 namespace vn {
 
-CurrentCell& currentCell(VnInstance& vantile) { return vantile.state.get<CurrentCell>(); }
-
-int tabStopCount(const VnInstance& vantile) {
-  if (vantile.processing == labelStyle || vantile.objectCount(VnObjectType::report) || isReadOnly(vantile)) return 0;
-  const auto hasStop = [](const auto& object) {
-    const auto* column = cast<VnColumnObject>(object.get());
-    return column && column->tabSequence;
-  };
-  return int(std::count_if(vantile.detail.objects.begin(), vantile.detail.objects.end(), hasStop));
-}
-
-int tabStopIndex(const VnInstance& vantile, const VnColumnObject* column) {
-  const auto columns = vantile.columnObjects();
-  const auto end = columns.begin() + tabStopCount(vantile), place = std::find(columns.begin(), end, column);
-  return place == end ? -1 : int(place - columns.begin());
-}
-
-bool canHaveFocus(VnInstance& vantile, const VnColumnObject& object, long row) {
-  View& view = viewOf(vantile);
-  Evaluation at(vantile, view, row + object.rowInDetail - 1);
-  const bool isHidden = view.customHeight(row) == 0 || at.row() >= view.rowCount();
-  return !isHidden && evalInt(object.width, at) > 0 && !evalInt(object.protect, at) && evalInt(object.visible, at, 1);
-}
-
 namespace {
 
-bool differsByRow(const VnColumnObject& object) {
-  const auto isWorkedOut = [](const VnAttr& attribute) { return attribute && attribute->expression; };
-  return isWorkedOut(object.width) || isWorkedOut(object.protect) || isWorkedOut(object.visible);
+bool reportsFocusChanges(const VnInstance& vantile) { return !(windowStyleOf(vantile) & VNS_SILENT); }
+
+bool ownerAllowsRowChange(VnInstance& vantile, long from, long to) {
+  return !reportsFocusChanges(vantile) || notify(vantile, rowFocusChanging, from + 1, to + 1) == 0;
 }
 
-// From a cell on, line by line.
-int firstOpenColumn(VnInstance& vantile, long& row, int column) {  // -1: there is none
-  const auto columns = vantile.columnObjects();
-  const auto stops = std::span(columns).first(std::size_t(tabStopCount(vantile)));
-  if (column < 0 || column >= int(stops.size())) return -1;
-  const bool areAlike = viewOf(vantile).heightsVersion() == 0 &&
-                        std::none_of(stops.begin(), stops.end(), [](const auto* object) { return differsByRow(*object); });
-  const long perLine = std::max(vantile.rowsPerDetail, 1), first = row;
-  for (long line = row; line < viewOf(vantile).rowCount() && !(areAlike && line > first + perLine); line += perLine, column = 0)
-    for (; column < int(stops.size()); column++)
-      if (canHaveFocus(vantile, *stops[std::size_t(column)], line)) {
-        row = line;
-        return column;
-      }
-  return -1;
+// Notifies the owner that `cell` has become the current one.
+void announceCell(VnInstance& vantile, const CellPosition& cell, long previousRow) {
+  if (!reportsFocusChanges(vantile)) return;
+
+  if (cell.row != previousRow) notify(vantile, rowFocusChanged, cell.row + 1);
+
+  // If the owner has moved on meanwhile, that move has already been announced.
+  if (!cell.object || currentCell(vantile) != cell) return;
+  notify(vantile, itemFocusChanged, cell.row + 1, objectReference(vantile, cell.object));
 }
 
-void tellNewCell(VnInstance& vantile) {
-  const CurrentCell& cell = currentCell(vantile);
-  const auto columns = vantile.columnObjects();
-  if (cell.column < 0 || cell.column >= int(columns.size())) return;
-  notify(vantile, itemFocusChanged, cell.row + 1, objectReference(vantile, columns[std::size_t(cell.column)]));
+// This is the only place where the editor goes to another cell, so no text or list can outlive the cell it belongs to.
+void enterCell(VnInstance& vantile, const CellPosition& cell) {
+  CellEditor& editor = editorOf(vantile);
+  const bool isOtherRow = cell.row != currentRow(vantile) || cell.row != editor.announcedRow;
+  closeDropDown(vantile);
+  saveImeMode(vantile);
+  invalidateFocusRect(vantile);
+
+  editor.row = TrackedRow(viewOf(vantile), cell.row);
+  editor.column = TrackedColumn(cell.object);
+  editor.text = {};
+  editor.list = {};
+  const long previousRow = std::exchange(editor.announcedRow, cell.row);
+
+  if (isOtherRow) highlightCurrentRow(vantile, previousRow);
+  invalidateFocusRect(vantile);
+  updateEditText(vantile);
+  applyImeMode(vantile);
+}
+
+CellPosition focusableCellFrom(VnInstance& vantile, const CellPosition& start) {
+  return findFocusableCell(vantile, start, CellOrder::forward).value_or(CellPosition{start.row, nullptr});
+}
+
+void moveToFirstCell(VnInstance& vantile) {
+  if (viewOf(vantile).rowCount() == 0) return;
+
+  const std::vector<VnColumnObject*> stops = tabStops(vantile);
+  const std::optional<CellPosition> first =
+      stops.empty() ? std::nullopt : findFocusableCell(vantile, cellInLine(0, *stops.front()), CellOrder::forward);
+  setCurrentCell(vantile, first.value_or(CellPosition{0, nullptr}));
+}
+
+// Makes the row that now has this index the current one, or the last row if there are fewer. The owner knows the current row by its
+// number, so it is notified only if the number changes.
+void stayAtRowIndex(VnInstance& vantile, long index) {
+  const long row = std::min(index, viewOf(vantile).rowCount() - 1);
+  if (row == noRow) return enterCell(vantile, {});
+
+  const CellPosition cell = focusableCellInRow(vantile, row, editorOf(vantile).column.get());
+  if (cell != currentCell(vantile)) enterCell(vantile, cell);
+  if (row != index) announceCell(vantile, cell, index);
+}
+
+// The current row has a new index. The owner hears of this as of any other move, and may refuse it.
+void renumberCurrentRow(VnInstance& vantile, long previousRow, long row) {
+  CellEditor& editor = editorOf(vantile);
+  editor.announcedRow = row;
+
+  // When rows stand side by side, another object may now display the same item.
+  if (VnColumnObject* const object = editor.column.get(); object && rowsPerLine(vantile) > 1) {
+    if (VnColumnObject* const counterpart = findTabStop(vantile, row, object->column.value)) editor.column = TrackedColumn(counterpart);
+  }
+  highlightCurrentRow(vantile, previousRow);
+
+  if (!ownerAllowsRowChange(vantile, previousRow, row)) return stayAtRowIndex(vantile, previousRow);
+  if (currentRow(vantile) == row) announceCell(vantile, currentCell(vantile), previousRow);
+}
+
+void followCurrentRow(VnInstance& vantile) {
+  const long previousRow = editorOf(vantile).announcedRow;
+  const long row = currentRow(vantile);
+
+  if (previousRow == noRow) {
+    moveToFirstCell(vantile);
+  } else if (row == noRow) {
+    stayAtRowIndex(vantile, previousRow);
+  } else if (row != previousRow) {
+    renumberCurrentRow(vantile, previousRow, row);
+  }
 }
 
 }  // namespace
 
-bool moveToCell(VnInstance& vantile, long row, int column) {
-  column = firstOpenColumn(vantile, row, column);
-  if (row == currentCell(vantile).row && column == currentCell(vantile).column) return true;
-  const VnColumnObject* const wanted = column < 0 ? nullptr : vantile.columnObjects()[std::size_t(column)];
-  closeDropDown(vantile);
-  if (!acceptText(vantile)) return false;
-  const CurrentCell before = currentCell(vantile);
-  if (row != before.row) {
-    if (notify(vantile, rowFocusChanging, before.row + 1, row + 1)) return false;
-    if (row >= viewOf(vantile).rowCount()) return false;  // they have gone meanwhile
+CellPosition currentCell(VnInstance& vantile) {
+  const CellEditor& editor = editorOf(vantile);
+  const std::optional<long> row = editor.row.find(viewOf(vantile));
+  return row ? CellPosition{*row, editor.column.get()} : CellPosition{};
+}
+
+long currentRow(VnInstance& vantile) { return currentCell(vantile).row; }
+
+std::optional<Rect> currentCellRect(VnInstance& vantile) {
+  const CellPosition cell = currentCell(vantile);
+  return cell.object ? cellRect(vantile, *cell.object, cell.firstRowOfLine()) : std::nullopt;
+}
+
+bool moveToCell(VnInstance& vantile, const CellPosition& wanted) {
+  if (focusableCellFrom(vantile, wanted) == currentCell(vantile)) return true;
+
+  const TrackedColumn column(wanted.object);
+  if (!leaveCurrentCell(vantile) || column.get() != wanted.object) return false;
+
+  // The value that was just stored may have protected or released cells, so the search is repeated.
+  return setCurrentCell(vantile, focusableCellFrom(vantile, wanted));
+}
+
+bool moveToRow(VnInstance& vantile, long row, VnColumnObject* preferred) {
+  if (focusableCellInRow(vantile, row, preferred) == currentCell(vantile)) return true;
+
+  const TrackedColumn column(preferred);
+  return leaveCurrentCell(vantile) && setCurrentCell(vantile, focusableCellInRow(vantile, row, column.get()));
+}
+
+bool leaveCurrentCell(VnInstance& vantile) {
+  dismissDropDown(vantile);
+  return acceptText(vantile);
+}
+
+bool setCurrentCell(VnInstance& vantile, const CellPosition& target) {
+  const TrackedColumn column(target.object);
+  const auto targetExists = [&] {
+    if (target.row >= viewOf(vantile).rowCount() || column.get() != target.object) return false;
+    return !target.object || isTabStop(vantile, *target.object);
+  };
+  if (!targetExists()) return false;
+
+  if (const long row = currentRow(vantile); row != target.row) {
+    if (!ownerAllowsRowChange(vantile, row, target.row) || !targetExists()) return false;
   }
-  column = tabStopIndex(vantile, wanted);  // the owner may have changed the definition
-  if (wanted && column < 0) return false;
-  invalidateFocusRect(vantile);
-  currentCell(vantile) = {row, column};
-  invalidateFocusRect(vantile);
-  if (row != before.row) onCurrentRowChanged(vantile, before.row, row);
-  updateEditText(vantile);
-  tellNewCell(vantile);
+
+  const CellPosition previous = currentCell(vantile);
+  if (target == previous) return true;
+  enterCell(vantile, target);
+  announceCell(vantile, target, previous.row);
   return true;
 }
 
-void moveToFirstCell(VnInstance& vantile) {
-  currentCell(vantile) = {};
-  if (viewOf(vantile).rowCount() > 0) moveToCell(vantile, 0, 0);
+void updateEditorForRows(VnInstance& vantile, const RowsChange& change) {
+  switch (change.kind) {
+    case RowsChange::replaced:
+      enterCell(vantile, {});
+      moveToFirstCell(vantile);
+      break;
+
+    case RowsChange::appended:
+      // The first cell of a running retrieve is chosen at its end, when the rows have been sorted and filtered.
+      if (retrievalOf(primaryVantile(vantile)).state() != Retrieval::fetching) followCurrentRow(vantile);
+      break;
+
+    case RowsChange::moved:
+    case RowsChange::inserted:
+    case RowsChange::removed:
+      followCurrentRow(vantile);
+      break;
+
+    case RowsChange::itemChanged:
+      if (const CellPosition cell = currentCell(vantile); cell.row == change.row && cell.column() == change.column) discardEdit(vantile);
+      break;
+  }
 }
 
-void followInserted(VnInstance& vantile, long row) {
-  const CurrentCell cell = currentCell(vantile);
-  if (cell.row < 0 || viewOf(vantile).rowCount() == 1) return moveToFirstCell(vantile);  // the first row is there to be typed into
-  if (cell.row < row) return;
-  const long now = cell.row + 1;  // the same row, under its new number
-  if (notify(vantile, rowFocusChanging, cell.row + 1, now + 1)) return updateEditText(vantile);
-  currentCell(vantile).row = now;
-  onCurrentRowChanged(vantile, cell.row, now);
-  tellNewCell(vantile);
-}
+void updateEditorForDefinition(VnInstance& vantile) {
+  const auto hasUsableColumn = [&] {
+    const VnColumnObject* const object = currentCell(vantile).object;
+    return object && isTabStop(vantile, *object);
+  };
+  if (hasUsableColumn()) return;
 
-void followRemoved(VnInstance& vantile, long row) {
-  CurrentCell& cell = currentCell(vantile);
-  if (cell.row == row) cell.edited = false;
-  if (cell.row > row || cell.row >= viewOf(vantile).rowCount()) cell.row--;
-  if (cell.row < 0) cell = {};
-}
-
-DataCell currentDataCell(VnInstance& vantile) {
-  const CurrentCell& cell = currentCell(vantile);
-  const auto columns = vantile.columnObjects();
-  if (cell.row < 0 || cell.column < 0 || cell.column >= int(columns.size())) return {};
-  VnColumnObject* const object = columns[std::size_t(cell.column)];
-  const long row = cell.row + object->rowInDetail - 1;
-  return row < viewOf(vantile).rowCount() ? DataCell{object, row, object->column.value} : DataCell{};
+  // A column that still exists takes the typed text before it loses the focus.
+  if (editorOf(vantile).text.isEdited) acceptText(vantile);
+  if (!hasUsableColumn()) enterCell(vantile, {currentRow(vantile), nullptr});
 }
 
 }  // namespace vn

@@ -1,35 +1,44 @@
 #pragma once
-// The cell that has the focus, and what is typed there
+// The cell editor of a window knows the current cell, and keeps the typed text and the drop-down list attached to it.
+//
+// The current cell follows its row when rows are inserted, deleted or moved, and loses its column when that object is destroyed. Every
+// function here except the three queries may notify the owner, who may then change the rows or the definition, or destroy the window.
 
 #include <optional>
-#include <string>
 
+#include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
-#include "vantile/record/value.h"
+#include "vantile/window/editing/accepttext.h"
+#include "vantile/window/editing/cellposition.h"
+#include "vantile/window/rowschange.h"
 
 namespace vn {
 
-struct CurrentCell {
-  long row = -1;
-  int column = -1;  // its place in columnObjects()
-  bool edited = false;
-};
-CurrentCell& currentCell(VnInstance& vantile);
-int tabStopCount(const VnInstance& vantile);                                // so many of columnObjects() can be reached, the first ones
-int tabStopIndex(const VnInstance& vantile, const VnColumnObject* column);  // its place among them; -1: it has none, or is no longer there
-bool canHaveFocus(VnInstance& vantile, const VnColumnObject& object, long row);
-bool moveToCell(VnInstance& vantile, long row, int column);  // or to the next cell that can have the focus; false: somebody refused
-void moveToFirstCell(VnInstance& vantile);                   // in the first cell, of other rows: nobody can refuse
-void followInserted(VnInstance&vantile, long row), followRemoved(VnInstance&vantile, long row);
+// Returns the current cell. Its row is either noRow or a valid index, even in the middle of a change to the rows. A row can be current
+// without a column object, for example in a report.
+CellPosition currentCell(VnInstance& vantile);
+long currentRow(VnInstance& vantile);
 
-struct DataCell {                    // where its value stands
-  VnColumnObject* object = nullptr;  // null: no cell is current
-  long row = -1;                     // of rows side by side the object's own
-  int column = 0;                    // of the table
-};
-DataCell currentDataCell(VnInstance& vantile);
+// Returns the current cell's rectangle in client pixels, or nullopt if the cell is not visible.
+std::optional<Rect> currentCellRect(VnInstance& vantile);
 
-// Takes what was typed, or this text; "null!" is the null. True: the focus may leave the cell.
-bool acceptText(VnInstance& vantile, const std::optional<std::string>& text = {});
+// Accepts the typed text and makes `wanted` the current cell or, if that cannot have the focus, the next cell that can. Returns false if
+// the text is rejected, the owner refuses, or the owner removes the cell meanwhile. The window does not scroll.
+bool moveToCell(VnInstance& vantile, const CellPosition& wanted);
+
+// Like moveToCell, but exactly `row` becomes current. The column is chosen as focusableCellInRow does.
+bool moveToRow(VnInstance& vantile, long row, VnColumnObject* preferred);
+
+// These are the two halves of a move, for callers that choose the target after the text has been stored. The first closes the list and
+// accepts the text. The second asks the owner and enters exactly `target`.
+bool leaveCurrentCell(VnInstance& vantile);
+bool setCurrentCell(VnInstance& vantile, const CellPosition& target);
+
+// Adapts the editor to a change of the rows. Only a replacement sends the user back to the first cell. The typed text survives as long as
+// its row and its item do.
+void updateEditorForRows(VnInstance& vantile, const RowsChange& change);
+
+// Adapts the editor to a changed definition. If the current column has left the tab order, the row stays current without a column.
+void updateEditorForDefinition(VnInstance& vantile);
 
 }  // namespace vn

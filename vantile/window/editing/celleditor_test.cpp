@@ -32,8 +32,8 @@ const std::string twoNumbers = tableOf("column=(type=long name=qty dbname=\"qty\
                                        "5, 1.5, 6, 2.5, 7, 3.5", {{"qty", ""}, {"price", ""}});
 
 std::string cellOf(WindowFixture& stage) {  // "1 qty"
-  const DataCell cell = currentDataCell(stage.vantile());
-  return std::to_string(cell.row + 1) + " " + (cell.object ? cell.object->name : "-");
+  const CellPosition cell = currentCell(stage.vantile());
+  return std::to_string(cell.object ? cell.row + 1 : 0) + " " + (cell.object ? cell.object->name : "-");
 }
 
 std::string valueOf(WindowFixture& stage, long row, int column) {

@@ -1,5 +1,11 @@
 #include "vantile/window/editing/checkbox.h"
 
+#include <algorithm>
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <string_view>
+
 #include "mbcs/mbcs.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/painters/checkmarks.h"
@@ -7,6 +13,7 @@
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/dropdown.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/screentarget.h"
 
@@ -16,103 +23,123 @@ using namespace platform;
 
 namespace {
 
-constexpr const char* null = "null!";
+std::string itemValueText(VnInstance& vantile, const CellPosition& cell) {
+  if (viewOf(vantile).cells(cell.row)[cell.column()].isNull()) return std::string(nullValueText);
 
-std::string valueOf(VnInstance& vantile, const DataCell& cell) {
-  if (viewOf(vantile).cells(cell.row)[cell.column].isNull()) return null;
-  Evaluation at(vantile, viewOf(vantile), cell.row);
-  return std::string(itemText(*cell.object, at).text);
+  Evaluation evaluation(vantile, viewOf(vantile), cell.row);
+  return std::string(itemText(*cell.object, evaluation).text);
 }
 
-void change(VnInstance& vantile, const std::string& value) {
-  acceptText(vantile, value);
+void chooseValue(VnInstance& vantile, const std::string& value) {
+  acceptChosenValue(vantile, value);
   callForeign(vantile, [&] { windowOf(vantile).updateWindow(); });
 }
 
-std::string nextValue(const VnCheckBox& box, std::string_view now) {
-  const auto is = [&](const std::string& value) { return !value.empty() && mbcs::compareNoCase(now, value) == 0; };
-  if (is(box.on)) return box.off.empty() ? null : box.off;
-  return is(box.off) && box.threeState ? box.other : box.on;
+std::string nextCheckBoxValue(const VnCheckBox& box, std::string_view current) {
+  const auto isCurrent = [&](const std::string& value) { return !value.empty() && mbcs::compareNoCase(current, value) == 0; };
+  if (isCurrent(box.on)) return box.off.empty() ? std::string(nullValueText) : box.off;
+  return isCurrent(box.off) && box.threeState ? box.other : box.on;
 }
 
-int valueCount(const VnInstance& vantile, int column) {
-  const CodeTable* const codes = codeTableOf(vantile, column);
+// A code table with fewer than two entries gives no buttons at all.
+int radioButtonCount(const VnInstance& vantile, const CellPosition& cell) {
+  const CodeTable* const codes = cell.style<VnRadioButtons>() ? codeTableOf(vantile, cell.column()) : nullptr;
   return codes && codes->count() >= 2 ? codes->count() : 0;
 }
 
-std::string valueAt(const VnInstance& vantile, int column, int which) {
-  const CodeTable::Entry& entry = codeTableOf(vantile, column)->entry(which);
-  return entry.value.value_or(entry.display.value_or(""));
+const CodeTable::Entry& radioEntry(const VnInstance& vantile, const CellPosition& cell, int index) {
+  return codeTableOf(vantile, cell.column())->entry(index);
 }
 
-int chosenRadio(VnInstance& vantile, const DataCell& cell) {  // the count: none
-  const std::string value = valueOf(vantile, cell);
-  int which = 0;
-  while (which < valueCount(vantile, cell.column) && valueAt(vantile, cell.column, which) != value) which++;
-  return which;
+std::optional<int> selectedRadioButton(VnInstance& vantile, const CellPosition& cell) {
+  const std::string value = itemValueText(vantile, cell);
+  for (int index = 0; index < radioButtonCount(vantile, cell); index++) {
+    if (storedValueOf(radioEntry(vantile, cell, index)) == value) return index;
+  }
+  return std::nullopt;
+}
+
+// The buttons fill the first column from top to bottom, then the next one.
+std::optional<int> radioButtonAt(const Rect& cellRect, int count, int columns, Point point) {
+  if (count == 0 || columns < 1) return std::nullopt;
+
+  const int rows = (count - 1) / columns + 1;
+  const int width = cellRect.width() / columns;
+  const int height = cellRect.height() / rows;
+  if (width <= 0 || height <= 0) return std::nullopt;
+  return (point.x - cellRect.left) / width * rows + (point.y - cellRect.top) / height;
+}
+
+struct CheckLabel {
+  std::string text{};
+  Rect area{};
+};
+
+CheckLabel checkLabelOf(VnInstance& vantile, const CellPosition& cell, const Appearance& appearance, const Rect& cellRect) {
+  const Target screen = screenTargetOf(vantile);
+  if (const auto* const box = cell.style<VnCheckBox>()) return {box->text, checkBoxRects(*cell.object, appearance, cellRect, screen).label};
+
+  const int count = radioButtonCount(vantile, cell);
+  if (count == 0) return {};
+
+  const int index = selectedRadioButton(vantile, cell).value_or(count - 1);
+  const auto buttons = radioButtonRects(*cell.object, count, appearance, cellRect, screen);
+  if (index >= int(buttons.size())) return {};
+  return {radioEntry(vantile, cell, index).display.value_or(""), buttons[std::size_t(index)].label};
+}
+
+std::optional<Rect> checkCellRect(VnInstance& vantile, const CellPosition& cell) {
+  return cell.object ? objectRect(vantile, *cell.object, cell.firstRowOfLine()) : std::nullopt;
 }
 
 }  // namespace
 
 void toggleCheckBox(VnInstance& vantile) {
-  const DataCell cell = currentDataCell(vantile);
-  const auto* const box = cell.object ? std::get_if<VnCheckBox>(&cell.object->style) : nullptr;
-  if (box) change(vantile, nextValue(*box, valueOf(vantile, cell)));
+  const CellPosition cell = currentCell(vantile);
+  if (const auto* const box = cell.style<VnCheckBox>()) chooseValue(vantile, nextCheckBoxValue(*box, itemValueText(vantile, cell)));
 }
 
-bool isRadioCell(VnInstance& vantile) {
-  const DataCell cell = currentDataCell(vantile);
-  return cell.object && std::holds_alternative<VnRadioButtons>(cell.object->style);
+void selectRadioButton(VnInstance& vantile, int index) {
+  const CellPosition cell = currentCell(vantile);
+  if (index < 0 || index >= radioButtonCount(vantile, cell) || index == selectedRadioButton(vantile, cell)) return;
+  chooseValue(vantile, storedValueOf(radioEntry(vantile, cell, index)));
 }
 
-bool selectRadioButton(VnInstance& vantile, int which) {
-  if (!isRadioCell(vantile)) return false;
-  const DataCell cell = currentDataCell(vantile);
-  const int count = valueCount(vantile, cell.column);
-  const int now = chosenRadio(vantile, cell);
-  const bool hasNone = now == count;
-  if (which == previousRadio) which = hasNone ? 0 : std::max(now - 1, 0);
-  if (which == nextRadio) which = hasNone ? 0 : std::min(now + 1, count - 1);
-  if (which == now || which < 0 || which >= count) return false;
-  change(vantile, valueAt(vantile, cell.column, which));
-  return true;
-}
+void stepRadioButton(VnInstance& vantile, RadioStep step) {
+  const CellPosition cell = currentCell(vantile);
+  if (!cell.style<VnRadioButtons>()) return;
 
-std::optional<Rect> checkLabelRect(VnInstance& vantile) {
-  const DataCell cell = currentDataCell(vantile);
-  const auto place = cell.object ? objectRect(vantile, *cell.object, currentCell(vantile).row) : std::nullopt;
-  if (!place) return {};
-  const Appearance look = appearanceOf(vantile, *cell.object, cell.row);
-  const Target screen = screenTargetOf(vantile);
-  std::string text;
-  Rect label{};
-  if (const auto* box = std::get_if<VnCheckBox>(&cell.object->style)) {
-    text = box->text;
-    label = checkBoxRects(*cell.object, look, *place, screen).label;
-  } else if (const int count = valueCount(vantile, cell.column)) {
-    const int chosen = std::min(chosenRadio(vantile, cell), count - 1);
-    const auto places = radioButtonRects(*cell.object, count, look, *place, screen);
-    if (chosen >= int(places.size())) return {};
-    text = codeTableOf(vantile, cell.column)->entry(chosen).display.value_or("");
-    label = places[std::size_t(chosen)].label;
-  }
-  if (text.empty()) return {};
-  const Size size = look.font.calcRect(text, 0, DT_SINGLELINE);
-  if (cell.object->rightToLeft) label.left = std::max(label.left, label.right - size.cx);
-  return Rect{label.left, label.top, std::min(label.right, label.left + size.cx), std::min(label.bottom, label.top + size.cy)}.inflateRect(
-      1, 1);
+  const std::optional<int> selected = selectedRadioButton(vantile, cell);
+  selectRadioButton(vantile, selected ? *selected + (step == RadioStep::next ? 1 : -1) : 0);
 }
 
 void clickCheckBoxOrRadio(VnInstance& vantile, Point point) {
-  const DataCell cell = currentDataCell(vantile);
-  const auto place = cell.object ? objectRect(vantile, *cell.object, currentCell(vantile).row) : std::nullopt;
-  if (!place || !place->ptInRect(point)) return;
-  const auto* const radio = std::get_if<VnRadioButtons>(&cell.object->style);
+  const CellPosition cell = currentCell(vantile);
+  const std::optional<Rect> rect = checkCellRect(vantile, cell);
+  if (!rect || !rect->ptInRect(point)) return;
+
+  const auto* const radio = cell.style<VnRadioButtons>();
   if (!radio) return toggleCheckBox(vantile);
-  const int count = valueCount(vantile, cell.column), columns = radio->columns;
-  if (count == 0 || columns < 1) return;
-  const int rows = (count + columns - 1) / columns, width = place->width() / columns, height = place->height() / rows;
-  if (width > 0 && height > 0) selectRadioButton(vantile, (point.x - place->left) / width * rows + (point.y - place->top) / height);
+
+  if (const auto index = radioButtonAt(*rect, radioButtonCount(vantile, cell), radio->columns, point)) selectRadioButton(vantile, *index);
+}
+
+std::optional<Rect> checkLabelRect(VnInstance& vantile) {
+  const CellPosition cell = currentCell(vantile);
+  const std::optional<Rect> cellRect = checkCellRect(vantile, cell);
+  if (!cellRect) return std::nullopt;
+
+  const Appearance appearance = appearanceOf(vantile, *cell.object, cell.row);
+  const CheckLabel label = checkLabelOf(vantile, cell, appearance, *cellRect);
+  if (label.text.empty()) return std::nullopt;
+
+  // The rectangle encloses only the text, not the whole area that is available for it.
+  const Size textSize = appearance.font.calcRect(label.text, 0, DT_SINGLELINE);
+  Rect rect = label.area;
+  if (cell.object->rightToLeft) rect.left = std::max(rect.left, rect.right - textSize.cx);
+  rect.right = std::min(rect.right, rect.left + textSize.cx);
+  rect.bottom = std::min(rect.bottom, rect.top + textSize.cy);
+  return rect.inflateRect(1, 1);
 }
 
 }  // namespace vn

@@ -1,18 +1,29 @@
 #pragma once
-// Check boxes and radio buttons: cells without a window of their own.
+// Changes the value of a current cell that is a check box or a group of radio buttons. Such a cell has no edit window: it is painted like
+// any other, and each click or key is accepted at once. Every function does nothing if the current cell has another edit style.
 
+#include <optional>
+
+#include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
-#include "vantile/record/value.h"
 
 namespace vn {
 
-void toggleCheckBox(VnInstance& vantile);  // of the current cell, if it has one
+// Gives the check box its next state: on, off, and "other" if it has a third.
+void toggleCheckBox(VnInstance& vantile);
 
-enum { previousRadio = -1, nextRadio = -2 };
-bool isRadioCell(VnInstance& vantile);
-bool selectRadioButton(VnInstance& vantile, int which);  // from 0, or one of the two above; true: the value is another one
+// Selects the radio button with this index in the column's code table.
+void selectRadioButton(VnInstance& vantile, int index);
 
-std::optional<Rect> checkLabelRect(VnInstance& vantile);      // of the box, or of the button that is chosen
-void clickCheckBoxOrRadio(VnInstance& vantile, Point point);  // whichever of them stands there
+enum class RadioStep { previous, next };
+
+// Selects the neighbour of the selected radio button, or the first button if none is selected. It does not wrap around.
+void stepRadioButton(VnInstance& vantile, RadioStep step);
+
+// Toggles the check box, or selects the radio button at `point`, if the point is inside the cell.
+void clickCheckBoxOrRadio(VnInstance& vantile, Point point);
+
+// Returns the focus rectangle around the label of the check box or of the selected radio button, or nullopt if there is no label.
+std::optional<Rect> checkLabelRect(VnInstance& vantile);
 
 }  // namespace vn

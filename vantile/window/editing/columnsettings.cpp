@@ -1,80 +1,76 @@
 #include "vantile/window/editing/columnsettings.h"
 
+#include <memory>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "include/kqvne80.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/editorstate.h"
+#include "vantile/window/editing/taborder.h"
 #include "vantile/window/scrolling/refresh.h"
 
 namespace vn {
 
 namespace {
 
-constexpr int notShown = -2;
-
-VnColumnObject* objectShowing(const VnInstance& vantile, int column) {
-  for (VnColumnObject* object : vantile.columnObjects())
+VnColumnObject* firstObjectOfColumn(const VnInstance& vantile, int column) {
+  for (VnColumnObject* object : vantile.columnObjects()) {
     if (object->column.value == column) return object;
+  }
   return nullptr;
 }
 
 }  // namespace
 
 int setTabOrder(VnInstance& vantile, int column, int sequence) {
-  VnColumnObject* const object = objectShowing(vantile, column);
-  if (!object) return notShown;
-  const CurrentCell cell = currentCell(vantile);
-  const auto before = vantile.columnObjects();
-  const int former = std::exchange(object->tabSequence, sequence);
+  VnColumnObject* const object = firstObjectOfColumn(vantile, column);
+  if (!object) return VNE_BADCOLUMN;
 
-  // The current cell keeps its column, or goes to the next one that can still be reached.
-  const auto now = vantile.columnObjects();
-  const int stops = tabStopCount(vantile);
-  int place = -1;
-  for (int i = std::max(cell.column, 0); cell.column >= 0 && place < 0 && i < int(before.size()); i++) {
-    const auto found = std::find(now.begin(), now.begin() + stops, before[std::size_t(i)]);
-    if (found != now.begin() + stops) place = int(found - now.begin());
-  }
-  if (cell.column >= 0 && place < 0 && stops > 0) place = 0;
-  currentCell(vantile).column = place;
+  const bool removesCurrentColumn = sequence == 0 && object == currentCell(vantile).object && isTabStop(vantile, *object);
+  const TrackedColumn successor(removesCurrentColumn ? adjacentCell(vantile, currentCell(vantile), CellOrder::forward).object : nullptr);
+
+  const int previousSequence = std::exchange(object->tabSequence, sequence);
   markDefinitionChanged(vantile);
+  updateEditorForDefinition(vantile);
+  if (removesCurrentColumn) moveToRow(vantile, currentRow(vantile), successor.get());
+
   refresh(vantile, Effects::names | Effects::editWindows);
-  return former;
+  return previousSequence;
 }
 
 int columnBorder(VnInstance& vantile, int column) {
-  const VnColumnObject* const object = objectShowing(vantile, column);
-  if (!object) return notShown;
-  Evaluation at(vantile, viewOf(vantile), currentCell(vantile).row);
-  return evalInt(object->border, at);
+  const VnColumnObject* const object = firstObjectOfColumn(vantile, column);
+  if (!object) return VNE_BADCOLUMN;
+
+  Evaluation evaluation(vantile, viewOf(vantile), currentRow(vantile));
+  return evalInt(object->border, evaluation);
 }
 
 int setColumnBorder(VnInstance& vantile, int column, int border) {
-  VnColumnObject* const object = objectShowing(vantile, column);
-  if (border < 0 || border > 6) return -1;
-  if (!object) return notShown;
+  if (border < VNBS_NONE || border > VNBS_RAISED) return VNE_FAILED;
+  VnColumnObject* const object = firstObjectOfColumn(vantile, column);
+  if (!object) return VNE_BADCOLUMN;
+
   const std::string source = std::to_string(border);
   object->border = IntAttr(std::make_shared<const AttrValue>(AttrValue{source, source.size(), double(border)}));
   markDefinitionChanged(vantile);
   refresh(vantile, {});
-  return 1;
+  return VN_DONE;
 }
-
-namespace {
-
-struct ReadOnly {
-  bool isOn = false;
-};
-
-}  // namespace
 
 bool isReadOnly(const VnInstance& vantile) {
-  const auto* state = vantile.state.find<ReadOnly>();
-  return state && state->isOn;
+  const CellEditor* const editor = findEditor(vantile);
+  return editor && editor->isReadOnly;
 }
 
-bool setReadOnly(VnInstance& vantile, bool on) {
-  if (on && !acceptText(vantile)) return false;
-  vantile.state.get<ReadOnly>().isOn = on;
+bool setReadOnly(VnInstance& vantile, bool readOnly) {
+  if (readOnly && !acceptText(vantile)) return false;
+
+  editorOf(vantile).isReadOnly = readOnly;
   return true;
 }
 

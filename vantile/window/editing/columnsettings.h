@@ -1,15 +1,25 @@
 #pragma once
-// What an owner may change of the columns while they are shown. Columns by number; -2: no object shows it
+// Settings that the owner can change while the window is open: the tab order, the borders of columns, and whether the user may edit at
+// all. A column is given by its number in the table; the functions return VNE_BADCOLUMN if no object displays it.
 
 #include "vantile/record/instance.h"
 
 namespace vn {
 
-int setTabOrder(VnInstance& vantile, int column, int sequence);    // the one before; 0 takes it out
-int columnBorder(VnInstance& vantile, int column);                 // 0 to 6
-int setColumnBorder(VnInstance& vantile, int column, int border);  // 1; -1: no such border
+// Sets the tab sequence of a column and returns the previous one. The sequence 0 removes the column from the tab order; if it is the
+// current column, the next tab stop becomes current.
+int setTabOrder(VnInstance& vantile, int column, int sequence);
 
-bool isReadOnly(const VnInstance& vantile);      // then no cell can become the current one
-bool setReadOnly(VnInstance& vantile, bool on);  // false: what is being typed was refused
+// Returns the column's VnBorderStyle in the current row.
+int columnBorder(VnInstance& vantile, int column);
+
+// Returns VN_DONE, or VNE_FAILED if `border` is no VnBorderStyle.
+int setColumnBorder(VnInstance& vantile, int column, int border);
+
+// A read-only Vantile has a current row, but no current column.
+bool isReadOnly(const VnInstance& vantile);
+
+// Returns false and changes nothing if the text being typed is rejected. After a change, call updateEditorForDefinition.
+bool setReadOnly(VnInstance& vantile, bool readOnly);
 
 }  // namespace vn

@@ -1,31 +1,45 @@
 #include "vantile/window/editing/deleterow.h"
 
+#include <optional>
+
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
-#include "vantile/window/editing/selection.h"
+#include "vantile/window/editing/tracking.h"
 #include "vantile/window/scrolling/scroll.h"
 
 namespace vn {
 
-// The current cell leaves the last row before that goes; elsewhere the next row takes the place of a deleted one.
-int deleteRow(VnInstance& vantile, long number) {
-  const long row = number ? number - 1 : currentRow(vantile);
-  const auto rows = viewOf(vantile).rows;
-  if (row < 0 || row >= rows->count()) return -1;
-  const RowId id = rows->row(row).id();
-  rows->setFlag(row, Row::beingDeleted, true);
-  const long perLine = std::max(vantile.rowsPerDetail, 1);
-  if (row + 1 == rows->count() && row == currentRow(vantile))
-    moveToCell(vantile, row ? (row - 1) / perLine * perLine : -1, row ? currentCell(vantile).column : -1);
+namespace {
 
-  const auto now = viewOf(vantile).rows == rows ? rows->find(id) : std::nullopt;  // the owner has been told meanwhile
-  if (!now) return 1;
-  removeRow(vantile, *now);
-  const bool showsEnd = visibleRows(vantile).second >= viewOf(vantile).rowCount();
-  if (showsEnd && retrievalOf(vantile).state() == Retrieval::pending) retrievalOf(vantile).fetchMore();
-  return 1;
+// During a retrieve as needed, the gap that a deleted row leaves at the bottom of the window is filled with further rows.
+void refillWindow(VnInstance& vantile) {
+  Retrieval& retrieval = retrievalOf(vantile);
+  if (retrieval.state() != Retrieval::pending) return;
+
+  const auto [firstVisible, endVisible] = visibleRows(vantile);
+  if (endVisible >= viewOf(vantile).rowCount()) retrieval.fetchMore();
+}
+
+}  // namespace
+
+bool deleteRow(VnInstance& vantile, long row) {
+  View& view = viewOf(vantile);
+  if (row < 0 || row >= view.rowCount()) return false;
+
+  // The flag keeps the row out of totals and its typed text from being validated while the owner is notified of the move.
+  const TrackedRow doomedRow(view, row);
+  view.rows->setFlag(row, Row::beingDeleted, true);
+
+  const CellPosition cell = currentCell(vantile);
+  if (cell.row == row && row == view.rowCount() - 1) moveToRow(vantile, row - 1, cell.object);
+
+  if (const std::optional<long> index = doomedRow.find(view)) {
+    removeRow(vantile, *index);
+    refillWindow(vantile);
+  }
+  return true;
 }
 
 }  // namespace vn

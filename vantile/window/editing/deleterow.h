@@ -1,9 +1,12 @@
 #pragma once
+// Deletes a row on behalf of a window, which also has to take care of the current cell.
 
 #include "vantile/record/instance.h"
 
 namespace vn {
 
-int deleteRow(VnInstance& vantile, long row);  // from 1, 0: the current one. 1; -1: there is none
+// Moves a row, counted from 0, to the delete buffer. Returns false if there is no such row. If the row was current, the next row takes its
+// place; after the last row the one above becomes current. Text typed into the row is discarded.
+bool deleteRow(VnInstance& vantile, long row);
 
 }  // namespace vn

@@ -1,18 +1,26 @@
 #include "vantile/window/editing/dropdown.h"
 
+#include <algorithm>
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
 #include "mbcs/mbcs.h"
 #include "platform/controls/controls.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "platform/window/queue.h"
 #include "vantile/render/painters/dropdown.h"
-#include "vantile/rows/codetable.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
-#include "vantile/window/editing/focus.h"
+#include "vantile/window/entervantile.h"
 #include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/screentarget.h"
 
 namespace vn {
@@ -21,205 +29,330 @@ using namespace platform;
 
 namespace {
 
-struct DropDown {
-  Window list{};  // as long as it is open
-  std::string typed{};
-  unsigned typedAt = 0;
-};
+using ListEntries = std::vector<std::string>;
 
-// Of entries that show or mean the same the first one counts.
-std::vector<std::string> entriesOf(VnInstance& vantile) {
-  const DataCell cell = currentDataCell(vantile);
-  const CodeTable* const codes = codeTableOf(vantile, cell.column);
-  std::vector<std::string> entries;
-  for (int i = 0; codes && i < codes->count(); i++) {
-    const CodeTable::Entry& entry = codes->entry(i);
-    const std::string display = entry.display.value_or(entry.value.value_or("")), value = entry.value.value_or(display);
-    const std::string* const first = codes->displayFor(value);
-    const bool isKnown = std::find(entries.begin(), entries.end(), display) != entries.end();
-    if (!isKnown && (!first || *first == display || mbcs::compareNoCase(value, "null!") == 0)) entries.push_back(display);
+constexpr int maxVisibleEntries = 8;
+
+// After a pause of this many milliseconds a typed character begins a new prefix.
+constexpr unsigned searchPause = 1000;
+
+// While the mouse button is held above or below the list, this timer scrolls it.
+constexpr int listScrollTimerId = 1;
+constexpr unsigned listScrollInterval = 100;
+
+// ---- The entries ----
+
+// Of several entries with the same display text or the same value, only the first is listed.
+ListEntries listEntriesOf(VnInstance& vantile) {
+  const CodeTable* const codes = codeTableOf(vantile, currentCell(vantile).column());
+  ListEntries entries;
+  for (int index = 0; codes && index < codes->count(); index++) {
+    const std::string display = displayTextOf(codes->entry(index));
+    const std::string value = storedValueOf(codes->entry(index));
+    const std::string* const firstDisplay = codes->displayFor(value);
+    const bool repeatsValue = firstDisplay && *firstDisplay != display && mbcs::compareNoCase(value, nullValueText) != 0;
+    const bool repeatsDisplay = std::ranges::find(entries, display) != entries.end();
+    if (!repeatsValue && !repeatsDisplay) entries.push_back(display);
   }
-  const auto isBefore = [](const std::string& a, const std::string& b) { return mbcs::compare(a, b) < 0; };
-  if (currentDropDownStyle(vantile)->sorted) std::stable_sort(entries.begin(), entries.end(), isBefore);
+
+  if (currentDropDownStyle(vantile)->sorted) {
+    std::ranges::stable_sort(entries, [](const std::string& a, const std::string& b) { return mbcs::compare(a, b) < 0; });
+  }
   return entries;
 }
 
-// It never takes the focus: who types goes on typing.
-Param receiveInList(Window list, unsigned message, Param wParam, Param lParam) {
-  constexpr int timer = 1;
-  const auto follow = [&](Point point) {
-    const int height = Font::fromHandle(list.sendMessage(WM_GETFONT)).getTextMetrics().height;
-    const int line = point.y < 0 ? -1 : point.y / std::max(height, 1);
-    const Param last = list.sendMessage(LB_GETCOUNT) - 1;
-    list.sendMessage(LB_SETCURSEL, std::clamp<Param>(list.sendMessage(LB_GETTOPINDEX) + line, 0, last));
-  };
+std::optional<std::size_t> findEntry(const ListEntries& entries, const std::string& text) {
+  const auto found = std::ranges::find(entries, text);
+  if (found == entries.end()) return std::nullopt;
+  return std::size_t(found - entries.begin());
+}
+
+// The search begins at `start`, wraps around, and ignores case.
+std::optional<std::size_t> findEntryByPrefix(const ListEntries& entries, std::string_view prefix, std::size_t start) {
+  for (std::size_t distance = 0; distance < entries.size(); distance++) {
+    const std::size_t index = (start + distance) % entries.size();
+    if (mbcs::compareNoCase(std::string_view(entries[index]).substr(0, prefix.size()), prefix) == 0) return index;
+  }
+  return std::nullopt;
+}
+
+void chooseEntry(VnInstance& vantile, const std::string& entry) {
+  constexpr Param endOfText = -1;
+  const Window edit = editWindowOf(vantile);
+  edit.setWindowText(entry);
+  edit.sendMessage(EM_SETSEL, 0, endOfText);
+  highlightTypedEntry(vantile, entry);
+
+  editorOf(vantile).text.isEdited = true;
+  acceptText(vantile);
+}
+
+// ---- The list window ----
+
+// A point above or below the list highlights the nearest hidden entry, which scrolls the list.
+void highlightEntryAt(Window list, Point point) {
+  const int lineHeight = Font::fromHandle(list.sendMessage(WM_GETFONT)).getTextMetrics().height;
+  const int line = point.y < 0 ? -1 : point.y / std::max(lineHeight, 1);
+  const Param count = list.sendMessage(LB_GETCOUNT);
+  if (count > 0) list.sendMessage(LB_SETCURSEL, std::clamp<Param>(list.sendMessage(LB_GETTOPINDEX) + line, 0, count - 1));
+}
+
+// The highlight of a permanent list shows the cell's value, so it does not follow a pointer that merely passes by.
+void onPointerOverList(VnInstance& vantile, Window list, Point point) {
+  const VnDropDownList* const style = currentDropDownStyle(vantile);
+  if (!style || style->showList || !list.getClientRect().ptInRect(point)) return;
+
+  highlightEntryAt(list, point);
+  editorOf(vantile).list.isHighlightedByPointer = true;
+}
+
+// This replaces the list box's own mouse handling, which would take the focus from the edit window and report a choice before the button
+// is released.
+Param listWindowProc(Window list, unsigned message, Param wParam, Param lParam) {
   switch (message) {
     case WM_MOUSEACTIVATE:
       return MA_NOACTIVATE;
+
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
       list.setCapture();
-      list.setTimer(timer, 100);
-      follow(pointOf(lParam));
+      list.setTimer(listScrollTimerId, listScrollInterval);
+      highlightEntryAt(list, pointOf(lParam));
       return 0;
+
     case WM_MOUSEMOVE:
-      if (getCapture() == list) follow(pointOf(lParam));
+      if (getCapture() == list) {
+        highlightEntryAt(list, pointOf(lParam));
+      } else {
+        enterVantile(list.getParent(), [&](VnInstance& vantile) { onPointerOverList(vantile, list, pointOf(lParam)); });
+      }
       return 0;
+
     case WM_TIMER:
-      follow(list.screenToClient(getCursorPos()));
+      highlightEntryAt(list, list.screenToClient(getCursorPos()));
       return 0;
+
     case WM_LBUTTONUP:
       if (getCapture() != list) return 0;
-      list.killTimer(timer);
+      list.killTimer(listScrollTimerId);
       releaseCapture();
-      list.getParent().sendMessage(WM_COMMAND, makeParam(int(list.getWindowLong(GWL_ID)), LBN_SELCHANGE), list.id());
+      list.getParent().sendMessage(WM_COMMAND, makeParam(cellControlId, LBN_SELCHANGE), list.id());
       return 0;
+
+    default:
+      return list.getClass().proc(list, message, wParam, lParam);
   }
-  return list.getClass().proc(list, message, wParam, lParam);
 }
 
-// Below the cell, or above it where the screen ends.
-Rect placeOf(const Rect& cell, int height) {
-  const int width = std::min(cell.width(), getSystemMetrics(SM_CXSCREEN));
-  const int left = std::max(std::min(cell.left, getSystemMetrics(SM_CXSCREEN) - width), 0);
-  const int top = cell.bottom + height <= getSystemMetrics(SM_CYSCREEN) ? cell.bottom : std::max(cell.top - height, 0);
+Font currentCellFont(VnInstance& vantile) {
+  const CellPosition cell = currentCell(vantile);
+  return appearanceOf(vantile, *cell.object, cell.row).font;
+}
+
+// Returns the list's rectangle on the screen: below the cell, or above it if the screen ends first.
+Rect listRectFor(VnInstance& vantile, const Rect& cellRect) {
+  const CellEditor& editor = editorOf(vantile);
+  const int screenWidth = getSystemMetrics(SM_CXSCREEN);
+  const int lines = std::clamp(int(editor.list.entries.size()), 1, maxVisibleEntries);
+  const int textHeight = std::max(lines * currentCellFont(vantile).getTextMetrics().height, editor.characterSize.cy);
+  const int height = textHeight + 2 * getSystemMetrics(SM_CYBORDER);
+
+  const Point origin = windowOf(vantile).clientToScreen({0, 0});
+  const Rect frame = cellRect.inflateRect(1, 1).offsetRect(origin.x, origin.y);
+  const int width = std::min(std::max(frame.width(), editor.characterSize.cx), screenWidth);
+  const int left = std::clamp(frame.left, 0, screenWidth - width);
+  const bool fitsBelow = frame.bottom + height <= getSystemMetrics(SM_CYSCREEN);
+  const int top = fitsBelow ? frame.bottom : std::max(frame.top - height, 0);
   return {left, top, left + width, top + height};
 }
 
-void open(VnInstance& vantile) {
-  constexpr int mostLines = 8;
-  if (notify(vantile, dropDownOpening)) return;
-  const VnDropDownList* const style = currentDropDownStyle(vantile);
-  const CurrentCell& current = currentCell(vantile);
-  const auto cell = style ? cellRect(vantile, current.row, current.column) : std::nullopt;
-  if (!cell || isDropDownOpen(vantile)) return;
-
-  const std::vector<std::string> entries = entriesOf(vantile);
-  const Font font = appearanceOf(vantile, *currentDataCell(vantile).object, currentDataCell(vantile).row).font;
-  const int lines = std::clamp(int(entries.size()), 1, mostLines), border = 2 * getSystemMetrics(SM_CYBORDER);
-  const Window window = windowOf(vantile);
-  const Point corner = window.clientToScreen({cell->left - 1, cell->top - 1});
-  const Rect around{corner.x, corner.y, corner.x + cell->width() + 2, corner.y + cell->height() + 2};
-  const Rect place = placeOf(around, lines * font.getTextMetrics().height + border);
-  const bool hasBar = style->vScrollBar || int(entries.size()) > mostLines;
+Window createListWindow(VnInstance& vantile, const Rect& rect) {
+  const ListEntries& entries = editorOf(vantile).list.entries;
+  const bool hasScrollBar = currentDropDownStyle(vantile)->vScrollBar || int(entries.size()) > maxVisibleEntries;
   const Window list = createWindow({.className = "listbox",
-                                    .style = WS_POPUP | WS_BORDER | (hasBar ? WS_VSCROLL : 0),
-                                    .exStyle = currentDataCell(vantile).object->rightToLeft ? WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR : 0,
-                                    .x = place.left,
-                                    .y = place.top,
-                                    .width = place.width(),
-                                    .height = place.height(),
-                                    .parent = window,
-                                    .id = 10});
-  list.setWindowProc(receiveInList);
-  list.sendMessage(WM_SETFONT, font.handle());
+                                    .style = WS_POPUP | WS_BORDER | (hasScrollBar ? WS_VSCROLL : 0),
+                                    .exStyle = currentCell(vantile).object->rightToLeft ? WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR : 0,
+                                    .x = rect.left,
+                                    .y = rect.top,
+                                    .width = rect.width(),
+                                    .height = rect.height(),
+                                    .parent = windowOf(vantile),
+                                    .id = cellControlId});
+  list.setWindowProc(listWindowProc);
+  list.sendMessage(WM_SETFONT, currentCellFont(vantile).handle());
   for (const std::string& entry : entries) list.sendMessage(LB_ADDSTRING, 0, param(entry.c_str()));
-  vantile.state.get<DropDown>().list = list;
-  highlightTypedEntry(vantile, editWindowOf(vantile).getWindowText());
-  list.showWindow(SW_SHOWNOACTIVATE);
-  editWindowOf(vantile).invalidateRect();  // it is no longer the chosen one
+  return list;
 }
 
-void choose(VnInstance& vantile, const std::string& entry) {
-  const Window edit = editWindowOf(vantile);
-  edit.setWindowText(entry);
-  edit.sendMessage(EM_SETSEL, 0, -1);
-  highlightTypedEntry(vantile, entry);
-  currentCell(vantile).edited = true;
-  acceptText(vantile);
+// Returns the rectangle of the current cell if that can have an open list now.
+std::optional<Rect> dropDownCellRect(VnInstance& vantile) {
+  if (!currentDropDownStyle(vantile) || !editorOf(vantile).hasFocus || !windowOf(vantile).isWindowVisible()) return std::nullopt;
+
+  const std::optional<Rect> rect = currentCellRect(vantile);
+  if (!rect || rect->intersectRect(windowOf(vantile).getClientRect()).isRectEmpty()) return std::nullopt;
+  return rect;
+}
+
+void openDropDown(VnInstance& vantile) {
+  if (notify(vantile, dropDownOpening)) return;
+
+  const std::optional<Rect> cellRect = dropDownCellRect(vantile);
+  if (!cellRect || isDropDownOpen(vantile)) return;
+
+  CellList& list = editorOf(vantile).list;
+  list.entries = listEntriesOf(vantile);
+  list.definitionVersion = definitionVersion(vantile);
+  list.window = createListWindow(vantile, listRectFor(vantile, *cellRect));
+  highlightTypedEntry(vantile, editWindowOf(vantile).getWindowText());
+  list.window.showWindow(SW_SHOWNOACTIVATE);
+
+  // The edit window is highlighted only while the list is closed.
+  editWindowOf(vantile).invalidateRect();
+}
+
+bool haveEntriesChanged(VnInstance& vantile) {
+  CellList& list = editorOf(vantile).list;
+  if (list.definitionVersion == definitionVersion(vantile)) return false;
+
+  list.definitionVersion = definitionVersion(vantile);
+  return list.entries != listEntriesOf(vantile);
 }
 
 }  // namespace
 
-const VnDropDownList* currentDropDownStyle(VnInstance& vantile) {
-  const DataCell cell = currentDataCell(vantile);
-  return cell.object ? std::get_if<VnDropDownList>(&cell.object->style) : nullptr;
+const VnDropDownList* currentDropDownStyle(VnInstance& vantile) { return currentCell(vantile).style<VnDropDownList>(); }
+
+Window dropDownWindowOf(const VnInstance& vantile) {
+  const CellEditor* const editor = findEditor(vantile);
+  return editor ? editor->list.window : Window();
 }
 
-bool isDropDownOpen(const VnInstance& vantile) {
-  const auto* const state = vantile.state.find<DropDown>();
-  return state && state->list.isWindow();
-}
+bool isDropDownOpen(const VnInstance& vantile) { return dropDownWindowOf(vantile).isWindow(); }
 
 void toggleDropDown(VnInstance& vantile) {
-  if (isDropDownOpen(vantile))
+  if (isDropDownOpen(vantile)) {
     closeDropDown(vantile);
-  else
-    open(vantile);
+  } else {
+    openDropDown(vantile);
+  }
+}
+
+void dismissDropDown(VnInstance& vantile) {
+  const VnDropDownList* const style = currentDropDownStyle(vantile);
+  if (!style || !style->showList) closeDropDown(vantile);
 }
 
 void closeDropDown(VnInstance& vantile) {
-  const Window list = std::exchange(vantile.state.get<DropDown>().list, {});
-  if (!list) return;
-  callForeign(vantile, [&] { list.destroyWindow(); });
+  CellList& list = editorOf(vantile).list;
+  list.wasRequested = false;
+  const Window window = std::exchange(list.window, {});
+  if (!window) return;
+
+  callForeign(vantile, [&] { window.destroyWindow(); });
   editWindowOf(vantile).invalidateRect();
 }
 
-void showPermanentList(VnInstance& vantile) {
-  const VnDropDownList* const style = currentDropDownStyle(vantile);
-  if (style && style->showList && hasFocus(vantile) && !isDropDownOpen(vantile)) open(vantile);
+void placeDropDown(VnInstance& vantile) {
+  const std::optional<Rect> cellRect = dropDownCellRect(vantile);
+  if (!cellRect) return closeDropDown(vantile);
+  if (isDropDownOpen(vantile) && haveEntriesChanged(vantile)) closeDropDown(vantile);
+
+  CellList& list = editorOf(vantile).list;
+  if (isDropDownOpen(vantile)) {
+    const Font font = currentCellFont(vantile);
+    if (list.window.sendMessage(WM_GETFONT) != font.handle()) list.window.sendMessage(WM_SETFONT, font.handle());
+
+    const Rect rect = listRectFor(vantile, *cellRect);
+    list.window.moveWindow(rect.left, rect.top, rect.width(), rect.height());
+  } else if (currentDropDownStyle(vantile)->showList && !list.wasRequested) {
+    list.wasRequested = true;
+    openDropDown(vantile);
+  }
 }
 
-void stepDropDownValue(VnInstance& vantile, int by) {
-  const std::vector<std::string> entries = entriesOf(vantile);
+void stepDropDownValue(VnInstance& vantile, ListStep step) {
+  const ListEntries entries = listEntriesOf(vantile);
+  if (entries.empty()) return;
+
   const std::string text = editWindowOf(vantile).getWindowText();
-  const auto found = std::find(entries.begin(), entries.end(), text);
-  const long next = found == entries.end() ? 0 : found - entries.begin() + by;
-  if (next >= 0 && next < long(entries.size())) choose(vantile, entries[std::size_t(next)]);
+  const std::optional<std::size_t> current =
+      isEntryUnderPointer(vantile) ? std::size_t(dropDownWindowOf(vantile).sendMessage(LB_GETCURSEL)) : findEntry(entries, text);
+  if (!current) return chooseEntry(vantile, entries[findEntryByPrefix(entries, text, 0).value_or(0)]);
+
+  const long index = long(*current) + (step == ListStep::next ? 1 : -1);
+  if (index >= 0 && index < long(entries.size())) chooseEntry(vantile, entries[std::size_t(index)]);
 }
 
 void selectEntryByInitial(VnInstance& vantile, char character) {
-  constexpr unsigned pause = 1000;  // then the next letter begins a new word
-  const std::vector<std::string> entries = entriesOf(vantile);
-  const std::string text = editWindowOf(vantile).getWindowText();
-  const std::size_t count = entries.size(), now = std::size_t(std::find(entries.begin(), entries.end(), text) - entries.begin());
-  DropDown& state = vantile.state.get<DropDown>();
-  if (getMessageTime() - std::exchange(state.typedAt, getMessageTime()) >= pause) state.typed.clear();
-  state.typed += character;
-  for (const bool isWord : {true, false}) {
-    if (!isWord) state.typed = character;
-    const std::size_t from = state.typed.size() > 1 ? 0 : 1;  // more of the same word may lead to where we are
-    for (std::size_t step = from; step < count + from; step++) {
-      const std::string& entry = entries[((now == count ? count - 1 : now) + step) % count];
-      if (mbcs::compareNoCase(std::string_view(entry).substr(0, state.typed.size()), state.typed) == 0) return choose(vantile, entry);
-    }
+  CellList& list = editorOf(vantile).list;
+  if (getMessageTime() - list.searchTime >= searchPause) list.searchText.clear();
+  list.searchTime = getMessageTime();
+
+  const ListEntries entries = listEntriesOf(vantile);
+  const std::optional<std::size_t> current = findEntry(entries, editWindowOf(vantile).getWindowText());
+
+  // A longer prefix may still match the current entry. A new prefix moves on to the next entry with that initial.
+  std::optional<std::size_t> found;
+  if (!list.searchText.empty()) {
+    list.searchText += character;
+    found = findEntryByPrefix(entries, list.searchText, current.value_or(0));
   }
-  state.typed.clear();
+  if (!found) {
+    list.searchText = character;
+    found = findEntryByPrefix(entries, list.searchText, current ? *current + 1 : 0);
+  }
+
+  if (found) {
+    chooseEntry(vantile, entries[*found]);
+  } else {
+    list.searchText.clear();
+  }
 }
 
-void highlightTypedEntry(VnInstance& vantile, std::string_view text) {
+void highlightTypedEntry(VnInstance& vantile, const std::string& text) {
   if (!isDropDownOpen(vantile)) return;
-  const Window list = vantile.state.get<DropDown>().list;
-  const std::string typed(text);
-  list.sendMessage(LB_SETCURSEL, typed.empty() ? -1 : list.sendMessage(LB_FINDSTRING, -1, param(typed.c_str())));
+
+  CellList& list = editorOf(vantile).list;
+  std::optional<std::size_t> index = findEntry(list.entries, text);
+  if (!index && !text.empty()) index = findEntryByPrefix(list.entries, text, 0);
+  list.window.sendMessage(LB_SETCURSEL, index ? Param(*index) : LB_ERR);
+  list.isHighlightedByPointer = false;
 }
 
-bool scrollDropDownByWheel(VnInstance& vantile, Param turn, Param where) {
-  if (isDropDownOpen(vantile)) vantile.state.get<DropDown>().list.sendMessage(WM_MOUSEWHEEL, turn, where);
-  return isDropDownOpen(vantile);
+void chooseHighlightedEntry(VnInstance& vantile) {
+  if (!isDropDownOpen(vantile) || !currentDropDownStyle(vantile)) return;
+
+  const Window list = dropDownWindowOf(vantile);
+  const Param index = list.sendMessage(LB_GETCURSEL);
+  if (index == LB_ERR) return;
+
+  const std::string entry = getListText(list, int(index));
+  dismissDropDown(vantile);
+  chooseEntry(vantile, entry);
 }
 
-void onListSelection(VnInstance& vantile, Window list) {
-  if (list != vantile.state.get<DropDown>().list) return;
-  const int chosen = int(list.sendMessage(LB_GETCURSEL));
-  const VnDropDownList* const style = currentDropDownStyle(vantile);
-  if (!style || chosen < 0) return;
-  const std::string entry = getListText(list, chosen);
-  if (!style->showList) closeDropDown(vantile);
-  choose(vantile, entry);
-}
+bool isEntryUnderPointer(VnInstance& vantile) { return isDropDownOpen(vantile) && editorOf(vantile).list.isHighlightedByPointer; }
 
 bool clickDropDown(VnInstance& vantile, Point point) {
-  const VnDropDownList* const style = currentDropDownStyle(vantile);
-  const DataCell cell = currentDataCell(vantile);
-  const auto place = style && !style->showList ? objectRect(vantile, *cell.object, currentCell(vantile).row) : std::nullopt;
-  if (!place) return false;
-  const bool isInside = place->ptInRect(point);
-  const Rect text = dropDownRects(*cell.object, *place, screenTargetOf(vantile).scale).field;
-  if (!isInside) closeDropDown(vantile);
-  if (!isInside || (style->allowEdit && text.ptInRect(point))) return false;
+  const CellPosition cell = currentCell(vantile);
+  const auto* const style = cell.style<VnDropDownList>();
+  if (!style || style->showList) return false;
+
+  const std::optional<Rect> rect = objectRect(vantile, *cell.object, cell.firstRowOfLine());
+  if (!rect || !rect->ptInRect(point)) {
+    closeDropDown(vantile);
+    return false;
+  }
+
+  // If the user can type into the cell, a click on the text places the caret, and only the arrow opens the list.
+  if (style->allowEdit && dropDownRects(*cell.object, *rect, screenTargetOf(vantile).scale).field.ptInRect(point)) return false;
+
   toggleDropDown(vantile);
   return true;
 }
+
+std::string displayTextOf(const CodeTable::Entry& entry) { return entry.display.value_or(entry.value.value_or("")); }
+
+std::string storedValueOf(const CodeTable::Entry& entry) { return entry.value.value_or(entry.display.value_or("")); }
 
 }  // namespace vn

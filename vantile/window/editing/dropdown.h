@@ -1,23 +1,59 @@
 #pragma once
-// The list below a drop-down cell.
+// The list that opens below a cell with the edit style "ddlb". Its entries come from the column's code table.
+//
+// The user opens and closes an ordinary list. A permanent list (ddlb.showlist=yes) is open whenever its cell is current and visible and
+// the Vantile has the focus. The list never takes the focus; keys go to the edit window, which calls the functions here.
 
+#include <string>
+
+#include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
-#include "vantile/record/value.h"
+#include "vantile/rows/codetable.h"
 
 namespace vn {
 
-const VnDropDownList* currentDropDownStyle(VnInstance& vantile);  // of the current cell; null: it has none
-bool isDropDownOpen(const VnInstance& vantile);
-void toggleDropDown(VnInstance& vantile);
-void closeDropDown(VnInstance& vantile);
-void showPermanentList(VnInstance& vantile);  // a list that belongs to its cell as long as somebody works there
+// Returns the current cell's edit style if it is a drop-down list, otherwise null.
+const VnDropDownList* currentDropDownStyle(VnInstance& vantile);
 
-void stepDropDownValue(VnInstance& vantile, int by);                       // the entry below or above becomes the value
-void selectEntryByInitial(VnInstance& vantile, char character);            // the next one that begins so
-void highlightTypedEntry(VnInstance& vantile, std::string_view text);      // an open list shows what is typed
-void onListSelection(VnInstance& vantile, Window list);                    // the person has chosen there
-bool scrollDropDownByWheel(VnInstance& vantile, Param turn, Param where);  // false: none is open
-bool clickDropDown(VnInstance& vantile, Point point);                      // false: it hit no arrow
+// Returns the open list, or a null window.
+Window dropDownWindowOf(const VnInstance& vantile);
+bool isDropDownOpen(const VnInstance& vantile);
+
+// Closes the list if it is open. Otherwise opens it, unless the owner refuses.
+void toggleDropDown(VnInstance& vantile);
+
+// Closes an ordinary list and leaves a permanent one open.
+void dismissDropDown(VnInstance& vantile);
+
+// Closes a list of either kind. A permanent list opens again when its cell is next placed.
+void closeDropDown(VnInstance& vantile);
+
+// Moves the open list to its cell, or closes it if the cell is not visible. Opens a permanent list.
+void placeDropDown(VnInstance& vantile);
+
+enum class ListStep { previous, next };
+
+// Makes the entry above or below the cell's text the value. If the text is no entry, the first entry that begins with it is taken.
+void stepDropDownValue(VnInstance& vantile, ListStep step);
+
+// Makes the next entry that begins with the typed character the value. Characters typed in quick succession form one prefix.
+void selectEntryByInitial(VnInstance& vantile, char character);
+
+// Highlights the first entry of the open list that begins with `text`.
+void highlightTypedEntry(VnInstance& vantile, const std::string& text);
+
+// Makes the highlighted entry the value and dismisses the list.
+void chooseHighlightedEntry(VnInstance& vantile);
+
+// Returns whether the user has highlighted an entry of the open list by pointing at it.
+bool isEntryUnderPointer(VnInstance& vantile);
+
+// Handles a click in the current cell. Returns true if the click opened or closed the list.
+bool clickDropDown(VnInstance& vantile, Point point);
+
+// A code table entry may lack its display text or its value; the other one then serves as both.
+std::string displayTextOf(const CodeTable::Entry& entry);
+std::string storedValueOf(const CodeTable::Entry& entry);
 
 }  // namespace vn

@@ -1,7 +1,13 @@
 #include "vantile/window/editing/editwindow.h"
 
+#include <algorithm>
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <utility>
+#include <variant>
+
 #include "hostapi/masks/maskedit.h"
-#include "mbcs/mbcs.h"
 #include "platform/controls/controls.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
@@ -13,10 +19,11 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
+#include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/focus.h"
+#include "vantile/window/editing/imemode.h"
 #include "vantile/window/input/editwindowproc.h"
 #include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/screentarget.h"
 
 namespace vn {
@@ -26,233 +33,307 @@ using namespace vm;
 
 namespace {
 
-const bool hasControls = [] {
-  registerMaskEdit();  // and all controls
+// Registering the edit mask class also registers the standard controls.
+const bool areControlsRegistered = [] {
+  registerMaskEdit();
   return true;
 }();
 
-struct EditWindowSpec {
-  const char* className = nullptr;  // null: the cell has no window
-  unsigned style = 0, exStyle = 0;
-  const VnObject* object = nullptr;  // whose window this is; null: of all that look alike
-  long version = 0;
-  bool operator==(const EditWindowSpec&) const = default;
-};
+// ---- Choosing the kind of window ----
 
-struct CellEdit {
-  Window window{};
-  EditWindowSpec appearance{};
-  CurrentCell cell{};  // whose text it shows
-  std::string text{};
-  Param font = -1;
-};
+constexpr unsigned cellControlStyle = WS_CHILD | WS_VISIBLE | WS_CLIPSIBLINGS;
 
-constexpr unsigned child = WS_CHILD | WS_VISIBLE | WS_CLIPSIBLINGS;
-
-unsigned alignedStyle(const VnColumnObject& column, int alignment) {
-  return column.rightToLeft || alignment == 1 ? ES_RIGHT : alignment == 2 ? ES_CENTER : 0;
+unsigned alignmentStyleOf(VnInstance& vantile, const CellPosition& cell) {
+  constexpr int alignedRight = 1;
+  constexpr int centered = 2;
+  const int alignment = appearanceOf(vantile, *cell.object, cell.row).alignment;
+  if (cell.object->rightToLeft || alignment == alignedRight) return ES_RIGHT;
+  return alignment == centered ? ES_CENTER : 0;
 }
 
-EditWindowSpec editWindowSpecOf(const VnEdit& edit, unsigned alignment) {
-  if (edit.password) return {"edit", child | ES_PASSWORD | (edit.autoHScroll ? ES_AUTOHSCROLL : 0)};
-  const std::pair<bool, unsigned> options[] = {{edit.autoHScroll, ES_AUTOHSCROLL},
-                                               {edit.autoVScroll, ES_AUTOVSCROLL},
-                                               {edit.displayOnly, ES_READONLY},
-                                               {edit.hScrollBar, WS_HSCROLL},
-                                               {edit.vScrollBar, WS_VSCROLL}};
-  EditWindowSpec appearance{"edit", child | ES_MULTILINE | alignment};
-  for (const auto& [isOn, style] : options) appearance.style |= isOn ? style : 0;
-  return appearance;
+// An edit control aligns its text only if it is multi-line, and hides a password only if it is not.
+unsigned editStyleOf(const VnEdit& edit, unsigned alignment) {
+  unsigned style = edit.password ? ES_PASSWORD : ES_MULTILINE | alignment;
+  if (edit.autoHScroll) style |= ES_AUTOHSCROLL;
+  if (edit.autoVScroll) style |= ES_AUTOVSCROLL;
+  if (edit.displayOnly) style |= ES_READONLY;
+  if (edit.hScrollBar) style |= WS_HSCROLL;
+  if (edit.vScrollBar) style |= WS_VSCROLL;
+  return style;
 }
 
-EditWindowSpec editWindowSpecOf(VnInstance& vantile, const DataCell& cell) {
-  if (!cell.object) return {};
-  const unsigned alignment = alignedStyle(*cell.object, appearanceOf(vantile, *cell.object, cell.row).alignment);
-  EditWindowSpec appearance{"edit", child | ES_MULTILINE | alignment};  // also of a value that rows of another Vantile explain
-  if (std::holds_alternative<VnCheckBox>(cell.object->style) || std::holds_alternative<VnRadioButtons>(cell.object->style)) return {};
-  if (const auto* edit = std::get_if<VnEdit>(&cell.object->style)) appearance = editWindowSpecOf(*edit, alignment);
-  if (const auto* list = std::get_if<VnDropDownList>(&cell.object->style); list && !list->allowEdit)
-    appearance = {"static", child | SS_NOPREFIX | (alignment ? SS_RIGHT : SS_LEFT)};
-  if (std::holds_alternative<VnEditMask>(cell.object->style))
-    appearance = {"KQEDIT80", child | ES_MULTILINE | ES_AUTOHSCROLL | alignment, 0, cell.object, definitionVersion(vantile)};
-  if (cell.object->rightToLeft) appearance.exStyle = WS_EX_RIGHT | WS_EX_RTLREADING;
-  return appearance;
+EditWindowSpec editWindowSpecOf(VnInstance& vantile, const CellPosition& cell) {
+  if (!cell.object || cell.style<VnCheckBox>() || cell.style<VnRadioButtons>()) return {};
+
+  const unsigned alignment = alignmentStyleOf(vantile, cell);
+  const auto* const list = cell.style<VnDropDownList>();
+  EditWindowSpec spec{.className = "edit", .style = ES_MULTILINE | alignment};
+  if (const auto* const edit = cell.style<VnEdit>()) {
+    spec.style = editStyleOf(*edit, alignment);
+  } else if (cell.style<VnEditMask>()) {
+    spec = {.className = "KQEDIT80", .style = spec.style | ES_AUTOHSCROLL, .maskedColumn = cell.column()};
+  } else if (list && !list->allowEdit) {
+    spec = {.className = "static", .style = SS_NOPREFIX | (alignment ? SS_RIGHT : SS_LEFT)};
+  } else if (list && list->autoHScroll) {
+    spec.style |= ES_AUTOHSCROLL;
+  }
+
+  spec.style |= cellControlStyle;
+  if (cell.object->rightToLeft) spec.exStyle = WS_EX_RIGHT | WS_EX_RTLREADING;
+  return spec;
 }
 
-MaskEditSettings settingsOf(VnInstance& vantile, const DataCell& cell) {
-  const auto& style = std::get<VnEditMask>(cell.object->style);
-  Evaluation at(vantile, cell.row);
-  MaskEditSettings settings{.mask = std::string(evalText(style.mask, at)),
-                            .kind = maskKindOf(vantile.table->columns[std::size_t(cell.column) - 1].type.type),
+// ---- Creating the window ----
+
+MaskEditSettings maskSettingsOf(VnInstance& vantile, const CellPosition& cell) {
+  const VnEditMask& style = *cell.style<VnEditMask>();
+  Evaluation evaluation(vantile, cell.row);
+  MaskEditSettings settings{.mask = std::string(evalText(style.mask, evaluation)),
+                            .kind = maskKindOf(valueTypeOf(vantile, cell)),
                             .autoSkip = style.autoSkip,
                             .hasSpinButtons = style.spin,
                             .readOnly = style.readOnly,
                             .spinIncrement = double(style.spinIncrement ? style.spinIncrement : 1),
                             .spinRange = style.spinRange};
-  const CodeTable* codes = style.codeTable ? codeTableOf(vantile, cell.column) : nullptr;
-  for (int i = 0; codes && i < codes->count(); i++) {
-    const CodeTable::Entry& entry = codes->entry(i);
-    settings.choices.emplace_back(entry.display.value_or(entry.value.value_or("")), entry.value.value_or(entry.display.value_or("")));
+
+  const CodeTable* const codes = style.codeTable ? codeTableOf(vantile, cell.column()) : nullptr;
+  for (int index = 0; codes && index < codes->count(); index++) {
+    const CodeTable::Entry& entry = codes->entry(index);
+    settings.choices.push_back({displayTextOf(entry), storedValueOf(entry)});
   }
   return settings;
 }
 
-// The new window takes the focus over before the old one goes.
-void changeWindow(VnInstance& vantile, const DataCell& cell, const EditWindowSpec& wanted) {
-  const MaskEditSettings mask = wanted.className && wanted.object ? settingsOf(vantile, cell) : MaskEditSettings{};
-  const Window window = !wanted.className ? Window()
-                                          : createWindow({.className = wanted.className,
-                                                          .style = wanted.style,
-                                                          .exStyle = wanted.exStyle,
-                                                          .x = -1,
-                                                          .y = -1,
-                                                          .width = 1,
-                                                          .height = 1,
-                                                          .parent = windowOf(vantile),
-                                                          .id = 10,
-                                                          .parameter = param(&mask)});
+Window createEditWindow(VnInstance& vantile, const CellPosition& cell, const EditWindowSpec& spec) {
+  if (spec.className.empty()) return {};
+
+  const MaskEditSettings mask = spec.maskedColumn ? maskSettingsOf(vantile, cell) : MaskEditSettings{};
+  const Window window = createWindow({.className = spec.className,
+                                      .style = spec.style,
+                                      .exStyle = spec.exStyle,
+                                      .x = -1,
+                                      .y = -1,
+                                      .width = 1,
+                                      .height = 1,
+                                      .parent = windowOf(vantile),
+                                      .id = cellControlId,
+                                      .parameter = param(&mask)});
   window.setWindowProc(editWindowProc);
-  window.sendMessage(EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN);  // what is typed stands where the cell shows it
-  const CellEdit before = std::exchange(vantile.state.get<CellEdit>(), {.window = window, .appearance = wanted});
-  const Window focus = getFocus();
-  if (focus && (focus == before.window || focus == windowOf(vantile))) focusCurrentCell(vantile);
-  callForeign(vantile, [&] { before.window.destroyWindow(); });
+
+  // Without margins the typed text stands exactly where the painted cell shows it.
+  window.sendMessage(EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN, 0);
+  return window;
 }
 
-bool showsCodes(const VnColumnObject& column) {
-  const auto* edit = std::get_if<VnEdit>(&column.style);
-  return (edit && edit->codeTable) || std::holds_alternative<VnDropDownList>(column.style);
-}
-
-std::string textOf(VnInstance& vantile, const DataCell& cell) {
-  Evaluation at(vantile, viewOf(vantile), cell.row);
-  return std::string(showsCodes(*cell.object) ? displayText(*cell.object, at).text : itemText(*cell.object, at).text);
-}
-
-bool selectsAll(const VnEditStyle& style) {
-  const auto* edit = std::get_if<VnEdit>(&style);
-  return !edit || edit->autoSelect;
-}
-
-void load(VnInstance& vantile, const DataCell& cell, const std::string& text) {
-  const Window window = editWindowOf(vantile);
-  if (const auto* style = std::get_if<VnEditMask>(&cell.object->style)) {
-    Evaluation at(vantile, cell.row);
-    if (style->mask && style->mask->expression) MaskEdit(window).setMask(std::string(evalText(style->mask, at)));
-    const VnValueType type = vantile.table->columns[std::size_t(cell.column) - 1].type.type;
-    return MaskEdit(window).setValue(toDbValue(viewOf(vantile).cells(cell.row)[cell.column], type));
+// The edit style can change while the user is typing. The text then moves to the new window, if there is one.
+void carryTypedText(CellEditor& editor, Window previous, const CellPosition& cell) {
+  const Window window = editor.control.window;
+  if (!editor.text.isEdited || !window || !previous) {
+    editor.text = {};
+    return;
   }
+  window.setWindowText(previous.getWindowText());
+  window.sendMessage(EM_LIMITTEXT, textLimitOf(cell.object->style));
+  const Param end = window.sendMessage(WM_GETTEXTLENGTH);
+  window.sendMessage(EM_SETSEL, end, end);
+}
+
+void replaceEditWindow(VnInstance& vantile, const CellPosition& cell, const EditWindowSpec& spec) {
+  CellEditor& editor = editorOf(vantile);
+  const Window previous = editor.control.window;
+  editor.control = {.window = createEditWindow(vantile, cell, spec), .spec = spec, .definitionVersion = definitionVersion(vantile)};
+  editor.control.window.setProp(imeModeProperty, previous.getProp(imeModeProperty));
+  carryTypedText(editor, previous, cell);
+
+  // The focus moves before the previous window is destroyed, so that the Vantile never loses it.
+  const Window focus = getFocus();
+  if (focus && (focus == previous || focus == windowOf(vantile))) focusCurrentCell(vantile);
+  callForeign(vantile, [&] { previous.destroyWindow(); });
+}
+
+// An edit mask is recreated after any change of the definition, because its settings may have changed. That waits until the user has
+// finished typing, since a half-typed value cannot be moved to another mask.
+bool needsNewWindow(VnInstance& vantile, const EditWindowSpec& spec) {
+  const CellEditor& editor = editorOf(vantile);
+  if (spec != editor.control.spec) return true;
+  return spec.maskedColumn && !editor.text.isEdited && editor.control.definitionVersion != definitionVersion(vantile);
+}
+
+// ---- Filling the window ----
+
+// A masked edit window is given the code table and translates the values itself.
+bool editsDisplayValues(const CellPosition& cell) { return cell.object && showsCodes(cell.object->style) && !cell.style<VnEditMask>(); }
+
+std::string editableTextOf(VnInstance& vantile, const CellPosition& cell) {
+  Evaluation evaluation(vantile, viewOf(vantile), cell.row);
+  return std::string(editsDisplayValues(cell) ? displayText(*cell.object, evaluation).text : itemText(*cell.object, evaluation).text);
+}
+
+void fillMaskWindow(VnInstance& vantile, const CellPosition& cell) {
+  const MaskEdit control(editWindowOf(vantile));
+  const TextAttr& mask = cell.style<VnEditMask>()->mask;
+  if (mask && mask->expression) {
+    Evaluation evaluation(vantile, cell.row);
+    control.setMask(std::string(evalText(mask, evaluation)));
+  }
+  control.setValue(toDbValue(viewOf(vantile).cells(cell.row)[cell.column()], valueTypeOf(vantile, cell)));
+}
+
+void fillTextWindow(Window window, const CellPosition& cell, const std::string& text) {
+  constexpr Param endOfText = -1;
+  const auto* const edit = cell.style<VnEdit>();
+  const bool selectsAll = !edit || edit->autoSelect;
+
   window.setWindowText(text);
   window.sendMessage(EM_LIMITTEXT, textLimitOf(cell.object->style));
-  window.sendMessage(EM_SETSEL, 0, selectsAll(cell.object->style) ? -1 : 0);
+  window.sendMessage(EM_SETSEL, 0, selectsAll ? endOfText : 0);
   window.sendMessage(EM_SCROLLCARET);
 }
 
-bool isNullWhenEmpty(const VnColumnObject& column, VnValueType type) {
-  if (std::holds_alternative<VnEditMask>(column.style)) return maskKindOf(type) != MaskKind::text;
-  return std::visit(
-      [](const auto& style) {
-        if constexpr (requires { style.nilIsNull; }) return style.nilIsNull;
-        return false;
-      },
-      column.style);
+// ---- Placing the window ----
+
+void moveOutOfSight(Window window) {
+  const Rect rect = window.getWindowRect();
+  window.moveWindow(-rect.width(), -rect.height(), rect.width(), rect.height());
+}
+
+void moveOverCell(VnInstance& vantile, const Rect& cellRect) {
+  CellEditor& editor = editorOf(vantile);
+  const CellPosition cell = currentCell(vantile);
+  const Font font = appearanceOf(vantile, *cell.object, cell.row).font;
+  if (editor.control.font != font.handle()) {
+    editor.control.font = font.handle();
+    editor.control.window.sendMessage(WM_SETFONT, font.handle(), /*redraw=*/true);
+  }
+
+  // The arrow of a drop-down cell is painted by the Vantile and must stay uncovered.
+  const bool hasArrow = cell.style<VnDropDownList>();
+  const Rect area = hasArrow ? dropDownRects(*cell.object, cellRect, screenTargetOf(vantile).scale).textArea : cellRect;
+  const int width = std::max(area.width(), editor.characterSize.cx);
+  const int height = std::max({area.height(), font.getTextMetrics().height, editor.characterSize.cy});
+  editor.control.window.moveWindow(area.left, area.top, width, height);
+}
+
+Param onTextChanged(VnInstance& vantile) {
+  const CellPosition cell = currentCell(vantile);
+  if (!cell.object) return 0;
+
+  const std::string text = editWindowOf(vantile).getWindowText();
+  editorOf(vantile).text.isEdited = true;
+  highlightTypedEntry(vantile, text);
+  return notify(vantile, editChanged, cell.row + 1, columnReference(vantile, cell.column()), text);
 }
 
 }  // namespace
 
+Window editWindowOf(VnInstance& vantile) { return editorOf(vantile).control.window; }
+
+void updateEditText(VnInstance& vantile) {
+  const EditWindowSpec spec = editWindowSpecOf(vantile, currentCell(vantile));
+  if (needsNewWindow(vantile, spec)) replaceEditWindow(vantile, currentCell(vantile), spec);
+
+  CellEditor& editor = editorOf(vantile);
+  const CellPosition cell = currentCell(vantile);
+  if (!cell.object || !editor.control.window || editor.text.isEdited) return;
+
+  // Filling the window resets the caret and the selection, so it is done only when necessary.
+  const std::string text = editableTextOf(vantile, cell);
+  if (editor.text.loaded == text) return;
+  editor.text.loaded = text;
+
+  if (cell.style<VnEditMask>()) {
+    fillMaskWindow(vantile, cell);
+  } else {
+    fillTextWindow(editor.control.window, cell, text);
+  }
+}
+
+void discardEdit(VnInstance& vantile) {
+  editorOf(vantile).text = {};
+  updateEditText(vantile);
+}
+
+void placeEditWindow(VnInstance& vantile) {
+  updateEditText(vantile);
+
+  // Text that has been typed stays visible while the user works in another window.
+  const CellEditor& editor = editorOf(vantile);
+  const bool isInUse = editor.control.window && (editor.hasFocus || editor.text.isEdited);
+  const std::optional<Rect> rect = isInUse ? currentCellRect(vantile) : std::nullopt;
+  if (rect) {
+    moveOverCell(vantile, *rect);
+  } else if (editor.control.window) {
+    moveOutOfSight(editor.control.window);
+  }
+
+  placeDropDown(vantile);
+}
+
+void focusCurrentCell(VnInstance& vantile) {
+  const Window edit = editWindowOf(vantile);
+  const Window target = edit ? edit : windowOf(vantile);
+  callForeign(vantile, [&] { target.setFocus(); });
+}
+
+std::string enteredValue(VnInstance& vantile) {
+  const CellPosition cell = currentCell(vantile);
+  const std::string text = editWindowOf(vantile).getWindowText();
+  const CodeTable* const codes = editsDisplayValues(cell) ? codeTableOf(vantile, cell.column()) : nullptr;
+  const std::string* const value = codes ? codes->valueFor(text) : nullptr;
+  return value ? *value : text;
+}
+
+void setCharacterSize(VnInstance& vantile, const Font& font) {
+  const auto metrics = font.getTextMetrics();
+  editorOf(vantile).characterSize = {metrics.aveCharWidth + 1, metrics.height + 1};
+  placeEditWindow(vantile);
+}
+
 int textLimitOf(const VnEditStyle& style) {
   return std::visit(
-      [](const auto& style) {
-        if constexpr (requires { style.limit; }) return style.limit;
+      [](const auto& alternative) {
+        if constexpr (requires { alternative.limit; }) return alternative.limit;
         return 0;
       },
       style);
 }
 
-Window editWindowOf(VnInstance& vantile) { return vantile.state.get<CellEdit>().window; }
-
-void updateEditText(VnInstance& vantile) {
-  const DataCell cell = currentDataCell(vantile);
-  const CurrentCell& current = currentCell(vantile);
-  const EditWindowSpec wanted = editWindowSpecOf(vantile, cell);
-  if (wanted != vantile.state.get<CellEdit>().appearance) changeWindow(vantile, cell, wanted);
-  if (!wanted.className || current.edited) return;
-  CellEdit& edit = vantile.state.get<CellEdit>();
-  std::string text = textOf(vantile, cell);
-  const bool isSameCell = edit.cell.row == current.row && edit.cell.column == current.column;
-  if (isSameCell && edit.text == text) return;
-  edit.cell = current;
-  edit.text = text;
-  load(vantile, cell, text);
+VnValueType valueTypeOf(const VnInstance& vantile, const CellPosition& cell) {
+  return vantile.table->columns[std::size_t(cell.column()) - 1].type.type;
 }
 
-void discardEdit(VnInstance& vantile) {
-  currentCell(vantile).edited = false;
-  vantile.state.get<CellEdit>().cell = {};
-  updateEditText(vantile);
-}
+Param onCommand(VnInstance& vantile, Param idAndCode, Param control) {
+  const Window sender(control);
+  const int code = hiWord(idAndCode);
+  if (!sender) return 0;
 
-void focusCurrentCell(VnInstance& vantile) {
-  const Window edit = editWindowOf(vantile);
-  callForeign(vantile, [&] { (edit ? edit : windowOf(vantile)).setFocus(); });
-  showPermanentList(vantile);
-}
-
-void placeEditWindow(VnInstance& vantile) {
-  updateEditText(vantile);
-  CellEdit& edit = vantile.state.get<CellEdit>();
-  if (!edit.window) return;
-  const DataCell cell = currentDataCell(vantile);
-  const CurrentCell& current = currentCell(vantile);
-  const bool isUsed = hasFocus(vantile) || current.edited;
-  const auto place = isUsed ? cellRect(vantile, current.row, current.column) : std::nullopt;
-  const Rect now = edit.window.getWindowRect();
-  if (!place) return edit.window.moveWindow(-now.width(), -now.height(), now.width(), now.height());
-
-  const Appearance look = appearanceOf(vantile, *cell.object, cell.row);
-  if (std::exchange(edit.font, look.font.handle()) != look.font.handle()) edit.window.sendMessage(WM_SETFONT, edit.font, 1);
-  const bool isDropDown = std::holds_alternative<VnDropDownList>(cell.object->style);
-  const Rect text = isDropDown ? dropDownRects(*cell.object, *place, screenTargetOf(vantile).scale).textArea : *place;
-  edit.window.moveWindow(text.left, text.top, text.width(), std::max(text.height(), look.font.getTextMetrics().height));
-}
-
-std::optional<std::string> textOrNull(VnInstance& vantile, const DataCell& cell, std::string text) {
-  const VnValueType type = vantile.table->columns[std::size_t(cell.column) - 1].type.type;
-  if (text.empty() && isNullWhenEmpty(*cell.object, type)) return {};
-  if (mbcs::compareNoCase(text, "null!") == 0) return {};
-  return text;
-}
-
-std::optional<std::string> enteredText(VnInstance& vantile) {
-  const DataCell cell = currentDataCell(vantile);
-  if (!cell.object) return {};
-  std::string text = editWindowOf(vantile).getWindowText();
-  const CodeTable* codes = showsCodes(*cell.object) ? codeTableOf(vantile, cell.column) : nullptr;
-  const std::string* code = codes ? codes->valueFor(text) : nullptr;
-  return textOrNull(vantile, cell, code ? *code : std::move(text));
-}
-
-Param onCommand(VnInstance& vantile, Param what, Param control) {
-  const Window edit = editWindowOf(vantile);
-  if (control && Window(control) != edit && hiWord(what) == LBN_SELCHANGE) {
-    onListSelection(vantile, Window(control));
+  if (sender == dropDownWindowOf(vantile) && code == LBN_SELCHANGE) {
+    chooseHighlightedEntry(vantile);
     return 0;
   }
-  if (!control || Window(control) != edit || hiWord(what) != EN_CHANGE || !edit.sendMessage(EM_GETMODIFY)) return 0;
-  currentCell(vantile).edited = true;
-  highlightTypedEntry(vantile, edit.getWindowText());
-  const DataCell cell = currentDataCell(vantile);
-  return cell.object ? notify(vantile, editChanged, cell.row + 1, columnReference(vantile, cell.column), edit.getWindowText()) : 0;
+
+  // The control also sends EN_CHANGE when the editor fills it, but then it does not count as modified.
+  const bool isTyped = sender == editWindowOf(vantile) && code == EN_CHANGE && sender.sendMessage(EM_GETMODIFY);
+  return isTyped ? onTextChanged(vantile) : 0;
 }
 
 Param onControlColor(VnInstance& vantile, Param dc, Param control) {
-  const DataCell cell = currentDataCell(vantile);
-  if (!cell.object || Window(control) != editWindowOf(vantile)) return 0;
-  const Appearance look = appearanceOf(vantile, *cell.object, cell.row);
-  const bool isChosen =
-      currentDropDownStyle(vantile) && !currentDropDownStyle(vantile)->allowEdit && getFocus().id() == control && !isDropDownOpen(vantile);
-  const Color background = isChosen ? getSysColor(COLOR_HIGHLIGHT) : look.opaque ? look.background : resolveColor(vantile.color);
-  object<Dc>(dc).setTextColor(isChosen ? getSysColor(COLOR_HIGHLIGHTTEXT) : look.color);
+  const Window window(control);
+  const CellPosition cell = currentCell(vantile);
+  if (!cell.object || !window || (window != editWindowOf(vantile) && window != dropDownWindowOf(vantile))) return 0;
+
+  const Appearance appearance = appearanceOf(vantile, *cell.object, cell.row);
+  Color textColor = appearance.color;
+  Color background = appearance.opaque ? appearance.background : resolveColor(vantile.color);
+
+  // A closed drop-down cell that cannot be typed into has no caret, so it shows the focus by a highlight.
+  const auto* const list = cell.style<VnDropDownList>();
+  if (list && !list->allowEdit && getFocus() == window && !isDropDownOpen(vantile)) {
+    textColor = getSysColor(COLOR_HIGHLIGHTTEXT);
+    background = getSysColor(COLOR_HIGHLIGHT);
+  }
+
+  object<Dc>(dc).setTextColor(textColor);
   object<Dc>(dc).setBkColor(background);
   return Brush(background).handle();
 }

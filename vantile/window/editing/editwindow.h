@@ -1,27 +1,51 @@
 #pragma once
-// The window in which the current cell is typed into. Cells that look alike share one.
+// Manages the edit window, the child control in which the user types into the current cell. All other cells are only painted.
+//
+// A Vantile has at most one edit window. It is reused as long as the cells need the same kind of control, and replaced otherwise. While
+// the current cell is not visible, the window waits outside the client area and keeps the keyboard focus.
 
-#include <optional>
 #include <string>
 
+#include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
-#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/cellposition.h"
 
 namespace vn {
 
-Window editWindowOf(VnInstance& vantile);  // none: the cell is painted only
-void updateEditText(VnInstance& vantile);  // as the cell has it, unless somebody is typing
-void discardEdit(VnInstance& vantile);     // what was typed is forgotten
+// Returns a null window if there is no current cell, or if it is a check box or a group of radio buttons.
+Window editWindowOf(VnInstance& vantile);
+
+// Creates the right kind of edit window for the current cell and fills it with the item's text. Text that the user has typed stays.
+void updateEditText(VnInstance& vantile);
+
+// Throws the typed text away and shows the item again.
+void discardEdit(VnInstance& vantile);
+
+// Updates the edit window and moves it, together with the drop-down list, to the current cell. This is cheap when nothing has changed. It
+// notifies the owner when a permanent list comes into view.
+void placeEditWindow(VnInstance& vantile);
+
+// Gives the keyboard focus to the edit window, or to the Vantile's own window if there is none.
 void focusCurrentCell(VnInstance& vantile);
-int textLimitOf(const VnEditStyle& style);  // of what can be typed, in bytes; 0: there is none
-void placeEditWindow(VnInstance& vantile);  // to where it belongs now, or out of sight
 
-std::optional<std::string> enteredText(VnInstance& vantile);                                         // as a value; nothing: the null
-std::optional<std::string> textOrNull(VnInstance& vantile, const DataCell& cell, std::string text);  // the same of any text
+// Returns the text of the edit window, or the value that the column's code table stores for that text.
+std::string enteredValue(VnInstance& vantile);
 
-Param onCommand(VnInstance& vantile, Param what, Param control);     // WM_COMMAND: the text has changed
-Param onControlColor(VnInstance& vantile, Param dc, Param control);  // WM_CTLCOLOREDIT, WM_CTLCOLORSTATIC
+// Takes the minimum size of the edit window and the drop-down list from one character of `font`.
+void setCharacterSize(VnInstance& vantile, const Font& font);
+
+// Returns the number of bytes that can be typed into a cell, or 0 for no limit.
+int textLimitOf(const VnEditStyle& style);
+
+// Returns the type of the table column that a cell displays. The cell must have an object.
+VnValueType valueTypeOf(const VnInstance& vantile, const CellPosition& cell);
+
+// Handles WM_COMMAND from the edit window and from the drop-down list.
+Param onCommand(VnInstance& vantile, Param idAndCode, Param control);
+
+// Handles the WM_CTLCOLOR messages of the edit window and the list. Returns a brush, or 0 for any other control.
+Param onControlColor(VnInstance& vantile, Param dc, Param control);
 
 }  // namespace vn

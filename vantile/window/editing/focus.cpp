@@ -1,12 +1,15 @@
 #include "vantile/window/editing/focus.h"
 
+#include <optional>
+#include <utility>
+
 #include "platform/window/messages.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/checkbox.h"
 #include "vantile/window/editing/dropdown.h"
+#include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
-#include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/refresh.h"
 
 namespace vn {
@@ -15,65 +18,71 @@ using namespace platform;
 
 namespace {
 
-struct Focus {
-  bool isHere = false;
-};
-
-bool isOurs(const VnInstance& vantile, Window other) {  // a message box is not, whoever owns it
-  while (other && other != windowOf(vantile)) other = other.getWindowLong(GWL_STYLE) & WS_CHILD ? other.getParent() : Window();
-  return bool(other);
+// A pop-up such as a message box is never part of the Vantile, even if the Vantile's window owns it.
+bool isPartOfVantile(const VnInstance& vantile, Window window) {
+  while (window && window != windowOf(vantile)) {
+    if (!(window.getWindowLong(GWL_STYLE) & WS_CHILD)) return false;
+    window = window.getParent();
+  }
+  return bool(window);
 }
 
-template <class Style>
-const Style* styleOf(const DataCell& cell) {
-  return std::get_if<Style>(&cell.object->style);
+bool hasRectAroundCell(const VnInstance& vantile, const CellPosition& cell) {
+  if (const auto* const mask = cell.style<VnEditMask>()) return mask->focusRectangle;
+
+  const auto* const edit = cell.style<VnEdit>();
+  return edit && edit->focusRectangle && vantile.processing != gridStyle && vantile.processing != crosstabStyle;
 }
 
-std::optional<Rect> focusFrame(VnInstance& vantile) {
-  const DataCell cell = currentDataCell(vantile);
-  const auto place = cell.object ? cellRect(vantile, currentCell(vantile).row, currentCell(vantile).column) : std::nullopt;
-  if (!place) return {};
-  if (styleOf<VnCheckBox>(cell) || styleOf<VnRadioButtons>(cell)) return checkLabelRect(vantile);
-  const auto* const edit = styleOf<VnEdit>(cell);
-  const auto* const mask = styleOf<VnEditMask>(cell);
-  const bool isFramed = (edit && edit->focusRectangle && vantile.processing != gridStyle && vantile.processing != crosstabStyle) ||
-                        (mask && mask->focusRectangle);
-  return isFramed ? std::optional(place->inflateRect(1, 1)) : std::nullopt;
-}
+std::optional<Rect> focusRectOf(VnInstance& vantile) {
+  const std::optional<Rect> cellRect = currentCellRect(vantile);
+  if (!cellRect) return std::nullopt;
 
-void change(VnInstance& vantile, bool isHere, const Notification<>& notice) {
-  if (std::exchange(vantile.state.get<Focus>().isHere, isHere) == isHere) return;
-  refresh(vantile, {});
-  notify(vantile, notice);
+  const CellPosition cell = currentCell(vantile);
+  if (cell.style<VnCheckBox>() || cell.style<VnRadioButtons>()) return checkLabelRect(vantile);
+  if (hasRectAroundCell(vantile, cell)) return cellRect->inflateRect(1, 1);
+  return std::nullopt;
 }
 
 }  // namespace
 
 bool hasFocus(const VnInstance& vantile) {
-  const Focus* const focus = vantile.state.find<Focus>();
-  return focus && focus->isHere;
+  const CellEditor* const editor = findEditor(vantile);
+  return editor && editor->hasFocus;
 }
 
 void paintFocusRect(VnInstance& vantile, Dc& dc) {
-  const auto frame = hasFocus(vantile) ? focusFrame(vantile) : std::nullopt;
-  if (frame) dc.drawFocusRect(*frame);
+  if (!hasFocus(vantile)) return;
+  if (const std::optional<Rect> rect = focusRectOf(vantile)) dc.drawFocusRect(*rect);
 }
 
 void invalidateFocusRect(VnInstance& vantile) {
-  const CurrentCell& cell = currentCell(vantile);
-  if (const auto place = cellRect(vantile, cell.row, cell.column)) windowOf(vantile).invalidateRect(place->inflateRect(2, 2));
+  if (!isRedrawOn(vantile)) return refresh(vantile, Effects::paint);
+
+  constexpr int focusRectMargin = 2;
+  if (const std::optional<Rect> rect = currentCellRect(vantile)) {
+    windowOf(vantile).invalidateRect(rect->inflateRect(focusRectMargin, focusRectMargin));
+  }
 }
 
 Param onSetFocus(VnInstance& vantile, Param, Param) {
-  change(vantile, true, focusGained);
-  focusCurrentCell(vantile);
+  if (!std::exchange(editorOf(vantile).hasFocus, true)) {
+    notify(vantile, focusGained);
+    refresh(vantile, {});
+  }
+
+  // The owner may have passed the focus on to another window.
+  if (hasFocus(vantile)) focusCurrentCell(vantile);
   return 0;
 }
 
-Param onKillFocus(VnInstance& vantile, Param other, Param) {
-  if (isOurs(vantile, Window(other))) return 0;
+Param onKillFocus(VnInstance& vantile, Param newFocus, Param) {
+  if (isPartOfVantile(vantile, Window(newFocus)) || !hasFocus(vantile)) return 0;
+
+  editorOf(vantile).hasFocus = false;
   closeDropDown(vantile);
-  change(vantile, false, focusLost);
+  refresh(vantile, {});
+  notify(vantile, focusLost);
   return 0;
 }
 

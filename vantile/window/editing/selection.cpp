@@ -1,6 +1,9 @@
 #include "vantile/window/editing/selection.h"
 
-#include "vantile/rows/notifications.h"
+#include <optional>
+
+#include "include/kqvne80.h"
+#include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/lifecycle.h"
@@ -9,47 +12,38 @@
 
 namespace vn {
 
-namespace {
-
-void repaintRow(VnInstance& vantile, long row) {
-  if (const auto place = rowRect(vantile, row)) windowOf(vantile).invalidateRect(*place);
-}
-
-}  // namespace
-
-long currentRow(VnInstance& vantile) {
-  const CurrentCell& cell = currentCell(vantile);
-  if (cell.row < 0 || cell.column < 0 || vantile.rowsPerDetail <= 1) return cell.row;
-  return cell.row + vantile.columnObjects()[std::size_t(cell.column)]->rowInDetail - 1;
-}
-
-void selectRow(VnInstance& vantile, std::optional<long> row, bool on) {
+void selectRow(VnInstance& vantile, std::optional<long> row, bool isSelected) {
   View& view = viewOf(vantile);
-  const long first = row.value_or(0), end = row ? first + 1 : view.rowCount();
-  for (long each = first; each < end; each++) view.select(each, on);
-  if (row)
-    repaintRow(vantile, *row);
-  else
+  if (row) {
+    view.select(*row, isSelected);
+    invalidateRow(vantile, *row);
+  } else {
+    for (long index = 0; index < view.rowCount(); index++) view.select(index, isSelected);
     windowOf(vantile).invalidateRect();
+  }
   invalidateObjects(vantile, dependentsOf(vantile).ofSelection(), row);
 }
 
-long nextSelectedRow(VnInstance& vantile, long from) {
+long nextSelectedRow(VnInstance& vantile, long start) {
   const View& view = viewOf(vantile);
-  for (long row = from; row < view.rowCount(); row++)
+  for (long row = start; row < view.rowCount(); row++) {
     if (view.isSelected(row)) return row;
-  return -1;
+  }
+  return noRow;
 }
 
-void onCurrentRowChanged(VnInstance& vantile, long before, long row) {
-  if (windowStyleOf(vantile) & styleSelectCurrentRow) {
+void highlightCurrentRow(VnInstance& vantile, long previousRow) {
+  const long row = currentRow(vantile);
+  if (windowStyleOf(vantile) & VNS_SELECTCURRENTROW) {
     viewOf(vantile).clearSelection();
+    if (row != noRow) viewOf(vantile).select(row, true);
     windowOf(vantile).invalidateRect();
-    if (row >= 0) selectRow(vantile, row, true);
+    return;
   }
-  for (const long each : {before, row}) repaintRow(vantile, each);
+
+  if (previousRow != noRow) invalidateRow(vantile, previousRow);
+  if (row != noRow) invalidateRow(vantile, row);
   invalidateObjects(vantile, dependentsOf(vantile).ofCurrentRow());
-  notify(vantile, rowFocusChanged, row + 1);
 }
 
 }  // namespace vn

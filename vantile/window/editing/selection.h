@@ -1,14 +1,20 @@
 #pragma once
-// Selected rows, and what follows the current one
+// Selects rows, and repaints what depends on the selection or on the current row. Rows are counted from 0.
+
+#include <optional>
 
 #include "vantile/record/instance.h"
-#include "vantile/record/value.h"
 
 namespace vn {
 
-long currentRow(VnInstance& vantile);  // that of the current cell where several stand side by side; -1: none
-void selectRow(VnInstance& vantile, std::optional<long> row, bool on);  // nothing: all of them
-long nextSelectedRow(VnInstance& vantile, long from);                   // the first one there or behind; -1: none
-void onCurrentRowChanged(VnInstance& vantile, long before, long row);   // the current one is another
+// Selects or deselects one row, or all rows if `row` is nullopt.
+void selectRow(VnInstance& vantile, std::optional<long> row, bool isSelected);
+
+// Returns the first selected row at or after `start`, or noRow.
+long nextSelectedRow(VnInstance& vantile, long start);
+
+// Repaints the row indicator and the objects that depend on the current row, after that has changed. With VNS_SELECTCURRENTROW it also
+// makes the current row the only selected one.
+void highlightCurrentRow(VnInstance& vantile, long previousRow);
 
 }  // namespace vn

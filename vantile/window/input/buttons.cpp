@@ -1,12 +1,19 @@
 #include "vantile/window/input/buttons.h"
 
+#include <memory>
+#include <string>
+#include <utility>
+
 #include "hostapi/database/transaction.h"
+#include "include/kqvne80.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/taborder.h"
+#include "vantile/window/input/inputstate.h"
 #include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/windowowner.h"
 
@@ -14,148 +21,208 @@ namespace vn {
 
 namespace {
 
-struct Click {
-  VnInstance& vantile;
-  long row = -1;  // of a button that stands in each row; -1: it means the current one
+// ---- The actions ----
+
+// The values of a button's "action" property. Any other value does nothing but notify the owner.
+enum class ButtonAction {
+  retrieveYielding = 1,
+  retrieve = 2,
+  cancelRetrieve = 3,
+  nextPage = 4,
+  priorPage = 5,
+  firstPage = 6,
+  lastPage = 7,
+  deleteRow = 10,
+  appendRow = 11,
+  insertRow = 12,
+  update = 13,
+  print = 15,
 };
 
-Param send(const Click& click, unsigned message, Param wParam = 0, Param lParam = 0) {  // the owner of shared rows answers for all
-  return callForeign(click.vantile, [&] { return windowOf(click.vantile).sendMessage(message, wParam, lParam); });
+// Only the low 16 bits of the property count.
+constexpr int buttonActionMask = 0xFFFF;
+
+// The result of an action that changes rows, in a Vantile that has no editable column.
+constexpr Param notEditableResult = -2;
+
+// Actions go through the window's messages, which forward them to the primary Vantile if the rows are shared.
+Param sendToSelf(VnInstance& vantile, VnMessage message, Param wParam = 0, Param lParam = 0) {
+  return callForeign(vantile, [&] { return windowOf(vantile).sendMessage(message, wParam, lParam); });
 }
 
-void endWork(VnInstance& vantile, bool isDone) {  // of a transaction that the owner has given; its own ones end by themselves
-  Transaction* const given = connectionOf(primaryVantile(vantile)).ownerTransaction;
-  if (given) callForeign(vantile, [&] { return isDone ? given->commit() : given->rollback(); });
+// Only a transaction set by the owner is ended here. A connection that the Vantile opens itself ends its transaction when it closes.
+void rollBackOwnerTransaction(VnInstance& vantile) {
+  Transaction* const transaction = connectionOf(primaryVantile(vantile)).ownerTransaction;
+  if (transaction) callForeign(vantile, [&] { transaction->rollback(); });
 }
 
-template <bool yields>
-Param retrieve(const Click& click) {
-  const Param rows = send(click, 1306, yields);
-  if (viewOf(click.vantile).rowCount() > 0) endWork(click.vantile, true);
-  return rows;
+// A failed commit is rolled back and reported like any other database error.
+bool commitOwnerTransaction(VnInstance& vantile) {
+  Transaction* const transaction = connectionOf(primaryVantile(vantile)).ownerTransaction;
+  if (!transaction || callForeign(vantile, [&] { return transaction->commit(); })) return true;
+
+  const int code = transaction->returnCode();
+  const std::string text = transaction->message();
+  rollBackOwnerTransaction(vantile);
+  reportDatabaseError(vantile, code, text, /*sql=*/"");
+  return false;
 }
 
-Param cancel(const Click& click) {
-  VnInstance& owner = primaryVantile(click.vantile);
-  if (!connectionOf(owner).ownerTransaction || viewOf(owner).rowCount() == 0) return 0;
-  retrievalOf(owner).cancel();
-  endWork(click.vantile, false);
+Param retrieveAndCommit(VnInstance& vantile, ButtonAction action) {
+  const bool yields = action == ButtonAction::retrieveYielding;
+  const Param result = sendToSelf(vantile, VNM_RETRIEVE, yields);
+  if (viewOf(vantile).rowCount() > 0) commitOwnerTransaction(vantile);
+  return result;
+}
+
+Param cancelAndRollBack(VnInstance& vantile) {
+  VnInstance& primary = primaryVantile(vantile);
+  if (!connectionOf(primary).ownerTransaction || viewOf(primary).rowCount() == 0) return 0;
+
+  callForeign(vantile, [&] { retrievalOf(primary).cancel(); });
+  rollBackOwnerTransaction(vantile);
   return 0;
 }
 
-template <unsigned message, Param row = 0>
-Param scroll(const Click& click) {
-  return send(click, message, 0, row);
-}
-
-Param insert(const Click& click, Param before) {
-  const Param row = send(click, 1312, 0, before);
+// `before` is counted from 1, and 0 appends.
+Param insertAndEnterRow(VnInstance& vantile, Param before) {
+  const Param row = sendToSelf(vantile, VNM_INSERTROW, 0, before);
   if (row < 1) return row;
-  send(click, 1315, 0, row);
-  send(click, 1325);
+
+  sendToSelf(vantile, VNM_SCROLLTOROW, 0, row);
+  sendToSelf(vantile, VNM_SCROLLFIRSTCOLUMN);
   return row;
 }
 
-Param sendChanges(const Click& click) {
-  VnInstance& owner = primaryVantile(click.vantile);
-  if (!connectionOf(owner).ownerTransaction && connectionOf(owner).ownSettings.dbms.empty()) return 0;
-  if (owner.table->updateTable.empty()) {
-    showMessageBox(click.vantile, message(Message::notUpdateable));
+Param updateAndCommit(VnInstance& vantile) {
+  VnInstance& primary = primaryVantile(vantile);
+  if (!connectionOf(primary).ownerTransaction && connectionOf(primary).ownSettings.dbms.empty()) return 0;
+  if (primary.table->updateTable.empty()) {
+    showMessageBox(vantile, message(Message::notUpdateable));
     return 0;
   }
-  const bool isDone = send(click, 1338) >= 0 && send(click, 1304) >= 0;
-  endWork(click.vantile, isDone);
-  return isDone ? 1 : -1;
+
+  const bool wasSent = sendToSelf(vantile, VNM_ACCEPTTEXT) >= 0 && sendToSelf(vantile, VNM_UPDATE) >= 0;
+  if (!wasSent) {
+    rollBackOwnerTransaction(vantile);
+    return VNE_FAILED;
+  }
+  return commitOwnerTransaction(vantile) ? VN_DONE : VNE_FAILED;
 }
 
-struct ButtonAction {
-  int code;
-  bool changesRows;  // only where they can be edited
-  Param (*run)(const Click& click);
-};
-constexpr ButtonAction actions[] = {
-    {1, false, retrieve<true>},
-    {2, false, retrieve<false>},
-    {3, false, cancel},
-    {4, false, scroll<1318>},
-    {5, false, scroll<1319>},
-    {6, false, scroll<1315, 1>},
-    {7, false, scroll<1315, 99999999>},
-    {10, true, [](const Click& click) { return send(click, 1307, 0, click.row + 1); }},
-    {11, true, [](const Click& click) { return insert(click, 0); }},
-    {12, true, [](const Click& click) { return insert(click, click.row < 0 ? send(click, 1313) : click.row + 1); }},
-    {13, true, sendChanges},
-    {15, false, [](const Click& click) { return send(click, 1303); }},
-};
+// `row` is the row that the action applies to. Returns the result that VNN_BUTTONCLICKED reports.
+Param performButtonAction(VnInstance& vantile, ButtonAction action, long row) {
+  constexpr Param beyondLastRow = 99999999;
+  const bool isEditable = tabStopCount(vantile) > 0;
 
-Param run(VnInstance& vantile, int code, long row) {
-  for (const ButtonAction& action : actions)
-    if (action.code == code) return action.changesRows && tabStopCount(vantile) == 0 ? -2 : action.run({vantile, row});
+  switch (action) {
+    case ButtonAction::retrieveYielding:
+    case ButtonAction::retrieve:
+      return retrieveAndCommit(vantile, action);
+    case ButtonAction::cancelRetrieve:
+      return cancelAndRollBack(vantile);
+    case ButtonAction::nextPage:
+      return sendToSelf(vantile, VNM_SCROLLNEXTPAGE);
+    case ButtonAction::priorPage:
+      return sendToSelf(vantile, VNM_SCROLLPRIORPAGE);
+    case ButtonAction::firstPage:
+      return sendToSelf(vantile, VNM_SCROLLTOROW, 0, 1);
+    case ButtonAction::lastPage:
+      return sendToSelf(vantile, VNM_SCROLLTOROW, 0, beyondLastRow);
+    case ButtonAction::deleteRow:
+      return isEditable ? sendToSelf(vantile, VNM_DELETEROW, 0, row + 1) : notEditableResult;
+    case ButtonAction::appendRow:
+      return isEditable ? insertAndEnterRow(vantile, 0) : notEditableResult;
+    case ButtonAction::insertRow:
+      return isEditable ? insertAndEnterRow(vantile, row + 1) : notEditableResult;
+    case ButtonAction::update:
+      return isEditable ? updateAndCommit(vantile) : notEditableResult;
+    case ButtonAction::print:
+      return sendToSelf(vantile, VNM_PRINT);
+  }
   return 0;
 }
+
+// ---- Pressing a button with the mouse ----
+
+class ButtonPress : public Drag {
+ public:
+  ButtonPress(VnInstance& vantile, const ObjectOnRow& button)
+      : vantile_(vantile), window_(windowOf(vantile)), state_{.button = button, .isUnderPointer = true}, name_(button.object->name) {
+    window_.invalidateRect();
+  }
+
+  ~ButtonPress() override { window_.invalidateRect(); }
+
+  void moveTo(Point point) override {
+    const bool isUnderPointer = pressedButtonAt(point) != nullptr;
+    if (isUnderPointer == state_.isUnderPointer) return;
+
+    state_.isUnderPointer = isUnderPointer;
+    window_.invalidateRect();
+  }
+
+  void drop(Point point) override {
+    if (const VnButton* const button = pressedButtonAt(point)) clickButton(vantile_, *button, state_.button.row);
+  }
+
+  const PressedButton& state() const { return state_; }
+  const std::string& name() const { return name_; }
+
+ private:
+  // Returns the pressed button if it still exists and is at `point`, otherwise null.
+  const VnButton* pressedButtonAt(Point point) const {
+    const HitResult hit = hitTest(vantile_, point);
+    return ObjectOnRow{hit.object, hit.row} == state_.button ? cast<VnButton>(hit.object) : nullptr;
+  }
+
+  VnInstance& vantile_;
+
+  // The destructor needs the window when the Vantile may be gone.
+  const Window window_;
+
+  PressedButton state_;
+  const std::string name_;
+};
+
+const ButtonPress* currentButtonPress(const VnInstance& vantile) { return dynamic_cast<const ButtonPress*>(currentDrag(vantile)); }
 
 }  // namespace
 
 void clickButton(VnInstance& vantile, const VnButton& button, long row) {
-  vantile.state.get<ActiveButton>() = {button.name, row};
-  Evaluation at(vantile, viewOf(vantile), row);
-  const int code = evalInt(button.action, at) & 0xFFFF;
-  const bool isQuiet = button.suppressEventProcessing, isInDetail = button.band == &vantile.detail;
+  // The owner may destroy the button in the first notification, so everything is read from it beforehand.
+  Evaluation evaluation(vantile, viewOf(vantile), row);
+  const auto action = ButtonAction(evalInt(button.action, evaluation) & buttonActionMask);
+  const bool notifiesOwner = !button.suppressEventProcessing;
+  const bool isInDetail = button.band == &vantile.detail;
   const ObjectRef reference = objectReference(vantile, &button);
-  if (isQuiet || !notify(vantile, buttonClicking, row + 1, reference)) {
-    const Param result = run(vantile, code, isInDetail ? row : -1);
-    if (!isQuiet) notify(vantile, buttonClicked, row + 1, result, reference);
+
+  ActiveButton& clickedButton = mouseStateOf(vantile).clickedButton;
+  const ActiveButton outer = std::exchange(clickedButton, {button.name, row});
+
+  const bool isCancelled = notifiesOwner && notify(vantile, buttonClicking, row + 1, reference);
+  if (!isCancelled) {
+    // A button in the detail band acts on its own row, and any other on the current row.
+    const Param result = performButtonAction(vantile, action, isInDetail ? row : currentRow(vantile));
+    if (notifiesOwner) notify(vantile, buttonClicked, row + 1, result, reference);
   }
-  vantile.state.get<ActiveButton>() = {};
+  clickedButton = outer;
 }
-
-namespace {
-
-class Press : public Drag {
- public:
-  Press(VnInstance& vantile, const ObjectOnRow& button)
-      : vantile_(vantile), window_(windowOf(vantile)), now_{button, true}, name_(button.object->name) {
-    window_.invalidateRect();
-  }
-  ~Press() override { window_.invalidateRect(); }
-  void moveTo(Point point) override {
-    if (std::exchange(now_.isUnderPointer, isOn(point)) != now_.isUnderPointer) window_.invalidateRect();
-  }
-  void drop(Point point) override {
-    if (isOn(point)) clickButton(vantile_, static_cast<const VnButton&>(*now_.button.object), now_.button.row);
-  }
-  const PressedButton& now() const { return now_; }
-  ActiveButton named() const { return {name_, now_.button.row}; }
-
- private:
-  bool isOn(Point point) const {
-    const HitResult hit = hitTest(vantile_, point);
-    return hit.object && ObjectOnRow{hit.object, hit.row} == now_.button;
-  }
-  VnInstance& vantile_;
-  const Window window_;  // of a Vantile that may have gone
-  PressedButton now_;
-  const std::string name_;
-};
-
-const Press* pressOf(const VnInstance& vantile) { return dynamic_cast<const Press*>(currentDrag(vantile)); }
-
-}  // namespace
 
 std::shared_ptr<Drag> beginButtonPress(VnInstance& vantile, Point point) {
   const HitResult hit = hitTest(vantile, point);
   if (!cast<VnButton>(hit.object)) return nullptr;
-  return std::make_shared<Press>(vantile, ObjectOnRow{hit.object, hit.row});
+  return std::make_shared<ButtonPress>(vantile, ObjectOnRow{hit.object, hit.row});
 }
 
 PressedButton pressedButton(const VnInstance& vantile) {
-  const Press* const press = pressOf(vantile);
-  return press ? press->now() : PressedButton{};
+  const ButtonPress* const press = currentButtonPress(vantile);
+  return press ? press->state() : PressedButton{};
 }
 
 ActiveButton activeButton(VnInstance& vantile) {
-  const Press* const press = pressOf(vantile);
-  return press ? press->named() : vantile.state.get<ActiveButton>();
+  const ButtonPress* const press = currentButtonPress(vantile);
+  return press ? ActiveButton{press->name(), press->state().button.row} : mouseStateOf(vantile).clickedButton;
 }
 
 }  // namespace vn

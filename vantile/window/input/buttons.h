@@ -1,29 +1,42 @@
 #pragma once
-// Button objects carry out an action of their Vantile.
+// Button objects. The "action" property of a button names something that the Vantile does by itself when the button is clicked, such as
+// retrieving, inserting a row or printing. Rows are counted from 0.
 
 #include <memory>
 #include <string>
 
+#include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
-#include "vantile/record/value.h"
 #include "vantile/render/painters.h"
+#include "vantile/window/editing/cellposition.h"
 #include "vantile/window/input/drag.h"
 
 namespace vn {
 
-void clickButton(VnInstance& vantile, const VnButton& button, long row);  // row: where it stands, from 0
+// Performs the button's action between the notifications VNN_BUTTONCLICKING and VNN_BUTTONCLICKED. `row` is the row on which the button
+// was clicked.
+void clickButton(VnInstance& vantile, const VnButton& button, long row);
 
-std::shared_ptr<Drag> beginButtonPress(VnInstance& vantile, Point point);  // null: there is none
+// The DragStarter for buttons. The button is clicked if the mouse is released over it.
+std::shared_ptr<Drag> beginButtonPress(VnInstance& vantile, Point point);
+
 struct PressedButton {
+  // The object is null if no button is pressed. The owner may have destroyed it, so the pointer is only good for comparing.
   ObjectOnRow button{};
-  bool isUnderPointer = false;  // the pointer is still on it
+
+  // The button is painted pushed in only while this is true.
+  bool isUnderPointer = false;
 };
+
+// Returns the button on which the user is holding the mouse button down.
 PressedButton pressedButton(const VnInstance& vantile);
 
 struct ActiveButton {
   std::string name{};
-  long row = -1;  // none
+  long row = noRow;
 };
-ActiveButton activeButton(VnInstance& vantile);  // pressed, or carrying out its action
+
+// Returns the button that is pressed or is performing its action. The result is empty if there is none.
+ActiveButton activeButton(VnInstance& vantile);
 
 }  // namespace vn

@@ -1,10 +1,15 @@
 #include "vantile/window/input/drag.h"
 
+#include <memory>
+#include <utility>
+
+#include "include/kqvne80.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/input/buttons.h"
+#include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/navigation.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/scrolling/hittest.h"
@@ -15,44 +20,52 @@ using namespace platform;
 
 namespace {
 
-class Choice : public Drag {  // of a row in a list: the one under the pointer is the current one
+constexpr unsigned dragTimerInterval = 100;
+
+// In a window that acts as a list, the row under the pointer is the current one until the release chooses it.
+class RowChoiceDrag : public Drag {
  public:
-  explicit Choice(VnInstance& vantile) : vantile_(vantile) {}
+  explicit RowChoiceDrag(VnInstance& vantile) : vantile_(vantile) {}
+
   void moveTo(Point point) override {
-    point_ = point;
+    pointer_ = point;
     const HitResult hit = hitTest(vantile_, point);
-    if (hit.band == &vantile_.detail && hit.row != currentCell(vantile_).row) performNavigation(vantile_, toRow, hit.row + 1);
+    if (hit.band != &vantile_.detail || hit.row == currentRow(vantile_)) return;
+    if (moveToRow(vantile_, hit.row, currentCell(vantile_).object)) scrollCurrentRowIntoView(vantile_);
   }
+
   void onTimer() override {
-    const int height = windowOf(vantile_).getClientRect().height();
-    if (point_.y < 0) performNavigation(vantile_, priorRow);
-    if (point_.y >= height) performNavigation(vantile_, nextRow);
+    if (pointer_.y < 0) {
+      performNavigation(vantile_, NavigationAction::priorRow);
+    } else if (pointer_.y >= windowOf(vantile_).getClientRect().height()) {
+      performNavigation(vantile_, NavigationAction::nextRow);
+    }
   }
+
   void drop(Point) override {
-    const unsigned style = windowStyleOf(vantile_);
     notify(vantile_, rowChosen);
-    if (style & styleDropDownChild && !(style & styleStayOpen)) windowOf(vantile_).showWindow(SW_HIDE);
+    const unsigned style = windowStyleOf(vantile_);
+    if ((style & VNS_DROPDOWNCHILD) && !(style & VNS_STAYOPEN)) callForeign(vantile_, [&] { windowOf(vantile_).showWindow(SW_HIDE); });
   }
 
  private:
   VnInstance& vantile_;
-  Point point_{};
+  Point pointer_{};
 };
 
-std::shared_ptr<Drag> chooseRow(VnInstance& vantile, Point) {
-  return windowStyleOf(vantile) & styleSelectCurrentRow ? std::make_shared<Choice>(vantile) : nullptr;
+std::shared_ptr<Drag> beginRowChoice(VnInstance& vantile, Point) {
+  if (!(windowStyleOf(vantile) & VNS_SELECTCURRENTROW)) return nullptr;
+  return std::make_shared<RowChoiceDrag>(vantile);
 }
 
-constexpr DragStarter grips[] = {beginButtonPress, chooseRow};  // the first that answers
+// The first starter that returns a drag wins.
+constexpr DragStarter dragStarters[] = {beginButtonPress, beginRowChoice};
 
-struct Hand {
-  std::shared_ptr<Drag> drag;  // shared with the call that runs: what it does may break it off
-};
-Hand& heldOf(VnInstance& vantile) { return vantile.state.get<Hand>(); }
-
-std::shared_ptr<Drag> release(VnInstance& vantile) {
-  const auto drag = std::exchange(heldOf(vantile).drag, nullptr);
+// Removes the running drag from the window, releases the mouse, and returns the drag.
+std::shared_ptr<Drag> detachDrag(VnInstance& vantile) {
+  std::shared_ptr<Drag> drag = std::exchange(mouseStateOf(vantile).drag, nullptr);
   if (!drag) return nullptr;
+
   const Window window = windowOf(vantile);
   window.killTimer(dragTimerId);
   if (getCapture() == window) releaseCapture();
@@ -61,35 +74,37 @@ std::shared_ptr<Drag> release(VnInstance& vantile) {
 
 }  // namespace
 
-bool isDragging(VnInstance& vantile) { return heldOf(vantile).drag != nullptr; }
-
 const Drag* currentDrag(const VnInstance& vantile) {
-  const auto* const held = vantile.state.find<Hand>();
-  return held ? held->drag.get() : nullptr;
+  const auto* const state = vantile.state.find<InputState>();
+  return state ? state->mouse.drag.get() : nullptr;
 }
 
+bool isDragging(const VnInstance& vantile) { return currentDrag(vantile) != nullptr; }
+
 void beginDrag(VnInstance& vantile, Point point) {
-  for (const DragStarter grip : grips) {
-    const auto drag = grip(vantile, point);
+  for (const DragStarter start : dragStarters) {
+    std::shared_ptr<Drag> drag = start(vantile, point);
     if (!drag) continue;
-    heldOf(vantile).drag = drag;
+
+    mouseStateOf(vantile).drag = std::move(drag);
     windowOf(vantile).setCapture();
-    return windowOf(vantile).setTimer(dragTimerId, 100);
+    windowOf(vantile).setTimer(dragTimerId, dragTimerInterval);
+    return;
   }
 }
 
 void continueDrag(VnInstance& vantile, Point point) {
-  if (const auto drag = heldOf(vantile).drag) drag->moveTo(point);
+  if (const std::shared_ptr<Drag> drag = mouseStateOf(vantile).drag) drag->moveTo(point);
 }
 
 void endDrag(VnInstance& vantile, Point point) {
-  if (const auto drag = release(vantile)) drag->drop(point);
+  if (const std::shared_ptr<Drag> drag = detachDrag(vantile)) drag->drop(point);
 }
 
-void cancelDrag(VnInstance& vantile) { release(vantile); }
+void cancelDrag(VnInstance& vantile) { detachDrag(vantile); }
 
 void onDragTimer(VnInstance& vantile) {
-  if (const auto drag = heldOf(vantile).drag) drag->onTimer();
+  if (const std::shared_ptr<Drag> drag = mouseStateOf(vantile).drag) drag->onTimer();
 }
 
 }  // namespace vn

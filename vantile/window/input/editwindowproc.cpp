@@ -1,9 +1,17 @@
 #include "vantile/window/input/editwindowproc.h"
 
+#include <algorithm>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <utility>
+#include <variant>
+
 #include "hostapi/formats/localesettings.h"
 #include "mbcs/mbcs.h"
 #include "platform/controls/controls.h"
 #include "platform/text/codepage.h"
+#include "platform/window/clipboard.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "platform/window/queue.h"
@@ -11,7 +19,10 @@
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/imemode.h"
 #include "vantile/window/entervantile.h"
+#include "vantile/window/input/inputstate.h"
+#include "vantile/window/input/keyboard.h"
 #include "vantile/window/input/navigation.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 
@@ -22,199 +33,270 @@ using namespace vm;
 
 namespace {
 
-enum Way { windowHasGone = -1, stays, toVantile, isDone };  // of a message
+// What happens to a message after the Vantile has looked at it.
+enum class Routing { toControl, toVantile, handled };
 
-struct Typing {  // what a key down decides for the character that follows it, or a first byte for the second one
-  bool newLine = false, decimalTyped = false, halfRefused = false;
-};
+// Calls the control's original window procedure.
+Param callControl(Window edit, unsigned message, Param wParam, Param lParam) { return edit.getClass().proc(edit, message, wParam, lParam); }
 
-struct FirstClick {
-  std::optional<unsigned> time{};  // when one led into the cell
-};
-
-bool takeSecondClick(VnInstance& vantile) {
-  const auto first = std::exchange(vantile.state.get<FirstClick>().time, {});
-  return first && getMessageTime() - *first <= doubleClickTime;
+void typeIntoControl(VnInstance& vantile, Window edit, char character) {
+  callForeign(vantile, [&] { callControl(edit, WM_CHAR, std::uint8_t(character), 0); });
 }
 
-bool isMultiLine(VnInstance& vantile, const DataCell& cell) {
-  if (!cell.object || std::holds_alternative<VnEditMask>(cell.object->style)) return false;
-  if (vantile.table->columns[std::size_t(cell.column) - 1].type.type != VnValueType::character) return false;
-  const int line = appearanceOf(vantile, *cell.object, cell.row).font.getTextMetrics().height;
-  return cell.object->heightAutosize || editWindowOf(vantile).getClientRect().height() > 2 * line;
+// Nearly every edit window has the style ES_MULTILINE, but only a text cell that is high enough takes line breaks.
+bool takesLineBreaks(VnInstance& vantile) {
+  const CellPosition cell = currentCell(vantile);
+  if (!cell.object || cell.style<VnEditMask>() || valueTypeOf(vantile, cell) != VnValueType::character) return false;
+
+  const int lineHeight = appearanceOf(vantile, *cell.object, cell.row).font.getTextMetrics().height;
+  return cell.object->heightAutosize || editWindowOf(vantile).getClientRect().height() > 2 * lineHeight;
 }
 
-Way onEnter(VnInstance& vantile) {
-  vantile.state.get<Typing>().newLine = false;
-  if (!isMultiLine(vantile, currentDataCell(vantile))) return toVantile;
-  if (notify(vantile, enterPressed)) return isDone;
-  vantile.state.get<Typing>().newLine = true;
-  return stays;
+// ---- Keys ----
+
+Routing routeEnterKey(VnInstance& vantile) {
+  if (!takesLineBreaks(vantile) || isEntryUnderPointer(vantile)) return Routing::toVantile;
+  if (notify(vantile, enterPressed)) return Routing::handled;
+
+  keyboardStateOf(vantile).enterInsertsLineBreak = true;
+  return Routing::toControl;
 }
 
-Way onVerticalKey(VnInstance& vantile, Window edit, int key) {
+// Up and Down step through a list or a spin control, move the caret between lines, and only then leave the cell.
+Routing routeVerticalArrow(VnInstance& vantile, Window edit, int key) {
   if (currentDropDownStyle(vantile)) {
-    stepDropDownValue(vantile, key == VK_UP ? -1 : 1);
-    return isDone;
+    stepDropDownValue(vantile, key == VK_UP ? ListStep::previous : ListStep::next);
+    return Routing::handled;
   }
-  const DataCell cell = currentDataCell(vantile);
-  const auto* mask = cell.object ? std::get_if<VnEditMask>(&cell.object->style) : nullptr;
-  if (mask && mask->spin) return stays;
-  const Param line = edit.sendMessage(EM_LINEFROMCHAR, -1), edge = key == VK_UP ? 0 : edit.sendMessage(EM_GETLINECOUNT) - 1;
-  return line == edge ? toVantile : stays;
+  if (const auto* const mask = currentCell(vantile).style<VnEditMask>(); mask && mask->spin) return Routing::toControl;
+
+  constexpr Param atCaret = -1;
+  const Param caretLine = edit.sendMessage(EM_LINEFROMCHAR, atCaret);
+  const Param outermostLine = key == VK_UP ? 0 : edit.sendMessage(EM_GETLINECOUNT) - 1;
+  return caretLine == outermostLine ? Routing::toVantile : Routing::toControl;
 }
 
-// The key on the pad types what the user writes in numbers.
-Way onDecimalKey(VnInstance& vantile, Window edit) {
-  if (localeSettings().decimalSeparator == '.') return stays;
-  vantile.state.get<Typing>().decimalTyped = true;
-  callForeign(vantile, [&] { edit.getClass().proc(edit, WM_CHAR, std::uint8_t(localeSettings().decimalSeparator), 0); });
-  return isDone;
+// The decimal key of the numeric pad types the user's decimal separator, whatever the keyboard layout says.
+Routing routeDecimalKey(VnInstance& vantile, Window edit) {
+  const char separator = localeSettings().decimalSeparator;
+  if (separator == '.') return Routing::toControl;
+
+  keyboardStateOf(vantile).isDecimalSeparatorTyped = true;
+  typeIntoControl(vantile, edit, separator);
+  return Routing::handled;
 }
 
-bool togglesDropDown(VnInstance& vantile, int key) {
-  const bool isArrow = key == VK_UP || key == VK_DOWN;
+// F4, Alt+Up and Alt+Down open and close a list that is not permanent.
+Routing routeDropDownKey(VnInstance& vantile, int key) {
+  const bool isToggleKey = key == VK_F4 || ((key == VK_UP || key == VK_DOWN) && ModifierKeys::current().alt);
   const VnDropDownList* const style = currentDropDownStyle(vantile);
-  if (!style || style->showList || !(key == VK_F4 || (isArrow && getKeyState(VK_MENU) < 0))) return false;
+  if (!isToggleKey || !style || style->showList) return Routing::toControl;
+
+  // A list can open only below a visible cell.
+  performNavigation(vantile, NavigationAction::ensureVisible);
   toggleDropDown(vantile);
-  return true;
+  return Routing::handled;
 }
 
-Way wayOfKey(VnInstance& vantile, Window edit, int key) {
-  vantile.state.get<Typing>().decimalTyped = false;
-  if (togglesDropDown(vantile, key)) return isDone;
+Routing routeEditingKey(VnInstance& vantile, Window edit, int key) {
   switch (key) {
     case VK_TAB:
     case VK_ESCAPE:
     case VK_PRIOR:
     case VK_NEXT:
-      return toVantile;
+      return Routing::toVantile;
     case VK_RETURN:
-      return onEnter(vantile);
+      return routeEnterKey(vantile);
     case VK_END:
     case VK_HOME:
-      return getKeyState(VK_CONTROL) < 0 ? toVantile : stays;
+      return ModifierKeys::current().control ? Routing::toVantile : Routing::toControl;
     case VK_UP:
     case VK_DOWN:
-      return onVerticalKey(vantile, edit, key);
+      return routeVerticalArrow(vantile, edit, key);
     case VK_DECIMAL:
-      return onDecimalKey(vantile, edit);
+      return routeDecimalKey(vantile, edit);
     default:
-      return stays;
+      return Routing::toControl;
   }
 }
 
-Way onKey(VnInstance& vantile, Window edit, int key) {
-  const Way way = wayOfKey(vantile, edit, key);
-  const ModifierKeys held = ModifierKeys::current();
-  if (way == stays) notify(vantile, keyDown, key, held.shift + 2 * held.ctrl);
-  return way;
+Routing routeKeyDown(VnInstance& vantile, Window edit, int key) {
+  KeyboardState& state = keyboardStateOf(vantile);
+  state.isDecimalSeparatorTyped = false;
+  state.enterInsertsLineBreak = false;
+  if (routeDropDownKey(vantile, key) == Routing::handled) return Routing::handled;
+
+  // The owner also hears of the keys that stay in the control, but cannot consume them.
+  const Routing routing = routeEditingKey(vantile, edit, key);
+  if (routing == Routing::toControl) notifyKeyDown(vantile, key);
+  return routing;
 }
 
-// A character of two bytes comes in whole or not at all.
-bool isCutOff(VnInstance& vantile, Window edit, int byte) {
-  bool& halfRefused = vantile.state.get<Typing>().halfRefused;
-  if (std::exchange(halfRefused, false)) return true;
-  const DataCell cell = currentDataCell(vantile);
+// ---- Characters ----
+
+// A double-byte character arrives as two messages. If it would exceed the column's limit, both are dropped.
+bool dropsDoubleByteCharacter(VnInstance& vantile, Window edit, int byte) {
+  bool& isLeadByteDropped = keyboardStateOf(vantile).isLeadByteDropped;
+  if (std::exchange(isLeadByteDropped, false)) return true;
+
+  const CellPosition cell = currentCell(vantile);
   const int limit = cell.object ? textLimitOf(cell.object->style) : 0;
-  if (!limit || !CodePage::active().isLeadByte(std::uint8_t(byte))) return false;
-  int begin = 0, end = 0;
-  edit.sendMessage(EM_GETSEL, param(&begin), param(&end));
-  halfRefused = int(edit.sendMessage(WM_GETTEXTLENGTH)) - (end - begin) + 2 > limit;
-  return halfRefused;
+  if (limit == 0 || !CodePage::active().isLeadByte(std::uint8_t(byte))) return false;
+
+  int selectionBegin = 0;
+  int selectionEnd = 0;
+  edit.sendMessage(EM_GETSEL, param(&selectionBegin), param(&selectionEnd));
+  const int remainingLength = int(edit.sendMessage(WM_GETTEXTLENGTH)) - (selectionEnd - selectionBegin);
+  isLeadByteDropped = remainingLength + 2 > limit;
+  return isLeadByteDropped;
 }
 
-Way onTypedCharacter(VnInstance& vantile, Window edit, int character) {
-  const Typing& typing = vantile.state.get<Typing>();
-  if (character == VK_TAB || character == VK_ESCAPE) return isDone;
-  if (character == VK_RETURN) return typing.newLine ? stays : isDone;
-  if (typing.decimalTyped && (character == '.' || character == ',')) return isDone;
-  if (isCutOff(vantile, edit, character)) return isDone;
-  performNavigation(vantile, ensureVisible);  // who types wants to see it
+Routing routeCharacter(VnInstance& vantile, Window edit, int character) {
+  const KeyboardState& state = keyboardStateOf(vantile);
+  if (character == VK_TAB || character == VK_ESCAPE) return Routing::handled;
+  if (character == VK_RETURN) return state.enterInsertsLineBreak ? Routing::toControl : Routing::handled;
+  if (state.isDecimalSeparatorTyped && (character == '.' || character == ',')) return Routing::handled;
+  if (dropsDoubleByteCharacter(vantile, edit, character)) return Routing::handled;
+
+  performNavigation(vantile, NavigationAction::ensureVisible);
+
   const VnDropDownList* const list = currentDropDownStyle(vantile);
-  if (list && !list->allowEdit) {
-    selectEntryByInitial(vantile, char(character));
-    return isDone;
-  }
-  return stays;
+  if (!list || list->allowEdit) return Routing::toControl;
+  selectEntryByInitial(vantile, char(character));
+  return Routing::handled;
 }
 
-TextCase caseOf(const VnEditStyle& style) {
+TextCase textCaseOf(const VnEditStyle& style) {
   return std::visit(
-      [](const auto& style) {
-        if constexpr (requires { style.textCase; }) return style.textCase;
+      [](const auto& alternative) {
+        if constexpr (requires { alternative.textCase; }) return alternative.textCase;
         return TextCase::any;
       },
       style);
 }
 
-Param cased(VnInstance& vantile, Param character) {
-  const DataCell cell = currentDataCell(vantile);
+Param applyTextCase(VnInstance& vantile, Param character) {
+  const CellPosition cell = currentCell(vantile);
   if (!cell.object || character < ' ') return character;
-  const TextCase wanted = caseOf(cell.object->style);
+
   const mbcs::Character typed = char(character);
-  return wanted == TextCase::upper ? mbcs::toUpper(typed) : wanted == TextCase::lower ? mbcs::toLower(typed) : typed;
+  switch (textCaseOf(cell.object->style)) {
+    case TextCase::upper:
+      return mbcs::toUpper(typed);
+    case TextCase::lower:
+      return mbcs::toLower(typed);
+    default:
+      return typed;
+  }
 }
 
-Param inVantile(Window edit, Param point) {
-  const Point there = edit.getParent().screenToClient(edit.clientToScreen(pointOf(point)));
-  return makeParam(there.x, there.y);
+// A cell of one line would hide tabs and line breaks from the user and still store them. Only the first line is pasted into it, with
+// blanks in place of tabs.
+Routing routePaste(VnInstance& vantile, Window edit) {
+  std::string text = getClipboardData(CF_TEXT).value_or("");
+  if (text.find_first_of("\t\r\n") == std::string::npos || takesLineBreaks(vantile)) return Routing::toControl;
+  if (edit.getWindowLong(GWL_STYLE) & ES_READONLY) return Routing::handled;
+
+  text = text.substr(0, text.find_first_of("\r\n"));
+  std::ranges::replace(text, '\t', ' ');
+
+  // An edit mask has to check each character against its position.
+  if (currentCell(vantile).style<VnEditMask>()) {
+    for (const char character : text) typeIntoControl(vantile, edit, character);
+  } else {
+    callForeign(vantile, [&] { edit.sendMessage(EM_REPLACESEL, 0, param(text.c_str())); });
+  }
+  return Routing::handled;
 }
 
-// The first press hit the painted cell, the second one the window that has come there.
-Param onSecondClick(Window edit, Param keys, Param point) {
-  const Param answer = edit.getParent().sendMessage(WM_LBUTTONDBLCLK, keys, inVantile(edit, point));
-  edit.getClass().proc(edit, WM_LBUTTONDBLCLK, keys, point);
-  return answer;
+// ---- The mouse ----
+
+Routing routeWheel(VnInstance& vantile, Param keysAndRotation, Param point) {
+  if (!isDropDownOpen(vantile)) return Routing::toVantile;
+
+  dropDownWindowOf(vantile).sendMessage(WM_MOUSEWHEEL, keysAndRotation, point);
+  return Routing::handled;
+}
+
+bool completesDoubleClick(Window edit) {
+  VnInstance* const vantile = instanceOf(edit.getParent());
+  if (!vantile) return false;
+
+  const std::optional<unsigned> firstClickTime = std::exchange(mouseStateOf(*vantile).firstClickTime, std::nullopt);
+  return firstClickTime && getMessageTime() - *firstClickTime <= doubleClickTime;
+}
+
+Param forwardMouseMessage(Window edit, unsigned message, Param keys, Param point) {
+  const Window parent = edit.getParent();
+  const Point pointInParent = parent.screenToClient(edit.clientToScreen(pointOf(point)));
+  return parent.sendMessage(message, keys, makeParam(pointInParent.x, pointInParent.y));
+}
+
+// The Vantile sees every click first, and consumes it with a nonzero result.
+Param onEditMouseButton(Window edit, unsigned message, Param keys, Param point) {
+  if (message == WM_LBUTTONDOWN && completesDoubleClick(edit)) message = WM_LBUTTONDBLCLK;
+
+  const Param result = forwardMouseMessage(edit, message, keys, point);
+  return result || !edit.isWindow() ? result : callControl(edit, message, keys, point);
+}
+
+// Decides where a message goes. A typed character in `wParam` is converted to the column's case on the way.
+Routing routeMessage(VnInstance& vantile, Window edit, unsigned message, Param& wParam, Param lParam) {
+  switch (message) {
+    case WM_KEYDOWN:
+      return routeKeyDown(vantile, edit, int(wParam));
+    case WM_SYSKEYDOWN:
+      return routeDropDownKey(vantile, int(wParam));
+    case WM_CHAR: {
+      const Routing routing = routeCharacter(vantile, edit, int(wParam));
+      wParam = applyTextCase(vantile, wParam);
+      return routing;
+    }
+    case WM_SYSCHAR:
+      return Routing::toVantile;
+    case WM_PASTE:
+      return routePaste(vantile, edit);
+    case WM_MOUSEWHEEL:
+      return routeWheel(vantile, wParam, lParam);
+    case WM_IME_NOTIFY:
+      onImeNotify(vantile, wParam);
+      return Routing::toControl;
+    default:
+      return Routing::toControl;
+  }
 }
 
 }  // namespace
 
-void rememberFirstClick(VnInstance& vantile) { vantile.state.get<FirstClick>().time = getMessageTime(); }
-
 Param editWindowProc(Window edit, unsigned message, Param wParam, Param lParam) {
-  const WindowProc own = edit.getClass().proc;
   const Window parent = edit.getParent();
-  Way way = stays;
-  const auto ask = [&](auto call) { way = Way(enterVantile(parent, call, stays)); };
+  const WindowProc controlProc = edit.getClass().proc;
+
   switch (message) {
     case WM_GETDLGCODE:
       return DLGC_WANTARROWS | DLGC_WANTTAB | DLGC_WANTALLKEYS;
-    case WM_KEYDOWN:
-      ask([&](VnInstance& vantile) { return onKey(vantile, edit, int(wParam)); });
-      break;
-    case WM_CHAR:
-      ask([&](VnInstance& vantile) {
-        const Way way = onTypedCharacter(vantile, edit, int(wParam));
-        wParam = cased(vantile, wParam);
-        return way;
-      });
-      break;
-    case WM_SYSKEYDOWN:
-      ask([&](VnInstance& vantile) { return togglesDropDown(vantile, int(wParam)) ? isDone : stays; });
-      break;
-    case WM_SYSCHAR:
-      way = toVantile;
-      break;
-    case WM_MOUSEWHEEL:
-      ask([&](VnInstance& vantile) { return scrollDropDownByWheel(vantile, wParam, lParam) ? isDone : toVantile; });
-      break;
+
     case WM_LBUTTONDOWN:
-      if (enterVantile(parent, takeSecondClick, 0) > 0) return onSecondClick(edit, wParam, lParam);
-      [[fallthrough]];
     case WM_LBUTTONDBLCLK:
     case WM_RBUTTONDOWN:
     case WM_RBUTTONUP:
     case WM_RBUTTONDBLCLK:
-      if (const Param answer = parent.sendMessage(message, wParam, inVantile(edit, lParam))) return answer;
-      break;
+      return onEditMouseButton(edit, message, wParam, lParam);
+
     case WM_SETFOCUS:
     case WM_KILLFOCUS:
-      own(edit, message, wParam, lParam);
+      controlProc(edit, message, wParam, lParam);
       return parent.sendMessage(message, wParam, lParam);
   }
-  if (way == toVantile) return parent.sendMessage(message, wParam, lParam);
-  return way == stays ? own(edit, message, wParam, lParam) : 1;
+
+  // If the owner destroys the window during routeMessage, the message counts as handled.
+  Routing routing = instanceOf(parent) ? Routing::handled : Routing::toControl;
+  enterVantile(parent, [&](VnInstance& vantile) { routing = routeMessage(vantile, edit, message, wParam, lParam); });
+
+  if (routing == Routing::toVantile) return parent.sendMessage(message, wParam, lParam);
+  return routing == Routing::toControl ? controlProc(edit, message, wParam, lParam) : 1;
 }
+
+void rememberFirstClick(VnInstance& vantile) { mouseStateOf(vantile).firstClickTime = getMessageTime(); }
 
 }  // namespace vn

@@ -1,13 +1,17 @@
 #pragma once
-// What the edit window of a cell keeps for itself, and what it leaves to the Vantile around it.
+// The window procedure that replaces the one of every edit window. It leaves typing to the control and forwards navigation keys, clicks and
+// the wheel to the Vantile, so that the edit window feels like a part of it. It also applies the column's rules to typed and pasted text.
 
+#include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
-#include "vantile/record/value.h"
 
 namespace vn {
 
-void rememberFirstClick(VnInstance& vantile);  // that leads into a cell: the next one may make it a double click
-Param editWindowProc(Window window, unsigned message, Param wParam, Param lParam);
+Param editWindowProc(Window edit, unsigned message, Param wParam, Param lParam);
+
+// Records that a click has just entered a cell. The second click of a double click then hits the edit window and not the Vantile, and only
+// this record lets the two be recognized as a pair.
+void rememberFirstClick(VnInstance& vantile);
 
 }  // namespace vn

@@ -1,10 +1,22 @@
 #include "vantile/window/input/keyboard.h"
 
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+#include "include/kqvne80.h"
+#include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/checkbox.h"
 #include "vantile/window/editing/dropdown.h"
-#include "vantile/window/input/cellkeys.h"
+#include "vantile/window/editing/editwindow.h"
+#include "vantile/window/input/inputstate.h"
+#include "vantile/window/input/mnemonics.h"
 #include "vantile/window/input/navigation.h"
+#include "vantile/window/lifecycle.h"
 
 namespace vn {
 
@@ -12,44 +24,148 @@ using namespace platform;
 
 namespace {
 
-struct SystemKey {
-  int character = 0;
-  bool isDone = false;
+struct NavigationKey {
+  int key;
+  NavigationAction plain;
+  NavigationAction withShift = plain;
+  NavigationAction withControl = plain;
+  NavigationAction withAlt = plain;
 };
+
+const NavigationKey* findNavigationKey(int key) {
+  using enum NavigationAction;
+  static constexpr NavigationKey keys[] = {
+      {.key = VK_TAB, .plain = nextColumn, .withShift = priorColumn},
+      {.key = VK_RETURN, .plain = nextRow, .withShift = priorRow},
+      {.key = VK_PRIOR, .plain = priorPage, .withControl = ensureVisible},
+      {.key = VK_NEXT, .plain = nextPage, .withControl = ensureVisible},
+      {.key = VK_END, .plain = lastColumn, .withControl = lastRow},
+      {.key = VK_HOME, .plain = firstColumn, .withControl = firstRow},
+      {.key = VK_UP, .plain = priorRow, .withAlt = ensureVisible},
+      {.key = VK_LEFT, .plain = priorRow, .withAlt = ensureVisible},
+      {.key = VK_DOWN, .plain = nextRow, .withAlt = ensureVisible},
+      {.key = VK_RIGHT, .plain = nextRow, .withAlt = ensureVisible},
+  };
+  const NavigationKey* const found = std::ranges::find(keys, key, &NavigationKey::key);
+  return found == std::end(keys) ? nullptr : found;
+}
+
+// A window whose selection follows the current row behaves like a list box.
+bool actsAsList(const VnInstance& vantile) { return windowStyleOf(vantile) & VNS_SELECTCURRENTROW; }
+
+NavigationAction actionOfKey(const VnInstance& vantile, const NavigationKey& key, const ModifierKeys& modifiers) {
+  if (actsAsList(vantile) && key.key == VK_END) return NavigationAction::lastRow;
+  if (actsAsList(vantile) && key.key == VK_HOME) return NavigationAction::firstRow;
+
+  // A modifier counts only when it is held alone.
+  if (modifiers.shift + modifiers.control + modifiers.alt != 1) return key.plain;
+  if (modifiers.shift) return key.withShift;
+  return modifiers.control ? key.withControl : key.withAlt;
+}
+
+void notifyEdgeReached(VnInstance& vantile, NavigationAction action) {
+  if (action == NavigationAction::nextColumn) notify(vantile, tabOut);
+  if (action == NavigationAction::priorColumn) notify(vantile, backTabOut);
+  if (action == NavigationAction::nextRow) notify(vantile, downOut);
+  if (action == NavigationAction::priorRow) notify(vantile, upOut);
+}
+
+bool isVerticalArrow(int key) { return key == VK_UP || key == VK_DOWN; }
+bool isHorizontalArrow(int key) { return key == VK_LEFT || key == VK_RIGHT; }
+
+NavigationResult navigateByKey(VnInstance& vantile, const NavigationKey& key, const ModifierKeys& modifiers) {
+  const NavigationAction action = actionOfKey(vantile, key, modifiers);
+  const long previousRow = currentRow(vantile);
+  const NavigationResult result = performNavigation(vantile, action);
+  if (result == NavigationResult::atEdge) notifyEdgeReached(vantile, action);
+
+  const bool isArrowMove = (isVerticalArrow(key.key) || isHorizontalArrow(key.key)) && action != NavigationAction::ensureVisible;
+  const bool isJump = (key.key == VK_HOME || key.key == VK_END) && currentRow(vantile) != previousRow;
+  if (actsAsList(vantile) && (isArrowMove || isJump)) notify(vantile, rowChosen);
+  return result;
+}
+
+// Left and Right always choose another radio button. Up and Down do so only if there is no other row to move to.
+bool choosesRadioButton(VnInstance& vantile, int key) {
+  if (!currentCell(vantile).style<VnRadioButtons>()) return false;
+  return isHorizontalArrow(key) || (isVerticalArrow(key) && viewOf(vantile).rowCount() == 1);
+}
 
 }  // namespace
 
-Param onKeyDown(VnInstance& vantile, Param key, Param) {
-  const ModifierKeys held = ModifierKeys::current();
-  if (notify(vantile, keyDown, key, held.shift + 2 * held.ctrl)) return 1;
-  if (const VnDropDownList* const list = currentDropDownStyle(vantile); list && !list->showList)
-    closeDropDown(vantile);  // whether the cell changes or not
-  if (handleCellKey(vantile, int(key))) return 0;
-  if (key == VK_RETURN && notify(vantile, enterPressed)) return 1;
-  const bool hasLeft = isNavigationKey(int(key)) && navigateByKey(vantile, int(key), held);
+ModifierKeys ModifierKeys::current() {
+  return {.shift = getKeyState(VK_SHIFT) < 0, .control = getKeyState(VK_CONTROL) < 0, .alt = getKeyState(VK_MENU) < 0};
+}
+
+bool notifyKeyDown(VnInstance& vantile, int key) {
+  const ModifierKeys modifiers = ModifierKeys::current();
+  return notify(vantile, keyDown, key, (modifiers.shift ? VN_KEY_SHIFT : 0) | (modifiers.control ? VN_KEY_CONTROL : 0)) != 0;
+}
+
+Param onKeyDown(VnInstance& vantile, Param keyParam, Param) {
+  constexpr Param consumed = 1;
+  const int key = int(keyParam);
+  const ModifierKeys modifiers = ModifierKeys::current();
+  if (notifyKeyDown(vantile, key)) return consumed;
+
+  if (key == VK_RETURN && isEntryUnderPointer(vantile)) {
+    chooseHighlightedEntry(vantile);
+    return 0;
+  }
+  dismissDropDown(vantile);
+
+  if (key == VK_ESCAPE) {
+    discardEdit(vantile);
+    return 0;
+  }
+  if (choosesRadioButton(vantile, key)) {
+    stepRadioButton(vantile, key == VK_LEFT || key == VK_UP ? RadioStep::previous : RadioStep::next);
+    return 0;
+  }
+  if (key == VK_RETURN && notify(vantile, enterPressed)) return consumed;
+
+  const NavigationKey* const navigationKey = findNavigationKey(key);
+  const bool isAtEdge = navigationKey && navigateByKey(vantile, *navigationKey, modifiers) == NavigationResult::atEdge;
   callForeign(vantile, [&] { windowOf(vantile).updateWindow(); });
-  return hasLeft;
+  return isAtEdge && key == VK_TAB;
+}
+
+Param onChar(VnInstance& vantile, Param character, Param) {
+  if (const Window edit = editWindowOf(vantile)) return callForeign(vantile, [&] { return edit.sendMessage(WM_CHAR, character); });
+
+  // In a check box or a group of radio buttons, a character without Alt never leads to another cell. The user may simply be typing in the
+  // wrong place, and the rest of the word would overwrite that cell.
+  const CellPosition cell = currentCell(vantile);
+  if (character != VK_SPACE) return cell.object ? applyMnemonicInCell(vantile, character) : jumpToMnemonic(vantile, character);
+
+  // Without a current column, the space bar counts as a click on the current row.
+  if (cell.object) {
+    toggleCheckBox(vantile);
+  } else {
+    notify(vantile, clicked, 0, 0, cell.row + 1, ObjectRef{windowOf(vantile)});
+  }
+  return 0;
 }
 
 Param onSysChar(VnInstance& vantile, Param character, Param keyData) {
-  SystemKey& key = vantile.state.get<SystemKey>();
+  KeyboardState& state = keyboardStateOf(vantile);
   if (jumpToMnemonic(vantile, character)) {
-    key.isDone = true;
+    state.isSysCharConsumed = true;
     return 1;
   }
-  key.character = int(character);
-  key.isDone = notify(vantile, systemCharacter) != 0;
-  const Param answer =
-      key.isDone ? 0 : callForeign(vantile, [&] { return defWindowProc(windowOf(vantile), WM_SYSCHAR, character, keyData); });
-  key.character = 0;
-  return answer;
+
+  state.sysChar = int(character);
+  state.isSysCharConsumed = notify(vantile, systemCharacter) != 0;
+  const Param result = state.isSysCharConsumed ? 0 : callDefaultProc(vantile, WM_SYSCHAR, character, keyData);
+  state.sysChar = 0;
+  return result;
 }
 
-Param onSysCommand(VnInstance& vantile, Param command, Param where) {
-  if (std::exchange(vantile.state.get<SystemKey>().isDone, false)) return 0;
-  return callForeign(vantile, [&] { return defWindowProc(windowOf(vantile), WM_SYSCOMMAND, command, where); });
+Param onSysCommand(VnInstance& vantile, Param command, Param point) {
+  if (std::exchange(keyboardStateOf(vantile).isSysCharConsumed, false)) return 0;
+  return callDefaultProc(vantile, WM_SYSCOMMAND, command, point);
 }
 
-int pendingSysChar(VnInstance& vantile) { return vantile.state.get<SystemKey>().character; }
+int pendingSysChar(VnInstance& vantile) { return keyboardStateOf(vantile).sysChar; }
 
 }  // namespace vn

@@ -1,14 +1,33 @@
 #pragma once
-// Keys that reach the Vantile: the owner is asked first.
+// Handles the keyboard messages of a Vantile's own window. They arrive directly while the current cell has no edit window; otherwise the
+// edit window forwards the keys that it does not use itself (see editwindowproc.h).
 
+#include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
-#include "vantile/record/value.h"
 
 namespace vn {
 
+struct ModifierKeys {
+  bool shift = false;
+  bool control = false;
+  bool alt = false;
+
+  // Returns the modifiers that were held down with the message being handled.
+  static ModifierKeys current();
+};
+
+// Sends VNN_KEYDOWN. Returns whether the owner has consumed the key.
+bool notifyKeyDown(VnInstance& vantile, int key);
+
+// Handles WM_KEYDOWN. Returns 1 if the owner has consumed the key or if Tab has left the last or first cell, otherwise 0.
 Param onKeyDown(VnInstance& vantile, Param key, Param);
-Param onSysChar(VnInstance& vantile, Param character, Param keyData);  // WM_SYSCHAR
-Param onSysCommand(VnInstance& vantile, Param command, Param where);   // that of a character which was dealt with is swallowed
-int pendingSysChar(VnInstance& vantile);                               // while the owner is told of it; else 0
+
+// These handle WM_CHAR, WM_SYSCHAR and WM_SYSCOMMAND.
+Param onChar(VnInstance& vantile, Param character, Param);
+Param onSysChar(VnInstance& vantile, Param character, Param keyData);
+Param onSysCommand(VnInstance& vantile, Param command, Param point);
+
+// Returns the character during VNN_SYSCHAR, and 0 at other times.
+int pendingSysChar(VnInstance& vantile);
 
 }  // namespace vn

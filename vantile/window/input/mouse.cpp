@@ -1,23 +1,30 @@
 #include "vantile/window/input/mouse.h"
 
+#include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+#include <optional>
+#include <utility>
+
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
-#include "vantile/expr/attributes.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/checkbox.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/input/drag.h"
 #include "vantile/window/input/editwindowproc.h"
+#include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/navigation.h"
-#include "vantile/window/lifecycle.h"
 #include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/scrolling/scrollbars.h"
 #include "vantile/window/windowowner.h"
 
 namespace vn {
@@ -26,165 +33,181 @@ using namespace platform;
 
 namespace {
 
-using MouseNotice = Notification<Param, Param, Param, ObjectRef>;
+// The arguments are x, y, the row and the object.
+using MouseNotification = Notification<Param, Param, Param, ObjectRef>;
 
-long clickedRow(VnInstance& vantile, const HitResult& hit) {
-  return hit.band == &vantile.detail && hit.row < viewOf(vantile).rowCount() ? hit.row + 1 : 0;
+// Returns the row and the column object of a hit. Outside the detail rows the position is empty.
+CellPosition cellOfHit(VnInstance& vantile, const HitResult& hit) {
+  if (hit.band != &vantile.detail || hit.row >= viewOf(vantile).rowCount()) return {};
+  return {hit.row, cast<VnColumnObject>(hit.object)};
 }
 
-template <class F>
-Param whileClicked(VnInstance& vantile, Point point, F handle) {
+CellPosition cellAtPoint(VnInstance& vantile, Point point) { return cellOfHit(vantile, hitTest(vantile, point)); }
+
+// Makes the cell at `point` available to VNM_GETCLICKEDROW and VNM_GETCLICKEDCOLUMN while `handler` runs.
+template <class Handler>
+Param withClickedCell(VnInstance& vantile, Point point, Handler handler) {
   const HitResult hit = hitTest(vantile, point);
-  vantile.state.get<ClickedCell>() = {clickedRow(vantile, hit), objectReference(vantile, hit.object).column};
-  const Param answer = handle();
-  vantile.state.get<ClickedCell>() = {};
-  return answer;
+  ClickedCell& clicked = mouseStateOf(vantile).clickedCell;
+  const ClickedCell outer = std::exchange(clicked, {cellOfHit(vantile, hit).row + 1, objectReference(vantile, hit.object).column});
+
+  const Param result = handler();
+  clicked = outer;
+  return result;
 }
 
-int tell(VnInstance& vantile, const MouseNotice& notice, Point point) {
+int notifyMouseEvent(VnInstance& vantile, const MouseNotification& notification, Point point) {
   const HitResult hit = hitTest(vantile, point);
   const Scale scale = screenTargetOf(vantile).scale;
-  return notify(vantile, notice, scale.toUnitsX(point.x), scale.toUnitsY(point.y), clickedRow(vantile, hit),
-                objectReference(vantile, hit.object));
+  const long rowNumber = cellOfHit(vantile, hit).row + 1;
+  return notify(vantile, notification, scale.toUnitsX(point.x), scale.toUnitsY(point.y), rowNumber, objectReference(vantile, hit.object));
 }
 
-// A row that shows in part comes up, and the point with it.
-Point bringUp(VnInstance& vantile, Point point) {
-  const long row = clickedRow(vantile, hitTest(vantile, point)) - 1;
-  if (row < visibleRows(vantile).second) return point;
-  const auto before = rowRect(vantile, row);
-  performNavigation(vantile, toRow, row + 1);
-  const auto now = rowRect(vantile, row);
-  return before && now ? Point{point.x, point.y + now->top - before->top} : point;
+// Handles a message that only the owner is interested in.
+Param passToOwner(VnInstance& vantile, const MouseNotification& notification, Param packedPoint) {
+  const Point point = pointOf(packedPoint);
+  return withClickedCell(vantile, point, [&] { return notifyMouseEvent(vantile, notification, point); });
 }
 
-bool isOpen(VnInstance& vantile, const VnColumnObject& column, const HitResult& hit, int place) {
-  const long line = hit.row - (column.rowInDetail - 1);
-  const CurrentCell& cell = currentCell(vantile);
-  if (cell.row == line && cell.column == place) return true;
-  Evaluation at(vantile, viewOf(vantile), hit.row);
-  return !evalInt(column.protect, at);
+// A click on the partly visible row at the bottom first makes that row current and scrolls it into view. Returns where the clicked spot
+// is afterwards.
+Point scrollClickedRowIntoView(VnInstance& vantile, Point point) {
+  const long row = cellAtPoint(vantile, point).row;
+  const auto [firstVisible, endVisible] = visibleRows(vantile);
+  if (row == noRow || row < endVisible) return point;
+
+  const std::optional<Rect> before = rowRect(vantile, row);
+  if (!moveToRow(vantile, row, currentCell(vantile).object)) return point;
+
+  // Only the row has to be visible. Scrolling horizontally would move the clicked cell away from the pointer.
+  scrollCurrentRowIntoView(vantile);
+  const std::optional<Rect> after = rowRect(vantile, row);
+  return before && after ? Point{point.x, point.y + after->top - before->top} : point;
 }
 
-void clickInCell(VnInstance& vantile, Point point) {
+void clickInCurrentCell(VnInstance& vantile, Point point) {
   if (!clickDropDown(vantile, point)) clickCheckBoxOrRadio(vantile, point);
 }
 
-void clickCell(VnInstance& vantile, Point point) {
+// A click on a cell that can have the focus enters it. Any other click on a row makes that row current.
+void moveToClickedCell(VnInstance& vantile, Point point) {
+  const CellPosition clicked = cellAtPoint(vantile, point);
+  const CellPosition current = currentCell(vantile);
+  const bool entersCell = clicked.object && (clicked == current || canHaveFocus(vantile, clicked));
+
+  if (!entersCell) {
+    dismissDropDown(vantile);
+    if (clicked.row != noRow && clicked.row != current.row) moveToRow(vantile, clicked.row, current.object);
+    return;
+  }
+
+  if (clicked != current && !moveToRow(vantile, clicked.row, clicked.object)) return;
   rememberFirstClick(vantile);
   focusCurrentCell(vantile);
-  clickInCell(vantile, point);
+  clickInCurrentCell(vantile, point);
 }
 
-void moveToClicked(VnInstance& vantile, Point point) {
-  const HitResult hit = hitTest(vantile, point);
-  if (!clickedRow(vantile, hit)) return;
-  const auto* const column = cast<VnColumnObject>(hit.object);
-  const auto columns = vantile.columnObjects();
-  const int stops = tabStopCount(vantile), place = int(std::find(columns.begin(), columns.end(), column) - columns.begin());
-  const long line = column ? hit.row - (column->rowInDetail - 1) : hit.row;
-  if (column && place < stops && isOpen(vantile, *column, hit, place)) {
-    if (moveToCell(vantile, line, place)) clickCell(vantile, point);
-  } else if (hit.row != currentCell(vantile).row) {
-    moveToCell(vantile, line, currentCell(vantile).column);
-  }
+// Adds up the rotation and returns the whole notches in it. A change of direction drops the remainder.
+int takeWheelNotches(VnInstance& vantile, int rotation) {
+  constexpr int rotationPerNotch = 120;
+  int& remainder = mouseStateOf(vantile).wheelRemainder;
+  if ((remainder < 0) != (rotation < 0)) remainder = 0;
+
+  remainder += rotation;
+  const int notches = remainder / rotationPerNotch;
+  remainder %= rotationPerNotch;
+  return notches;
+}
+
+void zoomByWheel(VnInstance& vantile, int notches) {
+  constexpr int percentPerNotch = 10;
+  constexpr int minZoom = 10;
+  constexpr int normalZoom = 100;
+  constexpr int maxZoom = 400;
+  const int zoom = vantile.zoom ? vantile.zoom : normalZoom;
+  const int newZoom = std::clamp(zoom + notches * percentPerNotch, minZoom, maxZoom);
+  if (newZoom == zoom) return;
+
+  vantile.zoom = newZoom;
+  markDefinitionChanged(vantile);
+  refresh(vantile, Effects::layout | Effects::bands | Effects::editWindows);
+}
+
+void scrollByWheel(VnInstance& vantile, int notches) {
+  constexpr long maxLinesPerNotch = 3;
+  const long lines = std::clamp(rowsToFillWindow(vantile), 1L, maxLinesPerNotch) * std::abs(notches);
+  for (long line = 0; line < lines; line++) onVerticalScroll(vantile, notches > 0 ? SB_LINEUP : SB_LINEDOWN, 0);
 }
 
 }  // namespace
 
-const ClickedCell& clickedCell(VnInstance& vantile) { return vantile.state.get<ClickedCell>(); }
+const ClickedCell& clickedCell(VnInstance& vantile) { return mouseStateOf(vantile).clickedCell; }
 
-Param onLeftButtonDown(VnInstance& vantile, Param, Param where) {
-  const Point point = bringUp(vantile, pointOf(where));
-  return whileClicked(vantile, point, [&] {
-    if (!tell(vantile, clicked, point)) moveToClicked(vantile, point);
+Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
+  const Point point = scrollClickedRowIntoView(vantile, pointOf(packedPoint));
+  return withClickedCell(vantile, point, [&] {
+    const bool isRefused = notifyMouseEvent(vantile, clicked, point);
+    if (!isRefused) moveToClickedCell(vantile, point);
+
     beginDrag(vantile, point);
     callForeign(vantile, [&] { windowOf(vantile).updateWindow(); });
     return 0;
   });
 }
 
-Param onLeftButtonUp(VnInstance& vantile, Param, Param where) {
-  const Point point = pointOf(where);
-  return whileClicked(vantile, point, [&] {
+Param onLeftButtonUp(VnInstance& vantile, Param, Param packedPoint) {
+  const Point point = pointOf(packedPoint);
+  return withClickedCell(vantile, point, [&] {
     const HitResult hit = hitTest(vantile, point);
-    const long row = clickedRow(vantile, hit);
+    const long rowNumber = cellOfHit(vantile, hit).row + 1;
     const ObjectRef object = objectReference(vantile, hit.object);
-    if (pressedButton(vantile).button.object) endDrag(vantile, point);  // a button has done its work when the owner hears of the release
-    const int answer = notify(vantile, leftButtonUp, row, object);
-    if (answer)
+
+    // A pressed button performs its action before the notification. Any other drag ends after it, so that the owner can cancel it.
+    if (pressedButton(vantile).button.object) endDrag(vantile, point);
+    const int reply = notify(vantile, leftButtonUp, rowNumber, object);
+    if (reply) {
       cancelDrag(vantile);
-    else
+    } else {
       endDrag(vantile, point);
-    return answer;
+    }
+    return reply;
   });
 }
 
-Param onLeftDoubleClick(VnInstance& vantile, Param, Param where) {
-  const Point point = bringUp(vantile, pointOf(where));
-  return whileClicked(vantile, point, [&] {
-    if (tell(vantile, doubleClicked, point)) return 0;
-    const HitResult hit = hitTest(vantile, point);
-    const DataCell cell = currentDataCell(vantile);
-    if (cell.object && hit.object == cell.object && hit.row == cell.row) clickInCell(vantile, point);
+Param onLeftDoubleClick(VnInstance& vantile, Param, Param packedPoint) {
+  const Point point = scrollClickedRowIntoView(vantile, pointOf(packedPoint));
+  return withClickedCell(vantile, point, [&] {
+    if (notifyMouseEvent(vantile, doubleClicked, point)) return 0;
+
+    // The second click counts like the first, so that a check box can be toggled quickly.
+    const CellPosition cell = cellAtPoint(vantile, point);
+    if (cell.object && cell == currentCell(vantile)) clickInCurrentCell(vantile, point);
     return 0;
   });
 }
 
-namespace {
+Param onRightButtonDown(VnInstance& vantile, Param, Param point) { return passToOwner(vantile, rightButtonDown, point); }
 
-Param onOther(VnInstance& vantile, const MouseNotice& notice, Param where) {
-  const Point point = pointOf(where);
-  return whileClicked(vantile, point, [&] { return tell(vantile, notice, point); });
-}
+Param onRightButtonUp(VnInstance& vantile, Param, Param point) { return passToOwner(vantile, rightButtonUp, point); }
 
-}  // namespace
+Param onRightDoubleClick(VnInstance& vantile, Param, Param point) { return passToOwner(vantile, rightDoubleClicked, point); }
 
-Param onRightButtonDown(VnInstance& vantile, Param, Param where) { return onOther(vantile, rightButtonDown, where); }
-Param onRightButtonUp(VnInstance& vantile, Param, Param where) { return onOther(vantile, rightButtonUp, where); }
-Param onRightDoubleClick(VnInstance& vantile, Param, Param where) { return onOther(vantile, rightDoubleClicked, where); }
-
-Param onMouseMove(VnInstance& vantile, Param keys, Param where) {
+Param onMouseMove(VnInstance& vantile, Param keys, Param point) {
+  // The release of the button may have gone to another window.
   if (!(keys & MK_LBUTTON)) cancelDrag(vantile);
-  const Param answer = onOther(vantile, mouseMoved, where);
-  continueDrag(vantile, pointOf(where));
-  return answer;
+
+  const Param reply = passToOwner(vantile, mouseMoved, point);
+  continueDrag(vantile, pointOf(point));
+  return reply;
 }
 
-namespace {
-
-struct Wheel {
-  int turned = 0;  // less than a notch
-};
-
-int notchesOf(VnInstance& vantile, int turn) {
-  constexpr int notch = 120;
-  int& turned = vantile.state.get<Wheel>().turned;
-  if ((turned < 0) != (turn < 0)) turned = 0;
-  turned += turn;
-  const int notches = turned / notch;
-  turned %= notch;
-  return notches;
-}
-
-void zoomBy(VnInstance& vantile, int percent) {
-  const int now = vantile.zoom ? vantile.zoom : 100, wanted = std::clamp(now + percent, 10, 400);
-  if (wanted == now) return;
-  vantile.zoom = wanted;
-  markDefinitionChanged(vantile);
-  refresh(vantile, Effects::layout | Effects::bands | Effects::editWindows);
-}
-
-}  // namespace
-
-Param onMouseWheel(VnInstance& vantile, Param keysAndTurn, Param) {
-  const int notches = notchesOf(vantile, std::int16_t(hiWord(keysAndTurn)));
-  if (keysAndTurn & MK_CONTROL) {
-    zoomBy(vantile, notches * 10);
-    return 0;
+Param onMouseWheel(VnInstance& vantile, Param keysAndRotation, Param) {
+  const int notches = takeWheelNotches(vantile, std::int16_t(hiWord(keysAndRotation)));
+  if (keysAndRotation & MK_CONTROL) {
+    zoomByWheel(vantile, notches);
+  } else {
+    scrollByWheel(vantile, notches);
   }
-  const long lines = std::clamp(rowsToFillWindow(vantile), 1L, 3L) * std::abs(notches);
-  for (long line = 0; line < lines; line++) onVerticalScroll(vantile, notches > 0 ? SB_LINEUP : SB_LINEDOWN, 0);
   return 0;
 }
 

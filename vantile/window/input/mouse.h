@@ -1,24 +1,29 @@
 #pragma once
-// The mouse in the window: the owner is told first, then the current cell follows, then the mouse may take hold of something.
+// Handles the mouse messages of a Vantile's window. A click first notifies the owner, then moves the current cell, and finally may begin a
+// drag (see drag.h). The parameters are those of the Windows messages.
 
+#include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
-#include "vantile/record/value.h"
 
 namespace vn {
 
-struct ClickedCell {  // while a mouse message is handled
-  long row = -1;      // from 1; 0: beside the rows
-  int column = 0;
+struct ClickedCell {
+  long row = -1;   // Counted from 1; 0 if the pointer is not on a row, and -1 while no mouse message is being handled
+  int column = 0;  // 0 if the pointer is not on a column
 };
+
+// Returns the cell under the pointer while a mouse message is being handled.
 const ClickedCell& clickedCell(VnInstance& vantile);
 
-Param onLeftButtonDown(VnInstance& vantile, Param keys, Param point);  // the left one
+Param onLeftButtonDown(VnInstance& vantile, Param keys, Param point);
 Param onLeftButtonUp(VnInstance& vantile, Param keys, Param point);
 Param onLeftDoubleClick(VnInstance& vantile, Param keys, Param point);
 Param onRightButtonDown(VnInstance& vantile, Param keys, Param point);
 Param onRightButtonUp(VnInstance& vantile, Param keys, Param point);
 Param onRightDoubleClick(VnInstance& vantile, Param keys, Param point);
 Param onMouseMove(VnInstance& vantile, Param keys, Param point);
-Param onMouseWheel(VnInstance& vantile, Param keysAndTurn, Param point);
+
+// The wheel scrolls, or zooms while Ctrl is held.
+Param onMouseWheel(VnInstance& vantile, Param keysAndRotation, Param point);
 
 }  // namespace vn

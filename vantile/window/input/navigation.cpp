@@ -1,222 +1,270 @@
 #include "vantile/window/input/navigation.h"
 
-#include "platform/window/input.h"
-#include "platform/window/messages.h"
+#include <algorithm>
+#include <optional>
+#include <vector>
+
+#include "include/kqvne80.h"
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/rows/notifications.h"
+#include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/taborder.h"
+#include "vantile/window/editing/tracking.h"
 #include "vantile/window/lifecycle.h"
-#include "vantile/window/scrolling/hittest.h"
+#include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/scrolling/scrollbars.h"
 
 namespace vn {
 
-using namespace platform;
-
 namespace {
 
-struct Place {
-  long row;
-  int column;
-};
+// ---- Fetching rows ----
 
-bool fetchUpTo(VnInstance& vantile, long row) {  // false: there is no such row
-  while (row >= viewOf(vantile).rowCount())
-    if (retrievalOf(vantile).state() != Retrieval::pending || !retrievalOf(vantile).fetchMore()) return false;
-  return row >= 0;
+// Fetches rows of a retrieve as needed until `row` exists or the result ends. Returns whether any were fetched. The owner is notified
+// meanwhile, so rows and objects must be looked up again afterwards.
+bool fetchRowsUpTo(VnInstance& vantile, long row) {
+  bool hasFetched = false;
+  while (row >= viewOf(vantile).rowCount() && retrievalOf(vantile).state() == Retrieval::pending && retrievalOf(vantile).fetchMore()) {
+    hasFetched = true;
+  }
+  return hasFetched;
 }
 
-// Where an action leads from a place; nothing: an edge is in the way.
-class Course {
- public:
-  Course(VnInstance& vantile, int action)
-      : vantile_(vantile), action_(action), perLine_(std::max(vantile.rowsPerDetail, 1)), columns_(tabStopCount(vantile)) {}
+// ---- Finding the target ----
 
-  std::optional<Place> from(Place at, long argument) {
-    const long last = viewOf(vantile_).rowCount() - 1;
-    switch (action_) {
-      case priorRow:
-      case nextRow:
-      case priorColumn:
-      case nextColumn:
-        return step(at);
-      case firstColumn:
-        return Place{at.row, 0};
-      case firstRow:
-        return Place{0, 0};
-      case lastColumn:
-        return Place{at.row, columns_ - 1};
-      case lastRow:
-        return Place{last, columns_ - 1};
-      case priorPage:
-      case nextPage:
-        return Place{screenLayout(vantile_)->rowAt(argument), at.column};
-      case toRow:
-        return toRowOf(at, std::max(argument - 1, 0L));
-      case toColumn:
-        return Place{at.row, columnNumbered(argument).value_or(at.column)};
-      default:
-        return at;
-    }
+// Finds the cell that an action leads to among the rows that are there. It never notifies the owner, and must not be used after anything
+// that does.
+class TargetFinder {
+ public:
+  TargetFinder(VnInstance& vantile, const CellPosition& origin)
+      : vantile_(vantile), origin_(origin), stops_(tabStops(vantile)), lastRow_(viewOf(vantile).rowCount() - 1) {
+    if (origin_.object && !isTabStop(vantile, *origin_.object)) origin_.object = nullptr;
   }
 
-  std::optional<Place> pastClosed(Place at) {  // on to the next cell that can have the focus
-    if (at.column < 0) return at;
-    const auto objects = vantile_.columnObjects();
-    while (!canHaveFocus(vantile_, *objects[std::size_t(at.column)], at.row)) {
-      const auto next = action_ <= nextRow ? step(at) : beside(at, goesBack() ? -1 : 1);
-      if (!next) return {};
-      at = *next;
+  // Returns nullopt at an edge. For the two page actions, `argument` is the scroll position of the new page.
+  std::optional<CellPosition> find(NavigationAction action, long argument) const {
+    if (lastRow_ < 0) return std::nullopt;
+
+    switch (action) {
+      case NavigationAction::priorRow:
+        return inAdjacentRow(CellOrder::up);
+      case NavigationAction::nextRow:
+        return inAdjacentRow(CellOrder::down);
+      case NavigationAction::priorColumn:
+        return inAdjacentColumn(CellOrder::backward);
+      case NavigationAction::nextColumn:
+        return inAdjacentColumn(CellOrder::forward);
+      case NavigationAction::firstColumn:
+        return fromEndOfLine(originRow(), CellOrder::forward).value_or(originCell());
+      case NavigationAction::lastColumn:
+        return fromEndOfLine(originRow(), CellOrder::backward).value_or(originCell());
+      case NavigationAction::firstRow:
+        return fromEndOfLine(0, CellOrder::forward).value_or(CellPosition{0, nullptr});
+      case NavigationAction::lastRow:
+        return fromEndOfLine(lastRow_, CellOrder::backward).value_or(CellPosition{lastRow_, nullptr});
+      case NavigationAction::priorPage:
+      case NavigationAction::nextPage:
+        return inRow(screenLayout(vantile_)->rowAt(argument) + origin_.row - origin_.firstRowOfLine());
+      case NavigationAction::toRow:
+        return inRow(std::max(argument, 1L) - 1);
+      case NavigationAction::toColumn:
+        return inColumn(int(argument));
+      case NavigationAction::ensureVisible:
+        break;
     }
-    return at;
+    return origin_;
   }
 
  private:
-  bool goesBack() const { return action_ == priorColumn || action_ == lastColumn || action_ == lastRow; }
-  std::optional<Place> step(Place at) {
-    if (action_ == priorRow || action_ == nextRow) return line(at, action_ == priorRow ? -1 : 1);
-    return at.column < 0 ? std::nullopt : beside(at, action_ == priorColumn ? -1 : 1);
+  // Without a current row, actions that stay in the row use the first one.
+  long originRow() const { return std::clamp(origin_.row, 0L, lastRow_); }
+  CellPosition originCell() const { return {originRow(), origin_.object}; }
+
+  std::optional<CellPosition> inAdjacentRow(CellOrder order) const {
+    if (origin_.object) return findFocusableCell(vantile_, adjacentCell(vantile_, origin_, order), order);
+
+    const long distance = order == CellOrder::down ? rowsPerLine(vantile_) : -rowsPerLine(vantile_);
+    const long row = origin_.row == noRow && order == CellOrder::down ? 0 : origin_.row + distance;
+    if (row < 0 || row > lastRow_) return std::nullopt;
+    return focusableCellInRow(vantile_, row, nullptr);
   }
-  std::optional<Place> line(Place at, int lines) {
-    at.row += lines * perLine_;
-    return fetchUpTo(vantile_, at.row) ? std::optional(at) : std::nullopt;
+
+  std::optional<CellPosition> inAdjacentColumn(CellOrder order) const {
+    if (!origin_.object) return fromEndOfLine(originRow(), order);
+    return findFocusableCell(vantile_, adjacentCell(vantile_, origin_, order), order);
   }
-  std::optional<Place> beside(Place at, int columns) {
-    at.column += columns;
-    if (at.column >= 0 && at.column < columns_) return at;
-    at.column = columns > 0 ? 0 : columns_ - 1;
-    return line(at, columns);
+
+  // Searches forward from the first tab stop of the line that contains `row`, or backward from its last.
+  std::optional<CellPosition> fromEndOfLine(long row, CellOrder order) const {
+    if (stops_.empty()) return std::nullopt;
+
+    const long line = row - row % rowsPerLine(vantile_);
+    VnColumnObject& stop = order == CellOrder::forward ? *stops_.front() : *stops_.back();
+    return findFocusableCell(vantile_, cellInLine(line, stop), order);
   }
-  std::optional<int> columnNumbered(long number) const {
-    const auto objects = vantile_.columnObjects();
-    for (int i = 0; i < columns_; i++)
-      if (objects[std::size_t(i)]->column.value == number) return i;
-    return {};
+
+  // The column stays the same if possible. When no cell from there on can have the focus, the row becomes current nevertheless.
+  CellPosition inRow(long wantedRow) const {
+    const long row = std::clamp(wantedRow, 0L, lastRow_);
+    VnColumnObject* object = origin_.object;
+    if (object && rowsPerLine(vantile_) > 1) object = findTabStop(vantile_, row, origin_.column());
+
+    const std::optional<CellPosition> cell = findFocusableCell(vantile_, {row, object}, CellOrder::forward);
+    return cell ? *cell : focusableCellInRow(vantile_, row, object);
   }
-  Place toRowOf(Place at, long row) {  // of rows side by side each has column objects of its own
-    if (!fetchUpTo(vantile_, row)) row = viewOf(vantile_).rowCount() - 1;
-    if (perLine_ == 1 || at.column < 0) return {row, at.column};
-    const auto objects = vantile_.columnObjects();
-    const int number = objects[std::size_t(at.column)]->column.value;
-    for (int i = 0; i < columns_; i++)
-      if (objects[std::size_t(i)]->column.value == number && objects[std::size_t(i)]->rowInDetail - 1 == row % perLine_) at.column = i;
-    return {row / perLine_ * perLine_, at.column};
+
+  CellPosition inColumn(int column) const {
+    if (column == origin_.column()) return originCell();
+
+    const CellPosition wanted{originRow(), findTabStop(vantile_, originRow(), column)};
+    return findFocusableCell(vantile_, wanted, CellOrder::forward).value_or(originCell());
   }
+
   VnInstance& vantile_;
-  int action_;
-  long perLine_;
-  int columns_;
+  CellPosition origin_;
+  const std::vector<VnColumnObject*> stops_;
+  const long lastRow_;
 };
 
-long positionShowing(VnInstance& vantile, long row) {
-  const auto layout = screenLayout(vantile);
-  const long now = scrollPositionOf(vantile).y, page = layout->pageHeight(), top = layout->blockTop(row);
-  const auto [first, end] = visibleRows(vantile);
-  if (row >= first && row < end) return now;
-  if (!vantile.groups.empty()) return layout->pageOf(row).top;
-  if (row != end) return top;
-  const long needed = layout->detailTop(row) + layout->rowHeight(row) - page;  // the next one comes in at the lower edge
-  if (needed <= now) return now;
-  const long line = layout->rowAt(needed), next = layout->firstRowOfNextLine(line);
-  return std::min(layout->blockTop(line) >= needed || next >= layout->rowCount() ? layout->blockTop(line) : layout->blockTop(next), top);
+// The cell at which a move began. It is safe to use after notifications.
+struct MoveOrigin {
+  long row;
+  TrackedColumn column;
+};
+
+// A step past the last row fetches more rows and searches again. The number of rows doubles each time, so that a long run of protected
+// rows is not searched once for every batch.
+std::optional<CellPosition> findTargetFetching(VnInstance& vantile, const MoveOrigin& origin, NavigationAction action, long argument) {
+  const bool movesDown = action == NavigationAction::nextRow || (action == NavigationAction::nextColumn && origin.column.get());
+  for (long rowsWanted = 1;; rowsWanted *= 2) {
+    const std::optional<CellPosition> target = TargetFinder(vantile, {origin.row, origin.column.get()}).find(action, argument);
+    if (target || !movesDown || !fetchRowsUpTo(vantile, viewOf(vantile).rowCount() + rowsWanted - 1)) return target;
+  }
 }
 
-// How far a stretch has to move to lie between 0 and `room`; its beginning counts more.
-int shiftInto(int begin, int end, int room) { return begin < 0 ? begin : end > room ? std::min(begin, end - room) : 0; }
+// ---- Scrolling the cell into view ----
 
-void bringIntoView(VnInstance& vantile, std::optional<long> position) {
-  const CurrentCell cell = currentCell(vantile);
-  if (cell.row < 0 || cell.row >= viewOf(vantile).rowCount()) return;
-  ScrollPosition wanted = scrollPositionOf(vantile);
-  wanted.y = position.value_or(positionShowing(vantile, cell.row));
-  const auto place = cellRect(vantile, cell.row, cell.column);
-  const Target screen = screenTargetOf(vantile);
-  if (place && isRowTallerThanWindow(vantile)) {
-    const int top = detailArea(vantile).top;
-    wanted.offsetInRow += shiftInto(place->top - top - 1, place->bottom - top + 5, screen.page.cy);
+// Returns the vertical scroll position at which `row` is visible.
+long positionShowingRow(VnInstance& vantile, long row) {
+  const auto layout = screenLayout(vantile);
+  const long position = scrollPositionOf(vantile).y;
+  const auto [firstVisible, endVisible] = visibleRows(vantile);
+  if (row >= firstVisible && row < endVisible) return position;
+  if (!vantile.groups.empty()) return layout->pageOf(row).top;
+
+  const long rowTop = layout->blockTop(row);
+  if (row != endVisible) return rowTop;
+
+  // The row just below the visible ones comes in at the lower edge. The window scrolls by as few whole lines as that takes.
+  const long minPosition = layout->detailTop(row) + layout->rowHeight(row) - layout->pageHeight();
+  if (minPosition <= position) return position;
+
+  const long topLine = layout->rowAt(minPosition);
+  const long nextLine = layout->firstRowOfNextLine(topLine);
+  const bool isFarEnough = layout->blockTop(topLine) >= minPosition || nextLine >= layout->rowCount();
+  return std::min(layout->blockTop(isFarEnough ? topLine : nextLine), rowTop);
+}
+
+// Returns how far to scroll so that the interval from `begin` to `end` lies between 0 and `size`. If it is too long, its beginning wins.
+int scrollDistanceToShow(int begin, int end, int size) {
+  if (begin < 0) return begin;
+  return end > size ? std::min(begin, end - size) : 0;
+}
+
+// Returns the offset inside a row taller than the window at which the cell is visible. It is as close to `offset` as possible.
+int offsetShowingCell(VnInstance& vantile, long line, const Rect& cellRect, int offset) {
+  constexpr int marginAbove = 1;
+  constexpr int marginBelow = 5;
+  const ScrollPosition& position = scrollPositionOf(vantile);
+  const long rowTop = detailArea(vantile).top + screenLayout(vantile)->blockTop(line) - position.y - position.offsetInRow;
+  const int top = int(cellRect.top - rowTop) - offset;
+  return offset + scrollDistanceToShow(top - marginAbove, top + cellRect.height() + marginBelow, screenTargetOf(vantile).page.cy);
+}
+
+bool isRowAction(NavigationAction action) {
+  switch (action) {
+    case NavigationAction::priorRow:
+    case NavigationAction::nextRow:
+    case NavigationAction::firstRow:
+    case NavigationAction::lastRow:
+    case NavigationAction::priorPage:
+    case NavigationAction::nextPage:
+    case NavigationAction::toRow:
+      return true;
+    default:
+      return false;
   }
-  if (!(windowStyleOf(vantile) & styleNoAutoHScroll)) {
-    const auto stands = place ? place : rowRect(vantile, cell.row);
-    if (cell.column >= 0 && stands) wanted.x += shiftInto(stands->left, stands->right, screen.page.cx);
+}
+
+// `pageTop` is the vertical position if the action dictates one.
+void scrollToCurrentCell(VnInstance& vantile, NavigationAction action, long previousRow, std::optional<long> pageTop) {
+  const CellPosition cell = currentCell(vantile);
+  const long line = cell.firstRowOfLine();
+  if (line < 0) return;
+
+  ScrollPosition wanted = scrollPositionOf(vantile);
+  wanted.y = pageTop ? *pageTop : positionShowingRow(vantile, line);
+
+  // A row taller than the window is entered at its top.
+  if (cell.row != previousRow || (isRowAction(action) && action != NavigationAction::toRow)) wanted.offsetInRow = 0;
+
+  // This rectangle is known even while the row is out of sight.
+  if (const std::optional<Rect> rect = cell.object ? objectRect(vantile, *cell.object, line) : std::nullopt) {
+    if (!isRowAction(action) && isRowTallerThanWindow(vantile))
+      wanted.offsetInRow = offsetShowingCell(vantile, line, *rect, wanted.offsetInRow);
+    if (!(windowStyleOf(vantile) & VNS_NOAUTOHSCROLL))
+      wanted.x += scrollDistanceToShow(rect->left, rect->right, screenTargetOf(vantile).page.cx);
   }
   scrollTo(vantile, wanted);
 }
 
-}  // namespace
-
-bool performNavigation(VnInstance& vantile, int action, long argument) {
-  if (viewOf(vantile).rowCount() == 0) return true;
-  std::optional<long> position;
-  if (action == nextPage) fetchUpTo(vantile, visibleRows(vantile).second + rowsToFillWindow(vantile));
-  if (action == firstRow) position = 0;
-  if (action == priorPage) position = argument = previousPagePosition(vantile);
-  if (action == nextPage) position = argument = nextPagePosition(vantile);
-
-  const CurrentCell from = currentCell(vantile);
-  Course course(vantile, action);
-  auto to = course.from({action == nextRow ? from.row : std::max(from.row, 0L), from.column}, argument);
-  if (to && action < ensureVisible) to = course.pastClosed(*to);
-  if (!to) return acceptText(vantile);
-  if ((to->row != from.row || to->column != from.column) && !moveToCell(vantile, to->row, to->column)) return false;
-  bringIntoView(vantile, position);
-  return false;
+void fetchRowsForAction(VnInstance& vantile, NavigationAction action, long argument) {
+  if (action == NavigationAction::toRow) fetchRowsUpTo(vantile, std::max(argument, 1L) - 1);
+  if (action == NavigationAction::nextPage) {
+    const auto [firstVisible, endVisible] = visibleRows(vantile);
+    fetchRowsUpTo(vantile, endVisible + rowsToFillWindow(vantile));
+  }
 }
 
-ModifierKeys ModifierKeys::current() { return {getKeyState(VK_SHIFT) < 0, getKeyState(VK_CONTROL) < 0, getKeyState(VK_MENU) < 0}; }
-
-namespace {
-
-struct KeyRow {
-  int key, action, withShift, withCtrl, withAlt;
-  const Notification<>*out, *backOut;  // sent at an edge
-};
-constexpr KeyRow keys[] = {
-    {VK_TAB, nextColumn, priorColumn, nextColumn, nextColumn, &tabOut, &backTabOut},
-    {VK_RETURN, nextRow, priorRow, nextRow, nextRow, &downOut, &upOut},
-    {VK_PRIOR, priorPage, priorPage, 17, priorPage, nullptr, nullptr},
-    {VK_NEXT, nextPage, nextPage, 18, nextPage, nullptr, nullptr},
-    {VK_END, lastColumn, lastColumn, lastRow, lastColumn, nullptr, nullptr},
-    {VK_HOME, firstColumn, firstColumn, firstRow, firstColumn, nullptr, nullptr},
-    {VK_UP, priorRow, priorRow, priorRow, 13, &upOut, &upOut},
-    {VK_LEFT, priorRow, priorRow, priorRow, 15, &upOut, &upOut},
-    {VK_DOWN, nextRow, nextRow, nextRow, 14, &downOut, &downOut},
-    {VK_RIGHT, nextRow, nextRow, nextRow, 16, &downOut, &downOut},
-};
-
-const KeyRow* rowOf(int key) {
-  for (const KeyRow& row : keys)
-    if (row.key == key) return &row;
-  return nullptr;
-}
-
-int actionOf(const KeyRow& row, const ModifierKeys& held) {  // with several of them held none counts
-  if (held.shift + held.ctrl + held.alt != 1) return row.action;
-  return held.shift ? row.withShift : held.ctrl ? row.withCtrl : row.withAlt;
-}
-
-bool choosesRow(int key, int action, bool hasMoved) {
-  const bool isArrow = key >= VK_LEFT && key <= VK_DOWN;
-  return isArrow ? action < ensureVisible : hasMoved && (key == VK_END || key == VK_HOME);
+std::optional<long> pageTopFor(VnInstance& vantile, NavigationAction action) {
+  if (action == NavigationAction::firstRow) return 0;
+  if (action == NavigationAction::priorPage) return previousPagePosition(vantile);
+  if (action == NavigationAction::nextPage) return nextPagePosition(vantile);
+  return std::nullopt;
 }
 
 }  // namespace
 
-bool isNavigationKey(int key) { return rowOf(key); }
+NavigationResult performNavigation(VnInstance& vantile, NavigationAction action, long argument) {
+  if (viewOf(vantile).rowCount() > 0) fetchRowsForAction(vantile, action, argument);
+  if (viewOf(vantile).rowCount() == 0) return NavigationResult::atEdge;
 
-bool navigateByKey(VnInstance& vantile, int key, const ModifierKeys& held) {
-  const KeyRow& row = *rowOf(key);
-  int action = actionOf(row, held);
-  const bool isList = windowStyleOf(vantile) & styleSelectCurrentRow;
-  if (isList && key == VK_END) action = lastRow;
-  if (isList && key == VK_HOME) action = firstRow;
+  const std::optional<long> pageTop = pageTopFor(vantile, action);
+  const MoveOrigin origin{currentRow(vantile), TrackedColumn(currentCell(vantile).object)};
+  const auto findTarget = [&] { return findTargetFetching(vantile, origin, action, pageTop.value_or(argument)); };
 
-  const long before = currentCell(vantile).row;
-  const bool isAtEdge = performNavigation(vantile, action);
-  const bool isBack = action == priorRow || action == priorColumn;
-  if (const Notification<>* const out = isBack ? row.backOut : row.out; isAtEdge && out) notify(vantile, *out);
-  if (isList && choosesRow(key, action, currentCell(vantile).row != before)) notify(vantile, rowChosen);
-  return isAtEdge && key == VK_TAB;
+  if (const std::optional<CellPosition> firstTarget = findTarget(); firstTarget != currentCell(vantile)) {
+    if (!leaveCurrentCell(vantile)) return NavigationResult::refused;
+
+    // Storing the text may have protected or released cells, and the owner may have changed anything, so the search is repeated.
+    const std::optional<CellPosition> target = findTarget();
+    if (!target) return NavigationResult::atEdge;
+    if (!setCurrentCell(vantile, *target)) return NavigationResult::refused;
+  }
+
+  scrollToCurrentCell(vantile, action, origin.row, pageTop);
+  return NavigationResult::done;
+}
+
+void scrollCurrentRowIntoView(VnInstance& vantile) {
+  const long line = currentCell(vantile).firstRowOfLine();
+  if (line < 0) return;
+
+  ScrollPosition wanted = scrollPositionOf(vantile);
+  wanted.y = positionShowingRow(vantile, line);
+  scrollTo(vantile, wanted);
 }
 
 }  // namespace vn

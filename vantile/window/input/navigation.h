@@ -1,33 +1,51 @@
 #pragma once
-// The current cell moves by actions and keys, and the window follows it.
+// Moves the current cell relative to where it is, and scrolls it into view. Keys, buttons and the VNM_SCROLL messages all come here. A move
+// accepts the typed text first, skips cells that cannot have the focus, and fetches further rows during a retrieve as needed.
 
 #include "vantile/record/instance.h"
-#include "vantile/record/value.h"
 
 namespace vn {
 
-enum NavigationAction {  // also what buttons and messages ask for; from `stay` to 18 the cell is only brought into view
-  priorRow = 1,
+enum class NavigationAction {
+  priorRow,
   nextRow,
+
+  // These two follow the tab order and continue in the neighbouring row.
   priorColumn,
   nextColumn,
+
+  // These two stay in the current row.
   firstColumn,
-  firstRow,
   lastColumn,
+
+  // These two also go to the first or last column.
+  firstRow,
   lastRow,
+
   priorPage,
   nextPage,
-  toRow,     // from 1
-  toColumn,  // by its number
+
+  // The argument is the row, counted from 1.
+  toRow,
+
+  // The argument is the number of a table column.
+  toColumn,
+
+  // The current cell stays and is only scrolled into view.
   ensureVisible,
 };
-bool performNavigation(VnInstance& vantile, int action, long argument = 0);  // true: at an edge
 
-struct ModifierKeys {  // keys that go with another one
-  bool shift = false, ctrl = false, alt = false;
-  static ModifierKeys current();
+enum class NavigationResult {
+  done,
+  // The typed text was rejected, or the owner refused the move.
+  refused,
+  // There is no further cell in that direction, or there are no rows.
+  atEdge,
 };
-bool isNavigationKey(int key);
-bool navigateByKey(VnInstance& vantile, int key, const ModifierKeys& held);  // true: Tab has left the Vantile
+
+NavigationResult performNavigation(VnInstance& vantile, NavigationAction action, long argument = 0);
+
+// Scrolls only vertically, and only as far as it takes to show the current row.
+void scrollCurrentRowIntoView(VnInstance& vantile);
 
 }  // namespace vn

@@ -1,5 +1,12 @@
 #include "vantile/window/painting/mousepointer.h"
 
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "hostapi/picture.h"
 #include "mbcs/mbcs.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
@@ -8,6 +15,7 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/scrolling/hittest.h"
+#include "vantile/window/scrolling/windowviewport.h"
 
 namespace vn {
 
@@ -15,7 +23,12 @@ using namespace platform;
 
 namespace {
 
-constexpr std::pair<std::string_view, CursorShape> shapes[] = {
+struct SystemPointer {
+  std::string_view name;
+  CursorShape shape;
+};
+
+constexpr SystemPointer systemPointers[] = {
     {"arrow!", IDC_ARROW},
     {"beam!", IDC_IBEAM},
     {"ibeam!", IDC_IBEAM},
@@ -34,30 +47,49 @@ constexpr std::pair<std::string_view, CursorShape> shapes[] = {
     {"hyperlink!", IDC_HAND},
 };
 
-Cursor cursorOf(VnInstance& vantile, const PointerAttr& pointer, long row) {
-  if (!pointer) return {};
-  Evaluation at(vantile, viewOf(vantile), row);
-  const std::string_view name = evalText(pointer, at);
-  for (const auto& [known, shape] : shapes)
-    if (mbcs::compareNoCase(name, known) == 0) return shape;
-  return {};
+// A failure is not cached, because the file or its library may become available later.
+Cursor loadPointerFile(VnInstance& vantile, const std::string& name) {
+  auto& loaded = viewportOf(vantile).loadedPointers;
+  if (const auto found = loaded.find(name); found != loaded.end()) return found->second;
+
+  std::span<const std::string> libraries;
+  if (vantile.host) libraries = vantile.host->libraries;
+  const std::optional<Cursor> pointer = vm::loadCursor(name, libraries);
+  if (pointer) loaded.emplace(name, *pointer);
+  return pointer.value_or(Cursor());
+}
+
+// Returns a null cursor if the property is not set or its file cannot be loaded.
+Cursor evaluatePointer(VnInstance& vantile, const PointerAttr& attribute, long row) {
+  if (!attribute) return {};
+  Evaluation evaluation(vantile, viewOf(vantile), row);
+  const std::string name(evalText(attribute, evaluation));
+  if (name.empty()) return {};
+
+  for (const SystemPointer& pointer : systemPointers) {
+    if (mbcs::compareNoCase(name, pointer.name) == 0) return pointer.shape;
+  }
+  return loadPointerFile(vantile, name);
 }
 
 }  // namespace
 
 Cursor mousePointerAt(VnInstance& vantile, Point point) {
   const HitResult hit = hitTest(vantile, point);
-  if (hit.object)
-    if (const Cursor found = cursorOf(vantile, hit.object->pointer, hit.row)) return found;
-  if (hit.band)
-    if (const Cursor found = cursorOf(vantile, hit.band->pointer, hit.row)) return found;
-  return cursorOf(vantile, vantile.pointer, currentCell(vantile).row);
+
+  Cursor pointer;
+  if (hit.topmostObject) pointer = evaluatePointer(vantile, hit.topmostObject->pointer, hit.row);
+  if (!pointer && hit.band) pointer = evaluatePointer(vantile, hit.band->pointer, hit.row);
+  return pointer ? pointer : evaluatePointer(vantile, vantile.pointer, currentCell(vantile).row);
 }
 
-Param onSetCursor(VnInstance& vantile, Param over, Param hit) {
+Param onSetCursor(VnInstance& vantile, Param windowUnderPointer, Param hitCodeAndMessage) {
   const Window window = windowOf(vantile);
-  const bool isOurs = getCapture() == window || (Window(over) == window && std::int16_t(loWord(hit)) == HTCLIENT);
-  if (!isOurs) return defWindowProc(window, WM_SETCURSOR, over, hit);
+  const bool isOverClientArea = Window(windowUnderPointer) == window && std::int16_t(loWord(hitCodeAndMessage)) == HTCLIENT;
+  if (!isOverClientArea && getCapture() != window) {
+    return callForeign(vantile, [&] { return defWindowProc(window, WM_SETCURSOR, windowUnderPointer, hitCodeAndMessage); });
+  }
+
   const Cursor pointer = mousePointerAt(vantile, window.screenToClient(getCursorPos()));
   setCursor(pointer ? pointer : window.getClass().cursor);
   return 1;

@@ -1,13 +1,19 @@
+// Chooses the mouse pointer from the "pointer" properties of objects, bands and the Vantile itself. Such a property names either a system
+// pointer, such as "HourGlass!", or a file, which is searched for like a picture.
 #pragma once
-// The shape of the mouse pointer
 
+#include "platform/draw/geometry.h"
 #include "platform/window/cursor.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
 
 namespace vn {
 
-Cursor mousePointerAt(VnInstance& vantile, Point point);        // none: that of the window's class
-Param onSetCursor(VnInstance& vantile, Param over, Param hit);  // WM_SETCURSOR
+// The pointer of the topmost object at `point`, else that of the band, else that of the Vantile. Returns a null cursor if none has a
+// pointer.
+Cursor mousePointerAt(VnInstance& vantile, Point point);
+
+// Handles WM_SETCURSOR.
+Param onSetCursor(VnInstance& vantile, Param windowUnderPointer, Param hitCodeAndMessage);
 
 }  // namespace vn

@@ -10,64 +10,64 @@
 #include "vantile/window/entervantile.h"
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/painting/rowindicator.h"
-#include "vantile/window/scrolling/screentarget.h"
-#include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/scrolling/bandgeometry.h"
 
 namespace vn {
 
 namespace {
 
-void fillBackground(const VnInstance& vantile, Dc& dc, const Region& due) {
-  if (vantile.color != windowColor && vantile.color & transparentColor) return;
-  for (const Rect& rect : due.rects()) dc.fillRect(rect, resolveColor(vantile.color));
+void fillWindowBackground(const VnInstance& vantile, Dc& dc, const Region& dirtyRegion) {
+  if (vantile.color & transparentColor) return;
+  for (const Rect& rect : dirtyRegion.rects()) dc.fillRect(rect, resolveColor(vantile.color));
 }
 
-ObjectOnRow focusedCell(VnInstance& vantile) {
-  const DataCell cell = currentDataCell(vantile);
+ObjectOnRow cellWithFocus(VnInstance& vantile) {
+  const CellPosition cell = currentCell(vantile);
   return hasFocus(vantile) && cell.object ? ObjectOnRow{cell.object, cell.row} : ObjectOnRow{};
 }
 
 }  // namespace
 
-void paintWindow(VnInstance& vantile, Dc& dc, const Region& due) {
-  fillBackground(vantile, dc, due);
-  const Target screen = screenTargetOf(vantile);
-  const auto layout = layoutOf(vantile, screen);
-  View& view = viewOf(vantile);
-  Evaluation at(vantile, view);
+void paintWindow(VnInstance& vantile, Dc& dc, const Region& dirtyRegion) {
+  fillWindowBackground(vantile, dc, dirtyRegion);
+
+  const WindowGeometry geometry(vantile);
   const PressedButton pressed = pressedButton(vantile);
-  PaintContext painting{.dc = dc,
-                        .vantile = vantile,
-                        .view = view,
-                        .target = screen,
-                        .evaluation = at,
-                        .dirtyRegion = due,
-                        .focusedCell = focusedCell(vantile),
-                        .pressedButton = pressed.button,
-                        .isButtonDown = pressed.isUnderPointer};
-  const ScrollPosition& scrolled = scrollPositionOf(vantile);
-  paintBands(painting, *layout,
-             {.deviceRect = windowOf(vantile).getClientRect(), .scrollY = scrolled.y + scrolled.offsetInRow, .scrollX = scrolled.x});
+  View& view = viewOf(vantile);
+  Evaluation evaluation(vantile, view);
+  PaintContext context{.dc = dc,
+                       .vantile = vantile,
+                       .view = view,
+                       .target = geometry.target(),
+                       .evaluation = evaluation,
+                       .dirtyRegion = dirtyRegion,
+                       .focusedCell = cellWithFocus(vantile),
+                       .pressedButton = pressed.button,
+                       .isButtonDown = pressed.isUnderPointer};
+  paintBands(context, geometry.page().layout(), geometry.page().viewport());
+
   paintRowIndicator(vantile, dc);
   paintFocusRect(vantile, dc);
 }
 
 Param onPaint(VnInstance& vantile, Param, Param) {
-  Paint paint = windowOf(vantile).beginPaint();
-  paintWindow(vantile, paint.dc, paint.region);
+  // The edit window moves first, so that the area which it uncovers is painted in the same pass.
   placeEditWindow(vantile);
+
+  platform::Paint paint = windowOf(vantile).beginPaint();
+  paintWindow(vantile, paint.dc, paint.region);
   return 0;
 }
 
 }  // namespace vn
 
-int vnPaintDC(VnWindow window, void* dc, const void* rect) {
+int vnPaintDC(VnWindow handle, void* dc, const void* rect) {
   using namespace vn;
-  const Window painted(window);
-  enterVantile(painted, [&](VnInstance& vantile) {
-    const Region due = rect ? Region(*static_cast<const Rect*>(rect)) : painted.getUpdateRgn();
-    paintWindow(vantile, *static_cast<Dc*>(dc), due);
-    painted.validateRect();
+  const Window window(handle);
+  enterVantile(window, [&](VnInstance& vantile) {
+    const Region dirtyRegion = rect ? Region(*static_cast<const Rect*>(rect)) : window.getUpdateRgn();
+    paintWindow(vantile, *static_cast<Dc*>(dc), dirtyRegion);
+    window.validateRect();
   });
-  return 0;
+  return VN_OK;
 }

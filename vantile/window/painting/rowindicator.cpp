@@ -1,38 +1,45 @@
 #include "vantile/window/painting/rowindicator.h"
 
+#include <optional>
+
+#include "include/kqvne80.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/focus.h"
-#include "vantile/window/scrolling/hittest.h"
+#include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/scrolling/windowviewport.h"
 
 namespace vn {
 
-using namespace platform;
+int setRowIndicator(VnInstance& vantile, int kind, const platform::Bitmap* picture) {
+  const bool isValid = kind == VNI_NONE || kind == VNI_FOCUSRECT || (kind == VNI_PICTURE && picture);
+  if (!isValid) return VNE_FAILED;
 
-namespace {
-
-struct ShownIndicator {
-  int kind = noIndicator;
-  std::optional<Bitmap> picture;
-};
-
-}  // namespace
-
-int setRowIndicator(VnInstance& vantile, int kind, const Bitmap* picture) {
-  if (kind < noIndicator || kind > pictureIndicator || (kind == pictureIndicator && !picture)) return -1;
-  vantile.state.get<ShownIndicator>() = {kind, picture ? std::optional(*picture) : std::nullopt};
+  WindowViewport& viewport = viewportOf(vantile);
+  viewport.rowIndicator = VnRowIndicator(kind);
+  viewport.rowIndicatorPicture = kind == VNI_PICTURE ? std::optional(*picture) : std::nullopt;
   windowOf(vantile).invalidateRect();
-  return 1;
+  return VN_DONE;
 }
 
 void paintRowIndicator(VnInstance& vantile, Dc& dc) {
-  const ShownIndicator& shown = vantile.state.get<ShownIndicator>();
-  const auto row = shown.kind ? rowRect(vantile, currentCell(vantile).row) : std::nullopt;
+  const WindowViewport& viewport = viewportOf(vantile);
+  if (viewport.rowIndicator == VNI_NONE) return;
+  const std::optional<Rect> row = rowRect(vantile, currentCell(vantile).row);
   if (!row) return;
-  if (shown.kind == frameIndicator && hasFocus(vantile)) dc.drawFocusRect(*row);
-  if (!shown.picture) return;
-  const Size size = shown.picture->size();
-  dc.bitBlt(Rect{0, 0, size.cx, size.cy}.offsetRect(row->left, row->top), *shown.picture, {0, 0, size.cx, size.cy});
+
+  // The indicator stays within the visible part of its row, which is all that gets repainted when another row becomes current.
+  const auto savedDc = dc.saveDC();
+  const Rect visible = row->intersectRect(detailArea(vantile));
+  dc.intersectClipRect(visible);
+
+  if (viewport.rowIndicator == VNI_PICTURE) {
+    const Size size = viewport.rowIndicatorPicture->size();
+    const Rect source{0, 0, size.cx, size.cy};
+    dc.bitBlt(source.offsetRect(row->left, row->top), *viewport.rowIndicatorPicture, source);
+  } else if (hasFocus(vantile)) {
+    dc.drawFocusRect(*row);
+  }
 }
 
 }  // namespace vn

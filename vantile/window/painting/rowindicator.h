@@ -1,14 +1,16 @@
+// Marks the current row with a focus rectangle or a picture.
 #pragma once
-// Shows which row is the current one.
 
 #include "platform/draw/bitmap.h"
 #include "platform/draw/dc.h"
 #include "vantile/record/instance.h"
+#include "vantile/record/value.h"
 
 namespace vn {
 
-enum RowIndicator { noIndicator, frameIndicator, pictureIndicator };
-int setRowIndicator(VnInstance& vantile, int kind, const platform::Bitmap* picture = nullptr);  // 1; -1: no such kind
+// `kind` is a VnRowIndicator; VNI_PICTURE requires a picture. Returns VN_DONE, or VNE_FAILED if the arguments are invalid.
+int setRowIndicator(VnInstance& vantile, int kind, const platform::Bitmap* picture = nullptr);
+
 void paintRowIndicator(VnInstance& vantile, Dc& dc);
 
 }  // namespace vn

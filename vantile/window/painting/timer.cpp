@@ -1,40 +1,50 @@
 #include "vantile/window/painting/timer.h"
 
+#include <algorithm>
+
 #include "platform/window/queue.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/input/drag.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/scrolling/windowviewport.h"
 
 namespace vn {
 
-using namespace platform;
-
 namespace {
 
-constexpr unsigned minute = 60000;
-constexpr int clockTimer = 1;
+constexpr int clockTimerId = 1;
 
-struct Clock {
-  unsigned last = 0;
-};
+// The timer fires at least this often, in milliseconds. For a longer interval some of its ticks are skipped.
+constexpr unsigned longestTick = 60000;
+
+unsigned clockInterval(const VnInstance& vantile) { return unsigned(std::max(vantile.timerInterval, 0)); }
+
+void onClockTick(VnInstance& vantile) {
+  WindowViewport& viewport = viewportOf(vantile);
+  const unsigned now = platform::getTickCount();
+  if (now - viewport.lastClockUpdate < clockInterval(vantile)) return;
+
+  viewport.lastClockUpdate = now;
+  invalidateObjects(vantile, dependentsOf(vantile).ofClock());
+}
 
 }  // namespace
 
 void startClockTimer(VnInstance& vantile) {
-  if (dependentsOf(vantile).ofClock().empty()) return;
-  const unsigned interval = unsigned(std::max(vantile.timerInterval, 0));
-  windowOf(vantile).setTimer(clockTimer, interval ? std::min(interval, minute) : minute);
-  vantile.state.get<Clock>().last = getTickCount();
+  const Window window = windowOf(vantile);
+  if (dependentsOf(vantile).ofClock().empty()) {
+    window.killTimer(clockTimerId);
+    return;
+  }
+
+  const unsigned interval = clockInterval(vantile);
+  window.setTimer(clockTimerId, interval > 0 ? std::min(interval, longestTick) : longestTick);
+  viewportOf(vantile).lastClockUpdate = platform::getTickCount();
 }
 
-Param onTimer(VnInstance& vantile, Param id, Param) {
-  if (id == dragTimerId) onDragTimer(vantile);
-  if (id != clockTimer) return 0;
-  unsigned& last = vantile.state.get<Clock>().last;
-  const unsigned now = getTickCount();
-  if (now - last < unsigned(std::max(vantile.timerInterval, 0))) return 0;  // longer than a minute: of several ticks one counts
-  last = now;
-  invalidateObjects(vantile, dependentsOf(vantile).ofClock());
+Param onTimer(VnInstance& vantile, Param timerId, Param) {
+  if (timerId == clockTimerId) onClockTick(vantile);
+  if (timerId == dragTimerId) onDragTimer(vantile);
   return 0;
 }
 

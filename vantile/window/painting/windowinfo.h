@@ -1,3 +1,4 @@
+// Gives expressions access to what only a window knows, such as the current row, the text being typed and the properties.
 #pragma once
 
 #include <optional>
@@ -8,9 +9,11 @@
 
 namespace vn {
 
-void installWindowInfo(VnInstance& vantile);  // of what only a window knows
+// Makes the window the LayoutInfo of the Vantile's expressions.
+void installWindowInfo(VnInstance& vantile);
 
+// The module that implements properties depends on this one, so it registers the function behind describe() at start-up.
 using DescribeFunction = std::optional<std::string> (*)(VnInstance& vantile, std::string_view requests);
-void setDescribeFunction(DescribeFunction describe);  // who answers the requests in expressions
+void setDescribeFunction(DescribeFunction describe);
 
 }  // namespace vn

@@ -1,8 +1,9 @@
 #include "vantile/window/scrolling/bandgeometry.h"
 
+#include <algorithm>
+
 #include "vantile/expr/attributes.h"
 #include "vantile/render/objectplacer.h"
-#include "vantile/rows/ordering/groups.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
@@ -11,113 +12,85 @@ namespace vn {
 
 namespace {
 
-struct Objects {  // of a band
-  BandAppearances looks;
-  ObjectPlacer places;
-  Objects(const VnInstance& vantile, const VnBand& band, const Target& screen)
-      : looks(vantile, band, screen), places(band, looks, screen) {}
-};
-
-Objects& objectsOf(VnInstance& vantile, const VnBand& band) {  // kept as long as the definition is the same
-  struct Kept {
-    long version = -1;
-    std::map<const VnBand*, Objects> bands;
-  };
-  Kept& kept = vantile.state.get<Kept>();
-  if (std::exchange(kept.version, definitionVersion(vantile)) != definitionVersion(vantile)) kept.bands.clear();
-  return kept.bands.try_emplace(&band, vantile, band, screenTargetOf(vantile)).first->second;
+Viewport scrolledViewport(VnInstance& vantile) {
+  const ScrollPosition position = scrollPositionOf(vantile);
+  return {.deviceRect = windowOf(vantile).getClientRect(), .scrollY = position.y + position.offsetInRow, .scrollX = position.x};
 }
 
-// The bands of one line of rows from top to bottom: headers from the outermost group inwards, the detail, trailers outwards, the summary.
-std::vector<PlacedBand> bandsOf(VnInstance& vantile, long row) {
-  const auto layout = screenLayout(vantile);
-  const Scale scale = screenTargetOf(vantile).scale;
-  const ScrollPosition& scrolled = scrollPositionOf(vantile);
-  const long shift = detailArea(vantile).top - scrolled.y - scrolled.offsetInRow;
-  const long last = layout->firstRowOfNextLine(row) - 1;
-  std::vector<PlacedBand> bands;
-  long top = layout->blockTop(row) + shift;
-  const auto add = [&](VnBand& band, int height) {
-    bands.push_back({&band, row, top});
-    top += height;
-  };
-  const int levels = int(vantile.groups.size());
-  for (int level = layout->firstHeaderLevel(row); level < levels; level++) {
-    VnBand& header = vantile.groups[std::size_t(level)]->header;
-    add(header, scale.toPixelsY(header.height));
-  }
-  top = layout->detailTop(row) + shift;
-  add(vantile.detail, layout->rowHeight(row));
-  const int ends = levels ? viewOf(vantile).groups().levelEndingAt(last) : levels;
-  for (int level = levels - 1; level >= ends; level--) {
-    VnBand& trailer = vantile.groups[std::size_t(level)]->trailer;
-    add(trailer, scale.toPixelsY(trailer.height));
-  }
-  if (last + 1 == layout->rowCount()) add(vantile.summary, scale.toPixelsY(vantile.summary.height));
-  bands.push_back({nullptr, -1, top});
-  return bands;
-}
+// Cuts a rectangle off at the side where `cover` overlaps it. The result may be empty.
+Rect besideCover(Rect rect, const Rect& cover) {
+  if (cover.intersectRect(rect).isRectEmpty()) return rect;
 
-long footerTop(VnInstance& vantile) {
-  const Target screen = screenTargetOf(vantile);
-  const int height = windowOf(vantile).getClientRect().height();
-  return std::max(height - screen.scale.toPixelsY(vantile.footer.height), headersHeight(vantile, screen.scale));
+  if (cover.left > rect.left) {
+    rect.right = cover.left;
+  } else {
+    rect.left = cover.right;
+  }
+  return rect;
 }
 
 }  // namespace
 
-PlacedBand bandAt(VnInstance& vantile, Point point) {
-  const auto [first, end] = visibleRows(vantile);
-  const Scale scale = screenTargetOf(vantile).scale;
-  long top = 0;
-  for (const auto& header : vantile.headers) {
-    const long bottom = top + scale.toPixelsY(header->height);
-    if (point.y <= bottom && header->height > 0) return {header.get(), first, top};
-    top = bottom + 1;
-  }
-  if (const long footer = footerTop(vantile); vantile.footer.height > 0 && point.y >= footer) return {&vantile.footer, end - 1, footer};
-  if (first < 0) return {};
-  const ScrollPosition& scrolled = scrollPositionOf(vantile);
-  const long row = screenLayout(vantile)->rowAt(point.y - detailArea(vantile).top + scrolled.y + scrolled.offsetInRow);
-  PlacedBand found;
-  for (const PlacedBand& place : bandsOf(vantile, row))
-    if (place.top <= point.y) found = place;
-  return found;
+WindowGeometry::WindowGeometry(VnInstance& vantile)
+    : vantile_(vantile),
+      target_(screenTargetOf(vantile)),
+      layout_(layoutOf(vantile, target_)),
+      page_(vantile, target_, *layout_, scrolledViewport(vantile)) {}
+
+std::optional<Rect> WindowGeometry::objectRect(const VnObject& object, const PlacedBand& placed) const {
+  const long dataRow = dataRowOf(object, placed.row);
+  if (dataRow >= placed.endRow) return std::nullopt;
+
+  Evaluation evaluation(vantile_, viewOf(vantile_), dataRow);
+  if (!evalInt(object.visible, evaluation, 1)) return std::nullopt;
+  if (object.sizeToDisplay) return page_.viewport().deviceRect;
+
+  const std::shared_ptr<BandObjects> objects = bandObjectsOf(vantile_, *placed.band, target_);
+  evaluation.moveTo(placed.row);
+  objects->placer.placeObjects(evaluation, placed.endRow);
+
+  evaluation.moveTo(dataRow);
+  const Appearance& frame = objects->appearances.frameOf(object, evaluation);
+  if (frame.isHidden) return std::nullopt;
+  return page_.toDevice(objects->placer.rectOf(object, frame), placed);
 }
 
-std::optional<long> bandTop(VnInstance& vantile, const VnBand& band, long row) {
-  if (&band == vantile.background.get() || &band == vantile.foreground.get()) return 0;
-  if (&band == &vantile.footer) return footerTop(vantile);
-  long top = 0;
-  for (const auto& header : vantile.headers) {
-    if (header.get() == &band) return top;
-    top += screenTargetOf(vantile).scale.toPixelsY(header->height) + 1;
-  }
-  if (row < 0 || row >= screenLayout(vantile)->rowCount()) return {};
-  for (const PlacedBand& place : bandsOf(vantile, row))
-    if (place.band == &band) return place.top;
-  return {};
-}
+Rect detailArea(VnInstance& vantile) { return WindowGeometry(vantile).page().rowsArea(); }
 
-Appearance appearanceOf(VnInstance& vantile, const VnObject& object, long row) {
-  Evaluation at(vantile, viewOf(vantile), row);
-  return objectsOf(vantile, *object.band).looks.of(object, at);
+std::optional<Rect> rowRect(VnInstance& vantile, long row) {
+  if (row < 0 || row >= viewOf(vantile).rowCount()) return std::nullopt;
+
+  const WindowGeometry geometry(vantile);
+  if (row >= geometry.page().layout().rowCount()) return std::nullopt;
+  const Rect rect = geometry.page().detailRect(row);
+  const Rect area = geometry.page().rowsArea();
+  return rect.top < area.bottom && rect.bottom > area.top ? std::optional(rect) : std::nullopt;
 }
 
 std::optional<Rect> objectRect(VnInstance& vantile, const VnObject& object, long row) {
-  const auto top = bandTop(vantile, *object.band, row);
-  if (!top) return {};
-  const bool isInDetail = object.band == &vantile.detail;
-  const long end = isInDetail ? screenLayout(vantile)->firstRowOfNextLine(row) : row + 1, shown = dataRowOf(object, row);
-  if (isInDetail && shown >= end) return {};
-  Evaluation at(vantile, viewOf(vantile), shown);
-  if (!evalInt(object.visible, at, 1)) return {};
-  if (object.sizeToDisplay) return windowOf(vantile).getClientRect();
-  Objects& objects = objectsOf(vantile, *object.band);
-  at.moveTo(row);
-  objects.places.placeObjects(at, end);
-  at.moveTo(shown);
-  return objects.places.rectOf(object, objects.looks.of(object, at)).offsetRect(-scrollPositionOf(vantile).x, int(*top));
+  const WindowGeometry geometry(vantile);
+  const std::optional<PlacedBand> placed = geometry.page().findBand(*object.band, row);
+  return placed ? geometry.objectRect(object, *placed) : std::nullopt;
+}
+
+std::optional<Rect> cellRect(VnInstance& vantile, const VnColumnObject& column, long row) {
+  std::optional<Rect> cell = rowRect(vantile, row) ? objectRect(vantile, column, row) : std::nullopt;
+  if (!cell) return std::nullopt;
+
+  constexpr int minCellHeight = 2;
+  cell->bottom = std::max(cell->bottom, cell->top + minCellHeight);
+  if (!vantile.foreground) return cell;
+
+  for (const auto& object : vantile.foreground->objects) {
+    const std::optional<Rect> cover = objectRect(vantile, *object, row);
+    if (cover) cell = besideCover(*cell, *cover);
+  }
+  return cell->isRectEmpty() ? std::nullopt : cell;
+}
+
+Appearance appearanceOf(VnInstance& vantile, const VnObject& object, long row) {
+  Evaluation evaluation(vantile, viewOf(vantile), row);
+  return bandObjectsOf(vantile, *object.band, screenTargetOf(vantile))->appearances.of(object, evaluation);
 }
 
 }  // namespace vn

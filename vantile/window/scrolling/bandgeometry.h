@@ -1,25 +1,51 @@
+// Says where rows, cells and other objects are in a window. All rectangles are pixels of the client area, and come from the same
+// PageGeometry and ObjectPlacer that the painting uses. Where rows are displayed side by side, any row of a line stands for that line.
 #pragma once
-// Where bands and their objects stand in the window, in its pixels
 
+#include <memory>
 #include <optional>
 
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
-#include "vantile/record/value.h"
+#include "vantile/record/objects.h"
 #include "vantile/render/appearance.h"
+#include "vantile/render/pagegeometry.h"
 
 namespace vn {
 
-struct PlacedBand {
-  VnBand* band = nullptr;  // null: no band
-  long row = -1;           // the first of a line that the band belongs to or shows
-  long top = 0;
-};
-PlacedBand bandAt(VnInstance& vantile, Point point);                             // but background and foreground, which lie everywhere
-std::optional<long> bandTop(VnInstance& vantile, const VnBand& band, long row);  // of bands that do not move any row will do
+// The geometry of a window at its present size and scroll position. It must not be kept across a call to the owner.
+class WindowGeometry {
+ public:
+  explicit WindowGeometry(VnInstance& vantile);
 
-// Nothing: it is invisible or shows another row.
+  const Target& target() const { return target_; }
+  const PageGeometry& page() const { return page_; }
+
+  // The rectangle of an object in one occurrence of its band, or nullopt if the object is not displayed there.
+  std::optional<Rect> objectRect(const VnObject& object, const PlacedBand& placed) const;
+
+ private:
+  VnInstance& vantile_;
+  const Target target_;
+  const std::shared_ptr<const Layout> layout_;
+  const PageGeometry page_;
+};
+
+// The area between the header and footer bands in which the rows are painted.
+Rect detailArea(VnInstance& vantile);
+
+// The rectangle of a row's detail band, or nullopt if no part of it is visible.
+std::optional<Rect> rowRect(VnInstance& vantile, long row);
+
+// The rectangle of an object on a row, even if that row is scrolled out of view. Returns nullopt if the object is hidden on that row.
+// The row is ignored for objects in bands that do not scroll.
 std::optional<Rect> objectRect(VnInstance& vantile, const VnObject& object, long row);
-Appearance appearanceOf(VnInstance& vantile, const VnObject& object, long row);  // row: that of its value
+
+// The part of a cell that an edit window may occupy, which excludes whatever the foreground covers. Returns nullopt if the row is not
+// visible, or the cell is hidden or completely covered.
+std::optional<Rect> cellRect(VnInstance& vantile, const VnColumnObject& column, long row);
+
+// The appearance of an object when it displays the values of `row`. This does not lay out the rows.
+Appearance appearanceOf(VnInstance& vantile, const VnObject& object, long row);
 
 }  // namespace vn

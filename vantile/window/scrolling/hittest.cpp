@@ -1,11 +1,11 @@
 #include "vantile/window/scrolling/hittest.h"
 
+#include <cstdlib>
+#include <optional>
+
 #include "platform/window/messages.h"
-#include "vantile/expr/attributes.h"
-#include "vantile/rows/owner.h"
-#include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/screentarget.h"
-#include "vantile/window/scrolling/scroll.h"
+#include "platform/window/window.h"
+#include "vantile/render/objectplacer.h"
 
 namespace vn {
 
@@ -13,87 +13,88 @@ using namespace platform;
 
 namespace {
 
-// A line is thin: near it is on it.
-bool isOnLine(Point from, Point to, Point point) {
-  const auto [left, right] = std::minmax({from.x, to.x});
-  const auto [top, bottom] = std::minmax({from.y, to.y});
-  Rect around{left, top, right, bottom};
-  around = around.inflateRect(right == left, bottom == top);
-  around = around.inflateRect(around.width() < 8 ? 4 : 0, around.height() < 8 ? 4 : 0);
-  if (!around.ptInRect(point)) return false;
-  const long down = from.y == to.y ? 1 : from.y - to.y, across = from.x == to.x ? 1 : to.x - from.x;
-  return std::abs((from.y - point.y) * across / down + from.x - point.x) < 9 ||
-         std::abs(from.y - (point.x - from.x) * down / across - point.y) < 9;
+// A line is too thin to be hit exactly, so any point near it counts.
+bool isNearLine(const LineEnds& line, const Rect& bounds, Point point) {
+  constexpr int minTargetSize = 8;
+  constexpr int maxDistance = 8;
+
+  // The bounds of a short, horizontal or vertical line are enlarged to make a target for the mouse.
+  Rect target{bounds.left, bounds.top, bounds.right - 1, bounds.bottom - 1};
+  target = target.inflateRect(target.width() == 0 ? 1 : 0, target.height() == 0 ? 1 : 0);
+  target =
+      target.inflateRect(target.width() < minTargetSize ? minTargetSize / 2 : 0, target.height() < minTargetSize ? minTargetSize / 2 : 0);
+  if (!target.ptInRect(point)) return false;
+
+  // The distance is measured horizontally and vertically, and the smaller of the two counts.
+  const long dx = line.end.x == line.start.x ? 1 : line.end.x - line.start.x;
+  const long dy = line.end.y == line.start.y ? 1 : line.end.y - line.start.y;
+  const long pointX = point.x - line.start.x;
+  const long pointY = point.y - line.start.y;
+  return std::abs(pointY * dx / dy - pointX) <= maxDistance || std::abs(pointX * dy / dx - pointY) <= maxDistance;
 }
 
-bool isHit(VnInstance& vantile, const VnObject& object, long row, Point point) {
-  const auto place = objectRect(vantile, object, row);
-  if (!place) return false;
-  if (const auto* line = cast<VnLine>(&object)) {
-    Evaluation at(vantile, viewOf(vantile), row);
-    const bool isFalling = (evalInt(line->x1, at) < evalInt(line->x2, at)) == (evalInt(line->y1, at) < evalInt(line->y2, at));
-    const Point left{place->left, isFalling ? place->top : place->bottom - 1},
-        right{place->right - 1, isFalling ? place->bottom - 1 : place->top};
-    return isOnLine(left, right, point);
-  }
-  const int frame = object.resizeable ? getSystemMetrics(SM_CXFRAME) : 0;
-  return place->inflateRect(frame, frame).ptInRect(point);
-}
+bool isCellObject(const VnObject& object) { return object.type == VnObjectType::column || object.type == VnObjectType::tableBlob; }
+bool isGroupBox(const VnObject& object) { return object.type == VnObjectType::groupBox; }
+bool isSolidObject(const VnObject& object) { return !isGroupBox(object) && object.type != VnObjectType::crosstab; }
 
-// The last one lies on top; a group box never covers what stands in it.
-VnObject* objectAt(VnInstance& vantile, const VnBand* band, long row, Point point) {
-  if (!band) return nullptr;
-  for (const bool boxes : {false, true})
-    for (auto object = band->objects.rbegin(); object != band->objects.rend(); ++object) {
-      const bool isBox = (**object).type == VnObjectType::groupBox;
-      if (isBox == boxes && (**object).type != VnObjectType::crosstab && isHit(vantile, **object, row, point)) return object->get();
+class HitTester {
+ public:
+  HitTester(VnInstance& vantile, const WindowGeometry& geometry, Point point) : vantile_(vantile), geometry_(geometry), point_(point) {}
+
+  // Returns the last object of the band that satisfies `filter` and contains the point, or null.
+  VnObject* lastObjectIn(const PlacedBand& placed, bool (*filter)(const VnObject&)) const {
+    const auto& objects = placed.band->objects;
+    for (auto object = objects.rbegin(); object != objects.rend(); ++object) {
+      if (filter(**object) && contains(**object, placed)) return object->get();
     }
-  return nullptr;
-}
+    return nullptr;
+  }
+
+  // A group box never hides the objects inside it.
+  VnObject* topmostObjectIn(const PlacedBand& placed) const {
+    VnObject* const object = lastObjectIn(placed, isSolidObject);
+    return object ? object : lastObjectIn(placed, isGroupBox);
+  }
+
+  VnObject* topmostObjectInLayer(VnBand* layer) const { return layer ? topmostObjectIn(geometry_.page().layer(*layer)) : nullptr; }
+
+ private:
+  bool contains(const VnObject& object, const PlacedBand& placed) const {
+    const std::optional<Rect> rect = geometry_.objectRect(object, placed);
+    if (!rect) return false;
+    if (object.type == VnObjectType::line) return isNearLine(lineEndsOf(appearanceOf(vantile_, object, placed.row), *rect), *rect, point_);
+
+    const int frame = object.resizeable ? getSystemMetrics(SM_CXFRAME) : 0;
+    return rect->inflateRect(frame, frame).ptInRect(point_);
+  }
+
+  VnInstance& vantile_;
+  const WindowGeometry& geometry_;
+  const Point point_;
+};
 
 }  // namespace
 
 HitResult hitTest(VnInstance& vantile, Point point) {
-  if (!windowOf(vantile).getClientRect().ptInRect(point)) return {};
-  const PlacedBand place = bandAt(vantile, point);
-  HitResult hit{.row = place.row, .band = place.band};
-  const std::pair<VnBand*, long> bands[] = {
-      {vantile.foreground.get(), place.row}, {place.band, place.row}, {vantile.background.get(), place.row}};
-  for (const auto& [band, row] : bands) {
-    hit.object = objectAt(vantile, band, row, point);
-    if (!hit.object) continue;
-    hit.band = band;
-    break;
+  const WindowGeometry geometry(vantile);
+  if (!geometry.page().viewport().deviceRect.ptInRect(point)) return {};
+  const HitTester tester(vantile, geometry, point);
+  const std::optional<PlacedBand> placed = geometry.page().bandAt(point.y);
+
+  HitResult hit;
+  hit.topmostObject = tester.topmostObjectInLayer(vantile.foreground.get());
+  if (!hit.topmostObject && placed) hit.topmostObject = tester.topmostObjectIn(*placed);
+  if (!hit.topmostObject) hit.topmostObject = tester.topmostObjectInLayer(vantile.background.get());
+  hit.object = hit.topmostObject;
+  if (!placed) return hit;
+
+  hit.band = placed->band;
+  hit.row = placed->row;
+  if (VnObject* const cell = tester.lastObjectIn(*placed, isCellObject)) {
+    hit.object = cell;
+    hit.row = dataRowOf(*cell, placed->row);
   }
-  const auto* const column = cast<VnColumnObject>(hit.object);
-  if (column && hit.band == &vantile.detail) hit.row += column->rowInDetail - 1;
   return hit;
-}
-
-std::optional<Rect> rowRect(VnInstance& vantile, long row) {
-  const auto layout = screenLayout(vantile);
-  if (row < 0 || row >= layout->rowCount()) return {};
-  const Rect area = detailArea(vantile);
-  const ScrollPosition& scrolled = scrollPositionOf(vantile);
-  const long top = area.top + layout->detailTop(row) - scrolled.y - scrolled.offsetInRow, bottom = top + layout->rowHeight(row);
-  if (top >= area.bottom || bottom <= area.top) return {};
-  return Rect{area.left, int(top), area.right, int(bottom)};
-}
-
-std::optional<Rect> cellRect(VnInstance& vantile, long row, int column) {
-  const auto columns = vantile.columnObjects();
-  if (column < 0 || column >= int(columns.size()) || !rowRect(vantile, row)) return {};
-  auto cell = objectRect(vantile, *columns[std::size_t(column)], row);
-  if (!cell) return {};
-  cell->bottom = std::max(cell->bottom, cell->top + 2);
-  if (!vantile.foreground) return cell;
-  for (const auto& object : vantile.foreground->objects) {  // the edit window stands beside what lies in front
-    const auto cover = objectRect(vantile, *object, row);
-    if (!cover || cover->intersectRect(*cell).isRectEmpty()) continue;
-    (cover->left > cell->left ? cell->right : cell->left) = cover->left > cell->left ? cover->left : cover->right;
-    if (cell->left >= cell->right) return {};
-  }
-  return cell;
 }
 
 }  // namespace vn

@@ -1,25 +1,28 @@
+// Finds the band, the row and the object at a point of a window.
 #pragma once
-// What stands where in the window
-
-#include <optional>
 
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/objects.h"
-#include "vantile/record/value.h"
+#include "vantile/window/scrolling/bandgeometry.h"
 
 namespace vn {
 
 struct HitResult {
-  long row = -1;               // also of a group header or trailer, the first or last one shown of other bands
-  VnObject* object = nullptr;  // the topmost
+  // The band at the point, or null. It is never the background or the foreground, even if the object lies in one of those.
   VnBand* band = nullptr;
-  bool rightPane = false;
-};
-HitResult hitTest(VnInstance& vantile, Point point);
 
-// In pixels of the window; nothing when it is not to be seen.
-std::optional<Rect> cellRect(VnInstance& vantile, long row, int column);
-std::optional<Rect> rowRect(VnInstance& vantile, long row);
+  // The row whose values the band or the column displays, or -1. Headers display the first visible row, the footer the last.
+  long row = -1;
+
+  // The object that a click is meant for. A column takes precedence over any other object that is painted on top of it.
+  VnObject* object = nullptr;
+
+  // The object that is painted last at the point.
+  VnObject* topmostObject = nullptr;
+};
+
+// `point` is in pixels of the client area. Outside that area nothing is hit.
+HitResult hitTest(VnInstance& vantile, Point point);
 
 }  // namespace vn

@@ -35,7 +35,7 @@ TEST(Hits, FindBandRowAndTopmostObject) {
     EXPECT_EQ(hit.object ? hit.object->name : "", object) << point.y;
   }
   EXPECT_EQ(hitTest(stage.vantile(), {5, 200}).row, -1);
-  EXPECT_EQ(cellRect(stage.vantile(), 2, 0), (Rect{0, 91, 50, 109}));
+  EXPECT_EQ(cellRect(stage.vantile(), *stage.vantile().columnObjects()[0], 2), (Rect{0, 91, 50, 109}));
 }
 
 }  // namespace

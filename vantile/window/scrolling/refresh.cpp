@@ -1,132 +1,177 @@
 #include "vantile/window/scrolling/refresh.h"
 
-#include "platform/window/messages.h"
+#include <algorithm>
+#include <memory>
+#include <utility>
+
+#include "include/kqvne80.h"
+#include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/notifications.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/entervantile.h"
-#include "vantile/window/scrolling/hittest.h"
+#include "vantile/window/lifecycle.h"
+#include "vantile/window/rowschange.h"
+#include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/scrolling/scrollbars.h"
+#include "vantile/window/scrolling/windowviewport.h"
 
 namespace vn {
 
 namespace {
 
-struct Refreshing {
-  Effects waiting{};
-  bool redraw = true, isRunning = false;
-};
+// The effects that can change the scroll ranges, and those that can change how many rows fit into the window.
+constexpr Effects rangeEffects = Effects::layout | Effects::bands | Effects::names | Effects::device;
+constexpr Effects capacityEffects = Effects::bands | Effects::device;
 
-void step(VnInstance& vantile, Effects effects) {
-  if (hasAny(effects, Effects::layout | Effects::bands | Effects::names | Effects::device)) updateScrollBars(vantile);
+void updateScrollRanges(VnInstance& vantile) {
+  WindowViewport& viewport = viewportOf(vantile);
+  const bool mustScrollToRightEdge = std::exchange(viewport.mustScrollToRightEdge, false);
+  if (mustScrollToRightEdge && windowStyleOf(vantile) & VNS_RIGHTTOLEFT) viewport.position.x = maxHorizontalScroll(vantile);
+  updateScrollBars(vantile);
+}
+
+// The loop also ends if the new rows take up no space, because the window would then never be full.
+void fetchRowsToFillWindow(VnInstance& vantile) {
+  long previousHeight = -1;
+  while (retrievalOf(vantile).state() == Retrieval::pending) {
+    const long height = screenLayout(vantile)->height();
+    const bool isFull = height - scrollPositionOf(vantile).y >= screenTargetOf(vantile).page.cy;
+    if (isFull || height == previousHeight || !retrievalOf(vantile).fetchMore()) return;
+    previousHeight = height;
+  }
+}
+
+// Reports the scrolling that was a side effect of new rows or a new zoom.
+void notifyPostponedScrolling(VnInstance& vantile) {
+  WindowViewport& viewport = viewportOf(vantile);
+  if (std::exchange(viewport.mustNotifyHorizontalScroll, false)) notifyHorizontalScroll(vantile, scrollPositionOf(vantile).x);
+  if (std::exchange(viewport.mustNotifyVerticalScroll, false)) notifyVerticalScroll(vantile, scrollPositionOf(vantile).y);
+}
+
+void addEffectsAndApply(VnInstance& vantile, Effects effects) {
+  WindowViewport& viewport = viewportOf(vantile);
+  viewport.pendingEffects |= effects | Effects::paint;
+  if (!viewport.isRedrawOn || viewport.isRefreshing) return;
+
+  // A scroll bar that appears resizes the window, which leads here again. The loop takes over the effects of such nested calls.
+  viewport.isRefreshing = true;
+  const bool mayFitMoreRows = hasAny(viewport.pendingEffects, capacityEffects);
+  if (mayFitMoreRows) hideUnneededScrollBars(vantile);
+  while (viewport.pendingEffects != Effects::none) {
+    if (hasAny(std::exchange(viewport.pendingEffects, Effects::none), rangeEffects)) updateScrollRanges(vantile);
+  }
+  viewport.isRefreshing = false;
+
   windowOf(vantile).invalidateRect();
+  if (mayFitMoreRows) fetchRowsToFillWindow(vantile);
+  placeEditWindow(vantile);
+  notifyPostponedScrolling(vantile);
 }
 
-}  // namespace
-
-// A new size, or a bar that comes and goes, calls again: the first call takes the new steps over.
-void refresh(VnInstance& vantile, Effects effects) {
-  Refreshing& state = vantile.state.get<Refreshing>();
-  state.waiting |= effects | Effects::paint;
-  if (!state.redraw || state.isRunning) return;
-  state.isRunning = true;
-  if (hasAny(state.waiting, Effects::bands)) hideUnneededScrollBars(vantile);
-  while (state.waiting != Effects::none) step(vantile, std::exchange(state.waiting, {}));
-  state.isRunning = false;
+// Returns true if redraw is off. The whole window is then repainted when redraw is turned on again.
+bool postponePainting(VnInstance& vantile) {
+  WindowViewport& viewport = viewportOf(vantile);
+  if (!viewport.isRedrawOn) viewport.pendingEffects |= Effects::paint;
+  return !viewport.isRedrawOn;
 }
 
-void setRedraw(VnInstance& vantile, bool on) {
-  Refreshing& state = vantile.state.get<Refreshing>();
-  state.redraw = on;
-  if (on && state.waiting != Effects::none) refresh(vantile, {});
+// The viewport comes first because the editor may notify the owner, who then finds the right rows in view.
+void onRowsChanged(VnInstance& vantile, const RowsChange& change) {
+  updateViewportForRows(vantile, change);
+  updateEditorForRows(vantile, change);
+
+  if (change.kind == RowsChange::itemChanged && !layoutDependsOnItems(vantile)) {
+    invalidateObjects(vantile, dependentsOf(vantile).ofColumn(change.column), change.row);
+  } else {
+    addEffectsAndApply(vantile, Effects::layout);
+  }
 }
 
-const Dependents& dependentsOf(VnInstance& vantile) {
-  struct Kept {
-    long version = -1;
-    std::optional<Dependents> dependents;
-  };
-  Kept& kept = vantile.state.get<Kept>();
-  if (std::exchange(kept.version, definitionVersion(vantile)) != definitionVersion(vantile)) kept.dependents.reset();
-  if (!kept.dependents) kept.dependents.emplace(vantile);
-  return *kept.dependents;
-}
-
-void invalidateObjects(VnInstance& vantile, Dependents::List objects, std::optional<long> row) {
-  if (objects.empty()) return;
-  const auto standsOnRow = [&](const Dependents::Entry& entry) { return entry.object->band == &vantile.detail && !entry.readsOtherRows; };
-  const bool onlyThere = row && std::all_of(objects.begin(), objects.end(), standsOnRow);
-  if (!onlyThere) return windowOf(vantile).invalidateRect();
-  if (const auto place = rowRect(vantile, *row)) windowOf(vantile).invalidateRect(*place);
-}
-
-namespace {
-
-class ShownRows : public RowsListener {  // each change enters the window: one that dies ends only itself
+// Every call enters the window separately. If the owner destroys this window, other windows that share the rows are still notified.
+class WindowRowsListener : public RowsListener {
  public:
-  explicit ShownRows(Window window) : window_(window) {}
-  void rowsReplaced() override {
-    enterVantile(window_, [](VnInstance& vantile) {
-      moveToFirstCell(vantile);
-      refresh(vantile, Effects::layout);
-      scrollTo(vantile, {});
-    });
-  }
-  void rowsAppended() override {
-    enterVantile(window_, [](VnInstance& vantile) { refresh(vantile, Effects::layout); });
-  }
-  void rowsMoved(const RowMapping& mapping) override {
-    enterVantile(window_, [&](VnInstance& vantile) {
-      if (const auto row = mapping.newIndexOf(currentCell(vantile).row))
-        currentCell(vantile).row = *row;
-      else
-        moveToFirstCell(vantile);
-      refresh(vantile, Effects::layout);
-    });
-  }
-  void rowInserted(long row) override {
-    enterVantile(window_, [&](VnInstance& vantile) {
-      followInserted(vantile, row);
-      followTopRow(vantile, row, 1);
-      refresh(vantile, Effects::layout);
-    });
-  }
-  void rowRemoved(long row) override {
-    enterVantile(window_, [&](VnInstance& vantile) {
-      followRemoved(vantile, row);
-      followTopRow(vantile, row, -1);
-      refresh(vantile, Effects::layout);
-    });
-  }
-  void cellChanged(long row, int column) override {
-    enterVantile(window_, [&](VnInstance& vantile) {
-      if (const DataCell cell = currentDataCell(vantile); cell.row == row && cell.column == column) discardEdit(vantile);
-      const bool movesRows = !vantile.groups.empty() || vantile.detail.heightAutosize;
-      if (movesRows) return refresh(vantile, Effects::layout);
-      invalidateObjects(vantile, dependentsOf(vantile).ofColumn(column), row);
-    });
-  }
+  explicit WindowRowsListener(Window window) : window_(window) {}
+
+  void rowsReplaced() override { forward({RowsChange::replaced}); }
+  void rowsAppended() override { forward({RowsChange::appended}); }
+  void rowsMoved(const RowMapping&) override { forward({RowsChange::moved}); }
+  void rowInserted(long row) override { forward({RowsChange::inserted, row}); }
+  void rowRemoved(long row) override { forward({RowsChange::removed, row}); }
+  void cellChanged(long row, int column) override { forward({RowsChange::itemChanged, row, column}); }
+
   bool acceptText() override {
-    return enterVantile(
-               window_, [](VnInstance& vantile) { return vn::acceptText(vantile); }, 1) > 0;
+    // A window that no longer exists has no text that could be rejected.
+    if (!instanceOf(window_)) return true;
+    return enterVantile(window_, [](VnInstance& vantile) { return vn::acceptText(vantile); }) > 0;
   }
+
   long rowsThatFit() const override {
-    return enterVantile(
-        window_, [](VnInstance& vantile) { return rowsToFillWindow(vantile); }, 0);
+    VnInstance* const vantile = instanceOf(window_);
+    return vantile ? rowsToFillWindow(*vantile) : 0;
   }
 
  private:
+  void forward(const RowsChange& change) const {
+    enterVantile(window_, [&](VnInstance& vantile) { onRowsChanged(vantile, change); });
+  }
+
   Window window_;
 };
 
 }  // namespace
 
+void refresh(VnInstance& vantile, Effects effects) {
+  if (hasAny(effects, rangeEffects)) viewportOf(vantile).mustScrollToRightEdge = true;
+  addEffectsAndApply(vantile, effects);
+}
+
+void setRedraw(VnInstance& vantile, bool on) {
+  WindowViewport& viewport = viewportOf(vantile);
+  viewport.isRedrawOn = on;
+  if (on && viewport.pendingEffects != Effects::none) addEffectsAndApply(vantile, Effects::none);
+}
+
+bool isRedrawOn(VnInstance& vantile) { return viewportOf(vantile).isRedrawOn; }
+
 void listenToRows(VnInstance& vantile) {
-  const auto shown = std::make_shared<ShownRows>(windowOf(vantile));
-  vantile.state.set<ShownRows>(shown);
-  viewOf(vantile).setListener(shown);
+  WindowViewport& viewport = viewportOf(vantile);
+  viewport.rowsListener = std::make_shared<WindowRowsListener>(windowOf(vantile));
+  viewOf(vantile).setListener(viewport.rowsListener);
+}
+
+const Dependents& dependentsOf(VnInstance& vantile) {
+  WindowViewport& viewport = viewportOf(vantile);
+  if (!viewport.dependents || viewport.dependentsVersion != definitionVersion(vantile)) {
+    viewport.dependents.emplace(vantile);
+    viewport.dependentsVersion = definitionVersion(vantile);
+  }
+  return *viewport.dependents;
+}
+
+void invalidateRow(VnInstance& vantile, long row) {
+  if (postponePainting(vantile)) return;
+
+  // The borders of the row's objects reach into the row above.
+  if (const std::optional<Rect> rect = rowRect(vantile, row)) windowOf(vantile).invalidateRect(rect->inflateRect(0, 1));
+}
+
+void invalidateObjects(VnInstance& vantile, Dependents::List objects, std::optional<long> changedRow) {
+  if (objects.empty() || postponePainting(vantile)) return;
+
+  // Where repeated values are suppressed, a row also decides what the next row displays.
+  const auto readsOnlyItsOwnRow = [&](const Dependents::Entry& entry) {
+    return entry.object->band == &vantile.detail && !entry.readsOtherRows;
+  };
+  if (changedRow && vantile.sparseNames.empty() && std::ranges::all_of(objects, readsOnlyItsOwnRow)) {
+    invalidateRow(vantile, *changedRow);
+  } else {
+    windowOf(vantile).invalidateRect();
+  }
 }
 
 }  // namespace vn

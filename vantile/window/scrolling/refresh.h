@@ -1,18 +1,37 @@
+// Brings a window up to date after its rows, its definition or its size have changed.
+//
+// While redraw is off (WM_SETREDRAW), the functions here only record what has to be done. They neither lay out nor group the rows, so that
+// an application can make many changes at the cost of one refresh.
 #pragma once
-// Brings a window in step with rows and definition.
+
+#include <optional>
 
 #include "vantile/expr/dependents.h"
 #include "vantile/record/effects.h"
 #include "vantile/record/instance.h"
-#include "vantile/record/value.h"
 
 namespace vn {
 
-void refresh(VnInstance& vantile, Effects effects);  // the one place that does it; what is touched while redraw is off waits
-void setRedraw(VnInstance& vantile, bool on);
-void listenToRows(VnInstance& vantile);  // from now on the window follows them
+// Updates the scroll bars if `effects` require it, invalidates the whole window and moves the edit window to its cell. If more rows fit
+// now, a retrieve as needed fetches them. The owner may be notified.
+void refresh(VnInstance& vantile, Effects effects);
 
-const Dependents& dependentsOf(VnInstance& vantile);                                                  // good until the definition changes
-void invalidateObjects(VnInstance& vantile, Dependents::List objects, std::optional<long> row = {});  // on this row, or on all
+// Turning redraw on carries out whatever was postponed.
+void setRedraw(VnInstance& vantile, bool on);
+
+// Code that needs a rectangle only to invalidate it must check this first, because computing a rectangle lays out the rows.
+bool isRedrawOn(VnInstance& vantile);
+
+// Makes the window follow all later changes to its rows, including those made through other windows that share them.
+void listenToRows(VnInstance& vantile);
+
+// Says which objects display which data. The result is valid until the definition changes.
+const Dependents& dependentsOf(VnInstance& vantile);
+
+// Invalidates a row if it is visible. The row need not exist.
+void invalidateRow(VnInstance& vantile, long row);
+
+// Invalidates the objects wherever a change to `changedRow` can affect them, or everywhere if no row is given.
+void invalidateObjects(VnInstance& vantile, Dependents::List objects, std::optional<long> changedRow = {});
 
 }  // namespace vn

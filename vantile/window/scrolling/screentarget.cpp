@@ -4,10 +4,8 @@
 
 namespace vn {
 
-using namespace platform;
-
 Target screenTargetOf(const VnInstance& vantile) {
-  const Device& device = screenDevice();
+  const Device& device = platform::screenDevice();
   Target screen{.mode = Target::screen, .device = device};
   screen.scale = {.units = vantile.units,
                   .screenDpiX = device.logPixelsX,
@@ -15,21 +13,22 @@ Target screenTargetOf(const VnInstance& vantile) {
                   .deviceDpiX = device.logPixelsX,
                   .deviceDpiY = device.logPixelsY,
                   .zoom = vantile.zoom};
+
+  // A band that would leave no space for the rows is not subtracted.
   const Rect client = windowOf(vantile).getClientRect();
-  const int headers = headersHeight(vantile, screen.scale), footer = screen.scale.toPixelsY(vantile.footer.height);
-  int room = client.height();  // a band that leaves nothing takes nothing
-  if (room > headers) room -= headers;
-  if (room > footer) room -= footer;
-  screen.page = {client.width(), room};
+  screen.page = {client.width(), client.height()};
+  for (const int height : {headersHeight(vantile, screen.scale), bandHeight(vantile.footer, screen.scale)}) {
+    if (height < screen.page.cy) screen.page.cy -= height;
+  }
   return screen;
 }
 
 std::shared_ptr<const Layout> screenLayout(VnInstance& vantile) { return layoutOf(vantile, screenTargetOf(vantile)); }
 
-Rect detailArea(VnInstance& vantile) {
-  const Target screen = screenTargetOf(vantile);
-  const int top = headersHeight(vantile, screen.scale);
-  return {0, top, screen.page.cx, top + layoutOf(vantile, screen)->pageHeight()};
+long contentHeight(VnInstance& vantile) {
+  // A layout with groups already includes the summary.
+  const int summary = vantile.groups.empty() ? summaryHeight(vantile, screenTargetOf(vantile).scale) : 0;
+  return screenLayout(vantile)->height() + summary;
 }
 
 }  // namespace vn

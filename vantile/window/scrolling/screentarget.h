@@ -1,17 +1,20 @@
+// Describes a Vantile's window as a Target, and lays out the rows for it.
 #pragma once
-// The window as a device: where its bands stand, and how its rows are laid out.
 
 #include <memory>
 
-#include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
 #include "vantile/render/layout.h"
 #include "vantile/render/target.h"
 
 namespace vn {
 
+// The target for the present size of the window's client area.
 Target screenTargetOf(const VnInstance& vantile);
+
 std::shared_ptr<const Layout> screenLayout(VnInstance& vantile);
-Rect detailArea(VnInstance& vantile);  // where rows appear, below the header bands: as high as a page, and so perhaps than the window
+
+// The height in pixels of all rows, including the summary below them.
+long contentHeight(VnInstance& vantile);
 
 }  // namespace vn

@@ -1,303 +1,185 @@
 #include "vantile/window/scrolling/scroll.h"
 
-#include "platform/window/messages.h"
-#include "vantile/expr/attributes.h"
-#include "vantile/rows/database/retrieve.h"
+#include <algorithm>
+
+#include "vantile/render/contentwidth.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/scrolling/scrollbars.h"
+#include "vantile/window/scrolling/windowviewport.h"
 
 namespace vn {
 
-using namespace platform;
-
 namespace {
 
-constexpr int track = 10000;  // the range of every bar
+// The row that a window displays if it is too low for more than one. The layout must have rows.
+long displayedTallRow(VnInstance& vantile, const Layout& layout) { return std::clamp(currentCell(vantile).row, 0L, layout.rowCount() - 1); }
 
-ScrollPosition& stateOf(VnInstance& vantile) { return vantile.state.get<ScrollPosition>(); }
-
-struct TopRow {  // what shows at the top, so that it can stay there
-  long row = 0, hidden = 0;
-};
-
-struct Bar {
-  int bar;
-  unsigned style;  // without it there is none
-  long page, reach, position, line = 0;
-  int thumbSize() const { return int(page * track / std::max(page + reach, 1L)); }
-  int thumb() const { return reach ? int((track - thumbSize()) * position / reach) : 0; }
-  long positionAt(int thumb) const {
-    const long rest = track - thumbSize();
-    return rest ? std::min(long(double(thumb) * double(reach) / double(rest) + 0.99999), reach) : 0;
-  }
-};
-
-int rightEdge(const VnObject& object) {
-  if (const auto* line = cast<VnLine>(&object)) return std::max(line->x1.integer(), line->x2.integer());
-  return object.sizeToDisplay ? 0 : object.x.integer() + object.width.integer();
+long maxOffsetInRow(VnInstance& vantile, const Layout& layout) {
+  const long row = displayedTallRow(vantile, layout);
+  const bool isLastLine = layout.firstRowOfNextLine(row) == layout.rowCount();
+  const long bottom = isLastLine ? contentHeight(vantile) : layout.nextBlockTop(row);
+  return std::max(bottom - layout.blockTop(row) - screenTargetOf(vantile).page.cy, 0L);
 }
 
-int widthOf(VnInstance& vantile) {  // of all that shows, in pixels
-  Evaluation at(vantile, viewOf(vantile), 0);
-  int widest = 0;
-  for (const VnBand* band : vantile.bands())
-    for (const auto& object : band->objects)
-      if (rightEdge(*object) > widest && evalInt(object->visible, at, 1)) widest = rightEdge(*object);
-  const int closingLine = vantile.processing == gridStyle;
-  return screenTargetOf(vantile).scale.toPixelsX(widest) + closingLine;
+// The last position is the start of a page if there are groups, and otherwise the first line from which all the rest is visible.
+long maxRowsPosition(VnInstance& vantile, const Layout& layout) {
+  const long pageHeight = layout.pageHeight();
+  const long height = contentHeight(vantile);
+  if (height <= pageHeight) return 0;
+
+  const long lastPageTop = height - pageHeight;
+  const bool lastLineFillsPage = layout.blockTop(layout.rowCount() - 1) <= lastPageTop;
+  if (lastLineFillsPage) return lastPageTop;
+  if (!vantile.groups.empty()) return (height - 1) / pageHeight * pageHeight;
+
+  const long row = layout.rowAt(lastPageTop);
+  return layout.blockTop(row) < lastPageTop ? layout.nextBlockTop(row) : layout.blockTop(row);
 }
 
-int summaryHeight(const VnInstance& vantile, const Scale& scale) {
-  return vantile.summary.objects.empty() ? 0 : scale.toPixelsY(vantile.summary.height);
+long positionOfAnchor(const ScrollAnchor& anchor, const Layout& layout, int zoom) {
+  if (layout.rowCount() == 0) return 0;
+
+  const long row = std::min(anchor.row, layout.rowCount() - 1);
+  const long top = layout.blockTop(row);
+  const long position = top + (anchor.zoom == zoom ? anchor.hiddenPixels : 0);
+
+  // A row that has shrunk must not be scrolled out of view altogether.
+  const bool reachesNextLine = layout.firstRowOfNextLine(row) < layout.rowCount() && position >= layout.nextBlockTop(row);
+  return reachesNextLine ? top : position;
 }
 
-long reachInRow(VnInstance& vantile, const Layout& layout, const Target& screen) {
-  const long row = std::max(currentCell(vantile).row, 0L), next = layout.firstRowOfNextLine(row);
-  const long end = next < layout.rowCount() ? layout.blockTop(next) : layout.height() + summaryHeight(vantile, screen.scale);
-  return std::max(end - layout.blockTop(row) - screen.page.cy, 0L);
+ScrollAnchor anchorAt(long y, const Layout& layout, int zoom) {
+  // At the very top the anchor is the first row, even if that row has no height at present.
+  const long row = y > 0 ? layout.rowAt(y) : 0;
+  return {.row = row, .hiddenPixels = y > 0 ? y - layout.blockTop(row) : 0, .zoom = zoom};
 }
 
-long reachDown(VnInstance& vantile) {
-  const Target screen = screenTargetOf(vantile);
-  const auto layout = layoutOf(vantile, screen);
-  const long page = layout->pageHeight();
-  if (layout->rowCount() == 0 || page <= 0) return 0;
-  if (isRowTallerThanWindow(vantile)) return reachInRow(vantile, *layout, screen);
-  const long total = layout->height() + (vantile.groups.empty() ? summaryHeight(vantile, screen.scale) : 0);
-  if (total <= page) return 0;
-  if (total - layout->blockTop(layout->rowCount() - 1) >= page) return total - page;
-  if (!vantile.groups.empty()) return (total - 1) / page * page;
-  const long row = layout->rowAt(total - page);
-  return layout->blockTop(layout->blockTop(row) < total - page ? layout->firstRowOfNextLine(row) : row);
-}
-
-Bar barDown(VnInstance& vantile) {
-  const ScrollPosition& state = stateOf(vantile);
-  const bool inRow = isRowTallerThanWindow(vantile);
-  const long page = inRow ? screenTargetOf(vantile).page.cy : detailArea(vantile).height();
-  return {SB_VERT, WS_VSCROLL, page, reachDown(vantile), inRow ? state.offsetInRow : state.y, std::max(page / 5, 1L)};
-}
-
-Bar barAcross(VnInstance& vantile) {
-  const int page = screenTargetOf(vantile).page.cx;
-  return {SB_HORZ, WS_HSCROLL, page, std::max(widthOf(vantile) - page, 0), stateOf(vantile).x, std::max(page / 8, 10)};
-}
-
-// The bar's coming and going changes the size of the window, and that is told.
-void show(VnInstance& vantile, const Bar& bar) {
-  if (!(windowStyleOf(vantile) & bar.style)) return;
-  const Window window = windowOf(vantile);
-  const ScrollInfo now = window.getScrollInfo(bar.bar);
-  const ScrollInfo wanted = bar.reach ? ScrollInfo{0, track, bar.thumbSize(), bar.thumb()} : ScrollInfo{};
-  if (now.max == wanted.max && now.page == wanted.page) return window.setScrollPos(bar.bar, wanted.pos);
-  callForeign(vantile, [&] { window.setScrollInfo(bar.bar, wanted); });
-}
-
-void keepInRange(VnInstance& vantile) {
-  ScrollPosition& state = stateOf(vantile);
-  const long reach = reachDown(vantile), across = barAcross(vantile).reach;
-  state.x = windowStyleOf(vantile) & styleRightToLeft ? int(across) : int(std::clamp(long(state.x), 0L, across));
-  if (isRowTallerThanWindow(vantile)) {
-    const auto layout = screenLayout(vantile);
-    const long row = std::clamp(currentCell(vantile).row, 0L, std::max(layout->rowCount() - 1, 0L));
-    state.y = layout->rowCount() ? layout->blockTop(row) : 0;
-    state.offsetInRow = int(std::clamp(long(state.offsetInRow), 0L, reach));
-  } else {
-    state.offsetInRow = 0;
-    state.y = std::clamp(state.y, 0L, reach);
-  }
+// Limits a position to the ranges and makes it the window's position, without repainting.
+void storePosition(VnInstance& vantile, ScrollPosition position) {
+  WindowViewport& viewport = viewportOf(vantile);
   const auto layout = screenLayout(vantile);
-  const long top = layout->rowAt(state.y);
-  vantile.state.get<TopRow>() = {top, top < 0 ? 0 : state.y - layout->blockTop(top)};
+
+  // This comes first because measuring the width evaluates expressions, which may ask for the scroll position.
+  viewport.positionLayout = layout;
+
+  const long maxVertical = maxVerticalScroll(vantile);
+  if (layout->rowCount() > 0 && isRowTallerThanWindow(vantile)) {
+    position.y = layout->blockTop(displayedTallRow(vantile, *layout));
+    position.offsetInRow = int(std::clamp<long>(position.offsetInRow, 0, maxVertical));
+  } else {
+    position.y = std::clamp(position.y, 0L, maxVertical);
+    position.offsetInRow = 0;
+  }
+  position.x = position.x > 0 ? std::min(position.x, maxHorizontalScroll(vantile)) : 0;
+
+  viewport.position = position;
+  viewport.anchor = anchorAt(position.y, *layout, vantile.zoom);
+  setRowsOfPage(viewOf(vantile), layout->visibleRowsFrom(position.y));
 }
 
 }  // namespace
 
-const ScrollPosition& scrollPositionOf(VnInstance& vantile) { return stateOf(vantile); }
-
-ScrollPosition maxScrollPosition(VnInstance& vantile) { return {.y = barDown(vantile).reach, .x = int(barAcross(vantile).reach)}; }
-
-void followTopRow(VnInstance& vantile, long changed, int by) {
-  const TopRow& top = vantile.state.get<TopRow>();
+void fitScrollPosition(VnInstance& vantile) {
+  // An expression that is evaluated while the rows are being laid out sees an empty layout, which must not move the window.
   const auto layout = screenLayout(vantile);
-  if (changed < top.row && top.row + by < layout->rowCount()) stateOf(vantile).y = layout->blockTop(top.row + by) + top.hidden;
+  if (layout->rowCount() != viewOf(vantile).rowCount()) return;
+
+  WindowViewport& viewport = viewportOf(vantile);
+  const ScrollPosition before = viewport.position;
+  const bool zoomHasChanged = viewport.anchor.zoom != vantile.zoom;
+  storePosition(vantile, {.x = before.x, .y = positionOfAnchor(viewport.anchor, *layout, vantile.zoom), .offsetInRow = before.offsetInRow});
+  if (zoomHasChanged && viewport.position.y != before.y) viewport.mustNotifyVerticalScroll = true;
+}
+
+ScrollPosition scrollPositionOf(VnInstance& vantile) {
+  const WindowViewport& viewport = viewportOf(vantile);
+  if (screenLayout(vantile) != viewport.positionLayout.lock()) fitScrollPosition(vantile);
+  return viewport.position;
+}
+
+long verticalScrollPosition(VnInstance& vantile) {
+  const ScrollPosition position = scrollPositionOf(vantile);
+  return isRowTallerThanWindow(vantile) ? position.offsetInRow : position.y;
+}
+
+long maxVerticalScroll(VnInstance& vantile) {
+  const auto layout = screenLayout(vantile);
+  if (layout->rowCount() == 0 || layout->pageHeight() <= 0) return 0;
+  return isRowTallerThanWindow(vantile) ? maxOffsetInRow(vantile, *layout) : maxRowsPosition(vantile, *layout);
+}
+
+int maxHorizontalScroll(VnInstance& vantile) {
+  const Target screen = screenTargetOf(vantile);
+  return std::max(contentWidth(vantile, screen) - screen.page.cx, 0);
+}
+
+void scrollTo(VnInstance& vantile, ScrollPosition wanted) {
+  const ScrollPosition before = scrollPositionOf(vantile);
+  storePosition(vantile, wanted);
+  const ScrollPosition after = scrollPositionOf(vantile);
+  if (after == before) return;
+
+  // After a move to another row the owner learns the position of that row, after a move within a tall row the offset in it.
+  const long verticalPosition = after.y != before.y ? after.y : after.offsetInRow;
+  const bool hasMovedVertically = after.y != before.y || after.offsetInRow != before.offsetInRow;
+
+  updateScrollBars(vantile);
+  refresh(vantile, Effects::paint);
+  callForeign(vantile, [&] { windowOf(vantile).updateWindow(); });
+
+  if (after.x != before.x) notifyHorizontalScroll(vantile, after.x);
+  if (hasMovedVertically) notifyVerticalScroll(vantile, verticalPosition);
+}
+
+void notifyHorizontalScroll(VnInstance& vantile, int position) {
+  constexpr int leftPane = 1;
+  notify(vantile, scrolledHorizontally, screenTargetOf(vantile).scale.toUnitsX(position), leftPane);
+}
+
+void notifyVerticalScroll(VnInstance& vantile, long position) {
+  notify(vantile, scrolledVertically, screenTargetOf(vantile).scale.toUnitsY(position));
+}
+
+VisibleRows visibleRows(VnInstance& vantile) { return screenLayout(vantile)->visibleRowsFrom(scrollPositionOf(vantile).y); }
+
+long rowsToFillWindow(VnInstance& vantile) {
+  const Target screen = screenTargetOf(vantile);
+  const long rowHeight = bandHeight(vantile.detail, screen.scale);
+  return rowHeight > 0 ? (screen.page.cy / rowHeight + 1) * std::max(vantile.rowsPerDetail, 1) : 1;
 }
 
 bool isRowTallerThanWindow(VnInstance& vantile) {
   const Target screen = screenTargetOf(vantile);
-  const bool areEqual = !vantile.detail.heightAutosize && viewOf(vantile).heightsVersion() == 0;
-  return areEqual && screen.page.cy < screen.scale.toPixelsY(vantile.detail.height);
+  return rowsHaveEqualHeight(vantile, viewOf(vantile)) && screen.page.cy < bandHeight(vantile.detail, screen.scale);
 }
 
-// In a window that has grown each bar may be there only for the room that the other one takes.
-void hideUnneededScrollBars(VnInstance& vantile) {
-  const Window window = windowOf(vantile);
-  if (!window.getScrollInfo(SB_HORZ).max || !window.getScrollInfo(SB_VERT).max) return;
-  const long room = screenTargetOf(vantile).page.cy + getSystemMetrics(SM_CYHSCROLL);
-  const long height = screenLayout(vantile)->height() + summaryHeight(vantile, screenTargetOf(vantile).scale);
-  const Bar across = barAcross(vantile);
-  if (height > room || across.reach > getSystemMetrics(SM_CXVSCROLL)) return;
-  callForeign(vantile, [&] { window.setScrollInfo(SB_HORZ, {}); });
-  callForeign(vantile, [&] { window.setScrollInfo(SB_VERT, {}); });
-}
-
-// A bar takes room from the rows, which may need the other one then.
-void updateScrollBars(VnInstance& vantile) {
-  if (windowStyleOf(vantile) & (styleSilent | styleNoActivate)) return keepInRange(vantile);
-  for (int pass = 0; pass < 2; pass++) {
-    const Rect before = windowOf(vantile).getClientRect();
-    keepInRange(vantile);
-    show(vantile, barAcross(vantile));
-    show(vantile, barDown(vantile));
-    if (windowOf(vantile).getClientRect() == before) return;
+void updateViewportForRows(VnInstance& vantile, const RowsChange& change) {
+  WindowViewport& viewport = viewportOf(vantile);
+  ScrollAnchor& anchor = viewport.anchor;
+  switch (change.kind) {
+    case RowsChange::replaced:
+      viewport.mustNotifyVerticalScroll |= viewport.position.y > 0 || viewport.position.offsetInRow > 0;
+      viewport.mustNotifyHorizontalScroll |= viewport.position.x > 0 && !(windowStyleOf(vantile) & VNS_RIGHTTOLEFT);
+      viewport.mustScrollToRightEdge = true;
+      viewport.position = {};
+      anchor = {.zoom = vantile.zoom};
+      break;
+    case RowsChange::inserted:
+      if (change.row < anchor.row) anchor.row++;
+      break;
+    case RowsChange::removed:
+      if (change.row < anchor.row) anchor.row--;
+      break;
+    case RowsChange::appended:
+    case RowsChange::moved:
+    case RowsChange::itemChanged:
+      return;
   }
-  keepInRange(vantile);
-}
-
-void scrollTo(VnInstance& vantile, ScrollPosition wanted) {
-  ScrollPosition& state = stateOf(vantile);
-  const ScrollPosition before = std::exchange(state, wanted);
-  keepInRange(vantile);
-  const ScrollPosition now = state;
-  const long down = now.y + now.offsetInRow;
-  const bool hasMovedDown = down != before.y + before.offsetInRow, hasMovedAcross = now.x != before.x;
-  if (!hasMovedDown && !hasMovedAcross) return;
-  refresh(vantile, {});
-  updateScrollBars(vantile);
-  callForeign(vantile, [&] { windowOf(vantile).updateWindow(); });
-  const Scale scale = screenTargetOf(vantile).scale;
-  if (hasMovedAcross) notify(vantile, scrolledHorizontally, scale.toUnitsX(now.x), 1);
-  if (hasMovedDown) notify(vantile, scrolledVertically, scale.toUnitsY(int(down)));
-}
-
-std::pair<long, long> visibleRows(VnInstance& vantile) {
-  const auto layout = screenLayout(vantile);
-  if (layout->rowCount() == 0) return {-1, -1};
-  const long top = stateOf(vantile).y, end = top + layout->pageHeight();
-  const long first = layout->rowAt(top), last = layout->rowAt(std::max(end - 1, top));
-  const bool showsWhole = layout->detailTop(last) + layout->rowHeight(last) <= end;
-  return {first, showsWhole || last <= first ? layout->firstRowOfNextLine(last) : last};
-}
-
-long rowsToFillWindow(VnInstance& vantile) {
-  const Target screen = screenTargetOf(vantile);
-  const int height = screen.scale.toPixelsY(vantile.detail.height);
-  return height > 0 ? (screen.page.cy / height + 1) * std::max(vantile.rowsPerDetail, 1) : 1;
-}
-
-long nextPagePosition(VnInstance& vantile) {
-  const auto layout = screenLayout(vantile);
-  const long top = stateOf(vantile).y, page = layout->pageHeight(), next = visibleRows(vantile).second;
-  const long last = next < layout->rowCount() ? layout->blockTop(next) : layout->height();
-  return last - top > page ? top + page : last;  // a row higher than the page goes on
-}
-
-long previousPagePosition(VnInstance& vantile) {
-  const auto layout = screenLayout(vantile);
-  const long top = stateOf(vantile).y, wanted = top - layout->pageHeight();
-  if (wanted <= 0) return 0;
-  const long row = layout->rowAt(wanted), next = layout->firstRowOfNextLine(row);
-  if (layout->blockTop(row) == wanted) return wanted;
-  return next < layout->rowCount() && layout->blockTop(next) < top ? layout->blockTop(next) : wanted;
-}
-
-namespace {
-
-long lineBelow(VnInstance& vantile) {
-  const auto layout = screenLayout(vantile);
-  const long top = stateOf(vantile).y, page = layout->pageHeight(), row = layout->rowAt(top), next = layout->firstRowOfNextLine(row);
-  const long end = next < layout->rowCount() ? layout->blockTop(next) : layout->height();
-  return end - top > page ? top + std::max(page / 5, 1L) : end;
-}
-
-long lineAbove(VnInstance& vantile) {
-  const auto layout = screenLayout(vantile);
-  const long top = stateOf(vantile).y;
-  if (top <= 0) return 0;
-  const long page = layout->pageHeight(), above = layout->blockTop(layout->rowAt(top - 1));
-  return top - above > page ? top - std::max(page / 5, 1L) : above;
-}
-
-// Where rows begin, or inside one that is higher than the page.
-long nearest(VnInstance& vantile, long position) {
-  const auto layout = screenLayout(vantile);
-  if (layout->rowCount() == 0) return 0;
-  const long row = layout->rowAt(position), top = layout->blockTop(row),
-             rest = layout->detailTop(row) + layout->rowHeight(row) - layout->pageHeight();
-  return rest > top ? std::min(position, rest) : top;
-}
-
-long targetOf(const Bar& bar, int code, int thumb) {  // by pixels
-  switch (code) {
-    case SB_LINEUP:
-      return bar.position - bar.line;
-    case SB_LINEDOWN:
-      return bar.position + bar.line;
-    case SB_PAGEUP:
-      return bar.position - bar.page;
-    case SB_PAGEDOWN:
-      return bar.position + bar.page;
-    case SB_THUMBPOSITION:
-    case SB_THUMBTRACK:
-      return bar.positionAt(thumb);
-    case SB_TOP:
-      return 0;
-    case SB_BOTTOM:
-      return bar.reach;
-    case scrollToPixelCode:
-      return thumb;
-    default:
-      return bar.position;
-  }
-}
-
-long targetDown(VnInstance& vantile, const Bar& bar, int code, int thumb) {
-  switch (code) {
-    case SB_LINEUP:
-      return lineAbove(vantile);
-    case SB_LINEDOWN:
-      return lineBelow(vantile);
-    case SB_PAGEUP:
-      return previousPagePosition(vantile);
-    case SB_PAGEDOWN:
-      return nextPagePosition(vantile);
-    case SB_THUMBPOSITION:
-    case SB_THUMBTRACK:
-    case scrollToPixelCode:
-      return nearest(vantile, targetOf(bar, code, thumb));
-    default:
-      return targetOf(bar, code, thumb);
-  }
-}
-
-bool followsThumb(const VnInstance& vantile, int code) { return code != SB_THUMBTRACK || windowStyleOf(vantile) & styleLiveScroll; }
-
-}  // namespace
-
-Param onVerticalScroll(VnInstance& vantile, int code, int thumb) {
-  if (!followsThumb(vantile, code)) return 0;
-  ScrollPosition wanted = stateOf(vantile);
-  const Bar bar = barDown(vantile);
-  if (isRowTallerThanWindow(vantile)) {
-    wanted.offsetInRow = int(targetOf(bar, code, thumb));
-  } else {
-    wanted.y = targetDown(vantile, bar, code, thumb);
-    if (wanted.y >= bar.reach && retrievalOf(vantile).state() == Retrieval::pending && retrievalOf(vantile).fetchMore(code == SB_BOTTOM))
-      if (code == SB_BOTTOM) wanted.y = reachDown(vantile);
-  }
-  scrollTo(vantile, wanted);
-  return 0;
-}
-
-Param onHorizontalScroll(VnInstance& vantile, int code, int thumb) {
-  if (!followsThumb(vantile, code) || (code > SB_THUMBTRACK && code != scrollToPixelCode)) return 0;
-  ScrollPosition wanted = stateOf(vantile);
-  wanted.x = int(targetOf(barAcross(vantile), code, thumb));
-  scrollTo(vantile, wanted);
-  return 0;
+  viewport.positionLayout.reset();
 }
 
 }  // namespace vn

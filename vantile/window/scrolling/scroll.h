@@ -1,32 +1,55 @@
+// The scroll position of a window. All positions are pixels of the screen layout.
+//
+// Normally the window scrolls through the rows. If a single row is taller than the window, as in a long form, the window displays only the
+// current row and the vertical scroll bar moves within that row.
 #pragma once
-// Which part of the rows a window shows. Positions are pixels.
-
-#include <utility>
 
 #include "vantile/record/instance.h"
-#include "vantile/record/value.h"
+#include "vantile/render/layout.h"
+#include "vantile/window/rowschange.h"
 
 namespace vn {
 
 struct ScrollPosition {
-  long y = 0;  // a row higher than the window stays at the top, and `inRow` goes through it
-  int x = 0, rightPaneX = 0, splitX = 0, offsetInRow = 0;
+  int x = 0;
+
+  // If a row is taller than the window, `y` is the top of the current row and `offsetInRow` says how far into it the window is scrolled.
+  // Otherwise `offsetInRow` is 0.
+  long y = 0;
+  int offsetInRow = 0;
+
+  bool operator==(const ScrollPosition&) const = default;
 };
-const ScrollPosition& scrollPositionOf(VnInstance& vantile);
-ScrollPosition maxScrollPosition(VnInstance& vantile);         // the largest positions
-void scrollTo(VnInstance& vantile, ScrollPosition wanted);     // kept inside the ranges; paints, tells the owner
-void followTopRow(VnInstance& vantile, long changed, int by);  // a row came (1) or went (-1): what shows stays where it is
-void updateScrollBars(VnInstance& vantile);                    // of the bars, after a new size or other rows
-void hideUnneededScrollBars(VnInstance& vantile);              // before it, when the window may have grown
 
-std::pair<long, long> visibleRows(VnInstance& vantile);  // the first, and the one behind the last that shows whole
+// The position is always within the range that the current rows and the window's size allow.
+ScrollPosition scrollPositionOf(VnInstance& vantile);
+
+// The position that the vertical scroll bar displays, which is either `y` or `offsetInRow`, and its maximum.
+long verticalScrollPosition(VnInstance& vantile);
+long maxVerticalScroll(VnInstance& vantile);
+
+int maxHorizontalScroll(VnInstance& vantile);
+
+// Scrolls as close to `wanted` as the ranges allow. If the window has moved, it is repainted at once and the owner is notified.
+void scrollTo(VnInstance& vantile, ScrollPosition wanted);
+
+// These send VNN_HSCROLL and VNN_VSCROLL, with the position converted to the units of the definition.
+void notifyHorizontalScroll(VnInstance& vantile, int position);
+void notifyVerticalScroll(VnInstance& vantile, long position);
+
+// The rows in the window. A row that is cut off at the bottom is included only if it is the first.
+VisibleRows visibleRows(VnInstance& vantile);
+
+// An estimate of how many rows it takes to fill the window, whether or not the Vantile has that many.
 long rowsToFillWindow(VnInstance& vantile);
-bool isRowTallerThanWindow(VnInstance& vantile);  // not even one fits: the vertical bar goes through the current one
 
-inline constexpr int scrollToPixelCode = 1000;  // a scroll code of our own: `thumb` is where to go
-long nextPagePosition(VnInstance&vantile),
-    previousPagePosition(VnInstance&vantile);                      // the positions that show what follows, what goes before
-Param onVerticalScroll(VnInstance& vantile, int code, int thumb);  // WM_VSCROLL, WM_HSCROLL
-Param onHorizontalScroll(VnInstance& vantile, int code, int thumb);
+bool isRowTallerThanWindow(VnInstance& vantile);
+
+// Adjusts the position to the current layout, width and current row. The row at the top of the window stays there if possible.
+void fitScrollPosition(VnInstance& vantile);
+
+// The viewport's entry for a change of the rows. After a replacement the window starts at the first row again; after any other change the
+// same rows stay in view. This neither lays out the rows nor calls the owner, and must be followed by a refresh.
+void updateViewportForRows(VnInstance& vantile, const RowsChange& change);
 
 }  // namespace vn

@@ -1,30 +1,43 @@
-// A small company's database, from nothing to its totals, through a transaction.
+// Tests vm::Transaction together with this driver and the embedded server, on the database of a small shop.
 #include "hostapi/database/transaction.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdint>
+#include <string>
+
+#include "hostapi/database/sqlname.h"
+#include "platform/sqlserver/errorcode.h"
+#include "platform/text/testing/scopedcodepage.h"
 
 namespace {
 
+using platform::sqlserver::ErrorCode;
 using vm::Transaction;
 
-Transaction::Settings shop() { return {.dbms = "MSS", .database = "shop", .dbParm = "secure=1"}; }
+Transaction::Settings shopSettings() { return {.dbms = "MSS", .database = "shop", .dbParm = "secure=1"}; }
 
-std::string rowsOf(Transaction& database, const char* sql) {
-  std::string text;
+// Returns one line for each row, with "|" between the values, or the error if the query fails.
+std::string rowsOf(Transaction& database, const std::string& sql) {
   if (!database.prepare(sql) || !database.execute()) return std::to_string(database.returnCode()) + " " + database.message();
+
+  std::string text;
   while (database.fetch()) {
     for (const DbColumnInfo& column : database.columns()) {
       if (const auto* number = std::get_if<std::int64_t>(&column.value)) text += std::to_string(*number);
-      if (const auto* exact = std::get_if<vm::Decimal>(&column.value)) text += exact->toString();
-      if (const auto* word = std::get_if<std::string>(&column.value)) text += *word;
+      if (const auto* decimal = std::get_if<vm::Decimal>(&column.value)) text += decimal->toString();
+      if (const auto* string = std::get_if<std::string>(&column.value)) text += *string;
       text += &column == &database.columns().back() ? "\n" : "|";
     }
   }
-  return database.returnCode() == 1 ? text : database.message();
+  return database.returnCode() == dbNoMoreRows ? text : database.message();
 }
 
-struct Company : testing::Test {
-  Transaction database{shop()};
+// The tables and their first rows are created in a transaction that is still open when the test starts.
+struct ShopDatabase : testing::Test {
+  Transaction database{shopSettings()};
 
-  Company() {
+  ShopDatabase() {
     Transaction server({.dbms = "MSS", .dbParm = "secure=1"});
     EXPECT_TRUE(server.connect() && server.run("create database shop")) << server.message();
     EXPECT_TRUE(database.connect()) << database.message();
@@ -44,11 +57,13 @@ struct Company : testing::Test {
 
 }  // namespace
 
-TEST_F(Company, TotalsOfFiveThousandOrdersAreExact) {
+TEST_F(ShopDatabase, TotalsOfFiveThousandOrdersAreExact) {
   for (int id = 1; id <= 5000; id++) {
     const std::string order = std::to_string(id);
-    ASSERT_TRUE(database.run("insert orders values (" + order + ", " + (id % 2 ? "1" : "2") + ", '2024-0" + (id % 4 < 2 ? "1" : "2") +
-                             "-15') insert lines values (" + order + ", 1, " + (id % 2 ? "1" : "2") + ", 1.001)"))
+    const std::string customerAndProduct = id % 2 ? "1" : "2";
+    const std::string date = id % 4 < 2 ? "'2024-01-15'" : "'2024-02-15'";
+    ASSERT_TRUE(database.run("insert orders values (" + order + ", " + customerAndProduct + ", " + date + ") " + "insert lines values (" +
+                             order + ", 1, " + customerAndProduct + ", 1.001)"))
         << database.message();
   }
   ASSERT_TRUE(database.commit());
@@ -60,7 +75,7 @@ TEST_F(Company, TotalsOfFiveThousandOrdersAreExact) {
             "Graz|1|0.1250|1251.250\nGraz|2|0.1250|1251.250\n");
 }
 
-TEST_F(Company, NothingOfARolledBackTransactionIsLeft) {
+TEST_F(ShopDatabase, RollbackUndoesAllStatements) {
   ASSERT_TRUE(database.commit());
   ASSERT_TRUE(database.run("insert orders values (1, 1, '2024-01-15')") && database.run("update customers set city = 'Linz'"));
   EXPECT_EQ(database.rowsAffected(), 2);
@@ -68,15 +83,15 @@ TEST_F(Company, NothingOfARolledBackTransactionIsLeft) {
   EXPECT_EQ(rowsOf(database, "select (select count(*) from orders), count(*) from customers where city = 'Linz'"), "0|0\n");
 }
 
-TEST_F(Company, ATransactionThatTheServerHasEndedIsOver) {
+TEST_F(ShopDatabase, NoticesWhenTheServerEndsTheTransaction) {
   ASSERT_TRUE(database.commit());
-  Transaction other(shop());
+  Transaction other(shopSettings());
   ASSERT_TRUE(other.connect() && other.run("insert orders values (1, 1, '2024-01-15')"));
   EXPECT_FALSE(database.run("insert orders values (2, 1, '2024-01-15')"));
-  EXPECT_EQ(database.returnCode(), 1205);
+  EXPECT_EQ(database.returnCode(), int(ErrorCode::deadlock));
   ASSERT_TRUE(other.rollback());
   ASSERT_TRUE(database.run("insert orders values (3, 1, '2024-01-15')") && database.rollback()) << database.message();
-  EXPECT_EQ(rowsOf(database, "select count(*) from orders"), "0\n") << "the next statement has begun a new one";
+  EXPECT_EQ(rowsOf(database, "select count(*) from orders"), "0\n") << "the second insert has begun a new transaction";
 
   // Statements may begin and end transactions, too.
   ASSERT_TRUE(database.run("begin tran insert orders values (4, 1, '2024-01-15')") && database.commit()) << database.message();
@@ -84,20 +99,26 @@ TEST_F(Company, ATransactionThatTheServerHasEndedIsOver) {
   EXPECT_EQ(rowsOf(other, "select count(*) from orders"), "2\n");
 }
 
-TEST_F(Company, FailuresTellWhatWasWrong) {
-  const std::tuple<const char*, int, const char*> cases[] = {{"select * from custmers", 208, "custmers"},
-                                                             {"insert customers values (1, 'Again', 'Graz')", 2627, "customers"},
-                                                             {"insert customers values (3, replicate('x', 41), 'Graz')", 8152, "name"},
-                                                             {"insert lines values (1, 1, 1, 12345678.5)", 8115, "decimal"},
-                                                             {"select name form customers", 170, "customers"}};
+TEST_F(ShopDatabase, ErrorMessagesNameTheItem) {
+  const struct {
+    const char* sql;
+    ErrorCode code;
+    const char* item;
+  } cases[] = {
+      {"select * from custmers", ErrorCode::invalidObjectName, "custmers"},
+      {"insert customers values (1, 'Again', 'Graz')", ErrorCode::duplicateKeyInConstraint, "customers"},
+      {"insert customers values (3, replicate('x', 41), 'Graz')", ErrorCode::textTooLong, "name"},
+      {"insert lines values (1, 1, 1, 12345678.5)", ErrorCode::arithmeticOverflow, "decimal"},
+      {"select name form customers", ErrorCode::syntaxError, "customers"},
+  };
   for (const auto& [sql, code, item] : cases) {
     EXPECT_FALSE(database.run(sql)) << sql;
-    EXPECT_EQ(database.returnCode(), code) << sql << ": " << database.message();
+    EXPECT_EQ(database.returnCode(), int(code)) << sql << ": " << database.message();
     EXPECT_NE(database.message().find(item), std::string::npos) << database.message();
   }
 }
 
-TEST_F(Company, EveryStatementOfATextIsRun) {
+TEST_F(ShopDatabase, RunsEveryStatementOfABatch) {
   ASSERT_TRUE(database.run("select id from customers insert orders values (1, 1, '2024-01-15') select id from orders"));
   EXPECT_EQ(rowsOf(database, "select count(*) from orders"), "1\n");
 
@@ -107,20 +128,20 @@ TEST_F(Company, EveryStatementOfATextIsRun) {
   EXPECT_EQ(std::get<std::string>(database.columns()[0].value), "Bolt");
 }
 
-TEST_F(Company, ASiblingSharesTheTransactionButNotTheRows) {
+TEST_F(ShopDatabase, SiblingSharesTheTransactionButNotTheResultSet) {
   ASSERT_TRUE(database.prepare("select id from customers order by id") && database.execute() && database.fetch());
   const auto sibling = database.sibling();
   ASSERT_NE(sibling, nullptr) << database.message();
   EXPECT_TRUE(sibling->run("insert orders values (1, 1, '2024-01-15')")) << sibling->message();
-  EXPECT_TRUE(database.fetch()) << "the second customer still waits";
+  EXPECT_TRUE(database.fetch()) << "the second customer is still pending";
   EXPECT_EQ(std::get<std::int64_t>(database.columns()[0].value), 2);
   EXPECT_FALSE(database.fetch());
   ASSERT_TRUE(database.rollback());
   EXPECT_EQ(rowsOf(*sibling, "select count(*) from customers"), "208 Invalid object name 'customers'.")
-      << "the tables were not kept either";
+      << "the rollback has removed the tables too";
 }
 
-TEST_F(Company, TellsIdentitiesTimestampsAndNames) {
+TEST_F(ShopDatabase, ReturnsIdentitiesAndTimestamps) {
   ASSERT_TRUE(database.run("create table notes (id int identity primary key, body varchar(20) null, timestamp)") &&
               database.run("insert notes (body) values ('a') insert notes (body) values ('b')"));
   EXPECT_EQ(std::get<std::int64_t>(database.fetchIdentity("notes", "id").value()), 2);
@@ -133,11 +154,53 @@ TEST_F(Company, TellsIdentitiesTimestampsAndNames) {
   const auto after = database.newTimestamp();
   ASSERT_TRUE(after);
   EXPECT_EQ(rowsOf(database, "select timestamp from notes where id = 1"), *after + "\n");
+}
 
+TEST_F(ShopDatabase, WritesNamesAndLiteralsForTheServer) {
   EXPECT_EQ(database.qualifyName("city"), "city");
   EXPECT_EQ(database.qualifyName("Order"), "[Order]");
   EXPECT_EQ(database.qualifyName("unit ]price"), "[unit ]]price]");
   EXPECT_EQ(database.dateTimeLiteral({7000, 100, 1, 29, 6, 5, 4, 0}), "'2-29-2000 6:5:4.007'");
-  EXPECT_EQ(database.capability(194), 1);
+  EXPECT_EQ(database.capability(DbOperation::excludesDateTimesFromWhere), 1);
   EXPECT_EQ(database.userName(), "dbo");
+}
+
+TEST_F(ShopDatabase, QuotedNamesCannotBeBrokenOutOf) {
+  const platform::ScopedCodePage codePage(platform::japaneseCodePage);
+
+  // The bytes 0x95 and "]" form one character. Before a blank or at the end of the name, 0x95 is a lone lead byte.
+  const struct {
+    std::string name;
+    std::string sql;
+  } cases[] = {
+      {"\x95] x", "[\x95] x]"},    {"\x95]] x", "[\x95]]] x]"}, {"[\x95] x]", "[\x95] x]"}, {"[a]] x]", "[a]] x]"},
+      {"\x95 ] x", "[\x95 ]] x]"}, {"x \x95", "[x \x95 ]"},     {"\x95", "[\x95 ]"},        {"\x95]", "\x95]"},
+  };
+  for (const auto& [name, sql] : cases) {
+    EXPECT_EQ(vm::sqlName(name, database), sql);
+    EXPECT_EQ(rowsOf(database, "select 1 " + vm::sqlName(name, database) + ", ']'"), "1|]\n") << name;
+  }
+  EXPECT_EQ(vm::lastNamePart("dbo.[\x95].x]"), "[\x95].x]");
+}
+
+TEST_F(ShopDatabase, TrailingZerosOfADecimalDoNotCountAsDigits) {
+  ASSERT_TRUE(database.run("create table p (a decimal(12,2), b decimal(12,2)) insert p values (250000, 4)"));
+  EXPECT_EQ(rowsOf(database, "select a / b, -a / b, round((a + 1) / b, 1) from p"), "62500|-62500|62500.3\n");
+
+  for (const char* tooManyDigits : {"select a / (b - 1) from p", "select convert(decimal(30,2), 10000000000000000000)"}) {
+    EXPECT_TRUE(rowsOf(database, tooManyDigits).starts_with("Decimal conversion error.")) << tooManyDigits;
+    database.cancel();
+  }
+}
+
+TEST_F(ShopDatabase, CreatesADatabaseOnlyBeforeTheFirstChangeOfATransaction) {
+  EXPECT_FALSE(database.run("create database archive"));
+  EXPECT_EQ(database.returnCode(), int(ErrorCode::notSupported));
+  ASSERT_TRUE(database.commit());
+
+  // A rollback undoes the statements after CREATE DATABASE, but not the database.
+  ASSERT_TRUE(database.run("/* new */ create database archive delete customers") && database.rollback()) << database.message();
+  EXPECT_EQ(rowsOf(database, "select count(*) from customers"), "2\n");
+  EXPECT_EQ(rowsOf(database, "select count(*) from master.dbo.sysdatabases where name = 'archive'"), "1\n");
+  EXPECT_TRUE(database.run("drop database archive")) << database.message();
 }

@@ -1,0 +1,54 @@
+#pragma once
+// Test data and baselines that several benchmarks share.
+
+#include <sqlite3.h>
+
+#include <functional>
+#include <string>
+
+#include "hostapi/database/transaction.h"
+
+constexpr long oneMillion = 1000000;
+
+// A path in the folder for temporary files.
+std::string temporaryFile(const char* name);
+
+// A database of the embedded server, in a temporary folder, whose table `products` has a million rows of ten columns.
+class ProductDatabase {
+ public:
+  static constexpr const char* selectAll = "select id, name, city, kind, stock, price, weight, factor, made, changed from products";
+  static constexpr int columnCount = 10;
+
+  // The database is created on first use and removed when the program ends.
+  static ProductDatabase& instance();
+  ~ProductDatabase();
+
+  vm::Transaction& connection() { return connection_; }
+  std::string sqliteFile() const { return folder_ + "/bench.db"; }
+
+ private:
+  ProductDatabase();
+
+  std::string folder_;
+  vm::Transaction connection_;
+};
+
+// Creates an SQLite database in memory with a table `t` of these ten columns and a million rows. `bindRow` binds the values of one row.
+sqlite3* makeSqliteTable(const std::string& columns, const std::function<void(sqlite3_stmt* insert, long row)>& bindRow);
+
+// The texts of a printed table, and where they stand, in dots of a printer with 600 dots per inch.
+struct TextGrid {
+  static constexpr int dotsPerInch = 600;
+  static constexpr int fontHeight = 75;
+  static constexpr int rowHeight = 100;
+
+  int rowCount;
+  int rowsPerPage;
+  int columnCount;
+  int columnWidth;
+  int margin;
+  std::string (*textAt)(int row, int column);
+};
+
+// Writes the grid to a temporary PDF file with as few calls of cairo as possible. Returns false if that fails.
+bool printWithCairo(const TextGrid& grid);

@@ -1,0 +1,18 @@
+#pragma once
+// Keyboard navigation in dialogs: Tab, the arrow keys, Enter, Escape and mnemonics. This header is private to platform/controls.
+
+#include "platform/controls/dialog.h"
+#include "platform/window/queue.h"
+
+namespace platform {
+
+// The key filter of the dialog class. It sees a keyboard message before the focused control does, and returns true if it handled it.
+bool filterDialogKey(Window dialog, const Message& message);
+
+// Returns the first visible and enabled tab stop, or no window.
+Window firstTabStop(Dialog dialog);
+
+// Gives the control the focus and, if it is an edit control, selects all its text.
+void focusAndSelectAll(Window control);
+
+}  // namespace platform

@@ -1,0 +1,63 @@
+#include "vantile/render/contentwidth.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "vantile/expr/attributes.h"
+#include "vantile/render/gridcolumns.h"
+#include "vantile/rows/store/view.h"
+
+namespace vn {
+
+namespace {
+
+// The right edge in pixels that the constants of the definition give to an object.
+int definedRightEdge(const VnObject& object, const Scale& scale) {
+  if (object.sizeToDisplay || object.type == VnObjectType::crosstab) return 0;
+  if (const auto* line = cast<VnLine>(&object)) return scale.toPixelsX(std::max(line->x1.integer(), line->x2.integer()));
+  return scale.toPixelsX(long(object.x.integer()) + object.width.integer());
+}
+
+bool countsAsVisible(const VnObject& object, VnInstance& vantile, const Target& target) {
+  if (!object.visible || !object.visible->expression) return object.visible.integer(1) != 0;
+
+  const View& view = viewOf(vantile);
+  const long rowsToTry = target.mode == Target::screen ? 1 : std::max(view.rowCount(), 1L);
+  Evaluation evaluation(vantile, view);
+  for (long row = 0; row < rowsToTry; row++) {
+    evaluation.moveTo(row);
+    if (evalInt(object.visible, evaluation, 1)) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+int contentWidth(VnInstance& vantile, const Target& target) {
+  int width = 0;
+  const auto include = [&](const VnObject& object) {
+    const int right = definedRightEdge(object, target.scale);
+    if (right > width && countsAsVisible(object, vantile, target)) width = right;
+  };
+
+  const std::vector<GridColumn> columns = gridColumnsOf(vantile, target);
+  if (columns.empty()) {
+    for (const VnBand* band : vantile.bands()) {
+      for (const auto& object : band->objects) include(*object);
+    }
+    return width;
+  }
+
+  // A window can scroll far enough to show the grid line after the last column. That line alone is not worth another sheet of paper.
+  const int closingLine = target.mode == Target::screen ? 1 : 0;
+  for (const GridColumn& column : columns) {
+    if (column.isHidden) continue;
+    width = std::max(width, column.left + column.width + closingLine);
+    for (const VnObject* member : column.members) {
+      if (!movesWithGridColumn(*member)) include(*member);
+    }
+  }
+  return width;
+}
+
+}  // namespace vn

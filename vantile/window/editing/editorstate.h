@@ -1,0 +1,100 @@
+#pragma once
+// The data of a window's cell editor: where the user is, the text being typed there, and the open drop-down list.
+//
+// Only the sources in this folder use it. All other code calls the functions of celleditor.h and its neighbours. The text and the list
+// belong to one cell, so celleditor.cpp resets them at the single place where the current cell changes.
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/draw/geometry.h"
+#include "platform/window/window.h"
+#include "vantile/record/instance.h"
+#include "vantile/window/editing/cellposition.h"
+#include "vantile/window/editing/tracking.h"
+
+namespace vn {
+
+// The control id of the edit window and of the drop-down list.
+inline constexpr int cellControlId = 10;
+
+// Describes the edit window that a cell needs. Cells with equal descriptions reuse the same window.
+struct EditWindowSpec {
+  std::string className{};  // Empty if the cell has no edit window
+  unsigned style = 0;
+  unsigned exStyle = 0;
+
+  // An edit mask control takes the settings of its column when it is created, so it serves only that column.
+  int maskedColumn = 0;
+
+  bool operator==(const EditWindowSpec&) const = default;
+};
+
+// The child window in which the user types.
+struct EditControl {
+  Window window{};
+  EditWindowSpec spec{};
+  long definitionVersion = 0;  // When the window was created
+  std::optional<Param> font{};
+};
+
+// The text of the current cell.
+struct CellText {
+  // The user has changed the text, and it has been neither accepted nor discarded.
+  bool isEdited = false;
+
+  // The item's text as it was put into the edit window, or nullopt if the window has yet to be filled.
+  std::optional<std::string> loaded{};
+};
+
+// The drop-down list of the current cell.
+struct CellList {
+  Window window{};  // Exists only while the list is open
+  std::vector<std::string> entries{};
+  long definitionVersion = 0;  // When the entries were last compared with the code table
+
+  // The highlight was last moved by the mouse pointer and not by typing.
+  bool isHighlightedByPointer = false;
+
+  // The owner has been asked to allow a permanent list since the cell came into view. It is not asked again at every paint.
+  bool wasRequested = false;
+
+  // The letters typed to find an entry, and the message time of the last one.
+  std::string searchText{};
+  unsigned searchTime = 0;
+};
+
+// The progress of acceptText. The owner is notified during it and may call it again.
+struct Acceptance {
+  enum Phase { idle, validating, askingOwner };
+
+  Phase phase = idle;
+  std::optional<std::string> text{};  // Nullopt stands for the null value
+};
+
+struct CellEditor {
+  TrackedRow row{};
+  TrackedColumn column{};
+
+  // The index that the current row had when the owner last heard of it.
+  long announcedRow = noRow;
+
+  CellText text{};
+  CellList list{};
+  EditControl control{};
+  Acceptance acceptance{};
+
+  bool hasFocus = false;
+  bool isReadOnly = false;
+
+  // The smallest size of the edit window and the list. VNM_SETCHARSIZE sets it.
+  Size characterSize{};
+};
+
+inline CellEditor& editorOf(VnInstance& vantile) { return vantile.state.get<CellEditor>(); }
+
+// Returns null if the Vantile has not used its editor yet.
+inline const CellEditor* findEditor(const VnInstance& vantile) { return vantile.state.find<CellEditor>(); }
+
+}  // namespace vn

@@ -1,0 +1,50 @@
+#include "vantile/window/editing/tracking.h"
+
+#include <memory>
+#include <optional>
+
+namespace vn {
+
+namespace {
+
+// This lives in the state of a column object, so the token expires when the object is destroyed.
+struct ColumnLifetime {
+  std::shared_ptr<const void> token = std::make_shared<char>();
+};
+
+// Inserting or deleting one row shifts the others by at most one place, so the neighbours are tried before the whole buffer is searched.
+std::optional<long> findRowNear(const Rows& rows, RowId id, long index) {
+  for (const long candidate : {index, index + 1, index - 1}) {
+    if (candidate >= 0 && candidate < rows.count() && rows.row(candidate).id() == id) return candidate;
+  }
+  return rows.find(id);
+}
+
+}  // namespace
+
+TrackedRow::TrackedRow(const View& view, long index) {
+  if (index < 0 || index >= view.rows->count()) return;
+
+  rows_ = view.rows;
+  idEpoch_ = view.rows->idEpoch();
+  id_ = view.rows->row(index).id();
+  cachedIndex_ = index;
+  cachedGeneration_ = view.rows->generation();
+}
+
+std::optional<long> TrackedRow::find(const View& view) const {
+  const Rows& rows = *view.rows;
+  if (rows_.lock().get() != &rows || rows.idEpoch() != idEpoch_) return std::nullopt;
+
+  if (cachedGeneration_ != rows.generation()) {
+    cachedIndex_ = findRowNear(rows, id_, cachedIndex_.value_or(0));
+    cachedGeneration_ = rows.generation();
+  }
+  return cachedIndex_;
+}
+
+TrackedColumn::TrackedColumn(VnColumnObject* object) : object_(object) {
+  if (object) lifetime_ = object->state.get<ColumnLifetime>().token;
+}
+
+}  // namespace vn

@@ -1,0 +1,49 @@
+#pragma once
+// References to a row and to a column object that stay safe while the owner inserts, moves or removes rows and destroys objects.
+
+#include <memory>
+#include <optional>
+
+#include "vantile/record/objects.h"
+#include "vantile/rows/store/rows.h"
+#include "vantile/rows/store/view.h"
+
+namespace vn {
+
+// Follows one row of the primary buffer by its id.
+class TrackedRow {
+ public:
+  TrackedRow() = default;
+
+  // Tracks the row that now has this index, or nothing if there is no such row.
+  TrackedRow(const View& view, long index);
+
+  // Returns the present index of the row, or nullopt if it has left the primary buffer. This takes constant time unless the row has moved
+  // by more than one place since the previous call.
+  std::optional<long> find(const View& view) const;
+
+ private:
+  std::weak_ptr<const Rows> rows_;
+  long idEpoch_ = 0;
+  RowId id_ = 0;
+
+  // The result of the last search, and the generation of the rows for which it is valid.
+  mutable std::optional<long> cachedIndex_;
+  mutable long cachedGeneration_ = 0;
+};
+
+// A weak pointer to a column object.
+class TrackedColumn {
+ public:
+  TrackedColumn() = default;
+  explicit TrackedColumn(VnColumnObject* object);
+
+  // Returns the object, or null once it has been destroyed.
+  VnColumnObject* get() const { return lifetime_.expired() ? nullptr : object_; }
+
+ private:
+  VnColumnObject* object_ = nullptr;
+  std::weak_ptr<const void> lifetime_;
+};
+
+}  // namespace vn

@@ -1,0 +1,53 @@
+#pragma once
+// What a window remembers from one keyboard or mouse message to the next. Only the sources in this folder use it.
+
+#include <memory>
+#include <optional>
+
+#include "vantile/record/instance.h"
+#include "vantile/window/input/buttons.h"
+#include "vantile/window/input/drag.h"
+#include "vantile/window/input/mouse.h"
+
+namespace vn {
+
+struct KeyboardState {
+  // The character of the WM_SYSCHAR that the owner is being notified of, or 0.
+  int sysChar = 0;
+
+  // The last WM_SYSCHAR was consumed, so the WM_SYSCOMMAND that follows it is ignored.
+  bool isSysCharConsumed = false;
+
+  // The WM_KEYDOWN of Enter has decided that the following WM_CHAR inserts a line break.
+  bool enterInsertsLineBreak = false;
+
+  // The WM_KEYDOWN of the numeric pad's decimal key has already typed the separator, so the following WM_CHAR is dropped.
+  bool isDecimalSeparatorTyped = false;
+
+  // The first byte of a double-byte character did not fit into the cell, so its second byte is dropped as well.
+  bool isLeadByteDropped = false;
+};
+
+struct MouseState {
+  ClickedCell clickedCell{};
+  ActiveButton clickedButton{};
+
+  // The pointer is shared with the running call, because the owner may cancel the drag during a notification.
+  std::shared_ptr<Drag> drag{};
+
+  // The message time of the click that entered the current cell, until the edit window receives its first click.
+  std::optional<unsigned> firstClickTime{};
+
+  // The rotation of the wheel that does not yet add up to a notch.
+  int wheelRemainder = 0;
+};
+
+struct InputState {
+  KeyboardState keyboard{};
+  MouseState mouse{};
+};
+
+inline KeyboardState& keyboardStateOf(VnInstance& vantile) { return vantile.state.get<InputState>().keyboard; }
+inline MouseState& mouseStateOf(VnInstance& vantile) { return vantile.state.get<InputState>().mouse; }
+
+}  // namespace vn

@@ -1,0 +1,34 @@
+#pragma once
+// The window procedure finds the handler of a message in one of two tables: messages.cpp has that of the standard window messages, and
+// requests.cpp that of the VnMessage requests.
+
+#include <span>
+
+#include "platform/draw/geometry.h"
+#include "vantile/record/instance.h"
+
+namespace vn {
+
+enum class MessageScope {
+  anyVantile,
+  // A Vantile that shares the rows of another one forwards the message to that primary Vantile.
+  primaryVantile,
+  // A crosstab ignores the message and returns 0.
+  notCrosstab,
+};
+
+struct MessageEntry {
+  unsigned message;
+  Param (*handler)(VnInstance& vantile, Param wParam, Param lParam);
+  MessageScope scope = MessageScope::anyVantile;
+};
+
+std::span<const MessageEntry> requestTable();
+
+// The handler of a message that needs nothing but a fixed result.
+template <Param result>
+Param returnConstant(VnInstance&, Param, Param) {
+  return result;
+}
+
+}  // namespace vn

@@ -1,0 +1,327 @@
+// The handlers of the VnMessage requests, which kqvne80.h describes. They translate the parameters, in which rows are counted from 1, into
+// calls of the engine's functions, in which rows are counted from 0.
+#include <algorithm>
+#include <cstddef>
+#include <cstring>
+#include <optional>
+#include <span>
+#include <string>
+
+#include "hostapi/database/kqselect.h"
+#include "include/kqvne80.h"
+#include "vantile/render/print.h"
+#include "vantile/rows/database/connection.h"
+#include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/database/update.h"
+#include "vantile/rows/hostrows.h"
+#include "vantile/rows/operations.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/columnsettings.h"
+#include "vantile/window/editing/deleterow.h"
+#include "vantile/window/editing/dropdown.h"
+#include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/selection.h"
+#include "vantile/window/editing/taborder.h"
+#include "vantile/window/input/buttons.h"
+#include "vantile/window/input/keyboard.h"
+#include "vantile/window/input/mnemonics.h"
+#include "vantile/window/input/mouse.h"
+#include "vantile/window/input/navigation.h"
+#include "vantile/window/lifecycle.h"
+#include "vantile/window/messagetable.h"
+#include "vantile/window/painting/rowindicator.h"
+#include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/windowowner.h"
+
+namespace vn {
+
+using namespace platform;
+
+namespace {
+
+const char* stringAt(Param address) { return reinterpret_cast<const char*>(address); }
+
+Param doneOrFailed(bool succeeded) { return succeeded ? VN_DONE : VNE_FAILED; }
+
+bool isRowNumber(VnInstance& vantile, Param row) { return row >= 1 && row <= viewOf(vantile).rowCount(); }
+
+// ---- The database ----
+
+Param onRetrieve(VnInstance& vantile, Param yields, Param arguments) {
+  const RetrieveArguments values = arguments ? toRetrieveArguments(object<const VnRetrieveArgs>(arguments)) : RetrieveArguments();
+  return retrievalOf(vantile).start(values, yields);
+}
+
+Param onUpdate(VnInstance& vantile, Param ignoresTypedText, Param keepsChangeFlags) {
+  return updateDatabase(vantile, {.acceptsText = !ignoresTypedText, .resetsFlags = !keepsChangeFlags});
+}
+
+Param onReselectRow(VnInstance& vantile, Param, Param row) {
+  return isRowNumber(vantile, row) ? reselectRow(vantile, row - 1) : Param(VNE_FAILED);
+}
+
+Param onGetSqlSelect(VnInstance& vantile, Param, Param resultAddress) {
+  if (!resultAddress) return VNE_FAILED;
+  char*& result = object<char*>(resultAddress);
+  result = nullptr;
+  if (!vantile.table || vantile.table->retrieve.empty()) return VNE_FAILED;
+
+  const Transaction* const database = connectionOf(vantile).ownerTransaction;
+  const std::optional<std::string> sql = database ? vm::selectToSql(vantile.table->retrieve, *database) : vantile.table->retrieve;
+  if (!sql) return VNE_FAILED;
+
+  result = strdup(sql->c_str());
+  return VN_OK;
+}
+
+Param onSetSqlSelect(VnInstance& vantile, Param, Param sql) { return doneOrFailed(sql && replaceSelect(vantile, stringAt(sql))); }
+
+Param onResetTrans(VnInstance& vantile, Param, Param transaction) {
+  Transaction*& current = connectionOf(vantile).ownerTransaction;
+  if (param(current) == transaction) current = nullptr;
+  return VN_OK;
+}
+
+// ---- Rows ----
+
+// Text that is rejected does not keep the row from being inserted.
+Param onInsertRow(VnInstance& vantile, Param, Param before) {
+  acceptText(vantile);
+  const long row = insertRow(vantile, before - 1);
+  return row < 0 ? Param(VNE_FAILED) : row + 1;
+}
+
+Param onDeleteRow(VnInstance& vantile, Param, Param row) {
+  return row >= 0 && deleteRow(vantile, row > 0 ? row - 1 : currentRow(vantile)) ? VN_DONE : VNE_BADROW;
+}
+
+// An update refers to the rows that it is sending, so they cannot be discarded from one of its notifications.
+Param onReset(VnInstance& vantile, Param, Param) {
+  if (connectionOf(vantile).isUpdating()) return VNE_FAILED;
+
+  discardRows(vantile);
+  return VN_DONE;
+}
+
+Param onLoadRows(VnInstance& vantile, Param, Param rows) {
+  return rows ? loadHostRows(vantile, object<const HostRows>(rows)) : Param(VNE_FAILED);
+}
+
+// A null string is not the empty one, which would remove the sort order or the filter.
+Param onSetSort(VnInstance& vantile, Param, Param order) { return doneOrFailed(order && setSort(vantile, stringAt(order))); }
+
+Param onSetFilter(VnInstance& vantile, Param, Param condition) {
+  return condition && setFilter(vantile, stringAt(condition)) ? VN_OK : VNE_FAILED;
+}
+
+Param onSort(VnInstance& vantile, Param, Param) {
+  if (!acceptText(vantile)) return VNE_FAILED;
+  if (!vantile.table || vantile.table->sort.keys.empty() || viewOf(vantile).rowCount() == 0) return 0;
+
+  arrangeRows(vantile, sortStep | groupSortStep);
+  return VN_DONE;
+}
+
+Param onFilter(VnInstance& vantile, Param, Param) {
+  if (!acceptText(vantile)) return VNE_FAILED;
+
+  arrangeRows(vantile, filterStep | groupSortStep);
+  return viewOf(vantile).rows->count(Rows::filtered);
+}
+
+template <Rows::Buffer buffer>
+Param onCountRows(VnInstance& vantile, Param, Param) {
+  return viewOf(vantile).rows->count(buffer);
+}
+
+Param onModifiedCount(VnInstance& vantile, Param, Param) {
+  const Rows& rows = *viewOf(vantile).rows;
+  long count = 0;
+  for (const Rows::Buffer buffer : {Rows::primary, Rows::filtered}) {
+    for (long row = 0; row < rows.count(buffer); row++) count += rows.row(row, buffer).hasFlag(Row::modified);
+  }
+  return count;
+}
+
+// ---- The selection ----
+
+Param onSelectRow(VnInstance& vantile, Param isSelected, Param row) {
+  if (row != 0 && !isRowNumber(vantile, row)) return VNE_BADROW;
+
+  selectRow(vantile, row != 0 ? std::optional(row - 1) : std::nullopt, isSelected);
+  callForeign(vantile, [&] { windowOf(vantile).updateWindow(); });
+  return VN_DONE;
+}
+
+Param onGetSelectedRow(VnInstance& vantile, Param, Param after) { return nextSelectedRow(vantile, std::max(after, Param(0))) + 1; }
+
+Param onIsSelected(VnInstance& vantile, Param, Param row) {
+  return isRowNumber(vantile, row) ? viewOf(vantile).isSelected(row - 1) : Param(VNE_BADROW);
+}
+
+// ---- The current cell ----
+
+Param onGetRow(VnInstance& vantile, Param, Param) { return currentRow(vantile) + 1; }
+
+Param onGetColumn(VnInstance& vantile, Param wantsName, Param) {
+  const CellPosition cell = currentCell(vantile);
+  if (!cell.object) return 0;
+  return wantsName ? param(strdup(cell.object->name.c_str())) : cell.column();
+}
+
+template <NavigationAction action>
+Param onNavigate(VnInstance& vantile, Param column, Param row) {
+  performNavigation(vantile, action, action == NavigationAction::toRow ? row : column);
+  return visibleRows(vantile).first + 1;
+}
+
+Param onAcceptText(VnInstance& vantile, Param, Param) { return doneOrFailed(acceptText(vantile)); }
+
+Param onRestoreText(VnInstance& vantile, Param, Param) {
+  discardEdit(vantile);
+  return VN_OK;
+}
+
+Param onCloseDropDown(VnInstance& vantile, Param, Param) {
+  dismissDropDown(vantile);
+  return VN_OK;
+}
+
+Param onGetEditWindow(VnInstance& vantile, Param, Param) { return editWindowOf(vantile).id(); }
+
+Param onSetCharSize(VnInstance& vantile, Param, Param font) {
+  if (font) setCharacterSize(vantile, Font::fromHandle(font));
+  return VN_OK;
+}
+
+// ---- The keyboard and the mouse ----
+
+Param onAccelerator(VnInstance& vantile, Param character, Param) {
+  if (!jumpToMnemonic(vantile, character)) return 0;
+
+  callForeign(vantile, [&] { windowOf(vantile).setFocus(); });
+  return VN_DONE;
+}
+
+Param onGetSysChar(VnInstance& vantile, Param, Param) { return pendingSysChar(vantile); }
+
+Param onGetClickedRow(VnInstance& vantile, Param, Param) { return clickedCell(vantile).row; }
+
+Param onGetClickedColumn(VnInstance& vantile, Param, Param) { return clickedCell(vantile).column; }
+
+Param onGetClickedButton(VnInstance& vantile, Param bufferSize, Param bufferAddress) {
+  const ActiveButton button = activeButton(vantile);
+  char* const buffer = reinterpret_cast<char*>(bufferAddress);
+  if (buffer && bufferSize > 0 && !button.name.empty()) {
+    const std::size_t length = button.name.copy(buffer, std::size_t(bufferSize) - 1);
+    buffer[length] = '\0';
+  }
+  return button.row + 1;
+}
+
+// ---- Settings ----
+
+Param onRelayout(VnInstance& vantile, Param, Param) {
+  markDefinitionChanged(vantile);
+  refresh(vantile, Effects::layout | Effects::bands | Effects::names);
+  return VN_OK;
+}
+
+Param onSetTabOrder(VnInstance& vantile, Param column, Param sequence) { return setTabOrder(vantile, int(column), int(sequence)); }
+
+Param onTabStopCount(VnInstance& vantile, Param, Param) { return tabStopCount(vantile); }
+
+Param onGetBorderStyle(VnInstance& vantile, Param column, Param) { return columnBorder(vantile, int(column)); }
+
+Param onSetBorderStyle(VnInstance& vantile, Param border, Param column) { return setColumnBorder(vantile, int(column), int(border)); }
+
+Param onSetRowIndicator(VnInstance& vantile, Param kind, Param picture) {
+  return setRowIndicator(vantile, int(kind), reinterpret_cast<const Bitmap*>(picture));
+}
+
+Param onSetCallback(VnInstance& vantile, Param, Param callback) {
+  if (WindowOwner* const owner = windowOwnerOf(vantile)) owner->setCallback(reinterpret_cast<VnCallback>(callback));
+  return VN_OK;
+}
+
+Param onIsDropDownChild(VnInstance& vantile, Param, Param) { return (windowStyleOf(vantile) & VNS_DROPDOWNCHILD) != 0; }
+
+// ---- Printing ----
+
+Param onPrint(VnInstance& vantile, Param suppressesDialogs, Param printerDc) {
+  return printerDc ? printInto(vantile, object<PrinterDc>(printerDc))
+                   : printJob(vantile, suppressesDialogs ? PrintDialogs::suppressed : PrintDialogs::shown);
+}
+
+Param onPrintCancel(VnInstance& vantile, Param, Param) { return cancelPrint(vantile); }
+
+constexpr MessageEntry requests[] = {
+    {VNM_RETRIEVE, onRetrieve, MessageScope::primaryVantile},
+    {VNM_UPDATE, onUpdate, MessageScope::primaryVantile},
+    {VNM_RESELECTROW, onReselectRow, MessageScope::primaryVantile},
+    {VNM_GETSQLSELECT, onGetSqlSelect, MessageScope::primaryVantile},
+    {VNM_SETSQLSELECT, onSetSqlSelect, MessageScope::primaryVantile},
+    {VNM_OBSOLETESQL, returnConstant<VNE_FAILED>},
+    {VNM_RESETTRANS, onResetTrans},
+
+    {VNM_INSERTROW, onInsertRow, MessageScope::notCrosstab},
+    {VNM_DELETEROW, onDeleteRow, MessageScope::notCrosstab},
+    {VNM_RESET, onReset, MessageScope::primaryVantile},
+    {VNM_LOADROWS, onLoadRows, MessageScope::primaryVantile},
+    {VNM_SETSORT, onSetSort, MessageScope::primaryVantile},
+    {VNM_SORT, onSort, MessageScope::primaryVantile},
+    {VNM_SETFILTER, onSetFilter, MessageScope::primaryVantile},
+    {VNM_FILTER, onFilter, MessageScope::primaryVantile},
+    {VNM_ROWCOUNT, onCountRows<Rows::primary>},
+    {VNM_DELETEDCOUNT, onCountRows<Rows::deleted>},
+    {VNM_FILTEREDCOUNT, onCountRows<Rows::filtered>},
+    {VNM_MODIFIEDCOUNT, onModifiedCount},
+
+    {VNM_SELECTROW, onSelectRow},
+    {VNM_GETSELECTEDROW, onGetSelectedRow},
+    {VNM_ISSELECTED, onIsSelected},
+
+    {VNM_GETROW, onGetRow},
+    {VNM_GETCOLUMN, onGetColumn},
+    {VNM_SCROLLTOROW, onNavigate<NavigationAction::toRow>},
+    {VNM_SCROLLTOCOLUMN, onNavigate<NavigationAction::toColumn>},
+    {VNM_SCROLLNEXTROW, onNavigate<NavigationAction::nextRow>},
+    {VNM_SCROLLPRIORROW, onNavigate<NavigationAction::priorRow>},
+    {VNM_SCROLLNEXTPAGE, onNavigate<NavigationAction::nextPage>},
+    {VNM_SCROLLPRIORPAGE, onNavigate<NavigationAction::priorPage>},
+    {VNM_SCROLLFIRSTROW, onNavigate<NavigationAction::firstRow>},
+    {VNM_SCROLLLASTROW, onNavigate<NavigationAction::lastRow>},
+    {VNM_SCROLLFIRSTCOLUMN, onNavigate<NavigationAction::firstColumn>},
+    {VNM_SCROLLLASTCOLUMN, onNavigate<NavigationAction::lastColumn>},
+    {VNM_ACCEPTTEXT, onAcceptText},
+    {VNM_RESTORETEXT, onRestoreText},
+    {VNM_CLOSEDROPDOWN, onCloseDropDown},
+    {VNM_GETEDITWINDOW, onGetEditWindow},
+    {VNM_SETCHARSIZE, onSetCharSize},
+
+    {VNM_ACCELERATOR, onAccelerator},
+    {VNM_GETSYSCHAR, onGetSysChar},
+    {VNM_GETCLICKEDROW, onGetClickedRow},
+    {VNM_GETCLICKEDCOLUMN, onGetClickedColumn},
+    {VNM_GETCLICKEDBUTTON, onGetClickedButton},
+
+    {VNM_RELAYOUT, onRelayout},
+    {VNM_SETTABORDER, onSetTabOrder},
+    {VNM_TABSTOPCOUNT, onTabStopCount},
+    {VNM_GETBORDERSTYLE, onGetBorderStyle},
+    {VNM_SETBORDERSTYLE, onSetBorderStyle},
+    {VNM_SETROWINDICATOR, onSetRowIndicator},
+    {VNM_CALLBACK, onSetCallback},
+    {VNM_ISDROPDOWNCHILD, onIsDropDownChild},
+
+    {VNM_PRINT, onPrint},
+    {VNM_PRINTCANCEL, onPrintCancel},
+};
+
+}  // namespace
+
+std::span<const MessageEntry> requestTable() { return requests; }
+
+}  // namespace vn

@@ -1,0 +1,227 @@
+#include "vantile/window/scrolling/scrollbars.h"
+
+#include <algorithm>
+
+#include "include/kqvne80.h"
+#include "platform/window/messages.h"
+#include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/owner.h"
+#include "vantile/window/lifecycle.h"
+#include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/scrolling/scroll.h"
+
+namespace vn {
+
+using namespace platform;
+
+namespace {
+
+// Every bar has this range, whatever the size of the content, because a scroll message carries the thumb position in 16 bits.
+constexpr int barRange = 10000;
+
+// One direction of scrolling, in pixels, and its conversion to and from the units of the bar.
+struct ScrollAxis {
+  long position;
+  long maximum;
+  long pageSize;
+  long lineSize;
+
+  int thumbSize() const { return int(pageSize * barRange / std::max(pageSize + maximum, 1L)); }
+  long thumbTravel() const { return barRange - thumbSize(); }
+  int thumbPosition() const { return maximum > 0 ? int(thumbTravel() * position / maximum) : 0; }
+
+  // This rounds up because thumbPosition rounds down.
+  long positionOfThumb(int thumb) const {
+    return thumbTravel() > 0 ? std::min((thumb * maximum + thumbTravel() - 1) / thumbTravel(), maximum) : 0;
+  }
+
+  // The position that a request leads to. It may lie outside the range.
+  long positionAfter(int code, int thumb) const {
+    switch (code) {
+      case SB_LINEUP:
+        return position - lineSize;
+      case SB_LINEDOWN:
+        return position + lineSize;
+      case SB_PAGEUP:
+        return position - pageSize;
+      case SB_PAGEDOWN:
+        return position + pageSize;
+      case SB_THUMBPOSITION:
+      case SB_THUMBTRACK:
+        return positionOfThumb(thumb);
+      case SB_TOP:
+        return 0;
+      case SB_BOTTOM:
+        return maximum;
+      case scrollToPixelCode:
+        return thumb;
+      default:
+        return position;
+    }
+  }
+};
+
+// How far a line request scrolls within a row that is taller than the page.
+long stepWithinRow(long pageHeight) { return std::max(pageHeight / 5, 1L); }
+
+ScrollAxis verticalAxis(VnInstance& vantile) {
+  const long pageSize = isRowTallerThanWindow(vantile) ? screenTargetOf(vantile).page.cy : screenLayout(vantile)->pageHeight();
+  return {.position = verticalScrollPosition(vantile),
+          .maximum = maxVerticalScroll(vantile),
+          .pageSize = pageSize,
+          .lineSize = stepWithinRow(pageSize)};
+}
+
+ScrollAxis horizontalAxis(VnInstance& vantile) {
+  constexpr int linesPerPage = 8;
+  constexpr int minLineSize = 10;
+  const int width = screenTargetOf(vantile).page.cx;
+  return {.position = scrollPositionOf(vantile).x,
+          .maximum = maxHorizontalScroll(vantile),
+          .pageSize = width,
+          .lineSize = std::max(width / linesPerPage, minLineSize)};
+}
+
+// `bar` is SB_HORZ or SB_VERT. An empty range hides the bar.
+void setScrollBar(VnInstance& vantile, int bar, const ScrollAxis& axis) {
+  const Window window = windowOf(vantile);
+  const ScrollInfo current = window.getScrollInfo(bar);
+  const ScrollInfo wanted = axis.maximum > 0 ? ScrollInfo{0, barRange, axis.thumbSize(), axis.thumbPosition()} : ScrollInfo{};
+  if (current.max == wanted.max && current.page == wanted.page) return window.setScrollPos(bar, wanted.pos);
+
+  callForeign(vantile, [&] { window.setScrollInfo(bar, wanted); });
+}
+
+long nextLinePosition(const Layout& layout, long top) {
+  const long nextLine = layout.nextBlockTop(layout.rowAt(top));
+  const bool continuesOnNextPage = nextLine - top > layout.pageHeight();
+
+  // Below the last row only the summary is left.
+  return continuesOnNextPage || nextLine <= top ? top + stepWithinRow(layout.pageHeight()) : nextLine;
+}
+
+long previousLinePosition(const Layout& layout, long top) {
+  const long previousLine = layout.blockTop(layout.rowAt(top - 1));
+  return top - previousLine > layout.pageHeight() ? top - stepWithinRow(layout.pageHeight()) : previousLine;
+}
+
+// The window stops at the top of a line, or anywhere within a line that is taller than the page.
+long snapToLine(const Layout& layout, long position) {
+  const long row = layout.rowAt(position);
+  const long top = layout.blockTop(row);
+  const long lastPositionInRow = layout.detailBottom(row) - layout.pageHeight();
+  return lastPositionInRow > top ? std::min(position, lastPositionInRow) : top;
+}
+
+// The position that a request leads to in a window that scrolls by whole rows.
+long rowPositionAfter(VnInstance& vantile, const ScrollAxis& axis, int code, int thumb) {
+  const auto layout = screenLayout(vantile);
+  if (layout->rowCount() == 0) return 0;
+
+  switch (code) {
+    case SB_LINEUP:
+      return previousLinePosition(*layout, axis.position);
+    case SB_LINEDOWN:
+      return nextLinePosition(*layout, axis.position);
+    case SB_PAGEUP:
+      return previousPagePosition(vantile);
+    case SB_PAGEDOWN:
+      return nextPagePosition(vantile);
+    case SB_THUMBPOSITION:
+    case SB_THUMBTRACK:
+    case scrollToPixelCode: {
+      // The very end is always reachable, although it need not be the top of a line.
+      const long position = axis.positionAfter(code, thumb);
+      return position >= axis.maximum ? axis.maximum : snapToLine(*layout, position);
+    }
+    default:
+      return axis.positionAfter(code, thumb);
+  }
+}
+
+// The content follows a thumb that is still being dragged only if the window's style asks for that.
+bool ignoresRequest(const VnInstance& vantile, int code) { return code == SB_THUMBTRACK && !(windowStyleOf(vantile) & VNS_LIVESCROLL); }
+
+}  // namespace
+
+void updateScrollBars(VnInstance& vantile) {
+  fitScrollPosition(vantile);
+  const unsigned style = windowStyleOf(vantile);
+  if (style & (VNS_SILENT | VNS_NOACTIVATE)) return;
+
+  // A bar takes space from the rows, which may make the other bar necessary. Two passes settle that.
+  for (int pass = 0; pass < 2; pass++) {
+    const Rect clientBefore = windowOf(vantile).getClientRect();
+    if (style & VNS_HSCROLL) setScrollBar(vantile, SB_HORZ, horizontalAxis(vantile));
+    if (style & VNS_VSCROLL) setScrollBar(vantile, SB_VERT, verticalAxis(vantile));
+    if (windowOf(vantile).getClientRect() == clientBefore) return;
+    fitScrollPosition(vantile);
+  }
+}
+
+void hideUnneededScrollBars(VnInstance& vantile) {
+  const Window window = windowOf(vantile);
+  const bool showsBoth = window.getScrollInfo(SB_HORZ).max > 0 && window.getScrollInfo(SB_VERT).max > 0;
+  if (!showsBoth) return;
+
+  const Target screen = screenTargetOf(vantile);
+  const bool wouldFitVertically = contentHeight(vantile) <= screen.page.cy + getSystemMetrics(SM_CYHSCROLL);
+  const bool wouldFitHorizontally = maxHorizontalScroll(vantile) <= getSystemMetrics(SM_CXVSCROLL);
+  if (!wouldFitVertically || !wouldFitHorizontally) return;
+
+  for (const int bar : {SB_HORZ, SB_VERT}) callForeign(vantile, [&] { window.setScrollInfo(bar, {}); });
+}
+
+long nextPagePosition(VnInstance& vantile) {
+  const auto layout = screenLayout(vantile);
+  const long top = scrollPositionOf(vantile).y;
+  if (layout->rowCount() == 0) return 0;
+
+  // If the last visible row does not end on this page, the next page continues it.
+  const long firstUnseen = layout->nextBlockTop(visibleRows(vantile).end - 1);
+  return firstUnseen > top ? std::min(firstUnseen, top + layout->pageHeight()) : top + layout->pageHeight();
+}
+
+long previousPagePosition(VnInstance& vantile) {
+  const auto layout = screenLayout(vantile);
+  const long top = scrollPositionOf(vantile).y;
+  const long onePageUp = top - layout->pageHeight();
+  if (onePageUp <= 0) return 0;
+
+  // The page begins with the first line that fits on it completely. If none does, it begins in the middle of a line.
+  const long row = layout->rowAt(onePageUp);
+  const bool startsInsideLine = layout->blockTop(row) < onePageUp;
+  return startsInsideLine && layout->nextBlockTop(row) < top ? layout->nextBlockTop(row) : onePageUp;
+}
+
+Param onVerticalScroll(VnInstance& vantile, int code, int thumb) {
+  if (ignoresRequest(vantile, code)) return 0;
+  const ScrollAxis axis = verticalAxis(vantile);
+
+  if (isRowTallerThanWindow(vantile)) {
+    ScrollPosition wanted = scrollPositionOf(vantile);
+    wanted.offsetInRow = int(std::clamp(axis.positionAfter(code, thumb), 0L, axis.maximum));
+    scrollTo(vantile, wanted);
+    return 0;
+  }
+
+  long y = rowPositionAfter(vantile, axis, code, thumb);
+  if (y >= axis.maximum && retrievalOf(vantile).state() == Retrieval::pending) {
+    const bool wantsAllRows = code == SB_BOTTOM;
+    retrievalOf(vantile).fetchMore(wantsAllRows);
+    if (wantsAllRows) y = maxVerticalScroll(vantile);
+  }
+  scrollTo(vantile, {.x = scrollPositionOf(vantile).x, .y = y});
+  return 0;
+}
+
+Param onHorizontalScroll(VnInstance& vantile, int code, int thumb) {
+  if (ignoresRequest(vantile, code) || code == SB_TOP || code == SB_BOTTOM) return 0;
+
+  ScrollPosition wanted = scrollPositionOf(vantile);
+  wanted.x = int(horizontalAxis(vantile).positionAfter(code, thumb));
+  scrollTo(vantile, wanted);
+  return 0;
+}
+
+}  // namespace vn

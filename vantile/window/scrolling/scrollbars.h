@@ -1,0 +1,27 @@
+// Keeps the scroll bars of a window in step with its scroll position, and carries out the requests that they send.
+// Showing or hiding a bar resizes the client area, so these functions may notify the owner.
+#pragma once
+
+#include "vantile/record/instance.h"
+#include "vantile/record/value.h"
+
+namespace vn {
+
+// Fits the scroll position to the rows, sets the thumbs, and shows only the bars that have something to scroll.
+void updateScrollBars(VnInstance& vantile);
+
+// In a window that has grown, each bar may be needed only because the other takes up space. This hides both in that case.
+void hideUnneededScrollBars(VnInstance& vantile);
+
+// An additional request besides the SB_ codes. Its `thumb` argument is the position to scroll to, in pixels.
+inline constexpr int scrollToPixelCode = 1000;
+
+// These handle WM_VSCROLL and WM_HSCROLL. Scrolling to the end of a retrieve as needed fetches more rows.
+Param onVerticalScroll(VnInstance& vantile, int code, int thumb);
+Param onHorizontalScroll(VnInstance& vantile, int code, int thumb);
+
+// The vertical positions that display the page after and the page before the current one. The result may exceed the maximum.
+long nextPagePosition(VnInstance& vantile);
+long previousPagePosition(VnInstance& vantile);
+
+}  // namespace vn
