@@ -1,24 +1,29 @@
 #include "vantile/render/border.h"
 
+#include <gtest/gtest.h>
+
+#include <cstdio>
+#include <string>
+
 #include "vantile/render/testing/paintedvantile.h"
 
+namespace vn {
+
 using namespace platform;
-using namespace vn;
 
 namespace {
 
-std::string border(int border) {
+// Draws a border around a rectangle of 4 by 2 pixels. The letters stand for the shadow, dark and light shades.
+std::string pictureOfBorder(Border border) {
   Bitmap picture(14, 11);
   Dc dc(picture);
-  drawBorder(dc, {}, {4, 4, 8, 6}, border);
+  drawBorder(dc, Scale{}, {4, 4, 8, 6}, border);
   return pixelsAsText(picture, {{0x000000, '#'}, {0xA0A0A0, 's'}, {0x696969, 'd'}, {0xE3E3E3, 'l'}});
 }
 
-}  // namespace
-
 TEST(Borders, AreExactToThePixel) {
-  EXPECT_EQ(border(noBorder).find_first_not_of(".\n"), std::string::npos);
-  EXPECT_EQ(border(boxBorder),
+  EXPECT_EQ(pictureOfBorder(noBorder).find_first_not_of(".\n"), std::string::npos);
+  EXPECT_EQ(pictureOfBorder(boxBorder),
             "..............\n"
             "..............\n"
             "..............\n"
@@ -30,7 +35,7 @@ TEST(Borders, AreExactToThePixel) {
             "..............\n"
             "..............\n"
             "..............\n");
-  EXPECT_EQ(border(shadowBoxBorder),
+  EXPECT_EQ(pictureOfBorder(shadowBoxBorder),
             "..............\n"
             "..............\n"
             "..............\n"
@@ -42,7 +47,7 @@ TEST(Borders, AreExactToThePixel) {
             "......ssssss..\n"
             "......ssssss..\n"
             "..............\n");
-  EXPECT_EQ(border(underlineBorder),
+  EXPECT_EQ(pictureOfBorder(underlineBorder),
             "..............\n"
             "..............\n"
             "..............\n"
@@ -54,7 +59,7 @@ TEST(Borders, AreExactToThePixel) {
             "..............\n"
             "..............\n"
             "..............\n");
-  EXPECT_EQ(border(raisedBorder),  // the corners belong to the lower and right edge
+  EXPECT_EQ(pictureOfBorder(raisedBorder),  // Where the shades meet, the corner is dark.
             "..............\n"
             "..............\n"
             "..llllllld....\n"
@@ -68,16 +73,18 @@ TEST(Borders, AreExactToThePixel) {
             "..............\n");
 }
 
-TEST(Borders, FollowTheDevice) {
-  const Scale half{.zoom = 50}, printer{.deviceDpiX = 600, .deviceDpiY = 600, .printing = true};
-  const Rect place{20, 20, 60, 60};
+TEST(Borders, ScaleWithDeviceAndZoom) {
+  const Scale half{.zoom = 50};
+  const Scale printer{.deviceDpiX = 600, .deviceDpiY = 600, .printing = true};
+  const Rect rect{20, 20, 60, 60};
   EXPECT_EQ(borderWidths(shadowBoxBorder, half), (Rect{1, 1, 2, 2}));
   EXPECT_EQ(borderWidths(loweredBorder, printer), (Rect{12, 12, 12, 12}));
-  EXPECT_EQ(withBorder(place, underlineBorder, printer), (Rect{20, 20, 60, 61}));
+  EXPECT_EQ(withBorder(rect, underlineBorder, printer), (Rect{20, 20, 60, 61}));
 
+  // The shade goes from A0A0A0 to 696969 in four rings of three pixels each.
   Bitmap picture(80, 80);
   Dc dc(picture);
-  drawBorder(dc, printer, place, loweredBorder);  // from A0A0A0 to 696969 in four steps of three pixels
+  drawBorder(dc, printer, rect, loweredBorder);
   std::string shades;
   for (const int x : {7, 8, 10, 11, 13, 14, 16, 17, 19, 20}) {
     char text[8];
@@ -87,7 +94,7 @@ TEST(Borders, FollowTheDevice) {
   EXPECT_EQ(shades, "FF A0 A0 8D 8D 7B 7B 69 69 FF ");
 }
 
-TEST(Borders, LeaveOutTheTitleOfAGroupBox) {
+TEST(Borders, LeaveGapForGroupBoxTitle) {
   Bitmap picture(12, 6);
   Dc dc(picture);
   drawGroupBoxBorder(dc, {}, {1, 2, 11, 5}, boxBorder, {3, 0, 8, 3});
@@ -99,3 +106,6 @@ TEST(Borders, LeaveOutTheTitleOfAGroupBox) {
             "#..........#\n"
             "############\n");
 }
+
+}  // namespace
+}  // namespace vn

@@ -1,55 +1,66 @@
 #include "vantile/render/gridcolumns.h"
 
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <string>
+#include <vector>
+
 #include "vantile/render/contentwidth.h"
 #include "vantile/render/testing/paintedvantile.h"
 
+namespace vn {
+
 using namespace platform;
-using namespace vn;
 
 namespace {
 
-std::string column(std::string_view name, int id, int x, int width, std::string_view more = "") {
-  return "column(id=" + std::to_string(id) + " name=" + std::string(name) + " x=\"" + std::to_string(x) +
-         "\" y=\"0\" height=\"2\" width=\"" + std::to_string(width) + "\" " + std::string(more) + ")";
+std::string gridCell(const std::string& name, int id, int x, int width, const std::string& keywords = "") {
+  return "column(id=" + std::to_string(id) + " name=" + name + " x='" + std::to_string(x) + "' y='0' height='2' width='" +
+         std::to_string(width) + "' " + keywords + ")";
 }
-std::string text(std::string_view band, std::string_view name, int x, int width) {
-  return "text(band=" + std::string(band) + " name=" + std::string(name) + " text=\"\" x=\"" + std::to_string(x) +
-         "\" y=\"0\" height=\"2\" width=\"" + std::to_string(width) + "\")";
+
+std::string gridText(const std::string& band, const std::string& name, int x, int width) {
+  return "text(band=" + band + " name=" + name + " text='' x='" + std::to_string(x) + "' y='0' height='2' width='" + std::to_string(width) +
+         "')";
 }
-std::unique_ptr<VnInstance> grid(const std::string& objects) {
+
+std::unique_ptr<VnInstance> makeGrid(const std::string& objects) {
   return makeVantile(
       "release 8; vantile(units=1 processing=1) header(height=2) detail(height=3)"
-      "table(column=(type=long name=a dbname=\"a\") column=(type=long name=b dbname=\"b\") column=(type=long name=c dbname=\"c\"))"
+      "table(column=(type=long name=a dbname='a') column=(type=long name=b dbname='b') column=(type=long name=c dbname='c'))"
       "data(1, 1, 1, 1, 2, 1)" +
       objects);
 }
 
-std::string placesOf(const std::vector<GridColumn>& columns) {  // "b 2+3: b b_t"
+// Writes a line for each column, in the form "name left+width: members".
+std::string describeColumns(const std::vector<GridColumn>& columns) {
   std::string text;
   for (const GridColumn& column : columns) {
-    text +=
-        column.object->name + " " + (column.isHidden ? "hidden" : std::to_string(column.left) + "+" + std::to_string(column.width)) + ":";
+    const std::string position = column.isHidden ? "hidden" : std::to_string(column.left) + "+" + std::to_string(column.width);
+    text += column.object->name + " " + position + ":";
     for (const VnObject* member : column.members) text += " " + member->name;
     text += "\n";
   }
   return text;
 }
 
-}  // namespace
+TEST(GridColumns, ArePlacedSideBySideWithTheirMembers) {
+  const auto vantile = makeGrid(gridCell("a", 1, 60, 20) + gridCell("b", 2, 10, 30, "visible='0'") + gridCell("c", 3, 45, 10) +
+                                gridText("header", "a_t", 62, 10) + gridText("header", "b_t", 12, 10) + gridText("summary", "c_s", 44, 12));
 
-TEST(GridColumns, StandSideBySideWithAllThatGoesWithThem) {
-  const auto vantile = grid(column("a", 1, 60, 20) + column("b", 2, 10, 30, "visible=\"0\"") + column("c", 3, 45, 10) +
-                            text("header", "a_t", 62, 10) + text("header", "b_t", 12, 10) + text("summary", "c_s", 44, 12));
-  EXPECT_EQ(placesOf(gridColumnsOf(*vantile, {.scale = {.units = 1}})), "c 2+10: c_s c\na 14+20: a_t a\nb hidden: b_t b\n");
+  const Target screen{.scale = {.units = 1}};
+  EXPECT_EQ(describeColumns(gridColumnsOf(*vantile, screen)), "c 2+10: c_s c\na 14+20: a_t a\nb hidden: b_t b\n");
+  EXPECT_EQ(contentWidth(*vantile, screen), 35);
 
-  Target paper{.mode = Target::paper, .scale = {.units = 1}};
-  paper.page.cx = 30;  // a column that would cross the edge goes to the next page
-  EXPECT_EQ(placesOf(gridColumnsOf(*vantile, paper)).substr(0, 28), "c 2+10: c_s c\na 32+20: a_t a");
-  EXPECT_EQ(contentWidth(*vantile, paper), 52);
+  // Column "a" would cross the edge of the sheet, so it moves to the next.
+  const Target narrowPaper{.mode = Target::paper, .scale = {.units = 1}, .page = {30, 0}};
+  EXPECT_EQ(describeColumns(gridColumnsOf(*vantile, narrowPaper)), "c 2+10: c_s c\na 32+20: a_t a\nb hidden: b_t b\n");
+  EXPECT_EQ(contentWidth(*vantile, narrowPaper), 52);
 }
 
-TEST(GridLines, StandBetweenCells) {
-  const auto vantile = grid(column("a", 1, 0, 3) + column("b", 2, 3, 2) + "sparse(names=\"a\")");
+TEST(GridLines, SeparateCellsButNotRepeatedValues) {
+  const auto vantile = makeGrid(gridCell("a", 1, 0, 3) + gridCell("b", 2, 3, 2) + "sparse(names='a')");
   const PaintedVantile painted(*vantile, {12, 10});
   EXPECT_EQ(pixelsAsText(painted.picture, {{getSysColor(COLOR_BTNFACE), '+'}}),
             ".....+...+..\n"
@@ -57,9 +68,12 @@ TEST(GridLines, StandBetweenCells) {
             "++++++++++..\n"
             ".....+...+..\n"
             ".....+...+..\n"
-            ".....+++++..\n"  // the same value goes on below
+            ".....+++++..\n"  // Column "a" has the same value in both rows.
             ".....+...+..\n"
             ".....+...+..\n"
             "++++++++++..\n"
             "............\n");
 }
+
+}  // namespace
+}  // namespace vn

@@ -1,5 +1,11 @@
 #include "vantile/render/layout.h"
 
+#include <gtest/gtest.h>
+
+#include <limits>
+#include <memory>
+#include <string>
+
 #include "platform/print/printer.h"
 #include "vantile/rows/testing/fixtures.h"
 
@@ -8,122 +14,154 @@ namespace {
 
 std::string countTo(int last) {
   std::string numbers;
-  for (int i = 1; i <= last; i++) numbers += (i > 1 ? "," : "") + std::to_string(i);
+  for (int number = 1; number <= last; number++) numbers += (number > 1 ? "," : "") + std::to_string(number);
   return numbers;
 }
 
-std::unique_ptr<VnInstance> reportOf(const std::string& settings, const std::string& bands, const std::string& rows) {
-  return makeVantile("release 8; vantile(" + settings + ") table(column=(type=long name=n dbname=\"n\")) " + bands + " data(" + rows + ")");
+// A Vantile with one column named "n" and no objects.
+std::unique_ptr<VnInstance> makeBandsOnly(const std::string& settings, const std::string& bands, const std::string& data) {
+  return makeVantile("release 8; vantile(" + settings + ") table(column=(type=long name=n dbname='n')) " + bands + " data(" + data + ")");
 }
 
-std::string pagesOf(const Layout& layout) {  // "0@0 3@100": the first row of each and where it begins
+// Lists the first row and the top of each page, for example "0@0 3@100".
+std::string pagesOf(const Layout& layout) {
   std::string text;
   for (const Page& page : layout.pages())
-    text += (page.number > 1 ? " " : "") + std::to_string(page.firstRow) + "@" + std::to_string(page.top);
+    text += (text.empty() ? "" : " ") + std::to_string(page.firstRow) + "@" + std::to_string(page.top);
   return text;
 }
 
-std::string topsOf(const Layout& layout) {
+std::string detailTopsOf(const Layout& layout) {
   std::string text;
-  for (long row = 0; row < layout.rowCount(); row++) text += (row ? " " : "") + std::to_string(layout.detailTop(row));
+  for (long row = 0; row < layout.rowCount(); row++) text += (text.empty() ? "" : " ") + std::to_string(layout.detailTop(row));
   return text;
 }
 
-constexpr Target targetOf(Target::Mode mode, int height) { return {.mode = mode, .scale = {.units = 1}, .page = {1000, height}}; }
-constexpr Target paper = targetOf(Target::paper, 100), screen = targetOf(Target::screen, 100),
-                 picture = targetOf(Target::picture, 0x7FFFFFFF);
+constexpr Target pixelTarget(Target::Mode mode, int pageHeight) {
+  return {.mode = mode, .scale = {.units = 1}, .page = {1000, pageHeight}};
+}
 
-}  // namespace
+constexpr Target paper100 = pixelTarget(Target::paper, 100);
+constexpr Target screen100 = pixelTarget(Target::screen, 100);
+constexpr Target endlessPicture = pixelTarget(Target::picture, std::numeric_limits<int>::max());
 
-TEST(Layout, PaperTakesWholeRowsBetweenItsMargins) {
-  // Letter is 11 inches high; 2 of margins, a row of 0.8 inches and the line below the header band leave room for 11 rows.
-  const auto vantile = reportOf("units=2 print.margin.left=1000 print.margin.top=1000 print.margin.right=1000 print.margin.bottom=1000",
-                                "detail(height=800)", countTo(103));
-  const Target letter = paperTarget(*vantile, Printer{}.deviceFor({}));
-  EXPECT_EQ(letter.margins, (Rect{500, 500, 500, 500}));  // the printer leaves the rest of the inch free by itself
+TEST(Layout, PaperHoldsWholeRowsBetweenItsMargins) {
+  // Letter paper is 11 inches high. Two inches of margin and the gap below the header leave space for 11 rows of 0.8 inches.
+  const auto vantile =
+      makeBandsOnly("units=2 print.margin.left=1000 print.margin.top=1000 print.margin.right=1000 print.margin.bottom=1000",
+                    "detail(height=800)", countTo(103));
+  const Device printer = Printer{}.deviceFor({});
+  const Target letter = paperTarget(*vantile, printer);
+
+  // The printer has 600 dpi, and cannot print on the outermost 100 pixels anyway.
+  EXPECT_EQ(letter.margins, (Rect{500, 500, 500, 500}));
   EXPECT_EQ(letter.page, (Size{3900, 5399}));
+
   const Layout layout = buildLayout(*vantile, viewOf(*vantile), letter);
   EXPECT_EQ(layout.pages().size(), 10);
   EXPECT_EQ(layout.pages()[5].firstRow, 55);
 
-  vantile->print.marginLeft = 0, vantile->print.marginRight = -2000;  // two inches wide, and what the printer leaves free
-  EXPECT_EQ(paperTarget(*vantile, Printer{}.deviceFor({})).page.cx, 1300);
+  // A negative right margin asks for a width of two inches, to which the unprintable border is added.
+  vantile->print.marginLeft = 0;
+  vantile->print.marginRight = -2000;
+  EXPECT_EQ(paperTarget(*vantile, printer).page.cx, 1300);
 }
 
 TEST(Layout, RowsFillPagesInOrder) {
-  const std::string rows30 = "detail(height=30) ",
-                    sum = "summary(height=20) text(band=summary x=\"0\" y=\"0\" height=\"9\" width=\"9\" text=\"\")",
-                    groups = "group(level=1 by=(\"n\") header.height=10 trailer.height=5";
+  const std::string detail = "detail(height=30) ";
+  const std::string summary = "summary(height=20) text(band=summary x='0' y='0' height='9' width='9' text='')";
+  const std::string group = "group(level=1 by=('n') header.height=10 trailer.height=5)";
+  const std::string newPageGroup = "group(level=1 by=('n') header.height=10 trailer.height=5 newpage=yes)";
   const struct {
     Target target;
-    std::string bands, rows;
-    const char *pages, *tops;
+    std::string bands;
+    const char* data;
+    const char* pages;
+    const char* detailTops;
   } cases[] = {
-      {paper, rows30, "", "0@0", ""},
-      {paper, rows30, "1,2,3,4", "0@0 3@90", "0 30 60 90"},
-      {screen, rows30, "1,2,3,4", "0@0 3@90", "0 30 60 90"},
-      {picture, rows30, "1,2,3,4", "0@0", "0 30 60 90"},
-      {paper, rows30 + sum, "1,2,3", "0@0 2@90", "0 30 90"},  // the last row stays with the sums below it
-      {screen, rows30 + sum, "1,2,3", "0@0 2@60", "0 30 60"},
-      {paper, "detail(height=250)", "1,2", "0@0 0@100 0@200 1@300 1@400 1@500", "0 300"},
-      {paper, "detail(height=200)", "1,2", "0@0 0@100 1@200 1@300", "0 200"},  // no empty page behind either
-      {screen, "detail(height=250)", "1,2", "0@0 1@250", "0 250"},
-      // A trailer stays with its last row; every page begins with the headers again.
-      {paper, rows30 + groups + ")", "1,1,2,2,2,3", "0@0 2@100 4@200", "10 40 110 140 210 255"},
-      {screen, rows30 + groups + ")", "1,1,2,2,2,3", "0@0 2@100 4@200", "10 40 110 140 210 255"},
-      {paper, rows30 + groups + " newpage=yes)", "1,2,2", "0@0 1@100", "10 110 140"},
-      {picture, rows30 + groups + " newpage=yes)", "1,2,2", "0@0", "10 55 85"},
+      {paper100, detail, "", "0@0", ""},
+      {paper100, detail, "1,2,3,4", "0@0 3@90", "0 30 60 90"},
+      {screen100, detail, "1,2,3,4", "0@0 3@90", "0 30 60 90"},
+      {endlessPicture, detail, "1,2,3,4", "0@0", "0 30 60 90"},
+
+      // The last row stays on the page of the summary.
+      {paper100, detail + summary, "1,2,3", "0@0 2@90", "0 30 90"},
+      {screen100, detail + summary, "1,2,3", "0@0 2@60", "0 30 60"},
+
+      // A tall row continues on the following sheets. If it fills them exactly, no empty sheet follows.
+      {paper100, "detail(height=250)", "1,2", "0@0 0@100 0@200 1@300 1@400 1@500", "0 300"},
+      {paper100, "detail(height=200)", "1,2", "0@0 0@100 1@200 1@300", "0 200"},
+      {screen100, "detail(height=250)", "1,2", "0@0 1@250", "0 250"},
+
+      // A trailer stays with the last row of its group, and every page repeats the group header.
+      {paper100, detail + group, "1,1,2,2,2,3", "0@0 2@100 4@200", "10 40 110 140 210 255"},
+      {screen100, detail + group, "1,1,2,2,2,3", "0@0 2@100 4@200", "10 40 110 140 210 255"},
+      {paper100, detail + newPageGroup, "1,2,2", "0@0 1@100", "10 110 140"},
+      {endlessPicture, detail + newPageGroup, "1,2,2", "0@0", "10 55 85"},
   };
-  for (const auto& [target, bands, rows, pages, tops] : cases) {
-    const auto vantile = reportOf("units=1", bands, rows);
+  for (const auto& [target, bands, data, pages, detailTops] : cases) {
+    const auto vantile = makeBandsOnly("units=1", bands, data);
     const Layout layout = buildLayout(*vantile, viewOf(*vantile), target);
-    EXPECT_EQ(pagesOf(layout), pages) << bands << rows;
-    EXPECT_EQ(topsOf(layout), tops) << bands << rows;
+    EXPECT_EQ(pagesOf(layout), pages) << bands << data;
+    EXPECT_EQ(detailTopsOf(layout), detailTops) << bands << data;
   }
 }
 
 TEST(Layout, RowsSideBySideShareALine) {
-  const auto plain = reportOf("units=1 rows_per_detail=3", "detail(height=30)", countTo(7));
-  for (const Target& target : {paper, screen}) {
-    const Layout layout = buildLayout(*plain, viewOf(*plain), target);
-    EXPECT_EQ(topsOf(layout), "0 0 0 30 30 30 60");
+  const auto ungrouped = makeBandsOnly("units=1 rows_per_detail=3", "detail(height=30)", countTo(7));
+  for (const Target& target : {paper100, screen100}) {
+    const Layout layout = buildLayout(*ungrouped, viewOf(*ungrouped), target);
+    EXPECT_EQ(detailTopsOf(layout), "0 0 0 30 30 30 60");
     EXPECT_EQ(layout.height(), 90);
     EXPECT_EQ(layout.firstRowOfNextLine(1), 3);
     EXPECT_EQ(layout.firstRowOfNextLine(6), 7);
     EXPECT_EQ(layout.rowAt(59), 3);
   }
-  const auto grouped = reportOf("units=1 rows_per_detail=3", "detail(height=30) group(level=1 by=(\"n\") header.height=10)", "1,1,1,1,2,2");
-  EXPECT_EQ(topsOf(buildLayout(*grouped, viewOf(*grouped), picture)), "10 10 10 40 80 80");
+
+  const auto grouped =
+      makeBandsOnly("units=1 rows_per_detail=3", "detail(height=30) group(level=1 by=('n') header.height=10)", "1,1,1,1,2,2");
+  EXPECT_EQ(detailTopsOf(buildLayout(*grouped, viewOf(*grouped), endlessPicture)), "10 10 10 40 80 80");
 }
 
-TEST(Layout, RowsAndPagesAreFoundByPosition) {
+TEST(Layout, FindsRowsAndPagesByPosition) {
   const auto vantile =
-      reportOf("units=1", "detail(height=30) group(level=1 by=(\"n\") header.height=10 resetpagecount=yes newpage=yes)", "1,1,1,1,2,2");
-  const Layout layout = buildLayout(*vantile, viewOf(*vantile), paper);
-  EXPECT_EQ(topsOf(layout), "10 40 70 110 210 240");
-  for (const auto& [y, row] : {std::pair{-5L, 0L}, {0, 0}, {39, 0}, {40, 1}, {99, 2}, {100, 3}, {199, 3}, {200, 4}, {999, 5}})
-    EXPECT_EQ(layout.rowAt(y), row) << y;
-  const Page &second = layout.pageOf(3), &third = layout.pageOf(5);
-  EXPECT_EQ(second.number * 10 + second.numberInSection, 22);
-  EXPECT_EQ(third.number * 10 + third.numberInSection, 31);
+      makeBandsOnly("units=1", "detail(height=30) group(level=1 by=('n') header.height=10 resetpagecount=yes newpage=yes)", "1,1,1,1,2,2");
+  const Layout layout = buildLayout(*vantile, viewOf(*vantile), paper100);
+  EXPECT_EQ(detailTopsOf(layout), "10 40 70 110 210 240");
+
+  const struct {
+    long y;
+    long row;
+  } cases[] = {{-5, 0}, {0, 0}, {39, 0}, {40, 1}, {99, 2}, {100, 3}, {199, 3}, {200, 4}, {999, 5}};
+  for (const auto& [y, row] : cases) EXPECT_EQ(layout.rowAt(y), row) << y;
+
+  EXPECT_EQ(layout.pageOf(3).number, 2);
+  EXPECT_EQ(layout.pageOf(3).numberInSection, 2);
+  EXPECT_EQ(layout.pageOf(5).number, 3);
+  EXPECT_EQ(layout.pageOf(5).numberInSection, 1);
   EXPECT_EQ(layout.blockTop(4), 200);
   EXPECT_EQ(layout.blockTop(5), 240);
 }
 
-TEST(Layout, IsMadeAnewOnlyWhenItWouldDiffer) {
-  const auto vantile = reportOf("units=1", "detail(height=30)", "1,2,3");
-  const auto layout = layoutOf(*vantile, paper);
+TEST(Layout, IsRebuiltOnlyWhenItWouldDiffer) {
+  const auto vantile = makeBandsOnly("units=1", "detail(height=30)", "1,2,3");
+  const auto original = layoutOf(*vantile, paper100);
+
+  // Neither a changed item nor a layout for another target invalidates it.
   viewOf(*vantile).rows->set(0, 1, 7.0);
-  EXPECT_EQ(layoutOf(*vantile, screen)->pages().size(), 1);
-  EXPECT_EQ(layoutOf(*vantile, paper), layout);
+  EXPECT_EQ(layoutOf(*vantile, screen100)->pages().size(), 1);
+  EXPECT_EQ(layoutOf(*vantile, paper100), original);
 
   viewOf(*vantile).setCustomHeight(1, 50);
-  EXPECT_EQ(topsOf(*layoutOf(*vantile, paper)), "0 30 100");
+  EXPECT_EQ(detailTopsOf(*layoutOf(*vantile, paper100)), "0 30 100");
+
   removeRow(*vantile, 0);
-  EXPECT_EQ(topsOf(*layoutOf(*vantile, paper)), "0 50");
+  EXPECT_EQ(detailTopsOf(*layoutOf(*vantile, paper100)), "0 50");
+
   vantile->detail.height = 60;
   markDefinitionChanged(*vantile);
-  EXPECT_EQ(topsOf(*layoutOf(*vantile, paper)), "0 100");
+  EXPECT_EQ(detailTopsOf(*layoutOf(*vantile, paper100)), "0 100");
 }
 
+}  // namespace
 }  // namespace vn

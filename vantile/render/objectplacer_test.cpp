@@ -1,5 +1,10 @@
 #include "vantile/render/objectplacer.h"
 
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <string>
+
 #include "vantile/render/layout.h"
 #include "vantile/render/testing/paintedvantile.h"
 #include "vantile/rows/testing/fixtures.h"
@@ -7,89 +12,123 @@
 namespace vn {
 namespace {
 
-constexpr Target smallScreen{.scale = {.units = 1}, .page = {1000, 1000}};
+constexpr Target pixelScreen{.scale = {.units = 1}, .page = {1000, 1000}};
 
-std::string column(int id, const std::string& name, const std::string& place) {
-  return " column(id=" + std::to_string(id) + " name=" + name + " " + place + " height=\"16\" font.face=\"Arial\" font.height=\"-10\")";
+// A column object that is 16 pixels high. A line of its font takes 15 pixels.
+std::string addressColumn(int id, const std::string& name, const std::string& keywords) {
+  return " column(id=" + std::to_string(id) + " name=" + name + " " + keywords + " height='16' font.face='Arial' font.height='-10')";
 }
 
-std::string placesOf(VnInstance& vantile, long row) {
-  BandAppearances looks(vantile, vantile.detail, smallScreen);
-  ObjectPlacer places(vantile, vantile.detail, looks, smallScreen);
-  Evaluation at(vantile, viewOf(vantile));
-  at.moveTo(row);
-  places.placeObjects(at, row + 1);
+// The second row has no street, and the third has a name that needs two lines.
+std::unique_ptr<VnInstance> makeAddresses(const std::string& objects, int detailHeight = 100) {
+  return makeVantile("release 8; vantile(units=1) detail(height=" + std::to_string(detailHeight) +
+                     " height.autosize=yes) table(column=(type=char(99) name=name dbname='n') "
+                     "column=(type=char(99) name=street dbname='s') column=(type=char(9) name=city dbname='c')) "
+                     "data('Ann','Elm Road','Ely', 'Ann','','Ely', 'Bartholomew Featherstone','Elm Road','Ely')" +
+                     objects);
+}
+
+// Lists "left,top-bottom" for each object of a row, followed by the height of the row.
+std::string placementOf(VnInstance& vantile, long row) {
+  BandObjects objects(vantile, vantile.detail, pixelScreen);
+  Evaluation evaluation(vantile, viewOf(vantile), row);
+  objects.placer.placeObjects(evaluation, row + 1);
+
   std::string text;
   for (const auto& object : vantile.detail.objects) {
-    const Rect place = places.rectOf(*object, looks.of(*object, at));
-    text += std::to_string(place.left) + "," + std::to_string(place.top) + "-" + std::to_string(place.bottom) + " ";
+    const Rect rect = objects.placer.rectOf(*object, objects.appearances.of(*object, evaluation));
+    text += std::to_string(rect.left) + "," + std::to_string(rect.top) + "-" + std::to_string(rect.bottom) + " ";
   }
-  return text + std::to_string(places.heightNeeded(at, row + 1));
+  return text + std::to_string(objects.placer.heightNeeded(evaluation, row + 1));
 }
 
-constexpr const char* people =
-    "release 8; vantile(units=1) detail(height=100 height.autosize=yes) table(column=(type=char(99) name=name dbname=\"n\") "
-    "column=(type=char(99) name=street dbname=\"s\") column=(type=char(9) name=city dbname=\"c\"))"
-    " data('Ann','Elm Road','Ely', 'Ann','','Ely', 'Bartholomew Featherstone','Elm Road','Ely')";
+TEST(ObjectPlacer, ObjectsSlideUpBelowTextThatGrowsOrIsEmpty) {
+  const auto vantile = makeAddresses(addressColumn(1, "name", "x='10' y='10' width='60' height.autosize=yes") +
+                                     addressColumn(2, "street", "x='10' y='30' width='60' height.autosize=yes slideup=directlyabove") +
+                                     addressColumn(3, "city", "x='10' y='50' width='60' slideup=directlyabove") +
+                                     addressColumn(3, "beside", "x='90' y='50' width='60' slideup=directlyabove"));
+  EXPECT_EQ(placementOf(*vantile, 0), "10,10-25 10,29-44 10,48-64 90,50-66 100");
+  EXPECT_EQ(placementOf(*vantile, 1), "10,10-25 10,29-29 10,29-45 90,50-66 100");
 
-}  // namespace
+  // The 34 pixels below the lowest object stay free when the row grows.
+  EXPECT_EQ(placementOf(*vantile, 2), "10,10-40 10,44-59 10,63-79 90,50-66 113");
 
-TEST(Places, WhatStandsBelowFollowsATextThatGrowsOrIsEmpty) {
-  const std::string grows = "width=\"60\" height.autosize=yes ", follows = "width=\"60\" slideup=directlyabove ";
-  const auto vantile = makeVantile(people + column(1, "name", "x=\"10\" y=\"10\" " + grows) +
-                                   column(2, "street", "x=\"10\" y=\"30\" slideup=directlyabove " + grows) +
-                                   column(3, "city", "x=\"10\" y=\"50\" " + follows) + column(3, "beside", "x=\"90\" y=\"50\" " + follows));
-  // A line is 15 pixels high, a pixel less than its place.
-  EXPECT_EQ(placesOf(*vantile, 0), "10,10-25 10,29-44 10,48-64 90,50-66 100");
-  EXPECT_EQ(placesOf(*vantile, 1), "10,10-25 10,29-29 10,29-45 90,50-66 100");
-  EXPECT_EQ(placesOf(*vantile, 2), "10,10-40 10,44-59 10,63-79 90,50-66 113");  // 34 pixels below the lowest object stay free
-
-  const Layout layout = buildLayout(*vantile, viewOf(*vantile), smallScreen);
+  const Layout layout = buildLayout(*vantile, viewOf(*vantile), pixelScreen);
   EXPECT_EQ(layout.rowHeight(1), 100);
   EXPECT_EQ(layout.height(), 313);
 }
 
-TEST(Places, ObjectsMoveIntoTheRoomThatAShorterTextLeaves) {
-  const auto vantile = makeVantile(people + column(1, "name", "x=\"10\" y=\"10\" width=\"80\"") +
-                                   column(3, "city", "x=\"95\" y=\"10\" width=\"40\" slideleft=yes") +
-                                   column(2, "street", "x=\"140\" y=\"10\" width=\"40\" slideleft=yes"));
+TEST(ObjectPlacer, ObjectsSlideLeftAfterShortText) {
+  const auto vantile = makeAddresses(addressColumn(1, "name", "x='10' y='10' width='80'") +
+                                     addressColumn(3, "city", "x='95' y='10' width='40' slideleft=yes") +
+                                     addressColumn(2, "street", "x='140' y='10' width='40' slideleft=yes"));
   const Font font({.height = -13, .faceName = "Arial"});
-  const int name = font.getTextExtent("Ann").cx, city = font.getTextExtent("Ely").cx;
-  EXPECT_EQ(placesOf(*vantile, 0),
-            "10,10-26 " + std::to_string(10 + name + 5) + ",10-26 " + std::to_string(10 + name + 5 + city + 5) + ",10-26 100");
-  EXPECT_EQ(placesOf(*vantile, 2), "10,10-26 95,10-26 " + std::to_string(95 + city + 5) + ",10-26 100");  // never beyond its place
+  constexpr int gap = 5;
+  const int cityWidth = font.getTextExtent("Ely").cx;
+  const int cityLeft = 10 + font.getTextExtent("Ann").cx + gap;
+  EXPECT_EQ(placementOf(*vantile, 0),
+            "10,10-26 " + std::to_string(cityLeft) + ",10-26 " + std::to_string(cityLeft + cityWidth + gap) + ",10-26 100");
+
+  // A name that is too long does not push the city to the right.
+  EXPECT_EQ(placementOf(*vantile, 2), "10,10-26 95,10-26 " + std::to_string(95 + cityWidth + gap) + ",10-26 100");
 }
 
-TEST(Places, ALineIsAsHighAsTheLongestTextOfItsRows) {
-  const std::string text = "y=\"0\" width=\"60\" height=\"16\" height.autosize=yes font.face=\"Arial\" font.height=\"-10\")";
+TEST(ObjectPlacer, AutosizeBandHoldsEveryVisibleObject) {
+  const std::string name = addressColumn(1, "name", "x='0' y='0' width='60'");
+  const struct {
+    int detailHeight;
+    std::string objects;
+    const char* rowHeights;
+  } cases[] = {
+      {0, name, "16 16 16"},
+      {20, name + addressColumn(3, "city", "x='0' y='40' width='60'"), "56 56 56"},
+      {20, name + addressColumn(3, "city", "x='0' y='40' width='60' visible='0'"), "20 20 20"},
+      {20, name + addressColumn(2, "street", "x='0' y='40' width='60' visible='1~tlen(street)'"), "56 20 56"},
+  };
+  for (const auto& [detailHeight, objects, rowHeights] : cases) {
+    const auto vantile = makeAddresses(objects, detailHeight);
+    const Layout layout = buildLayout(*vantile, viewOf(*vantile), pixelScreen);
+    EXPECT_EQ(std::to_string(layout.rowHeight(0)) + " " + std::to_string(layout.rowHeight(1)) + " " + std::to_string(layout.rowHeight(2)),
+              rowHeights)
+        << objects;
+  }
+}
+
+TEST(ObjectPlacer, LineIsAsTallAsLongestTextOfItsRows) {
   const auto vantile = makeVantile(
       "release 8; vantile(units=1 rows_per_detail=2) detail(height=16 height.autosize=yes) "
-      "table(column=(type=char(99) name=name dbname=\"n\")) data('Ann','Bartholomew Featherstone','Bea')"
-      " column(id=1 name=left x=\"0\" " +
-      text + " column(id=1 name=right row_in_detail=2 x=\"90\" " + text);
-  const Layout layout = buildLayout(*vantile, viewOf(*vantile), smallScreen);
+      "table(column=(type=char(99) name=name dbname='n')) data('Ann','Bartholomew Featherstone','Bea')" +
+      addressColumn(1, "left", "x='0' y='0' width='60' height.autosize=yes") +
+      addressColumn(1, "right", "x='90' y='0' width='60' height.autosize=yes row_in_detail=2"));
+  const Layout layout = buildLayout(*vantile, viewOf(*vantile), pixelScreen);
   EXPECT_EQ(layout.rowHeight(0), 30);
   EXPECT_EQ(layout.rowHeight(2), 16);
 }
 
-TEST(Places, ATextThatGrowsShowsAllItsLinesAlsoWhereTypingScrolls) {
-  const auto vantile = makeVantile(people + column(1, "name", "x=\"0\" y=\"0\" width=\"80\" edit.autohscroll=yes height.autosize=yes"));
-  removeRow(*vantile, 0), removeRow(*vantile, 0);
-  const PaintedVantile painted(*vantile, {80, 30});
-  const std::string drawn = pixelsAsText(painted.picture, {});
-  EXPECT_NE(drawn.find('?', 16 * 81), drawn.npos);
+TEST(ObjectPlacer, GrowingTextWrapsDespiteAutoHScroll) {
+  const auto vantile = makeAddresses(addressColumn(1, "name", "x='0' y='0' width='80' edit.autohscroll=yes height.autosize=yes"));
+  removeRow(*vantile, 0);
+  removeRow(*vantile, 0);
+
+  // Some pixels of the second line of text must be painted.
+  constexpr int width = 80;
+  const std::string pixels = pixelsAsText(PaintedVantile(*vantile, {width, 30}).picture, {});
+  EXPECT_NE(pixels.find('?', 16 * (width + 1)), pixels.npos);
 }
 
-TEST(Places, ARowHigherThanAPageGoesOnBelowAWholeLine) {
-  const auto vantile = makeVantile(people + column(1, "name", "x=\"0\" y=\"10\" width=\"60\" height.autosize=yes"));
+TEST(ObjectPlacer, TallRowBreaksBetweenLinesOfText) {
+  const auto vantile = makeAddresses(addressColumn(1, "name", "x='0' y='10' width='60' height.autosize=yes"));
   std::string lines = "1";
   for (int line = 2; line <= 20; line++) lines += "\r\n" + std::to_string(line);
   viewOf(*vantile).rows->set(0, 1, Cell::text(lines));
+
+  // Six lines fit on the first page, below the object's top at 10, and seven on the second.
   constexpr Target paper{.mode = Target::paper, .scale = {.units = 1}, .page = {1000, 110}};
   const Layout layout = buildLayout(*vantile, viewOf(*vantile), paper);
-  EXPECT_EQ(layout.pages()[1].top, 100);  // six lines of 15 pixels
+  EXPECT_EQ(layout.pages()[1].top, 100);
   EXPECT_EQ(layout.usedHeightOfPageAt(0), 100);
-  EXPECT_EQ(layout.pages()[2].top, 205);  // seven
+  EXPECT_EQ(layout.pages()[2].top, 205);
 }
 
+}  // namespace
 }  // namespace vn

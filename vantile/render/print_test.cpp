@@ -1,10 +1,20 @@
 #include "vantile/render/print.h"
 
+#include <gtest/gtest.h>
 #include <sys/resource.h>
 
 #include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
 #include <fstream>
+#include <functional>
+#include <memory>
+#include <span>
+#include <sstream>
+#include <string>
 
+#include "include/kqvne80.h"
 #include "platform/controls/controls.h"
 #include "platform/window/testing/messagelog.h"
 #include "vantile/render/printersettings.h"
@@ -17,47 +27,51 @@ using namespace platform;
 
 namespace {
 
-struct Listener : Owner {  // writes down what it is told, as "914(2,1)"
-  std::string heard;
-  std::function<int(int code)> answer = [](int) { return 0; };
-  int onNotification(VnInstance&, int code, std::span<const NotificationArg> slots) override {
-    char number[8];
-    std::snprintf(number, sizeof number, "%X(", unsigned(code));
-    heard += (heard.empty() ? "" : " ") + std::string(number);
-    for (const NotificationArg& slot : slots) heard += (&slot == &slots[0] ? "" : ",") + std::to_string(std::get<Param>(slot));
-    heard += ")";
-    return answer(code);
+// Logs each notification as its hexadecimal code and its arguments, for example "914(2,1)".
+struct PrintOwner : Owner {
+  int onNotification(VnInstance&, int code, std::span<const NotificationArg> arguments) override {
+    std::ostringstream entry;
+    entry << (log.empty() ? "" : " ") << std::hex << code << std::dec << "(";
+    for (const NotificationArg& argument : arguments) entry << (&argument == arguments.data() ? "" : ",") << std::get<Param>(argument);
+    log += entry.str() + ")";
+
+    if (code == VNN_PRINTPAGE) onPage();
+    return 0;
   }
+
+  std::string log;
+  std::function<void()> onPage = [] {};
 };
 
 class PrintJob : public testing::Test {
  protected:
-  const std::string file = std::string(std::getenv("VANTILE_DATA")) + "/report.pdf";
-  const std::shared_ptr<Listener> owner = std::make_shared<Listener>();
-
-  // A letter with an inch of margin; its rows say their number.
-  std::unique_ptr<VnInstance> reportOf(int rows, const std::string& settings, const std::string& bands) const {
+  // A report on Letter paper with margins of one inch, whose rows display their numbers. Lengths are thousandths of an inch.
+  std::unique_ptr<VnInstance> makeReport(int rowCount, const std::string& settings, const std::string& statements) const {
     std::string numbers;
-    for (int i = 1; i <= rows; i++) numbers += (i > 1 ? "," : "") + std::to_string(i);
-    auto vantile = makeVantile("release 8; vantile(units=2 print.filename=\"" + file +
-                               "\" print.margin.left=1000 print.margin.top=1000 print.margin.right=1000 "
-                               "print.margin.bottom=1000 " +
-                               settings + ") table(column=(type=long name=n dbname=\"n\")) " + bands +
-                               " column(id=1 name=n x=\"0\" y=\"0\" "
-                               "width=\"800\" height=\"200\" font.face=\"Arial\" font.height=\"-10\") data(" +
-                               numbers + ")");
+    for (int number = 1; number <= rowCount; number++) numbers += (number > 1 ? "," : "") + std::to_string(number);
+
+    auto vantile =
+        makeVantile("release 8; vantile(units=2 print.filename='" + pdfPath +
+                    "' print.margin.left=1000 print.margin.top=1000 print.margin.right=1000 print.margin.bottom=1000 " + settings +
+                    ") table(column=(type=long name=n dbname='n')) " + statements +
+                    " column(id=1 name=n x='0' y='0' width='800' height='200' font.face='Arial' font.height='-10') data(" + numbers + ")");
     setOwner(*vantile, owner);
     return vantile;
   }
-  static Window cancelButton() {  // of the dialog that stands beside a job
-    for (const Window box : Window().children())
-      if (const Window button = box.getDlgItem(IDCANCEL)) return button;
+
+  // The Cancel button of the progress dialog, or a null window if no such dialog is open.
+  static Window cancelButton() {
+    for (const Window dialog : Window().children()) {
+      if (const Window button = dialog.getDlgItem(IDCANCEL)) return button;
+    }
     return {};
   }
-  std::string printed() const {  // "1 2 | 3": what is written on each sheet
-    std::FILE* const pipe = popen(("pdftotext " + file + " - 2>&1").c_str(), "r");
+
+  // The text of the printed document without its blanks. A blank follows each line and "| " each sheet, for example "1 2 | 3 | ".
+  std::string printedText() const {
+    std::FILE* const pipe = popen(("pdftotext " + pdfPath + " - 2>&1").c_str(), "r");
     std::string text;
-    for (int c; (c = std::fgetc(pipe)) != EOF;) {
+    for (int c = std::fgetc(pipe); c != EOF; c = std::fgetc(pipe)) {
       if (c == '\f') text += "| ";
       if (c > ' ') text += char(c);
       if (c == '\n' && !text.empty() && text.back() != ' ') text += ' ';
@@ -65,160 +79,181 @@ class PrintJob : public testing::Test {
     pclose(pipe);
     return text;
   }
+
+  // Prints without dialogs and returns printedText(), or "failed".
+  std::string print(VnInstance& vantile) const { return printJob(vantile, PrintDialogs::suppressed) == VN_OK ? printedText() : "failed"; }
+
+  const std::string pdfPath = std::string(std::getenv("VANTILE_DATA")) + "/report.pdf";
+  const std::shared_ptr<PrintOwner> owner = std::make_shared<PrintOwner>();
 };
 
-}  // namespace
+// Makes writing fail beyond this size, as it does on a full disk.
+void limitFileSize(rlim_t bytes) {
+  std::signal(SIGXFSZ, SIG_IGN);
+  const rlimit limit{bytes, RLIM_INFINITY};
+  setrlimit(RLIMIT_FSIZE, &limit);
+}
 
-TEST(PageRange, IsReadUpToItsFirstMistake) {
+TEST(PageRange, IsParsedUpToItsFirstError) {
   const struct {
     const char* text;
-    int include;
+    PageRange::Parity parity;
     const char* pages;
   } cases[] = {
-      {"", 0, "123456789"}, {"2,5-7", 0, "2567"}, {"2,3-", 0, "2"},      {"3-", 0, "123456789"},
-      {"2 4", 0, "24"},     {"1-5", 1, "24"},     {"1-5 8,9", 2, "135"}, {"8-99999999999", 0, "89"},
+      {"", PageRange::allPages, "123456789"},   {"2,5-7", PageRange::allPages, "2567"},       {"2,3-", PageRange::allPages, "2"},
+      {"3-", PageRange::allPages, "123456789"}, {"2 4", PageRange::allPages, "24"},           {"1-5", PageRange::evenPages, "24"},
+      {"1-5 8,9", PageRange::oddPages, "135"},  {"8-99999999999", PageRange::allPages, "89"},
   };
-  for (const auto& [text, include, pages] : cases) {
-    const PageRange range(text, include);
-    std::string wanted;
-    for (int page = 1; page <= 9; page++)
-      if (range.contains(page)) wanted += std::to_string(page);
-    EXPECT_EQ(wanted, pages) << text;
+  for (const auto& [text, parity, pages] : cases) {
+    const PageRange range(text, parity);
+    std::string contained;
+    for (int page = 1; page <= 9; page++) {
+      if (range.contains(page)) contained += std::to_string(page);
+    }
+    EXPECT_EQ(contained, pages) << text;
   }
 }
 
-TEST_F(PrintJob, PutsTheWantedPagesOnPaper) {
-  const auto vantile = reportOf(103, "print.page.range=\"2,5-7\" print.page.rangeinclude=1 print.copies=2", "detail(height=800)");
-  EXPECT_EQ(printJob(*vantile, PrintDialogs::suppressed), 0);
-  const std::string once = "12 13 14 15 16 17 18 19 20 21 22 | 56 57 58 59 60 61 62 63 64 65 66 | ";
-  EXPECT_EQ(printed(), once + once);
-  EXPECT_EQ(owner->heard, "913(10) 914(2,1) 914(6,1) 914(2,2) 914(6,2) 915(4)");
+TEST_F(PrintJob, PrintsRequestedPagesAndCopies) {
+  const auto vantile = makeReport(103, "print.page.range='2,5-7' print.page.rangeinclude=1 print.copies=2", "detail(height=800)");
+  const std::string oneCopy = "12 13 14 15 16 17 18 19 20 21 22 | 56 57 58 59 60 61 62 63 64 65 66 | ";
+  EXPECT_EQ(print(*vantile), oneCopy + oneCopy);
+  EXPECT_EQ(owner->log, "913(10) 914(2,1) 914(6,1) 914(2,2) 914(6,2) 915(4)");
 }
 
-TEST_F(PrintJob, NoRowIsLostWhateverThePaperIsTooSmallFor) {
-  const std::string foot = " column(id=1 name=foot x=\"0\" y=\"19500\" width=\"800\" height=\"200\" font.height=\"-10\")",
-                    aside = " column(id=1 name=aside x=\"7000\" y=\"0\" width=\"800\" height=\"200\" font.height=\"-10\")";
+TEST_F(PrintJob, LosesNothingThatExceedsThePaper) {
+  const std::string farBelow = " column(id=1 name=below x='0' y='19500' width='800' height='200' font.height='-10')";
+  const std::string farRight = " column(id=1 name=right x='7000' y='0' width='800' height='200' font.height='-10'";
   const struct {
-    int rows;
+    int rowCount;
     const char* settings;
-    std::string bands;
+    std::string statements;
     const char* sheets;
   } cases[] = {
-      {2, "", "detail(height=20000)" + foot, "1 | | 1 | 2 | | 2 | "},
-      {2, "", "detail(height=4000)" + aside, "1 2 | 1 2 | "},
-      // Columns of two rows, read across; what is behind the last row stays empty.
+      {2, "", "detail(height=20000)" + farBelow, "1 | | 1 | 2 | | 2 | "},
+      {2, "", "detail(height=4000)" + farRight + ")", "1 2 | 1 2 | "},
+      {2, "", "detail(height=4000)" + farRight + " visible='0~tif(n = 2, 1, 0)')", "1 2 | 2 | "},
+      {2, "", "detail(height=0 height.autosize=yes)", "1 2 | "},
+
+      // Each newspaper column holds two rows, and the text is extracted across the columns.
       {5, "print.columns=2 print.columns.width=2000", "detail(height=4000)", "1 3 2 4 | 5 | "},
       {5, "print.columns=3", "detail(height=4000)", "1 3 2 4 5 | "},
       {5, "print.columns=3 print.columns.width=6000", "detail(height=4000)", "1 3 2 4 | 5 | "},
+
       {0, "", "detail(height=4000)", "| "},
   };
-  for (const auto& [rows, settings, bands, sheets] : cases) {
-    EXPECT_EQ(printJob(*reportOf(rows, settings, bands), PrintDialogs::suppressed), 0);
-    EXPECT_EQ(printed(), sheets) << settings << bands;
+  for (const auto& [rowCount, settings, statements, sheets] : cases) {
+    EXPECT_EQ(print(*makeReport(rowCount, settings, statements)), sheets) << settings << statements;
   }
 }
 
-TEST_F(PrintJob, PagesAreNumberedAsTheyLieOnPaper) {
-  const std::string numbered =
-      "detail(height=4000) footer(height=300) compute(band=footer name=page x=\"0\" y=\"0\" width=\"2000\" height=\"200\" "
-      "expression=\"string(page()) + '/' + string(pagecount())\" font.height=\"-10\")";
-  const std::pair<std::string, const char*> cases[] = {
-      {"", "1 2 1/3 | 3 4 2/3 | 5 3/3 | "},
-      {"group(level=1 by=(\"mod(n, 2)\") newpage=yes resetpagecount=yes)", "1 1/1 | 2 1/1 | 3 1/1 | 4 1/1 | 5 1/1 | "},
-      {"group(level=1 by=(\"int(n / 4)\") newpage=yes resetpagecount=yes)", "1 2 1/2 | 3 2/2 | 4 5 1/1 | "},
-  };
-  for (const auto& [group, sheets] : cases) {
-    EXPECT_EQ(printJob(*reportOf(5, "", numbered + group), PrintDialogs::suppressed), 0);
-    EXPECT_EQ(printed(), sheets) << group;
-  }
+TEST_F(PrintJob, TitleExtendsOverNewspaperColumns) {
+  const auto vantile = makeReport(4, "print.columns=2 print.columns.width=2000",
+                                  "header(height=300) detail(height=4000) text(band=header text='Title' hidesnaked=1 alignment='1' "
+                                  "x='0' y='0' width='6000' height='200' font.height='-10')");
+  const std::string text = print(*vantile);
+  ASSERT_NE(text.find("Title"), text.npos) << text;
+  EXPECT_EQ(text.find("Title"), text.rfind("Title")) << text;
 }
 
-TEST_F(PrintJob, EndsAsAPersonExpects) {
-  registerControls();
-  MessageLog heard;
-  Person person;
-  const Window window = heard.addWindow("report", WS_VISIBLE, {0, 0, 400, 300});
-  std::unique_ptr<VnInstance> vantile;
+TEST_F(PrintJob, NumbersPagesByGroup) {
+  const std::string withPageNumbers =
+      "detail(height=4000) footer(height=300) compute(band=footer name=page x='0' y='0' width='2000' height='200' "
+      "expression=\"string(page()) + '/' + string(pagecount())\" font.height='-10')";
   const struct {
-    const char *name, *bands;
-    std::function<void()> onThirdPage;
-    const char *events, *message;
+    const char* group;
+    const char* sheets;
   } cases[] = {
-      {"nothing special", "", [] {}, "913(4) 914(1,1) 914(2,1) 914(3,1) 914(4,1) 915(4)", ""},
-      {"a button", "",
-       [&] {
-         person.click(cancelButton(), {5, 5});
-       },
-       "913(4) 914(1,1) 914(2,1) 914(3,1) 915(2)", ""},
-      {"the program", "", [&] { EXPECT_EQ(cancelPrint(*vantile), 1); }, "913(4) 914(1,1) 914(2,1) 914(3,1) 915(2)", ""},
-      {"another job", "", [&] { EXPECT_EQ(printJob(*vantile, PrintDialogs::suppressed), -1); },
-       "913(4) 914(1,1) 914(2,1) 914(3,1) 914(4,1) 915(4)", ""},
-      {"no room", "header(height=9000)", [] {}, "", "Height of bands exceeds page, increase paper size"},
-      {"a full disk", "",
-       [] {
-         std::signal(SIGXFSZ, SIG_IGN);
-         const rlimit little{100, RLIM_INFINITY};
-         setrlimit(RLIMIT_FSIZE, &little);
-       },
-       "913(4) 914(1,1) 914(2,1) 914(3,1) 914(4,1) 915(4)", "The document could not be printed on PDF."},
+      {"", "1 2 1/3 | 3 4 2/3 | 5 3/3 | "},
+      {"group(level=1 by=('mod(n, 2)') newpage=yes resetpagecount=yes)", "1 1/1 | 2 1/1 | 3 1/1 | 4 1/1 | 5 1/1 | "},
+      {"group(level=1 by=('int(n / 4)') newpage=yes resetpagecount=yes)", "1 2 1/2 | 3 2/2 | 4 5 1/1 | "},
   };
-  for (const auto& [name, bands, onThirdPage, events, message] : cases) {
-    vantile = reportOf(8, "", std::string("detail(height=4000) ") + bands);
+  for (const auto& [group, sheets] : cases) EXPECT_EQ(print(*makeReport(5, "", withPageNumbers + group)), sheets) << group;
+}
+
+TEST_F(PrintJob, CleansUpHoweverItEnds) {
+  registerControls();
+  MessageLog messages;
+  Person person;
+  const Window window = messages.addWindow("report", WS_VISIBLE, {0, 0, 400, 300});
+  std::unique_ptr<VnInstance> vantile;
+
+  const char* const allPages = "913(4) 914(1,1) 914(2,1) 914(3,1) 914(4,1) 915(4)";
+  const char* const twoPages = "913(4) 914(1,1) 914(2,1) 914(3,1) 915(2)";
+  const auto clickCancel = [&] { person.click(cancelButton(), {5, 5}); };
+  const struct {
+    const char* name;
+    const char* statements;
+    std::function<void()> onThirdPage;
+    int result;
+    const char* notifications;
+    const char* message;
+  } cases[] = {
+      {"undisturbed", "", [] {}, VN_OK, allPages, ""},
+      {"cancelled by the user", "", clickCancel, VNE_FAILED, twoPages, ""},
+      {"cancelled by the owner", "", [&] { EXPECT_EQ(cancelPrint(*vantile), VN_DONE); }, VNE_FAILED, twoPages, ""},
+      {"second job", "", [&] { EXPECT_EQ(printJob(*vantile, PrintDialogs::suppressed), VNE_FAILED); }, VN_OK, allPages, ""},
+      {"no space for rows", "header(height=9000)", [] {}, VNE_FAILED, "", "Height of bands exceeds page, increase paper size"},
+      {"full disk", "", [] { limitFileSize(100); }, VNE_FAILED, allPages, "The document could not be printed on PDF."},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    vantile = makeReport(8, "", std::string("detail(height=4000) ") + test.statements);
     setWindow(*vantile, window);
-    int pages = 0;
-    owner->heard.clear();
-    owner->answer = [&](int code) {
-      if (code == printPage.code && ++pages == 3) onThirdPage();
-      return 0;
+    int page = 0;
+    owner->log.clear();
+    owner->onPage = [&] {
+      if (++page == 3) test.onThirdPage();
     };
     person.modals.clear();
-    if (*message) person.answer(IDOK);
-    const bool isWhole = std::string(events).ends_with("915(4)") && !*message;
-    EXPECT_EQ(printJob(*vantile, PrintDialogs::shown), isWhole ? 0 : -1) << name;
-    EXPECT_EQ(owner->heard, events) << name;
-    EXPECT_EQ(person.modals.empty() ? "" : person.modals[0].text, message) << name;
-    EXPECT_EQ(std::filesystem::remove(file), isWhole) << name;
-    EXPECT_TRUE(window.isWindowEnabled()) << name;
-    EXPECT_FALSE(cancelButton()) << name;
+    if (*test.message) person.answer(IDOK);
+
+    EXPECT_EQ(printJob(*vantile, PrintDialogs::shown), test.result);
+    EXPECT_EQ(owner->log, test.notifications);
+    EXPECT_EQ(person.modals.empty() ? "" : person.modals[0].text, test.message);
+
+    const bool hasLeftFile = std::filesystem::remove(pdfPath);
+    EXPECT_EQ(hasLeftFile, test.result == VN_OK);
+    EXPECT_TRUE(window.isWindowEnabled());
+    EXPECT_FALSE(cancelButton());
   }
-  const rlimit all{RLIM_INFINITY, RLIM_INFINITY};
-  setrlimit(RLIMIT_FSIZE, &all);
+  limitFileSize(RLIM_INFINITY);
 }
 
-TEST_F(PrintJob, JoinsADocumentOfTheProgram) {
-  const auto vantile = reportOf(3, "", "detail(height=4000)");
+TEST_F(PrintJob, AppendsToDocumentOfApplication) {
+  const auto vantile = makeReport(3, "", "detail(height=4000)");
   const std::unique_ptr<PrinterDc> document = printerOf(*vantile)->createDC({});
   document->startDoc("Two lists");
-  EXPECT_EQ(printInto(*vantile, *document), 0);
-  EXPECT_EQ(printInto(*vantile, *document), 0);
+  EXPECT_EQ(printInto(*vantile, *document), VN_OK);
+  EXPECT_EQ(printInto(*vantile, *document), VN_OK);
   EXPECT_GT(document->endDoc(), 0);
-  EXPECT_EQ(printed(), "1 2 | 3 | 1 2 | 3 | ");
+  EXPECT_EQ(printedText(), "1 2 | 3 | 1 2 | 3 | ");
 }
 
-TEST_F(PrintJob, NeedsAPrinter) {
-  const auto vantile = reportOf(8, "", "detail(height=4000)");
+TEST_F(PrintJob, FailsWithoutPrinter) {
+  const auto vantile = makeReport(8, "", "detail(height=4000)");
   std::ofstream(std::string(std::getenv("VANTILE_SETTINGS")) + "/win.ini") << "[devices]\nPDF=\n";
-  EXPECT_EQ(printJob(*vantile, PrintDialogs::suppressed), -1);
-  EXPECT_EQ(owner->heard, "");
+  EXPECT_EQ(printJob(*vantile, PrintDialogs::suppressed), VNE_FAILED);
+  EXPECT_EQ(owner->log, "");
 }
 
-TEST_F(PrintJob, GoesWithItsVantile) {
+TEST_F(PrintJob, EndsWhenOwnerDestroysVantile) {
   registerControls();
-  MessageLog heard;
+  MessageLog messages;
   Person person;
-  const Window window = heard.addWindow("report", WS_VISIBLE, {0, 0, 400, 300});
-  auto vantile = reportOf(8, "", "detail(height=4000)");
+  const Window window = messages.addWindow("report", WS_VISIBLE, {0, 0, 400, 300});
+  auto vantile = makeReport(8, "", "detail(height=4000)");
   setWindow(*vantile, window);
-  owner->answer = [&](int code) {
-    if (code != printPage.code) return 0;
+  owner->onPage = [&] {
     EXPECT_TRUE(cancelButton());
     window.destroyWindow();
     vantile.reset();
-    return 0;
   };
+
   EXPECT_THROW(printJob(*vantile, PrintDialogs::shown), VantileGone);
   EXPECT_FALSE(cancelButton());
-  EXPECT_FALSE(std::filesystem::exists(file));
+  EXPECT_FALSE(std::filesystem::exists(pdfPath));
 }
 
+}  // namespace
 }  // namespace vn

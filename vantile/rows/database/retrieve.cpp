@@ -8,7 +8,7 @@
 
 #include "platform/window/cursor.h"
 #include "platform/window/queue.h"
-#include "vantile/expr/dependents.h"
+#include "vantile/expr/aggregateslots.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"

@@ -324,12 +324,12 @@ std::unique_ptr<Accumulator> construct(const Aggregate& aggregate) {
   return std::make_unique<T>(aggregate);
 }
 
-struct AggregateFunction {
+struct AccumulatorFactory {
   OpCode code;
   std::unique_ptr<Accumulator> (*construct)(const Aggregate& aggregate);
 };
 
-constexpr AggregateFunction aggregateFunctions[] = {
+constexpr AccumulatorFactory accumulatorFactories[] = {
     {OpCode::sum, construct<Sum>},
     {OpCode::avg, construct<Average>},
     {OpCode::countNumber, construct<Count<NumberValues>>},
@@ -378,10 +378,10 @@ bool isLastFunction(OpCode code) {
 std::unique_ptr<Accumulator> makeAccumulator(const Aggregate& aggregate) {
   if (aggregate.isDistinct && isLastFunction(aggregate.code)) return std::make_unique<LastDistinct>(aggregate);
 
-  const auto function = std::ranges::find(aggregateFunctions, aggregate.code, &AggregateFunction::code);
-  if (function == std::end(aggregateFunctions)) return nullptr;
+  const auto factory = std::ranges::find(accumulatorFactories, aggregate.code, &AccumulatorFactory::code);
+  if (factory == std::end(accumulatorFactories)) return nullptr;
 
-  auto accumulator = function->construct(aggregate);
+  auto accumulator = factory->construct(aggregate);
   if (aggregate.isDistinct) return std::make_unique<Distinct>(aggregate, std::move(accumulator));
   return accumulator;
 }

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <utility>
 
-#include "vantile/expr/dependents.h"
+#include "vantile/expr/aggregateslots.h"
 #include "vantile/expr/rowscan.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/ordering/accumulators.h"

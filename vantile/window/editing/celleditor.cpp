@@ -17,7 +17,7 @@
 #include "vantile/window/editing/selection.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/lifecycle.h"
-#include "vantile/window/scrolling/hittest.h"
+#include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/windowowner.h"
 
 namespace vn {

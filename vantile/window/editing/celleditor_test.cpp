@@ -1,12 +1,11 @@
-#include "vantile/window/editing/celleditor.h"
+// The current cell and its text while rows and the definition change around them.
+#include <gtest/gtest.h>
 
-#include "platform/controls/controls.h"
-#include "platform/text/codepage.h"
+#include <functional>
+#include <string>
+
 #include "platform/window/input.h"
-#include "vantile/render/celltext.h"
-#include "vantile/rows/notifications.h"
-#include "vantile/rows/store/view.h"
-#include "vantile/window/editing/editwindow.h"
+#include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
@@ -15,237 +14,199 @@ using namespace platform;
 
 namespace {
 
-// Objects stand side by side, 60 pixels wide, three rows below each other; a style is what follows the place.
-std::string tableOf(std::string_view columns, std::string_view data, std::initializer_list<std::pair<const char*, const char*>> objects) {
-  std::string text = "release 8; vantile(units=1) detail(height=20) table(" + std::string(columns) + ") ";
-  int number = 0;
-  for (const auto& [name, style] : objects) {
-    text += std::string("column(band=detail name=") + name + " x=\"" + std::to_string(number * 60) + "\" ";
-    number++;
-    text += "id=" + std::to_string(number) + " tabsequence=" + std::to_string(number * 10) + " y=\"0\" height=\"18\" width=\"58\" " +
-            style + ") ";
+const std::string twoByThree = TestTable{{{"a"}, {"b"}}, "5, 1, 5, 2, 7, 3"}.definition();
+
+TEST(CellEditor, StartsInFirstCellThatCanHaveFocus) {
+  {
+    const TestTable table{{{"a", "long", "protect='1'"}, {"b", "long", "protect='0~tif(b = 1, 1, 0)'"}}, "1, 1, 2, 2"};
+    EXPECT_EQ(WindowFixture(table.definition()).currentCellName(), "2 b");
   }
-  return text + "data(" + std::string(data) + ")";
+  const TestTable closed{{{"a", "long", "protect='1'"}, {"b", "long", "visible='0'"}}, "1, 1, 2, 2"};
+  EXPECT_EQ(WindowFixture(closed.definition()).currentCellName(), "1 -");
 }
 
-const std::string twoNumbers = tableOf("column=(type=long name=qty dbname=\"qty\") column=(type=number name=price dbname=\"price\")",
-                                       "5, 1.5, 6, 2.5, 7, 3.5", {{"qty", ""}, {"price", ""}});
-
-std::string cellOf(WindowFixture& stage) {  // "1 qty"
-  const CellPosition cell = currentCell(stage.vantile());
-  return std::to_string(cell.object ? cell.row + 1 : 0) + " " + (cell.object ? cell.object->name : "-");
-}
-
-std::string valueOf(WindowFixture& stage, long row, int column) {
-  const VnValueType type = stage.vantile().table->columns[std::size_t(column) - 1].type.type;
-  const Cell& cell = viewOf(stage.vantile()).cells(row)[column];
-  return cell.isNull() ? "null" : rawText(cell, type);
-}
-
-TEST(CurrentCell, TakesWhatIsTypedWhenItIsLeft) {
-  WindowFixture stage(twoNumbers);
-  stage.person.type("7");
-  EXPECT_EQ(stage.owner->takeLog(), "916 (55, 0) 90c (1, qty, 7)");
-  stage.person.press(VK_TAB);
-  EXPECT_EQ(stage.owner->takeLog(), "916 (9, 0) 100 (1, qty, 7) 700 (1, price)");
-  EXPECT_EQ(valueOf(stage, 0, 1), "7");
-}
-
-TEST(CurrentCell, KeepsWhatCannotBeAValue) {
-  WindowFixture stage(twoNumbers);
-  stage.person.type("2147483648");
-  stage.owner->takeLog();
-  stage.person.answer(IDOK);
-  stage.person.press(VK_TAB);
-  ASSERT_EQ(stage.person.modals.size(), 1u);
-  EXPECT_EQ(stage.person.modals[0].text, "Item '2147483648' does not pass validation test.");
-  EXPECT_EQ(stage.owner->takeLog(), "916 (9, 0) 200 (1, qty, 2147483648) 905 906");
-  EXPECT_EQ(cellOf(stage), "1 qty");
-  EXPECT_EQ(valueOf(stage, 0, 1), "5");
-  EXPECT_EQ(editWindowOf(stage.vantile()).getWindowText(), "2147483648");
-  stage.person.press(VK_ESCAPE);  // takes it back
-  EXPECT_EQ(editWindowOf(stage.vantile()).getWindowText(), "5");
-}
-
-TEST(CurrentCell, GoesWhereKeysLead) {
+TEST(CellEditor, TypedTextNeverPassesToAnotherRow) {
+  // The first two rows have the same value, so the text of the cell alone does not reveal that the row has changed.
   const struct {
-    int key, held;
-    const char* cell;
+    const char* name;
+    std::function<void(WindowFixture&)> removeRow;
   } cases[] = {
-      {VK_TAB, 0, "1 price"},  {VK_TAB, 0, "2 qty"},     {VK_TAB, MK_SHIFT, "1 price"},  {VK_RETURN, 0, "2 price"},
-      {VK_DOWN, 0, "3 price"}, {VK_UP, 0, "2 price"},    {VK_HOME, MK_CONTROL, "1 qty"}, {VK_END, MK_CONTROL, "3 price"},
-      {VK_HOME, 0, "3 price"}, {VK_PRIOR, 0, "1 price"},
+      {"delete", [](WindowFixture& fixture) { fixture.send(VNM_DELETEROW); }},
+      {"move to the filter buffer",
+       [](WindowFixture& fixture) {
+         vnRowsMove(fixture.window.id(), 1, 1, VNB_PRIMARY, fixture.window.id(), 0, VNB_FILTERED, VN_ROWS_MOVE);
+       }},
+      {"reset and insert",
+       [](WindowFixture& fixture) {
+         fixture.send(VNM_RESET);
+         fixture.send(VNM_INSERTROW);
+       }},
   };
-  WindowFixture stage(twoNumbers);
-  for (const auto& [key, held, cell] : cases) {
-    stage.person.press(key, held);
-    EXPECT_EQ(cellOf(stage), cell) << key;
-    EXPECT_EQ(getFocus(), editWindowOf(stage.vantile())) << key;
+  for (const auto& [name, removeRow] : cases) {
+    WindowFixture fixture(TestTable{{{"a", "long", "", "initial='5'"}, {"b"}}, "5, 1, 5, 2, 7, 3"}.definition());
+    fixture.person.type("99");
+    removeRow(fixture);
+    fixture.settle();
+    EXPECT_EQ(fixture.editText(), "5") << name;
+
+    fixture.person.type("1");
+    fixture.person.press(VK_TAB);
+    EXPECT_EQ(fixture.item(1, 1), "1") << name;
   }
 }
 
-TEST(CurrentCell, BeginsWhereSomebodyMayType) {
-  const char* columns = "column=(type=long name=a dbname=\"a\") column=(type=long name=b dbname=\"b\")";
-  WindowFixture stage(tableOf(columns, "1, 1, 2, 2", {{"a", "protect=\"1\""}, {"b", "protect=\"0~tif(b = 1, 1, 0)\""}}));
-  EXPECT_EQ(cellOf(stage), "2 b");
-  WindowFixture closed(tableOf(columns, "1, 1, 2, 2", {{"a", "protect=\"1\""}, {"b", "visible=\"0\""}}));
-  EXPECT_EQ(cellOf(closed), "0 -");
-  EXPECT_EQ(closed.window.sendMessage(1313), 1) << "a row is current all the same";
-}
-
-TEST(CurrentCell, TakesCharactersOfTwoBytesWhole) {
-  CodePage::setActive(932);
-  WindowFixture stage(tableOf("column=(type=char(10) name=a dbname=\"a\")", "\"\"", {{"a", "edit.limit=3"}}));
-  stage.person.type("\x82\xA0\x82\xA2z");
-  EXPECT_EQ(editWindowOf(stage.vantile()).getWindowText(), "\x82\xA0z");
-}
-
-TEST(CurrentCell, IsTypedIntoWhereItStands) {
-  WindowFixture stage(twoNumbers);
-  const Window edit = editWindowOf(stage.vantile());
-  const auto placeOf = [&](Window window) {
-    const Point corner = stage.window.screenToClient({window.getWindowRect().left, window.getWindowRect().top});
-    return std::pair(corner.x, corner.y - 1);  // below the line of the header
+TEST(CellEditor, CellAndTextFollowTheirRow) {
+  const auto moveRow = [](int row, int before) {
+    return [=](WindowFixture& fixture) {
+      vnRowsMove(fixture.window.id(), row, row, VNB_PRIMARY, fixture.window.id(), before, VNB_PRIMARY, VN_ROWS_MOVE);
+    };
   };
-  EXPECT_EQ(placeOf(edit), std::pair(0, 0));
-  stage.person.click(stage.window, {70, 30});
-  EXPECT_EQ(editWindowOf(stage.vantile()), edit);  // cells that look alike share it
-  EXPECT_EQ(placeOf(edit), std::pair(60, 20));
-  EXPECT_EQ(cellOf(stage), "2 price");
-  stage.person.press(VK_TAB, MK_SHIFT);
-  EXPECT_EQ(placeOf(edit), std::pair(0, 20));
-}
-
-TEST(CurrentCell, HasTheFocusBehindACheckBoxToo) {
-  WindowFixture stage(tableOf("column=(type=char(1) name=a dbname=\"a\") column=(type=char(5) name=b dbname=\"b\")", "\"y\", \"x\"",
-                              {{"a", "checkbox.text=\"A\" checkbox.on=\"y\" checkbox.off=\"n\""}, {"b", ""}}));
-  stage.person.press(VK_TAB);
-  EXPECT_EQ(getFocus(), editWindowOf(stage.vantile()));
-  EXPECT_TRUE(getFocus().isWindow());
-}
-
-TEST(CurrentCell, HearsADoubleClickAlthoughItsWindowComesInBetween) {
-  WindowFixture stage(twoNumbers);
-  stage.person.doubleClick(stage.window, {70, 30});
-  EXPECT_NE(stage.owner->takeLog().find("500 (70, 30, 2, price)"), std::string::npos);
-}
-
-TEST(CurrentCell, TypedTextGoesWithItsRow) {
-  WindowFixture stage(twoNumbers);
-  stage.person.type("9");
-  stage.window.sendMessage(1307, 0, 1);  // the row is deleted
-  stage.person.press(VK_TAB);
-  EXPECT_EQ(valueOf(stage, 0, 1), "6");
-}
-
-TEST(CurrentCell, OwnerMayRefuseAValueOrDropIt) {
-  WindowFixture stage(twoNumbers);
-  int answer = 1;
-  stage.owner->on(itemChanged.code, [&] { return answer; });
-  stage.person.answer(IDOK);
-  stage.person.type("8.0");
-  stage.person.press(VK_TAB);
-  EXPECT_EQ(stage.person.modals.at(0).text, "Item '8' does not pass validation test.");
-  EXPECT_EQ(cellOf(stage), "1 qty");  // refused
-  answer = 2;
-  stage.person.press(VK_TAB);
-  EXPECT_EQ(cellOf(stage), "1 price");  // dropped
-  EXPECT_EQ(valueOf(stage, 0, 1), "5");
-}
-
-TEST(CurrentCell, DoesNotLeaveARequiredCellEmpty) {
-  WindowFixture stage(tableOf("column=(type=char(10) name=a dbname=\"a\") column=(type=char(10) name=b dbname=\"b\")", "null, \"x\"",
-                              {{"a", "edit.required=yes edit.nilisnull=yes"}, {"b", "edit.nilisnull=yes"}}));
-  stage.person.answer(IDOK);
-  stage.person.press(VK_TAB);
-  EXPECT_EQ(stage.person.modals.at(0).text, "Value required for this item.");
-  EXPECT_EQ(cellOf(stage), "1 a");
-  stage.person.type("y");
-  stage.person.press(VK_TAB);
-  stage.person.press(VK_DELETE);
-  stage.person.press(VK_TAB, MK_SHIFT);
-  EXPECT_EQ(valueOf(stage, 0, 1) + " " + valueOf(stage, 0, 2), "y null");
-}
-
-TEST(CurrentCell, NobodyReadsAPassword) {
-  WindowFixture stage(
-      tableOf("column=(type=char(10) name=secret dbname=\"secret\" validation=\"1 = 2\")", "\"old\"", {{"secret", "edit.password=yes"}}));
-  stage.person.type("hush");
-  stage.person.answer(IDOK);
-  stage.person.press(VK_RETURN);
-  EXPECT_EQ(stage.person.modals.at(0).text, "Item 'secret' does not pass validation test.");
-  const Window edit = editWindowOf(stage.vantile());
-  EXPECT_TRUE(edit.getWindowLong(GWL_STYLE) & ES_PASSWORD);
-}
-
-TEST(CurrentCell, ItsColumnSaysWhatIsWrong) {
-  const std::pair<std::string, const char*> cases[] = {
-      {"'No ' + gettext()", "No 4"},
-      {"No such value.", "No such value."},  // forgot the quotes
-      {"a[-1]", "Item '4' does not pass validation test."},
+  const struct {
+    std::function<void(WindowFixture&)> change;
+    int newRow;
+    const char* notifications;
+  } cases[] = {
+      {moveRow(1, 3), 30, ""},
+      {moveRow(1, 0), 29, "802 (30, 29) 800 (29) 700 (29, a)"},
+      {moveRow(30, 32), 31, "802 (30, 31) 800 (31) 700 (31, a)"},
+      {[](WindowFixture& fixture) { fixture.send(VNM_DELETEROW, 0, 1); }, 29, "802 (30, 29) 800 (29) 700 (29, a)"},
+      {[](WindowFixture& fixture) { fixture.send(VNM_DELETEROW, 0, 50); }, 30, ""},
   };
-  for (const auto& [written, shown] : cases) {
-    WindowFixture stage(
-        tableOf(("column=(type=char(10) name=a dbname=\"a\" validation=\"1 = 2\" validationmsg=\"" + written + "\")").c_str(), "\"old\"",
-                {{"a", ""}}));
-    stage.person.type("4");
-    stage.person.answer(IDOK);
-    stage.person.press(VK_RETURN);
-    EXPECT_EQ(stage.person.modals.at(0).text, shown);
+  for (const auto& [change, newRow, notifications] : cases) {
+    WindowFixture fixture(TestTable{{{"a"}}, numbersUpTo(60)}.definition());
+    fixture.send(VNM_SCROLLTOROW, 0, 30);
+    fixture.person.type("99");
+    fixture.owner->takeLog();
+
+    change(fixture);
+    fixture.settle();
+    EXPECT_EQ(fixture.owner->takeLog(), notifications);
+    EXPECT_EQ(fixture.send(VNM_GETROW), newRow);
+    EXPECT_EQ(fixture.editText(), "99");
+    EXPECT_GE(std::stoi(fixture.describe("vantile.firstrowonpage")), 29);
+
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.item(newRow, 1), "99");
   }
 }
 
-TEST(CurrentCell, ShowsOneTextAndStoresAnother) {
-  const char* columns =
-      "column=(type=char(1) name=a dbname=\"a\" values=\"Yes~ty/No~tn/None~tnull!\") column=(type=char(5) name=b dbname=\"b\")";
-  WindowFixture stage(tableOf(columns, "\"y\", \"x\"", {{"a", "edit.codetable=yes"}, {"b", ""}}));
-  EXPECT_EQ(editWindowOf(stage.vantile()).getWindowText(), "Yes");
-  for (const auto& [typed, value] : {std::pair{"No", "n"}, {"None", "null"}, {"q", "q"}}) {
-    stage.person.type(typed);
-    stage.person.press(VK_TAB);
-    EXPECT_EQ(valueOf(stage, 0, 1), value);
-    stage.person.press(VK_TAB, MK_SHIFT);
+TEST(CellEditor, DeletingCurrentRowMovesToNeighbour) {
+  WindowFixture fixture(twoByThree, {400, 200}, VNS_SELECTCURRENTROW);
+  fixture.send(VNM_DELETEROW);
+  EXPECT_EQ(fixture.owner->takeLog(), "");
+  EXPECT_EQ(fixture.send(VNM_GETSELECTEDROW), 1) << "the next row takes the place, and the selection";
+
+  vnSetCurrentRowCol(fixture.window.id(), 2, 2);
+  fixture.owner->takeLog();
+  fixture.send(VNM_DELETEROW);
+  EXPECT_EQ(fixture.owner->takeLog(), "802 (2, 1) 800 (1) 700 (1, b)");
+
+  fixture.send(VNM_DELETEROW);
+  EXPECT_EQ(fixture.currentCellName(), "0 -");
+  EXPECT_EQ(fixture.send(VNM_DELETEROW), VNE_BADROW);
+}
+
+TEST(CellEditor, RowsFetchedAsNeededLeaveCellAndTextAlone) {
+  const struct {
+    const char* name;
+    std::function<void(WindowFixture&)> fetchMore;
+  } cases[] = {
+      {"scroll",
+       [](WindowFixture& fixture) {
+         for (int page = 0; page < 3; page++) fixture.send(WM_VSCROLL, SB_PAGEDOWN);
+       }},
+      {"delete", [](WindowFixture& fixture) { fixture.send(VNM_DELETEROW, 0, 8); }},
+      {"modify", [](WindowFixture& fixture) { fixture.modify("vantile.retrieve.asneeded=no"); }},
+  };
+  const NumbersDatabase database(60);
+  for (const auto& [name, fetchMore] : cases) {
+    WindowFixture fixture(NumbersDatabase::asNeededTable().definition(), {400, 200}, VNS_VSCROLL);
+    vnSetTrans(fixture.window.id(), database.connection());
+    const Param firstBatch = fixture.send(VNM_RETRIEVE);
+    vnSetCurrentRowCol(fixture.window.id(), 5, 2);
+    fixture.person.type("99");
+    fixture.owner->takeLog();
+
+    fetchMore(fixture);
+    fixture.settle();
+    EXPECT_GT(fixture.send(VNM_ROWCOUNT), firstBatch) << name;
+    EXPECT_EQ(fixture.currentCellName(), "5 amount") << name;
+    EXPECT_EQ(fixture.editText(), "99") << name;
+    EXPECT_EQ(fixture.owner->log.find("802 ("), std::string::npos) << name;
   }
 }
 
-TEST(CurrentCell, TakesMasks) {
-  const char* columns = "column=(type=date name=day dbname=\"day\") column=(type=decimal(2) name=sum dbname=\"sum\")";
-  WindowFixture stage(
-      tableOf(columns, "2024-02-28, 1.5", {{"day", "editmask.mask=\"MM/DD/YYYY\""}, {"sum", "editmask.mask=\"##,##0.00\""}}));
-  stage.person.type("03012024");
-  stage.person.press(VK_TAB);
-  stage.person.type("1234.5");
-  stage.person.press(VK_TAB, MK_SHIFT);
-  EXPECT_EQ(valueOf(stage, 0, 1) + " " + valueOf(stage, 0, 2), "2024-03-01 1234.5");
-  stage.person.type("0230");
-  stage.person.answer(IDOK);
-  stage.person.press(VK_TAB);
-  EXPECT_EQ(stage.person.modals.at(0).text, "Item '02/30/2024' does not pass validation test.");
+TEST(CellEditor, RowsSideBySideAreReportedByDataRow) {
+  TestTable table{{{"left"}}, numbersUpTo(5)};
+  table.vantile = "rows_per_detail=2";
+  table.statements = "column(band=detail name=right id=1 row_in_detail=2 tabsequence=20 x='60' y='0' width='58' height='18')";
+  WindowFixture fixture(table.definition());
+  fixture.person.press(VK_TAB);
+  EXPECT_EQ(fixture.owner->takeLog(), "916 (9, 0) 802 (1, 2) 800 (2) 700 (2, right)");
+  EXPECT_EQ(fixture.currentCellName(), "2 right");
+
+  // The row moves to the left half of the next line.
+  fixture.send(VNM_INSERTROW, 0, 1);
+  EXPECT_EQ(fixture.currentCellName(), "3 left");
+  EXPECT_EQ(fixture.editText(), "2");
+
+  fixture.send(VNM_SCROLLLASTROW);
+  EXPECT_EQ(fixture.currentCellName(), "6 right");
+  EXPECT_EQ(vnSetCurrentRowCol(fixture.window.id(), 4, 1), VN_OK);
+  EXPECT_EQ(fixture.currentCellName(), "4 right");
 }
 
-TEST(CurrentCell, WindowMayCloseInEveryNotification) {
-  for (const int code : {keyDown.code, editChanged.code, itemChanged.code, itemError.code, rowFocusChanging.code, rowFocusChanged.code,
-                         itemFocusChanged.code, enterPressed.code}) {
-    WindowFixture stage(twoNumbers);
-    stage.owner->on(code, [&] {
-      stage.window.destroyWindow();
-      return 0;
-    });
-    stage.person.type(code == itemError.code ? "-" : "7");
-    stage.person.press(VK_RETURN);
-    EXPECT_FALSE(stage.window.isWindow()) << stage.owner->log;
+TEST(CellEditor, SilentWindowReportsNoFocusChanges) {
+  WindowFixture fixture(twoByThree, {400, 200}, VNS_SILENT);
+  fixture.send(VNM_SCROLLTOROW, 0, 3);
+  EXPECT_EQ(fixture.currentCellName(), "3 a");
+  EXPECT_EQ(fixture.owner->takeLog(), "");
+}
+
+TEST(CellEditor, TypedTextStaysWithItsColumnWhenDefinitionChanges) {
+  const struct {
+    const char* statements;
+    const char* currentCell;
+  } cases[] = {
+      {"b.tabsequence=5", "1 a"},
+      {"destroy b", "1 a"},
+      {"a.edit.autohscroll=yes", "1 a"},  // This replaces the edit window.
+      {"a.tabsequence=0", "1 -"},
+      {"destroy a create column(band=detail name=c id=2 tabsequence=10 x='0' y='0' width='58' height='18')", "1 -"},
+  };
+  for (const auto& [statements, currentCell] : cases) {
+    WindowFixture fixture(twoByThree);
+    fixture.person.type("99");
+    EXPECT_TRUE(fixture.modify(statements)) << statements;
+    fixture.settle();
+    EXPECT_EQ(fixture.currentCellName(), currentCell) << statements;
+
+    EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE) << statements;
+    EXPECT_EQ(fixture.item(1, 1) + " " + fixture.item(1, 2), "99 1") << statements;
   }
 }
 
-TEST(CurrentCell, RowsMayBeReplacedWhileTheOwnerIsAsked) {
-  WindowFixture stage(twoNumbers);
-  stage.owner->on(itemChanged.code, [&] {
-    stage.window.sendMessage(1329);  // all rows go
-    return 0;
-  });
-  stage.person.type("7");
-  stage.person.press(VK_TAB);
-  EXPECT_EQ(viewOf(stage.vantile()).rowCount(), 0);
+TEST(CellEditor, ColumnLeavingTabOrderPassesFocusToNext) {
+  WindowFixture fixture(twoByThree);
+  fixture.person.type("99");
+  EXPECT_EQ(fixture.send(VNM_SETTABORDER, 1, 0), 10);
+  EXPECT_EQ(fixture.currentCellName(), "1 b");
+  EXPECT_EQ(fixture.item(1, 1), "99");
+  EXPECT_EQ(fixture.editText(), "1");
+
+  fixture.send(VNM_SETTABORDER, 2, 0);
+  EXPECT_EQ(fixture.currentCellName(), "1 -");
+}
+
+TEST(CellEditor, OwnerMayDestroyWindowDuringEditing) {
+  for (const VnNotice code : {VNN_KEYDOWN, VNN_EDITCHANGED, VNN_ITEMCHANGED, VNN_ITEMERROR, VNN_ROWFOCUSCHANGING, VNN_ROWFOCUSCHANGED,
+                              VNN_ITEMFOCUSCHANGED, VNN_ENTER}) {
+    WindowFixture fixture(twoByThree);
+    fixture.owner->once(code, [&] { fixture.window.destroyWindow(); });
+    fixture.person.type(code == VNN_ITEMERROR ? "-" : "7");
+    fixture.person.press(VK_RETURN);
+    EXPECT_FALSE(fixture.isOpen()) << fixture.owner->log;
+  }
 }
 
 }  // namespace

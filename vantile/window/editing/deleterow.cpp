@@ -16,10 +16,7 @@ namespace {
 // During a retrieve as needed, the gap that a deleted row leaves at the bottom of the window is filled with further rows.
 void refillWindow(VnInstance& vantile) {
   Retrieval& retrieval = retrievalOf(vantile);
-  if (retrieval.state() != Retrieval::pending) return;
-
-  const auto [firstVisible, endVisible] = visibleRows(vantile);
-  if (endVisible >= viewOf(vantile).rowCount()) retrieval.fetchMore();
+  if (retrieval.state() == Retrieval::pending && visibleRows(vantile).end >= viewOf(vantile).rowCount()) retrieval.fetchMore();
 }
 
 }  // namespace

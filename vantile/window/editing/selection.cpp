@@ -7,7 +7,6 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/lifecycle.h"
-#include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/refresh.h"
 
 namespace vn {
@@ -41,8 +40,8 @@ void highlightCurrentRow(VnInstance& vantile, long previousRow) {
     return;
   }
 
-  if (previousRow != noRow) invalidateRow(vantile, previousRow);
-  if (row != noRow) invalidateRow(vantile, row);
+  invalidateRow(vantile, previousRow);
+  invalidateRow(vantile, row);
   invalidateObjects(vantile, dependentsOf(vantile).ofCurrentRow());
 }
 

@@ -1,6 +1,7 @@
 #include "vantile/window/input/editwindowproc.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -134,20 +135,27 @@ Routing routeKeyDown(VnInstance& vantile, Window edit, int key) {
 
 // ---- Characters ----
 
-// A double-byte character arrives as two messages. If it would exceed the column's limit, both are dropped.
-bool dropsDoubleByteCharacter(VnInstance& vantile, Window edit, int byte) {
-  bool& isLeadByteDropped = keyboardStateOf(vantile).isLeadByteDropped;
-  if (std::exchange(isLeadByteDropped, false)) return true;
-
+// Returns how many bytes can replace the selection without exceeding the column's limit, or nullopt if there is no limit.
+std::optional<int> freeTextLength(VnInstance& vantile, Window edit) {
   const CellPosition cell = currentCell(vantile);
   const int limit = cell.object ? textLimitOf(cell.object->style) : 0;
-  if (limit == 0 || !CodePage::active().isLeadByte(std::uint8_t(byte))) return false;
+  if (limit <= 0) return std::nullopt;
 
   int selectionBegin = 0;
   int selectionEnd = 0;
   edit.sendMessage(EM_GETSEL, param(&selectionBegin), param(&selectionEnd));
-  const int remainingLength = int(edit.sendMessage(WM_GETTEXTLENGTH)) - (selectionEnd - selectionBegin);
-  isLeadByteDropped = remainingLength + 2 > limit;
+  const int lengthWithoutSelection = int(edit.sendMessage(WM_GETTEXTLENGTH)) - (selectionEnd - selectionBegin);
+  return std::max(limit - lengthWithoutSelection, 0);
+}
+
+// A double-byte character arrives as two messages. If it would exceed the column's limit, both are dropped.
+bool dropsDoubleByteCharacter(VnInstance& vantile, Window edit, int byte) {
+  bool& isLeadByteDropped = keyboardStateOf(vantile).isLeadByteDropped;
+  if (std::exchange(isLeadByteDropped, false)) return true;
+  if (!CodePage::active().isLeadByte(std::uint8_t(byte))) return false;
+
+  const std::optional<int> freeLength = freeTextLength(vantile, edit);
+  isLeadByteDropped = freeLength && *freeLength < 2;
   return isLeadByteDropped;
 }
 
@@ -199,6 +207,10 @@ Routing routePaste(VnInstance& vantile, Window edit) {
 
   text = text.substr(0, text.find_first_of("\r\n"));
   std::ranges::replace(text, '\t', ' ');
+
+  // EM_REPLACESEL does not observe the limit.
+  const std::optional<int> freeLength = freeTextLength(vantile, edit);
+  if (freeLength && int(text.size()) > *freeLength) text.resize(mbcs::charStart(text, std::size_t(*freeLength)));
 
   // An edit mask has to check each character against its position.
   if (currentCell(vantile).style<VnEditMask>()) {

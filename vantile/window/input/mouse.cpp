@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstdlib>
-#include <optional>
 #include <utility>
 
 #include "platform/window/input.h"
@@ -73,16 +72,14 @@ Param passToOwner(VnInstance& vantile, const MouseNotification& notification, Pa
 // is afterwards.
 Point scrollClickedRowIntoView(VnInstance& vantile, Point point) {
   const long row = cellAtPoint(vantile, point).row;
-  const auto [firstVisible, endVisible] = visibleRows(vantile);
-  if (row == noRow || row < endVisible) return point;
+  if (row == noRow || row < visibleRows(vantile).end) return point;
 
-  const std::optional<Rect> before = rowRect(vantile, row);
+  const long previousPosition = scrollPositionOf(vantile).y;
   if (!moveToRow(vantile, row, currentCell(vantile).object)) return point;
 
   // Only the row has to be visible. Scrolling horizontally would move the clicked cell away from the pointer.
   scrollCurrentRowIntoView(vantile);
-  const std::optional<Rect> after = rowRect(vantile, row);
-  return before && after ? Point{point.x, point.y + after->top - before->top} : point;
+  return {point.x, point.y - int(scrollPositionOf(vantile).y - previousPosition)};
 }
 
 void clickInCurrentCell(VnInstance& vantile, Point point) {

@@ -177,7 +177,7 @@ int scrollDistanceToShow(int begin, int end, int size) {
 int offsetShowingCell(VnInstance& vantile, long line, const Rect& cellRect, int offset) {
   constexpr int marginAbove = 1;
   constexpr int marginBelow = 5;
-  const ScrollPosition& position = scrollPositionOf(vantile);
+  const ScrollPosition position = scrollPositionOf(vantile);
   const long rowTop = detailArea(vantile).top + screenLayout(vantile)->blockTop(line) - position.y - position.offsetInRow;
   const int top = int(cellRect.top - rowTop) - offset;
   return offset + scrollDistanceToShow(top - marginAbove, top + cellRect.height() + marginBelow, screenTargetOf(vantile).page.cy);
@@ -222,10 +222,7 @@ void scrollToCurrentCell(VnInstance& vantile, NavigationAction action, long prev
 
 void fetchRowsForAction(VnInstance& vantile, NavigationAction action, long argument) {
   if (action == NavigationAction::toRow) fetchRowsUpTo(vantile, std::max(argument, 1L) - 1);
-  if (action == NavigationAction::nextPage) {
-    const auto [firstVisible, endVisible] = visibleRows(vantile);
-    fetchRowsUpTo(vantile, endVisible + rowsToFillWindow(vantile));
-  }
+  if (action == NavigationAction::nextPage) fetchRowsUpTo(vantile, visibleRows(vantile).end + rowsToFillWindow(vantile));
 }
 
 std::optional<long> pageTopFor(VnInstance& vantile, NavigationAction action) {

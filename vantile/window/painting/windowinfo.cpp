@@ -26,20 +26,11 @@ class WindowInfo : public PageInfo {
   std::optional<std::string> editText() const override { return currentEditText(vantile_); }
 
   std::optional<std::string> describe(std::string_view request) const override {
-    // An expression may ask for its own value.
-    constexpr int maxDepth = 50;
-    if (!describeFunction || describeDepth_ == maxDepth) return std::nullopt;
-
-    describeDepth_++;
-    std::optional<std::string> result = describeFunction(vantile_, request);
-    describeDepth_--;
-    return result;
+    return describeFunction ? describeFunction(vantile_, request) : std::nullopt;
   }
 
  private:
   Target target() const override { return screenTargetOf(vantile_); }
-
-  mutable int describeDepth_ = 0;
 };
 
 }  // namespace

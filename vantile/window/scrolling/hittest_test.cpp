@@ -1,41 +1,87 @@
 #include "vantile/window/scrolling/hittest.h"
 
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
 namespace {
 
-TEST(Hits, FindBandRowAndTopmostObject) {
-  WindowFixture stage(
+std::string nameOrEmpty(const VnObject* object) { return object ? object->name : ""; }
+
+TEST(HitTest, FindsBandRowAndObject) {
+  WindowFixture fixture(
       "release 8; vantile(units=1) header(height=20) detail(height=20) summary(height=20) "
-      "table(column=(type=long name=a dbname=\"a\")) group(level=1 header.height=10 trailer.height=10 by=(\"a\")) "
-      "groupbox(name=box band=header text=\"\" x=\"0\" y=\"0\" height=\"20\" width=\"100\") "
-      "text(name=inside band=header text=\"x\" x=\"0\" y=\"0\" height=\"10\" width=\"20\") "
-      "column(name=a band=detail id=1 x=\"0\" y=\"0\" height=\"18\" width=\"50\" tabsequence=10) "
-      "line(name=rule band=detail x1=\"100\" y1=\"10\" x2=\"200\" y2=\"10\") "
-      "text(name=total band=summary text=\"x\" x=\"0\" y=\"0\" height=\"20\" width=\"50\") data(1,1,2)",
+      "table(column=(type=long name=a dbname='a')) group(level=1 header.height=10 trailer.height=10 by=('a')) "
+      "groupbox(name=box band=header text='' x='0' y='0' height='20' width='100') "
+      "text(name=inside band=header text='x' x='0' y='0' height='10' width='20') "
+      "column(name=a band=detail id=1 x='0' y='0' height='18' width='50' tabsequence=10) "
+      "line(name=rule band=detail x1='100' y1='10' x2='200' y2='10') "
+      "text(name=total band=summary text='x' x='0' y='0' height='20' width='50') data(1,1,2)",
       {400, 300});
-  struct Case {
+  VnInstance& vantile = fixture.vantile();
+
+  const struct {
     Point point;
     VnBand::Kind band;
     long row;
     const char* object;
-  };
-  const Case cases[] = {
-      {{5, 5}, VnBand::header, 0, "inside"},   {{50, 15}, VnBand::header, 0, "box"},  // which never covers what stands in it
+  } cases[] = {
+      // A group box never hides the objects inside it.
+      {{5, 5}, VnBand::header, 0, "inside"},   {{50, 15}, VnBand::header, 0, "box"},
+
       {{5, 25}, VnBand::groupHeader, 0, ""},   {{5, 35}, VnBand::detail, 0, "a"},       {{5, 55}, VnBand::detail, 1, "a"},
       {{5, 75}, VnBand::groupTrailer, 1, ""},  {{5, 85}, VnBand::groupHeader, 2, ""},   {{5, 95}, VnBand::detail, 2, "a"},
       {{150, 104}, VnBand::detail, 2, "rule"}, {{5, 125}, VnBand::summary, 2, "total"},
   };
   for (const auto& [point, band, row, object] : cases) {
-    const HitResult hit = hitTest(stage.vantile(), point);
+    const HitResult hit = hitTest(vantile, point);
     ASSERT_TRUE(hit.band) << point.y;
     EXPECT_EQ(hit.band->kind, band) << point.y;
     EXPECT_EQ(hit.row, row) << point.y;
-    EXPECT_EQ(hit.object ? hit.object->name : "", object) << point.y;
+    EXPECT_EQ(nameOrEmpty(hit.object), object) << point.y;
   }
-  EXPECT_EQ(hitTest(stage.vantile(), {5, 200}).row, -1);
-  EXPECT_EQ(cellRect(stage.vantile(), *stage.vantile().columnObjects()[0], 2), (Rect{0, 91, 50, 109}));
+
+  EXPECT_EQ(hitTest(vantile, {5, 200}).row, -1);
+  EXPECT_EQ(cellRect(vantile, *cast<VnColumnObject>(vantile.findObject("a")), 2), (Rect{0, 91, 50, 109}));
+}
+
+TEST(HitTest, ClickReachesCellUnderAnotherObject) {
+  const char* const covers[] = {
+      "rectangle(name=cover band=detail x='50' y='0' width='200' height='20' brush.hatch='7')",
+      "text(name=cover band=foreground text='DRAFT' x='100' y='0' width='200' height='100')",
+  };
+  for (const char* cover : covers) {
+    SCOPED_TRACE(cover);
+    WindowFixture fixture(TestTable{.columns = {{"a"}, {"b"}}, .data = numbersUpTo(6), .statements = cover}.definition());
+    Param clickedColumn = 0;
+    fixture.owner->once(VNN_CLICKED, [&] { clickedColumn = fixture.send(VNM_GETCLICKEDCOLUMN); });
+
+    fixture.person.click(fixture.window, {110, 30});
+    EXPECT_EQ(fixture.currentCellName(), "2 b");
+    EXPECT_EQ(clickedColumn, 2);
+    EXPECT_EQ(vnClientToObject(fixture.window.id(), "cover", 110, 30), VN_OK);
+
+    // Beside the columns the cover itself is hit, and the row is still known.
+    const HitResult beside = hitTest(fixture.vantile(), {200, 50});
+    EXPECT_EQ(nameOrEmpty(beside.object), "cover");
+    EXPECT_EQ(beside.row, 2);
+  }
+}
+
+TEST(HitTest, FindsNothingThatIsNotPainted) {
+  // The grid hides the heading together with its column, and the window has space for two and a half rows.
+  const TestTable grid{.columns = {{"a"}, {"b", "long", "visible='0'"}},
+                       .data = numbersUpTo(20),
+                       .vantile = "processing=1",
+                       .statements = "header(height=19) text(name=b_t band=header text='B' x='60' y='0' width='58' height='18')"};
+  WindowFixture fixture(grid.definition(), {400, 70});
+  EXPECT_EQ(nameOrEmpty(hitTest(fixture.vantile(), {80, 10}).object), "");
+  EXPECT_EQ(hitTest(fixture.vantile(), {10, 55}).row, 1);
+  EXPECT_EQ(hitTest(fixture.vantile(), {10, 65}).row, -1);
 }
 
 }  // namespace

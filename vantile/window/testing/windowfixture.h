@@ -1,67 +1,116 @@
 #pragma once
-// For tests: an opened definition, an owner that answers as it is told, and a person
+// Opens a definition in a focused window for a test, with a TestOwner that receives the notifications and a Person who types and clicks.
+//
+// All helpers except vantile() go through the exported interface, so they are safe to call after the window has been destroyed. Like that
+// interface, they count rows and columns from 1.
 
-#include <functional>
-#include <map>
 #include <memory>
-#include <span>
-#include <sstream>
+#include <stdexcept>
 #include <string>
 #include <string_view>
-#include <utility>
 
 #include "include/kqvne80.h"
+#include "platform/draw/bitmap.h"
 #include "platform/draw/geometry.h"
 #include "platform/window/messages.h"
 #include "platform/window/testing/person.h"
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
-#include "vantile/record/value.h"
-#include "vantile/rows/owner.h"
 #include "vantile/rows/testing/fixtures.h"
+#include "vantile/syntax/compiler.h"
 #include "vantile/window/entervantile.h"
+#include "vantile/window/testing/testowner.h"
 
 namespace vn {
 
-class TestOwner : public Owner {
- public:
-  std::string log;                                          // "916 (9, 0) 100 (1, qty, 7)"
-  std::string takeLog() { return std::exchange(log, {}); }  // all since the last time
-  void on(int code, std::function<int()> answer) { handlers_[code] = std::move(answer); }
-  int onNotification(VnInstance&, int code, std::span<const NotificationArg> slots) override {
-    std::ostringstream text;
-    text << (log.empty() ? "" : " ") << std::hex << code << std::dec;
-    for (std::size_t i = 0; i < slots.size(); i++) text << (i ? ", " : " (") << textOf(slots[i]) << (i + 1 < slots.size() ? "" : ")");
-    log += text.str();
-    const auto answer = handlers_.find(code);
-    return answer == handlers_.end() ? 0 : std::function(answer->second)();  // a copy: it may end us
-  }
-
- private:
-  static std::string textOf(const NotificationArg& slot) {
-    if (const auto* number = std::get_if<Param>(&slot)) return std::to_string(*number);
-    if (const auto* text = std::get_if<std::string_view>(&slot)) return std::string(*text);
-    return std::get<ObjectRef>(slot).object;
-  }
-  std::map<int, std::function<int()>> handlers_;
-};
-
 struct WindowFixture {
-  explicit WindowFixture(std::string_view definition, Size client = {400, 200}, unsigned style = 0) {
-    auto compiled = compileSyntax(definition);
+  // `style` holds VnWindowStyle bits. Throws std::invalid_argument if the definition does not compile. The owner's log starts empty.
+  explicit WindowFixture(std::string_view definition, Size size = {400, 200}, unsigned style = 0) {
+    CompileResult compiled = compileSyntax(definition);
     if (!compiled.vantile) throw std::invalid_argument(compiled.error);
-    window = Window(vnCreateWindow(0, "", style | platform::WS_VISIBLE | platform::WS_POPUP, 0, 0, client.cx, client.cy, 0, 0, 0,
-                                   reinterpret_cast<VnVantile*>(compiled.vantile.release())));
+
+    auto* const instance = reinterpret_cast<VnVantile*>(compiled.vantile.release());
+    window = Window(vnCreateWindow(0, "", style | platform::WS_VISIBLE | platform::WS_POPUP, 0, 0, size.cx, size.cy, 0, 0, 0, instance));
     setOwner(vantile(), owner);
     window.setFocus();
-    person.wait(0);
+    settle();
     owner->takeLog();
   }
-  VnInstance& vantile() const { return *instanceOf(window); }  // as long as the window lives
 
-  platform::Person person;  // goes last, with all windows
+  bool isOpen() const { return window.isWindow(); }
+
+  // The window must be open.
+  VnInstance& vantile() const { return *instanceOf(window); }
+
+  Param send(unsigned message, Param wParam = 0, Param lParam = 0) const { return window.sendMessage(message, wParam, lParam); }
+
+  // Returns whether all statements succeeded.
+  bool modify(const std::string& statements) const { return vnModify(window.id(), statements.c_str()) == 0; }
+
+  std::string describe(const std::string& requests) const { return takeString(vnDescribe(window.id(), requests.c_str())); }
+
+  // Dispatches the waiting messages, including WM_PAINT. The Person does this by itself after each key and click.
+  void settle() { person.wait(0); }
+
+  // Returns the current row and the name of the current column, for example "2 price". A missing column appears as "-".
+  std::string currentCellName() const {
+    const Param name = send(VNM_GETCOLUMN, /*wantsName=*/1);
+    return std::to_string(send(VNM_GETROW)) + " " + (name ? takeString(reinterpret_cast<char*>(name)) : "-");
+  }
+
+  // Returns an item as a string, or "null".
+  std::string item(int row, int column) const {
+    char text[256] = "";
+    return vnGetItemString(window.id(), row, column, text, sizeof text, VNB_PRIMARY, 0) == VNE_NULLITEM ? "null" : text;
+  }
+
+  Window editWindow() const { return Window(send(VNM_GETEDITWINDOW)); }
+  std::string editText() const { return editWindow().getWindowText(); }
+
+  // Returns the open drop-down list, or a null window.
+  Window listWindow() const {
+    for (const Window popup : Window().children()) {
+      if (popup.getParent() == window && popup.getClass().name == "listbox") return popup;
+    }
+    return {};
+  }
+
+  // Returns where the edit window or the list is, in the client coordinates of the Vantile.
+  Rect rectOf(Window control) const {
+    const Point origin = window.clientToScreen({0, 0});
+    return control.getWindowRect().offsetRect(-origin.x, -origin.y);
+  }
+
+  // Returns whether the window looks exactly as it does after being repainted from scratch. If not, some change has failed to invalidate
+  // the area that it affects.
+  bool matchesFreshPainting() {
+    settle();
+    const platform::Bitmap shown = window.picture();
+    window.invalidateRect();
+    for (const Window child : window.children()) child.invalidateRect();
+    settle();
+    const platform::Bitmap fresh = window.picture();
+
+    const Rect area = window.getWindowRect();
+    for (int y = 0; y < area.height(); y++) {
+      for (int x = 0; x < area.width(); x++) {
+        if (shown.getPixel({x, y}) != fresh.getPixel({x, y})) return false;
+      }
+    }
+    return true;
+  }
+
+  // The Person is the first member so that it is destroyed last; its destructor destroys all windows.
+  platform::Person person;
   std::shared_ptr<TestOwner> owner = std::make_shared<TestOwner>();
   Window window;
+
+ private:
+  static std::string takeString(char* allocated) {
+    const std::string text = allocated ? allocated : "";
+    vnStgFree(0, allocated);
+    return text;
+  }
 };
 
 }  // namespace vn

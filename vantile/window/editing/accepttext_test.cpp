@@ -1,0 +1,197 @@
+// Typed text on its way into the item: conversion, validation, and the owner's replies.
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "platform/controls/controls.h"
+#include "platform/window/input.h"
+#include "vantile/window/testing/testtable.h"
+#include "vantile/window/testing/windowfixture.h"
+
+namespace vn {
+
+using namespace platform;
+
+namespace {
+
+const std::string orderLines = TestTable{{{"qty"}, {"price", "number"}}, "5, 1.5, 6, 2.5, 7, 3.5"}.definition();
+
+TEST(AcceptText, StoresTextWhenCellIsLeft) {
+  WindowFixture fixture(orderLines);
+  fixture.person.type("7");
+  EXPECT_EQ(fixture.owner->takeLog(), "916 (55, 0) 90c (1, qty, 7)");
+
+  fixture.person.press(VK_TAB);
+  EXPECT_EQ(fixture.owner->takeLog(), "916 (9, 0) 100 (1, qty, 7) 700 (1, price)");
+  EXPECT_EQ(fixture.item(1, 1), "7");
+}
+
+TEST(AcceptText, InvalidTextStaysUntilEscape) {
+  WindowFixture fixture(orderLines);
+  fixture.person.type("2147483648");
+  fixture.owner->takeLog();
+  fixture.person.answer(IDOK);
+  fixture.person.press(VK_TAB);
+
+  ASSERT_EQ(fixture.person.modals.size(), 1u);
+  EXPECT_EQ(fixture.person.modals[0].text, "Item '2147483648' does not pass validation test.");
+  EXPECT_EQ(fixture.owner->takeLog(), "916 (9, 0) 200 (1, qty, 2147483648) 905 906");
+  EXPECT_EQ(fixture.currentCellName(), "1 qty");
+  EXPECT_EQ(fixture.item(1, 1), "5");
+  EXPECT_EQ(fixture.editText(), "2147483648");
+
+  fixture.person.press(VK_ESCAPE);
+  EXPECT_EQ(fixture.editText(), "5");
+}
+
+TEST(AcceptText, OwnerMayRejectOrDiscardValue) {
+  WindowFixture fixture(orderLines);
+  VnItemChangedReply reply = VNR_CHANGE_REJECT;
+  fixture.owner->on(VNN_ITEMCHANGED, [&] { return reply; });
+  fixture.person.answer(IDOK);
+  fixture.person.type("8.0");
+  fixture.person.press(VK_TAB);
+  EXPECT_EQ(fixture.person.modals.at(0).text, "Item '8' does not pass validation test.");
+  EXPECT_EQ(fixture.currentCellName(), "1 qty");
+
+  reply = VNR_CHANGE_DISCARD;
+  fixture.person.press(VK_TAB);
+  EXPECT_EQ(fixture.currentCellName(), "1 price");
+  EXPECT_EQ(fixture.item(1, 1), "5");
+
+  // A discarded text also disappears when the focus stays in the cell.
+  fixture.person.type("9");
+  EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
+  EXPECT_EQ(fixture.editText(), "1.5");
+}
+
+TEST(AcceptText, RequiredCellCannotBeLeftEmpty) {
+  const TestTable table{{{"a", "char(10)", "edit.required=yes edit.nilisnull=yes"}, {"b", "char(10)", "edit.nilisnull=yes"}}, "null, 'x'"};
+  WindowFixture fixture(table.definition());
+  fixture.person.answer(IDOK);
+  fixture.person.press(VK_TAB);
+  EXPECT_EQ(fixture.person.modals.at(0).text, "Value required for this item.");
+  EXPECT_EQ(fixture.currentCellName(), "1 a");
+
+  fixture.person.type("y");
+  fixture.person.press(VK_TAB);
+  fixture.person.press(VK_DELETE);
+  fixture.person.press(VK_TAB, MK_SHIFT);
+  EXPECT_EQ(fixture.item(1, 1), "y");
+  EXPECT_EQ(fixture.item(1, 2), "null");
+}
+
+TEST(AcceptText, ErrorMessageDoesNotRevealPassword) {
+  WindowFixture fixture(TestTable{{{"secret", "char(10)", "edit.password=yes", "validation='1 = 2'"}}, "'old'"}.definition());
+  fixture.person.type("hush");
+  fixture.person.answer(IDOK);
+  fixture.person.press(VK_RETURN);
+  EXPECT_EQ(fixture.person.modals.at(0).text, "Item 'secret' does not pass validation test.");
+  EXPECT_TRUE(fixture.editWindow().getWindowLong(GWL_STYLE) & ES_PASSWORD);
+}
+
+TEST(AcceptText, ShowsValidationMessageOfColumn) {
+  const struct {
+    std::string validationMessage;
+    const char* shown;
+  } cases[] = {
+      {"'No ' + gettext()", "No 4"},
+      {"No such value.", "No such value."},                  // The quotes are missing.
+      {"a[-1]", "Item '4' does not pass validation test."},  // The expression is null.
+  };
+  for (const auto& [validationMessage, shown] : cases) {
+    const std::string rule = "validation='1 = 2' validationmsg=\"" + validationMessage + "\"";
+    WindowFixture fixture(TestTable{{{"a", "char(10)", "", rule}}, "'old'"}.definition());
+    fixture.person.type("4");
+    fixture.person.answer(IDOK);
+    fixture.person.press(VK_RETURN);
+    EXPECT_EQ(fixture.person.modals.at(0).text, shown);
+  }
+}
+
+TEST(AcceptText, TranslatesDisplayTextThroughCodeTable) {
+  const TestTable table{{{"a", "char(1)", "edit.codetable=yes", "values='Yes~ty/No~tn/None~tnull!'"}, {"b", "char(5)"}}, "'y', 'x'"};
+  WindowFixture fixture(table.definition());
+  EXPECT_EQ(fixture.editText(), "Yes");
+
+  const struct {
+    const char* typed;
+    const char* stored;
+  } cases[] = {{"No", "n"}, {"None", "null"}, {"q", "q"}};
+  for (const auto& [typed, stored] : cases) {
+    fixture.person.type(typed);
+    fixture.person.press(VK_TAB);
+    EXPECT_EQ(fixture.item(1, 1), stored);
+    fixture.person.press(VK_TAB, MK_SHIFT);
+  }
+}
+
+TEST(AcceptText, NestedCallStoresWithoutSecondNotification) {
+  for (const char* style : {"", "checkbox.text='A' checkbox.on='1' checkbox.off='0'"}) {
+    WindowFixture fixture(TestTable{{{"a", "long", style}, {"b"}}, "0, 0"}.definition());
+    int notifications = 0;
+    fixture.owner->on(VNN_ITEMCHANGED, [&] {
+      notifications++;
+      EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
+      EXPECT_EQ(fixture.item(1, 1), "1") << style;
+      EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), 1) << style;
+      return VNR_CHANGE_ACCEPT;
+    });
+    fixture.person.type(fixture.editWindow() ? "1" : " ");
+    fixture.person.press(VK_TAB);
+    EXPECT_EQ(notifications, 1) << style;
+    EXPECT_EQ(fixture.currentCellName(), "1 b");
+  }
+}
+
+TEST(AcceptText, NestedCallFailsWhileErrorIsReported) {
+  WindowFixture fixture(orderLines);
+  Param nestedResult = 0;
+  fixture.owner->on(VNN_ITEMERROR, [&] {
+    nestedResult = fixture.send(VNM_ACCEPTTEXT);
+    return VNR_ERROR_NOMESSAGE;
+  });
+  fixture.person.type("x");
+  EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VNE_FAILED);
+  EXPECT_EQ(nestedResult, VNE_FAILED);
+}
+
+TEST(AcceptText, ValueReachesOnlyItsOwnRowWhenOwnerChangesRows) {
+  const struct {
+    VnMessage message;
+    Param row;
+    const char* quantities;
+  } cases[] = {
+      {VNM_INSERTROW, 0, "9 6 7 null "},
+      {VNM_DELETEROW, 3, "9 6 "},
+      {VNM_DELETEROW, 1, "6 7 "},
+      {VNM_RESET, 0, ""},
+  };
+  for (const auto& test : cases) {
+    WindowFixture fixture(orderLines);
+    fixture.owner->once(VNN_ITEMCHANGED, [&] { fixture.send(test.message, 0, test.row); });
+    fixture.person.type("9");
+    fixture.person.press(VK_TAB);
+
+    std::string quantities;
+    for (int row = 1; row <= fixture.send(VNM_ROWCOUNT); row++) quantities += fixture.item(row, 1) + " ";
+    EXPECT_EQ(quantities, test.quantities) << test.message;
+  }
+}
+
+TEST(AcceptText, GetTextReturnsTextBeingEditedOrAccepted) {
+  WindowFixture fixture(TestTable{{{"a", "char(1)", "edit.codetable=yes", "values='Yes~ty/No~tn'"}}, "'y'"}.definition());
+  const auto getText = [&] { return fixture.describe("evaluate('gettext()', 1)"); };
+  EXPECT_EQ(getText(), "Yes");
+
+  fixture.person.type("No");
+  EXPECT_EQ(getText(), "No");
+
+  std::string duringNotification;
+  fixture.owner->once(VNN_ITEMCHANGED, [&] { duringNotification = getText(); });
+  fixture.send(VNM_ACCEPTTEXT);
+  EXPECT_EQ(duringNotification, "n");
+}
+
+}  // namespace
+}  // namespace vn

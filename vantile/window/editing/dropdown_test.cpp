@@ -1,0 +1,157 @@
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "platform/controls/controls.h"
+#include "platform/window/input.h"
+#include "vantile/window/testing/testtable.h"
+#include "vantile/window/testing/windowfixture.h"
+
+namespace vn {
+
+using namespace platform;
+
+namespace {
+
+// The only column is a drop-down list of fruits. Its cells are 100 pixels wide.
+TestTable fruitTable(const std::string& keywords = "", const std::string& data = "'1'") {
+  return {{{"a", "char(20)", "width='100' ddlb.limit=0 " + keywords, "values='Apple~t1/Pear~t2/Plum~t3'"}}, data};
+}
+
+Point middleOfEntry(int index) {
+  const int lineHeight = Font().getTextMetrics().height;
+  return {10, index * lineHeight + lineHeight / 2};
+}
+
+TEST(DropDownList, OpensByKeyAndClickAndStoresChosenValue) {
+  WindowFixture fixture(fruitTable().definition());
+  EXPECT_EQ(fixture.editText(), "Apple");
+
+  // Tab closes the list even though there is no other cell to go to.
+  for (const int closingKey : {VK_F4, VK_ESCAPE, VK_TAB}) {
+    fixture.person.press(VK_F4);
+    EXPECT_TRUE(fixture.listWindow());
+    fixture.person.press(closingKey);
+    EXPECT_FALSE(fixture.listWindow()) << closingKey;
+  }
+
+  fixture.person.click(fixture.window, {50, 10});
+  ASSERT_TRUE(fixture.listWindow());
+  fixture.person.click(fixture.listWindow(), middleOfEntry(2));
+  EXPECT_EQ(fixture.item(1, 1), "3");
+  EXPECT_FALSE(fixture.listWindow());
+  EXPECT_EQ(getFocus(), fixture.editWindow());
+}
+
+TEST(DropDownList, ArrowsAndLettersChooseEntries) {
+  WindowFixture fixture(fruitTable().definition());
+  const auto valueAfter = [&](int key) {
+    fixture.person.press(key);
+    return fixture.item(1, 1);
+  };
+  EXPECT_EQ(valueAfter(VK_UP), "1");
+  EXPECT_EQ(valueAfter(VK_DOWN), "2");
+  EXPECT_EQ(valueAfter(VK_DOWN), "3");
+  EXPECT_EQ(valueAfter(VK_DOWN), "3");
+
+  fixture.person.type("pe");
+  EXPECT_EQ(fixture.item(1, 1), "2");
+  fixture.person.wait(1000);
+  fixture.person.type("p");
+  EXPECT_EQ(fixture.item(1, 1), "3");
+}
+
+TEST(DropDownList, ArrowCompletesTypedText) {
+  const struct {
+    const char* typed;
+    const char* completed;
+  } cases[] = {{"pl", "Plum"}, {"Pear", "Plum"}, {"x", "Apple"}};
+  for (const auto& [typed, completed] : cases) {
+    WindowFixture fixture(fruitTable("ddlb.allowedit=yes", "'2'").definition());
+    fixture.person.type(typed);
+    fixture.person.press(VK_DOWN);
+    EXPECT_EQ(fixture.editText(), completed) << typed;
+  }
+}
+
+TEST(DropDownList, OwnerMayKeepItClosedOrDestroyWindow) {
+  WindowFixture fixture(fruitTable().definition());
+  fixture.owner->on(VNN_DROPDOWN, [] { return 1; });
+  fixture.person.press(VK_F4);
+  EXPECT_FALSE(fixture.listWindow());
+
+  fixture.owner->once(VNN_DROPDOWN, [&] { fixture.window.destroyWindow(); });
+  fixture.person.press(VK_F4);
+  EXPECT_FALSE(fixture.isOpen());
+}
+
+TEST(DropDownList, ClickElsewhereClosesIt) {
+  TestTable table = fruitTable();
+  table.statements = "header(height=20)";
+  const Point onHeader{50, 10};
+  const Point besideCell{200, 30};
+  const Point belowRows{200, 150};
+  for (const Point point : {onHeader, besideCell, belowRows}) {
+    WindowFixture fixture(table.definition());
+    fixture.person.press(VK_F4);
+    ASSERT_TRUE(fixture.listWindow());
+    fixture.person.click(fixture.window, point);
+    EXPECT_FALSE(fixture.listWindow()) << point.x << ", " << point.y;
+  }
+}
+
+TEST(DropDownList, FollowsItsCellAndHidesWithIt) {
+  std::string data = "'1'";
+  for (int row = 2; row <= 30; row++) data += ", '1'";
+
+  for (const bool isPermanent : {false, true}) {
+    WindowFixture fixture(fruitTable(isPermanent ? "ddlb.showlist=yes" : "", data).definition(), {400, 200}, VNS_VSCROLL);
+    const auto scroll = [&](int code) {
+      fixture.send(WM_VSCROLL, code);
+      fixture.settle();
+    };
+    fixture.person.press(VK_TAB);
+    fixture.person.press(VK_F4);
+    ASSERT_TRUE(fixture.listWindow()) << isPermanent;
+    EXPECT_EQ(fixture.rectOf(fixture.listWindow()).top, 40);
+
+    scroll(SB_LINEDOWN);
+    EXPECT_EQ(fixture.rectOf(fixture.listWindow()).top, 20);
+    scroll(SB_LINEDOWN);
+    EXPECT_FALSE(fixture.listWindow());
+    scroll(SB_TOP);
+    EXPECT_EQ(bool(fixture.listWindow()), isPermanent);
+  }
+}
+
+TEST(DropDownList, RefusedPermanentListIsNotRequestedAtEveryPaint) {
+  WindowFixture fixture(fruitTable("ddlb.showlist=yes", "'1', '2'").definition());
+  int requests = 0;
+  fixture.owner->on(VNN_DROPDOWN, [&] { return ++requests; });
+  fixture.person.press(VK_TAB);
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+  EXPECT_FALSE(fixture.listWindow());
+  EXPECT_EQ(requests, 1);
+}
+
+TEST(DropDownList, HighlightFollowsPointer) {
+  WindowFixture fixture(fruitTable().definition());
+  fixture.person.press(VK_F4);
+  fixture.person.moveTo(fixture.listWindow(), middleOfEntry(2));
+  EXPECT_EQ(fixture.listWindow().sendMessage(LB_GETCURSEL), 2);
+  EXPECT_EQ(fixture.item(1, 1), "1");
+
+  fixture.person.press(VK_RETURN);
+  EXPECT_EQ(fixture.item(1, 1), "3");
+  EXPECT_FALSE(fixture.listWindow());
+}
+
+TEST(DropDownList, HasBackgroundOfItsCell) {
+  constexpr Color yellow = 65535;
+  WindowFixture fixture(fruitTable("background.mode='0' background.color='65535'").definition());
+  fixture.person.press(VK_F4);
+  EXPECT_EQ(fixture.listWindow().picture().getPixel({90, middleOfEntry(2).y}), yellow);
+}
+
+}  // namespace
+}  // namespace vn

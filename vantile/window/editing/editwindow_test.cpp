@@ -1,0 +1,131 @@
+// The edit window: where it stands, and what can be typed and pasted into it.
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "platform/text/testing/scopedcodepage.h"
+#include "platform/window/clipboard.h"
+#include "platform/window/input.h"
+#include "vantile/window/editing/imemode.h"
+#include "vantile/window/testing/testtable.h"
+#include "vantile/window/testing/windowfixture.h"
+
+namespace vn {
+
+using namespace platform;
+
+namespace {
+
+std::string textCellWith(const std::string& keywords) { return TestTable{{{"a", "char(40)", keywords}}, "'old'", 80}.definition(); }
+
+TEST(EditWindow, CoversCurrentCell) {
+  WindowFixture fixture(TestTable{{{"qty"}, {"price"}}, numbersUpTo(6)}.definition());
+  const Window edit = fixture.editWindow();
+  EXPECT_EQ(fixture.rectOf(edit), (Rect{0, 1, 58, 19}));
+
+  fixture.person.click(fixture.window, {70, 30});
+  EXPECT_EQ(fixture.editWindow(), edit) << "cells that look alike share the window";
+  EXPECT_EQ(fixture.rectOf(edit), (Rect{60, 21, 118, 39}));
+  EXPECT_EQ(fixture.currentCellName(), "2 price");
+
+  fixture.person.press(VK_TAB, MK_SHIFT);
+  EXPECT_EQ(fixture.rectOf(edit), (Rect{0, 21, 58, 39}));
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
+TEST(EditWindow, IsAtLeastAsLargeAsCharacterSize) {
+  WindowFixture fixture(textCellWith(""));
+  const Font large(LogFont{.height = -40});
+  fixture.send(VNM_SETCHARSIZE, 0, large.handle());
+  EXPECT_EQ(fixture.rectOf(fixture.editWindow()).height(), large.getTextMetrics().height + 1);
+}
+
+TEST(EditWindow, GetsFocusAfterCheckBox) {
+  const TestTable table{{{"a", "char(1)", "checkbox.text='A' checkbox.on='y' checkbox.off='n'"}, {"b", "char(5)"}}, "'y', 'x'"};
+  WindowFixture fixture(table.definition());
+  fixture.person.press(VK_TAB);
+  EXPECT_EQ(getFocus(), fixture.editWindow());
+  EXPECT_TRUE(getFocus().isWindow());
+}
+
+TEST(EditWindow, LimitDoesNotSplitDoubleByteCharacter) {
+  const ScopedCodePage codePage(japaneseCodePage);
+  WindowFixture fixture(textCellWith("edit.limit=3"));
+  fixture.person.type("\x82\xA0\x82\xA2z");
+  EXPECT_EQ(fixture.editText(), "\x82\xA0z");
+}
+
+TEST(EditWindow, DisplayOnlyCellTakesNoInput) {
+  for (const char* keywords : {"edit.displayonly=yes", "edit.displayonly=yes edit.password=yes"}) {
+    WindowFixture fixture(textCellWith(keywords));
+    setClipboardData({{CF_TEXT, "a\tb"}});
+    fixture.person.type("new");
+    fixture.editWindow().sendMessage(WM_PASTE);
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.item(1, 1), "old") << keywords;
+  }
+}
+
+TEST(EditWindow, OneLineCellPastesOnlyFirstLine) {
+  const struct {
+    const char* keywords;
+    const char* stored;
+  } cases[] = {
+      {"", "a b"},
+      {"edit.limit=2", "a "},
+      {"editmask.mask='xxx'", "a b"},
+      {"height='70'", "a\tb\r\nc"},
+  };
+  for (const auto& [keywords, stored] : cases) {
+    WindowFixture fixture(textCellWith(keywords));
+    setClipboardData({{CF_TEXT, "a\tb\r\nc"}});
+    fixture.person.press('V', MK_CONTROL);
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.item(1, 1), stored) << keywords;
+  }
+}
+
+TEST(EditWindow, EditMasksConvertAndValidate) {
+  const TestTable table{{{"day", "date", "editmask.mask='MM/DD/YYYY'"}, {"sum", "decimal(2)", "editmask.mask='##,##0.00'"}},
+                        "2024-02-28, 1.5"};
+  WindowFixture fixture(table.definition());
+
+  // A change of the definition in the middle of typing must not disturb the mask.
+  fixture.person.type("030");
+  fixture.modify("sum.color=255");
+  fixture.settle();
+  fixture.person.type("12024");
+  fixture.person.press(VK_TAB);
+  fixture.person.type("1234.5");
+  fixture.person.press(VK_TAB, MK_SHIFT);
+  EXPECT_EQ(fixture.describe("evaluate('day = 2024-03-01 and sum = 1234.5', 1)"), "true");
+
+  fixture.person.type("0230");
+  fixture.person.answer(IDOK);
+  fixture.person.press(VK_TAB);
+  EXPECT_EQ(fixture.person.modals.at(0).text, "Item '02/30/2024' does not pass validation test.");
+}
+
+TEST(EditWindow, ColumnsSetAndRememberInputMethodMode) {
+  constexpr Param openStatusChanged = 8;
+  WindowFixture fixture(TestTable{{{"a", "long", "edit.imemode=3"}, {"b", "long", "edit.imemode=1"}}, "1, 2"}.definition());
+  const auto modeInForce = [&] { return fixture.editWindow().getProp(imeModeProperty); };
+  const auto userSwitchesTo = [&](Param mode) {
+    fixture.editWindow().setProp(imeModeProperty, mode);
+    fixture.editWindow().sendMessage(WM_IME_NOTIFY, openStatusChanged);
+  };
+  EXPECT_EQ(modeInForce(), 3);
+  userSwitchesTo(2);
+  EXPECT_EQ(modeInForce(), 3) << "this mode cannot be left";
+
+  fixture.person.press(VK_TAB);
+  EXPECT_EQ(modeInForce(), 1);
+  userSwitchesTo(2);
+  fixture.person.press(VK_TAB, MK_SHIFT);
+  EXPECT_EQ(modeInForce(), 3);
+  fixture.person.press(VK_TAB);
+  EXPECT_EQ(modeInForce(), 2);
+}
+
+}  // namespace
+}  // namespace vn

@@ -1,0 +1,156 @@
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <string>
+
+#include "platform/controls/controls.h"
+#include "platform/window/input.h"
+#include "vantile/window/testing/testtable.h"
+#include "vantile/window/testing/windowfixture.h"
+
+namespace vn {
+
+using namespace platform;
+
+namespace {
+
+const std::string threeRows = TestTable{{{"a"}, {"b"}}, numbersUpTo(6)}.definition();
+
+bool isEditWindowInView(const WindowFixture& fixture) {
+  const Rect rect = fixture.rectOf(fixture.editWindow());
+  return rect.intersectRect(fixture.window.getClientRect()) == rect;
+}
+
+TEST(Navigation, KeysMoveCurrentCell) {
+  const struct {
+    int key;
+    int modifiers;
+    const char* cell;
+  } steps[] = {
+      {VK_TAB, 0, "1 b"}, {VK_TAB, 0, "2 a"},           {VK_TAB, MK_SHIFT, "1 b"},   {VK_RETURN, 0, "2 b"}, {VK_DOWN, 0, "3 b"},
+      {VK_UP, 0, "2 b"},  {VK_HOME, MK_CONTROL, "1 a"}, {VK_END, MK_CONTROL, "3 b"}, {VK_HOME, 0, "3 b"},   {VK_PRIOR, 0, "1 b"},
+  };
+  WindowFixture fixture(threeRows);
+  for (const auto& [key, modifiers, cell] : steps) {
+    fixture.person.press(key, modifiers);
+    EXPECT_EQ(fixture.currentCellName(), cell) << key;
+    EXPECT_EQ(getFocus(), fixture.editWindow()) << key;
+  }
+}
+
+TEST(Navigation, KeysNotifyOwnerInOrder) {
+  WindowFixture fixture(threeRows);
+  const auto logAfter = [&](int key, int modifiers = 0) {
+    fixture.person.press(key, modifiers);
+    return fixture.owner->takeLog();
+  };
+  EXPECT_EQ(logAfter(VK_TAB), "916 (9, 0) 700 (1, b)");
+  EXPECT_EQ(logAfter(VK_TAB), "916 (9, 0) 802 (1, 2) 800 (2) 700 (2, a)");
+  EXPECT_EQ(logAfter(VK_RETURN), "916 (13, 0) 904 802 (2, 3) 800 (3) 700 (3, a)");
+  EXPECT_EQ(logAfter(VK_DOWN), "916 (40, 0) 903");
+  EXPECT_EQ(logAfter(VK_END), "916 (35, 0)") << "End only moves the caret";
+  EXPECT_EQ(logAfter(VK_TAB), "916 (9, 0) 700 (3, b)");
+  EXPECT_EQ(logAfter(VK_TAB), "916 (9, 0) 900");
+  EXPECT_EQ(logAfter(VK_HOME, MK_CONTROL), "916 (17, 2) 916 (36, 2) 802 (3, 1) 800 (1) 700 (1, a)");
+}
+
+TEST(Navigation, TabEntersCellThatTypedValueReleases) {
+  WindowFixture fixture(TestTable{{{"a"}, {"b", "long", "protect='0~tif(a = 1, 1, 0)'"}}, numbersUpTo(4)}.definition());
+  fixture.person.type("7");
+  fixture.person.press(VK_TAB);
+  EXPECT_EQ(fixture.currentCellName(), "1 b");
+}
+
+TEST(Navigation, MovesOnlyRowWithoutColumnObjects) {
+  const struct {
+    VnMessage message;
+    const char* cell;
+  } steps[] = {
+      {VNM_SCROLLLASTROW, "3 -"},    {VNM_SCROLLFIRSTCOLUMN, "3 -"}, {VNM_SCROLLPRIORROW, "2 -"},
+      {VNM_SCROLLLASTCOLUMN, "2 -"}, {VNM_SCROLLFIRSTROW, "1 -"},    {VNM_SCROLLNEXTROW, "2 -"},
+  };
+  for (const char* statements : {"destroy a destroy b", "a.tabsequence=0 b.tabsequence=0"}) {
+    WindowFixture fixture(threeRows);
+    ASSERT_TRUE(fixture.modify(statements));
+    fixture.person.press(VK_HOME);
+    for (const auto& [message, cell] : steps) {
+      fixture.send(message);
+      EXPECT_EQ(fixture.currentCellName(), cell) << statements << ", " << message;
+    }
+  }
+}
+
+TEST(Navigation, ScrollsHorizontallyToCellInHiddenRow) {
+  WindowFixture fixture(TestTable{{{"a"}, {"b", "long", "x='900'"}}, numbersUpTo(60)}.definition(), {400, 101});
+  vnSetCurrentRowCol(fixture.window.id(), 5, 1);
+  for (const char* cell : {"5 b", "6 a"}) {
+    fixture.person.press(VK_TAB);
+    EXPECT_EQ(fixture.currentCellName(), cell);
+    EXPECT_TRUE(isEditWindowInView(fixture)) << cell;
+  }
+
+  for (const VnMessage message : {VNM_SCROLLLASTROW, VNM_SCROLLFIRSTROW}) {
+    fixture.send(message);
+    fixture.settle();
+    EXPECT_TRUE(isEditWindowInView(fixture)) << message;
+  }
+}
+
+TEST(Navigation, EntersRowTallerThanWindowAtItsTop) {
+  WindowFixture fixture(TestTable{{{"a"}, {"b", "long", "y='550'"}}, numbersUpTo(8), 600}.definition(), {400, 200}, VNS_VSCROLL);
+  for (const VnMessage message : {VNM_SCROLLNEXTROW, VNM_SCROLLTOROW, VNM_SCROLLPRIORROW, VNM_SCROLLFIRSTROW}) {
+    fixture.send(WM_VSCROLL, SB_BOTTOM);
+    fixture.send(message, 0, 4);
+    fixture.settle();
+    EXPECT_TRUE(isEditWindowInView(fixture)) << message;
+  }
+
+  // Tab pans inside the row, in either direction.
+  for (const int modifiers : {0, 0, int(MK_SHIFT)}) {
+    fixture.person.press(VK_TAB, modifiers);
+    EXPECT_TRUE(isEditWindowInView(fixture)) << fixture.currentCellName();
+  }
+}
+
+TEST(Navigation, StoresTextTypedInLastFetchedRow) {
+  const NumbersDatabase database(60);
+  WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
+  vnSetTrans(fixture.window.id(), database.connection());
+  const int lastFetched = int(fixture.send(VNM_RETRIEVE));
+  ASSERT_LT(lastFetched, 60);
+
+  vnSetCurrentRowCol(fixture.window.id(), lastFetched, 2);
+  fixture.editWindow().sendMessage(EM_REPLACESEL, 0, param("99"));
+  fixture.person.press(VK_DOWN);
+  EXPECT_EQ(fixture.item(lastFetched, 2), "99");
+  EXPECT_EQ(fixture.send(VNM_GETROW), lastFetched + 1);
+}
+
+TEST(Navigation, OwnerMayRemoveRowsOrColumnsDuringMove) {
+  using Step = std::function<void(WindowFixture&)>;
+  const Step moves[] = {
+      [](WindowFixture& fixture) { fixture.send(VNM_SCROLLTOROW, 0, 999); },
+      [](WindowFixture& fixture) {
+        for (int press = 0; press < 70; press++) fixture.send(WM_KEYDOWN, VK_TAB);
+      },
+  };
+  const NumbersDatabase database(30);
+  for (const VnNotice code : {VNN_RETRIEVEEND, VNN_ROWFOCUSCHANGING, VNN_ROWFOCUSCHANGED, VNN_ITEMFOCUSCHANGED}) {
+    for (const Step& move : moves) {
+      for (const bool removesRows : {true, false}) {
+        WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
+        vnSetTrans(fixture.window.id(), database.connection());
+        fixture.send(VNM_RETRIEVE);
+        fixture.owner->once(code, [&] { removesRows ? fixture.send(VNM_RESET) : fixture.modify("destroy id destroy amount"); });
+
+        move(fixture);
+        fixture.settle();
+        EXPECT_LE(fixture.send(VNM_GETROW), fixture.send(VNM_ROWCOUNT)) << std::hex << code;
+        EXPECT_EQ(fixture.send(VNM_GETCOLUMN) != 0, removesRows && fixture.send(VNM_ROWCOUNT) > 0) << std::hex << code;
+      }
+    }
+  }
+}
+
+}  // namespace
+}  // namespace vn

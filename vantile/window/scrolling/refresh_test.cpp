@@ -1,0 +1,211 @@
+// How a window follows changes to its rows, its definition and its size.
+#include "vantile/window/scrolling/refresh.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "vantile/expr/layoutinfo.h"
+#include "vantile/window/testing/testtable.h"
+#include "vantile/window/testing/windowfixture.h"
+
+namespace vn {
+
+using namespace platform;
+
+namespace {
+
+constexpr unsigned bothScrollBars = VNS_VSCROLL | VNS_HSCROLL;
+
+std::string topRow(const WindowFixture& fixture) { return fixture.describe("vantile.firstrowonpage"); }
+
+void setLong(const WindowFixture& fixture, int row, int column, std::int32_t value) {
+  vnSetItemLong(fixture.window.id(), row, column, &value);
+}
+
+TEST(Refresh, FetchingMoreRowsKeepsScrollPosition) {
+  const NumbersDatabase database(100);
+  WindowFixture fixture(NumbersDatabase::asNeededTable().definition(), {80, 117}, bothScrollBars);
+  vnSetTrans(fixture.window.id(), database.connection());
+  vnRetrieve(fixture.window.id(), 0, nullptr);
+  ASSERT_TRUE(fixture.modify("vantile.horizontalscrollposition=30"));
+
+  for (int line = 0; line < 20; line++) fixture.send(WM_VSCROLL, SB_LINEDOWN);
+  EXPECT_EQ(topRow(fixture), "21");
+  EXPECT_LT(fixture.send(VNM_ROWCOUNT), 100);
+
+  ASSERT_TRUE(fixture.modify("vantile.retrieve.asneeded=no"));
+  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 100);
+  EXPECT_EQ(topRow(fixture), "21");
+  EXPECT_EQ(fixture.describe("vantile.horizontalscrollposition"), "30");
+}
+
+TEST(Refresh, EnlargedWindowFetchesRowsToFillIt) {
+  const NumbersDatabase database(100);
+  WindowFixture fixture(NumbersDatabase::asNeededTable().definition(), {400, 100}, bothScrollBars);
+  vnSetTrans(fixture.window.id(), database.connection());
+  EXPECT_EQ(vnRetrieve(fixture.window.id(), 0, nullptr), 5);
+
+  fixture.window.moveWindow(0, 0, 400, 901);
+  EXPECT_EQ(fixture.describe("vantile.lastrowonpage"), "45");
+  EXPECT_LT(fixture.send(VNM_ROWCOUNT), 100);
+}
+
+TEST(Refresh, MovingRowsKeepsScrollPositionButSortingResetsIt) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = numbersUpTo(100), .table = "sort='a A'"}.definition(), {400, 201},
+                        VNS_VSCROLL);
+  fixture.send(VNM_SCROLLTOROW, 0, 51);
+
+  vnRowsMove(fixture.window.id(), 1, 2, VNB_PRIMARY, fixture.window.id(), 10, VNB_PRIMARY, VN_ROWS_MOVE);
+  EXPECT_EQ(fixture.item(1, 1), "3");
+  EXPECT_EQ(topRow(fixture), "51");
+
+  fixture.owner->takeLog();
+  fixture.send(VNM_SORT);
+  EXPECT_EQ(topRow(fixture), "1");
+  EXPECT_TRUE(fixture.owner->log.ends_with("90e (0)")) << fixture.owner->log;
+}
+
+TEST(Refresh, TallGroupedRowSurvivesYieldingRetrieve) {
+  const NumbersDatabase database(3);
+  const TestTable form{.columns = {{"id"}},
+                       .rowHeight = 300,
+                       .table = "retrieve='select id from numbers order by id'",
+                       .statements = "group(level=1 by=('id') header.height=10)"};
+  WindowFixture fixture(form.definition(), {400, 100}, VNS_VSCROLL);
+  vnSetTrans(fixture.window.id(), database.connection());
+  vnRetrieve(fixture.window.id(), 0, nullptr);
+  fixture.send(VNM_SCROLLTOROW, 0, 3);
+
+  fixture.owner->on(VNN_RETRIEVEROW, [&] {
+    EXPECT_EQ(topRow(fixture), "1");
+    EXPECT_EQ(fixture.describe("vantile.verticalscrollmaximum"), "211");
+    return 0;
+  });
+  EXPECT_EQ(vnRetrieve(fixture.window.id(), /*yields=*/1, nullptr), 3);
+  EXPECT_EQ(fixture.currentCellName(), "1 id");
+}
+
+TEST(Refresh, DoesNoWorkWhileRedrawIsOff) {
+  // The key of the group calls page(), so counting those calls shows whether the rows are grouped or laid out.
+  struct PageCounter : NoWindowInfo {
+    double page(long) const override { return ++calls * 0; }
+    mutable int calls = 0;
+  };
+  const TestTable report{.columns = {{"a"}}, .data = numbersUpTo(30), .statements = "group(level=1 by=('a * 0 + page()'))"};
+  WindowFixture fixture(report.definition(), {400, 201}, VNS_VSCROLL);
+  fixture.send(VNM_SCROLLTOROW, 0, 15);
+  ASSERT_EQ(topRow(fixture), "11");
+  const auto counter = std::make_shared<PageCounter>();
+  fixture.vantile().state.set<LayoutInfo>(counter);
+
+  fixture.send(WM_SETREDRAW, false);
+  for (int count = 0; count < 5; count++) {
+    fixture.send(VNM_INSERTROW, 0, 1);
+    setLong(fixture, 1, 1, count);
+  }
+  fixture.send(VNM_DELETEROW, 0, 2);
+  fixture.send(VNM_SELECTROW, true, 20);
+  fixture.modify("a.width=40 vantile.zoom=100");
+  fixture.settle();
+  EXPECT_EQ(counter->calls, 0);
+
+  fixture.send(WM_SETREDRAW, true);
+  EXPECT_GT(counter->calls, 0);
+  EXPECT_EQ(topRow(fixture), "15");
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
+TEST(Refresh, ChangedItemRepaintsEverythingThatDependsOnIt) {
+  const auto computed = [](const std::string& expression) {
+    return "compute(band=detail name=c x='100' y='0' width='80' height='18' expression='" + expression + "')";
+  };
+  const std::string cases[] = {
+      computed("sum(a for all)"),
+      computed("cumulativesum(a for all)"),
+      computed("a[-1]"),
+      "sparse(names='a')",
+
+      // The border of the next row reaches into the changed row.
+      "text(band=detail text='' x='100' y='0' width='80' height='10' border='2')",
+  };
+  for (const std::string& statements : cases) {
+    WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = "1, 2, 2, 4", .statements = statements}.definition());
+    setLong(fixture, 2, 1, 500);
+    EXPECT_TRUE(fixture.matchesFreshPainting()) << statements;
+  }
+}
+
+TEST(Refresh, MovesEditWindowBeforeNextPaint) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = "1, 2"}.definition());
+  const auto editRectAfter = [&](const char* statement) {
+    EXPECT_TRUE(fixture.modify(statement));
+    return fixture.rectOf(fixture.editWindow());
+  };
+  EXPECT_EQ(editRectAfter("a.x=100"), (Rect{100, 1, 158, 19}));
+  EXPECT_EQ(editRectAfter("vantile.zoom=200"), (Rect{200, 1, 316, 37}));
+  EXPECT_TRUE(editRectAfter("a.visible=0").intersectRect(fixture.window.getClientRect()).isRectEmpty());
+}
+
+TEST(Refresh, ZoomKeepsTopRow) {
+  for (const char* group : {"", "group(level=1 by=('int(a / 7)') header.height=15)"}) {
+    SCOPED_TRACE(group);
+    WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = numbersUpTo(200), .statements = group}.definition(), {400, 201},
+                          bothScrollBars);
+    for (int line = 0; line < 50; line++) fixture.send(WM_VSCROLL, SB_LINEDOWN);
+
+    for (const int notches : {1, 3, -6}) {
+      constexpr int wheelDelta = 120;
+      fixture.send(WM_MOUSEWHEEL, makeParam(MK_CONTROL, notches * wheelDelta));
+      EXPECT_EQ(topRow(fixture), "51");
+    }
+    EXPECT_EQ(fixture.describe("vantile.zoom"), "80");
+
+    fixture.owner->takeLog();
+    ASSERT_TRUE(fixture.modify("vantile.zoom=200"));
+    EXPECT_EQ(topRow(fixture), "51");
+    EXPECT_EQ(fixture.owner->takeLog(), "90e (" + fixture.describe("vantile.verticalscrollposition") + ")");
+  }
+}
+
+TEST(ScrollPosition, ReadsBackWhatWasSet) {
+  const struct {
+    int rowHeight;
+    int rowCount;
+    std::string position;
+  } cases[] = {
+      // In a form that is taller than the window, the position is the offset within the current row.
+      {600, 3, "150"},
+
+      // A position may exceed the limit for lengths.
+      {100, 20000, "1500000"},
+  };
+  for (const auto& [rowHeight, rowCount, position] : cases) {
+    WindowFixture fixture(TestTable{{{"a"}}, numbersUpTo(rowCount), rowHeight}.definition(), {400, 201}, VNS_VSCROLL);
+    fixture.send(VNM_SCROLLTOROW, 0, 2);
+    EXPECT_EQ(fixture.describe("vantile.verticalscrollposition"), "0");
+
+    fixture.owner->takeLog();
+    ASSERT_TRUE(fixture.modify("vantile.verticalscrollposition=" + position));
+    EXPECT_EQ(fixture.describe("vantile.verticalscrollposition"), position);
+    EXPECT_EQ(fixture.owner->takeLog(), "90e (" + position + ")");
+  }
+}
+
+TEST(ScrollPosition, RightToLeftWindowStartsAtRightEdgeButScrolls) {
+  WindowFixture fixture(TestTable{{{"a", "long", "x='542'"}}, numbersUpTo(50)}.definition(), {416, 200}, bothScrollBars | VNS_RIGHTTOLEFT);
+  const auto position = [&] { return fixture.describe("vantile.horizontalscrollposition"); };
+  EXPECT_EQ(position(), "200");
+
+  fixture.send(WM_HSCROLL, SB_LINELEFT);
+  fixture.send(WM_VSCROLL, SB_LINEDOWN);
+  EXPECT_EQ(position(), "150");
+
+  fixture.window.moveWindow(0, 0, 316, 200);
+  EXPECT_EQ(position(), "300");
+}
+
+}  // namespace
+}  // namespace vn

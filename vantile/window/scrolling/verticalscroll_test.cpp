@@ -1,0 +1,87 @@
+// Scrolling through rows by lines, pages and the thumb, and the scroll bars that come with it.
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "vantile/rows/store/view.h"
+#include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/testing/testtable.h"
+#include "vantile/window/testing/windowfixture.h"
+
+namespace vn {
+
+using namespace platform;
+
+namespace {
+
+// Each row is 50 pixels wide and 20 high.
+std::string numberedRows(int count) { return TestTable{{{"a", "long", "width='50'"}}, numbersUpTo(count)}.definition(); }
+
+constexpr Size tenRowWindow{400, 201};
+
+TEST(VerticalScroll, MovesByPagesLinesAndThumb) {
+  WindowFixture fixture(numberedRows(1000), tenRowWindow, VNS_VSCROLL);
+  const auto [first, end] = visibleRows(fixture.vantile());
+  EXPECT_EQ(first, 0);
+  EXPECT_EQ(end, 10);
+
+  const auto firstRowAfter = [&](int code, int thumb = 0) {
+    fixture.send(WM_VSCROLL, makeParam(code, thumb));
+    return visibleRows(fixture.vantile()).first;
+  };
+  EXPECT_EQ(firstRowAfter(SB_PAGEDOWN), 10);
+  EXPECT_EQ(firstRowAfter(SB_LINEDOWN), 11);
+  EXPECT_EQ(firstRowAfter(SB_PAGEUP), 1);
+  EXPECT_EQ(firstRowAfter(SB_BOTTOM), 990);
+  EXPECT_EQ(firstRowAfter(SB_PAGEDOWN), 990);
+  EXPECT_EQ(firstRowAfter(SB_THUMBPOSITION, 5000), 500);
+  EXPECT_EQ(firstRowAfter(SB_TOP), 0);
+}
+
+TEST(VerticalScroll, ScrollBarsAppearOnlyWhenNeeded) {
+  WindowFixture fixture(numberedRows(9), {55, 100}, VNS_VSCROLL | VNS_HSCROLL);
+  EXPECT_EQ(fixture.window.getClientRect(), (Rect{0, 0, 39, 84}));
+  fixture.window.moveWindow(0, 0, 55, 190);
+  EXPECT_EQ(fixture.window.getClientRect(), (Rect{0, 0, 55, 190}));
+  fixture.window.moveWindow(0, 0, 100, 100);
+  EXPECT_EQ(fixture.window.getClientRect(), (Rect{0, 0, 84, 100}));
+}
+
+TEST(VerticalScroll, PagingSkipsNothingOfRowTallerThanWindow) {
+  // The fourth row reaches from y = 60 to 560.
+  WindowFixture fixture(numberedRows(100), tenRowWindow, VNS_VSCROLL);
+  viewOf(fixture.vantile()).setCustomHeight(3, 500);
+  refresh(fixture.vantile(), Effects::layout);
+
+  const auto positionsAfterFive = [&](int code) {
+    std::string positions;
+    for (int step = 0; step < 5; step++) {
+      fixture.send(WM_VSCROLL, code);
+      positions += std::to_string(scrollPositionOf(fixture.vantile()).y) + " ";
+    }
+    return positions;
+  };
+  EXPECT_EQ(positionsAfterFive(SB_PAGEDOWN), "60 260 460 660 860 ");
+  EXPECT_EQ(positionsAfterFive(SB_PAGEUP), "660 560 360 160 0 ");
+  EXPECT_EQ(positionsAfterFive(SB_LINEDOWN), "20 40 60 100 140 ");
+}
+
+TEST(VerticalScroll, VisibleRowsStayWhenRowsAboveAreInsertedOrDeleted) {
+  WindowFixture fixture(numberedRows(100), tenRowWindow, VNS_VSCROLL);
+  fixture.send(VNM_SCROLLTOROW, 0, 51);
+  EXPECT_EQ(visibleRows(fixture.vantile()).first, 50);
+
+  EXPECT_EQ(fixture.send(VNM_DELETEROW, 0, 1), VN_DONE);
+  EXPECT_EQ(fixture.send(VNM_GETROW), 50);
+  EXPECT_EQ(visibleRows(fixture.vantile()).first, 49);
+  EXPECT_EQ(fixture.send(VNM_DELETEROW, 0, 100), VNE_BADROW);
+
+  fixture.owner->takeLog();
+  EXPECT_EQ(fixture.send(VNM_INSERTROW, 0, 1), 1);
+  EXPECT_EQ(fixture.owner->takeLog(), "802 (50, 51) 800 (51) 700 (51, a)");
+  EXPECT_EQ(visibleRows(fixture.vantile()).first, 50);
+}
+
+}  // namespace
+}  // namespace vn
