@@ -1,7 +1,8 @@
 // A seeded random test of damaged definitions and modify statements. Every definition that compiles is opened in a window and modified at
 // random. The window is painted and described along the way, and its written syntax must compile again.
 //
-// To cover a new feature, add a row to `mutations`, to `extraStatements`, to `modifyStatements` or to the values of a placeholder.
+// To cover a new feature, add a row to `mutations`, to `extraStatements`, to `modifyStatements`, to `windowMessages` or to the values of a
+// placeholder.
 // VANTILE_RANDOM_RUNS sets the number of runs, and VANTILE_RANDOM_SEED the seed of the first; each further run uses the next seed.
 // If either is set, the test prints each seed, and for a single run also the definition and the statements.
 #include <gtest/gtest.h>
@@ -140,6 +141,7 @@ const Texts extraStatements = {
     "footer(height={integer})",
     R"(summary(height={integer} color="0~t{expression}"))",
     R"(group(level={small} by=("{expression}") header.height={integer} trailer.height={small} newpage=yes sort="{expression} D"))",
+    R"(group(level={small} by=("{column}" "{expression}") header.height={small} trailer.height={small}))",
     R"(sparse(names="{text}"))",
     R"(htmlgen(pagesize="1~t{expression}"))",
 };
@@ -173,8 +175,18 @@ const Texts modifyStatements = {
     "create {objectStatement}",
     "create tablecolumn(type={type} name=n{small} dbname='n')",
     "create tablecolumn(compute=\"{expression}\" name=n{small})",
+    "#{columnNumber}.initial=\"{text}\"",
+    "vantile.rows_per_detail={integer}",
+    "vantile.showdefinition={word}",
     "destroy {object}",
+    "destroy {object} vantile.verticalscrollposition={small} {objectProperty}={value}",
     "destroy column {column}",
+};
+
+// Between the statements the window receives some of these messages, which put the modified definition to work.
+const std::vector<unsigned> windowMessages = {
+    VNM_SORT,          VNM_FILTER,         VNM_INSERTROW,        VNM_DELETEROW,  VNM_SCROLLNEXTPAGE,
+    VNM_SCROLLLASTROW, VNM_SCROLLFIRSTROW, VNM_SCROLLLASTCOLUMN, VNM_ACCEPTTEXT,
 };
 
 // Makes the random choices of one run.
@@ -403,13 +415,14 @@ void modifyAtRandom(const PropertyFixture& fixture, RandomSource& random, bool i
 
     // A value with a blank or a quote may end early and leave a second statement, which then is the one that fails.
     const ModifyResult result = modify(fixture.vantile(), statement);
-    const bool isFirstRefused = !result.ok && result.errorOffset <= std::min(statement.find('='), statement.size()) + 1;
+    const bool isFirstRefused = !result.ok && result.errorOffset <= std::min(statement.find_first_of("= "), statement.size()) + 1;
     const std::string previous = std::exchange(snapshot, fixture.describe(snapshotRequests));
     if (isFirstRefused) {
       EXPECT_EQ(snapshot, previous) << "a failing statement has changed something: " << statement;
     }
 
-    if (result.ok) fixture.window.updateWindow();
+    if (random.below(4) == 0) fixture.window.sendMessage(random.pick(windowMessages));
+    fixture.window.updateWindow();
     if (count % statementsBetweenChecks == 0) paintAndDescribe(fixture, random);
   }
 }

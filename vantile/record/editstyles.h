@@ -56,7 +56,7 @@ struct VnDropDownList : Record {
 
   bool sorted = false;
 
-  // The arrow button is displayed in every row, not only in the current cell.
+  // Every row displays the box and the arrow button, not only the current cell.
   bool useAsBorder = false;
 
   bool vScrollBar = false;
@@ -71,7 +71,7 @@ struct VnDropDownList : Record {
 struct VnCheckBox : Record {
   bool leftText = false;
 
-  // The box grows with the font.
+  // The size of the box follows that of the font.
   bool scale = true;
 
   bool threeD = false;

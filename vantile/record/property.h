@@ -154,7 +154,7 @@ struct PropertyOf : Property {
 template <auto Member>
 inline constexpr std::monostate subrecord{};
 
-template <class Outer, class Inner, Inner Outer::*Member>
+template <class Outer, std::derived_from<Record> Inner, Inner Outer::*Member>
 inline constexpr Subrecord<Outer, Inner> subrecord<Member>{
     [](Record& outer, IfAbsent) -> Record* { return &(static_cast<Outer&>(outer).*Member); }};
 
