@@ -44,6 +44,7 @@ void fillWithoutGroups(benchmark::State& state) {
   fillRowByRow(state, fixture);
 }
 
-const Compare fillingGroups({"insert and set 8,000 grouped rows with redraw off", "the same without groups", 2, fillWithGroups, fillWithoutGroups});
+const Compare fillingGroups({"insert and set 8,000 grouped rows with redraw off", "the same without groups", 2, fillWithGroups,
+                             fillWithoutGroups});
 
 }  // namespace

@@ -1,4 +1,6 @@
 // The exported functions that look up columns, change their code tables, and find what lies at a point of the window.
+#include "vantile/record/columns.h"
+
 #include <algorithm>
 #include <cstdint>
 #include <cstdlib>
@@ -10,7 +12,6 @@
 #include "include/kqvne80.h"
 #include "mbcs/mbcs.h"
 #include "vantile/host/withvantile.h"
-#include "vantile/record/columns.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/refresh.h"
@@ -85,7 +86,8 @@ int vnClientToObject(VnWindow window, const char* name, int x, int y) {
 VnObjectRef* vnDragObjectCreate(VnWindow window, int x, int y) {
   VnObjectRef* reference = nullptr;
   withVantile(window, [&](VnInstance& vantile) {
-    if (const VnObject* const object = hitTest(vantile, {x, y}).object) reference = allocateObjectRef(window, objectReference(vantile, object));
+    if (const VnObject* const object = hitTest(vantile, {x, y}).object)
+      reference = allocateObjectRef(window, objectReference(vantile, object));
   });
   return reference;
 }

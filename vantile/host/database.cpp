@@ -31,7 +31,8 @@ const char* connectionSetting(VnWindow window, std::string Settings::*setting) {
 // ---- The connection ----
 
 int vnSetTrans(VnWindow window, VmTransaction* transaction) {
-  return withVantile(window, [&](VnInstance& vantile) { connectionOf(vantile).ownerTransaction = reinterpret_cast<Transaction*>(transaction); });
+  return withVantile(window,
+                     [&](VnInstance& vantile) { connectionOf(vantile).ownerTransaction = reinterpret_cast<Transaction*>(transaction); });
 }
 
 int vnResetTrans(VnWindow window) { return vnSetTrans(window, nullptr); }

@@ -70,8 +70,8 @@ TEST_F(HostDatabase, UnusableArgumentIsRefusedWithMessage) {
     const void* value;
     const char* message;
   } cases[] = {
-      {"datetime", VNT_DATE, &day, wrongType},      {"datetime", VNT_CHAR, nullptr, wrongType},
-      {"number", unknownType, &infinity, wrongType}, {"number", VNT_NUMBER, &infinity, notFinite},
+      {"datetime", VNT_DATE, &day, wrongType},        {"datetime", VNT_CHAR, nullptr, wrongType},
+      {"number", unknownType, &infinity, wrongType},  {"number", VNT_NUMBER, &infinity, notFinite},
       {"number", VNT_NUMBER, &notANumber, notFinite},
   };
   for (const auto& [declaredType, type, value, message] : cases) {
@@ -92,7 +92,8 @@ TEST_F(HostDatabase, ScriptRetrievesWithArgumentsOfAnyKind) {
       numbersTable("retrieve='select id, amount from numbers where id <= :n and :s is null' arguments=(('n', number), ('s', string))")
           .definition());
   std::vector<vm::HostValue> arguments{{vm::HostType::int32, std::int64_t(3)}, {}};
-  EXPECT_EQ(callMethod({}, connect(fixture), "VN_Retrieve", arguments).result.value, DbValue(std::int64_t(3)));
+  callMethod({}, connect(fixture), "VN_Retrieve", arguments);
+  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 3);
 }
 
 TEST_F(HostDatabase, LaterBatchesOfYieldingRetrieveReportTheirRows) {

@@ -186,7 +186,8 @@ constexpr HostMethod hostMethods[] = {
     {"VN_SetSQLSelect", [](const ScriptCall& call, std::string sql) { return send(call, VNM_SETSQLSELECT, 0, param(sql.c_str())); },
      HostMethod::unrestrictedOnly},
     {"VN_GetSQLPreview", [](const ScriptCall& call) { return stringOrEmpty(vnSQLGetSyntax(call.window)); }},
-    {"VN_SetSQLPreview", [](const ScriptCall& call, std::string sql) { return successOrFailure(vnSQLSetSyntax(call.window, sql.c_str())); }},
+    {"VN_SetSQLPreview",
+     [](const ScriptCall& call, std::string sql) { return successOrFailure(vnSQLSetSyntax(call.window, sql.c_str())); }},
     {"VN_GetUpdateStatus", getUpdateStatusMethod},
 
     // ---- Rows ----
@@ -202,10 +203,8 @@ constexpr HostMethod hostMethods[] = {
     {"VN_SetSort", messageWithOptionalText<VNM_SETSORT>},
     {"VN_SetFilter", messageWithOptionalText<VNM_SETFILTER>},
     {"VN_GroupCalc", [](const ScriptCall& call) { return successOrFailure(vnGroupCalc(call.window)); }},
-    {"VN_Find",
-     [](const ScriptCall& call, std::string condition, long from, long to) {
-       return vnFind(call.window, condition.c_str(), int(from), int(to));
-     }},
+    {"VN_Find", [](const ScriptCall& call, std::string condition, long from,
+                   long to) { return vnFind(call.window, condition.c_str(), int(from), int(to)); }},
     {"VN_GetItemStatus",
      [](const ScriptCall& call, long row, long column, std::optional<long> buffer) {
        return vnGetItemStatus(call.window, int(row), int(column), int(buffer.value_or(VNB_PRIMARY)));
@@ -233,13 +232,12 @@ constexpr HostMethod hostMethods[] = {
     {"VN_SetTabOrder", [](const ScriptCall& call, long column, long sequence) { return send(call, VNM_SETTABORDER, column, sequence); }},
     {"VN_GetBorderStyle", [](const ScriptCall& call, long column) { return send(call, VNM_GETBORDERSTYLE, column); }},
     {"VN_SetBorderStyle", [](const ScriptCall& call, long column, long style) { return send(call, VNM_SETBORDERSTYLE, style, column); }},
-    {"VN_SetRowFocusIndicator",
-     [](const ScriptCall& call, long kind, std::optional<long> picture) {
-       return send(call, VNM_SETROWINDICATOR, kind, picture.value_or(0));
-     }},
+    {"VN_SetRowFocusIndicator", [](const ScriptCall& call, long kind,
+                                   std::optional<long> picture) { return send(call, VNM_SETROWINDICATOR, kind, picture.value_or(0)); }},
 
     // ---- The definition ----
-    {"VN_Describe", [](const ScriptCall& call, std::string requests) { return takeString(call, vnDescribe(call.window, requests.c_str())); }},
+    {"VN_Describe",
+     [](const ScriptCall& call, std::string requests) { return takeString(call, vnDescribe(call.window, requests.c_str())); }},
     {"VN_Modify", modifyMethod},
     {"VN_SetValue", setValueMethod},
 
@@ -253,7 +251,8 @@ constexpr HostMethod hostMethods[] = {
 }  // namespace
 
 MethodResult callMethod(const vm::HostContext& host, VnWindow window, std::string_view name, std::span<HostValue> arguments) {
-  const auto method = std::ranges::find_if(hostMethods, [&](const HostMethod& entry) { return vm::equalsIgnoringAsciiCase(entry.name, name); });
+  const auto method =
+      std::ranges::find_if(hostMethods, [&](const HostMethod& entry) { return vm::equalsIgnoringAsciiCase(entry.name, name); });
   if (method == std::end(hostMethods)) return {.status = MethodResult::failed};
 
   if (host.restricted && method->access == HostMethod::unrestrictedOnly) {

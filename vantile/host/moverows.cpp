@@ -90,7 +90,8 @@ int vnRowsMove(VnWindow from, int first, int last, int fromBuffer, VnWindow to, 
     const long targetCount = viewOf(*target).rows->count(*targetBuffer);
     const long targetIndex = before >= 1 && before <= targetCount ? before - 1 : targetCount;
     const bool keepsOriginals = mode != VN_ROWS_MOVE;
-    transferRows({source, *sourceBuffer, first - 1L, std::min(long(last), sourceCount)}, {*target, *targetBuffer, targetIndex}, keepsOriginals);
+    transferRows({source, *sourceBuffer, first - 1L, std::min(long(last), sourceCount)}, {*target, *targetBuffer, targetIndex},
+                 keepsOriginals);
     return VN_DONE;
   });
 }

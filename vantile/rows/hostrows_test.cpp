@@ -22,11 +22,8 @@ TEST(HostRows, AreConvertedToColumnTypesOrRefused) {
   const void* const nullRow[] = {nullptr, nullptr, nullptr};
   const void* const* const rows[] = {filledRow, nullRow};
   HostRows::Column columns[] = {{{}, HostRows::text, 0}, {{}, HostRows::date, 0}, {{}, HostRows::int16, 0}};
-  HostRows source{.columnCount = 3,
-                  .rowCount = 2,
-                  .rows = rows,
-                  .columns = columns,
-                  .flags = HostRows::replaceExisting | HostRows::arrangeAfterwards};
+  HostRows source{
+      .columnCount = 3, .rowCount = 2, .rows = rows, .columns = columns, .flags = HostRows::replaceExisting | HostRows::arrangeAfterwards};
 
   // The second call replaces the rows of the first.
   EXPECT_EQ(loadHostRows(*vantile, source), rowsLoaded);
@@ -48,7 +45,8 @@ TEST(HostRows, AreConvertedToColumnTypesOrRefused) {
   columns[1].code = HostRows::text;
   const void* const invalidRow[] = {"Bob", "no date", &seven};
   const void* const* const invalidRows[] = {invalidRow};
-  EXPECT_EQ(loadHostRows(*vantile, {.columnCount = 3, .rowCount = 1, .rows = invalidRows, .columns = columns, .flags = 0}), loadedTextInvalid);
+  EXPECT_EQ(loadHostRows(*vantile, {.columnCount = 3, .rowCount = 1, .rows = invalidRows, .columns = columns, .flags = 0}),
+            loadedTextInvalid);
   EXPECT_EQ(view.rowCount(), 2);
 }
 

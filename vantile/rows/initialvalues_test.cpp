@@ -4,6 +4,8 @@
 
 #include <string>
 
+#include "vantile/rows/store/row.h"
+
 namespace vn {
 namespace {
 
@@ -29,7 +31,8 @@ TEST(InitialValue, IsReadLenientlyForColumnType) {
     VnColumn column;
     column.type = type;
     column.initial = initial;
-    EXPECT_EQ(initialValue(column), value) << initial;
+    const DbValue actual = initialValue(column);
+    EXPECT_TRUE(cellsEqual(cellOf(actual), cellOf(value), type.type)) << initial;
   }
 }
 

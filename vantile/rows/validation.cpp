@@ -102,7 +102,8 @@ bool requiresValue(const VnColumnObject& object) {
 }
 
 ItemErrorAction reportItemError(VnInstance& vantile, const std::optional<std::string>& text, long row, int column, bool isMissing) {
-  const int reply = notify(vantile, itemError, row + 1, columnReference(vantile, column), text ? std::string_view(*text) : std::string_view());
+  const int reply =
+      notify(vantile, itemError, row + 1, columnReference(vantile, column), text ? std::string_view(*text) : std::string_view());
   if (reply == rejectSilently || reply == acceptAnyway || reply == keepOldValue) return ItemErrorAction(reply);
 
   const Input input{vantile, text, row, column};

@@ -21,7 +21,8 @@ struct ConnectionState {
   Transaction* ownerTransaction = nullptr;
   Transaction::Settings ownSettings{};
 
-  // The owner can read these during VNN_SQLPREVIEW and VNN_DATABASEERROR, and replace `sql` during the former. At other times they are empty.
+  // The owner can read these during VNN_SQLPREVIEW and VNN_DATABASEERROR, and replace `sql` during the former. At other times they are
+  // empty.
   std::string sql{};
   std::string errorText{};
   int errorCode = 0;

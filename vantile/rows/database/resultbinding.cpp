@@ -53,8 +53,8 @@ Cell toDateTimeCell(const DbValue& value, int) {
 }
 
 constexpr DbValueType textSources[] = {DbValueType::character, DbValueType::varchar, DbValueType::longText};
-constexpr DbValueType numberSources[] = {DbValueType::float64, DbValueType::float32, DbValueType::decimal, DbValueType::money,
-                                         DbValueType::bit,     DbValueType::uint8,   DbValueType::int16,   DbValueType::uint16,
+constexpr DbValueType numberSources[] = {DbValueType::float64, DbValueType::float32, DbValueType::decimal,    DbValueType::money,
+                                         DbValueType::bit,     DbValueType::uint8,   DbValueType::int16,      DbValueType::uint16,
                                          DbValueType::int32,   DbValueType::uint32,  DbValueType::longInteger};
 constexpr DbValueType dateTimeSources[] = {DbValueType::dateTime, DbValueType::date, DbValueType::time};
 constexpr DbValueType dateSources[] = {DbValueType::dateTime, DbValueType::date};

@@ -207,7 +207,9 @@ bool Retrieval::fetchRows(long maxCount) {
   nextProgressCount_ = rows->count() + std::max(1L, rowsInLargestWindow(*rows));
 
   // Between two rows or two batches the owner may have changed the columns, or made the Vantile display another one's rows.
-  const auto rowsStillMatch = [&] { return &primaryVantile(vantile_) == &vantile_ && viewOf(vantile_).rows == rows && rows->columnCount() == boundColumnCount_; };
+  const auto rowsStillMatch = [&] {
+    return &primaryVantile(vantile_) == &vantile_ && viewOf(vantile_).rows == rows && rows->columnCount() == boundColumnCount_;
+  };
   bool wantsMore = !isCancelled_ && rowsStillMatch();
 
   std::vector<Cell> cells(static_cast<std::size_t>(boundColumnCount_));

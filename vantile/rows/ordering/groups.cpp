@@ -160,7 +160,8 @@ void Groups::computeAggregates() {
   std::map<int, std::vector<AggregateValues*>> resultsByPass;
   for (AggregateValues& result : resultsBySlot_) {
     const int range = result.aggregate->range;
-    if (range == Aggregate::allRows || (range >= 0 && range < levelCount())) resultsByPass[planner.passOf(*result.aggregate)].push_back(&result);
+    if (range == Aggregate::allRows || (range >= 0 && range < levelCount()))
+      resultsByPass[planner.passOf(*result.aggregate)].push_back(&result);
   }
 
   for (const auto& [pass, results] : resultsByPass) accumulate(results);
