@@ -55,7 +55,7 @@ Param onRetrieve(VnInstance& vantile, Param yields, Param arguments) {
 }
 
 Param onUpdate(VnInstance& vantile, Param ignoresTypedText, Param keepsChangeFlags) {
-  return updateDatabase(vantile, !ignoresTypedText, !keepsChangeFlags);
+  return updateDatabase(vantile, {.acceptsText = !ignoresTypedText, .resetsFlags = !keepsChangeFlags});
 }
 
 Param onReselectRow(VnInstance& vantile, Param, Param row) {
@@ -99,7 +99,7 @@ Param onDeleteRow(VnInstance& vantile, Param, Param row) {
 
 // An update refers to the rows that it is sending, so they cannot be discarded from one of its notifications.
 Param onReset(VnInstance& vantile, Param, Param) {
-  if (connectionOf(vantile).isUpdating) return VNE_FAILED;
+  if (connectionOf(vantile).isUpdating()) return VNE_FAILED;
 
   discardRows(vantile);
   return VN_DONE;
