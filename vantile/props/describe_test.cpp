@@ -135,6 +135,12 @@ TEST(Describe, DataStatementIgnoresTheLocale) {
   EXPECT_TRUE(fixture.describe("vantile.syntax.data").starts_with("data(null,0.1,"));
 }
 
+TEST(Describe, DataStatementWithEighteenPlacesCompilesAgain) {
+  const std::string definition = R"(release 8; table(column=(type=decimal(18) dbname="d")))";
+  const std::string data = PropertyFixture(definition + "data(1, 0, -0.25)").describe("vantile.syntax.data");
+  EXPECT_EQ(PropertyFixture(definition + data).describe("vantile.data"), "1\r\n0\r\n-0.25");
+}
+
 TEST(Describe, ListsGridColumnsFromLeftToRight) {
   const PropertyFixture fixture(
       "release 8; vantile(units=1 processing=1) header(height=20) detail(height=20) "

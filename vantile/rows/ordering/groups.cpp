@@ -220,6 +220,9 @@ Cell Groups::value(const Aggregate& aggregate, long row) const {
   const bool isForGroup = aggregate.range >= 0;
   if (isForGroup && (aggregate.range >= levelCount() || row < 0 || row >= rowCount_)) return {};
 
+  // A group's own key may contain such an aggregate, and is evaluated before any group is known.
+  if (isForGroup && firstRows(aggregate.range).empty()) return {};
+
   // An aggregate without a slot is not part of the definition; it comes from evaluate() or vnFind, for example.
   if (aggregate.slot < 0 || aggregate.slot >= int(resultsBySlot_.size())) return computeOnDemand(aggregate, rangeOf(aggregate, row), row);
 

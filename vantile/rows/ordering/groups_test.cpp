@@ -110,5 +110,11 @@ TEST(Groups, AlwaysMatchCurrentOrderOfRows) {
   EXPECT_EQ(evaluate(*vantile, "sum(x for group 1)", 2), "8");
 }
 
+TEST(Aggregates, AreNullInTheKeyOfTheirOwnGroup) {
+  const auto vantile =
+      makeVantile("release 8; table(column=(type=long name=x dbname='x')) group(level=1 by=('count(x for group 1)')) data(1, 2, 3)");
+  EXPECT_EQ(evaluate(*vantile, "sum(x for group 1)"), "6");
+}
+
 }  // namespace
 }  // namespace vn
