@@ -59,7 +59,7 @@ Param onUpdate(VnInstance& vantile, Param ignoresTypedText, Param keepsChangeFla
 }
 
 Param onReselectRow(VnInstance& vantile, Param, Param row) {
-  return isRowNumber(vantile, row) ? reselectRow(vantile, row - 1) : Param(VNE_FAILED);
+  return isRowNumber(vantile, row) ? reselectRow(vantile, row - 1) : VNE_FAILED;
 }
 
 Param onGetSqlSelect(VnInstance& vantile, Param, Param resultAddress) {
@@ -106,7 +106,7 @@ Param onReset(VnInstance& vantile, Param, Param) {
 }
 
 Param onLoadRows(VnInstance& vantile, Param, Param rows) {
-  return rows ? loadHostRows(vantile, object<const HostRows>(rows)) : Param(VNE_FAILED);
+  return rows ? Param(loadHostRows(vantile, object<const HostRows>(rows))) : Param(VNE_FAILED);
 }
 
 // A null string is not the empty one, which would remove the sort order or the filter.
