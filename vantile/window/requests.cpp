@@ -59,7 +59,7 @@ Param onUpdate(VnInstance& vantile, Param ignoresTypedText, Param keepsChangeFla
 }
 
 Param onReselectRow(VnInstance& vantile, Param, Param row) {
-  return isRowNumber(vantile, row) ? Param(reselectRow(vantile, row - 1)) : Param(VNE_FAILED);
+  return isRowNumber(vantile, row) ? reselectRow(vantile, row - 1) : VNE_FAILED;
 }
 
 Param onGetSqlSelect(VnInstance& vantile, Param, Param resultAddress) {
