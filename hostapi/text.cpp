@@ -1,5 +1,8 @@
 #include "hostapi/text.h"
 
+#include <algorithm>
+#include <climits>
+
 #include "platform/text/codepage.h"
 
 namespace vm {
@@ -8,29 +11,20 @@ bool equalsIgnoringAsciiCase(std::string_view a, std::string_view b) {
   return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), [](char x, char y) { return asciiLower(x) == asciiLower(y); });
 }
 
+std::string_view trimLeadingBlanks(std::string_view text) { return text.substr(std::min(text.find_first_not_of(' '), text.size())); }
+
 std::string_view trimTrailingBlanks(std::string_view text) { return text.substr(0, text.find_last_not_of(' ') + 1); }
 
-std::string_view trimSurroundingBlanks(std::string_view text) {
-  text = trimTrailingBlanks(text);
-  return text.substr(std::min(text.find_first_not_of(' '), text.size()));
-}
+std::string_view trimSurroundingBlanks(std::string_view text) { return trimLeadingBlanks(trimTrailingBlanks(text)); }
 
 std::string toHexLiteral(std::string_view bytes) {
-  std::string text = "0x";
-  for (const char byte : bytes) {
-    for (const int digit : {(byte >> 4) & 15, byte & 15}) text += "0123456789ABCDEF"[digit];
+  constexpr std::string_view hexDigits = "0123456789ABCDEF";
+  std::string literal = "0x";
+  for (const unsigned char byte : bytes) {
+    literal += hexDigits[byte / 16];
+    literal += hexDigits[byte % 16];
   }
-  return text;
-}
-
-unsigned foldCharacter(unsigned character) {
-  const auto& page = platform::CodePage::active();
-  if (character > 255) {
-    constexpr unsigned fullWidth = 0xFF00 - 0x20;
-    const unsigned unicode = page.toUnicode(character);
-    if (unicode > fullWidth + 0x20 && unicode < fullWidth + 0x7F) character = unicode - fullWidth;
-  }
-  return page.charUpper(character);
+  return literal;
 }
 
 void appendTabSeparatedItem(std::string& text, std::string_view item) {
@@ -43,6 +37,19 @@ void appendTabSeparatedItem(std::string& text, std::string_view item) {
   text += '"';
   for (const char c : item) text.append(c == '"' ? 2 : 1, c);
   text += '"';
+}
+
+unsigned foldCharacter(unsigned character) {
+  // Unicode has the full-width forms of the characters from "!" to "~" in the same order as ASCII.
+  constexpr unsigned firstFullWidth = 0xFF01;
+  constexpr unsigned lastFullWidth = 0xFF5E;
+
+  const auto& codePage = platform::CodePage::active();
+  if (character > UCHAR_MAX) {
+    const unsigned unicode = codePage.toUnicode(character);
+    if (unicode >= firstFullWidth && unicode <= lastFullWidth) character = unicode - firstFullWidth + '!';
+  }
+  return codePage.charUpper(character);
 }
 
 }  // namespace vm

@@ -1,201 +1,224 @@
 #include "hostapi/formats/datetime.h"
 
+#include <algorithm>
 #include <chrono>
+#include <cstddef>
+#include <ctime>
+#include <span>
 
 #include "hostapi/formats/localesettings.h"
+#include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 
 namespace vm {
 
 namespace {
 
-constexpr std::string_view days[] = {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"};
-constexpr std::string_view months[] = {"January", "February", "March",     "April",   "May",      "June",
-                                       "July",    "August",   "September", "October", "November", "December"};
+constexpr std::string_view dayNames[] = {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"};
+constexpr std::string_view monthNames[] = {"January", "February", "March",     "April",   "May",      "June",
+                                           "July",    "August",   "September", "October", "November", "December"};
 
-using std::chrono::sys_days;
-
-sys_days dayNumber(VnDateTime value) {
-  return std::chrono::year(value.year + 1900) / std::chrono::month(value.month + 1U) / std::chrono::day(value.day);
+std::chrono::sys_days toSysDays(VnDateTime value) {
+  return std::chrono::year(value.year + VN_BASE_YEAR) / std::chrono::month(value.month + 1U) / std::chrono::day(value.day);
 }
 
-// The place of a name in a list, by its first three letters or more.
+// Returns the index of the name that begins with `text`, which must be at least as long as an abbreviation.
 std::optional<int> findName(std::span<const std::string_view> names, std::string_view text) {
-  if (text.size() < 3) return std::nullopt;
+  if (text.size() < shortNameLength) return std::nullopt;
   for (std::size_t i = 0; i < names.size(); i++) {
     if (equalsIgnoringAsciiCase(names[i].substr(0, text.size()), text)) return static_cast<int>(i);
   }
   return std::nullopt;
 }
 
-// Reads a text from left to right; what does not fit is left.
-class Reader {
+// Consumes a text from left to right. Each function takes what matches and leaves everything else.
+class DateScanner {
  public:
-  explicit Reader(std::string_view text) : text_(text) { blanks(); }
+  explicit DateScanner(std::string_view text) : rest_(trimLeadingBlanks(text)) {}
 
-  bool atEnd() const { return place_ == text_.size(); }
-  char peek() const { return atEnd() ? '\0' : text_[place_]; }
-  bool blanks() {
-    const std::size_t before = place_;
-    while (peek() == ' ') place_++;
-    return place_ > before;
+  bool atEnd() const { return rest_.empty(); }
+  bool takeBlanks() {
+    return !takeWhile([](char c) { return c == ' '; }).empty();
   }
+  std::string_view takeDigits() { return takeWhile(isDigit); }
+  std::string_view takeLetters() { return takeWhile(isAsciiLetter); }
+
+  // Letters match in either case.
   bool take(char c) {
-    if (atEnd() || asciiLower(peek()) != c) return false;
-    place_++;
+    if (atEnd() || asciiLower(rest_.front()) != asciiLower(c)) return false;
+    rest_.remove_prefix(1);
     return true;
   }
-  std::string_view digits() { return run(isDigit); }
-  std::string_view letters() {
-    return run([](char c) { return asciiLower(c) >= 'a' && asciiLower(c) <= 'z'; });
-  }
-  std::size_t place() const { return place_; }
-  void back(std::size_t place) { place_ = place; }
 
  private:
-  template <typename Test>
-  std::string_view run(Test test) {
-    const std::size_t begin = place_;
-    while (!atEnd() && test(text_[place_])) place_++;
-    return text_.substr(begin, place_ - begin);
+  template <typename Predicate>
+  std::string_view takeWhile(Predicate predicate) {
+    const std::string_view taken(rest_.begin(), std::find_if_not(rest_.begin(), rest_.end(), predicate));
+    rest_.remove_prefix(taken.size());
+    return taken;
   }
-  std::string_view text_;
-  std::size_t place_ = 0;
+
+  std::string_view rest_;
 };
 
-int number(std::string_view digits) {
-  int value = 0;
-  for (const char c : digits) value = value * 10 + (c - '0');
-  return value;
+// The parts of a date are separated by blanks, a punctuation mark or both. A comma is allowed only once a name has been written.
+bool takeDateSeparator(DateScanner& scanner, bool allowComma) {
+  const bool hasBlank = scanner.takeBlanks();
+  const bool hasMark = scanner.take('-') || scanner.take('/') || scanner.take('.') || (allowComma && scanner.take(','));
+  scanner.takeBlanks();
+  return hasBlank || hasMark;
 }
 
-std::optional<int> yearOf(std::string_view digits) {
-  if (digits.size() == 4) return number(digits);
-  if (digits.empty() || digits.size() > 2) return std::nullopt;
-  const int value = number(digits);
-  return value + (value < 50 ? 2000 : 1900);
+// The name of the weekday may precede a date. It is not checked against the date.
+void skipDayName(DateScanner& scanner) {
+  DateScanner ahead = scanner;
+  if (!findName(dayNames, ahead.takeLetters())) return;
+  takeDateSeparator(ahead, /*allowComma=*/true);
+  scanner = ahead;
 }
 
-bool dateSeparator(Reader& reader, bool afterName) {
-  const bool blank = reader.blanks();
-  const bool sign = reader.take('-') || reader.take('/') || reader.take('.') || (afterName && reader.take(','));
-  return (sign && (reader.blanks(), true)) || blank;
-}
+// The three parts of a date in the order in which they were written. If the month is a name, there are only two numbers.
+struct WrittenDate {
+  static constexpr int partCount = 3;
+  std::string_view numbers[partCount];
+  std::optional<int> namedMonth;
+};
 
-std::optional<VnDateTime> readDate(Reader& reader) {
-  const std::size_t begin = reader.place();
-  if (findName(days, reader.letters())) {
-    dateSeparator(reader, true);
-  } else {
-    reader.back(begin);
-  }
+std::optional<WrittenDate> takeWrittenDate(DateScanner& scanner) {
+  WrittenDate date;
+  int numberCount = 0;
+  for (int part = 0; part < WrittenDate::partCount; part++) {
+    if (part > 0 && !takeDateSeparator(scanner, date.namedMonth.has_value())) return std::nullopt;
 
-  std::string_view numbers[3];
-  int count = 0;
-  std::optional<int> month;
-  for (int part = 0; part < 3; part++) {
-    if (part > 0 && !dateSeparator(reader, month.has_value())) return std::nullopt;
-    if (const auto digits = reader.digits(); !digits.empty()) {
-      numbers[count++] = digits;
-    } else {
-      if (month) return std::nullopt;
-      month = findName(months, reader.letters());
-      if (!month) return std::nullopt;
+    if (const std::string_view digits = scanner.takeDigits(); !digits.empty()) {
+      date.numbers[numberCount++] = digits;
+      continue;
     }
+    if (date.namedMonth) return std::nullopt;
+    date.namedMonth = findName(monthNames, scanner.takeLetters());
+    if (!date.namedMonth) return std::nullopt;
   }
-
-  // Places of year, month and day among the numbers.
-  struct Order {
-    int year, month, day;
-  };
-  static constexpr Order orders[] = {{2, 0, 1}, {2, 1, 0}, {0, 1, 2}};
-  Order order = orders[numbers[0].size() == 4 ? 2 : localeSettings().dateOrder];
-  if (month) {
-    const bool yearFirst = numbers[0].size() == 4 || (localeSettings().dateOrder == 2 && numbers[1].size() != 4);
-    order = yearFirst ? Order{0, 2, 1} : Order{1, 2, 0};
-  }
-  const auto year = yearOf(numbers[order.year]);
-  const std::string_view monthDigits = numbers[order.month], dayDigits = numbers[order.day];
-  if (!year || monthDigits.size() > 2 || dayDigits.size() > 2) return std::nullopt;
-  return makeDateTime(*year, month ? *month + 1 : number(monthDigits), number(dayDigits));
+  return date;
 }
 
-// Takes the time of day into `value`.
-bool readTime(Reader& reader, VnDateTime& value) {
-  const char local = localeSettings().timeSeparator;
-  const auto separator = [&] { return reader.take(':') || reader.take(asciiLower(local)); };
-  const auto part = [&](int limit) -> std::optional<std::uint8_t> {
-    const auto digits = reader.digits();
-    if (digits.empty() || digits.size() > 2 || number(digits) >= limit) return std::nullopt;
-    return static_cast<std::uint8_t>(number(digits));
-  };
+bool isFullYear(std::string_view digits) { return digits.size() == 4; }
 
-  const auto hour = part(24);
-  if (!hour || !separator()) return false;
-  const auto minute = part(60);
-  if (!minute) return false;
-  value.hour = *hour;
-  value.minute = *minute;
-  value.second = 0;
-  value.microseconds = 0;
-  if (separator()) {
-    const auto second = part(60);
-    if (!second) return false;
-    value.second = *second;
-    if (separator() || reader.take('.')) {
-      const auto fraction = reader.digits();
-      if (fraction.empty() || fraction.size() > 6) return false;
-      value.microseconds = static_cast<std::uint32_t>(number(fraction));
-      for (std::size_t i = fraction.size(); i < 6; i++) value.microseconds *= 10;
-    }
+struct DateDigits {
+  std::string_view year;
+  std::string_view month{};
+  std::string_view day;
+};
+
+// Decides which of the written numbers is the year, the month and the day.
+DateDigits identifyParts(const WrittenDate& date) {
+  const auto& [first, second, third] = date.numbers;
+  const DateOrder order = isFullYear(first) ? DateOrder::yearMonthDay : localeSettings().dateOrder;
+  if (date.namedMonth) {
+    const bool isYearFirst = isFullYear(first) || (order == DateOrder::yearMonthDay && !isFullYear(second));
+    return isYearFirst ? DateDigits{.year = first, .day = second} : DateDigits{.year = second, .day = first};
   }
+  if (order == DateOrder::yearMonthDay) return {.year = first, .month = second, .day = third};
+  if (order == DateOrder::dayMonthYear) return {.year = third, .month = second, .day = first};
+  return {.year = third, .month = first, .day = second};
+}
 
-  reader.blanks();
-  const bool morning = reader.take('a');
-  if (!morning && !reader.take('p')) return true;
-  reader.take('m');
-  if (value.hour > 12) return false;
-  value.hour = static_cast<std::uint8_t>(value.hour % 12 + (morning ? 0 : 12));
+std::optional<VnDateTime> takeDate(DateScanner& scanner) {
+  skipDayName(scanner);
+  const auto written = takeWrittenDate(scanner);
+  if (!written) return std::nullopt;
+
+  const auto [year, month, day] = identifyParts(*written);
+  if ((year.size() > 2 && !isFullYear(year)) || month.size() > 2 || day.size() > 2) return std::nullopt;
+  return makeDateTime(isFullYear(year) ? parseLeadingInteger(year) : expandTwoDigitYear(parseLeadingInteger(year)),
+                      written->namedMonth ? *written->namedMonth + 1 : parseLeadingInteger(month), parseLeadingInteger(day));
+}
+
+bool takeTimeSeparator(DateScanner& scanner) { return scanner.take(':') || scanner.take(localeSettings().timeSeparator); }
+
+// Takes one or two digits whose value is below `limit`. This and the following functions return false if the text is invalid.
+bool takeTimeField(DateScanner& scanner, int limit, std::uint8_t& field) {
+  const std::string_view digits = scanner.takeDigits();
+  const int number = parseLeadingInteger(digits);
+  field = static_cast<std::uint8_t>(number);
+  return !digits.empty() && digits.size() <= 2 && number < limit;
+}
+
+bool takeOptionalSeconds(DateScanner& scanner, VnDateTime& value) {
+  if (!takeTimeSeparator(scanner)) return true;
+  if (!takeTimeField(scanner, secondsPerMinute, value.second)) return false;
+  if (!takeTimeSeparator(scanner) && !scanner.take('.')) return true;
+
+  std::string fraction(scanner.takeDigits());
+  if (fraction.empty() || fraction.size() > microsecondDigits) return false;
+  fraction.resize(microsecondDigits, '0');
+  value.microseconds = static_cast<std::uint32_t>(parseLeadingInteger(fraction));
   return true;
+}
+
+bool takeOptionalAmPm(DateScanner& scanner, VnDateTime& value) {
+  constexpr int noon = hoursPerDay / 2;
+  scanner.takeBlanks();
+  const bool isMorning = scanner.take('a');
+  if (!isMorning && !scanner.take('p')) return true;
+  scanner.take('m');
+
+  if (value.hour > noon) return false;
+  value.hour = static_cast<std::uint8_t>(value.hour % noon + (isMorning ? 0 : noon));
+  return true;
+}
+
+// Sets the time part of `value`, which must be midnight before.
+bool takeTime(DateScanner& scanner, VnDateTime& value) {
+  return takeTimeField(scanner, hoursPerDay, value.hour) && takeTimeSeparator(scanner) &&
+         takeTimeField(scanner, minutesPerHour, value.minute) && takeOptionalSeconds(scanner, value) && takeOptionalAmPm(scanner, value);
+}
+
+std::optional<VnDateTime> takeDateTime(DateScanner& scanner, DateKind kind) {
+  if (kind == DateKind::time) {
+    VnDateTime time{};
+    time.year = noDate;
+    return takeTime(scanner, time) ? std::optional(time) : std::nullopt;
+  }
+
+  auto value = takeDate(scanner);
+  if (!value) return std::nullopt;
+  if (kind == DateKind::date) {
+    value->hour = noTime;
+    return value;
+  }
+
+  // The time is optional and follows after blanks or a "T".
+  const bool hasBlank = scanner.takeBlanks();
+  if (scanner.atEnd()) return value;
+  return (hasBlank || scanner.take('T')) && takeTime(scanner, *value) ? value : std::nullopt;
 }
 
 }  // namespace
 
 std::optional<VnDateTime> parseDateTime(std::string_view text, DateKind kind) {
-  Reader reader(text);
-  VnDateTime value{0, noDate, 0, 0, 0, 0, 0, 0};
-  if (kind != DateKind::time) {
-    const auto date = readDate(reader);
-    if (!date) return std::nullopt;
-    value = *date;
-  }
-  if (kind == DateKind::date) {
-    value.hour = noTime;
-  } else if (kind == DateKind::time) {
-    if (!readTime(reader, value)) return std::nullopt;
-  } else {
-    const bool blank = reader.blanks();
-    if (!reader.atEnd() && !((blank || reader.take('t')) && readTime(reader, value))) return std::nullopt;
-  }
-  reader.blanks();
-  if (!reader.atEnd()) return std::nullopt;
-  return value;
+  DateScanner scanner(text);
+  const auto value = takeDateTime(scanner, kind);
+  scanner.takeBlanks();
+  return scanner.atEnd() ? value : std::nullopt;
 }
 
-std::optional<VnDateTime> makeDateTime(int year, int month, int day, int hour, int minute, int second, int us) {
-  const auto within = [](int value, int low, int high) { return value >= low && value <= high; };
-  const bool fits = within(year, 1, 9999) && within(month, 1, 12) && within(day, 1, 31) && within(hour, 0, 23) && within(minute, 0, 59) &&
-                    within(second, 0, 59) && within(us, 0, 999999) && (std::chrono::year(year) / month / day).ok();
-  if (!fits) return std::nullopt;
-  const auto byte = [](int value) { return static_cast<std::uint8_t>(value); };
-  return VnDateTime{static_cast<std::uint32_t>(us),
-                    static_cast<std::int16_t>(year - 1900),
-                    byte(month - 1),
-                    byte(day),
-                    byte(hour),
-                    byte(minute),
-                    byte(second),
-                    0};
+std::optional<VnDateTime> makeDateTime(int year, int month, int day, int hour, int minute, int second, int microseconds) {
+  const auto isFromOneTo = [](int value, int max) { return value >= 1 && value <= max; };
+  const auto isBelow = [](int value, int limit) { return value >= 0 && value < limit; };
+  const bool isValidDate = isFromOneTo(year, maxYear) && isFromOneTo(month, monthsPerYear) && isFromOneTo(day, maxDaysPerMonth) &&
+                           (std::chrono::year(year) / month / day).ok();
+  const bool isValidTime = isBelow(hour, hoursPerDay) && isBelow(minute, minutesPerHour) && isBelow(second, secondsPerMinute) &&
+                           isBelow(microseconds, microsecondsPerSecond);
+  if (!isValidDate || !isValidTime) return std::nullopt;
+
+  return VnDateTime{.microseconds = std::uint32_t(microseconds),
+                    .year = std::int16_t(year - VN_BASE_YEAR),
+                    .month = std::uint8_t(month - 1),
+                    .day = std::uint8_t(day),
+                    .hour = std::uint8_t(hour),
+                    .minute = std::uint8_t(minute),
+                    .second = std::uint8_t(second),
+                    .pad = 0};
 }
 
 VnDateTime currentDateTime() {
@@ -203,41 +226,48 @@ VnDateTime currentDateTime() {
   const std::time_t seconds = std::chrono::system_clock::to_time_t(now);
   std::tm local{};
   localtime_r(&seconds, &local);
-  const auto us = std::chrono::duration_cast<std::chrono::microseconds>(now.time_since_epoch()).count() % 1000000;
-  return *makeDateTime(local.tm_year + 1900, local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min, std::min(local.tm_sec, 59),
-                       static_cast<int>(us));
+
+  const auto microseconds = std::chrono::duration_cast<std::chrono::microseconds>(now.time_since_epoch()).count() % microsecondsPerSecond;
+  const int secondWithoutLeap = std::min(local.tm_sec, secondsPerMinute - 1);
+  return *makeDateTime(local.tm_year + VN_BASE_YEAR, local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min, secondWithoutLeap,
+                       int(microseconds));
 }
 
-std::optional<VnDateTime> addDays(VnDateTime value, int count) {
-  constexpr int mostDays = 9999 * 366;
-  if (!hasDate(value) || count > mostDays || count < -mostDays) return std::nullopt;
-  const std::chrono::year_month_day day = dayNumber(value) + std::chrono::days(count);
-  const auto moved = makeDateTime(static_cast<int>(day.year()), static_cast<int>(static_cast<unsigned>(day.month())),
-                                  static_cast<int>(static_cast<unsigned>(day.day())));
-  if (!moved) return std::nullopt;
-  value.year = moved->year;
-  value.month = moved->month;
-  value.day = moved->day;
+int expandTwoDigitYear(int twoDigits) { return twoDigits + (twoDigits < 50 ? 2000 : 1900); }
+
+std::optional<VnDateTime> addDays(VnDateTime value, int days) {
+  constexpr int maxDays = maxYear * maxDaysPerYear;
+  if (!hasDate(value) || days > maxDays || days < -maxDays) return std::nullopt;
+
+  const std::chrono::year_month_day sum = toSysDays(value) + std::chrono::days(days);
+  const auto date = makeDateTime(int(sum.year()), int(unsigned(sum.month())), int(unsigned(sum.day())));
+  if (!date) return std::nullopt;
+
+  value.year = date->year;
+  value.month = date->month;
+  value.day = date->day;
   return value;
 }
 
 int differenceInDays(VnDateTime a, VnDateTime b) {
   if (!hasDate(a) || !hasDate(b)) return 0;
-  return static_cast<int>((dayNumber(a) - dayNumber(b)).count());
+  return static_cast<int>((toSysDays(a) - toSysDays(b)).count());
 }
 
 int differenceInSeconds(VnDateTime a, VnDateTime b) {
   if (!hasTime(a) || !hasTime(b)) return 0;
-  return (a.hour - b.hour) * 3600 + (a.minute - b.minute) * 60 + a.second - b.second;
+  return (a.hour - b.hour) * secondsPerHour + (a.minute - b.minute) * secondsPerMinute + a.second - b.second;
 }
 
-int dayOfWeek(VnDateTime value) { return static_cast<int>(std::chrono::weekday(dayNumber(value)).c_encoding()); }
+int dayOfWeek(VnDateTime value) { return static_cast<int>(std::chrono::weekday(toSysDays(value)).c_encoding()); }
 
 int dayOfYear(VnDateTime value) {
-  return static_cast<int>((dayNumber(value) - sys_days(std::chrono::year(value.year + 1900) / 1 / 0)).count());
+  const std::chrono::sys_days newYear = std::chrono::year(value.year + VN_BASE_YEAR) / std::chrono::January / 1;
+  return static_cast<int>((toSysDays(value) - newYear).count()) + 1;
 }
 
-std::string dayName(int day) { return std::string(days[day]); }
-std::string_view monthName(int month) { return months[month]; }
+std::string dayName(int day) { return std::string(dayNames[day]); }
+
+std::string_view monthName(int month) { return monthNames[month]; }
 
 }  // namespace vm

@@ -1,6 +1,8 @@
 #pragma once
-// Dates of the Gregorian calendar, years 1 to 9999. A date has no time part (hour 255), a time no date part (year -32767).
+// Parsing of dates and times, and calendar arithmetic on VnDateTime. Dates are Gregorian, in the years 1 to 9999. A value may lack its date
+// part or its time part; a value that lacks both is null.
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -9,22 +11,60 @@
 
 namespace vm {
 
-constexpr std::int16_t noDate = -32767;
-constexpr std::uint8_t noTime = 255;
+constexpr int maxYear = 9999;
+constexpr int monthsPerYear = 12;
+constexpr int maxDaysPerMonth = 31;
+constexpr int maxDaysPerYear = 366;
+constexpr int hoursPerDay = 24;
+constexpr int minutesPerHour = 60;
+constexpr int secondsPerMinute = 60;
+constexpr int secondsPerHour = minutesPerHour * secondsPerMinute;
+constexpr int secondsPerDay = hoursPerDay * secondsPerHour;
+constexpr int microsecondsPerSecond = 1000000;
+constexpr int microsecondDigits = 6;
+
+// Names of days and months are abbreviated to this many letters.
+constexpr int shortNameLength = 3;
+
+// The values of `year` and `hour` that mark a missing part.
+constexpr std::int16_t noDate = VN_NO_YEAR;
+constexpr std::uint8_t noTime = VN_NO_HOUR;
 inline bool hasDate(const VnDateTime& value) { return value.year != noDate; }
 inline bool hasTime(const VnDateTime& value) { return value.hour != noTime; }
 
 enum class DateKind { dateTime = 1, date = 2, time = 3 };
-std::optional<VnDateTime> parseDateTime(std::string_view, DateKind);  // with the parts of this kind only
-std::optional<VnDateTime> makeDateTime(int year, int month, int day, int hour = 0, int minute = 0, int second = 0,
-                                       int us = 0);  // year in full, month from 1
+
+// Parses what a user would type, such as "2/28/24", "28 Feb 2024" or "6:05 pm". A date that begins with a four-digit year is read as year,
+// month, day; otherwise the locale settings give the order. The result has the parts of `kind`, and a dateTime without a time is midnight.
+// Returns nullopt unless the whole text is a valid value.
+std::optional<VnDateTime> parseDateTime(std::string_view text, DateKind kind);
+
+// Takes the full year and the month from 1, unlike the members of VnDateTime. Returns nullopt if there is no such date or time.
+std::optional<VnDateTime> makeDateTime(int year, int month, int day, int hour = 0, int minute = 0, int second = 0, int microseconds = 0);
+
+// Returns the local date and time.
 VnDateTime currentDateTime();
-std::optional<VnDateTime> addDays(VnDateTime, int days);
-int differenceInDays(VnDateTime a, VnDateTime b);     // days from b to a; 0 when a date part is missing
-int differenceInSeconds(VnDateTime a, VnDateTime b);  // seconds from b to a, microseconds left out; 0 when a time part is missing
-int dayOfWeek(VnDateTime);                            // 0 Sunday
-int dayOfYear(VnDateTime);                            // from 1
-std::string dayName(int day);                         // "Sunday"
-std::string_view monthName(int month);                // "January" of 0
+
+// Returns the year that two digits stand for, from 1950 to 2049.
+int expandTwoDigitYear(int twoDigits);
+
+// Leaves the time part as it is. Returns nullopt if the value has no date or the result is outside the calendar.
+std::optional<VnDateTime> addDays(VnDateTime value, int days);
+
+// Returns a - b for the date parts, or 0 if either is missing.
+int differenceInDays(VnDateTime a, VnDateTime b);
+
+// Returns a - b for the time parts without their microseconds, or 0 if either is missing.
+int differenceInSeconds(VnDateTime a, VnDateTime b);
+
+// Sunday is 0.
+int dayOfWeek(VnDateTime value);
+
+// 1 January is 1.
+int dayOfYear(VnDateTime value);
+
+// The English names. Day 0 is "Sunday" and month 0 is "January".
+std::string dayName(int day);
+std::string_view monthName(int month);
 
 }  // namespace vm

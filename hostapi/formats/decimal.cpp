@@ -1,130 +1,153 @@
 #include "hostapi/formats/decimal.h"
 
-#include <charconv>
+#include <algorithm>
+#include <cstddef>
+#include <cstdlib>
+#include <limits>
 
 #include "hostapi/formats/digits.h"
+#include "hostapi/formats/number.h"
+#include "hostapi/text.h"
 
 namespace vm {
 
 namespace {
 
-constexpr int mostDigits = 18;
-
-constexpr auto powers = [] {
-  std::array<std::int64_t, mostDigits + 1> table{1};
-  for (int i = 1; i <= mostDigits; i++) table[i] = table[i - 1] * 10;
-  return table;
+constexpr auto powersOfTen = [] {
+  std::array<std::int64_t, Decimal::maxDigits + 1> powers{1};
+  for (int i = 1; i <= Decimal::maxDigits; i++) powers[i] = powers[i - 1] * 10;
+  return powers;
 }();
+
+// The 16 bytes are little-endian: 16 bits that are 1 for a negative number, 16 bits of scale, 64 bits of magnitude and four unused bytes.
+constexpr std::size_t signOffset = 0;
+constexpr std::size_t scaleOffset = 2;
+constexpr std::size_t magnitudeOffset = 4;
+
+std::uint64_t readLittleEndian(std::span<const std::uint8_t> bytes) {
+  std::uint64_t value = 0;
+  for (std::size_t i = 0; i < bytes.size(); i++) value |= std::uint64_t{bytes[i]} << (8 * i);
+  return value;
+}
+
+// The digits of a literal, before its sign and exponent are applied.
+struct Mantissa {
+  std::int64_t units = 0;
+  int significantDigits = 0;
+  int scale = 0;
+};
+
+// Parses digits with an optional point and removes them from `text`.
+std::optional<Mantissa> takeMantissa(std::string_view& text) {
+  Mantissa mantissa;
+  bool hasDigit = false;
+  bool isInFraction = false;
+  for (; !text.empty(); text.remove_prefix(1)) {
+    const char c = text.front();
+    if (c == '.' && !isInFraction) {
+      isInFraction = true;
+      continue;
+    }
+    if (!isDigit(c)) break;
+
+    hasDigit = true;
+    if (mantissa.units != 0 || c != '0') mantissa.significantDigits++;
+    if (mantissa.significantDigits > Decimal::maxDigits) return std::nullopt;
+    mantissa.units = mantissa.units * 10 + (c - '0');
+    if (isInFraction) mantissa.scale++;
+  }
+  return hasDigit ? std::optional(mantissa) : std::nullopt;
+}
 
 }  // namespace
 
 std::optional<Decimal> Decimal::parse(std::string_view text) {
+  constexpr int maxExponent = 1000;
   const bool negative = text.starts_with('-');
   if (negative || text.starts_with('+')) text.remove_prefix(1);
 
-  std::int64_t units = 0;
-  int digits = 0, scale = 0;
-  bool any = false, fraction = false;
-  std::size_t place = 0;
-  for (; place < text.size(); place++) {
-    const char c = text[place];
-    if (c == '.' && !fraction) {
-      fraction = true;
-    } else if (c >= '0' && c <= '9') {
-      any = true;
-      if (units != 0 || c != '0') digits++;
-      if (digits > mostDigits) return std::nullopt;
-      units = units * 10 + (c - '0');
-      scale += fraction;
-    } else {
-      break;
-    }
-  }
-  if (!any) return std::nullopt;
+  const auto mantissa = takeMantissa(text);
+  const auto exponent = parseExponent(text, maxExponent);
+  if (!mantissa || !exponent) return std::nullopt;
 
-  if (place < text.size()) {
-    int exponent = 0;
-    std::string_view rest = text.substr(place);
-    if (rest[0] != 'e' && rest[0] != 'E') return std::nullopt;
-    rest.remove_prefix(rest.starts_with("e+") || rest.starts_with("E+") ? 2 : 1);
-    const auto [end, error] = std::from_chars(rest.data(), rest.data() + rest.size(), exponent);
-    if (error != std::errc{} || end != rest.data() + rest.size() || std::abs(exponent) > 1000) return std::nullopt;
-    scale -= exponent;
-  }
-  while (scale > mostDigits && units % 10 == 0 && units != 0) units /= 10, scale--;
-  if (units == 0) scale = std::clamp(scale, 0, mostDigits);
-  if (scale > mostDigits || digits - scale > mostDigits) return std::nullopt;
+  // A scale that is too large is acceptable as long as only zeros are lost.
+  std::int64_t units = mantissa->units;
+  int scale = mantissa->scale - *exponent;
+  if (units == 0) scale = std::clamp(scale, 0, maxDigits);
+  for (; scale > maxDigits && units % 10 == 0; scale--) units /= 10;
+  if (scale > maxDigits || mantissa->significantDigits - scale > maxDigits) return std::nullopt;
+
   if (scale < 0) {
-    units *= powers[-scale];
+    units *= powersOfTen[-scale];
     scale = 0;
   }
   return Decimal{negative ? -units : units, static_cast<std::uint8_t>(scale)};
 }
 
-std::optional<Decimal> Decimal::rescaled(int wanted) const {
-  if (wanted < 0 || wanted > mostDigits) return std::nullopt;
-  const auto newScale = static_cast<std::uint8_t>(wanted);
-  if (wanted >= scale) {
-    std::int64_t more = 0;
-    if (__builtin_mul_overflow(units, powers[wanted - scale], &more)) return std::nullopt;
-    return Decimal{more, newScale};
-  }
-  if (scale - wanted > mostDigits) return Decimal{0, newScale};
-  const std::int64_t divisor = powers[scale - wanted], rest = units % divisor;
-  const bool up = std::abs(rest) >= divisor - std::abs(rest);
-  return Decimal{units / divisor + (up ? (units < 0 ? -1 : 1) : 0), newScale};
-}
+std::optional<Decimal> Decimal::rescaled(int newScale) const {
+  if (newScale < 0 || newScale > maxDigits) return std::nullopt;
+  Decimal result{0, static_cast<std::uint8_t>(newScale)};
 
-std::string Decimal::toString() const {
-  const Digits digits(*this);
-  std::string result;
-  if (digits.negative) result += '-';
-  const int whole = digits.isZero() ? 0 : digits.pointPosition;
-  for (int place = std::min(whole - 1, 0); place < whole + scale; place++) {
-    if (place == whole) result += '.';
-    result += digits.digitAt(place);
+  if (newScale >= scale) {
+    if (__builtin_mul_overflow(units, powersOfTen[newScale - scale], &result.units)) return std::nullopt;
+  } else if (scale - newScale <= maxDigits) {
+    const std::int64_t divisor = powersOfTen[scale - newScale];
+    const std::int64_t remainder = std::abs(units % divisor);
+    result.units = units / divisor;
+    if (remainder >= divisor - remainder) result.units += units < 0 ? -1 : 1;
   }
   return result;
 }
 
-double Decimal::toDouble() const {
-  constexpr std::int64_t exact = std::int64_t{1} << 53;
-  if (scale <= 15 && std::abs(units / 2) < exact / 2) return static_cast<double>(units) / static_cast<double>(powers[scale]);
-  double value = 0;
-  const std::string written = toString();
-  std::from_chars(written.data(), written.data() + written.size(), value);
-  return value;
+std::string Decimal::toString() const {
+  const Digits digits(*this);
+  const int point = digits.pointPosition;
+
+  std::string text;
+  if (digits.negative) text += '-';
+  for (int index = std::min(point - 1, 0); index < point + scale; index++) {
+    if (index == point) text += '.';
+    text += digits.digitAt(index);
+  }
+  return text;
 }
 
-// u16 sign (1 negative), u16 scale, u64 magnitude, four unused bytes; little-endian
+double Decimal::toDouble() const {
+  // If both operands are exact as doubles, the division gives the nearest double. Only the rare other numbers are converted through text.
+  constexpr std::uint64_t largestExactUnits = std::uint64_t{1} << std::numeric_limits<double>::digits;
+  if (scale <= std::numeric_limits<double>::digits10 && magnitude() < largestExactUnits) {
+    return static_cast<double>(units) / static_cast<double>(powersOfTen[scale]);
+  }
+  return Digits(*this).toDouble();
+}
+
 std::array<std::uint8_t, 16> Decimal::toBytes() const {
   std::array<std::uint8_t, 16> bytes{};
-  bytes[0] = units < 0;
-  bytes[2] = scale;
-  const auto magnitude = units < 0 ? 0 - static_cast<std::uint64_t>(units) : static_cast<std::uint64_t>(units);
-  for (int i = 0; i < 8; i++) bytes[4 + i] = static_cast<std::uint8_t>(magnitude >> (8 * i));
+  bytes[signOffset] = units < 0;
+  bytes[scaleOffset] = scale;
+  for (std::size_t i = 0; i < sizeof units; i++) bytes[magnitudeOffset + i] = static_cast<std::uint8_t>(magnitude() >> (8 * i));
   return bytes;
 }
 
 std::optional<Decimal> Decimal::fromBytes(std::span<const std::uint8_t, 16> bytes) {
-  std::uint64_t magnitude = 0;
-  for (int i = 0; i < 8; i++) magnitude |= static_cast<std::uint64_t>(bytes[4 + i]) << (8 * i);
-  const std::uint64_t negative = bytes[0];
-  const bool fits = bytes[0] <= 1 && bytes[1] == 0 && bytes[2] <= mostDigits && bytes[3] == 0 &&
-                    magnitude <= static_cast<std::uint64_t>(std::numeric_limits<std::int64_t>::max()) + negative;
-  if (!fits) return std::nullopt;
-  return Decimal{static_cast<std::int64_t>(negative ? 0 - magnitude : magnitude), bytes[2]};
+  const std::uint64_t sign = readLittleEndian(bytes.subspan(signOffset, sizeof(std::uint16_t)));
+  const std::uint64_t scale = readLittleEndian(bytes.subspan(scaleOffset, sizeof(std::uint16_t)));
+  const std::uint64_t magnitude = readLittleEndian(bytes.subspan(magnitudeOffset, sizeof(std::uint64_t)));
+
+  // The range of negative numbers is larger by one.
+  const std::uint64_t maxMagnitude = static_cast<std::uint64_t>(std::numeric_limits<std::int64_t>::max()) + sign;
+  if (sign > 1 || scale > maxDigits || magnitude > maxMagnitude) return std::nullopt;
+  return Decimal{static_cast<std::int64_t>(sign ? 0 - magnitude : magnitude), static_cast<std::uint8_t>(scale)};
 }
 
 std::strong_ordering operator<=>(const Decimal& a, const Decimal& b) {
   if (a.scale == b.scale) return a.units <=> b.units;
-  const int scale = std::max(a.scale, b.scale);
-  using Wide = __int128;  // 64 bits and 18 digits more
-  const auto widened = [scale](const Decimal& value) {
-    return static_cast<Wide>(value.units) * powers[std::min(scale - value.scale, mostDigits)];
+
+  const int commonScale = std::max(a.scale, b.scale);
+  const auto inCommonScale = [commonScale](const Decimal& value) {
+    return static_cast<__int128>(value.units) * powersOfTen[std::min(commonScale - value.scale, Decimal::maxDigits)];
   };
-  const Wide left = widened(a), right = widened(b);
-  return left < right ? std::strong_ordering::less : left > right ? std::strong_ordering::greater : std::strong_ordering::equal;
+  return inCommonScale(a) <=> inCommonScale(b);
 }
 
 bool operator==(const Decimal& a, const Decimal& b) { return (a <=> b) == 0; }

@@ -1,5 +1,6 @@
 #pragma once
-// A number as people write it: its decimal digits and the place of the point.
+// A number as its decimal digits. Formatting, rounding and truncating work on these, so that the result agrees with the number that the
+// user sees and not with its binary approximation: 2.675 rounds to 2.68.
 
 #include <string>
 
@@ -7,17 +8,34 @@
 
 namespace vm {
 
-struct Digits {             // 0.text * 10^point, no zeros at the end
-  explicit Digits(double);  // the fewest digits that read back as the same value; finite values only
-  explicit Digits(Decimal);
+// The value is 0.<digits> * 10^pointPosition. The digits neither begin nor end with a zero, and the number 0 has none.
+struct Digits {
+  // Whether numbers beyond 15 digits before or after the point are written as "1.5E+20".
+  enum class Notation { fixed, scientificIfExtreme };
+
+  // Finds the fewest digits that parse back to the same double. The value must be finite.
+  explicit Digits(double value);
+  explicit Digits(Decimal value);
+
   bool isZero() const { return count == 0; }
-  char digitAt(int place) const { return place >= 0 && place < count ? digits[place] : '0'; }
-  void round(int places);                                       // keeps so many digits from the first on; half away from zero
-  std::string toGeneralText(char point, bool exponents) const;  // exponents: for numbers that are very large or small
+
+  // Returns the digit at this index, counted from the first significant one, or '0' outside the stored digits.
+  char digitAt(int index) const { return index >= 0 && index < count ? digits[index] : '0'; }
+
+  // These reduce the number to `keptDigits` significant digits, which may be 0 or negative. round() rounds halves away from zero.
+  void round(int keptDigits);
+  void truncate(int keptDigits);
+
+  // Returns the nearest double.
+  double toDouble() const;
+
+  // Writes all the digits, without grouping.
+  std::string toGeneralText(char decimalSeparator, Notation notation) const;
 
   bool negative = false;
   char digits[24];
-  int count = 0, pointPosition = 0;
+  int count = 0;
+  int pointPosition = 0;
 
  private:
   void dropTrailingZeros();

@@ -1,6 +1,15 @@
 #pragma once
-// Display formats: "#,##0.00;[RED]-#,##0.00", "dd/mm/yyyy", "(###) ###-####".
+// Display formats turn values into the texts that cells and reports show. Compile a mask once and format any number of values with it.
+//
+//   numbers   "#,##0.00;[RED]-#,##0.00"   up to four sections: positive, negative, zero, null
+//   dates     "dd/mm/yyyy hh:mm"          up to two sections: value, null
+//   texts     "(@@@) @@@-@@@@"            up to two sections: value, null
+//
+// Brackets hold a colour, or one of [GENERAL], [CURRENCY], [SHORTDATE], [LONGDATE] and [TIME]. A backslash makes the next character
+// literal, and single quotes a whole text.
 
+#include <cstddef>
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -14,37 +23,105 @@ namespace vm {
 
 struct FormattedValue {
   std::string text;
+
+  // The colour that the mask asks for, or 0 if it names none.
   platform::Color color = 0;
-};                     // 0: none
-class DisplayFormat {  // immutable
+};
+
+class DisplayFormat {
  public:
   enum class Kind { text, number, dateTime };
-  static std::optional<DisplayFormat> compile(Kind, std::string_view mask);  // nothing for an invalid mask: the caller takes its default
-  FormattedValue formatNumber(double) const, formatDecimal(const Decimal&) const, formatDateTime(VnDateTime) const,
-      formatText(std::string_view) const, formatNull() const;
-  DisplayFormat forEditing() const;                          // dd mm yyyy, 24-hour hh, mm, ss; am/pm markers become a blank
-  bool dependsOnLocale() const { return dependsOnLocale_; }  // has [CURRENCY], [SHORTDATE] or [LONGDATE]: compile again at every use
+
+  // Returns nullopt if the mask is empty or invalid. Callers then use the default format of the value's type.
+  static std::optional<DisplayFormat> compile(Kind kind, std::string_view mask);
+
+  // Call the functions that match the kind of the format. formatNull() suits all kinds.
+  FormattedValue formatNumber(double value) const;
+  FormattedValue formatDecimal(const Decimal& value) const;
+  FormattedValue formatDateTime(VnDateTime value) const;
+  FormattedValue formatText(std::string_view value) const;
+  FormattedValue formatNull() const;
+
+  // Returns a date format with the same layout whose text can be edited and parsed again: all parts are numbers of full width, hours run to
+  // 23, and AM/PM becomes a blank. Formats of other kinds are returned unchanged.
+  DisplayFormat forEditing() const;
+
+  // Returns whether a currency or date mask from the locale settings was compiled in, so that the format is stale once they change.
+  bool dependsOnLocale() const { return dependsOnLocale_; }
 
  private:
   friend class FormatCompiler;
-  enum class Op : std::uint8_t;
-  struct Piece {
-    Op op;
-    std::uint8_t count = 0, most = 0;  // of places: required, all; of a date token: its letters
-    std::string literal{};
+
+  enum class PieceKind : std::uint8_t {
+    literal,
+    // [GENERAL] writes all digits of a number, or the rest of a text.
+    general,
+
+    // The digits before the decimal point. If literals interrupt them, as in "###-####", each run is a digitGroup instead.
+    integerPart,
+    digitGroup,
+    decimalPoint,
+    fraction,
+    exponent,
+
+    // One character of a text.
+    character,
+
+    day,
+    month,
+    year,
+    hour,
+    minute,
+    second,
+    subsecond,
+    amPm
   };
+
+  // A section is compiled into a sequence of pieces, each of which appends something to the result.
+  struct Piece {
+    PieceKind kind;
+
+    // For numbers, the digits that are written even if they are zeros. For dates, how many letters the mask has, as in "mmm".
+    int width = 0;
+
+    // The digits that a digitGroup or fraction takes at most.
+    int maxDigits = 0;
+
+    // An exponent was written with "+", so that positive exponents have a sign too.
+    bool showsPlus = false;
+
+    // The text of a literal, and the first letter of an exponent or AM/PM marker, whose case the result follows.
+    std::string text{};
+  };
+
   struct Section {
     std::vector<Piece> pieces{};
     platform::Color color = 0;
-    int decimals = 0, mantissa = 0;  // mantissa: digits before the point of a number with an exponent, else 0
-    bool percent = false, grouped = false, general = false, halfDay = false;
+
+    // The number is rounded to this many decimal places, unless the section has [GENERAL].
+    int decimals = 0;
+    bool isGeneral = false;
+
+    // The digits before the point in scientific notation, or 0 if the section has no exponent.
+    int mantissaDigits = 0;
+    bool isPercentage = false;
+    bool groupsThousands = false;
+    bool hasAmPm = false;
   };
-  const Section* section(std::size_t index) const;
-  FormattedValue formatDigits(Digits, bool exponents) const;
+
+  // The indexes of the sections. Formats for dates and texts have only the first, followed by the section for null.
+  enum SectionIndex : std::size_t { mainSection, negativeSection, zeroSection, nullNumberSection, nullOtherSection = 1 };
+
+  // Returns null if the mask omits the section or leaves it empty.
+  const Section* findSection(SectionIndex index) const;
+
+  FormattedValue formatDigits(Digits value, Digits::Notation generalNotation) const;
+  static void appendDigits(std::string& text, const Section& section, const Digits& value, Digits::Notation generalNotation);
+  static void appendDatePiece(std::string& text, const Section& section, const Piece& piece, const VnDateTime& value);
 
   Kind kind_ = Kind::text;
   bool dependsOnLocale_ = false;
-  std::vector<Section> sections_;  // a missing one has no pieces
+  std::vector<Section> sections_;
 };
 
 }  // namespace vm

@@ -1,18 +1,42 @@
 #pragma once
-// How the user writes numbers, dates and money: section "intl" of the settings.
+// How the user writes numbers, dates, times and money. The values come from the section "intl" of the settings, never from the C locale.
 
 #include <string>
 
 namespace vm {
 
+// The values are those of the setting "iDate".
+enum class DateOrder { monthDayYear = 0, dayMonthYear = 1, yearMonthDay = 2 };
+
 struct LocaleSettings {
-  char decimalSeparator = '.', thousandsSeparator = ',', timeSeparator = ':';
-  int dateOrder = 0;  // 0 month day year, 1 day month year, 2 year month day
-  std::string shortDateMask = "m/d/yy", longDateMask = "mmmm d, yyyy", currencySymbol = "$";  // dates are display masks
-  int currencyDigits = 2, currencyForm = 0, negativeCurrencyForm = 0;                         // forms as the settings number them
+  char decimalSeparator = '.';
+
+  // The zero character means that thousands are not separated.
+  char thousandsSeparator = ',';
+  char timeSeparator = ':';
+
+  // The order in which the parts of a typed date are expected.
+  DateOrder dateOrder = DateOrder::monthDayYear;
+
+  // The display formats that [SHORTDATE] and [LONGDATE] stand for.
+  std::string shortDateMask = "m/d/yy";
+  std::string longDateMask = "mmmm d, yyyy";
+
+  std::string currencySymbol = "$";
+  int currencyDigits = 2;
+
+  // Where the symbol and the sign stand, numbered as in the settings "iCurrency" and "iNegCurr".
+  int currencyForm = 0;
+  int negativeCurrencyForm = 0;
+
+  // Returns the display format that [CURRENCY] stands for, for positive or for negative amounts.
   std::string currencyMask(bool negative) const;
 };
-const LocaleSettings& localeSettings();  // kept until reloadIntl
+
+// Reads the settings at the first call and returns the cached values afterwards.
+const LocaleSettings& localeSettings();
+
+// Discards the cached values, which invalidates references to them.
 void reloadLocaleSettings();
 
 }  // namespace vm

@@ -1,7 +1,13 @@
 #include "hostapi/formats/number.h"
 
+#include <algorithm>
 #include <charconv>
 #include <climits>
+#include <cmath>
+#include <cstddef>
+#include <cstdint>
+#include <cstdlib>
+#include <system_error>
 
 #include "hostapi/formats/digits.h"
 #include "hostapi/formats/localesettings.h"
@@ -11,80 +17,114 @@ namespace vm {
 
 namespace {
 
-struct Decoration {
-  bool negative = false, percent = false;
+// A user number without what display formats write around its digits.
+struct UndecoratedNumber {
+  std::string_view digits;
+  bool isNegative = false;
+  bool isPercentage = false;
 };
 
-// Takes off what display formats write around the digits: sign, brackets, currency symbol, percent sign.
-std::optional<std::string_view> undecorated(std::string_view text, Decoration& decoration) {
+// Removes a sign or parentheses, the currency symbol and a percent sign, each at most once but nested in any order.
+std::optional<UndecoratedNumber> removeDecoration(std::string_view text) {
   const std::string& currency = localeSettings().currencySymbol;
-  bool hasCurrency = currency.empty(), hasSign = false, open = false;
+  UndecoratedNumber number;
+  bool mayHaveCurrency = !currency.empty();
+  bool mayHaveSign = true;
+  bool needsClosingParenthesis = false;
+
   text = trimSurroundingBlanks(text);
-  for (std::size_t before = 0; !text.empty() && text.size() != before;) {
-    before = text.size();
-    const char first = text.front(), last = text.back();
-    if (!hasCurrency && text.starts_with(currency)) {
-      hasCurrency = true;
+  while (!text.empty()) {
+    const char first = text.front();
+    const char last = text.back();
+    if (mayHaveCurrency && text.starts_with(currency)) {
+      mayHaveCurrency = false;
       text = trimSurroundingBlanks(text.substr(currency.size()));
-    } else if (!hasCurrency && text.ends_with(currency)) {
-      hasCurrency = true;
+    } else if (mayHaveCurrency && text.ends_with(currency)) {
+      mayHaveCurrency = false;
       text = trimSurroundingBlanks(text.substr(0, text.size() - currency.size()));
-    } else if (!hasSign && (first == '-' || first == '+' || first == '(')) {
-      hasSign = true;
-      decoration.negative = first != '+';
-      open = first == '(';
+    } else if (mayHaveSign && (first == '-' || first == '+' || first == '(')) {
+      mayHaveSign = false;
+      number.isNegative = first != '+';
+      needsClosingParenthesis = first == '(';
       text.remove_prefix(1);
-    } else if (!hasSign && last == '-') {
-      hasSign = decoration.negative = true;
+    } else if (mayHaveSign && last == '-') {
+      mayHaveSign = false;
+      number.isNegative = true;
       text.remove_suffix(1);
-    } else if (open && last == ')') {
-      open = false;
+    } else if (needsClosingParenthesis && last == ')') {
+      needsClosingParenthesis = false;
       text.remove_suffix(1);
-    } else if (!decoration.percent && last == '%') {
-      decoration.percent = true;
+    } else if (!number.isPercentage && last == '%') {
+      number.isPercentage = true;
       text = trimTrailingBlanks(text.substr(0, text.size() - 1));
-    }
-  }
-  if (open) return std::nullopt;
-  return text;
-}
-
-struct Scanned {
-  std::string whole, fraction;
-  int exponent = 0;
-};
-
-std::optional<Scanned> scan(std::string_view text) {
-  const char thousands = localeSettings().thousandsSeparator, point = localeSettings().decimalSeparator;
-  const auto isPoint = [&](char c) { return c == point || (c == '.' && thousands != '.'); };
-  Scanned number;
-  std::size_t place = 0, group = 0;  // digits since the last thousands character
-  bool grouped = false;
-  for (; place < text.size() && !isPoint(text[place]); place++) {
-    const char c = text[place];
-    if (isDigit(c)) {
-      number.whole += c;
-      group++;
-    } else if (c == thousands && thousands && (grouped ? group == 3 : group >= 1 && group <= 3)) {
-      grouped = true;
-      group = 0;
     } else {
       break;
     }
   }
-  if (grouped && group != 3) return std::nullopt;
-  if (place < text.size() && isPoint(text[place])) {
-    for (place++; place < text.size() && isDigit(text[place]); place++) number.fraction += text[place];
-  }
-  if (number.whole.empty() && number.fraction.empty()) return std::nullopt;
-  if (place == text.size()) return number;
+  if (needsClosingParenthesis) return std::nullopt;
 
-  if (text[place] != 'e' && text[place] != 'E') return std::nullopt;
-  place++;
-  if (text.substr(place).starts_with('+') && !text.substr(place).starts_with("+-")) place++;
-  const auto [end, error] = std::from_chars(text.data() + place, text.data() + text.size(), number.exponent);
-  if (error != std::errc{} || end != text.data() + text.size() || std::abs(number.exponent) > 9999) return std::nullopt;
+  number.digits = text;
   return number;
+}
+
+// A point is accepted besides the user's own decimal separator, unless it separates thousands.
+bool isDecimalSeparator(char c, const LocaleSettings& locale) {
+  return c == locale.decimalSeparator || (c == '.' && locale.thousandsSeparator != '.');
+}
+
+// Removes the digits before the decimal separator from `text` and returns them. If they are grouped, the groups must have three digits.
+std::optional<std::string> takeIntegerPart(std::string_view& text, const LocaleSettings& locale) {
+  constexpr int groupSize = 3;
+  std::string digits;
+  int digitsInGroup = 0;
+  bool isGrouped = false;
+  for (; !text.empty() && !isDecimalSeparator(text.front(), locale); text.remove_prefix(1)) {
+    const char c = text.front();
+    const bool mayEndGroup = isGrouped ? digitsInGroup == groupSize : digitsInGroup >= 1 && digitsInGroup <= groupSize;
+    if (isDigit(c)) {
+      digits += c;
+      digitsInGroup++;
+    } else if (c != '\0' && c == locale.thousandsSeparator && mayEndGroup) {
+      isGrouped = true;
+      digitsInGroup = 0;
+    } else {
+      break;
+    }
+  }
+  if (isGrouped && digitsInGroup != groupSize) return std::nullopt;
+  return digits;
+}
+
+struct NumberParts {
+  std::string integer;
+  std::string fraction;
+  int exponent = 0;
+};
+
+std::optional<NumberParts> splitUserDigits(std::string_view text) {
+  constexpr int maxExponent = 9999;
+  const LocaleSettings& locale = localeSettings();
+  const auto integer = takeIntegerPart(text, locale);
+  if (!integer) return std::nullopt;
+
+  std::string fraction;
+  if (!text.empty() && isDecimalSeparator(text.front(), locale)) {
+    text.remove_prefix(1);
+    fraction.assign(text.begin(), std::ranges::find_if_not(text, isDigit));
+    text.remove_prefix(fraction.size());
+  }
+
+  const auto exponent = parseExponent(text, maxExponent);
+  if (!exponent || (integer->empty() && fraction.empty())) return std::nullopt;
+  return NumberParts{*integer, fraction, *exponent};
+}
+
+// Moves the point instead of dividing, so that no digit changes.
+void divideByHundred(NumberParts& number) {
+  number.integer.insert(0, "00");
+  const std::size_t newPoint = number.integer.size() - 2;
+  number.fraction.insert(0, number.integer, newPoint);
+  number.integer.resize(newPoint);
 }
 
 // Parses the literal at the start of `text` and removes it from there.
@@ -127,43 +167,52 @@ int parseLeadingInteger(std::string_view text) {
   return int(negative ? -magnitude : magnitude);
 }
 
+std::optional<int> parseExponent(std::string_view text, int limit) {
+  if (text.empty()) return 0;
+  if (asciiLower(text.front()) != 'e') return std::nullopt;
+  text.remove_prefix(1);
+
+  const std::string_view digits = text.substr(text.starts_with('+') || text.starts_with('-') ? 1 : 0);
+  if (digits.empty() || !std::ranges::all_of(digits, isDigit) || parseLeadingInteger(digits) > limit) return std::nullopt;
+  return parseLeadingInteger(text);
+}
+
 bool isUserNumber(std::string_view text) { return normalizeUserNumber(text).has_value(); }
 
 std::optional<std::string> normalizeUserNumber(std::string_view text) {
-  Decoration decoration;
-  const auto digits = undecorated(text, decoration);
-  auto number = digits ? scan(*digits) : std::nullopt;
-  if (!number) return std::nullopt;
+  const auto number = removeDecoration(text);
+  auto parts = number ? splitUserDigits(number->digits) : std::nullopt;
+  if (!parts) return std::nullopt;
 
-  if (decoration.percent) {
-    number->whole.insert(0, 2, '0');
-    number->fraction.insert(0, number->whole, number->whole.size() - 2);
-    number->whole.resize(number->whole.size() - 2);
-  }
-  number->whole.erase(0, std::min(number->whole.find_first_not_of('0'), number->whole.size()));
-  std::string plain = decoration.negative ? "-" : "";
-  plain += number->whole.empty() ? "0" : number->whole;
-  if (!number->fraction.empty()) plain += "." + number->fraction;
-  if (number->exponent) plain += "e" + std::to_string(number->exponent);
-  return plain;
+  if (number->isPercentage) divideByHundred(*parts);
+  parts->integer.erase(0, parts->integer.find_first_not_of('0'));
+
+  std::string literal = number->isNegative ? "-" : "";
+  literal += parts->integer.empty() ? "0" : parts->integer;
+  if (!parts->fraction.empty()) literal += "." + parts->fraction;
+  if (parts->exponent != 0) literal += "e" + std::to_string(parts->exponent);
+  return literal;
 }
 
 std::optional<double> parseUserNumber(std::string_view text) {
-  if (!text.empty() && isDigit(text[0]) && localeSettings().thousandsSeparator != '.') {  // most texts are plain
+  // Most user numbers are literals already, and parsing them directly is much faster.
+  if (!text.empty() && isDigit(text[0]) && localeSettings().thousandsSeparator != '.') {
     if (const auto value = parseNumberLiteral(text)) return value;
   }
-  const auto plain = normalizeUserNumber(text);
-  return plain ? parseNumberLiteral(*plain) : std::nullopt;
+
+  const auto literal = normalizeUserNumber(text);
+  return literal ? parseNumberLiteral(*literal) : std::nullopt;
 }
 
 std::string formatGeneralNumber(double value) {
-  if (!std::isfinite(value)) return std::isnan(value) ? "nan" : value < 0 ? "-inf" : "inf";
-  return Digits(value).toGeneralText(localeSettings().decimalSeparator, true);
+  if (std::isnan(value)) return "nan";
+  if (std::isinf(value)) return value < 0 ? "-inf" : "inf";
+  return Digits(value).toGeneralText(localeSettings().decimalSeparator, Digits::Notation::scientificIfExtreme);
 }
 
 std::string withDecimalPoint(std::string_view text) {
   std::string result(text);
-  std::replace(result.begin(), result.end(), localeSettings().decimalSeparator, '.');
+  std::ranges::replace(result, localeSettings().decimalSeparator, '.');
   return result;
 }
 

@@ -19,6 +19,10 @@ double parseLeadingNumber(std::string_view text);
 // Does the same for a whole number. A number beyond the range of int gives the nearest int.
 int parseLeadingInteger(std::string_view text);
 
+// Parses the exponent that ends a literal, such as "e-5". The empty text gives 0. Returns nullopt for any other text, and if the absolute
+// value exceeds `limit`.
+std::optional<int> parseExponent(std::string_view text, int limit);
+
 bool isUserNumber(std::string_view text);
 
 // Rewrites a user number as a literal without losing a digit: "($1,234.50)" becomes "-1234.50". Returns nullopt if it is no number.

@@ -1,5 +1,8 @@
 #include "vantile/expr/attributepool.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
@@ -7,17 +10,22 @@
 
 namespace vn {
 
-using namespace vm;
-
 namespace {
 
-constexpr bool hasConstant(AttrKind kind) { return kind < AttrKind::number; }
+// The types that list items and sort keys may have.
+constexpr TypeSet listItemTypes = comparableTypes | typeBit(ResultType::boolean);
 
-struct Wanted {
-  unsigned types;
-  Message error;
-};
-Wanted wantedBy(AttrKind kind) {
+// The text of these kinds is a constant, optionally followed by a tab and an expression. The text of the others is just an expression.
+constexpr bool beginsWithConstant(AttrKind kind) {
+  return kind != AttrKind::number && kind != AttrKind::condition && kind != AttrKind::any && kind != AttrKind::list;
+}
+
+constexpr bool isIntegerKind(AttrKind kind) {
+  return kind == AttrKind::integer || kind == AttrKind::horizontal || kind == AttrKind::vertical;
+}
+
+// What an attribute demands of its expression.
+Parameter requirementOf(AttrKind kind) {
   switch (kind) {
     case AttrKind::integer:
     case AttrKind::horizontal:
@@ -34,152 +42,213 @@ Wanted wantedBy(AttrKind kind) {
     case AttrKind::dateTime:
       return {typeBit(ResultType::date), Message::dateTimeExpected};
     default:
-      return {~typeBit(ResultType::unknown), Message::bitmapExpected};
+      return {allTypes & ~typeBit(ResultType::unknown), Message::bitmapExpected};
   }
 }
 
-// Reads the constant; the error when it does not suit its kind.
-Message readConstant(AttrKind kind, AttrValue& value) {
-  const std::string_view constant = value.constant();
+// Sets `value.number` for the kinds that have a numeric constant. Returns noError, or the error if the constant is no number.
+Message parseConstant(AttrKind kind, AttrValue& value) {
   if (kind == AttrKind::boolean) {
-    const std::string word = mbcs::lower(constant);
+    const std::string word = mbcs::lower(value.constant());
     value.number = word == "yes" || word == "true" || word == "1";
-  } else if (kind <= AttrKind::vertical) {
-    const auto number = parseUserNumber(constant);
+  } else if (isIntegerKind(kind)) {
+    const auto number = vm::parseUserNumber(value.constant());
     if (!number) return Message::numberExpected;
     value.number = toInt(*number);
   }
   return noError;
 }
 
+std::string sourceSince(Tokenizer& tokens, std::size_t begin) {
+  return std::string(vm::trimSurroundingBlanks(tokens.slice(begin, tokens.position())));
+}
+
+// Parses expressions separated by commas. Each is wrapped in an item node that remembers its source text.
 ParseResult parseList(std::string_view text, const NameResolver& names) {
-  constexpr unsigned allowed = comparableTypes | typeBit(ResultType::boolean);
-  Tokenizer in(text);
-  Expression list{.operation = &nodeOf("list", ResultType::unknown), .name = std::string(text)};
-  while (in.peek().kind != TokenKind::end) {
-    const std::size_t begin = in.position();
-    ParseResult item = parseLeadingExpression(in, names);
-    if (item.error() != noError) return item;
-    if (!item.expression()) return ParseResult::failed(Message::invalidExpression);
-    if (!(typeBit(item.expression()->type()) & allowed)) return ParseResult::failed(Message::bitmapExpected);
-    const std::string_view source = trimSurroundingBlanks(in.slice(begin, in.position()));
-    list.height = std::max(list.height, item.expression()->height + 2);
-    list.operands.push_back(std::make_shared<const Expression>(Expression{.operation = &nodeOf("item", item.expression()->type()),
-                                                                          .operands = {item.expression()},
-                                                                          .name = std::string(source),
-                                                                          .height = item.expression()->height + 1}));
-    if (!in.take(TokenKind::symbol, ",") && in.peek().kind != TokenKind::end) return ParseResult::failed(Message::invalidExpression);
+  Tokenizer tokens(text);
+  Expression list{.operation = &operationWithCode(OpCode::list), .name = std::string(text)};
+  while (tokens.peek().kind != TokenKind::end) {
+    const std::size_t begin = tokens.position();
+    const ParseResult parsed = parseLeadingExpression(tokens, names);
+    if (parsed.outcome() == ParseOutcome::failed) return parsed;
+    if (parsed.outcome() == ParseOutcome::empty) return ParseResult::failed(Message::invalidExpression);
+
+    const ExpressionPtr& value = parsed.expression();
+    if (!isInSet(value->type(), listItemTypes)) return ParseResult::failed(Message::bitmapExpected);
+
+    Expression item{.operation = &operationOfKind(NodeKind::listItem, value->type()),
+                    .operands = {value},
+                    .name = sourceSince(tokens, begin),
+                    .height = value->height + 1};
+    list.height = std::max(list.height, item.height + 1);
+    list.operands.push_back(std::make_shared<const Expression>(std::move(item)));
+
+    if (!tokens.take(TokenKind::symbol, ",") && tokens.peek().kind != TokenKind::end)
+      return ParseResult::failed(Message::invalidExpression);
   }
   return list.operands.empty() ? ParseResult::empty() : ParseResult::compiled(std::make_shared<const Expression>(std::move(list)));
 }
 
-ParseResult parseFor(AttrKind kind, std::string_view text, const NameResolver& names) {
+ParseResult parseAttributeExpression(AttrKind kind, std::string_view text, const NameResolver& names) {
   if (kind == AttrKind::list) return parseList(text, names);
-  ParseResult parsed = parseExpression(text, names);
-  const auto [types, error] = wantedBy(kind);
-  return parsed.expression() && !(typeBit(parsed.expression()->type()) & types) ? ParseResult::failed(error) : parsed;
+
+  const ParseResult parsed = parseExpression(text, names);
+  if (parsed.outcome() != ParseOutcome::compiled) return parsed;
+
+  const Parameter requirement = requirementOf(kind);
+  return requirement.accepts(parsed.expression().get(), nullptr) ? parsed : ParseResult::failed(requirement.mismatchError);
 }
 
-// "a Ab A,3D": only columns, each with its letter.
-std::optional<std::vector<std::pair<std::string, bool>>> columnKeys(std::string_view text, const NameResolver& names) {
-  std::vector<std::pair<std::string, bool>> keys;
-  const auto isNamePart = [](char c) { return mbcs::isAlnum(c) || c == '_' || c == '$' || static_cast<unsigned char>(c) >= 0x80; };
-  std::size_t at = 0;
-  while (true) {
-    while (at < text.size() && (mbcs::isSpace(text[at]) || text[at] == ',')) at++;
-    if (at == text.size()) return keys;
-    const std::size_t begin = at;
-    const bool isNumber = mbcs::isDigit(text[at]);
-    while (at < text.size() && (isNumber ? mbcs::isDigit(text[at]) : isNamePart(text[at]))) at++;
-    if (at == begin || (isNumber && at - begin > 5)) return std::nullopt;
-    const std::string name(text.substr(begin, at - begin));
-    while (!isNumber && at < text.size() && text[at] == ' ') at++;
-    const auto column = isNumber ? names.findColumn(std::stoi(name)) : names.findColumn(mbcs::lower(name));
-    const char direction = at < text.size() ? char(unsigned(mbcs::toUpper(text[at++]))) : '\0';
-    if (!column || column->type == VnValueType::blob || (direction != 'A' && direction != 'D')) return std::nullopt;
-    keys.emplace_back(isNumber ? "#" + name : name, direction == 'D');
+struct ParsedSortKey {
+  std::string source;
+  ExpressionPtr expression;
+  bool descending;
+};
+
+// Removes the leading characters that satisfy the predicate from `text`, and returns them.
+template <class Predicate>
+std::string_view takeWhile(std::string_view& text, Predicate predicate) {
+  const std::string_view taken(text.begin(), std::ranges::find_if_not(text, predicate));
+  text.remove_prefix(taken.size());
+  return taken;
+}
+
+bool isColumnNameCharacter(char c) { return mbcs::isAlnum(c) || c == '_' || c == '$' || !vm::isAscii(c); }
+
+// Takes a column name or number and its direction letter from the start of `text`, which is not empty.
+std::optional<ParsedSortKey> takeColumnSortKey(std::string_view& text, const NameResolver& names) {
+  constexpr std::size_t maxNumberDigits = 5;
+  std::string source;
+  std::optional<NameResolver::Column> column;
+  if (vm::isDigit(text.front())) {
+    const std::string_view digits = takeWhile(text, vm::isDigit);
+    source = "#" + std::string(digits);
+    if (digits.size() <= maxNumberDigits) column = names.findColumn(vm::parseLeadingInteger(digits));
+  } else {
+    source = takeWhile(text, isColumnNameCharacter);
+    takeWhile(text, [](char c) { return c == ' '; });
+    column = names.findColumn(mbcs::lower(source));
   }
+  if (!column || column->type == VnValueType::blob || text.empty()) return std::nullopt;
+
+  const char direction = vm::asciiLower(text.front());
+  if (direction != 'a' && direction != 'd') return std::nullopt;
+  text.remove_prefix(1);
+  return ParsedSortKey{source, parseExpression(source, names).expression(), direction == 'd'};
+}
+
+// This form needs no separators ("name Aqty D"), so it cannot be split by the tokenizer.
+std::optional<std::vector<ParsedSortKey>> parseColumnSortKeys(std::string_view text, const NameResolver& names) {
+  std::vector<ParsedSortKey> keys;
+  while (true) {
+    takeWhile(text, [](char c) { return mbcs::isSpace(c) || c == ','; });
+    if (text.empty()) return keys;
+
+    auto key = takeColumnSortKey(text, names);
+    if (!key) return std::nullopt;
+    keys.push_back(std::move(*key));
+  }
+}
+
+std::optional<std::vector<ParsedSortKey>> parseExpressionSortKeys(std::string_view text, const NameResolver& names) {
+  std::vector<ParsedSortKey> keys;
+  Tokenizer tokens(text);
+  do {
+    const std::size_t begin = tokens.position();
+    const ParseResult key = parseLeadingExpression(tokens, names);
+    if (key.outcome() != ParseOutcome::compiled || !isInSet(key.expression()->type(), listItemTypes)) return std::nullopt;
+    std::string source = sourceSince(tokens, begin);
+
+    const bool descending = tokens.take(TokenKind::word, "d") || tokens.take(TokenKind::word, "descending");
+    if (!descending && !tokens.take(TokenKind::word, "a")) tokens.take(TokenKind::word, "ascending");
+    keys.push_back({std::move(source), key.expression(), descending});
+  } while (tokens.take(TokenKind::symbol, ","));
+
+  if (tokens.peek().kind != TokenKind::end) return std::nullopt;
+  return keys;
 }
 
 }  // namespace
 
 std::shared_ptr<const AttrValue> AttributePool::intern(AttrKind kind, std::string source) {
-  const auto [place, isNew] = shared_[std::size_t(kind)].try_emplace(std::move(source));
-  if (!isNew) return place->second;
-  const std::string& text = place->first;
-  const auto value = place->second = std::make_shared<AttrValue>(AttrValue{.source = text});
-  bool isExpression = true;
+  const auto [entry, isNew] = valuesBySource_[std::size_t(kind)].try_emplace(std::move(source));
+  auto& [text, value] = *entry;
+  if (!isNew) return value;
+
+  value = std::make_shared<AttrValue>(AttrValue{.source = text});
+  bool hasExpression = true;
   Message error = noError;
-  if (hasConstant(kind)) {
+  if (beginsWithConstant(kind)) {
     value->constantSize = std::min(text.find('\t'), text.size());
-    isExpression = value->constantSize < text.size();
-    error = readConstant(kind, *value);
+    hasExpression = value->constantSize < text.size();
+    error = parseConstant(kind, *value);
   }
-  if (isExpression || error != noError) open_.push_back({kind, value, error});
+  if (hasExpression || error != noError) pending_.push_back({kind, value, error});
   return value;
 }
 
 std::shared_ptr<const AttrValue> AttributePool::intern(AttrKind kind, std::string source, ExpressionPtr compiled) {
-  auto& value = shared_[std::size_t(kind)][source];
+  auto& value = valuesBySource_[std::size_t(kind)][source];
   if (!value) value = std::make_shared<AttrValue>(AttrValue{.source = std::move(source)});
   if (!value->expression) value->expression = std::move(compiled);
   return value;
 }
 
-// A computed field compiles when those that it names have. Going forwards and backwards in turn, chains of them take few rounds.
+ParseOutcome AttributePool::compile(PendingValue& pending, const NameResolver& names) {
+  AttrValue& value = *pending.value;
+  if (value.expression) return ParseOutcome::compiled;
+
+  const bool hasInvalidConstant = isIntegerKind(pending.kind) && isNull(value.number);
+  if (hasInvalidConstant) return ParseOutcome::failed;
+
+  const std::size_t expressionBegin = beginsWithConstant(pending.kind) ? value.constantSize + 1 : 0;
+  const ParseResult parsed = parseAttributeExpression(pending.kind, std::string_view(value.source).substr(expressionBegin), names);
+  pending.error = parsed.error();
+  value.expression = parsed.expression();
+  return parsed.outcome();
+}
+
 ParseOutcome AttributePool::compilePending(const NameResolver& names) {
   bool hasEmpty = false;
-  const auto compiles = [&](Open& open) {
-    AttrValue& value = *open.value;
-    if (value.expression) return true;
-    if (hasConstant(open.kind) && isNull(value.number) && open.kind <= AttrKind::boolean) return false;
-    const std::string_view text = std::string_view(value.source).substr(hasConstant(open.kind) ? value.constantSize + 1 : 0);
-    ParseResult parsed = parseFor(open.kind, text, names);
-    open.error = parsed.error();
-    value.expression = parsed.expression();
-    hasEmpty |= parsed.outcome() == ParseOutcome::empty;
-    return open.error == noError;
+  const auto tryCompile = [&](PendingValue& pending) {
+    const ParseOutcome outcome = compile(pending, names);
+    hasEmpty |= outcome == ParseOutcome::empty;
+    return outcome != ParseOutcome::failed;
   };
-  std::size_t before;
-  do {
-    before = open_.size();
-    std::erase_if(open_, compiles);
-    for (std::size_t i = open_.size(); i-- > 0;)
-      if (compiles(open_[i])) open_.erase(open_.begin() + i);
-  } while (!open_.empty() && open_.size() < before);
-  return !open_.empty() ? ParseOutcome::failed : hasEmpty ? ParseOutcome::empty : ParseOutcome::compiled;
+
+  // A computed field compiles only after the fields that it names, so the passes repeat while they make progress. Going forwards and
+  // backwards in turn resolves a chain in one round, in whichever direction it was written.
+  while (!pending_.empty()) {
+    const std::size_t countBefore = pending_.size();
+    std::erase_if(pending_, tryCompile);
+    for (std::size_t i = pending_.size(); i-- > 0;) {
+      if (tryCompile(pending_[i])) pending_.erase(pending_.begin() + i);
+    }
+    if (pending_.size() == countBefore) return ParseOutcome::failed;
+  }
+  return hasEmpty ? ParseOutcome::empty : ParseOutcome::compiled;
 }
 
-Message AttributePool::firstError() const { return open_.empty() ? noError : open_.front().error; }
+Message AttributePool::firstError() const { return pending_.empty() ? noError : pending_.front().error; }
 
 void AttributePool::useDefaultsForErrors() {
-  for (const Open& open : open_) {
-    open.value->constantSize = 0;
-    open.value->number = open.kind == AttrKind::boolean || open.kind == AttrKind::condition ? 1 : 0;
+  for (const PendingValue& pending : pending_) {
+    const bool defaultsToTrue = pending.kind == AttrKind::boolean || pending.kind == AttrKind::condition;
+    pending.value->constantSize = 0;
+    pending.value->number = defaultsToTrue ? 1 : 0;
   }
-  open_.clear();
+  pending_.clear();
 }
 
-std::optional<VnSortList> parseSort(AttributePool& values, std::string_view text, const NameResolver& names) {
+std::optional<VnSortList> parseSort(AttributePool& pool, std::string_view text, const NameResolver& names) {
+  auto keys = parseColumnSortKeys(text, names);
+  if (!keys) keys = parseExpressionSortKeys(text, names);
+  if (!keys) return std::nullopt;
+
   VnSortList list{std::string(text), {}};
-  const auto add = [&](std::string source, ExpressionPtr key, bool descending) {
-    list.keys.push_back({AnyAttr(values.intern(AttrKind::any, std::move(source), std::move(key))), descending});
-  };
-  if (const auto keys = columnKeys(text, names)) {
-    for (const auto& [source, descending] : *keys) add(source, parseExpression(source, names).expression(), descending);
-    return list;
-  }
-  Tokenizer in(text);
-  do {
-    const std::size_t begin = in.position();
-    const ParseResult key = parseLeadingExpression(in, names);
-    if (!key.expression() || !(typeBit(key.expression()->type()) & (comparableTypes | typeBit(ResultType::boolean)))) return std::nullopt;
-    const std::size_t end = in.position();
-    const bool descending = in.take(TokenKind::word, "d") || in.take(TokenKind::word, "descending");
-    if (!descending && !in.take(TokenKind::word, "a")) in.take(TokenKind::word, "ascending");
-    add(std::string(trimSurroundingBlanks(in.slice(begin, end))), key.expression(), descending);
-  } while (in.take(TokenKind::symbol, ","));
-  return in.peek().kind == TokenKind::end ? std::optional(std::move(list)) : std::nullopt;
+  for (const ParsedSortKey& key : *keys)
+    list.keys.push_back({AnyAttr(pool.intern(AttrKind::any, key.source, key.expression)), key.descending});
+  return list;
 }
 
 }  // namespace vn

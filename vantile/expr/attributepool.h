@@ -1,5 +1,8 @@
 #pragma once
+// Turns the texts of attributes into AttrValues. Attributes with the same kind and text share one value. Expressions are not compiled at
+// once, because they may name objects that the definition declares later: intern all texts first, then call compilePending().
 
+#include <cstddef>
 #include <memory>
 #include <optional>
 #include <string>
@@ -13,25 +16,43 @@
 
 namespace vn {
 
-class AttributePool {  // makes attribute values of texts: equal texts one value, expressions compiled together when all names are known
+class AttributePool {
  public:
+  // Returns the shared value for the text. If the text contains an expression or its constant is invalid, the value becomes pending.
   std::shared_ptr<const AttrValue> intern(AttrKind kind, std::string source);
+
+  // Returns the shared value for a text that the caller has compiled already.
   std::shared_ptr<const AttrValue> intern(AttrKind kind, std::string source, ExpressionPtr compiled);
-  // Returns `failed` if any text is wrong, else `empty` if any text compiled to nothing, else `compiled`.
+
+  // Compiles the pending values, in whatever order computed fields name each other. Values with an error stay pending.
+  // Returns `failed` if there are any, else `empty` if a text compiled to nothing, else `compiled`.
   ParseOutcome compilePending(const NameResolver& names);
-  Message firstError() const;   // of the first wrong text
-  void useDefaultsForErrors();  // what is wrong takes the default of its kind and keeps its source
+
+  // Returns the error of the first value that is still pending, or noError.
+  Message firstError() const;
+
+  // Gives each pending value the default of its kind: true for booleans and conditions, else 0 or the empty text. Its source is preserved.
+  void useDefaultsForErrors();
 
  private:
-  struct Open {
+  struct PendingValue {
     AttrKind kind;
     std::shared_ptr<AttrValue> value;
     Message error = noError;
   };
-  std::unordered_map<std::string, std::shared_ptr<AttrValue>> shared_[std::size_t(AttrKind::list) + 1];  // by source, a map for each kind
-  std::vector<Open> open_;                                                                               // as they came
+
+  static constexpr std::size_t kindCount = std::size_t(AttrKind::list) + 1;
+
+  static ParseOutcome compile(PendingValue& pending, const NameResolver& names);
+
+  std::unordered_map<std::string, std::shared_ptr<AttrValue>> valuesBySource_[kindCount];
+
+  // In the order in which they were interned.
+  std::vector<PendingValue> pending_;
 };
-std::optional<VnSortList> parseSort(AttributePool& values, std::string_view text,
-                                    const NameResolver& names);  // "dept A, sal * 2 D", "a Ab A"
+
+// Parses a sort specification: expressions with an optional direction ("dept A, sal * 2 D"), or columns each followed by A or D, which need
+// no commas ("dept A sal D", "1A3D"). The keys are interned in `pool`. Returns nullopt if the text is invalid.
+std::optional<VnSortList> parseSort(AttributePool& pool, std::string_view text, const NameResolver& names);
 
 }  // namespace vn

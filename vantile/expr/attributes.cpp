@@ -1,73 +1,90 @@
 #include "vantile/expr/attributes.h"
 
+#include <cmath>
+
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/localesettings.h"
-#include "hostapi/formats/number.h"
 #include "vantile/expr/formatting.h"
+#include "vantile/expr/nesting.h"
 
 namespace vn {
-
-using namespace vm;
 
 namespace {
 
 const Expression* expressionOf(const VnAttr& attr) { return attr ? attr->expression.get() : nullptr; }
 
-// A value that is all expression has no constant, not even an empty one.
-bool hasConstant(const AttrValue& value) { return value.constantSize == value.source.size() || value.source[value.constantSize] == '\t'; }
-
-std::string fraction(const VnDateTime& value) {
-  if (!hasTime(value) || !value.microseconds) return {};
-  std::string digits = std::to_string(1000000 + value.microseconds).substr(1);
-  digits.erase(digits.find_last_not_of('0') + 1);
-  return localeSettings().timeSeparator + digits;
+// An attribute whose whole source is an expression has no constant, not even an empty one.
+bool hasConstantPart(const VnAttr& attr) {
+  return attr && (attr->constantSize == attr->source.size() || attr->source[attr->constantSize] == '\t');
 }
 
-std::string editText(Evaluation& at, const VnDateTime& value, std::string_view mask) {
-  const DisplayFormat* format = cachedDisplayFormat(at, DisplayFormat::Kind::dateTime, mask);
-  return format ? format->forEditing().formatDateTime(value).text + fraction(value) : std::string();
+// Returns ":25" for a quarter of a second, and the empty text for whole seconds.
+std::string fractionOfSecond(const VnDateTime& value) {
+  if (!hasTime(value) || value.microseconds == 0) return {};
+
+  // Adding a second and dropping its digit pads the number with leading zeros.
+  std::string digits = std::to_string(vm::microsecondsPerSecond + value.microseconds).substr(1);
+  digits.erase(digits.find_last_not_of('0') + 1);
+  return vm::localeSettings().timeSeparator + digits;
+}
+
+// Formats the value without losing any part of it: the year has four digits and fractions of a second are included.
+std::string formatInFull(Evaluation& evaluation, const VnDateTime& value, std::string_view mask) {
+  const DisplayFormat* format = cachedDisplayFormat(evaluation, DisplayFormat::Kind::dateTime, mask);
+  return format ? format->forEditing().formatDateTime(value).text + fractionOfSecond(value) : std::string();
 }
 
 }  // namespace
 
-int evalInt(const VnAttr& attr, Evaluation& at, int missing) {
+int evalInt(const VnAttr& attr, Evaluation& evaluation, int missing) {
   const Expression* expression = expressionOf(attr);
-  const double value = expression ? expression->number(at) : nullNumber;
+  const double value = expression ? expression->number(evaluation) : nullNumber;
   if (isNull(value) || std::isnan(value)) return attr.integer(missing);
   return toInt(value);
 }
 
-bool evalBool(const VnAttr& attr, Evaluation& at, bool missing) {
+bool evalBool(const VnAttr& attr, Evaluation& evaluation, bool missing) {
   const Expression* expression = expressionOf(attr);
   if (!expression) return attr.integer(missing) != 0;
-  return expression->type() == ResultType::number ? evalInt(attr, at, missing) != 0 : expression->boolean(at);
+  return expression->type() == ResultType::number ? evalInt(attr, evaluation, missing) != 0 : expression->boolean(evaluation);
 }
 
-double evalNumber(const VnAttr& attr, Evaluation& at) {
+double evalNumber(const VnAttr& attr, Evaluation& evaluation) {
   const Expression* expression = expressionOf(attr);
-  const double value = expression ? expression->number(at) : nullNumber;
+  const double value = expression ? expression->number(evaluation) : nullNumber;
   return isNull(value) && attr ? attr->number : value;
 }
 
-VnDateTime evalDateTime(const VnAttr& attr, Evaluation& at) {
-  if (const Expression* expression = expressionOf(attr)) return expression->dateTime(at);
-  return attr ? parseDateTime(attr->constant(), DateKind::dateTime).value_or(nullDateTime) : nullDateTime;
+VnDateTime evalDateTime(const VnAttr& attr, Evaluation& evaluation) {
+  if (const Expression* expression = expressionOf(attr)) return expression->dateTime(evaluation);
+  return attr ? vm::parseDateTime(attr->constant(), vm::DateKind::dateTime).value_or(nullDateTime) : nullDateTime;
 }
 
-std::string_view evalText(const VnAttr& attr, Evaluation& at) {
+std::string_view evalText(const VnAttr& attr, Evaluation& evaluation) {
   const Expression* expression = expressionOf(attr);
-  const std::string_view text = expression ? expression->text(at) : std::string_view();
-  return isNull(text) && attr && hasConstant(*attr.operator->()) ? attr->constant() : text;
+  const std::string_view text = expression ? expression->text(evaluation) : std::string_view();
+  return isNull(text) && hasConstantPart(attr) ? attr->constant() : text;
 }
 
-std::string evaluateToText(const Expression& expression, Evaluation& at) {
-  if (expression.type() == ResultType::date || expression.type() == ResultType::time) {
-    const VnDateTime value = expression.dateTime(at);
-    if (expression.type() == ResultType::time) return hasTime(value) ? editText(at, value, "[TIME]") : "";
-    return hasDate(value) ? editText(at, value, hasTime(value) ? "[SHORTDATE] [TIME]" : "[SHORTDATE]") : "";
+std::string evaluateToText(const Expression& expression, Evaluation& evaluation) {
+  // Through DESCRIBE, this function is called from inside other expressions.
+  const DepthReservation depth(expression.height);
+  if (!depth.isGranted()) return {};
+
+  switch (expression.type()) {
+    case ResultType::time: {
+      const VnDateTime value = expression.dateTime(evaluation);
+      return hasTime(value) ? formatInFull(evaluation, value, defaultTimeMask) : std::string();
+    }
+    case ResultType::date: {
+      const VnDateTime value = expression.dateTime(evaluation);
+      return hasDate(value) ? formatInFull(evaluation, value, hasTime(value) ? defaultDateTimeMask : defaultDateMask) : std::string();
+    }
+    case ResultType::bitmap:
+      return std::string(expression.text(evaluation));
+    default:
+      return std::string(coerceToText(expression, evaluation));
   }
-  if (expression.type() == ResultType::bitmap) return std::string(expression.text(at));
-  return std::string(coerceToText(expression, at));
 }
 
 }  // namespace vn

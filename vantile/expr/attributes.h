@@ -1,4 +1,6 @@
 #pragma once
+// Reads the attributes of a definition for a row. An attribute holds a constant, an expression, or both, as in "10<TAB>qty * 2". Unless
+// noted otherwise, these functions return the value of the expression, and the constant if there is no expression or its value is null.
 
 #include <string>
 #include <string_view>
@@ -8,11 +10,22 @@
 
 namespace vn {
 
-int evalInt(const VnAttr& attr, Evaluation& at, int missing = 0);  // truncated; the constant when there is no expression or it is null
-bool evalBool(const VnAttr& attr, Evaluation& at, bool missing = false);
-double evalNumber(const VnAttr& attr, Evaluation& at);
-VnDateTime evalDateTime(const VnAttr& attr, Evaluation& at);
-std::string_view evalText(const VnAttr& attr, Evaluation& at);
-std::string evaluateToText(const Expression& expression, Evaluation& at);  // of any type, as "evaluate(…)" answers
+// Truncates towards zero. `missing` is the result for an attribute that the definition does not give.
+int evalInt(const VnAttr& attr, Evaluation& evaluation, int missing = 0);
+
+// A number counts as true unless it is 0.
+bool evalBool(const VnAttr& attr, Evaluation& evaluation, bool missing = false);
+
+// Returns the null number if the attribute is not given.
+double evalNumber(const VnAttr& attr, Evaluation& evaluation);
+
+// If there is an expression, its value is returned even when it is null.
+VnDateTime evalDateTime(const VnAttr& attr, Evaluation& evaluation);
+
+// Returns a null text if the attribute is not given. The text is valid until the evaluation moves or the attribute changes.
+std::string_view evalText(const VnAttr& attr, Evaluation& evaluation);
+
+// Evaluates an expression of any type and returns the text that the describe request evaluate(...) gives. Null becomes the empty text.
+std::string evaluateToText(const Expression& expression, Evaluation& evaluation);
 
 }  // namespace vn

@@ -1,5 +1,5 @@
 #pragma once
-// How values are compared inside expressions.
+// The two ways in which expressions compare values. None of these functions may be given a null value.
 
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
@@ -7,7 +7,7 @@
 
 namespace vn {
 
-// As they are: BETWEEN, IN and CASE.
+// BETWEEN, IN, CASE, MIN and MAX compare exactly. Texts are compared byte by byte, and a date differs from its midnight.
 inline bool isEqual(double a, double b) { return a == b; }
 inline bool isEqual(Text a, Text b) { return a == b; }
 inline bool isEqual(const Date& a, const Date& b) { return compareDateTime(a, b) == 0; }
@@ -17,13 +17,20 @@ inline bool isLess(Text a, Text b) { return a < b; }
 inline bool isLess(const Date& a, const Date& b) { return compareDateTime(a, b) < 0; }
 inline bool isLess(const Time& a, const Time& b) { return compareTime(a, b) < 0; }
 
-// As a person sees them: = < > and their like. Blanks that pad a text do not count, a date alone stands for its midnight.
+// Returns the date with a time part: its own, or midnight if it has none.
+inline Date withTimePart(Date date) {
+  if (hasTime(date)) return date;
+  date.hour = 0;
+  date.minute = 0;
+  date.second = 0;
+  date.microseconds = 0;
+  return date;
+}
+
+// The comparison operators compare as a user would. Texts are in dictionary order without their trailing blanks, and a date stands for its
+// midnight. The result is negative, zero or positive as `a` is less than, equal to or greater than `b`.
 inline int compareOperands(Text a, Text b) { return mbcs::compare(vm::trimTrailingBlanks(a), vm::trimTrailingBlanks(b)); }
 inline int compareOperands(const Time& a, const Time& b) { return compareTime(a, b); }
-inline int compareOperands(Date a, Date b) {
-  for (Date* date : {&a, &b})
-    if (!hasTime(*date)) date->hour = date->minute = date->second = 0, date->microseconds = 0;
-  return compareDateTime(a, b);
-}
+inline int compareOperands(const Date& a, const Date& b) { return compareDateTime(withTimePart(a), withTimePart(b)); }
 
 }  // namespace vn

@@ -1,38 +1,50 @@
 #pragma once
+// Finds the objects that must be painted again when a cell, the clock, the current row or the selection changes. Building the lists is
+// cheap, so they are built anew after each change of the definition instead of being updated.
 
-#include <memory>
 #include <span>
 #include <vector>
 
-#include "vantile/expr/expression.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/objects.h"
 
 namespace vn {
 
-class Dependents {  // who shows what; made anew after the definition has changed
+class Dependents {
  public:
   struct Entry {
     VnObject* object;
+
+    // The object may read the column from other rows than its own, through a row offset, an aggregate or DESCRIBE. A change in one row
+    // therefore affects the object in all rows.
     bool readsOtherRows;
-  };                                    // otherRows: it reads another row than its own
-  using List = std::span<const Entry>;  // newest first
+  };
+
+  // A list has each object once, in the reverse order of the definition.
+  using List = std::span<const Entry>;
+
   explicit Dependents(const VnInstance& vantile);
-  List ofColumn(int column) const { return column >= 1 && column < int(columns_.size()) ? List(columns_[column]) : List(); }
-  List ofPage() const { return lists_[page]; }
-  List ofClock() const { return lists_[clock]; }
-  List ofRowSet() const { return lists_[rowSet]; }
-  List ofCurrentRow() const { return lists_[currentRow]; }
-  List ofSelection() const { return lists_[selection]; }
+
+  // The objects that display the column or read it, directly or through computed fields. The list is empty if there is no such column.
+  List ofColumn(int column) const { return column >= 1 && column < int(byColumn_.size()) ? List(byColumn_[column]) : List(); }
+
+  // The objects that call TODAY or NOW.
+  List ofClock() const { return clock_; }
+
+  // The objects that call CURRENTROW.
+  List ofCurrentRow() const { return currentRow_; }
+
+  // The objects that call ISSELECTED.
+  List ofSelection() const { return selection_; }
 
  private:
-  enum Source { page, clock, rowSet, currentRow, selection, sourceCount };
-  struct Collector;
-  std::vector<std::vector<Entry>> columns_;  // by number
-  std::vector<Entry> lists_[sourceCount];
-};
+  class Collector;
 
-// One of each, at the place that its `slot` tells; equal ones have the same slot. Those of a graph or crosstab have one each.
-std::vector<std::shared_ptr<Aggregate>> assignAggregateSlots(const VnInstance& vantile);
+  // Indexed by column number; element 0 is not used.
+  std::vector<std::vector<Entry>> byColumn_;
+  std::vector<Entry> clock_;
+  std::vector<Entry> currentRow_;
+  std::vector<Entry> selection_;
+};
 
 }  // namespace vn

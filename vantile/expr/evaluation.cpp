@@ -1,63 +1,98 @@
 #include "vantile/expr/evaluation.h"
 
-#include "hostapi/formats/datetime.h"
+#include <algorithm>
+#include <cstddef>
+#include <utility>
+
+#include "vantile/expr/nesting.h"
 #include "vantile/record/instance.h"
 
 namespace vn {
 
-using namespace vm;
-
 namespace {
 
-constexpr int greatestJoinedHeight = 20000;  // of all computed fields inside each other: each level takes room on the stack
-
-struct NoRows : CellReader {
+// The rows of a Vantile that has no buffers yet.
+class NoRows : public CellReader {
+ public:
   long rowCount() const override { return 0; }
   const Cell* cells(long) const override { return nullptr; }
-  const Cell& originalCell(long, int) const override { return null; }
+  const Cell& originalCell(long, int) const override { return nullCell_; }
   Cell aggregateValue(const Aggregate&, long) const override { return {}; }
   Cell retrievalArgument(int) const override { return {}; }
   bool isNew(long) const override { return false; }
   bool isModified(long) const override { return false; }
-  Cell null;
+
+ private:
+  Cell nullCell_;
 };
 
-const CellReader& rowsOf(const VnInstance& vantile) {
-  static const NoRows none;
+const CellReader& cellReaderOf(const VnInstance& vantile) {
+  static const NoRows noRows;
   const CellReader* rows = vantile.state.find<CellReader>();
-  return rows ? *rows : none;
+  return rows ? *rows : noRows;
+}
+
+FieldValue evaluateField(const Expression& field, Evaluation& evaluation) {
+  switch (field.type()) {
+    case ResultType::number:
+      return {.number = field.number(evaluation)};
+    case ResultType::date:
+    case ResultType::time:
+      return {.dateTime = field.dateTime(evaluation)};
+    case ResultType::text:
+      return {.text = field.text(evaluation)};
+    default:
+      return {};
+  }
 }
 
 }  // namespace
 
-const Cell Evaluation::null_;
+const Cell Evaluation::nullCell_;
 
-Evaluation::Evaluation(const VnInstance& vantile, long row) : Evaluation(vantile, rowsOf(vantile), row) {}
+Evaluation::Evaluation(const VnInstance& vantile, long row) : Evaluation(vantile, cellReaderOf(vantile), row) {}
+
 Evaluation::Evaluation(const VnInstance& vantile, const CellReader& rows, long row)
     : vantile_(&vantile), rows_(&rows), layout_(&layoutInfoOf(vantile)), row_(row) {}
+
 Evaluation::Evaluation(const VnInstance& vantile, const CellReader& rows, const LayoutInfo& layout)
     : vantile_(&vantile), rows_(&rows), layout_(&layout), row_(-1) {}
 
-// A long sum of texts grows in one place instead of leaving a copy for each step.
-std::string_view Evaluation::concatenate(std::string_view left, std::string_view right) {
-  if (texts_.empty() || texts_.front().data() != left.data()) return storeText(std::string(left).append(right));
-  return texts_.front().erase(left.size()).append(right);
+FieldValue Evaluation::computedField(std::string_view name) {
+  const ExpressionPtr field = computedFieldExpression(*vantile_, name);
+  if (!field) return {};
+
+  // The entry of an unfinished field still holds null, which is the value of a field that refers to itself.
+  const auto cached = std::ranges::find(fields_, field, &CachedField::expression);
+  if (cached != fields_.end()) return cached->value;
+
+  const DepthReservation depth(field->height);
+  if (!depth.isGranted() || isFieldAwaitingDescribe(*field, *this)) return {};
+
+  const std::size_t index = fields_.size();
+  fields_.push_back({field});
+  const FieldValue value = evaluateField(*field, *this);
+
+  // A function that calls into the layout may have moved this evaluation, which removes the entry.
+  if (index < fields_.size()) fields_[index] = {.expression = field, .value = value, .isFinished = true};
+  isNewestTextCached_ = true;
+  return value;
 }
 
-Evaluation::Field::Field(Evaluation& at, std::string_view name) : at_(at) {
-  const auto* field = cast<VnCompute>(at.vantile_->findObject(name));
-  if (!field || !field->expression || !field->expression->expression) return;
-  const ExpressionPtr& expression = field->expression->expression;
-  const bool isInside = std::find(at.fields_.begin(), at.fields_.end(), expression.get()) != at.fields_.end();
-  if (isInside || at.height_ + expression->height > greatestJoinedHeight) return;
-  expression_ = expression;
-  at.fields_.push_back(expression.get());
-  at.height_ += expression->height;
+bool Evaluation::isEvaluatingField(const Expression& field) const {
+  return std::ranges::any_of(fields_, [&](const CachedField& cached) { return cached.expression.get() == &field && !cached.isFinished; });
 }
-Evaluation::Field::~Field() {
-  if (!expression_) return;
-  at_.fields_.pop_back();
-  at_.height_ -= expression_->height;
+
+std::string_view Evaluation::storeText(std::string text) {
+  isNewestTextCached_ = false;
+  return texts_.emplace_front(std::move(text));
+}
+
+std::string_view Evaluation::concatenate(std::string_view left, std::string_view right) {
+  // A long chain of "+" grows a single string instead of leaving a copy behind for each step.
+  const bool canExtend = !texts_.empty() && texts_.front().data() == left.data() && !isNewestTextCached_;
+  if (canExtend) return texts_.front().erase(left.size()).append(right);
+  return storeText(std::string(left).append(right));
 }
 
 }  // namespace vn

@@ -1,9 +1,12 @@
 #pragma once
+// The context in which expressions are evaluated: a Vantile, its rows, its layout and the row in question. Create one Evaluation, move it
+// from row to row and pass it to the expressions. The modules above supply the data by implementing the interfaces declared here.
 
 #include <forward_list>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "include/kqvm80.h"
@@ -16,71 +19,118 @@ namespace vn {
 
 struct VnInstance;
 
-class CellReader {  // the rows; `rows` sets it in the state of the instance
+// Read access to the primary buffer. Rows count from 0. The rows module puts its implementation into the Vantile's state.
+class CellReader {
  public:
   virtual ~CellReader() = default;
+
   virtual long rowCount() const = 0;
-  virtual const Cell* cells(long row) const = 0;  // of a primary row, [1] the first column; null outside
+
+  // Returns the cells of a row, indexed by column number (from 1), or null if the row does not exist.
+  virtual const Cell* cells(long row) const = 0;
+
+  // Returns the value that a cell of an existing row had when it was retrieved.
   virtual const Cell& originalCell(long row, int column) const = 0;
+
+  // Returns the value of the aggregate for the range that contains `row`.
   virtual Cell aggregateValue(const Aggregate& aggregate, long row) const = 0;
+
+  // Returns the value passed to the last retrieve, or a null cell. `index` counts from 0.
   virtual Cell retrievalArgument(int index) const = 0;
-  virtual bool isNew(long row) const = 0, isModified(long row) const = 0;
+
+  virtual bool isNew(long row) const = 0;
+  virtual bool isModified(long row) const = 0;
 };
-struct CrosstabValue {    // what crosstabsum(2, 1, "1997") adds up
-  int number, level = 0;  // of the value among those of the crosstab, from 1
+
+// The arguments of a crosstab function such as crosstabsum(2, 1, "1997"), which select the columns that it adds up.
+struct CrosstabValue {
+  // Which of the crosstab's value expressions is meant, from 1.
+  int number;
+
+  // If `level` is not 0, only the columns whose heading on that level is `header` count.
+  int level = 0;
   std::string_view header{};
 };
-class CrosstabInfo {  // the columns that a crosstab has made; without one no column counts
+
+// Knows the columns that a crosstab has generated. A Vantile that has no CrosstabInfo in its state has no such columns.
+class CrosstabInfo {
  public:
   virtual ~CrosstabInfo() = default;
   virtual bool columnHolds(const CrosstabValue& value, int column) const = 0;
 };
-class Evaluation {  // made once, moved from row to row
+
+// The value of a computed field. The members that do not match the field's type are null.
+struct FieldValue {
+  double number = nullNumber;
+  VnDateTime dateTime = nullDateTime;
+  std::string_view text{};
+};
+
+class Evaluation {
  public:
+  // Uses the Vantile's own rows and layout. Row -1 stands for no row, where all columns are null.
   explicit Evaluation(const VnInstance& vantile, long row = -1);
-  Evaluation(const VnInstance& vantile, const CellReader& rows, long row = -1);             // other rows: of a nested child
-  Evaluation(const VnInstance& vantile, const CellReader& rows, const LayoutInfo& layout);  // another layout: on paper
+  Evaluation(const VnInstance& vantile, const CellReader& rows, long row = -1);
+
+  // Uses another layout than that of the window, as printing does.
+  Evaluation(const VnInstance& vantile, const CellReader& rows, const LayoutInfo& layout);
+
+  // Sets the row, frees the texts computed so far and forgets the values of computed fields. Call it also after the rows have changed.
   void moveTo(long row) {
     row_ = row;
+    fields_.clear();
     if (!texts_.empty()) texts_.clear();
   }
+
   long row() const { return row_; }
   const VnInstance& vantile() const { return *vantile_; }
   const CellReader& rows() const { return *rows_; }
   const LayoutInfo& layout() const { return *layout_; }
+
+  // Returns the cell that a column reference reads, or a null cell if its row does not exist.
   const Cell& cell(const Expression& column) const {
     const long row = row_ + column.rowOffset;
     const Cell* cells = rows_->cells(row);
-    if (!cells) return null_;
+    if (!cells) return nullCell_;
     return column.readsOriginal ? rows_->originalCell(row, column.index) : cells[column.index];
   }
-  std::string_view storeText(std::string text) { return texts_.emplace_front(std::move(text)); }  // for a text made on the way
-  std::string_view concatenate(std::string_view left, std::string_view right);                    // `left` is used up
 
-  class Field {  // the expression of a computed field, as long as it is evaluated
-   public:
-    Field(Evaluation& at, std::string_view name);
-    ~Field();
-    Field(const Field&) = delete;
-    Field& operator=(const Field&) = delete;
-    const Expression* expression() const { return expression_.get(); }  // null: there is none, or it is being evaluated already
+  // Returns the value of a computed field, which is evaluated at most once between two moves. The value is null if the field does not
+  // exist, if it is met again while it is being evaluated, or if fields are nested too deeply.
+  FieldValue computedField(std::string_view name);
 
-   private:
-    Evaluation& at_;
-    ExpressionPtr expression_;
-  };
-  StateSlots caches;                              // what operations keep from row to row
-  std::optional<std::string> textBeingValidated;  // a text that is being tested: gettext() answers it instead of what stands in the window
+  // Returns whether computedField() has begun, but not finished, to evaluate this expression.
+  bool isEvaluatingField(const Expression& field) const;
+
+  // Stores a text that an operation has computed. The view is valid until the next move.
+  std::string_view storeText(std::string text);
+
+  // Stores the concatenation of two texts in the same way. `left` must not be used afterwards.
+  std::string_view concatenate(std::string_view left, std::string_view right);
+
+  // What operations cache from row to row, such as compiled formats and patterns.
+  StateSlots caches;
+
+  // If this is set, GETTEXT returns it instead of the text in the edit window.
+  std::optional<std::string> textBeingValidated;
 
  private:
-  static const Cell null_;
+  struct CachedField {
+    ExpressionPtr expression;
+    FieldValue value{};
+    bool isFinished = false;
+  };
+
+  static const Cell nullCell_;
   const VnInstance* vantile_;
   const CellReader* rows_;
   const LayoutInfo* layout_;
   long row_;
+  std::vector<CachedField> fields_;
+
+  // The newest text comes first. Once it may be the cached value of a field, concatenate() must not extend it in place.
   std::forward_list<std::string> texts_;
-  std::vector<const Expression*> fields_;  // those being evaluated, the innermost last
-  int height_ = 0;                         // of all of them
+  bool isNewestTextCached_ = false;
 };
 
 }  // namespace vn

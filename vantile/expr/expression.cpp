@@ -1,13 +1,15 @@
 #include "vantile/expr/expression.h"
 
-#include "vantile/expr/operations/table.h"
+#include <algorithm>
+
 #include "vantile/record/instance.h"
 
 namespace vn {
 
-bool Parameter::accepts(const Expression* argument, const Expression* before) const {
-  if (!argument || (requiredKind && argument->kind() != *requiredKind)) return false;
-  return acceptedTypes ? acceptedTypes & typeBit(argument->type()) : argument->type() == before->type();
+bool Parameter::accepts(const Expression* argument, const Expression* previous) const {
+  if (!argument) return false;
+  if (requiredKind && argument->kind() != *requiredKind) return false;
+  return acceptedTypes == typeOfPrevious ? argument->type() == previous->type() : isInSet(argument->type(), acceptedTypes);
 }
 
 ExpressionPtr computedFieldExpression(const VnInstance& vantile, std::string_view name) {
@@ -17,7 +19,7 @@ ExpressionPtr computedFieldExpression(const VnInstance& vantile, std::string_vie
 
 bool hasAggregate(const Expression& expression) {
   return expression.aggregate ||
-         std::any_of(expression.operands.begin(), expression.operands.end(), [](const ExpressionPtr& part) { return hasAggregate(*part); });
+         std::ranges::any_of(expression.operands, [](const ExpressionPtr& operand) { return hasAggregate(*operand); });
 }
 
 }  // namespace vn

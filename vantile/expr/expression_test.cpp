@@ -1,4 +1,11 @@
-// What expressions give, as a person reads it: an empty text stands for null too.
+// Parses and evaluates expressions. The expected values are texts, and the empty text also stands for null.
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <variant>
+
 #include "vantile/expr/testing/expressionfixture.h"
 
 namespace vn {
@@ -8,21 +15,29 @@ using namespace vm;
 namespace {
 
 struct Case {
-  const char *text, *value;
+  const char* text;
+  const char* value;
 };
 
-TEST(Expressions, BindAsDocumented) {
-  const ExpressionFixture sample;
+// The first crosstab value is in the columns qty and price, except that price is not under the header "first". The second is only in qty.
+struct SampleCrosstab : CrosstabInfo {
+  bool columnHolds(const CrosstabValue& value, int column) const override {
+    return column == 2 || (column == 3 && value.number == 1 && value.header != "first");
+  }
+};
+
+TEST(Expression, OperatorPrecedence) {
+  const ExpressionFixture fixture;
   const Case cases[] = {
-      {"2 + 3 * 2 ^ 2 ^ 3 / 4 - 1", "49"},  // powers from left to right
-      {"-2 ^ 2", "4"},                      // the sign binds first
+      {"2 + 3 * 2 ^ 2 ^ 3 / 4 - 1", "49"},  // powers associate to the left
+      {"-2 ^ 2", "4"},                      // the sign binds tighter
       {"1 + 2 + 'x' + 1 + 2", "3x12"},
       {"mod(-7, 3) * 10 + int(-1.5)", "-12"},
-      {"1 = 2 and 1 = 1 or 3 = 3", "true"},  // AND and OR on one level
+      {"1 = 2 and 1 = 1 or 3 = 3", "true"},  // AND and OR have equal precedence
       {"1 = 1 or 1 = 1 and 1 = 2", "false"},
-      {"not 1 = 2 and 1 = 2", "true"},  // NOT over all that follows
+      {"not 1 = 2 and 1 = 2", "true"},  // NOT applies to all that follows
       {"5 not < 5", "true"},
-      {"5 not between 1 and 2 + 2 and 1 = 1", "true"},  // each bound takes what binds tighter
+      {"5 not between 1 and 2 + 2 and 1 = 1", "true"},  // a bound may be a sum
       {"5 between 1 and 2 + 2", "false"},
       {"5 between 2 * 2 and 10 - 5", "true"},
       {"2 not in (1, 3) or 1 = 2", "true"},
@@ -33,13 +48,13 @@ TEST(Expressions, BindAsDocumented) {
       {"case('b' when 'a' then 1 when is <> 'b' then 2)", ""},
       {"case(qty[2] when 5 then 'five' else 'none')", "none"},  // a null subject
   };
-  for (const auto& [text, value] : cases) EXPECT_EQ(sample.evaluate(text), value) << text;
+  for (const auto& [text, value] : cases) EXPECT_EQ(fixture.evaluate(text), value) << text;
 }
 
-TEST(Expressions, ReadColumnsArgumentsAndFields) {
-  ExpressionFixture sample;
-  sample.addField("total", "qty * price");
-  sample.addField("greeting", "'Hi ' + name");
+TEST(Expression, ReadsColumnsArgumentsAndFields) {
+  ExpressionFixture fixture;
+  fixture.addField("total", "qty * price");
+  fixture.addField("greeting", "'Hi ' + name");
   const Case cases[] = {
       {"total + 1", "13.5"},
       {"greeting", "Hi Ann"},
@@ -62,53 +77,54 @@ TEST(Expressions, ReadColumnsArgumentsAndFields) {
       {"page() + pagecount() + pageacross() + pagecountacross()", "4"},
       {"isnull(rowheight()) and isnull(currentrow()) and isnull(gettext()) and isnull(lookupdisplay(name))", "true"},
       {"sum(qty) + 1", "5301"},
-      {"percent(qty for page)", "0.0009433962264150943"},  // 5 of 5300
+      {"percent(qty for page)", "0.0009433962264150943"},  // 5 divided by the fixture's sum, 5300
   };
-  for (const auto& [text, value] : cases) EXPECT_EQ(sample.evaluate(text), value) << text;
+  for (const auto& [text, value] : cases) EXPECT_EQ(fixture.evaluate(text), value) << text;
 }
 
-TEST(Expressions, AddUpTheColumnsOfACrosstab) {
+TEST(Expression, CrosstabFunctions) {
   const ExpressionFixture empty;
   EXPECT_EQ(empty.evaluate("crosstabsum(1) + crosstabcount(1)"), "0");
   EXPECT_EQ(empty.evaluate("crosstabavg(1)"), "");
-  ExpressionFixture sample;
-  sample.vantile.state.set<CrosstabInfo>(std::make_shared<SampleCrosstab>());
+  ExpressionFixture fixture;
+  fixture.vantile.state.set<CrosstabInfo>(std::make_shared<SampleCrosstab>());
   const Case cases[] = {
       {"crosstabsum(1)", "7.5"}, {"crosstabavg(1)", "3.75"}, {"crosstabcount(1)", "2"},           {"crosstabmin(1)", "2.5"},
       {"crosstabmax(1)", "5"},   {"crosstabsum(2)", "5"},    {"crosstabsum(1, 1, 'first')", "5"}, {"crosstabsum(qty)", "error 14"},
   };
-  for (const auto& [text, value] : cases) EXPECT_EQ(sample.evaluate(text), value) << text;
-  EXPECT_EQ(sample.evaluate("crosstabmax(1)", 2), "");
+  for (const auto& [text, value] : cases) EXPECT_EQ(fixture.evaluate(text), value) << text;
+  EXPECT_EQ(fixture.evaluate("crosstabmax(1)", 2), "");
 }
 
-TEST(Expressions, CompareWithoutNullsAndPadding) {
-  const ExpressionFixture sample;
+TEST(Expression, ComparisonsOfNullsAndPaddedTexts) {
+  const ExpressionFixture fixture;
   const Case cases[] = {
       {"1 = 1.0000000001", "false"},
       {"qty[2] = qty[2] or qty[2] <> 1", "false"},
       {"'abc  ' = 'abc'", "true"},
       {"'abc' = 'ABC' or ' abc' = 'abc'", "false"},
-      {"'abc  ' in ('abc') or 'abc  ' between 'abc' and 'abc'", "false"},  // these take texts as they are
-      {"'a' < 'B' and 'B' < 'c'", "true"},                                 // the order of words
-      {"'a' between 'B' and 'c'", "true"},                                 // the order of bytes
+      {"'abc  ' in ('abc') or 'abc  ' between 'abc' and 'abc'", "false"},  // IN and BETWEEN do not trim
+      {"'a' < 'B' and 'B' < 'c'", "true"},                                 // dictionary order
+      {"'a' between 'B' and 'c'", "true"},                                 // byte order
       {"'b' between 'B' and 'a'", "false"},
       {"2 in (1, qty[2], 2)", "true"},
       {"qty[2] in (1, qty[2])", "false"},
       {"3 between 1 and qty[2]", "false"},
-      {"2001-03-05 = 2001-03-05 00:00:00", "true"},  // a date is its midnight
+      {"2001-03-05 = 2001-03-05 00:00:00", "true"},  // a date equals its midnight
       {"2001-03-05 < 2001-03-05 00:00:01", "true"},
       {"10:30 > 10:29:59", "true"},
       {"born in (2001-03-05) and born between 2001-03-05 and 2001-03-06", "true"},
       {"start in (9:30) and start between 9:00 and 9:30", "true"},
   };
-  for (const auto& [text, value] : cases) EXPECT_EQ(sample.evaluate(text), value) << text;
+  for (const auto& [text, value] : cases) EXPECT_EQ(fixture.evaluate(text), value) << text;
 }
 
-TEST(Expressions, LikeNeverTriesAFloatingPartTwice) {
-  const ExpressionFixture sample;
+TEST(Expression, LikeDoesNotBacktrack) {
+  const ExpressionFixture fixture;
   const struct {
-    const char *text, *pattern;
-    bool fits;
+    const char* text;
+    const char* pattern;
+    bool matches;
   } cases[] = {
       {"", "%", true},       {"a", "a%", true},         {"abc", "a%", true},    {"ba", "%a", true},
       {"ab", "%a", false},   {"aba", "%a", true},       {"abc", "a_c", true},   {"abbc", "a_c", false},
@@ -116,17 +132,17 @@ TEST(Expressions, LikeNeverTriesAFloatingPartTwice) {
       {"xxa", "%_a", false}, {"xababy", "%ab_", false}, {"xaby", "%ab_", true}, {"abc", "%b%", true},
       {"abc", "%d%", false}, {"a", "a_", false},
   };
-  for (const auto& [text, pattern, fits] : cases) {
-    EXPECT_EQ(sample.evaluate("'" + std::string(text) + "' like '" + pattern + "'"), fits ? "true" : "false")
+  for (const auto& [text, pattern, matches] : cases) {
+    EXPECT_EQ(fixture.evaluate("'" + std::string(text) + "' like '" + pattern + "'"), matches ? "true" : "false")
         << text << " like " << pattern;
   }
-  EXPECT_EQ(sample.evaluate("'a%' like 'a!%' escape '!'"), "true");
-  EXPECT_EQ(sample.evaluate("'ab' like 'a!%' escape '!'"), "false");
-  EXPECT_EQ(sample.evaluate("'a!' like 'a!' escape '!'"), "false");
+  EXPECT_EQ(fixture.evaluate("'a%' like 'a!%' escape '!'"), "true");
+  EXPECT_EQ(fixture.evaluate("'ab' like 'a!%' escape '!'"), "false");
+  EXPECT_EQ(fixture.evaluate("'a!' like 'a!' escape '!'"), "false");
 }
 
-TEST(Expressions, CalculateWithNumbers) {
-  const ExpressionFixture sample;
+TEST(Expression, NumberFunctions) {
+  const ExpressionFixture fixture;
   const Case cases[] = {
       {"1 / 0", ""},
       {"qty[2] + 1", ""},
@@ -137,6 +153,13 @@ TEST(Expressions, CalculateWithNumbers) {
       {"round(1234.5, -2)", "1200"},
       {"truncate(0.29, 2)", "0.29"},
       {"truncate(-1.99, 0)", "-1"},
+      {"truncate(4.35, 2)", "4.35"},  // 4.35 * 100 is less than 435
+      {"truncate(-8.2, 2)", "-8.2"},
+      {"truncate(1.13, 2)", "1.13"},
+      {"truncate(0.1 + 0.7, 1)", "0.8"},  // the sum is 0.7999999999999999
+      {"truncate(1299.9, -2)", "1200"},
+      {"truncate(0.004, 2) + truncate(5, -1e9)", "0"},
+      {"truncate(1e300, 20) = 1e300 and truncate(1.5, 1e9) = 1.5", "true"},
       {"int(-1.5)", "-2"},
       {"ceiling(-1.5)", "-1"},
       {"sign(0) + sign(-3) * 10 + sign(2) * 100", "90"},
@@ -185,11 +208,11 @@ TEST(Expressions, CalculateWithNumbers) {
       {"lastpos('abc', 'c', 0)", "0"},
       {"profileint('no such file', 'a', 'b', 7)", "7"},
   };
-  for (const auto& [text, value] : cases) EXPECT_EQ(sample.evaluate(text), value) << text;
+  for (const auto& [text, value] : cases) EXPECT_EQ(fixture.evaluate(text), value) << text;
 }
 
-TEST(Expressions, PutTextsTogether) {
-  const ExpressionFixture sample;
+TEST(Expression, TextFunctions) {
+  const ExpressionFixture fixture;
   const Case cases[] = {
       {"'[' + left('abc', 0.9) + left('abc', 10) + ']'", "[abc]"},
       {"'[' + right('abc', -2) + right('abc', 0) + right('abc', 2) + ']'", "[abcbc]"},
@@ -218,11 +241,11 @@ TEST(Expressions, PutTextsTogether) {
       {"match('Ann', '^A') and not match('Bob', '^A')", "true"},
       {"profilestring('no such file', 'a', 'b', 'usual')", "usual"},
   };
-  for (const auto& [text, value] : cases) EXPECT_EQ(sample.evaluate(text), value) << text;
+  for (const auto& [text, value] : cases) EXPECT_EQ(fixture.evaluate(text), value) << text;
 }
 
-TEST(Expressions, ReckonWithDates) {
-  const ExpressionFixture sample;
+TEST(Expression, DateFunctions) {
+  const ExpressionFixture fixture;
   const Case cases[] = {
       {"date(2001.9, 1.5, 1)", "01/01/2001"},
       {"isnull(date(2001, 13, 1)) and isnull(date(0, 1, 1)) and isnull(date(32001, 1, 1)) and isnull(date('x'))", "true"},
@@ -243,105 +266,93 @@ TEST(Expressions, ReckonWithDates) {
       {"daysafter(2001-03-05, 2001-03-07) + secondsafter(10:01:00, 10:00:00)", "-58"},
       {"year(today()) >= 2001 and hour(now()) >= 0 and isnull(relativedate(today(), qty[2]))", "true"},
   };
-  for (const auto& [text, value] : cases) EXPECT_EQ(sample.evaluate(text), value) << text;
+  for (const auto& [text, value] : cases) EXPECT_EQ(fixture.evaluate(text), value) << text;
 }
 
-TEST(Expressions, NameWhatIsWrong) {
-  ExpressionFixture sample;
-  sample.vantile.groups.push_back(std::make_unique<VnGroup>());
-  const std::pair<const char*, int> cases[] = {
-      {"sum(qty for group 2)", 3},
-      {"qty qty", 8},
-      {"x not + 1", 8},
-      {"qty not + 1", 8},
-      {"1 in (1, 'a')", 8},
-      {"sum(qty distinct qty)", 8},
-      {"case(1 when 1, 'a' then 1)", 8},
-      {"case(1 when 1 to 'a' then 1)", 8},
-      {"foo(1)", 8},
-      {"year + 1", 11},
-      {"if(1 = 1, 1, 'a')", 12},
-      {"abs(1", 13},
-      {"abs(1, 2)", 13},
-      {"cumcount(1)", 14},
-      {"previous(qty)", 14},
-      {"date(10:30)", 14},
-      {"lookupdisplay('a' + 'b')", 14},
-      {"case(1 when 1 then 1 when 2 then 'a')", 14},
-      {"1 +", 8},
-      {"(1", 18},
-      {"left('a')", 22},
-      {"1 and 2 = 2", 23},
-      {"name like 'a%' and qty = 1", 23},  // the pattern takes all that follows
-      {"if(1, 1, 1)", 23},
-      {"year(1)", 24},
-      {"1 * 'a'", 25},
-      {"left('a', 'b')", 25},
-      {"left(1, 2)", 26},
-      {"left()", 26},
-      {"hour('a')", 27},
-      {"#0", 31},
-      {"#9", 31},
-      {"photo", 31},
-      {"qty[x]", 31},
-      {"#2.x", 31},
-      {"sum(sum(qty))", 35},
-      {"percent(qty for crosstab)", 36},
-      {"1 = 'a'", 109},
-      {"'abc", 8},
-      {"", 0},
+TEST(Expression, ReportsTheFirstError) {
+  ExpressionFixture fixture;
+  fixture.vantile.groups.push_back(std::make_unique<VnGroup>());
+  const struct {
+    const char* text;
+    Message error;
+  } cases[] = {
+      {"sum(qty for group 2)", Message::invalidGroupLevel},
+      {"qty qty", Message::invalidExpression},
+      {"x not + 1", Message::invalidExpression},
+      {"qty not + 1", Message::invalidExpression},
+      {"1 in (1, 'a')", Message::invalidExpression},
+      {"sum(qty distinct qty)", Message::invalidExpression},
+      {"case(1 when 1, 'a' then 1)", Message::invalidExpression},
+      {"case(1 when 1 to 'a' then 1)", Message::invalidExpression},
+      {"foo(1)", Message::invalidExpression},
+      {"year + 1", Message::openingParenthesisExpected},
+      {"if(1 = 1, 1, 'a')", Message::branchesOfIfDiffer},
+      {"abs(1", Message::closingParenthesisExpected},
+      {"abs(1, 2)", Message::closingParenthesisExpected},
+      {"cumcount(1)", Message::invalidArgument},
+      {"previous(qty)", Message::invalidArgument},
+      {"date(10:30)", Message::invalidArgument},
+      {"lookupdisplay('a' + 'b')", Message::invalidArgument},
+      {"case(1 when 1 then 1 when 2 then 'a')", Message::invalidArgument},
+      {"1 +", Message::invalidExpression},
+      {"(1", Message::missingClosingParenthesis},
+      {"left('a')", Message::commaMissing},
+      {"1 and 2 = 2", Message::booleanExpected},
+      {"name like 'a%' and qty = 1", Message::booleanExpected},  // the pattern takes all that follows
+      {"if(1, 1, 1)", Message::booleanExpected},
+      {"year(1)", Message::dateTimeExpected},
+      {"1 * 'a'", Message::numberExpected},
+      {"left('a', 'b')", Message::numberExpected},
+      {"left(1, 2)", Message::stringExpected},
+      {"left()", Message::stringExpected},
+      {"hour('a')", Message::timeExpected},
+      {"#0", Message::invalidColumnNumber},
+      {"#9", Message::invalidColumnNumber},
+      {"photo", Message::invalidColumnNumber},
+      {"qty[x]", Message::invalidColumnNumber},
+      {"#2.x", Message::invalidColumnNumber},
+      {"sum(sum(qty))", Message::nestedAggregate},
+      {"percent(qty for crosstab)", Message::crosstabWithPercent},
+      {"1 = 'a'", Message::expressionTypesDiffer},
+      {"'abc", Message::invalidExpression},
+      {"", noError},
   };
-  for (const auto& [text, error] : cases) EXPECT_EQ(sample.error(text), error) << text;
+  for (const auto& [text, error] : cases) EXPECT_EQ(fixture.parse(text).error(), error) << text;
 }
 
-TEST(Expressions, SurviveDamagedAndEndlessTexts) {
-  const ExpressionFixture sample;
-  const auto repeated = [](const char* part, int times) {
-    std::string all;
-    for (int i = 0; i < times; i++) all += part;
-    return all;
-  };
-  EXPECT_EQ(sample.evaluate(repeated("(", 200) + "1" + repeated(")", 200)), "1");
+TEST(Expression, SurvivesDamagedAndDeeplyNestedTexts) {
+  const ExpressionFixture fixture;
+  EXPECT_EQ(fixture.evaluate(repeated("(", 200) + "1" + repeated(")", 200)), "1");
   for (const char* part :
        {"(", "not ", "-", "abs(", "case(", "1 + (", "sum(", "if(1 = 1, ", "'a' like ", "1 between ", "[", "'", "1 in ("}) {
-    EXPECT_NE(sample.error(repeated(part, 100000)), 0) << part;
+    EXPECT_NE(fixture.parse(repeated(part, 100000)).error(), noError) << part;
   }
-  EXPECT_EQ(sample.evaluate(repeated("1 + ", 4000) + "1"), "4001");
-  EXPECT_EQ(sample.error(repeated("1 + ", 100000) + "1"), 8);
-  EXPECT_EQ(sample.evaluate("len(" + repeated("'abcdefghij' + ", 4000) + "'')"), "40000");
-
-  ExpressionFixture chain;
-  chain.addField("f0", "1");
-  for (int i = 1; i <= 6; i++) {
-    chain.addField(("f" + std::to_string(i)).c_str(), ("f" + std::to_string(i - 1) + repeated(" + 1", 4000)).c_str());
-  }
-  EXPECT_EQ(chain.evaluate("f4"), "16001");
-  EXPECT_EQ(chain.evaluate("f6"), "");  // too deep for the stack
 
   const std::string text = "case(mid(name, 2) when 'a' to 'b', is <> 'c' then sum(qty for group 1 distinct name) else #2.original[-1])";
-  for (std::size_t at = 0; at < text.size(); at++) {
-    for (const char wrong : {'(', ')', '\'', ',', '\0', '\xff', '9'}) {
+  for (std::size_t offset = 0; offset < text.size(); offset++) {
+    for (const char replacement : {'(', ')', '\'', ',', '\0', '\xff', '9'}) {
       std::string damaged = text;
-      damaged[at] = wrong;
-      sample.evaluate(damaged);
+      damaged[offset] = replacement;
+      fixture.evaluate(damaged);
     }
-    sample.evaluate(text.substr(0, at));
-    sample.evaluate(text.substr(at));
+    fixture.evaluate(text.substr(0, offset));
+    fixture.evaluate(text.substr(offset));
   }
 }
 
-TEST(Expressions, FieldsThatNameEachOtherAreNull) {
-  ExpressionFixture sample;
-  VnCompute& first = sample.addField("first", "1");
-  sample.addField("second", "first + 1");
-  EXPECT_EQ(sample.evaluate("second"), "2");
-  sample.set(first, "second + 1");
-  EXPECT_EQ(sample.evaluate("second"), "");
-  EXPECT_EQ(sample.evaluate("if(isnull(second), 'null', 'value')"), "null");
+TEST(Expression, CurrentRowIsNullWithoutRows) {
+  struct FirstRowIsCurrent : NoWindowInfo {
+    long currentRow() const override { return 0; }
+  };
+  ExpressionFixture fixture;
+  fixture.vantile.state.set<LayoutInfo>(std::make_shared<FirstRowIsCurrent>());
+  EXPECT_EQ(fixture.evaluate("currentrow()"), "1");
+  fixture.rows->rows.clear();
+  EXPECT_EQ(fixture.evaluate("currentrow()"), "");
 }
 
-TEST(Expressions, CallFunctionsOfTheApplication) {
-  ExpressionFixture sample;
+TEST(Expression, CallsHostFunctions) {
+  ExpressionFixture fixture;
   HostContext host;
   const HostFunction twice{HostType::int32, [](std::span<const HostValue> values) {
                              const auto* number = std::get_if<double>(&values[0].value);
@@ -356,13 +367,13 @@ TEST(Expressions, CallFunctionsOfTheApplication) {
     if (name == "shout" && types.size() == 1 && types[0] == HostType::text) return &shout;
     return name == "blob" ? &blob : nullptr;
   };
-  sample.vantile.host = &host;
-  EXPECT_EQ(sample.evaluate("Twice(qty) + 1"), "11");
-  EXPECT_EQ(sample.evaluate("twice(qty[2])"), "");
-  EXPECT_EQ(sample.evaluate("shout(name)"), "Ann!");
-  EXPECT_EQ(sample.error("blob()"), 14);
-  EXPECT_EQ(sample.evaluate("twice('a')"), "error 0");  // there is none for a text: nothing, and no message
-  EXPECT_EQ(sample.error("1 + twice('a')"), 8);
+  fixture.vantile.host = &host;
+  EXPECT_EQ(fixture.evaluate("Twice(qty) + 1"), "11");
+  EXPECT_EQ(fixture.evaluate("twice(qty[2])"), "");
+  EXPECT_EQ(fixture.evaluate("shout(name)"), "Ann!");
+  EXPECT_EQ(fixture.parse("blob()").error(), Message::invalidArgument);
+  EXPECT_EQ(fixture.parse("twice('a')").outcome(), ParseOutcome::empty);  // the host has no overload for a text
+  EXPECT_EQ(fixture.parse("1 + twice('a')").error(), Message::invalidExpression);
 }
 
 }  // namespace

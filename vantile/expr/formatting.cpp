@@ -1,68 +1,78 @@
 #include "vantile/expr/formatting.h"
 
+#include <compare>
 #include <map>
+#include <optional>
+#include <utility>
 
 #include "hostapi/formats/number.h"
-#include "vantile/expr/operations/table.h"
 
 namespace vn {
 
-using namespace vm;
-
 namespace {
 
-constexpr std::size_t keptFormats = 100;
+// The cache is emptied at this size, because an expression may produce another mask for every row.
+constexpr std::size_t maxCachedFormats = 100;
 
-struct Formats {
-  std::map<std::pair<DisplayFormat::Kind, std::string>, std::optional<DisplayFormat>> compiled;
+struct FormatCacheKey {
+  DisplayFormat::Kind kind;
+  std::string mask;
+  auto operator<=>(const FormatCacheKey&) const = default;
 };
+
+using FormatCache = std::map<FormatCacheKey, std::optional<DisplayFormat>>;
 
 }  // namespace
 
-const DisplayFormat* cachedDisplayFormat(Evaluation& at, DisplayFormat::Kind kind, std::string_view mask) {
-  auto& compiled = at.caches.get<Formats>().compiled;
-  auto found = compiled.find({kind, std::string(mask)});
-  if (found == compiled.end()) {
-    if (compiled.size() >= keptFormats) compiled.clear();  // masks that differ from row to row
-    found = compiled.emplace(std::pair(kind, mask), DisplayFormat::compile(kind, mask)).first;
+const DisplayFormat* cachedDisplayFormat(Evaluation& evaluation, DisplayFormat::Kind kind, std::string_view mask) {
+  FormatCache& cache = evaluation.caches.get<FormatCache>();
+  FormatCacheKey key{kind, std::string(mask)};
+  auto entry = cache.find(key);
+  if (entry == cache.end()) {
+    if (cache.size() >= maxCachedFormats) cache.clear();
+    entry = cache.emplace(std::move(key), DisplayFormat::compile(kind, mask)).first;
   }
-  return found->second ? &*found->second : nullptr;
+  return entry->second ? &*entry->second : nullptr;
 }
 
-std::string formatDateTimeWithMask(Evaluation& at, const VnDateTime& value, std::string_view mask) {
-  const DisplayFormat* format = cachedDisplayFormat(at, DisplayFormat::Kind::dateTime, mask);
+std::string formatDateTimeWithMask(Evaluation& evaluation, const VnDateTime& value, std::string_view mask) {
+  const DisplayFormat* format = cachedDisplayFormat(evaluation, DisplayFormat::Kind::dateTime, mask);
   return format ? format->formatDateTime(value).text : std::string();
 }
 
-std::string_view coerceToText(const Expression& expression, Evaluation& at) {
+std::string_view coerceToText(const Expression& expression, Evaluation& evaluation) {
   switch (expression.type()) {
     case ResultType::text:
-      return expression.text(at);
+      return expression.text(evaluation);
     case ResultType::boolean:
-      return expression.boolean(at) ? "true" : "false";
+      return expression.boolean(evaluation) ? "true" : "false";
     case ResultType::number: {
-      const double value = expression.number(at);
-      return isNull(value) ? Text() : at.storeText(formatGeneralNumber(value));
+      const double value = expression.number(evaluation);
+      if (isNull(value)) return {};
+      return evaluation.storeText(vm::formatGeneralNumber(value));
     }
     case ResultType::time: {
-      const VnDateTime value = expression.dateTime(at);
-      return hasTime(value) ? at.storeText(formatDateTimeWithMask(at, value, "[TIME]")) : Text();
+      const VnDateTime value = expression.dateTime(evaluation);
+      if (!hasTime(value)) return {};
+      return evaluation.storeText(formatDateTimeWithMask(evaluation, value, defaultTimeMask));
     }
     case ResultType::date: {
-      const VnDateTime value = expression.dateTime(at);
-      return hasDate(value) ? at.storeText(formatDateTimeWithMask(at, value, hasTime(value) ? "[SHORTDATE] [TIME]" : "[SHORTDATE]"))
-                            : Text();
+      const VnDateTime value = expression.dateTime(evaluation);
+      if (!hasDate(value)) return {};
+      return evaluation.storeText(formatDateTimeWithMask(evaluation, value, hasTime(value) ? defaultDateTimeMask : defaultDateMask));
     }
     default:
       return {};
   }
 }
 
-std::string_view concatenateOperands(const Expression& left, const Expression& right, Evaluation& at) {
-  const Text first = coerceToText(left, at);
+std::string_view concatenateOperands(const Expression& left, const Expression& right, Evaluation& evaluation) {
+  const std::string_view first = coerceToText(left, evaluation);
   if (isNull(first)) return {};
-  const Text second = coerceToText(right, at);
-  return isNull(second) || first.size() + second.size() > maxResultTextLength ? Text() : at.concatenate(first, second);
+
+  const std::string_view second = coerceToText(right, evaluation);
+  if (isNull(second) || first.size() + second.size() > maxResultTextLength) return {};
+  return evaluation.concatenate(first, second);
 }
 
 }  // namespace vn

@@ -1,7 +1,7 @@
 #pragma once
-// Values as texts.
+// Converts values to text inside expressions, for STRING and for the "+" operator.
 
-#include <optional>
+#include <cstddef>
 #include <string>
 #include <string_view>
 
@@ -11,11 +11,25 @@
 
 namespace vn {
 
-constexpr std::size_t maxResultTextLength = 64000;  // that operations put together; null beyond it
+// An operation whose result would be longer than this many bytes returns null.
+constexpr std::size_t maxResultTextLength = 64000;
 
-const DisplayFormat* cachedDisplayFormat(Evaluation& at, DisplayFormat::Kind kind, std::string_view mask);  // null when the mask is invalid
-std::string formatDateTimeWithMask(Evaluation& at, const VnDateTime& value, std::string_view mask);
-std::string_view coerceToText(const Expression& expression, Evaluation& at);  // of any type, as "+" takes it
-std::string_view concatenateOperands(const Expression& left, const Expression& right, Evaluation& at);
+// The display formats of values for which an expression names none.
+constexpr std::string_view defaultGeneralMask = "[GENERAL]";
+constexpr std::string_view defaultDateMask = "[SHORTDATE]";
+constexpr std::string_view defaultTimeMask = "[TIME]";
+constexpr std::string_view defaultDateTimeMask = "[SHORTDATE] [TIME]";
+
+// Compiles the mask, or finds it in the evaluation's cache. Returns null if the mask is invalid. The format is valid until the next call.
+const DisplayFormat* cachedDisplayFormat(Evaluation& evaluation, DisplayFormat::Kind kind, std::string_view mask);
+
+// Returns the empty text if the mask is invalid.
+std::string formatDateTimeWithMask(Evaluation& evaluation, const VnDateTime& value, std::string_view mask);
+
+// Evaluates an expression of any type and converts the value with its default format. A null value and a bitmap give a null text.
+std::string_view coerceToText(const Expression& expression, Evaluation& evaluation);
+
+// Carries out "+" on operands of which at least one is a text. If `left` is null, `right` is not evaluated.
+std::string_view concatenateOperands(const Expression& left, const Expression& right, Evaluation& evaluation);
 
 }  // namespace vn

@@ -1,5 +1,6 @@
 #pragma once
-// How the text of an expression is read: operators and operands in parser.cpp, function calls in calls.cpp.
+// The recursive-descent parser behind parser.h. Operators and operands are parsed in parser.cpp, function calls in parsecalls.cpp; no other
+// file includes this header.
 
 #include <optional>
 #include <span>
@@ -9,67 +10,107 @@
 
 #include "hostapi/formats/datetime.h"
 #include "hostapi/tokenizer.h"
-#include "vantile/expr/operations/table.h"
 #include "vantile/expr/parser.h"
 
 namespace vn {
 
+// Operators with a higher precedence bind tighter. Operators of equal precedence associate to the left, even "^".
+enum class Precedence { logical, comparison, predicate, additive, multiplicative, power, operand };
+
 struct BinaryOperator {
+  // Which tokens follow the operator: a single operand, or the special syntax of LIKE, IN or BETWEEN.
+  enum class Syntax { operand, like, in, between };
+
   std::string_view name;
-  int precedence;  // a higher one binds tighter; equal ones go from left to right
+  Precedence precedence;
+  Syntax syntax = Syntax::operand;
+
+  // Comparisons only: the operator that "NOT <name>" stands for, and the node that "WHEN IS <name>" becomes.
   std::string_view opposite{};
+  OpCode whenTest{};
 };
 
-// Every function answers null when nothing of its kind begins here, or when there is an error. Of several errors the first counts.
+// Each parse function returns null after an error, and also if the next token cannot begin what it parses; hasFailed() distinguishes the
+// two.
 class ExpressionParser {
  public:
-  ExpressionParser(Tokenizer& in, const NameResolver& names) : in_(in), names_(names) {}
-  ExpressionPtr expression();
+  ExpressionParser(Tokenizer& tokens, const NameResolver& names) : tokens_(tokens), names_(names) {}
+
+  ExpressionPtr parseExpression();
+
+  // The first error that occurred, or noError.
   Message error() const { return error_; }
 
  private:
+  struct TakenOperator {
+    const BinaryOperator& binary;
+    bool isNegated;
+  };
+
+  enum class CrosstabRange { allowed, refused };
+
   bool hasFailed() const { return error_ != noError; }
+
+  // Records the error, unless there is an earlier one, and returns null.
   ExpressionPtr fail(Message error) {
     if (!hasFailed()) error_ = error;
     return nullptr;
   }
-  ExpressionPtr make(Expression node);
-  ExpressionPtr combine(std::string_view name, std::vector<ExpressionPtr> parts);
-  bool takeWord(std::string_view word) { return in_.take(TokenKind::word, word); }
-  bool takeSymbol(std::string_view symbol) { return in_.take(TokenKind::symbol, symbol); }
 
-  ExpressionPtr operation(int least);
-  const BinaryOperator* takeOperator(int least, bool& isNegated);
-  const BinaryOperator* operatorHere();
-  ExpressionPtr apply(const BinaryOperator& by, ExpressionPtr left);
-  ExpressionPtr like(ExpressionPtr left);
-  ExpressionPtr in(ExpressionPtr left);
-  ExpressionPtr between(ExpressionPtr left);
+  bool takeWord(std::string_view word) { return tokens_.take(TokenKind::word, word); }
+  bool takeSymbol(std::string_view symbol) { return tokens_.take(TokenKind::symbol, symbol); }
 
-  ExpressionPtr operand();
-  ExpressionPtr primary();
-  ExpressionPtr inParentheses();
-  ExpressionPtr moment(vm::DateKind kind, ResultType type);
-  ExpressionPtr word();
-  ExpressionPtr column(const std::string& word);
-  ExpressionPtr column(std::optional<NameResolver::Column> column, bool original);
-  ExpressionPtr computedField(std::string_view word);
-  ExpressionPtr retrievalArgument(std::string_view word);
+  // Sets the height of the node and shares it. Fails if the tree has become too high.
+  ExpressionPtr makeNode(Expression node);
 
-  ExpressionPtr call(const std::string& name);
-  ExpressionPtr builtIn(std::span<const Operation* const> rows, bool noCrosstab = false);
-  ExpressionPtr aggregated(const Operation& row, std::vector<ExpressionPtr> arguments, bool noCrosstab);
-  std::optional<int> range(bool noCrosstab);
-  bool distinct(Aggregate& aggregate);
-  ExpressionPtr share(std::string_view ofEach);
-  ExpressionPtr caseOf();
-  ExpressionPtr tests(ResultType subject);
-  ExpressionPtr test();
-  ExpressionPtr external(const std::string& name);
+  // Makes a node for the first overload of the operator that accepts the operands.
+  ExpressionPtr makeOperatorNode(std::string_view name, std::vector<ExpressionPtr> operands);
 
-  Tokenizer& in_;
+  // Operators.
+  ExpressionPtr parseBinary(Precedence lowest);
+  const BinaryOperator* peekOperator();
+  std::optional<TakenOperator> takeOperator(Precedence lowest);
+  ExpressionPtr parseRightSide(const BinaryOperator& binary, ExpressionPtr left);
+  ExpressionPtr parseLogicalChain(const BinaryOperator& binary, ExpressionPtr first);
+  ExpressionPtr joinLogical(const BinaryOperator& binary, std::span<const ExpressionPtr> conditions);
+  ExpressionPtr parseLike(ExpressionPtr tested);
+  ExpressionPtr parseIn(ExpressionPtr tested);
+  ExpressionPtr parseBetween(ExpressionPtr tested);
+
+  // Operands. Names are passed in lower case.
+  ExpressionPtr parseUnary();
+  ExpressionPtr parsePrimary();
+  ExpressionPtr parseParenthesized();
+  ExpressionPtr parseNumber();
+  ExpressionPtr parseDateTime(vm::DateKind kind);
+  ExpressionPtr parseWord();
+  ExpressionPtr parseReference(std::string_view word);
+  ExpressionPtr parseNumberedColumn();
+  ExpressionPtr parseNamedColumn(std::string_view word);
+  ExpressionPtr finishColumn(const NameResolver::Column& column, bool readsOriginal);
+  ExpressionPtr makeComputedFieldNode(std::string_view name);
+  ExpressionPtr makeArgumentNode(std::string_view name);
+
+  // Function calls. parseCall() takes the parentheses, and the functions below it parse what stands between them.
+  ExpressionPtr parseCall(const std::string& name);
+  ExpressionPtr parseArguments(std::span<const Operation* const> overloads, CrosstabRange crosstabRange);
+  ExpressionPtr parseAggregateClauses(const Operation& function, std::vector<ExpressionPtr> arguments, CrosstabRange crosstabRange);
+  Message parseRange(Aggregate& aggregate, CrosstabRange crosstabRange);
+  bool parseDistinct(Aggregate& aggregate);
+  ExpressionPtr parsePercent();
+  ExpressionPtr parseCumulativePercent();
+  ExpressionPtr parseCase();
+  ExpressionPtr parseWhenList(ResultType subjectType);
+  ExpressionPtr parseWhenTest();
+
+  // Parses the parentheses and arguments that follow the name of a function that is not built in.
+  ExpressionPtr parseHostCall(const std::string& name);
+
+  Tokenizer& tokens_;
   const NameResolver& names_;
   Message error_ = noError;
+
+  // The number of calls of parseExpression() that have not returned yet.
   int nesting_ = 0;
 };
 

@@ -1,53 +1,63 @@
+#include "vantile/expr/nameresolver.h"
+
+#include <cstddef>
+#include <string>
 #include <unordered_map>
+#include <vector>
 
 #include "mbcs/mbcs.h"
-#include "vantile/expr/parser.h"
 #include "vantile/record/instance.h"
 
 namespace vn {
 
-using namespace vm;
-
 namespace {
 
-class InstanceNames : public NameResolver {
+class VantileNameResolver : public NameResolver {
  public:
-  explicit InstanceNames(const VnInstance& vantile) : vantile_(vantile) {
+  explicit VantileNameResolver(const VnInstance& vantile) : vantile_(vantile) {
     if (!vantile.table) return;
     for (const VnColumn& column : vantile.table->columns) {
-      columns_.push_back({int(columns_.size()) + 1, column.type.type});
-      if (!column.name.empty()) byName_.emplace(mbcs::lower(column.name), columns_.back().number);
+      const int number = int(columns_.size()) + 1;
+      columns_.push_back({number, column.type.type});
+      if (!column.name.empty()) numberByName_.emplace(mbcs::lower(column.name), number);
     }
   }
+
   std::optional<Column> findColumn(std::string_view name) const override {
-    const auto found = byName_.find(std::string(name));
-    return found == byName_.end() ? std::nullopt : findColumn(found->second);
+    const auto found = numberByName_.find(std::string(name));
+    return found == numberByName_.end() ? std::nullopt : findColumn(found->second);
   }
+
   std::optional<Column> findColumn(int number) const override {
-    return number >= 1 && number <= int(columns_.size()) ? std::optional(columns_[number - 1]) : std::nullopt;
+    if (number < 1 || number > int(columns_.size())) return std::nullopt;
+    return columns_[number - 1];
   }
+
   ResultType computedFieldType(std::string_view name) const override {
-    const auto* field = cast<VnCompute>(vantile_.findObject(name));
-    return field && field->expression && field->expression->expression ? field->expression->expression->type() : ResultType::unknown;
+    const ExpressionPtr field = computedFieldExpression(vantile_, name);
+    return field ? field->type() : ResultType::unknown;
   }
-  std::optional<std::pair<int, int>> findArgument(std::string_view name) const override {
+
+  std::optional<Argument> findArgument(std::string_view name) const override {
     if (!vantile_.table) return std::nullopt;
     const auto& arguments = vantile_.table->arguments;
-    for (std::size_t i = 0; i < arguments.size(); i++)
-      if (!arguments[i].isList && mbcs::lower(arguments[i].name) == name) return std::pair(int(i), arguments[i].type);
+    for (std::size_t i = 0; i < arguments.size(); i++) {
+      if (!arguments[i].isList && mbcs::lower(arguments[i].name) == name) return Argument{int(i), VnValueType(arguments[i].type)};
+    }
     return std::nullopt;
   }
+
   int groupCount() const override { return int(vantile_.groups.size()); }
-  const HostContext* host() const override { return vantile_.host; }
+  const vm::HostContext* host() const override { return vantile_.host; }
 
  private:
   const VnInstance& vantile_;
   std::vector<Column> columns_;
-  std::unordered_map<std::string, int> byName_;
+  std::unordered_map<std::string, int> numberByName_;
 };
 
 }  // namespace
 
-std::unique_ptr<NameResolver> makeNameResolver(const VnInstance& vantile) { return std::make_unique<InstanceNames>(vantile); }
+std::unique_ptr<NameResolver> makeNameResolver(const VnInstance& vantile) { return std::make_unique<VantileNameResolver>(vantile); }
 
 }  // namespace vn

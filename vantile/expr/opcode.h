@@ -255,7 +255,19 @@ enum class OpCode {
   rowHeight = 208,
 };
 
-// The families of nodes that code outside the evaluator needs to recognise, whatever their result type.
-enum class NodeKind { column, literal, computedField, retrievalArgument, crosstabFunction, aggregate, other };
+// The families of nodes that are recognised whatever their result type. Operators and ordinary functions are `other`.
+enum class NodeKind {
+  column,
+  literal,
+  computedField,
+  retrievalArgument,
+  listItem,
+  caseExpression,
+  whenTest,
+  hostCall,
+  crosstabFunction,
+  aggregate,
+  other
+};
 
 }  // namespace vn

@@ -1,175 +1,284 @@
-#include <charconv>
+// The part of ExpressionParser that parses function calls, including aggregates and CASE.
 
+#include <algorithm>
+#include <iterator>
+#include <memory>
+#include <utility>
+
+#include "hostapi/formats/number.h"
 #include "vantile/expr/grammar.h"
 #include "vantile/expr/operations/hostfunctions.h"
+#include "vantile/expr/operations/table.h"
 
 namespace vn {
 
-using namespace vm;
-
 namespace {
 
-constexpr std::string_view refusedFunctions[] = {"cumavg",          "cumcount",      "cummax",        "cummin",  "cumulativeavg",
-                                                 "cumulativecount", "cumulativemax", "cumulativemin", "previous"};
+// How the text between the parentheses of a built-in function is parsed. Reserved names belong to the language but cannot be called.
+enum class CallSyntax { arguments, caseExpression, percent, cumulativePercent, reserved };
+
+struct SpecialFunction {
+  std::string_view name;
+  CallSyntax syntax;
+};
+
+// The functions that have no rows in the tables of operations.
+constexpr SpecialFunction specialFunctions[] = {
+    {"case", CallSyntax::caseExpression},      {"percent", CallSyntax::percent},
+    {"cumpct", CallSyntax::cumulativePercent}, {"cumulativepercent", CallSyntax::cumulativePercent},
+    {"cumavg", CallSyntax::reserved},          {"cumcount", CallSyntax::reserved},
+    {"cummax", CallSyntax::reserved},          {"cummin", CallSyntax::reserved},
+    {"cumulativeavg", CallSyntax::reserved},   {"cumulativecount", CallSyntax::reserved},
+    {"cumulativemax", CallSyntax::reserved},   {"cumulativemin", CallSyntax::reserved},
+    {"previous", CallSyntax::reserved},
+};
+
+// Returns nullopt if the function is not built in.
+std::optional<CallSyntax> callSyntaxOf(std::string_view name) {
+  if (!functionsNamed(name).empty()) return CallSyntax::arguments;
+
+  const auto special = std::ranges::find(specialFunctions, name, &SpecialFunction::name);
+  return special == std::end(specialFunctions) ? std::nullopt : std::optional(special->syntax);
+}
+
+// The overloads of a function that accept all the arguments parsed so far.
+class OverloadSet {
+ public:
+  explicit OverloadSet(std::span<const Operation* const> overloads) : overloads_(overloads.begin(), overloads.end()) {}
+
+  const std::vector<ExpressionPtr>& arguments() const { return arguments_; }
+
+  bool canTakeMore() const {
+    return std::ranges::any_of(overloads_, [this](const Operation* overload) { return overload->maxArguments > argumentCount(); });
+  }
+
+  // Returns the first overload that needs no further argument, or null.
+  const Operation* firstComplete() const {
+    const auto found =
+        std::ranges::find_if(overloads_, [this](const Operation* overload) { return overload->minArguments <= argumentCount(); });
+    return found == overloads_.end() ? nullptr : *found;
+  }
+
+  // Drops the overloads that refuse the argument. If none is left, returns their error, or a general error if they disagree.
+  Message add(const ExpressionPtr& argument) {
+    Message error = noError;
+    std::erase_if(overloads_, [&](const Operation* overload) {
+      const Message mismatch = check(*overload, argument.get());
+      if (mismatch == noError) return false;
+      error = error == noError || error == mismatch ? mismatch : Message::invalidArgument;
+      return true;
+    });
+    arguments_.push_back(argument);
+    return overloads_.empty() ? error : noError;
+  }
+
+ private:
+  int argumentCount() const { return int(arguments_.size()); }
+
+  Message check(const Operation& overload, const Expression* argument) const {
+    if (argumentCount() >= overload.maxArguments) return Message::invalidArgument;
+
+    const Parameter& parameter = overload.parameters[argumentCount()];
+    const Expression* previous = arguments_.empty() ? nullptr : arguments_.back().get();
+    return parameter.accepts(argument, previous) ? noError : parameter.mismatchError;
+  }
+
+  std::vector<const Operation*> overloads_;
+  std::vector<ExpressionPtr> arguments_;
+};
+
+// The type of the values that a test after WHEN compares with. The nodes for TO and IS have no type of their own.
+ResultType testedType(const Expression& test) { return test.kind() == NodeKind::whenTest ? test.operands[0]->type() : test.type(); }
 
 }  // namespace
 
-ExpressionPtr ExpressionParser::call(const std::string& name) {
-  const auto rows = functionsNamed(name);
-  const bool isRefused = std::ranges::count(refusedFunctions, name);
-  const bool isCase = name == "case", isPercent = name == "percent", isRunningPercent = name == "cumulativepercent" || name == "cumpct";
-  if (rows.empty() && !isRefused && !isCase && !isPercent && !isRunningPercent) return external(name);
-  if (!in_.take(TokenKind::openParen)) return fail(Message::openingParenthesisExpected);
-  ExpressionPtr result;
-  if (isCase)
-    result = caseOf();
-  else if (isPercent || isRunningPercent)
-    result = share(isPercent ? "" : "cumulativesum");
-  else if (!isRefused)
-    result = builtIn(rows);
-  if (!result) return fail(Message::invalidArgument);
-  return in_.take(TokenKind::closeParen) ? result : fail(Message::closingParenthesisExpected);
-}
+ExpressionPtr ExpressionParser::parseCall(const std::string& name) {
+  const auto syntax = callSyntaxOf(name);
+  if (!syntax) return parseHostCall(name);
+  if (!tokens_.take(TokenKind::openParen)) return fail(Message::openingParenthesisExpected);
 
-// Each argument leaves those rows that it fits.
-ExpressionPtr ExpressionParser::builtIn(std::span<const Operation* const> named, bool noCrosstab) {
-  std::vector<const Operation*> rows(named.begin(), named.end());
-  std::vector<ExpressionPtr> arguments;
-  const auto mayEnd = [&](const Operation* row) { return row->minArguments <= int(arguments.size()); };
-  while (std::ranges::any_of(rows, [&](const Operation* row) { return row->maxArguments > int(arguments.size()); })) {
-    const bool isMore = arguments.empty() ? in_.peek().kind != TokenKind::closeParen : takeSymbol(",");
-    if (!isMore && std::ranges::any_of(rows, mayEnd)) break;
-    if (!isMore && !arguments.empty()) return fail(Message::commaMissing);
-    const ExpressionPtr argument = expression();
-    if (hasFailed()) return nullptr;
-    const std::size_t place = arguments.size();
-    const Expression* before = place ? arguments.back().get() : nullptr;
-    Message error = noError;
-    std::erase_if(rows, [&](const Operation* row) {
-      if (int(place) < row->maxArguments && row->parameters[place].accepts(argument.get(), before)) return false;
-      const Message wanted = int(place) < row->maxArguments ? row->parameters[place].mismatchError : Message::invalidArgument;
-      error = error != noError && error != wanted ? Message::invalidArgument : wanted;
-      return true;
-    });
-    if (rows.empty()) return fail(error);
-    arguments.push_back(argument);
+  ExpressionPtr call;
+  switch (*syntax) {
+    case CallSyntax::arguments:
+      call = parseArguments(functionsNamed(name), CrosstabRange::allowed);
+      break;
+    case CallSyntax::caseExpression:
+      call = parseCase();
+      break;
+    case CallSyntax::percent:
+      call = parsePercent();
+      break;
+    case CallSyntax::cumulativePercent:
+      call = parseCumulativePercent();
+      break;
+    case CallSyntax::reserved:
+      break;
   }
-  const Operation& row = **std::ranges::find_if(rows, mayEnd);
-  return row.kind == NodeKind::aggregate ? aggregated(row, std::move(arguments), noCrosstab) : make({&row, std::move(arguments)});
+  if (!call) return fail(Message::invalidArgument);
+  return tokens_.take(TokenKind::closeParen) ? call : fail(Message::closingParenthesisExpected);
 }
 
-ExpressionPtr ExpressionParser::aggregated(const Operation& row, std::vector<ExpressionPtr> arguments, bool noCrosstab) {
-  const auto aggregate = std::make_shared<Aggregate>();
-  aggregate->code = row.code;
-  arguments.resize(3);
-  aggregate->argument = arguments[0], aggregate->rankedBy = arguments[1], aggregate->rank = arguments[2];
-  if (hasAggregate(aggregate->rankedBy ? *aggregate->rankedBy : *aggregate->argument)) return fail(Message::nestedAggregate);
-  const auto over = range(noCrosstab);
-  if (!over) return nullptr;
-  aggregate->range = *over;
-  if (takeWord("distinct") ? !distinct(*aggregate) : in_.peek().kind == TokenKind::word) return fail(Message::invalidArgument);
-  return make({.operation = &row, .aggregate = aggregate});
+ExpressionPtr ExpressionParser::parseArguments(std::span<const Operation* const> overloads, CrosstabRange crosstabRange) {
+  OverloadSet candidates(overloads);
+  while (candidates.canTakeMore()) {
+    const bool isFirst = candidates.arguments().empty();
+    const bool hasArgument = isFirst ? tokens_.peek().kind != TokenKind::closeParen : takeSymbol(",");
+    if (!hasArgument && candidates.firstComplete()) break;
+    if (!hasArgument && !isFirst) return fail(Message::commaMissing);
+
+    // A missing first argument parses as null, and is reported as an argument of the wrong type.
+    const Message mismatch = candidates.add(parseExpression());
+    if (mismatch != noError) return fail(mismatch);
+  }
+
+  const Operation& function = *candidates.firstComplete();
+  if (function.kind == NodeKind::aggregate) return parseAggregateClauses(function, candidates.arguments(), crosstabRange);
+  return makeNode({&function, candidates.arguments()});
 }
 
-std::optional<int> ExpressionParser::range(bool noCrosstab) {
-  if (in_.peek().kind != TokenKind::word) return Aggregate::allRows;
-  const auto wrong = [&](Message error) -> std::optional<int> { return fail(error), std::nullopt; };
-  if (!takeWord("for")) return wrong(Message::invalidExpression);
-  if (takeWord("all")) return Aggregate::allRows;
-  if (takeWord("page")) return Aggregate::pageRows;
-  if (noCrosstab && takeWord("crosstab")) return wrong(Message::crosstabWithPercent);
-  if (takeWord("graph") || takeWord("crosstab") || takeWord("object")) return Aggregate::objectRows;
-  takeWord("group");
-  const auto level = in_.take(TokenKind::integer);
-  if (!level) return wrong(Message::invalidExpression);
-  int number = 0;
-  std::from_chars(level->text.data(), level->text.data() + level->text.size(), number);
-  return number >= 1 && number <= names_.groupCount() ? std::optional(number - 1) : wrong(Message::invalidGroupLevel);
+// Parses the FOR and DISTINCT clauses that may follow the arguments of an aggregate function.
+ExpressionPtr ExpressionParser::parseAggregateClauses(const Operation& function, std::vector<ExpressionPtr> arguments,
+                                                      CrosstabRange crosstabRange) {
+  const auto aggregate = std::make_shared<Aggregate>(Aggregate{.code = function.code, .argument = arguments[0]});
+  const bool isRanking = arguments.size() > 1;
+  if (isRanking) {
+    aggregate->rankedBy = arguments[1];
+    aggregate->rank = arguments[2];
+  }
+  if (hasAggregate(isRanking ? *aggregate->rankedBy : *aggregate->argument)) return fail(Message::nestedAggregate);
+
+  if (const Message error = parseRange(*aggregate, crosstabRange); error != noError) return fail(error);
+  if (!parseDistinct(*aggregate)) return fail(Message::invalidArgument);
+  return makeNode({.operation = &function, .aggregate = aggregate});
 }
 
-bool ExpressionParser::distinct(Aggregate& aggregate) {
+// Parses the FOR clause, if there is one, and returns noError or what is wrong with it.
+Message ExpressionParser::parseRange(Aggregate& aggregate, CrosstabRange crosstabRange) {
+  if (tokens_.peek().kind != TokenKind::word) return noError;
+  if (!takeWord("for")) return Message::invalidExpression;
+  if (crosstabRange == CrosstabRange::refused && takeWord("crosstab")) return Message::crosstabWithPercent;
+
+  if (takeWord("all")) {
+    aggregate.range = Aggregate::allRows;
+  } else if (takeWord("page")) {
+    aggregate.range = Aggregate::pageRows;
+  } else if (takeWord("graph") || takeWord("crosstab") || takeWord("object")) {
+    aggregate.range = Aggregate::objectRows;
+  } else {
+    // "for 1" is short for "for group 1".
+    takeWord("group");
+    const auto number = tokens_.take(TokenKind::integer);
+    if (!number) return Message::invalidExpression;
+
+    const int level = vm::parseLeadingInteger(number->text);
+    if (level < 1 || level > names_.groupCount()) return Message::invalidGroupLevel;
+    aggregate.range = level - 1;
+  }
+  return noError;
+}
+
+// Parses the DISTINCT clause, if there is one. Returns false if it is wrong or another word stands in its place.
+bool ExpressionParser::parseDistinct(Aggregate& aggregate) {
+  if (!takeWord("distinct")) return tokens_.peek().kind != TokenKind::word;
   aggregate.isDistinct = true;
-  if (in_.peek().kind == TokenKind::closeParen) return true;
+  if (tokens_.peek().kind == TokenKind::closeParen) return true;
+
   do {
-    aggregate.distinctKeys.push_back(expression());
-    if (!aggregate.distinctKeys.back() || !(typeBit(aggregate.distinctKeys.back()->type()) & comparableTypes)) return false;
+    const ExpressionPtr key = parseExpression();
+    if (!key || !isInSet(key->type(), comparableTypes)) return false;
+    aggregate.distinctKeys.push_back(key);
   } while (takeSymbol(","));
   return true;
 }
 
-// PERCENT: each value, or the sum so far, divided by the sum of all.
-ExpressionPtr ExpressionParser::share(std::string_view ofEach) {
-  const ExpressionPtr sum = builtIn(functionsNamed("sum"), ofEach.empty());
-  if (!sum || (!ofEach.empty() && sum->aggregate->isDistinct)) return nullptr;
-  if (ofEach.empty()) return combine("/", {sum->aggregate->argument, sum});
-  const Operation& running = *functionsNamed(ofEach).front();
-  const auto soFar = std::make_shared<Aggregate>(*sum->aggregate);
-  soFar->code = running.code;
-  return combine("/", {make({.operation = &running, .aggregate = soFar}), sum});
+// percent(x ...) compiles to x / sum(x ...).
+ExpressionPtr ExpressionParser::parsePercent() {
+  const ExpressionPtr total = parseArguments(functionsNamed("sum"), CrosstabRange::refused);
+  return total ? makeOperatorNode("/", {total->aggregate->argument, total}) : nullptr;
 }
 
-ExpressionPtr ExpressionParser::caseOf() {
-  const ExpressionPtr subject = expression();
+// cumulativepercent(x ...) compiles to cumulativesum(x ...) / sum(x ...).
+ExpressionPtr ExpressionParser::parseCumulativePercent() {
+  const ExpressionPtr total = parseArguments(functionsNamed("sum"), CrosstabRange::allowed);
+  if (!total || total->aggregate->isDistinct) return nullptr;
+
+  const auto runningTotal = std::make_shared<Aggregate>(*total->aggregate);
+  runningTotal->code = OpCode::cumulativeSum;
+  return makeOperatorNode("/", {makeNode({.operation = &operationWithCode(OpCode::cumulativeSum), .aggregate = runningTotal}), total});
+}
+
+// The operands of the node are the subject, a list of tests and a result for each WHEN, and last the result of ELSE if there is one.
+ExpressionPtr ExpressionParser::parseCase() {
+  const ExpressionPtr subject = parseExpression();
   if (!subject || !takeWord("when")) return nullptr;
-  std::vector<ExpressionPtr> parts{subject};
-  ResultType type = ResultType::unknown;
-  const auto addResult = [&] {
-    parts.push_back(expression());
-    if (!parts.back()) return false;
-    if (parts.size() == 3) type = parts.back()->type();
-    return parts.back()->type() == type;
+
+  std::vector<ExpressionPtr> operands{subject};
+  std::optional<ResultType> resultType;
+  const auto parseResult = [&] {
+    const ExpressionPtr result = parseExpression();
+    if (!result) return false;
+    if (!resultType) resultType = result->type();
+    operands.push_back(result);
+    return result->type() == resultType;
   };
+
   do {
-    parts.push_back(tests(subject->type()));
-    if (!parts.back() || !takeWord("then") || !addResult()) return nullptr;
+    operands.push_back(parseWhenList(subject->type()));
+    if (!operands.back() || !takeWord("then") || !parseResult()) return nullptr;
   } while (takeWord("when"));
-  if (takeWord("else") && !addResult()) return nullptr;
-  return typeBit(type) & comparableTypes ? make({&nodeOf("case", type), std::move(parts)}) : nullptr;
+  if (takeWord("else") && !parseResult()) return nullptr;
+
+  if (!isInSet(*resultType, comparableTypes)) return nullptr;
+  return makeNode({&operationOfKind(NodeKind::caseExpression, *resultType), std::move(operands)});
 }
 
-ExpressionPtr ExpressionParser::tests(ResultType subject) {
-  Expression list{&nodeOf("tests", ResultType::unknown)};
-  std::optional<ResultType> type;
+ExpressionPtr ExpressionParser::parseWhenList(ResultType subjectType) {
+  std::vector<ExpressionPtr> tests;
   do {
-    list.operands.push_back(test());
-    if (!list.operands.back()) return fail(Message::invalidExpression);
-    const Expression& item = *list.operands.back();
-    const ResultType found = item.type() == ResultType::unknown ? item.operands[0]->type() : item.type();
-    if (found != type.value_or(found)) return fail(Message::invalidExpression);
-    type = found;
+    tests.push_back(parseWhenTest());
+    if (!tests.back() || testedType(*tests.back()) != testedType(*tests.front())) return fail(Message::invalidExpression);
   } while (takeSymbol(","));
-  return *type == subject ? make(std::move(list)) : nullptr;
+
+  if (testedType(*tests.front()) != subjectType) return nullptr;
+  return makeNode({&operationWithCode(OpCode::whenList), std::move(tests)});
 }
 
-ExpressionPtr ExpressionParser::test() {
+// Parses "IS < 5", "1 TO 5" or a plain value.
+ExpressionPtr ExpressionParser::parseWhenTest() {
   if (takeWord("is")) {
-    const BinaryOperator* by = operatorHere();
-    if (!by || by->opposite.empty()) return nullptr;
-    in_.next();
-    const ExpressionPtr value = expression();
-    return value ? make({&nodeOf(by->name, ResultType::unknown), {value}}) : nullptr;
+    const BinaryOperator* comparison = peekOperator();
+    if (!comparison || comparison->precedence != Precedence::comparison) return nullptr;
+    tokens_.next();
+
+    const ExpressionPtr value = parseExpression();
+    return value ? makeNode({&operationWithCode(comparison->whenTest), {value}}) : nullptr;
   }
-  const ExpressionPtr low = expression();
+
+  const ExpressionPtr low = parseExpression();
   if (!low || !takeWord("to")) return low;
-  const ExpressionPtr high = expression();
-  return high && high->type() == low->type() ? make({&nodeOf("to", ResultType::unknown), {low, high}}) : nullptr;
+
+  const ExpressionPtr high = parseExpression();
+  return high && high->type() == low->type() ? makeNode({&operationWithCode(OpCode::whenRange), {low, high}}) : nullptr;
 }
 
-ExpressionPtr ExpressionParser::external(const std::string& name) {
-  const HostContext* host = names_.host();
-  if (!host || !host->findFunction || !in_.take(TokenKind::openParen)) return nullptr;
+ExpressionPtr ExpressionParser::parseHostCall(const std::string& name) {
+  const vm::HostContext* host = names_.host();
+  if (!host || !host->findFunction || !tokens_.take(TokenKind::openParen)) return nullptr;
+
   std::vector<ExpressionPtr> arguments;
-  while (in_.peek().kind != TokenKind::closeParen) {
+  while (!tokens_.take(TokenKind::closeParen)) {
     if (!arguments.empty() && !takeSymbol(",")) return fail(Message::closingParenthesisExpected);
-    arguments.push_back(expression());
+    arguments.push_back(parseExpression());
     if (!arguments.back()) return fail(Message::closingParenthesisExpected);
   }
-  in_.next();
-  const HostFunction* function = host->findFunction(name, hostTypesOf(arguments));
+
+  // An unknown function is no error, because a definition may be loaded by an application that lacks it. See ParseOutcome::empty.
+  const vm::HostFunction* function = host->findFunction(name, hostTypesOf(arguments));
   if (!function) return nullptr;
+
   const auto type = resultTypeOf(function->result);
   if (!type) return fail(Message::invalidArgument);
-  return make({.operation = &nodeOf("external", *type), .operands = std::move(arguments), .name = name});
+  return makeNode({.operation = &operationOfKind(NodeKind::hostCall, *type), .operands = std::move(arguments), .name = name});
 }
 
 }  // namespace vn

@@ -6,16 +6,16 @@ namespace vn {
 
 namespace {
 
-void collect(const Expression& expression, std::set<int>& columns) {
-  if (expression.operation->name == "column") columns.insert(expression.index);
-  forEachChild(expression, [&](const Expression& child) { collect(child, columns); });
+void collectColumns(const Expression& expression, std::set<int>& columns) {
+  if (expression.kind() == NodeKind::column) columns.insert(expression.index);
+  forEachChild(expression, [&](const Expression& child) { collectColumns(child, columns); });
 }
 
 }  // namespace
 
 std::vector<int> columnsReadBy(const Expression& expression) {
   std::set<int> columns;
-  collect(expression, columns);
+  collectColumns(expression, columns);
   return {columns.begin(), columns.end()};
 }
 

@@ -1,3 +1,7 @@
+// The crosstab functions, which summarise the columns that a crosstab has generated within the row being evaluated.
+
+#include <algorithm>
+
 #include "vantile/expr/operations/table.h"
 #include "vantile/record/instance.h"
 
@@ -5,51 +9,78 @@ namespace vn {
 
 namespace {
 
-struct Totals {
-  double sum = 0, count = 0, least = nullNumber, greatest = nullNumber;
+using NumberLiteral = LiteralOperand<double>;
+using TextLiteral = LiteralOperand<Text>;
+
+struct CrosstabTotals {
+  double sum = 0;
+  double count = 0;
+  double min = nullNumber;
+  double max = nullNumber;
+
+  void add(double number) {
+    min = count > 0 ? std::min(min, number) : number;
+    max = count > 0 ? std::max(max, number) : number;
+    sum += number;
+    count++;
+  }
+
+  double average() const { return count > 0 ? sum / count : nullNumber; }
 };
 
-Totals totals(Evaluation& at, const CrosstabValue& value) {
-  Totals all;
-  const auto* crosstab = at.vantile().state.find<CrosstabInfo>();
-  const Cell* cells = at.rows().cells(at.row());
-  if (!crosstab || !cells) return all;
-  const auto& columns = at.vantile().table->columns;
+CrosstabTotals totalsOf(Evaluation& eval, const CrosstabValue& value) {
+  const auto* crosstab = eval.vantile().state.find<CrosstabInfo>();
+  const Cell* cells = eval.rows().cells(eval.row());
+  if (!crosstab || !cells) return {};
+
+  CrosstabTotals totals;
+  const auto& columns = eval.vantile().table->columns;
   for (int column = 1; column <= int(columns.size()); column++) {
+    // The cell of a blob column holds a number that only identifies the blob.
     const double number = cells[column].number();
-    if (isNull(number) || columns[column - 1].type.type == VnValueType::blob || !crosstab->columnHolds(value, column)) continue;
-    all.least = all.count ? std::min(all.least, number) : number;
-    all.greatest = all.count ? std::max(all.greatest, number) : number;
-    all.sum += number;
-    all.count++;
+    if (isNull(number) || columns[column - 1].type.type == VnValueType::blob) continue;
+    if (crosstab->columnHolds(value, column)) totals.add(number);
   }
-  return all;
+  return totals;
 }
 
-using Number = LiteralOperand<double>;
-using Header = LiteralOperand<Text>;
-Totals totals(Evaluation& at, Number value) { return totals(at, {toInt(value.literal.numberValue)}); }
-Totals totals(Evaluation& at, Number value, Number level, Header header) {
-  return totals(at, {toInt(value.literal.numberValue), toInt(level.literal.numberValue), header.literal.name});
+CrosstabTotals totalsOf(Evaluation& eval, NumberLiteral value) { return totalsOf(eval, CrosstabValue{toInt(value.literal.numberValue)}); }
+
+CrosstabTotals totalsOf(Evaluation& eval, NumberLiteral value, NumberLiteral level, TextLiteral header) {
+  return totalsOf(eval, {toInt(value.literal.numberValue), toInt(level.literal.numberValue), header.literal.name});
 }
-double average(const Totals& all) { return all.count ? all.sum / all.count : nullNumber; }
 
 constexpr OperationRow crosstabTable[] = {
-    {"crosstabavg", OpCode::crosstabAvg, [](Evaluation& at, Number value) -> double { return average(totals(at, value)); }},
-    {"crosstabavg", OpCode::crosstabAvgUnderHeader,
-     [](Evaluation& at, Number value, Number level, Header header) -> double { return average(totals(at, value, level, header)); }},
-    {"crosstabcount", OpCode::crosstabCount, [](Evaluation& at, Number value) -> double { return totals(at, value).count; }},
-    {"crosstabcount", OpCode::crosstabCountUnderHeader,
-     [](Evaluation& at, Number value, Number level, Header header) -> double { return totals(at, value, level, header).count; }},
-    {"crosstabmax", OpCode::crosstabMax, [](Evaluation& at, Number value) -> double { return totals(at, value).greatest; }},
-    {"crosstabmax", OpCode::crosstabMaxUnderHeader,
-     [](Evaluation& at, Number value, Number level, Header header) -> double { return totals(at, value, level, header).greatest; }},
-    {"crosstabmin", OpCode::crosstabMin, [](Evaluation& at, Number value) -> double { return totals(at, value).least; }},
-    {"crosstabmin", OpCode::crosstabMinUnderHeader,
-     [](Evaluation& at, Number value, Number level, Header header) -> double { return totals(at, value, level, header).least; }},
-    {"crosstabsum", OpCode::crosstabSum, [](Evaluation& at, Number value) -> double { return totals(at, value).sum; }},
-    {"crosstabsum", OpCode::crosstabSumUnderHeader,
-     [](Evaluation& at, Number value, Number level, Header header) -> double { return totals(at, value, level, header).sum; }},
+    {"crosstabavg", OpCode::crosstabAvg, NodeKind::crosstabFunction,
+     [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).average(); }},
+    {"crosstabavg", OpCode::crosstabAvgUnderHeader, NodeKind::crosstabFunction,
+     [](Evaluation& eval, NumberLiteral value, NumberLiteral level, TextLiteral header) -> double {
+       return totalsOf(eval, value, level, header).average();
+     }},
+    {"crosstabcount", OpCode::crosstabCount, NodeKind::crosstabFunction,
+     [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).count; }},
+    {"crosstabcount", OpCode::crosstabCountUnderHeader, NodeKind::crosstabFunction,
+     [](Evaluation& eval, NumberLiteral value, NumberLiteral level, TextLiteral header) -> double {
+       return totalsOf(eval, value, level, header).count;
+     }},
+    {"crosstabmax", OpCode::crosstabMax, NodeKind::crosstabFunction,
+     [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).max; }},
+    {"crosstabmax", OpCode::crosstabMaxUnderHeader, NodeKind::crosstabFunction,
+     [](Evaluation& eval, NumberLiteral value, NumberLiteral level, TextLiteral header) -> double {
+       return totalsOf(eval, value, level, header).max;
+     }},
+    {"crosstabmin", OpCode::crosstabMin, NodeKind::crosstabFunction,
+     [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).min; }},
+    {"crosstabmin", OpCode::crosstabMinUnderHeader, NodeKind::crosstabFunction,
+     [](Evaluation& eval, NumberLiteral value, NumberLiteral level, TextLiteral header) -> double {
+       return totalsOf(eval, value, level, header).min;
+     }},
+    {"crosstabsum", OpCode::crosstabSum, NodeKind::crosstabFunction,
+     [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).sum; }},
+    {"crosstabsum", OpCode::crosstabSumUnderHeader, NodeKind::crosstabFunction,
+     [](Evaluation& eval, NumberLiteral value, NumberLiteral level, TextLiteral header) -> double {
+       return totalsOf(eval, value, level, header).sum;
+     }},
 };
 
 }  // namespace

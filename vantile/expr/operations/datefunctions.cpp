@@ -1,3 +1,10 @@
+// The functions for dates and times.
+
+#include <cmath>
+#include <cstdint>
+#include <optional>
+#include <string>
+
 #include "hostapi/formats/datetime.h"
 #include "vantile/expr/operations/table.h"
 
@@ -7,48 +14,54 @@ using namespace vm;
 
 namespace {
 
-Date parsed(Text text, DateKind kind) { return {parseDateTime(text, kind).value_or(nullDateTime)}; }
-Date withoutTime(Date date) {
-  date.hour = nullDateTime.hour;
-  date.minute = date.second = 0;
-  date.microseconds = 0;
+Date parseOrNull(Text text, DateKind kind) { return {parseDateTime(text, kind).value_or(nullDateTime)}; }
+
+Date withTimeOf(Date date, const VnDateTime& time) {
+  date.hour = time.hour;
+  date.minute = time.minute;
+  date.second = time.second;
+  date.microseconds = time.microseconds;
   return date;
 }
-Date dateFrom(double year, double month, double day) {
-  const auto isWithin = [](double x, int high) { return x >= 1 && x <= high; };
-  if (!isWithin(year, 32000) || !isWithin(month, 12) || !isWithin(day, 31)) return {nullDateTime};
-  return withoutTime({makeDateTime(int(year), int(month), int(day)).value_or(nullDateTime)});
+
+Date withoutTimePart(const Date& date) { return withTimeOf(date, nullDateTime); }
+
+Date combineDateAndTime(const Date& date, const std::optional<Time>& time) {
+  constexpr Time midnight{};
+  return withTimeOf(date, time.value_or(midnight));
 }
-Date together(const Date& date, const std::optional<Time>& time) {
-  Date both = date;
-  both.hour = both.minute = both.second = both.pad = 0;
-  both.microseconds = 0;
-  if (!time) return both;
-  both.hour = time->hour, both.minute = time->minute, both.second = time->second;
-  both.microseconds = time->microseconds;
-  return both;
+
+// Fractions are cut off, but 12.5 is no month and 31.5 no day.
+Date makeDate(double year, double month, double day) {
+  if (month > monthsPerYear || day > maxDaysPerMonth) return {nullDateTime};
+  return withoutTimePart({makeDateTime(toInt(year), toInt(month), toInt(day)).value_or(nullDateTime)});
 }
-Date daysLater(const Date& date, double days) {
-  if (!(std::fabs(days) < 4000000)) return {nullDateTime};  // beyond every year that there is
-  return {addDays(date, int(days)).value_or(nullDateTime)};
+
+Date relativeDate(const Date& date, double days) {
+  if (std::isnan(days)) return {nullDateTime};
+  return {addDays(date, toInt(days)).value_or(nullDateTime)};
 }
-Time secondsLater(const Time& time, double seconds) {
-  const double sum = time.hour * 3600 + time.minute * 60 + time.second + std::trunc(seconds);
-  if (!(sum >= 0 && sum < 86400)) return {nullDateTime};
-  const int all = int(sum);
-  Time later{nullDateTime};
-  later.hour = std::uint8_t(all / 3600);
-  later.minute = std::uint8_t(all % 3600 / 60);
-  later.second = std::uint8_t(all % 60);
-  return later;
+
+// The result is null if it falls on another day. Fractions of a second are dropped.
+Time relativeTime(const Time& time, double seconds) {
+  const double sum = time.hour * secondsPerHour + time.minute * secondsPerMinute + time.second + std::trunc(seconds);
+  const bool isSameDay = sum >= 0 && sum < secondsPerDay;
+  if (!isSameDay) return {nullDateTime};
+
+  const int sinceMidnight = int(sum);
+  Time result{nullDateTime};
+  result.hour = std::uint8_t(sinceMidnight / secondsPerHour);
+  result.minute = std::uint8_t(sinceMidnight % secondsPerHour / secondsPerMinute);
+  result.second = std::uint8_t(sinceMidnight % secondsPerMinute);
+  return result;
 }
 
 constexpr OperationRow dateTable[] = {
-    {"date", OpCode::dateFromText, [](Text text) -> Date { return parsed(text, DateKind::date); }},
-    {"date", OpCode::dateFromDateTime, [](Date date) -> Date { return withoutTime(date); }},
-    {"date", OpCode::dateFromNumbers, [](double year, double month, double day) -> Date { return dateFrom(year, month, day); }},
-    {"datetime", OpCode::dateTimeFromText, [](Text text) -> Date { return parsed(text, DateKind::dateTime); }},
-    {"datetime", OpCode::dateTimeFromDate, [](Date date, std::optional<Time> time) -> Date { return together(date, time); }},
+    {"date", OpCode::dateFromText, [](Text text) -> Date { return parseOrNull(text, DateKind::date); }},
+    {"date", OpCode::dateFromDateTime, [](Date date) -> Date { return withoutTimePart(date); }},
+    {"date", OpCode::dateFromNumbers, [](double year, double month, double day) -> Date { return makeDate(year, month, day); }},
+    {"datetime", OpCode::dateTimeFromText, [](Text text) -> Date { return parseOrNull(text, DateKind::dateTime); }},
+    {"datetime", OpCode::dateTimeFromDate, [](Date date, std::optional<Time> time) -> Date { return combineDateAndTime(date, time); }},
     {"day", OpCode::day, [](Date date) -> double { return date.day; }},
     {"dayname", OpCode::dayName, [](Date date) -> std::string { return dayName(dayOfWeek(date)); }},
     {"daynumber", OpCode::dayNumber, [](Date date) -> double { return dayOfWeek(date) + 1; }},
@@ -58,15 +71,15 @@ constexpr OperationRow dateTable[] = {
     {"istime", OpCode::isTime, [](Text text) -> bool { return parseDateTime(text, DateKind::time).has_value(); }},
     {"minute", OpCode::minute, [](TimeOfDay time) -> double { return time.minute; }},
     {"month", OpCode::month, [](Date date) -> double { return date.month + 1; }},
-    {"now", OpCode::now, [](Evaluation& at) -> Time { return {at.layout().now()}; }},
-    {"relativedate", OpCode::relativeDate, [](Date date, double days) -> Date { return daysLater(date, days); }},
-    {"relativetime", OpCode::relativeTime, [](Time time, double seconds) -> Time { return secondsLater(time, seconds); }},
+    {"now", OpCode::now, [](Evaluation& eval) -> Time { return {eval.layout().now()}; }},
+    {"relativedate", OpCode::relativeDate, [](Date date, double days) -> Date { return relativeDate(date, days); }},
+    {"relativetime", OpCode::relativeTime, [](Time time, double seconds) -> Time { return relativeTime(time, seconds); }},
     {"second", OpCode::second, [](TimeOfDay time) -> double { return time.second; }},
     {"secondsafter", OpCode::secondsAfter, [](Time from, Time to) -> double { return differenceInSeconds(to, from); }},
-    {"time", OpCode::timeFromText, [](Text text) -> Time { return {parsed(text, DateKind::time)}; }},
-    {"time", OpCode::timeFromDateTime, [](Lazy<Date> value, Evaluation& at) -> Time { return {value(at)}; }},
-    {"today", OpCode::today, [](Evaluation& at) -> Date { return {at.layout().now()}; }},
-    {"year", OpCode::year, [](Date date) -> double { return date.year + 1900; }},
+    {"time", OpCode::timeFromText, [](Text text) -> Time { return {parseOrNull(text, DateKind::time)}; }},
+    {"time", OpCode::timeFromDateTime, [](Lazy<Date> value, Evaluation& eval) -> Time { return {value(eval)}; }},
+    {"today", OpCode::today, [](Evaluation& eval) -> Date { return {eval.layout().now()}; }},
+    {"year", OpCode::year, [](Date date) -> double { return date.year + VN_BASE_YEAR; }},
 };
 
 }  // namespace

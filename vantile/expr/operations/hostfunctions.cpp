@@ -1,5 +1,10 @@
 #include "vantile/expr/operations/hostfunctions.h"
 
+#include <cstddef>
+#include <cstdint>
+#include <string_view>
+#include <variant>
+
 #include "vantile/record/instance.h"
 #include "vantile/record/lifetime.h"
 
@@ -9,7 +14,7 @@ using namespace vm;
 
 namespace {
 
-HostType hostType(ResultType type) {
+HostType toHostType(ResultType type) {
   switch (type) {
     case ResultType::number:
       return HostType::number;
@@ -24,40 +29,44 @@ HostType hostType(ResultType type) {
   }
 }
 
-DbValue valueOf(const Expression& argument, Evaluation& at) {
+DbValue evaluateForHost(const Expression& argument, Evaluation& evaluation) {
   switch (argument.type()) {
     case ResultType::number:
-      if (const double number = argument.number(at); !isNull(number)) return number;
+      if (const double number = argument.number(evaluation); !isNull(number)) return number;
       return {};
     case ResultType::boolean:
-      return std::int64_t(argument.boolean(at));
+      return std::int64_t(argument.boolean(evaluation));
     case ResultType::text:
-      if (const std::string_view text = argument.text(at); !isNull(text)) return std::string(text);
+      if (const std::string_view text = argument.text(evaluation); !isNull(text)) return std::string(text);
       return {};
     case ResultType::date:
     case ResultType::time:
-      if (const VnDateTime moment = argument.dateTime(at); hasDate(moment) || hasTime(moment)) return moment;
+      if (const VnDateTime dateTime = argument.dateTime(evaluation); hasDate(dateTime) || hasTime(dateTime)) return dateTime;
       return {};
     default:
       return {};
   }
 }
 
-DbValue call(const Expression& node, Evaluation& at) {
-  const HostContext* host = at.vantile().host;
+DbValue callHost(const Expression& call, Evaluation& evaluation) {
+  const HostContext* host = evaluation.vantile().host;
   if (!host || !host->findFunction) return {};
-  const std::vector<HostType> types = hostTypesOf(node.operands);
+
+  const std::vector<HostType> types = hostTypesOf(call.operands);
   std::vector<HostValue> values;
-  for (std::size_t i = 0; i < types.size(); i++) values.push_back({types[i], valueOf(*node.operands[i], at)});
-  const HostFunction* function = host->findFunction(node.name, types);  // found anew: the application may have changed its scripts
+  for (std::size_t i = 0; i < types.size(); i++) values.push_back({types[i], evaluateForHost(*call.operands[i], evaluation)});
+
+  // The function is looked up for every call, because the application may have changed its scripts since the expression was compiled.
+  const HostFunction* function = host->findFunction(call.name, types);
   if (!function || !function->call) return {};
-  return callForeign(at.vantile(), [&] {
-    const DefinitionInUse use(at.vantile());
+
+  return callForeign(evaluation.vantile(), [&] {
+    const DefinitionInUse use(evaluation.vantile());
     return function->call(values).value;
   });
 }
 
-double numberOf(const DbValue& value) {
+double toNumber(const DbValue& value) {
   if (const auto* whole = std::get_if<std::int64_t>(&value)) return double(*whole);
   if (const auto* real = std::get_if<double>(&value)) return *real;
   if (const auto* exact = std::get_if<Decimal>(&value)) return exact->toDouble();
@@ -68,7 +77,7 @@ double numberOf(const DbValue& value) {
 
 std::vector<HostType> hostTypesOf(const std::vector<ExpressionPtr>& arguments) {
   std::vector<HostType> types;
-  for (const ExpressionPtr& argument : arguments) types.push_back(hostType(argument->type()));
+  for (const ExpressionPtr& argument : arguments) types.push_back(toHostType(argument->type()));
   return types;
 }
 
@@ -97,18 +106,21 @@ std::optional<ResultType> resultTypeOf(HostType type) {
   }
 }
 
-double callHostForNumber(const Expression& node, Evaluation& at) { return numberOf(call(node, at)); }
-bool callHostForBoolean(const Expression& node, Evaluation& at) {
-  const double number = numberOf(call(node, at));
+double callHostForNumber(const Expression& call, Evaluation& evaluation) { return toNumber(callHost(call, evaluation)); }
+
+bool callHostForBoolean(const Expression& call, Evaluation& evaluation) {
+  const double number = toNumber(callHost(call, evaluation));
   return !isNull(number) && number != 0;
 }
-VnDateTime callHostForDateTime(const Expression& node, Evaluation& at) {
-  const DbValue value = call(node, at);
-  const auto* moment = std::get_if<VnDateTime>(&value);
-  return moment ? *moment : nullDateTime;
+
+VnDateTime callHostForDateTime(const Expression& call, Evaluation& evaluation) {
+  const DbValue value = callHost(call, evaluation);
+  const auto* dateTime = std::get_if<VnDateTime>(&value);
+  return dateTime ? *dateTime : nullDateTime;
 }
-std::optional<std::string> callHostForText(const Expression& node, Evaluation& at) {
-  const DbValue value = call(node, at);
+
+std::optional<std::string> callHostForText(const Expression& call, Evaluation& evaluation) {
+  const DbValue value = callHost(call, evaluation);
   const auto* text = std::get_if<std::string>(&value);
   return text ? std::optional(*text) : std::nullopt;
 }

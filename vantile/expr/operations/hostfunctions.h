@@ -1,5 +1,5 @@
 #pragma once
-// Functions that scripts of the application lend to expressions.
+// Calls the functions that the host application adds to the expression language (see HostContext::findFunction).
 
 #include <optional>
 #include <string>
@@ -11,12 +11,17 @@
 
 namespace vn {
 
+// Returns the types under which the host receives these arguments.
 std::vector<vm::HostType> hostTypesOf(const std::vector<ExpressionPtr>& arguments);
-std::optional<ResultType> resultTypeOf(vm::HostType type);  // nothing: expressions cannot hold it
 
-double callHostForNumber(const Expression& call, Evaluation& at);
-bool callHostForBoolean(const Expression& call, Evaluation& at);
-VnDateTime callHostForDateTime(const Expression& call, Evaluation& at);
-std::optional<std::string> callHostForText(const Expression& call, Evaluation& at);
+// Returns nullopt for a type that expressions cannot hold.
+std::optional<ResultType> resultTypeOf(vm::HostType type);
+
+// These evaluate the arguments of a host call node and call the function. The result is null (or false) if the host no longer has the
+// function or returns another type. They throw VantileGone if the function destroys the window.
+double callHostForNumber(const Expression& call, Evaluation& evaluation);
+bool callHostForBoolean(const Expression& call, Evaluation& evaluation);
+VnDateTime callHostForDateTime(const Expression& call, Evaluation& evaluation);
+std::optional<std::string> callHostForText(const Expression& call, Evaluation& evaluation);
 
 }  // namespace vn

@@ -1,5 +1,8 @@
 #include "vantile/expr/operations/like.h"
 
+#include <algorithm>
+#include <cstddef>
+#include <span>
 #include <vector>
 
 #include "mbcs/mbcs.h"
@@ -8,69 +11,72 @@ namespace vn {
 
 namespace {
 
-// A pattern as characters and, beyond them, these marks.
-enum Mark : unsigned { anyCharacter = 0x10000, floats, floatEnds, anyRest };
+// A compiled pattern is a sequence of character codes and these wildcards, which lie above all characters.
+enum LikeWildcard : unsigned { anyCharacter = 0x10000, anySequence };
 
-std::optional<std::vector<unsigned>> compile(std::string_view pattern, std::optional<std::string_view> escape) {
-  const unsigned escapes = escape && !escape->empty() ? static_cast<unsigned char>(escape->front()) : unsigned(floatEnds);
-  std::vector<unsigned> out;
-  bool isFloating = false;
-  for (std::size_t at = 0; at < pattern.size(); at += mbcs::charSize(pattern, at)) {
-    const unsigned c = mbcs::charAt(pattern, at);
-    if (c == escapes) {
-      if (++at == pattern.size()) return std::nullopt;
-      out.push_back(mbcs::charAt(pattern, at));
-    } else if (c == '%') {
-      if (isFloating && out.back() == floats) return std::nullopt;
-      if (isFloating) out.push_back(floatEnds);
-      out.push_back(floats);
-      isFloating = true;
-    } else if (c == '_') {
-      if (isFloating) out.push_back(floatEnds);
-      out.push_back(anyCharacter);
-      isFloating = false;
+bool isWildcard(unsigned element) { return element >= anyCharacter; }
+
+std::optional<std::vector<unsigned>> compileLikePattern(std::string_view pattern, std::optional<std::string_view> escape) {
+  const bool hasEscape = escape && !escape->empty();
+  std::vector<unsigned> elements;
+  for (std::size_t offset = 0; offset < pattern.size(); offset += mbcs::charSize(pattern, offset)) {
+    const unsigned character = mbcs::charAt(pattern, offset);
+    if (hasEscape && character == static_cast<unsigned char>(escape->front())) {
+      if (++offset == pattern.size()) return std::nullopt;
+      elements.push_back(mbcs::charAt(pattern, offset));
+    } else if (character == '%') {
+      if (!elements.empty() && elements.back() == anySequence) return std::nullopt;
+      elements.push_back(anySequence);
     } else {
-      out.push_back(c);
+      elements.push_back(character == '_' ? unsigned(anyCharacter) : character);
     }
   }
-  if (!isFloating) return out;
-  if (out.back() == floats)
-    out.back() = anyRest;
-  else
-    out.push_back(floatEnds);
-  return out;
+  return elements;
+}
+
+// If the text begins with the literal characters, returns the text after them.
+std::optional<std::string_view> skipLiteral(std::string_view text, std::span<const unsigned> literal) {
+  for (const unsigned character : literal) {
+    if (text.empty() || mbcs::charAt(text, 0) != character) return std::nullopt;
+    text.remove_prefix(mbcs::charSize(text, 0));
+  }
+  return text;
+}
+
+// Returns the text after the first occurrence of the literal, or after the occurrence that ends the text if `mustEndText` is set.
+std::optional<std::string_view> skipPastLiteral(std::string_view text, std::span<const unsigned> literal, bool mustEndText) {
+  while (true) {
+    const auto rest = skipLiteral(text, literal);
+    if (rest && (!mustEndText || rest->empty())) return rest;
+    if (text.empty()) return std::nullopt;
+    text.remove_prefix(mbcs::charSize(text, 0));
+  }
 }
 
 }  // namespace
 
 bool matchesLikePattern(std::string_view text, std::string_view pattern, std::optional<std::string_view> escape) {
-  const auto compiled = compile(pattern, escape);
-  if (!compiled) return false;
-  std::size_t at = 0;  // in the text
-  const auto fits = [&](unsigned c, std::size_t place) { return place < text.size() && mbcs::charAt(text, place) == c; };
-  auto next = compiled->begin();
-  const auto end = compiled->end();
-  while (next != end && *next != anyRest && at < text.size()) {
-    if (*next != floats) {
-      if (*next != anyCharacter && !fits(*next, at)) return false;
-      at += mbcs::charSize(text, at);
-      ++next;
+  const auto elements = compileLikePattern(pattern, escape);
+  if (!elements) return false;
+
+  auto next = elements->begin();
+  const auto end = elements->end();
+  while (next != end) {
+    const unsigned element = *next++;
+    if (element != anySequence) {
+      if (text.empty() || (element != anyCharacter && element != mbcs::charAt(text, 0))) return false;
+      text.remove_prefix(mbcs::charSize(text, 0));
       continue;
     }
-    const auto first = next + 1, last = std::find(first, end, unsigned(floatEnds));
-    for (;; at += mbcs::charSize(text, at)) {
-      std::size_t behind = at;
-      auto part = first;
-      for (; part != last && fits(*part, behind); ++part) behind += mbcs::charSize(text, behind);
-      if (part == last && (last + 1 != end || behind == text.size())) {
-        at = behind;
-        break;
-      }
-      if (at >= text.size()) return false;
-    }
-    next = last + 1;
+    if (next == end) return true;
+
+    const auto literalEnd = std::find_if(next, end, isWildcard);
+    const auto rest = skipPastLiteral(text, {next, literalEnd}, /*mustEndText=*/literalEnd == end);
+    if (!rest) return false;
+    text = *rest;
+    next = literalEnd;
   }
-  return next != end ? *next == anyRest : at == text.size();
+  return text.empty();
 }
 
 }  // namespace vn

@@ -1,6 +1,15 @@
-#include <charconv>
-#include <cstdlib>
+// The functions that return a number: mathematics, conversions from text, and positions in texts.
 
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <cstdint>
+#include <cstdlib>
+#include <numbers>
+#include <optional>
+#include <string>
+
+#include "hostapi/formats/digits.h"
 #include "hostapi/formats/number.h"
 #include "mbcs/mbcs.h"
 #include "vantile/expr/operations/table.h"
@@ -11,63 +20,97 @@ using namespace vm;
 
 namespace {
 
-double factorial(double x) {
-  if (x < 1 || x >= 171 || x != std::floor(x)) return nullNumber;
+// POS and LASTPOS treat larger position arguments as this one.
+constexpr double maxSearchPosition = INT16_MAX;
+
+double factorial(double n) {
+  constexpr int largestThatFitsDouble = 170;
+  if (n < 1 || n > largestThatFitsDouble || n != std::floor(n)) return nullNumber;
+
   long double product = 1;
-  for (int i = 2; i <= int(x); i++) product *= i;
+  for (int factor = 2; factor <= int(n); factor++) product *= factor;
   return double(product);
 }
-double randomUpTo(double most) { return most > 0 ? std::ceil(std::rand() % 32768 / 32768.0 * most) : nullNumber; }
 
-// Halves go away from zero, and so does a value that is a half but for its last bits: 2.675 gives 2.68.
+// The result is a whole number from 1 to `limit`, or very rarely 0.
+double randomUpTo(double limit) {
+  constexpr int steps = 32768;
+  return limit > 0 ? std::ceil(double(std::rand() % steps) / steps * limit) : nullNumber;
+}
+
+// Rounds halves away from zero. Raising the last bit of the mantissa makes 2.675, which is stored as slightly less, give 2.68.
 double roundTo(double x, double places) {
-  const double power = std::pow(10, places);
+  constexpr double lastBit = 1e-16;
+  const double scale = std::pow(10, places);
   const double sign = x < 0 ? -1 : 1;
   int exponent = 0;
-  const double mantissa = std::frexp(std::fabs(x * power) + 0.5, &exponent);
-  return sign * std::floor(std::ldexp(mantissa + 1e-16, exponent)) / power;
+  const double mantissa = std::frexp(std::fabs(x * scale) + 0.5, &exponent);
+  return sign * std::floor(std::ldexp(mantissa + lastBit, exponent)) / scale;
 }
-double truncateTo(double x, double places) {
-  const double power = std::pow(10, places), scaled = x * power;
-  return (scaled >= 0 ? std::floor(scaled + 5e-15) : std::ceil(scaled - 5e-15)) / power;
-}
-double colorPart(double x) { return double(std::llround(std::fmod(std::trunc(x), 4294967296.0)) & 255); }
 
-// The number at the beginning of a text, 0 when there is none.
-double leadingNumber(Text text) {
-  const auto first = text.find_first_not_of(" \t\r\n+");
-  double value = 0;
-  if (first != Text::npos && (std::isdigit(static_cast<unsigned char>(text[first])) || text[first] == '-' || text[first] == '.')) {
-    std::from_chars(text.data() + first, text.data() + text.size(), value);
-  }
-  return std::isfinite(value) ? value : 0;
+// Cuts the decimal digits that the user sees. Scaling alone would be wrong, because 4.35 * 100 is slightly less than 435.
+double truncateTo(double x, double places) {
+  constexpr double tolerance = 5e-15;
+  constexpr double maxDecimalPlaces = 400;
+  const double scale = std::pow(10, places);
+  const double scaled = std::fabs(x * scale);
+
+  // A result of arithmetic such as 0.1 + 0.7, whose digits are 0.7999999999999999, counts as the number that it narrowly misses.
+  const bool isNarrowMiss = std::floor(scaled + tolerance) > std::floor(scaled);
+  if (isNarrowMiss || !std::isfinite(x) || places != std::trunc(places)) return std::copysign(std::floor(scaled + tolerance), x) / scale;
+
+  Digits digits(x);
+  digits.truncate(digits.pointPosition + int(std::clamp(places, -maxDecimalPlaces, maxDecimalPlaces)));
+  return digits.toDouble();
 }
-double anyNumber(Text text) {
-  const auto whole = parseUserNumber(text);
-  return whole ? *whole : leadingNumber(text);
+
+// Only the low eight bits of each component count.
+double rgbColor(double red, double green, double blue) {
+  const auto lowByte = [](double component) { return std::llround(std::fmod(std::trunc(component), 256)) & 0xFF; };
+  return double(lowByte(red) | lowByte(green) << 8 | lowByte(blue) << 16);
 }
-double longNumber(Text text, double low, double high) {
-  const auto plain = normalizeUserNumber(text);
-  if (!plain) return 0;
-  if (plain->find_first_of(".eE") != std::string::npos) return nullNumber;
-  const double value = leadingNumber(*plain);
-  return value < low || value > high ? 0 : value;
+
+// NUMBER also accepts a text that merely begins with a number.
+double parseLeniently(Text text) {
+  const auto number = parseUserNumber(text);
+  return number ? *number : parseLeadingNumber(text);
+}
+
+// LONG and INTEGER return null for a number with a fraction or an exponent, but 0 for one out of range and for any other text.
+double parseWholeNumber(Text text, double min, double max) {
+  const auto literal = normalizeUserNumber(text);
+  if (!literal) return 0;
+  if (literal->find_first_of(".eE") != std::string::npos) return nullNumber;
+
+  const double value = parseLeadingNumber(*literal);
+  return value < min || value > max ? 0 : value;
+}
+
+// Converts a byte offset to a character position from 1, and npos to 0.
+double characterPosition(Text text, std::size_t offset) {
+  return offset == Text::npos ? 0 : double(mbcs::charCount(text.substr(0, offset)) + 1);
 }
 
 double firstPosition(Text text, Text searched, std::optional<double> start) {
-  const double from = start ? std::min(std::trunc(*start), 32767.0) : 1;
-  const std::size_t skipped = mbcs::charsToBytes(text, from > 1 ? std::size_t(from) - 1 : 0);
-  if (searched.empty() || skipped >= text.size()) return 0;
-  const std::size_t found = mbcs::find(text, searched, skipped);
-  return found == Text::npos ? 0 : double(mbcs::charCount(text.substr(0, found)) + 1);
+  const double first = std::min(start.value_or(1), maxSearchPosition);
+  const std::size_t offset = mbcs::charsToBytes(text, first > 1 ? std::size_t(first) - 1 : 0);
+  if (searched.empty() || offset >= text.size()) return 0;
+  return characterPosition(text, mbcs::find(text, searched, offset));
 }
+
+// Only occurrences that lie wholly within the first `limit` characters count.
 double lastPosition(Text text, Text searched, std::optional<double> limit) {
-  if (limit) text = text.substr(0, *limit >= 1 ? mbcs::charsToBytes(text, std::size_t(std::min(*limit, 32767.0))) : 0);
   if (searched.empty()) return 0;
+  if (limit) text = text.substr(0, *limit >= 1 ? mbcs::charsToBytes(text, std::size_t(std::min(*limit, maxSearchPosition))) : 0);
+
   std::size_t last = Text::npos;
-  for (std::size_t at = 0; at < text.size() && (at = mbcs::find(text, searched, at)) != Text::npos; at += mbcs::charSize(text, at))
-    last = at;
-  return last == Text::npos ? 0 : double(mbcs::charCount(text.substr(0, last)) + 1);
+  std::size_t found = mbcs::find(text, searched, 0);
+  while (found != Text::npos) {
+    last = found;
+    const std::size_t next = found + mbcs::charSize(text, found);
+    found = next < text.size() ? mbcs::find(text, searched, next) : Text::npos;
+  }
+  return characterPosition(text, last);
 }
 
 constexpr OperationRow numberTable[] = {
@@ -81,21 +124,21 @@ constexpr OperationRow numberTable[] = {
     {"exp", OpCode::exp, [](double x) -> double { return std::exp(x); }},
     {"fact", OpCode::fact, [](double x) -> double { return factorial(x); }},
     {"int", OpCode::floor, [](double x) -> double { return std::floor(x); }},
-    {"integer", OpCode::integerFromText, [](Text text) -> double { return longNumber(text, -32768, 32767); }},
+    {"integer", OpCode::integerFromText, [](Text text) -> double { return parseWholeNumber(text, INT16_MIN, INT16_MAX); }},
     {"lastpos", OpCode::lastPos,
      [](Text text, Text searched, std::optional<double> limit) -> double { return lastPosition(text, searched, limit); }},
     {"len", OpCode::len, [](Text text) -> double { return double(text.size()); }},
     {"log", OpCode::log, [](double x) -> double { return std::log(x); }},
     {"logten", OpCode::logTen, [](double x) -> double { return std::log10(x); }},
-    {"long", OpCode::longFromText, [](Text text) -> double { return longNumber(text, -2147483648.0, 2147483647.0); }},
+    {"long", OpCode::longFromText, [](Text text) -> double { return parseWholeNumber(text, INT32_MIN, INT32_MAX); }},
     {"mod", OpCode::mod, [](double a, double b) -> double { return std::fmod(a, b); }},
-    {"number", OpCode::numberFromText, [](Text text) -> double { return anyNumber(text); }},
-    {"pi", OpCode::pi, [](double x) -> double { return x * 3.141592653589793; }},
+    {"number", OpCode::numberFromText, [](Text text) -> double { return parseLeniently(text); }},
+    {"pi", OpCode::pi, [](double x) -> double { return x * std::numbers::pi; }},
     {"pos", OpCode::pos,
      [](Text text, Text searched, std::optional<double> start) -> double { return firstPosition(text, searched, start); }},
-    {"rand", OpCode::rand, [](double most) -> double { return randomUpTo(most); }},
+    {"rand", OpCode::rand, [](double limit) -> double { return randomUpTo(limit); }},
     {"real", OpCode::realFromText, [](Text text) -> double { return parseUserNumber(text).value_or(0); }},
-    {"rgb", OpCode::rgb, [](double r, double g, double b) -> double { return colorPart(r) + 256 * colorPart(g) + 65536 * colorPart(b); }},
+    {"rgb", OpCode::rgb, [](double r, double g, double b) -> double { return rgbColor(r, g, b); }},
     {"round", OpCode::round, [](double x, double places) -> double { return roundTo(x, places); }},
     {"sign", OpCode::sign, [](double x) -> double { return (x > 0) - (x < 0); }},
     {"sin", OpCode::sin, [](double x) -> double { return std::sin(x); }},

@@ -1,3 +1,10 @@
+// The operators. Their precedence and syntax are defined in parser.cpp.
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "hostapi/text.h"
 #include "vantile/expr/compare.h"
 #include "vantile/expr/formatting.h"
 #include "vantile/expr/operations/like.h"
@@ -9,19 +16,24 @@ using namespace vm;
 
 namespace {
 
-double power(double a, double b) {
-  if (a >= 0 || b <= 0 || b >= 1) return std::pow(a, b);
-  const double root = 1 / b;  // an odd root of a negative number is real
-  return std::fmod(std::fabs(root), 2) == 1 ? -std::pow(-a, b) : nullNumber;
+// Unlike std::pow, this finds the odd roots of negative numbers: (-8) ^ (1 / 3) is -2. Their other roots are null.
+double power(double base, double exponent) {
+  const bool isRootOfNegative = !(base >= 0 || exponent <= 0 || exponent >= 1);
+  if (!isRootOfNegative) return std::pow(base, exponent);
+
+  const bool isOddRoot = std::fmod(1 / exponent, 2) == 1;
+  return isOddRoot ? -std::pow(-base, exponent) : nullNumber;
 }
 
+// The first operand of an IN node is the tested value, and the others are the list.
 template <class T>
-bool isAmong(const Expression& list, Evaluation& at) {  // the first part against all others
-  const T value = ValueTraits<T>::of(*list.operands[0], at);
-  if (ValueTraits<T>::isNull(value)) return false;
-  return std::any_of(list.operands.begin() + 1, list.operands.end(), [&](const ExpressionPtr& part) {
-    const T item = ValueTraits<T>::of(*part, at);
-    return !ValueTraits<T>::isNull(item) && isEqual(value, item);
+bool isAmong(const Expression& node, Evaluation& eval) {
+  const T tested = ValueTraits<T>::of(*node.operands[0], eval);
+  if (ValueTraits<T>::isNull(tested)) return false;
+
+  return std::any_of(node.operands.begin() + 1, node.operands.end(), [&](const ExpressionPtr& operand) {
+    const T item = ValueTraits<T>::of(*operand, eval);
+    return !ValueTraits<T>::isNull(item) && isEqual(tested, item);
   });
 }
 
@@ -32,9 +44,11 @@ constexpr OperationRow operatorTable[] = {
     {"-", OpCode::subtract, [](double a, double b) -> double { return a - b; }},
     {"+", OpCode::add, [](double a, double b) -> double { return a + b; }},
     {"+", OpCode::concatenate,
-     [](Evaluation& at, Lazy<Text> a, const Expression& b) -> Text { return concatenateOperands(a.expression, b, at); }},
+     [](Evaluation& eval, Lazy<Text> a, const Expression& b) -> Text { return concatenateOperands(a.expression, b, eval); }},
     {"+", OpCode::concatenate,
-     [](Evaluation& at, const Expression& a, Lazy<Text> b) -> Text { return concatenateOperands(a, b.expression, at); }},
+     [](Evaluation& eval, const Expression& a, Lazy<Text> b) -> Text { return concatenateOperands(a, b.expression, eval); }},
+
+    // The unary minus has a name of its own, because it must not be an overload of subtraction.
     {"negative", OpCode::negate, [](double x) -> double { return -x; }},
 
     {"<", OpCode::numberLess, [](double a, double b) -> bool { return a < b; }},
@@ -62,16 +76,16 @@ constexpr OperationRow operatorTable[] = {
     {">", OpCode::dateGreater, [](Date a, Date b) -> bool { return compareOperands(a, b) > 0; }},
     {">=", OpCode::dateGreaterOrEqual, [](Date a, Date b) -> bool { return compareOperands(a, b) >= 0; }},
 
-    {"and", OpCode::logicalAnd, [](Evaluation& at, Lazy<bool> a, Lazy<bool> b) -> bool { return a(at) && b(at); }},
-    {"or", OpCode::logicalOr, [](Evaluation& at, Lazy<bool> a, Lazy<bool> b) -> bool { return a(at) || b(at); }},
+    {"and", OpCode::logicalAnd, [](Evaluation& eval, Lazy<bool> a, Lazy<bool> b) -> bool { return a(eval) && b(eval); }},
+    {"or", OpCode::logicalOr, [](Evaluation& eval, Lazy<bool> a, Lazy<bool> b) -> bool { return a(eval) || b(eval); }},
     {"not", OpCode::logicalNot, [](bool x) -> bool { return !x; }},
 
     {"like", OpCode::like,
      [](Text text, Text pattern, std::optional<Text> escape) -> bool { return matchesLikePattern(text, pattern, escape); }},
-    {"in", OpCode::inNumber, [](Evaluation& at, ThisNode list, Lazy<double>) -> bool { return isAmong<double>(list.node, at); }},
-    {"in", OpCode::inText, [](Evaluation& at, ThisNode list, Lazy<Text>) -> bool { return isAmong<Text>(list.node, at); }},
-    {"in", OpCode::inDate, [](Evaluation& at, ThisNode list, Lazy<Date>) -> bool { return isAmong<Date>(list.node, at); }},
-    {"in", OpCode::inTime, [](Evaluation& at, ThisNode list, Lazy<Time>) -> bool { return isAmong<Time>(list.node, at); }},
+    {"in", OpCode::inNumber, [](Evaluation& eval, ThisNode self, Lazy<double>) -> bool { return isAmong<double>(self.node, eval); }},
+    {"in", OpCode::inText, [](Evaluation& eval, ThisNode self, Lazy<Text>) -> bool { return isAmong<Text>(self.node, eval); }},
+    {"in", OpCode::inDate, [](Evaluation& eval, ThisNode self, Lazy<Date>) -> bool { return isAmong<Date>(self.node, eval); }},
+    {"in", OpCode::inTime, [](Evaluation& eval, ThisNode self, Lazy<Time>) -> bool { return isAmong<Time>(self.node, eval); }},
     {"between", OpCode::betweenNumber, [](double x, double low, double high) -> bool { return low <= x && x <= high; }},
     {"between", OpCode::betweenText, [](Text x, Text low, Text high) -> bool { return !isLess(x, low) && !isLess(high, x); }},
     {"between", OpCode::betweenDate, [](Date x, Date low, Date high) -> bool { return !isLess(x, low) && !isLess(high, x); }},

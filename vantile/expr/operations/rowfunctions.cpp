@@ -1,53 +1,66 @@
+// IF and ISNULL, and the functions that ask about rows and pages.
+
+#include <optional>
+#include <string>
+
 #include "vantile/expr/operations/table.h"
 
 namespace vn {
 
 namespace {
 
-bool isPresent(Evaluation& at, RowNumber row) { return row.number >= 0 && row.number < at.rows().rowCount(); }
+bool rowExists(Evaluation& eval, long row) { return row >= 0 && row < eval.rows().rowCount(); }
 
-double currentRowNumber(Evaluation& at) {
-  const long row = at.layout().currentRow();
-  return isPresent(at, {row}) ? double(row + 1) : nullNumber;
+double currentRowNumber(Evaluation& eval) {
+  const long row = eval.layout().currentRow();
+  return rowExists(eval, row) ? double(row + 1) : nullNumber;
+}
+
+std::optional<std::string> lookupDisplay(Evaluation& eval, const Expression& column) {
+  const long row = eval.row() + column.rowOffset;
+  return rowExists(eval, row) ? eval.layout().lookupDisplay(row, column.index) : std::nullopt;
 }
 
 constexpr OperationRow rowTable[] = {
-    {"currentrow", OpCode::currentRow, [](Evaluation& at) -> double { return currentRowNumber(at); }},
-    {"getrow", OpCode::getRow, [](Evaluation& at, ThisNode x) -> double { return double(at.row() + x.node.rowOffset + 1); }},
+    {"currentrow", OpCode::currentRow, [](Evaluation& eval) -> double { return currentRowNumber(eval); }},
+    {"getrow", OpCode::getRow, [](Evaluation& eval, ThisNode self) -> double { return double(eval.row() + self.node.rowOffset + 1); }},
     {"if", OpCode::ifText,
-     [](Evaluation& at, bool test, Lazy<Text> a, SameTypeAsPrevious b) -> Text { return (test ? a.expression : b.expression).text(at); }},
-    {"if", OpCode::ifBitmap, [](bool, Lazy<Bitmap>, SameTypeAsPrevious) -> std::monostate { return {}; }},
+     [](Evaluation& eval, bool condition, Lazy<Text> a, SameTypeAsPrevious b) -> Text {
+       return (condition ? a.expression : b.expression).text(eval);
+     }},
+    // An IF between bitmaps parses, but has no type that an attribute accepts.
+    {"if", OpCode::ifBitmap, [](bool, Lazy<Bitmap>, SameTypeAsPrevious) -> NoValue { return {}; }},
     {"if", OpCode::ifDate,
-     [](Evaluation& at, bool test, Lazy<Date> a, SameTypeAsPrevious b) -> Date {
-       return {(test ? a.expression : b.expression).dateTime(at)};
+     [](Evaluation& eval, bool condition, Lazy<Date> a, SameTypeAsPrevious b) -> Date {
+       return {(condition ? a.expression : b.expression).dateTime(eval)};
      }},
     {"if", OpCode::ifTime,
-     [](Evaluation& at, bool test, Lazy<Time> a, SameTypeAsPrevious b) -> Time {
-       return {(test ? a.expression : b.expression).dateTime(at)};
+     [](Evaluation& eval, bool condition, Lazy<Time> a, SameTypeAsPrevious b) -> Time {
+       return {(condition ? a.expression : b.expression).dateTime(eval)};
      }},
     {"if", OpCode::ifNumber,
-     [](Evaluation& at, bool test, const Expression& a, SameTypeAsPrevious b) -> double { return (test ? a : b.expression).number(at); }},
-    {"isnull", OpCode::isNullText, [](Evaluation& at, Lazy<Text> x) -> bool { return isNull(x(at)); }},
-    {"isnull", OpCode::isNullDateTime, [](Evaluation& at, Lazy<Date> x) -> bool { return !hasDate(x(at)) && !hasTime(x(at)); }},
-    {"isnull", OpCode::isNullDateTime, [](Evaluation& at, Lazy<Time> x) -> bool { return !hasDate(x(at)) && !hasTime(x(at)); }},
-    {"isnull", OpCode::isNullNumber, [](Evaluation& at, const Expression& x) -> bool { return isNull(x.number(at)); }},
-    {"isrowmodified", OpCode::isRowModified,
-     [](Evaluation& at, RowNumber row) -> bool { return isPresent(at, row) && at.rows().isModified(row.number); }},
-    {"isrownew", OpCode::isRowNew, [](Evaluation& at, RowNumber row) -> bool { return isPresent(at, row) && at.rows().isNew(row.number); }},
-    {"isselected", OpCode::isSelected,
-     [](Evaluation& at, RowNumber row) -> bool { return isPresent(at, row) && at.layout().isSelected(row.number); }},
-    {"lookupdisplay", OpCode::lookupDisplay,
-     [](Evaluation& at, ColumnOperand x) -> std::optional<std::string> {
-       const long row = at.row() + x.column.rowOffset;
-       return isPresent(at, {row}) ? at.layout().lookupDisplay(row, x.column.index) : std::nullopt;
+     [](Evaluation& eval, bool condition, const Expression& a, SameTypeAsPrevious b) -> double {
+       return (condition ? a : b.expression).number(eval);
      }},
-    {"page", OpCode::page, [](Evaluation& at) -> double { return at.layout().page(at.row()); }},
-    {"pageacross", OpCode::pageAcross, [](Evaluation& at) -> double { return at.layout().pageAcross(); }},
-    {"pagecount", OpCode::pageCount, [](Evaluation& at) -> double { return at.layout().pageCount(at.row()); }},
-    {"pagecountacross", OpCode::pageCountAcross, [](Evaluation& at) -> double { return at.layout().pageCountAcross(); }},
-    {"rowcount", OpCode::rowCount, [](Evaluation& at) -> double { return double(at.rows().rowCount()); }},
+    {"isnull", OpCode::isNullText, [](Evaluation& eval, Lazy<Text> x) -> bool { return isNull(x(eval)); }},
+    {"isnull", OpCode::isNullDateTime, [](Evaluation& eval, Lazy<Date> x) -> bool { return !hasDate(x(eval)) && !hasTime(x(eval)); }},
+    {"isnull", OpCode::isNullDateTime, [](Evaluation& eval, Lazy<Time> x) -> bool { return !hasDate(x(eval)) && !hasTime(x(eval)); }},
+    {"isnull", OpCode::isNullNumber, [](Evaluation& eval, const Expression& x) -> bool { return isNull(x.number(eval)); }},
+    {"isrowmodified", OpCode::isRowModified,
+     [](Evaluation& eval, RowNumber row) -> bool { return rowExists(eval, row.index) && eval.rows().isModified(row.index); }},
+    {"isrownew", OpCode::isRowNew,
+     [](Evaluation& eval, RowNumber row) -> bool { return rowExists(eval, row.index) && eval.rows().isNew(row.index); }},
+    {"isselected", OpCode::isSelected,
+     [](Evaluation& eval, RowNumber row) -> bool { return rowExists(eval, row.index) && eval.layout().isSelected(row.index); }},
+    {"lookupdisplay", OpCode::lookupDisplay,
+     [](Evaluation& eval, ColumnOperand operand) -> std::optional<std::string> { return lookupDisplay(eval, operand.column); }},
+    {"page", OpCode::page, [](Evaluation& eval) -> double { return eval.layout().page(eval.row()); }},
+    {"pageacross", OpCode::pageAcross, [](Evaluation& eval) -> double { return eval.layout().pageAcross(); }},
+    {"pagecount", OpCode::pageCount, [](Evaluation& eval) -> double { return eval.layout().pageCount(eval.row()); }},
+    {"pagecountacross", OpCode::pageCountAcross, [](Evaluation& eval) -> double { return eval.layout().pageCountAcross(); }},
+    {"rowcount", OpCode::rowCount, [](Evaluation& eval) -> double { return double(eval.rows().rowCount()); }},
     {"rowheight", OpCode::rowHeight,
-     [](Evaluation& at) -> double { return isPresent(at, {at.row()}) ? at.layout().rowHeight(at.row()) : nullNumber; }},
+     [](Evaluation& eval) -> double { return rowExists(eval, eval.row()) ? eval.layout().rowHeight(eval.row()) : nullNumber; }},
 };
 
 }  // namespace

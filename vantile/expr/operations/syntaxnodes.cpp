@@ -1,3 +1,11 @@
+// The operations that are neither operators nor built-in functions: references, literals, CASE, host calls and lists. The parser finds them
+// by their code or kind, so their names only help when debugging.
+
+#include <algorithm>
+#include <cstddef>
+#include <optional>
+#include <string>
+
 #include "vantile/expr/compare.h"
 #include "vantile/expr/operations/hostfunctions.h"
 #include "vantile/expr/operations/table.h"
@@ -6,33 +14,19 @@ namespace vn {
 
 namespace {
 
+// Returns whether the subject of a CASE, which is not null, passes one of the tests after a WHEN. A null value in the test fails.
 template <class T>
-T column(Evaluation& at, ThisNode x) {
-  return ValueTraits<T>::of(at.cell(x.node));
-}
-template <class T>
-OwnedCell<T> argument(Evaluation& at, ThisNode x) {
-  return {at.rows().retrievalArgument(x.node.index)};
-}
-template <class T>
-T field(Evaluation& at, ThisNode x) {
-  const Evaluation::Field field(at, x.node.name);
-  return field.expression() ? ValueTraits<T>::of(*field.expression(), at) : ValueTraits<T>::null();
-}
-
-// CASE: its parts are the subject, a list of tests and a result for each WHEN, and the result of ELSE if there is one.
-template <class T>
-bool isMet(const Expression& test, const T& subject, Evaluation& at) {
-  const bool isRange = test.operation->code == OpCode::whenRange,
-             isComparison = test.operation->code >= OpCode::whenEqual && test.operation->code <= OpCode::whenNotEqual;
-  const T value = ValueTraits<T>::of(isRange || isComparison ? *test.operands[0] : test, at);
+bool passesWhenTest(const Expression& test, const T& subject, Evaluation& eval) {
+  const bool isPlainValue = test.kind() != NodeKind::whenTest;
+  const T value = ValueTraits<T>::of(isPlainValue ? test : *test.operands[0], eval);
   if (ValueTraits<T>::isNull(value)) return false;
-  if (isRange) {
-    if (isLess(subject, value)) return false;
-    const T high = ValueTraits<T>::of(*test.operands[1], at);
-    return !ValueTraits<T>::isNull(high) && !isLess(high, subject);
-  }
-  switch (test.operation->code) {
+
+  switch (test.code()) {
+    case OpCode::whenRange: {
+      if (isLess(subject, value)) return false;
+      const T high = ValueTraits<T>::of(*test.operands[1], eval);
+      return !ValueTraits<T>::isNull(high) && !isLess(high, subject);
+    }
     case OpCode::whenGreaterOrEqual:
       return !isLess(subject, value);
     case OpCode::whenGreater:
@@ -47,94 +41,119 @@ bool isMet(const Expression& test, const T& subject, Evaluation& at) {
       return isEqual(subject, value);
   }
 }
+
+// Returns the result expression that a CASE selects, or null. The operands of the node are the subject, which has type T, then a list of
+// tests and a result for each WHEN, and last the result of ELSE if there is one.
 template <class T>
-const Expression* chosen(const Expression& node, Evaluation& at) {
-  const auto& parts = node.operands;
-  const T subject = ValueTraits<T>::of(*parts[0], at);
-  std::size_t when = 1;
-  for (; when + 1 < parts.size(); when += 2) {
-    const auto& tests = parts[when]->operands;
-    if (ValueTraits<T>::isNull(subject)) continue;
-    if (std::any_of(tests.begin(), tests.end(), [&](const ExpressionPtr& test) { return isMet(*test, subject, at); })) {
-      return parts[when + 1].get();
+const Expression* selectCaseResultBy(const Expression& node, Evaluation& eval) {
+  const auto& operands = node.operands;
+  const T subject = ValueTraits<T>::of(*operands[0], eval);
+  const auto passes = [&](const ExpressionPtr& test) { return passesWhenTest(*test, subject, eval); };
+
+  if (!ValueTraits<T>::isNull(subject)) {
+    for (std::size_t when = 1; when + 1 < operands.size(); when += 2) {
+      if (std::ranges::any_of(operands[when]->operands, passes)) return operands[when + 1].get();
     }
   }
-  return when < parts.size() ? parts[when].get() : nullptr;
+  const bool hasElse = operands.size() % 2 == 0;
+  return hasElse ? operands.back().get() : nullptr;
 }
-template <class T>
-T chosenValue(Evaluation& at, ThisNode x) {
-  const Expression* result = nullptr;
-  switch (x.node.operands[0]->type()) {
+
+const Expression* selectCaseResult(const Expression& node, Evaluation& eval) {
+  switch (node.operands[0]->type()) {
     case ResultType::number:
-      result = chosen<double>(x.node, at);
-      break;
+      return selectCaseResultBy<double>(node, eval);
     case ResultType::text:
-      result = chosen<Text>(x.node, at);
-      break;
+      return selectCaseResultBy<Text>(node, eval);
     case ResultType::date:
-      result = chosen<Date>(x.node, at);
-      break;
+      return selectCaseResultBy<Date>(node, eval);
     case ResultType::time:
-      result = chosen<Time>(x.node, at);
-      break;
+      return selectCaseResultBy<Time>(node, eval);
     default:
-      break;
+      return nullptr;
   }
-  return result ? ValueTraits<T>::of(*result, at) : ValueTraits<T>::null();
 }
 
-constexpr auto none = []() -> std::monostate { return {}; };  // only the node around it knows what to do
+template <class T>
+T evaluateCase(const Expression& node, Evaluation& eval) {
+  const Expression* result = selectCaseResult(node, eval);
+  return result ? ValueTraits<T>::of(*result, eval) : ValueTraits<T>::null();
+}
 
-constexpr OperationRow nodeTable[] = {
-    {"column", OpCode::columnNumber, [](Evaluation& at, ThisNode x) -> double { return column<double>(at, x); }},
-    {"column", OpCode::columnText, [](Evaluation& at, ThisNode x) -> Text { return column<Text>(at, x); }},
-    {"column", OpCode::columnDate, [](Evaluation& at, ThisNode x) -> Date { return column<Date>(at, x); }},
-    {"column", OpCode::columnTime, [](Evaluation& at, ThisNode x) -> Time { return column<Time>(at, x); }},
-    {"literal", OpCode::literalNumber, [](ThisNode x) -> double { return x.node.numberValue; }},
-    {"literal", OpCode::literalText, [](ThisNode x) -> Text { return x.node.name; }},
-    {"literal", OpCode::literalDate, [](ThisNode x) -> Date { return {x.node.dateTimeValue}; }},
-    {"literal", OpCode::literalTime, [](ThisNode x) -> Time { return {x.node.dateTimeValue}; }},
-    {"argument", OpCode::argumentNumber, [](Evaluation& at, ThisNode x) -> OwnedCell<double> { return argument<double>(at, x); }},
-    {"argument", OpCode::argumentText, [](Evaluation& at, ThisNode x) -> OwnedCell<Text> { return argument<Text>(at, x); }},
-    {"argument", OpCode::argumentDate, [](Evaluation& at, ThisNode x) -> OwnedCell<Date> { return argument<Date>(at, x); }},
-    {"argument", OpCode::argumentTime, [](Evaluation& at, ThisNode x) -> OwnedCell<Time> { return argument<Time>(at, x); }},
-    {"field", OpCode::computedFieldNumber, [](Evaluation& at, ThisNode x) -> double { return field<double>(at, x); }},
-    {"field", OpCode::computedFieldText, [](Evaluation& at, ThisNode x) -> Text { return field<Text>(at, x); }},
-    {"field", OpCode::computedFieldDate, [](Evaluation& at, ThisNode x) -> Date { return field<Date>(at, x); }},
-    {"field", OpCode::computedFieldTime, [](Evaluation& at, ThisNode x) -> Time { return field<Time>(at, x); }},
+constexpr auto evaluatedByParent = []() -> NoValue { return {}; };
 
-    {"case", OpCode::caseNumber, [](Evaluation& at, ThisNode x) -> double { return chosenValue<double>(at, x); }},
-    {"case", OpCode::caseText, [](Evaluation& at, ThisNode x) -> Text { return chosenValue<Text>(at, x); }},
-    {"case", OpCode::caseDate, [](Evaluation& at, ThisNode x) -> Date { return chosenValue<Date>(at, x); }},
-    {"case", OpCode::caseTime, [](Evaluation& at, ThisNode x) -> Time { return chosenValue<Time>(at, x); }},
+constexpr OperationRow syntaxTable[] = {
+    {"column", OpCode::columnNumber, NodeKind::column,
+     [](Evaluation& eval, ThisNode self) -> double { return ValueTraits<double>::of(eval.cell(self.node)); }},
+    {"column", OpCode::columnText, NodeKind::column,
+     [](Evaluation& eval, ThisNode self) -> Text { return ValueTraits<Text>::of(eval.cell(self.node)); }},
+    {"column", OpCode::columnDate, NodeKind::column,
+     [](Evaluation& eval, ThisNode self) -> Date { return ValueTraits<Date>::of(eval.cell(self.node)); }},
+    {"column", OpCode::columnTime, NodeKind::column,
+     [](Evaluation& eval, ThisNode self) -> Time { return ValueTraits<Time>::of(eval.cell(self.node)); }},
 
-    {"external", OpCode::hostCallNumber, [](Evaluation& at, ThisNode x) -> double { return callHostForNumber(x.node, at); }},
-    {"external", OpCode::hostCallText,
-     [](Evaluation& at, ThisNode x) -> std::optional<std::string> { return callHostForText(x.node, at); }},
-    {"external", OpCode::hostCallDate, [](Evaluation& at, ThisNode x) -> Date { return {callHostForDateTime(x.node, at)}; }},
-    {"external", OpCode::hostCallTime, [](Evaluation& at, ThisNode x) -> Time { return {callHostForDateTime(x.node, at)}; }},
-    {"external", OpCode::hostCallBoolean, [](Evaluation& at, ThisNode x) -> bool { return callHostForBoolean(x.node, at); }},
+    {"literal", OpCode::literalNumber, NodeKind::literal, [](ThisNode self) -> double { return self.node.numberValue; }},
+    {"literal", OpCode::literalText, NodeKind::literal, [](ThisNode self) -> Text { return self.node.name; }},
+    {"literal", OpCode::literalDate, NodeKind::literal, [](ThisNode self) -> Date { return {self.node.dateTimeValue}; }},
+    {"literal", OpCode::literalTime, NodeKind::literal, [](ThisNode self) -> Time { return {self.node.dateTimeValue}; }},
 
-    // An item of a list: its expression, with the text that it was written as.
-    {"item", OpCode::itemNumber, [](double value) -> double { return value; }},
-    {"item", OpCode::itemText, [](Text value) -> Text { return value; }},
-    {"item", OpCode::itemBoolean, [](bool value) -> bool { return value; }},
-    {"item", OpCode::itemDate, [](Lazy<Date> value, Evaluation& at) -> Date { return value(at); }},
-    {"item", OpCode::itemTime, [](Time value) -> Time { return value; }},
+    {"argument", OpCode::argumentNumber, NodeKind::retrievalArgument,
+     [](Evaluation& eval, ThisNode self) -> OwnedCell<double> { return {eval.rows().retrievalArgument(self.node.index)}; }},
+    {"argument", OpCode::argumentText, NodeKind::retrievalArgument,
+     [](Evaluation& eval, ThisNode self) -> OwnedCell<Text> { return {eval.rows().retrievalArgument(self.node.index)}; }},
+    {"argument", OpCode::argumentDate, NodeKind::retrievalArgument,
+     [](Evaluation& eval, ThisNode self) -> OwnedCell<Date> { return {eval.rows().retrievalArgument(self.node.index)}; }},
+    {"argument", OpCode::argumentTime, NodeKind::retrievalArgument,
+     [](Evaluation& eval, ThisNode self) -> OwnedCell<Time> { return {eval.rows().retrievalArgument(self.node.index)}; }},
 
-    {"list", OpCode::list, none},
-    {"tests", OpCode::whenList, none},
-    {"to", OpCode::whenRange, none},
-    {"=", OpCode::whenEqual, none},
-    {">=", OpCode::whenGreaterOrEqual, none},
-    {">", OpCode::whenGreater, none},
-    {"<=", OpCode::whenLessOrEqual, none},
-    {"<", OpCode::whenLess, none},
-    {"<>", OpCode::whenNotEqual, none},
+    {"field", OpCode::computedFieldNumber, NodeKind::computedField,
+     [](Evaluation& eval, ThisNode self) -> double { return eval.computedField(self.node.name).number; }},
+    {"field", OpCode::computedFieldText, NodeKind::computedField,
+     [](Evaluation& eval, ThisNode self) -> Text { return eval.computedField(self.node.name).text; }},
+    {"field", OpCode::computedFieldDate, NodeKind::computedField,
+     [](Evaluation& eval, ThisNode self) -> Date { return {eval.computedField(self.node.name).dateTime}; }},
+    {"field", OpCode::computedFieldTime, NodeKind::computedField,
+     [](Evaluation& eval, ThisNode self) -> Time { return {eval.computedField(self.node.name).dateTime}; }},
+
+    {"case", OpCode::caseNumber, NodeKind::caseExpression,
+     [](Evaluation& eval, ThisNode self) -> double { return evaluateCase<double>(self.node, eval); }},
+    {"case", OpCode::caseText, NodeKind::caseExpression,
+     [](Evaluation& eval, ThisNode self) -> Text { return evaluateCase<Text>(self.node, eval); }},
+    {"case", OpCode::caseDate, NodeKind::caseExpression,
+     [](Evaluation& eval, ThisNode self) -> Date { return evaluateCase<Date>(self.node, eval); }},
+    {"case", OpCode::caseTime, NodeKind::caseExpression,
+     [](Evaluation& eval, ThisNode self) -> Time { return evaluateCase<Time>(self.node, eval); }},
+    {"when", OpCode::whenList, evaluatedByParent},
+    {"to", OpCode::whenRange, NodeKind::whenTest, evaluatedByParent},
+    {"=", OpCode::whenEqual, NodeKind::whenTest, evaluatedByParent},
+    {">=", OpCode::whenGreaterOrEqual, NodeKind::whenTest, evaluatedByParent},
+    {">", OpCode::whenGreater, NodeKind::whenTest, evaluatedByParent},
+    {"<=", OpCode::whenLessOrEqual, NodeKind::whenTest, evaluatedByParent},
+    {"<", OpCode::whenLess, NodeKind::whenTest, evaluatedByParent},
+    {"<>", OpCode::whenNotEqual, NodeKind::whenTest, evaluatedByParent},
+
+    {"host", OpCode::hostCallNumber, NodeKind::hostCall,
+     [](Evaluation& eval, ThisNode self) -> double { return callHostForNumber(self.node, eval); }},
+    {"host", OpCode::hostCallText, NodeKind::hostCall,
+     [](Evaluation& eval, ThisNode self) -> std::optional<std::string> { return callHostForText(self.node, eval); }},
+    {"host", OpCode::hostCallDate, NodeKind::hostCall,
+     [](Evaluation& eval, ThisNode self) -> Date { return {callHostForDateTime(self.node, eval)}; }},
+    {"host", OpCode::hostCallTime, NodeKind::hostCall,
+     [](Evaluation& eval, ThisNode self) -> Time { return {callHostForDateTime(self.node, eval)}; }},
+    {"host", OpCode::hostCallBoolean, NodeKind::hostCall,
+     [](Evaluation& eval, ThisNode self) -> bool { return callHostForBoolean(self.node, eval); }},
+
+    // An item of a list passes on the value of its operand. It exists to hold the source text.
+    {"item", OpCode::itemNumber, NodeKind::listItem, [](double value) -> double { return value; }},
+    {"item", OpCode::itemText, NodeKind::listItem, [](Text value) -> Text { return value; }},
+    {"item", OpCode::itemBoolean, NodeKind::listItem, [](bool value) -> bool { return value; }},
+    {"item", OpCode::itemTime, NodeKind::listItem, [](Time value) -> Time { return value; }},
+    {"item", OpCode::itemDate, NodeKind::listItem, [](Evaluation& eval, Lazy<Date> value) -> Date { return value(eval); }},
+    {"list", OpCode::list, evaluatedByParent},
 };
 
 }  // namespace
 
-const OperationTable syntaxOperations = nodeTable;
+const OperationTable syntaxOperations = syntaxTable;
 
 }  // namespace vn

@@ -1,39 +1,60 @@
 #include "vantile/expr/operations/table.h"
 
+#include <algorithm>
+#include <initializer_list>
 #include <unordered_map>
+#include <vector>
 
 namespace vn {
 
 namespace {
 
-using Index = std::unordered_map<std::string_view, std::vector<const Operation*>>;
+class OverloadIndex {
+ public:
+  OverloadIndex(std::initializer_list<OperationTable> tables) {
+    for (const OperationTable& table : tables) {
+      for (const OperationRow& row : table) overloadsByName_[row.name].push_back(&row);
+    }
+  }
 
-Index indexOf(std::initializer_list<OperationTable> tables) {
-  Index index;
-  for (const OperationTable& table : tables)
-    for (const OperationRow& row : table) index[row.name].push_back(&row);
+  std::span<const Operation* const> find(std::string_view name) const {
+    const auto found = overloadsByName_.find(name);
+    if (found == overloadsByName_.end()) return {};
+    return found->second;
+  }
+
+ private:
+  std::unordered_map<std::string_view, std::vector<const Operation*>> overloadsByName_;
+};
+
+std::unordered_map<OpCode, const Operation*> indexByCode() {
+  std::unordered_map<OpCode, const Operation*> index;
+  for (const OperationTable& table : {operatorOperations, syntaxOperations, numberFunctions, textFunctions, dateFunctions, rowFunctions,
+                                      aggregateFunctions, crosstabFunctions}) {
+    for (const OperationRow& row : table) index.try_emplace(row.code, &row);
+  }
   return index;
-}
-std::span<const Operation* const> find(const Index& index, std::string_view name) {
-  const auto found = index.find(name);
-  return found == index.end() ? std::span<const Operation* const>() : found->second;
 }
 
 }  // namespace
 
 std::span<const Operation* const> functionsNamed(std::string_view lowerName) {
-  static const Index index = indexOf({numberFunctions, textFunctions, dateFunctions, rowFunctions, aggregateFunctions, crosstabFunctions});
-  return find(index, lowerName);
+  static const OverloadIndex index{numberFunctions, textFunctions, dateFunctions, rowFunctions, aggregateFunctions, crosstabFunctions};
+  return index.find(lowerName);
 }
+
 std::span<const Operation* const> operatorsNamed(std::string_view lowerName) {
-  static const Index index = indexOf({operatorOperations});
-  return find(index, lowerName);
+  static const OverloadIndex index{operatorOperations};
+  return index.find(lowerName);
 }
-const Operation& nodeOf(std::string_view name, ResultType result) {
-  static const Index index = indexOf({syntaxOperations});
-  const auto rows = find(index, name);
-  const auto found = std::find_if(rows.begin(), rows.end(), [&](const Operation* row) { return row->resultType == result; });
-  return found == rows.end() ? *rows.front() : **found;
+
+const Operation& operationWithCode(OpCode code) {
+  static const auto index = indexByCode();
+  return *index.at(code);
+}
+
+const Operation& operationOfKind(NodeKind kind, ResultType type) {
+  return *std::ranges::find_if(syntaxOperations, [&](const Operation& row) { return row.kind == kind && row.resultType == type; });
 }
 
 }  // namespace vn

@@ -1,3 +1,12 @@
+// The functions that work on texts. Counts and positions are in characters, from 1, so a double-byte character is never split.
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <optional>
+#include <span>
+#include <string>
+
 #include "hostapi/formats/number.h"
 #include "hostapi/hostcontext.h"
 #include "hostapi/pattern.h"
@@ -6,152 +15,169 @@
 #include "platform/files/paths.h"
 #include "platform/files/profile.h"
 #include "vantile/expr/formatting.h"
+#include "vantile/expr/nesting.h"
 #include "vantile/expr/operations/table.h"
 #include "vantile/record/instance.h"
 
 namespace vn {
 
-using namespace platform;
 using namespace vm;
 
 namespace {
 
-using Kind = DisplayFormat::Kind;
+using FormatKind = DisplayFormat::Kind;
 
-std::size_t countOf(double number) { return number >= 1 ? std::size_t(std::min(number, 2147483647.0)) : 0; }
-Text firstCharacters(Text text, double count) { return text.substr(0, mbcs::charsToBytes(text, countOf(count))); }
-Text withoutFirst(Text text, double count) { return text.substr(mbcs::charsToBytes(text, countOf(count))); }
+std::size_t toCount(double number) { return std::size_t(std::max(toInt(number), 0)); }
+Text firstCharacters(Text text, double count) { return text.substr(0, mbcs::charsToBytes(text, toCount(count))); }
+Text skipCharacters(Text text, double count) { return text.substr(mbcs::charsToBytes(text, toCount(count))); }
 
+// A negative count gives the whole text.
 Text lastCharacters(Text text, double count) {
   if (count <= -1) return text;
-  const std::size_t all = mbcs::charCount(text), wanted = std::min(countOf(count), all);
-  return text.substr(mbcs::charsToBytes(text, all - wanted));
+  const std::size_t length = mbcs::charCount(text);
+  return text.substr(mbcs::charsToBytes(text, length - std::min(toCount(count), length)));
 }
-Text trimLeft(Text text) { return text.substr(std::min(text.find_first_not_of(' '), text.size())); }
 
+// Repeats the text until the result has `count` characters.
 std::optional<std::string> fill(Text text, double count) {
   if (count < 0 || count > maxResultTextLength) return std::nullopt;
-  const std::size_t characters = mbcs::charCount(text), wanted = countOf(count);
-  if (characters == 0) return "";
-  const std::size_t whole = wanted / characters, rest = mbcs::charsToBytes(text, wanted % characters);
-  if (whole * text.size() + rest > maxResultTextLength) return std::nullopt;
-  std::string filled;
-  for (std::size_t i = 0; i < whole; i++) filled += text;
-  return filled.append(text, 0, rest);
+  if (text.empty()) return "";
+
+  const std::size_t length = mbcs::charCount(text);
+  const std::size_t repetitions = toCount(count) / length;
+  const std::size_t remainingBytes = mbcs::charsToBytes(text, toCount(count) % length);
+  if (repetitions * text.size() + remainingBytes > maxResultTextLength) return std::nullopt;
+
+  std::string result;
+  for (std::size_t i = 0; i < repetitions; i++) result += text;
+  return result.append(text, 0, remainingBytes);
 }
+
+// SPACE(0) is one blank, not the empty text.
 std::optional<std::string> space(double count) {
   if (count <= -1 || count > maxResultTextLength) return std::nullopt;
-  return std::string(std::max<std::size_t>(countOf(count), 1), ' ');
+  return std::string(std::max<std::size_t>(toCount(count), 1), ' ');
 }
-std::string replace(Text text, double start, double count, Text by) {
+
+std::string replace(Text text, double start, double count, Text replacement) {
   const Text before = firstCharacters(text, start - 1);
-  return std::string(before).append(by).append(withoutFirst(text.substr(before.size()), count));
+  const Text after = skipCharacters(text.substr(before.size()), count);
+  return std::string(before).append(replacement).append(after);
 }
-std::string character(double code) {
-  const char byte = char(std::llround(std::fmod(std::trunc(code), 256)) & 255);
+
+// Only the low eight bits of the code count, and code 0 gives the empty text.
+std::string characterWithCode(double code) {
+  const char byte = char(std::llround(std::fmod(std::trunc(code), 256)) & 0xFF);
   return byte ? std::string(1, byte) : "";
 }
 
+// Only blanks separate words. Double-byte characters are skipped.
 std::string wordCap(Text text) {
-  std::string out(text);
-  bool isStart = true;
-  for (std::size_t at = 0; at < out.size(); at += mbcs::charSize(text, at)) {
-    if (mbcs::charSize(text, at) == 2) continue;
-    if (out[at] == ' ') {
-      isStart = true;
-    } else {
-      out[at] = char(unsigned(isStart ? mbcs::toUpper(out[at]) : mbcs::toLower(out[at])));
-      isStart = false;
-    }
+  std::string result(text);
+  bool isWordStart = true;
+  for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset)) {
+    if (mbcs::charSize(text, offset) > 1) continue;
+    result[offset] = char(unsigned(isWordStart ? mbcs::toUpper(text[offset]) : mbcs::toLower(text[offset])));
+    isWordStart = text[offset] == ' ';
   }
-  return out;
+  return result;
 }
 
-const DisplayFormat* formatOr(Evaluation& at, Kind kind, Text mask, Text usual) {
-  const DisplayFormat* format = cachedDisplayFormat(at, kind, mask);
-  return format ? format : cachedDisplayFormat(at, kind, usual);
+const DisplayFormat* formatWithFallback(Evaluation& eval, FormatKind kind, Text mask, Text fallbackMask) {
+  const DisplayFormat* format = cachedDisplayFormat(eval, kind, mask);
+  return format ? format : cachedDisplayFormat(eval, kind, fallbackMask);
 }
-std::optional<std::string> numberAsText(Evaluation& at, double value, std::optional<Text> mask) {
+
+// With a mask, STRING formats even a null number or text, because the mask may have a section for null.
+std::optional<std::string> numberToString(Evaluation& eval, double value, std::optional<Text> mask) {
   if (!mask) return isNull(value) ? std::nullopt : std::optional(formatGeneralNumber(value));
-  const DisplayFormat* format = formatOr(at, Kind::number, *mask, "[GENERAL]");
+
+  const DisplayFormat* format = formatWithFallback(eval, FormatKind::number, *mask, defaultGeneralMask);
   return (isNull(value) ? format->formatNull() : format->formatNumber(value)).text;
 }
-std::string dateAsText(Evaluation& at, const Date& value, std::optional<Text> mask) {
-  if (mask) return formatOr(at, Kind::dateTime, *mask, "[SHORTDATE] [TIME]")->formatDateTime(value).text;
-  const bool isMidnight = !hasTime(value) || (!value.hour && !value.minute && !value.second && !value.microseconds);
-  return formatDateTimeWithMask(at, value, isMidnight ? "[GENERAL]" : "[SHORTDATE] [TIME]");
-}
-std::string textAsText(Evaluation& at, Text value, Text mask) {
-  const DisplayFormat* format = cachedDisplayFormat(at, Kind::text, mask);
+
+std::string textToString(Evaluation& eval, Text value, Text mask) {
+  const DisplayFormat* format = cachedDisplayFormat(eval, FormatKind::text, mask);
   if (!format) return std::string(value);
   return (isNull(value) ? format->formatNull() : format->formatText(value)).text;
 }
 
-struct Patterns {
+std::string dateToString(Evaluation& eval, const Date& value, std::optional<Text> mask) {
+  if (mask) return formatWithFallback(eval, FormatKind::dateTime, *mask, defaultDateTimeMask)->formatDateTime(value).text;
+
+  const bool isMidnight = !hasTime(value) || (value.hour == 0 && value.minute == 0 && value.second == 0 && value.microseconds == 0);
+  return formatDateTimeWithMask(eval, value, isMidnight ? defaultGeneralMask : defaultDateTimeMask);
+}
+
+// The pattern is usually the same for all rows, so the last one is cached.
+struct LastMatchPattern {
   std::string source;
   std::optional<MatchPattern> compiled;
 };
-bool matches(Evaluation& at, Text text, Text pattern) {
-  Patterns& last = at.caches.get<Patterns>();
+
+bool matchesPattern(Evaluation& eval, Text text, Text pattern) {
+  LastMatchPattern& last = eval.caches.get<LastMatchPattern>();
   if (!last.compiled || last.source != pattern) last = {std::string(pattern), MatchPattern::compile(pattern)};
   return last.compiled && last.compiled->matches(text);
 }
 
-std::optional<std::string> profileOf(Evaluation& at, Text name) {
-  const HostContext* host = at.vantile().host;
-  return findFile(name, host ? host->searchPath : std::span<const std::string>());
+std::optional<std::string> findProfile(Evaluation& eval, Text fileName) {
+  const HostContext* host = eval.vantile().host;
+  return platform::findFile(fileName, host ? host->searchPath : std::span<const std::string>());
 }
 
 constexpr OperationRow textTable[] = {
     {"bitmap", OpCode::bitmap, [](Text name) -> Bitmap { return {name}; }},
-    {"char", OpCode::character, [](double code) -> std::string { return character(code); }},
+    {"char", OpCode::character, [](double code) -> std::string { return characterWithCode(code); }},
     {"describe", OpCode::describe,
-     [](Evaluation& at, Text request) -> std::optional<std::string> { return at.layout().describe(request); }},
+     [](Evaluation& eval, Text request) -> std::optional<std::string> { return describeFromExpression(eval, request); }},
     {"fill", OpCode::fill, [](Text text, double count) -> std::optional<std::string> { return fill(text, count); }},
     {"gettext", OpCode::getText,
-     [](Evaluation& at) -> std::optional<std::string> { return at.textBeingValidated ? at.textBeingValidated : at.layout().editText(); }},
+     [](Evaluation& eval) -> std::optional<std::string> {
+       return eval.textBeingValidated ? eval.textBeingValidated : eval.layout().editText();
+     }},
     {"isnumber", OpCode::isNumber, [](Text text) -> bool { return isUserNumber(text); }},
     {"left", OpCode::left, [](Text text, double count) -> Text { return firstCharacters(text, count); }},
-    {"lefttrim", OpCode::leftTrim, [](Text text) -> Text { return trimLeft(text); }},
+    {"lefttrim", OpCode::leftTrim, [](Text text) -> Text { return trimLeadingBlanks(text); }},
     {"lower", OpCode::lower, [](Text text) -> std::string { return mbcs::lower(text); }},
-    {"match", OpCode::match, [](Evaluation& at, Text text, Text pattern) -> bool { return matches(at, text, pattern); }},
+    {"match", OpCode::match, [](Evaluation& eval, Text text, Text pattern) -> bool { return matchesPattern(eval, text, pattern); }},
     {"mid", OpCode::mid,
      [](Text text, double start, std::optional<double> count) -> Text {
-       const Text rest = withoutFirst(text, start - 1);
+       const Text rest = skipCharacters(text, start - 1);
        return count ? firstCharacters(rest, *count) : rest;
      }},
     {"profileint", OpCode::profileInt,
-     [](Evaluation& at, Text file, Text section, Text key, double missing) -> double {
-       const int usual = toInt(missing);
-       const auto profile = profileOf(at, file);
-       return profile ? getProfileInt(section, key, usual, *profile) : usual;
+     [](Evaluation& eval, Text file, Text section, Text key, double fallback) -> double {
+       const int wholeFallback = toInt(fallback);
+       const auto profile = findProfile(eval, file);
+       return profile ? platform::getProfileInt(section, key, wholeFallback, *profile) : wholeFallback;
      }},
     {"profilestring", OpCode::profileString,
-     [](Evaluation& at, Text file, Text section, Text key, Text missing) -> std::string {
-       const auto profile = profileOf(at, file);
-       return profile ? getProfileString(section, key, missing, *profile) : std::string(missing);
+     [](Evaluation& eval, Text file, Text section, Text key, Text fallback) -> std::string {
+       const auto profile = findProfile(eval, file);
+       return profile ? platform::getProfileString(section, key, fallback, *profile) : std::string(fallback);
      }},
     {"replace", OpCode::replace,
-     [](Text text, double start, double count, Text by) -> std::string { return replace(text, start, count, by); }},
+     [](Text text, double start, double count, Text replacement) -> std::string { return replace(text, start, count, replacement); }},
     {"right", OpCode::right, [](Text text, double count) -> Text { return lastCharacters(text, count); }},
     {"righttrim", OpCode::rightTrim, [](Text text) -> Text { return trimTrailingBlanks(text); }},
     {"space", OpCode::space, [](double count) -> std::optional<std::string> { return space(count); }},
     {"string", OpCode::stringFromText,
-     [](Evaluation& at, Lazy<Text> value, std::optional<Text> mask) -> Text {
-       const Text text = value(at);
-       return mask ? at.storeText(textAsText(at, text, *mask)) : text;
+     [](Evaluation& eval, Lazy<Text> value, std::optional<Text> mask) -> Text {
+       const Text text = value(eval);
+       return mask ? eval.storeText(textToString(eval, text, *mask)) : text;
      }},
     {"string", OpCode::stringFromDate,
-     [](Evaluation& at, Date value, std::optional<Text> mask) -> std::string { return dateAsText(at, value, mask); }},
+     [](Evaluation& eval, Date value, std::optional<Text> mask) -> std::string { return dateToString(eval, value, mask); }},
     {"string", OpCode::stringFromTime,
-     [](Evaluation& at, Time value, std::optional<Text> mask) -> std::string {
-       return formatOr(at, Kind::dateTime, mask.value_or("[TIME]"), "[TIME]")->formatDateTime(value).text;
+     [](Evaluation& eval, Time value, std::optional<Text> mask) -> std::string {
+       return formatWithFallback(eval, FormatKind::dateTime, mask.value_or(defaultTimeMask), defaultTimeMask)->formatDateTime(value).text;
      }},
     {"string", OpCode::stringFromNumber,
-     [](Evaluation& at, const Expression& value, std::optional<Text> mask) -> std::optional<std::string> {
-       return numberAsText(at, value.number(at), mask);
+     [](Evaluation& eval, const Expression& value, std::optional<Text> mask) -> std::optional<std::string> {
+       return numberToString(eval, value.number(eval), mask);
      }},
-    {"trim", OpCode::trim, [](Text text) -> Text { return trimTrailingBlanks(trimLeft(text)); }},
+    {"trim", OpCode::trim, [](Text text) -> Text { return trimSurroundingBlanks(text); }},
     {"upper", OpCode::upper, [](Text text) -> std::string { return mbcs::upper(text); }},
     {"wordcap", OpCode::wordCap, [](Text text) -> std::string { return wordCap(text); }},
 };

@@ -7,7 +7,7 @@
 #include "mbcs/mbcs.h"
 #include "platform/window/cursor.h"
 #include "platform/window/queue.h"
-#include "vantile/expr/dependents.h"
+#include "vantile/expr/aggregateslots.h"
 #include "vantile/rows/database/sqlliteral.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"

@@ -1,6 +1,6 @@
 #include "vantile/rows/ordering/groups.h"
 
-#include "vantile/expr/dependents.h"
+#include "vantile/expr/aggregateslots.h"
 #include "vantile/expr/rowscan.h"
 #include "vantile/rows/ordering/accumulators.h"
 #include "vantile/rows/ordering/sortkey.h"
