@@ -2,6 +2,9 @@
 
 #include <unistd.h>
 
+#include <algorithm>
+#include <system_error>
+
 #include "mbcs/mbcs.h"
 #include "platform/files/file.h"
 #include "platform/files/paths.h"
@@ -12,25 +15,28 @@ namespace fs = std::filesystem;
 
 namespace {
 
+// Entry names come from definitions, so they must not be able to reach files outside the library.
 bool isEntryName(std::string_view name) {
   return !name.empty() && name[0] != '.' && name.find('\0') == name.npos && mbcs::findFirstOf(name, "/\\:") == mbcs::npos;
 }
 
-std::vector<std::string> namesIn(const fs::path& folder) {
+std::vector<std::string> sortedFileNames(const fs::path& folder) {
   std::vector<std::string> names;
   std::error_code ignored;
-  for (fs::directory_iterator file(folder.empty() ? "." : folder, ignored), end; file != end; file.increment(ignored))
+  for (fs::directory_iterator file(folder.empty() ? "." : folder, ignored); file != fs::directory_iterator(); file.increment(ignored)) {
     names.push_back(platform::fromPath(file->path().filename()));
+  }
   std::sort(names.begin(), names.end());
   return names;
 }
 
-// The name as it is written there; the given one when there is none.
-fs::path inFolder(const fs::path& folder, std::string_view name) {
+// Returns the path of the file in the folder that has this name in any case. If there is none, the name is used as it is given.
+fs::path findIgnoringCase(const fs::path& folder, std::string_view name) {
   const fs::path exact = folder / platform::toPath(name);
   std::error_code ignored;
   if (fs::exists(exact, ignored)) return exact;
-  for (const std::string& other : namesIn(folder)) {
+
+  for (const std::string& other : sortedFileNames(folder)) {
     if (mbcs::compareNoCase(other, name) == 0) return folder / platform::toPath(other);
   }
   return exact;
@@ -38,32 +44,33 @@ fs::path inFolder(const fs::path& folder, std::string_view name) {
 
 }  // namespace
 
-std::optional<EntryLibrary> EntryLibrary::open(std::string_view name, bool write) {
-  const fs::path written = platform::toPath(name);
-  const fs::path folder = inFolder(written.parent_path(), platform::fromPath(written.filename()));
+std::optional<EntryLibrary> EntryLibrary::open(std::string_view path, Access access) {
+  const fs::path given = platform::toPath(path);
+  const fs::path folder = findIgnoringCase(given.parent_path(), platform::fromPath(given.filename()));
+  const int permissions = access == Access::readWrite ? R_OK | W_OK : R_OK;
   std::error_code ignored;
-  if (name.empty() || !fs::is_directory(folder, ignored) || access(folder.c_str(), write ? R_OK | W_OK : R_OK) != 0) return std::nullopt;
+  if (path.empty() || !fs::is_directory(folder, ignored) || ::access(folder.c_str(), permissions) != 0) return std::nullopt;
   return EntryLibrary(folder);
 }
 
 bool EntryLibrary::contains(std::string_view entry) const {
   std::error_code ignored;
-  return isEntryName(entry) && fs::is_regular_file(inFolder(folder_, entry), ignored);
+  return isEntryName(entry) && fs::is_regular_file(findIgnoringCase(folder_, entry), ignored);
 }
 
 std::optional<std::string> EntryLibrary::read(std::string_view entry) const {
   if (!contains(entry)) return std::nullopt;
-  return platform::readFile(platform::fromPath(inFolder(folder_, entry)));
+  return platform::readFile(platform::fromPath(findIgnoringCase(folder_, entry)));
 }
 
 bool EntryLibrary::write(std::string_view entry, std::string_view bytes) {
   if (!isEntryName(entry)) return false;
-  platform::FileWriter writer(platform::fromPath(inFolder(folder_, entry)));
+  platform::FileWriter writer(platform::fromPath(findIgnoringCase(folder_, entry)));
   return writer.write(bytes) && writer.commit();
 }
 
 std::vector<std::string> EntryLibrary::entryNames() const {
-  std::vector<std::string> names = namesIn(folder_);
+  std::vector<std::string> names = sortedFileNames(folder_);
   std::erase_if(names, [this](const std::string& name) { return !contains(name); });
   return names;
 }

@@ -1,14 +1,22 @@
 #include "hostapi/entrylibrary.h"
 
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <string>
+#include <vector>
+
 using namespace vm;
 
-TEST(EntryLibraries, KeepEntriesUnderNamesInAnyCase) {
+TEST(EntryLibrary, NamesAreNotCaseSensitive) {
   const std::filesystem::path home = getenv("HOME");
   std::filesystem::create_directories(home / "reports");
   std::filesystem::create_directories(home / "Sales");
-  const std::string first = home / "reports", second = home / "SALES";
+  const std::string first = home / "reports";
+  const std::string second = home / "SALES";
 
-  auto library = EntryLibrary::open(second, true);
+  auto library = EntryLibrary::open(second, EntryLibrary::Access::readWrite);
   ASSERT_TRUE(library);
   EXPECT_TRUE(library->write("D_Emp.vno", "old"));
   EXPECT_TRUE(library->write("d_emp.vno", std::string("a\0b", 3)));
@@ -20,10 +28,10 @@ TEST(EntryLibraries, KeepEntriesUnderNamesInAnyCase) {
   ASSERT_TRUE(found);
   EXPECT_EQ(found->read("d_emp.vno"), std::string("a\0b", 3));
   EXPECT_FALSE(findLibraryWithEntry(libraries, "d_dept.vno"));
-  EXPECT_FALSE(EntryLibrary::open((home / "nowhere").string(), true));
+  EXPECT_FALSE(EntryLibrary::open((home / "nowhere").string(), EntryLibrary::Access::readWrite));
 }
 
-TEST(EntryLibraries, NoNameLeadsOutOfTheFolder) {
+TEST(EntryLibrary, RefusesNamesThatLeadOutOfTheFolder) {
   const std::filesystem::path home = getenv("HOME");
   std::filesystem::create_directories(home / "reports");
   auto library = *EntryLibrary::open((home / "reports").string());

@@ -1,42 +1,54 @@
-// What a program calls: a plain face for the objects of this library.
+// The C functions of include/kqvm80.h for databases and text conversion. They are thin wrappers around Transaction and CodePage.
+
+#include <cstdint>
 #include <cstdlib>
+#include <cstring>
+#include <string>
+#include <utility>
+#include <variant>
+#include <vector>
 
 #include "hostapi/database/transaction.h"
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
+#include "include/kqvm80.h"
 #include "platform/text/codepage.h"
 
 namespace {
 
 using vm::Transaction;
 
-Transaction& of(VmTransaction* transaction) { return *reinterpret_cast<Transaction*>(transaction); }
-std::string given(const char* text) { return text ? text : ""; }
+// The opaque handle that C callers hold is the address of a Transaction.
+Transaction& fromHandle(VmTransaction* transaction) { return *reinterpret_cast<Transaction*>(transaction); }
 
-char* copyOf(const std::string& text) {
+std::string textOrEmpty(const char* text) { return text ? text : ""; }
+
+// The caller releases the copy with free().
+char* mallocCopy(const std::string& text) {
   char* const copy = static_cast<char*>(std::malloc(text.size() + 1));
   if (copy) std::memcpy(copy, text.c_str(), text.size() + 1);
   return copy;
 }
 
-std::string textOf(const DbColumnInfo& column) {
+// A null value gives the empty text.
+std::string formatColumnValue(const DbColumnInfo& column) {
   static const auto dateFormat = vm::DisplayFormat::compile(vm::DisplayFormat::Kind::dateTime, "yyyy-mm-dd hh:mm:ss");
   const DbValue& value = column.value;
   if (const auto* text = std::get_if<std::string>(&value)) return column.valueType == DbValueType::binary ? vm::toHexLiteral(*text) : *text;
-  if (const auto* whole = std::get_if<std::int64_t>(&value)) return std::to_string(*whole);
+  if (const auto* integer = std::get_if<std::int64_t>(&value)) return std::to_string(*integer);
   if (const auto* real = std::get_if<double>(&value)) return vm::formatGeneralNumber(*real);
-  if (const auto* exact = std::get_if<vm::Decimal>(&value)) return exact->toString();
+  if (const auto* decimal = std::get_if<vm::Decimal>(&value)) return decimal->toString();
   if (const auto* date = std::get_if<VnDateTime>(&value)) return dateFormat->formatDateTime(*date).text;
   return {};
 }
 
-template <typename Text>
-std::string lineOf(const std::vector<DbColumnInfo>& columns, Text text) {
+template <typename ColumnToText>
+std::string tabSeparatedLine(const std::vector<DbColumnInfo>& columns, ColumnToText columnToText) {
   std::string line;
   for (const DbColumnInfo& column : columns) {
     if (&column != &columns.front()) line += '\t';
-    vm::appendTabSeparatedItem(line, text(column));
+    vm::appendTabSeparatedItem(line, columnToText(column));
   }
   return line;
 }
@@ -46,36 +58,44 @@ std::string lineOf(const std::vector<DbColumnInfo>& columns, Text text) {
 VmTransaction* vmConnect(const char* server, const char* database, const char* login, const char* password) {
   Transaction::Settings settings;
   settings.dbms = "MSS";
-  settings.serverName = given(server);
-  settings.database = given(database);
-  settings.logId = given(login);
-  settings.logPass = given(password);
+  settings.serverName = textOrEmpty(server);
+  settings.database = textOrEmpty(database);
+  settings.logId = textOrEmpty(login);
+  settings.logPass = textOrEmpty(password);
+
+  // Without a login, the server is asked to trust the user of the operating system.
   if (!login) settings.dbParm = "secure=1";
+
+  // The handle is returned even if connecting fails, so that the caller can ask for the reason.
   auto* const transaction = new Transaction(std::move(settings));
   transaction->connect();
   return reinterpret_cast<VmTransaction*>(transaction);
 }
 
-void vmDisconnect(VmTransaction* transaction) { delete &of(transaction); }
+void vmDisconnect(VmTransaction* transaction) { delete &fromHandle(transaction); }
 
-int vmExecute(VmTransaction* transaction, const char* sql) { return of(transaction).run(given(sql)) ? 0 : of(transaction).returnCode(); }
+int vmExecute(VmTransaction* transaction, const char* sql) {
+  return fromHandle(transaction).run(textOrEmpty(sql)) ? 0 : fromHandle(transaction).returnCode();
+}
 
 int vmQuery(VmTransaction* transaction, const char* sql, void (*line)(void*, const char*), void* receiver) {
-  Transaction& database = of(transaction);
-  database.prepare(given(sql));
+  Transaction& database = fromHandle(transaction);
+  database.prepare(textOrEmpty(sql));
+
+  // The statement may produce several result sets. Each is passed on as a line of names followed by its rows.
   bool hasResult = database.describe();
   while (hasResult && database.execute()) {
     const std::vector<DbColumnInfo>& columns = database.columns();
-    if (!columns.empty()) line(receiver, lineOf(columns, [](const DbColumnInfo& column) { return column.name; }).c_str());
-    while (database.fetch()) line(receiver, lineOf(columns, textOf).c_str());
+    if (!columns.empty()) line(receiver, tabSeparatedLine(columns, [](const DbColumnInfo& column) { return column.name; }).c_str());
+    while (database.fetch()) line(receiver, tabSeparatedLine(columns, formatColumnValue).c_str());
     hasResult = database.returnCode() == dbNoMoreRows && database.nextResult();
   }
   return database.returnCode() == dbNoMoreResults ? 0 : database.returnCode();
 }
 
-int vmCommit(VmTransaction* transaction) { return of(transaction).commit() ? 0 : of(transaction).returnCode(); }
-int vmRollback(VmTransaction* transaction) { return of(transaction).rollback() ? 0 : of(transaction).returnCode(); }
-const char* vmErrorText(VmTransaction* transaction) { return of(transaction).message().c_str(); }
+int vmCommit(VmTransaction* transaction) { return fromHandle(transaction).commit() ? 0 : fromHandle(transaction).returnCode(); }
+int vmRollback(VmTransaction* transaction) { return fromHandle(transaction).rollback() ? 0 : fromHandle(transaction).returnCode(); }
+const char* vmErrorText(VmTransaction* transaction) { return fromHandle(transaction).message().c_str(); }
 
-char* vmFromUtf8(const char* text) { return copyOf(platform::CodePage::active().fromUtf8(given(text))); }
-char* vmToUtf8(const char* text) { return copyOf(platform::CodePage::active().toUtf8(given(text))); }
+char* vmFromUtf8(const char* text) { return mallocCopy(platform::CodePage::active().fromUtf8(textOrEmpty(text))); }
+char* vmToUtf8(const char* text) { return mallocCopy(platform::CodePage::active().toUtf8(textOrEmpty(text))); }

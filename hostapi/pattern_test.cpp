@@ -1,10 +1,15 @@
 #include "hostapi/pattern.h"
 
+#include <gtest/gtest.h>
+
+#include <string>
+
 using namespace vm;
 
-TEST(Patterns, MatchSomewhereInTheText) {
+TEST(MatchPattern, MatchesAnywhereInTheText) {
   const struct {
-    const char *pattern, *text;
+    const char* pattern;
+    const char* text;
     bool matches;
   } cases[] = {
       {"^Ab", "Abc", true},      {"^Ab", "xAb", false},          {"Ab", "xAbc", true},
@@ -20,7 +25,7 @@ TEST(Patterns, MatchSomewhereInTheText) {
     EXPECT_FALSE(MatchPattern::compile(pattern)) << pattern;
 }
 
-TEST(Patterns, HostileOnesTakeNoLonger) {
+TEST(MatchPattern, DoesNotBacktrack) {
   std::string pattern = "^";
   for (int i = 0; i < 50; i++) pattern += "a*";
   EXPECT_FALSE(MatchPattern::compile(pattern + "b$")->matches(std::string(5000, 'a')));

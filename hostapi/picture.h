@@ -1,11 +1,13 @@
 #pragma once
-// Pictures found by name: the file as written, an entry of the libraries, or a web address that the host knows how to load.
+// Loads the pictures and mouse pointers that definitions name. A name is tried as a file, then as an entry of the libraries, and last as a
+// web address.
 
 #include <memory>
 #include <optional>
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "hostapi/hostcontext.h"
 #include "platform/draw/dc.h"
@@ -18,21 +20,35 @@ namespace vm {
 struct PictureRequest {
   std::string name{};
   std::span<const std::string> libraries{};
-  int width = 0, height = 0;   // that it fills; 0: its own size
-  int page = 0, rotation = 0;  // from 0; degrees, to the nearest quarter turn clockwise
+
+  // The size in pixels to which the picture is stretched. Unless both are positive, it has its own size.
+  int width = 0;
+  int height = 0;
+
+  // Which image of a file with several is meant, from 0.
+  int page = 0;
+
+  // Degrees clockwise, rounded to the nearest quarter turn.
+  int rotation = 0;
   std::optional<platform::Color> transparentColor{};
   WebLoader webLoader{};
 };
+
 class Picture {
  public:
-  static std::unique_ptr<Picture> load(const PictureRequest&);  // null: not found or not readable
-  void draw(platform::Dc&, platform::Point) const;              // the device decides
+  // Returns null if the picture is not found, cannot be decoded or lacks the page.
+  static std::unique_ptr<Picture> load(const PictureRequest& request);
+
+  void draw(platform::Dc& dc, platform::Point topLeft) const;
 
  private:
   Picture(platform::Bitmap bitmap, platform::Size size) : bitmap_(std::move(bitmap)), size_(size) {}
+
   platform::Bitmap bitmap_;
   platform::Size size_;
 };
-std::optional<platform::Cursor> loadCursor(std::string_view name, std::span<const std::string> libraries);  // found like a picture
+
+// Loads a cursor file or any picture as a mouse pointer. Web addresses are not tried. Returns nullopt if it is not found or not readable.
+std::optional<platform::Cursor> loadCursor(std::string_view name, std::span<const std::string> libraries);
 
 }  // namespace vm

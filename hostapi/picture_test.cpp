@@ -1,17 +1,25 @@
 #include "hostapi/picture.h"
 
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <optional>
+#include <string>
+#include <string_view>
+
 #include "platform/files/file.h"
 
 namespace {
 
-std::string redAndBlue() {
+std::string redAndBluePng() {
   platform::Bitmap bitmap(2, 1, 0x0000FF);
   platform::Dc dc(bitmap);
   dc.fillRect({1, 0, 2, 1}, 0xFF0000);
   return bitmap.toPng();
 }
 
-std::string pixels(const vm::Picture* picture) {  // of an area of four by four, from (1, 1) on
+// Draws the picture at (1, 1) and returns four rows of four drawnPixels from there: "r" is red, "b" blue and "." the white background.
+std::string drawnPixels(const vm::Picture* picture) {
   if (!picture) return "none";
   platform::Bitmap area(5, 5);
   platform::Dc dc(area);
@@ -29,26 +37,27 @@ std::string pixels(const vm::Picture* picture) {  // of an area of four by four,
 
 }  // namespace
 
-TEST(Picture, IsFoundTurnedAndDrawnInItsSize) {
+TEST(Picture, IsFoundRotatedAndStretched) {
   const std::string folder = getenv("HOME");
   platform::FileWriter file(folder + "/flag.png");
-  ASSERT_TRUE(file.write(redAndBlue()) && file.commit());
+  ASSERT_TRUE(file.write(redAndBluePng()) && file.commit());
   const std::string libraries[] = {folder + "/missing", folder};
 
   using vm::Picture;
-  EXPECT_EQ(pixels(Picture::load({.name = folder + "/flag.png"}).get()), "rb.. .... .... .... ");
-  EXPECT_EQ(pixels(Picture::load({.name = "FLAG.png", .libraries = libraries, .rotation = 80}).get()), "r... b... .... .... ");
-  EXPECT_EQ(pixels(Picture::load({.name = "flag.png", .libraries = libraries, .rotation = -180}).get()), "br.. .... .... .... ");
-  EXPECT_EQ(pixels(Picture::load({.name = "flag.png", .libraries = libraries, .transparentColor = 0xFF0000}).get()),
+  EXPECT_EQ(drawnPixels(Picture::load({.name = folder + "/flag.png"}).get()), "rb.. .... .... .... ");
+  EXPECT_EQ(drawnPixels(Picture::load({.name = "FLAG.png", .libraries = libraries, .rotation = 80}).get()), "r... b... .... .... ");
+  EXPECT_EQ(drawnPixels(Picture::load({.name = "flag.png", .libraries = libraries, .rotation = -180}).get()), "br.. .... .... .... ");
+  EXPECT_EQ(drawnPixels(Picture::load({.name = "flag.png", .libraries = libraries, .transparentColor = 0xFF0000}).get()),
             "r... .... .... .... ");
-  EXPECT_EQ(pixels(Picture::load({.name = "flag.png", .libraries = libraries, .width = 4, .height = 3}).get()), "rrbb rrbb rrbb .... ");
-  EXPECT_EQ(pixels(Picture::load({.name = "flag.png", .libraries = libraries, .page = 1}).get()), "none");
-  EXPECT_EQ(pixels(Picture::load({.name = "nosuch.png", .libraries = libraries}).get()), "none");
+  EXPECT_EQ(drawnPixels(Picture::load({.name = "flag.png", .libraries = libraries, .width = 4, .height = 3}).get()),
+            "rrbb rrbb rrbb .... ");
+  EXPECT_EQ(drawnPixels(Picture::load({.name = "flag.png", .libraries = libraries, .page = 1}).get()), "none");
+  EXPECT_EQ(drawnPixels(Picture::load({.name = "nosuch.png", .libraries = libraries}).get()), "none");
 
   const vm::WebLoader web = [](std::string_view address) {
-    return std::optional(address == "http://example.org/flag" ? redAndBlue() : "");
+    return std::optional(address == "http://example.org/flag" ? redAndBluePng() : "");
   };
-  EXPECT_EQ(pixels(Picture::load({.name = "http://example.org/flag", .webLoader = web}).get()), "rb.. .... .... .... ");
+  EXPECT_EQ(drawnPixels(Picture::load({.name = "http://example.org/flag", .webLoader = web}).get()), "rb.. .... .... .... ");
 
   EXPECT_TRUE(vm::loadCursor("flag.png", libraries));
   EXPECT_FALSE(vm::loadCursor("nosuch.cur", libraries));

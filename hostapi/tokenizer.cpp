@@ -1,7 +1,11 @@
 #include "hostapi/tokenizer.h"
 
-#include <charconv>
+#include <algorithm>
+#include <array>
+#include <climits>
 
+#include "hostapi/formats/datetime.h"
+#include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 
@@ -9,46 +13,75 @@ namespace vm {
 
 namespace {
 
-enum CharClass : unsigned char { other, white, letter, digit };
+constexpr char escapeCharacter = '~';
+constexpr std::size_t yearDigits = 4;
 
-constexpr auto classes = [] {
-  std::array<CharClass, 256> table{};
-  for (int c = 0; c < 256; c++) {
-    const bool isLetter = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_' || c >= 128;
-    table[c] = c <= ' ' ? white : isLetter ? letter : c >= '0' && c <= '9' ? digit : other;
+// The length of a separator with two digits.
+constexpr std::size_t twoDigitFieldSize = 3;
+
+// Control characters count as white space, and all bytes beyond ASCII as letters.
+enum class ByteClass : unsigned char { other, whiteSpace, letter, digit };
+
+constexpr auto byteClasses = [] {
+  std::array<ByteClass, UCHAR_MAX + 1> classes{};
+  for (int byte = 0; byte <= UCHAR_MAX; byte++) {
+    const char c = static_cast<char>(byte);
+    if (byte <= ' ') classes[byte] = ByteClass::whiteSpace;
+    if (isAsciiLetter(c) || c == '_' || !isAscii(c)) classes[byte] = ByteClass::letter;
+    if (isDigit(c)) classes[byte] = ByteClass::digit;
   }
-  return table;
+  return classes;
 }();
 
-CharClass classOf(char c) { return classes[static_cast<unsigned char>(c)]; }
-bool isWordChar(char c) { return classOf(c) >= letter; }
+ByteClass classOfByte(char c) { return byteClasses[static_cast<unsigned char>(c)]; }
+bool isLetterOrDigitByte(char c) { return classOfByte(c) == ByteClass::letter || classOfByte(c) == ByteClass::digit; }
 
-std::size_t charSize(std::string_view text, std::size_t place) {
-  return static_cast<unsigned char>(text[place]) < 128 ? 1 : mbcs::charSize(text, place);
+// Asks the code page only about bytes beyond ASCII, which are rare.
+std::size_t characterSizeAt(std::string_view text, std::size_t offset) { return isAscii(text[offset]) ? 1 : mbcs::charSize(text, offset); }
+
+// Appends the meaning of the escape sequence at the start of `sequence`, which is the text after a "~", and returns the sequence's length.
+// The sequences are n, r, t and a byte as three decimal digits. Any other character stands for itself.
+std::size_t appendUnescaped(std::string& text, std::string_view sequence) {
+  constexpr std::string_view letters = "nrt";
+  constexpr std::string_view meanings = "\n\r\t";
+  if (const std::size_t index = letters.find(sequence.front()); index != letters.npos) {
+    text += meanings[index];
+    return 1;
+  }
+
+  constexpr std::size_t codeDigits = 3;
+  const std::string_view code = sequence.substr(0, codeDigits);
+  if (code.size() == codeDigits && std::ranges::all_of(code, isDigit) && parseLeadingInteger(code) <= UCHAR_MAX) {
+    text += static_cast<char>(parseLeadingInteger(code));
+    return codeDigits;
+  }
+
+  const std::size_t size = characterSizeAt(sequence, 0);
+  text += sequence.substr(0, size);
+  return size;
 }
 
-// What the characters behind a "~" stand for, when it is not themselves; moves behind them.
-std::optional<char> resolveEscape(std::string_view source, std::size_t& place) {
-  static constexpr std::pair<char, char> letters[] = {{'n', '\n'}, {'r', '\r'}, {'t', '\t'}};
-  for (const auto& [letter, meaning] : letters) {
-    if (source[place] != letter) continue;
-    place++;
-    return meaning;
-  }
-  if (place + 2 >= source.size() || !isDigit(source[place]) || !isDigit(source[place + 1]) || !isDigit(source[place + 2]))
-    return std::nullopt;
-  const int code = (source[place] - '0') * 100 + (source[place + 1] - '0') * 10 + (source[place + 2] - '0');
-  if (code > 255) return std::nullopt;
-  place += 3;
-  return static_cast<char>(code);
+enum class Fractions { allowed, refused };
+
+std::optional<double> takeNumberWithSign(Tokenizer& tokens, Fractions fractions) {
+  const Token first = tokens.peek();
+  const bool negative = tokens.take(TokenKind::symbol, "-");
+  if (!negative) tokens.take(TokenKind::symbol, "+");
+
+  const Token number = tokens.next();
+  const bool isAllowed = number.kind == TokenKind::integer || (number.kind == TokenKind::decimal && fractions == Fractions::allowed);
+  if (const auto value = isAllowed ? parseNumberLiteral(number.text) : std::nullopt) return negative ? -*value : *value;
+
+  tokens.rewindTo(first);
+  return std::nullopt;
 }
 
 }  // namespace
 
 Token Tokenizer::next() {
   peek();
-  peeked_ = false;
-  taken_ = next_.end;
+  hasPeeked_ = false;
+  consumedEnd_ = next_.end;
   return next_;
 }
 
@@ -59,169 +92,168 @@ std::optional<Token> Tokenizer::take(TokenKind kind) {
 
 bool Tokenizer::take(TokenKind kind, std::string_view text) {
   const Token& token = peek();
-  if (token.kind != kind || !(kind == TokenKind::word ? equalsIgnoringAsciiCase(token.text, text) : token.text == text)) return false;
-  next();
-  return true;
+  if (token.kind != kind) return false;
+
+  const bool hasText = kind == TokenKind::word ? equalsIgnoringAsciiCase(token.text, text) : token.text == text;
+  if (hasText) next();
+  return hasText;
 }
 
-std::optional<double> Tokenizer::takeSignedNumber(bool whole) {
-  const Token first = peek();
-  const bool negative = take(TokenKind::symbol, "-");
-  if (!negative) take(TokenKind::symbol, "+");
-  const Token& number = peek();
-  if (number.kind == TokenKind::integer || (number.kind == TokenKind::decimal && !whole)) {
-    double value = 0;
-    const auto [end, error] = std::from_chars(number.text.data(), number.text.data() + number.text.size(), value);
-    if (error == std::errc{}) {
-      next();
-      return negative ? -value : value;
-    }
-  }
-  rewindTo(first);
-  return std::nullopt;
-}
+std::optional<double> Tokenizer::takeSignedNumber() { return takeNumberWithSign(*this, Fractions::allowed); }
+
+std::optional<double> Tokenizer::takeSignedInteger() { return takeNumberWithSign(*this, Fractions::refused); }
 
 void Tokenizer::rewindTo(const Token& token) {
-  taken_ = token.begin;
-  peeked_ = false;
+  consumedEnd_ = token.begin;
+  hasPeeked_ = false;
 }
 
-int Tokenizer::line() const { return 1 + static_cast<int>(std::count(source_.begin(), source_.begin() + taken_, '\n')); }
+int Tokenizer::line() const { return 1 + static_cast<int>(std::ranges::count(source_.substr(0, consumedEnd_), '\n')); }
 
 int Tokenizer::column() const {
-  const std::size_t lineEnd = source_.substr(0, taken_).rfind('\n');
-  return static_cast<int>(lineEnd == std::string_view::npos ? taken_ + 1 : taken_ - lineEnd);
+  const std::size_t lineBreak = source_.substr(0, consumedEnd_).rfind('\n');
+  const std::size_t lineBegin = lineBreak == std::string_view::npos ? 0 : lineBreak + 1;
+  return static_cast<int>(consumedEnd_ - lineBegin) + 1;
 }
 
-void Tokenizer::found(TokenKind kind, std::size_t end) {
+void Tokenizer::finishToken(TokenKind kind, std::size_t end) {
   next_.kind = kind;
   next_.end = end;
-  next_.text = source_.substr(next_.begin, end - next_.begin);
+  next_.text = slice(next_.begin, end);
 }
 
 void Tokenizer::scan() {
-  std::size_t place = taken_;
-  while (place < source_.size() && classOf(source_[place]) == white) place++;
-  peeked_ = true;
-  next_.begin = place;
-  if (place == source_.size()) return found(TokenKind::end, place);
+  std::size_t begin = consumedEnd_;
+  while (begin < source_.size() && classOfByte(source_[begin]) == ByteClass::whiteSpace) begin++;
+  hasPeeked_ = true;
+  next_.begin = begin;
+  if (begin == source_.size()) return finishToken(TokenKind::end, begin);
 
-  const char c = source_[place];
-  if (classOf(c) == letter) return found(TokenKind::word, wordEnd(place));
-  if (classOf(c) == digit) return scanNumber();
-  switch (c) {
+  const char first = source_[begin];
+  if (classOfByte(first) == ByteClass::letter) return finishToken(TokenKind::word, endOfWord(begin));
+  if (classOfByte(first) == ByteClass::digit) return scanNumberOrDateTime();
+
+  const char second = byteAt(begin + 1);
+  switch (first) {
     case '"':
     case '\'':
       return scanString();
     case '(':
-      return found(TokenKind::openParen, place + 1);
+      return finishToken(TokenKind::openParen, begin + 1);
     case ')':
-      return found(TokenKind::closeParen, place + 1);
-    case '.':  // behind a digit it separates: #3.5
-      if (isDigit(at(place + 1)) && (place == 0 || !isDigit(source_[place - 1]))) return scanNumber();
-      return found(TokenKind::period, place + 1);
+      return finishToken(TokenKind::closeParen, begin + 1);
+    case '.':
+      // Directly after a digit, as in "#3.5", a period does not begin a number.
+      if (isDigit(second) && (begin == 0 || !isDigit(source_[begin - 1]))) return scanNumber();
+      return finishToken(TokenKind::period, begin + 1);
     case '#':
-      if (!isDigit(at(place + 1))) break;
-      found(TokenKind::columnNumber, digitsEnd(place + 1));
+      if (!isDigit(second)) break;
+      finishToken(TokenKind::columnNumber, endOfDigits(begin + 1));
       next_.text.remove_prefix(1);
       return;
     case '<':
-      if (at(place + 1) == '=' || at(place + 1) == '>') return found(TokenKind::symbol, place + 2);
+      if (second == '=' || second == '>') return finishToken(TokenKind::symbol, begin + 2);
       break;
     case '>':
-      if (at(place + 1) == '=') return found(TokenKind::symbol, place + 2);
+      if (second == '=') return finishToken(TokenKind::symbol, begin + 2);
       break;
     default:
       break;
   }
-  found(TokenKind::symbol, place + 1);
+  finishToken(TokenKind::symbol, begin + 1);
 }
 
-std::size_t Tokenizer::wordEnd(std::size_t place) const {
-  while (place < source_.size()) {
-    const char c = source_[place];
-    if (!isWordChar(c) && c != '$' && !(c == '.' && isWordChar(at(place + 1)))) break;
-    place += charSize(source_, place);
+// A period belongs to the word if a letter or digit follows it.
+std::size_t Tokenizer::endOfWord(std::size_t offset) const {
+  while (offset < source_.size()) {
+    const char c = source_[offset];
+    const bool continuesWord = isLetterOrDigitByte(c) || c == '$' || (c == '.' && isLetterOrDigitByte(byteAt(offset + 1)));
+    if (!continuesWord) break;
+    offset += characterSizeAt(source_, offset);
   }
-  return place;
+  return offset;
 }
 
-std::size_t Tokenizer::digitsEnd(std::size_t place) const {
-  while (isDigit(at(place))) place++;
-  return place;
+std::size_t Tokenizer::endOfDigits(std::size_t offset) const {
+  while (isDigit(byteAt(offset))) offset++;
+  return offset;
 }
 
+bool Tokenizer::hasTwoDigitField(std::size_t offset, char separator) const {
+  return byteAt(offset) == separator && endOfDigits(offset + 1) == offset + twoDigitFieldSize;
+}
+
+// Only the exact form yyyy-mm-dd is a date; "2024-2-28" is a subtraction. Whether the day exists is left to the parser.
+std::optional<std::size_t> Tokenizer::endOfDate(std::size_t offset) const {
+  const std::size_t month = offset + yearDigits;
+  const std::size_t day = month + twoDigitFieldSize;
+  const std::size_t end = day + twoDigitFieldSize;
+  const bool isDate =
+      hasTwoDigitField(month, '-') && endOfDigits(offset) == month && hasTwoDigitField(day, '-') && !isLetterOrDigitByte(byteAt(end));
+  return isDate ? std::optional(end) : std::nullopt;
+}
+
+// A time is h:mm or hh:mm, optionally followed by :ss and then by a fraction after a colon or a period.
+std::optional<std::size_t> Tokenizer::endOfTime(std::size_t offset) const {
+  const std::size_t hoursEnd = endOfDigits(offset);
+  if (hoursEnd == offset || hoursEnd > offset + 2 || !hasTwoDigitField(hoursEnd, ':')) return std::nullopt;
+
+  const std::size_t minutesEnd = hoursEnd + twoDigitFieldSize;
+  if (!hasTwoDigitField(minutesEnd, ':')) return minutesEnd;
+
+  const std::size_t secondsEnd = minutesEnd + twoDigitFieldSize;
+  const std::size_t fractionBegin = secondsEnd + 1;
+  const std::size_t fractionDigits = endOfDigits(fractionBegin) - fractionBegin;
+  const bool hasFraction =
+      (byteAt(secondsEnd) == ':' || byteAt(secondsEnd) == '.') && fractionDigits >= 1 && fractionDigits <= microsecondDigits;
+  return hasFraction ? fractionBegin + fractionDigits : secondsEnd;
+}
+
+void Tokenizer::scanNumberOrDateTime() {
+  if (const auto dateEnd = endOfDate(next_.begin)) {
+    const auto timeEnd = byteAt(*dateEnd) == ' ' ? endOfTime(*dateEnd + 1) : std::nullopt;
+    return timeEnd ? finishToken(TokenKind::dateTime, *timeEnd) : finishToken(TokenKind::date, *dateEnd);
+  }
+  if (const auto timeEnd = endOfTime(next_.begin)) return finishToken(TokenKind::time, *timeEnd);
+  scanNumber();
+}
+
+// A period or an "e" belongs to the number only if digits follow, so "2else" is a number and a word.
 void Tokenizer::scanNumber() {
-  const std::size_t begin = next_.begin;
-  std::size_t end = digitsEnd(begin);
-  if (at(end) == '-' && end - begin == 4) {
-    if (const std::size_t date = dateEnd(begin); date != std::string_view::npos) {
-      const std::size_t time = at(date) == ' ' ? timeEnd(date + 1) : std::string_view::npos;
-      return time == std::string_view::npos ? found(TokenKind::date, date) : found(TokenKind::dateTime, time);
-    }
+  const std::size_t integerEnd = endOfDigits(next_.begin);
+  std::size_t end = integerEnd;
+  if (byteAt(end) == '.' && isDigit(byteAt(end + 1))) end = endOfDigits(end + 1);
+  if (asciiLower(byteAt(end)) == 'e') {
+    const bool hasSign = byteAt(end + 1) == '+' || byteAt(end + 1) == '-';
+    const std::size_t exponentBegin = end + (hasSign ? 2 : 1);
+    if (isDigit(byteAt(exponentBegin))) end = endOfDigits(exponentBegin);
   }
-  if (at(end) == ':') {
-    if (const std::size_t time = timeEnd(begin); time != std::string_view::npos) return found(TokenKind::time, time);
-  }
-
-  TokenKind kind = TokenKind::integer;
-  if (at(end) == '.' && isDigit(at(end + 1))) {
-    kind = TokenKind::decimal;
-    end = digitsEnd(end + 1);
-  }
-  if (asciiLower(at(end)) == 'e') {
-    const std::size_t exponent = end + (at(end + 1) == '+' || at(end + 1) == '-' ? 2 : 1);
-    if (isDigit(at(exponent))) {
-      kind = TokenKind::decimal;
-      end = digitsEnd(exponent);
-    }
-  }
-  found(kind, end);
+  finishToken(end == integerEnd ? TokenKind::integer : TokenKind::decimal, end);
 }
 
-std::size_t Tokenizer::dateEnd(std::size_t place) const {
-  const bool fits = digitsEnd(place) == place + 4 && at(place + 4) == '-' && digitsEnd(place + 5) == place + 7 && at(place + 7) == '-' &&
-                    digitsEnd(place + 8) == place + 10 && !isWordChar(at(place + 10));
-  return fits ? place + 10 : std::string_view::npos;
-}
-
-std::size_t Tokenizer::timeEnd(std::size_t place) const {
-  const std::size_t hours = digitsEnd(place), minutes = hours + 3, seconds = minutes + 3;
-  if (hours == place || hours > place + 2 || at(hours) != ':' || digitsEnd(hours + 1) != minutes) return std::string_view::npos;
-  if (at(minutes) != ':' || digitsEnd(minutes + 1) != seconds) return minutes;
-  const std::size_t fraction = digitsEnd(seconds + 1);
-  const bool hasFraction = (at(seconds) == ':' || at(seconds) == '.') && fraction > seconds + 1 && fraction <= seconds + 7;
-  return hasFraction ? fraction : seconds;
-}
-
+// The text is copied only if it contains an escape. `uncopied` is the offset of the first byte that has not been copied yet.
 void Tokenizer::scanString() {
   const char quote = source_[next_.begin];
-  std::size_t place = next_.begin + 1, copied = place;
-  std::string* resolved = nullptr;
-  while (place < source_.size()) {
-    const char c = source_[place];
-    if (c == quote) {
-      next_.kind = TokenKind::string;
-      next_.end = place + 1;
-      next_.text = source_.substr(copied, place - copied);
-      if (resolved) next_.text = resolved->append(next_.text);
-      return;
+  std::size_t offset = next_.begin + 1;
+  std::size_t uncopied = offset;
+  std::string* unescaped = nullptr;
+
+  while (offset < source_.size() && source_[offset] != quote) {
+    if (source_[offset] != escapeCharacter || offset + 1 == source_.size()) {
+      offset += characterSizeAt(source_, offset);
+      continue;
     }
-    if (c == '~' && place + 1 < source_.size()) {
-      if (!resolved) resolved = &resolved_.emplace_front();
-      resolved->append(source_, copied, place - copied);
-      copied = ++place;
-      if (const auto meaning = resolveEscape(source_, place)) {
-        *resolved += *meaning;
-        copied = place;
-      } else {
-        place += charSize(source_, place);
-      }
-    } else {
-      place += charSize(source_, place);
-    }
+    if (!unescaped) unescaped = &unescapedStrings_.emplace_front();
+    unescaped->append(slice(uncopied, offset));
+    offset += 1 + appendUnescaped(*unescaped, source_.substr(offset + 1));
+    uncopied = offset;
   }
-  found(TokenKind::unterminatedString, source_.size());
+  if (offset >= source_.size()) return finishToken(TokenKind::unterminatedString, source_.size());
+
+  next_.kind = TokenKind::string;
+  next_.end = offset + 1;
+  next_.text = slice(uncopied, offset);
+  if (unescaped) next_.text = unescaped->append(next_.text);
 }
 
 }  // namespace vm

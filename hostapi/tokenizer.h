@@ -1,5 +1,6 @@
 #pragma once
-// One tokenizer for definition texts, expressions, criteria, style texts, page ranges and posted pages.
+// The tokenizer for all the small languages of the system: definitions, expressions, modify statements, criteria and page ranges.
+// Parsers ask for the token that they expect with take(), which consumes nothing if the next token is another.
 
 #include <cstddef>
 #include <forward_list>
@@ -10,63 +11,101 @@
 namespace vm {
 
 enum class TokenKind {
-  word,
-  symbol,
-  integer,
-  decimal,
-  string,
+  word,     // font.height, emp_id, a$b
+  symbol,   // <=, >=, <> and any other single character, including a sign
+  integer,  // 12
+  decimal,  // 1.5, .5, 1e3
+  string,   // in single or double quotes, with "~" as the escape character
   period,
   openParen,
   closeParen,
   end,
-  columnNumber,
-  date,
-  time,
-  dateTime,
+  columnNumber,  // #3
+  date,          // 2024-02-28
+  time,          // 10:30, 10:30:00:25
+  dateTime,      // a date, one blank and a time
   unterminatedString
 };
+
 struct Token {
   TokenKind kind = TokenKind::end;
-  std::string_view text;           // of a string without quotes and escapes; valid as long as the source and the tokenizer
-  std::size_t begin = 0, end = 0;  // place in the source
+
+  // A string comes without its quotes and with its escapes resolved, and a column number without its "#". The text is valid as long as
+  // both the source and the tokenizer exist.
+  std::string_view text;
+
+  // The byte offsets of the whole token in the source.
+  std::size_t begin = 0;
+  std::size_t end = 0;
 };
 
 class Tokenizer {
  public:
-  explicit Tokenizer(std::string_view source) : source_(source) {}  // the source outlives it
+  // The source must outlive the tokenizer.
+  explicit Tokenizer(std::string_view source) : source_(source) {}
   Tokenizer(Tokenizer&&) = default;
   Tokenizer& operator=(Tokenizer&&) = default;
 
+  // Returns the next token without consuming it. The reference is valid until the tokenizer moves.
   const Token& peek() {
-    if (!peeked_) scan();
+    if (!hasPeeked_) scan();
     return next_;
   }
-  Token next();                                                // any token
-  std::optional<Token> take(TokenKind kind);                   // only when the next token is of this kind, else nothing is consumed
-  bool take(TokenKind kind, std::string_view text);            // word: ignoring ASCII case; symbol: exact
-  std::optional<double> takeSignedNumber(bool whole = false);  // [+|-] number, whole: without a fraction; all of it or nothing
-  void rewindTo(const Token& token);                           // read again from this token on
-  std::size_t position() { return peek().begin; }              // where the next token begins (source length at the end)
+
+  // Consumes the next token, whatever its kind. At the end of the source it keeps returning `end`.
+  Token next();
+
+  // Consumes the next token if it is of this kind.
+  std::optional<Token> take(TokenKind kind);
+
+  // Consumes the next token if it also has this text. For words, the case of ASCII letters does not matter.
+  bool take(TokenKind kind, std::string_view text);
+
+  // These consume a number together with the sign that may precede it, or else nothing. takeSignedInteger() refuses a fraction or an
+  // exponent; it returns a double so that the caller can check the range.
+  std::optional<double> takeSignedNumber();
+  std::optional<double> takeSignedInteger();
+
+  // Goes back, so that a token which this tokenizer has returned is the next again.
+  void rewindTo(const Token& token);
+
+  // The offset at which the next token begins, or the length of the source if there is none.
+  std::size_t position() { return peek().begin; }
+
+  // The source from the next token on, and the source between two offsets.
   std::string_view rest() { return source_.substr(position()); }
   std::string_view slice(std::size_t begin, std::size_t end) const { return source_.substr(begin, end - begin); }
-  int line() const, column() const;  // behind the last token taken, both from 1, bytes
+
+  // The position just after the last consumed token, for error messages. Both count from 1, and the column counts bytes.
+  int line() const;
+  int column() const;
 
  private:
+  // These set `next_`.
   void scan();
+  void scanNumberOrDateTime();
   void scanNumber();
   void scanString();
-  std::size_t wordEnd(std::size_t place) const;
-  std::size_t digitsEnd(std::size_t place) const;
-  std::size_t dateEnd(std::size_t place) const;  // npos: no date here
-  std::size_t timeEnd(std::size_t place) const;
-  void found(TokenKind kind, std::size_t end);
-  char at(std::size_t place) const { return place < source_.size() ? source_[place] : '\0'; }
+  void finishToken(TokenKind kind, std::size_t end);
+
+  // These return the offset after the construct that begins at `offset`. The last two return nullopt if there is none.
+  std::size_t endOfWord(std::size_t offset) const;
+  std::size_t endOfDigits(std::size_t offset) const;
+  std::optional<std::size_t> endOfDate(std::size_t offset) const;
+  std::optional<std::size_t> endOfTime(std::size_t offset) const;
+
+  // Returns whether the separator and exactly two digits stand at `offset`, as in "-02" and ":30".
+  bool hasTwoDigitField(std::size_t offset, char separator) const;
+
+  char byteAt(std::size_t offset) const { return offset < source_.size() ? source_[offset] : '\0'; }
 
   std::string_view source_;
-  std::size_t taken_ = 0;  // end of the last token taken
-  bool peeked_ = false;
+  std::size_t consumedEnd_ = 0;
+  bool hasPeeked_ = false;
   Token next_;
-  std::forward_list<std::string> resolved_;  // texts of strings that hold escapes
+
+  // Owns the texts of the strings that contain escapes. All other tokens point into the source.
+  std::forward_list<std::string> unescapedStrings_;
 };
 
 }  // namespace vm

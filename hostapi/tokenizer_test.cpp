@@ -1,11 +1,17 @@
 #include "hostapi/tokenizer.h"
 
+#include <gtest/gtest.h>
+
+#include <optional>
+#include <string>
+#include <string_view>
+
 #include "platform/text/codepage.h"
 
 using namespace vm;
 
-// "word:a symbol:= integer:1"
-static std::string tokens(std::string_view source) {
+// Returns the kind and text of each token, such as "word:a symbol:= integer:1".
+static std::string listTokens(std::string_view source) {
   static const char* const kinds[] = {"word",  "symbol", "integer",      "decimal", "string", "period",   "open",
                                       "close", "end",    "columnNumber", "date",    "time",   "dateTime", "bad"};
   std::string all;
@@ -19,8 +25,11 @@ static std::string tokens(std::string_view source) {
   return all;
 }
 
-TEST(Tokenizer, KindsFollowFromTheTextAlone) {
-  const std::pair<const char*, const char*> cases[] = {
+TEST(Tokenizer, RecognisesEachKindOfToken) {
+  const struct {
+    const char* source;
+    const char* expected;
+  } cases[] = {
       {"checkbox.3d=yes", "word:checkbox.3d symbol:= word:yes"},
       {"font.height=-10", "word:font.height symbol:= symbol:- integer:10"},
       {"header[2](height=(20))", "word:header symbol:[ integer:2 symbol:] open:( word:height symbol:= open:( integer:20 close:) close:)"},
@@ -57,7 +66,7 @@ TEST(Tokenizer, KindsFollowFromTheTextAlone) {
       {"x 'abc~'", "word:x bad:'abc~'"},
       {"'~", "bad:'~"},
   };
-  for (const auto& [source, expected] : cases) EXPECT_EQ(tokens(source), expected) << source;
+  for (const auto& [source, expected] : cases) EXPECT_EQ(listTokens(source), expected) << source;
 }
 
 TEST(Tokenizer, AskingForAnotherKindConsumesNothing) {
@@ -70,9 +79,9 @@ TEST(Tokenizer, AskingForAnotherKindConsumesNothing) {
   EXPECT_EQ(list.takeSignedNumber(), -5);
   EXPECT_TRUE(list.take(TokenKind::symbol, ","));
   EXPECT_EQ(list.takeSignedNumber(), std::nullopt);
-  EXPECT_TRUE(list.take(TokenKind::symbol, "-"));  // the sign was given back
+  EXPECT_TRUE(list.take(TokenKind::symbol, "-"));  // the sign has not been consumed
   const Token x = list.next();
-  EXPECT_EQ(list.takeSignedNumber(true), std::nullopt);
+  EXPECT_EQ(list.takeSignedInteger(), std::nullopt);
   EXPECT_EQ(list.takeSignedNumber(), 2.5);
   list.rewindTo(x);
   EXPECT_EQ(list.rest(), "x +2.5 2.5 ) ASC");
@@ -84,7 +93,7 @@ TEST(Tokenizer, AskingForAnotherKindConsumesNothing) {
   EXPECT_EQ(list.position(), list.slice(0, 99).size());
 }
 
-TEST(Tokenizer, PlaceIsThatBehindTheLastTokenTaken) {
+TEST(Tokenizer, LineAndColumnFollowTheLastConsumedToken) {
   Tokenizer tokenizer("a\r\n  bc d");
   EXPECT_EQ(tokenizer.line(), 1);
   EXPECT_EQ(tokenizer.column(), 1);
@@ -95,9 +104,9 @@ TEST(Tokenizer, PlaceIsThatBehindTheLastTokenTaken) {
   EXPECT_EQ(tokenizer.column(), 5);
 }
 
-TEST(Tokenizer, ASecondByteIsNeverASign) {
+TEST(Tokenizer, TrailByteIsNeverASymbol) {
   platform::CodePage::setActive(932);
-  EXPECT_EQ(tokens("\"\x95\x5C\x95\x7E\" \x95\x7C="), "string:\x95\x5C\x95\x7E word:\x95\x7C symbol:=");
-  EXPECT_EQ(tokens("'~\x95\x7En'"), "string:\x95\x7En");
+  EXPECT_EQ(listTokens("\"\x95\x5C\x95\x7E\" \x95\x7C="), "string:\x95\x5C\x95\x7E word:\x95\x7C symbol:=");
+  EXPECT_EQ(listTokens("'~\x95\x7En'"), "string:\x95\x7En");
   platform::CodePage::setActive(1252);
 }

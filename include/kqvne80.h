@@ -44,7 +44,8 @@ enum VnResult {
   VNE_BADTYPE = -4,       /* The column holds values of another type. */
   VNE_BADWINDOW = -5,     /* The window does not hold a Vantile. */
   VNE_BADARGUMENT = -5,   /* An argument is invalid, or the call is not possible at this time. */
-  VNE_NULLITEM = -6       /* The item is null. */
+  VNE_NULLITEM = -6,      /* The item is null. */
+  VNE_CANCELFAILED = -7   /* The database could not cancel the request. */
 };
 
 /* The type of a column or of a retrieval argument. */
@@ -223,7 +224,8 @@ enum VnMessage {
   /* Replaces the SELECT statement with the string lParam, which must return matching columns. Returns VN_DONE or VNE_FAILED. */
   VNM_SETSQLSELECT = 1341,
 
-  /* Reads row lParam from the database again. Returns VN_DONE or VNE_FAILED. */
+  /* Reads the updatable and timestamp columns of row lParam from the database again. A changed key gets its original value back, and all
+     other columns keep their values. Returns VN_DONE or VNE_FAILED. */
   VNM_RESELECTROW = 1342,
 
   /* Returns the VnBorderStyle of column wParam, or VNE_BADCOLUMN. */
@@ -567,7 +569,7 @@ int vnGetItemStatus(VnWindow window, int row, int column, int buffer);
 
 /* Each of these sets an item in the primary buffer and returns VN_DONE. The column must have the type in the function's name, otherwise
    the result is VNE_BADTYPE. A null pointer sets the item to null. No validation runs, and the owner is not notified. */
-int vnSetItemString(VnWindow window, int row, int column, const char* text);            /* The text is cut to the column's length. */
+int vnSetItemString(VnWindow window, int row, int column, const char* text);            /* Cut to the column's length unless that is 0 */
 int vnSetItemDouble(VnWindow window, int row, int column, const double* value);         /* For columns of type number */
 int vnSetItemDateTime(VnWindow window, int row, int column, const VnDateTime* value);   /* Also for dates and times */
 int vnSetItemDecimal(VnWindow window, int row, int column, const unsigned char* value); /* The runtime's 16-byte decimal */
@@ -623,12 +625,14 @@ typedef struct VnRetrieveArgs {
   const VnArgument* arguments;
 } VnRetrieveArgs;
 
-/* Runs the definition's SELECT. Returns the number of rows, or VNE_FAILED. `arguments` may be null if the definition declares none. With a
-   nonzero `yields`, window messages are dispatched between rows, so that the application stays responsive and can call vnDBCancel. */
+/* Runs the definition's SELECT. Returns the number of rows, or VNE_FAILED. `arguments` may be null if the definition declares none. Each
+   argument must have exactly its declared type, and a number must be finite. With a nonzero `yields`, VNN_RETRIEVEROW is sent and window
+   messages are dispatched after each row, so that the application stays responsive and can call vnDBCancel. The later batches of a retrieve
+   as needed then send VNN_RETRIEVEROW too, but dispatch no messages. */
 VnParam vnRetrieve(VnWindow window, int yields, const VnRetrieveArgs* arguments);
 
-/* Cancels the running retrieve or update, or a retrieve as needed that has more rows to fetch. The rows already fetched stay. Returns
-   VN_DONE or VNE_NOTRUNNING. */
+/* Cancels the running retrieve or update, or a retrieve as needed that has more rows to fetch. The rows already fetched stay. A
+   cancelled update sends no further statement and returns VNE_FAILED. Returns VN_DONE, VNE_NOTRUNNING or VNE_CANCELFAILED. */
 int vnDBCancel(VnWindow window);
 
 /* Sets the connection for retrieves and updates. The caller still owns it, and must keep it open while the Vantile uses it. */

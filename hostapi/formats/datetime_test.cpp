@@ -1,17 +1,23 @@
 #include "hostapi/formats/datetime.h"
 
-#include <fstream>
+#include <gtest/gtest.h>
+
+#include <cstdio>
+#include <initializer_list>
+#include <optional>
+#include <string>
 
 #include "hostapi/formats/localesettings.h"
+#include "hostapi/testing/userlocale.h"
 
 using namespace vm;
 
-static std::string shown(const std::optional<VnDateTime>& value) {
+static std::string dateTimeToText(const std::optional<VnDateTime>& value) {
   if (!value) return "none";
   char text[64];
   std::string result;
   if (hasDate(*value)) {
-    snprintf(text, sizeof text, "%04d-%02d-%02d", value->year + 1900, value->month + 1, value->day);
+    snprintf(text, sizeof text, "%04d-%02d-%02d", value->year + VN_BASE_YEAR, value->month + 1, value->day);
     result = text;
   }
   if (hasTime(*value)) {
@@ -22,75 +28,76 @@ static std::string shown(const std::optional<VnDateTime>& value) {
   return result;
 }
 
-struct Case {
-  const char *text, *expected;
+struct DateCase {
+  const char* text;
+  const char* expected;
 };
-static void expectRead(DateKind kind, std::initializer_list<Case> cases) {
-  for (const auto& [text, expected] : cases) EXPECT_EQ(shown(parseDateTime(text, kind)), expected) << text;
+
+static void expectParsed(DateKind kind, std::initializer_list<DateCase> cases) {
+  for (const auto& [text, expected] : cases) EXPECT_EQ(dateTimeToText(parseDateTime(text, kind)), expected) << text;
 }
 
-TEST(DateTexts, AreReadAsPeopleWriteThem) {
+TEST(ParseDateTime, AcceptsTheUsualNotations) {
   reloadLocaleSettings();
-  expectRead(DateKind::date, {
-                                 {"2024-02-28", "2024-02-28"},
-                                 {" 2024/3/5 ", "2024-03-05"},
-                                 {"02/28/2024", "2024-02-28"},
-                                 {"3.5.49", "2049-03-05"},
-                                 {"3 5 50", "1950-03-05"},
-                                 {"5-Mar-01", "2001-03-05"},
-                                 {"Mar 5, 2001", "2001-03-05"},
-                                 {"Monday, March 5, 2001", "2001-03-05"},
-                                 {"2000-02-29", "2000-02-29"},
-                                 {"1900-02-29", "none"},
-                                 {"2001-02-30", "none"},
-                                 {"28/02/2024", "none"},
-                                 {"0000-01-01", "none"},
-                                 {"1,2,2003", "none"},
-                                 {"3/5", "none"},
-                                 {"3/5/201", "none"},
-                                 {"5-Ma-01", "none"},
-                                 {"2024-02-28 10:30", "none"},
-                                 {"", "none"},
-                             });
-  expectRead(DateKind::time, {
-                                 {"9:05", "09:05:00.000000"},
-                                 {"10:30:00:25", "10:30:00.250000"},
-                                 {"06:05:04:007000", "06:05:04.007000"},
-                                 {"14:5:0.0", "14:05:00.000000"},
-                                 {"1:05 pm", "13:05:00.000000"},
-                                 {"12:00A", "00:00:00.000000"},
-                                 {"12:30 PM", "12:30:00.000000"},
-                                 {"13:05 pm", "none"},
-                                 {"24:00", "none"},
-                                 {"10:60", "none"},
-                                 {"10", "none"},
-                                 {"10:30:00:1234567", "none"},
-                                 {"2024-02-28 10:30", "none"},
-                             });
-  expectRead(DateKind::dateTime, {
-                                     {"2024-02-28 10:30:00:000000", "2024-02-28 10:30:00.000000"},
-                                     {"2024/3/5 14:5:0.0", "2024-03-05 14:05:00.000000"},
-                                     {"2024-02-28T10:30", "2024-02-28 10:30:00.000000"},
-                                     {"3/5/01 13:05:00", "2001-03-05 13:05:00.000000"},
-                                     {"2024-02-28 ", "2024-02-28 00:00:00.000000"},
-                                     {"2024-02-28T", "none"},
-                                     {"2024-02-28 x", "none"},
-                                     {"10:30", "none"},
-                                 });
+  expectParsed(DateKind::date, {
+                                   {"2024-02-28", "2024-02-28"},
+                                   {" 2024/3/5 ", "2024-03-05"},
+                                   {"02/28/2024", "2024-02-28"},
+                                   {"3.5.49", "2049-03-05"},
+                                   {"3 5 50", "1950-03-05"},
+                                   {"5-Mar-01", "2001-03-05"},
+                                   {"Mar 5, 2001", "2001-03-05"},
+                                   {"Monday, March 5, 2001", "2001-03-05"},
+                                   {"2000-02-29", "2000-02-29"},
+                                   {"1900-02-29", "none"},
+                                   {"2001-02-30", "none"},
+                                   {"28/02/2024", "none"},
+                                   {"0000-01-01", "none"},
+                                   {"1,2,2003", "none"},
+                                   {"3/5", "none"},
+                                   {"3/5/201", "none"},
+                                   {"5-Ma-01", "none"},
+                                   {"2024-02-28 10:30", "none"},
+                                   {"", "none"},
+                               });
+  expectParsed(DateKind::time, {
+                                   {"9:05", "09:05:00.000000"},
+                                   {"10:30:00:25", "10:30:00.250000"},
+                                   {"06:05:04:007000", "06:05:04.007000"},
+                                   {"14:5:0.0", "14:05:00.000000"},
+                                   {"1:05 pm", "13:05:00.000000"},
+                                   {"12:00A", "00:00:00.000000"},
+                                   {"12:30 PM", "12:30:00.000000"},
+                                   {"13:05 pm", "none"},
+                                   {"24:00", "none"},
+                                   {"10:60", "none"},
+                                   {"10", "none"},
+                                   {"10:30:00:1234567", "none"},
+                                   {"2024-02-28 10:30", "none"},
+                               });
+  expectParsed(DateKind::dateTime, {
+                                       {"2024-02-28 10:30:00:000000", "2024-02-28 10:30:00.000000"},
+                                       {"2024/3/5 14:5:0.0", "2024-03-05 14:05:00.000000"},
+                                       {"2024-02-28T10:30", "2024-02-28 10:30:00.000000"},
+                                       {"3/5/01 13:05:00", "2001-03-05 13:05:00.000000"},
+                                       {"2024-02-28 ", "2024-02-28 00:00:00.000000"},
+                                       {"2024-02-28T", "none"},
+                                       {"2024-02-28 x", "none"},
+                                       {"10:30", "none"},
+                                   });
 }
 
-TEST(DateTexts, FollowTheUsersOrderOfDayMonthAndYear) {
-  std::ofstream(std::filesystem::path(getenv("VANTILE_SETTINGS")) / "win.ini") << "[intl]\niDate=1\nsTime=.\n";
-  reloadLocaleSettings();
-  expectRead(DateKind::date, {{"28/02/2024", "2024-02-28"}, {"2024-02-28", "2024-02-28"}, {"5. Mar 2001", "2001-03-05"}});
-  expectRead(DateKind::time, {{"10.30.15", "10:30:15.000000"}});
+TEST(ParseDateTime, FollowsTheLocaleSettings) {
+  const ScopedUserLocale locale("iDate=1\nsTime=.\n");
+  expectParsed(DateKind::date, {{"28/02/2024", "2024-02-28"}, {"2024-02-28", "2024-02-28"}, {"5. Mar 2001", "2001-03-05"}});
+  expectParsed(DateKind::time, {{"10.30.15", "10:30:15.000000"}});
 }
 
-TEST(Dates, CountDaysAcrossMonthsAndCenturies) {
+TEST(DateArithmetic, CountsDaysAcrossMonthsAndCenturies) {
   const VnDateTime leapDay = *makeDateTime(2024, 2, 29, 6, 5, 4);
-  EXPECT_EQ(shown(addDays(leapDay, 366)), "2025-03-01 06:05:04.000000");
-  EXPECT_EQ(shown(addDays(leapDay, -60)), "2023-12-31 06:05:04.000000");
-  EXPECT_EQ(shown(addDays(leapDay, 9999999)), "none");
+  EXPECT_EQ(dateTimeToText(addDays(leapDay, 366)), "2025-03-01 06:05:04.000000");
+  EXPECT_EQ(dateTimeToText(addDays(leapDay, -60)), "2023-12-31 06:05:04.000000");
+  EXPECT_EQ(dateTimeToText(addDays(leapDay, 9999999)), "none");
   EXPECT_EQ(differenceInDays(leapDay, *makeDateTime(1899, 12, 30)), 45351);
   EXPECT_EQ(differenceInDays(leapDay, *parseDateTime("10:30", DateKind::time)), 0);
   EXPECT_EQ(differenceInSeconds(*parseDateTime("0:00:59:9", DateKind::time), leapDay), 59 - (6 * 3600 + 5 * 60 + 4));

@@ -1,11 +1,22 @@
 #include "hostapi/formats/decimal.h"
 
+#include <gtest/gtest.h>
+
+#include <array>
+#include <cstdint>
+#include <limits>
+#include <optional>
+#include <string>
+
 using namespace vm;
 
-static std::string shown(const std::optional<Decimal>& value) { return value ? value->toString() : "none"; }
+static std::string decimalToText(const std::optional<Decimal>& value) { return value ? value->toString() : "none"; }
 
-TEST(Decimal, TextsKeepEveryPlace) {
-  const std::pair<const char*, const char*> cases[] = {
+TEST(Decimal, ParsingPreservesEveryPlace) {
+  const struct {
+    const char* text;
+    const char* expected;
+  } cases[] = {
       {"1.250", "1.250"},
       {"-0.50", "-0.50"},
       {"-.5", "-0.5"},
@@ -23,16 +34,16 @@ TEST(Decimal, TextsKeepEveryPlace) {
       {"1e", "none"},
       {"0x10", "none"},
   };
-  for (const auto& [text, expected] : cases) EXPECT_EQ(shown(Decimal::parse(text)), expected) << text;
-  EXPECT_EQ(shown(Decimal{std::numeric_limits<std::int64_t>::min(), 4}), "-922337203685477.5808");  // the least amount of money
+  for (const auto& [text, expected] : cases) EXPECT_EQ(decimalToText(Decimal::parse(text)), expected) << text;
+  EXPECT_EQ(decimalToText(Decimal{std::numeric_limits<std::int64_t>::min(), 4}), "-922337203685477.5808");  // the smallest money value
 }
 
 TEST(Decimal, RescalingRoundsHalfAwayFromZeroOrRefuses) {
-  EXPECT_EQ(shown(Decimal{2675, 3}.rescaled(2)), "2.68");
-  EXPECT_EQ(shown(Decimal{-25, 1}.rescaled(0)), "-3");
-  EXPECT_EQ(shown(Decimal{24, 1}.rescaled(0)), "2");
-  EXPECT_EQ(shown(Decimal{5, 0}.rescaled(2)), "5.00");
-  EXPECT_EQ(shown(Decimal{std::numeric_limits<std::int64_t>::max(), 4}.rescaled(5)), "none");
+  EXPECT_EQ(decimalToText(Decimal{2675, 3}.rescaled(2)), "2.68");
+  EXPECT_EQ(decimalToText(Decimal{-25, 1}.rescaled(0)), "-3");
+  EXPECT_EQ(decimalToText(Decimal{24, 1}.rescaled(0)), "2");
+  EXPECT_EQ(decimalToText(Decimal{5, 0}.rescaled(2)), "5.00");
+  EXPECT_EQ(decimalToText(Decimal{std::numeric_limits<std::int64_t>::max(), 4}.rescaled(5)), "none");
 }
 
 TEST(Decimal, ComparesByValueWithoutOverflow) {
@@ -44,8 +55,8 @@ TEST(Decimal, ComparesByValueWithoutOverflow) {
 TEST(Decimal, SixteenBytesHoldSignScaleAndMagnitude) {
   const std::array<std::uint8_t, 16> bytes{1, 0, 2, 0, 0x39, 0x30, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0};
   EXPECT_EQ((Decimal{-12345, 2}.toBytes()), bytes);
-  EXPECT_EQ(shown(Decimal::fromBytes(bytes)), "-123.45");
+  EXPECT_EQ(decimalToText(Decimal::fromBytes(bytes)), "-123.45");
   std::array<std::uint8_t, 16> broken = bytes;
-  broken[2] = 200;  // a scale that no number has
+  broken[2] = 200;  // the scale
   EXPECT_EQ(Decimal::fromBytes(broken), std::nullopt);
 }

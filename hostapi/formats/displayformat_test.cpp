@@ -1,13 +1,18 @@
 #include "hostapi/formats/displayformat.h"
 
+#include <gtest/gtest.h>
+
+#include <limits>
+
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/localesettings.h"
 
 using namespace vm;
 
+// In the table of numbers, this value asks for formatNull().
 static constexpr double null = std::numeric_limits<double>::max();
 
-TEST(NumberFormats, ShowWhatTheirMasksSay) {
+TEST(NumberFormat, FollowsTheMask) {
   reloadLocaleSettings();
   const struct {
     const char* mask;
@@ -63,9 +68,9 @@ TEST(NumberFormats, ShowWhatTheirMasksSay) {
   for (const auto& [mask, value, text, color] : cases) {
     const auto format = DisplayFormat::compile(DisplayFormat::Kind::number, mask);
     ASSERT_TRUE(format) << mask;
-    const FormattedValue shown = value == null ? format->formatNull() : format->formatNumber(value);
-    EXPECT_EQ(shown.text, text) << mask;
-    EXPECT_EQ(shown.color, color) << mask;
+    const FormattedValue formatted = value == null ? format->formatNull() : format->formatNumber(value);
+    EXPECT_EQ(formatted.text, text) << mask;
+    EXPECT_EQ(formatted.color, color) << mask;
   }
   for (const char* mask : {"", "0.0.0", "0%%", "0E+0E+0", "0 'x", "[RED", "0;0;0;0;0"})
     EXPECT_FALSE(DisplayFormat::compile(DisplayFormat::Kind::number, mask)) << mask;
@@ -76,14 +81,17 @@ TEST(NumberFormats, ShowWhatTheirMasksSay) {
             "-123456789012345.678");
 }
 
-TEST(DateFormats, ShowWhatTheirMasksSay) {
+TEST(DateFormat, FollowsTheMask) {
   reloadLocaleSettings();
-  const VnDateTime day = *parseDateTime("2001-03-05", DateKind::date), afternoon = *makeDateTime(2001, 3, 5, 13, 5, 9),
-                   early = *parseDateTime("6:05:04:123456", DateKind::time), midnight = *makeDateTime(2001, 3, 5);
+  const VnDateTime day = *parseDateTime("2001-03-05", DateKind::date);
+  const VnDateTime afternoon = *makeDateTime(2001, 3, 5, 13, 5, 9);
+  const VnDateTime early = *parseDateTime("6:05:04:123456", DateKind::time);
+  const VnDateTime midnight = *makeDateTime(2001, 3, 5);
   const struct {
     const char* mask;
     VnDateTime value;
-    const char *text, *edited;
+    const char* text;
+    const char* textForEditing;
   } cases[] = {
       {"dd/mm/yyyy", day, "05/03/2001", "05/03/2001"},
       {"m/d/yy", day, "3/5/01", "03/05/2001"},
@@ -99,11 +107,11 @@ TEST(DateFormats, ShowWhatTheirMasksSay) {
       {"[SHORTDATE] [TIME]", afternoon, "3/5/01 13:05:09", "03/05/2001 13:05:09"},
       {"[LongDate]", day, "March 5, 2001", "03 05, 2001"},
   };
-  for (const auto& [mask, value, text, edited] : cases) {
+  for (const auto& [mask, value, text, textForEditing] : cases) {
     const auto format = DisplayFormat::compile(DisplayFormat::Kind::dateTime, mask);
     ASSERT_TRUE(format) << mask;
     EXPECT_EQ(format->formatDateTime(value).text, text) << mask;
-    EXPECT_EQ(format->forEditing().formatDateTime(value).text, edited) << mask;
+    EXPECT_EQ(format->forEditing().formatDateTime(value).text, textForEditing) << mask;
     EXPECT_EQ(format->formatNull().text, "");
   }
   const auto open = DisplayFormat::compile(DisplayFormat::Kind::dateTime, "mm/dd/yyyy;[RED]open");
@@ -113,8 +121,12 @@ TEST(DateFormats, ShowWhatTheirMasksSay) {
     EXPECT_FALSE(DisplayFormat::compile(DisplayFormat::Kind::dateTime, mask)) << mask;
 }
 
-TEST(TextFormats, TakeTheCharactersOneByOne) {
-  const std::tuple<const char*, const char*, const char*> cases[] = {
+TEST(TextFormat, FillsPlaceholdersFromTheLeft) {
+  const struct {
+    const char* mask;
+    const char* value;
+    const char* text;
+  } cases[] = {
       {"(###) ###-####", "1234567", "(123) 456-7   "},
       {"@@-[GENERAL]", "abcdef", "ab-cdef"},
       {"0 @;none", "x", "0 x"},

@@ -29,6 +29,9 @@ struct LocaleSettings {
   int currencyForm = 0;
   int negativeCurrencyForm = 0;
 
+  // In what the user types, a point is accepted besides the decimal separator, unless it separates thousands.
+  bool isDecimalSeparator(char c) const { return c == decimalSeparator || (c == '.' && thousandsSeparator != '.'); }
+
   // Returns the display format that [CURRENCY] stands for, for positive or for negative amounts.
   std::string currencyMask(bool negative) const;
 };

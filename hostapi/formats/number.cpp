@@ -67,18 +67,13 @@ std::optional<UndecoratedNumber> removeDecoration(std::string_view text) {
   return number;
 }
 
-// A point is accepted besides the user's own decimal separator, unless it separates thousands.
-bool isDecimalSeparator(char c, const LocaleSettings& locale) {
-  return c == locale.decimalSeparator || (c == '.' && locale.thousandsSeparator != '.');
-}
-
 // Removes the digits before the decimal separator from `text` and returns them. If they are grouped, the groups must have three digits.
 std::optional<std::string> takeIntegerPart(std::string_view& text, const LocaleSettings& locale) {
   constexpr int groupSize = 3;
   std::string digits;
   int digitsInGroup = 0;
   bool isGrouped = false;
-  for (; !text.empty() && !isDecimalSeparator(text.front(), locale); text.remove_prefix(1)) {
+  for (; !text.empty() && !locale.isDecimalSeparator(text.front()); text.remove_prefix(1)) {
     const char c = text.front();
     const bool mayEndGroup = isGrouped ? digitsInGroup == groupSize : digitsInGroup >= 1 && digitsInGroup <= groupSize;
     if (isDigit(c)) {
@@ -108,7 +103,7 @@ std::optional<NumberParts> splitUserDigits(std::string_view text) {
   if (!integer) return std::nullopt;
 
   std::string fraction;
-  if (!text.empty() && isDecimalSeparator(text.front(), locale)) {
+  if (!text.empty() && locale.isDecimalSeparator(text.front())) {
     text.remove_prefix(1);
     fraction.assign(text.begin(), std::ranges::find_if_not(text, isDigit));
     text.remove_prefix(fraction.size());

@@ -1,24 +1,49 @@
 #include "hostapi/formats/number.h"
 
-#include <fstream>
+#include <gtest/gtest.h>
+
+#include <climits>
+#include <initializer_list>
+#include <optional>
 
 #include "hostapi/formats/localesettings.h"
+#include "hostapi/testing/userlocale.h"
 
 using namespace vm;
 
-static void setIntl(const std::string& lines) {
-  std::ofstream(std::filesystem::path(getenv("VANTILE_SETTINGS")) / "win.ini") << "[intl]\n" << lines;
-  reloadLocaleSettings();
-}
+struct UserNumberCase {
+  const char* text;
+  const char* literal;
+};
 
-using Cases = std::vector<std::pair<const char*, const char*>>;
-static void expectPlain(const Cases& cases) {
+static void expectNormalized(std::initializer_list<UserNumberCase> cases) {
   for (const auto& [text, expected] : cases) EXPECT_EQ(normalizeUserNumber(text).value_or("none"), expected) << text;
 }
 
-TEST(Numbers, WhatPeopleAndDisplayFormatsWriteIsRead) {
+TEST(Numbers, LiteralsHaveOneNotationInEveryLocale) {
+  const ScopedUserLocale locale("sDecimal=,\nsThousand=.\n");
+  const struct {
+    const char* text;
+    std::optional<double> whole;
+    double leading;
+    int leadingInteger;
+  } cases[] = {
+      {"2.5", 2.5, 2.5, 2},          {"+.5e1", 5, 5, 0},
+      {"2,5", std::nullopt, 2, 2},   {" -12abc", std::nullopt, -12, -12},
+      {"0x10", std::nullopt, 0, 0},  {"-inf", std::nullopt, 0, 0},
+      {"+-1", std::nullopt, 0, 0},   {"", std::nullopt, 0, 0},
+      {"1e999", std::nullopt, 0, 1}, {"-100000000000000000000", -1e20, -1e20, INT_MIN},
+  };
+  for (const auto& [text, whole, leading, leadingInteger] : cases) {
+    EXPECT_EQ(parseNumberLiteral(text), whole) << text;
+    EXPECT_EQ(parseLeadingNumber(text), leading) << text;
+    EXPECT_EQ(parseLeadingInteger(text), leadingInteger) << text;
+  }
+}
+
+TEST(Numbers, UserNumbersMayBeDecorated) {
   reloadLocaleSettings();
-  expectPlain({
+  expectNormalized({
       {" -12.50 ", "-12.50"},
       {"+7", "7"},
       {".5", "0.5"},
@@ -52,17 +77,20 @@ TEST(Numbers, WhatPeopleAndDisplayFormatsWriteIsRead) {
   EXPECT_FALSE(isUserNumber("1e5x"));
 }
 
-TEST(Numbers, FollowTheUsersSettings) {
-  setIntl("sDecimal=,\nsThousand=.\nsCurrency=EUR\niCurrency=3\n");
-  expectPlain({{"1.234,5", "1234.5"}, {"1.5", "none"}, {"1.234", "1234"}, {"12,50 EUR", "12.50"}});
+TEST(Numbers, UserNumbersFollowTheLocaleSettings) {
+  const ScopedUserLocale locale("sDecimal=,\nsThousand=.\nsCurrency=EUR\niCurrency=3\n");
+  expectNormalized({{"1.234,5", "1234.5"}, {"1.5", "none"}, {"1.234", "1234"}, {"12,50 EUR", "12.50"}});
   EXPECT_EQ(formatGeneralNumber(-1234.5), "-1234,5");
   EXPECT_EQ(withDecimalPoint(formatGeneralNumber(-1234.5)), "-1234.5");
   EXPECT_EQ(parseUserNumber("1.234"), 1234);
 }
 
-TEST(Numbers, TheirTextReadsBackAsTheSameNumber) {
+TEST(Numbers, GeneralFormatParsesBackToTheSameNumber) {
   reloadLocaleSettings();
-  const std::pair<double, const char*> cases[] = {
+  const struct {
+    double value;
+    const char* expected;
+  } cases[] = {
       {0.1 + 0.2, "0.30000000000000004"},
       {1234567.5, "1234567.5"},
       {-0.0, "0"},

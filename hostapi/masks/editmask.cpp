@@ -1,5 +1,11 @@
 #include "hostapi/masks/editmask.h"
 
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <iterator>
+#include <variant>
+
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
@@ -9,90 +15,108 @@ namespace vm {
 
 namespace {
 
-// Display formats know no day of the year: its digits stand in for it until a value is shown.
-constexpr std::string_view dayOfYearMark = "\1\1\1";
+constexpr std::string_view textPlaceholders = "#!^ax";
+constexpr std::string_view numberPlaceholders = "#0,.";
+constexpr std::string_view datePlaceholders[] = {"dd", "mm", "mmm", "yy",  "yyyy", "jjj",   "hh",
+                                                 "ss", "f",  "ff",  "fff", "ffff", "fffff", "ffffff"};
 
-// The mask characters at `place` that belong together; empty for a literal.
-std::string_view tokenAt(std::string_view mask, std::size_t place, MaskKind kind) {
-  const char c = asciiLower(mask[place]);
-  const auto one = mask.substr(place, 1);
-  if (kind == MaskKind::text) return std::string_view("#!^ax").find(c) != std::string_view::npos ? one : "";
-  if (kind == MaskKind::number || kind == MaskKind::decimal) return std::string_view("#0,.").find(c) != std::string_view::npos ? one : "";
+// Display formats cannot show the day of the year. This literal takes its place and is replaced after formatting.
+constexpr std::string_view dayOfYearMarker = "\1\1\1";
 
-  std::size_t size = 0;
-  while (place + size < mask.size() && asciiLower(mask[place + size]) == c) size++;
-  static constexpr std::string_view tokens[] = {"dd", "mm", "mmm", "yy",  "yyyy", "jjj",   "hh",
-                                                "ss", "f",  "ff",  "fff", "ffff", "fffff", "ffffff"};
-  const auto fits = [&](std::string_view token) { return token[0] == c && token.size() == size; };
-  return std::any_of(std::begin(tokens), std::end(tokens), fits) ? mask.substr(place, size) : "";
+// Returns the placeholder with which the rest of a mask begins, or the empty text if it begins with a literal.
+std::string_view leadingPlaceholder(std::string_view mask, MaskKind kind) {
+  const char first = asciiLower(mask.front());
+  if (kind == MaskKind::text || isNumberMask(kind)) {
+    const std::string_view placeholders = kind == MaskKind::text ? textPlaceholders : numberPlaceholders;
+    return placeholders.find(first) != placeholders.npos ? mask.substr(0, 1) : "";
+  }
+
+  const std::string_view run(mask.begin(), std::ranges::find_if(mask, [first](char c) { return asciiLower(c) != first; }));
+  const auto equalsRun = [run](std::string_view placeholder) { return equalsIgnoringAsciiCase(placeholder, run); };
+  return std::ranges::any_of(datePlaceholders, equalsRun) ? run : "";
+}
+
+std::string toDisplayMask(const std::vector<MaskPiece>& pieces) {
+  std::string mask;
+  for (const MaskPiece& piece : pieces) {
+    if (!piece.isPlaceholder) mask += '\\';
+    mask += piece.text == "jjj" ? dayOfYearMarker : piece.text;
+  }
+  return mask;
 }
 
 }  // namespace
 
 std::vector<MaskPiece> splitMask(std::string_view mask, MaskKind kind) {
   std::vector<MaskPiece> pieces;
-  for (std::size_t place = 0; place < mask.size();) {
-    if (const auto token = tokenAt(mask, place, kind); !token.empty()) {
-      pieces.push_back({mbcs::lower(token), true});
-      place += token.size();
-      continue;
+  while (!mask.empty()) {
+    if (const std::string_view placeholder = leadingPlaceholder(mask, kind); !placeholder.empty()) {
+      pieces.push_back({.text = mbcs::lower(placeholder), .isPlaceholder = true});
+    } else {
+      if (mask.front() == '\\' && mask.size() > 1) mask.remove_prefix(1);
+      pieces.push_back({.text = std::string(mask.substr(0, mbcs::charSize(mask, 0))), .isPlaceholder = false});
     }
-    if (mask[place] == '\\' && place + 1 < mask.size()) place++;
-    pieces.push_back({std::string(mask.substr(place, mbcs::charSize(mask, place))), false});
-    place += pieces.back().text.size();
+    mask.remove_prefix(pieces.back().text.size());
   }
   return pieces;
 }
 
-std::optional<EditMask> EditMask::compile(std::string_view mask, MaskKind kind) {
-  EditMask result;
-  result.pieces_ = splitMask(mask, kind);
-  if (std::none_of(result.pieces_.begin(), result.pieces_.end(), [](const MaskPiece& piece) { return piece.isPlaceholder; }))
-    return std::nullopt;
-  if (kind == MaskKind::text) return result;
+std::string applyPlaceholderCase(char placeholder, std::string_view character) {
+  if (placeholder == '!') return mbcs::upper(character);
+  if (placeholder == '^') return mbcs::lower(character);
+  return std::string(character);
+}
 
-  std::string format;  // the same as a display format
-  for (const auto& [text, isPlace] : result.pieces_) format += !isPlace ? "\\" + text : text[0] == 'j' ? std::string(dayOfYearMark) : text;
-  const bool isNumber = kind == MaskKind::number || kind == MaskKind::decimal;
-  result.format_ = DisplayFormat::compile(isNumber ? DisplayFormat::Kind::number : DisplayFormat::Kind::dateTime, format);
-  if (!result.format_) return std::nullopt;
-  return result;
+std::optional<EditMask> EditMask::compile(std::string_view mask, MaskKind kind) {
+  EditMask compiled;
+  compiled.pieces_ = splitMask(mask, kind);
+  if (std::ranges::none_of(compiled.pieces_, &MaskPiece::isPlaceholder)) return std::nullopt;
+  if (kind == MaskKind::text) return compiled;
+
+  const auto formatKind = isNumberMask(kind) ? DisplayFormat::Kind::number : DisplayFormat::Kind::dateTime;
+  compiled.displayFormat_ = DisplayFormat::compile(formatKind, toDisplayMask(compiled.pieces_));
+  if (!compiled.displayFormat_) return std::nullopt;
+  return compiled;
 }
 
 std::string EditMask::formatText(std::string_view value) const {
   std::string text;
-  for (const auto& [piece, isPlace] : pieces_) {
-    if (!isPlace) {
-      text += piece;
+  for (const MaskPiece& piece : pieces_) {
+    if (!piece.isPlaceholder) {
+      text += piece.text;
     } else if (value.empty()) {
       text += ' ';
     } else {
       const std::size_t size = mbcs::charSize(value, 0);
-      const std::string_view character = value.substr(0, size);
-      text += piece == "!" ? mbcs::upper(character) : piece == "^" ? mbcs::lower(character) : std::string(character);
+      text += applyPlaceholderCase(piece.text[0], value.substr(0, size));
       value.remove_prefix(size);
     }
   }
   return text;
 }
 
+std::string EditMask::formatDateTime(const VnDateTime& value) const {
+  std::string text = displayFormat_->formatDateTime(value).text;
+  const std::size_t marker = text.find(dayOfYearMarker);
+  if (marker == std::string::npos) return text;
+
+  std::string day = std::to_string(hasDate(value) ? dayOfYear(value) : 0);
+  day.insert(0, dayOfYearMarker.size() - day.size(), '0');
+  return text.replace(marker, dayOfYearMarker.size(), day);
+}
+
+// A text mask also takes numbers, as their digits. The other masks show a text as it is.
 std::string EditMask::format(const DbValue& value) const {
-  if (std::holds_alternative<std::monostate>(value)) return {};
-  if (const auto* text = std::get_if<std::string>(&value)) return format_ ? *text : formatText(*text);
-  if (const auto* date = std::get_if<VnDateTime>(&value)) {
-    if (!format_) return {};
-    std::string text = format_->formatDateTime(*date).text;
-    const std::size_t mark = text.find(dayOfYearMark);
-    if (mark == std::string::npos) return text;
-    const std::string day = hasDate(*date) ? std::to_string(1000 + dayOfYear(*date)).substr(1) : "000";
-    return text.replace(mark, dayOfYearMark.size(), day);
+  if (const auto* text = std::get_if<std::string>(&value)) return displayFormat_ ? *text : formatText(*text);
+  if (const auto* dateTime = std::get_if<VnDateTime>(&value)) return displayFormat_ ? formatDateTime(*dateTime) : std::string();
+  if (const auto* decimal = std::get_if<Decimal>(&value)) {
+    return displayFormat_ ? displayFormat_->formatDecimal(*decimal).text : formatText(decimal->toString());
   }
-  if (const auto* exact = std::get_if<Decimal>(&value))
-    return format_ ? format_->formatDecimal(*exact).text : formatText(exact->toString());
-  const auto* whole = std::get_if<std::int64_t>(&value);
-  if (whole && format_) return format_->formatDecimal({*whole, 0}).text;
-  const double number = whole ? static_cast<double>(*whole) : std::get<double>(value);
-  return format_ ? format_->formatNumber(number).text : formatText(formatGeneralNumber(number));
+  if (const auto* integer = std::get_if<std::int64_t>(&value)) return format(Decimal{*integer, 0});
+  if (const auto* number = std::get_if<double>(&value)) {
+    return displayFormat_ ? displayFormat_->formatNumber(*number).text : formatText(formatGeneralNumber(*number));
+  }
+  return {};
 }
 
 }  // namespace vm

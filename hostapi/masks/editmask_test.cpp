@@ -1,13 +1,19 @@
 #include "hostapi/masks/editmask.h"
 
+#include <gtest/gtest.h>
+
+#include <cstdint>
+#include <string>
+
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/localesettings.h"
 
 using namespace vm;
 
-TEST(EditMasks, ShowValuesInTheirPlaces) {
+TEST(EditMask, FormatsValues) {
   reloadLocaleSettings();
-  const VnDateTime day = *parseDateTime("2024-02-28", DateKind::date), early = *parseDateTime("6:05:04:007", DateKind::time);
+  const VnDateTime day = *parseDateTime("2024-02-28", DateKind::date);
+  const VnDateTime early = *parseDateTime("6:05:04:007", DateKind::time);
   const struct {
     const char* mask;
     MaskKind kind;
@@ -20,7 +26,7 @@ TEST(EditMasks, ShowValuesInTheirPlaces) {
       {"\\A:Aa^", MaskKind::text, std::string("1bC"), "A:1bc"},
       {"###-##-####", MaskKind::text, {}, ""},
       {"###,###.00", MaskKind::number, 1234.5, "1,234.50"},
-      {"##0%", MaskKind::number, std::int64_t{12}, "12%"},  // what is no place is only written
+      {"##0%", MaskKind::number, std::int64_t{12}, "12%"},  // "%" is a literal and does not scale
       {"#,##0.00", MaskKind::decimal, Decimal{-123456, 3}, "-123.46"},
       {"MM/DD/YYYY", MaskKind::date, day, "02/28/2024"},
       {"dd-mmm-yy", MaskKind::date, day, "28-Feb-24"},

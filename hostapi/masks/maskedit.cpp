@@ -1,5 +1,15 @@
 #include "hostapi/masks/maskedit.h"
 
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string_view>
+#include <unordered_map>
+#include <utility>
+#include <variant>
+
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/number.h"
 #include "mbcs/mbcs.h"
@@ -15,279 +25,368 @@ using namespace platform;
 
 namespace {
 
-constexpr unsigned setMaskMessage = WM_USER + 1, setValueMessage = WM_USER + 2;
-constexpr int spinTimer = 1;
+constexpr unsigned setMaskMessage = WM_USER + 1;
+constexpr unsigned setValueMessage = WM_USER + 2;
 
-// An edit whose text is that of a `MaskEntry`: it draws, selects and moves the caret; what changes the text is dealt with here.
-class Control {
+// A spin button that is held down repeats after a delay.
+constexpr int spinTimerId = 1;
+constexpr int spinDelayMs = 400;
+constexpr int spinRepeatMs = 80;
+
+enum class SpinButton { down = -1, none = 0, up = 1 };
+
+// The character that WM_CHAR delivers for Ctrl and a letter.
+constexpr char controlCharacter(char letter) { return char(letter - 'A' + 1); }
+
+struct EditShortcut {
+  char character;
+  unsigned message;
+};
+
+constexpr EditShortcut editShortcuts[] = {
+    {controlCharacter('C'), WM_COPY}, {controlCharacter('V'), WM_PASTE}, {controlCharacter('X'), WM_CUT}, {controlCharacter('Z'), WM_UNDO}};
+
+Param callPlainEdit(Window window, unsigned message, Param wParam, Param lParam) {
+  return getClassInfo("edit")->proc(window, message, wParam, lParam);
+}
+
+// Returns null if the text is not a valid value of this kind.
+DbValue parseMaskValue(const std::string& text, MaskKind kind) {
+  const auto orNull = [](const auto& value) { return value ? DbValue(*value) : DbValue(); };
+  if (kind == MaskKind::text) return text;
+  if (isNumberMask(kind)) return orNull(parseUserNumber(text));
+  return orNull(parseDateTime(text, dateKindOf(kind)));
+}
+
+// Compares two numbers or two dates. For any other pair, including null, it returns false.
+bool isSmallerValue(const DbValue& a, const DbValue& b) {
+  if (std::holds_alternative<double>(a) && std::holds_alternative<double>(b)) return std::get<double>(a) < std::get<double>(b);
+  if (!std::holds_alternative<VnDateTime>(a) || !std::holds_alternative<VnDateTime>(b)) return false;
+
+  const int days = differenceInDays(std::get<VnDateTime>(a), std::get<VnDateTime>(b));
+  return days != 0 ? days < 0 : differenceInSeconds(std::get<VnDateTime>(a), std::get<VnDateTime>(b)) < 0;
+}
+
+// The state of one mask edit window. The plain edit control paints the text and handles the caret and the selection. Everything that would
+// change the text goes to the MaskEntry instead, whose display text is then put into the plain edit.
+class MaskEditControl {
  public:
-  Control(Window window, const MaskEditSettings& settings) : window_(window), settings_(settings) { makeEntry(); }
-  Param handle(unsigned message, Param wParam, Param lParam);
+  MaskEditControl(Window window, const MaskEditSettings& settings) : window_(window), settings_(settings) { createEntry(); }
+
+  Param handleMessage(unsigned message, Param wParam, Param lParam);
 
  private:
-  Param edit(unsigned message, Param wParam = 0, Param lParam = 0) const {
-    return getClassInfo("edit")->proc(window_, message, wParam, lParam);
+  Param sendToEdit(unsigned message, Param wParam = 0, Param lParam = 0) const { return callPlainEdit(window_, message, wParam, lParam); }
+  bool hasChoices() const { return !settings_.choices.empty(); }
+  void createEntry() {
+    entry_ = hasChoices() ? MaskEntry::forChoices(settings_.choices) : MaskEntry::forMask(settings_.mask, settings_.kind);
   }
-  void makeEntry() {
-    entry_ = settings_.choices.empty() ? MaskEntry::forMask(settings_.mask, settings_.kind) : MaskEntry::forChoices(settings_.choices);
-  }
-  DbValue parse(const std::string& text) const;
+
+  // These return nullopt for a message that they leave to the plain edit.
+  std::optional<Param> handleSpinButtonMessage(unsigned message, Param wParam, Param lParam);
+  std::optional<Param> handleTextMessage(unsigned message, Param wParam, Param lParam);
+
   void setValue(const DbValue& value);
-  MaskSelection selection() const;
-  void show(const MaskSelection& at);  // reports the change, and may end with the window gone
-  void type(char byte);
-  void character(char character);
-  void erase(bool back);
+  Param copyValueText(char* buffer, Param bufferSize) const;
+  MaskSelection currentSelection() const;
+
+  // Displays the entry's text and notifies the parent, which may destroy the window.
+  void showEntry(const MaskSelection& selection);
+
+  void handleCharacter(char byte);
+  void typeByte(char byte);
+  void erase(MaskEntry::Direction direction);
   void paste();
-  void step(int direction);
-  int buttonAt(Point point) const;  // 1 the upper, -1 the lower, 0 none
-  Param press(int button);
+
+  SpinButton spinButtonAt(Point point) const;
+  void pressSpinButton(SpinButton button);
+  void repeatSpinButton();
+  void spin(SpinButton button);
+  void clampToSpinRange();
 
   const Window window_;
   MaskEditSettings settings_;
-  std::unique_ptr<MaskEntry> entry_;  // null: the mask says nothing, and anything can be typed
-  DbValue value_;
-  char lead_ = 0;  // the first byte of a character whose second is still to come
-  int pressed_ = 0;
+
+  // This is null if the mask is invalid; the window then acts as a plain edit.
+  std::unique_ptr<MaskEntry> entry_;
+  DbValue undoValue_;
+
+  // A double-byte character arrives in two messages. This holds its first byte in between, and is 0 otherwise.
+  char pendingLeadByte_ = 0;
+  SpinButton pressedButton_ = SpinButton::none;
 };
 
-DbValue Control::parse(const std::string& text) const {
-  const auto kept = [](const auto& value) { return value ? DbValue(*value) : DbValue(); };
-  switch (settings_.kind) {
-    case MaskKind::text:
-      return text;
-    case MaskKind::number:
-    case MaskKind::decimal:
-      return kept(parseUserNumber(text));
-    case MaskKind::date:
-      return kept(parseDateTime(text, DateKind::date));
-    case MaskKind::time:
-      return kept(parseDateTime(text, DateKind::time));
-    case MaskKind::dateTime:
-      return kept(parseDateTime(text, DateKind::dateTime));
+void MaskEditControl::setValue(const DbValue& value) {
+  undoValue_ = value;
+  std::string text;
+  if (entry_) {
+    entry_->setValue(value);
+    text = entry_->displayText();
+  } else if (std::holds_alternative<std::string>(value)) {
+    text = std::get<std::string>(value);
   }
-  return {};
+  sendToEdit(WM_SETTEXT, 0, param(text.c_str()));
+
+  // A number or a choice is selected as a whole, so that typing replaces it.
+  sendToEdit(EM_SETSEL, 0, isNumberMask(settings_.kind) || hasChoices() ? -1 : 0);
 }
 
-void Control::setValue(const DbValue& value) {
-  value_ = value;
-  const auto* text = std::get_if<std::string>(&value);
-  if (entry_) entry_->setValue(value);
-  const std::string shown = entry_ ? entry_->displayText() : text ? *text : "";
-  edit(WM_SETTEXT, 0, param(shown.c_str()));
-  const bool isNumber = settings_.kind == MaskKind::number || settings_.kind == MaskKind::decimal;
-  edit(EM_SETSEL, 0, isNumber || !settings_.choices.empty() ? -1 : 0);  // a digit begins a new number
+Param MaskEditControl::copyValueText(char* buffer, Param bufferSize) const {
+  const std::size_t length = entry_->valueText().copy(buffer, std::size_t(bufferSize) - 1);
+  buffer[length] = '\0';
+  return Param(length);
 }
 
-MaskSelection Control::selection() const {
-  int begin = 0, end = 0;
-  edit(EM_GETSEL, param(&begin), param(&end));
+MaskSelection MaskEditControl::currentSelection() const {
+  int begin = 0;
+  int end = 0;
+  sendToEdit(EM_GETSEL, param(&begin), param(&end));
   return {std::size_t(begin), std::size_t(end)};
 }
 
-void Control::show(const MaskSelection& at) {
-  const std::string shown = entry_->displayText();
-  edit(EM_SETSEL, 0, -1);
-  edit(EM_REPLACESEL, 0, param(shown.c_str()));
-  edit(EM_SETSEL, Param(at.begin), Param(at.end));
-  edit(EM_SCROLLCARET);
+// Unlike WM_SETTEXT, replacing the selection marks the edit as modified.
+void MaskEditControl::showEntry(const MaskSelection& selection) {
+  const std::string text = entry_->displayText();
+  sendToEdit(EM_SETSEL, 0, -1);
+  sendToEdit(EM_REPLACESEL, 0, param(text.c_str()));
+  sendToEdit(EM_SETSEL, Param(selection.begin), Param(selection.end));
+  sendToEdit(EM_SCROLLCARET);
 }
 
-void Control::type(char byte) {
-  if (!lead_ && CodePage::active().isLeadByte(std::uint8_t(byte))) {
-    lead_ = byte;
+void MaskEditControl::handleCharacter(char byte) {
+  for (const EditShortcut& shortcut : editShortcuts) {
+    if (shortcut.character != byte) continue;
+    window_.sendMessage(shortcut.message);
+    return;
+  }
+  if (byte == VK_BACK) return erase(MaskEntry::Direction::backward);
+
+  const bool isPrintable = std::uint8_t(byte) >= ' ' || pendingLeadByte_ != 0;
+  if (isPrintable && !settings_.readOnly) typeByte(byte);
+}
+
+void MaskEditControl::typeByte(char byte) {
+  if (pendingLeadByte_ == 0 && CodePage::active().isLeadByte(std::uint8_t(byte))) {
+    pendingLeadByte_ = byte;
     return;
   }
   std::string character(1, byte);
-  if (lead_) character.insert(0, 1, std::exchange(lead_, 0));
-  MaskSelection at = selection();
-  if (!entry_->typeCharacter(character, at)) return messageBeep();
-  show(at);
-  if (settings_.autoSkip && settings_.choices.empty() && at.end == entry_->displayText().size()) window_.sendMessage(WM_KEYDOWN, VK_TAB);
+  if (pendingLeadByte_ != 0) character.insert(0, 1, std::exchange(pendingLeadByte_, 0));
+
+  MaskSelection selection = currentSelection();
+  if (!entry_->typeCharacter(character, selection)) return messageBeep();
+  showEntry(selection);
+
+  const bool isAtEnd = selection.end == entry_->displayText().size();
+  if (settings_.autoSkip && !hasChoices() && isAtEnd) window_.sendMessage(WM_KEYDOWN, VK_TAB);
 }
 
-void Control::erase(bool back) {
-  MaskSelection at = selection();
-  entry_->erase(at, back);
-  show(at);
-}
-
-void Control::paste() {
-  const std::string text = getClipboardData(CF_TEXT).value_or("");
-  MaskSelection at = selection();
-  for (std::size_t place = 0; place < text.size(); place += mbcs::charSize(text, place))
-    entry_->typeCharacter(std::string_view(text).substr(place, mbcs::charSize(text, place)), at);
-  show(at);
-}
-
-void Control::character(char character) {
-  constexpr int copyKey = 3, pasteKey = 22, cutKey = 24, undoKey = 26;
-  const std::pair<int, unsigned> commands[] = {{copyKey, WM_COPY}, {pasteKey, WM_PASTE}, {cutKey, WM_CUT}, {undoKey, WM_UNDO}};
-  for (const auto& [key, command] : commands)
-    if (key == character) return void(window_.sendMessage(command));
+void MaskEditControl::erase(MaskEntry::Direction direction) {
   if (settings_.readOnly) return;
-  if (character == VK_BACK) return erase(true);
-  if (std::uint8_t(character) >= ' ' || lead_) type(character);
+  MaskSelection selection = currentSelection();
+  entry_->erase(selection, direction);
+  showEntry(selection);
 }
 
-void Control::step(int direction) {
-  const MaskSelection at = selection();
-  const DbValue before = parse(entry_->valueText());
-  entry_->spin(settings_.choices.empty() ? direction * settings_.spinIncrement : -direction, at);  // a list is read downwards
-  const std::size_t between = settings_.spinRange.find('~');
-  if (between != std::string::npos && settings_.choices.empty()) {
-    const DbValue now = parse(entry_->valueText()), least = parse(settings_.spinRange.substr(0, between)),
-                  most = parse(settings_.spinRange.substr(between + 1));
-    const auto isLess = [](const DbValue& a, const DbValue& b) {
-      const auto *first = std::get_if<double>(&a), *second = std::get_if<double>(&b);
-      if (first && second) return *first < *second;
-      const auto *earlier = std::get_if<VnDateTime>(&a), *later = std::get_if<VnDateTime>(&b);
-      if (!earlier || !later) return false;
-      const int days = differenceInDays(*later, *earlier);
-      return days > 0 || (days == 0 && differenceInSeconds(*later, *earlier) > 0);
-    };
-    if (isLess(now, least)) entry_->setValue(least);
-    if (isLess(most, now)) entry_->setValue(most);
+// The characters that the mask refuses are skipped.
+void MaskEditControl::paste() {
+  if (settings_.readOnly) return;
+  const std::string text = getClipboardData(CF_TEXT).value_or("");
+  MaskSelection selection = currentSelection();
+  for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset)) {
+    entry_->typeCharacter(std::string_view(text).substr(offset, mbcs::charSize(text, offset)), selection);
   }
-  show(at);
+  showEntry(selection);
 }
 
-int Control::buttonAt(Point point) const {
+SpinButton MaskEditControl::spinButtonAt(Point point) const {
   const Rect client = window_.getClientRect();
-  if (!settings_.hasSpinButtons || !client.ptInRect(point) || point.x < client.right - getSystemMetrics(SM_CXVSCROLL)) return 0;
-  return point.y < client.height() / 2 ? 1 : -1;
+  if (!client.ptInRect(point) || point.x < client.right - getSystemMetrics(SM_CXVSCROLL)) return SpinButton::none;
+  return point.y < client.height() / 2 ? SpinButton::up : SpinButton::down;
 }
 
-Param Control::press(int button) {
-  pressed_ = button;
+void MaskEditControl::pressSpinButton(SpinButton button) {
+  pressedButton_ = button;
   window_.setFocus();
   window_.setCapture();
-  window_.setTimer(spinTimer, 400);
-  step(button);
-  return 0;
+  window_.setTimer(spinTimerId, spinDelayMs);
+  spin(button);
 }
 
-Param Control::handle(unsigned message, Param wParam, Param lParam) {
+void MaskEditControl::repeatSpinButton() {
+  if (pressedButton_ == SpinButton::none || getCapture() != window_) {
+    window_.killTimer(spinTimerId);
+    return;
+  }
+  window_.setTimer(spinTimerId, spinRepeatMs);
+  spin(pressedButton_);
+}
+
+void MaskEditControl::spin(SpinButton button) {
+  const MaskSelection selection = currentSelection();
+  if (hasChoices()) {
+    // As in a list box, down leads to the next choice.
+    entry_->spin(-int(button), selection);
+  } else {
+    entry_->spin(int(button) * settings_.spinIncrement, selection);
+    clampToSpinRange();
+  }
+  showEntry(selection);
+}
+
+void MaskEditControl::clampToSpinRange() {
+  const std::size_t separator = settings_.spinRange.find('~');
+  if (separator == std::string::npos) return;
+
+  const DbValue value = parseMaskValue(entry_->valueText(), settings_.kind);
+  const DbValue min = parseMaskValue(settings_.spinRange.substr(0, separator), settings_.kind);
+  const DbValue max = parseMaskValue(settings_.spinRange.substr(separator + 1), settings_.kind);
+  if (isSmallerValue(value, min)) entry_->setValue(min);
+  if (isSmallerValue(max, value)) entry_->setValue(max);
+}
+
+std::optional<Param> MaskEditControl::handleSpinButtonMessage(unsigned message, Param wParam, Param lParam) {
   switch (message) {
-    case setMaskMessage:
-      settings_.mask = object<const std::string>(lParam);
-      makeEntry();
-      return 0;
-    case setValueMessage:
-      setValue(object<const DbValue>(lParam));
-      return 0;
     case EM_SETMARGINS:
-      return edit(message, wParam, settings_.hasSpinButtons ? lParam + makeParam(0, spinButtonsWidth()) : lParam);
-    case WM_PAINT:
-      edit(message, wParam, lParam);
-      if (settings_.hasSpinButtons) {
-        Dc dc = window_.getDc();
-        drawSpinButtons(dc, window_.getClientRect());
-      }
+      return sendToEdit(message, wParam, lParam + makeParam(0, spinButtonsWidth()));
+    case WM_PAINT: {
+      sendToEdit(message, wParam, lParam);
+      Dc dc = window_.getDc();
+      drawSpinButtons(dc, window_.getClientRect());
       return 0;
+    }
     case WM_LBUTTONDOWN:
-    case WM_LBUTTONDBLCLK:
-      if (const int button = entry_ ? buttonAt(pointOf(lParam)) : 0) return press(button);
-      break;
+    case WM_LBUTTONDBLCLK: {
+      const SpinButton button = spinButtonAt(pointOf(lParam));
+      if (!entry_ || button == SpinButton::none) return std::nullopt;
+      pressSpinButton(button);
+      return 0;
+    }
     case WM_TIMER:
-      if (wParam != spinTimer) break;
-      if (!pressed_ || getCapture() != window_) {
-        window_.killTimer(spinTimer);
-        return 0;
-      }
-      window_.setTimer(spinTimer, 80);
-      step(pressed_);
+      if (wParam != spinTimerId) return std::nullopt;
+      repeatSpinButton();
       return 0;
     case WM_LBUTTONUP:
-      pressed_ = 0;
-      break;
+      // The plain edit releases the capture.
+      pressedButton_ = SpinButton::none;
+      return std::nullopt;
+    case WM_KEYDOWN:
+      if (!entry_ || (wParam != VK_UP && wParam != VK_DOWN)) return std::nullopt;
+      spin(wParam == VK_UP ? SpinButton::up : SpinButton::down);
+      return 0;
+    default:
+      return std::nullopt;
   }
-  if (!entry_) return edit(message, wParam, lParam);  // ---- from here on what reads or changes the text
+}
 
+std::optional<Param> MaskEditControl::handleTextMessage(unsigned message, Param wParam, Param lParam) {
   switch (message) {
     case WM_SETTEXT:
-      setValue(parse(lParam ? &object<const char>(lParam) : ""));
+      setValue(parseMaskValue(lParam ? &object<const char>(lParam) : "", settings_.kind));
       return 1;
     case WM_GETTEXTLENGTH:
       return Param(entry_->valueText().size());
-    case WM_GETTEXT: {
-      if (wParam <= 0) return 0;
-      char* into = &object<char>(lParam);
-      const std::size_t count = entry_->valueText().copy(into, std::size_t(wParam) - 1);
-      into[count] = '\0';
-      return Param(count);
-    }
+    case WM_GETTEXT:
+      return wParam > 0 ? copyValueText(&object<char>(lParam), wParam) : 0;
     case WM_CHAR:
-      if (wParam == 1) break;  // all is selected
-      character(char(wParam));
+      // Ctrl+A only selects, which the plain edit can do.
+      if (wParam == controlCharacter('A')) return std::nullopt;
+      handleCharacter(char(wParam));
       return 0;
     case WM_KEYDOWN:
-      if (settings_.hasSpinButtons && (wParam == VK_UP || wParam == VK_DOWN)) {
-        step(wParam == VK_UP ? 1 : -1);
-        return 0;
-      }
-      if (wParam != VK_DELETE) break;
-      if (!settings_.readOnly) erase(false);
+      if (wParam != VK_DELETE) return std::nullopt;
+      erase(MaskEntry::Direction::forward);
       return 0;
     case WM_CUT:
-      edit(WM_COPY);
+      sendToEdit(WM_COPY);
       [[fallthrough]];
     case WM_CLEAR:
-      if (!settings_.readOnly && selection().begin != selection().end) erase(false);
+      if (currentSelection().begin != currentSelection().end) erase(MaskEntry::Direction::forward);
       return 0;
     case WM_PASTE:
-      if (!settings_.readOnly) paste();
+      paste();
       return 0;
     case WM_UNDO:
     case EM_UNDO:
-      entry_->setValue(value_);
-      show({0, 0});
+      entry_->setValue(undoValue_);
+      showEntry({});
       return 1;
+    default:
+      return std::nullopt;
   }
-  return edit(message, wParam, lParam);
 }
 
-std::unordered_map<Param, std::shared_ptr<Control>>& controls() {
-  static std::unordered_map<Param, std::shared_ptr<Control>> all;
-  return all;
+Param MaskEditControl::handleMessage(unsigned message, Param wParam, Param lParam) {
+  if (message == setMaskMessage) {
+    settings_.mask = object<const std::string>(lParam);
+    createEntry();
+    return 0;
+  }
+  if (message == setValueMessage) {
+    setValue(object<const DbValue>(lParam));
+    return 0;
+  }
+
+  std::optional<Param> result;
+  if (settings_.hasSpinButtons) result = handleSpinButtonMessage(message, wParam, lParam);
+  if (!result && entry_) result = handleTextMessage(message, wParam, lParam);
+  return result ? *result : sendToEdit(message, wParam, lParam);
 }
 
-Param receive(Window window, unsigned message, Param wParam, Param lParam) {
-  const WindowProc edit = getClassInfo("edit")->proc;
+Param maskEditProc(Window window, unsigned message, Param wParam, Param lParam) {
+  static std::unordered_map<Param, std::shared_ptr<MaskEditControl>> controlsByWindow;
   if (message == WM_CREATE) {
-    const Param parameter = object<CreateStruct>(lParam).parameter;
-    controls()[window.id()] = std::make_shared<Control>(window, parameter ? object<const MaskEditSettings>(parameter) : MaskEditSettings{});
-    return edit(window, message, wParam, lParam);
+    const Param settings = object<CreateStruct>(lParam).parameter;
+    controlsByWindow[window.id()] =
+        std::make_shared<MaskEditControl>(window, settings ? object<const MaskEditSettings>(settings) : MaskEditSettings{});
   }
-  const auto found = controls().find(window.id());
-  const std::shared_ptr<Control> control = found == controls().end() ? nullptr : found->second;  // it may go while it answers
-  if (message == WM_NCDESTROY) controls().erase(window.id());
-  return control ? control->handle(message, wParam, lParam) : edit(window, message, wParam, lParam);
+
+  const auto found = controlsByWindow.find(window.id());
+  if (found == controlsByWindow.end()) return callPlainEdit(window, message, wParam, lParam);
+
+  // This reference keeps the control alive if its window is destroyed while it handles the message.
+  const std::shared_ptr<MaskEditControl> control = found->second;
+  if (message == WM_NCDESTROY) controlsByWindow.erase(found);
+  return control->handleMessage(message, wParam, lParam);
+}
+
+// Draws a "^" or a "v" that is centred on `center` and extends by `size` to either side.
+void drawChevron(Dc& dc, Point center, int size, SpinButton button) {
+  const int height = int(button) * size;
+  const int tipY = center.y - height / 2;
+  dc.moveTo({center.x - size, tipY + height});
+  dc.lineTo({center.x, tipY});
+  dc.lineTo({center.x + size, tipY + height});
 }
 
 }  // namespace
 
 void MaskEdit::setMask(const std::string& mask) const { sendMessage(setMaskMessage, 0, param(&mask)); }
+
 void MaskEdit::setValue(const DbValue& value) const { sendMessage(setValueMessage, 0, param(&value)); }
 
 void registerMaskEdit() {
   registerControls();
-  registerClass({.name = "KQEDIT80", .style = CS_DBLCLKS, .proc = receive, .cursor = IDC_IBEAM});
+  registerClass({.name = maskEditClass, .style = CS_DBLCLKS, .proc = maskEditProc, .cursor = IDC_IBEAM});
 }
 
-int spinButtonsWidth() { return getSystemMetrics(SM_CXVSCROLL) + 2; }
+int spinButtonsWidth() {
+  constexpr int gap = 2;
+  return getSystemMetrics(SM_CXVSCROLL) + gap;
+}
 
 void drawSpinButtons(Dc& dc, const Rect& cell) {
-  const int width = getSystemMetrics(SM_CXVSCROLL), middle = cell.right - width / 2, half = cell.height() / 2;
+  constexpr int penWidth = 2;
+  constexpr int maxChevronSize = 4;
+  const int centerX = cell.right - getSystemMetrics(SM_CXVSCROLL) / 2;
+  const int buttonHeight = cell.height() / 2;
+  const int upperCenterY = cell.top + buttonHeight / 2;
+  const int size = std::clamp(buttonHeight / 3, 1, maxChevronSize);
+
   const auto saved = dc.saveDC();
-  dc.selectObject(Pen{PS_SOLID, 2, getSysColor(COLOR_WINDOWTEXT)});
-  const int reach = std::clamp(half / 3, 1, 4);
-  for (const int up : {1, -1}) {
-    const int tip = cell.top + (up > 0 ? half / 2 : half + half / 2) - up * reach / 2;
-    dc.moveTo({middle - reach, tip + up * reach});
-    dc.lineTo({middle, tip});
-    dc.lineTo({middle + reach, tip + up * reach});
-  }
+  dc.selectObject(Pen{PS_SOLID, penWidth, getSysColor(COLOR_WINDOWTEXT)});
+  drawChevron(dc, {centerX, upperCenterY}, size, SpinButton::up);
+  drawChevron(dc, {centerX, upperCenterY + buttonHeight}, size, SpinButton::down);
 }
 
 }  // namespace vm

@@ -1,5 +1,6 @@
 #pragma once
-// The control in which somebody types into an edit mask. Its window text is what it hands on.
+// The edit control for edit masks. Create a window of the class maskEditClass and pass a MaskEditSettings as its creation parameter. It
+// behaves like a plain edit control, except that its window text is the value without the mask's literals, not the text that it displays.
 
 #include <string>
 
@@ -8,24 +9,45 @@
 
 namespace vm {
 
-struct MaskEditSettings {  // the parameter of its creation
+constexpr const char* maskEditClass = "KQEDIT80";
+
+struct MaskEditSettings {
+  // If the mask is invalid and there are no choices, any text can be typed.
   std::string mask{};
   MaskKind kind = MaskKind::text;
-  MaskEntry::Choices choices{};  // chosen from instead of typed, when there is one
-  bool autoSkip = false;         // Tab follows the last place
-  bool hasSpinButtons = false, readOnly = false;
+
+  // If there are choices, the user picks one of them and the mask is not used.
+  MaskEntry::Choices choices{};
+
+  // Typing the last character acts like pressing Tab.
+  bool autoSkip = false;
+  bool hasSpinButtons = false;
+
+  // The value cannot be typed, but the spin buttons still change it.
+  bool readOnly = false;
   double spinIncrement = 1;
-  std::string spinRange{};  // of the spin buttons: "1~100"
+
+  // The lowest and highest value that spinning reaches, such as "1~100". The empty text sets no limits.
+  std::string spinRange{};
 };
 
-struct MaskEdit : platform::Window {  // of class KQEDIT80
+// The handle of a window of the class maskEditClass.
+struct MaskEdit : platform::Window {
   explicit MaskEdit(platform::Window window) : Window(window) {}
+
+  // Call setValue() afterwards, because the contents are lost.
   void setMask(const std::string& mask) const;
-  void setValue(const DbValue& value) const;  // reports nothing
+
+  // Sets the value that is displayed and that Undo returns to. The parent is not notified.
+  void setValue(const DbValue& value) const;
 };
+
+// Registers the window class, and the standard controls on which it builds.
 void registerMaskEdit();
 
-int spinButtonsWidth();  // of the buttons at the right of a cell, with the gap beside them
+// The width in pixels that the spin buttons take at the right of a cell, including the gap between them and the text.
+int spinButtonsWidth();
+
 void drawSpinButtons(platform::Dc& dc, const platform::Rect& cell);
 
 }  // namespace vm

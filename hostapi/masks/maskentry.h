@@ -1,32 +1,58 @@
 #pragma once
-// What stands in an edit mask while somebody types there.
+// The contents of an edit mask while the user types into it, without any window. The control in maskedit.h passes keys to a MaskEntry and
+// shows its display text. Texts, dates, numbers and lists of choices each have an implementation.
 
+#include <cstddef>
 #include <memory>
 #include <string>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 #include "hostapi/masks/editmask.h"
 
 namespace vm {
 
-struct MaskSelection {  // bytes of the shown text; the caret stands at the end
-  std::size_t begin = 0, end = 0;
+// A range of byte offsets in the display text. The caret is at `end`.
+struct MaskSelection {
+  std::size_t begin = 0;
+  std::size_t end = 0;
 };
 
 class MaskEntry {
  public:
-  static std::unique_ptr<MaskEntry> forMask(std::string_view mask, MaskKind kind);  // null: nothing can be typed into this mask
-  using Choices = std::vector<std::pair<std::string, std::string>>;                 // what is shown for which value
-  static std::unique_ptr<MaskEntry> forChoices(Choices list);                       // instead of a mask
+  struct Choice {
+    std::string display;
+    std::string value;
+  };
+  using Choices = std::vector<Choice>;
+
+  // The direction in which Delete and Backspace erase.
+  enum class Direction { forward, backward };
+
+  // Returns null if the mask has no placeholder or is invalid.
+  static std::unique_ptr<MaskEntry> forMask(std::string_view mask, MaskKind kind);
+
+  // Makes an entry in which the user picks a choice by its first letter or with the spin buttons. Returns null if there are no choices.
+  static std::unique_ptr<MaskEntry> forChoices(Choices choices);
+
   virtual ~MaskEntry() = default;
+
   virtual void setValue(const DbValue& value) = 0;
+
+  // The text that the user sees, with the literals of the mask.
   virtual std::string displayText() const = 0;
-  virtual std::string valueText() const = 0;  // as it is handed on, without what only stands there; of the null empty
-  virtual bool typeCharacter(std::string_view character, MaskSelection& at) = 0;  // false: it does not fit, and nothing has changed
-  virtual void erase(MaskSelection& at, bool back) = 0;       // what is selected, else the place before or behind the caret
-  virtual void spin(double by, const MaskSelection& at) = 0;  // the number, or the part of a date under the caret
+
+  // The text from which the column's value is parsed, without the literals. It is empty for null.
+  virtual std::string valueText() const = 0;
+
+  // Types one character over the selection and moves the caret. Returns false, and changes nothing, if the mask refuses the character.
+  virtual bool typeCharacter(std::string_view character, MaskSelection& selection) = 0;
+
+  // Erases the selection or, if it is empty, the character next to the caret, and moves the caret.
+  virtual void erase(MaskSelection& selection, Direction direction) = 0;
+
+  // Adds `amount` to the number, to the part of the date at the caret, or to the index of the choice.
+  virtual void spin(double amount, const MaskSelection& selection) = 0;
 };
 
 }  // namespace vm

@@ -1,5 +1,10 @@
 #include "hostapi/masks/maskentry.h"
 
+#include <gtest/gtest.h>
+
+#include <string>
+#include <string_view>
+
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/localesettings.h"
 
@@ -7,28 +12,30 @@ using namespace vm;
 
 namespace {
 
-// Types into a mask that holds `value`, from its beginning; "<" is Backspace, ">" Delete, "_" what did not fit.
-std::string typed(MaskEntry& entry, std::string_view keys, MaskSelection at = {}) {
+// Types the keys, of which "<" is Backspace and ">" is Delete. Returns the display text with "|" for the caret, then "_" for each key that
+// was refused, and last " = " and the value text.
+std::string typeKeys(MaskEntry& entry, std::string_view keys, MaskSelection selection = {}) {
   std::string refused;
   for (const char key : keys) {
     if (key == '<' || key == '>')
-      entry.erase(at, key == '<');
-    else if (!entry.typeCharacter({&key, 1}, at))
+      entry.erase(selection, key == '<' ? MaskEntry::Direction::backward : MaskEntry::Direction::forward);
+    else if (!entry.typeCharacter({&key, 1}, selection))
       refused += "_";
   }
-  return entry.displayText().insert(at.end, "|") + refused + " = " + entry.valueText();
+  return entry.displayText().insert(selection.end, "|") + refused + " = " + entry.valueText();
 }
 
 }  // namespace
 
-TEST(MaskEntries, TakeWhatFitsIntoTheirPlaces) {
+TEST(MaskEntry, AcceptsOnlyCharactersThatFitTheMask) {
   reloadLocaleSettings();
   const VnDateTime day = *parseDateTime("2024-02-28", DateKind::date);
   const struct {
     const char* mask;
     MaskKind kind;
     DbValue value;
-    const char *keys, *result;
+    const char* keys;
+    const char* result;
   } cases[] = {
       {"###-##-####", MaskKind::text, {}, "12a34", "123-4| -    _ = 1234"},
       {"###-##", MaskKind::text, {}, "123-4", "123-4|  = 1234"},
@@ -42,8 +49,8 @@ TEST(MaskEntries, TakeWhatFitsIntoTheirPlaces) {
       {"##0%", MaskKind::number, {}, "12<3", "13|% = 13"},
       {"MM/DD/YYYY", MaskKind::date, {}, "", "|00/00/0000 = "},
       {"MM/DD/YYYY", MaskKind::date, {}, "02282024", "02/28/2024| = 2024-02-28"},
-      {"MM/DD/YYYY", MaskKind::date, day, "0230", "02/30/|2024 = 02/30/2024"},  // no such day: as typed, to be refused
-      {"DD/MM/YYYY", MaskKind::date, day, "0513", "05/13/|2024 = 2024-13-05"},  // not the 13th of May
+      {"MM/DD/YYYY", MaskKind::date, day, "0230", "02/30/|2024 = 02/30/2024"},  // an invalid date is passed on as displayed
+      {"DD/MM/YYYY", MaskKind::date, day, "0513", "05/13/|2024 = 2024-13-05"},  // as displayed, it would parse as 13 May
       {"JJJ/YYYY", MaskKind::date, day, "366", "366/|2024 = 2024-12-31"},
       {"DD-MMM-YY", MaskKind::date, day, "01jj", "01-|Jul-24 = 2024-07-01"},
       {"DD.MM.YY", MaskKind::date, *makeDateTime(1925, 3, 4), "05", "05.|03.25 = 1925-03-05"},
@@ -53,22 +60,22 @@ TEST(MaskEntries, TakeWhatFitsIntoTheirPlaces) {
   for (const auto& [mask, kind, value, keys, result] : cases) {
     const auto entry = MaskEntry::forMask(mask, kind);
     entry->setValue(value);
-    EXPECT_EQ(typed(*entry, keys), result) << mask << " " << keys;
+    EXPECT_EQ(typeKeys(*entry, keys), result) << mask << " " << keys;
   }
   EXPECT_EQ(MaskEntry::forMask("", MaskKind::text), nullptr);
 }
 
-TEST(MaskEntries, ReplaceAndEraseWhatIsSelected) {
+TEST(MaskEntry, ReplacesAndErasesTheSelection) {
   const auto number = MaskEntry::forMask("###,##0.00", MaskKind::number);
   number->setValue(1234.5);
-  EXPECT_EQ(typed(*number, "7", {0, 8}), "7|.00 = 7");
-  EXPECT_EQ(typed(*number, "<", {0, 4}), "| = ");  // nothing is left: the null
+  EXPECT_EQ(typeKeys(*number, "7", {0, 8}), "7|.00 = 7");
+  EXPECT_EQ(typeKeys(*number, "<", {0, 4}), "| = ");  // erasing everything gives null
   const auto text = MaskEntry::forMask("##-##", MaskKind::text);
   text->setValue(std::string("1234"));
-  EXPECT_EQ(typed(*text, "9", {0, 5}), "9| -   = 9");
+  EXPECT_EQ(typeKeys(*text, "9", {0, 5}), "9| -   = 9");
 }
 
-TEST(MaskEntries, StepThroughNumbersAndParts) {
+TEST(MaskEntry, SpinsNumbersAndDateFields) {
   const auto date = MaskEntry::forMask("MM/DD/YYYY", MaskKind::date);
   date->setValue(*makeDateTime(2024, 1, 31));
   date->spin(1, {0, 0});
@@ -81,13 +88,13 @@ TEST(MaskEntries, StepThroughNumbersAndParts) {
   EXPECT_EQ(number->displayText(), "1,000.5");
 }
 
-TEST(MaskEntries, ChooseFromAList) {
+TEST(MaskEntry, PicksFromChoices) {
   const auto list = MaskEntry::forChoices({{"Open", "O"}, {"Paid", "P"}, {"Pending", "N"}});
   list->setValue(std::string("O"));
-  EXPECT_EQ(typed(*list, "x"), "|Open_ = O");
-  EXPECT_EQ(typed(*list, "pp"), "Pending| = N");
+  EXPECT_EQ(typeKeys(*list, "x"), "|Open_ = O");
+  EXPECT_EQ(typeKeys(*list, "pp"), "Pending| = N");
   list->spin(1, {});
-  EXPECT_EQ(list->valueText(), "N");  // the last one
+  EXPECT_EQ(list->valueText(), "N");  // spinning stops selection the last choice
   list->spin(-2, {});
   EXPECT_EQ(list->displayText(), "Open");
 }

@@ -1,4 +1,8 @@
-// Windows that die inside whatever their controls call.
+// A dialog may be destroyed in any handler that one of its controls calls. These tests are most telling under the address sanitizer.
+#include <gtest/gtest.h>
+
+#include <initializer_list>
+
 #include "platform/controls/controls.h"
 #include "platform/controls/dialog.h"
 #include "platform/controls/messagebox.h"
@@ -7,7 +11,7 @@
 namespace platform {
 namespace {
 
-constexpr const char* form = R"(dialog "form"
+constexpr const char* allControlsTemplate = R"(dialog "form"
   edit 10 "&Edit:"
   edit 11 "&Notes:" multiline
   list 20 "&List:" multi
@@ -16,69 +20,74 @@ constexpr const char* form = R"(dialog "form"
   scroll 40
   button 1 "OK" default)";
 
+enum FormId { formEdit = 10, formNotes = 11, formList = 20, formCheck = 30, formRadio = 31, formScrollBar = 40 };
+
 int messagesLeft;
 Window victim;
 
-// Counts what the dialog hears; at the message whose turn it is somebody dies.
-Param die(Dialog dialog, unsigned message, Param, Param) {
+// After `messagesLeft` messages, this procedure destroys `victim`, or the dialog itself if there is no victim.
+Param countdownProc(Dialog dialog, unsigned message, Param, Param) {
   if (message == WM_INITDIALOG) {
-    for (const char* text : {"a", "b", "c"}) dialog.getDlgItem(20).sendMessage(LB_ADDSTRING, 0, param(text));
+    for (const char* text : {"a", "b", "c"}) dialog.getDlgItem(formList).sendMessage(LB_ADDSTRING, 0, param(text));
   }
-  if (messagesLeft-- == 0) victim.isWindow() ? victim.destroyWindow() : dialog.destroyWindow();
+  if (messagesLeft-- == 0) (victim.isWindow() ? victim : Window(dialog)).destroyWindow();
   return message == WM_INITDIALOG;
 }
 
-void useAll(Person& person, Dialog dialog) {
+void useEveryControl(Person& person, Dialog dialog) {
   person.type("x\ty\t ");
   person.press(VK_DOWN);
   person.type("\t \t ");
-  for (const int id : {10, 11, 20, 30, 31, 40}) {
+  for (const int id : {formEdit, formNotes, formList, formCheck, formRadio, formScrollBar}) {
     person.doubleClick(dialog.getDlgItem(id), {20, 8});
     person.drag(dialog.getDlgItem(id), {5, 5}, {40, 9});
   }
-  for (const int id : {10, 11}) {
+  for (const int id : {formEdit, formNotes}) {
     for (const unsigned message : {EM_REPLACESEL, WM_CUT, WM_PASTE, WM_UNDO}) dialog.getDlgItem(id).sendMessage(message, 0, 0);
     dialog.setDlgItemText(id, "z");
   }
   person.press(VK_RETURN);
 }
 
-TEST(DyingWindows, MayDieInAnyMessageOfADialog) {
+TEST(DialogDestruction, IsSafeInAnyMessage) {
   registerControls();
-  const DialogTemplate wanted(form);
-  int survived = 0;
-  for (int turn = 0; !survived; turn += 1 + turn / 40) {
-    MessageLog heard;
+  const DialogTemplate dialogTemplate(allControlsTemplate);
+
+  // Each round destroys the dialog or its owner at a later message, in growing steps, until the actions end before that message.
+  bool survived = false;
+  for (int fatalMessage = 0; !survived; fatalMessage += 1 + fatalMessage / 40) {
+    MessageLog log;
     Person person;
-    const Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 500, 500});
-    messagesLeft = turn;
-    victim = turn % 2 ? main : Window();
-    const Dialog dialog = createDialog(wanted, main, die);
-    useAll(person, dialog);
+    const Window main = log.addWindow("main", WS_VISIBLE, {0, 0, 500, 500});
+    messagesLeft = fatalMessage;
+    victim = fatalMessage % 2 ? main : Window();
+    const Dialog dialog = createDialog(dialogTemplate, main, countdownProc);
+    useEveryControl(person, dialog);
     survived = dialog.isWindow();
-    ASSERT_LT(turn, 5000);
+    ASSERT_LT(fatalMessage, 5000);
   }
 }
 
-TEST(DyingWindows, MayDieInABoxThatTheyHaveOpened) {
+TEST(DialogDestruction, IsSafeInANestedMessageBox) {
   registerControls();
   for (const bool modal : {false, true}) {
-    MessageLog heard;
+    MessageLog log;
     Person person;
-    const Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 500, 500});
-    const DialogProc ask = [](Dialog dialog, unsigned message, Param wParam, Param) -> Param {
+    const Window main = log.addWindow("main", WS_VISIBLE, {0, 0, 500, 500});
+    const DialogProc confirmChangeProc = [](Dialog dialog, unsigned message, Param wParam, Param) -> Param {
       if (message == WM_COMMAND && hiWord(wParam) == EN_CHANGE) messageBox(dialog, "Sure?", "form", MB_YESNO);
       return 0;
     };
-    const auto type = [&](Window) {
+    const auto typeAndDestroyOwner = [&](Window) {
       person.onNextModal([&](Window) { main.destroyWindow(); });
       person.type("x");
     };
+
     if (modal) {
-      person.onNextModal(type);
-      EXPECT_EQ(dialogBox(DialogTemplate(form), main, ask), -1);
+      person.onNextModal(typeAndDestroyOwner);
+      EXPECT_EQ(dialogBox(DialogTemplate(allControlsTemplate), main, confirmChangeProc), -1);
     } else {
-      type(createDialog(DialogTemplate(form), main, ask));
+      typeAndDestroyOwner(createDialog(DialogTemplate(allControlsTemplate), main, confirmChangeProc));
     }
     EXPECT_TRUE(Window().children().empty());
     EXPECT_EQ(person.modals.at(0).text, "Sure?");

@@ -1,5 +1,13 @@
 #include "platform/controls/dialog.h"
 
+#include <gtest/gtest.h>
+
+#include <exception>
+#include <functional>
+#include <optional>
+#include <string>
+#include <utility>
+
 #include "platform/controls/controls.h"
 #include "platform/controls/messagebox.h"
 #include "platform/window/testing/messagelog.h"
@@ -7,7 +15,7 @@
 namespace platform {
 namespace {
 
-constexpr const char* order = R"(
+constexpr const char* orderTemplate = R"(
 # a comment
 dialog "New order"
   row
@@ -28,72 +36,101 @@ dialog "New order"
     button 2 "Cancel"
 )";
 
-struct Dialogs : testing::Test {
-  Dialogs() { registerControls(); }
-  MessageLog heard;
-  Person person;
-  Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 800, 700});
+enum OrderId {
+  customerId = 10,
+  passwordId = 12,
+  articlesId = 20,
+  standardId = 30,
+  expressId = 31,
+  pickUpId = 32,
+  giftWrappingId = 40,
+  saysYesId = 41
 };
 
-// What a dialog procedure hears, but for painting and the pointer.
-std::string told;
-Param tell(Dialog dialog, unsigned message, Param wParam, Param lParam) {
+struct Dialogs : testing::Test {
+  Dialogs() { registerControls(); }
+  MessageLog log;
+  Person person;
+  Window main = log.addWindow("main", WS_VISIBLE, {0, 0, 800, 700});
+};
+
+std::string dialogLog;
+
+std::string takeDialogLog() { return std::exchange(dialogLog, ""); }
+
+// Returns the log line for a notification from a control.
+std::string notification(int id, int code) { return std::to_string(id) + " " + std::to_string(code) + "\n"; }
+
+std::string textChange(int id) { return notification(id, EN_UPDATE) + notification(id, EN_CHANGE); }
+std::string clicked(int id) { return notification(id, BN_CLICKED); }
+
+// Logs the life of the dialog and its notifications. OK ends the dialog with 100, and Cancel with 200.
+Param loggingProc(Dialog dialog, unsigned message, Param wParam, Param lParam) {
   if (message == WM_INITDIALOG) {
-    for (const char* text : {"Apples", "Bananas", "Cherries"}) dialog.getDlgItem(20).sendMessage(LB_ADDSTRING, 0, param(text));
-    told = "init " + std::to_string(Window(wParam).getWindowLong(GWL_ID)) + " " + std::to_string(lParam) +
-           (dialog.isWindowVisible() ? " shown" : "") + "\n";
+    for (const char* text : {"Apples", "Bananas", "Cherries"}) dialog.getDlgItem(articlesId).sendMessage(LB_ADDSTRING, 0, param(text));
+    dialogLog = "init " + std::to_string(Window(wParam).getWindowLong(GWL_ID)) + " " + std::to_string(lParam) +
+                (dialog.isWindowVisible() ? " shown" : "") + "\n";
     return 1;
   }
-  if (message == WM_SHOWWINDOW) told += wParam ? "shown\n" : "hidden\n";
-  if (message == WM_DESTROY) told += "destroyed\n";
+  if (message == WM_SHOWWINDOW) dialogLog += wParam ? "shown\n" : "hidden\n";
+  if (message == WM_DESTROY) dialogLog += "destroyed\n";
   if (message != WM_COMMAND) return 0;
-  told += std::to_string(loWord(wParam)) + " " + std::to_string(hiWord(wParam)) + "\n";
+  dialogLog += notification(loWord(wParam), hiWord(wParam));
   if (loWord(wParam) <= IDCANCEL) dialog.endDialog(loWord(wParam) * 100);
   return 1;
 }
 
-TEST_F(Dialogs, TellInOrderWhatThePersonDoes) {
+TEST_F(Dialogs, ReportUserActionsInOrder) {
   person.onNextModal([&](Window modal) {
     const Dialog dialog(modal);
     EXPECT_FALSE(main.isWindowEnabled());
-    EXPECT_EQ(getFocus(), dialog.getDlgItem(10));
-    EXPECT_EQ(std::exchange(told, ""), "init 10 7\n10 256\nshown\n");
+    EXPECT_EQ(getFocus(), dialog.getDlgItem(customerId));
+    EXPECT_EQ(takeDialogLog(), "init 10 7\n" + notification(customerId, EN_SETFOCUS) + "shown\n");
+
     person.type("Mi");
-    person.press('P', MK_ALT);  // the label leads to the field behind it
-    EXPECT_EQ(std::exchange(told, ""), "10 1024\n10 768\n10 1024\n10 768\n10 512\n12 256\n");
+    person.press('P', MK_ALT);  // A label's mnemonic leads to the field after the label.
+    EXPECT_EQ(takeDialogLog(), textChange(customerId) + textChange(customerId) + notification(customerId, EN_KILLFOCUS) +
+                                   notification(passwordId, EN_SETFOCUS));
+
     person.type("x\t");
     person.press(VK_DOWN);
     person.press(VK_DOWN);
-    EXPECT_EQ(std::exchange(told, ""), "12 1024\n12 768\n12 512\n20 1\n20 1\n");
+    EXPECT_EQ(takeDialogLog(), textChange(passwordId) + notification(passwordId, EN_KILLFOCUS) + notification(articlesId, LBN_SELCHANGE) +
+                                   notification(articlesId, LBN_SELCHANGE));
+
     person.type("\t");
-    EXPECT_EQ(getFocus(), dialog.getDlgItem(30));
-    person.press(VK_LEFT);  // around the group, which it does not leave
+    EXPECT_EQ(getFocus(), dialog.getDlgItem(standardId));
+    person.press(VK_LEFT);  // The focus wraps around within the group.
     person.type("\t \t  ");
-    person.click(dialog.getDlgItem(31), {5, 5});
-    EXPECT_EQ(std::exchange(told, ""), "32 0\n40 0\n41 0\n41 0\n31 0\n");
-    EXPECT_EQ(dialog.getDlgItemText(10), "Mi");
-    EXPECT_EQ(getListText(dialog.getDlgItem(20), int(dialog.getDlgItem(20).sendMessage(LB_GETCURSEL))), "Bananas");
-    EXPECT_EQ(dialog.isDlgButtonChecked(30) + 2 * dialog.isDlgButtonChecked(31) + 4 * dialog.isDlgButtonChecked(32), 2);
-    EXPECT_EQ(dialog.isDlgButtonChecked(40), 1);
-    EXPECT_EQ(dialog.isDlgButtonChecked(41), 2);
-    EXPECT_EQ(dialog.getDlgItem(41).getWindowText(), "Says \"yes\"");
+    person.click(dialog.getDlgItem(expressId), {5, 5});
+    EXPECT_EQ(takeDialogLog(), clicked(pickUpId) + clicked(giftWrappingId) + clicked(saysYesId) + clicked(saysYesId) + clicked(expressId));
+
+    EXPECT_EQ(dialog.getDlgItemText(customerId), "Mi");
+    EXPECT_EQ(getListText(dialog.getDlgItem(articlesId), int(dialog.getDlgItem(articlesId).sendMessage(LB_GETCURSEL))), "Bananas");
+    EXPECT_EQ(dialog.isDlgButtonChecked(standardId), BST_UNCHECKED);
+    EXPECT_EQ(dialog.isDlgButtonChecked(expressId), BST_CHECKED);
+    EXPECT_EQ(dialog.isDlgButtonChecked(pickUpId), BST_UNCHECKED);
+    EXPECT_EQ(dialog.isDlgButtonChecked(giftWrappingId), BST_CHECKED);
+    EXPECT_EQ(dialog.isDlgButtonChecked(saysYesId), BST_INDETERMINATE);
+    EXPECT_EQ(dialog.getDlgItem(saysYesId).getWindowText(), "Says \"yes\"");
     person.press(VK_RETURN);
   });
+
   main.setFocus();
-  EXPECT_EQ(dialogBox(DialogTemplate(order), main, tell, 7), 100);
-  EXPECT_EQ(told, "1 0\nhidden\ndestroyed\n");
+  EXPECT_EQ(dialogBox(DialogTemplate(orderTemplate), main, loggingProc, 7), 100);
+  EXPECT_EQ(dialogLog, clicked(IDOK) + "hidden\ndestroyed\n");
   EXPECT_TRUE(main.isWindowEnabled());
   EXPECT_EQ(getFocus(), main);
 }
 
-TEST_F(Dialogs, EndTheirWays) {
-  const auto run = [&](ModalHandler act) {
-    person.onNextModal(act);
-    return dialogBox(DialogTemplate(order), main, tell);
+TEST_F(Dialogs, ReturnHowTheyEnded) {
+  const auto run = [&](ModalHandler action) {
+    person.onNextModal(action);
+    return dialogBox(DialogTemplate(orderTemplate), main, loggingProc);
   };
   EXPECT_EQ(run([&](Window) { person.press(VK_ESCAPE); }), 200);
   EXPECT_EQ(run([](Window dialog) { dialog.sendMessage(WM_CLOSE); }), 200);
-  EXPECT_EQ(run([&](Window dialog) { person.click(dialog.getDlgItem(2), {9, 9}); }), 200);
+  EXPECT_EQ(run([&](Window dialog) { person.click(dialog.getDlgItem(IDCANCEL), {9, 9}); }), 200);
   EXPECT_EQ(run([](Window dialog) { dialog.destroyWindow(); }), -1);
   EXPECT_EQ(dialogBox(DialogTemplate("dialog \"early\""), main,
                       [](Dialog dialog, unsigned message, Param, Param) -> Param {
@@ -103,11 +140,12 @@ TEST_F(Dialogs, EndTheirWays) {
             5);
 }
 
-TEST_F(Dialogs, AnswerMessagesForTheirProcedure) {
+TEST_F(Dialogs, ReturnTheResultThatTheProcedureSet) {
   const Dialog dialog = createDialog(DialogTemplate("dialog \"panel\" child\n  text 5 \"here\""), main,
                                      [](Dialog dialog, unsigned message, Param wParam, Param) -> Param {
                                        dialog.setResult(42);
-                                       if (message == WM_USER && wParam) dialog.sendMessage(WM_USER);  // whose answer is its own
+                                       if (message == WM_USER && wParam)
+                                         dialog.sendMessage(WM_USER);  // A nested message has its own result.
                                        return message == WM_USER || message == WM_CTLCOLORSTATIC ? 77 : 0;
                                      });
   EXPECT_EQ(dialog.getParent(), main);
@@ -117,17 +155,30 @@ TEST_F(Dialogs, AnswerMessagesForTheirProcedure) {
   EXPECT_EQ(dialog.sendMessage(WM_USER + 1), 0);
 }
 
-TEST_F(Dialogs, ReadNumbers) {
+TEST_F(Dialogs, ModelessDialogCanBeEndedFromOutsideItsHandlers) {
+  const Dialog dialog = createDialog(DialogTemplate(orderTemplate), main, nullptr);
+  person.wait(0);
+  dialog.endDialog(0);
+  EXPECT_FALSE(dialog.isWindow());
+}
+
+TEST_F(Dialogs, ParseWholeNumbers) {
   const Dialog dialog = createDialog(DialogTemplate("dialog \"n\"\n  edit 5"), main, nullptr);
-  const std::pair<const char*, std::optional<unsigned>> cases[] = {{" 12 ", 12}, {"", {}}, {"1x", {}}, {"4294967296", {}}, {"-1", {}}};
+  const struct {
+    const char* text;
+    std::optional<unsigned> number;
+  } cases[] = {{" 12 ", 12}, {"", {}}, {"1x", {}}, {"4294967296", {}}, {"-1", {}}};
   for (const auto& [text, number] : cases) {
     dialog.setDlgItemText(5, text);
     EXPECT_EQ(dialog.getDlgItemInt(5), number) << text;
   }
 }
 
-TEST(DialogTemplates, SayWhatIsWrong) {
-  const std::pair<const char*, const char*> cases[] = {
+TEST(DialogTemplates, ErrorsNameLineAndReason) {
+  const struct {
+    const char* text;
+    const char* reason;
+  } cases[] = {
       {"", "Dialog template, line 0: no dialog"},
       {"dialog \"a\"\n  button 1 \"b", "Dialog template, line 2: a text has no end"},
       {"dialog\n    button 1", "Dialog template, line 2: indentation does not fit"},
@@ -136,7 +187,7 @@ TEST(DialogTemplates, SayWhatIsWrong) {
   };
   for (const auto& [text, reason] : cases) {
     try {
-      DialogTemplate wrong{text};
+      DialogTemplate malformed{text};
       ADD_FAILURE() << text;
     } catch (const std::exception& error) {
       EXPECT_STREQ(error.what(), reason);
@@ -144,10 +195,10 @@ TEST(DialogTemplates, SayWhatIsWrong) {
   }
 }
 
-TEST_F(Dialogs, BoxesAnswerWithTheButtonPressed) {
+TEST_F(Dialogs, MessageBoxReturnsThePressedButton) {
   struct Case {
     unsigned style;
-    std::function<void(Window)> act;
+    std::function<void(Window)> action;
     int pressed;
   };
   const Case cases[] = {
@@ -165,27 +216,27 @@ TEST_F(Dialogs, BoxesAnswerWithTheButtonPressed) {
        IDYES},
       {MB_YESNOCANCEL, [&](Window) { main.destroyWindow(); }, IDCANCEL},
   };
-  for (const Case& one : cases) {
-    person.onNextModal(one.act);
-    EXPECT_EQ(messageBox(main, "A & B?", "Caption", one.style), one.pressed) << one.style;
+  for (const Case& testCase : cases) {
+    person.onNextModal(testCase.action);
+    EXPECT_EQ(messageBox(main, "A & B?", "Caption", testCase.style), testCase.pressed) << testCase.style;
     EXPECT_EQ(person.modals.back().text, "A & B?");
   }
 }
 
-TEST_F(Dialogs, BoxesStopAllWindowsWhenTheyHaveToOrNobodyOwnsThem) {
-  const Window other = heard.addWindow("other", WS_VISIBLE, {0, 0, 100, 100});
-  const auto stops = [&](Window owner, unsigned style) {
-    bool stopped = false;
+TEST_F(Dialogs, TaskModalOrOwnerlessMessageBoxDisablesAllWindows) {
+  const Window other = log.addWindow("other", WS_VISIBLE, {0, 0, 100, 100});
+  const auto disablesOther = [&](Window owner, unsigned style) {
+    bool disabled = false;
     person.onNextModal([&](Window box) {
-      stopped = !other.isWindowEnabled();
+      disabled = !other.isWindowEnabled();
       box.sendMessage(WM_CLOSE);
     });
     messageBox(owner, "text", "caption", style);
-    return stopped;
+    return disabled;
   };
-  EXPECT_FALSE(stops(main, MB_OK));
-  EXPECT_TRUE(stops(main, MB_TASKMODAL));
-  EXPECT_TRUE(stops({}, MB_OK));
+  EXPECT_FALSE(disablesOther(main, MB_OK));
+  EXPECT_TRUE(disablesOther(main, MB_TASKMODAL));
+  EXPECT_TRUE(disablesOther({}, MB_OK));
   EXPECT_TRUE(other.isWindowEnabled());
 }
 

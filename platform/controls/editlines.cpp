@@ -1,7 +1,6 @@
 #include "platform/controls/editlines.h"
 
 #include <algorithm>
-#include <cstdint>
 
 #include "platform/text/codepage.h"
 
@@ -49,8 +48,8 @@ std::vector<EditLine> breakLines(std::string_view text, const Font& font, int wr
 
 std::size_t nextCharacter(std::string_view text, std::size_t position) {
   if (position >= text.size()) return text.size();
-  const bool hasTwoBytes = text.substr(position).starts_with(lineBreak) || CodePage::active().isLeadByte(std::uint8_t(text[position]));
-  return std::min(text.size(), position + (hasTwoBytes ? 2 : 1));
+  if (text.substr(position).starts_with(lineBreak)) return position + lineBreak.size();
+  return position + CodePage::active().charSize(text, position);
 }
 
 std::size_t previousCharacter(std::string_view text, std::size_t position) {

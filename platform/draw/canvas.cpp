@@ -148,14 +148,17 @@ void Canvas::drawLine(Point from, Point to, const Stroke& stroke) {
 }
 
 void Canvas::drawSlantedLine(Point from, Point to, const Stroke& stroke) {
-  // Cairo cannot handle large coordinates, so it gets only the visible section.
-  const auto section = sectionInside(from, to, clipBox_.inflateRect(stroke.width + 1, stroke.width + 1));
+  // Cairo cannot handle large coordinates, so it gets only the section around the clip. Cutting a line shifts some of its pixels; the
+  // generous margin lets a line of ordinary length stay whole, so that it looks the same whichever part of it is repainted.
+  constexpr int margin = 4096;
+  const Rect surroundings = clipBox_.inflateRect(stroke.width + margin, stroke.width + margin);
+  const auto section = sectionInside(from, to, surroundings);
   if (!section) return;
 
   constexpr double pixelCenter = 0.5;
   const double dx = double(to.x) - from.x;
   const double dy = double(to.y) - from.y;
-  useClip(clipBox_);
+  useClip(surroundings);
   cairo_move_to(cairo(), from.x + section->begin * dx + pixelCenter, from.y + section->begin * dy + pixelCenter);
   cairo_line_to(cairo(), from.x + section->end * dx + pixelCenter, from.y + section->end * dy + pixelCenter);
   strokePath(stroke, section->begin * std::hypot(dx, dy));

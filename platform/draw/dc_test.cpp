@@ -214,6 +214,17 @@ TEST(Dc, ShapesCoverExactlyTheExpectedPixels) {
   }
 }
 
+TEST(Dc, SlantedLineStaysInsideTheClip) {
+  Bitmap surface(8, 8);
+  Dc dc(surface);
+  dc.selectClipRgn(Rect{0, 0, 4, 4});
+  dc.selectObject(Pen{PS_SOLID, 3, red});
+  dc.moveTo({0, 0});
+  dc.lineTo({8, 8});
+  EXPECT_EQ(surface.getPixel({3, 3}), red);
+  EXPECT_NE(surface.getPixel({4, 4}), red);
+}
+
 TEST(Dc, ScrollsWithinTheClipAndReturnsTheUncoveredArea) {
   Bitmap surface(8, 4);
   Dc(surface).fillRect({2, 1, 4, 2}, red);

@@ -1,5 +1,7 @@
 #include "platform/screen/keymap.h"
 
+#include <cstddef>
+
 #include "platform/text/codepage.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
@@ -7,9 +9,12 @@
 namespace platform {
 namespace {
 
-constexpr int otherKey = 231;  // of characters that stand on no key with a number here
+struct KeyMapping {
+  SDL_Keycode sdlKey;
+  int virtualKey;
+};
 
-constexpr std::pair<SDL_Keycode, int> keys[] = {
+constexpr KeyMapping namedKeys[] = {
     {SDLK_BACKSPACE, VK_BACK},
     {SDLK_TAB, VK_TAB},
     {SDLK_RETURN, VK_RETURN},
@@ -40,44 +45,50 @@ constexpr std::pair<SDL_Keycode, int> keys[] = {
     {SDLK_KP_COMMA, VK_DECIMAL},
 };
 
-// Of the number pad while Num Lock is off.
-constexpr std::pair<SDL_Keycode, int> padKeys[] = {
+// These take precedence while Num Lock is off.
+constexpr KeyMapping keypadNavigationKeys[] = {
     {SDLK_KP_0, VK_INSERT}, {SDLK_KP_1, VK_END},  {SDLK_KP_2, VK_DOWN}, {SDLK_KP_3, VK_NEXT},  {SDLK_KP_4, VK_LEFT},
     {SDLK_KP_6, VK_RIGHT},  {SDLK_KP_7, VK_HOME}, {SDLK_KP_8, VK_UP},   {SDLK_KP_9, VK_PRIOR}, {SDLK_KP_PERIOD, VK_DELETE},
 };
 
+bool isUtf8Continuation(char byte) { return (byte & 0xC0) == 0x80; }
+
 }  // namespace
 
-int keyOf(const SDL_Keysym& pressed) {
-  const SDL_Keycode key = pressed.sym;
+int virtualKeyFor(const SDL_Keysym& keysym) {
+  const SDL_Keycode key = keysym.sym;
   if (key >= SDLK_a && key <= SDLK_z) return key - SDLK_a + 'A';
-  if (key >= SDLK_0 && key <= SDLK_9) return key;
+  if (key >= SDLK_0 && key <= SDLK_9) return key - SDLK_0 + '0';
   if (key >= SDLK_F1 && key <= SDLK_F12) return key - SDLK_F1 + VK_F1;
-  if (!(pressed.mod & KMOD_NUM)) {
-    for (const auto& [pad, means] : padKeys) {
-      if (key == pad) return means;
+
+  if (!(keysym.mod & KMOD_NUM)) {
+    for (const KeyMapping& mapping : keypadNavigationKeys) {
+      if (mapping.sdlKey == key) return mapping.virtualKey;
     }
   }
-  for (const auto& [of, means] : keys) {
-    if (key == of) return means;
+  for (const KeyMapping& mapping : namedKeys) {
+    if (mapping.sdlKey == key) return mapping.virtualKey;
   }
-  return otherKey;
+  return VK_PACKET;
 }
 
-std::string charactersOf(const char* utf8) {
-  std::string characters;
-  for (const char* at = utf8; *at;) {
-    const char* end = at + 1;
-    while ((*end & 0xC0) == 0x80) end++;
-    const std::string character = CodePage::active().fromUtf8(std::string_view(at, std::size_t(end - at)));
-    if (character == "?" && *at != '?') {
+std::string encodeTypedText(std::string_view utf8) {
+  std::string encodedText;
+  while (!utf8.empty()) {
+    std::size_t length = 1;
+    while (length < utf8.size() && isUtf8Continuation(utf8[length])) length++;
+    const std::string_view character = utf8.substr(0, length);
+    utf8.remove_prefix(length);
+
+    // The code page substitutes a question mark for a character that it lacks.
+    const std::string encoded = CodePage::active().fromUtf8(character);
+    if (encoded == "?" && character != "?") {
       messageBeep();
     } else {
-      characters += character;
+      encodedText += encoded;
     }
-    at = end;
   }
-  return characters;
+  return encodedText;
 }
 
 }  // namespace platform

@@ -2,10 +2,19 @@
 
 #include <SDL.h>
 
+#include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+
 #include "platform/draw/device.h"
 #include "platform/screen/keymap.h"
 #include "platform/text/codepage.h"
-#include "platform/window/clipboard.h"
 #include "platform/window/display.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
@@ -13,290 +22,411 @@
 namespace platform {
 namespace {
 
-constexpr unsigned blink = 530;  // milliseconds that the caret is seen, and then is not
+// The caret is alternately visible and invisible for this many milliseconds.
+constexpr int caretBlinkTime = 530;
 
-template <class T, void (*end)(T*)>
-struct Ends {
-  void operator()(T* what) const { end(what); }
-};
-using WindowOnScreen = std::unique_ptr<SDL_Window, Ends<SDL_Window, SDL_DestroyWindow>>;
-using Surface = std::unique_ptr<SDL_Surface, Ends<SDL_Surface, SDL_FreeSurface>>;
-using Pointer = std::unique_ptr<SDL_Cursor, Ends<SDL_Cursor, SDL_FreeCursor>>;
-
-constexpr std::pair<CursorShape, SDL_SystemCursor> pointers[] = {
-    {IDC_ARROW, SDL_SYSTEM_CURSOR_ARROW},     {IDC_IBEAM, SDL_SYSTEM_CURSOR_IBEAM},       {IDC_WAIT, SDL_SYSTEM_CURSOR_WAIT},
-    {IDC_CROSS, SDL_SYSTEM_CURSOR_CROSSHAIR}, {IDC_SIZENWSE, SDL_SYSTEM_CURSOR_SIZENWSE}, {IDC_SIZENESW, SDL_SYSTEM_CURSOR_SIZENESW},
-    {IDC_SIZEWE, SDL_SYSTEM_CURSOR_SIZEWE},   {IDC_SIZENS, SDL_SYSTEM_CURSOR_SIZENS},     {IDC_SIZEALL, SDL_SYSTEM_CURSOR_SIZEALL},
-    {IDC_NO, SDL_SYSTEM_CURSOR_NO},           {IDC_HAND, SDL_SYSTEM_CURSOR_HAND},         {IDC_APPSTARTING, SDL_SYSTEM_CURSOR_WAITARROW},
+template <auto release>
+struct SdlDeleter {
+  void operator()(auto* object) const { release(object); }
 };
 
-constexpr std::pair<int, int> buttons[] = {{SDL_BUTTON_LEFT, VK_LBUTTON}, {SDL_BUTTON_RIGHT, VK_RBUTTON}, {SDL_BUTTON_MIDDLE, VK_MBUTTON}};
+using SdlWindow = std::unique_ptr<SDL_Window, SdlDeleter<SDL_DestroyWindow>>;
+using SdlSurface = std::unique_ptr<SDL_Surface, SdlDeleter<SDL_FreeSurface>>;
+using SdlCursor = std::unique_ptr<SDL_Cursor, SdlDeleter<SDL_FreeCursor>>;
+using SdlString = std::unique_ptr<char, SdlDeleter<SDL_free>>;
 
-// A pop-up without a caption is a list or a hint: it stands bare and leaves the focus where it is.
-bool isBare(Window window) {
-  const auto style = unsigned(window.getWindowLong(GWL_STYLE));
-  return style & WS_POPUP && (style & WS_CAPTION) != WS_CAPTION;
+// Custom cursors, and the shapes that SDL lacks, appear as the arrow.
+SDL_SystemCursor systemCursorFor(const Cursor& cursor) {
+  constexpr struct {
+    CursorShape shape;
+    SDL_SystemCursor systemCursor;
+  } mappings[] = {
+      {IDC_IBEAM, SDL_SYSTEM_CURSOR_IBEAM},
+      {IDC_WAIT, SDL_SYSTEM_CURSOR_WAIT},
+      {IDC_CROSS, SDL_SYSTEM_CURSOR_CROSSHAIR},
+      {IDC_SIZENWSE, SDL_SYSTEM_CURSOR_SIZENWSE},
+      {IDC_SIZENESW, SDL_SYSTEM_CURSOR_SIZENESW},
+      {IDC_SIZEWE, SDL_SYSTEM_CURSOR_SIZEWE},
+      {IDC_SIZENS, SDL_SYSTEM_CURSOR_SIZENS},
+      {IDC_SIZEALL, SDL_SYSTEM_CURSOR_SIZEALL},
+      {IDC_NO, SDL_SYSTEM_CURSOR_NO},
+      {IDC_HAND, SDL_SYSTEM_CURSOR_HAND},
+      {IDC_APPSTARTING, SDL_SYSTEM_CURSOR_WAITARROW},
+  };
+  for (const auto& mapping : mappings) {
+    if (cursor == mapping.shape) return mapping.systemCursor;
+  }
+  return SDL_SYSTEM_CURSOR_ARROW;
 }
 
-class Screen : public Display {
- public:
-  Screen() {
-    SDL_Rect area{};
-    SDL_GetDisplayBounds(0, &area);
-    Device device = screenDevice();
-    device.horzRes = device.physicalWidth = area.w;
-    device.vertRes = device.physicalHeight = area.h;
-    setScreenDevice(device);
-    takeClipboard();
+// Returns 0 for a button that the window system does not know.
+int virtualKeyForButton(int sdlButton) {
+  switch (sdlButton) {
+    case SDL_BUTTON_LEFT:
+      return VK_LBUTTON;
+    case SDL_BUTTON_RIGHT:
+      return VK_RBUTTON;
+    case SDL_BUTTON_MIDDLE:
+      return VK_MBUTTON;
+    default:
+      return 0;
   }
+}
 
-  void windowChanged(Window) override;
-  void windowPainted(Window, const Rect& part) override;
-  void cursorChanged(const Cursor&) override;
-  void caretChanged(Window, const Rect& client) override;
-  void clipboard(const std::string* text) override;
+SDL_Rect toSdlRect(const Rect& rect) { return {rect.left, rect.top, rect.width(), rect.height()}; }
+
+Rect boundingBox(const Rect& a, const Rect& b) {
+  if (a.isRectEmpty()) return b;
+  if (b.isRectEmpty()) return a;
+  return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
+}
+
+// Writes every line break of the text, whether LF or CR LF, as `lineBreak`.
+std::string withLineBreaks(std::string_view text, std::string_view lineBreak) {
+  std::string converted;
+  for (std::size_t i = 0; i < text.size(); i++) {
+    if (text[i] == '\n') {
+      converted += lineBreak;
+    } else if (!text.substr(i).starts_with("\r\n")) {
+      converted += text[i];
+    }
+  }
+  return converted;
+}
+
+// SDL reports a key and the text that it produces as two consecutive events. This removes the second of them, if it is there.
+std::string takeTextOfKey() {
+  SDL_Event next;
+  const bool hasText = SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) == 1 && next.type == SDL_TEXTINPUT;
+  if (!hasText) return {};
+
+  SDL_PollEvent(&next);
+  return encodeTypedText(next.text.text);
+}
+
+class SdlDisplay : public Display {
+ public:
+  void windowChanged(Window topLevel) override;
+  void windowPainted(Window topLevel, const Rect& area) override;
+  void cursorChanged(const Cursor& cursor) override;
+  void caretChanged(Window window, const Rect& caret) override;
+  void writeClipboard(const std::string& text) override;
+  std::optional<std::string> readChangedClipboard() override;
   void poll(int milliseconds) override;
 
  private:
-  struct Shown {
-    WindowOnScreen window;
-    Rect place;  // as both sides know it
+  // The counterpart of a visible top-level window on the desktop.
+  struct DesktopWindow {
+    SdlWindow handle;
+
+    // These are the values that SDL has. They are compared with the window's so that only changes are passed on, in either direction.
+    Rect bounds;
     std::string title;
-    Rect due;
+
+    // The part of the window's surface that has not been copied to the screen yet.
+    Rect dirty;
+
+    void invalidateAll() { dirty = {0, 0, bounds.width(), bounds.height()}; }
   };
 
-  void open(Window, Shown&);
-  Window find(std::uint32_t screenId) const;
-  void copy(Window, Shown&);
+  // Output.
+  void createDesktopWindow(Window topLevel, DesktopWindow& desktop);
+  void present(Window topLevel, DesktopWindow& desktop) const;
+  void invalidateCaret() { windowPainted(caretTopLevel_, caretArea_); }
   void blinkCaret();
-  void take(const SDL_Event&);
-  void take(const SDL_WindowEvent&);
-  void takePlace(Window);
-  void takeClipboard();
 
-  std::map<Param, Shown> shown_;
-  Pointer pointer_;
-  Window caretOf_;  // top-level
-  Rect caret_;      // in it
-  bool caretSeen_ = false;
-  unsigned caretTurned_ = 0;
-  std::string clipboard_;  // as the system has it
-  bool left_ = false;      // the person has gone from one of our windows
+  // Input.
+  void waitForEvent(int milliseconds) const;
+  void handleEvent(const SDL_Event& event);
+  void handleMouseButton(const SDL_MouseButtonEvent& event) const;
+  void handleWindowEvent(const SDL_WindowEvent& event);
+  void adoptDesktopBounds(Window topLevel);
+  Window findWindow(std::uint32_t sdlWindowId) const;
+  Point toScreen(std::uint32_t sdlWindowId, Point point) const;
+
+  std::map<Param, DesktopWindow> desktopWindows_;
+  SdlCursor cursor_;
+
+  // The caret's area is in pixels of the surface of its top-level window, and empty if there is no caret.
+  Window caretTopLevel_;
+  Rect caretArea_;
+  bool caretBlinkedOn_ = false;
+  unsigned lastBlinkTime_ = 0;
+
+  // The system's clipboard text as it was last read or written, in UTF-8.
+  std::string knownClipboardText_;
+
+  // One of our windows has lost the keyboard focus during the current poll.
+  bool lostFocus_ = false;
 };
 
-void add(Rect& to, const Rect& part) {
-  if (to.isRectEmpty()) {
-    to = part;
-  } else if (!part.isRectEmpty()) {
-    to = {std::min(to.left, part.left), std::min(to.top, part.top), std::max(to.right, part.right), std::max(to.bottom, part.bottom)};
-  }
-}
+// ---- Output
 
-// ---- out
-
-void Screen::windowChanged(Window window) {
-  if (!window.isWindowVisible()) {
-    shown_.erase(window.id());
+void SdlDisplay::windowChanged(Window topLevel) {
+  if (!topLevel.isWindowVisible()) {
+    desktopWindows_.erase(topLevel.id());
     return;
   }
-  Shown& shown = shown_[window.id()];
-  if (!shown.window) open(window, shown);
-  const Rect place = window.getWindowRect(), before = std::exchange(shown.place, place);
-  if (place.left != before.left || place.top != before.top) SDL_SetWindowPosition(shown.window.get(), place.left, place.top);
-  if (place.width() != before.width() || place.height() != before.height()) {
-    SDL_SetWindowSize(shown.window.get(), std::max(1, place.width()), std::max(1, place.height()));
-    shown.due = {0, 0, place.width(), place.height()};
+  DesktopWindow& desktop = desktopWindows_[topLevel.id()];
+  if (!desktop.handle) createDesktopWindow(topLevel, desktop);
+
+  const Rect bounds = topLevel.getWindowRect();
+  const Rect oldBounds = std::exchange(desktop.bounds, bounds);
+  if (bounds.left != oldBounds.left || bounds.top != oldBounds.top) SDL_SetWindowPosition(desktop.handle.get(), bounds.left, bounds.top);
+  if (bounds.width() != oldBounds.width() || bounds.height() != oldBounds.height()) {
+    SDL_SetWindowSize(desktop.handle.get(), std::max(1, bounds.width()), std::max(1, bounds.height()));
+    desktop.invalidateAll();
   }
-  std::string title = CodePage::active().toUtf8(window.getWindowText());
-  if (title != shown.title) SDL_SetWindowTitle(shown.window.get(), title.c_str());
-  shown.title = std::move(title);
+
+  std::string title = CodePage::active().toUtf8(topLevel.getWindowText());
+  if (title != desktop.title) SDL_SetWindowTitle(desktop.handle.get(), title.c_str());
+  desktop.title = std::move(title);
 }
 
-void Screen::open(Window window, Shown& shown) {
-  const auto style = unsigned(window.getWindowLong(GWL_STYLE));
-  const bool bare = isBare(window);
-  const unsigned framed = style & WS_THICKFRAME ? SDL_WINDOW_RESIZABLE : 0;
-  const unsigned flags = bare ? SDL_WINDOW_POPUP_MENU | SDL_WINDOW_BORDERLESS | SDL_WINDOW_SKIP_TASKBAR : framed;
-  shown.place = window.getWindowRect();
-  shown.due = {0, 0, shown.place.width(), shown.place.height()};
-  shown.window.reset(
-      SDL_CreateWindow("", shown.place.left, shown.place.top, std::max(1, shown.place.width()), std::max(1, shown.place.height()), flags));
-  const auto behind = shown_.find(topLevelOf(window.getParent()).id());
-  if (!bare && behind != shown_.end()) SDL_SetWindowModalFor(shown.window.get(), behind->second.window.get());
+void SdlDisplay::createDesktopWindow(Window topLevel, DesktopWindow& desktop) {
+  // A pop-up without a caption, such as a drop-down list, has no frame and does not take the focus.
+  const auto style = unsigned(topLevel.getWindowLong(GWL_STYLE));
+  const bool isFramelessPopup = style & WS_POPUP && (style & WS_CAPTION) != WS_CAPTION;
+  unsigned flags = 0;
+  if (isFramelessPopup) {
+    flags = SDL_WINDOW_POPUP_MENU | SDL_WINDOW_BORDERLESS | SDL_WINDOW_SKIP_TASKBAR;
+  } else if (style & WS_THICKFRAME) {
+    flags = SDL_WINDOW_RESIZABLE;
+  }
+
+  const Rect bounds = topLevel.getWindowRect();
+  desktop.handle.reset(SDL_CreateWindow("", bounds.left, bounds.top, std::max(1, bounds.width()), std::max(1, bounds.height()), flags));
+  desktop.bounds = bounds;
+  desktop.invalidateAll();
+
+  // This makes the window manager keep a dialog above its owner.
+  const auto owner = desktopWindows_.find(topLevelOf(topLevel.getParent()).id());
+  if (!isFramelessPopup && owner != desktopWindows_.end()) SDL_SetWindowModalFor(desktop.handle.get(), owner->second.handle.get());
 }
 
-void Screen::windowPainted(Window window, const Rect& part) {
-  const auto shown = shown_.find(window.id());
-  if (shown != shown_.end()) add(shown->second.due, part);
+void SdlDisplay::windowPainted(Window topLevel, const Rect& area) {
+  const auto found = desktopWindows_.find(topLevel.id());
+  if (found != desktopWindows_.end()) found->second.dirty = boundingBox(found->second.dirty, area);
 }
 
-void Screen::cursorChanged(const Cursor& cursor) {
-  const auto found = std::find_if(std::begin(pointers), std::end(pointers), [&](const auto& pair) { return Cursor(pair.first) == cursor; });
-  Pointer next(SDL_CreateSystemCursor(found == std::end(pointers) ? SDL_SYSTEM_CURSOR_ARROW : found->second));
-  SDL_SetCursor(next.get());
+void SdlDisplay::cursorChanged(const Cursor& cursor) {
+  // The previous cursor is freed only after SDL has stopped using it.
+  SdlCursor newCursor(SDL_CreateSystemCursor(systemCursorFor(cursor)));
+  SDL_SetCursor(newCursor.get());
   SDL_ShowCursor(cursor ? SDL_ENABLE : SDL_DISABLE);
-  pointer_ = std::move(next);
+  cursor_ = std::move(newCursor);
 }
 
-void Screen::caretChanged(Window window, const Rect& client) {
-  windowPainted(caretOf_, caret_);  // the picture has none
-  const Window topLevel = topLevelOf(window);
-  const Point corner = window.clientToScreen({});
-  const Rect place = topLevel.getWindowRect();
-  caretOf_ = topLevel;
-  caret_ = client.isRectEmpty() ? client : client.offsetRect(corner.x - place.left, corner.y - place.top);
-  caretSeen_ = true;
-  caretTurned_ = SDL_GetTicks();
-  windowPainted(caretOf_, caret_);
+void SdlDisplay::caretChanged(Window window, const Rect& caret) {
+  invalidateCaret();
+
+  caretTopLevel_ = topLevelOf(window);
+  const Point clientOrigin = window.clientToScreen({});
+  const Rect topLevelBounds = caretTopLevel_.getWindowRect();
+  caretArea_ = caret.offsetRect(clientOrigin.x - topLevelBounds.left, clientOrigin.y - topLevelBounds.top);
+
+  // Blinking starts anew, so that the caret is visible while the user types.
+  caretBlinkedOn_ = true;
+  lastBlinkTime_ = SDL_GetTicks();
+  invalidateCaret();
 }
 
-void Screen::clipboard(const std::string* text) {
-  const std::string now = text ? CodePage::active().toUtf8(*text) : "";
-  if (now == std::exchange(clipboard_, now)) return;
-  SDL_SetClipboardText(now.c_str());
+void SdlDisplay::blinkCaret() {
+  if (caretArea_.isRectEmpty() || SDL_GetTicks() - lastBlinkTime_ < unsigned(caretBlinkTime)) return;
+  lastBlinkTime_ = SDL_GetTicks();
+  caretBlinkedOn_ = !caretBlinkedOn_;
+  invalidateCaret();
 }
 
-void Screen::copy(Window window, Shown& shown) {
-  const Bitmap* const picture = windowSurface(window);
-  if (!picture || shown.due.isRectEmpty()) return;
-  SDL_Surface* const to = SDL_GetWindowSurface(shown.window.get());
-  const Size size = picture->size();
-  const Rect part = std::exchange(shown.due, {}).intersectRect({0, 0, size.cx, size.cy});
-  if (!to || part.isRectEmpty()) return;
-  const Surface from(SDL_CreateRGBSurfaceWithFormatFrom(const_cast<std::uint32_t*>(picture->pixels()), size.cx, size.cy, 32, size.cx * 4,
-                                                        SDL_PIXELFORMAT_RGB888));
-  SDL_Rect area{part.left, part.top, part.width(), part.height()}, target = area;
-  SDL_BlitSurface(from.get(), &area, to, &target);
-  const Rect caret = caretSeen_ && caretOf_ == window ? caret_.intersectRect(part) : Rect();
-  const SDL_Rect line{caret.left, caret.top, caret.width(), caret.height()};
-  if (!caret.isRectEmpty()) SDL_FillRect(to, &line, SDL_MapRGB(to->format, 0, 0, 0));
-  SDL_UpdateWindowSurfaceRects(shown.window.get(), &area, 1);
+// Copies the dirty part of the window's surface to the screen, and draws the caret on top.
+void SdlDisplay::present(Window topLevel, DesktopWindow& desktop) const {
+  const Bitmap* const surface = windowSurface(topLevel);
+  if (!surface || desktop.dirty.isRectEmpty()) return;
+
+  const Size size = surface->size();
+  const Rect dirty = std::exchange(desktop.dirty, {}).intersectRect({0, 0, size.cx, size.cy});
+  SDL_Surface* const target = SDL_GetWindowSurface(desktop.handle.get());
+  if (!target || dirty.isRectEmpty()) return;
+
+  // The source surface only refers to the bitmap's pixels, and SDL does not write to it.
+  constexpr int bitsPerPixel = 32;
+  const int bytesPerRow = size.cx * bitsPerPixel / 8;
+  void* const pixels = const_cast<std::uint32_t*>(surface->pixels());
+  const SdlSurface source(SDL_CreateRGBSurfaceWithFormatFrom(pixels, size.cx, size.cy, bitsPerPixel, bytesPerRow, SDL_PIXELFORMAT_RGB888));
+  const SDL_Rect area = toSdlRect(dirty);
+  SDL_Rect targetArea = area;
+  SDL_BlitSurface(source.get(), &area, target, &targetArea);
+
+  const SDL_Rect caret = toSdlRect(caretArea_.intersectRect(dirty));
+  if (caretBlinkedOn_ && caretTopLevel_ == topLevel && !SDL_RectEmpty(&caret)) {
+    SDL_FillRect(target, &caret, SDL_MapRGB(target->format, 0, 0, 0));
+  }
+  SDL_UpdateWindowSurfaceRects(desktop.handle.get(), &area, 1);
 }
 
-void Screen::blinkCaret() {
-  if (caret_.isRectEmpty() || SDL_GetTicks() - caretTurned_ < blink) return;
-  caretTurned_ = SDL_GetTicks();
-  caretSeen_ = !caretSeen_;
-  windowPainted(caretOf_, caret_);
+// ---- Clipboard
+// Other programs separate lines by LF, whereas our clipboard text has CR LF.
+
+void SdlDisplay::writeClipboard(const std::string& text) {
+  knownClipboardText_ = withLineBreaks(CodePage::active().toUtf8(text), "\n");
+  SDL_SetClipboardText(knownClipboardText_.c_str());
 }
 
-// ---- in
+// SDL's clipboard event is of no use here: under X11 it comes only when another program takes the clipboard over from us.
+std::optional<std::string> SdlDisplay::readChangedClipboard() {
+  const SdlString text(SDL_GetClipboardText());
+  if (!text || knownClipboardText_ == text.get()) return std::nullopt;
 
-void Screen::poll(int milliseconds) {
+  knownClipboardText_ = text.get();
+  return CodePage::active().fromUtf8(withLineBreaks(knownClipboardText_, "\r\n"));
+}
+
+// ---- Input
+
+void SdlDisplay::poll(int milliseconds) {
   blinkCaret();
-  for (auto& [id, shown] : shown_) copy(Window(id), shown);
-  const int longest = caret_.isRectEmpty() ? milliseconds : milliseconds < 0 ? int(blink) : std::min(milliseconds, int(blink));
-  if (longest > 0) SDL_WaitEventTimeout(nullptr, longest);
-  if (longest < 0) SDL_WaitEvent(nullptr);
-  for (SDL_Event event; SDL_PollEvent(&event);) take(event);
-  if (std::exchange(left_, false) && !SDL_GetKeyboardFocus()) activationInput({});
+  for (auto& [id, desktop] : desktopWindows_) present(Window(id), desktop);
+
+  waitForEvent(milliseconds);
+  SDL_Event event;
+  while (SDL_PollEvent(&event)) handleEvent(event);
+
+  // Only now is it clear whether the focus went to another of our windows or to another program.
+  if (std::exchange(lostFocus_, false) && !SDL_GetKeyboardFocus()) activationInput({});
 }
 
-Window Screen::find(std::uint32_t screenId) const {
-  for (const auto& [id, shown] : shown_) {
-    if (SDL_GetWindowID(shown.window.get()) == screenId) return Window(id);
+// A visible caret shortens the wait, because it has to blink.
+void SdlDisplay::waitForEvent(int milliseconds) const {
+  if (!caretArea_.isRectEmpty() && (milliseconds < 0 || milliseconds > caretBlinkTime)) milliseconds = caretBlinkTime;
+  if (milliseconds > 0) SDL_WaitEventTimeout(nullptr, milliseconds);
+  if (milliseconds < 0) SDL_WaitEvent(nullptr);
+}
+
+void SdlDisplay::handleEvent(const SDL_Event& event) {
+  switch (event.type) {
+    case SDL_WINDOWEVENT:
+      return handleWindowEvent(event.window);
+    case SDL_KEYDOWN:
+      return keyInput(virtualKeyFor(event.key.keysym), /*down=*/true, takeTextOfKey());
+    case SDL_KEYUP:
+      return keyInput(virtualKeyFor(event.key.keysym), /*down=*/false);
+    case SDL_TEXTINPUT:
+      // This text has no key of its own; it comes from an input method, for example.
+      return keyInput(0, /*down=*/true, encodeTypedText(event.text.text));
+    case SDL_MOUSEMOTION:
+      return mouseInput(toScreen(event.motion.windowID, {event.motion.x, event.motion.y}));
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP:
+      return handleMouseButton(event.button);
+    case SDL_MOUSEWHEEL:
+      if (event.wheel.y) wheelInput(event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED ? -event.wheel.y : event.wheel.y);
+      return;
+  }
+}
+
+void SdlDisplay::handleMouseButton(const SDL_MouseButtonEvent& event) const {
+  const int button = virtualKeyForButton(event.button);
+  if (!button) return;
+
+  // Capturing the mouse lets a drag continue outside the window.
+  const bool down = event.type == SDL_MOUSEBUTTONDOWN;
+  SDL_CaptureMouse(SDL_bool(down));
+  mouseInput(toScreen(event.windowID, {event.x, event.y}), button, down);
+}
+
+void SdlDisplay::handleWindowEvent(const SDL_WindowEvent& event) {
+  const Window topLevel = findWindow(event.windowID);
+  if (!topLevel) return;
+
+  switch (event.event) {
+    case SDL_WINDOWEVENT_CLOSE:
+      // A window that a modal dialog has disabled cannot be closed.
+      if (!topLevel.isWindowEnabled()) return messageBeep();
+      return topLevel.postMessage(WM_CLOSE);
+    case SDL_WINDOWEVENT_MOVED:
+    case SDL_WINDOWEVENT_SIZE_CHANGED:
+      return adoptDesktopBounds(topLevel);
+    case SDL_WINDOWEVENT_EXPOSED:
+      return desktopWindows_.at(topLevel.id()).invalidateAll();
+    case SDL_WINDOWEVENT_FOCUS_GAINED:
+      return activationInput(topLevel);
+    case SDL_WINDOWEVENT_FOCUS_LOST:
+      lostFocus_ = true;
+      return;
+  }
+}
+
+// Moves and resizes the window after the user or the window manager has done so on the desktop.
+void SdlDisplay::adoptDesktopBounds(Window topLevel) {
+  DesktopWindow& desktop = desktopWindows_.at(topLevel.id());
+  Point origin;
+  Size size;
+  SDL_GetWindowPosition(desktop.handle.get(), &origin.x, &origin.y);
+  SDL_GetWindowSize(desktop.handle.get(), &size.cx, &size.cy);
+  const Rect bounds{origin.x, origin.y, origin.x + size.cx, origin.y + size.cy};
+  if (bounds == desktop.bounds) return;
+
+  // The bounds are recorded first, so that windowChanged does not send them back to SDL.
+  desktop.bounds = bounds;
+  desktop.invalidateAll();
+  topLevel.moveWindow(origin.x, origin.y, size.cx, size.cy);
+}
+
+Window SdlDisplay::findWindow(std::uint32_t sdlWindowId) const {
+  for (const auto& [id, desktop] : desktopWindows_) {
+    if (SDL_GetWindowID(desktop.handle.get()) == sdlWindowId) return Window(id);
   }
   return {};
 }
 
-void Screen::take(const SDL_Event& event) {
-  const auto onScreen = [&](std::uint32_t screenId, int x, int y) {
-    const Rect place = find(screenId).getWindowRect();
-    return Point{place.left + x, place.top + y};
-  };
-  switch (event.type) {
-    case SDL_WINDOWEVENT:
-      return take(event.window);
-    case SDL_KEYDOWN: {
-      // What the key writes comes right behind it.
-      SDL_Event next;
-      const bool writes = SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) == 1 && next.type == SDL_TEXTINPUT;
-      if (writes) SDL_PollEvent(&next);
-      return keyInput(keyOf(event.key.keysym), true, writes ? charactersOf(next.text.text) : "");
-    }
-    case SDL_KEYUP:
-      return keyInput(keyOf(event.key.keysym), false);
-    case SDL_TEXTINPUT:
-      return keyInput(0, true, charactersOf(event.text.text));
-    case SDL_MOUSEMOTION:
-      return mouseInput(onScreen(event.motion.windowID, event.motion.x, event.motion.y));
-    case SDL_MOUSEBUTTONDOWN:
-    case SDL_MOUSEBUTTONUP:
-      for (const auto& [button, key] : buttons) {
-        if (event.button.button != button) continue;
-        SDL_CaptureMouse(SDL_bool(event.type == SDL_MOUSEBUTTONDOWN));  // a drag may leave the window
-        mouseInput(onScreen(event.button.windowID, event.button.x, event.button.y), key, event.type == SDL_MOUSEBUTTONDOWN);
-      }
-      return;
-    case SDL_MOUSEWHEEL:
-      if (event.wheel.y) wheelInput(event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED ? -event.wheel.y : event.wheel.y);
-      return;
-    case SDL_CLIPBOARDUPDATE:
-      return takeClipboard();
-  }
+Point SdlDisplay::toScreen(std::uint32_t sdlWindowId, Point point) const {
+  const Rect bounds = findWindow(sdlWindowId).getWindowRect();
+  return {bounds.left + point.x, bounds.top + point.y};
 }
 
-void Screen::take(const SDL_WindowEvent& event) {
-  const Window window = find(event.windowID);
-  if (!window) return;
-  switch (event.event) {
-    case SDL_WINDOWEVENT_CLOSE:
-      if (window.isWindowEnabled()) return window.postMessage(WM_CLOSE);
-      return messageBeep();
-    case SDL_WINDOWEVENT_MOVED:
-    case SDL_WINDOWEVENT_SIZE_CHANGED:
-      return takePlace(window);
-    case SDL_WINDOWEVENT_EXPOSED:
-      return windowPainted(window, {0, 0, window.getWindowRect().width(), window.getWindowRect().height()});
-    case SDL_WINDOWEVENT_FOCUS_GAINED:
-      return activationInput(window);
-    case SDL_WINDOWEVENT_FOCUS_LOST:
-      left_ = true;
-  }
-}
+std::unique_ptr<SdlDisplay> sdlDisplay;
 
-void Screen::takePlace(Window window) {
-  Shown& shown = shown_.at(window.id());
-  int x, y, width, height;
-  SDL_GetWindowPosition(shown.window.get(), &x, &y);
-  SDL_GetWindowSize(shown.window.get(), &width, &height);
-  const Rect place{x, y, x + width, y + height};
-  if (place == shown.place) return;
-  shown.place = place;  // so that `changed` does not send it back
-  add(shown.due, {0, 0, width, height});
-  window.moveWindow(x, y, width, height);
-}
+// Without one of these variables SDL would fall back to a driver that shows nothing.
+bool isDisplayConfigured() { return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY") || std::getenv("SDL_VIDEODRIVER"); }
 
-void Screen::takeClipboard() {
-  const std::unique_ptr<char, Ends<void, SDL_free>> text(SDL_GetClipboardText());
-  if (!text || !*text || clipboard_ == text.get()) return;
-  clipboard_ = text.get();
-  setClipboardData({{CF_TEXT, CodePage::active().fromUtf8(clipboard_)}});
-}
-
-std::unique_ptr<Screen> screen;
-
-}  // namespace
-
-bool openScreen() {
-  if (screen) return true;
-  const char* const displays[] = {"DISPLAY", "WAYLAND_DISPLAY", "SDL_VIDEODRIVER"};
-  if (std::none_of(std::begin(displays), std::end(displays), [](const char* name) { return getenv(name); })) return false;
+// SDL's defaults are meant for games. These make it behave as a library in a desktop application should.
+void setSdlHints() {
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
   SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
   SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
-  if (SDL_InitSubSystem(SDL_INIT_VIDEO)) return false;
-  screen = std::make_unique<Screen>();
-  setDisplay(screen.get());
+}
+
+void adoptScreenSize() {
+  SDL_Rect bounds{};
+  SDL_GetDisplayBounds(0, &bounds);
+  Device device = screenDevice();
+  device.horzRes = bounds.w;
+  device.vertRes = bounds.h;
+  device.physicalWidth = bounds.w;
+  device.physicalHeight = bounds.h;
+  setScreenDevice(device);
+}
+
+}  // namespace
+
+bool openScreen() {
+  if (sdlDisplay) return true;
+  if (!isDisplayConfigured()) return false;
+
+  setSdlHints();
+  if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+  adoptScreenSize();
+  sdlDisplay = std::make_unique<SdlDisplay>();
+  setDisplay(sdlDisplay.get());
   return true;
 }
 
 void closeScreen() {
-  if (!screen) return;
+  if (!sdlDisplay) return;
   setDisplay(nullptr);
-  screen.reset();
+  sdlDisplay.reset();
   SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 

@@ -1,11 +1,19 @@
 #include "platform/screen/screen.h"
 
+#include <gtest/gtest.h>
 #include <stdlib.h>
+
+#include <chrono>
+#include <functional>
+#include <future>
+#include <optional>
+#include <string>
 
 #include "platform/controls/controls.h"
 #include "platform/controls/messagebox.h"
 #include "platform/draw/device.h"
 #include "platform/screen/testing/xserver.h"
+#include "platform/window/clipboard.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "platform/window/queue.h"
@@ -14,77 +22,134 @@
 namespace platform {
 namespace {
 
-// Until it is so, or for as long as a slow machine may need.
-bool becomes(const std::function<bool()>& so) {
-  const unsigned begun = getTickCount();
-  while (pumpMessages() && !so()) {
-    if (getTickCount() - begun > 5000) return false;
-    waitMessage(20);
+// Dispatches messages until the condition holds. Returns false if it does not within a time that suffices even on a slow machine.
+bool eventually(const std::function<bool()>& condition) {
+  constexpr unsigned timeout = 10000;
+  constexpr int checkInterval = 20;
+  const unsigned startTime = getTickCount();
+  while (pumpMessages() && getTickCount() - startTime < timeout) {
+    if (condition()) return true;
+    waitMessage(checkInterval);
   }
-  return so();
+  return false;
 }
 
-std::function<void()> onTimer;
+constexpr int formEditId = 1;
+constexpr int formListId = 2;
+std::function<void()> onFormTimer;
 
-Param form(Window window, unsigned message, Param wParam, Param lParam) {
-  if (message == WM_TIMER) onTimer();
-  if (message == WM_SIZE) window.getDlgItem(2).moveWindow(10, 40, loWord(lParam) - 20, hiWord(lParam) - 50);
-  return defWindowProc(window, message, wParam, lParam);
+// The form's list box fills the space below its edit.
+Param formProc(Window form, unsigned message, Param wParam, Param lParam) {
+  if (message == WM_TIMER) onFormTimer();
+  if (message == WM_SIZE) form.getDlgItem(formListId).moveWindow(10, 40, loWord(lParam) - 20, hiWord(lParam) - 50);
+  return defWindowProc(form, message, wParam, lParam);
 }
 
-TEST(Screen, ShowsTheWindowsAndBringsWhatThePersonDoes) {
+Window addFormControl(Window form, const char* className, unsigned style, int id) {
+  return createWindow({.className = className,
+                       .style = style | WS_CHILD | WS_VISIBLE | WS_BORDER,
+                       .x = 10,
+                       .y = 10,
+                       .width = 200,
+                       .height = 22,
+                       .parent = form,
+                       .id = id});
+}
+
+// Opens the screen on a private X server, and prepares a hidden form with the title "Orders".
+struct RealScreen : testing::Test {
+  void SetUp() override {
+    ASSERT_TRUE(server) << "Xvfb does not start";
+    ASSERT_TRUE(openScreen());
+    registerControls();
+    registerClass({.name = "form", .style = CS_HREDRAW | CS_VREDRAW, .proc = formProc, .background = Brush(0xF0F0F0)});
+    form = createWindow(
+        {.className = "form", .text = "Orders", .style = WS_CAPTION | WS_THICKFRAME, .x = 20, .y = 30, .width = 300, .height = 200});
+  }
+
+  void TearDown() override {
+    form.destroyWindow();
+    closeScreen();
+  }
+
   XServer server;
-  ASSERT_TRUE(server) << "Xvfb does not start";
-  ASSERT_TRUE(openScreen());
-  EXPECT_EQ(screenDevice().horzRes, 900);
-  registerControls();
-  registerClass({.name = "form", .style = CS_HREDRAW | CS_VREDRAW, .proc = form, .background = Brush(0xF0F0F0)});
-  const Window window = createWindow(
-      {.className = "form", .text = "Orders", .style = WS_CAPTION | WS_THICKFRAME, .x = 20, .y = 30, .width = 300, .height = 200});
-  const auto add = [&](const char* className, unsigned style, int id) {
-    return createWindow({.className = className,
-                         .style = style | WS_CHILD | WS_VISIBLE | WS_BORDER,
-                         .x = 10,
-                         .y = 10,
-                         .width = 200,
-                         .height = 22,
-                         .parent = window,
-                         .id = id});
-  };
-  const Window edit = add("edit", 0, 1), list = add("listbox", WS_VSCROLL, 2);
+  Window form;
+};
+
+TEST_F(RealScreen, ShowsWindowsAndDeliversInput) {
+  EXPECT_EQ(screenDevice().horzRes, XServer::screenSize.cx);
+  const Window edit = addFormControl(form, "edit", 0, formEditId);
+  const Window list = addFormControl(form, "listbox", WS_VSCROLL, formListId);
   for (int line = 0; line < 100; line++) list.sendMessage(LB_ADDSTRING, 0, param(("Line " + std::to_string(line)).c_str()));
-  window.moveWindow(20, 30, 310, 200);  // the list takes its place
+  form.moveWindow(20, 30, 310, 200);  // The new size makes the form position the list.
   edit.setFocus();
-  window.showWindow(SW_SHOW);
+  form.showWindow(SW_SHOW);
 
-  ASSERT_TRUE(becomes([&] { return server.focusWindow("Orders"); }));
-  EXPECT_TRUE(becomes([&] { return getActiveWindow() == window; }));
+  ASSERT_TRUE(eventually([&] { return server.focusWindow("Orders"); }));
+  EXPECT_TRUE(eventually([&] { return getActiveWindow() == form; }));
   server.type("typed");
-  EXPECT_TRUE(becomes([&] { return edit.getWindowText() == "typed"; })) << edit.getWindowText();
-  server.click({30, 60}, 1);
-  EXPECT_TRUE(becomes([&] { return list.sendMessage(LB_GETCURSEL) >= 0; }));
-  EXPECT_EQ(getFocus(), list);
-  server.click({30, 60}, 5);  // the wheel
-  EXPECT_TRUE(becomes([&] { return list.sendMessage(LB_GETTOPINDEX) == 3; }));
-  server.resize(400, 350);
-  EXPECT_TRUE(becomes([&] { return window.getClientRect() == Rect{0, 0, 400, 350}; }));
-  EXPECT_EQ(list.getWindowRect().height(), 300);
-  EXPECT_TRUE(becomes([&] { return server.countDifferentPixels(window.picture()) == 0; })) << server.countDifferentPixels(window.picture());
+  EXPECT_TRUE(eventually([&] { return edit.getWindowText() == "typed"; })) << edit.getWindowText();
 
-  onTimer = [&] {  // the box is open and waits
+  server.click({30, 60}, XServer::leftButton);
+  EXPECT_TRUE(eventually([&] { return list.sendMessage(LB_GETCURSEL) >= 0; }));
+  EXPECT_EQ(getFocus(), list);
+  server.click({30, 60}, XServer::wheelDown);
+  EXPECT_TRUE(eventually([&] { return list.sendMessage(LB_GETTOPINDEX) == 3; }));
+
+  server.resize(400, 350);
+  EXPECT_TRUE(eventually([&] { return form.getClientRect() == Rect{0, 0, 400, 350}; }));
+  EXPECT_EQ(list.getWindowRect().height(), 300);
+  EXPECT_TRUE(eventually([&] { return server.countDifferentPixels(form.picture()) == 0; })) << server.countDifferentPixels(form.picture());
+
+  // The form's timer keeps running while the message box is open, so it can answer the box.
+  onFormTimer = [&] {
     if (server.focusWindow("Question")) server.type("y");
   };
-  window.setTimer(1, 50);
-  EXPECT_EQ(messageBox(window, "Go on?", "Question", MB_YESNO | MB_DEFBUTTON2), IDYES);
-  window.killTimer(1);
+  form.setTimer(1, 50);
+  EXPECT_EQ(messageBox(form, "Go on?", "Question", MB_YESNO | MB_DEFBUTTON2), IDYES);
+  form.killTimer(1);
+
   ASSERT_TRUE(server.focusWindow("Orders"));
   server.requestClose();
-  EXPECT_TRUE(becomes([&] { return !window.isWindow(); }));
-  closeScreen();
+  EXPECT_TRUE(eventually([&] { return !form.isWindow(); }));
 }
 
-TEST(Screen, StaysClosedWithoutADisplay) {
-  for (const char* name : {"DISPLAY", "WAYLAND_DISPLAY", "SDL_VIDEODRIVER"}) unsetenv(name);
+TEST_F(RealScreen, SharesTheClipboardWithOtherPrograms) {
+  const Window edit = addFormControl(form, "edit", ES_MULTILINE, formEditId);
+  form.showWindow(SW_SHOW);
+  const auto paste = [&] {
+    edit.setWindowText("");
+    edit.sendMessage(WM_PASTE);
+    return edit.getWindowText();
+  };
+  const auto pasteElsewhere = [&] {
+    std::future<std::string> text = std::async(std::launch::async, [&] { return server.pasteInOtherProgram(); });
+    eventually([&] { return text.wait_for(std::chrono::seconds(0)) == std::future_status::ready; });
+    return text.get();
+  };
+
+  // No event announces these two copies, because this process does not own the clipboard.
+  ASSERT_TRUE(server.copyInOtherProgram("first"));
+  EXPECT_TRUE(eventually([&] { return paste() == "first"; })) << paste();
+  ASSERT_TRUE(server.copyInOtherProgram("Grüße\naus Graz"));
+  EXPECT_TRUE(eventually([&] {
+    return paste() ==
+           "Gr\xFC\xDF"
+           "e\r\naus Graz";
+  })) << paste();
+
+  // Our own formats survive being read, and other programs get the text in their convention.
+  setClipboardData({{CF_TEXT, "\xE4\r\nb"}, {CF_DIB, "picture"}});
+  EXPECT_EQ(getClipboardData(CF_DIB), "picture");
+  EXPECT_EQ(pasteElsewhere(), "ä\nb");
+
+  ASSERT_TRUE(server.copyInOtherProgram("last"));
+  EXPECT_TRUE(eventually([&] { return paste() == "last"; })) << paste();
+  EXPECT_EQ(getClipboardData(CF_DIB), std::nullopt);
+}
+
+TEST(Screen, DoesNotOpenWithoutADisplay) {
+  for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY", "SDL_VIDEODRIVER"}) unsetenv(variable);
   EXPECT_FALSE(openScreen());
   closeScreen();
 }

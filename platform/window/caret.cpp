@@ -1,4 +1,6 @@
-// The one caret. It lies over the picture of its window, never in it.
+// The text caret. The display draws it on top of the window's pixels, so painting never has to hide it.
+#include <algorithm>
+
 #include "platform/window/input.h"
 #include "platform/window/windowstate.h"
 
@@ -6,55 +8,58 @@ namespace platform {
 namespace {
 
 struct Caret {
-  Window window;
-  Size size;
-  Point at;
-  int hidden = 0;  // hiding it twice takes showing it twice
-} caret;
+  Window owner{};
+  Size size{};
+  Point position{};
+
+  // The number of showCaret calls that it takes to make the caret visible.
+  int hideCount = 1;
+};
+
+Caret caret;
 
 }  // namespace
 
 void notifyDisplayOfCaret() {
-  if (!display()) return;
-  const bool seen = caret.window && !caret.hidden;
-  display()->caretChanged(caret.window,
-                          seen ? Rect{caret.at.x, caret.at.y, caret.at.x + caret.size.cx, caret.at.y + caret.size.cy} : Rect());
+  if (!currentDisplay()) return;
+  const bool isVisible = caret.owner && caret.hideCount == 0;
+  const Rect area = Rect{0, 0, caret.size.cx, caret.size.cy}.offsetRect(caret.position.x, caret.position.y);
+  currentDisplay()->caretChanged(caret.owner, isVisible ? area : Rect());
 }
 
 void Window::createCaret(int width, int height) const {
-  destroyCaret();
   if (!isWindow()) return;
-  caret = {*this, {std::max(1, width), std::max(1, height)}, {}, 1};
+  destroyCaret();
+  caret = {.owner = *this, .size = {std::max(1, width), std::max(1, height)}};
 }
 
 void Window::showCaret() const {
-  if (caret.window != *this || !caret.hidden) return;
-  caret.hidden--;
+  if (caret.owner != *this || caret.hideCount == 0) return;
+  caret.hideCount--;
   notifyDisplayOfCaret();
 }
 
 void Window::hideCaret() const {
-  if (caret.window != *this) return;
-  caret.hidden++;
+  if (caret.owner != *this) return;
+  caret.hideCount++;
   notifyDisplayOfCaret();
 }
 
 void setCaretPos(Point client) {
-  caret.at = client;
+  caret.position = client;
   notifyDisplayOfCaret();
 }
 
-Point getCaretPos() { return caret.at; }
+Point getCaretPos() { return caret.position; }
 
 void destroyCaret() {
-  if (!caret.window) return;
-  caret.hidden = 1;
-  notifyDisplayOfCaret();
+  if (!caret.owner) return;
+  caret.owner.hideCaret();
   caret = {};
 }
 
-void forgetCaret(Window window) {
-  if (caret.window == window) destroyCaret();
+void dropCaret(Window destroyed) {
+  if (caret.owner == destroyed) destroyCaret();
 }
 
 }  // namespace platform

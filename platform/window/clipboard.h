@@ -1,5 +1,6 @@
 #pragma once
-// A block of bytes for each format
+// The clipboard holds one block of bytes for each format. While a screen is open, text is shared with other programs;
+// the other formats stay within this process.
 
 #include <map>
 #include <optional>
@@ -7,9 +8,20 @@
 
 namespace platform {
 
-constexpr unsigned CF_TEXT = 1, CF_BITMAP = 2, CF_METAFILEPICT = 3, CF_DIB = 8, CF_OWNERDISPLAY = 0x80;
+// Text in the active code page, with CR LF between lines and without a terminating zero.
+constexpr unsigned CF_TEXT = 1;
 
+// Both of these formats are a packed device-independent bitmap, so data stored as either can be read as the other.
+constexpr unsigned CF_BITMAP = 2;
+constexpr unsigned CF_DIB = 8;
+
+constexpr unsigned CF_METAFILEPICT = 3;
+constexpr unsigned CF_OWNERDISPLAY = 0x80;
+
+// Returns the data in this format, or nullopt if there is none. Every call checks whether another program has copied something.
 std::optional<std::string> getClipboardData(unsigned format);
-void setClipboardData(std::map<unsigned, std::string> formats);  // the old contents are gone
+
+// Replaces the whole contents of the clipboard.
+void setClipboardData(std::map<unsigned, std::string> dataByFormat);
 
 }  // namespace platform

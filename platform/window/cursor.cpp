@@ -1,15 +1,35 @@
 #include "platform/window/cursor.h"
 
-namespace platform {
+#include <utility>
 
-struct CursorPicture {
-  Bitmap picture;
+#include "platform/window/windowstate.h"
+
+namespace platform {
+namespace {
+
+Cursor currentCursor = IDC_ARROW;
+
+}  // namespace
+
+struct Cursor::Picture {
+  Bitmap bitmap;
   Point hotSpot;
 };
 
 Cursor::Cursor(CursorShape shape) : shape_(shape) {}
-Cursor::Cursor(const Bitmap& picture, Point hotSpot) : picture_(std::make_shared<CursorPicture>(picture, hotSpot)) {}
+
+Cursor::Cursor(const Bitmap& picture, Point hotSpot) : picture_(std::make_shared<Picture>(picture, hotSpot)) {}
+
 Cursor::operator bool() const { return shape_ != IDC_NONE || picture_; }
-bool operator==(const Cursor& a, const Cursor& b) { return a.shape_ == b.shape_ && a.picture_ == b.picture_; }
+
+Cursor setCursor(const Cursor& cursor) {
+  const Cursor previous = std::exchange(currentCursor, cursor);
+  if (currentCursor != previous) notifyDisplayOfCursor();
+  return previous;
+}
+
+void notifyDisplayOfCursor() {
+  if (currentDisplay()) currentDisplay()->cursorChanged(currentCursor);
+}
 
 }  // namespace platform

@@ -1,4 +1,5 @@
 #pragma once
+// The shape of the mouse pointer. A window normally sets it through its class, or by calling setCursor in WM_SETCURSOR.
 
 #include <memory>
 
@@ -7,6 +8,7 @@
 
 namespace platform {
 
+// The standard shapes. IDC_NONE means no cursor.
 enum CursorShape {
   IDC_NONE = 0,
   IDC_ARROW = 32512,
@@ -25,28 +27,39 @@ enum CursorShape {
   IDC_HELP
 };
 
-class Cursor {  // a value
+// A standard shape or a custom picture. Cursors are cheap to copy.
+class Cursor {
  public:
   Cursor(CursorShape shape = IDC_NONE);
+
+  // `hotSpot` is the pixel of the picture that marks the pointer's position.
   explicit Cursor(const Bitmap& picture, Point hotSpot = {16, 16});
+
+  // Returns false for IDC_NONE.
   explicit operator bool() const;
-  friend bool operator==(const Cursor&, const Cursor&);
+
+  // A custom cursor equals only its own copies.
+  friend bool operator==(const Cursor&, const Cursor&) = default;
 
  private:
+  struct Picture;
+
   CursorShape shape_ = IDC_NONE;
-  std::shared_ptr<const struct CursorPicture> picture_;
+  std::shared_ptr<const Picture> picture_;
 };
 
-Cursor setCursor(const Cursor&);  // answers the one before
+// Changes the cursor and returns the previous cursor.
+Cursor setCursor(const Cursor& cursor);
 
-class WaitCursor {  // the hourglass for as long as it lives
+// Shows the hourglass for the lifetime of the object.
+class WaitCursor {
  public:
-  WaitCursor() : before_(setCursor(IDC_WAIT)) {}
-  ~WaitCursor() { setCursor(before_); }
+  WaitCursor() : previous_(setCursor(IDC_WAIT)) {}
+  ~WaitCursor() { setCursor(previous_); }
   WaitCursor(const WaitCursor&) = delete;
 
  private:
-  Cursor before_;
+  Cursor previous_;
 };
 
 }  // namespace platform

@@ -1,6 +1,8 @@
 #pragma once
-// The way out to a screen and the way in from its devices
+// The boundary between the window system and a real screen. A Display is notified of everything that it has to show, and feeds the
+// user's input into the queue with the functions at the end. platform/screen implements it; without a Display, windows stay in memory.
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -10,23 +12,52 @@
 
 namespace platform {
 
-class Display {  // platform/screen fills it in
+class Display {
  public:
   virtual ~Display() = default;
-  virtual void windowChanged(Window topLevel) = 0;  // shown, hidden, moved, sized, new text, dead
-  virtual void windowPainted(Window topLevel, const Rect& part) = 0;
-  virtual void cursorChanged(const Cursor&) = 0;
-  virtual void caretChanged(Window, const Rect& client) = 0;  // empty: none
-  virtual void clipboard(const std::string* text) = 0;        // null: not a text
-  virtual void poll(int milliseconds) = 0;  // calls the functions below for what came; waits so long at most, below 0: until it comes
-};
-void setDisplay(Display*);
-const Bitmap* windowSurface(Window topLevel);  // its pixels as they stand, until something is drawn or moved; null: none yet
 
-// All of them only queue what came.
-void keyInput(int key, bool down, std::string_view characters = {});  // key 0: characters that no key brought
-void mouseInput(Point screen, int button = 0, bool down = false);     // VK_LBUTTON …; 0: a move
+  // A top-level window was shown, hidden, moved, resized, given a new title or destroyed.
+  virtual void windowChanged(Window topLevel) = 0;
+
+  // Pixels of the window's surface within `area` have changed or are about to change. The display copies them in its next poll.
+  virtual void windowPainted(Window topLevel, const Rect& area) = 0;
+
+  virtual void cursorChanged(const Cursor& cursor) = 0;
+
+  // The caret is now at this rectangle in the client area of `window`. An empty rectangle means that no caret is visible.
+  // The caret is not part of any surface; the display draws it on top.
+  virtual void caretChanged(Window window, const Rect& caret) = 0;
+
+  // Offers text to other programs. It is empty if this process has copied something other than text.
+  virtual void writeClipboard(const std::string& text) = 0;
+
+  // Returns the text of the system's clipboard if it differs from what was last read or written, and otherwise nullopt.
+  // An empty text means that the clipboard no longer holds any.
+  virtual std::optional<std::string> readChangedClipboard() = 0;
+
+  // Updates the screen and queues the input that has arrived. If there is no input, it waits for up to `milliseconds`,
+  // or without a limit if that is negative.
+  virtual void poll(int milliseconds) = 0;
+};
+
+// Connects a display, which must stay alive until it is replaced. Null disconnects it.
+void setDisplay(Display* display);
+
+// Returns the pixels of a top-level window, or null if nothing has been drawn in it yet. The pointer is valid until the window changes.
+const Bitmap* windowSurface(Window topLevel);
+
+// The following functions only add an event to the queue. The window that receives it is determined when the event is dispatched.
+
+// `key` is a virtual key code and `characters` is the text that it produces. Text that arrives without a key has the key 0.
+void keyInput(int key, bool down, std::string_view characters = {});
+
+// `button` is VK_LBUTTON, VK_RBUTTON or VK_MBUTTON, or 0 for a movement.
+void mouseInput(Point screen, int button = 0, bool down = false);
+
+// Positive notches turn the wheel away from the user.
 void wheelInput(int notches);
-void activationInput(Window topLevel);  // the person has turned to this window; none: to another program
+
+// The user has switched to this window or, if it is no window, to another program.
+void activationInput(Window topLevel);
 
 }  // namespace platform

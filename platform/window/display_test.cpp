@@ -1,95 +1,121 @@
 #include "platform/window/display.h"
 
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <utility>
+
 #include "platform/window/clipboard.h"
 #include "platform/window/testing/messagelog.h"
 
 namespace platform {
 namespace {
 
-std::string textOf(const Rect& rect) {
+std::string formatRect(const Rect& rect) {
   return std::to_string(rect.left) + "," + std::to_string(rect.top) + "," + std::to_string(rect.right) + "," + std::to_string(rect.bottom);
 }
 
-struct Screen : Display {
-  std::string told = "\n";
-  std::function<void()> person;  // what comes at the next poll
+// A display that logs its calls, one line for each.
+struct FakeDisplay : Display {
+  FakeDisplay() { setDisplay(this); }
+  ~FakeDisplay() override { setDisplay(nullptr); }
 
-  Screen() { setDisplay(this); }
-  ~Screen() override { setDisplay(nullptr); }
-  std::string take() { return std::exchange(told, "\n"); }
+  std::string take() { return std::exchange(calls, "\n"); }
+  void record(const std::string& call) { calls += call + "\n"; }
 
   void windowChanged(Window topLevel) override {
-    told += "changed " + (topLevel.isWindow() ? topLevel.getWindowText() + (topLevel.isWindowVisible() ? " seen" : "") : "dead") + "\n";
+    if (!topLevel.isWindow()) return record("changed dead");
+    record("changed " + topLevel.getWindowText() + (topLevel.isWindowVisible() ? " visible" : ""));
   }
-  void windowPainted(Window, const Rect& part) override { told += "painted " + textOf(part) + "\n"; }
-  void cursorChanged(const Cursor& cursor) override { told += std::string("pointer ") + (cursor == IDC_WAIT ? "wait" : "other") + "\n"; }
-  void caretChanged(Window, const Rect& client) override { told += "caret " + textOf(client) + "\n"; }
-  void clipboard(const std::string* text) override { told += "clipboard " + (text ? *text : "-") + "\n"; }
+  void windowPainted(Window, const Rect& area) override { record("painted " + formatRect(area)); }
+  void cursorChanged(const Cursor& cursor) override { record(cursor == IDC_WAIT ? "pointer wait" : "pointer other"); }
+  void caretChanged(Window, const Rect& caret) override { record("caret " + formatRect(caret)); }
+  void writeClipboard(const std::string& text) override { record("clipboard " + text); }
+  std::optional<std::string> readChangedClipboard() override { return std::exchange(copiedElsewhere, std::nullopt); }
   void poll(int) override {
-    if (const auto act = std::exchange(person, nullptr)) act();
+    if (const auto queueInput = std::exchange(onNextPoll, nullptr)) queueInput();
   }
+
+  std::string calls = "\n";
+  std::function<void()> onNextPoll;
+  std::optional<std::string> copiedElsewhere;
 };
 
-TEST(Display, IsToldWhatIsSeen) {
-  MessageLog heard;
-  Screen screen;
-  EXPECT_EQ(screen.take(), "\npointer other\n");
-  const Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 100, 80});
+TEST(Display, IsNotifiedOfEverythingVisible) {
+  MessageLog log;
+  FakeDisplay display;
+  EXPECT_EQ(display.take(), "\npointer other\n");
+  const Window main = log.addWindow("main", WS_VISIBLE, {0, 0, 100, 80});
   pumpMessages();
-  EXPECT_EQ(screen.take(), "\nchanged main seen\npainted 0,0,100,80\n");
-  const Window inner = heard.addWindow("inner", WS_CHILD | WS_VISIBLE, {10, 10, 60, 60}, main);
+  EXPECT_EQ(display.take(), "\nchanged main visible\npainted 0,0,100,80\n");
+
+  const Window inner = log.addWindow("inner", WS_CHILD | WS_VISIBLE, {10, 10, 60, 60}, main);
   inner.invalidateRect(Rect{5, 5, 9, 9});
   inner.validateRect(Rect{0, 0, 50, 49});
   pumpMessages();
-  EXPECT_EQ(screen.take(), "\npainted 10,59,60,60\n");
+  EXPECT_EQ(display.take(), "\npainted 10,59,60,60\n");
 
   { WaitCursor wait; }
   inner.createCaret(1, 12);
   inner.showCaret();
+  Window().createCaret(5, 5);  // A window that does not exist cannot take the caret away.
   setCaretPos({3, 4});
   inner.destroyWindow();
-  EXPECT_EQ(screen.take(), "\npointer wait\npointer other\ncaret 0,0,1,12\ncaret 3,4,4,16\ncaret 0,0,0,0\n");
+  EXPECT_EQ(display.take(), "\npointer wait\npointer other\ncaret 0,0,1,12\ncaret 3,4,4,16\ncaret 0,0,0,0\n");
 
+  // While the mouse is captured, every poll presents the whole window. In between, the area of the destroyed child is repainted.
   main.setCapture();
   pumpMessages();
   releaseCapture();
-  EXPECT_EQ(screen.take(), "\npainted 0,0,100,80\npainted 10,10,60,60\npainted 0,0,100,80\n");
+  EXPECT_EQ(display.take(), "\npainted 0,0,100,80\npainted 10,10,60,60\npainted 0,0,100,80\n");
 
   main.setWindowText("new");
   main.moveWindow(5, 5, 100, 80);
   main.showWindow(SW_HIDE);
   main.destroyWindow();
-  EXPECT_EQ(screen.take(), "\nchanged new seen\nchanged new seen\nchanged new\nchanged dead\n");
+  EXPECT_EQ(display.take(), "\nchanged new visible\nchanged new visible\nchanged new\nchanged dead\n");
 }
 
-TEST(Display, BringsWhatThePersonDoes) {
-  MessageLog heard;
-  Screen screen;
-  const Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 100, 80});
+TEST(Display, DeliversInputAndActivation) {
+  MessageLog log;
+  FakeDisplay display;
+  const Window main = log.addWindow("main", WS_VISIBLE, {0, 0, 100, 80});
   pumpMessages();
-  heard.take();
-  screen.person = [] { keyInput(0, true, "\xE4"); };
+  log.take();
+
+  display.onNextPoll = [] { keyInput(0, /*down=*/true, "\xE4"); };
   EXPECT_TRUE(waitMessage());
   pumpMessages();
-  EXPECT_EQ(heard.take(), "\nmain char 228\n");
-  screen.person = [] {
-    keyInput(VK_MENU, true);
-    activationInput({});  // Alt is let go of in another program
+  EXPECT_EQ(log.take(), "\nmain char 228\n");
+
+  display.onNextPoll = [] {
+    keyInput(VK_MENU, /*down=*/true);
+    activationInput({});  // The user releases Alt in the other program.
   };
   pumpMessages();
   activationInput(main);
   pumpMessages();
   EXPECT_GE(getKeyState(VK_MENU), 0);
-  EXPECT_EQ(heard.take(), "\nmain syskeydown 18\nmain activate 0 -\nmain killfocus -\nmain activate 1 -\nmain setfocus -\n");
+  EXPECT_EQ(log.take(), "\nmain syskeydown 18\nmain activate 0 -\nmain killfocus -\nmain activate 1 -\nmain setfocus -\n");
   main.destroyWindow();
 }
 
-TEST(Clipboard, KeepsEachFormat) {
+TEST(Clipboard, StoresEachFormat) {
   setClipboardData({{CF_TEXT, "a"}, {CF_DIB, "b"}});
   EXPECT_EQ(getClipboardData(CF_TEXT), "a");
   EXPECT_EQ(getClipboardData(CF_BITMAP), "b");
   setClipboardData({{CF_BITMAP, "c"}});
   EXPECT_EQ(getClipboardData(CF_DIB), "c");
+  EXPECT_EQ(getClipboardData(CF_TEXT), std::nullopt);
+}
+
+TEST(Clipboard, HasNoTextAfterAnotherProgramCopiedSomethingElse) {
+  FakeDisplay display;
+  setClipboardData({{CF_TEXT, "old"}});
+  EXPECT_EQ(getClipboardData(CF_TEXT), "old");
+  display.copiedElsewhere = "";
   EXPECT_EQ(getClipboardData(CF_TEXT), std::nullopt);
 }
 

@@ -1,3 +1,8 @@
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <optional>
+
 #include "platform/window/testing/messagelog.h"
 
 namespace platform {
@@ -5,61 +10,70 @@ namespace {
 
 struct Focus : testing::Test {
   Person person;
-  MessageLog heard;
-  Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 300, 200});
-  Window one = heard.addWindow("one", visibleChild, {0, 0, 100, 100}, main);
-  Window two = heard.addWindow("two", visibleChild, {100, 0, 200, 100}, main);
+  MessageLog log;
+  Window main = log.addWindow("main", WS_VISIBLE, {0, 0, 300, 200});
+  Window one = log.addWindow("one", visibleChild, {0, 0, 100, 100}, main);
+  Window two = log.addWindow("two", visibleChild, {100, 0, 200, 100}, main);
 
-  Focus() { heard.take(); }
+  Focus() { log.take(); }
 };
 
-TEST_F(Focus, MovesOncePerRequest) {
+TEST_F(Focus, SendsMessagesOnlyForRealChanges) {
   one.setFocus();
   one.setFocus();
-  EXPECT_EQ(heard.take(), R"(
+  EXPECT_EQ(log.take(), R"(
 main killfocus one
 one setfocus main
 )");
-  heard.intercept = [&](Window, unsigned message, Param wParam, Param) -> std::optional<Param> {
-    if (message == WM_KILLFOCUS && wParam == two.id()) main.setFocus();  // a field that keeps a wrong entry from being left
+
+  // A handler of WM_KILLFOCUS redirects the focus, as a field does that refuses invalid input.
+  log.intercept = [&](Window, unsigned message, Param wParam, Param) -> std::optional<Param> {
+    if (message == WM_KILLFOCUS && wParam == two.id()) main.setFocus();
     return std::nullopt;
   };
   two.setFocus();
   EXPECT_EQ(getFocus(), main);
-  EXPECT_EQ(heard.take(), R"(
+  EXPECT_EQ(log.take(), R"(
 one killfocus two
 two killfocus main
 main setfocus two
 )");
 }
 
-TEST_F(Focus, LeavesWhatCannotKeepIt) {
-  const Window inner = heard.addWindow("inner", visibleChild, {0, 0, 50, 50}, one);
-  const std::pair<const char*, std::function<void()>> ways[] = {{"hidden", [&] { one.showWindow(SW_HIDE); }},
-                                                                {"disabled", [&] { one.enableWindow(false); }},
-                                                                {"destroyed", [&] { one.destroyWindow(); }}};
-  for (const auto& [way, act] : ways) {
+TEST_F(Focus, MovesToParentOfHiddenDisabledOrDestroyedWindow) {
+  const Window inner = log.addWindow("inner", visibleChild, {0, 0, 50, 50}, one);
+  const struct {
+    const char* name;
+    std::function<void()> change;
+  } cases[] = {
+      {"hidden", [&] { one.showWindow(SW_HIDE); }},
+      {"disabled", [&] { one.enableWindow(false); }},
+      {"destroyed", [&] { one.destroyWindow(); }},
+  };
+  for (const auto& [name, change] : cases) {
     one.showWindow(SW_SHOW);
     one.enableWindow(true);
     inner.setFocus();
-    EXPECT_EQ(getFocus(), inner) << way;
-    act();
-    EXPECT_EQ(getFocus(), main) << way;
+    EXPECT_EQ(getFocus(), inner) << name;
+    change();
+    EXPECT_EQ(getFocus(), main) << name;
     two.setFocus();
   }
+
+  // A disabled window cannot take the focus, but a hidden window can.
   two.enableWindow(false);
   two.setFocus();
   EXPECT_EQ(getFocus(), main);
-  const Window hidden = heard.addWindow("hidden", WS_CHILD, {}, main);
+  const Window hidden = log.addWindow("hidden", WS_CHILD, {}, main);
   hidden.setFocus();
   EXPECT_EQ(getFocus(), hidden);
 }
 
-TEST_F(Focus, ReturnsToWhereItWasInATopLevelWindow) {
+TEST_F(Focus, IsRestoredWhenTopLevelWindowIsReactivated) {
   one.setFocus();
-  heard.take();
-  const Window other = heard.addWindow("other", WS_VISIBLE, {300, 0, 400, 100});
-  EXPECT_EQ(heard.take(), R"(
+  log.take();
+  const Window other = log.addWindow("other", WS_VISIBLE, {300, 0, 400, 100});
+  EXPECT_EQ(log.take(), R"(
 other create
 other move 300,0
 other size 100,100
@@ -69,10 +83,12 @@ other activate 1 main
 one killfocus other
 other setfocus one
 )");
+
+  // In the lines with "setcursor" and "mouseactivate", the numbers are HTCLIENT and the mouse message that follows.
   person.wait(0);
-  heard.take();
+  log.take();
   person.click(main, {250, 150});
-  EXPECT_EQ(heard.take(), R"(
+  EXPECT_EQ(log.take(), R"(
 main hittest 250,150
 main setcursor main 1,512
 main mousemove 0 250,150
@@ -88,7 +104,8 @@ main hittest 250,150
 main setcursor main 1,514
 main up 0 250,150
 )");
-  heard.addWindow("quiet", WS_POPUP, {}, main).showWindow(SW_SHOWNOACTIVATE);
+
+  log.addWindow("quiet", WS_POPUP, {}, main).showWindow(SW_SHOWNOACTIVATE);
   EXPECT_EQ(getActiveWindow(), main);
   other.setFocus();
   EXPECT_EQ(getActiveWindow(), other);

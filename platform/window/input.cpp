@@ -1,192 +1,292 @@
+// Turns keyboard and mouse events into messages, and tracks the state of keys, buttons and the pointer.
 #include "platform/window/input.h"
 
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <cstdlib>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "platform/window/events.h"
 #include "platform/window/windowstate.h"
 
 namespace platform {
 namespace {
 
-constexpr int doubleClickReach = 2;
+// The furthest that the pointer may move between the two presses of a double click, in pixels.
+constexpr int doubleClickDistance = 2;
 
-struct Key {
-  bool down = false, on = false;
+// Flags in lParam of the key messages.
+constexpr Param keyWasDownFlag = Param(1) << 30;
+constexpr Param keyReleasedFlag = Param(1) << 31;
+
+struct KeyState {
+  bool isDown = false;
+  bool isToggled = false;
 };
-std::array<Key, 256> keys;
-Point pointerPlace;
-Window capture;
 
-struct Press {
-  Window window;
+struct ButtonPress {
+  Window window{};
   int button = 0;
-  Point at;
+  Point screen{};
   unsigned time = 0;
-} lastPress;
+};
 
-Key& keyOf(int key) { return keys[std::size_t(key) & 0xFF]; }
+// Mouse buttons have virtual key codes too, so this array includes them.
+std::array<KeyState, 256> keyStates;
+Point pointerPosition;
+Window captureWindow;
+ButtonPress previousPress;
 
-int heldKeys() {
-  constexpr std::pair<int, int> flags[] = {
-      {VK_LBUTTON, MK_LBUTTON}, {VK_RBUTTON, MK_RBUTTON}, {VK_MBUTTON, MK_MBUTTON}, {VK_SHIFT, MK_SHIFT}, {VK_CONTROL, MK_CONTROL}};
-  int held = 0;
-  for (const auto& [key, flag] : flags) held |= keyOf(key).down ? flag : 0;
-  return held;
+KeyState& keyState(int key) { return keyStates[std::uint8_t(key)]; }
+
+// Returns the MK_ flags for wParam of a mouse message.
+int mouseKeyFlags() {
+  constexpr struct {
+    int key;
+    int flag;
+  } keyFlags[] = {
+      {VK_LBUTTON, MK_LBUTTON}, {VK_RBUTTON, MK_RBUTTON}, {VK_MBUTTON, MK_MBUTTON}, {VK_SHIFT, MK_SHIFT}, {VK_CONTROL, MK_CONTROL},
+  };
+  int flags = 0;
+  for (const auto& [key, flag] : keyFlags) {
+    if (keyState(key).isDown) flags |= flag;
+  }
+  return flags;
 }
 
-bool altHeld() { return keyOf(VK_MENU).down && !keyOf(VK_CONTROL).down; }  // both: the right Alt key, which writes characters
+// ---- Keyboard
 
-// What a key writes that no keyboard layout changes.
-std::string charactersOf(int key) {
-  constexpr std::pair<int, char> fixed[] = {{VK_RETURN, 13}, {VK_TAB, 9}, {VK_ESCAPE, 27}, {VK_BACK, 8}};
-  for (const auto& [of, character] : fixed) {
-    if (key == of) return {character};
-  }
-  const bool letter = key >= 'A' && key <= 'Z', digit = key >= '0' && key <= '9';
-  if (letter && keyOf(VK_CONTROL).down && !keyOf(VK_MENU).down) return {char(key - 'A' + 1)};
-  if ((letter || digit) && altHeld()) return {char(letter ? key - 'A' + 'a' : key)};
+// Alt together with Ctrl is AltGr, which types ordinary characters, so that combination counts as neither.
+bool isAltHeld() { return keyState(VK_MENU).isDown && !keyState(VK_CONTROL).isDown; }
+bool isControlHeld() { return keyState(VK_CONTROL).isDown && !keyState(VK_MENU).isDown; }
+
+// Returns the character for the keys that a display reports without text: control characters, and letters and digits with Alt.
+std::string impliedCharacters(int key) {
+  // The codes of these keys equal their ASCII characters.
+  if (key == VK_RETURN || key == VK_TAB || key == VK_ESCAPE || key == VK_BACK) return {char(key)};
+
+  const bool isLetter = key >= 'A' && key <= 'Z';
+  const bool isDigit = key >= '0' && key <= '9';
+  if (isLetter && isControlHeld()) return {char(key - 'A' + 1)};
+  if (isLetter && isAltHeld()) return {char(key - 'A' + 'a')};
+  if (isDigit && isAltHeld()) return {char(key)};
   return {};
 }
 
-// Dialogs lead by keys: whoever stands around the window may deal with a key first.
-bool isFiltered(const Message& message) {
-  for (Window around = message.window; around;) {
-    const auto filter = around.getClass().keyFilter;
-    if (filter && filter(around, message)) return true;
-    const WindowState* state = findState(around);
-    around = state && !state->isTopLevel ? state->parent : Window();
+// Offers a keyboard message to the key filters of its window and that window's ancestors, innermost first.
+bool isConsumedByKeyFilter(const Message& message) {
+  for (Window window = message.window; window;) {
+    const auto filter = window.getClass().keyFilter;
+    if (filter && filter(window, message)) return true;
+
+    const WindowState* state = findState(window);
+    window = state && !state->isTopLevel ? state->parent : Window();
   }
   return false;
 }
 
+// Records the key's new state and returns the message that reports it.
+Message updateKeyState(const KeyEvent& event) {
+  KeyState& state = keyState(event.key);
+  const bool wasDown = state.isDown;
+  const bool altWasHeld = isAltHeld();
+  if (event.down && !wasDown) state.isToggled = !state.isToggled;
+  state.isDown = event.down;
+
+  // Both the press and the release of Alt itself are system keys.
+  const bool isSystemKey = altWasHeld || isAltHeld();
+  const unsigned downMessage = isSystemKey ? WM_SYSKEYDOWN : WM_KEYDOWN;
+  const unsigned upMessage = isSystemKey ? WM_SYSKEYUP : WM_KEYUP;
+  const Param flags = (wasDown ? keyWasDownFlag : 0) | (event.down ? 0 : keyReleasedFlag);
+  return {getFocus(), event.down ? downMessage : upMessage, event.key, flags, getMessageTime()};
+}
+
+// The characters wait in the queue while the key message is handled, so that its handler can remove them.
+void queueCharacters(const KeyEvent& event) {
+  if (!event.down) return;
+  const std::string characters = event.characters.empty() ? impliedCharacters(event.key) : event.characters;
+  for (auto byte = characters.rbegin(); byte != characters.rend(); ++byte) queueAtFront({std::uint8_t(*byte)});
+}
+
+// ---- Mouse
+
+// The window under the pointer, and its result for WM_NCHITTEST.
 struct Hit {
-  Window window;
+  Window window{};
   int code = 0;
 };
 
-Hit hitIn(Window window, Point screen) {
-  std::vector<Window> candidates;
-  if (const WindowState* state = findState(window)) {
-    const Point point = window.screenToClient(screen);
-    if (window.getClientRect().ptInRect(point)) {
-      for (auto id = state->children.rbegin(); id != state->children.rend(); ++id) {
-        const WindowState& child = *findState(Window(*id));
-        if (!child.isTopLevel && (child.style & (WS_VISIBLE | WS_DISABLED)) == WS_VISIBLE && child.bounds.ptInRect(point))
-          candidates.emplace_back(*id);
-      }
-    }
+// Returns the visible and enabled children that contain the point, topmost first.
+std::vector<Window> childrenAt(Window parent, Point screen) {
+  std::vector<Window> found;
+  const WindowState* state = findState(parent);
+  const Point point = parent.screenToClient(screen);
+  if (!state || !parent.getClientRect().ptInRect(point)) return found;
+
+  for (auto id = state->children.rbegin(); id != state->children.rend(); ++id) {
+    const WindowState& child = *findState(Window(*id));
+    const bool takesInput = child.style & WS_VISIBLE && !(child.style & WS_DISABLED);
+    if (takesInput && !child.isTopLevel && child.bounds.ptInRect(point)) found.emplace_back(*id);
   }
-  for (const Window child : candidates) {
-    if (const Hit hit = hitIn(child, screen); hit.window) return hit;
+  return found;
+}
+
+// Returns the visible top-level windows that contain the point, frontmost first.
+std::vector<Window> topLevelWindowsAt(Point screen) {
+  std::vector<Window> found = Window().children();
+  std::erase_if(found, [&](Window window) { return !window.isWindowVisible() || !window.getWindowRect().ptInRect(screen); });
+  std::ranges::sort(found, std::greater(), [](Window window) { return findState(window)->zOrder; });
+  return found;
+}
+
+// Finds the innermost window at the point that is not transparent to the mouse, among `window` and its descendants.
+Hit hitTestTree(Window window, Point screen) {
+  for (const Window child : childrenAt(window, screen)) {
+    if (const Hit hit = hitTestTree(child, screen); hit.window) return hit;
   }
   const int code = int(window.sendMessage(WM_NCHITTEST, 0, makeParam(screen.x, screen.y)));
   return code == HTTRANSPARENT || !window.isWindow() ? Hit() : Hit{window, code};
 }
 
 Hit hitTest(Point screen) {
-  std::map<unsigned, Window, std::greater<>> under;
-  for (const Param id : topLevelWindows()) {
-    const WindowState& state = *findState(Window(id));
-    if (state.style & WS_VISIBLE && state.bounds.ptInRect(screen)) under[state.zOrder] = Window(id);
-  }
-  for (const auto& [raised, window] : under) {
-    if (window.isWindow() && !window.isWindowEnabled()) return {};
-    if (const Hit hit = hitIn(window, screen); hit.window) return hit;
+  for (const Window topLevel : topLevelWindowsAt(screen)) {
+    // Unlike a disabled child, a disabled top-level window swallows the mouse input.
+    if (topLevel.isWindow() && !topLevel.isWindowEnabled()) return {};
+    if (const Hit hit = hitTestTree(topLevel, screen); hit.window) return hit;
   }
   return {};
 }
 
-unsigned mouseMessage(const MouseEvent& event, bool twice) {
-  if (!event.button) return WM_MOUSEMOVE;
-  const unsigned down = event.button == VK_LBUTTON ? WM_LBUTTONDOWN : event.button == VK_RBUTTON ? WM_RBUTTONDOWN : WM_MBUTTONDOWN;
-  return !event.down ? down + 1 : twice ? down + 2 : down;
+// Records a button press and returns whether it completes a double click. A third press starts anew.
+bool registerPress(const ButtonPress& press) {
+  const bool isSameTarget = press.window == previousPress.window && press.button == previousPress.button;
+  const bool isSoon = press.time - previousPress.time <= doubleClickTime;
+  const bool isNear = std::abs(press.screen.x - previousPress.screen.x) <= doubleClickDistance &&
+                      std::abs(press.screen.y - previousPress.screen.y) <= doubleClickDistance;
+  const bool isDoubleClick = press.window.getClass().style & CS_DBLCLKS && isSameTarget && isSoon && isNear;
+  previousPress = isDoubleClick ? ButtonPress() : press;
+  return isDoubleClick;
 }
 
-bool isSecondPress(const MouseEvent& event, Window window) {
-  if (!event.down) return false;
-  const Press press{window, event.button, event.screen, getMessageTime()};
-  const bool twice = window.getClass().style & CS_DBLCLKS && window == lastPress.window && event.button == lastPress.button &&
-                     press.time - lastPress.time <= doubleClickTime && std::abs(press.at.x - lastPress.at.x) <= doubleClickReach &&
-                     std::abs(press.at.y - lastPress.at.y) <= doubleClickReach;
-  lastPress = twice ? Press() : press;
-  return twice;
+// Returns the client-area message that reports the event to `target`. A press is recorded for the detection of double clicks.
+unsigned translateMouseEvent(const MouseEvent& event, Window target) {
+  constexpr struct {
+    int button;
+    unsigned down;
+    unsigned up;
+    unsigned doubleClick;
+  } buttonMessages[] = {
+      {VK_LBUTTON, WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK},
+      {VK_RBUTTON, WM_RBUTTONDOWN, WM_RBUTTONUP, WM_RBUTTONDBLCLK},
+      {VK_MBUTTON, WM_MBUTTONDOWN, WM_MBUTTONUP, WM_MBUTTONDBLCLK},
+  };
+  for (const auto& messages : buttonMessages) {
+    if (messages.button != event.button) continue;
+    if (!event.down) return messages.up;
+    return registerPress({target, event.button, event.screen, getMessageTime()}) ? messages.doubleClick : messages.down;
+  }
+  return WM_MOUSEMOVE;
 }
 
-// Whether the press still goes to the window.
-bool activateByPress(const Hit& hit, unsigned message) {
+// The WM_NC mouse messages are numbered in the same order as those for the client area.
+unsigned toNonClientMessage(unsigned clientMessage) { return clientMessage - WM_MOUSEMOVE + WM_NCMOUSEMOVE; }
+
+// Sends WM_MOUSEACTIVATE and activates the top-level window if the result allows it. Returns false if the press is to be discarded.
+bool activateOnPress(const Hit& hit, unsigned message) {
   const Window topLevel = topLevelOf(hit.window);
-  const Param answer = hit.window.sendMessage(WM_MOUSEACTIVATE, topLevel.id(), makeParam(hit.code, int(message)));
-  if (answer != MA_NOACTIVATE && answer != MA_NOACTIVATEANDEAT && topLevel != getActiveWindow()) activateWindow(topLevel, WA_CLICKACTIVE);
-  return answer != MA_ACTIVATEANDEAT && answer != MA_NOACTIVATEANDEAT;
+  const Param result = hit.window.sendMessage(WM_MOUSEACTIVATE, topLevel.id(), makeParam(hit.code, int(message)));
+  const bool activates = result != MA_NOACTIVATE && result != MA_NOACTIVATEANDEAT;
+  if (activates && topLevel != getActiveWindow()) activateWindow(topLevel, WA_CLICKACTIVE);
+  return result != MA_ACTIVATEANDEAT && result != MA_NOACTIVATEANDEAT;
 }
 
-void sendMouse(Window window, unsigned message, Point screen) {
+void sendClientMouseMessage(Window window, unsigned message, Point screen) {
   const Point point = window.screenToClient(screen);
-  window.sendMessage(message, heldKeys(), makeParam(point.x, point.y));
+  window.sendMessage(message, mouseKeyFlags(), makeParam(point.x, point.y));
 }
 
 }  // namespace
 
 void dispatch(const KeyEvent& event) {
-  const bool alt = altHeld();
-  const bool before = keyOf(event.key).down;
-  if (event.key) keyOf(event.key) = {event.down, keyOf(event.key).on != (event.down && !before)};
-  const bool system = alt || altHeld();
+  if (!event.key) return queueCharacters(event);
 
-  const Window focus = getFocus();
-  const unsigned message = (system ? WM_SYSKEYDOWN : WM_KEYDOWN) + (event.down ? 0 : 1);
-  const Param state = (before ? Param(1) << 30 : 0) | (event.down ? 0 : Param(1) << 31);
-  if (event.key && isFiltered({focus, message, event.key, state, getMessageTime()})) return;
-  if (event.down) {
-    const std::string characters = event.characters.empty() ? charactersOf(event.key) : event.characters;
-    for (auto at = characters.rbegin(); at != characters.rend(); ++at) queueFirst({std::uint8_t(*at)});
-  }
-  if (event.key) focus.sendMessage(message, event.key, state);
+  // A key that a filter consumes produces no characters either.
+  const Message message = updateKeyState(event);
+  if (isConsumedByKeyFilter(message)) return;
+  queueCharacters(event);
+  message.window.sendMessage(message.message, message.wParam, message.lParam);
 }
 
 void dispatch(const CharEvent& event) {
-  const Message message{getFocus(), altHeld() ? WM_SYSCHAR : WM_CHAR, event.character, 0, getMessageTime()};
-  if (!isFiltered(message)) message.window.sendMessage(message.message, message.wParam);
+  const Message message{getFocus(), isAltHeld() ? WM_SYSCHAR : WM_CHAR, event.character, 0, getMessageTime()};
+  if (!isConsumedByKeyFilter(message)) message.window.sendMessage(message.message, message.wParam);
 }
 
 void dispatch(const MouseEvent& event) {
-  pointerPlace = event.screen;
-  if (event.button) keyOf(event.button).down = event.down;
-  if (trackScrollBar(event.screen, event.button == VK_LBUTTON && !event.down)) return;
-  if (capture) return sendMouse(capture, mouseMessage(event, isSecondPress(event, capture)), event.screen);
+  pointerPosition = event.screen;
+  if (event.button) keyState(event.button).isDown = event.down;
+
+  // A held scroll bar or a capturing window takes the event wherever the pointer is.
+  const bool leftButtonReleased = event.button == VK_LBUTTON && !event.down;
+  if (trackScrollBar(event.screen, leftButtonReleased)) return;
+  if (captureWindow) return sendClientMouseMessage(captureWindow, translateMouseEvent(event, captureWindow), event.screen);
 
   const Hit hit = hitTest(event.screen);
   if (!hit.window) return;
-  const bool inClient = hit.code == HTCLIENT;
-  const unsigned message = mouseMessage(event, isSecondPress(event, hit.window)) - (inClient ? 0 : WM_MOUSEMOVE - WM_NCMOUSEMOVE);
-  if (event.button && event.down && !activateByPress(hit, message)) return;
+  const unsigned clientMessage = translateMouseEvent(event, hit.window);
+  const unsigned message = hit.code == HTCLIENT ? clientMessage : toNonClientMessage(clientMessage);
+  if (event.button && event.down && !activateOnPress(hit, message)) return;
+
   hit.window.sendMessage(WM_SETCURSOR, hit.window.id(), makeParam(hit.code, int(message)));
-  if (inClient) return sendMouse(hit.window, message, event.screen);
-  hit.window.sendMessage(message, hit.code, makeParam(event.screen.x, event.screen.y));
+  if (hit.code == HTCLIENT) {
+    sendClientMouseMessage(hit.window, message, event.screen);
+  } else {
+    hit.window.sendMessage(message, hit.code, makeParam(event.screen.x, event.screen.y));
+  }
 }
 
 void dispatch(const WheelEvent& event) {
-  getFocus().sendMessage(WM_MOUSEWHEEL, makeParam(heldKeys(), event.notches * 120), makeParam(pointerPlace.x, pointerPlace.y));
+  const Param keysAndRotation = makeParam(mouseKeyFlags(), event.notches * WHEEL_DELTA);
+  getFocus().sendMessage(WM_MOUSEWHEEL, keysAndRotation, makeParam(pointerPosition.x, pointerPosition.y));
 }
 
 void dispatch(const ActivateEvent& event) {
-  if (!event.topLevel) releaseKeys();  // their way up will be told to the other program
-  if (event.topLevel.isWindow() || !event.topLevel) activateWindow(event.topLevel, WA_ACTIVE);
+  if (event.topLevel.isWindow()) {
+    activateWindow(event.topLevel, WA_ACTIVE);
+  } else if (!event.topLevel) {
+    // The keys that are down now will be released in the other program, where we cannot see it.
+    releaseKeys();
+    activateWindow({}, WA_ACTIVE);
+  }
 }
 
-void forgetCapture(Window window) {
-  if (capture == window) capture = {};
+void dropCapture(Window destroyed) {
+  if (captureWindow == destroyed) releaseCapture();
 }
 
-void forgetLastPress() { lastPress = {}; }
+void resetDoubleClick() { previousPress = {}; }
+
 void releaseKeys() {
-  for (Key& key : keys) key.down = false;
+  for (KeyState& state : keyStates) state.isDown = false;
 }
 
-int getKeyState(int key) { return (keyOf(key).down ? -128 : 0) | int(keyOf(key).on); }
-Point getCursorPos() { return pointerPlace; }
-Window getCapture() { return capture; }
-void releaseCapture() { capture = {}; }
+int getKeyState(int key) {
+  constexpr int downBits = -128;
+  constexpr int toggledBit = 1;
+  return (keyState(key).isDown ? downBits : 0) | (keyState(key).isToggled ? toggledBit : 0);
+}
+
+Point getCursorPos() { return pointerPosition; }
+
+Window getCapture() { return captureWindow; }
+
+void releaseCapture() { captureWindow = {}; }
 
 void Window::setCapture() const {
-  if (isWindow()) capture = *this;
+  if (isWindow()) captureWindow = *this;
 }
 
 }  // namespace platform

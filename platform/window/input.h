@@ -1,21 +1,37 @@
 #pragma once
-// Keyboard, pointer, caret as they stand
+// The current state of keyboard, mouse, focus and caret. Keys and mouse are reported as of the input event that was dispatched last,
+// so a handler sees the state that belongs to its message even if more input is waiting.
 
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 
 namespace platform {
 
-int getKeyState(int key);  // below 0: down; bit 0: switched on (VK_NUMLOCK)
-Point getCursorPos();      // on the screen
+// The longest time between the two presses of a double click, in milliseconds.
+inline constexpr unsigned doubleClickTime = 500;
+
+// Returns a negative value if the key or mouse button is down. The lowest bit is set if a toggle key such as VK_NUMLOCK is on.
+int getKeyState(int key);
+
+// Returns the position of the mouse pointer on the screen.
+Point getCursorPos();
+
+// Returns the window that receives keyboard input, or no window.
 Window getFocus();
-Window getActiveWindow();  // the top-level window in use
+
+// Returns the top-level window that the user is working in, or no window if the user is in another program.
+Window getActiveWindow();
+
+// Returns the window that receives all mouse input because of Window::setCapture, or no window.
 Window getCapture();
 void releaseCapture();
+
+// The caret's position is its top left corner, in the client area of the window that called Window::createCaret.
 void setCaretPos(Point client);
 Point getCaretPos();
 void destroyCaret();
+
+// Signals that an input was refused. There is no sound output; tests can count the calls.
 void messageBeep();
-inline constexpr unsigned doubleClickTime = 500;
 
 }  // namespace platform

@@ -1,23 +1,43 @@
-// Windows that stop their owner until they are answered.
+// Modal loops and beeps: the two ways in which a program demands the user's attention.
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
 #include "platform/window/input.h"
 #include "platform/window/windowstate.h"
 
 namespace platform {
 namespace {
 
-struct Modal {
+// The result of a modal loop whose window the user did not answer.
+constexpr Param unansweredResult = -1;
+
+struct RunningModal {
   Window window;
   std::optional<Param> result{};
-  bool expected = true;
+  bool closedUnanswered = false;
 };
-std::vector<Modal> modals;  // the innermost is last
-ModalHandler attendant;
 
-bool isOpen(const Modal& modal) { return !modal.result && modal.window.isWindow(); }
+// Modal loops nest, and the innermost is last.
+std::vector<RunningModal> modalStack;
+ModalHandler modalHandler;
+FeedbackListener* feedbackListener = nullptr;
 
-std::vector<Window> disableAround(Window modal, Window owner) {
+// Returns the innermost loop of the window, or null.
+RunningModal* findRunningModal(Window window) {
+  for (auto modal = modalStack.rbegin(); modal != modalStack.rend(); ++modal) {
+    if (modal->window == window) return &*modal;
+  }
+  return nullptr;
+}
+
+// Disables the top-level windows that `modal` blocks. Returns those that were enabled, which are to be enabled again afterwards.
+std::vector<Window> disableBlockedWindows(Window modal, Window owner) {
+  const std::vector<Window> blocked = owner.isWindow() ? std::vector{topLevelOf(owner)} : Window().children();
   std::vector<Window> disabled;
-  for (const Window window : owner.isWindow() ? std::vector{topLevelOf(owner)} : Window().children()) {
+  for (const Window window : blocked) {
     if (window == modal || !window.isWindowEnabled()) continue;
     window.enableWindow(false);
     disabled.push_back(window);
@@ -25,71 +45,93 @@ std::vector<Window> disableAround(Window modal, Window owner) {
   return disabled;
 }
 
-// The focus of the person, and not one that a dialog has set in itself before it is shown.
-Window focusOutside(Window modal) {
-  const Window focus = getFocus();
-  if (!isInside(focus, modal)) return focus;
+// Returns where the user had the focus. A dialog may already have moved the focus into itself while it was being initialized.
+Window focusBeforeModal(Window modal) {
+  if (!isWithin(getFocus(), modal)) return getFocus();
   const WindowState* active = findState(getActiveWindow());
   return active ? active->lastFocus : Window();
 }
 
-std::string firstText(Window modal) {
+std::string firstChildText(Window modal) {
   for (const Window child : modal.children()) {
     if (std::string text = child.getWindowText(); !text.empty()) return text;
   }
   return {};
 }
 
-// A person acts by the queue; where there is none, somebody has to act once nothing else will.
-void waitForAnswer(Window modal) {
-  if (const ModalHandler act = attendant) {
-    act(modal);
-  } else if (!display() || !waitMessage()) {
+// This is called when the queue is empty and the modal window is still open.
+void waitForUser(Window modal) {
+  // The handler is called through a copy, because it may replace itself.
+  if (const ModalHandler handler = modalHandler) {
+    handler(modal);
+  } else if (!currentDisplay() || !waitMessage()) {
     closeUnanswered(modal);
   }
+}
+
+// Shows the window and dispatches messages until the loop ends.
+ModalRecord runModalLoop(Window modal) {
+  // Nested loops may reallocate the stack, so the entry is addressed by its index.
+  const std::size_t index = modalStack.size();
+  modalStack.push_back({modal});
+  modal.showWindow(SW_SHOW);
+
+  // The texts are read now because the window may be gone at the end.
+  std::string caption = modal.getWindowText();
+  std::string text = firstChildText(modal);
+
+  const auto isOpen = [&] { return !modalStack[index].result && modal.isWindow(); };
+  while (pumpWhile(isOpen) && isOpen()) waitForUser(modal);
+
+  const RunningModal ended = modalStack[index];
+  modalStack.pop_back();
+  return {std::move(caption), std::move(text), ended.result.value_or(unansweredResult), !ended.closedUnanswered};
 }
 
 }  // namespace
 
 Param runModal(Window modal, Window owner) {
-  const Window focus = focusOutside(modal), active = getActiveWindow();
-  focus.sendMessage(WM_CANCELMODE);
-  releaseCapture();  // whoever else has it: the person needs the mouse
+  const Window previousFocus = focusBeforeModal(modal);
+  const Window previousActive = getActiveWindow();
+
+  // The user needs the mouse for the modal window, so any drag in progress ends here.
+  previousFocus.sendMessage(WM_CANCELMODE);
+  releaseCapture();
   cancelScrollBar({});
-  const std::vector<Window> disabled = disableAround(modal, owner);
 
-  const std::size_t depth = modals.size();
-  modals.push_back({modal});
-  modal.showWindow(SW_SHOW);
-  const std::string caption = modal.getWindowText(), text = firstText(modal);
-  const auto open = [depth] { return isOpen(modals[depth]); };
-  while (pumpWhile(open) && open()) waitForAnswer(modal);
-  const Modal ended = modals[depth];
-  modals.pop_back();
-
+  const std::vector<Window> disabled = disableBlockedWindows(modal, owner);
+  const ModalRecord record = runModalLoop(modal);
   for (const Window window : disabled) window.enableWindow(true);
-  if (focus.isWindow()) {
-    focus.setFocus();
-  } else if (active.isWindow()) {
-    activateWindow(active, WA_ACTIVE);
+
+  if (previousFocus.isWindow()) {
+    previousFocus.setFocus();
+  } else if (previousActive.isWindow()) {
+    activateWindow(previousActive, WA_ACTIVE);
   }
-  noteModal(caption, text, ended.result.value_or(-1), ended.expected);
-  return ended.result.value_or(-1);
+
+  if (feedbackListener) feedbackListener->modalEnded(record);
+  return record.result;
 }
 
 void endModal(Window modal, Param result) {
-  const auto found = std::find_if(modals.rbegin(), modals.rend(), [&](const Modal& open) { return open.window == modal; });
-  if (found != modals.rend() && !found->result) found->result = result;
+  RunningModal* running = findRunningModal(modal);
+  if (running && !running->result) running->result = result;
 }
 
-void setModalHandler(ModalHandler act) { attendant = std::move(act); }
-
-Window innermostModal() { return modals.empty() ? Window() : modals.back().window; }
-
 void closeUnanswered(Window modal) {
-  for (Modal& open : modals) open.expected &= open.window != modal;
+  if (RunningModal* running = findRunningModal(modal)) running->closedUnanswered = true;
   modal.sendMessage(WM_CLOSE);
-  endModal(modal, -1);
+  endModal(modal, unansweredResult);
+}
+
+Window innermostModal() { return modalStack.empty() ? Window() : modalStack.back().window; }
+
+void setModalHandler(ModalHandler handler) { modalHandler = std::move(handler); }
+
+void setFeedbackListener(FeedbackListener* listener) { feedbackListener = listener; }
+
+void messageBeep() {
+  if (feedbackListener) feedbackListener->beeped();
 }
 
 }  // namespace platform

@@ -1,143 +1,168 @@
-// What is due for painting, and where on which surface a window draws.
+// Invalid regions, and the Dcs through which windows draw on the surface of their top-level window.
+//
+// When part of a window is uncovered, its descendants in that part need painting too. Marking them at once would make it quadratic to
+// create or destroy thousands of siblings. So `expose` only records the region in the window, and the children are marked when the
+// invalid region of the window or of a descendant is next needed.
+#include <algorithm>
+#include <optional>
+#include <utility>
+
 #include "platform/window/scrollbar.h"
 #include "platform/window/windowstate.h"
 
 namespace platform {
 namespace {
 
-std::set<Param> dueWindows;  // ids grow from parents to children, so parents come first
+// A window may be given any size, but its surface need not be larger than a screen can be.
+constexpr int maxSurfaceExtent = 8192;
 
-// An area of a window on the surface of its top-level window: its corner there, and what the surroundings leave of it.
-struct Sight {
+// The windows with a non-empty invalid region. Because of the order of ids, parents are painted before their children.
+WindowIds dirtyWindows;
+
+bool isEmpty(const Region& region) { return region.getRgnBox().isRectEmpty(); }
+
+// Returns the whole window in window coordinates.
+Rect windowArea(const WindowState& state) { return {0, 0, state.bounds.width(), state.bounds.height()}; }
+
+bool isVisibleInParent(const WindowState& child) { return !child.isTopLevel && child.style & WS_VISIBLE; }
+
+// Says where an area of a window lies on the surface of its top-level window.
+struct SurfaceLocation {
   Window topLevel;
+
+  // The area's top left corner.
   Point origin;
+
+  // The part of the area that the window's ancestors do not cut off.
   Rect clip;
 };
 
-Sight sightOf(Window window, const WindowState& state, const Rect& area) {
-  Sight sight{window, {area.left, area.top}, area};
-  for (const WindowState* inner = &state; !inner->isTopLevel;) {
-    sight.topLevel = inner->parent;
-    const WindowState& outer = *findState(inner->parent);
-    const Rect client = clientArea(outer);
-    const int dx = inner->bounds.left + client.left, dy = inner->bounds.top + client.top;
-    sight.origin = {sight.origin.x + dx, sight.origin.y + dy};
-    sight.clip = sight.clip.offsetRect(dx, dy).intersectRect(client);
-    inner = &outer;
+// `area` is in window coordinates.
+SurfaceLocation locateOnSurface(Window window, const WindowState& state, const Rect& area) {
+  SurfaceLocation location{window, {area.left, area.top}, area};
+  for (const WindowState* child = &state; !child->isTopLevel; child = enclosingState(*child)) {
+    const Rect parentClient = clientArea(*enclosingState(*child));
+    const int dx = parentClient.left + child->bounds.left;
+    const int dy = parentClient.top + child->bounds.top;
+    location.topLevel = child->parent;
+    location.origin = {location.origin.x + dx, location.origin.y + dy};
+    location.clip = location.clip.offsetRect(dx, dy).intersectRect(parentClient);
   }
-  return sight;
+  return location;
 }
 
-// No screen is larger, and a window may claim to be.
-Bitmap emptySurface(const WindowState& state) {
-  return {std::clamp(state.bounds.width(), 1, 8192), std::clamp(state.bounds.height(), 1, 8192)};
+Bitmap allocateSurface(const WindowState& state) {
+  return {std::clamp(state.bounds.width(), 1, maxSurfaceExtent), std::clamp(state.bounds.height(), 1, maxSurfaceExtent)};
 }
 
-Bitmap& surfaceOf(Window topLevel) {
+Bitmap& ensureSurface(Window topLevel) {
   WindowState& state = *findState(topLevel);
   if (!state.surface) {
-    state.surface = emptySurface(state);
+    state.surface = allocateSurface(state);
     drawFrame(topLevel);
   }
   return *state.surface;
 }
 
-// `visible` in pixels of the surface.
-void place(Dc& dc, const Sight& sight, const Region& visible) {
-  dc.attach(surfaceOf(sight.topLevel), sight.origin, visible);
-  if (display()) display()->windowPainted(sight.topLevel, visible.getRgnBox());
+// Directs the Dc at the surface, limited to `visible` in pixels of the surface. The display assumes that all of that will be drawn on.
+void attachToSurface(Dc& dc, const SurfaceLocation& location, const Region& visible) {
+  dc.attach(ensureSurface(location.topLevel), location.origin, visible);
+  if (currentDisplay()) currentDisplay()->windowPainted(location.topLevel, visible.getRgnBox());
 }
 
-// Draws nowhere yet. A class may ask that what was selected into the last one still is in the next.
-Dc dcOf(WindowState* state) {
-  Bitmap nowhere(1, 1);
-  Dc dc(nowhere);
+// Returns a Dc that draws nowhere yet. For a window with CS_OWNDC it has the settings that the previous Dc left. `state` may be null.
+Dc createDetachedDc(WindowState* state) {
+  Bitmap placeholder(1, 1);
+  Dc dc(placeholder);
   if (state && state->windowClass->style & CS_OWNDC) {
     if (!state->ownDc) state->ownDc = std::move(dc);
     dc = state->ownDc->share();
   }
-  dc.attach(nowhere, {}, {});
+  dc.attach(placeholder, {}, {});
   return dc;
 }
 
-// Into the client area, but not over visible children; `part` in client pixels.
-Dc drawClient(Window window, const Region* part) {
+// Returns a Dc that draws within `clip`, in client pixels, except where visible children cover the window.
+Dc createClientDc(Window window, Region clip) {
   WindowState* state = findState(window);
-  Dc dc = dcOf(state);
+  Dc dc = createDetachedDc(state);
   if (!window.isWindowVisible()) return dc;
-  const Sight sight = sightOf(window, *state, clientArea(*state));
-  Region visible(sight.clip);
-  if (part) {
-    Region due = *part;
-    due.offsetRgn(sight.origin.x, sight.origin.y);
-    visible &= due;
-  }
+
   for (const Param id : state->children) {
     const WindowState& child = *findState(Window(id));
-    if (!child.isTopLevel && child.style & WS_VISIBLE) visible -= child.bounds.offsetRect(sight.origin.x, sight.origin.y);
+    if (isVisibleInParent(child)) clip -= child.bounds;
   }
-  place(dc, sight, visible);
+
+  const SurfaceLocation location = locateOnSurface(window, *state, clientArea(*state));
+  clip.offsetRgn(location.origin.x, location.origin.y);
+  clip &= location.clip;
+  attachToSurface(dc, location, clip);
   return dc;
 }
 
-// Tells the children that they are due where the window around them is.
-void tellChildren(WindowState& state) {
-  if (state.exposed.getRgnBox().isRectEmpty()) return;
-  const Region uncovered = std::exchange(state.exposed, {});
+// Passes the window's exposed region on to the children that it touches.
+void exposeChildren(WindowState& state) {
+  if (isEmpty(state.exposed)) return;
+
+  const Region exposed = std::exchange(state.exposed, {});
   for (const Param id : state.children) {
     const WindowState& child = *findState(Window(id));
-    if (child.isTopLevel || !(child.style & WS_VISIBLE) || !uncovered.rectInRegion(child.bounds)) continue;
+    if (!isVisibleInParent(child) || !exposed.rectInRegion(child.bounds)) continue;
     drawFrame(Window(id));
-    const Rect client = clientArea(child);
-    Region part = uncovered;
-    part.offsetRgn(-child.bounds.left - client.left, -child.bounds.top - client.top);
-    expose(Window(id), part);
+
+    const Rect childClient = clientArea(child);
+    Region inChild = exposed;
+    inChild.offsetRgn(-child.bounds.left - childClient.left, -child.bounds.top - childClient.top);
+    expose(Window(id), inChild);
   }
 }
 
-// The window once all around it have told what they know.
-WindowState* settled(Window window) {
+// Works like findState, but first passes down the exposed regions of all ancestors, so that the state's invalid region is complete.
+WindowState* findUpToDateState(Window window) {
   WindowState* state = findState(window);
   if (!state) return nullptr;
-  if (!state->isTopLevel) settled(state->parent);
-  tellChildren(*state);
+  if (!state->isTopLevel) findUpToDateState(state->parent);
+  exposeChildren(*state);
   return state;
 }
 
-void setDue(Window window, WindowState& state, Region due) {
-  state.dirty = std::move(due);
-  if (!state.dirty.getRgnBox().isRectEmpty()) {
-    dueWindows.insert(window.id());
-  } else {
+// This must follow every change of `state.dirty`.
+void updateDirtyWindows(Window window, WindowState& state) {
+  if (isEmpty(state.dirty)) {
     state.needsErase = false;
-    dueWindows.erase(window.id());
+    dirtyWindows.erase(window.id());
+  } else {
+    dirtyWindows.insert(window.id());
   }
 }
 
-bool mayPaint(Window window) {
-  for (const WindowState* state = findState(window); state && state->redrawEnabled; state = findState(state->parent)) {
+// Returns false if WM_SETREDRAW has suspended painting for the window or an ancestor.
+bool isRedrawEnabled(Window window) {
+  for (const WindowState* state = findState(window); state && state->redrawEnabled; state = enclosingState(*state)) {
     if (state->isTopLevel) return true;
   }
   return false;
 }
 
-void paint(Window window) {
-  const WindowState* state = settled(window);
-  if (state && !state->dirty.getRgnBox().isRectEmpty()) window.sendMessage(WM_PAINT);
+void paintIfDirty(Window window) {
+  const WindowState* state = findUpToDateState(window);
+  if (state && !isEmpty(state->dirty)) window.sendMessage(WM_PAINT);
 }
 
 }  // namespace
 
-void expose(Window window, const Region& client) {
+void expose(Window window, const Region& region) {
   WindowState* state = findState(window);
   if (!state || !window.isWindowVisible()) return;
-  Region part = client;
-  part &= window.getClientRect();
-  if (part.getRgnBox().isRectEmpty()) return;
-  state->exposed |= part;
+
+  Region inClient = region;
+  inClient &= window.getClientRect();
+  if (isEmpty(inClient)) return;
+
+  state->exposed |= inClient;
+  state->dirty |= inClient;
   state->needsErase = true;
-  part |= state->dirty;
-  setDue(window, *state, std::move(part));
+  updateDirtyWindows(window, *state);
 }
 
 void exposeAll(Window window) {
@@ -148,104 +173,125 @@ void exposeAll(Window window) {
 void drawFrame(Window window) {
   const WindowState* state = findState(window);
   if (!state || !window.isWindowVisible()) return;
-  const Rect all{0, 0, state->bounds.width(), state->bounds.height()}, client = clientArea(*state);
-  if (client.width() == all.width() && client.height() == all.height()) return;
 
-  const Sight sight = sightOf(window, *state, all);
-  Region visible(sight.clip);
-  visible -= client.offsetRect(sight.origin.x, sight.origin.y);
-  Dc dc = dcOf(nullptr);
-  place(dc, sight, visible);
-  dc.fillRect(all, getSysColor(COLOR_BTNSHADOW));
-  const Rect across = scrollBarArea(*state, SB_HORZ), down = scrollBarArea(*state, SB_VERT);
-  if (!across.isRectEmpty() && !down.isRectEmpty())
-    dc.fillRect({down.left, across.top, down.right, across.bottom}, getSysColor(COLOR_BTNFACE));
-  if (!across.isRectEmpty()) drawScrollBar(dc, across, window, SB_HORZ);
-  if (!down.isRectEmpty()) drawScrollBar(dc, down, window, SB_VERT);
+  const Rect whole = windowArea(*state);
+  const Rect client = clientArea(*state);
+  const bool hasFrame = client.width() != whole.width() || client.height() != whole.height();
+  if (!hasFrame) return;
+
+  const SurfaceLocation location = locateOnSurface(window, *state, whole);
+  Region frame(location.clip);
+  frame -= client.offsetRect(location.origin.x, location.origin.y);
+  Dc dc = createDetachedDc(nullptr);
+  attachToSurface(dc, location, frame);
+
+  // The whole frame is filled with the border's colour. The scroll bars, and the corner between them, are drawn over it.
+  dc.fillRect(whole, getSysColor(COLOR_BTNSHADOW));
+  const Rect horizontalBar = scrollBarArea(*state, SB_HORZ);
+  const Rect verticalBar = scrollBarArea(*state, SB_VERT);
+  if (!horizontalBar.isRectEmpty() && !verticalBar.isRectEmpty()) {
+    dc.fillRect({verticalBar.left, horizontalBar.top, verticalBar.right, horizontalBar.bottom}, getSysColor(COLOR_BTNFACE));
+  }
+  if (!horizontalBar.isRectEmpty()) drawScrollBar(dc, horizontalBar, window, SB_HORZ);
+  if (!verticalBar.isRectEmpty()) drawScrollBar(dc, verticalBar, window, SB_VERT);
 }
 
 void resizeSurface(WindowState& state) {
   if (!state.surface) return;
-  Bitmap larger = emptySurface(state);
-  const Size before = state.surface->size(), after = larger.size();
-  const Rect kept{0, 0, std::min(before.cx, after.cx), std::min(before.cy, after.cy)};
-  Dc(larger).bitBlt(kept, *state.surface, kept);
-  state.surface = std::move(larger);
+
+  Bitmap resized = allocateSurface(state);
+  const Size oldSize = state.surface->size();
+  const Rect common{0, 0, std::min(oldSize.cx, resized.size().cx), std::min(oldSize.cy, resized.size().cy)};
+  Dc(resized).bitBlt(common, *state.surface, common);
+  state.surface = std::move(resized);
 }
 
-bool paintNext(std::set<Param>& painted) {
-  for (auto at = dueWindows.begin(); at != dueWindows.end();) {
-    const Window window(*at);
-    if (!window.isWindowVisible()) {  // being shown will make it due again
-      if (WindowState* state = findState(window)) state->dirty = state->exposed = {};
-      at = dueWindows.erase(at);
-    } else if (mayPaint(window) && painted.insert(*at).second) {
-      paint(window);
-      return true;
-    } else {
-      ++at;
+bool paintNextWindow(WindowIds& alreadyPainted) {
+  for (auto id = dirtyWindows.begin(); id != dirtyWindows.end();) {
+    const Window window(*id);
+
+    // A window that was hidden or destroyed meanwhile is dropped. Showing it again will invalidate all of it.
+    if (!window.isWindowVisible()) {
+      if (WindowState* state = findState(window)) {
+        state->dirty = {};
+        state->exposed = {};
+      }
+      id = dirtyWindows.erase(id);
+      continue;
     }
+
+    if (isRedrawEnabled(window) && !alreadyPainted.contains(window.id())) {
+      alreadyPainted.insert(window.id());
+      paintIfDirty(window);
+      return true;
+    }
+    ++id;
   }
   return false;
 }
 
 bool hasPendingPaint() {
-  return std::any_of(dueWindows.begin(), dueWindows.end(), [](Param id) { return Window(id).isWindowVisible() && mayPaint(Window(id)); });
+  return std::ranges::any_of(dirtyWindows, [](Param id) { return Window(id).isWindowVisible() && isRedrawEnabled(Window(id)); });
 }
 
-Dc Window::getDc() const { return drawClient(*this, nullptr); }
+Dc Window::getDc() const { return createClientDc(*this, getClientRect()); }
 
 Paint Window::beginPaint() const {
-  WindowState* state = settled(*this);
-  if (!state) return {dcOf(nullptr), {}, {}};
-  const Region due = state->dirty;
-  const bool erase = state->needsErase;
-  setDue(*this, *state, {});
-  Paint paint{drawClient(*this, &due), due, due.getRgnBox()};
-  if (erase) sendMessage(WM_ERASEBKGND, param(&paint.dc));
+  WindowState* state = findUpToDateState(*this);
+  if (!state) return {createDetachedDc(nullptr), {}, {}};
+
+  const bool needsErase = state->needsErase;
+  const Region dirty = std::exchange(state->dirty, {});
+  updateDirtyWindows(*this, *state);
+
+  Paint paint{createClientDc(*this, dirty), dirty, dirty.getRgnBox()};
+  if (needsErase) sendMessage(WM_ERASEBKGND, param(&paint.dc));
   return paint;
 }
 
 void Window::invalidateRect(std::optional<Rect> part, bool erase) const {
   WindowState* state = findState(*this);
   if (!state || !isWindowVisible()) return;
+
   const Rect client = getClientRect();
-  Region due = state->dirty;
-  due |= part ? part->intersectRect(client) : client;
-  state->needsErase |= erase;
-  setDue(*this, *state, std::move(due));
+  state->dirty |= part ? part->intersectRect(client) : client;
+  if (erase) state->needsErase = true;
+  updateDirtyWindows(*this, *state);
 }
 
 void Window::validateRect(std::optional<Rect> part) const {
-  WindowState* state = settled(*this);
+  WindowState* state = findUpToDateState(*this);
   if (!state) return;
-  Region due = state->dirty;
-  due -= part.value_or(getClientRect());
-  setDue(*this, *state, std::move(due));
+
+  state->dirty -= part.value_or(getClientRect());
+  updateDirtyWindows(*this, *state);
 }
 
 void Window::updateWindow() const {
   if (!isWindowVisible()) return;
-  if (mayPaint(*this)) paint(*this);
+  if (isRedrawEnabled(*this)) paintIfDirty(*this);
+
   for (const Window child : children()) {
-    if (const WindowState* state = findState(child); state && !state->isTopLevel) child.updateWindow();
+    const WindowState* state = findState(child);
+    if (state && !state->isTopLevel) child.updateWindow();
   }
 }
 
 Region Window::getUpdateRgn() const {
-  const WindowState* state = settled(*this);
+  const WindowState* state = findUpToDateState(*this);
   return state ? state->dirty : Region();
 }
 
 Bitmap Window::picture() const {
-  const WindowState* state = settled(*this);
+  const WindowState* state = findUpToDateState(*this);
   if (!state) return {1, 1};
-  const Rect all{0, 0, state->bounds.width(), state->bounds.height()};
-  Bitmap picture(std::max(1, all.width()), std::max(1, all.height()));
-  const Sight sight = sightOf(*this, *state, all);
-  if (const std::optional<Bitmap>& surface = findState(sight.topLevel)->surface) {
-    const Rect from = sight.clip.intersectRect({0, 0, surface->size().cx, surface->size().cy});
-    Dc(picture).bitBlt(from.offsetRect(-sight.origin.x, -sight.origin.y), *surface, from);
+
+  const Rect whole = windowArea(*state);
+  const SurfaceLocation location = locateOnSurface(*this, *state, whole);
+  Bitmap picture(std::max(1, whole.width()), std::max(1, whole.height()));
+  if (const Bitmap* surface = windowSurface(location.topLevel)) {
+    const Rect source = location.clip.intersectRect({0, 0, surface->size().cx, surface->size().cy});
+    Dc(picture).bitBlt(source.offsetRect(-location.origin.x, -location.origin.y), *surface, source);
   }
   return picture;
 }

@@ -1,116 +1,129 @@
+#include <gtest/gtest.h>
+
+#include <string>
+
 #include "platform/window/testing/messagelog.h"
 
 namespace platform {
 namespace {
 
-constexpr Color red = 0x0000FF, green = 0x00FF00;
+constexpr Color red = 0x0000FF;
+constexpr Color green = 0x00FF00;
+constexpr Color white = 0xFFFFFF;
 
 struct Painting : testing::Test {
   Person person;
-  MessageLog heard;
-  Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 100, 100});
-  Window inner = heard.addWindow("inner", visibleChild, {10, 10, 50, 50}, main);
+  MessageLog log;
+  Window main = log.addWindow("main", WS_VISIBLE, {0, 0, 100, 100});
+  Window inner = log.addWindow("inner", visibleChild, {10, 10, 50, 50}, main);
 
-  Painting() { settle(); }
-  void settle() {
+  Painting() { paintAndClearLog(); }
+
+  void paintAndClearLog() {
     person.wait(0);
-    heard.take();
+    log.take();
   }
-  static std::string due(Window window) {
+
+  // Returns the bounding box of the invalid region as "left top right bottom".
+  static std::string invalidBox(Window window) {
     const Rect box = window.getUpdateRgn().getRgnBox();
     return std::to_string(box.left) + " " + std::to_string(box.top) + " " + std::to_string(box.right) + " " + std::to_string(box.bottom);
   }
 };
 
-TEST_F(Painting, DrawsInTheClientAreaBesideTheChildren) {
+TEST_F(Painting, IsClippedToClientAreaWithoutChildren) {
   main.getDc().fillRect({-10, -10, 200, 200}, red);
   inner.getDc().fillRect({-10, -10, 20, 200}, green);
-  const Bitmap seen = main.picture();
-  EXPECT_EQ(seen.getPixel({9, 30}), red);
-  EXPECT_EQ(seen.getPixel({10, 30}), green);
-  EXPECT_EQ(seen.getPixel({30, 30}), 0xFFFFFFu);
-  EXPECT_EQ(seen.getPixel({50, 30}), red);
+  const Bitmap picture = main.picture();
+  EXPECT_EQ(picture.getPixel({9, 30}), red);
+  EXPECT_EQ(picture.getPixel({10, 30}), green);
+  EXPECT_EQ(picture.getPixel({30, 30}), white);
+  EXPECT_EQ(picture.getPixel({50, 30}), red);
   EXPECT_EQ(inner.picture().getPixel({0, 0}), green);
 }
 
-TEST_F(Painting, RepaintsOnlyWhatIsDue) {
+TEST_F(Painting, RepaintsOnlyTheInvalidRegion) {
   main.getDc().fillRect({0, 0, 100, 100}, red);
   main.invalidateRect(Rect{60, 60, 70, 200});
-  EXPECT_EQ(due(main), "60 60 70 100");
-  EXPECT_EQ(due(inner), "0 0 0 0");
+  EXPECT_EQ(invalidBox(main), "60 60 70 100");
+  EXPECT_EQ(invalidBox(inner), "0 0 0 0");
   main.validateRect(Rect{60, 60, 70, 65});
-  settle();
+  paintAndClearLog();
   EXPECT_EQ(main.picture().getPixel({65, 64}), red);
-  EXPECT_EQ(main.picture().getPixel({65, 65}), 0xFFFFFFu);
+  EXPECT_EQ(main.picture().getPixel({65, 65}), white);
   EXPECT_EQ(main.picture().getPixel({70, 65}), red);
 
-  main.invalidateRect({}, false);
+  main.invalidateRect({}, /*erase=*/false);
   main.updateWindow();
-  EXPECT_EQ(heard.take(), "\nmain paint 0\n");  // without being erased
+  EXPECT_EQ(log.take(), "\nmain paint 0\n");  // There is no "erase" line.
 }
 
-TEST_F(Painting, KnowsWhatAppearsAndDisappears) {
+TEST_F(Painting, ShowingAndHidingInvalidateWhatTheyUncover) {
   inner.showWindow(SW_HIDE);
-  EXPECT_EQ(due(main), "10 10 50 50");
+  EXPECT_EQ(invalidBox(main), "10 10 50 50");
   inner.invalidateRect();
-  EXPECT_EQ(due(inner), "0 0 0 0");
-  settle();
+  EXPECT_EQ(invalidBox(inner), "0 0 0 0");
+  paintAndClearLog();
   inner.showWindow(SW_SHOW);
-  EXPECT_EQ(due(main), "0 0 0 0");
-  EXPECT_EQ(due(inner), "0 0 40 40");
-  settle();
+  EXPECT_EQ(invalidBox(main), "0 0 0 0");
+  EXPECT_EQ(invalidBox(inner), "0 0 40 40");
+  paintAndClearLog();
 
   main.showWindow(SW_HIDE);
   main.showWindow(SW_SHOW);
-  EXPECT_EQ(due(main), "0 0 100 100");
-  EXPECT_EQ(due(inner), "0 0 40 40");
-  settle();
+  EXPECT_EQ(invalidBox(main), "0 0 100 100");
+  EXPECT_EQ(invalidBox(inner), "0 0 40 40");
+  paintAndClearLog();
 
-  // What lay below a sibling is due as well.
-  const Window above = heard.addWindow("above", visibleChild, {40, 40, 60, 60}, main);
-  settle();
+  // A sibling that was partly covered is invalidated too.
+  const Window above = log.addWindow("above", visibleChild, {40, 40, 60, 60}, main);
+  paintAndClearLog();
   above.destroyWindow();
-  EXPECT_EQ(due(inner), "30 30 40 40");
+  EXPECT_EQ(invalidBox(inner), "30 30 40 40");
 }
 
-TEST_F(Painting, FollowsTheSize) {
-  heard.addWindow("whole", visibleChild, {60, 0, 80, 20}, main, "heard whole");
-  const Window whole = main.children().back();
-  settle();
+TEST_F(Painting, ResizingInvalidatesAccordingToClassStyle) {
+  const Window fullRedraw = log.addWindow("fullRedraw", visibleChild, {60, 0, 80, 20}, main, MessageLog::fullRedrawClass);
+  paintAndClearLog();
   inner.moveWindow(10, 10, 50, 40);
-  EXPECT_EQ(due(inner), "40 0 50 40");
-  whole.moveWindow(60, 0, 20, 21);
-  EXPECT_EQ(due(whole), "0 0 20 21");
-  settle();
+  EXPECT_EQ(invalidBox(inner), "40 0 50 40");
+  fullRedraw.moveWindow(60, 0, 20, 21);
+  EXPECT_EQ(invalidBox(fullRedraw), "0 0 20 21");
+  paintAndClearLog();
+
+  // A top-level window retains its pixels when it is moved and enlarged.
   main.getDc().fillRect({0, 0, 100, 100}, red);
   main.moveWindow(500, 500, 200, 100);
-  EXPECT_EQ(due(main), "100 0 200 100");
-  settle();
+  EXPECT_EQ(invalidBox(main), "100 0 200 100");
+  paintAndClearLog();
   EXPECT_EQ(main.picture().getPixel({99, 99}), red);
-  EXPECT_EQ(main.picture().getPixel({100, 99}), 0xFFFFFFu);
-  inner.moveWindow(0, 0, 1, 1, false);
-  EXPECT_EQ(due(main), "0 0 0 0");
+  EXPECT_EQ(main.picture().getPixel({100, 99}), white);
+
+  inner.moveWindow(0, 0, 1, 1, /*repaint=*/false);
+  EXPECT_EQ(invalidBox(main), "0 0 0 0");
 }
 
 TEST_F(Painting, WaitsWhileRedrawIsOff) {
   main.sendMessage(WM_SETREDRAW, 0);
   main.invalidateRect();
   inner.invalidateRect();
-  settle();
-  EXPECT_EQ(due(main), "0 0 100 100");
+  paintAndClearLog();
+  EXPECT_EQ(invalidBox(main), "0 0 100 100");
   EXPECT_FALSE(waitMessage());
+
   main.sendMessage(WM_SETREDRAW, 1);
   person.wait(0);
-  EXPECT_EQ(heard.take(), "\nmain paint 0\nmain erase\ninner paint 0\ninner erase\n");
+  EXPECT_EQ(log.take(), "\nmain paint 0\nmain erase\ninner paint 0\ninner erase\n");
 }
 
-TEST_F(Painting, KeepsItsOwnDcWhereTheClassAsks) {
+TEST_F(Painting, OwnDcRetainsItsSettings) {
   registerClass({.name = "own", .style = CS_OWNDC, .proc = defWindowProc});
   const Window own = createWindow({.className = "own", .style = visibleChild, .width = 10, .height = 10, .parent = main});
   own.getDc().setTextColor(red);
   EXPECT_EQ(own.getDc().getTextColor(), red);
   own.showWindow(SW_HIDE);
   EXPECT_EQ(own.getDc().getTextColor(), red);
+
   inner.getDc().setTextColor(red);
   EXPECT_EQ(inner.getDc().getTextColor(), 0u);
 }

@@ -1,46 +1,72 @@
-// Where windows stand, whether they are seen and whether they listen.
+// The position and size of windows and of their frames, and whether windows are visible and enabled.
+#include <algorithm>
+
 #include "platform/draw/device.h"
 #include "platform/window/windowstate.h"
 
 namespace platform {
 namespace {
 
-constexpr int barWidth = 16;
+constexpr int borderThickness = 1;
 
-// A captioned window on the screen gets its frame from there.
+// The window manager draws the frame of a top-level window with a caption, outside the window's bounds.
 int borderWidth(const WindowState& state) {
-  if (!(state.frameStyle & WS_BORDER)) return 0;
-  return state.isTopLevel && (state.frameStyle & WS_CAPTION) == WS_CAPTION ? 0 : 1;
+  const bool hasSystemFrame = state.isTopLevel && (state.frameStyle & WS_CAPTION) == WS_CAPTION;
+  return state.frameStyle & WS_BORDER && !hasSystemFrame ? borderThickness : 0;
 }
 
-// From the corner of the client area to that of the surroundings.
+// Returns the top left corner of the client area, in the same coordinates as the window's bounds.
 Point clientOrigin(const WindowState& state) {
   const Rect client = clientArea(state);
   return {state.bounds.left + client.left, state.bounds.top + client.top};
 }
 
-bool sameSize(const Rect& a, const Rect& b) { return a.width() == b.width() && a.height() == b.height(); }
+bool haveSameOrigin(const Rect& a, const Rect& b) { return a.left == b.left && a.top == b.top; }
+bool haveSameSize(const Rect& a, const Rect& b) { return a.width() == b.width() && a.height() == b.height(); }
 
-// After a change of place or size: what has to be painted again, as far as the window had been painted.
-void repaintPlaced(Window window, const WindowState& state, const Rect& placeBefore, const Rect& clientBefore) {
-  const bool moved = placeBefore.left != state.bounds.left || placeBefore.top != state.bounds.top;
-  const Rect client = clientArea(state);
+// Invalidates what a change of bounds or frame has uncovered, in the window and in its parent.
+void invalidateAfterBoundsChange(Window window, const WindowState& state, const Rect& oldBounds, const Rect& oldClient) {
   if (!state.isTopLevel) {
-    Region left(placeBefore);
-    left -= state.bounds;
-    expose(state.parent, left);
+    Region vacated(oldBounds);
+    vacated -= state.bounds;
+    expose(state.parent, vacated);
   }
-  if ((moved && !state.isTopLevel) || client.left != clientBefore.left) return exposeAll(window);
 
-  const unsigned redraws = state.windowClass->style;
-  if ((redraws & CS_HREDRAW && client.width() != clientBefore.width()) ||
-      (redraws & CS_VREDRAW && client.height() != clientBefore.height())) {
-    window.invalidateRect();
-  }
-  Region fresh(window.getClientRect());
-  fresh -= Rect{0, 0, clientBefore.width(), clientBefore.height()};
-  expose(window, fresh);
+  // Pixels are never moved, so a client area that now lies elsewhere on the surface is painted anew.
+  const Rect client = clientArea(state);
+  const bool movedInParent = !state.isTopLevel && !haveSameOrigin(oldBounds, state.bounds);
+  if (movedInParent || client.left != oldClient.left) return exposeAll(window);
+
+  const unsigned classStyle = state.windowClass->style;
+  const bool redrawsForWidth = classStyle & CS_HREDRAW && client.width() != oldClient.width();
+  const bool redrawsForHeight = classStyle & CS_VREDRAW && client.height() != oldClient.height();
+  if (redrawsForWidth || redrawsForHeight) window.invalidateRect();
+
+  Region added(window.getClientRect());
+  added -= Rect{0, 0, oldClient.width(), oldClient.height()};
+  expose(window, added);
   drawFrame(window);
+}
+
+// Sends WM_SHOWWINDOW and then shows or hides the window. Returns false if the handler did that itself or destroyed the window.
+bool changeVisibility(Window window, bool show) {
+  window.sendMessage(WM_SHOWWINDOW, show);
+  WindowState* state = findState(window);
+  if (!state || bool(state->style & WS_VISIBLE) == show) return false;
+
+  if (show) {
+    state->style |= WS_VISIBLE;
+    if (state->isTopLevel) bringToFront(window);
+    exposeAll(window);
+  } else {
+    state->style &= ~WS_VISIBLE;
+    state->surface.reset();
+    if (!state->isTopLevel) expose(state->parent, state->bounds);
+  }
+
+  if (state->isTopLevel) notifyDisplay(window);
+  if (!show) yieldFocus(window);
+  return true;
 }
 
 }  // namespace
@@ -48,8 +74,14 @@ void repaintPlaced(Window window, const WindowState& state, const Rect& placeBef
 Rect clientArea(const WindowState& state) {
   const int border = borderWidth(state);
   Rect area = Rect{0, 0, state.bounds.width(), state.bounds.height()}.inflateRect(-border, -border);
-  if (state.frameStyle & WS_VSCROLL) (state.exStyle& WS_EX_LEFTSCROLLBAR ? area.left += barWidth : area.right -= barWidth);
-  if (state.frameStyle & WS_HSCROLL) area.bottom -= barWidth;
+  if (state.frameStyle & WS_HSCROLL) area.bottom -= scrollBarThickness;
+  if (state.frameStyle & WS_VSCROLL) {
+    if (state.exStyle & WS_EX_LEFTSCROLLBAR) {
+      area.left += scrollBarThickness;
+    } else {
+      area.right -= scrollBarThickness;
+    }
+  }
   return {area.left, area.top, std::max(area.left, area.right), std::max(area.top, area.bottom)};
 }
 
@@ -57,40 +89,52 @@ Rect scrollBarArea(const WindowState& state, int bar) {
   const Rect client = clientArea(state);
   if (bar == SB_CTL) return client;
   if (!(state.frameStyle & (bar == SB_VERT ? WS_VSCROLL : WS_HSCROLL))) return {};
-  if (bar == SB_HORZ) return {client.left, client.bottom, client.right, client.bottom + barWidth};
-  const int left = state.exStyle & WS_EX_LEFTSCROLLBAR ? client.left - barWidth : client.right;
-  return {left, client.top, left + barWidth, client.bottom};
+  if (bar == SB_HORZ) return {client.left, client.bottom, client.right, client.bottom + scrollBarThickness};
+
+  const int left = state.exStyle & WS_EX_LEFTSCROLLBAR ? client.left - scrollBarThickness : client.right;
+  return {left, client.top, left + scrollBarThickness, client.bottom};
 }
 
-void notifyBounds(Window window, bool moved, bool sized) {
-  if (const WindowState* state = findState(window); state && moved) {
-    const Point origin = clientOrigin(*state);
-    window.sendMessage(WM_MOVE, 0, makeParam(origin.x, origin.y));
-  }
-  if (findState(window) && sized) {
-    const Rect client = window.getClientRect();
-    window.sendMessage(WM_SIZE, SIZE_RESTORED, makeParam(client.right, client.bottom));
-  }
+Point screenToWindow(Window window, Point screen) {
+  const Rect onScreen = window.getWindowRect();
+  return {screen.x - onScreen.left, screen.y - onScreen.top};
 }
 
-void setBounds(Window window, const Rect& place, unsigned frame, bool repaint) {
-  WindowState* state = findState(window);
+void notifyMoved(Window window) {
+  const WindowState* state = findState(window);
   if (!state) return;
-  const Rect placeBefore = state->bounds, clientBefore = clientArea(*state);
-  const bool reframed = state->frameStyle != frame;
-  state->bounds = place;
-  state->frameStyle = frame;
-  const Rect client = clientArea(*state);
-  const bool moved = placeBefore.left != place.left || placeBefore.top != place.top;
-  const bool resized = !sameSize(placeBefore, place);
-  const bool clientResized = !sameSize(clientBefore, client);
-  if (!moved && !resized && !reframed) return;
+  const Point origin = clientOrigin(*state);
+  window.sendMessage(WM_MOVE, 0, makeParam(origin.x, origin.y));
+}
 
-  if (resized) resizeSurface(*state);
-  if (repaint && window.isWindowVisible()) repaintPlaced(window, *state, placeBefore, clientBefore);
-  if (state->isTopLevel) notifyDisplay(window);
-  if (moved && !state->isTopLevel) notifyDisplayOfCaret();  // it may stand in there
-  notifyBounds(window, moved, clientResized);
+void notifyResized(Window window) {
+  const Rect client = window.getClientRect();
+  window.sendMessage(WM_SIZE, SIZE_RESTORED, makeParam(client.width(), client.height()));
+}
+
+void setBounds(Window window, const Rect& bounds, unsigned frameStyle, Repaint repaint) {
+  WindowState* state = findState(window);
+  if (!state || (bounds == state->bounds && frameStyle == state->frameStyle)) return;
+
+  const Rect oldBounds = state->bounds;
+  const Rect oldClient = clientArea(*state);
+  state->bounds = bounds;
+  state->frameStyle = frameStyle;
+  const bool moved = !haveSameOrigin(oldBounds, state->bounds);
+  const bool clientResized = !haveSameSize(oldClient, clientArea(*state));
+
+  if (!haveSameSize(oldBounds, state->bounds)) resizeSurface(*state);
+  if (repaint == Repaint::yes && window.isWindowVisible()) invalidateAfterBoundsChange(window, *state, oldBounds, oldClient);
+
+  if (state->isTopLevel) {
+    notifyDisplay(window);
+  } else if (moved) {
+    // If the caret is in this window, it has moved along.
+    notifyDisplayOfCaret();
+  }
+
+  if (moved) notifyMoved(window);
+  if (clientResized) notifyResized(window);
 }
 
 Rect Window::getClientRect() const {
@@ -103,12 +147,12 @@ Rect Window::getClientRect() const {
 Rect Window::getWindowRect() const {
   const WindowState* state = findState(*this);
   if (!state) return {};
-  const Point around = state->isTopLevel ? Point() : state->parent.clientToScreen({});
-  return state->bounds.offsetRect(around.x, around.y);
+  const Point parentOrigin = state->isTopLevel ? Point() : state->parent.clientToScreen({});
+  return state->bounds.offsetRect(parentOrigin.x, parentOrigin.y);
 }
 
 Point Window::clientToScreen(Point point) const {
-  for (const WindowState* state = findState(*this); state; state = state->isTopLevel ? nullptr : findState(state->parent)) {
+  for (const WindowState* state = findState(*this); state; state = enclosingState(*state)) {
     const Point origin = clientOrigin(*state);
     point = {point.x + origin.x, point.y + origin.y};
   }
@@ -127,55 +171,52 @@ void Window::moveWindow(int x, int y, int width, int height, bool repaint) const
 void Window::setWindowPos(int x, int y, int width, int height, unsigned flags) const {
   const WindowState* state = findState(*this);
   if (!state) return;
-  Rect place = state->bounds;
-  if (!(flags & SWP_NOSIZE)) place = {place.left, place.top, place.left + std::max(0, width), place.top + std::max(0, height)};
-  if (!(flags & SWP_NOMOVE)) place = place.offsetRect(x - place.left, y - place.top);
-  setBounds(*this, place, flags & SWP_FRAMECHANGED ? state->style : state->frameStyle, !(flags & SWP_NOREDRAW));
+
+  const Point origin = flags & SWP_NOMOVE ? Point{state->bounds.left, state->bounds.top} : Point{x, y};
+  const Size size =
+      flags & SWP_NOSIZE ? Size{state->bounds.width(), state->bounds.height()} : Size{std::max(0, width), std::max(0, height)};
+  const Rect bounds{origin.x, origin.y, origin.x + size.cx, origin.y + size.cy};
+  const unsigned frameStyle = flags & SWP_FRAMECHANGED ? state->style : state->frameStyle;
+  setBounds(*this, bounds, frameStyle, flags & SWP_NOREDRAW ? Repaint::no : Repaint::yes);
+
   if (flags & SWP_SHOWWINDOW) showWindow(flags & SWP_NOACTIVATE ? SW_SHOWNOACTIVATE : SW_SHOW);
 }
 
-bool Window::showWindow(int how) const {
+bool Window::showWindow(int command) const {
   WindowState* state = findState(*this);
   if (!state) return false;
-  const bool before = state->style & WS_VISIBLE, show = how != SW_HIDE;
-  if (show && state->lifecycle != Lifecycle::alive) return before;
-  state->redrawEnabled |= show;
-  if (before != show) {
-    sendMessage(WM_SHOWWINDOW, show);
-    if (!(state = findState(*this)) || bool(state->style & WS_VISIBLE) == show) return before;
-    state->style ^= WS_VISIBLE;
-    if (show) {
-      if (state->isTopLevel) bringToFront(*this);
-      exposeAll(*this);
-    } else {
-      state->surface.reset();
-      if (!state->isTopLevel) expose(state->parent, state->bounds);
-    }
-    if (state->isTopLevel) notifyDisplay(*this);
-    if (!show) yieldFocus(*this);
-  }
-  if (show && how != SW_SHOWNOACTIVATE && topLevelOf(*this) == *this) activateWindow(*this, WA_ACTIVE);
-  return before;
+
+  const bool wasVisible = state->style & WS_VISIBLE;
+  const bool show = command != SW_HIDE;
+  if (show && state->lifecycle != Lifecycle::alive) return wasVisible;
+
+  // Showing a window also ends a suspension by WM_SETREDRAW.
+  if (show) state->redrawEnabled = true;
+  if (show != wasVisible && !changeVisibility(*this, show)) return wasVisible;
+
+  if (show && command != SW_SHOWNOACTIVATE && topLevelOf(*this) == *this) activateWindow(*this, WA_ACTIVE);
+  return wasVisible;
 }
 
 bool Window::isWindowVisible() const {
-  const WindowState* state = findState(*this);
-  while (state && state->style & WS_VISIBLE && !state->isTopLevel) state = findState(state->parent);
-  return state && state->style & WS_VISIBLE;
+  for (const WindowState* state = findState(*this); state && state->style & WS_VISIBLE; state = enclosingState(*state)) {
+    if (state->isTopLevel) return true;
+  }
+  return false;
 }
 
-bool Window::enableWindow(bool on) const {
-  const WindowState* state = findState(*this);
-  if (!state) return false;
-  const bool before = state->style & WS_DISABLED;
-  if (before != on) return before;
-  if (!on) {
+bool Window::enableWindow(bool enable) const {
+  if (!isWindow()) return false;
+  const bool wasDisabled = !isWindowEnabled();
+  if (enable == isWindowEnabled()) return wasDisabled;
+
+  if (!enable) {
     sendMessage(WM_CANCELMODE);
     yieldFocus(*this);
   }
-  if (WindowState* still = findState(*this)) still->style = on ? still->style & ~WS_DISABLED : still->style | WS_DISABLED;
-  sendMessage(WM_ENABLE, on);
-  return before;
+  if (WindowState* state = findState(*this)) state->style = enable ? state->style & ~WS_DISABLED : state->style | WS_DISABLED;
+  sendMessage(WM_ENABLE, enable);
+  return wasDisabled;
 }
 
 bool Window::isWindowEnabled() const {
@@ -184,15 +225,32 @@ bool Window::isWindowEnabled() const {
 }
 
 int getSystemMetrics(int index) {
-  static const std::map<int, int> metrics = {
-      {SM_CXVSCROLL, barWidth}, {SM_CYHSCROLL, barWidth}, {SM_CXBORDER, 1},         {SM_CYBORDER, 1},
-      {SM_CYVTHUMB, barWidth},  {SM_CXHTHUMB, barWidth},  {SM_CYVSCROLL, barWidth}, {SM_CXHSCROLL, barWidth},
-      {SM_CXSIZE, 18},          {SM_CYSIZE, 18},          {SM_CXFRAME, 4},          {SM_CYFRAME, 4},
-  };
-  if (index == SM_CXSCREEN) return screenDevice().horzRes;
-  if (index == SM_CYSCREEN) return screenDevice().vertRes;
-  const auto found = metrics.find(index);
-  return found == metrics.end() ? 0 : found->second;
+  constexpr int captionButtonSize = 18;
+  constexpr int sizingFrameThickness = 4;
+  switch (index) {
+    case SM_CXSCREEN:
+      return screenDevice().horzRes;
+    case SM_CYSCREEN:
+      return screenDevice().vertRes;
+    case SM_CXVSCROLL:
+    case SM_CYVSCROLL:
+    case SM_CXHSCROLL:
+    case SM_CYHSCROLL:
+    case SM_CXHTHUMB:
+    case SM_CYVTHUMB:
+      return scrollBarThickness;
+    case SM_CXBORDER:
+    case SM_CYBORDER:
+      return borderThickness;
+    case SM_CXSIZE:
+    case SM_CYSIZE:
+      return captionButtonSize;
+    case SM_CXFRAME:
+    case SM_CYFRAME:
+      return sizingFrameThickness;
+    default:
+      return 0;
+  }
 }
 
 }  // namespace platform

@@ -1,105 +1,180 @@
 #include "platform/window/queue.h"
 
+#include <algorithm>
 #include <chrono>
+#include <compare>
+#include <cstdint>
 #include <deque>
+#include <limits>
+#include <map>
+#include <optional>
+#include <string>
 #include <thread>
+#include <utility>
+#include <variant>
 
+#include "platform/window/events.h"
 #include "platform/window/input.h"
 #include "platform/window/windowstate.h"
 
 namespace platform {
 namespace {
 
-struct Waiting {
-  unsigned time;
-  std::variant<Message, KeyEvent, CharEvent, MouseEvent, WheelEvent, ActivateEvent> what;
-};
-std::deque<Waiting> waiting;
-unsigned messageTime;
-std::optional<int> quitCode;
+// ---- The clock
 
 using Milliseconds = std::int64_t;
 constexpr Milliseconds never = std::numeric_limits<Milliseconds>::max();
-constexpr unsigned shortestTimer = 10;
 
-using TimerKey = std::pair<Param, int>;
-constexpr TimerKey scrollBarKey{0, 0};
-
-struct Timer {
-  Milliseconds due;
-  unsigned order;  // of two that are due at once the one set first comes first
-  unsigned interval;
-};
-std::map<TimerKey, Timer> timers;
-std::set<std::tuple<Milliseconds, unsigned, TimerKey>> timersByTime;
-
-std::optional<Milliseconds> stoppedAt;  // for a Person
+// This holds the simulated time while the clock is stopped.
+std::optional<Milliseconds> stoppedTime;
 
 Milliseconds now() {
-  using namespace std::chrono;
-  return stoppedAt ? *stoppedAt : duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
+  if (stoppedTime) return *stoppedTime;
+  return std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
-void endTimer(TimerKey key) {
+// ---- Timers
+
+constexpr unsigned minTimerInterval = 10;
+
+struct TimerKey {
+  Param windowId;
+  int timerId;
+  auto operator<=>(const TimerKey&) const = default;
+};
+
+// The timer that repeats the request of a held scroll bar belongs to no window.
+constexpr TimerKey scrollBarRepeatTimer{0, 0};
+
+// Of two timers that expire at the same time, the timer that was scheduled first fires first.
+struct Expiry {
+  Milliseconds time;
+  std::uint64_t sequence;
+  auto operator<=>(const Expiry&) const = default;
+};
+
+struct Timer {
+  Expiry expiry;
+  unsigned interval;
+};
+
+// Each running timer is in both maps.
+std::map<TimerKey, Timer> timers;
+std::map<Expiry, TimerKey> timersByExpiry;
+
+void cancelTimer(TimerKey key) {
   const auto found = timers.find(key);
   if (found == timers.end()) return;
-  timersByTime.erase({found->second.due, found->second.order, key});
+  timersByExpiry.erase(found->second.expiry);
   timers.erase(found);
 }
 
-void startTimer(TimerKey key, unsigned interval, Milliseconds due) {
-  static unsigned order = 0;
-  endTimer(key);
-  timers[key] = {due, ++order, interval};
-  timersByTime.insert({due, order, key});
+void scheduleTimer(TimerKey key, unsigned interval, Milliseconds time) {
+  static std::uint64_t nextSequence = 0;
+  cancelTimer(key);
+  const Expiry expiry{time, nextSequence++};
+  timers[key] = {expiry, interval};
+  timersByExpiry[expiry] = key;
 }
 
-Milliseconds nextTimer() { return timersByTime.empty() ? never : std::get<Milliseconds>(*timersByTime.begin()); }
+Milliseconds nextTimerTime() { return timersByExpiry.empty() ? never : timersByExpiry.begin()->first.time; }
 
-void fireTimer() {
-  const TimerKey key = std::get<TimerKey>(*timersByTime.begin());
+void fireNextTimer() {
+  const TimerKey key = timersByExpiry.begin()->second;
+  if (key == scrollBarRepeatTimer) {
+    cancelTimer(key);
+    return repeatScrollBar();
+  }
+
+  // A timer keeps its rhythm, but ticks that were missed altogether are skipped.
   const Timer timer = timers[key];
-  endTimer(key);
-  if (key == scrollBarKey) return repeatScrollBar();
-  const Milliseconds next = timer.due + timer.interval;
-  startTimer(key, timer.interval, next > now() ? next : now() + timer.interval);  // one that comes late is not made up for
-  Window(key.first).sendMessage(WM_TIMER, key.second);
+  const Milliseconds nextTick = timer.expiry.time + timer.interval;
+  scheduleTimer(key, timer.interval, nextTick > now() ? nextTick : now() + timer.interval);
+  Window(key.windowId).sendMessage(WM_TIMER, key.timerId);
+}
+
+// ---- The queue
+
+struct QueueEntry {
+  unsigned time;
+  std::variant<Message, KeyEvent, CharEvent, MouseEvent, WheelEvent, ActivateEvent> event;
+};
+
+std::deque<QueueEntry> messageQueue;
+unsigned lastInputTime = 0;
+
+// This is set from postQuitMessage until runMessages returns.
+std::optional<int> pendingExitCode;
+
+template <class Event>
+void enqueue(Event event) {
+  messageQueue.emplace_back(getTickCount()).event = std::move(event);
 }
 
 void dispatch(const Message& message) { message.window.sendMessage(message.message, message.wParam, message.lParam); }
 
-void handleFirst() {
-  const Waiting first = std::move(waiting.front());
-  waiting.pop_front();
-  if (!std::holds_alternative<Message>(first.what)) messageTime = first.time;
-  std::visit([](const auto& what) { dispatch(what); }, first.what);
+void dispatchNextEntry() {
+  const QueueEntry entry = std::move(messageQueue.front());
+  messageQueue.pop_front();
+  const bool isInput = !std::holds_alternative<Message>(entry.event);
+  if (isInput) lastInputTime = entry.time;
+  std::visit([](const auto& event) { dispatch(event); }, entry.event);
 }
 
-void queue(auto what) { waiting.emplace_back(getTickCount()).what = std::move(what); }
+bool isNextEntryCharacter(int character) {
+  if (messageQueue.empty()) return false;
+  const auto& event = messageQueue.front().event;
+  if (const auto* typed = std::get_if<CharEvent>(&event)) return typed->character == character;
+  const auto* posted = std::get_if<Message>(&event);
+  return posted && posted->message == WM_CHAR && posted->wParam == character;
+}
 
-void poll(int milliseconds) {
-  if (!display()) return;
-  if (const Window dragging = topLevelOf(getCapture()))
-    display()->windowPainted(dragging, dragging.getClientRect());  // by a Dc it has had for long
-  display()->poll(milliseconds);
+void pollDisplay(int milliseconds) {
+  Display* const display = currentDisplay();
+  if (!display) return;
+
+  // The display learns of drawing when a Dc is created. During a drag, a window may go on drawing with a Dc that it created earlier.
+  if (const Window dragging = topLevelOf(getCapture())) display->windowPainted(dragging, dragging.getClientRect());
+  display->poll(milliseconds);
+}
+
+// Lets time pass until `deadline`, or until input arrives. Returns false if that would take for ever.
+bool idleUntil(Milliseconds deadline) {
+  if (currentDisplay() && !stoppedTime) {
+    pollDisplay(deadline == never ? -1 : int(std::clamp<Milliseconds>(deadline - now(), 0, std::numeric_limits<int>::max())));
+    return true;
+  }
+  if (deadline == never) return false;
+
+  if (stoppedTime) {
+    stoppedTime = deadline;
+  } else {
+    std::this_thread::sleep_for(std::chrono::milliseconds(deadline - now()));
+  }
+  return true;
 }
 
 }  // namespace
 
-bool pumpWhile(const std::function<bool()>& wanted) {
-  poll(0);
-  std::set<Param> painted;
-  const Milliseconds begun = now();
-  while (!quitCode && wanted()) {
-    if (!waiting.empty()) {
-      handleFirst();
-    } else if (!paintNext(painted)) {
-      if (nextTimer() > begun) break;
-      fireTimer();
+bool pumpWhile(const std::function<bool()>& keepGoing) {
+  pollDisplay(0);
+
+  // Each window is painted once, and only timers that had expired at the start fire. Otherwise the loop might never run out of work.
+  WindowIds painted;
+  const Milliseconds startTime = now();
+  while (!pendingExitCode && keepGoing()) {
+    if (!messageQueue.empty()) {
+      dispatchNextEntry();
+      continue;
     }
+    if (paintNextWindow(painted)) continue;
+    if (nextTimerTime() > startTime) break;
+    fireNextTimer();
   }
-  if (!painted.empty()) poll(0);
-  return !quitCode;
+
+  // Polling again brings what was painted to the screen.
+  if (!painted.empty()) pollDisplay(0);
+  return !pendingExitCode;
 }
 
 bool pumpMessages() {
@@ -107,89 +182,80 @@ bool pumpMessages() {
 }
 
 bool pumpMessagesUntilCharacter(int character) {
-  const auto characterIsNext = [character] {
-    if (waiting.empty()) return false;
-    if (const auto* typed = std::get_if<CharEvent>(&waiting.front().what)) return int(typed->character) == character;
-    const auto* posted = std::get_if<Message>(&waiting.front().what);
-    return posted && posted->message == WM_CHAR && posted->wParam == character;
-  };
-  pumpWhile([&] { return !characterIsNext(); });
-  if (!characterIsNext()) return false;
+  pumpWhile([character] { return !isNextEntryCharacter(character); });
+  if (!isNextEntryCharacter(character)) return false;
 
-  waiting.pop_front();
+  messageQueue.pop_front();
   return true;
 }
 
 bool waitMessage(int milliseconds) {
-  const Milliseconds end = milliseconds < 0 ? never : now() + milliseconds;
+  const Milliseconds deadline = milliseconds < 0 ? never : now() + milliseconds;
   while (true) {
-    if (quitCode || !waiting.empty() || hasPendingPaint() || nextTimer() <= now()) return true;
-    if (now() >= end) return false;
-    const Milliseconds next = std::min(end, nextTimer());
-    const int longest = next == never ? -1 : int(std::min<Milliseconds>(next - now(), std::numeric_limits<int>::max()));
-    if (stoppedAt && next != never) {
-      stoppedAt = next;
-    } else if (display() && !stoppedAt) {
-      poll(longest);
-    } else if (next == never) {
-      return false;
-    } else {
-      std::this_thread::sleep_for(std::chrono::milliseconds(longest));
-    }
+    if (pendingExitCode || !messageQueue.empty() || hasPendingPaint() || nextTimerTime() <= now()) return true;
+    if (now() >= deadline || !idleUntil(std::min(deadline, nextTimerTime()))) return false;
   }
 }
 
-void postQuitMessage(int code) { quitCode = code; }
+void postQuitMessage(int exitCode) { pendingExitCode = exitCode; }
 
 int runMessages() {
   while (pumpMessages() && waitMessage()) {}
-  return std::exchange(quitCode, std::nullopt).value_or(0);
+  return std::exchange(pendingExitCode, std::nullopt).value_or(0);
 }
 
 unsigned getTickCount() { return unsigned(now()); }
-unsigned getMessageTime() { return messageTime; }
+
+unsigned getMessageTime() { return lastInputTime; }
 
 void Window::postMessage(unsigned message, Param wParam, Param lParam) const {
-  if (isWindow()) queue(Message{*this, message, wParam, lParam, getTickCount()});
+  if (isWindow()) enqueue(Message{*this, message, wParam, lParam, getTickCount()});
 }
 
 void Window::setTimer(int id, unsigned milliseconds) const {
   if (!isWindow()) return;
-  const unsigned interval = std::max(milliseconds, shortestTimer);
-  startTimer({id_, id}, interval, now() + interval);
+  const unsigned interval = std::max(milliseconds, minTimerInterval);
+  scheduleTimer({id_, id}, interval, now() + interval);
 }
 
-void Window::killTimer(int id) const { endTimer({id_, id}); }
+void Window::killTimer(int id) const {
+  if (isWindow()) cancelTimer({id_, id});
+}
 
-void keyInput(int key, bool down, std::string_view characters) { queue(KeyEvent{key, down, std::string(characters)}); }
-void mouseInput(Point screen, int button, bool down) { queue(MouseEvent{screen, button, down}); }
-void wheelInput(int notches) { queue(WheelEvent{notches}); }
-void activationInput(Window topLevel) { queue(ActivateEvent{topLevel}); }
-
-void queueFirst(const CharEvent& event) { waiting.emplace_front(messageTime).what = event; }
-
-void killTimers(Window window) {
-  while (true) {
-    const auto first = timers.lower_bound({window.id(), std::numeric_limits<int>::min()});
-    if (first == timers.end() || first->first.first != window.id()) return;
-    endTimer(first->first);
+void dropTimers(Window destroyed) {
+  auto timer = timers.lower_bound({destroyed.id(), std::numeric_limits<int>::min()});
+  while (timer != timers.end() && timer->first.windowId == destroyed.id()) {
+    timersByExpiry.erase(timer->second.expiry);
+    timer = timers.erase(timer);
   }
 }
 
-void repeatScrollBarAfter(unsigned milliseconds) { startTimer(scrollBarKey, milliseconds, now() + milliseconds); }
+void scheduleScrollBarRepeat(unsigned milliseconds) { scheduleTimer(scrollBarRepeatTimer, milliseconds, now() + milliseconds); }
 
-void stopClock() { stoppedAt = now(); }
-void startClock() { stoppedAt.reset(); }
+void keyInput(int key, bool down, std::string_view characters) { enqueue(KeyEvent{key, down, std::string(characters)}); }
+
+void mouseInput(Point screen, int button, bool down) { enqueue(MouseEvent{screen, button, down}); }
+
+void wheelInput(int notches) { enqueue(WheelEvent{notches}); }
+
+void activationInput(Window topLevel) { enqueue(ActivateEvent{topLevel}); }
+
+void queueAtFront(const CharEvent& event) { messageQueue.emplace_front(lastInputTime).event = event; }
+
+void stopClock() { stoppedTime = now(); }
+
+void startClock() { stoppedTime.reset(); }
 
 void advanceClock(unsigned milliseconds) {
-  const Milliseconds end = now() + milliseconds;
-  while (pumpMessages() && nextTimer() <= end) stoppedAt = std::max(*stoppedAt, nextTimer());
-  stoppedAt = std::max(*stoppedAt, end);
+  // A handler may itself wait and so move the clock past the next timer or past the end. The clock never goes back.
+  const Milliseconds endTime = now() + milliseconds;
+  while (pumpMessages() && nextTimerTime() <= endTime) stoppedTime = std::max(now(), nextTimerTime());
+  stoppedTime = std::max(now(), endTime);
 }
 
 void clearQueue() {
-  waiting.clear();
-  quitCode.reset();
+  messageQueue.clear();
+  pendingExitCode.reset();
 }
 
 }  // namespace platform

@@ -1,24 +1,29 @@
+#include <gtest/gtest.h>
+
+#include <optional>
+
 #include "platform/window/testing/messagelog.h"
 
 namespace platform {
 namespace {
 
-TEST(Queue, PaintsAfterMessagesAndTicksLast) {
+TEST(Queue, DispatchesMessagesThenPaintsThenFiresTimers) {
   Person person;
-  MessageLog heard;
-  const Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 100, 100});
-  const Window inner = heard.addWindow("inner", visibleChild, {0, 0, 50, 50}, main);
-  heard.take();
+  MessageLog log;
+  const Window main = log.addWindow("main", WS_VISIBLE, {0, 0, 100, 100});
+  const Window inner = log.addWindow("inner", visibleChild, {0, 0, 50, 50}, main);
+  log.take();
   main.setTimer(7, 10);
   getFocus().postMessage(WM_USER, 1);
   EXPECT_TRUE(waitMessage());
-  EXPECT_EQ(heard.take(), "\n");
-  heard.intercept = [&](Window, unsigned message, Param, Param) -> std::optional<Param> {
+  EXPECT_EQ(log.take(), "\n");
+
+  log.intercept = [&](Window, unsigned message, Param, Param) -> std::optional<Param> {
     if (message == WM_USER) inner.invalidateRect();
     return std::nullopt;
   };
   person.wait(20);
-  EXPECT_EQ(heard.take(), R"(
+  EXPECT_EQ(log.take(), R"(
 main user 1
 main paint 0
 main erase
@@ -31,30 +36,31 @@ main timer 7
 
 TEST(Queue, FiresTimersInOrder) {
   Person person;
-  MessageLog heard;
-  const Window main = heard.addWindow("main", 0, {0, 0, 100, 100});
-  heard.take();
+  MessageLog log;
+  const Window main = log.addWindow("main", 0, {0, 0, 100, 100});
+  log.take();
   main.setTimer(1, 100);
   main.setTimer(2, 60);
   main.setTimer(3, 1);
   main.killTimer(3);
-  const unsigned begun = getTickCount();
+  const unsigned startTime = getTickCount();
   person.wait(250);
-  EXPECT_EQ(getTickCount() - begun, 250u);
-  EXPECT_EQ(heard.take(), "\nmain timer 2\nmain timer 1\nmain timer 2\nmain timer 2\nmain timer 1\nmain timer 2\n");
+  EXPECT_EQ(getTickCount() - startTime, 250u);
+  EXPECT_EQ(log.take(), "\nmain timer 2\nmain timer 1\nmain timer 2\nmain timer 2\nmain timer 1\nmain timer 2\n");
+
   main.destroyWindow();
-  EXPECT_FALSE(waitMessage());  // nothing can ever come
+  EXPECT_FALSE(waitMessage());  // The timers ended with their window, so nothing can arrive.
 }
 
-TEST(Queue, EndsWithTheProgram) {
+TEST(Queue, QuitEndsNestedLoops) {
   Person person;
-  MessageLog heard;
-  const Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 100, 100});
-  heard.intercept = [&](Window, unsigned message, Param, Param) -> std::optional<Param> {
+  MessageLog log;
+  const Window main = log.addWindow("main", WS_VISIBLE, {0, 0, 100, 100});
+  log.intercept = [&](Window, unsigned message, Param, Param) -> std::optional<Param> {
     if (message != WM_USER) return std::nullopt;
     postQuitMessage(3);
     EXPECT_FALSE(pumpMessages());
-    EXPECT_EQ(runModal(heard.addWindow("late", WS_POPUP, {}), main), -1);
+    EXPECT_EQ(runModal(log.addWindow("late", WS_POPUP, {}), main), -1);
     return 0;
   };
   main.postMessage(WM_USER);
@@ -63,40 +69,46 @@ TEST(Queue, EndsWithTheProgram) {
 }
 
 struct ModalLoop : testing::Test {
+  static constexpr int buttonId = 6;
+
   Person person;
-  MessageLog heard;
-  Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 300, 200});
-  Window field = heard.addWindow("field", visibleChild, {0, 0, 100, 100}, main);
-  Window other = heard.addWindow("other", WS_VISIBLE | WS_DISABLED, {300, 0, 400, 100});
+  MessageLog log;
+  Window main = log.addWindow("main", WS_VISIBLE, {0, 0, 300, 200});
+  Window field = log.addWindow("field", visibleChild, {0, 0, 100, 100}, main);
+  Window other = log.addWindow("other", WS_VISIBLE | WS_DISABLED, {300, 0, 400, 100});
 
   ModalLoop() { field.setFocus(); }
-  Param ask(Window owner) {
-    const Window box = heard.addWindow("box", WS_POPUP, {0, 0, 200, 100}, owner);
-    heard.addWindow("Really?", visibleChild, {0, 0, 50, 50}, box).setFocus();
-    createWindow({.className = "heard", .style = visibleChild, .x = 50, .width = 50, .height = 50, .parent = box, .id = 6});
-    heard.take();
-    const Param answer = runModal(box, owner);
+
+  // Runs a modal window with a text and one button, and returns its result.
+  Param runBox(Window owner) {
+    const Window box = log.addWindow("box", WS_POPUP, {0, 0, 200, 100}, owner);
+    log.addWindow("Really?", visibleChild, {0, 0, 50, 50}, box).setFocus();
+    createWindow(
+        {.className = MessageLog::plainClass, .style = visibleChild, .x = 50, .width = 50, .height = 50, .parent = box, .id = buttonId});
+    log.take();
+    const Param result = runModal(box, owner);
     box.destroyWindow();
-    return answer;
+    return result;
   }
 };
 
-TEST_F(ModalLoop, StopsItsOwnerUntilItIsAnswered) {
-  heard.intercept = [&](Window window, unsigned message, Param wParam, Param) -> std::optional<Param> {
+TEST_F(ModalLoop, DisablesOwnerUntilAnswered) {
+  log.intercept = [&](Window window, unsigned message, Param wParam, Param) -> std::optional<Param> {
     if (message == WM_COMMAND) endModal(window, wParam);
     return std::nullopt;
   };
-  person.answer(6);
-  EXPECT_EQ(ask(main), 6);
+  person.answer(buttonId);
+  EXPECT_EQ(runBox(main), buttonId);
   EXPECT_EQ(getFocus(), field);
   EXPECT_TRUE(main.isWindowEnabled());
   EXPECT_FALSE(other.isWindowEnabled());
   ASSERT_EQ(person.modals.size(), 1u);
   EXPECT_EQ(person.modals[0].caption, "box");
   EXPECT_EQ(person.modals[0].text, "Really?");
-  EXPECT_EQ(person.modals[0].result, 6);
+  EXPECT_EQ(person.modals[0].result, buttonId);
   EXPECT_TRUE(person.modals[0].expected);
 
+  // A box without an owner disables all windows, and a click on a disabled window is lost.
   person.onNextModal([&](Window box) {
     EXPECT_FALSE(main.isWindowEnabled());
     EXPECT_EQ(getActiveWindow(), box);
@@ -104,24 +116,24 @@ TEST_F(ModalLoop, StopsItsOwnerUntilItIsAnswered) {
     EXPECT_EQ(getActiveWindow(), box);
     endModal(box, 9);
   });
-  EXPECT_EQ(ask({}), 9);
+  EXPECT_EQ(runBox({}), 9);
 }
 
-TEST_F(ModalLoop, EndsWhenNobodyAnswers) {
-  EXPECT_EQ(ask(main), -1);  // closed, which destroys it
-  heard.intercept = [&](Window, unsigned message, Param, Param) { return message == WM_CLOSE ? std::optional<Param>(0) : std::nullopt; };
-  EXPECT_EQ(ask(main), -1);
-  person.answer(99);  // no such button
-  EXPECT_EQ(ask(main), -1);
+TEST_F(ModalLoop, EndsWhenUnanswered) {
+  EXPECT_EQ(runBox(main), -1);  // The default handling of WM_CLOSE destroys the box.
+  log.forceResult(WM_CLOSE, 0);
+  EXPECT_EQ(runBox(main), -1);
+  person.answer(99);  // The box has no such button.
+  EXPECT_EQ(runBox(main), -1);
   ASSERT_EQ(person.modals.size(), 3u);
-  for (const auto& seen : person.modals) EXPECT_FALSE(seen.expected);
+  for (const auto& record : person.modals) EXPECT_FALSE(record.expected);
 }
 
-// A window asks a question out of one of its handlers, and everything around it ends meanwhile.
-TEST_F(ModalLoop, OutlivesTheWindowThatOpenedIt) {
-  heard.intercept = [&](Window window, unsigned message, Param, Param) -> std::optional<Param> {
+// A handler opens a modal window, and the handler's own window is destroyed while that is open.
+TEST_F(ModalLoop, SurvivesDestructionOfItsOwner) {
+  log.intercept = [&](Window window, unsigned message, Param, Param) -> std::optional<Param> {
     if (window != field || message != WM_TIMER) return std::nullopt;
-    EXPECT_EQ(ask(field), -1);
+    EXPECT_EQ(runBox(field), -1);
     EXPECT_FALSE(field.isWindow());
     field.invalidateRect();
     return std::nullopt;

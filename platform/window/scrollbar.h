@@ -1,14 +1,15 @@
 #pragma once
-// How a scroll bar looks and what it does under the mouse: the bars of any window, and the control made of one
+// Painting and mouse handling of scroll bars, shared by the bars at the edges of any window and by the "scrollbar" control.
+// A bar never scrolls anything or moves its own thumb. It sends WM_HSCROLL or WM_VSCROLL, and the receiver sets the new position.
 
 #include "platform/window/window.h"
 
 namespace platform {
 
-// `area` in pixels of the Dc. A control (SB_CTL) stands upright when bit 0 of its style is set.
-void drawScrollBar(Dc&, const Rect& area, Window, int bar);
+// Draws a bar of the window (SB_HORZ, SB_VERT or SB_CTL) into `area` of the Dc. An SB_CTL bar is vertical if the window has SBS_VERT.
+void drawScrollBar(Dc& dc, const Rect& area, Window window, int bar);
 
-// The mouse went down on it: reports the code, and from now on what follows until the button is released.
-void pressScrollBar(Window, int bar, Point screen);
+// Handles a press of the left mouse button on a bar. From then until the button is released, the bar takes all mouse input.
+void pressScrollBar(Window window, int bar, Point screen);
 
 }  // namespace platform

@@ -1,15 +1,20 @@
+
+#include <gtest/gtest.h>
+
 #include <ctime>
+#include <optional>
+#include <vector>
 
 #include "platform/window/testing/messagelog.h"
 
 namespace platform {
 namespace {
 
-TEST(Window, TellsOfCreationInOrder) {
+TEST(Window, CreationSendsMessagesInOrder) {
   Person person;
-  MessageLog heard;
-  const Window main = heard.addWindow("main", WS_VISIBLE | WS_BORDER, {10, 20, 310, 220});
-  EXPECT_EQ(heard.take(), R"(
+  MessageLog log;
+  const Window main = log.addWindow("main", WS_VISIBLE | WS_BORDER, {10, 20, 310, 220});
+  EXPECT_EQ(log.take(), R"(
 main create
 main move 11,21
 main size 298,198
@@ -17,30 +22,32 @@ main show 1
 main activate 1 -
 main setfocus -
 )");
-  heard.addWindow("inner", visibleChild, {5, 6, 55, 26}, main);
-  EXPECT_EQ(heard.take(), R"(
+
+  log.addWindow("inner", visibleChild, {5, 6, 55, 26}, main);
+  EXPECT_EQ(log.take(), R"(
 inner create
 inner move 5,6
 inner size 50,20
 inner show 1
 )");
+
   EXPECT_FALSE(createWindow({.className = "unknown"}));
-  heard.intercept = [](Window, unsigned message, Param, Param) { return message == WM_CREATE ? std::optional<Param>(-1) : std::nullopt; };
-  EXPECT_FALSE(heard.addWindow("refused", visibleChild, {}, main));
+  log.forceResult(WM_CREATE, -1);
+  EXPECT_FALSE(log.addWindow("refused", visibleChild, {}, main));
   EXPECT_EQ(main.children().size(), 1u);
 }
 
-TEST(Window, TellsOfDestructionInOrder) {
+TEST(Window, DestructionSendsMessagesInOrder) {
   Person person;
-  MessageLog heard;
-  const Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 300, 200});
-  const Window inner = heard.addWindow("inner", visibleChild, {0, 0, 100, 100}, main);
-  const Window innermost = heard.addWindow("innermost", visibleChild, {0, 0, 50, 50}, inner);
-  heard.addWindow("popup", WS_POPUP, {0, 0, 50, 50}, inner);
+  MessageLog log;
+  const Window main = log.addWindow("main", WS_VISIBLE, {0, 0, 300, 200});
+  const Window inner = log.addWindow("inner", visibleChild, {0, 0, 100, 100}, main);
+  const Window innermost = log.addWindow("innermost", visibleChild, {0, 0, 50, 50}, inner);
+  log.addWindow("popup", WS_POPUP, {0, 0, 50, 50}, inner);
   innermost.setFocus();
-  heard.take();
+  log.take();
   inner.destroyWindow();
-  EXPECT_EQ(heard.take(), R"(
+  EXPECT_EQ(log.take(), R"(
 inner show 0
 innermost killfocus main
 main setfocus innermost
@@ -55,12 +62,12 @@ inner ncdestroy
   EXPECT_TRUE(main.isWindow());
 }
 
-TEST(Window, CountsPopupsAmongTheChildrenOnlyWhenAsked) {
+TEST(Window, PopupIsAChildOnlyWithChildStyle) {
   Person person;
-  MessageLog heard;
-  const Window main = heard.addWindow("main", WS_VISIBLE, {10, 10, 300, 200});
-  const Window box = heard.addWindow("box", WS_POPUP, {0, 0, 50, 50}, main);
-  const Window list = heard.addWindow("list", WS_CHILD | WS_POPUP, {0, 0, 50, 50}, main);
+  MessageLog log;
+  const Window main = log.addWindow("main", WS_VISIBLE, {10, 10, 300, 200});
+  const Window box = log.addWindow("box", WS_POPUP, {0, 0, 50, 50}, main);
+  const Window list = log.addWindow("list", WS_CHILD | WS_POPUP, {0, 0, 50, 50}, main);
   EXPECT_EQ(main.children(), std::vector{list});
   EXPECT_EQ(Window().children(), (std::vector{main, box, list}));
   EXPECT_EQ(list.getParent(), main);
@@ -69,38 +76,44 @@ TEST(Window, CountsPopupsAmongTheChildrenOnlyWhenAsked) {
   EXPECT_TRUE(Window().children().empty());
 }
 
-// Whatever a window is being told, it may end there, alone or with its parent; whoever called goes on.
-TEST(Window, MayEndInsideAnyOfItsHandlers) {
-  MessageLog heard;
+// A window may be destroyed in any of its handlers, alone or together with its parent, and the caller carries on unharmed.
+TEST(Window, CanBeDestroyedInAnyHandler) {
+  MessageLog log;
+  enum class Victim { window, parent };
   struct Case {
     unsigned style;
-    bool withParent;
-    std::vector<unsigned> fatal;
+    Victim victim;
+    std::vector<unsigned> fatalMessages;
   };
-  const std::vector<unsigned> anywhere = {WM_CREATE,    WM_MOVE,       WM_SIZE,        WM_SHOWWINDOW, WM_SETFOCUS,  WM_KILLFOCUS,
-                                          WM_ENABLE,    WM_CANCELMODE, WM_PAINT,       WM_ERASEBKGND, WM_NCHITTEST, WM_MOUSEACTIVATE,
-                                          WM_SETCURSOR, WM_MOUSEMOVE,  WM_LBUTTONDOWN, WM_LBUTTONUP,  WM_KEYDOWN,   WM_CHAR,
-                                          WM_KEYUP,     WM_MOUSEWHEEL, WM_TIMER,       WM_HSCROLL,    WM_VSCROLL,   WM_SETTEXT,
-                                          WM_GETTEXT,   WM_CLOSE,      WM_USER,        WM_DESTROY,    WM_NCDESTROY};
-  const Case cases[] = {{visibleChild, false, anywhere},
-                        {visibleChild, true, anywhere},
-                        {WS_POPUP | WS_VISIBLE, false, {WM_ACTIVATE}},
-                        {WS_POPUP | WS_VISIBLE, true, {WM_ACTIVATE}}};
-  for (const Case& one : cases) {
-    for (const unsigned fatal : one.fatal) {
-      SCOPED_TRACE(fatal);
+  const std::vector<unsigned> childMessages = {WM_CREATE,    WM_MOVE,       WM_SIZE,        WM_SHOWWINDOW, WM_SETFOCUS,  WM_KILLFOCUS,
+                                               WM_ENABLE,    WM_CANCELMODE, WM_PAINT,       WM_ERASEBKGND, WM_NCHITTEST, WM_MOUSEACTIVATE,
+                                               WM_SETCURSOR, WM_MOUSEMOVE,  WM_LBUTTONDOWN, WM_LBUTTONUP,  WM_KEYDOWN,   WM_CHAR,
+                                               WM_KEYUP,     WM_MOUSEWHEEL, WM_TIMER,       WM_HSCROLL,    WM_VSCROLL,   WM_SETTEXT,
+                                               WM_GETTEXT,   WM_CLOSE,      WM_USER,        WM_DESTROY,    WM_NCDESTROY};
+  const Case cases[] = {
+      {visibleChild, Victim::window, childMessages},
+      {visibleChild, Victim::parent, childMessages},
+      {WS_POPUP | WS_VISIBLE, Victim::window, {WM_ACTIVATE}},
+      {WS_POPUP | WS_VISIBLE, Victim::parent, {WM_ACTIVATE}},
+  };
+
+  for (const Case& testCase : cases) {
+    for (const unsigned fatalMessage : testCase.fatalMessages) {
+      SCOPED_TRACE(fatalMessage);
       Person person;
-      const Window main = heard.addWindow("main", WS_VISIBLE, {0, 0, 300, 200});
-      bool met = false;
-      heard.intercept = [&](Window window, unsigned message, Param, Param) -> std::optional<Param> {
-        if (message != fatal || met || window == main) return std::nullopt;
-        met = true;
+      const Window main = log.addWindow("main", WS_VISIBLE, {0, 0, 300, 200});
+      bool destroyed = false;
+      log.intercept = [&](Window window, unsigned message, Param, Param) -> std::optional<Param> {
+        if (message != fatalMessage || destroyed || window == main) return std::nullopt;
+        destroyed = true;
         Dc dc = window.getDc();
-        (one.withParent ? main : window).destroyWindow();
-        dc.fillRect({0, 0, 50, 50}, 0);  // onto what is no longer seen
+        (testCase.victim == Victim::parent ? main : window).destroyWindow();
+        dc.fillRect({0, 0, 50, 50}, 0);  // The Dc outlives its window.
         return std::nullopt;
       };
-      const Window inner = heard.addWindow("inner", one.style | WS_BORDER, {0, 0, 200, 100}, main);
+
+      // These steps provoke each of the messages. The second and third click hit the scroll bars.
+      const Window inner = log.addWindow("inner", testCase.style | WS_BORDER, {0, 0, 200, 100}, main);
       inner.setFocus();
       inner.setTimer(1, 100);
       inner.setScrollInfo(SB_VERT, {0, 100, 10, 0});
@@ -116,27 +129,31 @@ TEST(Window, MayEndInsideAnyOfItsHandlers) {
       inner.moveWindow(1, 1, 100, 90);
       inner.enableWindow(false);
       inner.sendMessage(WM_CLOSE);
-      EXPECT_TRUE(met);
+
+      EXPECT_TRUE(destroyed);
       EXPECT_FALSE(inner.isWindow());
-      EXPECT_EQ(main.isWindow(), !one.withParent);
-      heard.intercept = nullptr;
+      EXPECT_EQ(main.isWindow(), testCase.victim == Victim::window);
+      log.intercept = nullptr;
     }
   }
 }
 
-TEST(Window, KeepsWhatItIsGiven) {
+TEST(Window, StoresItsAttributes) {
   Person person;
-  MessageLog heard;
-  const Window main = heard.addWindow("main", 0, {0, 0, 300, 200});
-  const Window field = createWindow({.className = "HEARD", .style = WS_CHILD, .parent = main, .id = 7, .instance = 3});
+  MessageLog log;
+  const Window main = log.addWindow("main", 0, {0, 0, 300, 200});
+  const Window field = createWindow({.className = "LOGGED", .style = WS_CHILD, .parent = main, .id = 7, .instance = 3});
   EXPECT_EQ(main.getDlgItem(7), field);
   EXPECT_EQ(field.setWindowLong(GWL_ID, 8), 7);
   EXPECT_EQ(main.getDlgItem(8), field);
   EXPECT_FALSE(main.getDlgItem(7));
   EXPECT_EQ(field.getWindowLong(GWL_HINSTANCE), 3);
+
+  // The extra words have the indexes 0 to 3.
   field.setWindowLong(3, 44);
   EXPECT_EQ(field.getWindowLong(3), 44);
   EXPECT_EQ(field.getWindowLong(4), 0);
+
   field.setProp("note", 5);
   EXPECT_EQ(field.getProp("note"), 5);
   field.setProp("note", 0);
@@ -144,9 +161,9 @@ TEST(Window, KeepsWhatItIsGiven) {
 
   field.setWindowText("abcdef");
   EXPECT_EQ(field.getWindowText(), "abcdef");
-  char few[4];
-  EXPECT_EQ(field.sendMessage(WM_GETTEXT, sizeof few, param(few)), 3);
-  EXPECT_STREQ(few, "abc");
+  char smallBuffer[4];
+  EXPECT_EQ(field.sendMessage(WM_GETTEXT, sizeof smallBuffer, param(smallBuffer)), 3);
+  EXPECT_STREQ(smallBuffer, "abc");
 
   main.destroyWindow();
   EXPECT_EQ(field.setWindowLong(GWL_USERDATA, 1), 0);
@@ -154,15 +171,15 @@ TEST(Window, KeepsWhatItIsGiven) {
   EXPECT_EQ(field.getClass().name, "");
 }
 
-// Twice as many windows take twice as long, whoever of them is made, found, told or ended.
-TEST(Window, TenThousandAreAsQuickAsTen) {
+// The time to create, find, paint and destroy a window must not grow with the number of its siblings.
+TEST(Window, CostIsIndependentOfSiblingCount) {
   Person person;
-  MessageLog heard;
-  const auto microsecondsEach = [&](int count) {
-    const std::clock_t begun = std::clock();  // of this process alone
-    const Window main = createWindow({.className = "heard", .style = WS_VISIBLE, .width = 1000, .height = 1000});
+  MessageLog log;
+  const auto microsecondsPerWindow = [&](int count) {
+    const std::clock_t startTime = std::clock();  // CPU time does not depend on the load of the machine.
+    const Window main = createWindow({.className = MessageLog::plainClass, .style = WS_VISIBLE, .width = 1000, .height = 1000});
     for (int id = 1; id <= count; id++) {
-      createWindow({.className = "heard",
+      createWindow({.className = MessageLog::plainClass,
                     .style = visibleChild,
                     .x = id % 100 * 10,
                     .y = id / 100 * 10,
@@ -173,13 +190,18 @@ TEST(Window, TenThousandAreAsQuickAsTen) {
     }
     for (int id = count; id >= 1; id--) main.getDlgItem(id).postMessage(WM_USER);
     person.wait(0);
+
+    // Multiplying by a prime visits all ids in a scattered order.
     for (int id = 1; id <= count; id++) main.getDlgItem(id * 7919 % count + 1).destroyWindow();
     EXPECT_TRUE(main.children().empty());
     main.destroyWindow();
-    return double(std::clock() - begun) * 1e6 / CLOCKS_PER_SEC / count;
+    return double(std::clock() - startTime) * 1e6 / CLOCKS_PER_SEC / count;
   };
-  microsecondsEach(1000);
-  const double few = microsecondsEach(1000), many = microsecondsEach(10000);
+
+  // The first run only warms up the caches.
+  microsecondsPerWindow(1000);
+  const double few = microsecondsPerWindow(1000);
+  const double many = microsecondsPerWindow(10000);
   EXPECT_LT(many, few * 4) << "microseconds for each window";
 }
 

@@ -1,6 +1,10 @@
 #pragma once
-// What the sources of this module share. Nobody else includes it.
+// The record behind a Window handle, and the functions that the sources of platform/window call in each other.
+// This header is private to platform/window.
 
+#include <array>
+#include <compare>
+#include <functional>
 #include <map>
 #include <optional>
 #include <set>
@@ -9,126 +13,182 @@
 #include "platform/window/display.h"
 #include "platform/window/messages.h"
 #include "platform/window/queue.h"
+#include "platform/window/simulation.h"
 #include "platform/window/window.h"
 
 namespace platform {
 
+// The thickness of a scroll bar in pixels, which is also the length of its arrow buttons.
+constexpr int scrollBarThickness = 16;
+
+// Window ids only ever grow, so such a set is in order of creation, and a parent comes before its children.
+using WindowIds = std::set<Param>;
+
+// The stages of destruction, in order. Handlers may destroy windows again meanwhile; the stage ensures that no message is sent twice.
 enum class Lifecycle { alive, destroying, destroySent, ncDestroySent };
+
+// An entry of the index by which getDlgItem finds a child.
+struct ChildIndexEntry {
+  int controlId;
+  Param windowId;
+  auto operator<=>(const ChildIndexEntry&) const = default;
+};
 
 struct WindowState {
   const WindowClass* windowClass = nullptr;
   WindowProc proc = nullptr;
-  Window parent;            // around a child; owner of a pop-up
-  bool isChild = false;     // counts among the children of its parent
-  bool isTopLevel = false;  // stands on the screen, not in its parent
   Lifecycle lifecycle = Lifecycle::alive;
 
-  unsigned style = 0, exStyle = 0;
-  unsigned frameStyle = 0;  // the bits of style that the border and bars now follow
-  Rect bounds;              // in client pixels of the parent, of a top-level window on the screen
+  // The parent of a child window, or the owner of a pop-up.
+  Window parent;
+
+  // A child is listed in its parent's `children`. A top-level window is positioned on the screen and has its own surface.
+  // A window with both WS_CHILD and WS_POPUP is both.
+  bool isChild = false;
+  bool isTopLevel = false;
+
+  WindowIds children;
+  std::set<ChildIndexEntry> childIndex;
+  WindowIds popups;
+
+  unsigned style = 0;
+  unsigned exStyle = 0;
+
+  // The style that the border and scroll bars currently follow. It lags behind `style` until SWP_FRAMECHANGED.
+  unsigned frameStyle = 0;
+
+  // The whole window, in screen coordinates for a top-level window and otherwise in the parent's client area.
+  Rect bounds;
+
   std::string text;
   int id = 0;
-  Param instance = 0, userData = 0, extraWords[4] = {};
+  Param instance = 0;
+  Param userData = 0;
+  std::array<Param, 4> extraWords{};
   std::map<std::string, Param, std::less<>> props;
-  ScrollInfo scrollBars[3];  // SB_HORZ, SB_VERT, SB_CTL
 
-  // Ids grow, so these are in order of creation.
-  std::set<Param> children;
-  std::set<std::pair<int, Param>> childrenById;
-  std::set<Param> popups;
+  // Indexed by SB_HORZ, SB_VERT and SB_CTL.
+  std::array<ScrollInfo, 3> scrollBars{};
 
-  Region dirty;                   // to be painted, in client pixels
-  Region exposed;                 // where the children are due as well, but have not been told yet
-  bool needsErase = false;        // what is due is to be erased first
-  bool redrawEnabled = true;      // WM_SETREDRAW
-  Window lastFocus;               // of a top-level window: where the focus was last
-  unsigned zOrder = 0;            // of a top-level window: the highest lies on top
-  std::optional<Bitmap> surface;  // of a visible top-level window, once somebody has drawn
-  std::optional<Dc> ownDc;        // of CS_OWNDC
+  // The invalid region in client pixels, and whether its background has to be erased.
+  Region dirty;
+  bool needsErase = false;
+
+  // The part of the client area in which the children are invalid too, but have not been marked yet; see painting.cpp.
+  Region exposed;
+
+  // WM_SETREDRAW clears this to postpone the painting of the window and its descendants.
+  bool redrawEnabled = true;
+
+  // The Dc that a window with CS_OWNDC hands out every time.
+  std::optional<Dc> ownDc;
+
+  // The remaining members apply to top-level windows only.
+
+  // The window that regains the focus when this window is activated.
+  Window lastFocus;
+
+  // The window with the highest value is in front.
+  unsigned zOrder = 0;
+
+  // The window's pixels. They are allocated by the first drawing and released when the window is hidden.
+  std::optional<Bitmap> surface;
 };
 
-// window.cpp. Every message may end any window: find it again after each.
-WindowState* findState(Window);
-bool isInside(Window inner, Window outer);  // or the same
-std::set<Param>& topLevelWindows();
+// ---- window.cpp
 
-// place.cpp
-Rect clientArea(const WindowState&);                                      // from the window's own corner
-Rect scrollBarArea(const WindowState&, int bar);                          // the same; {} for a hidden one
-void setBounds(Window, const Rect& place, unsigned frame, bool repaint);  // tells the window what has changed
-void notifyBounds(Window, bool moved, bool sized);
+// Returns null if the window does not exist. Any message may destroy any window, so look the state up again after sending one.
+WindowState* findState(Window window);
 
-// focus.cpp
-void yieldFocus(Window);  // it will be unable to keep the focus
-void activateWindow(Window topLevel, int how, Window focus = {});
-void bringToFront(Window topLevel);
-void forgetFocus(Window);
+// Returns the state of the window whose client area contains this window, or null for a top-level window.
+WindowState* enclosingState(const WindowState& state);
 
-// painting.cpp
-void expose(Window, const Region& client);  // due, with all that stands there
-void exposeAll(Window);                     // the same for a whole window that has appeared
-void drawFrame(Window);                     // border and bars, at once
-void resizeSurface(WindowState&);
-bool paintNext(std::set<Param>& painted);  // one window that is due and not yet among these
+// Returns whether `window` is `ancestor` or lies within it. A pop-up does not lie within its owner.
+bool isWithin(Window window, Window ancestor);
+
+// ---- placement.cpp
+// Window coordinates start at the top left corner of the whole window, including its border.
+
+// These return window coordinates. The area of a hidden scroll bar is empty.
+Rect clientArea(const WindowState& state);
+Rect scrollBarArea(const WindowState& state, int bar);
+Point screenToWindow(Window window, Point screen);
+
+enum class Repaint { no, yes };
+
+// Changes a window's bounds and frame style, and sends WM_MOVE and WM_SIZE for what changed.
+void setBounds(Window window, const Rect& bounds, unsigned frameStyle, Repaint repaint);
+
+// These send WM_MOVE and WM_SIZE with the window's current values.
+void notifyMoved(Window window);
+void notifyResized(Window window);
+
+// ---- focus.cpp
+
+// Activates a top-level window, or deactivates the program if it is no window. `reason` is WA_ACTIVE or WA_CLICKACTIVE.
+// The focus goes to `focus` if that is given, and otherwise to where it last was in that top-level window.
+void activateWindow(Window topLevel, int reason, Window focus = {});
+
+// Moves the focus out of a window that is being hidden, disabled or destroyed.
+void yieldFocus(Window window);
+
+// ---- painting.cpp
+
+// Invalidates a region of the client area, in the window and in all its descendants there.
+void expose(Window window, const Region& region);
+
+// Exposes the whole client area and draws the frame, for a window that has just appeared.
+void exposeAll(Window window);
+
+// Draws the border and the scroll bars immediately.
+void drawFrame(Window window);
+
+// Adapts the surface to the window's new size, preserving its pixels.
+void resizeSurface(WindowState& state);
+
+// Paints one invalid window that is not in `alreadyPainted`, and adds it there. Returns false if there is no such window.
+bool paintNextWindow(WindowIds& alreadyPainted);
+
 bool hasPendingPaint();
 
-// scrollbar.cpp
-bool trackScrollBar(Point screen, bool released);  // false: no bar is held
+// ---- scrollbar.cpp
+
+// Passes a mouse event to the scroll bar that the user is holding. Returns false if no bar is held.
+bool trackScrollBar(Point screen, bool buttonReleased);
+
+// Repeats the request of the held arrow or track. The queue calls this when the time given to scheduleScrollBarRepeat has passed.
 void repeatScrollBar();
-void cancelScrollBar(Window);
 
-// input.cpp: what happens when an event is taken out of the queue
-struct KeyEvent {
-  int key;
-  bool down;
-  std::string characters;
-};
-struct CharEvent {
-  int character;
-};
-struct MouseEvent {
-  Point screen;
-  int button;
-  bool down;
-};
-struct WheelEvent {
-  int notches;
-};
-struct ActivateEvent {
-  Window topLevel;
-};
-void dispatch(const KeyEvent&);
-void dispatch(const CharEvent&);
-void dispatch(const MouseEvent&);
-void dispatch(const WheelEvent&);
-void dispatch(const ActivateEvent&);
-void forgetCapture(Window);
-void forgetLastPress();  // the next press is a first one
-void releaseKeys();
+// Lets go of the held scroll bar if it belongs to `window`, or in any case if that is no window.
+void cancelScrollBar(Window window);
 
-// caret.cpp
-void forgetCaret(Window);
-void notifyDisplayOfCaret();  // to the display, which knows its place on the screen only
+// ---- queue.cpp
 
-// queue.cpp
-void queueFirst(const CharEvent&);
-bool pumpWhile(const std::function<bool()>& wanted);  // pumpMessages, left as soon as it is not wanted any more
-void killTimers(Window);
-void repeatScrollBarAfter(unsigned milliseconds);
-void stopClock();  // it goes on in waitMessage and passTime only
-void startClock();
-void advanceClock(unsigned milliseconds);  // of the stopped clock, with all that happens meanwhile
-void clearQueue();                         // postQuitMessage included
+// Works like pumpMessages, but returns early once `keepGoing` is false.
+bool pumpWhile(const std::function<bool()>& keepGoing);
 
-// display.cpp
-Display* display();                   // none: nobody sees the windows
-void notifyDisplay(Window topLevel);  // something about it has changed
+void scheduleScrollBarRepeat(unsigned milliseconds);
 
-// modal.cpp
+// ---- modal.cpp
+
+// Returns the window of the modal loop that started last, or no window.
 Window innermostModal();
-void closeUnanswered(Window modal);  // what happens to a box that nobody answers
 
-// person.cpp
-void noteModal(const std::string& caption, const std::string& text, Param result, bool expected);
+// ---- display.cpp, caret.cpp and cursor.cpp
+
+// Returns null if there is no screen.
+Display* currentDisplay();
+
+// These call windowChanged, caretChanged and cursorChanged of the display, if there is a display.
+void notifyDisplay(Window topLevel);
+void notifyDisplayOfCaret();
+void notifyDisplayOfCursor();
+
+// ---- Cleaning up after a destroyed window. These send no messages.
+
+void dropFocus(Window destroyed);
+void dropCapture(Window destroyed);
+void dropCaret(Window destroyed);
+void dropTimers(Window destroyed);
 
 }  // namespace platform

@@ -49,21 +49,14 @@ class AggregateKey {
 
 class SlotAssigner {
  public:
-  void visit(const PropertyTable& table, const Record& record) {
-    // forEachAttr takes a mutable record because other callers replace attributes. Here they are only read.
-    forEachAttr(table, const_cast<Record&>(record), [this](const VnAttr& attr) {
-      if (attr->expression) visit(*attr->expression);
-    });
-  }
-
-  std::vector<std::shared_ptr<Aggregate>> takeAggregates() { return std::move(aggregates_); }
-
- private:
   void visit(const Expression& node) {
     forEachChild(node, [this](const Expression& child) { visit(child); });
     if (node.aggregate && assigned_.insert(node.aggregate.get()).second) assignSlot(node.aggregate);
   }
 
+  std::vector<std::shared_ptr<Aggregate>> takeAggregates() { return std::move(aggregates_); }
+
+ private:
   void assignSlot(const std::shared_ptr<Aggregate>& aggregate) {
     const int newSlot = int(aggregates_.size());
     const bool mayShare = aggregate->range != Aggregate::objectRows;
@@ -82,13 +75,7 @@ class SlotAssigner {
 
 std::vector<std::shared_ptr<Aggregate>> assignAggregateSlots(const VnInstance& vantile) {
   SlotAssigner assigner;
-  assigner.visit(vantileProperties(), vantile);
-  if (vantile.table) assigner.visit(tableProperties(), *vantile.table);
-  for (const VnBand* band : vantile.bands()) assigner.visit(bandProperties(band->kind), *band);
-  for (const auto& group : vantile.groups) assigner.visit(groupProperties(), *group);
-  if (vantile.htmlTable) assigner.visit(htmlTableProperties(), *vantile.htmlTable);
-  if (vantile.htmlGen) assigner.visit(htmlGenProperties(), *vantile.htmlGen);
-  forEachObject(vantile, [&](const VnObject& object) { assigner.visit(propertiesOf(object.type), object); });
+  forEachExpression(vantile, [&](const Expression& expression) { assigner.visit(expression); });
   return assigner.takeAggregates();
 }
 

@@ -107,6 +107,10 @@ TEST_F(ExpressionNesting, FieldIsEvaluatedOnceForARow) {
   EXPECT_EQ(calls, 2);
 }
 
+TEST_F(ExpressionNesting, IsNullEvaluatesItsArgumentOnce) {
+  EXPECT_EQ(evaluate(repeated("if(isnull(", 60) + "start" + repeated("), 1:00, 2:00)", 60)), "02:00:00");
+}
+
 TEST_F(ExpressionNesting, ConcatenationLeavesACachedTextIntact) {
   addField("shout", "upper(name) + '!'");
   EXPECT_EQ(evaluate("shout + ' and a tail that needs more memory ' + shout"), "ANN! and a tail that needs more memory ANN!");

@@ -327,7 +327,7 @@ ExpressionPtr ExpressionParser::finishColumn(const NameResolver::Column& column,
 
   int rowOffset = 0;
   if (takeSymbol("[")) {
-    const auto offset = tokens_.takeSignedNumber(/*wholeOnly=*/true);
+    const auto offset = tokens_.takeSignedInteger();
     if (!offset || std::fabs(*offset) > INT_MAX || !takeSymbol("]")) return fail(Message::invalidColumnNumber);
     rowOffset = int(*offset);
   }

@@ -1,101 +1,113 @@
-// Rows come from the database and go back.
+// The exported functions for the connection to the database, for retrieves, and for what an owner can ask during their notifications.
+#include <string>
+
 #include "include/kqvne80.h"
 #include "platform/window/messages.h"
+#include "vantile/host/withvantile.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/window/entervantile.h"
+#include "vantile/rows/database/update.h"
+#include "vantile/rows/store/view.h"
 
-using namespace platform;
 using namespace vn;
 
-VnParam vnRetrieve(VnWindow window, int yields, const VnRetrieveArgs* arguments) {
-  if (!instanceOf(Window(window))) return -5;
-  return vnSendMessage(window, VNM_RETRIEVE, yields, param(arguments));
+namespace {
+
+using Settings = Transaction::Settings;
+
+const char* nullIfEmpty(const std::string& text) { return text.empty() ? nullptr : text.c_str(); }
+
+int setConnectionSetting(VnWindow window, std::string Settings::*setting, const char* value) {
+  return withVantile(window, [&](VnInstance& vantile) { connectionOf(vantile).ownSettings.*setting = value ? value : ""; });
 }
 
+const char* connectionSetting(VnWindow window, std::string Settings::*setting) {
+  VnInstance* const vantile = instanceOf(Window(window));
+  return vantile ? nullIfEmpty(connectionOf(*vantile).ownSettings.*setting) : nullptr;
+}
+
+}  // namespace
+
+// ---- The connection ----
+
 int vnSetTrans(VnWindow window, VmTransaction* transaction) {
-  return int(enterVantile(
-      Window(window), [&](VnInstance& vantile) { connectionOf(vantile).ownerTransaction = reinterpret_cast<Transaction*>(transaction); }));
+  return withVantile(window,
+                     [&](VnInstance& vantile) { connectionOf(vantile).ownerTransaction = reinterpret_cast<Transaction*>(transaction); });
 }
 
 int vnResetTrans(VnWindow window) { return vnSetTrans(window, nullptr); }
 
-namespace {
+int vnSetDBvendor(VnWindow window, const char* value) { return setConnectionSetting(window, &Settings::dbms, value); }
+int vnSetDBserver(VnWindow window, const char* value) { return setConnectionSetting(window, &Settings::serverName, value); }
+int vnSetDBdatabase(VnWindow window, const char* value) { return setConnectionSetting(window, &Settings::database, value); }
+int vnSetDBlogid(VnWindow window, const char* value) { return setConnectionSetting(window, &Settings::logId, value); }
+int vnSetDBlogpass(VnWindow window, const char* value) { return setConnectionSetting(window, &Settings::logPass, value); }
+int vnSetDBuserid(VnWindow window, const char* value) { return setConnectionSetting(window, &Settings::userId, value); }
+int vnSetDBdbpass(VnWindow window, const char* value) { return setConnectionSetting(window, &Settings::dbPass, value); }
+int vnSetDBparm(VnWindow window, const char* value) { return setConnectionSetting(window, &Settings::dbParm, value); }
 
-template <std::string Transaction::Settings::*Member>
-int setOwn(VnWindow window, const char* value) {
-  return int(enterVantile(Window(window), [&](VnInstance& vantile) { connectionOf(vantile).ownSettings.*Member = value ? value : ""; }));
-}
+const char* vnGetDBvendor(VnWindow window) { return connectionSetting(window, &Settings::dbms); }
+const char* vnGetDBserver(VnWindow window) { return connectionSetting(window, &Settings::serverName); }
+const char* vnGetDBdatabase(VnWindow window) { return connectionSetting(window, &Settings::database); }
+const char* vnGetDBlogid(VnWindow window) { return connectionSetting(window, &Settings::logId); }
+const char* vnGetDBuserid(VnWindow window) { return connectionSetting(window, &Settings::userId); }
+const char* vnGetDBparm(VnWindow window) { return connectionSetting(window, &Settings::dbParm); }
 
-template <std::string Transaction::Settings::*Member>
-const char* own(VnWindow window) {
-  VnInstance* const vantile = instanceOf(Window(window));
-  const std::string* const value = vantile ? &(connectionOf(*vantile).ownSettings.*Member) : nullptr;
-  return value && !value->empty() ? value->c_str() : nullptr;
-}
+// ---- Retrieving and cancelling ----
 
-using Settings = Transaction::Settings;
-
-}  // namespace
-
-int vnSetDBvendor(VnWindow window, const char* value) { return setOwn<&Settings::dbms>(window, value); }
-int vnSetDBserver(VnWindow window, const char* value) { return setOwn<&Settings::serverName>(window, value); }
-int vnSetDBdatabase(VnWindow window, const char* value) { return setOwn<&Settings::database>(window, value); }
-int vnSetDBlogid(VnWindow window, const char* value) { return setOwn<&Settings::logId>(window, value); }
-int vnSetDBlogpass(VnWindow window, const char* value) { return setOwn<&Settings::logPass>(window, value); }
-int vnSetDBuserid(VnWindow window, const char* value) { return setOwn<&Settings::userId>(window, value); }
-int vnSetDBdbpass(VnWindow window, const char* value) { return setOwn<&Settings::dbPass>(window, value); }
-int vnSetDBparm(VnWindow window, const char* value) { return setOwn<&Settings::dbParm>(window, value); }
-const char* vnGetDBvendor(VnWindow window) { return own<&Settings::dbms>(window); }
-const char* vnGetDBserver(VnWindow window) { return own<&Settings::serverName>(window); }
-const char* vnGetDBdatabase(VnWindow window) { return own<&Settings::database>(window); }
-const char* vnGetDBlogid(VnWindow window) { return own<&Settings::logId>(window); }
-const char* vnGetDBuserid(VnWindow window) { return own<&Settings::userId>(window); }
-const char* vnGetDBparm(VnWindow window) { return own<&Settings::dbParm>(window); }
-
-int vnGetDBError(VnWindow window, int* code, const char** text) {
-  return int(enterVantile(Window(window), [&](VnInstance& vantile) {
-    const ConnectionState& connection = connectionOf(vantile);
-    if (code) *code = connection.errorCode;
-    if (text) *text = connection.errorText.empty() ? nullptr : connection.errorText.c_str();
-  }));
+VnParam vnRetrieve(VnWindow window, int yields, const VnRetrieveArgs* arguments) {
+  if (!instanceOf(Window(window))) return VNE_BADWINDOW;
+  return vnSendMessage(window, VNM_RETRIEVE, yields, platform::param(arguments));
 }
 
 int vnDBCancel(VnWindow window) {
-  return int(enterVantile(Window(window), [](VnInstance& vantile) -> Param {
-    constexpr int nothingRuns = -3;
-    Retrieval& retrieval = retrievalOf(vantile);
-    if (retrieval.state() == Retrieval::idle) return nothingRuns;
+  return withVantile(window, [](VnInstance& vantile) {
+    // An update can run while a retrieve is pending, and is then the request that the caller means.
+    VnInstance& primary = primaryVantile(vantile);
+    Retrieval& retrieval = retrievalOf(primary);
+    if (connectionOf(primary).isUpdating() || retrieval.state() == Retrieval::idle) return cancelUpdate(primary);
+
     retrieval.cancel();
-    return 1;
-  }));
+    return VN_DONE;
+  });
+}
+
+// ---- During notifications ----
+
+int vnGetDBError(VnWindow window, int* code, const char** text) {
+  return withVantile(window, [&](VnInstance& vantile) {
+    const ConnectionState& connection = connectionOf(vantile);
+    if (code) *code = connection.errorCode;
+    if (text) *text = nullIfEmpty(connection.errorText);
+  });
 }
 
 const char* vnSQLGetSyntax(VnWindow window) {
   VnInstance* const vantile = instanceOf(Window(window));
-  const std::string* const sql = vantile ? &connectionOf(*vantile).sql : nullptr;
-  return sql && !sql->empty() ? sql->c_str() : nullptr;
+  return vantile ? nullIfEmpty(connectionOf(*vantile).sql) : nullptr;
 }
 
 int vnSQLSetSyntax(VnWindow window, const char* sql) {
-  return int(enterVantile(Window(window), [&](VnInstance& vantile) -> Param {
+  return withVantile(window, [&](VnInstance& vantile) {
     std::string& current = connectionOf(vantile).sql;
-    if (current.empty() || !sql) return -5;
+    if (current.empty() || !sql) return VNE_BADARGUMENT;
     current = sql;
-    return 0;
-  }));
+    return VN_OK;
+  });
 }
 
 int vnUpdateSQLGetRow(VnWindow window) {
-  return int(enterVantile(Window(window), [](VnInstance& vantile) -> Param {
+  return withVantile(window, [](VnInstance& vantile) -> int {
     const ConnectionState& connection = connectionOf(vantile);
-    return connection.row ? connection.row : -5;
-  }));
+    if (connection.row == 0) return VNE_BADARGUMENT;
+    return int(connection.row);
+  });
 }
 
 int vnUpdateSQLGetQ(VnWindow window) {
-  return int(enterVantile(Window(window), [](VnInstance& vantile) -> Param {
+  return withVantile(window, [](VnInstance& vantile) -> int {
     const ConnectionState& connection = connectionOf(vantile);
-    return connection.row ? Param(connection.buffer) : -5;
-  }));
+    if (connection.row == 0) return VNE_BADARGUMENT;
+    return connection.buffer;
+  });
 }

@@ -1,62 +1,70 @@
-// Definitions as an application holds them before they have a window.
+// The exported functions that compile and free a definition, and that say where its pictures come from.
+#include <cstddef>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
 #include "include/kqvne80.h"
-#include "mbcs/mbcs.h"
 #include "platform/controls/messagebox.h"
+#include "vantile/host/truncate.h"
+#include "vantile/host/withvantile.h"
 #include "vantile/record/messages.h"
 #include "vantile/syntax/compiler.h"
-#include "vantile/window/entervantile.h"
 #include "vantile/window/scrolling/refresh.h"
 
-using namespace platform;
-using namespace vm;
 using namespace vn;
-
-VnVantile* vnCompile(const char* definition, char* error, void* host, VnParam) {
-  auto* const context = static_cast<HostContext*>(host);
-  CompileResult compiled = compileSyntax(definition ? definition : "", context);
-  if (compiled.vantile) return reinterpret_cast<VnVantile*>(compiled.vantile.release());
-  constexpr std::size_t room = 255;
-  const std::string& text = compiled.error;
-  if (error)
-    std::strcpy(error, text.substr(0, text.size() > room ? mbcs::charStart(text, room) : room).c_str());
-  else if (!text.empty() && !(context && context->noPrompts))
-    messageBox({}, text, message(vn::Message::vantileError), MB_TASKMODAL | MB_ICONEXCLAMATION);
-  return nullptr;
-}
 
 namespace {
 
-// What the application has given to all its Vantiles stays as it is.
-// A new one each time: that is how pictures that have been looked for notice.
-template <class F>
-void changeHost(VnInstance& vantile, F change) {
-  const auto own = vantile.host ? std::make_shared<HostContext>(*vantile.host) : std::make_shared<HostContext>();
-  change(*own);
-  vantile.host = own.get();
-  vantile.state.set<HostContext>(own);
+// Gives the Vantile a new copy of its host context to modify. The application's own context may be shared by other Vantiles. A new copy is
+// made every time, because the picture cache notices a change by the context's address.
+vm::HostContext& detachHostContext(VnInstance& vantile) {
+  const auto copy = vantile.host ? std::make_shared<vm::HostContext>(*vantile.host) : std::make_shared<vm::HostContext>();
+  vantile.host = copy.get();
+  vantile.state.set<vm::HostContext>(copy);
+  return *copy;
+}
+
+vm::WebLoader toWebLoader(VnWebLoad load) {
+  if (!load) return nullptr;
+  return [load](std::string_view address) -> std::optional<std::string> {
+    const void* bytes = nullptr;
+    const int size = load(std::string(address).c_str(), &bytes);
+    if (size < 0 || !bytes) return std::nullopt;
+    return std::string(static_cast<const char*>(bytes), std::size_t(size));
+  };
 }
 
 }  // namespace
 
-int vnSetLibrary(VnVantile* vantile, const char* const* files, int count) {
-  if (!vantile || count < 0 || (count && !files)) return -5;
-  changeHost(*reinterpret_cast<VnInstance*>(vantile), [&](HostContext& host) { host.libraries.assign(files, files + count); });
-  return 0;
-}
+VnVantile* vnCompile(const char* definition, char* error, void* host, VnParam) {
+  auto* const context = static_cast<vm::HostContext*>(host);
+  CompileResult compiled = compileSyntax(definition ? definition : "", context);
+  if (compiled.vantile) return reinterpret_cast<VnVantile*>(compiled.vantile.release());
 
-int vnSetWebLoadCallback(VnWindow window, VnWebLoad load) {
-  const auto fileAt = [load](std::string_view address) -> std::optional<std::string> {
-    const void* bytes = nullptr;
-    const int size = load(std::string(address).c_str(), &bytes);
-    return size >= 0 && bytes ? std::optional(std::string(static_cast<const char*>(bytes), std::size_t(size))) : std::nullopt;
-  };
-  return int(enterVantile(Window(window), [&](VnInstance& vantile) {
-    changeHost(vantile, [&](HostContext& host) { host.webLoader = load ? WebLoader(fileAt) : nullptr; });
-    refresh(vantile, {});
-  }));
+  const bool mayPrompt = !context || !context->noPrompts;
+  if (error)
+    copyToBuffer(compiled.error, error, VN_ERROR_SIZE);
+  else if (mayPrompt && !compiled.error.empty())
+    platform::messageBox({}, compiled.error, message(vn::Message::vantileError), platform::MB_TASKMODAL | platform::MB_ICONEXCLAMATION);
+  return nullptr;
 }
 
 int vnFree(VnVantile* vantile) {
-  delete reinterpret_cast<VnInstance*>(vantile);
-  return vantile != nullptr;
+  const std::unique_ptr<VnInstance> owned(reinterpret_cast<VnInstance*>(vantile));
+  return owned != nullptr;
+}
+
+int vnSetLibrary(VnVantile* vantile, const char* const* libraries, int count) {
+  if (!vantile || count < 0 || (count > 0 && !libraries)) return VNE_BADARGUMENT;
+  detachHostContext(*reinterpret_cast<VnInstance*>(vantile)).libraries.assign(libraries, libraries + count);
+  return VN_OK;
+}
+
+int vnSetWebLoadCallback(VnWindow window, VnWebLoad load) {
+  return withVantile(window, [&](VnInstance& vantile) {
+    detachHostContext(vantile).webLoader = toWebLoader(load);
+    refresh(vantile, Effects::paint);
+  });
 }

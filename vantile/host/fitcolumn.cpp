@@ -1,87 +1,112 @@
-// A column as wide as what it shows.
+// vnFitColumn, which makes a column as wide as its heading and its longest value.
+#include <algorithm>
+#include <string>
+#include <string_view>
+#include <variant>
+
 #include "include/kqvne80.h"
-#include "platform/window/messages.h"
+#include "vantile/host/withvantile.h"
 #include "vantile/props/props.h"
 #include "vantile/render/appearance.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/entervantile.h"
 #include "vantile/window/scrolling/screentarget.h"
 
-using namespace platform;
 using namespace vn;
 
 namespace {
 
-class Widest {  // of texts, in pixels
+// Finds the widest of the texts that objects of one band display.
+class TextWidthMeter {
  public:
-  Widest(VnInstance& vantile, const VnBand& band) : at_(vantile, viewOf(vantile)), looks_(vantile, band, screenTargetOf(vantile)) {}
-  void add(const VnObject& object, long row, unsigned format) {
-    at_.moveTo(row);
-    const Appearance& look = looks_.of(object, at_);
-    const std::string_view text = displayText(object, at_).text;
-    const bool mayBeWider = long(text.size()) * look.font.getTextMetrics().maxCharWidth > width;
-    if (mayBeWider) width = std::max(width, look.font.calcRect(text, 0, format).cx);
+  TextWidthMeter(VnInstance& vantile, const VnBand& band)
+      : evaluation_(vantile, viewOf(vantile)), appearances_(vantile, band, screenTargetOf(vantile)) {}
+
+  // `format` holds the DT_ flags with which the text is drawn.
+  void measure(const VnObject& object, long row, unsigned format) {
+    evaluation_.moveTo(row);
+    const Appearance& appearance = appearances_.of(object, evaluation_);
+    const std::string_view text = displayText(object, evaluation_).text;
+
+    // Measuring is slow, so a text is skipped if it would not be wider even with the font's widest character throughout.
+    const bool mayBeWider = long(text.size()) * appearance.font.getTextMetrics().maxCharWidth > maxPixels_;
+    if (mayBeWider) maxPixels_ = std::max(maxPixels_, appearance.font.calcRect(text, 0, format).cx);
   }
-  int width = 0;
+
+  int maxPixels() const { return maxPixels_; }
 
  private:
-  Evaluation at_;
-  BandAppearances looks_;
+  Evaluation evaluation_;
+  BandAppearances appearances_;
+  int maxPixels_ = 0;
 };
 
+// A heading is a text in a header band that is named after the column, with "_t" appended, or that stands in the same grid column.
 bool isHeadingOf(const VnInstance& vantile, const VnObject& object, const VnColumnObject& column) {
-  if (object.type != VnObjectType::text || object.band->kind != VnBand::header) return false;
+  if (object.type != VnObjectType::text) return false;
   if (!column.name.empty() && object.name == column.name + "_t") return true;
-  if (object.band != vantile.headers.back().get()) return false;  // it may go over several columns
-  for (const GridColumn& each : gridColumnsOf(vantile, screenTargetOf(vantile)))
-    if (each.object == &column) return std::ranges::find(each.members, &object) != each.members.end();
+
+  // A text in one of the upper header bands may span several grid columns.
+  if (object.band != vantile.headers.back().get()) return false;
+  for (const GridColumn& gridColumn : gridColumnsOf(vantile, screenTargetOf(vantile)))
+    if (gridColumn.object == &column) return std::ranges::count(gridColumn.members, &object) > 0;
   return false;
 }
 
-int widthOfHeading(VnInstance& vantile, const VnColumnObject& column) {
-  int width = 0;
-  for (const auto& band : vantile.headers)
-    for (const auto& object : band->objects) {
-      if (!isHeadingOf(vantile, *object, column)) continue;
-      Widest heading(vantile, *band);
-      heading.add(*object, 0, DT_LEFT);
-      width = std::max(width, heading.width);
-    }
-  return width;
+int headingPixels(VnInstance& vantile, const VnColumnObject& column) {
+  int pixels = 0;
+  for (const auto& band : vantile.headers) {
+    TextWidthMeter meter(vantile, *band);
+    for (const auto& object : band->objects)
+      if (isHeadingOf(vantile, *object, column)) meter.measure(*object, 0, platform::DT_LEFT);
+    pixels = std::max(pixels, meter.maxPixels());
+  }
+  return pixels;
 }
 
-int widthOfItems(VnInstance& vantile, const VnColumnObject& column) {
+// Returns how much of a drop-down list's width goes to its arrow button and border.
+int dropDownOverheadPixels(const VnColumnObject& column, const Scale& scale) {
+  constexpr int ampleWidth = 1000;
+  const Rect bounds{0, 0, ampleWidth, scale.toPixelsY(column.height.integer())};
+  return ampleWidth - dropDownRects(column, bounds, scale).field.width();
+}
+
+int itemPixels(VnInstance& vantile, const VnColumnObject& column) {
+  // The size of pictures, check boxes and radio buttons does not follow from a text, so they keep their width.
   const Scale scale = screenTargetOf(vantile).scale;
-  const bool hasMarks = std::holds_alternative<VnCheckBox>(column.style) || std::holds_alternative<VnRadioButtons>(column.style);
-  if (column.bitmapName || hasMarks) return scale.toPixelsX(column.width.integer());  // whose size does not follow from a text
-  Widest items(vantile, *column.band);
-  const long count = viewOf(vantile).rowCount();
-  for (long row = column.rowInDetail - 1; row < count; row += vantile.rowsPerDetail) items.add(column, row, DT_NOPREFIX);
-  if (!std::holds_alternative<VnDropDownList>(column.style)) return items.width;
-  const Rect place{0, 0, items.width + 100, scale.toPixelsY(column.height.integer())};
-  return items.width + place.width() - dropDownRects(column, place, scale).field.width();
+  if (column.bitmapName || std::holds_alternative<VnCheckBox>(column.style) || std::holds_alternative<VnRadioButtons>(column.style))
+    return scale.toPixelsX(column.width.integer());
+
+  TextWidthMeter meter(vantile, *column.band);
+  const long rowCount = viewOf(vantile).rowCount();
+  for (long row = column.rowInDetail - 1; row < rowCount; row += vantile.rowsPerDetail) meter.measure(column, row, platform::DT_NOPREFIX);
+
+  const bool isDropDown = std::holds_alternative<VnDropDownList>(column.style);
+  return meter.maxPixels() + (isDropDown ? dropDownOverheadPixels(column, scale) : 0);
 }
 
-const VnColumnObject* shownColumn(const VnInstance& vantile, int number) {
-  for (const VnColumnObject* column : vantile.columnObjects())
-    if (column->column.value == number) return column;
+const VnColumnObject* objectDisplaying(const VnInstance& vantile, int column) {
+  for (const VnColumnObject* object : vantile.columnObjects())
+    if (object->column.value == column) return object;
   return nullptr;
 }
 
 }  // namespace
 
 int vnFitColumn(VnWindow window, int column) {
-  return int(enterVantile(Window(window), [&](VnInstance& vantile) -> Param {
-    const VnColumnObject* const shown = shownColumn(vantile, column);
-    if (!shown) return -2;
-    const int pixels = std::max(widthOfHeading(vantile, *shown), widthOfItems(vantile, *shown));
+  return withVantile(window, [&](VnInstance& vantile) -> int {
+    const VnColumnObject* const object = objectDisplaying(vantile, column);
+    if (!object) return VNE_BADCOLUMN;
+    const int pixels = std::max(headingPixels(vantile, *object), itemPixels(vantile, *object));
+
+    // Converting to units may round down, which would clip the last character.
     const Scale scale = screenTargetOf(vantile).scale;
     int width = scale.toUnitsX(pixels);
     while (scale.toPixelsX(width) < pixels) width++;
+
     modify(vantile, "#" + std::to_string(column) + ".width=" + std::to_string(width));
     return width;
-  }));
+  });
 }

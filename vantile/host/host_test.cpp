@@ -1,120 +1,54 @@
-// What an application calls
+// The exported functions and script methods that need no database.
+#include <gtest/gtest.h>
+
+#include <climits>
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <variant>
+#include <vector>
+
 #include "vantile/host/methods.h"
+#include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
-
-using namespace vm;
-
 namespace {
 
-constexpr const char* people =
+using vm::HostType;
+using vm::HostValue;
+
+enum PeopleColumn { wholeRow = 0, nameColumn, salaryColumn, sinceColumn, taxColumn, missingColumn = 9 };
+
+// No object displays the last two columns.
+const std::string peopleWithoutRows =
     "release 8; vantile(units=1) header(height=20) detail(height=20) summary(height=20) "
-    "table(column=(type=char(10) name=name dbname=\"emp.name\") column=(type=number name=sal dbname=\"emp.sal\") "
-    "column=(type=date name=since dbname=\"emp.since\") column=(type=decimal(2) name=tax dbname=\"emp.tax\")) "
-    "text(band=header name=name_t text=\"Name\" x=\"0\" y=\"0\" height=\"18\" width=\"50\") "
-    "column(id=1 name=name x=\"0\" y=\"0\" height=\"18\" width=\"50\" tabsequence=10) "
-    "column(id=2 name=sal x=\"50\" y=\"0\" height=\"18\" width=\"50\" tabsequence=20) "
-    "compute(band=detail name=twice expression=\"sal * 2\" x=\"100\" y=\"0\" height=\"18\" width=\"50\") "
-    "data(\"Smith\",1234.5,1998-03-01,0.50,\"Jones\",null,null,null)";
+    "table(column=(type=char(10) name=name dbname='emp.name') column=(type=number name=sal dbname='emp.sal') "
+    "column=(type=date name=since dbname='emp.since') column=(type=decimal(2) name=tax dbname='emp.tax')) "
+    "text(band=header name=name_t text='Name' x='0' y='0' height='18' width='50') "
+    "column(id=1 name=name x='0' y='0' height='18' width='50' tabsequence=10) "
+    "column(id=2 name=sal x='50' y='0' height='18' width='50' tabsequence=20) "
+    "compute(band=detail name=twice expression='sal * 2' x='100' y='0' height='18' width='50') ";
+const std::string twoPeople = peopleWithoutRows + "data('Smith',1234.5,1998-03-01,0.50, 'Jones',null,null,null) ";
+const std::string fourPeople = peopleWithoutRows + "data('a',1,null,null, 'b',2,null,null, 'c',3,null,null, 'd',2,null,null) ";
 
-std::string fourRows() {
-  std::string definition = people;
-  definition += " data(\"a\",1,null,null,\"b\",2,null,null,\"c\",3,null,null,\"d\",2,null,null)";
-  return definition;
+// Returns the result of vnGetItemString, a blank, and the text in the buffer.
+std::string resultAndText(VnWindow window, int row, int column, int bufferSize = 100) {
+  std::string buffer(std::size_t(bufferSize), '#');
+  const int result = vnGetItemString(window, row, column, buffer.data(), bufferSize, VNB_PRIMARY, 0);
+  return std::to_string(result) + " " + buffer.c_str();
 }
 
-std::string textOf(VnWindow window, int row, int column, int size = 100) {
-  std::string text(std::size_t(size), '#');
-  const int answer = vnGetItemString(window, row, column, text.data(), size, 0, 0);
-  return std::to_string(answer) + " " + text.c_str();
-}
+std::string outcome(VnResult result, const std::string& text = "") { return std::to_string(int(result)) + " " + text; }
 
-TEST(Host, ItemsAreReadAsTextsAndNumbers) {
-  const WindowFixture stage(people);
-  const VnWindow window = stage.window.id();
-  const int twice = vnGetColumnNumber(window, "twice");
-  EXPECT_GT(twice, 1000);
-  EXPECT_EQ(textOf(window, 1, 1), "0 Smith");
-  EXPECT_EQ(textOf(window, 1, 1, 5), "0 Smit");
-  EXPECT_EQ(textOf(window, 1, 2), "0 1234.5");
-  EXPECT_EQ(textOf(window, 1, 3), "0 1998-03-01");
-  EXPECT_EQ(textOf(window, 1, twice), "0 2469");
-  EXPECT_EQ(textOf(window, 2, 2), "-6 ");
-  EXPECT_EQ(textOf(window, 2, twice), "-6 ");
-  EXPECT_EQ(textOf(window, 3, 1), "-1 ");
-  EXPECT_EQ(textOf(window, 1, 9), "-2 ");
-  EXPECT_EQ(textOf(0, 1, 1), "-5 ");
-  double number = 0;
-  EXPECT_EQ(vnGetItemDouble(window, 1, 4, &number, 0, 0), 0);
-  EXPECT_EQ(number, 0.5);
-  EXPECT_EQ(vnGetItemDouble(window, 1, 1, &number, 0, 0), -4);
-}
+HostValue textValue(const char* text) { return {HostType::text, std::string(text)}; }
+HostValue longValue(std::int64_t number) { return {HostType::int32, number}; }
 
-TEST(Host, ItemsTakeOnlyValuesOfTheirOwnType) {
-  const WindowFixture stage(people);
-  const VnWindow window = stage.window.id();
-  const double number = 7;
-  EXPECT_EQ(vnSetItemDouble(window, 1, 1, &number), -4);
-  EXPECT_EQ(textOf(window, 1, 1), "0 Smith");
-  EXPECT_EQ(vnSetItemDouble(window, 2, 2, &number), 1);
-  EXPECT_EQ(vnSetItemString(window, 2, 1, "Montgomery-Smythe"), 1);
-  EXPECT_EQ(textOf(window, 2, 1), "0 Montgomery");
-  EXPECT_EQ(vnSetItemString(window, 1, 1, nullptr), 1);
-  EXPECT_EQ(textOf(window, 1, 1), "-6 ");
-  EXPECT_EQ(vnSetItemText(window, 1, 2, "12.50"), 1);
-  EXPECT_EQ(textOf(window, 1, 2), "0 12.5");
-  EXPECT_EQ(vnSetItemText(window, 1, 3, "no day"), -4);
-  EXPECT_EQ(textOf(window, 1, 3), "0 1998-03-01");
-  EXPECT_EQ(vnGetItemStatus(window, 1, 0, 0), 1);
-  EXPECT_EQ(vnGetItemStatus(window, 1, 4, 0), 0);
-  EXPECT_EQ(vnSendMessage(window, 1323, 0, 0), 2);
-}
-
-TEST(Host, RowsAreFoundAndMadeCurrent) {
-  const WindowFixture stage(fourRows());
-  const VnWindow window = stage.window.id();
-  EXPECT_EQ(vnFind(window, "sal = 2", 0, INT_MAX), 2);
-  EXPECT_EQ(vnFind(window, "sal = 2", 9, 1), 4);
-  EXPECT_EQ(vnFind(window, "sal = 2", 3, 3), 0);
-  EXPECT_EQ(vnFind(window, "sal +", 1, 4), -5);
-  int row = 0, column = 0;
-  EXPECT_EQ(vnSetCurrentRowCol(window, 3, 2), 0);
-  EXPECT_EQ(vnSetCurrentRowCol(window, 3, 4), -1);
-  EXPECT_EQ(vnGetCurrentRowCol(window, &row, &column), 0);
-  EXPECT_EQ(std::pair(row, column), std::pair(3, 2));
-  EXPECT_EQ(vnGetRowColUnderPoint(window, 60, 50, &row, &column), 0);
-  EXPECT_EQ(std::pair(row, column), std::pair(2, 2));
-  EXPECT_EQ(vnClientToObject(window, "name_t", 10, 5), 0);
-  EXPECT_EQ(vnClientToObject(window, "name_t", 60, 50), -1);
-}
-
-std::string namesIn(const WindowFixture& stage) {
-  std::string names;
-  for (long row = 0; row < viewOf(stage.vantile()).rowCount(); row++) names += viewOf(stage.vantile()).cells(row)[1].text();
-  return names;
-}
-
-TEST(Host, RowsMoveInsideAndBetweenVantiles) {
-  const WindowFixture stage(fourRows()), other(people);
-  const VnWindow window = stage.window.id(), second = other.window.id();
-  EXPECT_EQ(vnRowsMove(window, 1, 1, 0, window, 4, 0, 1), 1);
-  EXPECT_EQ(namesIn(stage), "bcad");
-  EXPECT_EQ(vnSendMessage(window, VNM_GETROW, 0, 0), 3);
-  EXPECT_EQ(vnRowsMove(window, 2, 3, 0, second, 1, 0, 2), 1);
-  EXPECT_EQ(namesIn(other), "caSmithJones");
-  EXPECT_EQ(vnGetItemStatus(second, 1, 0, 0), 3);
-  EXPECT_EQ(vnRowsMove(window, 1, 99, 0, second, 0, 0, 1), 1);
-  EXPECT_EQ(namesIn(other), "caSmithJonesbcad");
-  EXPECT_EQ(vnSendMessage(window, VNM_ROWCOUNT, 0, 0), 0);
-  EXPECT_EQ(vnSendMessage(window, VNM_DELETEDCOUNT, 0, 0), 0);
-  EXPECT_EQ(vnRowsMove(window, 1, 1, 0, second, 0, 0, 1), -1);
-}
-
-std::string call(const WindowFixture& stage, std::string_view name, std::vector<HostValue> arguments = {}, bool restricted = false) {
-  HostContext host;
-  host.restricted = restricted;
-  const MethodResult called = callMethod(host, stage.window.id(), name, arguments);
+// Calls a script method and describes its outcome.
+std::string callScript(const WindowFixture& fixture, std::string_view name, std::vector<HostValue> arguments = {},
+                       const vm::HostContext& host = {}) {
+  const MethodResult called = callMethod(host, fixture.window.id(), name, arguments);
   if (called.error) return "error " + std::to_string(called.error) + " " + called.errorDetail;
   if (called.status == MethodResult::failed) return "unknown";
   if (const auto* text = std::get_if<std::string>(&called.result.value)) return *text;
@@ -122,90 +56,238 @@ std::string call(const WindowFixture& stage, std::string_view name, std::vector<
   return number ? std::to_string(*number) : "null";
 }
 
-TEST(Host, MethodsReadTheirArguments) {
-  const WindowFixture stage(people);
-  const HostValue null, one{HostType::int32, std::int64_t(1)}, two{HostType::number, 2.0}, yes{HostType::boolean, std::int64_t(1)};
-  const auto text = [](const char* value) { return HostValue{HostType::text, std::string(value)}; };
-  EXPECT_EQ(call(stage, "VN_RowCount"), "2");
-  EXPECT_EQ(call(stage, "VN_SelectRow", {two, yes}), "1");
-  EXPECT_EQ(call(stage, "VN_GetSelectedRow", {one}), "2");
-  EXPECT_EQ(call(stage, "VN_SelectRow", {null, yes}), "null");
-  EXPECT_EQ(call(stage, "VN_SelectRow", {one}), "null");
-  EXPECT_EQ(call(stage, "VN_Modify", {text("sal.x=")}), "Line 1  Column 7: incorrect syntax.");
-  EXPECT_EQ(call(stage, "VN_Modify", {text("sal.x=5")}), "");
-  EXPECT_EQ(call(stage, "VN_Describe", {text("sal.x")}), "5");
-  EXPECT_EQ(call(stage, "VN_GetItemStatus", {one, one}), "0");
-  EXPECT_EQ(call(stage, "VN_GetUpdateStatus", {null, null}), "-1");
-  EXPECT_EQ(call(stage, "VN_GetColumnName"), "name");
-  EXPECT_EQ(call(stage, "VN_Fly"), "unknown");
-  EXPECT_EQ(call(stage, "VN_RowCount", {}, true), "2");
-  EXPECT_EQ(call(stage, "VN_Update", {}, true), "error 20569 Update");
+TEST(HostItems, AreReadAsTextsAndNumbers) {
+  const WindowFixture fixture(twoPeople);
+  const VnWindow window = fixture.window.id();
+  const int computedField = vnGetColumnNumber(window, "twice");
+  EXPECT_GE(computedField, VN_FIRST_COMPUTED_FIELD);
+
+  EXPECT_EQ(resultAndText(window, 1, nameColumn), outcome(VN_OK, "Smith"));
+  EXPECT_EQ(resultAndText(window, 1, nameColumn, /*bufferSize=*/5), outcome(VN_OK, "Smit"));
+  EXPECT_EQ(resultAndText(window, 1, salaryColumn), outcome(VN_OK, "1234.5"));
+  EXPECT_EQ(resultAndText(window, 1, sinceColumn), outcome(VN_OK, "1998-03-01"));
+  EXPECT_EQ(resultAndText(window, 1, computedField), outcome(VN_OK, "2469"));
+  EXPECT_EQ(resultAndText(window, 2, salaryColumn), outcome(VNE_NULLITEM));
+  EXPECT_EQ(resultAndText(window, 2, computedField), outcome(VNE_NULLITEM));
+  EXPECT_EQ(resultAndText(window, 3, nameColumn), outcome(VNE_BADROW));
+  EXPECT_EQ(resultAndText(window, 1, missingColumn), outcome(VNE_BADCOLUMN));
+  EXPECT_EQ(resultAndText(0, 1, nameColumn), outcome(VNE_BADWINDOW));
+
+  double number = 0;
+  EXPECT_EQ(vnGetItemDouble(window, 1, taxColumn, &number, VNB_PRIMARY, 0), VN_OK);
+  EXPECT_EQ(number, 0.5);
+  EXPECT_EQ(vnGetItemDouble(window, 1, nameColumn, &number, VNB_PRIMARY, 0), VNE_BADTYPE);
 }
 
-TEST(Host, AColumnFitsItsHeadingAndItsLongestValue) {
-  const WindowFixture stage(people);
-  const VnWindow window = stage.window.id();
-  const int names = vnFitColumn(window, 1);
-  EXPECT_EQ(vnSetItemString(window, 1, 1, "Montgomery"), 1);
-  const int longer = vnFitColumn(window, 1);
-  EXPECT_GT(longer, names);
-  EXPECT_EQ(call(stage, "VN_Describe", {{HostType::text, std::string("name.width")}}), std::to_string(longer));
-  EXPECT_EQ(vnModify(window, "name_t.text='The name of the person, in full'"), 0);
-  EXPECT_GT(vnFitColumn(window, 1), longer);
-  EXPECT_EQ(vnFitColumn(window, 3), -2);  // nothing shows it
+TEST(HostItems, AcceptOnlyValuesOfTheirType) {
+  const WindowFixture fixture(twoPeople);
+  const VnWindow window = fixture.window.id();
+  const double number = 7;
+  EXPECT_EQ(vnSetItemDouble(window, 1, nameColumn, &number), VNE_BADTYPE);
+  EXPECT_EQ(fixture.item(1, nameColumn), "Smith");
+  EXPECT_EQ(vnSetItemDouble(window, 2, salaryColumn, &number), VN_DONE);
+
+  EXPECT_EQ(vnSetItemString(window, 2, nameColumn, "Montgomery-Smythe"), VN_DONE);
+  EXPECT_EQ(fixture.item(2, nameColumn), "Montgomery");
+  EXPECT_EQ(vnSetItemString(window, 1, nameColumn, nullptr), VN_DONE);
+  EXPECT_EQ(fixture.item(1, nameColumn), "null");
+
+  EXPECT_EQ(vnSetItemText(window, 1, salaryColumn, "12.50"), VN_DONE);
+  EXPECT_EQ(fixture.item(1, salaryColumn), "12.5");
+  EXPECT_EQ(vnSetItemText(window, 1, sinceColumn, "no day"), VNE_BADTYPE);
+  EXPECT_EQ(fixture.item(1, sinceColumn), "1998-03-01");
+
+  EXPECT_EQ(vnGetItemStatus(window, 1, wholeRow, VNB_PRIMARY), VNST_MODIFIED);
+  EXPECT_EQ(vnGetItemStatus(window, 1, taxColumn, VNB_PRIMARY), VNST_NOTMODIFIED);
+  EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), 2);
 }
 
-TEST(Host, WhatLiesAtAPointIsNamed) {
-  const WindowFixture stage(people);
-  const VnWindow window = stage.window.id();
+TEST(HostItems, CharColumnOfLengthZeroHasNoLimit) {
+  const WindowFixture fixture(TestTable{.columns = {{.name = "note", .type = "char(0)"}}, .data = "null"}.definition());
+  EXPECT_EQ(vnSetItemString(fixture.window.id(), 1, 1, "any length"), VN_DONE);
+  EXPECT_EQ(fixture.item(1, 1), "any length");
+}
+
+TEST(HostRowFunctions, FindRowsAndCells) {
+  const WindowFixture fixture(fourPeople);
+  const VnWindow window = fixture.window.id();
+  EXPECT_EQ(vnFind(window, "sal = 2", 0, INT_MAX), 2);
+  EXPECT_EQ(vnFind(window, "sal = 2", 9, 1), 4);
+  EXPECT_EQ(vnFind(window, "sal = 2", 3, 3), 0);
+  EXPECT_EQ(vnFind(window, "sal +", 1, 4), VNE_BADARGUMENT);
+
+  int row = 0;
+  int column = 0;
+  EXPECT_EQ(vnSetCurrentRowCol(window, 3, salaryColumn), VN_OK);
+  EXPECT_EQ(vnSetCurrentRowCol(window, 3, taxColumn), VNE_FAILED);
+  EXPECT_EQ(vnGetCurrentRowCol(window, &row, &column), VN_OK);
+  EXPECT_EQ(row, 3);
+  EXPECT_EQ(column, salaryColumn);
+
+  EXPECT_EQ(vnGetRowColUnderPoint(window, 60, 50, &row, &column), VN_OK);
+  EXPECT_EQ(row, 2);
+  EXPECT_EQ(column, salaryColumn);
+  EXPECT_EQ(vnClientToObject(window, "name_t", 10, 5), VN_OK);
+  EXPECT_EQ(vnClientToObject(window, "name_t", 60, 50), VNE_FAILED);
+}
+
+TEST(HostRowFunctions, MoveRowsWithinAndBetweenVantiles) {
+  const WindowFixture source(fourPeople);
+  const WindowFixture target(twoPeople);
+  const auto moveRows = [&](int first, int last, const WindowFixture& to, int before, VnRowsMoveMode mode) {
+    return vnRowsMove(source.window.id(), first, last, VNB_PRIMARY, to.window.id(), before, VNB_PRIMARY, mode);
+  };
+
+  EXPECT_EQ(moveRows(1, 1, source, 4, VN_ROWS_MOVE), VN_DONE);
+  EXPECT_EQ(joinFirstColumn(source.vantile()), "bcad");
+  EXPECT_EQ(source.send(VNM_GETROW), 3);
+
+  EXPECT_EQ(moveRows(2, 3, target, 1, VN_ROWS_COPY), VN_DONE);
+  EXPECT_EQ(joinFirstColumn(target.vantile()), "caSmithJones");
+  EXPECT_EQ(vnGetItemStatus(target.window.id(), 1, wholeRow, VNB_PRIMARY), VNST_NEWMODIFIED);
+
+  EXPECT_EQ(moveRows(1, 99, target, 0, VN_ROWS_MOVE), VN_DONE);
+  EXPECT_EQ(joinFirstColumn(target.vantile()), "caSmithJonesbcad");
+  EXPECT_EQ(source.send(VNM_ROWCOUNT), 0);
+  EXPECT_EQ(source.send(VNM_DELETEDCOUNT), 0);
+  EXPECT_EQ(moveRows(1, 1, target, 0, VN_ROWS_MOVE), VNE_BADROW);
+}
+
+TEST(HostRowFunctions, GroupCalcSortsGroupsAndKeepsCurrentRow) {
+  const TestTable table{.columns = {{.name = "team", .type = "char(1)"}, {"x"}},
+                        .data = "'a', 5, 'a', 5, 'b', 1",
+                        .statements = "group(level=1 by=('team') sort='sum(x for group 1) D')"};
+  WindowFixture fixture(table.definition());
+  const std::int32_t largest = 99;
+  vnSetItemLong(fixture.window.id(), 3, 2, &largest);
+  EXPECT_EQ(joinFirstColumn(fixture.vantile()), "aab");
+
+  EXPECT_EQ(vnGroupCalc(fixture.window.id()), VN_OK);
+  EXPECT_EQ(joinFirstColumn(fixture.vantile()), "baa");
+  EXPECT_EQ(fixture.currentCellName(), "2 team");
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
+TEST(HostRowFunctions, FilterSortsOnlyWhenRowsComeBack) {
+  const WindowFixture fixture(fourPeople);
+  const auto applyFilter = [&](const char* condition) {
+    fixture.send(VNM_SETFILTER, 0, platform::param(condition));
+    fixture.send(VNM_FILTER);
+    return joinFirstColumn(fixture.vantile());
+  };
+  fixture.send(VNM_SETSORT, 0, platform::param("name A"));
+  vnSetItemString(fixture.window.id(), 1, nameColumn, "z");
+
+  EXPECT_EQ(applyFilter("sal < 3"), "zbd");
+  EXPECT_EQ(applyFilter(""), "bcdz");
+}
+
+TEST(HostMethods, ConvertTheirArguments) {
+  const WindowFixture fixture(twoPeople);
+  const HostValue null;
+  const HostValue one = longValue(1);
+  const HostValue twoAsDouble{HostType::number, 2.0};
+  const HostValue yes{HostType::boolean, std::int64_t(1)};
+  const struct {
+    const char* method;
+    std::vector<HostValue> arguments;
+    const char* result;
+  } cases[] = {
+      {"VN_RowCount", {}, "2"},
+      {"VN_SelectRow", {twoAsDouble, yes}, "1"},
+      {"VN_GetSelectedRow", {one}, "2"},
+      {"VN_SelectRow", {null, yes}, "null"},
+      {"VN_SelectRow", {one}, "null"},
+      {"VN_Modify", {textValue("sal.x=")}, "Line 1  Column 7: incorrect syntax."},
+      {"VN_Modify", {textValue("sal.x=5")}, ""},
+      {"VN_Describe", {textValue("sal.x")}, "5"},
+      {"VN_GetItemStatus", {one, one}, "0"},
+      {"VN_GetUpdateStatus", {null, null}, "-1"},
+      {"VN_GetColumnName", {}, "name"},
+      {"VN_SetSort", {null}, "-1"},
+      {"VN_SetFilter", {null}, "-1"},
+      // The second row is deleted. Its id stays valid, whereas the next one has never been given out.
+      {"VN_DeleteRow", {longValue(2)}, "1"},
+      {"VN_GetRowFromId", {one}, "1"},
+      {"VN_GetRowFromId", {longValue(2)}, "0"},
+      {"VN_GetRowFromId", {longValue(3)}, "-1"},
+      {"VN_Fly", {}, "unknown"},
+  };
+  for (const auto& [method, arguments, result] : cases) EXPECT_EQ(callScript(fixture, method, arguments), result) << method;
+}
+
+TEST(HostMethods, RestrictedScriptCannotReachDatabase) {
+  const WindowFixture fixture(twoPeople);
+  vm::HostContext host;
+  host.restricted = true;
+  EXPECT_EQ(callScript(fixture, "VN_RowCount", {}, host), "2");
+  EXPECT_EQ(callScript(fixture, "VN_Update", {}, host), "error 20569 Update");
+}
+
+TEST(Host, FitColumnMeasuresHeadingAndLongestValue) {
+  const WindowFixture fixture(twoPeople);
+  const VnWindow window = fixture.window.id();
+  const int shortWidth = vnFitColumn(window, nameColumn);
+
+  EXPECT_EQ(vnSetItemString(window, 1, nameColumn, "Montgomery"), VN_DONE);
+  const int longWidth = vnFitColumn(window, nameColumn);
+  EXPECT_GT(longWidth, shortWidth);
+  EXPECT_EQ(fixture.describe("name.width"), std::to_string(longWidth));
+
+  EXPECT_TRUE(fixture.modify("name_t.text='The name of the person, in full'"));
+  EXPECT_GT(vnFitColumn(window, nameColumn), longWidth);
+  EXPECT_EQ(vnFitColumn(window, sinceColumn), VNE_BADCOLUMN);
+}
+
+TEST(Host, DragObjectNamesWhatLiesAtPoint) {
+  const WindowFixture fixture(twoPeople);
+  const VnWindow window = fixture.window.id();
   VnObjectRef* const found = vnDragObjectCreate(window, 60, 50);
   ASSERT_TRUE(found);
   EXPECT_STREQ(found->name, "sal");
-  EXPECT_EQ(found->column, 2);
+  EXPECT_EQ(found->column, salaryColumn);
   vnStgFree(window, found);
+
   EXPECT_FALSE(vnDragObjectCreate(window, 390, 190));
 }
 
-TEST(Host, ScrollBarsFollowTheStyle) {
-  std::string definition = people;
-  definition += " data(";
-  for (int i = 0; i < 20; i++) definition += "\"a\",1,null,null ";
-  const WindowFixture stage(definition + ")");
-  const int width = stage.window.getClientRect().width();
-  EXPECT_EQ(vnStyleChange(stage.window.id(), VNS_VSCROLL), 0);
-  EXPECT_LT(stage.window.getClientRect().width(), width);
-  EXPECT_EQ(vnStyleChange(stage.window.id(), 0), 0);
-  EXPECT_EQ(stage.window.getClientRect().width(), width);
+TEST(Host, StyleChangeShowsAndHidesScrollBar) {
+  const WindowFixture fixture(TestTable{.columns = {{"id"}}, .data = numbersUpTo(20)}.definition());
+  const int fullWidth = fixture.window.getClientRect().width();
+  EXPECT_EQ(vnStyleChange(fixture.window.id(), VNS_VSCROLL), VN_OK);
+  EXPECT_LT(fixture.window.getClientRect().width(), fullWidth);
+  EXPECT_EQ(vnStyleChange(fixture.window.id(), 0), VN_OK);
+  EXPECT_EQ(fixture.window.getClientRect().width(), fullWidth);
 }
 
-TEST(Host, PicturesComeFromWhereTheApplicationSays) {
-  static std::string asked;
-  std::string definition = people;
-  definition += " bitmap(band=header filename=\"http://example.org/a.png\" x=\"60\" y=\"0\" height=\"18\" width=\"18\")";
-  const WindowFixture stage(definition);
+TEST(Host, WebPictureIsRequestedFromCallback) {
+  static std::string requestedAddress;
+  const WindowFixture fixture(twoPeople + "bitmap(band=header filename='http://example.org/a.png' x='60' y='0' height='18' width='18')");
   const VnWebLoad load = [](const char* address, const void**) {
-    asked = address;
+    requestedAddress = address;
     return -1;
   };
-  EXPECT_EQ(vnSetWebLoadCallback(stage.window.id(), load), 0);
-  stage.window.updateWindow();
-  EXPECT_EQ(asked, "http://example.org/a.png");
+  EXPECT_EQ(vnSetWebLoadCallback(fixture.window.id(), load), VN_OK);
+  fixture.window.updateWindow();
+  EXPECT_EQ(requestedAddress, "http://example.org/a.png");
 }
 
-TEST(Host, BandsHigherThanThePaperAreTold) {
-  const WindowFixture stage(people);
-  EXPECT_EQ(vnGetExceedPageMessage(stage.window.id()), nullptr);
-  EXPECT_EQ(vnModify(stage.window.id(), "vantile.header.height=9000"), 0);
-  char* const text = vnGetExceedPageMessage(stage.window.id());
+TEST(Host, ReportsBandsTallerThanPage) {
+  const WindowFixture fixture(twoPeople);
+  EXPECT_EQ(vnGetExceedPageMessage(fixture.window.id()), nullptr);
+
+  EXPECT_TRUE(fixture.modify("vantile.header.height=9000"));
+  char* const text = vnGetExceedPageMessage(fixture.window.id());
   EXPECT_STREQ(text, "Height of bands exceeds page, increase paper size");
-  vnStgFree(stage.window.id(), text);
+  vnStgFree(fixture.window.id(), text);
 }
 
-TEST(Host, WrongDefinitionsAreToldInTheBuffer) {
-  char error[256];
+TEST(Host, CompileWritesErrorToBuffer) {
+  char error[VN_ERROR_SIZE];
   EXPECT_EQ(vnCompile("release 8; vantile(units=9)", error, nullptr, 0), nullptr);
   EXPECT_STREQ(error, "Line 1  Column 27: incorrect syntax.");
-  VnVantile* const vantile = vnCompile(people, error, nullptr, 0);
+
+  VnVantile* const vantile = vnCompile(twoPeople.c_str(), error, nullptr, 0);
   EXPECT_EQ(vnFree(vantile), 1);
   EXPECT_EQ(vnFree(nullptr), 0);
 }

@@ -1,11 +1,19 @@
 #pragma once
-// A method is a lambda: its parameters are the arguments of the script, those that may be left out are optional.
+// Turns C++ functions into script methods. The function's signature says which arguments the script must pass:
+//
+//   {"VN_GetRowId", [](const ScriptCall& call, long row, std::optional<long> buffer) { return ...; }}
+//
+// A parameter can be a long, a bool, a std::string, an optional of one of these for an argument that may be omitted or null, or a
+// HostValue* for an argument passed by reference. If a required argument is unusable, the function is not called and the result is null.
 
+#include <cstddef>
+#include <cstdint>
 #include <optional>
 #include <span>
 #include <string>
 #include <string_view>
 #include <tuple>
+#include <utility>
 
 #include "hostapi/hostcontext.h"
 #include "include/kqvne80.h"
@@ -17,71 +25,75 @@ using vm::HostValue;
 
 struct ScriptCall {
   VnWindow window;
-  std::span<vm::HostValue> arguments;
+  std::span<HostValue> arguments;
 };
 
+// Converts an argument to a parameter's type. Returns nullopt for a null and for a value of another kind.
 template <class T>
-struct ScriptValue;  // read(value): nothing for a null, and for a value of another kind
+std::optional<T> fromHostValue(HostValue& value);
 template <>
-struct ScriptValue<long> {
-  static std::optional<long> read(vm::HostValue& value);
-};
+std::optional<long> fromHostValue(HostValue& value);
 template <>
-struct ScriptValue<std::string> {
-  static std::optional<std::string> read(vm::HostValue& value);
-};
+std::optional<bool> fromHostValue(HostValue& value);
 template <>
-struct ScriptValue<bool> {
-  static std::optional<bool> read(vm::HostValue& value);
-};
+std::optional<std::string> fromHostValue(HostValue& value);
 template <>
-struct ScriptValue<vm::HostValue*> {  // is written to
-  static std::optional<vm::HostValue*> read(HostValue& value) { return &value; }
-};
+std::optional<HostValue*> fromHostValue(HostValue& value);
 
-inline vm::HostValue toHostValue(long answer) { return {vm::HostType::int32, std::int64_t(answer)}; }
-inline vm::HostValue toHostValue(int answer) { return toHostValue(long(answer)); }
-inline vm::HostValue toHostValue(bool answer) { return {vm::HostType::boolean, std::int64_t(answer)}; }
-inline vm::HostValue toHostValue(std::string answer) { return {vm::HostType::text, std::move(answer)}; }
+inline HostValue toHostValue(long result) { return {HostType::int32, std::int64_t(result)}; }
+inline HostValue toHostValue(int result) { return toHostValue(long(result)); }
+inline HostValue toHostValue(bool result) { return {HostType::boolean, std::int64_t(result)}; }
+inline HostValue toHostValue(std::string result) { return {HostType::text, std::move(result)}; }
 
+// Holds the converted argument for a required parameter.
 template <class T>
-struct ScriptParameter {  // one parameter
+struct ScriptParameter {
   std::optional<T> value;
-  ScriptParameter(std::span<vm::HostValue> arguments, std::size_t place) {
-    if (place < arguments.size()) value = ScriptValue<T>::read(arguments[place]);
+
+  ScriptParameter(std::span<HostValue> arguments, std::size_t index) {
+    if (index < arguments.size()) value = fromHostValue<T>(arguments[index]);
   }
   bool isUsable() const { return value.has_value(); }
-  T get() { return std::move(*value); }
+  T take() { return std::move(*value); }
 };
+
+// An optional parameter is usable even without an argument.
 template <class T>
 struct ScriptParameter<std::optional<T>> : ScriptParameter<T> {
   using ScriptParameter<T>::ScriptParameter;
   bool isUsable() const { return true; }
-  std::optional<T> get() { return std::move(this->value); }
+  std::optional<T> take() { return std::move(this->value); }
 };
 
-template <class F>
+// Deduces the parameters from the call operator of a stateless function object, converts the arguments and makes the call.
+template <class CallOperator>
 struct MethodInvoker;
-template <class F, class Result, class... T>
-struct MethodInvoker<Result (F::*)(const ScriptCall&, T...) const> {
-  static vm::HostValue call(const ScriptCall& script) { return call(script, std::index_sequence_for<T...>()); }
+
+template <class Function, class Result, class... Parameters>
+struct MethodInvoker<Result (Function::*)(const ScriptCall&, Parameters...) const> {
+  static HostValue invoke(const ScriptCall& call) { return invokeWith(call, std::index_sequence_for<Parameters...>()); }
 
  private:
-  template <std::size_t... Place>
-  static vm::HostValue call(const ScriptCall& script, std::index_sequence<Place...>) {
-    std::tuple<ScriptParameter<T>...> taken{ScriptParameter<T>(script.arguments, Place)...};
-    if (!(std::get<Place>(taken).isUsable() && ...)) return {};
-    return toHostValue(F{}(script, std::get<Place>(taken).get()...));
+  template <std::size_t... indexes>
+  static HostValue invokeWith(const ScriptCall& call, std::index_sequence<indexes...>) {
+    std::tuple<ScriptParameter<Parameters>...> parameters{ScriptParameter<Parameters>(call.arguments, indexes)...};
+    if (!(std::get<indexes>(parameters).isUsable() && ...)) return {};
+    return toHostValue(Function{}(call, std::get<indexes>(parameters).take()...));
   }
 };
 
+// An entry of the table of methods.
 struct HostMethod {
+  enum Access { anyScript, unrestrictedOnly };
+
   std::string_view name;
-  bool isRestricted;
-  vm::HostValue (*call)(const ScriptCall& script);
-  template <class F>
-  constexpr HostMethod(std::string_view called, F, bool restricted = false)
-      : name(called), isRestricted(restricted), call(&MethodInvoker<decltype(&F::operator())>::call) {}
+  Access access;
+  HostValue (*invoke)(const ScriptCall& call);
+
+  // `Lambda` must have no captures, because only its type is used.
+  template <class Lambda>
+  constexpr HostMethod(std::string_view methodName, Lambda, Access allowedScripts = anyScript)
+      : name(methodName), access(allowedScripts), invoke(&MethodInvoker<decltype(&Lambda::operator())>::invoke) {}
 };
 
 }  // namespace vn

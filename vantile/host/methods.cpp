@@ -1,250 +1,266 @@
 #include "vantile/host/methods.h"
 
+#include <algorithm>
+#include <cstddef>
+#include <iterator>
+#include <optional>
+#include <variant>
+#include <vector>
+
 #include "hostapi/text.h"
 #include "platform/window/messages.h"
 #include "vantile/host/methodbinding.h"
+#include "vantile/host/withvantile.h"
 #include "vantile/props/props.h"
-#include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/entervantile.h"
 
 namespace vn {
 
-using namespace platform;
-using namespace vm;
-
 namespace {
 
-constexpr bool restricted = true;
+using platform::param;
 
-int signOf(VnParam answer) { return answer < 0 ? -1 : 1; }
-Param textParam(const std::string& text) { return param(text.c_str()); }
-std::string copyOf(const char* text) { return text ? text : ""; }
+// Many methods reduce the result of a function or message to success or failure.
+int successOrFailure(VnParam result) { return result < 0 ? VNE_FAILED : VN_DONE; }
 
-template <unsigned message>
-constexpr auto answerOf = [](const ScriptCall& script) -> long { return vnSendMessage(script.window, message, 0, 0); };
-template <unsigned message>
-constexpr auto answerForRow = [](const ScriptCall& script, long row) -> long { return vnSendMessage(script.window, message, 0, row); };
-template <unsigned message>
-constexpr auto answerForText =
-    [](const ScriptCall& script, std::string text) -> long { return vnSendMessage(script.window, message, 0, textParam(text)); };
+std::string stringOrEmpty(const char* text) { return text ? text : ""; }
 
-// One argument of VN_Retrieve. `address` points to the member or the script's value that `type` calls for, and is null for a null value.
+// Copies a string that the library has allocated, and frees it.
+std::string takeString(const ScriptCall& call, char* text) {
+  std::string copy = stringOrEmpty(text);
+  vnStgFree(call.window, text);
+  return copy;
+}
+
+long send(const ScriptCall& call, VnMessage message, VnParam wParam = 0, VnParam lParam = 0) {
+  return vnSendMessage(call.window, message, wParam, lParam);
+}
+
+// ---- Methods that just send a message and return its result ----
+
+template <VnMessage message>
+constexpr auto plainMessage = [](const ScriptCall& call) { return send(call, message); };
+
+template <VnMessage message>
+constexpr auto messageWithRow = [](const ScriptCall& call, long row) { return send(call, message, 0, row); };
+
+template <VnMessage message>
+constexpr auto messageWithOptionalText =
+    [](const ScriptCall& call, std::optional<std::string> text) { return send(call, message, 0, text ? param(text->c_str()) : 0); };
+
+// ---- VN_Retrieve ----
+
+// One argument of the script in the form that a VnArgument points to. It must not be moved after `assign`, because it may point to itself.
 struct ScriptArgument {
   int type = VNT_NUMBER;
   double number = 0;
   const void* address = nullptr;
 
-  void assign(const HostValue& given) {
-    if (const auto* text = std::get_if<std::string>(&given.value)) {
+  // A null leaves the type and the address as they are.
+  void assign(const HostValue& argument) {
+    if (const auto* text = std::get_if<std::string>(&argument.value)) {
       type = VNT_CHAR;
       address = text->c_str();
-    } else if (const auto* dateTime = std::get_if<VnDateTime>(&given.value)) {
-      type = given.type == HostType::date ? VNT_DATE : given.type == HostType::time ? VNT_TIME : VNT_DATETIME;
+    } else if (const auto* dateTime = std::get_if<VnDateTime>(&argument.value)) {
+      type = argument.type == HostType::date ? VNT_DATE : argument.type == HostType::time ? VNT_TIME : VNT_DATETIME;
       address = dateTime;
-    } else if (const Cell cell = cellOf(given.value); !cell.isNull()) {
+    } else if (const Cell cell = cellOf(argument.value); !cell.isNull()) {
+      type = VNT_NUMBER;
       number = cell.number();
       address = &number;
     }
   }
 };
 
-long retrieve(const ScriptCall& script) {
-  VnInstance* const vantile = instanceOf(Window(script.window));
+constexpr auto retrieveMethod = [](const ScriptCall& call) -> long {
+  VnInstance* const vantile = instanceOf(Window(call.window));
   if (!vantile) return VNE_BADWINDOW;
-  const auto& table = primaryVantile(*vantile).table;
+  const VnInstance& primary = primaryVantile(*vantile);
 
-  std::vector<ScriptArgument> values(script.arguments.size());
+  std::vector<ScriptArgument> values(call.arguments.size());
   std::vector<VnArgument> arguments;
   for (std::size_t i = 0; i < values.size(); i++) {
     // A script's null has no type of its own, so it takes the declared one.
-    if (table && i < table->arguments.size() && std::holds_alternative<std::monostate>(script.arguments[i].value))
-      values[i].type = int(table->arguments[i].type);
-    values[i].assign(script.arguments[i]);
+    if (primary.table && i < primary.table->arguments.size()) values[i].type = int(primary.table->arguments[i].type);
+    values[i].assign(call.arguments[i]);
     arguments.push_back({values[i].type, VN_SINGLE_VALUE, &values[i].address});
   }
 
-  const VnRetrieveArgs all{int(arguments.size()), arguments.data()};
-  constexpr bool yields = true;
-  return vnSendMessage(script.window, VNM_RETRIEVE, yields, param(&all));
-}
+  // Yielding is slow, so it happens only for an owner that wants to hear of each row.
+  const bool yields = isNotificationEnabled(primary, retrieveRow.mask);
+  const VnRetrieveArgs list{int(arguments.size()), arguments.data()};
+  return vnRetrieve(call.window, yields, &list);
+};
 
-std::string answerOfModify(const ScriptCall& script, const std::string& statements) {
-  std::string complaint;
-  enterVantile(Window(script.window), [&](VnInstance& vantile) { complaint = modify(vantile, statements).message; });
-  return complaint;
-}
+// ---- Other methods that take more than one step ----
 
-std::string described(const ScriptCall& script, const std::string& requests) {
-  char* const answer = vnDescribe(script.window, requests.c_str());
-  const std::string text = copyOf(answer);
-  vnStgFree(script.window, answer);
-  return text;
-}
+// Returns the error message, which is empty on success.
+constexpr auto modifyMethod = [](const ScriptCall& call, std::string statements) {
+  std::string error;
+  withVantile(call.window, [&](VnInstance& vantile) { error = modify(vantile, statements).message; });
+  return error;
+};
 
-std::string sqlSelect(const ScriptCall& script) {
+constexpr auto getSqlSelectMethod = [](const ScriptCall& call) {
   char* sql = nullptr;
-  vnSendMessage(script.window, 1339, 0, param(&sql));
-  const std::string text = copyOf(sql);
-  vnStgFree(script.window, sql);
-  return text;
-}
+  send(call, VNM_GETSQLSELECT, 0, param(&sql));
+  return takeString(call, sql);
+};
 
-int updateStatus(const ScriptCall& script, HostValue* row, HostValue* buffer) {
-  const int number = vnUpdateSQLGetRow(script.window);
-  if (number < 0) return -1;
-  *row = toHostValue(number);
-  *buffer = toHostValue(vnUpdateSQLGetQ(script.window));
-  return 1;
-}
+constexpr auto getColumnNameMethod = [](const ScriptCall& call) {
+  constexpr bool wantsName = true;
+  const long address = send(call, VNM_GETCOLUMN, wantsName);
+  return takeString(call, address > 0 ? reinterpret_cast<char*>(address) : nullptr);
+};
 
-long rowId(const ScriptCall& script, long row, std::optional<long> buffer) {
-  return enterVantile(Window(script.window), [&](VnInstance& vantile) -> Param {
+constexpr auto getUpdateStatusMethod = [](const ScriptCall& call, HostValue* row, HostValue* buffer) -> int {
+  const int rowNumber = vnUpdateSQLGetRow(call.window);
+  if (rowNumber < 0) return VNE_FAILED;
+  *row = toHostValue(rowNumber);
+  *buffer = toHostValue(vnUpdateSQLGetQ(call.window));
+  return VN_DONE;
+};
+
+constexpr auto getRowIdMethod = [](const ScriptCall& call, long row, std::optional<long> bufferCode) -> long {
+  return enterVantile(Window(call.window), [&](VnInstance& vantile) -> long {
+    const auto buffer = toRowBuffer(bufferCode.value_or(VNB_PRIMARY));
+    if (!buffer || !vantile.table) return VNE_BADARGUMENT;
     const Rows& rows = *viewOf(vantile).rows;
-    if (buffer.value_or(0) < 0 || buffer.value_or(0) > Rows::filtered) return -5;
-    const auto from = Rows::Buffer(buffer.value_or(0));
-    return row >= 1 && row <= rows.count(from) ? Param(rows.row(row - 1, from).id()) : -1;
+    if (row < 1 || row > rows.count(*buffer)) return VNE_BADROW;
+    return rows.row(row - 1, *buffer).id();
   });
-}
+};
 
-long rowOfId(const ScriptCall& script, long id, std::optional<long> buffer) {
-  return enterVantile(Window(script.window), [&](VnInstance& vantile) -> Param {
-    if (buffer.value_or(0) < 0 || buffer.value_or(0) > Rows::filtered) return -5;
-    if (id < 1) return -1;
-    return viewOf(vantile).rows->find(RowId(id), Rows::Buffer(buffer.value_or(0))).value_or(-1) + 1;
+// Returns 0 if the id is valid but its row is not in the buffer.
+constexpr auto getRowFromIdMethod = [](const ScriptCall& call, long id, std::optional<long> bufferCode) -> long {
+  return enterVantile(Window(call.window), [&](VnInstance& vantile) -> long {
+    const auto buffer = toRowBuffer(bufferCode.value_or(VNB_PRIMARY));
+    if (!buffer || !vantile.table) return VNE_BADARGUMENT;
+    const Rows& rows = *viewOf(vantile).rows;
+    if (id < 1 || id > long(rows.lastId())) return VNE_BADROW;
+    const auto index = rows.find(RowId(id), *buffer);
+    return index ? *index + 1 : 0;
   });
-}
+};
 
-int errorCode(const ScriptCall& script) {
+constexpr auto dbErrorCodeMethod = [](const ScriptCall& call) {
   int code = 0;
-  vnGetDBError(script.window, &code, nullptr);
+  vnGetDBError(call.window, &code, nullptr);
   return code;
-}
-std::string errorMessage(const ScriptCall& script) {
+};
+
+constexpr auto dbErrorMessageMethod = [](const ScriptCall& call) {
   const char* text = nullptr;
-  vnGetDBError(script.window, nullptr, &text);
-  return copyOf(text);
-}
+  vnGetDBError(call.window, nullptr, &text);
+  return stringOrEmpty(text);
+};
 
-constexpr HostMethod methods[] = {
-    // rows and the database
-    {"VN_Retrieve", [](const ScriptCall& script) { return retrieve(script); }, restricted},
+// Scripts count the entries of a code table from 1.
+constexpr auto setValueMethod = [](const ScriptCall& call, long column, long entry, std::string display, std::optional<std::string> value) {
+  const int index = int(entry) - 1;
+  const int result = vnSetColumnValue(call.window, int(column), index, display.c_str(), /*isValue=*/false);
+  if (result < 0 || !value) return successOrFailure(result);
+  return successOrFailure(vnSetColumnValue(call.window, int(column), index, value->c_str(), /*isValue=*/true));
+};
+
+constexpr HostMethod hostMethods[] = {
+    // ---- The database ----
+    {"VN_Retrieve", retrieveMethod, HostMethod::unrestrictedOnly},
     {"VN_Update",
-     [](const ScriptCall& script, std::optional<bool> accept, std::optional<bool> reset) {
-       return signOf(vnSendMessage(script.window, 1304, !accept.value_or(true), !reset.value_or(true)));
+     [](const ScriptCall& call, std::optional<bool> acceptsText, std::optional<bool> resetsFlags) {
+       return successOrFailure(send(call, VNM_UPDATE, !acceptsText.value_or(true), !resetsFlags.value_or(true)));
      },
-     restricted},
-    {"VN_ResetUpdate", [](const ScriptCall& script) { return signOf(vnClearOriginalValues(script.window)); }},
-    {"VN_Reset", answerOf<1329>},
-    {"VN_InsertRow", answerForRow<1312>},
-    {"VN_DeleteRow", answerForRow<1307>},
-    {"VN_RowCount", answerOf<1320>},
-    {"VN_DeletedCount", answerOf<1321>},
-    {"VN_FilteredCount", answerOf<1322>},
-    {"VN_ModifiedCount", answerOf<1323>},
-    {"VN_Sort", answerOf<1308>},
-    {"VN_Filter", answerOf<1310>},
-    {"VN_SetSort", answerForText<1309>},
-    {"VN_SetFilter", answerForText<1311>},
-    {"VN_GroupCalc", [](const ScriptCall& script) { return signOf(vnGroupCalc(script.window)); }},
-    {"VN_Find", [](const ScriptCall& script, std::string condition, long from,
-                   long to) { return vnFind(script.window, condition.c_str(), int(from), int(to)); }},
+     HostMethod::unrestrictedOnly},
+    {"VN_ResetUpdate", [](const ScriptCall& call) { return successOrFailure(vnClearOriginalValues(call.window)); }},
+    {"VN_ReselectRow", messageWithRow<VNM_RESELECTROW>, HostMethod::unrestrictedOnly},
+    {"VN_SetTrans",
+     [](const ScriptCall& call, long transaction) {
+       return successOrFailure(vnSetTrans(call.window, reinterpret_cast<VmTransaction*>(transaction)));
+     }},
+    {"VN_ResetTrans", [](const ScriptCall& call) { return successOrFailure(vnResetTrans(call.window)); }},
+    {"VN_DBCancel", [](const ScriptCall& call) { return vnDBCancel(call.window); }},
+    {"VN_DBErrorCode", dbErrorCodeMethod},
+    {"VN_DBErrorMessage", dbErrorMessageMethod},
+    {"VN_GetSQLSelect", getSqlSelectMethod},
+    {"VN_SetSQLSelect", [](const ScriptCall& call, std::string sql) { return send(call, VNM_SETSQLSELECT, 0, param(sql.c_str())); },
+     HostMethod::unrestrictedOnly},
+    {"VN_GetSQLPreview", [](const ScriptCall& call) { return stringOrEmpty(vnSQLGetSyntax(call.window)); }},
+    {"VN_SetSQLPreview",
+     [](const ScriptCall& call, std::string sql) { return successOrFailure(vnSQLSetSyntax(call.window, sql.c_str())); }},
+    {"VN_GetUpdateStatus", getUpdateStatusMethod},
+
+    // ---- Rows ----
+    {"VN_Reset", plainMessage<VNM_RESET>},
+    {"VN_InsertRow", messageWithRow<VNM_INSERTROW>},
+    {"VN_DeleteRow", messageWithRow<VNM_DELETEROW>},
+    {"VN_RowCount", plainMessage<VNM_ROWCOUNT>},
+    {"VN_DeletedCount", plainMessage<VNM_DELETEDCOUNT>},
+    {"VN_FilteredCount", plainMessage<VNM_FILTEREDCOUNT>},
+    {"VN_ModifiedCount", plainMessage<VNM_MODIFIEDCOUNT>},
+    {"VN_Sort", plainMessage<VNM_SORT>},
+    {"VN_Filter", plainMessage<VNM_FILTER>},
+    {"VN_SetSort", messageWithOptionalText<VNM_SETSORT>},
+    {"VN_SetFilter", messageWithOptionalText<VNM_SETFILTER>},
+    {"VN_GroupCalc", [](const ScriptCall& call) { return successOrFailure(vnGroupCalc(call.window)); }},
+    {"VN_Find", [](const ScriptCall& call, std::string condition, long from,
+                   long to) { return vnFind(call.window, condition.c_str(), int(from), int(to)); }},
     {"VN_GetItemStatus",
-     [](const ScriptCall& script, long row, long column, std::optional<long> buffer) {
-       return vnGetItemStatus(script.window, int(row), int(column), int(buffer.value_or(0)));
+     [](const ScriptCall& call, long row, long column, std::optional<long> buffer) {
+       return vnGetItemStatus(call.window, int(row), int(column), int(buffer.value_or(VNB_PRIMARY)));
      }},
-    {"VN_GetRowId", [](const ScriptCall& script, long row, std::optional<long> buffer) { return rowId(script, row, buffer); }},
-    {"VN_GetRowFromId", [](const ScriptCall& script, long id, std::optional<long> buffer) { return rowOfId(script, id, buffer); }},
-    {"VN_ReselectRow", answerForRow<1342>, restricted},
-    {"VN_ShareData", [](const ScriptCall& script, long other) { return signOf(vnShareData(script.window, other)); }},
-    {"VN_ShareDataOff", [](const ScriptCall& script) { return signOf(vnShareDataOff(script.window)); }},
-    {"VN_SetTrans", [](const ScriptCall& script,
-                       long transaction) { return signOf(vnSetTrans(script.window, reinterpret_cast<VmTransaction*>(transaction))); }},
-    {"VN_ResetTrans", [](const ScriptCall& script) { return signOf(vnResetTrans(script.window)); }},
-    {"VN_DBCancel", [](const ScriptCall& script) { return vnDBCancel(script.window); }},
-    {"VN_DBErrorCode", [](const ScriptCall& script) { return errorCode(script); }},
-    {"VN_DBErrorMessage", [](const ScriptCall& script) { return errorMessage(script); }},
-    {"VN_GetSQLSelect", [](const ScriptCall& script) { return sqlSelect(script); }},
-    {"VN_SetSQLSelect", answerForText<1341>, restricted},
-    {"VN_GetSQLPreview", [](const ScriptCall& script) { return copyOf(vnSQLGetSyntax(script.window)); }},
-    {"VN_SetSQLPreview", [](const ScriptCall& script, std::string sql) { return signOf(vnSQLSetSyntax(script.window, sql.c_str())); }},
-    {"VN_GetUpdateStatus", [](const ScriptCall& script, HostValue* row, HostValue* buffer) { return updateStatus(script, row, buffer); }},
+    {"VN_GetRowId", getRowIdMethod},
+    {"VN_GetRowFromId", getRowFromIdMethod},
+    {"VN_ShareData", [](const ScriptCall& call, long secondary) { return successOrFailure(vnShareData(call.window, secondary)); }},
+    {"VN_ShareDataOff", [](const ScriptCall& call) { return successOrFailure(vnShareDataOff(call.window)); }},
 
-    // the window
-    {"VN_AcceptText", answerOf<1338>},
-    {"VN_GetRow", answerOf<1313>},
-    {"VN_GetColumn", answerOf<1314>},
-    {"VN_GetColumnName",
-     [](const ScriptCall& script) {
-       char* const name = reinterpret_cast<char*>(vnSendMessage(script.window, VNM_GETCOLUMN, 1, 0));
-       const std::string text = copyOf(name);
-       vnStgFree(script.window, name);
-       return text;
-     }},
-    {"VN_GetClickedRow", answerOf<1336>},
-    {"VN_GetClickedColumn", answerOf<1335>},
-    {"VN_ScrollToRow", answerForRow<1315>},
-    {"VN_ScrollNextRow", answerOf<1316>},
-    {"VN_ScrollPriorRow", answerOf<1317>},
-    {"VN_ScrollNextPage", answerOf<1318>},
-    {"VN_ScrollPriorPage", answerOf<1319>},
-    {"VN_SelectRow", [](const ScriptCall& script, long row, bool on) -> long { return vnSendMessage(script.window, 1333, on, row); }},
-    {"VN_GetSelectedRow", answerForRow<1334>},
-    {"VN_IsSelected", [](const ScriptCall& script, long row) { return vnSendMessage(script.window, 1337, 0, row) > 0; }},
-    {"VN_SetTabOrder",
-     [](const ScriptCall& script, long column, long sequence) -> long { return vnSendMessage(script.window, 1330, column, sequence); }},
-    {"VN_GetBorderStyle", [](const ScriptCall& script, long column) -> long { return vnSendMessage(script.window, 1343, column, 0); }},
-    {"VN_SetBorderStyle",
-     [](const ScriptCall& script, long column, long border) -> long { return vnSendMessage(script.window, 1344, border, column); }},
-    {"VN_SetRowFocusIndicator",
-     [](const ScriptCall& script, long kind, std::optional<long> picture) -> long {
-       return vnSendMessage(script.window, 1345, kind, picture.value_or(0));
-     }},
+    // ---- The window ----
+    {"VN_AcceptText", plainMessage<VNM_ACCEPTTEXT>},
+    {"VN_GetRow", plainMessage<VNM_GETROW>},
+    {"VN_GetColumn", plainMessage<VNM_GETCOLUMN>},
+    {"VN_GetColumnName", getColumnNameMethod},
+    {"VN_GetClickedRow", plainMessage<VNM_GETCLICKEDROW>},
+    {"VN_GetClickedColumn", plainMessage<VNM_GETCLICKEDCOLUMN>},
+    {"VN_ScrollToRow", messageWithRow<VNM_SCROLLTOROW>},
+    {"VN_ScrollNextRow", plainMessage<VNM_SCROLLNEXTROW>},
+    {"VN_ScrollPriorRow", plainMessage<VNM_SCROLLPRIORROW>},
+    {"VN_ScrollNextPage", plainMessage<VNM_SCROLLNEXTPAGE>},
+    {"VN_ScrollPriorPage", plainMessage<VNM_SCROLLPRIORPAGE>},
+    {"VN_SelectRow", [](const ScriptCall& call, long row, bool selects) { return send(call, VNM_SELECTROW, selects, row); }},
+    {"VN_GetSelectedRow", messageWithRow<VNM_GETSELECTEDROW>},
+    {"VN_IsSelected", [](const ScriptCall& call, long row) { return send(call, VNM_ISSELECTED, 0, row) > 0; }},
+    {"VN_SetTabOrder", [](const ScriptCall& call, long column, long sequence) { return send(call, VNM_SETTABORDER, column, sequence); }},
+    {"VN_GetBorderStyle", [](const ScriptCall& call, long column) { return send(call, VNM_GETBORDERSTYLE, column); }},
+    {"VN_SetBorderStyle", [](const ScriptCall& call, long column, long style) { return send(call, VNM_SETBORDERSTYLE, style, column); }},
+    {"VN_SetRowFocusIndicator", [](const ScriptCall& call, long kind,
+                                   std::optional<long> picture) { return send(call, VNM_SETROWINDICATOR, kind, picture.value_or(0)); }},
 
-    // the definition
-    {"VN_Describe", [](const ScriptCall& script, std::string requests) { return described(script, requests); }},
-    {"VN_Modify", [](const ScriptCall& script, std::string statements) { return answerOfModify(script, statements); }},
-    {"VN_SetValue",
-     [](const ScriptCall& script, long column, long index, std::string display, std::optional<std::string> value) {
-       const int answer = vnSetColumnValue(script.window, int(column), int(index) - 1, display.c_str(), 0);
-       return signOf(answer < 0 || !value ? answer : vnSetColumnValue(script.window, int(column), int(index) - 1, value->c_str(), 1));
-     }},
+    // ---- The definition ----
+    {"VN_Describe",
+     [](const ScriptCall& call, std::string requests) { return takeString(call, vnDescribe(call.window, requests.c_str())); }},
+    {"VN_Modify", modifyMethod},
+    {"VN_SetValue", setValueMethod},
 
-    // paper
+    // ---- Printing ----
     {"VN_Print",
-     [](const ScriptCall& script, std::optional<bool> quiet) {
-       return signOf(vnSendMessage(script.window, 1303, quiet.value_or(false), 0));
-     },
-     restricted},
-    {"VN_PrintCancel", [](const ScriptCall& script) { return signOf(vnSendMessage(script.window, 1351, 0, 0)); }},
+     [](const ScriptCall& call, std::optional<bool> isQuiet) { return successOrFailure(send(call, VNM_PRINT, isQuiet.value_or(false))); },
+     HostMethod::unrestrictedOnly},
+    {"VN_PrintCancel", [](const ScriptCall& call) { return successOrFailure(send(call, VNM_PRINTCANCEL)); }},
 };
 
 }  // namespace
 
-std::optional<long> ScriptValue<long>::read(HostValue& value) {
-  if (const auto* whole = std::get_if<std::int64_t>(&value.value)) return long(*whole);
-  if (const auto* real = std::get_if<double>(&value.value)) return std::abs(*real) < 9e18 ? std::optional(long(*real)) : std::nullopt;
-  if (const auto* exact = std::get_if<Decimal>(&value.value)) return long(exact->toDouble());
-  return {};
-}
-std::optional<std::string> ScriptValue<std::string>::read(HostValue& value) {
-  const auto* const text = std::get_if<std::string>(&value.value);
-  return text ? std::optional(*text) : std::nullopt;
-}
-std::optional<bool> ScriptValue<bool>::read(HostValue& value) {
-  const auto number = ScriptValue<long>::read(value);
-  return number ? std::optional(*number != 0) : std::nullopt;
-}
+MethodResult callMethod(const vm::HostContext& host, VnWindow window, std::string_view name, std::span<HostValue> arguments) {
+  const auto method =
+      std::ranges::find_if(hostMethods, [&](const HostMethod& entry) { return vm::equalsIgnoringAsciiCase(entry.name, name); });
+  if (method == std::end(hostMethods)) return {.status = MethodResult::failed};
 
-MethodResult callMethod(const HostContext& host, VnWindow window, std::string_view name, std::span<HostValue> arguments) {
-  const auto method = std::ranges::find_if(methods, [&](const HostMethod& each) { return equalsIgnoringAsciiCase(each.name, name); });
-  if (method == std::end(methods)) return {.status = MethodResult::failed};
-  if (host.restricted && method->isRestricted) {
-    constexpr int notAllowed = 0x5059;
-    return {.status = MethodResult::failed, .error = notAllowed, .errorDetail = std::string(method->name.substr(3))};
+  if (host.restricted && method->access == HostMethod::unrestrictedOnly) {
+    constexpr std::string_view prefix = "VN_";
+    return {.status = MethodResult::failed, .error = restrictedMethodError, .errorDetail = std::string(method->name.substr(prefix.size()))};
   }
   if (!window) return {};
-  return {.result = method->call({window, arguments})};
+  return {.result = method->invoke({window, arguments})};
 }
 
 }  // namespace vn

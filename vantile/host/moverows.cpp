@@ -1,75 +1,97 @@
-// Rows change places, or go to another Vantile.
+// vnRowsMove, which moves or copies rows between buffers and between Vantiles.
+#include <algorithm>
+#include <cstddef>
+#include <memory>
+#include <vector>
+
 #include "include/kqvne80.h"
-#include "vantile/rows/operations.h"
+#include "vantile/host/withvantile.h"
+#include "vantile/record/columns.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/entervantile.h"
 
 using namespace vn;
 
 namespace {
 
-enum Mode { moves = 1, copies = 2 };
-
-struct Part {
+// The rows [first, end) of a buffer.
+struct MoveSource {
+  VnInstance& vantile;
   Rows::Buffer buffer;
-  long first, end;
+  long first;
+  long end;
 };
 
-bool haveEqualTypes(const VnTable& a, const VnTable& b) {
+// The rows go in front of the row with the index `before`.
+struct MoveTarget {
+  VnInstance& vantile;
+  Rows::Buffer buffer;
+  long before;
+};
+
+// Columns that only one of the tables has do not matter.
+bool commonColumnsMatch(const VnTable& a, const VnTable& b) {
   for (std::size_t i = 0; i < std::min(a.columns.size(), b.columns.size()); i++)
     if (a.columns[i].type.type != b.columns[i].type.type) return false;
   return true;
 }
 
-void copyRows(const Rows& from, const Part& part, VnInstance& target, Rows::Buffer buffer, long before) {
-  Rows& to = *viewOf(target).rows;
-  const long end = to.count();
-  const int common = std::min(from.columnCount(), to.columnCount());
-  for (long row = part.first; row < part.end; row++) {
-    std::vector<Cell> values(std::size_t(to.columnCount()));
-    for (int column = 1; column <= common; column++)
-      if (target.table->columns[std::size_t(column) - 1].type.type != VnValueType::blob)
-        values[std::size_t(column) - 1] = from.row(row, part.buffer).cells()[column];
-    to.append(values, Row::isNew | Row::modified);
+// The copies are new rows. Their blob items stay null.
+void insertCopies(const MoveSource& source, const MoveTarget& target) {
+  const Rows& sourceRows = *viewOf(source.vantile).rows;
+  Rows& targetRows = *viewOf(target.vantile).rows;
+  const int commonColumns = std::min(sourceRows.columnCount(), targetRows.columnCount());
+  const long firstCopy = targetRows.count();
+
+  std::vector<Cell> values(std::size_t(targetRows.columnCount()));
+  for (long row = source.first; row < source.end; row++) {
+    const Cell* const cells = sourceRows.row(row, source.buffer).cells();
+    for (int column = 1; column <= commonColumns; column++)
+      if (columnAt(primaryVantile(target.vantile), column)->type.type != VnValueType::blob) values[std::size_t(column) - 1] = cells[column];
+    targetRows.append(values, Row::isNew | Row::modified);
   }
-  to.move(Rows::primary, end, to.count(), buffer, before);
+  targetRows.move(Rows::primary, firstCopy, targetRows.count(), target.buffer, target.before);
 }
 
-void takeAway(Rows& rows, const Part& part) {  // nothing is deleted in the database
-  const long count = part.end - part.first, first = part.buffer == Rows::deleted ? part.first : rows.count(Rows::deleted);
-  if (part.buffer != Rows::deleted) rows.move(part.buffer, part.first, part.end, Rows::deleted, first);
-  for (long row = first + count; row-- > first;) rows.acceptChanges(row, Rows::deleted);
-}
+void transferRows(const MoveSource& source, const MoveTarget& target, bool keepsOriginals) {
+  // The copies of the pointers keep the rows alive even if a listener destroys their Vantile.
+  const std::shared_ptr<Rows> sourceRows = viewOf(source.vantile).rows;
+  const std::shared_ptr<Rows> targetRows = viewOf(target.vantile).rows;
+  const RowMapping sourceMapping(*sourceRows);
+  const RowMapping targetMapping(*targetRows);
+  const bool leavesSource = !keepsOriginals && sourceRows != targetRows;
 
-bool isBuffer(int buffer) { return buffer >= Rows::primary && buffer <= Rows::filtered; }
+  if (keepsOriginals || leavesSource)
+    insertCopies(source, target);
+  else
+    sourceRows->move(source.buffer, source.first, source.end, target.buffer, target.before);
+  if (leavesSource) sourceRows->erase(source.buffer, source.first, source.end);
 
-int moveRows(VnInstance& source, const Part& part, VnInstance& target, Rows::Buffer buffer, int before, Mode mode) {
-  const std::shared_ptr<Rows> from = viewOf(source).rows, to = viewOf(target).rows;
-  if (!source.table || !target.table || !haveEqualTypes(*source.table, *target.table)) return -2;
-  const long place = before < 1 || before > to->count(buffer) ? to->count(buffer) : before - 1;
-  const RowMapping sourceMapping(*from);
-  const RowMapping targetMapping(*to);
-  if (from == to && mode == moves) {
-    from->move(part.buffer, part.first, part.end, buffer, place);
-  } else {
-    copyRows(*from, part, target, buffer, place);
-    if (mode == moves) takeAway(*from, part);
-  }
-  callForeign(source, [&] { to->notifyListeners([&](RowsListener& listener) { listener.rowsMoved(targetMapping); }); });
-  if (from != to && mode == moves) notifyRowsListeners(source, [&](RowsListener& listener) { listener.rowsMoved(sourceMapping); });
-  return 1;
+  callForeign(source.vantile, [&] {
+    targetRows->notifyListeners([&](RowsListener& listener) { listener.rowsMoved(targetMapping); });
+    if (leavesSource) sourceRows->notifyListeners([&](RowsListener& listener) { listener.rowsMoved(sourceMapping); });
+  });
 }
 
 }  // namespace
 
 int vnRowsMove(VnWindow from, int first, int last, int fromBuffer, VnWindow to, int before, int toBuffer, int mode) {
-  return int(enterVantile(Window(from), [&](VnInstance& source) -> Param {
+  return withVantile(from, [&](VnInstance& source) {
     VnInstance* const target = instanceOf(Window(to));
-    if (!target || !isBuffer(fromBuffer) || !isBuffer(toBuffer)) return -5;
-    const auto buffer = Rows::Buffer(fromBuffer);
-    const long count = viewOf(source).rows->count(buffer);
-    if (first < 1 || first > last || first > count) return -1;
-    return moveRows(source, {buffer, first - 1L, std::min(long(last), count)}, *target, Rows::Buffer(toBuffer), before, Mode(mode));
-  }));
+    if (!target) return VNE_BADWINDOW;
+    const auto sourceBuffer = toRowBuffer(fromBuffer);
+    const auto targetBuffer = toRowBuffer(toBuffer);
+    if (!sourceBuffer || !targetBuffer) return VNE_BADARGUMENT;
+
+    const long sourceCount = viewOf(source).rows->count(*sourceBuffer);
+    if (first < 1 || first > last || first > sourceCount) return VNE_BADROW;
+    if (!source.table || !target->table || !commonColumnsMatch(*source.table, *target->table)) return VNE_COLUMNSDIFFER;
+
+    const long targetCount = viewOf(*target).rows->count(*targetBuffer);
+    const long targetIndex = before >= 1 && before <= targetCount ? before - 1 : targetCount;
+    const bool keepsOriginals = mode != VN_ROWS_MOVE;
+    transferRows({source, *sourceBuffer, first - 1L, std::min(long(last), sourceCount)}, {*target, *targetBuffer, targetIndex},
+                 keepsOriginals);
+    return VN_DONE;
+  });
 }

@@ -1,117 +1,146 @@
-// Rows: found, moved, made current.
+// The exported functions that search rows, choose the current cell, and work on all rows at once.
+#include <algorithm>
+#include <cstring>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
 #include "include/kqvne80.h"
 #include "vantile/expr/parser.h"
-#include "vantile/expr/rowscan.h"
+#include "vantile/host/withvantile.h"
+#include "vantile/record/columns.h"
+#include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/validation.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/taborder.h"
-#include "vantile/window/entervantile.h"
 #include "vantile/window/scrolling/refresh.h"
 
 using namespace vn;
 
 namespace {
 
-struct Search {  // kept for the next one: people look for the same thing again and again
+// Applications call vnFind in a loop with the same condition, so the last one is cached.
+struct CachedCondition {
   std::string text;
-  long version = -1;
-  ExpressionPtr condition;
+  long definitionVersion = -1;
+  ExpressionPtr expression;
 };
 
-const ExpressionPtr& conditionOf(VnInstance& vantile, std::string_view text) {  // null: it is none
-  Search& last = vantile.state.get<Search>();
-  if (last.version != definitionVersion(vantile) || last.text != text) {
+// Returns null unless the text is a valid boolean expression.
+ExpressionPtr compileCondition(VnInstance& vantile, std::string_view text) {
+  CachedCondition& cached = vantile.state.get<CachedCondition>();
+  if (cached.definitionVersion != definitionVersion(vantile) || cached.text != text) {
     const ParseResult parsed = parseExpression(text, *makeNameResolver(vantile));
-    const bool isCondition = parsed.expression() && parsed.expression()->type() == ResultType::boolean;
-    last = {std::string(text), definitionVersion(vantile), isCondition ? parsed.expression() : nullptr};
+    const bool isBoolean = parsed.expression() && parsed.expression()->type() == ResultType::boolean;
+    cached = {std::string(text), definitionVersion(vantile), isBoolean ? parsed.expression() : nullptr};
   }
-  return last.condition;
+  return cached.expression;
+}
+
+// Both numbers count from 1.
+struct ItemPosition {
+  int row = 0;
+  int column = 0;
+};
+
+std::vector<int> requiredColumns(const VnInstance& vantile) {
+  std::vector<int> columns;
+  for (const VnColumnObject* object : vantile.columnObjects())
+    if (requiresValue(*object)) columns.push_back(object->column.value);
+  std::ranges::sort(columns);
+  return columns;
+}
+
+std::optional<ItemPosition> findMissingValue(VnInstance& vantile, Rows::Buffer buffer, ItemPosition start) {
+  const std::vector<int> columns = requiredColumns(vantile);
+  const Rows& rows = *viewOf(vantile).rows;
+  for (int row = start.row; row <= rows.count(buffer); row++) {
+    for (const int column : columns) {
+      const bool isBeforeStart = row == start.row && column < start.column;
+      if (!isBeforeStart && rows.row(row - 1, buffer).cells()[column].isNull()) return ItemPosition{row, column};
+    }
+  }
+  return std::nullopt;
 }
 
 }  // namespace
 
 int vnFind(VnWindow window, const char* condition, int from, int to) {
-  return int(enterVantile(Window(window), [&](VnInstance& vantile) -> Param {
-    const ExpressionPtr expression = conditionOf(vantile, condition ? condition : "");
-    if (!expression) return -5;
+  return withVantile(window, [&](VnInstance& vantile) -> int {
+    const ExpressionPtr expression = compileCondition(vantile, condition ? condition : "");
+    if (!expression) return VNE_BADARGUMENT;
     const View& view = viewOf(vantile);
-    const auto inside = [&](long row) { return std::clamp(row, 1L, view.rowCount()) - 1; };
     if (view.rowCount() == 0) return 0;
-    const long first = inside(from), last = inside(to), step = last < first ? -1 : 1;
-    Evaluation at(vantile, view);
+
+    const long first = std::clamp(long(from), 1L, view.rowCount());
+    const long last = std::clamp(long(to), 1L, view.rowCount());
+    const long step = last < first ? -1 : 1;
+    Evaluation evaluation(vantile, view);
     for (long row = first; row != last + step; row += step) {
-      at.moveTo(row);
-      if (expression->boolean(at)) return row + 1;
+      evaluation.moveTo(row - 1);
+      if (expression->boolean(evaluation)) return int(row);
     }
     return 0;
-  }));
+  });
 }
 
 int vnFindRequired(VnWindow window, int buffer, int* row, int* column, char** name, VnParam) {
-  if (!row || !column) return -5;
-  return int(enterVantile(Window(window), [&](VnInstance& vantile) {
-    std::vector<int> required;
-    for (const VnColumnObject* object : vantile.columnObjects())
-      if (requiresValue(*object)) required.push_back(object->column.value);
-    std::ranges::sort(required);
-    const Rows& rows = *viewOf(vantile).rows;
-    const auto from = buffer == Rows::filtered ? Rows::filtered : Rows::primary;
-    const int first = std::max(*row, 1), firstColumn = *column;
-    *row = *column = 0;
-    if (name) *name = nullptr;
-    for (long each = first; each <= rows.count(from); each++)
-      for (const int number : required) {
-        if ((each == first && number < firstColumn) || !rows.row(each - 1, from).cells()[number].isNull()) continue;
-        *row = int(each);
-        *column = number;
-        if (name) *name = strdup(vantile.table->columns[std::size_t(number) - 1].name.c_str());
-        return;
-      }
-  }));
+  if (!row || !column) return VNE_BADARGUMENT;
+  return withVantile(window, [&](VnInstance& vantile) {
+    // Deleted rows need no values, so any buffer but the filter buffer means the primary one.
+    const Rows::Buffer searched = buffer == VNB_FILTERED ? Rows::filtered : Rows::primary;
+    const auto missing = findMissingValue(vantile, searched, {std::max(*row, 1), *column});
+    *row = missing ? missing->row : 0;
+    *column = missing ? missing->column : 0;
+    if (name) *name = missing ? strdup(columnAt(vantile, missing->column)->name.c_str()) : nullptr;
+  });
 }
 
-int vnGroupCalc(VnWindow window) {
-  return int(enterVantile(Window(window), [](VnInstance& vantile) { refresh(vantile, Effects::layout); }));
-}
+// The breaks and totals are recomputed whenever they are read, so only the order of the groups is left to do.
+int vnGroupCalc(VnWindow window) { return withVantile(window, sortGroups); }
 
 int vnGetCurrentRowCol(VnWindow window, int* row, int* column) {
-  return int(enterVantile(Window(window), [&](VnInstance& vantile) {
+  return withVantile(window, [&](VnInstance& vantile) {
     if (row) *row = int(currentRow(vantile) + 1);
     if (column) *column = currentCell(vantile).column();
-  }));
+  });
 }
 
 int vnSetCurrentRowCol(VnWindow window, int row, int column) {
-  return int(enterVantile(Window(window), [&](VnInstance& vantile) -> Param {
+  return withVantile(window, [&](VnInstance& vantile) {
+    if (row < 1 || row > viewOf(vantile).rowCount()) return VNE_BADROW;
     VnColumnObject* const object = findTabStop(vantile, row - 1L, column);
-    const bool isThere = row >= 1 && row <= viewOf(vantile).rowCount() && object;
-    return isThere && moveToCell(vantile, {row - 1L, object}) ? 0 : -1;
-  }));
+    return object && moveToCell(vantile, {row - 1L, object}) ? VN_OK : VNE_FAILED;
+  });
 }
 
 int vnSetDetailHeight(VnWindow window, int first, int last, int height) {
-  return int(enterVantile(Window(window), [&](VnInstance& vantile) -> Param {
+  return withVantile(window, [&](VnInstance& vantile) {
     View& view = viewOf(vantile);
-    if (first < 1 || last > view.rowCount() || height < 0) return -1;
+    if (first < 1 || last > view.rowCount()) return VNE_BADROW;
+    if (height < 0) return VNE_FAILED;
+
     for (long row = first; row <= last; row++) view.setCustomHeight(row - 1, height);
     refresh(vantile, Effects::layout);
-    return 0;
-  }));
+    return VN_OK;
+  });
 }
 
-int vnShareData(VnWindow owner, VnWindow other) {
-  return int(enterVantile(Window(owner), [&](VnInstance& vantile) -> Param {
-    VnInstance* const secondary = instanceOf(Window(other));
-    return secondary ? callForeign(vantile, [&] { return shareRows(vantile, *secondary); }) : -5;
-  }));
+int vnShareData(VnWindow primary, VnWindow secondary) {
+  return withVantile(primary, [&](VnInstance& vantile) {
+    VnInstance* const other = instanceOf(Window(secondary));
+    if (!other) return VNE_BADWINDOW;
+    return callForeign(vantile, [&] { return shareRows(vantile, *other); });
+  });
 }
 
 int vnShareDataOff(VnWindow window) {
-  return int(enterVantile(Window(window), [](VnInstance& vantile) { callForeign(vantile, [&] { stopSharingRows(vantile); }); }));
+  return withVantile(window, [](VnInstance& vantile) { callForeign(vantile, [&] { stopSharingRows(vantile); }); });
 }
 
 int vnClearOriginalValues(VnWindow window) {
-  return int(enterVantile(Window(window), [](VnInstance& vantile) { viewOf(vantile).rows->acceptChanges(); }));
+  return withVantile(window, [](VnInstance& vantile) { viewOf(vantile).rows->acceptChanges(); });
 }

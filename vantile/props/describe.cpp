@@ -54,7 +54,7 @@ PropertyValue describeDefinitionProperty(const ResolvedProperty& property) {
 // Parses the "('expression', row)" that follows "evaluate". Returns nullopt if that is invalid.
 std::optional<std::string> evaluateRequest(Tokenizer& tokens, VnInstance& vantile) {
   const auto source = tokens.take(TokenKind::openParen) ? tokens.take(TokenKind::string) : std::nullopt;
-  const auto row = source && tokens.take(TokenKind::symbol, ",") ? tokens.takeSignedNumber(true) : std::nullopt;
+  const auto row = source && tokens.take(TokenKind::symbol, ",") ? tokens.takeSignedInteger() : std::nullopt;
   if (!row || !tokens.take(TokenKind::closeParen)) return std::nullopt;
 
   const ParseResult parsed = parseExpression(source->text, *makeNameResolver(vantile));

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "hostapi/formats/localesettings.h"
+#include "vantile/expr/expression.h"
 #include "vantile/props/testing/propertyfixture.h"
 
 namespace vn {
@@ -134,6 +135,12 @@ TEST(Describe, DataStatementIgnoresTheLocale) {
   EXPECT_TRUE(fixture.describe("vantile.syntax.data").starts_with("data(null,0.1,"));
 }
 
+TEST(Describe, DataStatementWithEighteenPlacesCompilesAgain) {
+  const std::string definition = R"(release 8; table(column=(type=decimal(18) dbname="d")))";
+  const std::string data = PropertyFixture(definition + "data(1, 0, -0.25)").describe("vantile.syntax.data");
+  EXPECT_EQ(PropertyFixture(definition + data).describe("vantile.data"), "1\r\n0\r\n-0.25");
+}
+
 TEST(Describe, ListsGridColumnsFromLeftToRight) {
   const PropertyFixture fixture(
       "release 8; vantile(units=1 processing=1) header(height=20) detail(height=20) "
@@ -148,6 +155,32 @@ TEST(Describe, FieldThatDescribesItselfIsNull) {
   const PropertyFixture fixture(staffDefinition);
   EXPECT_EQ(fixture.modify("total.expression=\"describe('evaluate(~~'total~~', 1)')\""), "done");
   EXPECT_EQ(fixture.describe("evaluate('total', 1)"), "");
+}
+
+// Painting starts a tree of the greatest height, DESCRIBE another inside it, and reading the aggregate a third.
+TEST(Describe, DeepestNestingFitsTheStack) {
+  const auto chain = [](std::string first, const char* step, int steps) {
+    for (int i = 0; i < steps; i++) first += step;
+    return first;
+  };
+  const auto field = [](const char* name, const std::string& expression) {
+    return std::string("compute(band=detail name=") + name + " expression=\"" + expression +
+           "\" x=\"0\" y=\"0\" height=\"18\" width=\"50\")";
+  };
+  const int steps = maxExpressionDepth - 20;
+  PropertyFixture fixture("release 8; vantile(units=1) detail(height=20) table(column=(type=char(5) name=b dbname=\"b\")) data(\"b\")" +
+                          field("inner", "max(" + chain("b", "+'x'", steps) + ")") + field("middle", chain("max(b)", "+'x'", steps)) +
+                          field("outer", chain("describe('evaluate(~~'middle~~',1)')", "+'x'", steps)) +
+                          field("twice", "'<' + describe('evaluate(~~'twice~~',1)') + describe('evaluate(~~'twice~~',1)') + '>'"));
+  fixture.settle();
+  EXPECT_EQ(fixture.describe("evaluate('len(inner)', 1)"), std::to_string(steps + 1));
+  EXPECT_EQ(fixture.describe("evaluate('len(outer)', 1)"), std::to_string(steps));
+  EXPECT_EQ(fixture.describe("evaluate('twice', 1)"), "<>");
+}
+
+TEST(Describe, CurrentRowIsNullWithoutRows) {
+  const PropertyFixture fixture("release 8; table(column=(type=long name=a dbname=\"a\"))");
+  EXPECT_EQ(fixture.describe("evaluate('isnull(currentrow())', 1)"), "true");
 }
 
 TEST(Describe, SyntaxAfterManyChangesCompilesToTheSameVantile) {

@@ -122,7 +122,7 @@ std::optional<ResolvedProperty> findObjectProperty(const PropertySubject& subjec
 std::optional<int> takeIndex(Tokenizer& tokens) {
   if (!tokens.take(TokenKind::openParen)) return 0;
 
-  const auto index = tokens.takeSignedNumber(true);
+  const auto index = tokens.takeSignedInteger();
   if (!index || *index < 0 || *index > INT_MAX || !tokens.take(TokenKind::closeParen)) return std::nullopt;
   return int(*index);
 }

@@ -17,7 +17,6 @@
 #include <random>
 #include <string>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 #include "vantile/props/lookup.h"
@@ -408,17 +407,17 @@ void modifyAtRandom(const PropertyFixture& fixture, RandomSource& random, bool i
   constexpr int statementsBetweenChecks = 8;
   const char* const snapshotRequests = "vantile.syntax vantile.bands vantile.syntax.modified";
 
-  std::string snapshot = fixture.describe(snapshotRequests);
   for (int count = 1; count <= statementsPerRun && !testing::Test::HasFailure(); ++count) {
     const std::string statement = random.expand(random.pick(modifyStatements), fixture.vantile());
     if (isVerbose) std::cout << statement << std::endl;
 
+    const std::string before = fixture.describe(snapshotRequests);
+
     // A value with a blank or a quote may end early and leave a second statement, which then is the one that fails.
     const ModifyResult result = modify(fixture.vantile(), statement);
     const bool isFirstRefused = !result.ok && result.errorOffset <= std::min(statement.find_first_of("= "), statement.size()) + 1;
-    const std::string previous = std::exchange(snapshot, fixture.describe(snapshotRequests));
     if (isFirstRefused) {
-      EXPECT_EQ(snapshot, previous) << "a failing statement has changed something: " << statement;
+      EXPECT_EQ(fixture.describe(snapshotRequests), before) << "a failing statement has changed something: " << statement;
     }
 
     if (random.below(4) == 0) fixture.window.sendMessage(random.pick(windowMessages));

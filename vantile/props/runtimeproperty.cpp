@@ -30,7 +30,7 @@ std::optional<bool> parseYesOrNo(std::string_view text) {
 
 std::optional<int> parseWholeInteger(std::string_view text) {
   Tokenizer tokens(text);
-  const auto number = tokens.takeSignedNumber(true);
+  const auto number = tokens.takeSignedInteger();
   if (!number || !tokens.take(TokenKind::end) || std::abs(*number) > INT_MAX) return std::nullopt;
   return int(*number);
 }

@@ -26,8 +26,6 @@ constexpr bool isNull(std::string_view text) { return !text.data(); }
 constexpr bool hasDate(const VnDateTime& value) { return value.year != nullDateTime.year; }
 constexpr bool hasTime(const VnDateTime& value) { return value.hour != nullDateTime.hour; }
 
-using DateTimeRef = const VnDateTime&;
-
 // Each of these returns -1, 0 or 1 if `a` is earlier than, equal to or later than `b`.
 int compareDate(const VnDateTime& a, const VnDateTime& b);
 int compareTime(const VnDateTime& a, const VnDateTime& b);

@@ -5,10 +5,10 @@
 #include <iterator>
 #include <set>
 #include <string_view>
-#include <variant>
 
 #include "vantile/expr/attributes.h"
 #include "vantile/render/celltext.h"
+#include "vantile/render/painters/checkmarks.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -47,10 +47,7 @@ int heightOfText(const VnObject& object, const Appearance& appearance, Evaluatio
 
 // The width that an object really uses. Only left-aligned text can leave space on its right.
 int widthOfContent(const VnObject& object, const Appearance& appearance, Evaluation& evaluation) {
-  const auto* column = cast<VnColumnObject>(&object);
-  const bool hasMarks =
-      column && (std::holds_alternative<VnCheckBox>(column->style) || std::holds_alternative<VnRadioButtons>(column->style));
-  if (!displaysText(object) || appearance.alignment != alignLeft || hasMarks) return appearance.rect.width();
+  if (!displaysText(object) || appearance.alignment != alignLeft || hasMarks(object)) return appearance.rect.width();
 
   // In a static text "&" marks a mnemonic, and the text may be wider than its rectangle.
   const std::string_view text = displayText(object, evaluation).text;

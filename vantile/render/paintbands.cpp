@@ -9,6 +9,7 @@
 #include "vantile/render/border.h"
 #include "vantile/render/gridlines.h"
 #include "vantile/render/objectplacer.h"
+#include "vantile/render/painters/checkmarks.h"
 #include "vantile/render/painters/common.h"
 #include "vantile/render/repeatedvalues.h"
 
@@ -142,12 +143,13 @@ void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, 
   Evaluation& evaluation = context_.evaluation;
   if (row != evaluation.row()) evaluation.moveTo(row);
 
-  // Only the rectangle and the border are evaluated before it is known that the object is dirty. Rotated text can leave its rectangle.
+  // Only the rectangle and the border are evaluated before it is known that the object is dirty.
+  // That test is useless for rotated text and for marks of a fixed size, which can reach beyond their rectangle.
   const Appearance& frame = objects.appearances.frameOf(object, evaluation);
   if (frame.isHidden) return;
   const Rect rect = geometry_.toDevice(objects.placer.rectOf(object, frame), placed);
-  const bool isRotated = frame.font.logFont().escapement != 0;
-  if (!isRotated && !context_.dirtyRegion.rectInRegion(paintedBounds(frame, rect, context_.target.scale))) return;
+  const bool mayLeaveRect = frame.font.logFont().escapement != 0 || hasMarks(object);
+  if (!mayLeaveRect && !context_.dirtyRegion.rectInRegion(paintedBounds(frame, rect, context_.target.scale))) return;
 
   if (evalInt(object.visible, evaluation, 1)) paint(context_, object, objects.appearances.of(object, evaluation), rect);
 }

@@ -1,37 +1,46 @@
 #include "vantile/rows/codetable.h"
 
+#include <memory>
+#include <optional>
+#include <variant>
+
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/displayformat.h"
 #include "mbcs/mbcs.h"
+#include "vantile/record/columns.h"
 
 namespace vn {
 
-using namespace platform;
-using namespace vm;
-
 namespace {
 
-constexpr std::string_view nullValue = "null!";
-
-std::string keyOf(std::string_view value) {  // every way to write the null is the same
-  return std::string(mbcs::compareNoCase(value, nullValue) == 0 ? nullValue : value);
+// "null!" may be written in any case.
+std::string canonicalValue(const std::string& value) {
+  constexpr std::string_view nullValue = "null!";
+  return mbcs::compareNoCase(value, nullValue) == 0 ? std::string(nullValue) : value;
 }
 
-std::string formatted(const VnDateTime& moment, std::string_view mask) {
-  return DisplayFormat::compile(DisplayFormat::Kind::dateTime, mask)->formatDateTime(moment).text;
+std::string formatWithMask(const VnDateTime& value, std::string_view mask) {
+  return vm::DisplayFormat::compile(vm::DisplayFormat::Kind::dateTime, mask)->formatDateTime(value).text;
 }
 
-// A day is written with or without its time: the way that `value` is not.
-std::optional<std::string> otherForm(std::string_view value) {
-  const auto moment = parseDateTime(value, DateKind::dateTime);
-  if (!moment || moment->hour || moment->minute || moment->second || moment->microseconds) return {};
-  const std::string day = formatted(*moment, "[SHORTDATE]");
-  return day == value ? formatted(*moment, "[SHORTDATE] [TIME]") : day;
+// A datetime at midnight can be written with or without its time. Returns the spelling that `text` does not use, or nullopt if `text` is
+// not such a datetime.
+std::optional<std::string> otherMidnightSpelling(std::string_view text) {
+  const auto value = vm::parseDateTime(text, vm::DateKind::dateTime);
+  if (!value || value->hour || value->minute || value->second || value->microseconds) return std::nullopt;
+  const std::string dateOnly = formatWithMask(*value, "[SHORTDATE]");
+  return dateOnly == text ? formatWithMask(*value, "[SHORTDATE] [TIME]") : dateOnly;
 }
 
-bool isTyped(const VnObject* object) {  // in an edit, where values are texts of their own unless a table says otherwise
+// Lists, radio buttons and check boxes have a code table even while it is empty, so that an application can fill it.
+bool needsCodeTable(const VnObject* object) {
   const auto* column = cast<VnColumnObject>(object);
-  return !column || std::holds_alternative<VnEdit>(column->style) || std::holds_alternative<VnEditMask>(column->style);
+  return column && !std::holds_alternative<VnEdit>(column->style) && !std::holds_alternative<VnEditMask>(column->style);
+}
+
+const std::string* lookUp(const std::unordered_map<std::string, std::string>& index, std::string_view key) {
+  const auto found = index.find(std::string(key));
+  return found == index.end() ? nullptr : &found->second;
 }
 
 }  // namespace
@@ -39,10 +48,33 @@ bool isTyped(const VnObject* object) {  // in an edit, where values are texts of
 CodeTable::CodeTable(const VnColumn& column) : source_(column.values) {
   for (const Entry& entry : parseCodeTable(source_)) {
     entries_.push_back(entry);
-    const auto other = entry.value && column.type.type == VnValueType::dateTime ? otherForm(*entry.value) : std::nullopt;
-    if (other) entries_.push_back({entry.display, other});
+    if (column.type.type != VnValueType::dateTime || !entry.value) continue;
+    if (const auto spelling = otherMidnightSpelling(*entry.value)) entries_.push_back({entry.display, spelling});
   }
-  index();
+  rebuildIndexes();
+}
+
+void CodeTable::rebuildIndexes() {
+  displayByValue_.clear();
+  valueByDisplay_.clear();
+  for (const Entry& entry : entries_) {
+    const std::string display = entry.displayText();
+    const std::string value = canonicalValue(entry.valueText());
+    displayByValue_.try_emplace(value, display);
+    valueByDisplay_.try_emplace(display, value);
+  }
+}
+
+const std::string* CodeTable::displayFor(std::string_view value) const { return lookUp(displayByValue_, value); }
+
+const std::string* CodeTable::valueFor(std::string_view display) const { return lookUp(valueByDisplay_, display); }
+
+void CodeTable::setEntry(int index, std::string_view text, bool isValue) {
+  if (index < 0) return;
+  if (index >= count()) entries_.resize(std::size_t(index) + 1);
+  Entry& entry = entries_[std::size_t(index)];
+  (isValue ? entry.value : entry.display) = text;
+  rebuildIndexes();
 }
 
 void CodeTable::storeIn(VnColumn& column) {
@@ -50,43 +82,16 @@ void CodeTable::storeIn(VnColumn& column) {
   column.values = source_;
 }
 
-void CodeTable::index() {
-  displays_.clear();
-  values_.clear();
-  for (const Entry& entry : entries_) {  // the first of equal ones counts
-    const std::string display = entry.displayText();
-    const std::string value = entry.valueText();
-    displays_.try_emplace(keyOf(value), display);
-    values_.try_emplace(display, keyOf(value));
-  }
-}
-
-const std::string* CodeTable::displayFor(std::string_view value) const {
-  const auto found = displays_.find(std::string(value));
-  return found == displays_.end() ? nullptr : &found->second;
-}
-
-const std::string* CodeTable::valueFor(std::string_view display) const {
-  const auto found = values_.find(std::string(display));
-  return found == values_.end() ? nullptr : &found->second;
-}
-
-void CodeTable::setEntry(int entry, std::string_view text, bool isValue) {
-  if (entry < 0) return;
-  if (entry >= count()) entries_.resize(std::size_t(entry) + 1);
-  Entry& changed = entries_[std::size_t(entry)];
-  (isValue ? changed.value : changed.display) = text;
-  index();
-}
-
 CodeTable* codeTableOf(const VnInstance& vantile, int column) {
-  if (!vantile.table || column < 1 || column > int(vantile.table->columns.size())) return nullptr;
-  VnColumn& definition = vantile.table->columns[std::size_t(column) - 1];
-  CodeTable* table = definition.state.find<CodeTable>();
-  if (table && table->source_ == definition.values) return table;
-  if (definition.values.empty() && isTyped(definition.object)) return nullptr;
-  definition.state.set(std::make_shared<CodeTable>(definition));
-  return definition.state.find<CodeTable>();
+  VnColumn* const definition = columnAt(vantile, column);
+  if (!definition) return nullptr;
+
+  CodeTable* const cached = definition->state.find<CodeTable>();
+  if (cached && cached->source() == definition->values) return cached;
+  if (definition->values.empty() && !needsCodeTable(definition->object)) return nullptr;
+
+  definition->state.set(std::make_shared<CodeTable>(*definition));
+  return definition->state.find<CodeTable>();
 }
 
 }  // namespace vn

@@ -1,147 +1,98 @@
 #include "vantile/rows/hostrows.h"
 
-#include "hostapi/formats/datetime.h"
-#include "hostapi/formats/number.h"
-#include "hostapi/text.h"
-#include "vantile/expr/expression.h"
-#include "vantile/rows/database/resultbinding.h"
+#include <cstddef>
+#include <cstring>
+#include <optional>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "vantile/record/columns.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/textvalue.h"
 
 namespace vn {
 
-using namespace vm;
-
 namespace {
 
-using enum VnValueType;
-
-std::optional<DateKind> dateKindOf(VnValueType type) {
-  switch (type) {
-    case dateTime:
-      return DateKind::dateTime;
-    case date:
-      return DateKind::date;
-    case time:
-      return DateKind::time;
-    default:
-      return {};
-  }
-}
-
-VnDateTime today(DateKind kind) {
-  VnDateTime now = currentDateTime();
-  if (kind == DateKind::date) now = {0, now.year, now.month, now.day, noTime, 0, 0, 0};
-  if (kind == DateKind::time) now.year = noDate;
-  return now;
-}
-
-DbValue numberFrom(const VnColumnType& type, const std::string& text) {
-  const std::string digits = normalizeUserNumber(text).value_or(text);
-  const double value = parseLeadingNumber(digits);
-  switch (type.type) {
-    case number:
-      return value;
-    case real:
-      return widenReal(float(value));
-    case long_:
-      return double(toInt(value));
-    case ulong:
-      return double(std::uint32_t(std::clamp(value, 0.0, double(UINT32_MAX))));
-    case decimal: {
-      const auto exact = Decimal::parse(digits);
-      const auto scaled = exact ? exact->rescaled(type.size) : std::nullopt;
-      return scaled ? DbValue(*scaled) : DbValue();
-    }
-    default:
-      return {};
-  }
-}
-
-bool fits(HostRows::ValueCode code, VnValueType type) {
+bool suitsColumn(HostRows::ValueCode code, VnValueType type) {
   switch (code) {
     case HostRows::text:
-      return type != blob && type != timestamp && type != none;
+      return type == VnValueType::character || isNumericType(type) || isDateTimeType(type);
     case HostRows::dateTime:
-      return type == dateTime || type == date || type == time;
+      return isDateTimeType(type);
     case HostRows::date:
-      return type == date;
+      return type == VnValueType::date;
     case HostRows::time:
-      return type == time;
-    default:
-      return type == number && code >= HostRows::number && code <= HostRows::count;
+      return type == VnValueType::time;
+    case HostRows::number:
+    case HostRows::int16:
+    case HostRows::int32:
+    case HostRows::int32Alias:
+      return type == VnValueType::number;
   }
+  return false;
 }
 
 template <class T>
-T at(const void* place) {
+T readUnaligned(const void* address) {
   T value;
-  std::memcpy(&value, place, sizeof value);
+  std::memcpy(&value, address, sizeof value);
   return value;
 }
 
-std::optional<DbValue> valueAt(const void* place, HostRows::ValueCode code, VnColumnType type) {
+std::optional<DbValue> readHostValue(const void* address, HostRows::ValueCode code, VnColumnType type) {
+  if (!address) return DbValue();
   switch (code) {
     case HostRows::text:
-      return parseValueLeniently(static_cast<const char*>(place), type);
+      return parseValue(static_cast<const char*>(address), type, NumberParsing::lenient);
     case HostRows::number:
-      return at<double>(place);
+      return readUnaligned<double>(address);
     case HostRows::int16:
-      return double(at<std::int16_t>(place));
+      return double(readUnaligned<std::int16_t>(address));
     case HostRows::int32:
-    case HostRows::count:
-      return double(at<std::int32_t>(place));
+    case HostRows::int32Alias:
+      return double(readUnaligned<std::int32_t>(address));
     default:
-      auto moment = at<VnDateTime>(place);
-      if (hasDate(moment)) moment.month--;
-      return restrictToType(type.type, moment);
+      auto value = readUnaligned<VnDateTime>(address);
+      if (hasDate(value)) value.month--;
+      return restrictToType(type.type, value);
   }
+}
+
+LoadRowsResult appendHostRows(Rows& rows, std::span<const VnColumn> columns, const HostRows& source) {
+  std::vector<DbValue> values(columns.size());
+  for (std::int32_t row = 0; row < source.rowCount; row++) {
+    for (std::size_t i = 0; i < columns.size(); i++) {
+      auto value = readHostValue(source.rows[row][i], source.columns[i].code, columns[i].type);
+      if (!value) return loadedTextInvalid;
+      values[i] = std::move(*value);
+    }
+    appendValues(rows, values);
+  }
+  return rowsLoaded;
 }
 
 }  // namespace
 
-std::optional<DbValue> parseValueLeniently(const std::string& text, VnColumnType type) {
-  if (type.type == character) return text;
-  const auto kind = dateKindOf(type.type);
-  if (!kind) return numberFrom(type, text);
-  const auto moment = parseDateTime(text, *kind);
-  return moment ? std::optional<DbValue>(*moment) : std::nullopt;
-}
+LoadRowsResult loadHostRows(VnInstance& vantile, const HostRows& source) {
+  const VnTable* const table = primaryVantile(vantile).table.get();
+  if (!table || source.columnCount != table->columns.size()) return loadedColumnCountMismatch;
+  for (std::size_t i = 0; i < table->columns.size(); i++)
+    if (!suitsColumn(source.columns[i].code, table->columns[i].type.type)) return loadedTypeMismatch;
 
-DbValue initialValue(const VnColumn& column) {
-  const std::string& text = column.initial;
-  const auto kind = dateKindOf(column.type.type);
-  const bool isText = column.type.type == character;
-  if (text.empty() || equalsIgnoringAsciiCase(text, "null")) return {};
-  if (equalsIgnoringAsciiCase(text, "spaces")) return isText ? DbValue(std::string(std::size_t(column.type.size), ' ')) : DbValue();
-  if (equalsIgnoringAsciiCase(text, "empty")) return isText ? DbValue(std::string()) : DbValue();
-  if (equalsIgnoringAsciiCase(text, "today")) return kind ? DbValue(today(*kind)) : DbValue();
-  return parseValueLeniently(text, column.type).value_or(DbValue());
-}
+  Rows& rows = *viewOf(vantile).rows;
+  const bool replaces = source.flags & HostRows::replaceExisting;
+  if (replaces) rows.clear();
+  const LoadRowsResult result = appendHostRows(rows, table->columns, source);
 
-int loadHostRows(VnInstance& vantile, const HostRows& given) {
-  constexpr int wrongType = -10, otherColumns = -11, unreadable = -12;
-  const VnInstance& owner = primaryVantile(vantile);
-  if (!owner.table || given.columnCount != owner.table->columns.size()) return otherColumns;
-  const std::span columns(owner.table->columns);
-  for (std::size_t i = 0; i < columns.size(); i++)
-    if (!fits(given.columns[i].code, columns[i].type.type)) return wrongType;
-
-  const auto rows = viewOf(vantile).rows;
-  if (given.flags & HostRows::replaceExisting) rows->clear();
-  for (std::int32_t row = 0; row < given.rowCount; row++) {
-    std::vector<DbValue> values(columns.size());
-    std::vector<Cell> cells;
-    for (std::size_t i = 0; i < columns.size(); i++) {
-      const void* value = given.rows[row][i];
-      const auto read = value ? valueAt(value, given.columns[i].code, columns[i].type) : DbValue();
-      if (!read) return unreadable;
-      cells.push_back(cellOf(values[i] = *read));
-    }
-    rows->append(cells);
-  }
-  if (given.flags & HostRows::arrangeAfterwards) arrangeRows(vantile);
-  return 0;
+  // Even without the flag to arrange, the windows must let go of rows that no longer exist.
+  if (result == rowsLoaded && (source.flags & HostRows::arrangeAfterwards))
+    arrangeRows(vantile);
+  else if (replaces)
+    notifyRowsListeners(vantile, [](RowsListener& listener) { listener.rowsReplaced(); });
+  return result;
 }
 
 }  // namespace vn

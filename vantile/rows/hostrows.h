@@ -1,34 +1,59 @@
 #pragma once
-// Values that do not come from people or databases: those of new rows, and rows that a program hands over.
+// Loads rows that a host runtime has in memory as arrays of typed values. This is the message VNM_LOADROWS.
 
 #include <cstdint>
-#include <optional>
-#include <string>
 
-#include "hostapi/database/dbblock.h"
 #include "vantile/record/instance.h"
-#include "vantile/record/table.h"
 
 namespace vn {
 
-DbValue initialValue(const VnColumn& column);  // of a new row: what its `initial` says
-std::optional<DbValue> parseValueLeniently(const std::string& text,
-                                           VnColumnType type);  // nothing: no such date, or a column of another kind
-
-struct HostRows {                                                                                 // lParam of message 1359
-  enum ValueCode : std::uint8_t { text = 1, number, dateTime, date, time, int16, int32, count };  // whole32 and count: 32 bits
-  struct Column {
-    std::uint8_t unused[4];
-    ValueCode code;
-    std::uint8_t last;
+// The record that the message's lParam points to. Hosts rely on its layout.
+struct HostRows {
+  // How the values of one column are represented.
+  enum ValueCode : std::uint8_t {
+    // A C string, which is converted to the column's type.
+    text = 1,
+    // A double.
+    number = 2,
+    // These three are a VnDateTime whose month counts from 1.
+    dateTime = 3,
+    date = 4,
+    time = 5,
+    int16 = 6,
+    int32 = 7,
+    int32Alias = 8
   };
-  enum Flag : std::uint32_t { arrangeAfterwards = 1u << 30, replaceExisting = 1u << 31 };
+
+  struct Column {
+    std::uint8_t reservedBefore[4];
+    ValueCode code;
+    std::uint8_t reservedAfter;
+  };
+
+  enum Flag : std::uint32_t {
+    // The rows are sorted, filtered and displayed after loading. A host that loads in batches sets this on the last one.
+    arrangeAfterwards = 1u << 30,
+    replaceExisting = 1u << 31
+  };
+
   std::uint32_t columnCount;
   std::int32_t rowCount;
-  const void* const* const* rows;  // for each row a pointer to each value; null: null. Months count from 1
+  // rows[r][c] points to the value of column c + 1 in row r, or is null for a null value.
+  const void* const* const* rows;
   const Column* columns;
   std::uint32_t flags;
 };
-int loadHostRows(VnInstance& vantile, const HostRows& given);  // 0; -10 a type, -11 the number of columns, -12 a text does not fit
+
+enum LoadRowsResult {
+  rowsLoaded = 0,
+  // The value code of a column does not suit its type.
+  loadedTypeMismatch = -10,
+  loadedColumnCountMismatch = -11,
+  // A text is not a valid date or time. The rows before it have been loaded.
+  loadedTextInvalid = -12
+};
+
+// Appends the rows to the primary buffer as if they had been retrieved.
+LoadRowsResult loadHostRows(VnInstance& vantile, const HostRows& source);
 
 }  // namespace vn

@@ -1,198 +1,237 @@
 #include "vantile/rows/operations.h"
 
+#include <algorithm>
+#include <cstddef>
 #include <deque>
+#include <memory>
 #include <numeric>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
 
 #include "hostapi/text.h"
 #include "vantile/expr/attributepool.h"
 #include "vantile/expr/parser.h"
 #include "vantile/expr/rowscan.h"
-#include "vantile/rows/hostrows.h"
+#include "vantile/rows/initialvalues.h"
 #include "vantile/rows/ordering/groups.h"
+#include "vantile/rows/ordering/radixsort.h"
 #include "vantile/rows/ordering/sort.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
 
-using namespace platform;
-using namespace vm;
-
 namespace {
 
-void appendRow(Rows& rows, std::span<const DbValue> values, unsigned marks = 0) {  // `values` keep the texts meanwhile
-  std::vector<Cell> cells;
-  for (const DbValue& value : values) cells.push_back(cellOf(value));
-  cells.resize(std::size_t(rows.columnCount()));
-  rows.append(cells, marks);
-}
-
-void appendPlace(std::string& key, long place) {  // the highest byte first, as all keys
-  for (int shift = 56; shift >= 0; shift -= 8) key += char(place >> shift);
-}
-
-struct Filter {                       // in the state of the owner of the rows: what they went through last
-  std::optional<ExpressionPtr> last;  // none: another one has been set
-};
-
-void sortRows(const VnInstance& vantile, View& view) {
-  const std::vector<SortKey> keys = sortKeysOf(vantile.table->sort);
+void sortRows(const View& view) {
+  const std::vector<SortKey> keys = sortKeysOf(view.vantile().table->sort);
   if (!keys.empty()) view.rows->reorder(sortedOrder(view, keys));
 }
 
-bool callBack(Rows& rows) {  // answers whether there were any
-  const long count = rows.count(Rows::filtered);
-  rows.move(Rows::filtered, 0, count, Rows::primary, rows.count());
-  return count > 0;
+// ---- The filter ----
+
+// The filter that the rows in the filter buffer have failed. They are tested again only when the table has another filter than this one.
+struct AppliedFilter {
+  // This is nullopt after `setFilter`, and holds null if the rows were arranged without a filter.
+  std::optional<ExpressionPtr> expression;
+};
+
+void hideFailingRows(const View& view, const Expression& filter) {
+  std::vector<unsigned> passing;
+  std::vector<unsigned> failing;
+  Evaluation evaluation(view.vantile(), view);
+  forEachRow(filter, evaluation, 0, view.rowCount(),
+             [&] { (filter.boolean(evaluation) ? passing : failing).push_back(unsigned(evaluation.row())); });
+  if (failing.empty()) return;
+
+  // Applications can see the order of the filter buffer: the rows enter it from the last to the first.
+  const long passingCount = long(passing.size());
+  std::vector<unsigned> order = std::move(passing);
+  order.insert(order.end(), failing.rbegin(), failing.rend());
+  Rows& rows = *view.rows;
+  rows.reorder(order);
+  rows.move(Rows::primary, passingCount, rows.count(), Rows::filtered, rows.count(Rows::filtered));
 }
 
-void dismiss(View& view, const Expression& filter) {
-  std::vector<unsigned> order, refused;
-  Evaluation at(view.vantile(), view);
-  forEachRow(filter, at, 0, view.rowCount(), [&] { (filter.boolean(at) ? order : refused).push_back(unsigned(at.row())); });
-  if (refused.empty()) return;
-  const long kept = long(order.size());
-  order.insert(order.end(), refused.rbegin(), refused.rend());  // they leave from the last to the first
-  view.rows->reorder(order);
-  view.rows->move(Rows::primary, kept, view.rows->count(), Rows::filtered, view.rows->count(Rows::filtered));
-}
-
-void filterRows(VnInstance& vantile, View& view) {
+void filterRows(VnInstance& vantile, const View& view) {
   const ExpressionPtr filter = vantile.table->filter ? vantile.table->filter->expression : nullptr;
-  std::optional<ExpressionPtr>& last = vantile.state.get<Filter>().last;
-  const bool haveCome = last != filter && callBack(*view.rows);
-  if (filter) dismiss(view, *filter);
-  last = filter;
-  if (haveCome) sortRows(vantile, view);
+  AppliedFilter& applied = vantile.state.get<AppliedFilter>();
+  Rows& rows = *view.rows;
+
+  const bool restoresRows = applied.expression != filter && rows.count(Rows::filtered) > 0;
+  if (restoresRows) rows.move(Rows::filtered, 0, rows.count(Rows::filtered), Rows::primary, rows.count());
+  if (filter) hideFailingRows(view, *filter);
+  applied.expression = filter;
+  if (restoresRows) sortRows(view);
 }
 
-// Whole groups change places; the rows of each keep their order.
-void reorderGroups(const VnInstance& vantile, View& view) {
-  const int levels = int(vantile.groups.size());
-  std::vector<std::vector<SortKey>> keys;
-  std::deque<RowKeyEncoder> rowKeys;
-  for (const auto& group : vantile.groups) keys.push_back(sortKeysOf(group->sort.list));
-  for (const auto& list : keys) rowKeys.emplace_back(view, list);
-  if (std::all_of(keys.begin(), keys.end(), [](const auto& list) { return list.empty(); }) || view.rowCount() == 0) return;
+// ---- The group sort ----
+
+void appendRowIndex(std::string& key, long row) {
+  for (int shift = 56; shift >= 0; shift -= 8) key += char(row >> shift);
+}
+
+// Returns a key for each innermost group. For every level it holds the sort key of the enclosing group and then that group's first row,
+// which keeps the groups apart, and in their old order, if their sort keys are equal.
+KeyList innermostGroupKeys(const View& view, std::span<const std::vector<SortKey>> sortKeysByLevel) {
+  std::deque<RowKeyEncoder> encoders;
+  for (const std::vector<SortKey>& keys : sortKeysByLevel) encoders.emplace_back(view, keys);
 
   const Groups& groups = view.groups();
-  const std::span<const long> innermost = groups.firstRows(levels - 1);
-  std::vector<std::string> here(keys.size());  // the keys of the group at each level, and where it began
-  KeyList list;
-  for (const long first : innermost) {
-    for (int level = groups.levelStartingAt(first); level < levels; level++) {
-      std::string& key = here[std::size_t(level)];
-      key = rowKeys[std::size_t(level)].keyOf(first);
-      appendPlace(key, first);
+  std::vector<std::string> keyByLevel(sortKeysByLevel.size());
+  KeyList keys;
+  for (const long firstRow : groups.firstRows(groups.levelCount() - 1)) {
+    for (std::size_t level = std::size_t(groups.levelStartingAt(firstRow)); level < keyByLevel.size(); level++) {
+      keyByLevel[level] = encoders[level].keyOf(firstRow);
+      appendRowIndex(keyByLevel[level], firstRow);
     }
-    list.add(std::accumulate(here.begin(), here.end(), std::string()));
+    keys.add(std::accumulate(keyByLevel.begin(), keyByLevel.end(), std::string()));
   }
-  std::vector<unsigned> order;
-  for (const unsigned group : sortedOrder(list))
-    for (long row = innermost[group], end = group + 1 < innermost.size() ? innermost[group + 1] : view.rowCount(); row < end; row++)
-      order.push_back(unsigned(row));
-  view.rows->reorder(order);
+  return keys;
 }
 
-void runSteps(VnInstance& primary, unsigned steps) {
-  if (!primary.table) return;
+// Whole groups change places, and the rows within each innermost group keep their order.
+void reorderGroups(const View& view) {
+  std::vector<std::vector<SortKey>> sortKeysByLevel;
+  for (const auto& group : view.vantile().groups) sortKeysByLevel.push_back(sortKeysOf(group->sort.list));
+  if (view.rowCount() == 0 || std::ranges::all_of(sortKeysByLevel, [](const auto& keys) { return keys.empty(); })) return;
+
+  const std::vector<unsigned> groupOrder = sortedOrder(innermostGroupKeys(view, sortKeysByLevel));
+  const std::span<const long> firstRows = view.groups().firstRows(int(sortKeysByLevel.size()) - 1);
+  std::vector<unsigned> rowOrder;
+  for (const unsigned group : groupOrder) {
+    const long end = group + 1 < firstRows.size() ? firstRows[group + 1] : view.rowCount();
+    for (long row = firstRows[group]; row < end; row++) rowOrder.push_back(unsigned(row));
+  }
+  view.rows->reorder(rowOrder);
+}
+
+void runArrangeSteps(VnInstance& primary, unsigned steps) {
+  // The steps get a view of their own, because in query mode the Vantile's view displays the criteria instead of the rows.
   View view(primary, viewOf(primary).rows);
   view.arguments = viewOf(primary).arguments;
-  if (steps & sortStep) sortRows(primary, view);
+
+  if (steps & sortStep) sortRows(view);
   if (steps & filterStep) filterRows(primary, view);
-  if (steps & groupSortStep) reorderGroups(primary, view);
+  if (steps & groupSortStep) reorderGroups(view);
 }
 
-void runStepsAsMove(VnInstance& primary, unsigned steps) {
-  const std::shared_ptr<Rows> rows = viewOf(primary).rows;
-  const RowMapping mapping(*rows);
-  runSteps(primary, steps);
-  notifyRowsListeners(primary, [&](RowsListener& listener) { listener.rowsMoved(mapping); });
+// Unlike `arrangeRows`, this reports the change as a move.
+void arrangeInPlace(VnInstance& vantile, unsigned steps) {
+  VnInstance& primary = primaryVantile(vantile);
+  if (!primary.table) return;
+  const RowMapping mapping(*viewOf(primary).rows);
+  runArrangeSteps(primary, steps);
+  notifyRowsListeners(vantile, [&](RowsListener& listener) { listener.rowsMoved(mapping); });
 }
 
 }  // namespace
 
-void notifyRowsListeners(VnInstance& vantile, const std::function<void(RowsListener&)>& notification) {
-  const std::shared_ptr<Rows> rows = viewOf(vantile).rows;
-  callForeign(vantile, [&] { rows->notifyListeners(notification); });
-}
-
 void arrangeRows(VnInstance& vantile, unsigned steps) {
   VnInstance& primary = primaryVantile(vantile);
   if (!primary.table) return;
-  runSteps(primary, steps);
-  notifyRowsListeners(primary, [](RowsListener& listener) { listener.rowsReplaced(); });
+  runArrangeSteps(primary, steps);
+  notifyRowsListeners(vantile, [](RowsListener& listener) { listener.rowsReplaced(); });
 }
 
 void arrangeAppendedRows(VnInstance& vantile) {
-  VnInstance& primary = primaryVantile(vantile);
-  if (primary.table->filter || !primary.groups.empty()) return runStepsAsMove(primary, filterStep | groupSortStep);
-  notifyRowsListeners(primary, [](RowsListener& listener) { listener.rowsAppended(); });
+  const VnInstance& primary = primaryVantile(vantile);
+  const bool rowsMayMove = primary.table->filter || !primary.groups.empty();
+  if (rowsMayMove)
+    arrangeInPlace(vantile, filterStep | groupSortStep);
+  else
+    notifyRowsListeners(vantile, [](RowsListener& listener) { listener.rowsAppended(); });
 }
 
-void sortGroups(VnInstance& vantile) { runStepsAsMove(primaryVantile(vantile), groupSortStep); }
+void sortGroups(VnInstance& vantile) { arrangeInPlace(vantile, groupSortStep); }
 
 bool setSort(VnInstance& vantile, std::string_view text) {
-  VnInstance& owner = primaryVantile(vantile);
-  AttributePool values;
-  auto list = owner.table ? parseSort(values, text, *makeNameResolver(owner)) : std::nullopt;
-  if (!list) return false;
-  owner.table->sort = std::move(*list);
-  markDefinitionChanged(owner);
+  VnInstance& primary = primaryVantile(vantile);
+  if (!primary.table) return false;
+
+  AttributePool attributes;
+  auto sortList = parseSort(attributes, text, *makeNameResolver(primary));
+  if (!sortList) return false;
+
+  primary.table->sort = std::move(*sortList);
+  markDefinitionChanged(primary);
   return true;
 }
 
 bool setFilter(VnInstance& vantile, std::string_view text) {
-  VnInstance& owner = primaryVantile(vantile);
-  if (!owner.table) return false;
+  VnInstance& primary = primaryVantile(vantile);
+  if (!primary.table) return false;
+
   ConditionAttr filter;
-  if (!trimSurroundingBlanks(text).empty()) {
-    AttributePool values;
-    filter = ConditionAttr(values.intern(AttrKind::condition, std::string(text)));
-    if (values.compilePending(*makeNameResolver(owner)) == ParseOutcome::failed) {
-      showMessageBox(owner, message(Message(values.firstError())), MB_TASKMODAL | MB_ICONEXCLAMATION, Message::vantile);
+  if (!vm::trimSurroundingBlanks(text).empty()) {
+    AttributePool attributes;
+    filter = ConditionAttr(attributes.intern(AttrKind::condition, std::string(text)));
+    if (attributes.compilePending(*makeNameResolver(primary)) == ParseOutcome::failed) {
+      const unsigned style = platform::MB_TASKMODAL | platform::MB_ICONEXCLAMATION;
+      showMessageBox(primary, message(Message(attributes.firstError())), style, Message::vantile);
       return false;
     }
   }
-  owner.table->filter = std::move(filter);
-  owner.state.get<Filter>().last.reset();
-  markDefinitionChanged(owner);
+
+  primary.table->filter = std::move(filter);
+  primary.state.get<AppliedFilter>().expression.reset();
+  markDefinitionChanged(primary);
   return true;
 }
 
 void loadDataStatement(VnInstance& vantile) {
   if (!vantile.table) return;
   Rows& rows = *viewOf(vantile).rows;
-  for (const auto& values : std::exchange(vantile.table->data, {})) appendRow(rows, values);
+  for (const std::vector<DbValue>& values : std::exchange(vantile.table->data, {})) appendValues(rows, values);
   arrangeRows(vantile);
 }
 
 void discardRows(VnInstance& vantile) {
   viewOf(vantile).rows->clear();
-  notifyRowsListeners(vantile, [](RowsListener& watcher) { watcher.rowsReplaced(); });
+  notifyRowsListeners(vantile, [](RowsListener& listener) { listener.rowsReplaced(); });
 }
 
 void storeItem(VnInstance& vantile, long row, int column, const DbValue& value) {
   viewOf(vantile).rows->set(row, column, cellOf(value));
-  notifyRowsListeners(vantile, [&](RowsListener& watcher) { watcher.cellChanged(row, column); });
+  notifyRowsListeners(vantile, [&](RowsListener& listener) { listener.cellChanged(row, column); });
 }
 
 long insertRow(VnInstance& vantile, long before) {
-  const VnInstance& owner = primaryVantile(vantile);
-  if (!owner.table) return -1;
-  Rows& rows = *viewOf(vantile).rows;
-  const long last = rows.count(), place = before >= 0 && before < last ? before : last;
+  const VnInstance& primary = primaryVantile(vantile);
+  if (!primary.table) return -1;
+
   std::vector<DbValue> values;
-  for (const VnColumn& column : owner.table->columns) values.push_back(initialValue(column));
-  appendRow(rows, values, Row::isNew);
-  rows.move(Rows::primary, last, last + 1, Rows::primary, place);
-  notifyRowsListeners(vantile, [&](RowsListener& watcher) { watcher.rowInserted(place); });
-  return place;
+  for (const VnColumn& column : primary.table->columns) values.push_back(initialValue(column));
+
+  Rows& rows = *viewOf(vantile).rows;
+  const long oldCount = rows.count();
+  const long index = before >= 0 && before < oldCount ? before : oldCount;
+  appendValues(rows, values, Row::isNew);
+  rows.move(Rows::primary, oldCount, oldCount + 1, Rows::primary, index);
+
+  notifyRowsListeners(vantile, [&](RowsListener& listener) { listener.rowInserted(index); });
+  return index;
 }
 
 void removeRow(VnInstance& vantile, long row) {
   viewOf(vantile).rows->remove(row);
-  notifyRowsListeners(vantile, [&](RowsListener& watcher) { watcher.rowRemoved(row); });
+  notifyRowsListeners(vantile, [&](RowsListener& listener) { listener.rowRemoved(row); });
+}
+
+void appendValues(Rows& rows, std::span<const DbValue> values, unsigned flags) {
+  std::vector<Cell> cells;
+  cells.reserve(values.size());
+  for (const DbValue& value : values) cells.push_back(cellOf(value));
+  cells.resize(std::size_t(rows.columnCount()));
+  rows.append(cells, flags);
+}
+
+void notifyRowsListeners(VnInstance& vantile, const std::function<void(RowsListener&)>& notification) {
+  // The copy keeps the rows alive even if a listener destroys the Vantile.
+  const std::shared_ptr<Rows> rows = viewOf(vantile).rows;
+  callForeign(vantile, [&] { rows->notifyListeners(notification); });
 }
 
 }  // namespace vn

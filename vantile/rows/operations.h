@@ -1,34 +1,71 @@
 #pragma once
-// Changes that everybody sees; telling the watchers is their last step
+// The operations that change a Vantile's rows and then notify every window that displays them: sort, filter, insert, remove and store.
+//
+// The listeners run application code, so each of these functions may throw VantileGone, and the rows may have changed again by the time it
+// returns. Rows are indexes into the primary buffer, from 0; columns are numbered from 1. For a Vantile that shares another's rows, the
+// sort order, filter and groups of the primary Vantile apply.
 
 #include <functional>
+#include <span>
 #include <string_view>
 
 #include "hostapi/database/dbblock.h"
 #include "vantile/record/instance.h"
-#include "vantile/record/value.h"
+#include "vantile/rows/store/rows.h"
 #include "vantile/rows/store/rowslistener.h"
 
 namespace vn {
 
-enum ArrangeStep : unsigned { sortStep = 1, filterStep = 2, groupSortStep = 4, allArrangeSteps = 7 };
-void arrangeRows(VnInstance& vantile, unsigned steps = allArrangeSteps);  // follows every replacement of rows
-bool setSort(VnInstance& vantile, std::string_view text);                 // for the next `arrange`; false: wrong, and the old one stays
-bool setFilter(VnInstance& vantile, std::string_view text);               // the same; tells the person what is wrong
+// ---- Sorting and filtering ----
 
-// Filters and groups the rows that a retrieve as needed has added, without sending the windows back to the first row.
+// The steps of `arrangeRows`, which run in this order.
+enum ArrangeStep : unsigned {
+  sortStep = 1,
+  // Hides the rows that fail the filter. If the filter has changed, the hidden rows come back first, and in that case the rows are sorted.
+  filterStep = 2,
+  // Reorders whole groups by the sort order of their group statement.
+  groupSortStep = 4,
+  allArrangeSteps = sortStep | filterStep | groupSortStep
+};
+
+// Runs the steps, a combination of ArrangeStep values, and sends the windows back to the first row.
+void arrangeRows(VnInstance& vantile, unsigned steps = allArrangeSteps);
+
+// Filters and groups the rows that a retrieve as needed has added. The windows keep their current cell and scroll position.
 void arrangeAppendedRows(VnInstance& vantile);
 
-// Reorders whole groups by their sort keys. The windows keep their current cell and scroll position.
+// Runs only the group sort. The windows keep their current cell and scroll position.
 void sortGroups(VnInstance& vantile);
 
-// Calls `notification` for every listener of the Vantile's rows. Throws VantileGone if a listener destroyed the Vantile.
-void notifyRowsListeners(VnInstance& vantile, const std::function<void(RowsListener&)>& notification);
+// These set the sort order or the filter for the next `arrangeRows`; a blank text removes it. They return false and change nothing if the
+// text is invalid. An invalid filter is also reported in a message box.
+bool setSort(VnInstance& vantile, std::string_view text);
+bool setFilter(VnInstance& vantile, std::string_view text);
 
-void loadDataStatement(VnInstance& vantile);  // the rows of its data statement
-void discardRows(VnInstance& vantile);        // all of them, as Reset does
+// ---- Adding, changing and removing rows ----
+
+// Moves the rows of the definition's data statement into the buffers and arranges them.
+void loadDataStatement(VnInstance& vantile);
+
+// Empties all three buffers.
+void discardRows(VnInstance& vantile);
+
+// Sets an item without validation. The row and the column must exist.
 void storeItem(VnInstance& vantile, long row, int column, const DbValue& value);
-long insertRow(VnInstance& vantile, long before);  // with initial values; its index
+
+// Inserts a row with the columns' initial values in front of the row `before`, or at the end if there is no such row. Returns its index, or
+// -1 if the Vantile has no table.
+long insertRow(VnInstance& vantile, long before);
+
+// Removes a row as Rows::remove does. The row must exist.
 void removeRow(VnInstance& vantile, long row);
+
+// ---- For other code that changes rows ----
+
+// Appends a row without notifying any listener. Columns beyond the end of `values` are null.
+void appendValues(Rows& rows, std::span<const DbValue> values, unsigned flags = 0);
+
+// Calls `notification` for every listener of the Vantile's rows.
+void notifyRowsListeners(VnInstance& vantile, const std::function<void(RowsListener&)>& notification);
 
 }  // namespace vn

@@ -2,37 +2,39 @@
 
 #include <gtest/gtest.h>
 
+#include <memory>
+#include <string_view>
+#include <variant>
+
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/testing/fixtures.h"
 
 namespace vn {
 namespace {
 
-struct Listener : Owner {
-  std::function<int(int code, std::span<const NotificationArg> slots)> answer;
-  int onNotification(VnInstance&, int code, std::span<const NotificationArg> slots) override { return answer(code, slots); }
-};
-
-TEST(Notices, ReachTheOwnerWithTheirSlotsUnlessMasked) {
+TEST(Notification, ReachesOwnerWithItsArgumentsUnlessMasked) {
   VnInstance vantile;
-  EXPECT_EQ(notify(vantile, itemChanged, 3, ObjectRef{{}, "name", 2}, "O'Neil"), 0);
+  const auto sendItemChanged = [&] { return notify(vantile, itemChanged, 3, ObjectRef{{}, "name", 2}, "O'Neil"); };
+  EXPECT_EQ(sendItemChanged(), 0) << "there is no owner yet";
 
-  const auto owner = std::make_shared<Listener>();
-  owner->answer = [](int code, std::span<const NotificationArg> slots) {
-    EXPECT_EQ(std::get<Param>(slots[0]), 3);
-    EXPECT_EQ(std::get<ObjectRef>(slots[1]).object, "name");
-    EXPECT_EQ(std::get<std::string_view>(slots[2]), "O'Neil");
+  const auto owner = std::make_shared<FunctionOwner>();
+  owner->handler = [](int code, NotificationArgs arguments) {
+    EXPECT_EQ(std::get<Param>(arguments[0]), 3);
+    EXPECT_EQ(std::get<ObjectRef>(arguments[1]).object, "name");
+    EXPECT_EQ(std::get<std::string_view>(arguments[2]), "O'Neil");
     return code;
   };
   setOwner(vantile, owner);
-  EXPECT_EQ(notify(vantile, itemChanged, 3, ObjectRef{{}, "name", 2}, "O'Neil"), 0x100);
-  setNotificationMasks(vantile, ~(1u << 28), ~0u);
-  EXPECT_EQ(notify(vantile, itemChanged, 3, ObjectRef{{}, "name", 2}, "O'Neil"), 0);
+  EXPECT_EQ(sendItemChanged(), VNN_ITEMCHANGED);
+
+  setNotificationMasks(vantile, ~VNF1_ITEMCHANGED, ~0u);
+  EXPECT_EQ(sendItemChanged(), 0);
 }
 
-TEST(Notices, OwnerMayEndTheVantile) {
+TEST(Notification, ThrowsIfOwnerDestroysVantile) {
   auto vantile = std::make_unique<VnInstance>();
-  const auto owner = std::make_shared<Listener>();
-  owner->answer = [&](int, std::span<const NotificationArg>) {
+  const auto owner = std::make_shared<FunctionOwner>();
+  owner->handler = [&](int, NotificationArgs) {
     vantile.reset();
     return 1;
   };

@@ -1,119 +1,93 @@
 #include "vantile/rows/validation.h"
 
-#include <cfloat>
+#include <algorithm>
+#include <cstddef>
+#include <string_view>
+#include <variant>
 
-#include "hostapi/formats/datetime.h"
-#include "hostapi/formats/number.h"
 #include "mbcs/mbcs.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/record/columns.h"
 #include "vantile/rows/codetable.h"
-#include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/textvalue.h"
 
 namespace vn {
 
-using namespace vm;
-
 namespace {
 
-using ParsedValue = std::optional<DbValue>;  // nothing: the text is none of this type
-
-ParsedValue wholeNumber(double number, double least, double most) {
-  const double whole = std::trunc(number);
-  return number >= least && whole <= most ? ParsedValue(whole) : std::nullopt;
-}
-
-ParsedValue realNumber(double number) { return std::abs(number) <= FLT_MAX ? ParsedValue(widenReal(float(number))) : std::nullopt; }
-
-ParsedValue decimalNumber(std::string_view text, int places) {
-  auto exact = Decimal::parse(normalizeUserNumber(text).value_or(""));
-  if (const auto number = exact ? std::nullopt : parseUserNumber(text)) exact = exactDecimal(*number);  // 1.5e3
-  const auto rescaled = exact ? exact->rescaled(places) : std::nullopt;
-  return rescaled ? ParsedValue(*rescaled) : std::nullopt;
-}
-
-ParsedValue dateOrTime(std::string_view text, DateKind kind) {
-  const auto moment = parseDateTime(text, kind);
-  return moment ? ParsedValue(*moment) : std::nullopt;
-}
-
-ParsedValue parse(const std::string& text, VnColumnType type) {
-  switch (type.type) {
-    case VnValueType::dateTime:
-      return dateOrTime(text, DateKind::dateTime);
-    case VnValueType::date:
-      return dateOrTime(text, DateKind::date);
-    case VnValueType::time:
-      return dateOrTime(text, DateKind::time);
-    case VnValueType::decimal:
-      return decimalNumber(text, type.size);
-    case VnValueType::number:
-    case VnValueType::real:
-    case VnValueType::long_:
-    case VnValueType::ulong:
-      break;
-    default:
-      return text;
-  }
-  const auto number = parseUserNumber(text);
-  if (!number) return {};
-  if (type.type == VnValueType::real) return realNumber(*number);
-  if (type.type == VnValueType::long_) return wholeNumber(*number, -2147483648.0, 2147483647);
-  if (type.type == VnValueType::ulong) return wholeNumber(*number, 0, 4294967295);
-  return *number;
-}
-
-bool isText(VnValueType type) { return type == VnValueType::character || type == VnValueType::timestamp; }
-bool isTooLong(const std::string& text, VnColumnType type) { return isText(type.type) && type.size > 0 && int(text.size()) > type.size; }
-
-bool isOfCodeTable(const VnInstance& vantile, const std::string& text, int column, const VnColumnObject& object) {
-  const auto* edit = std::get_if<VnEdit>(&object.style);
-  if (!edit || !edit->validateCode) return true;
-  const CodeTable* table = codeTableOf(vantile, column);
-  return table && table->displayFor(text);
-}
-
-struct Test {  // of one text
+// A text and the item that it is meant for.
+struct Input {
   VnInstance& vantile;
   const std::optional<std::string>& text;
   long row;
   int column;
-  bool hasColumn() const { return vantile.table && column >= 1 && column <= int(vantile.table->columns.size()); }
-  const VnColumn& definition() const { return vantile.table->columns[std::size_t(column) - 1]; }
-  Evaluation evaluation() const {
-    Evaluation at(vantile, row);
-    at.textBeingValidated = text;
-    return at;
+
+  // The owner can change the definition during a notification, so the column is looked up each time. The result is null if it is gone.
+  const VnColumn* definition() const { return columnAt(vantile, column); }
+
+  // In this evaluation gettext() returns the text.
+  Evaluation makeEvaluation() const {
+    Evaluation evaluation(vantile, row);
+    evaluation.textBeingValidated = text;
+    return evaluation;
   }
 };
 
-bool isValid(const Test& test) {
-  if (!test.definition().validation) return true;
-  Evaluation at = test.evaluation();
-  return evalBool(test.definition().validation, at);
+// A length of 0 means that there is no limit.
+bool exceedsLength(const std::string& text, VnColumnType type) {
+  const bool isText = type.type == VnValueType::character || type.type == VnValueType::timestamp;
+  return isText && type.size > 0 && text.size() > std::size_t(type.size);
 }
 
-bool isPassword(const Test& test) {  // nobody else shall read what was typed
-  const auto columns = test.vantile.columnObjects();
-  return std::any_of(columns.begin(), columns.end(), [&](const VnColumnObject* object) {
+bool satisfiesCodeTable(const Input& input, const VnColumnObject& object) {
+  const auto* edit = std::get_if<VnEdit>(&object.style);
+  if (!edit || !edit->validateCode) return true;
+  const CodeTable* table = codeTableOf(input.vantile, input.column);
+  return table && table->displayFor(*input.text);
+}
+
+bool passesValidationRule(const Input& input) {
+  if (!input.definition()->validation) return true;
+  Evaluation evaluation = input.makeEvaluation();
+  return evalBool(input.definition()->validation, evaluation);
+}
+
+bool isAcceptable(const Input& input, const VnColumnObject* object) {
+  if (input.text && exceedsLength(*input.text, input.definition()->type)) return false;
+  if (input.text && object && !satisfiesCodeTable(input, *object)) return false;
+  return passesValidationRule(input);
+}
+
+bool isPasswordColumn(const Input& input) {
+  return std::ranges::any_of(input.vantile.columnObjects(), [&](const VnColumnObject* object) {
     const auto* edit = std::get_if<VnEdit>(&object->style);
-    return object->column.value == test.column && edit && edit->password;
+    return object->column.value == input.column && edit && edit->password;
   });
 }
 
-std::string complaint(const Test& test, bool isMissing) {
-  if (const VnAttr& own = test.definition().validationMessage) {
-    Evaluation at = test.evaluation();
-    const std::string text = own->expression ? evaluateToText(*own->expression, at) : own->source;  // also words without quotes
-    if (!text.empty()) return text;
-  }
+// Returns the column's own "validationmsg", or an empty string.
+std::string customErrorMessage(const Input& input) {
+  const VnAttr& custom = input.definition()->validationMessage;
+  if (!custom) return {};
+  // A message that is not an expression, such as plain words without quotes, is shown as it is written.
+  if (!custom->expression) return custom->source;
+  Evaluation evaluation = input.makeEvaluation();
+  return evaluateToText(*custom->expression, evaluation);
+}
+
+std::string itemErrorMessage(const Input& input, bool isMissing) {
+  if (std::string custom = customErrorMessage(input); !custom.empty()) return custom;
   if (isMissing) return message(Message::valueRequired);
-  if (isPassword(test)) return message(Message::validationFailed, {test.definition().name});
-  constexpr std::size_t mostShown = 80;
-  std::string_view shown = test.text ? std::string_view(*test.text) : "null!";
-  if (shown.size() > mostShown) shown = shown.substr(0, mbcs::charStart(shown, mostShown));
-  return message(Message::validationFailed, {shown});
+
+  // A password must not appear on the screen, so the message names the column instead.
+  if (isPasswordColumn(input)) return message(Message::validationFailed, {input.definition()->name});
+
+  constexpr std::size_t maxQuotedLength = 80;
+  std::string_view quoted = input.text ? std::string_view(*input.text) : "null!";
+  if (quoted.size() > maxQuotedLength) quoted = quoted.substr(0, mbcs::charStart(quoted, maxQuotedLength));
+  return message(Message::validationFailed, {quoted});
 }
 
 }  // namespace
@@ -128,34 +102,38 @@ bool requiresValue(const VnColumnObject& object) {
 }
 
 ItemErrorAction reportItemError(VnInstance& vantile, const std::optional<std::string>& text, long row, int column, bool isMissing) {
-  const int answer =
+  const int reply =
       notify(vantile, itemError, row + 1, columnReference(vantile, column), text ? std::string_view(*text) : std::string_view());
-  if (answer >= rejectSilently && answer <= keepOldValue) return ItemErrorAction(answer);
-  const Test test{vantile, text, row, column};
-  if (!test.hasColumn()) return keepOldValue;  // the owner has changed the definition
-  showMessageBox(vantile, complaint(test, isMissing));
+  if (reply == rejectSilently || reply == acceptAnyway || reply == keepOldValue) return ItemErrorAction(reply);
+
+  const Input input{vantile, text, row, column};
+  if (!input.definition()) return keepOldValue;
+  showMessageBox(vantile, itemErrorMessage(input, isMissing));
   return rejectSilently;
 }
 
-ValidatedText validateText(VnInstance& vantile, std::optional<std::string> text, long row, int column, const VnColumnObject* shownBy) {
-  const Test test{vantile, text, row, column};
-  if (!test.hasColumn()) return {ValidatedText::unchanged};
-  const VnColumnType type = test.definition().type;
+ValidatedText validateText(VnInstance& vantile, std::optional<std::string> text, long row, int column, const VnColumnObject* object) {
+  const Input input{vantile, text, row, column};
+  if (!input.definition()) return {ValidatedText::unchanged};
+  const VnColumnType type = input.definition()->type;
   if (type.type == VnValueType::blob || type.type == VnValueType::none) return {ValidatedText::unchanged};
-  const ParsedValue value = text ? parse(*text, type) : DbValue();
 
-  if (vantile.processing == richTextStyle) shownBy = nullptr;
-  const bool isMissing = !text && shownBy && requiresValue(*shownBy);
-  const bool isGood = value && !isMissing && !(text && isTooLong(*text, type)) &&
-                      !(text && shownBy && !isOfCodeTable(vantile, *text, column, *shownBy)) && isValid(test);
-  if (!isGood) {
-    const ItemErrorAction answer = reportItemError(vantile, text, row, column, isMissing);
-    if (answer == rejectSilently) return {ValidatedText::rejected};
-    if (answer == keepOldValue || !value) return {ValidatedText::unchanged};  // what cannot be a value is never stored as another one
+  // The input fields of a rich text document have no edit style.
+  if (vantile.processing == richTextStyle) object = nullptr;
+
+  const std::optional<DbValue> value = text ? parseValue(*text, type, NumberParsing::strict) : DbValue();
+  const bool isMissing = !text && object && requiresValue(*object);
+  if (!value || isMissing || !isAcceptable(input, object)) {
+    const ItemErrorAction action = reportItemError(vantile, text, row, column, isMissing);
+    if (action == rejectSilently) return {ValidatedText::rejected};
+    // The owner can overrule a validation, but cannot have a text stored that is no value of the column's type.
+    if (action == keepOldValue || !value) return {ValidatedText::unchanged};
   }
-  const Cell* cells = test.hasColumn() ? viewOf(vantile).cells(row) : nullptr;  // the owner may have taken the row away
-  const bool isSame = !cells || cellsEqual(cells[column], cellOf(*value), type.type);
-  return isSame ? ValidatedText{ValidatedText::unchanged} : ValidatedText{ValidatedText::changed, *value};
+
+  // The owner may have removed the row or the column meanwhile.
+  const Cell* const cells = input.definition() ? viewOf(vantile).cells(row) : nullptr;
+  if (!cells || cellsEqual(cells[column], cellOf(*value), type.type)) return {ValidatedText::unchanged};
+  return {ValidatedText::changed, *value};
 }
 
 }  // namespace vn

@@ -1,26 +1,45 @@
 #pragma once
-// Texts from outside become values of their columns.
+// Checks a text that the user has typed into a cell, or that vnSetItemText has passed, and converts it to a value of its column.
+//
+// A text that fails is reported to the owner and the user, so these functions may throw VantileGone. Rows are indexes, from 0; columns are
+// numbered from 1. A text of nullopt stands for the null value.
 
 #include <optional>
 #include <string>
 
 #include "hostapi/database/dbblock.h"
+#include "include/kqvne80.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/objects.h"
 
 namespace vn {
 
 struct ValidatedText {
-  enum Outcome { unchanged, changed, rejected } outcome;
-  DbValue value{};  // of a changed one
+  enum Outcome {
+    // There is nothing to store: the item already has this value, or the owner has chosen to drop the text.
+    unchanged,
+    // The caller should store `value`.
+    changed,
+    // The focus must stay in the cell.
+    rejected
+  };
+
+  Outcome outcome;
+  DbValue value{};
 };
+
+// Checks the text against the column's type, length and validation rule. If `object` is not null, its edit style can also require a value,
+// or one from the code table. Nothing is stored.
+ValidatedText validateText(VnInstance& vantile, std::optional<std::string> text, long row, int column, const VnColumnObject* object);
+
+// Returns whether the object's edit style forbids null.
 bool requiresValue(const VnColumnObject& object);
 
-enum ItemErrorAction { showMessage, rejectSilently, acceptAnyway, keepOldValue };  // of an owner to an item error
-// Tells the owner what does not fit, and the person unless the owner has dealt with it.
-ItemErrorAction reportItemError(VnInstance& vantile, const std::optional<std::string>& text, long row, int column, bool isMissing = false);
+// What happens to a rejected text.
+enum ItemErrorAction { rejectSilently = VNR_ERROR_NOMESSAGE, acceptAnyway = VNR_ERROR_ACCEPT, keepOldValue = VNR_ERROR_DISCARD };
 
-// No text is the null. What does not fit is shown to the owner and to the person; `shownBy` has an edit style to follow, null: none.
-ValidatedText validateText(VnInstance& vantile, std::optional<std::string> text, long row, int column, const VnColumnObject* shownBy);
+// Sends VNN_ITEMERROR. Unless the owner chooses an action, this shows a message box and returns rejectSilently. `isMissing` selects the
+// message for a required value.
+ItemErrorAction reportItemError(VnInstance& vantile, const std::optional<std::string>& text, long row, int column, bool isMissing = false);
 
 }  // namespace vn

@@ -208,7 +208,7 @@ std::optional<std::string> parseLinkExpression(Tokenizer& tokens) {
 
 std::optional<int> parseIntegerValue(Tokenizer& tokens) {
   const bool isParenthesized = takeOpenParen(tokens);
-  const auto number = tokens.takeSignedNumber(true);
+  const auto number = tokens.takeSignedInteger();
   if (!number || (isParenthesized && !takeCloseParen(tokens))) return std::nullopt;
   return int(std::clamp(*number, double(INT_MIN), double(INT_MAX)));
 }
@@ -290,7 +290,7 @@ bool parseValue(SyntaxContext& context, const PropertyEntry&, VnColumnType& type
   if (!parseChoice(tokens, columnTypeWords, type.type)) return false;
   if (!hasSize(type.type)) return true;
 
-  const auto size = takeOpenParen(tokens) ? tokens.takeSignedNumber(true) : std::nullopt;
+  const auto size = takeOpenParen(tokens) ? tokens.takeSignedInteger() : std::nullopt;
   if (!size || *size < 0 || *size >= INT_MAX) return false;
 
   type.size = type.type == VnValueType::decimal ? std::min(int(*size), maxDecimalPlaces) : int(*size);

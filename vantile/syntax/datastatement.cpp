@@ -37,10 +37,19 @@ constexpr DateTimeLiteral dateTimeLiterals[] = {
     {TokenKind::dateTime, vm::DateKind::dateTime, VnValueType::date},
 };
 
+// A decimal is written with all the places of its column, and its zeros must not count towards the digits that a Decimal can hold.
+std::string_view withoutTrailingZeros(std::string_view literal) {
+  if (literal.find('.') == literal.npos || literal.find_first_of("eE") != literal.npos) return literal;
+
+  literal.remove_suffix(literal.size() - 1 - literal.find_last_not_of('0'));
+  if (literal.ends_with('.')) literal.remove_suffix(1);
+  return literal;
+}
+
 // Returns nullopt if the column is not numeric or cannot hold the number.
 std::optional<DbValue> numberForColumn(std::string_view literal, const VnColumnType& column) {
   if (column.type == VnValueType::decimal) {
-    const auto exact = Decimal::parse(literal);
+    const auto exact = Decimal::parse(withoutTrailingZeros(literal));
     const auto scaled = exact ? exact->rescaled(column.size) : std::nullopt;
     if (!scaled) return std::nullopt;
     return *scaled;

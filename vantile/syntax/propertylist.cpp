@@ -16,7 +16,7 @@ constexpr int maxListIndex = 1000;
 bool parseListIndex(SyntaxContext& context, const PropertyEntry& property) {
   if (!property.hasType<std::vector<std::string>>() || !context.tokens.take(TokenKind::openParen)) return true;
 
-  const auto index = context.tokens.takeSignedNumber(true);
+  const auto index = context.tokens.takeSignedInteger();
   if (!index || *index < 0 || *index > maxListIndex) return false;
 
   context.listIndex = int(*index);

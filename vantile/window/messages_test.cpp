@@ -36,7 +36,7 @@ TEST(Window, MessageFailsIfOwnerDestroysWindow) {
 TEST(Window, LoadsDefinitionNamedByItsText) {
   const std::string folder = std::string(std::getenv("HOME")) + "/forms";
   std::filesystem::create_directory(folder);
-  auto library = vm::EntryLibrary::open(folder, true);
+  auto library = vm::EntryLibrary::open(folder, vm::EntryLibrary::Access::readWrite);
   ASSERT_TRUE(library && library->write("stock", updatableTable));
 
   const Person person;

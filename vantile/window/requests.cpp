@@ -55,11 +55,11 @@ Param onRetrieve(VnInstance& vantile, Param yields, Param arguments) {
 }
 
 Param onUpdate(VnInstance& vantile, Param ignoresTypedText, Param keepsChangeFlags) {
-  return updateDatabase(vantile, !ignoresTypedText, !keepsChangeFlags);
+  return updateDatabase(vantile, {.acceptsText = !ignoresTypedText, .resetsFlags = !keepsChangeFlags});
 }
 
 Param onReselectRow(VnInstance& vantile, Param, Param row) {
-  return isRowNumber(vantile, row) ? reselectRow(vantile, row - 1) : Param(VNE_FAILED);
+  return isRowNumber(vantile, row) ? reselectRow(vantile, row - 1) : VNE_FAILED;
 }
 
 Param onGetSqlSelect(VnInstance& vantile, Param, Param resultAddress) {
@@ -99,14 +99,14 @@ Param onDeleteRow(VnInstance& vantile, Param, Param row) {
 
 // An update refers to the rows that it is sending, so they cannot be discarded from one of its notifications.
 Param onReset(VnInstance& vantile, Param, Param) {
-  if (connectionOf(vantile).isUpdating) return VNE_FAILED;
+  if (connectionOf(vantile).isUpdating()) return VNE_FAILED;
 
   discardRows(vantile);
   return VN_DONE;
 }
 
 Param onLoadRows(VnInstance& vantile, Param, Param rows) {
-  return rows ? loadHostRows(vantile, object<const HostRows>(rows)) : Param(VNE_FAILED);
+  return rows ? Param(loadHostRows(vantile, object<const HostRows>(rows))) : Param(VNE_FAILED);
 }
 
 // A null string is not the empty one, which would remove the sort order or the filter.

@@ -3,127 +3,181 @@
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 #include <signal.h>
+#include <stdio.h>
 #include <stdlib.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <cstring>
+#include <span>
+
 namespace platform {
+namespace {
+
+// Replaces the forked process by Xvfb, which writes its display number to the pipe once it accepts connections.
+[[noreturn]] void execXvfb(int pipeDescriptor) {
+  // The server must not outlive a test that crashes or is killed.
+  prctl(PR_SET_PDEATHSIG, SIGTERM);
+
+  const std::string descriptor = std::to_string(pipeDescriptor);
+  const std::string geometry = std::to_string(XServer::screenSize.cx) + "x" + std::to_string(XServer::screenSize.cy) + "x24";
+  execlp("Xvfb", "Xvfb", "-displayfd", descriptor.c_str(), "-screen", "0", geometry.c_str(), "-nolisten", "tcp", nullptr);
+  _exit(1);
+}
+
+// Reads up to the first line break or the end of the input.
+std::string readLine(int descriptor) {
+  std::string line;
+  char byte = 0;
+  while (read(descriptor, &byte, 1) == 1 && byte != '\n') line += byte;
+  return line;
+}
+
+}  // namespace
 
 struct XServer::Connection {
-  pid_t process = 0;
-  Display* display = nullptr;
+  pid_t serverProcess = 0;
+  ::Display* display = nullptr;
   ::Window window = 0;
 
   template <class Event>
-  Event begin(int type) const {
+  Event makeEvent(int type) const {
     Event event{};
     event.type = type;
     event.display = display;
     event.window = window;
     return event;
   }
+
   template <class Event>
-  void send(const Event& part, long mask) const {
-    XEvent event{};
-    std::memcpy(&event, &part, sizeof part);
-    XSendEvent(display, window, false, mask, &event);
-    XSync(display, false);
+  void send(const Event& event, long eventMask) const {
+    XEvent anyEvent{};
+    std::memcpy(&anyEvent, &event, sizeof event);
+    XSendEvent(display, window, /*propagate=*/False, eventMask, &anyEvent);
+    sync();
   }
+
+  // Waits until the server has processed all requests.
+  void sync() const { XSync(display, /*discard=*/False); }
+
+  Atom atom(const char* name) const { return XInternAtom(display, name, /*only_if_exists=*/False); }
 };
 
-XServer::XServer() : to_(std::make_unique<Connection>()) {
-  int ends[2];
-  if (pipe(ends)) return;
-  to_->process = fork();
-  if (!to_->process) {
-    prctl(PR_SET_PDEATHSIG, SIGTERM);  // a test that is broken off leaves no server behind
-    const std::string end = std::to_string(ends[1]);
-    execlp("Xvfb", "Xvfb", "-displayfd", end.c_str(), "-screen", "0", "900x700x24", "-nolisten", "tcp", nullptr);
-    _exit(1);
-  }
-  close(ends[1]);
-  char number[16] = {};
-  if (read(ends[0], number, sizeof number - 1) > 0) {
-    setenv("DISPLAY", (":" + std::to_string(atoi(number))).c_str(), 1);
-    to_->display = XOpenDisplay(nullptr);
-  }
-  close(ends[0]);
+XServer::XServer() : connection_(std::make_unique<Connection>()) {
+  int pipeEnds[2];
+  if (pipe(pipeEnds) != 0) return;
+  const auto [readEnd, writeEnd] = pipeEnds;
+
+  connection_->serverProcess = fork();
+  if (connection_->serverProcess == 0) execXvfb(writeEnd);
+  close(writeEnd);
+  const std::string displayNumber = readLine(readEnd);
+  close(readEnd);
+  if (displayNumber.empty()) return;
+
+  setenv("DISPLAY", (":" + displayNumber).c_str(), /*overwrite=*/1);
+  connection_->display = XOpenDisplay(nullptr);
 }
 
 XServer::~XServer() {
-  if (to_->display) XCloseDisplay(to_->display);
-  if (to_->process <= 0) return;
-  kill(to_->process, SIGTERM);
-  waitpid(to_->process, nullptr, 0);
+  if (connection_->display) XCloseDisplay(connection_->display);
+  if (connection_->serverProcess <= 0) return;
+  kill(connection_->serverProcess, SIGTERM);
+  waitpid(connection_->serverProcess, nullptr, 0);
 }
 
-XServer::operator bool() const { return to_->display; }
+XServer::operator bool() const { return connection_->display != nullptr; }
 
 bool XServer::focusWindow(std::string_view title) {
-  ::Window root, parent, *windows = nullptr;
-  unsigned count = 0;
-  XQueryTree(to_->display, DefaultRootWindow(to_->display), &root, &parent, &windows, &count);
-  to_->window = 0;
-  for (unsigned at = 0; at < count; at++) {
+  ::Display* const display = connection_->display;
+  ::Window root = 0;
+  ::Window parent = 0;
+  ::Window* windows = nullptr;
+  unsigned windowCount = 0;
+  XQueryTree(display, DefaultRootWindow(display), &root, &parent, &windows, &windowCount);
+
+  connection_->window = 0;
+  for (const ::Window window : std::span(windows, windowCount)) {
     char* name = nullptr;
-    if (!XFetchName(to_->display, windows[at], &name)) continue;
-    if (name == title) to_->window = windows[at];
+    if (!XFetchName(display, window, &name)) continue;
+    if (name == title) connection_->window = window;
     XFree(name);
   }
   if (windows) XFree(windows);
-  if (!to_->window) return false;
-  XSetInputFocus(to_->display, to_->window, RevertToParent, CurrentTime);
-  XSync(to_->display, false);
+  if (!connection_->window) return false;
+
+  XSetInputFocus(display, connection_->window, RevertToParent, CurrentTime);
+  connection_->sync();
   return true;
 }
 
-void XServer::type(std::string_view letters) {
-  for (const char letter : letters) {
-    for (const int type : {KeyPress, KeyRelease}) {
-      auto key = to_->begin<XKeyEvent>(type);
-      key.keycode = XKeysymToKeycode(to_->display, KeySym(letter));
-      to_->send(key, type == KeyPress ? KeyPressMask : KeyReleaseMask);
+void XServer::type(std::string_view characters) {
+  for (const char character : characters) {
+    for (const int eventType : {KeyPress, KeyRelease}) {
+      auto event = connection_->makeEvent<XKeyEvent>(eventType);
+      event.keycode = XKeysymToKeycode(connection_->display, KeySym(character));
+      connection_->send(event, eventType == KeyPress ? KeyPressMask : KeyReleaseMask);
     }
   }
 }
 
-void XServer::click(Point at, unsigned button) {
-  XWarpPointer(to_->display, 0, to_->window, 0, 0, 0, 0, at.x, at.y);
-  for (const int type : {ButtonPress, ButtonRelease}) {
-    auto press = to_->begin<XButtonEvent>(type);
-    press.x = at.x;
-    press.y = at.y;
-    press.button = button;
-    to_->send(press, type == ButtonPress ? ButtonPressMask : ButtonReleaseMask);
+void XServer::click(Point point, Button button) {
+  XWarpPointer(connection_->display, None, connection_->window, 0, 0, 0, 0, point.x, point.y);
+  for (const int eventType : {ButtonPress, ButtonRelease}) {
+    auto event = connection_->makeEvent<XButtonEvent>(eventType);
+    event.x = point.x;
+    event.y = point.y;
+    event.button = button;
+    connection_->send(event, eventType == ButtonPress ? ButtonPressMask : ButtonReleaseMask);
   }
 }
 
 void XServer::resize(int width, int height) {
-  XResizeWindow(to_->display, to_->window, unsigned(width), unsigned(height));
-  XSync(to_->display, false);
+  XResizeWindow(connection_->display, connection_->window, unsigned(width), unsigned(height));
+  connection_->sync();
 }
 
 void XServer::requestClose() {
-  auto message = to_->begin<XClientMessageEvent>(ClientMessage);
-  message.message_type = XInternAtom(to_->display, "WM_PROTOCOLS", false);
-  message.format = 32;
-  message.data.l[0] = long(XInternAtom(to_->display, "WM_DELETE_WINDOW", false));
-  to_->send(message, 0);
+  auto event = connection_->makeEvent<XClientMessageEvent>(ClientMessage);
+  event.message_type = connection_->atom("WM_PROTOCOLS");
+  event.format = 32;  // The data consists of 32-bit values.
+  event.data.l[0] = long(connection_->atom("WM_DELETE_WINDOW"));
+  connection_->send(event, NoEventMask);
 }
 
 int XServer::countDifferentPixels(const Bitmap& picture) {
+  constexpr unsigned long colorBits = 0xFFFFFF;
   const Size size = picture.size();
-  XImage* const image = XGetImage(to_->display, to_->window, 0, 0, unsigned(size.cx), unsigned(size.cy), AllPlanes, ZPixmap);
+  XImage* const image =
+      XGetImage(connection_->display, connection_->window, 0, 0, unsigned(size.cx), unsigned(size.cy), AllPlanes, ZPixmap);
   if (!image) return -1;
-  int different = 0;
+
+  int count = 0;
   for (int y = 0; y < size.cy; y++) {
     for (int x = 0; x < size.cx; x++) {
-      different += (XGetPixel(image, x, y) & 0xFFFFFF) != (picture.pixels()[y * size.cx + x] & 0xFFFFFF);
+      if ((XGetPixel(image, x, y) & colorBits) != (picture.pixels()[y * size.cx + x] & colorBits)) count++;
     }
   }
   XDestroyImage(image);
-  return different;
+  return count;
+}
+
+// xclip stays in the background until it loses the clipboard or the server ends.
+bool XServer::copyInOtherProgram(std::string_view text) {
+  FILE* const xclip = popen("xclip -selection clipboard -in >/dev/null 2>&1", "w");
+  if (!xclip) return false;
+  const bool written = fwrite(text.data(), 1, text.size(), xclip) == text.size();
+  return pclose(xclip) == 0 && written;
+}
+
+std::string XServer::pasteInOtherProgram() const {
+  std::string text;
+  FILE* const xclip = popen("timeout 10 xclip -selection clipboard -out", "r");
+  if (!xclip) return text;
+  for (int byte = fgetc(xclip); byte != EOF; byte = fgetc(xclip)) text += char(byte);
+  pclose(xclip);
+  return text;
 }
 
 }  // namespace platform

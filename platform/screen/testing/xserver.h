@@ -1,7 +1,9 @@
 #pragma once
-// For tests: a display of our own, on the first number that is free, and what its window manager and its devices would do.
+// A private X server (Xvfb) for tests of the real screen. The test plays the window manager, the user and other programs through it.
+// The effects arrive asynchronously, so a test has to dispatch messages until it sees them.
 
 #include <memory>
+#include <string>
 #include <string_view>
 
 #include "platform/draw/bitmap.h"
@@ -11,21 +13,44 @@ namespace platform {
 
 class XServer {
  public:
-  XServer();  // DISPLAY names it from now on
-  ~XServer();
-  explicit operator bool() const;  // it has started
+  static constexpr Size screenSize{900, 700};
 
-  // All that follows is done to one window.
-  bool focusWindow(std::string_view title);  // gives it the focus; false: there is none yet
-  void type(std::string_view letters);
-  void click(Point, unsigned button);  // 4 and 5: the wheel
+  // X11 reports each notch of the wheel as a click of a button.
+  enum Button : unsigned { leftButton = 1, wheelUp = 4, wheelDown = 5 };
+
+  // Starts the server on a free display number and sets DISPLAY to it.
+  XServer();
+  ~XServer();
+
+  // Returns whether the server has started.
+  explicit operator bool() const;
+
+  // Gives the keyboard focus to the window with this title. Returns false if there is no such window yet.
+  bool focusWindow(std::string_view title);
+
+  // The following functions act on the window that focusWindow found last.
+
+  // Only characters that need no modifier key can be typed.
+  void type(std::string_view characters);
+  void click(Point point, Button button);
   void resize(int width, int height);
+
+  // Does what a click on the window's close box does.
   void requestClose();
-  int countDifferentPixels(const Bitmap& picture);  // the number of pixels in which the screen shows something else
+
+  // Compares the window on the screen with `picture`. Returns -1 if the screen cannot be read.
+  int countDifferentPixels(const Bitmap& picture);
+
+  // Starts another program (xclip) that puts this UTF-8 text on the clipboard. Returns false if that program fails.
+  bool copyInOtherProgram(std::string_view text);
+
+  // Returns the text that another program gets when it pastes. This blocks until the owner of the clipboard has replied,
+  // so if the test's own process is the owner, it must call this on a second thread and keep dispatching messages.
+  std::string pasteInOtherProgram() const;
 
  private:
   struct Connection;
-  std::unique_ptr<Connection> to_;
+  std::unique_ptr<Connection> connection_;
 };
 
 }  // namespace platform

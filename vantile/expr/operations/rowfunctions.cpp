@@ -11,6 +11,8 @@ namespace {
 
 bool rowExists(Evaluation& eval, long row) { return row >= 0 && row < eval.rows().rowCount(); }
 
+bool isNullDateTime(const VnDateTime& value) { return !hasDate(value) && !hasTime(value); }
+
 double currentRowNumber(Evaluation& eval) {
   const long row = eval.layout().currentRow();
   return rowExists(eval, row) ? double(row + 1) : nullNumber;
@@ -43,8 +45,8 @@ constexpr OperationRow rowTable[] = {
        return (condition ? a : b.expression).number(eval);
      }},
     {"isnull", OpCode::isNullText, [](Evaluation& eval, Lazy<Text> x) -> bool { return isNull(x(eval)); }},
-    {"isnull", OpCode::isNullDateTime, [](Evaluation& eval, Lazy<Date> x) -> bool { return !hasDate(x(eval)) && !hasTime(x(eval)); }},
-    {"isnull", OpCode::isNullDateTime, [](Evaluation& eval, Lazy<Time> x) -> bool { return !hasDate(x(eval)) && !hasTime(x(eval)); }},
+    {"isnull", OpCode::isNullDateTime, [](Evaluation& eval, Lazy<Date> x) -> bool { return isNullDateTime(x(eval)); }},
+    {"isnull", OpCode::isNullDateTime, [](Evaluation& eval, Lazy<Time> x) -> bool { return isNullDateTime(x(eval)); }},
     {"isnull", OpCode::isNullNumber, [](Evaluation& eval, const Expression& x) -> bool { return isNull(x.number(eval)); }},
     {"isrowmodified", OpCode::isRowModified,
      [](Evaluation& eval, RowNumber row) -> bool { return rowExists(eval, row.index) && eval.rows().isModified(row.index); }},

@@ -89,6 +89,11 @@ void drawRadioButtonMark(PaintContext& context, const VnRadioButtons& style, con
 
 }  // namespace
 
+bool hasMarks(const VnObject& object) {
+  const auto* column = cast<VnColumnObject>(&object);
+  return column && (std::holds_alternative<VnCheckBox>(column->style) || std::holds_alternative<VnRadioButtons>(column->style));
+}
+
 MarkRects checkBoxRects(const VnColumnObject& column, const Appearance& appearance, const Rect& cell, const Target& target) {
   const auto& style = std::get<VnCheckBox>(column.style);
   const int size = markSize(appearance, style.scale, target);

@@ -11,6 +11,9 @@
 
 namespace vn {
 
+// Whether an object is a column with the check box or radio buttons style.
+bool hasMarks(const VnObject& object);
+
 struct MarkRects {
   // The square of a check box or the circle of a radio button.
   Rect mark;

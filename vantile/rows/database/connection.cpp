@@ -4,54 +4,63 @@
 
 namespace vn {
 
-using namespace platform;
+namespace {
+
+DatabaseHandle openOwnConnection(VnInstance& vantile, OnDisconnect onDisconnect) {
+  Transaction::Settings settings = connectionOf(vantile).ownSettings;
+  if (onDisconnect == OnDisconnect::rollBack) settings.commitOnDisconnect = false;
+
+  const auto transaction = std::make_shared<Transaction>(std::move(settings));
+  if (callForeign(vantile, [&] { return transaction->connect(); })) return DatabaseHandle::owning(transaction);
+  reportDatabaseError(vantile, transaction->returnCode(), message(Message::cannotConnect, {transaction->message()}), "");
+  return {};
+}
+
+}  // namespace
 
 ConnectionState& connectionOf(VnInstance& vantile) { return vantile.state.get<ConnectionState>(); }
 
-DatabaseHandle connectDatabase(VnInstance& vantile, OnDisconnect work) {
-  const auto given = [&] { return DatabaseHandle(DatabaseHandle(), connectionOf(vantile).ownerTransaction); };  // is not ours to end
-  if (given()) return given();
+DatabaseHandle connectDatabase(VnInstance& vantile, OnDisconnect onDisconnect) {
+  const ConnectionState& connection = connectionOf(vantile);
+  if (connection.ownerTransaction) return DatabaseHandle::borrowing(connection.ownerTransaction);
+  if (!connection.ownSettings.dbms.empty()) return openOwnConnection(vantile, onDisconnect);
 
-  if (connectionOf(vantile).ownSettings.dbms.empty()) {
-    notify(vantile, transactionMissing);
-    if (given()) return given();
-    reportDatabaseError(vantile, -1, message(Message::noTransaction), "");
-    return nullptr;
-  }
-  Transaction::Settings settings = connectionOf(vantile).ownSettings;
-  if (work == OnDisconnect::rollBack) settings.commitOnDisconnect = false;
-  const auto own = std::make_shared<Transaction>(std::move(settings));
-  if (callForeign(vantile, [&] { return own->connect(); })) return own;
-  reportDatabaseError(vantile, own->returnCode(), message(Message::cannotConnect, {own->message()}), "");
-  return nullptr;
+  notify(vantile, transactionMissing);
+  if (connection.ownerTransaction) return DatabaseHandle::borrowing(connection.ownerTransaction);
+  reportDatabaseError(vantile, VNE_FAILED, message(Message::noTransaction), "");
+  return {};
 }
 
-int previewSql(VnInstance& vantile, SqlRequest request, StatementKind kind, std::string& sql) {
+int previewSql(VnInstance& vantile, VnSqlRequest request, VnSqlKind kind, std::string& sql) {
+  // Previews can nest, for example when the owner reselects a row while it looks at a statement of an update.
   ConnectionState& connection = connectionOf(vantile);
-  std::string outer = std::exchange(connection.sql, sql);  // of an update whose owner has a row read again
-  const int answer = notify(vantile, sqlPreview, request, kind, sql, connection.buffer, connection.row);
-  sql = std::exchange(connection.sql, std::move(outer));
-  return answer;
+  std::string outerSql = std::exchange(connection.sql, sql);
+  const int reply = notify(vantile, sqlPreview, request, kind, sql, connection.buffer, connection.row);
+  sql = std::exchange(connection.sql, std::move(outerSql));
+  return reply;
 }
 
 void reportDatabaseError(VnInstance& vantile, int code, const std::string& text, const std::string& sql, Message title) {
   ConnectionState& connection = connectionOf(vantile);
-  std::string outer = std::exchange(connection.sql, sql);
+  std::string outerSql = std::exchange(connection.sql, sql);
   connection.errorCode = code;
   connection.errorText = text;
-  const int answer = notify(vantile, databaseError, code, text, sql, connection.buffer, connection.row);
-  connection.sql = std::move(outer);
+
+  const int reply = notify(vantile, databaseError, code, text, sql, connection.buffer, connection.row);
+
+  connection.sql = std::move(outerSql);
   connection.errorCode = 0;
   connection.errorText.clear();
-  if (answer == 0) showMessageBox(vantile, text, MB_TASKMODAL | MB_ICONEXCLAMATION, title);
+  if (reply == 0) showMessageBox(vantile, text, platform::MB_TASKMODAL | platform::MB_ICONEXCLAMATION, title);
 }
 
-void reportSelectError(VnInstance& vantile, Transaction& database, Message text, const std::string& sql, Message title) {
-  const bool isOfDatabase = text == Message::selectError;
-  const int code = isOfDatabase ? database.returnCode() : 0;
-  const std::string reason = isOfDatabase ? message(text, {database.message()}) : message(text);
+void reportSelectError(VnInstance& vantile, Transaction& database, Message reason, const std::string& sql, Message title) {
+  // The database's code and text must be read first, because cancelling resets them.
+  const bool isFromDatabase = reason == Message::selectError;
+  const int code = isFromDatabase ? database.returnCode() : 0;
+  const std::string text = isFromDatabase ? message(reason, {database.message()}) : message(reason);
   database.cancel();
-  reportDatabaseError(vantile, code, reason, sql, title);
+  reportDatabaseError(vantile, code, text, sql, title);
 }
 
 }  // namespace vn

@@ -1,10 +1,15 @@
 #pragma once
-// Where rows come from and go to.
+// A Vantile's connection to the database, and the notifications that retrieve, reselect and update have in common.
+//
+// The application either lends a Transaction with vnSetTrans, and then commits by itself, or gives connection settings, with which the
+// Vantile opens and closes its own connection for each operation.
 
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "hostapi/database/transaction.h"
+#include "include/kqvne80.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/messages.h"
 #include "vantile/rows/store/rows.h"
@@ -12,33 +17,66 @@
 namespace vn {
 
 struct ConnectionState {
+  // The connection that the application has lent, or null.
   Transaction* ownerTransaction = nullptr;
-  Transaction::Settings ownSettings{};  // without a given one an own is opened for each retrieve and update
+  Transaction::Settings ownSettings{};
 
-  // What an owner may ask for while it is told of a statement or an error, and may replace while it looks at a statement.
-  std::string sql{}, errorText{};
+  // The owner can read these during VNN_SQLPREVIEW and VNN_DATABASEERROR, and replace `sql` during the former. At other times they are
+  // empty.
+  std::string sql{};
+  std::string errorText{};
   int errorCode = 0;
+
+  // The row whose statement is being sent, counted from 1, or 0.
+  long row = 0;
   Rows::Buffer buffer = Rows::primary;
-  long row = 0;  // whose statement is sent, from 1; 0: none is
-  bool isUpdating = false;
+
+  // While an update is sending statements, this is the connection that it uses. Otherwise it is null.
+  Transaction* updateTransaction = nullptr;
+  bool isUpdateCancelled = false;
+
+  bool isUpdating() const { return updateTransaction != nullptr; }
 };
-ConnectionState& connectionOf(VnInstance& vantile);  // `vnSetTrans`, `vnSetDBvendor` and the others
 
-using DatabaseHandle = std::shared_ptr<Transaction>;  // the given one, or an own that ends with its last user
-enum class OnDisconnect { commit, rollBack };         // what happens to the work of an own one that ends without a commit
-DatabaseHandle connectDatabase(VnInstance& vantile, OnDisconnect work = OnDisconnect::commit);  // null: it failed, and that was told
-inline bool isOwn(const DatabaseHandle& database) { return database.use_count() > 0; }
+ConnectionState& connectionOf(VnInstance& vantile);
 
-enum SqlRequest { retrieving = 1, reselecting, updating };
-enum StatementKind { selects = 1, inserts, deletes, updates };
-int previewSql(VnInstance& vantile, SqlRequest request, StatementKind kind,
-               std::string& sql);  // what the owner answers; it may change the text
+// Points to a lent connection, or to one that the Vantile has opened and that is closed with the last copy of the handle.
+class DatabaseHandle {
+ public:
+  DatabaseHandle() = default;
+  static DatabaseHandle borrowing(Transaction* transaction) { return {transaction, nullptr}; }
+  static DatabaseHandle owning(const std::shared_ptr<Transaction>& transaction) { return {transaction.get(), transaction}; }
 
-// Tells the owner, and the person unless the owner has dealt with it.
+  // Returns whether the Vantile has opened the connection, and is therefore responsible for its transaction.
+  bool isOwned() const { return owned_ != nullptr; }
+
+  explicit operator bool() const { return transaction_ != nullptr; }
+  Transaction& operator*() const { return *transaction_; }
+  Transaction* operator->() const { return transaction_; }
+
+ private:
+  DatabaseHandle(Transaction* transaction, std::shared_ptr<Transaction> owned) : transaction_(transaction), owned_(std::move(owned)) {}
+
+  Transaction* transaction_ = nullptr;
+  std::shared_ptr<Transaction> owned_;
+};
+
+// What happens to uncommitted work when the Vantile closes its own connection.
+enum class OnDisconnect { commit, rollBack };
+
+// Returns the lent connection or opens one. If there is neither a connection nor settings, the owner gets VNN_NOTRANSACTION and may supply
+// a connection. On failure the error is reported and the handle is empty.
+DatabaseHandle connectDatabase(VnInstance& vantile, OnDisconnect onDisconnect = OnDisconnect::commit);
+
+// Sends VNN_SQLPREVIEW and returns the reply. The owner may replace `sql`.
+int previewSql(VnInstance& vantile, VnSqlRequest request, VnSqlKind kind, std::string& sql);
+
+// Sends VNN_DATABASEERROR, and shows `text` in a message box unless the owner has handled the error.
 void reportDatabaseError(VnInstance& vantile, int code, const std::string& text, const std::string& sql,
                          Message title = Message::vantileError);
-// The same for a SELECT that has failed, which is broken off.
-void reportSelectError(VnInstance& vantile, Transaction& database, Message text, const std::string& sql,
+
+// Cancels a SELECT that has failed and reports `reason`. Message::selectError is completed with the database's own code and text.
+void reportSelectError(VnInstance& vantile, Transaction& database, Message reason, const std::string& sql,
                        Message title = Message::vantileError);
 
 }  // namespace vn

@@ -1,3 +1,8 @@
+// Replaces the SELECT statement of a Vantile. The function is declared in retrieve.h.
+#include <optional>
+#include <string>
+#include <vector>
+
 #include "hostapi/database/kqselect.h"
 #include "hostapi/database/sqltext.h"
 #include "mbcs/mbcs.h"
@@ -9,44 +14,57 @@
 
 namespace vn {
 
-using namespace platform;
-using namespace vm;
-
 namespace {
 
-// Nothing: it does not fit. Empty: no single table can be updated through it.
-std::optional<std::string> tableOfSelect(VnInstance& vantile, const std::string& text) {
+bool selectUsesArguments(const VnTable& table) {
+  // A connection only decides how names are quoted, which does not matter here.
+  const Transaction unconnected({});
+  const std::string sql = vm::selectToSql(table.retrieve, unconnected).value_or("");
+  const auto references = argumentReferences(sql, table.arguments);
+  return !references || !references->empty();
+}
+
+// Has the database describe the statement, and compares its columns with the table's. Returns the statement as SQL, or nullopt after
+// reporting why it cannot be used.
+std::optional<std::string> verifySelect(VnInstance& vantile, const std::string& statement) {
+  const platform::WaitCursor waitCursor;
   const DatabaseHandle database = connectDatabase(vantile);
-  if (!database || !vantile.table) return {};
-  const auto sql = selectToSql(text, *database);
-  const auto refuse = [&](Message reason) -> std::optional<std::string> {
-    reportSelectError(vantile, *database, reason, sql.value_or(text));
-    return {};
+  if (!database || !vantile.table) return std::nullopt;
+
+  const auto sql = vm::selectToSql(statement, *database);
+  const auto refuse = [&](Message reason) {
+    reportSelectError(vantile, *database, reason, sql.value_or(statement));
+    return std::nullopt;
   };
   if (!sql) return refuse(Message::invalidSelectArguments);
   if (!callForeign(vantile, [&] { return database->prepareToDescribe(*sql) && database->describe(); })) return refuse(Message::selectError);
+
   const std::vector<int> columns = databaseColumns(*vantile.table);
-  const bool fits = database->columns().size() == columns.size() && bindResult(database->columns(), *vantile.table, columns);
-  if (!fits) return refuse(Message::columnListsDiffer);
-  const std::vector<TableRef> tables = referencedTables(*sql);
-  if (tables.size() != 1) return "";
+  if (database->columns().size() != columns.size() || !bindResult(database->columns(), *vantile.table, columns))
+    return refuse(Message::columnListsDiffer);
+  return sql;
+}
+
+// Returns an empty string unless the statement reads exactly one table.
+std::string soleTableOf(const std::string& sql) {
+  const std::vector<vm::TableRef> tables = vm::referencedTables(sql);
+  if (tables.size() != 1) return {};
   return tables[0].owner.empty() ? tables[0].name : tables[0].owner + "." + tables[0].name;
 }
 
 }  // namespace
 
 bool replaceSelect(VnInstance& vantile, const std::string& sql) {
-  if (!vantile.table || vantile.table->retrieve.empty()) return false;
-  const Transaction none({});  // whatever it says of names, the arguments are the same
-  const std::string former = selectToSql(vantile.table->retrieve, none).value_or("");
-  const auto references = argumentReferences(former, vantile.table->arguments);
-  if (!references || !references->empty()) return false;
+  // An empty SELECT would turn the table into one that has none, and no other could be set afterwards.
+  if (sql.empty() || !vantile.table || vantile.table->retrieve.empty() || selectUsesArguments(*vantile.table)) return false;
+
   if (!vantile.table->updateTable.empty()) {
-    const WaitCursor wait;
-    const auto updated = tableOfSelect(vantile, sql);
-    if (!updated) return false;
-    if (mbcs::compareNoCase(*updated, vantile.table->updateTable) != 0) vantile.table->updateTable = *updated;
+    const auto verified = verifySelect(vantile, sql);
+    if (!verified) return false;
+    const std::string updateTable = soleTableOf(*verified);
+    if (mbcs::compareNoCase(updateTable, vantile.table->updateTable) != 0) vantile.table->updateTable = updateTable;
   }
+
   vantile.table->retrieve = sql;
   markDefinitionChanged(vantile);
   return true;

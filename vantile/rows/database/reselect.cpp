@@ -1,64 +1,106 @@
+// Reads a single row from the database again. The function is declared in update.h.
+#include <cstddef>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <utility>
+#include <vector>
+
 #include "platform/window/cursor.h"
+#include "vantile/record/columns.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/rowsql.h"
 #include "vantile/rows/database/update.h"
-#include "vantile/rows/notifications.h"
+#include "vantile/rows/operations.h"
+#include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
 
-using namespace platform;
-
 namespace {
 
-// What has not been read again becomes what it was: a changed key would name another row of the database.
-void replaceRow(VnInstance& vantile, Rows& rows, long row, std::span<const DbColumnInfo> result, std::span<const ColumnBinding> bindings) {
-  const int count = rows.columnCount();
-  std::vector<Cell> values;
-  for (int column = 1; column <= count; column++) values.push_back(rows.original(rows.row(row), column));
-  readResultRow(result, bindings, values);
-  for (int column = 1; column <= count; column++) rows.set(row, column, values[std::size_t(column) - 1]);
+// Returns the columns that were set.
+std::vector<int> storeReselectedValues(VnInstance& vantile, long row, std::span<const DbColumnInfo> result,
+                                       std::span<const ColumnBinding> bindings) {
+  Rows& rows = *viewOf(vantile).rows;
+  std::vector<int> replacedColumns;
+
+  // The row is about to count as unmodified. If it kept a changed key, its next UPDATE would hit another row of the database.
+  for (int column = 1; column <= rows.columnCount(); column++) {
+    if (!columnAt(vantile, column)->key || !rows.isChanged(rows.row(row), column)) continue;
+    rows.set(row, column, rows.original(rows.row(row), column));
+    replacedColumns.push_back(column);
+  }
+
+  for (std::size_t i = 0; i < bindings.size(); i++) {
+    const ColumnBinding& binding = bindings[i];
+    rows.set(row, binding.column, binding.toCell(result[i].value, binding.decimalPlaces));
+    replacedColumns.push_back(binding.column);
+  }
   rows.acceptChanges(row, Rows::primary);
-  callForeign(vantile, [&] {
-    rows.notifyListeners([&](RowsListener& watcher) {
-      for (int column = 1; column <= count; column++) watcher.cellChanged(row, column);
-    });
-  });
+  return replacedColumns;
+}
+
+// The owner's reply has no effect here, but it may replace the statement.
+void previewReselect(VnInstance& vantile, long row, std::string& sql) {
+  ConnectionState& connection = connectionOf(vantile);
+  const long outerRow = std::exchange(connection.row, row + 1);
+  previewSql(vantile, VNQ_RESELECT, VNK_SELECT, sql);
+  connection.row = outerRow;
 }
 
 }  // namespace
 
-int reselectRow(VnInstance& vantile, long row) {
+VnResult reselectRow(VnInstance& vantile, long row) {
   const std::shared_ptr<Rows> rows = viewOf(vantile).rows;
-  if (!vantile.table || vantile.table->retrieve.empty() || vantile.table->updateTable.empty() || row < 0 || row >= rows->count()) return -1;
-  const WaitCursor wait;
-  const RowId id = rows->row(row).id();
-  const long generation = rows->generation();
-  const DatabaseHandle database = connectDatabase(vantile);
-  if (!database || rows->generation() != generation) return -1;
+  if (!vantile.table || vantile.table->retrieve.empty() || vantile.table->updateTable.empty()) return VNE_FAILED;
+  if (row < 0 || row >= rows->count()) return VNE_FAILED;
 
-  const RowSqlBuilder writer(*vantile.table, *database);
-  std::string sql = writer.reselect(*rows, rows->row(row));
-  const long outer = std::exchange(connectionOf(vantile).row, row + 1);
-  previewSql(vantile, reselecting, selects, sql);
-  connectionOf(vantile).row = outer;
-  const auto refuse = [&](Message text) {
-    reportSelectError(vantile, *database, text, sql, Message::databaseError);
-    return -1;
+  // The owner may move or remove the row in any notification, so the row is looked up by its id after each.
+  const RowId id = rows->row(row).id();
+  const long idEpoch = rows->idEpoch();
+  const auto locateRow = [&] { return viewOf(vantile).rows == rows && rows->idEpoch() == idEpoch ? rows->find(id) : std::nullopt; };
+
+  const platform::WaitCursor waitCursor;
+  const DatabaseHandle database = connectDatabase(vantile);
+  std::optional<long> index = locateRow();
+  if (!database || !index) return VNE_FAILED;
+
+  const RowSqlBuilder builder(*vantile.table, *database);
+  RowStatement statement = builder.reselectStatement(*rows, rows->row(*index));
+  const auto refuse = [&](Message reason) {
+    reportSelectError(vantile, *database, reason, statement.sql, Message::databaseError);
+    return VNE_FAILED;
   };
-  const bool isWell = callForeign(vantile, [&] { return database->prepare(sql) && database->describe() && database->execute(); });
-  if (!isWell) return refuse(Message::selectError);
-  const auto bindings = bindResult(database->columns(), *vantile.table, writer.reselected());
-  if (!bindings) return refuse(Message::columnListsDiffer);
-  if (!database->fetch()) {
+  if (!statement.error.empty()) {
+    database->fail(dbFailed, statement.error);
+    return refuse(Message::selectError);
+  }
+
+  previewReselect(vantile, *index, statement.sql);
+  const bool isFetched = callForeign(
+      vantile, [&] { return database->prepare(statement.sql) && database->describe() && database->execute() && database->fetch(); });
+  if (!isFetched) {
     if (database->returnCode() == dbNoMoreRows) database->fail(dbRowChanged, message(Message::rowChangedBeforeReselect));
     return refuse(Message::selectError);
   }
-  const auto place = rows->find(id);  // the owner may have moved it
-  if (place) replaceRow(vantile, *rows, *place, database->columns(), *bindings);
+
+  index = locateRow();
+  if (!index) {
+    database->cancel();
+    return VNE_FAILED;
+  }
+  const auto bindings = bindResult(database->columns(), *vantile.table, builder.reselectedColumns());
+  if (!bindings) return refuse(Message::columnListsDiffer);
+
+  const std::vector<int> replacedColumns = storeReselectedValues(vantile, *index, database->columns(), *bindings);
   database->cancel();
-  return place ? 1 : -1;
+  notifyRowsListeners(vantile, [&](RowsListener& listener) {
+    for (const int column : replacedColumns) listener.cellChanged(*index, column);
+  });
+  return VN_DONE;
 }
 
 }  // namespace vn

@@ -1,39 +1,39 @@
 #pragma once
-// The columns of a result as those of the table.
+// Connects the columns of a result set to the columns of a Vantile's table, and converts the fetched values to cells.
 
+#include <cstddef>
 #include <optional>
 #include <span>
 #include <vector>
 
 #include "hostapi/database/dbblock.h"
-#include "vantile/record/columns.h"
 #include "vantile/record/table.h"
 #include "vantile/record/value.h"
 
 namespace vn {
 
-inline bool isDatabaseColumn(const VnColumn& column) {  // its value is read and written with those of the other columns
-  return !column.compute && !column.dropped && column.type.type != VnValueType::blob;
-}
+// Returns whether the column appears in SELECT, INSERT and UPDATE statements. Computed, dropped and blob columns do not.
+inline bool isDatabaseColumn(const VnColumn& column) { return !column.compute && !column.dropped && column.type.type != VnValueType::blob; }
 
+// Returns the numbers of those columns, counted from 1.
 std::vector<int> databaseColumns(const VnTable& table);
 
-// Numbers as columns of these types hold them.
-std::optional<Decimal> exactDecimal(double number);              // nothing: it has too many digits
-VnDateTime restrictToType(VnValueType type, VnDateTime moment);  // a date has no time, a time no date
-
+// Says into which column of the table a column of the result set goes, and how its values are converted.
 struct ColumnBinding {
-  int column;  // of the table, from 1
-  int places;  // of a decimal
-  Cell (*read)(const DbValue& value, int places);
+  int column;
+  int decimalPlaces;
+  Cell (*toCell)(const DbValue& value, int decimalPlaces);
 };
-// Pairs them in order. Nothing: one does not fit. A column whose text is too long to be compared leaves the WHERE clauses for good.
+
+// Pairs the result's columns, in order, with the table's columns numbered in `columns`; what is left over on either side is ignored.
+// Returns nullopt if the types of a pair do not match. A column bound to a long text loses its `updateWhereClause`, because the database
+// cannot compare such texts.
 std::optional<std::vector<ColumnBinding>> bindResult(std::span<const DbColumnInfo> result, VnTable& table, std::span<const int> columns);
 
-inline void readResultRow(std::span<const DbColumnInfo> result, std::span<const ColumnBinding> bindings,
-                          std::span<Cell> cells) {  // [0]: column 1
+// Converts the fetched row; `cells[0]` is column 1. Long texts point into `result`, so they are valid only until the next fetch.
+inline void readResultRow(std::span<const DbColumnInfo> result, std::span<const ColumnBinding> bindings, std::span<Cell> cells) {
   for (std::size_t i = 0; i < bindings.size(); i++)
-    cells[std::size_t(bindings[i].column) - 1] = bindings[i].read(result[i].value, bindings[i].places);
+    cells[std::size_t(bindings[i].column) - 1] = bindings[i].toCell(result[i].value, bindings[i].decimalPlaces);
 }
 
 }  // namespace vn

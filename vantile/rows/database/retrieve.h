@@ -1,69 +1,78 @@
 #pragma once
-// Rows from the database.
+// Fetches a Vantile's rows from the database.
+//
+// With "retrieve.asneeded=yes" a retrieve stops as soon as the windows are full, and stays pending until they ask for more. The owner gets
+// VNN_RETRIEVEEND exactly once, when the retrieve becomes idle again. Every function here may throw VantileGone.
 
-#include <optional>
-#include <span>
 #include <string>
 #include <vector>
 
-#include "hostapi/database/dbblock.h"
-#include "hostapi/database/transaction.h"
-#include "include/kqvne80.h"
 #include "vantile/record/instance.h"
-#include "vantile/record/value.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/resultbinding.h"
+#include "vantile/rows/database/retrievesql.h"
 
 namespace vn {
 
-struct RetrieveArgument {  // of a retrieve: a value, or a list of them
-  RetrieveArgument(DbValue value = {}) : values{std::move(value)} {}
-  explicit RetrieveArgument(std::vector<DbValue> list) : values(std::move(list)), isList(true) {}
-  std::vector<DbValue> values;
-  bool isList = false;
-};
-struct RetrieveArguments : std::vector<RetrieveArgument> {
-  RetrieveArguments() = default;
-  RetrieveArguments(std::span<const DbValue> values) : vector(values.begin(), values.end()) {}
-  RetrieveArguments(const std::vector<DbValue>& values) : vector(values.begin(), values.end()) {}
-};
-
-// Copies the arguments that an application has passed to vnRetrieve.
-RetrieveArguments toRetrieveArguments(const VnRetrieveArgs& given);
-
 class Retrieval {
  public:
-  enum State { idle, fetching, pending };  // pending: as needed, more can be had
+  enum State {
+    idle,
+    // `start` or `fetchMore` is running. If the owner calls either of them meanwhile, the call is refused.
+    fetching,
+    // A retrieve as needed has left its result set open.
+    pending
+  };
+
   explicit Retrieval(VnInstance& vantile) : vantile_(vantile) {}
+
   State state() const { return state_; }
-  long start(const RetrieveArguments& arguments, bool yields);  // rows, also of a retrieve that was broken off; -1: refused or failed
-  bool fetchMore(bool all = false);                             // false: nothing has come
-  void cancel();                                                // from anywhere; the fetch sees it at its next row
-  void finish();                                                // what is pending is given up
+
+  // Runs the definition's statement. If `yields` is true, waiting window messages are dispatched and VNN_RETRIEVEROW is sent after each
+  // row. Returns the number of rows in the primary buffer, even if the fetch was cancelled halfway, or VNE_FAILED.
+  long start(const RetrieveArguments& arguments, bool yields);
+
+  // Continues a pending retrieve with another windowful of rows, or with all the rest. The rows are appended, so the windows keep their
+  // place. Returns false if no retrieve is pending or the fetch fails.
+  bool fetchMore(bool all = false);
+
+  // Ends the retrieve in any state. The rows fetched so far stay.
+  void cancel();
+
+  // Gives up the remaining rows of a pending retrieve. In any other state it does nothing.
+  void finish();
 
  private:
-  bool open(const RetrieveArguments& arguments);
-  bool execute(const std::string& sql);
-  bool fetch(long most);
-  bool letOthersWork(Rows& rows);
-  bool fail(Message text);
-  bool give(bool fetched);
-  void end();
+  bool askOwnerToStart();
+  bool openResultSet(const RetrieveArguments& arguments);
+  bool executeStatement();
+  bool fetchRows(long maxCount);
+  bool yieldAfterRow(const Rows& rows);
+  void reportFailure(Message reason);
+  void endBatch(bool succeeded);
+  void becomeIdle();
 
   VnInstance& vantile_;
   State state_ = idle;
-  bool yields_ = false, isCancelled_ = false;
-  DatabaseHandle database_;  // as long as there may be more rows
-  long nextNews_ = 0;        // with how many rows the watchers hear of them again
-  std::vector<ColumnBinding> bindings_;
+  bool yields_ = false;
+  bool isFirstBatch_ = false;
+  bool isCancelled_ = false;
+
+  // The handle is empty as soon as no more rows can come.
+  DatabaseHandle database_;
   std::string sql_;
+  std::vector<ColumnBinding> bindings_;
+  int boundColumnCount_ = 0;
+
+  // A yielding retrieve notifies the listeners again when there are this many rows.
+  long nextProgressCount_ = 0;
 };
+
 Retrieval& retrievalOf(VnInstance& vantile);
 
-// Nothing: the definition's text cannot be read, or has an argument that nobody declared.
-std::optional<std::string> buildRetrieveSql(const VnInstance& vantile, const RetrieveArguments& arguments, const Transaction& database);
-
-// Another SELECT, with the same columns. It decides which table can be updated: that of the statement; none when it has several.
-bool replaceSelect(VnInstance& vantile, const std::string& sql);  // false: refused, or wrong, and nothing has changed
+// Replaces the table's SELECT. If the Vantile is updatable, the database checks that the new statement has matching columns, and its table
+// becomes the update table; a statement with several tables ends the updatability. Returns false and changes nothing if the statement is
+// empty or fails that check, or if the old one uses arguments.
+bool replaceSelect(VnInstance& vantile, const std::string& sql);
 
 }  // namespace vn

@@ -1,119 +1,170 @@
 #include "vantile/rows/database/rowsql.h"
 
+#include <string_view>
+#include <utility>
+
 #include "hostapi/database/sqlname.h"
 #include "mbcs/mbcs.h"
+#include "vantile/record/messages.h"
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/sqlliteral.h"
 
 namespace vn {
 
-using namespace vm;
-
 namespace {
 
-// Questions to a driver.
+// The values of the table's "updatewhere" property.
+enum UpdateWhere { compareKeys = 0, compareKeysAndUpdatable = 1, compareKeysAndModified = 2 };
 
-class List {  // texts with something between them
+class SeparatedList {
  public:
-  explicit List(std::string_view between) : between_(between) {}
-  void add(std::string_view item) { text_.append(text_.empty() ? "" : between_).append(item); }
+  explicit SeparatedList(std::string_view separator) : separator_(separator) {}
+  void add(std::string_view item) { text_.append(isEmpty() ? "" : separator_).append(item); }
+  bool isEmpty() const { return text_.empty(); }
   const std::string& text() const { return text_; }
 
  private:
-  std::string_view between_;
+  std::string_view separator_;
   std::string text_;
 };
+
+// The result may start with the name of the table, as in "emp.id".
+std::string_view databaseNameOf(const VnColumn& column) { return column.dbName.empty() ? column.name : column.dbName; }
 
 }  // namespace
 
 RowSqlBuilder::RowSqlBuilder(const VnTable& table, const Transaction& database)
-    : database_(database), table_(sqlName(table.updateTable, database)) {
-  for (const VnColumn& column : table.columns) {
-    const int number = int(columns_.size());
-    Column& known = columns_.emplace_back();
-    if (!isDatabaseColumn(column)) continue;
-    const std::string_view fullName = column.dbName.empty() ? column.name : column.dbName;
-    const std::string_view name = lastNamePart(fullName);
+    : database_(database), tableName_(vm::sqlName(table.updateTable, database)), columns_(table.columns.size()) {
+  for (const int number : databaseColumns(table)) {
+    const VnColumn& column = table.columns[std::size_t(number) - 1];
     const bool isTimestamp = column.type.type == VnValueType::timestamp;
-    known = {sqlName(name, database), column.type, column.key, column.update && !isTimestamp};
-    if (column.identity) identity_ = number;
-    if (isTimestamp && (!timestamp_ || fullName.substr(0, fullName.find('.')) == table.updateTable)) {
-      timestamp_ = number;
-      timestampName_ = mbcs::compareNoCase(name, "timestamp") == 0 ? name : "timestamp";
-    }
-    if (isTimestamp || column.update) reselected_.push_back(number);
-
-    const bool isLeftOut = !column.updateWhereClause ||
-                           (column.type.type == VnValueType::dateTime && database.capability(DbOperation::excludesDateTimesFromWhere)) ||
-                           (column.type.type == VnValueType::time && database.capability(DbOperation::excludesTimesFromWhere));
-    if (column.key)
-      known.compared = Column::always;
-    else if (!isLeftOut && table.updateWhere == 1 && column.update)
-      known.compared = Column::always;
-    else if (!isLeftOut && table.updateWhere == 2)
-      known.compared = Column::whenChanged;
+    columns_[std::size_t(number) - 1] = {.sqlName = vm::sqlName(vm::lastNamePart(databaseNameOf(column)), database),
+                                         .type = column.type,
+                                         .isKey = column.key,
+                                         .isWritable = column.update && !isTimestamp,
+                                         .comparison = comparisonFor(column, table, database)};
+    if (column.identity) identityColumn_ = number;
+    if (column.update || isTimestamp) reselectedColumns_.push_back(number);
   }
-  if (!timestamp_) return;
-  if (database.capability(DbOperation::quotesTimestampName)) timestampName_ = database.qualifyName(timestampName_);
-  quotesTimestamp_ = database.capability(DbOperation::quotesTimestampValue);
+  findTimestampColumn(table);
 }
 
-std::string RowSqlBuilder::value(int column, const Cell& cell) const {
-  return sqlLiteral(cell, columns_[std::size_t(column)].type, database_);
+RowSqlBuilder::Comparison RowSqlBuilder::comparisonFor(const VnColumn& column, const VnTable& table, const Transaction& database) {
+  if (column.key) return Comparison::always;
+
+  // Some databases store times less precisely than they were sent, so comparing them would fail.
+  const bool isExcludedType = (column.type.type == VnValueType::dateTime && database.capability(DbOperation::excludesDateTimesFromWhere)) ||
+                              (column.type.type == VnValueType::time && database.capability(DbOperation::excludesTimesFromWhere));
+  if (!column.updateWhereClause || isExcludedType) return Comparison::never;
+
+  if (table.updateWhere == compareKeysAndUpdatable && column.update) return Comparison::always;
+  return table.updateWhere == compareKeysAndModified ? Comparison::ifChanged : Comparison::never;
 }
 
-std::string RowSqlBuilder::condition(int column, const Cell& cell) const {
-  return name(column) + (cell.isNull() ? " IS NULL" : " = " + value(column, cell));
-}
+// A join can select several timestamps. That of the update table is preferred, and otherwise the first one is used.
+void RowSqlBuilder::findTimestampColumn(const VnTable& table) {
+  for (const int number : databaseColumns(table)) {
+    if (infoOf(number).type.type != VnValueType::timestamp) continue;
+    const std::string_view fullName = databaseNameOf(table.columns[std::size_t(number) - 1]);
+    const bool isOfUpdateTable = fullName.substr(0, fullName.find('.')) == table.updateTable;
+    if (timestampColumn_ && !isOfUpdateTable) continue;
 
-std::string RowSqlBuilder::where(const Rows& rows, const Row& row) const {
-  List terms("AND ");
-  for (int i = 1; i < int(columns_.size()); i++) {
-    const Column& column = columns_[std::size_t(i)];
-    const bool isCompared = timestamp_ ? column.isKey : column.compared == Column::always;
-    if (isCompared || (!timestamp_ && column.compared == Column::whenChanged && rows.isChanged(row, i)))
-      terms.add(condition(i, rows.original(row, i)) + " ");
+    // The database always calls the column "timestamp"; the definition only decides the case of the letters.
+    const std::string_view name = vm::lastNamePart(fullName);
+    timestampColumn_ = number;
+    timestampName_ = mbcs::compareNoCase(name, "timestamp") == 0 ? name : "timestamp";
   }
-  std::string text = " WHERE " + terms.text();
-  if (!timestamp_) return text;
-  const std::string stamp = value(timestamp_, row.cells()[timestamp_]);
-  const bool isQuoted = quotesTimestamp_ && stamp.starts_with("0x");
-  return text + " AND tsequal(" + timestampName_ + ", " + (isQuoted ? "'" + stamp + "'" : stamp) + ") ";
+  if (!timestampColumn_) return;
+
+  if (database_.capability(DbOperation::quotesTimestampName)) timestampName_ = database_.qualifyName(timestampName_);
+  quotesTimestampValue_ = database_.capability(DbOperation::quotesTimestampValue);
 }
 
-std::string RowSqlBuilder::remove(const Rows& rows, const Row& row) const { return "DELETE FROM " + table_ + where(rows, row); }
+std::string RowSqlBuilder::literal(int column, const Cell& value, RowStatement& statement) const {
+  if (auto text = sqlLiteral(value, infoOf(column).type, database_)) return std::move(*text);
+  statement.error = message(Message::itemNotFinite, {columnName(column)});
+  return "?";
+}
 
-std::string RowSqlBuilder::insert(const Row& row) const {
-  List names(", "), values(", ");
-  for (int i = 1; i < int(columns_.size()); i++) {
-    const Cell& cell = row.cells()[i];
-    if (!columns_[std::size_t(i)].isWritten || i == identity_ || cell.isNull()) continue;
-    names.add(name(i));
-    values.add(value(i, cell));
+std::string RowSqlBuilder::condition(int column, const Cell& value, RowStatement& statement) const {
+  return columnName(column) + (value.isNull() ? " IS NULL" : " = " + literal(column, value, statement));
+}
+
+// If there is no term, the keyword WHERE still stands. The database then refuses the statement instead of changing every row.
+std::string RowSqlBuilder::whereClause(const Rows& rows, const Row& row, RowStatement& statement) const {
+  const auto isCompared = [&](int column) {
+    const ColumnInfo& info = infoOf(column);
+    // A timestamp reveals every change by another user, so the other columns need not be compared.
+    if (timestampColumn_) return info.isKey;
+    return info.comparison == Comparison::always || (info.comparison == Comparison::ifChanged && rows.isChanged(row, column));
+  };
+
+  SeparatedList terms("AND ");
+  for (int column = 1; column <= columnCount(); column++)
+    if (isCompared(column)) terms.add(condition(column, rows.original(row, column), statement) + " ");
+  if (!timestampColumn_) return " WHERE " + terms.text();
+
+  std::string timestamp = literal(timestampColumn_, row.cells()[timestampColumn_], statement);
+  if (quotesTimestampValue_ && timestamp.starts_with("0x")) timestamp = "'" + timestamp + "'";
+  return " WHERE " + terms.text() + " AND tsequal(" + timestampName_ + ", " + timestamp + ") ";
+}
+
+RowStatement RowSqlBuilder::deleteStatement(const Rows& rows, const Row& row) const {
+  RowStatement statement;
+  statement.sql = "DELETE FROM " + tableName_ + whereClause(rows, row, statement);
+  return statement;
+}
+
+RowStatement RowSqlBuilder::updateStatement(const Rows& rows, const Row& row) const {
+  RowStatement statement;
+  SeparatedList assignments(", ");
+  for (int column = 1; column <= columnCount(); column++)
+    if (infoOf(column).isWritable && rows.isChanged(row, column))
+      assignments.add(columnName(column) + " = " + literal(column, row.cells()[column], statement));
+
+  if (!assignments.isEmpty()) statement.sql = "UPDATE " + tableName_ + " SET " + assignments.text() + whereClause(rows, row, statement);
+  return statement;
+}
+
+RowStatement RowSqlBuilder::insertStatement(const Row& row) const {
+  RowStatement statement;
+  SeparatedList names(", ");
+  SeparatedList values(", ");
+  for (int column = 1; column <= columnCount(); column++) {
+    const Cell& value = row.cells()[column];
+    if (!infoOf(column).isWritable || column == identityColumn_ || value.isNull()) continue;
+    names.add(columnName(column));
+    values.add(literal(column, value, statement));
   }
-  return names.text().empty() ? "" : "INSERT INTO " + table_ + " ( " + names.text() + " ) VALUES ( " + values.text() + " )";
+
+  if (!names.isEmpty()) statement.sql = "INSERT INTO " + tableName_ + " ( " + names.text() + " ) VALUES ( " + values.text() + " )";
+  return statement;
 }
 
-std::string RowSqlBuilder::update(const Rows& rows, const Row& row) const {
-  List changes(", ");
-  for (int i = 1; i < int(columns_.size()); i++)
-    if (columns_[std::size_t(i)].isWritten && rows.isChanged(row, i)) changes.add(name(i) + " = " + value(i, row.cells()[i]));
-  return changes.text().empty() ? "" : "UPDATE " + table_ + " SET " + changes.text() + where(rows, row);
+RowStatement RowSqlBuilder::reselectStatement(const Rows& rows, const Row& row) const {
+  RowStatement statement;
+  SeparatedList names(", ");
+  for (const int column : reselectedColumns_) names.add(columnName(column));
+
+  SeparatedList keys(" AND ");
+  for (int column = 1; column <= columnCount(); column++)
+    if (infoOf(column).isKey) keys.add(condition(column, rows.original(row, column), statement));
+
+  statement.sql = "SELECT " + names.text() + " FROM " + tableName_ + " WHERE " + keys.text();
+  return statement;
 }
 
-std::string RowSqlBuilder::reselect(const Rows& rows, const Row& row) const {
-  List names(", "), keys(" AND ");
-  for (const int column : reselected_) names.add(name(column));
-  for (int i = 1; i < int(columns_.size()); i++)
-    if (columns_[std::size_t(i)].isKey) keys.add(condition(i, rows.original(row, i)));
-  return "SELECT " + names.text() + " FROM " + table_ + " WHERE " + keys.text();
-}
+RowStatement RowSqlBuilder::timestampQuery(const Row& row, const Cell& newIdentity) const {
+  RowStatement statement;
+  SeparatedList keys("AND ");
+  for (int column = 1; column <= columnCount(); column++) {
+    if (!infoOf(column).isKey) continue;
+    const Cell& value = column == identityColumn_ && !newIdentity.isNull() ? newIdentity : row.cells()[column];
+    keys.add(condition(column, value, statement) + " ");
+  }
 
-std::string RowSqlBuilder::selectTimestamp(const Row& row, const Cell& identity) const {
-  List keys("AND ");
-  for (int i = 1; i < int(columns_.size()); i++)
-    if (columns_[std::size_t(i)].isKey) keys.add(condition(i, i == identity_ && row.cells()[i].isNull() ? identity : row.cells()[i]) + " ");
-  return "select " + timestampName_ + " from " + table_ + " where " + keys.text();
+  statement.sql = "select " + timestampName_ + " from " + tableName_ + " where " + keys.text();
+  return statement;
 }
 
 }  // namespace vn

@@ -1,8 +1,10 @@
 #pragma once
-// The statements that bring a single row to the database, or back from it.
+// Builds the statements that write a single row to the database or read it back.
+//
+// Applications see these texts in VNN_SQLPREVIEW and may parse them, so their exact spelling, blanks included, must not change.
 
+#include <cstddef>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "hostapi/database/transaction.h"
@@ -11,38 +13,75 @@
 
 namespace vn {
 
-class RowSqlBuilder {  // keeps what it needs of the table: an owner may change the definition meanwhile
+struct RowStatement {
+  // An empty text means that there is nothing to send.
+  std::string sql{};
+  // If this is not empty, the statement must not be sent, because one of its values has no SQL literal. The text is a message for the user.
+  std::string error{};
+};
+
+// The builder copies what it needs from the table, because the owner may change the definition between two statements. Columns are numbered
+// from 1.
+class RowSqlBuilder {
  public:
   RowSqlBuilder(const VnTable& table, const Transaction& database);
-  std::string remove(const Rows& rows, const Row& row) const;
-  std::string insert(const Row& row) const;                    // empty: nothing to send
-  std::string update(const Rows& rows, const Row& row) const;  // likewise
-  std::string reselect(const Rows& rows, const Row& row) const;
-  std::string selectTimestamp(const Row& row, const Cell& identity) const;  // identity: when the row has not got it yet
 
-  const std::vector<int>& reselected() const { return reselected_; }  // the columns of `reselect`
-  int timestamp() const { return timestamp_; }                        // number of the column, 0: there is none
-  int identity() const { return identity_; }
-  const std::string& table() const { return table_; }
-  const std::string& name(int column) const { return columns_[std::size_t(column)].name; }
+  // The WHERE clause of DELETE and UPDATE compares original values, as the table's "updatewhere" property says. It finds no row if another
+  // user has changed one of them.
+  RowStatement deleteStatement(const Rows& rows, const Row& row) const;
+  RowStatement updateStatement(const Rows& rows, const Row& row) const;
+
+  // Names only the columns that are not null.
+  RowStatement insertStatement(const Row& row) const;
+
+  // Selects `reselectedColumns()` by the row's original key.
+  RowStatement reselectStatement(const Rows& rows, const Row& row) const;
+
+  // Selects the timestamp by the row's current key. Unless `newIdentity` is null, it takes the place of the row's identity value.
+  RowStatement timestampQuery(const Row& row, const Cell& newIdentity) const;
+
+  // Returns the updatable columns and the timestamp columns.
+  const std::vector<int>& reselectedColumns() const { return reselectedColumns_; }
+
+  // These return 0 if the table has no such column.
+  int timestampColumn() const { return timestampColumn_; }
+  int identityColumn() const { return identityColumn_; }
+
+  // These return names as a statement needs them, quoted if necessary.
+  const std::string& tableName() const { return tableName_; }
+  const std::string& columnName(int column) const { return infoOf(column).sqlName; }
 
  private:
-  struct Column {
-    std::string name{};  // empty: the database knows nothing of it
+  // When a column takes part in the WHERE clause of DELETE and UPDATE.
+  enum class Comparison { never, always, ifChanged };
+
+  // A column that is not in the database keeps the defaults.
+  struct ColumnInfo {
+    std::string sqlName{};
     VnColumnType type{};
-    bool isKey = false, isWritten = false;  // written: in INSERT and UPDATE
-    enum { never, always, whenChanged } compared = never;
+    bool isKey = false;
+    bool isWritable = false;
+    Comparison comparison = Comparison::never;
   };
-  std::string value(int column, const Cell& cell) const;
-  std::string condition(int column, const Cell& cell) const;
-  std::string where(const Rows& rows, const Row& row) const;
+
+  static Comparison comparisonFor(const VnColumn& column, const VnTable& table, const Transaction& database);
+  void findTimestampColumn(const VnTable& table);
+  int columnCount() const { return int(columns_.size()); }
+  const ColumnInfo& infoOf(int column) const { return columns_[std::size_t(column) - 1]; }
+
+  // If a value has no literal, these set the error of `statement`.
+  std::string literal(int column, const Cell& value, RowStatement& statement) const;
+  std::string condition(int column, const Cell& value, RowStatement& statement) const;
+  std::string whereClause(const Rows& rows, const Row& row, RowStatement& statement) const;
 
   const Transaction& database_;
-  std::vector<Column> columns_{{}};  // [1] is the first
-  std::vector<int> reselected_;
-  std::string table_, timestampName_;
-  int timestamp_ = 0, identity_ = 0;
-  bool quotesTimestamp_ = false;
+  std::string tableName_;
+  std::vector<ColumnInfo> columns_;
+  std::vector<int> reselectedColumns_;
+  int identityColumn_ = 0;
+  int timestampColumn_ = 0;
+  std::string timestampName_;
+  bool quotesTimestampValue_ = false;
 };
 
 }  // namespace vn

@@ -1,41 +1,58 @@
 #include "vantile/rows/database/sqlliteral.h"
 
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
 #include <fstream>
+#include <limits>
 
 #include "hostapi/database/sqlname.h"
 #include "hostapi/formats/localesettings.h"
 
 namespace vn {
-
-using namespace vm;
-
 namespace {
 
-const Transaction database({.dbms = "MSS"});
+TEST(SqlLiteral, IsIndependentOfLocale) {
+  std::ofstream(std::filesystem::path(std::getenv("VANTILE_SETTINGS")) / "win.ini") << "[intl]\nsDecimal=,\nsThousand=.\n";
+  vm::reloadLocaleSettings();
 
-TEST(SqlLiterals, AreWhatADatabaseReadsWhateverTheLocaleSays) {
-  std::ofstream(std::filesystem::path(getenv("VANTILE_SETTINGS")) / "win.ini") << "[intl]\nsDecimal=,\nsThousand=.\n";
-  reloadLocaleSettings();
-  const VnDateTime moment{0, 124, 1, 29, 13, 5, 0, 0};
-  const std::tuple<VnValueType, Cell, const char*> cases[] = {
+  const Transaction database({.dbms = "MSS"});
+  const VnDateTime leapDay{0, 124, 1, 29, 13, 5, 0, 0};
+  const struct {
+    VnValueType type;
+    Cell value;
+    const char* literal;
+  } cases[] = {
       {VnValueType::number, {}, "NULL"},
       {VnValueType::number, 0.1, "0.1"},
       {VnValueType::number, 2147483647.0, "2147483647"},
       {VnValueType::number, -2147483648.0, "-2.147483648e+9"},
       {VnValueType::number, 3e10, "3.0e+10"},
-      {VnValueType::number, 1.7976931348623155e308, "1.7976931348623155e+308"},  // all 17 digits: no neighbour is as near
+      // This number needs all 17 digits to differ from its neighbours.
+      {VnValueType::number, 1.7976931348623155e308, "1.7976931348623155e+308"},
+      {VnValueType::number, -std::numeric_limits<double>::infinity(), "(none)"},
+      {VnValueType::real, std::numeric_limits<double>::quiet_NaN(), "(none)"},
+      {VnValueType::long_, -2147483648.0, "-2147483648"},
+      {VnValueType::ulong, 4294967295.0, "4294967295"},
       {VnValueType::decimal, Decimal{-150, 2}, "-1.50"},
+      // A retrieved value that is too large for a Decimal is held as a double.
+      {VnValueType::decimal, 1e20, "1.0e+20"},
       {VnValueType::character, Cell::text("O'Neil"), "'O''Neil'"},
       {VnValueType::timestamp, Cell::text("0x07D1"), "0x07D1"},
       {VnValueType::timestamp, Cell::text("0x1 or 1=1"), "'0x1 or 1=1'"},
-      {VnValueType::date, moment, "'2-29-2024'"},
-      {VnValueType::dateTime, moment, "'2-29-2024 13:5:0.000'"},
+      {VnValueType::date, leapDay, "'2-29-2024'"},
+      {VnValueType::dateTime, leapDay, "'2-29-2024 13:5:0.000'"},
   };
-  for (const auto& [type, value, text] : cases) EXPECT_EQ(sqlLiteral(value, {type}, database), text);
+  for (const auto& [type, value, literal] : cases) EXPECT_EQ(sqlLiteral(value, {type}, database).value_or("(none)"), literal);
 }
 
-TEST(SqlNames, AreQuotedWhereTheyMustBe) {
-  const std::pair<const char*, const char*> cases[] = {
+TEST(SqlName, IsQuotedOnlyWhereNecessary) {
+  const Transaction database({.dbms = "MSS"});
+  const struct {
+    const char* name;
+    const char* sql;
+  } cases[] = {
       {"dbo.emp", "dbo.emp"},
       {"[order lines]", "[order lines]"},
       {"shop..order lines", "shop..[order lines]"},
@@ -44,8 +61,8 @@ TEST(SqlNames, AreQuotedWhereTheyMustBe) {
       {"\"a.b\".id", "[a.b].id"},
       {"[a] -- ].x", "[[a]] -- ]]].x"},
   };
-  for (const auto& [name, text] : cases) EXPECT_EQ(sqlName(name, database), text);
-  EXPECT_EQ(lastNamePart("dbo.[a.b]"), "[a.b]");
+  for (const auto& [name, sql] : cases) EXPECT_EQ(vm::sqlName(name, database), sql);
+  EXPECT_EQ(vm::lastNamePart("dbo.[a.b]"), "[a.b]");
 }
 
 }  // namespace

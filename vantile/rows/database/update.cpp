@@ -1,256 +1,335 @@
 #include "vantile/rows/database/update.h"
 
+#include <memory>
+#include <optional>
+#include <string>
+#include <utility>
+#include <variant>
+
 #include "platform/window/cursor.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/rowsql.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
 
-using namespace platform;
-
 namespace {
 
 constexpr Rows::Buffer allBuffers[] = {Rows::primary, Rows::deleted, Rows::filtered};
-constexpr Rows::Buffer liveBuffers[] = {Rows::primary, Rows::filtered};
+constexpr Rows::Buffer undeletedBuffers[] = {Rows::primary, Rows::filtered};
 
-// Procedures cannot be called yet, and a statement must not pass by them.
-bool canUpdate(const VnInstance& vantile) {
-  if (!vantile.table || vantile.table->updateTable.empty()) return false;
-  const VnTable& table = *vantile.table;
-  return std::ranges::all_of(std::array{&table.insertMethod, &table.deleteMethod, &table.updateMethod},
-                             [](const VnUpdateMethod* method) { return method->name.empty(); });
+// Updating through stored procedures is not implemented. A table that names one is refused, because plain statements would bypass it.
+bool isUpdatable(const VnInstance& vantile) {
+  const VnTable* const table = vantile.table.get();
+  return table && !table->updateTable.empty() && table->insertMethod.name.empty() && table->updateMethod.name.empty() &&
+         table->deleteMethod.name.empty();
 }
 
-bool acceptTexts(VnInstance& vantile) {
-  const std::shared_ptr<Rows> rows = viewOf(vantile).rows;
+bool acceptTextInAllWindows(VnInstance& vantile) {
   bool isAccepted = true;
-  callForeign(vantile, [&] { rows->notifyListeners([&](RowsListener& watcher) { isAccepted = isAccepted && watcher.acceptText(); }); });
+  notifyRowsListeners(vantile, [&](RowsListener& listener) { isAccepted = isAccepted && listener.acceptText(); });
   return isAccepted;
 }
 
-struct Place {
-  Rows::Buffer buffer;
-  long index;
+VnSqlKind sqlKindOf(PlannedStatement::Kind kind) {
+  if (kind == PlannedStatement::insertRow) return VNK_INSERT;
+  return kind == PlannedStatement::updateRow ? VNK_UPDATE : VNK_DELETE;
+}
+
+bool hasUnsentChanges(const Row& row, Rows::Buffer buffer) {
+  if (row.hasFlag(Row::sent)) return false;
+  return buffer == Rows::deleted ? !row.hasFlag(Row::isNew) : row.hasFlag(Row::modified);
+}
+
+struct RowCounts {
+  int inserted = 0;
+  int updated = 0;
+  int deleted = 0;
 };
 
-class Sender {  // of one update
+// The state of one update.
+class UpdateRun {
  public:
-  enum Outcome { done, failed, stopped };  // stopped: by the owner
-  Sender(VnInstance& vantile, Transaction& database)
-      : vantile_(vantile), database_(database), rows_(viewOf(vantile).rows), firstId_(rows_->idEpoch()), sql_(*vantile.table, database) {}
+  UpdateRun(VnInstance& vantile, DatabaseHandle database)
+      : vantile_(vantile),
+        database_(std::move(database)),
+        rows_(viewOf(vantile).rows),
+        idEpoch_(rows_->idEpoch()),
+        builder_(*vantile.table, *database_) {}
 
-  Outcome sendAll() {
-    clearMarks();
-    for (const PlannedStatement& sending : planUpdate(*vantile_.table, *rows_))
-      if (const auto place = placeOf(sending))
-        if (const Outcome outcome = send(sending, *place); outcome != done) return outcome;
-    return done;
+  // Sends all statements, in a transaction of their own if the connection is the Vantile's. Returns false after reporting a failure.
+  bool sendChanges() {
+    if (database_.isOwned() && !database_->begin()) {
+      reportDatabaseError(vantile_, database_->returnCode(), message(Message::transactionError, {database_->message()}), "");
+      return false;
+    }
+
+    const Outcome outcome = sendPlannedStatements();
+    if (outcome == succeeded && (!database_.isOwned() || database_->commit())) return true;
+
+    // The database's code and text must be read first, because cancelling resets them.
+    const int code = database_->returnCode();
+    const std::string text = message(Message::noChangesMade, {database_->message(), sql_});
+    database_->cancel();
+    if (database_.isOwned()) database_->rollback();
+    clearSentFlags();
+    if (outcome != stoppedByOwner) reportDatabaseError(vantile_, code, text, sql_);
+    return false;
   }
 
-  void clearMarks() {
-    for (const Rows::Buffer buffer : allBuffers)
-      for (long index = 0; index < rows_->count(buffer); index++)
-        if (rows_->row(index, buffer).hasFlag(Row::sent)) rows_->setFlag(index, Row::sent, false, buffer);
-  }
-
-  // What the database has made up stands in the rows only after nothing can be undone any more.
-  void takeGenerated() {
-    for (const Generated& value : generated_) {
-      const auto place = placeOf(value.sending);
-      if (!place) continue;
-      const bool wasSent = rows_->row(place->index, place->buffer).hasFlag(Row::sent);
-      rows_->set(place->index, value.column, cellOf(value.value), place->buffer);
-      rows_->setFlag(place->index, Row::sent, wasSent, place->buffer);
+  // Identities and timestamps go into the rows only after all statements have succeeded, so that a failed update leaves the rows unchanged.
+  void storeGeneratedValues() {
+    for (const GeneratedValue& generated : generatedValues_) {
+      const auto position = locate(generated.statement);
+      if (!position) continue;
+      const bool wasSent = rowAt(*position).hasFlag(Row::sent);
+      rows_->set(position->index, generated.column, cellOf(generated.value), position->buffer);
+      rows_->setFlag(position->index, Row::sent, wasSent, position->buffer);
     }
   }
 
-  // Rows that an owner has changed meanwhile keep what is still to be sent.
-  void settle() {
-    const auto isOpen = [&](const Row& row, Rows::Buffer buffer) {
-      return !row.hasFlag(Row::sent) && (buffer == Rows::deleted ? !row.hasFlag(Row::isNew) : row.hasFlag(Row::modified));
-    };
-    bool isAllSent = true;
-    for (const Rows::Buffer buffer : allBuffers)
-      for (long index = 0; index < rows_->count(buffer); index++) isAllSent = isAllSent && !isOpen(rows_->row(index, buffer), buffer);
-    if (isAllSent) return rows_->acceptChanges();
-    for (const Rows::Buffer buffer : allBuffers)
+  // Marks the rows as unmodified, except those that the owner has changed after their statement was built.
+  void acceptSentChanges() {
+    if (!hasUnsentRows()) return rows_->acceptChanges();
+    for (const Rows::Buffer buffer : allBuffers) {
+      // The loop runs backwards because accepting a deleted row removes it.
       for (long index = rows_->count(buffer) - 1; index >= 0; index--) {
         if (!rows_->row(index, buffer).hasFlag(Row::sent)) continue;
         rows_->setFlag(index, Row::isNew, false, buffer);
         rows_->acceptChanges(index, buffer);
       }
+    }
   }
 
-  void showGenerated() {
-    for (const Generated& value : generated_)
-      if (const auto place = placeOf(value.sending); place && place->buffer == Rows::primary)
-        callForeign(vantile_,
-                    [&] { rows_->notifyListeners([&](RowsListener& watcher) { watcher.cellChanged(place->index, value.column); }); });
+  void displayGeneratedValues() {
+    for (const GeneratedValue& generated : generatedValues_) {
+      const auto position = locate(generated.statement);
+      if (!position || position->buffer != Rows::primary) continue;
+      notifyRowsListeners(vantile_, [&](RowsListener& listener) { listener.cellChanged(position->index, generated.column); });
+    }
   }
 
-  const std::string& statement() const { return statement_; }
-  int inserted = 0, updated = 0, deleted = 0;
+  const RowCounts& counts() const { return counts_; }
 
  private:
-  struct Generated {
-    PlannedStatement sending;
+  enum Outcome { succeeded, failed, stoppedByOwner };
+
+  struct RowPosition {
+    Rows::Buffer buffer;
+    long index;
+  };
+
+  struct GeneratedValue {
+    PlannedStatement statement;
     int column;
     DbValue value;
   };
 
-  std::optional<Place> placeOf(const PlannedStatement& sending) const {
-    if (rows_->idEpoch() != firstId_) return {};  // others have taken their numbers
-    const auto stands = [&](Rows::Buffer buffer) {
-      return sending.index < rows_->count(buffer) && rows_->row(sending.index, buffer).id() == sending.row;
-    };
-    if (stands(sending.buffer)) return Place{sending.buffer, sending.index};
-    if (sending.buffer == Rows::deleted) return {};
-    for (const Rows::Buffer buffer : liveBuffers)
-      if (const auto index = rows_->find(sending.row, buffer)) return Place{buffer, *index};
-    return {};
+  const Row& rowAt(const RowPosition& position) const { return rows_->row(position.index, position.buffer); }
+
+  // Returns where the statement's row is now, or nullopt if the owner has removed it.
+  std::optional<RowPosition> locate(const PlannedStatement& planned) const {
+    if (rows_->idEpoch() != idEpoch_) return std::nullopt;
+    if (planned.index < rows_->count(planned.buffer) && rows_->row(planned.index, planned.buffer).id() == planned.rowId)
+      return RowPosition{planned.buffer, planned.index};
+
+    if (planned.buffer == Rows::deleted) return std::nullopt;
+    for (const Rows::Buffer buffer : undeletedBuffers)
+      if (const auto index = rows_->find(planned.rowId, buffer)) return RowPosition{buffer, *index};
+    return std::nullopt;
   }
 
-  std::string textOf(PlannedStatement::Kind kind, const Row& row) const {
-    if (kind == PlannedStatement::insert) return sql_.insert(row);
-    return kind == PlannedStatement::update ? sql_.update(*rows_, row) : sql_.remove(*rows_, row);
+  bool hasUnsentRows() const {
+    for (const Rows::Buffer buffer : allBuffers)
+      for (long index = 0; index < rows_->count(buffer); index++)
+        if (hasUnsentChanges(rows_->row(index, buffer), buffer)) return true;
+    return false;
   }
 
-  Outcome send(const PlannedStatement& sending, const Place& place) {
-    const Row& row = rows_->row(place.index, place.buffer);
-    const bool isNew = row.hasFlag(Row::isNew);
-    const bool needsIdentity = sql_.identity() && row.cells()[sql_.identity()].isNull();
-    statement_ = textOf(sending.kind, row);
-    rows_->setFlag(place.index, Row::sent, true, place.buffer);  // before anybody can change it: a change takes the mark away
-    const Outcome outcome = statement_.empty() ? done : carryOut(sending, place, needsIdentity);
-    if (outcome == done && sending.kind != PlannedStatement::removeOldKey)
-      ++(sending.kind == PlannedStatement::remove ? deleted : isNew ? inserted : updated);
-    return outcome;
+  void clearSentFlags() {
+    for (const Rows::Buffer buffer : allBuffers)
+      for (long index = 0; index < rows_->count(buffer); index++)
+        if (rows_->row(index, buffer).hasFlag(Row::sent)) rows_->setFlag(index, Row::sent, false, buffer);
   }
 
-  Outcome carryOut(const PlannedStatement& sending, const Place& place, bool needsIdentity) {
-    constexpr StatementKind kinds[] = {deletes, deletes, inserts, updates};
-    constexpr int stops = 1;
+  Outcome sendPlannedStatements() {
+    clearSentFlags();
+    for (const PlannedStatement& planned : planUpdate(*vantile_.table, *rows_)) {
+      const auto position = locate(planned);
+      if (!position) continue;
+      if (const Outcome outcome = sendRow(planned, *position); outcome != succeeded) return outcome;
+    }
+    return succeeded;
+  }
+
+  RowStatement buildStatement(PlannedStatement::Kind kind, const Row& row) const {
+    if (kind == PlannedStatement::insertRow) return builder_.insertStatement(row);
+    return kind == PlannedStatement::updateRow ? builder_.updateStatement(*rows_, row) : builder_.deleteStatement(*rows_, row);
+  }
+
+  Outcome sendRow(const PlannedStatement& planned, const RowPosition& position) {
     ConnectionState& connection = connectionOf(vantile_);
-    connection.buffer = place.buffer;
-    connection.row = place.index + 1;
-    if (const int answer = previewSql(vantile_, updating, kinds[sending.kind], statement_)) return answer == stops ? stopped : done;
-    if (!callForeign(vantile_, [&] { return database_.run(statement_); })) return failed;
-    if (sending.kind != PlannedStatement::insert && !hasFoundRow()) return failed;
-    return sending.kind < PlannedStatement::insert || takeFromDatabase(sending, needsIdentity) ? done : failed;
+    connection.buffer = position.buffer;
+    connection.row = position.index + 1;
+
+    const bool isNew = rowAt(position).hasFlag(Row::isNew);
+    const RowStatement statement = buildStatement(planned.kind, rowAt(position));
+    sql_ = statement.sql;
+    if (!isSendable(statement)) return failed;
+
+    // The flag is set before the owner is notified, so that it is cleared again if the owner changes the row.
+    rows_->setFlag(position.index, Row::sent, true, position.buffer);
+    const Outcome outcome = sql_.empty() ? succeeded : previewAndExecute(planned);
+    if (outcome != succeeded) return outcome;
+
+    // A row that is deleted and inserted because of its key counts once, as updated.
+    if (planned.kind == PlannedStatement::deleteRow)
+      counts_.deleted++;
+    else if (planned.kind != PlannedStatement::deleteOldKey)
+      (isNew ? counts_.inserted : counts_.updated)++;
+    return succeeded;
   }
 
-  bool hasFoundRow() {
-    const long count = database_.rowsAffected();
-    if (count <= 0) database_.fail(dbRowChanged, message(count ? Message::keyNotUnique : Message::rowChanged));
+  bool isSendable(const RowStatement& statement) {
+    if (!statement.error.empty()) database_->fail(dbFailed, statement.error);
+    return statement.error.empty();
+  }
+
+  Outcome previewAndExecute(const PlannedStatement& planned) {
+    const ConnectionState& connection = connectionOf(vantile_);
+    const VnSqlKind kind = sqlKindOf(planned.kind);
+    const int reply = previewSql(vantile_, VNQ_UPDATE, kind, sql_);
+    if (reply == VNR_SQL_STOP || connection.isUpdateCancelled) return stoppedByOwner;
+    // Any other nonzero reply skips the statement.
+    if (reply != VNR_SQL_SEND) return succeeded;
+
+    const bool isExecuted = callForeign(vantile_, [&] { return database_->run(sql_); });
+    if (connection.isUpdateCancelled) return stoppedByOwner;
+    if (!isExecuted || (kind != VNK_INSERT && !checkRowWasAffected())) return failed;
+    return kind == VNK_DELETE || readGeneratedValues(planned) ? succeeded : failed;
+  }
+
+  bool checkRowWasAffected() {
+    const long count = database_->rowsAffected();
+    if (count <= 0) database_->fail(dbRowChanged, message(count == 0 ? Message::rowChanged : Message::keyNotUnique));
     return count > 0;
   }
 
-  bool takeFromDatabase(const PlannedStatement& sending, bool needsIdentity) {
+  bool readGeneratedValues(const PlannedStatement& planned) {
+    // Every INSERT generates a new identity. One that the row already has is stale, for example from an update that was rolled back, and
+    // may belong to another user's row by now.
     DbValue identity;
-    if (sending.kind == PlannedStatement::insert && needsIdentity) {
-      if (auto value = database_.fetchIdentity(sql_.table(), sql_.name(sql_.identity()))) identity = std::move(*value);
-      if (database_.returnCode() != 0) return false;
-      if (identity.index()) generated_.push_back({sending, sql_.identity(), identity});
+    if (const int column = builder_.identityColumn(); column && planned.kind == PlannedStatement::insertRow) {
+      identity = database_->fetchIdentity(builder_.tableName(), builder_.columnName(column)).value_or(DbValue());
+      if (database_->returnCode() != dbSuccess) return false;
+      if (!std::holds_alternative<std::monostate>(identity)) generatedValues_.push_back({planned, column, identity});
     }
-    if (!sql_.timestamp()) return true;
-    auto timestamp = sending.kind == PlannedStatement::update ? database_.newTimestamp() : std::nullopt;
-    if (!timestamp) timestamp = readTimestamp(sending, cellOf(identity));
-    if (timestamp) generated_.push_back({sending, sql_.timestamp(), *timestamp});
+    if (!builder_.timestampColumn()) return true;
+
+    std::optional<std::string> timestamp;
+    if (planned.kind == PlannedStatement::updateRow) timestamp = database_->newTimestamp();
+    if (!timestamp) timestamp = selectTimestamp(planned, cellOf(identity));
+    if (timestamp) generatedValues_.push_back({planned, builder_.timestampColumn(), *timestamp});
     return timestamp.has_value();
   }
 
-  std::optional<std::string> readTimestamp(const PlannedStatement& sending, const Cell& identity) {
-    const auto place = placeOf(sending);
-    if (!place) return "";
-    const bool isRead = database_.prepare(sql_.selectTimestamp(rows_->row(place->index, place->buffer), identity)) && database_.execute() &&
-                        database_.fetch();
-    if (!isRead) return {};
-    const auto* text = std::get_if<std::string>(&database_.columns()[0].value);
-    std::optional<std::string> value = text ? *text : std::string();
-    return database_.cancel() ? value : std::nullopt;
+  // Returns nullopt after a database error, and an empty text if the owner has removed the row.
+  std::optional<std::string> selectTimestamp(const PlannedStatement& planned, const Cell& identity) {
+    const auto position = locate(planned);
+    if (!position) return "";
+
+    const RowStatement query = builder_.timestampQuery(rowAt(*position), identity);
+    if (!isSendable(query)) return std::nullopt;
+    if (!callForeign(vantile_, [&] { return database_->prepare(query.sql) && database_->execute() && database_->fetch(); }))
+      return std::nullopt;
+
+    const auto* const text = std::get_if<std::string>(&database_->columns()[0].value);
+    std::string timestamp = text ? *text : std::string();
+    if (!database_->cancel()) return std::nullopt;
+    return timestamp;
   }
 
   VnInstance& vantile_;
-  Transaction& database_;
+  const DatabaseHandle database_;
   const std::shared_ptr<Rows> rows_;
-  const long firstId_;
-  const RowSqlBuilder sql_;
-  std::string statement_;
-  std::vector<Generated> generated_;
+  const long idEpoch_;
+  const RowSqlBuilder builder_;
+  // The statement that is being sent, or was sent last.
+  std::string sql_;
+  std::vector<GeneratedValue> generatedValues_;
+  RowCounts counts_;
 };
-
-void undo(const DatabaseHandle& database) {
-  database->cancel();
-  if (isOwn(database)) database->rollback();
-}
-
-bool sendChanges(VnInstance& vantile, const DatabaseHandle& database, Sender& sender) {
-  if (isOwn(database) && !database->begin()) {
-    reportDatabaseError(vantile, database->returnCode(), message(Message::transactionError, {database->message()}), "");
-    return false;
-  }
-  const Sender::Outcome outcome = sender.sendAll();
-  if (outcome == Sender::done && (!isOwn(database) || database->commit())) return true;
-  const int code = database->returnCode();
-  const std::string text = message(Message::noChangesMade, {database->message(), sender.statement()});
-  undo(database);
-  sender.clearMarks();
-  if (outcome != Sender::stopped) reportDatabaseError(vantile, code, text, sender.statement());
-  return false;
-}
 
 }  // namespace
 
 std::vector<PlannedStatement> planUpdate(const VnTable& table, const Rows& rows) {
   std::vector<PlannedStatement> plan;
-  const auto add = [&](Rows::Buffer buffer, auto kindOf) {
-    for (long index = 0; index < rows.count(buffer); index++) {
-      const Row& row = rows.row(index, buffer);
-      if (const std::optional<PlannedStatement::Kind> kind = kindOf(row)) plan.push_back({*kind, buffer, index, row.id()});
-    }
+  const auto add = [&](PlannedStatement::Kind kind, Rows::Buffer buffer, long index) {
+    plan.push_back({kind, buffer, index, rows.row(index, buffer).id()});
   };
-  using Kind = std::optional<PlannedStatement::Kind>;
-  const auto isReplaced = [&](const Row& row) {
+  const auto needsReinsertion = [&](const Row& row) {
     return !table.updateKeyInPlace && !row.hasFlag(Row::isNew) && row.hasFlag(Row::keyChanged);
   };
-  add(Rows::deleted, [](const Row& row) { return row.hasFlag(Row::isNew) ? Kind() : PlannedStatement::remove; });
-  for (const Rows::Buffer buffer : liveBuffers)
-    add(buffer, [&](const Row& row) { return isReplaced(row) ? PlannedStatement::removeOldKey : Kind(); });
-  for (const Rows::Buffer buffer : liveBuffers)
-    add(buffer, [&](const Row& row) {
-      if (!row.hasFlag(Row::modified)) return Kind();
-      return Kind(row.hasFlag(Row::isNew) || isReplaced(row) ? PlannedStatement::insert : PlannedStatement::update);
-    });
+
+  for (long index = 0; index < rows.count(Rows::deleted); index++)
+    if (!rows.row(index, Rows::deleted).hasFlag(Row::isNew)) add(PlannedStatement::deleteRow, Rows::deleted, index);
+
+  for (const Rows::Buffer buffer : undeletedBuffers)
+    for (long index = 0; index < rows.count(buffer); index++)
+      if (needsReinsertion(rows.row(index, buffer))) add(PlannedStatement::deleteOldKey, buffer, index);
+
+  for (const Rows::Buffer buffer : undeletedBuffers) {
+    for (long index = 0; index < rows.count(buffer); index++) {
+      const Row& row = rows.row(index, buffer);
+      if (!row.hasFlag(Row::modified)) continue;
+      add(row.hasFlag(Row::isNew) || needsReinsertion(row) ? PlannedStatement::insertRow : PlannedStatement::updateRow, buffer, index);
+    }
+  }
   return plan;
 }
 
-int updateDatabase(VnInstance& vantile, bool accept, bool reset) {
-  if (connectionOf(vantile).isUpdating || retrievalOf(vantile).state() == Retrieval::fetching) return -1;
-  if (!canUpdate(vantile)) {
-    showMessageBox(vantile, message(Message::notUpdateable));
-    return -1;
-  }
-  if (accept && !acceptTexts(vantile)) return -1;
-  if (notify(vantile, updateStart) != 0) return -1;
-  const WaitCursor wait;
-  const DatabaseHandle database = connectDatabase(vantile, OnDisconnect::rollBack);
-  if (!database || !canUpdate(vantile)) return -1;
-
-  connectionOf(vantile).isUpdating = true;
-  Sender sender(vantile, *database);
-  const bool isDone = sendChanges(vantile, database, sender);
-  if (isDone) sender.takeGenerated();
-  if (isDone && reset) sender.settle();
+VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
   ConnectionState& connection = connectionOf(vantile);
-  connection.isUpdating = false;
+  if (connection.isUpdating() || retrievalOf(vantile).state() == Retrieval::fetching) return VNE_FAILED;
+  if (!isUpdatable(vantile)) {
+    showMessageBox(vantile, message(Message::notUpdateable));
+    return VNE_FAILED;
+  }
+  if (options.acceptsText && !acceptTextInAllWindows(vantile)) return VNE_FAILED;
+  if (notify(vantile, updateStart) != 0) return VNE_FAILED;
+
+  const platform::WaitCursor waitCursor;
+  const DatabaseHandle database = connectDatabase(vantile, OnDisconnect::rollBack);
+  // The owner may have changed the definition in one of the notifications.
+  if (!database || !isUpdatable(vantile)) return VNE_FAILED;
+
+  connection.updateTransaction = &*database;
+  connection.isUpdateCancelled = false;
+  UpdateRun run(vantile, database);
+  const bool succeeded = run.sendChanges();
+  connection.updateTransaction = nullptr;
   connection.buffer = Rows::primary;
   connection.row = 0;
-  if (isDone) sender.showGenerated();
-  notify(vantile, updateEnd, isDone ? sender.inserted : 0, isDone ? sender.updated : 0, isDone ? sender.deleted : 0);
-  return isDone ? 0 : -1;
+
+  if (succeeded) {
+    run.storeGeneratedValues();
+    if (options.resetsFlags) run.acceptSentChanges();
+    run.displayGeneratedValues();
+  }
+
+  const RowCounts counts = succeeded ? run.counts() : RowCounts();
+  notify(vantile, updateEnd, counts.inserted, counts.updated, counts.deleted);
+  return succeeded ? VN_OK : VNE_FAILED;
+}
+
+VnResult cancelUpdate(VnInstance& vantile) {
+  ConnectionState& connection = connectionOf(vantile);
+  if (!connection.isUpdating()) return VNE_NOTRUNNING;
+  connection.isUpdateCancelled = true;
+  return connection.updateTransaction->cancel() ? VN_DONE : VNE_CANCELFAILED;
 }
 
 }  // namespace vn

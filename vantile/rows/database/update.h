@@ -1,21 +1,53 @@
 #pragma once
-// Changed rows go back to the database.
+// Writes a Vantile's changed rows back to the database, with one statement for each row, and reads single rows again.
+//
+// The owner is notified of every statement and may change the rows meanwhile. These functions may throw VantileGone.
 
 #include <vector>
 
+#include "include/kqvne80.h"
 #include "vantile/record/instance.h"
 #include "vantile/rows/store/rows.h"
 
 namespace vn {
 
+// A statement that an update is going to send. Its text is built only when its turn comes, from the values that the row has then.
 struct PlannedStatement {
-  enum Kind { remove, removeOldKey, insert, update } kind;
+  enum Kind {
+    deleteRow,
+    // With "updatekeyinplace=no", a row whose key has changed is deleted under its old key and then inserted.
+    deleteOldKey,
+    insertRow,
+    updateRow
+  };
+
+  Kind kind;
+  // Where the row was when the plan was made. If it has moved since, it is found by its id.
   Rows::Buffer buffer;
   long index;
-  RowId row;
+  RowId rowId;
 };
-std::vector<PlannedStatement> planUpdate(const VnTable& table, const Rows& rows);  // all that will be sent, in its order
-int updateDatabase(VnInstance& vantile, bool accept = true, bool reset = true);    // 0, -1; accept: what is being typed comes first
-int reselectRow(VnInstance& vantile, long row);                                    // 1, -1; also takes back what was changed in the row
+
+// Returns the statements in the order of sending: all deletions, then the insertions and updates in the order of the rows.
+std::vector<PlannedStatement> planUpdate(const VnTable& table, const Rows& rows);
+
+struct UpdateOptions {
+  // Whether the text being typed in the windows is stored first. If it is rejected, nothing is sent.
+  bool acceptsText = true;
+  // Whether the rows count as unmodified after a successful update.
+  bool resetsFlags = true;
+};
+
+// Sends the statements and stops at the first failure, after which all rows keep their changes. On its own connection the Vantile commits
+// or rolls back; on a lent one the application does. Returns VN_OK or VNE_FAILED.
+VnResult updateDatabase(VnInstance& vantile, UpdateOptions options = {});
+
+// Interrupts the statement that is running and makes the update fail without sending another. Returns VN_DONE, VNE_NOTRUNNING if there is
+// no update, or VNE_CANCELFAILED.
+VnResult cancelUpdate(VnInstance& vantile);
+
+// Reads the updatable and timestamp columns of a row, counted from 0, from the database again, and marks the row as unmodified. A changed
+// key gets its original value back; all other columns keep their values. Returns VN_DONE or VNE_FAILED.
+VnResult reselectRow(VnInstance& vantile, long row);
 
 }  // namespace vn

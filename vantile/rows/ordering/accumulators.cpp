@@ -1,296 +1,389 @@
 #include "vantile/rows/ordering/accumulators.h"
 
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
+#include <vector>
 
 #include "vantile/expr/compare.h"
 #include "vantile/expr/formatting.h"
-#include "vantile/rows/ordering/sort.h"
+#include "vantile/rows/ordering/radixsort.h"
+#include "vantile/rows/ordering/sortkey.h"
 
 namespace vn {
 
 namespace {
 
-// Types of values, as accumulators hold them.
-struct Number {
-  using Kept = double;
-  static double of(const Expression& x, Evaluation& at) { return x.type() == ResultType::boolean ? x.boolean(at) : x.number(at); }
+// ---- Traits for the functions that accept arguments of several types. `Stored` is the type that outlives the row. ----
+
+struct NumberValues {
+  using Stored = double;
+  static double evaluate(const Expression& expression, Evaluation& evaluation) {
+    return expression.type() == ResultType::boolean ? expression.boolean(evaluation) : expression.number(evaluation);
+  }
   static bool isNull(double value) { return vn::isNull(value); }
-  static bool isBelow(double a, double b) { return a == a && (b != b || a < b); }  // what is no number is the greatest
-  static Cell cell(double value) { return value; }
+  // NaN counts as greater than every number, as it does in a sort.
+  static bool isLess(double a, double b) { return !std::isnan(a) && (std::isnan(b) || a < b); }
+  static Cell toCell(double value) { return value; }
 };
-struct Word {
-  using Kept = std::string;
-  static Text of(const Expression& x, Evaluation& at) { return x.text(at); }
-  static bool isNull(Text value) { return vn::isNull(value); }
-  static bool isBelow(Text a, Text b) { return a < b; }
-  static Cell cell(Text value) { return Cell::text(value); }
-};
-template <class T>
-struct Moments : ValueTraits<T> {
-  using Kept = T;
-  static bool isBelow(const T& a, const T& b) { return vn::isLess(a, b); }
-  static Cell cell(const T& value) { return value; }
+
+struct TextValues {
+  using Stored = std::string;
+  static std::string_view evaluate(const Expression& expression, Evaluation& evaluation) { return expression.text(evaluation); }
+  static bool isNull(std::string_view value) { return vn::isNull(value); }
+  static bool isLess(std::string_view a, std::string_view b) { return a < b; }
+  static Cell toCell(std::string_view value) { return Cell::text(value); }
 };
 
 template <class T>
-struct Count : Accumulator {
+struct DateTimeValues {
+  using Stored = T;
+  static T evaluate(const Expression& expression, Evaluation& evaluation) { return ValueTraits<T>::of(expression, evaluation); }
+  static bool isNull(const T& value) { return ValueTraits<T>::isNull(value); }
+  static bool isLess(const T& a, const T& b) { return vn::isLess(a, b); }
+  static Cell toCell(const T& value) { return value; }
+};
+using DateValues = DateTimeValues<Date>;
+using TimeValues = DateTimeValues<Time>;
+
+Cell evaluateToCell(const Expression& expression, Evaluation& evaluation) {
+  switch (expression.type()) {
+    case ResultType::text:
+      return Cell::text(expression.text(evaluation));
+    case ResultType::date:
+    case ResultType::time:
+      return expression.dateTime(evaluation);
+    default:
+      return NumberValues::evaluate(expression, evaluation);
+  }
+}
+
+// ---- Functions of one argument. All of them ignore rows in which the argument is null. ----
+
+struct UnaryAccumulator : Accumulator {
   const Expression& argument;
+  explicit UnaryAccumulator(const Aggregate& aggregate) : argument(*aggregate.argument) {}
+};
+
+template <class Values>
+struct Count : UnaryAccumulator {
+  using UnaryAccumulator::UnaryAccumulator;
   double count = 0;
-  explicit Count(const Aggregate& aggregate) : argument(*aggregate.argument) {}
-  void add(Evaluation& at) override { count += !T::isNull(T::of(argument, at)); }
+
+  void add(Evaluation& evaluation) override {
+    if (!Values::isNull(Values::evaluate(argument, evaluation))) count++;
+  }
   Cell value(Evaluation&) override { return count; }
 };
 
-struct Sum : Accumulator {
-  const Expression& argument;
+struct Sum : UnaryAccumulator {
+  using UnaryAccumulator::UnaryAccumulator;
   double sum = 0;
-  explicit Sum(const Aggregate& aggregate) : argument(*aggregate.argument) {}
-  void add(Evaluation& at) override {
-    if (const double number = argument.number(at); !isNull(number)) sum += number;
+
+  void add(Evaluation& evaluation) override {
+    if (const double number = argument.number(evaluation); !isNull(number)) sum += number;
   }
   Cell value(Evaluation&) override { return sum; }
 };
 
-// The mean and the squares of the differences from it as they stand after each value: no digits are lost in great sums.
-struct Spread : Accumulator {
-  const Expression& argument;
-  double count = 0, mean = 0, squares = 0;
-  explicit Spread(const Aggregate& aggregate) : argument(*aggregate.argument) {}
-  void add(Evaluation& at) override {
-    const double number = argument.number(at);
+struct Average : UnaryAccumulator {
+  using UnaryAccumulator::UnaryAccumulator;
+  double sum = 0;
+  double count = 0;
+
+  void add(Evaluation& evaluation) override {
+    const double number = argument.number(evaluation);
     if (isNull(number)) return;
-    const double difference = number - mean;
-    mean += difference / ++count;
-    squares += difference * (number - mean);
+    sum += number;
+    count++;
   }
+  Cell value(Evaluation&) override { return count > 0 ? Cell(sum / count) : Cell(); }
 };
-template <bool ofSample, bool isRoot>
-struct Variance : Spread {
-  using Spread::Spread;
+
+enum class Population { sample, whole };
+
+// This is Welford's algorithm. Unlike a sum of squares it loses no digits on large values, and equal values give exactly 0.
+template <Population population>
+struct Variance : UnaryAccumulator {
+  using UnaryAccumulator::UnaryAccumulator;
+  double count = 0;
+  double mean = 0;
+  double squaredDeviations = 0;
+
+  void add(Evaluation& evaluation) override {
+    const double number = argument.number(evaluation);
+    if (isNull(number)) return;
+    count++;
+    const double deviation = number - mean;
+    mean += deviation / count;
+    squaredDeviations += deviation * (number - mean);
+  }
   Cell value(Evaluation&) override {
-    if (count < 2) return count ? Cell(0.0) : Cell();
-    const double variance = squares / (ofSample ? count - 1 : count);
-    return isRoot ? std::sqrt(variance) : variance;
+    if (count == 0) return {};
+    if (count == 1) return 0.0;
+    return squaredDeviations / (population == Population::sample ? count - 1 : count);
   }
 };
 
-struct Average : Sum {
-  double count = 0;
-  using Sum::Sum;
-  void add(Evaluation& at) override {
-    if (const double number = argument.number(at); !isNull(number)) sum += number, count++;
+template <Population population>
+struct StandardDeviation : Variance<population> {
+  using Variance<population>::Variance;
+
+  Cell value(Evaluation& evaluation) override {
+    const Cell variance = Variance<population>::value(evaluation);
+    return variance.isNull() ? variance : Cell(std::sqrt(variance.number()));
   }
-  Cell value(Evaluation&) override { return count ? Cell(sum / count) : Cell(); }
 };
 
 enum class Pick { first, last, greatest, least };
-template <class T, Pick pick>
-struct Picked : Accumulator {  // the first of equal ones
-  const Expression& argument;
-  std::optional<typename T::Kept> best;
-  explicit Picked(const Aggregate& aggregate) : argument(*aggregate.argument) {}
-  void add(Evaluation& at) override {
-    if (pick == Pick::first && best) return;
-    const auto value = T::of(argument, at);
-    if (T::isNull(value)) return;
-    if (pick == Pick::greatest && best && !T::isBelow(*best, value)) return;
-    if (pick == Pick::least && best && !T::isBelow(value, *best)) return;
-    best = value;
+
+template <class Values, Pick pick>
+struct PickedValue : UnaryAccumulator {
+  using UnaryAccumulator::UnaryAccumulator;
+  std::optional<typename Values::Stored> picked;
+
+  void add(Evaluation& evaluation) override {
+    if (pick == Pick::first && picked) return;
+    const auto candidate = Values::evaluate(argument, evaluation);
+    if (Values::isNull(candidate)) return;
+    if (pick == Pick::greatest && picked && !Values::isLess(*picked, candidate)) return;
+    if (pick == Pick::least && picked && !Values::isLess(candidate, *picked)) return;
+    picked = candidate;
   }
-  Cell value(Evaluation&) override { return best ? T::cell(*best) : Cell(); }
+  Cell value(Evaluation&) override { return picked ? Values::toCell(*picked) : Cell(); }
 };
 
-struct Numbers : Accumulator {
-  const Expression& argument;
+// The base of the functions that need all values at once.
+struct NumberCollector : UnaryAccumulator {
+  using UnaryAccumulator::UnaryAccumulator;
   std::vector<double> numbers;
-  explicit Numbers(const Aggregate& aggregate) : argument(*aggregate.argument) {}
-  void add(Evaluation& at) override {
-    if (const double number = argument.number(at); !isNull(number)) numbers.push_back(number);
+
+  void add(Evaluation& evaluation) override {
+    if (const double number = argument.number(evaluation); !isNull(number)) numbers.push_back(number);
   }
 };
-struct Median : Numbers {
-  using Numbers::Numbers;
+
+struct Median : NumberCollector {
+  using NumberCollector::NumberCollector;
+
   Cell value(Evaluation&) override {
     if (numbers.empty()) return {};
     const auto middle = numbers.begin() + long(numbers.size() / 2);
-    std::nth_element(numbers.begin(), middle, numbers.end(), Number::isBelow);
-    if (numbers.size() % 2) return *middle;
-    return (*std::max_element(numbers.begin(), middle, Number::isBelow) + *middle) / 2;
+    std::nth_element(numbers.begin(), middle, numbers.end(), NumberValues::isLess);
+    if (numbers.size() % 2 == 1) return *middle;
+    return (*std::max_element(numbers.begin(), middle, NumberValues::isLess) + *middle) / 2;
   }
 };
-struct Mode : Numbers {  // the smallest of those that come most often, twice at least
-  using Numbers::Numbers;
+
+// The result is the smallest of the most frequent values, or null if no value occurs twice.
+struct Mode : NumberCollector {
+  using NumberCollector::NumberCollector;
+
   Cell value(Evaluation&) override {
-    std::sort(numbers.begin(), numbers.end(), Number::isBelow);
+    std::sort(numbers.begin(), numbers.end(), NumberValues::isLess);
     Cell mode;
-    std::size_t most = 1;
-    for (std::size_t first = 0, i = 1; i <= numbers.size(); i++) {
-      if (i < numbers.size() && numbers[i] == numbers[first]) continue;
-      if (i - first > most) most = i - first, mode = numbers[first];
-      first = i;
+    std::size_t longestRun = 1;
+    std::size_t runStart = 0;
+    for (std::size_t runEnd = 1; runEnd <= numbers.size(); runEnd++) {
+      if (runEnd < numbers.size() && numbers[runEnd] == numbers[runStart]) continue;
+      if (runEnd - runStart > longestRun) {
+        longestRun = runEnd - runStart;
+        mode = numbers[runStart];
+      }
+      runStart = runEnd;
     }
     return mode;
   }
 };
 
-Cell valueOf(const Expression& expression, Evaluation& at) {
-  switch (expression.type()) {
-    case ResultType::text:
-      return Cell::text(expression.text(at));
-    case ResultType::date:
-    case ResultType::time:
-      return expression.dateTime(at);
-    default:
-      return Number::of(expression, at);
-  }
-}
+// ---- large(result, key, n) and small(result, key, n): `result` in the row that has the n-th largest or smallest key. ----
 
-// LARGE and SMALL: what the argument is in the row that comes n-th in the order of another expression.
-template <bool isLargest>
+enum class RankFrom { largest, smallest };
+
+template <RankFrom rankFrom>
 struct Ranked : Accumulator {
   const Aggregate& aggregate;
+  // These two lists run in parallel and leave out the rows whose key is null.
   KeyList keys;
-  std::vector<long> rows;  // those with a key
-  long first = -1;
+  std::vector<long> rows;
+  // The expression for n is evaluated in this row.
+  long firstRow = -1;
+
   explicit Ranked(const Aggregate& aggregate) : aggregate(aggregate) {}
-  void add(Evaluation& at) override {
-    if (first < 0) first = at.row();
+
+  void add(Evaluation& evaluation) override {
+    if (firstRow < 0) firstRow = evaluation.row();
     std::string key;
-    appendSortKey(key, {aggregate.rankedBy}, at);
-    if (key[0] == 0) return;
+    appendSortKey(key, {aggregate.rankedBy}, evaluation);
+    if (isNullSortKey(key)) return;
     keys.add(key);
-    rows.push_back(at.row());
+    rows.push_back(evaluation.row());
   }
-  Cell value(Evaluation& at) override {
+
+  Cell value(Evaluation& evaluation) override {
     if (rows.empty()) return {};
-    at.moveTo(first);
-    const double position = aggregate.rank->number(at);
-    if (isNull(position) || !(position >= 1 && position < double(rows.size()) + 1)) return {};
-    const std::size_t n = std::size_t(position);
-    at.moveTo(rows[sortedOrder(keys)[isLargest ? rows.size() - n : n - 1]]);
-    return valueOf(*aggregate.argument, at);
+    evaluation.moveTo(firstRow);
+    const double rank = aggregate.rank->number(evaluation);
+    const bool isInRange = rank >= 1 && rank < double(rows.size()) + 1;
+    if (!isInRange) return {};
+
+    const std::size_t position = rankFrom == RankFrom::largest ? rows.size() - std::size_t(rank) : std::size_t(rank) - 1;
+    evaluation.moveTo(rows[sortedOrder(keys)[position]]);
+    return evaluateToCell(*aggregate.argument, evaluation);
   }
 };
 
-// What tells rows apart under DISTINCT: the texts of all values, joined. Nothing when one is null: such a row always counts.
-std::optional<std::string> distinctKey(const Aggregate& aggregate, Evaluation& at) {
-  std::string key;
-  const auto append = [&](const ExpressionPtr& part) {
-    const ResultType type = part->type();
-    if (type == ResultType::text || type == ResultType::number) {
-      if (type == ResultType::number && isNull(part->number(at))) return false;
-      const Text text = coerceToText(*part, at);
+// ---- DISTINCT ----
+
+// Returns false if the value is null or has a type that cannot be part of a key.
+bool appendDistinctValue(std::string& key, const ExpressionPtr& expression, Evaluation& evaluation) {
+  switch (expression->type()) {
+    case ResultType::number:
+      if (isNull(expression->number(evaluation))) return false;
+      [[fallthrough]];
+    case ResultType::text: {
+      const std::string_view text = coerceToText(*expression, evaluation);
       key += text;
       return !isNull(text);
     }
-    if (type != ResultType::date && type != ResultType::time) return false;
-    const std::size_t begin = key.size();
-    appendSortKey(key, {part}, at);
-    return key[begin] != 0;
-  };
-  if (aggregate.distinctKeys.empty())
-    return append(aggregate.rankedBy ? aggregate.rankedBy : aggregate.argument) ? std::optional(key) : std::nullopt;
-  return std::all_of(aggregate.distinctKeys.begin(), aggregate.distinctKeys.end(), append) ? std::optional(key) : std::nullopt;
+    case ResultType::date:
+    case ResultType::time: {
+      const std::size_t start = key.size();
+      appendSortKey(key, {expression}, evaluation);
+      return !isNullSortKey(std::string_view(key).substr(start));
+    }
+    default:
+      return false;
+  }
 }
 
-struct Distinct : Accumulator {  // the first row of each key counts
+// Returns the concatenated values by which DISTINCT compares rows. If one of them is null there is no key, and the row always counts.
+std::optional<std::string> distinctKey(const Aggregate& aggregate, Evaluation& evaluation) {
+  std::string key;
+  const auto append = [&](const ExpressionPtr& expression) { return appendDistinctValue(key, expression, evaluation); };
+  const bool hasKey = aggregate.distinctKeys.empty() ? append(aggregate.rankedBy ? aggregate.rankedBy : aggregate.argument)
+                                                     : std::ranges::all_of(aggregate.distinctKeys, append);
+  if (!hasKey) return std::nullopt;
+  return key;
+}
+
+// Passes only the first row with each key on to another accumulator.
+struct Distinct : Accumulator {
   const Aggregate& aggregate;
-  std::unique_ptr<Accumulator> rows;
-  std::unordered_set<std::string> seen;
-  Distinct(const Aggregate& aggregate, std::unique_ptr<Accumulator> rows) : aggregate(aggregate), rows(std::move(rows)) {}
-  void add(Evaluation& at) override {
-    auto key = distinctKey(aggregate, at);
-    if (!key || seen.insert(std::move(*key)).second) rows->add(at);
+  std::unique_ptr<Accumulator> inner;
+  std::unordered_set<std::string> seenKeys;
+
+  Distinct(const Aggregate& aggregate, std::unique_ptr<Accumulator> inner) : aggregate(aggregate), inner(std::move(inner)) {}
+
+  void add(Evaluation& evaluation) override {
+    auto key = distinctKey(aggregate, evaluation);
+    if (!key || seenKeys.insert(std::move(*key)).second) inner->add(evaluation);
   }
-  Cell value(Evaluation& at) override { return rows->value(at); }
+  Cell value(Evaluation& evaluation) override { return inner->value(evaluation); }
 };
-struct LastDistinct : Accumulator {  // the last row of each key counts
+
+// For last(... distinct) it is the last row with each key that counts, not the first.
+struct LastDistinct : Accumulator {
   const Aggregate& aggregate;
-  std::unordered_map<std::string, long> lastOfKey;
-  std::vector<long> withoutKey;
+  std::unordered_map<std::string, long> lastRowByKey;
+  std::vector<long> rowsWithoutKey;
+
   explicit LastDistinct(const Aggregate& aggregate) : aggregate(aggregate) {}
-  void add(Evaluation& at) override {
-    if (auto key = distinctKey(aggregate, at))
-      lastOfKey[std::move(*key)] = at.row();
+
+  void add(Evaluation& evaluation) override {
+    if (auto key = distinctKey(aggregate, evaluation))
+      lastRowByKey[std::move(*key)] = evaluation.row();
     else
-      withoutKey.push_back(at.row());
+      rowsWithoutKey.push_back(evaluation.row());
   }
-  Cell value(Evaluation& at) override {
-    std::vector<long> rows = withoutKey;
-    for (const auto& [key, row] : lastOfKey) rows.push_back(row);
-    std::sort(rows.begin(), rows.end(), std::greater());
+
+  Cell value(Evaluation& evaluation) override {
+    std::vector<long> rows = rowsWithoutKey;
+    for (const auto& [key, row] : lastRowByKey) rows.push_back(row);
+    std::ranges::sort(rows, std::greater());
+
     for (const long row : rows) {
-      at.moveTo(row);
-      if (const Cell value = valueOf(*aggregate.argument, at); !value.isNull()) return value;
+      evaluation.moveTo(row);
+      if (const Cell result = evaluateToCell(*aggregate.argument, evaluation); !result.isNull()) return result;
     }
     return {};
   }
 };
 
-using Maker = std::unique_ptr<Accumulator> (*)(const Aggregate& aggregate);
+// ---- The table of functions ----
+
 template <class T>
-std::unique_ptr<Accumulator> make(const Aggregate& aggregate) {
+std::unique_ptr<Accumulator> construct(const Aggregate& aggregate) {
   return std::make_unique<T>(aggregate);
 }
-struct Function {
+
+struct AccumulatorFactory {
   OpCode code;
-  Maker make;
+  std::unique_ptr<Accumulator> (*construct)(const Aggregate& aggregate);
 };
-using Day = Moments<Date>;
-using Hour = Moments<Time>;
-constexpr Function functions[] = {
-    {OpCode::sum, make<Sum>},
-    {OpCode::avg, make<Average>},
-    {OpCode::countNumber, make<Count<Number>>},
-    {OpCode::countText, make<Count<Word>>},
-    {OpCode::countDate, make<Count<Day>>},
-    {OpCode::countTime, make<Count<Hour>>},
-    {OpCode::cumulativeSum, make<Sum>},
-    {OpCode::firstNumber, make<Picked<Number, Pick::first>>},
-    {OpCode::firstText, make<Picked<Word, Pick::first>>},
-    {OpCode::firstDate, make<Picked<Day, Pick::first>>},
-    {OpCode::firstTime, make<Picked<Hour, Pick::first>>},
-    {OpCode::lastNumber, make<Picked<Number, Pick::last>>},
-    {OpCode::lastText, make<Picked<Word, Pick::last>>},
-    {OpCode::lastDate, make<Picked<Day, Pick::last>>},
-    {OpCode::lastTime, make<Picked<Hour, Pick::last>>},
-    {OpCode::maxNumber, make<Picked<Number, Pick::greatest>>},
-    {OpCode::maxText, make<Picked<Word, Pick::greatest>>},
-    {OpCode::maxDate, make<Picked<Day, Pick::greatest>>},
-    {OpCode::maxTime, make<Picked<Hour, Pick::greatest>>},
-    {OpCode::minNumber, make<Picked<Number, Pick::least>>},
-    {OpCode::minText, make<Picked<Word, Pick::least>>},
-    {OpCode::minDate, make<Picked<Day, Pick::least>>},
-    {OpCode::minTime, make<Picked<Hour, Pick::least>>},
-    {OpCode::stDev, make<Variance<true, true>>},
-    {OpCode::stDevP, make<Variance<false, true>>},
-    {OpCode::var, make<Variance<true, false>>},
-    {OpCode::varP, make<Variance<false, false>>},
-    {OpCode::largeNumber, make<Ranked<true>>},
-    {OpCode::largeText, make<Ranked<true>>},
-    {OpCode::largeDate, make<Ranked<true>>},
-    {OpCode::largeTime, make<Ranked<true>>},
-    {OpCode::smallNumber, make<Ranked<false>>},
-    {OpCode::smallText, make<Ranked<false>>},
-    {OpCode::smallDate, make<Ranked<false>>},
-    {OpCode::smallTime, make<Ranked<false>>},
-    {OpCode::median, make<Median>},
-    {OpCode::mode, make<Mode>},
+
+constexpr AccumulatorFactory accumulatorFactories[] = {
+    {OpCode::sum, construct<Sum>},
+    {OpCode::avg, construct<Average>},
+    {OpCode::countNumber, construct<Count<NumberValues>>},
+    {OpCode::countText, construct<Count<TextValues>>},
+    {OpCode::countDate, construct<Count<DateValues>>},
+    {OpCode::countTime, construct<Count<TimeValues>>},
+    {OpCode::cumulativeSum, construct<Sum>},
+    {OpCode::firstNumber, construct<PickedValue<NumberValues, Pick::first>>},
+    {OpCode::firstText, construct<PickedValue<TextValues, Pick::first>>},
+    {OpCode::firstDate, construct<PickedValue<DateValues, Pick::first>>},
+    {OpCode::firstTime, construct<PickedValue<TimeValues, Pick::first>>},
+    {OpCode::lastNumber, construct<PickedValue<NumberValues, Pick::last>>},
+    {OpCode::lastText, construct<PickedValue<TextValues, Pick::last>>},
+    {OpCode::lastDate, construct<PickedValue<DateValues, Pick::last>>},
+    {OpCode::lastTime, construct<PickedValue<TimeValues, Pick::last>>},
+    {OpCode::maxNumber, construct<PickedValue<NumberValues, Pick::greatest>>},
+    {OpCode::maxText, construct<PickedValue<TextValues, Pick::greatest>>},
+    {OpCode::maxDate, construct<PickedValue<DateValues, Pick::greatest>>},
+    {OpCode::maxTime, construct<PickedValue<TimeValues, Pick::greatest>>},
+    {OpCode::minNumber, construct<PickedValue<NumberValues, Pick::least>>},
+    {OpCode::minText, construct<PickedValue<TextValues, Pick::least>>},
+    {OpCode::minDate, construct<PickedValue<DateValues, Pick::least>>},
+    {OpCode::minTime, construct<PickedValue<TimeValues, Pick::least>>},
+    {OpCode::stDev, construct<StandardDeviation<Population::sample>>},
+    {OpCode::stDevP, construct<StandardDeviation<Population::whole>>},
+    {OpCode::var, construct<Variance<Population::sample>>},
+    {OpCode::varP, construct<Variance<Population::whole>>},
+    {OpCode::largeNumber, construct<Ranked<RankFrom::largest>>},
+    {OpCode::largeText, construct<Ranked<RankFrom::largest>>},
+    {OpCode::largeDate, construct<Ranked<RankFrom::largest>>},
+    {OpCode::largeTime, construct<Ranked<RankFrom::largest>>},
+    {OpCode::smallNumber, construct<Ranked<RankFrom::smallest>>},
+    {OpCode::smallText, construct<Ranked<RankFrom::smallest>>},
+    {OpCode::smallDate, construct<Ranked<RankFrom::smallest>>},
+    {OpCode::smallTime, construct<Ranked<RankFrom::smallest>>},
+    {OpCode::median, construct<Median>},
+    {OpCode::mode, construct<Mode>},
 };
+
+bool isLastFunction(OpCode code) {
+  return code == OpCode::lastNumber || code == OpCode::lastText || code == OpCode::lastDate || code == OpCode::lastTime;
+}
 
 }  // namespace
 
 std::unique_ptr<Accumulator> makeAccumulator(const Aggregate& aggregate) {
-  if (aggregate.isDistinct && aggregate.code >= OpCode::lastNumber && aggregate.code <= OpCode::lastTime)
-    return std::make_unique<LastDistinct>(aggregate);
-  for (const Function& function : functions) {
-    if (function.code != aggregate.code) continue;
-    auto accumulator = function.make(aggregate);
-    if (aggregate.isDistinct) return std::make_unique<Distinct>(aggregate, std::move(accumulator));
-    return accumulator;
-  }
-  return nullptr;
+  if (aggregate.isDistinct && isLastFunction(aggregate.code)) return std::make_unique<LastDistinct>(aggregate);
+
+  const auto factory = std::ranges::find(accumulatorFactories, aggregate.code, &AccumulatorFactory::code);
+  if (factory == std::end(accumulatorFactories)) return nullptr;
+
+  auto accumulator = factory->construct(aggregate);
+  if (aggregate.isDistinct) return std::make_unique<Distinct>(aggregate, std::move(accumulator));
+  return accumulator;
 }
 
 }  // namespace vn

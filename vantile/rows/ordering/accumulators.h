@@ -1,5 +1,5 @@
 #pragma once
-// The aggregate functions.
+// The aggregate functions of expressions: sum, avg, count, first, last, min, max, median and the others.
 
 #include <memory>
 
@@ -9,12 +9,20 @@
 
 namespace vn {
 
-class Accumulator {  // one aggregate function over one range
+// Computes one aggregate function over one range of rows, such as a group.
+class Accumulator {
  public:
   virtual ~Accumulator() = default;
-  virtual void add(Evaluation& at) = 0;    // is given all rows that count, in order
-  virtual Cell value(Evaluation& at) = 0;  // so far; may move `at`. A text is good until the next call
+
+  // Takes the evaluation's current row into account. Rows must be added in order.
+  virtual void add(Evaluation& evaluation) = 0;
+
+  // Returns the result for the rows added so far, and may move the evaluation to another row. A text in the result is valid only until the
+  // accumulator or the evaluation is used again.
+  virtual Cell value(Evaluation& evaluation) = 0;
 };
+
+// Returns an empty accumulator for the aggregate, which must outlive it.
 std::unique_ptr<Accumulator> makeAccumulator(const Aggregate& aggregate);
 
 }  // namespace vn

@@ -1,7 +1,12 @@
 #include "vantile/rows/ordering/groups.h"
 
+#include <algorithm>
+#include <string_view>
+#include <utility>
+
 #include "vantile/expr/aggregateslots.h"
 #include "vantile/expr/rowscan.h"
+#include "vantile/record/columns.h"
 #include "vantile/rows/ordering/accumulators.h"
 #include "vantile/rows/ordering/sortkey.h"
 
@@ -9,68 +14,110 @@ namespace vn {
 
 namespace {
 
-class Passes {  // in which pass over the rows an expression can be evaluated: behind all sums that it needs, through computed fields too
+// An aggregate can use another one through a computed field, and must then be computed in a later pass over the rows.
+class PassPlanner {
  public:
-  explicit Passes(const VnInstance& vantile) : vantile_(vantile) {}
-  bool readSelection = false;
+  explicit PassPlanner(const VnInstance& vantile) : vantile_(vantile) {}
 
-  int of(const Aggregate& aggregate) {
+  // Returns the first pass, from 0, in which all aggregates that this one uses are known.
+  int passOf(const Aggregate& aggregate) {
     int pass = 0;
-    forEachChild(aggregate, [&](const Expression& child) { pass = std::max(pass, of(child)); });
+    forEachChild(aggregate, [&](const Expression& child) { pass = std::max(pass, passesNeededBy(child)); });
     return pass;
   }
 
- private:
-  const VnInstance& vantile_;
-  std::map<const Expression*, int> known_;
-  int depth_ = 0;
+  // Returns whether any aggregate examined so far calls isselected().
+  bool hasSeenSelection() const { return hasSeenSelection_; }
 
-  int of(const Expression& expression) {
-    const auto [place, isNew] = known_.try_emplace(&expression);  // while it is open too: fields can name each other in a circle
-    if (!isNew || depth_ == maxExpressionDepth) return place->second;
+ private:
+  int passesNeededBy(const Expression& expression) {
+    // The entry is made before descending, which ends the recursion if computed fields refer to each other.
+    const auto [entry, isFirstVisit] = passesByExpression_.try_emplace(&expression);
+    if (!isFirstVisit || depth_ == maxExpressionDepth) return entry->second;
+
     depth_++;
-    int pass = 0;
-    forEachChild(expression, [&](const Expression& child) { pass = std::max(pass, of(child)); });
+    int passes = 0;
+    forEachChild(expression, [&](const Expression& child) { passes = std::max(passes, passesNeededBy(child)); });
     if (expression.kind() == NodeKind::computedField)
-      if (const auto field = computedFieldExpression(vantile_, expression.name)) pass = std::max(pass, of(*field));
-    if (expression.code() == OpCode::isSelected) readSelection = true;
+      if (const auto field = computedFieldExpression(vantile_, expression.name)) passes = std::max(passes, passesNeededBy(*field));
     depth_--;
-    return place->second = pass + (expression.aggregate != nullptr);
+
+    if (expression.code() == OpCode::isSelected) hasSeenSelection_ = true;
+    entry->second = expression.aggregate ? passes + 1 : passes;
+    return entry->second;
   }
+
+  const VnInstance& vantile_;
+  std::map<const Expression*, int> passesByExpression_;
+  int depth_ = 0;
+  bool hasSeenSelection_ = false;
 };
 
-void addColumns(std::vector<int>& columns, const Expression& expression) {
+// One of the expressions in the "by" list of a group.
+struct BreakKey {
+  SortKey key;
+  int level;
+  // If the key is a plain column, this is its type.
+  VnValueType columnType;
+};
+
+std::vector<BreakKey> breakKeysOf(const VnInstance& vantile) {
+  std::vector<BreakKey> keys;
+  for (std::size_t level = 0; level < vantile.groups.size(); level++) {
+    for (const AnyAttr& by : vantile.groups[level]->by.keys) {
+      if (!by || !by->expression) continue;
+      const SortKey key{by->expression};
+      const VnColumn* const column = columnAt(vantile, key.column);
+      keys.push_back({key, int(level), column ? column->type.type : VnValueType::none});
+    }
+  }
+  return keys;
+}
+
+bool equalsPreviousRow(const BreakKey& by, Evaluation& evaluation) {
+  const long row = evaluation.row();
+  const Cell* const cells = evaluation.rows().cells(row);
+  const Cell* const previousCells = evaluation.rows().cells(row - 1);
+
+  // For a plain column, comparing the cells decides most cases without encoding anything.
+  if (by.key.column && cells && previousCells) {
+    if (cellsEqual(cells[by.key.column], previousCells[by.key.column], by.columnType)) return true;
+    if (by.key.value->type() == ResultType::text) return false;
+  }
+
+  const auto encodedKey = [&](long index) {
+    std::string bytes;
+    evaluation.moveTo(index);
+    appendSortKey(bytes, by.key, evaluation);
+    return bytes;
+  };
+  const std::string previous = encodedKey(row - 1);
+  return encodedKey(row) == previous;
+}
+
+void addColumnsReadBy(std::vector<int>& columns, const Expression& expression) {
   for (const int column : columnsReadBy(expression)) columns.push_back(column);
 }
 
-bool isSame(const SortKey& by, Evaluation& at) {  // in this row and the one before
-  const long row = at.row();
-  const Cell *cells = at.rows().cells(row), *former = at.rows().cells(row - 1);
-  if (by.column && cells && former) {
-    const VnValueType type = at.vantile().table->columns[std::size_t(by.column) - 1].type.type;
-    if (cellsEqual(cells[by.column], former[by.column], type)) return true;
-    if (by.value->type() == ResultType::text) return false;
-  }
-  std::string keys[2];
-  for (const int back : {1, 0}) {
-    at.moveTo(row - back);
-    appendSortKey(keys[back], by, at);
-  }
-  return keys[0] == keys[1];
+// Returns a cell that no longer points into an accumulator or an evaluation.
+Cell withOwnedText(const Cell& value, std::forward_list<std::string>& storage) {
+  const std::string_view text = value.text();
+  return isNull(text) ? value : Cell::text(storage.emplace_front(text));
 }
 
-Cell kept(const Cell& value, std::forward_list<std::string>& texts) {
-  const std::string_view text = value.text();
-  return isNull(text) ? value : Cell::text(texts.emplace_front(text));
-}
+bool isCumulative(const Aggregate& aggregate) { return aggregate.code == OpCode::cumulativeSum; }
 
 }  // namespace
 
-struct Groups::Reader : CellReader {  // the rows with as many sums as there are already
+// Reads the view's rows, but takes aggregates from the Groups object under construction. Asking the view would construct another one.
+struct Groups::Reader : CellReader {
   const Groups& groups;
+
   explicit Reader(const Groups& groups) : groups(groups) {}
   const View& view() const { return groups.view_; }
+
   long rowCount() const override { return view().rowCount(); }
+  // The qualified name avoids a second virtual call for each cell.
   const Cell* cells(long row) const override { return view().View::cells(row); }
   const Cell& originalCell(long row, int column) const override { return view().originalCell(row, column); }
   Cell aggregateValue(const Aggregate& aggregate, long row) const override { return groups.value(aggregate, row); }
@@ -79,115 +126,140 @@ struct Groups::Reader : CellReader {  // the rows with as many sums as there are
   bool isModified(long row) const override { return view().isModified(row); }
 };
 
-Groups::Groups(const View& view) : view_(view), count_(view.rowCount()), starts_(view.vantile().groups.size()) {
-  if (!starts_.empty() && count_) findBreaks();
-  Passes passes(view.vantile());
-  std::map<int, std::vector<Sum*>> byPass;
-  for (auto& aggregate : assignAggregateSlots(view.vantile())) sums_.push_back({std::move(aggregate)});
-  for (Sum& sum : sums_)
-    if (sum.aggregate->range >= Aggregate::allRows && sum.aggregate->range < levelCount())
-      byPass[passes.of(*sum.aggregate)].push_back(&sum);
-  for (const auto& [pass, sums] : byPass) addUp(sums);
-  readSelection_ = passes.readSelection;
+Groups::Groups(const View& view) : view_(view), rowCount_(view.rowCount()), firstRowsByLevel_(view.vantile().groups.size()) {
+  if (levelCount() > 0 && rowCount_ > 0) findBreaks();
+  computeAggregates();
 }
 
 void Groups::findBreaks() {
-  const auto& groups = view_.vantile().groups;
-  std::vector<std::pair<SortKey, int>> by;  // with its level
-  std::vector<int> columns;
-  for (int level = 0; level < levelCount(); level++)
-    for (const AnyAttr& key : groups[std::size_t(level)]->by.keys)
-      if (key && key->expression) {
-        by.emplace_back(SortKey{key->expression}, level);
-        addColumns(columns, *key->expression);
-      }
-  breaks_.assign(std::size_t(count_), std::uint16_t(levelCount()));
-  breaks_[0] = 0;
-  const Reader reader(*this);
-  Evaluation at(view_.vantile(), reader);
-  forEachRow(columns, at, 1, count_, [&] {
-    const long row = at.row();
-    for (const auto& [key, level] : by)
-      if (!isSame(key, at)) {
-        breaks_[std::size_t(row)] = std::uint16_t(level);
-        break;
-      }
-  });
-  for (long row = 0; row < count_; row++)
-    for (int level = levelStartingAt(row); level < levelCount(); level++) starts_[std::size_t(level)].push_back(row);
-}
+  const std::vector<BreakKey> keys = breakKeysOf(view_.vantile());
+  std::vector<int> prefetchedColumns;
+  for (const BreakKey& by : keys) addColumnsReadBy(prefetchedColumns, *by.key.value);
 
-void Groups::addUp(std::span<Sum* const> sums) {
-  std::vector<int> columns;
-  std::vector<std::unique_ptr<Accumulator>> open;
-  for (const Sum* sum : sums) {
-    open.push_back(makeAccumulator(*sum->aggregate));
-    forEachChild(*sum->aggregate, [&](const Expression& child) { addColumns(columns, child); });
-  }
+  breakLevelByRow_.assign(std::size_t(rowCount_), std::uint16_t(levelCount()));
+  breakLevelByRow_[0] = 0;
   const Reader reader(*this);
-  Evaluation at(view_.vantile(), reader);
-  const auto close = [&](std::size_t i) { sums[i]->values.push_back(kept(open[i]->value(at), texts_)); };
-  forEachRow(columns, at, 0, count_, [&] {
-    const long row = at.row();
-    const int begins = levelStartingAt(row);
-    for (std::size_t i = 0; i < sums.size(); i++) {
-      const Aggregate& aggregate = *sums[i]->aggregate;
-      if (begins <= aggregate.range && row > 0) {
-        if (aggregate.code != OpCode::cumulativeSum) close(i);
-        open[i] = makeAccumulator(aggregate);
-        at.moveTo(row);
-      }
-      if (!view_.isBeingDeleted(row)) open[i]->add(at);
-      if (aggregate.code == OpCode::cumulativeSum) close(i);
+  Evaluation evaluation(view_.vantile(), reader);
+  forEachRow(prefetchedColumns, evaluation, 1, rowCount_, [&] {
+    for (const BreakKey& by : keys) {
+      if (equalsPreviousRow(by, evaluation)) continue;
+      breakLevelByRow_[std::size_t(evaluation.row())] = std::uint16_t(by.level);
+      break;
     }
   });
-  for (std::size_t i = 0; i < sums.size(); i++)
-    if (sums[i]->aggregate->code != OpCode::cumulativeSum) close(i);
+
+  for (long row = 0; row < rowCount_; row++)
+    for (int level = levelStartingAt(row); level < levelCount(); level++) firstRowsByLevel_[std::size_t(level)].push_back(row);
 }
 
-std::size_t Groups::groupOf(int level, long row) const {
-  const auto& starts = starts_[std::size_t(level)];
-  return std::size_t(std::upper_bound(starts.begin(), starts.end(), row) - starts.begin()) - 1;
+// Computes the aggregates "for all" and "for group" in as few passes over the rows as their dependencies allow.
+void Groups::computeAggregates() {
+  for (auto& aggregate : assignAggregateSlots(view_.vantile())) resultsBySlot_.push_back({std::move(aggregate)});
+
+  PassPlanner planner(view_.vantile());
+  std::map<int, std::vector<AggregateValues*>> resultsByPass;
+  for (AggregateValues& result : resultsBySlot_) {
+    const int range = result.aggregate->range;
+    if (range == Aggregate::allRows || (range >= 0 && range < levelCount()))
+      resultsByPass[planner.passOf(*result.aggregate)].push_back(&result);
+  }
+
+  for (const auto& [pass, results] : resultsByPass) accumulate(results);
+  dependsOnSelection_ = planner.hasSeenSelection();
 }
 
-Groups::Range Groups::rangeOf(const Aggregate& aggregate, long row) const {
-  if (aggregate.range == Aggregate::pageRows) return view_.pageRows();
-  if (aggregate.range == Aggregate::allRows) return {0, count_};
-  const std::span<const long> starts = this->firstRows(aggregate.range);
-  const std::size_t group = groupOf(aggregate.range, row);
-  return {starts[group], group + 1 < starts.size() ? starts[group + 1] : count_};
+// Makes one pass over the rows, with one accumulator for each aggregate, which starts again at each break of the aggregate's group.
+void Groups::accumulate(std::span<AggregateValues* const> results) {
+  std::vector<int> prefetchedColumns;
+  std::vector<std::unique_ptr<Accumulator>> accumulators;
+  for (const AggregateValues* result : results) {
+    accumulators.push_back(makeAccumulator(*result->aggregate));
+    forEachChild(*result->aggregate, [&](const Expression& child) { addColumnsReadBy(prefetchedColumns, child); });
+  }
+
+  const Reader reader(*this);
+  Evaluation evaluation(view_.vantile(), reader);
+  const auto recordValue = [&](std::size_t i) { results[i]->values.push_back(withOwnedText(accumulators[i]->value(evaluation), texts_)); };
+
+  forEachRow(prefetchedColumns, evaluation, 0, rowCount_, [&] {
+    const long row = evaluation.row();
+    const int breakLevel = levelStartingAt(row);
+    for (std::size_t i = 0; i < results.size(); i++) {
+      const Aggregate& aggregate = *results[i]->aggregate;
+      if (row > 0 && breakLevel <= aggregate.range) {
+        if (!isCumulative(aggregate)) recordValue(i);
+        accumulators[i] = makeAccumulator(aggregate);
+        // Taking the value may have moved the evaluation.
+        evaluation.moveTo(row);
+      }
+      if (!view_.isBeingDeleted(row)) accumulators[i]->add(evaluation);
+      if (isCumulative(aggregate)) recordValue(i);
+    }
+  });
+
+  for (std::size_t i = 0; i < results.size(); i++)
+    if (!isCumulative(*results[i]->aggregate)) recordValue(i);
+}
+
+std::size_t Groups::groupIndex(int level, long row) const {
+  const std::span<const long> starts = firstRows(level);
+  return std::size_t(std::ranges::upper_bound(starts, row) - starts.begin()) - 1;
+}
+
+RowSpan Groups::rangeOf(const Aggregate& aggregate, long row) const {
+  if (aggregate.range == Aggregate::allRows) return {0, rowCount_};
+  const std::span<const long> starts = firstRows(aggregate.range);
+  const std::size_t group = groupIndex(aggregate.range, row);
+  return {starts[group], group + 1 < starts.size() ? starts[group + 1] : rowCount_};
 }
 
 Cell Groups::value(const Aggregate& aggregate, long row) const {
-  const int range = aggregate.range;
-  const bool isInGroup = range >= 0 && range < levelCount() && row >= 0 && row < count_;
-  if (range == Aggregate::objectRows || (range >= 0 && !isInGroup)) return {};
-  if (range == Aggregate::pageRows) return valueOnPage(aggregate, row);
-  if (aggregate.slot < 0 || aggregate.slot >= int(sums_.size())) return valueOver(aggregate, rangeOf(aggregate, row), row);
-  const auto& values = sums_[std::size_t(aggregate.slot)].values;
-  const std::size_t place = aggregate.code == OpCode::cumulativeSum ? std::size_t(row) : isInGroup ? groupOf(range, row) : 0;
-  return place < values.size() ? values[place] : Cell();
+  if (aggregate.range == Aggregate::objectRows) return {};
+  if (aggregate.range == Aggregate::pageRows) return pageValue(aggregate, row);
+
+  const bool isForGroup = aggregate.range >= 0;
+  if (isForGroup && (aggregate.range >= levelCount() || row < 0 || row >= rowCount_)) return {};
+
+  // A group's own key may contain such an aggregate, and is evaluated before any group is known.
+  if (isForGroup && firstRows(aggregate.range).empty()) return {};
+
+  // An aggregate without a slot is not part of the definition; it comes from evaluate() or vnFind, for example.
+  if (aggregate.slot < 0 || aggregate.slot >= int(resultsBySlot_.size())) return computeOnDemand(aggregate, rangeOf(aggregate, row), row);
+
+  const std::vector<Cell>& values = resultsBySlot_[std::size_t(aggregate.slot)].values;
+  std::size_t index = 0;
+  if (isCumulative(aggregate))
+    index = std::size_t(row);
+  else if (isForGroup)
+    index = groupIndex(aggregate.range, row);
+  return index < values.size() ? values[index] : Cell();
 }
 
-Cell Groups::valueOnPage(const Aggregate& aggregate, long row) const {
-  if (page_ != view_.pageRows()) {
-    page_ = view_.pageRows();
-    onPage_.clear();
-    pageTexts_.clear();
+Cell Groups::pageValue(const Aggregate& aggregate, long row) const {
+  if (cachedPage_ != view_.pageRows()) {
+    cachedPage_ = view_.pageRows();
+    pageValuesBySlot_.clear();
+    onDemandTexts_.clear();
   }
-  if (aggregate.slot < 0 || aggregate.code == OpCode::cumulativeSum) return valueOver(aggregate, page_, row);
-  const auto known = onPage_.find(aggregate.slot);
-  return known != onPage_.end() ? known->second : onPage_[aggregate.slot] = valueOver(aggregate, page_, row);
+  if (aggregate.slot < 0 || isCumulative(aggregate)) return computeOnDemand(aggregate, cachedPage_, row);
+  if (const auto cached = pageValuesBySlot_.find(aggregate.slot); cached != pageValuesBySlot_.end()) return cached->second;
+
+  const Cell result = computeOnDemand(aggregate, cachedPage_, row);
+  pageValuesBySlot_[aggregate.slot] = result;
+  return result;
 }
 
-Cell Groups::valueOver(const Aggregate& aggregate, Range rows, long row) const {
-  const auto [first, end] = rows;
+// Accumulates over `rows`; a cumulative sum stops after `row`.
+Cell Groups::computeOnDemand(const Aggregate& aggregate, RowSpan rows, long row) const {
+  const long end = isCumulative(aggregate) ? std::min(row + 1, rows.end) : rows.end;
   const Reader reader(*this);
-  Evaluation at(view_.vantile(), reader);
+  Evaluation evaluation(view_.vantile(), reader);
   const auto accumulator = makeAccumulator(aggregate);
-  for (at.moveTo(first); at.row() < (aggregate.code == OpCode::cumulativeSum ? std::min(row + 1, end) : end); at.moveTo(at.row() + 1))
-    if (!view_.isBeingDeleted(at.row())) accumulator->add(at);
-  return kept(accumulator->value(at), pageTexts_);
+  for (long index = rows.first; index < end; index++) {
+    evaluation.moveTo(index);
+    if (!view_.isBeingDeleted(index)) accumulator->add(evaluation);
+  }
+  return withOwnedText(accumulator->value(evaluation), onDemandTexts_);
 }
 
 }  // namespace vn

@@ -1,7 +1,14 @@
 #pragma once
+// The group breaks of a view's rows and the values of all aggregates in its definition. A Groups object is a snapshot: View::groups builds
+// a new one when the rows or the definition have changed.
+//
+// Level 0 is the outermost group. Where a group starts or ends, the groups of all deeper levels do so too.
 
+#include <cstddef>
+#include <cstdint>
 #include <forward_list>
 #include <map>
+#include <memory>
 #include <span>
 #include <string>
 #include <vector>
@@ -12,42 +19,58 @@
 
 namespace vn {
 
-class Groups {  // breaks and sums of all levels, made of the rows as they are now
+class Groups {
  public:
   explicit Groups(const View& view);
-  int levelCount() const { return int(starts_.size()); }
-  // The outermost level that starts, ends there; levels(): none.
-  int levelStartingAt(long row) const { return breaks_.empty() ? 0 : breaks_[std::size_t(row)]; }
-  int levelEndingAt(long row) const { return row + 1 < long(breaks_.size()) ? levelStartingAt(row + 1) : 0; }
-  std::span<const long> firstRows(int level) const { return starts_[std::size_t(level)]; }  // the first row of each group
+
+  int levelCount() const { return int(firstRowsByLevel_.size()); }
+
+  // These return the outermost level at which a group starts or ends with the row, or levelCount() if none does.
+  int levelStartingAt(long row) const { return breakLevelByRow_.empty() ? 0 : breakLevelByRow_[std::size_t(row)]; }
+  int levelEndingAt(long row) const { return row + 1 < long(breakLevelByRow_.size()) ? levelStartingAt(row + 1) : 0; }
+
+  // Returns the first row of each group of the level, in ascending order.
+  std::span<const long> firstRows(int level) const { return firstRowsByLevel_[std::size_t(level)]; }
+
+  // Returns the value of the aggregate as seen from the row, or null if its range does not exist there.
   Cell value(const Aggregate& aggregate, long row) const;
-  bool dependsOnSelection() const { return readSelection_; }  // the sums depend on which rows are selected
+
+  // Returns whether an aggregate calls isselected(), so that a change of the selection makes this object stale.
+  bool dependsOnSelection() const { return dependsOnSelection_; }
 
  private:
-  struct Sum {
+  struct AggregateValues {
     std::shared_ptr<const Aggregate> aggregate{};
-    std::vector<Cell> values{};  // one a group; of a cumulative sum one a row
+    // There is one value for each group, or a single one "for all". A cumulative sum has one for each row.
+    std::vector<Cell> values{};
   };
-  using Range = std::pair<long, long>;
-  using Texts = std::forward_list<std::string>;
+
+  // Owns the texts that cells point to.
+  using TextStorage = std::forward_list<std::string>;
+
   struct Reader;
+
   void findBreaks();
-  void addUp(std::span<Sum* const> sums);
-  std::size_t groupOf(int level, long row) const;
-  Range rangeOf(const Aggregate& aggregate, long row) const;
-  Cell valueOver(const Aggregate& aggregate, Range rows, long row) const;  // a cumulative sum: up to `row`
-  Cell valueOnPage(const Aggregate& aggregate, long row) const;
+  void computeAggregates();
+  void accumulate(std::span<AggregateValues* const> results);
+  std::size_t groupIndex(int level, long row) const;
+  RowSpan rangeOf(const Aggregate& aggregate, long row) const;
+  Cell computeOnDemand(const Aggregate& aggregate, RowSpan rows, long row) const;
+  Cell pageValue(const Aggregate& aggregate, long row) const;
 
   const View& view_;
-  const long count_;
-  std::vector<std::vector<long>> starts_;  // by level
-  std::vector<std::uint16_t> breaks_;      // by row, when there are groups
-  std::vector<Sum> sums_;                  // by slot
-  Texts texts_;
-  bool readSelection_ = false;
-  mutable Range page_;                  // that the next two are about
-  mutable std::map<int, Cell> onPage_;  // by slot
-  mutable Texts pageTexts_;
+  const long rowCount_;
+  std::vector<std::vector<long>> firstRowsByLevel_;
+  // This is empty if there are no groups.
+  std::vector<std::uint16_t> breakLevelByRow_;
+  std::vector<AggregateValues> resultsBySlot_;
+  TextStorage texts_;
+  bool dependsOnSelection_ = false;
+
+  // Aggregates "for page" are computed on demand and cached until the page changes.
+  mutable RowSpan cachedPage_;
+  mutable std::map<int, Cell> pageValuesBySlot_;
+  mutable TextStorage onDemandTexts_;
 };
 
 }  // namespace vn

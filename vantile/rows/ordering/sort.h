@@ -1,8 +1,10 @@
 #pragma once
+// Computes the sorted order of a view's rows. Each key is evaluated once for each row and encoded as bytes (sortkey.h), and the bytes are
+// sorted without a comparator (radixsort.h).
 
-#include <memory_resource>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "vantile/rows/ordering/sortkey.h"
@@ -10,56 +12,39 @@
 
 namespace vn {
 
-class KeyList {  // keys in one text; none is the beginning of another one
+// Encodes the sort keys of single rows. An expression sees its row as the only one, so that the key does not depend on the current order.
+class RowKeyEncoder {
  public:
-  explicit KeyList(std::size_t expected = 0);
-  void add(std::string_view key) {
-    bytes_ += key;
-    ends_.push_back(bytes_.size());
-    if (ends_.size() == 1000) expectLike(bytes_.size() / 1000 + 1);
-  }
-  void clear() {
-    bytes_.clear();
-    ends_.clear();
-  }
-  std::size_t size() const { return ends_.size(); }
-  std::string_view operator[](std::size_t place) const {
-    const std::size_t begin = place ? ends_[place - 1] : 0;
-    return {bytes_.data() + begin, ends_[place] - begin};
-  }
-
- private:
-  void expectLike(std::size_t size) { bytes_.reserve(std::min(size * expected_, std::size_t(1) << 28)); }  // so that few copies are made
-  std::size_t expected_;
-  std::pmr::string bytes_;
-  std::pmr::vector<std::size_t> ends_;
-};
-std::vector<unsigned> sortedOrder(const KeyList& keys);  // their places; equal ones stay as they are
-
-class RowKeyEncoder {  // of rows that are to be sorted: a key sees its row alone
- public:
-  RowKeyEncoder(const View& view, std::span<const SortKey> keys) : keys_(keys), row_(view), at_(view.vantile(), row_) {}
+  // The view and the keys must outlive the encoder.
+  RowKeyEncoder(const View& view, std::span<const SortKey> keys) : keys_(keys), reader_(view), evaluation_(view.vantile(), reader_) {}
   RowKeyEncoder(const RowKeyEncoder&) = delete;
-  std::string_view keyOf(long row);  // good until the next one
+
+  // Returns the concatenated bytes of all keys. They are valid until the next call.
+  std::string_view keyOf(long row);
 
  private:
-  struct OneRow : CellReader {
-    const CellReader& all;
+  // Presents one row of `source` as row 0 of a table with no other rows.
+  struct SingleRowReader : CellReader {
+    const CellReader& source;
     long row = 0;
-    explicit OneRow(const CellReader& rows) : all(rows) {}
+
+    explicit SingleRowReader(const CellReader& rows) : source(rows) {}
     long rowCount() const override { return 1; }
-    const Cell* cells(long index) const override { return index == 0 ? all.cells(row) : nullptr; }
-    const Cell& originalCell(long, int column) const override { return all.originalCell(row, column); }
-    Cell aggregateValue(const Aggregate& aggregate, long) const override { return all.aggregateValue(aggregate, row); }
-    Cell retrievalArgument(int index) const override { return all.retrievalArgument(index); }
-    bool isNew(long) const override { return all.isNew(row); }
-    bool isModified(long) const override { return all.isModified(row); }
+    const Cell* cells(long index) const override { return index == 0 ? source.cells(row) : nullptr; }
+    const Cell& originalCell(long, int column) const override { return source.originalCell(row, column); }
+    Cell aggregateValue(const Aggregate& aggregate, long) const override { return source.aggregateValue(aggregate, row); }
+    Cell retrievalArgument(int index) const override { return source.retrievalArgument(index); }
+    bool isNew(long) const override { return source.isNew(row); }
+    bool isModified(long) const override { return source.isModified(row); }
   };
+
   std::span<const SortKey> keys_;
-  std::string key_;
-  OneRow row_;
-  Evaluation at_;
+  std::string bytes_;
+  SingleRowReader reader_;
+  Evaluation evaluation_;
 };
+
+// Returns the indexes of the view's rows in sorted order, as Rows::reorder takes them. Rows with equal keys keep their order.
 std::vector<unsigned> sortedOrder(const View& view, std::span<const SortKey> keys);
 
 }  // namespace vn

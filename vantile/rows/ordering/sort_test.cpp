@@ -2,7 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <iterator>
+#include <limits>
+#include <numeric>
 #include <random>
+#include <string>
+#include <vector>
 
 #include "mbcs/mbcs.h"
 #include "vantile/rows/testing/fixtures.h"
@@ -10,90 +18,136 @@
 namespace vn {
 namespace {
 
-using enum VnValueType;
-
 struct KeyColumn {
-  const char* type;
-  VnValueType code;
+  const char* syntax;
+  VnValueType type;
+  bool descending = false;
 };
-constexpr KeyColumn columns[] = {{"char(60)", character}, {"number", number}, {"decimal(2)", decimal}, {"long", long_},
-                                 {"ulong", ulong},        {"real", real},     {"datetime", dateTime}};
 
-struct Any {  // small ranges, so that many are equal
-  std::mt19937 random;
-  int below(int end) { return int(random() % unsigned(end)); }
+// Draws values from small ranges, so that many of them are equal.
+class RandomTableMaker {
+ public:
+  int below(int end) { return int(random_() % unsigned(end)); }
+  bool oneIn(int count) { return below(count) == 0; }
+
+  KeyColumn keyColumn() {
+    static constexpr KeyColumn choices[] = {{"char(60)", VnValueType::character}, {"number", VnValueType::number},
+                                            {"decimal(2)", VnValueType::decimal}, {"long", VnValueType::long_},
+                                            {"ulong", VnValueType::ulong},        {"real", VnValueType::real},
+                                            {"datetime", VnValueType::dateTime}};
+    KeyColumn column = choices[below(std::size(choices))];
+    column.descending = oneIn(2);
+    return column;
+  }
+
   DbValue value(VnValueType type) {
-    static const char* const texts[] = {"",
-                                        "a",
-                                        "A",
-                                        "ab",
-                                        "\xE4",
-                                        "co-op",
-                                        "coop",
-                                        "Coop",
-                                        "a text that goes on for much longer than a head",
-                                        "a text that goes on for much longer than a hand"};
-    if (below(5) == 0) return {};
+    if (oneIn(5)) return {};
     switch (type) {
-      case character:
-        return std::string(texts[below(std::size(texts))]);
-      case decimal:
-        return Decimal{below(2) ? 900719925474099300 + below(4) : below(7) - 3, 2};  // some differ only beyond a double
-      case dateTime:
-        return VnDateTime{
-            std::uint32_t(below(2)), std::int16_t(below(3) ? below(3) - 1 : -32767), 0, 1, std::uint8_t(below(3) ? 7 : 8), 0, 0, 0};
-      case number:
-        return below(9) ? below(7) - 3.0 : std::numeric_limits<double>::quiet_NaN();
+      case VnValueType::character:
+        return text();
+      case VnValueType::decimal:
+        // The large values are all the same double.
+        return Decimal{oneIn(2) ? 900719925474099300 + below(4) : below(7) - 3, 2};
+      case VnValueType::dateTime:
+        return dateTime();
+      case VnValueType::number:
+        return oneIn(9) ? std::numeric_limits<double>::quiet_NaN() : below(7) - 3.0;
+      case VnValueType::ulong:
+        return below(7) * 700000000.0;
       default:
-        return double(below(7)) * (type == ulong ? 700000000 : 1);
+        return double(below(7));
     }
   }
+
+ private:
+  // The two long texts differ only after more bytes than the sorter looks at in one step.
+  std::string text() {
+    static constexpr const char* choices[] = {"",
+                                              "a",
+                                              "A",
+                                              "ab",
+                                              "\xE4",
+                                              "co-op",
+                                              "coop",
+                                              "Coop",
+                                              "a text that goes on for much longer than a head",
+                                              "a text that goes on for much longer than a hand"};
+    return choices[below(std::size(choices))];
+  }
+
+  VnDateTime dateTime() {
+    VnDateTime value{};
+    value.year = oneIn(3) ? nullDateTime.year : std::int16_t(below(3) - 1);
+    value.day = 1;
+    value.hour = oneIn(3) ? 8 : 7;
+    value.microseconds = std::uint32_t(below(2));
+    return value;
+  }
+
+  std::mt19937 random_;
 };
 
-int sign(auto a, auto b) { return a < b ? -1 : b < a; }
-int orderOfNumbers(double a, double b) { return a != a || b != b ? sign(a != a, b != b) : sign(a, b); }
+int threeWay(auto a, auto b) { return int(b < a) - int(a < b); }
 
-// As the comparison of two rows is defined. A date counts before all else, then the time.
-int compare(const Cell& a, const Cell& b, VnValueType type, bool descending) {
-  const bool turnsNull = type == long_ || type == ulong || type == real;
-  const int turn = descending ? -1 : 1;
-  if (a.isNull() || b.isNull()) return sign(!a.isNull(), !b.isNull()) * (turnsNull ? turn : 1);
-  if (type == character) return mbcs::compare(a.text(), b.text()) * turn;
-  if (type == decimal) return sign(a.decimal(), b.decimal()) * turn;
-  if (type != dateTime) return orderOfNumbers(a.number(), b.number()) * turn;
-  const VnDateTime x = a.dateTime(), y = b.dateTime();
-  if (hasDate(x) != hasDate(y)) return sign(hasDate(x), hasDate(y));
-  return (hasDate(x) ? compareDateTime(x, y) : compareTime(x, y)) * turn;
+// NaN is greater than every number.
+int compareNumbers(double a, double b) { return std::isnan(a) || std::isnan(b) ? threeWay(std::isnan(a), std::isnan(b)) : threeWay(a, b); }
+
+// The order of two values, stated directly instead of through an encoding.
+int referenceCompare(const Cell& a, const Cell& b, const KeyColumn& column) {
+  const VnValueType type = column.type;
+  const int direction = column.descending ? -1 : 1;
+  if (a.isNull() || b.isNull()) {
+    const bool nullsFollowDirection = type == VnValueType::long_ || type == VnValueType::ulong || type == VnValueType::real;
+    return threeWay(!a.isNull(), !b.isNull()) * (nullsFollowDirection ? direction : 1);
+  }
+  if (type == VnValueType::character) return mbcs::compare(a.text(), b.text()) * direction;
+  if (type == VnValueType::decimal) return threeWay(a.decimal(), b.decimal()) * direction;
+  if (type != VnValueType::dateTime) return compareNumbers(a.number(), b.number()) * direction;
+
+  // A time without a date comes first in both directions.
+  const VnDateTime first = a.dateTime();
+  const VnDateTime second = b.dateTime();
+  if (hasDate(first) != hasDate(second)) return threeWay(hasDate(first), hasDate(second));
+  return (hasDate(first) ? compareDateTime(first, second) : compareTime(first, second)) * direction;
 }
 
-TEST(Order, OfKeysIsThatOfAStableSortWithAComparator) {
-  Any any;
+std::vector<unsigned> referenceOrder(const View& view, const std::vector<KeyColumn>& keys) {
+  std::vector<unsigned> order(std::size_t(view.rowCount()));
+  std::iota(order.begin(), order.end(), 0u);
+  std::ranges::stable_sort(order, [&](unsigned a, unsigned b) {
+    for (std::size_t i = 0; i < keys.size(); i++)
+      if (const int result = referenceCompare(view.cells(a)[i + 1], view.cells(b)[i + 1], keys[i])) return result < 0;
+    return false;
+  });
+  return order;
+}
+
+std::string definitionSortedBy(const std::vector<KeyColumn>& keys) {
+  std::string columns;
+  std::string sort;
+  char letter = 'a';
+  for (const KeyColumn& key : keys) {
+    const std::string name(1, letter++);
+    columns += std::string("column=(type=") + key.syntax + " name=" + name + " dbname='" + name + "') ";
+    sort += name + (key.descending ? " D " : " A ");
+  }
+  return "release 8; table(" + columns + "sort='" + sort + "')";
+}
+
+TEST(Sort, AgreesWithStableSortByComparator) {
+  RandomTableMaker random;
   for (int table = 0; table < 300; table++) {
-    std::string definition = "release 8; table(", sort;
-    std::vector<KeyColumn> keys;
-    std::vector<bool> descending;
-    for (int i = 0; i < 3; i++) {
-      keys.push_back(columns[any.below(std::size(columns))]);
-      descending.push_back(any.below(2));
-      const std::string name(1, char('a' + i));
-      definition += std::string("column=(type=") + keys.back().type + " name=" + name + " dbname=\"" + name + "\") ";
-      sort += name + (descending.back() ? " D " : " A ");
-    }
-    const auto vantile = makeVantile(definition + "sort=\"" + sort + "\")");
+    const std::vector<KeyColumn> keys{random.keyColumn(), random.keyColumn(), random.keyColumn()};
+    const std::string definition = definitionSortedBy(keys);
+    const auto vantile = makeVantile(definition);
     View& view = viewOf(*vantile);
-    std::vector<unsigned> expected;
-    for (int row = any.below(table % 10 ? 200 : 2000); row-- > 0;) {
-      const DbValue values[] = {any.value(keys[0].code), any.value(keys[1].code), any.value(keys[2].code)};
-      const Cell cells[] = {cellOf(values[0]), cellOf(values[1]), cellOf(values[2])};
-      view.rows->append(cells);
-      expected.push_back(unsigned(expected.size()));
+
+    const int rowCount = random.below(table % 10 == 0 ? 2000 : 200);
+    for (int row = 0; row < rowCount; row++) {
+      const DbValue values[] = {random.value(keys[0].type), random.value(keys[1].type), random.value(keys[2].type)};
+      appendValues(*view.rows, values);
     }
-    std::stable_sort(expected.begin(), expected.end(), [&](unsigned a, unsigned b) {
-      int result = 0;
-      for (int i = 0; i < 3 && !result; i++) result = compare(view.cells(a)[i + 1], view.cells(b)[i + 1], keys[i].code, descending[i]);
-      return result < 0;
-    });
-    ASSERT_EQ(sortedOrder(view, sortKeysOf(vantile->table->sort)), expected) << definition << sort;
+    ASSERT_EQ(sortedOrder(view, sortKeysOf(vantile->table->sort)), referenceOrder(view, keys)) << definition;
   }
 }
 

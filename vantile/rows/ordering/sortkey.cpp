@@ -1,105 +1,131 @@
 #include "vantile/rows/ordering/sortkey.h"
 
+#include <algorithm>
 #include <bit>
+#include <cmath>
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <iterator>
 
 #include "mbcs/mbcs.h"
-#include "vantile/record/instance.h"
+#include "vantile/record/columns.h"
 
 namespace vn {
 
 namespace {
 
-enum Marker : char { nothing, present, onlyTime = present, withDate };  // null is lowest, whatever the direction
+// The first byte of a key. A time without a date sorts before every date.
+enum KeyMarker : char { nullMarker = 0, valueMarker = 1, timeOnlyMarker = 1, dateMarker = 2 };
 
-template <class T>
-void appendNumber(std::string& bytes, T value) {  // the highest byte first
-  char digits[sizeof value];
-  std::memcpy(digits, &value, sizeof value);
-  std::reverse(std::begin(digits), std::end(digits));
-  bytes.append(digits, sizeof digits);
+template <class Unsigned>
+void appendBigEndian(std::string& bytes, Unsigned value) {
+  char buffer[sizeof value];
+  std::memcpy(buffer, &value, sizeof value);
+  std::reverse(std::begin(buffer), std::end(buffer));
+  bytes.append(buffer, sizeof buffer);
 }
 
+// The bits of a double order like an unsigned integer once the sign bit of a positive number is set and a negative number is inverted.
 void appendDouble(std::string& bytes, double value) {
-  constexpr std::uint64_t sign = std::uint64_t(1) << 63;
-  if (value != value) return appendNumber(bytes, ~std::uint64_t(0));  // what is no number is the greatest
-  const auto bits = std::bit_cast<std::uint64_t>(value + 0.0);        // -0 is 0
-  appendNumber(bytes, bits & sign ? ~bits : bits | sign);
+  constexpr std::uint64_t signBit = std::uint64_t(1) << 63;
+  constexpr std::uint64_t greatest = ~std::uint64_t(0);
+  if (std::isnan(value)) return appendBigEndian(bytes, greatest);
+
+  // Adding zero turns -0 into 0.
+  const auto bits = std::bit_cast<std::uint64_t>(value + 0.0);
+  appendBigEndian(bytes, bits & signBit ? ~bits : bits | signBit);
 }
 
-// Behind its double, which is the same for neighbours of many digits.
-void appendExact(std::string& bytes, const Decimal& exact) {
-  unsigned __int128 units = static_cast<unsigned __int128>(exact.units);
-  for (int scale = exact.scale; scale < 18; scale++) units *= 10;
-  appendNumber(bytes, units ^ static_cast<unsigned __int128>(1) << 127);
+// Decimals with many digits can round to the same double, so their exact value follows it as a tie-breaker.
+void appendExactDecimal(std::string& bytes, const Decimal& decimal) {
+  using Wide = unsigned __int128;
+  constexpr int commonScale = 18;
+  constexpr Wide signBit = Wide(1) << 127;
+  Wide units = Wide(decimal.units);
+  for (int scale = decimal.scale; scale < commonScale; scale++) units *= 10;
+  appendBigEndian(bytes, units ^ signBit);
 }
 
-void appendTime(std::string& bytes, DateTimeRef value) {
-  const bool isGiven = hasTime(value);
+void appendDatePart(std::string& bytes, const VnDateTime& value) {
+  constexpr int yearBias = 0x8000;
+  appendBigEndian(bytes, std::uint16_t(value.year + yearBias));
+  bytes += char(value.month);
+  bytes += char(value.day);
+}
+
+// If the value has no time, only its hour is defined.
+void appendTimePart(std::string& bytes, const VnDateTime& value) {
+  const bool isDefined = hasTime(value);
   bytes += char(value.hour);
-  bytes += isGiven ? char(value.minute) : '\0';
-  bytes += isGiven ? char(value.second) : '\0';
-  appendNumber(bytes, isGiven ? std::uint32_t(value.microseconds) : 0);
+  bytes += isDefined ? char(value.minute) : '\0';
+  bytes += isDefined ? char(value.second) : '\0';
+  appendBigEndian(bytes, isDefined ? std::uint32_t(value.microseconds) : 0);
 }
 
-void appendMoment(std::string& bytes, DateTimeRef value) {
-  if (hasDate(value)) {
-    appendNumber(bytes, std::uint16_t(value.year + 0x8000));
-    bytes += char(value.month);
-    bytes += char(value.day);
-  }
-  appendTime(bytes, value);
-}
-
-void append(std::string& bytes, std::string_view text) {
-  bytes += isNull(text) ? nothing : present;
+void appendTextKey(std::string& bytes, std::string_view text) {
+  bytes += isNull(text) ? nullMarker : valueMarker;
   if (!isNull(text)) mbcs::appendSortKey(bytes, text);
 }
-void append(std::string& bytes, double number) {
-  bytes += isNull(number) ? nothing : present;
+
+void appendNumberKey(std::string& bytes, double number) {
+  bytes += isNull(number) ? nullMarker : valueMarker;
   if (!isNull(number)) appendDouble(bytes, number);
 }
-void append(std::string& bytes, DateTimeRef value) {
-  bytes += hasDate(value) ? withDate : hasTime(value) ? onlyTime : nothing;
-  if (hasDate(value) || hasTime(value)) appendMoment(bytes, value);
+
+void appendDateTimeKey(std::string& bytes, const VnDateTime& value) {
+  if (hasDate(value)) {
+    bytes += dateMarker;
+    appendDatePart(bytes, value);
+    appendTimePart(bytes, value);
+  } else if (hasTime(value)) {
+    bytes += timeOnlyMarker;
+    appendTimePart(bytes, value);
+  } else {
+    bytes += nullMarker;
+  }
 }
 
-void appendCell(std::string& bytes, const Cell& cell, ResultType result, VnValueType type) {
-  switch (result) {
+void appendCellKey(std::string& bytes, const Cell& cell, ResultType resultType, VnValueType columnType) {
+  switch (resultType) {
     case ResultType::text:
-      return append(bytes, cell.text());
+      return appendTextKey(bytes, cell.text());
     case ResultType::number:
-      append(bytes, cell.number());
-      if (type == VnValueType::decimal && !cell.isNull()) appendExact(bytes, cell.decimal());
+      appendNumberKey(bytes, cell.number());
+      if (columnType == VnValueType::decimal && !cell.isNull()) appendExactDecimal(bytes, cell.decimal());
       return;
     default:
-      return append(bytes, cell.dateTime());
+      return appendDateTimeKey(bytes, cell.dateTime());
   }
 }
 
-void appendValue(std::string& bytes, const Expression& value, Evaluation& at) {
-  switch (value.type()) {
+void appendExpressionKey(std::string& bytes, const Expression& expression, Evaluation& evaluation) {
+  switch (expression.type()) {
     case ResultType::text:
-      return append(bytes, value.text(at));
+      return appendTextKey(bytes, expression.text(evaluation));
     case ResultType::number:
-      return append(bytes, value.number(at));
+      return appendNumberKey(bytes, expression.number(evaluation));
     case ResultType::boolean:
-      return append(bytes, double(value.boolean(at)));
+      return appendNumberKey(bytes, double(expression.boolean(evaluation)));
     default:
-      return append(bytes, value.dateTime(at));
+      return appendDateTimeKey(bytes, expression.dateTime(evaluation));
   }
 }
 
-void turn(std::string& bytes, std::size_t from) {
-  for (std::size_t i = from; i < bytes.size(); i++) bytes[i] = char(~bytes[i]);
+void invertFrom(std::string& bytes, std::size_t start) {
+  for (std::size_t i = start; i < bytes.size(); i++) bytes[i] = char(~bytes[i]);
 }
 
-bool turnsNull(VnValueType type) { return type == VnValueType::long_ || type == VnValueType::ulong || type == VnValueType::real; }
+// Nulls come first in both directions, except in plain columns of these types.
+bool sortsNullsLastWhenDescending(VnValueType type) {
+  return type == VnValueType::long_ || type == VnValueType::ulong || type == VnValueType::real;
+}
 
 }  // namespace
 
 int plainColumnNumber(const Expression* expression) {
-  return expression && expression->kind() == NodeKind::column && !expression->readsOriginal && !expression->rowOffset ? expression->index
-                                                                                                                      : 0;
+  const bool isPlain = expression && expression->kind() == NodeKind::column && !expression->readsOriginal && expression->rowOffset == 0;
+  return isPlain ? expression->index : 0;
 }
 
 std::vector<SortKey> sortKeysOf(const VnSortList& list) {
@@ -109,21 +135,21 @@ std::vector<SortKey> sortKeysOf(const VnSortList& list) {
   return keys;
 }
 
-void appendSortKey(std::string& bytes, const SortKey& key, Evaluation& at) {
-  if (key.column) {  // of this row, whatever row the expression names
-    const Cell* cells = at.rows().cells(at.row());
-    return appendSortKey(bytes, key, cells ? cells[key.column] : Cell(),
-                         at.vantile().table->columns[std::size_t(key.column) - 1].type.type);
+void appendSortKey(std::string& bytes, const SortKey& key, Evaluation& evaluation) {
+  if (key.column) {
+    const Cell* cells = evaluation.rows().cells(evaluation.row());
+    return appendSortKey(bytes, key, cells ? cells[key.column] : Cell(), columnAt(evaluation.vantile(), key.column)->type.type);
   }
+
   const std::size_t marker = bytes.size();
-  appendValue(bytes, *key.value, at);
-  if (key.descending) turn(bytes, marker + 1);
+  appendExpressionKey(bytes, *key.value, evaluation);
+  if (key.descending) invertFrom(bytes, marker + 1);
 }
 
 void appendSortKey(std::string& bytes, const SortKey& key, const Cell& cell, VnValueType type) {
   const std::size_t marker = bytes.size();
-  appendCell(bytes, cell, key.value->type(), type);
-  if (key.descending) turn(bytes, marker + !turnsNull(type));
+  appendCellKey(bytes, cell, key.value->type(), type);
+  if (key.descending) invertFrom(bytes, sortsNullsLastWhenDescending(type) ? marker : marker + 1);
 }
 
 }  // namespace vn

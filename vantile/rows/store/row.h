@@ -1,4 +1,5 @@
 #pragma once
+// A single row of a Vantile. Rows are created, changed and freed only by the class Rows.
 
 #include <cstddef>
 
@@ -8,25 +9,48 @@
 
 namespace vn {
 
-using RowId = unsigned;  // from 1, as rows come; starts again when all are gone
-class Row {              // one word wide; its block holds 16 bytes of its own, the cells, and behind them the texts too long for a cell
+// Identifies a row wherever sorting or filtering moves it. Ids count up from 1, and start again when all rows are discarded.
+using RowId = unsigned;
+
+// A Row is one pointer, so that buffers can reorder rows cheaply. It points to a single block of memory, which holds a header, then the
+// cells, then the texts that are too long to fit into their cells. Changing a value replaces the whole block.
+class Row {
  public:
-  enum Flag { isNew = 1, modified = 2, keyChanged = 4, beingDeleted = 8, sent = 16 };
-  const Cell* cells() const { return reinterpret_cast<const Cell*>(header_); }  // [1] is the first column
+  enum Flag {
+    // The row was inserted and does not exist in the database yet.
+    isNew = 1,
+    modified = 2,
+    keyChanged = 4,
+    // The row is about to be deleted, and aggregates already leave it out.
+    beingDeleted = 8,
+    // An update has sent the row to the database, and the row has not changed since.
+    sent = 16
+  };
+
+  // Returns an array that is indexed by column number, so index 0 must not be read. It is valid until the row changes.
+  const Cell* cells() const { return reinterpret_cast<const Cell*>(header_); }
+
   RowId id() const { return header_->id; }
-  bool hasFlag(Flag mark) const { return header_->flags & mark; }
+  bool hasFlag(Flag flag) const { return header_->flags & flag; }
 
  private:
   friend class Rows;
-  struct Header {  // stands where the cell 0 would
+
+  // The header takes the place of cell 0.
+  struct Header {
     RowId id;
     unsigned flags;
-    std::size_t size;  // of the whole block
+    std::size_t blockSize;
   };
   static_assert(sizeof(Header) == sizeof(Cell));
+
   Header* header_ = nullptr;
 };
-Cell cellOf(const DbValue& value);                                // of a text: good as long as the value stays where it is
-bool cellsEqual(const Cell& a, const Cell& b, VnValueType type);  // of a column of this type; two nulls are equal
+
+// Converts a value to a cell. A cell with a long text points into `value` and must not outlive it.
+Cell cellOf(const DbValue& value);
+
+// Compares two values of a column of the given type. Two nulls are equal.
+bool cellsEqual(const Cell& a, const Cell& b, VnValueType type);
 
 }  // namespace vn

@@ -1,6 +1,9 @@
 #include "vantile/rows/store/rows.h"
 
+#include <algorithm>
 #include <new>
+#include <string_view>
+#include <utility>
 
 #include "platform/files/pagememory.h"
 
@@ -8,39 +11,51 @@ namespace vn {
 
 namespace {
 
-long nextNumber() {  // one count for all rows: what was made for others never seems to fit
+// A text of up to this many bytes is stored inside its cell.
+constexpr std::size_t maxInlineText = 12;
+
+// One counter serves all Rows objects, so that a cache made for one of them never seems valid for another.
+long nextVersion() {
   static long last = 0;
   return ++last;
 }
 
-// A block for a row is never asked of the system alone, however long its texts are.
-std::unique_ptr<std::pmr::unsynchronized_pool_resource> poolOn(bool disk) {
+std::unique_ptr<std::pmr::unsynchronized_pool_resource> makeRowPool(DataStorage storage) {
+  // The limit is high so that even rows with long texts share pages instead of each getting its own from the system.
   const std::pmr::pool_options options{.max_blocks_per_chunk = 0, .largest_required_pool_block = std::size_t(1) << 22};
-  return std::make_unique<std::pmr::unsynchronized_pool_resource>(options, disk ? &platform::diskPageMemory() : &platform::pageMemory());
+  std::pmr::memory_resource& pages = storage == DataStorage::disk ? platform::diskPageMemory() : platform::pageMemory();
+  return std::make_unique<std::pmr::unsynchronized_pool_resource>(options, &pages);
 }
 
-constexpr std::size_t longestInside = 12;  // bytes of a text that stand in its cell
+bool hasUpdateTarget(const VnTable& table) {
+  return !table.updateTable.empty() || !table.insertMethod.name.empty() || !table.updateMethod.name.empty() ||
+         !table.deleteMethod.name.empty();
+}
 
 }  // namespace
 
-Rows::Rows(const VnTable& table) : pool_(poolOn(false)) { adoptTable(table); }
+Rows::Rows(const VnTable& table) : pool_(makeRowPool(DataStorage::memory)) { adoptTable(table); }
+
+// The rows need no destructor; the pool releases their memory.
 Rows::~Rows() = default;
 
 void Rows::adoptTable(const VnTable& table) {
-  std::vector<bool> keys{false};
-  for (const VnColumn& column : table.columns) keys.push_back(column.key);
-  if (keys.size() != keys_.size()) clear();
-  keys_ = std::move(keys);
-  deletesInDatabase_ = !table.updateTable.empty();
-  for (const VnUpdateMethod* method : {&table.insertMethod, &table.updateMethod, &table.deleteMethod})
-    deletesInDatabase_ = deletesInDatabase_ || !method->name.empty();
-  storeOn(table.dataStorage == DataStorage::disk);
+  std::vector<bool> isKeyColumn{false};
+  for (const VnColumn& column : table.columns) isKeyColumn.push_back(column.key);
+  if (isKeyColumn.size() != isKeyColumn_.size()) clear();
+
+  isKeyColumn_ = std::move(isKeyColumn);
+  isUpdatable_ = hasUpdateTarget(table);
+  setStorage(table.dataStorage);
 }
+
+// ---- Reading ----
 
 std::optional<long> Rows::find(RowId id, Buffer buffer) const {
   const auto& rows = buffers_[buffer];
-  const auto place = std::find_if(rows.begin(), rows.end(), [&](const Row& row) { return row.id() == id; });
-  return place == rows.end() ? std::nullopt : std::optional(long(place - rows.begin()));
+  const auto found = std::ranges::find(rows, id, &Row::id);
+  if (found == rows.end()) return std::nullopt;
+  return long(found - rows.begin());
 }
 
 const Cell& Rows::original(const Row& row, int column) const {
@@ -49,161 +64,187 @@ const Cell& Rows::original(const Row& row, int column) const {
 
 bool Rows::isChanged(const Row& row, int column) const {
   if (originals_.empty()) return false;
-  const auto kept = originals_.find(row.id());
-  return kept != originals_.end() && kept->second.changed[std::size_t(column)];
+  const auto original = originals_.find(row.id());
+  return original != originals_.end() && original->second.isColumnChanged[std::size_t(column)];
 }
 
-int Rows::status(const Row& row, int column) const {
-  const bool isNew = row.hasFlag(Row::isNew), isModified = row.hasFlag(Row::modified);
-  if (column == 0) return (isNew ? 2 : 0) + (isModified ? 1 : 0);
-  return isNew ? isModified && !row.cells()[column].isNull() : isChanged(row, column);
+VnItemStatus Rows::status(const Row& row, int column) const {
+  const bool isNew = row.hasFlag(Row::isNew);
+  const bool isModified = row.hasFlag(Row::modified);
+  if (column == 0 && isNew) return isModified ? VNST_NEWMODIFIED : VNST_NEW;
+  if (column == 0) return isModified ? VNST_MODIFIED : VNST_NOTMODIFIED;
+
+  // A new row has no original values, so each item that has a value counts as modified.
+  const bool isItemModified = isNew ? isModified && !row.cells()[column].isNull() : isChanged(row, column);
+  return isItemModified ? VNST_MODIFIED : VNST_NOTMODIFIED;
 }
 
-Row::Header* Rows::allocate(std::size_t size) { return static_cast<Row::Header*>(pool_->allocate(size, alignof(Row::Header))); }
+// ---- Memory ----
 
-Row Rows::make(std::span<const Cell> values, RowId id, unsigned marks) {
+Row Rows::allocateRow(std::span<const Cell> values, RowId id, unsigned flags) {
   std::size_t size = sizeof(Row::Header) + values.size_bytes();
   for (const Cell& value : values)
-    if (const std::size_t length = value.text().size(); length > longestInside) size += length;
+    if (const std::size_t length = value.text().size(); length > maxInlineText) size += length;
+
   Row row;
-  row.header_ = new (allocate(size)) Row::Header{id, marks, size};
-  Cell* cells = reinterpret_cast<Cell*>(row.header_ + 1);
-  char* texts = reinterpret_cast<char*>(cells + values.size());
+  row.header_ = new (pool_->allocate(size, alignof(Row::Header))) Row::Header{id, flags, size};
+  Cell* nextCell = reinterpret_cast<Cell*>(row.header_ + 1);
+  char* nextText = reinterpret_cast<char*>(nextCell + values.size());
   for (const Cell& value : values) {
     const std::string_view text = value.text();
-    if (text.size() > longestInside) {
-      texts = std::copy(text.begin(), text.end(), texts);
-      new (cells++) Cell(Cell::text({texts - text.size(), text.size()}));
-    } else
-      new (cells++) Cell(value);
+    if (text.size() > maxInlineText) {
+      std::ranges::copy(text, nextText);
+      new (nextCell++) Cell(Cell::text({nextText, text.size()}));
+      nextText += text.size();
+    } else {
+      new (nextCell++) Cell(value);
+    }
   }
   return row;
 }
 
-void Rows::free(Row row) { pool_->deallocate(row.header_, row.header_->size, alignof(Row::Header)); }
-
-void Rows::forget(RowId id) {
-  const auto kept = originals_.find(id);
-  if (kept == originals_.end()) return;
-  free(kept->second.row);
-  originals_.erase(kept);
-}
-
-void Rows::storeOn(bool disk) {
-  if (disk == onDisk_) return;
-  onDisk_ = disk;
-  const auto former = std::exchange(pool_, poolOn(disk));
-  const auto copy = [&](Row& row) { row = make({row.cells() + 1, keys_.size() - 1}, row.id(), row.header_->flags); };
-  for (auto& rows : buffers_) std::for_each(rows.begin(), rows.end(), copy);
-  for (auto& [id, original] : originals_) copy(original.row);
-  changed(false);
-}
-
-void Rows::changed(bool otherRows) {
-  version_ = nextNumber();
-  if (otherRows) generation_ = version_;
-}
-
-void Rows::append(std::span<const Cell> values, unsigned marks) {
-  buffers_[primary].push_back(make(values, ++lastId_, marks));
-  changed(true);
-}
-
-Row Rows::rewritten(const Row& row, int column, const Cell& value) {
-  std::vector<Cell> values(row.cells() + 1, row.cells() + keys_.size());
+Row Rows::copyWithValue(const Row& row, int column, const Cell& value) {
+  std::vector<Cell> values(row.cells() + 1, row.cells() + 1 + columnCount());
   values[std::size_t(column) - 1] = value;
-  return make(values, row.id(), row.header_->flags);
+  return allocateRow(values, row.id(), row.header_->flags);
+}
+
+void Rows::freeRow(Row row) { pool_->deallocate(row.header_, row.header_->blockSize, alignof(Row::Header)); }
+
+void Rows::dropOriginal(RowId id) {
+  const auto original = originals_.find(id);
+  if (original == originals_.end()) return;
+  freeRow(original->second.row);
+  originals_.erase(original);
+}
+
+void Rows::setStorage(DataStorage storage) {
+  if (storage == storage_) return;
+  storage_ = storage;
+
+  // The old pool must live until every row has been copied out of it.
+  const auto oldPool = std::exchange(pool_, makeRowPool(storage));
+  const auto copyToNewPool = [&](Row& row) {
+    row = allocateRow({row.cells() + 1, std::size_t(columnCount())}, row.id(), row.header_->flags);
+  };
+  for (auto& rows : buffers_) std::ranges::for_each(rows, copyToNewPool);
+  for (auto& [id, original] : originals_) copyToNewPool(original.row);
+  noteValuesChanged();
+}
+
+// ---- Changing ----
+
+void Rows::noteValuesChanged() { version_ = nextVersion(); }
+
+void Rows::noteRowsChanged() {
+  version_ = nextVersion();
+  generation_ = version_;
+}
+
+void Rows::append(std::span<const Cell> values, unsigned flags) {
+  buffers_[primary].push_back(allocateRow(values, ++lastId_, flags));
+  noteRowsChanged();
 }
 
 void Rows::set(long index, int column, const Cell& value, Buffer buffer) {
   Row& row = buffers_[buffer][std::size_t(index)];
-  const Row former = row;
-  row = rewritten(former, column, value);
-  row.header_->flags = (row.header_->flags | Row::modified) & ~unsigned(Row::sent);  // not with this value
-  bool isKept = false;
+  const Row oldRow = row;
+  row = copyWithValue(oldRow, column, value);
+  row.header_->flags = (row.header_->flags | Row::modified) & ~unsigned(Row::sent);
+
+  // At the first change of a retrieved row its old block becomes the original.
+  bool isOldRowOriginal = false;
   if (!row.hasFlag(Row::isNew)) {
-    if (keys_[std::size_t(column)]) row.header_->flags |= Row::keyChanged;
-    const auto [original, isFirst] = originals_.try_emplace(row.id(), former, std::vector<bool>(keys_.size()));
-    original->second.changed[std::size_t(column)] = true;
-    isKept = isFirst;
+    if (isKeyColumn_[std::size_t(column)]) row.header_->flags |= Row::keyChanged;
+    const auto [original, isFirstChange] = originals_.try_emplace(row.id(), oldRow, std::vector<bool>(isKeyColumn_.size()));
+    original->second.isColumnChanged[std::size_t(column)] = true;
+    isOldRowOriginal = isFirstChange;
   }
-  if (!isKept) free(former);
-  changed(false);
+  if (!isOldRowOriginal) freeRow(oldRow);
+  noteValuesChanged();
 }
 
 void Rows::setOriginal(long index, int column, const Cell& value, Buffer buffer) {
   const Row& row = buffers_[buffer][std::size_t(index)];
-  const auto [place, isFirst] = originals_.try_emplace(row.id(), row, std::vector<bool>(keys_.size()));
-  Original& original = place->second;
-  const Row former = original.row;
-  original.row = rewritten(former, column, value);
-  original.changed[std::size_t(column)] = true;
-  if (!isFirst) free(former);
-  changed(false);
+  const auto [entry, isFirstChange] = originals_.try_emplace(row.id(), row, std::vector<bool>(isKeyColumn_.size()));
+  Original& original = entry->second;
+  const Row oldOriginal = original.row;
+  original.row = copyWithValue(oldOriginal, column, value);
+  original.isColumnChanged[std::size_t(column)] = true;
+
+  // At the first change the copy was made from the row itself, which stays in use.
+  if (!isFirstChange) freeRow(oldOriginal);
+  noteValuesChanged();
 }
 
-void Rows::setFlag(long index, Row::Flag mark, bool on, Buffer buffer) {
-  unsigned& marks = buffers_[buffer][std::size_t(index)].header_->flags;
-  marks = on ? marks | mark : marks & ~unsigned(mark);
-  changed(false);
+void Rows::setFlag(long index, Row::Flag flag, bool on, Buffer buffer) {
+  unsigned& flags = buffers_[buffer][std::size_t(index)].header_->flags;
+  flags = on ? flags | flag : flags & ~unsigned(flag);
+  noteValuesChanged();
 }
 
 void Rows::remove(long index) {
   const Row row = buffers_[primary][std::size_t(index)];
-  if (!row.hasFlag(Row::isNew) && deletesInDatabase_) {
-    row.header_->flags &= ~unsigned(Row::beingDeleted);
-    if (!row.hasFlag(Row::keyChanged)) row.header_->flags &= ~unsigned(Row::sent);  // what an update has sent was not this
-    move(primary, index, index + 1, deleted, count(deleted));
-    return;
-  }
-  forget(row.id());
-  free(row);
-  buffers_[primary].erase(buffers_[primary].begin() + index);
-  changed(true);
+  if (row.hasFlag(Row::isNew) || !isUpdatable_) return erase(primary, index, index + 1);
+
+  row.header_->flags &= ~unsigned(Row::beingDeleted);
+  // If an update has just sent this row, its DELETE is still to come, unless the update deleted it because its key had changed.
+  if (!row.hasFlag(Row::keyChanged)) row.header_->flags &= ~unsigned(Row::sent);
+  move(primary, index, index + 1, deleted, count(deleted));
 }
 
 void Rows::move(Buffer from, long first, long end, Buffer to, long before) {
-  auto &source = buffers_[from], &target = buffers_[to];
+  std::vector<Row>& source = buffers_[from];
+  std::vector<Row>& target = buffers_[to];
   if (from != to) {
     target.insert(target.begin() + before, source.begin() + first, source.begin() + end);
     source.erase(source.begin() + first, source.begin() + end);
-  } else if (before < first)
+  } else if (before < first) {
     std::rotate(source.begin() + before, source.begin() + first, source.begin() + end);
-  else if (before > end)
+  } else if (before > end) {
     std::rotate(source.begin() + first, source.begin() + end, source.begin() + before);
-  changed(true);
-}
-
-void Rows::reorder(std::span<const unsigned> formerIndexes) {
-  std::vector<Row> ordered;
-  ordered.reserve(formerIndexes.size());
-  for (const unsigned index : formerIndexes) ordered.push_back(buffers_[primary][index]);
-  buffers_[primary] = std::move(ordered);
-  changed(true);
-}
-
-void Rows::acceptChanges(bool keepDeleted) {
-  for (const auto& [id, original] : originals_) free(original.row);
-  originals_.clear();
-  if (!keepDeleted) {
-    for (const Row& row : buffers_[deleted]) free(row);
-    buffers_[deleted].clear();
   }
+  noteRowsChanged();
+}
+
+void Rows::erase(Buffer buffer, long first, long end) {
+  for (long index = first; index < end; index++) {
+    dropOriginal(row(index, buffer).id());
+    freeRow(row(index, buffer));
+  }
+  buffers_[buffer].erase(buffers_[buffer].begin() + first, buffers_[buffer].begin() + end);
+  noteRowsChanged();
+}
+
+void Rows::reorder(std::span<const unsigned> oldIndexes) {
+  std::vector<Row> ordered;
+  ordered.reserve(oldIndexes.size());
+  for (const unsigned index : oldIndexes) ordered.push_back(buffers_[primary][index]);
+  buffers_[primary] = std::move(ordered);
+  noteRowsChanged();
+}
+
+void Rows::acceptChanges() {
+  for (const auto& [id, original] : originals_) freeRow(original.row);
+  originals_.clear();
+
+  for (const Row& row : buffers_[deleted]) freeRow(row);
+  buffers_[deleted].clear();
+
+  // A new row that was never modified has not been inserted, so it stays new.
   for (const Buffer buffer : {primary, filtered})
     for (const Row& row : buffers_[buffer])
       if (row.hasFlag(Row::modified)) row.header_->flags &= ~unsigned(Row::isNew | Row::modified | Row::keyChanged);
-  changed(false);
+  noteValuesChanged();
 }
 
 void Rows::acceptChanges(long index, Buffer buffer) {
+  if (buffer == deleted) return erase(deleted, index, index + 1);
+
   const Row row = buffers_[buffer][std::size_t(index)];
-  forget(row.id());
+  dropOriginal(row.id());
   row.header_->flags &= ~unsigned(Row::modified | Row::keyChanged);
-  if (buffer == deleted) {
-    free(row);
-    buffers_[deleted].erase(buffers_[deleted].begin() + index);
-  }
-  changed(buffer == deleted);
+  noteValuesChanged();
 }
 
 void Rows::clear() {
@@ -211,14 +252,23 @@ void Rows::clear() {
   originals_.clear();
   pool_->release();
   lastId_ = 0;
-  changed(true);
+  noteRowsChanged();
   idEpoch_ = generation_;
 }
 
-void Rows::notifyListeners(const std::function<void(RowsListener&)>& what) {
-  std::erase_if(listeners_, [](const auto& watcher) { return watcher.expired(); });
-  for (const auto& watcher : std::vector(listeners_))
-    if (const auto alive = watcher.lock()) what(*alive);
+// ---- Listeners ----
+
+void Rows::addListener(std::weak_ptr<RowsListener> listener) { listeners_.push_back(std::move(listener)); }
+
+void Rows::removeListener(const std::weak_ptr<RowsListener>& listener) {
+  std::erase_if(listeners_, [&](const auto& other) { return !other.owner_before(listener) && !listener.owner_before(other); });
+}
+
+void Rows::notifyListeners(const std::function<void(RowsListener&)>& notification) {
+  std::erase_if(listeners_, [](const auto& listener) { return listener.expired(); });
+  const auto snapshot = listeners_;
+  for (const auto& listener : snapshot)
+    if (const auto alive = listener.lock()) notification(*alive);
 }
 
 }  // namespace vn

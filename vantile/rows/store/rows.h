@@ -1,5 +1,12 @@
 #pragma once
+// The storage of a Vantile's rows: three buffers, and the original values of the rows that have been modified. Vantiles that share their
+// data use one Rows object, each through its own View.
+//
+// The methods here only change the storage. Use the functions of operations.h for changes that the windows must learn about.
+// Rows are addressed by their index in a buffer, from 0, and columns by their number, from 1. Neither is checked.
 
+#include <array>
+#include <cstddef>
 #include <functional>
 #include <memory>
 #include <memory_resource>
@@ -8,6 +15,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "include/kqvne80.h"
 #include "vantile/record/table.h"
 #include "vantile/record/value.h"
 #include "vantile/rows/store/row.h"
@@ -15,60 +23,122 @@
 
 namespace vn {
 
-class Rows {  // tells nobody: that is for the functions of arrange.h
+class Rows {
  public:
-  enum Buffer { primary, deleted, filtered };
+  enum Buffer { primary = VNB_PRIMARY, deleted = VNB_DELETED, filtered = VNB_FILTERED };
+
   explicit Rows(const VnTable& table);
   ~Rows();
   Rows(const Rows&) = delete;
-  void adoptTable(const VnTable& table);  // its columns, keys and storage as they are now; other columns: no rows are left
 
-  int columnCount() const { return int(keys_.size()) - 1; }
+  // Takes over the table's current keys and storage setting. If the number of columns has changed, all rows are discarded.
+  void adoptTable(const VnTable& table);
+
+  // ---- Reading ----
+
+  int columnCount() const { return int(isKeyColumn_.size()) - 1; }
   long count(Buffer buffer = primary) const { return long(buffers_[buffer].size()); }
   const Row& row(long index, Buffer buffer = primary) const { return buffers_[buffer][std::size_t(index)]; }
-  std::optional<long> find(RowId id, Buffer buffer = primary) const;  // goes through the rows
-  const Cell& original(const Row& row, int column) const;             // as the database has it
-  bool isChanged(const Row& row, int column) const;
-  int status(const Row& row, int column = 0) const;  // 0 to 3 of vnGetItemStatus
 
-  void append(std::span<const Cell> values, unsigned marks = 0);                 // of all columns, the first at [0]; copies the texts
-  void set(long index, int column, const Cell& value, Buffer buffer = primary);  // keeps the original, sets the marks
+  // Returns the index of the row with this id, or nullopt if it is not in the buffer. The search is linear.
+  std::optional<long> find(RowId id, Buffer buffer = primary) const;
+
+  // Returns the highest id given out so far, or 0.
+  RowId lastId() const { return lastId_; }
+
+  // Returns the value that the item had when it was last retrieved or saved.
+  const Cell& original(const Row& row, int column) const;
+
+  // Returns whether the item has been set since then. This is never true for the items of a new row.
+  bool isChanged(const Row& row, int column) const;
+
+  // Returns the status of an item, or of the whole row if `column` is 0.
+  VnItemStatus status(const Row& row, int column = 0) const;
+
+  // ---- Changing ----
+
+  // Adds a row to the primary buffer. `values[0]` is column 1, and `flags` combines Row::Flag values. Texts are copied.
+  void append(std::span<const Cell> values, unsigned flags = 0);
+
+  // Sets an item, marks the row as modified, and remembers the original value.
+  void set(long index, int column, const Cell& value, Buffer buffer = primary);
+
   void setOriginal(long index, int column, const Cell& value, Buffer buffer = primary);
-  void setFlag(long index, Row::Flag mark, bool on, Buffer buffer = primary);
-  void remove(long index);                                               // to the deleted rows when the database knows it, else away
-  void move(Buffer from, long first, long end, Buffer to, long before);  // `before` counts as they stand now
-  void reorder(std::span<const unsigned> formerIndexes);                 // all primary rows
-  void acceptChanges(bool keepDeleted = false);                          // all is now as in the database
-  void acceptChanges(long index, Buffer buffer);                         // this row is; whether it is new stays; a deleted one goes
+  void setFlag(long index, Row::Flag flag, bool on, Buffer buffer = primary);
+
+  // Removes a row from the primary buffer. It goes to the delete buffer if an update has to delete it from the database.
+  void remove(long index);
+
+  // Moves the rows [first, end) in front of the row that has the index `before` at the time of the call.
+  void move(Buffer from, long first, long end, Buffer to, long before);
+
+  // Frees the rows [first, end). Unlike `remove`, this never makes an update delete them from the database.
+  void erase(Buffer buffer, long first, long end);
+
+  // Permutes the whole primary buffer: the row at `oldIndexes[i]` moves to index i.
+  void reorder(std::span<const unsigned> oldIndexes);
+
+  // Declares that the database now has all rows as they are: modified rows become unmodified, and the delete buffer is emptied.
+  void acceptChanges();
+
+  // Does the same for one row, except that a new row stays new. A row of the delete buffer is freed.
+  void acceptChanges(long index, Buffer buffer);
+
+  // Discards the rows of all buffers.
   void clear();
 
-  long version() const { return version_; }        // another number after every change
-  long generation() const { return generation_; }  // after a change of which rows there are, or of their order
-  long idEpoch() const { return idEpoch_; }        // after ids have started again: what is kept by id is worth nothing
-  void notifyListeners(const std::function<void(RowsListener&)>& what);  // those that are still there
+  // ---- Detecting changes. Caches compare these numbers, which are unique among all Rows objects. ----
+
+  // Changes whenever anything changes.
+  long version() const { return version_; }
+
+  // Changes when rows are added, removed or reordered.
+  long generation() const { return generation_; }
+
+  // Changes when the ids start again from 1, which invalidates everything that is stored by id.
+  long idEpoch() const { return idEpoch_; }
+
+  // ---- Listeners ----
+
+  void addListener(std::weak_ptr<RowsListener> listener);
+  void removeListener(const std::weak_ptr<RowsListener>& listener);
+
+  // Calls `notification` for each listener that still exists. A listener may add or remove listeners meanwhile.
+  void notifyListeners(const std::function<void(RowsListener&)>& notification);
 
  private:
-  friend class View;
+  // The state of a modified row before its first change.
   struct Original {
     Row row;
-    std::vector<bool> changed;  // by column
+    std::vector<bool> isColumnChanged;
   };
-  Row make(std::span<const Cell> values, RowId id, unsigned marks);
-  Row::Header* allocate(std::size_t size);
-  void free(Row row);
-  void forget(RowId id);
-  void storeOn(bool disk);
-  Row rewritten(const Row& row, int column, const Cell& value);
-  void changed(bool otherRows);
 
-  std::vector<bool> keys_;  // by column
-  bool deletesInDatabase_ = false, onDisk_ = false;
+  Row allocateRow(std::span<const Cell> values, RowId id, unsigned flags);
+  Row copyWithValue(const Row& row, int column, const Cell& value);
+  void freeRow(Row row);
+  void dropOriginal(RowId id);
+  void setStorage(DataStorage storage);
+  void noteValuesChanged();
+  void noteRowsChanged();
+
+  // This vector is indexed by column number, so element 0 is unused.
+  std::vector<bool> isKeyColumn_;
+  bool isUpdatable_ = false;
+  DataStorage storage_ = DataStorage::memory;
   std::unique_ptr<std::pmr::unsynchronized_pool_resource> pool_;
-  std::vector<Row> buffers_[3];
+  std::array<std::vector<Row>, 3> buffers_;
   std::unordered_map<RowId, Original> originals_;
   RowId lastId_ = 0;
-  long version_ = 0, generation_ = 0, idEpoch_ = 0;
+  long version_ = 0;
+  long generation_ = 0;
+  long idEpoch_ = 0;
   std::vector<std::weak_ptr<RowsListener>> listeners_;
 };
+
+// Converts a VnBuffer that an application has passed. Returns nullopt for any other number.
+inline std::optional<Rows::Buffer> toRowBuffer(long code) {
+  if (code < Rows::primary || code > Rows::filtered) return std::nullopt;
+  return Rows::Buffer(code);
+}
 
 }  // namespace vn

@@ -1,8 +1,11 @@
 #include "vantile/rows/store/rows.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <array>
 #include <fstream>
+#include <string>
 
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/testing/fixtures.h"
@@ -10,89 +13,101 @@
 namespace vn {
 namespace {
 
+enum StaffColumn { idColumn = 1, nameColumn, payColumn };
+
 constexpr const char* staff =
     "release 8; table(column=(type=long key=yes name=id dbname=\"id\") column=(type=char(40) name=name dbname=\"name\" initial=\"spaces\") "
     "column=(type=decimal(2) name=pay dbname=\"pay\" initial=\"12.5\") update=\"staff\")"
     " data(1, \"Ann\", 10.00, 2, \"a name that is too long for its cell\", null)";
 
-TEST(Rows, KeepWhatTheDatabaseHas) {
+TEST(Rows, KeepOriginalValuesUntilChangesAreAccepted) {
   const auto vantile = makeVantile(staff);
   Rows& rows = *viewOf(*vantile).rows;
   ASSERT_EQ(rows.count(), 2);
-  EXPECT_EQ(rows.status(rows.row(1)), 0);
+  const Row& row = rows.row(1);
+  EXPECT_EQ(rows.status(row), VNST_NOTMODIFIED);
 
-  rows.set(1, 2, Cell::text("another name, as long as the first one"));
-  rows.set(1, 2, Cell::text("Bob"));
-  const Row& bob = rows.row(1);
-  EXPECT_EQ(bob.cells()[2].text(), "Bob");
-  EXPECT_EQ(rows.original(bob, 2).text(), "a name that is too long for its cell");
-  EXPECT_TRUE(rows.isChanged(bob, 2) && !rows.isChanged(bob, 3) && !bob.hasFlag(Row::keyChanged));
-  EXPECT_EQ(rows.status(bob), 1);
-  rows.set(1, 1, 3);
-  EXPECT_TRUE(rows.row(1).hasFlag(Row::keyChanged));
+  rows.set(1, nameColumn, Cell::text("another name, as long as the first one"));
+  rows.set(1, nameColumn, Cell::text("Bob"));
+  EXPECT_EQ(row.cells()[nameColumn].text(), "Bob");
+  EXPECT_EQ(rows.original(row, nameColumn).text(), "a name that is too long for its cell");
+  EXPECT_TRUE(rows.isChanged(row, nameColumn));
+  EXPECT_FALSE(rows.isChanged(row, payColumn));
+  EXPECT_FALSE(row.hasFlag(Row::keyChanged));
+  EXPECT_EQ(rows.status(row), VNST_MODIFIED);
+
+  rows.set(1, idColumn, 3);
+  EXPECT_TRUE(row.hasFlag(Row::keyChanged));
 
   rows.acceptChanges();
-  EXPECT_EQ(rows.status(rows.row(1)), 0);
-  EXPECT_EQ(rows.original(rows.row(1), 2).text(), "Bob");
+  EXPECT_EQ(rows.status(row), VNST_NOTMODIFIED);
+  EXPECT_EQ(rows.original(row, nameColumn).text(), "Bob");
 }
 
-TEST(Rows, OnDiskReadAsInMemory) {
+TEST(Rows, SurviveChangeOfStorage) {
   const auto vantile = makeVantile(staff);
   Rows& rows = *viewOf(*vantile).rows;
-  rows.set(1, 2, Cell::text("changed while the rows were in memory"));
+  rows.set(1, nameColumn, Cell::text("changed while the rows were in memory"));
+
   for (const DataStorage storage : {DataStorage::disk, DataStorage::memory}) {
     vantile->table->dataStorage = storage;
     markDefinitionChanged(*vantile);
-    EXPECT_EQ(rows.row(1).cells()[2].text(), "changed while the rows were in memory");
-    EXPECT_EQ(rows.original(rows.row(1), 2).text(), "a name that is too long for its cell");
-    EXPECT_TRUE(rows.row(1).cells()[3].isNull());
-    rows.set(0, 2, Cell::text("changed where they are kept, and as long"));
-    EXPECT_EQ(rows.original(rows.row(0), 2).text(), "Ann");
+    EXPECT_EQ(rows.row(1).cells()[nameColumn].text(), "changed while the rows were in memory");
+    EXPECT_EQ(rows.original(rows.row(1), nameColumn).text(), "a name that is too long for its cell");
+    EXPECT_TRUE(rows.row(1).cells()[payColumn].isNull());
+
+    rows.set(0, nameColumn, Cell::text("changed after the storage was switched"));
+    EXPECT_EQ(rows.original(rows.row(0), nameColumn).text(), "Ann");
   }
 }
 
-TEST(Rows, DeletedOnesWaitForTheDatabaseThatKnowsThem) {
+TEST(Rows, OnlyRetrievedRowsGoToDeleteBuffer) {
   const auto vantile = makeVantile(staff);
   Rows& rows = *viewOf(*vantile).rows;
   EXPECT_EQ(insertRow(*vantile, 0), 0);
-  EXPECT_EQ(rows.status(rows.row(0)), 2);
-  EXPECT_EQ(rows.row(0).cells()[2].text(), std::string(40, ' '));
-  EXPECT_EQ(rows.row(0).cells()[3].decimal().toString(), "12.50");
-  removeRow(*vantile, 0);  // the new one
+  EXPECT_EQ(rows.status(rows.row(0)), VNST_NEW);
+  EXPECT_EQ(rows.row(0).cells()[nameColumn].text(), std::string(40, ' '));
+  EXPECT_EQ(rows.row(0).cells()[payColumn].decimal().toString(), "12.50");
+
+  // The first call removes the new row, and the second one Ann.
+  removeRow(*vantile, 0);
   removeRow(*vantile, 0);
   EXPECT_EQ(rows.count(), 1);
-  EXPECT_EQ(rows.count(Rows::deleted), 1);
-  EXPECT_EQ(rows.row(0, Rows::deleted).cells()[2].text(), "Ann");
+  ASSERT_EQ(rows.count(Rows::deleted), 1);
+  EXPECT_EQ(rows.row(0, Rows::deleted).cells()[nameColumn].text(), "Ann");
 }
 
 long residentBytes() {
-  std::ifstream status("/proc/self/statm");
-  long all = 0, resident = 0;
-  status >> all >> resident;
-  return resident * 4096;
+  long totalPages = 0;
+  long residentPages = 0;
+  std::ifstream("/proc/self/statm") >> totalPages >> residentPages;
+  return residentPages * sysconf(_SC_PAGESIZE);
 }
 
-TEST(Rows, OfTenColumnsTakeAtMost300Bytes) {
+TEST(Rows, RowOfTenColumnsTakesAtMost300Bytes) {
 #ifdef __SANITIZE_ADDRESS__
-  GTEST_SKIP() << "the sanitizer keeps what has been freed, and that would count too";
+  GTEST_SKIP() << "the sanitizer holds on to freed memory, which would be counted too";
 #endif
+  constexpr int columnCount = 10;
+  constexpr long rowCount = 200000;
   std::string definition = "release 8; table(";
-  for (int column = 1; column <= 10; column++) {
+  for (int column = 1; column <= columnCount; column++) {
     const std::string name = "c" + std::to_string(column);
-    definition += "column=(type=" + std::string(column < 3 ? "char(40)" : "number") + " name=" + name + " dbname=\"" + name + "\") ";
+    definition += "column=(type=" + std::string(column <= 2 ? "char(40)" : "number") + " name=" + name + " dbname=\"" + name + "\") ";
   }
   const auto vantile = makeVantile(definition + ")");
   Rows& rows = *viewOf(*vantile).rows;
-  std::array<Cell, 10> cells{Cell::text("a short text"), Cell::text("one that is too long for its cell")};
-  constexpr long count = 200000;
-  const long before = residentBytes();
-  for (long row = 0; row < count; row++) {
+
+  std::array<Cell, columnCount> cells{Cell::text("a short text"), Cell::text("one that is too long for its cell")};
+  const long bytesBefore = residentBytes();
+  for (long row = 0; row < rowCount; row++) {
     cells[2] = double(row);
     rows.append(cells);
   }
-  const long bytes = (residentBytes() - before) / count;
-  RecordProperty("bytes", int(bytes));
-  EXPECT_LE(bytes, 300);
+
+  const long bytesPerRow = (residentBytes() - bytesBefore) / rowCount;
+  RecordProperty("bytes", int(bytesPerRow));
+  EXPECT_LE(bytesPerRow, 300);
 }
 
 }  // namespace

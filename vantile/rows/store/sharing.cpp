@@ -1,71 +1,75 @@
+// Links Vantiles that share their rows. The functions are declared in view.h.
+#include <algorithm>
+#include <memory>
+#include <utility>
+#include <vector>
+
 #include "vantile/rows/store/view.h"
 
 namespace vn {
 
 namespace {
 
-// In the state of every Vantile that shares rows. Whoever goes first takes leave of the others.
+// Every Vantile that takes part in sharing has one of these in its state. The destructor unlinks it, so no pointer is left dangling.
 struct Sharing {
-  VnInstance* self = nullptr;
-  Sharing* owner = nullptr;  // null: the rows are its own
-  std::vector<Sharing*> others{};
-  ~Sharing() { end(); }
-  void end();
+  VnInstance* vantile = nullptr;
+  // This is null unless the Vantile is a secondary.
+  Sharing* primary = nullptr;
+  std::vector<Sharing*> secondaries{};
+
+  ~Sharing() { unlink(); }
+  void unlink();
 };
 
-void showOwnRows(VnInstance& vantile) { viewOf(vantile).setRows(std::make_shared<Rows>(*vantile.table)); }
+void giveEmptyRows(VnInstance& vantile) { viewOf(vantile).setRows(std::make_shared<Rows>(*vantile.table)); }
 
-void Sharing::end() {
-  if (Sharing* from = std::exchange(owner, nullptr)) std::erase(from->others, this);
-  while (!others.empty()) {  // one that hears of it may end others, which then leave the list
-    Sharing* other = others.front();
-    others.erase(others.begin());
-    other->owner = nullptr;
-    showOwnRows(*other->self);
+void Sharing::unlink() {
+  if (Sharing* formerPrimary = std::exchange(primary, nullptr)) std::erase(formerPrimary->secondaries, this);
+
+  // The listener of one secondary may destroy another, which then removes itself from the list, so no iterator is held.
+  while (!secondaries.empty()) {
+    Sharing* secondary = secondaries.front();
+    secondaries.erase(secondaries.begin());
+    secondary->primary = nullptr;
+    giveEmptyRows(*secondary->vantile);
   }
 }
 
 Sharing& sharingOf(VnInstance& vantile) {
   Sharing& sharing = vantile.state.get<Sharing>();
-  sharing.self = &vantile;
+  sharing.vantile = &vantile;
   return sharing;
 }
 
-bool fits(VnValueType a, VnValueType b) {
-  const auto plain = [](VnValueType type) { return type == VnValueType::date ? VnValueType::dateTime : type; };
-  return plain(a) == plain(b);
-}
+// Columns can be shared if their storage types are equal. A date is stored like a datetime.
+VnValueType storageType(const VnColumn& column) { return column.type.type == VnValueType::date ? VnValueType::dateTime : column.type.type; }
 
 }  // namespace
 
 VnInstance& primaryVantile(VnInstance& vantile) {
   const Sharing* sharing = vantile.state.find<Sharing>();
-  return sharing && sharing->owner ? *sharing->owner->self : vantile;
+  return sharing && sharing->primary ? *sharing->primary->vantile : vantile;
 }
 
-int shareRows(VnInstance& given, VnInstance& other) {
-  constexpr int shared = 0, otherCount = -2, impossible = -5;
-  VnInstance& owner = primaryVantile(given);
-  if (&owner == &other || !owner.table || !other.table) return impossible;
-  const auto &mine = owner.table->columns, &theirs = other.table->columns;
-  if (mine.size() != theirs.size()) return otherCount;
-  for (std::size_t i = 0; i < mine.size(); i++)
-    if (!fits(mine[i].type.type, theirs[i].type.type)) return impossible;
-  if (&primaryVantile(other) == &owner) return shared;
+VnResult shareRows(VnInstance& source, VnInstance& secondary) {
+  VnInstance& primary = primaryVantile(source);
+  if (&primary == &secondary || !primary.table || !secondary.table) return VNE_BADARGUMENT;
+  if (primary.table->columns.size() != secondary.table->columns.size()) return VNE_COLUMNSDIFFER;
+  if (!std::ranges::equal(primary.table->columns, secondary.table->columns, {}, storageType, storageType)) return VNE_BADARGUMENT;
+  if (&primaryVantile(secondary) == &primary) return VN_OK;
 
-  stopSharingRows(other);
-  sharingOf(other).owner = &sharingOf(owner);
-  sharingOf(owner).others.push_back(&sharingOf(other));
-  View& view = viewOf(other);
-  view.setRows(viewOf(owner).rows);
-  return shared;
+  stopSharingRows(secondary);
+  sharingOf(secondary).primary = &sharingOf(primary);
+  sharingOf(primary).secondaries.push_back(&sharingOf(secondary));
+  viewOf(secondary).setRows(viewOf(primary).rows);
+  return VN_OK;
 }
 
 void stopSharingRows(VnInstance& vantile) {
   Sharing& sharing = sharingOf(vantile);
-  const bool showedOthers = sharing.owner;
-  sharing.end();
-  if (showedOthers) showOwnRows(vantile);
+  const bool wasSecondary = sharing.primary != nullptr;
+  sharing.unlink();
+  if (wasSecondary) giveEmptyRows(vantile);
 }
 
 }  // namespace vn

@@ -1,58 +1,58 @@
 #include <gtest/gtest.h>
 
+#include <memory>
+#include <string>
+
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/testing/fixtures.h"
 
 namespace vn {
 namespace {
 
-std::unique_ptr<VnInstance> tableOf(const std::string& type, const char* data = "") {
+constexpr long atEnd = -1;
+
+std::unique_ptr<VnInstance> makeSingleColumnVantile(const std::string& type, const char* data = "") {
   return makeVantile("release 8; table(column=(type=" + type + " name=a dbname=\"a\")) " + data);
 }
 
-TEST(Sharing, EverybodyShowsTheRowsOfTheOwner) {
-  auto owner = tableOf("date", "data(2020-01-31)");
-  const auto second = tableOf("datetime"), third = tableOf("date"), number = tableOf("number");
-  EXPECT_EQ(shareRows(*owner, *second), 0);
-  EXPECT_EQ(shareRows(*second, *third), 0);
-  EXPECT_EQ(&primaryVantile(*third), owner.get());
-  EXPECT_EQ(shareRows(*owner, *number), -5);
-  EXPECT_EQ(shareRows(*second, *owner), -5);
-  insertRow(*third, -1);
+TEST(Sharing, SecondariesDisplayRowsOfPrimaryWhileItExists) {
+  auto primary = makeSingleColumnVantile("date", "data(2020-01-31)");
+  const auto second = makeSingleColumnVantile("datetime");
+  const auto third = makeSingleColumnVantile("date");
+  const auto incompatible = makeSingleColumnVantile("number");
+
+  EXPECT_EQ(shareRows(*primary, *second), VN_OK);
+  EXPECT_EQ(shareRows(*second, *third), VN_OK);
+  EXPECT_EQ(&primaryVantile(*third), primary.get());
+  EXPECT_EQ(shareRows(*primary, *incompatible), VNE_BADARGUMENT);
+  EXPECT_EQ(shareRows(*second, *primary), VNE_BADARGUMENT) << "a cycle";
+
+  insertRow(*third, atEnd);
   EXPECT_EQ(viewOf(*second).rowCount(), 2);
 
   stopSharingRows(*second);
   EXPECT_EQ(viewOf(*second).rowCount(), 0);
   EXPECT_EQ(viewOf(*third).rowCount(), 2);
-  owner = nullptr;
+
+  primary.reset();
   EXPECT_EQ(viewOf(*third).rowCount(), 0);
   EXPECT_EQ(&primaryVantile(*third), third.get());
 }
 
-struct Watcher : RowsListener {
-  std::string heard;
-  void rowsReplaced() override { heard += "replaced "; }
-  void rowsAppended() override { heard += "arrived "; }
-  void rowsMoved(const RowMapping&) override {}
-  void rowInserted(long row) override { heard += "inserted " + std::to_string(row) + " "; }
-  void rowRemoved(long row) override { heard += "removed " + std::to_string(row) + " "; }
-  void cellChanged(long row, int column) override { heard += "changed " + std::to_string(row) + "," + std::to_string(column) + " "; }
-  bool acceptText() override { return true; }
-  long rowsThatFit() const override { return 0; }
-};
+TEST(Sharing, ListenerFollowsItsViewToOtherRows) {
+  auto primary = makeSingleColumnVantile("long", "data(1, 2)");
+  const auto secondary = makeSingleColumnVantile("long");
+  const auto listener = std::make_shared<LoggingRowsListener>();
+  viewOf(*secondary).setListener(listener);
 
-TEST(Sharing, WhoShowsRowsHearsOfThemAsLongAsItDoes) {
-  auto owner = tableOf("long", "data(1, 2)");
-  const auto other = tableOf("long");
-  const auto listener = std::make_shared<Watcher>();
-  viewOf(*other).setListener(listener);
-  shareRows(*owner, *other);
-  storeItem(*owner, 1, 1, 3.0);
-  removeRow(*owner, 0);
-  EXPECT_EQ(std::exchange(listener->heard, {}), "replaced changed 1,1 removed 0 ");
-  owner = nullptr;
-  insertRow(*other, -1);
-  EXPECT_EQ(listener->heard, "replaced inserted 0 ");
+  shareRows(*primary, *secondary);
+  storeItem(*primary, 1, 1, 3.0);
+  removeRow(*primary, 0);
+  EXPECT_EQ(listener->takeLog(), "replaced changed 1,1 removed 0 ");
+
+  primary.reset();
+  insertRow(*secondary, atEnd);
+  EXPECT_EQ(listener->takeLog(), "replaced inserted 0 ");
 }
 
 }  // namespace

@@ -1,18 +1,21 @@
 #include "vantile/rows/store/view.h"
 
+#include <cstddef>
+#include <utility>
+
 #include "vantile/rows/ordering/groups.h"
 
 namespace vn {
 
 namespace {
 
-struct Definition {  // in the state of an instance
-  long version = 0;
+struct DefinitionVersion {
+  long value = 0;
 };
 
-const VnTable& tableOf(const VnInstance& vantile) {
-  static const VnTable none;
-  return vantile.table ? *vantile.table : none;
+const VnTable& tableOrEmpty(const VnInstance& vantile) {
+  static const VnTable empty;
+  return vantile.table ? *vantile.table : empty;
 }
 
 }  // namespace
@@ -20,92 +23,102 @@ const VnTable& tableOf(const VnInstance& vantile) {
 View::View(const VnInstance& vantile, std::shared_ptr<Rows> rows) : rows(std::move(rows)), vantile_(&vantile) {}
 View::~View() = default;
 
-void View::setListener(std::weak_ptr<RowsListener> watcher) {
-  const auto isOurs = [&](const auto& other) { return !other.owner_before(watcher_) && !watcher_.owner_before(other); };
-  std::erase_if(rows->listeners_, isOurs);
-  watcher_ = std::move(watcher);
-  if (!watcher_.expired()) rows->listeners_.push_back(watcher_);
+void View::setListener(std::weak_ptr<RowsListener> listener) {
+  rows->removeListener(listener_);
+  listener_ = std::move(listener);
+  if (!listener_.expired()) rows->addListener(listener_);
 }
 
-void View::setRows(std::shared_ptr<Rows> others) {
-  const auto watcher = watcher_;
-  setListener({});
-  rows = std::move(others);
-  setListener(watcher);
-  if (const auto alive = watcher.lock()) alive->rowsReplaced();
+void View::setRows(std::shared_ptr<Rows> newRows) {
+  rows->removeListener(listener_);
+  rows = std::move(newRows);
+  if (const auto listener = listener_.lock()) {
+    rows->addListener(listener);
+    listener->rowsReplaced();
+  }
 }
 
 const Groups& View::groups() const {
-  const std::pair now(shown().version(), definitionVersion(*vantile_));
-  if (!groups_ || madeOf_ != now) {
+  const long rowsVersion = displayed().version();
+  const long currentDefinition = definitionVersion(*vantile_);
+  if (!groups_ || groupsRowsVersion_ != rowsVersion || groupsDefinitionVersion_ != currentDefinition) {
     groups_ = std::make_shared<const Groups>(*this);
-    madeOf_ = now;
+    groupsRowsVersion_ = rowsVersion;
+    groupsDefinitionVersion_ = currentDefinition;
   }
   return *groups_;
 }
 
 Cell View::aggregateValue(const Aggregate& aggregate, long row) const { return groups().value(aggregate, row); }
+
 Cell View::retrievalArgument(int index) const {
   return index >= 0 && index < int(arguments.size()) ? cellOf(arguments[std::size_t(index)]) : Cell();
 }
 
-void View::knowRows() {
-  if (knowsRows()) return;
-  selected_.clear();
-  heights_.clear();
-  firstId_ = rows->idEpoch();
+void View::dropStaleIds() {
+  if (areIdsCurrent()) return;
+  selectedById_.clear();
+  heightById_.clear();
+  idEpoch_ = rows->idEpoch();
+}
+
+void View::invalidateSelectionAggregates() {
+  if (groups_ && groups_->dependsOnSelection()) groups_ = nullptr;
 }
 
 bool View::isSelected(long row) const {
   const RowId id = rows->row(row).id();
-  return knowsRows() && id < selected_.size() && selected_[id];
+  return areIdsCurrent() && id < selectedById_.size() && selectedById_[id];
 }
 
 void View::select(long row, bool on) {
-  knowRows();
+  dropStaleIds();
   const RowId id = rows->row(row).id();
-  if (id >= selected_.size()) selected_.resize(id + 1);
-  selected_[id] = on;
-  if (groups_ && groups_->dependsOnSelection()) groups_ = nullptr;
+  if (id >= selectedById_.size()) selectedById_.resize(id + 1);
+  selectedById_[id] = on;
+  invalidateSelectionAggregates();
 }
 
 void View::clearSelection() {
-  selected_.clear();
-  if (groups_ && groups_->dependsOnSelection()) groups_ = nullptr;
+  selectedById_.clear();
+  invalidateSelectionAggregates();
 }
 
 std::optional<int> View::customHeight(long row) const {
-  const auto height = heights_.find(rows->row(row).id());
-  return height != heights_.end() && knowsRows() ? std::optional(height->second) : std::nullopt;
+  const auto height = heightById_.find(rows->row(row).id());
+  if (height == heightById_.end() || !areIdsCurrent()) return std::nullopt;
+  return height->second;
 }
 
 void View::setCustomHeight(long row, std::optional<int> height) {
-  knowRows();
+  dropStaleIds();
   heightsVersion_++;
   const RowId id = rows->row(row).id();
   if (height)
-    heights_[id] = *height;
+    heightById_[id] = *height;
   else
-    heights_.erase(id);
+    heightById_.erase(id);
 }
 
 View& viewOf(VnInstance& vantile) {
   if (View* view = vantile.state.find<View>()) return *view;
-  const auto view = std::make_shared<View>(vantile, std::make_shared<Rows>(tableOf(vantile)));
+
+  const auto view = std::make_shared<View>(vantile, std::make_shared<Rows>(tableOrEmpty(vantile)));
   vantile.state.set<View>(view);
+  // Expressions find the rows under this type, because their layer does not know View.
   vantile.state.set<CellReader>(view);
   return *view;
 }
 
 void markDefinitionChanged(VnInstance& vantile) {
-  static long last = 0;
-  vantile.state.get<Definition>().version = ++last;
-  if (&primaryVantile(vantile) == &vantile) viewOf(vantile).rows->adoptTable(tableOf(vantile));
+  static long lastVersion = 0;
+  vantile.state.get<DefinitionVersion>().value = ++lastVersion;
+  if (&primaryVantile(vantile) == &vantile) viewOf(vantile).rows->adoptTable(tableOrEmpty(vantile));
 }
 
 long definitionVersion(const VnInstance& vantile) {
-  const Definition* definition = vantile.state.find<Definition>();
-  return definition ? definition->version : 0;
+  const DefinitionVersion* version = vantile.state.find<DefinitionVersion>();
+  return version ? version->value : 0;
 }
 
 }  // namespace vn

@@ -1,4 +1,8 @@
 #pragma once
+// The rows as one Vantile sees them. Vantiles that share their data have the same Rows, but each has its own View with its own selection,
+// row heights, groups and retrieval arguments. Expressions read their values through the View.
+//
+// Rows are addressed by their index in the primary buffer, from 0.
 
 #include <map>
 #include <memory>
@@ -15,60 +19,116 @@
 namespace vn {
 
 class Groups;
-class View : public CellReader {  // the rows as one Vantile sees them
+
+// The rows with the indexes [first, end).
+struct RowSpan {
+  long first = 0;
+  long end = 0;
+  bool operator==(const RowSpan&) const = default;
+};
+
+class View : public CellReader {
  public:
   View(const VnInstance& vantile, std::shared_ptr<Rows> rows);
   ~View() override;
   View(const View&) = delete;
-  std::shared_ptr<Rows> rows, criteria;  // criteria: the texts of query mode
+
+  // This pointer is never null. Copy it to keep the rows alive across a call of foreign code.
+  std::shared_ptr<Rows> rows;
+
+  // In query mode the view displays these rows of search criteria instead of `rows`. Otherwise the pointer is null.
+  std::shared_ptr<Rows> criteria;
+
+  // The arguments of the last retrieve, for use in expressions. A list counts as null.
   std::vector<DbValue> arguments;
-  void setRows(std::shared_ptr<Rows> others);                       // from now on; who watches this view watches them
-  void setListener(std::weak_ptr<RowsListener> watcher);            // one at a time
-  const Groups& groups() const;                                     // good until rows or definition change
-  void setPageRows(long first, long end) { page_ = {first, end}; }  // the rows that "for page" means
-  std::pair<long, long> pageRows() const { return page_; }
+
+  // Higher layers cache here what they derive from these rows, such as the layout.
+  StateSlots state;
+
+  const VnInstance& vantile() const { return *vantile_; }
+
+  // Makes the view display other rows. The listener moves along to them and receives `rowsReplaced`.
+  void setRows(std::shared_ptr<Rows> newRows);
+
+  // Replaces the view's only listener.
+  void setListener(std::weak_ptr<RowsListener> listener);
+
+  // Returns the group breaks and aggregates, which are computed on demand. They are valid until the rows, the selection or the definition
+  // change.
+  const Groups& groups() const;
+
+  // Sets the rows that an aggregate "for page" covers.
+  void setPageRows(long first, long end) { pageRows_ = {first, end}; }
+  RowSpan pageRows() const { return pageRows_; }
+
   bool isSelected(long row) const;
   void select(long row, bool on);
   void clearSelection();
-  std::optional<int> customHeight(long row) const;  // in units of the definition
-  void setCustomHeight(long row, std::optional<int> height);
-  long heightsVersion() const { return heightsVersion_; }  // another number after each change of own heights; 0: there are none
-  StateSlots state;                                        // what higher rooms keep with these rows
 
-  const VnInstance& vantile() const { return *vantile_; }
-  long rowCount() const override { return shown().count(); }
+  // Returns the height that vnSetDetailHeight has given a row, in the units of the definition, or nullopt if it has the band's height.
+  std::optional<int> customHeight(long row) const;
+  void setCustomHeight(long row, std::optional<int> height);
+
+  // Changes whenever a custom height is set. It is 0 if none ever was.
+  long heightsVersion() const { return heightsVersion_; }
+
+  // Returns whether aggregates must leave the row out because it is about to be deleted or no longer exists.
+  bool isBeingDeleted(long row) const { return row >= rowCount() || displayed().row(row).hasFlag(Row::beingDeleted); }
+
+  // ---- CellReader ----
+
+  long rowCount() const override { return displayed().count(); }
   const Cell* cells(long row) const override {
-    const Rows& from = shown();
-    return row >= 0 && row < from.count() ? from.row(row).cells() : nullptr;
+    const Rows& source = displayed();
+    return row >= 0 && row < source.count() ? source.row(row).cells() : nullptr;
   }
-  const Cell& originalCell(long row, int column) const override { return shown().original(shown().row(row), column); }
+  const Cell& originalCell(long row, int column) const override { return displayed().original(displayed().row(row), column); }
   Cell aggregateValue(const Aggregate& aggregate, long row) const override;
   Cell retrievalArgument(int index) const override;
-  bool isNew(long row) const override { return shown().row(row).hasFlag(Row::isNew); }
-  bool isModified(long row) const override { return shown().row(row).hasFlag(Row::modified); }
-  bool isBeingDeleted(long row) const {
-    return row >= rowCount() || shown().row(row).hasFlag(Row::beingDeleted);
-  }  // sums leave it out already
+  bool isNew(long row) const override { return displayed().row(row).hasFlag(Row::isNew); }
+  bool isModified(long row) const override { return displayed().row(row).hasFlag(Row::modified); }
 
  private:
-  const Rows& shown() const { return criteria ? *criteria : *rows; }
-  bool knowsRows() const { return firstId_ == rows->idEpoch(); }
-  void knowRows();
+  const Rows& displayed() const { return criteria ? *criteria : *rows; }
+  bool areIdsCurrent() const { return idEpoch_ == rows->idEpoch(); }
+  void dropStaleIds();
+  void invalidateSelectionAggregates();
+
   const VnInstance* vantile_;
-  std::weak_ptr<RowsListener> watcher_;
-  long firstId_ = 0;            // of the rows that the next two are about
-  std::vector<bool> selected_;  // by id
-  std::map<RowId, int> heights_;
+  std::weak_ptr<RowsListener> listener_;
+  RowSpan pageRows_;
+
+  // The selection and the heights are stored by row id, so they follow their rows through every sort. The ids belong to `idEpoch_`.
+  long idEpoch_ = 0;
+  std::vector<bool> selectedById_;
+  std::map<RowId, int> heightById_;
   long heightsVersion_ = 0;
-  std::pair<long, long> page_;
+
+  // The cached groups, and the versions that they were computed from.
   mutable std::shared_ptr<const Groups> groups_;
-  mutable std::pair<long, long> madeOf_;  // the versions of rows and definition that the groups are made of
+  mutable long groupsRowsVersion_ = 0;
+  mutable long groupsDefinitionVersion_ = 0;
 };
+
+// Returns the Vantile's view. The first call creates it, with no rows.
 View& viewOf(VnInstance& vantile);
-void markDefinitionChanged(VnInstance& vantile);  // the definition has changed
+
+// Call this after changing the definition. It invalidates everything that is cached by `definitionVersion`, and discards the rows if the
+// number of columns has changed.
+void markDefinitionChanged(VnInstance& vantile);
+
 long definitionVersion(const VnInstance& vantile);
-VnInstance& primaryVantile(VnInstance& vantile);      // whose sort, filter, retrieve and update count
-int shareRows(VnInstance& owner, VnInstance& other);  // answers as vnShareData
+
+// ---- Sharing rows. The primary Vantile retrieves, sorts, filters and updates them; its secondaries only display and edit them. ----
+
+// Returns the Vantile whose rows this one displays, which is the Vantile itself unless it is a secondary.
+VnInstance& primaryVantile(VnInstance& vantile);
+
+// Makes `secondary` display the rows that `source` displays. The result is that of vnShareData.
+VnResult shareRows(VnInstance& source, VnInstance& secondary);
+
+// Ends the sharing: for a secondary its own, for a primary that of all its secondaries. A former secondary is left without rows.
+// The same happens when a Vantile is destroyed.
 void stopSharingRows(VnInstance& vantile);
 
 }  // namespace vn

@@ -71,7 +71,7 @@ EditWindowSpec editWindowSpecOf(VnInstance& vantile, const CellPosition& cell) {
   if (const auto* const edit = cell.style<VnEdit>()) {
     spec.style = editStyleOf(*edit, alignment);
   } else if (cell.style<VnEditMask>()) {
-    spec = {.className = "KQEDIT80", .style = spec.style | ES_AUTOHSCROLL, .maskedColumn = cell.column()};
+    spec = {.className = vm::maskEditClass, .style = spec.style | ES_AUTOHSCROLL, .maskedColumn = cell.column()};
   } else if (list && !list->allowEdit) {
     spec = {.className = "static", .style = SS_NOPREFIX | (alignment ? SS_RIGHT : SS_LEFT)};
   } else if (list && list->autoHScroll) {

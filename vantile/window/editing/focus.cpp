@@ -60,8 +60,8 @@ void invalidateFocusRect(VnInstance& vantile) {
   if (!isRedrawOn(vantile)) return refresh(vantile, Effects::paint);
 
   constexpr int focusRectMargin = 2;
-  if (const std::optional<Rect> rect = currentCellRect(vantile)) {
-    windowOf(vantile).invalidateRect(rect->inflateRect(focusRectMargin, focusRectMargin));
+  for (const std::optional<Rect>& rect : {currentCellRect(vantile), focusRectOf(vantile)}) {
+    if (rect) windowOf(vantile).invalidateRect(rect->inflateRect(focusRectMargin, focusRectMargin));
   }
 }
 

@@ -130,6 +130,9 @@ TEST(Refresh, ChangedItemRepaintsEverythingThatDependsOnIt) {
 
       // The border of the next row reaches into the changed row.
       "text(band=detail text='' x='100' y='0' width='80' height='10' border='2')",
+
+      // The mark of the previous row is taller than its cell.
+      "column(band=detail id=1 name=mark x='100' y='8' width='80' height='4' checkbox.text='' checkbox.on='1' checkbox.off='0')",
   };
   for (const std::string& statements : cases) {
     WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = "1, 2, 2, 4", .statements = statements}.definition());

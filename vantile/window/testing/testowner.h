@@ -39,6 +39,11 @@ class TestOwner : public Owner {
   // Sets the handler of all notifications that have none of their own. It receives the VnNotice.
   void onAny(std::function<int(int code)> handler) { defaultHandler_ = std::move(handler); }
 
+  void removeHandlers() {
+    handlers_.clear();
+    defaultHandler_ = nullptr;
+  }
+
   int onNotification(VnInstance&, int code, std::span<const NotificationArg> arguments) override {
     log += (log.empty() ? "" : " ") + formatNotification(code, arguments);
 

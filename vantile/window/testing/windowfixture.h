@@ -37,6 +37,9 @@ struct WindowFixture {
     owner->takeLog();
   }
 
+  // Closing the window causes notifications. The handlers must not run then, because the variables that they refer to may be gone.
+  ~WindowFixture() { owner->removeHandlers(); }
+
   bool isOpen() const { return window.isWindow(); }
 
   // The window must be open.

@@ -1,0 +1,70 @@
+#pragma once
+// The mask entry for dates and times. Its slots are grouped into fields such as the month or the hour. Whatever the mask has no field for
+// is taken from the value that was set last, or from today's date.
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "hostapi/masks/slotentry.h"
+#include "include/kqvm80.h"
+
+namespace vm {
+
+class DateEntry : public SlotEntry {
+ public:
+  DateEntry(const std::vector<MaskPiece>& pieces, MaskKind kind);
+
+  void setValue(const DbValue& value) override;
+
+  // A valid value is written with the year first, which parses in every locale. For an invalid one, the text is certain not to parse.
+  std::string valueText() const override;
+
+  bool typeCharacter(std::string_view character, MaskSelection& selection) override;
+  void erase(MaskSelection& selection, Direction direction) override;
+
+  // The field wraps around without carrying into the others. A null entry is set to the current date and time instead.
+  void spin(double amount, const MaskSelection& selection) override;
+
+ private:
+  // Except for minutes, the value is the letter that the mask uses.
+  enum class Unit : char { year = 'y', month = 'm', day = 'd', dayOfYear = 'j', hour = 'h', minute = 'i', second = 's', fraction = 'f' };
+
+  struct Field {
+    Unit unit;
+    std::size_t firstSlot;
+    std::size_t slotCount;
+  };
+
+  // The numbers as they have been typed, which need not make a valid date or time.
+  struct TypedValue {
+    int year;
+    int month;  // from 1
+    int day;
+    int hour;
+    int minute;
+    int second;
+    int microseconds = 0;
+  };
+
+  bool isBlank() const;
+  int readField(const Field& field) const;
+  void writeField(const Field& field, int number);
+  static int numberForField(const Field& field, const VnDateTime& value);
+  void writeAllFields(const VnDateTime& value);
+  TypedValue typedValue() const;
+  std::string toUnambiguousText(const TypedValue& value) const;
+  int daysInTypedMonth() const;
+  const Field& fieldAtOffset(std::size_t offset) const;
+  void spinField(const Field& field, int amount);
+
+  const MaskKind kind_;
+  std::vector<Field> fields_;
+
+  // Supplies the parts that have no field, and the century of an unchanged two-digit year.
+  VnDateTime base_;
+  bool isNull_ = true;
+};
+
+}  // namespace vm

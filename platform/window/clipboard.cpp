@@ -1,0 +1,40 @@
+#include "platform/window/clipboard.h"
+
+#include <utility>
+
+#include "platform/window/windowstate.h"
+
+namespace platform {
+namespace {
+
+std::map<unsigned, std::string> clipboardContents;
+
+// If another program has copied something, its text replaces all formats that this process stored.
+void importSystemClipboard() {
+  std::optional<std::string> text = currentDisplay() ? currentDisplay()->readChangedClipboard() : std::nullopt;
+  if (!text) return;
+
+  clipboardContents.clear();
+  if (!text->empty()) clipboardContents[CF_TEXT] = std::move(*text);
+}
+
+std::optional<std::string> storedData(unsigned format) {
+  const auto found = clipboardContents.find(format);
+  return found == clipboardContents.end() ? std::nullopt : std::optional(found->second);
+}
+
+}  // namespace
+
+std::optional<std::string> getClipboardData(unsigned format) {
+  importSystemClipboard();
+  if (format == CF_DIB && !clipboardContents.contains(CF_DIB)) return storedData(CF_BITMAP);
+  if (format == CF_BITMAP && !clipboardContents.contains(CF_BITMAP)) return storedData(CF_DIB);
+  return storedData(format);
+}
+
+void setClipboardData(std::map<unsigned, std::string> dataByFormat) {
+  clipboardContents = std::move(dataByFormat);
+  if (currentDisplay()) currentDisplay()->writeClipboard(storedData(CF_TEXT).value_or(""));
+}
+
+}  // namespace platform

@@ -1,0 +1,195 @@
+// Retrieve and update as an application sees them, through the exported functions and a window.
+#include <gtest/gtest.h>
+
+#include <cstdint>
+#include <limits>
+#include <string>
+#include <vector>
+
+#include "include/kqvne80.h"
+#include "vantile/host/methods.h"
+#include "vantile/window/testing/testtable.h"
+#include "vantile/window/testing/windowfixture.h"
+
+namespace vn {
+namespace {
+
+class HostDatabase : public testing::Test {
+ protected:
+  static constexpr int rowCount = 60;
+
+  // The table "numbers", with further keywords for its table statement.
+  static TestTable numbersTable(const std::string& keywords) { return {.columns = {{"id"}, {"amount"}}, .table = keywords}; }
+
+  static bool contains(const std::string& text, const std::string& part) { return text.find(part) != text.npos; }
+
+  VnWindow connect(const WindowFixture& fixture) const {
+    vnSetTrans(fixture.window.id(), database_.connection());
+    return fixture.window.id();
+  }
+
+  void execute(const char* sql) const { ASSERT_EQ(vmExecute(database_.connection(), sql), 0) << vmErrorText(database_.connection()); }
+
+  // Returns the rows of the result, with tabs between the values and a semicolon after each row.
+  std::string query(const char* sql) const {
+    std::string lines;
+    const auto appendLine = [](void* text, const char* line) { *static_cast<std::string*>(text) += std::string(line) + ";"; };
+    vmQuery(database_.connection(), sql, appendLine, &lines);
+    const std::size_t headingEnd = lines.find(';');
+    return lines.substr(headingEnd + 1);
+  }
+
+ private:
+  const NumbersDatabase database_{rowCount};
+};
+
+TEST_F(HostDatabase, NegativeArgumentDoesNotStartAComment) {
+  const WindowFixture fixture(
+      numbersTable("retrieve=\"select id, amount from numbers where id = 2-:n and 'x' <> :s\" arguments=(('n', number), ('s', string))")
+          .definition());
+  const double number = -5;
+  const void* const numberValue = &number;
+  const void* const textValue = "\nunion select 1, 1 union select 2, 2 --";
+  const VnArgument arguments[] = {{VNT_NUMBER, VN_SINGLE_VALUE, &numberValue}, {VNT_CHAR, VN_SINGLE_VALUE, &textValue}};
+  const VnRetrieveArgs list{2, arguments};
+
+  EXPECT_EQ(vnRetrieve(connect(fixture), 0, &list), 1);
+  EXPECT_EQ(fixture.item(1, 1), "7");
+}
+
+TEST_F(HostDatabase, UnusableArgumentIsRefusedWithMessage) {
+  const VnDateTime day{0, 124, 1, 29, 0, 0, 0, 0};
+  const double infinity = std::numeric_limits<double>::infinity();
+  const double notANumber = std::numeric_limits<double>::quiet_NaN();
+  constexpr int unknownType = 9;
+  const char* const wrongType = "Retrieve argument 1 does not match expected type.";
+  const char* const notFinite = "Retrieve argument 1 is infinite or not a number.";
+  const struct {
+    const char* declaredType;
+    int type;
+    const void* value;
+    const char* message;
+  } cases[] = {
+      {"datetime", VNT_DATE, &day, wrongType},        {"datetime", VNT_CHAR, nullptr, wrongType},
+      {"number", unknownType, &infinity, wrongType},  {"number", VNT_NUMBER, &infinity, notFinite},
+      {"number", VNT_NUMBER, &notANumber, notFinite},
+  };
+  for (const auto& [declaredType, type, value, message] : cases) {
+    WindowFixture fixture(
+        numbersTable("retrieve='select id, amount from numbers where :a is null' arguments=(('a', " + std::string(declaredType) + "))")
+            .definition());
+    const VnArgument argument{type, VN_SINGLE_VALUE, &value};
+    const VnRetrieveArgs list{1, &argument};
+    fixture.person.answer(platform::IDOK);
+
+    EXPECT_EQ(vnRetrieve(connect(fixture), 0, &list), VNE_FAILED) << declaredType << " " << type;
+    EXPECT_EQ(fixture.person.modals.empty() ? "" : fixture.person.modals.back().text, message) << declaredType << " " << type;
+  }
+}
+
+TEST_F(HostDatabase, ScriptRetrievesWithArgumentsOfAnyKind) {
+  const WindowFixture fixture(
+      numbersTable("retrieve='select id, amount from numbers where id <= :n and :s is null' arguments=(('n', number), ('s', string))")
+          .definition());
+  std::vector<vm::HostValue> arguments{{vm::HostType::int32, std::int64_t(3)}, {}};
+  callMethod({}, connect(fixture), "VN_Retrieve", arguments);
+  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 3);
+}
+
+TEST_F(HostDatabase, LaterBatchesOfYieldingRetrieveReportTheirRows) {
+  const WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
+  constexpr int lastWantedRow = 40;
+  int reportedRows = 0;
+  fixture.owner->on(VNN_RETRIEVEROW, [&] { return ++reportedRows == lastWantedRow; });
+
+  EXPECT_LT(vnRetrieve(connect(fixture), /*yields=*/1, nullptr), lastWantedRow);
+  fixture.modify("vantile.retrieve.asneeded=no");
+  EXPECT_EQ(reportedRows, lastWantedRow);
+  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), lastWantedRow);
+  EXPECT_EQ(vnDBCancel(fixture.window.id()), VNE_NOTRUNNING);
+}
+
+TEST_F(HostDatabase, CancelStopsUpdate) {
+  const WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
+  const VnWindow window = connect(fixture);
+  fixture.modify("vantile.retrieve.asneeded=no");
+  vnRetrieve(window, 0, nullptr);
+  const std::int32_t amount = 1;
+  for (int row = 1; row <= 3; row++) vnSetItemLong(window, row, 2, &amount);
+
+  fixture.owner->on(VNN_SQLPREVIEW, [&] {
+    if (vnUpdateSQLGetRow(window) == 2) {
+      EXPECT_EQ(vnDBCancel(window), VN_DONE);
+    }
+    return 0;
+  });
+  EXPECT_EQ(fixture.send(VNM_UPDATE), VNE_FAILED);
+  EXPECT_EQ(query("select amount from numbers where id <= 3 order by id"), "1;20;30;");
+  EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), 3);
+  EXPECT_EQ(vnDBCancel(window), VNE_NOTRUNNING);
+
+  fixture.owner->on(VNN_SQLPREVIEW, [] { return 0; });
+  EXPECT_EQ(fixture.send(VNM_UPDATE), VN_OK) << "the cancel must not affect the next update";
+}
+
+TEST_F(HostDatabase, RepeatedInsertReplacesStaleIdentity) {
+  execute("create table notes (id int identity, text varchar(20))");
+  const TestTable table{
+      .columns = {{.name = "id", .column = "key=yes identity=yes"}, {.name = "text", .type = "char(20)", .column = "update=yes"}},
+      .table = "retrieve='select id, text from notes' update='notes' updatewhere=0"};
+  const WindowFixture fixture(table.definition());
+  const VnWindow window = connect(fixture);
+  fixture.send(VNM_INSERTROW);
+  vnSetItemString(window, 1, 2, "mine");
+  constexpr bool keepsChangeFlags = true;
+  ASSERT_EQ(fixture.send(VNM_UPDATE, 0, keepsChangeFlags), VN_OK);
+
+  // The row is undone, and its number goes to another user's row.
+  execute("drop table notes create table notes (id int identity, text varchar(20)) insert notes (text) values ('theirs')");
+  ASSERT_EQ(fixture.send(VNM_UPDATE), VN_OK);
+  vnSetItemString(window, 1, 2, "mine, changed");
+  ASSERT_EQ(fixture.send(VNM_UPDATE), VN_OK);
+  EXPECT_EQ(query("select id, text from notes order by id"), "1\ttheirs;2\tmine, changed;");
+}
+
+TEST_F(HostDatabase, NumbersAreWrittenAsTheirTypeDemands) {
+  execute("create table measures (big numeric(10), small real, plain float null)");
+  const TestTable table{.columns = {{.name = "big", .type = "ulong", .column = "key=yes update=yes"},
+                                    {.name = "small", .type = "real", .column = "update=yes"},
+                                    {.name = "plain", .type = "number", .column = "update=yes"}},
+                        .table = "retrieve='select * from measures' update='measures' updatewhere=0"};
+  const WindowFixture fixture(table.definition());
+  const VnWindow window = connect(fixture);
+  const std::uint32_t big = 3000000001;
+  const float small = 0.1f;
+  fixture.send(VNM_INSERTROW);
+  vnSetItemULong(window, 1, 1, &big);
+  vnSetItemReal(window, 1, 2, &small);
+  EXPECT_EQ(fixture.send(VNM_UPDATE), VN_OK);
+  EXPECT_PRED2(contains, fixture.owner->takeLog(), "VALUES ( 3000000001, 0.1 )");
+
+  const double infinity = std::numeric_limits<double>::infinity();
+  vnSetItemDouble(window, 1, 3, &infinity);
+  fixture.owner->on(VNN_DATABASEERROR, [] { return 1; });
+  EXPECT_EQ(fixture.send(VNM_UPDATE), VNE_FAILED);
+  EXPECT_PRED2(contains, fixture.owner->takeLog(), "The value of column plain is infinite or not a number.");
+}
+
+TEST_F(HostDatabase, ReselectKeepsColumnsThatAreNotUpdatable) {
+  const TestTable table{.columns = {{.name = "id", .column = "key=yes"}, {.name = "amount", .column = "update=yes"}, {.name = "mark"}},
+                        .table = "retrieve='select id, amount, 0 from numbers order by id' update='numbers' updatewhere=0"};
+  const WindowFixture fixture(table.definition());
+  const VnWindow window = connect(fixture);
+  vnRetrieve(window, 0, nullptr);
+  const std::int32_t changed = 9;
+  for (int column = 1; column <= 3; column++) vnSetItemLong(window, 2, column, &changed);
+
+  EXPECT_EQ(fixture.send(VNM_RESELECTROW, 0, 2), VN_DONE);
+  EXPECT_EQ(fixture.item(2, 1), "2") << "a changed key would make the row stand for another one";
+  EXPECT_EQ(fixture.item(2, 2), "20");
+  EXPECT_EQ(fixture.item(2, 3), "9");
+  EXPECT_EQ(vnGetItemStatus(window, 2, 0, VNB_PRIMARY), VNST_NOTMODIFIED);
+}
+
+}  // namespace
+}  // namespace vn

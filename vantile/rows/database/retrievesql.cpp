@@ -1,0 +1,142 @@
+#include "vantile/rows/database/retrievesql.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <variant>
+
+#include "hostapi/database/kqselect.h"
+#include "hostapi/formats/number.h"
+#include "mbcs/mbcs.h"
+#include "vantile/record/messages.h"
+#include "vantile/rows/database/sqlliteral.h"
+#include "vantile/rows/store/row.h"
+#include "vantile/syntax/argumentreferences.h"
+
+namespace vn {
+
+namespace {
+
+// A value of an unknown type is not read. The argument is refused later, because its type matches no declaration.
+DbValue copyArgumentValue(const VnArgument& argument, int index) {
+  const void* const value = argument.values ? argument.values[index] : nullptr;
+  if (!value) return {};
+  switch (argument.type) {
+    case VNT_CHAR:
+      return std::string(static_cast<const char*>(value));
+    case VNT_NUMBER:
+      return *static_cast<const double*>(value);
+    case VNT_DATETIME:
+    case VNT_DATE:
+    case VNT_TIME:
+      return *static_cast<const VnDateTime*>(value);
+    default:
+      return {};
+  }
+}
+
+bool matchesDeclaration(const RetrieveArgument& argument, const VnRetrieveArgument& declared) {
+  const auto lacksRequiredPart = [&](const DbValue& value) {
+    const auto* dateTime = std::get_if<VnDateTime>(&value);
+    return dateTime && !(argument.type == VnValueType::time ? hasTime(*dateTime) : hasDate(*dateTime));
+  };
+  return argument.type == VnValueType(declared.type) && argument.isList == declared.isList &&
+         std::ranges::none_of(argument.values, lacksRequiredPart);
+}
+
+bool isNonFiniteNumber(const DbValue& value) {
+  const auto* number = std::get_if<double>(&value);
+  return number && !std::isfinite(*number);
+}
+
+bool isProcedureCall(std::string_view sql) {
+  const std::string call = mbcs::lower(parseProcedureCall(sql).sql);
+  return call.starts_with("exec ") || call.starts_with("execute ") || call.starts_with("use proc ");
+}
+
+// A statement with a "--" comment keeps its line breaks, because the comment would otherwise swallow the rest.
+std::string withoutLineBreaks(std::string sql) {
+  if (sql.find("--") != sql.npos) return sql;
+  for (std::size_t i = 1; i < sql.size(); i++)
+    if (sql[i] == '\r' || sql[i] == '\n') sql[i] = ' ';
+  return sql;
+}
+
+std::optional<std::string> commaSeparatedLiterals(const RetrieveArgument& argument, const Transaction& database) {
+  std::string literals;
+  for (const DbValue& value : argument.values) {
+    const auto literal = sqlLiteral(cellOf(value), {argument.type}, database);
+    if (!literal) return std::nullopt;
+    if (!literals.empty()) literals += ',';
+    literals += *literal;
+  }
+  return literals;
+}
+
+}  // namespace
+
+RetrieveArguments toRetrieveArguments(const VnRetrieveArgs& source) {
+  RetrieveArguments arguments;
+  for (int i = 0; i < source.count; i++) {
+    const VnArgument& given = source.arguments[i];
+    RetrieveArgument& argument = arguments.emplace_back();
+    argument.type = VnValueType(given.type);
+    argument.isList = given.count >= 0;
+    const int valueCount = argument.isList ? given.count : 1;
+    for (int index = 0; index < valueCount; index++) argument.values.push_back(copyArgumentValue(given, index));
+  }
+  return arguments;
+}
+
+std::optional<std::string> checkRetrieveArguments(const RetrieveArguments& arguments, std::span<const VnRetrieveArgument> declared) {
+  if (arguments.empty() && !declared.empty()) return message(Message::argumentNeedsValue, {declared[0].name});
+  if (arguments.size() < declared.size()) return message(Message::wrongArgumentCount, {long(declared.size()), long(arguments.size())});
+
+  for (std::size_t i = 0; i < declared.size(); i++) {
+    const long number = long(i) + 1;
+    if (!matchesDeclaration(arguments[i], declared[i])) return message(Message::wrongArgumentType, {number});
+    if (std::ranges::any_of(arguments[i].values, isNonFiniteNumber)) return message(Message::argumentNotFinite, {number});
+  }
+  return std::nullopt;
+}
+
+const std::string& retrieveStatementOf(const VnTable& table) { return table.procedure.empty() ? table.retrieve : table.procedure; }
+
+std::optional<std::string> buildRetrieveSql(const VnTable& table, const RetrieveArguments& arguments, const Transaction& database) {
+  const auto statement = vm::selectToSql(retrieveStatementOf(table), database);
+  if (!statement) return std::nullopt;
+  const std::string pattern = withoutLineBreaks(*statement);
+  const auto references = argumentReferences(pattern, table.arguments);
+  if (!references) return std::nullopt;
+
+  const bool isCall = isProcedureCall(pattern);
+  std::string sql;
+  std::size_t copiedUpTo = 0;
+  for (const ArgumentReference& reference : *references) {
+    appendSqlTokens(sql, std::string_view(pattern).substr(copiedUpTo, reference.begin - copiedUpTo));
+    copiedUpTo = reference.end;
+
+    auto literals = commaSeparatedLiterals(arguments[std::size_t(reference.argument)], database);
+    if (!literals) return std::nullopt;
+
+    // The comparison "= NULL" is never true. In a procedure call, however, the equals sign assigns a parameter.
+    if (*literals == "NULL" && !isCall && sql.ends_with(" = ")) {
+      sql[sql.size() - 2] = ' ';
+      literals = "IS NULL";
+    }
+    appendSqlTokens(sql, *literals);
+  }
+  appendSqlTokens(sql, std::string_view(pattern).substr(copiedUpTo));
+  return sql;
+}
+
+ProcedureCall parseProcedureCall(std::string_view text) {
+  constexpr std::size_t maxDigits = 5;
+  const std::size_t digits = std::min({text.find_first_not_of("0123456789"), text.size(), maxDigits});
+  if (digits == 0) return {1, std::string(text)};
+
+  const std::size_t callStart = std::min(text.find_first_not_of(' ', digits), text.size());
+  return {vm::parseLeadingInteger(text.substr(0, digits)), std::string(text.substr(callStart))};
+}
+
+}  // namespace vn

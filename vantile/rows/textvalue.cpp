@@ -1,0 +1,94 @@
+#include "vantile/rows/textvalue.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <cstdint>
+#include <iterator>
+#include <limits>
+
+#include "hostapi/formats/datetime.h"
+#include "hostapi/formats/number.h"
+#include "vantile/record/columns.h"
+
+namespace vn {
+
+namespace {
+
+struct NumberLimits {
+  double least;
+  double greatest;
+};
+
+template <class T>
+constexpr NumberLimits limitsOf{double(std::numeric_limits<T>::lowest()), double(std::numeric_limits<T>::max())};
+
+NumberLimits limitsOfType(VnValueType type) {
+  if (type == VnValueType::long_) return limitsOf<std::int32_t>;
+  if (type == VnValueType::ulong) return limitsOf<std::uint32_t>;
+  return type == VnValueType::real ? limitsOf<float> : limitsOf<double>;
+}
+
+std::optional<DbValue> parseNumberValue(const std::string& text, VnValueType type, NumberParsing parsing) {
+  const NumberLimits limits = limitsOfType(type);
+  std::optional<double> number = vm::parseUserNumber(text);
+  if (parsing == NumberParsing::lenient)
+    number = std::clamp(number ? *number : vm::parseLeadingNumber(text), limits.least, limits.greatest);
+  if (!number) return std::nullopt;
+
+  // The lower limit applies before the fraction is cut off, so that -0.5 is not an unsigned number.
+  const bool isInteger = type == VnValueType::long_ || type == VnValueType::ulong;
+  const double value = isInteger ? std::trunc(*number) : *number;
+  if (*number < limits.least || value > limits.greatest) return std::nullopt;
+  return type == VnValueType::real ? widenReal(float(value)) : value;
+}
+
+std::optional<DbValue> parseDecimalValue(const std::string& text, int places, NumberParsing parsing) {
+  std::optional<Decimal> decimal = Decimal::parse(vm::normalizeUserNumber(text).value_or(parsing == NumberParsing::lenient ? text : ""));
+  if (!decimal) {
+    // Decimal::parse does not accept an exponent, as in "1.5e3".
+    if (const auto number = vm::parseUserNumber(text)) decimal = exactDecimal(*number);
+  }
+  if (decimal) decimal = decimal->rescaled(places);
+
+  if (decimal) return *decimal;
+  if (parsing == NumberParsing::lenient) return DbValue();
+  return std::nullopt;
+}
+
+std::optional<DbValue> parseDateTimeValue(const std::string& text, vm::DateKind kind) {
+  const auto value = vm::parseDateTime(text, kind);
+  if (!value) return std::nullopt;
+  return *value;
+}
+
+}  // namespace
+
+std::optional<DbValue> parseValue(const std::string& text, VnColumnType type, NumberParsing parsing) {
+  switch (type.type) {
+    case VnValueType::dateTime:
+      return parseDateTimeValue(text, vm::DateKind::dateTime);
+    case VnValueType::date:
+      return parseDateTimeValue(text, vm::DateKind::date);
+    case VnValueType::time:
+      return parseDateTimeValue(text, vm::DateKind::time);
+    case VnValueType::decimal:
+      return parseDecimalValue(text, type.size, parsing);
+    default:
+      return isNumericType(type.type) ? parseNumberValue(text, type.type, parsing) : DbValue(text);
+  }
+}
+
+std::optional<Decimal> exactDecimal(double number) {
+  // The buffer holds the longest double in fixed notation.
+  char digits[512];
+  return Decimal::parse({digits, std::to_chars(digits, std::end(digits), number, std::chars_format::fixed).ptr});
+}
+
+VnDateTime restrictToType(VnValueType type, VnDateTime value) {
+  if (type == VnValueType::date) value.hour = nullDateTime.hour;
+  if (type == VnValueType::time) value.year = nullDateTime.year;
+  return value;
+}
+
+}  // namespace vn

@@ -1,0 +1,29 @@
+#pragma once
+// Converts a text to a value of a column's type. Numbers, dates and times are written as the user's locale writes them.
+
+#include <optional>
+#include <string>
+
+#include "hostapi/database/dbblock.h"
+#include "vantile/record/table.h"
+
+namespace vn {
+
+enum class NumberParsing {
+  // The whole text must be a number that the column can hold. This suits what a user types.
+  strict,
+  // The text is read as far as it is a number, and the number is clamped to the column's range. A decimal that does not fit becomes null.
+  lenient
+};
+
+// Returns nullopt if the text is not a value of the type. Fractions are cut off for long and ulong, and rounded to the column's places for
+// decimal. For a type that is neither numeric nor a date or time, the result is the text itself, whatever its length.
+std::optional<DbValue> parseValue(const std::string& text, VnColumnType type, NumberParsing parsing);
+
+// Returns the decimal with the shortest digits that denote the number, or nullopt if a Decimal cannot hold that many.
+std::optional<Decimal> exactDecimal(double number);
+
+// Marks the time of a date, or the date of a time, as absent. A value of any other type is returned unchanged.
+VnDateTime restrictToType(VnValueType type, VnDateTime value);
+
+}  // namespace vn
