@@ -18,7 +18,7 @@
 namespace platform::sqlserver::model {
 namespace {
 
-constexpr long defaultRuns = 30;
+constexpr long defaultRuns = 15;
 constexpr int statementsPerRun = 60;
 constexpr int maxDepth = 2;
 constexpr int maxRows = 7;

@@ -39,6 +39,19 @@ int collate(void* /*userData*/, int sizeA, const void* a, int sizeB, const void*
   return compareTexts({static_cast<const char*>(a), std::size_t(sizeA)}, {static_cast<const char*>(b), std::size_t(sizeB)});
 }
 
+// Some versions of SQLite filter the rows of a join by a hash of each text's length, so they miss texts that the collation treats as
+// equal although their lengths differ, like 'a' and 'a '. The test interface is the only way to switch that filter off.
+void disableFaultyBloomFilter(sqlite3* handle) {
+  constexpr int firstFaultyVersion = 3'038'000;
+  constexpr int firstCorrectVersion = 3'042'000;
+  constexpr unsigned bloomFilterOptimization = 0x00080000;
+
+  const int version = sqlite3_libversion_number();
+  if (version >= firstFaultyVersion && version < firstCorrectVersion) {
+    sqlite3_test_control(SQLITE_TESTCTRL_OPTIMIZATIONS, handle, bloomFilterOptimization);
+  }
+}
+
 // Without the parentheses, a negative number after a minus would start a comment.
 std::string numberLiteral(const std::string& digits) { return digits.starts_with('-') ? "(" + digits + ")" : digits; }
 
@@ -75,6 +88,7 @@ Sqlite::Sqlite(const std::string& file) {
 
   sqlite3_extended_result_codes(handle_, /*onoff=*/1);
   sqlite3_create_collation(handle_, "tsql", SQLITE_UTF8, nullptr, collate);
+  disableFaultyBloomFilter(handle_);
 }
 
 Sqlite::~Sqlite() {

@@ -62,6 +62,7 @@ TEST(SqlQueries, TextComparisonIgnoresCaseAndTrailingBlanks) {
       " insert t values ('Zebra', 'ab') insert t values ('\xe9tude', 'AB  ') insert t values ('Eta', 'b') insert t values (null, 'a')");
 
   client.expect({
+      {"select count(*) from t a, t b where a.k + ' ' = b.k", "3"},
       {"select k from t order by k", "null, Eta, \xe9tude, Zebra"},
       {"select count(*) from t where c = 'Ab' group by c", "2"},
       {"select distinct upper(c) from t order by 1 desc", "B   , AB  , A   "},
