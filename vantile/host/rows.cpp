@@ -142,5 +142,8 @@ int vnShareDataOff(VnWindow window) {
 }
 
 int vnClearOriginalValues(VnWindow window) {
-  return withVantile(window, [](VnInstance& vantile) { viewOf(vantile).rows->acceptChanges(); });
+  return withVantile(window, [](VnInstance& vantile) {
+ viewOf(vantile).rows->acceptChanges();
+ notifyRowsListeners(vantile, &RowsListener::changesAccepted);
+ });
 }

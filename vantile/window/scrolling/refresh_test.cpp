@@ -141,6 +141,41 @@ TEST(Refresh, ChangedItemRepaintsEverythingThatDependsOnIt) {
   }
 }
 
+TEST(Refresh, RepaintsEditWindowWhoseCellLooksDifferent) {
+  for (const char* statement : {"a.color=255", "a.background.mode=2 a.background.color=255", "a.width=25"}) {
+    WindowFixture fixture(TestTable{.columns = {{"a", "char(9)"}}, .data = "'a'"}.definition());
+    fixture.person.type("to wrap");
+    ASSERT_TRUE(fixture.modify(statement));
+    EXPECT_TRUE(fixture.matchesFreshPainting()) << statement;
+  }
+}
+
+TEST(Refresh, RepaintsRowsThatAreNoLongerModified) {
+  const NumbersDatabase database(3);
+  TestTable table = NumbersDatabase::asNeededTable();
+  table.columns[0].object = "color='0~tif(isrowmodified(), 255, 0)'";
+  WindowFixture fixture(table.definition());
+  vnSetTrans(fixture.window.id(), database.connection());
+  vnRetrieve(fixture.window.id(), 0, nullptr);
+
+  setLong(fixture, 2, 2, 5);
+  fixture.settle();
+  EXPECT_EQ(fixture.send(VNM_UPDATE), VN_OK);
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+
+  setLong(fixture, 2, 2, 6);
+  fixture.settle();
+  vnClearOriginalValues(fixture.window.id());
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
+// The columns fit only without the vertical bar, and the horizontal bar leaves no height that could be scrolled.
+TEST(Refresh, EndsAlthoughScrollBarsNeverSettle) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}, {"b"}}, .data = numbersUpTo(20)}.definition(), {400, 200}, bothScrollBars);
+  fixture.window.moveWindow(0, 0, 125, 10);
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
 TEST(Refresh, MovesEditWindowBeforeNextPaint) {
   WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = "1, 2"}.definition());
   const auto editRectAfter = [&](const char* statement) {

@@ -47,6 +47,11 @@ void invalidateWithChildren(Window window) {
   for (const Window child : window.children()) child.invalidateRect();
 }
 
+// This also discards the cached layout, groups and totals.
+void layOutAgain(Window window) {
+  if (instanceOf(window)) window.sendMessage(VNM_RELAYOUT);
+}
+
 class RandomSession {
  public:
   RandomSession(const std::string& definition, VmTransaction* database, RandomSource& random)
@@ -69,6 +74,9 @@ class RandomSession {
       takeStep();
       checkCurrentRows();
       checkPictures("repainting", invalidateWithChildren);
+
+      // This is not done after every step, so that the caches also get to live through several steps.
+      if (random_.oneIn(3)) checkPictures("a new layout", layOutAgain);
     }
   }
 
@@ -181,13 +189,17 @@ class RandomSession {
   // `renew` must have no visible effect on any top-level window, which includes an open drop-down list.
   void checkPictures(const std::string& renewalName, void (*renew)(Window)) {
     for (const Window window : Window().children()) {
-      if (!window.isWindowVisible()) continue;
+      if (!window.isWindowVisible() || testing::Test::HasFailure()) continue;
 
       const Bitmap shown = window.picture();
+      const Param rowCount = window.sendMessage(VNM_ROWCOUNT);
       renew(window);
       fixture_.settle();
       const Bitmap fresh = window.picture();
       if (haveSamePixels(shown, fresh)) continue;
+
+      // During a retrieve as needed, a new layout may fetch rows.
+      if (window.sendMessage(VNM_ROWCOUNT) != rowCount) continue;
 
       const std::string files = isSingleRandomRun() ? ": " + savePicture(shown, "shown") + " " + savePicture(fresh, "fresh") : "";
       return fail("The picture of " + nameOf(window) + " is changed by " + renewalName + files);
