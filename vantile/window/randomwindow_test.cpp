@@ -24,7 +24,8 @@ constexpr long defaultRandomRuns = 40;
 constexpr int retrievedRowCount = 30;
 
 void runSessions(const std::vector<std::string>& definitions, VmTransaction* database) {
-  platform::forEachSeed(defaultRandomRuns, [&](platform::RandomSource& random) { runRandomSession(random.pick(definitions), database, random); });
+  platform::forEachSeed(defaultRandomRuns,
+                        [&](platform::RandomSource& random) { runRandomSession(random.pick(definitions), database, random); });
 }
 
 // Each table is completed so that it retrieves and updates the two columns of a NumbersDatabase. Its own first two columns display them.
@@ -57,7 +58,8 @@ const std::string rowButtons =
     "footer(height=24) button(band=footer name=fetch text='&New' action='1' x='0' y='0' width='80' height='22') "
     "button(band=footer name=save text='&Save' action='13' x='90' y='0' width='80' height='22') ";
 
-const std::string runningTotal = "compute(band=detail name=running expression='cumulativesum(amount for all)' x='130' y='0' width='58' height='18') ";
+const std::string runningTotal =
+    "compute(band=detail name=running expression='cumulativesum(amount for all)' x='130' y='0' width='58' height='18') ";
 
 const std::string amountCodes = "values='Red~t10/Green~t20/Blue~t30/Grey~t7'";
 
@@ -116,7 +118,8 @@ TEST(RandomWindow, RetrieveAsNeeded) {
       {.columns = {{"id"}, {"amount"}}, .table = asNeeded},
       {.columns = {{"id"}, {"amount"}}, .table = asNeeded, .statements = rowButtons},
       {.columns = {{"id"}, {"amount", "long", "y='200'"}}, .rowHeight = 250, .table = asNeeded},
-      {.columns = {{"id", "long", "protect='1'"}, {"amount", "long", "ddlb.showlist=yes protect='0~tmod(id, 3)'", amountCodes}}, .table = asNeeded},
+      {.columns = {{"id", "long", "protect='1'"}, {"amount", "long", "ddlb.showlist=yes protect='0~tmod(id, 3)'", amountCodes}},
+       .table = asNeeded},
       {.columns = {{"id"}, {"amount"}}, .table = asNeeded, .statements = groupBands},
   });
 }

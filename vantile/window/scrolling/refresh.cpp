@@ -28,7 +28,8 @@ namespace {
 constexpr Effects rangeEffects = Effects::layout | Effects::bands | Effects::names | Effects::device;
 constexpr Effects capacityEffects = Effects::bands | Effects::device;
 
-// In a tiny window the scroll bars may never settle: one leaves no space for rows, which hides the other, which makes the first unnecessary.
+// In a tiny window the scroll bars may never settle: one leaves no space for rows, which hides the other, which makes the first
+// unnecessary.
 constexpr int maxRangeUpdates = 4;
 
 void updateScrollRanges(VnInstance& vantile) {
@@ -173,7 +174,7 @@ void invalidateObjects(VnInstance& vantile, Dependents::List objects, std::optio
 
   // Where repeated values are suppressed, a row also decides what the next row displays.
   const auto readsOnlyItsOwnRow = [&](const Dependents::Entry& entry) {
-    return entry.object->band == &vantile.detail && !entry.readsOtherRows;
+    return entry.object && entry.object->band == &vantile.detail && !entry.readsOtherRows;
   };
   if (changedRow && vantile.sparseNames.empty() && std::ranges::all_of(objects, readsOnlyItsOwnRow)) {
     invalidateRow(vantile, *changedRow);

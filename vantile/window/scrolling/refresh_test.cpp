@@ -127,6 +127,7 @@ TEST(Refresh, ChangedItemRepaintsEverythingThatDependsOnIt) {
       computed("cumulativesum(a for all)"),
       computed("a[-1]"),
       "sparse(names='a')",
+      "detail(height=20 color='0~tif(a > 9, 255, 65535)')",
 
       // The border of the next row reaches into the changed row.
       "text(band=detail text='' x='100' y='0' width='80' height='10' border='2')",
@@ -230,6 +231,12 @@ TEST(ScrollPosition, ReadsBackWhatWasSet) {
     EXPECT_EQ(fixture.describe("vantile.verticalscrollposition"), position);
     EXPECT_EQ(fixture.owner->takeLog(), "90e (" + position + ")");
   }
+}
+
+TEST(ScrollPosition, WindowLowerThanRowDisplaysRowThatWasMadeCurrent) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = "1, 2, 3", .rowHeight = 400}.definition());
+  EXPECT_EQ(vnSetCurrentRowCol(fixture.window.id(), 3, 1), VN_OK);
+  EXPECT_EQ(topRow(fixture), "3");
 }
 
 TEST(ScrollPosition, RightToLeftWindowStartsAtRightEdgeButScrolls) {

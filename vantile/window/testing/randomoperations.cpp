@@ -40,8 +40,9 @@ const std::map<std::string, Texts> placeholderValues = {
      {"getrow() = currentrow()", "isselected()", "isrowmodified()", "isrownew()", "mod(getrow(), 2) = 0", "isnull({column})",
       "len(string({column})) > 1", "{column} = {column}[-1]", "rowcount() > 5"}},
     {"expression",
-     {"{column}", "{column}[1]", "getrow()", "currentrow()", "rowcount()", "page()", "pagecount()", "rowheight()", "count({column} for all)",
-      "max({column} for page)", "lookupdisplay({column})", "if({condition}, 1, 0)", "sum(if({condition}, 1, 0) for all)"}},
+     {"{column}", "{column}[1]", "getrow()", "currentrow()", "rowcount()", "page()", "pagecount()", "rowheight()",
+      "count({column} for all)", "max({column} for page)", "lookupdisplay({column})", "if({condition}, 1, 0)",
+      "sum(if({condition}, 1, 0) for all)"}},
 };
 
 const Texts inputTexts = {"1", "2", "7", "42", "-", "x", "Red", "g", " ", "\b", "\b\b\b", "3\t", "5\r", "several words that wrap"};
@@ -139,8 +140,8 @@ void pressOneOf(Step step) {
 // The variant also serves as the position of the thumb.
 template <unsigned message>
 void useScrollBar(Step step) {
-  const int code = variantOf<int>(step, {SB_LINEUP, SB_LINEDOWN, SB_LINEDOWN, SB_PAGEUP, SB_PAGEDOWN, SB_THUMBPOSITION, SB_THUMBTRACK, SB_TOP,
-                                         SB_BOTTOM});
+  const int code = variantOf<int>(
+      step, {SB_LINEUP, SB_LINEDOWN, SB_LINEDOWN, SB_PAGEUP, SB_PAGEDOWN, SB_THUMBPOSITION, SB_THUMBTRACK, SB_TOP, SB_BOTTOM});
   step.window.sendMessage(message, makeParam(code, step.variant));
 }
 
@@ -197,7 +198,10 @@ const std::vector<RandomOperation> userOperations = {
     {"double-click", 1, [](Step step) { step.person.doubleClick(step.window, step.point); }},
     {"drag", 2, [](Step step) { step.person.drag(step.window, step.point, step.otherPoint); }},
     {"press or release the mouse button", 2, pressOrReleaseMouseButton},
-    {"turn the wheel", 3, [](Step step) { step.person.wheel(step.window, step.point, variantOf(step, {-3, -1, 1})); }},
+    {"turn the wheel", 3,
+     [](Step step) {
+       step.person.wheel(step.window, step.point, variantOf(step, {-3, -1, 1}));
+     }},
     {"scroll vertically", 5, useScrollBar<WM_VSCROLL>},
     {"scroll horizontally", 2, useScrollBar<WM_HSCROLL>},
     {"wait", 1, [](Step step) { step.person.wait(unsigned(step.variant) % 1500); }},
@@ -220,15 +224,24 @@ const std::vector<RandomOperation> applicationOperations = {
     {"reselect a row", 1, sendWithRow<VNM_RESELECTROW>},
     {"mark the rows as unmodified", 1, [](Step step) { vnClearOriginalValues(step.window.id()); }},
     {"select a row", 3, [](Step step) { step.window.sendMessage(VNM_SELECTROW, isOddVariant(step), step.row); }},
-    {"set the height of a row", 1, [](Step step) { vnSetDetailHeight(step.window.id(), step.row, step.row, variantOf(step, {0, 40, 300})); }},
+    {"set the height of a row", 1,
+     [](Step step) {
+       vnSetDetailHeight(step.window.id(), step.row, step.row, variantOf(step, {0, 40, 300}));
+     }},
     {"set the current cell", 3, [](Step step) { vnSetCurrentRowCol(step.window.id(), step.row, step.column); }},
     {"scroll to a row", 3, sendWithRow<VNM_SCROLLTOROW>},
     {"navigate", 3, sendOneOf<VNM_SCROLLNEXTPAGE, VNM_SCROLLPRIORROW, VNM_SCROLLFIRSTROW, VNM_SCROLLLASTROW, VNM_SCROLLLASTCOLUMN>},
     {"end the editing", 3, sendOneOf<VNM_ACCEPTTEXT, VNM_ACCEPTTEXT, VNM_RESTORETEXT, VNM_CLOSEDROPDOWN>},
     {"modify", 14, [](Step step) { vnModify(step.window.id(), step.text.c_str()); }, modifyTexts},
-    {"set the tab order", 1, [](Step step) { step.window.sendMessage(VNM_SETTABORDER, step.column, variantOf(step, {0, 5, 25})); }},
+    {"set the tab order", 1,
+     [](Step step) {
+       step.window.sendMessage(VNM_SETTABORDER, step.column, variantOf(step, {0, 5, 25}));
+     }},
     {"set a border", 1, [](Step step) { step.window.sendMessage(VNM_SETBORDERSTYLE, step.variant % (VNBS_RAISED + 1), step.column); }},
-    {"set the row indicator", 1, [](Step step) { step.window.sendMessage(VNM_SETROWINDICATOR, variantOf(step, {VNI_FOCUSRECT, VNI_NONE})); }},
+    {"set the row indicator", 1,
+     [](Step step) {
+       step.window.sendMessage(VNM_SETROWINDICATOR, variantOf(step, {VNI_FOCUSRECT, VNI_NONE}));
+     }},
     {"change a code table", 1, [](Step step) { vnSetColumnValue(step.window.id(), step.column, step.row % 3, "2", isOddVariant(step)); }},
     {"fit a column", 1, [](Step step) { vnFitColumn(step.window.id(), step.column); }},
     {"resize", 4, resizeWindow},
