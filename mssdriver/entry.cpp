@@ -219,7 +219,10 @@ void handleRequest(DbTransaction& block) {
     const bool interruptsStatement = block.state == DbTransaction::waiting && block.returnCode == dbSuccess;
     block.state = interruptsStatement ? DbTransaction::cancelled : DbTransaction::idle;
   }
-  if (block.connection) block.openTransactions = block.connection->process->transactionCount();
+  if (block.connection) {
+    block.openTransactions = block.connection->process->transactionCount();
+    block.hasLostChanges = block.connection->process->hasLostChanges();
+  }
   block.sqlCode = sqlCodeOf(block.returnCode);
 }
 

@@ -55,6 +55,7 @@ bool finishBatch(DbProcess& process) {
 NextResult sendAndWait(DbTransaction& block, std::string_view sql) {
   DbConnection& connection = *block.connection;
   block.description = nullptr;
+  const bool wasInTransaction = connection.process->transactionCount() > 0;
 
   NextResult next = NextResult::failed;
   {
@@ -69,7 +70,8 @@ NextResult sendAndWait(DbTransaction& block, std::string_view sql) {
 
   // The wait has to end first, or it would interrupt the statements that cancelPending sends.
   cancelPending(block);
-  fail(block, driverMessage(DriverMessage::cancelled));
+  const bool wasRolledBack = wasInTransaction && connection.process->hasLostChanges();
+  fail(block, driverMessage(DriverMessage::cancelled) + (wasRolledBack ? " The transaction has been rolled back." : ""));
   return NextResult::failed;
 }
 

@@ -55,6 +55,24 @@ struct ShopDatabase : testing::Test {
   }
 };
 
+TEST_F(ShopDatabase, CommitFailsAfterATimeoutHasRolledBackEarlierChanges) {
+  ASSERT_TRUE(database.run("create table n (a int not null) insert n values (1)"));
+  for (int i = 0; i < 8; i++) ASSERT_TRUE(database.run("insert n select a from n"));
+  ASSERT_TRUE(database.commit());
+
+  Transaction::Settings settings = shopSettings();
+  settings.dbParm += ",Async=1,DbGetTime=1";
+  Transaction timed(settings);
+  ASSERT_TRUE(timed.connect() && timed.run("insert n values (2)"));
+  EXPECT_FALSE(timed.run("update n set a = (select count(*) from n a, n b, n c, n d, n e)"));
+  EXPECT_EQ(timed.message(), "Request has been cancelled. The transaction has been rolled back.");
+
+  EXPECT_TRUE(timed.run("insert n values (3)"));
+  EXPECT_FALSE(timed.commit());
+  EXPECT_TRUE(timed.run("insert n values (4)") && timed.commit()) << timed.message();
+  EXPECT_EQ(rowsOf(database, "select a from n where a > 1"), "4\n");
+}
+
 }  // namespace
 
 TEST_F(ShopDatabase, TotalsOfFiveThousandOrdersAreExact) {

@@ -142,6 +142,9 @@ struct DbTransaction {
   // The nesting depth of transactions on the server. It stays negative with a driver that does not report it.
   int openTransactions = -1;
 
+  // True from the moment when a failure makes the server roll back uncommitted changes until the next transaction begins.
+  bool hasLostChanges = false;
+
   // ---- The connection ----
 
   std::shared_ptr<DbConnection> connection{};

@@ -31,6 +31,7 @@ bool Transaction::call(DbOperation operation) {
   }
 
   // A statement may have ended the transaction, and so may the server after an error.
+  if (inTransaction_ && block_.hasLostChanges) mustFailCommit_ = true;
   if (block_.openTransactions == 0) inTransaction_ = false;
   return block_.returnCode == dbSuccess;
 }
@@ -135,10 +136,21 @@ bool Transaction::begin() {
   return inTransaction_;
 }
 
-bool Transaction::commit() { return endTransaction(DbOperation::commit); }
+bool Transaction::commit() {
+  // The request itself may be the first to find that changes were lost, if a sibling's statement has failed.
+  const bool isCommitted = !mustFailCommit_ && endTransaction(DbOperation::commit);
+  if (!mustFailCommit_) return isCommitted;
+
+  // The changes made since the failure are undone too, so that no part of the work is stored without the rest.
+  rollback();
+  fail(dbFailed, "The transaction has been rolled back after an earlier failure. None of its changes were saved.");
+  return false;
+}
 
 bool Transaction::rollback() {
-  if (endTransaction(DbOperation::rollback)) return true;
+  const bool hasEnded = endTransaction(DbOperation::rollback);
+  if (!inTransaction_) mustFailCommit_ = false;
+  if (hasEnded) return true;
 
   // The request also fails if the server has already rolled the transaction back, which is all that the caller wanted.
   return !inTransaction_ && succeed();

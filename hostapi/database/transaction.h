@@ -88,7 +88,8 @@ class Transaction {
   // Begins a transaction unless one is open.
   bool begin();
 
-  // Both succeed if no transaction is open. After a failed commit the transaction is still open.
+  // Both succeed if no transaction is open. After a failed commit the transaction is still open, with one exception: if a failure such
+  // as a cancelled UPDATE has made the server roll back earlier changes, commit() rolls back the later ones too and fails.
   bool commit();
   bool rollback();
 
@@ -177,6 +178,9 @@ class Transaction {
   Settings settings_;
   DbTransaction block_;
   bool inTransaction_ = false;
+
+  // True if the server has rolled back changes that the caller has not yet tried to commit or roll back.
+  bool mustFailCommit_ = false;
   StatementState statementState_ = StatementState::none;
 
   // The request with which the prepared statement is sent.

@@ -1,119 +1,146 @@
 #include "platform/sqlserver/dblib.h"
 
-#include "platform/sqlserver/execution/connection.h"
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+
+#include "platform/sqlserver/execution/batchrunner.h"
+#include "platform/sqlserver/storage/logins.h"
 #include "platform/sqlserver/syntax/lexer.h"
 #include "platform/text/codepage.h"
 
 namespace platform::sqlserver {
 namespace {
 
-std::function<void(DbProcess*, int, int, int, std::string_view)> messageHandler;
-std::function<int(DbProcess*, int, int, std::string_view)> errorHandler;
+MessageHandler messageHandler;
+ErrorHandler errorHandler;
 
-// Numbers from 10000 on are the library's own, from 40000 on the server's again.
-void tell(DbProcess* process, const ServerError& error) {
+// A real server uses the state to tell apart the places that raise the same message.
+constexpr int messageState = 1;
+
+void callHandler(DbProcess* process, const ServerError& error) {
   const std::string text = CodePage::active().fromUtf8(error.text);
-  const bool isLibrary = error.number >= 10000 && error.number < 40000;
-  if (isLibrary && errorHandler) errorHandler(process, error.severity, error.number, text);
-  if (!isLibrary && messageHandler) messageHandler(process, error.number, 1, error.severity, text);
+  if (isLibraryError(error.code)) {
+    if (errorHandler) errorHandler(process, error.severity, int(error.code), text);
+  } else if (messageHandler) {
+    messageHandler(process, int(error.code), messageState, error.severity, text);
+  }
+}
+
+Login loginInUtf8(Login login) {
+  for (std::string* text : {&login.user, &login.password, &login.workstation, &login.language}) *text = CodePage::active().toUtf8(*text);
+  return login;
+}
+
+// Opens a new session. Returns nullopt after reporting why that has failed.
+std::optional<Connection> logIn(const Login& login, std::string_view serverName) {
+  const auto server = Server::find(serverName);
+  if (!server) {
+    callHandler(nullptr, ServerError(ErrorCode::unknownServer, {Server::folderOf(serverName).native()}));
+    return std::nullopt;
+  }
+
+  try {
+    const auto session = std::make_shared<Session>(*server);
+    if (const auto accepted = authenticate(*server, session->sqlite(), login)) {
+      return Connection{
+          session, {.serverName = server->name(), .workstation = login.workstation, .loginName = accepted->name, .loginId = accepted->id}};
+    }
+    callHandler(nullptr, ServerError(ErrorCode::loginFailed));
+  } catch (const SqliteFailure& failure) {
+    callHandler(nullptr, ServerError(ErrorCode::engineFailure, {failure.text}));
+  }
+  callHandler(nullptr, ServerError(ErrorCode::loginRefused));
+  return std::nullopt;
+}
+
+std::string inBrackets(std::string_view utf8Name) {
+  std::string quoted = "[";
+  for (const char c : utf8Name) quoted.append(c == ']' ? 2 : 1, c);
+  return quoted + "]";
 }
 
 }  // namespace
 
-void setMessageHandler(std::function<void(DbProcess*, int, int, int, std::string_view)> handler) { messageHandler = std::move(handler); }
-void setErrorHandler(std::function<int(DbProcess*, int, int, std::string_view)> handler) { errorHandler = std::move(handler); }
-
-struct DbProcess::State {
-  State(std::shared_ptr<Session> session, ConnectionState surroundings)
-      : connection(std::move(session), std::move(surroundings), [this](const ServerError& error) { tell(process, error); }) {}
-
-  DbProcess* process = nullptr;
-  Connection connection;
-  std::string batch{};
-  bool isRun = false;  // the next command begins a new text
-};
-
+void setMessageHandler(MessageHandler handler) { messageHandler = std::move(handler); }
+void setErrorHandler(ErrorHandler handler) { errorHandler = std::move(handler); }
 bool isReservedWord(std::string_view word) { return isReserved(word); }
 
-DbProcess::DbProcess(std::unique_ptr<State> state) : state_(std::move(state)) { state_->process = this; }
+struct DbProcess::State {
+  explicit State(Connection opened)
+      : connection(std::move(opened)), runner(connection, [this](const ServerError& error) { callHandler(owner, error); }) {}
+
+  DbProcess* owner = nullptr;
+  Connection connection;
+  BatchRunner runner;
+
+  // The text that `command` has collected, in the active code page.
+  std::string batch;
+  bool wasBatchExecuted = false;
+};
+
+DbProcess::DbProcess(std::unique_ptr<State> state) : state_(std::move(state)) { state_->owner = this; }
 DbProcess::~DbProcess() = default;
 
-std::unique_ptr<DbProcess> DbProcess::open(const Login& given, std::string_view serverName, DbProcess* joined) {
-  const auto connect = [](std::shared_ptr<Session> session, ConnectionState surroundings) {
-    return std::unique_ptr<DbProcess>(new DbProcess(std::make_unique<State>(std::move(session), std::move(surroundings))));
-  };
-  if (joined) return connect(joined->state_->connection.session(), joined->state_->connection.surroundings());
+std::unique_ptr<DbProcess> DbProcess::open(const Login& login, std::string_view server, DbProcess* joined) {
+  // A joining connection starts in the other one's database, but with options of its own.
+  std::optional<Connection> connection =
+      joined ? Connection{joined->state_->connection.session, joined->state_->connection.state} : logIn(loginInUtf8(login), server);
+  if (!connection) return nullptr;
+  return std::unique_ptr<DbProcess>(new DbProcess(std::make_unique<State>(std::move(*connection))));
+}
 
-  const auto server = Server::find(serverName);
-  if (!server) {
-    tell(nullptr, ServerError(10004, {Server::folderOf(serverName).native()}));
-    return nullptr;
-  }
-  Login login = given;
-  for (std::string* text : {&login.user, &login.password, &login.workstation, &login.language}) *text = CodePage::active().toUtf8(*text);
-  try {
-    const auto session = std::make_shared<Session>(*server);
-    if (const auto admitted = authenticate(*server, session->sqlite(), login)) {
-      ConnectionState surroundings;
-      surroundings.server = server->name();
-      surroundings.login = admitted->name;
-      surroundings.suid = admitted->suid;
-      surroundings.workstation = login.workstation;
-      return connect(session, std::move(surroundings));
-    }
-    tell(nullptr, ServerError(4002));
-  } catch (const SqliteFailure& failure) {
-    tell(nullptr, ServerError(50000, {failure.text}));
-  }
-  tell(nullptr, ServerError(10003));
-  return nullptr;
+bool DbProcess::use(std::string_view database) {
+  if (!state_->runner.execute("use " + inBrackets(CodePage::active().toUtf8(database)))) return false;
+  cancel();
+  return true;
 }
 
 void DbProcess::command(std::string_view text) {
-  if (std::exchange(state_->isRun, false)) state_->batch.clear();
+  if (std::exchange(state_->wasBatchExecuted, false)) state_->batch.clear();
   state_->batch += text;
 }
 
 void DbProcess::setOption(int option, std::string_view value) {
   const std::size_t number = std::strtoul(std::string(value).c_str(), nullptr, 10);
-  if (option == textLimitOption) state_->connection.textLimit = number;
-  if (option == textSizeOption) command("\nset textsize " + std::to_string(std::min<std::size_t>(number, INT32_MAX)) + "\n");
+  if (option == textLimitOption) state_->connection.options.textLimit = number;
+  if (option == textSizeOption) command("\nset textsize " + std::to_string(std::min(number, maxTextSize)) + "\n");
   if (option == noExecuteOption) command("\nset noexec on\n");
 }
 
 void DbProcess::clearOption(int option) {
-  if (option == textLimitOption) state_->connection.textLimit = SIZE_MAX;
+  if (option == textLimitOption) state_->connection.options.textLimit = ConnectionOptions().textLimit;
   if (option == textSizeOption) command("\nset textsize 0\n");
   if (option == noExecuteOption) command("\nset noexec off\n");
 }
 
 bool DbProcess::execute() {
-  state_->isRun = true;
-  return state_->connection.execute(CodePage::active().toUtf8(state_->batch));
+  state_->wasBatchExecuted = true;
+  return state_->runner.execute(CodePage::active().toUtf8(state_->batch));
 }
 
-bool DbProcess::use(std::string_view database) {
-  std::string name = "use [";
-  for (const char c : CodePage::active().toUtf8(database)) name += c == ']' ? "]]" : std::string(1, c);
-  if (!state_->connection.execute(name + "]")) return false;
-  state_->connection.cancel();
-  return true;
+bool DbProcess::hasRows() const {
+  const ResultSet* rows = state_->runner.rows();
+  return rows && rows->mayHaveMoreRows();
 }
 
-Results DbProcess::results() { return state_->connection.results(); }
+// Under SET FMTONLY a result has columns but no rows, and binding them succeeds without effect.
+bool DbProcess::bind(int column, Bind type) {
+  ResultSet* rows = state_->runner.rows();
+  return rows ? rows->bind(column, type) : returnsRows();
+}
+
+Results DbProcess::results() { return state_->runner.nextResult(); }
 bool DbProcess::returnsRows() const { return !columns().empty(); }
-bool DbProcess::hasRows() const { return state_->connection.rows() && state_->connection.rows()->waiting(); }
-const std::vector<Column>& DbProcess::columns() const { return state_->connection.columns(); }
-bool DbProcess::bind(int column, Bind as) {
-  return state_->connection.rows() ? state_->connection.rows()->bind(column, as) : !columns().empty();
-}
-Row DbProcess::nextRow() { return state_->connection.next(); }
-const Value& DbProcess::value(int column) const { return state_->connection.rows()->value(column); }
-long DbProcess::count() const { return state_->connection.count(); }
-void DbProcess::skipRows() { state_->connection.skipRows(); }
-void DbProcess::cancel() { state_->connection.cancel(); }
-int DbProcess::transactionCount() const { return state_->connection.session()->transactions(); }
-std::optional<std::string> DbProcess::newTimestamp() const { return state_->connection.newTimestamp(); }
-void DbProcess::setWait(std::function<bool()> wait) { state_->connection.wait = std::move(wait); }
+const std::vector<Column>& DbProcess::columns() const { return state_->runner.columns(); }
+Row DbProcess::nextRow() { return state_->runner.nextRow(); }
+const Value& DbProcess::value(int column) const { return state_->runner.rows()->value(column); }
+long DbProcess::count() const { return state_->runner.rowCount(); }
+void DbProcess::skipRows() { state_->runner.skipRows(); }
+void DbProcess::cancel() { state_->runner.cancel(); }
+int DbProcess::transactionCount() const { return state_->connection.session->transactionCount(); }
+bool DbProcess::hasLostChanges() const { return state_->connection.session->hasLostChanges(); }
+std::optional<std::string> DbProcess::newTimestamp() const { return state_->runner.newTimestamp(); }
+void DbProcess::setWait(std::function<bool()> keepWaiting) { state_->connection.waitCallback = std::move(keepWaiting); }
 
 }  // namespace platform::sqlserver

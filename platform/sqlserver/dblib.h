@@ -176,6 +176,10 @@ class DbProcess {
   // The nesting level of the session's transaction, like @@trancount.
   int transactionCount() const;
 
+  // True if a failure, such as a cancelled UPDATE or a full disk, has rolled back a transaction that contained changes. It stays true
+  // until the next transaction begins.
+  bool hasLostChanges() const;
+
   // The row's new 8-byte timestamp, if the last change was an UPDATE of one row with `tsequal`.
   std::optional<std::string> newTimestamp() const;
 

@@ -1,84 +1,96 @@
 #include "platform/sqlserver/errors.h"
 
+#include <algorithm>
+#include <iterator>
+
 namespace platform::sqlserver {
 namespace {
 
-enum After { goOn, endBatch };
-struct Message {
-  int number, severity;
-  After after;
-  std::string_view text;  // {} stands for the next item
+enum class Aborts { statement, batch };
+
+struct ErrorDefinition {
+  ErrorCode code;
+  int severity;
+  Aborts aborts;
+  std::string_view text;
 };
 
-constexpr Message messages[] = {
-    {105, 15, endBatch, "Unclosed quote before '{}'."},
-    {137, 15, endBatch, "Variable '{}' is not declared."},
-    {145, 16, endBatch, "ORDER BY items must appear in the select list if SELECT DISTINCT is specified."},
-    {170, 15, endBatch, "Line {}: Incorrect syntax near '{}'."},
-    {174, 15, endBatch, "Function '{}' takes another number of arguments."},
-    {195, 15, endBatch, "'{}' is not a recognized function name."},
-    {205, 16, endBatch, "All queries of a UNION must have the same number of columns."},
-    {207, 16, endBatch, "Invalid column name '{}'."},
-    {208, 16, endBatch, "Invalid object name '{}'."},
-    {209, 16, endBatch, "Ambiguous column name '{}'."},
-    {213, 16, endBatch, "The number of values does not match the columns of table '{}'."},
-    {220, 16, goOn, "Value out of range for type {}."},
-    {241, 16, goOn, "The text cannot be read as a date and time."},
-    {242, 16, goOn, "The date is out of range for type {}."},
-    {245, 16, goOn, "The text '{}' cannot be converted to type {}."},
-    {257, 16, endBatch, "Type {} is not converted to type {}."},
-    {259, 16, endBatch, "System tables cannot be changed."},
-    {512, 16, goOn, "The subquery returned more than one value."},
-    {515, 16, goOn, "Column '{}' does not allow nulls."},
-    {532, 16, goOn, "The timestamp has changed: the row has been updated by somebody else."},
-    {544, 16, endBatch, "No value can be given for the identity column of table '{}'."},
-    {547, 16, goOn, "The statement conflicts with constraint '{}'."},
-    {911, 16, endBatch, "There is no database '{}'."},
-    {1205, 13, endBatch, "Another session is writing to the database. The transaction has been rolled back; run it again."},
-    {2601, 14, goOn, "Duplicate key in unique index '{}' of table '{}'."},
-    {2627, 14, goOn, "Duplicate key: the statement violates constraint '{}' of table '{}'."},
-    {2705, 16, endBatch, "Column '{}' is there more than once in table '{}'."},
-    {2714, 16, endBatch, "There is already an object named '{}'."},
-    {3701, 16, goOn, "Cannot drop '{}': it does not exist."},
-    {3702, 16, goOn, "Cannot drop database '{}': it is in use."},
-    {3726, 16, goOn, "Cannot drop table '{}': a foreign key refers to it."},
-    {3902, 13, goOn, "COMMIT without a BEGIN TRANSACTION."},
-    {3903, 13, goOn, "ROLLBACK without a BEGIN TRANSACTION."},
-    {4002, 14, endBatch, "Login failed."},
-    {6401, 16, goOn, "There is no transaction or savepoint named '{}'."},
-    {8115, 16, goOn, "Arithmetic overflow for type {}."},
-    {8120, 16, endBatch, "Column '{}' is neither grouped nor in an aggregate function."},
-    {8134, 16, goOn, "Division by zero."},
-    {8152, 16, goOn, "The text is too long for column '{}'."},
-    {10003, 9, endBatch, "Login refused."},
-    {10004, 9, endBatch, "There is no server '{}'."},
-    {10024, 6, endBatch, "The statement has timed out."},
-    {10038, 7, goOn, "Results of the statement before are pending."},
-    {10050, 4, goOn, "A value did not fit its variable; the nearest value was taken."},
-    {40000, 16, endBatch, "Not supported here: {}."},
-    {50000, 16, goOn, "Database engine: {}"},
+constexpr std::string_view placeholder = "{}";
+
+constexpr ErrorDefinition errorDefinitions[] = {
+    {ErrorCode::unclosedQuote, 15, Aborts::batch, "Unclosed quote before '{}'."},
+    {ErrorCode::undeclaredVariable, 15, Aborts::batch, "Variable '{}' is not declared."},
+    {ErrorCode::sortKeyNotSelected, 16, Aborts::batch, "ORDER BY items must appear in the select list if SELECT DISTINCT is specified."},
+    {ErrorCode::syntaxError, 15, Aborts::batch, "Line {}: Incorrect syntax near '{}'."},
+    {ErrorCode::wrongArgumentCount, 15, Aborts::batch, "Function '{}' takes another number of arguments."},
+    {ErrorCode::unknownFunction, 15, Aborts::batch, "'{}' is not a recognized function name."},
+    {ErrorCode::columnCountMismatch, 16, Aborts::batch, "All queries of a UNION must have the same number of columns."},
+    {ErrorCode::invalidColumnName, 16, Aborts::batch, "Invalid column name '{}'."},
+    {ErrorCode::invalidObjectName, 16, Aborts::batch, "Invalid object name '{}'."},
+    {ErrorCode::ambiguousColumnName, 16, Aborts::batch, "Ambiguous column name '{}'."},
+    {ErrorCode::valueCountMismatch, 16, Aborts::batch, "The number of values does not match the columns of table '{}'."},
+    {ErrorCode::valueOutOfRange, 16, Aborts::statement, "Value out of range for type {}."},
+    {ErrorCode::invalidDateText, 16, Aborts::statement, "The text cannot be read as a date and time."},
+    {ErrorCode::dateOutOfRange, 16, Aborts::statement, "The date is out of range for type {}."},
+    {ErrorCode::invalidNumberText, 16, Aborts::statement, "The text '{}' cannot be converted to type {}."},
+    {ErrorCode::incompatibleTypes, 16, Aborts::batch, "Type {} is not converted to type {}."},
+    {ErrorCode::systemTableIsReadOnly, 16, Aborts::batch, "System tables cannot be changed."},
+    {ErrorCode::subqueryHasSeveralRows, 16, Aborts::statement, "The subquery returned more than one value."},
+    {ErrorCode::nullNotAllowed, 16, Aborts::statement, "Column '{}' does not allow nulls."},
+    {ErrorCode::timestampChanged, 16, Aborts::statement, "The timestamp has changed: the row has been updated by somebody else."},
+    {ErrorCode::identityValueNotAllowed, 16, Aborts::batch, "No value can be given for the identity column of table '{}'."},
+    {ErrorCode::constraintConflict, 16, Aborts::statement, "The statement conflicts with constraint '{}'."},
+    {ErrorCode::unknownDatabase, 16, Aborts::batch, "There is no database '{}'."},
+    {ErrorCode::deadlock, 13, Aborts::batch,
+     "Another session is writing to the database. The transaction has been rolled back; run it again."},
+    {ErrorCode::duplicateKeyInIndex, 14, Aborts::statement, "Duplicate key in unique index '{}' of table '{}'."},
+    {ErrorCode::duplicateKeyInConstraint, 14, Aborts::statement, "Duplicate key: the statement violates constraint '{}' of table '{}'."},
+    {ErrorCode::duplicateColumnName, 16, Aborts::batch, "Column '{}' is there more than once in table '{}'."},
+    {ErrorCode::duplicateObjectName, 16, Aborts::batch, "There is already an object named '{}'."},
+    {ErrorCode::secondTimestampColumn, 16, Aborts::batch, "Table '{}' can have only one timestamp column."},
+    {ErrorCode::secondIdentityColumn, 16, Aborts::batch, "Table '{}' can have only one identity column."},
+    {ErrorCode::nothingToDrop, 16, Aborts::statement, "Cannot drop '{}': it does not exist."},
+    {ErrorCode::databaseInUse, 16, Aborts::statement, "Cannot drop database '{}': it is in use."},
+    {ErrorCode::tableIsReferenced, 16, Aborts::statement, "Cannot drop table '{}': a foreign key refers to it."},
+    {ErrorCode::commitWithoutBegin, 13, Aborts::statement, "COMMIT without a BEGIN TRANSACTION."},
+    {ErrorCode::rollbackWithoutBegin, 13, Aborts::statement, "ROLLBACK without a BEGIN TRANSACTION."},
+    {ErrorCode::loginFailed, 14, Aborts::batch, "Login failed."},
+    {ErrorCode::unknownSavepoint, 16, Aborts::statement, "There is no transaction or savepoint named '{}'."},
+    {ErrorCode::secondPrimaryKey, 16, Aborts::batch, "Table '{}' can have only one primary key."},
+    {ErrorCode::arithmeticOverflow, 16, Aborts::statement, "Arithmetic overflow for type {}."},
+    {ErrorCode::columnNotGrouped, 16, Aborts::batch, "Column '{}' is neither grouped nor in an aggregate function."},
+    {ErrorCode::divisionByZero, 16, Aborts::statement, "Division by zero."},
+    {ErrorCode::textTooLong, 16, Aborts::statement, "The text is too long for column '{}'."},
+    {ErrorCode::loginRefused, 9, Aborts::batch, "Login refused."},
+    {ErrorCode::unknownServer, 9, Aborts::batch, "There is no server '{}'."},
+    {ErrorCode::timedOut, 6, Aborts::batch, "The statement has timed out."},
+    {ErrorCode::resultsPending, 7, Aborts::statement, "Results of the statement before are pending."},
+    {ErrorCode::valueDidNotFit, 4, Aborts::statement, "A value did not fit its variable; the nearest value was taken."},
+    {ErrorCode::notSupported, 16, Aborts::batch, "Not supported here: {}."},
+    {ErrorCode::engineFailure, 16, Aborts::statement, "Database engine: {}"},
 };
 
-const Message& find(int number) {
-  const auto* found =
-      std::find_if(std::begin(messages), std::end(messages), [&](const Message& message) { return message.number == number; });
-  return found == std::end(messages) ? std::end(messages)[-1] : *found;
+// A code without a row of its own gets the last row, the general failure.
+const ErrorDefinition& definitionOf(ErrorCode code) {
+  const auto* last = std::end(errorDefinitions) - 1;
+  return *std::ranges::find(errorDefinitions, last, code, &ErrorDefinition::code);
 }
 
 }  // namespace
 
-ServerError::ServerError(int wanted, std::initializer_list<std::string_view> items) {
-  const Message& message = find(wanted);
-  number = message.number;
-  severity = message.severity;
-  endsBatch = message.after == endBatch;
-  text = message.text;
-  std::size_t at = 0;
-  for (const std::string_view item : items) {
-    at = text.find("{}", at);
-    if (at == std::string::npos) break;
-    text.replace(at, 2, item);
-    at += item.size();
+ServerError::ServerError(ErrorCode errorCode, std::initializer_list<std::string_view> arguments) {
+  const ErrorDefinition& definition = definitionOf(errorCode);
+  code = definition.code;
+  severity = definition.severity;
+  endsBatch = definition.aborts == Aborts::batch;
+  text = definition.text;
+
+  std::size_t position = 0;
+  for (const std::string_view argument : arguments) {
+    position = text.find(placeholder, position);
+    if (position == std::string::npos) break;
+    text.replace(position, placeholder.size(), argument);
+    position += argument.size();
   }
 }
 

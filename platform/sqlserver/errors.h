@@ -1,18 +1,32 @@
 #pragma once
-// What server and library say: every message with its number and severity.
+// The exception that carries a numbered error from the place where a statement fails to the batch runner, which reports it to the client.
+// The severity and text of each error are in one table in errors.cpp.
 
 #include <initializer_list>
 #include <string>
 #include <string_view>
 
+#include "platform/sqlserver/errorcode.h"
+
 namespace platform::sqlserver {
 
-// Thrown where a statement cannot go on, caught where it was started: nobody between the two can help.
 struct ServerError {
-  explicit ServerError(int number, std::initializer_list<std::string_view> items = {});
-  int number, severity;
-  bool endsBatch;    // the statements behind it are not run either
+  // `arguments` replace the placeholders in the error's text, in order.
+  explicit ServerError(ErrorCode errorCode, std::initializer_list<std::string_view> arguments = {});
+
+  ErrorCode code;
+  int severity;
+
+  // True if the statements after the failed one are not run either.
+  bool endsBatch;
+
   std::string text;  // UTF-8
 };
+
+// The error for something that is valid T-SQL but that this server cannot carry out. `feature` completes "Not supported here: ".
+inline ServerError notSupported(std::string_view feature) { return ServerError(ErrorCode::notSupported, {feature}); }
+
+// The error for a statement that exceeds a limit on nesting or length, ours or SQLite's.
+inline ServerError tooComplex() { return notSupported("so deep an expression"); }
 
 }  // namespace platform::sqlserver

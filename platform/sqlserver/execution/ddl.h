@@ -1,19 +1,16 @@
 #pragma once
-// CREATE, ALTER and DROP of tables and indexes: the table itself and its rows in the system tables. All inside a transaction that writes to
-// the database.
+// Runs the statements that create, alter and drop tables and indexes. A statement that fails throws a ServerError or SqliteFailure and
+// leaves nothing behind, except that each object of a DROP is dropped on its own.
 
-#include "platform/sqlserver/translation/translate.h"
+#include "platform/sqlserver/execution/connection.h"
+#include "platform/sqlserver/syntax/ast.h"
 
 namespace platform::sqlserver {
 
-void createTable(const StatementContext& scene, const CreateTable& statement);
-void addColumns(const StatementContext& scene, const CreateTable& statement);
-void createIndex(const StatementContext& scene, const CreateIndex& statement);
-void dropTable(const StatementContext& scene, const ObjectName& name);
-void dropIndex(const StatementContext& scene, const ObjectName& name);
-
-void makeIndex(Catalog& catalog, const Table& table, const Index& index);  // without rows in the system tables
-void checkReferences(Catalog& catalog, const std::string& database, const std::vector<Orphan>& orphans);  // throws 547
-void checkName(std::string_view name);  // throws 40000 when it cannot name an object
+void executeDefinition(Connection& connection, const CreateTable& statement);
+void executeDefinition(Connection& connection, const AddColumns& statement);
+void executeDefinition(Connection& connection, const DropTables& statement);
+void executeDefinition(Connection& connection, const CreateIndex& statement);
+void executeDefinition(Connection& connection, const DropIndexes& statement);
 
 }  // namespace platform::sqlserver

@@ -1,18 +1,23 @@
+// Tests CREATE, ALTER and DROP, and what they leave in the system tables.
+
+#include <gtest/gtest.h>
+
 #include "platform/sqlserver/testing/testclient.h"
 
 namespace platform::sqlserver {
 namespace {
 
-constexpr const char* schema =
-    "create table dbo.part(no int identity primary key, name varchar(40) not null default 'new', price money null check (price >= 0), "
-    "timestamp)"
-    " create table line(a int NOT NULL CONSTRAINT fk\n FOREIGN KEY (a)\n REFERENCES dbo.part, b int not null, c char(5) not null unique "
-    "(b, c))"
+constexpr char partsAndLines[] =
+    "create table dbo.part(no int identity primary key, name varchar(40) not null default 'new',"
+    " price money null check (price >= 0), timestamp)"
+    " create table line(a int NOT NULL CONSTRAINT fk\n FOREIGN KEY (a)\n REFERENCES dbo.part,"
+    " b int not null, c char(5) not null unique (b, c))"
     " create index by_c on line(c) create unique clustered index first_b on line (b)";
 
-TEST(SqlCatalog, SystemTablesTellWhatTheDatabaseHolds) {
+TEST(SqlDefinitions, SystemTablesDescribeTheDatabase) {
   TestClient client;
-  ASSERT_EQ(client.run(schema), "(-1) ; (-1) ; (-1) ; (-1)");
+  ASSERT_EQ(client.run(partsAndLines), "(-1) ; (-1) ; (-1) ; (-1)");
+
   client.expect({
       {"select name, type from sysobjects where type in ('U','K','F','C','D') order by id",
        "part|U , DF__part__1|D , PK__part__1|K , CK__part__1|C , line|U , fk|F , UQ__line__1|K "},
@@ -44,10 +49,11 @@ TEST(SqlCatalog, SystemTablesTellWhatTheDatabaseHolds) {
   });
 }
 
-// What the driver keeps about the looks of tables.
-TEST(SqlCatalog, TheDriversOwnTablesWork) {
+// A driver stores the display attributes of tables in tables of its own, with statements like these.
+TEST(SqlDefinitions, SupportsTheAttributeTablesOfTheDriver) {
   TestClient client;
-  client.run(schema);
+  client.run(partsAndLines);
+
   client.expect({
       {"create table dbo.kqcattbl (kqt_tnam char(30) NULL,kqt_tid int NULL,kqt_ownr char(30) NULL,kqd_fhgt smallint NULL,kqd_fitl char(1) "
        "NULL,"
@@ -64,6 +70,28 @@ TEST(SqlCatalog, TheDriversOwnTablesWork) {
        "\r\n      sysobjects.id) ",
        "(1)"},
       {"select kqt_tnam, kqt_cmnt from dbo.kqcattbl", "part|x"},
+  });
+}
+
+TEST(SqlDefinitions, RefusesContradictoryTables) {
+  TestClient().expect({
+      {"create table t(a int identity, b int identity)", "!2744"},
+      {"create table t(a timestamp, b timestamp)", "!2738"},
+      {"create table t(a int primary key, b int primary key nonclustered)", "!8110"},
+      {"create table t(a int default nosuch)", "!207"},
+      {"create table t(a int, b int default a)", "!207"},
+      {"create table t(a int default nosuch())", "!195"},
+      {"create table t(a int default 'x')", "!245"},
+      {"create table t(_rowid_ int)", "!40000"},
+      {"create table t(a int default null) alter table t add b int null default nosuch", "(-1) ; !207"},
+      {"select name from syscolumns where id = object_id('t')", "a"},
+  });
+}
+
+TEST(SqlDefinitions, ChecksAcceptNegativeLiterals) {
+  TestClient().expect({
+      {"create table t(a int check (a - -1 > 0), f float default 0 check (f - -1e0 > 0))", "(-1)"},
+      {"insert t(a) values (0) insert t(a) values (-1) insert t values (0, -1)", "(1) ; !547 ; !547"},
   });
 }
 

@@ -1,5 +1,11 @@
+// Tests INSERT, UPDATE and DELETE, constraints and transactions.
+
+#include <gtest/gtest.h>
 #include <sys/wait.h>
 #include <unistd.h>
+
+#include <csignal>
+#include <string>
 
 #include "platform/sqlserver/testing/testclient.h"
 
@@ -9,6 +15,7 @@ namespace {
 TEST(SqlChanges, ValuesMustFitTheirColumns) {
   TestClient client;
   client.run("create table n(a int not null, b tinyint null, t varchar(3) null, d decimal(4,2) null, m money null, x binary(3) null)");
+
   client.expect({
       {"insert n(a) values (null)", "!515"},
       {"insert n(b) values (1)", "!515"},
@@ -28,14 +35,15 @@ TEST(SqlChanges, ValuesMustFitTheirColumns) {
   });
 }
 
-TEST(SqlChanges, ConstraintsHoldWhenTheStatementEnds) {
+TEST(SqlChanges, ChecksConstraintsWhenTheStatementEnds) {
   TestClient client;
   client.run(
-      "create table city(id int not null constraint city_pk primary key, name varchar(20) null default 'none', size int null check (size > "
-      "0))"
-      " create table emp(id int primary key, boss int null references emp, city int null, constraint lives foreign key (city) references "
-      "city(id))"
+      "create table city(id int not null constraint city_pk primary key, name varchar(20) null default 'none',"
+      " size int null check (size > 0))"
+      " create table emp(id int primary key, boss int null references emp, city int null,"
+      " constraint lives foreign key (city) references city(id))"
       " create unique index city_name on city(name)");
+
   client.expect({
       {"insert city(id) values (1) insert city values (2, 'Rome', 5)", "(1) ; (1)"},
       {"insert city values (2, 'Oslo', 5)", "!2627"},
@@ -43,7 +51,7 @@ TEST(SqlChanges, ConstraintsHoldWhenTheStatementEnds) {
       {"insert city values (3, 'Oslo', 0)", "!547"},
       {"insert city values (3, 'Oslo', null)", "(1)"},
       {"update city set size = -1", "!547"},
-      {"update city set id = id + 1", "(3)"},  // each new key is still in use row by row
+      {"update city set id = id + 1", "(3)"},  // Checked row by row, each new key would be a duplicate.
       {"update city set id = 4", "!2627"},
       {"select id, name from city order by id", "2|none, 3|Rome, 4|Oslo"},
       {"insert emp values (1, 2, null)", "!547"},
@@ -52,19 +60,20 @@ TEST(SqlChanges, ConstraintsHoldWhenTheStatementEnds) {
       {"update city set id = 9 where id = 3", "!547"},
       {"drop table city", "!3726"},
       {"delete emp where id = 1", "!547"},
-      {"delete emp", "(3)"},  // they refer to each other
+      {"delete emp", "(3)"},  // The rows refer to each other.
       {"delete city where id = 3", "(1)"},
       {"drop table emp drop table city drop table city", "(-1) ; (-1) ; !3701"},
       {"select name from sysobjects where type <> 'S'", ""},
   });
-  EXPECT_EQ(TestClient::lastText(), "Cannot drop 'city': it does not exist.");
+  EXPECT_EQ(TestClient::lastMessage(), "Cannot drop 'city': it does not exist.");
 }
 
-TEST(SqlChanges, IdentityValuesTimestampsAndDefaults) {
+TEST(SqlChanges, FillsInIdentityValuesTimestampsAndDefaults) {
   TestClient client;
   client.run(
       "create table t(id smallint identity(10, 5), k int not null, at datetime default getdate(), who varchar(30) default user_name(), "
       "timestamp)");
+
   client.expect({
       {"insert t(k) values (1) select @@identity insert t(k) select k + 1 from t select @@identity", "(1) ; 10 ; (1) ; 15"},
       {"insert t(id, k) values (1, 3)", "!544"},
@@ -74,6 +83,7 @@ TEST(SqlChanges, IdentityValuesTimestampsAndDefaults) {
       {"update t set k = 5 where id = 10 and tsequal(timestamp, 0x0000000000000001)", "(1)"},
   });
   EXPECT_EQ(client.process().newTimestamp(), std::string("\0\0\0\0\0\0\0\x05", 8));
+
   client.expect({
       {"update t set k = 6 where id = 10 and tsequal(timestamp, 0x0000000000000001)", "!532"},
       {"update t set k = 6 where id = 99 and tsequal(timestamp, 0x0000000000000001)", "(0)"},
@@ -86,9 +96,10 @@ TEST(SqlChanges, IdentityValuesTimestampsAndDefaults) {
   });
 }
 
-TEST(SqlChanges, ARolledBackTransactionLeavesNothing) {
+TEST(SqlTransactions, RollbackUndoesRowsAndTables) {
   TestClient client;
   client.run("create table n(a int not null) create table keys(a int primary key)");
+
   client.expect({
       {"begin tran insert n values (1) create table x(a int) insert x values (1) select @@trancount", "(-1) ; (1) ; (1) ; (1) ; 1"},
       {"select count(*) from x rollback tran", "1 ; (1)"},
@@ -98,15 +109,16 @@ TEST(SqlChanges, ARolledBackTransactionLeavesNothing) {
       {"begin tran begin tran insert n values (2) commit tran rollback tran select count(*) from n", "(-1) ; (-1) ; (1) ; (1) ; (1) ; 0"},
       {"begin tran insert n values (3) save tran half insert n values (4) rollback tran half commit tran select a from n",
        "(-1) ; (1) ; (1) ; (1) ; (1) ; (1) ; 3"},
-      // A statement that fails takes only itself back.
+      // A failed statement undoes only its own changes.
       {"begin tran insert keys values (1) insert keys select 2 union all select 1 commit tran select a from keys",
        "(-1) ; (1) ; !2627 ; (1) ; 1"},
   });
 }
 
-// Two programs on one database.
-TEST(SqlChanges, OnlyTheOpenTransactionOfAKilledProcessIsLost) {
+TEST(SqlTransactions, KilledProcessLosesOnlyItsOpenTransaction) {
   { TestClient("sales").run("create table n(a int not null) insert n values (1)"); }
+
+  // The child process signals through the pipe when its transaction is open.
   int ready[2];
   ASSERT_EQ(pipe(ready), 0);
   const pid_t child = fork();
@@ -120,11 +132,13 @@ TEST(SqlChanges, OnlyTheOpenTransactionOfAKilledProcessIsLost) {
   ASSERT_EQ(read(ready[0], &byte, 1), 1);
 
   TestClient client;
-  EXPECT_EQ(client.run("select a from n"), "1, 2");  // what is not committed is not seen
-  int asked = 0;
-  client.process().setWait([&] { return ++asked < 2; });
-  EXPECT_EQ(client.run("insert n values (4)"), "!10024");  // it waits for the other
-  EXPECT_EQ(asked, 2);
+  EXPECT_EQ(client.run("select a from n"), "1, 2");
+
+  // The insert waits for the child's lock until the callback gives up.
+  int callCount = 0;
+  client.process().setWait([&] { return ++callCount < 2; });
+  EXPECT_EQ(client.run("insert n values (4)"), "!10024");
+  EXPECT_EQ(callCount, 2);
   client.process().setWait({});
 
   kill(child, SIGKILL);
@@ -132,22 +146,40 @@ TEST(SqlChanges, OnlyTheOpenTransactionOfAKilledProcessIsLost) {
   EXPECT_EQ(client.run("insert n values (5) select a from n"), "(1) ; 1, 2, 5");
 }
 
-TEST(SqlChanges, ASecondSessionOfTheProcessIsToldAtOnceThatItCannotWrite) {
-  TestClient one;
-  one.run("create table n(a int not null)");
-  TestClient two;
-  one.run("begin tran insert n values (1)");
-  EXPECT_EQ(two.run("begin tran insert n values (2) insert n values (3)"), "(-1) ; !1205");
-  EXPECT_EQ(two.run("select @@trancount"), "0");
-  EXPECT_EQ(one.run("insert n values (4) commit tran"), "(1) ; (1)");
-  EXPECT_EQ(two.run("insert n values (5) select a from n"), "(1) ; 1, 4, 5");
-  // A reader that has asked for it keeps its view until its transaction ends.
-  one.run("set transaction isolation level repeatable read begin tran select a from n");
-  EXPECT_EQ(two.run("insert n values (6)"), "(1)");
-  EXPECT_EQ(one.run("select count(*) from n commit tran select count(*) from n"), "3 ; (1) ; 4");
-  EXPECT_EQ(one.run("drop database sales"), "!3702");
-  one.run("use master");
-  EXPECT_EQ(one.run("drop database sales"), "!3702");  // the other one is there
+TEST(SqlTransactions, SecondWriterInTheSameProcessFailsAtOnce) {
+  TestClient first;
+  first.run("create table n(a int not null)");
+  TestClient second;
+
+  first.run("begin tran insert n values (1)");
+  EXPECT_EQ(second.run("begin tran insert n values (2) insert n values (3)"), "(-1) ; !1205");
+  EXPECT_EQ(second.run("select @@trancount"), "0");
+  EXPECT_EQ(first.run("insert n values (4) commit tran"), "(1) ; (1)");
+  EXPECT_EQ(second.run("insert n values (5) select a from n"), "(1) ; 1, 4, 5");
+
+  // With repeatable reads, a transaction does not see what others commit after its first query.
+  first.run("set transaction isolation level repeatable read begin tran select a from n");
+  EXPECT_EQ(second.run("insert n values (6)"), "(1)");
+  EXPECT_EQ(first.run("select count(*) from n commit tran select count(*) from n"), "3 ; (1) ; 4");
+
+  EXPECT_EQ(first.run("drop database sales"), "!3702");
+  first.run("use master");
+  EXPECT_EQ(first.run("drop database sales"), "!3702");  // The second session still uses it.
+}
+
+TEST(SqlChanges, SubqueriesSeeTheTableAsItWasBeforeTheStatement) {
+  TestClient client;
+  client.run(
+      "create table r(k int primary key, a int, timestamp)"
+      " insert r(k, a) select 1, 10 union select 2, 20 union select 3, 30 union select 4, 40");
+
+  client.expect({
+      {"update r set a = (select sum(a) from r x where x.k <= r.k) select a from r order by k", "(4) ; 10, 30, 60, 100"},
+      {"delete r where k = 1 or a <= (select min(a) from dbo.r) select k from r order by k", "(1) ; 2, 3, 4"},
+      {"update r set k = k + (select count(*) - 2 from r) select k from r order by k", "(3) ; 3, 4, 5"},
+      {"update r set a = 0 where k = (select max(k) from r) and tsequal(timestamp, 0x0000000000000001)", "!532"},
+      {"select count(distinct timestamp) from r", "3"},
+  });
 }
 
 }  // namespace

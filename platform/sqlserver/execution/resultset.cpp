@@ -1,213 +1,227 @@
 #include "platform/sqlserver/execution/resultset.h"
 
+#include <algorithm>
+#include <cstdint>
+#include <limits>
+#include <utility>
+#include <variant>
+
 #include "platform/sqlserver/values/convert.h"
 #include "platform/sqlserver/values/dates.h"
+#include "platform/sqlserver/values/strings.h"
 #include "platform/text/codepage.h"
 
 namespace platform::sqlserver {
 namespace {
 
-std::string& textOf(Value& value, std::string& spare) {
-  if (auto* text = std::get_if<std::string>(&value)) return *text;
-  return value.emplace<std::string>(std::move(spare));
-}
+struct BindTarget {
+  Bind bind;
+  TypeKind kind;
+};
 
-constexpr std::pair<Bind, TypeKind> kindsOfBinds[] = {{Bind::tinyInt, TypeKind::tinyInt},
-                                                      {Bind::smallInt, TypeKind::smallInt},
-                                                      {Bind::integer, TypeKind::integer},
-                                                      {Bind::chars, TypeKind::text},
-                                                      {Bind::binary, TypeKind::image},
-                                                      {Bind::dateTime, TypeKind::dateTime},
-                                                      {Bind::money, TypeKind::money},
-                                                      {Bind::float8, TypeKind::floating},
-                                                      {Bind::text, TypeKind::text},
-                                                      {Bind::varBinary, TypeKind::image},
-                                                      {Bind::float4, TypeKind::real},
-                                                      {Bind::smallMoney, TypeKind::smallMoney},
-                                                      {Bind::smallDateTime, TypeKind::smallDateTime}};
+// Texts and binary values are bound as large objects, because the client's strings have no fixed length.
+constexpr BindTarget bindTargets[] = {
+    {Bind::tinyInt, TypeKind::tinyInt},   {Bind::smallInt, TypeKind::smallInt},
+    {Bind::integer, TypeKind::integer},   {Bind::smallMoney, TypeKind::smallMoney},
+    {Bind::money, TypeKind::money},       {Bind::float4, TypeKind::real},
+    {Bind::float8, TypeKind::floating},   {Bind::smallDateTime, TypeKind::smallDateTime},
+    {Bind::dateTime, TypeKind::dateTime}, {Bind::chars, TypeKind::text},
+    {Bind::text, TypeKind::text},         {Bind::binary, TypeKind::image},
+    {Bind::varBinary, TypeKind::image},
+};
 
-Datum datumOf(sqlite3_value* value) {
-  switch (sqlite3_value_type(value)) {
-    case SQLITE_INTEGER:
-      return sqlite3_value_int64(value);
-    case SQLITE_FLOAT:
-      return sqlite3_value_double(value);
-    case SQLITE_TEXT:
-      return std::string(reinterpret_cast<const char*>(sqlite3_value_text(value)), sqlite3_value_bytes(value));
-    case SQLITE_BLOB: {
-      const char* bytes = static_cast<const char*>(sqlite3_value_blob(value));
-      return Bytes{bytes ? std::string(bytes, sqlite3_value_bytes(value)) : std::string()};
-    }
-    default:
-      return {};
-  }
-}
-
-// SQLite calculates with 64 bits.
-std::int64_t wholeNumber(const Type& type, sqlite3_value* value) {
-  const std::int64_t number = sqlite3_value_int64(value);
-  const TypeInfo& limits = info(type.kind);
-  if (number < limits.smallest || number > limits.largest) throw ServerError(8115, {typeName(type)});
+// SQLite calculates in 64 bits, so the overflow of a smaller type is found only here.
+std::int64_t checkedInteger(const Type& type, sqlite3_value* stored) {
+  const std::int64_t number = sqlite3_value_int64(stored);
+  const TypeInfo& info = typeInfo(type.kind);
+  if (number < info.minimum || number > info.maximum) throw arithmeticOverflow(type);
   return number;
 }
 
-// What comes nearest to a number that does not fit.
-Datum nearest(const Datum& value, const Type& from, const Type& to) {
-  const TypeInfo& limits = info(to.kind);
-  const double number = from.isNumber() ? toFloat(value, from) : 0;
-  if (to.isReal()) return number < 0 ? -3.4028234663852886e38 : 3.4028234663852886e38;
-  return number < 0 ? limits.smallest : limits.largest;
+// The end of the range of `type` that is nearest to a number outside it.
+Datum nearestLimit(double number, const Type& type) {
+  constexpr double largestReal = std::numeric_limits<float>::max();
+  if (type.isFloat()) return number < 0 ? -largestReal : largestReal;
+  return number < 0 ? typeInfo(type.kind).minimum : typeInfo(type.kind).maximum;
 }
 
-ServerDate dateOf(std::int64_t ticks) {
-  const std::int64_t day = dayOf(ticks);
+ServerDate serverDateOfTicks(std::int64_t ticks) {
+  const std::int64_t day = dayNumber(ticks);
   return {std::int32_t(day), std::uint32_t(ticks - day * ticksPerDay)};
 }
-ServerDate smallDateOf(std::int64_t minutes) { return {std::int32_t(minutes / 1440), std::uint32_t(minutes % 1440)}; }
+
+ServerDate serverDateOfMinutes(std::int64_t minutes) {
+  return {std::int32_t(minutes / minutesPerDay), std::uint32_t(minutes % minutesPerDay)};
+}
 
 }  // namespace
 
-ResultSet::ResultSet(PreparedStatement statement, std::vector<ResultColumn> columns, std::size_t textLimit)
-    : statement_(std::move(statement)), textLimit_(textLimit) {
-  for (const ResultColumn& column : columns) {
+std::string& ResultSet::Cell::string() {
+  if (auto* current = std::get_if<std::string>(&value)) return *current;
+  return value.emplace<std::string>(std::move(spareString));
+}
+
+ResultSet::ResultSet(Sqlite& sqlite, QueryTranslation query, std::size_t textLimit)
+    : parameters_(std::move(query.parameters)), statement_(sqlite.queryBorrowing(query.sql, parameters_)), textLimit_(textLimit) {
+  for (const ResultColumn& column : query.columns) {
     Cell& cell = cells_.emplace_back();
     cell.type = column.type;
-    cell.reading = readingOf(column.type);
+    cell.reader = readerFor(column.type);
   }
-  waiting_ = statement_.step();
+
+  hasUnreadRow_ = statement_.step();
+  mayHaveMoreRows_ = hasUnreadRow_;
 }
 
-ResultSet::Reading ResultSet::readingOf(const Type& type) {
-  if (type.isWhole()) return Reading::whole;
-  if (type.isMoney()) return Reading::money;
-  if (type.isDecimal()) return type.isWide() ? Reading::wideDecimal : Reading::narrowDecimal;
-  if (type.isReal()) return Reading::real;
-  if (type.isDate()) return type.kind == TypeKind::dateTime ? Reading::dateTime : Reading::smallDateTime;
-  return type.isText() ? Reading::text : Reading::bytes;
+ResultSet::Reader ResultSet::readerFor(const Type& type) {
+  if (type.isInteger()) return Reader::integer;
+  if (type.isMoney()) return Reader::money;
+  if (type.isDecimal()) return type.isWideDecimal() ? Reader::wideDecimal : Reader::narrowDecimal;
+  if (type.isFloat()) return Reader::floating;
+  if (type.isDate()) return type.kind == TypeKind::dateTime ? Reader::dateTime : Reader::smallDateTime;
+  return type.isText() ? Reader::text : Reader::binary;
 }
 
-bool ResultSet::bind(int column, Bind as) {
-  const auto* found = std::find_if(std::begin(kindsOfBinds), std::end(kindsOfBinds), [&](const auto& row) { return row.first == as; });
-  if (column < 1 || std::size_t(column) > cells_.size() || found == std::end(kindsOfBinds)) return false;
+bool ResultSet::bind(int column, Bind type) {
+  const auto* target = std::ranges::find(bindTargets, type, &BindTarget::bind);
+  if (column < 1 || column > std::ssize(cells_) || target == std::end(bindTargets)) return false;
+
   Cell& cell = cells_[column - 1];
-  cell.wanted = typeOf(found->second);
-  const Reading own = readingOf(cell.type);
-  const bool asItIs =
-      own == readingOf(cell.wanted) && (own != Reading::whole || info(cell.type.kind).rank <= info(cell.wanted.kind).rank) &&
-      (own != Reading::money || cell.wanted.kind == TypeKind::money) && (own != Reading::real || cell.wanted.kind == TypeKind::floating);
-  cell.reading = asItIs || (own == Reading::narrowDecimal && cell.wanted.isText()) ? own : Reading::converted;
+  cell.boundType = typeOf(target->kind);
+
+  // The column's own reader serves if the bound type is of the same family and at least as wide. Decimals are read as texts anyway.
+  const Reader ownReader = readerFor(cell.type);
+  const bool fitsUnchanged = ownReader == readerFor(cell.boundType) && typeInfo(cell.type.kind).rank <= typeInfo(target->kind).rank;
+  const bool isDecimalAsText = ownReader == Reader::narrowDecimal && cell.boundType.isText();
+  cell.reader = fitsUnchanged || isDecimalAsText ? ownReader : Reader::converted;
   return true;
 }
 
 bool ResultSet::next() {
-  if (!std::exchange(waiting_, false)) return false;  // and nothing waits when this row fails
-  didNotFit_ = false;
-  if (isKept_) {
-    if (kept_.empty()) throw *std::exchange(later_, {});
-    const auto row = std::move(kept_.front());
-    kept_.pop_front();
-    for (std::size_t i = 0; i < cells_.size(); i++) read(cells_[i], row[i].get());
-    waiting_ = !kept_.empty() || later_;
-  } else {
-    if (!std::exchange(first_, false) && !statement_.step()) return false;
-    sqlite3_stmt* const statement = statement_.get();
-    int column = 0;
-    for (Cell& cell : cells_) read(cell, sqlite3_column_value(statement, column++));
-    waiting_ = true;
+  // The flag is cleared first, so that the result has ended if this row throws.
+  if (!std::exchange(mayHaveMoreRows_, false)) return false;
+  hasClampedValue_ = false;
+
+  if (isBuffered_) {
+    nextFromBuffer();
+  } else if (!nextFromStatement()) {
+    return false;
   }
-  count_++;
+  rowsRead_++;
   return true;
 }
 
-void ResultSet::keep() {
-  if (!waiting_ || isKept_) return;
-  isKept_ = true;
-  if (!first_) waiting_ = statement_.step();
-  while (waiting_) {
-    auto& row = kept_.emplace_back();
-    for (std::size_t i = 0; i < cells_.size(); i++)
-      row.emplace_back(sqlite3_value_dup(sqlite3_column_value(statement_.get(), int(i))), sqlite3_value_free);
-    waiting_ = statement_.step();
-  }
-  sqlite3_reset(statement_.get());
-  waiting_ = !kept_.empty();
+bool ResultSet::advanceStatement() { return std::exchange(hasUnreadRow_, false) || statement_.step(); }
+
+bool ResultSet::nextFromStatement() {
+  if (!advanceStatement()) return false;
+
+  sqlite3_stmt* const row = statement_.handle();
+  int column = 0;
+  for (Cell& cell : cells_) read(cell, sqlite3_column_value(row, column++));
+  mayHaveMoreRows_ = true;
+  return true;
 }
 
-void ResultSet::read(Cell& cell, sqlite3_value* value) {
-  if (sqlite3_value_type(value) == SQLITE_NULL) {
-    if (auto* text = std::get_if<std::string>(&cell.value)) cell.spare = std::move(*text);
+void ResultSet::nextFromBuffer() {
+  if (bufferedRows_.empty()) throw *deferredError_;
+
+  const std::vector<OwnedValue> row = std::move(bufferedRows_.front());
+  bufferedRows_.pop_front();
+  for (std::size_t i = 0; i < cells_.size(); i++) read(cells_[i], row[i].get());
+  mayHaveMoreRows_ = !bufferedRows_.empty() || deferredError_;
+}
+
+void ResultSet::bufferRemainingRows() {
+  if (isBuffered_) return;
+  isBuffered_ = true;
+
+  while (mayHaveMoreRows_ && advanceStatement()) {
+    std::vector<OwnedValue>& row = bufferedRows_.emplace_back();
+    for (int i = 0; i < std::ssize(cells_); i++)
+      row.emplace_back(sqlite3_value_dup(sqlite3_column_value(statement_.handle(), i)), sqlite3_value_free);
+  }
+  sqlite3_reset(statement_.handle());
+  mayHaveMoreRows_ = !bufferedRows_.empty();
+}
+
+void ResultSet::read(Cell& cell, sqlite3_value* stored) {
+  if (sqlite3_value_type(stored) == SQLITE_NULL) {
+    if (auto* text = std::get_if<std::string>(&cell.value)) cell.spareString = std::move(*text);
     cell.value = std::monostate{};
     return;
   }
-  switch (cell.reading) {
-    case Reading::whole:
-      cell.value = wholeNumber(cell.type, value);
-      return;
-    case Reading::money:
-      cell.value = std::int64_t(sqlite3_value_int64(value));
-      return;
-    case Reading::real:
-      cell.value = sqlite3_value_double(value);
-      return;
-    case Reading::dateTime:
-      cell.value = dateOf(sqlite3_value_int64(value));
-      return;
-    case Reading::smallDateTime:
-      cell.value = smallDateOf(sqlite3_value_int64(value));
-      return;
-    case Reading::narrowDecimal:
-      textOf(cell.value, cell.spare) = formatDecimal({sqlite3_value_int64(value), cell.type.scale});
-      return;
-    case Reading::wideDecimal:
-      textOf(cell.value, cell.spare) = formatDecimal(toDecimal(datumOf(value), cell.type));
-      return;
-    case Reading::text: {
-      const char* text = reinterpret_cast<const char*>(sqlite3_value_text(value));
-      return readText(cell, {text, std::size_t(sqlite3_value_bytes(value))});
-    }
-    case Reading::bytes: {
-      const char* bytes = static_cast<const char*>(sqlite3_value_blob(value));
-      std::string& text = textOf(cell.value, cell.spare);
-      text.assign(bytes ? bytes : "", bytes ? std::min(std::size_t(sqlite3_value_bytes(value)), textLimit_) : 0);
-      if (cell.type.kind == TypeKind::binary && !cell.type.nullable) text.resize(cell.type.length);
-      return;
-    }
-    case Reading::converted:
-      return readConverted(cell, value);
+
+  switch (cell.reader) {
+    case Reader::integer:
+      cell.value = checkedInteger(cell.type, stored);
+      break;
+    case Reader::money:
+      cell.value = std::int64_t(sqlite3_value_int64(stored));
+      break;
+    case Reader::floating:
+      cell.value = sqlite3_value_double(stored);
+      break;
+    case Reader::dateTime:
+      cell.value = serverDateOfTicks(sqlite3_value_int64(stored));
+      break;
+    case Reader::smallDateTime:
+      cell.value = serverDateOfMinutes(sqlite3_value_int64(stored));
+      break;
+    case Reader::narrowDecimal:
+      cell.string() = formatDecimal({sqlite3_value_int64(stored), cell.type.scale});
+      break;
+    case Reader::wideDecimal:
+      cell.string() = formatDecimal(toDecimal(toDatum(stored), cell.type));
+      break;
+    case Reader::text:
+      readText(cell, textView(stored));
+      break;
+    case Reader::binary:
+      cell.string() = blobView(stored).substr(0, textLimit_);
+      if (cell.type.kind == TypeKind::binary && !cell.type.nullable) cell.string().resize(cell.type.length);
+      break;
+    case Reader::converted:
+      readConverted(cell, stored);
+      break;
   }
 }
 
 void ResultSet::readText(Cell& cell, std::string_view utf8) const {
-  std::string& text = textOf(cell.value, cell.spare);
+  std::string& text = cell.string();
   if (isAscii(utf8)) {
     text.assign(utf8);
   } else {
     text = CodePage::active().fromUtf8(utf8);
   }
-  if (cell.type.isPadded() && text.size() < std::size_t(cell.type.length)) text.resize(cell.type.length, ' ');
+
+  if (cell.type.isBlankPadded() && std::ssize(text) < cell.type.length) text.resize(cell.type.length, ' ');
   if (cell.type.kind == TypeKind::text && text.size() > textLimit_) text.resize(textLimit_);
 }
 
-void ResultSet::readConverted(Cell& cell, sqlite3_value* value) {
-  const Datum datum = cell.type.isWhole() ? Datum(wholeNumber(cell.type, value)) : datumOf(value);
+void ResultSet::readConverted(Cell& cell, sqlite3_value* stored) {
+  const Type& to = cell.boundType;
+  if (cell.type.isBinary() && to.isText()) return readText(cell, toHexadecimal(blobView(stored)));
+
+  const Datum original = cell.type.isInteger() ? Datum(checkedInteger(cell.type, stored)) : toDatum(stored);
   Datum converted;
   try {
-    const bool fromBytes = cell.type.isBytes() && cell.wanted.isText();
-    const Type from = fromBytes ? typeOf(TypeKind::timestamp) : cell.type;  // as hexadecimal digits
-    converted = convert(datum, from, cell.wanted);
-  } catch (const ServerError& error) {
-    if (!cell.wanted.isNumber() || !cell.type.isNumber()) throw;
-    didNotFit_ = true;
-    converted = nearest(datum, cell.type, cell.wanted);
+    converted = convert(original, cell.type, to);
+  } catch (const ServerError&) {
+    if (!cell.type.isNumber() || !to.isNumber()) throw;
+    converted = nearestLimit(toFloat(original, cell.type), to);
+    hasClampedValue_ = true;
   }
-  if (const auto* text = std::get_if<std::string>(&converted)) return readText(cell, *text);
-  if (auto* bytes = std::get_if<Bytes>(&converted)) {
-    textOf(cell.value, cell.spare) = std::move(bytes->value);
-  } else if (const auto* real = std::get_if<double>(&converted)) {
-    cell.value = *real;
-  } else if (cell.wanted.isDate()) {
-    const std::int64_t number = std::get<std::int64_t>(converted);
-    cell.value = cell.wanted.kind == TypeKind::dateTime ? dateOf(number) : smallDateOf(number);
+
+  if (to.isText()) {
+    readText(cell, std::get<std::string>(converted));
+  } else if (to.isBinary()) {
+    cell.string() = std::move(std::get<Bytes>(converted).value);
+  } else if (to.isFloat()) {
+    cell.value = std::get<double>(converted);
+  } else if (to.isDate()) {
+    const std::int64_t time = std::get<std::int64_t>(converted);
+    cell.value = to.kind == TypeKind::dateTime ? serverDateOfTicks(time) : serverDateOfMinutes(time);
   } else {
     cell.value = std::get<std::int64_t>(converted);
   }

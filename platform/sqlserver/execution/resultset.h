@@ -1,52 +1,93 @@
 #pragma once
-// The rows of one result, from SQLite's values to those of the caller.
+// The rows of a running query. They are fetched from SQLite one at a time and converted from their stored form into the client's values.
 
+#include <cstddef>
 #include <deque>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/sqlserver/dblib.h"
+#include "platform/sqlserver/errors.h"
 #include "platform/sqlserver/storage/sqlite.h"
 #include "platform/sqlserver/translation/translate.h"
 
 namespace platform::sqlserver {
 
+// The constructor, `next` and `bufferRemainingRows` run the query, so they can throw a ServerError or SqliteFailure.
 class ResultSet {
  public:
-  ResultSet(PreparedStatement statement, std::vector<ResultColumn> columns, std::size_t textLimit);  // reads the first row ahead
+  // Runs the query up to its first row. Text and image values are cut to `textLimit` bytes.
+  ResultSet(Sqlite& sqlite, QueryTranslation query, std::size_t textLimit);
 
-  bool waiting() const { return waiting_; }  // there is a next row
-  bool next();                               // false: no more; what can be thrown by a step is thrown here
+  // Before the first `next`, this is exact. Afterwards it may stay true until `next` has found the end.
+  bool mayHaveMoreRows() const { return mayHaveMoreRows_; }
+
+  // Moves to the next row. Returns false if there is none.
+  bool next();
+
+  // Columns count from 1. `bind` returns false if the column or type does not exist.
+  bool bind(int column, Bind type);
   const Value& value(int column) const { return cells_[column - 1].value; }
-  bool bind(int column, Bind as);
-  bool didNotFit() const { return didNotFit_; }  // a value of this row had to give way to the nearest one
-  long count() const { return count_; }
-  void keep();                                                  // reads what is left into memory: the session is about to write
-  void failLater(const ServerError& error) { later_ = error; }  // thrown behind the rows that were kept
+
+  // True if a number of the current row did not fit its bound type and was replaced by the nearest one that does.
+  bool hasClampedValue() const { return hasClampedValue_; }
+
+  long rowsRead() const { return rowsRead_; }
+
+  // Reads the remaining rows into memory, so that the session can change their tables. If that fails, pass the error to
+  // `failAfterBufferedRows`; `next` then throws it in place of the row that failed.
+  void bufferRemainingRows();
+  void failAfterBufferedRows(const ServerError& error) { deferredError_ = error; }
 
  private:
-  enum class Reading { whole, real, money, narrowDecimal, wideDecimal, dateTime, smallDateTime, text, bytes, converted };
+  // How a column is read. This is decided once, so that the common cases need no general conversion for each row.
+  enum class Reader { integer, floating, money, narrowDecimal, wideDecimal, dateTime, smallDateTime, text, binary, converted };
+
   struct Cell {
-    Value value{};
-    std::string spare{};  // keeps the room of a text while the value is null
     Type type{};
-    Reading reading = Reading::converted;
-    Type wanted{};  // when it is converted
+    Reader reader = Reader::converted;
+
+    // The target type if the reader is `converted`.
+    Type boundType{};
+
+    Value value{};
+
+    // The string's memory is parked here while the value is null, so that later rows need no allocation.
+    std::string spareString{};
+
+    // Makes the value a string, with any content, and returns it.
+    std::string& string();
   };
-  using KeptValue = std::unique_ptr<sqlite3_value, decltype(&sqlite3_value_free)>;
 
-  static Reading readingOf(const Type& type);
-  void read(Cell& cell, sqlite3_value* value);
+  using OwnedValue = std::unique_ptr<sqlite3_value, decltype(&sqlite3_value_free)>;
+
+  static Reader readerFor(const Type& type);
+  bool nextFromStatement();
+  void nextFromBuffer();
+  bool advanceStatement();
+  void read(Cell& cell, sqlite3_value* stored);
   void readText(Cell& cell, std::string_view utf8) const;
-  void readConverted(Cell& cell, sqlite3_value* value);
+  void readConverted(Cell& cell, sqlite3_value* stored);
 
+  // The statement borrows the parameters, so they are declared first.
+  std::vector<Datum> parameters_;
   PreparedStatement statement_;
+
   std::vector<Cell> cells_;
   std::size_t textLimit_;
-  std::deque<std::vector<KeptValue>> kept_;
-  std::optional<ServerError> later_;
-  bool waiting_ = false, isKept_ = false, didNotFit_ = false;
-  bool first_ = true;  // the row read ahead
-  long count_ = 0;
+  long rowsRead_ = 0;
+  bool mayHaveMoreRows_ = false;
+  bool hasClampedValue_ = false;
+
+  // True while the statement stands on the first row, which the constructor has fetched ahead.
+  bool hasUnreadRow_ = false;
+
+  bool isBuffered_ = false;
+  std::deque<std::vector<OwnedValue>> bufferedRows_;
+  std::optional<ServerError> deferredError_;
 };
 
 }  // namespace platform::sqlserver

@@ -1,249 +1,267 @@
 #include "platform/sqlserver/execution/session.h"
 
-#include <unistd.h>
-
+#include <algorithm>
 #include <chrono>
+#include <thread>
+#include <utility>
 
-#include "platform/sqlserver/execution/ddl.h"
-#include "platform/sqlserver/syntax/lexer.h"
+#include "platform/sqlserver/execution/foreignkeys.h"
+#include "platform/sqlserver/execution/sqliteerrors.h"
+#include "platform/sqlserver/functions/functions.h"
+#include "platform/sqlserver/values/names.h"
 
 namespace platform::sqlserver {
 namespace {
 
-constexpr std::size_t mostAttached = 10;
-constexpr int patience = 10000, pause = 20;  // milliseconds
+// This is SQLite's limit.
+constexpr std::size_t maxAttachedDatabases = 10;
 
-std::vector<Session*>& sessions() {
-  static std::vector<Session*> all;
-  return all;
+// How long a statement waits for a writer in another process, and how often it tries again.
+constexpr std::chrono::seconds lockTimeout(10);
+constexpr std::chrono::milliseconds lockRetryInterval(20);
+
+std::vector<const Session*>& sessionsOfProcess() {
+  static std::vector<const Session*> sessions;
+  return sessions;
 }
 
-std::int64_t milliseconds() {
-  return std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now().time_since_epoch()).count();
-}
+// The prefix keeps the user's savepoints apart from the one around each statement.
+std::string sqlSavepointName(std::string_view name) { return quoteIdentifier("save " + lowerCase(name)); }
 
-std::string savepoint(std::string_view name) { return quoteIdentifier("save " + lowerCase(name)); }
-
-// "UNIQUE constraint failed: part.no, part.name"
-std::vector<std::string> columnsIn(std::string_view text) {
-  std::vector<std::string> columns;
-  text.remove_prefix(std::min(text.find(": "), text.size() - 2) + 2);
-  while (!text.empty()) {
-    const std::size_t end = std::min(text.find(", "), text.size());
-    const std::string_view column = text.substr(0, end);
-    columns.emplace_back(column.substr(column.rfind('.') + 1));
-    text.remove_prefix(std::min(end + 2, text.size()));
-  }
-  return columns;
+bool isLockConflict(const SqliteFailure& failure) {
+  const int primaryCode = failure.code & 0xff;
+  return primaryCode == SQLITE_BUSY || primaryCode == SQLITE_LOCKED;
 }
 
 }  // namespace
 
 Session::Session(const Server& server)
-    : server_(server), sqlite_(":memory:"), catalog_(sqlite_, [this](std::string_view database) { attach(database); }) {
-  running_.catalog = &catalog_;
-  registerFunctions(sqlite_, running_);
-  sqlite3_busy_handler(sqlite_.handle(), busy, this);
-  attach("master");
-  sessions().push_back(this);
+    : server_(server),
+      sqlite_(":memory:"),
+      catalog_(sqlite_, [this](std::string_view database) { attach(database); }),
+      waitMonitor_(sqlite_) {
+  callContext_.catalog = &catalog_;
+  registerFunctions(sqlite_, callContext_);
+  sqlite3_busy_handler(sqlite_.handle(), onBusy, this);
+  attach(masterDatabase);
+  sessionsOfProcess().push_back(this);
 }
 
-Session::~Session() { std::erase(sessions(), this); }
+Session::~Session() { std::erase(sessionsOfProcess(), this); }
+
+void Session::activate(ConnectionState& connection, const WaitCallback& waitCallback) {
+  callContext_.connection = &connection;
+  callContext_.pendingError.reset();
+  waitMonitor_.start(&waitCallback);
+}
+
+void Session::deactivate() {
+  callContext_.connection = nullptr;
+  waitMonitor_.start(nullptr);
+}
+
+// Databases
 
 void Session::attach(std::string_view database) {
   const std::string name = lowerCase(database);
-  const auto known = std::find(attached_.begin(), attached_.end(), name);
-  if (known != attached_.end()) {
-    std::rotate(attached_.begin(), known, known + 1);
+  if (const auto attached = std::ranges::find(attachedDatabases_, name); attached != attachedDatabases_.end()) {
+    std::rotate(attachedDatabases_.begin(), attached, attached + 1);
     return;
   }
-  if (name.empty() || name.find_first_of("./") != std::string::npos || !server_.has(name)) throw ServerError(911, {database});
-  for (std::size_t i = attached_.size(); i-- > 0 && attached_.size() >= mostAttached;) {
-    if (attached_[i] != "master") release(std::string(attached_[i]));
+  if (!server_.hasDatabase(name)) throw ServerError(ErrorCode::unknownDatabase, {database});
+
+  const std::vector<std::string> leastRecentFirst(attachedDatabases_.rbegin(), attachedDatabases_.rend());
+  for (const std::string& candidate : leastRecentFirst) {
+    if (attachedDatabases_.size() >= maxAttachedDatabases && candidate != masterDatabase) detach(candidate);
   }
-  sqlite_.run("ATTACH ? AS " + schemaOf(name), {server_.file(name).string()});
-  attached_.insert(attached_.begin(), name);
+
+  sqlite_.run("ATTACH ? AS " + quotedSchema(name), {server_.databaseFile(name).string()});
+  attachedDatabases_.insert(attachedDatabases_.begin(), name);
 }
 
-void Session::release(std::string_view database) {
+void Session::detach(std::string_view database) {
   const std::string name = lowerCase(database);
-  if (std::find(attached_.begin(), attached_.end(), name) == attached_.end()) return;
+  if (std::ranges::count(attachedDatabases_, name) == 0) return;
+
   try {
-    sqlite_.run("DETACH " + schemaOf(name));
+    sqlite_.run("DETACH " + quotedSchema(name));
   } catch (const SqliteFailure&) {
-    return;  // a transaction or a result still needs it
+    return;
   }
-  std::erase(attached_, name);
-  catalog_.forget(name);
+  std::erase(attachedDatabases_, name);
+  catalog_.clearCacheOf(name);
 }
 
-// Changes
+// Statements
 
+void Session::prepareToRead() {
+  if (isRepeatableRead_) beginSqliteTransaction();
+  catalog_.revalidateCache();
+}
+
+// Outside a transaction, the savepoint is a transaction of its own, and releasing it commits.
 void Session::write(const std::string& database, const std::function<void()>& work) {
   attach(database);
-  keepWaiting();
-  if (transactions_ > 0 && !inTransaction()) sqlite_.run("BEGIN");
-  sqlite_.run("SAVEPOINT statement");
-  running_.writes = lowerCase(database);
-  running_.orphans.clear();
+  bufferOpenResults();
+  beginSqliteTransaction();
+  waitMonitor_.runUninterrupted("SAVEPOINT statement");
+  callContext_.writtenDatabase = lowerCase(database);
+  callContext_.possibleOrphans.clear();
+
   try {
-    lock(running_.writes);
-    catalog_.refresh();
+    takeWriteLock(callContext_.writtenDatabase);
+    catalog_.revalidateCache();
     work();
-    checkReferences(catalog_, running_.writes, running_.orphans);
+    verifyForeignKeys(catalog_, callContext_.writtenDatabase, callContext_.possibleOrphans);
     catalog_.saveCounters();
-    sqlite_.run("RELEASE statement");
+    waitMonitor_.runUninterrupted("RELEASE statement");
   } catch (...) {
-    undo();
+    undoStatement();
     throw;
   }
+  hasUncommittedChanges_ = hasBegunSqliteTransaction_;
 }
 
-void Session::undoSoFar() {
-  sqlite_.run("ROLLBACK TO statement");
-  running_.error.reset();
-  running_.orphans.clear();
+void Session::restartWrite() {
+  waitMonitor_.runUninterrupted("ROLLBACK TO statement");
+  callContext_.possibleOrphans.clear();
 }
 
-void Session::undo() {
-  catalog_.forget();
-  running_.orphans.clear();
-  if (!inTransaction()) return forgetTransaction();  // SQLite has rolled it back: the disk is full, for example
-  sqlite_.run("ROLLBACK TO statement");
-  sqlite_.run("RELEASE statement");
+void Session::undoStatement() {
+  catalog_.clearCache();
+
+  // After some failures SQLite has already rolled back the whole transaction.
+  if (!isInSqliteTransaction()) return endTransactionAfterFailure();
+  restartWrite();
+  waitMonitor_.runUninterrupted("RELEASE statement");
 }
 
-// Takes the right to write before anything is read, so that what was read cannot be out of date.
-void Session::lock(const std::string& database) {
-  if (sqlite3_txn_state(sqlite_.handle(), ("_" + database).c_str()) == SQLITE_TXN_WRITE) return;
-  sqlite_.run("DELETE FROM " + schemaOf(database) + ".\".counter\" WHERE 0");
-}
-
-void Session::keepWaiting() {
-  for (ResultSet* rows : waiting_) {
+void Session::bufferOpenResults() {
+  for (ResultSet* result : openResults_) {
     try {
-      rows->keep();
+      result->bufferRemainingRows();
     } catch (const SqliteFailure& failure) {
-      rows->failLater(errorOf(failure));  // the failure is that of its query, not of the statement that is to run now
+      // The failure belongs to that query, not to the statement that is about to run.
+      result->failAfterBufferedRows(handleFailure(failure));
     }
   }
 }
 
-void Session::prepareRead() {
-  if (transactions_ > 0 && isolation == Isolation::repeatable && !inTransaction()) sqlite_.run("BEGIN");
+void Session::runOutsideTransaction(const std::string& statement, const std::function<void()>& work) {
+  if (isInSqliteTransaction()) throw notSupported(statement + " in a transaction");
+
+  const int suspendedCount = std::exchange(transactionCount_, 0);
+  try {
+    work();
+  } catch (...) {
+    transactionCount_ = suspendedCount;
+    throw;
+  }
+  transactionCount_ = suspendedCount;
+}
+
+ServerError Session::handleFailure(const SqliteFailure& failure, const Table* changedTable) {
+  // SQLite rolls back the whole transaction when a change is interrupted, or the disk is full.
+  if (hasBegunSqliteTransaction_ && !isInSqliteTransaction()) endTransactionAfterFailure();
+
+  if (const auto error = std::exchange(callContext_.pendingError, std::nullopt)) return *error;
+  if (waitMonitor_.wasCancelled()) return ServerError(ErrorCode::timedOut);
+  if (!isLockConflict(failure)) return toServerError(failure, changedTable);
+
+  rollBackSqliteTransaction();
+  endTransactionAfterFailure();
+  return ServerError(ErrorCode::deadlock);
 }
 
 // Transactions
 
-void Session::runOutsideTransaction(const std::string& statement, const std::function<void()>& work) {
-  if (inTransaction()) throw ServerError(40000, {statement + " in a transaction"});
-
-  const int suspended = std::exchange(transactions_, 0);
-  try {
-    work();
-  } catch (...) {
-    transactions_ = suspended;
-    throw;
-  }
-  transactions_ = suspended;
-}
-
 void Session::begin(const std::string& name) {
-  if (transactions_++ == 0) name_ = name;
+  if (transactionCount_++ > 0) return;
+  transactionName_ = name;
+  hasLostChanges_ = false;
 }
 
 void Session::commit() {
-  if (transactions_ == 0) throw ServerError(3902);
-  if (transactions_ == 1 && inTransaction()) sqlite_.run("COMMIT");
-  if (--transactions_ == 0) savepoints_.clear();
+  if (transactionCount_ > 1) {
+    transactionCount_--;
+    return;
+  }
+  if (isInSqliteTransaction()) waitMonitor_.runUninterrupted("COMMIT");
+  endTransaction();
 }
 
 void Session::rollback(const std::string& name) {
-  if (transactions_ == 0) throw ServerError(3903);
-  keepWaiting();
-  const bool isSavepoint = std::find(savepoints_.begin(), savepoints_.end(), lowerCase(name)) != savepoints_.end();
-  if (isSavepoint) {
-    sqlite_.run("ROLLBACK TO " + savepoint(name));
-    catalog_.forget();
+  if (std::ranges::count(savepoints_, lowerCase(name)) > 0) {
+    bufferOpenResults();
+    waitMonitor_.runUninterrupted("ROLLBACK TO " + sqlSavepointName(name));
+    catalog_.clearCache();
     return;
   }
-  if (!name.empty() && !sameName(name, name_)) throw ServerError(6401, {name});
-  if (inTransaction()) sqlite_.run("ROLLBACK");
-  forgetTransaction();
+  if (!name.empty() && !sameName(name, transactionName_)) throw ServerError(ErrorCode::unknownSavepoint, {name});
+
+  rollBackSqliteTransaction();
+  endTransaction();
 }
 
-void Session::forgetTransaction() {
-  transactions_ = 0;
-  savepoints_.clear();
-  catalog_.forget();
-}
+void Session::setSavepoint(const std::string& name, const std::string& currentDatabase) {
+  if (transactionCount_ == 0) throw notSupported("save transaction without a transaction");
 
-void Session::save(const std::string& name, const std::string& database) {
-  if (transactions_ == 0) throw ServerError(40000, {"save transaction without a transaction"});
-  keepWaiting();
-  if (!inTransaction()) sqlite_.run("BEGIN");
-  lock(lowerCase(database));
-  sqlite_.run("SAVEPOINT " + savepoint(name));
+  bufferOpenResults();
+  beginSqliteTransaction();
+  takeWriteLock(currentDatabase);
+  waitMonitor_.runUninterrupted("SAVEPOINT " + sqlSavepointName(name));
   savepoints_.push_back(lowerCase(name));
 }
 
-// Waiting for others
-
-bool Session::isWritten(const std::string& database) const {
-  return sqlite3_txn_state(sqlite_.handle(), ("_" + database).c_str()) == SQLITE_TXN_WRITE;
+// Does nothing outside a transaction of the client.
+void Session::beginSqliteTransaction() {
+  if (transactionCount_ == 0 || isInSqliteTransaction()) return;
+  waitMonitor_.runUninterrupted("BEGIN");
+  hasBegunSqliteTransaction_ = true;
 }
 
-int Session::busy(void* pointer, int count) {
-  auto& session = *static_cast<Session*>(pointer);
-  for (const Session* other : sessions()) {
-    // Its thread is this one and cannot go on while this one waits.
-    const bool sameServer = other != &session && other->server_.folder() == session.server_.folder();
-    if (sameServer && other->isWritten(session.running_.writes)) return 0;
+void Session::rollBackSqliteTransaction() {
+  bufferOpenResults();
+  if (isInSqliteTransaction()) waitMonitor_.runUninterrupted("ROLLBACK");
+  catalog_.clearCache();
+}
+
+void Session::endTransaction() {
+  transactionCount_ = 0;
+  savepoints_.clear();
+  hasBegunSqliteTransaction_ = false;
+  hasUncommittedChanges_ = false;
+}
+
+void Session::endTransactionAfterFailure() {
+  if (hasUncommittedChanges_) hasLostChanges_ = true;
+  endTransaction();
+  catalog_.clearCache();
+}
+
+// Locks
+
+bool Session::holdsWriteLock(const std::string& database) const {
+  return sqlite3_txn_state(sqlite_.handle(), schemaName(database).c_str()) == SQLITE_TXN_WRITE;
+}
+
+// The lock is taken before the statement reads anything, so that what it reads cannot be out of date. A DELETE of no rows takes it for
+// this one database, whereas BEGIN IMMEDIATE would lock all attached ones.
+void Session::takeWriteLock(const std::string& database) {
+  if (!holdsWriteLock(database)) sqlite_.run("DELETE FROM " + quotedSchema(database) + "." + counterTable + " WHERE 0");
+}
+
+int Session::onBusy(void* session, int attempt) { return static_cast<Session*>(session)->shouldRetryLock(attempt) ? 1 : 0; }
+
+bool Session::shouldRetryLock(int attempt) {
+  // Another session of this process runs on the same thread, so it cannot release its lock while this one waits.
+  for (const Session* other : sessionsOfProcess()) {
+    if (other != this && other->server_.folder() == server_.folder() && other->holdsWriteLock(callContext_.writtenDatabase)) return false;
   }
-  if (count >= patience / pause || !session.goesOn()) return 0;
-  usleep(pause * 1000);
-  return 1;
-}
 
-void Session::setWait(const std::function<bool()>* wait) {
-  wait_ = wait && *wait ? wait : nullptr;
-  timedOut_ = false;
-  asked_ = milliseconds();
-  constexpr int steps = 5000;  // of SQLite's machine: far less than a tenth of a second
-  sqlite3_progress_handler(sqlite_.handle(), wait_ ? steps : 0, progress, this);
-}
-
-int Session::progress(void* session) { return !static_cast<Session*>(session)->goesOn(); }
-
-bool Session::goesOn() {
-  const std::int64_t now = milliseconds();
-  if (!wait_ || now - asked_ < 100) return true;
-  asked_ = now;
-  timedOut_ = !(*wait_)();
-  return !timedOut_;
-}
-
-ServerError Session::errorOf(const SqliteFailure& failure, const Table* table) {
-  if (auto error = std::exchange(running_.error, {})) return *error;
-  if (timedOut_) return ServerError(10024);
-  const int kind = failure.code & 0xff;
-  if (kind == SQLITE_BUSY || kind == SQLITE_LOCKED) {
-    if (inTransaction()) {
-      keepWaiting();
-      sqlite_.run("ROLLBACK");
-    }
-    forgetTransaction();
-    return ServerError(1205);
-  }
-  if (failure.text == "integer overflow") return ServerError(8115, {"int"});
-  if (kind != SQLITE_CONSTRAINT) return ServerError(50000, {failure.text});
-  const auto columns = columnsIn(failure.text);
-  if (failure.code == SQLITE_CONSTRAINT_NOTNULL) return ServerError(515, {columns.back()});
-  for (const Index& index : table ? table->indexes : std::vector<Index>()) {
-    const bool same = std::equal(index.columns.begin(), index.columns.end(), columns.begin(), columns.end(), sameName);
-    if (same && (index.status & uniqueIndex)) return ServerError(index.isConstraint() ? 2627 : 2601, {index.name, table->name});
-  }
-  return ServerError(50000, {failure.text});
+  if (attempt * lockRetryInterval >= lockTimeout || !waitMonitor_.shouldContinue()) return false;
+  std::this_thread::sleep_for(lockRetryInterval);
+  return true;
 }
 
 }  // namespace platform::sqlserver

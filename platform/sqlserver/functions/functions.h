@@ -1,51 +1,109 @@
 #pragma once
-// The functions of T-SQL, and what else SQLite calls while a statement runs: conversions, exact arithmetic, the order of texts.
+// The functions that the server registers with SQLite: the built-in functions of T-SQL, and the internal ones by which translated SQL
+// converts values, calculates exactly and enforces constraints.
+// Database files contain calls of them in their triggers, so their names and argument lists must stay compatible.
 
-#include <optional>
+#include <cstddef>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
-#include "platform/sqlserver/errors.h"
-#include "platform/sqlserver/storage/catalog.h"
+#include "platform/sqlserver/functions/context.h"
 #include "platform/sqlserver/storage/sqlite.h"
+#include "platform/sqlserver/values/types.h"
 
 namespace platform::sqlserver {
 
-// What statements can ask of the connection that runs them.
-struct ConnectionState {
-  std::string server{}, login{}, workstation{};
-  std::string database = "master", user = "dbo", dateOrder = "mdy";
-  int suid = 1, process = 1;
-  std::int64_t now = 0;  // one time for a whole statement
-  std::optional<std::int64_t> identity{};
-  std::int64_t rowCount = 0;
-  int error = 0, transactions = 0;
+// `context` must outlive `sqlite`.
+void registerFunctions(Sqlite& sqlite, CallContext& context);
+
+// What a built-in function expects as an argument. The translator converts the argument accordingly.
+enum class Parameter {
+  text,
+  integer,
+  floating,
+  dateTime,
+
+  // A word like `month`, which the function receives as a text.
+  datePart,
+
+  // These keep their own type, which the function receives as a further argument after all others.
+  anyNumber,
+  anyValue,
+
+  // Like anyNumber, but a decimal gets one more digit, so that 9.5 can become 10.0.
+  numberToRound,
 };
 
-struct Orphan {  // a row that refers to nothing, as it seemed while the statement ran
-  int constraint;
-  std::vector<Datum> key;
-};
+class FunctionCall;
+using FunctionBody = Datum (*)(const FunctionCall& call);
 
-struct CallContext {  // what SQLite's calls work on
-  Catalog* catalog = nullptr;
-  ConnectionState* surroundings = nullptr;
-  std::string writes{};                // the database that the statement changes
-  std::optional<ServerError> error{};  // why a function has failed
-  std::vector<Orphan> orphans{};       // looked at again when the statement ends
-  std::int64_t timestamp = 0;          // the last one given
-};
-
-void registerFunctions(Sqlite& sqlite, CallContext& running);  // both must live on
-void registerCollation(Sqlite& sqlite);                        // "tsql"
-
-// A function as an expression uses it. Parameters: t text, i whole number, f float, d date, n any number, a anything, p a part of a date;
-// behind `?` they may be missing.
+// A built-in function of T-SQL. It returns null without being called if any argument is null.
 struct Function {
-  std::string_view name, parameters;
-  Type (*result)(std::span<const Type> arguments);
+  std::string_view name;
+  std::vector<Parameter> parameters;
+  Type (*resultType)(std::span<const Type> argumentTypes);
+  FunctionBody body;
+
+  // This many of the last parameters may be omitted.
+  std::size_t optionalCount = 0;
+
+  // The prefix keeps the name apart from SQLite's own functions.
+  std::string sqlName() const { return "x" + std::string(name); }
 };
+
+// `name` is in lower case. Returns null if there is no such function.
 const Function* findFunction(std::string_view name);
+
+// The names of the internal functions, each with its arguments. A "type" is the result of packType.
+// The blank in the names keeps them apart from the built-in functions.
+namespace internal {
+
+// (value, type, target type [, style [, name of the column in which the result is stored]])
+constexpr char convert[] = "x convert";
+
+// (text, length) appends the blanks of a char column.
+constexpr char pad[] = "x pad";
+
+// (value, ...) joins texts or binary values and skips nulls.
+constexpr char concatenate[] = "x join";
+
+// (text, pattern [, escape character])
+constexpr char like[] = "x like";
+
+// (left, type, right, type, result type [, operator, right, type, result type] ...) calculates from left to right, and fails on overflow
+// and division by zero. The first operator is part of the name, and the others are passed as character codes.
+inline std::string arithmetic(char firstOperator) { return std::string("x ") + firstOperator; }
+
+// (timestamp, timestamp) returns 1 if they are equal, and fails the statement if not.
+constexpr char requireSameTimestamp[] = "x same timestamp";
+
+// () and (table id, type) return the next value of a counter. (value, table id) returns the value and moves the counter beyond it.
+constexpr char nextTimestamp[] = "x next timestamp";
+constexpr char nextIdentity[] = "x next identity";
+constexpr char explicitIdentity[] = "x given identity";
+
+// (constraint id, key value, ...) records a PossibleOrphan.
+constexpr char recordOrphan[] = "x orphan";
+
+// (constraint id) fails the statement with a conflict.
+constexpr char raiseConflict[] = "x conflict";
+
+// Two aggregates of one argument. The first sums decimals into a wide decimal. The second returns the value of the only row, and fails
+// if there are several.
+constexpr char decimalSum[] = "x sum";
+constexpr char singleValue[] = "x only";
+
+}  // namespace internal
+
+// SQLite accepts no more arguments in a call.
+constexpr int maxSqlArguments = 127;
+
+// The SQL text of a call of a registered function.
+std::string sqlCall(std::string_view function, const std::vector<std::string>& arguments);
+
+// The SQL text by which a type is passed to a registered function.
+inline std::string sqlTypeArgument(const Type& type) { return std::to_string(packType(type)); }
 
 }  // namespace platform::sqlserver

@@ -1,92 +1,97 @@
 #pragma once
-// The system tables of a database, and what they say about tables, columns and names.
+// A session's access to the system tables of its databases: it looks up tables and objects by name, caches the descriptions of tables,
+// records new objects, and hands out identity values and timestamps.
 
+#include <cstdint>
 #include <functional>
 #include <map>
 #include <optional>
 #include <string>
-#include <vector>
+#include <string_view>
 
 #include "platform/sqlserver/storage/sqlite.h"
-#include "platform/sqlserver/values/types.h"
+#include "platform/sqlserver/storage/systemtables.h"
+#include "platform/sqlserver/storage/table.h"
 
 namespace platform::sqlserver {
 
-struct TableColumn {
-  std::string name;
-  Type type;
-  bool identity = false;
-  std::string defaultText{};  // as it was written, in parentheses
-};
-enum IndexStatus { uniqueIndex = 2, clusteredIndex = 16, primaryKey = 2048, uniqueConstraint = 4096 };
-struct Index {
-  int number = 0, status = 0;
-  std::string name{};
-  std::vector<std::string> columns{};
-  bool isConstraint() const { return (status & (primaryKey | uniqueConstraint)) != 0; }
-};
-struct Table {
-  std::string database, owner, name;
-  int id = 0;
-  bool system = false;
-  std::vector<TableColumn> columns{};
-  std::vector<Index> indexes{};
-
-  const TableColumn* column(std::string_view wanted) const;
-  const TableColumn* identity() const;
-  const TableColumn* timestamp() const;
-  std::string sqlName() const;                          // "_sales"."part"
-  std::string indexName(std::string_view index) const;  // "7.part_pk", not quoted
-};
-std::string schemaOf(std::string_view database);  // "_sales"
-
-class Catalog {  // of one session
+class Catalog {
  public:
-  Catalog(Sqlite& sqlite, std::function<void(std::string_view database)> attach) : sqlite_(sqlite), attach_(std::move(attach)) {}
+  // The catalog calls this before it reads a database. It attaches the database to SQLite, or throws if there is no such database.
+  using AttachDatabase = std::function<void(std::string_view database)>;
+
+  Catalog(Sqlite& sqlite, AttachDatabase attach);
 
   Sqlite& sqlite() { return sqlite_; }
-  // Null: there is none. Stays good until the next `refresh` or `forget`; throws 911 for an unknown database.
-  const Table* table(std::string_view database, std::string_view owner, std::string_view name);
-  void refresh();  // before a statement: forgets what another session has changed
-  void forget();   // after a rollback
-  void forget(const std::string& database);
 
-  std::optional<int> objectId(std::string_view database, std::string_view owner, std::string_view name);
-  std::string objectName(std::string_view database, int id);  // empty: none
+  // Returns null if there is no such table. An empty `owner` matches any owner. The pointer is valid until the cache is next
+  // revalidated or cleared.
+  const Table* findTable(std::string_view database, std::string_view owner, std::string_view name);
 
-  // Changes, always inside a transaction that writes to the database.
-  int addObject(const std::string& database, const std::string& name, char type);  // throws 2714
-  void addColumn(const Table& table, const TableColumn& column, int number, int defaultId);
-  void addText(const std::string& database, int id, const std::string& text);
+  std::optional<int> findObjectId(std::string_view database, std::string_view owner, std::string_view name);
+
+  // Returns an empty string if there is no such object.
+  std::string objectName(std::string_view database, int id);
+
+  // Call this before each statement, so that it sees the tables that were created or changed since the last one.
+  void revalidateCache();
+
+  // Call this after a rollback. It also drops the counters that are not yet saved.
+  void clearCache();
+
+  // Call this after detaching a database.
+  void clearCacheOf(const std::string& database);
+
+  // The functions below must run inside Session::write. They take the database's name in lower case.
+
+  // Adds a row to sysobjects and returns its id. Throws a ServerError if the name is taken.
+  int addObject(const std::string& database, const std::string& name, ObjectType type);
+
+  // Stores the source text of an object in syscomments.
+  void addSourceText(const std::string& database, int id, std::string_view text);
+
+  // Deletes the object's rows from all system tables.
   void removeObject(const std::string& database, int id);
 
-  // Identity values and timestamps: counted in memory while a statement runs, kept with what it has changed.
-  void addIdentity(const Table& table, std::int64_t seed, std::int64_t step);
-  std::int64_t nextIdentity(const std::string& database, int table);
-  void identityGiven(const std::string& database, int table, std::int64_t value);
+  // Identity values and timestamps are counted in memory while a statement runs. `saveCounters` writes them at its end.
+  void startIdentity(const Table& table, std::int64_t seed, std::int64_t step);
+  std::int64_t nextIdentity(const std::string& database, int tableId);
   std::int64_t nextTimestamp(const std::string& database);
   void saveCounters();
 
+  // Makes sure that later identity values lie beyond `value`, which a statement has inserted explicitly.
+  void advanceIdentityTo(const std::string& database, int tableId, std::int64_t value);
+
  private:
-  struct Counter {
-    std::int64_t value = 0, step = 1;
-  };
-  struct Database {
-    bool isChecked = false;  // since the last refresh
-    std::int64_t version = -1;
+  struct CachedDatabase {
+    bool isValidated = false;
+    std::int64_t schemaVersion = -1;
+
+    // The key is "owner.name" in lower case. Tables that do not exist are cached too.
     std::map<std::string, std::optional<Table>> tables{};
   };
-  Database& upToDate(const std::string& name);
-  std::optional<Table> read(const std::string& database, std::string_view owner, std::string_view name);
+
+  struct CounterKey {
+    std::string database;
+    int id;
+
+    auto operator<=>(const CounterKey&) const = default;
+  };
+
+  struct Counter {
+    std::int64_t lastValue = 0;
+    std::int64_t step = 1;
+
+    std::int64_t next() { return lastValue += step; }
+  };
+
+  CachedDatabase& validatedCacheOf(const std::string& database);
   Counter& counter(const std::string& database, int id);
 
   Sqlite& sqlite_;
-  std::function<void(std::string_view)> attach_;
-  std::map<std::string, Database, std::less<>> databases_;
-  std::map<std::pair<std::string, int>, Counter> counters_;
+  AttachDatabase attach_;
+  std::map<std::string, CachedDatabase> cache_;
+  std::map<CounterKey, Counter> counters_;
 };
-
-// Makes the system tables in an empty file. `main` is the file; master has some more of them.
-void createSystemTables(Sqlite& file, bool master);
 
 }  // namespace platform::sqlserver

@@ -1,38 +1,40 @@
 #pragma once
-// A server is a folder: one file a database, and the logins in master.
+// A server is a folder with one SQLite file for each database. This module finds the folder and creates and removes the files.
 
 #include <filesystem>
 #include <optional>
 #include <string>
 #include <string_view>
 
-#include "platform/sqlserver/dblib.h"
-#include "platform/sqlserver/storage/sqlite.h"
-
 namespace platform::sqlserver {
 
 class Server {
  public:
-  static std::optional<Server> find(std::string_view name);  // "(local)" is made at first use
+  // `name` is in the active code page. It is the path of a folder if it contains a slash, and else the name of a folder inside the user's
+  // data folder. Returns nullopt if that folder does not exist, but the server "(local)", or "", is created at its first use.
+  static std::optional<Server> find(std::string_view name);
+
+  // The folder in which `find` looks for the server.
   static std::filesystem::path folderOf(std::string_view name);
 
+  // The name in UTF-8, as @@servername returns it.
   const std::string& name() const { return name_; }
   const std::filesystem::path& folder() const { return folder_; }
-  std::filesystem::path file(std::string_view database) const;
-  bool has(std::string_view database) const;
-  bool create(std::string_view database) const;  // false: there is one, or the folder cannot be written
-  bool remove(std::string_view database) const;  // false: somebody uses it
+
+  std::filesystem::path databaseFile(std::string_view database) const;
+
+  // False also for a name that would lead out of the server's folder.
+  bool hasDatabase(std::string_view database) const;
+
+  // Returns false if the database exists or the folder cannot be written.
+  bool createDatabase(const std::string& database) const;
+
+  // Returns false if any session has the database attached.
+  bool removeDatabase(std::string_view database) const;
 
  private:
   std::string name_;
   std::filesystem::path folder_;
 };
-
-struct AuthenticatedLogin {
-  std::string name;
-  int suid;
-};
-std::optional<AuthenticatedLogin> authenticate(const Server& server, Sqlite& sqlite,
-                                               const Login& login);  // master is attached as "_master"
 
 }  // namespace platform::sqlserver

@@ -1,41 +1,49 @@
 #pragma once
-// A handle of SQLite: compiled statements are kept by their text, failures are thrown.
+// A thin wrapper around an SQLite connection. It caches prepared statements by their text, provides the server's collation, and throws
+// SqliteFailure instead of returning result codes.
 
 #include <sqlite3.h>
 
+#include <cstdint>
+#include <initializer_list>
 #include <list>
-#include <memory>
+#include <span>
 #include <string>
 #include <string_view>
-#include <utility>
+#include <vector>
 
 #include "platform/sqlserver/values/types.h"
 
 namespace platform::sqlserver {
 
 struct SqliteFailure {
-  int code;  // extended
+  int code;  // SQLite's extended result code
   std::string text;
 };
 
 class Sqlite;
-class PreparedStatement {  // a statement in use; goes back to its handle
+
+// A statement that is borrowed from the cache of its Sqlite. The destructor resets the statement and returns it to the cache.
+class PreparedStatement {
  public:
-  PreparedStatement(Sqlite& owner, std::string sql, sqlite3_stmt* statement)
-      : owner_(&owner), sql_(std::move(sql)), statement_(statement) {}
-  PreparedStatement(PreparedStatement&& other) noexcept
-      : owner_(other.owner_), sql_(std::move(other.sql_)), statement_(std::exchange(other.statement_, nullptr)) {}
+  PreparedStatement(PreparedStatement&& other) noexcept;
   PreparedStatement& operator=(PreparedStatement&&) = delete;
   ~PreparedStatement();
 
-  sqlite3_stmt* get() const { return statement_; }
-  void bind(int place, const Datum& value);  // from 1; the value must live as long as the statement runs
-  bool step();                               // false: no more rows
+  sqlite3_stmt* handle() const { return statement_; }
+
+  // Moves to the next row. Returns false if there is none.
+  bool step();
+
+  // These read the current row. Columns count from 0.
   std::int64_t integer(int column) const { return sqlite3_column_int64(statement_, column); }
   std::string text(int column) const;
-  bool isNull(int column) const { return sqlite3_column_type(statement_, column) == SQLITE_NULL; }
+  Datum datum(int column) const;
 
  private:
+  friend class Sqlite;
+  PreparedStatement(Sqlite& owner, std::string sql, sqlite3_stmt* statement);
+
   Sqlite* owner_;
   std::string sql_;
   sqlite3_stmt* statement_;
@@ -43,25 +51,63 @@ class PreparedStatement {  // a statement in use; goes back to its handle
 
 class Sqlite {
  public:
+  // Creates the file if it does not exist.
   explicit Sqlite(const std::string& file);
-  ~Sqlite();
   Sqlite(const Sqlite&) = delete;
+  ~Sqlite();
 
   sqlite3* handle() const { return handle_; }
-  PreparedStatement compile(std::string_view sql);
-  PreparedStatement query(std::string_view sql, std::initializer_list<Datum> values);  // ready to step; only whole numbers and short texts
-  void run(std::string_view sql, std::initializer_list<Datum> values = {});            // to its end
-  [[noreturn]] void fail() const;
+
+  // Prepares `sql` and binds copies of `parameters` to it, in order.
+  PreparedStatement query(std::string_view sql, std::initializer_list<Datum> parameters = {});
+
+  // Like `query`, but the parameters are not copied and must outlive the statement. Those that `sql` does not use are ignored.
+  PreparedStatement queryBorrowing(std::string_view sql, std::span<const Datum> parameters);
+
+  // Runs `sql` to its end.
+  void run(std::string_view sql, std::initializer_list<Datum> parameters = {});
 
  private:
   friend class PreparedStatement;
-  void giveBack(std::string sql, sqlite3_stmt* statement);
+
+  struct CachedStatement {
+    std::string sql;
+    sqlite3_stmt* statement;
+  };
+
+  PreparedStatement prepare(std::string_view sql);
+  void returnToCache(std::string sql, sqlite3_stmt* statement);
+  SqliteFailure lastFailure() const;
 
   sqlite3* handle_ = nullptr;
-  std::list<std::pair<std::string, sqlite3_stmt*>> kept_;  // the one used last in front
+
+  // The most recently used statement comes first.
+  std::list<CachedStatement> cache_;
 };
 
-std::string quoteIdentifier(std::string_view name);  // "name"
-std::string literal(const Datum& value);
+// These read a value of SQLite. The views are valid as long as the value is.
+Datum toDatum(sqlite3_value* value);
+
+inline std::string_view textView(sqlite3_value* value) {
+  const char* text = reinterpret_cast<const char*>(sqlite3_value_text(value));
+  return text ? std::string_view(text, sqlite3_value_bytes(value)) : std::string_view();
+}
+
+inline std::string_view blobView(sqlite3_value* value) {
+  const char* bytes = static_cast<const char*>(sqlite3_value_blob(value));
+  return bytes ? std::string_view(bytes, sqlite3_value_bytes(value)) : std::string_view();
+}
+
+// Appended to a text expression or column definition, this makes SQLite compare with `compareTexts`.
+constexpr char collateClause[] = " COLLATE tsql";
+
+// The name in double quotes, for use in SQLite's SQL.
+std::string quoteIdentifier(std::string_view name);
+
+// Quotes each of the names and puts `prefix` before it.
+std::vector<std::string> quoteIdentifiers(const std::vector<std::string>& names, const std::string& prefix = "");
+
+// The value as a literal of SQLite's SQL that can safely follow any operator.
+std::string sqlLiteral(const Datum& value);
 
 }  // namespace platform::sqlserver

@@ -1,10 +1,10 @@
 #pragma once
-// A batch of T-SQL as statements. What is accepted here can be carried out; all else is refused by name.
+// The syntax trees of T-SQL statements, as parse.h produces them. Names are not yet looked up, and only literals have a type.
 
+#include <cstdint>
 #include <memory>
 #include <optional>
 #include <string>
-#include <string_view>
 #include <variant>
 #include <vector>
 
@@ -12,153 +12,242 @@
 
 namespace platform::sqlserver {
 
+// The name database.owner.name. A part that was not written is empty.
 struct ObjectName {
-  std::string database{}, owner{}, name{};  // empty: the current one
+  std::string database{};
+  std::string owner{};
+  std::string name{};
 };
 
+// Expressions and queries
+
 struct Query;
+
+// A value or a condition. The comment on each kind says which members it uses.
 struct Expression {
-  enum Kind {
-    constant,
-    column,
-    identityColumn,
-    allColumns,
-    variable,
-    defaultValue,
-    negative,
-    complement,
-    calculation,
-    choice,
-    call,
-    conversion,
-    subquery,
-    comparison,
-    both,
-    either,
-    opposite,
-    between,
-    listed,
-    like,
-    isNull,
-    exists,
-    sameTimestamp  // these are conditions
+  enum class Kind {
+    literal,         // `value` and `type`
+    nullKeyword,     // the word NULL
+    defaultKeyword,  // the word DEFAULT, in VALUES and SET
+    column,          // `text` is the name, and `table` the qualifier
+    identityColumn,  // IDENTITYCOL, with `table`
+    allColumns,      // the asterisk, with `table`
+    variable,        // `text` is the name with its @
+    unaryMinus,      // one operand
+    bitwiseNot,      // one operand
+    arithmetic,      // operands that are combined from left to right; `text` holds the operators between them, one character each
+    searchedCase,    // pairs of condition and result, then the ELSE value if there is one
+    simpleCase,      // the tested value, pairs of value and result, then the ELSE value if there is one
+    call,            // `text` is the function's name in lower case; the operands are its arguments; `distinct`
+    conversion,      // the value and an optional style; `type` is the target
+    subquery,        // `query`
+
+    // All kinds from here on are conditions.
+    comparison,      // two operands; `text` is one of = <> < <= > >=
+    logicalAnd,      // two or more operands
+    logicalOr,       // two or more operands
+    logicalNot,      // one operand
+    between,         // the tested value and both bounds; `negated`
+    inList,          // the tested value and the list; `negated`
+    inSubquery,      // the tested value; `query` and `negated`
+    like,            // the tested value, the pattern and an optional escape character; `negated`
+    isNull,          // one operand; `negated`
+    exists,          // `query`
+    timestampEqual,  // the arguments of tsequal
   };
-  Kind kind = constant;
-  std::string text{};               // sign or name
-  ObjectName table{};               // of a column, as far as it is written
-  Datum value{};                    // of a constant
-  Type type{};                      // of a constant; what a conversion is to give
-  bool negated = false;             // NOT BETWEEN, NOT IN, NOT LIKE, IS NOT NULL
-  bool distinct = false;            // count(distinct x)
-  std::vector<Expression> parts{};  // of a choice: conditions and values in turn, then what else
+
+  Kind kind = Kind::nullKeyword;
+  std::string text{};
+  ObjectName table{};
+  Datum value{};
+  Type type{};
+  bool negated = false;
+  bool distinct = false;
+  std::vector<Expression> operands{};
   std::shared_ptr<const Query> query{};
-  bool isCondition() const { return kind >= comparison; }
+
+  bool isCondition() const { return kind >= Kind::comparison; }
 };
-struct TableSource {  // a table, or two sources joined
-  enum Join { none, inner, left, right, full, cross };
+
+// An element of a FROM clause: a table, or a join of two sources.
+struct TableSource {
+  enum class Join { none, inner, left, right, full, cross };
+
   ObjectName table{};
   std::string alias{};
-  bool locks = false;  // the rows read stay as they are until the transaction ends
-  Join join = none;
+
+  // True if a hint asks that the rows stay unchanged until the transaction ends.
+  bool holdsLock = false;
+
+  Join join = Join::none;
   std::vector<TableSource> sides{};
-  std::optional<Expression> on{};
+  std::optional<Expression> joinCondition{};
 };
 
 struct SelectItem {
   Expression value;
-  std::string name{};
+  std::string alias{};
 };
+
 struct Select {
-  bool distinct = false, unionAll = false;  // unionAll: how it joins the one before
+  // True if UNION ALL rather than UNION connects this SELECT to the previous one.
+  bool isUnionAll = false;
+
+  bool distinct = false;
   std::vector<SelectItem> items{};
   std::vector<TableSource> from{};
-  std::optional<Expression> where{}, having{};
-  std::vector<Expression> groups{};
+  std::optional<Expression> where{};
+  std::vector<Expression> groupBy{};
+  std::optional<Expression> having{};
 };
+
 struct SortKey {
   Expression value;
   bool descending = false;
 };
+
+// One SELECT, or the union of several.
 struct Query {
   std::vector<Select> selects{};
-  std::vector<SortKey> order{};
+  std::vector<SortKey> orderBy{};
 };
 
+// Statements that change rows
+
+// INSERT ... DEFAULT VALUES has neither values nor a query.
 struct Insert {
   ObjectName table{};
   std::vector<std::string> columns{};
-  std::vector<Expression> values{};  // neither values nor query: defaults only
+  std::vector<Expression> values{};
   std::optional<Query> query{};
 };
+
+struct Assignment {
+  std::string column;
+  Expression value;
+};
+
 struct Update {
   ObjectName table{};
-  std::vector<std::pair<std::string, Expression>> changes{};
+  std::vector<Assignment> assignments{};
   std::optional<Expression> where{};
 };
+
 struct Delete {
   ObjectName table{};
   std::optional<Expression> where{};
 };
 
+// Statements that define tables and databases
+
 struct ColumnDefinition {
   std::string name{};
   Type type{};
+
   bool identity = false;
-  std::int64_t seed = 1, step = 1;
-  std::string defaultText{}, defaultName{};  // the text as written, in parentheses
+  std::int64_t identitySeed = 1;
+  std::int64_t identityStep = 1;
+
+  // The source text of the default in parentheses, and the name of its constraint. Each may be empty.
+  std::string defaultText{};
+  std::string defaultName{};
 };
+
+// The values are those of sysconstraints.status.
+enum class ConstraintKind { primaryKey = 1, unique, foreignKey, check, columnDefault };
+
+// A key or check constraint. Defaults are part of their ColumnDefinition.
 struct ConstraintDefinition {
-  enum Kind { primaryKey = 1, unique, foreignKey, check };  // as in sysconstraints
-  Kind kind = check;
+  ConstraintKind kind = ConstraintKind::check;
   std::string name{};
-  bool clustered = false;
   std::vector<std::string> columns{};
-  ObjectName referenced{};
-  std::vector<std::string> referencedColumns{};  // empty: the primary key
+  bool clustered = false;
+
+  // The target of a foreign key. Without columns it is the table's primary key.
+  ObjectName referencedTable{};
+  std::vector<std::string> referencedColumns{};
+
+  // The condition of a check constraint and its source text.
   Expression condition{};
-  std::string text{};
+  std::string conditionText{};
 };
+
 struct CreateTable {
   ObjectName table{};
-  bool exists = false;  // ALTER TABLE … ADD
   std::vector<ColumnDefinition> columns{};
   std::vector<ConstraintDefinition> constraints{};
 };
+
+// ALTER TABLE ... ADD
+struct AddColumns {
+  ObjectName table{};
+  std::vector<ColumnDefinition> columns{};
+};
+
 struct CreateIndex {
   std::string name{};
   ObjectName table{};
-  bool unique = false, clustered = false;
+  bool unique = false;
+  bool clustered = false;
   std::vector<std::string> columns{};
 };
+
 struct DropTables {
   std::vector<ObjectName> tables{};
 };
-struct DropIndexes {
-  std::vector<ObjectName> indexes{};  // owner: the table
+
+struct IndexName {
+  ObjectName table;
+  std::string name;
 };
+
+struct DropIndexes {
+  std::vector<IndexName> indexes{};
+};
+
 struct CreateDatabase {
   std::string name{};
 };
+
 struct DropDatabases {
   std::vector<std::string> names{};
 };
+
+// Statements that control the connection
+
 struct UseDatabase {
   std::string name{};
 };
+
 struct TransactionControl {
-  enum Kind { begin, commit, rollback, save };
-  Kind kind = begin;
+  enum class Action { begin, commit, rollback, save };
+
+  Action action = Action::begin;
+
+  // The name of the transaction or savepoint, if one is given.
   std::string name{};
 };
+
+// A SET statement. The comment on each option says which members hold its value.
 struct SetOption {
-  std::string option{}, value{};  // in lower case
+  enum class Option {
+    textSize,        // `number`
+    formatOnly,      // `on`
+    noExecute,       // `on`
+    dateFormat,      // `text`
+    repeatableRead,  // `on`, which is true for the isolation levels REPEATABLE READ and SERIALIZABLE
+    identityInsert,  // `table` and `on`
+    withoutEffect,   // a setting that describes what the server does anyway
+  };
+
+  Option option = Option::withoutEffect;
+  bool on = false;
+  std::int64_t number = 0;
+  std::string text{};
   ObjectName table{};
 };
 
-using Statement = std::variant<Query, Insert, Update, Delete, CreateTable, CreateIndex, DropTables, DropIndexes, CreateDatabase,
+using Statement = std::variant<Query, Insert, Update, Delete, CreateTable, AddColumns, CreateIndex, DropTables, DropIndexes, CreateDatabase,
                                DropDatabases, UseDatabase, TransactionControl, SetOption>;
-
-std::vector<Statement> parseBatch(std::string_view text);  // UTF-8; throws 105, 170 and 40000
-Expression parseExpression(std::string_view text);         // a value or a condition
 
 }  // namespace platform::sqlserver

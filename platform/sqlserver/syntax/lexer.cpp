@@ -1,11 +1,16 @@
 #include "platform/sqlserver/syntax/lexer.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "platform/sqlserver/errors.h"
+#include "platform/sqlserver/values/names.h"
+#include "platform/sqlserver/values/strings.h"
 
 namespace platform::sqlserver {
 namespace {
 
-constexpr std::string_view reserved[] = {
+constexpr std::string_view reservedWords[] = {
     "add",       "all",         "alter",      "and",          "any",      "as",          "asc",        "backup",
     "begin",     "between",     "bulk",       "by",           "case",     "check",       "checkpoint", "close",
     "clustered", "commit",      "compute",    "constraint",   "create",   "cross",       "current",    "current_timestamp",
@@ -21,161 +26,171 @@ constexpr std::string_view reserved[] = {
     "tran",      "transaction", "trigger",    "truncate",     "union",    "unique",      "update",     "updatetext",
     "use",       "user",        "values",     "view",         "waitfor",  "when",        "where",      "while",
     "with",      "writetext"};
+static_assert(std::ranges::is_sorted(reservedWords));
 
-constexpr std::string_view longSigns[] = {"*=", "=*", "!=", "!<", "!>", "<=", ">=", "<>"};
+constexpr std::string_view twoCharacterSymbols[] = {"*=", "=*", "!=", "!<", "!>", "<=", ">=", "<>"};
+constexpr std::string_view oneCharacterSymbols = "()+-*/%,.=<>&|^~;:{}!?\\`";
 
-char lower(char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; }
+// The error for an unclosed quote shows this many characters of the text.
+constexpr int quoteExcerptLength = 30;
+
 bool isDigit(char c) { return c >= '0' && c <= '9'; }
-bool beginsName(char c) { return (lower(c) >= 'a' && lower(c) <= 'z') || c == '_' || c == '#' || c == '@' || (c & 0x80); }
-bool isInName(char c) { return beginsName(c) || isDigit(c) || c == '$'; }
-int hexDigit(char c) { return isDigit(c) ? c - '0' : lower(c) >= 'a' && lower(c) <= 'f' ? lower(c) - 'a' + 10 : -1; }
+bool isLetter(char c) { return asciiLower(c) >= 'a' && asciiLower(c) <= 'z'; }
+bool isWhitespace(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
+bool startsWord(char c) { return isLetter(c) || c == '_' || c == '#' || c == '@' || !isAscii({&c, 1}); }
+bool continuesWord(char c) { return startsWord(c) || isDigit(c) || c == '$'; }
+bool isHexDigit(char c) { return isDigit(c) || (asciiLower(c) >= 'a' && asciiLower(c) <= 'f'); }
+int hexDigitValue(char c) { return isDigit(c) ? c - '0' : asciiLower(c) - 'a' + 10; }
 
 class Lexer {
  public:
   explicit Lexer(std::string_view batch) : batch_(batch) {}
 
-  std::vector<Token> tokens() {
-    std::vector<Token> all;
-    do {
-      skipBlanks();
-      Token token;
-      token.line = line_;
-      token.from = at_;
-      read(token);
-      token.to = at_;
-      all.push_back(std::move(token));
-    } while (all.back().kind != Token::end);
-    return all;
+  Token next() {
+    skipWhitespaceAndComments();
+    const int line = line_;
+    const std::size_t begin = position_;
+
+    Token token = scanToken();
+    token.line = line;
+    token.begin = begin;
+    token.end = position_;
+    return token;
   }
 
  private:
-  char peek(std::size_t ahead = 0) const { return at_ + ahead < batch_.size() ? batch_[at_ + ahead] : '\0'; }
-  bool atEnd() const { return at_ >= batch_.size(); }
-  char take() {
-    if (batch_[at_] == '\n') line_++;
-    return batch_[at_++];
-  }
-  bool startsWith(std::string_view text) const { return batch_.substr(at_).starts_with(text); }
+  bool atEnd() const { return position_ >= batch_.size(); }
+  char peek(std::size_t ahead = 0) const { return position_ + ahead < batch_.size() ? batch_[position_ + ahead] : '\0'; }
 
-  void skipBlanks() {
-    while (!atEnd()) {
-      if (startsWith("--")) {
+  char take() {
+    if (batch_[position_] == '\n') line_++;
+    return batch_[position_++];
+  }
+
+  // `text` must not contain a line break.
+  bool accept(std::string_view text) {
+    if (!batch_.substr(position_).starts_with(text)) return false;
+    position_ += text.size();
+    return true;
+  }
+
+  std::string takeWhile(bool (*belongs)(char)) {
+    std::string text;
+    while (belongs(peek())) text += take();
+    return text;
+  }
+
+  void skipWhitespaceAndComments() {
+    while (true) {
+      if (accept("--")) {
         while (!atEnd() && peek() != '\n') take();
-      } else if (startsWith("/*")) {
-        skipComment();
-      } else if (peek() == ' ' || (peek() >= '\t' && peek() <= '\r')) {
+      } else if (accept("/*")) {
+        skipBlockComment();
+      } else if (isWhitespace(peek())) {
         take();
       } else {
         return;
       }
     }
   }
-  void skipComment() {
-    const int line = line_;
-    int depth = 0;
-    do {
-      if (atEnd()) throw ServerError(170, {std::to_string(line), "/*"});
-      const int step = startsWith("/*") ? 1 : startsWith("*/") ? -1 : 0;
-      depth += step;
-      if (step != 0) take();
-      take();
-    } while (depth > 0);
+
+  // Block comments nest.
+  void skipBlockComment() {
+    const int firstLine = line_;
+    for (int depth = 1; depth > 0;) {
+      if (atEnd()) throw ServerError(ErrorCode::syntaxError, {std::to_string(firstLine), "/*"});
+      if (accept("/*")) {
+        depth++;
+      } else if (accept("*/")) {
+        depth--;
+      } else {
+        take();
+      }
+    }
   }
 
-  void read(Token& token) {
-    const char c = peek();
-    if (atEnd()) return;
-    if (c == '\'' || c == '"') return quoted(token, Token::text, c);
-    if (c == '[') return quoted(token, Token::quotedName, ']');
-    if (c == '0' && lower(peek(1)) == 'x') return readBytes(token);
-    if (isDigit(c) || (c == '.' && isDigit(peek(1)))) return number(token);
-    if (c == '$') {
-      take();
-      number(token);
-      token.kind = Token::money;
-      return;
-    }
-    if (beginsName(c)) {
-      token.kind = c == '@' ? Token::variable : Token::name;
-      while (isInName(peek()) && !atEnd()) token.value += take();
-      return;
-    }
-    sign(token);
+  Token scanToken() {
+    if (atEnd()) return {Token::Kind::end};
+
+    if (accept("'")) return {Token::Kind::string, scanQuoted('\'')};
+    if (accept("\"")) return {Token::Kind::string, scanQuoted('"')};
+    if (accept("[")) return {Token::Kind::bracketedName, scanQuoted(']')};
+    if (accept("0x") || accept("0X")) return {Token::Kind::binary, scanHexBytes()};
+    if (accept("$")) return {Token::Kind::money, scanNumber().value};
+
+    const char first = peek();
+    if (isDigit(first) || (first == '.' && isDigit(peek(1)))) return scanNumber();
+    if (startsWord(first)) return {first == '@' ? Token::Kind::variable : Token::Kind::word, takeWhile(continuesWord)};
+    return {Token::Kind::symbol, scanSymbol()};
   }
 
-  void quoted(Token& token, Token::Kind kind, char close) {
-    token.kind = kind;
-    take();
-    for (;;) {
-      if (atEnd()) throw ServerError(105, {token.value.substr(0, 30)});
+  // A doubled closing quote stands for itself.
+  std::string scanQuoted(char closingQuote) {
+    std::string text;
+    while (!atEnd()) {
       const char c = take();
-      if (c == close && peek() != close) return;
-      if (c == close) take();
-      token.value += c;
+      if (c == closingQuote && !accept({&closingQuote, 1})) return text;
+      text += c;
     }
+    throw ServerError(ErrorCode::unclosedQuote, {substring(text, 1, quoteExcerptLength)});
   }
 
-  void readBytes(Token& token) {
-    token.kind = Token::bytes;
-    at_ += 2;
-    std::vector<int> digits;
-    while (hexDigit(peek()) >= 0) digits.push_back(hexDigit(take()));
-    if (digits.size() % 2 != 0) digits.insert(digits.begin(), 0);
-    for (std::size_t i = 0; i < digits.size(); i += 2) token.value += char(digits[i] * 16 + digits[i + 1]);
+  std::string scanHexBytes() {
+    std::string digits = takeWhile(isHexDigit);
+    if (digits.size() % 2 != 0) digits.insert(digits.begin(), '0');
+
+    std::string bytes;
+    for (std::size_t i = 0; i < digits.size(); i += 2) bytes += char(hexDigitValue(digits[i]) * 16 + hexDigitValue(digits[i + 1]));
+    return bytes;
   }
 
-  void number(Token& token) {
-    const auto digits = [&] {
-      while (isDigit(peek())) token.value += take();
-    };
-    token.kind = Token::whole;
-    digits();
-    if (peek() == '.') {
-      token.kind = Token::decimal;
-      token.value += take();
-      digits();
+  Token scanNumber() {
+    Token token{Token::Kind::integer, takeWhile(isDigit)};
+    if (accept(".")) {
+      token.kind = Token::Kind::decimal;
+      token.value += "." + takeWhile(isDigit);
     }
-    const std::size_t afterSign = peek(1) == '-' || peek(1) == '+' ? 2 : 1;
-    if (lower(peek()) == 'e' && isDigit(peek(afterSign))) {
-      token.kind = Token::floating;
-      for (std::size_t i = 0; i < afterSign; i++) token.value += take();
-      digits();
+
+    const std::size_t exponentPrefix = peek(1) == '-' || peek(1) == '+' ? 2 : 1;
+    if (asciiLower(peek()) == 'e' && isDigit(peek(exponentPrefix))) {
+      token.kind = Token::Kind::floating;
+      for (std::size_t i = 0; i < exponentPrefix; i++) token.value += take();
+      token.value += takeWhile(isDigit);
     }
+    return token;
   }
 
-  void sign(Token& token) {
-    token.kind = Token::sign;
-    for (const std::string_view candidate : longSigns) {
-      if (startsWith(candidate)) token.value = candidate;
+  std::string scanSymbol() {
+    for (const std::string_view symbol : twoCharacterSymbols) {
+      if (accept(symbol)) return std::string(symbol);
     }
-    if (token.value.empty()) token.value = peek();
-    if (std::string_view("()+-*/%,.=<>&|^~;:{}!?\\`").find(token.value[0]) == std::string_view::npos) {
-      throw ServerError(170, {std::to_string(line_), token.value});
-    }
-    at_ += token.value.size();
+
+    const std::string symbol(1, take());
+    if (oneCharacterSymbols.find(symbol) == std::string_view::npos)
+      throw ServerError(ErrorCode::syntaxError, {std::to_string(line_), symbol});
+    return symbol;
   }
 
   std::string_view batch_;
-  std::size_t at_ = 0;
+  std::size_t position_ = 0;
   int line_ = 1;
 };
 
 }  // namespace
 
-bool sameName(std::string_view a, std::string_view b) {
-  return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), [](char x, char y) { return lower(x) == lower(y); });
+bool Token::is(std::string_view wordOrSymbol) const {
+  return (kind == Kind::word || kind == Kind::symbol) && sameName(value, wordOrSymbol);
 }
 
-bool Token::is(std::string_view wordOrSign) const { return (kind == name || kind == sign) && sameName(value, wordOrSign); }
-
-std::string lowerCase(std::string_view name) {
-  std::string small(name);
-  std::transform(small.begin(), small.end(), small.begin(), lower);
-  return small;
+std::vector<Token> tokenize(std::string_view batch) {
+  Lexer lexer(batch);
+  std::vector<Token> tokens;
+  do {
+    tokens.push_back(lexer.next());
+  } while (tokens.back().kind != Token::Kind::end);
+  return tokens;
 }
 
-bool isReserved(std::string_view word) { return std::binary_search(std::begin(reserved), std::end(reserved), lowerCase(word)); }
-
-std::vector<Token> tokenize(std::string_view batch) { return Lexer(batch).tokens(); }
+bool isReserved(std::string_view word) { return std::binary_search(std::begin(reservedWords), std::end(reservedWords), lowerCase(word)); }
 
 }  // namespace platform::sqlserver

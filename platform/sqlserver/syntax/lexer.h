@@ -1,6 +1,7 @@
 #pragma once
-// A batch as tokens. The text is UTF-8; names, texts and signs keep their spelling.
+// Splits a batch of T-SQL into tokens. The text is UTF-8, so no part of a multi-byte character can be mistaken for a quote or symbol.
 
+#include <cstddef>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -8,18 +9,27 @@
 namespace platform::sqlserver {
 
 struct Token {
-  enum Kind { end, name, quotedName, variable, whole, decimal, floating, money, text, bytes, sign };
-  Kind kind = end;
-  std::string value{};  // without quotes, `$` and `0x`; bytes as they are
-  int line = 1;
-  std::size_t from = 0, to = 0;  // where it stands in the batch
+  enum class Kind { end, word, bracketedName, variable, integer, decimal, floating, money, string, binary, symbol };
 
-  bool is(std::string_view wordOrSign) const;  // in any case; never a quoted name or a text
+  Kind kind = Kind::end;
+
+  // The spelling without quotes, brackets or `$`. For a binary literal it is the decoded bytes.
+  std::string value{};
+
+  int line = 1;
+
+  // The byte offsets of the token in the batch.
+  std::size_t begin = 0;
+  std::size_t end = 0;
+
+  // True if the token is this word, in any letter case, or this symbol. A bracketed name or a string never matches.
+  bool is(std::string_view wordOrSymbol) const;
 };
 
-std::vector<Token> tokenize(std::string_view batch);    // closed by `end`; throws 105 and 170
-bool isReserved(std::string_view word);                 // never a name or an alias without brackets
-bool sameName(std::string_view a, std::string_view b);  // letter case does not count
-std::string lowerCase(std::string_view name);
+// The last token has the kind `end`. Throws a ServerError for an unclosed quote or comment and for a character that starts no token.
+std::vector<Token> tokenize(std::string_view batch);
+
+// True if `word` can be a name or alias only in brackets. This is what separates statements, which need no separator.
+bool isReserved(std::string_view word);
 
 }  // namespace platform::sqlserver

@@ -1,9 +1,16 @@
 #pragma once
-// Reads one batch. What is known and cannot be carried out is refused by its name.
+// The recursive-descent parser behind parse.h; only this folder includes it. Each parse function consumes one construct, and fails by
+// throwing a ServerError. A function for a statement is called after the statement's first keyword. The functions are spread over
+// several sources by subject, as the comments below show.
 
-#include <functional>
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
 
-#include "platform/sqlserver/errors.h"
 #include "platform/sqlserver/syntax/ast.h"
 #include "platform/sqlserver/syntax/lexer.h"
 
@@ -11,86 +18,141 @@ namespace platform::sqlserver {
 
 class Parser {
  public:
-  explicit Parser(std::string_view text) : source_(text), tokens_(tokenize(text)) {}
+  // `source` must outlive the parser.
+  explicit Parser(std::string_view source) : source_(source), tokens_(tokenize(source)) {}
 
-  std::vector<Statement> batch();
-  Expression wholeExpression();
+  std::vector<Statement> parseWholeBatch();
+  Expression parseWholeExpression();
 
  private:
-  // Tokens
-  const Token& peek(std::size_t ahead = 0) const { return tokens_[std::min(at_ + ahead, tokens_.size() - 1)]; }
-  const Token& take() { return tokens_[at_ + 1 < tokens_.size() ? at_++ : at_]; }
+  // Every function that can lead back to itself holds one of these, so that hostile input cannot overflow the stack, neither here nor in
+  // the code that walks the tree.
+  class NestingGuard {
+   public:
+    explicit NestingGuard(Parser& parser);
+    ~NestingGuard() { depth_--; }
+
+   private:
+    int& depth_;
+  };
+
+  // Tokens and names (parser.cpp)
+
+  // Both functions stay on the end token once they reach it.
+  const Token& peek(std::size_t ahead = 0) const;
+  const Token& take();
+
+  // `accept` consumes the token if it is there, and `expect` fails if it is not.
+  bool accept(std::string_view wordOrSymbol);
+  void expect(std::string_view wordOrSymbol);
+
+  // Throws a syntax error near the next token.
   [[noreturn]] void fail() const;
-  [[noreturn]] static void unsupported(std::string_view what) { throw ServerError(40000, {what}); }
-  bool accept(std::string_view wordOrSign);
-  void expect(std::string_view wordOrSign);
-  bool isName(const Token& token) const;
-  std::string name();
-  template <typename Read>
-  auto list(Read read) {  // divided by commas
-    std::vector<decltype(read())> all;
-    do all.push_back(read());
-    while (accept(","));
-    return all;
+
+  // The source text from the token with this index to the last token consumed.
+  std::string sourceSince(std::size_t tokenIndex) const;
+
+  bool atName() const;
+  std::string parseName();
+  std::vector<std::string> parseNamesInParentheses();
+  std::int64_t parseInteger();
+
+  // Parses a name like a.b.c or a..c. The result has `maxParts` elements; those missing at the front are empty.
+  std::vector<std::string> parseDottedName(std::size_t maxParts);
+  ObjectName parseObjectName();
+
+  // Calls the member function `parseElement` for each element of a comma-separated list.
+  template <typename Element>
+  std::vector<Element> parseList(Element (Parser::*parseElement)()) {
+    std::vector<Element> elements;
+    do {
+      elements.push_back((this->*parseElement)());
+    } while (accept(","));
+    return elements;
   }
-  std::vector<std::string> names();
-  std::int64_t wholeNumber();
-  std::vector<std::string> path(std::size_t most);  // a.b.c, from the right; parts between two periods may be missing
-  ObjectName objectName();
 
-  // Statements
-  Statement statement();
-  Statement transaction(TransactionControl::Kind kind);
-  Statement set();
-  Statement insert();
-  Statement update();
-  Statement remove();
-  std::optional<Expression> where();
+  // Statements (parsestatements.cpp)
 
-  // Tables and databases
-  Statement create();
-  Statement alter();
-  Statement drop();
+  Statement parseStatement();
+  TransactionControl parseTransactionControl(TransactionControl::Action action);
+  SetOption parseSet();
+  SetOption parseIsolationLevel();
+  Insert parseInsert();
+  Update parseUpdate();
+  Assignment parseAssignment();
+  Expression parseValueOrDefault();
+  Delete parseDelete();
+
+  // CREATE, ALTER, DROP and data types (parseddl.cpp)
+
+  Statement parseCreate();
+  CreateIndex parseCreateIndex();
+  AddColumns parseAlter();
+  Statement parseDrop();
+  IndexName parseIndexName();
+  void parseTableElements(CreateTable& table);
+  void parseColumnDefinition(CreateTable& table);
+  void parseIdentity(ColumnDefinition& column);
   bool atConstraint() const;
-  void tableElements(CreateTable& table);
-  void column(CreateTable& table);
-  void constraint(CreateTable& table, ColumnDefinition* column);  // column: it stands in its definition
-  void key(ConstraintDefinition& constraint);
-  std::string sourceOf(const std::function<void()>& read);
-  Type type();
-  Type sized(TypeKind kind);
 
-  // Queries
-  Query query();
-  Select select();
-  SelectItem item();
-  TableSource source();
-  TableSource singleSource();
+  // `column` is the column in whose definition the constraint stands, or null for a table constraint.
+  void parseConstraint(CreateTable& table, ColumnDefinition* column);
+  void parseUniqueKey(ConstraintDefinition& constraint);
+  void parseForeignKey(ConstraintDefinition& constraint);
 
-  // Expressions
-  struct Deeper;
-  Expression condition();
-  Expression value();
-  Expression anyExpression();
-  Expression chain(Expression::Kind kind, std::string_view word, const std::function<Expression()>& next);
-  Expression inverted();
-  Expression predicate();
-  Expression of(Expression test, Expression left);
-  std::shared_ptr<const Query> nested();
-  Expression sum();
-  Expression calculation(std::initializer_list<std::string_view> signs, const std::function<Expression()>& next);
-  Expression unary();
-  Expression primary();
-  static Expression constant(const Token& token);
-  static void exactConstant(Expression& expression);
-  Expression choice();
-  Expression call();
-  Expression conversion(bool cast);
+  // `defaultLength` applies to a type like varchar that is written without a length.
+  Type parseType(int defaultLength);
+  Type parseTypeSize(TypeKind kind);
+
+  // Queries (parsequeries.cpp)
+
+  Query parseQuery();
+  std::shared_ptr<const Query> parseSubquery();
+  Select parseSelect();
+  SelectItem parseSelectItem();
+  SortKey parseSortKey();
+  std::optional<Expression> parseWhere();
+  TableSource parseJoinedTables();
+  TableSource::Join parseJoinKeywords();
+  TableSource parseTable();
+
+  // Returns true if the hint holds a lock.
+  bool parseTableHint();
+
+  // Expressions, from the loosest binding to the tightest (parseexpressions.cpp)
+
+  // Parentheses may hold a condition or a value, so the functions below these two return either, and their callers check.
+  Expression parseCondition();
+  Expression parseValue();
+  Expression requireCondition(Expression expression) const;
+  Expression requireValue(Expression expression) const;
+
+  using OperandParser = Expression (Parser::*)();
+  Expression parseOr();
+  Expression parseAnd();
+  Expression parseLogicalChain(Expression::Kind kind, std::string_view keyword, OperandParser parseOperand);
+  Expression parseNot();
+  Expression parsePredicate();
+  Expression parseComparison(Expression left, std::string_view comparisonOperator);
+
+  // Parses what follows `tested` if it is IS, BETWEEN, LIKE or IN.
+  Expression parseKeywordPredicate(Expression tested);
+
+  Expression parseSum();
+  Expression parseProduct();
+  Expression parseArithmeticChain(std::string_view operators, OperandParser parseOperand);
+  Expression parseUnary();
+  Expression parsePrimary();
+  Expression parseColumnReference();
+  Expression parseCase();
+  Expression parseCall();
+  Expression parseCastArguments();
+  Expression parseConvertArguments();
 
   std::string_view source_;
   std::vector<Token> tokens_;
-  std::size_t at_ = 0;
-  int depth_ = 0;
+  std::size_t position_ = 0;
+  int nestingDepth_ = 0;
 };
 
 }  // namespace platform::sqlserver

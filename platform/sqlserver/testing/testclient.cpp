@@ -1,68 +1,91 @@
 #include "platform/sqlserver/testing/testclient.h"
 
+#include <gtest/gtest.h>
+
+#include <variant>
+#include <vector>
+
+#include "platform/sqlserver/values/strings.h"
+
 namespace platform::sqlserver {
 namespace {
 
-std::string errors, lastMessage;
+// The handlers are process-wide, so these are too.
+std::vector<std::string> receivedErrors;
+std::string lastMessageText;
 
-void note(int number, std::string_view text) {
-  errors += (errors.empty() ? "!" : " !") + std::to_string(number);
-  lastMessage = text;
+// A failed expectation shows this much of its batch.
+constexpr std::size_t batchExcerptLength = 300;
+
+void receiveError(int number, std::string_view text) {
+  receivedErrors.push_back("!" + std::to_string(number));
+  lastMessageText = text;
 }
 
 }  // namespace
 
 TestClient::TestClient(std::string_view database, DbProcess* joined) {
-  setMessageHandler([](DbProcess*, int number, int, int, std::string_view text) { note(number, text); });
-  setErrorHandler([](DbProcess*, int, int number, std::string_view text) {
-    note(number, text);
-    return 2;
+  setMessageHandler([](DbProcess*, int number, int /*state*/, int /*severity*/, std::string_view text) { receiveError(number, text); });
+  setErrorHandler([](DbProcess*, int /*severity*/, int number, std::string_view text) {
+    receiveError(number, text);
+    return 0;
   });
-  errors.clear();
-  process_ = DbProcess::open({"sa", "secret"}, "", joined);
+
+  process_ = DbProcess::open({.user = "sa", .password = "secret"}, "(local)", joined);
   if (!process_ || joined || process_->use(database)) return;
   run("create database " + std::string(database));
   process_->use(database);
 }
 
-std::string TestClient::lastText() { return lastMessage; }
-
 std::string TestClient::run(std::string_view batch) {
   std::vector<std::string> parts;
-  const auto noteErrors = [&] {
-    if (!errors.empty()) parts.push_back(std::exchange(errors, {}));
+  const auto appendErrors = [&] {
+    if (!receivedErrors.empty()) parts.push_back(join(" ", receivedErrors));
+    receivedErrors.clear();
   };
-  errors.clear();
+
+  receivedErrors.clear();
   process_->command(batch);
   process_->execute();
-  noteErrors();
+  appendErrors();
+
   for (Results result = process_->results(); result != noMoreResults; result = process_->results()) {
-    noteErrors();
+    appendErrors();
     if (result == resultFailed) continue;
-    if (!process_->returnsRows()) {
-      parts.push_back("(" + std::to_string(process_->count()) + ")");
-      continue;
-    }
-    const int columns = int(process_->columns().size());
-    for (int i = 1; i <= columns; i++) process_->bind(i, Bind::text);
-    std::string rows;
-    while (process_->nextRow() == rowRead) {
-      if (!rows.empty()) rows += ", ";
-      for (int i = 1; i <= columns; i++) {
-        const auto* text = std::get_if<std::string>(&process_->value(i));
-        rows += (i > 1 ? "|" : "") + (text ? *text : "null");
-      }
-    }
-    parts.push_back(rows);
-    noteErrors();
+    parts.push_back(process_->returnsRows() ? readRows() : "(" + std::to_string(process_->count()) + ")");
+    appendErrors();
   }
-  std::string all;
-  for (std::size_t i = 0; i < parts.size(); i++) all += (i > 0 ? " ; " : "") + parts[i];
-  return all;
+  return join(" ; ", parts);
 }
 
-void TestClient::expect(std::initializer_list<std::pair<const char*, const char*>> batchesAndResults) {
-  for (const auto& [batch, result] : batchesAndResults) EXPECT_EQ(run(batch), result) << batch << "\n" << lastMessage;
+std::string TestClient::readRows() {
+  const int columnCount = int(process_->columns().size());
+  for (int column = 1; column <= columnCount; column++) process_->bind(column, Bind::text);
+
+  std::vector<std::string> rows;
+  while (process_->nextRow() == rowRead) {
+    std::vector<std::string> values;
+    for (int column = 1; column <= columnCount; column++) {
+      const auto* text = std::get_if<std::string>(&process_->value(column));
+      values.push_back(text ? *text : "null");
+    }
+    rows.push_back(join("|", values));
+  }
+  return join(", ", rows);
+}
+
+void TestClient::expect(std::initializer_list<BatchCase> cases) {
+  for (const auto& [batch, expected] : cases) {
+    EXPECT_EQ(run(batch), expected) << batch.substr(0, batchExcerptLength) << "\nLast message: " << lastMessageText;
+  }
+}
+
+std::string TestClient::lastMessage() { return lastMessageText; }
+
+std::string repeated(std::string_view text, int count) {
+  std::string result;
+  for (int i = 0; i < count; i++) result += text;
+  return result;
 }
 
 }  // namespace platform::sqlserver

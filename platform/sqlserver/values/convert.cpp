@@ -1,248 +1,284 @@
 #include "platform/sqlserver/values/convert.h"
 
+#include <array>
 #include <charconv>
+#include <cmath>
+#include <optional>
+#include <utility>
 
 #include "platform/sqlserver/errors.h"
 #include "platform/sqlserver/values/dates.h"
+#include "platform/sqlserver/values/datetext.h"
+#include "platform/sqlserver/values/strings.h"
 #include "platform/text/codepage.h"
 
 namespace platform::sqlserver {
 namespace {
 
-std::string_view withoutTrailing(std::string_view text, char c) {
-  while (text.ends_with(c)) text.remove_suffix(1);
-  return text;
+// The styles of CONVERT for numbers.
+constexpr int defaultStyle = 0;
+constexpr int moneyWithCommasStyle = 1;
+constexpr int moneyWithAllPlacesStyle = 2;
+constexpr int eightDigitFloatStyle = 1;
+constexpr int sixteenDigitFloatStyle = 2;
+
+// Any number beyond this rounds to infinity as a 4-byte float.
+constexpr double realLimit = 3.4028235677973366e38;
+
+// No two dates are this many days apart.
+constexpr double dayCountLimit = 4e6;
+
+constexpr std::int64_t smallDateTimeDays = 65536;
+
+ServerError dateOutOfRange(const Type& type) { return ServerError(ErrorCode::dateOutOfRange, {typeName(type)}); }
+
+ServerError unknownStyle(std::string_view kind, int style) { return notSupported(std::string(kind) + " style " + std::to_string(style)); }
+
+// Formats a number with std::to_chars and the given format arguments.
+template <typename... Arguments>
+std::string toChars(Arguments... arguments) {
+  std::array<char, 32> buffer;
+  return {buffer.data(), std::to_chars(buffer.data(), buffer.data() + buffer.size(), arguments...).ptr};
 }
 
-std::string_view trimmed(std::string_view text) {
-  while (text.starts_with(' ')) text.remove_prefix(1);
-  return withoutTrailing(text, ' ');
+std::string toBigEndian(std::uint64_t number, int size) {
+  std::string bytes(size, '\0');
+  for (int i = size - 1; i >= 0; i--) {
+    bytes[i] = char(std::uint8_t(number));
+    number >>= 8;
+  }
+  return bytes;
 }
 
-std::optional<double> readReal(std::string_view text) {
-  text = trimmed(text);
+// Conversion to numbers
+
+// A blank text is 0.
+std::optional<double> parseFloat(std::string_view text) {
+  text = trimBlanks(text);
   if (text.empty()) return 0.0;
   if (text.starts_with('+')) text.remove_prefix(1);
+
   double number = 0;
   const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-  if (error != std::errc() || end != text.data() + text.size() || !std::isfinite(number)) return {};
+  if (error != std::errc() || end != text.data() + text.size() || !std::isfinite(number)) return std::nullopt;
   return number;
 }
 
-std::optional<Decimal> readNumber(std::string_view text, const Type& to) {
-  text = trimmed(text);
-  if (text.empty()) return to.isDecimal() ? std::nullopt : std::optional(Decimal{});
-  if (!to.isMoney()) {
-    const auto number = parseDecimal(text);
-    return number && to.isWhole() && text.find('.') != std::string_view::npos ? std::nullopt : number;
-  }
-  std::string plain;  // $1,250.50
-  for (const char c : text) {
-    if (c != '$' && c != ',') plain += c;
-  }
-  return parseDecimal(plain);
+// A blank text is 0, except as a decimal. Money may be written like "$1,250.50".
+std::optional<Decimal> parseExactNumber(std::string text, const Type& to) {
+  if (trimBlanks(text).empty() && !to.isDecimal()) return Decimal{};
+  if (to.isInteger() && text.find('.') != std::string::npos) return std::nullopt;
+  if (to.isMoney()) std::erase_if(text, [](char c) { return c == '$' || c == ','; });
+  return parseDecimal(text);
 }
 
-Datum toNumber(const Datum& value, const Type& from, const Type& to) {
-  if (from.isExact()) {
-    const Decimal number = toDecimal(value, from);
-    if (to.kind == TypeKind::bit) return std::int64_t(number.digits != 0);
-    if (!to.isWhole()) return storeDecimal(number, to);
-    const auto whole = rescaled(number, 0, from.isMoney() ? Rounding::nearest : Rounding::towardsZero);
-    return storeDecimal(*whole, to);
-  }
-  if (from.isReal()) {
-    const double number = std::get<double>(value);
-    if (to.kind == TypeKind::bit) return std::int64_t(number != 0);
-    const auto exact = fromDouble(to.isWhole() ? std::trunc(number) : number, to.scale);
-    if (!exact) throw ServerError(8115, {typeName(to)});
-    return storeDecimal(*exact, to);
-  }
-  if (from.isText()) {
-    const std::string& text = std::get<std::string>(value);
-    const auto number = readNumber(text, to);
-    if (!number) throw ServerError(245, {text, typeName(to)});
-    return to.kind == TypeKind::bit ? Datum(std::int64_t(number->digits != 0)) : storeDecimal(*number, to);
-  }
-  if (from.isDate()) return storeDecimal(*fromDouble(double(ticksOf(value, from)) / double(ticksPerDay), to.isWhole() ? 0 : to.scale), to);
-  const std::string& bytes = std::get<Bytes>(value).value;
-  std::uint64_t number = 0;
-  for (const char c : bytes.substr(bytes.size() > 8 ? bytes.size() - 8 : 0)) number = number << 8 | std::uint8_t(c);
-  const std::int64_t whole = to.kind == TypeKind::integer ? std::int64_t(std::int32_t(number)) : std::int64_t(number);
-  return storeDecimal({whole, to.isMoney() ? to.scale : 0}, to);
+template <typename Number>
+Number requireParsed(const std::optional<Number>& number, const Datum& text, const Type& to) {
+  if (!number) throw ServerError(ErrorCode::invalidNumberText, {std::get<std::string>(text), typeName(to)});
+  return *number;
 }
 
-std::int64_t toTicks(const Datum& value, const Type& from, const Type& to, const ConversionOptions& how) {
-  if (from.isDate()) return ticksOf(value, from);
-  if (!from.isText()) {
-    const double days = toFloat(value, from);
-    if (std::abs(days) > 4e6) throw ServerError(242, {typeName(to)});
-    return std::llround(days * double(ticksPerDay));
-  }
-  const ParsedDate date = parseDate(std::get<std::string>(value), how.dateOrder);
-  if (date.result == ParsedDate::unreadable) throw ServerError(241);
-  if (date.result == ParsedDate::outOfRange) throw ServerError(242, {typeName(to)});
-  return date.ticks;
+// A date counts as its number of days.
+double asFloat(const Datum& value, const Type& from, const Type& to) {
+  if (from.isText()) return requireParsed(parseFloat(std::get<std::string>(value)), value, to);
+  return from.isDate() ? double(toTicks(value, from)) / double(ticksPerDay) : toFloat(value, from);
 }
 
-std::string hexadecimal(std::string_view bytes) {
-  constexpr char digits[] = "0123456789ABCDEF";
-  std::string text;
-  for (const char c : bytes) text += {digits[std::uint8_t(c) >> 4], digits[c & 15]};
+// The last bytes are the big-endian stored form of an integer or of money.
+Decimal bytesAsDecimal(const Bytes& bytes, const Type& to) {
+  std::uint64_t bits = 0;
+  for (const char byte : bytes.value) bits = bits << 8 | std::uint8_t(byte);
+  return {to.kind == TypeKind::integer ? std::int32_t(bits) : std::int64_t(bits), to.isMoney() ? to.scale : 0};
+}
+
+Datum convertToExact(const Datum& value, const Type& from, const Type& to) {
+  if (from.isBinary()) return storeDecimal(bytesAsDecimal(std::get<Bytes>(value), to), to);
+
+  if (from.isFloat() || from.isDate()) {
+    double number = asFloat(value, from, to);
+    if (from.isFloat() && to.kind == TypeKind::bit) return std::int64_t(number != 0);
+    if (from.isFloat() && to.isInteger()) number = std::trunc(number);
+    const auto decimal = fromDouble(number, to.scale);
+    if (!decimal) throw arithmeticOverflow(to);
+    return storeDecimal(*decimal, to);
+  }
+
+  const Decimal number =
+      from.isText() ? requireParsed(parseExactNumber(std::get<std::string>(value), to), value, to) : toDecimal(value, from);
+  if (to.kind == TypeKind::bit) return std::int64_t(number.digits != 0);
+
+  // On the way to an integer, decimals are truncated but money is rounded.
+  const bool truncates = to.isInteger() && !from.isMoney();
+  return storeDecimal(truncates ? *rescale(number, 0, Rounding::towardsZero) : number, to);
+}
+
+Datum convertToFloat(const Datum& value, const Type& from, const Type& to) {
+  if (from.isBinary()) throw incompatibleTypes(from, to);
+
+  const double number = asFloat(value, from, to);
+  if (to.kind == TypeKind::floating) return number;
+  if (std::abs(number) >= realLimit) throw arithmeticOverflow(to);
+
+  // A real is stored as the shortest number that it stands for: 0.1, not 0.10000000149011612.
+  return *parseFloat(toChars(float(number)));
+}
+
+// Conversion to dates
+
+Datum convertToDate(const Datum& value, const Type& from, const Type& to, const ConversionOptions& options) {
+  if (from.isBinary()) throw incompatibleTypes(from, to);
+  if (from.isDate()) return storeTicks(toTicks(value, from), to);
+  if (from.isNumber()) return storeTicks(daysToTicks(toFloat(value, from), to), to);
+
+  const auto dateOrder = options.style == defaultStyle ? std::string(options.dateOrder) : dateOrderOfStyle(options.style);
+  if (!dateOrder) throw unknownStyle("date", options.style);
+
+  const ParsedDate date = parseDate(std::get<std::string>(value), *dateOrder);
+  if (date.status == ParsedDate::Status::malformed) throw ServerError(ErrorCode::invalidDateText);
+  if (date.status == ParsedDate::Status::outOfRange) throw dateOutOfRange(to);
+  return storeTicks(date.ticks, to);
+}
+
+// Conversion to texts
+
+std::string formatMoney(const Decimal& amount, int style) {
+  if (style == moneyWithAllPlacesStyle) return formatDecimal(amount);
+  if (style != defaultStyle && style != moneyWithCommasStyle) throw unknownStyle("money", style);
+
+  std::string text = formatDecimal(*rescale(amount, 2));
+  if (style == moneyWithCommasStyle) {
+    const int firstDigit = text.starts_with('-') ? 1 : 0;
+    for (int position = int(text.find('.')) - 3; position > firstDigit; position -= 3) text.insert(position, ",");
+  }
   return text;
 }
 
-std::string toText(const Datum& value, const Type& from, const ConversionOptions& how) {
+std::string formatFloatInStyle(double number, int style) {
+  if (style == defaultStyle) return formatFloat(number);
+  if (style != eightDigitFloatStyle && style != sixteenDigitFloatStyle) throw unknownStyle("float", style);
+
+  // These styles write three digits of exponent, like "1.2345000e+003".
+  std::string text = toChars(number, std::chars_format::scientific, style == eightDigitFloatStyle ? 7 : 15);
+  if (text.find('e') == text.size() - 4) text.insert(text.size() - 2, "0");
+  return text;
+}
+
+std::string formatValue(const Datum& value, const Type& from, int style) {
   if (from.isText()) return std::get<std::string>(value);
-  if (from.isMoney()) return formatDecimal(*rescaled(toDecimal(value, from), 2));
+  if (from.isMoney()) return formatMoney(toDecimal(value, from), style);
   if (from.isExact()) return formatDecimal(toDecimal(value, from));
-  if (from.isReal()) return formatFloat(std::get<double>(value));
-  if (from.isBytes())
-    return from.kind == TypeKind::timestamp ? hexadecimal(std::get<Bytes>(value).value)
-                                            : CodePage::active().toUtf8(std::get<Bytes>(value).value);
-  const auto text = formatDate(ticksOf(value, from), how.style);
-  if (!text) throw ServerError(40000, {"date style " + std::to_string(how.style)});
+  if (from.isFloat()) return formatFloatInStyle(std::get<double>(value), style);
+  if (from.kind == TypeKind::timestamp) return toHexadecimal(std::get<Bytes>(value).value);
+  if (from.isBinary()) return CodePage::active().toUtf8(std::get<Bytes>(value).value);
+
+  const auto text = formatDate(toTicks(value, from), style);
+  if (!text) throw unknownStyle("date", style);
   return *text;
 }
 
-Datum fittingText(std::string text, const Type& from, const Type& to, const ConversionOptions& how) {
+Datum convertToText(const Datum& value, const Type& from, const Type& to, const ConversionOptions& options) {
+  std::string text = formatValue(value, from, options.style);
   if (to.kind == TypeKind::text) return text;
-  const bool stored = !how.column.empty();
-  if (stored && to.kind == TypeKind::chars) text.resize(withoutTrailing(text, ' ').size());
-  std::size_t length = codePageLength(text);
-  if (length > std::size_t(to.length)) {
-    if (stored && codePageLength(withoutTrailing(text, ' ')) > std::size_t(to.length)) throw ServerError(8152, {how.column});
-    if (!from.isText() && !from.isBytes() && !from.isDate()) throw ServerError(8115, {typeName(to)});
-    text = cutToCodePage(text, to.length);
-    length = codePageLength(text);
+
+  const bool isStored = !options.targetColumn.empty();
+  const std::size_t length = to.length;
+  if (codePageLength(text) > length) {
+    if (isStored && codePageLength(trimTrailingBlanks(text)) > length) throw ServerError(ErrorCode::textTooLong, {options.targetColumn});
+    if (from.isNumber()) throw arithmeticOverflow(to);
+    text = truncateToCodePageLength(text, length);
   }
-  if (to.kind == TypeKind::chars && !stored) text.append(to.length - length, ' ');
+
+  // A char column is stored without its trailing blanks, but a char expression has them.
+  if (to.kind == TypeKind::chars && isStored) text.resize(trimTrailingBlanks(text).size());
+  if (to.kind == TypeKind::chars && !isStored) padToCodePageLength(text, length);
   return text;
 }
 
-Datum toBytes(const Datum& value, const Type& from, const Type& to, const ConversionOptions& how) {
-  std::string bytes;
-  if (from.isBytes()) {
-    bytes = std::get<Bytes>(value).value;
-  } else if (from.isText()) {
-    bytes = CodePage::active().fromUtf8(std::get<std::string>(value));
-  } else if (from.isWhole() || from.isMoney()) {
-    const std::uint64_t number = std::get<std::int64_t>(value);
-    const int size = to.length < 8 && to.kind != TypeKind::image ? to.length : from.length;
-    for (int i = size - 1; i >= 0; i--) bytes += char(std::uint8_t(i < 8 ? number >> (8 * i) : 0));
-  } else {
-    throw ServerError(257, {typeName(from), typeName(to)});
-  }
-  if (to.kind == TypeKind::image) return Bytes{std::move(bytes)};
-  if (bytes.size() > std::size_t(to.length)) {
-    if (!how.column.empty()) throw ServerError(8152, {how.column});
-    bytes.resize(to.length);
-  }
-  if (to.kind == TypeKind::binary && !(to.nullable && !how.column.empty())) bytes.resize(to.length);
+// Conversion to binary types
+
+std::string asBytes(const Datum& value, const Type& from, const Type& to) {
+  if (from.isBinary()) return std::get<Bytes>(value).value;
+  if (from.isText()) return CodePage::active().fromUtf8(std::get<std::string>(value));
+  if (!from.isInteger() && !from.isMoney()) throw incompatibleTypes(from, to);
+
+  const std::int64_t number = std::get<std::int64_t>(value);
+  return toBigEndian(number, to.length < int(sizeof number) ? to.length : from.length);
+}
+
+Datum convertToBinary(const Datum& value, const Type& from, const Type& to, const ConversionOptions& options) {
+  std::string bytes = asBytes(value, from, to);
+  const bool isStored = !options.targetColumn.empty();
+  const bool isTooLong = bytes.size() > std::size_t(to.length);
+  if (isTooLong && isStored) throw ServerError(ErrorCode::textTooLong, {options.targetColumn});
+
+  // A nullable binary column behaves like varbinary.
+  const bool isZeroPadded = to.kind == TypeKind::binary && !(isStored && to.nullable);
+  if (isTooLong || isZeroPadded) bytes.resize(to.length);
   return Bytes{std::move(bytes)};
 }
 
 }  // namespace
 
-bool isAscii(std::string_view text) {
-  constexpr std::uint64_t highBits = 0x8080808080808080;
-  std::uint64_t found = 0, eight = 0;
-  std::size_t i = 0;
-  for (; i + 8 <= text.size(); i += 8) {
-    std::memcpy(&eight, text.data() + i, 8);
-    found |= eight;
-  }
-  for (; i < text.size(); i++) found |= std::uint64_t(std::uint8_t(text[i]));
-  return (found & highBits) == 0;
-}
-
-std::size_t codePageLength(std::string_view utf8) { return isAscii(utf8) ? utf8.size() : CodePage::active().fromUtf8(utf8).size(); }
-
-std::string cutToCodePage(std::string_view utf8, std::size_t length) {
-  if (isAscii(utf8)) return std::string(utf8.substr(0, length));
-  const CodePage& page = CodePage::active();
-  const std::string bytes = page.fromUtf8(utf8);
-  std::size_t end = 0;
-  while (end < bytes.size()) {
-    const std::size_t next = end + (page.isLeadByte(bytes[end]) && end + 1 < bytes.size() ? 2 : 1);
-    if (next > length) break;
-    end = next;
-  }
-  return page.toUtf8(std::string_view(bytes).substr(0, end));
-}
-
-std::string formatFloat(double number) {
-  char buffer[32];
-  return {buffer, std::to_chars(buffer, buffer + sizeof buffer, number).ptr};
+Datum convert(const Datum& value, const Type& from, const Type& to, const ConversionOptions& options) {
+  if (isNull(value)) return {};
+  if (to.isExact()) return convertToExact(value, from, to);
+  if (to.isFloat()) return convertToFloat(value, from, to);
+  if (to.isDate()) return convertToDate(value, from, to, options);
+  if (to.isText()) return convertToText(value, from, to, options);
+  return convertToBinary(value, from, to, options);
 }
 
 bool convertsImplicitly(const Type& from, const Type& to) {
-  if (from.isBytes() || to.isBytes()) return from.isBytes() == to.isBytes() || (from.isBytes() && to.isExact());
+  if (from.isBinary()) return to.isBinary() || to.isExact();
+  if (to.isBinary()) return false;
   return !(from.isDate() && to.isNumber());
 }
 
 Decimal toDecimal(const Datum& value, const Type& type) {
   if (const auto* wide = std::get_if<Bytes>(&value)) return {decodeWideDecimal(wide->value), type.scale};
-  return {std::get<std::int64_t>(value), type.scale};
-}
 
-Datum storeDecimal(const Decimal& number, const Type& to, int tooLarge) {
-  const auto scaled = rescaled(number, to.scale);
-  const TypeInfo& limits = info(to.kind);
-  if (to.isDecimal()) {
-    if (!scaled || !fitsDigits(scaled->digits, to.precision)) throw ServerError(8115, {typeName(to)});
-    if (to.isWide()) return Bytes{encodeWideDecimal(scaled->digits)};
-  } else if (!scaled || scaled->digits < limits.smallest || scaled->digits > limits.largest) {
-    throw ServerError(to.isWhole() ? tooLarge : 8115, {typeName(to)});
-  }
-  return std::int64_t(scaled->digits);
+  // SQLite turns an integer that overflows 64 bits into a float.
+  if (std::holds_alternative<double>(value)) throw arithmeticOverflow(type);
+  return {std::get<std::int64_t>(value), type.scale};
 }
 
 double toFloat(const Datum& value, const Type& type) { return type.isExact() ? toDouble(toDecimal(value, type)) : std::get<double>(value); }
 
-std::int64_t ticksOf(const Datum& value, const Type& type) {
+std::int64_t toTicks(const Datum& value, const Type& type) {
   return std::get<std::int64_t>(value) * (type.kind == TypeKind::smallDateTime ? ticksPerMinute : 1);
 }
 
+Datum storeDecimal(const Decimal& number, const Type& type, ErrorCode integerError) {
+  const auto scaled = rescale(number, type.scale);
+  const TypeInfo& info = typeInfo(type.kind);
+  const bool fits = scaled && (type.isDecimal() ? fitsDigits(scaled->digits, type.precision)
+                                                : scaled->digits >= info.minimum && scaled->digits <= info.maximum);
+  if (!fits) throw ServerError(type.isInteger() ? integerError : ErrorCode::arithmeticOverflow, {typeName(type)});
+
+  if (type.isWideDecimal()) return Bytes{encodeWideDecimal(scaled->digits)};
+  return std::int64_t(scaled->digits);
+}
+
 Datum storeTicks(std::int64_t ticks, const Type& type) {
-  static const std::int64_t first = ticksOf(CivilTime{1753, 1, 1}), end = ticksOf(CivilTime{10000, 1, 1});
-  constexpr std::int64_t mostMinutes = 65536 * 1440;
   if (type.kind == TypeKind::dateTime) {
-    if (ticks < first || ticks >= end) throw ServerError(242, {typeName(type)});
+    static const std::int64_t first = toTicks(CivilTime{firstYear, 1, 1});
+    static const std::int64_t end = toTicks(CivilTime{lastYear + 1, 1, 1});
+    if (ticks < first || ticks >= end) throw dateOutOfRange(type);
     return ticks;
   }
-  if (ticks < 0 || ticks + ticksPerMinute / 2 >= mostMinutes * ticksPerMinute) throw ServerError(242, {typeName(type)});
-  return (ticks + ticksPerMinute / 2) / ticksPerMinute;
+
+  const std::int64_t minutes = (ticks + ticksPerMinute / 2) / ticksPerMinute;
+  if (ticks < 0 || minutes >= smallDateTimeDays * minutesPerDay) throw dateOutOfRange(type);
+  return minutes;
 }
 
-// A real is kept as the plainest number that it stands for: 0.1, not 0.10000000149011612.
-static double shortestOf(float number) {
-  char digits[32];
-  double plain = number;
-  std::from_chars(digits, std::to_chars(digits, digits + sizeof digits, number).ptr, plain);
-  return plain;
+Bytes storeTimestamp(std::int64_t counter) { return {toBigEndian(counter, sizeof counter)}; }
+
+std::int64_t daysToTicks(double days, const Type& dateType) {
+  if (std::abs(days) > dayCountLimit) throw dateOutOfRange(dateType);
+  return std::llround(days * double(ticksPerDay));
 }
 
-Datum convert(const Datum& value, const Type& from, const Type& to, const ConversionOptions& how) {
-  if (isNull(value)) return {};
-  if (from.isBytes() && (to.isReal() || to.isDate())) throw ServerError(257, {typeName(from), typeName(to)});
-  if (to.isExact()) return toNumber(value, from, to);
-  if (to.isDate()) return storeTicks(toTicks(value, from, to, how), to);
-  if (to.isText()) return fittingText(toText(value, from, how), from, to, how);
-  if (to.isBytes()) return toBytes(value, from, to, how);
-  double number = 0;
-  if (from.isText()) {
-    const auto read = readReal(std::get<std::string>(value));
-    if (!read) throw ServerError(245, {std::get<std::string>(value), typeName(to)});
-    number = *read;
-  } else {
-    number = from.isDate() ? double(ticksOf(value, from)) / double(ticksPerDay) : toFloat(value, from);
-  }
-  if (to.kind == TypeKind::real) {
-    if (std::abs(number) > 3.4028235677973366e38) throw ServerError(8115, {typeName(to)});
-    number = shortestOf(float(number));
-  }
-  return number;
-}
+std::string formatFloat(double number) { return toChars(number); }
 
 }  // namespace platform::sqlserver

@@ -1,32 +1,52 @@
 #pragma once
-// Values from one type into another.
+// Conversion of values between the types of T-SQL, and between their stored form and the forms in which the server calculates.
+// A value that is malformed or does not fit makes these functions throw a ServerError.
 
-#include <optional>
+#include <cstdint>
+#include <string>
+#include <string_view>
 
+#include "platform/sqlserver/errorcode.h"
 #include "platform/sqlserver/values/decimal.h"
 #include "platform/sqlserver/values/types.h"
 
 namespace platform::sqlserver {
 
 struct ConversionOptions {
+  // The session's order of day, month and year in texts.
   std::string_view dateOrder = "mdy";
-  int style = 0;              // of a date written as text
-  std::string_view column{};  // a value that is stored there must fit; else texts are cut
+
+  // The third argument of CONVERT. It applies between dates and texts, and from money and floats to texts.
+  int style = 0;
+
+  // The name of the column in which the value will be stored, if any. A text that is too long is then an error instead of being cut.
+  std::string_view targetColumn{};
 };
 
-// Throws 220, 241, 242, 245, 8115, 8134 and 8152 where the value does not fit.
-Datum convert(const Datum& value, const Type& from, const Type& to, const ConversionOptions& how = {});
-bool convertsImplicitly(const Type& from, const Type& to);  // false: only CONVERT does it
+// Null stays null.
+Datum convert(const Datum& value, const Type& from, const Type& to, const ConversionOptions& options = {});
 
-Decimal toDecimal(const Datum& value, const Type& type);                        // of an exact type, not null
-Datum storeDecimal(const Decimal& number, const Type& to, int tooLarge = 220);  // rounded; decimals and money throw 8115
+// False if the conversion needs an explicit CONVERT or CAST, or does not exist.
+bool convertsImplicitly(const Type& from, const Type& to);
+
+// These three read a stored value that is not null. Its type must be an exact number, any number and a date, respectively.
+Decimal toDecimal(const Datum& value, const Type& type);
 double toFloat(const Datum& value, const Type& type);
-std::int64_t ticksOf(const Datum& value, const Type& type);
-Datum storeTicks(std::int64_t ticks, const Type& type);  // throws 242
+std::int64_t toTicks(const Datum& value, const Type& type);
 
-bool isAscii(std::string_view text);
-std::size_t codePageLength(std::string_view utf8);                     // in bytes
-std::string cutToCodePage(std::string_view utf8, std::size_t length);  // at most so many bytes, whole characters
-std::string formatFloat(double number);                                // reads back the same number
+// Rounds `number` to the scale of an exact type and returns its stored form. `integerError` is thrown if it exceeds an integer type.
+Datum storeDecimal(const Decimal& number, const Type& type, ErrorCode integerError = ErrorCode::valueOutOfRange);
+
+// The stored form of a point in time in a date type.
+Datum storeTicks(std::int64_t ticks, const Type& type);
+
+// The stored form of a timestamp with this counter value.
+Bytes storeTimestamp(std::int64_t counter);
+
+// Converts a number of days to ticks. `dateType` is named in the error if the number exceeds the range of all dates.
+std::int64_t daysToTicks(double days, const Type& dateType);
+
+// The shortest text that parses to the same number.
+std::string formatFloat(double number);
 
 }  // namespace platform::sqlserver

@@ -1,136 +1,222 @@
 #include "platform/sqlserver/values/decimal.h"
 
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdint>
+
+#include "platform/sqlserver/values/strings.h"
+
 namespace platform::sqlserver {
 namespace {
 
 using Unsigned128 = unsigned __int128;
 
-constexpr auto powers = [] {
-  std::array<Int128, maxPrecision + 1> all{1};
-  for (int i = 1; i <= maxPrecision; i++) all[i] = all[i - 1] * 10;
-  return all;
+constexpr int wideDecimalSize = 16;
+
+// Flipping this bit makes negative numbers sort before positive ones when they are compared as bytes.
+constexpr Unsigned128 signBit = Unsigned128(1) << 127;
+
+constexpr auto powersOfTen = [] {
+  std::array<Int128, maxPrecision + 1> powers{1};
+  for (int i = 1; i <= maxPrecision; i++) powers[i] = powers[i - 1] * 10;
+  return powers;
 }();
 
-Int128 roundedQuotient(Int128 number, Int128 divisor, Rounding rounding) {
-  const Int128 whole = number / divisor, rest = number % divisor;
-  if (rounding == Rounding::towardsZero) return whole;
-  const Int128 size = rest < 0 ? -rest : rest;
-  return size >= divisor - size ? whole + (number < 0 ? -1 : 1) : whole;
+Unsigned128 magnitude(Int128 number) { return number < 0 ? -Unsigned128(number) : Unsigned128(number); }
+
+std::optional<Decimal> fromMagnitude(Unsigned128 digits, bool isNegative, int scale) {
+  if (digits >= Unsigned128(powersOfTen[maxPrecision])) return std::nullopt;
+  return Decimal{isNegative ? -Int128(digits) : Int128(digits), scale};
+}
+
+Int128 roundedQuotient(Int128 dividend, Int128 divisor, Rounding rounding) {
+  const Int128 quotient = dividend / divisor;
+  const Int128 remainder = Int128(magnitude(dividend % divisor));
+  if (rounding == Rounding::towardsZero || remainder < divisor - remainder) return quotient;
+  return dividend < 0 ? quotient - 1 : quotient + 1;
+}
+
+// Multiplies numbers whose full product exceeds 128 bits. The result may fit all the same once its surplus places are dropped.
+std::optional<Decimal> multiplyLong(const Decimal& a, const Decimal& b, int scale) {
+  const int surplusPlaces = a.scale + b.scale - scale;
+  if (surplusPlaces <= 0) return std::nullopt;
+
+  // The product is built in four 64-bit limbs, the least significant first.
+  const Unsigned128 x = magnitude(a.digits);
+  const Unsigned128 y = magnitude(b.digits);
+  std::array<std::uint64_t, 4> limbs{};
+  for (int i = 0; i < 2; i++) {
+    Unsigned128 carry = 0;
+    for (int j = 0; j < 2; j++) {
+      carry += Unsigned128(std::uint64_t(x >> (64 * i))) * std::uint64_t(y >> (64 * j)) + limbs[i + j];
+      limbs[i + j] = std::uint64_t(carry);
+      carry >>= 64;
+    }
+    limbs[i + 2] = std::uint64_t(carry);
+  }
+
+  Unsigned128 droppedDigit = 0;
+  for (int place = 0; place < surplusPlaces; place++) {
+    droppedDigit = 0;
+    for (int i = 3; i >= 0; i--) {
+      const Unsigned128 part = droppedDigit << 64 | limbs[i];
+      limbs[i] = std::uint64_t(part / 10);
+      droppedDigit = part % 10;
+    }
+  }
+
+  const Unsigned128 digits = Unsigned128(limbs[1]) << 64 | limbs[0];
+  if (limbs[3] != 0 || limbs[2] != 0 || digits >= signBit) return std::nullopt;
+  return fromMagnitude(droppedDigit >= 5 ? digits + 1 : digits, (a.digits < 0) != (b.digits < 0), scale);
+}
+
+// One step of a long division: returns remainder * 10 / divisor and updates the remainder. It adds ten times instead of multiplying,
+// because remainder * 10 may exceed 128 bits.
+int nextQuotientDigit(Unsigned128& remainder, Unsigned128 divisor) {
+  int digit = 0;
+  Unsigned128 sum = 0;
+  for (int i = 0; i < 10; i++) {
+    if (sum >= divisor - remainder) {
+      sum -= divisor - remainder;
+      digit++;
+    } else {
+      sum += remainder;
+    }
+  }
+  remainder = sum;
+  return digit;
 }
 
 }  // namespace
 
-bool fitsDigits(Int128 number, int digits) { return number < powers[digits] && number > -powers[digits]; }
+bool fitsDigits(Int128 number, int digitCount) { return number < powersOfTen[digitCount] && number > -powersOfTen[digitCount]; }
 
-std::optional<Decimal> rescaled(const Decimal& number, int scale, Rounding rounding) {
+std::optional<Decimal> rescale(const Decimal& number, int scale, Rounding rounding) {
   if (scale == number.scale) return number;
-  if (scale < number.scale) {
-    const int drop = number.scale - scale;
-    return Decimal{drop > maxPrecision ? 0 : roundedQuotient(number.digits, powers[drop], rounding), scale};
-  }
-  Int128 digits = 0;
-  const int add = scale - number.scale;
   if (number.digits == 0) return Decimal{0, scale};
-  if (add > maxPrecision || __builtin_mul_overflow(number.digits, powers[add], &digits) || !fitsDigits(digits, maxPrecision)) return {};
-  return Decimal{digits, scale};
-}
 
-std::optional<Decimal> product(const Decimal& a, const Decimal& b, int scale) {
-  Int128 digits = 0;
-  if (__builtin_mul_overflow(a.digits, b.digits, &digits)) return {};
-  return rescaled({digits, a.scale + b.scale}, scale);
-}
-
-std::optional<Decimal> quotient(const Decimal& a, const Decimal& b, int scale) {
-  // Digit by digit, as on paper: the widened dividend need not fit.
-  const bool negative = (a.digits < 0) != (b.digits < 0);
-  const Unsigned128 divisor = b.digits < 0 ? -Unsigned128(b.digits) : Unsigned128(b.digits);
-  Unsigned128 rest = a.digits < 0 ? -Unsigned128(a.digits) : Unsigned128(a.digits);
-  Unsigned128 result = rest / divisor;
-  rest %= divisor;
-  int places = scale + b.scale - a.scale;
-  for (; places > 0; places--) {
-    if (result >= Unsigned128(powers[maxPrecision - 1])) return {};
-    int digit = 0;
-    Unsigned128 sum = 0;
-    for (int i = 0; i < 10; i++) {  // rest * 10 / divisor without ever leaving 128 bits
-      if (sum >= divisor - rest) {
-        sum -= divisor - rest;
-        digit++;
-      } else {
-        sum += rest;
-      }
-    }
-    rest = sum;
-    result = result * 10 + digit;
+  if (scale < number.scale) {
+    const int droppedPlaces = number.scale - scale;
+    return Decimal{droppedPlaces > maxPrecision ? 0 : roundedQuotient(number.digits, powersOfTen[droppedPlaces], rounding), scale};
   }
-  if (places < 0) result = -places > maxPrecision ? 0 : result / Unsigned128(powers[-places]);
-  if (result >= Unsigned128(powers[maxPrecision])) return {};
-  return Decimal{negative ? -Int128(result) : Int128(result), scale};
+
+  const int addedPlaces = scale - number.scale;
+  if (addedPlaces > maxPrecision || !fitsDigits(number.digits, maxPrecision - addedPlaces)) return std::nullopt;
+  return Decimal{number.digits * powersOfTen[addedPlaces], scale};
+}
+
+std::optional<Decimal> add(const Decimal& a, const Decimal& b) {
+  const int scale = std::max(a.scale, b.scale);
+  const auto x = rescale(a, scale);
+  const auto y = rescale(b, scale);
+
+  Int128 sum = 0;
+  if (!x || !y || __builtin_add_overflow(x->digits, y->digits, &sum) || !fitsDigits(sum, maxPrecision)) return std::nullopt;
+  return Decimal{sum, scale};
+}
+
+std::optional<Decimal> modulo(const Decimal& dividend, const Decimal& divisor) {
+  const int scale = std::max(dividend.scale, divisor.scale);
+  const auto x = rescale(dividend, scale);
+  const auto y = rescale(divisor, scale);
+  if (!x || !y) return std::nullopt;
+  return Decimal{x->digits % y->digits, scale};
+}
+
+std::optional<Decimal> multiply(const Decimal& a, const Decimal& b, int scale) {
+  Int128 digits = 0;
+  if (__builtin_mul_overflow(a.digits, b.digits, &digits)) return multiplyLong(a, b, scale);
+
+  const auto product = rescale({digits, a.scale + b.scale}, scale);
+  return product && fitsDigits(product->digits, maxPrecision) ? product : std::nullopt;
+}
+
+// This is a long division, because the dividend need not fit 128 bits once it is scaled up.
+std::optional<Decimal> divide(const Decimal& dividend, const Decimal& divisor, int scale) {
+  const Unsigned128 divisorDigits = magnitude(divisor.digits);
+  Unsigned128 quotient = magnitude(dividend.digits) / divisorDigits;
+  Unsigned128 remainder = magnitude(dividend.digits) % divisorDigits;
+
+  int missingPlaces = scale + divisor.scale - dividend.scale;
+  for (; missingPlaces > 0; missingPlaces--) {
+    if (quotient >= Unsigned128(powersOfTen[maxPrecision - 1])) return std::nullopt;
+    quotient = quotient * 10 + nextQuotientDigit(remainder, divisorDigits);
+  }
+  if (missingPlaces < 0) quotient = -missingPlaces > maxPrecision ? 0 : quotient / Unsigned128(powersOfTen[-missingPlaces]);
+
+  return fromMagnitude(quotient, (dividend.digits < 0) != (divisor.digits < 0), scale);
 }
 
 std::optional<Decimal> parseDecimal(std::string_view text) {
-  while (text.starts_with(' ')) text.remove_prefix(1);
-  while (text.ends_with(' ')) text.remove_suffix(1);
-  const bool negative = text.starts_with('-');
-  if (negative || text.starts_with('+')) text.remove_prefix(1);
+  text = trimBlanks(text);
+  const bool isNegative = text.starts_with('-');
+  if (isNegative || text.starts_with('+')) text.remove_prefix(1);
+
   Decimal number;
-  bool any = false, point = false;
+  bool hasDigit = false;
+  bool afterPoint = false;
   for (const char c : text) {
-    if (c == '.' && !point) {
-      point = true;
+    if (c == '.' && !afterPoint) {
+      afterPoint = true;
       continue;
     }
-    if (c < '0' || c > '9') return {};
-    any = true;
-    if (!fitsDigits(number.digits, maxPrecision - 1)) return {};
+    if (c < '0' || c > '9' || !fitsDigits(number.digits, maxPrecision - 1)) return std::nullopt;
+    hasDigit = true;
     number.digits = number.digits * 10 + (c - '0');
-    number.scale += point;
+    if (afterPoint) number.scale++;
   }
-  if (!any) return {};
-  if (negative) number.digits = -number.digits;
-  return number;
+
+  if (!hasDigit) return std::nullopt;
+  return isNegative ? negate(number) : number;
 }
 
 std::string formatDecimal(const Decimal& number) {
-  Unsigned128 rest = number.digits < 0 ? -Unsigned128(number.digits) : Unsigned128(number.digits);
-  char buffer[48];
-  char* const end = buffer + sizeof buffer;
-  char* at = end;
+  // The digits are written from the right. There is space for a leading zero, the point and the sign.
+  std::array<char, maxPrecision + 4> buffer;
+  auto start = buffer.end();
+
+  Unsigned128 rest = magnitude(number.digits);
   for (int place = 0; rest != 0 || place <= number.scale; place++) {
-    if (place == number.scale && number.scale > 0) *--at = '.';
+    if (place == number.scale && number.scale > 0) *--start = '.';
+
+    // Dividing 64 bits is much faster than dividing 128.
     if (rest >> 64 == 0) {
-      const std::uint64_t small = std::uint64_t(rest);  // much faster than dividing 128 bits
-      *--at = char('0' + small % 10);
-      rest = small / 10;
+      *--start = char('0' + std::uint64_t(rest) % 10);
+      rest = std::uint64_t(rest) / 10;
     } else {
-      *--at = char('0' + int(rest % 10));
+      *--start = char('0' + int(rest % 10));
       rest /= 10;
     }
   }
-  if (number.digits < 0) *--at = '-';
-  return {at, end};
+
+  if (number.digits < 0) *--start = '-';
+  return {start, buffer.end()};
 }
 
-double toDouble(const Decimal& number) { return double(number.digits) / double(powers[std::min(number.scale, maxPrecision)]); }
+double toDouble(const Decimal& number) { return double(number.digits) / double(powersOfTen[std::min(number.scale, maxPrecision)]); }
 
 std::optional<Decimal> fromDouble(double number, int scale) {
-  const long double digits = std::round((long double)number * (long double)powers[scale]);
-  if (!(digits < 1e38L && digits > -1e38L)) return {};
+  const long double digits = std::round(static_cast<long double>(number) * static_cast<long double>(powersOfTen[scale]));
+  const bool fits = std::abs(digits) < static_cast<long double>(powersOfTen[maxPrecision]);
+  if (!fits) return std::nullopt;
   return Decimal{Int128(digits), scale};
 }
 
-std::string encodeWideDecimal(Int128 number) {
-  const Unsigned128 turned = Unsigned128(number) ^ (Unsigned128(1) << 127);
-  std::string bytes(16, '\0');
-  for (int i = 0; i < 16; i++) bytes[i] = char(std::uint8_t(turned >> (120 - 8 * i)));
+std::string encodeWideDecimal(Int128 digits) {
+  Unsigned128 bits = Unsigned128(digits) ^ signBit;
+  std::string bytes(wideDecimalSize, '\0');
+  for (int i = wideDecimalSize - 1; i >= 0; i--) {
+    bytes[i] = char(std::uint8_t(bits));
+    bits >>= 8;
+  }
   return bytes;
 }
 
 Int128 decodeWideDecimal(std::string_view bytes) {
-  Unsigned128 turned = 0;
-  for (const char c : bytes) turned = turned << 8 | std::uint8_t(c);
-  return Int128(turned ^ (Unsigned128(1) << 127));
+  Unsigned128 bits = 0;
+  for (const char byte : bytes) bits = bits << 8 | std::uint8_t(byte);
+  return Int128(bits ^ signBit);
 }
 
 }  // namespace platform::sqlserver

@@ -1,5 +1,6 @@
 #pragma once
-// Exact numbers of up to 38 digits: a whole number and the place of its decimal point.
+// Exact arithmetic on decimal numbers of up to 38 digits, for the integer, money and decimal types.
+// Every function that returns an optional returns nullopt if its result needs more than 38 digits.
 
 #include <optional>
 #include <string>
@@ -11,23 +12,42 @@ using Int128 = __int128;
 
 constexpr int maxPrecision = 38;
 
+// The number digits / 10^scale.
 struct Decimal {
   Int128 digits = 0;
   int scale = 0;
 };
 
+// `nearest` rounds halves away from zero.
 enum class Rounding { nearest, towardsZero };
-std::optional<Decimal> rescaled(const Decimal& number, int scale, Rounding rounding = Rounding::nearest);  // nothing: more than 38 digits
-bool fitsDigits(Int128 number, int digits);
-std::optional<Decimal> product(const Decimal& a, const Decimal& b, int scale);
-std::optional<Decimal> quotient(const Decimal& a, const Decimal& b, int scale);  // cut, not rounded; b is not 0
 
-std::optional<Decimal> parseDecimal(std::string_view text);  // "-12.50"; nothing when it is no number
+// True if `number` has at most `digitCount` digits. `digitCount` must not exceed maxPrecision.
+bool fitsDigits(Int128 number, int digitCount);
+
+// The same number with `scale` decimal places.
+std::optional<Decimal> rescale(const Decimal& number, int scale, Rounding rounding = Rounding::nearest);
+
+inline Decimal negate(const Decimal& number) { return {-number.digits, number.scale}; }
+
+// The sum and the remainder have the larger scale of the two operands. A divisor must not be zero.
+std::optional<Decimal> add(const Decimal& a, const Decimal& b);
+std::optional<Decimal> modulo(const Decimal& dividend, const Decimal& divisor);
+
+// The product is rounded to `scale` places, and the quotient is truncated to them.
+std::optional<Decimal> multiply(const Decimal& a, const Decimal& b, int scale);
+std::optional<Decimal> divide(const Decimal& dividend, const Decimal& divisor, int scale);
+
+// Parses a text like "-12.50", which blanks may surround. Also returns nullopt if the text is not a number.
+std::optional<Decimal> parseDecimal(std::string_view text);
+
+// Formats the number with all its places, like "-0.50".
 std::string formatDecimal(const Decimal& number);
+
 double toDouble(const Decimal& number);
 std::optional<Decimal> fromDouble(double number, int scale);
 
-std::string encodeWideDecimal(Int128 number);  // 16 bytes that order as the numbers do
+// Decimals that do not fit 64 bits are stored as 16 bytes that sort in the same order as the numbers.
+std::string encodeWideDecimal(Int128 digits);
 Int128 decodeWideDecimal(std::string_view bytes);
 
 }  // namespace platform::sqlserver

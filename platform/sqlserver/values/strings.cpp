@@ -1,154 +1,173 @@
 #include "platform/sqlserver/values/strings.h"
 
-#include "platform/sqlserver/values/convert.h"
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <optional>
+
+#include "platform/sqlserver/values/names.h"
 #include "platform/text/codepage.h"
 
 namespace platform::sqlserver {
 namespace {
 
-// LIKE: `%`, `_`, `[a-f]`, `[^a-f]`. Both texts are in lower case.
-class Pattern {
- public:
-  Pattern(std::string_view pattern, std::string_view escape) : pattern_(pattern), escape_(escape) {}
+// True for every byte of a UTF-8 character but the first.
+bool isContinuationByte(char byte) { return (byte & 0xc0) == 0x80; }
 
-  bool matches(std::string_view text) const {
-    std::size_t inText = 0, inPattern = 0, retryText = 0, retryPattern = std::string_view::npos;
-    while (inText < text.size()) {
-      if (inPattern < pattern_.size() && pattern_[inPattern] == '%') {
-        retryPattern = ++inPattern;
-        retryText = inText;
-        continue;
-      }
-      const std::size_t next = characterOffset(text.substr(inText), 1);
-      std::size_t after = inPattern;
-      if (inPattern < pattern_.size() && matchesOne(text.substr(inText, next), after)) {
-        inText += next;
-        inPattern = after;
-      } else if (retryPattern != std::string_view::npos) {
-        retryText += characterOffset(text.substr(retryText), 1);
-        inText = retryText;
-        inPattern = retryPattern;
-      } else {
-        return false;
-      }
-    }
-    while (inPattern < pattern_.size() && pattern_[inPattern] == '%') inPattern++;
-    return inPattern == pattern_.size();
+// For each byte, the rank of the ASCII character in the collation. It is 0 for bytes that only CodePage::compare can place: those
+// outside printable ASCII, and the hyphen and apostrophe, which count only between texts that are otherwise equal.
+using AsciiRanks = std::array<std::uint8_t, 256>;
+
+AsciiRanks computeAsciiRanks() {
+  std::vector<char> characters;
+  for (char c = ' '; c <= '~'; c++) {
+    if (c != '-' && c != '\'' && c == asciiLower(c)) characters.push_back(c);
   }
-
- private:
-  std::string_view take(std::size_t& at) const {
-    const std::string_view character = pattern_.substr(at, characterOffset(pattern_.substr(at), 1));
-    at += character.size();
-    return character;
-  }
-  bool matchesOne(std::string_view character, std::size_t& at) const {
-    const std::string_view wanted = take(at);
-    if (!escape_.empty() && wanted == escape_) return take(at) == character;
-    if (wanted == "_") return true;
-    if (wanted != "[" || pattern_.find(']', at) == std::string_view::npos) return wanted == character;
-    const bool inverted = at < pattern_.size() && pattern_[at] == '^';
-    if (inverted) at++;
-    bool found = false;
-    for (bool first = true; at < pattern_.size() && (first || pattern_[at] != ']'); first = false) {
-      const std::string_view low = take(at);
-      std::string_view high = low;
-      if (at + 1 < pattern_.size() && pattern_[at] == '-' && pattern_[at + 1] != ']') {
-        at++;
-        high = take(at);
-      }
-      found |= compareTexts(low, character) <= 0 && compareTexts(character, high) <= 0;
-    }
-    if (at < pattern_.size()) at++;
-    return found != inverted;
-  }
-
-  std::string_view pattern_, escape_;
-};
-
-// Where a sign or small letter stands among the others; 0: only `compare` knows.
-std::array<std::uint8_t, 128> orderOfAscii() {
   const CodePage& page = CodePage::active();
-  std::vector<char> signs;
-  for (char c = ' '; c < 127; c++) {
-    if (c != '-' && c != '\'' && !(c >= 'A' && c <= 'Z')) signs.push_back(c);
+  std::ranges::sort(characters, [&](char a, char b) { return page.compare({&a, 1}, {&b, 1}) < 0; });
+
+  AsciiRanks ranks{};
+  for (std::size_t i = 0; i < characters.size(); i++) ranks[characters[i]] = std::uint8_t(i + 1);
+  for (char c = 'A'; c <= 'Z'; c++) ranks[c] = ranks[asciiLower(c)];
+  return ranks;
+}
+
+// Compares without converting the texts. Returns nullopt if the first difference is at a character that has no rank.
+std::optional<int> compareByAsciiRanks(std::string_view a, std::string_view b) {
+  static const AsciiRanks ranks = computeAsciiRanks();
+
+  const std::size_t sharedLength = std::min(a.size(), b.size());
+  for (std::size_t i = 0; i < sharedLength; i++) {
+    if (a[i] == b[i]) continue;
+    const int rankA = ranks[std::uint8_t(a[i])];
+    const int rankB = ranks[std::uint8_t(b[i])];
+    if (rankA == 0 || rankB == 0) return std::nullopt;
+    if (rankA != rankB) return rankA < rankB ? -1 : 1;
   }
-  std::sort(signs.begin(), signs.end(), [&](char a, char b) { return page.compare({&a, 1}, {&b, 1}) < 0; });
-  std::array<std::uint8_t, 128> order{};
-  for (std::size_t i = 0; i < signs.size(); i++) order[signs[i]] = std::uint8_t(i + 1);
-  for (char c = 'A'; c <= 'Z'; c++) order[c] = order[c + 32];
-  return order;
+  if (a.size() == b.size()) return 0;
+
+  const std::string_view longer = a.size() > b.size() ? a : b;
+  if (ranks[std::uint8_t(longer[sharedLength])] == 0) return std::nullopt;
+  return a.size() > b.size() ? 1 : -1;
+}
+
+// Applies CodePage::charUpper or charLower to the single-byte characters of `text`.
+std::string mapCase(std::string_view text, unsigned (CodePage::*map)(unsigned) const) {
+  const CodePage& page = CodePage::active();
+  std::string bytes = page.fromUtf8(text);
+
+  for (std::size_t offset = 0; offset < bytes.size();) {
+    const std::size_t size = page.charSize(bytes, offset);
+    if (size == 1) bytes[offset] = char((page.*map)(std::uint8_t(bytes[offset])));
+    offset += size;
+  }
+  return page.toUtf8(bytes);
 }
 
 }  // namespace
 
-std::size_t characterOffset(std::string_view text, std::int64_t character) {
-  std::size_t at = 0;
-  for (; character > 0 && at < text.size(); character--) {
-    at++;
-    while (at < text.size() && (text[at] & 0xc0) == 0x80) at++;
+// Every text of every result row passes through here, so eight bytes are tested at a time.
+bool isAscii(std::string_view text) {
+  constexpr std::uint64_t highBits = 0x8080808080808080;
+  std::uint64_t allBits = 0;
+  std::size_t offset = 0;
+  for (std::uint64_t word = 0; offset + sizeof word <= text.size(); offset += sizeof word) {
+    std::memcpy(&word, text.data() + offset, sizeof word);
+    allBits |= word;
   }
-  return at;
-}
-std::int64_t characterCount(std::string_view text) {
-  return std::count_if(text.begin(), text.end(), [](char c) { return (c & 0xc0) != 0x80; });
-}
-std::string_view substring(std::string_view text, std::int64_t begin, std::int64_t length) {
-  if (begin < 1) length += begin - 1, begin = 1;
-  const std::string_view rest = text.substr(characterOffset(text, begin - 1));
-  return rest.substr(0, characterOffset(rest, std::max<std::int64_t>(length, 0)));
+  for (; offset < text.size(); offset++) allBits |= std::uint8_t(text[offset]);
+  return (allBits & highBits) == 0;
 }
 
-std::string changeCase(std::string_view text, bool upper) {
-  std::string result(text);
-  if (isAscii(text)) {
-    for (char& c : result) c = char(upper ? toupper(c) : tolower(c));
-    return result;
+std::string_view trimLeadingBlanks(std::string_view text) {
+  while (text.starts_with(' ')) text.remove_prefix(1);
+  return text;
+}
+
+std::string_view trimTrailingBlanks(std::string_view text) {
+  while (text.ends_with(' ')) text.remove_suffix(1);
+  return text;
+}
+
+std::string_view trimBlanks(std::string_view text) { return trimLeadingBlanks(trimTrailingBlanks(text)); }
+
+std::int64_t characterCount(std::string_view text) { return std::ssize(text) - std::ranges::count_if(text, isContinuationByte); }
+
+std::size_t characterOffset(std::string_view text, std::int64_t index) {
+  std::size_t offset = 0;
+  for (; index > 0 && offset < text.size(); index--) {
+    offset++;
+    while (offset < text.size() && isContinuationByte(text[offset])) offset++;
   }
+  return offset;
+}
+
+std::string_view substring(std::string_view text, std::int64_t start, std::int64_t length) {
+  if (start < 1) {
+    length -= 1 - start;
+    start = 1;
+  }
+  const std::string_view rest = text.substr(characterOffset(text, start - 1));
+  return rest.substr(0, characterOffset(rest, length));
+}
+
+std::string_view truncateUtf8(std::string_view text, std::size_t size) {
+  while (size > 0 && size < text.size() && isContinuationByte(text[size])) size--;
+  return text.substr(0, size);
+}
+
+std::size_t codePageLength(std::string_view text) { return isAscii(text) ? text.size() : CodePage::active().fromUtf8(text).size(); }
+
+std::string truncateToCodePageLength(std::string_view text, std::size_t length) {
+  if (isAscii(text)) return std::string(text.substr(0, length));
+
   const CodePage& page = CodePage::active();
-  result = page.fromUtf8(text);
-  for (std::size_t i = 0; i < result.size(); i++) {
-    const unsigned char c = result[i];
-    if (page.isLeadByte(c)) {
-      i++;
-    } else {
-      result[i] = char(upper ? page.charUpper(c) : page.charLower(c));
-    }
+  const std::string bytes = page.fromUtf8(text);
+  std::size_t end = 0;
+  while (end < bytes.size() && end + page.charSize(bytes, end) <= length) end += page.charSize(bytes, end);
+  return page.toUtf8(std::string_view(bytes).substr(0, end));
+}
+
+void padToCodePageLength(std::string& text, std::size_t length) {
+  const std::size_t currentLength = codePageLength(text);
+  if (currentLength < length) text.append(length - currentLength, ' ');
+}
+
+std::string toUpperCase(std::string_view text) {
+  if (!isAscii(text)) return mapCase(text, &CodePage::charUpper);
+
+  std::string result(text);
+  for (char& c : result) {
+    if (c >= 'a' && c <= 'z') c = char(c - 'a' + 'A');
   }
-  return page.toUtf8(result);
+  return result;
 }
 
-std::string repeated(std::string_view text, std::int64_t count) {
+std::string toLowerCase(std::string_view text) { return isAscii(text) ? lowerCase(text) : mapCase(text, &CodePage::charLower); }
+
+std::string toHexadecimal(std::string_view bytes) {
+  constexpr std::string_view digits = "0123456789ABCDEF";
+  std::string text;
+  for (const std::uint8_t byte : bytes) text += {digits[byte / 16], digits[byte % 16]};
+  return text;
+}
+
+std::string join(std::string_view separator, const std::vector<std::string>& parts) {
   std::string result;
-  for (; count > 0 && !text.empty() && result.size() <= 255; count--) result += text;
-  return cutToCodePage(result, 255);
-}
-
-bool matchesPattern(std::string_view text, std::string_view pattern, std::string_view escape) {
-  const std::string small = changeCase(pattern, false), smallEscape = changeCase(escape, false);
-  return Pattern(small, smallEscape).matches(changeCase(text, false));
+  for (std::size_t i = 0; i < parts.size(); i++) {
+    if (i > 0) result += separator;
+    result += parts[i];
+  }
+  return result;
 }
 
 int compareTexts(std::string_view a, std::string_view b) {
-  static const std::array<std::uint8_t, 128> order = orderOfAscii();
-  while (a.ends_with(' ')) a.remove_suffix(1);
-  while (b.ends_with(' ')) b.remove_suffix(1);
-  const std::size_t shared = std::min(a.size(), b.size());
-  std::size_t i = 0;
-  // The first signs that differ decide, unless they are the kind that is only looked at when all else is equal.
-  for (; i < shared; i++) {
-    const std::uint8_t x = a[i], y = b[i];
-    if (x == y) continue;
-    if (x >= 128 || y >= 128 || order[x] == 0 || order[y] == 0) break;
-    if (order[x] != order[y]) return order[x] < order[y] ? -1 : 1;
-  }
-  if (i == a.size() && i == b.size()) return 0;
-  if (i == shared) {
-    const std::uint8_t next = a.size() > i ? a[i] : b[i];
-    if (next < 128 && order[next] != 0) return a.size() > i ? 1 : -1;
-  }
+  a = trimTrailingBlanks(a);
+  b = trimTrailingBlanks(b);
+  if (const auto order = compareByAsciiRanks(a, b)) return *order;
+
   const CodePage& page = CodePage::active();
-  return page.compare(page.fromUtf8(changeCase(a, false)), page.fromUtf8(changeCase(b, false)));
+  return page.compare(page.fromUtf8(toLowerCase(a)), page.fromUtf8(toLowerCase(b)));
 }
 
 }  // namespace platform::sqlserver

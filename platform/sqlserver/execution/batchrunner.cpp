@@ -1,0 +1,187 @@
+#include "platform/sqlserver/execution/batchrunner.h"
+
+#include <utility>
+#include <variant>
+
+#include "platform/sqlserver/execution/databases.h"
+#include "platform/sqlserver/execution/ddl.h"
+#include "platform/sqlserver/execution/options.h"
+#include "platform/sqlserver/syntax/parse.h"
+#include "platform/sqlserver/values/dates.h"
+
+namespace platform::sqlserver {
+
+BatchRunner::BatchRunner(Connection& connection, ErrorReporter reportError)
+    : connection_(connection), reportError_(std::move(reportError)) {}
+
+BatchRunner::~BatchRunner() {
+  cancel();
+  connection_.session->deactivate();
+}
+
+// Errors
+
+template <typename Work>
+bool BatchRunner::attempt(Work work) {
+  Session& session = *connection_.session;
+  session.activate(connection_.state, connection_.waitCallback);
+  const bool wasInTransaction = session.transactionCount() > 0;
+
+  try {
+    work();
+    return true;
+  } catch (const ServerError& error) {
+    reportFailure(error, wasInTransaction);
+  } catch (const SqliteFailure& failure) {
+    reportFailure(session.handleFailure(failure), wasInTransaction);
+  }
+  return false;
+}
+
+void BatchRunner::reportFailure(ServerError error, bool wasInTransaction) {
+  // The rest of the batch must not run outside the transaction for which it was written. A deadlock's own text mentions the rollback.
+  if (wasInTransaction && connection_.session->transactionCount() == 0) {
+    error.endsBatch = true;
+    if (error.code != ErrorCode::deadlock) error.text += " The transaction has been rolled back.";
+  }
+
+  if (error.endsBatch) nextStatement_ = statements_.size();
+  connection_.state.lastErrorNumber = int(error.code);
+  hasFailed_ = true;
+  reportError_(error);
+}
+
+// Results and rows
+
+bool BatchRunner::hasPendingResults() const {
+  return !hasFailed_ && ((rows() && rows()->mayHaveMoreRows()) || nextStatement_ < statements_.size());
+}
+
+bool BatchRunner::execute(std::string_view batch) {
+  if (hasPendingResults()) {
+    reportError_(ServerError(ErrorCode::resultsPending));
+    return false;
+  }
+
+  cancel();
+  rowCount_ = noRowCount;
+  newTimestamp_.reset();
+  if (!attempt([&] { statements_ = parseBatch(batch); })) return false;
+
+  const Results first = runToNextResult();
+  if (first == resultFailed) return false;
+  firstResult_ = first;
+  return true;
+}
+
+Results BatchRunner::nextResult() { return firstResult_ ? *std::exchange(firstResult_, std::nullopt) : runToNextResult(); }
+
+Results BatchRunner::runToNextResult() {
+  skipRows();
+  query_.columns.clear();
+  hasFailed_ = false;
+
+  while (nextStatement_ < statements_.size()) {
+    const Statement& statement = statements_[nextStatement_++];
+    connection_.state.statementTicks = currentTicks();
+    connection_.state.transactionCount = connection_.session->transactionCount();
+
+    Outcome outcome = Outcome::noResult;
+    if (!attempt([&] { outcome = std::visit([this](const auto& alternative) { return run(alternative); }, statement); }))
+      return resultFailed;
+    connection_.state.lastErrorNumber = 0;
+    if (outcome == Outcome::result) return resultFound;
+  }
+  return noMoreResults;
+}
+
+Row BatchRunner::nextRow() {
+  if (!rows()) return noMoreRows;
+
+  bool hasRow = false;
+  if (!attempt([&] { hasRow = rows()->next(); })) return rowFailed;
+  if (!hasRow) return noMoreRows;
+
+  if (rows()->hasClampedValue()) reportError_(ServerError(ErrorCode::valueDidNotFit));
+  return rowRead;
+}
+
+void BatchRunner::skipRows() {
+  if (!rows()) return;
+
+  rowCount_ = rows()->rowsRead();
+  connection_.state.lastRowCount = rowCount_;
+  connection_.session->removeOpenResult(*rows());
+  query_.rows.reset();
+}
+
+void BatchRunner::cancel() {
+  skipRows();
+  query_.columns.clear();
+  statements_.clear();
+  nextStatement_ = 0;
+  firstResult_.reset();
+  hasFailed_ = false;
+}
+
+// Statements
+
+BatchRunner::Outcome BatchRunner::run(const Query& query) {
+  QueryResult result = executeQuery(connection_, query);
+  if (connection_.options.noExecute) return Outcome::noResult;
+
+  query_ = std::move(result);
+  if (rows()) connection_.session->addOpenResult(*rows());
+  return Outcome::result;
+}
+
+BatchRunner::Outcome BatchRunner::recordChange(std::optional<ChangeResult> change) {
+  if (change) {
+    rowCount_ = change->rowCount;
+    connection_.state.lastRowCount = rowCount_;
+    newTimestamp_ = std::move(change->newTimestamp);
+  }
+  return resultUnlessNoExecute();
+}
+
+// COMMIT and ROLLBACK without a transaction send a message, but they succeed.
+BatchRunner::Outcome BatchRunner::run(const TransactionControl& statement) {
+  if (!connection_.options.runsStatements()) return resultUnlessNoExecute();
+
+  Session& session = *connection_.session;
+  const bool isOpen = session.transactionCount() > 0;
+  switch (statement.action) {
+    case TransactionControl::Action::begin:
+      session.begin(statement.name);
+      break;
+    case TransactionControl::Action::commit:
+      isOpen ? session.commit() : reportError_(ServerError(ErrorCode::commitWithoutBegin));
+      break;
+    case TransactionControl::Action::rollback:
+      isOpen ? session.rollback(statement.name) : reportError_(ServerError(ErrorCode::rollbackWithoutBegin));
+      break;
+    case TransactionControl::Action::save:
+      session.setSavepoint(statement.name, connection_.state.database);
+      break;
+  }
+  return Outcome::result;
+}
+
+// USE takes effect even under FMTONLY and NOEXEC, because the names in the statements after it depend on it.
+BatchRunner::Outcome BatchRunner::run(const UseDatabase& statement) {
+  useDatabase(connection_, statement);
+  return Outcome::result;
+}
+
+BatchRunner::Outcome BatchRunner::run(const SetOption& statement) {
+  applyOption(connection_, statement);
+  return Outcome::noResult;
+}
+
+template <typename Definition>
+BatchRunner::Outcome BatchRunner::run(const Definition& statement) {
+  if (connection_.options.runsStatements()) executeDefinition(connection_, statement);
+  return resultUnlessNoExecute();
+}
+
+}  // namespace platform::sqlserver

@@ -1,0 +1,91 @@
+#pragma once
+// Runs a connection's batch statement by statement, as far as the client asks for results, and holds the current result.
+// Every error of a statement ends here: it is passed to the error reporter, and no exception leaves this class.
+// The public functions are those of DbProcess, where they are described.
+
+#include <cstddef>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/sqlserver/dblib.h"
+#include "platform/sqlserver/errors.h"
+#include "platform/sqlserver/execution/connection.h"
+#include "platform/sqlserver/execution/dml.h"
+#include "platform/sqlserver/syntax/ast.h"
+
+namespace platform::sqlserver {
+
+class BatchRunner {
+ public:
+  using ErrorReporter = std::function<void(const ServerError&)>;
+
+  // `connection` must outlive the runner.
+  BatchRunner(Connection& connection, ErrorReporter reportError);
+  BatchRunner(const BatchRunner&) = delete;
+  ~BatchRunner();
+
+  // `batch` is UTF-8.
+  bool execute(std::string_view batch);
+  Results nextResult();
+  Row nextRow();
+  void skipRows();
+  void cancel();
+
+  const std::vector<Column>& columns() const { return query_.columns; }
+
+  // Null unless the current result is that of a query that has run.
+  ResultSet* rows() const { return query_.rows.get(); }
+
+  long rowCount() const { return rows() ? rows()->rowsRead() : rowCount_; }
+  const std::optional<std::string>& newTimestamp() const { return newTimestamp_; }
+
+ private:
+  static constexpr long noRowCount = -1;
+
+  // Statements like SET have no result. Most others have one even if they return no rows.
+  enum class Outcome { result, noResult };
+
+  bool hasPendingResults() const;
+  Results runToNextResult();
+
+  // Runs `work` on behalf of the connection. Returns false if it has thrown an error, which is then reported.
+  template <typename Work>
+  bool attempt(Work work);
+  void reportFailure(ServerError error, bool wasInTransaction);
+
+  Outcome run(const Query& query);
+  Outcome run(const Insert& statement) { return recordChange(executeChange(connection_, statement)); }
+  Outcome run(const Update& statement) { return recordChange(executeChange(connection_, statement)); }
+  Outcome run(const Delete& statement) { return recordChange(executeChange(connection_, statement)); }
+  Outcome run(const TransactionControl& statement);
+  Outcome run(const UseDatabase& statement);
+  Outcome run(const SetOption& statement);
+
+  // Runs every other kind of statement: CREATE, ALTER and DROP.
+  template <typename Definition>
+  Outcome run(const Definition& statement);
+
+  Outcome recordChange(std::optional<ChangeResult> change);
+  Outcome resultUnlessNoExecute() const { return connection_.options.noExecute ? Outcome::noResult : Outcome::result; }
+
+  Connection& connection_;
+  ErrorReporter reportError_;
+
+  std::vector<Statement> statements_;
+  std::size_t nextStatement_ = 0;
+
+  // `execute` runs the batch up to its first result, and the first `nextResult` returns it.
+  std::optional<Results> firstResult_;
+
+  // After a failure the client may start a new batch without asking for the remaining results.
+  bool hasFailed_ = false;
+
+  QueryResult query_;
+  long rowCount_ = noRowCount;
+  std::optional<std::string> newTimestamp_;
+};
+
+}  // namespace platform::sqlserver

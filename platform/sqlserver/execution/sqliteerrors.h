@@ -1,0 +1,14 @@
+#pragma once
+// Gives the failures of SQLite the numbers and texts of the server's errors.
+
+#include "platform/sqlserver/errors.h"
+#include "platform/sqlserver/storage/sqlite.h"
+#include "platform/sqlserver/storage/table.h"
+
+namespace platform::sqlserver {
+
+// `changedTable` serves to name the violated index, and may be null. A failure without a number of its own becomes
+// ErrorCode::engineFailure with SQLite's text.
+ServerError toServerError(const SqliteFailure& failure, const Table* changedTable);
+
+}  // namespace platform::sqlserver

@@ -1,0 +1,233 @@
+#include "platform/sqlserver/execution/tableeditor.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/sqlserver/execution/foreignkeys.h"
+#include "platform/sqlserver/execution/triggers.h"
+#include "platform/sqlserver/functions/functions.h"
+#include "platform/sqlserver/values/names.h"
+#include "platform/sqlserver/values/strings.h"
+
+namespace platform::sqlserver {
+namespace {
+
+struct ConstraintObject {
+  ConstraintKind kind;
+  ObjectType type;
+
+  // A generated name begins with this.
+  std::string_view namePrefix;
+};
+
+constexpr ConstraintObject constraintObjects[] = {
+    {ConstraintKind::primaryKey, ObjectType::key, "PK"},
+    {ConstraintKind::unique, ObjectType::key, "UQ"},
+    {ConstraintKind::foreignKey, ObjectType::foreignKey, "FK"},
+    {ConstraintKind::check, ObjectType::check, "CK"},
+    {ConstraintKind::columnDefault, ObjectType::columnDefault, "DF"},
+};
+
+}  // namespace
+
+TableEditor::TableEditor(const StatementContext& context, Table table)
+    : context_(context),
+      catalog_(context.catalog),
+      sqlite_(context.catalog.sqlite()),
+      table_(std::move(table)),
+      schema_(quotedSchema(table_.database)) {}
+
+TableEditor TableEditor::open(const StatementContext& context, const ObjectName& name) { return {context, context.requireUserTable(name)}; }
+
+TableEditor TableEditor::create(const StatementContext& context, const ObjectName& name, const std::vector<ColumnDefinition>& columns) {
+  checkNewName(name.name);
+  if (!name.owner.empty() && !sameName(name.owner, databaseOwner)) throw notSupported("a table of owner " + name.owner);
+  if (columns.empty()) throw notSupported("a table without columns");
+
+  const std::string database = lowerCase(context.connection.databaseOr(name.database));
+  const int id = context.catalog.addObject(database, name.name, ObjectType::userTable);
+  TableEditor editor(context, {.database = database, .owner = databaseOwner, .name = name.name, .id = id});
+
+  std::vector<std::string> definitions;
+  for (const ColumnDefinition& column : columns) {
+    editor.recordColumn(column);
+    definitions.push_back(editor.table_.columns.back().sqlDefinition());
+  }
+  editor.sqlite_.run("CREATE TABLE " + editor.table_.sqlName() + "(" + join(",", definitions) + ") STRICT");
+  editor.recordHeap();
+  return editor;
+}
+
+void TableEditor::dropTable() {
+  const bool isReferenced =
+      sqlite_.query("SELECT 1 FROM " + schema_ + ".sysreferences WHERE rkeyid = ?1 AND fkeyid <> ?1", {table_.id}).step();
+  if (isReferenced) throw ServerError(ErrorCode::tableIsReferenced, {table_.name});
+
+  // A foreign key has triggers on the referenced table too, which would not go with this one.
+  for (const int id : constraintIds()) {
+    dropTriggers(sqlite_, table_.database, id);
+    catalog_.removeObject(table_.database, id);
+  }
+  catalog_.removeObject(table_.database, table_.id);
+  sqlite_.run("DROP TABLE " + table_.sqlName());
+}
+
+// Columns
+
+void TableEditor::addColumn(const ColumnDefinition& definition) {
+  if (!definition.type.nullable) throw notSupported("alter table add a column that does not allow nulls");
+  recordColumn(definition);
+  sqlite_.run("ALTER TABLE " + table_.sqlName() + " ADD COLUMN " + table_.columns.back().sqlDefinition());
+}
+
+void TableEditor::recordColumn(const ColumnDefinition& definition) {
+  checkNewName(definition.name);
+  if (table_.findColumn(definition.name)) throw ServerError(ErrorCode::duplicateColumnName, {definition.name, table_.name});
+  if (definition.identity && table_.identityColumn()) throw ServerError(ErrorCode::secondIdentityColumn, {table_.name});
+  if (definition.type.kind == TypeKind::timestamp && table_.timestampColumn())
+    throw ServerError(ErrorCode::secondTimestampColumn, {table_.name});
+
+  table_.columns.push_back({definition.name, definition.type, definition.identity, definition.defaultText});
+  if (definition.identity) catalog_.startIdentity(table_, definition.identitySeed, definition.identityStep);
+
+  int defaultId = 0;
+  if (!definition.defaultText.empty()) {
+    validateDefault(context_, table_.columns.back());
+    defaultId = recordConstraint(ConstraintKind::columnDefault, definition.defaultName, table_.columnNumber(definition.name));
+    catalog_.addSourceText(table_.database, defaultId, definition.defaultText);
+  }
+  recordLastColumn(sqlite_, schema_, table_, defaultId);
+}
+
+// Indexes
+
+void TableEditor::addIndex(const std::string& name, const std::vector<std::string>& columns, int status) {
+  checkNewName(name);
+  for (const std::string& column : columns) table_.requireColumn(column);
+
+  const bool isClustered = (status & Index::clustered) != 0;
+  int freeNumber = Index::firstNonclusteredNumber;
+  for (const Index& existing : table_.indexes) {
+    if (sameName(existing.name, name)) throw ServerError(ErrorCode::duplicateObjectName, {name});
+    if (isClustered && existing.number == Index::clusteredNumber) throw notSupported("a second clustered index");
+    freeNumber = std::max(freeNumber, existing.number + 1);
+  }
+
+  const Index index{isClustered ? int(Index::clusteredNumber) : freeNumber, status, name, columns};
+  createSqliteIndex(sqlite_, table_, index);
+  if (isClustered) forgetIndex(Index::heapNumber);
+  recordIndex(index);
+  table_.indexes.push_back(index);
+}
+
+void TableEditor::dropIndex(const std::string& name) {
+  const auto index = std::ranges::find_if(table_.indexes, [&](const Index& candidate) { return sameName(candidate.name, name); });
+  if (index == table_.indexes.end() || index->belongsToConstraint())
+    throw ServerError(ErrorCode::nothingToDrop, {table_.name + "." + name});
+
+  dropSqliteIndex(sqlite_, table_, *index);
+  forgetIndex(index->number);
+  if (index->number == Index::clusteredNumber) recordHeap();
+  table_.indexes.erase(index);
+}
+
+void TableEditor::recordIndex(const Index& index) {
+  sqlite_.run("INSERT INTO " + schema_ + ".sysindexes VALUES (?,?,?,?,?)",
+              {table_.id, index.number, index.name, index.status, std::ssize(index.columns)});
+}
+
+void TableEditor::recordHeap() { recordIndex({.number = Index::heapNumber, .name = table_.name}); }
+
+void TableEditor::forgetIndex(int number) {
+  sqlite_.run("DELETE FROM " + schema_ + ".sysindexes WHERE id = ? AND indid = ?", {table_.id, number});
+}
+
+void createSqliteIndex(Sqlite& sqlite, const Table& table, const Index& index) {
+  try {
+    sqlite.run((index.isUnique() ? "CREATE UNIQUE INDEX " : "CREATE INDEX ") + table.sqlIndexName(index) + " ON " +
+               table.unqualifiedSqlName() + "(" + join(",", quoteIdentifiers(index.columns)) + ")");
+  } catch (const SqliteFailure& failure) {
+    if (failure.code == SQLITE_CONSTRAINT_UNIQUE) throw table.duplicateKeyError(index);
+    throw;
+  }
+}
+
+void dropSqliteIndex(Sqlite& sqlite, const Table& table, const Index& index) { sqlite.run("DROP INDEX " + table.sqlIndexName(index)); }
+
+// Constraints
+
+void TableEditor::addConstraint(const ConstraintDefinition& constraint) {
+  if (constraint.kind == ConstraintKind::check) {
+    addCheck(constraint);
+  } else if (constraint.kind == ConstraintKind::foreignKey) {
+    addForeignKey(constraint);
+  } else {
+    addUniqueKey(constraint);
+  }
+}
+
+void TableEditor::addUniqueKey(const ConstraintDefinition& constraint) {
+  const bool isPrimary = constraint.kind == ConstraintKind::primaryKey;
+  if (isPrimary) {
+    if (std::ranges::any_of(table_.indexes, &Index::isPrimaryKey)) throw ServerError(ErrorCode::secondPrimaryKey, {table_.name});
+    for (const std::string& column : constraint.columns) {
+      if (table_.requireColumn(column).type.nullable) throw notSupported("a primary key that allows nulls");
+    }
+  }
+
+  int status = Index::unique | (isPrimary ? Index::primaryKey : Index::uniqueConstraint);
+  if (constraint.clustered) status |= Index::clustered;
+
+  const int id = recordConstraint(constraint.kind, constraint.name);
+  addIndex(catalog_.objectName(table_.database, id), constraint.columns, status);
+}
+
+// A condition that is unknown, because of a null, does not violate the constraint.
+void TableEditor::addCheck(const ConstraintDefinition& constraint) {
+  const int id = recordConstraint(constraint.kind, constraint.name);
+  catalog_.addSourceText(table_.database, id, constraint.conditionText);
+
+  const std::string isViolated = "NOT " + translateCheck(context_, table_, constraint.condition);
+  const std::string fail = sqlCall(internal::raiseConflict, {std::to_string(id)});
+  createTriggers(sqlite_, id, {{table_, "INSERT", isViolated, fail}, {table_, "UPDATE", isViolated, fail}});
+}
+
+void TableEditor::addForeignKey(const ConstraintDefinition& constraint) {
+  ObjectName parentName = constraint.referencedTable;
+  if (!parentName.database.empty() && !sameName(parentName.database, table_.database))
+    throw notSupported("a foreign key to another database");
+  parentName.database = table_.database;
+  const Table& parent = sameName(parentName.name, table_.name) ? table_ : context_.requireTable(parentName);
+
+  ForeignKey key{table_, constraint.columns, parent, constraint.referencedColumns};
+  resolveForeignKey(key);
+  createForeignKey(sqlite_, recordConstraint(constraint.kind, constraint.name), key);
+}
+
+int TableEditor::recordConstraint(ConstraintKind kind, const std::string& name, int columnNumber) {
+  if (!name.empty()) checkNewName(name);
+
+  const ConstraintObject& object = *std::ranges::find(constraintObjects, kind, &ConstraintObject::kind);
+  const int id = catalog_.addObject(table_.database, name.empty() ? unusedConstraintName(object.namePrefix) : name, object.type);
+  sqlite_.run("INSERT INTO " + schema_ + ".sysconstraints VALUES (?,?,?,?)", {table_.id, id, columnNumber, int(kind)});
+  return id;
+}
+
+// The names are like PK__part__1.
+std::string TableEditor::unusedConstraintName(std::string_view prefix) const {
+  const std::string stem = std::string(prefix) + "__" + table_.name;
+  for (int number = 1;; number++) {
+    const std::string suffix = "__" + std::to_string(number);
+    const std::string name = std::string(truncateUtf8(stem, maxNameLength - suffix.size())) + suffix;
+    if (!catalog_.findObjectId(table_.database, databaseOwner, name)) return name;
+  }
+}
+
+std::vector<int> TableEditor::constraintIds() const {
+  PreparedStatement row = sqlite_.query("SELECT constid FROM " + schema_ + ".sysconstraints WHERE id = ?", {table_.id});
+  std::vector<int> ids;
+  while (row.step()) ids.push_back(int(row.integer(0)));
+  return ids;
+}
+
+}  // namespace platform::sqlserver

@@ -1,0 +1,17 @@
+#pragma once
+// Parses T-SQL into the trees of ast.h. The parser accepts only what the server can carry out: it throws a syntax error for anything
+// unknown, and ErrorCode::notSupported for a known feature that is not built. All texts are UTF-8.
+
+#include <string_view>
+#include <vector>
+
+#include "platform/sqlserver/syntax/ast.h"
+
+namespace platform::sqlserver {
+
+std::vector<Statement> parseBatch(std::string_view text);
+
+// Parses a text that consists of one value or condition, such as a stored default.
+Expression parseExpression(std::string_view text);
+
+}  // namespace platform::sqlserver

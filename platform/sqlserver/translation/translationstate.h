@@ -1,0 +1,32 @@
+#pragma once
+// What the translators of all queries and expressions in one statement share. Whatever belongs to a single query is in its Scope instead.
+
+#include <string>
+#include <vector>
+
+#include "platform/sqlserver/translation/scope.h"
+#include "platform/sqlserver/translation/translate.h"
+#include "platform/sqlserver/translation/typedsql.h"
+
+namespace platform::sqlserver {
+
+struct TranslationState {
+  explicit TranslationState(const StatementContext& statementContext, SqlBuilder::Constants constants = SqlBuilder::Constants::asParameters)
+      : context(statementContext), builder(statementContext.connection.dateOrder, constants) {}
+
+  // Returns t1, t2 and so on. Every table gets such an alias in the translated SQL, so that no scope hides a name of another.
+  std::string newTableAlias() { return "t" + std::to_string(++aliasCount); }
+
+  const StatementContext& context;
+  SqlBuilder builder;
+  GroupingCheck grouping{};
+  int aliasCount = 0;
+
+  // The tables in all FROM clauses so far.
+  std::vector<const Table*> queriedTables{};
+
+  // The database of a table with a locking hint, or empty.
+  std::string lockedDatabase{};
+};
+
+}  // namespace platform::sqlserver
