@@ -18,6 +18,7 @@
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/windowowner.h"
 
 namespace vn {
@@ -96,7 +97,11 @@ void renumberCurrentRow(VnInstance& vantile, long previousRow, long row) {
   }
   highlightCurrentRow(vantile, previousRow);
 
-  if (!ownerAllowsRowChange(vantile, previousRow, row)) return stayAtRowIndex(vantile, previousRow);
+  // After a refusal the number stays and another row becomes current, so the typed text is stored first. If the text is rejected, the
+  // user has to stay with it.
+  if (!ownerAllowsRowChange(vantile, previousRow, row)) {
+    if (!editor.text.isEdited || leaveCurrentCell(vantile)) return stayAtRowIndex(vantile, previousRow);
+  }
   if (currentRow(vantile) == row) announceCell(vantile, currentCell(vantile), previousRow);
 }
 
@@ -135,7 +140,11 @@ bool moveToCell(VnInstance& vantile, const CellPosition& wanted) {
   if (!leaveCurrentCell(vantile) || column.get() != wanted.object) return false;
 
   // The value that was just stored may have protected or released cells, so the search is repeated.
-  return setCurrentCell(vantile, focusableCellFrom(vantile, wanted));
+  const long previousRow = currentRow(vantile);
+  if (!setCurrentCell(vantile, focusableCellFrom(vantile, wanted))) return false;
+
+  if (currentRow(vantile) != previousRow) showTopOfTallRow(vantile);
+  return true;
 }
 
 bool moveToRow(VnInstance& vantile, long row, VnColumnObject* preferred) {
@@ -198,7 +207,7 @@ void updateEditorForDefinition(VnInstance& vantile) {
     const VnColumnObject* const object = currentCell(vantile).object;
     return object && isTabStop(vantile, *object);
   };
-  if (hasUsableColumn()) return;
+  if (hasUsableColumn()) return applyChangedImeMode(vantile);
 
   // A column that still exists takes the typed text before it loses the focus.
   if (editorOf(vantile).text.isEdited) acceptText(vantile);

@@ -90,6 +90,27 @@ TEST(CellEditor, CellAndTextFollowTheirRow) {
   }
 }
 
+TEST(CellEditor, TypedTextSurvivesRefusedRenumbering) {
+  const struct {
+    const char* typed;
+    const char* currentCell;
+    const char* stored;
+    const char* editText;
+  } cases[] = {{"99", "2 a", "99", "7"}, {"x", "1 a", "5", "x"}};
+  for (const auto& [typed, currentCell, stored, editText] : cases) {
+    WindowFixture fixture(twoByThree);
+    fixture.send(VNM_SCROLLTOROW, 0, 2);
+    fixture.person.type(typed);
+    fixture.owner->on(VNN_ROWFOCUSCHANGING, [] { return 1; });
+    fixture.owner->on(VNN_ITEMERROR, [] { return VNR_ERROR_NOMESSAGE; });
+
+    fixture.send(VNM_DELETEROW, 0, 1);
+    EXPECT_EQ(fixture.currentCellName(), currentCell) << typed;
+    EXPECT_EQ(fixture.item(1, 1), stored) << typed;
+    EXPECT_EQ(fixture.editText(), editText) << typed;
+  }
+}
+
 TEST(CellEditor, DeletingCurrentRowMovesToNeighbour) {
   WindowFixture fixture(twoByThree, {400, 200}, VNS_SELECTCURRENTROW);
   fixture.send(VNM_DELETEROW);

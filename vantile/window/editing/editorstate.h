@@ -94,6 +94,9 @@ struct CellEditor {
   EditControl control{};
   Acceptance acceptance{};
 
+  // The "imemode" that the current column had when it was last put in force.
+  int appliedImeMode = 0;
+
   bool hasFocus = false;
   bool isReadOnly = false;
 

@@ -125,6 +125,13 @@ TEST(EditWindow, ColumnsSetAndRememberInputMethodMode) {
   EXPECT_EQ(modeInForce(), 3);
   fixture.person.press(VK_TAB);
   EXPECT_EQ(modeInForce(), 2);
+
+  userSwitchesTo(1);
+  fixture.modify("b.color=255");
+  EXPECT_EQ(modeInForce(), 1) << "other statements leave the user's choice alone";
+  fixture.modify("b.edit.imemode=6");
+  fixture.person.press(VK_TAB, MK_SHIFT);
+  EXPECT_EQ(fixture.describe("b.edit.imemode"), "6");
 }
 
 }  // namespace

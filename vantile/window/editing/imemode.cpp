@@ -3,6 +3,7 @@
 #include <variant>
 
 #include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
 
 namespace vn {
@@ -37,7 +38,13 @@ int* currentImeMode(VnInstance& vantile) {
 
 void applyImeMode(VnInstance& vantile) {
   const int* const mode = currentImeMode(vantile);
+  editorOf(vantile).appliedImeMode = mode ? *mode : 0;
   if (mode && *mode != 0) editWindowOf(vantile).setProp(imeModeProperty, *mode);
+}
+
+void applyChangedImeMode(VnInstance& vantile) {
+  const int* const mode = currentImeMode(vantile);
+  if (mode && *mode != editorOf(vantile).appliedImeMode) applyImeMode(vantile);
 }
 
 void saveImeMode(VnInstance& vantile) {

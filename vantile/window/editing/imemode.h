@@ -15,6 +15,9 @@ inline constexpr std::string_view imeModeProperty = "imemode";
 // Puts the current column's mode in force, unless it is 0.
 void applyImeMode(VnInstance& vantile);
 
+// Puts the current column's mode in force if the definition has changed it since the user entered the cell.
+void applyChangedImeMode(VnInstance& vantile);
+
 // Stores the mode in force in the current column.
 void saveImeMode(VnInstance& vantile);
 

@@ -65,11 +65,15 @@ Routing routeEnterKey(VnInstance& vantile) {
 
 // Up and Down step through a list or a spin control, move the caret between lines, and only then leave the cell.
 Routing routeVerticalArrow(VnInstance& vantile, Window edit, int key) {
+  const auto* const mask = currentCell(vantile).style<VnEditMask>();
+  const bool spins = mask && mask->spin;
+  if (spins || currentDropDownStyle(vantile)) showCellBeforeChange(vantile);
+
+  if (spins) return Routing::toControl;
   if (currentDropDownStyle(vantile)) {
     stepDropDownValue(vantile, key == VK_UP ? ListStep::previous : ListStep::next);
     return Routing::handled;
   }
-  if (const auto* const mask = currentCell(vantile).style<VnEditMask>(); mask && mask->spin) return Routing::toControl;
 
   constexpr Param atCaret = -1;
   const Param caretLine = edit.sendMessage(EM_LINEFROMCHAR, atCaret);
@@ -114,6 +118,9 @@ Routing routeEditingKey(VnInstance& vantile, Window edit, int key) {
     case VK_UP:
     case VK_DOWN:
       return routeVerticalArrow(vantile, edit, key);
+    case VK_DELETE:
+      showCellBeforeChange(vantile);
+      return Routing::toControl;
     case VK_DECIMAL:
       return routeDecimalKey(vantile, edit);
     default:
@@ -166,7 +173,7 @@ Routing routeCharacter(VnInstance& vantile, Window edit, int character) {
   if (state.isDecimalSeparatorTyped && (character == '.' || character == ',')) return Routing::handled;
   if (dropsDoubleByteCharacter(vantile, edit, character)) return Routing::handled;
 
-  performNavigation(vantile, NavigationAction::ensureVisible);
+  showCellBeforeChange(vantile);
 
   const VnDropDownList* const list = currentDropDownStyle(vantile);
   if (!list || list->allowEdit) return Routing::toControl;
@@ -201,6 +208,8 @@ Param applyTextCase(VnInstance& vantile, Param character) {
 // A cell of one line would hide tabs and line breaks from the user and still store them. Only the first line is pasted into it, with
 // blanks in place of tabs.
 Routing routePaste(VnInstance& vantile, Window edit) {
+  showCellBeforeChange(vantile);
+
   std::string text = getClipboardData(CF_TEXT).value_or("");
   if (text.find_first_of("\t\r\n") == std::string::npos || takesLineBreaks(vantile)) return Routing::toControl;
   if (edit.getWindowLong(GWL_STYLE) & ES_READONLY) return Routing::handled;

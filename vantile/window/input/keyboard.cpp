@@ -119,6 +119,7 @@ Param onKeyDown(VnInstance& vantile, Param keyParam, Param) {
     return 0;
   }
   if (choosesRadioButton(vantile, key)) {
+    showCellBeforeChange(vantile);
     stepRadioButton(vantile, key == VK_LEFT || key == VK_UP ? RadioStep::previous : RadioStep::next);
     return 0;
   }
@@ -136,14 +137,16 @@ Param onChar(VnInstance& vantile, Param character, Param) {
   // In a check box or a group of radio buttons, a character without Alt never leads to another cell. The user may simply be typing in the
   // wrong place, and the rest of the word would overwrite that cell.
   const CellPosition cell = currentCell(vantile);
-  if (character != VK_SPACE) return cell.object ? applyMnemonicInCell(vantile, character) : jumpToMnemonic(vantile, character);
+  if (cell.object) {
+    if (character >= VK_SPACE) showCellBeforeChange(vantile);
+    if (character != VK_SPACE) return applyMnemonicInCell(vantile, character);
+    toggleCheckBox(vantile);
+    return 0;
+  }
+  if (character != VK_SPACE) return jumpToMnemonic(vantile, character);
 
   // Without a current column, the space bar counts as a click on the current row.
-  if (cell.object) {
-    toggleCheckBox(vantile);
-  } else {
-    notify(vantile, clicked, 0, 0, cell.row + 1, ObjectRef{windowOf(vantile)});
-  }
+  notify(vantile, clicked, 0, 0, cell.row + 1, ObjectRef{windowOf(vantile)});
   return 0;
 }
 

@@ -129,17 +129,35 @@ class TargetFinder {
 };
 
 // The cell at which a move began. It is safe to use after notifications.
-struct MoveOrigin {
-  long row;
-  TrackedColumn column;
+class MoveOrigin {
+ public:
+  MoveOrigin(VnInstance& vantile, const CellPosition& cell)
+      : vantile_(vantile), row_(viewOf(vantile), cell.row), originalIndex_(cell.row), column_(cell.object) {}
+
+  // Returns where the cell is now. If its row has been removed, the row that has taken its place stands in for it.
+  CellPosition find() const {
+    const long row = row_.find(viewOf(vantile_)).value_or(originalIndex_);
+    VnColumnObject* const object = column_.get();
+
+    // When rows stand side by side, a row that has moved may be displayed by another object.
+    const bool hasShiftedInLine = object && (row - originalIndex_) % rowsPerLine(vantile_) != 0;
+    return {row, hasShiftedInLine ? findTabStop(vantile_, row, object->column.value) : object};
+  }
+
+ private:
+  VnInstance& vantile_;
+  TrackedRow row_;
+  long originalIndex_;
+  TrackedColumn column_;
 };
 
 // A step past the last row fetches more rows and searches again. The number of rows doubles each time, so that a long run of protected
 // rows is not searched once for every batch.
 std::optional<CellPosition> findTargetFetching(VnInstance& vantile, const MoveOrigin& origin, NavigationAction action, long argument) {
-  const bool movesDown = action == NavigationAction::nextRow || (action == NavigationAction::nextColumn && origin.column.get());
+  const bool hasColumn = origin.find().object != nullptr;
+  const bool movesDown = action == NavigationAction::nextRow || (action == NavigationAction::nextColumn && hasColumn);
   for (long rowsWanted = 1;; rowsWanted *= 2) {
-    const std::optional<CellPosition> target = TargetFinder(vantile, {origin.row, origin.column.get()}).find(action, argument);
+    const std::optional<CellPosition> target = TargetFinder(vantile, origin.find()).find(action, argument);
     if (target || !movesDown || !fetchRowsUpTo(vantile, viewOf(vantile).rowCount() + rowsWanted - 1)) return target;
   }
 }
@@ -212,10 +230,12 @@ void scrollToCurrentCell(VnInstance& vantile, NavigationAction action, long prev
 
   // This rectangle is known even while the row is out of sight.
   if (const std::optional<Rect> rect = cell.object ? objectRect(vantile, *cell.object, line) : std::nullopt) {
-    if (!isRowAction(action) && isRowTallerThanWindow(vantile))
+    if (!isRowAction(action) && isRowTallerThanWindow(vantile)) {
       wanted.offsetInRow = offsetShowingCell(vantile, line, *rect, wanted.offsetInRow);
-    if (!(windowStyleOf(vantile) & VNS_NOAUTOHSCROLL))
+    }
+    if (!(windowStyleOf(vantile) & VNS_NOAUTOHSCROLL)) {
       wanted.x += scrollDistanceToShow(rect->left, rect->right, screenTargetOf(vantile).page.cx);
+    }
   }
   scrollTo(vantile, wanted);
 }
@@ -239,7 +259,7 @@ NavigationResult performNavigation(VnInstance& vantile, NavigationAction action,
   if (viewOf(vantile).rowCount() == 0) return NavigationResult::atEdge;
 
   const std::optional<long> pageTop = pageTopFor(vantile, action);
-  const MoveOrigin origin{currentRow(vantile), TrackedColumn(currentCell(vantile).object)};
+  const MoveOrigin origin(vantile, currentCell(vantile));
   const auto findTarget = [&] { return findTargetFetching(vantile, origin, action, pageTop.value_or(argument)); };
 
   if (const std::optional<CellPosition> firstTarget = findTarget(); firstTarget != currentCell(vantile)) {
@@ -251,9 +271,11 @@ NavigationResult performNavigation(VnInstance& vantile, NavigationAction action,
     if (!setCurrentCell(vantile, *target)) return NavigationResult::refused;
   }
 
-  scrollToCurrentCell(vantile, action, origin.row, pageTop);
+  scrollToCurrentCell(vantile, action, origin.find().row, pageTop);
   return NavigationResult::done;
 }
+
+void showCellBeforeChange(VnInstance& vantile) { performNavigation(vantile, NavigationAction::ensureVisible); }
 
 void scrollCurrentRowIntoView(VnInstance& vantile) {
   const long line = currentCell(vantile).firstRowOfLine();

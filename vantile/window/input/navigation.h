@@ -45,6 +45,10 @@ enum class NavigationResult {
 
 NavigationResult performNavigation(VnInstance& vantile, NavigationAction action, long argument = 0);
 
+// Scrolls the current cell into view, so that a key never changes a value that the user cannot see. The owner is notified of the
+// scrolling, so the current cell must be looked up again afterwards.
+void showCellBeforeChange(VnInstance& vantile);
+
 // Scrolls only vertically, and only as far as it takes to show the current row.
 void scrollCurrentRowIntoView(VnInstance& vantile);
 

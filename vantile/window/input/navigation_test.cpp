@@ -4,6 +4,7 @@
 #include <string>
 
 #include "platform/controls/controls.h"
+#include "platform/window/clipboard.h"
 #include "platform/window/input.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -61,6 +62,38 @@ TEST(Navigation, TabEntersCellThatTypedValueReleases) {
   EXPECT_EQ(fixture.currentCellName(), "1 b");
 }
 
+TEST(Navigation, TabContinuesInSameRowAfterOwnerHasMovedIt) {
+  WindowFixture fixture(threeRows);
+  fixture.send(VNM_SCROLLTOROW, 0, 2);
+  fixture.owner->once(VNN_ITEMCHANGED, [&] { fixture.send(VNM_INSERTROW, 0, 1); });
+  fixture.person.type("9");
+  fixture.person.press(VK_TAB);
+  EXPECT_EQ(fixture.item(3, 1), "9");
+  EXPECT_EQ(fixture.currentCellName(), "3 b");
+}
+
+TEST(Navigation, KeyThatChangesHiddenCellScrollsToIt) {
+  const struct {
+    const char* style;
+    int key;
+    int modifiers;
+  } cases[] = {
+      {"", '7', 0},
+      {"", VK_DELETE, 0},
+      {"", VK_INSERT, MK_SHIFT},
+      {"ddlb.limit=0", VK_DOWN, 0},
+      {"checkbox.text='A' checkbox.on='1' checkbox.off='2'", VK_SPACE, 0},
+      {"radiobuttons.columns=2", VK_RIGHT, 0},
+  };
+  for (const auto& [style, key, modifiers] : cases) {
+    WindowFixture fixture(TestTable{{{"a", "long", style, "values='A~t1/B~t2'"}}, numbersUpTo(60)}.definition(), {400, 200}, VNS_VSCROLL);
+    setClipboardData({{CF_TEXT, "7"}});
+    fixture.send(WM_VSCROLL, SB_BOTTOM);
+    fixture.person.press(key, modifiers);
+    EXPECT_EQ(fixture.describe("vantile.firstrowonpage"), "1") << style << ", " << key;
+  }
+}
+
 TEST(Navigation, MovesOnlyRowWithoutColumnObjects) {
   const struct {
     VnMessage message;
@@ -104,6 +137,19 @@ TEST(Navigation, EntersRowTallerThanWindowAtItsTop) {
     fixture.settle();
     EXPECT_TRUE(isEditWindowInView(fixture)) << message;
   }
+
+  for (const int row : {4, 2}) {
+    fixture.send(WM_VSCROLL, SB_BOTTOM);
+    vnSetCurrentRowCol(fixture.window.id(), row, 1);
+    fixture.settle();
+    EXPECT_TRUE(isEditWindowInView(fixture)) << "set row " << row;
+
+    fixture.send(WM_VSCROLL, SB_BOTTOM);
+    fixture.send(VNM_DELETEROW);
+    fixture.settle();
+    EXPECT_TRUE(isEditWindowInView(fixture)) << "delete row " << row;
+  }
+  fixture.send(VNM_SCROLLFIRSTROW);
 
   // Tab pans inside the row, in either direction.
   for (const int modifiers : {0, 0, int(MK_SHIFT)}) {

@@ -157,6 +157,10 @@ bool isRowTallerThanWindow(VnInstance& vantile) {
   return rowsHaveEqualHeight(vantile, viewOf(vantile)) && screen.page.cy < bandHeight(vantile.detail, screen.scale);
 }
 
+void showTopOfTallRow(VnInstance& vantile) {
+  if (isRowTallerThanWindow(vantile)) scrollTo(vantile, {.x = scrollPositionOf(vantile).x, .offsetInRow = 0});
+}
+
 void updateViewportForRows(VnInstance& vantile, const RowsChange& change) {
   WindowViewport& viewport = viewportOf(vantile);
   ScrollAnchor& anchor = viewport.anchor;
@@ -172,6 +176,7 @@ void updateViewportForRows(VnInstance& vantile, const RowsChange& change) {
       if (change.row < anchor.row) anchor.row++;
       break;
     case RowsChange::removed:
+      if (change.row == anchor.row) viewport.position.offsetInRow = 0;
       if (change.row < anchor.row) anchor.row--;
       break;
     case RowsChange::appended:
