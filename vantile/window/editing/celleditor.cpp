@@ -18,7 +18,6 @@
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/windowowner.h"
 
 namespace vn {
@@ -140,11 +139,7 @@ bool moveToCell(VnInstance& vantile, const CellPosition& wanted) {
   if (!leaveCurrentCell(vantile) || column.get() != wanted.object) return false;
 
   // The value that was just stored may have protected or released cells, so the search is repeated.
-  const long previousRow = currentRow(vantile);
-  if (!setCurrentCell(vantile, focusableCellFrom(vantile, wanted))) return false;
-
-  if (currentRow(vantile) != previousRow) showTopOfTallRow(vantile);
-  return true;
+  return setCurrentCell(vantile, focusableCellFrom(vantile, wanted));
 }
 
 bool moveToRow(VnInstance& vantile, long row, VnColumnObject* preferred) {

@@ -157,10 +157,6 @@ bool isRowTallerThanWindow(VnInstance& vantile) {
   return rowsHaveEqualHeight(vantile, viewOf(vantile)) && screen.page.cy < bandHeight(vantile.detail, screen.scale);
 }
 
-void showTopOfTallRow(VnInstance& vantile) {
-  if (isRowTallerThanWindow(vantile)) scrollTo(vantile, {.x = scrollPositionOf(vantile).x, .offsetInRow = 0});
-}
-
 void updateViewportForRows(VnInstance& vantile, const RowsChange& change) {
   WindowViewport& viewport = viewportOf(vantile);
   ScrollAnchor& anchor = viewport.anchor;
