@@ -169,8 +169,9 @@ void runCommandLine(Words words, std::string& currentLabel) {
 int main(int count, char** arguments) {
   const std::vector<std::string> words(arguments + 1, arguments + count);
   if (words.empty() || words[0] == "--help") {
-    std::fputs(app::help, stdout);
-    return EXIT_SUCCESS;
+    const bool isWritten = std::fputs(app::help, stdout) != EOF && std::fflush(stdout) == 0;
+    if (!isWritten) std::perror("kqrun: the output could not be written");
+    return isWritten ? EXIT_SUCCESS : EXIT_FAILURE;
   }
 
   std::string currentLabel;

@@ -205,10 +205,16 @@ TEST_F(ShopDatabase, TrailingZerosOfADecimalDoNotCountAsDigits) {
   ASSERT_TRUE(database.run("create table p (a decimal(12,2), b decimal(12,2)) insert p values (250000, 4)"));
   EXPECT_EQ(rowsOf(database, "select a / b, -a / b, round((a + 1) / b, 1) from p"), "62500|-62500|62500.3\n");
 
-  for (const char* tooManyDigits : {"select a / (b - 1) from p", "select convert(decimal(30,2), 10000000000000000000)"}) {
+  for (const char* tooManyDigits : {"select a / (b - 1) from p", "select convert(decimal(30,2), 10000000000000000000)"})
     EXPECT_TRUE(rowsOf(database, tooManyDigits).starts_with("Decimal conversion error.")) << tooManyDigits;
-    database.cancel();
-  }
+}
+
+TEST_F(ShopDatabase, RollbackSucceedsAfterARowThatCannotBeConverted) {
+  ASSERT_TRUE(database.commit());
+  const std::string error = rowsOf(database, "delete customers select convert(decimal(30,2), 10000000000000000000)");
+  EXPECT_TRUE(error.starts_with("Decimal conversion error.")) << error;
+  EXPECT_TRUE(database.rollback()) << database.message();
+  EXPECT_EQ(rowsOf(database, "select count(*) from customers"), "2\n");
 }
 
 TEST_F(ShopDatabase, CreatesADatabaseOnlyBeforeTheFirstChangeOfATransaction) {

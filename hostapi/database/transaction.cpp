@@ -36,6 +36,13 @@ bool Transaction::call(DbOperation operation) {
   return block_.returnCode == dbSuccess;
 }
 
+void Transaction::callKeepingFailure(DbOperation operation) {
+  const int code = returnCode();
+  std::string text = message();
+  call(operation);
+  if (code != dbSuccess) fail(code, std::move(text));
+}
+
 DbArgument Transaction::request(DbOperation operation, DbArgument arg2) {
   block_.arg2 = arg2;
   call(operation);
@@ -87,7 +94,7 @@ bool Transaction::connect() {
   capabilities_.clear();
 
   if (call(DbOperation::connect) && call(DbOperation::prepareSession) && call(DbOperation::findUserName)) return true;
-  closeKeepingOutcome();
+  callKeepingFailure(DbOperation::disconnect);
   return false;
 }
 
@@ -100,15 +107,8 @@ void Transaction::disconnect() {
   } else {
     rollback();
   }
-  closeKeepingOutcome();
+  callKeepingFailure(DbOperation::disconnect);
   inTransaction_ = false;
-}
-
-void Transaction::closeKeepingOutcome() {
-  const int code = returnCode();
-  std::string text = message();
-  call(DbOperation::disconnect);
-  if (code != dbSuccess) fail(code, std::move(text));
 }
 
 std::unique_ptr<Transaction> Transaction::sibling() {
@@ -228,9 +228,21 @@ bool Transaction::execute() {
   return call(DbOperation::bindColumns);
 }
 
+bool Transaction::readRow(DbOperation fetchOperation) {
+  if (call(fetchOperation) || returnCode() == dbValueConverted) return true;
+
+  // The driver keeps the remaining rows after a value that it cannot convert. They would block every later request, even a rollback.
+  const bool hasFailed = returnCode() != dbNoMoreRows && returnCode() != dbNoMoreResults;
+  if (hasFailed) {
+    statementState_ = StatementState::failed;
+    callKeepingFailure(DbOperation::cancel);
+  }
+  return false;
+}
+
 bool Transaction::fetch() {
   if (statementState_ != StatementState::sent) return reportNoMoreRows();
-  if (call(DbOperation::fetch) || returnCode() == dbValueConverted) return true;
+  if (readRow(DbOperation::fetch)) return true;
 
   // A procedure may have further result sets, which would block the connection if they stayed pending.
   if (returnCode() == dbNoMoreRows && sendOperation_ == DbOperation::executeToResultSet) {
@@ -241,7 +253,7 @@ bool Transaction::fetch() {
 }
 
 bool Transaction::nextResult() {
-  while (call(DbOperation::fetchOrAdvance) || returnCode() == dbValueConverted) {}
+  while (readRow(DbOperation::fetchOrAdvance)) {}
   return returnCode() == dbNoMoreRows && describe();
 }
 

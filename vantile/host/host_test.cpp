@@ -102,6 +102,19 @@ TEST(HostItems, AcceptOnlyValuesOfTheirType) {
   EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), 2);
 }
 
+TEST(HostItems, DateColumnTakesOnlyTheDateOfAValidValue) {
+  const WindowFixture fixture(twoPeople);
+  const VnWindow window = fixture.window.id();
+  const VnDateTime leapDayMorning{0, 124, 1, 29, 10, 5, 0, 0};
+  EXPECT_EQ(vnSetItemDateTime(window, 2, sinceColumn, &leapDayMorning), VN_DONE);
+  EXPECT_EQ(vnFind(window, "since = 2024-02-29", 1, 2), 2);
+
+  // Months count from 0, so there is no month 12.
+  const VnDateTime invalid{0, 124, 12, 1, 0, 0, 0, 0};
+  EXPECT_EQ(vnSetItemDateTime(window, 2, sinceColumn, &invalid), VNE_BADTYPE);
+  EXPECT_EQ(fixture.item(2, sinceColumn), "2024-02-29");
+}
+
 TEST(HostItems, CharColumnOfLengthZeroHasNoLimit) {
   const WindowFixture fixture(TestTable{.columns = {{.name = "note", .type = "char(0)"}}, .data = "null"}.definition());
   EXPECT_EQ(vnSetItemString(fixture.window.id(), 1, 1, "any length"), VN_DONE);
