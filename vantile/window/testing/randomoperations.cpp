@@ -315,7 +315,7 @@ void chooseStepValues(RandomStep& step, const RandomOperation& operation, Random
 
 void retrieveWithArguments(Window window, bool yields) {
   const double id = 42;
-  const VnDateTime recentDay = {.year = 2025 - VN_BASE_YEAR, .month = 11, .day = 27};
+  const VnDateTime recentDay = {.microseconds = 0, .year = 2025 - VN_BASE_YEAR, .month = 11, .day = 27, .hour = 0, .minute = 0, .second = 0, .pad = 0};
   const void* const numberValue = &id;
   const void* const dateValue = &recentDay;
 
