@@ -56,9 +56,10 @@ void invalidateWithChildren(Window window) {
   for (const Window child : window.children()) child.invalidateRect();
 }
 
-// This also discards the cached layout, groups and totals.
+// This also discards the cached layout, groups and totals. It would recreate an edit mask, which resets its selection.
 void layOutAgain(Window window) {
-  if (instanceOf(window)) window.sendMessage(VNM_RELAYOUT);
+  VnInstance* const vantile = instanceOf(window);
+  if (vantile && !currentCell(*vantile).style<VnEditMask>()) window.sendMessage(VNM_RELAYOUT);
 }
 
 bool hasRowBeingDeleted(VnInstance& vantile) {
@@ -156,7 +157,7 @@ class RandomSession {
     const Window otherWindow = random_.pick(open);
     RandomStep step{.person = fixture_.person, .database = database_, .window = window, .otherWindow = otherWindow};
     chooseStepValues(step, operation, random_);
-    log(prefix + nameOf(window) + (otherWindow == window ? "" : " and " + nameOf(otherWindow)) + ": " + describeStep(operation, step));
+    log(prefix + nameOf(window) + ": " + describeStep(operation, step) + (otherWindow == window ? "" : " [the other is " + nameOf(otherWindow) + "]"));
     operation.perform(step);
   }
 
