@@ -31,12 +31,21 @@ struct EditWindowSpec {
   bool operator==(const EditWindowSpec&) const = default;
 };
 
+// The colors in which the edit window and the drop-down list display the current cell.
+struct CellColors {
+  Color text = 0;
+  Color background = 0;
+
+  bool operator==(const CellColors&) const = default;
+};
+
 // The child window in which the user types.
 struct EditControl {
   Window window{};
   EditWindowSpec spec{};
   long definitionVersion = 0;  // When the window was created
   std::optional<Param> font{};
+  CellColors colors{};  // When the window was last placed
 };
 
 // The text of the current cell.

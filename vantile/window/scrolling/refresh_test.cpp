@@ -127,6 +127,7 @@ TEST(Refresh, ChangedItemRepaintsEverythingThatDependsOnIt) {
       computed("cumulativesum(a for all)"),
       computed("a[-1]"),
       "sparse(names='a')",
+      "detail(height=20 color='0~tif(a > 9, 255, 65535)')",
 
       // The border of the next row reaches into the changed row.
       "text(band=detail text='' x='100' y='0' width='80' height='10' border='2')",
@@ -139,6 +140,41 @@ TEST(Refresh, ChangedItemRepaintsEverythingThatDependsOnIt) {
     setLong(fixture, 2, 1, 500);
     EXPECT_TRUE(fixture.matchesFreshPainting()) << statements;
   }
+}
+
+TEST(Refresh, RepaintsEditWindowWhoseCellLooksDifferent) {
+  for (const char* statement : {"a.color=255", "a.background.mode=2 a.background.color=255", "a.width=25"}) {
+    WindowFixture fixture(TestTable{.columns = {{"a", "char(9)"}}, .data = "'a'"}.definition());
+    fixture.person.type("to wrap");
+    ASSERT_TRUE(fixture.modify(statement));
+    EXPECT_TRUE(fixture.matchesFreshPainting()) << statement;
+  }
+}
+
+TEST(Refresh, RepaintsRowsThatAreNoLongerModified) {
+  const NumbersDatabase database(3);
+  TestTable table = NumbersDatabase::asNeededTable();
+  table.columns[0].object = "color='0~tif(isrowmodified(), 255, 0)'";
+  WindowFixture fixture(table.definition());
+  vnSetTrans(fixture.window.id(), database.connection());
+  vnRetrieve(fixture.window.id(), 0, nullptr);
+
+  setLong(fixture, 2, 2, 5);
+  fixture.settle();
+  EXPECT_EQ(fixture.send(VNM_UPDATE), VN_OK);
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+
+  setLong(fixture, 2, 2, 6);
+  fixture.settle();
+  vnClearOriginalValues(fixture.window.id());
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
+// The columns fit only without the vertical bar, and the horizontal bar leaves no height that could be scrolled.
+TEST(Refresh, EndsAlthoughScrollBarsNeverSettle) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}, {"b"}}, .data = numbersUpTo(20)}.definition(), {400, 200}, bothScrollBars);
+  fixture.window.moveWindow(0, 0, 125, 10);
+  EXPECT_TRUE(fixture.matchesFreshPainting());
 }
 
 TEST(Refresh, MovesEditWindowBeforeNextPaint) {
@@ -195,6 +231,12 @@ TEST(ScrollPosition, ReadsBackWhatWasSet) {
     EXPECT_EQ(fixture.describe("vantile.verticalscrollposition"), position);
     EXPECT_EQ(fixture.owner->takeLog(), "90e (" + position + ")");
   }
+}
+
+TEST(ScrollPosition, WindowLowerThanRowDisplaysRowThatWasMadeCurrent) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = "1, 2, 3", .rowHeight = 400}.definition());
+  EXPECT_EQ(vnSetCurrentRowCol(fixture.window.id(), 3, 1), VN_OK);
+  EXPECT_EQ(topRow(fixture), "3");
 }
 
 TEST(ScrollPosition, RightToLeftWindowStartsAtRightEdgeButScrolls) {
