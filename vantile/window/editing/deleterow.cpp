@@ -39,7 +39,15 @@ class DeletionMark {
     }
   }
 
-  std::optional<long> findIn(Rows::Buffer buffer) const { return rows_->idEpoch() == idEpoch_ ? rows_->find(id_, buffer) : std::nullopt; }
+  std::optional<long> findIn(Rows::Buffer buffer) const {
+    if (rows_->idEpoch() != idEpoch_) return std::nullopt;
+
+    // The search runs backwards because the row is usually still the last one.
+    for (long index = rows_->count(buffer) - 1; index >= 0; index--) {
+      if (rows_->row(index, buffer).id() == id_) return index;
+    }
+    return std::nullopt;
+  }
 
  private:
   const std::shared_ptr<Rows> rows_;
@@ -47,11 +55,12 @@ class DeletionMark {
   const RowId id_;
 };
 
-// Moves the current cell up from the last row, which is about to be deleted. Returns false if the owner has filtered that row out meanwhile.
+// Moves the current cell up from the last row, which is about to be deleted. Returns false if the owner has filtered that row out
+// meanwhile.
 bool leaveLastRow(VnInstance& vantile, const CellPosition& cell) {
   const DeletionMark mark(viewOf(vantile), cell.row);
   moveToRow(vantile, cell.row - 1, cell.object);
-  return !mark.findIn(Rows::filtered);
+  return mark.findIn(Rows::primary) || !mark.findIn(Rows::filtered);
 }
 
 }  // namespace

@@ -258,7 +258,7 @@ TEST(ScrollPosition, WindowLowerThanRowDisplaysRowThatWasMadeCurrent) {
 TEST(ScrollPosition, ReachesColumnThatIsHiddenInFirstRow) {
   const TestTable table{.columns = {{"a"}, {"b", "long", "x='900' visible='1~tif(a = 1, 0, 1)'"}}, .data = "1, 2, 3, 4"};
   WindowFixture fixture(table.definition(), {400, 200}, bothScrollBars);
-  fixture.send(WM_HSCROLL, SB_BOTTOM);
+  ASSERT_TRUE(fixture.modify("vantile.horizontalscrollposition=900"));
   EXPECT_EQ(fixture.describe("vantile.horizontalscrollposition"), "558");
 }
 

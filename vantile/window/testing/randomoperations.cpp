@@ -178,7 +178,8 @@ void moveRows(Step step) {
   const int to = variantOf<int>(step, {VNB_PRIMARY, VNB_PRIMARY, VNB_DELETED, VNB_FILTERED});
   const int mode = variantOf<int>(step, {VN_ROWS_MOVE, VN_ROWS_MOVE, VN_ROWS_COPY});
   const int first = from == VNB_PRIMARY ? step.row : 1;
-  vnRowsMove(step.window.id(), first, first + step.column % 3, from, step.otherWindow.id(), to == VNB_PRIMARY ? step.otherRow : 0, to, mode);
+  vnRowsMove(step.window.id(), first, first + step.column % 3, from, step.otherWindow.id(), to == VNB_PRIMARY ? step.otherRow : 0, to,
+             mode);
 }
 
 void updateAndRollBack(Step step) {
@@ -315,7 +316,8 @@ void chooseStepValues(RandomStep& step, const RandomOperation& operation, Random
 
 void retrieveWithArguments(Window window, bool yields) {
   const double id = 42;
-  const VnDateTime recentDay = {.microseconds = 0, .year = 2025 - VN_BASE_YEAR, .month = 11, .day = 27, .hour = 0, .minute = 0, .second = 0, .pad = 0};
+  const VnDateTime recentDay = {
+      .microseconds = 0, .year = 2025 - VN_BASE_YEAR, .month = 11, .day = 27, .hour = 0, .minute = 0, .second = 0, .pad = 0};
   const void* const numberValue = &id;
   const void* const dateValue = &recentDay;
 

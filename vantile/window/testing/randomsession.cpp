@@ -157,7 +157,8 @@ class RandomSession {
     const Window otherWindow = random_.pick(open);
     RandomStep step{.person = fixture_.person, .database = database_, .window = window, .otherWindow = otherWindow};
     chooseStepValues(step, operation, random_);
-    log(prefix + nameOf(window) + ": " + describeStep(operation, step) + (otherWindow == window ? "" : " [the other is " + nameOf(otherWindow) + "]"));
+    log(prefix + nameOf(window) + ": " + describeStep(operation, step) +
+        (otherWindow == window ? "" : " [the other is " + nameOf(otherWindow) + "]"));
     operation.perform(step);
   }
 
