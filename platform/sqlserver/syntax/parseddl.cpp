@@ -161,6 +161,7 @@ void Parser::parseConstraint(CreateTable& table, ColumnDefinition* column) {
 
   if (accept("default")) {
     if (!column) throw notSupported("default for");
+    if (!column->defaultText.empty()) throw notSupported("a second default for column " + column->name);
     const std::size_t start = position_;
     requireValue(parseUnary());
     const std::string text = sourceSince(start);
