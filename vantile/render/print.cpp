@@ -175,7 +175,9 @@ Param progressDialogProc(Dialog dialog, unsigned message, Param wParam, Param) {
 
 void Job::openProgressDialog(const Printer& printer) {
   const DialogTemplate dialogTemplate(*Library::loadLibrary("kqvne80"), progressDialogId);
-  progressDialog_ = createDialog(dialogTemplate, windowOf(vantile_), progressDialogProc, param(this));
+
+  // The dialog takes the focus and later gives it back, and the owner is notified of both.
+  callForeign(vantile_, [&] { progressDialog_ = createDialog(dialogTemplate, windowOf(vantile_), progressDialogProc, param(this)); });
   progressDialog_.setWindowText(message(Message::printJob, {printer.device, printer.port}));
 }
 
@@ -199,7 +201,7 @@ void Job::printDocument() {
   } else if (dc_.endDoc() <= 0) {
     status_ = Status::failed;
   }
-  if (progressDialog_.isWindow()) progressDialog_.destroyWindow();
+  if (progressDialog_.isWindow()) callForeign(vantile_, [&] { progressDialog_.destroyWindow(); });
 }
 
 void Job::printAllPages() {
