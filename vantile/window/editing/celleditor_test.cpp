@@ -106,6 +106,20 @@ TEST(CellEditor, DeletingCurrentRowMovesToNeighbour) {
   EXPECT_EQ(fixture.send(VNM_DELETEROW), VNE_BADROW);
 }
 
+TEST(CellEditor, RowFilteredOutDuringItsDeletionStaysUsable) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = "1, 2, 4"}.definition());
+  const auto applyFilter = [&](const char* condition) {
+    fixture.send(VNM_SETFILTER, 0, param(condition));
+    fixture.send(VNM_FILTER);
+  };
+  vnSetCurrentRowCol(fixture.window.id(), 3, 1);
+  fixture.owner->once(VNN_ROWFOCUSCHANGING, [&] { applyFilter("a < 4"); });
+  EXPECT_EQ(fixture.send(VNM_DELETEROW), VNE_BADROW);
+
+  applyFilter("");
+  EXPECT_EQ(fixture.describe("evaluate('sum(a for all)', 1)"), "7");
+}
+
 TEST(CellEditor, RowsFetchedAsNeededLeaveCellAndTextAlone) {
   const struct {
     const char* name;

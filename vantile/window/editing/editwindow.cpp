@@ -237,6 +237,9 @@ Param onTextChanged(VnInstance& vantile) {
   const std::string text = editWindowOf(vantile).getWindowText();
   editorOf(vantile).text.isEdited = true;
   highlightTypedEntry(vantile, text);
+
+  // Without the focus the window has been out of sight so far.
+  if (!hasFocus(vantile)) placeEditWindow(vantile);
   return notify(vantile, editChanged, cell.row + 1, columnReference(vantile, cell.column()), text);
 }
 

@@ -10,6 +10,7 @@
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/refresh.h"
 
 namespace vn {
@@ -59,8 +60,12 @@ void paintFocusRect(VnInstance& vantile, Dc& dc) {
 void invalidateFocusRect(VnInstance& vantile) {
   if (!isRedrawOn(vantile)) return refresh(vantile, Effects::paint);
 
+  const CellPosition cell = currentCell(vantile);
+  if (!cell.object || !rowRect(vantile, cell.row)) return;
+
+  // The whole object is repainted, including any part under a foreground object, because a drop-down cell looks different with the focus.
   constexpr int focusRectMargin = 2;
-  for (const std::optional<Rect>& rect : {currentCellRect(vantile), focusRectOf(vantile)}) {
+  for (const std::optional<Rect>& rect : {objectRect(vantile, *cell.object, cell.firstRowOfLine()), focusRectOf(vantile)}) {
     if (rect) windowOf(vantile).invalidateRect(rect->inflateRect(focusRectMargin, focusRectMargin));
   }
 }

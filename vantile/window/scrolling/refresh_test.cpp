@@ -151,6 +151,22 @@ TEST(Refresh, RepaintsEditWindowWhoseCellLooksDifferent) {
   }
 }
 
+TEST(Refresh, RepaintsDropDownCellUnderForegroundObject) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}, {"b", "long", "ddlb.useasborder=no"}},
+                                  .data = "1, 2",
+                                  .statements = "text(band=foreground text='' x='70' y='0' width='30' height='30' background.mode='1')"}
+                            .definition());
+  fixture.person.press(VK_TAB);
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
+TEST(Refresh, ShowsKeyThatArrivesAfterFocusWasLost) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = "1"}.definition());
+  fixture.owner->once(VNN_KEYDOWN, [] { Window().setFocus(); });
+  fixture.person.press(VK_DELETE);
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
 TEST(Refresh, RepaintsRowsThatAreNoLongerModified) {
   const NumbersDatabase database(3);
   TestTable table = NumbersDatabase::asNeededTable();
@@ -237,6 +253,13 @@ TEST(ScrollPosition, WindowLowerThanRowDisplaysRowThatWasMadeCurrent) {
   WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = "1, 2, 3", .rowHeight = 400}.definition());
   EXPECT_EQ(vnSetCurrentRowCol(fixture.window.id(), 3, 1), VN_OK);
   EXPECT_EQ(topRow(fixture), "3");
+}
+
+TEST(ScrollPosition, ReachesColumnThatIsHiddenInFirstRow) {
+  const TestTable table{.columns = {{"a"}, {"b", "long", "x='900' visible='1~tif(a = 1, 0, 1)'"}}, .data = "1, 2, 3, 4"};
+  WindowFixture fixture(table.definition(), {400, 200}, bothScrollBars);
+  ASSERT_TRUE(fixture.modify("vantile.horizontalscrollposition=900"));
+  EXPECT_EQ(fixture.describe("vantile.horizontalscrollposition"), "558");
 }
 
 TEST(ScrollPosition, RightToLeftWindowStartsAtRightEdgeButScrolls) {
