@@ -181,6 +181,18 @@ TEST(DbLib, CancelledChangeReportsTheRollbackAndEndsTheBatch) {
   EXPECT_EQ(client.run("select @@trancount, max(a) from n"), "0|1");
 }
 
+TEST(DbLib, ChangeThatIsCancelledWhileAnotherResultIsBufferedDoesNotRun) {
+  TestClient client;
+  createManyRows(client);
+  TestClient reader("sales", &client.process());
+  reader.process().command("select 1 union all select count(*) from n a, n b, n c, n d, n e");
+  ASSERT_TRUE(reader.process().execute());
+
+  client.process().setWait([] { return false; });
+  EXPECT_EQ(client.run("insert n values (2)"), "!10024");
+  EXPECT_EQ(client.run("select max(a) from n"), "1");
+}
+
 TEST(DbLib, FetchesRowsAfterTheWaitCallbackIsRemoved) {
   TestClient client;
   createManyRows(client);
