@@ -205,7 +205,8 @@ TEST(Refresh, HidesScrollBarsThatOnlyNeedEachOther) {
 }
 
 TEST(Refresh, EditWindowFollowsOwnerThatMovesOnBeforeListOpens) {
-  WindowFixture fixture(TestTable{.columns = {{"a"}, {"b", "long", "ddlb.showlist=yes", "values='1/2'"}}, .data = "1, 1, 2, 2"}.definition());
+  WindowFixture fixture(
+      TestTable{.columns = {{"a"}, {"b", "long", "ddlb.showlist=yes", "values='1/2'"}}, .data = "1, 1, 2, 2"}.definition());
   fixture.owner->once(VNN_DROPDOWN, [&] { vnSetCurrentRowCol(fixture.window.id(), 2, 2); });
   fixture.person.press(VK_TAB);
   EXPECT_EQ(fixture.rectOf(fixture.editWindow()).top, 21);
