@@ -282,6 +282,24 @@ TEST(ScrollPosition, WindowLowerThanRowDisplaysRowThatWasMadeCurrent) {
   EXPECT_EQ(topRow(fixture), "3");
 }
 
+TEST(ScrollPosition, FollowsClickedRowIfOwnerMakesWindowLowerThanRow) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = "1, 2, 3"}.definition());
+  fixture.owner->once(VNN_ROWFOCUSCHANGING, [&] { fixture.window.moveWindow(0, 0, 400, 15); });
+  fixture.person.click(fixture.window, {5, 45});
+  EXPECT_EQ(topRow(fixture), "3");
+}
+
+TEST(ScrollPosition, BarFollowsTallRowIfOwnerModifiesDefinitionDuringMove) {
+  const TestTable table{.columns = {{"a"}}, .data = "1, 1, 1", .rowHeight = 400, .statements = "group(level=1 by=('a') header.height=90)"};
+  WindowFixture fixture(table.definition(), {400, 200}, VNS_VSCROLL);
+  fixture.owner->once(VNN_ROWFOCUSCHANGED, [&] { fixture.modify("a.color=255"); });
+  fixture.send(VNM_SCROLLLASTROW);
+
+  const auto thumbSize = fixture.window.getScrollInfo(SB_VERT).page;
+  fixture.send(VNM_RELAYOUT);
+  EXPECT_EQ(fixture.window.getScrollInfo(SB_VERT).page, thumbSize);
+}
+
 TEST(ScrollPosition, ReachesColumnThatIsHiddenInFirstRow) {
   const TestTable table{.columns = {{"a"}, {"b", "long", "x='900' visible='1~tif(a = 1, 0, 1)'"}}, .data = "1, 2, 3, 4"};
   WindowFixture fixture(table.definition(), {400, 200}, bothScrollBars);
