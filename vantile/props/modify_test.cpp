@@ -225,7 +225,7 @@ TEST(Modify, OwnerMayDestroyTheColumnOfANotification) {
       for (const int key : {VK_RETURN, VK_DOWN, VK_TAB}) fixture.window.sendMessage(WM_KEYDOWN, key);
       fixture.window.updateWindow();
       const VnColumnObject* const column = currentCell(fixture.vantile()).object;
-      EXPECT_TRUE(!column || isTabStop(fixture.vantile(), *column)) << std::hex << code << " " << statements;
+      EXPECT_TRUE(!column || isTabStop(fixture.vantile(), *column)) << notificationName(code) << " " << statements;
     }
 }
 

@@ -24,7 +24,7 @@ TEST(CheckBox, CyclesThroughItsStates) {
     values += fixture.item(1, 1);
   }
   EXPECT_EQ(values, "YN?Y");
-  EXPECT_EQ(fixture.owner->takeLog().find("916 (32, 0) 100 (1, a, Y)"), 0u);
+  EXPECT_EQ(fixture.owner->takeLog().find("KEYDOWN (32, 0) ITEMCHANGED (1, a, Y)"), 0u);
 
   fixture.person.click(fixture.window, {5, 5});
   EXPECT_EQ(fixture.item(1, 1), "N");

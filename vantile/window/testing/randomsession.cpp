@@ -27,6 +27,7 @@
 #include "vantile/window/testing/randomoperations.h"
 #include "vantile/window/testing/testowner.h"
 #include "vantile/window/testing/windowfixture.h"
+#include "vantile/rows/testing/notificationname.h"
 
 namespace vn {
 
@@ -215,7 +216,7 @@ class RandomSession {
     const bool isFrequent = code == VNN_NCHITTEST || code == VNN_MOUSEMOVE || code == VNN_RETRIEVEROW;
     if (ownerActionsLeft_ == 0 || openWindows().empty() || !random_.oneIn(isFrequent ? 20 : 3)) return 0;
 
-    const std::string prefix = (std::ostringstream() << "  in notification 0x" << std::hex << code << ", ").str();
+    const std::string prefix = "  in notification " + notificationName(code) + ", ";
     interfere(prefix);
 
     constexpr int highestReply = VNR_ERROR_DISCARD;
