@@ -12,7 +12,7 @@ using namespace platform;
 
 namespace {
 
-// The five buttons stand in two columns, three on the left and two on the right.
+// The five buttons are in two columns, three on the left and two on the right.
 const TestColumn radioColumn{"a", "char(20)", "radiobuttons.columns=2 width='100' height='40'", "values='&Aa~ta/Bb~tb/Cc~tc/Dd~td/Ee~te'"};
 
 TEST(CheckBox, CyclesThroughItsStates) {

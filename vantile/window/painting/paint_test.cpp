@@ -1,4 +1,4 @@
-// What a window paints and prints, and what it tells expressions about itself.
+// What a window paints and prints, and what expressions can read about it.
 #include "vantile/window/painting/paint.h"
 
 #include <gtest/gtest.h>
