@@ -3,6 +3,7 @@
 #include <cctype>
 #include <cstdio>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "app/encoding.h"

@@ -3,7 +3,12 @@
 #include <algorithm>
 #include <iterator>
 #include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
 #include <utility>
+#include <vector>
 
 #include "hostapi/formats/number.h"
 #include "vantile/expr/grammar.h"

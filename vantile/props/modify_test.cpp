@@ -7,6 +7,7 @@
 #include <iterator>
 #include <span>
 #include <string>
+#include <string_view>
 
 #include "vantile/props/lookup.h"
 #include "vantile/props/testing/propertyfixture.h"

@@ -69,7 +69,8 @@ TEST(CellEditor, CellAndTextFollowTheirRow) {
       {moveRow(1, 3), 30, ""},
       {moveRow(1, 0), 29, "ROWFOCUSCHANGING (30, 29) ROWFOCUSCHANGED (29) ITEMFOCUSCHANGED (29, a)"},
       {moveRow(30, 32), 31, "ROWFOCUSCHANGING (30, 31) ROWFOCUSCHANGED (31) ITEMFOCUSCHANGED (31, a)"},
-      {[](WindowFixture& fixture) { fixture.send(VNM_DELETEROW, 0, 1); }, 29, "ROWFOCUSCHANGING (30, 29) ROWFOCUSCHANGED (29) ITEMFOCUSCHANGED (29, a)"},
+      {[](WindowFixture& fixture) { fixture.send(VNM_DELETEROW, 0, 1); }, 29,
+       "ROWFOCUSCHANGING (30, 29) ROWFOCUSCHANGED (29) ITEMFOCUSCHANGED (29, a)"},
       {[](WindowFixture& fixture) { fixture.send(VNM_DELETEROW, 0, 50); }, 30, ""},
   };
   for (const auto& [change, newRow, notifications] : cases) {

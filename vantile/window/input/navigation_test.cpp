@@ -51,7 +51,8 @@ TEST(Navigation, KeysNotifyOwnerInOrder) {
   EXPECT_EQ(logAfter(VK_END), "KEYDOWN (35, 0)") << "End only moves the caret";
   EXPECT_EQ(logAfter(VK_TAB), "KEYDOWN (9, 0) ITEMFOCUSCHANGED (3, b)");
   EXPECT_EQ(logAfter(VK_TAB), "KEYDOWN (9, 0) TABOUT");
-  EXPECT_EQ(logAfter(VK_HOME, MK_CONTROL), "KEYDOWN (17, 2) KEYDOWN (36, 2) ROWFOCUSCHANGING (3, 1) ROWFOCUSCHANGED (1) ITEMFOCUSCHANGED (1, a)");
+  EXPECT_EQ(logAfter(VK_HOME, MK_CONTROL),
+            "KEYDOWN (17, 2) KEYDOWN (36, 2) ROWFOCUSCHANGING (3, 1) ROWFOCUSCHANGED (1) ITEMFOCUSCHANGED (1, a)");
 }
 
 TEST(Navigation, TabEntersCellThatTypedValueReleases) {

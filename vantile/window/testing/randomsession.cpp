@@ -20,6 +20,7 @@
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/testing/notificationname.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
@@ -27,7 +28,6 @@
 #include "vantile/window/testing/randomoperations.h"
 #include "vantile/window/testing/testowner.h"
 #include "vantile/window/testing/windowfixture.h"
-#include "vantile/rows/testing/notificationname.h"
 
 namespace vn {
 
