@@ -33,6 +33,15 @@ TEST(Window, MessageFailsIfOwnerDestroysWindow) {
   EXPECT_EQ(instanceOf(fixture.window), nullptr);
 }
 
+TEST(Window, OwnerMayDestroyWindowWhenPrintDialogMovesFocus) {
+  for (const int notification : {VNN_KILLFOCUS, VNN_SETFOCUS}) {
+    WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = "1"}.definition());
+    fixture.owner->once(notification, [&] { fixture.window.destroyWindow(); });
+    EXPECT_EQ(fixture.send(VNM_PRINT), VNE_FAILED) << notification;
+    EXPECT_TRUE(Window().children().empty()) << notification;
+  }
+}
+
 TEST(Window, LoadsDefinitionNamedByItsText) {
   const std::string folder = std::string(std::getenv("HOME")) + "/forms";
   std::filesystem::create_directory(folder);

@@ -230,6 +230,20 @@ void moveOverCell(VnInstance& vantile, const Rect& cellRect) {
   editor.control.window.moveWindow(area.left, area.top, width, height);
 }
 
+void updateEditWindow(VnInstance& vantile) {
+  updateEditText(vantile);
+
+  // Text that has been typed stays visible while the user works in another window.
+  const CellEditor& editor = editorOf(vantile);
+  const bool isInUse = editor.control.window && (editor.hasFocus || editor.text.isEdited);
+  const std::optional<Rect> rect = isInUse ? currentCellRect(vantile) : std::nullopt;
+  if (rect) {
+    moveOverCell(vantile, *rect);
+  } else if (editor.control.window) {
+    moveOutOfSight(editor.control.window);
+  }
+}
+
 Param onTextChanged(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);
   if (!cell.object) return 0;
@@ -270,22 +284,20 @@ void updateEditText(VnInstance& vantile) {
 void discardEdit(VnInstance& vantile) {
   editorOf(vantile).text = {};
   updateEditText(vantile);
+
+  // Without the focus, only the typed text has kept the window in sight.
+  if (const Window window = editWindowOf(vantile); window && !hasFocus(vantile)) moveOutOfSight(window);
 }
 
 void placeEditWindow(VnInstance& vantile) {
-  updateEditText(vantile);
-
-  // Text that has been typed stays visible while the user works in another window.
-  const CellEditor& editor = editorOf(vantile);
-  const bool isInUse = editor.control.window && (editor.hasFocus || editor.text.isEdited);
-  const std::optional<Rect> rect = isInUse ? currentCellRect(vantile) : std::nullopt;
-  if (rect) {
-    moveOverCell(vantile, *rect);
-  } else if (editor.control.window) {
-    moveOutOfSight(editor.control.window);
+  // The owner is asked before a permanent list opens, and may go to another cell then. The limit stops an owner that always does.
+  constexpr int maxAttempts = 8;
+  for (int attempt = 0; attempt < maxAttempts; attempt++) {
+    updateEditWindow(vantile);
+    const CellPosition cell = currentCell(vantile);
+    placeDropDown(vantile);
+    if (currentCell(vantile) == cell) return;
   }
-
-  placeDropDown(vantile);
 }
 
 void focusCurrentCell(VnInstance& vantile) {

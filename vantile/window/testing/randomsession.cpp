@@ -25,6 +25,7 @@
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/focus.h"
+#include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/testing/randomoperations.h"
 #include "vantile/window/testing/testowner.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -57,10 +58,16 @@ void invalidateWithChildren(Window window) {
   for (const Window child : window.children()) child.invalidateRect();
 }
 
+// The heights of the rows are not measured again when only the current row or the selection changes.
+bool mayKeepOlderRowHeights(VnInstance& vantile) {
+  const Dependents& dependents = dependentsOf(vantile);
+  return vantile.detail.heightAutosize && !(dependents.ofCurrentRow().empty() && dependents.ofSelection().empty());
+}
+
 // This also discards the cached layout, groups and totals. It would recreate an edit mask, which resets its selection.
 void layOutAgain(Window window) {
   VnInstance* const vantile = instanceOf(window);
-  if (vantile && !currentCell(*vantile).style<VnEditMask>()) window.sendMessage(VNM_RELAYOUT);
+  if (vantile && !currentCell(*vantile).style<VnEditMask>() && !mayKeepOlderRowHeights(*vantile)) window.sendMessage(VNM_RELAYOUT);
 }
 
 bool hasRowBeingDeleted(VnInstance& vantile) {
