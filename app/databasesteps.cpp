@@ -1,5 +1,6 @@
 // The steps that talk to the database: --sql, --retrieve and --update.
 #include <cstdio>
+#include <string>
 #include <utility>
 
 #include "app/arguments.h"

@@ -1,5 +1,6 @@
 // The steps that sort, filter and change the rows in memory.
 #include <charconv>
+#include <string>
 
 #include "app/encoding.h"
 #include "app/failure.h"

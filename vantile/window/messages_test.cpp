@@ -26,7 +26,7 @@ const std::string updatableTable = TestTable{.columns = {{"a"}, {.name = "b", .c
 TEST(Window, MessageFailsIfOwnerDestroysWindow) {
   WindowFixture fixture(updatableTable);
   fixture.window.moveWindow(0, 0, 300, 100);
-  EXPECT_EQ(fixture.owner->takeLog(), "910 (0, 300, 100)");
+  EXPECT_EQ(fixture.owner->takeLog(), "RESIZED (0, 300, 100)");
 
   fixture.owner->once(VNN_RESIZED, [&] { fixture.window.destroyWindow(); });
   EXPECT_EQ(fixture.send(WM_SIZE, 0, makeParam(200, 100)), VNE_FAILED);
@@ -192,7 +192,7 @@ TEST(Window, OwnerMayDestroyWindowInEveryNotification) {
       useWindowInEveryWay(fixture);
       wasDestroyed |= !fixture.isOpen();
     }
-    EXPECT_TRUE(wasDestroyed) << std::hex << code;
+    EXPECT_TRUE(wasDestroyed) << notificationName(code);
   }
 }
 

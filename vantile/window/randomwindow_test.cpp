@@ -80,7 +80,7 @@ TEST(RandomWindow, Layouts) {
       {.columns = {{"id"}, {"amount"}}, .table = "sort='amount A'", .statements = totalBands + groupBands},
       // A grid that suppresses repeated values.
       {.columns = {{"id"}, {"amount"}}, .vantile = "processing=1", .statements = totalBands + "sparse(names='amount')"},
-      // Rows stand side by side.
+      // Rows are side by side.
       {.columns = {{"id"}, {"amount"}},
        .vantile = "rows_per_detail=2",
        .statements = "column(band=detail name=id2 id=1 row_in_detail=2 tabsequence=30 x='120' y='0' width='58' height='18') "

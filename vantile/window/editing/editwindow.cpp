@@ -120,7 +120,7 @@ Window createEditWindow(VnInstance& vantile, const CellPosition& cell, const Edi
                                       .parameter = param(&mask)});
   window.setWindowProc(editWindowProc);
 
-  // Without margins the typed text stands exactly where the painted cell shows it.
+  // Without margins the typed text appears exactly where the painted cell shows it.
   window.sendMessage(EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN, 0);
   return window;
 }
@@ -201,7 +201,7 @@ CellColors colorsOf(const VnInstance& vantile, const Appearance& appearance) {
   return {.text = appearance.color, .background = appearance.opaque ? appearance.background : resolveColor(vantile.color)};
 }
 
-// Repainting the Vantile does not repaint its controls, so they must be told of a new font or new colors.
+// Repainting the Vantile does not repaint its controls, so they must be given a new font or new colors explicitly.
 void updateFontAndColors(VnInstance& vantile, const Appearance& appearance) {
   EditControl& control = editorOf(vantile).control;
   if (control.font != appearance.font.handle()) {

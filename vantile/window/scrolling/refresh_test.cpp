@@ -65,7 +65,7 @@ TEST(Refresh, MovingRowsKeepsScrollPositionButSortingResetsIt) {
   fixture.owner->takeLog();
   fixture.send(VNM_SORT);
   EXPECT_EQ(topRow(fixture), "1");
-  EXPECT_TRUE(fixture.owner->log.ends_with("90e (0)")) << fixture.owner->log;
+  EXPECT_TRUE(fixture.owner->log.ends_with("VSCROLL (0)")) << fixture.owner->log;
 }
 
 TEST(Refresh, TallGroupedRowSurvivesYieldingRetrieve) {
@@ -248,7 +248,7 @@ TEST(Refresh, ZoomKeepsTopRow) {
     fixture.owner->takeLog();
     ASSERT_TRUE(fixture.modify("vantile.zoom=200"));
     EXPECT_EQ(topRow(fixture), "51");
-    EXPECT_EQ(fixture.owner->takeLog(), "90e (" + fixture.describe("vantile.verticalscrollposition") + ")");
+    EXPECT_EQ(fixture.owner->takeLog(), "VSCROLL (" + fixture.describe("vantile.verticalscrollposition") + ")");
   }
 }
 
@@ -272,7 +272,7 @@ TEST(ScrollPosition, ReadsBackWhatWasSet) {
     fixture.owner->takeLog();
     ASSERT_TRUE(fixture.modify("vantile.verticalscrollposition=" + position));
     EXPECT_EQ(fixture.describe("vantile.verticalscrollposition"), position);
-    EXPECT_EQ(fixture.owner->takeLog(), "90e (" + position + ")");
+    EXPECT_EQ(fixture.owner->takeLog(), "VSCROLL (" + position + ")");
   }
 }
 

@@ -20,6 +20,7 @@
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/testing/notificationname.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
@@ -222,7 +223,7 @@ class RandomSession {
     const bool isFrequent = code == VNN_NCHITTEST || code == VNN_MOUSEMOVE || code == VNN_RETRIEVEROW;
     if (ownerActionsLeft_ == 0 || openWindows().empty() || !random_.oneIn(isFrequent ? 20 : 3)) return 0;
 
-    const std::string prefix = (std::ostringstream() << "  in notification 0x" << std::hex << code << ", ").str();
+    const std::string prefix = "  in notification " + notificationName(code) + ", ";
     interfere(prefix);
 
     constexpr int highestReply = VNR_ERROR_DISCARD;
