@@ -161,6 +161,26 @@ TEST(Refresh, RepaintsDropDownCellUnderForegroundObject) {
   EXPECT_TRUE(fixture.matchesFreshPainting());
 }
 
+TEST(Refresh, ArrowOfNarrowDropDownStaysInItsCell) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}, {"b", "long", "x='100' width='5' ddlb.useasborder=no"}}, .data = "1, 2"}.definition());
+  fixture.person.press(VK_TAB);
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
+TEST(Refresh, ScrollBarsDoNotStayGrayAfterWindowWasDisabled) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = numbersUpTo(50)}.definition(), {400, 200}, VNS_VSCROLL);
+  Window().setFocus();
+  fixture.settle();
+  const Bitmap before = fixture.window.picture();
+
+  fixture.window.enableWindow(false);
+  fixture.send(WM_VSCROLL, SB_BOTTOM);
+  fixture.send(WM_VSCROLL, SB_TOP);
+  fixture.window.enableWindow(true);
+  fixture.settle();
+  EXPECT_TRUE(haveSamePixels(before, fixture.window.picture()));
+}
+
 TEST(Refresh, LeavesNoFocusRectangleOfCellTallerThanItsRow) {
   WindowFixture fixture(
       TestTable{.columns = {{"a", "long", "height='18~tif(a = 1, 90, 18)' edit.focusrectangle=yes"}}, .data = "1"}.definition());
