@@ -13,7 +13,7 @@ namespace app {
 
 namespace {
 
-constexpr const char* rolledBack = "Nothing of this step was kept. Correct it and go on from here; the steps before it are done.";
+constexpr const char* rolledBack = "This step was rolled back. Correct it and continue from here; the earlier steps are complete.";
 
 }  // namespace
 

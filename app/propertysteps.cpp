@@ -73,7 +73,8 @@ void modify(Session& session, Words words) {
   if (errorPosition == 0) return;
 
   const std::string rest = statements.substr(std::min(std::size_t(errorPosition) - 1, statements.size()));
-  throw Failure{"this is wrong: " + toUtf8(rest.c_str()), "The statements before it were applied. Write \"amount.color=255 city.x='10'\"."};
+  throw Failure{"invalid statement at: " + toUtf8(rest.c_str()),
+                "The statements before it were applied. Write \"amount.color=255 city.x='10'\"."};
 }
 
 }  // namespace app
