@@ -169,13 +169,13 @@ TEST(Refresh, ArrowOfNarrowDropDownStaysInItsCell) {
 
 TEST(Refresh, ScrollBarsDoNotStayGrayAfterWindowWasDisabled) {
   WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = numbersUpTo(50)}.definition(), {400, 200}, VNS_VSCROLL);
-  Window().setFocus();
+  focusOtherWindow();
   fixture.settle();
   const Bitmap before = fixture.window.picture();
 
   fixture.window.enableWindow(false);
-  fixture.send(WM_VSCROLL, SB_BOTTOM);
-  fixture.send(WM_VSCROLL, SB_TOP);
+  fixture.send(WM_VSCROLL, SB_LINEDOWN);
+  fixture.send(WM_VSCROLL, SB_LINEUP);
   fixture.window.enableWindow(true);
   fixture.settle();
   EXPECT_TRUE(haveSamePixels(before, fixture.window.picture()));
@@ -190,7 +190,7 @@ TEST(Refresh, LeavesNoFocusRectangleOfCellTallerThanItsRow) {
 
 TEST(Refresh, ShowsTypedTextWithoutFocusUntilItIsDiscarded) {
   WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = "1"}.definition());
-  fixture.owner->once(VNN_KEYDOWN, [] { Window().setFocus(); });
+  fixture.owner->once(VNN_KEYDOWN, focusOtherWindow);
   fixture.person.press(VK_DELETE);
   EXPECT_TRUE(fixture.matchesFreshPainting());
 
