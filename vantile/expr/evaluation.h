@@ -95,8 +95,8 @@ class Evaluation {
     return column.readsOriginal ? rows_->originalCell(row, column.index) : cells[column.index];
   }
 
-  // Returns the value of a computed field, which is evaluated at most once between two moves. The value is null if the field does not
-  // exist, if it is met again while it is being evaluated, or if fields are nested too deeply.
+  // Returns the value of a computed field, which is cached until the next move. The value is null if the field does not exist, if it is
+  // met again while it is being evaluated, or if fields are nested too deeply.
   FieldValue computedField(std::string_view name);
 
   // Returns whether computedField() has begun, but not finished, to evaluate this expression.
@@ -120,6 +120,8 @@ class Evaluation {
     FieldValue value{};
     bool isFinished = false;
   };
+
+  FieldValue evaluateAndCache(const ExpressionPtr& field);
 
   static const Cell nullCell_;
   const VnInstance* vantile_;
