@@ -21,6 +21,7 @@ class NoRows : public CellReader {
   Cell retrievalArgument(int) const override { return {}; }
   bool isNew(long) const override { return false; }
   bool isModified(long) const override { return false; }
+  long version() const override { return 0; }
 
  private:
   Cell nullCell_;
@@ -88,6 +89,12 @@ FieldValue Evaluation::evaluateAndCache(const ExpressionPtr& field) {
   // may have other values.
   if (cutOffCount() != cutOffsBefore && std::ranges::all_of(fields_, &CachedField::isFinished)) fields_.resize(index);
   return value;
+}
+
+void Evaluation::forgetFieldValues() {
+  // The entries stay in place, because unfinished fields find theirs by index.
+  for (CachedField& cached : fields_)
+    if (cached.isFinished) cached.expression = nullptr;
 }
 
 bool Evaluation::isEvaluatingField(const Expression& field) const {

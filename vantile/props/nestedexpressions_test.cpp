@@ -1,6 +1,7 @@
 // Computed fields that nest deeply or refer to themselves, in a real window: with aggregates, describe and painting on the stack as well.
 #include <gtest/gtest.h>
 
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -50,6 +51,18 @@ TEST(NestedExpressions, FieldThatRefersToItselfIsPaintedAndEvaluated) {
     EXPECT_TRUE(fixture.matchesFreshPainting());
     EXPECT_EQ(fixture.describe("evaluate('isnull(f0) or not isnull(f0)', 1)"), "true");
   }
+}
+
+TEST(NestedExpressions, FieldFollowsAnItemThatAHostFunctionChanges) {
+  vm::HostContext host;
+  const PropertyFixture fixture(definitionWithChain("", 0));
+  const vm::HostFunction change{vm::HostType::number, [&](std::span<const vm::HostValue>) {
+                                  vnSetItemDouble(fixture.window.id(), 1, 1, 50);
+                                  return vm::HostValue{vm::HostType::number, 0.0};
+                                }};
+  host.findFunction = [&](std::string_view, std::span<const vm::HostType>) { return &change; };
+  fixture.vantile().host = &host;
+  EXPECT_EQ(fixture.describe("evaluate('f0 + change() + f0', 1)"), "51");
 }
 
 }  // namespace

@@ -124,6 +124,7 @@ struct Groups::Reader : CellReader {
   Cell retrievalArgument(int index) const override { return view().retrievalArgument(index); }
   bool isNew(long row) const override { return view().isNew(row); }
   bool isModified(long row) const override { return view().isModified(row); }
+  long version() const override { return view().version(); }
 };
 
 Groups::Groups(const View& view) : view_(view), rowCount_(view.rowCount()), firstRowsByLevel_(view.vantile().groups.size()) {
