@@ -1,6 +1,7 @@
 // Evaluating a condition for a million rows.
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "bench/bench.h"

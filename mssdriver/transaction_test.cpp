@@ -7,6 +7,7 @@
 #include <csignal>
 #include <cstdint>
 #include <string>
+#include <variant>
 
 #include "hostapi/database/sqlname.h"
 #include "platform/sqlserver/errorcode.h"

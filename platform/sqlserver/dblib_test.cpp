@@ -6,6 +6,7 @@
 #include <chrono>
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <thread>
 #include <variant>
 #include <vector>
@@ -87,7 +88,7 @@ TEST(DbLib, RunsOneBatchAtATimeAndOnlyAsFarAsAsked) {
 
   process.command("select 1");
   EXPECT_FALSE(process.execute());
-  EXPECT_EQ(TestClient::lastMessage(), "Results of the statement before are pending.");
+  EXPECT_EQ(TestClient::lastMessage(), "Results of the previous statement are pending.");
   process.cancel();
 
   client.expect({

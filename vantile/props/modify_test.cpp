@@ -7,6 +7,7 @@
 #include <iterator>
 #include <span>
 #include <string>
+#include <string_view>
 
 #include "vantile/props/lookup.h"
 #include "vantile/props/testing/propertyfixture.h"
@@ -226,7 +227,7 @@ TEST(Modify, OwnerMayDestroyTheColumnOfANotification) {
       for (const int key : {VK_RETURN, VK_DOWN, VK_TAB}) fixture.window.sendMessage(WM_KEYDOWN, key);
       fixture.window.updateWindow();
       const VnColumnObject* const column = currentCell(fixture.vantile()).object;
-      EXPECT_TRUE(!column || isTabStop(fixture.vantile(), *column)) << std::hex << code << " " << statements;
+      EXPECT_TRUE(!column || isTabStop(fixture.vantile(), *column)) << notificationName(code) << " " << statements;
     }
 }
 

@@ -14,7 +14,7 @@ namespace {
 // Returns a definition with three rows and the fields f0 to f<last>. In `pattern`, "$" stands for the name of the preceding field.
 std::string definitionWithChain(std::string_view pattern, int last) {
   std::string definition =
-      "release 8; vantile(units=1) detail(height=20) table(column=(type=long name=a dbname='a')) data(1, 0, 0) "
+      "release 8; vantile(units=1) detail(height=20) table(column=(type=number name=a dbname='a')) data(1, 0, 0) "
       "compute(band=detail name=f0 expression='a' x='0' y='0' width='50' height='18') ";
   for (int i = 1; i <= last; i++) {
     definition += "compute(band=detail name=f" + std::to_string(i) + " x='0' y='0' width='50' height='18' expression=\"";
@@ -57,7 +57,8 @@ TEST(NestedExpressions, FieldFollowsAnItemThatAHostFunctionChanges) {
   vm::HostContext host;
   const PropertyFixture fixture(definitionWithChain("", 0));
   const vm::HostFunction change{vm::HostType::number, [&](std::span<const vm::HostValue>) {
-                                  vnSetItemDouble(fixture.window.id(), 1, 1, 50);
+                                  const double value = 50;
+                                  vnSetItemDouble(fixture.window.id(), 1, 1, &value);
                                   return vm::HostValue{vm::HostType::number, 0.0};
                                 }};
   host.findFunction = [&](std::string_view, std::span<const vm::HostType>) { return &change; };

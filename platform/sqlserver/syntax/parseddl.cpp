@@ -1,10 +1,12 @@
 // The parser's functions for CREATE, ALTER and DROP, and for data types.
 
 #include <algorithm>
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 #include "platform/sqlserver/errors.h"
 #include "platform/sqlserver/syntax/parser.h"

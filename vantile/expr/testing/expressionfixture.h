@@ -26,7 +26,8 @@
 
 namespace vn {
 
-// Every cell was retrieved as 7. The second row is new and the third is modified. Every aggregate is 100 times its code plus the row.
+// The original value of every cell is 7. The second row is new and the third is modified. Every aggregate is 100 times its code plus the
+// row. Columns count from 1, so the first cell of each row is unused.
 struct SampleRows : CellReader {
   long rowCount() const override { return long(rows.size()); }
   const Cell* cells(long row) const override { return row >= 0 && row < rowCount() ? rows[row].data() : nullptr; }

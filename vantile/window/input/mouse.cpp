@@ -93,7 +93,7 @@ void moveToClickedCell(VnInstance& vantile, Point point) {
   const bool entersCell = clicked.object && (clicked == current || canHaveFocus(vantile, clicked));
 
   if (!entersCell) {
-    dismissDropDown(vantile);
+    closeOrdinaryDropDown(vantile);
     if (clicked.row != noRow && clicked.row != current.row) moveToRow(vantile, clicked.row, current.object);
     return;
   }

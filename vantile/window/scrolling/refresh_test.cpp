@@ -65,7 +65,7 @@ TEST(Refresh, MovingRowsKeepsScrollPositionButSortingResetsIt) {
   fixture.owner->takeLog();
   fixture.send(VNM_SORT);
   EXPECT_EQ(topRow(fixture), "1");
-  EXPECT_TRUE(fixture.owner->log.ends_with("90e (0)")) << fixture.owner->log;
+  EXPECT_TRUE(fixture.owner->log.ends_with("VSCROLL (0)")) << fixture.owner->log;
 }
 
 TEST(Refresh, TallGroupedRowSurvivesYieldingRetrieve) {
@@ -131,6 +131,7 @@ TEST(Refresh, ChangedItemRepaintsEverythingThatDependsOnIt) {
 
       // The border of the next row reaches into the changed row.
       "text(band=detail text='' x='100' y='0' width='80' height='10' border='2')",
+      "column(band=detail id=1 name=list x='100' y='1' width='80' height='16' ddlb.useasborder=yes)",
 
       // The mark of the previous row is taller than its cell.
       "column(band=detail id=1 name=mark x='100' y='8' width='80' height='4' checkbox.text='' checkbox.on='1' checkbox.off='0')",
@@ -160,10 +161,20 @@ TEST(Refresh, RepaintsDropDownCellUnderForegroundObject) {
   EXPECT_TRUE(fixture.matchesFreshPainting());
 }
 
-TEST(Refresh, ShowsKeyThatArrivesAfterFocusWasLost) {
+TEST(Refresh, LeavesNoFocusRectangleOfCellTallerThanItsRow) {
+  WindowFixture fixture(
+      TestTable{.columns = {{"a", "long", "height='18~tif(a = 1, 90, 18)' edit.focusrectangle=yes"}}, .data = "1"}.definition());
+  setLong(fixture, 1, 1, 2);
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
+TEST(Refresh, ShowsTypedTextWithoutFocusUntilItIsDiscarded) {
   WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = "1"}.definition());
   fixture.owner->once(VNN_KEYDOWN, [] { Window().setFocus(); });
   fixture.person.press(VK_DELETE);
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+
+  fixture.send(VNM_RESTORETEXT);
   EXPECT_TRUE(fixture.matchesFreshPainting());
 }
 
@@ -184,6 +195,22 @@ TEST(Refresh, RepaintsRowsThatAreNoLongerModified) {
   fixture.settle();
   vnClearOriginalValues(fixture.window.id());
   EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
+TEST(Refresh, HidesScrollBarsThatOnlyNeedEachOther) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}, {"b"}}, .data = numbersUpTo(12)}.definition(), {125, 105}, bothScrollBars);
+  ASSERT_GT(fixture.window.getScrollInfo(SB_HORZ).max, 0);
+  fixture.send(VNM_DELETEROW);
+  EXPECT_EQ(fixture.window.getClientRect(), (Rect{0, 0, 125, 105}));
+}
+
+TEST(Refresh, EditWindowFollowsOwnerThatMovesOnBeforeListOpens) {
+  WindowFixture fixture(
+      TestTable{.columns = {{"a"}, {"b", "long", "ddlb.showlist=yes", "values='1/2'"}}, .data = "1, 1, 2, 2"}.definition());
+  fixture.owner->once(VNN_DROPDOWN, [&] { vnSetCurrentRowCol(fixture.window.id(), 2, 2); });
+  fixture.person.press(VK_TAB);
+  EXPECT_EQ(fixture.rectOf(fixture.editWindow()).top, 21);
+  EXPECT_TRUE(fixture.listWindow());
 }
 
 // The columns fit only without the vertical bar, and the horizontal bar leaves no height that could be scrolled.
@@ -221,7 +248,7 @@ TEST(Refresh, ZoomKeepsTopRow) {
     fixture.owner->takeLog();
     ASSERT_TRUE(fixture.modify("vantile.zoom=200"));
     EXPECT_EQ(topRow(fixture), "51");
-    EXPECT_EQ(fixture.owner->takeLog(), "90e (" + fixture.describe("vantile.verticalscrollposition") + ")");
+    EXPECT_EQ(fixture.owner->takeLog(), "VSCROLL (" + fixture.describe("vantile.verticalscrollposition") + ")");
   }
 }
 
@@ -245,7 +272,7 @@ TEST(ScrollPosition, ReadsBackWhatWasSet) {
     fixture.owner->takeLog();
     ASSERT_TRUE(fixture.modify("vantile.verticalscrollposition=" + position));
     EXPECT_EQ(fixture.describe("vantile.verticalscrollposition"), position);
-    EXPECT_EQ(fixture.owner->takeLog(), "90e (" + position + ")");
+    EXPECT_EQ(fixture.owner->takeLog(), "VSCROLL (" + position + ")");
   }
 }
 

@@ -270,7 +270,7 @@ const std::vector<RandomOperation> applicationOperations = {
     {"hide and show", 1, hideAndShow},
     {"change the scroll bar style", 1, changeScrollBarStyle},
     {"describe", 2, [](Step step) { vnStgFree(0, vnDescribe(step.window.id(), step.text.c_str())); }, describeTexts},
-    {"print", 1, [](Step step) { step.window.sendMessage(VNM_PRINT, /*suppressesDialogs=*/true); }},
+    {"print", 1, [](Step step) { step.window.sendMessage(VNM_PRINT, /*suppressesDialogs=*/isOddVariant(step)); }},
     {"share the rows", 1, [](Step step) { vnShareData(step.window.id(), step.otherWindow.id()); }},
     {"end the sharing of rows", 1, [](Step step) { vnShareDataOff(step.window.id()); }},
 };

@@ -20,10 +20,12 @@
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/testing/notificationname.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/focus.h"
+#include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/testing/randomoperations.h"
 #include "vantile/window/testing/testowner.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -56,10 +58,16 @@ void invalidateWithChildren(Window window) {
   for (const Window child : window.children()) child.invalidateRect();
 }
 
+// The heights of the rows are not measured again when only the current row or the selection changes.
+bool mayKeepOlderRowHeights(VnInstance& vantile) {
+  const Dependents& dependents = dependentsOf(vantile);
+  return vantile.detail.heightAutosize && !(dependents.ofCurrentRow().empty() && dependents.ofSelection().empty());
+}
+
 // This also discards the cached layout, groups and totals. It would recreate an edit mask, which resets its selection.
 void layOutAgain(Window window) {
   VnInstance* const vantile = instanceOf(window);
-  if (vantile && !currentCell(*vantile).style<VnEditMask>()) window.sendMessage(VNM_RELAYOUT);
+  if (vantile && !currentCell(*vantile).style<VnEditMask>() && !mayKeepOlderRowHeights(*vantile)) window.sendMessage(VNM_RELAYOUT);
 }
 
 bool hasRowBeingDeleted(VnInstance& vantile) {
@@ -215,7 +223,7 @@ class RandomSession {
     const bool isFrequent = code == VNN_NCHITTEST || code == VNN_MOUSEMOVE || code == VNN_RETRIEVEROW;
     if (ownerActionsLeft_ == 0 || openWindows().empty() || !random_.oneIn(isFrequent ? 20 : 3)) return 0;
 
-    const std::string prefix = (std::ostringstream() << "  in notification 0x" << std::hex << code << ", ").str();
+    const std::string prefix = "  in notification " + notificationName(code) + ", ";
     interfere(prefix);
 
     constexpr int highestReply = VNR_ERROR_DISCARD;
