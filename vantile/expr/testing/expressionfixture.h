@@ -36,6 +36,7 @@ struct SampleRows : CellReader {
   Cell retrievalArgument(int index) const override { return index == 0 ? Cell(12.0) : Cell::text("a longer argument"); }
   bool isNew(long row) const override { return row == 1; }
   bool isModified(long row) const override { return row == 2; }
+  long version() const override { return 0; }
 
   std::vector<std::vector<Cell>> rows;
   Cell original = Cell(7.0);
