@@ -61,7 +61,7 @@ VnVantile* compileDefinitionFile(const std::string& file) {
   if (vantile) return vantile;
 
   const std::string position = markErrorPosition(definition, error);
-  throw Failure{toUtf8(error) + position, position.empty() ? "Correct the definition." : "Correct what stands just before the mark."};
+  throw Failure{toUtf8(error) + position, position.empty() ? "Correct the definition." : "Correct the text just before the mark."};
 }
 
 }  // namespace app

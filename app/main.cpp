@@ -3,6 +3,8 @@
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -88,7 +90,7 @@ const Step& findStep(const std::string& name) {
   for (const Step& step : steps) {
     if (name == step.name) return step;
   }
-  throw Failure{"there is no such step", "kqrun --help shows what there is."};
+  throw Failure{"there is no such step", "kqrun --help lists the steps."};
 }
 
 std::size_t parameterCount(const Step& step) {

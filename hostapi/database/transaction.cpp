@@ -137,9 +137,14 @@ bool Transaction::begin() {
 }
 
 bool Transaction::commit() {
-  // The request itself may be the first to find that changes were lost, if a sibling's statement has failed.
-  const bool isCommitted = !mustFailCommit_ && endTransaction(DbOperation::commit);
-  if (!mustFailCommit_) return isCommitted;
+  if (!mustFailCommit_) {
+    // A request that loses the changes itself, as on a full disk, reports its own cause and must not fail the next commit too.
+    const bool isCommitted = endTransaction(DbOperation::commit);
+    if (!mustFailCommit_ || !isCommitted) {
+      mustFailCommit_ = false;
+      return isCommitted;
+    }
+  }
 
   // The changes made since the failure are undone too, so that no part of the work is stored without the rest.
   rollback();

@@ -158,6 +158,7 @@ Param Edit::handleMessage(unsigned message, Param wParam, Param lParam) {
     case WM_SIZE:
       Control::handleMessage(message, wParam, lParam);
       layOut();
+      window.invalidateRect();
       return 0;
     case WM_GETDLGCODE: {
       const bool startsNewLine = wParam == VK_RETURN && isMultiline() && !isReadOnly();

@@ -11,9 +11,11 @@
 #include <iterator>
 #include <random>
 #include <string>
+#include <vector>
 
 namespace platform {
 
+// Make at most one choice in an expression, because compilers evaluate arguments in different orders.
 class RandomSource {
  public:
   explicit RandomSource(long seed) : generator_(unsigned(seed)) {}
@@ -21,12 +23,27 @@ class RandomSource {
   // Returns a number from 0 to `limit` - 1. The standard distributions are avoided because their results differ between libraries.
   std::size_t below(std::size_t limit) { return generator_() % limit; }
 
+  // Both bounds are possible results.
+  int between(int lowest, int highest) { return lowest + int(below(std::size_t(highest - lowest + 1))); }
+
   bool oneIn(std::size_t chances) { return below(chances) == 0; }
 
   // Returns an element of an array or vector, which must not be empty.
   template <class Values>
   const auto& pick(const Values& values) {
     return values[below(std::size(values))];
+  }
+
+  // Replaces each {name} in `pattern` with one of the strings that `valuesOf(name)` returns, or with "nosuch" if there is none. The
+  // strings may contain placeholders themselves.
+  template <class ValuesOf>
+  std::string expandPlaceholders(std::string pattern, ValuesOf valuesOf) {
+    for (std::size_t begin = pattern.find('{'); begin != pattern.npos; begin = pattern.find('{', begin)) {
+      const std::size_t end = pattern.find('}', begin);
+      const std::vector<std::string> values = valuesOf(pattern.substr(begin + 1, end - begin - 1));
+      pattern.replace(begin, end - begin + 1, values.empty() ? "nosuch" : pick(values));
+    }
+    return pattern;
   }
 
  private:
@@ -37,6 +54,9 @@ inline long environmentNumber(const char* name, long fallback) {
   const char* const value = std::getenv(name);
   return value ? std::atol(value) : fallback;
 }
+
+// A single run serves to repeat a failure, so a test may then print each step before taking it.
+inline bool isSingleRandomRun() { return environmentNumber("VANTILE_RANDOM_RUNS", 0) == 1; }
 
 // Calls run(RandomSource&) once for each seed, and stops after the first run that fails. If one of the two variables is set, each seed is
 // printed first, which identifies a run that crashes.

@@ -8,15 +8,15 @@
 
 namespace vn {
 
-// Adds one object to all the lists in which it belongs.
+// Adds one object to all the lists in which it belongs. A null object stands for the bands.
 class Dependents::Collector {
  public:
-  Collector(Dependents& dependents, const VnInstance& vantile, VnObject& object)
+  Collector(Dependents& dependents, const VnInstance& vantile, VnObject* object)
       : dependents_(dependents), vantile_(vantile), object_(object) {}
 
-  void collect() {
-    if (const auto* columnObject = cast<VnColumnObject>(&object_)) addDisplayedColumn(columnObject->column.value);
-    forEachAttr(propertiesOf(object_.type), object_, [this](const VnAttr& attr) { visitAttribute(attr); });
+  void collect(const PropertyTable& properties, Record& record) {
+    if (const auto* columnObject = cast<VnColumnObject>(object_)) addDisplayedColumn(columnObject->column.value);
+    forEachAttr(properties, record, [this](const VnAttr& attr) { visitAttribute(attr); });
 
     while (!pendingFields_.empty()) {
       const FieldUse use = pendingFields_.back();
@@ -94,19 +94,20 @@ class Dependents::Collector {
 
   // Objects are collected one after the other, so if this object is in the list already, it is the last entry.
   void addTo(std::vector<Entry>& list, RowsRead rows) {
-    if (list.empty() || list.back().object != &object_) list.push_back({.object = &object_, .readsOtherRows = false});
+    if (list.empty() || list.back().object != object_) list.push_back({.object = object_, .readsOtherRows = false});
     if (rows == RowsRead::otherRows) list.back().readsOtherRows = true;
   }
 
   Dependents& dependents_;
   const VnInstance& vantile_;
-  VnObject& object_;
+  VnObject* const object_;
   std::set<FieldUse> knownFields_;
   std::vector<FieldUse> pendingFields_;
 };
 
 Dependents::Dependents(const VnInstance& vantile) : byColumn_(vantile.table ? vantile.table->columns.size() + 1 : 0) {
-  forEachObject(vantile, [&](VnObject& object) { Collector(*this, vantile, object).collect(); });
+  forEachObject(vantile, [&](VnObject& object) { Collector(*this, vantile, &object).collect(propertiesOf(object.type), object); });
+  for (VnBand* band : vantile.bands()) Collector(*this, vantile, nullptr).collect(bandProperties(band->kind), *band);
 
   for (std::vector<Entry>& list : byColumn_) std::ranges::reverse(list);
   for (std::vector<Entry>* list : {&clock_, &currentRow_, &selection_}) std::ranges::reverse(*list);

@@ -13,6 +13,7 @@ namespace vn {
 class Dependents {
  public:
   struct Entry {
+    // This is null for an expression of a band, such as its color.
     VnObject* object;
 
     // The object may read the column from other rows than its own, through a row offset, an aggregate or DESCRIBE. A change in one row

@@ -1,4 +1,5 @@
 // The exported functions and script methods that need no database.
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 #include <climits>
@@ -293,6 +294,14 @@ TEST(Host, ReportsBandsTallerThanPage) {
   char* const text = vnGetExceedPageMessage(fixture.window.id());
   EXPECT_STREQ(text, "Height of bands exceeds page, increase paper size");
   vnStgFree(fixture.window.id(), text);
+}
+
+TEST(Host, ExportsTheExitProcedureUnderItsPlainName) {
+  // The SQL Server driver exports the same name, so the search is limited to the engine.
+  void* const engine = dlopen("libkqvne80.so", RTLD_NOW | RTLD_NOLOAD);
+  ASSERT_NE(engine, nullptr);
+  EXPECT_NE(dlsym(engine, "WEP"), nullptr);
+  dlclose(engine);
 }
 
 TEST(Host, CompileWritesErrorToBuffer) {

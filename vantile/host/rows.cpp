@@ -16,7 +16,9 @@
 #include "vantile/rows/validation.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/taborder.h"
+#include "vantile/window/input/navigation.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/scrolling/scroll.h"
 
 using namespace vn;
 
@@ -113,7 +115,11 @@ int vnSetCurrentRowCol(VnWindow window, int row, int column) {
   return withVantile(window, [&](VnInstance& vantile) {
     if (row < 1 || row > viewOf(vantile).rowCount()) return VNE_BADROW;
     VnColumnObject* const object = findTabStop(vantile, row - 1L, column);
-    return object && moveToCell(vantile, {row - 1L, object}) ? VN_OK : VNE_FAILED;
+    if (!object || !moveToCell(vantile, {row - 1L, object})) return VNE_FAILED;
+
+    // The call does not scroll, except that a window which is lower than a row always displays the current one.
+    if (isRowTallerThanWindow(vantile)) performNavigation(vantile, NavigationAction::ensureVisible);
+    return VN_OK;
   });
 }
 
@@ -142,5 +148,8 @@ int vnShareDataOff(VnWindow window) {
 }
 
 int vnClearOriginalValues(VnWindow window) {
-  return withVantile(window, [](VnInstance& vantile) { viewOf(vantile).rows->acceptChanges(); });
+  return withVantile(window, [](VnInstance& vantile) {
+    viewOf(vantile).rows->acceptChanges();
+    notifyRowsListeners(vantile, &RowsListener::changesAccepted);
+  });
 }

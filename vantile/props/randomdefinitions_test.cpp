@@ -3,22 +3,20 @@
 //
 // To cover a new feature, add a row to `mutations`, to `extraStatements`, to `modifyStatements`, to `windowMessages` or to the values of a
 // placeholder.
-// VANTILE_RANDOM_RUNS sets the number of runs, and VANTILE_RANDOM_SEED the seed of the first; each further run uses the next seed.
-// If either is set, the test prints each seed, and for a single run also the definition and the statements.
+// platform/testing/seededruns.h explains how to run other seeds. A single run prints the definition and the statements.
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <cstddef>
-#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
 #include <iterator>
-#include <random>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "platform/testing/seededruns.h"
 #include "vantile/props/lookup.h"
 #include "vantile/props/testing/propertyfixture.h"
 #include "vantile/record/columns.h"
@@ -32,9 +30,10 @@ namespace {
 constexpr long defaultRuns = 150;
 constexpr int statementsPerRun = 24;
 
+using platform::RandomSource;
 using Texts = std::vector<std::string>;
 
-// In the texts below, {name} stands for a random one of that placeholder's values. RandomSource::valuesOf adds the placeholders that depend
+// In the texts below, {name} stands for a random one of that placeholder's values. valuesOf adds the placeholders that depend
 // on the Vantile: {object}, {column}, {columnNumber}, {objectProperty} and {vantileProperty}.
 struct Placeholder {
   std::string_view name;
@@ -188,54 +187,32 @@ const std::vector<unsigned> windowMessages = {
     VNM_SCROLLLASTROW, VNM_SCROLLFIRSTROW, VNM_SCROLLLASTCOLUMN, VNM_ACCEPTTEXT,
 };
 
-// Makes the random choices of one run.
-class RandomSource {
- public:
-  explicit RandomSource(long seed) : generator_(unsigned(seed)) {}
+Texts valuesOf(const std::string& name, const VnInstance& vantile, RandomSource& random) {
+  for (const Placeholder& placeholder : placeholders)
+    if (placeholder.name == name) return placeholder.values;
+  if (name == "vantileProperty") return {"vantile." + random.pick(vantileKeywords())};
 
-  // The standard distributions are avoided because their results differ between libraries.
-  std::size_t below(std::size_t limit) { return generator_() % limit; }
-
-  template <class T>
-  const T& pick(const std::vector<T>& values) {
-    return values[below(values.size())];
+  Texts values;
+  if (name == "column" || name == "columnNumber") {
+    for (int number = 1; const VnColumn* column = columnAt(vantile, number); ++number)
+      values.push_back(name == "column" ? column->name : std::to_string(number));
+    return values;
   }
 
-  // Replaces the placeholders in `pattern`, with names taken from `vantile`.
-  std::string expand(std::string pattern, const VnInstance& vantile) {
-    for (std::size_t begin = pattern.find('{'); begin != pattern.npos; begin = pattern.find('{', begin)) {
-      const std::size_t end = pattern.find('}', begin);
-      const Texts values = valuesOf(pattern.substr(begin + 1, end - begin - 1), vantile);
-      pattern.replace(begin, end - begin + 1, values.empty() ? "nosuch" : pick(values));
-    }
-    return pattern;
-  }
+  forEachObject(vantile, [&](const VnObject& object) {
+    if (!object.name.empty()) values.push_back(object.name);
+  });
+  if (name == "object" || values.empty()) return values;
 
- private:
-  Texts valuesOf(const std::string& name, const VnInstance& vantile) {
-    for (const Placeholder& placeholder : placeholders)
-      if (placeholder.name == name) return placeholder.values;
-    if (name == "vantileProperty") return {"vantile." + pick(vantileKeywords())};
+  EXPECT_EQ(name, "objectProperty") << "unknown placeholder";
+  const std::string& object = random.pick(values);
+  return {object + "." + random.pick(keywordsOf(vantile.findObject(object)))};
+}
 
-    Texts values;
-    if (name == "column" || name == "columnNumber") {
-      for (int number = 1; const VnColumn* column = columnAt(vantile, number); ++number)
-        values.push_back(name == "column" ? column->name : std::to_string(number));
-      return values;
-    }
-
-    forEachObject(vantile, [&](const VnObject& object) {
-      if (!object.name.empty()) values.push_back(object.name);
-    });
-    if (name == "object" || values.empty()) return values;
-
-    EXPECT_EQ(name, "objectProperty") << "unknown placeholder";
-    const std::string& object = pick(values);
-    return {object + "." + pick(keywordsOf(vantile.findObject(object)))};
-  }
-
-  std::mt19937 generator_;
-};
+// Replaces the placeholders in `pattern`, with names taken from `vantile`.
+std::string expand(const std::string& pattern, const VnInstance& vantile, RandomSource& random) {
+  return random.expandPlaceholders(pattern, [&](const std::string& name) { return valuesOf(name, vantile, random); });
+}
 
 // A definition is damaged statement by statement, so that most results still compile. `original` is the undamaged Vantile.
 struct Damage {
@@ -264,7 +241,8 @@ void appendRandomProperty(Damage& damage) {
   const PropertyEntry& entry = entries[damage.random.below(entries.size())];
   const Texts quotedValues = {"\"{integer}\"", "\"{text}\"", "\"{expression}\"", "\"{small}~t{expression}\""};
   const std::string value = isQuoted(entry) ? damage.random.pick(quotedValues) : entry.hasType<int>() ? "{integer}" : "{word}";
-  statement.insert(std::min(statement.rfind(')'), statement.size()), " " + entry.name + "=" + damage.random.expand(value, damage.original));
+  statement.insert(std::min(statement.rfind(')'), statement.size()),
+                   " " + entry.name + "=" + expand(value, damage.original, damage.random));
 }
 
 void replaceNumber(Damage& damage) {
@@ -273,18 +251,18 @@ void replaceNumber(Damage& damage) {
   if (begin == statement.npos) return;
 
   const std::size_t end = statement.find_first_not_of("0123456789", begin);
-  statement.replace(begin, end - begin, damage.random.expand("{integer}", damage.original));
+  statement.replace(begin, end - begin, expand("{integer}", damage.original, damage.random));
 }
 
 void addTableColumn(Damage& damage) {
   const Texts columns = {R"( column=(type={type} name=extra dbname="extra"))", R"( column=(compute="{expression}" name=extra))"};
   for (std::string& statement : damage.statements)
     if (statement.starts_with("table("))
-      statement.insert(statement.rfind(')'), damage.random.expand(damage.random.pick(columns), damage.original));
+      statement.insert(statement.rfind(')'), expand(damage.random.pick(columns), damage.original, damage.random));
 }
 
 void appendStatement(Damage& damage) {
-  damage.statements.push_back(damage.random.expand(damage.random.pick(extraStatements), damage.original));
+  damage.statements.push_back(expand(damage.random.pick(extraStatements), damage.original, damage.random));
 }
 
 void removeStatement(Damage& damage) { damage.pickStatement()->clear(); }
@@ -319,7 +297,7 @@ Texts literalsFor(VnValueType type) {
 
 std::string randomDataStatement(const VnInstance& vantile, RandomSource& random) {
   std::string statement = "data(";
-  for (int rows = random.pick<int>({0, 1, 3, 30}); rows > 0; --rows)
+  for (int rows = random.pick(std::vector{0, 1, 3, 30}); rows > 0; --rows)
     for (const VnColumn& column : vantile.table->columns)
       if (takesDataValue(column)) statement += random.pick(literalsFor(column.type.type)) + ",";
   return statement + ")\r\n";
@@ -393,11 +371,11 @@ void paintAndDescribe(const PropertyFixture& fixture, RandomSource& random) {
   fixture.window.updateWindow();
 
   // A damaged name may contain a period, and then cannot be addressed.
-  const std::string name = random.expand("{object}", fixture.vantile());
+  const std::string name = expand("{object}", fixture.vantile(), random);
   const VnObject* const object = name.find('.') == name.npos ? fixture.vantile().findObject(name) : nullptr;
   if (object) expectAllAttributesDescribed(fixture, name, keywordsOf(object));
   expectAllAttributesDescribed(fixture, "vantile", vantileKeywords());
-  fixture.describe("evaluate(" + quoteForStatement(random.expand("{expression}", fixture.vantile())) + ", 1)");
+  fixture.describe("evaluate(" + quoteForStatement(expand("{expression}", fixture.vantile(), random)) + ", 1)");
 
   const std::string data = fixture.describe("vantile.syntax.data");
   expectSyntaxCompiles(fixture.describe("vantile.syntax") + (data == "?" ? "" : data));
@@ -408,7 +386,7 @@ void modifyAtRandom(const PropertyFixture& fixture, RandomSource& random, bool i
   const char* const snapshotRequests = "vantile.syntax vantile.bands vantile.syntax.modified";
 
   for (int count = 1; count <= statementsPerRun && !testing::Test::HasFailure(); ++count) {
-    const std::string statement = random.expand(random.pick(modifyStatements), fixture.vantile());
+    const std::string statement = expand(random.pick(modifyStatements), fixture.vantile(), random);
     if (isVerbose) std::cout << statement << std::endl;
 
     const std::string before = fixture.describe(snapshotRequests);
@@ -426,43 +404,33 @@ void modifyAtRandom(const PropertyFixture& fixture, RandomSource& random, bool i
   }
 }
 
-long environmentNumber(const char* name, long fallback) {
-  const char* const value = std::getenv(name);
-  return value ? std::atol(value) : fallback;
-}
-
 TEST(RandomDefinitions, AreOpenedModifiedPaintedAndCompiledAgain) {
-  const long firstSeed = environmentNumber("VANTILE_RANDOM_SEED", 1);
-  const long runs = environmentNumber("VANTILE_RANDOM_RUNS", defaultRuns);
-  const bool isCustomRun = firstSeed != 1 || runs != defaultRuns;
-  const bool isVerbose = runs == 1;
+  const bool isVerbose = platform::isSingleRandomRun();
   const std::vector<CompileResult> originals = compileOriginals();
 
+  long runCount = 0;
   long openedCount = 0;
-  for (long seed = firstSeed; seed < firstSeed + runs && !HasFailure(); ++seed) {
-    SCOPED_TRACE("repeat with VANTILE_RANDOM_RUNS=1 VANTILE_RANDOM_SEED=" + std::to_string(seed));
-    if (isCustomRun) std::cout << "seed " << seed << std::endl;
-
-    RandomSource random(seed);
+  platform::forEachSeed(defaultRuns, [&](RandomSource& random) {
+    ++runCount;
     const std::string definition = damagedDefinition(*random.pick(originals).vantile, random);
     if (isVerbose) std::cout << definition << std::endl;
 
     const CompileResult compiled = compileSyntax(definition);
-    if (!compiled.vantile) continue;
+    if (!compiled.vantile) return;
 
     // A rich text Vantile cannot be opened without the rich text library.
     expectSyntaxCompiles(writeSyntax(*compiled.vantile));
-    if (compiled.vantile->processing == richTextStyle) continue;
+    if (compiled.vantile->processing == richTextStyle) return;
 
     const PropertyFixture fixture(definition, {300, 160}, VNS_VSCROLL | VNS_HSCROLL);
     ++openedCount;
     paintAndDescribe(fixture, random);
     modifyAtRandom(fixture, random, isVerbose);
-  }
+  });
 
   // The mutations must leave enough definitions that compile, or the test would check next to nothing.
-  if (!isCustomRun && !HasFailure()) {
-    EXPECT_GT(openedCount, runs / 3);
+  if (runCount >= defaultRuns && !HasFailure()) {
+    EXPECT_GT(openedCount, runCount / 3);
   }
 }
 

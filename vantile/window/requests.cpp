@@ -185,7 +185,7 @@ Param onRestoreText(VnInstance& vantile, Param, Param) {
 }
 
 Param onCloseDropDown(VnInstance& vantile, Param, Param) {
-  dismissDropDown(vantile);
+  closeOrdinaryDropDown(vantile);
   return VN_OK;
 }
 

@@ -63,7 +63,12 @@ std::string& ResultSet::Cell::string() {
 
 ResultSet::ResultSet(Sqlite& sqlite, QueryTranslation query, std::size_t textLimit)
     : parameters_(std::move(query.parameters)), statement_(sqlite.queryBorrowing(query.sql, parameters_)), textLimit_(textLimit) {
-  for (const ResultColumn& column : query.columns) cells_.push_back({.type = column.type, .reader = readerFor(column.type)});
+  for (const ResultColumn& column : query.columns) {
+    Cell& cell = cells_.emplace_back();
+    cell.type = column.type;
+    cell.reader = readerFor(column.type);
+  }
+
   hasUnreadRow_ = statement_.step();
   mayHaveMoreRows_ = hasUnreadRow_;
 }

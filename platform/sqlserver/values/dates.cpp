@@ -112,8 +112,8 @@ std::string_view datePartName(DatePart part) { return dateParts[int(part)].names
 
 int datePartValue(std::int64_t ticks, DatePart part) {
   const CivilTime time = toCivilTime(ticks);
-  const std::int64_t newYearsDay = dayNumber(toTicks({time.year, 1, 1}));
-  const int daysSinceNewYear = int(dayNumber(ticks) - newYearsDay);
+  const auto newYearsDay = [&] { return dayNumber(toTicks({time.year, 1, 1})); };
+  const auto daysSinceNewYear = [&] { return int(dayNumber(ticks) - newYearsDay()); };
 
   switch (part) {
     case DatePart::year:
@@ -123,11 +123,11 @@ int datePartValue(std::int64_t ticks, DatePart part) {
     case DatePart::month:
       return time.month;
     case DatePart::dayOfYear:
-      return daysSinceNewYear + 1;
+      return daysSinceNewYear() + 1;
     case DatePart::day:
       return time.day;
     case DatePart::week:
-      return (daysSinceNewYear + daysSinceSunday(newYearsDay)) / 7 + 1;
+      return (daysSinceNewYear() + daysSinceSunday(newYearsDay())) / 7 + 1;
     case DatePart::weekday:
       return daysSinceSunday(dayNumber(ticks)) + 1;
     case DatePart::hour:

@@ -54,15 +54,14 @@ std::optional<int> compareByAsciiRanks(std::string_view a, std::string_view b) {
 // Applies CodePage::charUpper or charLower to the single-byte characters of `text`.
 std::string mapCase(std::string_view text, unsigned (CodePage::*map)(unsigned) const) {
   const CodePage& page = CodePage::active();
-  const bool needsConversion = !isAscii(text);
-  std::string bytes = needsConversion ? page.fromUtf8(text) : std::string(text);
+  std::string bytes = page.fromUtf8(text);
 
   for (std::size_t offset = 0; offset < bytes.size();) {
     const std::size_t size = page.charSize(bytes, offset);
     if (size == 1) bytes[offset] = char((page.*map)(std::uint8_t(bytes[offset])));
     offset += size;
   }
-  return needsConversion ? page.toUtf8(bytes) : bytes;
+  return page.toUtf8(bytes);
 }
 
 }  // namespace
@@ -134,7 +133,16 @@ void padToCodePageLength(std::string& text, std::size_t length) {
   if (currentLength < length) text.append(length - currentLength, ' ');
 }
 
-std::string toUpperCase(std::string_view text) { return mapCase(text, &CodePage::charUpper); }
+std::string toUpperCase(std::string_view text) {
+  if (!isAscii(text)) return mapCase(text, &CodePage::charUpper);
+
+  std::string result(text);
+  for (char& c : result) {
+    if (c >= 'a' && c <= 'z') c = char(c - 'a' + 'A');
+  }
+  return result;
+}
+
 std::string toLowerCase(std::string_view text) { return isAscii(text) ? lowerCase(text) : mapCase(text, &CodePage::charLower); }
 
 std::string toHexadecimal(std::string_view bytes) {

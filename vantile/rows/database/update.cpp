@@ -318,6 +318,7 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
     run.storeGeneratedValues();
     if (options.resetsFlags) run.acceptSentChanges();
     run.displayGeneratedValues();
+    if (options.resetsFlags) notifyRowsListeners(vantile, &RowsListener::changesAccepted);
   }
 
   const RowCounts counts = succeeded ? run.counts() : RowCounts();

@@ -46,6 +46,9 @@ class RowsListener {
   virtual void rowRemoved(long row) = 0;
   virtual void cellChanged(long row, int column) = 0;
 
+  // Any number of rows no longer count as new or modified. Their order and their values are unchanged.
+  virtual void changesAccepted() = 0;
+
   // Stores the text that the user is typing, because an update is about to start. Returns false if the text was rejected.
   virtual bool acceptText() = 0;
 

@@ -64,6 +64,7 @@ struct LoggingRowsListener : RowsListener {
   void rowInserted(long row) override { log += "inserted " + std::to_string(row) + " "; }
   void rowRemoved(long row) override { log += "removed " + std::to_string(row) + " "; }
   void cellChanged(long row, int column) override { log += "changed " + std::to_string(row) + "," + std::to_string(column) + " "; }
+  void changesAccepted() override { log += "accepted "; }
   bool acceptText() override { return true; }
   long rowsThatFit() const override { return visibleRowCount; }
 };

@@ -120,7 +120,7 @@ Window createEditWindow(VnInstance& vantile, const CellPosition& cell, const Edi
                                       .parameter = param(&mask)});
   window.setWindowProc(editWindowProc);
 
-  // Without margins the typed text stands exactly where the painted cell shows it.
+  // Without margins the typed text appears exactly where the painted cell shows it.
   window.sendMessage(EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN, 0);
   return window;
 }
@@ -197,21 +197,51 @@ void moveOutOfSight(Window window) {
   window.moveWindow(-rect.width(), -rect.height(), rect.width(), rect.height());
 }
 
+CellColors colorsOf(const VnInstance& vantile, const Appearance& appearance) {
+  return {.text = appearance.color, .background = appearance.opaque ? appearance.background : resolveColor(vantile.color)};
+}
+
+// Repainting the Vantile does not repaint its controls, so they must be given a new font or new colors explicitly.
+void updateFontAndColors(VnInstance& vantile, const Appearance& appearance) {
+  EditControl& control = editorOf(vantile).control;
+  if (control.font != appearance.font.handle()) {
+    control.font = appearance.font.handle();
+    control.window.sendMessage(WM_SETFONT, appearance.font.handle(), /*redraw=*/true);
+  }
+
+  const CellColors colors = colorsOf(vantile, appearance);
+  if (std::exchange(control.colors, colors) != colors) {
+    control.window.invalidateRect();
+    if (const Window list = dropDownWindowOf(vantile)) list.invalidateRect();
+  }
+}
+
 void moveOverCell(VnInstance& vantile, const Rect& cellRect) {
   CellEditor& editor = editorOf(vantile);
   const CellPosition cell = currentCell(vantile);
-  const Font font = appearanceOf(vantile, *cell.object, cell.row).font;
-  if (editor.control.font != font.handle()) {
-    editor.control.font = font.handle();
-    editor.control.window.sendMessage(WM_SETFONT, font.handle(), /*redraw=*/true);
-  }
+  const Appearance appearance = appearanceOf(vantile, *cell.object, cell.row);
+  updateFontAndColors(vantile, appearance);
 
   // The arrow of a drop-down cell is painted by the Vantile and must stay uncovered.
   const bool hasArrow = cell.style<VnDropDownList>();
   const Rect area = hasArrow ? dropDownRects(*cell.object, cellRect, screenTargetOf(vantile).scale).textArea : cellRect;
   const int width = std::max(area.width(), editor.characterSize.cx);
-  const int height = std::max({area.height(), font.getTextMetrics().height, editor.characterSize.cy});
+  const int height = std::max({area.height(), appearance.font.getTextMetrics().height, editor.characterSize.cy});
   editor.control.window.moveWindow(area.left, area.top, width, height);
+}
+
+void updateEditWindow(VnInstance& vantile) {
+  updateEditText(vantile);
+
+  // Text that has been typed stays visible while the user works in another window.
+  const CellEditor& editor = editorOf(vantile);
+  const bool isInUse = editor.control.window && (editor.hasFocus || editor.text.isEdited);
+  const std::optional<Rect> rect = isInUse ? currentCellRect(vantile) : std::nullopt;
+  if (rect) {
+    moveOverCell(vantile, *rect);
+  } else if (editor.control.window) {
+    moveOutOfSight(editor.control.window);
+  }
 }
 
 Param onTextChanged(VnInstance& vantile) {
@@ -221,6 +251,9 @@ Param onTextChanged(VnInstance& vantile) {
   const std::string text = editWindowOf(vantile).getWindowText();
   editorOf(vantile).text.isEdited = true;
   highlightTypedEntry(vantile, text);
+
+  // Without the focus the window has been out of sight so far.
+  if (!hasFocus(vantile)) placeEditWindow(vantile);
   return notify(vantile, editChanged, cell.row + 1, columnReference(vantile, cell.column()), text);
 }
 
@@ -251,22 +284,20 @@ void updateEditText(VnInstance& vantile) {
 void discardEdit(VnInstance& vantile) {
   editorOf(vantile).text = {};
   updateEditText(vantile);
+
+  // Without the focus, only the typed text has kept the window in sight.
+  if (const Window window = editWindowOf(vantile); window && !hasFocus(vantile)) moveOutOfSight(window);
 }
 
 void placeEditWindow(VnInstance& vantile) {
-  updateEditText(vantile);
-
-  // Text that has been typed stays visible while the user works in another window.
-  const CellEditor& editor = editorOf(vantile);
-  const bool isInUse = editor.control.window && (editor.hasFocus || editor.text.isEdited);
-  const std::optional<Rect> rect = isInUse ? currentCellRect(vantile) : std::nullopt;
-  if (rect) {
-    moveOverCell(vantile, *rect);
-  } else if (editor.control.window) {
-    moveOutOfSight(editor.control.window);
+  // The owner is asked before a permanent list opens, and may go to another cell then. The limit stops an owner that always does.
+  constexpr int maxAttempts = 8;
+  for (int attempt = 0; attempt < maxAttempts; attempt++) {
+    updateEditWindow(vantile);
+    const CellPosition cell = currentCell(vantile);
+    placeDropDown(vantile);
+    if (currentCell(vantile) == cell) return;
   }
-
-  placeDropDown(vantile);
 }
 
 void focusCurrentCell(VnInstance& vantile) {
@@ -322,20 +353,17 @@ Param onControlColor(VnInstance& vantile, Param dc, Param control) {
   const CellPosition cell = currentCell(vantile);
   if (!cell.object || !window || (window != editWindowOf(vantile) && window != dropDownWindowOf(vantile))) return 0;
 
-  const Appearance appearance = appearanceOf(vantile, *cell.object, cell.row);
-  Color textColor = appearance.color;
-  Color background = appearance.opaque ? appearance.background : resolveColor(vantile.color);
+  CellColors colors = colorsOf(vantile, appearanceOf(vantile, *cell.object, cell.row));
 
   // A closed drop-down cell that cannot be typed into has no caret, so it shows the focus by a highlight.
   const auto* const list = cell.style<VnDropDownList>();
   if (list && !list->allowEdit && getFocus() == window && !isDropDownOpen(vantile)) {
-    textColor = getSysColor(COLOR_HIGHLIGHTTEXT);
-    background = getSysColor(COLOR_HIGHLIGHT);
+    colors = {.text = getSysColor(COLOR_HIGHLIGHTTEXT), .background = getSysColor(COLOR_HIGHLIGHT)};
   }
 
-  object<Dc>(dc).setTextColor(textColor);
-  object<Dc>(dc).setBkColor(background);
-  return Brush(background).handle();
+  object<Dc>(dc).setTextColor(colors.text);
+  object<Dc>(dc).setBkColor(colors.background);
+  return Brush(colors.background).handle();
 }
 
 }  // namespace vn

@@ -41,9 +41,9 @@ TEST(Buttons, ActOnTheirOwnRowBetweenTwoNotifications) {
   EXPECT_EQ(row, 2);
 
   const std::string log = fixture.owner->takeLog();
-  const std::size_t clicking = log.find("933 (2, go)");
-  const std::size_t clicked = log.find("934 (2, 1, go)");
-  const std::size_t released = log.find("909 (2, go)");
+  const std::size_t clicking = log.find("BUTTONCLICKING (2, go)");
+  const std::size_t clicked = log.find("BUTTONCLICKED (2, 1, go)");
+  const std::size_t released = log.find("LEFTBUTTONUP (2, go)");
   EXPECT_TRUE(clicking < clicked && clicked < released && released != std::string::npos) << log;
 }
 

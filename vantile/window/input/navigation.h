@@ -43,6 +43,7 @@ enum class NavigationResult {
   atEdge,
 };
 
+// Only `toRow` and `toColumn` use `argument`.
 NavigationResult performNavigation(VnInstance& vantile, NavigationAction action, long argument = 0);
 
 // Scrolls only vertically, and only as far as it takes to show the current row.

@@ -28,6 +28,9 @@ namespace {
 constexpr Effects rangeEffects = Effects::layout | Effects::bands | Effects::names | Effects::device;
 constexpr Effects capacityEffects = Effects::bands | Effects::device;
 
+// The scroll bars need not settle, for example if the owner changes the definition whenever a bar resizes the window.
+constexpr int maxRangeUpdates = 8;
+
 void updateScrollRanges(VnInstance& vantile) {
   WindowViewport& viewport = viewportOf(vantile);
   const bool mustScrollToRightEdge = std::exchange(viewport.mustScrollToRightEdge, false);
@@ -61,9 +64,9 @@ void addEffectsAndApply(VnInstance& vantile, Effects effects) {
   // A scroll bar that appears resizes the window, which leads here again. The loop takes over the effects of such nested calls.
   viewport.isRefreshing = true;
   const bool mayFitMoreRows = hasAny(viewport.pendingEffects, capacityEffects);
-  if (mayFitMoreRows) hideUnneededScrollBars(vantile);
-  while (viewport.pendingEffects != Effects::none) {
-    if (hasAny(std::exchange(viewport.pendingEffects, Effects::none), rangeEffects)) updateScrollRanges(vantile);
+  if (hasAny(viewport.pendingEffects, rangeEffects)) hideUnneededScrollBars(vantile);
+  for (int round = 0; hasAny(std::exchange(viewport.pendingEffects, Effects::none), rangeEffects) && round < maxRangeUpdates; round++) {
+    updateScrollRanges(vantile);
   }
   viewport.isRefreshing = false;
 
@@ -103,6 +106,11 @@ class WindowRowsListener : public RowsListener {
   void rowInserted(long row) override { forward({RowsChange::inserted, row}); }
   void rowRemoved(long row) override { forward({RowsChange::removed, row}); }
   void cellChanged(long row, int column) override { forward({RowsChange::itemChanged, row, column}); }
+
+  // Expressions can ask whether a row is new or modified.
+  void changesAccepted() override {
+    enterVantile(window_, [](VnInstance& vantile) { addEffectsAndApply(vantile, Effects::layout); });
+  }
 
   bool acceptText() override {
     // A window that no longer exists has no text that could be rejected.
@@ -165,7 +173,7 @@ void invalidateObjects(VnInstance& vantile, Dependents::List objects, std::optio
 
   // Where repeated values are suppressed, a row also decides what the next row displays.
   const auto readsOnlyItsOwnRow = [&](const Dependents::Entry& entry) {
-    return entry.object->band == &vantile.detail && !entry.readsOtherRows;
+    return entry.object && entry.object->band == &vantile.detail && !entry.readsOtherRows;
   };
   if (changedRow && vantile.sparseNames.empty() && std::ranges::all_of(objects, readsOnlyItsOwnRow)) {
     invalidateRow(vantile, *changedRow);

@@ -21,7 +21,7 @@ struct TestColumn {
   std::string column{};
 };
 
-// The column objects stand side by side in tab order. They begin every 60 pixels and are 58 wide and 18 high. The first row begins at y =
+// The column objects are side by side in tab order. They begin every 60 pixels and are 58 wide and 18 high. The first row begins at y =
 // 1, below the empty header band.
 struct TestTable {
   std::vector<TestColumn> columns;
@@ -38,6 +38,9 @@ struct TestTable {
   // Further statements, such as other objects.
   std::string statements{};
 
+  // Without column objects the table has its columns, but nothing displays them.
+  bool hasColumnObjects = true;
+
   std::string definition() const {
     std::string tableColumns;
     std::string objects;
@@ -46,6 +49,8 @@ struct TestTable {
       const std::string x = std::to_string(number * 60);
       number++;
       tableColumns += "column=(type=" + column.type + " name=" + column.name + " dbname='" + column.name + "' " + column.column + ") ";
+      if (!hasColumnObjects) continue;
+
       objects += "column(band=detail name=" + column.name + " id=" + std::to_string(number) +
                  " tabsequence=" + std::to_string(number * 10) + " x='" + x + "' y='0' width='58' height='18' " + column.object + ") ";
     }

@@ -4,6 +4,7 @@
 // All helpers except vantile() go through the exported interface, so they are safe to call after the window has been destroyed. Like that
 // interface, they count rows and columns from 1.
 
+#include <algorithm>
 #include <memory>
 #include <stdexcept>
 #include <string>
@@ -22,6 +23,17 @@
 #include "vantile/window/testing/testowner.h"
 
 namespace vn {
+
+inline bool haveSamePixels(const platform::Bitmap& first, const platform::Bitmap& second) {
+  const Size size = first.size();
+  return size == second.size() && std::equal(first.pixels(), first.pixels() + size.cx * size.cy, second.pixels());
+}
+
+// Moves the focus to a new window, which stands for the rest of the application.
+inline void focusOtherWindow() {
+  platform::createWindow({.className = "static", .style = platform::WS_VISIBLE | platform::WS_POPUP, .x = 990, .width = 9, .height = 9})
+      .setFocus();
+}
 
 struct WindowFixture {
   // `style` holds VnWindowStyle bits. Throws std::invalid_argument if the definition does not compile. The owner's log starts empty.
@@ -92,15 +104,7 @@ struct WindowFixture {
     window.invalidateRect();
     for (const Window child : window.children()) child.invalidateRect();
     settle();
-    const platform::Bitmap fresh = window.picture();
-
-    const Rect area = window.getWindowRect();
-    for (int y = 0; y < area.height(); y++) {
-      for (int x = 0; x < area.width(); x++) {
-        if (shown.getPixel({x, y}) != fresh.getPixel({x, y})) return false;
-      }
-    }
-    return true;
+    return haveSamePixels(shown, window.picture());
   }
 
   // The Person is the first member so that it is destroyed last; its destructor destroys all windows.

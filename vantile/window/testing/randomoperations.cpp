@@ -1,0 +1,336 @@
+#include "vantile/window/testing/randomoperations.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <cstdlib>
+#include <initializer_list>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "include/kqvne80.h"
+#include "platform/window/input.h"
+#include "platform/window/messages.h"
+#include "vantile/record/columns.h"
+#include "vantile/record/instance.h"
+#include "vantile/window/editing/dropdown.h"
+#include "vantile/window/entervantile.h"
+#include "vantile/window/testing/windowfixture.h"
+
+namespace vn {
+
+using namespace platform;
+
+namespace {
+
+using Texts = std::vector<std::string>;
+using Step = const RandomStep&;
+
+// ---- The texts ----
+
+// In a text, {name} stands for a random one of these values. {column} and {object} stand for names from the Vantile.
+const std::map<std::string, Texts> placeholderValues = {
+    {"length", {"0", "5", "18", "20", "33", "60", "130", "300"}},
+    {"digit", {"0", "1", "2", "3", "4", "5", "6"}},
+    {"flag", {"yes", "no"}},
+    {"band", {"detail", "detail", "header", "footer", "summary", "header.1", "trailer.1"}},
+    {"layer", {"{band}", "{band}", "background", "foreground"}},
+    {"position", {"x='{length}' y='{digit}' width='{length}' height='18'", "x='{length}' y='{length}' width='60' height='{length}'"}},
+    {"condition",
+     {"getrow() = currentrow()", "isselected()", "isrowmodified()", "isrownew()", "mod(getrow(), 2) = 0", "isnull({column})",
+      "len(string({column})) > 1", "{column} = {column}[-1]", "rowcount() > 5"}},
+    {"expression",
+     {"{column}", "{column}[1]", "getrow()", "currentrow()", "rowcount()", "page()", "pagecount()", "rowheight()",
+      "count({column} for all)", "max({column} for page)", "lookupdisplay({column})", "if({condition}, 1, 0)",
+      "sum(if({condition}, 1, 0) for all)"}},
+};
+
+const Texts inputTexts = {"1", "2", "7", "42", "-", "x", "Red", "g", " ", "\b", "\b\b\b", "3\t", "5\r", "several words that wrap"};
+
+const Texts modifyTexts = {
+    "{object}.x={length}",
+    "{object}.y={length}",
+    "{object}.width={length}",
+    "{object}.height={length}",
+    "{object}.border={digit}",
+    "{object}.font.height=-1{digit}",
+    "{object}.visible={digit}",
+    "{object}.visible='1~tif({condition}, 0, 1)'",
+    "{object}.color='0~tif({condition}, 255, 0)'",
+    "{object}.x='0~tif({condition}, {length}, {length})'",
+    "{object}.height='18~tif({condition}, {length}, {length})'",
+    "{object}.background.mode=2 {object}.background.color='0~tif({condition}, 65535, 16777215)'",
+    "{object}.expression='{expression}'",
+    "{column}.protect='0~tif({condition}, 1, 0)'",
+    "{column}.tabsequence={length}",
+    "{column}.format='0~tif({condition}, ~'0.0~', ~'000~')'",
+    "{object}.slideleft={flag} {object}.slideup=allabove",
+    "{object}.band={layer}",
+    "{column}.id={digit}",
+    "{column}.alignment={digit}",
+    "{column}.height.autosize={flag}",
+    "{column}.edit.focusrectangle={flag}",
+    "{column}.edit.required={flag}",
+    "{column}.edit.displayonly={flag}",
+    "{column}.ddlb.showlist={flag}",
+    "{column}.ddlb.allowedit={flag}",
+    "{column}.checkbox.on='1' {column}.checkbox.off='2'",
+    "{column}.radiobuttons.columns={digit}",
+    "{column}.editmask.mask='###'",
+    "{column}.values='One~t1/Two~t2/Red~t7'",
+    "vantile.{band}.height={length}",
+    "vantile.detail.height.autosize={flag}",
+    "vantile.detail.color='0~tif({condition}, 65535, 16777215)'",
+    "vantile.rows_per_detail={digit}",
+    "vantile.zoom=100",
+    "vantile.zoom=1{digit}0",
+    "vantile.zoom=60",
+    "vantile.readonly={flag}",
+    "vantile.showdefinition={flag}",
+    "vantile.sparse='{column}'",
+    "vantile.retrieve.asneeded={flag}",
+    "vantile.verticalscrollposition={length}",
+    "vantile.horizontalscrollposition={length}",
+    "create compute(band={layer} name=new{digit} {position} expression='{expression}')",
+    "create column(band=detail name=new{digit} id={digit} {position} tabsequence={length})",
+    "create text(band={layer} name=new{digit} {position} text='Text' border='{digit}')",
+    "create tablecolumn(type=long name=extra{digit} dbname='extra')",
+    "destroy {object}",
+    "destroy column {column}",
+};
+
+const Texts describeTexts = {"evaluate('{expression}', {digit})", "vantile.lastrowonpage", "vantile.verticalscrollmaximum"};
+
+Texts valuesOfPlaceholder(const std::string& name, const VnInstance& vantile) {
+  Texts names;
+  if (name == "column") {
+    for (int number = 1; const VnColumn* column = columnAt(vantile, number); number++) names.push_back(column->name);
+  } else if (name == "object") {
+    forEachObject(vantile, [&](const VnObject& object) {
+      if (!object.name.empty()) names.push_back(object.name);
+    });
+  } else {
+    names = placeholderValues.at(name);
+  }
+  return names;
+}
+
+// ---- Helpers of the operations ----
+
+template <class T>
+T variantOf(Step step, std::initializer_list<T> values) {
+  return values.begin()[std::size_t(step.variant) % values.size()];
+}
+
+bool isOddVariant(Step step) { return step.variant % 2; }
+
+template <unsigned... messages>
+void sendOneOf(Step step) {
+  step.window.sendMessage(variantOf(step, {messages...}));
+}
+
+template <unsigned message>
+void sendWithRow(Step step) {
+  step.window.sendMessage(message, 0, step.row);
+}
+
+template <unsigned setMessage, unsigned applyMessage>
+void setAndApply(Step step) {
+  step.window.sendMessage(setMessage, 0, param(step.text.c_str()));
+  step.window.sendMessage(applyMessage);
+}
+
+template <int modifiers, int... keys>
+void pressOneOf(Step step) {
+  step.person.press(variantOf(step, {keys...}), modifiers);
+}
+
+// The variant also serves as the position of the thumb.
+template <unsigned message>
+void useScrollBar(Step step) {
+  const int code = variantOf<int>(
+      step, {SB_LINEUP, SB_LINEDOWN, SB_LINEDOWN, SB_PAGEUP, SB_PAGEDOWN, SB_THUMBPOSITION, SB_THUMBTRACK, SB_TOP, SB_BOTTOM});
+  step.window.sendMessage(message, makeParam(code, step.variant));
+}
+
+void clickInList(Step step) {
+  const Window list = dropDownWindowOf(*instanceOf(step.window));
+  if (list) step.person.click(list, {3, step.variant % std::max(list.getClientRect().height(), 1)});
+}
+
+// The button stays down during the following steps, until one of them releases it.
+void pressOrReleaseMouseButton(Step step) {
+  step.person.moveTo(step.window, step.point);
+  step.person.mouseButton(/*down=*/isOddVariant(step));
+}
+
+// Of the three calls, those with the wrong type fail.
+void setItemDirectly(Step step) {
+  const std::int32_t integer = step.variant % 20;
+  const double number = integer;
+  vnSetItemLong(step.window.id(), step.row, step.column, integer ? &integer : nullptr);
+  vnSetItemDouble(step.window.id(), step.row, step.column, &number);
+  vnSetItemString(step.window.id(), step.row, step.column, step.text.c_str());
+}
+
+void moveRows(Step step) {
+  const int from = variantOf<int>(step, {VNB_PRIMARY, VNB_PRIMARY, VNB_PRIMARY, VNB_DELETED, VNB_FILTERED});
+  const int to = variantOf<int>(step, {VNB_PRIMARY, VNB_PRIMARY, VNB_DELETED, VNB_FILTERED});
+  const int mode = variantOf<int>(step, {VN_ROWS_MOVE, VN_ROWS_MOVE, VN_ROWS_COPY});
+  const int first = from == VNB_PRIMARY ? step.row : 1;
+  vnRowsMove(step.window.id(), first, first + step.column % 3, from, step.otherWindow.id(), to == VNB_PRIMARY ? step.otherRow : 0, to,
+             mode);
+}
+
+void updateAndRollBack(Step step) {
+  step.window.sendMessage(VNM_UPDATE);
+  vmRollback(step.database);
+}
+
+void resizeWindow(Step step) {
+  const Rect rect = step.window.getWindowRect();
+  step.window.moveWindow(rect.left, rect.top, 20 + step.variant % 100 * 4, 10 + step.variant / 100 * 3);
+}
+
+void hideAndShow(Step step) {
+  step.window.showWindow(SW_HIDE);
+  step.window.showWindow(SW_SHOW);
+}
+
+void changeScrollBarStyle(Step step) {
+  const unsigned others = unsigned(step.window.getWindowLong(GWL_STYLE)) & ~unsigned(VNS_VSCROLL | VNS_HSCROLL);
+  vnStyleChange(step.window.id(), others | variantOf<unsigned>(step, {0, VNS_VSCROLL, VNS_HSCROLL, VNS_VSCROLL | VNS_HSCROLL}));
+}
+
+// ---- The operations ----
+
+const std::vector<RandomOperation> userOperations = {
+    {"press a movement key", 12, pressOneOf<0, VK_TAB, VK_TAB, VK_DOWN, VK_UP, VK_NEXT, VK_PRIOR, VK_RETURN>},
+    {"press an editing key", 4, pressOneOf<0, VK_HOME, VK_END, VK_LEFT, VK_RIGHT, VK_DELETE, VK_ESCAPE, VK_SPACE, VK_F4>},
+    {"press a key with Shift", 3, pressOneOf<MK_SHIFT, VK_TAB, VK_TAB, VK_HOME, VK_END, VK_DOWN>},
+    {"press a key with Ctrl", 2, pressOneOf<MK_CONTROL, VK_HOME, VK_END, VK_LEFT, VK_RIGHT, VK_NEXT, VK_PRIOR, 'Z'>},
+    {"press a key with Alt", 2, pressOneOf<MK_ALT, VK_DOWN, VK_DOWN, VK_UP, 'N', 'O', 'S'>},
+    {"type", 10, [](Step step) { step.person.type(step.text); }, inputTexts},
+    {"click", 10, [](Step step) { step.person.click(step.window, step.point); }},
+    {"click with the right button", 1, [](Step step) { step.person.click(step.window, step.point, VK_RBUTTON); }},
+    {"click in the list", 3, clickInList},
+    {"double-click", 1, [](Step step) { step.person.doubleClick(step.window, step.point); }},
+    {"drag", 2, [](Step step) { step.person.drag(step.window, step.point, step.otherPoint); }},
+    {"press or release the mouse button", 2, pressOrReleaseMouseButton},
+    {"turn the wheel", 3,
+     [](Step step) {
+       step.person.wheel(step.window, step.point, variantOf(step, {-3, -1, 1}));
+     }},
+    {"scroll vertically", 5, useScrollBar<WM_VSCROLL>},
+    {"scroll horizontally", 2, useScrollBar<WM_HSCROLL>},
+    {"wait", 1, [](Step step) { step.person.wait(unsigned(step.variant) % 1500); }},
+};
+
+const std::vector<RandomOperation> applicationOperations = {
+    {"insert a row", 6, sendWithRow<VNM_INSERTROW>},
+    {"delete a row", 6, sendWithRow<VNM_DELETEROW>},
+    {"delete the current row", 3, sendOneOf<VNM_DELETEROW>},
+    {"set an item", 8, setItemDirectly, inputTexts},
+    {"set an item as text", 3, [](Step step) { vnSetItemText(step.window.id(), step.row, step.column, step.text.c_str()); }, inputTexts},
+    {"move or copy rows", 4, moveRows},
+    {"sort", 2, setAndApply<VNM_SETSORT, VNM_SORT>, {"{column} A", "{column} D"}},
+    {"filter", 2, setAndApply<VNM_SETFILTER, VNM_FILTER>, {"", "", "len(string({column})) > 1", "not isnull({column})"}},
+    {"recalculate the groups", 1, [](Step step) { vnGroupCalc(step.window.id()); }},
+    {"reset", 1, sendOneOf<VNM_RESET>},
+    {"retrieve", 3, [](Step step) { retrieveWithArguments(step.window, /*yields=*/isOddVariant(step)); }},
+    {"cancel the retrieve", 1, [](Step step) { vnDBCancel(step.window.id()); }},
+    {"update", 2, updateAndRollBack},
+    {"reselect a row", 1, sendWithRow<VNM_RESELECTROW>},
+    {"mark the rows as unmodified", 1, [](Step step) { vnClearOriginalValues(step.window.id()); }},
+    {"select a row", 3, [](Step step) { step.window.sendMessage(VNM_SELECTROW, isOddVariant(step), step.row); }},
+    {"set the height of a row", 1,
+     [](Step step) {
+       vnSetDetailHeight(step.window.id(), step.row, step.row, variantOf(step, {0, 40, 300}));
+     }},
+    {"set the current cell", 3, [](Step step) { vnSetCurrentRowCol(step.window.id(), step.row, step.column); }},
+    {"scroll to a row", 3, sendWithRow<VNM_SCROLLTOROW>},
+    {"navigate", 3, sendOneOf<VNM_SCROLLNEXTPAGE, VNM_SCROLLPRIORROW, VNM_SCROLLFIRSTROW, VNM_SCROLLLASTROW, VNM_SCROLLLASTCOLUMN>},
+    {"end the editing", 3, sendOneOf<VNM_ACCEPTTEXT, VNM_ACCEPTTEXT, VNM_RESTORETEXT, VNM_CLOSEDROPDOWN>},
+    {"modify", 14, [](Step step) { vnModify(step.window.id(), step.text.c_str()); }, modifyTexts},
+    {"set the tab order", 1,
+     [](Step step) {
+       step.window.sendMessage(VNM_SETTABORDER, step.column, variantOf(step, {0, 5, 25}));
+     }},
+    {"set a border", 1, [](Step step) { step.window.sendMessage(VNM_SETBORDERSTYLE, step.variant % (VNBS_RAISED + 1), step.column); }},
+    {"set the row indicator", 1,
+     [](Step step) {
+       step.window.sendMessage(VNM_SETROWINDICATOR, variantOf(step, {VNI_FOCUSRECT, VNI_NONE}));
+     }},
+    {"change a code table", 1, [](Step step) { vnSetColumnValue(step.window.id(), step.column, step.row % 3, "2", isOddVariant(step)); }},
+    {"fit a column", 1, [](Step step) { vnFitColumn(step.window.id(), step.column); }},
+    {"resize", 4, resizeWindow},
+    {"paint at once", 2, [](Step step) { step.window.updateWindow(); }},
+    {"give the focus", 3, [](Step step) { step.window.setFocus(); }},
+    {"take the focus away", 1, [](Step) { focusOtherWindow(); }},
+    {"hide and show", 1, hideAndShow},
+    {"change the scroll bar style", 1, changeScrollBarStyle},
+    {"describe", 2, [](Step step) { vnStgFree(0, vnDescribe(step.window.id(), step.text.c_str())); }, describeTexts},
+    {"print", 1, [](Step step) { step.window.sendMessage(VNM_PRINT, /*suppressesDialogs=*/isOddVariant(step)); }},
+    {"share the rows", 1, [](Step step) { vnShareData(step.window.id(), step.otherWindow.id()); }},
+    {"end the sharing of rows", 1, [](Step step) { vnShareDataOff(step.window.id()); }},
+};
+
+const RandomOperation& pickByWeight(const std::vector<RandomOperation>& operations, RandomSource& random) {
+  std::vector<const RandomOperation*> lots;
+  for (const RandomOperation& operation : operations) lots.insert(lots.end(), std::size_t(operation.weight), &operation);
+  return *random.pick(lots);
+}
+
+int chooseRow(Window window, RandomSource& random) {
+  constexpr int nearby = 3;
+  if (random.oneIn(4)) return random.between(0, int(window.sendMessage(VNM_ROWCOUNT)) + 1);
+  return std::max(int(window.sendMessage(VNM_GETROW)) + random.between(-nearby, nearby), 1);
+}
+
+Point choosePoint(Window window, RandomSource& random) {
+  constexpr int margin = 8;
+  const Rect client = window.getClientRect();
+  const int x = random.between(0, client.right + margin);
+  const int y = random.between(0, client.bottom + margin);
+  return {x, y};
+}
+
+}  // namespace
+
+const RandomOperation& pickUserOperation(RandomSource& random) { return pickByWeight(userOperations, random); }
+
+const RandomOperation& pickApplicationOperation(RandomSource& random) { return pickByWeight(applicationOperations, random); }
+
+void chooseStepValues(RandomStep& step, const RandomOperation& operation, RandomSource& random) {
+  const VnInstance& vantile = *instanceOf(step.window);
+  const auto valuesOf = [&](const std::string& name) { return valuesOfPlaceholder(name, vantile); };
+
+  step.row = chooseRow(step.window, random);
+  step.otherRow = chooseRow(step.window, random);
+  step.column = random.between(1, std::max(int(valuesOf("column").size()), 1));
+  step.point = choosePoint(step.window, random);
+  step.otherPoint = choosePoint(step.window, random);
+  step.variant = random.between(0, 9999);
+  if (!operation.texts.empty()) step.text = random.expandPlaceholders(random.pick(operation.texts), valuesOf);
+}
+
+void retrieveWithArguments(Window window, bool yields) {
+  const double id = 42;
+  const VnDateTime recentDay = {
+      .microseconds = 0, .year = 2025 - VN_BASE_YEAR, .month = 11, .day = 27, .hour = 0, .minute = 0, .second = 0, .pad = 0};
+  const void* const numberValue = &id;
+  const void* const dateValue = &recentDay;
+
+  std::vector<VnArgument> arguments;
+  if (const auto& table = instanceOf(window)->table) {
+    for (const auto& declared : table->arguments) {
+      const bool isDate = declared.type == VNT_DATE;
+      arguments.push_back({declared.type, VN_SINGLE_VALUE, isDate ? &dateValue : &numberValue});
+    }
+  }
+  const VnRetrieveArgs list{int(arguments.size()), arguments.data()};
+  vnRetrieve(window.id(), yields, &list);
+}
+
+}  // namespace vn

@@ -1,0 +1,62 @@
+#pragma once
+// The operations of the random window test: what the user and the application can do to a window. To cover a new feature, add a row to
+// one of the two tables in randomoperations.cpp.
+
+#include <string>
+#include <vector>
+
+#include "include/kqvm80.h"
+#include "platform/draw/geometry.h"
+#include "platform/testing/seededruns.h"
+#include "platform/window/testing/person.h"
+#include "platform/window/window.h"
+
+namespace vn {
+
+// What an operation works on. All random values are chosen beforehand, and each operation uses those that it needs.
+struct RandomStep {
+  platform::Person& person;
+  VmTransaction* database;
+  platform::Window window;
+
+  // This is the target of an operation that involves two Vantiles. It is often the same window.
+  platform::Window otherWindow;
+
+  // These are counted from 1. Most exist, and most rows are visible.
+  int row = 0;
+  int otherRow = 0;
+  int column = 0;
+
+  // These lie in the client area or just outside it.
+  platform::Point point{};
+  platform::Point otherPoint{};
+
+  // A number from 0 to 9999 that selects among the variants of an operation.
+  int variant = 0;
+
+  // One of the operation's texts, with its placeholders replaced.
+  std::string text{};
+};
+
+struct RandomOperation {
+  const char* name;
+
+  // How often the operation is chosen, relative to the others in its table.
+  int weight;
+
+  void (*perform)(const RandomStep& step);
+  std::vector<std::string> texts{};
+};
+
+const RandomOperation& pickUserOperation(platform::RandomSource& random);
+
+// The application performs these operations both on its own and, as the owner, inside notifications.
+const RandomOperation& pickApplicationOperation(platform::RandomSource& random);
+
+// Fills in the random values of `step`. Its window must be open.
+void chooseStepValues(RandomStep& step, const RandomOperation& operation, platform::RandomSource& random);
+
+// Retrieves with arguments that select a few rows of the shop database.
+void retrieveWithArguments(platform::Window window, bool yields);
+
+}  // namespace vn

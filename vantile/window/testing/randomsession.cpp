@@ -1,0 +1,287 @@
+#include "vantile/window/testing/randomsession.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstddef>
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+#include <memory>
+#include <sstream>
+#include <string>
+#include <vector>
+
+#include "include/kqvne80.h"
+#include "platform/testing/seededruns.h"
+#include "platform/window/input.h"
+#include "platform/window/messages.h"
+#include "vantile/render/print.h"
+#include "vantile/rows/database/connection.h"
+#include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/rows/testing/notificationname.h"
+#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/dropdown.h"
+#include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/focus.h"
+#include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/testing/randomoperations.h"
+#include "vantile/window/testing/testowner.h"
+#include "vantile/window/testing/windowfixture.h"
+
+namespace vn {
+
+using namespace platform;
+
+namespace {
+
+constexpr int stepsPerSession = 40;
+
+// The limit ends the chains in which each operation of the owner causes further notifications.
+constexpr int maxOwnerActionsPerStep = 3;
+
+constexpr Size initialWindowSize = {260, 160};
+
+const std::vector<unsigned> extraWindowStyles = {0, 0, 0, VNS_LIVESCROLL | VNS_BORDER, VNS_SELECTCURRENTROW, VNS_NOAUTOHSCROLL};
+
+std::string describeStep(const RandomOperation& operation, const RandomStep& step) {
+  std::ostringstream text;
+  text << operation.name << (operation.texts.empty() ? "" : " " + testing::PrintToString(step.text)) << " [rows " << step.row << " "
+       << step.otherRow << ", column " << step.column << ", points " << step.point.x << "," << step.point.y << " " << step.otherPoint.x
+       << "," << step.otherPoint.y << ", variant " << step.variant << "]";
+  return text.str();
+}
+
+void invalidateWithChildren(Window window) {
+  window.invalidateRect();
+  for (const Window child : window.children()) child.invalidateRect();
+}
+
+// The heights of the rows are not measured again when only the current row or the selection changes.
+bool mayKeepOlderRowHeights(VnInstance& vantile) {
+  const Dependents& dependents = dependentsOf(vantile);
+  return vantile.detail.heightAutosize && !(dependents.ofCurrentRow().empty() && dependents.ofSelection().empty());
+}
+
+// This also discards the cached layout, groups and totals. It would recreate an edit mask, which resets its selection.
+void layOutAgain(Window window) {
+  VnInstance* const vantile = instanceOf(window);
+  if (vantile && !currentCell(*vantile).style<VnEditMask>() && !mayKeepOlderRowHeights(*vantile)) window.sendMessage(VNM_RELAYOUT);
+}
+
+bool hasRowBeingDeleted(VnInstance& vantile) {
+  const View& view = viewOf(vantile);
+  for (long row = 0; row < view.rowCount(); row++) {
+    if (view.isBeingDeleted(row)) return true;
+  }
+  return false;
+}
+
+// Something that must never be true of a Vantile between two steps.
+struct ForbiddenState {
+  const char* description;
+  bool (*isPresent)(VnInstance& vantile);
+};
+
+constexpr ForbiddenState forbiddenStates[] = {
+    {"the current row does not exist", [](VnInstance& vantile) { return currentRow(vantile) >= viewOf(vantile).rowCount(); }},
+    {"a row is half deleted", hasRowBeingDeleted},
+    {"a retrieve has not ended", [](VnInstance& vantile) { return retrievalOf(vantile).state() == Retrieval::fetching; }},
+    {"an update has not ended", [](VnInstance& vantile) { return connectionOf(vantile).isUpdating(); }},
+    {"a print job has not ended", [](VnInstance& vantile) { return isPrinting(vantile); }},
+    {"a list is open without the focus", [](VnInstance& vantile) { return isDropDownOpen(vantile) && !hasFocus(vantile); }},
+    {"the Vantile is wrong about having the focus",
+     [](VnInstance& vantile) {
+       const Window focus = getFocus();
+       return hasFocus(vantile) != (focus && (focus == windowOf(vantile) || focus == editWindowOf(vantile)));
+     }},
+};
+
+class RandomSession {
+ public:
+  RandomSession(const std::string& definition, VmTransaction* database, RandomSource& random)
+      : database_(database),
+        random_(random),
+        style_(VNS_VSCROLL | VNS_HSCROLL | random_.pick(extraWindowStyles)),
+        fixture_(definition, initialWindowSize, style_) {
+    log((std::ostringstream() << definition << "\nwindow style 0x" << std::hex << style_).str());
+    windows_.push_back(fixture_.window);
+    vnSetTrans(fixture_.window.id(), database_);
+    if (fixture_.send(VNM_ROWCOUNT) == 0) retrieveWithArguments(fixture_.window, /*yields=*/false);
+    if (random_.oneIn(4)) openSharingWindow(definition);
+
+    fixture_.owner->onAny([this](int code) { return onNotification(code); });
+    planMessageBox();
+    fixture_.settle();
+  }
+
+  void run() {
+    for (int count = 0; count < stepsPerSession && !openWindows().empty() && !testing::Test::HasFailure(); count++) {
+      takeStep();
+      checkInvariants();
+      checkPictures("repainting", invalidateWithChildren);
+
+      // This is not done after every step, so that the caches also get to live through several steps.
+      if (random_.oneIn(3)) checkPictures("a new layout", layOutAgain);
+    }
+  }
+
+ private:
+  void log(const std::string& line) {
+    steps_ += line + "\n";
+    if (isSingleRandomRun()) std::cout << line << std::endl;
+  }
+
+  std::vector<Window> openWindows() const {
+    std::vector<Window> open = windows_;
+    std::erase_if(open, [](Window window) { return !instanceOf(window); });
+    return open;
+  }
+
+  // The second window displays the rows of the first, and has the same owner.
+  void openSharingWindow(const std::string& definition) {
+    constexpr int left = 500;
+    log("window 2 shares the rows of window 1");
+    VnVantile* const vantile = vnCompile(definition.c_str(), nullptr, nullptr, 0);
+    const Window window(
+        vnCreateWindow(0, "", style_ | WS_VISIBLE | WS_POPUP, left, 0, initialWindowSize.cx, initialWindowSize.cy, 0, 0, 0, vantile));
+    setOwner(*instanceOf(window), fixture_.owner);
+    vnShareData(fixture_.window.id(), window.id());
+    windows_.push_back(window);
+    fixture_.window.setFocus();
+  }
+
+  std::string nameOf(Window window) const {
+    const auto found = std::ranges::find(windows_, window);
+    return found == windows_.end() ? "a pop-up" : "window " + std::to_string(found - windows_.begin() + 1);
+  }
+
+  void perform(const RandomOperation& operation, const std::string& prefix) {
+    const std::vector<Window> open = openWindows();
+    if (open.empty()) return;
+
+    const Window window = random_.pick(open);
+    const Window otherWindow = random_.pick(open);
+    RandomStep step{.person = fixture_.person, .database = database_, .window = window, .otherWindow = otherWindow};
+    chooseStepValues(step, operation, random_);
+    log(prefix + nameOf(window) + ": " + describeStep(operation, step) +
+        (otherWindow == window ? "" : " [the other is " + nameOf(otherWindow) + "]"));
+    operation.perform(step);
+  }
+
+  void setRedraw(bool isOn) {
+    log(isOn ? "redraw on" : "redraw off");
+    for (const Window window : openWindows()) window.sendMessage(WM_SETREDRAW, isOn);
+  }
+
+  // Several operations of the application in a row meet each other's work before anything has been painted.
+  void performApplicationBatch() {
+    const bool turnsRedrawOff = random_.oneIn(2);
+    if (turnsRedrawOff) setRedraw(/*isOn=*/false);
+    for (int count = random_.between(1, 3); count > 0; count--) perform(pickApplicationOperation(random_), "in a batch, ");
+    if (turnsRedrawOff) setRedraw(/*isOn=*/true);
+  }
+
+  void takeStep() {
+    ownerActionsLeft_ = random_.oneIn(2) ? maxOwnerActionsPerStep : 0;
+    if (random_.oneIn(8)) {
+      performApplicationBatch();
+    } else {
+      perform(random_.oneIn(3) ? pickApplicationOperation(random_) : pickUserOperation(random_), "");
+    }
+    fixture_.settle();
+    ownerActionsLeft_ = 0;
+
+    const std::string notifications = fixture_.owner->takeLog();
+    if (isSingleRandomRun() && !notifications.empty()) std::cout << "    notified: " << notifications << std::endl;
+  }
+
+  // An application goes on working while a message box is open, for example in a timer.
+  void planMessageBox() {
+    fixture_.person.onNextModal([this](Window box) {
+      planMessageBox();
+      if (ownerActionsLeft_ > 0 && !openWindows().empty()) interfere("  during a message box, ");
+      box.sendMessage(WM_CLOSE);
+    });
+  }
+
+  void interfere(const std::string& prefix) {
+    ownerActionsLeft_--;
+    if (!random_.oneIn(25)) return perform(pickApplicationOperation(random_), prefix);
+
+    const Window window = random_.pick(openWindows());
+    log(prefix + nameOf(window) + " is closed");
+    window.destroyWindow();
+  }
+
+  int onNotification(int code) {
+    // A button commits after its update. Nothing must be left to commit, or the following runs would find other rows.
+    if (code == VNN_UPDATEEND) vmRollback(database_);
+
+    // The notifications that precede every click are mostly passed over, so that the owner also gets to act in the later ones.
+    const bool isFrequent = code == VNN_NCHITTEST || code == VNN_MOUSEMOVE || code == VNN_RETRIEVEROW;
+    if (ownerActionsLeft_ == 0 || openWindows().empty() || !random_.oneIn(isFrequent ? 20 : 3)) return 0;
+
+    const std::string prefix = "  in notification " + notificationName(code) + ", ";
+    interfere(prefix);
+
+    constexpr int highestReply = VNR_ERROR_DISCARD;
+    const int reply = random_.oneIn(4) ? random_.between(1, highestReply) : 0;
+    if (reply) log(prefix + "the reply is " + std::to_string(reply));
+    return reply;
+  }
+
+  void fail(const std::string& fault) const { ADD_FAILURE() << fault << (isSingleRandomRun() ? "" : ", after these steps:\n" + steps_); }
+
+  void checkInvariants() const {
+    for (const Window window : openWindows()) {
+      for (const ForbiddenState& state : forbiddenStates) {
+        if (state.isPresent(*instanceOf(window))) fail("The state of " + nameOf(window) + " is wrong: " + state.description);
+      }
+    }
+  }
+
+  std::string savePicture(const Bitmap& picture, const std::string& name) const {
+    const auto path = std::filesystem::temp_directory_path() / ("vantile-" + name + ".png");
+    std::ofstream(path) << picture.toPng();
+    return path.string();
+  }
+
+  // `renew` must have no visible effect on any top-level window, which includes an open drop-down list.
+  void checkPictures(const std::string& renewalName, void (*renew)(Window)) {
+    for (const Window window : Window().children()) {
+      if (!window.isWindowVisible() || testing::Test::HasFailure()) continue;
+
+      const Bitmap shown = window.picture();
+      const Param rowCount = window.sendMessage(VNM_ROWCOUNT);
+      renew(window);
+      fixture_.settle();
+      const Bitmap fresh = window.picture();
+      if (haveSamePixels(shown, fresh)) continue;
+
+      // During a retrieve as needed, a new layout may fetch rows.
+      if (window.sendMessage(VNM_ROWCOUNT) != rowCount) continue;
+
+      const std::string files = isSingleRandomRun() ? ": " + savePicture(shown, "shown") + " " + savePicture(fresh, "fresh") : "";
+      return fail("The picture of " + nameOf(window) + " is changed by " + renewalName + files);
+    }
+  }
+
+  VmTransaction* const database_;
+  RandomSource& random_;
+  const unsigned style_;
+  std::string steps_;
+  std::vector<Window> windows_;
+  int ownerActionsLeft_ = 0;
+  WindowFixture fixture_;
+};
+
+}  // namespace
+
+void runRandomSession(const std::string& definition, VmTransaction* database, RandomSource& random) {
+  RandomSession(definition, database, random).run();
+  vmRollback(database);
+}
+
+}  // namespace vn

@@ -1,0 +1,16 @@
+#pragma once
+// One run of the random window test. It opens a definition and performs random operations, while the owner interferes from inside its
+// notifications. After each step every window must look as it does when it is painted afresh.
+
+#include <string>
+
+#include "include/kqvm80.h"
+#include "platform/testing/seededruns.h"
+
+namespace vn {
+
+// The rows are retrieved from `database`, and all changes to it are rolled back. A fault fails the current test, with the definition and
+// all steps in the message. A single run also prints the notifications, and saves pictures that differ in the temporary folder.
+void runRandomSession(const std::string& definition, VmTransaction* database, platform::RandomSource& random);
+
+}  // namespace vn
