@@ -161,6 +161,26 @@ TEST(Refresh, RepaintsDropDownCellUnderForegroundObject) {
   EXPECT_TRUE(fixture.matchesFreshPainting());
 }
 
+TEST(Refresh, ArrowOfNarrowDropDownStaysInItsCell) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}, {"b", "long", "x='100' width='5' ddlb.useasborder=no"}}, .data = "1, 2"}.definition());
+  fixture.person.press(VK_TAB);
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
+TEST(Refresh, ScrollBarsDoNotStayGrayAfterWindowWasDisabled) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = numbersUpTo(50)}.definition(), {400, 200}, VNS_VSCROLL);
+  focusOtherWindow();
+  fixture.settle();
+  const Bitmap before = fixture.window.picture();
+
+  fixture.window.enableWindow(false);
+  fixture.send(WM_VSCROLL, SB_LINEDOWN);
+  fixture.send(WM_VSCROLL, SB_LINEUP);
+  fixture.window.enableWindow(true);
+  fixture.settle();
+  EXPECT_TRUE(haveSamePixels(before, fixture.window.picture()));
+}
+
 TEST(Refresh, LeavesNoFocusRectangleOfCellTallerThanItsRow) {
   WindowFixture fixture(
       TestTable{.columns = {{"a", "long", "height='18~tif(a = 1, 90, 18)' edit.focusrectangle=yes"}}, .data = "1"}.definition());
@@ -170,7 +190,7 @@ TEST(Refresh, LeavesNoFocusRectangleOfCellTallerThanItsRow) {
 
 TEST(Refresh, ShowsTypedTextWithoutFocusUntilItIsDiscarded) {
   WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = "1"}.definition());
-  fixture.owner->once(VNN_KEYDOWN, [] { Window().setFocus(); });
+  fixture.owner->once(VNN_KEYDOWN, focusOtherWindow);
   fixture.person.press(VK_DELETE);
   EXPECT_TRUE(fixture.matchesFreshPainting());
 
@@ -280,6 +300,24 @@ TEST(ScrollPosition, WindowLowerThanRowDisplaysRowThatWasMadeCurrent) {
   WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = "1, 2, 3", .rowHeight = 400}.definition());
   EXPECT_EQ(vnSetCurrentRowCol(fixture.window.id(), 3, 1), VN_OK);
   EXPECT_EQ(topRow(fixture), "3");
+}
+
+TEST(ScrollPosition, FollowsClickedRowIfOwnerMakesWindowLowerThanRow) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = "1, 2, 3"}.definition());
+  fixture.owner->once(VNN_ROWFOCUSCHANGING, [&] { fixture.window.moveWindow(0, 0, 400, 15); });
+  fixture.person.click(fixture.window, {5, 45});
+  EXPECT_EQ(topRow(fixture), "3");
+}
+
+TEST(ScrollPosition, BarFollowsTallRowIfOwnerModifiesDefinitionDuringMove) {
+  const TestTable table{.columns = {{"a"}}, .data = "1, 1, 1", .rowHeight = 400, .statements = "group(level=1 by=('a') header.height=90)"};
+  WindowFixture fixture(table.definition(), {400, 200}, VNS_VSCROLL);
+  fixture.owner->once(VNN_ROWFOCUSCHANGED, [&] { fixture.modify("a.color=255"); });
+  fixture.send(VNM_SCROLLLASTROW);
+
+  const auto thumbSize = fixture.window.getScrollInfo(SB_VERT).page;
+  fixture.send(VNM_RELAYOUT);
+  EXPECT_EQ(fixture.window.getScrollInfo(SB_VERT).page, thumbSize);
 }
 
 TEST(ScrollPosition, ReachesColumnThatIsHiddenInFirstRow) {

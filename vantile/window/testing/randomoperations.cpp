@@ -16,6 +16,7 @@
 #include "vantile/record/instance.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/entervantile.h"
+#include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
 
@@ -266,7 +267,7 @@ const std::vector<RandomOperation> applicationOperations = {
     {"resize", 4, resizeWindow},
     {"paint at once", 2, [](Step step) { step.window.updateWindow(); }},
     {"give the focus", 3, [](Step step) { step.window.setFocus(); }},
-    {"take the focus away", 1, [](Step) { Window().setFocus(); }},
+    {"take the focus away", 1, [](Step) { focusOtherWindow(); }},
     {"hide and show", 1, hideAndShow},
     {"change the scroll bar style", 1, changeScrollBarStyle},
     {"describe", 2, [](Step step) { vnStgFree(0, vnDescribe(step.window.id(), step.text.c_str())); }, describeTexts},

@@ -154,7 +154,7 @@ class RandomSession {
 
   std::string nameOf(Window window) const {
     const auto found = std::ranges::find(windows_, window);
-    return found == windows_.end() ? "the list" : "window " + std::to_string(found - windows_.begin() + 1);
+    return found == windows_.end() ? "a pop-up" : "window " + std::to_string(found - windows_.begin() + 1);
   }
 
   void perform(const RandomOperation& operation, const std::string& prefix) {
