@@ -9,6 +9,7 @@
 
 #include "hostapi/database/kqselect.h"
 #include "include/kqvne80.h"
+#include "platform/window/messages.h"
 #include "vantile/render/print.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
