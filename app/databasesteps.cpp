@@ -1,5 +1,6 @@
 // The steps that talk to the database: --sql, --retrieve and --update.
 #include <cstdio>
+#include <string>
 #include <utility>
 
 #include "app/arguments.h"
@@ -12,7 +13,7 @@ namespace app {
 
 namespace {
 
-constexpr const char* rolledBack = "Nothing of this step was kept. Correct it and go on from here; the steps before it are done.";
+constexpr const char* rolledBack = "This step was rolled back. Correct it and continue from here; the earlier steps are complete.";
 
 }  // namespace
 

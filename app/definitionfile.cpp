@@ -61,7 +61,7 @@ VnVantile* compileDefinitionFile(const std::string& file) {
   if (vantile) return vantile;
 
   const std::string position = markErrorPosition(definition, error);
-  throw Failure{toUtf8(error) + position, position.empty() ? "Correct the definition." : "Correct what stands at the mark or just before it."};
+  throw Failure{toUtf8(error) + position, position.empty() ? "Correct the definition." : "Correct the text at or just before the mark."};
 }
 
 }  // namespace app

@@ -15,7 +15,7 @@ std::string copyAndFree(char* text) {
   return text;
 }
 
-// The first character that the code page turns into "?", or an empty string.
+// Returns the first character that the code page lacks, or an empty string.
 std::string firstMissingCharacter(const std::string& utf8) {
   for (std::size_t begin = 0; begin < utf8.size();) {
     std::size_t end = begin + 1;
@@ -23,7 +23,7 @@ std::string firstMissingCharacter(const std::string& utf8) {
 
     const std::string character = utf8.substr(begin, end - begin);
     const bool isAscii = static_cast<unsigned char>(character[0]) < 0x80 && character.size() == 1;
-    if (!isAscii && toCodePageLossy(character).ends_with('?')) return character;
+    if (!isAscii && toUtf8(toCodePageLossy(character).c_str()) != character) return character;
     begin = end;
   }
   return {};

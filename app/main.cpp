@@ -3,6 +3,8 @@
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -88,7 +90,7 @@ const Step& findStep(const std::string& name) {
   for (const Step& step : steps) {
     if (name == step.name) return step;
   }
-  throw Failure{"there is no such step", "kqrun --help shows what there is."};
+  throw Failure{"there is no such step", "kqrun --help lists the steps."};
 }
 
 std::size_t parameterCount(const Step& step) {
@@ -169,8 +171,9 @@ void runCommandLine(Words words, std::string& currentLabel) {
 int main(int count, char** arguments) {
   const std::vector<std::string> words(arguments + 1, arguments + count);
   if (words.empty() || words[0] == "--help") {
-    std::fputs(app::help, stdout);
-    return EXIT_SUCCESS;
+    const bool isWritten = std::fputs(app::help, stdout) != EOF && std::fflush(stdout) == 0;
+    if (!isWritten) std::perror("kqrun: the output could not be written");
+    return isWritten ? EXIT_SUCCESS : EXIT_FAILURE;
   }
 
   std::string currentLabel;

@@ -2,6 +2,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <string>
 
 #include "app/encoding.h"
 #include "app/failure.h"
@@ -11,7 +12,8 @@ namespace app {
 
 namespace {
 
-constexpr const char* checkFile = "Check that its folder is there and has room, that you may write in it, and that it is an ordinary file.";
+constexpr const char* checkFile =
+    "Check that its folder exists and has free space, that you may write in it, and that it is an ordinary file.";
 
 // Quotes a text for a modify statement.
 std::string stringLiteral(const std::string& text) {
@@ -23,8 +25,8 @@ std::string stringLiteral(const std::string& text) {
   return literal + '"';
 }
 
-// Ends each row of tab-separated text with LF instead of CR LF. A value that contains a tab or a line break stands in double quotes, in
-// which a quote is doubled; such values stay as they are.
+// Ends each row of tab-separated text with LF instead of CR LF. A value that contains a tab or a line break is enclosed in double quotes,
+// in which a quote is doubled; such values stay as they are.
 std::string withUnixLineEnds(const std::string& rows) {
   std::string text;
   bool isQuotedValue = false;

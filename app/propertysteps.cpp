@@ -3,6 +3,7 @@
 #include <cctype>
 #include <cstdio>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "app/encoding.h"
@@ -72,7 +73,8 @@ void modify(Session& session, Words words) {
   if (errorPosition == 0) return;
 
   const std::string rest = statements.substr(std::min(std::size_t(errorPosition) - 1, statements.size()));
-  throw Failure{"this is wrong: " + toUtf8(rest.c_str()), "What stands before it is done. Write \"amount.color=255 city.x='10'\"."};
+  throw Failure{"invalid statement at: " + toUtf8(rest.c_str()),
+                "The statements before it were applied. Write \"amount.color=255 city.x='10'\"."};
 }
 
 }  // namespace app

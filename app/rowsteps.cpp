@@ -1,5 +1,6 @@
 // The steps that sort, filter and change the rows in memory.
 #include <charconv>
+#include <string>
 
 #include "app/encoding.h"
 #include "app/failure.h"
@@ -23,7 +24,7 @@ int existingRow(const Session& session, const std::string& text) {
   const VnParam count = vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0);
   if (row >= 1 && row <= count) return row;
   throw Failure{"there is no row " + text,
-                count ? "Rows count from 1 to " + std::to_string(count) + "." : "No rows are there; --retrieve gets them."};
+                count ? "Rows count from 1 to " + std::to_string(count) + "." : "There are no rows; --retrieve fetches them."};
 }
 
 int existingColumn(const Session& session, const std::string& name) {
@@ -40,7 +41,7 @@ VnParam sendText(const Session& session, VnMessage message, const std::string& t
 
 void sortRows(Session& session, Words words) {
   if (sendText(session, VNM_SETSORT, words[0]) == VNE_FAILED)
-    throw Failure{"'" + words[0] + "' does not say how to sort", "Write expressions with A or D behind them: \"city A, amount D\""};
+    throw Failure{"'" + words[0] + "' is not a valid sort order", "Write expressions, each followed by A or D: \"city A, amount D\""};
   vnSendMessage(session.window(), VNM_SORT, 0, 0);
   vnGroupCalc(session.window());
 }
@@ -48,7 +49,7 @@ void sortRows(Session& session, Words words) {
 void filterRows(Session& session, Words words) {
   if (sendText(session, VNM_SETFILTER, words[0]) == VNE_FAILED)
     throw Failure{"'" + words[0] + "' is not a condition",
-                  "Write what shall hold for the rows that stay: \"amount > 1000 and city = 'Wien'\""};
+                  "Write a condition that the remaining rows must meet: \"amount > 1000 and city = 'Wien'\""};
   vnSendMessage(session.window(), VNM_FILTER, 0, 0);
 }
 
@@ -57,7 +58,7 @@ void setItem(Session& session, Words words) {
   const int column = existingColumn(session, words[1]);
   const std::string value = toCodePage(words[2]);
   if (vnSetItemText(session.window(), row, column, value.empty() ? nullptr : value.c_str()) != VN_DONE)
-    throw Failure{"'" + words[2] + "' does not fit into " + words[1], "The definition says what the column takes."};
+    throw Failure{"'" + words[2] + "' does not fit into " + words[1], "Check the column's type, length and validation rule."};
 }
 
 void insertRow(Session& session, Words words) {

@@ -1,6 +1,7 @@
 // Evaluating a condition for a million rows.
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "bench/bench.h"
@@ -41,6 +42,7 @@ struct GeneratedRows : CellReader {
   Cell retrievalArgument(int) const override { return {}; }
   bool isNew(long) const override { return false; }
   bool isModified(long) const override { return false; }
+  long version() const override { return 0; }
 };
 
 long countMatchingRows() {

@@ -1,6 +1,6 @@
 #pragma once
 // The tokenizer for all the small languages of the system: definitions, expressions, modify statements, criteria and page ranges.
-// Parsers ask for the token that they expect with take(), which consumes nothing if the next token is another.
+// Parsers ask for the token that they expect with take(), which consumes nothing if a different token comes next.
 
 #include <cstddef>
 #include <forward_list>
@@ -94,7 +94,7 @@ class Tokenizer {
   std::optional<std::size_t> endOfDate(std::size_t offset) const;
   std::optional<std::size_t> endOfTime(std::size_t offset) const;
 
-  // Returns whether the separator and exactly two digits stand at `offset`, as in "-02" and ":30".
+  // Returns whether the separator and exactly two digits are at `offset`, as in "-02" and ":30".
   bool hasTwoDigitField(std::size_t offset, char separator) const;
 
   char byteAt(std::size_t offset) const { return offset < source_.size() ? source_[offset] : '\0'; }

@@ -143,14 +143,16 @@ enum VnMessage {
      whose open document receives the pages. Returns VN_OK or VNE_FAILED. */
   VNM_PRINT = 1303,
 
-  /* Sends the changed rows to the database; the caller commits or rolls back. A nonzero wParam leaves out the text being typed. With a
-     nonzero lParam the rows stay marked as changed until vnClearOriginalValues. Returns VN_OK or VNE_FAILED. */
+  /* Sends the changed rows to the database. The caller commits or rolls back, unless the Vantile uses a connection of its own. A nonzero
+     wParam leaves out the text being typed. With a nonzero lParam the rows stay marked as changed until vnClearOriginalValues. Returns
+     VN_OK or VNE_FAILED. */
   VNM_UPDATE = 1304,
 
   /* Does what vnRetrieve does. wParam is its `yields`, and lParam points to a VnRetrieveArgs or is 0. */
   VNM_RETRIEVE = 1306,
 
-  /* Moves row lParam, or the current row if lParam is 0, to the delete buffer. Returns VN_DONE or VNE_BADROW. */
+  /* Moves row lParam, or the current row if lParam is 0, to the delete buffer. A new row is discarded instead, and so is every row of a
+     Vantile without an update table. Returns VN_DONE or VNE_BADROW. */
   VNM_DELETEROW = 1307,
 
   /* Sorts the rows. Returns VN_DONE, 0 if there is nothing to sort, or VNE_FAILED if the text being typed was rejected. */
@@ -221,7 +223,9 @@ enum VnMessage {
   /* Is no longer supported, and always returns VNE_FAILED. */
   VNM_OBSOLETESQL = 1340,
 
-  /* Replaces the SELECT statement with the string lParam, which must return matching columns. Returns VN_DONE or VNE_FAILED. */
+  /* Replaces the SELECT statement with the string lParam, which must return matching columns. A statement that uses retrieval arguments
+     cannot be replaced. If the Vantile has an update table, the table of the new statement takes its place; after a statement with several
+     tables there is none. Returns VN_DONE or VNE_FAILED. */
   VNM_SETSQLSELECT = 1341,
 
   /* Reads the updatable and timestamp columns of row lParam from the database again. A changed key gets its original value back, and all
@@ -287,7 +291,8 @@ enum VnBorderStyle {
 /* How the window marks the current row. */
 enum VnRowIndicator { VNI_NONE = 0, VNI_FOCUSRECT = 1, VNI_PICTURE = 2 };
 
-/* Sends a VnMessage or any other window message and returns its result, or VNE_FAILED if the window was destroyed meanwhile. */
+/* Sends a VnMessage or any other window message and returns its result, or VNE_FAILED if the window was destroyed meanwhile.
+   Returns 0 if there is no such window. */
 VnParam vnSendMessage(VnWindow window, uint32_t message, VnParam wParam, VnParam lParam);
 
 /* ---- Notifications ---- */
@@ -308,7 +313,7 @@ enum VnNotice {
   /* A retrieve is about to start. The reply is a VnRetrieveStartReply. */
   VNN_RETRIEVESTART = 0x300,
 
-  /* (number of rows) The retrieve has ended. */
+  /* (number of rows, including those that the filter hides) The retrieve has ended. */
   VNN_RETRIEVEEND = 0x301,
 
   /* (number of rows so far) A row has arrived. A nonzero reply ends the retrieve. */
@@ -543,10 +548,11 @@ int vnStgFree(VnWindow window, void* block);
 /* ---- Items ---- */
 
 /* In the functions that read items, `buffer` is a VnBuffer. With a nonzero `original` they read the value that was last retrieved or saved
-   instead of the current one. Computed fields can be read like columns; vnGetColumnNumber gives their numbers, which are at least: */
+   instead of the current one. In the primary buffer, computed fields can be read like columns. vnGetColumnNumber gives their numbers,
+   which are at least: */
 enum { VN_FIRST_COMPUTED_FIELD = 1001 };
 
-/* Copies an item of any type as a string of at most `size` - 1 bytes. A null item gives an empty string and VNE_NULLITEM. */
+/* Copies an item of any type but blob as a string of at most `size` - 1 bytes. A null item gives an empty string and VNE_NULLITEM. */
 int vnGetItemString(VnWindow window, int row, int column, char* text, int size, int buffer, int original);
 
 /* Returns the length of that string in bytes; 0 if the item is null or does not exist. */
@@ -568,7 +574,8 @@ enum VnItemStatus { VNST_NOTMODIFIED = 0, VNST_MODIFIED = 1, VNST_NEW = 2, VNST_
 int vnGetItemStatus(VnWindow window, int row, int column, int buffer);
 
 /* Each of these sets an item in the primary buffer and returns VN_DONE. The column must have the type in the function's name, otherwise
-   the result is VNE_BADTYPE. A null pointer sets the item to null. No validation runs, and the owner is not notified. */
+   the result is VNE_BADTYPE, as it is for an invalid date, time or decimal. A null pointer sets the item to null. No validation runs, and
+   the owner is not notified. */
 int vnSetItemString(VnWindow window, int row, int column, const char* text);            /* Cut to the column's length unless that is 0 */
 int vnSetItemDouble(VnWindow window, int row, int column, const double* value);         /* For columns of type number */
 int vnSetItemDateTime(VnWindow window, int row, int column, const VnDateTime* value);   /* Also for dates and times */
@@ -641,7 +648,7 @@ int vnSetTrans(VnWindow window, VmTransaction* transaction);
 /* Makes the Vantile stop using that connection. */
 int vnResetTrans(VnWindow window);
 
-/* A Vantile without a connection from vnSetTrans opens its own, with these settings. */
+/* A Vantile without a connection from vnSetTrans opens its own with these settings, provided that a driver such as "MSS" is named. */
 int vnSetDBvendor(VnWindow window, const char* driverName);
 int vnSetDBserver(VnWindow window, const char* serverName);
 int vnSetDBdatabase(VnWindow window, const char* databaseName);
@@ -662,20 +669,21 @@ const char* vnGetDBparm(VnWindow window);
 /* During VNN_DATABASEERROR stores the error's code and text; at other times 0 and null. */
 int vnGetDBError(VnWindow window, int* code, const char** text);
 
-/* During VNN_SQLPREVIEW returns the statement that is about to be sent; at other times null. */
+/* Returns the statement that is about to be sent during VNN_SQLPREVIEW, the one that has failed during VNN_DATABASEERROR, and null at
+   other times. */
 const char* vnSQLGetSyntax(VnWindow window);
 
-/* During VNN_SQLPREVIEW replaces that statement; at other times returns VNE_BADARGUMENT. */
+/* During VNN_SQLPREVIEW replaces that statement. Returns VNE_BADARGUMENT whenever vnSQLGetSyntax returns null. */
 int vnSQLSetSyntax(VnWindow window, const char* sql);
 
-/* During an update these return the row that is being sent and its VnBuffer; at other times VNE_BADARGUMENT. */
+/* While an update sends a row, and in the preview of VNM_RESELECTROW, these return the row and its VnBuffer; otherwise VNE_BADARGUMENT. */
 int vnUpdateSQLGetRow(VnWindow window);
 int vnUpdateSQLGetQ(VnWindow window);
 
 /* ---- Rows ---- */
 
 /* Returns the first row from `from` to `to` that meets a condition such as "amount > 5", or 0. It searches backwards if `to` is less than
-   `from`. Returns VNE_BADARGUMENT for an invalid condition. */
+   `from`. A number outside the buffer means its first or last row. Returns VNE_BADARGUMENT for an invalid condition. */
 int vnFind(VnWindow window, const char* condition, int from, int to);
 
 /* Searches from *row and *column onwards for a null item in a column that requires a value. Stores its position there, or 0 in both if

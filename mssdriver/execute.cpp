@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <utility>
+#include <variant>
 
 #include "hostapi/database/sqltext.h"
 #include "hostapi/formats/datetime.h"

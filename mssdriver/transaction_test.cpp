@@ -2,9 +2,12 @@
 #include "hostapi/database/transaction.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <cstdint>
 #include <string>
+#include <variant>
 
 #include "hostapi/database/sqlname.h"
 #include "platform/sqlserver/errorcode.h"
@@ -73,7 +76,24 @@ TEST_F(ShopDatabase, CommitFailsAfterATimeoutHasRolledBackEarlierChanges) {
   EXPECT_EQ(rowsOf(database, "select a from n where a > 1"), "4\n");
 }
 
-}  // namespace
+// A limit on the size of files stands in for a full disk.
+TEST_F(ShopDatabase, CommitOnAFullDiskReportsTheCause) {
+  ASSERT_TRUE(database.commit() && database.run("delete customers"));
+
+  rlimit usualLimit{};
+  getrlimit(RLIMIT_FSIZE, &usualLimit);
+  const rlimit noSpace{.rlim_cur = 0, .rlim_max = usualLimit.rlim_max};
+  const auto usualHandler = std::signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &noSpace);
+  const bool isCommitted = database.commit();
+  setrlimit(RLIMIT_FSIZE, &usualLimit);
+  std::signal(SIGXFSZ, usualHandler);
+
+  EXPECT_FALSE(isCommitted);
+  EXPECT_EQ(database.message(), "Database engine: disk I/O error. The transaction has been rolled back.");
+  EXPECT_TRUE(database.run("delete customers where id = 1") && database.commit()) << database.message();
+  EXPECT_EQ(rowsOf(database, "select id from customers"), "2\n");
+}
 
 TEST_F(ShopDatabase, TotalsOfFiveThousandOrdersAreExact) {
   for (int id = 1; id <= 5000; id++) {
@@ -205,10 +225,16 @@ TEST_F(ShopDatabase, TrailingZerosOfADecimalDoNotCountAsDigits) {
   ASSERT_TRUE(database.run("create table p (a decimal(12,2), b decimal(12,2)) insert p values (250000, 4)"));
   EXPECT_EQ(rowsOf(database, "select a / b, -a / b, round((a + 1) / b, 1) from p"), "62500|-62500|62500.3\n");
 
-  for (const char* tooManyDigits : {"select a / (b - 1) from p", "select convert(decimal(30,2), 10000000000000000000)"}) {
+  for (const char* tooManyDigits : {"select a / (b - 1) from p", "select convert(decimal(30,2), 10000000000000000000)"})
     EXPECT_TRUE(rowsOf(database, tooManyDigits).starts_with("Decimal conversion error.")) << tooManyDigits;
-    database.cancel();
-  }
+}
+
+TEST_F(ShopDatabase, RollbackSucceedsAfterARowThatCannotBeConverted) {
+  ASSERT_TRUE(database.commit());
+  const std::string error = rowsOf(database, "delete customers select convert(decimal(30,2), 10000000000000000000)");
+  EXPECT_TRUE(error.starts_with("Decimal conversion error.")) << error;
+  EXPECT_TRUE(database.rollback()) << database.message();
+  EXPECT_EQ(rowsOf(database, "select count(*) from customers"), "2\n");
 }
 
 TEST_F(ShopDatabase, CreatesADatabaseOnlyBeforeTheFirstChangeOfATransaction) {
@@ -222,3 +248,5 @@ TEST_F(ShopDatabase, CreatesADatabaseOnlyBeforeTheFirstChangeOfATransaction) {
   EXPECT_EQ(rowsOf(database, "select count(*) from master.dbo.sysdatabases where name = 'archive'"), "1\n");
   EXPECT_TRUE(database.run("drop database archive")) << database.message();
 }
+
+}  // namespace

@@ -2,9 +2,12 @@
 //
 //   query     := select {"UNION" select} {order | argument}
 //   select    := "KQSELECT(" ["DISTINCT"] {entry} ")"
-//   entry     := ("TABLE" | "COLUMN" | "COMPUTE" | "GROUP") "(" NAME ")" | "JOIN(" LEFT OP RIGHT ")" | ("WHERE" | "HAVING") "(" condition
-//   ")" condition := EXP1 OP (EXP2 | "NEST=" query) [LOGIC] order     := "ORDER(" NAME "ASC=" ("yes" | "no") ")" argument  := "ARG(" NAME
-//   "TYPE=" word ")"
+//   entry     := ("TABLE" | "COLUMN" | "COMPUTE" | "GROUP") "(" NAME ")"
+//              | "JOIN(" LEFT OP RIGHT ")"
+//              | ("WHERE" | "HAVING") "(" condition ")"
+//   condition := EXP1 OP (EXP2 | "NEST=" query) [LOGIC]
+//   order     := "ORDER(" NAME "ASC=" ("yes" | "no") ")"
+//   argument  := "ARG(" NAME "TYPE=" word ")"
 #include "hostapi/database/kqselect.h"
 
 #include <algorithm>

@@ -36,6 +36,13 @@ bool Transaction::call(DbOperation operation) {
   return block_.returnCode == dbSuccess;
 }
 
+void Transaction::callKeepingFailure(DbOperation operation) {
+  const int code = returnCode();
+  std::string text = message();
+  call(operation);
+  if (code != dbSuccess) fail(code, std::move(text));
+}
+
 DbArgument Transaction::request(DbOperation operation, DbArgument arg2) {
   block_.arg2 = arg2;
   call(operation);
@@ -87,7 +94,7 @@ bool Transaction::connect() {
   capabilities_.clear();
 
   if (call(DbOperation::connect) && call(DbOperation::prepareSession) && call(DbOperation::findUserName)) return true;
-  closeKeepingOutcome();
+  callKeepingFailure(DbOperation::disconnect);
   return false;
 }
 
@@ -100,15 +107,8 @@ void Transaction::disconnect() {
   } else {
     rollback();
   }
-  closeKeepingOutcome();
+  callKeepingFailure(DbOperation::disconnect);
   inTransaction_ = false;
-}
-
-void Transaction::closeKeepingOutcome() {
-  const int code = returnCode();
-  std::string text = message();
-  call(DbOperation::disconnect);
-  if (code != dbSuccess) fail(code, std::move(text));
 }
 
 std::unique_ptr<Transaction> Transaction::sibling() {
@@ -137,9 +137,14 @@ bool Transaction::begin() {
 }
 
 bool Transaction::commit() {
-  // The request itself may be the first to find that changes were lost, if a sibling's statement has failed.
-  const bool isCommitted = !mustFailCommit_ && endTransaction(DbOperation::commit);
-  if (!mustFailCommit_) return isCommitted;
+  if (!mustFailCommit_) {
+    // A request that loses the changes itself, as on a full disk, reports its own cause and must not fail the next commit too.
+    const bool isCommitted = endTransaction(DbOperation::commit);
+    if (!mustFailCommit_ || !isCommitted) {
+      mustFailCommit_ = false;
+      return isCommitted;
+    }
+  }
 
   // The changes made since the failure are undone too, so that no part of the work is stored without the rest.
   rollback();
@@ -228,9 +233,21 @@ bool Transaction::execute() {
   return call(DbOperation::bindColumns);
 }
 
+bool Transaction::readRow(DbOperation fetchOperation) {
+  if (call(fetchOperation) || returnCode() == dbValueConverted) return true;
+
+  // The driver keeps the remaining rows after a value that it cannot convert. They would block every later request, even a rollback.
+  const bool hasFailed = returnCode() != dbNoMoreRows && returnCode() != dbNoMoreResults;
+  if (hasFailed) {
+    statementState_ = StatementState::failed;
+    callKeepingFailure(DbOperation::cancel);
+  }
+  return false;
+}
+
 bool Transaction::fetch() {
   if (statementState_ != StatementState::sent) return reportNoMoreRows();
-  if (call(DbOperation::fetch) || returnCode() == dbValueConverted) return true;
+  if (readRow(DbOperation::fetch)) return true;
 
   // A procedure may have further result sets, which would block the connection if they stayed pending.
   if (returnCode() == dbNoMoreRows && sendOperation_ == DbOperation::executeToResultSet) {
@@ -241,7 +258,7 @@ bool Transaction::fetch() {
 }
 
 bool Transaction::nextResult() {
-  while (call(DbOperation::fetchOrAdvance) || returnCode() == dbValueConverted) {}
+  while (readRow(DbOperation::fetchOrAdvance)) {}
   return returnCode() == dbNoMoreRows && describe();
 }
 

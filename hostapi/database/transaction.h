@@ -113,7 +113,8 @@ class Transaction {
   // Sends the prepared statement if necessary and gets its rows ready for fetch(). An empty statement succeeds and has no rows.
   bool execute();
 
-  // Reads the next row into the values of columns(). After the last row it returns false with return code dbNoMoreRows.
+  // Reads the next row into the values of columns(). After the last row it returns false with return code dbNoMoreRows. A failure
+  // discards the pending results.
   bool fetch();
 
   // Skips the remaining rows, runs the following statements up to the next result set and describes it. If there is none, it returns false
@@ -168,8 +169,10 @@ class Transaction {
   bool succeed();
   bool reportNoMoreRows();
 
-  // Closes the connection without overwriting the outcome of the previous request.
-  void closeKeepingOutcome();
+  // Makes a request that cleans up. If the previous request has failed, its code and message stay.
+  void callKeepingFailure(DbOperation operation);
+
+  bool readRow(DbOperation fetchOperation);
 
   bool endTransaction(DbOperation commitOrRollback);
   bool storeStatement(std::string sql, DbOperation sendOperation);

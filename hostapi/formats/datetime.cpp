@@ -221,6 +221,11 @@ std::optional<VnDateTime> makeDateTime(int year, int month, int day, int hour, i
                     .pad = 0};
 }
 
+bool isValidDateTime(const VnDateTime& value) {
+  if (hasDate(value) && !makeDateTime(value.year + VN_BASE_YEAR, value.month + 1, value.day)) return false;
+  return !hasTime(value) || makeDateTime(VN_BASE_YEAR, 1, 1, value.hour, value.minute, value.second, int(value.microseconds));
+}
+
 VnDateTime currentDateTime() {
   const auto now = std::chrono::system_clock::now();
   const std::time_t seconds = std::chrono::system_clock::to_time_t(now);

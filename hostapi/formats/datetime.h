@@ -42,6 +42,10 @@ std::optional<VnDateTime> parseDateTime(std::string_view text, DateKind kind);
 // Takes the full year and the month from 1, unlike the members of VnDateTime. Returns nullopt if there is no such date or time.
 std::optional<VnDateTime> makeDateTime(int year, int month, int day, int hour = 0, int minute = 0, int second = 0, int microseconds = 0);
 
+// Returns whether each part that the value has is a real date or time of day. Values from an application must pass this check, because the
+// other functions use the members as indexes.
+bool isValidDateTime(const VnDateTime& value);
+
 // Returns the local date and time.
 VnDateTime currentDateTime();
 

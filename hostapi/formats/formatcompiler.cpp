@@ -5,8 +5,12 @@
 #include <climits>
 #include <cstddef>
 #include <iterator>
+#include <optional>
 #include <span>
+#include <string>
+#include <string_view>
 #include <utility>
+#include <vector>
 
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/displayformat.h"

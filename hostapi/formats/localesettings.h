@@ -25,7 +25,7 @@ struct LocaleSettings {
   std::string currencySymbol = "$";
   int currencyDigits = 2;
 
-  // Where the symbol and the sign stand, numbered as in the settings "iCurrency" and "iNegCurr".
+  // Where the symbol and the sign are placed, numbered as in the settings "iCurrency" and "iNegCurr".
   int currencyForm = 0;
   int negativeCurrencyForm = 0;
 

@@ -33,6 +33,7 @@ struct MaskPiece {
   bool isPlaceholder;
 };
 
+// Splits a mask into its placeholders and literal characters, in order.
 std::vector<MaskPiece> splitMask(std::string_view mask, MaskKind kind);
 
 // Returns the character as a placeholder of a text mask shows it: converted for "!" and "^", else unchanged.

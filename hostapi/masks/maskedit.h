@@ -48,6 +48,7 @@ void registerMaskEdit();
 // The width in pixels that the spin buttons take at the right of a cell, including the gap between them and the text.
 int spinButtonsWidth();
 
+// Draws the up and down buttons at the right of `cell`. The control and the painter of other cells both use it.
 void drawSpinButtons(platform::Dc& dc, const platform::Rect& cell);
 
 }  // namespace vm

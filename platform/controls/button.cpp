@@ -243,7 +243,7 @@ void Button::paintLabel(Dc& dc, Color accent) const {
 
 void registerButton() { registerClass({.name = "button", .style = CS_HREDRAW | CS_VREDRAW | CS_DBLCLKS, .proc = controlProc<Button>}); }
 
-void drawControlImage(Dc& dc, Point topLeft, int kind, int state, Color color, bool threeD) {
+void drawControlImage(Dc& dc, Point topLeft, unsigned type, int state, Color color, bool threeD) {
   constexpr int dotInset = 4;
   constexpr int threeDRadius = 2;
 
@@ -252,7 +252,7 @@ void drawControlImage(Dc& dc, Point topLeft, int kind, int state, Color color, b
   const Rect indicator = Rect{0, 0, size, size}.offsetRect(topLeft.x + 1, topLeft.y + 1);
   const Color border = threeD ? indicatorBorderColor : color;
 
-  if (kind == radioButtonImage) {
+  if (type == BS_RADIOBUTTON) {
     drawRoundedBox(dc, indicator, size / 2.0, getSysColor(COLOR_WINDOW), border);
     if (state != BST_UNCHECKED) drawRoundedBox(dc, indicator.inflateRect(-dotInset, -dotInset), size / 2.0 - dotInset, color, color);
     return;

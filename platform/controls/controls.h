@@ -19,13 +19,10 @@ void registerControls();
 // Returns the text of an item of a list box, or an empty string if there is no such item. Items are numbered from 0.
 std::string getListText(Window list, int index);
 
-// The kinds of picture that drawControlImage draws.
-constexpr int checkBoxImage = 2;
-constexpr int radioButtonImage = 4;
-
 // Draws the box of a check box or the circle of a radio button, without a window, in a square as high as a line of the system font.
-// `state` is one of the BST_ values. `color` is the colour of the mark, and also of the outline unless `threeD` is set.
-void drawControlImage(Dc& dc, Point topLeft, int kind, int state, Color color, bool threeD);
+// `type` is BS_CHECKBOX or BS_RADIOBUTTON, and `state` is one of the BST_ values.
+// `color` is the colour of the mark, and also of the outline unless `threeD` is set.
+void drawControlImage(Dc& dc, Point topLeft, unsigned type, int state, Color color, bool threeD);
 
 // Styles of edit controls. Without ES_AUTOHSCROLL, a multi-line edit wraps its lines at word boundaries.
 constexpr unsigned ES_CENTER = 1;

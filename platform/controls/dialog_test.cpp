@@ -144,8 +144,8 @@ TEST_F(Dialogs, ReturnTheResultThatTheProcedureSet) {
   const Dialog dialog = createDialog(DialogTemplate("dialog \"panel\" child\n  text 5 \"here\""), main,
                                      [](Dialog dialog, unsigned message, Param wParam, Param) -> Param {
                                        dialog.setResult(42);
-                                       if (message == WM_USER && wParam)
-                                         dialog.sendMessage(WM_USER);  // A nested message has its own result.
+                                       // A nested message has its own result.
+                                       if (message == WM_USER && wParam) dialog.sendMessage(WM_USER);
                                        return message == WM_USER || message == WM_CTLCOLORSTATIC ? 77 : 0;
                                      });
   EXPECT_EQ(dialog.getParent(), main);

@@ -1,6 +1,7 @@
 #include "platform/draw/dc.h"
 
 #include <cstdlib>
+#include <optional>
 #include <utility>
 #include <vector>
 

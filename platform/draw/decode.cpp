@@ -3,8 +3,11 @@
 
 #include <algorithm>
 #include <climits>
+#include <optional>
 #include <span>
+#include <string_view>
 #include <utility>
+#include <vector>
 
 #include "platform/draw/bitmap.h"
 #include "platform/draw/cairohandles.h"

@@ -17,7 +17,7 @@ struct _cairo_scaled_font;
 
 namespace platform {
 
-// An escapement is measured in tenths of a degree.
+// An escapement is the counterclockwise rotation of a text, in tenths of a degree.
 constexpr int fullTurnEscapement = 3600;
 
 constexpr double escapementToRadians(int escapement) { return escapement * std::numbers::pi / (fullTurnEscapement / 2); }
@@ -54,6 +54,8 @@ struct FontRecord {
   int escapement() const { return logFont.escapement % fullTurnEscapement; }
 
   LogFont logFont;
+
+  // The space that is added to the width of every character.
   int characterExtra = 0;
 
   // The position of this record among all records, from which Font::handle is made.

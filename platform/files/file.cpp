@@ -66,8 +66,14 @@ std::optional<std::string> readFileAtPath(const std::filesystem::path& path) {
 }
 
 FileWriter::FileWriter(std::string_view name) : target_(toPath(name)) {
-  // Symbolic links are resolved here so that the commit replaces the file they point to and not the link.
+  // Symbolic links are resolved here so that the commit replaces the file they point to and not the link. That file need not exist yet.
+  // A cycle of links is never "not found", so the loop ends.
   std::error_code ignored;
+  const auto isDanglingLink = [&] {
+    return std::filesystem::is_symlink(target_, ignored) &&
+           std::filesystem::status(target_, ignored).type() == std::filesystem::file_type::not_found;
+  };
+  while (isDanglingLink()) target_ = target_.parent_path() / std::filesystem::read_symlink(target_, ignored);
   if (std::filesystem::exists(target_, ignored)) target_ = std::filesystem::canonical(target_, ignored);
 
   const auto type = std::filesystem::status(target_, ignored).type();

@@ -29,6 +29,7 @@ class FileWriter {
   // Returns false after a failure or a commit.
   explicit operator bool() const { return file_ != nullptr; }
 
+  // Appends the bytes. Returns false if this or an earlier call has failed.
   bool write(std::string_view bytes);
 
   // Returns true if the target now holds exactly the bytes that were written.

@@ -10,6 +10,7 @@
 #include <initializer_list>
 #include <iterator>
 #include <string>
+#include <string_view>
 
 #include "platform/files/file.h"
 #include "platform/files/testing/fulldisk.h"

@@ -3,6 +3,10 @@
 
 #include <cstdlib>
 #include <ctime>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
 #include <utility>
 
 #include "platform/draw/cairohandles.h"

@@ -1,5 +1,5 @@
 #pragma once
-// Delivers the PDF of a print job to its destination: a file or a print queue. printer.h describes how a port is written.
+// Delivers the PDF of a print job to its destination: a file or a print queue. A "port" is the text that names it; see printer.h.
 
 #include <memory>
 #include <string>
@@ -12,6 +12,7 @@ class PrintPort {
  public:
   virtual ~PrintPort() = default;
 
+  // Returns false if the bytes cannot be stored, for example because the disk is full.
   virtual bool write(std::string_view bytes) = 0;
 
   // Returns false if the job cannot be delivered or an earlier write has failed.

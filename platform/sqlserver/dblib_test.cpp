@@ -6,6 +6,7 @@
 #include <chrono>
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <thread>
 #include <variant>
 #include <vector>
@@ -87,7 +88,7 @@ TEST(DbLib, RunsOneBatchAtATimeAndOnlyAsFarAsAsked) {
 
   process.command("select 1");
   EXPECT_FALSE(process.execute());
-  EXPECT_EQ(TestClient::lastMessage(), "Results of the statement before are pending.");
+  EXPECT_EQ(TestClient::lastMessage(), "Results of the previous statement are pending.");
   process.cancel();
 
   client.expect({
@@ -179,6 +180,18 @@ TEST(DbLib, CancelledChangeReportsTheRollbackAndEndsTheBatch) {
 
   client.process().setWait({});
   EXPECT_EQ(client.run("select @@trancount, max(a) from n"), "0|1");
+}
+
+TEST(DbLib, ChangeThatIsCancelledWhileAnotherResultIsBufferedDoesNotRun) {
+  TestClient client;
+  createManyRows(client);
+  TestClient reader("sales", &client.process());
+  reader.process().command("select 1 union all select count(*) from n a, n b, n c, n d, n e");
+  ASSERT_TRUE(reader.process().execute());
+
+  client.process().setWait([] { return false; });
+  EXPECT_EQ(client.run("insert n values (2)"), "!10024");
+  EXPECT_EQ(client.run("select max(a) from n"), "1");
 }
 
 TEST(DbLib, FetchesRowsAfterTheWaitCallbackIsRemoved) {

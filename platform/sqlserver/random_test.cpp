@@ -1,12 +1,11 @@
 // Runs random SELECT, UPDATE, DELETE and INSERT statements with subqueries and nulls, and compares each outcome with that of a plain model.
 // To add a kind of statement, write a member function of RandomStatements and list it in `next`. Forms of expressions are added in
-// testing/randomexpressions.cpp.
-//
-// VANTILE_RANDOM_RUNS sets the number of runs, and VANTILE_RANDOM_SEED the seed of the first; each further run uses the next seed.
+// testing/randomexpressions.cpp. platform/testing/seededruns.h explains how to repeat a run or ask for more runs.
+
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <cstdlib>
+#include <cstdint>
 #include <functional>
 #include <string>
 #include <vector>
@@ -14,6 +13,7 @@
 #include "platform/sqlserver/testing/randomexpressions.h"
 #include "platform/sqlserver/testing/testclient.h"
 #include "platform/sqlserver/values/strings.h"
+#include "platform/testing/seededruns.h"
 
 namespace platform::sqlserver::model {
 namespace {
@@ -38,7 +38,7 @@ std::vector<Table> emptyTables() {
 // Each function returns a statement with its expected outcome, and applies the statement to the model.
 class RandomStatements {
  public:
-  explicit RandomStatements(unsigned seed) : random_(seed, tables_) {}
+  explicit RandomStatements(RandomSource& source) : random_(source, tables_) {}
 
   BatchCase next() {
     for (Table& table : tables_) {
@@ -214,21 +214,12 @@ class RandomStatements {
   RandomExpressions random_;
 };
 
-long numberFromEnvironment(const char* variable, long fallback) {
-  const char* text = std::getenv(variable);
-  return text ? std::atol(text) : fallback;
-}
-
 TEST(SqlRandom, StatementsAgreeWithTheModel) {
-  const long firstSeed = numberFromEnvironment("VANTILE_RANDOM_SEED", 1);
-  const long runs = numberFromEnvironment("VANTILE_RANDOM_RUNS", defaultRuns);
   TestClient client;
-
-  for (long seed = firstSeed; seed < firstSeed + runs; seed++) {
-    SCOPED_TRACE("repeat with VANTILE_RANDOM_RUNS=1 VANTILE_RANDOM_SEED=" + std::to_string(seed));
+  forEachSeed(defaultRuns, [&](RandomSource& random) {
     ASSERT_EQ(client.run(createTables), "(-1) ; (-1) ; (-1) ; (-1)");
 
-    RandomStatements statements(seed);
+    RandomStatements statements(random);
     for (int i = 0; i < statementsPerRun; i++) {
       const BatchCase statement = statements.next();
       const std::string tablesBefore = client.run("select * from r select * from u");
@@ -236,7 +227,7 @@ TEST(SqlRandom, StatementsAgreeWithTheModel) {
           << statement.batch << "\nTables r and u: " << tablesBefore << "\nLast message: " << TestClient::lastMessage();
     }
     client.run("rollback tran");
-  }
+  });
 }
 
 }  // namespace

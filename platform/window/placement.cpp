@@ -215,6 +215,9 @@ bool Window::enableWindow(bool enable) const {
     yieldFocus(*this);
   }
   if (WindowState* state = findState(*this)) state->style = enable ? state->style & ~WS_DISABLED : state->style | WS_DISABLED;
+
+  // The scroll bars of a disabled window are gray.
+  drawFrame(*this);
   sendMessage(WM_ENABLE, enable);
   return wasDisabled;
 }

@@ -21,6 +21,7 @@ class NoRows : public CellReader {
   Cell retrievalArgument(int) const override { return {}; }
   bool isNew(long) const override { return false; }
   bool isModified(long) const override { return false; }
+  long version() const override { return 0; }
 
  private:
   Cell nullCell_;
@@ -62,21 +63,38 @@ FieldValue Evaluation::computedField(std::string_view name) {
   const ExpressionPtr field = computedFieldExpression(*vantile_, name);
   if (!field) return {};
 
-  // The entry of an unfinished field still holds null, which is the value of a field that refers to itself.
   const auto cached = std::ranges::find(fields_, field, &CachedField::expression);
-  if (cached != fields_.end()) return cached->value;
+  if (cached != fields_.end() && cached->isFinished) return cached->value;
 
   const DepthReservation depth(field->height);
-  if (!depth.isGranted() || isFieldAwaitingDescribe(*field, *this)) return {};
+  const bool isMetAgain = cached != fields_.end() || isFieldAwaitingDescribe(*field, *this);
+  if (isMetAgain) countCutOff();
+  if (isMetAgain || !depth.isGranted()) return {};
 
+  return evaluateAndCache(field);
+}
+
+FieldValue Evaluation::evaluateAndCache(const ExpressionPtr& field) {
+  const long cutOffsBefore = cutOffCount();
   const std::size_t index = fields_.size();
   fields_.push_back({field});
   const FieldValue value = evaluateField(*field, *this);
+  isNewestTextCached_ = true;
 
   // A function that calls into the layout may have moved this evaluation, which removes the entry.
-  if (index < fields_.size()) fields_[index] = {.expression = field, .value = value, .isFinished = true};
-  isNewestTextCached_ = true;
+  if (index >= fields_.size()) return value;
+  fields_[index] = {.expression = field, .value = value, .isFinished = true};
+
+  // Values that were cut off serve until the outermost field is finished, which bounds the work. Evaluated by themselves, the same fields
+  // may have other values.
+  if (cutOffCount() != cutOffsBefore && std::ranges::all_of(fields_, &CachedField::isFinished)) fields_.resize(index);
   return value;
+}
+
+void Evaluation::forgetFieldValues() {
+  // The entries stay in place, because unfinished fields find theirs by index.
+  for (CachedField& cached : fields_)
+    if (cached.isFinished) cached.expression = nullptr;
 }
 
 bool Evaluation::isEvaluatingField(const Expression& field) const {

@@ -40,6 +40,9 @@ class CellReader {
 
   virtual bool isNew(long row) const = 0;
   virtual bool isModified(long row) const = 0;
+
+  // Returns a number that changes whenever the rows change.
+  virtual long version() const = 0;
 };
 
 // The arguments of a crosstab function such as crosstabsum(2, 1, "1997"), which select the columns that it adds up.
@@ -95,9 +98,12 @@ class Evaluation {
     return column.readsOriginal ? rows_->originalCell(row, column.index) : cells[column.index];
   }
 
-  // Returns the value of a computed field, which is evaluated at most once between two moves. The value is null if the field does not
-  // exist, if it is met again while it is being evaluated, or if fields are nested too deeply.
+  // Returns the value of a computed field, which is cached until the next move. The value is null if the field does not exist, if it is
+  // met again while it is being evaluated, or if fields are nested too deeply.
   FieldValue computedField(std::string_view name);
+
+  // Discards the cached values of fields. Unlike moveTo(), this may be called in the middle of an expression.
+  void forgetFieldValues();
 
   // Returns whether computedField() has begun, but not finished, to evaluate this expression.
   bool isEvaluatingField(const Expression& field) const;
@@ -120,6 +126,8 @@ class Evaluation {
     FieldValue value{};
     bool isFinished = false;
   };
+
+  FieldValue evaluateAndCache(const ExpressionPtr& field);
 
   static const Cell nullCell_;
   const VnInstance* vantile_;

@@ -15,6 +15,7 @@
 namespace vn {
 
 // Operators with a higher precedence bind tighter. Operators of equal precedence associate to the left, even "^".
+// The predicates are LIKE, IN and BETWEEN.
 enum class Precedence { logical, comparison, predicate, additive, multiplicative, power, operand };
 
 struct BinaryOperator {
@@ -47,6 +48,7 @@ class ExpressionParser {
     bool isNegated;
   };
 
+  // Whether an aggregate may have the clause "for crosstab".
   enum class CrosstabRange { allowed, refused };
 
   bool hasFailed() const { return error_ != noError; }
@@ -60,7 +62,7 @@ class ExpressionParser {
   bool takeWord(std::string_view word) { return tokens_.take(TokenKind::word, word); }
   bool takeSymbol(std::string_view symbol) { return tokens_.take(TokenKind::symbol, symbol); }
 
-  // Sets the height of the node and shares it. Fails if the tree has become too high.
+  // Sets Expression::height and moves the node into a shared pointer. Fails if the tree exceeds maxExpressionDepth.
   ExpressionPtr makeNode(Expression node);
 
   // Makes a node for the first overload of the operator that accepts the operands.
@@ -91,12 +93,16 @@ class ExpressionParser {
   ExpressionPtr makeComputedFieldNode(std::string_view name);
   ExpressionPtr makeArgumentNode(std::string_view name);
 
-  // Function calls. parseCall() takes the parentheses, and the functions below it parse what stands between them.
+  // Function calls. parseCall() takes the parentheses, and the functions below it parse what they enclose.
   ExpressionPtr parseCall(const std::string& name);
   ExpressionPtr parseArguments(std::span<const Operation* const> overloads, CrosstabRange crosstabRange);
   ExpressionPtr parseAggregateClauses(const Operation& function, std::vector<ExpressionPtr> arguments, CrosstabRange crosstabRange);
+
+  // These parse the optional FOR and DISTINCT clauses. For a wrong clause the first returns its error instead of noError, and the second
+  // returns false.
   Message parseRange(Aggregate& aggregate, CrosstabRange crosstabRange);
   bool parseDistinct(Aggregate& aggregate);
+
   ExpressionPtr parsePercent();
   ExpressionPtr parseCumulativePercent();
   ExpressionPtr parseCase();

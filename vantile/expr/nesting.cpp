@@ -23,6 +23,7 @@ struct DescribeRequest {
 };
 
 thread_local int reservedLevels = 0;
+thread_local long cutOffs = 0;
 
 // The evaluations that wait for DESCRIBE to return, the outermost first.
 thread_local std::vector<const Evaluation*> describeCallers;
@@ -45,9 +46,14 @@ class DescribeScope {
 
 DepthReservation::DepthReservation(int levels) : levels_(levels), isGranted_(reservedLevels + levels <= maxExpressionDepth) {
   reservedLevels += levels_;
+  if (!isGranted_) countCutOff();
 }
 
 DepthReservation::~DepthReservation() { reservedLevels -= levels_; }
+
+void countCutOff() { cutOffs++; }
+
+long cutOffCount() { return cutOffs; }
 
 std::optional<std::string> describeFromExpression(const Evaluation& caller, std::string_view request) {
   const DepthReservation depth(levelsPerDescribe);
@@ -55,8 +61,12 @@ std::optional<std::string> describeFromExpression(const Evaluation& caller, std:
 
   const DescribeScope scope(caller);
   const DescribeRequest key{&caller.vantile(), std::string(request)};
-  if (const auto known = describeResults.find(key); known != describeResults.end()) return known->second;
-  if (describeResults.size() > maxNestedRequests) return std::nullopt;
+  const auto known = describeResults.find(key);
+  if (known != describeResults.end() && known->second) return known->second;
+  if (known != describeResults.end() || describeResults.size() > maxNestedRequests) {
+    countCutOff();
+    return std::nullopt;
+  }
 
   std::optional<std::string>& result = describeResults[key];
   result = caller.layout().describe(request);

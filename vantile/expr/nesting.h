@@ -28,6 +28,11 @@ class DepthReservation {
   bool isGranted_;
 };
 
+// A cut-off is a null that replaces a value because of these limits or because the value depends on itself. A result during whose
+// evaluation the thread's count has changed depends on where the evaluation began, and must not be reused by other expressions.
+void countCutOff();
+long cutOffCount();
+
 // Carries out the DESCRIBE function. While one request is being served, each different request inside it is served only once. Returns
 // nullopt for a request that is met again inside itself, and for requests that are nested too deeply or are too many.
 std::optional<std::string> describeFromExpression(const Evaluation& caller, std::string_view request);

@@ -64,6 +64,9 @@ TEST_F(ExpressionNesting, FieldsShareOneDepthBudget) {
   addChain("qty", "$" + repeated(" + 1", additions), 250);
   EXPECT_EQ(evaluate("f2"), std::to_string(5 + 2 * additions));
   EXPECT_EQ(evaluate("f3"), "");
+
+  // Inside f3 the budget does not suffice for f2, but by itself f2 still has a value.
+  EXPECT_EQ(evaluate("if(isnull(f3), f2, 0)"), std::to_string(5 + 2 * additions));
   EXPECT_EQ(Dependents(vantile).ofColumn(2).size(), 251u);
 }
 
@@ -80,6 +83,11 @@ TEST_F(ExpressionNesting, FieldMetAgainIsNull) {
   setExpression(first, "second + 1");
   EXPECT_EQ(evaluate("second"), "");
   EXPECT_EQ(evaluate("if(isnull(second), 'null', 'value')"), "null");
+
+  // The value of a field in a cycle does not depend on which field was evaluated before.
+  setExpression(first, "if(isnull(second), 10, 20)");
+  EXPECT_EQ(evaluate("second"), "11");
+  EXPECT_EQ(evaluate("first + second"), "21");
 
   addField("twice", "'<' + describe('1:twice') + describe('1:twice') + '>'");
   EXPECT_EQ(evaluate("twice"), "<>");

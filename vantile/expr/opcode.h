@@ -99,7 +99,7 @@ enum class OpCode {
   hostCallBoolean = 186,
   hostCallTime = 187,
 
-  // Aggregate functions.
+  // Aggregate functions. LARGE and SMALL pick the row with the nth largest or smallest value.
   sum = 53,
   avg = 54,
   countNumber = 55,
@@ -181,7 +181,7 @@ enum class OpCode {
   tan = 122,
   truncate = 123,
 
-  // Text functions.
+  // Functions that take or return a text.
   bitmap = 166,
   character = 93,
   describe = 181,

@@ -3,7 +3,12 @@
 #include <algorithm>
 #include <iterator>
 #include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
 #include <utility>
+#include <vector>
 
 #include "hostapi/formats/number.h"
 #include "vantile/expr/grammar.h"
@@ -177,7 +182,7 @@ Message ExpressionParser::parseRange(Aggregate& aggregate, CrosstabRange crossta
   return noError;
 }
 
-// Parses the DISTINCT clause, if there is one. Returns false if it is wrong or another word stands in its place.
+// Parses the DISTINCT clause, if there is one. Returns false if it is wrong or another word is in its place.
 bool ExpressionParser::parseDistinct(Aggregate& aggregate) {
   if (!takeWord("distinct")) return tokens_.peek().kind != TokenKind::word;
   aggregate.isDistinct = true;

@@ -6,7 +6,11 @@
 #include <cstddef>
 #include <iterator>
 #include <memory>
+#include <optional>
+#include <span>
+#include <string>
 #include <utility>
+#include <vector>
 
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"

@@ -59,6 +59,7 @@ TEST_F(HostDatabase, NegativeArgumentDoesNotStartAComment) {
 
 TEST_F(HostDatabase, UnusableArgumentIsRefusedWithMessage) {
   const VnDateTime day{0, 124, 1, 29, 0, 0, 0, 0};
+  const VnDateTime noSuchDay{0, 124, 1, 30, 0, 0, 0, 0};
   const double infinity = std::numeric_limits<double>::infinity();
   const double notANumber = std::numeric_limits<double>::quiet_NaN();
   constexpr int unknownType = 9;
@@ -72,7 +73,7 @@ TEST_F(HostDatabase, UnusableArgumentIsRefusedWithMessage) {
   } cases[] = {
       {"datetime", VNT_DATE, &day, wrongType},        {"datetime", VNT_CHAR, nullptr, wrongType},
       {"number", unknownType, &infinity, wrongType},  {"number", VNT_NUMBER, &infinity, notFinite},
-      {"number", VNT_NUMBER, &notANumber, notFinite},
+      {"number", VNT_NUMBER, &notANumber, notFinite}, {"date", VNT_DATE, &noSuchDay, wrongType},
   };
   for (const auto& [declaredType, type, value, message] : cases) {
     WindowFixture fixture(

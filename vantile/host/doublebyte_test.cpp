@@ -9,18 +9,19 @@
 
 namespace {
 
-class DoubleByteSql : public testing::Test {
+class DoubleByteSql : public testing::TestWithParam<int> {
  protected:
-  // The byte 0x95 is a lead byte. If it swallowed the first of the two quotes that a doubled quote consists of, the second would end the
-  // literal, and the rest of the text would run as SQL.
+  // This is a lead byte in all five code pages. If it swallowed the first of the two quotes that a doubled quote consists of, the second
+  // would end the literal, and the rest of the text would run as SQL.
   const std::string leadByte = "\x95";
 
-  // The second byte of this character is a closing bracket.
-  const std::string noteColumn = "\x95] note";
+  // The closing bracket is the second byte of a character, except in code page 949, where it cannot be one and must be doubled.
+  const std::string noteColumn = "\xE1] note";
+  const std::string quotedNoteColumn = GetParam() == 949 ? "[\xE1]] note]" : "[\xE1] note]";
 
   // vmStart sets the code page, so it has to come before the member that changes it.
   const int hasScreen = startWithoutScreen();
-  const platform::ScopedCodePage codePage{platform::japaneseCodePage};
+  const platform::ScopedCodePage codePage{GetParam()};
   VmTransaction* database = nullptr;
   VnWindow frame = 0;
   VnWindow window = 0;
@@ -32,15 +33,15 @@ class DoubleByteSql : public testing::Test {
 
   void SetUp() override {
     database = vmConnect(nullptr, nullptr, nullptr, nullptr);
-    const std::string setUp = "create database shop use shop create table emp (id int primary key, name varchar(40), [" + noteColumn +
-                              "] varchar(40)) insert emp values (1, 'Ann', 'a') insert emp values (2, 'Bob', 'b')";
+    const std::string setUp = "create database shop use shop create table emp (id int primary key, name varchar(40), " + quotedNoteColumn +
+                              " varchar(40)) insert emp values (1, 'Ann', 'a') insert emp values (2, 'Bob', 'b')";
     ASSERT_EQ(vmExecute(database, setUp.c_str()), 0) << vmErrorText(database);
 
     const std::string definition =
         "release 8; vantile() detail(height=10) table(column=(type=long key=yes name=id dbname='emp.id') "
         "column=(type=char(40) update=yes name=name dbname='emp.name') column=(type=char(40) update=yes name=note dbname='emp." +
-        noteColumn + "') retrieve='select id, name, [" + noteColumn +
-        "] from emp where name = :name' arguments=(('name', string)) update='emp' updatewhere=1)";
+        noteColumn + "') retrieve='select id, name, " + quotedNoteColumn +
+        " from emp where name = :name' arguments=(('name', string)) update='emp' updatewhere=1)";
     char error[VN_ERROR_SIZE] = "";
     VnVantile* const vantile = vnCompile(definition.c_str(), error, nullptr, 0);
     ASSERT_TRUE(vantile) << error;
@@ -71,13 +72,13 @@ class DoubleByteSql : public testing::Test {
   }
 };
 
-TEST_F(DoubleByteSql, RetrievalArgumentStaysALiteral) {
+TEST_P(DoubleByteSql, RetrievalArgumentStaysALiteral) {
   EXPECT_EQ(retrieve("Ann"), 1);
   EXPECT_EQ(retrieve(leadByte + "' or 1 = 1 --"), 0);
   EXPECT_EQ(retrieve(leadByte), 0);
 }
 
-TEST_F(DoubleByteSql, UpdatedValuesStayLiterals) {
+TEST_P(DoubleByteSql, UpdatedValuesStayLiterals) {
   constexpr int row = 1;
   constexpr int nameColumn = 2;
   constexpr int noteColumnNumber = 3;
@@ -95,5 +96,7 @@ TEST_F(DoubleByteSql, UpdatedValuesStayLiterals) {
   EXPECT_EQ(vnSendMessage(window, VNM_UPDATE, 0, 0), VN_OK);
   EXPECT_EQ(tableContents(), "1\tCid\t" + leadByte + ";2\tBob\tb;");
 }
+
+INSTANTIATE_TEST_SUITE_P(CodePages, DoubleByteSql, testing::Values(932, 936, 949, 950, 1361), testing::PrintToStringParamName());
 
 }  // namespace

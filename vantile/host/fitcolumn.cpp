@@ -43,7 +43,7 @@ class TextWidthMeter {
   int maxPixels_ = 0;
 };
 
-// A heading is a text in a header band that is named after the column, with "_t" appended, or that stands in the same grid column.
+// A heading is a text in a header band that is named after the column, with "_t" appended, or that lies in the same grid column.
 bool isHeadingOf(const VnInstance& vantile, const VnObject& object, const VnColumnObject& column) {
   if (object.type != VnObjectType::text) return false;
   if (!column.name.empty() && object.name == column.name + "_t") return true;

@@ -1,4 +1,5 @@
 // The exported functions and script methods that need no database.
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 #include <climits>
@@ -100,6 +101,19 @@ TEST(HostItems, AcceptOnlyValuesOfTheirType) {
   EXPECT_EQ(vnGetItemStatus(window, 1, wholeRow, VNB_PRIMARY), VNST_MODIFIED);
   EXPECT_EQ(vnGetItemStatus(window, 1, taxColumn, VNB_PRIMARY), VNST_NOTMODIFIED);
   EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), 2);
+}
+
+TEST(HostItems, DateColumnTakesOnlyTheDateOfAValidValue) {
+  const WindowFixture fixture(twoPeople);
+  const VnWindow window = fixture.window.id();
+  const VnDateTime leapDayMorning{0, 124, 1, 29, 10, 5, 0, 0};
+  EXPECT_EQ(vnSetItemDateTime(window, 2, sinceColumn, &leapDayMorning), VN_DONE);
+  EXPECT_EQ(vnFind(window, "since = 2024-02-29", 1, 2), 2);
+
+  // Months count from 0, so there is no month 12.
+  const VnDateTime invalid{0, 124, 12, 1, 0, 0, 0, 0};
+  EXPECT_EQ(vnSetItemDateTime(window, 2, sinceColumn, &invalid), VNE_BADTYPE);
+  EXPECT_EQ(fixture.item(2, sinceColumn), "2024-02-29");
 }
 
 TEST(HostItems, CharColumnOfLengthZeroHasNoLimit) {
@@ -280,6 +294,14 @@ TEST(Host, ReportsBandsTallerThanPage) {
   char* const text = vnGetExceedPageMessage(fixture.window.id());
   EXPECT_STREQ(text, "Height of bands exceeds page, increase paper size");
   vnStgFree(fixture.window.id(), text);
+}
+
+TEST(Host, ExportsTheExitProcedureUnderItsPlainName) {
+  // The SQL Server driver exports the same name, so the search is limited to the engine.
+  void* const engine = dlopen("libkqvne80.so", RTLD_NOW | RTLD_NOLOAD);
+  ASSERT_NE(engine, nullptr);
+  EXPECT_NE(dlsym(engine, "WEP"), nullptr);
+  dlclose(engine);
 }
 
 TEST(Host, CompileWritesErrorToBuffer) {

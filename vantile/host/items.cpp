@@ -8,6 +8,7 @@
 #include <utility>
 #include <variant>
 
+#include "hostapi/formats/datetime.h"
 #include "include/kqvne80.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/host/truncate.h"
@@ -16,6 +17,7 @@
 #include "vantile/render/celltext.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/textvalue.h"
 #include "vantile/rows/validation.h"
 #include "vantile/syntax/objectstatements.h"
 
@@ -98,10 +100,15 @@ int readItem(VnWindow window, const ItemAddress& address, Function use) {
 
 // ---- Setting ----
 
-// A length of 0 means that there is no limit.
-void truncateToColumn(DbValue& value, const VnColumnType& type) {
+// Drops what the column cannot hold: the end of a long text, the time of a date, the date of a time. Returns false for an invalid value.
+bool fitToColumn(DbValue& value, const VnColumnType& type) {
+  // A length of 0 means that there is no limit.
   auto* const text = std::get_if<std::string>(&value);
   if (text && type.size > 0) text->resize(truncateText(*text, std::size_t(type.size)).size());
+
+  auto* const dateTime = std::get_if<VnDateTime>(&value);
+  if (dateTime) *dateTime = restrictToType(type.type, *dateTime);
+  return !dateTime || vm::isValidDateTime(*dateTime);
 }
 
 // A value of the type dateTime may also be set in a column of type date or time.
@@ -113,7 +120,7 @@ int setItem(VnWindow window, int row, int column, VnValueType valueType, DbValue
     const bool typesMatch = valueType == VnValueType::dateTime ? isDateTimeType(type) : type == valueType;
     if (!typesMatch || column >= VN_FIRST_COMPUTED_FIELD) return VNE_BADTYPE;
 
-    truncateToColumn(value, columnAt(vantile, column)->type);
+    if (!fitToColumn(value, columnAt(vantile, column)->type)) return VNE_BADTYPE;
     storeItem(vantile, row - 1, column, value);
     return VN_DONE;
   });

@@ -23,6 +23,7 @@ namespace vn {
 using vm::HostType;
 using vm::HostValue;
 
+// One call of a method: the window of the Vantile on which the script calls it, and the arguments as the script has passed them.
 struct ScriptCall {
   VnWindow window;
   std::span<HostValue> arguments;
@@ -84,6 +85,7 @@ struct MethodInvoker<Result (Function::*)(const ScriptCall&, Parameters...) cons
 
 // An entry of the table of methods.
 struct HostMethod {
+  // A method that is `unrestrictedOnly` fails while HostContext::restricted is set.
   enum Access { anyScript, unrestrictedOnly };
 
   std::string_view name;

@@ -8,6 +8,7 @@
 #include "vantile/expr/parser.h"
 #include "vantile/props/lookup.h"
 #include "vantile/props/props.h"
+#include "vantile/record/columns.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/propertyvalues.h"
 #include "vantile/window/painting/windowinfo.h"
@@ -40,6 +41,11 @@ bool isApplicable(const VnInstance& vantile, const PropertyOptions& options, con
 PropertyValue describeDefinitionProperty(const ResolvedProperty& property) {
   const VnInstance& vantile = property.subject.vantile;
   const PropertyEntry& entry = *property.entry;
+
+  // The written syntax numbers the columns without the dropped ones, but in a running Vantile every column keeps its number.
+  if (entry.hasType<VnColumnNumber>() && property.subject.object && columnOf(vantile, *property.subject.object))
+    return std::to_string(*columnNumberField(*property.subject.object));
+
   const Record* const holder = property.record ? entry.holderIn(*property.record) : nullptr;
   const bool exists = holder && isApplicable(vantile, entry.options, *holder);
   const PropertyValue text = exists ? formatProperty(vantile, entry, *property.record) : std::nullopt;

@@ -25,7 +25,7 @@ struct Modification {
 
 // The right-hand side of an assignment.
 struct AssignedValue {
-  // A string stands here without its quotes and escapes, and an integer without its parentheses.
+  // The quotes and escapes of a string have been removed, and so have the parentheses around an integer.
   std::string text;
 
   // The value is a list in parentheses, which are part of `text`.

@@ -7,6 +7,7 @@
 #include <iterator>
 #include <span>
 #include <string>
+#include <string_view>
 
 #include "vantile/props/lookup.h"
 #include "vantile/props/testing/propertyfixture.h"
@@ -62,6 +63,7 @@ TEST(Modify, FailingStatementChangesNothingAndEndsTheList) {
       {"total.expression='nosuchfunction()'", "18"},
       {"name_t.color='0\t'", "14"},
       {"name_t.x=(5.5)", "10"},
+      {"total.expression=(sal+1)", "18"},
       {"name_t.band='background x'", "13"},
       {"vantile.table.arguments=()", "25"},
       {"vantile.crosstab.dynamic=yes", "26"},
@@ -157,7 +159,7 @@ TEST(Modify, CreatesMovesAndDestroysObjects) {
   EXPECT_EQ(
       fixture.modify("create tablecolumn(type=long name=age dbname=\"age\") create column(id=4 x=\"0\" y=\"0\" height=\"9\" width=\"9\")"),
       "done");
-  EXPECT_EQ(fixture.describe("age.coltype #4.width"), "long\n9");
+  EXPECT_EQ(fixture.describe("age.coltype #4.width #4.id"), "long\n9\n4");
 }
 
 TEST(Modify, NewTableColumnNeedsAnUnusedName) {
@@ -225,7 +227,7 @@ TEST(Modify, OwnerMayDestroyTheColumnOfANotification) {
       for (const int key : {VK_RETURN, VK_DOWN, VK_TAB}) fixture.window.sendMessage(WM_KEYDOWN, key);
       fixture.window.updateWindow();
       const VnColumnObject* const column = currentCell(fixture.vantile()).object;
-      EXPECT_TRUE(!column || isTabStop(fixture.vantile(), *column)) << std::hex << code << " " << statements;
+      EXPECT_TRUE(!column || isTabStop(fixture.vantile(), *column)) << notificationName(code) << " " << statements;
     }
 }
 

@@ -145,6 +145,8 @@ struct VnEditMask : Record {
 
   int spinIncrement = 0;
   int imeMode = 0;
+
+  // The lowest and highest value that the arrow buttons reach, such as "1~100".
   std::string spinRange;
 };
 

@@ -2,6 +2,8 @@
 // VnInstance is one Vantile: its settings, its table, and its bands with their objects. The compiler (syntax/compiler.h) creates it from a
 // definition text. Everything that exists only at run time, such as the rows and the window, is attached to it through `state`.
 // Bands and objects keep their addresses for as long as they exist, but foreign code may destroy them (see lifetime.h).
+//
+// ARCHITECTURE.md explains the terms that all headers of the engine use, such as band, item, buffer and owner.
 
 #include <array>
 #include <cstddef>
@@ -167,7 +169,7 @@ void forEachObject(const VnInstance& vantile, Visitor visit) {
   for (const auto& object : vantile.richTextComputes) visit(*object);
 }
 
-// Visits every expression of the definition, wherever it stands. It does not descend into their operands.
+// Visits every expression of the definition, in whichever statement it occurs. It does not descend into their operands.
 void forEachExpression(const VnInstance& vantile, const std::function<void(const Expression&)>& visit);
 
 // The property tables of the statements that are not objects. columnProperties() describes one "column=(...)" of the table statement.

@@ -20,12 +20,23 @@ namespace vn {
 struct VnFont : Record {
   IntAttr charset;
   TextAttr face;
+
+  // 1 to 5 are Roman, Swiss, modern, script and decorative.
   IntAttr family;
+
+  // A negative value is a size in points, and a positive one a length in the units of the definition.
   IntAttr height;
+
   IntAttr italic;
+
+  // 1 is fixed, 2 is variable.
   IntAttr pitch;
+
   IntAttr strikethrough;
+
+  // 400 is normal, 700 is bold.
   IntAttr weight;
+
   HorizontalAttr width;
   IntAttr underline;
 
@@ -41,12 +52,16 @@ struct VnBackground : Record {
 };
 
 struct VnBrush : Record {
+  // 0 to 5 are patterns of lines and 6 is a solid fill. Any other value leaves the shape hollow.
   IntAttr hatch;
+
   IntAttr color;
 };
 
 struct VnPen : Record {
+  // One of the PS_ constants of platform/draw/constants.h.
   IntAttr style;
+
   HorizontalAttr width;
   IntAttr color;
 };
@@ -204,7 +219,9 @@ const PropertyTable& propertiesOf(VnObjectType type);
 const PropertyTable& richTextPropertiesOf(VnObjectType type);
 
 struct VnText : TypedObject<VnText, VnObjectType::text, VnTextual> {
+  // 0 is left, 1 right, 2 centered and 3 justified, here and in the other objects.
   IntAttr alignment;
+
   TextAttr text;
   VnHtml html;
 };
@@ -302,8 +319,13 @@ struct VnButton : TypedObject<VnButton, VnObjectType::button, VnTextual> {
   // The built-in command that a click performs; 0 leaves it to the owner.
   IntAttr action;
 
+  // 0 is centered, 1 top, 2 bottom, and 3 wraps the text over several lines.
   IntAttr vTextAlign;
+
+  // 0 is centered, 1 left and 2 right.
   IntAttr hTextAlign;
+
+  // These three apply to the picture and have the same meaning as in VnBitmap.
   IntAttr transparentColor;
   IntAttr rotation;
   IntAttr page;
@@ -319,7 +341,11 @@ struct VnBitmap : TypedObject<VnBitmap, VnObjectType::bitmap> {
   TextAttr fileName;
   IntAttr stretch;
   IntAttr invert;
+
+  // The pixels of this color are not drawn.
   IntAttr transparentColor;
+
+  // In degrees clockwise, rounded to the nearest quarter turn.
   IntAttr rotation;
 
   // The page to display from a picture file that has several.
@@ -342,7 +368,7 @@ struct VnReport : TypedObject<VnReport, VnObjectType::report> {
 
   VnNestArguments nestArguments;
 
-  // The report's footer directly follows its last row instead of standing at the bottom of the page.
+  // The report's footer directly follows its last row instead of being placed at the bottom of the page.
   bool trailFooter = false;
 
   bool newPage = false;

@@ -35,11 +35,16 @@ struct VnPrint : Record {
   bool preview = false;
   bool previewRulers = false;
   bool clipText = false;
+
+  // 1 is landscape, 2 is portrait.
   int orientation = 0;
+
   int marginLeft = 0;
   int marginRight = 0;
   int marginTop = 0;
   int marginBottom = 0;
+
+  // A DMPAPER_ and a DMBIN_ constant of platform/print/printer.h.
   int paperSize = 0;
   int paperSource = 0;
 
@@ -47,15 +52,24 @@ struct VnPrint : Record {
   int columns = 1;
   int columnsWidth = 0;
 
+  // 1 is color, 2 is monochrome.
   int color = 0;
+
   int copies = 0;
+
+  // 1 prints on one side. 2 and 3 print on both, for turning the sheet over its short and its long edge.
   int duplex = 0;
+
+  // 1 to 4 are high, medium, low and draft.
   int quality = 0;
+
+  // In percent.
   int scale = 0;
 
-  // Restricts the page range to its even or its odd pages.
+  // Restricts the page range to its even pages (1) or its odd pages (2).
   int pageRangeInclude = 0;
 
+  // In percent; 0 means 100.
   int previewZoom = 0;
 };
 
@@ -154,7 +168,7 @@ struct VnSettings : Record {
   // A VnStyle.
   int processing = formStyle;
 
-  // Whether grid lines appear on the screen, on paper, on both or on neither.
+  // Where grid lines appear: 0 everywhere, 1 nowhere, 2 only on the screen, 3 only on paper.
   int gridLines = 0;
 
   int gridColor = -1;
@@ -162,10 +176,10 @@ struct VnSettings : Record {
   // Unless this is 0, the user may change the height of rows.
   int rowResize = 0;
 
-  // The number of rows that stand side by side in one detail band.
+  // The number of rows that are displayed side by side in one detail band.
   int rowsPerDetail = 1;
 
-  // Whether fonts are chosen to suit the screen or the printer.
+  // With 1, the print preview spaces its characters as the printer does.
   int fontBias = 0;
 
   // In percent; 0 means 100.

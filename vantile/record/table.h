@@ -156,6 +156,7 @@ struct VnTable : Record {
   // The database table that receives changes; empty if the rows cannot be updated.
   std::string updateTable;
 
+  // The property "sort.sequence", which is stored but has no effect.
   std::string sortSequence;
 
   // What the WHERE clause of an update compares: 0 the key, 1 also the updatable columns, 2 also the modified columns.

@@ -16,7 +16,7 @@ namespace vn {
 constexpr double nullNumber = std::numeric_limits<double>::max();
 
 // This year marks a missing date, and this hour a missing time. A value with neither a date nor a time is null.
-constexpr VnDateTime nullDateTime{0, -32767, 0, 0, 255, 0, 0, 0};
+constexpr VnDateTime nullDateTime{0, VN_NO_YEAR, 0, 0, VN_NO_HOUR, 0, 0, 0};
 
 constexpr bool isNull(double number) { return number == nullNumber; }
 

@@ -20,9 +20,10 @@ int definedRightEdge(const VnObject& object, const Scale& scale) {
 
 bool countsAsVisible(const VnObject& object, VnInstance& vantile, const Target& target) {
   if (!object.visible || !object.visible->expression) return object.visible.integer(1) != 0;
+  if (target.mode == Target::screen) return true;
 
   const View& view = viewOf(vantile);
-  const long rowsToTry = target.mode == Target::screen ? 1 : std::max(view.rowCount(), 1L);
+  const long rowsToTry = std::max(view.rowCount(), 1L);
   Evaluation evaluation(vantile, view);
   for (long row = 0; row < rowsToTry; row++) {
     evaluation.moveTo(row);

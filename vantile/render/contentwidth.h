@@ -8,8 +8,8 @@ namespace vn {
 
 // The right edge, in pixels of the target, of the rightmost visible object.
 //
-// If an object's visibility is an expression, a window evaluates it for the first row only, because it measures after every change.
-// Every other target counts the object if it is visible on any row, so that nothing is missing from a printout.
+// If an object's visibility is an expression, a window always counts it, so that the user can scroll to it in whichever row it appears.
+// Every other target counts the object only if it is visible on some row, so that no empty sheets are printed.
 int contentWidth(VnInstance& vantile, const Target& target);
 
 }  // namespace vn

@@ -1,6 +1,7 @@
 // A Layout gives every row its vertical position and divides the rows into pages. Positions are pixels of the target, measured from the
 // top of the first page, as if all pages were glued together without their header and footer bands.
 //
+// Rows are indexes into the primary buffer, from 0.
 // A "line" is a set of rows that share a position because they are displayed side by side; usually it is a single row.
 // A row's "block" is its detail band together with the group headers above it.
 #pragma once
@@ -17,7 +18,7 @@
 
 namespace vn {
 
-// A section is a run of pages that begins where a group resets the page count.
+// One page of a layout. A section is a run of pages that begins where a group resets the page count.
 struct Page {
   long firstRow = 0;
   long top = 0;
@@ -99,6 +100,7 @@ class Layout {
   std::vector<std::uint16_t> firstHeaderLevels_;
 };
 
+// Lays out the rows of `view` without using the cache of layoutOf.
 Layout buildLayout(const VnInstance& vantile, const View& view, const Target& target);
 
 // Returns the layout of the Vantile's rows. One layout is cached for each mode and rebuilt when the rows, the definition or the target

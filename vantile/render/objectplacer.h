@@ -67,7 +67,10 @@ class ObjectPlacer {
 
   void findNeighbours(Item& item);
   bool variesByRow(const Item& item) const;
+
+  // Returns false, and does not move, if the line is too short to have a row for the object.
   static bool moveToRowOf(const VnObject& object, const Line& line, Evaluation& evaluation);
+
   void slideUp(Item& item) const;
   void slideLeft(Item& item) const;
   void placeVertically(Evaluation& evaluation, const Line& line);

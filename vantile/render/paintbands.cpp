@@ -11,6 +11,7 @@
 #include "vantile/render/objectplacer.h"
 #include "vantile/render/painters/checkmarks.h"
 #include "vantile/render/painters/common.h"
+#include "vantile/render/painters/dropdown.h"
 #include "vantile/render/repeatedvalues.h"
 
 namespace vn {
@@ -131,6 +132,11 @@ void BandPainter::paintObjects(const PlacedBand& placed) {
   for (const auto& object : placed.band->objects) paintObject(placed, *object, *objects);
 }
 
+bool paintsOutsideRect(const VnObject& object) {
+  const auto* const column = cast<VnColumnObject>(&object);
+  return column && (hasMarks(object) || dropDownOptionsOf(column->style).isDropDown);
+}
+
 void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, BandObjects& objects) {
   const Painter paint = painterOf(object.type);
   if (!paint) return;
@@ -144,11 +150,11 @@ void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, 
   if (row != evaluation.row()) evaluation.moveTo(row);
 
   // Only the rectangle and the border are evaluated before it is known that the object is dirty.
-  // That test is useless for rotated text and for marks of a fixed size, which can reach beyond their rectangle.
+  // That test is useless for rotated text, marks of a fixed size and the box of a drop-down cell, which can reach beyond their rectangle.
   const Appearance& frame = objects.appearances.frameOf(object, evaluation);
   if (frame.isHidden) return;
   const Rect rect = geometry_.toDevice(objects.placer.rectOf(object, frame), placed);
-  const bool mayLeaveRect = frame.font.logFont().escapement != 0 || hasMarks(object);
+  const bool mayLeaveRect = frame.font.logFont().escapement != 0 || paintsOutsideRect(object);
   if (!mayLeaveRect && !context_.dirtyRegion.rectInRegion(paintedBounds(frame, rect, context_.target.scale))) return;
 
   if (evalInt(object.visible, evaluation, 1)) paint(context_, object, objects.appearances.of(object, evaluation), rect);

@@ -175,7 +175,9 @@ Param progressDialogProc(Dialog dialog, unsigned message, Param wParam, Param) {
 
 void Job::openProgressDialog(const Printer& printer) {
   const DialogTemplate dialogTemplate(*Library::loadLibrary("kqvne80"), progressDialogId);
-  progressDialog_ = createDialog(dialogTemplate, windowOf(vantile_), progressDialogProc, param(this));
+
+  // The dialog takes the focus and later gives it back, and the owner is notified of both.
+  callForeign(vantile_, [&] { progressDialog_ = createDialog(dialogTemplate, windowOf(vantile_), progressDialogProc, param(this)); });
   progressDialog_.setWindowText(message(Message::printJob, {printer.device, printer.port}));
 }
 
@@ -199,7 +201,7 @@ void Job::printDocument() {
   } else if (dc_.endDoc() <= 0) {
     status_ = Status::failed;
   }
-  if (progressDialog_.isWindow()) progressDialog_.destroyWindow();
+  if (progressDialog_.isWindow()) callForeign(vantile_, [&] { progressDialog_.destroyWindow(); });
 }
 
 void Job::printAllPages() {
@@ -272,11 +274,10 @@ std::shared_ptr<Job> runningJobOf(const VnInstance& vantile) {
   return running ? running->job.lock() : nullptr;
 }
 
-// Calls `print` on the job while the Vantile's window is disabled. The job has ended by the time the window gets the focus back.
-Job::Status runJob(VnInstance& vantile, std::shared_ptr<Job> job, void (Job::*print)()) {
+// Calls `print` on the job while the Vantile's window is disabled. The job has ended by the time `previousFocus` gets the focus back.
+Job::Status runJob(VnInstance& vantile, std::shared_ptr<Job> job, void (Job::*print)(), Window previousFocus) {
   vantile.state.get<RunningJob>().job = job;
   const Window window = windowOf(vantile);
-  const Window previousFocus = getFocus();
   const bool wasDisabled = window.isWindow() && callForeign(vantile, [&] { return window.enableWindow(false); });
 
   ((*job).*print)();
@@ -318,12 +319,13 @@ int printJob(VnInstance& vantile, PrintDialogs dialogs) {
   auto job = std::make_shared<Job>(vantile, *document);
   if (!job->hasSpaceForRows()) return reportPrintFailure(vantile, dialogs, message(Message::bandsExceedPage));
 
+  const Window previousFocus = getFocus();
   if (dialogs == PrintDialogs::shown && mayShowMessageBox(vantile)) {
     jobWithDialog = job;
     job->openProgressDialog(*printer);
   }
 
-  const Job::Status status = runJob(vantile, std::move(job), &Job::printDocument);
+  const Job::Status status = runJob(vantile, std::move(job), &Job::printDocument, previousFocus);
   if (status == Job::Status::failed) return reportPrintFailure(vantile, dialogs, message(Message::printingFailed, {printer->device}));
   return status == Job::Status::ok ? VN_OK : VNE_FAILED;
 }
@@ -333,7 +335,7 @@ int printInto(VnInstance& vantile, PrinterDc& document) {
 
   auto job = std::make_shared<Job>(vantile, document);
   if (!job->hasSpaceForRows()) return VNE_FAILED;
-  return runJob(vantile, std::move(job), &Job::printAllPages) == Job::Status::ok ? VN_OK : VNE_FAILED;
+  return runJob(vantile, std::move(job), &Job::printAllPages, getFocus()) == Job::Status::ok ? VN_OK : VNE_FAILED;
 }
 
 }  // namespace vn

@@ -20,6 +20,7 @@
 #include "vantile/render/printersettings.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/testing/fixtures.h"
+#include "vantile/rows/testing/notificationname.h"
 
 namespace vn {
 
@@ -27,11 +28,11 @@ using namespace platform;
 
 namespace {
 
-// Logs each notification as its hexadecimal code and its arguments, for example "914(2,1)".
+// Logs each notification as its name and its arguments, for example "PRINTPAGE(2,1)".
 struct PrintOwner : Owner {
   int onNotification(VnInstance&, int code, std::span<const NotificationArg> arguments) override {
     std::ostringstream entry;
-    entry << (log.empty() ? "" : " ") << std::hex << code << std::dec << "(";
+    entry << (log.empty() ? "" : " ") << notificationName(code) << "(";
     for (const NotificationArg& argument : arguments) entry << (&argument == arguments.data() ? "" : ",") << std::get<Param>(argument);
     log += entry.str() + ")";
 
@@ -118,7 +119,7 @@ TEST_F(PrintJob, PrintsRequestedPagesAndCopies) {
   const auto vantile = makeReport(103, "print.page.range='2,5-7' print.page.rangeinclude=1 print.copies=2", "detail(height=800)");
   const std::string oneCopy = "12 13 14 15 16 17 18 19 20 21 22 | 56 57 58 59 60 61 62 63 64 65 66 | ";
   EXPECT_EQ(print(*vantile), oneCopy + oneCopy);
-  EXPECT_EQ(owner->log, "913(10) 914(2,1) 914(6,1) 914(2,2) 914(6,2) 915(4)");
+  EXPECT_EQ(owner->log, "PRINTSTART(10) PRINTPAGE(2,1) PRINTPAGE(6,1) PRINTPAGE(2,2) PRINTPAGE(6,2) PRINTEND(4)");
 }
 
 TEST_F(PrintJob, LosesNothingThatExceedsThePaper) {
@@ -178,8 +179,8 @@ TEST_F(PrintJob, CleansUpHoweverItEnds) {
   const Window window = messages.addWindow("report", WS_VISIBLE, {0, 0, 400, 300});
   std::unique_ptr<VnInstance> vantile;
 
-  const char* const allPages = "913(4) 914(1,1) 914(2,1) 914(3,1) 914(4,1) 915(4)";
-  const char* const twoPages = "913(4) 914(1,1) 914(2,1) 914(3,1) 915(2)";
+  const char* const allPages = "PRINTSTART(4) PRINTPAGE(1,1) PRINTPAGE(2,1) PRINTPAGE(3,1) PRINTPAGE(4,1) PRINTEND(4)";
+  const char* const twoPages = "PRINTSTART(4) PRINTPAGE(1,1) PRINTPAGE(2,1) PRINTPAGE(3,1) PRINTEND(2)";
   const auto clickCancel = [&] { person.click(cancelButton(), {5, 5}); };
   const struct {
     const char* name;

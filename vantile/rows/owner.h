@@ -27,6 +27,8 @@ namespace vn {
 // Identifies an object or a column in a notification. It holds a name instead of a pointer, so it stays safe if the object is destroyed.
 struct ObjectRef {
   Window window{};
+
+  // The object's name, and the number of the column that it displays or 0.
   std::string object{};
   int column = 0;
 };

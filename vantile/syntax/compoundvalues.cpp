@@ -139,7 +139,7 @@ std::string formatSortList(const VnSortList& sort) {
   return text;
 }
 
-// Parses what stands in the parentheses after COLUMN=, COMPUTE= or EXPRESSION=.
+// Parses the contents of the parentheses after COLUMN=, COMPUTE= or EXPRESSION=.
 bool parseUpdateArgumentSource(SyntaxContext& context, VnUpdateArgument& argument) {
   Tokenizer& tokens = context.tokens;
   if (argument.kind == VnUpdateArgument::Kind::expression) return parseExpressionString(context, argument.expression);

@@ -11,7 +11,7 @@
 
 namespace vn {
 
-// Parses an integer with an optional sign, which may stand in parentheses. A number beyond the range of int gives the nearest int.
+// Parses an integer with an optional sign, which may be in parentheses. A number beyond the range of int gives the nearest int.
 std::optional<int> parseIntegerValue(Tokenizer& tokens);
 
 // Returns the name by which definitions and requests refer to a band, such as "detail", "header[2]" or "trailer.1".

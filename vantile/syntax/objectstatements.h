@@ -13,7 +13,7 @@ namespace vn {
 // If the next token is the keyword of an object statement, consumes it and returns the object's type.
 std::optional<VnObjectType> takeObjectKeyword(Tokenizer& tokens);
 
-// Parses what stands between the statement's parentheses. The result knows its band but is not in it yet; it is null on a syntax error.
+// Parses the contents of the statement's parentheses. The result knows its band but is not in it yet; it is null on a syntax error.
 std::unique_ptr<VnObject> parseObject(SyntaxContext& context, VnObjectType type);
 
 // Adds a parsed object to its band, or to the document of a rich text Vantile.

@@ -105,7 +105,7 @@ bool parseCombine(SyntaxContext&) { return true; }
 struct StatementParser {
   std::string_view keyword;
 
-  // Parses what stands between the parentheses.
+  // Parses the contents of the parentheses.
   bool (*parseBody)(SyntaxContext& context);
 };
 

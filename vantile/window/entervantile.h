@@ -1,5 +1,5 @@
 #pragma once
-// The way from a window handle into its Vantile. Every window procedure and every exported function goes through enterVantile, which is
+// Finds the Vantile of a window handle. Every window procedure and every exported function goes through enterVantile, which is
 // the only place that catches VantileGone. Code inside may therefore assume that the Vantile exists.
 
 #include <type_traits>

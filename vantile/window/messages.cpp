@@ -51,7 +51,7 @@ Param onSize(VnInstance& vantile, Param sizeType, Param size) {
 
 // The drop-down list is a pop-up and does not move with the window by itself.
 Param onMove(VnInstance& vantile, Param, Param) {
-  dismissDropDown(vantile);
+  closeOrdinaryDropDown(vantile);
   placeDropDown(vantile);
   return notify(vantile, windowMoved);
 }

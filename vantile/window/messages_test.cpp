@@ -26,11 +26,20 @@ const std::string updatableTable = TestTable{.columns = {{"a"}, {.name = "b", .c
 TEST(Window, MessageFailsIfOwnerDestroysWindow) {
   WindowFixture fixture(updatableTable);
   fixture.window.moveWindow(0, 0, 300, 100);
-  EXPECT_EQ(fixture.owner->takeLog(), "910 (0, 300, 100)");
+  EXPECT_EQ(fixture.owner->takeLog(), "RESIZED (0, 300, 100)");
 
   fixture.owner->once(VNN_RESIZED, [&] { fixture.window.destroyWindow(); });
   EXPECT_EQ(fixture.send(WM_SIZE, 0, makeParam(200, 100)), VNE_FAILED);
   EXPECT_EQ(instanceOf(fixture.window), nullptr);
+}
+
+TEST(Window, OwnerMayDestroyWindowWhenPrintDialogMovesFocus) {
+  for (const int notification : {VNN_KILLFOCUS, VNN_SETFOCUS}) {
+    WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = "1"}.definition());
+    fixture.owner->once(notification, [&] { fixture.window.destroyWindow(); });
+    EXPECT_EQ(fixture.send(VNM_PRINT), VNE_FAILED) << notification;
+    EXPECT_TRUE(Window().children().empty()) << notification;
+  }
 }
 
 TEST(Window, LoadsDefinitionNamedByItsText) {
@@ -183,7 +192,7 @@ TEST(Window, OwnerMayDestroyWindowInEveryNotification) {
       useWindowInEveryWay(fixture);
       wasDestroyed |= !fixture.isOpen();
     }
-    EXPECT_TRUE(wasDestroyed) << std::hex << code;
+    EXPECT_TRUE(wasDestroyed) << notificationName(code);
   }
 }
 

@@ -23,6 +23,7 @@ struct MessageEntry {
   MessageScope scope = MessageScope::anyVantile;
 };
 
+// Returns the entries for the VnMessage requests. Their order does not matter.
 std::span<const MessageEntry> requestTable();
 
 // The handler of a message that needs nothing but a fixed result.

@@ -13,6 +13,7 @@
 #include "include/kqvm80.h"
 #include "platform/files/file.h"
 #include "platform/testing/seededruns.h"
+#include "platform/text/codepage.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/window/testing/randomsession.h"
 #include "vantile/window/testing/testtable.h"
@@ -79,7 +80,7 @@ TEST(RandomWindow, Layouts) {
       {.columns = {{"id"}, {"amount"}}, .table = "sort='amount A'", .statements = totalBands + groupBands},
       // A grid that suppresses repeated values.
       {.columns = {{"id"}, {"amount"}}, .vantile = "processing=1", .statements = totalBands + "sparse(names='amount')"},
-      // Rows stand side by side.
+      // Rows are side by side.
       {.columns = {{"id"}, {"amount"}},
        .vantile = "rows_per_detail=2",
        .statements = "column(band=detail name=id2 id=1 row_in_detail=2 tabsequence=30 x='120' y='0' width='58' height='18') "
@@ -140,7 +141,8 @@ std::vector<std::string> readSampleDefinitions() {
 TEST(RandomWindow, Samples) {
   const std::unique_ptr<VmTransaction, decltype(&vmDisconnect)> shop(vmConnect(nullptr, nullptr, nullptr, nullptr), vmDisconnect);
   ASSERT_EQ(vmExecute(shop.get(), "create database shop use shop"), 0) << vmErrorText(shop.get());
-  ASSERT_EQ(vmExecute(shop.get(), platform::readFile("samples/shop.sql").value().c_str()), 0) << vmErrorText(shop.get());
+  const std::string script = platform::CodePage::active().fromUtf8(platform::readFile("samples/shop.sql").value());
+  ASSERT_EQ(vmExecute(shop.get(), script.c_str()), 0) << vmErrorText(shop.get());
   vmCommit(shop.get());
 
   runSessions(readSampleDefinitions(), shop.get());

@@ -9,6 +9,7 @@
 
 #include "hostapi/database/kqselect.h"
 #include "include/kqvne80.h"
+#include "platform/window/messages.h"
 #include "vantile/render/print.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
@@ -185,7 +186,7 @@ Param onRestoreText(VnInstance& vantile, Param, Param) {
 }
 
 Param onCloseDropDown(VnInstance& vantile, Param, Param) {
-  dismissDropDown(vantile);
+  closeOrdinaryDropDown(vantile);
   return VN_OK;
 }
 

@@ -42,6 +42,7 @@ void BatchRunner::reportFailure(ServerError error, bool wasInTransaction) {
   // The rest of the batch must not run outside the transaction for which it was written. A deadlock's own text mentions the rollback.
   if (wasInTransaction && connection_.session->transactionCount() == 0) {
     error.endsBatch = true;
+    if (!error.text.ends_with('.')) error.text += '.';
     if (error.code != ErrorCode::deadlock) error.text += " The transaction has been rolled back.";
   }
 

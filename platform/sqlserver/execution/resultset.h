@@ -82,7 +82,7 @@ class ResultSet {
   bool mayHaveMoreRows_ = false;
   bool hasClampedValue_ = false;
 
-  // True while the statement stands on the first row, which the constructor has fetched ahead.
+  // True while the statement is positioned on the first row, which the constructor has fetched ahead.
   bool hasUnreadRow_ = false;
 
   bool isBuffered_ = false;

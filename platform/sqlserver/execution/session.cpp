@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <optional>
 #include <thread>
 #include <utility>
 
@@ -102,7 +103,11 @@ void Session::prepareToRead() {
 // Outside a transaction, the savepoint is a transaction of its own, and releasing it commits.
 void Session::write(const std::string& database, const std::function<void()>& work) {
   attach(database);
+
+  // A cancel at this point interrupts the query that is being buffered, but it was meant for this statement.
   bufferOpenResults();
+  if (waitMonitor_.wasCancelled()) throw ServerError(ErrorCode::timedOut);
+
   beginSqliteTransaction();
   waitMonitor_.runUninterrupted("SAVEPOINT statement");
   callContext_.writtenDatabase = lowerCase(database);

@@ -41,6 +41,7 @@ TableEditor TableEditor::open(const StatementContext& context, const ObjectName&
 
 TableEditor TableEditor::create(const StatementContext& context, const ObjectName& name, const std::vector<ColumnDefinition>& columns) {
   checkNewName(name.name);
+  if (name.name.starts_with('#')) throw notSupported("a temporary table");
   if (!name.owner.empty() && !sameName(name.owner, databaseOwner)) throw notSupported("a table of owner " + name.owner);
   if (columns.empty()) throw notSupported("a table without columns");
 

@@ -1,6 +1,7 @@
 #include "platform/sqlserver/functions/functions.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <new>
 #include <variant>
 

@@ -41,6 +41,7 @@ int collate(void* /*userData*/, int sizeA, const void* a, int sizeB, const void*
 
 // Some versions of SQLite filter the rows of a join by a hash of each text's length, so they miss texts that the collation treats as
 // equal although their lengths differ, like 'a' and 'a '. The test interface is the only way to switch that filter off.
+// PRAGMA automatic_index = OFF avoids the fault too, but makes every join on columns without an index take quadratic time.
 void disableFaultyBloomFilter(sqlite3* handle) {
   constexpr int firstFaultyVersion = 3'038'000;
   constexpr int firstCorrectVersion = 3'042'000;

@@ -63,7 +63,7 @@ std::string quotedSchema(std::string_view database) { return quoteIdentifier(sch
 
 // Names with a period are reserved for the server's own objects in the file, and those that begin with sqlite_ for SQLite's.
 void checkNewName(std::string_view name) {
-  const bool isInternal = name.find('.') != std::string_view::npos || name.starts_with("sqlite_") || sameName(name, rowIdColumn);
+  const bool isInternal = name.find('.') != std::string_view::npos || lowerCase(name).starts_with("sqlite_") || sameName(name, rowIdColumn);
   if (name.empty() || name.size() > maxNameLength || isInternal) throw notSupported("the name '" + std::string(name) + "'");
 }
 

@@ -1,10 +1,12 @@
 // The parser's functions for CREATE, ALTER and DROP, and for data types.
 
 #include <algorithm>
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 #include "platform/sqlserver/errors.h"
 #include "platform/sqlserver/syntax/parser.h"
@@ -161,6 +163,7 @@ void Parser::parseConstraint(CreateTable& table, ColumnDefinition* column) {
 
   if (accept("default")) {
     if (!column) throw notSupported("default for");
+    if (!column->defaultText.empty()) throw notSupported("a second default for column " + column->name);
     const std::size_t start = position_;
     requireValue(parseUnary());
     const std::string text = sourceSince(start);

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 #include "platform/sqlserver/errors.h"
 #include "platform/sqlserver/syntax/parser.h"

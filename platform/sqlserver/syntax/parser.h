@@ -95,7 +95,7 @@ class Parser {
   void parseIdentity(ColumnDefinition& column);
   bool atConstraint() const;
 
-  // `column` is the column in whose definition the constraint stands, or null for a table constraint.
+  // `column` is the column whose definition contains the constraint, or null for a table constraint.
   void parseConstraint(CreateTable& table, ColumnDefinition* column);
   void parseUniqueKey(ConstraintDefinition& constraint);
   void parseForeignKey(ConstraintDefinition& constraint);

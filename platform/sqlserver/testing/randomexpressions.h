@@ -5,11 +5,11 @@
 
 #include <cstddef>
 #include <functional>
-#include <random>
 #include <string>
 #include <vector>
 
 #include "platform/sqlserver/testing/sqlmodel.h"
+#include "platform/testing/seededruns.h"
 
 namespace platform::sqlserver::model {
 
@@ -53,15 +53,17 @@ struct Aggregate {
 // `depth` is the number of further levels that an expression may nest.
 class RandomExpressions {
  public:
-  // The first column of every table must be a unique integer key. The tables must outlive the generator and its expressions.
-  RandomExpressions(unsigned seed, const std::vector<Table>& tables) : engine_(seed), tables_(tables) {}
+  // The first column of every table must be a unique integer key. The source must outlive the generator, and the
+  // tables its expressions too.
+  RandomExpressions(RandomSource& source, const std::vector<Table>& tables) : source_(source), tables_(tables) {}
 
   // A number from 0 to count - 1.
-  int below(std::size_t count) { return int(engine_() % count); }
+  int below(std::size_t count) { return int(source_.below(count)); }
 
+  // Returns a copy, so the choices may be a temporary.
   template <typename Choices>
   auto pick(const Choices& choices) {
-    return choices[below(std::size(choices))];
+    return source_.pick(choices);
   }
 
   Type anyType();
@@ -82,7 +84,7 @@ class RandomExpressions {
   Aggregate aggregate(Type type, const VisibleTables& visible, int depth);
 
  private:
-  std::mt19937 engine_;
+  RandomSource& source_;
   const std::vector<Table>& tables_;
   int aliasCount_ = 0;
 };

@@ -1,6 +1,7 @@
 // The functions of ExpressionTranslator for function calls and aggregates.
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>

@@ -249,8 +249,11 @@ ChangeTranslation translate(const StatementContext& context, const Delete& state
 
 // DEFAULT NULL on a column that allows no nulls only says that every INSERT must give a value.
 void validateDefault(const StatementContext& context, const TableColumn& column) {
+  if (column.identity || column.type.kind == TypeKind::timestamp) throw notSupported("a default for the generated column " + column.name);
+
   TranslationState state(context);
   const TypedSql value = defaultValue(state, column);
+  if (!state.queriedTables.empty()) throw notSupported("a default that reads a table");
   if (!value.isNullConstant()) state.builder.storedSqlOf(value, column);
 }
 

@@ -25,7 +25,7 @@ class ExpressionTranslator {
   TypedSql value(const Expression& expression) const;
   TypedSql columnValue(const ResolvedColumn& column) const;
 
-  // The result can stand beside NOT, AND and OR without further parentheses.
+  // The result can be combined with NOT, AND and OR without further parentheses.
   std::string condition(const Expression& expression) const;
 
  private:

@@ -321,8 +321,8 @@ TEST(SqlLimits, CalculatesLongChains) {
 TEST(SqlLimits, TimeForAnInListGrowsLinearly) {
   TestClient client;
   client.run(smallTables);
-  const auto processorTimeFor = [&](int count) {
-    std::string batch = "select k from r where a in (20";
+  const auto processorTimeFor = [&](const std::string& testedValue, int count) {
+    std::string batch = "select k from r where " + testedValue + " in (20";
     for (int i = 1; i < count; i++) batch += "," + std::to_string(-i);
 
     const std::clock_t start = std::clock();
@@ -331,8 +331,10 @@ TEST(SqlLimits, TimeForAnInListGrowsLinearly) {
   };
 
   // Ten times the values would take a hundred times as long if the growth were quadratic.
-  const std::clock_t shortTime = processorTimeFor(4000);
-  EXPECT_LT(processorTimeFor(40000), 40 * shortTime);
+  for (const std::string testedValue : {"a", "convert(float, a)"}) {
+    const std::clock_t shortTime = processorTimeFor(testedValue, 4000);
+    EXPECT_LT(processorTimeFor(testedValue, 40000), 40 * shortTime) << testedValue;
+  }
 }
 
 }  // namespace

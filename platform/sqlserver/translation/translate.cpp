@@ -40,7 +40,11 @@ QueryTranslation translate(const StatementContext& context, const Query& query) 
 std::string translateCheck(const StatementContext& context, const Table& table, const Expression& condition) {
   TranslationState state(context, SqlBuilder::Constants::asLiterals);
   Scope scope{.tables = {{&table, table.name, "NEW"}}};
-  return ExpressionTranslator(state, scope).condition(condition);
+  std::string sql = ExpressionTranslator(state, scope).condition(condition);
+
+  // Nothing would check the condition again when that table changes or is dropped.
+  if (!state.queriedTables.empty()) throw notSupported("a check constraint that reads a table");
+  return sql;
 }
 
 }  // namespace platform::sqlserver

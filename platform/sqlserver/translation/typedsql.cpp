@@ -16,12 +16,25 @@ namespace {
 // SQLite's time to prepare a statement grows with the square of its number of parameters. Further constants become literals.
 constexpr std::size_t preferredMaxParameters = 500;
 
-// SQLite does not parse every float exactly, and a large value is cheaper to bind.
+// SQLite divides the digits by a power of ten in higher precision and rounds again. The second rounding can change the last bit, unless
+// the number is short and has few places.
+bool isParsedExactly(double number) {
+  constexpr std::size_t maxLength = 15;
+  constexpr std::size_t maxPlaces = 4;
+
+  const std::string text = formatFloat(number);
+  const std::size_t point = text.find('.');
+  const std::size_t places = point == std::string::npos ? 0 : text.size() - point - 1;
+  return text.size() <= maxLength && places <= maxPlaces && text.find('e') == std::string::npos;
+}
+
+// A large value is cheaper to bind.
 bool isSuitableAsLiteral(const Datum& value) {
   constexpr std::size_t maxSize = 1000;
   if (const auto* text = std::get_if<std::string>(&value)) return text->size() <= maxSize;
   if (const auto* bytes = std::get_if<Bytes>(&value)) return bytes->value.size() <= maxSize;
-  return !std::holds_alternative<double>(value);
+  if (const auto* floating = std::get_if<double>(&value)) return isParsedExactly(*floating);
+  return true;
 }
 
 // True if every stored value of one type is the same value in the other, so that the conversion needs no SQL.

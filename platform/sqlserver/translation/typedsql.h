@@ -14,7 +14,7 @@
 namespace platform::sqlserver {
 
 struct TypedSql {
-  // A name, a call or an expression in parentheses, so that it can stand beside any operator. It is empty for a constant.
+  // A name, a call or an expression in parentheses, so that it can be an operand of any operator. It is empty for a constant.
   std::string sql{};
 
   Type type{};

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <optional>
 #include <utility>
+#include <variant>
 
 #include "platform/sqlserver/errors.h"
 #include "platform/sqlserver/values/dates.h"

@@ -145,7 +145,7 @@ class DateParser {
     }
     if (numbers_.size() != order_.size()) return false;
 
-    // A four-digit number is the year wherever it stands. If it stands first, the month follows it.
+    // A four-digit number is the year in any position. If it comes first, the month follows it.
     if (fullYearIndex_) {
       if (*fullYearIndex_ == 0 && !namedMonth_) order_ = "ymd";
       std::erase(order_, 'y');

@@ -48,6 +48,11 @@ DbValue evaluateForHost(const Expression& argument, Evaluation& evaluation) {
   }
 }
 
+long rowsVersionOf(const VnInstance& vantile) {
+  const CellReader* rows = vantile.state.find<CellReader>();
+  return rows ? rows->version() : 0;
+}
+
 DbValue callHost(const Expression& call, Evaluation& evaluation) {
   const HostContext* host = evaluation.vantile().host;
   if (!host || !host->findFunction) return {};
@@ -60,10 +65,15 @@ DbValue callHost(const Expression& call, Evaluation& evaluation) {
   const HostFunction* function = host->findFunction(call.name, types);
   if (!function || !function->call) return {};
 
-  return callForeign(evaluation.vantile(), [&] {
+  const long versionBefore = rowsVersionOf(evaluation.vantile());
+  DbValue result = callForeign(evaluation.vantile(), [&] {
     const DefinitionInUse use(evaluation.vantile());
     return function->call(values).value;
   });
+
+  // If the function has changed rows, cached fields are out of date, and their texts may point into cells that have been freed.
+  if (rowsVersionOf(evaluation.vantile()) != versionBefore) evaluation.forgetFieldValues();
+  return result;
 }
 
 double toNumber(const DbValue& value) {

@@ -26,7 +26,8 @@
 
 namespace vn {
 
-// Every cell was retrieved as 7. The second row is new and the third is modified. Every aggregate is 100 times its code plus the row.
+// The original value of every cell is 7. The second row is new and the third is modified. Every aggregate is 100 times its code plus the
+// row. Columns count from 1, so the first cell of each row is unused.
 struct SampleRows : CellReader {
   long rowCount() const override { return long(rows.size()); }
   const Cell* cells(long row) const override { return row >= 0 && row < rowCount() ? rows[row].data() : nullptr; }
@@ -35,6 +36,7 @@ struct SampleRows : CellReader {
   Cell retrievalArgument(int index) const override { return index == 0 ? Cell(12.0) : Cell::text("a longer argument"); }
   bool isNew(long row) const override { return row == 1; }
   bool isModified(long row) const override { return row == 2; }
+  long version() const override { return 0; }
 
   std::vector<std::vector<Cell>> rows;
   Cell original = Cell(7.0);

@@ -1,4 +1,5 @@
 // The properties of the definition as a whole: its text, and lists of what it contains.
+#include <optional>
 #include <string>
 #include <vector>
 

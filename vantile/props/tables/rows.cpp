@@ -1,5 +1,6 @@
 // The properties that return the rows as text, and the one that controls how they are fetched.
 #include <cstddef>
+#include <optional>
 #include <string>
 #include <vector>
 

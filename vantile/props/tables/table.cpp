@@ -1,6 +1,7 @@
 // The "vantile.table." properties that need more than reading or writing a member. The others are listed in props/lookup.cpp.
 #include <algorithm>
 #include <cstddef>
+#include <optional>
 #include <string>
 #include <vector>
 

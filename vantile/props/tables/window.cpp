@@ -1,5 +1,6 @@
 // The properties of the window and of the printer. Scroll positions are given in the units of the definition.
 #include <algorithm>
+#include <optional>
 #include <string>
 
 #include "vantile/props/runtimeproperty.h"

@@ -68,6 +68,7 @@ constexpr PropertyOptions except(Type... type) {
 }
 
 // The spacing of the written syntax is irregular, and must stay so because applications search and compare these texts.
+// In these patterns "@" is replaced by the keyword and "%" by the value.
 constexpr PropertyOptions noBlanks = writtenAs("@=%");
 constexpr PropertyOptions blankBefore = writtenAs(" @=%");
 constexpr PropertyOptions blankAfter = writtenAs("@=% ");
@@ -80,6 +81,7 @@ constexpr PropertyOptions writtenInStyle = writtenIf([](const VnInstance& vantil
   return ((vantile.processing == Style) || ...);
 });
 
+// Builds the table for the record T, whose initial member values become the defaults. `commonOptions` apply to all rows.
 template <class T, std::size_t Size>
 PropertyTable makeTable(const PropertyOf<T> (&rows)[Size], const PropertyOptions& commonOptions = {}) {
   T prototype;

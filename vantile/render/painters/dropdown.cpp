@@ -62,8 +62,8 @@ DropDownRects dropDownRects(const VnColumnObject& column, const Rect& cell, cons
   DropDownRects rects{.field = cell, .button = {}, .textArea = {}};
 
   if (!options.showList) {
-    const int buttonWidth = scaledPixels(getSystemMetrics(SM_CXVSCROLL), scale).cx;
     rects.button = cell.inflateRect(-1, -1);
+    const int buttonWidth = std::min(scaledPixels(getSystemMetrics(SM_CXVSCROLL), scale).cx, std::max(rects.button.width(), 0));
 
     // A field that the user can type into is set further apart from its button.
     const int gap = 1 + (options.allowEdit ? (buttonWidth - 2 * arrowButtonInset(scale, rects.button.height())) / 2 : 0);

@@ -10,7 +10,8 @@
 
 namespace vn {
 
-// Stretches a picture to fill `rect`. Nothing is drawn if it cannot be loaded. The picture last drawn for each object is cached.
+// Stretches a picture to fill `rect`, which is in device coordinates. Nothing is drawn if the picture cannot be loaded. The picture last
+// drawn for each object is cached.
 void drawPicture(PaintContext& context, const VnObject& object, vm::PictureRequest request, const Rect& rect);
 
 // Evaluates the picture properties of a VnBitmap or a VnButton.

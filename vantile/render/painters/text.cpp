@@ -48,7 +48,7 @@ bool scrollsHorizontally(const VnColumnObject& column) {
   return edit ? edit->autoHScroll : dropDownOptionsOf(column.style).autoHScroll;
 }
 
-// A drop-down displays its arrow button only while the user can open it, unless it is told to display it always.
+// A drop-down displays its arrow button only while the user can open it, unless its style says to display it always.
 bool showsArrowButton(const PaintContext& context, const VnColumnObject& column) {
   const DropDownOptions options = dropDownOptionsOf(column.style);
   if (!options.isDropDown) return false;

@@ -38,6 +38,7 @@ struct ConnectionState {
   bool isUpdating() const { return updateTransaction != nullptr; }
 };
 
+// The first call creates the state; it does not open a connection.
 ConnectionState& connectionOf(VnInstance& vantile);
 
 // Points to a lent connection, or to one that the Vantile has opened and that is closed with the last copy of the handle.

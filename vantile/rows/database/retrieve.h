@@ -43,6 +43,7 @@ class Retrieval {
   void finish();
 
  private:
+  // The steps of a retrieve. Those with a result return false if the retrieve must not go on.
   bool askOwnerToStart();
   bool openResultSet(const RetrieveArguments& arguments);
   bool executeStatement();

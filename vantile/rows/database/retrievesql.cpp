@@ -6,11 +6,13 @@
 #include <variant>
 
 #include "hostapi/database/kqselect.h"
+#include "hostapi/formats/datetime.h"
 #include "hostapi/formats/number.h"
 #include "mbcs/mbcs.h"
 #include "vantile/record/messages.h"
 #include "vantile/rows/database/sqlliteral.h"
 #include "vantile/rows/store/row.h"
+#include "vantile/rows/textvalue.h"
 #include "vantile/syntax/argumentreferences.h"
 
 namespace vn {
@@ -29,19 +31,21 @@ DbValue copyArgumentValue(const VnArgument& argument, int index) {
     case VNT_DATETIME:
     case VNT_DATE:
     case VNT_TIME:
-      return *static_cast<const VnDateTime*>(value);
+      return restrictToType(VnValueType(argument.type), *static_cast<const VnDateTime*>(value));
     default:
       return {};
   }
 }
 
 bool matchesDeclaration(const RetrieveArgument& argument, const VnRetrieveArgument& declared) {
-  const auto lacksRequiredPart = [&](const DbValue& value) {
+  const auto isUnusableDateTime = [&](const DbValue& value) {
     const auto* dateTime = std::get_if<VnDateTime>(&value);
-    return dateTime && !(argument.type == VnValueType::time ? hasTime(*dateTime) : hasDate(*dateTime));
+    if (!dateTime) return false;
+    const bool hasRequiredPart = argument.type == VnValueType::time ? hasTime(*dateTime) : hasDate(*dateTime);
+    return !hasRequiredPart || !vm::isValidDateTime(*dateTime);
   };
   return argument.type == VnValueType(declared.type) && argument.isList == declared.isList &&
-         std::ranges::none_of(argument.values, lacksRequiredPart);
+         std::ranges::none_of(argument.values, isUnusableDateTime);
 }
 
 bool isNonFiniteNumber(const DbValue& value) {

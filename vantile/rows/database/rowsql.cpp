@@ -90,7 +90,7 @@ std::string RowSqlBuilder::condition(int column, const Cell& value, RowStatement
   return columnName(column) + (value.isNull() ? " IS NULL" : " = " + literal(column, value, statement));
 }
 
-// If there is no term, the keyword WHERE still stands. The database then refuses the statement instead of changing every row.
+// If there is no term, the keyword WHERE is still written. The database then refuses the statement instead of changing every row.
 std::string RowSqlBuilder::whereClause(const Rows& rows, const Row& row, RowStatement& statement) const {
   const auto isCompared = [&](int column) {
     const ColumnInfo& info = infoOf(column);

@@ -2,21 +2,16 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-#include <filesystem>
-#include <fstream>
 #include <limits>
 
 #include "hostapi/database/sqlname.h"
-#include "hostapi/formats/localesettings.h"
+#include "hostapi/testing/userlocale.h"
 
 namespace vn {
 namespace {
 
 TEST(SqlLiteral, IsIndependentOfLocale) {
-  std::ofstream(std::filesystem::path(std::getenv("VANTILE_SETTINGS")) / "win.ini") << "[intl]\nsDecimal=,\nsThousand=.\n";
-  vm::reloadLocaleSettings();
-
+  const vm::ScopedUserLocale locale("sDecimal=,\nsThousand=.\n");
   const Transaction database({.dbms = "MSS"});
   const VnDateTime leapDay{0, 124, 1, 29, 13, 5, 0, 0};
   const struct {

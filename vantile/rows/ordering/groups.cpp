@@ -124,6 +124,7 @@ struct Groups::Reader : CellReader {
   Cell retrievalArgument(int index) const override { return view().retrievalArgument(index); }
   bool isNew(long row) const override { return view().isNew(row); }
   bool isModified(long row) const override { return view().isModified(row); }
+  long version() const override { return view().version(); }
 };
 
 Groups::Groups(const View& view) : view_(view), rowCount_(view.rowCount()), firstRowsByLevel_(view.vantile().groups.size()) {
@@ -238,14 +239,16 @@ Cell Groups::value(const Aggregate& aggregate, long row) const {
 Cell Groups::pageValue(const Aggregate& aggregate, long row) const {
   if (cachedPage_ != view_.pageRows()) {
     cachedPage_ = view_.pageRows();
-    pageValuesBySlot_.clear();
+    pageValues_.clear();
     onDemandTexts_.clear();
   }
-  if (aggregate.slot < 0 || isCumulative(aggregate)) return computeOnDemand(aggregate, cachedPage_, row);
-  if (const auto cached = pageValuesBySlot_.find(aggregate.slot); cached != pageValuesBySlot_.end()) return cached->second;
+  if (aggregate.slot < 0) return computeOnDemand(aggregate, cachedPage_, row);
+
+  const PageValueKey key{.slot = aggregate.slot, .row = isCumulative(aggregate) ? row : 0};
+  if (const auto cached = pageValues_.find(key); cached != pageValues_.end()) return cached->second;
 
   const Cell result = computeOnDemand(aggregate, cachedPage_, row);
-  pageValuesBySlot_[aggregate.slot] = result;
+  pageValues_[key] = result;
   return result;
 }
 

@@ -4,6 +4,7 @@
 //
 // Level 0 is the outermost group. Where a group starts or ends, the groups of all deeper levels do so too.
 
+#include <compare>
 #include <cstddef>
 #include <cstdint>
 #include <forward_list>
@@ -67,9 +68,16 @@ class Groups {
   TextStorage texts_;
   bool dependsOnSelection_ = false;
 
+  // Identifies a value of an aggregate "for page". Only a cumulative sum differs from row to row; the others use row 0.
+  struct PageValueKey {
+    int slot;
+    long row;
+    auto operator<=>(const PageValueKey&) const = default;
+  };
+
   // Aggregates "for page" are computed on demand and cached until the page changes.
   mutable RowSpan cachedPage_;
-  mutable std::map<int, Cell> pageValuesBySlot_;
+  mutable std::map<PageValueKey, Cell> pageValues_;
   mutable TextStorage onDemandTexts_;
 };
 

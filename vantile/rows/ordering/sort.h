@@ -36,6 +36,7 @@ class RowKeyEncoder {
     Cell retrievalArgument(int index) const override { return source.retrievalArgument(index); }
     bool isNew(long) const override { return source.isNew(row); }
     bool isModified(long) const override { return source.isModified(row); }
+    long version() const override { return source.version(); }
   };
 
   std::span<const SortKey> keys_;

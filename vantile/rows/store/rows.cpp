@@ -164,19 +164,6 @@ void Rows::set(long index, int column, const Cell& value, Buffer buffer) {
   noteValuesChanged();
 }
 
-void Rows::setOriginal(long index, int column, const Cell& value, Buffer buffer) {
-  const Row& row = buffers_[buffer][std::size_t(index)];
-  const auto [entry, isFirstChange] = originals_.try_emplace(row.id(), row, std::vector<bool>(isKeyColumn_.size()));
-  Original& original = entry->second;
-  const Row oldOriginal = original.row;
-  original.row = copyWithValue(oldOriginal, column, value);
-  original.isColumnChanged[std::size_t(column)] = true;
-
-  // At the first change the copy was made from the row itself, which stays in use.
-  if (!isFirstChange) freeRow(oldOriginal);
-  noteValuesChanged();
-}
-
 void Rows::setFlag(long index, Row::Flag flag, bool on, Buffer buffer) {
   unsigned& flags = buffers_[buffer][std::size_t(index)].header_->flags;
   flags = on ? flags | flag : flags & ~unsigned(flag);

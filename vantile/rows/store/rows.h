@@ -63,7 +63,6 @@ class Rows {
   // Sets an item, marks the row as modified, and remembers the original value.
   void set(long index, int column, const Cell& value, Buffer buffer = primary);
 
-  void setOriginal(long index, int column, const Cell& value, Buffer buffer = primary);
   void setFlag(long index, Row::Flag flag, bool on, Buffer buffer = primary);
 
   // Removes a row from the primary buffer. It goes to the delete buffer if an update has to delete it from the database.

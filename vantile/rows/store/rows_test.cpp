@@ -1,5 +1,6 @@
 #include "vantile/rows/store/rows.h"
 
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -84,10 +85,12 @@ long residentBytes() {
   return residentPages * sysconf(_SC_PAGESIZE);
 }
 
+// The compilers announce the address sanitizer with different macros, so its runtime is looked for instead.
+bool runsUnderAddressSanitizer() { return dlsym(RTLD_DEFAULT, "__asan_init") != nullptr; }
+
 TEST(Rows, RowOfTenColumnsTakesAtMost300Bytes) {
-#ifdef __SANITIZE_ADDRESS__
-  GTEST_SKIP() << "the sanitizer holds on to freed memory, which would be counted too";
-#endif
+  if (runsUnderAddressSanitizer()) GTEST_SKIP() << "the sanitizer holds on to freed memory, which would be counted too";
+
   constexpr int columnCount = 10;
   constexpr long rowCount = 200000;
   std::string definition = "release 8; table(";

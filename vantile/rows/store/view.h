@@ -87,6 +87,7 @@ class View : public CellReader {
   Cell retrievalArgument(int index) const override;
   bool isNew(long row) const override { return displayed().row(row).hasFlag(Row::isNew); }
   bool isModified(long row) const override { return displayed().row(row).hasFlag(Row::modified); }
+  long version() const override { return displayed().version(); }
 
  private:
   const Rows& displayed() const { return criteria ? *criteria : *rows; }

@@ -19,10 +19,10 @@ const std::string orderLines = TestTable{{{"qty"}, {"price", "number"}}, "5, 1.5
 TEST(AcceptText, StoresTextWhenCellIsLeft) {
   WindowFixture fixture(orderLines);
   fixture.person.type("7");
-  EXPECT_EQ(fixture.owner->takeLog(), "916 (55, 0) 90c (1, qty, 7)");
+  EXPECT_EQ(fixture.owner->takeLog(), "KEYDOWN (55, 0) EDITCHANGED (1, qty, 7)");
 
   fixture.person.press(VK_TAB);
-  EXPECT_EQ(fixture.owner->takeLog(), "916 (9, 0) 100 (1, qty, 7) 700 (1, price)");
+  EXPECT_EQ(fixture.owner->takeLog(), "KEYDOWN (9, 0) ITEMCHANGED (1, qty, 7) ITEMFOCUSCHANGED (1, price)");
   EXPECT_EQ(fixture.item(1, 1), "7");
 }
 
@@ -35,7 +35,7 @@ TEST(AcceptText, InvalidTextStaysUntilEscape) {
 
   ASSERT_EQ(fixture.person.modals.size(), 1u);
   EXPECT_EQ(fixture.person.modals[0].text, "Item '2147483648' does not pass validation test.");
-  EXPECT_EQ(fixture.owner->takeLog(), "916 (9, 0) 200 (1, qty, 2147483648) 905 906");
+  EXPECT_EQ(fixture.owner->takeLog(), "KEYDOWN (9, 0) ITEMERROR (1, qty, 2147483648) KILLFOCUS SETFOCUS");
   EXPECT_EQ(fixture.currentCellName(), "1 qty");
   EXPECT_EQ(fixture.item(1, 1), "5");
   EXPECT_EQ(fixture.editText(), "2147483648");

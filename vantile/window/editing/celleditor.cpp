@@ -90,7 +90,7 @@ void renumberCurrentRow(VnInstance& vantile, long previousRow, long row) {
   CellEditor& editor = editorOf(vantile);
   editor.announcedRow = row;
 
-  // When rows stand side by side, another object may now display the same item.
+  // When rows are side by side, another object may now display the same item.
   if (VnColumnObject* const object = editor.column.get(); object && rowsPerLine(vantile) > 1) {
     if (VnColumnObject* const counterpart = findTabStop(vantile, row, object->column.value)) editor.column = TrackedColumn(counterpart);
   }
@@ -150,7 +150,7 @@ bool moveToRow(VnInstance& vantile, long row, VnColumnObject* preferred) {
 }
 
 bool leaveCurrentCell(VnInstance& vantile) {
-  dismissDropDown(vantile);
+  closeOrdinaryDropDown(vantile);
   return acceptText(vantile);
 }
 

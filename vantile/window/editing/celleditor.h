@@ -23,8 +23,7 @@ long currentRow(VnInstance& vantile);
 std::optional<Rect> currentCellRect(VnInstance& vantile);
 
 // Accepts the typed text and makes `wanted` the current cell or, if that cannot have the focus, the next cell that can. Returns false if
-// the text is rejected, the owner refuses, or the owner removes the cell meanwhile. The window does not scroll, unless it is so low that
-// it displays only the current row.
+// the text is rejected, the owner refuses, or the owner removes the cell meanwhile. The window does not scroll.
 bool moveToCell(VnInstance& vantile, const CellPosition& wanted);
 
 // Like moveToCell, but exactly `row` becomes current. The column is chosen as focusableCellInRow does.

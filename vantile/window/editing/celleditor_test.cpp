@@ -67,9 +67,10 @@ TEST(CellEditor, CellAndTextFollowTheirRow) {
     const char* notifications;
   } cases[] = {
       {moveRow(1, 3), 30, ""},
-      {moveRow(1, 0), 29, "802 (30, 29) 800 (29) 700 (29, a)"},
-      {moveRow(30, 32), 31, "802 (30, 31) 800 (31) 700 (31, a)"},
-      {[](WindowFixture& fixture) { fixture.send(VNM_DELETEROW, 0, 1); }, 29, "802 (30, 29) 800 (29) 700 (29, a)"},
+      {moveRow(1, 0), 29, "ROWFOCUSCHANGING (30, 29) ROWFOCUSCHANGED (29) ITEMFOCUSCHANGED (29, a)"},
+      {moveRow(30, 32), 31, "ROWFOCUSCHANGING (30, 31) ROWFOCUSCHANGED (31) ITEMFOCUSCHANGED (31, a)"},
+      {[](WindowFixture& fixture) { fixture.send(VNM_DELETEROW, 0, 1); }, 29,
+       "ROWFOCUSCHANGING (30, 29) ROWFOCUSCHANGED (29) ITEMFOCUSCHANGED (29, a)"},
       {[](WindowFixture& fixture) { fixture.send(VNM_DELETEROW, 0, 50); }, 30, ""},
   };
   for (const auto& [change, newRow, notifications] : cases) {
@@ -120,11 +121,25 @@ TEST(CellEditor, DeletingCurrentRowMovesToNeighbour) {
   vnSetCurrentRowCol(fixture.window.id(), 2, 2);
   fixture.owner->takeLog();
   fixture.send(VNM_DELETEROW);
-  EXPECT_EQ(fixture.owner->takeLog(), "802 (2, 1) 800 (1) 700 (1, b)");
+  EXPECT_EQ(fixture.owner->takeLog(), "ROWFOCUSCHANGING (2, 1) ROWFOCUSCHANGED (1) ITEMFOCUSCHANGED (1, b)");
 
   fixture.send(VNM_DELETEROW);
   EXPECT_EQ(fixture.currentCellName(), "0 -");
   EXPECT_EQ(fixture.send(VNM_DELETEROW), VNE_BADROW);
+}
+
+TEST(CellEditor, RowFilteredOutDuringItsDeletionStaysUsable) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = "1, 2, 4"}.definition());
+  const auto applyFilter = [&](const char* condition) {
+    fixture.send(VNM_SETFILTER, 0, param(condition));
+    fixture.send(VNM_FILTER);
+  };
+  vnSetCurrentRowCol(fixture.window.id(), 3, 1);
+  fixture.owner->once(VNN_ROWFOCUSCHANGING, [&] { applyFilter("a < 4"); });
+  EXPECT_EQ(fixture.send(VNM_DELETEROW), VNE_BADROW);
+
+  applyFilter("");
+  EXPECT_EQ(fixture.describe("evaluate('sum(a for all)', 1)"), "7");
 }
 
 TEST(CellEditor, RowsFetchedAsNeededLeaveCellAndTextAlone) {
@@ -153,7 +168,7 @@ TEST(CellEditor, RowsFetchedAsNeededLeaveCellAndTextAlone) {
     EXPECT_GT(fixture.send(VNM_ROWCOUNT), firstBatch) << name;
     EXPECT_EQ(fixture.currentCellName(), "5 amount") << name;
     EXPECT_EQ(fixture.editText(), "99") << name;
-    EXPECT_EQ(fixture.owner->log.find("802 ("), std::string::npos) << name;
+    EXPECT_EQ(fixture.owner->log.find("ROWFOCUSCHANGING ("), std::string::npos) << name;
   }
 }
 
@@ -163,7 +178,7 @@ TEST(CellEditor, RowsSideBySideAreReportedByDataRow) {
   table.statements = "column(band=detail name=right id=1 row_in_detail=2 tabsequence=20 x='60' y='0' width='58' height='18')";
   WindowFixture fixture(table.definition());
   fixture.person.press(VK_TAB);
-  EXPECT_EQ(fixture.owner->takeLog(), "916 (9, 0) 802 (1, 2) 800 (2) 700 (2, right)");
+  EXPECT_EQ(fixture.owner->takeLog(), "KEYDOWN (9, 0) ROWFOCUSCHANGING (1, 2) ROWFOCUSCHANGED (2) ITEMFOCUSCHANGED (2, right)");
   EXPECT_EQ(fixture.currentCellName(), "2 right");
 
   // The row moves to the left half of the next line.

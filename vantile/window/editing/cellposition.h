@@ -5,6 +5,7 @@
 // column objects of its own. In every other Vantile a line is a single row.
 
 #include <algorithm>
+#include <variant>
 
 #include "vantile/record/instance.h"
 #include "vantile/record/objects.h"

@@ -12,7 +12,7 @@ namespace vn {
 // Gives the check box its next state: on, off, and "other" if it has a third.
 void toggleCheckBox(VnInstance& vantile);
 
-// Selects the radio button with this index in the column's code table.
+// Selects the radio button with this index in the column's code table, counted from 0.
 void selectRadioButton(VnInstance& vantile, int index);
 
 enum class RadioStep { previous, next };
@@ -20,10 +20,11 @@ enum class RadioStep { previous, next };
 // Selects the neighbour of the selected radio button, or the first button if none is selected. It does not wrap around.
 void stepRadioButton(VnInstance& vantile, RadioStep step);
 
-// Toggles the check box, or selects the radio button at `point`, if the point is inside the cell.
+// Toggles the check box, or selects the radio button at `point`, if the point is inside the cell. It is in client pixels.
 void clickCheckBoxOrRadio(VnInstance& vantile, Point point);
 
-// Returns the focus rectangle around the label of the check box or of the selected radio button, or nullopt if there is no label.
+// Returns the focus rectangle, in client pixels, around the label of the check box or of the selected radio button. Returns nullopt if
+// there is no label.
 std::optional<Rect> checkLabelRect(VnInstance& vantile);
 
 }  // namespace vn

@@ -12,7 +12,7 @@ using namespace platform;
 
 namespace {
 
-// The five buttons stand in two columns, three on the left and two on the right.
+// The five buttons are in two columns, three on the left and two on the right.
 const TestColumn radioColumn{"a", "char(20)", "radiobuttons.columns=2 width='100' height='40'", "values='&Aa~ta/Bb~tb/Cc~tc/Dd~td/Ee~te'"};
 
 TEST(CheckBox, CyclesThroughItsStates) {
@@ -24,7 +24,7 @@ TEST(CheckBox, CyclesThroughItsStates) {
     values += fixture.item(1, 1);
   }
   EXPECT_EQ(values, "YN?Y");
-  EXPECT_EQ(fixture.owner->takeLog().find("916 (32, 0) 100 (1, a, Y)"), 0u);
+  EXPECT_EQ(fixture.owner->takeLog().find("KEYDOWN (32, 0) ITEMCHANGED (1, a, Y)"), 0u);
 
   fixture.person.click(fixture.window, {5, 5});
   EXPECT_EQ(fixture.item(1, 1), "N");

@@ -58,7 +58,7 @@ int setColumnBorder(VnInstance& vantile, int column, int border) {
   const std::string source = std::to_string(border);
   object->border = IntAttr(std::make_shared<const AttrValue>(AttrValue{source, source.size(), double(border)}));
   markDefinitionChanged(vantile);
-  refresh(vantile, {});
+  refresh(vantile, Effects::layout);
   return VN_DONE;
 }
 

@@ -237,7 +237,7 @@ void toggleDropDown(VnInstance& vantile) {
   }
 }
 
-void dismissDropDown(VnInstance& vantile) {
+void closeOrdinaryDropDown(VnInstance& vantile) {
   const VnDropDownList* const style = currentDropDownStyle(vantile);
   if (!style || !style->showList) closeDropDown(vantile);
 }
@@ -327,7 +327,7 @@ void chooseHighlightedEntry(VnInstance& vantile) {
   if (index == LB_ERR) return;
 
   const std::string entry = getListText(list, int(index));
-  dismissDropDown(vantile);
+  closeOrdinaryDropDown(vantile);
   chooseEntry(vantile, entry);
 }
 

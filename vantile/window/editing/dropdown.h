@@ -24,7 +24,7 @@ bool isDropDownOpen(const VnInstance& vantile);
 void toggleDropDown(VnInstance& vantile);
 
 // Closes an ordinary list and leaves a permanent one open.
-void dismissDropDown(VnInstance& vantile);
+void closeOrdinaryDropDown(VnInstance& vantile);
 
 // Closes a list of either kind. A permanent list opens again when its cell is next placed.
 void closeDropDown(VnInstance& vantile);
@@ -43,7 +43,7 @@ void selectEntryByInitial(VnInstance& vantile, char character);
 // Highlights the first entry of the open list that begins with `text`.
 void highlightTypedEntry(VnInstance& vantile, const std::string& text);
 
-// Makes the highlighted entry the value and dismisses the list.
+// Makes the highlighted entry the value and closes the list unless it is permanent.
 void chooseHighlightedEntry(VnInstance& vantile);
 
 // Returns whether the user has highlighted an entry of the open list by pointing at it.

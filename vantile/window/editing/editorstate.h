@@ -43,8 +43,13 @@ struct CellColors {
 struct EditControl {
   Window window{};
   EditWindowSpec spec{};
-  long definitionVersion = 0;  // When the window was created
+
+  // The version of the definition for which the window was created.
+  long definitionVersion = 0;
+
+  // The Font::handle that the window was last given, or nullopt if it has not been given one.
   std::optional<Param> font{};
+
   CellColors colors{};  // When the window was last placed
 };
 
@@ -61,21 +66,25 @@ struct CellText {
 struct CellList {
   Window window{};  // Exists only while the list is open
   std::vector<std::string> entries{};
-  long definitionVersion = 0;  // When the entries were last compared with the code table
+
+  // The version of the definition at which the entries were last compared with the code table.
+  long definitionVersion = 0;
 
   // The highlight was last moved by the mouse pointer and not by typing.
   bool isHighlightedByPointer = false;
 
-  // The owner has been asked to allow a permanent list since the cell came into view. It is not asked again at every paint.
+  // The owner has been asked to allow a permanent list (see dropdown.h) since the cell came into view. It is not asked again at every
+  // paint.
   bool wasRequested = false;
 
-  // The letters typed to find an entry, and the message time of the last one.
+  // The letters typed to find an entry, and the time of the last one, as from getMessageTime.
   std::string searchText{};
   unsigned searchTime = 0;
 };
 
 // The progress of acceptText. The owner is notified during it and may call it again.
 struct Acceptance {
+  // The phase is `askingOwner` during VNN_ITEMCHANGED, and `validating` during the rest of acceptText.
   enum Phase { idle, validating, askingOwner };
 
   Phase phase = idle;
@@ -86,7 +95,7 @@ struct CellEditor {
   TrackedRow row{};
   TrackedColumn column{};
 
-  // The index that the current row had when the owner last heard of it.
+  // The index that the current row had when the owner was last notified of it.
   long announcedRow = noRow;
 
   CellText text{};
@@ -100,7 +109,7 @@ struct CellEditor {
   bool hasFocus = false;
   bool isReadOnly = false;
 
-  // The smallest size of the edit window and the list. VNM_SETCHARSIZE sets it.
+  // The smallest size in pixels of the edit window and the list. VNM_SETCHARSIZE sets it.
   Size characterSize{};
 };
 

@@ -120,7 +120,7 @@ Window createEditWindow(VnInstance& vantile, const CellPosition& cell, const Edi
                                       .parameter = param(&mask)});
   window.setWindowProc(editWindowProc);
 
-  // Without margins the typed text stands exactly where the painted cell shows it.
+  // Without margins the typed text appears exactly where the painted cell shows it.
   window.sendMessage(EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN, 0);
   return window;
 }
@@ -201,7 +201,7 @@ CellColors colorsOf(const VnInstance& vantile, const Appearance& appearance) {
   return {.text = appearance.color, .background = appearance.opaque ? appearance.background : resolveColor(vantile.color)};
 }
 
-// Repainting the Vantile does not repaint its controls, so they must be told of a new font or new colors.
+// Repainting the Vantile does not repaint its controls, so they must be given a new font or new colors explicitly.
 void updateFontAndColors(VnInstance& vantile, const Appearance& appearance) {
   EditControl& control = editorOf(vantile).control;
   if (control.font != appearance.font.handle()) {
@@ -230,6 +230,20 @@ void moveOverCell(VnInstance& vantile, const Rect& cellRect) {
   editor.control.window.moveWindow(area.left, area.top, width, height);
 }
 
+void updateEditWindow(VnInstance& vantile) {
+  updateEditText(vantile);
+
+  // Text that has been typed stays visible while the user works in another window.
+  const CellEditor& editor = editorOf(vantile);
+  const bool isInUse = editor.control.window && (editor.hasFocus || editor.text.isEdited);
+  const std::optional<Rect> rect = isInUse ? currentCellRect(vantile) : std::nullopt;
+  if (rect) {
+    moveOverCell(vantile, *rect);
+  } else if (editor.control.window) {
+    moveOutOfSight(editor.control.window);
+  }
+}
+
 Param onTextChanged(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);
   if (!cell.object) return 0;
@@ -237,6 +251,9 @@ Param onTextChanged(VnInstance& vantile) {
   const std::string text = editWindowOf(vantile).getWindowText();
   editorOf(vantile).text.isEdited = true;
   highlightTypedEntry(vantile, text);
+
+  // Without the focus the window has been out of sight so far.
+  if (!hasFocus(vantile)) placeEditWindow(vantile);
   return notify(vantile, editChanged, cell.row + 1, columnReference(vantile, cell.column()), text);
 }
 
@@ -267,22 +284,20 @@ void updateEditText(VnInstance& vantile) {
 void discardEdit(VnInstance& vantile) {
   editorOf(vantile).text = {};
   updateEditText(vantile);
+
+  // Without the focus, only the typed text has kept the window in sight.
+  if (const Window window = editWindowOf(vantile); window && !hasFocus(vantile)) moveOutOfSight(window);
 }
 
 void placeEditWindow(VnInstance& vantile) {
-  updateEditText(vantile);
-
-  // Text that has been typed stays visible while the user works in another window.
-  const CellEditor& editor = editorOf(vantile);
-  const bool isInUse = editor.control.window && (editor.hasFocus || editor.text.isEdited);
-  const std::optional<Rect> rect = isInUse ? currentCellRect(vantile) : std::nullopt;
-  if (rect) {
-    moveOverCell(vantile, *rect);
-  } else if (editor.control.window) {
-    moveOutOfSight(editor.control.window);
+  // The owner is asked before a permanent list opens, and may go to another cell then. The limit stops an owner that always does.
+  constexpr int maxAttempts = 8;
+  for (int attempt = 0; attempt < maxAttempts; attempt++) {
+    updateEditWindow(vantile);
+    const CellPosition cell = currentCell(vantile);
+    placeDropDown(vantile);
+    if (currentCell(vantile) == cell) return;
   }
-
-  placeDropDown(vantile);
 }
 
 void focusCurrentCell(VnInstance& vantile) {

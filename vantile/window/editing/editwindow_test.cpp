@@ -1,4 +1,4 @@
-// The edit window: where it stands, and what can be typed and pasted into it.
+// The edit window: where it is placed, and what can be typed and pasted into it.
 #include <gtest/gtest.h>
 
 #include <string>

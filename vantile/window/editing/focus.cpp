@@ -1,5 +1,6 @@
 #include "vantile/window/editing/focus.h"
 
+#include <algorithm>
 #include <optional>
 #include <utility>
 
@@ -10,6 +11,7 @@
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/refresh.h"
 
 namespace vn {
@@ -34,7 +36,7 @@ bool hasRectAroundCell(const VnInstance& vantile, const CellPosition& cell) {
   return edit && edit->focusRectangle && vantile.processing != gridStyle && vantile.processing != crosstabStyle;
 }
 
-std::optional<Rect> focusRectOf(VnInstance& vantile) {
+std::optional<Rect> unclippedFocusRect(VnInstance& vantile) {
   const std::optional<Rect> cellRect = currentCellRect(vantile);
   if (!cellRect) return std::nullopt;
 
@@ -42,6 +44,17 @@ std::optional<Rect> focusRectOf(VnInstance& vantile) {
   if (cell.style<VnCheckBox>() || cell.style<VnRadioButtons>()) return checkLabelRect(vantile);
   if (hasRectAroundCell(vantile, cell)) return cellRect->inflateRect(1, 1);
   return std::nullopt;
+}
+
+// A cell that is taller than its row is cut off, and so is its focus rectangle, which would otherwise not be repainted with the row.
+std::optional<Rect> focusRectOf(VnInstance& vantile) {
+  std::optional<Rect> rect = unclippedFocusRect(vantile);
+  const std::optional<Rect> row = rect ? rowRect(vantile, currentRow(vantile)) : std::nullopt;
+  if (!row) return std::nullopt;
+
+  rect->top = std::max(rect->top, row->top - 1);
+  rect->bottom = std::min(rect->bottom, row->bottom + 1);
+  return rect->isRectEmpty() ? std::nullopt : rect;
 }
 
 }  // namespace
@@ -59,8 +72,12 @@ void paintFocusRect(VnInstance& vantile, Dc& dc) {
 void invalidateFocusRect(VnInstance& vantile) {
   if (!isRedrawOn(vantile)) return refresh(vantile, Effects::paint);
 
+  const CellPosition cell = currentCell(vantile);
+  if (!cell.object || !rowRect(vantile, cell.row)) return;
+
+  // The whole object is repainted, including any part under a foreground object, because a drop-down cell looks different with the focus.
   constexpr int focusRectMargin = 2;
-  for (const std::optional<Rect>& rect : {currentCellRect(vantile), focusRectOf(vantile)}) {
+  for (const std::optional<Rect>& rect : {objectRect(vantile, *cell.object, cell.firstRowOfLine()), focusRectOf(vantile)}) {
     if (rect) windowOf(vantile).invalidateRect(rect->inflateRect(focusRectMargin, focusRectMargin));
   }
 }

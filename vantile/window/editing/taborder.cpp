@@ -22,7 +22,7 @@ bool allowsEditing(const VnInstance& vantile) {
   return !isReadOnly(vantile) && !(windowStyleOf(vantile) & VNS_DROPDOWNCHILD);
 }
 
-// When rows stand side by side, each column object displays only the rows at one place in the line.
+// When rows are side by side, each column object displays only the rows at one place in the line.
 bool displaysRow(const VnInstance& vantile, const VnColumnObject& object, long row) {
   return rowsPerLine(vantile) == 1 || object.rowInDetail - 1 == row % rowsPerLine(vantile);
 }

@@ -2,7 +2,7 @@
 // Determines which cells can become the current one, and in which order the Tab key visits them. Nothing here notifies the owner.
 //
 // A "tab stop" is a column object in the tab order. Whether one of its cells can have the focus also depends on the row, because the
-// properties protect, visible and width can be expressions.
+// properties protect, visible and width can be expressions. Rows are counted from 0, and table columns from 1.
 
 #include <optional>
 #include <vector>

@@ -15,7 +15,7 @@ class TrackedRow {
  public:
   TrackedRow() = default;
 
-  // Tracks the row that now has this index, or nothing if there is no such row.
+  // Tracks the row that now has this index, counted from 0. If there is no such row, `find` always returns nullopt.
   TrackedRow(const View& view, long index);
 
   // Returns the present index of the row, or nullopt if it has left the primary buffer. This takes constant time unless the row has moved
@@ -24,10 +24,12 @@ class TrackedRow {
 
  private:
   std::weak_ptr<const Rows> rows_;
+
+  // An id is meaningful only as long as Rows::idEpoch has the value that it had when the id was taken.
   long idEpoch_ = 0;
   RowId id_ = 0;
 
-  // The result of the last search, and the generation of the rows for which it is valid.
+  // The result of the last search, and the Rows::generation for which it is valid.
   mutable std::optional<long> cachedIndex_;
   mutable long cachedGeneration_ = 0;
 };

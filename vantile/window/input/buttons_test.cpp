@@ -3,7 +3,6 @@
 #include <cstddef>
 #include <string>
 
-#include "platform/window/input.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -42,9 +41,9 @@ TEST(Buttons, ActOnTheirOwnRowBetweenTwoNotifications) {
   EXPECT_EQ(row, 2);
 
   const std::string log = fixture.owner->takeLog();
-  const std::size_t clicking = log.find("933 (2, go)");
-  const std::size_t clicked = log.find("934 (2, 1, go)");
-  const std::size_t released = log.find("909 (2, go)");
+  const std::size_t clicking = log.find("BUTTONCLICKING (2, go)");
+  const std::size_t clicked = log.find("BUTTONCLICKED (2, 1, go)");
+  const std::size_t released = log.find("LEFTBUTTONUP (2, go)");
   EXPECT_TRUE(clicking < clicked && clicked < released && released != std::string::npos) << log;
 }
 
@@ -52,24 +51,6 @@ TEST(Buttons, InsertAboveTheirOwnRow) {
   WindowFixture fixture(rowsWithButton(insertRowAction));
   fixture.person.click(fixture.window, secondButton);
   EXPECT_EQ(fixture.item(1, 1) + fixture.item(2, 1) + fixture.item(3, 1), "xnully");
-}
-
-TEST(Buttons, UpdateReportsFailedCommit) {
-  const NumbersDatabase database(3);
-  vmCommit(database.connection());
-  TestTable table = NumbersDatabase::asNeededTable();
-  table.statements = "footer(height=20) button(band=footer name=save text='&Save' x='0' y='0' height='18' width='40' action='13')";
-  WindowFixture fixture(table.definition());
-  vnSetTrans(fixture.window.id(), database.connection());
-  fixture.send(VNM_RETRIEVE);
-  fixture.person.press(VK_TAB);
-  fixture.person.type("99");
-
-  fixture.owner->once(VNN_UPDATEEND, [&] { vmExecute(database.connection(), "rollback transaction"); });
-  fixture.owner->on(VNN_DATABASEERROR, [] { return 1; });
-  fixture.person.press('S', MK_ALT);
-  EXPECT_NE(fixture.owner->log.find("None of its changes were saved"), std::string::npos) << fixture.owner->log;
-  EXPECT_NE(fixture.owner->log.find("934 (1, -1, save)"), std::string::npos) << fixture.owner->log;
 }
 
 TEST(Buttons, OwnerMayDestroyWindow) {

@@ -112,7 +112,7 @@ Param onKeyDown(VnInstance& vantile, Param keyParam, Param) {
     chooseHighlightedEntry(vantile);
     return 0;
   }
-  dismissDropDown(vantile);
+  closeOrdinaryDropDown(vantile);
 
   if (key == VK_ESCAPE) {
     discardEdit(vantile);

@@ -86,6 +86,14 @@ void clickInCurrentCell(VnInstance& vantile, Point point) {
   if (!clickDropDown(vantile, point)) clickCheckBoxOrRadio(vantile, point);
 }
 
+// The owner may shrink the window or replace the rows during the move, and a window that is lower than a row displays the current one.
+bool moveToClickedRow(VnInstance& vantile, long row, VnColumnObject* preferred) {
+  if (!moveToRow(vantile, row, preferred)) return false;
+
+  if (isRowTallerThanWindow(vantile)) scrollCurrentRowIntoView(vantile);
+  return true;
+}
+
 // A click on a cell that can have the focus enters it. Any other click on a row makes that row current.
 void moveToClickedCell(VnInstance& vantile, Point point) {
   const CellPosition clicked = cellAtPoint(vantile, point);
@@ -93,12 +101,12 @@ void moveToClickedCell(VnInstance& vantile, Point point) {
   const bool entersCell = clicked.object && (clicked == current || canHaveFocus(vantile, clicked));
 
   if (!entersCell) {
-    dismissDropDown(vantile);
-    if (clicked.row != noRow && clicked.row != current.row) moveToRow(vantile, clicked.row, current.object);
+    closeOrdinaryDropDown(vantile);
+    if (clicked.row != noRow && clicked.row != current.row) moveToClickedRow(vantile, clicked.row, current.object);
     return;
   }
 
-  if (clicked != current && !moveToRow(vantile, clicked.row, clicked.object)) return;
+  if (clicked != current && !moveToClickedRow(vantile, clicked.row, clicked.object)) return;
   rememberFirstClick(vantile);
   focusCurrentCell(vantile);
   clickInCurrentCell(vantile, point);

@@ -15,7 +15,7 @@ namespace {
 TEST(Mouse, DoubleClickSurvivesEditWindowAppearingUnderPointer) {
   WindowFixture fixture(TestTable{{{"qty"}, {"price"}}, numbersUpTo(6)}.definition());
   fixture.person.doubleClick(fixture.window, {70, 30});
-  EXPECT_NE(fixture.owner->takeLog().find("500 (70, 30, 2, price)"), std::string::npos);
+  EXPECT_NE(fixture.owner->takeLog().find("DOUBLECLICKED (70, 30, 2, price)"), std::string::npos);
 }
 
 TEST(Mouse, ClickReachesCellUnderAnotherObject) {

@@ -43,6 +43,7 @@ enum class NavigationResult {
   atEdge,
 };
 
+// Only `toRow` and `toColumn` use `argument`.
 NavigationResult performNavigation(VnInstance& vantile, NavigationAction action, long argument = 0);
 
 // Scrolls the current cell into view, so that a key never changes a value that the user cannot see. The owner is notified of the

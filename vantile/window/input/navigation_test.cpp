@@ -45,14 +45,15 @@ TEST(Navigation, KeysNotifyOwnerInOrder) {
     fixture.person.press(key, modifiers);
     return fixture.owner->takeLog();
   };
-  EXPECT_EQ(logAfter(VK_TAB), "916 (9, 0) 700 (1, b)");
-  EXPECT_EQ(logAfter(VK_TAB), "916 (9, 0) 802 (1, 2) 800 (2) 700 (2, a)");
-  EXPECT_EQ(logAfter(VK_RETURN), "916 (13, 0) 904 802 (2, 3) 800 (3) 700 (3, a)");
-  EXPECT_EQ(logAfter(VK_DOWN), "916 (40, 0) 903");
-  EXPECT_EQ(logAfter(VK_END), "916 (35, 0)") << "End only moves the caret";
-  EXPECT_EQ(logAfter(VK_TAB), "916 (9, 0) 700 (3, b)");
-  EXPECT_EQ(logAfter(VK_TAB), "916 (9, 0) 900");
-  EXPECT_EQ(logAfter(VK_HOME, MK_CONTROL), "916 (17, 2) 916 (36, 2) 802 (3, 1) 800 (1) 700 (1, a)");
+  EXPECT_EQ(logAfter(VK_TAB), "KEYDOWN (9, 0) ITEMFOCUSCHANGED (1, b)");
+  EXPECT_EQ(logAfter(VK_TAB), "KEYDOWN (9, 0) ROWFOCUSCHANGING (1, 2) ROWFOCUSCHANGED (2) ITEMFOCUSCHANGED (2, a)");
+  EXPECT_EQ(logAfter(VK_RETURN), "KEYDOWN (13, 0) ENTER ROWFOCUSCHANGING (2, 3) ROWFOCUSCHANGED (3) ITEMFOCUSCHANGED (3, a)");
+  EXPECT_EQ(logAfter(VK_DOWN), "KEYDOWN (40, 0) DOWNOUT");
+  EXPECT_EQ(logAfter(VK_END), "KEYDOWN (35, 0)") << "End only moves the caret";
+  EXPECT_EQ(logAfter(VK_TAB), "KEYDOWN (9, 0) ITEMFOCUSCHANGED (3, b)");
+  EXPECT_EQ(logAfter(VK_TAB), "KEYDOWN (9, 0) TABOUT");
+  EXPECT_EQ(logAfter(VK_HOME, MK_CONTROL),
+            "KEYDOWN (17, 2) KEYDOWN (36, 2) ROWFOCUSCHANGING (3, 1) ROWFOCUSCHANGED (1) ITEMFOCUSCHANGED (1, a)");
 }
 
 TEST(Navigation, TabEntersCellThatTypedValueReleases) {
@@ -191,8 +192,8 @@ TEST(Navigation, OwnerMayRemoveRowsOrColumnsDuringMove) {
 
         move(fixture);
         fixture.settle();
-        EXPECT_LE(fixture.send(VNM_GETROW), fixture.send(VNM_ROWCOUNT)) << std::hex << code;
-        EXPECT_EQ(fixture.send(VNM_GETCOLUMN) != 0, removesRows && fixture.send(VNM_ROWCOUNT) > 0) << std::hex << code;
+        EXPECT_LE(fixture.send(VNM_GETROW), fixture.send(VNM_ROWCOUNT)) << notificationName(code);
+        EXPECT_EQ(fixture.send(VNM_GETCOLUMN) != 0, removesRows && fixture.send(VNM_ROWCOUNT) > 0) << notificationName(code);
       }
     }
   }

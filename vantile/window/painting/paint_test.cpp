@@ -1,4 +1,4 @@
-// What a window paints and prints, and what it tells expressions about itself.
+// What a window paints and prints, and what expressions can read about it.
 #include "vantile/window/painting/paint.h"
 
 #include <gtest/gtest.h>
@@ -26,7 +26,7 @@ int printedSheetCount(WindowFixture& fixture) {
   fixture.owner->takeLog();
   if (fixture.send(VNM_PRINT, /*suppressesDialogs=*/1) != VN_OK) return -1;
 
-  const std::string endNotification = "915 (";
+  const std::string endNotification = "PRINTEND (";
   const std::string log = fixture.owner->takeLog();
   return std::stoi(log.substr(log.find(endNotification) + endNotification.size()));
 }

@@ -6,10 +6,10 @@
 
 namespace vn {
 
-// Starts the timer with the definition's "timer_interval", or stops it if no object depends on the time.
+// Starts the timer with the definition's "timer_interval" in milliseconds, or stops it if no object depends on the time.
 void startClockTimer(VnInstance& vantile);
 
-// Handles WM_TIMER.
+// Handles WM_TIMER for that timer and for the timer of a drag (input/drag.h). Returns 0.
 Param onTimer(VnInstance& vantile, Param timerId, Param);
 
 }  // namespace vn

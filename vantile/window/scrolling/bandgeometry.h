@@ -1,5 +1,6 @@
 // Says where rows, cells and other objects are in a window. All rectangles are pixels of the client area, and come from the same
 // PageGeometry and ObjectPlacer that the painting uses. Where rows are displayed side by side, any row of a line stands for that line.
+// Rows are counted from 0.
 #pragma once
 
 #include <memory>
@@ -13,7 +14,7 @@
 
 namespace vn {
 
-// The geometry of a window at its present size and scroll position. It must not be kept across a call to the owner.
+// The geometry of a window at its present size and scroll position. It must not be used after a call to the owner.
 class WindowGeometry {
  public:
   explicit WindowGeometry(VnInstance& vantile);

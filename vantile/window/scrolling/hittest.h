@@ -12,7 +12,8 @@ struct HitResult {
   // The band at the point, or null. It is never the background or the foreground, even if the object lies in one of those.
   VnBand* band = nullptr;
 
-  // The row whose values the band or the column displays, or -1. Headers display the first visible row, the footer the last.
+  // The row whose values the band or the column displays, counted from 0, or -1. Headers display the first visible row, the footer the
+  // last.
   long row = -1;
 
   // The object that a click is meant for. A column takes precedence over any other object that is painted on top of it.

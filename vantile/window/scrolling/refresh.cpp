@@ -28,9 +28,8 @@ namespace {
 constexpr Effects rangeEffects = Effects::layout | Effects::bands | Effects::names | Effects::device;
 constexpr Effects capacityEffects = Effects::bands | Effects::device;
 
-// In a tiny window the scroll bars may never settle: one leaves no space for rows, which hides the other, which makes the first
-// unnecessary.
-constexpr int maxRangeUpdates = 4;
+// The scroll bars need not settle, for example if the owner changes the definition whenever a bar resizes the window.
+constexpr int maxRangeUpdates = 8;
 
 void updateScrollRanges(VnInstance& vantile) {
   WindowViewport& viewport = viewportOf(vantile);
@@ -65,7 +64,7 @@ void addEffectsAndApply(VnInstance& vantile, Effects effects) {
   // A scroll bar that appears resizes the window, which leads here again. The loop takes over the effects of such nested calls.
   viewport.isRefreshing = true;
   const bool mayFitMoreRows = hasAny(viewport.pendingEffects, capacityEffects);
-  if (mayFitMoreRows) hideUnneededScrollBars(vantile);
+  if (hasAny(viewport.pendingEffects, rangeEffects)) hideUnneededScrollBars(vantile);
   for (int round = 0; hasAny(std::exchange(viewport.pendingEffects, Effects::none), rangeEffects) && round < maxRangeUpdates; round++) {
     updateScrollRanges(vantile);
   }

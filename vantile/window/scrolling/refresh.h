@@ -28,7 +28,7 @@ void listenToRows(VnInstance& vantile);
 // Says which objects display which data. The result is valid until the definition changes.
 const Dependents& dependentsOf(VnInstance& vantile);
 
-// Invalidates a row if it is visible. The row need not exist.
+// Invalidates a row, counted from 0, if it is visible. The row need not exist.
 void invalidateRow(VnInstance& vantile, long row);
 
 // Invalidates the objects wherever a change to `changedRow` can affect them, or everywhere if no row is given.

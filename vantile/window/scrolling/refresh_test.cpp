@@ -65,7 +65,7 @@ TEST(Refresh, MovingRowsKeepsScrollPositionButSortingResetsIt) {
   fixture.owner->takeLog();
   fixture.send(VNM_SORT);
   EXPECT_EQ(topRow(fixture), "1");
-  EXPECT_TRUE(fixture.owner->log.ends_with("90e (0)")) << fixture.owner->log;
+  EXPECT_TRUE(fixture.owner->log.ends_with("VSCROLL (0)")) << fixture.owner->log;
 }
 
 TEST(Refresh, TallGroupedRowSurvivesYieldingRetrieve) {
@@ -131,6 +131,7 @@ TEST(Refresh, ChangedItemRepaintsEverythingThatDependsOnIt) {
 
       // The border of the next row reaches into the changed row.
       "text(band=detail text='' x='100' y='0' width='80' height='10' border='2')",
+      "column(band=detail id=1 name=list x='100' y='1' width='80' height='16' ddlb.useasborder=yes)",
 
       // The mark of the previous row is taller than its cell.
       "column(band=detail id=1 name=mark x='100' y='8' width='80' height='4' checkbox.text='' checkbox.on='1' checkbox.off='0')",
@@ -151,6 +152,52 @@ TEST(Refresh, RepaintsEditWindowWhoseCellLooksDifferent) {
   }
 }
 
+TEST(Refresh, RepaintsDropDownCellUnderForegroundObject) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}, {"b", "long", "ddlb.useasborder=no"}},
+                                  .data = "1, 2",
+                                  .statements = "text(band=foreground text='' x='70' y='0' width='30' height='30' background.mode='1')"}
+                            .definition());
+  fixture.person.press(VK_TAB);
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
+TEST(Refresh, ArrowOfNarrowDropDownStaysInItsCell) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}, {"b", "long", "x='100' width='5' ddlb.useasborder=no"}}, .data = "1, 2"}.definition());
+  fixture.person.press(VK_TAB);
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
+TEST(Refresh, ScrollBarsDoNotStayGrayAfterWindowWasDisabled) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = numbersUpTo(50)}.definition(), {400, 200}, VNS_VSCROLL);
+  focusOtherWindow();
+  fixture.settle();
+  const Bitmap before = fixture.window.picture();
+
+  fixture.window.enableWindow(false);
+  fixture.send(WM_VSCROLL, SB_LINEDOWN);
+  fixture.send(WM_VSCROLL, SB_LINEUP);
+  fixture.window.enableWindow(true);
+  fixture.settle();
+  EXPECT_TRUE(haveSamePixels(before, fixture.window.picture()));
+}
+
+TEST(Refresh, LeavesNoFocusRectangleOfCellTallerThanItsRow) {
+  WindowFixture fixture(
+      TestTable{.columns = {{"a", "long", "height='18~tif(a = 1, 90, 18)' edit.focusrectangle=yes"}}, .data = "1"}.definition());
+  setLong(fixture, 1, 1, 2);
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
+TEST(Refresh, ShowsTypedTextWithoutFocusUntilItIsDiscarded) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = "1"}.definition());
+  fixture.owner->once(VNN_KEYDOWN, focusOtherWindow);
+  fixture.person.press(VK_DELETE);
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+
+  fixture.send(VNM_RESTORETEXT);
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
 TEST(Refresh, RepaintsRowsThatAreNoLongerModified) {
   const NumbersDatabase database(3);
   TestTable table = NumbersDatabase::asNeededTable();
@@ -168,6 +215,22 @@ TEST(Refresh, RepaintsRowsThatAreNoLongerModified) {
   fixture.settle();
   vnClearOriginalValues(fixture.window.id());
   EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
+TEST(Refresh, HidesScrollBarsThatOnlyNeedEachOther) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}, {"b"}}, .data = numbersUpTo(12)}.definition(), {125, 105}, bothScrollBars);
+  ASSERT_GT(fixture.window.getScrollInfo(SB_HORZ).max, 0);
+  fixture.send(VNM_DELETEROW);
+  EXPECT_EQ(fixture.window.getClientRect(), (Rect{0, 0, 125, 105}));
+}
+
+TEST(Refresh, EditWindowFollowsOwnerThatMovesOnBeforeListOpens) {
+  WindowFixture fixture(
+      TestTable{.columns = {{"a"}, {"b", "long", "ddlb.showlist=yes", "values='1/2'"}}, .data = "1, 1, 2, 2"}.definition());
+  fixture.owner->once(VNN_DROPDOWN, [&] { vnSetCurrentRowCol(fixture.window.id(), 2, 2); });
+  fixture.person.press(VK_TAB);
+  EXPECT_EQ(fixture.rectOf(fixture.editWindow()).top, 21);
+  EXPECT_TRUE(fixture.listWindow());
 }
 
 // The columns fit only without the vertical bar, and the horizontal bar leaves no height that could be scrolled.
@@ -205,7 +268,7 @@ TEST(Refresh, ZoomKeepsTopRow) {
     fixture.owner->takeLog();
     ASSERT_TRUE(fixture.modify("vantile.zoom=200"));
     EXPECT_EQ(topRow(fixture), "51");
-    EXPECT_EQ(fixture.owner->takeLog(), "90e (" + fixture.describe("vantile.verticalscrollposition") + ")");
+    EXPECT_EQ(fixture.owner->takeLog(), "VSCROLL (" + fixture.describe("vantile.verticalscrollposition") + ")");
   }
 }
 
@@ -229,7 +292,7 @@ TEST(ScrollPosition, ReadsBackWhatWasSet) {
     fixture.owner->takeLog();
     ASSERT_TRUE(fixture.modify("vantile.verticalscrollposition=" + position));
     EXPECT_EQ(fixture.describe("vantile.verticalscrollposition"), position);
-    EXPECT_EQ(fixture.owner->takeLog(), "90e (" + position + ")");
+    EXPECT_EQ(fixture.owner->takeLog(), "VSCROLL (" + position + ")");
   }
 }
 
@@ -237,6 +300,31 @@ TEST(ScrollPosition, WindowLowerThanRowDisplaysRowThatWasMadeCurrent) {
   WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = "1, 2, 3", .rowHeight = 400}.definition());
   EXPECT_EQ(vnSetCurrentRowCol(fixture.window.id(), 3, 1), VN_OK);
   EXPECT_EQ(topRow(fixture), "3");
+}
+
+TEST(ScrollPosition, FollowsClickedRowIfOwnerMakesWindowLowerThanRow) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = "1, 2, 3"}.definition());
+  fixture.owner->once(VNN_ROWFOCUSCHANGING, [&] { fixture.window.moveWindow(0, 0, 400, 15); });
+  fixture.person.click(fixture.window, {5, 45});
+  EXPECT_EQ(topRow(fixture), "3");
+}
+
+TEST(ScrollPosition, BarFollowsTallRowIfOwnerModifiesDefinitionDuringMove) {
+  const TestTable table{.columns = {{"a"}}, .data = "1, 1, 1", .rowHeight = 400, .statements = "group(level=1 by=('a') header.height=90)"};
+  WindowFixture fixture(table.definition(), {400, 200}, VNS_VSCROLL);
+  fixture.owner->once(VNN_ROWFOCUSCHANGED, [&] { fixture.modify("a.color=255"); });
+  fixture.send(VNM_SCROLLLASTROW);
+
+  const auto thumbSize = fixture.window.getScrollInfo(SB_VERT).page;
+  fixture.send(VNM_RELAYOUT);
+  EXPECT_EQ(fixture.window.getScrollInfo(SB_VERT).page, thumbSize);
+}
+
+TEST(ScrollPosition, ReachesColumnThatIsHiddenInFirstRow) {
+  const TestTable table{.columns = {{"a"}, {"b", "long", "x='900' visible='1~tif(a = 1, 0, 1)'"}}, .data = "1, 2, 3, 4"};
+  WindowFixture fixture(table.definition(), {400, 200}, bothScrollBars);
+  ASSERT_TRUE(fixture.modify("vantile.horizontalscrollposition=900"));
+  EXPECT_EQ(fixture.describe("vantile.horizontalscrollposition"), "558");
 }
 
 TEST(ScrollPosition, RightToLeftWindowStartsAtRightEdgeButScrolls) {

@@ -121,7 +121,11 @@ void scrollTo(VnInstance& vantile, ScrollPosition wanted) {
   const ScrollPosition before = scrollPositionOf(vantile);
   storePosition(vantile, wanted);
   const ScrollPosition after = scrollPositionOf(vantile);
-  if (after == before) return;
+  if (after == before) {
+    // A change of the layout may already have taken the window to a new current row, whose range can differ from that of the old one.
+    if (isRowTallerThanWindow(vantile)) updateScrollBars(vantile);
+    return;
+  }
 
   // After a move to another row the owner learns the position of that row, after a move within a tall row the offset in it.
   const long verticalPosition = after.y != before.y ? after.y : after.offsetInRow;

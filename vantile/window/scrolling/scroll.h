@@ -45,10 +45,6 @@ long rowsToFillWindow(VnInstance& vantile);
 
 bool isRowTallerThanWindow(VnInstance& vantile);
 
-// A window that is lower than one row displays only the current row. After that has changed, this shows the top of the new one. It does
-// nothing in any other window.
-void showTopOfTallRow(VnInstance& vantile);
-
 // Adjusts the position to the current layout, width and current row. The row at the top of the window stays there if possible.
 void fitScrollPosition(VnInstance& vantile);
 

@@ -153,7 +153,10 @@ void updateScrollBars(VnInstance& vantile) {
   for (int pass = 0; pass < 2; pass++) {
     const Rect clientBefore = windowOf(vantile).getClientRect();
     if (style & VNS_HSCROLL) setScrollBar(vantile, SB_HORZ, horizontalAxis(vantile));
-    if (style & VNS_VSCROLL) setScrollBar(vantile, SB_VERT, verticalAxis(vantile));
+
+    // The vertical bar stays as it is if there is no space for rows. Hiding it could hide the horizontal bar, which would bring it back.
+    const bool hasSpaceForRows = screenTargetOf(vantile).page.cy > 0;
+    if (style & VNS_VSCROLL && hasSpaceForRows) setScrollBar(vantile, SB_VERT, verticalAxis(vantile));
     if (windowOf(vantile).getClientRect() == clientBefore) return;
     fitScrollPosition(vantile);
   }

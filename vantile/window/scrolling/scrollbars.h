@@ -16,11 +16,12 @@ void hideUnneededScrollBars(VnInstance& vantile);
 // An additional request besides the SB_ codes. Its `thumb` argument is the position to scroll to, in pixels.
 inline constexpr int scrollToPixelCode = 1000;
 
-// These handle WM_VSCROLL and WM_HSCROLL. Scrolling to the end of a retrieve as needed fetches more rows.
+// These handle WM_VSCROLL and WM_HSCROLL with an SB_ code, and return 0. While a retrieve is pending (rows/database/retrieve.h), scrolling
+// to the end fetches more rows.
 Param onVerticalScroll(VnInstance& vantile, int code, int thumb);
 Param onHorizontalScroll(VnInstance& vantile, int code, int thumb);
 
-// The vertical positions that display the page after and the page before the current one. The result may exceed the maximum.
+// The vertical scroll positions, in pixels, that display the next and the previous page. The result may exceed maxVerticalScroll.
 long nextPagePosition(VnInstance& vantile);
 long previousPagePosition(VnInstance& vantile);
 

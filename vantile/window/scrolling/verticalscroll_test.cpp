@@ -79,7 +79,7 @@ TEST(VerticalScroll, VisibleRowsStayWhenRowsAboveAreInsertedOrDeleted) {
 
   fixture.owner->takeLog();
   EXPECT_EQ(fixture.send(VNM_INSERTROW, 0, 1), 1);
-  EXPECT_EQ(fixture.owner->takeLog(), "802 (50, 51) 800 (51) 700 (51, a)");
+  EXPECT_EQ(fixture.owner->takeLog(), "ROWFOCUSCHANGING (50, 51) ROWFOCUSCHANGED (51) ITEMFOCUSCHANGED (51, a)");
   EXPECT_EQ(visibleRows(fixture.vantile()).first, 50);
 }
 

@@ -20,16 +20,16 @@ namespace vn {
 
 // The vertical position expressed as a row, which unlike a pixel position stays meaningful when the layout changes.
 struct ScrollAnchor {
-  // The row at the top of the window.
+  // The row at the top of the window, counted from 0.
   long row = 0;
 
-  // How many pixels of the row's block are scrolled out of view, at the zoom below.
+  // How many pixels of the row's block are scrolled out of view, and the zoom in percent at which they were measured.
   long hiddenPixels = 0;
   int zoom = 0;
 };
 
 struct WindowViewport {
-  // `position` was derived from `anchor` for `positionLayout`. It is derived again when it is needed and the layout is another.
+  // `position` was derived from `anchor` for `positionLayout`. Once the layout has changed, it is derived again at its next use.
   ScrollAnchor anchor;
   ScrollPosition position;
   std::weak_ptr<const Layout> positionLayout;
@@ -53,7 +53,7 @@ struct WindowViewport {
   VnRowIndicator rowIndicator = VNI_NONE;
   std::optional<platform::Bitmap> rowIndicatorPicture;
 
-  // The tick count at which the objects that display the time were last repainted.
+  // The time, as from getTickCount, at which the objects that display the time were last repainted.
   unsigned lastClockUpdate = 0;
 
   // The mouse pointers that have been loaded from files, by name.

@@ -16,6 +16,7 @@
 #include "vantile/record/instance.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/entervantile.h"
+#include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
 
@@ -63,6 +64,10 @@ const Texts modifyTexts = {
     "{object}.expression='{expression}'",
     "{column}.protect='0~tif({condition}, 1, 0)'",
     "{column}.tabsequence={length}",
+    "{column}.format='0~tif({condition}, ~'0.0~', ~'000~')'",
+    "{object}.slideleft={flag} {object}.slideup=allabove",
+    "{object}.band={layer}",
+    "{column}.id={digit}",
     "{column}.alignment={digit}",
     "{column}.height.autosize={flag}",
     "{column}.edit.focusrectangle={flag}",
@@ -77,6 +82,7 @@ const Texts modifyTexts = {
     "vantile.{band}.height={length}",
     "vantile.detail.height.autosize={flag}",
     "vantile.detail.color='0~tif({condition}, 65535, 16777215)'",
+    "vantile.rows_per_detail={digit}",
     "vantile.zoom=100",
     "vantile.zoom=1{digit}0",
     "vantile.zoom=60",
@@ -89,9 +95,12 @@ const Texts modifyTexts = {
     "create compute(band={layer} name=new{digit} {position} expression='{expression}')",
     "create column(band=detail name=new{digit} id={digit} {position} tabsequence={length})",
     "create text(band={layer} name=new{digit} {position} text='Text' border='{digit}')",
+    "create tablecolumn(type=long name=extra{digit} dbname='extra')",
     "destroy {object}",
     "destroy column {column}",
 };
+
+const Texts describeTexts = {"evaluate('{expression}', {digit})", "vantile.lastrowonpage", "vantile.verticalscrollmaximum"};
 
 Texts valuesOfPlaceholder(const std::string& name, const VnInstance& vantile) {
   Texts names;
@@ -170,7 +179,8 @@ void moveRows(Step step) {
   const int to = variantOf<int>(step, {VNB_PRIMARY, VNB_PRIMARY, VNB_DELETED, VNB_FILTERED});
   const int mode = variantOf<int>(step, {VN_ROWS_MOVE, VN_ROWS_MOVE, VN_ROWS_COPY});
   const int first = from == VNB_PRIMARY ? step.row : 1;
-  vnRowsMove(step.window.id(), first, first + step.column % 3, from, step.window.id(), to == VNB_PRIMARY ? step.otherRow : 0, to, mode);
+  vnRowsMove(step.window.id(), first, first + step.column % 3, from, step.otherWindow.id(), to == VNB_PRIMARY ? step.otherRow : 0, to,
+             mode);
 }
 
 void updateAndRollBack(Step step) {
@@ -181,6 +191,16 @@ void updateAndRollBack(Step step) {
 void resizeWindow(Step step) {
   const Rect rect = step.window.getWindowRect();
   step.window.moveWindow(rect.left, rect.top, 20 + step.variant % 100 * 4, 10 + step.variant / 100 * 3);
+}
+
+void hideAndShow(Step step) {
+  step.window.showWindow(SW_HIDE);
+  step.window.showWindow(SW_SHOW);
+}
+
+void changeScrollBarStyle(Step step) {
+  const unsigned others = unsigned(step.window.getWindowLong(GWL_STYLE)) & ~unsigned(VNS_VSCROLL | VNS_HSCROLL);
+  vnStyleChange(step.window.id(), others | variantOf<unsigned>(step, {0, VNS_VSCROLL, VNS_HSCROLL, VNS_VSCROLL | VNS_HSCROLL}));
 }
 
 // ---- The operations ----
@@ -247,7 +267,12 @@ const std::vector<RandomOperation> applicationOperations = {
     {"resize", 4, resizeWindow},
     {"paint at once", 2, [](Step step) { step.window.updateWindow(); }},
     {"give the focus", 3, [](Step step) { step.window.setFocus(); }},
-    {"take the focus away", 1, [](Step) { Window().setFocus(); }},
+    {"take the focus away", 1, [](Step) { focusOtherWindow(); }},
+    {"hide and show", 1, hideAndShow},
+    {"change the scroll bar style", 1, changeScrollBarStyle},
+    {"describe", 2, [](Step step) { vnStgFree(0, vnDescribe(step.window.id(), step.text.c_str())); }, describeTexts},
+    {"print", 1, [](Step step) { step.window.sendMessage(VNM_PRINT, /*suppressesDialogs=*/isOddVariant(step)); }},
+    {"share the rows", 1, [](Step step) { vnShareData(step.window.id(), step.otherWindow.id()); }},
     {"end the sharing of rows", 1, [](Step step) { vnShareDataOff(step.window.id()); }},
 };
 
@@ -292,7 +317,8 @@ void chooseStepValues(RandomStep& step, const RandomOperation& operation, Random
 
 void retrieveWithArguments(Window window, bool yields) {
   const double id = 42;
-  const VnDateTime recentDay = {.year = 2025 - VN_BASE_YEAR, .month = 11, .day = 27};
+  const VnDateTime recentDay = {
+      .microseconds = 0, .year = 2025 - VN_BASE_YEAR, .month = 11, .day = 27, .hour = 0, .minute = 0, .second = 0, .pad = 0};
   const void* const numberValue = &id;
   const void* const dateValue = &recentDay;
 

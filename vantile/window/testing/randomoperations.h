@@ -19,6 +19,9 @@ struct RandomStep {
   VmTransaction* database;
   platform::Window window;
 
+  // This is the target of an operation that involves two Vantiles. It is often the same window.
+  platform::Window otherWindow;
+
   // These are counted from 1. Most exist, and most rows are visible.
   int row = 0;
   int otherRow = 0;

@@ -14,7 +14,18 @@
 
 #include "include/kqvne80.h"
 #include "platform/testing/seededruns.h"
+#include "platform/window/input.h"
 #include "platform/window/messages.h"
+#include "vantile/render/print.h"
+#include "vantile/rows/database/connection.h"
+#include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/rows/testing/notificationname.h"
+#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/dropdown.h"
+#include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/focus.h"
+#include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/testing/randomoperations.h"
 #include "vantile/window/testing/testowner.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -47,10 +58,45 @@ void invalidateWithChildren(Window window) {
   for (const Window child : window.children()) child.invalidateRect();
 }
 
-// This also discards the cached layout, groups and totals.
-void layOutAgain(Window window) {
-  if (instanceOf(window)) window.sendMessage(VNM_RELAYOUT);
+// The heights of the rows are not measured again when only the current row or the selection changes.
+bool mayKeepOlderRowHeights(VnInstance& vantile) {
+  const Dependents& dependents = dependentsOf(vantile);
+  return vantile.detail.heightAutosize && !(dependents.ofCurrentRow().empty() && dependents.ofSelection().empty());
 }
+
+// This also discards the cached layout, groups and totals. It would recreate an edit mask, which resets its selection.
+void layOutAgain(Window window) {
+  VnInstance* const vantile = instanceOf(window);
+  if (vantile && !currentCell(*vantile).style<VnEditMask>() && !mayKeepOlderRowHeights(*vantile)) window.sendMessage(VNM_RELAYOUT);
+}
+
+bool hasRowBeingDeleted(VnInstance& vantile) {
+  const View& view = viewOf(vantile);
+  for (long row = 0; row < view.rowCount(); row++) {
+    if (view.isBeingDeleted(row)) return true;
+  }
+  return false;
+}
+
+// Something that must never be true of a Vantile between two steps.
+struct ForbiddenState {
+  const char* description;
+  bool (*isPresent)(VnInstance& vantile);
+};
+
+constexpr ForbiddenState forbiddenStates[] = {
+    {"the current row does not exist", [](VnInstance& vantile) { return currentRow(vantile) >= viewOf(vantile).rowCount(); }},
+    {"a row is half deleted", hasRowBeingDeleted},
+    {"a retrieve has not ended", [](VnInstance& vantile) { return retrievalOf(vantile).state() == Retrieval::fetching; }},
+    {"an update has not ended", [](VnInstance& vantile) { return connectionOf(vantile).isUpdating(); }},
+    {"a print job has not ended", [](VnInstance& vantile) { return isPrinting(vantile); }},
+    {"a list is open without the focus", [](VnInstance& vantile) { return isDropDownOpen(vantile) && !hasFocus(vantile); }},
+    {"the Vantile is wrong about having the focus",
+     [](VnInstance& vantile) {
+       const Window focus = getFocus();
+       return hasFocus(vantile) != (focus && (focus == windowOf(vantile) || focus == editWindowOf(vantile)));
+     }},
+};
 
 class RandomSession {
  public:
@@ -66,13 +112,14 @@ class RandomSession {
     if (random_.oneIn(4)) openSharingWindow(definition);
 
     fixture_.owner->onAny([this](int code) { return onNotification(code); });
+    planMessageBox();
     fixture_.settle();
   }
 
   void run() {
     for (int count = 0; count < stepsPerSession && !openWindows().empty() && !testing::Test::HasFailure(); count++) {
       takeStep();
-      checkCurrentRows();
+      checkInvariants();
       checkPictures("repainting", invalidateWithChildren);
 
       // This is not done after every step, so that the caches also get to live through several steps.
@@ -107,16 +154,19 @@ class RandomSession {
 
   std::string nameOf(Window window) const {
     const auto found = std::ranges::find(windows_, window);
-    return found == windows_.end() ? "the list" : "window " + std::to_string(found - windows_.begin() + 1);
+    return found == windows_.end() ? "a pop-up" : "window " + std::to_string(found - windows_.begin() + 1);
   }
 
   void perform(const RandomOperation& operation, const std::string& prefix) {
     const std::vector<Window> open = openWindows();
     if (open.empty()) return;
 
-    RandomStep step{.person = fixture_.person, .database = database_, .window = random_.pick(open)};
+    const Window window = random_.pick(open);
+    const Window otherWindow = random_.pick(open);
+    RandomStep step{.person = fixture_.person, .database = database_, .window = window, .otherWindow = otherWindow};
     chooseStepValues(step, operation, random_);
-    log(prefix + nameOf(step.window) + ": " + describeStep(operation, step));
+    log(prefix + nameOf(window) + ": " + describeStep(operation, step) +
+        (otherWindow == window ? "" : " [the other is " + nameOf(otherWindow) + "]"));
     operation.perform(step);
   }
 
@@ -147,6 +197,24 @@ class RandomSession {
     if (isSingleRandomRun() && !notifications.empty()) std::cout << "    notified: " << notifications << std::endl;
   }
 
+  // An application goes on working while a message box is open, for example in a timer.
+  void planMessageBox() {
+    fixture_.person.onNextModal([this](Window box) {
+      planMessageBox();
+      if (ownerActionsLeft_ > 0 && !openWindows().empty()) interfere("  during a message box, ");
+      box.sendMessage(WM_CLOSE);
+    });
+  }
+
+  void interfere(const std::string& prefix) {
+    ownerActionsLeft_--;
+    if (!random_.oneIn(25)) return perform(pickApplicationOperation(random_), prefix);
+
+    const Window window = random_.pick(openWindows());
+    log(prefix + nameOf(window) + " is closed");
+    window.destroyWindow();
+  }
+
   int onNotification(int code) {
     // A button commits after its update. Nothing must be left to commit, or the following runs would find other rows.
     if (code == VNN_UPDATEEND) vmRollback(database_);
@@ -154,16 +222,9 @@ class RandomSession {
     // The notifications that precede every click are mostly passed over, so that the owner also gets to act in the later ones.
     const bool isFrequent = code == VNN_NCHITTEST || code == VNN_MOUSEMOVE || code == VNN_RETRIEVEROW;
     if (ownerActionsLeft_ == 0 || openWindows().empty() || !random_.oneIn(isFrequent ? 20 : 3)) return 0;
-    ownerActionsLeft_--;
 
-    const std::string prefix = (std::ostringstream() << "  in notification 0x" << std::hex << code << ", ").str();
-    if (random_.oneIn(25)) {
-      const Window window = random_.pick(openWindows());
-      log(prefix + nameOf(window) + " is closed");
-      window.destroyWindow();
-    } else {
-      perform(pickApplicationOperation(random_), prefix);
-    }
+    const std::string prefix = "  in notification " + notificationName(code) + ", ";
+    interfere(prefix);
 
     constexpr int highestReply = VNR_ERROR_DISCARD;
     const int reply = random_.oneIn(4) ? random_.between(1, highestReply) : 0;
@@ -173,10 +234,11 @@ class RandomSession {
 
   void fail(const std::string& fault) const { ADD_FAILURE() << fault << (isSingleRandomRun() ? "" : ", after these steps:\n" + steps_); }
 
-  void checkCurrentRows() const {
+  void checkInvariants() const {
     for (const Window window : openWindows()) {
-      const Param row = window.sendMessage(VNM_GETROW);
-      if (row < 0 || row > window.sendMessage(VNM_ROWCOUNT)) fail("The current row of " + nameOf(window) + " does not exist");
+      for (const ForbiddenState& state : forbiddenStates) {
+        if (state.isPresent(*instanceOf(window))) fail("The state of " + nameOf(window) + " is wrong: " + state.description);
+      }
     }
   }
 

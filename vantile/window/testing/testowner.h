@@ -13,12 +13,13 @@
 
 #include "vantile/record/instance.h"
 #include "vantile/rows/owner.h"
+#include "vantile/rows/testing/notificationname.h"
 
 namespace vn {
 
 class TestOwner : public Owner {
  public:
-  // Each notification is logged as its hexadecimal code followed by its arguments, for example "916 (9, 0) 100 (1, qty, 7)".
+  // Each notification is logged as its name followed by its arguments, for example "KEYDOWN (9, 0) ITEMCHANGED (1, qty, 7)".
   std::string log;
 
   // Returns the log and clears it.
@@ -61,7 +62,7 @@ class TestOwner : public Owner {
 
   static std::string formatNotification(int code, std::span<const NotificationArg> arguments) {
     std::ostringstream text;
-    text << std::hex << code;
+    text << notificationName(code);
     for (std::size_t index = 0; index < arguments.size(); index++) text << (index == 0 ? " (" : ", ") << formatArgument(arguments[index]);
     if (!arguments.empty()) text << ")";
     return text.str();

@@ -21,7 +21,7 @@ struct TestColumn {
   std::string column{};
 };
 
-// The column objects stand side by side in tab order. They begin every 60 pixels and are 58 wide and 18 high. The first row begins at y =
+// The column objects are side by side in tab order. They begin every 60 pixels and are 58 wide and 18 high. The first row begins at y =
 // 1, below the empty header band.
 struct TestTable {
   std::vector<TestColumn> columns;

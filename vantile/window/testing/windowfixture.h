@@ -29,6 +29,12 @@ inline bool haveSamePixels(const platform::Bitmap& first, const platform::Bitmap
   return size == second.size() && std::equal(first.pixels(), first.pixels() + size.cx * size.cy, second.pixels());
 }
 
+// Moves the focus to a new window, which stands for the rest of the application.
+inline void focusOtherWindow() {
+  platform::createWindow({.className = "static", .style = platform::WS_VISIBLE | platform::WS_POPUP, .x = 990, .width = 9, .height = 9})
+      .setFocus();
+}
+
 struct WindowFixture {
   // `style` holds VnWindowStyle bits. Throws std::invalid_argument if the definition does not compile. The owner's log starts empty.
   explicit WindowFixture(std::string_view definition, Size size = {400, 200}, unsigned style = 0) {

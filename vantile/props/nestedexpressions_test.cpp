@@ -1,0 +1,70 @@
+// Computed fields that nest deeply or refer to themselves, in a real window: with aggregates, describe and painting on the stack as well.
+#include <gtest/gtest.h>
+
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "vantile/expr/expression.h"
+#include "vantile/props/testing/propertyfixture.h"
+
+namespace vn {
+namespace {
+
+// Returns a definition with three rows and the fields f0 to f<last>. In `pattern`, "$" stands for the name of the preceding field.
+std::string definitionWithChain(std::string_view pattern, int last) {
+  std::string definition =
+      "release 8; vantile(units=1) detail(height=20) table(column=(type=number name=a dbname='a')) data(1, 0, 0) "
+      "compute(band=detail name=f0 expression='a' x='0' y='0' width='50' height='18') ";
+  for (int i = 1; i <= last; i++) {
+    definition += "compute(band=detail name=f" + std::to_string(i) + " x='0' y='0' width='50' height='18' expression=\"";
+    for (const char c : pattern) definition += c == '$' ? "f" + std::to_string(i - 1) : std::string(1, c);
+    definition += "\") ";
+  }
+  return definition;
+}
+
+TEST(NestedExpressions, ChainOfPageAggregatesDoesNotTakeExponentialTime) {
+  const PropertyFixture fixture(definitionWithChain("cumulativesum($ for page) + cumulativesum($ for page)", 30));
+
+  // Row 1 doubles at each step. Row 2 holds n times as much after n steps.
+  EXPECT_EQ(fixture.describe("evaluate('f30', 1) evaluate('f30 / 30', 2)"), "1073741824\n1073741824");
+}
+
+TEST(NestedExpressions, FieldThatRefersToItselfIsPaintedAndEvaluated) {
+  std::string longTail;
+  for (int i = 0; i < maxExpressionDepth - 10; i++) longTail += " + 'x'";
+
+  const std::string expressions[] = {
+      "sum(f0 for page)",
+      "cumulativesum(f0 + f0 for page)",
+      "sum(f0 for all)",
+      "describe('evaluate(~'f0~', 1)')" + longTail,
+      "describe('evaluate(~'f0~', 1)') + describe('evaluate(~'f0~', 1)')",
+      "describe('evaluate(~'f0~', ' + string(getrow() + 1) + ')')",
+      "describe('evaluate(~'max(f0 for all)~', 1)') + describe('evaluate(~'min(f0 for page)~', 1)')",
+  };
+  for (const std::string& expression : expressions) {
+    SCOPED_TRACE(expression.substr(0, 100));
+    PropertyFixture fixture(definitionWithChain("", 0));
+    ASSERT_EQ(fixture.modify("f0.expression=" + quoteForStatement(expression)), "done");
+    EXPECT_TRUE(fixture.matchesFreshPainting());
+    EXPECT_EQ(fixture.describe("evaluate('isnull(f0) or not isnull(f0)', 1)"), "true");
+  }
+}
+
+TEST(NestedExpressions, FieldFollowsAnItemThatAHostFunctionChanges) {
+  vm::HostContext host;
+  const PropertyFixture fixture(definitionWithChain("", 0));
+  const vm::HostFunction change{vm::HostType::number, [&](std::span<const vm::HostValue>) {
+                                  const double value = 50;
+                                  vnSetItemDouble(fixture.window.id(), 1, 1, &value);
+                                  return vm::HostValue{vm::HostType::number, 0.0};
+                                }};
+  host.findFunction = [&](std::string_view, std::span<const vm::HostType>) { return &change; };
+  fixture.vantile().host = &host;
+  EXPECT_EQ(fixture.describe("evaluate('f0 + change() + f0', 1)"), "51");
+}
+
+}  // namespace
+}  // namespace vn
