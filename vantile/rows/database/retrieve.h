@@ -28,6 +28,9 @@ class Retrieval {
 
   State state() const { return state_; }
 
+  // Returns whether the rows that `start` itself fetches are still coming. They will be sorted and filtered at the end.
+  bool isFetchingFirstBatch() const { return state_ == fetching && isFirstBatch_; }
+
   // Runs the definition's statement. If `yields` is true, waiting window messages are dispatched and VNN_RETRIEVEROW is sent after each
   // row. Returns the number of rows in the primary buffer, even if the fetch was cancelled halfway, or VNE_FAILED.
   long start(const RetrieveArguments& arguments, bool yields);

@@ -182,7 +182,7 @@ void updateEditorForRows(VnInstance& vantile, const RowsChange& change) {
 
     case RowsChange::appended:
       // The first cell of a running retrieve is chosen at its end, when the rows have been sorted and filtered.
-      if (retrievalOf(primaryVantile(vantile)).state() != Retrieval::fetching) followCurrentRow(vantile);
+      if (!retrievalOf(primaryVantile(vantile)).isFetchingFirstBatch()) followCurrentRow(vantile);
       break;
 
     case RowsChange::moved:

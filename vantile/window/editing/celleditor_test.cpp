@@ -172,6 +172,18 @@ TEST(CellEditor, RowsFetchedAsNeededLeaveCellAndTextAlone) {
   }
 }
 
+TEST(CellEditor, LaterBatchGivesEmptyWindowCurrentRow) {
+  const NumbersDatabase database(60);
+  WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
+  vnSetTrans(fixture.window.id(), database.connection());
+  const int firstBatch = int(fixture.send(VNM_RETRIEVE));
+  vnRowsMove(fixture.window.id(), 1, firstBatch, VNB_PRIMARY, fixture.window.id(), 0, VNB_FILTERED, VN_ROWS_MOVE);
+
+  fixture.modify("vantile.retrieve.asneeded=no");
+  EXPECT_EQ(fixture.currentCellName(), "1 id");
+  EXPECT_EQ(fixture.editText(), std::to_string(firstBatch + 1));
+}
+
 TEST(CellEditor, RowsSideBySideAreReportedByDataRow) {
   TestTable table{{{"left"}}, numbersUpTo(5)};
   table.vantile = "rows_per_detail=2";
