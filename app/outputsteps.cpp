@@ -41,6 +41,13 @@ std::string withUnixLineEnds(const std::string& rows) {
   return text + '\n';
 }
 
+std::string printFailureAdvice(const Session& session) {
+  char* const message = vnGetExceedPageMessage(session.window());
+  const std::string advice = message ? toUtf8(message) : checkFile;
+  vnStgFree(session.window(), message);
+  return advice;
+}
+
 }  // namespace
 
 void writeRows(Session& session, Words words) {
@@ -63,7 +70,7 @@ void print(Session& session, Words words) {
   const std::string setFileName = toCodePage("vantile.print.filename=" + stringLiteral(words[0]));
   constexpr VnParam withoutDialogs = 1;
   if (vnModify(session.window(), setFileName.c_str()) != 0 || vnSendMessage(session.window(), VNM_PRINT, withoutDialogs, 0) != VN_OK)
-    throw Failure{words[0] + " could not be printed", checkFile};
+    throw Failure{words[0] + " could not be printed", printFailureAdvice(session)};
 }
 
 void flushOutput() {

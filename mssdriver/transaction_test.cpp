@@ -2,14 +2,13 @@
 #include "hostapi/database/transaction.h"
 
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
-#include <csignal>
 #include <cstdint>
 #include <string>
 #include <variant>
 
 #include "hostapi/database/sqlname.h"
+#include "platform/files/testing/fulldisk.h"
 #include "platform/sqlserver/errorcode.h"
 #include "platform/text/testing/scopedcodepage.h"
 
@@ -76,18 +75,13 @@ TEST_F(ShopDatabase, CommitFailsAfterATimeoutHasRolledBackEarlierChanges) {
   EXPECT_EQ(rowsOf(database, "select a from n where a > 1"), "4\n");
 }
 
-// A limit on the size of files stands in for a full disk.
 TEST_F(ShopDatabase, CommitOnAFullDiskReportsTheCause) {
   ASSERT_TRUE(database.commit() && database.run("delete customers"));
 
-  rlimit usualLimit{};
-  getrlimit(RLIMIT_FSIZE, &usualLimit);
-  const rlimit noSpace{.rlim_cur = 0, .rlim_max = usualLimit.rlim_max};
-  const auto usualHandler = std::signal(SIGXFSZ, SIG_IGN);
-  setrlimit(RLIMIT_FSIZE, &noSpace);
-  const bool isCommitted = database.commit();
-  setrlimit(RLIMIT_FSIZE, &usualLimit);
-  std::signal(SIGXFSZ, usualHandler);
+  const bool isCommitted = [&] {
+    const platform::ScopedFullDisk fullDisk(0);
+    return database.commit();
+  }();
 
   EXPECT_FALSE(isCommitted);
   EXPECT_EQ(database.message(), "Database engine: disk I/O error. The transaction has been rolled back.");

@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
 #include <cstddef>
+#include <optional>
 #include <string>
 
+#include "platform/files/testing/fulldisk.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -51,6 +53,27 @@ TEST(Buttons, InsertAboveTheirOwnRow) {
   WindowFixture fixture(rowsWithButton(insertRowAction));
   fixture.person.click(fixture.window, secondButton);
   EXPECT_EQ(fixture.item(1, 1) + fixture.item(2, 1) + fixture.item(3, 1), "xnully");
+}
+
+TEST(Buttons, UpdateReportsFailedCommit) {
+  const NumbersDatabase database(3);
+  vmCommit(database.connection());
+  TestTable table = NumbersDatabase::asNeededTable();
+  table.statements = "footer(height=20) button(band=footer name=save text='&Save' x='0' y='0' height='18' width='40' action='13')";
+  WindowFixture fixture(table.definition());
+  vnSetTrans(fixture.window.id(), database.connection());
+  fixture.send(VNM_RETRIEVE);
+  fixture.person.press(VK_TAB);
+  fixture.person.type("99");
+
+  std::optional<ScopedFullDisk> fullDisk;
+  fixture.owner->once(VNN_UPDATEEND, [&] { fullDisk.emplace(0); });
+  fixture.owner->on(VNN_DATABASEERROR, [] { return 1; });
+  fixture.person.press('S', MK_ALT);
+  fullDisk.reset();
+
+  EXPECT_NE(fixture.owner->log.find("disk I/O error"), std::string::npos) << fixture.owner->log;
+  EXPECT_NE(fixture.owner->log.find("BUTTONCLICKED (1, -1, save)"), std::string::npos) << fixture.owner->log;
 }
 
 TEST(Buttons, OwnerMayDestroyWindow) {
