@@ -32,6 +32,8 @@ struct FakeDisplay : Display {
   void windowPainted(Window, const Rect& area) override { record("painted " + formatRect(area)); }
   void cursorChanged(const Cursor& cursor) override { record(cursor == IDC_WAIT ? "pointer wait" : "pointer other"); }
   void caretChanged(Window, const Rect& caret) override { record("caret " + formatRect(caret)); }
+  void compositionAreaChanged(Window, const Rect& area) override { compositionArea = area; }
+  Rect compositionArea;
   void writeClipboard(const std::string& text) override { record("clipboard " + text); }
   std::optional<std::string> readChangedClipboard() override { return std::exchange(copiedElsewhere, std::nullopt); }
   void poll(int) override {
