@@ -22,6 +22,10 @@ constexpr int textPadding = 4;
 
 // The width of the frame that a dialog draws around a field, in pixels.
 constexpr int fieldFrameWidth = 2;
+constexpr Color fieldFrameColor = 0xB4B4B4;
+
+// The width of the arrow at the right end of a combo box, in pixels.
+constexpr int comboArrowWidth = 20;
 
 class Control {
  public:

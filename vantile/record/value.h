@@ -53,6 +53,7 @@ class alignas(8) Cell {
   static Cell text(std::string_view text);
 
   bool isNull() const { return kind_ == Kind::null; }
+  bool isDecimal() const { return kind_ == Kind::decimal; }
 
   // If the cell is null or holds another type, these return the null of their own type; decimal() returns zero.
   double number() const {

@@ -35,7 +35,9 @@ TableEditor::TableEditor(const StatementContext& context, Table table)
       catalog_(context.catalog),
       sqlite_(context.catalog.sqlite()),
       table_(std::move(table)),
-      schema_(quotedSchema(table_.database)) {}
+      schema_(quotedSchema(table_.database)) {
+  catalog_.markChanged(table_.database);
+}
 
 TableEditor TableEditor::open(const StatementContext& context, const ObjectName& name) { return {context, context.requireUserTable(name)}; }
 

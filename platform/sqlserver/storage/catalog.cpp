@@ -95,6 +95,13 @@ std::optional<Table> loadTable(Sqlite& sqlite, const std::string& database, std:
   return std::nullopt;
 }
 
+// SQLite's own schema version does not notice changes that touch only the system tables, such as a new default. The user version is a
+// number in the file's header that is committed and rolled back with the statement that sets it.
+std::int64_t catalogVersion(Sqlite& sqlite, const std::string& database) {
+  PreparedStatement pragma = sqlite.query("PRAGMA " + quotedSchema(database) + ".user_version");
+  return pragma.step() ? pragma.integer(0) : 0;
+}
+
 }  // namespace
 
 Catalog::Catalog(Sqlite& sqlite, AttachDatabase attach) : sqlite_(sqlite), attach_(std::move(attach)) {}
@@ -133,10 +140,9 @@ Catalog::CachedDatabase& Catalog::validatedCacheOf(const std::string& database) 
   CachedDatabase& cached = cache_[database];
   if (cached.isValidated) return cached;
 
-  PreparedStatement pragma = sqlite_.query("PRAGMA " + quotedSchema(database) + ".schema_version");
-  const std::int64_t version = pragma.step() ? pragma.integer(0) : 0;
-  if (version != cached.schemaVersion) cached.tables.clear();
-  cached.schemaVersion = version;
+  const std::int64_t version = catalogVersion(sqlite_, database);
+  if (version != cached.version) cached.tables.clear();
+  cached.version = version;
   cached.isValidated = true;
   return cached;
 }
@@ -148,9 +154,14 @@ void Catalog::clearCache() {
 
 void Catalog::clearCacheOf(const std::string& database) { cache_.erase(database); }
 
+void Catalog::markChanged(const std::string& database) {
+  sqlite_.run("PRAGMA " + quotedSchema(database) + ".user_version = " + std::to_string(catalogVersion(sqlite_, database) + 1));
+}
+
 int Catalog::addObject(const std::string& database, const std::string& name, ObjectType type) {
   if (findObjectId(database, databaseOwner, name)) throw ServerError(ErrorCode::duplicateObjectName, {name});
 
+  markChanged(database);
   const int id = int(counter(database, objectCounterId).next());
   sqlite_.run("INSERT INTO " + quotedSchema(database) + ".sysobjects VALUES (?,?,?,?,?)",
               {id, name, databaseOwnerUserId, std::string{char(type)}, currentTicks()});
@@ -167,6 +178,7 @@ void Catalog::addSourceText(const std::string& database, int id, std::string_vie
 }
 
 void Catalog::removeObject(const std::string& database, int id) {
+  markChanged(database);
   for (const auto& [table, idColumn] : objectReferences) {
     sqlite_.run("DELETE FROM " + quotedSchema(database) + "." + table + " WHERE " + idColumn + " = ?", {id});
   }

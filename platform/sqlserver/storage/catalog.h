@@ -44,6 +44,10 @@ class Catalog {
 
   // The functions below must run inside Session::write. They take the database's name in lower case.
 
+  // Makes every session reload its cache of the database before its next statement. Whoever changes a system table must call this;
+  // `addObject` and `removeObject` do so themselves.
+  void markChanged(const std::string& database);
+
   // Adds a row to sysobjects and returns its id. Throws a ServerError if the name is taken.
   int addObject(const std::string& database, const std::string& name, ObjectType type);
 
@@ -65,7 +69,7 @@ class Catalog {
  private:
   struct CachedDatabase {
     bool isValidated = false;
-    std::int64_t schemaVersion = -1;
+    std::int64_t version = -1;
 
     // The key is "owner.name" in lower case. Tables that do not exist are cached too.
     std::map<std::string, std::optional<Table>> tables{};

@@ -1,0 +1,735 @@
+#pragma once
+// The protocol of the text engine's window: the messages that it understands, the notifications that it sends to its parent, and the records
+// that travel with them. A message is a typed constant, so `send(window, msg::goTo, column, line)` packs the parameters and unpacks the result.
+//
+// Lines, columns and pages count from 0, and lengths are in document units, unless a comment says otherwise. A block of bytes travels as
+// the address of a std::string. A returned address is valid until the next message of the same kind to that window, and is never freed by
+// the caller. A refused message returns 0, and so does a destroyed window; test a pointer before using it.
+
+#include <array>
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <type_traits>
+#include <vector>
+
+#include "platform/draw/bitmap.h"
+#include "platform/draw/dc.h"
+#include "platform/draw/font.h"
+#include "platform/print/printer.h"
+#include "platform/window/cursor.h"
+#include "platform/window/messages.h"
+#include "platform/window/window.h"
+
+namespace richtext {
+
+using platform::Color;
+using platform::Dc;
+using platform::Param;
+using platform::Point;
+using platform::Rect;
+using platform::Size;
+using platform::Window;
+
+// The window class, which is registered when the library is loaded.
+inline constexpr const char* engineClass = "KQ80RichTextEdit";
+inline constexpr std::uint32_t engineVersion = 0x000400DF;
+
+// Flags in the low word of the window style.
+enum EngineStyle : unsigned {
+  // The window is the editor that lies over an input field.
+  overlayEditor = 0x10,
+  sharesStore = 0x20,
+  widensToText = 0x40,
+  startsBlack = 0x80,
+
+  // The parent is notified of keys, mouse events and the first change.
+  notifiesInput = 0x100,
+  keepsUndo = 0x200,
+  growsToLines = 0x400,
+
+  // The window has a header pane and a footer pane.
+  hasPanes = 0x800,
+};
+
+// The control ids of the engine's child windows.
+enum ChildId { headerPaneId = 3241, footerPaneId, splitterId, overlayId, converterId, clipboardViewId };
+
+// ---- Values that fit into one message parameter
+
+// Stands for a parameter that the message does not use.
+struct None {};
+
+// Two values from 0 to 65535; x is the low word.
+struct Pair {
+  int x = 0;
+  int y = 0;
+  bool operator==(const Pair&) const = default;
+};
+
+// Two values from -32768 to 32767; x is the low word.
+struct SignedPair {
+  int x = 0;
+  int y = 0;
+  bool operator==(const SignedPair&) const = default;
+};
+
+enum class Alignment { left, right, centered, justified };
+enum class Spacing { single, oneAndAHalf, twice };
+enum class Pane { body, header, footer };
+
+// How a picture fills its frame.
+enum class Scaling { natural, stretched, fitted, noPicture = 0xFFFF };
+
+enum class SearchResult { notFound, found, badPattern };
+
+// The flags of a character style.
+enum Style { bold = 1, underline = 2, italic = 4, strikeOut = 8, subscript = 16, superscript = 32, sameStyle = 0xFF };
+
+// What a run of characters holds. The run type of an input field is the field's id.
+enum RunType { textRun, tabRun, fillInRun, drawingRun = 5, pictureRun, embeddedRun, firstFieldId = 10 };
+
+// The mode of msg::setFont: one of the three units of the size, and flags for what is to change.
+enum FontChange { screenPixels, printerPixels, quarterPoints, changeStyle = 16, changeColor = 32, changeFace = 64, changeSize = 128 };
+
+enum SearchOption { ignoreCase = 2, wholeWord = 4, fromCaret = 8, backward = 16, newSearch = 32 };
+enum LocateOption { forward = 0x100, editableOnly = 0x200, visibleOnly = 0x1000, noWrap = 0x2000 };
+enum FieldFlag { alignsRight = 1, editable = 4, showsValue = 8, visible = 0x20, hidesLine = 0x40, fixedWidth = 0x80, multiLine = 0x100 };
+enum PrintStep { printEnd, printBegin, printJob = 4, printIntoDc, printJobWithDialog = 7 };
+
+// As the index of a font or color, this stands for the one at the caret.
+inline constexpr int indexAtCaret = 0xFFFF;
+
+// The mode that every save message is given.
+inline constexpr int createFile = 0x1042;
+
+// ---- Records that travel by address
+
+struct LinePosition {
+  int column = 0;
+  int line = 0;
+  bool operator==(const LinePosition&) const = default;
+};
+
+struct FontDescription {
+  // In quarter points. With 0, the size follows from the height of `font`.
+  int size = 0;
+  platform::LogFont font{};
+  Color color = 0;
+};
+
+// A tab stop or an indent of a paragraph.
+struct TabStop {
+  enum Kind : std::uint8_t { left, right, decimal, centered, areaStart, areaEnd, leftIndent, rightIndent, ordinal, firstIndent };
+
+  // The position in printer pixels. The engine fills it in, and it identifies the stop that is to be moved or removed.
+  int device = 0;
+
+  // The distance from the left edge of the text area, for the right and first-line indents too.
+  int position = 0;
+
+  Kind kind = left;
+
+  bool operator==(const TabStop&) const = default;
+};
+
+// At most 255 stops, in ascending order.
+using TabList = std::vector<TabStop>;
+
+// Moves the stop at `device` to `position`. On return the two hold its new `device`, and that of a first-line indent that moved with it.
+struct MarkerMove {
+  int position = 0;
+  int device = 0;
+
+  // Says which indent is meant; tab stops do not need it.
+  TabStop::Kind kind = TabStop::left;
+};
+
+struct NewField {
+  int id = 0;
+  int flags = 0;
+  const char* name = nullptr;
+};
+
+using FieldIds = std::vector<int>;
+
+struct DocumentInfo {
+  enum Item { title, subject, operatorName, author, keywords, comment, created, saved, printed };
+
+  // Only the first six items can be set.
+  std::array<std::optional<std::string>, 9> items{};
+  std::uint32_t revision = 0;
+  std::uint32_t version = 0;
+};
+
+// A part of a document in the two forms in which the clipboard holds it.
+struct Blocks {
+  std::string text{};
+  std::string native{};
+};
+
+struct Panes {
+  Window header{};
+  Window footer{};
+};
+
+struct PrintRequest {
+  // Null stands for the window's printer.
+  Dc* dc = nullptr;
+
+  // An empty rectangle stands for the text area of the page.
+  Rect body{};
+
+  // Without windows here, the engine prints its own panes.
+  Panes panes{};
+
+  // These count from 1. A `lastPage` of 0 prints to the end.
+  int firstPage = 0;
+  int lastPage = 0;
+  int shownFirstPage = 0;
+
+  const char* name = nullptr;
+};
+
+// How a print job shows its progress. The engine supplies whatever is left empty.
+struct PrintProgress {
+  platform::PrinterDc* dc = nullptr;
+  Window dialog{};
+  Window disabled{};
+  Window status{};
+  int page = 0;
+  const char* pageFormat = nullptr;
+  const char* name = nullptr;
+  std::function<bool()> shouldContinue{};
+};
+
+// One run, line end or page end on paper.
+struct PrintItem {
+  int kind = 0;
+  int color = 0;
+  int runType = 0;
+
+  // The position is relative to the corner of `body`, and `offset` is the distance below the top of the line.
+  int x = 0;
+  int y = 0;
+  int offset = 0;
+  int width = 0;
+  int height = 0;
+
+  Rect body{};
+  std::string text{};
+};
+
+struct PreviewRequest {
+  Panes panes{};
+  std::function<void(Window engine, const PrintRequest&)> render{};
+};
+
+struct PrinterChoice {
+  platform::Printer printer{};
+  std::optional<platform::DevMode> mode{};
+  bool isDefault = false;
+};
+
+struct PageArea {
+  platform::PrinterDc* dc = nullptr;
+  Rect rect{};
+};
+
+// Where the engine draws its progress and the caret's position in a status window.
+struct StatusLayout {
+  struct Field {
+    Rect rect{};
+    bool hidden = false;
+    platform::Font font{};
+  };
+
+  Field progress{};
+  Field column{};
+  Field line{};
+  Field page{};
+};
+
+struct RtfParagraphs {
+  Window converter{};
+  std::vector<int> fontNumbers{};
+  int sink = 101;
+};
+
+// ---- Sending
+
+// A message, with the types of its result, its wParam and its lParam.
+template <class Result = void, class W = None, class L = None>
+struct Request {
+  unsigned number;
+};
+
+// The two messages that set and query an option.
+struct Switch {
+  Request<void, bool> set;
+  Request<bool> isOn;
+};
+
+// Converts a value into a message parameter or result.
+template <class T>
+Param pack(T value) {
+  if constexpr (std::is_same_v<T, None>) {
+    return 0;
+  } else if constexpr (std::is_same_v<T, Pair> || std::is_same_v<T, SignedPair>) {
+    return platform::makeParam(value.x, value.y);
+  } else if constexpr (std::is_same_v<T, Window>) {
+    return value.id();
+  } else if constexpr (std::is_same_v<T, platform::Font>) {
+    return value.handle();
+  } else if constexpr (std::is_pointer_v<T>) {
+    return platform::param(value);
+  } else {
+    return static_cast<Param>(value);
+  }
+}
+
+// Converts a message parameter or result back into a value.
+template <class T>
+T unpack([[maybe_unused]] Param value) {
+  if constexpr (std::is_void_v<T> || std::is_same_v<T, None>) {
+    return T();
+  } else if constexpr (std::is_same_v<T, Pair>) {
+    return {platform::loWord(value), platform::hiWord(value)};
+  } else if constexpr (std::is_same_v<T, SignedPair>) {
+    return {platform::pointOf(value).x, platform::pointOf(value).y};
+  } else if constexpr (std::is_same_v<T, Window>) {
+    return Window(value);
+  } else if constexpr (std::is_same_v<T, platform::Font>) {
+    return platform::Font::fromHandle(value);
+  } else if constexpr (std::is_pointer_v<T>) {
+    return reinterpret_cast<T>(value);
+  } else {
+    return static_cast<T>(value);
+  }
+}
+
+// Sends a message to an engine window and returns its result.
+template <class Result, class W, class L>
+Result send(Window engine, Request<Result, W, L> request, std::type_identity_t<W> wParam = {}, std::type_identity_t<L> lParam = {}) {
+  return unpack<Result>(engine.sendMessage(request.number, pack(wParam), pack(lParam)));
+}
+
+// Sends a message that uses only lParam.
+template <class Result, class L>
+Result send(Window engine, Request<Result, None, L> request, std::type_identity_t<L> lParam) {
+  return unpack<Result>(engine.sendMessage(request.number, 0, pack(lParam)));
+}
+
+namespace msg {
+
+// A zero-terminated text.
+using Name = const char*;
+
+// Bytes of any value.
+using Block = const std::string*;
+
+// ---- Files and blocks
+
+inline constexpr Request<bool, None, Name> openText{1155};
+inline constexpr Request<bool, None, Name> openOemText{1157};
+inline constexpr Request<bool, None, Name> openRtf{1287};
+inline constexpr Request<bool, None, Name> insertTextFile{1044};
+inline constexpr Request<bool, None, Name> insertOemTextFile{1046};
+inline constexpr Request<bool, None, Name> insertRtfFile{1288};
+inline constexpr Request<bool, int, Name> openNative{1156};
+inline constexpr Request<bool, int, Name> insertNativeFile{1045};
+inline constexpr Request<bool, int, Name> loadFieldValues{1612};
+inline constexpr Request<bool, int, Name> saveText{1214};
+inline constexpr Request<bool, int, Name> saveNative{1215};
+inline constexpr Request<bool, int, Name> saveOemText{1216};
+inline constexpr Request<bool, int, Name> saveRtf{1289};
+inline constexpr Request<bool, int, Name> saveNativeWithOptions{1266};
+inline constexpr Request<bool, None, Block> openBlock{1602};
+inline constexpr Request<bool, None, Block> insertNativeBlock{1611};
+inline constexpr Request<bool, None, Block> insertRtf{1454};
+inline constexpr Request<bool, None, std::string*> saveBlock{1601};
+inline constexpr Request<bool, None, std::string*> selectedText{1131};
+inline constexpr Request<Block> selectedRtf{1453};
+inline constexpr Request<int> savedSize{1406};
+inline constexpr Request<Blocks*, None, Blocks*> selectedBlocks{1277};
+inline constexpr Request<Blocks*, None, Blocks*> clipboardBlocks{1610};
+inline constexpr Request<bool, bool, const Blocks*> insertBlocks{1278};
+inline constexpr Request<bool, None, const RtfParagraphs*> exportParagraphs{1615};
+inline constexpr Request<void, Window> beginImport{1616};
+inline constexpr Request<void, None, Pair> endImport{1617};
+inline constexpr Request<int, int> importReport{1618};
+
+// ---- The document
+
+inline constexpr Request<> newDocument{1174};
+inline constexpr Request<> reformat{1085};
+inline constexpr Request<bool, None, DocumentInfo*> info{1318};
+inline constexpr Request<bool, None, const DocumentInfo*> setInfo{1319};
+inline constexpr Request<int> lineCount{1102};
+inline constexpr Request<int> units{1327};
+inline constexpr Request<int> defaultTab{1270};
+inline constexpr Request<int> markCharacter{1359};
+inline constexpr Request<void, int> setUnits{1326};
+inline constexpr Request<void, int> setDefaultTab{1247};
+inline constexpr Request<void, int> setMarkCharacter{1360};
+inline constexpr Request<void, bool> hardenLineEnds{1084};
+inline constexpr Switch modified{{1294}, {1164}};
+inline constexpr Switch wraps{{1233}, {1304}};
+inline constexpr Switch readOnly{{1329}, {1330}};
+inline constexpr Switch caretWhileReadOnly{{1376}, {1377}};
+inline constexpr Switch editsLockedLines{{1386}, {1387}};
+inline constexpr Switch printsAllLines{{1401}, {1402}};
+inline constexpr Switch deleteKeepsClipboard{{1407}, {1408}};
+inline constexpr Switch typingReplaces{{1462}, {1463}};
+
+// ---- Caret and selection
+
+inline constexpr Request<> goToEnd{1069};
+inline constexpr Request<> goToStart{1070};
+inline constexpr Request<> pushView{1383};
+inline constexpr Request<> popView{1384};
+inline constexpr Request<bool, int, int> goTo{1225};
+inline constexpr Request<void, int, int> goBy{2021};
+inline constexpr Request<bool, int, int> select{1242};
+inline constexpr Request<bool> selectAll{1219};
+inline constexpr Request<bool> selectWord{1221};
+inline constexpr Request<bool> canCopy{1280};
+inline constexpr Request<bool> canPaste{1281};
+inline constexpr Request<bool> asksBeforeDeleting{1409};
+inline constexpr Request<const LinePosition*> caret{1097};
+inline constexpr Request<const LinePosition*> anchor{1362};
+inline constexpr Request<const LinePosition*> selectionExtent{1126};
+inline constexpr Request<SearchResult, int, Name> find{1218};
+inline constexpr Request<int> characterBefore{1095};
+inline constexpr Request<int> runType{1106};
+inline constexpr Request<int> caretX{1339};
+inline constexpr Request<int> isInsertMode{1099};
+
+// ---- Text, lines and undo
+
+inline constexpr Request<bool, int, Name> insertText{1208};
+inline constexpr Request<bool, int, Name> overwriteText{1194};
+inline constexpr Request<int, int, char*> lineText{1101};
+inline constexpr Request<int, int, char*> restOfLine{1128};
+inline constexpr Request<int, None, int> lineLength{1154};
+inline constexpr Request<bool> insertTab{1335};
+inline constexpr Request<bool> breakAtLineEnd{1333};
+inline constexpr Request<bool> togglePageBreak{1086};
+inline constexpr Request<bool> hasPageBreak{1334};
+inline constexpr Request<bool> endsWithBreak{1442};
+inline constexpr Request<bool> endsWithWrap{1443};
+inline constexpr Switch lineEditable{{1337}, {1338}};
+inline constexpr Switch lineUnprinted{{1399}, {1400}};
+inline constexpr Request<bool, bool> selectedLinesEditable{1388};
+inline constexpr Request<bool, bool> selectedLinesUnprinted{1403};
+inline constexpr Request<bool, int> undo{1352};
+inline constexpr Request<bool> canUndo{1353};
+inline constexpr Request<int, int> undoKind{1354};
+inline constexpr Request<int> undoDepth{1448};
+inline constexpr Request<void, int> setUndoDepth{1449};
+inline constexpr Request<> clearUndo{1450};
+inline constexpr Request<int, int, Param> character{1605};
+inline constexpr Request<int, int, Param> keyDown{1606};
+inline constexpr Request<int, int, Param> sysCharacter{1607};
+inline constexpr Request<int, int, Param> sysKeyDown{1608};
+inline constexpr Request<int, int, Param> sysKeyUp{1609};
+
+// ---- Formats, of the selection or else at the caret
+
+inline constexpr Request<int> style{1105};
+inline constexpr Request<int> colorIndex{1096};
+inline constexpr Request<int> fontIndex{1321};
+inline constexpr Request<Param, int> color{1323};
+inline constexpr Request<bool, int, Param> setStyleAndColor{1244};
+inline constexpr Request<bool, int, FontDescription*> printerFont{1320};
+inline constexpr Request<bool, int, FontDescription*> screenFont{1430};
+inline constexpr Request<bool, int, const FontDescription*> setFont{1322};
+inline constexpr Request<void, platform::Font, Pair> setDefaultFont{1363};
+inline constexpr Request<platform::Font, int, bool> fontHandle{1098};
+inline constexpr Request<bool, int> fontIsAsDescribed{1429};
+inline constexpr Request<Alignment> alignment{1094};
+inline constexpr Request<void, Alignment> setAlignment{1222};
+inline constexpr Request<Spacing> spacing{1127};
+inline constexpr Request<void, Spacing> setSpacing{1234};
+inline constexpr Request<bool, None, TabList*> tabs{1391};
+inline constexpr Request<int, None, const TabList*> setTabs{1245};
+inline constexpr Request<int, TabStop::Kind, int> addTab{1141};
+inline constexpr Request<int, None, int> removeTab{1075};
+inline constexpr Request<int, None, MarkerMove*> moveTab{1165};
+inline constexpr Request<int, None, MarkerMove*> moveIndent{1166};
+inline constexpr Request<> notifyTabs{1619};
+
+// ---- Input fields
+
+inline constexpr Request<bool, None, const NewField*> insertField{1347};
+inline constexpr Request<bool, int, Name> insertSmallField{1138};
+inline constexpr Request<bool, int, Name> nameField{1324};
+inline constexpr Request<bool, int, Name> setFieldValue{1065};
+inline constexpr Request<Name, int, bool> lockFieldText{1159};
+inline constexpr Request<> unlockFieldText{1264};
+inline constexpr Request<int> fieldCount{1413};
+inline constexpr Request<int> fieldTextLength{1125};
+inline constexpr Request<int> fieldFlags{1104};
+inline constexpr Request<int> fieldWidth{1366};
+inline constexpr Request<int> fieldNumber{1371};
+inline constexpr Request<int, int> fieldIdAt{1412};
+inline constexpr Request<int, None, char*> fieldText{1103};
+inline constexpr Request<bool, int> deleteField{1074};
+inline constexpr Request<bool, int> assignFieldFlags{1240};
+inline constexpr Request<bool, int> setFieldFlags{1296};
+inline constexpr Request<bool, int> clearFieldFlags{1297};
+inline constexpr Request<bool, int> setFieldWidth{1367};
+inline constexpr Request<bool, int> setFieldNumber{1372};
+inline constexpr Request<bool, int> fillField{1331};
+inline constexpr Request<int, int, const FieldIds*> locateField{1348};
+inline constexpr Request<bool, int, const FieldIds*> assignFlagsOf{1349};
+inline constexpr Request<bool, int, const FieldIds*> setFlagsOf{1350};
+inline constexpr Request<bool, int, const FieldIds*> clearFlagsOf{1351};
+inline constexpr Request<bool, int, const FieldIds*> setWidthOf{1369};
+inline constexpr Request<int, int, const FieldIds*> locateSmallField{1175};
+inline constexpr Request<bool, int, const FieldIds*> assignSmallFlagsOf{1223};
+inline constexpr Request<bool, int, const FieldIds*> setSmallFlagsOf{1298};
+inline constexpr Request<bool, int, const FieldIds*> clearSmallFlagsOf{1299};
+inline constexpr Request<bool, int, const FieldIds*> setSmallWidthOf{1368};
+inline constexpr Request<bool> isEditingField{1291};
+inline constexpr Request<bool, bool> endFieldEdit{1292};
+inline constexpr Request<void, bool> overlayWidens{1224};
+inline constexpr Request<void, bool> overlayGrows{1361};
+inline constexpr Request<void, int> moveCaretLine{1621};
+inline constexpr Request<void, int, Window> shareFields{2022};
+inline constexpr Request<void, int> fieldTableGrew{2023};
+
+// ---- Pictures
+
+inline constexpr Request<bool, const platform::Bitmap*> insertBitmap{1134};
+inline constexpr Request<bool, Scaling, Name> insertBitmapFile{1392};
+inline constexpr Request<bool, Scaling> setScaling{1397};
+inline constexpr Request<Scaling> scaling{1398};
+inline constexpr Request<bool, None, Pair> setPictureSize{1423};
+inline constexpr Request<bool, None, SignedPair> setPictureOffset{1424};
+inline constexpr Request<Pair> pictureSize{1425};
+inline constexpr Request<SignedPair> pictureOffset{1426};
+
+// ---- Page and printer
+
+inline constexpr Request<Pair> leftTopMargins{1272};
+inline constexpr Request<Pair> rightBottomMargins{1365};
+inline constexpr Request<Pair> textArea{1275};
+inline constexpr Request<Pair> paperSize{1273};
+inline constexpr Request<Pair> printOffset{1282};
+inline constexpr Request<Pair> printableSize{1283};
+inline constexpr Request<Pair> pageAndCount{1124};
+inline constexpr Request<void, None, Pair> setLeftTopMargins{1271};
+inline constexpr Request<void, None, Pair> setRightBottomMargins{1364};
+inline constexpr Request<void, None, Pair> setPaneHeights{1603};
+inline constexpr Request<void, None, SignedPair> setTextArea{1274};
+inline constexpr Request<void, int> setLeftMargin{1231};
+inline constexpr Request<void, int> setTopMargin{1250};
+inline constexpr Request<void, int> setTextHeight{1248};
+inline constexpr Request<void, int> setTextWidth{1249};
+inline constexpr Request<void, int> setTextWidthInPixels{1604};
+inline constexpr Request<void, int> goToPage{1379};
+inline constexpr Request<void, int> showPrintedPage{1390};
+inline constexpr Request<int> textWidth{1132};
+inline constexpr Request<int> printedHeight{1130};
+inline constexpr Request<int> printedLineHeight{1357};
+inline constexpr Request<int> printedLineWidth{1451};
+inline constexpr Request<int> printedCaretY{1358};
+inline constexpr Request<void, None, const Panes*> paginate{1303};
+inline constexpr Request<> continuePagination{1600};
+inline constexpr Request<> applyPrinter{1432};
+inline constexpr Request<> describePrintLine{1599};
+inline constexpr Request<bool, None, const PrinterChoice*> choosePrinter{1431};
+inline constexpr Request<PrinterChoice*, None, PrinterChoice*> printer{1433};
+inline constexpr Request<platform::PrinterDc*> printerDc{1123};
+inline constexpr Request<const platform::Device*> printerDevice{1302};
+inline constexpr Request<bool> releasePrinterDc{1452};
+inline constexpr Request<bool> togglePreview{1184};
+inline constexpr Request<bool> isPreviewing{1328};
+inline constexpr Request<bool, None, const PreviewRequest*> togglePreviewWith{1336};
+inline constexpr Request<bool, PrintStep, PrintRequest*> print{1185};
+inline constexpr Request<void, bool, const PrintProgress*> setPrintProgress{1389};
+inline constexpr Request<const PrintItem*> nextPrintItem{1129};
+inline constexpr Request<void, None, const PrintRequest*> renderPrintItem{1186};
+inline constexpr Request<void, None, const PrintRequest*> layOutPage{1598};
+inline constexpr Request<const LinePosition*> printPosition{1332};
+inline constexpr Request<const Rect*> headerRect{1107};
+inline constexpr Request<const Rect*> footerRect{1108};
+inline constexpr Request<void, int, PageArea*> pageArea{1597};
+
+// ---- The view
+
+inline constexpr Switch grayBackground{{1228}, {1305}};
+inline constexpr Switch shadesFields{{1238}, {1306}};
+inline constexpr Switch showsTabs{{1246}, {1307}};
+inline constexpr Switch showsMarks{{1226}, {1308}};
+inline constexpr Switch showsSpaces{{1243}, {1309}};
+inline constexpr Switch showsFieldNames{{1239}, {1310}};
+inline constexpr Switch showsHiddenFields{{1293}, {1311}};
+inline constexpr Switch showsHiddenLines{{1295}, {1312}};
+inline constexpr Switch showsFieldNumbers{{1373}, {1374}};
+inline constexpr Switch scrollsWithoutCaret{{1380}, {1381}};
+inline constexpr Switch spareOption{{1404}, {1405}};
+inline constexpr Switch showsThumbTip{{1410}, {1411}};
+inline constexpr Switch outlinesPictures{{1419}, {1420}};
+inline constexpr Switch fontsAsDescribed{{1427}, {1428}};
+inline constexpr Request<void, None, Color> setFieldColor{1355};
+inline constexpr Request<Color> fieldColor{1356};
+inline constexpr Request<void, const platform::Bitmap*> setBackground{1375};
+inline constexpr Request<const platform::Cursor*, const platform::Cursor*> setCursor{1236};
+inline constexpr Request<void, bool, SignedPair> setOrigin{1237};
+inline constexpr Request<void, None, int> setScrollX{1241};
+inline constexpr Request<int> scrollX{1421};
+inline constexpr Request<void, bool> reportsScrollX{1251};
+inline constexpr Request<void, bool> reportsScrollY{1252};
+inline constexpr Request<void, Window, const StatusLayout*> setStatusWindow{1253};
+inline constexpr Request<void, bool, Pair> freeze{1301};
+inline constexpr Request<void, None, const Rect*> dragBand{1370};
+inline constexpr Request<void, None, const Rect*> paintFromTop{1595};
+inline constexpr Request<void, Dc*> drawInto{1594};
+inline constexpr Request<Dc*> drawingDc{1596};
+inline constexpr Request<bool, bool> split{1415};
+inline constexpr Request<bool> isSplit{1416};
+inline constexpr Request<Pane, Pane> routeTo{1417};
+inline constexpr Request<Pane> route{1418};
+inline constexpr Request<Panes*, None, Panes*> panes{1422};
+inline constexpr Request<> repaintPanes{2020};
+inline constexpr Request<int> alwaysZero{1071};
+inline constexpr Request<int> noEffect{1230};
+inline constexpr Request<int> alwaysOne{1290};
+
+// ---- Details of the notification that the parent is handling
+
+inline constexpr Request<const TabList*> notifiedTabs{1109};
+inline constexpr Request<Block> notifiedText{1112};
+inline constexpr Request<Name> statusText{1121};
+inline constexpr Request<int> notifiedFieldWidth{1114};
+inline constexpr Request<int> notifiedShiftY{1115};
+inline constexpr Request<int> notifiedShiftX{1116};
+inline constexpr Request<int> notifiedRangeX{1117};
+inline constexpr Request<int> notifiedRangeY{1119};
+inline constexpr Request<int> statusLength{1122};
+inline constexpr Request<int> notifiedItemKind{1313};
+inline constexpr Request<int> notifiedLength{1314};
+inline constexpr Request<int> notifiedRunType{1315};
+inline constexpr Request<int> notifiedKey{1341};
+inline constexpr Request<int> notifiedWord{1345};
+inline constexpr Request<int> notifiedPage{1344};
+inline constexpr Request<int> notifiedPaginatedPage{1385};
+inline constexpr Request<Pair> notifiedBandX{1118};
+inline constexpr Request<Pair> notifiedBandY{1120};
+inline constexpr Request<SignedPair> notifiedPoint{1342};
+inline constexpr Request<const LinePosition*> notifiedLine{1378};
+
+}  // namespace msg
+
+// The parent receives a notification as WM_COMMAND, with makeParam(control id, notification) in wParam and the engine window in lParam.
+// The engine ignores the parent's result, except where a comment gives it a meaning.
+enum class Notification {
+  // Failures.
+  lowMemory = 1,
+  nothingSelected,
+  notADocument,
+  readError,
+  outOfMemory,
+  writeError,
+  noNewDocument,
+  storeNotClosed,
+  storeNotMade,
+  storeFull,
+  badRtf,
+  tooNew,
+  fontTableFull,
+  noPrinter,
+  fileLocked,
+  lowResources,
+
+  alignmentChanged = 20,
+  textDoubleClicked = 22,
+  fieldEditClosed = 24,
+
+  // The result is the address of the text to store, which may be that of msg::notifiedText. With 0 the text is refused and the edit stays open.
+  fieldEdited,
+
+  // The result is the position of the parent's own scroll bar.
+  askScrollX,
+  askScrollY,
+
+  scrolledX,
+  insertKey,
+  focusLost,
+
+  // After a result other than 0, fieldEdited follows.
+  wantsFieldText = 32,
+
+  fieldActivated = 34,
+  focusGained,
+  setScrollX,
+  rangeX,
+  rangeY = 39,
+  setScrollY,
+  fieldWidthSet,
+  spacingChanged,
+  formatChanged,
+  tabsChanged,
+  scrolledY = 46,
+
+  // With a result other than 0, the engine does not print its own header or footer.
+  printingHeader,
+  printingFooter,
+
+  caretMoved,
+  status,
+
+  // The file to be saved exists already. With a result other than 0, nothing is saved.
+  overwrite = 52,
+
+  rangeDeleted,
+
+  // A result of 1 prevents the deletion.
+  mayDeleteRange = 55,
+
+  printLine = 57,
+  attachedText = 59,
+  faceChanged,
+  sizeChanged,
+  documentSetUp,
+
+  // With a result other than 0 the engine ignores the key, except for keyUp.
+  keyDown = 64,
+  keyUp,
+  character,
+  sysKeyDown,
+  sysKeyUp,
+  sysCharacter,
+
+  headingPage,
+  timer,
+  leftDown,
+  middleDown,
+  rightDown,
+  leftUp,
+  middleUp,
+  rightUp,
+  leftDouble,
+  middleDouble,
+  rightDouble,
+  mouseMove,
+  clicked,
+
+  // With a result other than 0, a new page begins before the heading.
+  headingBreaks = 84,
+
+  fieldInserted = 86,
+  caretSettled,
+  paginated,
+  pictureActivated,
+  documentLoaded,
+  changed,
+  objectResized,
+  pageResets,
+  atEnd,
+};
+
+}  // namespace richtext
