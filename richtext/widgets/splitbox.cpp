@@ -49,7 +49,8 @@ Param SplitBox::handleMessage(unsigned message, Param wParam, Param lParam) {
       dragTo(pointOf(lParam));
       return 0;
     case WM_LBUTTONUP:
-      if (endDrag()) window_.getParent().sendMessage(WM_COMMAND, makeParam(int(window_.getWindowLong(GWL_ID)), splitBoxMoved), window_.id());
+      if (endDrag())
+        window_.getParent().sendMessage(WM_COMMAND, makeParam(int(window_.getWindowLong(GWL_ID)), splitBoxMoved), window_.id());
       return 0;
     case WM_CANCELMODE:
       endDrag();
