@@ -1,6 +1,7 @@
 #pragma once
 // The base class of the controls and of the dialog window. Each window of these classes has one Control object that holds its state;
-// controlProc creates the object and forwards the window's messages to it. This header is private to platform/controls.
+// controlProc creates the object and forwards the window's messages to it.
+// Other modules may use controlProc for window classes of their own.
 
 #include <memory>
 #include <string_view>
