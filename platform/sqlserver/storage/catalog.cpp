@@ -27,8 +27,8 @@ enum ObjectField { objectIdField, objectOwnerField, objectNameField, objectTypeF
 PreparedStatement queryObject(Sqlite& sqlite, std::string_view database, std::string_view owner, std::string_view name) {
   const std::string schema = quotedSchema(database);
   return sqlite.query("SELECT o.id, u.name, o.name, o.type FROM " + schema + ".sysobjects o JOIN " + schema +
-                          ".sysusers u ON u.uid = o.uid WHERE o.name = ?1 AND (?2 = '' OR u.name = ?2)",
-                      {std::string(name), std::string(owner)});
+                          ".sysusers u ON u.uid = o.uid WHERE o.name = ?1 AND u.name = ?2",
+                      {std::string(name), std::string(owner.empty() ? databaseOwner : owner)});
 }
 
 TypeKind kindOfUserType(std::int64_t userType) {
@@ -117,11 +117,33 @@ const Table* Catalog::findTable(std::string_view database, std::string_view owne
   return entry->second ? &*entry->second : nullptr;
 }
 
-std::optional<int> Catalog::findObjectId(std::string_view database, std::string_view owner, std::string_view name) {
+const Table* Catalog::findTable(std::string_view database, int id) {
+  attach_(database);
+  const std::string schema = quotedSchema(database);
+  PreparedStatement object = sqlite_.query(
+      "SELECT u.name, o.name FROM " + schema + ".sysobjects o JOIN " + schema + ".sysusers u USING (uid) WHERE o.id = ?", {id});
+  return object.step() ? findTable(database, object.text(0), object.text(1)) : nullptr;
+}
+
+std::optional<CatalogObject> Catalog::findObject(std::string_view database, std::string_view owner, std::string_view name) {
   attach_(database);
   PreparedStatement object = queryObject(sqlite_, database, owner, name);
   if (!object.step()) return std::nullopt;
-  return int(object.integer(objectIdField));
+  return CatalogObject{.database = lowerCase(database),
+                       .owner = object.text(objectOwnerField),
+                       .name = object.text(objectNameField),
+                       .id = int(object.integer(objectIdField)),
+                       .type = ObjectType(object.text(objectTypeField)[0])};
+}
+
+std::optional<int> Catalog::findObjectId(std::string_view database, std::string_view owner, std::string_view name) {
+  const std::optional<CatalogObject> object = findObject(database, owner, name);
+  return object ? std::optional(object->id) : std::nullopt;
+}
+
+std::string Catalog::ownerMeantBy(std::string_view database, const ObjectName& name, const std::string& user) {
+  if (!name.owner.empty()) return name.owner;
+  return user != databaseOwner && findObject(database, user, name.name) ? user : databaseOwner;
 }
 
 std::string Catalog::objectName(std::string_view database, int id) {
@@ -158,13 +180,16 @@ void Catalog::markChanged(const std::string& database) {
   sqlite_.run("PRAGMA " + quotedSchema(database) + ".user_version = " + std::to_string(catalogVersion(sqlite_, database) + 1));
 }
 
-int Catalog::addObject(const std::string& database, const std::string& name, ObjectType type) {
-  if (findObjectId(database, databaseOwner, name)) throw ServerError(ErrorCode::duplicateObjectName, {name});
+int Catalog::addObject(const std::string& database, const std::string& owner, const std::string& name, ObjectType type) {
+  if (findObjectId(database, owner, name)) throw ServerError(ErrorCode::duplicateObjectName, {name});
+
+  PreparedStatement user = sqlite_.query("SELECT uid FROM " + quotedSchema(database) + ".sysusers WHERE name = ?", {owner});
+  if (!user.step()) throw ServerError(ErrorCode::unknownUser, {owner});
 
   markChanged(database);
   const int id = int(counter(database, objectCounterId).next());
   sqlite_.run("INSERT INTO " + quotedSchema(database) + ".sysobjects VALUES (?,?,?,?,?)",
-              {id, name, databaseOwnerUserId, std::string{char(type)}, currentTicks()});
+              {id, name, user.integer(0), std::string{char(type)}, currentTicks()});
   return id;
 }
 
@@ -200,6 +225,8 @@ void Catalog::startIdentity(const Table& table, std::int64_t seed, std::int64_t 
 
 std::int64_t Catalog::nextIdentity(const std::string& database, int tableId) { return counter(database, tableId).next(); }
 std::int64_t Catalog::nextTimestamp(const std::string& database) { return counter(database, timestampCounterId).next(); }
+
+int Catalog::nextLoginId() { return administratorLoginId + int(counter(masterDatabase, loginCounterId).next()); }
 
 void Catalog::advanceIdentityTo(const std::string& database, int tableId, std::int64_t value) {
   Counter& identity = counter(database, tableId);
