@@ -16,7 +16,7 @@ namespace {
 
 namespace server = platform::sqlserver;
 
-constexpr std::size_t maxBinaryLength = 255;
+constexpr std::size_t maxBinaryBlobLength = 255;
 
 bool isLargeColumn(const server::Column& column) { return column.token == server::textToken || column.token == server::imageToken; }
 bool isBinaryColumn(const server::Column& column) { return column.token == server::binaryToken || column.token == server::varBinaryToken; }
@@ -97,7 +97,7 @@ void updateBlob(DbTransaction& block) {
   if (!cursor) return;
 
   if (isBinaryColumn(cursor->columns()[0])) {
-    if (bytes->size() > maxBinaryLength) return fail(block, driverMessage(DriverMessage::binaryTooLong));
+    if (bytes->size() > maxBinaryBlobLength) return fail(block, driverMessage(DriverMessage::binaryTooLong));
     const std::string assignment = std::string(column) + " = " + vm::toHexLiteral(*bytes);
     return updateOnJoinedConnection(block, *owner, "update " + std::string(table) + " set " + assignment + " " + where);
   }

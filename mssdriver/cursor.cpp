@@ -1,15 +1,16 @@
 #include "mssdriver/cursor.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstddef>
-#include <cstdio>
+#include <iterator>
+#include <limits>
 #include <string>
 #include <string_view>
 #include <variant>
 #include <vector>
 
 #include "hostapi/database/sqltext.h"
-#include "hostapi/formats/number.h"
 #include "mssdriver/connection.h"
 #include "mssdriver/execute.h"
 #include "mssdriver/fetch.h"
@@ -70,7 +71,9 @@ bool storeInSlot(DbColumnSlot& slot, const Column& column, const platform::sqlse
   if (!number || !roundsFloat(slot, column)) return storeValue(slot.value, deliveredType(slot), value, spareBuffer);
 
   const int decimals = slot.decimals > 0 ? std::min(slot.decimals, maxDecimals) : maxDecimals;
-  return storeValue(slot.value, DbValueType::decimal, fixedPointText(*number, decimals), spareBuffer);
+  char text[std::numeric_limits<double>::max_exponent10 + 2 * maxDecimals];
+  char* const end = std::to_chars(text, std::end(text), *number, std::chars_format::fixed, decimals).ptr;
+  return storeValue(slot.value, DbValueType::decimal, std::string(text, end), spareBuffer);
 }
 
 // ---- The source of the rows ----

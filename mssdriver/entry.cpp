@@ -8,7 +8,10 @@
 
 #include "hostapi/database/driver.h"
 #include "include/kqmss80.h"
+#include "mssdriver/blob.h"
 #include "mssdriver/capabilities.h"
+#include "mssdriver/conditions.h"
+#include "mssdriver/cursor.h"
 #include "mssdriver/connection.h"
 #include "mssdriver/execute.h"
 #include "mssdriver/fetch.h"
@@ -81,11 +84,22 @@ std::vector<Route> allRoutes() {
       {{Op::readTimestamp}, NeedsConnection{readTimestamp}},
       {{Op::readIdentity}, NeedsConnection{readIdentity}},
       {{Op::dateTimeLiteral}, dateTimeLiteral},
+      {{Op::parseConditions}, parseConditions},
 
       {{Op::describeColumns}, NeedsConnection{describeColumns}},
       {{Op::bindColumns}, NeedsConnection{bindColumns}},
       {{Op::fetch}, NeedsConnection{fetch}},
       {{Op::fetchOrAdvance}, NeedsConnection{fetchOrAdvance}},
+      {{Op::selectBlob}, NeedsConnection{selectBlob}},
+      {{Op::updateBlob}, NeedsConnection{updateBlob}},
+
+      {{Op::shareConnection}, shareConnection},
+      {{Op::cursorColumnCount}, NeedsConnection{cursorColumnCount}},
+      {{Op::cursorDescribe}, NeedsConnection{cursorDescribe}},
+      {{Op::cursorBind}, NeedsConnection{cursorBind}},
+      {{Op::cursorFetchNext, Op::cursorFetchFirst, Op::cursorFetchPrevious, Op::cursorFetchAbsolute, Op::cursorFetchRelative,
+        Op::cursorFetchLast},
+       NeedsConnection{cursorFetch}},
 
       {{Op::typeDeclaration}, typeDeclaration},
       {{Op::typeOfToken}, typeOfToken},
@@ -130,9 +144,6 @@ std::vector<Route> allRoutes() {
       {{Op::isAttributeTable, Op::isAttributeColumn, Op::saveAttributes, Op::deleteAttributes, Op::deleteAttributesAlias,
         Op::deleteOrphanedAttributes, Op::listFormats, Op::listValidationRules, Op::listEditStyles, Op::saveEditStyle, Op::deleteEditStyle},
        NotImplemented{"extended attributes of columns"}},
-      {{Op::shareConnection, Op::cursorColumnCount, Op::cursorDescribe, Op::cursorBind, Op::cursorFetchNext, Op::cursorFetchFirst,
-        Op::cursorFetchPrevious, Op::cursorFetchAbsolute, Op::cursorFetchRelative, Op::cursorFetchLast},
-       NotImplemented{"cursors"}},
       {{Op::interactiveConnect, Op::administrationMenu, Op::createAdminObject, Op::listUsers, Op::dropUser, Op::freeUserList,
         Op::listGroups, Op::dropGroup, Op::freeGroupList, Op::listLogins, Op::dropLogin, Op::freeLoginList, Op::tableSecurityDialog,
         Op::commandSecurityDialog},
@@ -140,11 +151,9 @@ std::vector<Route> allRoutes() {
       {{Op::outerJoinCondition}, NotImplemented{"conditions of outer joins"}},
       {{Op::callProcedure, Op::nextProcedureResult}, NotImplemented{"remote procedure calls"}},
       {{Op::listPlan}, NotImplemented{"query plans"}},
-      {{Op::selectBlob, Op::updateBlob}, NotImplemented{"large values"}},
       {{Op::createTable, Op::createIndex, Op::renameTable, Op::renameColumn, Op::replaceDefaults, Op::dropIndex, Op::addColumns,
         Op::dropTable, Op::appendPrimaryKey, Op::replacePrimaryKey, Op::appendForeignKeys, Op::replaceForeignKeys},
        NotImplemented{"designing tables"}},
-      {{Op::parseConditions}, NotImplemented{"parsing conditions"}},
   };
 }
 

@@ -10,6 +10,7 @@
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "mssdriver/connection.h"
+#include "mssdriver/cursor.h"
 #include "mssdriver/fetch.h"
 #include "mssdriver/query.h"
 #include "mssdriver/serverwait.h"
@@ -57,6 +58,7 @@ bool finishBatch(DbProcess& process) {
 NextResult sendAndWait(DbTransaction& block, std::string_view sql) {
   DbConnection& connection = *block.connection;
   block.description = nullptr;
+  connection.keptCount.reset();
   const bool wasInTransaction = connection.process->transactionCount() > 0;
 
   NextResult next = NextResult::failed;
@@ -81,6 +83,16 @@ bool isProcedureCall(std::string_view sql) {
   sql.remove_prefix(std::min(sql.find_first_not_of(" \t\r\n"), sql.size()));
   const auto startsWith = [&](std::string_view word) { return vm::equalsIgnoringAsciiCase(sql.substr(0, word.size()), word); };
   return startsWith("exec ") || startsWith("execute");
+}
+
+// Returns whether the block's statement is one for the cursor. A procedure call is not, and ends cursor mode.
+bool goesToCursor(DbTransaction& block) {
+  DbConnection& connection = *block.connection;
+  if (connection.isInCursorMode && isProcedureCall(block.argText)) {
+    connection.isInCursorMode = false;
+    connection.cursor.reset();
+  }
+  return connection.isInCursorMode;
 }
 
 // FMTONLY is still on if the host has not described the statement for which it was set.
@@ -157,6 +169,7 @@ NextResult advanceToResultSet(DbTransaction& block) {
 // ---- Request handlers ----
 
 void execute(DbTransaction& block) {
+  if (goesToCursor(block)) return executeOnCursor(block);
   leaveFormatOnlyMode(block);
   sendAndWait(block, block.argText);
 }
@@ -166,6 +179,12 @@ void executeOrDescribe(DbTransaction& block) {
   const bool describeOnly = block.arg1 == 0;
   if (!describeOnly || isProcedureCall(block.argText)) return execute(block);
 
+  // Opening a cursor changes nothing, and no other statement of a cursor has columns.
+  if (block.connection->isInCursorMode) {
+    if (vm::findKeyword(block.argText, "select") == block.argText.find_first_not_of(" \t\r\n")) executeOnCursor(block);
+    return;
+  }
+
   leaveFormatOnlyMode(block);
   if (!runCommand(block, "set FMTONLY ON")) return;
 
@@ -174,6 +193,8 @@ void executeOrDescribe(DbTransaction& block) {
 }
 
 void executeToResultSet(DbTransaction& block) {
+  if (goesToCursor(block)) return executeOnCursor(block);
+
   const DbArgument wantedNumber = block.arg1;
   leaveFormatOnlyMode(block);
 
@@ -185,11 +206,7 @@ void executeToResultSet(DbTransaction& block) {
   }
   if (next == NextResult::failed) return;
 
-  constexpr std::string_view placeholder = "%u";
-  std::string text = driverMessage(DriverMessage::resultSetNotFound);
-  const std::size_t offset = text.find(placeholder);
-  if (offset != std::string::npos) text.replace(offset, placeholder.size(), std::to_string(wantedNumber));
-  fail(block, text);
+  fail(block, driverMessage(DriverMessage::resultSetNotFound, std::to_string(wantedNumber)));
 }
 
 void checkStatement(DbTransaction& block) {
@@ -206,7 +223,7 @@ void cancel(DbTransaction& block) {
 }
 
 void countRows(DbTransaction& block) {
-  block.result = block.connection->process->count();
+  block.result = std::exchange(block.connection->keptCount, std::nullopt).value_or(block.connection->process->count());
   checkInbox(block);
 }
 

@@ -140,6 +140,13 @@ bool isIgnorable(int messageNumber) {
 
 std::string driverMessage(DriverMessage message) { return platform::Library::loadLibrary("kqmss80")->loadString(unsigned(message)); }
 
+std::string driverMessage(DriverMessage message, std::string_view argument) {
+  constexpr std::size_t placeholderLength = 2;
+  std::string text = driverMessage(message);
+  const std::size_t offset = text.find('%');
+  return offset == std::string::npos ? text : text.replace(offset, placeholderLength, argument);
+}
+
 void fail(DbTransaction& block, std::string text, int returnCode) {
   // Hosts copy the message into a buffer of fixed size.
   constexpr std::size_t maxMessageLength = 254;

@@ -5,6 +5,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 #include <utility>
 
 #include "hostapi/database/dbblock.h"
@@ -46,13 +47,19 @@ bool isIgnorable(int messageNumber);
 enum class DriverMessage : unsigned {
   invalidLogin = 100,
   resultSetNotFound = 103,
+  binaryTooLong = 107,
+  severalBlobRows = 108,
   responsePending = 110,
   cancelled = 111,
   rowsPending = 112,
+  notABlobColumn = 113,
   decimalTooLong = 118,
 };
 
 std::string driverMessage(DriverMessage message);
+
+// Returns the message with `argument` in the place of its "%s" or "%u".
+std::string driverMessage(DriverMessage message, std::string_view argument);
 
 // Makes the current request fail with this message text and return code.
 void fail(DbTransaction& block, std::string text, int returnCode = dbFailed);

@@ -18,7 +18,8 @@ enum class DbOperation : int {
   // Both codes store the login's name within the current database in DbTransaction::userName.
   findUserName = 171,
   findUserNameAlias = 268,
-  // Uses the connection of the block at arg2 for a cursor.
+  // Connects in cursor mode, in the session of the block at arg2. Then executing a SELECT opens a cursor, and UPDATE and DELETE change its
+  // current row.
   shareConnection = 116,
 
   // ---- Transactions ----
@@ -48,7 +49,11 @@ enum class DbOperation : int {
   readTimestamp = 99,
   callProcedure = 248,
   nextProcedureResult = 96,
+  // Reads the value of the column at arg3, a C string, in the one row that the FROM and WHERE clauses in argText select. The bytes are
+  // returned in DbTransaction::resultText; the result is 0 if the value is null or there is no row.
   selectBlob = 120,
+  // Writes the std::string at arg2 to the column at arg3 of the table at arg4, both C strings, in the row that the WHERE clause in argText
+  // selects. Of several rows, a text or image is written to the first only.
   updateBlob = 121,
   listPlan = 98,
 
@@ -62,12 +67,14 @@ enum class DbOperation : int {
   // Works like `fetch`, but after the last row it moves on to the next result set.
   fetchOrAdvance = 117,
 
-  // ---- Cursors ----
+  // ---- Cursors; these deliver the rows of the cursor, or else of the pending result set, in DbTransaction::describedColumns ----
 
   cursorColumnCount = 53,
   cursorDescribe = 54,
   cursorBind = 55,
+  // Without a row, the return code is dbNoMoreRows if another result set follows, and otherwise dbNoMoreResults.
   cursorFetchNext = 56,
+  // These need a cursor. The absolute fetch goes before the first row, and the relative one reads the current row again.
   cursorFetchFirst = 164,
   cursorFetchPrevious = 165,
   cursorFetchAbsolute = 166,
@@ -81,6 +88,7 @@ enum class DbOperation : int {
   // Sets the return code to dbNameNeedsQuotes unless the C string at arg2 can be used as a name without quotes.
   checkName = 19,
   outerJoinCondition = 84,
+  // Returns the std::vector<DbCondition> of the DbClause in arg5, or 0 if that clause is missing or is no list of simple conditions.
   parseConditions = 238,
   // These return an array of C strings that ends with an empty string.
   listAggregates = 28,
@@ -215,6 +223,8 @@ enum DbReturnCode : int {
   dbNoMoreResults = 3,
   // The request failed for a reason that has no number; the message text names it.
   dbFailed = 999,
+  // The request for a large value names a column of another type, or selects several rows to read.
+  dbBlobMisused = 9999,
   dbLoginNameMissing = 10002,
   // Only DbOperation::checkName returns this code.
   dbNameNeedsQuotes = 1,
@@ -283,6 +293,9 @@ enum class DbUpdateCode : int { unknown = 0, updatable = 20, readOnly = 21 };
 
 // Whether a column of a table can hold null.
 enum class DbNullSetting : int { unknown = 0, nullable = 20, notNull = 21 };
+
+// The clauses that DbOperation::parseConditions can read.
+enum DbClause : int { dbWhereClause = 3, dbHavingClause = 4 };
 
 // The values of DbTransaction::collectMode.
 enum DbCollectMode : int { dbRunStatements = 0, dbKeepStatements = 42 };

@@ -300,6 +300,37 @@ std::optional<std::string> Transaction::newTimestamp() {
   return literal;
 }
 
+// ---- Large values ----
+
+bool Transaction::callForBlob(DbOperation operation, std::string_view column, std::string_view clauses) {
+  if (!settings_.autoCommit && !begin()) return false;
+
+  // The block may hold a statement that is prepared and not yet sent.
+  std::string statement = std::exchange(block_.argText, clauses);
+  const std::string columnName(column);
+  block_.arg3 = toDbArgument(columnName.c_str());
+  const bool succeeded = call(operation);
+  block_.argText = std::move(statement);
+  return succeeded;
+}
+
+std::optional<std::string> Transaction::selectBlob(std::string_view column, std::string_view fromWhere) {
+  if (!callForBlob(DbOperation::selectBlob, column, fromWhere) || !block_.result) return std::nullopt;
+  return std::move(block_.resultText);
+}
+
+bool Transaction::updateBlob(std::string_view table, std::string_view column, std::string_view where, std::string_view bytes) {
+  const std::string tableName(table);
+  const std::string value(bytes);
+  block_.arg2 = toDbArgument(&value);
+  block_.arg4 = toDbArgument(tableName.c_str());
+
+  rowsAffected_ = 0;
+  if (!callForBlob(DbOperation::updateBlob, column, where) || !call(DbOperation::countRows)) return false;
+  rowsAffected_ = block_.result;
+  return true;
+}
+
 // ---- Questions ----
 
 std::string Transaction::qualifyName(std::string_view name) const {

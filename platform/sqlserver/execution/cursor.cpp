@@ -24,7 +24,7 @@ using StoredRow = std::vector<Datum>;
 // Parses a batch that has to consist of one statement of this kind. `description` names the kind in the error.
 template <typename Kind>
 Kind parseSingleStatement(std::string_view text, std::string_view description) {
-  std::vector<Statement> statements = parseBatch(text);
+  std::vector<Statement> statements = parseBatch(text).statements;
   if (statements.size() != 1 || !std::holds_alternative<Kind>(statements[0])) throw notSupported(description);
   return std::get<Kind>(std::move(statements[0]));
 }
@@ -40,16 +40,29 @@ StoredRow storedRowOf(const PreparedStatement& statement, std::size_t columnCoun
   return row;
 }
 
+// A cursor works on a connection of its own. The client's connection may stand in a procedure whose rows are pending, and the database
+// and the privileges of that procedure are not the cursor's.
+Connection connectionForCursor(const Connection& client) {
+  Connection connection{client.session, client.state, client.options};
+  if (client.frames.size() > 1) {
+    connection.state.database = client.frames[1].caller.database;
+    connection.state.dateOrder = client.frames[1].caller.dateOrder;
+  }
+  return connection;
+}
+
 class RowCursor : public ServerCursor {
  public:
-  RowCursor(Connection& connection, std::function<void(const ServerError&)> reportError, const CursorOptions& options)
-      : connection_(connection), session_(*connection.session), reportError_(std::move(reportError)), options_(options) {}
+  RowCursor(const Connection& client, std::function<void(const ServerError&)> reportError, const CursorOptions& options)
+      : connection_(connectionForCursor(client)), session_(*client.session), reportError_(std::move(reportError)), options_(options) {}
+  ~RowCursor() override { session_.deactivate(); }
 
   bool open(std::string_view select) {
     return attempt([&] { collectRows(parseSingleStatement<Query>(select, "a cursor on anything but one SELECT")); });
   }
 
   const std::vector<Column>& columns() const override { return columns_; }
+  std::ptrdiff_t rowCount() const override { return table_ ? std::ssize(rowIds_) : std::ssize(copiedRows_); }
   bool bind(int column, Bind type) override;
   Row fetch(Fetch direction, long offset) override;
   const Value& value(int column) const override { return converted_->value(column); }
@@ -63,7 +76,6 @@ class RowCursor : public ServerCursor {
 
   void collectRows(Query query);
   void collectRowIds(Query query);
-  std::ptrdiff_t rowCount() const { return table_ ? std::ssize(rowIds_) : std::ssize(copiedRows_); }
   std::optional<StoredRow> readRow(std::ptrdiff_t index);
   void convertCurrentRow();
 
@@ -71,7 +83,7 @@ class RowCursor : public ServerCursor {
   template <typename Change>
   void changeCurrentRow(Change change);
 
-  Connection& connection_;
+  Connection connection_;
   Session& session_;
   const std::function<void(const ServerError&)> reportError_;
   const CursorOptions options_;
@@ -121,7 +133,7 @@ void RowCursor::collectRows(Query query) {
 
   if (options_.scroll != CursorScroll::insensitive && std::ranges::all_of(resultColumns_, &ResultColumn::updatable)) {
     const Table& table = connection_.statementContext().requireTable(query.selects[0].from[0].table);
-    if (!table.isSystemTable) {
+    if (!table.isSystemTable && !table.isView()) {
       table_ = {table.database, table.owner, table.name};
       return collectRowIds(std::move(query));
     }
@@ -293,7 +305,7 @@ Row RowCursor::writeText(std::string_view bytes) {
 
 }  // namespace
 
-std::unique_ptr<ServerCursor> openCursor(Connection& connection, std::function<void(const ServerError&)> reportError,
+std::unique_ptr<ServerCursor> openCursor(const Connection& connection, std::function<void(const ServerError&)> reportError,
                                          std::string_view select, const CursorOptions& options) {
   auto cursor = std::make_unique<RowCursor>(connection, std::move(reportError), options);
   if (!cursor->open(select)) return nullptr;

@@ -12,8 +12,8 @@
 
 namespace platform::sqlserver {
 
-// Returns null after reporting an error. `select` is UTF-8, and `connection` must outlive the cursor.
-std::unique_ptr<ServerCursor> openCursor(Connection& connection, std::function<void(const ServerError&)> reportError,
+// Returns null after reporting an error. `select` is UTF-8. The cursor shares the session of `connection`.
+std::unique_ptr<ServerCursor> openCursor(const Connection& connection, std::function<void(const ServerError&)> reportError,
                                          std::string_view select, const CursorOptions& options);
 
 }  // namespace platform::sqlserver
