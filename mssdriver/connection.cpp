@@ -48,6 +48,7 @@ constexpr FlagSetting flagSettings[] = {
     {"Async", &DbConnection::async},
     {"StaticBind", &DbConnection::staticBind},
     {"DateTimeAllowed", &DbConnection::dateTimeAllowed},
+    {"SystemProcs", &DbConnection::listsSystemProcedures},
     {"atatidentity", &DbConnection::atAtIdentity},
     {"optselectblob", &DbConnection::selectsBlobsItself},
 };
@@ -87,7 +88,7 @@ void applySettings(DbConnection& connection, const DbParm& parm) {
   for (const auto& [key, flag] : flagSettings) {
     if (const DbParm::Entry* entry = parm.find(key)) connection.*flag = entry->isTrue();
   }
-  if (const DbParm::Entry* name = parm.find("Appname")) connection.applicationName = name->text;
+  if (const DbParm::Entry* name = parm.find("Appname")) connection.appName = name->text;
   if (const DbParm::Entry* name = parm.find("Host")) connection.hostName = name->text;
   applyCursorSettings(connection.cursorOptions, parm);
   if (const DbParm::Entry* timeout = parm.find("DbGetTime")) connection.timeoutSeconds = timeout->number;

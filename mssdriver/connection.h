@@ -60,14 +60,17 @@ struct DbConnection {
   // The owner of the tables that hold extended attributes.
   std::string catalogOwner{mss::databaseOwner};
 
-  // The names under which the program and its computer have logged in.
-  std::string applicationName{};
-  std::string hostName{};
-
   platform::sqlserver::CursorOptions cursorOptions{};
 
   // Whether large values are read on this connection even if the host supplies a second one.
   bool selectsBlobsItself = false;
+
+  // The names of the application and of the workstation, which the Login dialog proposes.
+  std::string appName{};
+  std::string hostName{};
+
+  // Whether the list of procedures includes those of the database master.
+  bool listsSystemProcedures = true;
 
   bool async = false;
 

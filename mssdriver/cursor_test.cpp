@@ -19,8 +19,9 @@ struct Cursors : testing::Test {
 
   Cursors() {
     EXPECT_TRUE(owner.connect() && owner.run("create database stock use stock"));
-    EXPECT_TRUE(owner.run("create table part (no int not null primary key, name varchar(10) null) create table other (name char(1) null) "
-                          "insert part values (3, 'cog') insert part values (1, 'axle') insert part values (2, 'bolt')"));
+    EXPECT_TRUE(
+        owner.run("create table part (no int not null primary key, name varchar(10) null) create table other (name char(1) null) "
+                  "insert part values (3, 'cog') insert part values (1, 'axle') insert part values (2, 'bolt')"));
     EXPECT_TRUE(stranger.connect());
   }
 
@@ -73,9 +74,9 @@ TEST_F(Cursors, ScrollAndReportEachEnd) {
     DbOperation fetch;
     const char* expected;
   } steps[] = {
-      {cursorFetchLast, "3|cog"},     {cursorFetchPrevious, "2|bolt"}, {cursorFetchRelative, "2|bolt"}, {cursorFetchFirst, "1|axle"},
-      {cursorFetchPrevious, "!3"},    {cursorFetchNext, "1|axle"},     {cursorFetchLast, "3|cog"},      {cursorFetchNext, "!3"},
-      {cursorFetchNext, "!3"},        {cursorFetchPrevious, "3|cog"},  {cursorFetchAbsolute, "!3"},     {cursorFetchNext, "1|axle"},
+      {cursorFetchLast, "3|cog"},  {cursorFetchPrevious, "2|bolt"}, {cursorFetchRelative, "2|bolt"}, {cursorFetchFirst, "1|axle"},
+      {cursorFetchPrevious, "!3"}, {cursorFetchNext, "1|axle"},     {cursorFetchLast, "3|cog"},      {cursorFetchNext, "!3"},
+      {cursorFetchNext, "!3"},     {cursorFetchPrevious, "3|cog"},  {cursorFetchAbsolute, "!3"},     {cursorFetchNext, "1|axle"},
   };
   for (const char* select : {"select * from part order by 2", "select no + 0, name from part order by no"}) {
     open(select);
@@ -148,8 +149,9 @@ TEST_F(Cursors, LockingCursorKeepsOtherWritersOutUntilTheRollback) {
 }
 
 TEST_F(Cursors, SlotsReadTheResultSetsOfAProcedureCall) {
-  ASSERT_TRUE(owner.run("create procedure two as select convert(money, 1.2345), convert(real, 0.375), name, 7.50 from part where no = 1 "
-                        "update part set name = name select count(*) from part"));
+  ASSERT_TRUE(
+      owner.run("create procedure two as select convert(money, 1.2345), convert(real, 0.375), name, 7.50 from part where no = 1 "
+                "update part set name = name select count(*) from part"));
   open("select no from part");
   ASSERT_EQ(send(execute, "exec two"), dbSuccess);
   describeAndBind();

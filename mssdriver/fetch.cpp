@@ -254,7 +254,8 @@ bool readRow(DbTransaction& block) {
   if (!connection.inbox.isEmpty() && !reportRowMessage(block)) return false;
 
   for (std::size_t i = 0; i < connection.columns.size(); i++) {
-    const bool fits = storeValue(connection.columns[i].value, connection.columns[i].valueType, connection.process->value(int(i) + 1), connection.spareBuffers[i]);
+    const bool fits = storeValue(connection.columns[i].value, connection.columns[i].valueType, connection.process->value(int(i) + 1),
+                                 connection.spareBuffers[i]);
     if (!fits) fail(block, driverMessage(DriverMessage::decimalTooLong));
   }
   return block.returnCode == dbSuccess || block.returnCode == dbValueConverted;

@@ -46,6 +46,7 @@ bool isIgnorable(int messageNumber);
 // The driver's own messages. The values are their ids in resources/kqmss80/strings.txt.
 enum class DriverMessage : unsigned {
   invalidLogin = 100,
+  attributeTablesMissing = 102,
   resultSetNotFound = 103,
   binaryTooLong = 107,
   severalBlobRows = 108,
