@@ -136,3 +136,16 @@ function(vantile_program name directory)
   set_target_properties(${name} PROPERTIES UNITY_BUILD OFF)
   target_link_libraries(${name} PRIVATE ${name}_objects)
 endfunction()
+
+# vantile_install_headers(headers...) installs headers from outside include/ under their paths in the source tree. The files of include/
+# are installed without that folder, so it is removed from the #include lines.
+function(vantile_install_headers)
+  foreach(header ${ARGN})
+    cmake_path(GET header PARENT_PATH folder)
+    install(CODE "
+      file(READ \"${CMAKE_SOURCE_DIR}/${header}\" text)
+      string(REPLACE [[#include \"include/]] [[#include \"]] text \"\${text}\")
+      file(WRITE \"${CMAKE_BINARY_DIR}/installed/${header}\" \"\${text}\")")
+    install(FILES ${CMAKE_BINARY_DIR}/installed/${header} DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/${folder})
+  endforeach()
+endfunction()

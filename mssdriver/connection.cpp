@@ -8,6 +8,7 @@
 #include "include/kqmss80.h"
 #include "mbcs/mbcs.h"
 #include "mssdriver/execute.h"
+#include "mssdriver/query.h"
 
 namespace mss {
 namespace {
@@ -109,6 +110,13 @@ constexpr IsolationLevel isolationLevels[] = {
 };
 
 }  // namespace
+
+bool requireConnection(DbTransaction& block) {
+  if (block.connection && !*block.connection->sessionBusy) return true;
+
+  fail(block, block.connection ? driverMessage(DriverMessage::responsePending) : "There is no connection to a database.");
+  return false;
+}
 
 void connect(DbTransaction& block) {
   disconnect(block);

@@ -73,6 +73,9 @@ struct DbConnection {
 
 namespace mss {
 
+// Returns whether the block has a connection whose session is not running a statement. Otherwise it makes the request fail.
+bool requireConnection(DbTransaction& block);
+
 // Logs in, after closing any connection that the block still has.
 void connect(DbTransaction& block);
 

@@ -190,9 +190,7 @@ std::optional<DriverMessage> reasonToRefuse(const DbTransaction& block) {
 void dispatch(DbTransaction& block) {
   const Response& response = responseTo(block.operation);
   if (const auto* connected = std::get_if<NeedsConnection>(&response)) {
-    if (!block.connection) return fail(block, "There is no connection to a database.");
-    if (*block.connection->sessionBusy) return fail(block, driverMessage(DriverMessage::responsePending));
-    connected->handler(block);
+    if (requireConnection(block)) connected->handler(block);
   } else if (const auto* handler = std::get_if<Handler>(&response)) {
     (*handler)(block);
   } else if (const auto* missing = std::get_if<NotImplemented>(&response)) {

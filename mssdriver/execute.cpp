@@ -11,6 +11,7 @@
 #include "hostapi/text.h"
 #include "mssdriver/connection.h"
 #include "mssdriver/fetch.h"
+#include "mssdriver/query.h"
 #include "mssdriver/serverwait.h"
 
 namespace mss {
@@ -118,25 +119,6 @@ bool runCommand(DbTransaction& block, std::string_view sql) {
 
   failPending(block);
   return false;
-}
-
-std::optional<std::string> queryValue(DbTransaction& block, std::string_view sql, OnFailure onFailure) {
-  constexpr int firstColumn = 1;
-  DbProcess& process = *block.connection->process;
-
-  std::optional<std::string> value;
-  if (startBatch(process, sql) && process.results() == Results::resultFound && process.bind(firstColumn, platform::sqlserver::Bind::text)) {
-    while (process.nextRow() == platform::sqlserver::rowRead) {
-      const auto* text = std::get_if<std::string>(&process.value(firstColumn));
-      value = text ? *text : "";
-    }
-    finishBatch(process);
-  }
-
-  const auto message = block.connection->inbox.take();
-  if (!message) return value;
-  if (onFailure == OnFailure::report) reportServerMessage(block, message);
-  return std::nullopt;
 }
 
 void cancelPending(DbTransaction& block) {

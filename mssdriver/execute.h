@@ -2,8 +2,6 @@
 // Sends statements to the server and steps through their results. A text may hold several statements. The server runs each of them only
 // when its result is asked for, so a statement with a result set stays pending until its rows have been fetched or cancelled.
 
-#include <optional>
-#include <string>
 #include <string_view>
 
 #include "hostapi/database/dbblock.h"
@@ -14,12 +12,6 @@ namespace mss {
 
 // Runs all statements in `sql` and discards their rows. Any message makes the request fail, and the function returns false then.
 bool runCommand(DbTransaction& block, std::string_view sql);
-
-enum class OnFailure { ignore, report };
-
-// Runs a query and returns the first column of its last row as text, with an empty string for null. Returns nullopt if there is no row or
-// the query fails; `onFailure` decides whether the request fails too.
-std::optional<std::string> queryValue(DbTransaction& block, std::string_view sql, OnFailure onFailure);
 
 // Discards the pending rows and statements, and turns off FMTONLY and NOEXEC so that the next statement really runs.
 void cancelPending(DbTransaction& block);

@@ -2,6 +2,7 @@
 // The records that a host and a database driver exchange. The host fills in a DbTransaction, stores the operation in it and calls the
 // driver's routine, which leaves the outcome in the same record. Most code uses vm::Transaction, which wraps this protocol.
 
+#include <any>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -16,7 +17,38 @@
 // A value that comes from or goes to a database. std::monostate is null, and std::string holds text or raw bytes.
 using DbValue = std::variant<std::monostate, std::int64_t, double, vm::Decimal, VnDateTime, std::string>;
 
-// Describes one column of a result set and holds its value in the current row.
+// The extended attributes of a column: how forms and reports present it by default. The driver only stores the codes and sizes; their
+// meaning is up to the host.
+struct DbColumnAttributes {
+  std::string label{};
+  std::string heading{};
+
+  // The names of the display format and of the validation rule.
+  std::string mask{};
+  std::string pattern{};
+
+  // The value of the column in a new row.
+  std::string initial{};
+
+  std::string comment{};
+
+  // The name of the edit style.
+  std::string editStyle{};
+
+  int labelPosition = 0;
+  int headingPosition = 0;
+  int justification = 0;
+  int letterCase = 0;
+  int height = 0;
+  int width = 0;
+
+  // Whether the column holds the name of a picture file.
+  bool bitmap = false;
+
+  bool operator==(const DbColumnAttributes&) const = default;
+};
+
+// Describes a column of a result set or of a table, or a parameter of a procedure. For a result set it also holds the current value.
 struct DbColumnInfo {
   std::string name{};
   DbServerType serverType = DbServerType::none;
@@ -39,6 +71,73 @@ struct DbColumnInfo {
 
   // The value in the row that was fetched last. A string reuses its buffer from row to row.
   DbValue value{};
+
+  // ---- Only the requests of the catalog and of table design use the following members ----
+
+  // The declared length, or the precision of a decimal type.
+  int length = 0;
+
+  // The position in the table, counted from 1.
+  int number = 0;
+
+  DbNullSetting nullSetting = DbNullSetting::unknown;
+
+  // Whether a declaration of the type includes a length or a precision.
+  bool hasLength = false;
+
+  // Whether the column belongs to a system table.
+  bool system = false;
+
+  // Whether a parameter of a procedure is declared OUTPUT.
+  bool output = false;
+
+  // Only DbOperation::lookUpColumn sets this name.
+  std::string tableName{};
+
+  // The name that DbOperation::renameColumn replaces with `name`.
+  std::string formerName{};
+
+  // The default value as an SQL expression, or empty if there is none.
+  std::string defaultText{};
+
+  DbColumnAttributes attributes{};
+};
+
+// An argument of DbOperation::callProcedure. After the call, an output argument holds the value that the procedure has returned.
+struct DbProcArg {
+  // The alternative that is held decides what is sent.
+  DbValue value{};
+
+  // What a null or a string stands for, and the form in which an output is returned.
+  DbValueType valueType = DbValueType::none;
+
+  // The number of decimals of a decimal text, or 0 to take it from the text.
+  int scale = 0;
+
+  bool output = false;
+
+  // Whether a value of type varchar is a decimal number in the form of a text.
+  bool decimalText = false;
+};
+
+// A column of a result set or cursor that the host reads through DbTransaction::describedColumns.
+struct DbColumnSlot {
+  // The size in bytes of a buffer that can hold any value of the column.
+  int length = 0;
+
+  // The form in which values are delivered. The host may change it before it binds the slots.
+  DbValueType valueType = DbValueType::none;
+
+  DbServerType serverType = DbServerType::none;
+
+  // The number of decimals when a floating-point number is delivered as a decimal; 0 stands for 18.
+  int decimals = 0;
+
+  // The value type with which the driver has last bound the slot.
+  DbValueType boundType = DbValueType::none;
+
+  // The value in the row that was fetched last.
+  DbValue value{};
 };
 
 // A data type that the columns of a new table can have.
@@ -53,6 +152,7 @@ struct DbTypeListEntry {
   bool isDecimal = false;
 };
 
+struct DbCatalogEntry;
 struct DbTransaction;
 
 // The single entry point of a driver. It carries out DbTransaction::operation and always returns 0.
@@ -121,6 +221,28 @@ struct DbTransaction {
   DbArgument arg5 = 0;
   DbArgument arg6 = 0;
 
+  // The host's slots for the cursor requests.
+  std::vector<DbColumnSlot>* describedColumns = nullptr;
+
+  // The rows that are stored for the edit style which DbOperation::saveEditStyle replaces, or null for a new style.
+  const std::vector<DbCatalogEntry>* editStyleRows = nullptr;
+
+  // A connected block through which DbOperation::updateBlob works. If it is null, the driver opens a joined connection.
+  DbTransaction* secondTransaction = nullptr;
+
+  // With dbKeepStatements, the requests that design tables or save attributes append their statements to `keptStatements` and run none.
+  int collectMode = dbRunStatements;
+  std::vector<std::string> keptStatements{};
+
+  // If this is 0 and there is no connection, DbOperation::createTable derives the type of each column from its value type.
+  int tableOptions = 0;
+
+  // An option for the creation of the tables that hold extended attributes.
+  bool catalogOptions = false;
+
+  // An option of the requests that describe a procedure or return its source.
+  bool procedureFlag = false;
+
   // ---- The outcome of the last request ----
 
   // A DbReturnCode or the number of a server message.
@@ -135,6 +257,12 @@ struct DbTransaction {
 
   // If the result is a text that was made for this request, `result` points at the characters of this string.
   std::string resultText{};
+
+  // If the result is a record or a list, `result` points at the object that is held here; see dbResult().
+  std::any resultObject{};
+
+  // The status that the procedure of DbOperation::callProcedure has returned.
+  int returnStatus = 0;
 
   // The columns of the pending result set, or null if it has not been described.
   std::vector<DbColumnInfo>* description = nullptr;
@@ -153,5 +281,15 @@ struct DbTransaction {
   // Whether statements run asynchronously, so that windows keep working and the user can cancel.
   bool async = false;
 
+  // True if the database lacks the tables that hold extended attributes.
+  bool noCatalog = false;
+
   State state = idle;
 };
+
+// Returns the record or list that the last request has returned, or null if it has returned none or one of another type. The host may
+// move the object away.
+template <typename Object>
+Object* dbResult(DbTransaction& block) {
+  return block.result ? std::any_cast<Object>(&block.resultObject) : nullptr;
+}

@@ -280,3 +280,9 @@ enum class DbServerType : int {
 
 // Whether the server allows a column of a result set to be updated.
 enum class DbUpdateCode : int { unknown = 0, updatable = 20, readOnly = 21 };
+
+// Whether a column of a table can hold null.
+enum class DbNullSetting : int { unknown = 0, nullable = 20, notNull = 21 };
+
+// The values of DbTransaction::collectMode.
+enum DbCollectMode : int { dbRunStatements = 0, dbKeepStatements = 42 };

@@ -9,6 +9,7 @@ void registerButton();
 void registerEdit();
 void registerScrollBar();
 void registerListBox();
+void registerComboBox();
 void registerDialog();
 void registerMessageIcon();
 

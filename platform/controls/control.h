@@ -1,6 +1,7 @@
 #pragma once
 // The base class of the controls and of the dialog window. Each window of these classes has one Control object that holds its state;
-// controlProc creates the object and forwards the window's messages to it. This header is private to platform/controls.
+// controlProc creates the object and forwards the window's messages to it.
+// Other modules may use controlProc for window classes of their own.
 
 #include <memory>
 #include <string_view>
@@ -21,6 +22,10 @@ constexpr int textPadding = 4;
 
 // The width of the frame that a dialog draws around a field, in pixels.
 constexpr int fieldFrameWidth = 2;
+constexpr Color fieldFrameColor = 0xB4B4B4;
+
+// The width of the arrow at the right end of a combo box, in pixels.
+constexpr int comboArrowWidth = 20;
 
 class Control {
  public:

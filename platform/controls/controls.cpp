@@ -10,6 +10,7 @@ void registerControls() {
   registerEdit();
   registerScrollBar();
   registerListBox();
+  registerComboBox();
   registerDialog();
   registerMessageIcon();
 }

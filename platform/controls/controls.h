@@ -1,5 +1,5 @@
 #pragma once
-// The standard controls: the window classes "edit", "static", "button", "scrollbar" and "listbox".
+// The standard controls: the window classes "edit", "static", "button", "scrollbar", "listbox" and "combobox".
 // Call registerControls once, create a control with createWindow, and drive it with the messages below.
 // A control notifies its parent of what the user does by WM_COMMAND: wParam packs the control's id and the notification code,
 // and lParam is the control.
@@ -16,7 +16,7 @@ namespace platform {
 // Registers the classes of all controls and of dialogs. Further calls have no effect.
 void registerControls();
 
-// Returns the text of an item of a list box, or an empty string if there is no such item. Items are numbered from 0.
+// Returns the text of an item of a list box or combo box, or an empty string if there is no such item. Items are numbered from 0.
 std::string getListText(Window list, int index);
 
 // Draws the box of a check box or the circle of a radio button, without a window, in a square as high as a line of the system font.
@@ -132,5 +132,39 @@ constexpr Param LB_ERR = -1;
 // Notifications from list boxes.
 constexpr int LBN_SELCHANGE = 1;
 constexpr int LBN_DBLCLK = 2;
+
+// Styles of combo boxes. With CBS_DROPDOWN the user can also type a text, and with CBS_DROPDOWNLIST only choose an item.
+// The window is the closed box; the list gets its height from the items. The window's text is the text in the box.
+constexpr unsigned CBS_DROPDOWN = 2;
+constexpr unsigned CBS_DROPDOWNLIST = 3;
+constexpr unsigned CBS_SORT = 0x100;
+
+// Messages to combo boxes. Those about items work like their counterparts for list boxes.
+constexpr unsigned CB_LIMITTEXT = 0x141;
+constexpr unsigned CB_ADDSTRING = 0x143;
+constexpr unsigned CB_DELETESTRING = 0x144;
+constexpr unsigned CB_GETCOUNT = 0x146;
+constexpr unsigned CB_GETCURSEL = 0x147;
+constexpr unsigned CB_GETLBTEXT = 0x148;
+constexpr unsigned CB_GETLBTEXTLEN = 0x149;
+constexpr unsigned CB_INSERTSTRING = 0x14A;
+constexpr unsigned CB_RESETCONTENT = 0x14B;
+constexpr unsigned CB_FINDSTRING = 0x14C;
+constexpr unsigned CB_SELECTSTRING = 0x14D;
+constexpr unsigned CB_SETCURSEL = 0x14E;
+constexpr unsigned CB_SHOWDROPDOWN = 0x14F;
+constexpr unsigned CB_GETITEMDATA = 0x150;
+constexpr unsigned CB_SETITEMDATA = 0x151;
+constexpr unsigned CB_GETDROPPEDSTATE = 0x157;
+constexpr unsigned CB_FINDSTRINGEXACT = 0x158;
+constexpr Param CB_ERR = LB_ERR;
+
+// Notifications from combo boxes. At CBN_SELCHANGE the box already shows the item that the user chose.
+constexpr int CBN_SELCHANGE = 1;
+constexpr int CBN_SETFOCUS = 3;
+constexpr int CBN_KILLFOCUS = 4;
+constexpr int CBN_EDITCHANGE = 5;
+constexpr int CBN_DROPDOWN = 7;
+constexpr int CBN_CLOSEUP = 8;
 
 }  // namespace platform

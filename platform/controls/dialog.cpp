@@ -19,7 +19,6 @@
 namespace platform {
 namespace {
 
-constexpr Color fieldFrameColor = 0xB4B4B4;
 constexpr Color groupBoxColor = 0xD0D0D0;
 
 // This is what dialogBox returns if the dialog did not end by endDialog.
@@ -143,7 +142,7 @@ Window DialogWindow::createControl(const DialogItem& item, const Rect& area) con
                                        .parent = window,
                                        .id = item.id});
   control.sendMessage(WM_SETFONT, font.handle());
-  if (item.textLimit) control.sendMessage(EM_LIMITTEXT, item.textLimit);
+  if (item.textLimit) control.sendMessage(item.className == "combobox" ? CB_LIMITTEXT : EM_LIMITTEXT, item.textLimit);
   return control;
 }
 

@@ -25,11 +25,13 @@ constexpr int minIndicatorHeight = 16;
 constexpr Size pushButtonPadding{32, 12};
 constexpr Size checkBoxPadding{34, 4};
 constexpr Size editPadding{16, 10};
+constexpr Size comboBoxPadding{editPadding.cx + comboArrowWidth, editPadding.cy};
 constexpr Size listBoxPadding{16, 2 * fieldFrameWidth};
 
 // The size of a control whose template gives none, in characters and lines. A scroll bar uses one of the two values.
 constexpr Size defaultEditSize{28, 1};
 constexpr Size defaultMultilineEditSize{48, 5};
+constexpr Size defaultComboBoxSize{24, 1};
 constexpr Size defaultListBoxSize{24, 8};
 constexpr Size defaultScrollBarSize{24, 8};
 constexpr Size defaultCustomControlSize{48, 10};
@@ -53,7 +55,7 @@ bool growsVertically(const DialogItem& item) {
   return std::ranges::any_of(item.children, growsVertically);
 }
 
-// Containers grow, and so do the controls that can have a label: edits, list boxes and scroll bars.
+// Containers grow, and so do the controls that can have a label: edits, lists, combo boxes and scroll bars.
 bool growsHorizontally(const DialogItem& item) { return item.kind != DialogItemKind::control || item.labelPosition != LabelPosition::none; }
 
 // Lays out a dialog in two passes. The measure functions compute the size that an item needs, from the inside out.
@@ -144,6 +146,7 @@ class AutomaticLayout {
     if (item.className == "static") return measureStatic(item);
     if (item.className == "button") return measureButton(item);
     if (item.className == "edit") return measureEdit(item);
+    if (item.className == "combobox") return addPadding(requestedSize(item, defaultComboBoxSize, lineHeight_), comboBoxPadding);
     if (item.className == "listbox") return addPadding(requestedSize(item, defaultListBoxSize, lineHeight_ + textPadding), listBoxPadding);
     if (item.className == "scrollbar") {
       const Size size = requestedSize(item, defaultScrollBarSize, lineHeight_);

@@ -50,6 +50,7 @@ constexpr ItemKeyword itemKeywords[] = {
     {"check3", "button", WS_TABSTOP | BS_AUTO3STATE},
     {"radio", "button", BS_AUTORADIOBUTTON},
     {"list", "listbox", WS_TABSTOP | dialogFieldStyle | WS_VSCROLL, LabelPosition::above},
+    {"combo", "combobox", WS_TABSTOP | CBS_DROPDOWNLIST, LabelPosition::left},
     {"scroll", "scrollbar", WS_TABSTOP | SBS_HORZ, LabelPosition::left},
     {"control", "", WS_TABSTOP},
 };
@@ -81,6 +82,8 @@ constexpr ItemFlag itemFlags[] = {
     {"list", "multi", LBS_MULTIPLESEL},
     {"list", "sort", LBS_SORT},
     {"list", "columns", LBS_MULTICOLUMN | WS_HSCROLL, WS_VSCROLL},
+    {"combo", "type", CBS_DROPDOWN, CBS_DROPDOWNLIST},
+    {"combo", "sort", CBS_SORT},
     {"scroll", "vertical", SBS_VERT},
 };
 

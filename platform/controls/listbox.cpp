@@ -409,12 +409,13 @@ void ListBox::paint(Dc& dc) const {
 void registerListBox() { registerClass({.name = "listbox", .style = CS_DBLCLKS, .proc = controlProc<ListBox>}); }
 
 std::string getListText(Window list, int index) {
-  const Param length = list.sendMessage(LB_GETTEXTLEN, index);
+  const bool isComboBox = list.getClass().name == "combobox";
+  const Param length = list.sendMessage(isComboBox ? CB_GETLBTEXTLEN : LB_GETTEXTLEN, index);
   if (length <= 0) return {};
 
   // LB_GETTEXT also writes the terminating zero, for which a std::string always has space.
   std::string text(std::size_t(length), '\0');
-  list.sendMessage(LB_GETTEXT, index, param(text.data()));
+  list.sendMessage(isComboBox ? CB_GETLBTEXT : LB_GETTEXT, index, param(text.data()));
   return text;
 }
 

@@ -38,7 +38,17 @@ const PaperFormat& paperFormatOf(int paperSize) {
 
 int positiveOr(std::optional<int> value, int fallback) { return value && *value > 0 ? *value : fallback; }
 
+std::optional<Printer> chosenPrinter;
+DevMode chosenMode;
+
 }  // namespace
+
+void Printer::setCurrent(const Printer& printer, const DevMode& mode) {
+  chosenPrinter = printer;
+  chosenMode = mode;
+}
+
+DevMode Printer::currentMode() { return chosenMode; }
 
 std::optional<Printer> Printer::byName(std::string_view device) {
   const bool isBuiltIn = CodePage::active().compareNoCase(device, builtInPrinter) == 0;
@@ -51,6 +61,7 @@ std::optional<Printer> Printer::byName(std::string_view device) {
 }
 
 std::optional<Printer> Printer::defaultPrinter() {
+  if (chosenPrinter) return chosenPrinter;
   for (const std::string& device : getProfileKeys("devices")) {
     if (auto printer = byName(device)) return printer;
   }

@@ -113,8 +113,15 @@ struct Printer {
 
   std::string port;
 
-  // Returns the first printer of the user's settings, or else "PDF". Returns nullopt if that has been removed too.
+  // Returns the printer of setCurrent, or else the first printer of the user's settings, or else "PDF". Returns nullopt if that has been
+  // removed too.
   static std::optional<Printer> defaultPrinter();
+
+  // Makes a printer the default of this process, together with the settings that the user chose for it.
+  static void setCurrent(const Printer& printer, const DevMode& mode);
+
+  // Returns the settings given to setCurrent. Until then no member is set, which stands for the printer's defaults.
+  static DevMode currentMode();
 
   static std::optional<Printer> byName(std::string_view device);
 

@@ -35,7 +35,7 @@ using SdlSurface = std::unique_ptr<SDL_Surface, SdlDeleter<SDL_FreeSurface>>;
 using SdlCursor = std::unique_ptr<SDL_Cursor, SdlDeleter<SDL_FreeCursor>>;
 using SdlString = std::unique_ptr<char, SdlDeleter<SDL_free>>;
 
-// Custom cursors, and the shapes that SDL lacks, appear as the arrow.
+// The shapes that SDL lacks appear as the arrow.
 SDL_SystemCursor systemCursorFor(const Cursor& cursor) {
   constexpr struct {
     CursorShape shape;
@@ -57,6 +57,24 @@ SDL_SystemCursor systemCursorFor(const Cursor& cursor) {
     if (cursor == mapping.shape) return mapping.systemCursor;
   }
   return SDL_SYSTEM_CURSOR_ARROW;
+}
+
+SdlCursor createSdlCursor(const Cursor& cursor) {
+  const Bitmap* picture = cursor.picture();
+  if (!picture) return SdlCursor(SDL_CreateSystemCursor(systemCursorFor(cursor)));
+
+  // SDL only reads the pixels.
+  const auto [width, height] = picture->size();
+  const SdlSurface surface(SDL_CreateRGBSurfaceWithFormatFrom(const_cast<std::uint32_t*>(picture->pixels()), width, height, /*depth=*/32,
+                                                              width * int(sizeof(std::uint32_t)), SDL_PIXELFORMAT_ARGB8888));
+  return SdlCursor(SDL_CreateColorCursor(surface.get(), cursor.hotSpot().x, cursor.hotSpot().y));
+}
+
+// Converts a rectangle in the client area of a window to the pixels of its top-level window's surface.
+Rect clientToSurface(Window window, const Rect& rect) {
+  const Point clientOrigin = window.clientToScreen({});
+  const Rect topLevelBounds = topLevelOf(window).getWindowRect();
+  return rect.offsetRect(clientOrigin.x - topLevelBounds.left, clientOrigin.y - topLevelBounds.top);
 }
 
 // Returns 0 for a button that the window system does not know.
@@ -110,6 +128,7 @@ class SdlDisplay : public Display {
   void windowPainted(Window topLevel, const Rect& area) override;
   void cursorChanged(const Cursor& cursor) override;
   void caretChanged(Window window, const Rect& caret) override;
+  void compositionAreaChanged(Window window, const Rect& area) override;
   void writeClipboard(const std::string& text) override;
   std::optional<std::string> readChangedClipboard() override;
   void poll(int milliseconds) override;
@@ -211,7 +230,7 @@ void SdlDisplay::windowPainted(Window topLevel, const Rect& area) {
 
 void SdlDisplay::cursorChanged(const Cursor& cursor) {
   // The previous cursor is freed only after SDL has stopped using it.
-  SdlCursor newCursor(SDL_CreateSystemCursor(systemCursorFor(cursor)));
+  SdlCursor newCursor = createSdlCursor(cursor);
   SDL_SetCursor(newCursor.get());
   SDL_ShowCursor(cursor ? SDL_ENABLE : SDL_DISABLE);
   cursor_ = std::move(newCursor);
@@ -221,14 +240,17 @@ void SdlDisplay::caretChanged(Window window, const Rect& caret) {
   invalidateCaret();
 
   caretTopLevel_ = topLevelOf(window);
-  const Point clientOrigin = window.clientToScreen({});
-  const Rect topLevelBounds = caretTopLevel_.getWindowRect();
-  caretArea_ = caret.offsetRect(clientOrigin.x - topLevelBounds.left, clientOrigin.y - topLevelBounds.top);
+  caretArea_ = clientToSurface(window, caret);
 
   // Blinking starts anew, so that the caret is visible while the user types.
   caretBlinkedOn_ = true;
   lastBlinkTime_ = SDL_GetTicks();
   invalidateCaret();
+}
+
+void SdlDisplay::compositionAreaChanged(Window window, const Rect& area) {
+  SDL_Rect onSurface = toSdlRect(clientToSurface(window, area));
+  SDL_SetTextInputRect(&onSurface);
 }
 
 void SdlDisplay::blinkCaret() {

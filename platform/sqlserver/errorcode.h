@@ -18,17 +18,20 @@ enum class ErrorCode : int {
   ambiguousColumnName = 209,
   valueCountMismatch = 213,
   valueOutOfRange = 220,
+  permissionDenied = 229,
   invalidDateText = 241,
   dateOutOfRange = 242,
   invalidNumberText = 245,
   incompatibleTypes = 257,
   systemTableIsReadOnly = 259,
+  statementDenied = 262,
   subqueryHasSeveralRows = 512,
   nullNotAllowed = 515,
   timestampChanged = 532,
   identityValueNotAllowed = 544,
   constraintConflict = 547,
   unknownDatabase = 911,
+  noUserInDatabase = 916,
   deadlock = 1205,
   duplicateKeyInIndex = 2601,
   duplicateKeyInConstraint = 2627,
@@ -42,12 +45,24 @@ enum class ErrorCode : int {
   commitWithoutBegin = 3902,
   rollbackWithoutBegin = 3903,
   loginFailed = 4002,
+  unknownGrantee = 4604,
+  privilegeDoesNotApply = 4606,
   unknownSavepoint = 6401,
   secondPrimaryKey = 8110,
   arithmeticOverflow = 8115,
   columnNotGrouped = 8120,
   divisionByZero = 8134,
   textTooLong = 8152,
+  unknownLogin = 15007,
+  unknownUser = 15008,
+  unknownGroup = 15014,
+  duplicateUserOrGroup = 15023,
+  duplicateLogin = 15025,
+  loginHasUser = 15063,
+  groupHasMembers = 15144,
+  accountCannotBeDropped = 15181,
+  userOwnsObjects = 15183,
+  wrongPassword = 15211,
   notSupported = 40000,
   engineFailure = 50000,
 
@@ -69,6 +84,9 @@ enum class ErrorCode : int {
 };
 
 // True for the errors of the client library, which go to the error handler. All other numbers go to the message handler.
-constexpr bool isLibraryError(ErrorCode code) { return code >= ErrorCode::libraryOutOfMemory && code < ErrorCode::notSupported; }
+constexpr bool isLibraryError(ErrorCode code) {
+  constexpr ErrorCode lastLibraryError{10999};
+  return code >= ErrorCode::libraryOutOfMemory && code <= lastLibraryError;
+}
 
 }  // namespace platform::sqlserver

@@ -58,6 +58,12 @@ void destroyCaret() {
   caret = {};
 }
 
+void setCompositionWindow(Window window, Point client, const Font& font) {
+  if (!currentDisplay() || !window.isWindow()) return;
+  const TextMetrics& metrics = font.getTextMetrics();
+  currentDisplay()->compositionAreaChanged(window, Rect{0, 0, metrics.aveCharWidth, metrics.height}.offsetRect(client.x, client.y));
+}
+
 void dropCaret(Window destroyed) {
   if (caret.owner == destroyed) destroyCaret();
 }

@@ -32,6 +32,12 @@ std::optional<std::string> getClipboardData(unsigned format) {
   return storedData(format);
 }
 
+bool isClipboardFormatAvailable(unsigned format) {
+  importSystemClipboard();
+  if (format == CF_DIB || format == CF_BITMAP) return clipboardContents.contains(CF_DIB) || clipboardContents.contains(CF_BITMAP);
+  return clipboardContents.contains(format);
+}
+
 void setClipboardData(std::map<unsigned, std::string> dataByFormat) {
   clipboardContents = std::move(dataByFormat);
   if (currentDisplay()) currentDisplay()->writeClipboard(storedData(CF_TEXT).value_or(""));

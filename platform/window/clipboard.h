@@ -21,6 +21,9 @@ constexpr unsigned CF_OWNERDISPLAY = 0x80;
 // Returns the data in this format, or nullopt if there is none. Every call checks whether another program has copied something.
 std::optional<std::string> getClipboardData(unsigned format);
 
+// Returns whether getClipboardData would return data in this format.
+bool isClipboardFormatAvailable(unsigned format);
+
 // Replaces the whole contents of the clipboard.
 void setClipboardData(std::map<unsigned, std::string> dataByFormat);
 

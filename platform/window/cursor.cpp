@@ -1,7 +1,10 @@
 #include "platform/window/cursor.h"
 
+#include <map>
 #include <utility>
+#include <vector>
 
+#include "platform/files/library.h"
 #include "platform/window/windowstate.h"
 
 namespace platform {
@@ -21,6 +24,22 @@ Cursor::Cursor(CursorShape shape) : shape_(shape) {}
 Cursor::Cursor(const Bitmap& picture, Point hotSpot) : picture_(std::make_shared<Picture>(picture, hotSpot)) {}
 
 Cursor::operator bool() const { return shape_ != IDC_NONE || picture_; }
+
+Cursor Cursor::loadCursor(const Library& library, std::string_view name, Point hotSpot) {
+  // Resources are never unloaded, so the address of their bytes identifies them.
+  static std::map<const char*, Cursor> cache;
+  const std::string_view file = library.findResource("cursor", name);
+  Cursor& cursor = cache[file.data()];
+  if (cursor && cursor.hotSpot() == hotSpot) return cursor;
+
+  const std::vector<ImageFrame> frames = Bitmap::decode(file);
+  if (!frames.empty()) cursor = Cursor(frames.front().bitmap, hotSpot);
+  return cursor;
+}
+
+const Bitmap* Cursor::picture() const { return picture_ ? &picture_->bitmap : nullptr; }
+
+Point Cursor::hotSpot() const { return picture_ ? picture_->hotSpot : Point(); }
 
 Cursor setCursor(const Cursor& cursor) {
   const Cursor previous = std::exchange(currentCursor, cursor);

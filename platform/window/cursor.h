@@ -2,6 +2,7 @@
 // The shape of the mouse pointer. A window normally sets it through its class, or by calling setCursor in WM_SETCURSOR.
 
 #include <memory>
+#include <string_view>
 
 #include "platform/draw/bitmap.h"
 #include "platform/draw/geometry.h"
@@ -35,8 +36,16 @@ class Cursor {
   // `hotSpot` is the pixel of the picture that marks the pointer's position.
   explicit Cursor(const Bitmap& picture, Point hotSpot = {16, 16});
 
+  // Returns the cursor that shows the resource cursor/<name> of a library, or IDC_NONE if the resource is missing or invalid.
+  // Loading the same resource with the same hot spot again gives an equal cursor.
+  static Cursor loadCursor(const Library& library, std::string_view name, Point hotSpot = {16, 16});
+
   // Returns false for IDC_NONE.
   explicit operator bool() const;
+
+  // Returns the picture of a custom cursor, or null for a standard shape.
+  const Bitmap* picture() const;
+  Point hotSpot() const;
 
   // A custom cursor equals only its own copies.
   friend bool operator==(const Cursor&, const Cursor&) = default;

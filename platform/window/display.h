@@ -28,6 +28,9 @@ class Display {
   // The caret is not part of any surface; the display draws it on top.
   virtual void caretChanged(Window window, const Rect& caret) = 0;
 
+  // An input method is to show its text at this rectangle in the client area of `window`, and its candidates next to it.
+  virtual void compositionAreaChanged(Window window, const Rect& area) = 0;
+
   // Offers text to other programs. It is empty if this process has copied something other than text.
   virtual void writeClipboard(const std::string& text) = 0;
 

@@ -32,6 +32,7 @@ struct FakeDisplay : Display {
   void windowPainted(Window, const Rect& area) override { record("painted " + formatRect(area)); }
   void cursorChanged(const Cursor& cursor) override { record(cursor == IDC_WAIT ? "pointer wait" : "pointer other"); }
   void caretChanged(Window, const Rect& caret) override { record("caret " + formatRect(caret)); }
+  void compositionAreaChanged(Window, const Rect& area) override { record("composition " + formatRect(area)); }
   void writeClipboard(const std::string& text) override { record("clipboard " + text); }
   std::optional<std::string> readChangedClipboard() override { return std::exchange(copiedElsewhere, std::nullopt); }
   void poll(int) override {
@@ -64,6 +65,9 @@ TEST(Display, IsNotifiedOfEverythingVisible) {
   setCaretPos({3, 4});
   inner.destroyWindow();
   EXPECT_EQ(display.take(), "\npointer wait\npointer other\ncaret 0,0,1,12\ncaret 3,4,4,16\ncaret 0,0,0,0\n");
+
+  setCompositionWindow(main, {3, 4}, Font(LogFont{.height = 20, .width = 9}));
+  EXPECT_EQ(display.take(), "\ncomposition 3,4,12,24\n");
 
   // While the mouse is captured, every poll presents the whole window. In between, the area of the destroyed child is repainted.
   main.setCapture();

@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "platform/window/queue.h"
 #include "platform/window/window.h"
 
 namespace platform {
@@ -39,6 +40,17 @@ void dispatch(const MouseEvent& event);
 void dispatch(const WheelEvent& event);
 void dispatch(const ActivateEvent& event);
 void dispatch(const CharEvent& event);
+
+// These return the message that an event would become if it were dispatched now. They send no messages, so a mouse event always counts as
+// a single click or a movement in the client area of the window under the pointer.
+Message preview(const KeyEvent& event);
+Message preview(const CharEvent& event);
+Message preview(const MouseEvent& event);
+Message preview(const WheelEvent& event);
+
+// These update the state of keys, buttons and pointer. That has to happen even for an event that is not dispatched.
+void recordState(const KeyEvent& event);
+void recordState(const MouseEvent& event);
 
 // Puts the event at the front of the queue, so that a character directly follows its key.
 void queueAtFront(const CharEvent& event);

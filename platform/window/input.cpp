@@ -18,10 +18,6 @@ namespace {
 // The furthest that the pointer may move between the two presses of a double click, in pixels.
 constexpr int doubleClickDistance = 2;
 
-// Flags in lParam of the key messages.
-constexpr Param keyWasDownFlag = Param(1) << 30;
-constexpr Param keyReleasedFlag = Param(1) << 31;
-
 struct KeyState {
   bool isDown = false;
   bool isToggled = false;
@@ -86,22 +82,6 @@ bool isConsumedByKeyFilter(const Message& message) {
     window = state && !state->isTopLevel ? state->parent : Window();
   }
   return false;
-}
-
-// Records the key's new state and returns the message that reports it.
-Message updateKeyState(const KeyEvent& event) {
-  KeyState& state = keyState(event.key);
-  const bool wasDown = state.isDown;
-  const bool altWasHeld = isAltHeld();
-  if (event.down && !wasDown) state.isToggled = !state.isToggled;
-  state.isDown = event.down;
-
-  // Both the press and the release of Alt itself are system keys.
-  const bool isSystemKey = altWasHeld || isAltHeld();
-  const unsigned downMessage = isSystemKey ? WM_SYSKEYDOWN : WM_KEYDOWN;
-  const unsigned upMessage = isSystemKey ? WM_SYSKEYUP : WM_KEYUP;
-  const Param flags = (wasDown ? keyWasDownFlag : 0) | (event.down ? 0 : keyReleasedFlag);
-  return {getFocus(), event.down ? downMessage : upMessage, event.key, flags, getMessageTime()};
 }
 
 // The characters wait in the queue while the key message is handled, so that its handler can remove them.
@@ -171,24 +151,39 @@ bool registerPress(const ButtonPress& press) {
   return isDoubleClick;
 }
 
-// Returns the client-area message that reports the event to `target`. A press is recorded for the detection of double clicks.
-unsigned translateMouseEvent(const MouseEvent& event, Window target) {
-  constexpr struct {
-    int button;
-    unsigned down;
-    unsigned up;
-    unsigned doubleClick;
-  } buttonMessages[] = {
+struct ButtonMessages {
+  int button;
+  unsigned down;
+  unsigned up;
+  unsigned doubleClick;
+};
+
+// Returns null for a movement.
+const ButtonMessages* buttonMessagesOf(const MouseEvent& event) {
+  static constexpr ButtonMessages buttons[] = {
       {VK_LBUTTON, WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK},
       {VK_RBUTTON, WM_RBUTTONDOWN, WM_RBUTTONUP, WM_RBUTTONDBLCLK},
       {VK_MBUTTON, WM_MBUTTONDOWN, WM_MBUTTONUP, WM_MBUTTONDBLCLK},
   };
-  for (const auto& messages : buttonMessages) {
-    if (messages.button != event.button) continue;
-    if (!event.down) return messages.up;
-    return registerPress({target, event.button, event.screen, getMessageTime()}) ? messages.doubleClick : messages.down;
+  const auto found = std::ranges::find(buttons, event.button, &ButtonMessages::button);
+  return found == std::end(buttons) ? nullptr : found;
+}
+
+// Returns the client-area message that reports the event to `target`. A press is recorded for the detection of double clicks.
+unsigned translateMouseEvent(const MouseEvent& event, Window target) {
+  const ButtonMessages* messages = buttonMessagesOf(event);
+  if (!messages) return WM_MOUSEMOVE;
+  if (!event.down) return messages->up;
+  return registerPress({target, event.button, event.screen, getMessageTime()}) ? messages->doubleClick : messages->down;
+}
+
+// Returns the innermost window at the point, without asking it whether it takes the mouse.
+Window innermostWindowAt(Point screen) {
+  Window found;
+  for (std::vector<Window> windows = topLevelWindowsAt(screen); !windows.empty(); windows = childrenAt(found, screen)) {
+    found = windows.front();
   }
-  return WM_MOUSEMOVE;
+  return found;
 }
 
 // The WM_NC mouse messages are numbered in the same order as those for the client area.
@@ -210,24 +205,65 @@ void sendClientMouseMessage(Window window, unsigned message, Point screen) {
 
 }  // namespace
 
+Message preview(const KeyEvent& event) {
+  if (!event.key) return preview(CharEvent{event.characters.empty() ? 0 : std::uint8_t(event.characters.front())});
+
+  // Both the press and the release of Alt itself are system keys.
+  const bool altIsDown = event.key == VK_MENU ? event.down : keyState(VK_MENU).isDown;
+  const bool controlIsDown = event.key == VK_CONTROL ? event.down : keyState(VK_CONTROL).isDown;
+  const bool isSystemKey = isAltHeld() || (altIsDown && !controlIsDown);
+  const unsigned downMessage = isSystemKey ? WM_SYSKEYDOWN : WM_KEYDOWN;
+  const unsigned upMessage = isSystemKey ? WM_SYSKEYUP : WM_KEYUP;
+  const Param flags = (keyState(event.key).isDown ? keyWasDownFlag : 0) | (event.down ? 0 : keyReleasedFlag);
+  return {getFocus(), event.down ? downMessage : upMessage, event.key, flags, getMessageTime()};
+}
+
+Message preview(const CharEvent& event) { return {getFocus(), isAltHeld() ? WM_SYSCHAR : WM_CHAR, event.character, 0, getMessageTime()}; }
+
+Message preview(const MouseEvent& event) {
+  const Window target = captureWindow ? captureWindow : innermostWindowAt(event.screen);
+  const Point point = target.screenToClient(event.screen);
+  const ButtonMessages* messages = buttonMessagesOf(event);
+  const unsigned message = !messages ? WM_MOUSEMOVE : event.down ? messages->down : messages->up;
+  return {target, message, mouseKeyFlags(), makeParam(point.x, point.y), getMessageTime()};
+}
+
+Message preview(const WheelEvent& event) {
+  const Param keysAndRotation = makeParam(mouseKeyFlags(), event.notches * WHEEL_DELTA);
+  return {getFocus(), WM_MOUSEWHEEL, keysAndRotation, makeParam(pointerPosition.x, pointerPosition.y), getMessageTime()};
+}
+
+void recordState(const KeyEvent& event) {
+  if (!event.key) return;
+  KeyState& state = keyState(event.key);
+  if (event.down && !state.isDown) state.isToggled = !state.isToggled;
+  state.isDown = event.down;
+}
+
+void recordState(const MouseEvent& event) {
+  pointerPosition = event.screen;
+  if (event.button) keyState(event.button).isDown = event.down;
+}
+
 void dispatch(const KeyEvent& event) {
   if (!event.key) return queueCharacters(event);
 
+  const Message message = preview(event);
+  recordState(event);
+
   // A key that a filter consumes produces no characters either.
-  const Message message = updateKeyState(event);
   if (isConsumedByKeyFilter(message)) return;
   queueCharacters(event);
   message.window.sendMessage(message.message, message.wParam, message.lParam);
 }
 
 void dispatch(const CharEvent& event) {
-  const Message message{getFocus(), isAltHeld() ? WM_SYSCHAR : WM_CHAR, event.character, 0, getMessageTime()};
+  const Message message = preview(event);
   if (!isConsumedByKeyFilter(message)) message.window.sendMessage(message.message, message.wParam);
 }
 
 void dispatch(const MouseEvent& event) {
-  pointerPosition = event.screen;
-  if (event.button) keyState(event.button).isDown = event.down;
+  recordState(event);
 
   // A held scroll bar or a capturing window takes the event wherever the pointer is.
   const bool leftButtonReleased = event.button == VK_LBUTTON && !event.down;
@@ -249,8 +285,8 @@ void dispatch(const MouseEvent& event) {
 }
 
 void dispatch(const WheelEvent& event) {
-  const Param keysAndRotation = makeParam(mouseKeyFlags(), event.notches * WHEEL_DELTA);
-  getFocus().sendMessage(WM_MOUSEWHEEL, keysAndRotation, makeParam(pointerPosition.x, pointerPosition.y));
+  const Message message = preview(event);
+  message.window.sendMessage(message.message, message.wParam, message.lParam);
 }
 
 void dispatch(const ActivateEvent& event) {

@@ -2,6 +2,7 @@
 // The current state of keyboard, mouse, focus and caret. Keys and mouse are reported as of the input event that was dispatched last,
 // so a handler sees the state that belongs to its message even if more input is waiting.
 
+#include "platform/draw/font.h"
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 
@@ -30,6 +31,9 @@ void releaseCapture();
 void setCaretPos(Point client);
 Point getCaretPos();
 void destroyCaret();
+
+// Tells an input method where to show the text that the user is composing: in a line of this font, whose top left corner is at `client`.
+void setCompositionWindow(Window window, Point client, const Font& font);
 
 // Signals that an input was refused. There is no sound output; tests can count the calls.
 void messageBeep();

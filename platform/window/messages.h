@@ -61,6 +61,10 @@ constexpr unsigned WM_SYSKEYDOWN = 260;
 constexpr unsigned WM_SYSKEYUP = 261;
 constexpr unsigned WM_SYSCHAR = 262;
 
+// Flags in lParam of the key messages. A key that was down already is being repeated.
+constexpr Param keyWasDownFlag = Param(1) << 30;
+constexpr Param keyReleasedFlag = Param(1) << 31;
+
 // Mouse messages for the client area; wParam holds MK_ flags, and lParam packs the point in client pixels.
 constexpr unsigned WM_MOUSEMOVE = 512;
 constexpr unsigned WM_LBUTTONDOWN = 513;

@@ -130,6 +130,18 @@ bool isNextEntryCharacter(int character) {
   return posted && posted->message == WM_CHAR && posted->wParam == character;
 }
 
+std::optional<Message> previewEntry(const QueueEntry& entry) {
+  if (const auto* posted = std::get_if<Message>(&entry.event)) return *posted;
+
+  std::optional<Message> message;
+  if (const auto* key = std::get_if<KeyEvent>(&entry.event)) message = preview(*key);
+  if (const auto* character = std::get_if<CharEvent>(&entry.event)) message = preview(*character);
+  if (const auto* mouse = std::get_if<MouseEvent>(&entry.event)) message = preview(*mouse);
+  if (const auto* wheel = std::get_if<WheelEvent>(&entry.event)) message = preview(*wheel);
+  if (message) message->time = entry.time;
+  return message;
+}
+
 void pollDisplay(int milliseconds) {
   Display* const display = currentDisplay();
   if (!display) return;
@@ -196,6 +208,23 @@ bool waitMessage(int milliseconds) {
     if (pendingExitCode || !messageQueue.empty() || hasPendingPaint() || nextTimerTime() <= now()) return true;
     if (now() >= deadline || !idleUntil(std::min(deadline, nextTimerTime()))) return false;
   }
+}
+
+std::optional<Message> peekMessage(Window window, unsigned first, unsigned last, bool remove) {
+  pollDisplay(0);
+  const bool takesAnyNumber = first == 0 && last == 0;
+  for (auto entry = messageQueue.begin(); entry != messageQueue.end(); ++entry) {
+    const std::optional<Message> message = previewEntry(*entry);
+    if (!message || (window && message->window != window)) continue;
+    if (!takesAnyNumber && (message->message < first || message->message > last)) continue;
+    if (!remove) return message;
+
+    if (const auto* key = std::get_if<KeyEvent>(&entry->event)) recordState(*key);
+    if (const auto* mouse = std::get_if<MouseEvent>(&entry->event)) recordState(*mouse);
+    messageQueue.erase(entry);
+    return message;
+  }
+  return std::nullopt;
 }
 
 void postQuitMessage(int exitCode) { pendingExitCode = exitCode; }

@@ -3,6 +3,7 @@
 // When none is left, invalid windows are painted, and after that expired timers fire.
 
 #include <functional>
+#include <optional>
 
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
@@ -28,6 +29,11 @@ bool pumpMessagesUntilCharacter(int character);
 // Blocks until pumpMessages has something to do, for at most `milliseconds` unless that is negative.
 // Returns false if the time ran out, or if nothing can ever arrive because there is neither a screen nor a timer.
 bool waitMessage(int milliseconds = -1);
+
+// Returns the first waiting message for `window` whose number lies between `first` and `last`, without dispatching it. "No window" stands
+// for any window, and the range from 0 to 0 for any number. Input counts as the message that it would become if it were dispatched now.
+// WM_PAINT and WM_TIMER never wait in the queue. A key that is removed produces no characters.
+std::optional<Message> peekMessage(Window window, unsigned first, unsigned last, bool remove = true);
 
 // Ends all message loops, from the innermost to runMessages.
 void postQuitMessage(int exitCode = 0);

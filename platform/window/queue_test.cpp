@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "platform/window/display.h"
 #include "platform/window/testing/messagelog.h"
 
 namespace platform {
@@ -142,6 +143,39 @@ TEST_F(ModalLoop, SurvivesDestructionOfItsOwner) {
   person.onNextModal([&](Window) { main.destroyWindow(); });
   person.wait(100);
   EXPECT_EQ(person.modals.size(), 1u);
+}
+
+TEST(Queue, PeekShowsPostedMessagesAndInputAndRemovesOnlyOnRequest) {
+  Person person;
+  MessageLog log;
+  const Window main = log.addWindow("main", WS_VISIBLE, {0, 0, 100, 100});
+  const Window inner = log.addWindow("inner", visibleChild, {10, 10, 50, 50}, main);
+  inner.setFocus();
+  EXPECT_FALSE(peekMessage({}, 0, 0));
+
+  main.postMessage(WM_USER, 5);
+  keyInput(VK_SHIFT, /*down=*/true);
+  mouseInput(inner.clientToScreen({3, 4}), VK_LBUTTON, /*down=*/true);
+  EXPECT_EQ(peekMessage({}, 0, 0, /*remove=*/false).value().wParam, 5);
+  EXPECT_EQ(peekMessage(inner, 0, 0, /*remove=*/false).value().message, WM_KEYDOWN);
+  EXPECT_GE(getKeyState(VK_SHIFT), 0);
+  EXPECT_FALSE(peekMessage(main, WM_MOUSEMOVE, WM_MOUSEWHEEL));
+
+  EXPECT_EQ(peekMessage(inner, WM_MOUSEMOVE, WM_MOUSEWHEEL).value().lParam, makeParam(3, 4));
+  EXPECT_LT(getKeyState(VK_LBUTTON), 0);
+  EXPECT_FALSE(peekMessage(inner, WM_MOUSEMOVE, WM_MOUSEWHEEL));
+}
+
+TEST(WindowText, DropsATerminatorThatTheClassCounted) {
+  Person person;
+  MessageLog log;
+  const Window main = log.addWindow("abc", 0, {0, 0, 100, 100});
+  log.intercept = [](Window window, unsigned message, Param wParam, Param lParam) -> std::optional<Param> {
+    if (message == WM_GETTEXTLENGTH) return 10;
+    if (message == WM_GETTEXT) return defWindowProc(window, message, wParam, lParam) + 1;
+    return std::nullopt;
+  };
+  EXPECT_EQ(main.getWindowText(), "abc");
 }
 
 }  // namespace

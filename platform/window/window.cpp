@@ -327,6 +327,9 @@ std::string Window::getWindowText() const {
   std::string text(std::size_t(length), '\0');
   const Param copied = sendMessage(WM_GETTEXT, length + 1, param(text.data()));
   text.resize(std::size_t(std::clamp<Param>(copied, 0, length)));
+
+  // The length may have been an upper bound only, and some classes count the terminating zero in their result.
+  if (text.ends_with('\0')) text.pop_back();
   return text;
 }
 

@@ -5,6 +5,7 @@
 
 #include "platform/sqlserver/execution/databases.h"
 #include "platform/sqlserver/execution/ddl.h"
+#include "platform/sqlserver/execution/grants.h"
 #include "platform/sqlserver/execution/options.h"
 #include "platform/sqlserver/syntax/parse.h"
 #include "platform/sqlserver/values/dates.h"

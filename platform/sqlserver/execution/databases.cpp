@@ -24,7 +24,7 @@ void listDatabase(Connection& connection, const std::string& name) {
 
   connection.session->write(masterDatabase, [&] {
     sqlite.run("INSERT INTO _master.sysdatabases SELECT max(dbid) + 1, ?, ?, ? FROM _master.sysdatabases",
-               {name, connection.state.loginId, currentTicks()});
+               {name, administratorLoginId, currentTicks()});
   });
 }
 
@@ -43,6 +43,7 @@ void dropDatabase(Connection& connection, const std::string& writtenName) {
 
 void executeDefinition(Connection& connection, const CreateDatabase& statement) {
   const std::string name = lowerCase(statement.name);
+  connection.statementContext().rights.requireAdministrator("Create Database");
   checkDatabaseName(name);
 
   connection.session->runOutsideTransaction("create database", [&] {
@@ -54,6 +55,7 @@ void executeDefinition(Connection& connection, const CreateDatabase& statement) 
 }
 
 void executeDefinition(Connection& connection, const DropDatabases& statement) {
+  connection.statementContext().rights.requireAdministrator("Drop Database");
   connection.session->runOutsideTransaction("drop database", [&] {
     for (const std::string& name : statement.names) dropDatabase(connection, name);
   });
@@ -63,9 +65,13 @@ void useDatabase(Connection& connection, const UseDatabase& statement) {
   const std::string name = lowerCase(statement.name);
   connection.session->attach(name);
 
+  // This throws if the login has no user there. The identity that SETUSER has given ends with the USE, so it does not count.
+  Rights(connection.session->catalog(), connection.state.loginId).userIn(name);
+
   // The file may have been copied into the server's folder.
   listDatabase(connection, name);
   connection.state.database = name;
+  connection.state.impersonatedLoginId.reset();
 }
 
 }  // namespace platform::sqlserver

@@ -30,8 +30,7 @@ void executeDefinition(Connection& connection, const AddColumns& statement) {
 void executeDefinition(Connection& connection, const DropTables& statement) {
   for (const ObjectName& table : statement.tables) {
     writeDatabaseOf(connection, table, [&](const StatementContext& context) {
-      const bool exists = context.catalog.findTable(context.connection.databaseOr(table.database), table.owner, table.name) != nullptr;
-      if (!exists) throw ServerError(ErrorCode::nothingToDrop, {table.name});
+      if (!context.findTable(table)) throw ServerError(ErrorCode::nothingToDrop, {table.name});
       TableEditor::open(context, table).dropTable();
     });
   }

@@ -55,9 +55,7 @@ std::optional<ForeignKey> loadForeignKey(Catalog& catalog, const std::string& da
       catalog.sqlite().query("SELECT * FROM " + quotedSchema(database) + ".sysreferences WHERE constid = ?", {constraintId});
   if (!row.step()) return std::nullopt;
 
-  const auto tableIn = [&](ReferenceField field) {
-    return catalog.findTable(database, "", catalog.objectName(database, int(row.integer(field))));
-  };
+  const auto tableIn = [&](ReferenceField field) { return catalog.findTable(database, int(row.integer(field))); };
   ForeignKey key{*tableIn(childIdField), {}, *tableIn(parentIdField), {}};
   for (int i = 0; i < row.integer(keyCountField); i++) {
     key.childColumns.push_back(key.child.columns[row.integer(firstChildColumnField + i) - 1].name);

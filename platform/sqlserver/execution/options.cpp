@@ -27,7 +27,9 @@ void applyOption(Connection& connection, const SetOption& statement) {
       break;
     case SetOption::Option::identityInsert: {
       connection.session->catalog().revalidateCache();
-      const Table& table = connection.statementContext().requireUserTable(statement.table);
+      const StatementContext context = connection.statementContext();
+      const Table& table = context.requireUserTable(statement.table);
+      context.requireOwnership(table);
       options.identityInsertTable = statement.on ? std::optional(table) : std::nullopt;
       break;
     }

@@ -35,19 +35,25 @@ TableEditor::TableEditor(const StatementContext& context, Table table)
       catalog_(context.catalog),
       sqlite_(context.catalog.sqlite()),
       table_(std::move(table)),
-      schema_(quotedSchema(table_.database)) {}
+      schema_(quotedSchema(table_.database)) {
+  catalog_.markChanged(table_.database);
+}
 
-TableEditor TableEditor::open(const StatementContext& context, const ObjectName& name) { return {context, context.requireUserTable(name)}; }
+TableEditor TableEditor::open(const StatementContext& context, const ObjectName& name) {
+  const Table& table = context.requireUserTable(name);
+  context.requireOwnership(table);
+  return {context, table};
+}
 
 TableEditor TableEditor::create(const StatementContext& context, const ObjectName& name, const std::vector<ColumnDefinition>& columns) {
   checkNewName(name.name);
   if (name.name.starts_with('#')) throw notSupported("a temporary table");
-  if (!name.owner.empty() && !sameName(name.owner, databaseOwner)) throw notSupported("a table of owner " + name.owner);
   if (columns.empty()) throw notSupported("a table without columns");
 
   const std::string database = lowerCase(context.connection.databaseOr(name.database));
-  const int id = context.catalog.addObject(database, name.name, ObjectType::userTable);
-  TableEditor editor(context, {.database = database, .owner = databaseOwner, .name = name.name, .id = id});
+  const std::string owner = context.ownerOfNew(name, Action::createTable);
+  const int id = context.catalog.addObject(database, owner, name.name, ObjectType::userTable);
+  TableEditor editor(context, {.database = database, .owner = owner, .name = name.name, .id = id});
 
   std::vector<std::string> definitions;
   for (const ColumnDefinition& column : columns) {
@@ -198,10 +204,14 @@ void TableEditor::addForeignKey(const ConstraintDefinition& constraint) {
   if (!parentName.database.empty() && !sameName(parentName.database, table_.database))
     throw notSupported("a foreign key to another database");
   parentName.database = table_.database;
-  const Table& parent = sameName(parentName.name, table_.name) ? table_ : context_.requireTable(parentName);
+  const bool isOwnTable = sameName(parentName.name, table_.name) && (parentName.owner.empty() || sameName(parentName.owner, table_.owner));
+  const Table& parent = isOwnTable ? table_ : context_.requireTable(parentName);
 
   ForeignKey key{table_, constraint.columns, parent, constraint.referencedColumns};
   resolveForeignKey(key);
+
+  // The key would reveal which values the referenced columns hold.
+  for (const std::string& column : key.parentColumns) context_.requireRight(Action::select, parent, &parent.requireColumn(column));
   createForeignKey(sqlite_, recordConstraint(constraint.kind, constraint.name), key);
 }
 
@@ -209,7 +219,8 @@ int TableEditor::recordConstraint(ConstraintKind kind, const std::string& name, 
   if (!name.empty()) checkNewName(name);
 
   const ConstraintObject& object = *std::ranges::find(constraintObjects, kind, &ConstraintObject::kind);
-  const int id = catalog_.addObject(table_.database, name.empty() ? unusedConstraintName(object.namePrefix) : name, object.type);
+  const int id =
+      catalog_.addObject(table_.database, table_.owner, name.empty() ? unusedConstraintName(object.namePrefix) : name, object.type);
   sqlite_.run("INSERT INTO " + schema_ + ".sysconstraints VALUES (?,?,?,?)", {table_.id, id, columnNumber, int(kind)});
   return id;
 }
@@ -220,7 +231,7 @@ std::string TableEditor::unusedConstraintName(std::string_view prefix) const {
   for (int number = 1;; number++) {
     const std::string suffix = "__" + std::to_string(number);
     const std::string name = std::string(truncateUtf8(stem, maxNameLength - suffix.size())) + suffix;
-    if (!catalog_.findObjectId(table_.database, databaseOwner, name)) return name;
+    if (!catalog_.findObjectId(table_.database, table_.owner, name)) return name;
   }
 }
 

@@ -14,7 +14,7 @@ namespace platform::sqlserver {
 
 class TableEditor {
  public:
-  // Edits an existing user table.
+  // Edits an existing user table, which the user must own.
   static TableEditor open(const StatementContext& context, const ObjectName& name);
 
   // Creates a table with these columns.

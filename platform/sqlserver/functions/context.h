@@ -19,8 +19,10 @@ struct ConnectionState {
   int loginId = administratorLoginId;
   int processId = 1;
 
+  // The login of the user that SETUSER has named.
+  std::optional<int> impersonatedLoginId{};
+
   std::string database = masterDatabase;  // in lower case
-  std::string userName = databaseOwner;
   std::string dateOrder = "mdy";
 
   // The time at which the statement started, so that getdate() is the same for all its rows.
@@ -30,6 +32,9 @@ struct ConnectionState {
   std::int64_t lastRowCount = 0;
   int lastErrorNumber = 0;
   int transactionCount = 0;
+
+  // The login whose rights the statements have.
+  int actingLoginId() const { return impersonatedLoginId.value_or(loginId); }
 
   // The database that a name refers to: `writtenDatabase`, or the current one if that is empty.
   const std::string& databaseOr(const std::string& writtenDatabase) const { return writtenDatabase.empty() ? database : writtenDatabase; }

@@ -10,22 +10,20 @@
 #include <vector>
 
 #include "platform/sqlserver/functions/functioncall.h"
-#include "platform/sqlserver/syntax/ast.h"
+#include "platform/sqlserver/storage/rights.h"
+#include "platform/sqlserver/syntax/parse.h"
 
 namespace platform::sqlserver {
 namespace {
 
-// Splits a text like "dbo.[part]" and fills in the current database. Brackets and quotes are dropped.
+Rights rightsOf(const FunctionCall& call) { return {call.catalog(), call.connection().actingLoginId()}; }
+DatabaseUser currentUser(const FunctionCall& call) { return rightsOf(call).userIn(call.connection().database); }
+
+// Splits a text like "dbo.[part]" and fills in the database and the owner.
 ObjectName objectNameArgument(const FunctionCall& call) {
-  ObjectName object;
-  for (const char c : call.text(0)) {
-    if (c == '.') {
-      object = {.database = object.owner, .owner = object.name};
-    } else if (c != '[' && c != ']' && c != '"') {
-      object.name += c;
-    }
-  }
+  ObjectName object = splitObjectName(call.text(0));
   object.database = call.connection().databaseOr(object.database);
+  object.owner = rightsOf(call).ownerMeantBy(object.database, object);
   return object;
 }
 
@@ -74,12 +72,12 @@ Datum databaseNameOf(const FunctionCall& call) {
 }
 
 Datum userIdOf(const FunctionCall& call) {
-  if (!call.has(0)) return databaseOwnerUserId;
+  if (!call.has(0)) return currentUser(call).id;
   return lookUp(call, "SELECT uid FROM " + currentSchema(call) + ".sysusers WHERE name = ?", {call.datum(0)});
 }
 
 Datum userNameOf(const FunctionCall& call) {
-  if (!call.has(0)) return call.connection().userName;
+  if (!call.has(0)) return currentUser(call).name;
   return lookUp(call, "SELECT name FROM " + currentSchema(call) + ".sysusers WHERE uid = ?", {call.datum(0)});
 }
 

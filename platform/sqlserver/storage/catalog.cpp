@@ -27,8 +27,8 @@ enum ObjectField { objectIdField, objectOwnerField, objectNameField, objectTypeF
 PreparedStatement queryObject(Sqlite& sqlite, std::string_view database, std::string_view owner, std::string_view name) {
   const std::string schema = quotedSchema(database);
   return sqlite.query("SELECT o.id, u.name, o.name, o.type FROM " + schema + ".sysobjects o JOIN " + schema +
-                          ".sysusers u ON u.uid = o.uid WHERE o.name = ?1 AND (?2 = '' OR u.name = ?2)",
-                      {std::string(name), std::string(owner)});
+                          ".sysusers u ON u.uid = o.uid WHERE o.name = ?1 AND u.name = ?2",
+                      {std::string(name), std::string(owner.empty() ? databaseOwner : owner)});
 }
 
 TypeKind kindOfUserType(std::int64_t userType) {
@@ -95,6 +95,13 @@ std::optional<Table> loadTable(Sqlite& sqlite, const std::string& database, std:
   return std::nullopt;
 }
 
+// SQLite's own schema version does not notice changes that touch only the system tables, such as a new default. The user version is a
+// number in the file's header that is committed and rolled back with the statement that sets it.
+std::int64_t catalogVersion(Sqlite& sqlite, const std::string& database) {
+  PreparedStatement pragma = sqlite.query("PRAGMA " + quotedSchema(database) + ".user_version");
+  return pragma.step() ? pragma.integer(0) : 0;
+}
+
 }  // namespace
 
 Catalog::Catalog(Sqlite& sqlite, AttachDatabase attach) : sqlite_(sqlite), attach_(std::move(attach)) {}
@@ -110,11 +117,33 @@ const Table* Catalog::findTable(std::string_view database, std::string_view owne
   return entry->second ? &*entry->second : nullptr;
 }
 
-std::optional<int> Catalog::findObjectId(std::string_view database, std::string_view owner, std::string_view name) {
+const Table* Catalog::findTable(std::string_view database, int id) {
+  attach_(database);
+  const std::string schema = quotedSchema(database);
+  PreparedStatement object = sqlite_.query(
+      "SELECT u.name, o.name FROM " + schema + ".sysobjects o JOIN " + schema + ".sysusers u USING (uid) WHERE o.id = ?", {id});
+  return object.step() ? findTable(database, object.text(0), object.text(1)) : nullptr;
+}
+
+std::optional<CatalogObject> Catalog::findObject(std::string_view database, std::string_view owner, std::string_view name) {
   attach_(database);
   PreparedStatement object = queryObject(sqlite_, database, owner, name);
   if (!object.step()) return std::nullopt;
-  return int(object.integer(objectIdField));
+  return CatalogObject{.database = lowerCase(database),
+                       .owner = object.text(objectOwnerField),
+                       .name = object.text(objectNameField),
+                       .id = int(object.integer(objectIdField)),
+                       .type = ObjectType(object.text(objectTypeField)[0])};
+}
+
+std::optional<int> Catalog::findObjectId(std::string_view database, std::string_view owner, std::string_view name) {
+  const std::optional<CatalogObject> object = findObject(database, owner, name);
+  return object ? std::optional(object->id) : std::nullopt;
+}
+
+std::string Catalog::ownerMeantBy(std::string_view database, const ObjectName& name, const std::string& user) {
+  if (!name.owner.empty()) return name.owner;
+  return user != databaseOwner && findObject(database, user, name.name) ? user : databaseOwner;
 }
 
 std::string Catalog::objectName(std::string_view database, int id) {
@@ -133,10 +162,9 @@ Catalog::CachedDatabase& Catalog::validatedCacheOf(const std::string& database) 
   CachedDatabase& cached = cache_[database];
   if (cached.isValidated) return cached;
 
-  PreparedStatement pragma = sqlite_.query("PRAGMA " + quotedSchema(database) + ".schema_version");
-  const std::int64_t version = pragma.step() ? pragma.integer(0) : 0;
-  if (version != cached.schemaVersion) cached.tables.clear();
-  cached.schemaVersion = version;
+  const std::int64_t version = catalogVersion(sqlite_, database);
+  if (version != cached.version) cached.tables.clear();
+  cached.version = version;
   cached.isValidated = true;
   return cached;
 }
@@ -148,12 +176,20 @@ void Catalog::clearCache() {
 
 void Catalog::clearCacheOf(const std::string& database) { cache_.erase(database); }
 
-int Catalog::addObject(const std::string& database, const std::string& name, ObjectType type) {
-  if (findObjectId(database, databaseOwner, name)) throw ServerError(ErrorCode::duplicateObjectName, {name});
+void Catalog::markChanged(const std::string& database) {
+  sqlite_.run("PRAGMA " + quotedSchema(database) + ".user_version = " + std::to_string(catalogVersion(sqlite_, database) + 1));
+}
 
+int Catalog::addObject(const std::string& database, const std::string& owner, const std::string& name, ObjectType type) {
+  if (findObjectId(database, owner, name)) throw ServerError(ErrorCode::duplicateObjectName, {name});
+
+  PreparedStatement user = sqlite_.query("SELECT uid FROM " + quotedSchema(database) + ".sysusers WHERE name = ?", {owner});
+  if (!user.step()) throw ServerError(ErrorCode::unknownUser, {owner});
+
+  markChanged(database);
   const int id = int(counter(database, objectCounterId).next());
   sqlite_.run("INSERT INTO " + quotedSchema(database) + ".sysobjects VALUES (?,?,?,?,?)",
-              {id, name, databaseOwnerUserId, std::string{char(type)}, currentTicks()});
+              {id, name, user.integer(0), std::string{char(type)}, currentTicks()});
   return id;
 }
 
@@ -167,6 +203,7 @@ void Catalog::addSourceText(const std::string& database, int id, std::string_vie
 }
 
 void Catalog::removeObject(const std::string& database, int id) {
+  markChanged(database);
   for (const auto& [table, idColumn] : objectReferences) {
     sqlite_.run("DELETE FROM " + quotedSchema(database) + "." + table + " WHERE " + idColumn + " = ?", {id});
   }
@@ -188,6 +225,8 @@ void Catalog::startIdentity(const Table& table, std::int64_t seed, std::int64_t 
 
 std::int64_t Catalog::nextIdentity(const std::string& database, int tableId) { return counter(database, tableId).next(); }
 std::int64_t Catalog::nextTimestamp(const std::string& database) { return counter(database, timestampCounterId).next(); }
+
+int Catalog::nextLoginId() { return administratorLoginId + int(counter(masterDatabase, loginCounterId).next()); }
 
 void Catalog::advanceIdentityTo(const std::string& database, int tableId, std::int64_t value) {
   Counter& identity = counter(database, tableId);

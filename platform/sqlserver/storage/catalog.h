@@ -12,8 +12,18 @@
 #include "platform/sqlserver/storage/sqlite.h"
 #include "platform/sqlserver/storage/systemtables.h"
 #include "platform/sqlserver/storage/table.h"
+#include "platform/sqlserver/syntax/ast.h"
 
 namespace platform::sqlserver {
+
+// A row of sysobjects.
+struct CatalogObject {
+  std::string database;  // in lower case
+  std::string owner;
+  std::string name;
+  int id;
+  ObjectType type;
+};
 
 class Catalog {
  public:
@@ -23,12 +33,19 @@ class Catalog {
   Catalog(Sqlite& sqlite, AttachDatabase attach);
 
   Sqlite& sqlite() { return sqlite_; }
+  void attach(std::string_view database) { attach_(database); }
 
-  // Returns null if there is no such table. An empty `owner` matches any owner. The pointer is valid until the cache is next
+  // Returns null if there is no such table. An empty `owner` means dbo. The pointer is valid until the cache is next
   // revalidated or cleared.
   const Table* findTable(std::string_view database, std::string_view owner, std::string_view name);
 
+  const Table* findTable(std::string_view database, int id);
+
+  std::optional<CatalogObject> findObject(std::string_view database, std::string_view owner, std::string_view name);
   std::optional<int> findObjectId(std::string_view database, std::string_view owner, std::string_view name);
+
+  // The owner that `name` gives. If it gives none, this is `user` if that user has such an object, and else dbo.
+  std::string ownerMeantBy(std::string_view database, const ObjectName& name, const std::string& user);
 
   // Returns an empty string if there is no such object.
   std::string objectName(std::string_view database, int id);
@@ -44,8 +61,12 @@ class Catalog {
 
   // The functions below must run inside Session::write. They take the database's name in lower case.
 
-  // Adds a row to sysobjects and returns its id. Throws a ServerError if the name is taken.
-  int addObject(const std::string& database, const std::string& name, ObjectType type);
+  // Makes every session reload its cache of the database before its next statement. Whoever changes a system table must call this;
+  // `addObject` and `removeObject` do so themselves.
+  void markChanged(const std::string& database);
+
+  // Adds a row to sysobjects and returns its id. Throws a ServerError if `owner` has an object of that name.
+  int addObject(const std::string& database, const std::string& owner, const std::string& name, ObjectType type);
 
   // Stores the source text of an object in syscomments.
   void addSourceText(const std::string& database, int id, std::string_view text);
@@ -59,13 +80,16 @@ class Catalog {
   std::int64_t nextTimestamp(const std::string& database);
   void saveCounters();
 
+  // No id is handed out twice, so that a connection of a dropped login never gets the rights of a new one.
+  int nextLoginId();
+
   // Makes sure that later identity values lie beyond `value`, which a statement has inserted explicitly.
   void advanceIdentityTo(const std::string& database, int tableId, std::int64_t value);
 
  private:
   struct CachedDatabase {
     bool isValidated = false;
-    std::int64_t schemaVersion = -1;
+    std::int64_t version = -1;
 
     // The key is "owner.name" in lower case. Tables that do not exist are cached too.
     std::map<std::string, std::optional<Table>> tables{};

@@ -14,6 +14,8 @@ namespace platform::sqlserver {
 enum class ObjectType : char {
   userTable = 'U',
   systemTable = 'S',
+  view = 'V',
+  procedure = 'P',
   key = 'K',
   foreignKey = 'F',
   check = 'C',
@@ -21,17 +23,27 @@ enum class ObjectType : char {
 };
 
 // Two internal tables, which T-SQL cannot reach because their names contain a period.
-// The first has the columns id, value and step. The id is that of a table with an identity column, or one of the two below.
+// The first has the columns id, value and step. The id is that of a table with an identity column, or one of those below.
 // The second exists in master only and has the columns suid and hash.
 constexpr char counterTable[] = "\".counter\"";
 constexpr char passwordTable[] = "\".password\"";
 
 constexpr int timestampCounterId = 0;
 constexpr int objectCounterId = -1;
+constexpr int loginCounterId = -2;
 
 // The ids of the server's administrator in syslogins and of dbo in sysusers.
 constexpr int administratorLoginId = 1;
 constexpr int databaseOwnerUserId = 1;
+
+// sysusers lists groups too: "public", to which everybody belongs, and the others from `firstGroupId` on.
+constexpr int publicGroupId = 0;
+constexpr int firstGroupId = 16384;
+
+// The user of all logins that have none of their own, if the database has it. No login has its suid.
+constexpr char guestUser[] = "guest";
+constexpr int guestUserId = 2;
+constexpr int guestLoginId = -1;
 
 // sysreferences has this many columns for the key of each of the two tables.
 constexpr int maxForeignKeyColumns = 16;

@@ -9,7 +9,7 @@
 
 namespace platform::sqlserver {
 
-// The database in which a login starts, and the user who owns all objects.
+// The database in which a login starts, and the user that the administrator is in every database.
 constexpr char masterDatabase[] = "master";
 constexpr char databaseOwner[] = "dbo";
 

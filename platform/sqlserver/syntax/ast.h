@@ -1,10 +1,12 @@
 #pragma once
 // The syntax trees of T-SQL statements, as parse.h produces them. Names are not yet looked up, and only literals have a type.
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <variant>
 #include <vector>
 
@@ -213,6 +215,52 @@ struct DropDatabases {
   std::vector<std::string> names{};
 };
 
+// Statements about privileges
+
+// What a privilege allows. The values are those of sysprotects.action.
+enum class Action {
+  select = 193,
+  insert = 195,
+  deleteRows = 196,
+  update = 197,
+  createTable = 198,
+  createView = 207,
+  createProcedure = 222,
+  execute = 224,
+  createRule = 236,
+};
+
+struct ActionName {
+  Action action;
+  std::string_view name;
+};
+
+inline constexpr ActionName actionNames[] = {
+    {Action::select, "Select"},          {Action::insert, "Insert"},
+    {Action::deleteRows, "Delete"},      {Action::update, "Update"},
+    {Action::execute, "Execute"},        {Action::createTable, "Create Table"},
+    {Action::createView, "Create View"}, {Action::createProcedure, "Create Procedure"},
+    {Action::createRule, "Create Rule"},
+};
+
+inline std::string_view actionName(Action action) { return std::ranges::find(actionNames, action, &ActionName::action)->name; }
+
+// GRANT or REVOKE. Without actions it is about ALL of them, and without an object about statements like CREATE TABLE.
+struct ChangePrivileges {
+  enum class Kind { grant, revoke };
+
+  Kind kind = Kind::grant;
+  std::vector<Action> actions{};
+  std::optional<ObjectName> object{};
+  std::vector<std::string> columns{};
+  std::vector<std::string> grantees{};
+};
+
+// Without a user, SETUSER returns to the connection's own identity.
+struct SetUser {
+  std::optional<std::string> user{};
+};
+
 // Statements that control the connection
 
 struct UseDatabase {
@@ -248,6 +296,6 @@ struct SetOption {
 };
 
 using Statement = std::variant<Query, Insert, Update, Delete, CreateTable, AddColumns, CreateIndex, DropTables, DropIndexes, CreateDatabase,
-                               DropDatabases, UseDatabase, TransactionControl, SetOption>;
+                               DropDatabases, UseDatabase, TransactionControl, SetOption, ChangePrivileges, SetUser>;
 
 }  // namespace platform::sqlserver

@@ -14,4 +14,8 @@ std::vector<Statement> parseBatch(std::string_view text);
 // Parses a text that consists of one value or condition, such as a stored default.
 Expression parseExpression(std::string_view text);
 
+// Splits a name like "dbo.[order lines]" that a function or procedure has received as a text. A part may stand in brackets or double
+// quotes, but need not, whatever characters it contains.
+ObjectName splitObjectName(std::string_view text);
+
 }  // namespace platform::sqlserver

@@ -15,7 +15,36 @@ constexpr int maxNestingDepth = 200;
 // A syntax error shows at most this many characters of the token.
 constexpr int tokenExcerptLength = 60;
 
+// Removes a name in brackets or double quotes from the front of `text`. Returns an empty string if none is there.
+std::string takeQuotedName(std::string_view& text) {
+  if (!text.starts_with('[') && !text.starts_with('"')) return {};
+  const char closing = text[0] == '[' ? ']' : '"';
+
+  std::string name;
+  for (text.remove_prefix(1); !text.empty(); text.remove_prefix(1)) {
+    if (text[0] == closing) {
+      text.remove_prefix(1);
+      if (!text.starts_with(closing)) break;
+    }
+    name += text[0];
+  }
+  return name;
+}
+
 }  // namespace
+
+ObjectName splitObjectName(std::string_view text) {
+  ObjectName object;
+  while (true) {
+    object.name = takeQuotedName(text);
+    const std::size_t period = text.find('.');
+    object.name += text.substr(0, period);
+    if (period == std::string_view::npos) return object;
+
+    object = {.database = object.owner, .owner = object.name};
+    text.remove_prefix(period + 1);
+  }
+}
 
 std::vector<Statement> parseBatch(std::string_view text) { return Parser(text).parseWholeBatch(); }
 Expression parseExpression(std::string_view text) { return Parser(text).parseWholeExpression(); }

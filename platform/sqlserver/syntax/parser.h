@@ -104,6 +104,14 @@ class Parser {
   Type parseType(int defaultLength);
   Type parseTypeSize(TypeKind kind);
 
+  // GRANT, REVOKE and SETUSER (parsegrants.cpp)
+
+  ChangePrivileges parseGrant();
+  ChangePrivileges parseRevoke();
+  ChangePrivileges parsePrivilegeChange(ChangePrivileges::Kind kind);
+  Action parseAction();
+  SetUser parseSetUser();
+
   // Queries (parsequeries.cpp)
 
   Query parseQuery();

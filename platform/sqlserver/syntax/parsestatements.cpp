@@ -13,10 +13,9 @@ namespace {
 
 // The first words of the statements that are known but not built.
 constexpr std::string_view unsupportedStatements[] = {
-    "backup",   "bulk",     "checkpoint", "close",    "dbcc",        "deallocate", "declare", "deny",   "disk",
-    "dump",     "exec",     "execute",    "fetch",    "goto",        "grant",      "if",      "kill",   "load",
-    "open",     "print",    "raiserror",  "readtext", "reconfigure", "restore",    "return",  "revoke", "setuser",
-    "shutdown", "truncate", "updatetext", "waitfor",  "while",       "writetext"};
+    "backup",   "bulk",        "checkpoint", "close",  "dbcc",     "deallocate", "declare",    "deny",    "disk",  "dump",
+    "exec",     "execute",     "fetch",      "goto",   "if",       "kill",       "load",       "open",    "print", "raiserror",
+    "readtext", "reconfigure", "restore",    "return", "shutdown", "truncate",   "updatetext", "waitfor", "while", "writetext"};
 
 struct OptionSyntax {
   std::string_view name;
@@ -58,6 +57,9 @@ Statement Parser::parseStatement() {
   if (accept("create")) return parseCreate();
   if (accept("alter")) return parseAlter();
   if (accept("drop")) return parseDrop();
+  if (accept("grant")) return parseGrant();
+  if (accept("revoke")) return parseRevoke();
+  if (accept("setuser")) return parseSetUser();
   if (accept("use")) return UseDatabase{parseName()};
   if (accept("set")) return parseSet();
   if (accept("begin")) return parseTransactionControl(TransactionControl::Action::begin);

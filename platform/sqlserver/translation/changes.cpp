@@ -115,6 +115,7 @@ class RowChangeTranslator {
   }
 
   ChangeTranslation translateDelete(const Delete& statement) {
+    state_.context.requireRight(Action::deleteRows, table_);
     const std::string rows = " FROM " + aliasedTable() + whereClause(statement.where);
     if (!hasSubqueryOnOwnTable()) return finish("DELETE" + rows);
     return finish("DELETE FROM " + table_.sqlName() + " WHERE " + rowIdColumn + " IN (SELECT " + rowId() + rows + ")");
@@ -141,6 +142,7 @@ class RowChangeTranslator {
     std::vector<NewValue> values;
     for (const Assignment& assignment : assignments) {
       const TableColumn& column = table_.requireColumn(assignment.column);
+      state_.context.requireRight(Action::update, table_, &column);
       if (std::ranges::count(values, &column, &NewValue::column) > 0)
         throw ServerError(ErrorCode::duplicateColumnName, {column.name, table_.name});
       if (column.identity) throw ServerError(ErrorCode::identityValueNotAllowed, {table_.name});
@@ -218,6 +220,7 @@ class RowChangeTranslator {
 ChangeTranslation translate(const StatementContext& context, const Insert& statement) {
   TranslationState state(context);
   const Table& table = context.requireUserTable(statement.table);
+  context.requireRight(Action::insert, table);
   const std::vector<const TableColumn*> targets = insertTargets(context, table, statement);
   InsertSource source = insertSource(state, statement);
 

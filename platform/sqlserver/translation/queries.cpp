@@ -117,6 +117,7 @@ class SelectTranslator {
 
   std::string addTable(const TableSource& source) {
     const Table& table = state_.context.requireTable(source.table);
+    state_.context.requireRight(Action::select, table);
     state_.queriedTables.push_back(&table);
     if (source.holdsLock) state_.lockedDatabase = table.database;
 

@@ -7,18 +7,6 @@
 
 namespace platform::sqlserver {
 
-const Table& StatementContext::requireTable(const ObjectName& name) const {
-  const Table* table = catalog.findTable(connection.databaseOr(name.database), name.owner, name.name);
-  if (!table) throw ServerError(ErrorCode::invalidObjectName, {name.owner.empty() ? name.name : name.owner + "." + name.name});
-  return *table;
-}
-
-const Table& StatementContext::requireUserTable(const ObjectName& name) const {
-  const Table& table = requireTable(name);
-  if (table.isSystemTable) throw ServerError(ErrorCode::systemTableIsReadOnly);
-  return table;
-}
-
 QueryTranslation translate(const StatementContext& context, const Query& query) {
   TranslationState state(context);
   const TranslatedQuery translated = translateQuery(state, query, /*outer=*/nullptr);

@@ -2,14 +2,23 @@
 // Translates a T-SQL statement into one statement of SQLite. Translation looks up all names and gives every expression a type, so it
 // throws a ServerError for most mistakes before anything runs. This is the only header of the folder that other folders include.
 
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "platform/sqlserver/functions/context.h"
 #include "platform/sqlserver/storage/catalog.h"
+#include "platform/sqlserver/storage/rights.h"
 #include "platform/sqlserver/syntax/ast.h"
 
 namespace platform::sqlserver {
+
+// The owner of the view or procedure in which a statement stands. Names without an owner mean this user's objects before those of dbo, and
+// whoever may use the view or procedure needs no privileges for this user's objects.
+struct Definer {
+  std::string database;  // in lower case
+  std::string owner;
+};
 
 // What the meaning of a statement depends on, besides its text.
 struct StatementContext {
@@ -19,9 +28,28 @@ struct StatementContext {
   // The table for which SET IDENTITY_INSERT is on, or null.
   const Table* identityInsertTable = nullptr;
 
+  std::optional<Definer> definer{};
+  Rights rights{catalog, connection.actingLoginId()};
+
+  // These complete the name with its database and owner. They throw a ServerError if the login has no user in that database.
+  std::optional<CatalogObject> findObject(const ObjectName& name) const;
+  const Table* findTable(const ObjectName& name) const;
+
   // Both throw a ServerError if there is no such table. The second also refuses system tables.
   const Table& requireTable(const ObjectName& name) const;
   const Table& requireUserTable(const ObjectName& name) const;
+
+  // These throw a ServerError unless the user has the privilege. Without `column`, the privilege for any one column will do.
+  void requireRight(Action action, const Table& table, const TableColumn* column = nullptr) const;
+  void requireRight(Action action, const CatalogObject& object) const;
+
+  // These throw a ServerError unless the user is the owner or dbo, who alone may alter or drop an object and grant privileges for it.
+  void requireOwnership(const Table& table) const;
+  void requireOwnership(const CatalogObject& object) const;
+
+  // The owner of the object that the statement `creation` is about to create. Throws a ServerError if the user may not use that
+  // statement, or names another owner without being dbo.
+  std::string ownerOfNew(const ObjectName& name, Action creation) const;
 };
 
 struct ResultColumn {

@@ -102,6 +102,7 @@ std::vector<TypedSql> ExpressionTranslator::operandValues(const Expression& expr
 
 TypedSql ExpressionTranslator::columnValue(const ResolvedColumn& resolved) const {
   const TableColumn& column = *resolved.column;
+  state_.context.requireRight(Action::select, *resolved.table->table, &column);
   TypedSql result{.sql = resolved.table->sqlAlias + "." + quoteIdentifier(column.name), .type = column.type, .column = &column};
 
   const GroupingCheck::Mark start = state_.grouping.mark();

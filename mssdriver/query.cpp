@@ -1,0 +1,125 @@
+#include "mssdriver/query.h"
+
+#include <cstddef>
+#include <variant>
+
+#include "hostapi/database/sqltext.h"
+#include "hostapi/formats/number.h"
+#include "mbcs/mbcs.h"
+#include "mssdriver/connection.h"
+#include "mssdriver/execute.h"
+#include "mssdriver/types.h"
+
+namespace mss {
+namespace {
+
+using platform::sqlserver::DbProcess;
+
+// Appends the rows of the current result to `records`. Returns false if one cannot be read.
+bool readRecords(DbProcess& process, std::vector<Record>& records) {
+  const int columnCount = int(process.columns().size());
+  if (columnCount == 0) return true;
+
+  for (int column = 1; column <= columnCount; column++) {
+    if (!process.bind(column, platform::sqlserver::Bind::text)) return false;
+  }
+
+  platform::sqlserver::Row status = process.nextRow();
+  for (; status == platform::sqlserver::rowRead; status = process.nextRow()) {
+    Record& record = records.emplace_back();
+    for (int column = 1; column <= columnCount; column++) {
+      const auto* text = std::get_if<std::string>(&process.value(column));
+      record.values.push_back(text ? std::optional(*text) : std::nullopt);
+    }
+  }
+  return status == platform::sqlserver::noMoreRows;
+}
+
+// Returns false if a statement fails. The host's pending results are not disturbed: the batch is refused while there are any.
+bool readBatch(DbProcess& process, std::string_view sql, std::vector<Record>& records) {
+  process.command(sql);
+  if (!process.execute()) return false;
+
+  platform::sqlserver::Results status = process.results();
+  while (status == platform::sqlserver::resultFound && readRecords(process, records)) status = process.results();
+  if (status == platform::sqlserver::noMoreResults) return true;
+
+  process.cancel();
+  return false;
+}
+
+}  // namespace
+
+std::string literalOf(std::string_view text, char quote) {
+  // A lone lead byte would combine with the closing quote.
+  if (mbcs::endsWithLoneLeadByte(text)) text.remove_suffix(1);
+
+  std::string literal(1, quote);
+  for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset)) {
+    literal += text.substr(offset, mbcs::charSize(text, offset));
+    if (text[offset] == quote) literal += quote;
+  }
+  return literal + quote;
+}
+
+std::string identifier(std::string_view name) { return isPlainName(name) ? std::string(name) : vm::bracketName(name); }
+
+std::string qualifiedIdentifier(std::string_view owner, std::string_view name) {
+  return owner.empty() ? identifier(name) : identifier(owner) + "." + identifier(name);
+}
+
+bool Record::isNull(int column) const { return column < 1 || column > int(values.size()) || !values[column - 1]; }
+std::string Record::text(int column) const { return isNull(column) ? std::string() : *values[column - 1]; }
+long Record::number(int column) const { return vm::parseLeadingInteger(text(column)); }
+
+std::optional<std::vector<Record>> query(DbTransaction& block, std::string_view sql, OnFailure onFailure) {
+  std::vector<Record> records;
+  const bool succeeded = readBatch(*block.connection->process, sql, records);
+  const auto message = block.connection->inbox.take();
+  if (succeeded && !message) return records;
+
+  if (onFailure == OnFailure::report) reportServerMessage(block, message);
+  return std::nullopt;
+}
+
+std::optional<std::string> queryValue(DbTransaction& block, std::string_view sql, OnFailure onFailure) {
+  const auto records = query(block, sql, onFailure);
+  if (!records || records->empty()) return std::nullopt;
+  return records->back().text(1);
+}
+
+bool submit(DbTransaction& block, std::span<const std::string> statements) {
+  if (block.collectMode == dbKeepStatements) {
+    block.keptStatements.insert(block.keptStatements.end(), statements.begin(), statements.end());
+    return true;
+  }
+  if (!requireConnection(block)) return false;
+
+  for (const std::string& statement : statements) {
+    if (!runCommand(block, statement)) return false;
+  }
+  return true;
+}
+
+bool submit(DbTransaction& block, const std::string& statement) { return submit(block, std::span(&statement, 1)); }
+
+InDatabase::InDatabase(DbTransaction& block, std::string_view database) : block_(block), entered_(database.empty()) {
+  if (entered_) return;
+
+  const auto current = queryValue(block, "select db_name()", OnFailure::report);
+  if (!current) return;
+
+  entered_ = *current == database || block.connection->process->use(database);
+  const auto message = block.connection->inbox.take();
+  if (!entered_) reportServerMessage(block, message);
+  if (entered_ && *current != database) previous_ = current;
+}
+
+InDatabase::~InDatabase() {
+  if (!previous_ || !block_.connection) return;
+
+  block_.connection->process->use(*previous_);
+  block_.connection->inbox.take();
+}
+
+}  // namespace mss
