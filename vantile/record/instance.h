@@ -172,6 +172,10 @@ void forEachObject(const VnInstance& vantile, Visitor visit) {
 // Visits every expression of the definition, in whichever statement it occurs. It does not descend into their operands.
 void forEachExpression(const VnInstance& vantile, const std::function<void(const Expression&)>& visit);
 
+// Gives the Vantile a new copy of its host context to modify. The application's own context may be shared by other Vantiles. A new copy is
+// made every time, because the picture cache notices a change by the context's address.
+vm::HostContext& detachHostContext(VnInstance& vantile);
+
 // The property tables of the statements that are not objects. columnProperties() describes one "column=(...)" of the table statement.
 const PropertyTable& vantileProperties();
 const PropertyTable& bandProperties(VnBand::Kind kind);

@@ -40,7 +40,9 @@ std::string indexedName(std::string_view name, int index) {
 
 std::string oleStreamName(const VnOle& ole, int index) { return indexedName("ole_" + std::to_string(ole.binaryIndex), index); }
 
-std::string_view lookupNameOf(std::string_view name) { return mbcs::truncate(name, lookupNameSize - 1); }
+std::string_view lookupNameOf(std::string_view name) {
+  return name.size() < lookupNameSize ? name : name.substr(0, mbcs::charStart(name, lookupNameSize - 1));
+}
 
 // Returns the index of a nested definition, or nullopt if the table is missing, is damaged or does not have the name.
 std::optional<int> lookUpDefinition(const Storage& definitions, std::string_view name) {

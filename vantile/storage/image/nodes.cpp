@@ -146,7 +146,7 @@ NodeWriter::ValueCode NodeWriter::valueCodeOf(const VnAttr& attr, AttrKind kind)
     case ResultType::time:
       return ValueCode::time;
     case ResultType::date:
-      return computedValueType(vantile_, AnyAttr(attr)) == VnValueType::date ? ValueCode::date : ValueCode::dateTime;
+      return computedValueType(vantile_, attr) == VnValueType::date ? ValueCode::date : ValueCode::dateTime;
     case ResultType::bitmap:
       return ValueCode::bitmap;
     default:
