@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <utility>
+#include <vector>
 
 #include "hostapi/entrylibrary.h"
 #include "mbcs/mbcs.h"
 #include "platform/files/bytes.h"
 #include "platform/text/codepage.h"
+#include "vantile/storage/attached.h"
 #include "vantile/storage/image/image.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/syntax/writer.h"
@@ -44,6 +47,8 @@ std::string_view lookupNameOf(std::string_view name) {
   return name.size() < lookupNameSize ? name : name.substr(0, mbcs::charStart(name, lookupNameSize - 1));
 }
 
+bool haveSameLookupName(std::string_view a, std::string_view b) { return mbcs::compareNoCase(lookupNameOf(a), lookupNameOf(b)) == 0; }
+
 // Returns the index of a nested definition, or nullopt if the table is missing, is damaged or does not have the name.
 std::optional<int> lookUpDefinition(const Storage& definitions, std::string_view name) {
   const std::string* const table = definitions.stream(lookupStreamName);
@@ -53,7 +58,7 @@ std::optional<int> lookUpDefinition(const Storage& definitions, std::string_view
   for (auto count = in.take<std::uint32_t>(); count > 0 && in; --count) {
     const std::string_view field = in.take(lookupNameSize);
     const int index = in.take<std::int16_t>();
-    if (in && mbcs::compareNoCase(lookupNameOf(field.substr(0, field.find('\0'))), lookupNameOf(name)) == 0) return index;
+    if (in && haveSameLookupName(field.substr(0, field.find('\0')), name)) return index;
   }
   return std::nullopt;
 }
@@ -78,6 +83,57 @@ void inheritFromParent(VnInstance& child, const VnInstance& parent) {
   if (child.host && child.host == parent.state.find<vm::HostContext>()) detachHostContext(child);
   if (const auto* nested = parent.state.find<NestedDefinitions>()) child.state.get<NestedDefinitions>() = *nested;
 }
+
+class NestedDefinitionWriter {
+ public:
+  // The OLE contents go directly into `root`.
+  explicit NestedDefinitionWriter(Storage& root) : root_(root) {}
+
+  // Each row of a nested report has its own children, so the walk goes on below a definition that has been added before.
+  bool addDescendants(VnInstance& parent, View& view) {
+    bool isComplete = true;
+    forEachAttached(parent, view, [&](const Attached& child) {
+      isComplete = isComplete && add(child.name, child.vantile) && addDescendants(child.vantile, child.view);
+    });
+    return isComplete;
+  }
+
+  // Returns the storage of the definitions, with their lookup table.
+  Storage finish() {
+    platform::ByteWriter out(definitions_.createStream(lookupStreamName));
+    out.put(std::uint32_t(names_.size()));
+    for (std::size_t index = 1; index <= names_.size(); ++index) {
+      const std::string_view name = lookupNameOf(names_[index - 1]);
+      out.putBytes(name);
+      out.putZeros(lookupNameSize - name.size());
+      out.put(std::uint16_t(index));
+    }
+    return std::move(definitions_);
+  }
+
+ private:
+  bool add(std::string_view name, const VnInstance& child) {
+    // Two long names may be cut to the same entry, which would give one of them the definition of the other.
+    for (const std::string& known : names_)
+      if (haveSameLookupName(known, name)) return mbcs::compareNoCase(known, name) == 0;
+
+    // The image is made from a fresh copy, so that the state of a running child does not reach the file.
+    const std::string syntax = writeSyntax(child);
+    const auto copy = compileSyntax(syntax, child.host).vantile;
+    if (!copy || names_.size() == maxNestedDefinitions) return false;
+
+    names_.emplace_back(name);
+    const int index = int(names_.size());
+    putDefinition(definitions_, syntax, *copy, index);
+    return putOleBytes(root_, child, index);
+  }
+
+  Storage& root_;
+  Storage definitions_;
+
+  // The name of definition n is names_[n - 1].
+  std::vector<std::string> names_;
+};
 
 }  // namespace
 
@@ -118,35 +174,14 @@ void takeOleBytes(const Storage& oleStorage, VnInstance& vantile, int index) {
   });
 }
 
-NestedDefinitionWriter::NestedDefinitionWriter(Storage& root) : root_(root), nested_(root.createStorage(nestedStorageName)) {
-  writeLookupTable();
-}
+bool putNestedDefinitions(Storage& root, VnInstance& vantile) {
+  if (!root.storage(oleStorageName)) return false;
 
-bool NestedDefinitionWriter::add(std::string_view name, const VnInstance& child) {
-  // Two long names may be cut to the same entry, which would give one of them the definition of the other.
-  if (const auto index = lookUpDefinition(nested_, name)) return mbcs::compareNoCase(names_[*index - 1], name) == 0;
+  NestedDefinitionWriter writer(root);
+  if (!writer.addDescendants(vantile, viewOf(vantile))) return false;
 
-  // The image is made from a fresh copy, so that the state of a running child does not reach the file.
-  const std::string syntax = writeSyntax(child);
-  const auto copy = compileSyntax(syntax, child.host).vantile;
-  if (!copy || names_.size() == maxNestedDefinitions) return false;
-
-  names_.emplace_back(name);
-  const int index = int(names_.size());
-  putDefinition(nested_, syntax, *copy, index);
-  writeLookupTable();
-  return putOleBytes(root_, child, index);
-}
-
-void NestedDefinitionWriter::writeLookupTable() {
-  platform::ByteWriter out(nested_.createStream(lookupStreamName));
-  out.put(std::uint32_t(names_.size()));
-  for (std::size_t index = 1; index <= names_.size(); ++index) {
-    const std::string_view name = lookupNameOf(names_[index - 1]);
-    out.putBytes(name);
-    out.putZeros(lookupNameSize - name.size());
-    out.put(std::uint16_t(index));
-  }
+  root.createStorage(nestedStorageName) = writer.finish();
+  return true;
 }
 
 std::unique_ptr<VnInstance> takeDefinition(const std::shared_ptr<Storage>& root, vm::HostContext* host) {

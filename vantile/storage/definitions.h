@@ -5,13 +5,10 @@
 //   "vnstg"              the nested definitions as "object_1", "source_1" and so on, and "vnlookup", the table of their names
 //   "olestg"             the contents of the OLE objects of all these definitions
 
-#include <functional>
 #include <memory>
-#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "hostapi/hostcontext.h"
 #include "platform/storage/storage.h"
@@ -36,23 +33,9 @@ bool putOleBytes(Storage& root, const VnInstance& vantile, int index = topDefini
 // Gives the OLE objects the contents that `oleStorage` holds for them. Those whose stream is missing or damaged stay as they are.
 void takeOleBytes(const Storage& oleStorage, VnInstance& vantile, int index = topDefinition);
 
-// Writes the definitions of nested reports and drop-down Vantiles into a new "vnstg" of a storage that already has its "olestg".
-class NestedDefinitionWriter {
- public:
-  explicit NestedDefinitionWriter(Storage& root);
-
-  // Stores the child's definition and OLE contents, unless this name has been added before. Returns false if the file cannot hold it.
-  bool add(std::string_view name, const VnInstance& child);
-
- private:
-  void writeLookupTable();
-
-  Storage& root_;
-  Storage& nested_;
-
-  // The name of definition n is names_[n - 1].
-  std::vector<std::string> names_;
-};
+// Writes the definitions and OLE contents of all descendants of the Vantile (see attached.h), each name once, into a new "vnstg". Returns
+// false if `root` has no "olestg", or if the file cannot hold one of the definitions. This may call foreign code.
+bool putNestedDefinitions(Storage& root, VnInstance& vantile);
 
 // Loads the top definition with its OLE contents, or returns null. The nested definitions stay in memory with it for loadNamed.
 std::unique_ptr<VnInstance> takeDefinition(const std::shared_ptr<Storage>& root, vm::HostContext* host);

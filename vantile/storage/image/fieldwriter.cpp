@@ -112,10 +112,8 @@ void FieldWriter::putScalar(Place place, const Field& field, int value) {
 Reference FieldWriter::addText(const PropertyEntry& property, const Record& holder, const std::string& text) {
   const PropertyOptions& options = property.options;
   const bool isMandatory = options.has(PropertyFlag::required) || options.has(PropertyFlag::alwaysWritten);
-  if (!isMandatory) return text.empty() ? 0 : blocks_.addText(text);
-
-  const bool applies = !options.writeCondition || options.writeCondition(vantile_, holder);
-  return applies ? blocks_.addText(text) : 0;
+  const bool isNeeded = isMandatory && (!options.writeCondition || options.writeCondition(vantile_, holder));
+  return isNeeded || !text.empty() ? blocks_.addText(text) : 0;
 }
 
 // Appends the parsed arguments to the hyperlink record, and returns their source text.

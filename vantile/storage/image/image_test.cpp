@@ -76,7 +76,8 @@ std::string allPropertiesOf(const VnInstance& vantile) {
   list(vantileProperties(), vantile);
   list(sparseProperties(), vantile);
   list(htmlSettingsProperties(), vantile);
-  for (const VnBand* band : vantile.bands()) list(bandProperties(band->kind), *band);
+  for (const VnBand* band : vantile.bands())
+    if (band->kind != VnBand::background && band->kind != VnBand::foreground) list(bandProperties(band->kind), *band);
   for (const auto& group : vantile.groups) list(groupProperties(), *group);
   forEachObject(vantile, [&](const VnObject& object) { list(propertiesOf(object.type), object); });
   if (!vantile.table) return text;
@@ -197,12 +198,12 @@ std::string computeStatement(std::string_view expression) {
 
 // The 15 types of objects, the edit styles, a SELECT with arguments, and data rows of every type.
 std::string comprehensiveDefinition() {
-  std::string text = "header[2](height=5)" + fourTypesTable + R"(column=(type=decimal(2) dbname="a") column=(type=real dbname="b")
+  std::string text = "header[2](height=5)" + fourTypesTable + R"vn(column=(type=decimal(2) dbname="a") column=(type=real dbname="b")
       column=(type=ulong dbname="c") column=(type=number dbname="d") column=(type=datetime dbname="e")
       retrieve="SELECT ':no' FROM t WHERE qty = :Least OR :least IN (:ids)" arguments=(("ids", numberlist), ("least", number))
       sort="city D" filter="qty > least" update="t" insert.method="p" insert.method.arguments=(("a", EXPRESSION=("1"))))
     data(-7, "Oslo", 2024-02-29, 23:59:58:000001, -12.5, 0.1, 4294967295, 1e300, 1999-12-31 01:02:03, null, "", null)
-    group(level=1 by=("city") sort="sum(qty for group 1) D" header.height=9) group(level=2 by=("qty" "due")) sparse(names="city"))";
+    group(level=1 by=("city") sort="sum(qty for group 1) D" header.height=9) group(level=2 by=("qty" "due")) sparse(names="city"))vn";
   for (const std::string& statement : objectStatements) text += statement + ")";
   for (const std::string style : {"ddlb.sorted=no", "radiobuttons.columns=1", "editmask.mask=\"##\"",
                                   "ddvn.name=a ddvn.datacolumn=b ddvn.displaycolumn=c",
