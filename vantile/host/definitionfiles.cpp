@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "include/kqvne80.h"
@@ -52,7 +53,9 @@ VnVantile* vnLoadStorage(VnStorage* storage, void* host) {
 
 VnVantile* vnLoadFile(const char* file, void* host) {
   const auto opened = file ? StoredFile::open(file) : std::nullopt;
-  return opened ? releaseAsHandle(takeDefinition(opened->root(), static_cast<vm::HostContext*>(host))) : nullptr;
+  auto vantile = opened ? takeDefinition(opened->root(), static_cast<vm::HostContext*>(host)) : nullptr;
+  if (vantile) vantile->loadedName = file;
+  return releaseAsHandle(std::move(vantile));
 }
 
 VnVantile* vnLoadVN(VnVantile* parent, const char* name) {
@@ -87,5 +90,6 @@ int vnSaveOle(const char* file, VnWindow window) {
 
 void vnLoadDataOle(const char* file, VnVantile* vantile) {
   const auto opened = file && vantile ? StoredFile::open(file) : std::nullopt;
-  if (const Storage* oleStorage = opened ? opened->root()->storage(oleStorageName) : nullptr) takeOleBytes(*oleStorage, instanceOfHandle(vantile));
+  if (const Storage* oleStorage = opened ? opened->root()->storage(oleStorageName) : nullptr)
+    takeOleBytes(*oleStorage, instanceOfHandle(vantile));
 }

@@ -113,6 +113,9 @@ struct VnInstance : VnSettings {
   // The highest VnCompute::computeId given out so far.
   int lastComputeId = VN_FIRST_COMPUTED_FIELD - 1;
 
+  // The name of the library entry, nested definition or file that the definition was loaded from; otherwise empty.
+  std::string loadedName;
+
   // The services of the host application, or null.
   vm::HostContext* host = nullptr;
 

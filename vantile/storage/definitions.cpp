@@ -200,6 +200,7 @@ std::unique_ptr<VnInstance> loadStored(const VnInstance& parent, std::string_vie
   auto child = index ? readDefinition(*nested->definitions, *index, parent.host) : nullptr;
   if (!child) return nullptr;
 
+  child->loadedName = name;
   if (nested->oleStorage) takeOleBytes(*nested->oleStorage, *child, *index);
   inheritFromParent(*child, parent);
   return child;
@@ -214,7 +215,10 @@ std::unique_ptr<VnInstance> loadEntry(std::span<const std::string> libraries, st
 
   auto vantile = isImage(*bytes) ? readImage(*bytes, host, library->read(stem + ".bin").value_or(""))
                                  : compileSyntax(platform::CodePage::active().fromUtf8(*bytes), host).vantile;
-  if (vantile && (!host || !std::ranges::equal(host->libraries, libraries)))
+  if (!vantile) return nullptr;
+
+  vantile->loadedName = name;
+  if (!host || !std::ranges::equal(host->libraries, libraries))
     detachHostContext(*vantile).libraries.assign(libraries.begin(), libraries.end());
   return withHostSettings(std::move(vantile));
 }

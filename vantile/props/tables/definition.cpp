@@ -71,6 +71,11 @@ PropertyValue getVisualObjects(const PropertySubject& subject) {
 
 PropertyValue getVantileType(const PropertySubject&) { return "vantile"; }
 
+PropertyValue getLoadedName(const PropertySubject& subject) {
+  if (subject.vantile.loadedName.empty()) return getNoValue(subject);
+  return subject.vantile.loadedName;
+}
+
 PropertyValue getNested(const PropertySubject& subject) { return yesOrNo(subject.vantile.objectCount(VnObjectType::report) > 0); }
 
 PropertyValue getColumnCount(const PropertySubject& subject) {
@@ -97,9 +102,9 @@ constexpr RuntimeProperty definitionTable[] = {
     {"nested", getNested},
     {"column.count", getColumnCount},
     {"sparse", getSparse, setSparse},
+    {"name", getLoadedName},
 
-    // A Vantile that was compiled from a text has no name, and its memory use is not measured.
-    {"name", getNoValue},
+    // The memory use of a Vantile is not measured.
     {"storage", getNoValue},
     {"storagefull", getNoValue},
     {"storagepagesize", getNoValue},

@@ -159,7 +159,8 @@ std::vector<VnUpdateArgument> FieldReader::updateArguments(const Block& list) {
     argument.source = list.text(entry + method_argument::source);
     argument.direction = VnUpdateArgument::Direction(list.get<std::uint8_t>(entry + method_argument::direction));
     argument.version = VnUpdateArgument::Version(list.get<std::uint16_t>(entry + method_argument::version));
-    if (argument.kind == VnUpdateArgument::Kind::expression) argument.expression = uncompiled(list.follow(entry + method_argument::expression));
+    if (argument.kind == VnUpdateArgument::Kind::expression)
+      argument.expression = uncompiled(list.follow(entry + method_argument::expression));
   }
   return arguments;
 }

@@ -2,13 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <filesystem>
 #include <map>
 #include <memory>
-#include <stdexcept>
 #include <set>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -31,7 +32,8 @@ constexpr ByteOrder bothOrders[] = {ByteOrder::little, ByteOrder::big};
 
 const std::string position = R"( x="1" y="2" width="3" height="4" )";
 
-const std::string fourTypesTable = R"(table(column=(type=long name=qty dbname="t.qty" key=yes) column=(type=char(9) name=city dbname="t.city")
+const std::string fourTypesTable =
+    R"(table(column=(type=long name=qty dbname="t.qty" key=yes) column=(type=char(9) name=city dbname="t.city")
     column=(type=date name=due dbname="t.due") column=(type=time name=at dbname="t.at") column=(type=blob name=scan dbname="t.scan") )";
 
 // The shortest statement of each type of object, without its closing parenthesis.
@@ -121,8 +123,8 @@ std::vector<std::string> valuesFor(const PropertyEntry& property) {
 
 // Appends each property of the table in turn to the unfinished statement `before`, and checks that the image preserves the definition.
 void expectEachPropertyPreserved(const PropertyTable& table, const std::string& before, const std::string& after = ")") {
-  // The empty keyword is no property, and the other two belong to one print job.
-  const std::set<std::string> notStored = {"", "print.filename", "print.page.range"};
+  // A bare prefix is no property, and the other two belong to one print job.
+  const std::set<std::string> notStored = {"insert.", "update.", "delete.", "print.filename", "print.page.range"};
 
   // The keywords without which an edit style is incomplete.
   const std::map<std::string_view, std::string> styleKeywords = {
@@ -132,7 +134,8 @@ void expectEachPropertyPreserved(const PropertyTable& table, const std::string& 
   };
 
   for (const PropertyEntry& property : table.entries()) {
-    if (notStored.contains(property.name) || property.options.has(PropertyFlag::richTextOnly) != (before.find("processing=7") != before.npos))
+    if (notStored.contains(property.name) ||
+        property.options.has(PropertyFlag::richTextOnly) != (before.find("processing=7") != before.npos))
       continue;
 
     const auto style = styleKeywords.find(property.editStyle ? property.editStyle->name : "");
@@ -149,7 +152,8 @@ void expectEachPropertyPreserved(const PropertyTable& table, const std::string& 
 TEST(Image, PreservesEachPropertyOfEachObject) {
   const std::string frame = "vantile(rows_per_detail=2) header[3]()" + fourTypesTable + ") group(level=1 by=(1))";
   ASSERT_EQ(objectStatements.size(), objectTypeCount);
-  for (std::size_t type = 0; type < objectTypeCount; ++type) expectEachPropertyPreserved(propertiesOf(VnObjectType(type)), frame + objectStatements[type]);
+  for (std::size_t type = 0; type < objectTypeCount; ++type)
+    expectEachPropertyPreserved(propertiesOf(VnObjectType(type)), frame + objectStatements[type]);
 }
 
 TEST(Image, PreservesEachPropertyOfTheOtherStatements) {
@@ -178,14 +182,16 @@ std::string callOf(const Operation& function) {
     std::string_view column;
     std::string_view literal;
   };
-  constexpr Argument arguments[] = {{ResultType::number, "qty", "1"}, {ResultType::text, "city", "'a'"},  {ResultType::date, "due", ""},
-                                    {ResultType::time, "at", ""},     {ResultType::boolean, "qty > 1", ""}, {ResultType::bitmap, "bitmap('a')", ""}};
+  constexpr Argument arguments[] = {{ResultType::number, "qty", "1"},     {ResultType::text, "city", "'a'"},
+                                    {ResultType::date, "due", ""},        {ResultType::time, "at", ""},
+                                    {ResultType::boolean, "qty > 1", ""}, {ResultType::bitmap, "bitmap('a')", ""}};
 
   std::string call = std::string(function.name) + "(";
   std::string_view text;
   for (int i = 0; i < function.maxArguments; ++i) {
     const Parameter& parameter = function.parameters[i];
-    const auto argument = std::ranges::find_if(arguments, [&](const Argument& each) { return isInSet(each.type, parameter.acceptedTypes); });
+    const auto argument =
+        std::ranges::find_if(arguments, [&](const Argument& each) { return isInSet(each.type, parameter.acceptedTypes); });
     if (argument != std::end(arguments)) text = parameter.requiredKind == NodeKind::literal ? argument->literal : argument->column;
     call.append(i > 0 ? ", " : "").append(text);
   }
@@ -205,9 +211,9 @@ std::string comprehensiveDefinition() {
     data(-7, "Oslo", 2024-02-29, 23:59:58:000001, -12.5, 0.1, 4294967295, 1e300, 1999-12-31 01:02:03, null, "", null)
     group(level=1 by=("city") sort="sum(qty for group 1) D" header.height=9) group(level=2 by=("qty" "due")) sparse(names="city"))vn";
   for (const std::string& statement : objectStatements) text += statement + ")";
-  for (const std::string style : {"ddlb.sorted=no", "radiobuttons.columns=1", "editmask.mask=\"##\"",
-                                  "ddvn.name=a ddvn.datacolumn=b ddvn.displaycolumn=c",
-                                  R"(checkbox.text="" checkbox.on="1" checkbox.off="" checkbox.other="")"})
+  for (const std::string style :
+       {"ddlb.sorted=no", "radiobuttons.columns=1", "editmask.mask=\"##\"", "ddvn.name=a ddvn.datacolumn=b ddvn.displaycolumn=c",
+        R"(checkbox.text="" checkbox.on="1" checkbox.off="" checkbox.other="")"})
     text += "column(id=2 band=header.2 font.face=\"Arial\"" + position + style + ")";
   return text;
 }
@@ -224,7 +230,8 @@ TEST(Image, GivesBackTheSyntaxOfEverySampleAndOfEveryFunction) {
 
   for (const auto& vantile : vantiles) {
     expectRoundTrip(*vantile);
-    const std::string added = vantile->processing == richTextStyle ? "" : "htmltable()\r\nhtmlgen()\r\n";
+    const bool gainsHtmlSettings = vantile->processing != richTextStyle && !vantile->htmlTable;
+    const std::string added = gainsHtmlSettings ? "htmltable()\r\nhtmlgen()\r\n" : "";
     for (const ByteOrder order : bothOrders) EXPECT_EQ(writeSyntax(*reloaded(*vantile, order)), writeSyntax(*vantile) + added);
   }
 }
@@ -274,7 +281,8 @@ TEST(Image, StoresRecordsAtTheirFixedOffsets) {
   EXPECT_EQ(line.object.follow(68).get<std::uint16_t>(24), 2);
   EXPECT_EQ(line.object.reference(72), line.object.reference(64));
 
-  const Inspected button("button(band=detail transparentcolor=\"5\" page=\"6\" defaultpicture=yes" + position + ")button(band=detail" + position + ")");
+  const Inspected button("button(band=detail transparentcolor=\"5\" page=\"6\" defaultpicture=yes" + position + ")button(band=detail" +
+                         position + ")");
   EXPECT_EQ(button.object.follow(92).text(4), "5");
   EXPECT_EQ(button.object.follow(100).text(4), "6");
   EXPECT_EQ(button.object.get<std::uint16_t>(109), 0x80);
