@@ -71,11 +71,6 @@ PropertyValue getVisualObjects(const PropertySubject& subject) {
 
 PropertyValue getVantileType(const PropertySubject&) { return "vantile"; }
 
-PropertyValue getLoadedName(const PropertySubject& subject) {
-  if (subject.vantile.loadedName.empty()) return getNoValue(subject);
-  return subject.vantile.loadedName;
-}
-
 PropertyValue getNested(const PropertySubject& subject) { return yesOrNo(subject.vantile.objectCount(VnObjectType::report) > 0); }
 
 PropertyValue getColumnCount(const PropertySubject& subject) {
@@ -90,6 +85,11 @@ bool setSparse(const PropertySubject& subject, const std::string& names) {
 }
 
 PropertyValue getNoValue(const PropertySubject&) { return std::nullopt; }
+
+PropertyValue getLoadedName(const PropertySubject& subject) {
+  if (subject.vantile.loadedName.empty()) return getNoValue(subject);
+  return subject.vantile.loadedName;
+}
 
 constexpr RuntimeProperty definitionTable[] = {
     {"syntax", getSyntax},
