@@ -117,6 +117,7 @@ std::vector<std::string> valuesFor(const PropertyEntry& property) {
   if (property.hasType<std::vector<VnUpdateArgument>>())
     return {R"((("a", COLUMN=("t.qty", ORIG, INOUT)), ("b", COMPUTE=("c")), ("c", EXPRESSION=("1 + 2")), ("d", UNUSED)))"};
   if (property.hasType<ListAttr>()) return {"\"qty, city, due, at, qty > 1\"", "\"1 +\""};
+  if (property.name == "update") return {"\"other\""};
   if (!isQuoted(property) && property.hasType<std::string>()) return {"word"};
   return {"\"7\tqty * 2\"", R"("a ~" ~~ \ b")", "\"\""};
 }
