@@ -74,7 +74,8 @@ class DbAdminObject {
   // Returns the title for the host's property sheet, such as "User (%s) - lena". The host fills in the "%s".
   virtual std::string caption() const = 0;
 
-  // Returns the properties of `selected` if `existing` is true, or else those of a new entry in its database. The host changes their values in place.
+  // Returns the properties of `selected` if `existing` is true, or else those of a new entry in its database. The host changes their values
+  // in place.
   virtual std::span<PropItem> properties(bool existing, const DbAdminEntry& selected) = 0;
 
   // Sends the changes to the server and stores the resulting entry in `made`. Returns dbAdminApplied, or dbAdminFailed after

@@ -65,8 +65,9 @@ std::optional<AdminEntries> readLogins(DbTransaction& block) {
 
 // Groups have no suid, and a null in the list would make NOT IN unknown for every login.
 std::optional<AdminEntries> readLoginsWithoutUser(DbTransaction& block, std::string_view database) {
-  return readAdminEntries(block, database,
-                          "select m.name from master.dbo.syslogins m where m.suid not in (select suid from dbo.sysusers where suid is not null)");
+  return readAdminEntries(
+      block, database,
+      "select m.name from master.dbo.syslogins m where m.suid not in (select suid from dbo.sysusers where suid is not null)");
 }
 
 bool addLogin(DbTransaction& block, std::string_view login, std::string_view password) {

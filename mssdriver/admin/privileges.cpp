@@ -42,10 +42,12 @@ Privilege unknownPrivilege(std::string_view keyword, std::size_t markCount = 1) 
 bool hasColumnMarks(const Privilege& privilege) { return privilege.keyword == "SELECT" || privilege.keyword == "UPDATE"; }
 
 // The server lists a record for all columns before those for single ones, which override it. What nobody has granted counts as revoked.
-Mark effectiveMark(const std::vector<RecordedPrivilege>& records, const Grantee& grantee, std::string_view keyword, std::string_view column) {
+Mark effectiveMark(const std::vector<RecordedPrivilege>& records, const Grantee& grantee, std::string_view keyword,
+                   std::string_view column) {
   for (const std::string& source : {grantee.name, grantee.group, std::string(publicGroup)}) {
     const auto found = std::find_if(records.rbegin(), records.rend(), [&](const RecordedPrivilege& record) {
-      return record.grantee == source && vm::equalsIgnoringAsciiCase(record.keyword, keyword) && (!record.column || record.column == column);
+      return record.grantee == source && vm::equalsIgnoringAsciiCase(record.keyword, keyword) &&
+             (!record.column || record.column == column);
     });
     if (found != records.rend()) return found->mark;
   }

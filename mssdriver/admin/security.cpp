@@ -38,7 +38,8 @@ class ColumnSecurityDialog : public AdminDialog {
     for (const DbColumnInfo& column : choice_.table.columns) names.push_back(column.name);
     fillList(columnList, names);
 
-    for (int line = 0; line < std::ssize(names); line++) list().sendMessage(platform::LB_SETSEL, choice_.marks[line] == Mark::granted, line);
+    for (int line = 0; line < std::ssize(names); line++)
+      list().sendMessage(platform::LB_SETSEL, choice_.marks[line] == Mark::granted, line);
     list().sendMessage(platform::LB_SETTOPINDEX, 0);
     return true;
   }

@@ -142,7 +142,8 @@ class UserTable {
   void dropUser(const std::string& name) {
     const int id = userId(name);
     if (id == databaseOwnerUserId) throw ServerError(ErrorCode::accountCannotBeDropped, {name});
-    if (PreparedStatement object = sqlite_.query("SELECT name FROM " + schema_ + ".sysobjects WHERE uid = ? ORDER BY id", {id}); object.step())
+    if (PreparedStatement object = sqlite_.query("SELECT name FROM " + schema_ + ".sysobjects WHERE uid = ? ORDER BY id", {id});
+        object.step())
       throw ServerError(ErrorCode::userOwnsObjects, {name, object.text(0)});
     remove(id);
   }

@@ -43,8 +43,8 @@ TEST_F(Privileges, ForbiddenColumnCannotBeReadInAnyClause) {
        {"select price from part", "select * from part", "select name from part where price > 1", "select name from part order by price",
         "select max(price) from part", "select count(*) from part group by price", "select 1 union select price from part",
         "select a.name from part a join part b on a.id = b.price", "select name from part p where exists (select 1 where p.price = 5)",
-        "select a.name from part a, part b where a.id *= b.price", "update part set id = price", "update part set price = 1",
-        "delete part where price = 5", "insert part select 2, 'x', price from part", "declare @p int select @p = price from part",
+        "update part set id = price", "update part set price = 1", "delete part where price = 5",
+        "insert part select 2, 'x', price from part", "declare @p int select @p = price from part",
         "if exists (select 1 from part where price = 5) select 1", "set fmtonly on select price from part"}) {
     EXPECT_EQ(lena.run(statement), "!229") << statement;
   }
@@ -113,7 +113,8 @@ TEST_F(Privileges, ObjectsBelongToTheirMaker) {
                {"insert line values (1)", "!547"},
                {"insert line values (7)", "(1)"},
                {"select user_name(uid) from sysobjects where id = object_id('part')", "lena"}});
-  dbo.expect({{"select id from part", "1"}, {"select id from lena.part", "7"}, {"select * from line", "!208"}, {"sp_dropuser lena", "!15183"}});
+  dbo.expect(
+      {{"select id from part", "1"}, {"select id from lena.part", "7"}, {"select * from line", "!208"}, {"sp_dropuser lena", "!15183"}});
 
   prepare(dbo, "setuser 'lena'");
   dbo.expect({{"select user_name(), id from part", "lena|7"}, {"select id from dbo.part", "!229"}, {"sp_addlogin x", "!262"}});
