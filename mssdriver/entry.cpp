@@ -8,7 +8,12 @@
 
 #include "hostapi/database/driver.h"
 #include "include/kqmss80.h"
+<<<<<<< HEAD
 #include "mssdriver/blob.h"
+=======
+#include "mssdriver/admin/adminobjects.h"
+#include "mssdriver/admin/security.h"
+>>>>>>> main
 #include "mssdriver/capabilities.h"
 #include "mssdriver/catalog/attributes.h"
 #include "mssdriver/catalog/attributetables.h"
@@ -156,6 +161,16 @@ std::vector<Route> allRoutes() {
       {{Op::appendForeignKeys}, appendForeignKeys},
       {{Op::replaceForeignKeys}, replaceForeignKeys},
 
+      {{Op::createAdminObject}, createAdminObject},
+      {{Op::listUsers}, NeedsConnection{listUsers}},
+      {{Op::listGroups}, NeedsConnection{listGroups}},
+      {{Op::listLogins}, NeedsConnection{listLogins}},
+      {{Op::dropUser}, NeedsConnection{confirmAndDropUser}},
+      {{Op::dropGroup}, NeedsConnection{confirmAndDropGroup}},
+      {{Op::dropLogin}, NeedsConnection{confirmAndDropLogin}},
+      {{Op::tableSecurityDialog}, NeedsConnection{tableSecurityDialog}},
+      {{Op::commandSecurityDialog}, NeedsConnection{commandSecurityDialog}},
+
       {{Op::listAggregates}, listAggregates},
       {{Op::listFunctions}, listFunctions},
       {{Op::listComputeKeywords}, listComputeKeywords},
@@ -182,10 +197,17 @@ std::vector<Route> allRoutes() {
 
       {{Op::typeBoxFill, Op::typeBoxSelect, Op::typeBoxSelection}, NotImplemented{"choosing a data type in a dialog"}},
       {{Op::describeProcedure, Op::procedureSource, Op::viewSource}, NotImplemented{"the source of procedures and views"}},
+<<<<<<< HEAD
       {{Op::interactiveConnect, Op::administrationMenu, Op::createAdminObject, Op::listUsers, Op::dropUser, Op::freeUserList,
         Op::listGroups, Op::dropGroup, Op::freeGroupList, Op::listLogins, Op::dropLogin, Op::freeLoginList, Op::tableSecurityDialog,
         Op::commandSecurityDialog},
        NotImplemented{"administration"}},
+=======
+      {{Op::shareConnection, Op::cursorColumnCount, Op::cursorDescribe, Op::cursorBind, Op::cursorFetchNext, Op::cursorFetchFirst,
+        Op::cursorFetchPrevious, Op::cursorFetchAbsolute, Op::cursorFetchRelative, Op::cursorFetchLast},
+       NotImplemented{"cursors"}},
+      {{Op::interactiveConnect, Op::administrationMenu}, NotImplemented{"administration"}},
+>>>>>>> main
       {{Op::outerJoinCondition}, NotImplemented{"conditions of outer joins"}},
       {{Op::callProcedure, Op::nextProcedureResult}, NotImplemented{"remote procedure calls"}},
       {{Op::listPlan}, NotImplemented{"query plans"}},
