@@ -8,12 +8,9 @@
 
 #include "hostapi/database/driver.h"
 #include "include/kqmss80.h"
-<<<<<<< HEAD
 #include "mssdriver/blob.h"
-=======
 #include "mssdriver/admin/adminobjects.h"
 #include "mssdriver/admin/security.h"
->>>>>>> main
 #include "mssdriver/capabilities.h"
 #include "mssdriver/catalog/attributes.h"
 #include "mssdriver/catalog/attributetables.h"
@@ -28,6 +25,8 @@
 #include "mssdriver/design/tableddl.h"
 #include "mssdriver/execute.h"
 #include "mssdriver/fetch.h"
+#include "mssdriver/admin/signin.h"
+#include "mssdriver/typebox.h"
 #include "mssdriver/types.h"
 
 namespace mss {
@@ -78,6 +77,7 @@ std::vector<DbOperation> unnamedQuestions(std::initializer_list<int> codes) {
 std::vector<Route> allRoutes() {
   return {
       {{Op::connect}, connect},
+      {{Op::interactiveConnect}, interactiveConnect},
       {{Op::disconnect}, disconnect},
       {{Op::prepareSession}, NeedsConnection{prepareSession}},
       {{Op::applyDbParm}, NeedsConnection{applyDbParm}},
@@ -122,6 +122,9 @@ std::vector<Route> allRoutes() {
       {{Op::listTypes}, listTypes},
       {{Op::listDefaultKeywords}, listDefaultKeywords},
       {{Op::checkName}, checkName},
+      {{Op::typeBoxFill}, typeBoxFill},
+      {{Op::typeBoxSelect}, typeBoxSelect},
+      {{Op::typeBoxSelection}, typeBoxSelection},
 
       {{Op::listAllTables}, NeedsConnection{listAllTables}},
       {{Op::listTables}, NeedsConnection{listTables}},
@@ -161,6 +164,7 @@ std::vector<Route> allRoutes() {
       {{Op::appendForeignKeys}, appendForeignKeys},
       {{Op::replaceForeignKeys}, replaceForeignKeys},
 
+      {{Op::administrationMenu}, administrationMenu},
       {{Op::createAdminObject}, createAdminObject},
       {{Op::listUsers}, NeedsConnection{listUsers}},
       {{Op::listGroups}, NeedsConnection{listGroups}},
@@ -195,19 +199,7 @@ std::vector<Route> allRoutes() {
                          157, 158, 159, 163, 173, 192, 193, 195, 196, 197, 198, 203, 212, 240, 278, 279, 280, 281, 282, 311}),
        ConstantResult{1}},
 
-      {{Op::typeBoxFill, Op::typeBoxSelect, Op::typeBoxSelection}, NotImplemented{"choosing a data type in a dialog"}},
       {{Op::describeProcedure, Op::procedureSource, Op::viewSource}, NotImplemented{"the source of procedures and views"}},
-<<<<<<< HEAD
-      {{Op::interactiveConnect, Op::administrationMenu, Op::createAdminObject, Op::listUsers, Op::dropUser, Op::freeUserList,
-        Op::listGroups, Op::dropGroup, Op::freeGroupList, Op::listLogins, Op::dropLogin, Op::freeLoginList, Op::tableSecurityDialog,
-        Op::commandSecurityDialog},
-       NotImplemented{"administration"}},
-=======
-      {{Op::shareConnection, Op::cursorColumnCount, Op::cursorDescribe, Op::cursorBind, Op::cursorFetchNext, Op::cursorFetchFirst,
-        Op::cursorFetchPrevious, Op::cursorFetchAbsolute, Op::cursorFetchRelative, Op::cursorFetchLast},
-       NotImplemented{"cursors"}},
-      {{Op::interactiveConnect, Op::administrationMenu}, NotImplemented{"administration"}},
->>>>>>> main
       {{Op::outerJoinCondition}, NotImplemented{"conditions of outer joins"}},
       {{Op::callProcedure, Op::nextProcedureResult}, NotImplemented{"remote procedure calls"}},
       {{Op::listPlan}, NotImplemented{"query plans"}},

@@ -138,7 +138,8 @@ bool isIgnorable(int messageNumber) {
   return code == ErrorCode::commitWithoutBegin || code == ErrorCode::rollbackWithoutBegin || code == ErrorCode::backupProgress;
 }
 
-std::string driverMessage(DriverMessage message) { return platform::Library::loadLibrary("kqmss80")->loadString(unsigned(message)); }
+std::string driverString(unsigned id) { return platform::Library::loadLibrary("kqmss80")->loadString(id); }
+std::string driverMessage(DriverMessage message) { return driverString(unsigned(message)); }
 
 std::string driverMessage(DriverMessage message, std::string_view argument) {
   constexpr std::size_t placeholderLength = 2;

@@ -45,15 +45,14 @@ bool isIgnorable(int messageNumber);
 
 // The driver's own messages. The values are their ids in resources/kqmss80/strings.txt.
 enum class DriverMessage : unsigned {
+  catalogNotCreated = 50,
   invalidLogin = 100,
+  invalidServer = 101,
   attributeTablesMissing = 102,
   resultSetNotFound = 103,
-<<<<<<< HEAD
+  typedPasswordsDiffer = 105,
   binaryTooLong = 107,
   severalBlobRows = 108,
-=======
-  typedPasswordsDiffer = 105,
->>>>>>> main
   responsePending = 110,
   cancelled = 111,
   rowsPending = 112,
@@ -84,6 +83,9 @@ enum class DriverMessage : unsigned {
   invalidPassword = 5020,
   newPasswordLabel = 5021,
 };
+
+// Returns the text with this id in resources/kqmss80/strings.txt.
+std::string driverString(unsigned id);
 
 std::string driverMessage(DriverMessage message);
 

@@ -109,6 +109,7 @@ enum class DbOperation : int {
   listTypes = 252,
   // Returns the keywords that can stand for the default of a column, such as "USER", as a std::vector<std::string>.
   listDefaultKeywords = 283,
+  // These add the names of all types to the combo box with id arg5 in the window arg2, select a type, and return the selected one.
   typeBoxFill = 16,
   typeBoxSelect = 12,
   typeBoxSelection = 13,
@@ -189,7 +190,10 @@ enum class DbOperation : int {
 
   // ---- Administration ----
 
+  // Connects and prepares the session as the DbPainterConnect at arg2 says, asks the user for what is missing or wrong, and creates the
+  // tables for extended attributes. If the user cancels, the request fails without a message.
   interactiveConnect = 67,
+  // Inserts an entry for each DbAdminCommand at the top of the platform::Menu at arg1, disabled if the user has no right to it.
   administrationMenu = 72,
 
   // Returns a std::shared_ptr<DbAdminObject> for the DbAdminKind in arg2, or 0 for any other value.

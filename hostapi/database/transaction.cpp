@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "hostapi/database/dbadmin.h"
 #include "hostapi/database/driver.h"
 #include "hostapi/database/sqltext.h"
 
@@ -82,6 +83,14 @@ void Transaction::fail(int code, std::string text) {
 
 // ---- The connection ----
 
+bool Transaction::openConnection() {
+  if (!settings_.asks) return call(DbOperation::connect) && call(DbOperation::prepareSession);
+
+  const DbPainterConnect wanted{.serverName = block_.serverName, .logId = block_.logId, .logPass = block_.logPass, .caption = "Database"};
+  request(DbOperation::interactiveConnect, toDbArgument(&wanted));
+  return returnCode() == dbSuccess;
+}
+
 bool Transaction::connect() {
   if (connected()) return succeed();
 
@@ -93,7 +102,7 @@ bool Transaction::connect() {
   block_.routine = *routine;
   capabilities_.clear();
 
-  if (call(DbOperation::connect) && call(DbOperation::prepareSession) && call(DbOperation::findUserName)) return true;
+  if (openConnection() && call(DbOperation::findUserName)) return true;
   callKeepingFailure(DbOperation::disconnect);
   return false;
 }
@@ -117,6 +126,10 @@ std::unique_ptr<Transaction> Transaction::sibling() {
   // The sibling's statements belong to the transaction that is open here, so it must not begin one of its own.
   Settings settings = settings_;
   settings.autoCommit = true;
+
+  // The user may have chosen the database in a dialog, and is not asked again.
+  settings.asks = false;
+  settings.database = block_.database;
 
   auto sibling = std::make_unique<Transaction>(std::move(settings));
   sibling->block_.joinWith = &block_;

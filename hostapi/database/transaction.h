@@ -43,6 +43,10 @@ class Transaction {
 
     // Whether disconnect() commits an open transaction or rolls it back.
     bool commitOnDisconnect = true;
+
+    // If true, connect() works as a design environment does: it asks in dialogs for a server or database that is missing, and creates the
+    // tables for extended attributes. If the user cancels, it fails with an empty message.
+    bool asks = false;
   };
 
   // Only stores the settings; the driver is not looked up before it is needed.
@@ -183,6 +187,7 @@ class Transaction {
 
   bool readRow(DbOperation fetchOperation);
 
+  bool openConnection();
   bool endTransaction(DbOperation commitOrRollback);
   bool storeStatement(std::string sql, DbOperation sendOperation);
   bool sendStatement();

@@ -14,6 +14,7 @@
 #include "mssdriver/catalog/attributetables.h"
 #include "mssdriver/catalog/objects.h"
 #include "mssdriver/connection.h"
+#include "mssdriver/query.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/messagebox.h"
 #include "platform/window/cursor.h"
@@ -161,7 +162,7 @@ class ChangeDatabaseDialog : public SignInDialog {
 }  // namespace
 
 void interactiveConnect(DbTransaction& block) {
-  if (!block.arg2) return fail(block, "The request to connect with dialogs has no DbPainterConnect.");
+  if (!requiredArgument<DbPainterConnect>(block, block.arg2)) return;
 
   platform::registerControls();
   const DbPainterConnect request = connectRequestOf(block);
@@ -182,8 +183,8 @@ void interactiveConnect(DbTransaction& block) {
 }
 
 void administrationMenu(DbTransaction& block) {
-  auto* const menu = reinterpret_cast<platform::Menu*>(block.arg1);
-  if (!menu) return fail(block, "The request for the administration entries has no menu.");
+  auto* const menu = requiredArgument<platform::Menu>(block, block.arg1);
+  if (!menu) return;
 
   // Each entry goes to the top, and its command is also the id of its text. Any user may own tables and grant rights on them.
   const bool isOwner = vm::equalsIgnoringAsciiCase(block.userName, databaseOwner);
