@@ -8,9 +8,10 @@
 
 #include "hostapi/database/driver.h"
 #include "include/kqmss80.h"
-#include "mssdriver/blob.h"
 #include "mssdriver/admin/adminobjects.h"
 #include "mssdriver/admin/security.h"
+#include "mssdriver/admin/signin.h"
+#include "mssdriver/blob.h"
 #include "mssdriver/capabilities.h"
 #include "mssdriver/catalog/attributes.h"
 #include "mssdriver/catalog/attributetables.h"
@@ -25,7 +26,6 @@
 #include "mssdriver/design/tableddl.h"
 #include "mssdriver/execute.h"
 #include "mssdriver/fetch.h"
-#include "mssdriver/admin/signin.h"
 #include "mssdriver/typebox.h"
 #include "mssdriver/types.h"
 

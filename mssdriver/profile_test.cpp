@@ -117,7 +117,8 @@ TEST_F(DesignControls, ProfileListsStoreOnlyWhatDiffersFromTheDefault) {
 TEST_F(DesignControls, TypeBoxSelectsAndReturnsEveryType) {
   constexpr int typeBox = 6606;
   constexpr int otherBox = 6607;
-  const platform::Dialog dialog = platform::createDialog(platform::DialogTemplate("dialog\n  combo 6606 sort\n  combo 6607"), {}, focusFirst);
+  const platform::Dialog dialog =
+      platform::createDialog(platform::DialogTemplate("dialog\n  combo 6606 sort\n  combo 6607"), {}, focusFirst);
   const auto send = [&](DbOperation operation, int id, int type = 0) {
     DbTransaction block{.operation = operation, .arg1 = type, .arg2 = dialog.id(), .arg5 = id};
     KQ_DB_Rout(&block);

@@ -136,7 +136,8 @@ class ChangeDatabaseDialog : public SignInDialog {
     }
 
     fillList(databaseList, *names);
-    const auto current = std::ranges::find_if(*names, [&](const std::string& name) { return vm::equalsIgnoringAsciiCase(name, block.database); });
+    const auto current =
+        std::ranges::find_if(*names, [&](const std::string& name) { return vm::equalsIgnoringAsciiCase(name, block.database); });
     enable(platform::IDOK, current != names->end() && selectItem(databaseList, *current));
     return true;
   }

@@ -227,7 +227,8 @@ DialogItem sheetButtons(const PropertySheet& sheet) {
 int propertySheet(Window owner, const PropertySheet& sheet) {
   if (sheet.pages.empty()) return 0;
 
-  const DialogItem tabs{.className = "sheettabs", .style = WS_VISIBLE | WS_TABSTOP, .id = sheetTabsId, .sizeInPixels = sheetTabsSize(sheet)};
+  const DialogItem tabs{
+      .className = "sheettabs", .style = WS_VISIBLE | WS_TABSTOP, .id = sheetTabsId, .sizeInPixels = sheetTabsSize(sheet)};
   const DialogDefinition definition{.caption = sheet.caption, .items = {tabs, sheetButtons(sheet)}};
   return runModalDialog(definition, owner, Modality::owner, sheetProc, param(&sheet)) > 0;
 }
