@@ -56,6 +56,7 @@ enum class DriverMessage : unsigned {
   invalidLogin = 100,
   attributeTablesMissing = 102,
   resultSetNotFound = 103,
+  typedPasswordsDiffer = 105,
   responsePending = 110,
   cancelled = 111,
   rowsPending = 112,
@@ -63,6 +64,30 @@ enum class DriverMessage : unsigned {
   noReturnStatus = 116,
   decimalTooLong = 118,
   objectNotFound = 5022,
+
+  // The texts of the administration objects.
+  userCaption = 5000,
+  groupCaption = 5001,
+  loginCaption = 5002,
+  propertiesLabel = 5003,
+  groupLabel = 5004,
+  userLabel = 5005,
+  databaseLabel = 5006,
+  membersLabel = 5007,
+  aliasedLoginLabel = 5008,
+  userNameRequired = 5009,
+  groupNameRequired = 5010,
+  databaseRequired = 5011,
+  loginNameRequired = 5012,
+  confirmUserDrop = 5013,
+  confirmGroupDrop = 5014,
+  confirmLoginDrop = 5015,
+  loginLabel = 5016,
+  passwordsDiffer = 5017,
+  officerPasswordLabel = 5018,
+  confirmPasswordLabel = 5019,
+  invalidPassword = 5020,
+  newPasswordLabel = 5021,
 };
 
 std::string driverMessage(DriverMessage message);
