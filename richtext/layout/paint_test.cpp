@@ -3,8 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <cstdlib>
-#include <fstream>
 
 #include "richtext/layout/testing/testdocument.h"
 
@@ -95,33 +93,6 @@ TEST(PaintLine, Fields) {
   EXPECT_FALSE(hasInk(test, {0, 0, 32, 15}));
   EXPECT_TRUE(hasInk(test, {24, 15, 32, 30}));
   EXPECT_TRUE(hasInk(test, {42, 2, 86, 13}));
-}
-
-TEST(PaintLine, LOOK) {
-  TestDocument test;
-  test.document.tables.page.width = test.document.tables.page.xFromDevice(3000);
-  const CharFormat times = test.format("Times New Roman", 12);
-  const char* words = "The quick brown fox jumps over well-known dogs, and then it runs a long way round the field, so that this paragraph needs several lines to say it all.\n";
-  for (int a = 0; a < 4; ++a) test.add(TestDocument::fragmentOf(words, times, {Alignment(a), Spacing(a % 3)}));
-  test.add(TestDocument::fragmentOf(std::string("1.\t") + words, test.format("Arial", 10), formatWithTabs({{100,0,TabStop::firstIndent},{400,0,TabStop::leftIndent},{2500,0,TabStop::rightIndent}}, Alignment::justified)));
-  test.add(TestDocument::fragmentOf("\tleft\tcenter\t12.50\tright\n\tl\tc\t1234.5\tr\vx\n", times, formatWithTabs({{300,0,TabStop::left},{1200,0,TabStop::centered},{2000,0,TabStop::decimal},{3000,0,TabStop::right}})));
-  test.add("E = mc", times); test.add("2", test.format("Times New Roman", 12, superscript)); test.add(" H", times); test.add("2", test.format("Times New Roman", 12, subscript));
-  CharFormat red = test.format("Arial", 18, bold|underline|italic); red.color = 5;
-  test.add("O ", times); test.add("big red\n", red);
-  test.setMarks(test.text().totals().lines - 2, {.pageBreak = true});
-  test.add("Dear ", times);
-  test.addField(10, {.flags = showsValue | visible, .text="name"}, "Ann", times); test.add(", ", times);
-  test.addField(11, {.flags = showsValue | visible | multiLine, .text="addr"}, "1 Main Street\r\nLisbon", times); test.add(" ", times);
-  test.addField(12, {.flags = showsValue | visible | fixedWidth|alignsRight, .width=500, .text="sum"}, "12.50", times); test.add(" ", times);
-  test.addField(13, {.flags = showsValue, .text="secret"}, "hidden", times); test.add("\n", times);
-  test.setMarks(test.text().totals().lines - 2, {.pageEnd = true});
-  Bitmap both(1040, 480);
-  Dc dc(both);
-  dc.bitBlt({10,0,510,480}, paintDocument(test, {500, 480}), {0,0,500,480});
-  test.options.showsMarks = test.options.showsTabs = test.options.showsSpaces = test.options.showsHiddenFields = true;
-  fitAll(test.document, test.fit());
-  dc.bitBlt({530,0,1030,480}, paintDocument(test, {500, 480}), {0,0,500,480});
-  std::ofstream("/tmp/lay/look.png") << both.toPng();
 }
 
 }  // namespace
