@@ -9,7 +9,8 @@ constexpr int paragraphsOfThousandPages = 13'200;
 // Returns 600 characters of words and blanks. The words depend on `number`.
 inline std::string longTextParagraph(int number) {
   constexpr std::size_t length = 600;
-  constexpr const char* words[] = {"the", "quick", "brown", "fox", "jumps", "over", "well-known", "dogs", "and", "a", "considerable", "fence"};
+  constexpr const char* words[] = {"the",        "quick", "brown", "fox", "jumps",        "over",
+                                   "well-known", "dogs",  "and",   "a",   "considerable", "fence"};
 
   std::string text;
   for (unsigned state = number; text.size() < length; text += ' ') {

@@ -31,7 +31,8 @@ void measureAllBytes(benchmark::State& state) {
   fillWithLongText(document, options);
   const platform::Font font = document.tables.fonts.front().printer;
   for (auto _ : state) {
-    for (int index = 0; index < document.text.paragraphs(); index++) benchmark::DoNotOptimize(font.getTextExtent(document.text[index].bytes));
+    for (int index = 0; index < document.text.paragraphs(); index++)
+      benchmark::DoNotOptimize(font.getTextExtent(document.text[index].bytes));
   }
 }
 
@@ -51,7 +52,8 @@ double bytesPerCharacter() {
   return (heapBytesInUse() - before) / double(paragraphsOfThousandPages * longTextParagraph(0).size());
 }
 
-const Compare breaking({"rich text: break the lines of 1,000 pages", "getTextExtent of the same bytes", 12, breakAllLines, measureAllBytes});
+const Compare breaking({"rich text: break the lines of 1,000 pages", "getTextExtent of the same bytes", 12, breakAllLines,
+                        measureAllBytes});
 const Compare textMemory({"rich text: memory of 1,000 pages", "one byte for each character", 4, bytesPerCharacter});
 
 }  // namespace

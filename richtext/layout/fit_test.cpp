@@ -67,7 +67,8 @@ TEST(Fit, BreakRules) {
 }
 
 TEST(Fit, ObeysThreeIndents) {
-  const ParagraphFormat indented = formatWithTabs({{100, 0, TabStop::leftIndent}, {300, 0, TabStop::firstIndent}, {600, 0, TabStop::rightIndent}});
+  const ParagraphFormat indented =
+      formatWithTabs({{100, 0, TabStop::leftIndent}, {300, 0, TabStop::firstIndent}, {600, 0, TabStop::rightIndent}});
   EXPECT_EQ(TestDocument("abcdefghijklmnopq\vrstuvwxyz0", indented).lines(), (Lines{"abcde", "fghijklmn", "opq", "rstuvwxyz", "0"}));
 
   // Every line keeps one character, even if there is no room at all.
@@ -124,7 +125,8 @@ TEST(Fit, MarksFollowTheirText) {
   test.setMarks(2, {.pageBreak = true, .kind = itemLine});
   test.insert({0, 24}, " and more words that need two more lines ");
   test.insert({0, 0}, "a very much longer ");
-  ASSERT_EQ(test.lines(), (Lines{"a very much longer ", "heading that will ", "grow", "i and more words ", "that need two more ", "lines tem", "end"}));
+  ASSERT_EQ(test.lines(),
+            (Lines{"a very much longer ", "heading that will ", "grow", "i and more words ", "that need two more ", "lines tem", "end"}));
 
   const Marks expected[] = {{.locked = true, .kind = headingLine, .level = 2, .attached = title},
                             {.locked = true, .level = 2},
@@ -143,7 +145,9 @@ TEST(Fit, AFailureChangesNothing) {
   TestDocument test("one\ntwo");
   const Fit failsAtLast = [](Paragraph&, bool isLast) { return isLast ? throw std::bad_alloc() : false; };
   EXPECT_THROW(test.text().replace(test.text().all(), TestDocument::fragmentOf("a\nb"), failsAtLast), std::bad_alloc);
-  EXPECT_THROW(test.text().alter(0, 1, [](Paragraph& paragraph) { paragraph.bytes[0] = 'x'; }, failsAtLast), std::bad_alloc);
+  EXPECT_THROW(test.text().alter(
+                   0, 1, [](Paragraph& paragraph) { paragraph.bytes[0] = 'x'; }, failsAtLast),
+               std::bad_alloc);
   EXPECT_EQ(test.lines(), (Lines{"one", "two"}));
 }
 
@@ -155,7 +159,9 @@ struct Heights {
   int printed;
 
   bool operator==(const Heights&) const = default;
-  friend void PrintTo(const Heights& heights, std::ostream* out) { *out << heights.ascent << '+' << heights.descent << ", " << heights.printed; }
+  friend void PrintTo(const Heights& heights, std::ostream* out) {
+    *out << heights.ascent << '+' << heights.descent << ", " << heights.printed;
+  }
 };
 
 Heights heightsOf(const TestDocument& test, int number = 0) {

@@ -14,7 +14,9 @@ void PrintTo(Both both, std::ostream* out) { *out << both.screen << " on the scr
 
 namespace {
 
-Both placeOf(const TestDocument& test, int column, int line = 0) { return placeOfColumn(test.document, test.options, test.line(line), column); }
+Both placeOf(const TestDocument& test, int column, int line = 0) {
+  return placeOfColumn(test.document, test.options, test.line(line), column);
+}
 
 TEST(Pieces, Alignments) {
   const struct {
@@ -31,7 +33,8 @@ TEST(Pieces, Alignments) {
   };
   for (const auto& [alignment, text, start] : cases) EXPECT_EQ(placeOf(TestDocument(text, {.alignment = alignment}), 0), start) << text;
 
-  const TestDocument indented("abcd", formatWithTabs({{200, 0, TabStop::firstIndent}, {800, 0, TabStop::rightIndent}}, Alignment::centered));
+  const TestDocument indented("abcd",
+                              formatWithTabs({{200, 0, TabStop::firstIndent}, {800, 0, TabStop::rightIndent}}, Alignment::centered));
   EXPECT_EQ(placeOf(indented, 0), (Both{64, 400}));
 
   TestDocument tooWide("", {.alignment = Alignment::centered});

@@ -49,7 +49,9 @@ Fragment randomFragment(RandomSource& random, TestDocument& test) {
   constexpr std::string_view words[] = {"a", " ", "word ", "well-", "\t", ",", "averyveryverylongwordindeed", "two words "};
   const CharFormat formats[] = {{}, {.color = 1}, test.format("Arial", 14, superscript)};
   const ParagraphFormat paragraphFormats[] = {
-      {}, {Alignment::justified, Spacing::twice}, formatWithTabs({{100, 0, TabStop::leftIndent}, {700, 0, TabStop::decimal}}, Alignment::right)};
+      {},
+      {Alignment::justified, Spacing::twice},
+      formatWithTabs({{100, 0, TabStop::leftIndent}, {700, 0, TabStop::decimal}}, Alignment::right)};
 
   Fragment fragment;
   for (int count = random.between(0, 5); count > 0; --count) {

@@ -28,7 +28,9 @@ Fragment TestDocument::fragmentOf(std::string_view text, CharFormat format, cons
   }
 }
 
-void TestDocument::add(std::string_view added, CharFormat format) { add(fragmentOf(added, format, text()[text().paragraphs() - 1].format)); }
+void TestDocument::add(std::string_view added, CharFormat format) {
+  add(fragmentOf(added, format, text()[text().paragraphs() - 1].format));
+}
 
 void TestDocument::addField(int id, Field field, std::string value, CharFormat format) {
   document.fields->push_back({id, field.text, std::move(value)});
