@@ -47,5 +47,7 @@ struct SystemProcedure {
 const SystemProcedure* findSystemProcedure(std::string_view name);
 
 // The tables of the subjects.
+std::vector<SystemProcedure> catalogProcedures();
+std::vector<SystemProcedure> renamingProcedures();
 
 }  // namespace platform::sqlserver
