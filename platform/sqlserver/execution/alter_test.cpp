@@ -29,7 +29,8 @@ TEST(SqlAlter, NewConstraintsAreTriedOnTheExistingRows) {
       {"alter table c add constraint small check (x < 4)", "!547"},
       {"alter table c add z int null, constraint small check (x < 4)", "!547"},
       {"select count(*) from sysconstraints select count(*) from syscolumns where name = 'z'", "1 ; 0"},
-      {"delete c where x = 4 alter table c add constraint fk foreign key (y, x) references p, constraint small check (x < 4)", "(1) ; (-1)"},
+      {"delete c where x = 4", "(1)"},
+      {"alter table c add constraint fk foreign key (y, x) references p, constraint small check (x < 4)", "(-1)"},
       {"insert c values (1, 1) insert c values (5, null) delete p", "!547 ; !547 ; !547"},
       {"alter table p drop constraint pk alter table p drop constraint fk", "!3725 ; !3728"},
       {"alter table c drop constraint fk, small alter table p drop constraint pk", "(-1) ; (-1)"},
@@ -91,16 +92,18 @@ TEST(SqlAlter, RenamingCarriesConstraintsAlong) {
 
 TEST(SqlCatalogProcedures, DescribeTablesAndKeys) {
   TestClient client;
-  client.run("create table p(a int identity, b char(2), primary key nonclustered (b, a))"
-             " create table c_1(x int null default 5, y char(2), constraint fk foreign key (x, y) references p(a, b))"
-             " create table cx1(x int) create index by_y on c_1(y, x)");
+  client.run(
+      "create table p(a int identity, b char(2), primary key nonclustered (b, a))"
+      " create table c_1(x int null default 5, y char(2), constraint fk foreign key (x, y) references p(a, b))"
+      " create table cx1(x int) create index by_y on c_1(y, x)");
 
   client.expect({
       {"sp_tables 'c_1'", "sales|dbo|c_1|TABLE|null, sales|dbo|cx1|TABLE|null"},
       {"sp_tables @table_name = 'sysobj%', @table_owner = dbo", "sales|dbo|sysobjects|SYSTEM TABLE|null"},
       {"sp_tables p, nobody", ""},
       {"sp_columns c_1",
-       "sales|dbo|c_1|x|4|int|10|4|0|10|1|null|(5)|4|null|null|1|YES|38, sales|dbo|c_1|y|1|char|2|2|null|null|0|null|null|1|null|2|2|NO|47"},
+       "sales|dbo|c_1|x|4|int|10|4|0|10|1|null|(5)|4|null|null|1|YES|38, "
+       "sales|dbo|c_1|y|1|char|2|2|null|null|0|null|null|1|null|2|2|NO|47"},
       {"sp_statistics c_1",
        "sales|dbo|c_1|null|null|null|0|null|null|null|null|null|null, sales|dbo|c_1|1|c_1|by_y|3|1|y|A|null|null|null, "
        "sales|dbo|c_1|1|c_1|by_y|3|2|x|A|null|null|null"},

@@ -120,10 +120,10 @@ SystemResult describeStoredProcedures(const SystemCall& call) {
     rows.push_back({call.connection.state.database, procedure.owner, procedure.name + ";1", unknownCount, unknownCount, unknownCount,
                     noValue, returnsStatus});
   }
-  return catalogResult({catalogName("PROCEDURE_QUALIFIER"), catalogName("PROCEDURE_OWNER"), catalogName("PROCEDURE_NAME"),
-                        catalogCount("NUM_INPUT_PARAMS"), catalogCount("NUM_OUTPUT_PARAMS"), catalogCount("NUM_RESULT_SETS"),
-                        catalogText("REMARKS"), catalogCode("PROCEDURE_TYPE")},
-                       rows);
+  return catalogResult(
+      {catalogName("PROCEDURE_QUALIFIER"), catalogName("PROCEDURE_OWNER"), catalogName("PROCEDURE_NAME"), catalogCount("NUM_INPUT_PARAMS"),
+       catalogCount("NUM_OUTPUT_PARAMS"), catalogCount("NUM_RESULT_SETS"), catalogText("REMARKS"), catalogCode("PROCEDURE_TYPE")},
+      rows);
 }
 
 // ---- Columns ----
@@ -184,13 +184,13 @@ SystemResult describeColumns(const SystemCall& call) {
   if (const Table* table = tableInArguments(call, 0)) {
     for (const TableColumn& column : table->columns) rows.push_back(describeColumn(call, *table, column));
   }
-  return catalogResult({catalogName("TABLE_QUALIFIER"), catalogName("TABLE_OWNER"), catalogName("TABLE_NAME"), catalogName("COLUMN_NAME"),
-                        catalogCode("DATA_TYPE"), catalogName("TYPE_NAME"), catalogCount("PRECISION"), catalogCount("LENGTH"),
-                        catalogCode("SCALE"), catalogCode("RADIX"), catalogCode("NULLABLE"), catalogText("REMARKS"),
-                        catalogText("COLUMN_DEF"), catalogCode("SQL_DATA_TYPE"), catalogCode("SQL_DATETIME_SUB"),
-                        catalogCount("CHAR_OCTET_LENGTH"), catalogCount("ORDINAL_POSITION"), catalogName("IS_NULLABLE"),
-                        catalogCode("SS_DATA_TYPE")},
-                       rows);
+  return catalogResult(
+      {catalogName("TABLE_QUALIFIER"), catalogName("TABLE_OWNER"), catalogName("TABLE_NAME"), catalogName("COLUMN_NAME"),
+       catalogCode("DATA_TYPE"), catalogName("TYPE_NAME"), catalogCount("PRECISION"), catalogCount("LENGTH"), catalogCode("SCALE"),
+       catalogCode("RADIX"), catalogCode("NULLABLE"), catalogText("REMARKS"), catalogText("COLUMN_DEF"), catalogCode("SQL_DATA_TYPE"),
+       catalogCode("SQL_DATETIME_SUB"), catalogCount("CHAR_OCTET_LENGTH"), catalogCount("ORDINAL_POSITION"), catalogName("IS_NULLABLE"),
+       catalogCode("SS_DATA_TYPE")},
+      rows);
 }
 
 // ---- Indexes and keys ----
@@ -223,11 +223,11 @@ std::vector<CatalogRow> statisticsRows(const std::string& database, const Table&
 
 SystemResult describeIndexes(const SystemCall& call) {
   const Table* table = tableInArguments(call, 0);
-  return catalogResult(
-      {catalogName("TABLE_QUALIFIER"), catalogName("TABLE_OWNER"), catalogName("TABLE_NAME"), catalogCode("NON_UNIQUE"),
-       catalogName("INDEX_QUALIFIER"), catalogName("INDEX_NAME"), catalogCode("TYPE"), catalogCode("SEQ_IN_INDEX"), catalogName("COLUMN_NAME"),
-       catalogName("COLLATION"), catalogCount("CARDINALITY"), catalogCount("PAGES"), catalogText("FILTER_CONDITION")},
-      table ? statisticsRows(call.connection.state.database, *table) : std::vector<CatalogRow>());
+  return catalogResult({catalogName("TABLE_QUALIFIER"), catalogName("TABLE_OWNER"), catalogName("TABLE_NAME"), catalogCode("NON_UNIQUE"),
+                        catalogName("INDEX_QUALIFIER"), catalogName("INDEX_NAME"), catalogCode("TYPE"), catalogCode("SEQ_IN_INDEX"),
+                        catalogName("COLUMN_NAME"), catalogName("COLLATION"), catalogCount("CARDINALITY"), catalogCount("PAGES"),
+                        catalogText("FILTER_CONDITION")},
+                       table ? statisticsRows(call.connection.state.database, *table) : std::vector<CatalogRow>());
 }
 
 SystemResult describePrimaryKey(const SystemCall& call) {

@@ -30,7 +30,8 @@ constexpr ConstraintObject constraintObjects[] = {
 };
 
 std::vector<int> foreignKeysTo(Sqlite& sqlite, const Table& table) {
-  PreparedStatement row = sqlite.query("SELECT constid FROM " + quotedSchema(table.database) + ".sysreferences WHERE rkeyid = ?", {table.id});
+  PreparedStatement row =
+      sqlite.query("SELECT constid FROM " + quotedSchema(table.database) + ".sysreferences WHERE rkeyid = ?", {table.id});
   std::vector<int> ids;
   while (row.step()) ids.push_back(int(row.integer(0)));
   return ids;
@@ -144,7 +145,8 @@ void TableEditor::renameColumn(const std::string& oldName, const std::string& ne
 
   table_.columns[number - 1].name = newName;
   for (Index& index : table_.indexes) {
-    std::ranges::replace_if(index.columns, [&](const std::string& column) { return sameName(column, oldName); }, newName);
+    std::ranges::replace_if(
+        index.columns, [&](const std::string& column) { return sameName(column, oldName); }, newName);
   }
 }
 

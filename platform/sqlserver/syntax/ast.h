@@ -398,9 +398,10 @@ struct SetOption {
   ObjectName table{};
 };
 
-using Statement = std::variant<Query, Insert, Update, Delete, CreateTable, AddToTable, DropConstraints, CreateIndex, DropTables, DropIndexes, CreateDatabase,
-                               DropDatabases, UseDatabase, TransactionControl, SetOption, ChangePrivileges, SetUser, CreateProcedure,
-                               CreateView, DropProcedures, DropViews, Jump, AssignVariables, Exec, Return, Print, RaiseError>;
+using Statement =
+    std::variant<Query, Insert, Update, Delete, CreateTable, AddToTable, DropConstraints, CreateIndex, DropTables, DropIndexes,
+                 CreateDatabase, DropDatabases, UseDatabase, TransactionControl, SetOption, ChangePrivileges, SetUser, CreateProcedure,
+                 CreateView, DropProcedures, DropViews, Jump, AssignVariables, Exec, Return, Print, RaiseError>;
 
 struct Variable {
   Type type{};

@@ -46,12 +46,10 @@ struct StandardDefault {
 
 // Clients recognize these defaults by their stored text, however they were written.
 constexpr StandardDefault standardDefaults[] = {
-    {"user", "(user_name(null))"},        {"user_name", "(user_name(null))"},
-    {"system_user", "(suser_name(null))"}, {"suser_name", "(suser_name(null))"},
-    {"user_id", "(user_id(null))"},       {"suser_id", "(suser_id(null))"},
-    {"db_id", "(db_id(null))"},           {"db_name", "(db_name(null))"},
-    {"host_id", "(host_id())"},           {"host_name", "(host_name())"},
-    {"current_timestamp", "(getdate())"}, {"getdate", "(getdate())"},
+    {"user", "(user_name(null))"},        {"user_name", "(user_name(null))"},   {"system_user", "(suser_name(null))"},
+    {"suser_name", "(suser_name(null))"}, {"user_id", "(user_id(null))"},       {"suser_id", "(suser_id(null))"},
+    {"db_id", "(db_id(null))"},           {"db_name", "(db_name(null))"},       {"host_id", "(host_id())"},
+    {"host_name", "(host_name())"},       {"current_timestamp", "(getdate())"}, {"getdate", "(getdate())"},
 };
 
 std::optional<std::string_view> standardDefaultText(const Expression& value) {
