@@ -49,5 +49,6 @@ const SystemProcedure* findSystemProcedure(std::string_view name);
 // The tables of the subjects.
 std::vector<SystemProcedure> catalogProcedures();
 std::vector<SystemProcedure> renamingProcedures();
+std::vector<SystemProcedure> accountProcedures();
 
 }  // namespace platform::sqlserver
