@@ -45,7 +45,8 @@ enum VnResult {
   VNE_BADWINDOW = -5,     /* The window does not hold a Vantile. */
   VNE_BADARGUMENT = -5,   /* An argument is invalid, or the call is not possible at this time. */
   VNE_NULLITEM = -6,      /* The item is null. */
-  VNE_CANCELFAILED = -7   /* The database could not cancel the request. */
+  VNE_CANCELFAILED = -7,  /* The database could not cancel the request. */
+  VNE_STORAGE = -8        /* A file or storage cannot be written, or lacks what is to be read, or is damaged. */
 };
 
 /* The type of a column or of a retrieval argument. */
@@ -717,6 +718,45 @@ int vnShareDataOff(VnWindow window);
 
 /* Marks all rows as unmodified and empties the delete buffer, as a successful update does. */
 int vnClearOriginalValues(VnWindow window);
+
+/* ---- Storages ---- */
+
+/* A storage holds named streams of bytes and further storages, as a folder holds files and folders. A storage file is either a compound
+   file or has this library's single-file form. It is read completely when it is opened, and is written only by KQStgCommit. Names are
+   compared with regard to case. */
+typedef struct VnStorage VnStorage;
+
+/* The results of the KQStg functions. */
+#define KQSTG_OK 0
+#define KQSTG_FAILED ((int32_t)0x80004005)
+#define KQSTG_NOTFOUND ((int32_t)0x80030002)
+#define KQSTG_BADARGUMENT ((int32_t)0x80030057)
+
+/* Makes an empty storage for a file of the single-file form. With a null name the file is a temporary one, which is removed when the
+   storage is released. On failure this and the next two functions store null. */
+int32_t KQStgCreateDocfile(const char* file, VnParam, VnParam, VnStorage** made);
+
+/* Opens a storage file of either form. Returns KQSTG_FAILED if it is missing or damaged. */
+int32_t KQStgOpenStorage(const char* file, VnParam, VnParam, VnParam, VnParam, VnStorage** opened);
+
+/* Opens a storage inside another. With a nonzero `create` an empty one replaces whatever had that name. */
+int32_t KQStgPart(VnStorage* storage, const char* name, int create, VnStorage** part);
+
+/* Writes a whole stream, which replaces whatever had that name. */
+int32_t KQStgWrite(VnStorage* storage, const char* stream, const void* bytes, uint32_t size);
+
+/* Stores the address and size of a stream's bytes. They are valid until the stream is replaced or the storage is released. */
+int32_t KQStgRead(VnStorage* storage, const char* stream, const void** bytes, uint32_t* size);
+
+/* Copies all streams and storages, which replace those of the same names. Fails if `to` is `from` or is inside it. */
+int32_t KQStgCopyTo(VnStorage* from, VnStorage* to);
+
+/* Replaces the file by the present contents of its storage. It fails, and leaves the file as it was, for a storage from KQStgPart, if the
+   file cannot be written, and if somebody else has changed the file since it was opened. */
+int32_t KQStgCommit(VnStorage* root);
+
+/* Frees a storage without committing it. Storages can be released in any order, and `storage` may be null. */
+void KQStgRelease(VnStorage* storage);
 
 /* ---- Printing ---- */
 

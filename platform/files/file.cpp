@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdlib>
 #include <system_error>
 
 #include "platform/files/paths.h"
@@ -63,6 +64,22 @@ std::optional<std::string> readFileAtPath(const std::filesystem::path& path) {
   std::fclose(file);
   if (failed) return std::nullopt;
   return contents;
+}
+
+std::optional<FileVersion> fileVersion(std::string_view name) {
+  struct stat status;
+  if (stat(toPath(name).c_str(), &status) != 0 || !S_ISREG(status.st_mode)) return std::nullopt;
+  return FileVersion{status.st_ino, status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
+}
+
+std::optional<std::string> createTemporaryFile(std::string_view prefix) {
+  std::error_code error;
+  std::string name = (std::filesystem::temp_directory_path(error) / prefix).native() + "XXXXXX";
+  const int descriptor = error ? -1 : mkstemp(name.data());
+  if (descriptor < 0) return std::nullopt;
+
+  ::close(descriptor);
+  return fromPath(name);
 }
 
 FileWriter::FileWriter(std::string_view name) : target_(toPath(name)) {

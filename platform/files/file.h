@@ -1,6 +1,7 @@
 #pragma once
 // Reads and writes whole files. File names are given in the active code page, in the form that toPath accepts.
 
+#include <cstdint>
 #include <cstdio>
 #include <filesystem>
 #include <optional>
@@ -14,6 +15,22 @@ std::optional<std::string> readFile(std::string_view name);
 
 // Does the same for a path, which may contain characters that the code page lacks.
 std::optional<std::string> readFileAtPath(const std::filesystem::path& path);
+
+// Differs after a file has been changed or replaced.
+struct FileVersion {
+  std::uint64_t inode = 0;
+  std::int64_t size = 0;
+  std::int64_t modifiedSeconds = 0;
+  std::int64_t modifiedNanoseconds = 0;
+
+  bool operator==(const FileVersion&) const = default;
+};
+
+// Returns nullopt unless `name` is a regular file.
+std::optional<FileVersion> fileVersion(std::string_view name);
+
+// Creates an empty file whose name begins with `prefix` in the folder for temporary files, and returns its name. The caller removes it.
+std::optional<std::string> createTemporaryFile(std::string_view prefix);
 
 // Creates or replaces a file atomically. The bytes go to a temporary file, and the target is not touched before commit(). A writer that
 // fails or is destroyed without a commit leaves nothing behind. After one failure all later calls fail too, so it is enough to check the

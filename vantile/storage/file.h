@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/files/file.h"
 #include "platform/storage/storage.h"
 
 namespace vn {
@@ -37,8 +38,8 @@ class StoredFile {
   Form form_;
   std::shared_ptr<Storage> root_;
 
-  // Identifies the contents that were read or written last. It is empty while a created file has not been committed.
-  std::string fingerprint_;
+  // The file as it was read or written last. This is nullopt while a created file has not been committed.
+  std::optional<platform::FileVersion> version_;
 };
 
 }  // namespace vn

@@ -1,0 +1,25 @@
+#pragma once
+// The color table of a document. Runs name their color by an index of one byte.
+
+#include <cstdint>
+#include <vector>
+
+#include "richtext/protocol.h"
+
+namespace richtext {
+
+using ColorTable = std::vector<Color>;
+
+// Returns the sixteen colors of a new document. The first is black.
+ColorTable defaultColors();
+
+// Returns the index of a color, or 0 if the table lacks it.
+std::uint8_t findColor(const ColorTable& colors, Color color);
+
+// Replaces an entry, or the last one if the index is beyond the table. A negative index appends the color.
+void setColor(ColorTable& colors, int index, Color color);
+
+// Converts an index of the color order that old documents use.
+std::uint8_t colorIndexFromOld(std::uint8_t index);
+
+}  // namespace richtext

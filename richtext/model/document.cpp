@@ -1,0 +1,71 @@
+#include "richtext/model/document.h"
+
+#include <algorithm>
+
+namespace richtext {
+namespace {
+
+// Appends the bytes from `from` up to `to` of a paragraph.
+void appendPlainText(std::string& result, const Document& document, const Paragraph& paragraph, int from, int to) {
+  int start = 0;
+  for (const Run& run : paragraph.runs) {
+    if (start >= to) break;
+    const int first = std::max(start, from);
+    start += run.length;
+    if (start <= from) continue;
+
+    if (run.endsLine()) {
+      result += "\r\n";
+    } else if (run.object) {
+      result += textOfField(document, run);
+    } else {
+      result.append(paragraph.bytes, first, std::min(start, to) - first);
+    }
+  }
+}
+
+}  // namespace
+
+Tables newTables(const PrinterPage& printer, int unitsPerInch) {
+  Tables tables{.fonts = {makeFontEntry(defaultFontDescription(), 0, quarterPoints, printer)},
+                .colors = defaultColors(),
+                .page = newPageSetup(printer, unitsPerInch),
+                .info = {.revision = 1, .version = engineVersion}};
+  tables.info.items[DocumentInfo::created] = timeStamp();
+  return tables;
+}
+
+std::string_view textOfField(const Document& document, const Run& run) {
+  const Field* field = run.field();
+  if (!field) return {};
+  return field->flags & showsValue ? fieldValue(*document.fields, run.type) : std::string_view(field->text);
+}
+
+std::string plainText(const Document& document, Range range) {
+  const Position from = document.text.normalize(range.from);
+  const Position to = document.text.normalize(range.to);
+
+  std::string result;
+  for (int index = from.paragraph; index <= to.paragraph; ++index) {
+    const Paragraph& paragraph = document.text[index];
+    const int first = index == from.paragraph ? from.offset : 0;
+    const int last = index == to.paragraph ? to.offset : paragraph.size();
+
+    int written = first;
+    int lineStart = 0;
+    for (const Line& line : paragraph.lines) {
+      if (line.marks.pageBreak && lineStart >= first && line.end <= last) {
+        appendPlainText(result, document, paragraph, written, line.end);
+        result += '\f';
+        written = line.end;
+      }
+      lineStart = line.end;
+    }
+    if (written < last) appendPlainText(result, document, paragraph, written, last);
+  }
+  return result;
+}
+
+std::string plainText(const Document& document) { return plainText(document, document.text.all()); }
+
+}  // namespace richtext

@@ -1,0 +1,28 @@
+#pragma once
+// The field table, which holds the name and the value of each input field. All fields with the same id show the same value, and a window
+// shares its table with its header and footer.
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace richtext {
+
+struct FieldEntry {
+  int id = 0;
+  std::optional<std::string> name{};
+  std::optional<std::string> value{};
+};
+
+// The table of a new document is empty.
+using FieldTable = std::vector<FieldEntry>;
+
+// These return the first entry with the id, or null.
+const FieldEntry* findField(const FieldTable& fields, int id);
+FieldEntry* findField(FieldTable& fields, int id);
+
+// Returns the value of a field, or an empty text if it has none. The result is valid until the table changes.
+std::string_view fieldValue(const FieldTable& fields, int id);
+
+}  // namespace richtext

@@ -1,0 +1,120 @@
+#include "richtext/model/fonts.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "mbcs/mbcs.h"
+
+namespace richtext {
+namespace {
+
+using platform::Font;
+using platform::LogFont;
+
+// The largest indexes are reserved for indexAtCaret and for error results.
+constexpr std::size_t maxFonts = 0xFFFD;
+
+// Sizes are stored in 16 bits.
+constexpr int maxFontSize = 0x7FFF;
+
+constexpr std::uint8_t defaultCharSet = 1;
+constexpr std::uint8_t trueTypePrecision = 4;
+constexpr std::uint8_t romanVariablePitch = 0x12;
+
+LogFont withStyle(LogFont font, std::uint8_t style) {
+  font.weight = style & bold ? platform::FW_BOLD : platform::FW_NORMAL;
+  font.italic = (style & italic) != 0;
+  font.underline = (style & underline) != 0;
+  font.strikeOut = (style & strikeOut) != 0;
+  return font;
+}
+
+Font fontOfSize(LogFont font, int size, const platform::Device& device) {
+  font.height = -std::max(quarterPointsToPixels(size, device.logPixelsY), 1);
+  return Font(font);
+}
+
+// Returns the screen's counterpart of a printer font, with the family and the pitch that the printer font has turned out to have.
+Font screenFontFor(const Font& printer, int size) {
+  constexpr int familyBits = 0xF0;
+  constexpr int hasVariablePitch = 1;
+  constexpr int fixedPitch = 1;
+  constexpr int variablePitch = 2;
+
+  const int found = printer.getTextMetrics().pitchAndFamily;
+  LogFont font = printer.logFont();
+  font.pitchAndFamily = static_cast<std::uint8_t>((found & familyBits) | (found & hasVariablePitch ? variablePitch : fixedPitch));
+  return fontOfSize(font, size, platform::screenDevice());
+}
+
+int sizeOf(const FontDescription& description, int unit, const PrinterPage& page) {
+  if (description.size != 0) return std::abs(std::clamp(description.size, -maxFontSize, maxFontSize));
+
+  const int height = std::abs(std::clamp(description.font.height, -maxFontSize, maxFontSize));
+  if (unit >= quarterPoints) return height;
+  const platform::Device& device = unit == screenPixels ? platform::screenDevice() : page.device;
+  return std::min(pixelsToQuarterPoints(height, device.logPixelsY), maxFontSize);
+}
+
+}  // namespace
+
+int quarterPointsToPixels(int size, int pixelsPerInch) {
+  return static_cast<int>((std::llabs(size) * pixelsPerInch * 10 / 4 + 5) / 72 / 10);
+}
+
+int pixelsToQuarterPoints(int height, int pixelsPerInch) {
+  constexpr int roundsUpFrom = 38;
+  const long long hundredths = std::llabs(height) * 7200 / pixelsPerInch;
+  return static_cast<int>(hundredths / 100 + (hundredths % 100 >= roundsUpFrom ? 1 : 0)) * 4;
+}
+
+std::uint8_t styleOf(const LogFont& font) {
+  int style = 0;
+  if (font.weight > platform::FW_NORMAL) style |= bold;
+  if (font.underline) style |= underline;
+  if (font.italic) style |= italic;
+  if (font.strikeOut) style |= strikeOut;
+  return static_cast<std::uint8_t>(style);
+}
+
+FontDescription defaultFontDescription() {
+  return {
+      .size = 40,
+      .font = {.charSet = defaultCharSet, .outPrecision = trueTypePrecision, .pitchAndFamily = romanVariablePitch, .faceName = "Tms Rmn"}};
+}
+
+FontEntry makeFontEntry(const FontDescription& description, std::uint8_t style, int unit, const PrinterPage& page, bool asDescribed) {
+  const LogFont font = withStyle(description.font, style);
+  FontEntry entry{.size = sizeOf(description, unit, page), .style = style, .asDescribed = asDescribed && unit == screenPixels};
+  entry.printer = fontOfSize(font, entry.size, page.device);
+  entry.screen = entry.asDescribed ? Font(font) : screenFontFor(entry.printer, entry.size);
+  return entry;
+}
+
+FontEntry restyled(const FontEntry& entry, std::uint8_t style) {
+  FontEntry result = entry;
+  result.style = style;
+  result.screen = Font(withStyle(entry.screen.logFont(), style));
+  result.printer = Font(withStyle(entry.printer.logFont(), style));
+  return result;
+}
+
+std::optional<std::uint16_t> findOrAddFont(FontTable& fonts, const FontEntry& entry) {
+  const auto isSame = [&](const FontEntry& other) {
+    return other.size == entry.size && other.style == entry.style && mbcs::compareNoCase(other.face(), entry.face()) == 0;
+  };
+  const std::size_t index = std::ranges::find_if(fonts, isSame) - fonts.begin();
+  if (index >= maxFonts) return std::nullopt;
+
+  if (index == fonts.size()) fonts.push_back(entry);
+  return static_cast<std::uint16_t>(index);
+}
+
+void remakeFonts(FontTable& fonts, const PrinterPage& page) {
+  for (FontEntry& entry : fonts) {
+    entry.printer = fontOfSize(entry.printer.logFont(), entry.size, page.device);
+    if (!entry.asDescribed) entry.screen = screenFontFor(entry.printer, entry.size);
+  }
+}
+
+}  // namespace richtext

@@ -1,0 +1,47 @@
+#include "richtext/model/tabs.h"
+
+namespace richtext {
+
+Indents indentsOf(const ParagraphFormat& format, const PageSetup& page) {
+  Indents indents{.right = page.width};
+  if (!format.tabs) return indents;
+
+  for (const TabStop& stop : *format.tabs) {
+    const Length length{stop.position, stop.device};
+    if (stop.kind == TabStop::leftIndent) indents.left = length;
+    if (stop.kind == TabStop::rightIndent) indents.right = length;
+    if (stop.kind == TabStop::firstIndent) indents.first = length;
+  }
+  return indents;
+}
+
+const TabStop* findTabStop(const ParagraphFormat& format, int x, char byte, int tabsBefore) {
+  if (!format.tabs) return nullptr;
+
+  int ordinalsPassed = 0;
+  const auto serves = [&](const TabStop& stop) {
+    switch (stop.kind) {
+      case TabStop::left:
+      case TabStop::leftIndent:
+        return stop.device > x;
+      case TabStop::right:
+      case TabStop::decimal:
+      case TabStop::centered:
+        return byte == '\t' && stop.device > x;
+      case TabStop::ordinal:
+        return byte == '\t' && ordinalsPassed++ == tabsBefore;
+      case TabStop::areaStart:
+        return byte == fillInStartByte;
+      case TabStop::areaEnd:
+        return byte == fillInEndByte;
+      default:
+        return false;
+    }
+  };
+  for (const TabStop& stop : *format.tabs) {
+    if (serves(stop)) return &stop;
+  }
+  return nullptr;
+}
+
+}  // namespace richtext

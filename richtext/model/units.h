@@ -1,0 +1,25 @@
+#pragma once
+// Conversions between the three scales of length: document units, printer pixels and screen pixels. The page knows the factors (page.h).
+
+#include <string>
+
+namespace richtext {
+
+// A document measures in hundredths of a millimetre unless it is told otherwise.
+inline constexpr int metricUnitsPerInch = 2540;
+
+// Converts a length from a scale with `from` steps to one with `to` steps, for example from units per inch to pixels per inch. The result
+// is truncated towards zero, except that a value within half a step of `from` below a whole number becomes that number.
+constexpr int scaled(long long value, int to, int from) {
+  if (from == 0) return 0;
+  const long long magnitude = ((value < 0 ? -value : value) * to * 10 + 5) / (from * 10LL);
+  return static_cast<int>(value < 0 ? -magnitude : magnitude);
+}
+
+// Returns the current local time as documents record it, such as "1998-03-07-03.05.09". The hour is that of the 12-hour clock.
+std::string timeStamp();
+
+// Returns the decimal separator of the user's settings, which is a comma by default.
+char userDecimalSeparator();
+
+}  // namespace richtext
