@@ -33,14 +33,18 @@ LinePosition Editor::caretPlace() const {
   return {selection_.caret.offset - line.start.offset + selection_.beyond, line.number};
 }
 
-const Run* Editor::heldObject() const { return selection_.onObject ? &text()[selection_.caret.paragraph].runAt(selection_.caret.offset) : nullptr; }
+const Run* Editor::heldObject() const {
+  return selection_.onObject ? &text()[selection_.caret.paragraph].runAt(selection_.caret.offset) : nullptr;
+}
 
 int Editor::runTypeAtCaret() const {
   if (const Run* object = heldObject()) return object->type;
 
   const LineView line = caretLine();
   const std::string_view before = line.text().substr(0, selection_.caret.offset - line.start.offset);
-  const auto isMark = [&](std::size_t column) { return column != before.npos && line.paragraph->runAt(line.start.offset + int(column)).type == tabRun; };
+  const auto isMark = [&](std::size_t column) {
+    return column != before.npos && line.paragraph->runAt(line.start.offset + int(column)).type == tabRun;
+  };
   const bool atStartMark = line.paragraph->bytes[selection_.caret.offset] == fillInStartByte;
   return isMark(before.find(fillInStartByte)) && !isMark(before.find(fillInEndByte)) && !atStartMark ? fillInRun : textRun;
 }

@@ -15,7 +15,9 @@ struct ReturnedPosition {
   LinePosition value{};
 };
 
-const LinePosition* returnPosition(Engine& engine, LinePosition position) { return &(engine.state.get<ReturnedPosition>().value = position); }
+const LinePosition* returnPosition(Engine& engine, LinePosition position) {
+  return &(engine.state.get<ReturnedPosition>().value = position);
+}
 
 void showCaretMove(Engine& engine) {
   revealCaret(engine);
@@ -78,8 +80,9 @@ bool selectFromCaret(Engine& engine, int columns, int lines) {
 
 bool selectAll(Engine& engine) {
   Editor& editor = engine.editor;
-  if (!editor.allowsSelection() || engine.editsField) return false;
+  if (!editor.allowsSelection() || !endFieldEdit(engine)) return false;
 
+  engine.view.left = 0;
   editor.select(editor.text().end(), Position{});
   showCaretMove(engine);
   return editor.hasSelection();
@@ -123,7 +126,9 @@ const MessageTable caretMessages{
     on(msg::runType, Guard::none, Reach::routedPane, [](Engine& engine) { return engine.editor.runTypeAtCaret(); }),
     on(msg::lineCount, Guard::none, Reach::routedPane, [](Engine& engine) { return engine.editor.text().totals().lines; }),
     on(msg::pageAndCount, Guard::none, Reach::own,
-       [](Engine& engine) { return Pair{caretPage(engine.editor), engine.editor.text().totals().pages + 1}; }),
+       [](Engine& engine) {
+         return Pair{caretPage(engine.editor), engine.editor.text().totals().pages + 1};
+       }),
     on(msg::notifyTabs, Guard::none, Reach::own, [](Engine& engine) { mention(engine, Notification::tabsChanged); }),
 };
 

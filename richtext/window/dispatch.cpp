@@ -21,12 +21,18 @@ std::unordered_map<unsigned, Handler>& handlersByMessage() {
 
 bool passes(const Engine& engine, Guard guard) {
   switch (guard) {
-    case Guard::none: return true;
-    case Guard::usable: return engine.usable;
-    case Guard::notEditingField: return !engine.editsField;
-    case Guard::editable: return engine.usable && !engine.editsField;
-    case Guard::overlay: return engine.hasStyle(overlayEditor) && !engine.editsField;
-    case Guard::undo: return engine.hasStyle(keepsUndo);
+    case Guard::none:
+      return true;
+    case Guard::usable:
+      return engine.usable;
+    case Guard::notEditingField:
+      return !engine.editsField;
+    case Guard::editable:
+      return engine.usable && !engine.editsField;
+    case Guard::overlay:
+      return engine.hasStyle(overlayEditor) && !engine.editsField;
+    case Guard::undo:
+      return engine.hasStyle(keepsUndo);
   }
   return false;
 }
@@ -57,7 +63,8 @@ Param handleInAllPanes(Engine& engine, const Handler& handler, Param wParam, Par
 MessageTable::MessageTable(std::vector<Handler> rows) {
   for (Handler& row : rows) {
     const unsigned number = row.number;
-    if (!handlersByMessage().emplace(number, std::move(row)).second) throw std::logic_error("Message " + std::to_string(number) + " has two handlers.");
+    if (!handlersByMessage().emplace(number, std::move(row)).second)
+      throw std::logic_error("Message " + std::to_string(number) + " has two handlers.");
   }
 }
 
@@ -68,7 +75,7 @@ const Handler* findHandler(unsigned message) {
 
 Param engineWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
   if (message == platform::WM_CREATE) {
-    createEngine(window);
+    createEngine(window, platform::object<platform::CreateStruct>(lParam).style);
     return 0;
   }
 

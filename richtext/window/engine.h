@@ -32,7 +32,7 @@ struct Engine {
 
   const Window window;
 
-  // The EngineStyle flags with which the window was created.
+  // The style with which the window was created, including the EngineStyle flags.
   const unsigned style;
 
   Editor editor;

@@ -4,6 +4,7 @@
 #include "richtext/window/dispatch.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
+#include "richtext/window/view/caret.h"
 #include "richtext/window/view/panes.h"
 
 namespace richtext {
@@ -31,7 +32,7 @@ void gainFocus(Engine& engine, Param previous, Param lParam) {
 }
 
 void loseFocus(Engine& engine, Param next, Param lParam) {
-  repaintView(engine);
+  removeCaret(engine);
   if (engine.editor.allowsSelection()) notifyInput(engine, Notification::focusLost, next, lParam);
 }
 

@@ -48,13 +48,13 @@ const MessageTable lifecycleMessages{
     on(msg::newDocument, Guard::none, Reach::own, startNewDocument),
     on(Request<>{platform::WM_NCDESTROY}, Guard::none, Reach::own, destroyEngine),
     on(Request<Param>{platform::WM_CLOSE}, Guard::none, Reach::own, closeWindow),
-    on(Request<void, bool>{platform::WM_ENDSESSION}, Guard::none, Reach::routedPane, [](Engine& engine, bool ends) { engine.usable &= !ends; }),
+    on(Request<void, bool>{platform::WM_ENDSESSION}, Guard::none, Reach::routedPane,
+       [](Engine& engine, bool ends) { engine.usable &= !ends; }),
 };
 
 }  // namespace
 
-void createEngine(Window window) {
-  const unsigned style = unsigned(platform::loWord(window.getWindowLong(platform::GWL_STYLE)));
+void createEngine(Window window, unsigned style) {
   Options options;
   if (style & overlayEditor) options.markCharacter = ' ';
 

@@ -6,7 +6,7 @@
 namespace richtext {
 
 // Gives a new window its state, an empty document and, if its style asks for them, its panes.
-void createEngine(Window window);
+void createEngine(Window window, unsigned style);
 
 // Replaces the document with an empty one on the same printer and in the same units, and notifies the parent. The header and the footer
 // are emptied too. A field that is being edited must have been closed.

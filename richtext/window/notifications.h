@@ -1,7 +1,7 @@
 #pragma once
-// Sends notifications to the parent window. The parent is foreign code: it may send any message, replace the document or destroy the window.
-// Code that goes on after `notify` must therefore hold line or paragraph numbers instead of a LineView or a pointer into the text, and a
-// loop must stop when Engine::isAlive is false.
+// Sends notifications to the parent window. The parent is foreign code: it may send any message, replace the document or destroy the
+// window. Code that goes on after `notify` must therefore hold line or paragraph numbers instead of a LineView or a pointer into the text,
+// and a loop must stop when Engine::isAlive is false.
 
 #include <optional>
 #include <string>

@@ -8,7 +8,7 @@
 #include <string>
 #include <utility>
 
-#include "platform/text/codepage.h"
+#include "mbcs/mbcs.h"
 #include "richtext/model/tabs.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/view/caret.h"
@@ -112,7 +112,8 @@ class NestedMessage {
 bool looksDifferent(const Appearance& now, const Appearance& shown) {
   const bool highlights = now.selection.anchor || shown.selection.anchor || now.selection.onObject || shown.selection.onObject;
   const bool scrolled = now.view.top != shown.view.top || now.view.left != shown.view.left || now.view.origin != shown.view.origin;
-  return now.textVersion != shown.textVersion || now.options != shown.options || scrolled || (highlights && now.selection != shown.selection);
+  return now.textVersion != shown.textVersion || now.options != shown.options || scrolled ||
+         (highlights && now.selection != shown.selection);
 }
 
 void updateView(Engine& engine, SettleState& state) {
@@ -141,9 +142,10 @@ void collectFormatChanges(const Editor& editor, SettleState& state) {
   const CaretFormat before = std::exchange(state.reportedFormat, now).value_or(now);
   const bool sameTabs = ParagraphFormat{.tabs = now.paragraph.tabs} == ParagraphFormat{.tabs = before.paragraph.tabs};
 
-  if (platform::compareIgnoringCase(now.face, before.face) != 0) state.pending.insert(Notification::faceChanged);
+  if (mbcs::compareNoCase(now.face, before.face) != 0) state.pending.insert(Notification::faceChanged);
   if (now.size != before.size || now.fontStyle != before.fontStyle) state.pending.insert(Notification::sizeChanged);
-  if (now.style != before.style || now.color != before.color || now.runType != before.runType) state.pending.insert(Notification::formatChanged);
+  if (now.style != before.style || now.color != before.color || now.runType != before.runType)
+    state.pending.insert(Notification::formatChanged);
   if (now.paragraph.alignment != before.paragraph.alignment) state.pending.insert(Notification::alignmentChanged);
   if (now.paragraph.spacing != before.paragraph.spacing) state.pending.insert(Notification::spacingChanged);
   if (!sameTabs) state.pending.insert(Notification::tabsChanged);

@@ -73,7 +73,8 @@ constexpr OptionRow optionRows[] = {
 std::vector<Handler> optionHandlers() {
   std::vector<Handler> handlers;
   for (const OptionRow& row : optionRows) {
-    handlers.push_back(on(row.messages.isOn, Guard::none, Reach::own, [&row](Engine& engine) { return engine.editor.options.*row.member; }));
+    handlers.push_back(
+        on(row.messages.isOn, Guard::none, Reach::own, [&row](Engine& engine) { return engine.editor.options.*row.member; }));
     handlers.push_back(on(row.messages.set, row.guard, row.reach, [&row](Engine& engine, bool isOn) {
       const bool wasOn = std::exchange(engine.editor.options.*row.member, isOn);
       if (isOn != wasOn && row.then) row.then(engine);
@@ -107,10 +108,12 @@ const MessageTable settingMessages{
     on(msg::modified.isOn, Guard::none, Reach::own, isModified),
     on(msg::modified.set, Guard::none, Reach::routedPane, setModified),
     on(msg::isInsertMode, Guard::none, Reach::own, [](Engine& engine) { return !engine.editor.options.overwrites; }),
-    on(msg::markCharacter, Guard::none, Reach::own, [](Engine& engine) { return static_cast<unsigned char>(engine.editor.options.markCharacter); }),
+    on(msg::markCharacter, Guard::none, Reach::own,
+       [](Engine& engine) { return static_cast<unsigned char>(engine.editor.options.markCharacter); }),
     on(msg::setMarkCharacter, Guard::none, Reach::allPanes, setMarkCharacter),
     on(msg::fieldColor, Guard::none, Reach::own, [](Engine& engine) { return engine.editor.options.fieldColor; }),
-    on(msg::setFieldColor, Guard::none, Reach::allPanes, [](Engine& engine, Color color) { engine.editor.options.fieldColor = color & platform::whiteColor; }),
+    on(msg::setFieldColor, Guard::none, Reach::allPanes,
+       [](Engine& engine, Color color) { engine.editor.options.fieldColor = color & platform::whiteColor; }),
 
     // Callers may still send these three, whose results are fixed.
     on(msg::alwaysZero, Guard::none, Reach::routedPane, [](Engine&) { return 0; }),

@@ -10,9 +10,9 @@
 #include <vector>
 
 #include "include/kqvm80.h"
+#include "platform/support/stateslots.h"
 #include "vantile/expr/expression.h"
 #include "vantile/expr/layoutinfo.h"
-#include "platform/support/stateslots.h"
 #include "vantile/record/value.h"
 
 namespace vn {

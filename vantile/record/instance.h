@@ -16,11 +16,11 @@
 #include <vector>
 
 #include "hostapi/hostcontext.h"
+#include "platform/support/stateslots.h"
 #include "vantile/record/attr.h"
 #include "vantile/record/objects.h"
 #include "vantile/record/property.h"
 #include "vantile/record/settings.h"
-#include "platform/support/stateslots.h"
 #include "vantile/record/table.h"
 #include "vantile/record/value.h"
 

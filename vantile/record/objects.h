@@ -9,10 +9,10 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/support/stateslots.h"
 #include "vantile/record/attr.h"
 #include "vantile/record/editstyles.h"
 #include "vantile/record/property.h"
-#include "platform/support/stateslots.h"
 #include "vantile/record/value.h"
 
 namespace vn {

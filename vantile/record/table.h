@@ -8,10 +8,10 @@
 
 #include "hostapi/database/dbblock.h"
 #include "include/kqvne80.h"
+#include "platform/support/stateslots.h"
 #include "vantile/record/attr.h"
 #include "vantile/record/objects.h"
 #include "vantile/record/property.h"
-#include "platform/support/stateslots.h"
 #include "vantile/record/value.h"
 
 namespace vn {

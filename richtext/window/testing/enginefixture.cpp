@@ -14,84 +14,32 @@ using namespace platform;
 std::string nameOf(Notification notification) {
 #define NAMED(name) std::pair(Notification::name, #name)
   static const std::map<Notification, const char*> names = {
-      NAMED(lowMemory),
-      NAMED(nothingSelected),
-      NAMED(notADocument),
-      NAMED(readError),
-      NAMED(outOfMemory),
-      NAMED(writeError),
-      NAMED(noNewDocument),
-      NAMED(storeNotClosed),
-      NAMED(storeNotMade),
-      NAMED(storeFull),
-      NAMED(badRtf),
-      NAMED(tooNew),
-      NAMED(fontTableFull),
-      NAMED(noPrinter),
-      NAMED(fileLocked),
-      NAMED(lowResources),
-      NAMED(alignmentChanged),
-      NAMED(textDoubleClicked),
-      NAMED(fieldEditClosed),
-      NAMED(fieldEdited),
-      NAMED(askScrollX),
-      NAMED(askScrollY),
-      NAMED(scrolledX),
-      NAMED(insertKey),
-      NAMED(focusLost),
-      NAMED(wantsFieldText),
-      NAMED(fieldActivated),
-      NAMED(focusGained),
-      NAMED(setScrollX),
-      NAMED(rangeX),
-      NAMED(rangeY),
-      NAMED(setScrollY),
-      NAMED(fieldWidthSet),
-      NAMED(spacingChanged),
-      NAMED(formatChanged),
-      NAMED(tabsChanged),
-      NAMED(scrolledY),
-      NAMED(printingHeader),
-      NAMED(printingFooter),
-      NAMED(caretMoved),
-      NAMED(status),
-      NAMED(overwrite),
-      NAMED(rangeDeleted),
-      NAMED(mayDeleteRange),
-      NAMED(printLine),
-      NAMED(attachedText),
-      NAMED(faceChanged),
-      NAMED(sizeChanged),
-      NAMED(documentSetUp),
-      NAMED(keyDown),
-      NAMED(keyUp),
-      NAMED(character),
-      NAMED(sysKeyDown),
-      NAMED(sysKeyUp),
-      NAMED(sysCharacter),
-      NAMED(headingPage),
-      NAMED(timer),
-      NAMED(leftDown),
-      NAMED(middleDown),
-      NAMED(rightDown),
-      NAMED(leftUp),
-      NAMED(middleUp),
-      NAMED(rightUp),
-      NAMED(leftDouble),
-      NAMED(middleDouble),
-      NAMED(rightDouble),
-      NAMED(mouseMove),
-      NAMED(clicked),
-      NAMED(headingBreaks),
-      NAMED(fieldInserted),
-      NAMED(caretSettled),
-      NAMED(paginated),
-      NAMED(pictureActivated),
-      NAMED(documentLoaded),
-      NAMED(changed),
-      NAMED(objectResized),
-      NAMED(pageResets),
-      NAMED(atEnd),
+      NAMED(lowMemory),        NAMED(nothingSelected),  NAMED(notADocument),
+      NAMED(readError),        NAMED(outOfMemory),      NAMED(writeError),
+      NAMED(noNewDocument),    NAMED(storeNotClosed),   NAMED(storeNotMade),
+      NAMED(storeFull),        NAMED(badRtf),           NAMED(tooNew),
+      NAMED(fontTableFull),    NAMED(noPrinter),        NAMED(fileLocked),
+      NAMED(lowResources),     NAMED(alignmentChanged), NAMED(textDoubleClicked),
+      NAMED(fieldEditClosed),  NAMED(fieldEdited),      NAMED(askScrollX),
+      NAMED(askScrollY),       NAMED(scrolledX),        NAMED(insertKey),
+      NAMED(focusLost),        NAMED(wantsFieldText),   NAMED(fieldActivated),
+      NAMED(focusGained),      NAMED(setScrollX),       NAMED(rangeX),
+      NAMED(rangeY),           NAMED(setScrollY),       NAMED(fieldWidthSet),
+      NAMED(spacingChanged),   NAMED(formatChanged),    NAMED(tabsChanged),
+      NAMED(scrolledY),        NAMED(printingHeader),   NAMED(printingFooter),
+      NAMED(caretMoved),       NAMED(status),           NAMED(overwrite),
+      NAMED(rangeDeleted),     NAMED(mayDeleteRange),   NAMED(printLine),
+      NAMED(attachedText),     NAMED(faceChanged),      NAMED(sizeChanged),
+      NAMED(documentSetUp),    NAMED(keyDown),          NAMED(keyUp),
+      NAMED(character),        NAMED(sysKeyDown),       NAMED(sysKeyUp),
+      NAMED(sysCharacter),     NAMED(headingPage),      NAMED(timer),
+      NAMED(leftDown),         NAMED(middleDown),       NAMED(rightDown),
+      NAMED(leftUp),           NAMED(middleUp),         NAMED(rightUp),
+      NAMED(leftDouble),       NAMED(middleDouble),     NAMED(rightDouble),
+      NAMED(mouseMove),        NAMED(clicked),          NAMED(headingBreaks),
+      NAMED(fieldInserted),    NAMED(caretSettled),     NAMED(paginated),
+      NAMED(pictureActivated), NAMED(documentLoaded),   NAMED(changed),
+      NAMED(objectResized),    NAMED(pageResets),       NAMED(atEnd),
   };
 #undef NAMED
   return names.at(notification);
@@ -112,7 +60,12 @@ void EngineFixture::open(unsigned style, Size size) {
   frame = createWindow({.className = "engine frame", .style = WS_POPUP | WS_VISIBLE, .width = size.cx, .height = size.cy});
   frame.setWindowLong(GWL_USERDATA, param(this));
   log_.clear();
-  window = createWindow({.className = engineClass, .style = WS_CHILD | WS_VISIBLE | style, .width = size.cx, .height = size.cy, .parent = frame, .id = engineId});
+  window = createWindow({.className = engineClass,
+                         .style = WS_CHILD | WS_VISIBLE | style,
+                         .width = size.cx,
+                         .height = size.cy,
+                         .parent = frame,
+                         .id = engineId});
   window.setFocus();
   person.wait(0);
 }
@@ -152,13 +105,13 @@ std::string EngineFixture::takeNotifications() { return std::exchange(log_, {});
 Bitmap EngineFixture::picture(std::string_view name) {
   person.wait(0);
   Bitmap pixels = window.picture();
-  if (const char* const folder = std::getenv("VANTILE_PICTURES")) std::ofstream(std::string(folder) + "/" + std::string(name) + ".png") << pixels.toPng();
+  if (const char* const folder = std::getenv("VANTILE_PICTURES"))
+    std::ofstream(std::string(folder) + "/" + std::string(name) + ".png") << pixels.toPng();
   return pixels;
 }
 
 Param EngineFixture::frameProc(Window frame, unsigned message, Param wParam, Param lParam) {
   auto* const fixture = reinterpret_cast<EngineFixture*>(frame.getWindowLong(GWL_USERDATA));
-  if (message == WM_CTLCOLORMSGBOX) return 0;
   if (message != WM_COMMAND || !fixture) return defWindowProc(frame, message, wParam, lParam);
 
   const auto notification = Notification(hiWord(wParam));

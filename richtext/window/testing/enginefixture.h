@@ -14,7 +14,9 @@
 
 namespace richtext {
 
-inline std::ostream& operator<<(std::ostream& out, LinePosition place) { return out << "column " << place.column << " of line " << place.line; }
+inline std::ostream& operator<<(std::ostream& out, LinePosition place) {
+  return out << "column " << place.column << " of line " << place.line;
+}
 inline std::ostream& operator<<(std::ostream& out, Pair pair) { return out << pair.x << "," << pair.y; }
 
 // Returns the name of the enumerator.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "platform/window/input.h"
 #include "richtext/layout/measure.h"
@@ -18,7 +19,8 @@ struct ShownCaret {
 
 bool wantsCaret(const Engine& engine) {
   const Editor& editor = engine.editor;
-  if (platform::getFocus() != engine.window || !editor.allowsSelection() || engine.editsField || engine.preview || engine.isSplit) return false;
+  if (platform::getFocus() != engine.window || !editor.allowsSelection() || engine.editsField || engine.preview || engine.isSplit)
+    return false;
 
   // The sizing frame marks a picture instead.
   return editor.runTypeAtCaret() != pictureRun || editor.options.readOnly;
@@ -40,12 +42,7 @@ Rect caretRect(const Engine& engine) {
 void updateCaret(Engine& engine) {
   std::optional<Size>& shownSize = engine.state.get<ShownCaret>().size;
   const Rect rect = wantsCaret(engine) ? caretRect(engine) : Rect{};
-  if (rect.intersectRect(viewRect(engine.view)).isRectEmpty()) {
-    // There is only one caret, and it may belong to another window by now.
-    if (shownSize) engine.window.hideCaret();
-    shownSize.reset();
-    return;
-  }
+  if (rect.intersectRect(viewRect(engine.view)).isRectEmpty()) return removeCaret(engine);
 
   const Size size{rect.width(), rect.height()};
   const bool isNew = shownSize != size;
@@ -53,6 +50,11 @@ void updateCaret(Engine& engine) {
   if (isNew || platform::getCaretPos() != Point{rect.left, rect.top}) platform::setCaretPos({rect.left, rect.top});
   if (isNew) engine.window.showCaret();
   shownSize = size;
+}
+
+// The caret is only hidden, because there is just one, and it may belong to another window by now.
+void removeCaret(Engine& engine) {
+  if (std::exchange(engine.state.get<ShownCaret>().size, std::nullopt)) engine.window.hideCaret();
 }
 
 }  // namespace richtext

@@ -10,5 +10,6 @@ Rect caretRect(const Engine& engine);
 
 // Creates, moves or removes the caret. It is shown while the window has the focus and the caret's line is in view.
 void updateCaret(Engine& engine);
+void removeCaret(Engine& engine);
 
 }  // namespace richtext

@@ -6,7 +6,9 @@
 
 namespace richtext {
 
-DocumentPoint toDocument(const Viewport& view, Point client) { return {client.x - view.origin.x + view.left, client.y - view.origin.y + view.top}; }
+DocumentPoint toDocument(const Viewport& view, Point client) {
+  return {client.x - view.origin.x + view.left, client.y - view.origin.y + view.top};
+}
 
 Point toClient(const Viewport& view, DocumentPoint point) {
   constexpr long long farOutside = 1 << 28;

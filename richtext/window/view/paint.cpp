@@ -169,7 +169,8 @@ void setBackgroundPicture(Engine& engine, const Bitmap* picture) {
 
 // The band includes its right edge, and its `bottom` is its height.
 void setDragBand(Engine& engine, const Rect* band) {
-  paintStateOf(engine).dragBand = band ? std::optional(Rect{band->left, band->top, band->right + 1, band->top + band->bottom}) : std::nullopt;
+  paintStateOf(engine).dragBand =
+      band ? std::optional(Rect{band->left, band->top, band->right + 1, band->top + band->bottom}) : std::nullopt;
   repaintView(engine);
 }
 

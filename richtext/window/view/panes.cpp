@@ -73,7 +73,8 @@ void endSplit(Engine& host) {
   host.window.setFocus();
 
   reportOtherScrollX(host, paneScrollX, host.view.left);
-  for (const Notification changed : {Notification::tabsChanged, Notification::faceChanged, Notification::formatChanged}) mention(host, changed);
+  for (const Notification changed : {Notification::tabsChanged, Notification::faceChanged, Notification::formatChanged})
+    mention(host, changed);
 }
 
 bool setSplit(Engine& host, bool splits) {
@@ -93,11 +94,13 @@ void activatePane(Engine& host, Pane pane, Window window) {
   send(window, msg::notifyTabs);
 }
 
-// Returns whether the host passes this notification of a pane on to its own parent. Those of printing and of setting up a document stay behind.
+// Returns whether the host passes this notification of a pane on to its own parent. Those of printing and of setting up a document stay
+// behind.
 bool isForwarded(Notification notification) {
   using enum Notification;
-  constexpr Notification notForwarded[] = {printingHeader, printingFooter, rangeDeleted,  mayDeleteRange, printLine,     attachedText, documentSetUp, headingPage,
-                                           timer,          headingBreaks,  caretSettled, paginated,      objectResized, pageResets,   atEnd};
+  constexpr Notification notForwarded[] = {printingHeader, printingFooter, rangeDeleted,  mayDeleteRange, printLine,
+                                           attachedText,   documentSetUp,  headingPage,   timer,          headingBreaks,
+                                           caretSettled,   paginated,      objectResized, pageResets,     atEnd};
   return std::ranges::find(notForwarded, notification) == std::end(notForwarded);
 }
 
@@ -137,7 +140,8 @@ void repaintPanes(Engine& host) {
 
 const MessageTable paneMessages{
     on(msg::split, Guard::none, Reach::own, setSplit),
-    on(msg::isSplit, Guard::none, Reach::own, [](Engine& host) { return host.isSplit || host.route == Pane::header || host.route == Pane::footer; }),
+    on(msg::isSplit, Guard::none, Reach::own,
+       [](Engine& host) { return host.isSplit || host.route == Pane::header || host.route == Pane::footer; }),
     on(msg::routeTo, Guard::none, Reach::own, [](Engine& host, Pane pane) { return std::exchange(host.route, Pane(int(pane) & 3)); }),
     on(msg::route, Guard::none, Reach::own, [](Engine& host) { return host.route; }),
     on(msg::panes, Guard::none, Reach::own, copyPanes),
@@ -150,7 +154,7 @@ const MessageTable paneMessages{
 }  // namespace
 
 void createPanes(Engine& host) {
-  const unsigned inherited = unsigned(host.window.getWindowLong(GWL_STYLE)) & (frameStyles | notifiesInput | keepsUndo | startsBlack);
+  const unsigned inherited = host.style & (frameStyles | notifiesInput | keepsUndo | startsBlack);
   const auto createPane = [&](ChildId id) {
     return createWindow({.className = engineClass, .style = WS_CHILD | WS_CLIPSIBLINGS | inherited, .parent = host.window, .id = id});
   };
@@ -192,11 +196,15 @@ void arrangePanes(Engine& host) {
   host.panes.footer.setWindowPos(0, footerTop, client.width(), client.height() - footerTop, flags);
 }
 
-Window routedPane(const Engine& host) { return host.route == Pane::header ? host.panes.header : host.route == Pane::footer ? host.panes.footer : Window(); }
+Window routedPane(const Engine& host) {
+  return host.route == Pane::header ? host.panes.header : host.route == Pane::footer ? host.panes.footer : Window();
+}
 
 Window lastActivePane(Engine& host) { return splitStateOf(host).footerWasActive ? host.panes.footer : host.panes.header; }
 
-Window fieldOwnerOf(const Engine& engine) { return isPaneId(engine.window.getWindowLong(GWL_ID)) ? engine.window.getParent() : engine.window; }
+Window fieldOwnerOf(const Engine& engine) {
+  return isPaneId(engine.window.getWindowLong(GWL_ID)) ? engine.window.getParent() : engine.window;
+}
 
 void removeWindowFrame(Engine& engine) {
   const Param style = engine.window.getWindowLong(GWL_STYLE);

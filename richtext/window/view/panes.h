@@ -1,6 +1,6 @@
 #pragma once
-// The header and the footer of a document. Each is an engine window of its own, a child of the window of the body. They are hidden until the
-// window is split; then they cover it, one above the other, and most messages are routed to the one that has the focus.
+// The header and the footer of a document. Each is an engine window of its own, a child of the window of the body. They are hidden until
+// the window is split; then they cover it, one above the other, and most messages are routed to the one that has the focus.
 
 #include "richtext/window/engine.h"
 

@@ -67,10 +67,18 @@ struct Axis {
   Notification range;
 };
 
-constexpr Axis horizontalAxis{
-    SB_HORZ, &ScrollState::horizontal, &NotificationDetails::horizontal, Notification::askScrollX, Notification::setScrollX, Notification::rangeX};
-constexpr Axis verticalAxis{
-    SB_VERT, &ScrollState::vertical, &NotificationDetails::vertical, Notification::askScrollY, Notification::setScrollY, Notification::rangeY};
+constexpr Axis horizontalAxis{SB_HORZ,
+                              &ScrollState::horizontal,
+                              &NotificationDetails::horizontal,
+                              Notification::askScrollX,
+                              Notification::setScrollX,
+                              Notification::rangeX};
+constexpr Axis verticalAxis{SB_VERT,
+                            &ScrollState::vertical,
+                            &NotificationDetails::vertical,
+                            Notification::askScrollY,
+                            Notification::setScrollY,
+                            Notification::rangeY};
 
 void syncBar(Engine& engine, const Axis& axis, int position) {
   ScrollBar& bar = scrollStateOf(engine).*axis.state;
@@ -95,7 +103,9 @@ void useParentsBar(Engine& engine, const Axis& axis, bool isParents, int range) 
 
 // ---- Vertical scrolling
 
-int lineOfThumb(const Engine& engine, int position) { return int(1LL * lastLineNumber(engine) * std::min(position, verticalRange) / verticalRange); }
+int lineOfThumb(const Engine& engine, int position) {
+  return int(1LL * lastLineNumber(engine) * std::min(position, verticalRange) / verticalRange);
+}
 
 void showThumbTip(Engine& engine, int position) {
   if (!engine.editor.options.showsThumbTip) return;
@@ -133,12 +143,17 @@ void moveCaretByKey(Engine& engine, int key) {
 
 void scrollWithCaret(Engine& engine, int request, int position) {
   switch (request) {
-    case SB_LINEUP: return moveCaretByKey(engine, VK_UP);
-    case SB_LINEDOWN: return moveCaretByKey(engine, VK_DOWN);
-    case SB_PAGEUP: return moveCaretByKey(engine, VK_PRIOR);
-    case SB_PAGEDOWN: return moveCaretByKey(engine, VK_NEXT);
+    case SB_LINEUP:
+      return moveCaretByKey(engine, VK_UP);
+    case SB_LINEDOWN:
+      return moveCaretByKey(engine, VK_DOWN);
+    case SB_PAGEUP:
+      return moveCaretByKey(engine, VK_PRIOR);
+    case SB_PAGEDOWN:
+      return moveCaretByKey(engine, VK_NEXT);
     case SB_THUMBTRACK:
-    case SB_THUMBPOSITION: return moveCaretToThumb(engine, position);
+    case SB_THUMBPOSITION:
+      return moveCaretToThumb(engine, position);
   }
 }
 
@@ -150,11 +165,21 @@ void scrollWithoutCaret(Engine& engine, int request, int position) {
 
   if (request == SB_LINEUP || request == SB_LINEDOWN) scrollsByLines(engine);
   switch (request) {
-    case SB_LINEUP: view.top = topOfLineAt(view.top - 1); break;
-    case SB_LINEDOWN: view.top = nextLineTop; break;
-    case SB_PAGEUP: view.top = topOfLineAt(view.top - view.size.cy); break;
-    case SB_PAGEDOWN: view.top = std::max(topOfLineAt(view.top + view.size.cy), nextLineTop); break;
-    case SB_THUMBPOSITION: view.top = text.before(lineOfThumb(engine, position)).height; break;
+    case SB_LINEUP:
+      view.top = topOfLineAt(view.top - 1);
+      break;
+    case SB_LINEDOWN:
+      view.top = nextLineTop;
+      break;
+    case SB_PAGEUP:
+      view.top = topOfLineAt(view.top - view.size.cy);
+      break;
+    case SB_PAGEDOWN:
+      view.top = std::max(topOfLineAt(view.top + view.size.cy), nextLineTop);
+      break;
+    case SB_THUMBPOSITION:
+      view.top = text.before(lineOfThumb(engine, position)).height;
+      break;
   }
   keepTopInText(engine);
 }
@@ -186,7 +211,8 @@ void scrollVertically(Engine& engine, Pair requestAndPosition) {
 
 void scrollByWheel(Engine& engine, SignedPair keysAndRotation) {
   const int notches = keysAndRotation.y / WHEEL_DELTA;
-  for (int step = 0; step < std::abs(notches) * linesPerNotch; step++) engine.window.sendMessage(WM_VSCROLL, notches > 0 ? SB_LINEUP : SB_LINEDOWN);
+  for (int step = 0; step < std::abs(notches) * linesPerNotch; step++)
+    engine.window.sendMessage(WM_VSCROLL, notches > 0 ? SB_LINEUP : SB_LINEDOWN);
   engine.window.sendMessage(WM_VSCROLL, SB_ENDSCROLL);
 }
 
@@ -210,13 +236,24 @@ void scrollHorizontally(Engine& engine, Pair requestAndPosition) {
   Viewport& view = engine.view;
   int left = view.left;
   switch (request) {
-    case SB_LINELEFT: left -= view.size.cx / 3; break;
-    case SB_LINERIGHT: left += view.size.cx / 3; break;
-    case SB_PAGEUP: left -= view.size.cx; break;
-    case SB_PAGEDOWN: left += view.size.cx; break;
+    case SB_LINELEFT:
+      left -= view.size.cx / 3;
+      break;
+    case SB_LINERIGHT:
+      left += view.size.cx / 3;
+      break;
+    case SB_PAGEUP:
+      left -= view.size.cx;
+      break;
+    case SB_PAGEDOWN:
+      left += view.size.cx;
+      break;
     case SB_THUMBTRACK:
-    case SB_THUMBPOSITION: left = position; break;
-    default: return;
+    case SB_THUMBPOSITION:
+      left = position;
+      break;
+    default:
+      return;
   }
 
   // A step at the end of the bar does nothing, but a jump is reported even if it goes nowhere.
@@ -250,10 +287,9 @@ const MessageTable scrollMessages{
 }  // namespace
 
 void setUpScrollBars(Engine& engine) {
-  const Param style = engine.window.getWindowLong(GWL_STYLE);
   ScrollState& state = scrollStateOf(engine);
-  state.horizontal.isOwn = style & WS_HSCROLL;
-  state.vertical.isOwn = style & WS_VSCROLL;
+  state.horizontal.isOwn = engine.style & WS_HSCROLL;
+  state.vertical.isOwn = engine.style & WS_VSCROLL;
   if (state.horizontal.isOwn) engine.window.setScrollInfo(SB_HORZ, {.max = horizontalRange()});
   if (state.vertical.isOwn) engine.window.setScrollInfo(SB_VERT, {.max = verticalRange});
 }
@@ -270,7 +306,8 @@ void paintThumbTip(Engine& engine, Dc& dc) {
   const int width = getSystemMetrics(SM_CXHTHUMB) + 2 * getSystemMetrics(SM_CXHSCROLL);
   const int height = getSystemMetrics(SM_CYVTHUMB) + 2 * getSystemMetrics(SM_CYVSCROLL);
   const Rect view = viewRect(engine.view);
-  const Rect box = Rect{-width, 0, 0, height}.offsetRect(view.right, view.top + (view.height() - height) * tip->thumbPosition / verticalRange);
+  const Rect box =
+      Rect{-width, 0, 0, height}.offsetRect(view.right, view.top + (view.height() - height) * tip->thumbPosition / verticalRange);
 
   dc.selectObject(blackPen);
   dc.selectObject(Brush(getSysColor(COLOR_BTNFACE)));

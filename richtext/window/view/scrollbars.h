@@ -1,6 +1,7 @@
 #pragma once
 // The scroll bars of an engine window, which are its own or those of its parent. The vertical bar shows a line's place in the document in
-// percent. Normally that is the caret's line, and scrolling moves the caret; with Options::scrollsWithoutCaret it is the first visible line.
+// percent. Normally that is the caret's line, and scrolling moves the caret; with Options::scrollsWithoutCaret it is the first visible
+// line.
 
 #include "richtext/window/engine.h"
 

@@ -10,7 +10,20 @@
 namespace richtext {
 
 // The ids of the library's texts.
-enum class Label { load = 20, save, format, field = 24, paginate, page = 27, printerAdjustment = 29, copy = 32, insert, printPage, printName, printPort };
+enum class Label {
+  load = 20,
+  save,
+  format,
+  field = 24,
+  paginate,
+  page = 27,
+  printerAdjustment = 29,
+  copy = 32,
+  insert,
+  printPage,
+  printName,
+  printPort
+};
 
 std::string loadLabel(Label label);
 

@@ -10,9 +10,9 @@
 #include <vector>
 
 #include "hostapi/database/dbblock.h"
+#include "platform/support/stateslots.h"
 #include "vantile/expr/evaluation.h"
 #include "vantile/record/instance.h"
-#include "platform/support/stateslots.h"
 #include "vantile/record/value.h"
 #include "vantile/rows/store/rows.h"
 
