@@ -47,7 +47,7 @@ TEST(DateTimeOrder, ComparesDateBeforeTime) {
   EXPECT_EQ(compareTime(noon, dayBefore), -1);
 }
 
-TEST(platform::StateSlots, AreMovedButNotCopiedWithTheirRecord) {
+TEST(StateSlots, AreMovedButNotCopiedWithTheirRecord) {
   struct Cache {
     std::shared_ptr<int> value = std::make_shared<int>(5);
   };
