@@ -26,6 +26,8 @@
 #include "mssdriver/design/tableddl.h"
 #include "mssdriver/execute.h"
 #include "mssdriver/fetch.h"
+#include "mssdriver/procedures/remotecall.h"
+#include "mssdriver/procedures/sources.h"
 #include "mssdriver/typebox.h"
 #include "mssdriver/types.h"
 
@@ -34,7 +36,7 @@ namespace {
 
 using Op = DbOperation;
 
-// ---- The four ways to respond to an operation ----
+// ---- The three ways to respond to an operation ----
 
 struct ConstantResult {
   int value = 0;
@@ -47,12 +49,7 @@ struct NeedsConnection {
   Handler handler;
 };
 
-// The request fails with a message that names the missing feature.
-struct NotImplemented {
-  std::string_view feature;
-};
-
-using Response = std::variant<ConstantResult, Handler, NeedsConnection, NotImplemented>;
+using Response = std::variant<ConstantResult, Handler, NeedsConnection>;
 
 // ---- The table ----
 
@@ -98,6 +95,14 @@ std::vector<Route> allRoutes() {
       {{Op::readIdentity}, NeedsConnection{readIdentity}},
       {{Op::dateTimeLiteral}, dateTimeLiteral},
       {{Op::parseConditions}, parseConditions},
+
+      {{Op::callProcedure}, NeedsConnection{callProcedure}},
+      {{Op::nextProcedureResult}, NeedsConnection{nextProcedureResult}},
+      {{Op::describeProcedure}, NeedsConnection{describeProcedure}},
+      {{Op::procedureSource}, NeedsConnection{procedureSource}},
+      {{Op::viewSource}, NeedsConnection{viewSource}},
+      {{Op::listPlan}, NeedsConnection{listPlan}},
+      {{Op::outerJoinCondition}, outerJoinCondition},
 
       {{Op::describeColumns}, NeedsConnection{describeColumns}},
       {{Op::bindColumns}, NeedsConnection{bindColumns}},
@@ -198,11 +203,6 @@ std::vector<Route> allRoutes() {
       {unnamedQuestions({77,  79,  80,  81,  82,  83,  86,  87,  95,  100, 101, 103, 112, 115, 127, 128, 135, 136, 137, 156,
                          157, 158, 159, 163, 173, 192, 193, 195, 196, 197, 198, 203, 212, 240, 278, 279, 280, 281, 282, 311}),
        ConstantResult{1}},
-
-      {{Op::describeProcedure, Op::procedureSource, Op::viewSource}, NotImplemented{"the source of procedures and views"}},
-      {{Op::outerJoinCondition}, NotImplemented{"conditions of outer joins"}},
-      {{Op::callProcedure, Op::nextProcedureResult}, NotImplemented{"remote procedure calls"}},
-      {{Op::listPlan}, NotImplemented{"query plans"}},
   };
 }
 
@@ -251,8 +251,6 @@ void dispatch(DbTransaction& block) {
     if (requireConnection(block)) connected->handler(block);
   } else if (const auto* handler = std::get_if<Handler>(&response)) {
     (*handler)(block);
-  } else if (const auto* missing = std::get_if<NotImplemented>(&response)) {
-    fail(block, "The driver does not offer this yet: " + std::string(missing->feature) + ".");
   } else {
     block.result = std::get<ConstantResult>(response).value;
   }

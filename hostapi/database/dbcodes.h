@@ -47,7 +47,10 @@ enum class DbOperation : int {
   readIdentity = 276,
   // Returns the timestamp that the last UPDATE gave its row as a hexadecimal literal, or 0 if there is none.
   readTimestamp = 99,
+  // Calls the procedure whose name is the C string at arg3, and drops its rows. arg2 is the address of its std::vector<DbProcArg>, and arg4
+  // that of a DbProcArg for the return status; each may be 0. countRows then counts the last INSERT, UPDATE or DELETE of the procedure.
   callProcedure = 248,
+  // Skips to the next result set. The return code is dbNoMoreResults if there is none or a statement fails.
   nextProcedureResult = 96,
   // Reads the value of the column at arg3, a C string, in the one row that the FROM and WHERE clauses in argText select. The bytes are
   // returned in DbTransaction::resultText; the result is 0 if the value is null or there is no row.
@@ -55,6 +58,7 @@ enum class DbOperation : int {
   // Writes the std::string at arg2 to the column at arg3 of the table at arg4, both C strings, in the row that the WHERE clause in argText
   // selects. Of several rows, a text or image is written to the first only.
   updateBlob = 121,
+  // Returns a text with the plan of the statement in `argText`, which is not run.
   listPlan = 98,
 
   // ---- Result sets ----
@@ -87,6 +91,7 @@ enum class DbOperation : int {
   dateTimeLiteral = 49,
   // Sets the return code to dbNameNeedsQuotes unless the C string at arg2 can be used as a name without quotes.
   checkName = 19,
+  // Returns the text for the DbOuterJoin at arg2.
   outerJoinCondition = 84,
   // Returns the std::vector<DbCondition> of the DbClause in arg5, or 0 if that clause is missing or is no list of simple conditions.
   parseConditions = 238,
@@ -143,8 +148,12 @@ enum class DbOperation : int {
   listForeignKeys = 200,
   // Returns a list of DbTableInfo: the tables with a foreign key that refers to the named one.
   listReferencingTables = 210,
+  // Sets `description` to the parameters of the DbProcInfo at arg2, or to null if it has none. With `procedureFlag` their names lose the @
+  // and outputs are marked.
   describeProcedure = 30,
+  // Returns the text that has created the DbProcInfo at arg2. Its lines end with CR LF, unless `procedureFlag` asks for it unchanged.
   procedureSource = 74,
+  // Returns the query of the view named by `argText` and `ownerText`. Its lines end with CR LF.
   viewSource = 97,
 
   // ---- The tables that hold extended attributes, such as labels and formats ----

@@ -6,6 +6,7 @@
 
 #include "platform/sqlserver/execution/batchrunner.h"
 #include "platform/sqlserver/execution/cursor.h"
+#include "platform/sqlserver/execution/remotecall.h"
 #include "platform/sqlserver/storage/logins.h"
 #include "platform/sqlserver/syntax/lexer.h"
 #include "platform/text/codepage.h"
@@ -122,6 +123,13 @@ std::unique_ptr<ServerCursor> DbProcess::openCursor(std::string_view select, con
   return sqlserver::openCursor(state_->connection, reportError, CodePage::active().toUtf8(select), options);
 }
 
+bool DbProcess::call(std::string_view procedure, std::span<const CallArgument> arguments) {
+  return state_->runner.call(CodePage::active().toUtf8(procedure), arguments);
+}
+
+std::optional<int> DbProcess::returnStatus() const { return remoteCallStatus(state_->connection); }
+bool DbProcess::openOutputs() { return state_->runner.openOutputs(); }
+
 bool DbProcess::hasRows() const {
   const ResultSet* rows = state_->runner.rows();
   return rows && rows->mayHaveMoreRows();
@@ -140,6 +148,7 @@ Row DbProcess::nextRow() { return state_->runner.nextRow(); }
 const Value& DbProcess::value(int column) const { return state_->runner.rows()->value(column); }
 long DbProcess::count() const { return state_->runner.rowCount(); }
 void DbProcess::skipRows() { state_->runner.skipRows(); }
+void DbProcess::finishProcedures() { state_->runner.finishProcedures(); }
 void DbProcess::cancel() { state_->runner.cancel(); }
 int DbProcess::transactionCount() const { return state_->connection.session->transactionCount(); }
 bool DbProcess::hasLostChanges() const { return state_->connection.session->hasLostChanges(); }

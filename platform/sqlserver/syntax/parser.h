@@ -128,7 +128,7 @@ class Parser {
 
   Statement parseCreate();
   CreateIndex parseCreateIndex();
-  AddColumns parseAlter();
+  Statement parseAlter();
   Statement parseDrop();
   IndexName parseIndexName();
   void parseTableElements(CreateTable& table);
@@ -138,6 +138,9 @@ class Parser {
 
   // `column` is the column whose definition contains the constraint, or null for a table constraint.
   void parseConstraint(CreateTable& table, ColumnDefinition* column);
+
+  // Returns the text in which the default is stored.
+  std::string parseDefault();
   void parseUniqueKey(ConstraintDefinition& constraint);
   void parseForeignKey(ConstraintDefinition& constraint);
 
@@ -184,6 +187,7 @@ class Parser {
   Expression parseNot();
   Expression parsePredicate();
   Expression parseComparison(Expression left, std::string_view comparisonOperator);
+  Expression parseOuterJoin(Expression left);
 
   // Parses what follows `tested` if it is IS, BETWEEN, LIKE or IN.
   Expression parseKeywordPredicate(Expression tested);
