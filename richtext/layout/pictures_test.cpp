@@ -35,12 +35,9 @@ TEST(PictureDrawing, ScalesAndCropsBitmapsAndMetafilesAlikeOnEveryDevice) {
     const char* ofBitmap;
     const char* ofMetafile = ofBitmap;
   } cases[] = {
-      {Scaling::natural, {0, 0}, ".rg..\n.br..\n.....\n"},
-      {Scaling::natural, {-1, 2}, ".....\n.....\n.g...\n"},
-      {Scaling::natural, {-2, 0}, ".....\n.....\n.....\n"},
-      {Scaling::stretched, {1, 1}, ".rrgg\n.bbrr\n.bbrr\n"},
-      {Scaling(7), {0, 0}, ".rrgg\n.bbrr\n.bbrr\n"},
-      {Scaling::fitted, {1, 0}, ".rgg.\n.brr.\n.brr.\n", "..rg.\n..br.\n.....\n"},
+      {Scaling::natural, {0, 0}, ".rg..\n.br..\n.....\n"},  {Scaling::natural, {-1, 2}, ".....\n.....\n.g...\n"},
+      {Scaling::natural, {-2, 0}, ".....\n.....\n.....\n"}, {Scaling::stretched, {1, 1}, ".rrgg\n.bbrr\n.bbrr\n"},
+      {Scaling(7), {0, 0}, ".rrgg\n.bbrr\n.bbrr\n"},        {Scaling::fitted, {1, 0}, ".rgg.\n.brr.\n.brr.\n", "..rg.\n..br.\n.....\n"},
   };
   for (const auto& [scaling, offset, ofBitmap, ofMetafile] : cases) {
     for (const int printerScale : {1, 6}) {

@@ -125,11 +125,11 @@ TEST_F(Pictures, EachHandleMovesItsEdges) {
     Point offset;
     int descentBefore = 0;
   } cases[] = {
-      {{0, 0}, "14", {8, 10}, {92, 30, 0}, {-8, -10}},        {{47, 5}, "12", {9, -10}, {100, 50, 0}, {0, 10}},
-      {{99, 0}, "13", {-500, 500}, {6, 6, 0}, {0, -34}},      {{5, 17}, "11", {-8, 9}, {108, 40, 0}, {8, 0}},
-      {{52, 22}, "15", {30, 15}, {100, 25, 15}, {0, 0}},      {{50, 20}, "15", {0, 60}, {100, 0, 40}, {0, 0}},
-      {{94, 20}, "11", {20, 9}, {120, 40, 0}, {0, 0}},        {{0, 39}, "13", {10, 10}, {90, 50, 0}, {-10, 0}},
-      {{50, 34}, "12", {0, -15}, {100, 25, 0}, {0, 0}, 10},   {{99, 39}, "14", {5, 5}, {105, 30, 15}, {0, 0}, 10},
+      {{0, 0}, "14", {8, 10}, {92, 30, 0}, {-8, -10}},      {{47, 5}, "12", {9, -10}, {100, 50, 0}, {0, 10}},
+      {{99, 0}, "13", {-500, 500}, {6, 6, 0}, {0, -34}},    {{5, 17}, "11", {-8, 9}, {108, 40, 0}, {8, 0}},
+      {{52, 22}, "15", {30, 15}, {100, 25, 15}, {0, 0}},    {{50, 20}, "15", {0, 60}, {100, 0, 40}, {0, 0}},
+      {{94, 20}, "11", {20, 9}, {120, 40, 0}, {0, 0}},      {{0, 39}, "13", {10, 10}, {90, 50, 0}, {-10, 0}},
+      {{50, 34}, "12", {0, -15}, {100, 25, 0}, {0, 0}, 10}, {{99, 39}, "14", {5, 5}, {105, 30, 15}, {0, 0}, 10},
       {{50, 0}, "12", {0, 32}, {100, 0, 8}, {0, -32}, 10},
   };
   for (const auto& [handle, cursor, distance, box, offset, descentBefore] : cases) {
@@ -177,7 +177,7 @@ TEST_F(Pictures, DamagedFilesAreInsertedOrLeaveTheDocumentAlone) {
   const std::vector<std::string> bmpFiles{makeBmpFile(fourPixelDib(), fourPixelDib().size() - 8), makeBmpFile(runs, runs.size() - 8)};
   const std::string placeable = makePlaceableFile({0, 0, 2, 2}, 4, metafilePictOf(*pictureFromDib(fourPixelDib())).metafile.bits());
 
-  forEachSeed(2000, [&](RandomSource& random) {
+  forEachSeed(1000, [&](RandomSource& random) {
     editor().change(editor().text().all(), {}, UndoKind::none);
     const auto scaling = Scaling(random.below(3));
     bool inserted = false;

@@ -28,9 +28,11 @@ struct FrameHandle {
 
 // Where the handles of a small frame overlap, the earlier one is hit.
 constexpr FrameHandle frameHandles[] = {
-    {HandleSide::start, HandleSide::start, "14"},  {HandleSide::middle, HandleSide::start, "12"},  {HandleSide::end, HandleSide::start, "13"},
-    {HandleSide::start, HandleSide::middle, "11"}, {HandleSide::middle, HandleSide::middle, "15"}, {HandleSide::end, HandleSide::middle, "11"},
-    {HandleSide::start, HandleSide::end, "13"},    {HandleSide::middle, HandleSide::end, "12"},    {HandleSide::end, HandleSide::end, "14"},
+    {HandleSide::start, HandleSide::start, "14"},   {HandleSide::middle, HandleSide::start, "12"},
+    {HandleSide::end, HandleSide::start, "13"},     {HandleSide::start, HandleSide::middle, "11"},
+    {HandleSide::middle, HandleSide::middle, "15"}, {HandleSide::end, HandleSide::middle, "11"},
+    {HandleSide::start, HandleSide::end, "13"},     {HandleSide::middle, HandleSide::end, "12"},
+    {HandleSide::end, HandleSide::end, "14"},
 };
 
 struct FrameDrag {
@@ -53,7 +55,8 @@ struct SizingFrameState {
 FrameDrag* currentFrameDrag(Engine& engine) {
   std::optional<FrameDrag>& drag = engine.state.get<SizingFrameState>().drag;
   const Editor& editor = engine.editor;
-  if (drag && (drag->textVersion != editor.text().version() || drag->caret != editor.selection().caret || !sizingFrameRect(engine))) drag.reset();
+  if (drag && (drag->textVersion != editor.text().version() || drag->caret != editor.selection().caret || !sizingFrameRect(engine)))
+    drag.reset();
   return drag ? &*drag : nullptr;
 }
 
@@ -62,7 +65,8 @@ Rect handleRect(const Rect& frame, const FrameHandle& handle) {
     if (side == HandleSide::middle) return start + (end - start - frameHandleSize) / 2;
     return side == HandleSide::start ? start : end - frameHandleSize;
   };
-  return Rect{0, 0, frameHandleSize, frameHandleSize}.offsetRect(place(handle.x, frame.left, frame.right), place(handle.y, frame.top, frame.bottom));
+  return Rect{0, 0, frameHandleSize, frameHandleSize}.offsetRect(place(handle.x, frame.left, frame.right),
+                                                                 place(handle.y, frame.top, frame.bottom));
 }
 
 const FrameHandle* handleAt(const Rect& frame, Point point) {
