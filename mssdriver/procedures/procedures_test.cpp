@@ -300,8 +300,8 @@ std::string damaged(platform::RandomSource& random, std::string text) {
 TEST_F(Procedures, RandomlyDamagedTextsGiveAnErrorOrAResult) {
   constexpr int textsPerRun = 100;
   constexpr const char* definitions[] = {
-      "create proc p (@id int = 3, @t varchar(5) = 'a''b' output) as declare @m money if @id > 0 begin set @m = @id / 2.0 exec p 0, @t out "
-      "end else return @id select @t = @t + 'x', @m = max(stock) from products",
+      ("create proc p (@id int = 3, @t varchar(5) = 'a''b' output) as declare @m money if @id > 0 begin set @m = @id / 2.0 exec p 0, @t out "
+      "end else return @id select @t = @t + 'x', @m = max(stock) from products"),
       "create procedure p;1 @id int, @t text out as if exists (select * from products where id = @id) raiserror (@t, 16, 1) else print @t",
       "create view p (id, n) as select a.id, count(b.id) from products a, products b where a.id *= b.stock and b.id > 1 group by a.id",
   };
@@ -320,7 +320,7 @@ TEST_F(Procedures, RandomlyDamagedTextsGiveAnErrorOrAResult) {
       }
 
       const std::string use = damaged(random, random.pick(uses));
-      EXPECT_TRUE(database.run(use) || !database.message().empty()) << use;
+      EXPECT_TRUE(database.run(use) || database.sqlCode() == dbSqlError) << use;
       std::vector<DbProcArg> arguments = {{std::int64_t(3)}, {.value = use, .output = true}};
       database.callProc(random.oneIn(2) ? "p" : damaged(random, "shop.dbo.p;1"), arguments);
       DbProcInfo procedure{.name = "p"};
