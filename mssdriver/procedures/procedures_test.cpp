@@ -113,7 +113,8 @@ TEST_F(Procedures, OutputsOfATextCallHaveTheTypesOfTheirParameters) {
 
 TEST_F(Procedures, CallProcReturnsOutputStatusAndCount) {
   for (const std::int64_t id : {3, 999}) {
-    std::vector<DbProcArg> arguments = {{id}, {std::int64_t(40)}, {.value = std::int64_t(0), .valueType = ValueType::int32, .output = true}};
+    std::vector<DbProcArg> arguments = {
+        {id}, {std::int64_t(40)}, {.value = std::int64_t(0), .valueType = ValueType::int32, .output = true}};
     DbProcArg status{.valueType = id == 3 ? ValueType::longInteger : ValueType::varchar};
     ASSERT_TRUE(database.callProc("dbo.restock", arguments, &status)) << database.message();
     EXPECT_EQ(printed(status.value) + " " + printed(arguments[2].value), id == 3 ? "0 40" : "'1' 0");
@@ -281,9 +282,9 @@ TEST_F(Procedures, StructuredSelectPreservesATable) {
 
 std::string damaged(platform::RandomSource& random, std::string text) {
   constexpr std::size_t maxPieceLength = 8;
-  constexpr const char* insertions[] = {"'",     "[",      "(",     ")",    ",",     "=",        "@",      "@id",   ";",  ".",  "/*",
-                                        "--",    "\xe4",   " *= ",  " as ", " out ", " default", " null ", " end ", "-",  "9e", "0x",
-                                        " if ",  " else ", " exec", "\n",   "$",     " return ", "99999999999"};
+  constexpr const char* insertions[] = {"'",  "[",  "(",    ")",      ",",     "=",     "@",        "@id",      ";",          ".",
+                                        "/*", "--", "\xe4", " *= ",   " as ",  " out ", " default", " null ",   " end ",      "-",
+                                        "9e", "0x", " if ", " else ", " exec", "\n",    "$",        " return ", "99999999999"};
   for (int count = random.between(1, 2); count > 0; count--) {
     const std::size_t position = random.below(text.size() + 1);
     const std::size_t length = random.below(maxPieceLength);
@@ -300,8 +301,9 @@ std::string damaged(platform::RandomSource& random, std::string text) {
 TEST_F(Procedures, RandomlyDamagedTextsGiveAnErrorOrAResult) {
   constexpr int textsPerRun = 100;
   constexpr const char* definitions[] = {
-      ("create proc p (@id int = 3, @t varchar(5) = 'a''b' output) as declare @m money if @id > 0 begin set @m = @id / 2.0 exec p 0, @t out "
-      "end else return @id select @t = @t + 'x', @m = max(stock) from products"),
+      ("create proc p (@id int = 3, @t varchar(5) = 'a''b' output) as declare @m money if @id > 0 begin set @m = @id / 2.0 exec p 0, @t "
+       "out "
+       "end else return @id select @t = @t + 'x', @m = max(stock) from products"),
       "create procedure p;1 @id int, @t text out as if exists (select * from products where id = @id) raiserror (@t, 16, 1) else print @t",
       "create view p (id, n) as select a.id, count(b.id) from products a, products b where a.id *= b.stock and b.id > 1 group by a.id",
   };

@@ -118,7 +118,8 @@ TEST(SqlViews, BehaveLikeTheirQueries) {
       {"update other..p set id = (select max(id) from other..v) + id select id from other..p", "(2) ; 3, 4"},
       {"alter table other..p add more int null select * from other..v where id = 3", "(-1) ; 3|Ab  |AB  "},
       {"drop table other..p select * from other..v", "(-1) ; !208"},
-      {"create table other..p (name varchar(2), id decimal(5,2)) insert other..p values ('x', 9) select id from other..v", "(-1) ; (1) ; 9"},
+      {"create table other..p (name varchar(2), id decimal(5,2)) insert other..p values ('x', 9) select id from other..v",
+       "(-1) ; (1) ; 9"},
   });
 }
 
