@@ -39,8 +39,9 @@ class RandomPrivileges : public AdminFixture {
     EXPECT_EQ(enforced("insert products select 1, 'x', 1 where 1 = 0"), privileges[insertPrivilege].wanted[0]);
     for (std::size_t i = 0; i < table.columns.size(); i++) {
       const std::string& column = table.columns[i].name;
+      const std::string value = column == "name" ? "'x'" : "1";
       EXPECT_EQ(enforced("select " + column + " from products"), privileges[selectPrivilege].wanted[i]) << column;
-      EXPECT_EQ(enforced("update products set " + column + " = null where 1 = 0"), privileges[updatePrivilege].wanted[i]) << column;
+      EXPECT_EQ(enforced("update products set " + column + " = " + value + " where 1 = 0"), privileges[updatePrivilege].wanted[i]) << column;
     }
   }
 

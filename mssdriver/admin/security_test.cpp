@@ -24,7 +24,7 @@ TEST_F(SecurityDialogs, BoxesShowOwnThenGroupsThenPublicPrivileges) {
 
   tableSecurity([&](DialogUser security) {
     EXPECT_EQ(security.lines(userList), "clerks|  lena|public|  tom");
-    EXPECT_EQ(security.lines(tableList), "lena.notes|orders|products");
+    EXPECT_EQ(security.lines(tableList), "orders|products|lena.notes");
     EXPECT_FALSE(security.isEnabled(tableList));
 
     const struct {

@@ -1,6 +1,5 @@
 #include "mssdriver/testing/adminfixture.h"
 
-#include <fstream>  //SNAP
 #include <string>
 #include <vector>
 
@@ -26,7 +25,6 @@ Param asDialogProc(platform::Dialog dialog, unsigned message, Param wParam, Para
 }  // namespace
 
 void DialogUser::click(int id) {
-  if (getenv("SNAP")) { person_.wait(0); static int n; std::ofstream(std::string(getenv("SNAP")) + "/" + title() + std::to_string(100 + n++) + ".png") << dialog_.picture().toPng(); } //SNAP
   EXPECT_TRUE(isEnabled(id)) << "control " << id << " of " << title();
   person_.click(dialog_.getDlgItem(id), nearTopLeft);
 }
