@@ -68,7 +68,7 @@ std::optional<AdminEntries> readLoginsWithoutUser(DbTransaction& block, std::str
   return readAdminEntries(
       block, database,
       "select m.name from master.dbo.syslogins m where m.suid not in (select suid from dbo.sysusers where suid is not null) "
-"order by name");
+      "order by name");
 }
 
 bool addLogin(DbTransaction& block, std::string_view login, std::string_view password) {

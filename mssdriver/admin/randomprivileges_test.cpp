@@ -41,7 +41,8 @@ class RandomPrivileges : public AdminFixture {
       const std::string& column = table.columns[i].name;
       const std::string value = column == "name" ? "'x'" : "1";
       EXPECT_EQ(enforced("select " + column + " from products"), privileges[selectPrivilege].wanted[i]) << column;
-      EXPECT_EQ(enforced("update products set " + column + " = " + value + " where 1 = 0"), privileges[updatePrivilege].wanted[i]) << column;
+      EXPECT_EQ(enforced("update products set " + column + " = " + value + " where 1 = 0"), privileges[updatePrivilege].wanted[i])
+          << column;
     }
   }
 
