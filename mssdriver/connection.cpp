@@ -46,6 +46,7 @@ constexpr FlagSetting flagSettings[] = {
     {"Async", &DbConnection::async},
     {"StaticBind", &DbConnection::staticBind},
     {"DateTimeAllowed", &DbConnection::dateTimeAllowed},
+    {"SystemProcs", &DbConnection::listsSystemProcedures},
     {"atatidentity", &DbConnection::atAtIdentity},
 };
 
@@ -54,6 +55,8 @@ void applySettings(DbConnection& connection, const DbParm& parm) {
   for (const auto& [key, flag] : flagSettings) {
     if (const DbParm::Entry* entry = parm.find(key)) connection.*flag = entry->isTrue();
   }
+  if (const DbParm::Entry* name = parm.find("Appname")) connection.appName = name->text;
+  if (const DbParm::Entry* name = parm.find("Host")) connection.hostName = name->text;
   if (const DbParm::Entry* timeout = parm.find("DbGetTime")) connection.timeoutSeconds = timeout->number;
 
   if (const DbParm::Entry* limit = parm.find("DBTEXTLIMIT"); limit && !limit->text.empty()) {

@@ -53,6 +53,13 @@ struct DbConnection {
   // The owner of the tables that hold extended attributes.
   std::string catalogOwner{mss::databaseOwner};
 
+  // The names of the application and of the workstation, which the Login dialog proposes.
+  std::string appName{};
+  std::string hostName{};
+
+  // Whether the list of procedures includes those of the database master.
+  bool listsSystemProcedures = true;
+
   bool async = false;
 
   // The time after which an asynchronous statement is cancelled, or 0 for no limit.

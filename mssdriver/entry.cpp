@@ -9,7 +9,15 @@
 #include "hostapi/database/driver.h"
 #include "include/kqmss80.h"
 #include "mssdriver/capabilities.h"
+#include "mssdriver/catalog/attributes.h"
+#include "mssdriver/catalog/attributetables.h"
+#include "mssdriver/catalog/editstyles.h"
+#include "mssdriver/catalog/keys.h"
+#include "mssdriver/catalog/objects.h"
+#include "mssdriver/catalog/tables.h"
 #include "mssdriver/connection.h"
+#include "mssdriver/design/keyddl.h"
+#include "mssdriver/design/tableddl.h"
 #include "mssdriver/execute.h"
 #include "mssdriver/fetch.h"
 #include "mssdriver/types.h"
@@ -93,7 +101,46 @@ std::vector<Route> allRoutes() {
       {{Op::defaultLength}, defaultLength},
       {{Op::valueTypeOfType}, valueTypeOfType},
       {{Op::listTypes}, listTypes},
+      {{Op::listDefaultKeywords}, listDefaultKeywords},
       {{Op::checkName}, checkName},
+
+      {{Op::listAllTables}, NeedsConnection{listAllTables}},
+      {{Op::listTables}, NeedsConnection{listTables}},
+      {{Op::listTablesWithAttributes}, NeedsConnection{listTablesWithAttributes}},
+      {{Op::listColumns}, NeedsConnection{listColumns}},
+      {{Op::lookUpColumn}, NeedsConnection{lookUpColumn}},
+      {{Op::listIndexes}, NeedsConnection{listIndexes}},
+      {{Op::listKeyColumns}, NeedsConnection{listKeyColumns}},
+      {{Op::hasPrimaryKey}, NeedsConnection{hasPrimaryKey}},
+      {{Op::primaryKey}, NeedsConnection{primaryKey}},
+      {{Op::listForeignKeys}, NeedsConnection{listForeignKeys}},
+      {{Op::listReferencingTables}, NeedsConnection{listReferencingTables}},
+      {{Op::listDatabases}, NeedsConnection{listDatabases}},
+      {{Op::listProcedures}, NeedsConnection{listProcedures}},
+
+      {{Op::isAttributeTable}, isAttributeTable},
+      {{Op::isAttributeColumn}, isAttributeColumn},
+      {{Op::saveAttributes}, saveAttributes},
+      {{Op::deleteOrphanedAttributes}, deleteOrphanedAttributes},
+      {{Op::saveEditStyle}, saveEditStyle},
+      {{Op::deleteAttributes, Op::deleteAttributesAlias}, deleteAttributes},
+      {{Op::listFormats}, NeedsConnection{listFormats}},
+      {{Op::listValidationRules}, NeedsConnection{listValidationRules}},
+      {{Op::listEditStyles}, NeedsConnection{listEditStyles}},
+      {{Op::deleteEditStyle}, NeedsConnection{deleteEditStyle}},
+
+      {{Op::createTable}, createTable},
+      {{Op::addColumns}, addColumns},
+      {{Op::dropTable}, dropTable},
+      {{Op::renameTable}, renameTable},
+      {{Op::renameColumn}, renameColumn},
+      {{Op::replaceDefaults}, replaceDefaults},
+      {{Op::createIndex}, createIndex},
+      {{Op::dropIndex}, dropIndex},
+      {{Op::appendPrimaryKey}, appendPrimaryKey},
+      {{Op::replacePrimaryKey}, replacePrimaryKey},
+      {{Op::appendForeignKeys}, appendForeignKeys},
+      {{Op::replaceForeignKeys}, replaceForeignKeys},
 
       {{Op::listAggregates}, listAggregates},
       {{Op::listFunctions}, listFunctions},
@@ -119,17 +166,8 @@ std::vector<Route> allRoutes() {
                          157, 158, 159, 163, 173, 192, 193, 195, 196, 197, 198, 203, 212, 240, 278, 279, 280, 281, 282, 311}),
        ConstantResult{1}},
 
-      {{Op::listAllTables, Op::listTables, Op::listTablesWithAttributes, Op::listColumns, Op::lookUpColumn, Op::listIndexes,
-        Op::listKeyColumns},
-       NotImplemented{"lists of tables, columns and indexes"}},
       {{Op::typeBoxFill, Op::typeBoxSelect, Op::typeBoxSelection}, NotImplemented{"choosing a data type in a dialog"}},
-      {{Op::listDatabases, Op::listProcedures, Op::primaryKeyColumns, Op::primaryKey, Op::listForeignKeys, Op::listReferencingTables,
-        Op::listSystemFunctions},
-       NotImplemented{"lists of keys, databases and procedures"}},
       {{Op::describeProcedure, Op::procedureSource, Op::viewSource}, NotImplemented{"the source of procedures and views"}},
-      {{Op::isAttributeTable, Op::isAttributeColumn, Op::saveAttributes, Op::deleteAttributes, Op::deleteAttributesAlias,
-        Op::deleteOrphanedAttributes, Op::listFormats, Op::listValidationRules, Op::listEditStyles, Op::saveEditStyle, Op::deleteEditStyle},
-       NotImplemented{"extended attributes of columns"}},
       {{Op::shareConnection, Op::cursorColumnCount, Op::cursorDescribe, Op::cursorBind, Op::cursorFetchNext, Op::cursorFetchFirst,
         Op::cursorFetchPrevious, Op::cursorFetchAbsolute, Op::cursorFetchRelative, Op::cursorFetchLast},
        NotImplemented{"cursors"}},
@@ -141,9 +179,6 @@ std::vector<Route> allRoutes() {
       {{Op::callProcedure, Op::nextProcedureResult}, NotImplemented{"remote procedure calls"}},
       {{Op::listPlan}, NotImplemented{"query plans"}},
       {{Op::selectBlob, Op::updateBlob}, NotImplemented{"large values"}},
-      {{Op::createTable, Op::createIndex, Op::renameTable, Op::renameColumn, Op::replaceDefaults, Op::dropIndex, Op::addColumns,
-        Op::dropTable, Op::appendPrimaryKey, Op::replacePrimaryKey, Op::appendForeignKeys, Op::replaceForeignKeys},
-       NotImplemented{"designing tables"}},
       {{Op::parseConditions}, NotImplemented{"parsing conditions"}},
   };
 }

@@ -45,6 +45,7 @@ bool isIgnorable(int messageNumber);
 // The driver's own messages. The values are their ids in resources/kqmss80/strings.txt.
 enum class DriverMessage : unsigned {
   invalidLogin = 100,
+  attributeTablesMissing = 102,
   resultSetNotFound = 103,
   responsePending = 110,
   cancelled = 111,

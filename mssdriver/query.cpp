@@ -51,9 +51,6 @@ bool readBatch(DbProcess& process, std::string_view sql, std::vector<Record>& re
 }  // namespace
 
 std::string literalOf(std::string_view text, char quote) {
-  // A lone lead byte would combine with the closing quote.
-  if (mbcs::endsWithLoneLeadByte(text)) text.remove_suffix(1);
-
   std::string literal(1, quote);
   for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset)) {
     literal += text.substr(offset, mbcs::charSize(text, offset));
@@ -66,6 +63,10 @@ std::string identifier(std::string_view name) { return isPlainName(name) ? std::
 
 std::string qualifiedIdentifier(std::string_view owner, std::string_view name) {
   return owner.empty() ? identifier(name) : identifier(owner) + "." + identifier(name);
+}
+
+std::string objectIdCall(std::string_view owner, std::string_view name) {
+  return "OBJECT_ID(" + literalOf(std::string(owner) + "." + std::string(name)) + ")";
 }
 
 bool Record::isNull(int column) const { return column < 1 || column > int(values.size()) || !values[column - 1]; }
@@ -88,6 +89,12 @@ std::optional<std::string> queryValue(DbTransaction& block, std::string_view sql
   return records->back().text(1);
 }
 
+std::vector<std::string> firstColumnOf(const std::vector<Record>& records) {
+  std::vector<std::string> texts;
+  for (const Record& record : records) texts.push_back(record.text(1));
+  return texts;
+}
+
 bool submit(DbTransaction& block, std::span<const std::string> statements) {
   if (block.collectMode == dbKeepStatements) {
     block.keptStatements.insert(block.keptStatements.end(), statements.begin(), statements.end());
@@ -102,6 +109,17 @@ bool submit(DbTransaction& block, std::span<const std::string> statements) {
 }
 
 bool submit(DbTransaction& block, const std::string& statement) { return submit(block, std::span(&statement, 1)); }
+
+void submitDespiteFailures(DbTransaction& block, std::span<const std::string> statements) {
+  bool hasFailed = false;
+  for (const std::string& statement : statements) {
+    if (!hasFailed) {
+      hasFailed = !submit(block, statement);
+    } else if (block.connection && !*block.connection->sessionBusy) {
+      query(block, statement, OnFailure::ignore);
+    }
+  }
+}
 
 InDatabase::InDatabase(DbTransaction& block, std::string_view database) : block_(block), entered_(database.empty()) {
   if (entered_) return;

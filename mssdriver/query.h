@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "hostapi/database/dbblock.h"
+#include "mssdriver/messages.h"
 
 namespace mss {
 
@@ -24,6 +25,9 @@ std::string identifier(std::string_view name);
 
 // Returns "owner.name" with both parts as identifiers, or only the name if the owner is empty.
 std::string qualifiedIdentifier(std::string_view owner, std::string_view name);
+
+// Returns the SQL expression for the id of an object, such as "OBJECT_ID('dbo.part')".
+std::string objectIdCall(std::string_view owner, std::string_view name);
 
 // ---- Queries ----
 
@@ -47,12 +51,17 @@ std::optional<std::vector<Record>> query(DbTransaction& block, std::string_view 
 // Returns the first column of the query's last row, with an empty string for null, or nullopt if there is no row or the query fails.
 std::optional<std::string> queryValue(DbTransaction& block, std::string_view sql, OnFailure onFailure);
 
+std::vector<std::string> firstColumnOf(const std::vector<Record>& records);
+
 // ---- Changes ----
 
 // Appends the statements to the block's `keptStatements` if its `collectMode` asks for that. Otherwise runs each as a batch of its own; the
 // first that fails ends the run and makes the request fail. Returns whether all were kept or have succeeded.
 bool submit(DbTransaction& block, std::span<const std::string> statements);
 bool submit(DbTransaction& block, const std::string& statement);
+
+// Like submit(), but a failure does not keep the following statements from running. The request reports the first failure.
+void submitDespiteFailures(DbTransaction& block, std::span<const std::string> statements);
 
 // Makes another database the connection's current one for the lifetime of this object. Changing back leaves the request's outcome alone.
 class InDatabase {
@@ -71,7 +80,14 @@ class InDatabase {
   bool entered_ = false;
 };
 
-// ---- Results ----
+// ---- Arguments and results ----
+
+// Returns the object whose address the host has passed in `argument`. If that is 0, the request fails and the result is null.
+template <typename Object>
+Object* requiredArgument(DbTransaction& block, DbArgument argument) {
+  if (argument == 0) fail(block, "Request " + std::to_string(int(block.operation)) + " lacks one of its arguments.");
+  return reinterpret_cast<Object*>(argument);
+}
 
 // Makes `object` the result of the current request. The host reads it with dbResult().
 template <typename Object>

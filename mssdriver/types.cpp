@@ -7,6 +7,7 @@
 
 #include "mbcs/mbcs.h"
 #include "mssdriver/messages.h"
+#include "mssdriver/query.h"
 #include "platform/sqlserver/dblib.h"
 
 namespace mss {
@@ -70,6 +71,29 @@ constexpr DataType dataTypes[] = {
     {DbServerType::identityTinyInt, "identity tinyint", DbValueType::uint8, tinyIntToken},
 };
 
+// Being an identity is a property of the column; it is not part of the type's name in a declaration.
+constexpr std::string_view identityPrefix = "identity ";
+
+struct DefaultKeyword {
+  std::string_view keyword;
+  std::string_view storedText;
+};
+
+// The host offers these to the user, in this order. The last one stands for no default.
+constexpr DefaultKeyword defaultKeywords[] = {
+    {"USER", "(user_name(null))"},
+    {"SYSTEM_USER", "(suser_name(null))"},
+    {"SUSER_ID()", "(suser_id(null))"},
+    {"USER_ID()", "(user_id(null))"},
+    {"HOST_ID()", "(host_id())"},
+    {"HOST_NAME()", "(host_name())"},
+    {"DB_ID()", "(db_id(null))"},
+    {"DB_NAME()", "(db_name(null))"},
+    {"CURRENT_TIMESTAMP", "(getdate())"},
+    {"NULL", "(null)"},
+    {"", ""},
+};
+
 // Returns the first row whose `member` equals `key`, or a row of zeros.
 template <typename Key>
 DataType findDataType(Key DataType::*member, Key key) {
@@ -103,9 +127,6 @@ bool isPlainName(std::string_view name) {
 
 std::string declarationOf(DbServerType type, int length, int scale) {
   const DataType dataType = findDataType(&DataType::type, type);
-
-  // Being an identity is a property of the column; it is not part of the type's name in a declaration.
-  constexpr std::string_view identityPrefix = "identity ";
   std::string text(dataType.name.substr(dataType.name.starts_with(identityPrefix) ? identityPrefix.size() : 0));
   if (!dataType.hasLength()) return text;
 
@@ -114,7 +135,23 @@ std::string declarationOf(DbServerType type, int length, int scale) {
   return text + ")";
 }
 
-void typeOfToken(DbTransaction& block) { block.result = DbArgument(findDataType(&DataType::token, int(block.arg1)).type); }
+DbServerType serverTypeOfToken(int token) { return findDataType(&DataType::token, token).type; }
+DbServerType serverTypeFor(DbValueType valueType) { return findDataType(&DataType::valueType, valueType).type; }
+DbValueType valueTypeOf(DbServerType type) { return findDataType(&DataType::type, type).valueType; }
+bool takesLength(DbServerType type) { return findDataType(&DataType::type, type).hasLength(); }
+
+std::optional<DbServerType> identityVariantOf(DbServerType type) {
+  const std::string name = std::string(identityPrefix) + std::string(findDataType(&DataType::type, type).name);
+  const DbServerType variant = findDataType(&DataType::name, std::string_view(name)).type;
+  return variant == DbServerType::none ? std::nullopt : std::optional(variant);
+}
+
+std::string defaultKeywordOf(std::string_view storedText) {
+  const auto found = std::ranges::find(defaultKeywords, storedText, &DefaultKeyword::storedText);
+  return std::string(found == std::end(defaultKeywords) ? storedText : found->keyword);
+}
+
+void typeOfToken(DbTransaction& block) { block.result = DbArgument(serverTypeOfToken(int(block.arg1))); }
 void maximumLength(DbTransaction& block) { block.result = requestedType(block).maximumLength; }
 void defaultLength(DbTransaction& block) { block.result = requestedType(block).hasLength() ? proposedLength : 0; }
 void valueTypeOfType(DbTransaction& block) { block.result = DbArgument(requestedType(block).valueType); }
@@ -135,6 +172,12 @@ void listTypes(DbTransaction& block) {
     return entries;
   }();
   block.result = toDbArgument(&list);
+}
+
+void listDefaultKeywords(DbTransaction& block) {
+  std::vector<std::string> keywords;
+  for (const DefaultKeyword& row : defaultKeywords) keywords.emplace_back(row.keyword);
+  returnList(block, std::move(keywords));
 }
 
 void checkName(DbTransaction& block) {

@@ -87,7 +87,6 @@ enum class DbOperation : int {
   listFunctions = 29,
   listComputeKeywords = 184,
   listLockKeywords = 185,
-  listSystemFunctions = 283,
 
   // ---- Data types; arg1 is a DbServerType ----
 
@@ -100,6 +99,8 @@ enum class DbOperation : int {
   typeOfToken = 15,
   // Returns the address of a std::vector<DbTypeListEntry>.
   listTypes = 252,
+  // Returns the keywords that can stand for the default of a column, such as "USER", as a std::vector<std::string>.
+  listDefaultKeywords = 283,
   typeBoxFill = 16,
   typeBoxSelect = 12,
   typeBoxSelection = 13,
@@ -108,18 +109,30 @@ enum class DbOperation : int {
 
   // Returns the id of the named object if arg2 is negative, otherwise the id of the named column of object arg2.
   findObjectId = 59,
+  // The records are those of dbcatalog.h. A list is returned as a std::vector, or as 0 if it is empty; see dbResult().
+  // These three return a list of DbTableInfo. The last two take a LIKE pattern for the name, and an owner in DbTransaction::ownerText;
+  // an empty text does not filter. The third also reads the extended attributes of the first table.
   listAllTables = 7,
   listTables = 8,
   listTablesWithAttributes = 70,
+  // Returns a list of DbColumnInfo for the DbTableInfo at arg2. Unless arg1 is 0, it also reads defaults and extended attributes.
   listColumns = 9,
+  // Returns a list with a copy of the DbColumnInfo at arg2, which has the extended attributes of that column of the named table.
   lookUpColumn = 64,
+  // Returns a list of DbIndexInfo for the DbTableInfo at arg2, which must have its columns. The indexes of constraints are left out.
   listIndexes = 10,
+  // Returns a list of strings: the columns of the named table's primary key or, without one, those of its unique indexes.
   listKeyColumns = 61,
+  // These return a list of strings and a list of DbProcInfo.
   listDatabases = 20,
   listProcedures = 73,
-  primaryKeyColumns = 182,
+  // Returns 1 if the DbTableInfo at arg2 has a primary key.
+  hasPrimaryKey = 182,
+  // These return a DbPrimaryKeyInfo and a list of DbForeignKeyInfo for the named table, whose list of DbColumnInfo is at arg3. The
+  // foreign keys get arg2 as their table.
   primaryKey = 199,
   listForeignKeys = 200,
+  // Returns a list of DbTableInfo: the tables with a foreign key that refers to the named one.
   listReferencingTables = 210,
   describeProcedure = 30,
   procedureSource = 74,
@@ -129,20 +142,28 @@ enum class DbOperation : int {
 
   // Returns the name of the user who owns these tables.
   catalogOwner = 94,
+  // These return 1 if the C string at arg2 names one of the tables, or a column of the one named in DbTransaction::argText.
   isAttributeTable = 42,
   isAttributeColumn = 47,
+  // These save or delete the attributes of the DbTableInfo at arg2 and of its columns.
   saveAttributes = 45,
   deleteAttributes = 60,
   deleteAttributesAlias = 150,
+  // Deletes the attributes of tables that no longer exist.
   deleteOrphanedAttributes = 153,
+  // These return a list of DbCatalogEntry, even if it is empty.
   listFormats = 89,
   listValidationRules = 90,
   listEditStyles = 215,
+  // Replaces the rows of an edit style with the list of DbCatalogEntry at arg2, whose counters must be 0. DbTransaction::editStyleRows
+  // points at what `listEditStyles` has returned.
   saveEditStyle = 217,
   deleteEditStyle = 218,
 
-  // ---- Table design ----
+  // ---- Table design; DbTransaction::collectMode says whether the statements are run or kept ----
 
+  // These take the DbTableInfo at arg2. Its columns are those to be created, renamed or given their default, or those of the new index.
+  // The index is the first in its list.
   createTable = 139,
   createIndex = 140,
   renameTable = 141,
@@ -151,9 +172,11 @@ enum class DbOperation : int {
   dropIndex = 145,
   addColumns = 147,
   dropTable = 148,
+  // These add the DbPrimaryKeyInfo or the list of DbForeignKeyInfo at arg2 to the last kept statement, which `createTable` has made.
   appendPrimaryKey = 205,
-  replacePrimaryKey = 206,
   appendForeignKeys = 208,
+  // These replace the key or keys at arg5 with those at arg2. Either may be 0.
+  replacePrimaryKey = 206,
   replaceForeignKeys = 209,
 
   // ---- Administration ----

@@ -15,15 +15,12 @@ namespace {
 MessageHandler messageHandler;
 ErrorHandler errorHandler;
 
-// A real server uses the state to tell apart the places that raise the same message.
-constexpr int messageState = 1;
-
 void callHandler(DbProcess* process, const ServerError& error) {
   const std::string text = CodePage::active().fromUtf8(error.text);
   if (isLibraryError(error.code)) {
     if (errorHandler) errorHandler(process, error.severity, int(error.code), text);
   } else if (messageHandler) {
-    messageHandler(process, int(error.code), messageState, error.severity, text);
+    messageHandler(process, int(error.code), error.state, error.severity, text);
   }
 }
 

@@ -17,6 +17,9 @@ struct ServerError {
   ErrorCode code;
   int severity;
 
+  // A real server uses the state to tell apart the places that raise the same message. Here only RAISERROR sets it.
+  int state = 1;
+
   // True if the statements after the failed one are not run either.
   bool endsBatch;
 

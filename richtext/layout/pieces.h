@@ -25,7 +25,8 @@ struct Piece {
   std::vector<Both> advances{};
 };
 
-// Returns the pieces from left to right. The paragraph mark or line break is the last piece; it has no width and no text.
+// Returns the pieces from left to right. Unless the line is wrapped, its last piece is the paragraph mark or line break, which has
+// no width and no text. For printing, pass options in which `showsSpaces` is off.
 std::vector<Piece> piecesOf(const Document& document, const Options& options, const LineView& line);
 
 // Returns the x before a column. Columns beyond the text are as wide as a blank.

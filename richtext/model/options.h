@@ -7,6 +7,9 @@
 
 namespace richtext {
 
+// The currency sign.
+inline constexpr char standardMarkCharacter = '\xA4';
+
 struct Options {
   // ---- Editing
 
@@ -43,8 +46,8 @@ struct Options {
   bool showsFieldNumbers = false;
   bool outlinesPictures = false;
 
-  // The character that is shown at the end of the document; at first it is the currency sign.
-  char markCharacter = '\xA4';
+  // The character that is shown at the end of the document.
+  char markCharacter = standardMarkCharacter;
 
   // ---- Others
 

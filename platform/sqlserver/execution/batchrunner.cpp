@@ -7,10 +7,23 @@
 #include "platform/sqlserver/execution/ddl.h"
 #include "platform/sqlserver/execution/grants.h"
 #include "platform/sqlserver/execution/options.h"
+#include "platform/sqlserver/execution/storedobjects.h"
 #include "platform/sqlserver/syntax/parse.h"
 #include "platform/sqlserver/values/dates.h"
 
 namespace platform::sqlserver {
+namespace {
+
+// Messages up to this severity are information, and do not fail their statement.
+constexpr int maxInformationSeverity = 10;
+
+// The jumps that the parser adds are no statements of the user's, so @@error passes through them, as it does through RETURN.
+bool keepsErrorNumber(const Statement& statement) {
+  const auto* jump = std::get_if<Jump>(&statement);
+  return (jump && !jump->unless) || std::holds_alternative<Return>(statement);
+}
+
+}  // namespace
 
 BatchRunner::BatchRunner(Connection& connection, ErrorReporter reportError)
     : connection_(connection), reportError_(std::move(reportError)) {}
@@ -47,7 +60,7 @@ void BatchRunner::reportFailure(ServerError error, bool wasInTransaction) {
     if (error.code != ErrorCode::deadlock) error.text += " The transaction has been rolled back.";
   }
 
-  if (error.endsBatch) nextStatement_ = statements_.size();
+  if (error.endsBatch) abandonBatch(connection_);
   connection_.state.lastErrorNumber = int(error.code);
   hasFailed_ = true;
   reportError_(error);
@@ -56,7 +69,7 @@ void BatchRunner::reportFailure(ServerError error, bool wasInTransaction) {
 // Results and rows
 
 bool BatchRunner::hasPendingResults() const {
-  return !hasFailed_ && ((rows() && rows()->mayHaveMoreRows()) || nextStatement_ < statements_.size());
+  return !hasFailed_ && ((rows() && rows()->mayHaveMoreRows()) || hasStatementsLeft(connection_));
 }
 
 bool BatchRunner::execute(std::string_view batch) {
@@ -68,7 +81,8 @@ bool BatchRunner::execute(std::string_view batch) {
   cancel();
   rowCount_ = noRowCount;
   newTimestamp_.reset();
-  if (!attempt([&] { statements_ = parseBatch(batch); })) return false;
+  connection_.session->waitMonitor().restartClock();
+  if (!attempt([&] { startBatch(connection_, parseBatch(batch)); })) return false;
 
   const Results first = runToNextResult();
   if (first == resultFailed) return false;
@@ -83,18 +97,25 @@ Results BatchRunner::runToNextResult() {
   query_.columns.clear();
   hasFailed_ = false;
 
-  while (nextStatement_ < statements_.size()) {
-    const Statement& statement = statements_[nextStatement_++];
-    connection_.state.statementTicks = currentTicks();
-    connection_.state.transactionCount = connection_.session->transactionCount();
-
-    Outcome outcome = Outcome::noResult;
-    if (!attempt([&] { outcome = std::visit([this](const auto& alternative) { return run(alternative); }, statement); }))
-      return resultFailed;
-    connection_.state.lastErrorNumber = 0;
-    if (outcome == Outcome::result) return resultFound;
+  Outcome outcome = Outcome::noResult;
+  while (outcome == Outcome::noResult) {
+    if (!attempt([&] { outcome = runNextStatement(); })) return resultFailed;
   }
-  return noMoreResults;
+  return outcome == Outcome::result ? resultFound : noMoreResults;
+}
+
+BatchRunner::Outcome BatchRunner::runNextStatement() {
+  const auto statement = takeNextStatement(connection_);
+  if (!statement) return Outcome::endOfBatch;
+
+  // The statements of an endless loop may each be too short for SQLite to call back.
+  if (!connection_.session->waitMonitor().shouldContinue()) throw ServerError(ErrorCode::timedOut);
+
+  connection_.state.statementTicks = currentTicks();
+  connection_.state.transactionCount = connection_.session->transactionCount();
+  const Outcome outcome = std::visit([this](const auto& alternative) { return run(alternative); }, *statement);
+  if (!keepsErrorNumber(*statement)) connection_.state.lastErrorNumber = 0;
+  return outcome;
 }
 
 Row BatchRunner::nextRow() {
@@ -120,16 +141,16 @@ void BatchRunner::skipRows() {
 void BatchRunner::cancel() {
   skipRows();
   query_.columns.clear();
-  statements_.clear();
-  nextStatement_ = 0;
+  abandonBatch(connection_);
   firstResult_.reset();
   hasFailed_ = false;
 }
 
 // Statements
 
-BatchRunner::Outcome BatchRunner::run(const Query& query) {
-  QueryResult result = executeQuery(connection_, query);
+BatchRunner::Outcome BatchRunner::run(const Query& query) { return openResult(executeQuery(connection_, query)); }
+
+BatchRunner::Outcome BatchRunner::openResult(QueryResult result) {
   if (connection_.options.noExecute) return Outcome::noResult;
 
   query_ = std::move(result);
@@ -177,6 +198,23 @@ BatchRunner::Outcome BatchRunner::run(const UseDatabase& statement) {
 
 BatchRunner::Outcome BatchRunner::run(const SetOption& statement) {
   applyOption(connection_, statement);
+  return Outcome::noResult;
+}
+
+BatchRunner::Outcome BatchRunner::run(const Exec& call) {
+  std::optional<QueryResult> result = executeCall(connection_, call);
+  return result ? openResult(std::move(*result)) : Outcome::noResult;
+}
+
+BatchRunner::Outcome BatchRunner::run(const Print& statement) {
+  if (const auto message = messageOf(connection_, statement)) reportError_(*message);
+  return Outcome::noResult;
+}
+
+BatchRunner::Outcome BatchRunner::run(const RaiseError& statement) {
+  const auto message = messageOf(connection_, statement);
+  if (message && message->severity > maxInformationSeverity) throw *message;
+  if (message) reportError_(*message);
   return Outcome::noResult;
 }
 

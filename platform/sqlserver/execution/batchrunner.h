@@ -3,7 +3,6 @@
 // Every error of a statement ends here: it is passed to the error reporter, and no exception leaves this class.
 // The public functions are those of DbProcess, where they are described.
 
-#include <cstddef>
 #include <functional>
 #include <optional>
 #include <string>
@@ -14,6 +13,7 @@
 #include "platform/sqlserver/errors.h"
 #include "platform/sqlserver/execution/connection.h"
 #include "platform/sqlserver/execution/dml.h"
+#include "platform/sqlserver/execution/program.h"
 #include "platform/sqlserver/syntax/ast.h"
 
 namespace platform::sqlserver {
@@ -46,10 +46,11 @@ class BatchRunner {
   static constexpr long noRowCount = -1;
 
   // Statements like SET have no result. Most others have one even if they return no rows.
-  enum class Outcome { result, noResult };
+  enum class Outcome { result, noResult, endOfBatch };
 
   bool hasPendingResults() const;
   Results runToNextResult();
+  Outcome runNextStatement();
 
   // Runs `work` on behalf of the connection. Returns false if it has thrown an error, which is then reported.
   template <typename Work>
@@ -63,19 +64,29 @@ class BatchRunner {
   Outcome run(const TransactionControl& statement);
   Outcome run(const UseDatabase& statement);
   Outcome run(const SetOption& statement);
+  Outcome run(const Jump& statement) { return runStep(statement); }
+  Outcome run(const AssignVariables& statement) { return runStep(statement); }
+  Outcome run(const Return& statement) { return runStep(statement); }
+  Outcome run(const Exec& call);
+  Outcome run(const Print& statement);
+  Outcome run(const RaiseError& statement);
+
+  template <typename Step>
+  Outcome runStep(const Step& statement) {
+    executeStep(connection_, statement);
+    return Outcome::noResult;
+  }
 
   // Runs every other kind of statement: CREATE, ALTER and DROP.
   template <typename Definition>
   Outcome run(const Definition& statement);
 
+  Outcome openResult(QueryResult result);
   Outcome recordChange(std::optional<ChangeResult> change);
   Outcome resultUnlessNoExecute() const { return connection_.options.noExecute ? Outcome::noResult : Outcome::result; }
 
   Connection& connection_;
   ErrorReporter reportError_;
-
-  std::vector<Statement> statements_;
-  std::size_t nextStatement_ = 0;
 
   // `execute` runs the batch up to its first result, and the first `nextResult` returns it.
   std::optional<Results> firstResult_;

@@ -1,11 +1,13 @@
 #pragma once
-// The data of one client connection that outlast a batch. BatchRunner runs statements on a connection, by means of dml.h, ddl.h,
-// databases.h and options.h.
+// The data of one client connection: its options, and the frames of the batch that it is running. BatchRunner runs statements on a
+// connection, by means of the other modules of this folder.
 
 #include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <string>
+#include <vector>
 
 #include "platform/sqlserver/execution/session.h"
 #include "platform/sqlserver/translation/translate.h"
@@ -31,14 +33,51 @@ struct ConnectionOptions {
   bool runsStatements() const { return !formatOnly && !noExecute; }
 };
 
+// The state of a running batch or procedure. program.h pushes and pops the frames.
+struct Frame {
+  struct Output {
+    std::string parameter;
+    std::string callerVariable;
+  };
+
+  // What a procedure can change only until it returns.
+  struct CallerSettings {
+    std::string database{};
+    std::string dateOrder{};
+    ConnectionOptions options{};
+  };
+
+  // This is null for a system procedure.
+  std::shared_ptr<const Program> program{};
+  std::size_t nextStatement = 0;
+  Variables variables{};
+
+  // The remaining members apply to procedures only.
+  std::optional<Definer> definer{};
+  int status = 0;
+  std::string statusVariable{};
+  std::vector<Output> outputs{};
+  CallerSettings caller{};
+
+  bool isAtEnd() const { return !program || nextStatement >= program->statements.size(); }
+};
+
 struct Connection {
   std::shared_ptr<Session> session;
   ConnectionState state;
   ConnectionOptions options{};
   WaitCallback waitCallback{};
 
+  // The batch comes first, and the running procedure last.
+  std::vector<Frame> frames{};
+
   StatementContext statementContext() const {
-    return {session->catalog(), state, options.identityInsertTable ? &*options.identityInsertTable : nullptr};
+    StatementContext context{session->catalog(), state, options.identityInsertTable ? &*options.identityInsertTable : nullptr};
+    if (!frames.empty()) {
+      context.variables = &frames.back().variables;
+      context.definer = frames.back().definer;
+    }
+    return context;
   }
 };
 

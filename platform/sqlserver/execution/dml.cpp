@@ -99,19 +99,26 @@ std::optional<ChangeResult> translateAndRun(Connection& connection, const Change
 
 }  // namespace
 
+// SQLite has no locks on rows, so a locking hint takes the write lock of the whole database.
+void takeHintedLock(Connection& connection, const QueryTranslation& query) {
+  Session& session = *connection.session;
+  if (!query.lockedDatabase.empty() && session.transactionCount() > 0) session.write(query.lockedDatabase, [] {});
+}
+
 QueryResult executeQuery(Connection& connection, const Query& query) {
+  connection.session->prepareToRead();
+  return executeQuery(connection, translate(connection.statementContext(), query));
+}
+
+QueryResult executeQuery(Connection& connection, QueryTranslation translation) {
   Session& session = *connection.session;
   const ConnectionOptions& options = connection.options;
-  session.prepareToRead();
-  QueryTranslation translation = translate(connection.statementContext(), query);
 
   QueryResult result;
   for (const ResultColumn& column : translation.columns) result.columns.push_back(describeColumn(column, options));
   if (!options.runsStatements()) return result;
 
-  // SQLite has no locks on rows, so a locking hint takes the write lock of the whole database.
-  if (!translation.lockedDatabase.empty() && session.transactionCount() > 0) session.write(translation.lockedDatabase, [] {});
-
+  takeHintedLock(connection, translation);
   result.rows = std::make_unique<ResultSet>(session.sqlite(), std::move(translation), std::min(options.textLimit, options.textSize));
   return result;
 }

@@ -29,6 +29,10 @@ struct ChangeResult {
 };
 
 QueryResult executeQuery(Connection& connection, const Query& query);
+QueryResult executeQuery(Connection& connection, QueryTranslation translation);
+
+// Takes the lock that a table hint of the query asks for. `executeQuery` does this itself.
+void takeHintedLock(Connection& connection, const QueryTranslation& query);
 
 // These return nullopt if the statement was only translated.
 std::optional<ChangeResult> executeChange(Connection& connection, const Insert& statement);

@@ -29,6 +29,7 @@ class Session {
   const Server& server() const { return server_; }
   Sqlite& sqlite() { return sqlite_; }
   Catalog& catalog() { return catalog_; }
+  WaitMonitor& waitMonitor() { return waitMonitor_; }
   const CallContext& callContext() const { return callContext_; }
 
   // Makes a connection the one on whose behalf SQLite works. `deactivate` must be called before that connection is destroyed.

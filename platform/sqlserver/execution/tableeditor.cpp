@@ -206,6 +206,7 @@ void TableEditor::addForeignKey(const ConstraintDefinition& constraint) {
   parentName.database = table_.database;
   const bool isOwnTable = sameName(parentName.name, table_.name) && (parentName.owner.empty() || sameName(parentName.owner, table_.owner));
   const Table& parent = isOwnTable ? table_ : context_.requireTable(parentName);
+  if (parent.isView()) throw notSupported("a foreign key to a view");
 
   ForeignKey key{table_, constraint.columns, parent, constraint.referencedColumns};
   resolveForeignKey(key);

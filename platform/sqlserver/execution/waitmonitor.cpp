@@ -23,7 +23,6 @@ void WaitMonitor::start(const WaitCallback* callback) {
   if (!active && !callback_) return;
 
   callback_ = active;
-  lastCall_ = Clock::now();
   sqlite3_progress_handler(sqlite_.handle(), instructionsBetweenChecks, active ? onProgress : nullptr, this);
 }
 

@@ -20,6 +20,9 @@ class WaitMonitor {
   // Call this whenever a connection hands work to SQLite. `callback` is null or must stay valid until the next call.
   void start(const WaitCallback* callback);
 
+  // Call this at the start of a batch. The clock runs on from one of its statements to the next.
+  void restartClock() { lastCall_ = Clock::now(); }
+
   // Calls the callback if a tenth of a second has passed since it was last called. Returns false if it cancels.
   bool shouldContinue();
 

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <utility>
+#include <variant>
 #include <vector>
 
 #include "platform/sqlserver/errors.h"
+#include "platform/sqlserver/syntax/parse.h"
 #include "platform/sqlserver/values/dates.h"
 #include "platform/sqlserver/values/names.h"
 #include "platform/sqlserver/values/strings.h"
@@ -77,11 +79,24 @@ std::vector<Index> loadIndexes(Sqlite& sqlite, const Table& table) {
   return indexes;
 }
 
+// Parses the stored text of a view or procedure.
+template <typename Definition>
+Definition loadDefinition(Sqlite& sqlite, const std::string& database, int id) {
+  PreparedStatement piece = sqlite.query("SELECT text FROM " + quotedSchema(database) + ".syscomments WHERE id = ? ORDER BY colid", {id});
+  std::string text;
+  while (piece.step()) text += piece.text(0);
+
+  Program batch = parseBatch(text);
+  auto* definition = batch.statements.empty() ? nullptr : std::get_if<Definition>(&batch.statements.front());
+  if (!definition) throw ServerError(ErrorCode::engineFailure, {"syscomments lacks the text of a view or procedure."});
+  return std::move(*definition);
+}
+
 std::optional<Table> loadTable(Sqlite& sqlite, const std::string& database, std::string_view owner, std::string_view name) {
   PreparedStatement object = queryObject(sqlite, database, owner, name);
   while (object.step()) {
     const auto type = ObjectType(object.text(objectTypeField)[0]);
-    if (type != ObjectType::userTable && type != ObjectType::systemTable) continue;
+    if (type != ObjectType::userTable && type != ObjectType::systemTable && type != ObjectType::view) continue;
 
     Table table{.database = database,
                 .owner = object.text(objectOwnerField),
@@ -90,6 +105,8 @@ std::optional<Table> loadTable(Sqlite& sqlite, const std::string& database, std:
                 .isSystemTable = type == ObjectType::systemTable};
     table.columns = loadColumns(sqlite, table);
     table.indexes = loadIndexes(sqlite, table);
+    if (type == ObjectType::view)
+      table.viewDefinition = std::make_shared<CreateView>(loadDefinition<CreateView>(sqlite, database, table.id));
     return table;
   }
   return std::nullopt;
@@ -136,6 +153,20 @@ std::optional<CatalogObject> Catalog::findObject(std::string_view database, std:
                        .type = ObjectType(object.text(objectTypeField)[0])};
 }
 
+std::shared_ptr<const Procedure> Catalog::findProcedure(std::string_view database, std::string_view owner, std::string_view name) {
+  attach_(database);
+  const std::string databaseName = lowerCase(database);
+  auto& procedures = validatedCacheOf(databaseName).procedures;
+
+  const std::string key = lowerCase(owner) + "." + lowerCase(name);
+  if (const auto cached = procedures.find(key); cached != procedures.end()) return cached->second;
+
+  const std::optional<CatalogObject> object = findObject(database, owner, name);
+  if (!object || object->type != ObjectType::procedure) return nullptr;
+  Procedure procedure{*object, loadDefinition<CreateProcedure>(sqlite_, databaseName, object->id)};
+  return procedures[key] = std::make_shared<const Procedure>(std::move(procedure));
+}
+
 std::optional<int> Catalog::findObjectId(std::string_view database, std::string_view owner, std::string_view name) {
   const std::optional<CatalogObject> object = findObject(database, owner, name);
   return object ? std::optional(object->id) : std::nullopt;
@@ -163,7 +194,7 @@ Catalog::CachedDatabase& Catalog::validatedCacheOf(const std::string& database) 
   if (cached.isValidated) return cached;
 
   const std::int64_t version = catalogVersion(sqlite_, database);
-  if (version != cached.version) cached.tables.clear();
+  if (version != cached.version) cached = {};
   cached.version = version;
   cached.isValidated = true;
   return cached;

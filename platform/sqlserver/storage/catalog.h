@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -25,6 +26,11 @@ struct CatalogObject {
   ObjectType type;
 };
 
+struct Procedure {
+  CatalogObject object;
+  CreateProcedure definition;
+};
+
 class Catalog {
  public:
   // The catalog calls this before it reads a database. It attaches the database to SQLite, or throws if there is no such database.
@@ -42,6 +48,10 @@ class Catalog {
   const Table* findTable(std::string_view database, int id);
 
   std::optional<CatalogObject> findObject(std::string_view database, std::string_view owner, std::string_view name);
+
+  // Returns null if there is no such procedure. Its text is parsed when it is first asked for.
+  std::shared_ptr<const Procedure> findProcedure(std::string_view database, std::string_view owner, std::string_view name);
+
   std::optional<int> findObjectId(std::string_view database, std::string_view owner, std::string_view name);
 
   // The owner that `name` gives. If it gives none, this is `user` if that user has such an object, and else dbo.
@@ -93,6 +103,7 @@ class Catalog {
 
     // The key is "owner.name" in lower case. Tables that do not exist are cached too.
     std::map<std::string, std::optional<Table>> tables{};
+    std::map<std::string, std::shared_ptr<const Procedure>> procedures{};
   };
 
   struct CounterKey {

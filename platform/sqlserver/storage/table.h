@@ -1,6 +1,7 @@
 #pragma once
 // The description of a table with its columns and indexes, and the names under which SQLite knows them.
 
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -45,6 +46,9 @@ struct Index {
   bool belongsToConstraint() const { return (status & (primaryKey | uniqueConstraint)) != 0; }
 };
 
+struct CreateView;
+
+// A table or a view.
 struct Table {
   std::string database{};  // in lower case
   std::string owner{};
@@ -53,6 +57,11 @@ struct Table {
   bool isSystemTable = false;
   std::vector<TableColumn> columns{};
   std::vector<Index> indexes{};
+
+  // The statement that has created the view, or null for a table. A view exists only in the system tables, not in SQLite.
+  std::shared_ptr<const CreateView> viewDefinition{};
+
+  bool isView() const { return viewDefinition != nullptr; }
 
   // These return null if the table has no such column.
   const TableColumn* findColumn(std::string_view columnName) const;

@@ -2,7 +2,9 @@
 // The syntax trees of T-SQL statements, as parse.h produces them. Names are not yet looked up, and only literals have a type.
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -34,7 +36,7 @@ struct Expression {
     column,          // `text` is the name, and `table` the qualifier
     identityColumn,  // IDENTITYCOL, with `table`
     allColumns,      // the asterisk, with `table`
-    variable,        // `text` is the name with its @
+    variable,        // `text` is the name with its @, in lower case
     unaryMinus,      // one operand
     bitwiseNot,      // one operand
     arithmetic,      // operands that are combined from left to right; `text` holds the operators between them, one character each
@@ -261,6 +263,97 @@ struct SetUser {
   std::optional<std::string> user{};
 };
 
+// Procedures and views
+
+struct Program;
+
+struct ProcedureParameter {
+  std::string name{};  // with its @
+  Type type{};
+  std::optional<Expression> defaultValue{};
+  bool isOutput = false;
+};
+
+// This statement and CREATE VIEW are always a whole batch, and `text` is that batch.
+struct CreateProcedure {
+  ObjectName name{};
+  std::string text{};
+  std::vector<ProcedureParameter> parameters{};
+
+  // The parameters are among the variables of the body.
+  std::shared_ptr<const Program> body{};
+};
+
+struct CreateView {
+  ObjectName name{};
+  std::string text{};
+
+  // This is empty if the columns take their names from the query.
+  std::vector<std::string> columns{};
+
+  Query query{};
+};
+
+struct DropProcedures {
+  std::vector<ObjectName> procedures{};
+};
+
+struct DropViews {
+  std::vector<ObjectName> views{};
+};
+
+// Statements that control the program. They name variables in lower case and with their @.
+
+// IF and WHILE are turned into jumps. The targets are indexes of statements in the program.
+struct Jump {
+  // The jump is not taken if this condition is true. Without a condition it is always taken.
+  std::optional<Expression> unless{};
+
+  std::size_t target = 0;
+
+  // The end of the whole IF or WHILE, where the program goes on if the condition fails with an error.
+  std::size_t targetAfterError = 0;
+};
+
+// SET @x = and SELECT @x =. The last row of the query sets the variables; without a row they stay as they are.
+struct AssignVariables {
+  std::vector<std::string> variables{};
+  Query values{};
+};
+
+struct Argument {
+  // This is empty for an argument that is given by position.
+  std::string parameter{};
+
+  // This is nullopt for the word DEFAULT.
+  std::optional<Expression> value{};
+
+  // The variable that receives the parameter's last value, or empty.
+  std::string outputVariable{};
+};
+
+struct Exec {
+  ObjectName procedure{};
+  std::vector<Argument> arguments{};
+
+  // The variable that receives the return status, or empty.
+  std::string statusVariable{};
+};
+
+struct Return {
+  std::optional<Expression> status{};
+};
+
+struct Print {
+  Expression text{};
+};
+
+struct RaiseError {
+  Expression text{};
+  Expression severity{};
+  Expression state{};
+};
+
 // Statements that control the connection
 
 struct UseDatabase {
@@ -296,6 +389,23 @@ struct SetOption {
 };
 
 using Statement = std::variant<Query, Insert, Update, Delete, CreateTable, AddColumns, CreateIndex, DropTables, DropIndexes, CreateDatabase,
-                               DropDatabases, UseDatabase, TransactionControl, SetOption, ChangePrivileges, SetUser>;
+                               DropDatabases, UseDatabase, TransactionControl, SetOption, ChangePrivileges, SetUser, CreateProcedure,
+                               CreateView, DropProcedures, DropViews, Jump, AssignVariables, Exec, Return, Print, RaiseError>;
+
+struct Variable {
+  Type type{};
+  Datum value{};
+};
+
+// The keys are the names in lower case and with their @.
+using Variables = std::map<std::string, Variable>;
+
+// A batch or the body of a procedure, as a flat list of statements.
+struct Program {
+  std::vector<Statement> statements{};
+
+  // All variables that the program declares. They exist from its start, and are null at first.
+  Variables variables{};
+};
 
 }  // namespace platform::sqlserver

@@ -9,7 +9,13 @@
 
 namespace platform::sqlserver {
 
-std::vector<Statement> parseBatch(std::string_view text);
+Program parseBatch(std::string_view text);
+
+// Parses a text that consists of the parameter declarations of a procedure, which may be none.
+std::vector<ProcedureParameter> parseParameters(std::string_view text);
+
+// Parses a text that consists of the name of a procedure.
+ObjectName parseProcedureName(std::string_view text);
 
 // Parses a text that consists of one value or condition, such as a stored default.
 Expression parseExpression(std::string_view text);

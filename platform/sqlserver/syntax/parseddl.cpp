@@ -16,7 +16,7 @@
 namespace platform::sqlserver {
 namespace {
 
-constexpr std::string_view unsupportedObjects[] = {"procedure", "proc", "trigger", "view", "rule", "default", "schema"};
+constexpr std::string_view unsupportedObjects[] = {"trigger", "rule", "default", "schema"};
 constexpr std::string_view constraintKeywords[] = {"constraint", "primary", "unique", "foreign", "references", "check", "default"};
 
 struct TypeSynonym {
@@ -99,6 +99,8 @@ AddColumns Parser::parseAlter() {
 
 Statement Parser::parseDrop() {
   if (accept("table")) return DropTables{parseList(&Parser::parseObjectName)};
+  if (accept("view")) return DropViews{parseList(&Parser::parseObjectName)};
+  if (accept("procedure") || accept("proc")) return DropProcedures{parseList(&Parser::parseObjectName)};
   if (accept("database")) return DropDatabases{parseList(&Parser::parseName)};
   if (accept("index")) return DropIndexes{parseList(&Parser::parseIndexName)};
   throw notSupported("drop " + peek().value);

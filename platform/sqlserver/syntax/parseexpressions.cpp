@@ -210,7 +210,7 @@ Expression Parser::parsePrimary() {
     take();
     return std::move(*literal);
   }
-  if (peek().kind == Token::Kind::variable) return {Expression::Kind::variable, take().value};
+  if (peek().kind == Token::Kind::variable) return parseVariable();
 
   if (peek().is("(") && peek(1).is("select")) return {.kind = Expression::Kind::subquery, .query = parseSubquery()};
   if (accept("(")) {

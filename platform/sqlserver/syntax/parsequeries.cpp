@@ -66,7 +66,11 @@ Select Parser::parseSelect() {
   select.distinct = accept("distinct");
   if (!select.distinct) accept("all");
   select.items = parseList(&Parser::parseSelectItem);
+  parseSelectClauses(select);
+  return select;
+}
 
+void Parser::parseSelectClauses(Select& select) {
   if (peek().is("into")) throw notSupported("select into");
   if (accept("from")) select.from = parseList(&Parser::parseJoinedTables);
   select.where = parseWhere();
@@ -78,13 +82,12 @@ Select Parser::parseSelect() {
     if (peek().is("with")) throw notSupported("group by with");
   }
   if (accept("having")) select.having = parseCondition();
-  return select;
 }
 
 // An item is `*`, `alias = value`, or a value that `alias` or `AS alias` may follow. An alias may also be written as a string.
 SelectItem Parser::parseSelectItem() {
   const auto atAlias = [this] { return atName() || peek().kind == Token::Kind::string; };
-  if (peek().kind == Token::Kind::variable && peek(1).is("=")) throw notSupported("select " + peek().value + " =");
+  if (peek().kind == Token::Kind::variable && peek(1).is("=")) throw notSupported("an assignment in a query that returns rows");
   if (accept("*")) return {Expression{Expression::Kind::allColumns}};
 
   if (peek(1).is("=") && atAlias()) {

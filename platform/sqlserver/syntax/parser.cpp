@@ -46,18 +46,14 @@ ObjectName splitObjectName(std::string_view text) {
   }
 }
 
-std::vector<Statement> parseBatch(std::string_view text) { return Parser(text).parseWholeBatch(); }
+Program parseBatch(std::string_view text) { return Parser(text).parseWholeBatch(); }
+std::vector<ProcedureParameter> parseParameters(std::string_view text) { return Parser(text).parseWholeParameterList(); }
+ObjectName parseProcedureName(std::string_view text) { return Parser(text).parseWholeProcedureName(); }
 Expression parseExpression(std::string_view text) { return Parser(text).parseWholeExpression(); }
-
-std::vector<Statement> Parser::parseWholeBatch() {
-  std::vector<Statement> statements;
-  while (peek().kind != Token::Kind::end) statements.push_back(parseStatement());
-  return statements;
-}
 
 Expression Parser::parseWholeExpression() {
   Expression expression = parseOr();
-  if (peek().kind != Token::Kind::end) fail();
+  if (!atEnd()) fail();
   return expression;
 }
 

@@ -21,7 +21,9 @@ class Parser {
   // `source` must outlive the parser.
   explicit Parser(std::string_view source) : source_(source), tokens_(tokenize(source)) {}
 
-  std::vector<Statement> parseWholeBatch();
+  Program parseWholeBatch();
+  std::vector<ProcedureParameter> parseWholeParameterList();
+  ObjectName parseWholeProcedureName();
   Expression parseWholeExpression();
 
  private:
@@ -41,6 +43,7 @@ class Parser {
   // Both functions stay on the end token once they reach it.
   const Token& peek(std::size_t ahead = 0) const;
   const Token& take();
+  bool atEnd() const { return peek().kind == Token::Kind::end; }
 
   // `accept` consumes the token if it is there, and `expect` fails if it is not.
   bool accept(std::string_view wordOrSymbol);
@@ -70,6 +73,44 @@ class Parser {
     } while (accept(","));
     return elements;
   }
+
+  // Control flow, variables, calls, procedures and views (parseprograms.cpp)
+
+  // These append to `program_` as many statements as the construct needs.
+  void addStatement();
+  void addIf();
+  void addWhile();
+  void addDeclarations();
+
+  // Appends a jump whose targets are still to be set, and returns its index.
+  std::size_t addJump(std::optional<Expression> unless);
+  Jump& jumpAt(std::size_t index);
+
+  Statement parseProgramStatement();
+  Return parseReturn();
+  RaiseError parseRaiseError();
+
+  // Parses a variable's name and type, and adds the variable to the program.
+  ProcedureParameter parseDeclaration();
+  Expression parseVariable();
+
+  // Parses `@name =` and returns the name.
+  std::string parseAssignedVariable();
+  AssignVariables parseSetVariable();
+  AssignVariables parseSelectIntoVariables();
+
+  Exec parseExec();
+  ObjectName parseProcedureName();
+  Argument parseArgument();
+  Expression parseConstant();
+  bool acceptOutput();
+  void acceptWithRecompile();
+
+  bool atStoredDefinition() const;
+  Statement parseStoredDefinition();
+  CreateProcedure parseCreateProcedure();
+  ProcedureParameter parseParameter();
+  CreateView parseCreateView();
 
   // Statements (parsestatements.cpp)
 
@@ -117,6 +158,7 @@ class Parser {
   Query parseQuery();
   std::shared_ptr<const Query> parseSubquery();
   Select parseSelect();
+  void parseSelectClauses(Select& select);
   SelectItem parseSelectItem();
   SortKey parseSortKey();
   std::optional<Expression> parseWhere();
@@ -161,6 +203,9 @@ class Parser {
   std::vector<Token> tokens_;
   std::size_t position_ = 0;
   int nestingDepth_ = 0;
+
+  Program program_;
+  bool isInProcedure_ = false;
 };
 
 }  // namespace platform::sqlserver

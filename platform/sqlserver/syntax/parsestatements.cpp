@@ -12,10 +12,10 @@ namespace platform::sqlserver {
 namespace {
 
 // The first words of the statements that are known but not built.
-constexpr std::string_view unsupportedStatements[] = {
-    "backup",   "bulk",        "checkpoint", "close",  "dbcc",     "deallocate", "declare",    "deny",    "disk",  "dump",
-    "exec",     "execute",     "fetch",      "goto",   "if",       "kill",       "load",       "open",    "print", "raiserror",
-    "readtext", "reconfigure", "restore",    "return", "shutdown", "truncate",   "updatetext", "waitfor", "while", "writetext"};
+constexpr std::string_view unsupportedStatements[] = {"backup",  "break",      "bulk",     "checkpoint", "close",    "continue",
+                                                      "dbcc",    "deallocate", "deny",     "disk",       "dump",     "fetch",
+                                                      "goto",    "kill",       "load",     "open",       "readtext", "reconfigure",
+                                                      "restore", "shutdown",   "truncate", "updatetext", "waitfor",  "writetext"};
 
 struct OptionSyntax {
   std::string_view name;
@@ -78,7 +78,7 @@ TransactionControl Parser::parseTransactionControl(TransactionControl::Action ac
   if (accept("tran") || accept("transaction")) {
     if (atName()) control.name = parseName();
   } else if (action == TransactionControl::Action::begin) {
-    throw notSupported(peek().is("distributed") ? "begin distributed transaction" : "begin end");
+    throw notSupported("begin distributed transaction");
   } else {
     accept("work");
   }
@@ -88,7 +88,6 @@ TransactionControl Parser::parseTransactionControl(TransactionControl::Action ac
 }
 
 SetOption Parser::parseSet() {
-  if (peek().kind == Token::Kind::variable) throw notSupported("set " + peek().value);
   if (accept("transaction")) return parseIsolationLevel();
 
   SetOption statement;

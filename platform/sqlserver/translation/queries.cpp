@@ -6,6 +6,7 @@
 #include <variant>
 
 #include "platform/sqlserver/translation/expressiontranslator.h"
+#include "platform/sqlserver/translation/views.h"
 #include "platform/sqlserver/values/names.h"
 #include "platform/sqlserver/values/strings.h"
 
@@ -69,7 +70,7 @@ class SelectTranslator {
     isGrouped_ = scope_.hasAggregate || !select.groupBy.empty() || select.having;
     if (isGrouped_) state_.grouping.requireGrouped(afterGroupBy, scope_);
     result.hasAtMostOneRow = isGrouped_ && select.groupBy.empty();
-    result.isUpdatable = scope_.tables.size() == 1 && !isGrouped_ && !select.distinct;
+    result.isUpdatable = scope_.tables.size() == 1 && !scope_.tables[0].table->isView() && !isGrouped_ && !select.distinct;
     return result;
   }
 
@@ -116,13 +117,16 @@ class SelectTranslator {
   }
 
   std::string addTable(const TableSource& source) {
-    const Table& table = state_.context.requireTable(source.table);
+    ObjectName name = source.table;
+    if (name.database.empty() && !state_.openViews.empty()) name.database = state_.openViews.back()->database;
+
+    const Table& table = state_.context.requireTable(name);
     state_.context.requireRight(Action::select, table);
     state_.queriedTables.push_back(&table);
     if (source.holdsLock) state_.lockedDatabase = table.database;
 
     scope_.tables.push_back({&table, source.alias.empty() ? table.name : source.alias, state_.newTableAlias()});
-    return table.sqlName() + " AS " + scope_.tables.back().sqlAlias;
+    return (table.isView() ? translateView(state_, table) : table.sqlName()) + " AS " + scope_.tables.back().sqlAlias;
   }
 
   std::string groupByClause(const std::vector<Expression>& expressions) {

@@ -192,7 +192,7 @@ TEST(SqlQueries, RefusesWrongAndUnsupportedStatements) {
       {"insert n values (1) select a from n where a *= 1", "!40000"},
       {"insert n values (1) truncate table n", "!40000"},
       {"insert n values (1) set rowcount 5", "!40000"},
-      {"insert n values (1) exec sp_who", "!40000"},
+      {"insert n values (1) exec ('select 1')", "!40000"},
       {"insert n values (1) select 0x0a + 'a'", "(1) ; !257"},
       {"select convert(float, 0x0aff) select convert(datetime, 0x0aff)", "!257"},
       {"select count(*) from n", "1"},

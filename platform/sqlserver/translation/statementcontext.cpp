@@ -1,6 +1,7 @@
 // The functions of StatementContext, which look up names on behalf of the user and check the user's privileges.
 
 #include <algorithm>
+#include <memory>
 #include <optional>
 #include <string>
 
@@ -47,6 +48,11 @@ const Table* StatementContext::findTable(const ObjectName& name) const {
   return catalog.findTable(full.database, full.owner, full.name);
 }
 
+std::shared_ptr<const Procedure> StatementContext::findProcedure(const ObjectName& name) const {
+  const ObjectName full = completeName(*this, name);
+  return catalog.findProcedure(full.database, full.owner, full.name);
+}
+
 const Table& StatementContext::requireTable(const ObjectName& name) const {
   const Table* table = findTable(name);
   if (!table) throw ServerError(ErrorCode::invalidObjectName, {name.owner.empty() ? name.name : name.owner + "." + name.name});
@@ -56,6 +62,7 @@ const Table& StatementContext::requireTable(const ObjectName& name) const {
 const Table& StatementContext::requireUserTable(const ObjectName& name) const {
   const Table& table = requireTable(name);
   if (table.isSystemTable) throw ServerError(ErrorCode::systemTableIsReadOnly);
+  if (table.isView()) throw notSupported("changing the view " + table.name);
   return table;
 }
 

@@ -2,6 +2,8 @@
 
 #include "platform/sqlserver/translation/translate.h"
 
+#include <utility>
+
 #include "platform/sqlserver/translation/expressiontranslator.h"
 #include "platform/sqlserver/translation/queries.h"
 
@@ -25,8 +27,19 @@ QueryTranslation translate(const StatementContext& context, const Query& query) 
   return result;
 }
 
+ValueTranslation translate(const StatementContext& context, const Expression& expression) {
+  TranslationState state(context);
+  Scope noTables;
+  const ExpressionTranslator translator(state, noTables);
+
+  TypedSql value = expression.isCondition() ? TypedSql{translator.condition(expression)} : translator.value(expression);
+  if (value.constant) return {.type = value.type, .constant = std::move(value.constant)};
+  return {.type = value.type, .sql = "SELECT " + value.sql, .parameters = state.builder.takeParameters()};
+}
+
 std::string translateCheck(const StatementContext& context, const Table& table, const Expression& condition) {
   TranslationState state(context, SqlBuilder::Constants::asLiterals);
+  state.context.variables = nullptr;
   Scope scope{.tables = {{&table, table.name, "NEW"}}};
   std::string sql = ExpressionTranslator(state, scope).condition(condition);
 

@@ -2,6 +2,7 @@
 // Translates a T-SQL statement into one statement of SQLite. Translation looks up all names and gives every expression a type, so it
 // throws a ServerError for most mistakes before anything runs. This is the only header of the folder that other folders include.
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -28,14 +29,18 @@ struct StatementContext {
   // The table for which SET IDENTITY_INSERT is on, or null.
   const Table* identityInsertTable = nullptr;
 
+  // The variables of the running batch or procedure, or null.
+  const Variables* variables = nullptr;
+
   std::optional<Definer> definer{};
   Rights rights{catalog, connection.actingLoginId()};
 
   // These complete the name with its database and owner. They throw a ServerError if the login has no user in that database.
   std::optional<CatalogObject> findObject(const ObjectName& name) const;
   const Table* findTable(const ObjectName& name) const;
+  std::shared_ptr<const Procedure> findProcedure(const ObjectName& name) const;
 
-  // Both throw a ServerError if there is no such table. The second also refuses system tables.
+  // Both throw a ServerError if there is no such table. The second also refuses system tables and views.
   const Table& requireTable(const ObjectName& name) const;
   const Table& requireUserTable(const ObjectName& name) const;
 
@@ -71,6 +76,15 @@ struct QueryTranslation {
   std::string lockedDatabase{};
 };
 
+struct ValueTranslation {
+  Type type{};
+
+  // The value, if it is known without running anything. Otherwise `sql` is a query for it.
+  std::optional<Datum> constant{};
+  std::string sql{};
+  std::vector<Datum> parameters{};
+};
+
 struct ChangeTranslation {
   std::string sql{};
   std::vector<Datum> parameters{};
@@ -89,6 +103,9 @@ QueryTranslation translate(const StatementContext& context, const Query& query);
 ChangeTranslation translate(const StatementContext& context, const Insert& statement);
 ChangeTranslation translate(const StatementContext& context, const Update& statement);
 ChangeTranslation translate(const StatementContext& context, const Delete& statement);
+
+// Translates a value or condition that stands outside any query. A condition is an integer: 1, 0 or null.
+ValueTranslation translate(const StatementContext& context, const Expression& expression);
 
 // Translates the condition of a check constraint for a trigger on `table`: it tests the row NEW and has no parameters.
 std::string translateCheck(const StatementContext& context, const Table& table, const Expression& condition);

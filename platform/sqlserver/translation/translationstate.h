@@ -17,13 +17,18 @@ struct TranslationState {
   // Returns t1, t2 and so on. Every table gets such an alias in the translated SQL, so that no scope hides a name of another.
   std::string newTableAlias() { return "t" + std::to_string(++aliasCount); }
 
-  const StatementContext& context;
+  // This is a copy, because its definer changes while the query of a view is translated.
+  StatementContext context;
+
   SqlBuilder builder;
   GroupingCheck grouping{};
   int aliasCount = 0;
 
   // The tables in all FROM clauses so far.
   std::vector<const Table*> queriedTables{};
+
+  // The views whose queries are being translated, from the outermost to the innermost.
+  std::vector<const Table*> openViews{};
 
   // The database of a table with a locking hint, or empty.
   std::string lockedDatabase{};

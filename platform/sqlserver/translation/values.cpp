@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <iterator>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -11,7 +12,6 @@
 #include "platform/sqlserver/translation/arithmetic.h"
 #include "platform/sqlserver/translation/expressiontranslator.h"
 #include "platform/sqlserver/translation/queries.h"
-#include "platform/sqlserver/values/names.h"
 
 namespace platform::sqlserver {
 namespace {
@@ -49,6 +49,17 @@ constexpr GlobalVariable globalVariables[] = {
     {"@@version", [](const ConnectionState&) { return nameConstant(serverVersion); }},
     {"@@langid", [](const ConnectionState&) { return TypedSql::ofConstant(0, typeOf(TypeKind::smallInt).notNull()); }},
 };
+
+TypedSql variableValue(const StatementContext& context, const std::string& name) {
+  if (context.variables) {
+    const auto local = context.variables->find(name);
+    if (local != context.variables->end()) return TypedSql::ofConstant(local->second.value, local->second.type);
+  }
+
+  const auto* global = std::ranges::find(globalVariables, name, &GlobalVariable::name);
+  if (global == std::end(globalVariables)) throw ServerError(ErrorCode::undeclaredVariable, {name});
+  return global->read(context.connection);
+}
 
 }  // namespace
 
@@ -112,13 +123,9 @@ TypedSql ExpressionTranslator::columnValue(const ResolvedColumn& resolved) const
 }
 
 TypedSql ExpressionTranslator::variable(const std::string& name) const {
-  for (const GlobalVariable& global : globalVariables) {
-    if (!sameName(global.name, name)) continue;
-    TypedSql result = global.read(state_.context.connection);
-    result.equalsNulls = result.isNullConstant();
-    return result;
-  }
-  throw ServerError(ErrorCode::undeclaredVariable, {name});
+  TypedSql result = variableValue(state_.context, name);
+  result.equalsNulls = result.isNullConstant();
+  return result;
 }
 
 TypedSql ExpressionTranslator::arithmetic(const Expression& chain) const {

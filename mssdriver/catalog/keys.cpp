@@ -1,0 +1,99 @@
+#include "mssdriver/catalog/keys.h"
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "mbcs/mbcs.h"
+#include "mssdriver/catalog/tables.h"
+#include "mssdriver/query.h"
+
+namespace mss {
+namespace {
+
+// The columns of sp_fkeys.
+enum ForeignKeyColumn { referencedOwner = 2, referencedTable, referencingOwner = 6, referencingTable, referencingColumn, keyName = 12 };
+
+const std::string& requestedOwner(const DbTransaction& block) { return block.ownerText.empty() ? block.userName : block.ownerText; }
+
+std::vector<Record> rowsOrNone(DbTransaction& block, const std::string& sql) {
+  return query(block, sql, OnFailure::ignore).value_or(std::vector<Record>());
+}
+
+std::vector<Record> primaryKeyRows(DbTransaction& block, std::string_view table, std::string_view owner) {
+  return rowsOrNone(block, "sp_pkeys " + literalOf(table, '"') + ", " + literalOf(owner, '"'));
+}
+
+// `side` is "fk" if the requested table holds the keys, and "pk" if they refer to it.
+std::vector<Record> foreignKeyRows(DbTransaction& block, const std::string& side) {
+  return rowsOrNone(block, "sp_fkeys @" + side + "table_name = " + literalOf(block.argText, '"') + ", @" + side +
+                               "table_owner = " + literalOf(requestedOwner(block), '"'));
+}
+
+bool isClusteredIndex(DbTransaction& block, const std::string& name) {
+  const auto indexes = readAllIndexes(block, {.name = block.argText, .owner = requestedOwner(block)}, OnFailure::ignore);
+  return indexes && std::ranges::any_of(*indexes, [&](const DbIndexInfo& index) { return index.name == name && index.clustered; });
+}
+
+}  // namespace
+
+void hasPrimaryKey(DbTransaction& block) {
+  const auto* table = requiredArgument<const DbTableInfo>(block, block.arg2);
+  if (table) block.result = !primaryKeyRows(block, table->name, table->owner).empty();
+}
+
+void primaryKey(DbTransaction& block) {
+  enum Column { columnName = 4, constraintName = 6 };
+  const auto* columns = requiredArgument<const std::vector<DbColumnInfo>>(block, block.arg3);
+  if (!columns) return;
+
+  const std::vector<Record> records = primaryKeyRows(block, block.argText, requestedOwner(block));
+  if (records.empty()) return;
+
+  DbPrimaryKeyInfo key{.name = records.front().text(constraintName), .owner = requestedOwner(block)};
+  if (key.name.empty()) key.name = "primary";
+  if (key.owner.empty()) key.owner = "public";
+  for (const Record& record : records) appendColumnPosition(key.columns, *columns, record.text(columnName));
+  key.clustered = isClusteredIndex(block, key.name);
+  returnObject(block, std::move(key));
+}
+
+void listForeignKeys(DbTransaction& block) {
+  const auto* columns = requiredArgument<const std::vector<DbColumnInfo>>(block, block.arg3);
+  if (!columns) return;
+
+  std::vector<DbForeignKeyInfo> keys;
+  for (const Record& record : foreignKeyRows(block, "fk")) {
+    if (keys.empty() || mbcs::compareNoCase(keys.back().name, record.text(keyName)) != 0) {
+      keys.push_back({.name = record.text(keyName),
+                      .owner = mbcs::lower(requestedOwner(block)),
+                      .referencedTable = mbcs::lower(record.text(referencedTable)),
+                      .referencedOwner = record.text(referencedOwner),
+                      .table = reinterpret_cast<const DbTableInfo*>(block.arg2)});
+    }
+    appendColumnPosition(keys.back().columns, *columns, record.text(referencingColumn));
+  }
+  returnList(block, std::move(keys));
+}
+
+void listReferencingTables(DbTransaction& block) {
+  auto candidates = readTables(block, OnFailure::ignore);
+  if (!candidates) return;
+
+  std::vector<DbTableInfo> tables;
+  for (const Record& record : foreignKeyRows(block, "pk")) {
+    const auto found = std::ranges::find_if(*candidates, [&](const DbTableInfo& table) {
+      return table.name == record.text(referencingTable) && table.owner == record.text(referencingOwner);
+    });
+    if (found == candidates->end()) continue;
+
+    // A table has a row for each column of each of its keys, but it is listed once.
+    tables.push_back(std::move(*found));
+    candidates->erase(found);
+  }
+  returnList(block, std::move(tables));
+}
+
+}  // namespace mss

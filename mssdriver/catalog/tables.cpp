@@ -1,0 +1,282 @@
+#include "mssdriver/catalog/tables.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "mbcs/mbcs.h"
+#include "mssdriver/catalog/attributes.h"
+#include "mssdriver/catalog/attributetables.h"
+#include "mssdriver/connection.h"
+#include "mssdriver/types.h"
+#include "platform/sqlserver/dblib.h"
+
+namespace mss {
+namespace {
+
+using enum platform::sqlserver::TypeToken;
+
+// The arguments that name a table for the server's catalog procedures.
+std::string tableArguments(std::string_view name, std::string_view owner) {
+  return "@table_name = " + literalOf(name, '"') + ", @table_owner = " + literalOf(owner, '"');
+}
+
+// ---- Tables ----
+
+std::optional<std::vector<DbTableInfo>> queryTables(DbTransaction& block, const std::string& arguments, OnFailure onFailure) {
+  enum Column { owner = 2, name, type };
+  const auto records = query(block, "exec sp_tables " + arguments, onFailure);
+  if (!records) return std::nullopt;
+
+  std::vector<DbTableInfo> tables;
+  for (const Record& record : *records) {
+    tables.push_back({.name = record.text(name),
+                      .owner = record.text(owner),
+                      .view = record.text(type).starts_with('V'),
+                      .system = record.text(type).starts_with('S') || namesAttributeTable(record.text(name))});
+  }
+  return tables;
+}
+
+std::optional<std::vector<DbTableInfo>> readRequestedTables(DbTransaction& block) {
+  if (block.argText.empty()) return readTables(block);
+  if (block.ownerText.empty()) return queryTables(block, "@table_name = " + literalOf(block.argText, '"'), OnFailure::report);
+  return queryTables(block, tableArguments(block.argText, block.ownerText), OnFailure::report);
+}
+
+// ---- Columns ----
+
+// A row of sp_columns.
+struct ColumnRecord {
+  std::string name;
+  std::string typeName;
+  int token;
+
+  // The type's code in the SQL standard.
+  long standardType;
+
+  long precision;
+  long length;
+  long scale;
+  bool isNullable;
+};
+
+ColumnRecord toColumnRecord(const Record& record, int serverVersion) {
+  enum Column { name = 4, standardType, typeName, precision, length, scale, nullable = 11, tokenOfOldServers = 13, token = 19 };
+  constexpr int firstVersionWithLongRows = 65;
+
+  return {.name = record.text(name),
+          .typeName = record.text(typeName),
+          .token = int(record.number(serverVersion >= firstVersionWithLongRows ? token : tokenOfOldServers)),
+          .standardType = record.number(standardType),
+          .precision = record.number(precision),
+          .length = record.number(length),
+          .scale = record.number(scale),
+          .isNullable = record.number(nullable) != 0};
+}
+
+// Several types share the token of a column that allows nulls, and differ only in their size or name.
+int baseTokenOf(const ColumnRecord& column) {
+  // Some servers report these codes in place of a token.
+  enum OtherCode { charCode = 1, tinyIntCode = 5, intCode = 6, moneyCode = 21, dateTimeCode = 22, floatCode = 23 };
+
+  constexpr int smallMoneyLength = 12;
+  constexpr int smallDateTimePrecision = 16;
+  constexpr int realLength = 4;
+
+  switch (column.token) {
+    case charCode:
+      return charToken;
+    case tinyIntCode:
+      return tinyIntToken;
+    case intCode:
+    case nullableIntToken:
+      return column.length == 1 ? tinyIntToken : column.length == 2 ? smallIntToken : intToken;
+    case moneyCode:
+    case nullableMoneyToken:
+      return column.length == smallMoneyLength ? smallMoneyToken : moneyToken;
+    case dateTimeCode:
+    case nullableDateTimeToken:
+      return column.precision == smallDateTimePrecision ? smallDateTimeToken : dateTimeToken;
+    case floatCode:
+    case nullableFloatToken:
+      return column.length == realLength ? realToken : floatToken;
+    case binaryToken:
+    case varBinaryToken:
+      return column.typeName == "binary" ? binaryToken : varBinaryToken;
+    case varCharToken:
+      return column.standardType == charCode ? charToken : varCharToken;
+    default:
+      return column.token;
+  }
+}
+
+DbColumnInfo toColumnInfo(const ColumnRecord& record) {
+  constexpr int moneyScale = 4;
+  constexpr int textLength = 32767;
+
+  DbColumnInfo column{.name = record.name};
+  column.serverType = record.typeName == "timestamp" ? DbServerType::timestamp : serverTypeOfToken(baseTokenOf(record));
+  column.valueType = valueTypeOf(column.serverType);
+  column.nullSetting = record.isNullable && column.serverType != DbServerType::bit ? DbNullSetting::nullable : DbNullSetting::notNull;
+
+  column.hasLength = takesLength(column.serverType);
+  if (column.hasLength) {
+    column.length = int(record.precision);
+    column.scale = int(record.scale);
+  }
+  if (column.valueType == DbValueType::money) column.scale = moneyScale;
+  if (column.serverType == DbServerType::text) column.length = textLength;
+
+  const bool isCalledIdentity = mbcs::lower(record.typeName).find("identity") != std::string::npos;
+  const auto identityType = identityVariantOf(column.serverType);
+  column.identity = isCalledIdentity && identityType && !record.isNullable && column.scale == 0;
+  if (column.identity) column.serverType = *identityType;
+  return column;
+}
+
+// The text of a default is stored in pieces.
+bool readColumnDefaults(DbTransaction& block, const DbTableInfo& table, std::vector<DbColumnInfo>& columns) {
+  enum Column { name = 1, piece };
+  const auto records = query(block, "select y.name, x.text from syscomments x, syscolumns y where x.id = y.cdefault and y.id = " +
+                                        objectIdCall(table.owner, table.name) + " order by x.colid");
+  if (!records) return false;
+
+  for (DbColumnInfo& column : columns) {
+    std::string storedText;
+    for (const Record& record : *records) {
+      if (record.text(name) == column.name) storedText += record.text(piece);
+    }
+    if (canHaveDefault(column.serverType)) column.defaultText = defaultKeywordOf(storedText);
+  }
+  return true;
+}
+
+bool readColumnDetails(DbTransaction& block, const DbTableInfo& table, std::vector<DbColumnInfo>& columns) {
+  if (!readColumnDefaults(block, table, columns)) return false;
+  return block.noCatalog || std::ranges::all_of(columns, [&](DbColumnInfo& column) { return readColumnAttributes(block, table, column); });
+}
+
+// ---- Indexes ----
+
+// Returns the key columns of the indexes that have all of these bits in sysindexes.status.
+std::optional<std::vector<Record>> queryKeyColumns(DbTransaction& block, int statusBits) {
+  const std::string table = literalOf(block.ownerText + "." + block.argText);
+  const std::string bits = std::to_string(statusBits);
+  return query(block, "SELECT INDEX_COL(" + table + ",indid,colid) FROM sysindexes x, syscolumns c WHERE x.id = OBJECT_ID(" + table +
+                          ") AND x.id = c.id AND x.status & " + bits + " = " + bits +
+                          " AND c.colid <= keycnt AND x.indid > 0 ORDER BY colid");
+}
+
+}  // namespace
+
+std::optional<std::vector<DbTableInfo>> readTables(DbTransaction& block, OnFailure onFailure) { return queryTables(block, "", onFailure); }
+
+std::optional<std::vector<DbColumnInfo>> readColumns(DbTransaction& block, const DbTableInfo& table) {
+  const auto records = query(block, "sp_columns " + tableArguments(table.name, table.owner));
+  if (!records) return std::nullopt;
+
+  std::vector<DbColumnInfo> columns;
+  for (const Record& record : *records) {
+    DbColumnInfo& column = columns.emplace_back(toColumnInfo(toColumnRecord(record, block.connection->serverVersion)));
+    column.number = int(columns.size());
+
+    // A column that a user has added to a table of extended attributes does not belong to the system.
+    column.system = table.system && (!table.name.starts_with("kq") || namesAttributeColumn(table.name, column.name));
+  }
+  return columns;
+}
+
+std::optional<std::vector<DbIndexInfo>> readAllIndexes(DbTransaction& block, const DbTableInfo& table, OnFailure onFailure) {
+  enum Column { nonUnique = 4, indexName = 6, type, columnName = 9 };
+  enum Type { tableStatistics, clusteredIndex };
+  const auto records = query(block, "sp_statistics " + tableArguments(table.name, table.owner), onFailure);
+  if (!records) return std::nullopt;
+
+  std::vector<DbIndexInfo> indexes;
+  for (const Record& record : *records) {
+    if (record.number(type) == tableStatistics) continue;
+
+    if (indexes.empty() || mbcs::compareNoCase(indexes.back().name, record.text(indexName)) != 0) {
+      indexes.push_back(
+          {.name = record.text(indexName), .unique = record.number(nonUnique) == 0, .clustered = record.number(type) == clusteredIndex});
+    }
+    appendColumnPosition(indexes.back().columns, table.columns, record.text(columnName));
+  }
+  return indexes;
+}
+
+void appendColumnPosition(std::vector<int>& positions, const std::vector<DbColumnInfo>& columns, std::string_view name) {
+  const auto found = std::ranges::find_if(columns, [&](const DbColumnInfo& column) { return mbcs::compareNoCase(column.name, name) == 0; });
+  if (found != columns.end()) positions.push_back(int(found - columns.begin()) + 1);
+}
+
+// ---- Request handlers ----
+
+void listAllTables(DbTransaction& block) {
+  block.argText.clear();
+  listTables(block);
+}
+
+void listTables(DbTransaction& block) {
+  if (auto tables = readRequestedTables(block)) returnList(block, std::move(*tables));
+}
+
+void listTablesWithAttributes(DbTransaction& block) {
+  auto tables = readRequestedTables(block);
+  if (!tables || tables->empty()) return;
+  if (block.noCatalog || readTableAttributes(block, tables->front())) returnList(block, std::move(*tables));
+}
+
+void listColumns(DbTransaction& block) {
+  auto* table = requiredArgument<DbTableInfo>(block, block.arg2);
+  if (!table) return;
+
+  const bool wantsDetails = block.arg1 != 0;
+  if (wantsDetails && !block.noCatalog) {
+    table->attributesRead = true;
+    if (!readTableAttributes(block, *table)) return;
+  }
+
+  auto columns = readColumns(block, *table);
+  if (columns && (!wantsDetails || readColumnDetails(block, *table, *columns))) returnList(block, std::move(*columns));
+}
+
+void lookUpColumn(DbTransaction& block) {
+  const auto* given = requiredArgument<const DbColumnInfo>(block, block.arg2);
+  if (!given) return;
+
+  DbColumnInfo column = *given;
+  column.tableName = block.argText;
+  const bool hasAttributes = !block.noCatalog && !column.tableName.empty();
+  if (hasAttributes && !readColumnAttributes(block, {.name = block.argText, .owner = block.ownerText}, column)) return;
+  returnList(block, std::vector{std::move(column)});
+}
+
+void listIndexes(DbTransaction& block) {
+  const auto* table = requiredArgument<const DbTableInfo>(block, block.arg2);
+  if (!table) return;
+
+  auto indexes = readAllIndexes(block, *table, OnFailure::report);
+  if (!indexes) return;
+
+  // The index of a primary key or unique constraint has the constraint's name.
+  const auto constraints =
+      query(block, "SELECT OBJECT_NAME(constid) FROM sysconstraints x WHERE x.id = " + objectIdCall(table->owner, table->name));
+  if (!constraints) return;
+
+  for (const Record& constraint : *constraints) {
+    std::erase_if(*indexes, [&](const DbIndexInfo& index) { return index.name == constraint.text(1); });
+  }
+  returnList(block, std::move(*indexes));
+}
+
+void listKeyColumns(DbTransaction& block) {
+  constexpr int uniqueStatus = 2;
+  constexpr int primaryKeyStatus = 2048 | uniqueStatus;
+
+  auto records = queryKeyColumns(block, primaryKeyStatus);
+  if (records && records->empty()) records = queryKeyColumns(block, uniqueStatus);
+  if (records) returnList(block, firstColumnOf(*records));
+}
+
+}  // namespace mss

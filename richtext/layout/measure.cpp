@@ -1,0 +1,198 @@
+#include "richtext/layout/measure.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "richtext/layout/runwalker.h"
+
+namespace richtext {
+namespace {
+
+using platform::TextMetrics;
+
+// The room below a line for the rule that marks its page break, in screen pixels.
+constexpr int pageBreakRoom = 3;
+
+// No object counts as wider than this, so that the widths of a line cannot overflow.
+constexpr int maxObjectWidth = std::numeric_limits<int>::max() / (maxLineLength + 1);
+
+// Converts a size of an object, which is given in screen pixels.
+int printerPixelsOf(int screenPixels, int scale) { return static_cast<int>(1LL * screenPixels * scale / 1000); }
+
+Box boxOf(const Run& run) {
+  if (const Picture* picture = run.picture()) return picture->box;
+  const Drawing* drawing = run.drawing();
+  return drawing ? drawing->box : Box{};
+}
+
+// Returns how many bytes of a text without CR belong to its first line.
+std::size_t firstWrappedLine(const CharacterWidths& widths, std::string_view text, int limit) {
+  std::size_t lastChance = 0;
+  long long x = 0;
+  for (std::size_t offset = 0; offset < text.size();) {
+    const auto [size, width] = widths.at(text, offset);
+    x += width;
+    if (x > limit && offset > 0) return lastChance > 0 ? lastChance : offset;
+
+    if (text[offset] == ' ' || text[offset] == '-') lastChance = offset + 1;
+    offset += size;
+  }
+  return text.size();
+}
+
+int widthOfField(const Document& document, const Options& options, const Run& run, Medium medium) {
+  const platform::Font& font = fontOn(medium, document.tables.fontOf(run.format));
+  int width = 0;
+  for (const std::string_view line : linesOfField(document, options, run, medium)) width = std::max(width, font.getTextExtent(line).cx);
+  return width;
+}
+
+// How far the runs of a line reach above and below the baseline on one device.
+struct VerticalExtent {
+  int ascent = 0;
+  int descent = 0;
+  int leading = 0;
+
+  void include(const VerticalExtent& other) {
+    ascent = std::max(ascent, other.ascent);
+    descent = std::max(descent, other.descent);
+    leading = std::max(leading, other.leading);
+  }
+};
+
+VerticalExtent extentOfRun(const Document& document, const Options& options, const Run& run, Medium medium) {
+  const Field* field = run.field();
+  if (run.object && !field) {
+    const Box box = boxOf(run);
+    const int scale = medium == onScreen ? 1000 : document.tables.page.printer.scaleY;
+    return {printerPixelsOf(box.ascent, scale), printerPixelsOf(box.descent, scale)};
+  }
+
+  const int lines = field && (field->flags & multiLine) ? static_cast<int>(linesOfField(document, options, run, onPrinter).size()) : 1;
+  const TextMetrics font = metricsOn(medium, document.tables.fontOf(run.format));
+  const int raise = raiseOf(font, run.format.style);
+
+  VerticalExtent extent{font.ascent, font.descent * lines + font.ascent * (lines - 1), font.externalLeading * lines};
+  if (run.format.style & superscript) extent.include({.ascent = (font.ascent + raise) * lines});
+  if (run.format.style & subscript) extent.include({.descent = (font.descent - raise) * lines});
+  return extent;
+}
+
+// Returns the height to which a line spacing pads a line. It is a multiple of 12 points, whatever the line's fonts are.
+int spacedHeight(Spacing spacing, const platform::Device& device) {
+  const int twelvePoints = device.logPixelsY * 12 / 72;
+  if (spacing == Spacing::oneAndAHalf) return twelvePoints * 15 / 10;
+  return spacing == Spacing::twice ? twelvePoints * 2 : 0;
+}
+
+// `isLast` says whether the line is the last one of the text, which is never hidden.
+LineMetrics metricsOfLine(const Document& document, const Options& options, RunWalker& runs, int start, const Line& line, bool isLast,
+                          Medium medium) {
+  const bool isHidden = line.marks.hidden && !isLast;
+  const bool isLeftOut =
+      medium == onScreen ? isHidden && !options.showsHiddenLines : isHidden || (line.marks.unprinted && !options.printsAllLines);
+  if (isLeftOut) return {};
+
+  // The mark counts only on an empty line and on the last one, where it is displayed.
+  const bool countsEnd = line.isWrapped() || isLast || line.end == start + 1;
+  VerticalExtent extent;
+  runs.forEach(start, countsEnd ? line.end : line.end - 1,
+               [&](const Run& run, int, std::string_view) { extent.include(extentOfRun(document, options, run, medium)); });
+
+  LineMetrics metrics{.ascent = extent.ascent, .descent = extent.descent + (medium == onPrinter ? extent.leading : 0)};
+  const platform::Device& device = medium == onScreen ? platform::screenDevice() : document.tables.page.printer.device;
+  metrics.extra = std::max(spacedHeight(runs.paragraph().format.spacing, device) - metrics.height(), 0);
+  if (medium == onScreen && line.marks.pageBreak) metrics.descent += pageBreakRoom;
+  return metrics;
+}
+
+}  // namespace
+
+TextMetrics metricsOn(Medium medium, const FontEntry& font) {
+  TextMetrics metrics = fontOn(medium, font).getTextMetrics();
+
+  // Courier of 16 pixels has fixed metrics, so that such lines are equally high on every screen.
+  const platform::LogFont& description = font.screen.logFont();
+  if (medium == onScreen && std::abs(description.height) == 16 && description.faceName.starts_with("Courier")) {
+    metrics.ascent = 14;
+    metrics.descent = 5;
+  }
+  return metrics;
+}
+
+int raiseOf(const TextMetrics& metrics, int style) {
+  const int distance = metrics.ascent / 2 - metrics.internalLeading;
+  if (style & superscript) return distance;
+  return style & subscript ? -distance : 0;
+}
+
+Both textWidth(const FontEntry& font, const Options& options, std::string_view text) {
+  Both total;
+  for (const Medium medium : {onScreen, onPrinter}) {
+    const CharacterWidths widths(fontOn(medium, font), options.showsSpaces);
+    for (std::size_t offset = 0; offset < text.size();) {
+      const auto [size, width] = widths.at(text, offset);
+      total.*medium = std::min(total.*medium + width, unlimitedWidth / 2);
+      offset += size;
+    }
+  }
+  return total;
+}
+
+std::vector<std::string_view> wrapText(const FontEntry& font, std::string_view text, int limit) {
+  const CharacterWidths widths(font.printer);
+  std::vector<std::string_view> lines;
+  for (;;) {
+    const std::size_t end = text.find('\r');
+    std::string_view rest = text.substr(0, end);
+    do {
+      lines.push_back(rest.substr(0, firstWrappedLine(widths, rest, limit)));
+      rest.remove_prefix(lines.back().size());
+    } while (!rest.empty());
+
+    if (end == text.npos) return lines;
+    text.remove_prefix(end + 1);
+    if (text.starts_with('\n')) text.remove_prefix(1);
+  }
+}
+
+std::vector<std::string_view> linesOfField(const Document& document, const Options& options, const Run& run, Medium medium) {
+  const Field& field = *run.field();
+  const std::string_view text = medium == onScreen && options.showsFieldNames ? std::string_view(field.text) : textOfField(document, run);
+  if (!(field.flags & multiLine)) return {text.substr(0, text.find('\r'))};
+  return wrapText(document.tables.fontOf(run.format), text, field.hasFixedWidth() && field.width > 0 ? field.width : unlimitedWidth);
+}
+
+Both objectWidth(const Document& document, const Options& options, const Run& run) {
+  const PageSetup& page = document.tables.page;
+  Both width;
+  if (const Field* field = run.field(); !field) {
+    width.screen = boxOf(run).width;
+    width.printer = printerPixelsOf(width.screen, page.printer.scaleX);
+  } else if (field->hasFixedWidth()) {
+    width = fromPrinterX(page, field->width);
+  } else {
+    width = {widthOfField(document, options, run, onScreen), widthOfField(document, options, run, onPrinter)};
+  }
+  return {std::clamp(width.screen, 0, maxObjectWidth), std::clamp(width.printer, 0, maxObjectWidth)};
+}
+
+void measureLines(const Document& document, const Options& options, Paragraph& paragraph, bool isLast) {
+  RunWalker runs(paragraph);
+  int start = 0;
+  for (Line& line : paragraph.lines) {
+    const bool isLastLine = isLast && line.how == End::paragraph;
+    const LineMetrics shown = metricsOfLine(document, options, runs, start, line, isLastLine, onScreen);
+    line.ascent = shown.baseline();
+    line.descent = shown.descent;
+    line.printedHeight = metricsOfLine(document, options, runs, start, line, isLastLine, onPrinter).height();
+    start = line.end;
+  }
+}
+
+LineMetrics printedMetricsOf(const Document& document, const Options& options, const LineView& line) {
+  RunWalker runs(*line.paragraph);
+  return metricsOfLine(document, options, runs, line.start.offset, *line.line, line.isLast, onPrinter);
+}
+
+}  // namespace richtext

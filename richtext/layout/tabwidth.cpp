@@ -1,0 +1,60 @@
+#include "richtext/layout/tabwidth.h"
+
+#include <algorithm>
+
+#include "mbcs/mbcs.h"
+#include "richtext/model/tabs.h"
+
+namespace richtext {
+namespace {
+
+// Measures the text behind a tab up to the next tab or the end of the line; for a decimal stop, only up to the decimal separator.
+Both widthBehindTab(const Document& document, const Options& options, RunWalker& runs, const TabPlace& place, TabStop::Kind kind) {
+  Both width;
+  for (int offset = place.offset + 1; offset < place.lineEnd;) {
+    const Run& run = runs.seek(offset);
+    if (run.type == tabRun || run.endsLine()) break;
+
+    const std::string_view text = runs.bytes(offset, place.lineEnd);
+    offset += static_cast<int>(text.size());
+    if (!run.isText()) {
+      width += objectWidth(document, options, run);
+      continue;
+    }
+    const std::size_t separator = kind == TabStop::decimal ? mbcs::find(text, options.decimalSeparator) : mbcs::npos;
+    width += textWidth(document.tables.fontOf(run.format), options, text.substr(0, separator));
+    if (separator != mbcs::npos) break;
+  }
+  return width;
+}
+
+int toNextMultiple(int x, int distance) {
+  distance = std::max(distance, 1);
+  return (x / distance + 1) * distance - x;
+}
+
+}  // namespace
+
+Both tabWidth(const Document& document, const Options& options, RunWalker runs, const TabPlace& place) {
+  const PageSetup& page = document.tables.page;
+  const Paragraph& paragraph = runs.paragraph();
+  const TabStop* stop = findTabStop(paragraph.format, place.x.printer, paragraph.bytes[place.offset], place.tabsBefore);
+  if (!stop) {
+    const Both distance = fromPrinterX(page, page.defaultTab.device);
+    return {toNextMultiple(place.x.screen, distance.screen), toNextMultiple(place.x.printer, distance.printer)};
+  }
+
+  Both width = fromPrinterX(page, stop->device) - place.x;
+  if (stop->kind == TabStop::right || stop->kind == TabStop::decimal) {
+    width = width - widthBehindTab(document, options, runs, place, stop->kind);
+
+    // A line must not reach its right indent, so text that ends exactly there would be wrapped.
+    if (stop->device == indentsOf(paragraph.format, page).right.device) --width.printer;
+  } else if (stop->kind == TabStop::centered) {
+    const Both text = widthBehindTab(document, options, runs, place, stop->kind);
+    width = width - Both{text.screen / 2, text.printer / 2};
+  }
+  return {std::max(width.screen, 0), std::max(width.printer, 0)};
+}
+
+}  // namespace richtext
