@@ -18,6 +18,9 @@ struct Comparison {
   void (*baseline)(benchmark::State&);
 };
 
+// If both sides set the counter of this name to a number of bytes, these are compared instead of the times.
+constexpr const char* memoryCounter = "bytes";
+
 // Constructing a Compare adds its comparison to the report.
 struct Compare {
   explicit Compare(const Comparison& comparison);

@@ -13,15 +13,18 @@ std::vector<Comparison>& comparisons() {
   return all;
 }
 
-// Records the median time of each benchmark, and prints only errors.
+// Records the median time or memory of each benchmark, and prints only errors.
 class MedianReporter : public benchmark::BenchmarkReporter {
  public:
-  std::map<std::string, double> seconds;
+  std::map<std::string, double> costs;
   bool ReportContext(const Context&) override { return true; }
   void ReportRuns(const std::vector<Run>& runs) override {
     for (const Run& run : runs) {
       if (run.error_occurred) printf("%s: %s\n", run.run_name.function_name.c_str(), run.error_message.c_str());
-      if (run.aggregate_name == "median") seconds[run.run_name.function_name] = run.real_accumulated_time;
+      if (run.aggregate_name != "median") continue;
+
+      const auto bytes = run.counters.find(memoryCounter);
+      costs[run.run_name.function_name] = bytes != run.counters.end() ? bytes->second.value : run.real_accumulated_time;
     }
   }
 };
@@ -50,7 +53,7 @@ int main(int count, char** arguments) {
     MedianReporter medians;
     benchmark::RunSpecifiedBenchmarks(&medians);
 
-    const double ratio = medians.seconds["ours"] / medians.seconds["baseline"];
+    const double ratio = medians.costs["ours"] / medians.costs["baseline"];
     printf("%-56s %8.2f %8.2f   %s%s\n", comparison.name.c_str(), ratio, comparison.maxRatio, comparison.baselineName.c_str(),
            ratio <= comparison.maxRatio ? "" : "   TOO SLOW");
     fflush(stdout);

@@ -1,9 +1,10 @@
-// Compiling a large definition.
+// Compiling a large definition, and loading its image.
 #include <string>
 
 #include "bench/bench.h"
 #include "hostapi/tokenizer.h"
 #include "vantile/record/table.h"
+#include "vantile/storage/image/image.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/syntax/writer.h"
 
@@ -47,6 +48,12 @@ void compileDefinition(benchmark::State& state) {
       state.SkipWithError("objects are missing");
 }
 
+void loadImage(benchmark::State& state) {
+  static const std::string image = writeImage(*compileSyntax(definition()).vantile).value();
+  for (auto _ : state)
+    if (readImage(image, nullptr)->detail.objects.size() != columnCount * objectsPerColumn / 2) state.SkipWithError("objects are missing");
+}
+
 void readTokens(benchmark::State& state) {
   const std::string& text = definition();
   for (auto _ : state) {
@@ -58,5 +65,6 @@ void readTokens(benchmark::State& state) {
 }
 
 const Compare compiling({"compile a definition of 2000 objects", "reading its tokens", 4, compileDefinition, readTokens});
+const Compare loadingImage({"load an image of 2000 objects", "compiling its text", 2, loadImage, compileDefinition});
 
 }  // namespace

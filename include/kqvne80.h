@@ -794,6 +794,43 @@ int vnSaveDataCopy(const char* target, const char* source, VnParam, VnParam);
 /* Does the same between storages, and also copies the nested definitions and the contents of OLE objects. The caller commits `target`. */
 int vnSaveDataCopyStorage(VnStorage* target, VnStorage* source, VnParam, VnParam);
 
+/* ---- Saving and loading definitions ---- */
+
+/* An image is the binary form of a definition. A library is a folder whose files are its entries. The functions that load return null if
+   the definition is missing or damaged, and otherwise a Vantile like that of vnCompile. `host` is as for vnCompile. */
+
+/* Loads an image of `size` bytes. */
+VnVantile* vnLoadMemory(const void* image, uint32_t size);
+
+/* Loads an entry from the first of the libraries that has it. The entry is an image, or a definition text in UTF-8; a name without an
+   extension gets ".vno". An entry of the same name with the extension ".bin" supplies the contents of an image's OLE objects. The Vantile
+   searches the same libraries for its pictures and children, as after vnSetLibrary. */
+VnVantile* vnLoadLibrary(const char* const* libraries, int count, const char* entry, void* host);
+
+/* These load the definition of a storage or a storage file, with the contents of its OLE objects. If the image is damaged, the text that
+   was saved with it is compiled. The storage or file is not needed afterwards. */
+VnVantile* vnLoadStorage(VnStorage* storage, void* host);
+VnVantile* vnLoadFile(const char* file, void* host);
+
+/* Loads the definition of a nested report or drop-down Vantile that was saved in the storage from which `parent` came. */
+VnVantile* vnLoadVN(VnVantile* parent, const char* name);
+
+/* Writes the image into a library under exactly the name `entry`. Returns 1, or 0 on failure, which leaves an old entry as it was. */
+int vnSaveLibrary(VnVantile* vantile, const char* library, const char* entry);
+
+/* These write the image and `syntax`, the text of the definition. vnSaveFile creates or replaces a compound file; vnSaveStorage leaves it
+   to the caller to commit the storage. They return 1, or 0 on failure. */
+int vnSaveFile(const char* file, const char* syntax, VnVantile* vantile, VnParam, VnParam);
+int vnSaveStorage(VnStorage* storage, const char* syntax, VnVantile* vantile, VnParam, VnParam);
+
+/* These add to a file that vnSaveFile has written: the definitions of the window's nested reports and drop-down Vantiles, and the contents
+   of its OLE objects. They return VN_OK, VNE_BADARGUMENT, or VNE_STORAGE, which leaves the file as it was. */
+int vnSaveObjects(const char* file, VnWindow window);
+int vnSaveOle(const char* file, VnWindow window);
+
+/* Gives the OLE objects of `vantile` the contents that the file holds for them, if any. */
+void vnLoadDataOle(const char* file, VnVantile* vantile);
+
 /* ---- Printing ---- */
 
 /* Returns an error message if header and footer leave no space for rows on the page, otherwise null. Free it with vnStgFree. */

@@ -17,15 +17,6 @@ using namespace vn;
 
 namespace {
 
-// Gives the Vantile a new copy of its host context to modify. The application's own context may be shared by other Vantiles. A new copy is
-// made every time, because the picture cache notices a change by the context's address.
-vm::HostContext& detachHostContext(VnInstance& vantile) {
-  const auto copy = vantile.host ? std::make_shared<vm::HostContext>(*vantile.host) : std::make_shared<vm::HostContext>();
-  vantile.host = copy.get();
-  vantile.state.set<vm::HostContext>(copy);
-  return *copy;
-}
-
 vm::WebLoader toWebLoader(VnWebLoad load) {
   if (!load) return nullptr;
   return [load](std::string_view address) -> std::optional<std::string> {

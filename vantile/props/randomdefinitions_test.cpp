@@ -1,5 +1,5 @@
 // A seeded random test of damaged definitions and modify statements. Every definition that compiles is opened in a window and modified at
-// random. The window is painted and described along the way, and its written syntax must compile again.
+// random. The window is painted and described along the way, and its written syntax must compile again, as must its image.
 //
 // To cover a new feature, add a row to `mutations`, to `extraStatements`, to `modifyStatements`, to `windowMessages` or to the values of a
 // placeholder.
@@ -20,6 +20,7 @@
 #include "vantile/props/lookup.h"
 #include "vantile/props/testing/propertyfixture.h"
 #include "vantile/record/columns.h"
+#include "vantile/storage/image/image.h"
 #include "vantile/syntax/datastatement.h"
 #include "vantile/syntax/propertyvalues.h"
 #include "vantile/syntax/writer.h"
@@ -366,6 +367,23 @@ void expectSyntaxCompiles(const std::string& syntax) {
   }
 }
 
+// An image must give what the written syntax gives. A definition has no image if one of its numbers is too large.
+void expectImageMatchesSyntax(const VnInstance& vantile) {
+  const auto image = writeImage(vantile);
+  if (!image) return;
+
+  const auto loaded = readImage(*image, nullptr);
+  ASSERT_TRUE(loaded) << writeSyntax(vantile);
+  if (vantile.processing == richTextStyle) return;
+
+  const auto expected = compileSyntax(writeSyntax(vantile)).vantile;
+  ASSERT_TRUE(expected);
+  if (!expected->htmlTable) expected->htmlTable.emplace();
+  if (!expected->htmlGen) expected->htmlGen.emplace();
+  if (loaded->table && loaded->table->updateTable == "Stored Procedure") loaded->table->updateTable.clear();
+  EXPECT_EQ(writeSyntax(*compileSyntax(writeSyntax(*loaded)).vantile), writeSyntax(*expected));
+}
+
 void paintAndDescribe(const PropertyFixture& fixture, RandomSource& random) {
   fixture.window.invalidateRect();
   fixture.window.updateWindow();
@@ -379,6 +397,7 @@ void paintAndDescribe(const PropertyFixture& fixture, RandomSource& random) {
 
   const std::string data = fixture.describe("vantile.syntax.data");
   expectSyntaxCompiles(fixture.describe("vantile.syntax") + (data == "?" ? "" : data));
+  expectImageMatchesSyntax(fixture.vantile());
 }
 
 void modifyAtRandom(const PropertyFixture& fixture, RandomSource& random, bool isVerbose) {
@@ -420,6 +439,7 @@ TEST(RandomDefinitions, AreOpenedModifiedPaintedAndCompiledAgain) {
 
     // A rich text Vantile cannot be opened without the rich text library.
     expectSyntaxCompiles(writeSyntax(*compiled.vantile));
+    expectImageMatchesSyntax(*compiled.vantile);
     if (compiled.vantile->processing == richTextStyle) return;
 
     const PropertyFixture fixture(definition, {300, 160}, VNS_VSCROLL | VNS_HSCROLL);

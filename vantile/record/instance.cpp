@@ -130,6 +130,13 @@ std::vector<VnColumnObject*> VnInstance::columnObjects() const {
   return columns;
 }
 
+vm::HostContext& detachHostContext(VnInstance& vantile) {
+  const auto copy = vantile.host ? std::make_shared<vm::HostContext>(*vantile.host) : std::make_shared<vm::HostContext>();
+  vantile.host = copy.get();
+  vantile.state.set<vm::HostContext>(copy);
+  return *copy;
+}
+
 void forEachExpression(const VnInstance& vantile, const std::function<void(const Expression&)>& visit) {
   const auto visitRecord = [&](const PropertyTable& table, const Record& record) {
     // The cast is safe because the attributes are only read.

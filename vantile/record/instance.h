@@ -113,6 +113,9 @@ struct VnInstance : VnSettings {
   // The highest VnCompute::computeId given out so far.
   int lastComputeId = VN_FIRST_COMPUTED_FIELD - 1;
 
+  // The name of the library entry, nested definition or file that the definition was loaded from; otherwise empty.
+  std::string loadedName;
+
   // The services of the host application, or null.
   vm::HostContext* host = nullptr;
 
@@ -171,6 +174,10 @@ void forEachObject(const VnInstance& vantile, Visitor visit) {
 
 // Visits every expression of the definition, in whichever statement it occurs. It does not descend into their operands.
 void forEachExpression(const VnInstance& vantile, const std::function<void(const Expression&)>& visit);
+
+// Gives the Vantile a new copy of its host context to modify. The application's own context may be shared by other Vantiles. A new copy is
+// made every time, because the picture cache notices a change by the context's address.
+vm::HostContext& detachHostContext(VnInstance& vantile);
 
 // The property tables of the statements that are not objects. columnProperties() describes one "column=(...)" of the table statement.
 const PropertyTable& vantileProperties();

@@ -146,7 +146,7 @@ void normalizeEditStyle(VnInstance& vantile, VnColumnObject& column) {
   if (const auto* box = std::get_if<VnCheckBox>(&column.style)) columnOf(vantile, column)->values = checkBoxCodeTable(*box);
 }
 
-VnValueType computedValueType(const VnInstance& vantile, const AnyAttr& expression) {
+VnValueType computedValueType(const VnInstance& vantile, const VnAttr& expression) {
   const Expression* const root = expression ? expression->expression.get() : nullptr;
   switch (root ? root->type() : ResultType::unknown) {
     case ResultType::unknown:

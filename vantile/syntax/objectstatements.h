@@ -26,7 +26,7 @@ bool isBlobColumn(const VnColumn& column);
 void normalizeEditStyle(VnInstance& vantile, VnColumnObject& column);
 
 // Returns the type of the values of a computed field's expression, or VnValueType::none if the expression did not compile.
-VnValueType computedValueType(const VnInstance& vantile, const AnyAttr& expression);
+VnValueType computedValueType(const VnInstance& vantile, const VnAttr& expression);
 
 // Gives a column or a computed field that has no format the default for its type. The object's expression must already be compiled.
 void addDefaultFormat(AttributePool& attributes, const VnInstance& vantile, VnObject& object);

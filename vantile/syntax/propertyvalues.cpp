@@ -184,6 +184,13 @@ std::optional<std::string> formatProperty(const VnInstance& vantile, const Prope
   });
 }
 
+std::string formatScalar(const VnInstance& vantile, const PropertyEntry& property, int value) {
+  return property.visitMember([&]<class T>(T Record::*) {
+    if constexpr (ScalarValue<T>) return formatValue(vantile, property, T(value));
+    return std::string();
+  });
+}
+
 bool isQuoted(const PropertyEntry& property) {
   return property.visitMember([&]<class T>(T Record::*) {
     if (std::is_same_v<T, std::string>) return !property.options.has(PropertyFlag::asWord);

@@ -22,6 +22,9 @@ bool assignProperty(VnInstance& vantile, const PropertyEntry& property, Record& 
 // Returns the value without quotes and escapes, or nullopt if the property has no value.
 std::optional<std::string> formatProperty(const VnInstance& vantile, const PropertyEntry& property, const Record& record);
 
+// Returns the text, without quotes, that a scalar property would have with this value. It is empty if an enumeration has no such value.
+std::string formatScalar(const VnInstance& vantile, const PropertyEntry& property, int value);
+
 // Returns whether a definition gives the value as a quoted string.
 bool isQuoted(const PropertyEntry& property);
 

@@ -8,14 +8,12 @@
 #include <string>
 #include <string_view>
 
-#include "hostapi/entrylibrary.h"
 #include "include/kqvne80.h"
-#include "platform/text/codepage.h"
 #include "platform/window/messages.h"
 #include "vantile/render/target.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations.h"
-#include "vantile/syntax/compiler.h"
+#include "vantile/storage/definitions.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/painting/rowindicator.h"
@@ -54,15 +52,14 @@ std::string_view libraryFileOf(std::string_view name) {
   return name;
 }
 
-// Compiles the definition that a text of the form "library(entry)" names. Returns null if it is missing or invalid.
+// Loads the definition that a text of the form "library(entry)" names. Returns null if it is missing or invalid.
 std::unique_ptr<VnInstance> loadNamedVantile(std::string_view text) {
   const std::size_t parenthesis = std::min(text.find('('), text.size());
   const std::string_view rest = text.substr(std::min(parenthesis + 1, text.size()));
   const std::string_view entryName = rest.substr(0, rest.find(')'));
 
-  const auto library = vm::EntryLibrary::open(libraryFileOf(text.substr(0, parenthesis)));
-  const auto definition = library ? library->read(entryName) : std::nullopt;
-  return definition ? compileSyntax(CodePage::active().fromUtf8(*definition)).vantile : nullptr;
+  const std::string libraries[] = {std::string(libraryFileOf(text.substr(0, parenthesis)))};
+  return loadEntry(libraries, entryName, nullptr);
 }
 
 void attachToWindow(VnInstance& vantile, Window window, unsigned style) {

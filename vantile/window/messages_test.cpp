@@ -46,7 +46,7 @@ TEST(Window, LoadsDefinitionNamedByItsText) {
   const std::string folder = std::string(std::getenv("HOME")) + "/forms";
   std::filesystem::create_directory(folder);
   auto library = vm::EntryLibrary::open(folder, vm::EntryLibrary::Access::readWrite);
-  ASSERT_TRUE(library && library->write("stock", updatableTable));
+  ASSERT_TRUE(library && library->write("stock.vno", updatableTable));
 
   const Person person;
   const auto rowCountOfWindowNamed = [](const std::string& text) {

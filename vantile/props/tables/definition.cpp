@@ -86,6 +86,11 @@ bool setSparse(const PropertySubject& subject, const std::string& names) {
 
 PropertyValue getNoValue(const PropertySubject&) { return std::nullopt; }
 
+PropertyValue getLoadedName(const PropertySubject& subject) {
+  if (subject.vantile.loadedName.empty()) return getNoValue(subject);
+  return subject.vantile.loadedName;
+}
+
 constexpr RuntimeProperty definitionTable[] = {
     {"syntax", getSyntax},
     {.name = "syntax.modified", .get = getSyntaxModified, .set = setSyntaxModified, .changesDefinition = false},
@@ -97,9 +102,9 @@ constexpr RuntimeProperty definitionTable[] = {
     {"nested", getNested},
     {"column.count", getColumnCount},
     {"sparse", getSparse, setSparse},
+    {"name", getLoadedName},
 
-    // A Vantile that was compiled from a text has no name, and its memory use is not measured.
-    {"name", getNoValue},
+    // The memory use of a Vantile is not measured.
     {"storage", getNoValue},
     {"storagefull", getNoValue},
     {"storagepagesize", getNoValue},
