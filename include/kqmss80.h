@@ -5,6 +5,8 @@
 #ifndef KQMSS80_H
 #define KQMSS80_H
 
+#include <stdint.h>
+
 #ifdef __cplusplus
 extern "C" {
 #endif
@@ -18,6 +20,37 @@ int KQ_DB_Rout(struct DbTransaction* block);
 /* These add the driver to the runtime's list of drivers under the name "MSS", and remove it again. Both return 0 on success. */
 int DllRegisterServer(void);
 int DllUnregisterServer(void);
+
+/* The ids of the templates of the administration dialogs among the driver's resources. */
+enum MssAdminDialog {
+  MSS_DIALOG_TABLESECURITY = 1102,
+  MSS_DIALOG_LOGINS = 1105,
+  MSS_DIALOG_NEWLOGIN = 1106,
+  MSS_DIALOG_NEWGROUP = 1107,
+  MSS_DIALOG_GROUPS = 1108,
+  MSS_DIALOG_USERS = 1109,
+  MSS_DIALOG_NEWUSER = 1110,
+  MSS_DIALOG_COLUMNSECURITY = 1112,
+  MSS_DIALOG_CHANGEPASSWORD = 1113,
+  MSS_DIALOG_CHANGEGROUP = 1114,
+  MSS_DIALOG_COMMANDSECURITY = 1115
+};
+
+/* The dialog procedures of Maintain Logins, Maintain Groups, Maintain Users, Table Security and Commands Security. A host runs one with
+   its template, and passes a connected block as the dialog's parameter. The changes are part of the block's transaction, if one is open. */
+intptr_t MSS_LoginBoxProc(intptr_t window, unsigned message, intptr_t wParam, intptr_t lParam);
+intptr_t MSS_GroupBoxProc(intptr_t window, unsigned message, intptr_t wParam, intptr_t lParam);
+intptr_t MSS_UserBoxProc(intptr_t window, unsigned message, intptr_t wParam, intptr_t lParam);
+intptr_t MSS_SecurityBoxProc(intptr_t window, unsigned message, intptr_t wParam, intptr_t lParam);
+intptr_t MSS_CommandBoxProc(intptr_t window, unsigned message, intptr_t wParam, intptr_t lParam);
+
+/* The dialog procedures of the dialogs that those five open. Their parameters are private to the driver. */
+intptr_t MSS_NewLoginBoxProc(intptr_t window, unsigned message, intptr_t wParam, intptr_t lParam);
+intptr_t MSS_ChangePasswordBoxProc(intptr_t window, unsigned message, intptr_t wParam, intptr_t lParam);
+intptr_t MSS_NewGroupBoxProc(intptr_t window, unsigned message, intptr_t wParam, intptr_t lParam);
+intptr_t MSS_NewUserBoxProc(intptr_t window, unsigned message, intptr_t wParam, intptr_t lParam);
+intptr_t MSS_ChangeGroupBoxProc(intptr_t window, unsigned message, intptr_t wParam, intptr_t lParam);
+intptr_t MSS_ColumnBoxProc(intptr_t window, unsigned message, intptr_t wParam, intptr_t lParam);
 
 /* Old hosts call this function before they unload a library. It does nothing. */
 void WEP(int reason);

@@ -8,6 +8,8 @@
 
 #include "hostapi/database/driver.h"
 #include "include/kqmss80.h"
+#include "mssdriver/admin/adminobjects.h"
+#include "mssdriver/admin/security.h"
 #include "mssdriver/capabilities.h"
 #include "mssdriver/catalog/attributes.h"
 #include "mssdriver/catalog/attributetables.h"
@@ -142,6 +144,16 @@ std::vector<Route> allRoutes() {
       {{Op::appendForeignKeys}, appendForeignKeys},
       {{Op::replaceForeignKeys}, replaceForeignKeys},
 
+      {{Op::createAdminObject}, createAdminObject},
+      {{Op::listUsers}, NeedsConnection{listUsers}},
+      {{Op::listGroups}, NeedsConnection{listGroups}},
+      {{Op::listLogins}, NeedsConnection{listLogins}},
+      {{Op::dropUser}, NeedsConnection{confirmAndDropUser}},
+      {{Op::dropGroup}, NeedsConnection{confirmAndDropGroup}},
+      {{Op::dropLogin}, NeedsConnection{confirmAndDropLogin}},
+      {{Op::tableSecurityDialog}, NeedsConnection{tableSecurityDialog}},
+      {{Op::commandSecurityDialog}, NeedsConnection{commandSecurityDialog}},
+
       {{Op::listAggregates}, listAggregates},
       {{Op::listFunctions}, listFunctions},
       {{Op::listComputeKeywords}, listComputeKeywords},
@@ -171,10 +183,7 @@ std::vector<Route> allRoutes() {
       {{Op::shareConnection, Op::cursorColumnCount, Op::cursorDescribe, Op::cursorBind, Op::cursorFetchNext, Op::cursorFetchFirst,
         Op::cursorFetchPrevious, Op::cursorFetchAbsolute, Op::cursorFetchRelative, Op::cursorFetchLast},
        NotImplemented{"cursors"}},
-      {{Op::interactiveConnect, Op::administrationMenu, Op::createAdminObject, Op::listUsers, Op::dropUser, Op::freeUserList,
-        Op::listGroups, Op::dropGroup, Op::freeGroupList, Op::listLogins, Op::dropLogin, Op::freeLoginList, Op::tableSecurityDialog,
-        Op::commandSecurityDialog},
-       NotImplemented{"administration"}},
+      {{Op::interactiveConnect, Op::administrationMenu}, NotImplemented{"administration"}},
       {{Op::outerJoinCondition}, NotImplemented{"conditions of outer joins"}},
       {{Op::callProcedure, Op::nextProcedureResult}, NotImplemented{"remote procedure calls"}},
       {{Op::listPlan}, NotImplemented{"query plans"}},

@@ -39,6 +39,12 @@ struct DbAdminEntry {
   std::string login{};
 };
 
+// The values of arg2 for DbOperation::createAdminObject.
+enum DbAdminKind { dbAdminUser = 13, dbAdminGroup = 14, dbAdminLogin = 15 };
+
+// The return code of a request to drop a user, group or login that the user has not confirmed.
+constexpr int dbAdminDeclined = -1;
+
 // One property of a DbAdminObject, which the host displays and lets the user edit.
 struct PropItem {
   enum Kind { textItem = 1, choiceItem = 3 };
@@ -65,13 +71,15 @@ class DbAdminObject {
  public:
   virtual ~DbAdminObject() = default;
 
-  // Returns the title for the host's property sheet.
+  // Returns the title for the host's property sheet, such as "User (%s) - lena". The host fills in the "%s".
   virtual std::string caption() const = 0;
 
-  // Returns the properties of `selected` if `existing` is true, or else those of a new entry. The host changes their values in place.
+  // Returns the properties of `selected` if `existing` is true, or else those of a new entry in its database. The host changes their values
+  // in place.
   virtual std::span<PropItem> properties(bool existing, const DbAdminEntry& selected) = 0;
 
-  // Sends the changes to the server and stores a newly created entry in `made`. Returns dbAdminApplied or dbAdminFailed.
+  // Sends the changes to the server and stores the resulting entry in `made`. Returns dbAdminApplied, or dbAdminFailed after
+  // showing the reason in a message box.
   virtual std::uint32_t apply(DbAdminEntry& made) = 0;
 
   // The host sets this flag when the user has edited a property.

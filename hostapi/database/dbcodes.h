@@ -183,20 +183,33 @@ enum class DbOperation : int {
 
   interactiveConnect = 67,
   administrationMenu = 72,
+
+  // Returns a std::shared_ptr<DbAdminObject> for the DbAdminKind in arg2, or 0 for any other value.
   createAdminObject = 298,
+
+  // These return 1 if ownerText is "dbo".
   canManageUsers = 299,
-  listUsers = 300,
-  dropUser = 301,
-  freeUserList = 302,
   canManageGroups = 303,
-  listGroups = 304,
-  dropGroup = 305,
-  freeGroupList = 306,
   canManageLogins = 307,
-  listLogins = 308,
-  dropLogin = 309,
-  freeLoginList = 310,
   canManageSecurity = 313,
+
+  // These return a list of DbAdminEntry, or 0 if it is empty. For users and groups, arg2 is the database's name as a C string.
+  listUsers = 300,
+  listGroups = 304,
+  listLogins = 308,
+
+  // The lists free themselves, so these do nothing.
+  freeUserList = 302,
+  freeGroupList = 306,
+  freeLoginList = 310,
+
+  // These ask the user before they drop the account whose name is the C string in arg2. For a user or group, arg5 is its DbAdminEntry.
+  // The members of a group move to "public".
+  dropUser = 301,
+  dropGroup = 305,
+  dropLogin = 309,
+
+  // These show the modal dialogs for the privileges of tables and of statements in the current database. arg2 is the owner window.
   tableSecurityDialog = 314,
   commandSecurityDialog = 315,
 

@@ -44,6 +44,7 @@ constexpr ItemKeyword itemKeywords[] = {
     {"column", "", 0, LabelPosition::none, DialogItemKind::column},
     {"group", "button", BS_GROUPBOX, LabelPosition::none, DialogItemKind::group},
     {"text", "static", SS_LEFT},
+    {"value", "static", SS_LEFT | SS_NOPREFIX, LabelPosition::left},
     {"edit", "edit", WS_TABSTOP | dialogFieldStyle | ES_AUTOHSCROLL, LabelPosition::left},
     {"button", "button", WS_TABSTOP | BS_PUSHBUTTON},
     {"check", "button", WS_TABSTOP | BS_AUTOCHECKBOX},

@@ -47,5 +47,6 @@ struct SystemProcedure {
 const SystemProcedure* findSystemProcedure(std::string_view name);
 
 // The tables of the subjects.
+std::vector<SystemProcedure> accountProcedures();
 
 }  // namespace platform::sqlserver

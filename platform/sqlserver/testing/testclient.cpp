@@ -22,19 +22,28 @@ void receiveError(int number, std::string_view text) {
   lastMessageText = text;
 }
 
-}  // namespace
-
-TestClient::TestClient(std::string_view database, DbProcess* joined) {
+void installHandlers() {
   setMessageHandler([](DbProcess*, int number, int /*state*/, int /*severity*/, std::string_view text) { receiveError(number, text); });
   setErrorHandler([](DbProcess*, int /*severity*/, int number, std::string_view text) {
     receiveError(number, text);
     return 0;
   });
+}
 
+}  // namespace
+
+TestClient::TestClient(std::string_view database, DbProcess* joined) {
+  installHandlers();
   process_ = DbProcess::open({.user = "sa", .password = "secret"}, "(local)", joined);
   if (!process_ || joined || process_->use(database)) return;
   run("create database " + std::string(database));
   process_->use(database);
+}
+
+TestClient::TestClient(const Login& login, std::string_view database) {
+  installHandlers();
+  process_ = DbProcess::open(login, "(local)");
+  EXPECT_TRUE(process_ && process_->use(database)) << lastMessageText;
 }
 
 std::string TestClient::run(std::string_view batch) {
