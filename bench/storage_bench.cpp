@@ -24,10 +24,10 @@ using namespace vn;
 
 constexpr int savedColumnCount = 10;
 constexpr const char* savedDefinition =
-    "release 8; table(column=(type=long name=id) column=(type=char(40) name=name) column=(type=char(40) name=city) "
-    "column=(type=char(1) name=kind) column=(type=long name=stock) column=(type=decimal(2) name=price) "
-    "column=(type=decimal(3) name=weight) column=(type=number name=factor) column=(type=datetime name=made) "
-    "column=(type=date name=changed))";
+    "release 8; table(column=(type=long name=id dbname='id') column=(type=char(40) name=name dbname='name') column=(type=char(40) name=city dbname='city') "
+    "column=(type=char(1) name=kind dbname='kind') column=(type=long name=stock dbname='stock') column=(type=decimal(2) name=price dbname='price') "
+    "column=(type=decimal(3) name=weight dbname='weight') column=(type=number name=factor dbname='factor') column=(type=datetime name=made dbname='made') "
+    "column=(type=date name=changed dbname='changed'))";
 
 // The rows repeat after this many, so that the baseline can have their texts ready.
 constexpr long distinctRowCount = 1000;

@@ -1,6 +1,4 @@
 // Tests of saved reports and of their children. The test attaches children of its own, as nested reports and drop-downs would.
-#include "vantile/storage/whole.h"
-
 #include <gtest/gtest.h>
 
 #include <array>
@@ -16,6 +14,7 @@
 #include "vantile/storage/definitions.h"
 #include "vantile/storage/file.h"
 #include "vantile/storage/savedrows.h"
+#include "vantile/storage/whole.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
@@ -25,7 +24,7 @@ using platform::param;
 using platform::scratchFile;
 
 const std::string nameTable =
-    "release 8; vantile() table(column=(type=char(30) name=name update=yes) update='t') header(height=20) detail(height=20) ";
+    "release 8; vantile() table(column=(type=char(30) name=name dbname='name' update=yes) update='t') header(height=20) detail(height=20) ";
 const std::string objectPlace = " x='0' y='0' width='50' height='18') ";
 
 // The definitions that a library would supply.
@@ -200,7 +199,7 @@ TEST_F(SavedChildRows, ReportComesBackWithoutLibrariesOrDatabase) {
 
 TEST(SavedReport, HasTheDefinitionAsItWasModified) {
   const WindowFixture fixture(
-      "release 8; vantile() table(column=(type=long name=a) column=(type=char(5) name=b)) detail(height=20) data(1, 'x', 2, 'y')");
+      "release 8; vantile() table(column=(type=long name=a dbname='a') column=(type=char(5) name=b dbname='b')) detail(height=20) data(1, 'x', 2, 'y')");
   ASSERT_TRUE(fixture.modify("destroy column a vantile.detail.height=33"));
   const auto storage = std::make_shared<Storage>();
   ASSERT_TRUE(putWhole(*storage, fixture.vantile(), RowState::kept));

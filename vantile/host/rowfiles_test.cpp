@@ -1,5 +1,4 @@
-#include "vantile/storage/savedrows.h"
-
+// Tests of the row streams, and of the exported functions that save and load rows.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -15,6 +14,7 @@
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/testing/employeefixture.h"
 #include "vantile/storage/values.h"
+#include "vantile/storage/savedrows.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
@@ -69,7 +69,7 @@ std::shared_ptr<Storage> savedRowsOf(VnInstance& vantile, RowState state) {
 
 TEST(RowStream, HasTheDocumentedBytes) {
   const auto vantile =
-      makeVantile("release 8; vantile() table(column=(type=date name=due) column=(type=decimal(2) name=price)) data(2024-02-05, 12.5)");
+      makeVantile("release 8; vantile() table(column=(type=date name=due dbname='due') column=(type=decimal(2) name=price dbname='price')) data(2024-02-05, 12.5)");
   const auto storage = savedRowsOf(*vantile, RowState::dropped);
   EXPECT_EQ(outlineOf(*storage), "data neststg() original_data");
 
@@ -126,15 +126,15 @@ TEST(RowStream, IsReadInTheOtherByteOrder) {
   out.putBytes({"\x0C\0", 2});
   for (const std::int32_t number : {1, -1, 4, 258}) out.put(number);
 
-  const auto vantile = makeVantile("release 8; vantile() table(column=(type=long name=n))");
+  const auto vantile = makeVantile("release 8; vantile() table(column=(type=long name=n dbname='n'))");
   EXPECT_TRUE(takeRows(storage, *vantile, RowState::dropped));
   EXPECT_EQ(evaluate(*vantile, "n"), "258");
 }
 
 TEST(RowStream, SurvivesDamage) {
   const std::string table =
-      "release 8; vantile() table(column=(type=char(20) name=s update=yes) column=(type=datetime name=d) column=(type=decimal(2) name=m) "
-      "column=(type=real name=r) column=(type=timestamp name=t) column=(type=blob name=b) update='t' sort='d A, m D, r A, s A' "
+      "release 8; vantile() table(column=(type=char(20) name=s dbname='s' update=yes) column=(type=datetime name=d dbname='d') column=(type=decimal(2) name=m dbname='m') "
+      "column=(type=real name=r dbname='r') column=(type=timestamp name=t dbname='t') column=(type=blob name=b dbname='b') update='t' sort='d A, m D, r A, s A' "
       "arguments=(('who', string), ('day', date))) ";
   const auto saved = makeVantile(table);
   const DbValue values[] = {std::string("a text of some length"), *vm::makeDateTime(2024, 2, 5), Decimal{125, 2}, 0.5, std::string("0x01")};
@@ -164,8 +164,8 @@ TEST(RowStream, SurvivesDamage) {
 TEST(RowStream, RefusesInvalidIdsAndOtherColumns) {
   const auto vantile = makeVantile(fourLetters);
   const auto storage = savedRowsOf(*vantile, RowState::kept);
-  for (const char* columns : {"column=(type=char(21) name=a) column=(type=long name=b)", "column=(type=char(20) name=a)",
-                              "column=(type=char(20) name=a) column=(type=ulong name=b)"})
+  for (const char* columns : {"column=(type=char(21) name=a dbname='a') column=(type=long name=b dbname='b')", "column=(type=char(20) name=a dbname='a')",
+                              "column=(type=char(20) name=a dbname='a') column=(type=ulong name=b dbname='b')"})
     EXPECT_FALSE(takeRows(storage, *makeVantile("release 8; vantile() table(" + std::string(columns) + ")"), RowState::kept)) << columns;
 
   // The first row has 18 bytes of state and three cells.
