@@ -24,9 +24,12 @@ using namespace vn;
 
 constexpr int savedColumnCount = 10;
 constexpr const char* savedDefinition =
-    "release 8; table(column=(type=long name=id dbname='id') column=(type=char(40) name=name dbname='name') column=(type=char(40) name=city dbname='city') "
-    "column=(type=char(1) name=kind dbname='kind') column=(type=long name=stock dbname='stock') column=(type=decimal(2) name=price dbname='price') "
-    "column=(type=decimal(3) name=weight dbname='weight') column=(type=number name=factor dbname='factor') column=(type=datetime name=made dbname='made') "
+    "release 8; table(column=(type=long name=id dbname='id') column=(type=char(40) name=name dbname='name') column=(type=char(40) "
+    "name=city dbname='city') "
+    "column=(type=char(1) name=kind dbname='kind') column=(type=long name=stock dbname='stock') column=(type=decimal(2) name=price "
+    "dbname='price') "
+    "column=(type=decimal(3) name=weight dbname='weight') column=(type=number name=factor dbname='factor') column=(type=datetime name=made "
+    "dbname='made') "
     "column=(type=date name=changed dbname='changed'))";
 
 // The rows repeat after this many, so that the baseline can have their texts ready.
@@ -55,8 +58,16 @@ struct MillionRows {
   void appendRow(long number) {
     const std::string name = "A product with the name " + std::to_string(number);
     const VnDateTime day = *vm::addDays(*vm::makeDateTime(2024, 1, 1), int(number));
-    const Cell cells[] = {double(number),           Cell::text(name),   Cell::text("Salzburg"), Cell::text("p"), double(number % 10),
-                          Decimal{number * 125, 2}, Decimal{number, 3}, double(number) / 7,     day,             day};
+    const Cell cells[] = {double(number),
+                          Cell::text(name),
+                          Cell::text("Salzburg"),
+                          Cell::text("p"),
+                          double(number % 10),
+                          Decimal{number * 125, 2},
+                          Decimal{number, 3},
+                          double(number) / 7,
+                          day,
+                          day};
     viewOf(*vantile).rows->append(cells);
   }
 

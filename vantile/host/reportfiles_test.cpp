@@ -10,6 +10,7 @@
 #include "include/kqvne80.h"
 #include "platform/files/testing/fulldisk.h"
 #include "platform/storage/testing/storagetools.h"
+#include "vantile/rows/saveas.h"
 #include "vantile/storage/children.h"
 #include "vantile/storage/definitions.h"
 #include "vantile/storage/file.h"
@@ -35,10 +36,10 @@ const std::map<std::string, std::string> childDefinitions = {
     {"choices", nameTable},
 };
 
+const std::string dropDownColumn = "column(band=detail id=1 ddvn.name=choices ddvn.displaycolumn=name ddvn.datacolumn=name" + objectPlace;
 const std::string parentDefinition = nameTable + "report(band=header dataobject='title'" + objectPlace +
-                                     "report(band=detail dataobject='lines'" + objectPlace +
-                                     "column(band=detail id=1 ddvn.name='choices' ddvn.displaycolumn='name' ddvn.datacolumn='name'" +
-                                     objectPlace + "ole(band=foreground name=sheet binaryindex=1" + objectPlace;
+                                     "report(band=detail dataobject='lines'" + objectPlace + dropDownColumn +
+                                     "ole(band=foreground name=sheet binaryindex=1" + objectPlace;
 
 // The children of one view. Like nested reports, those of one object share their Vantile.
 struct TestChildren {
@@ -116,12 +117,10 @@ TEST_F(SavedChildRows, StreamsAreNamedByRowBandAndPath) {
   removeRow(original.vantile(), 0);
   Storage storage;
   ASSERT_TRUE(putRows(storage, original.vantile(), RowState::dropped));
-  EXPECT_EQ(outlineOf(*storage.storage("neststg")),
-            "datanest_1_2_1 datanest_1_1_1 datanest_1_1_1_1_1 datanest_2_1_1_1_1 dataddvn_0_1_1");
+  EXPECT_EQ(outlineOf(*storage.storage("neststg")), "datanest_1_2_1 datanest_1_1_1 datanest_1_1_1_1_1 datanest_2_1_1_1_1 dataddvn_0_1_1");
 
   ASSERT_TRUE(putRows(storage, original.vantile(), RowState::kept));
-  EXPECT_EQ(outlineOf(*storage.storage("neststg")),
-            "datanest_2_2_1 datanest_2_1_1 datanest_1_1_1_1_2 datanest_2_1_1_1_2 dataddvn_0_1_1");
+  EXPECT_EQ(outlineOf(*storage.storage("neststg")), "datanest_2_2_1 datanest_2_1_1 datanest_1_1_1_1_2 datanest_2_1_1_1_2 dataddvn_0_1_1");
 }
 
 TEST_F(SavedChildRows, FollowTheirRowsThroughSortAndFilter) {
@@ -170,8 +169,8 @@ TEST_F(SavedChildRows, ExistingDropDownNeedsItsStream) {
 }
 
 TEST_F(SavedChildRows, TwoChildrenWithOneNameFailTheSave) {
-  ASSERT_TRUE(original.modify("create column(band=detail id=1 ddvn.name='choices'" + objectPlace));
-  EXPECT_EQ(original.send(VNM_SAVEAS, VNSAVE_REPORT, param(scratchFile("report.hvr").c_str())), VNE_FAILED);
+  const auto vantile = makeVantile(nameTable + dropDownColumn + dropDownColumn);
+  EXPECT_EQ(saveAs(*vantile, scratchFile("report.hvr"), VNSAVE_REPORT), VNE_FAILED);
   EXPECT_FALSE(std::filesystem::exists(scratchFile("report.hvr")));
 }
 
@@ -199,7 +198,8 @@ TEST_F(SavedChildRows, ReportComesBackWithoutLibrariesOrDatabase) {
 
 TEST(SavedReport, HasTheDefinitionAsItWasModified) {
   const WindowFixture fixture(
-      "release 8; vantile() table(column=(type=long name=a dbname='a') column=(type=char(5) name=b dbname='b')) detail(height=20) data(1, 'x', 2, 'y')");
+      "release 8; vantile() table(column=(type=long name=a dbname='a') column=(type=char(5) name=b dbname='b')) detail(height=20) data(1, "
+      "'x', 2, 'y')");
   ASSERT_TRUE(fixture.modify("destroy column a vantile.detail.height=33"));
   const auto storage = std::make_shared<Storage>();
   ASSERT_TRUE(putWhole(*storage, fixture.vantile(), RowState::kept));

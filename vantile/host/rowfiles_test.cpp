@@ -13,8 +13,8 @@
 #include "vantile/host/storagehandle.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/testing/employeefixture.h"
-#include "vantile/storage/values.h"
 #include "vantile/storage/savedrows.h"
+#include "vantile/storage/values.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
@@ -68,17 +68,27 @@ std::shared_ptr<Storage> savedRowsOf(VnInstance& vantile, RowState state) {
 }
 
 TEST(RowStream, HasTheDocumentedBytes) {
-  const auto vantile =
-      makeVantile("release 8; vantile() table(column=(type=date name=due dbname='due') column=(type=decimal(2) name=price dbname='price')) data(2024-02-05, 12.5)");
+  const auto vantile = makeVantile(
+      "release 8; vantile() table(column=(type=date name=due dbname='due') column=(type=decimal(2) name=price dbname='price')) "
+      "data(2024-02-05, 12.5)");
   const auto storage = savedRowsOf(*vantile, RowState::dropped);
   EXPECT_EQ(outlineOf(*storage), "data neststg() original_data");
 
   const std::string& data = *storage->stream("data");
   ASSERT_EQ(data.size(), 197u);
   EXPECT_EQ(hexOf(data.substr(0, 12)), hexOf("DAT080") + "000003000000");
-  EXPECT_EQ(hexOf(data.substr(53, 10)), "1A000000" "1000" + hexOf("due") + "00");
+  EXPECT_EQ(hexOf(data.substr(53, 10)),
+            "1A000000"
+            "1000" +
+                hexOf("due") + "00");
   EXPECT_EQ(hexOf(data.substr(147)),
-            "100000000A02" "01000000" "FFFFFFFF" "0C000000" "000000007C000105FF000000" "10000000" "00000200E20400000000000000000000");
+            "100000000A02"
+            "01000000"
+            "FFFFFFFF"
+            "0C000000"
+            "000000007C000105FF000000"
+            "10000000"
+            "00000200E20400000000000000000000");
 }
 
 TEST(RowStream, EveryValueSurvivesInBothByteOrders) {
@@ -133,8 +143,10 @@ TEST(RowStream, IsReadInTheOtherByteOrder) {
 
 TEST(RowStream, SurvivesDamage) {
   const std::string table =
-      "release 8; vantile() table(column=(type=char(20) name=s dbname='s' update=yes) column=(type=datetime name=d dbname='d') column=(type=decimal(2) name=m dbname='m') "
-      "column=(type=real name=r dbname='r') column=(type=timestamp name=t dbname='t') column=(type=blob name=b dbname='b') update='t' sort='d A, m D, r A, s A' "
+      "release 8; vantile() table(column=(type=char(20) name=s dbname='s' update=yes) column=(type=datetime name=d dbname='d') "
+      "column=(type=decimal(2) name=m dbname='m') "
+      "column=(type=real name=r dbname='r') column=(type=timestamp name=t dbname='t') column=(type=blob name=b dbname='b') update='t' "
+      "sort='d A, m D, r A, s A' "
       "arguments=(('who', string), ('day', date))) ";
   const auto saved = makeVantile(table);
   const DbValue values[] = {std::string("a text of some length"), *vm::makeDateTime(2024, 2, 5), Decimal{125, 2}, 0.5, std::string("0x01")};
@@ -164,8 +176,9 @@ TEST(RowStream, SurvivesDamage) {
 TEST(RowStream, RefusesInvalidIdsAndOtherColumns) {
   const auto vantile = makeVantile(fourLetters);
   const auto storage = savedRowsOf(*vantile, RowState::kept);
-  for (const char* columns : {"column=(type=char(21) name=a dbname='a') column=(type=long name=b dbname='b')", "column=(type=char(20) name=a dbname='a')",
-                              "column=(type=char(20) name=a dbname='a') column=(type=ulong name=b dbname='b')"})
+  for (const char* columns :
+       {"column=(type=char(21) name=a dbname='a') column=(type=long name=b dbname='b')", "column=(type=char(20) name=a dbname='a')",
+        "column=(type=char(20) name=a dbname='a') column=(type=ulong name=b dbname='b')"})
     EXPECT_FALSE(takeRows(storage, *makeVantile("release 8; vantile() table(" + std::string(columns) + ")"), RowState::kept)) << columns;
 
   // The first row has 18 bytes of state and three cells.

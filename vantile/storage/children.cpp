@@ -1,6 +1,6 @@
 // The stream of a nested report is named "datanest", the parent's row number, the code of the band, the report indexes from the child up to
-// the top, and the row numbers of the ancestors from the parent's parent up. That of a drop-down is named "dataddvn", the depth, the column,
-// its row in the detail band, and those row numbers. The parts are separated by "_".
+// the top, and the row numbers of the ancestors from the parent's parent up. That of a drop-down is named "dataddvn", the depth, the
+// column, its row in the detail band, and those row numbers. The parts are separated by "_".
 //
 // A row's number is its id if the rows are saved with their state, and otherwise its position in its buffer, from 1.
 #include "vantile/storage/children.h"

@@ -30,8 +30,8 @@ void putEmptyDataSet(Storage& into);
 bool copyPrimaryRows(const Storage& from, Storage& into);
 
 // Replaces the Vantile's rows, arranges them and notifies the listeners once, which may throw VantileGone. Returns false if a stream is
-// damaged; the Vantile then has the rows that were read so far. It also returns false, and changes nothing, if the storage has no rows or an
-// update is running.
+// damaged; the Vantile then has the rows that were read so far. It also returns false, and changes nothing, if the storage has no rows or
+// an update is running.
 bool takeRows(std::shared_ptr<const Storage> from, VnInstance& vantile, RowState state);
 
 }  // namespace vn

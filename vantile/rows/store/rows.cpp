@@ -127,9 +127,7 @@ void Rows::setStorage(DataStorage storage) {
 
   // The old pool must live until every row has been copied out of it.
   const auto oldPool = std::exchange(pool_, makeRowPool(storage));
-  const auto copyToNewPool = [&](Row& row) {
-    row = allocateRow({row.cells() + 1, std::size_t(columnCount())}, *row.header_);
-  };
+  const auto copyToNewPool = [&](Row& row) { row = allocateRow({row.cells() + 1, std::size_t(columnCount())}, *row.header_); };
   for (auto& rows : buffers_) std::ranges::for_each(rows, copyToNewPool);
   for (auto& [id, original] : originals_) copyToNewPool(original.row);
   noteValuesChanged();
