@@ -143,6 +143,23 @@ TEST_F(SavedChildRows, FollowTheirRowsThroughSortAndFilter) {
   }
 }
 
+TEST_F(SavedChildRows, AreFoundByTheWrittenDefinition) {
+  // The report in the group comes first here, but last in the written definition, and the column of the drop-down becomes column 1.
+  const WindowFixture modified(
+      "release 8; vantile() table(column=(type=long name=gone dbname='gone') column=(type=char(30) name=name dbname='name')) "
+      "group(level=1 by=('name')) group(level=2 by=('name')) report(band=header.2 dataobject='title'" +
+      objectPlace + "report(band=header.1 dataobject='parts'" + objectPlace +
+      "column(band=detail id=2 ddvn.name=choices ddvn.displaycolumn=name ddvn.datacolumn=name" + objectPlace + "data(1, 'a')");
+  ASSERT_TRUE(modified.modify("destroy column gone"));
+  const auto storage = std::make_shared<Storage>();
+  ASSERT_TRUE(putWhole(*storage, modified.vantile(), RowState::dropped));
+
+  hasDatabase = false;
+  const auto loaded = takeDefinition(storage, nullptr);
+  ASSERT_TRUE(takeRows(storage, *loaded, RowState::dropped));
+  EXPECT_EQ(childrenOf(*loaded), "c1 c2 p1 p2 t1 t2 ");
+}
+
 TEST_F(SavedChildRows, AreForgottenWithTheRowsOfTheirParent) {
   const auto storage = std::make_shared<Storage>();
   ASSERT_TRUE(putRows(*storage, original.vantile(), RowState::dropped));

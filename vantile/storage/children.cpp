@@ -11,6 +11,7 @@
 #include <utility>
 #include <vector>
 
+#include "vantile/record/columns.h"
 #include "vantile/rows/operations.h"
 
 namespace vn {
@@ -38,15 +39,41 @@ int bandCodeOf(const VnObject& object) {
 
 const VnColumnObject* dropDownColumnOf(const Attached& child) { return cast<VnColumnObject>(&child.shownBy); }
 
-ChildPath pathOf(const Attached& child, RowId rowNumber, const ChildPath& parent) {
-  const auto* const report = cast<VnReport>(&child.shownBy);
-  return {parent.depth + 1, namePart(report ? report->reportIndex : 0) + parent.objects, namePart(rowNumber) + parent.rows};
+// Reports and columns are numbered as in the written definition, which is the one that will load the rows. The numbers in a Vantile that has
+// been modified may be different.
+int writtenReportIndex(const VnInstance& parent, const VnObject& report) {
+  int count = 0;
+  int index = 0;
+  forEachObject(parent, [&](const VnObject& object) {
+    if (object.type == VnObjectType::report && bandCodeOf(object) == bandCodeOf(report)) count++;
+    if (&object == &report) index = count;
+  });
+  return index;
 }
 
-std::string streamNameOf(const Attached& child, RowId rowNumber, const ChildPath& parent) {
-  if (const VnColumnObject* const column = dropDownColumnOf(child))
-    return "dataddvn" + namePart(parent.depth) + namePart(column->column.value) + namePart(column->rowInDetail) + parent.rows;
-  return "datanest" + namePart(rowNumber) + namePart(bandCodeOf(child.shownBy)) + pathOf(child, rowNumber, parent).objects + parent.rows;
+int writtenColumnNumber(const VnInstance& parent, const VnColumnObject& object) {
+  int count = 0;
+  for (int number = 1; number <= object.column.value; number++)
+    if (const VnColumn* const column = columnAt(parent, number); column && !column->dropped) count++;
+  return count;
+}
+
+struct ChildAddress {
+  std::string streamName;
+
+  // The start of the way to the child's own children.
+  ChildPath path;
+};
+
+ChildAddress addressOf(const Attached& child, RowId rowNumber, const VnInstance& parent, const ChildPath& parentPath) {
+  const VnColumnObject* const column = dropDownColumnOf(child);
+  const int reportIndex = column ? 0 : writtenReportIndex(parent, child.shownBy);
+  const ChildPath path{parentPath.depth + 1, namePart(reportIndex) + parentPath.objects, namePart(rowNumber) + parentPath.rows};
+
+  const std::string start =
+      column ? "dataddvn" + namePart(parentPath.depth) + namePart(writtenColumnNumber(parent, *column)) + namePart(column->rowInDetail)
+             : "datanest" + namePart(rowNumber) + namePart(bandCodeOf(child.shownBy)) + path.objects;
+  return {start + parentPath.rows, path};
 }
 
 // ---- Saving ----
@@ -81,12 +108,12 @@ bool putChildrenOf(const ChildStorages& into, VnInstance& parent, View& view, Ro
     if (!succeeded || place == places.end() || !into[place->second.buffer]) return;
 
     const std::shared_ptr<platform::Storage>& storage = into[place->second.buffer];
-    const std::string name = streamNameOf(child, place->second.number, path);
-    succeeded = !storage->contains(name);
+    const ChildAddress address = addressOf(child, place->second.number, parent, path);
+    succeeded = !storage->contains(address.streamName);
     if (!succeeded) return;
 
-    storage->createStream(name) = writeRowStream(child.view, Rows::primary, RowState::dropped);
-    succeeded = putChildrenOf({storage}, child.vantile, child.view, RowState::dropped, pathOf(child, place->second.number, path));
+    storage->createStream(address.streamName) = writeRowStream(child.view, Rows::primary, RowState::dropped);
+    succeeded = putChildrenOf({storage}, child.vantile, child.view, RowState::dropped, address.path);
   });
   return succeeded && rows->generation() == savedGeneration;
 }
@@ -129,15 +156,16 @@ const SavedChildren* savedChildrenOf(View& view) {
 }
 
 // Returns false if the child's stream is missing or damaged.
-bool restoreChild(const SavedChildren& saved, const Attached& child) {
+bool restoreChild(const VnInstance& parent, const SavedChildren& saved, const Attached& child) {
   for (const SavedChildren::Section& section : saved.sections) {
     if (child.row != 0 && (child.row <= section.idOffset || child.row > section.lastId)) continue;
     const RowId number = child.row != 0 ? child.row - section.idOffset : 0;
-    const std::string* const stream = section.storage->stream(streamNameOf(child, number, saved.path));
+    const ChildAddress address = addressOf(child, number, parent, saved.path);
+    const std::string* const stream = section.storage->stream(address.streamName);
     if (!stream) continue;
 
     const bool isIntact = RowStreamReader(child.view, RowState::dropped).readRows(*stream, Rows::primary);
-    rememberChildrenOf(child.view, {section.storage}, RowState::dropped, pathOf(child, number, saved.path));
+    rememberChildrenOf(child.view, {section.storage}, RowState::dropped, address.path);
     arrangeChildRows(child.vantile, child.view);
     return isIntact;
   }
@@ -154,7 +182,7 @@ void rememberChildRows(View& parent, const ChildStorages& from, RowState state) 
 
 bool restoreRows(View& parent, const Attached& child) {
   const SavedChildren* const saved = savedChildrenOf(parent);
-  if (saved) restoreChild(*saved, child);
+  if (saved) restoreChild(parent.vantile(), *saved, child);
   return saved != nullptr;
 }
 
@@ -162,7 +190,7 @@ bool restoreDropDownRows(VnInstance& parent) {
   bool succeeded = true;
   forEachAttached(parent, viewOf(parent), [&](const Attached& child) {
     const SavedChildren* const saved = savedChildrenOf(viewOf(parent));
-    if (saved && dropDownColumnOf(child) && !restoreChild(*saved, child)) succeeded = false;
+    if (saved && dropDownColumnOf(child) && !restoreChild(parent, *saved, child)) succeeded = false;
   });
   return succeeded;
 }
