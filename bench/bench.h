@@ -18,10 +18,16 @@ struct Comparison {
   void (*baseline)(benchmark::State&);
 };
 
-// If both sides set the counter of this name to a number of bytes, these are compared instead of the times.
-constexpr const char* memoryCounter = "bytes";
+// A line of the report that compares memory instead of time. `ratio` returns the bytes that we use divided by the size of the baseline.
+struct MemoryComparison {
+  std::string name;
+  std::string baselineName;
+  double maxRatio;
+  double (*ratio)();
+};
 
 // Constructing a Compare adds its comparison to the report.
 struct Compare {
   explicit Compare(const Comparison& comparison);
+  explicit Compare(const MemoryComparison& comparison);
 };

@@ -129,26 +129,19 @@ double extraMemoryOf(Work work) {
   return statusBytes("VmHWM:") - statusBytes("VmRSS:");
 }
 
-void memoryOfSave(benchmark::State& state) {
+double memoryOfSave() {
   const MillionRows& rows = MillionRows::instance();
-  for (auto _ : state) state.counters[memoryCounter] = extraMemoryOf([&] { rows.save(); });
+  return extraMemoryOf([&] { rows.save(); }) / double(std::filesystem::file_size(rows.file));
 }
 
-void memoryOfLoad(benchmark::State& state) {
+double memoryOfLoad() {
   const MillionRows& rows = MillionRows::instance();
-  for (auto _ : state) {
-    const auto target = makeVantile(savedDefinition);
-    state.counters[memoryCounter] = extraMemoryOf([&] { rows.loadInto(*target); });
-  }
+  const auto target = makeVantile(savedDefinition);
+  return extraMemoryOf([&] { rows.loadInto(*target); }) / double(std::filesystem::file_size(rows.file));
 }
 
-void sizeOfFile(benchmark::State& state) {
-  const MillionRows& rows = MillionRows::instance();
-  for (auto _ : state) state.counters[memoryCounter] = double(std::filesystem::file_size(rows.file));
-}
-
-const Compare savingMemory({"storage: extra memory to save a million rows", "the size of the file", 2, memoryOfSave, sizeOfFile});
-const Compare loadingMemory({"storage: extra memory to load a million rows", "the size of the file", 2, memoryOfLoad, sizeOfFile});
+const Compare savingMemory({"storage: extra memory to save a million rows", "the size of the file", 2, memoryOfSave});
+const Compare loadingMemory({"storage: extra memory to load a million rows", "the size of the file", 2, memoryOfLoad});
 
 // ---- Many streams ----
 

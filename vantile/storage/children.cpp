@@ -39,8 +39,8 @@ int bandCodeOf(const VnObject& object) {
 
 const VnColumnObject* dropDownColumnOf(const Attached& child) { return cast<VnColumnObject>(&child.shownBy); }
 
-// Reports and columns are numbered as in the written definition, which is the one that will load the rows. The numbers in a Vantile that has
-// been modified may be different.
+// Reports and columns are numbered as in the written definition, which is the one that will load the rows. The numbers in a Vantile that
+// has been modified may be different.
 int writtenReportIndex(const VnInstance& parent, const VnObject& report) {
   int count = 0;
   int index = 0;
