@@ -93,7 +93,10 @@ bool Transaction::connect() {
   block_.routine = *routine;
   capabilities_.clear();
 
-  if (call(DbOperation::connect) && call(DbOperation::prepareSession) && call(DbOperation::findUserName)) return true;
+  if (call(DbOperation::connect) && call(DbOperation::prepareSession) && call(DbOperation::findUserName)) {
+    lookForAttributeTables();
+    return true;
+  }
   callKeepingFailure(DbOperation::disconnect);
   return false;
 }
