@@ -102,7 +102,10 @@ bool Transaction::connect() {
   block_.routine = *routine;
   capabilities_.clear();
 
-  if (openConnection() && call(DbOperation::findUserName)) return true;
+  if (openConnection() && call(DbOperation::findUserName)) {
+    lookForAttributeTables();
+    return true;
+  }
   callKeepingFailure(DbOperation::disconnect);
   return false;
 }

@@ -10,6 +10,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -158,6 +159,21 @@ class Transaction {
   // Replaces such a value in the row that the WHERE clause in `where` selects. Afterwards rowsAffected() is 0 if there was no such row.
   bool updateBlob(std::string_view table, std::string_view column, std::string_view where, std::string_view bytes);
 
+  // ---- The catalog; these leave the last outcome unchanged, and find nothing while rows are pending or if the driver fails ----
+
+  // True if the database had no tables for extended attributes when the connection was opened.
+  bool noCatalog() const { return block_.noCatalog; }
+
+  // After prepareToDescribe() and describe(), finds out which of the columns() are computed, and gives the others the name of their table,
+  // their declaration and their extended attributes. Returns the tables that the statement reads, with their columns and fonts.
+  std::vector<DbTableInfo> completeColumns();
+
+  // Returns the columns of the table's primary key or, without one, those of its unique indexes. The names have no quotes.
+  std::vector<std::string> keyColumns(std::string_view table, std::string_view owner) const;
+
+  // Returns the result of DbOperation::listFormats, listValidationRules or listEditStyles. It is cached until the next connect.
+  std::span<const DbCatalogEntry> entries(DbOperation list);
+
   // ---- Questions that need no connection, are allowed while rows are pending and leave the last outcome unchanged ----
 
   // Returns one part of a name as a statement needs it: unchanged if it is a plain identifier, otherwise in square brackets.
@@ -187,6 +203,11 @@ class Transaction {
 
   // Makes a request through a temporary block and returns that block.
   DbTransaction callDetached(DbOperation operation, const void* arg2) const;
+
+  // Returns a temporary block for requests of the catalog, so that they do not disturb the prepared statement.
+  DbTransaction catalogBlock() const;
+
+  void lookForAttributeTables();
 
   // These set the outcome of a call that has not asked the driver. They return what that call should return.
   bool succeed();
@@ -218,6 +239,7 @@ class Transaction {
   std::optional<long> rowsAffected_;
 
   mutable std::map<DbOperation, int> capabilities_;
+  std::map<DbOperation, std::vector<DbCatalogEntry>> entries_;
 };
 
 }  // namespace vm
