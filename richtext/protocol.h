@@ -1,6 +1,7 @@
 #pragma once
-// The protocol of the text engine's window: the messages that it understands, the notifications that it sends to its parent, and the records
-// that travel with them. A message is a typed constant, so `send(window, msg::goTo, column, line)` packs the parameters and unpacks the result.
+// The protocol of the text engine's window: the messages that it understands, the notifications that it sends to its parent, and the
+// records that travel with them. A message is a typed constant, so `send(window, msg::goTo, column, line)` packs the parameters and unpacks
+// the result.
 //
 // Lines, columns and pages count from 0, and lengths are in document units, unless a comment says otherwise. A block of bytes travels as
 // the address of a std::string. A returned address is valid until the next message of the same kind to that window, and is never freed by
@@ -40,14 +41,18 @@ inline constexpr std::uint32_t engineVersion = 0x000400DF;
 enum EngineStyle : unsigned {
   // The window is the editor that lies over an input field.
   overlayEditor = 0x10,
+
+  // These two are accepted and make no difference: every document owns its memory, and every new one starts in black.
   sharesStore = 0x20,
-  widensToText = 0x40,
   startsBlack = 0x80,
+
+  // An overlay editor adapts its width to its text, and its height to its lines.
+  widensToText = 0x40,
+  growsToLines = 0x400,
 
   // The parent is notified of keys, mouse events and the first change.
   notifiesInput = 0x100,
   keepsUndo = 0x200,
-  growsToLines = 0x400,
 
   // The window has a header pane and a footer pane.
   hasPanes = 0x800,
@@ -596,7 +601,7 @@ inline constexpr Request<Pane> route{1418};
 inline constexpr Request<Panes*, None, Panes*> panes{1422};
 inline constexpr Request<> repaintPanes{2020};
 inline constexpr Request<int> alwaysZero{1071};
-inline constexpr Request<int> noEffect{1230};
+inline constexpr Request<> noEffect{1230};
 inline constexpr Request<int> alwaysOne{1290};
 
 // ---- Details of the notification that the parent is handling
@@ -649,7 +654,8 @@ enum class Notification {
   textDoubleClicked = 22,
   fieldEditClosed = 24,
 
-  // The result is the address of the text to store, which may be that of msg::notifiedText. With 0 the text is refused and the edit stays open.
+  // The result is the address of the text to store, which may be that of msg::notifiedText. With 0 the text is refused and the edit stays
+  // open.
   fieldEdited,
 
   // The result is the position of the parent's own scroll bar.

@@ -35,6 +35,16 @@ class Bitmap {
   // Decodes the resource bitmap/<name> of a library. Returns nullopt if it is missing or invalid.
   static std::optional<Bitmap> loadBitmap(const Library& library, std::string_view name);
 
+  // Decodes a packed device-independent bitmap; see dib.h. Returns nullopt if it is invalid or shorter than its header says.
+  static std::optional<Bitmap> fromDib(std::string_view packedDib);
+
+  // Returns a packed device-independent bitmap with 32 bits per pixel. Transparent pixels become white.
+  std::string toDib() const;
+
+  // Decodes a device-dependent bitmap: rows of `widthBytes` bytes for each plane, from top to bottom and without a color table.
+  // Returns nullopt if the format is unknown or `bits` is too short.
+  static std::optional<Bitmap> fromBits(Size size, int planes, int bitsPixel, int widthBytes, std::string_view bits);
+
   // Returns the contents of a PNG file.
   std::string toPng() const;
 

@@ -1,5 +1,6 @@
 // The canvas that draws into a bitmap. It writes shapes directly into the pixels, and uses cairo only for text and wide slanted lines.
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <cstdint>
 #include <memory>
@@ -69,6 +70,26 @@ class BitmapCanvas : public Canvas {
       drawWideOutline(outerShape, *outline);
     } else {
       drawThinRuns(outlineRuns(shape, clipBox()), *outline);
+    }
+  }
+
+  // A pixel is filled if its center is inside.
+  void fillPolygon(std::span<const Point> points, const FillStyle& style) override {
+    const auto [highest, lowest] = std::ranges::minmax(points, {}, &Point::y);
+    std::vector<Rect> spans;
+    std::vector<int> crossings;
+    for (int y = std::max(highest.y, clipBox().top); y < std::min(lowest.y, clipBox().bottom); y++) {
+      crossings.clear();
+      for (std::size_t i = 1; i < points.size(); i++) {
+        const auto [upper, lower] = std::ranges::minmax({points[i - 1], points[i]}, {}, &Point::y);
+        if (y < upper.y || y >= lower.y) continue;
+        crossings.push_back(int(std::ceil(upper.x + (y + 0.5 - upper.y) * (lower.x - upper.x) / (lower.y - upper.y) - 0.5)));
+      }
+      std::ranges::sort(crossings);
+
+      spans.clear();
+      for (std::size_t i = 1; i < crossings.size(); i += 2) spans.push_back({crossings[i - 1], y, crossings[i], y + 1});
+      fill(spans, style);
     }
   }
 

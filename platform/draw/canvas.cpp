@@ -147,6 +147,25 @@ void Canvas::drawLine(Point from, Point to, const Stroke& stroke) {
   }
 }
 
+void Canvas::drawPolyline(std::span<const Point> points, const Stroke& stroke) {
+  // Wide lines need their corners joined, which is left to cairo as long as no point is far away.
+  constexpr int margin = 4096;
+  const Rect surroundings = clipBox_.inflateRect(margin, margin);
+  const bool isNearby = std::ranges::all_of(points, [&](Point point) { return surroundings.ptInRect(point); });
+  if (stroke.width == 1 || !isNearby) {
+    for (std::size_t i = 1; i < points.size(); i++) drawLine(points[i - 1], points[i], stroke);
+    return;
+  }
+
+  const double pixelCenter = stroke.width % 2 / 2.0;
+  useClip(surroundings);
+  for (const Point point : points) cairo_line_to(cairo(), point.x + pixelCenter, point.y + pixelCenter);
+  if (points.front() == points.back()) cairo_close_path(cairo());
+  cairo_set_line_join(cairo(), CAIRO_LINE_JOIN_ROUND);
+  strokePath(stroke);
+  cairo_set_line_join(cairo(), CAIRO_LINE_JOIN_MITER);
+}
+
 void Canvas::drawSlantedLine(Point from, Point to, const Stroke& stroke) {
   // Cairo cannot handle large coordinates, so it gets only the section around the clip. Cutting a line shifts some of its pixels; the
   // generous margin lets a line of ordinary length stay whole, so that it looks the same whichever part of it is repainted.

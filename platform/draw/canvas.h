@@ -64,6 +64,12 @@ class Canvas {
   // The point `to` is not included.
   void drawLine(Point from, Point to, const Stroke& stroke);
 
+  // The last point is not included. All coordinates must lie within the range that cairo can handle.
+  void drawPolyline(std::span<const Point> points, const Stroke& stroke);
+
+  // Fills by the even-odd rule. The last point must equal the first.
+  virtual void fillPolygon(std::span<const Point> points, const FillStyle& style) = 0;
+
   // Draws the outline of a rectangle.
   void drawFrame(const Rect& box, const Stroke& stroke);
 

@@ -6,11 +6,18 @@
 #include <vector>
 
 #include "platform/draw/dccore.h"
+#include "platform/draw/pixels.h"
 
 namespace platform {
 namespace {
 
 Rect boundsOf(const Bitmap& bitmap) { return {0, 0, bitmap.size().cx, bitmap.size().cy}; }
+
+std::vector<Point> toDevicePoints(const Dc::Core& core, std::span<const Point> points) {
+  std::vector<Point> mapped;
+  for (const Point point : points) mapped.push_back(clampCoordinates(core.toDevice(point)));
+  return mapped;
+}
 
 }  // namespace
 
@@ -56,6 +63,7 @@ Dc::SavedState Dc::saveDC() { return SavedState(*core_); }
 void Dc::selectObject(const Pen& pen) { core_->state.pen = pen; }
 void Dc::selectObject(const Brush& brush) { core_->state.brush = brush; }
 void Dc::selectObject(Font font) { core_->state.font = font; }
+Brush Dc::brush() const { return core_->state.brush; }
 Font Dc::font() const { return core_->state.font; }
 
 Color Dc::setTextColor(Color color) { return std::exchange(core_->state.textColor, color); }
@@ -63,6 +71,8 @@ Color Dc::getTextColor() const { return core_->state.textColor; }
 Color Dc::setBkColor(Color color) { return std::exchange(core_->state.backgroundColor, color); }
 Color Dc::getBkColor() const { return core_->state.backgroundColor; }
 int Dc::setBkMode(int mode) { return std::exchange(core_->state.backgroundMode, mode); }
+unsigned Dc::setTextAlign(unsigned flags) { return std::exchange(core_->state.textAlign, flags); }
+unsigned Dc::getTextAlign() const { return core_->state.textAlign; }
 
 void Dc::selectClipRgn(const Region& region) {
   core_->state.clip = region;
@@ -76,30 +86,59 @@ void Dc::selectClipRgn() {
 
 void Dc::intersectClipRect(const Rect& rect) {
   if (core_->state.clip) {
-    *core_->state.clip &= rect;
+    *core_->state.clip &= core_->toDevice(rect);
   } else {
-    core_->state.clip = Region(rect);
+    core_->state.clip = Region(core_->toDevice(rect));
   }
   core_->canvasClipValid = false;
 }
 
-Rect Dc::getClipBox() const { return core_->effectiveClip().getRgnBox(); }
+Rect Dc::getClipBox() const {
+  const Rect box = core_->effectiveClip().getRgnBox();
+  return Rect::spanning(DPtoLP({box.left, box.top}), DPtoLP({box.right, box.bottom}));
+}
 
 // ---- Lines and shapes ----
 
 void Dc::moveTo(Point point) { core_->state.position = point; }
 
 void Dc::lineTo(Point point) {
-  const Point from = std::exchange(core_->state.position, point);
+  const Point from = core_->toDevice(std::exchange(core_->state.position, point));
+  const Point to = core_->toDevice(point);
+  if (core_->recorder) return core_->recorder->line(from, to);
+
   Canvas* const canvas = core_->prepareCanvas();
-  if (canvas && core_->hasPen()) canvas->drawLine(from, point, core_->stroke());
+  if (canvas && core_->hasPen()) canvas->drawLine(from, to, core_->stroke());
+}
+
+void Dc::polyline(std::span<const Point> points) {
+  if (points.size() < 2) return;
+  const std::vector<Point> path = toDevicePoints(*core_, points);
+  if (core_->recorder) return core_->recorder->points(MetaFunction::polyline, path);
+
+  Canvas* const canvas = core_->prepareCanvas();
+  if (canvas && core_->hasPen()) canvas->drawPolyline(path, core_->stroke());
+}
+
+void Dc::polygon(std::span<const Point> points) {
+  if (points.size() < 2) return;
+  std::vector<Point> path = toDevicePoints(*core_, points);
+  if (core_->recorder) return core_->recorder->points(MetaFunction::polygon, path);
+
+  Canvas* const canvas = core_->prepareCanvas();
+  if (!canvas) return;
+  path.push_back(path.front());
+  if (const auto style = core_->fillStyle(core_->state.brush)) canvas->fillPolygon(path, *style);
+  if (core_->hasPen()) canvas->drawPolyline(path, core_->stroke());
 }
 
 void Dc::rectangle(const Rect& rect) {
-  Canvas* const canvas = core_->prepareCanvas();
-  const Rect box = clampCoordinates(rect);
-  if (!canvas || box.isRectEmpty()) return;
+  const Rect box = clampCoordinates(core_->toDevice(rect));
+  if (box.isRectEmpty()) return;
+  if (core_->recorder) return core_->recorder->box(MetaFunction::rectangle, box);
 
+  Canvas* const canvas = core_->prepareCanvas();
+  if (!canvas) return;
   if (const auto style = core_->fillStyle(core_->state.brush)) canvas->fillRect(core_->fillArea(box), *style);
   if (core_->hasPen()) canvas->drawFrame(box, core_->stroke());
 }
@@ -113,16 +152,31 @@ void Dc::Core::drawRoundedBox(const Rect& rect, int cornerWidth, int cornerHeigh
 }
 
 void Dc::roundRect(const Rect& rect, int cornerWidth, int cornerHeight) {
-  core_->drawRoundedBox(rect, std::abs(clampCoordinates(cornerWidth)), std::abs(clampCoordinates(cornerHeight)));
+  const Rect box = core_->toDevice(rect);
+  const Size corner = core_->toDevice(Size{std::abs(clampCoordinates(cornerWidth)), std::abs(clampCoordinates(cornerHeight))});
+  if (core_->recorder && !box.isRectEmpty()) return core_->recorder->box(MetaFunction::roundRect, box, corner);
+  core_->drawRoundedBox(box, corner.cx, corner.cy);
 }
 
-// An ellipse is a rounded box whose corners are as large as the box.
-void Dc::ellipse(const Rect& rect) { core_->drawRoundedBox(rect, 2 * maxCoordinate, 2 * maxCoordinate); }
+void Dc::ellipse(const Rect& rect) {
+  const Rect box = core_->toDevice(rect);
+  if (core_->recorder && !box.isRectEmpty()) return core_->recorder->box(MetaFunction::ellipse, box);
+
+  // An ellipse is a rounded box whose corners are as large as the box.
+  core_->drawRoundedBox(box, 2 * maxCoordinate, 2 * maxCoordinate);
+}
 
 void Dc::fillRect(const Rect& rect, const Brush& brush) {
+  if (core_->recorder) return core_->recorder->fill(core_->toDevice(rect), brush);
+
   Canvas* const canvas = core_->prepareCanvas();
   const auto style = core_->fillStyle(brush);
-  if (canvas && style) canvas->fillRect(rect, *style);
+  if (canvas && style) canvas->fillRect(core_->toDevice(rect), *style);
+}
+
+void Dc::frameRect(const Rect& rect, const Brush& brush) {
+  if (rect.isRectEmpty()) return;
+  for (const PixelRun& side : frameRuns(clampCoordinates(rect))) fillRect(side.pixels, brush);
 }
 
 void Dc::drawFocusRect(const Rect& rect) {
@@ -130,15 +184,27 @@ void Dc::drawFocusRect(const Rect& rect) {
   if (!canvas || core_->device.technology != DT_RASDISPLAY || rect.isRectEmpty()) return;
 
   constexpr int everyOtherPixel[] = {1, 1};
-  canvas->invert(applyDashes(frameRuns(clampCoordinates(rect)), everyOtherPixel, getClipBox()).dashes, whiteColor);
+  const std::vector<PixelRun> sides = frameRuns(clampCoordinates(core_->toDevice(rect)));
+  canvas->invert(applyDashes(sides, everyOtherPixel, core_->effectiveClip().getRgnBox()).dashes, whiteColor);
 }
 
 // ---- Pixels ----
 
 void Dc::bitBlt(const Rect& destination, const Bitmap& bitmap, const Rect& source) {
-  Canvas* const canvas = core_->prepareCanvas();
-  if (!canvas || source.isRectEmpty() || destination.intersectRect(getClipBox()).isRectEmpty()) return;
-  canvas->drawBitmap(clampCoordinates(destination), bitmap, source);
+  const Rect target = clampCoordinates(core_->toDevice(destination));
+  if (source.isRectEmpty() || target.intersectRect(core_->effectiveClip().getRgnBox()).isRectEmpty()) return;
+  if (core_->recorder) return core_->recorder->bitmap(target, bitmap, source);
+  if (Canvas* const canvas = core_->prepareCanvas()) canvas->drawBitmap(target, bitmap, source);
+}
+
+void Dc::drawMask(const Rect& destination, const Bitmap& mask, Color color) {
+  Bitmap tinted = mask;
+  for (Pixel& pixel : pixelsOf(tinted.surface())) {
+    const unsigned alpha = channelOf(pixel, alphaShift);
+    pixel = makePixel(alpha, redOf(color) * alpha / 255, greenOf(color) * alpha / 255, blueOf(color) * alpha / 255);
+  }
+  cairo_surface_mark_dirty(tinted.surface());
+  bitBlt(destination, tinted, boundsOf(tinted));
 }
 
 Region Dc::scrollDC(int dx, int dy, const Rect& rect, const Rect& clip) {
@@ -147,6 +213,9 @@ Region Dc::scrollDC(int dx, int dy, const Rect& rect, const Rect& clip) {
 }
 
 void Dc::invertRgn(const Region& region, Color mask) {
+  if (core_->recorder && (mask & whiteColor) == whiteColor) {
+    for (const Rect& rect : region.rects()) core_->recorder->invert(rect);
+  }
   if (Canvas* const canvas = core_->prepareCanvas()) canvas->invert(region.rects(), mask);
 }
 

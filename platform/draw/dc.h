@@ -1,7 +1,7 @@
 #pragma once
 // The device context, through which all drawing is done, whether into a bitmap, a window or a printed page. The functions have the names
-// and the behavior of their counterparts in the Windows GDI. Coordinates are pixels of the device, and a rectangle does not include its
-// right and bottom edge. On a screen only text is antialiased, so that hit tests agree exactly with what is visible.
+// and the behavior of their counterparts in the Windows GDI. Coordinates are pixels of the device unless a Mapping is set, and a rectangle
+// does not include its right and bottom edge. On a screen only text is antialiased, so that hit tests agree exactly with what is visible.
 
 #include <memory>
 #include <span>
@@ -11,6 +11,7 @@
 #include "platform/draw/device.h"
 #include "platform/draw/font.h"
 #include "platform/draw/geometry.h"
+#include "platform/draw/mapping.h"
 #include "platform/draw/region.h"
 #include "platform/draw/style.h"
 
@@ -59,12 +60,13 @@ class Dc {
 
   // ---- The state; a setter with a result returns the previous value ----
 
-  // Saves the pen, brush, font, colors, background mode, clip region and current position until the result goes out of scope.
+  // Saves everything that this section sets, and the current position, until the result goes out of scope.
   [[nodiscard]] SavedState saveDC();
 
   void selectObject(const Pen& pen);
   void selectObject(const Brush& brush);
   void selectObject(Font font);
+  Brush brush() const;
   Font font() const;
 
   Color setTextColor(Color color);
@@ -74,6 +76,19 @@ class Dc {
 
   // In OPAQUE mode the background color is drawn behind text and in the gaps of dashes and hatches. In TRANSPARENT mode it is not.
   int setBkMode(int mode);
+
+  // The TA_ flags say which point of its text textOut places at the given position. The default is the top left corner.
+  unsigned setTextAlign(unsigned flags);
+  unsigned getTextAlign() const;
+
+  // A mapping scales all coordinates, pens and fonts. Only regions and scrollDC always use pixels. Each character stays where the unscaled
+  // font would put it, and no filled rectangle shrinks below one pixel. A mapping with an extent of 0 is ignored.
+  Mapping mapping() const;
+  void setMapping(const Mapping& mapping);
+
+  // These convert a logical point to device pixels and back.
+  Point LPtoDP(Point point) const;
+  Point DPtoLP(Point point) const;
 
   // Replaces the clip region. The overload without an argument removes it.
   void selectClipRgn(const Region& region);
@@ -90,6 +105,12 @@ class Dc {
   void moveTo(Point point);
   void lineTo(Point point);
 
+  // Draws lines through the points, without the last point. It neither uses nor changes the current position.
+  void polyline(std::span<const Point> points);
+
+  // Closes the outline, fills it with the brush by the even-odd rule, and draws it with the pen.
+  void polygon(std::span<const Point> points);
+
   // These fill the shape with the brush and outline it with the pen. With the null pen the shape is one pixel narrower and lower.
   // `cornerWidth` and `cornerHeight` are the diameters of the ellipse that rounds the corners.
   void rectangle(const Rect& rect);
@@ -97,6 +118,9 @@ class Dc {
   void ellipse(const Rect& rect);
 
   void fillRect(const Rect& rect, const Brush& brush);
+
+  // Fills the outermost pixels of the rectangle.
+  void frameRect(const Rect& rect, const Brush& brush);
 
   // Inverts every other pixel along the inner edge, so a second call removes the frame. It has no effect on paper.
   void drawFocusRect(const Rect& rect);
@@ -106,7 +130,7 @@ class Dc {
   // Lays out and draws text within `rect` according to the DT_ flags in `format`. Returns the height of the text.
   int drawText(std::string_view text, const Rect& rect, unsigned format);
 
-  // Draws one line of text with its top left corner at `point`. `rect` is used by the ETO_ flags in `options`. If `advances` is given, it
+  // Draws one line of text at `point`; see setTextAlign. `rect` is used by the ETO_ flags in `options`. If `advances` is given, it
   // has one entry for each byte of the text and replaces the widths of the characters.
   void textOut(Point point, std::string_view text, unsigned options = 0, const Rect& rect = {}, std::span<const int> advances = {});
 
@@ -115,10 +139,13 @@ class Dc {
   // Draws the part `source` of the bitmap, stretched to `destination` without interpolation. Transparency is respected.
   void bitBlt(const Rect& destination, const Bitmap& bitmap, const Rect& source);
 
+  // Paints `color` where the mask, stretched to `destination`, is opaque.
+  void drawMask(const Rect& destination, const Bitmap& mask, Color color);
+
   // Moves the pixels within the intersection of `rect` and `clip`. Returns the uncovered area, which the caller has to repaint.
   Region scrollDC(int dx, int dy, const Rect& rect, const Rect& clip);
 
-  // Combines each pixel with `mask` by exclusive or. On paper only the default mask has an effect.
+  // Combines each pixel with `mask` by exclusive or. On paper and in a metafile only the default mask has an effect.
   void invertRgn(const Region& region, Color mask = whiteColor);
 
  protected:
@@ -128,6 +155,8 @@ class Dc {
   // Directs the drawing to a cairo surface that represents the whole sheet in points, or nowhere if it is null. The coordinate (0, 0) is
   // the corner of the device's drawable area.
   void setPaper(_cairo_surface* surface);
+
+  Core& core() { return *core_; }
 
  private:
   explicit Dc(std::shared_ptr<Core> core);

@@ -6,26 +6,10 @@
 #include <string>
 #include <vector>
 
+#include "platform/draw/testing/asciiart.h"
+
 namespace platform {
 namespace {
-
-constexpr Color red = makeColor(255, 0, 0);
-constexpr Color green = makeColor(0, 255, 0);
-constexpr Color blue = makeColor(0, 0, 255);
-
-// Returns one line for each row of the bitmap and one letter for each pixel. A color without a letter gives "?".
-std::string toAsciiArt(const Bitmap& bitmap) {
-  const std::map<Color, char> letters{{whiteColor, '.'}, {blackColor, '#'}, {red, 'r'}, {green, 'g'}, {blue, 'b'}};
-  std::string rows;
-  for (int y = 0; y < bitmap.size().cy; y++) {
-    for (int x = 0; x < bitmap.size().cx; x++) {
-      const auto letter = letters.find(bitmap.getPixel({x, y}));
-      rows += letter == letters.end() ? '?' : letter->second;
-    }
-    rows += '\n';
-  }
-  return rows;
-}
 
 TEST(Dc, ShapesCoverExactlyTheExpectedPixels) {
   const struct {
@@ -278,6 +262,63 @@ TEST(Dc, PaperGetsTheSamePictureAsTheScreen) {
   Bitmap graySheet(12, 12);
   PaperDc(printer, graySheet).fillRect({0, 0, 12, 12}, red);
   EXPECT_EQ(graySheet.getPixel({5, 5}), 0x4C4C4Cu) << "red has 29.9% of the brightness of white";
+}
+
+TEST(Dc, PolygonsFramesAndMasks) {
+  Bitmap bitmap(14, 6);
+  Dc dc(bitmap);
+  dc.selectObject(Brush(red));
+  dc.polygon(std::vector<Point>{{0, 0}, {4, 4}, {0, 4}});
+  dc.polyline(std::vector<Point>{{5, 0}, {7, 0}, {7, 3}});
+  dc.frameRect({9, 0, 13, 3}, green);
+
+  Bitmap mask(2, 1, blackColor);
+  Dc(mask).fillRect({0, 0, 1, 1}, whiteBrush);
+  mask.setTransparentColor(whiteColor);
+  dc.drawMask({9, 4, 13, 6}, mask, blue);
+  EXPECT_EQ(toAsciiArt(bitmap),
+            "#....###.gggg.\n"
+            "##.....#.g..g.\n"
+            "#r#....#.gggg.\n"
+            "#rr#..........\n"
+            "#####......bb.\n"
+            "...........bb.\n");
+}
+
+TEST(Dc, MappingScalesShapesAndClipAndIsSaved) {
+  Bitmap bitmap(8, 4);
+  Dc dc(bitmap);
+  {
+    const auto saved = dc.saveDC();
+    dc.setMapping({.windowOrg = {100, 0}, .windowExt = {10, -10}, .viewportOrg = {1, 4}, .viewportExt = {1, 1}});
+    EXPECT_EQ(dc.LPtoDP({130, 10}), (Point{4, 3}));
+    EXPECT_EQ(dc.DPtoLP({4, 3}), (Point{130, 10}));
+    EXPECT_EQ(dc.getClipBox(), (Rect{90, 0, 170, 40}));
+
+    dc.intersectClipRect({100, 0, 150, 40});
+    dc.fillRect({0, 0, 500, 20}, red);
+    dc.fillRect({100, 40, 120, 41}, blue);
+  }
+  dc.fillRect({7, 0, 8, 1}, green);
+  EXPECT_EQ(toAsciiArt(bitmap), ".bb....g\n........\n.rrrrr..\n.rrrrr..\n");
+}
+
+TEST(Dc, AlignedAndScaledTextEqualsTextPlacedByHand) {
+  const Font font({.height = -20, .faceName = "Courier New"});
+  const auto draw = [&](Font font, Point point, unsigned align, const Mapping& mapping) {
+    Bitmap bitmap(80, 50);
+    Dc dc(bitmap);
+    dc.selectObject(font);
+    dc.setTextAlign(align);
+    dc.setMapping(mapping);
+    dc.textOut(point, "Ag5");
+    return bitmap.toPng();
+  };
+  const TextMetrics& metrics = font.getTextMetrics();
+  const std::string expected = draw(font, {10, 10}, TA_LEFT, {});
+  EXPECT_EQ(draw(font, {28, 10 + metrics.ascent}, TA_CENTER | TA_BASELINE, {}), expected);
+  EXPECT_EQ(draw(font, {46, 10 + metrics.height}, TA_RIGHT | TA_BOTTOM, {}), expected);
+  EXPECT_EQ(draw(Font({.height = -100, .faceName = "Courier New"}), {50, 50}, TA_LEFT, {.windowExt = {5, 5}}), expected);
 }
 
 }  // namespace

@@ -1,5 +1,5 @@
 #pragma once
-// The private data of a Dc, shared by the two sources that implement it: dc.cpp for state and shapes, and drawtext.cpp for text.
+// The private data of a Dc, shared by the sources that implement it: dc.cpp for state and shapes, drawtext.cpp and mapping.cpp.
 
 #include <cairo.h>
 
@@ -12,6 +12,7 @@
 
 #include "platform/draw/canvas.h"
 #include "platform/draw/dc.h"
+#include "platform/draw/metafilerecorder.h"
 
 namespace platform {
 
@@ -32,7 +33,11 @@ struct Dc::State {
   Color textColor = blackColor;
   Color backgroundColor = whiteColor;
   int backgroundMode = OPAQUE;
+  unsigned textAlign = TA_LEFT | TA_TOP;
   std::optional<Region> clip{};
+
+  // This is not set while logical coordinates are pixels.
+  std::optional<Mapping> mapping{};
 
   // Where the next lineTo starts.
   Point position{};
@@ -40,7 +45,7 @@ struct Dc::State {
 
 // One line of text whose position has been decided.
 struct PlacedText {
-  // The top left corner, before any rotation.
+  // The point that `align` names, which by default is the top left corner. The text is rotated about it.
   Point position;
 
   std::string_view text;
@@ -58,6 +63,9 @@ struct PlacedText {
   const Rect* clip = nullptr;
 
   bool fillsBackground = false;
+
+  // The TA_ flags.
+  unsigned align = TA_LEFT | TA_TOP;
 };
 
 struct Dc::Core {
@@ -66,6 +74,9 @@ struct Dc::Core {
 
   // Without a canvas nothing is drawn.
   std::unique_ptr<Canvas> canvas{};
+
+  // A MetafileDc has this in place of a canvas.
+  std::unique_ptr<MetafileRecorder> recorder{};
 
   // The pixels that belong to this Dc, such as the uncovered part of a window. The clip region cannot extend it.
   Region visible{};
@@ -89,8 +100,17 @@ struct Dc::Core {
     return canvas.get();
   }
 
+  // These apply the mapping. A rectangle that is not empty stays so.
+  Point toDevice(Point point) const;
+  Size toDevice(Size size) const;
+  Rect toDevice(const Rect& rect) const;
+  Pen devicePen() const;
+
+  // There must be a mapping.
+  Font deviceFont() const;
+
   bool hasPen() const { return state.pen.style != PS_NULL; }
-  Stroke stroke() const { return strokeOf(state.pen, device, state.backgroundColor, state.backgroundMode); }
+  Stroke stroke() const { return strokeOf(devicePen(), device, state.backgroundColor, state.backgroundMode); }
   std::optional<FillStyle> fillStyle(const Brush& brush) const {
     return fillStyleOf(brush, state.textColor, state.backgroundColor, state.backgroundMode);
   }
@@ -98,7 +118,12 @@ struct Dc::Core {
   // As in Windows, a shape without an outline leaves out its last column and row.
   Rect fillArea(const Rect& rect) const { return hasPen() ? rect : Rect{rect.left, rect.top, rect.right - 1, rect.bottom - 1}; }
 
+  // The first of these takes logical coordinates. The second takes pixels, and the third also needs the position of the top left corner.
   void drawTextRun(const PlacedText& placed);
+  void drawAlignedText(PlacedText placed, Font font);
+  void drawGlyphs(const PlacedText& placed, const FontRecord& font);
+
+  // This takes pixels.
   void drawRoundedBox(const Rect& rect, int cornerWidth, int cornerHeight);
 };
 

@@ -65,12 +65,56 @@ int advanceOf(std::span<const int> advances, std::size_t offset, std::size_t siz
   return advance;
 }
 
+// Returns one advance for each byte of the text, multiplied by `scale`. The positions are rounded, so that errors do not add up.
+std::vector<int> scaledAdvances(const PlacedText& placed, const FontRecord& font, double scale) {
+  std::vector<int> advances(placed.text.size());
+  double logicalEnd = 0;
+  int end = 0;
+  font.forEachCharacter(placed.text, [&](const FontRecord::Character& character, std::size_t offset, std::size_t size) {
+    logicalEnd += placed.advances.empty() ? character.width : advanceOf(placed.advances, offset, size);
+    advances[offset] = int(std::lround(std::clamp<double>(logicalEnd * scale, -maxCoordinate, maxCoordinate))) - end;
+    end += advances[offset];
+  });
+  return advances;
+}
+
+// Returns the top left corner of a text whose position is the point that its alignment names.
+Point topLeftCornerOf(const PlacedText& placed, const FontRecord& font) {
+  if (placed.align == (TA_LEFT | TA_TOP)) return placed.position;
+
+  const int width = placed.advances.empty() ? placed.width : advanceOf(placed.advances, 0, placed.text.size());
+  const unsigned horizontal = placed.align & TA_CENTER;
+  const unsigned vertical = placed.align & TA_BASELINE;
+  const int along = horizontal == TA_CENTER ? width / 2 : horizontal == TA_RIGHT ? width : 0;
+  const int down = vertical == TA_BASELINE ? font.metrics.ascent : vertical == TA_BOTTOM ? font.metrics.height : 0;
+
+  const double cosine = std::cos(escapementToRadians(font.escapement()));
+  const double sine = std::sin(escapementToRadians(font.escapement()));
+  return {placed.position.x - int(std::lround(along * cosine + down * sine)),
+          placed.position.y - int(std::lround(down * cosine - along * sine))};
+}
+
 }  // namespace
 
 void Dc::Core::drawTextRun(const PlacedText& placed) {
-  if (!prepareCanvas()) return;
+  if (!state.mapping && !recorder) return drawAlignedText(placed, state.font);
 
-  const FontRecord& font = *state.font.record_;
+  const std::vector<int> advances = scaledAdvances(placed, *state.font.record_, state.mapping ? std::abs(state.mapping->scaleX()) : 1);
+  const Rect clip = placed.clip ? toDevice(*placed.clip) : Rect();
+  PlacedText mapped = placed;
+  mapped.position = toDevice(placed.position);
+  mapped.advances = advances;
+  if (placed.clip) mapped.clip = &clip;
+  drawAlignedText(mapped, state.mapping ? deviceFont() : state.font);
+}
+
+void Dc::Core::drawAlignedText(PlacedText placed, Font font) {
+  placed.position = topLeftCornerOf(placed, *font.record_);
+  if (recorder) recorder->text(placed, font);
+  if (prepareCanvas()) drawGlyphs(placed, *font.record_);
+}
+
+void Dc::Core::drawGlyphs(const PlacedText& placed, const FontRecord& font) {
   const int left = placed.position.x;
   const int top = placed.position.y;
   const int bottom = top + font.metrics.height;
@@ -119,7 +163,8 @@ void Dc::textOut(Point point, std::string_view text, unsigned options, const Rec
                       .width = advances.empty() ? state.font.record_->width(text) : 0,
                       .advances = advances,
                       .clip = options & ETO_CLIPPED ? &rect : nullptr,
-                      .fillsBackground = state.backgroundMode == OPAQUE && !(options & ETO_OPAQUE)});
+                      .fillsBackground = state.backgroundMode == OPAQUE && !(options & ETO_OPAQUE),
+                      .align = state.textAlign});
 }
 
 int Dc::drawText(std::string_view text, const Rect& rect, unsigned format) {

@@ -22,6 +22,9 @@ struct FillStyle {
 // Returns nullopt for a brush that fills nothing.
 std::optional<FillStyle> fillStyleOf(const Brush& brush, Color textColor, Color backgroundColor, int backgroundMode);
 
+// Returns the HS_ constant whose lines form this pattern, or nullopt.
+std::optional<int> hatchStyleOf(std::uint64_t pattern);
+
 constexpr int patternSize = 8;
 
 // Returns the row of a pattern that applies at the coordinate `y`, which may be negative.

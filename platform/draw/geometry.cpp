@@ -5,6 +5,8 @@
 
 namespace platform {
 
+Rect Rect::spanning(Point a, Point b) { return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)}; }
+
 int Rect::width() const { return right - left; }
 int Rect::height() const { return bottom - top; }
 bool Rect::isRectEmpty() const { return right <= left || bottom <= top; }

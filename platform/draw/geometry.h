@@ -32,6 +32,9 @@ struct Rect {
 
   bool operator==(const Rect&) const = default;
 
+  // Returns the rectangle that has these two points as opposite corners, in whichever order they are given.
+  static Rect spanning(Point a, Point b);
+
   int width() const;
   int height() const;
 

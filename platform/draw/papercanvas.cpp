@@ -78,6 +78,18 @@ class PaperCanvas : public Canvas {
     }
   }
 
+  void fillPolygon(std::span<const Point> points, const FillStyle& style) override {
+    Rect bounds = Rect::spanning(points.front(), points.front());
+    for (const auto [x, y] : points)
+      bounds = {std::min(bounds.left, x), std::min(bounds.top, y), std::max(bounds.right, x), std::max(bounds.bottom, y)};
+    useClip(bounds);
+
+    for (const auto [x, y] : points) cairo_line_to(cairo(), x, y);
+    cairo_set_fill_rule(cairo(), CAIRO_FILL_RULE_EVEN_ODD);
+    fillPath(style);
+    cairo_set_fill_rule(cairo(), CAIRO_FILL_RULE_WINDING);
+  }
+
   void drawBitmap(const Rect& destination, const Bitmap& bitmap, const Rect& source) override {
     // Cairo reads the pixels only when the page is finished, so it gets a copy that the caller cannot change.
     const Bitmap image = isMonochrome_ ? toGrayscale(bitmap) : bitmap;
@@ -143,12 +155,15 @@ class PaperCanvas : public Canvas {
 
     ExactRect extents;
     cairo_path_extents(cairo(), &extents.left, &extents.top, &extents.right, &extents.bottom);
+    extents = {std::max<double>(extents.left, clipBox().left), std::max<double>(extents.top, clipBox().top),
+               std::min<double>(extents.right, clipBox().right), std::min<double>(extents.bottom, clipBox().bottom)};
     const Rect dots{int(std::floor(extents.left / patternDotSize_)), int(std::floor(extents.top / patternDotSize_)),
                     int(std::ceil(extents.right / patternDotSize_)), int(std::ceil(extents.bottom / patternDotSize_))};
 
     cairo_save(cairo());
     cairo_clip(cairo());
-    addPatternToPath(*style.pattern, dots);
+    cairo_set_fill_rule(cairo(), CAIRO_FILL_RULE_WINDING);
+    if (!dots.isRectEmpty()) addPatternToPath(*style.pattern, dots);
     cairo_fill(cairo());
     cairo_restore(cairo());
   }

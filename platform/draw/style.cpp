@@ -113,4 +113,9 @@ std::optional<FillStyle> fillStyleOf(const Brush& brush, Color textColor, Color 
   return style;
 }
 
+std::optional<int> hatchStyleOf(std::uint64_t pattern) {
+  const auto found = std::ranges::find(hatchPatterns, pattern);
+  return found == std::end(hatchPatterns) ? std::nullopt : std::optional(int(found - hatchPatterns));
+}
+
 }  // namespace platform

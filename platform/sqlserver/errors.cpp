@@ -62,6 +62,8 @@ constexpr ErrorDefinition errorDefinitions[] = {
     {ErrorCode::unknownProcedure, 16, Aborts::statement, "Stored procedure '{}' not found."},
     {ErrorCode::nothingToDrop, 16, Aborts::statement, "Cannot drop '{}': it does not exist."},
     {ErrorCode::databaseInUse, 16, Aborts::statement, "Cannot drop database '{}': it is in use."},
+    {ErrorCode::keyIsReferenced, 16, Aborts::statement, "Cannot drop '{}': the foreign key '{}' refers to it."},
+    {ErrorCode::notAConstraint, 16, Aborts::statement, "'{}' is not a constraint of table '{}'."},
     {ErrorCode::tableIsReferenced, 16, Aborts::statement, "Cannot drop table '{}': a foreign key refers to it."},
     {ErrorCode::commitWithoutBegin, 13, Aborts::statement, "COMMIT without a BEGIN TRANSACTION."},
     {ErrorCode::rollbackWithoutBegin, 13, Aborts::statement, "ROLLBACK without a BEGIN TRANSACTION."},

@@ -79,7 +79,6 @@ Param defWindowProc(Window window, unsigned message, Param wParam, Param lParam)
     case WM_CTLCOLOREDIT:
     case WM_CTLCOLORLISTBOX:
       return applyControlColors(object<Dc>(wParam), getSysColor(COLOR_WINDOW));
-    case WM_CTLCOLORMSGBOX:
     case WM_CTLCOLORBTN:
     case WM_CTLCOLORDLG:
     case WM_CTLCOLORSCROLLBAR:

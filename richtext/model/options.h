@@ -55,6 +55,8 @@ struct Options {
   bool showsThumbTip = true;
   bool fontsAsDescribed = false;
   bool spareOption = false;
+
+  bool operator==(const Options&) const = default;
 };
 
 }  // namespace richtext

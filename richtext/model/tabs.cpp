@@ -15,6 +15,18 @@ Indents indentsOf(const ParagraphFormat& format, const PageSetup& page) {
   return indents;
 }
 
+TabList tabsWithIndents(const ParagraphFormat& format, const PageSetup& page) {
+  TabList tabs = format.tabs ? *format.tabs : TabList();
+  const auto isIndent = [](const TabStop& stop) {
+    return stop.kind == TabStop::leftIndent || stop.kind == TabStop::firstIndent || stop.kind == TabStop::rightIndent;
+  };
+  if (std::ranges::none_of(tabs, isIndent)) {
+    tabs.insert(tabs.begin(),
+                {{0, 0, TabStop::leftIndent}, {0, 0, TabStop::firstIndent}, {page.width.device, page.width.units, TabStop::rightIndent}});
+  }
+  return tabs;
+}
+
 const TabStop* findTabStop(const ParagraphFormat& format, int x, char byte, int tabsBefore) {
   if (!format.tabs) return nullptr;
 

@@ -1,6 +1,24 @@
 // The functions that the library exports for the text engine.
 #include <cstdint>
 
-#include "richtext/protocol.h"
+#include "richtext/window/dispatch.h"
 
-extern "C" std::uint32_t ScrivaneVersion() { return richtext::engineVersion; }
+using richtext::Param;
+
+extern "C" {
+
+std::uint32_t ScrivaneVersion() { return richtext::engineVersion; }
+
+Param ScrivaneWndFn(Param window, unsigned message, Param wParam, Param lParam) {
+  return richtext::engineWindowProc(richtext::Window(window), message, wParam, lParam);
+}
+
+// A dialog editor looks for these entries of a custom control. The engine offers it nothing to choose.
+Param ScrivaneInfo() { return 0; }
+Param ScrivaneStyle(Param, Param, Param, Param) { return 0; }
+Param ScrivaneFlags(Param, Param, Param) { return 0; }
+Param ScrivaneDlgFn(Param, Param, Param, Param) { return 0; }
+
+// Pagination is driven by msg::continuePagination, so a timer that calls this entry has no effect.
+void PaginateFunc(Param, Param, Param, Param) {}
+}

@@ -10,9 +10,9 @@
 #include <vector>
 
 #include "include/kqvm80.h"
+#include "platform/support/stateslots.h"
 #include "vantile/expr/expression.h"
 #include "vantile/expr/layoutinfo.h"
-#include "vantile/record/stateslots.h"
 #include "vantile/record/value.h"
 
 namespace vn {
@@ -115,7 +115,7 @@ class Evaluation {
   std::string_view concatenate(std::string_view left, std::string_view right);
 
   // What operations cache from row to row, such as compiled formats and patterns.
-  StateSlots caches;
+  platform::StateSlots caches;
 
   // If this is set, GETTEXT returns it instead of the text in the edit window.
   std::optional<std::string> textBeingValidated;

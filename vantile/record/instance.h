@@ -16,11 +16,11 @@
 #include <vector>
 
 #include "hostapi/hostcontext.h"
+#include "platform/support/stateslots.h"
 #include "vantile/record/attr.h"
 #include "vantile/record/objects.h"
 #include "vantile/record/property.h"
 #include "vantile/record/settings.h"
-#include "vantile/record/stateslots.h"
 #include "vantile/record/table.h"
 #include "vantile/record/value.h"
 
@@ -48,7 +48,7 @@ struct VnBand : Record {
   // Later objects are painted over earlier ones.
   std::vector<std::unique_ptr<VnObject>> objects;
 
-  StateSlots state;
+  platform::StateSlots state;
 
   // Returns the index in `objects` of an object of this band.
   std::size_t positionOf(const VnObject& object) const;
@@ -77,7 +77,7 @@ struct VnGroup : Record {
   bool resetPageCount = false;
   VnBand header{VnBand::groupHeader};
   VnBand trailer{VnBand::groupTrailer};
-  StateSlots state;
+  platform::StateSlots state;
 };
 
 struct VnInstance : VnSettings {
@@ -120,7 +120,7 @@ struct VnInstance : VnSettings {
   vm::HostContext* host = nullptr;
 
   // This is declared after the definition so that it is destroyed first, because run-time state points into the definition.
-  StateSlots state;
+  platform::StateSlots state;
 
   // Returns all bands in the order in which their objects are written: background, headers, summary, footer, detail, foreground, and then
   // the header and trailer of each group.

@@ -9,10 +9,10 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/support/stateslots.h"
 #include "vantile/record/attr.h"
 #include "vantile/record/editstyles.h"
 #include "vantile/record/property.h"
-#include "vantile/record/stateslots.h"
 #include "vantile/record/value.h"
 
 namespace vn {
@@ -161,7 +161,7 @@ struct VnObject : Record {
   // The label style or a crosstab has made this object as a copy of another, so it is left out of the written syntax.
   bool generated = false;
 
-  StateSlots state;
+  platform::StateSlots state;
 };
 
 // The base of the objects that display text.

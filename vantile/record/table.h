@@ -8,10 +8,10 @@
 
 #include "hostapi/database/dbblock.h"
 #include "include/kqvne80.h"
+#include "platform/support/stateslots.h"
 #include "vantile/record/attr.h"
 #include "vantile/record/objects.h"
 #include "vantile/record/property.h"
-#include "vantile/record/stateslots.h"
 #include "vantile/record/value.h"
 
 namespace vn {
@@ -84,7 +84,7 @@ struct VnColumn : Record {
   // The first column object or tableblob object that displays the column, or null.
   VnObject* object = nullptr;
 
-  StateSlots state;
+  platform::StateSlots state;
 };
 
 struct VnSortKey {

@@ -6,7 +6,7 @@
 #include <string>
 #include <utility>
 
-#include "vantile/record/stateslots.h"
+#include "platform/support/stateslots.h"
 
 namespace vn {
 
@@ -53,12 +53,12 @@ TEST(StateSlots, AreMovedButNotCopiedWithTheirRecord) {
   };
   std::weak_ptr<int> watched;
   {
-    StateSlots state;
+    platform::StateSlots state;
     EXPECT_EQ(state.find<Cache>(), nullptr);
     watched = state.get<Cache>().value;
     EXPECT_EQ(&state.get<Cache>(), state.find<Cache>());
-    EXPECT_EQ(StateSlots(state).find<Cache>(), nullptr);
-    const StateSlots moved = std::move(state);
+    EXPECT_EQ(platform::StateSlots(state).find<Cache>(), nullptr);
+    const platform::StateSlots moved = std::move(state);
     EXPECT_EQ(*moved.find<Cache>()->value, 5);
   }
   EXPECT_TRUE(watched.expired());

@@ -20,10 +20,18 @@ void executeDefinition(Connection& connection, const CreateTable& statement) {
   });
 }
 
-void executeDefinition(Connection& connection, const AddColumns& statement) {
+void executeDefinition(Connection& connection, const AddToTable& statement) {
   writeDatabaseOf(connection, statement.table, [&](const StatementContext& context) {
     TableEditor editor = TableEditor::open(context, statement.table);
     for (const ColumnDefinition& column : statement.columns) editor.addColumn(column);
+    for (const ConstraintDefinition& constraint : statement.constraints) editor.addConstraint(constraint);
+  });
+}
+
+void executeDefinition(Connection& connection, const DropConstraints& statement) {
+  writeDatabaseOf(connection, statement.table, [&](const StatementContext& context) {
+    TableEditor editor = TableEditor::open(context, statement.table);
+    for (const std::string& name : statement.names) editor.dropConstraint(name);
   });
 }
 

@@ -8,7 +8,8 @@
 namespace platform::sqlserver {
 
 void executeDefinition(Connection& connection, const CreateTable& statement);
-void executeDefinition(Connection& connection, const AddColumns& statement);
+void executeDefinition(Connection& connection, const AddToTable& statement);
+void executeDefinition(Connection& connection, const DropConstraints& statement);
 void executeDefinition(Connection& connection, const DropTables& statement);
 void executeDefinition(Connection& connection, const CreateIndex& statement);
 void executeDefinition(Connection& connection, const DropIndexes& statement);

@@ -33,6 +33,33 @@ bool haveComparableStoredForms(const Type& a, const Type& b) {
   return a.kind == b.kind && a.scale == b.scale && a.isWideDecimal() == b.isWideDecimal();
 }
 
+// The values for the columns fkey1 to fkey16, or rkey1 to rkey16, of sysreferences.
+std::string columnNumberList(const Table& table, const std::vector<std::string>& columns) {
+  std::vector<std::string> numbers(maxForeignKeyColumns, "NULL");
+  for (std::size_t i = 0; i < columns.size(); i++) numbers[i] = std::to_string(table.columnNumber(columns[i]));
+  return join(",", numbers);
+}
+
+bool isOrphaned(Sqlite& sqlite, const ForeignKey& key, const std::vector<Datum>& values) {
+  std::vector<std::string> parameters;
+  for (std::size_t number = 1; number <= values.size(); number++) parameters.push_back("?" + std::to_string(number));
+
+  const std::string sql = selectByKey(key.child.sqlName(), key.childColumns, parameters) + " AND NOT EXISTS (" +
+                          selectByKey(key.parent.sqlName(), key.parentColumns, parameters) + ")";
+  return sqlite.queryBorrowing(sql, values).step();
+}
+
+// The condition under which the child's row NEW violates the key. A key that contains a null refers to nothing.
+std::string lacksParentCondition(const ForeignKey& key, const std::string& sqlParent) {
+  const std::vector<std::string> values = quoteIdentifiers(key.childColumns, "NEW.");
+
+  std::string condition;
+  for (const std::string& value : values) condition += value + " IS NOT NULL AND ";
+  return condition + "NOT EXISTS (" + selectByKey(sqlParent, key.parentColumns, values) + ")";
+}
+
+}  // namespace
+
 const Index* findReferencedIndex(const Table& parent, const std::vector<std::string>& columns) {
   for (const Index& index : parent.indexes) {
     const bool matches =
@@ -42,14 +69,6 @@ const Index* findReferencedIndex(const Table& parent, const std::vector<std::str
   return nullptr;
 }
 
-// The values for the columns fkey1 to fkey16, or rkey1 to rkey16, of sysreferences.
-std::string columnNumberList(const Table& table, const std::vector<std::string>& columns) {
-  std::vector<std::string> numbers(maxForeignKeyColumns, "NULL");
-  for (std::size_t i = 0; i < columns.size(); i++) numbers[i] = std::to_string(table.columnNumber(columns[i]));
-  return join(",", numbers);
-}
-
-// Returns nullopt if the constraint no longer exists.
 std::optional<ForeignKey> loadForeignKey(Catalog& catalog, const std::string& database, int constraintId) {
   PreparedStatement row =
       catalog.sqlite().query("SELECT * FROM " + quotedSchema(database) + ".sysreferences WHERE constid = ?", {constraintId});
@@ -64,16 +83,10 @@ std::optional<ForeignKey> loadForeignKey(Catalog& catalog, const std::string& da
   return key;
 }
 
-bool isOrphaned(Sqlite& sqlite, const ForeignKey& key, const std::vector<Datum>& values) {
-  std::vector<std::string> parameters;
-  for (std::size_t number = 1; number <= values.size(); number++) parameters.push_back("?" + std::to_string(number));
-
-  const std::string sql = selectByKey(key.child.sqlName(), key.childColumns, parameters) + " AND NOT EXISTS (" +
-                          selectByKey(key.parent.sqlName(), key.parentColumns, parameters) + ")";
-  return sqlite.queryBorrowing(sql, values).step();
+bool hasOrphanedRows(Sqlite& sqlite, const ForeignKey& key) {
+  const std::string condition = lacksParentCondition(key, key.parent.sqlName() + " AS parent");
+  return sqlite.query("SELECT 1 FROM " + key.child.sqlName() + " AS NEW WHERE " + condition).step();
 }
-
-}  // namespace
 
 void resolveForeignKey(ForeignKey& key) {
   const Index* index = findReferencedIndex(key.parent, key.parentColumns);
@@ -102,10 +115,7 @@ void createForeignKey(Sqlite& sqlite, int constraintId, const ForeignKey& key) {
     return sqlCall(internal::recordOrphan, {std::to_string(constraintId), join(",", values)});
   };
 
-  // A key that contains a null refers to nothing.
-  std::string lacksParent;
-  for (const std::string& value : newChildKey) lacksParent += value + " IS NOT NULL AND ";
-  lacksParent += "NOT EXISTS (" + selectByKey(key.parent.unqualifiedSqlName(), key.parentColumns, newChildKey) + ")";
+  const std::string lacksParent = lacksParentCondition(key, key.parent.unqualifiedSqlName());
   const std::string hadChildren = "EXISTS (" + selectByKey(key.child.unqualifiedSqlName(), key.childColumns, oldParentKey) + ")";
 
   createTriggers(sqlite, constraintId,

@@ -3,6 +3,7 @@
 // A trigger only records a key value that seems to have lost its referenced row. All such values are checked when the statement ends,
 // because until then the statement may still mend them.
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -18,6 +19,15 @@ struct ForeignKey {
   const Table& parent;
   std::vector<std::string> parentColumns;
 };
+
+// Returns the unique index of `parent` that has these columns in any order, or its primary key if `columns` is empty, or null.
+const Index* findReferencedIndex(const Table& parent, const std::vector<std::string>& columns);
+
+// Returns nullopt if the constraint does not exist.
+std::optional<ForeignKey> loadForeignKey(Catalog& catalog, const std::string& database, int constraintId);
+
+// Returns whether a row that exists already violates a resolved key.
+bool hasOrphanedRows(Sqlite& sqlite, const ForeignKey& key);
 
 // Checks the columns of a new foreign key, and fills in the parent's primary key if `parentColumns` is empty.
 // Throws a ServerError if they are no unique key of the parent or do not match the child's.

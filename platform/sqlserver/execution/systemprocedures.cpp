@@ -9,7 +9,7 @@ namespace platform::sqlserver {
 namespace {
 
 std::vector<SystemProcedure> allSystemProcedures() {
-  const std::vector<std::vector<SystemProcedure>> subjects = {accountProcedures()};
+  const std::vector<std::vector<SystemProcedure>> subjects = {accountProcedures(), catalogProcedures(), renamingProcedures()};
 
   std::vector<SystemProcedure> all;
   for (const std::vector<SystemProcedure>& subject : subjects) std::ranges::copy(subject, std::back_inserter(all));

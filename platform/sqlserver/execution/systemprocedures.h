@@ -47,6 +47,8 @@ struct SystemProcedure {
 const SystemProcedure* findSystemProcedure(std::string_view name);
 
 // The tables of the subjects.
+std::vector<SystemProcedure> catalogProcedures();
+std::vector<SystemProcedure> renamingProcedures();
 std::vector<SystemProcedure> accountProcedures();
 
 }  // namespace platform::sqlserver

@@ -1,6 +1,7 @@
 #include "platform/sqlserver/execution/tableeditor.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "platform/sqlserver/execution/foreignkeys.h"
@@ -27,6 +28,14 @@ constexpr ConstraintObject constraintObjects[] = {
     {ConstraintKind::check, ObjectType::check, "CK"},
     {ConstraintKind::columnDefault, ObjectType::columnDefault, "DF"},
 };
+
+std::vector<int> foreignKeysTo(Sqlite& sqlite, const Table& table) {
+  PreparedStatement row =
+      sqlite.query("SELECT constid FROM " + quotedSchema(table.database) + ".sysreferences WHERE rkeyid = ?", {table.id});
+  std::vector<int> ids;
+  while (row.step()) ids.push_back(int(row.integer(0)));
+  return ids;
+}
 
 }  // namespace
 
@@ -97,13 +106,48 @@ void TableEditor::recordColumn(const ColumnDefinition& definition) {
   table_.columns.push_back({definition.name, definition.type, definition.identity, definition.defaultText});
   if (definition.identity) catalog_.startIdentity(table_, definition.identitySeed, definition.identityStep);
 
-  int defaultId = 0;
-  if (!definition.defaultText.empty()) {
-    validateDefault(context_, table_.columns.back());
-    defaultId = recordConstraint(ConstraintKind::columnDefault, definition.defaultName, table_.columnNumber(definition.name));
-    catalog_.addSourceText(table_.database, defaultId, definition.defaultText);
-  }
+  const int defaultId = definition.defaultText.empty() ? 0 : recordDefault(table_.columns.back(), definition.defaultName);
   recordLastColumn(sqlite_, schema_, table_, defaultId);
+}
+
+int TableEditor::recordDefault(const TableColumn& column, const std::string& name) {
+  validateDefault(context_, column);
+  const int id = recordConstraint(ConstraintKind::columnDefault, name, table_.columnNumber(column.name));
+  catalog_.addSourceText(table_.database, id, column.defaultText);
+  return id;
+}
+
+// Names
+
+void TableEditor::renameTable(const std::string& newName) {
+  checkNewName(newName);
+  if (newName.starts_with('#')) throw notSupported("a temporary table");
+  if (catalog_.findObjectId(table_.database, table_.owner, newName).value_or(table_.id) != table_.id)
+    throw ServerError(ErrorCode::duplicateObjectName, {newName});
+
+  // SQLite refuses a new name that differs from the old one only in its case, so the table gets a reserved name in between.
+  for (const std::string& name : {std::string(".renamed"), newName}) {
+    const std::string oldSqlName = table_.sqlName();
+    table_.name = name;
+    sqlite_.run("ALTER TABLE " + oldSqlName + " RENAME TO " + table_.unqualifiedSqlName());
+  }
+  sqlite_.run("UPDATE " + schema_ + ".sysobjects SET name = ? WHERE id = ?", {newName, table_.id});
+  sqlite_.run("UPDATE " + schema_ + ".sysindexes SET name = ? WHERE id = ? AND indid = ?", {newName, table_.id, Index::heapNumber});
+}
+
+void TableEditor::renameColumn(const std::string& oldName, const std::string& newName) {
+  checkNewName(newName);
+  const int number = table_.columnNumber(oldName);
+  if (table_.findColumn(newName) && !sameName(oldName, newName)) throw ServerError(ErrorCode::duplicateColumnName, {newName, table_.name});
+
+  sqlite_.run("ALTER TABLE " + table_.sqlName() + " RENAME COLUMN " + quoteIdentifier(oldName) + " TO " + quoteIdentifier(newName));
+  sqlite_.run("UPDATE " + schema_ + ".syscolumns SET name = ? WHERE id = ? AND colid = ?", {newName, table_.id, number});
+
+  table_.columns[number - 1].name = newName;
+  for (Index& index : table_.indexes) {
+    std::ranges::replace_if(
+        index.columns, [&](const std::string& column) { return sameName(column, oldName); }, newName);
+  }
 }
 
 // Indexes
@@ -131,6 +175,18 @@ void TableEditor::dropIndex(const std::string& name) {
   const auto index = std::ranges::find_if(table_.indexes, [&](const Index& candidate) { return sameName(candidate.name, name); });
   if (index == table_.indexes.end() || index->belongsToConstraint())
     throw ServerError(ErrorCode::nothingToDrop, {table_.name + "." + name});
+  removeIndex(name);
+}
+
+void TableEditor::removeIndex(const std::string& name) {
+  const auto index = std::ranges::find_if(table_.indexes, [&](const Index& candidate) { return sameName(candidate.name, name); });
+
+  // A foreign key relies on the uniqueness of the columns that it refers to.
+  for (const int id : foreignKeysTo(sqlite_, table_)) {
+    const std::optional<ForeignKey> key = loadForeignKey(catalog_, table_.database, id);
+    if (key && findReferencedIndex(table_, key->parentColumns) == &*index)
+      throw ServerError(ErrorCode::keyIsReferenced, {name, catalog_.objectName(table_.database, id)});
+  }
 
   dropSqliteIndex(sqlite_, table_, *index);
   forgetIndex(index->number);
@@ -168,9 +224,31 @@ void TableEditor::addConstraint(const ConstraintDefinition& constraint) {
     addCheck(constraint);
   } else if (constraint.kind == ConstraintKind::foreignKey) {
     addForeignKey(constraint);
+  } else if (constraint.kind == ConstraintKind::columnDefault) {
+    addDefault(constraint);
   } else {
     addUniqueKey(constraint);
   }
+}
+
+void TableEditor::dropConstraint(const std::string& name) {
+  const std::optional<CatalogObject> object = catalog_.findObject(table_.database, table_.owner, name);
+  if (!object || std::ranges::count(constraintIds(), object->id) == 0) throw ServerError(ErrorCode::notAConstraint, {name, table_.name});
+
+  if (object->type == ObjectType::key) removeIndex(object->name);
+  sqlite_.run("UPDATE " + schema_ + ".syscolumns SET cdefault = 0 WHERE id = ? AND cdefault = ?", {table_.id, object->id});
+  dropTriggers(sqlite_, table_.database, object->id);
+  catalog_.removeObject(table_.database, object->id);
+}
+
+void TableEditor::addDefault(const ConstraintDefinition& constraint) {
+  const int number = table_.columnNumber(constraint.columns.front());
+  TableColumn& column = table_.columns[number - 1];
+  if (!column.defaultText.empty()) throw notSupported("a second default for column " + column.name);
+
+  column.defaultText = constraint.defaultText;
+  sqlite_.run("UPDATE " + schema_ + ".syscolumns SET cdefault = ? WHERE id = ? AND colid = ?",
+              {recordDefault(column, constraint.name), table_.id, number});
 }
 
 void TableEditor::addUniqueKey(const ConstraintDefinition& constraint) {
@@ -195,6 +273,9 @@ void TableEditor::addCheck(const ConstraintDefinition& constraint) {
   catalog_.addSourceText(table_.database, id, constraint.conditionText);
 
   const std::string isViolated = "NOT " + translateCheck(context_, table_, constraint.condition);
+  if (sqlite_.query("SELECT 1 FROM " + table_.sqlName() + " AS NEW WHERE " + isViolated).step())
+    throw ServerError(ErrorCode::constraintConflict, {catalog_.objectName(table_.database, id)});
+
   const std::string fail = sqlCall(internal::raiseConflict, {std::to_string(id)});
   createTriggers(sqlite_, id, {{table_, "INSERT", isViolated, fail}, {table_, "UPDATE", isViolated, fail}});
 }
@@ -213,7 +294,9 @@ void TableEditor::addForeignKey(const ConstraintDefinition& constraint) {
 
   // The key would reveal which values the referenced columns hold.
   for (const std::string& column : key.parentColumns) context_.requireRight(Action::select, parent, &parent.requireColumn(column));
-  createForeignKey(sqlite_, recordConstraint(constraint.kind, constraint.name), key);
+  const int id = recordConstraint(constraint.kind, constraint.name);
+  if (hasOrphanedRows(sqlite_, key)) throw ServerError(ErrorCode::constraintConflict, {catalog_.objectName(table_.database, id)});
+  createForeignKey(sqlite_, id, key);
 }
 
 int TableEditor::recordConstraint(ConstraintKind kind, const std::string& name, int columnNumber) {

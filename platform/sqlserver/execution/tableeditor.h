@@ -1,5 +1,5 @@
 #pragma once
-// Creates, extends and drops a table. Every step changes both the table in SQLite and its rows in the system tables, so an editor must be
+// Creates, alters and drops a table. Every step changes both the table in SQLite and its rows in the system tables, so an editor must be
 // used inside Session::write. The functions throw a ServerError for a definition that is wrong or not supported.
 
 #include <string>
@@ -23,7 +23,13 @@ class TableEditor {
   // The existing rows get null in the new column.
   void addColumn(const ColumnDefinition& definition);
 
+  // SQLite carries the indexes and the triggers of constraints over to the new name.
+  void renameTable(const std::string& newName);
+  void renameColumn(const std::string& oldName, const std::string& newName);
+
+  // A key or check that one of the existing rows violates is refused.
   void addConstraint(const ConstraintDefinition& constraint);
+  void dropConstraint(const std::string& name);
 
   // `status` is a combination of Index::Status.
   void addIndex(const std::string& name, const std::vector<std::string>& columns, int status);
@@ -36,12 +42,18 @@ class TableEditor {
   TableEditor(const StatementContext& context, Table table);
 
   void recordColumn(const ColumnDefinition& definition);
+
+  // Adds the default of a column of `table_` to the system tables, except for syscolumns, and returns its id.
+  int recordDefault(const TableColumn& column, const std::string& name);
+
+  void removeIndex(const std::string& name);
   void recordIndex(const Index& index);
   void recordHeap();
   void forgetIndex(int number);
   std::vector<int> constraintIds() const;
 
   void addUniqueKey(const ConstraintDefinition& constraint);
+  void addDefault(const ConstraintDefinition& constraint);
   void addCheck(const ConstraintDefinition& constraint);
   void addForeignKey(const ConstraintDefinition& constraint);
 

@@ -49,6 +49,9 @@ struct Function {
   // This many of the last parameters may be omitted.
   std::size_t optionalCount = 0;
 
+  // Whether the word NULL as the only argument means the same as no argument, as in user_name(null).
+  bool takesNullAsOmitted = false;
+
   // The prefix keeps the name apart from SQLite's own functions.
   std::string sqlName() const { return "x" + std::string(name); }
 };

@@ -1,5 +1,5 @@
 // The built-in functions that look into the catalog or describe the connection. They return null for a name or id that does not exist.
-// Those with an optional argument describe the connection's own database, user or login when it is omitted.
+// Those with an optional argument describe the connection's own database, user or login when it is omitted or NULL.
 
 #include <unistd.h>
 
@@ -100,13 +100,13 @@ std::vector<Function> systemFunctions() {
       {"object_name", {integer}, returnsName, objectNameOf},
       {"col_name", {integer, integer}, returnsName, columnNameOf},
       {"index_col", {text, integer, integer}, returnsName, indexColumnOf},
-      {"db_id", {text}, returnsInteger, databaseIdOf, /*optionalCount=*/1},
-      {"db_name", {integer}, returnsName, databaseNameOf, /*optionalCount=*/1},
-      {"user_id", {text}, returnsInteger, userIdOf, /*optionalCount=*/1},
-      {"user_name", {integer}, returnsName, userNameOf, /*optionalCount=*/1},
+      {"db_id", {text}, returnsInteger, databaseIdOf, /*optionalCount=*/1, /*takesNullAsOmitted=*/true},
+      {"db_name", {integer}, returnsName, databaseNameOf, /*optionalCount=*/1, /*takesNullAsOmitted=*/true},
+      {"user_id", {text}, returnsInteger, userIdOf, /*optionalCount=*/1, /*takesNullAsOmitted=*/true},
+      {"user_name", {integer}, returnsName, userNameOf, /*optionalCount=*/1, /*takesNullAsOmitted=*/true},
       {"user", {}, returnsName, userNameOf},
-      {"suser_id", {text}, returnsInteger, loginIdOf, /*optionalCount=*/1},
-      {"suser_name", {integer}, returnsName, loginNameOf, /*optionalCount=*/1},
+      {"suser_id", {text}, returnsInteger, loginIdOf, /*optionalCount=*/1, /*takesNullAsOmitted=*/true},
+      {"suser_name", {integer}, returnsName, loginNameOf, /*optionalCount=*/1, /*takesNullAsOmitted=*/true},
       {"system_user", {}, returnsName, loginNameOf},
       {"host_name", {}, returnsName, [](const FunctionCall& call) -> Datum { return call.connection().workstation; }},
       {"host_id", {}, returnsName, [](const FunctionCall&) -> Datum { return std::to_string(getpid()); }},

@@ -160,7 +160,7 @@ struct ColumnDefinition {
 // The values are those of sysconstraints.status.
 enum class ConstraintKind { primaryKey = 1, unique, foreignKey, check, columnDefault };
 
-// A key or check constraint. Defaults are part of their ColumnDefinition.
+// A key, a check, or a default that is added to an existing column. The default of a new column is part of its ColumnDefinition.
 struct ConstraintDefinition {
   ConstraintKind kind = ConstraintKind::check;
   std::string name{};
@@ -174,6 +174,9 @@ struct ConstraintDefinition {
   // The condition of a check constraint and its source text.
   Expression condition{};
   std::string conditionText{};
+
+  // The text of a default, as in ColumnDefinition.
+  std::string defaultText{};
 };
 
 struct CreateTable {
@@ -183,9 +186,16 @@ struct CreateTable {
 };
 
 // ALTER TABLE ... ADD
-struct AddColumns {
+struct AddToTable {
   ObjectName table{};
   std::vector<ColumnDefinition> columns{};
+  std::vector<ConstraintDefinition> constraints{};
+};
+
+// ALTER TABLE ... DROP CONSTRAINT
+struct DropConstraints {
+  ObjectName table{};
+  std::vector<std::string> names{};
 };
 
 struct CreateIndex {
@@ -388,9 +398,10 @@ struct SetOption {
   ObjectName table{};
 };
 
-using Statement = std::variant<Query, Insert, Update, Delete, CreateTable, AddColumns, CreateIndex, DropTables, DropIndexes, CreateDatabase,
-                               DropDatabases, UseDatabase, TransactionControl, SetOption, ChangePrivileges, SetUser, CreateProcedure,
-                               CreateView, DropProcedures, DropViews, Jump, AssignVariables, Exec, Return, Print, RaiseError>;
+using Statement =
+    std::variant<Query, Insert, Update, Delete, CreateTable, AddToTable, DropConstraints, CreateIndex, DropTables, DropIndexes,
+                 CreateDatabase, DropDatabases, UseDatabase, TransactionControl, SetOption, ChangePrivileges, SetUser, CreateProcedure,
+                 CreateView, DropProcedures, DropViews, Jump, AssignVariables, Exec, Return, Print, RaiseError>;
 
 struct Variable {
   Type type{};

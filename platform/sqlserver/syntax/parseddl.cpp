@@ -39,6 +39,27 @@ std::optional<TypeKind> findTypeKind(const Token& word) {
   return std::nullopt;
 }
 
+struct StandardDefault {
+  std::string_view function;
+  std::string_view storedText;
+};
+
+// Clients recognize these defaults by their stored text, however they were written.
+constexpr StandardDefault standardDefaults[] = {
+    {"user", "(user_name(null))"},        {"user_name", "(user_name(null))"},   {"system_user", "(suser_name(null))"},
+    {"suser_name", "(suser_name(null))"}, {"user_id", "(user_id(null))"},       {"suser_id", "(suser_id(null))"},
+    {"db_id", "(db_id(null))"},           {"db_name", "(db_name(null))"},       {"host_id", "(host_id())"},
+    {"host_name", "(host_name())"},       {"current_timestamp", "(getdate())"}, {"getdate", "(getdate())"},
+};
+
+std::optional<std::string_view> standardDefaultText(const Expression& value) {
+  if (value.kind == Expression::Kind::nullKeyword) return "(null)";
+  if (value.kind != Expression::Kind::call || !value.operands.empty()) return std::nullopt;
+
+  const auto found = std::ranges::find(standardDefaults, value.text, &StandardDefault::function);
+  return found == std::end(standardDefaults) ? std::nullopt : std::optional(found->storedText);
+}
+
 void checkColumnOptions(const ColumnDefinition& column) {
   const Type& type = column.type;
   const std::string description = "a column of type " + std::string(typeName(type));
@@ -87,14 +108,18 @@ CreateIndex Parser::parseCreateIndex() {
   return index;
 }
 
-AddColumns Parser::parseAlter() {
+Statement Parser::parseAlter() {
   if (!accept("table")) throw notSupported("alter " + peek().value);
   CreateTable additions{parseObjectName()};
-  if (!accept("add")) throw notSupported("alter table " + peek().value);
 
+  if (accept("drop")) {
+    if (!accept("constraint")) throw notSupported("alter table drop " + peek().value);
+    return DropConstraints{std::move(additions.table), parseList(&Parser::parseName)};
+  }
+
+  if (!accept("add")) throw notSupported("alter table " + peek().value);
   parseTableElements(additions);
-  if (!additions.constraints.empty()) throw notSupported("alter table add constraint");
-  return {std::move(additions.table), std::move(additions.columns)};
+  return AddToTable{std::move(additions.table), std::move(additions.columns), std::move(additions.constraints)};
 }
 
 Statement Parser::parseDrop() {
@@ -163,18 +188,19 @@ void Parser::parseConstraint(CreateTable& table, ColumnDefinition* column) {
   ConstraintDefinition constraint;
   if (accept("constraint")) constraint.name = parseName();
 
-  if (accept("default")) {
-    if (!column) throw notSupported("default for");
+  if (column && accept("default")) {
     if (!column->defaultText.empty()) throw notSupported("a second default for column " + column->name);
-    const std::size_t start = position_;
-    requireValue(parseUnary());
-    const std::string text = sourceSince(start);
-    column->defaultText = text.starts_with('(') ? text : "(" + text + ")";
+    column->defaultText = parseDefault();
     column->defaultName = constraint.name;
     return;
   }
 
-  if (accept("check")) {
+  if (accept("default")) {
+    constraint.kind = ConstraintKind::columnDefault;
+    constraint.defaultText = parseDefault();
+    expect("for");
+    constraint.columns = {parseName()};
+  } else if (accept("check")) {
     expect("(");
     const std::size_t start = position_;
     constraint.condition = parseCondition();
@@ -191,6 +217,14 @@ void Parser::parseConstraint(CreateTable& table, ColumnDefinition* column) {
     constraint.columns = {column->name};
   }
   table.constraints.push_back(std::move(constraint));
+}
+
+std::string Parser::parseDefault() {
+  const std::size_t start = position_;
+  if (const auto standardText = standardDefaultText(requireValue(parseUnary()))) return std::string(*standardText);
+
+  const std::string text = sourceSince(start);
+  return text.starts_with('(') ? text : "(" + text + ")";
 }
 
 void Parser::parseUniqueKey(ConstraintDefinition& constraint) {

@@ -128,7 +128,7 @@ class Parser {
 
   Statement parseCreate();
   CreateIndex parseCreateIndex();
-  AddColumns parseAlter();
+  Statement parseAlter();
   Statement parseDrop();
   IndexName parseIndexName();
   void parseTableElements(CreateTable& table);
@@ -138,6 +138,9 @@ class Parser {
 
   // `column` is the column whose definition contains the constraint, or null for a table constraint.
   void parseConstraint(CreateTable& table, ColumnDefinition* column);
+
+  // Returns the text in which the default is stored.
+  std::string parseDefault();
   void parseUniqueKey(ConstraintDefinition& constraint);
   void parseForeignKey(ConstraintDefinition& constraint);
 

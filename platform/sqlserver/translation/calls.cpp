@@ -99,7 +99,8 @@ TypedSql ExpressionTranslator::nullIf(const Expression& expression) const {
 }
 
 TypedSql ExpressionTranslator::builtInCall(const Function& function, const Expression& expression) const {
-  const std::size_t count = expression.operands.size();
+  const bool hasOnlyNull = expression.operands.size() == 1 && expression.operands[0].kind == Expression::Kind::nullKeyword;
+  const std::size_t count = function.takesNullAsOmitted && hasOnlyNull ? 0 : expression.operands.size();
   if (count > function.parameters.size() || count + function.optionalCount < function.parameters.size())
     throw wrongArgumentCount(expression);
 

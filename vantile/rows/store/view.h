@@ -10,9 +10,9 @@
 #include <vector>
 
 #include "hostapi/database/dbblock.h"
+#include "platform/support/stateslots.h"
 #include "vantile/expr/evaluation.h"
 #include "vantile/record/instance.h"
-#include "vantile/record/stateslots.h"
 #include "vantile/record/value.h"
 #include "vantile/rows/store/rows.h"
 
@@ -43,7 +43,7 @@ class View : public CellReader {
   std::vector<DbValue> arguments;
 
   // Higher layers cache here what they derive from these rows, such as the layout.
-  StateSlots state;
+  platform::StateSlots state;
 
   const VnInstance& vantile() const { return *vantile_; }
 

@@ -1,12 +1,12 @@
 #pragma once
-// Run-time state that higher modules attach to the records of a definition. A module declares a struct of its own and calls
-// `vantile.state.get<MyState>()`. The record then owns that struct without having to know its type.
+// State that higher modules attach to a record of a lower one. A module declares a struct of its own and calls
+// `record.state.get<MyState>()`. The record then owns that struct without having to know its type.
 
 #include <memory>
 #include <utility>
 #include <vector>
 
-namespace vn {
+namespace platform {
 
 // Holds at most one value of each type.
 class StateSlots {
@@ -61,4 +61,4 @@ class StateSlots {
   std::vector<Slot> slots_;
 };
 
-}  // namespace vn
+}  // namespace platform

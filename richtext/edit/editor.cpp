@@ -1,0 +1,185 @@
+#include "richtext/edit/editor.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace richtext {
+namespace {
+
+bool sameOffset(Position one, Position other) { return !Range{one, other}.hasBytes(); }
+
+// Returns whether putting one fragment in the place of the other leaves all positions behind it as they were.
+bool sameShape(const Fragment& one, const Fragment& other) {
+  if (byteCount(one) == 0 && byteCount(other) == 0) return true;
+  return std::ranges::equal(one, other, {}, &Paragraph::size, &Paragraph::size);
+}
+
+}  // namespace
+
+Editor::Editor(const Options& initialOptions, Tables tables) : options(initialOptions), document(newDocument(options, std::move(tables))) {}
+
+void Editor::reset(Document other) {
+  document = std::move(other);
+  undoList = {};
+  modified = false;
+  editCount_++;
+  moveCaret(Position{});
+}
+
+LinePosition Editor::caretPlace() const {
+  const LineView line = caretLine();
+  return {selection_.caret.offset - line.start.offset + selection_.beyond, line.number};
+}
+
+const Run* Editor::heldObject() const {
+  return selection_.onObject ? &text()[selection_.caret.paragraph].runAt(selection_.caret.offset) : nullptr;
+}
+
+int Editor::runTypeAtCaret() const {
+  if (const Run* object = heldObject()) return object->type;
+
+  const LineView line = caretLine();
+  const std::string_view before = line.text().substr(0, selection_.caret.offset - line.start.offset);
+  const auto isMark = [&](std::size_t column) {
+    return column != before.npos && line.paragraph->runAt(line.start.offset + int(column)).type == tabRun;
+  };
+  const bool atStartMark = line.paragraph->bytes[selection_.caret.offset] == fillInStartByte;
+  return isMark(before.find(fillInStartByte)) && !isMark(before.find(fillInEndByte)) && !atStartMark ? fillInRun : textRun;
+}
+
+void Editor::moveCaret(Position caret, Placement placement) {
+  selection_.anchor = placement.extends ? selection_.anchor.value_or(selection_.caret) : std::optional<Position>();
+  selection_.caret = caret;
+  selection_.beyond = placement.beyond;
+  selection_.onObject = placement.takesObject;
+  keepSelectionInText();
+  selection_.typing = formatAtCaret();
+}
+
+void Editor::moveCaret(LinePosition place, Placement placement) {
+  const LineView line = text().line(place.line);
+  if (!line.isLast) placement.beyond = std::min(place.column, maxLineLength) - line.columns();
+  moveCaret(text().position(place), placement);
+}
+
+void Editor::select(Position anchor, Position caret) {
+  moveCaret(anchor);
+  if (text().normalize(caret) != selection_.caret) moveCaret(caret, {.extends = true});
+}
+
+void Editor::restore(const Selection& saved) {
+  selection_ = saved;
+  keepSelectionInText();
+  const Tables& tables = document.tables;
+  if (saved.typing.font >= tables.fonts.size() || saved.typing.color >= tables.colors.size()) selection_.typing = formatAtCaret();
+}
+
+Range Editor::change(Range range, Fragment fragment, UndoKind kind) {
+  const int line = text().lineOf(range.from).number;
+  const bool keepsOffsets = kind == UndoKind::none && sameShape(text().copy(range), fragment);
+  Change made = document.text.replace(range, std::move(fragment), fitFor(document, options));
+  const Selection before = selection_;
+  moveCaret(made.inserted.to);
+  noteEdit();
+
+  if (kind != UndoKind::none) record({kind, made.inserted, std::move(made.removed), before}, line);
+  if (kind == UndoKind::none && !keepsOffsets) undoList.clear();
+  if (made.movedWords) undoList.keepNewest();
+  return made.inserted;
+}
+
+Range Editor::insert(Fragment fragment, UndoKind kind) {
+  if (selection_.beyond > 0) {
+    Fragment padded = textFragment(std::string(selection_.beyond, ' '), formatAtCaret());
+    append(padded, std::move(fragment));
+    fragment = std::move(padded);
+  }
+  return change({selection_.caret, selection_.caret}, std::move(fragment), kind);
+}
+
+void Editor::alter(int first, int last, const std::function<void(Paragraph&)>& change) {
+  if (document.text.alter(first, last, change, fitFor(document, options))) undoList.keepNewest();
+  keepSelectionInText();
+  noteEdit();
+}
+
+void Editor::changeMarks(int first, int last, const std::function<void(Marks&)>& change) {
+  const LineView firstLine = text().line(first);
+  int number = firstLine.number - int(firstLine.line - firstLine.paragraph->lines.data());
+  const auto changeLines = [&](Paragraph& paragraph) {
+    for (Line& line : paragraph.lines) {
+      if (number >= first && number <= last) change(line.marks);
+      number++;
+    }
+  };
+  document.text.alter(firstLine.start.paragraph, text().line(last).start.paragraph, changeLines, measuringFit(document, options));
+}
+
+void Editor::refit(const Fit& fit) {
+  fitAll(document, fit);
+  keepSelectionInText();
+}
+
+bool Editor::undo() {
+  const UndoStep* const newest = undoList.at(0);
+  if (!newest) return false;
+
+  document.text.replace(newest->inserted, newest->removed, fitFor(document, options));
+  restore(undoList.pop().before);
+  noteEdit();
+  return true;
+}
+
+// `line` is the number of the line on which the edit began.
+void Editor::record(UndoStep step, int line) {
+  UndoStep* const newest = undoList.at(0);
+  const bool continuesTyping = newest && newest->kind == UndoKind::typed && step.kind == UndoKind::typed && step.before.beyond == 0 &&
+                               sameOffset(newest->inserted.to, step.inserted.from) && text().lineOf(newest->inserted.from).number >= line;
+  if (!continuesTyping) return undoList.push(std::move(step));
+
+  append(newest->removed, std::move(step.removed));
+  newest->inserted.to = step.inserted.to;
+}
+
+void Editor::noteEdit() {
+  modified = true;
+  editCount_++;
+}
+
+void Editor::keepSelectionInText() {
+  selection_.caret = text().normalize(selection_.caret);
+  if (selection_.anchor) selection_.anchor = text().normalize(*selection_.anchor);
+
+  const LineView line = caretLine();
+  const bool atLineEnd = selection_.caret.offset == line.start.offset + line.columns();
+  selection_.beyond = atLineEnd ? std::max(selection_.beyond, 0) : 0;
+  selection_.onObject = selection_.onObject && !atLineEnd && canHoldObject(selection_.caret);
+}
+
+bool Editor::canHoldObject(Position position) const {
+  const Run& run = text()[position.paragraph].runAt(position.offset);
+  const Field* const field = run.field();
+  if (!field) return run.object != nullptr;
+  return (field->flags & visible) || options.showsHiddenFields || (!(field->flags & showsValue) && field->width == 0);
+}
+
+CharFormat Editor::formatAtCaret() const {
+  const LineView line = caretLine();
+  const int offset = selection_.caret.offset;
+  if (selection_.onObject) return line.paragraph->runAt(offset).format;
+
+  // An empty last line continues in the format of the line before it.
+  if (line.isLast && line.columns() == 0 && line.number > 0) {
+    const LineView previous = *text().previous(line);
+    return previous.paragraph->runAt(previous.start.offset + std::max(previous.columns() - 1, 0)).format;
+  }
+
+  const bool atLineStart = offset == line.start.offset;
+  const bool atLineEnd = offset == line.start.offset + line.columns();
+  const bool readsNext = atLineStart || (hasSelection() && !atLineEnd);
+  return line.paragraph->runAt(readsNext ? offset : offset - 1).format;
+}
+
+}  // namespace richtext

@@ -1,0 +1,65 @@
+#pragma once
+// The steps that can be undone. A step holds what one Text::replace took out and where it put the new text, so undoing it is the same call
+// with the two exchanged. The Editor records and applies the steps.
+
+#include <deque>
+
+#include "richtext/edit/selection.h"
+
+namespace richtext {
+
+// The command that made a step. The values up to `picture` are those that msg::undoKind returns.
+enum class UndoKind {
+  typed,
+  deleted,
+  broken,
+  backspaced,
+  joined,
+  cut,
+  inserted,
+  erased,
+  picture,
+
+  // A tab counts as typed, but is always a step of its own.
+  tab,
+
+  // The edit is not recorded.
+  none,
+};
+
+struct UndoStep {
+  UndoKind kind = UndoKind::none;
+  Range inserted{};
+  Fragment removed{};
+  Selection before{};
+};
+
+class UndoList {
+ public:
+  static constexpr int defaultDepth = 10;
+
+  // Adds a step, and drops the oldest one if there are more than depth().
+  void push(UndoStep step);
+
+  // Removes and returns the newest step. The list must not be empty.
+  UndoStep pop();
+
+  // Returns a step, counting from 0 for the newest, or null if there are not that many.
+  UndoStep* at(int index);
+
+  bool empty() const { return steps_.empty(); }
+  void clear() { steps_.clear(); }
+  void keepNewest() { trimTo(1); }
+
+  // The depth is at least 1.
+  int depth() const { return depth_; }
+  void setDepth(int depth);
+
+ private:
+  void trimTo(int count);
+
+  std::deque<UndoStep> steps_;
+  int depth_ = defaultDepth;
+};
+
+}  // namespace richtext

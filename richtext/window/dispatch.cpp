@@ -1,0 +1,91 @@
+#include "richtext/window/dispatch.h"
+
+#include <new>
+#include <stdexcept>
+#include <string>
+#include <unordered_map>
+
+#include "richtext/window/lifecycle.h"
+#include "richtext/window/notifications.h"
+#include "richtext/window/settle.h"
+#include "richtext/window/view/panes.h"
+
+namespace richtext {
+namespace {
+
+// The map is never destroyed, because windows may still receive messages while the process exits.
+std::unordered_map<unsigned, Handler>& handlersByMessage() {
+  static auto* const handlers = new std::unordered_map<unsigned, Handler>;
+  return *handlers;
+}
+
+bool passes(const Engine& engine, Guard guard) {
+  switch (guard) {
+    case Guard::none:
+      return true;
+    case Guard::usable:
+      return engine.usable;
+    case Guard::notEditingField:
+      return !engine.editsField;
+    case Guard::editable:
+      return engine.usable && !engine.editsField;
+    case Guard::overlay:
+      return engine.hasStyle(overlayEditor) && !engine.editsField;
+    case Guard::undo:
+      return engine.hasStyle(keepsUndo);
+  }
+  return false;
+}
+
+Param handleLocally(Engine& engine, const Handler& handler, Param wParam, Param lParam) {
+  if (!passes(engine, handler.guard)) return handler.refusal;
+  try {
+    return runAndSettle(engine, [&] { return handler.run(engine, wParam, lParam); });
+  } catch (const std::bad_alloc&) {
+    notify(engine, Notification::outOfMemory);
+    return handler.refusal;
+  }
+}
+
+Param handleInAllPanes(Engine& engine, const Handler& handler, Param wParam, Param lParam) {
+  // Messages that the handler sends to its own window must stay there.
+  const Pane route = std::exchange(engine.route, Pane::body);
+  const Param result = handleLocally(engine, handler, wParam, lParam);
+  engine.route = route;
+
+  engine.panes.header.sendMessage(handler.number, wParam, lParam);
+  engine.panes.footer.sendMessage(handler.number, wParam, lParam);
+  return result;
+}
+
+}  // namespace
+
+MessageTable::MessageTable(std::vector<Handler> rows) {
+  for (Handler& row : rows) {
+    const unsigned number = row.number;
+    if (!handlersByMessage().emplace(number, std::move(row)).second)
+      throw std::logic_error("Message " + std::to_string(number) + " has two handlers.");
+  }
+}
+
+const Handler* findHandler(unsigned message) {
+  const auto found = handlersByMessage().find(message);
+  return found == handlersByMessage().end() ? nullptr : &found->second;
+}
+
+Param engineWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
+  if (message == platform::WM_CREATE) {
+    createEngine(window, platform::object<platform::CreateStruct>(lParam).style);
+    return 0;
+  }
+
+  const std::shared_ptr<Engine> engine = engineOf(window);
+  const Handler* const handler = findHandler(message);
+  if (!engine || !handler) return platform::defWindowProc(window, message, wParam, lParam);
+
+  if (handler->reach == Reach::allPanes && engine->hasStyle(hasPanes)) return handleInAllPanes(*engine, *handler, wParam, lParam);
+  if (const Window pane = routedPane(*engine); pane && handler->reach != Reach::own) return pane.sendMessage(message, wParam, lParam);
+  return handleLocally(*engine, *handler, wParam, lParam);
+}
+
+}  // namespace richtext

@@ -1,0 +1,64 @@
+#include "richtext/window/undomessages.h"
+
+#include "richtext/window/dispatch.h"
+#include "richtext/window/notifications.h"
+#include "richtext/window/settle.h"
+
+namespace richtext {
+namespace {
+
+constexpr int noUndoStep = -1;
+constexpr Param deletionVetoed = 1;
+
+// Removing an insertion is announced to the parent, which sees it as the selection and may object.
+void undoInsertion(Engine& engine) {
+  Editor& editor = engine.editor;
+  const Range inserted = editor.undoList.at(0)->inserted;
+  editor.select(inserted.from, inserted.to);
+  const long editsBefore = editor.editCount();
+
+  engine.asksBeforeDeleting = true;
+  if (notify(engine, Notification::mayDeleteRange) == deletionVetoed) {
+    // The older steps count on the insertion being gone.
+    editor.undoList.clear();
+  } else if (editor.editCount() == editsBefore && editor.undo()) {
+    notify(engine, Notification::rangeDeleted);
+  }
+  engine.asksBeforeDeleting = false;
+}
+
+int undoKindAt(Engine& engine, int index) {
+  const UndoStep* const step = engine.editor.undoList.at(index);
+  if (!step) return noUndoStep;
+  return int(step->kind == UndoKind::tab ? UndoKind::typed : step->kind);
+}
+
+const MessageTable undoMessages{
+    on(msg::undo, Guard::undo, Reach::routedPane, undoSteps),
+    on(msg::canUndo, Guard::undo, Reach::routedPane, [](Engine& engine) { return !engine.preview && !engine.editor.undoList.empty(); }),
+    on(msg::undoKind, Guard::undo, Reach::routedPane, undoKindAt).refusedWith(noUndoStep),
+    on(msg::undoDepth, Guard::undo, Reach::own, [](Engine& engine) { return engine.editor.undoList.depth(); }),
+    on(msg::setUndoDepth, Guard::undo, Reach::own, [](Engine& engine, int depth) { engine.editor.undoList.setDepth(depth); }),
+    on(msg::clearUndo, Guard::undo, Reach::own, [](Engine& engine) { engine.editor.undoList.clear(); }),
+    on(msg::asksBeforeDeleting, Guard::none, Reach::own, [](Engine& engine) { return engine.asksBeforeDeleting; }),
+};
+
+}  // namespace
+
+bool undoSteps(Engine& engine, int furtherSteps) {
+  UndoList& steps = engine.editor.undoList;
+  if (!engine.hasStyle(keepsUndo) || !endFieldEdit(engine) || steps.empty()) return false;
+
+  beginBatch(engine);
+  do {
+    if (steps.at(0)->kind == UndoKind::inserted) {
+      undoInsertion(engine);
+    } else {
+      engine.editor.undo();
+    }
+  } while (furtherSteps-- > 0 && !steps.empty() && engine.isAlive());
+  endBatch(engine);
+  return true;
+}
+
+}  // namespace richtext

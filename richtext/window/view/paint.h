@@ -1,0 +1,18 @@
+#pragma once
+// Paints the view: the background, the visible lines and the selection. The whole view is painted after every change, which is quick enough
+// because the work does not depend on the length of the document.
+
+#include "richtext/window/engine.h"
+
+namespace richtext {
+
+// Paints into a Dc whose coordinates are those of the client area. Only lines that meet the Dc's clip box are painted.
+void paintView(Engine& engine, Dc& dc);
+
+// Invalidates the window, or paints at once if a Dc was given with msg::drawInto. Message handlers use repaintView (settle.h) instead.
+void invalidateView(Engine& engine);
+
+// Returns whether the view is drawn into a Dc that was given with msg::drawInto.
+bool drawsIntoOtherDc(Engine& engine);
+
+}  // namespace richtext

@@ -1,0 +1,31 @@
+#pragma once
+// The header and the footer of a document. Each is an engine window of its own, a child of the window of the body. They are hidden until
+// the window is split; then they cover it, one above the other, and most messages are routed to the one that has the focus.
+
+#include "richtext/window/engine.h"
+
+namespace richtext {
+
+// Creates the two panes and the split box between them. They last as long as their host.
+void createPanes(Engine& host);
+
+// Ends the split, empties the panes and gives them the settings and the field table of their host. Without panes it does nothing.
+void resetPanes(Engine& host);
+
+// Places the panes and the split box in the client area.
+void arrangePanes(Engine& host);
+
+// Returns the pane to which messages are routed, or no window if they stay with the body.
+Window routedPane(const Engine& host);
+
+// Returns the pane that gets the focus when the host does.
+Window lastActivePane(Engine& host);
+
+// Returns the window that owns the field table: the host of a pane, and any other window itself.
+Window fieldOwnerOf(const Engine& engine);
+
+// These take the border and the scroll bars away while child windows cover the client area, and put them back.
+void removeWindowFrame(Engine& engine);
+void restoreWindowFrame(Engine& engine);
+
+}  // namespace richtext

@@ -1,0 +1,53 @@
+#pragma once
+// Shows the caret's position and the progress of long operations. If a status window was given with msg::setStatusWindow, the engine draws
+// there; otherwise the parent is notified.
+
+#include <string>
+#include <string_view>
+
+#include "richtext/window/engine.h"
+
+namespace richtext {
+
+// The ids of the library's texts.
+enum class Label {
+  load = 20,
+  save,
+  format,
+  field = 24,
+  paginate,
+  page = 27,
+  printerAdjustment = 29,
+  copy = 32,
+  insert,
+  printPage,
+  printName,
+  printPort
+};
+
+std::string loadLabel(Label label);
+
+// Draws the caret's page, line and column. Returns false if there is no status window.
+bool drawCaretPosition(Engine& engine);
+
+// Returns the status text that names the field that the caret holds, or an empty text if there is none.
+std::string fieldStatusText(const Editor& editor);
+
+// Shows a label and a percentage for the lifetime of the object. Each step may notify the parent; see notifications.h.
+class Progress {
+ public:
+  Progress(Engine& engine, Label label);
+  ~Progress();
+  Progress(const Progress&) = delete;
+
+  // These replace what follows the label. The first does nothing if the percentage is the same as before.
+  void update(int percent);
+  void show(std::string_view text);
+
+ private:
+  Engine& engine_;
+  std::string label_;
+  int percent_ = 0;
+};
+
+}  // namespace richtext
