@@ -18,7 +18,16 @@ struct Comparison {
   void (*baseline)(benchmark::State&);
 };
 
+// A line of the report that compares memory instead of time. `ratio` returns the bytes that we use divided by the size of the baseline.
+struct MemoryComparison {
+  std::string name;
+  std::string baselineName;
+  double maxRatio;
+  double (*ratio)();
+};
+
 // Constructing a Compare adds its comparison to the report.
 struct Compare {
   explicit Compare(const Comparison& comparison);
+  explicit Compare(const MemoryComparison& comparison);
 };

@@ -13,6 +13,11 @@ std::vector<Comparison>& comparisons() {
   return all;
 }
 
+std::vector<MemoryComparison>& memoryComparisons() {
+  static std::vector<MemoryComparison> all;
+  return all;
+}
+
 // Records the median time of each benchmark, and prints only errors.
 class MedianReporter : public benchmark::BenchmarkReporter {
  public:
@@ -30,9 +35,17 @@ void registerBenchmark(const std::string& name, void (*work)(benchmark::State&))
   benchmark::RegisterBenchmark(name.c_str(), work)->Repetitions(5)->ReportAggregatesOnly()->UseRealTime()->Unit(benchmark::kSecond);
 }
 
+template <class AnyComparison>
+void printResult(const AnyComparison& comparison, double ratio, const char* verdictIfAbove) {
+  printf("%-56s %8.2f %8.2f   %s%s\n", comparison.name.c_str(), ratio, comparison.maxRatio, comparison.baselineName.c_str(),
+         ratio <= comparison.maxRatio ? "" : verdictIfAbove);
+  fflush(stdout);
+}
+
 }  // namespace
 
 Compare::Compare(const Comparison& comparison) { comparisons().push_back(comparison); }
+Compare::Compare(const MemoryComparison& comparison) { memoryComparisons().push_back(comparison); }
 
 int main(int count, char** arguments) {
   const std::string filter = count > 1 ? arguments[1] : "";
@@ -50,9 +63,9 @@ int main(int count, char** arguments) {
     MedianReporter medians;
     benchmark::RunSpecifiedBenchmarks(&medians);
 
-    const double ratio = medians.seconds["ours"] / medians.seconds["baseline"];
-    printf("%-56s %8.2f %8.2f   %s%s\n", comparison.name.c_str(), ratio, comparison.maxRatio, comparison.baselineName.c_str(),
-           ratio <= comparison.maxRatio ? "" : "   TOO SLOW");
-    fflush(stdout);
+    printResult(comparison, medians.seconds["ours"] / medians.seconds["baseline"], "   TOO SLOW");
+  }
+  for (const MemoryComparison& comparison : memoryComparisons()) {
+    if (comparison.name.find(filter) != std::string::npos) printResult(comparison, comparison.ratio(), "   TOO LARGE");
   }
 }

@@ -66,26 +66,25 @@ class LineBreaker {
   bool addText(const Run& run) {
     const CharacterWidths widths(document_.tables.fontOf(run.format).printer, options_.showsSpaces);
     const std::string_view text = runs_.bytes(offset_, paragraph_.size());
-    const int first = offset_;
 
     long long x = x_;
-    for (std::size_t index = 0; index < text.size();) {
-      const auto byte = static_cast<unsigned char>(text[index]);
-      const auto [size, width] = widths.at(text, index);
-      const int offset = first + static_cast<int>(index);
+    std::size_t fitting = 0;
+    while (fitting < text.size()) {
+      const auto [size, width] = widths.at(text, fitting);
       x += width;
-      index += size;
-
-      const bool isBlank = byte <= ' ' && byte != 0;
-      if (isBlank || (byte == '-' && x < limit_)) chance_ = {offset + 1, End::word};
-      if (x >= limit_ && (isBlank || !mustStay(offset))) {
-        offset_ = offset;
-        return true;
-      }
+      if (x >= limit_ && (isBlank(text[fitting]) || !mustStay(offset_ + static_cast<int>(fitting)))) break;
+      fitting += size;
     }
+
+    // A blank that does not fit still hangs at the end of the line. Neither a blank nor a hyphen can be the second byte of a character.
+    const bool isFull = fitting < text.size();
+    std::size_t chance = isFull && isBlank(text[fitting]) ? fitting + 1 : fitting;
+    while (chance > 0 && !isBlank(text[chance - 1]) && text[chance - 1] != '-') --chance;
+    if (chance > 0) chance_ = {offset_ + static_cast<int>(chance), End::word};
+
     x_ = x;
-    offset_ = first + static_cast<int>(text.size());
-    return false;
+    offset_ += static_cast<int>(fitting);
+    return isFull;
   }
 
   bool addTab() {
@@ -108,6 +107,9 @@ class LineBreaker {
     if (run.field() && !isPunctuationAt(offset_)) chance_ = {offset_};
     return false;
   }
+
+  // Control characters count as blanks, except for the zero byte.
+  static bool isBlank(char byte) { return byte != 0 && static_cast<unsigned char>(byte) <= ' '; }
 
   bool isPunctuationAt(int offset) const { return paragraph_.bytes[offset] == ',' || paragraph_.bytes[offset] == '.'; }
 
