@@ -234,7 +234,8 @@ void SdlDisplay::createDesktopWindow(Window topLevel, DesktopWindow& desktop) {
 
   // This makes the window manager keep a dialog above its owner.
   const auto owner = desktopWindows_.find(topLevelOf(topLevel.getParent()).id());
-  if (!isFramelessPopup(topLevel) && owner != desktopWindows_.end()) SDL_SetWindowModalFor(desktop.handle.get(), owner->second.handle.get());
+  if (!isFramelessPopup(topLevel) && owner != desktopWindows_.end())
+    SDL_SetWindowModalFor(desktop.handle.get(), owner->second.handle.get());
 }
 
 void SdlDisplay::windowPainted(Window topLevel, const Rect& area) {

@@ -13,8 +13,8 @@
 #include <vector>
 
 #include "include/kqvm80.h"
-#include "samples/database/database.h"
 #include "platform/screen/screen.h"
+#include "samples/database/database.h"
 #include "samples/database/script.h"
 #include "samples/database/windows.h"
 
@@ -92,7 +92,8 @@ void catalog(Database& database, const Words& /*words*/) {
 
 void requireScreen() {
   vmStart();
-  if (!platform::openScreen()) throw std::runtime_error("There is no screen to show a window on. kqdb --help lists what works without one.");
+  if (!platform::openScreen())
+    throw std::runtime_error("There is no screen to show a window on. kqdb --help lists what works without one.");
 }
 
 void profile(Database& /*database*/, const Words& /*words*/) {
@@ -117,7 +118,9 @@ struct Verb {
   int wordCount;
   void (*run)(Database& database, const Words& words);
 };
-constexpr Verb verbs[] = {{"list", 0, list}, {"script", Verb::anyNumber, script}, {"plan", 1, plan}, {"catalog", 0, catalog}, {"profile", 0, profile}, {"", 0, showWindow}};
+constexpr Verb verbs[] = {{"list", 0, list},       {"script", Verb::anyNumber, script},
+                          {"plan", 1, plan},       {"catalog", 0, catalog},
+                          {"profile", 0, profile}, {"", 0, showWindow}};
 
 struct Option {
   std::string_view name;

@@ -22,7 +22,8 @@ TEST(DatabaseSample, ProfileListsWhatWasChangedExceptThePassword) {
     person.type(" \t30\tr\t\r");
   });
 
-  const std::vector<std::string> expected{"ServerName=north", "LogId=lena", "CommitOnDisconnect=No", "Async=1", "DBGetTime=30", "CursorLock=ReadOnly"};
+  const std::vector<std::string> expected{"ServerName=north", "LogId=lena",   "CommitOnDisconnect=No",
+                                          "Async=1",          "DBGetTime=30", "CursorLock=ReadOnly"};
   EXPECT_EQ(kqdb::editProfile(), expected);
 }
 
