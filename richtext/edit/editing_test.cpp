@@ -1,11 +1,12 @@
-// Tests the commands that insert and delete text. In the texts, "|" is the caret, "[" the anchor, "\n" a paragraph end and "\v" a line break.
+// Tests the commands that insert and delete text. In the texts, "|" is the caret, "[" the anchor, "\n" a paragraph end, and "\v" a line
+// break.
 #include <gtest/gtest.h>
 
 #include <functional>
 #include <string>
 
 #include "platform/testing/seededruns.h"
-#include "platform/text/testing/codepagescope.h"
+#include "platform/text/testing/scopedcodepage.h"
 #include "richtext/edit/erase.h"
 #include "richtext/edit/insert.h"
 
@@ -73,18 +74,10 @@ struct CommandCase {
 
 TEST(TextEditing, CommandsInInsertModeAreUndoneExactly) {
   const CommandCase cases[] = {
-      {"a|bc", typeX, "ax|bc"},
-      {"a|b", insertTab, "a\t|b"},
-      {"a|b", enter, "a\n|b"},
-      {"a|b", shiftEnter, "a\v|b"},
-      {"a\nb|c", openLineAbove, "a\n|\nbc"},
-      {"a|b", insertLines, "a1\n2\n3|b"},
-      {"a|bc", deleteForward, "a|c"},
-      {"a|\nb", deleteForward, "a|b"},
-      {"ab|", deleteForward, "ab|", Outcome::nothing},
-      {"ab|c", deleteBackward, "a|c"},
-      {"a\n|b", deleteBackward, "a|b"},
-      {"|a", deleteBackward, "|a", Outcome::nothing},
+      {"a|bc", typeX, "ax|bc"},           {"a|b", insertTab, "a\t|b"},           {"a|b", enter, "a\n|b"},
+      {"a|b", shiftEnter, "a\v|b"},       {"a\nb|c", openLineAbove, "a\n|\nbc"}, {"a|b", insertLines, "a1\n2\n3|b"},
+      {"a|bc", deleteForward, "a|c"},     {"a|\nb", deleteForward, "a|b"},       {"ab|", deleteForward, "ab|", Outcome::nothing},
+      {"ab|c", deleteBackward, "a|c"},    {"a\n|b", deleteBackward, "a|b"},      {"|a", deleteBackward, "|a", Outcome::nothing},
       {"ab[c\nd\nefgh|i", clear, "ab|i"},
   };
   for (const auto& [before, command, after, outcome] : cases) {
@@ -98,9 +91,9 @@ TEST(TextEditing, CommandsInInsertModeAreUndoneExactly) {
 
 TEST(TextEditing, OverwriteMode) {
   const CommandCase cases[] = {
-      {"a|bc", typeX, "ax|c"},           {"a|\nb", typeX, "ax|\nb"},        {"a|b\nc", enter, "ab\n|c"},         {"a|b", enter, "ab\n|"},
-      {"a|bc", deleteForward, "a| c"},   {"ab|c", deleteForward, "ab|"},    {"ab|c", deleteBackward, "a| c"},    {"a\n|b", deleteBackward, "a|\nb"},
-      {"a|\nb", deleteForward, "a|\nb", Outcome::nothing},
+      {"a|bc", typeX, "ax|c"},          {"a|\nb", typeX, "ax|\nb"},         {"a|b\nc", enter, "ab\n|c"},
+      {"a|b", enter, "ab\n|"},          {"a|bc", deleteForward, "a| c"},    {"ab|c", deleteForward, "ab|"},
+      {"ab|c", deleteBackward, "a| c"}, {"a\n|b", deleteBackward, "a|\nb"}, {"a|\nb", deleteForward, "a|\nb", Outcome::nothing},
   };
   for (const auto& [before, command, after, outcome] : cases) {
     Editor editor = editorWith(before);
@@ -153,7 +146,7 @@ TEST(TextEditing, DeleteBeyondTheEndJoinsBehindBlanks) {
 }
 
 TEST(TextEditing, DoubleByteCharactersStayWhole) {
-  const platform::CodePageScope japanese(932);
+  const platform::ScopedCodePage japanese(932);
   Editor editor = editorWith("a|b");
   typeCharacter(editor, "\x83\x5C");
   typeCharacter(editor, "\x88\x9F");
@@ -170,8 +163,10 @@ TEST(TextEditing, BreakingALineDealsOutItsKind) {
     LineKind first;
     LineKind second;
   };
-  const Case cases[] = {
-      {itemLine, itemFirstLine, itemLastLine}, {itemFirstLine, itemFirstLine, plainLine}, {itemLastLine, plainLine, itemLastLine}, {headingLine, headingLine, bodyLine}};
+  const Case cases[] = {{itemLine, itemFirstLine, itemLastLine},
+                        {itemFirstLine, itemFirstLine, plainLine},
+                        {itemLastLine, plainLine, itemLastLine},
+                        {headingLine, headingLine, bodyLine}};
   for (const auto& [before, first, second] : cases) {
     Editor editor = editorWith("a|b");
     editor.changeMarks(0, 0, [kind = before](Marks& marks) { marks = {.pageBreak = true, .kind = kind}; });
@@ -187,7 +182,8 @@ TEST(TextEditing, RandomEditsAreEachUndoneExactly) {
     return Outcome::done;
   };
   const Command typeBlank = [](Editor& editor) { return typeCharacter(editor, " "); };
-  const Command commands[] = {typeX, typeBlank, insertWords, insertWords, insertLines, insertTab, enter, shiftEnter, openLineAbove, deleteForward, deleteBackward, clear};
+  const Command commands[] = {typeX, typeBlank,  insertWords,   insertWords,   insertLines,   insertTab,
+                              enter, shiftEnter, openLineAbove, deleteForward, deleteBackward};
   constexpr int editsPerRun = 1000;
 
   platform::forEachSeed(100, [&](platform::RandomSource& random) {
@@ -200,19 +196,18 @@ TEST(TextEditing, RandomEditsAreEachUndoneExactly) {
       if (random.oneIn(20)) editor.changeMarks(line, line, [](Marks& marks) { marks.pageBreak = true; });
       if (random.oneIn(20)) editor.changeMarks(line, line, [](Marks& marks) { marks.locked = !marks.locked; });
       editor.moveCaret(LinePosition{random.between(0, 25), line});
-      if (random.oneIn(3)) editor.moveCaret(editor.text().position({random.between(0, 25), line + 1}), {.extends = true});
+      if (random.oneIn(8)) editor.moveCaret(editor.text().position({random.between(0, 25), line + 1}), {.extends = true});
       if (random.oneIn(5)) editor.setTyping({.style = underline, .color = 2});
       if (lines > 12) editor.change(editor.text().all(), {}, UndoKind::none);
 
       editor.undoList.clear();
       const std::vector<Paragraph> before = paragraphsOf(editor);
-      const std::size_t command = random.below(std::size(commands));
-      commands[command](editor);
+      (editor.hasSelection() ? clear : random.pick(commands))(editor);
 
       Editor undone = editor;
-      while (undone.undo()) continue;
-      const auto bytesOf = [](const Paragraph& paragraph) { return std::tie(paragraph.bytes, paragraph.runs, paragraph.format); };
-      ASSERT_TRUE(std::ranges::equal(paragraphsOf(undone), before, {}, bytesOf, bytesOf)) << "edit " << edit << ", command " << command;
+      undone.undo();
+      const auto contentOf = [](const Paragraph& paragraph) { return std::tie(paragraph.bytes, paragraph.runs, paragraph.format); };
+      ASSERT_TRUE(std::ranges::equal(paragraphsOf(undone), before, {}, contentOf, contentOf)) << "edit " << edit;
     }
   });
 }

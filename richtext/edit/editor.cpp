@@ -163,7 +163,8 @@ void Editor::record(UndoStep step, int line) {
 }
 
 void Editor::setParagraphFormat(int paragraph, const ParagraphFormat& format) {
-  document.text.alter(paragraph, paragraph, [&](Paragraph& changed) { changed.format = format; }, fitFor(document, options));
+  document.text.alter(
+      paragraph, paragraph, [&](Paragraph& changed) { changed.format = format; }, fitFor(document, options));
 }
 
 void Editor::noteEdit() {

@@ -11,14 +11,17 @@ namespace {
 
 const Run& runAtColumn(const LineView& line, int column) { return line.paragraph->runAt(line.start.offset + column); }
 
-bool isAtFillInMark(const LineView& line, int column, char mark) { return runAtColumn(line, column).type == tabRun && line.text()[column] == mark; }
+bool isAtFillInMark(const LineView& line, int column, char mark) {
+  return runAtColumn(line, column).type == tabRun && line.text()[column] == mark;
+}
 
 // Returns the first locked line that deleting the range would change.
 std::optional<LineView> firstLockedLine(const Editor& editor, Range range) {
   const LinePosition from = editor.text().locate(range.from);
   const LinePosition to = editor.text().locate(range.to);
   const int lastChanged = from.column == 0 && to.column == 0 ? to.line - 1 : to.line;
-  for (std::optional<LineView> line = editor.text().line(from.line); line && line->number <= lastChanged; line = editor.text().next(*line)) {
+  for (std::optional<LineView> line = editor.text().line(from.line); line && line->number <= lastChanged;
+       line = editor.text().next(*line)) {
     if (isLocked(editor, *line)) return line;
   }
   return std::nullopt;
@@ -90,7 +93,9 @@ bool isInFixedHeading(const Editor& editor) {
   return (kind == headingLine || kind == altHeadingLine) && editor.runTypeAtCaret() != fillInRun;
 }
 
-bool canDeleteSelection(const Editor& editor) { return !refusesSelectionOutright(editor) && !firstLockedLine(editor, editor.selection().range()); }
+bool canDeleteSelection(const Editor& editor) {
+  return !refusesSelectionOutright(editor) && !firstLockedLine(editor, editor.selection().range());
+}
 
 Outcome deleteSelection(Editor& editor, UndoKind kind) {
   const Range range = editor.selection().range();

@@ -168,7 +168,8 @@ void setAllLineEnds(Editor& editor, End how) {
     if (line->isLast) break;
 
     if (how == End::paragraph) {
-      append(fragment, paragraphEndFragment(line->paragraph->runAt(line->line->end - 1).format, line->paragraph->format, line->line->marks));
+      append(fragment,
+             paragraphEndFragment(line->paragraph->runAt(line->line->end - 1).format, line->paragraph->format, line->line->marks));
     } else {
       append(fragment, {Paragraph{.lines = {{0, how, line->line->marks}}}});
     }

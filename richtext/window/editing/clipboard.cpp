@@ -34,7 +34,8 @@ bool checkSomethingSelected(Engine& engine) {
 bool acceptsPaste(const Engine& engine) { return engine.usable && !engine.editsField && !engine.editor.options.readOnly; }
 
 bool canPaste(Engine& engine) {
-  return acceptsPaste(engine) && std::ranges::any_of(std::initializer_list<unsigned>{CF_TEXT, CF_DIB, CF_METAFILEPICT}, isClipboardFormatAvailable);
+  return acceptsPaste(engine) &&
+         std::ranges::any_of(std::initializer_list<unsigned>{CF_TEXT, CF_DIB, CF_METAFILEPICT}, isClipboardFormatAvailable);
 }
 
 std::optional<Picture> pictureOnClipboard() {

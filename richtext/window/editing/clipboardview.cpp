@@ -23,8 +23,12 @@ Window openHiddenView(Engine& engine, Window viewer, const Rect& area) {
   engine.state.get<ClipboardView>().viewer = viewer;
   if (const Window existing = hiddenViewOf(engine)) return existing;
 
-  const Window view = createWindow(
-      {.className = engineClass, .style = WS_CHILD, .width = area.width(), .height = area.height(), .parent = engine.window, .id = clipboardViewId});
+  const Window view = createWindow({.className = engineClass,
+                                    .style = WS_CHILD,
+                                    .width = area.width(),
+                                    .height = area.height(),
+                                    .parent = engine.window,
+                                    .id = clipboardViewId});
   send(view, msg::scrollsWithoutCaret.set, true);
   send(view, msg::reportsScrollY, true);
   send(view, msg::reportsScrollX, true);
@@ -47,13 +51,14 @@ void paintForViewer(Engine& engine, Window viewer, Paint* paint) {
 }
 
 Handler scrollForViewer(unsigned viewerMessage, unsigned scrollMessage) {
-  return on(Request<void, Window, Param>{viewerMessage}, Guard::none, Reach::own, [scrollMessage](Engine& engine, Window viewer, Param request) {
-    const Window view = openHiddenView(engine, viewer, viewer.getClientRect());
-    Dc dc = viewer.getDc();
-    send(view, msg::drawInto, &dc);
-    view.sendMessage(scrollMessage, request);
-    send(view, msg::drawInto, nullptr);
-  });
+  return on(Request<void, Window, Param>{viewerMessage}, Guard::none, Reach::own,
+            [scrollMessage](Engine& engine, Window viewer, Param request) {
+              const Window view = openHiddenView(engine, viewer, viewer.getClientRect());
+              Dc dc = viewer.getDc();
+              send(view, msg::drawInto, &dc);
+              view.sendMessage(scrollMessage, request);
+              send(view, msg::drawInto, nullptr);
+            });
 }
 
 // The terminating zero is written only if the buffer has room to spare.
@@ -89,13 +94,24 @@ Param relayClipboardViewNotification(Engine& engine, Notification notification) 
   const Window viewer = engine.state.get<ClipboardView>().viewer;
   const Window view = hiddenViewOf(engine);
   switch (notification) {
-    case Notification::askScrollX: return viewer.getScrollPos(SB_HORZ);
-    case Notification::askScrollY: return viewer.getScrollPos(SB_VERT);
-    case Notification::setScrollX: viewer.setScrollPos(SB_HORZ, send(view, msg::notifiedBandX).x); break;
-    case Notification::setScrollY: viewer.setScrollPos(SB_VERT, send(view, msg::notifiedBandY).x); break;
-    case Notification::rangeX: viewer.setScrollInfo(SB_HORZ, {.max = send(view, msg::notifiedRangeX)}); break;
-    case Notification::rangeY: viewer.setScrollInfo(SB_VERT, {.max = send(view, msg::notifiedRangeY)}); break;
-    default: break;
+    case Notification::askScrollX:
+      return viewer.getScrollPos(SB_HORZ);
+    case Notification::askScrollY:
+      return viewer.getScrollPos(SB_VERT);
+    case Notification::setScrollX:
+      viewer.setScrollPos(SB_HORZ, send(view, msg::notifiedBandX).x);
+      break;
+    case Notification::setScrollY:
+      viewer.setScrollPos(SB_VERT, send(view, msg::notifiedBandY).x);
+      break;
+    case Notification::rangeX:
+      viewer.setScrollInfo(SB_HORZ, {.max = send(view, msg::notifiedRangeX)});
+      break;
+    case Notification::rangeY:
+      viewer.setScrollInfo(SB_VERT, {.max = send(view, msg::notifiedRangeY)});
+      break;
+    default:
+      break;
   }
   return 0;
 }

@@ -17,13 +17,18 @@ struct PendingLeadByte {
   std::string byte{};
 };
 
-bool deletesToClipboard(const Editor& editor) { return (platform::getKeyState(platform::VK_SHIFT) < 0) == editor.options.deleteKeepsClipboard; }
+bool deletesToClipboard(const Editor& editor) {
+  return (platform::getKeyState(platform::VK_SHIFT) < 0) == editor.options.deleteKeepsClipboard;
+}
 
-void removeSelection(Engine& engine, bool toClipboard) { toClipboard ? cutToClipboard(engine) : beepIfRefused(deleteSelection(engine.editor)); }
+void removeSelection(Engine& engine, bool toClipboard) {
+  toClipboard ? cutToClipboard(engine) : beepIfRefused(deleteSelection(engine.editor));
+}
 
 void typeOverSelection(Engine& engine, std::string_view character) {
   Editor& editor = engine.editor;
-  if (editor.hasSelection() && editor.options.typingReplaces && canTypeAtCaret(editor)) removeSelection(engine, editor.options.deleteKeepsClipboard);
+  if (editor.hasSelection() && editor.options.typingReplaces && canTypeAtCaret(editor))
+    removeSelection(engine, editor.options.deleteKeepsClipboard);
   beepIfRefused(typeCharacter(editor, character));
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 // The editing commands as the keyboard and the messages perform them. They add to the commands of richtext/edit what needs a window: the
-// beep for a refusal, the clipboard, and the two messages in which a double-byte character arrives. None of them looks at Options::readOnly.
+// beep for a refusal, the clipboard, and the two messages in which a double-byte character arrives. None of them looks at
+// Options::readOnly.
 
 #include "richtext/window/engine.h"
 

@@ -142,6 +142,7 @@ TEST_F(TextMessages, PicturesTravelThroughTheClipboard) {
 
   setClipboardData({{CF_METAFILEPICT, getClipboardData(CF_METAFILEPICT).value()}});
   window.sendMessage(WM_PASTE);
+  send(window, msg::goToEnd);
   EXPECT_EQ(picture("pasted metafile").getPixel({14, 8}), makeColor(255, 0, 0));
 
   setClipboardData({{CF_DIB, "damaged"}});

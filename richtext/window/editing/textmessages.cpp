@@ -128,8 +128,11 @@ const MessageTable textMessages{
        [](Engine& engine, bool hardens) { setAllLineEnds(engine.editor, hardens ? End::paragraph : End::word); }),
 
     on(msg::overwriteText, Guard::editable, Reach::routedPane,
-       [](Engine& engine, int length, const char* text) { return text && length >= 0 && overwriteText(engine.editor, {text, std::size_t(length)}); }),
-    on(msg::lineText, Guard::editable, Reach::routedPane, [](Engine& engine, int size, char* buffer) { return copyLineFrom(engine.editor, 0, size, buffer); }),
+       [](Engine& engine, int length, const char* text) {
+         return text && length >= 0 && overwriteText(engine.editor, {text, std::size_t(length)});
+       }),
+    on(msg::lineText, Guard::editable, Reach::routedPane,
+       [](Engine& engine, int size, char* buffer) { return copyLineFrom(engine.editor, 0, size, buffer); }),
     on(msg::restOfLine, Guard::editable, Reach::routedPane,
        [](Engine& engine, int size, char* buffer) { return copyLineFrom(engine.editor, engine.editor.caretPlace().column, size, buffer); }),
     on(msg::lineLength, Guard::none, Reach::routedPane, [](Engine& engine, int line) { return engine.editor.text().line(line).columns(); }),
