@@ -1,5 +1,6 @@
 #pragma once
-// Reads and compiles the definition file that the user has named.
+// Loads the file that the user has named: a definition text, its compiled image, or a storage file such as a saved report. The first bytes
+// of the file tell which it is.
 
 #include <string>
 
@@ -7,8 +8,22 @@
 
 namespace app {
 
-// Returns the compiled definition, which the caller owns. Throws Failure if the file cannot be read or does not compile; a syntax error
-// quotes the line and marks the position.
-VnVantile* compileDefinitionFile(const std::string& file);
+struct LoadedDefinition {
+  // The caller owns the Vantile.
+  VnVantile* vantile;
+
+  // Whether the file also holds rows, for vnLoadData.
+  bool hasRows = false;
+};
+
+// Throws Failure if the file cannot be read, is damaged or does not compile; a syntax error quotes the line and marks the position.
+LoadedDefinition loadDefinitionFile(const std::string& file);
+
+// An image is an entry of a library, which is the folder that it is in. Both names are in the active code page.
+struct LibraryEntry {
+  std::string library;
+  std::string name;
+};
+LibraryEntry libraryEntryOf(const std::string& file);
 
 }  // namespace app

@@ -46,6 +46,7 @@ constexpr Step steps[] = {
     {"--rows", "FILE", writeRows},
     {"--paint", "FILE.png", paint},
     {"--print", "FILE.pdf", print},
+    {"--save", "FILE", save},
 };
 
 // A word that does not begin with "--" names the definition.
@@ -66,6 +67,10 @@ Change rows and send the changes back. Rows count from 1; --insert 1 puts a new 
 Change properties, print a property or a sum, and save a picture, the pages and the rows:
   kqrun --database shop products.vn --retrieve --modify "price.color=255" --describe "price.color evaluate('sum(price for all)', 1)" \
     --paint products.png --print products.pdf --rows products.txt
+
+Save a report with its rows as one file, which opens without a database. With .vno only the compiled definition is saved:
+  kqrun --database shop orders.vn --argument 2025-10-01 --retrieve --save q4.hvr --save orders.vno
+  kqrun q4.hvr --print q4.pdf
 
 Log the notifications that an application would receive, from this step on:
   kqrun --database shop products.vn --notifications --retrieve
@@ -131,7 +136,7 @@ std::vector<Task> parseTasks(Words words, std::string& currentLabel) {
 }
 
 void show(Session& session, bool hasScreen) {
-  if (session.describe("vantile.table.select") != "?") retrieve(session);
+  if (!session.isSavedReport() && session.describe("vantile.table.select") != "?") retrieve(session);
   if (hasScreen) {
     const Viewer viewer(session);
     vmRun();

@@ -1,9 +1,15 @@
-// The steps that write files: --rows, --paint and --print.
+// The steps that write files: --rows, --paint, --print and --save.
+#include <algorithm>
+#include <cctype>
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <filesystem>
 #include <string>
+#include <string_view>
+#include <system_error>
 
+#include "app/definitionfile.h"
 #include "app/encoding.h"
 #include "app/failure.h"
 #include "app/steps.h"
@@ -48,6 +54,52 @@ std::string printFailureAdvice(const Session& session) {
   return advice;
 }
 
+template <VnSaveType type>
+bool saveWithType(Session& session, const std::string& file) {
+  return vnSendMessage(session.window(), VNM_SAVEAS, type, reinterpret_cast<VnParam>(toCodePage(file).c_str())) >= 0;
+}
+
+bool saveImage(Session& session, const std::string& file) {
+  const LibraryEntry entry = libraryEntryOf(file);
+  char* const syntax = vnDescribe(session.window(), "vantile.syntax");
+  char error[VN_ERROR_SIZE];
+  VnVantile* const definition = vnCompile(syntax, error, nullptr, 0);
+  vnStgFree(session.window(), syntax);
+
+  const bool isSaved = definition && vnSaveLibrary(definition, entry.library.c_str(), entry.name.c_str());
+  vnFree(definition);
+  return isSaved;
+}
+
+struct FileFormat {
+  std::string_view extension;
+  bool (*save)(Session& session, const std::string& file);
+};
+constexpr FileFormat fileFormats[] = {
+    {".hvr", saveWithType<VNSAVE_REPORT>},
+    {".vno", saveImage},
+};
+
+const FileFormat& formatOf(const std::string& file) {
+  std::string extension = std::filesystem::path(file).extension().string();
+  for (char& character : extension) character = char(std::tolower(static_cast<unsigned char>(character)));
+  const auto format = std::ranges::find(fileFormats, std::string_view(extension), &FileFormat::extension);
+  if (format != std::end(fileFormats)) return *format;
+
+  std::string known;
+  for (const FileFormat& other : fileFormats) known.append(" ").append(other.extension);
+  throw Failure{"the name of the file does not tell its format", "End it with one of these:" + known};
+}
+
+// The library reports only that a save has failed. `error`, the errno that it has left, counts only if it can come from writing.
+std::string causeOfFailedSave(const std::filesystem::path& file, int error) {
+  std::error_code ignored;
+  if (file.has_parent_path() && !std::filesystem::exists(file.parent_path(), ignored)) return ": its folder does not exist";
+
+  constexpr int writeErrors[] = {ENOSPC, EDQUOT, EFBIG, EACCES, EPERM, EROFS, EIO};
+  return std::ranges::count(writeErrors, error) > 0 ? std::string(": ") + std::strerror(error) : "";
+}
+
 }  // namespace
 
 void writeRows(Session& session, Words words) {
@@ -71,6 +123,16 @@ void print(Session& session, Words words) {
   constexpr VnParam withoutDialogs = 1;
   if (vnModify(session.window(), setFileName.c_str()) != 0 || vnSendMessage(session.window(), VNM_PRINT, withoutDialogs, 0) != VN_OK)
     throw Failure{words[0] + " could not be printed", printFailureAdvice(session)};
+}
+
+void save(Session& session, Words words) {
+  const std::string& file = words[0];
+  const FileFormat& format = formatOf(file);
+  errno = 0;
+  if (format.save(session, file)) return;
+
+  const int error = errno;
+  throw Failure{"the file " + file + " could not be written" + causeOfFailedSave(file, error), checkFile};
 }
 
 void flushOutput() {

@@ -51,7 +51,7 @@ std::string Session::askPassword() const {
 
 void Session::open(const std::string& file) {
   if (window_) throw Failure{"a definition is open already", "Start kqrun once for each definition."};
-  VnVantile* const vantile = compileDefinitionFile(file);
+  const auto [vantile, hasRows] = loadDefinitionFile(file);
   file_ = file;
 
   // --paint writes pictures of this size. A window that is shown to the user gets the size that suits its definition.
@@ -66,6 +66,10 @@ void Session::open(const std::string& file) {
     throw Failure{"its window cannot be created", "It may use a presentation style that is not supported; README.md lists them."};
   }
   watchNotifications(window_);
+
+  isSavedReport_ = hasRows;
+  if (hasRows && vnLoadData(toCodePage(file).c_str(), window_) != VN_OK)
+    throw Failure{"the rows in the file are damaged", "Get another copy of the file, or write it again with --save."};
 }
 
 VnWindow Session::window() const {

@@ -26,9 +26,10 @@ class Session {
   // Returns the connection, and opens it on first use. If a login is set, this asks for its password on the terminal.
   VmTransaction* connection();
 
-  // Compiles a definition file and creates its window.
+  // Loads a definition and creates its window. A saved report also gets its rows.
   void open(const std::string& file);
   const std::string& file() const { return file_; }
+  bool isSavedReport() const { return isSavedReport_; }
 
   // The Vantile's window. Throws if no definition is open.
   VnWindow window() const;
@@ -56,6 +57,7 @@ class Session {
 
   std::unique_ptr<VmTransaction, Disconnect> connection_;
   std::string file_;
+  bool isSavedReport_ = false;
   std::intptr_t frame_ = 0;
   VnWindow window_ = 0;
 };

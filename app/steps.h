@@ -31,6 +31,7 @@ void modify(Session& session, Words words);
 void writeRows(Session& session, Words words);
 void paint(Session& session, Words words);
 void print(Session& session, Words words);
+void save(Session& session, Words words);
 
 // Throws Failure if anything written to standard output so far did not arrive.
 void flushOutput();

@@ -11,6 +11,7 @@
 #include "app/steps.h"
 #include "platform/controls/messagebox.h"
 #include "platform/files/file.h"
+#include "platform/testing/sqlscript.h"
 #include "platform/window/testing/person.h"
 
 namespace {
@@ -26,7 +27,7 @@ class ViewerTest : public testing::Test {
     person.emplace();
     sql("create database shop");
     session.useDatabase("shop");
-    sql(platform::readFile("samples/shop.sql").value());
+    for (const std::string& batch : platform::batchesOf(platform::readFile("samples/shop.sql").value())) sql(batch);
   }
 
   void sql(const std::string& statements) { app::runSql(session, Texts{statements}); }

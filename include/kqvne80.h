@@ -40,6 +40,7 @@ enum VnResult {
   VNE_BADROW = -1,        /* There is no such row. */
   VNE_BADCOLUMN = -2,     /* There is no such column. */
   VNE_COLUMNSDIFFER = -2, /* The columns of two Vantiles do not match. */
+  VNE_NOFILE = -2,        /* No file was chosen. */
   VNE_NOTRUNNING = -3,    /* There is no database request to cancel. */
   VNE_BADTYPE = -4,       /* The column holds values of another type. */
   VNE_BADWINDOW = -5,     /* The window does not hold a Vantile. */
@@ -148,6 +149,10 @@ enum VnMessage {
      wParam leaves out the text being typed. With a nonzero lParam the rows stay marked as changed until vnClearOriginalValues. Returns
      VN_OK or VNE_FAILED. */
   VNM_UPDATE = 1304,
+
+  /* Writes the rows to the file named by lParam, in the format of the VnSaveType wParam. Returns the number of rows in the primary buffer,
+     VNE_NOFILE if the name or the type is missing, or VNE_FAILED. After a failure an existing file is as it was. */
+  VNM_SAVEAS = 1305,
 
   /* Does what vnRetrieve does. wParam is its `yields`, and lParam points to a VnRetrieveArgs or is 0. */
   VNM_RETRIEVE = 1306,
@@ -277,6 +282,12 @@ enum VnMessage {
 
   /* Returns 1 if the window has the style VNS_DROPDOWNCHILD, otherwise 0. */
   VNM_ISDROPDOWNCHILD = 1365
+};
+
+enum VnSaveType {
+  /* A report: one file with the definition, its rows, and the definitions and rows of its nested reports and drop-down Vantiles. It is read
+     with vnLoadFile and vnLoadData, and needs no database. */
+  VNSAVE_REPORT = 12
 };
 
 enum VnBorderStyle {
@@ -757,6 +768,31 @@ int32_t KQStgCommit(VnStorage* root);
 
 /* Frees a storage without committing it. Storages can be released in any order, and `storage` may be null. */
 void KQStgRelease(VnStorage* storage);
+
+/* ---- Saving and loading rows ---- */
+
+/* Saves the rows of all three buffers, their original values, the retrieval arguments and the rows of all children into an existing storage
+   file, where they replace those of an earlier save. The status of the rows is not saved. With window 0 it writes the empty data set.
+   Returns VN_OK, VNE_BADARGUMENT or VNE_STORAGE; after a failure the file is as it was. */
+int vnSaveData(const char* file, VnWindow window);
+
+/* Does the same for the primary buffer only, without original values. The caller commits the storage. */
+int vnSaveDataStorage(VnStorage* storage, VnWindow window);
+
+/* Replaces the Vantile's rows by the saved ones, which count as unmodified, and then sorts and filters them. If the file does not exist,
+   this changes nothing and returns VN_OK. It returns VNE_STORAGE if the file holds no rows or an update is running, which changes nothing
+   either; and if the rows are damaged, have other columns or are the empty data set, which leaves the rows that were read until then. */
+int vnLoadData(const char* file, VnWindow window);
+
+/* Does the same for a storage. `withState` must be nonzero exactly if the rows were saved with their ids and status. */
+int vnLoadDataStorage(VnStorage* storage, VnWindow window, int withState);
+
+/* Replaces the rows in the existing storage file `target` by the primary rows in `source`. If those cannot be read, `target` gets the empty
+   data set. Returns VN_OK, VNE_BADARGUMENT or VNE_STORAGE. */
+int vnSaveDataCopy(const char* target, const char* source, VnParam, VnParam);
+
+/* Does the same between storages, and also copies the nested definitions and the contents of OLE objects. The caller commits `target`. */
+int vnSaveDataCopyStorage(VnStorage* target, VnStorage* source, VnParam, VnParam);
 
 /* ---- Saving and loading definitions ---- */
 

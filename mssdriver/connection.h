@@ -34,6 +34,9 @@ struct DbConnection {
   // The columns of the pending result set.
   std::vector<DbColumnInfo> columns{};
 
+  // The parameters of the procedure that was last described.
+  std::vector<DbColumnInfo> parameters{};
+
   // While the value of a column is null, its string is parked here so that the next row can reuse the buffer.
   std::vector<std::string> spareBuffers{};
 

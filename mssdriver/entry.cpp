@@ -22,6 +22,8 @@
 #include "mssdriver/design/tableddl.h"
 #include "mssdriver/execute.h"
 #include "mssdriver/fetch.h"
+#include "mssdriver/procedures/remotecall.h"
+#include "mssdriver/procedures/sources.h"
 #include "mssdriver/types.h"
 
 namespace mss {
@@ -91,6 +93,14 @@ std::vector<Route> allRoutes() {
       {{Op::readTimestamp}, NeedsConnection{readTimestamp}},
       {{Op::readIdentity}, NeedsConnection{readIdentity}},
       {{Op::dateTimeLiteral}, dateTimeLiteral},
+
+      {{Op::callProcedure}, NeedsConnection{callProcedure}},
+      {{Op::nextProcedureResult}, NeedsConnection{nextProcedureResult}},
+      {{Op::describeProcedure}, NeedsConnection{describeProcedure}},
+      {{Op::procedureSource}, NeedsConnection{procedureSource}},
+      {{Op::viewSource}, NeedsConnection{viewSource}},
+      {{Op::listPlan}, NeedsConnection{listPlan}},
+      {{Op::outerJoinCondition}, outerJoinCondition},
 
       {{Op::describeColumns}, NeedsConnection{describeColumns}},
       {{Op::bindColumns}, NeedsConnection{bindColumns}},
@@ -179,14 +189,10 @@ std::vector<Route> allRoutes() {
        ConstantResult{1}},
 
       {{Op::typeBoxFill, Op::typeBoxSelect, Op::typeBoxSelection}, NotImplemented{"choosing a data type in a dialog"}},
-      {{Op::describeProcedure, Op::procedureSource, Op::viewSource}, NotImplemented{"the source of procedures and views"}},
       {{Op::shareConnection, Op::cursorColumnCount, Op::cursorDescribe, Op::cursorBind, Op::cursorFetchNext, Op::cursorFetchFirst,
         Op::cursorFetchPrevious, Op::cursorFetchAbsolute, Op::cursorFetchRelative, Op::cursorFetchLast},
        NotImplemented{"cursors"}},
       {{Op::interactiveConnect, Op::administrationMenu}, NotImplemented{"administration"}},
-      {{Op::outerJoinCondition}, NotImplemented{"conditions of outer joins"}},
-      {{Op::callProcedure, Op::nextProcedureResult}, NotImplemented{"remote procedure calls"}},
-      {{Op::listPlan}, NotImplemented{"query plans"}},
       {{Op::selectBlob, Op::updateBlob}, NotImplemented{"large values"}},
       {{Op::parseConditions}, NotImplemented{"parsing conditions"}},
   };

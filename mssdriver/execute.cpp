@@ -11,29 +11,39 @@
 #include "hostapi/text.h"
 #include "mssdriver/connection.h"
 #include "mssdriver/fetch.h"
+#include "mssdriver/procedures/callrewrite.h"
 #include "mssdriver/query.h"
 #include "mssdriver/serverwait.h"
+#include "platform/sqlserver/errorcode.h"
 
 namespace mss {
 namespace {
 
 using platform::sqlserver::DbProcess;
+using platform::sqlserver::ErrorCode;
 using platform::sqlserver::Results;
+
+// Returns the message with which the request fails. A procedure is not cut off at its first error or PRINT, because its next statements
+// are often those that test @@error and roll back.
+std::optional<ServerMessage> takeFailure(DbConnection& connection) {
+  connection.process->finishProcedures();
+  return connection.inbox.take();
+}
 
 // A call of the client library can succeed and still leave a message, which makes the request fail unless it is ignorable.
 // Returns whether the request may continue.
 bool checkInbox(DbTransaction& block) {
-  const auto message = block.connection->inbox.take();
-  if (!message) return true;
-
-  block.arg5 = message->number;
-  if (isIgnorable(message->number)) {
-    block.result = 1;
+  MessageInbox& inbox = block.connection->inbox;
+  if (inbox.isEmpty() || isIgnorable(inbox.messageNumber())) {
+    if (const auto message = inbox.take()) {
+      block.arg5 = message->number;
+      block.result = 1;
+    }
     return true;
   }
 
-  cancelPending(block);
-  reportServerMessage(block, message);
+  block.arg5 = inbox.messageNumber();
+  failPending(block);
   return false;
 }
 
@@ -53,39 +63,26 @@ bool finishBatch(DbProcess& process) {
   return status == Results::noMoreResults;
 }
 
-// Sends `sql` and runs it up to its first result set. On an asynchronous connection this can be cancelled.
-NextResult sendAndWait(DbTransaction& block, std::string_view sql) {
+// Sends `sql` and runs it up to its first result set.
+NextResult sendBatch(DbTransaction& block, std::string_view sql) {
   DbConnection& connection = *block.connection;
   block.description = nullptr;
-  const bool wasInTransaction = connection.process->transactionCount() > 0;
-
-  NextResult next = NextResult::failed;
-  {
-    const ServerWait wait(block);
-    if (!startBatch(*connection.process, sql)) {
-      reportServerMessage(block, connection.inbox.take());
-    } else if (checkInbox(block)) {
-      next = advanceToResultSet(block);
-    }
-    if (!wait.wasCancelled()) return next;
+  if (!startBatch(*connection.process, sql)) {
+    reportStartFailure(block);
+    return NextResult::failed;
   }
-
-  // The wait has to end first, or it would interrupt the statements that cancelPending sends.
-  cancelPending(block);
-  const bool wasRolledBack = wasInTransaction && connection.process->hasLostChanges();
-  fail(block, driverMessage(DriverMessage::cancelled) + (wasRolledBack ? " The transaction has been rolled back." : ""));
-  return NextResult::failed;
+  return checkInbox(block) ? advanceToResultSet(block) : NextResult::failed;
 }
 
-bool isProcedureCall(std::string_view sql) {
-  sql.remove_prefix(std::min(sql.find_first_not_of(" \t\r\n"), sql.size()));
-  const auto startsWith = [&](std::string_view word) { return vm::equalsIgnoringAsciiCase(sql.substr(0, word.size()), word); };
-  return startsWith("exec ") || startsWith("execute");
+NextResult sendAndWait(DbTransaction& block, std::string_view sql) {
+  return waitForServer(block, [&] { return sendBatch(block, sql); });
 }
 
-// FMTONLY is still on if the host has not described the statement for which it was set.
-void leaveFormatOnlyMode(DbTransaction& block) {
-  if (block.connection->formatOnly) cancelPending(block);
+// Sends `sql` and runs it up to the result set with this number, counted from 1.
+NextResult sendToResultSet(DbTransaction& block, std::string_view sql, DbArgument wantedNumber) {
+  NextResult next = sendBatch(block, sql);
+  for (DbArgument number = 1; next == NextResult::resultSet && number != wantedNumber; number++) next = advanceToResultSet(block);
+  return next;
 }
 
 // Returns the date part of a literal, such as "12-31-1999" for the order "MDY".
@@ -112,7 +109,7 @@ std::string formatTimePart(const VnDateTime& value) {
 bool runCommand(DbTransaction& block, std::string_view sql) {
   DbConnection& connection = *block.connection;
   if (!startBatch(*connection.process, sql)) {
-    reportServerMessage(block, connection.inbox.take());
+    reportStartFailure(block);
     return false;
   }
   if (finishBatch(*connection.process) && connection.inbox.isEmpty()) return true;
@@ -132,10 +129,37 @@ void cancelPending(DbTransaction& block) {
   runSilently("SET NOEXEC OFF");
 }
 
+// If the batch was refused because results are pending, those results must stay.
+void reportStartFailure(DbTransaction& block) {
+  MessageInbox& inbox = block.connection->inbox;
+  const bool wasRefused = !inbox.isEmpty() && ErrorCode(inbox.messageNumber()) == ErrorCode::resultsPending;
+  wasRefused ? reportServerMessage(block, inbox.take()) : failPending(block);
+}
+
 void failPending(DbTransaction& block) {
-  const auto message = block.connection->inbox.take();
+  const auto message = takeFailure(*block.connection);
   cancelPending(block);
   reportServerMessage(block, message);
+}
+
+void leaveFormatOnlyMode(DbTransaction& block) {
+  if (block.connection->formatOnly) cancelPending(block);
+}
+
+NextResult waitForServer(DbTransaction& block, const std::function<NextResult()>& work) {
+  const DbProcess& process = *block.connection->process;
+  const bool wasInTransaction = process.transactionCount() > 0;
+  {
+    const ServerWait wait(block);
+    const NextResult next = work();
+    if (!wait.wasCancelled()) return next;
+  }
+
+  // The wait has to end first, or it would interrupt the statements that cancelPending sends.
+  cancelPending(block);
+  const bool wasRolledBack = wasInTransaction && process.hasLostChanges();
+  fail(block, driverMessage(DriverMessage::cancelled) + (wasRolledBack ? " The transaction has been rolled back." : ""));
+  return NextResult::failed;
 }
 
 NextResult advanceToResultSet(DbTransaction& block) {
@@ -158,7 +182,8 @@ NextResult advanceToResultSet(DbTransaction& block) {
 
 void execute(DbTransaction& block) {
   leaveFormatOnlyMode(block);
-  sendAndWait(block, block.argText);
+  const auto rewritten = rewriteCall(block, block.argText);
+  sendAndWait(block, rewritten ? *rewritten : block.argText);
 }
 
 void executeOrDescribe(DbTransaction& block) {
@@ -177,13 +202,8 @@ void executeToResultSet(DbTransaction& block) {
   const DbArgument wantedNumber = block.arg1;
   leaveFormatOnlyMode(block);
 
-  NextResult next = sendAndWait(block, block.argText);
-  for (DbArgument number = 1; next == NextResult::resultSet; number++) {
-    if (number == wantedNumber) return;
-    block.connection->process->skipRows();
-    next = advanceToResultSet(block);
-  }
-  if (next == NextResult::failed) return;
+  const std::string sql = block.argText;
+  if (waitForServer(block, [&] { return sendToResultSet(block, sql, wantedNumber); }) != NextResult::endOfBatch) return;
 
   constexpr std::string_view placeholder = "%u";
   std::string text = driverMessage(DriverMessage::resultSetNotFound);
@@ -193,8 +213,10 @@ void executeToResultSet(DbTransaction& block) {
 }
 
 void checkStatement(DbTransaction& block) {
+  leaveFormatOnlyMode(block);
+  const auto rewritten = rewriteCall(block, block.argText);
   if (!runCommand(block, "SET NOEXEC ON")) return;
-  runCommand(block, block.argText);
+  runCommand(block, rewritten ? *rewritten : block.argText);
 
   // NOEXEC is turned off in a batch of its own, because the checked text may end inside a comment or a string.
   cancelPending(block);

@@ -274,10 +274,10 @@ void fetch(DbTransaction& block) { readRow(block); }
 void fetchOrAdvance(DbTransaction& block) {
   if (readRow(block) || block.returnCode != dbNoMoreRows) return;
 
-  // The return code stays dbNoMoreRows if another result set follows.
-  const NextResult next = advanceToResultSet(block);
+  block.returnCode = dbSuccess;
+  const NextResult next = waitForServer(block, [&] { return advanceToResultSet(block); });
   if (next == NextResult::endOfBatch) block.returnCode = dbNoMoreResults;
-  if (next == NextResult::failed && block.returnCode == dbNoMoreRows) block.returnCode = dbFailed;
+  if (next == NextResult::resultSet) block.returnCode = dbNoMoreRows;
 }
 
 }  // namespace mss

@@ -123,11 +123,21 @@ void receive(const void* process, ServerMessage message) {
 MessageInbox::MessageInbox() { openInboxes().push_back(this); }
 MessageInbox::~MessageInbox() { std::erase(openInboxes(), this); }
 
-void MessageInbox::deliver(const void* process, ServerMessage message) {
-  if (!isFailure(message)) return;
+std::optional<ServerMessage> MessageInbox::take() {
+  plan_.clear();
+  return std::exchange(mostSevere_, std::nullopt);
+}
 
+void MessageInbox::deliver(const void* process, ServerMessage message) {
   const auto inbox = std::ranges::find(openInboxes(), process, &MessageInbox::process_);
   if (inbox == openInboxes().end()) return;
+
+  const auto code = ErrorCode(message.number);
+  if (code >= ErrorCode::firstPlanLine && code <= ErrorCode::lastPlanLine) {
+    (*inbox)->plan_ += message.text + "\r\n";
+    return;
+  }
+  if (!isFailure(message)) return;
 
   std::optional<ServerMessage>& mostSevere = (*inbox)->mostSevere_;
   if (!mostSevere || message.severity > mostSevere->severity) mostSevere = std::move(message);

@@ -29,7 +29,15 @@ class MessageInbox {
   void listenTo(const void* process) { process_ = process; }
 
   bool isEmpty() const { return !mostSevere_; }
-  std::optional<ServerMessage> take() { return std::exchange(mostSevere_, std::nullopt); }
+
+  // The inbox must not be empty.
+  int messageNumber() const { return mostSevere_->number; }
+
+  // This also drops the lines of a plan, so that they do not pile up while SHOWPLAN is on.
+  std::optional<ServerMessage> take();
+
+  // Returns the lines of plans that have arrived since the last take() or takePlan(), each ended by CR LF.
+  std::string takePlan() { return std::exchange(plan_, {}); }
 
   // Puts a message into the inbox that listens to `process`. Messages that only confirm a success are dropped.
   static void deliver(const void* process, ServerMessage message);
@@ -37,6 +45,7 @@ class MessageInbox {
  private:
   const void* process_ = nullptr;
   std::optional<ServerMessage> mostSevere_;
+  std::string plan_;
 };
 
 // Returns whether a statement counts as successful despite a message with this number, such as a commit without a transaction.
@@ -51,7 +60,10 @@ enum class DriverMessage : unsigned {
   responsePending = 110,
   cancelled = 111,
   rowsPending = 112,
+  outputCountMismatch = 114,
+  noReturnStatus = 116,
   decimalTooLong = 118,
+  objectNotFound = 5022,
 
   // The texts of the administration objects.
   userCaption = 5000,

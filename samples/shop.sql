@@ -106,3 +106,16 @@ insert documents values (3, 'Returns', 'Unused goods can be returned for four we
 
 drop table numbers
 drop table digits
+go
+create procedure bestsellers @since datetime as
+  -- The products that have earned more than the average one since the date, with what is left of them in stock.
+  declare @average money
+  select @average = sum(quantity * price) / count(distinct product) from lines, orders where order_id = orders.id and ordered >= @since
+
+  select products.name, count(*) orders, sum(quantity) sold, products.stock, sum(quantity * lines.price) revenue
+  from products, lines, orders
+  where product = products.id and order_id = orders.id and ordered >= @since
+  group by products.name, products.stock
+  having sum(quantity * lines.price) > @average
+  order by revenue desc
+go

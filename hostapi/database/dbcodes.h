@@ -46,10 +46,14 @@ enum class DbOperation : int {
   readIdentity = 276,
   // Returns the timestamp that the last UPDATE gave its row as a hexadecimal literal, or 0 if there is none.
   readTimestamp = 99,
+  // Calls the procedure whose name is the C string at arg3, and drops its rows. arg2 is the address of its std::vector<DbProcArg>, and arg4
+  // that of a DbProcArg for the return status; each may be 0. countRows then counts the last INSERT, UPDATE or DELETE of the procedure.
   callProcedure = 248,
+  // Skips to the next result set. The return code is dbNoMoreResults if there is none or a statement fails.
   nextProcedureResult = 96,
   selectBlob = 120,
   updateBlob = 121,
+  // Returns a text with the plan of the statement in `argText`, which is not run.
   listPlan = 98,
 
   // ---- Result sets ----
@@ -80,6 +84,7 @@ enum class DbOperation : int {
   dateTimeLiteral = 49,
   // Sets the return code to dbNameNeedsQuotes unless the C string at arg2 can be used as a name without quotes.
   checkName = 19,
+  // Returns the text for the DbOuterJoin at arg2.
   outerJoinCondition = 84,
   parseConditions = 238,
   // These return an array of C strings that ends with an empty string.
@@ -134,8 +139,12 @@ enum class DbOperation : int {
   listForeignKeys = 200,
   // Returns a list of DbTableInfo: the tables with a foreign key that refers to the named one.
   listReferencingTables = 210,
+  // Sets `description` to the parameters of the DbProcInfo at arg2, or to null if it has none. With `procedureFlag` their names lose the @
+  // and outputs are marked.
   describeProcedure = 30,
+  // Returns the text that has created the DbProcInfo at arg2. Its lines end with CR LF, unless `procedureFlag` asks for it unchanged.
   procedureSource = 74,
+  // Returns the query of the view named by `argText` and `ownerText`. Its lines end with CR LF.
   viewSource = 97,
 
   // ---- The tables that hold extended attributes, such as labels and formats ----

@@ -3,11 +3,13 @@
 //   query     := select {"UNION" select} {order | argument}
 //   select    := "KQSELECT(" ["DISTINCT"] {entry} ")"
 //   entry     := ("TABLE" | "COLUMN" | "COMPUTE" | "GROUP") "(" NAME ")"
-//              | "JOIN(" LEFT OP RIGHT ")"
+//              | "JOIN(" LEFT OP RIGHT [PRESERVE] ")"
 //              | ("WHERE" | "HAVING") "(" condition ")"
 //   condition := EXP1 OP (EXP2 | "NEST=" query) [LOGIC]
 //   order     := "ORDER(" NAME "ASC=" ("yes" | "no") ")"
 //   argument  := "ARG(" NAME "TYPE=" word ")"
+//
+// PRESERVE makes the join an outer one. It repeats the operand whose table keeps all its rows.
 #include "hostapi/database/kqselect.h"
 
 #include <algorithm>
@@ -152,7 +154,15 @@ class KqselectParser {
     const std::string left = parseNameAttribute("LEFT");
     const std::string comparison = parseAttribute("OP");
     const std::string right = parseNameAttribute("RIGHT");
-    return left + " " + comparison + " " + right;
+    if (tokens_.peek().kind != TokenKind::word) return left + " " + comparison + " " + right;
+
+    const std::string preserved = parseNameAttribute("PRESERVE");
+    const bool preservesLeft = equalsIgnoringAsciiCase(preserved, left);
+    require(preservesLeft || equalsIgnoringAsciiCase(preserved, right));
+
+    const std::string condition = database_.outerJoinCondition({left, right, comparison, preservesLeft ? left : right});
+    require(!condition.empty());
+    return condition;
   }
 
   std::string parseCondition() {

@@ -11,6 +11,8 @@ namespace {
 
 // This driver wants quotes around exactly those names that contain a blank.
 int driverThatQuotesBlanks(DbTransaction* block) {
+  if (block->operation != DbOperation::checkName) return 0;
+
   const std::string_view name = reinterpret_cast<const char*>(block->arg2);
   block->returnCode = name.find(' ') == name.npos ? dbSuccess : dbNameNeedsQuotes;
   return 0;

@@ -252,12 +252,14 @@ bool Transaction::fetch() {
   if (statementState_ != StatementState::sent) return reportNoMoreRows();
   if (readRow(DbOperation::fetch)) return true;
 
-  // A procedure may have further result sets, which would block the connection if they stayed pending.
-  if (returnCode() == dbNoMoreRows && sendOperation_ == DbOperation::executeToResultSet) {
-    cancel();
-    return reportNoMoreRows();
-  }
-  return false;
+  if (returnCode() != dbNoMoreRows || sendOperation_ != DbOperation::executeToResultSet) return false;
+
+  // The statements of a procedure run only when their results are asked for, and those after the query may still have work to do.
+  while (nextResult()) {}
+  if (returnCode() != dbNoMoreResults) return false;
+
+  statementState_ = StatementState::none;
+  return reportNoMoreRows();
 }
 
 bool Transaction::nextResult() {
@@ -277,6 +279,20 @@ bool Transaction::run(std::string sql) {
 
   while (nextResult()) {}
   if (returnCode() != dbNoMoreResults || !call(DbOperation::countRows)) return false;
+
+  rowsAffected_ = block_.result;
+  return true;
+}
+
+bool Transaction::callProc(std::string_view name, std::vector<DbProcArg>& arguments, DbProcArg* status) {
+  storeStatement("", DbOperation::none);
+  if (!settings_.autoCommit && !begin()) return false;
+
+  const std::string procedure(name);
+  block_.arg2 = toDbArgument(&arguments);
+  block_.arg3 = toDbArgument(procedure.c_str());
+  block_.arg4 = toDbArgument(status);
+  if (!call(DbOperation::callProcedure) || !call(DbOperation::countRows)) return false;
 
   rowsAffected_ = block_.result;
   return true;
@@ -312,6 +328,10 @@ std::string Transaction::qualifyName(std::string_view name) const {
 }
 
 std::string Transaction::dateTimeLiteral(VnDateTime value) const { return callDetached(DbOperation::dateTimeLiteral, &value).resultText; }
+
+std::string Transaction::outerJoinCondition(const DbOuterJoin& join) const {
+  return callDetached(DbOperation::outerJoinCondition, &join).resultText;
+}
 
 int Transaction::capability(DbOperation question) const {
   const auto [cached, isNew] = capabilities_.try_emplace(question, 0);

@@ -103,7 +103,8 @@ class Transaction {
   // Like prepare(), but the statement changes nothing and returns no rows; it can only be described.
   bool prepareToDescribe(std::string sql);
 
-  // Like prepare(), for a call of a stored procedure. The rows come from its result set number `resultSet`, counted from 1.
+  // Like prepare(), for a call of a stored procedure. The rows come from its result set number `resultSet`, counted from 1. The
+  // fetch that finds their end runs the rest of the procedure, and fails if that does.
   bool prepareProc(std::string call, int resultSet);
 
   // Sends the prepared statement if necessary and fills columns().
@@ -128,6 +129,11 @@ class Transaction {
 
   // Runs all statements in `sql` and discards any rows that they return.
   bool run(std::string sql);
+
+  // Calls a stored procedure with `arguments` in the order of its parameters, and discards any rows that it returns. The outputs are
+  // stored in `arguments`, and the return status in `status`. `name` must be written as a statement needs it. Afterwards rowsAffected()
+  // is the count of the procedure's last INSERT, UPDATE or DELETE, or -1 if it has run none.
+  bool callProc(std::string_view name, std::vector<DbProcArg>& arguments, DbProcArg* status = nullptr);
 
   // Returns the number of rows that the last statement inserted, updated or deleted.
   long rowsAffected();
@@ -162,6 +168,9 @@ class Transaction {
 
   // Returns the literal for a date, a time or both, including its quotes.
   std::string dateTimeLiteral(VnDateTime value) const;
+
+  // Returns the condition for the WHERE clause, or an empty string if the driver has no outer joins.
+  std::string outerJoinCondition(const DbOuterJoin& join) const;
 
   // Returns the driver's result for a question such as DbOperation::excludesDateTimesFromWhere. It is cached until the next connect.
   int capability(DbOperation question) const;

@@ -186,6 +186,22 @@ std::optional<DibLayout> DibLayout::parse(std::string_view bytes) {
   return layout;
 }
 
+std::string DibLayout::infoHeader() const {
+  std::string header;
+  ByteWriter writer(header);
+  writer.put<std::uint32_t>(dibInfoHeaderSize);
+  writer.put<std::int32_t>(size.cx);
+  writer.put<std::int32_t>(isTopDown ? -size.cy : size.cy);
+  writer.put<std::uint16_t>(/*planes=*/1);
+  writer.put<std::uint16_t>(bitsPerPixel);
+  writer.put(compression);
+  writer.put<std::uint32_t>(pixelsSize);
+  writer.putZeros(2 * sizeof(std::int32_t));  // The resolution is unknown.
+  writer.put<std::uint32_t>(colorCount);
+  writer.put<std::uint32_t>(/*importantColors=*/0);
+  return header;
+}
+
 std::optional<Bitmap> Bitmap::fromDib(std::string_view packedDib) {
   const std::optional<DibLayout> layout = DibLayout::parse(packedDib);
   if (!layout || layout->totalSize() > packedDib.size()) return std::nullopt;
@@ -204,16 +220,8 @@ std::optional<Bitmap> Bitmap::fromDib(std::string_view packedDib) {
 
 std::string Bitmap::toDib() const {
   const auto [width, height] = size();
-  std::string dib;
+  std::string dib = DibLayout{.size = size(), .bitsPerPixel = 32, .pixelsSize = std::size_t(width) * height * sizeof(Pixel)}.infoHeader();
   ByteWriter writer(dib);
-  writer.put<std::uint32_t>(dibInfoHeaderSize);
-  writer.put<std::int32_t>(width);
-  writer.put<std::int32_t>(height);
-  writer.put<std::uint16_t>(/*planes=*/1);
-  writer.put<std::uint16_t>(/*bitsPerPixel=*/32);
-  writer.put(DibCompression::none);
-  writer.put<std::uint32_t>(std::size_t(width) * height * sizeof(Pixel));
-  writer.putZeros(dibInfoHeaderSize - writer.size());
 
   cairo_surface_flush(surface_);
   for (int y = height - 1; y >= 0; y--) {

@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "platform/draw/geometry.h"
@@ -21,6 +22,9 @@ struct DibLayout {
   // Parses the header at the start of `bytes`. Returns nullopt if it is cut short or invalid, or describes more pixels than a Bitmap may
   // take. Whether the color table and the pixels are present is for the caller to check, against totalSize.
   static std::optional<DibLayout> parse(std::string_view bytes);
+
+  // Returns the usual header for this layout. Unlike some that are read, it states the number of colors and the size of the pixels.
+  std::string infoHeader() const;
 
   // Rows are padded to a multiple of four bytes.
   std::size_t rowSize() const { return (std::size_t(size.cx) * bitsPerPixel + 31) / 32 * 4; }

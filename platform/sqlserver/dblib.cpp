@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/sqlserver/execution/batchrunner.h"
+#include "platform/sqlserver/execution/remotecall.h"
 #include "platform/sqlserver/storage/logins.h"
 #include "platform/sqlserver/syntax/lexer.h"
 #include "platform/text/codepage.h"
@@ -116,6 +117,13 @@ bool DbProcess::execute() {
   return state_->runner.execute(CodePage::active().toUtf8(state_->batch));
 }
 
+bool DbProcess::call(std::string_view procedure, std::span<const CallArgument> arguments) {
+  return state_->runner.call(CodePage::active().toUtf8(procedure), arguments);
+}
+
+std::optional<int> DbProcess::returnStatus() const { return remoteCallStatus(state_->connection); }
+bool DbProcess::openOutputs() { return state_->runner.openOutputs(); }
+
 bool DbProcess::hasRows() const {
   const ResultSet* rows = state_->runner.rows();
   return rows && rows->mayHaveMoreRows();
@@ -134,6 +142,7 @@ Row DbProcess::nextRow() { return state_->runner.nextRow(); }
 const Value& DbProcess::value(int column) const { return state_->runner.rows()->value(column); }
 long DbProcess::count() const { return state_->runner.rowCount(); }
 void DbProcess::skipRows() { state_->runner.skipRows(); }
+void DbProcess::finishProcedures() { state_->runner.finishProcedures(); }
 void DbProcess::cancel() { state_->runner.cancel(); }
 int DbProcess::transactionCount() const { return state_->connection.session->transactionCount(); }
 bool DbProcess::hasLostChanges() const { return state_->connection.session->hasLostChanges(); }

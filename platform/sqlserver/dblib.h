@@ -7,6 +7,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <variant>
@@ -112,6 +113,19 @@ struct Column {
   bool updatable;
 };
 
+// An argument of DbProcess::call.
+struct CallArgument {
+  std::variant<std::monostate, std::int64_t, double, std::string> value{};
+
+  // What a string stands for: a text, the bytes of an image, or a datetime or a decimal that is written as a text.
+  TypeToken token = textToken;
+
+  // The number of places to which a decimal is rounded.
+  int scale = 0;
+
+  bool isOutput = false;
+};
+
 // The options of DbProcess::setOption.
 enum ProcessOption {
   // The client library cuts text and image values to this many bytes.
@@ -146,6 +160,15 @@ class DbProcess {
   // Parses the whole batch and runs it up to its first result. Returns false if that fails or results of the last batch are pending.
   bool execute();
 
+  // Like `execute`, for a call of a procedure with these arguments in the order of its parameters. From then on, `count` is that of the
+  // procedure's last INSERT, UPDATE or DELETE, even if queries have followed it.
+  bool call(std::string_view procedure, std::span<const CallArgument> arguments);
+
+  // These two apply once `results` has reached the end of a `call`. The status is nullopt if the procedure has not returned.
+  // `openOutputs` makes the values of the output arguments the current result, which has one row. It returns false if there are none.
+  std::optional<int> returnStatus() const;
+  bool openOutputs();
+
   // Ends the current result and moves to the next one, running statements as needed. A statement that is never reached does not run.
   Results results();
 
@@ -169,6 +192,10 @@ class DbProcess {
 
   // Discards the remaining rows of the current result.
   void skipRows();
+
+  // If the batch has stopped inside a procedure, runs that procedure and its callers to their end and discards their rows. The statements
+  // of the batch itself stay pending. Failures go to the handlers as usual.
+  void finishProcedures();
 
   // Discards the current result and the rest of the batch.
   void cancel();

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "platform/files/library.h"
+#include "richtext/layout/pictures.h"
 
 namespace richtext {
 namespace {
@@ -53,6 +54,9 @@ class PiecePainter {
       drawText(piece);
     } else if (run.field()) {
       if (run.field()->flags & visible) drawFieldText(piece);
+    } else if (const Picture* picture = run.picture()) {
+      const auto draw = medium_ == onScreen && options_.outlinesPictures ? drawPictureOutline : drawPicture;
+      draw(dc_, *picture, boxOf(piece, picture->box));
     } else if (run.drawing()) {
       drawSegments(piece, *run.drawing());
     }

@@ -52,6 +52,7 @@ void hideFailingRows(const View& view, const Expression& filter) {
   order.insert(order.end(), failing.rbegin(), failing.rend());
   Rows& rows = *view.rows;
   rows.reorder(order);
+  rows.countMove(Rows::primary, passingCount, rows.count());
   rows.move(Rows::primary, passingCount, rows.count(), Rows::filtered, rows.count(Rows::filtered));
 }
 
@@ -61,7 +62,10 @@ void filterRows(VnInstance& vantile, const View& view) {
   Rows& rows = *view.rows;
 
   const bool restoresRows = applied.expression != filter && rows.count(Rows::filtered) > 0;
-  if (restoresRows) rows.move(Rows::filtered, 0, rows.count(Rows::filtered), Rows::primary, rows.count());
+  if (restoresRows) {
+    rows.countMove(Rows::filtered, 0, rows.count(Rows::filtered));
+    rows.move(Rows::filtered, 0, rows.count(Rows::filtered), Rows::primary, rows.count());
+  }
   if (filter) hideFailingRows(view, *filter);
   applied.expression = filter;
   if (restoresRows) sortRows(view);
@@ -134,6 +138,16 @@ void arrangeRows(VnInstance& vantile, unsigned steps) {
   if (!primary.table) return;
   runArrangeSteps(primary, steps);
   notifyRowsListeners(vantile, [](RowsListener& listener) { listener.rowsReplaced(); });
+}
+
+void arrangeChildRows(VnInstance& child, View& childView) {
+  if (!child.table) return;
+  sortRows(childView);
+  if (child.table->filter) hideFailingRows(childView, *child.table->filter->expression);
+  reorderGroups(childView);
+
+  const std::shared_ptr<Rows> rows = childView.rows;
+  callForeign(child, [&] { rows->notifyListeners([](RowsListener& listener) { listener.rowsReplaced(); }); });
 }
 
 void arrangeAppendedRows(VnInstance& vantile) {

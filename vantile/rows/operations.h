@@ -16,6 +16,8 @@
 
 namespace vn {
 
+class View;
+
 // ---- Sorting and filtering ----
 
 // The steps of `arrangeRows`, which run in this order.
@@ -30,6 +32,9 @@ enum ArrangeStep : unsigned {
 
 // Runs the steps, a combination of ArrangeStep values, and sends the windows back to the first row.
 void arrangeRows(VnInstance& vantile, unsigned steps = allArrangeSteps);
+
+// Runs all steps on the new rows of a child Vantile, which may have a view for each row of its parent.
+void arrangeChildRows(VnInstance& child, View& childView);
 
 // Filters and groups the rows that a retrieve as needed has added. The windows keep their current cell and scroll position.
 void arrangeAppendedRows(VnInstance& vantile);

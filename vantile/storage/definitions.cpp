@@ -22,7 +22,6 @@ namespace {
 
 constexpr std::string_view imageStreamName = "object";
 constexpr std::string_view sourceStreamName = "source";
-constexpr std::string_view nestedStorageName = "vnstg";
 constexpr std::string_view lookupStreamName = "vnlookup";
 
 // The lookup table is a 32-bit count followed by the entries. Each is a name, filled up with zeros, and the 16-bit index of its definition.

@@ -22,6 +22,7 @@ using platform::Storage;
 // Nested definitions are numbered from 1.
 constexpr int topDefinition = 0;
 
+constexpr std::string_view nestedStorageName = "vnstg";
 constexpr std::string_view oleStorageName = "olestg";
 
 // Writes the image and the text of a definition.

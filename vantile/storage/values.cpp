@@ -108,6 +108,15 @@ Cell takeCell(ByteReader& in, VnValueType type) {
 
 }  // namespace
 
+std::uint32_t valueSizeOf(const VnColumnType& type) {
+  constexpr std::uint32_t decimalSize = 16;
+  if (type.type == VnValueType::character) return std::uint32_t(type.size) + 1;
+  if (type.type == VnValueType::number) return sizeof(double);
+  if (type.type == VnValueType::decimal) return decimalSize;
+  if (isDateTimeType(type.type)) return sizeof(VnDateTime);
+  return isNumericType(type.type) ? sizeof(std::uint32_t) : 0;
+}
+
 bool hasValueBytes(const Cell& value, VnValueType type) {
   return !value.isNull() && type != VnValueType::none && type != VnValueType::blob;
 }

@@ -7,6 +7,7 @@
 //
 // A retrieve can leave a number in a column whose type cannot hold it, such as 2.5 in a long column. It is stored as a double.
 
+#include <cstdint>
 #include <optional>
 #include <string_view>
 
@@ -19,6 +20,9 @@ namespace vn {
 using platform::ByteOrder;
 using platform::ByteReader;
 using platform::ByteWriter;
+
+// Returns the size of one value as files record it with a column. It is 0 for timestamps and blobs.
+std::uint32_t valueSizeOf(const VnColumnType& type);
 
 // Returns false for a null cell, and for the types whose values are not stored in this encoding.
 bool hasValueBytes(const Cell& value, VnValueType type);

@@ -13,6 +13,7 @@
 #include "include/kqvm80.h"
 #include "platform/files/file.h"
 #include "platform/testing/seededruns.h"
+#include "platform/testing/sqlscript.h"
 #include "platform/text/codepage.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/window/testing/randomsession.h"
@@ -142,7 +143,8 @@ TEST(RandomWindow, Samples) {
   const std::unique_ptr<VmTransaction, decltype(&vmDisconnect)> shop(vmConnect(nullptr, nullptr, nullptr, nullptr), vmDisconnect);
   ASSERT_EQ(vmExecute(shop.get(), "create database shop use shop"), 0) << vmErrorText(shop.get());
   const std::string script = platform::CodePage::active().fromUtf8(platform::readFile("samples/shop.sql").value());
-  ASSERT_EQ(vmExecute(shop.get(), script.c_str()), 0) << vmErrorText(shop.get());
+  for (const std::string& batch : platform::batchesOf(script))
+    ASSERT_EQ(vmExecute(shop.get(), batch.c_str()), 0) << vmErrorText(shop.get());
   vmCommit(shop.get());
 
   runSessions(readSampleDefinitions(), shop.get());

@@ -16,6 +16,7 @@
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/hostrows.h"
 #include "vantile/rows/operations.h"
+#include "vantile/rows/saveas.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/columnsettings.h"
@@ -109,6 +110,8 @@ Param onReset(VnInstance& vantile, Param, Param) {
 Param onLoadRows(VnInstance& vantile, Param, Param rows) {
   return rows ? Param(loadHostRows(vantile, object<const HostRows>(rows))) : Param(VNE_FAILED);
 }
+
+Param onSaveAs(VnInstance& vantile, Param type, Param file) { return saveAs(vantile, file ? stringAt(file) : "", int(type)); }
 
 // A null string is not the empty one, which would remove the sort order or the filter.
 Param onSetSort(VnInstance& vantile, Param, Param order) { return doneOrFailed(order && setSort(vantile, stringAt(order))); }
@@ -271,6 +274,7 @@ constexpr MessageEntry requests[] = {
     {VNM_DELETEROW, onDeleteRow, MessageScope::notCrosstab},
     {VNM_RESET, onReset, MessageScope::primaryVantile},
     {VNM_LOADROWS, onLoadRows, MessageScope::primaryVantile},
+    {VNM_SAVEAS, onSaveAs},
     {VNM_SETSORT, onSetSort, MessageScope::primaryVantile},
     {VNM_SORT, onSort, MessageScope::primaryVantile},
     {VNM_SETFILTER, onSetFilter, MessageScope::primaryVantile},

@@ -7,6 +7,8 @@
 #include "platform/sqlserver/execution/ddl.h"
 #include "platform/sqlserver/execution/grants.h"
 #include "platform/sqlserver/execution/options.h"
+#include "platform/sqlserver/execution/plan.h"
+#include "platform/sqlserver/execution/remotecall.h"
 #include "platform/sqlserver/execution/storedobjects.h"
 #include "platform/sqlserver/syntax/parse.h"
 #include "platform/sqlserver/values/dates.h"
@@ -73,16 +75,31 @@ bool BatchRunner::hasPendingResults() const {
 }
 
 bool BatchRunner::execute(std::string_view batch) {
+  return start(BatchKind::text, [&] { return parseBatch(batch); });
+}
+
+bool BatchRunner::call(std::string_view procedure, std::span<const CallArgument> arguments) {
+  return start(BatchKind::remoteCall, [&] { return remoteCallBatch(procedure, arguments); });
+}
+
+bool BatchRunner::openOutputs() {
+  std::optional<QueryTranslation> outputs = remoteCallOutputs(connection_);
+  skipRows();
+  return outputs && attempt([&] { openResult(executeQuery(connection_, std::move(*outputs))); });
+}
+
+bool BatchRunner::start(BatchKind kind, const std::function<Program()>& makeBatch) {
   if (hasPendingResults()) {
     reportError_(ServerError(ErrorCode::resultsPending));
     return false;
   }
 
   cancel();
+  batchKind_ = kind;
   rowCount_ = noRowCount;
   newTimestamp_.reset();
   connection_.session->waitMonitor().restartClock();
-  if (!attempt([&] { startBatch(connection_, parseBatch(batch)); })) return false;
+  if (!attempt([&] { startBatch(connection_, makeBatch()); })) return false;
 
   const Results first = runToNextResult();
   if (first == resultFailed) return false;
@@ -113,6 +130,10 @@ BatchRunner::Outcome BatchRunner::runNextStatement() {
 
   connection_.state.statementTicks = currentTicks();
   connection_.state.transactionCount = connection_.session->transactionCount();
+  if (connection_.options.showPlan) {
+    for (const std::string& line : planOf(connection_, *statement)) reportError_(ServerError(ErrorCode::firstPlanLine, {line}));
+  }
+
   const Outcome outcome = std::visit([this](const auto& alternative) { return run(alternative); }, *statement);
   if (!keepsErrorNumber(*statement)) connection_.state.lastErrorNumber = 0;
   return outcome;
@@ -132,10 +153,18 @@ Row BatchRunner::nextRow() {
 void BatchRunner::skipRows() {
   if (!rows()) return;
 
-  rowCount_ = rows()->rowsRead();
-  connection_.state.lastRowCount = rowCount_;
+  rowCount_ = rowCount();
+  connection_.state.lastRowCount = rows()->rowsRead();
   connection_.session->removeOpenResult(*rows());
   query_.rows.reset();
+}
+
+void BatchRunner::finishProcedures() {
+  while (hasProcedureStatementsLeft(connection_)) {
+    skipRows();
+    query_.columns.clear();
+    attempt([&] { runNextStatement(); });
+  }
 }
 
 void BatchRunner::cancel() {

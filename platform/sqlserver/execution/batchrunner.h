@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -27,11 +28,14 @@ class BatchRunner {
   BatchRunner(const BatchRunner&) = delete;
   ~BatchRunner();
 
-  // `batch` is UTF-8.
+  // `batch` and `procedure` are UTF-8.
   bool execute(std::string_view batch);
+  bool call(std::string_view procedure, std::span<const CallArgument> arguments);
+  bool openOutputs();
   Results nextResult();
   Row nextRow();
   void skipRows();
+  void finishProcedures();
   void cancel();
 
   const std::vector<Column>& columns() const { return query_.columns; }
@@ -39,7 +43,7 @@ class BatchRunner {
   // Null unless the current result is that of a query that has run.
   ResultSet* rows() const { return query_.rows.get(); }
 
-  long rowCount() const { return rows() ? rows()->rowsRead() : rowCount_; }
+  long rowCount() const { return rows() && batchKind_ == BatchKind::text ? rows()->rowsRead() : rowCount_; }
   const std::optional<std::string>& newTimestamp() const { return newTimestamp_; }
 
  private:
@@ -48,6 +52,9 @@ class BatchRunner {
   // Statements like SET have no result. Most others have one even if they return no rows.
   enum class Outcome { result, noResult, endOfBatch };
 
+  enum class BatchKind { text, remoteCall };
+
+  bool start(BatchKind kind, const std::function<Program()>& makeBatch);
   bool hasPendingResults() const;
   Results runToNextResult();
   Outcome runNextStatement();
@@ -94,6 +101,7 @@ class BatchRunner {
   // After a failure the client may start a new batch without asking for the remaining results.
   bool hasFailed_ = false;
 
+  BatchKind batchKind_ = BatchKind::text;
   QueryResult query_;
   long rowCount_ = noRowCount;
   std::optional<std::string> newTimestamp_;

@@ -23,6 +23,9 @@ struct ConnectionOptions {
   // SET NOEXEC: statements are only translated, and have no results.
   bool noExecute = false;
 
+  // SET SHOWPLAN: the plan of each statement is sent as messages.
+  bool showPlan = false;
+
   // Text and image values are cut to the smaller of these sizes: that of SET TEXTSIZE and that of the client library's option.
   std::size_t textSize = maxTextSize;
   std::size_t textLimit = SIZE_MAX;

@@ -16,6 +16,9 @@ void applyOption(Connection& connection, const SetOption& statement) {
     case SetOption::Option::formatOnly:
       options.formatOnly = statement.on;
       break;
+    case SetOption::Option::showPlan:
+      options.showPlan = statement.on;
+      break;
     case SetOption::Option::textSize:
       options.textSize = statement.number == 0 ? maxTextSize : std::min<std::size_t>(statement.number, maxTextSize);
       break;

@@ -185,6 +185,10 @@ void abandonBatch(Connection& connection) {
 
 bool hasStatementsLeft(const Connection& connection) { return !std::ranges::all_of(connection.frames, &Frame::isAtEnd); }
 
+bool hasProcedureStatementsLeft(const Connection& connection) {
+  return !connection.frames.empty() && !std::ranges::all_of(std::span(connection.frames).subspan(1), &Frame::isAtEnd);
+}
+
 std::shared_ptr<const Statement> takeNextStatement(Connection& connection) {
   std::vector<Frame>& frames = connection.frames;
   while (frames.size() > 1 && frames.back().isAtEnd()) returnToCaller(connection);

@@ -20,6 +20,7 @@ void startBatch(Connection& connection, Program batch);
 void abandonBatch(Connection& connection);
 
 bool hasStatementsLeft(const Connection& connection);
+bool hasProcedureStatementsLeft(const Connection& connection);
 
 // Returns from the procedures that have reached their end, and moves past the next statement. Returns that statement, which the pointer
 // keeps alive, or null at the end of the batch. Throws a ServerError if an output does not fit the caller's variable.

@@ -93,8 +93,13 @@ Sqlite::Sqlite(const std::string& file) {
 }
 
 Sqlite::~Sqlite() {
-  for (const CachedStatement& cached : cache_) sqlite3_finalize(cached.statement);
+  clearStatementCache();
   sqlite3_close_v2(handle_);
+}
+
+void Sqlite::clearStatementCache() {
+  for (const CachedStatement& cached : cache_) sqlite3_finalize(cached.statement);
+  cache_.clear();
 }
 
 PreparedStatement Sqlite::query(std::string_view sql, std::initializer_list<Datum> parameters) {

@@ -67,6 +67,9 @@ class Sqlite {
   // Runs `sql` to its end.
   void run(std::string_view sql, std::initializer_list<Datum> parameters = {});
 
+  // Makes every statement be prepared anew at its next use.
+  void clearStatementCache();
+
  private:
   friend class PreparedStatement;
 

@@ -48,6 +48,7 @@ struct Expression {
 
     // All kinds from here on are conditions.
     comparison,      // two operands; `text` is one of = <> < <= > >=
+    outerJoin,       // the two sides of *= or =*; the side whose rows are all kept comes first
     logicalAnd,      // two or more operands
     logicalOr,       // two or more operands
     logicalNot,      // one operand
@@ -385,6 +386,7 @@ struct SetOption {
     textSize,        // `number`
     formatOnly,      // `on`
     noExecute,       // `on`
+    showPlan,        // `on`
     dateFormat,      // `text`
     repeatableRead,  // `on`, which is true for the isolation levels REPEATABLE READ and SERIALIZABLE
     identityInsert,  // `table` and `on`

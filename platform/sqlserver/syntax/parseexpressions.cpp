@@ -126,7 +126,7 @@ Expression Parser::parsePredicate() {
   for (const ComparisonSpelling& spelling : comparisonSpellings) {
     if (peek().is(spelling.written)) return parseComparison(std::move(left), spelling.standard);
   }
-  if (peek().is("*=") || peek().is("=*")) throw notSupported(peek().value + " for an outer join");
+  if (peek().is("*=") || peek().is("=*")) return parseOuterJoin(std::move(left));
 
   const Token& keyword = peek(peek().is("not") ? 1 : 0);
   const bool hasKeyword = peek().is("is") || keyword.is("between") || keyword.is("like") || keyword.is("in");
@@ -142,6 +142,14 @@ Expression Parser::parseComparison(Expression left, std::string_view comparisonO
   if (peek().is("all") || peek().is("any") || peek().is("some")) throw notSupported("comparison with " + peek().value);
   comparison.operands.push_back(parseValue());
   return comparison;
+}
+
+Expression Parser::parseOuterJoin(Expression left) {
+  Expression join = withOperand(Expression::Kind::outerJoin, requireValue(std::move(left)));
+  const bool preservesRight = take().is("=*");
+  join.operands.push_back(parseValue());
+  if (preservesRight) std::swap(join.operands[0], join.operands[1]);
+  return join;
 }
 
 Expression Parser::parseKeywordPredicate(Expression tested) {

@@ -187,6 +187,7 @@ class Parser {
   Expression parseNot();
   Expression parsePredicate();
   Expression parseComparison(Expression left, std::string_view comparisonOperator);
+  Expression parseOuterJoin(Expression left);
 
   // Parses what follows `tested` if it is IS, BETWEEN, LIKE or IN.
   Expression parseKeywordPredicate(Expression tested);

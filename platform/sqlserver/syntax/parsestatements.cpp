@@ -29,6 +29,7 @@ constexpr OptionSyntax optionSyntaxes[] = {
     {"textsize", SetOption::Option::textSize, ""},
     {"fmtonly", SetOption::Option::formatOnly, "on off"},
     {"noexec", SetOption::Option::noExecute, "on off"},
+    {"showplan", SetOption::Option::showPlan, "on off"},
     {"dateformat", SetOption::Option::dateFormat, "mdy dmy ymd ydm myd dym"},
     {"identity_insert", SetOption::Option::identityInsert, "on off"},
     {"nocount", SetOption::Option::withoutEffect, "on off"},

@@ -99,7 +99,7 @@ std::string insertedSql(TranslationState& state, const Table& table, const Table
 class RowChangeTranslator {
  public:
   RowChangeTranslator(const StatementContext& context, const ObjectName& tableName)
-      : state_(context), table_(context.requireUserTable(tableName)), alias_(state_.newTableAlias()) {
+      : state_(context), table_(context.requireUserTable(tableName)), alias_(state_.newTableAlias(table_)) {
     scope_.tables.push_back({&table_, table_.name, alias_});
   }
 
@@ -135,7 +135,11 @@ class RowChangeTranslator {
   }
 
   ChangeTranslation finish(std::string sql) {
-    return {.sql = std::move(sql), .parameters = state_.builder.takeParameters(), .table = &table_, .checksTimestamp = checksTimestamp_};
+    return {.sql = std::move(sql),
+            .parameters = state_.builder.takeParameters(),
+            .tableAliases = std::move(state_.tableAliases),
+            .table = &table_,
+            .checksTimestamp = checksTimestamp_};
   }
 
   std::vector<NewValue> newValues(const std::vector<Assignment>& assignments) {
@@ -239,6 +243,7 @@ ChangeTranslation translate(const StatementContext& context, const Insert& state
 
   return {.sql = "INSERT INTO " + table.sqlName() + "(" + join(",", names) + ") SELECT " + join(",", values) + source.fromClause,
           .parameters = state.builder.takeParameters(),
+          .tableAliases = std::move(state.tableAliases),
           .table = &table};
 }
 

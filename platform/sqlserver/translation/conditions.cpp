@@ -36,6 +36,8 @@ std::string ExpressionTranslator::condition(const Expression& expression) const 
       return "(" + builder_.sqlOf(value(expression.operands[0])) + (expression.negated ? " IS NOT NULL)" : " IS NULL)");
     case Expression::Kind::exists:
       return "EXISTS(" + translateQuery(state_, *expression.query, &scope_).sql(builder_) + ")";
+    case Expression::Kind::outerJoin:
+      throw ServerError(ErrorCode::invalidOuterJoin, {"beside OR or NOT, or outside the WHERE clause of a query"});
     case Expression::Kind::timestampEqual:
       throw notSupported("tsequal beside OR or NOT");
     default:

@@ -27,6 +27,7 @@ class ExpressionTranslator {
 
   // The result can be combined with NOT, AND and OR without further parentheses.
   std::string condition(const Expression& expression) const;
+  std::string comparison(const TypedSql& left, const std::string& comparisonOperator, const TypedSql& right) const;
 
  private:
   // Values (values.cpp)
@@ -48,7 +49,6 @@ class ExpressionTranslator {
 
   // Conditions (conditions.cpp)
   std::string logicalChain(const Expression& expression, std::string_view separator) const;
-  std::string comparison(const TypedSql& left, const std::string& comparisonOperator, const TypedSql& right) const;
   std::string between(const Expression& expression) const;
   std::string inList(const Expression& expression) const;
   std::string inSubquery(const Expression& expression) const;

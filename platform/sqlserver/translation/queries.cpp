@@ -6,6 +6,7 @@
 #include <variant>
 
 #include "platform/sqlserver/translation/expressiontranslator.h"
+#include "platform/sqlserver/translation/oldjoins.h"
 #include "platform/sqlserver/translation/views.h"
 #include "platform/sqlserver/values/names.h"
 #include "platform/sqlserver/values/strings.h"
@@ -56,8 +57,7 @@ class SelectTranslator {
 
   TranslatedSelect translate(const Select& select) {
     TranslatedSelect result{.isUnionAll = select.isUnionAll, .distinct = select.distinct};
-    result.clauses = fromClause(select.from);
-    if (select.where) result.clauses += " WHERE " + beforeGrouping().condition(*select.where);
+    result.clauses = fromAndWhereClauses(select);
     result.clauses += groupByClause(select.groupBy);
 
     const GroupingCheck::Mark afterGroupBy = state_.grouping.mark();
@@ -95,10 +95,17 @@ class SelectTranslator {
   ExpressionTranslator beforeGrouping() { return {state_, scope_, Aggregates::notInThisClause}; }
   ExpressionTranslator afterGrouping() { return {state_, scope_, Aggregates::allowed}; }
 
-  std::string fromClause(const std::vector<TableSource>& sources) {
-    std::vector<std::string> parts;
-    for (const TableSource& source : sources) parts.push_back(addSource(source));
-    return parts.empty() ? "" : " FROM " + join(",", parts);
+  std::string fromAndWhereClauses(const Select& select) {
+    std::vector<std::string> sources;
+    for (const TableSource& source : select.from) sources.push_back(addSource(source));
+
+    if (hasOldOuterJoin(select.where)) {
+      if (sources.size() != scope_.tables.size()) throw ServerError(ErrorCode::invalidOuterJoin, {"together with JOIN"});
+      return translateOldOuterJoins(state_, scope_, sources, *select.where);
+    }
+
+    const std::string from = sources.empty() ? "" : " FROM " + join(",", sources);
+    return select.where ? from + " WHERE " + beforeGrouping().condition(*select.where) : from;
   }
 
   // Adds the tables of `source` to the scope and returns its SQL.
@@ -125,7 +132,7 @@ class SelectTranslator {
     state_.queriedTables.push_back(&table);
     if (source.holdsLock) state_.lockedDatabase = table.database;
 
-    scope_.tables.push_back({&table, source.alias.empty() ? table.name : source.alias, state_.newTableAlias()});
+    scope_.tables.push_back({&table, source.alias.empty() ? table.name : source.alias, state_.newTableAlias(table)});
     return (table.isView() ? translateView(state_, table) : table.sqlName()) + " AS " + scope_.tables.back().sqlAlias;
   }
 

@@ -189,7 +189,6 @@ TEST(SqlQueries, RefusesWrongAndUnsupportedStatements) {
       {"use nosuch ", "!911"},
       {"create trigger t on n for insert as select 1", "!40000"},
       {"insert n values (1) select a from n compute sum(a)", "!40000"},
-      {"insert n values (1) select a from n where a *= 1", "!40000"},
       {"insert n values (1) truncate table n", "!40000"},
       {"insert n values (1) set rowcount 5", "!40000"},
       {"insert n values (1) exec ('select 1')", "!40000"},

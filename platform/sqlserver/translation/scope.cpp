@@ -49,7 +49,7 @@ ResolvedColumn Scope::resolve(const Expression& reference) const {
   throw ServerError(ErrorCode::invalidColumnName, {isQualified ? reference.table.name + "." + reference.text : reference.text});
 }
 
-void GroupingCheck::recordUse(const ResolvedColumn& column) { uses_.push_back({column.scope, column.column}); }
+void GroupingCheck::recordUse(const ResolvedColumn& column) { uses_.push_back({column.scope, column.table, column.column}); }
 
 void GroupingCheck::allowIfGroupKey(Mark since, const std::string& sql) {
   for (Use& use : std::span(uses_).subspan(since)) {
@@ -71,6 +71,14 @@ void GroupingCheck::requireGrouped(Mark since, const Scope& scope) const {
   for (const Use& use : std::span(uses_).subspan(since)) {
     if (use.scope == &scope && !use.isAllowed) throw ServerError(ErrorCode::columnNotGrouped, {use.column->name});
   }
+}
+
+std::set<std::size_t> GroupingCheck::tablesUsed(Mark since, const Scope& scope) const {
+  std::set<std::size_t> indexes;
+  for (const Use& use : std::span(uses_).subspan(since)) {
+    if (use.scope == &scope) indexes.insert(use.table - scope.tables.data());
+  }
+  return indexes;
 }
 
 void GroupingCheck::forget(const Scope& scope) {

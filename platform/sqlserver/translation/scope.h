@@ -67,12 +67,16 @@ class GroupingCheck {
   // Throws a ServerError if a use of a column of `scope` has not been allowed.
   void requireGrouped(Mark since, const Scope& scope) const;
 
+  // The indexes in `scope.tables` of the tables whose columns were used.
+  std::set<std::size_t> tablesUsed(Mark since, const Scope& scope) const;
+
   // Call this when `scope` ends.
   void forget(const Scope& scope);
 
  private:
   struct Use {
     const Scope* scope;
+    const ScopeTable* table;
     const TableColumn* column;
     bool isAllowed = false;
   };

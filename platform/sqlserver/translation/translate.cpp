@@ -15,6 +15,7 @@ QueryTranslation translate(const StatementContext& context, const Query& query) 
 
   QueryTranslation result{.sql = translated.sql(state.builder), .lockedDatabase = state.lockedDatabase};
   result.parameters = state.builder.takeParameters();
+  result.tableAliases = std::move(state.tableAliases);
 
   const TranslatedSelect& select = translated.first();
   for (std::size_t i = 0; i < select.items.size(); i++) {

@@ -2,6 +2,7 @@
 // Translates a T-SQL statement into one statement of SQLite. Translation looks up all names and gives every expression a type, so it
 // throws a ServerError for most mistakes before anything runs. This is the only header of the folder that other folders include.
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -64,6 +65,9 @@ struct ResultColumn {
   bool updatable = false;
 };
 
+// The tables of a statement, in the catalog's cache, by their aliases in the translated SQL.
+using TableAliases = std::map<std::string, const Table*>;
+
 struct QueryTranslation {
   std::string sql{};
 
@@ -74,6 +78,8 @@ struct QueryTranslation {
 
   // The database of a table with a locking hint, or empty.
   std::string lockedDatabase{};
+
+  TableAliases tableAliases{};
 };
 
 struct ValueTranslation {
@@ -88,6 +94,7 @@ struct ValueTranslation {
 struct ChangeTranslation {
   std::string sql{};
   std::vector<Datum> parameters{};
+  TableAliases tableAliases{};
 
   // The changed table, in the catalog's cache.
   const Table* table = nullptr;

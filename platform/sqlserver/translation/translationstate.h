@@ -15,14 +15,16 @@ struct TranslationState {
       : context(statementContext), builder(statementContext.connection.dateOrder, constants) {}
 
   // Returns t1, t2 and so on. Every table gets such an alias in the translated SQL, so that no scope hides a name of another.
-  std::string newTableAlias() { return "t" + std::to_string(++aliasCount); }
+  std::string newTableAlias(const Table& table) {
+    return tableAliases.emplace("t" + std::to_string(tableAliases.size() + 1), &table).first->first;
+  }
 
   // This is a copy, because its definer changes while the query of a view is translated.
   StatementContext context;
 
   SqlBuilder builder;
   GroupingCheck grouping{};
-  int aliasCount = 0;
+  TableAliases tableAliases{};
 
   // The tables in all FROM clauses so far.
   std::vector<const Table*> queriedTables{};

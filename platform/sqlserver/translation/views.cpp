@@ -16,12 +16,12 @@ namespace {
 constexpr std::size_t maxNestedViews = 16;
 
 // Views that each name the next one several times multiply. This limit stops that growth.
-constexpr int maxTablesInStatement = 2000;
+constexpr std::size_t maxTablesInStatement = 2000;
 
 // The names in a view's query are looked up in the view's database and on behalf of its owner.
 TranslatedQuery translateViewQuery(TranslationState& state, const Table& view) {
   if (state.openViews.size() >= maxNestedViews) throw ServerError(ErrorCode::nestedTooDeeply);
-  if (state.aliasCount > maxTablesInStatement) throw tooComplex();
+  if (state.tableAliases.size() > maxTablesInStatement) throw tooComplex();
 
   state.openViews.push_back(&view);
   const std::optional<Definer> outerDefiner = std::exchange(state.context.definer, Definer{view.database, view.owner});

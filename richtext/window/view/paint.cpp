@@ -9,6 +9,7 @@
 #include "richtext/window/view/geometry.h"
 #include "richtext/window/view/panes.h"
 #include "richtext/window/view/scrollbars.h"
+#include "richtext/window/view/sizingframe.h"
 
 namespace richtext {
 namespace {
@@ -208,6 +209,7 @@ void paintView(Engine& engine, Dc& dc) {
 
   dc.intersectClipRect(viewRect(engine.view));
   paintLines(engine, dc);
+  paintSizingFrame(engine, dc);
 
   constexpr Color halfTone = 0x808080;
   if (const std::optional<Rect>& band = paintStateOf(engine).dragBand) dc.invertRgn(Region(*band), halfTone);

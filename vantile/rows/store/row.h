@@ -1,7 +1,7 @@
 #pragma once
 // A single row of a Vantile. Rows are created, changed and freed only by the class Rows.
 
-#include <cstddef>
+#include <cstdint>
 
 #include "hostapi/database/dbblock.h"
 #include "vantile/record/table.h"
@@ -24,7 +24,9 @@ class Row {
     // The row is about to be deleted, and aggregates already leave it out.
     beingDeleted = 8,
     // An update has sent the row to the database, and the row has not changed since.
-    sent = 16
+    sent = 16,
+    // The row has come from the partner of this Vantile; see sources.h.
+    fromPartner = 32
   };
 
   // Returns an array that is indexed by column number, so index 0 must not be read. It is valid until the row changes.
@@ -33,14 +35,18 @@ class Row {
   RowId id() const { return header_->id; }
   bool hasFlag(Flag flag) const { return header_->flags & flag; }
 
+  // Counts the values that have been stored in the row and its moves by the filter. It is only passed on, together with the row's state.
+  std::uint32_t changeCount() const { return header_->changeCount; }
+
  private:
   friend class Rows;
 
   // The header takes the place of cell 0.
   struct Header {
-    RowId id;
-    unsigned flags;
-    std::size_t blockSize;
+    RowId id = 0;
+    unsigned flags = 0;
+    std::uint32_t changeCount = 0;
+    std::uint32_t blockSize = 0;
   };
   static_assert(sizeof(Header) == sizeof(Cell));
 

@@ -81,13 +81,16 @@ VnItemStatus Rows::status(const Row& row, int column) const {
 
 // ---- Memory ----
 
-Row Rows::allocateRow(std::span<const Cell> values, RowId id, unsigned flags) {
+Row Rows::allocateRow(std::span<const Cell> values, Row::Header header) {
   std::size_t size = sizeof(Row::Header) + values.size_bytes();
   for (const Cell& value : values)
     if (const std::size_t length = value.text().size(); length > maxInlineText) size += length;
 
+  if (!std::in_range<std::uint32_t>(size)) throw std::bad_alloc();
+  header.blockSize = std::uint32_t(size);
+
   Row row;
-  row.header_ = new (pool_->allocate(size, alignof(Row::Header))) Row::Header{id, flags, size};
+  row.header_ = new (pool_->allocate(size, alignof(Cell))) Row::Header(header);
   Cell* nextCell = reinterpret_cast<Cell*>(row.header_ + 1);
   char* nextText = reinterpret_cast<char*>(nextCell + values.size());
   for (const Cell& value : values) {
@@ -106,10 +109,10 @@ Row Rows::allocateRow(std::span<const Cell> values, RowId id, unsigned flags) {
 Row Rows::copyWithValue(const Row& row, int column, const Cell& value) {
   std::vector<Cell> values(row.cells() + 1, row.cells() + 1 + columnCount());
   values[std::size_t(column) - 1] = value;
-  return allocateRow(values, row.id(), row.header_->flags);
+  return allocateRow(values, *row.header_);
 }
 
-void Rows::freeRow(Row row) { pool_->deallocate(row.header_, row.header_->blockSize, alignof(Row::Header)); }
+void Rows::freeRow(Row row) { pool_->deallocate(row.header_, row.header_->blockSize, alignof(Cell)); }
 
 void Rows::dropOriginal(RowId id) {
   const auto original = originals_.find(id);
@@ -124,9 +127,7 @@ void Rows::setStorage(DataStorage storage) {
 
   // The old pool must live until every row has been copied out of it.
   const auto oldPool = std::exchange(pool_, makeRowPool(storage));
-  const auto copyToNewPool = [&](Row& row) {
-    row = allocateRow({row.cells() + 1, std::size_t(columnCount())}, row.id(), row.header_->flags);
-  };
+  const auto copyToNewPool = [&](Row& row) { row = allocateRow({row.cells() + 1, std::size_t(columnCount())}, *row.header_); };
   for (auto& rows : buffers_) std::ranges::for_each(rows, copyToNewPool);
   for (auto& [id, original] : originals_) copyToNewPool(original.row);
   noteValuesChanged();
@@ -141,8 +142,15 @@ void Rows::noteRowsChanged() {
   generation_ = version_;
 }
 
+void Rows::countStoredValues(const Row& row, std::size_t count) {
+  row.header_->changeCount += std::uint32_t(count);
+  const unsigned source = row.hasFlag(Row::fromPartner) ? partnerSource : ownSource;
+  if (source < sources_.size()) sources_[source].changes += std::uint32_t(count);
+}
+
 void Rows::append(std::span<const Cell> values, unsigned flags) {
-  buffers_[primary].push_back(allocateRow(values, ++lastId_, flags));
+  buffers_[primary].push_back(allocateRow(values, {.id = ++lastId_, .flags = flags}));
+  countStoredValues(buffers_[primary].back(), values.size());
   noteRowsChanged();
 }
 
@@ -151,6 +159,7 @@ void Rows::set(long index, int column, const Cell& value, Buffer buffer) {
   const Row oldRow = row;
   row = copyWithValue(oldRow, column, value);
   row.header_->flags = (row.header_->flags | Row::modified) & ~unsigned(Row::sent);
+  countStoredValues(row, 1);
 
   // At the first change of a retrieved row its old block becomes the original.
   bool isOldRowOriginal = false;
@@ -237,10 +246,51 @@ void Rows::acceptChanges(long index, Buffer buffer) {
 void Rows::clear() {
   for (auto& rows : buffers_) rows = {};
   originals_.clear();
+  sources_.clear();
+  partnerIds_.clear();
   pool_->release();
   lastId_ = 0;
   noteRowsChanged();
   idEpoch_ = generation_;
+}
+
+void Rows::countMove(Buffer buffer, long first, long end) {
+  for (long index = first; index < end; index++) row(index, buffer).header_->changeCount++;
+}
+
+// ---- Restoring saved rows ----
+
+void Rows::restore(Buffer buffer, std::span<const Cell> values, const State& state) {
+  const bool isFromPartner = state.origin.source == partnerSource;
+  const unsigned flags = isFromPartner ? state.flags | Row::fromPartner : state.flags;
+  buffers_[buffer].push_back(allocateRow(values, {.id = state.id, .flags = flags, .changeCount = state.changeCount}));
+  if (isFromPartner && state.origin.id != state.id) partnerIds_[state.id] = state.origin.id;
+
+  lastId_ = std::max(lastId_, state.id);
+  noteRowsChanged();
+}
+
+void Rows::restoreOriginals(long index, std::span<const std::optional<Cell>> values, Buffer buffer) {
+  const Row current = row(index, buffer);
+  if (current.hasFlag(Row::isNew)) return;
+
+  std::vector<Cell> cells;
+  std::vector<bool> isColumnChanged{false};
+  for (const std::optional<Cell>& value : values) {
+    cells.push_back(value.value_or(current.cells()[cells.size() + 1]));
+    isColumnChanged.push_back(value.has_value());
+  }
+
+  Original original{allocateRow(cells, *current.header_), std::move(isColumnChanged)};
+  dropOriginal(current.id());
+  originals_.emplace(current.id(), std::move(original));
+  noteValuesChanged();
+}
+
+RowOrigin Rows::origin(const Row& row) const {
+  if (!row.hasFlag(Row::fromPartner)) return {ownSource, row.id()};
+  const auto partnerId = partnerIds_.find(row.id());
+  return {partnerSource, partnerId == partnerIds_.end() ? row.id() : partnerId->second};
 }
 
 // ---- Listeners ----

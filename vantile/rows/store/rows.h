@@ -7,6 +7,7 @@
 
 #include <array>
 #include <cstddef>
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <memory_resource>
@@ -20,6 +21,7 @@
 #include "vantile/record/value.h"
 #include "vantile/rows/store/row.h"
 #include "vantile/rows/store/rowslistener.h"
+#include "vantile/rows/store/sources.h"
 
 namespace vn {
 
@@ -86,6 +88,36 @@ class Rows {
   // Discards the rows of all buffers.
   void clear();
 
+  // Adds 1 to the change count of the rows [first, end).
+  void countMove(Buffer buffer, long first, long end);
+
+  // ---- Restoring saved rows ----
+
+  // Everything that a row has besides its values.
+  struct State {
+    RowId id = 0;
+    unsigned flags = 0;
+    std::uint32_t changeCount = 0;
+    RowOrigin origin{};
+  };
+
+  // Adds a row with exactly this state to the end of a buffer. No other row may have its id.
+  void restore(Buffer buffer, std::span<const Cell> values, const State& state);
+
+  // Gives a row its original values without changing its status. `values[0]` is column 1, and nullopt stands for an unchanged item.
+  // A new row has no original values, and stays as it is.
+  void restoreOriginals(long index, std::span<const std::optional<Cell>> values, Buffer buffer);
+
+  // ---- Where the rows come from ----
+
+  // Identifies this object to its partners. It is random, and never 0.
+  std::uint32_t sourceId() const { return sourceId_; }
+
+  // The list is empty until the rows are first saved with their state, and again after `clear`.
+  ChangeSources& sources() { return sources_; }
+
+  RowOrigin origin(const Row& row) const;
+
   // ---- Detecting changes. Caches compare these numbers, which are unique among all Rows objects. ----
 
   // Changes whenever anything changes.
@@ -112,10 +144,11 @@ class Rows {
     std::vector<bool> isColumnChanged;
   };
 
-  Row allocateRow(std::span<const Cell> values, RowId id, unsigned flags);
+  Row allocateRow(std::span<const Cell> values, Row::Header header);
   Row copyWithValue(const Row& row, int column, const Cell& value);
   void freeRow(Row row);
   void dropOriginal(RowId id);
+  void countStoredValues(const Row& row, std::size_t count);
   void setStorage(DataStorage storage);
   void noteValuesChanged();
   void noteRowsChanged();
@@ -128,6 +161,12 @@ class Rows {
   std::array<std::vector<Row>, 3> buffers_;
   std::unordered_map<RowId, Original> originals_;
   RowId lastId_ = 0;
+  const std::uint32_t sourceId_ = newSourceId();
+  ChangeSources sources_;
+
+  // The ids that rows have in the partner, where they differ from their ids here.
+  std::unordered_map<RowId, RowId> partnerIds_;
+
   long version_ = 0;
   long generation_ = 0;
   long idEpoch_ = 0;

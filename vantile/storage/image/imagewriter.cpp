@@ -32,14 +32,6 @@ constexpr std::string_view methodsOnlyTable = "Stored Procedure";
 constexpr std::uint8_t reservedEntryType = 16;
 constexpr std::uint32_t reservedEntrySize = 26;
 
-std::uint32_t valueSizeOf(const VnColumnType& type) {
-  if (type.type == VnValueType::character) return std::uint32_t(type.size) + 1;
-  if (type.type == VnValueType::decimal) return 16;
-  if (type.type == VnValueType::number) return 8;
-  if (isDateTimeType(type.type)) return 12;
-  return isNumericType(type.type) ? 4 : 0;
-}
-
 std::int64_t rightEdgeOf(const VnObject& object) {
   if (const auto* line = cast<VnLine>(&object)) return std::max(line->x1.integer(), line->x2.integer());
   return object.sizeToDisplay ? 0 : std::int64_t(object.x.integer()) + object.width.integer();

@@ -188,6 +188,12 @@ void updateAndRollBack(Step step) {
   vmRollback(step.database);
 }
 
+// If the other Vantile has different columns, the load fails and leaves it empty.
+void saveAndLoadRows(Step step) {
+  const std::string file = std::string(std::getenv("HOME")) + "/random.hvr";
+  if (step.window.sendMessage(VNM_SAVEAS, VNSAVE_REPORT, param(file.c_str())) >= 0) vnLoadData(file.c_str(), step.otherWindow.id());
+}
+
 void resizeWindow(Step step) {
   const Rect rect = step.window.getWindowRect();
   step.window.moveWindow(rect.left, rect.top, 20 + step.variant % 100 * 4, 10 + step.variant / 100 * 3);
@@ -272,6 +278,7 @@ const std::vector<RandomOperation> applicationOperations = {
     {"change the scroll bar style", 1, changeScrollBarStyle},
     {"describe", 2, [](Step step) { vnStgFree(0, vnDescribe(step.window.id(), step.text.c_str())); }, describeTexts},
     {"print", 1, [](Step step) { step.window.sendMessage(VNM_PRINT, /*suppressesDialogs=*/isOddVariant(step)); }},
+    {"save and load the rows", 1, saveAndLoadRows},
     {"share the rows", 1, [](Step step) { vnShareData(step.window.id(), step.otherWindow.id()); }},
     {"end the sharing of rows", 1, [](Step step) { vnShareDataOff(step.window.id()); }},
 };

@@ -1,0 +1,198 @@
+// The stream of a nested report is named "datanest", the parent's row number, the code of the band, the report indexes from the child up to
+// the top, and the row numbers of the ancestors from the parent's parent up. That of a drop-down is named "dataddvn", the depth, the
+// column, its row in the detail band, and those row numbers. The parts are separated by "_".
+//
+// A row's number is its id if the rows are saved with their state, and otherwise its position in its buffer, from 1.
+#include "vantile/storage/children.h"
+
+#include <algorithm>
+#include <string>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "vantile/record/columns.h"
+#include "vantile/rows/operations.h"
+
+namespace vn {
+
+namespace {
+
+constexpr Rows::Buffer buffersOfParents[] = {Rows::primary, Rows::deleted, Rows::filtered};
+
+// ---- Names ----
+
+// The way from the top Vantile down to a child, as the ends of stream names. Both texts are empty for the top.
+struct ChildPath {
+  int depth = 0;
+  std::string objects{};
+  std::string rows{};
+};
+
+std::string namePart(long number) { return "_" + std::to_string(number); }
+
+int bandCodeOf(const VnObject& object) {
+  constexpr VnBand::Kind kindsFromCode1[] = {VnBand::detail,      VnBand::header,       VnBand::footer,     VnBand::summary,
+                                             VnBand::groupHeader, VnBand::groupTrailer, VnBand::background, VnBand::foreground};
+  return 1 + int(std::ranges::find(kindsFromCode1, object.band ? object.band->kind : VnBand::detail) - kindsFromCode1);
+}
+
+const VnColumnObject* dropDownColumnOf(const Attached& child) { return cast<VnColumnObject>(&child.shownBy); }
+
+// Reports and columns are numbered as in the written definition, which is the one that will load the rows. The numbers in a Vantile that
+// has been modified may be different.
+int writtenReportIndex(const VnInstance& parent, const VnObject& report) {
+  int count = 0;
+  int index = 0;
+  forEachObject(parent, [&](const VnObject& object) {
+    if (object.type == VnObjectType::report && bandCodeOf(object) == bandCodeOf(report)) count++;
+    if (&object == &report) index = count;
+  });
+  return index;
+}
+
+int writtenColumnNumber(const VnInstance& parent, const VnColumnObject& object) {
+  int count = 0;
+  for (int number = 1; number <= object.column.value; number++)
+    if (const VnColumn* const column = columnAt(parent, number); column && !column->dropped) count++;
+  return count;
+}
+
+struct ChildAddress {
+  std::string streamName;
+
+  // The start of the way to the child's own children.
+  ChildPath path;
+};
+
+ChildAddress addressOf(const Attached& child, RowId rowNumber, const VnInstance& parent, const ChildPath& parentPath) {
+  const VnColumnObject* const column = dropDownColumnOf(child);
+  const int reportIndex = column ? 0 : writtenReportIndex(parent, child.shownBy);
+  const ChildPath path{parentPath.depth + 1, namePart(reportIndex) + parentPath.objects, namePart(rowNumber) + parentPath.rows};
+
+  const std::string start =
+      column ? "dataddvn" + namePart(parentPath.depth) + namePart(writtenColumnNumber(parent, *column)) + namePart(column->rowInDetail)
+             : "datanest" + namePart(rowNumber) + namePart(bandCodeOf(child.shownBy)) + path.objects;
+  return {start + parentPath.rows, path};
+}
+
+// ---- Saving ----
+
+struct SavedRowPlace {
+  Rows::Buffer buffer = Rows::primary;
+  RowId number = 0;
+};
+
+// A child that belongs to no row, and therefore names the id 0, is saved with those of the primary buffer.
+std::unordered_map<RowId, SavedRowPlace> placesOfRows(const Rows& rows, RowState state) {
+  std::unordered_map<RowId, SavedRowPlace> places{{0, {}}};
+  for (const Rows::Buffer buffer : buffersOfParents) {
+    for (long index = 0; index < rows.count(buffer); index++) {
+      const RowId id = rows.row(index, buffer).id();
+      places[id] = {buffer, state == RowState::kept ? id : RowId(index + 1)};
+    }
+  }
+  return places;
+}
+
+bool putChildrenOf(const ChildStorages& into, VnInstance& parent, View& view, RowState state, const ChildPath& path) {
+  const std::shared_ptr<const Rows> rows = view.rows;
+  const long savedGeneration = rows->generation();
+  std::unordered_map<RowId, SavedRowPlace> places;
+  bool succeeded = true;
+
+  forEachAttached(parent, view, [&](const Attached& child) {
+    // Most Vantiles have no children, and need no table of their rows.
+    if (places.empty()) places = placesOfRows(*rows, state);
+    const auto place = places.find(child.row);
+    if (!succeeded || place == places.end() || !into[place->second.buffer]) return;
+
+    const std::shared_ptr<platform::Storage>& storage = into[place->second.buffer];
+    const ChildAddress address = addressOf(child, place->second.number, parent, path);
+    succeeded = !storage->contains(address.streamName);
+    if (!succeeded) return;
+
+    storage->createStream(address.streamName) = writeRowStream(child.view, Rows::primary, RowState::dropped);
+    succeeded = putChildrenOf({storage}, child.vantile, child.view, RowState::dropped, address.path);
+  });
+  return succeeded && rows->generation() == savedGeneration;
+}
+
+// ---- Restoring ----
+
+// The state of a view whose rows were loaded. Ids follow their rows through every sort, so they still lead to the saved numbers.
+struct SavedChildren {
+  // The streams for the rows with the ids (idOffset, lastId], whose numbers are their ids minus idOffset.
+  struct Section {
+    std::shared_ptr<platform::Storage> storage;
+    RowId idOffset;
+    RowId lastId;
+  };
+
+  long idEpoch = 0;
+  ChildPath path{};
+  std::vector<Section> sections{};
+};
+
+void rememberChildrenOf(View& view, const ChildStorages& from, RowState state, const ChildPath& path) {
+  const Rows& rows = *view.rows;
+  SavedChildren saved{rows.idEpoch(), path};
+  RowId earlierRows = 0;
+  for (const Rows::Buffer buffer : buffersOfParents) {
+    const RowId rowsSoFar = earlierRows + RowId(rows.count(buffer));
+    if (from[buffer] && state == RowState::kept) saved.sections.push_back({from[buffer], 0, rows.lastId()});
+    if (from[buffer] && state == RowState::dropped) saved.sections.push_back({from[buffer], earlierRows, rowsSoFar});
+    earlierRows = rowsSoFar;
+  }
+  view.state.get<SavedChildren>() = std::move(saved);
+}
+
+const SavedChildren* savedChildrenOf(View& view) {
+  const SavedChildren* const saved = view.state.find<SavedChildren>();
+  if (!saved || saved->idEpoch == view.rows->idEpoch()) return saved;
+
+  view.state.set<SavedChildren>(nullptr);
+  return nullptr;
+}
+
+// Returns false if the child's stream is missing or damaged.
+bool restoreChild(const VnInstance& parent, const SavedChildren& saved, const Attached& child) {
+  for (const SavedChildren::Section& section : saved.sections) {
+    if (child.row != 0 && (child.row <= section.idOffset || child.row > section.lastId)) continue;
+    const RowId number = child.row != 0 ? child.row - section.idOffset : 0;
+    const ChildAddress address = addressOf(child, number, parent, saved.path);
+    const std::string* const stream = section.storage->stream(address.streamName);
+    if (!stream) continue;
+
+    const bool isIntact = RowStreamReader(child.view, RowState::dropped).readRows(*stream, Rows::primary);
+    rememberChildrenOf(child.view, {section.storage}, RowState::dropped, address.path);
+    arrangeChildRows(child.vantile, child.view);
+    return isIntact;
+  }
+  return false;
+}
+
+}  // namespace
+
+bool putChildRows(const ChildStorages& into, VnInstance& parent, RowState state) {
+  return putChildrenOf(into, parent, viewOf(parent), state, {});
+}
+
+void rememberChildRows(View& parent, const ChildStorages& from, RowState state) { rememberChildrenOf(parent, from, state, {}); }
+
+bool restoreRows(View& parent, const Attached& child) {
+  const SavedChildren* const saved = savedChildrenOf(parent);
+  if (saved) restoreChild(parent.vantile(), *saved, child);
+  return saved != nullptr;
+}
+
+bool restoreDropDownRows(VnInstance& parent) {
+  bool succeeded = true;
+  forEachAttached(parent, viewOf(parent), [&](const Attached& child) {
+    const SavedChildren* const saved = savedChildrenOf(viewOf(parent));
+    if (saved && dropDownColumnOf(child) && !restoreChild(parent, *saved, child)) succeeded = false;
+  });
+  return succeeded;
+}
+
+}  // namespace vn

@@ -1,0 +1,33 @@
+#pragma once
+// Saves and restores the rows of nested reports and drop-down Vantiles. Each child, at any depth, has one row stream, whose name says
+// which row and object it belongs to. A load only puts these streams aside with the parent's view; whoever creates a child later calls
+// restoreRows instead of retrieving. The functions here call foreign code, and may throw VantileGone.
+
+#include <array>
+#include <memory>
+
+#include "platform/storage/storage.h"
+#include "vantile/record/instance.h"
+#include "vantile/storage/attached.h"
+#include "vantile/storage/rowstreams.h"
+
+namespace vn {
+
+// The storages for the children of the rows in each Rows::Buffer. The storage of a buffer that is not saved is null.
+using ChildStorages = std::array<std::shared_ptr<platform::Storage>, 3>;
+
+// Returns false if two children would get the same stream, or if the parent's rows change meanwhile.
+bool putChildRows(const ChildStorages& into, VnInstance& parent, RowState state);
+
+// Call this when the parent's rows have just been loaded and are still in their saved order. It calls no foreign code. The storages are
+// forgotten when those rows are discarded.
+void rememberChildRows(View& parent, const ChildStorages& from, RowState state);
+
+// Returns false, and does nothing, unless the parent's rows were loaded from a storage. Otherwise the child gets the rows that were saved
+// for it, or stays as it is if there are none, and must not retrieve.
+bool restoreRows(View& parent, const Attached& child);
+
+// Restores the drop-down Vantiles that already exist. Returns false if the stream of one of them is missing or damaged.
+bool restoreDropDownRows(VnInstance& parent);
+
+}  // namespace vn

@@ -1,0 +1,330 @@
+#include "vantile/storage/rowstreams.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "mbcs/mbcs.h"
+#include "vantile/record/columns.h"
+#include "vantile/storage/values.h"
+
+namespace vn {
+
+namespace {
+
+constexpr std::string_view rowStreamMagic = "DAT080";
+
+// These lengths are followed by no bytes.
+constexpr std::uint32_t noValueLength = 0xFFFFFFFF;
+constexpr std::uint32_t nullOriginalLength = 0xFFFFFFFE;
+
+constexpr std::size_t descriptorNameSize = 41;
+constexpr std::uint16_t singleArgumentMark = 0xFFFF;
+constexpr std::uint16_t listArgumentMark = 0;
+
+// Some state is kept in arrays that are indexed by row id, so a damaged id must not be arbitrarily large.
+constexpr RowId maxSavedRowId = 1 << 28;
+
+struct StatusBit {
+  std::uint16_t mask;
+  Row::Flag flag;
+};
+constexpr StatusBit statusBits[] = {{0x8000, Row::isNew}, {0x4000, Row::modified}, {0x1000, Row::keyChanged}, {0x0800, Row::sent}};
+
+// ---- Columns ----
+
+struct StreamColumn {
+  int number;
+  VnColumnType type;
+  std::string_view name;
+};
+
+enum class DroppedColumns { omitted, included };
+
+std::vector<StreamColumn> streamColumnsOf(const VnInstance& vantile, DroppedColumns dropped = DroppedColumns::omitted) {
+  std::vector<StreamColumn> columns;
+  for (int number = 1; const VnColumn* column = columnAt(vantile, number); number++)
+    if (!column->dropped || dropped == DroppedColumns::included) columns.push_back({number, column->type, column->name});
+  return columns;
+}
+
+// What a stream says about the type of a column.
+struct ColumnDescriptor {
+  std::uint32_t valueSize;
+  std::uint8_t type;
+  std::uint8_t decimalPlaces = 0;
+
+  bool operator==(const ColumnDescriptor&) const = default;
+};
+
+// The first descriptor stands for the cell that holds a row's state.
+constexpr ColumnDescriptor stateCellDescriptor{.valueSize = 26, .type = 16};
+
+ColumnDescriptor descriptorOf(const VnColumnType& type) {
+  return {valueSizeOf(type), std::uint8_t(type.type), std::uint8_t(type.type == VnValueType::decimal ? type.size : 0)};
+}
+
+// ---- Writing ----
+
+void putStreamHeader(ByteWriter& out, std::size_t columnCount, bool hasArguments) {
+  constexpr std::uint8_t littleEndian = 0;
+  out.putBytes(rowStreamMagic);
+  out.put(littleEndian);
+  out.put<std::uint8_t>(hasArguments);
+  out.put<std::uint32_t>(columnCount + 1);
+}
+
+void putDescriptor(ByteWriter& out, std::string_view name, const ColumnDescriptor& descriptor) {
+  if (name.size() >= descriptorNameSize) name = name.substr(0, mbcs::charStart(name, descriptorNameSize - 1));
+  out.putBytes(name);
+  out.putZeros(descriptorNameSize - name.size());
+  out.put(descriptor.valueSize);
+  out.put(descriptor.type);
+  out.put(descriptor.decimalPlaces);
+}
+
+void putSizedValue(ByteWriter& out, const Cell& value, VnValueType type) {
+  out.put(noValueLength);
+  if (!hasValueBytes(value, type)) return;
+
+  const std::size_t start = out.size();
+  putValue(out, value, type);
+  out.putAt<std::uint32_t>(start - sizeof noValueLength, out.size() - start);
+}
+
+void putRowState(ByteWriter& out, const Row& row, const RowOrigin& origin) {
+  std::uint16_t status = 0;
+  for (const StatusBit& bit : statusBits)
+    if (row.hasFlag(bit.flag)) status |= bit.mask;
+  out.put(status);
+  for (const std::uint32_t field : {row.id(), origin.id, row.changeCount(), origin.source}) out.put(field);
+}
+
+void putArguments(ByteWriter& out, std::span<const VnRetrieveArgument> declared, std::span<const DbValue> values) {
+  const auto count = std::uint16_t(std::min(declared.size(), values.size()));
+  out.put(count);
+  for (std::size_t i = 0; i < count; i++) {
+    out.put<std::uint8_t>(declared[i].type);
+    out.put(declared[i].isList ? listArgumentMark : singleArgumentMark);
+    putSizedValue(out, cellOf(values[i]), VnValueType(declared[i].type));
+  }
+}
+
+// ---- Reading ----
+
+struct StreamHeader {
+  bool hasArguments = false;
+  std::vector<StreamColumn> columns{};
+};
+
+// Sets the reader's byte order. Rows that were saved before a column was dropped still have a cell for it.
+StreamHeader takeStreamHeader(ByteReader& in, const VnInstance& vantile) {
+  if (in.take(rowStreamMagic.size()) != rowStreamMagic) in.fail();
+  if (in.take<std::uint8_t>() != 0) in.setOrder(ByteOrder::big);
+
+  StreamHeader header{.hasArguments = in.take<std::uint8_t>() != 0, .columns = streamColumnsOf(vantile)};
+  const auto cellCount = in.take<std::uint32_t>();
+  if (cellCount != header.columns.size() + 1) header.columns = streamColumnsOf(vantile, DroppedColumns::included);
+  if (cellCount != header.columns.size() + 1) in.fail();
+  return header;
+}
+
+ColumnDescriptor takeDescriptor(ByteReader& in) {
+  in.take(descriptorNameSize);
+  return {.valueSize = in.take<std::uint32_t>(), .type = in.take<std::uint8_t>(), .decimalPlaces = in.take<std::uint8_t>()};
+}
+
+void checkDescriptors(ByteReader& in, std::span<const StreamColumn> columns) {
+  takeDescriptor(in);
+  for (const StreamColumn& column : columns)
+    if (takeDescriptor(in) != descriptorOf(column.type)) in.fail();
+}
+
+void skipSizedValue(ByteReader& in) {
+  if (const auto length = in.take<std::uint32_t>(); length < nullOriginalLength) in.take(length);
+}
+
+Cell takeValueOfLength(ByteReader& in, std::uint32_t length, VnValueType type) {
+  const std::string_view bytes = in.take(length);
+  if (type == VnValueType::blob) return {};
+
+  const auto value = takeValue(bytes, type, in.order());
+  if (!value) in.fail();
+  return value.value_or(Cell());
+}
+
+Cell takeSizedValue(ByteReader& in, VnValueType type) {
+  const auto length = in.take<std::uint32_t>();
+  return length == noValueLength ? Cell() : takeValueOfLength(in, length, type);
+}
+
+// Returns nullopt for an unchanged item.
+std::optional<Cell> takeOriginalValue(ByteReader& in, VnValueType type) {
+  const auto length = in.take<std::uint32_t>();
+  if (length == noValueLength) return std::nullopt;
+  return length == nullOriginalLength ? Cell() : takeValueOfLength(in, length, type);
+}
+
+DbValue takeArgument(ByteReader& in) {
+  const auto type = VnValueType(in.take<std::uint8_t>());
+  const bool isList = in.take<std::uint16_t>() != singleArgumentMark;
+  if (type < VnValueType::character || type > VnValueType::time) in.fail();
+
+  const Cell value = takeSizedValue(in, type);
+  if (isList || value.isNull()) return {};
+  if (type == VnValueType::character) return std::string(value.text());
+  return type == VnValueType::number ? DbValue(value.number()) : DbValue(value.dateTime());
+}
+
+}  // namespace
+
+std::string writeRowStream(const View& view, Rows::Buffer buffer, RowState state) {
+  const Rows& rows = *view.rows;
+  const VnTable* const table = view.vantile().table.get();
+  const std::vector<StreamColumn> columns = streamColumnsOf(view.vantile());
+  const bool hasArguments = table && !view.arguments.empty();
+
+  std::string stream;
+  ByteWriter out(stream);
+  putStreamHeader(out, columns.size(), hasArguments);
+  if (buffer == Rows::primary) {
+    putDescriptor(out, "", stateCellDescriptor);
+    for (const StreamColumn& column : columns) putDescriptor(out, column.name, descriptorOf(column.type));
+  }
+
+  out.put<std::uint32_t>(rows.count(buffer));
+  for (long index = 0; index < rows.count(buffer); index++) {
+    const Row& row = rows.row(index, buffer);
+    if (state == RowState::kept) putRowState(out, row, rows.origin(row));
+    out.put(noValueLength);
+    for (const StreamColumn& column : columns) putSizedValue(out, row.cells()[column.number], column.type.type);
+  }
+
+  if (buffer == Rows::primary && hasArguments) putArguments(out, table->arguments, view.arguments);
+  return stream;
+}
+
+std::string writeOriginalsStream(const View& view, Rows::Buffer buffer) {
+  const Rows& rows = *view.rows;
+  const std::vector<StreamColumn> columns = streamColumnsOf(view.vantile());
+
+  std::string stream;
+  ByteWriter out(stream);
+  putStreamHeader(out, columns.size(), /*hasArguments=*/false);
+  out.put<std::uint32_t>(rows.count(buffer));
+  stream.reserve(stream.size() + std::size_t(rows.count(buffer)) * (columns.size() + 1) * sizeof noValueLength);
+
+  for (long index = 0; index < rows.count(buffer); index++) {
+    const Row& row = rows.row(index, buffer);
+    out.put(noValueLength);
+    for (const StreamColumn& column : columns) {
+      if (!rows.isChanged(row, column.number) || column.type.type == VnValueType::blob)
+        out.put(noValueLength);
+      else if (const Cell& original = rows.original(row, column.number); original.isNull())
+        out.put(nullOriginalLength);
+      else
+        putSizedValue(out, original, column.type.type);
+    }
+  }
+  return stream;
+}
+
+std::string writeSourcesStream(ChangeSources& sources) {
+  std::string stream;
+  ByteWriter out(stream);
+  out.put<std::uint32_t>(sources.size());
+
+  // The stream itself reports the Vantile's own changes. For the partner it tells how many had been reported before.
+  sources[ownSource].reportedChanges = sources[ownSource].changes;
+  for (ChangeSource& source : sources) {
+    for (const std::uint32_t field : {source.id, source.changes, source.reportedChanges}) out.put(field);
+    source.reportedChanges = source.changes;
+  }
+  return stream;
+}
+
+RowStreamReader::RowStreamReader(View& view, RowState state) : view_(view), rows_(*view.rows), state_(state) { rows_.clear(); }
+
+bool RowStreamReader::readSources(std::string_view stream) {
+  ByteReader in(stream);
+  const auto count = in.take<std::uint32_t>();
+  if (count == 0 || count > maxSources) return false;
+
+  ChangeSources saved(count);
+  for (ChangeSource& source : saved) {
+    source.id = in.take<std::uint32_t>();
+    source.changes = in.take<std::uint32_t>();
+    source.reportedChanges = source.changes;
+    in.take(sizeof source.reportedChanges);
+  }
+  if (!in) return false;
+
+  // A Vantile that loads its own rows again does not become its own partner.
+  isSavedByPartner_ = saved[ownSource].id != rows_.sourceId();
+  rows_.sources() = isSavedByPartner_ ? ChangeSources{{.id = rows_.sourceId()}, saved[ownSource]} : saved;
+  return true;
+}
+
+Rows::State RowStreamReader::takeState(ByteReader& in) {
+  if (state_ == RowState::dropped) return {.id = rows_.lastId() + 1};
+
+  Rows::State state;
+  const auto status = in.take<std::uint16_t>();
+  for (const StatusBit& bit : statusBits)
+    if (status & bit.mask) state.flags |= bit.flag;
+  state.id = in.take<std::uint32_t>();
+  state.origin.id = in.take<std::uint32_t>();
+  state.changeCount = in.take<std::uint32_t>();
+  const auto savedSource = in.take<std::uint32_t>();
+  if (isSavedByPartner_ || (savedSource == partnerSource && rows_.sources().size() > partnerSource)) state.origin.source = partnerSource;
+
+  if (state.id == 0 || state.id > maxSavedRowId || !usedIds_.insert(state.id).second) in.fail();
+  return state;
+}
+
+void RowStreamReader::takeArguments(ByteReader& in) {
+  std::vector<DbValue> arguments;
+  for (auto count = in.take<std::uint16_t>(); count > 0 && in; count--) arguments.push_back(takeArgument(in));
+  if (in) view_.arguments = std::move(arguments);
+}
+
+bool RowStreamReader::readRows(std::string_view stream, Rows::Buffer buffer) {
+  ByteReader in(stream);
+  const StreamHeader header = takeStreamHeader(in, view_.vantile());
+  if (buffer == Rows::primary) checkDescriptors(in, header.columns);
+  const auto rowCount = in.take<std::uint32_t>();
+  if (rowCount > 0 && !view_.vantile().table) return false;
+
+  std::vector<Cell> values(std::size_t(rows_.columnCount()));
+  for (std::uint32_t i = 0; i < rowCount; i++) {
+    const Rows::State state = takeState(in);
+    skipSizedValue(in);
+    for (const StreamColumn& column : header.columns) values[std::size_t(column.number) - 1] = takeSizedValue(in, column.type.type);
+    if (!in) return false;
+    rows_.restore(buffer, values, state);
+  }
+
+  if (buffer == Rows::primary && header.hasArguments) takeArguments(in);
+  return in && in.left() == 0;
+}
+
+bool RowStreamReader::readOriginals(std::string_view stream, Rows::Buffer buffer) {
+  ByteReader in(stream);
+  const StreamHeader header = takeStreamHeader(in, view_.vantile());
+  const long rowCount = std::min<long>(in.take<std::uint32_t>(), rows_.count(buffer));
+
+  std::vector<std::optional<Cell>> values(std::size_t(rows_.columnCount()));
+  for (long index = 0; index < rowCount; index++) {
+    skipSizedValue(in);
+    for (const StreamColumn& column : header.columns) values[std::size_t(column.number) - 1] = takeOriginalValue(in, column.type.type);
+    if (!in) return false;
+    if (std::ranges::any_of(values, [](const auto& value) { return value.has_value(); })) rows_.restoreOriginals(index, values, buffer);
+  }
+  return bool(in);
+}
+
+}  // namespace vn

@@ -1,0 +1,57 @@
+#include "vantile/storage/whole.h"
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "include/kqvne80.h"
+#include "platform/files/bytes.h"
+#include "vantile/rows/saveas.h"
+#include "vantile/storage/definitions.h"
+#include "vantile/storage/file.h"
+#include "vantile/storage/savedrows.h"
+#include "vantile/syntax/compiler.h"
+#include "vantile/syntax/writer.h"
+
+namespace vn {
+
+namespace {
+
+// This record holds its own size and the release that wrote it. The rest is reserved.
+void putFileInfo(Storage& into) {
+  constexpr std::uint16_t size = 68;
+  constexpr std::uint16_t release = 80;
+  platform::ByteWriter out(into.createStream("FSInfo"));
+  out.put(size);
+  out.put(release);
+  out.putZeros(size - out.size());
+}
+
+bool saveReport(VnInstance& vantile, std::string_view name) {
+  auto file = StoredFile::create(name, StoredFile::compound);
+  return file && putWhole(*file->root(), vantile, RowState::dropped) && file->commit();
+}
+
+const SaveFormat reportFormat(VNSAVE_REPORT, saveReport);
+
+}  // namespace
+
+bool putWhole(Storage& into, VnInstance& vantile, RowState state) {
+  // The image is made from a fresh copy, which has all modifications but no run-time state.
+  const std::string syntax = writeSyntax(vantile);
+  const auto definition = compileSyntax(syntax, vantile.host).vantile;
+  if (!definition) return false;
+
+  putFileInfo(into);
+  into.createStorage(oleStorageName);
+  putDefinition(into, syntax, *definition);
+
+  // Nobody can send changes back to rows without state, so their source is a new one. With state, putRows writes the real sources.
+  if (state == RowState::dropped) {
+    ChangeSources sources{{.id = newSourceId()}};
+    into.createStream(sourcesStreamName) = writeSourcesStream(sources);
+  }
+  return putOleBytes(into, vantile) && putNestedDefinitions(into, vantile) && putRows(into, vantile, state);
+}
+
+}  // namespace vn
