@@ -84,6 +84,8 @@ TEST_F(Privileges, OrdinaryLoginCannotAdministrate) {
                {"drop table part", "!229"},
                {"alter table part add x int null", "!229"},
                {"create index i on part (name)", "!229"},
+               {"alter table part add constraint c check (price > 9)", "!229"},
+               {"sp_rename 'part.price', cost", "!229"},
                {"set identity_insert part on", "!229"},
                {"grant all on part to lena", "!229"},
                {"use other", "!916"},
@@ -116,6 +118,7 @@ TEST_F(Privileges, ObjectsBelongToTheirMaker) {
   dbo.expect(
       {{"select id from part", "1"}, {"select id from lena.part", "7"}, {"select * from line", "!208"}, {"sp_dropuser lena", "!15183"}});
 
+  prepare(lena, "exec sp_rename line, item exec sp_rename item, line");
   prepare(dbo, "setuser 'lena'");
   dbo.expect({{"select user_name(), id from part", "lena|7"}, {"select id from dbo.part", "!229"}, {"sp_addlogin x", "!262"}});
   prepare(dbo, "setuser drop table lena.line, lena.part");
