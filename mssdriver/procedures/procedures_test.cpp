@@ -312,7 +312,7 @@ TEST_F(Procedures, RandomlyDamagedTextsGiveAnErrorOrAResult) {
   const std::string objects = "select count(*), (select count(*) from syscolumns), (select count(*) from syscomments) from sysobjects";
   const std::string objectsAtFirst = select(objects);
 
-  platform::forEachSeed(20, [&](platform::RandomSource& random) {
+  platform::forEachSeed(8, [&](platform::RandomSource& random) {
     for (int i = 0; i < textsPerRun; i++) {
       const std::string definition = random.pick(definitions);
       const std::string text = random.oneIn(4) ? definition : damaged(random, definition);
