@@ -227,7 +227,7 @@ struct DbTransaction {
   // The rows that are stored for the edit style which DbOperation::saveEditStyle replaces, or null for a new style.
   const std::vector<DbCatalogEntry>* editStyleRows = nullptr;
 
-  // A connected block through which DbOperation::updateBlob works. If it is null, the driver opens a joined connection.
+  // If set, large values are read and written through this connected block.
   DbTransaction* secondTransaction = nullptr;
 
   // With dbKeepStatements, the requests that design tables or save attributes append their statements to `keptStatements` and run none.

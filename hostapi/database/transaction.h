@@ -44,6 +44,10 @@ class Transaction {
 
     // Whether disconnect() commits an open transaction or rolls it back.
     bool commitOnDisconnect = true;
+
+    // If true, connect() works as a design environment does: it asks in dialogs for a server or database that is missing, and creates the
+    // tables for extended attributes. If the user cancels, it fails with an empty message.
+    bool asks = false;
   };
 
   // Only stores the settings; the driver is not looked up before it is needed.
@@ -145,6 +149,15 @@ class Transaction {
   // caller has to select the timestamp.
   std::optional<std::string> newTimestamp();
 
+  // ---- Large values; both work while rows are pending, and take names as a statement needs them ----
+
+  // Returns the whole value of a text, image or binary column in the one row that `fromWhere`, the FROM and WHERE clauses, selects.
+  // Returns nullopt for null, for no row and on failure; returnCode() is dbSuccess in the first two cases.
+  std::optional<std::string> selectBlob(std::string_view column, std::string_view fromWhere);
+
+  // Replaces such a value in the row that the WHERE clause in `where` selects. Afterwards rowsAffected() is 0 if there was no such row.
+  bool updateBlob(std::string_view table, std::string_view column, std::string_view where, std::string_view bytes);
+
   // ---- Questions that need no connection, are allowed while rows are pending and leave the last outcome unchanged ----
 
   // Returns one part of a name as a statement needs it: unchanged if it is a plain identifier, otherwise in square brackets.
@@ -184,9 +197,11 @@ class Transaction {
 
   bool readRow(DbOperation fetchOperation);
 
+  bool openConnection();
   bool endTransaction(DbOperation commitOrRollback);
   bool storeStatement(std::string sql, DbOperation sendOperation);
   bool sendStatement();
+  bool callForBlob(DbOperation operation, std::string_view column, std::string_view clauses);
 
   Settings settings_;
   DbTransaction block_;
