@@ -38,7 +38,9 @@ std::string printed(const DbValue& value) {
 }
 
 // 5 March 1998, 10:20:30.500
-VnDateTime marchFifth() { return {.microseconds = 500000, .year = 98, .month = 2, .day = 5, .hour = 10, .minute = 20, .second = 30}; }
+VnDateTime marchFifth() {
+  return {.microseconds = 500000, .year = 98, .month = 2, .day = 5, .hour = 10, .minute = 20, .second = 30, .pad = 0};
+}
 
 class Procedures : public testing::Test {
  protected:
