@@ -40,7 +40,9 @@ std::optional<NumberingArea> numberingAreaOf(const TabList& tabs) {
   return area.end > area.start ? std::optional(area) : std::nullopt;
 }
 
-bool isIndent(const TabStop& stop) { return stop.kind == TabStop::leftIndent || stop.kind == TabStop::firstIndent || stop.kind == TabStop::rightIndent; }
+bool isIndent(const TabStop& stop) {
+  return stop.kind == TabStop::leftIndent || stop.kind == TabStop::firstIndent || stop.kind == TabStop::rightIndent;
+}
 
 TabList sortedTabList(TabList tabs, const PageSetup& page) {
   tabs.resize(std::min(tabs.size(), maxTabStops));
@@ -79,7 +81,8 @@ bool moveTabStop(TabList& tabs, int device, Length place) {
 }
 
 bool moveIndent(TabList& tabs, TabStop::Kind kind, Length place, const PageSetup& page) {
-  const TabStop defaults[] = {{0, 0, TabStop::leftIndent}, {0, 0, TabStop::firstIndent}, {page.width.device, page.width.units, TabStop::rightIndent}};
+  const TabStop defaults[] = {
+      {0, 0, TabStop::leftIndent}, {0, 0, TabStop::firstIndent}, {page.width.device, page.width.units, TabStop::rightIndent}};
   if (!isIndent({.kind = kind})) return false;
 
   for (const TabStop& indent : defaults) {

@@ -67,9 +67,11 @@ constexpr Script scripts[] = {{238, " CE"}, {204, " CYR"}, {161, " Greek"}, {162
 
 std::string faceForCharSet(std::string face, int charSet) {
   const auto endsFace = [&](const Script& script) {
-    return face.size() > script.suffix.size() && mbcs::compareNoCase(std::string_view(face).substr(face.size() - script.suffix.size()), script.suffix) == 0;
+    return face.size() > script.suffix.size() &&
+           mbcs::compareNoCase(std::string_view(face).substr(face.size() - script.suffix.size()), script.suffix) == 0;
   };
-  if (const auto* former = std::ranges::find_if(scripts, endsFace); former != std::end(scripts)) face.resize(face.size() - former->suffix.size());
+  if (const auto* former = std::ranges::find_if(scripts, endsFace); former != std::end(scripts))
+    face.resize(face.size() - former->suffix.size());
   if (const auto* wanted = std::ranges::find(scripts, charSet, &Script::charSet); wanted != std::end(scripts)) face += wanted->suffix;
   return face;
 }

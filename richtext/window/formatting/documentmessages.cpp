@@ -89,9 +89,15 @@ bool setInfo(Engine& engine, const DocumentInfo* info) {
 }
 
 const MessageTable documentMessages{
-    on(msg::leftTopMargins, Guard::none, Reach::own, [](Engine& engine) { return Pair{pageOf(engine).left.units, pageOf(engine).top.units}; }),
+    on(msg::leftTopMargins, Guard::none, Reach::own,
+       [](Engine& engine) {
+         return Pair{pageOf(engine).left.units, pageOf(engine).top.units};
+       }),
     on(msg::rightBottomMargins, Guard::none, Reach::own, rightBottomMargins),
-    on(msg::textArea, Guard::none, Reach::own, [](Engine& engine) { return Pair{pageOf(engine).width.units, pageOf(engine).height.units}; }),
+    on(msg::textArea, Guard::none, Reach::own,
+       [](Engine& engine) {
+         return Pair{pageOf(engine).width.units, pageOf(engine).height.units};
+       }),
     on(msg::textWidth, Guard::none, Reach::own, [](Engine& engine) { return pageOf(engine).width.units; }),
     on(msg::setLeftTopMargins, Guard::notEditingField, Reach::allPanes, setLeftTopMargins),
     on(msg::setRightBottomMargins, Guard::notEditingField, Reach::allPanes, setRightBottomMargins),
@@ -100,7 +106,8 @@ const MessageTable documentMessages{
     on(msg::setTextWidth, Guard::notEditingField, Reach::allPanes, setTextWidthInUnits),
     on(msg::setTextWidthInPixels, Guard::notEditingField, Reach::allPanes, setTextWidthInPixels),
     on(msg::setTextHeight, Guard::notEditingField, Reach::allPanes, setTextHeight),
-    on(msg::setTextArea, Guard::notEditingField, Reach::allPanes, [](Engine& engine, SignedPair size) { setTextArea(engine, std::uint16_t(size.x), std::uint16_t(size.y)); }),
+    on(msg::setTextArea, Guard::notEditingField, Reach::allPanes,
+       [](Engine& engine, SignedPair size) { setTextArea(engine, std::uint16_t(size.x), std::uint16_t(size.y)); }),
 
     on(msg::units, Guard::none, Reach::own, [](Engine& engine) { return pageOf(engine).unitsPerInch; }),
     on(msg::setUnits, Guard::none, Reach::allPanes, setUnits),

@@ -14,7 +14,9 @@ namespace {
 const ParagraphFormat& paragraphFormatAtCaret(const Engine& engine) { return engine.editor.caretLine().paragraph->format; }
 
 // Positions are limited so that no sum of them overflows.
-Length placeAt(const Engine& engine, int position) { return engine.editor.document.tables.page.xFromUnits(std::clamp(position, -maxTabPosition, maxTabPosition)); }
+Length placeAt(const Engine& engine, int position) {
+  return engine.editor.document.tables.page.xFromUnits(std::clamp(position, -maxTabPosition, maxTabPosition));
+}
 
 // A ruler is told of the stops even if an edit was refused, so that it puts its marker back.
 bool changeTabsAndReport(Engine& engine, const std::function<bool(TabList&)>& change) {
@@ -37,7 +39,8 @@ int replaceTabs(Engine& engine, const TabList* given) {
 
 int addTab(Engine& engine, TabStop::Kind kind, int position) {
   const PageSetup& page = engine.editor.document.tables.page;
-  const Length place = position == noTabPosition ? page.xFromDevice(page.printer.toPrinterX(caretPoint(engine.editor).x) + 1) : placeAt(engine, position);
+  const Length place =
+      position == noTabPosition ? page.xFromDevice(page.printer.toPrinterX(caretPoint(engine.editor).x) + 1) : placeAt(engine, position);
   return changeTabsAndReport(engine, [&](TabList& tabs) { return addTabStop(tabs, kind, place); }) ? place.device : noTabPosition;
 }
 
@@ -79,7 +82,8 @@ const MessageTable paragraphMessages{
     on(msg::setAlignment, Guard::notEditingField, Reach::routedPane,
        [](Engine& engine, Alignment alignment) { setAlignment(engine.editor, Alignment(int(alignment) & 3)); }),
     on(msg::spacing, Guard::none, Reach::routedPane, [](Engine& engine) { return paragraphFormatAtCaret(engine).spacing; }),
-    on(msg::setSpacing, Guard::notEditingField, Reach::routedPane, [](Engine& engine, Spacing spacing) { setSpacing(engine.editor, Spacing(int(spacing) & 3)); }),
+    on(msg::setSpacing, Guard::notEditingField, Reach::routedPane,
+       [](Engine& engine, Spacing spacing) { setSpacing(engine.editor, Spacing(int(spacing) & 3)); }),
     on(msg::tabs, Guard::editable, Reach::routedPane, copyTabs),
     on(msg::setTabs, Guard::editable, Reach::routedPane, replaceTabs),
     on(msg::addTab, Guard::editable, Reach::routedPane, addTab),
