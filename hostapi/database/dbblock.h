@@ -91,7 +91,10 @@ struct DbColumnInfo {
   // Whether a parameter of a procedure is declared OUTPUT.
   bool output = false;
 
-  // Only DbOperation::lookUpColumn sets this name.
+  // Whether a column of a result set is an expression or has an alias; see vm::Transaction::completeColumns.
+  bool computed = false;
+
+  // That function and DbOperation::lookUpColumn set this name.
   std::string tableName{};
 
   // The name that DbOperation::renameColumn replaces with `name`.

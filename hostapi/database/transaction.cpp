@@ -101,8 +101,12 @@ bool Transaction::connect() {
   }
   block_.routine = *routine;
   capabilities_.clear();
+  block_.noCatalog = false;
 
-  if (openConnection() && call(DbOperation::findUserName)) return true;
+  if (openConnection() && call(DbOperation::findUserName)) {
+    lookForAttributeTables();
+    return true;
+  }
   callKeepingFailure(DbOperation::disconnect);
   return false;
 }
