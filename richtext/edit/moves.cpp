@@ -171,7 +171,12 @@ Outcome moveToTextEnd(Editor& editor, MoveMode mode) {
 
 bool moveByLine(Editor& editor, Direction direction, int x, MoveMode mode) {
   const std::optional<LineView> line = reachableNeighbor(editor, editor.caretLine(), direction, mode);
-  if (!line) return false;
+  if (!line) {
+    // A selection that may not leave its fill-in stretch goes to the start of the stretch instead.
+    if (editor.runTypeAtCaret() == fillInRun && visibleNeighbor(editor.text(), editor.caretLine(), direction))
+      moveToLineStart(editor, mode);
+    return false;
+  }
 
   const Position target = line->at(columnAtX(editor.document, editor.options, *line, x));
   if (mode == MoveMode::move && !editor.hasSelection()) {

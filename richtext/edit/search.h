@@ -10,8 +10,8 @@
 
 namespace richtext {
 
-// Moves the caret to the start of the next match of the pattern `source` and selects the match, if the editor allows a selection. `options` holds SearchOption
-// flags. Unless there is a match, nothing changes.
+// Moves the caret to the start of the next match of the pattern `source` and selects the match, if the editor allows a selection. `options`
+// holds SearchOption flags. Unless there is a match, nothing changes.
 SearchResult findText(Editor& editor, std::string_view source, int options);
 
 }  // namespace richtext
