@@ -101,6 +101,7 @@ bool Transaction::connect() {
   }
   block_.routine = *routine;
   capabilities_.clear();
+  block_.noCatalog = false;
 
   if (openConnection() && call(DbOperation::findUserName)) {
     lookForAttributeTables();

@@ -150,15 +150,6 @@ class Transaction {
   // caller has to select the timestamp.
   std::optional<std::string> newTimestamp();
 
-  // ---- Large values; both work while rows are pending, and take names as a statement needs them ----
-
-  // Returns the whole value of a text, image or binary column in the one row that `fromWhere`, the FROM and WHERE clauses, selects.
-  // Returns nullopt for null, for no row and on failure; returnCode() is dbSuccess in the first two cases.
-  std::optional<std::string> selectBlob(std::string_view column, std::string_view fromWhere);
-
-  // Replaces such a value in the row that the WHERE clause in `where` selects. Afterwards rowsAffected() is 0 if there was no such row.
-  bool updateBlob(std::string_view table, std::string_view column, std::string_view where, std::string_view bytes);
-
   // ---- The catalog; these leave the last outcome unchanged, and find nothing while rows are pending or if the driver fails ----
 
   // True if the database had no tables for extended attributes when the connection was opened.
@@ -173,6 +164,15 @@ class Transaction {
 
   // Returns the result of DbOperation::listFormats, listValidationRules or listEditStyles. It is cached until the next connect.
   std::span<const DbCatalogEntry> entries(DbOperation list);
+
+  // ---- Large values; both work while rows are pending, and take names as a statement needs them ----
+
+  // Returns the whole value of a text, image or binary column in the one row that `fromWhere`, the FROM and WHERE clauses, selects.
+  // Returns nullopt for null, for no row and on failure; returnCode() is dbSuccess in the first two cases.
+  std::optional<std::string> selectBlob(std::string_view column, std::string_view fromWhere);
+
+  // Replaces such a value in the row that the WHERE clause in `where` selects. Afterwards rowsAffected() is 0 if there was no such row.
+  bool updateBlob(std::string_view table, std::string_view column, std::string_view where, std::string_view bytes);
 
   // ---- Questions that need no connection, are allowed while rows are pending and leave the last outcome unchanged ----
 

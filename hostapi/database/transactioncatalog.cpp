@@ -106,7 +106,7 @@ void Transaction::lookForAttributeTables() {
   block.operation = DbOperation::findObjectId;
   block.routine(&block);
 
-  block_.noCatalog = block.result == 0;
+  if (block.result == 0) block_.noCatalog = true;
   entries_.clear();
 }
 

@@ -43,8 +43,8 @@ TEST_F(Privileges, ForbiddenColumnCannotBeReadInAnyClause) {
        {"select price from part", "select * from part", "select name from part where price > 1", "select name from part order by price",
         "select max(price) from part", "select count(*) from part group by price", "select 1 union select price from part",
         "select a.name from part a join part b on a.id = b.price", "select name from part p where exists (select 1 where p.price = 5)",
-        "update part set id = price", "update part set price = 1", "delete part where price = 5",
-        "insert part select 2, 'x', price from part", "declare @p int select @p = price from part",
+        "select a.name from part a, part b where a.id *= b.price", "update part set id = price", "update part set price = 1",
+        "delete part where price = 5", "insert part select 2, 'x', price from part", "declare @p int select @p = price from part",
         "if exists (select 1 from part where price = 5) select 1", "set fmtonly on select price from part"}) {
     EXPECT_EQ(lena.run(statement), "!229") << statement;
   }
