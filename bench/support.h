@@ -24,6 +24,7 @@ class ProductDatabase {
   ~ProductDatabase();
 
   vm::Transaction& connection() { return connection_; }
+  const std::string& serverFolder() const { return folder_; }
   std::string sqliteFile() const { return folder_ + "/bench.db"; }
 
  private:

@@ -24,6 +24,8 @@ int DllUnregisterServer(void);
 /* The ids of the templates of the administration dialogs among the driver's resources. */
 enum MssAdminDialog {
   MSS_DIALOG_TABLESECURITY = 1102,
+  MSS_DIALOG_DATABASE = 1103,
+  MSS_DIALOG_LOGIN = 1104,
   MSS_DIALOG_LOGINS = 1105,
   MSS_DIALOG_NEWLOGIN = 1106,
   MSS_DIALOG_NEWGROUP = 1107,
@@ -51,6 +53,16 @@ intptr_t MSS_NewGroupBoxProc(intptr_t window, unsigned message, intptr_t wParam,
 intptr_t MSS_NewUserBoxProc(intptr_t window, unsigned message, intptr_t wParam, intptr_t lParam);
 intptr_t MSS_ChangeGroupBoxProc(intptr_t window, unsigned message, intptr_t wParam, intptr_t lParam);
 intptr_t MSS_ColumnBoxProc(intptr_t window, unsigned message, intptr_t wParam, intptr_t lParam);
+
+/* The dialog procedures of Login and Change Database, which the driver opens itself when it is asked to connect interactively. Their
+   parameter is the block of that request. */
+intptr_t MSS_LoginProc(intptr_t window, unsigned message, intptr_t wParam, intptr_t lParam);
+intptr_t MSS_DatabaseProc(intptr_t window, unsigned message, intptr_t wParam, intptr_t lParam);
+
+/* Tells a design environment about the property pages of a database profile. The record and the requests are C++ types, declared in
+   hostapi/database/dbprofile.h. Returns -1 for an unknown request, page or control. */
+struct ProfileRequest;
+int ProfileControlInfo(int request, struct ProfileRequest* record);
 
 /* Old hosts call this function before they unload a library. It does nothing. */
 void WEP(int reason);

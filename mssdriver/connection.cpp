@@ -13,6 +13,8 @@
 namespace mss {
 namespace {
 
+using platform::sqlserver::CursorLock;
+using platform::sqlserver::CursorScroll;
 using platform::sqlserver::DbProcess;
 using platform::sqlserver::Login;
 using vm::DbParm;
@@ -48,7 +50,38 @@ constexpr FlagSetting flagSettings[] = {
     {"DateTimeAllowed", &DbConnection::dateTimeAllowed},
     {"SystemProcs", &DbConnection::listsSystemProcedures},
     {"atatidentity", &DbConnection::atAtIdentity},
+    {"optselectblob", &DbConnection::selectsBlobsItself},
 };
+
+template <typename Value>
+struct NamedSetting {
+  std::string_view name;
+  Value value;
+};
+constexpr NamedSetting<CursorScroll> scrollSettings[] = {
+    {"Forward", CursorScroll::forward},
+    {"Keyset", CursorScroll::keyset},
+    {"Dynamic", CursorScroll::dynamic},
+    {"Insensitive", CursorScroll::insensitive},
+};
+constexpr NamedSetting<CursorLock> lockSettings[] = {
+    {"ReadOnly", CursorLock::readOnly},
+    {"Lock", CursorLock::lock},
+    {"Opt", CursorLock::timestamps},
+    {"OptVal", CursorLock::values},
+};
+
+void applyCursorSettings(platform::sqlserver::CursorOptions& options, const DbParm& parm) {
+  for (const auto& [name, scroll] : scrollSettings) {
+    if (vm::equalsIgnoringAsciiCase(name, parmText(parm, "CursorScroll"))) options.scroll = scroll;
+  }
+  for (const auto& [name, lock] : lockSettings) {
+    if (vm::equalsIgnoringAsciiCase(name, parmText(parm, "CursorLock"))) options.lock = lock;
+  }
+
+  // A number is the client library's own value. One above 1 is the size of a keyset, and such a cursor works like a dynamic one.
+  if (const DbParm::Entry* scroll = parm.find("CursorScroll"); scroll && scroll->number != 0) options.scroll = CursorScroll(scroll->number);
+}
 
 // Applies the settings that can change while the connection is open. Those that `parm` does not mention keep their values.
 void applySettings(DbConnection& connection, const DbParm& parm) {
@@ -57,6 +90,7 @@ void applySettings(DbConnection& connection, const DbParm& parm) {
   }
   if (const DbParm::Entry* name = parm.find("Appname")) connection.appName = name->text;
   if (const DbParm::Entry* name = parm.find("Host")) connection.hostName = name->text;
+  applyCursorSettings(connection.cursorOptions, parm);
   if (const DbParm::Entry* timeout = parm.find("DbGetTime")) connection.timeoutSeconds = timeout->number;
 
   if (const DbParm::Entry* limit = parm.find("DBTEXTLIMIT"); limit && !limit->text.empty()) {
@@ -149,8 +183,36 @@ void connect(DbTransaction& block) {
   readServerVersion(block);
 }
 
+void shareConnection(DbTransaction& block) {
+  const auto* const other = reinterpret_cast<const DbTransaction*>(block.arg2);
+  const std::shared_ptr<DbConnection> shared = other ? other->connection : nullptr;
+  if (!shared) return fail(block, "There is no connection to share.");
+  if (*shared->sessionBusy) return fail(block, driverMessage(DriverMessage::responsePending));
+
+  const auto connection = std::make_shared<DbConnection>();
+  connection->process = DbProcess::open({}, {}, shared->process.get());
+  connection->inbox.listenTo(connection->process.get());
+  connection->isInCursorMode = true;
+
+  connection->sessionBusy = shared->sessionBusy;
+  connection->serverVersion = shared->serverVersion;
+  connection->dateOrder = shared->dateOrder;
+  connection->cursorOptions = shared->cursorOptions;
+  connection->staticBind = shared->staticBind;
+  connection->dateTimeAllowed = shared->dateTimeAllowed;
+  connection->atAtIdentity = shared->atAtIdentity;
+  connection->textLimit = shared->textLimit;
+  if (shared->textLimit) connection->process->setOption(platform::sqlserver::textLimitOption, std::to_string(*shared->textLimit));
+
+  disconnect(block);
+  block.connection = connection;
+  block.connected = true;
+}
+
 void prepareSession(DbTransaction& block) {
   DbConnection& connection = *block.connection;
+  if (connection.isInCursorMode) return;
+
   if (!block.database.empty() && !connection.process->use(block.database)) {
     const auto message = connection.inbox.take();
     return message ? reportServerMessage(block, message) : fail(block, "Invalid Database Name");
@@ -173,6 +235,8 @@ void applyDbParm(DbTransaction& block) {
 }
 
 void findUserName(DbTransaction& block) {
+  if (block.connection->isInCursorMode) return;
+
   // The system administrator is the owner of every database.
   if (vm::equalsIgnoringAsciiCase(block.logId, "sa")) {
     block.userName = databaseOwner;

@@ -31,6 +31,13 @@ struct DbConnection {
   mss::MessageInbox inbox{};
   std::unique_ptr<platform::sqlserver::DbProcess> process{};
 
+  // Whether statements go to the cursor; see cursor.h. The cursor is declared after the process, which has to outlive it.
+  bool isInCursorMode = false;
+  std::unique_ptr<platform::sqlserver::ServerCursor> cursor{};
+
+  // The row count of a request that the client library has not counted. It is returned once, and the next statement drops it.
+  std::optional<long> keptCount{};
+
   // The columns of the pending result set.
   std::vector<DbColumnInfo> columns{};
 
@@ -55,6 +62,11 @@ struct DbConnection {
 
   // The owner of the tables that hold extended attributes.
   std::string catalogOwner{mss::databaseOwner};
+
+  platform::sqlserver::CursorOptions cursorOptions{};
+
+  // Whether large values are read on this connection even if the host supplies a second one.
+  bool selectsBlobsItself = false;
 
   // The names of the application and of the workstation, which the Login dialog proposes.
   std::string appName{};
@@ -91,6 +103,9 @@ void connect(DbTransaction& block);
 
 // Selects the database and sets the isolation level and the text size.
 void prepareSession(DbTransaction& block);
+
+// Opens a connection in cursor mode, in the session of another block.
+void shareConnection(DbTransaction& block);
 
 void disconnect(DbTransaction& block);
 void applyDbParm(DbTransaction& block);

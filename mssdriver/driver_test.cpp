@@ -298,10 +298,10 @@ TEST(DriverWithoutConnection, RefusedLoginLeavesNoConnection) {
   EXPECT_EQ(connect("sa", "secret", "nosuch"), int(ErrorCode::unknownServer));
 }
 
-TEST(DriverWithoutConnection, FailsMissingFeaturesAndIgnoresUnknownOperations) {
+TEST(DriverWithoutConnection, FailsRequestsThatNeedOneAndIgnoresUnknownOperations) {
   DbTransaction block;
   EXPECT_EQ(request(block, Op::selectBlob), dbFailed);
-  EXPECT_NE(block.messageText.find("large values"), std::string::npos);
+  EXPECT_NE(block.messageText.find("no connection"), std::string::npos);
 
   for (const int unknownCode : {0, -5, 18, 284, 316}) EXPECT_EQ(request(block, DbOperation(unknownCode)), dbSuccess) << unknownCode;
 }

@@ -10,6 +10,8 @@
 #include "include/kqmss80.h"
 #include "mssdriver/admin/adminobjects.h"
 #include "mssdriver/admin/security.h"
+#include "mssdriver/admin/signin.h"
+#include "mssdriver/blob.h"
 #include "mssdriver/capabilities.h"
 #include "mssdriver/catalog/attributes.h"
 #include "mssdriver/catalog/attributetables.h"
@@ -17,13 +19,16 @@
 #include "mssdriver/catalog/keys.h"
 #include "mssdriver/catalog/objects.h"
 #include "mssdriver/catalog/tables.h"
+#include "mssdriver/conditions.h"
 #include "mssdriver/connection.h"
+#include "mssdriver/cursor.h"
 #include "mssdriver/design/keyddl.h"
 #include "mssdriver/design/tableddl.h"
 #include "mssdriver/execute.h"
 #include "mssdriver/fetch.h"
 #include "mssdriver/procedures/remotecall.h"
 #include "mssdriver/procedures/sources.h"
+#include "mssdriver/typebox.h"
 #include "mssdriver/types.h"
 
 namespace mss {
@@ -31,7 +36,7 @@ namespace {
 
 using Op = DbOperation;
 
-// ---- The four ways to respond to an operation ----
+// ---- The three ways to respond to an operation ----
 
 struct ConstantResult {
   int value = 0;
@@ -44,12 +49,7 @@ struct NeedsConnection {
   Handler handler;
 };
 
-// The request fails with a message that names the missing feature.
-struct NotImplemented {
-  std::string_view feature;
-};
-
-using Response = std::variant<ConstantResult, Handler, NeedsConnection, NotImplemented>;
+using Response = std::variant<ConstantResult, Handler, NeedsConnection>;
 
 // ---- The table ----
 
@@ -74,6 +74,7 @@ std::vector<DbOperation> unnamedQuestions(std::initializer_list<int> codes) {
 std::vector<Route> allRoutes() {
   return {
       {{Op::connect}, connect},
+      {{Op::interactiveConnect}, interactiveConnect},
       {{Op::disconnect}, disconnect},
       {{Op::prepareSession}, NeedsConnection{prepareSession}},
       {{Op::applyDbParm}, NeedsConnection{applyDbParm}},
@@ -93,6 +94,7 @@ std::vector<Route> allRoutes() {
       {{Op::readTimestamp}, NeedsConnection{readTimestamp}},
       {{Op::readIdentity}, NeedsConnection{readIdentity}},
       {{Op::dateTimeLiteral}, dateTimeLiteral},
+      {{Op::parseConditions}, parseConditions},
 
       {{Op::callProcedure}, NeedsConnection{callProcedure}},
       {{Op::nextProcedureResult}, NeedsConnection{nextProcedureResult}},
@@ -106,6 +108,16 @@ std::vector<Route> allRoutes() {
       {{Op::bindColumns}, NeedsConnection{bindColumns}},
       {{Op::fetch}, NeedsConnection{fetch}},
       {{Op::fetchOrAdvance}, NeedsConnection{fetchOrAdvance}},
+      {{Op::selectBlob}, NeedsConnection{selectBlob}},
+      {{Op::updateBlob}, NeedsConnection{updateBlob}},
+
+      {{Op::shareConnection}, shareConnection},
+      {{Op::cursorColumnCount}, NeedsConnection{cursorColumnCount}},
+      {{Op::cursorDescribe}, NeedsConnection{cursorDescribe}},
+      {{Op::cursorBind}, NeedsConnection{cursorBind}},
+      {{Op::cursorFetchNext, Op::cursorFetchFirst, Op::cursorFetchPrevious, Op::cursorFetchAbsolute, Op::cursorFetchRelative,
+        Op::cursorFetchLast},
+       NeedsConnection{cursorFetch}},
 
       {{Op::typeDeclaration}, typeDeclaration},
       {{Op::typeOfToken}, typeOfToken},
@@ -115,6 +127,9 @@ std::vector<Route> allRoutes() {
       {{Op::listTypes}, listTypes},
       {{Op::listDefaultKeywords}, listDefaultKeywords},
       {{Op::checkName}, checkName},
+      {{Op::typeBoxFill}, typeBoxFill},
+      {{Op::typeBoxSelect}, typeBoxSelect},
+      {{Op::typeBoxSelection}, typeBoxSelection},
 
       {{Op::listAllTables}, NeedsConnection{listAllTables}},
       {{Op::listTables}, NeedsConnection{listTables}},
@@ -154,6 +169,7 @@ std::vector<Route> allRoutes() {
       {{Op::appendForeignKeys}, appendForeignKeys},
       {{Op::replaceForeignKeys}, replaceForeignKeys},
 
+      {{Op::administrationMenu}, administrationMenu},
       {{Op::createAdminObject}, createAdminObject},
       {{Op::listUsers}, NeedsConnection{listUsers}},
       {{Op::listGroups}, NeedsConnection{listGroups}},
@@ -187,14 +203,6 @@ std::vector<Route> allRoutes() {
       {unnamedQuestions({77,  79,  80,  81,  82,  83,  86,  87,  95,  100, 101, 103, 112, 115, 127, 128, 135, 136, 137, 156,
                          157, 158, 159, 163, 173, 192, 193, 195, 196, 197, 198, 203, 212, 240, 278, 279, 280, 281, 282, 311}),
        ConstantResult{1}},
-
-      {{Op::typeBoxFill, Op::typeBoxSelect, Op::typeBoxSelection}, NotImplemented{"choosing a data type in a dialog"}},
-      {{Op::shareConnection, Op::cursorColumnCount, Op::cursorDescribe, Op::cursorBind, Op::cursorFetchNext, Op::cursorFetchFirst,
-        Op::cursorFetchPrevious, Op::cursorFetchAbsolute, Op::cursorFetchRelative, Op::cursorFetchLast},
-       NotImplemented{"cursors"}},
-      {{Op::interactiveConnect, Op::administrationMenu}, NotImplemented{"administration"}},
-      {{Op::selectBlob, Op::updateBlob}, NotImplemented{"large values"}},
-      {{Op::parseConditions}, NotImplemented{"parsing conditions"}},
   };
 }
 
@@ -243,8 +251,6 @@ void dispatch(DbTransaction& block) {
     if (requireConnection(block)) connected->handler(block);
   } else if (const auto* handler = std::get_if<Handler>(&response)) {
     (*handler)(block);
-  } else if (const auto* missing = std::get_if<NotImplemented>(&response)) {
-    fail(block, "The driver does not offer this yet: " + std::string(missing->feature) + ".");
   } else {
     block.result = std::get<ConstantResult>(response).value;
   }

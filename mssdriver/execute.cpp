@@ -10,6 +10,7 @@
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "mssdriver/connection.h"
+#include "mssdriver/cursor.h"
 #include "mssdriver/fetch.h"
 #include "mssdriver/procedures/callrewrite.h"
 #include "mssdriver/query.h"
@@ -76,6 +77,16 @@ NextResult sendBatch(DbTransaction& block, std::string_view sql) {
 
 NextResult sendAndWait(DbTransaction& block, std::string_view sql) {
   return waitForServer(block, [&] { return sendBatch(block, sql); });
+}
+
+// Returns whether the block's statement is one for the cursor. A procedure call is not, and ends cursor mode.
+bool goesToCursor(DbTransaction& block) {
+  DbConnection& connection = *block.connection;
+  if (connection.isInCursorMode && isProcedureCall(block.argText)) {
+    connection.isInCursorMode = false;
+    connection.cursor.reset();
+  }
+  return connection.isInCursorMode;
 }
 
 // Sends `sql` and runs it up to the result set with this number, counted from 1.
@@ -149,6 +160,7 @@ void leaveFormatOnlyMode(DbTransaction& block) {
 NextResult waitForServer(DbTransaction& block, const std::function<NextResult()>& work) {
   const DbProcess& process = *block.connection->process;
   const bool wasInTransaction = process.transactionCount() > 0;
+  block.connection->keptCount.reset();
   {
     const ServerWait wait(block);
     const NextResult next = work();
@@ -181,6 +193,7 @@ NextResult advanceToResultSet(DbTransaction& block) {
 // ---- Request handlers ----
 
 void execute(DbTransaction& block) {
+  if (goesToCursor(block)) return executeOnCursor(block);
   leaveFormatOnlyMode(block);
   const auto rewritten = rewriteCall(block, block.argText);
   sendAndWait(block, rewritten ? *rewritten : block.argText);
@@ -191,6 +204,12 @@ void executeOrDescribe(DbTransaction& block) {
   const bool describeOnly = block.arg1 == 0;
   if (!describeOnly || isProcedureCall(block.argText)) return execute(block);
 
+  // Opening a cursor changes nothing, and no other statement of a cursor has columns.
+  if (block.connection->isInCursorMode) {
+    if (vm::findKeyword(block.argText, "select") == block.argText.find_first_not_of(" \t\r\n")) executeOnCursor(block);
+    return;
+  }
+
   leaveFormatOnlyMode(block);
   if (!runCommand(block, "set FMTONLY ON")) return;
 
@@ -199,17 +218,15 @@ void executeOrDescribe(DbTransaction& block) {
 }
 
 void executeToResultSet(DbTransaction& block) {
+  if (goesToCursor(block)) return executeOnCursor(block);
+
   const DbArgument wantedNumber = block.arg1;
   leaveFormatOnlyMode(block);
 
   const std::string sql = block.argText;
   if (waitForServer(block, [&] { return sendToResultSet(block, sql, wantedNumber); }) != NextResult::endOfBatch) return;
 
-  constexpr std::string_view placeholder = "%u";
-  std::string text = driverMessage(DriverMessage::resultSetNotFound);
-  const std::size_t offset = text.find(placeholder);
-  if (offset != std::string::npos) text.replace(offset, placeholder.size(), std::to_string(wantedNumber));
-  fail(block, text);
+  fail(block, driverMessage(DriverMessage::resultSetNotFound, std::to_string(wantedNumber)));
 }
 
 void checkStatement(DbTransaction& block) {
@@ -228,7 +245,7 @@ void cancel(DbTransaction& block) {
 }
 
 void countRows(DbTransaction& block) {
-  block.result = block.connection->process->count();
+  block.result = std::exchange(block.connection->keptCount, std::nullopt).value_or(block.connection->process->count());
   checkInbox(block);
 }
 

@@ -91,22 +91,6 @@ const ResultType& resultTypeOf(const Column& column) {
   return column.userType == varcharUserType ? varcharResult : charResult;
 }
 
-DbColumnInfo describeColumn(const Column& column) {
-  const ResultType& type = resultTypeOf(column);
-  const bool isDecimal = type.valueType == DbValueType::decimal;
-  const int valueLength = type.length == Length::variable ? std::min(column.length, maxBufferLength) : 0;
-
-  return {.name = column.name,
-          .serverType = type.serverType,
-          .valueType = type.valueType,
-          .bufferLength = std::min(valueLength + type.bufferLength, maxBufferLength),
-          .scale = isDecimal ? column.scale : type.scale,
-          .precision = isDecimal ? column.precision : type.precision,
-          .updateCode = column.updatable ? DbUpdateCode::updatable : DbUpdateCode::readOnly,
-          .quoteName = !isPlainName(column.name),
-          .identity = column.identity};
-}
-
 // ---- Binding columns ----
 
 // The form in which the client library has to deliver a value so that it can become a certain value type.
@@ -142,13 +126,7 @@ void bindToValueTypes(DbConnection& connection) {
   int number = 0;
   for (const DbColumnInfo& column : connection.columns) {
     number++;
-
-    // Decimals are normally fetched as text, but the text of a money value has only two of its four decimal places.
-    const bool isMoney = column.serverType == DbServerType::money || column.serverType == DbServerType::smallMoney;
-    const DbValueType valueType = isMoney && column.valueType == DbValueType::decimal ? DbValueType::money : column.valueType;
-
-    const auto binding = std::ranges::find(bindings, valueType, &Binding::valueType);
-    if (binding != std::end(bindings)) connection.process->bind(number, binding->bind);
+    if (const auto bind = bindingFor(column.valueType, column.serverType)) connection.process->bind(number, *bind);
   }
 }
 
@@ -198,30 +176,55 @@ std::optional<vm::Decimal> parseServerDecimal(std::string_view text) {
   return vm::Decimal::parse(text);
 }
 
-// Stores a fetched value in its column without allocating memory for each row. Returns false if it is a decimal that does not fit.
-bool storeValue(DbColumnInfo& column, const ServerValue& value, std::string& spareBuffer) {
+}  // namespace
+
+DbColumnInfo describeColumn(const Column& column) {
+  const ResultType& type = resultTypeOf(column);
+  const bool isDecimal = type.valueType == DbValueType::decimal;
+  const int valueLength = type.length == Length::variable ? std::min(column.length, maxBufferLength) : 0;
+
+  return {.name = column.name,
+          .serverType = type.serverType,
+          .valueType = type.valueType,
+          .bufferLength = std::min(valueLength + type.bufferLength, maxBufferLength),
+          .scale = isDecimal ? column.scale : type.scale,
+          .precision = isDecimal ? column.precision : type.precision,
+          .updateCode = column.updatable ? DbUpdateCode::updatable : DbUpdateCode::readOnly,
+          .quoteName = !isPlainName(column.name),
+          .identity = column.identity};
+}
+
+std::optional<Bind> bindingFor(DbValueType valueType, DbServerType serverType) {
+  // Decimals are normally fetched as text, but the text of a money value has only two of its four decimal places.
+  const bool isMoney = serverType == DbServerType::money || serverType == DbServerType::smallMoney;
+  if (isMoney && valueType == DbValueType::decimal) return Bind::money;
+
+  const auto binding = std::ranges::find(bindings, valueType, &Binding::valueType);
+  return binding != std::end(bindings) ? std::optional(binding->bind) : std::nullopt;
+}
+
+bool storeValue(DbValue& target, DbValueType valueType, const ServerValue& value, std::string& spareBuffer) {
   const auto* text = std::get_if<std::string>(&value);
-  auto* buffer = std::get_if<std::string>(&column.value);
+  auto* buffer = std::get_if<std::string>(&target);
 
   if (!text) {
     if (buffer) spareBuffer = std::move(*buffer);
-    column.value = toDbValue(value, column.valueType);
+    target = toDbValue(value, valueType);
     return true;
   }
 
-  if (column.valueType == DbValueType::decimal) {
+  if (valueType == DbValueType::decimal) {
     const auto decimal = parseServerDecimal(*text);
-    if (decimal) column.value = *decimal;
+    if (decimal) target = *decimal;
     return decimal.has_value();
   }
 
-  if (!buffer) buffer = &column.value.emplace<std::string>(std::move(spareBuffer));
-  *buffer = column.valueType == DbValueType::timestamp ? "0x" : "";
+  if (!buffer) buffer = &target.emplace<std::string>(std::move(spareBuffer));
+  *buffer = valueType == DbValueType::timestamp ? "0x" : "";
   *buffer += *text;
   return true;
 }
 
-// Reports the message that came with a row. Returns whether the row can be used all the same.
 bool reportRowMessage(DbTransaction& block) {
   constexpr int conversionSeverity = 4;
 
@@ -232,8 +235,6 @@ bool reportRowMessage(DbTransaction& block) {
   block.returnCode = dbValueConverted;
   return true;
 }
-
-}  // namespace
 
 void describeResult(DbConnection& connection) {
   connection.columns.clear();
@@ -253,7 +254,8 @@ bool readRow(DbTransaction& block) {
   if (!connection.inbox.isEmpty() && !reportRowMessage(block)) return false;
 
   for (std::size_t i = 0; i < connection.columns.size(); i++) {
-    const bool fits = storeValue(connection.columns[i], connection.process->value(int(i) + 1), connection.spareBuffers[i]);
+    const bool fits = storeValue(connection.columns[i].value, connection.columns[i].valueType, connection.process->value(int(i) + 1),
+                                 connection.spareBuffers[i]);
     if (!fits) fail(block, driverMessage(DriverMessage::decimalTooLong));
   }
   return block.returnCode == dbSuccess || block.returnCode == dbValueConverted;

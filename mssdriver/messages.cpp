@@ -148,7 +148,15 @@ bool isIgnorable(int messageNumber) {
   return code == ErrorCode::commitWithoutBegin || code == ErrorCode::rollbackWithoutBegin || code == ErrorCode::backupProgress;
 }
 
-std::string driverMessage(DriverMessage message) { return platform::Library::loadLibrary("kqmss80")->loadString(unsigned(message)); }
+std::string driverString(unsigned id) { return platform::Library::loadLibrary("kqmss80")->loadString(id); }
+std::string driverMessage(DriverMessage message) { return driverString(unsigned(message)); }
+
+std::string driverMessage(DriverMessage message, std::string_view argument) {
+  constexpr std::size_t placeholderLength = 2;
+  std::string text = driverMessage(message);
+  const std::size_t offset = text.find('%');
+  return offset == std::string::npos ? text : text.replace(offset, placeholderLength, argument);
+}
 
 void fail(DbTransaction& block, std::string text, int returnCode) {
   // Hosts copy the message into a buffer of fixed size.

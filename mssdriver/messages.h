@@ -5,6 +5,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 #include <utility>
 
 #include "hostapi/database/dbblock.h"
@@ -53,13 +54,18 @@ bool isIgnorable(int messageNumber);
 
 // The driver's own messages. The values are their ids in resources/kqmss80/strings.txt.
 enum class DriverMessage : unsigned {
+  catalogNotCreated = 50,
   invalidLogin = 100,
+  invalidServer = 101,
   attributeTablesMissing = 102,
   resultSetNotFound = 103,
   typedPasswordsDiffer = 105,
+  binaryTooLong = 107,
+  severalBlobRows = 108,
   responsePending = 110,
   cancelled = 111,
   rowsPending = 112,
+  notABlobColumn = 113,
   outputCountMismatch = 114,
   noReturnStatus = 116,
   decimalTooLong = 118,
@@ -90,7 +96,13 @@ enum class DriverMessage : unsigned {
   newPasswordLabel = 5021,
 };
 
+// Returns the text with this id in resources/kqmss80/strings.txt.
+std::string driverString(unsigned id);
+
 std::string driverMessage(DriverMessage message);
+
+// Returns the message with `argument` in the place of its "%s" or "%u".
+std::string driverMessage(DriverMessage message, std::string_view argument);
 
 // Makes the current request fail with this message text and return code.
 void fail(DbTransaction& block, std::string text, int returnCode = dbFailed);

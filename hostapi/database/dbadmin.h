@@ -29,6 +29,15 @@ struct DbPainterConnect {
   std::intptr_t parent = 0;
 };
 
+// The commands of the entries that DbOperation::administrationMenu adds. The host opens the dialog of the same name for each.
+enum DbAdminCommand : int {
+  dbMaintainLogins = 4810,
+  dbTableSecurity = 4811,
+  dbMaintainGroups = 4812,
+  dbMaintainUsers = 4813,
+  dbCommandSecurity = 4814,
+};
+
 // A user, a group or a login. Members that do not apply are empty.
 struct DbAdminEntry {
   std::string name{};

@@ -91,7 +91,10 @@ struct DbColumnInfo {
   // Whether a parameter of a procedure is declared OUTPUT.
   bool output = false;
 
-  // Only DbOperation::lookUpColumn sets this name.
+  // Whether a column of a result set is an expression or has an alias; see vm::Transaction::completeColumns.
+  bool computed = false;
+
+  // That function and DbOperation::lookUpColumn set this name.
   std::string tableName{};
 
   // The name that DbOperation::renameColumn replaces with `name`.
@@ -227,7 +230,7 @@ struct DbTransaction {
   // The rows that are stored for the edit style which DbOperation::saveEditStyle replaces, or null for a new style.
   const std::vector<DbCatalogEntry>* editStyleRows = nullptr;
 
-  // A connected block through which DbOperation::updateBlob works. If it is null, the driver opens a joined connection.
+  // If set, large values are read and written through this connected block.
   DbTransaction* secondTransaction = nullptr;
 
   // With dbKeepStatements, the requests that design tables or save attributes append their statements to `keptStatements` and run none.

@@ -18,7 +18,8 @@ enum class DbOperation : int {
   // Both codes store the login's name within the current database in DbTransaction::userName.
   findUserName = 171,
   findUserNameAlias = 268,
-  // Uses the connection of the block at arg2 for a cursor.
+  // Connects in cursor mode, in the session of the block at arg2. Then executing a SELECT opens a cursor, and UPDATE and DELETE change its
+  // current row.
   shareConnection = 116,
 
   // ---- Transactions ----
@@ -51,7 +52,11 @@ enum class DbOperation : int {
   callProcedure = 248,
   // Skips to the next result set. The return code is dbNoMoreResults if there is none or a statement fails.
   nextProcedureResult = 96,
+  // Reads the value of the column at arg3, a C string, in the one row that the FROM and WHERE clauses in argText select. The bytes are
+  // returned in DbTransaction::resultText; the result is 0 if the value is null or there is no row.
   selectBlob = 120,
+  // Writes the std::string at arg2 to the column at arg3 of the table at arg4, both C strings, in the row that the WHERE clause in argText
+  // selects. Of several rows, a text or image is written to the first only.
   updateBlob = 121,
   // Returns a text with the plan of the statement in `argText`, which is not run.
   listPlan = 98,
@@ -66,12 +71,14 @@ enum class DbOperation : int {
   // Works like `fetch`, but after the last row it moves on to the next result set.
   fetchOrAdvance = 117,
 
-  // ---- Cursors ----
+  // ---- Cursors; these deliver the rows of the cursor, or else of the pending result set, in DbTransaction::describedColumns ----
 
   cursorColumnCount = 53,
   cursorDescribe = 54,
   cursorBind = 55,
+  // Without a row, the return code is dbNoMoreRows if another result set follows, and otherwise dbNoMoreResults.
   cursorFetchNext = 56,
+  // These need a cursor. The absolute fetch goes before the first row, and the relative one reads the current row again.
   cursorFetchFirst = 164,
   cursorFetchPrevious = 165,
   cursorFetchAbsolute = 166,
@@ -86,6 +93,7 @@ enum class DbOperation : int {
   checkName = 19,
   // Returns the text for the DbOuterJoin at arg2.
   outerJoinCondition = 84,
+  // Returns the std::vector<DbCondition> of the DbClause in arg5, or 0 if that clause is missing or is no list of simple conditions.
   parseConditions = 238,
   // These return an array of C strings that ends with an empty string.
   listAggregates = 28,
@@ -106,6 +114,7 @@ enum class DbOperation : int {
   listTypes = 252,
   // Returns the keywords that can stand for the default of a column, such as "USER", as a std::vector<std::string>.
   listDefaultKeywords = 283,
+  // These add the names of all types to the combo box with id arg5 in the window arg2, select a type, and return the selected one.
   typeBoxFill = 16,
   typeBoxSelect = 12,
   typeBoxSelection = 13,
@@ -190,7 +199,10 @@ enum class DbOperation : int {
 
   // ---- Administration ----
 
+  // Connects and prepares the session as the DbPainterConnect at arg2 says, asks the user for what is missing or wrong, and creates the
+  // tables for extended attributes. If the user cancels, the request fails without a message.
   interactiveConnect = 67,
+  // Inserts an entry for each DbAdminCommand at the top of the platform::Menu at arg1, disabled if the user has no right to it.
   administrationMenu = 72,
 
   // Returns a std::shared_ptr<DbAdminObject> for the DbAdminKind in arg2, or 0 for any other value.
@@ -260,6 +272,8 @@ enum DbReturnCode : int {
   dbNoMoreResults = 3,
   // The request failed for a reason that has no number; the message text names it.
   dbFailed = 999,
+  // The request for a large value names a column of another type, or selects several rows to read.
+  dbBlobMisused = 9999,
   dbLoginNameMissing = 10002,
   // Only DbOperation::checkName returns this code.
   dbNameNeedsQuotes = 1,
@@ -328,6 +342,9 @@ enum class DbUpdateCode : int { unknown = 0, updatable = 20, readOnly = 21 };
 
 // Whether a column of a table can hold null.
 enum class DbNullSetting : int { unknown = 0, nullable = 20, notNull = 21 };
+
+// The clauses that DbOperation::parseConditions can read.
+enum DbClause : int { dbWhereClause = 3, dbHavingClause = 4 };
 
 // The values of DbTransaction::collectMode.
 enum DbCollectMode : int { dbRunStatements = 0, dbKeepStatements = 42 };

@@ -7,8 +7,42 @@
 #include <string>
 #include <vector>
 
+// The requests of ProfileControlInfo. The first three are about the combo box of `controls[index]` in the window `dialog`.
+enum ProfileRequestCode : int {
+  // Adds the choices and selects the default.
+  profileFillList = 0,
+  // Shows the control's value.
+  profileShowList = 1,
+  // Stores the user's choice as the control's value. Returns 1 if that is a value to save, and 0 for the default.
+  profileReadList = 2,
+  // Fills in `controls` and `firstId` for page `index`, counted from 0, and stores the id of its template in `result`. Returns the index.
+  profileDescribePage = 3,
+  // Returns the id of the string that is the caption of the sheet.
+  profileCaption = 4,
+  // Fills in page, id, kind and `hasList` of `controls[0]` for the setting that it names. Returns -1, or 5 if there is no such setting.
+  profileFindControl = 5,
+  // Returns the id of the string that names the driver.
+  profileDriverName = 6,
+};
+
 // A control on a page, and the setting that it edits.
 struct ProfileControl {
+  // A setting is a field of the connection or a key of DBParm. Flags are check boxes whose values are "1" and "0".
+  enum Kind {
+    profileName = 0,
+    connectionText = 1,
+    connectionFlag = 3,
+    connectionTrueFalse = 5,
+    // A check box that asks the host to trace the driver's requests.
+    trace = 6,
+    parmText = 11,
+    parmNumber = 12,
+    parmFlag = 13,
+    parmYesNo = 14,
+    parmBindFlag = 19,
+    parmTextOrNumber = 23,
+  };
+
   // The id of the page's dialog template, and the id of the control in it.
   int page = 0;
   int id = 0;
@@ -16,7 +50,7 @@ struct ProfileControl {
   // The name of the setting, such as "ServerName".
   std::string name{};
 
-  // A code that tells the host how to edit the setting and where to store it.
+  // A Kind, which tells the host how to edit the setting and where to store it.
   int kind = 0;
 
   std::string defaultValue{};

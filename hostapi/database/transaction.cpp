@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "hostapi/database/dbadmin.h"
 #include "hostapi/database/driver.h"
 #include "hostapi/database/sqltext.h"
 
@@ -82,6 +83,14 @@ void Transaction::fail(int code, std::string text) {
 
 // ---- The connection ----
 
+bool Transaction::openConnection() {
+  if (!settings_.asks) return call(DbOperation::connect) && call(DbOperation::prepareSession);
+
+  const DbPainterConnect wanted{.serverName = block_.serverName, .logId = block_.logId, .logPass = block_.logPass, .caption = "Database"};
+  request(DbOperation::interactiveConnect, toDbArgument(&wanted));
+  return returnCode() == dbSuccess;
+}
+
 bool Transaction::connect() {
   if (connected()) return succeed();
 
@@ -92,8 +101,12 @@ bool Transaction::connect() {
   }
   block_.routine = *routine;
   capabilities_.clear();
+  block_.noCatalog = false;
 
-  if (call(DbOperation::connect) && call(DbOperation::prepareSession) && call(DbOperation::findUserName)) return true;
+  if (openConnection() && call(DbOperation::findUserName)) {
+    lookForAttributeTables();
+    return true;
+  }
   callKeepingFailure(DbOperation::disconnect);
   return false;
 }
@@ -117,6 +130,10 @@ std::unique_ptr<Transaction> Transaction::sibling() {
   // The sibling's statements belong to the transaction that is open here, so it must not begin one of its own.
   Settings settings = settings_;
   settings.autoCommit = true;
+
+  // The user may have chosen the database in a dialog, and is not asked again.
+  settings.asks = false;
+  settings.database = block_.database;
 
   auto sibling = std::make_unique<Transaction>(std::move(settings));
   sibling->block_.joinWith = &block_;
@@ -314,6 +331,37 @@ std::optional<std::string> Transaction::newTimestamp() {
   const auto* literal = reinterpret_cast<const char*>(request(DbOperation::readTimestamp));
   if (!literal || returnCode() != dbSuccess) return std::nullopt;
   return literal;
+}
+
+// ---- Large values ----
+
+bool Transaction::callForBlob(DbOperation operation, std::string_view column, std::string_view clauses) {
+  if (!settings_.autoCommit && !begin()) return false;
+
+  // The block may hold a statement that is prepared and not yet sent.
+  std::string statement = std::exchange(block_.argText, clauses);
+  const std::string columnName(column);
+  block_.arg3 = toDbArgument(columnName.c_str());
+  const bool succeeded = call(operation);
+  block_.argText = std::move(statement);
+  return succeeded;
+}
+
+std::optional<std::string> Transaction::selectBlob(std::string_view column, std::string_view fromWhere) {
+  if (!callForBlob(DbOperation::selectBlob, column, fromWhere) || !block_.result) return std::nullopt;
+  return std::move(block_.resultText);
+}
+
+bool Transaction::updateBlob(std::string_view table, std::string_view column, std::string_view where, std::string_view bytes) {
+  const std::string tableName(table);
+  const std::string value(bytes);
+  block_.arg2 = toDbArgument(&value);
+  block_.arg4 = toDbArgument(tableName.c_str());
+
+  rowsAffected_ = 0;
+  if (!callForBlob(DbOperation::updateBlob, column, where) || !call(DbOperation::countRows)) return false;
+  rowsAffected_ = block_.result;
+  return true;
 }
 
 // ---- Questions ----

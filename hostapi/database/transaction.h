@@ -10,6 +10,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -44,6 +45,10 @@ class Transaction {
 
     // Whether disconnect() commits an open transaction or rolls it back.
     bool commitOnDisconnect = true;
+
+    // If true, connect() works as a design environment does: it asks in dialogs for a server or database that is missing, and creates the
+    // tables for extended attributes. If the user cancels, it fails with an empty message.
+    bool asks = false;
   };
 
   // Only stores the settings; the driver is not looked up before it is needed.
@@ -145,6 +150,30 @@ class Transaction {
   // caller has to select the timestamp.
   std::optional<std::string> newTimestamp();
 
+  // ---- The catalog; these leave the last outcome unchanged, and find nothing while rows are pending or if the driver fails ----
+
+  // True if the database had no tables for extended attributes when the connection was opened.
+  bool noCatalog() const { return block_.noCatalog; }
+
+  // After prepareToDescribe() and describe(), finds out which of the columns() are computed, and gives the others the name of their table,
+  // their declaration and their extended attributes. Returns the tables that the statement reads, with their columns and fonts.
+  std::vector<DbTableInfo> completeColumns();
+
+  // Returns the columns of the table's primary key or, without one, those of its unique indexes. The names have no quotes.
+  std::vector<std::string> keyColumns(std::string_view table, std::string_view owner) const;
+
+  // Returns the result of DbOperation::listFormats, listValidationRules or listEditStyles. It is cached until the next connect.
+  std::span<const DbCatalogEntry> entries(DbOperation list);
+
+  // ---- Large values; both work while rows are pending, and take names as a statement needs them ----
+
+  // Returns the whole value of a text, image or binary column in the one row that `fromWhere`, the FROM and WHERE clauses, selects.
+  // Returns nullopt for null, for no row and on failure; returnCode() is dbSuccess in the first two cases.
+  std::optional<std::string> selectBlob(std::string_view column, std::string_view fromWhere);
+
+  // Replaces such a value in the row that the WHERE clause in `where` selects. Afterwards rowsAffected() is 0 if there was no such row.
+  bool updateBlob(std::string_view table, std::string_view column, std::string_view where, std::string_view bytes);
+
   // ---- Questions that need no connection, are allowed while rows are pending and leave the last outcome unchanged ----
 
   // Returns one part of a name as a statement needs it: unchanged if it is a plain identifier, otherwise in square brackets.
@@ -175,6 +204,11 @@ class Transaction {
   // Makes a request through a temporary block and returns that block.
   DbTransaction callDetached(DbOperation operation, const void* arg2) const;
 
+  // Returns a temporary block for requests of the catalog, so that they do not disturb the prepared statement.
+  DbTransaction catalogBlock() const;
+
+  void lookForAttributeTables();
+
   // These set the outcome of a call that has not asked the driver. They return what that call should return.
   bool succeed();
   bool reportNoMoreRows();
@@ -184,9 +218,11 @@ class Transaction {
 
   bool readRow(DbOperation fetchOperation);
 
+  bool openConnection();
   bool endTransaction(DbOperation commitOrRollback);
   bool storeStatement(std::string sql, DbOperation sendOperation);
   bool sendStatement();
+  bool callForBlob(DbOperation operation, std::string_view column, std::string_view clauses);
 
   Settings settings_;
   DbTransaction block_;
@@ -203,6 +239,7 @@ class Transaction {
   std::optional<long> rowsAffected_;
 
   mutable std::map<DbOperation, int> capabilities_;
+  std::map<DbOperation, std::vector<DbCatalogEntry>> entries_;
 };
 
 }  // namespace vm

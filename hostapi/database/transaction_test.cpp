@@ -55,7 +55,7 @@ class TransactionRequests : public testing::Test {
 TEST_F(TransactionRequests, FirstStatementBeginsATransaction) {
   vm::Transaction database({.dbms = "recorder of a test", .database = "shop"});
   EXPECT_TRUE(database.connect());
-  EXPECT_EQ(takeRequests(), (Requests{Op::connect, Op::prepareSession, Op::findUserName}));
+  EXPECT_EQ(takeRequests(), (Requests{Op::connect, Op::prepareSession, Op::findUserName, Op::catalogOwner, Op::findObjectId}));
 
   EXPECT_TRUE(database.commit() && database.rollback());
   EXPECT_EQ(takeRequests(), Requests{}) << "no transaction is open";

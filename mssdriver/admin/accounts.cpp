@@ -60,14 +60,15 @@ AdminEntries membersOf(const AdminEntries& users, std::string_view group) {
 // ---- Logins ----
 
 std::optional<AdminEntries> readLogins(DbTransaction& block) {
-  return readAdminEntries(block, anyDatabase, "select name from master.dbo.syslogins");
+  return readAdminEntries(block, anyDatabase, "select name from master.dbo.syslogins order by name");
 }
 
 // Groups have no suid, and a null in the list would make NOT IN unknown for every login.
 std::optional<AdminEntries> readLoginsWithoutUser(DbTransaction& block, std::string_view database) {
   return readAdminEntries(
       block, database,
-      "select m.name from master.dbo.syslogins m where m.suid not in (select suid from dbo.sysusers where suid is not null)");
+      "select m.name from master.dbo.syslogins m where m.suid not in (select suid from dbo.sysusers where suid is not null) "
+      "order by name");
 }
 
 bool addLogin(DbTransaction& block, std::string_view login, std::string_view password) {

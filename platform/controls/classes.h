@@ -12,5 +12,6 @@ void registerListBox();
 void registerComboBox();
 void registerDialog();
 void registerMessageIcon();
+void registerSheetTabs();
 
 }  // namespace platform

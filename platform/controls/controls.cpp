@@ -13,6 +13,7 @@ void registerControls() {
   registerComboBox();
   registerDialog();
   registerMessageIcon();
+  registerSheetTabs();
 }
 
 }  // namespace platform

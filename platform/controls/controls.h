@@ -126,6 +126,7 @@ constexpr unsigned LB_SETCOLUMNWIDTH = 0x195;
 constexpr unsigned LB_SETTOPINDEX = 0x197;
 constexpr unsigned LB_GETITEMDATA = 0x199;
 constexpr unsigned LB_SETITEMDATA = 0x19A;
+constexpr unsigned LB_GETITEMHEIGHT = 0x1A1;
 constexpr unsigned LB_FINDSTRINGEXACT = 0x1A2;
 constexpr Param LB_ERR = -1;
 

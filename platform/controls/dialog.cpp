@@ -205,7 +205,7 @@ Point centredPosition(Size dialog, Window owner) {
 
 // Creates and initializes a dialog without showing it. The dialog procedure may have destroyed the window by the time this returns.
 Window createHiddenDialog(const DialogDefinition& definition, Window owner, DialogMode mode, DialogProc proc, Param parameter) {
-  const Font font({.height = -13, .faceName = "MS Sans Serif"});
+  const Font font = dialogFont();
   const DialogLayout layout = layOutDialog(definition, font);
   const Point position = definition.isChild ? Point() : centredPosition(layout.size, owner);
   const unsigned popupStyle = WS_POPUP | WS_CAPTION | (definition.noClose ? 0 : WS_SYSMENU);
@@ -235,6 +235,12 @@ Param runModalDialog(const DialogDefinition& definition, Window owner, Modality 
   window.destroyWindow();
   return dialog->endResult().value_or(noDialogResult);
 }
+
+Window createHiddenPanel(const DialogDefinition& definition, Window owner, DialogProc proc, Param parameter) {
+  return createHiddenDialog(definition, owner, DialogMode::modeless, proc, parameter);
+}
+
+Font dialogFont() { return Font({.height = -13, .faceName = "MS Sans Serif"}); }
 
 Param dialogBox(const DialogTemplate& dialogTemplate, Window owner, DialogProc proc, Param parameter) {
   return runModalDialog(dialogTemplate.definition(), owner, Modality::owner, proc, parameter);

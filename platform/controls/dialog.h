@@ -72,6 +72,7 @@ class DialogTemplate {
   // Parses the library's resource dialog/<id>.txt. Throws std::invalid_argument if it is missing or malformed.
   DialogTemplate(const Library& library, int id);
 
+  const std::string& caption() const;
   const DialogDefinition& definition() const { return *definition_; }
 
  private:

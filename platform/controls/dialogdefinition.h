@@ -47,6 +47,9 @@ struct DialogItem {
   int widthInCharacters = 0;
   int heightInLines = 0;
 
+  // The exact size of a control of a custom class.
+  std::optional<Size> sizeInPixels{};
+
   // If any item of a dialog has a fixed position, there is no automatic layout and every item needs one.
   std::optional<DialogUnitRect> fixedPosition{};
 
@@ -58,6 +61,9 @@ struct DialogDefinition {
   bool noClose = false;  // The user cannot close the dialog by its close box.
   bool isChild = false;  // The dialog is a frameless panel inside its owner.
   bool hidden = false;   // createDialog does not show the dialog.
+
+  // The automatic layout stretches the items to at least this width, in pixels.
+  int minimumWidth = 0;
 
   // The top-level items form a column.
   std::vector<DialogItem> items{};

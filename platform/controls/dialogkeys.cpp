@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <iterator>
 #include <optional>
 #include <string>
 #include <vector>
@@ -22,10 +23,22 @@ bool acceptsInput(Window control) { return hasStyle(control, WS_VISIBLE) && cont
 bool isTabStop(Window control) { return acceptsInput(control) && hasStyle(control, WS_TABSTOP); }
 bool isButton(Window control) { return control.getClass().name == "button"; }
 bool isButtonOfType(Window control, unsigned type) { return isButton(control) && (control.getWindowLong(GWL_STYLE) & BS_TYPEMASK) == type; }
+bool isPushButton(Window control) { return isButtonOfType(control, BS_PUSHBUTTON) || isButtonOfType(control, BS_DEFPUSHBUTTON); }
+bool isControlParent(Window window) { return window.getWindowLong(GWL_EXSTYLE) & WS_EX_CONTROLPARENT; }
+
+// Returns the controls that the keys can reach, in tab order. They include those of the pages that the dialog is showing.
+std::vector<Window> controlsOf(Window dialog) {
+  std::vector<Window> controls;
+  for (const Window child : dialog.children()) {
+    controls.push_back(child);
+    if (isControlParent(child) && acceptsInput(child)) std::ranges::copy(controlsOf(child), std::back_inserter(controls));
+  }
+  return controls;
+}
 
 // Returns the control of the dialog that is `descendant` or contains it, or no window.
 Window controlContaining(Window dialog, Window descendant) {
-  while (descendant && descendant.getParent() != dialog) descendant = descendant.getParent();
+  while (descendant && descendant.getParent() != dialog && !isControlParent(descendant.getParent())) descendant = descendant.getParent();
   return descendant;
 }
 
@@ -39,7 +52,7 @@ std::vector<Window> searchOrder(std::vector<Window> controls, Window start, Dire
 }
 
 Window nextTabStop(Window dialog, Window from, Direction direction) {
-  for (const Window control : searchOrder(dialog.children(), controlContaining(dialog, from), direction)) {
+  for (const Window control : searchOrder(controlsOf(dialog), controlContaining(dialog, from), direction)) {
     if (isTabStop(control)) return control;
   }
   return from;
@@ -54,7 +67,7 @@ void sendButtonCommand(Window dialog, int id) {
 
 // Returns the id of the button that Enter presses: the focused push button, else the default button, else OK.
 int enterButtonId(Window dialog, Window focused) {
-  if (isButtonOfType(focused, BS_PUSHBUTTON) || isButtonOfType(focused, BS_DEFPUSHBUTTON)) return int(focused.getWindowLong(GWL_ID));
+  if (isPushButton(focused)) return int(focused.getWindowLong(GWL_ID));
   for (const Window control : dialog.children()) {
     if (isButtonOfType(control, BS_DEFPUSHBUTTON)) return int(control.getWindowLong(GWL_ID));
   }
@@ -88,7 +101,7 @@ std::optional<unsigned> mnemonicOf(Window control) {
 // Clicks the button with this mnemonic, or focuses the control after the label with it. Returns false if no control has the mnemonic.
 bool activateMnemonic(Window dialog, Window focused, Param character) {
   const unsigned mnemonic = CodePage::active().charUpper(unsigned(character));
-  for (const Window control : searchOrder(dialog.children(), focused, Direction::forward)) {
+  for (const Window control : searchOrder(controlsOf(dialog), focused, Direction::forward)) {
     if (!acceptsInput(control) || mnemonicOf(control) != mnemonic) continue;
     if (isButton(control) && !isButtonOfType(control, BS_GROUPBOX)) {
       control.setFocus();
@@ -116,7 +129,7 @@ bool handleNavigationKey(Window dialog, Window focused, Param key, Param claimed
       moveWithinGroup(focused, key == VK_LEFT || key == VK_UP ? Direction::backward : Direction::forward);
       return true;
     case VK_RETURN:
-      sendButtonCommand(dialog, enterButtonId(dialog, focused));
+      sendButtonCommand(isPushButton(focused) ? focused.getParent() : dialog, enterButtonId(dialog, focused));
       return true;
     case VK_ESCAPE:
       sendButtonCommand(dialog, IDCANCEL);
@@ -129,6 +142,8 @@ bool handleNavigationKey(Window dialog, Window focused, Param key, Param claimed
 }  // namespace
 
 bool filterDialogKey(Window dialog, const Message& message) {
+  if (isControlParent(dialog)) return false;
+
   const Window focused = controlContaining(dialog, message.window);
   if (message.message == WM_SYSCHAR) return activateMnemonic(dialog, focused, message.wParam);
   if (message.message != WM_KEYDOWN && message.message != WM_CHAR) return false;

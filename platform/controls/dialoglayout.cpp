@@ -67,8 +67,9 @@ class AutomaticLayout {
   explicit AutomaticLayout(const Font& font)
       : font_(font), lineHeight_(font.getTextMetrics().height), characterWidth_(font.getTextMetrics().aveCharWidth) {}
 
-  DialogLayout layOut(const DialogItems& items, int margin) {
-    const Size content = measureColumn(items);
+  DialogLayout layOut(const DialogItems& items, int margin, int minimumWidth) {
+    Size content = measureColumn(items);
+    content.cx = std::max(content.cx, minimumWidth);
     placeColumn(items, Rect{0, 0, content.cx, content.cy}.offsetRect(margin, margin), PushButtons::alignRight);
     return {{content.cx + 2 * margin, content.cy + 2 * margin}, std::move(placed_)};
   }
@@ -152,7 +153,7 @@ class AutomaticLayout {
       const Size size = requestedSize(item, defaultScrollBarSize, lineHeight_);
       return isVerticalScrollBar(item) ? Size{getSystemMetrics(SM_CXVSCROLL), size.cy} : Size{size.cx, getSystemMetrics(SM_CYHSCROLL)};
     }
-    return requestedSize(item, defaultCustomControlSize, lineHeight_);
+    return item.sizeInPixels.value_or(requestedSize(item, defaultCustomControlSize, lineHeight_));
   }
 
   Size measureStatic(const DialogItem& item) const {
@@ -292,7 +293,7 @@ void placeAtFixedPositions(const DialogItems& items, DialogLayout& layout) {
 
 DialogLayout layOutDialog(const DialogDefinition& definition, const Font& font) {
   const int margin = definition.isChild ? 0 : dialogMargin;
-  if (!hasFixedPositions(definition.items)) return AutomaticLayout(font).layOut(definition.items, margin);
+  if (!hasFixedPositions(definition.items)) return AutomaticLayout(font).layOut(definition.items, margin, definition.minimumWidth);
 
   // Fixed positions already include the margin at the top and on the left.
   DialogLayout layout{};

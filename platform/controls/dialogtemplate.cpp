@@ -306,4 +306,6 @@ DialogTemplate::DialogTemplate(std::string_view text) {
 
 DialogTemplate::DialogTemplate(const Library& library, int id) : DialogTemplate(findDialogResource(library, id)) {}
 
+const std::string& DialogTemplate::caption() const { return definition_->caption; }
+
 }  // namespace platform

@@ -175,6 +175,8 @@ Param ListBox::handleMessage(unsigned message, Param wParam, Param lParam) {
       return selectedCount();
     case LB_GETSELITEMS:
       return getSelectedIndexes(wParam, lParam);
+    case LB_GETITEMHEIGHT:
+      return itemHeight();
     case LB_GETTOPINDEX:
       return topIndex_;
     case LB_SETTOPINDEX:

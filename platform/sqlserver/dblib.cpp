@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/sqlserver/execution/batchrunner.h"
+#include "platform/sqlserver/execution/cursor.h"
 #include "platform/sqlserver/execution/remotecall.h"
 #include "platform/sqlserver/storage/logins.h"
 #include "platform/sqlserver/syntax/lexer.h"
@@ -115,6 +116,11 @@ void DbProcess::clearOption(int option) {
 bool DbProcess::execute() {
   state_->wasBatchExecuted = true;
   return state_->runner.execute(CodePage::active().toUtf8(state_->batch));
+}
+
+std::unique_ptr<ServerCursor> DbProcess::openCursor(std::string_view select, const CursorOptions& options) {
+  const auto reportError = [this](const ServerError& error) { callHandler(this, error); };
+  return sqlserver::openCursor(state_->connection, reportError, CodePage::active().toUtf8(select), options);
 }
 
 bool DbProcess::call(std::string_view procedure, std::span<const CallArgument> arguments) {

@@ -3,6 +3,7 @@
 // calls `execute`, and then walks through the results with `results` and through their rows with `nextRow`. Failures arrive at two
 // process-wide handlers, with the numbers of errorcode.h. All texts are in the active code page.
 
+#include <cstddef>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -139,6 +140,51 @@ enum ProcessOption {
 enum Results { resultFailed = 0, resultFound = 1, noMoreResults = 2 };
 enum Row { noMoreRows = -2, rowFailed = 0, rowRead = 1 };
 
+// Keyset and dynamic cursors both keep the rows that the query found at first, and show their present values. An insensitive cursor shows
+// a copy. The values are those of the client library.
+enum class CursorScroll { insensitive = -2, keyset = -1, forward = 0, dynamic = 1 };
+
+// How a cursor keeps two users from overwriting each other's changes. With `lock` it takes the right to write when it is opened inside a
+// transaction. With `timestamps` and `values` it refuses to change a row whose values are no longer those that it has fetched.
+enum class CursorLock { readOnly = 1, lock, timestamps, values };
+
+struct CursorOptions {
+  CursorScroll scroll = CursorScroll::dynamic;
+  CursorLock lock = CursorLock::timestamps;
+
+  // Whether text and image values come whole, whatever limits the connection has for them.
+  bool ignoresTextLimits = false;
+};
+
+enum class Fetch { first, next, previous, absolute, relative, last };
+
+// A query whose rows can be read in any order and changed one at a time. Only a cursor over plain columns of one table can change rows.
+// It is independent of the batch and the results of its DbProcess, which has to outlive it. Failures go to the handlers.
+class ServerCursor {
+ public:
+  virtual ~ServerCursor() = default;
+
+  // These three work as those of DbProcess do.
+  virtual const std::vector<Column>& columns() const = 0;
+  virtual bool bind(int column, Bind type) = 0;
+  virtual const Value& value(int column) const = 0;
+
+  // The number of rows that the query found when the cursor was opened.
+  virtual std::ptrdiff_t rowCount() const = 0;
+
+  // Moves to another row, skipping deleted ones. `offset` is the row's number from 1 for Fetch::absolute, and the distance for
+  // Fetch::relative. After noMoreRows there is no current row.
+  virtual Row fetch(Fetch direction, long offset = 0) = 0;
+
+  // These change and delete the current row. `statement` is an UPDATE of the cursor's table, whose WHERE clause is ignored.
+  virtual bool update(std::string_view statement) = 0;
+  virtual bool remove() = 0;
+
+  // Replaces the text or image value in the first column of the first row, without reading it or changing the row's timestamp.
+  // Returns noMoreRows if there is no such row.
+  virtual Row writeText(std::string_view bytes) = 0;
+};
+
 // One connection to a server. The destructor closes it; the last connection of a session rolls back an open transaction.
 class DbProcess {
  public:
@@ -199,6 +245,9 @@ class DbProcess {
 
   // Discards the current result and the rest of the batch.
   void cancel();
+
+  // Runs a SELECT as a cursor, even while results are pending. Returns null if that fails.
+  std::unique_ptr<ServerCursor> openCursor(std::string_view select, const CursorOptions& options);
 
   // The nesting level of the session's transaction, like @@trancount.
   int transactionCount() const;

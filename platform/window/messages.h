@@ -161,6 +161,9 @@ constexpr unsigned WS_EX_RIGHT = 0x1000;
 constexpr unsigned WS_EX_RTLREADING = 0x2000;
 constexpr unsigned WS_EX_LEFTSCROLLBAR = 0x4000;
 
+// The children of a window with this style take part in the keyboard navigation of the dialog around it.
+constexpr unsigned WS_EX_CONTROLPARENT = 0x10000;
+
 // Indexes for getWindowLong and setWindowLong.
 constexpr int GWL_HINSTANCE = -6;
 constexpr int GWL_HWNDPARENT = -8;

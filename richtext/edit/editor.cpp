@@ -99,6 +99,20 @@ Range Editor::insert(Fragment fragment, UndoKind kind) {
   return change({selection_.caret, selection_.caret}, std::move(fragment), kind);
 }
 
+void Editor::amendCaretLine(const std::function<void(Marks&)>& change) {
+  const LineView line = caretLine();
+  if (UndoStep* const step = undoList.at(0)) step->marksBehind = line.line->marks;
+  changeMarks(line.number, line.number, change);
+}
+
+void Editor::amendCaretParagraph(const std::function<void(ParagraphFormat&)>& change) {
+  ParagraphFormat format = caretLine().paragraph->format;
+  if (UndoStep* const step = undoList.at(0)) step->formatBehind = format;
+  change(format);
+  setParagraphFormat(selection_.caret.paragraph, format);
+  keepSelectionInText();
+}
+
 void Editor::alter(int first, int last, const std::function<void(Paragraph&)>& change) {
   if (document.text.alter(first, last, change, fitFor(document, options))) undoList.keepNewest();
   keepSelectionInText();
@@ -126,6 +140,11 @@ bool Editor::undo() {
   const UndoStep* const newest = undoList.at(0);
   if (!newest) return false;
 
+  if (newest->formatBehind) setParagraphFormat(newest->inserted.to.paragraph, *newest->formatBehind);
+  if (newest->marksBehind) {
+    const int line = text().lineOf(newest->inserted.to).number;
+    changeMarks(line, line, [&](Marks& marks) { marks = *newest->marksBehind; });
+  }
   document.text.replace(newest->inserted, newest->removed, fitFor(document, options));
   restore(undoList.pop().before);
   noteEdit();
@@ -141,6 +160,11 @@ void Editor::record(UndoStep step, int line) {
 
   append(newest->removed, std::move(step.removed));
   newest->inserted.to = step.inserted.to;
+}
+
+void Editor::setParagraphFormat(int paragraph, const ParagraphFormat& format) {
+  document.text.alter(
+      paragraph, paragraph, [&](Paragraph& changed) { changed.format = format; }, fitFor(document, options));
 }
 
 void Editor::noteEdit() {

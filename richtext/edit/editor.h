@@ -76,7 +76,9 @@ class Editor {
   // Puts back a selection that was saved earlier. It is brought into the text if that has become shorter.
   void restore(const Selection& saved);
 
+  // The typing format is set, or taken from the text at the caret.
   void setTyping(CharFormat format) { selection_.typing = format; }
+  void readTypingFormat() { selection_.typing = formatAtCaret(); }
 
   // ---- Edits
 
@@ -86,6 +88,10 @@ class Editor {
 
   // Inserts at the caret, as `change` does. If the caret is beyond the end of its line, blanks fill the gap first.
   Range insert(Fragment fragment, UndoKind kind);
+
+  // These complete the `change` that was just made: they change the caret's line or paragraph, and undoing that step changes it back.
+  void amendCaretLine(const std::function<void(Marks&)>& change);
+  void amendCaretParagraph(const std::function<void(ParagraphFormat&)>& change);
 
   // Changes formats, marks or objects in the paragraphs from `first` to `last`; see Text::alter. This is an edit, but no undo step.
   void alter(int first, int last, const std::function<void(Paragraph&)>& change);
@@ -105,6 +111,7 @@ class Editor {
 
  private:
   void record(UndoStep step, int line);
+  void setParagraphFormat(int paragraph, const ParagraphFormat& format);
   void noteEdit();
   void keepSelectionInText();
   bool canHoldObject(Position position) const;

@@ -3,6 +3,7 @@
 // with the two exchanged. The Editor records and applies the steps.
 
 #include <deque>
+#include <optional>
 
 #include "richtext/edit/selection.h"
 
@@ -32,6 +33,10 @@ struct UndoStep {
   Range inserted{};
   Fragment removed{};
   Selection before{};
+
+  // What the line and the paragraph behind the inserted text had before the step amended them.
+  std::optional<Marks> marksBehind{};
+  std::optional<ParagraphFormat> formatBehind{};
 };
 
 class UndoList {

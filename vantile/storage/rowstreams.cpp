@@ -110,7 +110,8 @@ std::size_t generousSizeOfRows(const Rows& rows, Rows::Buffer buffer) {
   std::size_t size = 0;
   for (long index = 0; index < rows.count(buffer); index++) {
     size += bytesPerCell;
-    for (int column = 1; column <= rows.columnCount(); column++) size += bytesPerCell + rows.row(index, buffer).cells()[column].text().size();
+    for (int column = 1; column <= rows.columnCount(); column++)
+      size += bytesPerCell + rows.row(index, buffer).cells()[column].text().size();
   }
   return size;
 }

@@ -11,19 +11,6 @@
 namespace platform::sqlserver {
 namespace {
 
-Column describeColumn(const ResultColumn& column, const ConnectionOptions& options) {
-  const Type& type = column.type;
-  return {.name = CodePage::active().fromUtf8(column.name),
-          .token = typeInfo(type.kind).resultToken,
-          .userType = typeInfo(type.kind).userType,
-          .length = type.isLargeObject() ? int(options.textSize) : type.length,
-          .precision = type.precision,
-          .scale = type.scale,
-          .nullable = type.nullable,
-          .identity = column.identity,
-          .updatable = column.updatable};
-}
-
 ChangeResult runChange(Connection& connection, const ChangeTranslation& change) {
   Sqlite& sqlite = connection.session->sqlite();
   PreparedStatement statement = sqlite.queryBorrowing(change.sql, change.parameters);
@@ -103,6 +90,19 @@ std::optional<ChangeResult> translateAndRun(Connection& connection, const Change
 void takeHintedLock(Connection& connection, const QueryTranslation& query) {
   Session& session = *connection.session;
   if (!query.lockedDatabase.empty() && session.transactionCount() > 0) session.write(query.lockedDatabase, [] {});
+}
+
+Column describeColumn(const ResultColumn& column, const ConnectionOptions& options) {
+  const Type& type = column.type;
+  return {.name = CodePage::active().fromUtf8(column.name),
+          .token = typeInfo(type.kind).resultToken,
+          .userType = typeInfo(type.kind).userType,
+          .length = type.isLargeObject() ? int(options.textSize) : type.length,
+          .precision = type.precision,
+          .scale = type.scale,
+          .nullable = type.nullable,
+          .identity = column.identity,
+          .updatable = column.updatable};
 }
 
 QueryResult executeQuery(Connection& connection, const Query& query) {

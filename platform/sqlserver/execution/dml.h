@@ -28,6 +28,9 @@ struct ChangeResult {
   std::optional<std::string> newTimestamp{};
 };
 
+// The description that the client gets of a result column.
+Column describeColumn(const ResultColumn& column, const ConnectionOptions& options);
+
 QueryResult executeQuery(Connection& connection, const Query& query);
 QueryResult executeQuery(Connection& connection, QueryTranslation translation);
 

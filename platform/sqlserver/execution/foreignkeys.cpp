@@ -61,12 +61,13 @@ std::string lacksParentCondition(const ForeignKey& key, const std::string& sqlPa
 }  // namespace
 
 const Index* findReferencedIndex(const Table& parent, const std::vector<std::string>& columns) {
+  const Index* found = nullptr;
   for (const Index& index : parent.indexes) {
     const bool matches =
         columns.empty() ? index.isPrimaryKey() : index.isUnique() && std::ranges::is_permutation(index.columns, columns, sameName);
-    if (matches) return &index;
+    if (matches && (!found || index.isPrimaryKey())) found = &index;
   }
-  return nullptr;
+  return found;
 }
 
 std::optional<ForeignKey> loadForeignKey(Catalog& catalog, const std::string& database, int constraintId) {

@@ -21,6 +21,7 @@ struct ForeignKey {
 };
 
 // Returns the unique index of `parent` that has these columns in any order, or its primary key if `columns` is empty, or null.
+// Of several such indexes, the primary key is preferred.
 const Index* findReferencedIndex(const Table& parent, const std::vector<std::string>& columns);
 
 // Returns nullopt if the constraint does not exist.

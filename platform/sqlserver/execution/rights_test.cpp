@@ -43,8 +43,8 @@ TEST_F(Privileges, ForbiddenColumnCannotBeReadInAnyClause) {
        {"select price from part", "select * from part", "select name from part where price > 1", "select name from part order by price",
         "select max(price) from part", "select count(*) from part group by price", "select 1 union select price from part",
         "select a.name from part a join part b on a.id = b.price", "select name from part p where exists (select 1 where p.price = 5)",
-        "update part set id = price", "update part set price = 1", "delete part where price = 5",
-        "insert part select 2, 'x', price from part", "declare @p int select @p = price from part",
+        "select a.name from part a, part b where a.id *= b.price", "update part set id = price", "update part set price = 1",
+        "delete part where price = 5", "insert part select 2, 'x', price from part", "declare @p int select @p = price from part",
         "if exists (select 1 from part where price = 5) select 1", "set fmtonly on select price from part"}) {
     EXPECT_EQ(lena.run(statement), "!229") << statement;
   }
@@ -84,6 +84,8 @@ TEST_F(Privileges, OrdinaryLoginCannotAdministrate) {
                {"drop table part", "!229"},
                {"alter table part add x int null", "!229"},
                {"create index i on part (name)", "!229"},
+               {"alter table part add constraint c check (price > 9)", "!229"},
+               {"sp_rename 'part.price', cost", "!229"},
                {"set identity_insert part on", "!229"},
                {"grant all on part to lena", "!229"},
                {"use other", "!916"},
@@ -116,6 +118,7 @@ TEST_F(Privileges, ObjectsBelongToTheirMaker) {
   dbo.expect(
       {{"select id from part", "1"}, {"select id from lena.part", "7"}, {"select * from line", "!208"}, {"sp_dropuser lena", "!15183"}});
 
+  prepare(lena, "exec sp_rename line, item exec sp_rename item, line");
   prepare(dbo, "setuser 'lena'");
   dbo.expect({{"select user_name(), id from part", "lena|7"}, {"select id from dbo.part", "!229"}, {"sp_addlogin x", "!262"}});
   prepare(dbo, "setuser drop table lena.line, lena.part");

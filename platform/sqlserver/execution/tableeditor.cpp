@@ -179,19 +179,20 @@ void TableEditor::dropIndex(const std::string& name) {
 }
 
 void TableEditor::removeIndex(const std::string& name) {
-  const auto index = std::ranges::find_if(table_.indexes, [&](const Index& candidate) { return sameName(candidate.name, name); });
+  const auto found = std::ranges::find_if(table_.indexes, [&](const Index& candidate) { return sameName(candidate.name, name); });
+  const Index index = *found;
+  table_.indexes.erase(found);
 
   // A foreign key relies on the uniqueness of the columns that it refers to.
   for (const int id : foreignKeysTo(sqlite_, table_)) {
     const std::optional<ForeignKey> key = loadForeignKey(catalog_, table_.database, id);
-    if (key && findReferencedIndex(table_, key->parentColumns) == &*index)
+    if (key && !findReferencedIndex(table_, key->parentColumns))
       throw ServerError(ErrorCode::keyIsReferenced, {name, catalog_.objectName(table_.database, id)});
   }
 
-  dropSqliteIndex(sqlite_, table_, *index);
-  forgetIndex(index->number);
-  if (index->number == Index::clusteredNumber) recordHeap();
-  table_.indexes.erase(index);
+  dropSqliteIndex(sqlite_, table_, index);
+  forgetIndex(index.number);
+  if (index.number == Index::clusteredNumber) recordHeap();
 }
 
 void TableEditor::recordIndex(const Index& index) {

@@ -35,6 +35,7 @@ struct Expression {
     defaultKeyword,  // the word DEFAULT, in VALUES and SET
     column,          // `text` is the name, and `table` the qualifier
     identityColumn,  // IDENTITYCOL, with `table`
+    rowId,           // the id of the row of the only table; no text parses to this
     allColumns,      // the asterisk, with `table`
     variable,        // `text` is the name with its @, in lower case
     unaryMinus,      // one operand

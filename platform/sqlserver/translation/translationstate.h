@@ -32,6 +32,9 @@ struct TranslationState {
   // The views whose queries are being translated, from the outermost to the innermost.
   std::vector<const Table*> openViews{};
 
+  // The elements of the WITH clause for the views that the outermost open view has used so far.
+  std::vector<std::string> innerViews{};
+
   // The database of a table with a locking hint, or empty.
   std::string lockedDatabase{};
 };

@@ -81,6 +81,8 @@ TypedSql ExpressionTranslator::valueByKind(const Expression& expression) const {
     case Expression::Kind::column:
     case Expression::Kind::identityColumn:
       return columnValue(scope_.resolve(expression));
+    case Expression::Kind::rowId:
+      return {.sql = scope_.tables.front().sqlAlias + "." + rowIdColumn, .type = decimalType(maxNarrowPrecision, 0).notNull()};
     case Expression::Kind::variable:
       return variable(expression.text);
     case Expression::Kind::unaryMinus:

@@ -45,10 +45,8 @@ std::size_t itemIndexOf(const Table& view, std::size_t columnIndex, const Transl
   return std::ranges::find_if(select.itemNames, isWanted) - select.itemNames.begin();
 }
 
-}  // namespace
-
-// SQLite merges both levels of this subquery into the enclosing query wherever it can, so indexes stay usable.
-std::string translateView(TranslationState& state, const Table& view) {
+// SQLite merges both levels of this query into the enclosing query wherever it can, so indexes stay usable.
+std::string selectViewColumns(TranslationState& state, const Table& view) {
   const TranslatedQuery query = translateViewQuery(state, view);
 
   std::vector<std::string> columns;
@@ -63,7 +61,22 @@ std::string translateView(TranslationState& state, const Table& view) {
     const std::string sql = hasSameType ? value.sql : state.builder.collatedSqlOf(state.builder.convertImplicitly(value, column.type));
     columns.push_back(sql + " AS " + quoteIdentifier(column.name));
   }
-  return "(SELECT " + join(",", columns) + " FROM (" + query.sql(state.builder) + "))";
+  return "SELECT " + join(",", columns) + " FROM (" + query.sql(state.builder) + ")";
+}
+
+}  // namespace
+
+// SQLite's parser cannot nest subqueries deeply enough for 16 views, so the views inside a view are listed side by side in a WITH clause.
+std::string translateView(TranslationState& state, const Table& view) {
+  const std::string select = selectViewColumns(state, view);
+  if (state.openViews.empty()) {
+    const std::vector<std::string> innerViews = std::exchange(state.innerViews, {});
+    return innerViews.empty() ? "(" + select + ")" : "(WITH " + join(",", innerViews) + " " + select + ")";
+  }
+
+  const std::string name = "v" + std::to_string(state.innerViews.size() + 1);
+  state.innerViews.push_back(name + " AS (" + select + ")");
+  return name;
 }
 
 }  // namespace platform::sqlserver

@@ -8,7 +8,7 @@
 
 namespace platform::sqlserver {
 
-// Returns a subquery in parentheses whose columns have the names and types of `view.columns`. Throws a ServerError if the view's tables
+// Returns an element of a FROM clause whose columns have the names and types of `view.columns`. Throws a ServerError if the view's tables
 // no longer supply those columns, or if views are nested too deeply.
 std::string translateView(TranslationState& state, const Table& view);
 

@@ -6,6 +6,7 @@
 
 #include "richtext/widgets/splitbox.h"
 #include "richtext/window/dispatch.h"
+#include "richtext/window/editing/clipboardview.h"
 #include "richtext/window/lifecycle.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
@@ -107,6 +108,7 @@ bool isForwarded(Notification notification) {
 // `idAndCode` is the wParam of WM_COMMAND.
 Param handleChildCommand(Engine& host, Pair idAndCode, Window child) {
   const auto [id, code] = idAndCode;
+  if (id == clipboardViewId) return relayClipboardViewNotification(host, Notification(code));
   if (!host.isSplit) return 0;
 
   if (id == splitterId && code == splitBoxMoved) {

@@ -364,10 +364,14 @@ TEST(Image, RefusesEveryCut) {
   for (std::size_t size = 0; size < image.size(); ++size) ASSERT_FALSE(readImage(std::string_view(image).substr(0, size), nullptr)) << size;
 }
 
-TEST(Image, IsRefusedOrLoadsAfterAnyChangedByte) {
-  constexpr int changeCount = 10000;
+// The parameter is the seed. The 10,000 changes are spread over several tests, so that each is short under the sanitizers.
+using DamagedImage = testing::TestWithParam<int>;
+INSTANTIATE_TEST_SUITE_P(Seeds, DamagedImage, testing::Range(1, 5));
+
+TEST_P(DamagedImage, IsRefusedOrLoadsAfterAnyChangedByte) {
+  constexpr int changeCount = 2500;
   const std::string image = writeImage(*compiled(comprehensiveDefinition())).value();
-  platform::RandomSource random(1);
+  platform::RandomSource random(GetParam());
   int refusedCount = 0;
   for (int i = 0; i < changeCount; ++i) {
     std::string damaged = image;

@@ -1,0 +1,128 @@
+// Tests the dialogs that grant and revoke privileges, by what they show and by what the server has recorded afterwards.
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "mssdriver/testing/adminfixture.h"
+
+namespace mss {
+namespace {
+
+class SecurityDialogs : public AdminFixture {
+ protected:
+  SecurityDialogs() {
+    run("exec sp_addlogin lena exec sp_addlogin tom exec sp_addgroup clerks exec sp_adduser lena, lena, clerks exec sp_adduser tom");
+  }
+
+  std::string commandPrivileges() { return rows("select user_name(uid), action, protecttype from sysprotects where id = 0 order by 1, 2"); }
+};
+
+TEST_F(SecurityDialogs, BoxesShowOwnThenGroupsThenPublicPrivileges) {
+  run("grant delete, insert, select on products to public revoke insert on products from clerks revoke delete on products from lena "
+      "revoke select on products (price) from clerks grant update on products (name) to lena create table lena.notes (a int)");
+  const std::string before = rows("sp_helprotect products");
+
+  tableSecurity([&](DialogUser security) {
+    EXPECT_EQ(security.lines(userList), "clerks|  lena|public|  tom");
+    EXPECT_EQ(security.lines(tableList), "orders|products|lena.notes");
+    EXPECT_FALSE(security.isEnabled(tableList));
+
+    const struct {
+      const char* line;
+      const char* boxes;
+      const char* selectedColumns;
+    } cases[] = {{"  tom", "xxx-", "id*|name*|price*"}, {"clerks", "x-x-", "id*|name*|price"}, {"  lena", "--xx", "id*|name*|price"}};
+    for (const auto& expected : cases) {
+      security.choose(userList, expected.line);
+      security.choose(tableList, "products");
+      EXPECT_EQ(security.boxes(deleteBox), expected.boxes) << expected.line;
+      security.open(selectColumnsButton, [&](DialogUser columns) {
+        EXPECT_EQ(columns.title(), "Column Security - Select");
+        EXPECT_EQ(columns.lines(columnList), expected.selectedColumns);
+        columns.click(ok);
+      });
+      security.choose(userList, expected.line);
+      EXPECT_EQ(security.boxes(deleteBox), "????");
+    }
+
+    security.choose(userList, "  lena");
+    security.choose(tableList, "lena.notes");
+    EXPECT_EQ(security.boxes(deleteBox), "xxxx");
+    security.choose(tableList, "orders");
+    security.click(deleteBox);
+    security.click(cancel);
+  });
+  EXPECT_EQ(rows("sp_helprotect products"), before);
+  EXPECT_EQ(rows("sp_helprotect orders"), "");
+}
+
+TEST_F(SecurityDialogs, SeveralGranteesChangeOnlyWhatIsDecidedForAll) {
+  run("grant insert, update on products to lena");
+
+  tableSecurity([&](DialogUser security) {
+    security.choose(userList, "  lena");
+    security.choose(tableList, "products");
+
+    // This change is dropped with the selection.
+    security.click(deleteBox);
+    security.choose(userList, "  tom");
+    EXPECT_EQ(security.boxes(deleteBox), "????");
+
+    for (const char letter : std::string("SIIUUU")) security.pressMnemonic(letter);
+    EXPECT_EQ(security.boxes(deleteBox), "?-x?");
+    security.click(ok);
+  });
+  EXPECT_EQ(rows("sp_helprotect products"),
+            "Revoke|Insert|lena|All, Grant|Select|lena|All, Grant|Update|lena|All, Revoke|Insert|tom|All, Grant|Select|tom|All");
+}
+
+TEST_F(SecurityDialogs, OddNamesAreQuotedAndRefusalIsShown) {
+  run("exec sp_addgroup 'a], b' exec sp_addlogin x exec sp_adduser x, 'o\"w''ner' "
+      "create table [o\"w'ner].[my ]] table] ([from] int, [b) c] int)");
+
+  tableSecurity([&](DialogUser security) {
+    security.choose(userList, "a], b");
+    security.choose(tableList, "o\"w'ner.my ] table");
+    security.open(updateColumnsButton, [&](DialogUser columns) {
+      columns.choose(columnList, "b) c");
+      columns.click(ok);
+    });
+    security.choose(tableList, "orders");
+    security.choose(tableList, "o\"w'ner.my ] table");
+    EXPECT_EQ(security.boxes(deleteBox), "---x");
+    EXPECT_EQ(rows("sp_helprotect '[o\"w''ner].[my ]] table]'"), "Revoke|Update|a], b|from, Grant|Update|a], b|b) c");
+
+    // The fixture checks at its end that the connection no longer acts as the table's owner.
+    run("sp_dropgroup 'a], b'");
+    security.click(deleteBox);
+    EXPECT_EQ(security.clickForMessage(ok), "There is no user or group 'a], b'.");
+    EXPECT_EQ(security.boxes(deleteBox), "----");
+    security.click(cancel);
+  });
+}
+
+TEST_F(SecurityDialogs, CommandsAreAppliedByUpdateAndByDone) {
+  run("grant create view to public grant create rule to clerks");
+
+  commandsSecurity([&](DialogUser security) {
+    security.click(createTableBox);
+    EXPECT_EQ(security.boxes(createTableBox), "????");
+    security.choose(userList, "  lena");
+    EXPECT_EQ(security.boxes(createTableBox), "-x-x");
+
+    security.click(createTableBox);
+    security.click(updateButton);
+    EXPECT_EQ(commandPrivileges(), "clerks|236|205, lena|198|205, public|207|205");
+    security.click(createTableBox);
+    security.click(updateButton);
+    EXPECT_EQ(commandPrivileges(), "clerks|236|205, lena|198|206, public|207|205");
+
+    security.choose(userList, "  tom");
+    for (const char letter : std::string("PVV")) security.pressMnemonic(letter);
+    security.click(ok);
+  });
+  EXPECT_EQ(commandPrivileges(), "clerks|236|205, lena|198|206, lena|207|206, lena|222|205, public|207|205, tom|207|206, tom|222|205");
+}
+
+}  // namespace
+}  // namespace mss

@@ -1,0 +1,216 @@
+// Tests the requests that describe tables, columns, keys and procedures.
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "hostapi/database/driver.h"
+#include "hostapi/database/transaction.h"
+#include "mssdriver/catalog/attributetables.h"
+#include "mssdriver/testing/catalogfixture.h"
+#include "platform/sqlserver/errorcode.h"
+
+namespace mss {
+namespace {
+
+class DriverCatalog : public CatalogFixture {
+ protected:
+  // A star marks a system table.
+  Texts tableNames(DbOperation operation, const std::string& name, const std::string& owner = "") {
+    block.argText = name;
+    block.ownerText = owner;
+    Texts names;
+    for (const DbTableInfo& table : resultOf<std::vector<DbTableInfo>>(operation)) {
+      names.push_back(table.name + (table.view ? " view" : "") + (table.system ? "*" : ""));
+    }
+    return names;
+  }
+};
+
+TEST_F(DriverCatalog, ListsTablesByPattern) {
+  run("create table [o\"dd'one](a int) create table kqcatfmt(kqf_name int, mine int)");
+  run("create view overview as select mine from kqcatfmt");
+
+  EXPECT_EQ(tableNames(Op::listTables, "o%"), (Texts{"o\"dd'one", "overview view"}));
+  EXPECT_EQ(tableNames(Op::listTables, "o\"dd'one", "dbo"), Texts{"o\"dd'one"});
+  EXPECT_EQ(tableNames(Op::listTables, "o%", "public"), Texts{});
+  EXPECT_EQ(block.result, 0);
+  EXPECT_EQ(tableNames(Op::listTables, "kq%"), Texts{"kqcatfmt*"});
+  EXPECT_EQ(tableNames(Op::listTables, "sysus%"), Texts{"sysusers*"});
+  EXPECT_EQ(tableNames(Op::listAllTables, "kq%").back(), "overview view");
+  EXPECT_EQ(describe("o\"dd'one").columns.size(), 1u);
+
+  DbTableInfo formats{.name = "kqcatfmt", .owner = "dbo", .system = true};
+  const auto columns = resultOf<std::vector<DbColumnInfo>>(Op::listColumns, &formats);
+  EXPECT_TRUE(columns.at(0).system);
+  EXPECT_FALSE(columns.at(1).system);
+}
+
+TEST_F(DriverCatalog, RecognizesEveryTypeWithAndWithoutNulls) {
+  using enum DbServerType;
+  struct Case {
+    std::string declaration;
+    DbServerType type;
+    int length = 0;
+    int scale = 0;
+  };
+  const Case cases[] = {
+      {"char(7)", character, 7},
+      {"varchar(9)", varchar, 9},
+      {"int", integer},
+      {"smallint", smallInt},
+      {"tinyint", tinyInt},
+      {"float", floatingPoint},
+      {"real", real},
+      {"text", text, 32767},
+      {"binary(3)", binary, 3},
+      {"varbinary(4)", varbinary, 4},
+      {"image", image},
+      {"money", money, 0, 4},
+      {"smallmoney", smallMoney, 0, 4},
+      {"datetime", dateTime},
+      {"smalldatetime", smallDateTime},
+      {"timestamp", timestamp},
+      {"decimal(9,2)", decimal, 9, 2},
+      {"numeric(30,5)", numeric, 30, 5},
+  };
+  for (const std::string nulls : {" null", " not null"}) {
+    std::string columns;
+    for (const Case& test : cases) columns += ", c" + std::to_string(&test - cases) + " " + test.declaration + nulls;
+    run("create table t(flag bit" + columns + ")");
+
+    const DbTableInfo table = describe("t");
+    for (const Case& test : cases) {
+      SCOPED_TRACE(test.declaration + nulls);
+      const DbColumnInfo& column = table.columns.at(&test - cases + 1);
+      EXPECT_EQ(column.serverType, test.type);
+      EXPECT_EQ(column.length, test.length);
+      EXPECT_EQ(column.scale, test.scale);
+      EXPECT_EQ(column.number, &test - cases + 2);
+      EXPECT_EQ(column.nullSetting, nulls == " null" ? DbNullSetting::nullable : DbNullSetting::notNull);
+    }
+    run("drop table t");
+  }
+
+  run("create table a(id int identity) create table b(id numeric(8,0) identity)");
+  const DbColumnInfo id = describe("a").columns.at(0);
+  EXPECT_TRUE(id.identity);
+  EXPECT_EQ(id.serverType, identityInteger);
+  EXPECT_EQ(id.valueType, DbValueType::int32);
+  EXPECT_EQ(describe("b").columns.at(0).serverType, identityNumeric);
+}
+
+TEST_F(DriverCatalog, EveryDefaultKeywordComesBackAsItWasWritten) {
+  Texts defaults = resultOf<Texts>(Op::listDefaultKeywords);
+  ASSERT_EQ(defaults.size(), 11u);
+  defaults.back() = "('" + std::string(254, 'x') + "')";  // This one is stored in two pieces.
+
+  std::string columns;
+  for (const std::string& text : defaults)
+    columns += ", c" + std::to_string(&text - defaults.data()) + " varchar(255) null default " + text;
+  run("create table t(plain int" + columns + ")");
+
+  Texts found;
+  for (const DbColumnInfo& column : describe("t").columns) found.push_back(column.defaultText);
+  defaults.insert(defaults.begin(), "");
+  EXPECT_EQ(found, defaults);
+}
+
+TEST_F(DriverCatalog, DescribesIndexesAndKeys) {
+  run("create table P(a int, b int, c int unique, constraint pk primary key (b, a))"
+      " create table c_1(x int, y int, z int, constraint one foreign key (z, x) references p, constraint two foreign key (y, z) references "
+      "p)"
+      " create table cx1(x int) create unique clustered index i on c_1(z, y) create index j on c_1(x)");
+
+  const DbTableInfo parent = describe("P");
+  block.arg3 = toDbArgument(&parent.columns);
+  EXPECT_TRUE(resultOf<std::vector<DbIndexInfo>>(Op::listIndexes, &parent).empty());
+  EXPECT_EQ(resultOf<Texts>(Op::listKeyColumns), (Texts{"b", "a"}));
+  const auto key = resultOf<DbPrimaryKeyInfo>(Op::primaryKey);
+  EXPECT_EQ(key.name, "pk");
+  EXPECT_EQ(key.columns, (std::vector{2, 1}));
+  EXPECT_TRUE(key.clustered);
+  request(Op::hasPrimaryKey, &parent);
+  EXPECT_EQ(block.result, 1);
+  EXPECT_EQ(tableNames(Op::listReferencingTables, "p"), Texts{"c_1"});
+
+  const DbTableInfo child = describe("c_1");
+  block.arg3 = toDbArgument(&child.columns);
+  request(Op::hasPrimaryKey, &child);
+  EXPECT_EQ(block.result, 0);
+  EXPECT_EQ(resultOf<Texts>(Op::listKeyColumns), (Texts{"z", "y"}));
+
+  const auto indexes = resultOf<std::vector<DbIndexInfo>>(Op::listIndexes, &child);
+  ASSERT_EQ(indexes.size(), 2u);
+  EXPECT_EQ(indexes[0].columns, (std::vector{3, 2}));
+  EXPECT_TRUE(indexes[0].unique && indexes[0].clustered);
+  EXPECT_FALSE(indexes[1].unique || indexes[1].clustered);
+
+  const auto foreignKeys = resultOf<std::vector<DbForeignKeyInfo>>(Op::listForeignKeys, &child);
+  ASSERT_EQ(foreignKeys.size(), 2u);
+  EXPECT_EQ(foreignKeys[0].columns, (std::vector{3, 1}));
+  EXPECT_EQ(foreignKeys[1].name + " " + foreignKeys[1].referencedOwner + "." + foreignKeys[1].referencedTable, "two dbo.p");
+  EXPECT_EQ(foreignKeys[1].table, &child);
+}
+
+TEST_F(DriverCatalog, ListsTheProceduresOfMasterUnlessTheyAreHidden) {
+  for (const char* batch : {"use master", "create procedure both as return", "create procedure common as return", "use shop",
+                            "create procedure both as return"}) {
+    run(batch);
+  }
+
+  const auto procedures = resultOf<std::vector<DbProcInfo>>(Op::listProcedures);
+  ASSERT_EQ(procedures.size(), 2u);
+  EXPECT_TRUE(procedures[0].name == "both" && procedures[0].number == 1 && !procedures[0].fromMaster);
+  EXPECT_TRUE(procedures[1].name == "common" && procedures[1].owner == "dbo" && procedures[1].fromMaster);
+  EXPECT_EQ(rows("select db_name()"), "shop");
+
+  const vm::DbParm parm = vm::DbParm::parse("SystemProcs=0");
+  request(Op::applyDbParm, &parm);
+  EXPECT_EQ(resultOf<std::vector<DbProcInfo>>(Op::listProcedures).size(), 1u);
+}
+
+TEST_F(DriverCatalog, LeavesPendingRowsAlone) {
+  block.argText = "select name from sysobjects";
+  request(Op::execute);
+  EXPECT_EQ(request(Op::listDatabases), int(platform::sqlserver::ErrorCode::resultsPending));
+
+  request(Op::describeColumns);
+  request(Op::cancel);
+  EXPECT_EQ(resultOf<Texts>(Op::listDatabases), (Texts{"master", "shop"}));
+}
+
+TEST_F(DriverCatalog, TransactionTracesResultColumnsToTheirTables) {
+  run("create table a(id int primary key, name varchar(9) null) create table [b b](id int, price money)");
+  vm::Transaction database({.dbms = "MSS", .database = "shop", .dbParm = "secure=1"});
+  ASSERT_TRUE(database.connect());
+  EXPECT_TRUE(database.noCatalog());
+  EXPECT_TRUE(database.entries(Op::listFormats).empty());
+
+  ensureAttributeTables(block);
+  DbTableInfo table = describe("b b");
+  table.comment = "Prices";
+  table.columns[0].attributes.heading = "Number";
+  request(Op::saveAttributes, &table);
+  database.disconnect();
+  ASSERT_TRUE(database.connect());
+  EXPECT_EQ(database.entries(Op::listEditStyles).size(), 21u);
+  EXPECT_EQ(database.keyColumns("a", ""), Texts{"id"});
+
+  const auto sourcesOf = [&](const std::string& sql) {
+    EXPECT_TRUE(database.prepareToDescribe(sql) && database.describe()) << database.message();
+    std::string text = database.completeColumns().back().comment;
+    for (const DbColumnInfo& column : database.columns()) {
+      text += "|" + (column.computed ? "computed" : column.tableName) + column.attributes.heading;
+    }
+    return text;
+  };
+  EXPECT_EQ(sourcesOf("select x.id, a.id, price, name as title, price * 2 from a, dbo.[b b] x"),
+            "Prices|b bNumber|a|b b|computed|computed");
+  EXPECT_EQ(sourcesOf("select *, 1 one from a, [b b]"), "Prices|a|a|b bNumber|b b|computed");
+  EXPECT_EQ(database.returnCode(), dbSuccess);
+}
+
+}  // namespace
+}  // namespace mss

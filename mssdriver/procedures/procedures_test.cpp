@@ -1,0 +1,338 @@
+// Tests calls of procedures, and the requests for sources, plans and outer joins, through vm::Transaction.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <variant>
+#include <vector>
+
+#include "hostapi/database/kqselect.h"
+#include "hostapi/database/transaction.h"
+#include "mssdriver/procedures/callrewrite.h"
+#include "platform/sqlserver/errorcode.h"
+#include "platform/testing/seededruns.h"
+
+namespace {
+
+using platform::sqlserver::ErrorCode;
+using ValueType = DbValueType;
+
+constexpr const char* createRestock =
+    "create procedure restock @id int, @more int, @now int output as update products set stock = @more where id = @id "
+    "if @@rowcount = 0 return 1 select @now = stock from products where id = @id";
+
+std::string printed(const DbValue& value) {
+  if (const auto* integer = std::get_if<std::int64_t>(&value)) return std::to_string(*integer);
+  if (const auto* real = std::get_if<double>(&value)) return std::to_string(*real);
+  if (const auto* decimal = std::get_if<vm::Decimal>(&value)) return decimal->toString();
+  if (const auto* text = std::get_if<std::string>(&value)) return "'" + *text + "'";
+
+  const auto* time = std::get_if<VnDateTime>(&value);
+  if (!time) return "null";
+  const std::string day = std::to_string(time->year) + "/" + std::to_string(time->month) + "/" + std::to_string(time->day);
+  const std::string clock = std::to_string(time->hour) + ":" + std::to_string(time->second) + "." + std::to_string(time->microseconds);
+  return (time->year == VN_NO_YEAR ? "" : day) + "T" + (time->hour == VN_NO_HOUR ? "" : clock);
+}
+
+// 5 March 1998, 10:20:30.500
+VnDateTime marchFifth() {
+  return {.microseconds = 500000, .year = 98, .month = 2, .day = 5, .hour = 10, .minute = 20, .second = 30, .pad = 0};
+}
+
+class Procedures : public testing::Test {
+ protected:
+  vm::Transaction database{{.dbms = "MSS", .dbParm = "secure=1,Async=1,DbGetTime=1", .autoCommit = true}};
+
+  Procedures() {
+    EXPECT_TRUE(database.connect());
+    run("create database shop use shop");
+    run("create table products (id int not null constraint product_key primary key, stock int not null) insert products values (3, 85)");
+    run(createRestock);
+  }
+
+  void run(const std::string& sql) { EXPECT_TRUE(database.run(sql)) << sql << "\n" << database.message(); }
+
+  // Returns the values of the first result set, each followed by a blank, or the return code of a failure.
+  std::string fetchAll() {
+    std::string text;
+    for (bool isOpen = database.execute(); isOpen && database.fetch();) {
+      for (const DbColumnInfo& column : database.columns()) text += printed(column.value) + " ";
+    }
+    return database.returnCode() == dbNoMoreRows ? text : text + "!" + std::to_string(database.returnCode());
+  }
+
+  std::string select(const std::string& sql) {
+    database.prepare(sql);
+    return fetchAll();
+  }
+
+  // Returns the text result of a request, or the return code of a failure.
+  std::string requestText(DbOperation operation, const std::string& text, const void* arg2 = nullptr) {
+    database.block().argText = text;
+    const auto* result = reinterpret_cast<const char*>(database.request(operation, toDbArgument(arg2)));
+    return result ? result : "!" + std::to_string(database.returnCode());
+  }
+};
+
+TEST(CallRewrite, WritesABatchOnlyForOutputsAndStatus) {
+  const auto typeOf = [](std::string_view, std::string_view parameter, int position) -> std::string {
+    return parameter == "@price" ? "money" : position == 1 ? "char(1)" : "";
+  };
+  const char* const asTyped = "(as typed)";
+  const struct {
+    const char* call;
+    const char* batch;
+  } cases[] = {
+      {"exec @rc = upd_price @id = 7, @price = 0 output",
+       "DECLARE @rc int,@P003 money SELECT @P003 =0 exec @rc = upd_price @id = 7 , @price = @P003 output SELECT @rc,@P003 "},
+      {"\n EXECUTE [my p] 'a'', b' OUT,@x out -- why",
+       "DECLARE @P001 char(1),@x int SELECT @P001 ='a'', b' EXECUTE [my p] @P001 output , @x output SELECT @P001,@x "},
+      {"exec\t@rc=p", "DECLARE @rc int exec @rc = p SELECT @rc "},
+      {"exec outlets 1, 'output'", asTyped},
+      {"exec @rc = p 'open", asTyped},
+      {"exec p @a = @x, 1 output", asTyped},
+      {"exec @rc = p 1 select 2", asTyped},
+      {"exec @rc = p 1,", asTyped},
+      {"exec @rc =", asTyped},
+  };
+  for (const auto& [call, batch] : cases) EXPECT_EQ(mss::rewriteCall(call, typeOf).value_or(asTyped), batch) << call;
+}
+
+TEST_F(Procedures, OutputsOfATextCallHaveTheTypesOfTheirParameters) {
+  run("create proc [half it] @d decimal(9,3) output, @t varchar(9) output as select @d = @d / 2, @t = @t + '!'");
+  EXPECT_EQ(select("exec [half it] 0.25 output, 'a, b' output"), "0.125 'a, b!' ");
+
+  run("use master");
+  EXPECT_EQ(select("exec @rc = shop..[half it];1 @t = 'x' out, @d = 3 out"), "0 'x!' 1.500 ");
+
+  EXPECT_EQ(requestText(DbOperation::checkStatement, "exec @rc = shop..restock 3, 1, 0 output"), "!0");
+  EXPECT_EQ(requestText(DbOperation::checkStatement, "exec @rc = shop..restock 3, 1"), "!201");
+  EXPECT_EQ(select("select stock from shop..products"), "85 ");
+}
+
+TEST_F(Procedures, CallProcReturnsOutputStatusAndCount) {
+  for (const std::int64_t id : {3, 999}) {
+    std::vector<DbProcArg> arguments = {
+        {id}, {std::int64_t(40)}, {.value = std::int64_t(0), .valueType = ValueType::int32, .output = true}};
+    DbProcArg status{.valueType = id == 3 ? ValueType::longInteger : ValueType::varchar};
+    ASSERT_TRUE(database.callProc("dbo.restock", arguments, &status)) << database.message();
+    EXPECT_EQ(printed(status.value) + " " + printed(arguments[2].value), id == 3 ? "0 40" : "'1' 0");
+    EXPECT_EQ(database.rowsAffected(), id == 3 ? 1 : 0);
+  }
+
+  std::vector<DbProcArg> none;
+  run("create proc miss as delete products where id = 0 select * from products");
+  EXPECT_TRUE(database.callProc("miss", none));
+  EXPECT_EQ(database.rowsAffected(), 0) << "the query must not hide that no row was hit";
+
+  EXPECT_FALSE(database.callProc("miss delete products", none));
+  EXPECT_EQ(select("select count(*) from products"), "1 ");
+}
+
+TEST_F(Procedures, EveryValueTypeGoesInAndComesOut) {
+  const std::string bytes("\0'\xff", 3);
+  const struct {
+    const char* parameterType;
+    DbProcArg argument;
+    std::string expected;
+  } cases[] = {
+      {"varchar(20)", {"O'Br\xe4n", ValueType::varchar}, "'O'Br\xe4n'"},
+      {"varchar(20)", {"", ValueType::character}, "''"},
+      {"text", {std::string(300, 'x'), ValueType::longText}, "'" + std::string(300, 'x') + "'"},
+      {"decimal(9,3)", {.value = "1.25", .valueType = ValueType::varchar, .decimalText = true}, "'1.250'"},
+      {"money", {.value = "1.2555", .valueType = ValueType::varchar, .scale = 2, .decimalText = true}, "'1.2600'"},
+      {"numeric(18,4)", {vm::Decimal{-123456789012345678, 4}, ValueType::decimal}, "-12345678901234.5678"},
+      {"money", {vm::Decimal{1, 4}, ValueType::money}, "0.0001"},
+      {"float", {0.125, ValueType::float64}, "0.125000"},
+      {"real", {-2.5, ValueType::float32}, "-2.500000"},
+      {"int", {std::int64_t(INT32_MIN), ValueType::longInteger}, "-2147483648"},
+      {"decimal(10)", {std::int64_t(UINT32_MAX), ValueType::uint32}, "4294967295"},
+      {"smallint", {std::int64_t(-7), ValueType::int16}, "-7"},
+      {"int", {std::int64_t(UINT16_MAX), ValueType::uint16}, "65535"},
+      {"tinyint", {std::int64_t(255), ValueType::uint8}, "255"},
+      {"bit", {std::int64_t(1), ValueType::bit}, "1"},
+      {"datetime", {marchFifth(), ValueType::dateTime}, "98/2/5T10:30.500000"},
+      {"datetime", {marchFifth(), ValueType::date}, "98/2/5T"},
+      {"datetime", {marchFifth(), ValueType::time}, "T10:30.500000"},
+      {"image", {bytes, ValueType::binary}, "'" + bytes + "'"},
+      {"varbinary(8)", {"0x0aFf", ValueType::timestamp}, "'0x0aff'"},
+  };
+
+  run("set dateformat dmy");
+  for (const auto& [type, argument, expected] : cases) {
+    run(std::string("create proc swap @a ") + type + " output, @b " + type + " output as select @a = @b, @b = @a");
+    std::vector<DbProcArg> arguments = {argument, argument};
+    arguments[0].output = true;
+    arguments[1].output = true;
+    arguments[1].value = {};
+
+    EXPECT_TRUE(database.callProc("swap", arguments)) << type << ": " << database.message();
+    EXPECT_EQ(printed(arguments[0].value), "null") << type;
+    EXPECT_EQ(printed(arguments[1].value), expected) << type;
+    run("drop proc swap");
+  }
+
+  for (const DbProcArg& invalid : {DbProcArg{NAN}, DbProcArg{"0x1", ValueType::timestamp}, DbProcArg{std::int64_t(1) << 40}}) {
+    std::vector<DbProcArg> arguments = {{std::int64_t(3)}, invalid, {}};
+    EXPECT_FALSE(database.callProc("restock", arguments));
+  }
+}
+
+TEST_F(Procedures, ALateFailureIsReportedAfterTheProcedureHasCleanedUp) {
+  run("create proc fails @how int as begin tran update products set stock = 0 select 1 "
+      "if @how = 1 insert products values (3, 1) if @how = 2 raiserror ('No stock.', 16, 1) if @how = 3 print 'No stock.' "
+      "if @how = 4 select 1 / (2 - n) from two rollback tran");
+  run("create view two as select 1 n union select 2");
+
+  const int codes[] = {int(ErrorCode::duplicateKeyInConstraint), int(ErrorCode::raisedByUser), dbFailed, int(ErrorCode::divisionByZero)};
+  for (std::int64_t how = 1; how <= 4; how++) {
+    std::vector<DbProcArg> arguments = {{how}};
+    EXPECT_FALSE(database.callProc("fails", arguments));
+    EXPECT_EQ(database.returnCode(), codes[how - 1]);
+
+    database.prepareProc("exec fails " + std::to_string(how), 1);
+    EXPECT_EQ(fetchAll(), "1 !" + std::to_string(codes[how - 1]));
+    EXPECT_EQ(select("select stock, @@trancount from products"), "85 0 ") << how;
+  }
+}
+
+TEST_F(Procedures, ResultSetsAreChosenByNumber) {
+  run("create proc both as select 1 select 2 update products set stock = stock + 1");
+  database.prepareProc("exec both", 2);
+  EXPECT_EQ(fetchAll(), "2 ");
+  EXPECT_EQ(select("select stock from products"), "86 ") << "the procedure runs to its end";
+
+  database.prepareProc("exec both", 3);
+  EXPECT_FALSE(database.execute());
+  EXPECT_EQ(database.message(), "Requested result set number 3 not found");
+
+  ASSERT_TRUE(database.prepare("exec both") && database.execute());
+  EXPECT_EQ(requestText(DbOperation::nextProcedureResult, ""), "!0");
+  EXPECT_EQ(requestText(DbOperation::nextProcedureResult, ""), "!3");
+}
+
+TEST_F(Procedures, EndlessLoopsAreCancelled) {
+  run("create proc forever as while 1 = 1 select 1");
+  std::vector<DbProcArg> none;
+  EXPECT_FALSE(database.callProc("forever", none));
+  EXPECT_EQ(database.message(), "Request has been cancelled.");
+
+  EXPECT_FALSE(database.run("select 1 declare @i int while 1 = 1 set @i = 1"));
+  EXPECT_EQ(database.message(), "Request has been cancelled.");
+  EXPECT_EQ(select("select stock from products"), "85 ");
+}
+
+TEST_F(Procedures, DescribesParameters) {
+  run("use master");
+  run("create proc p @price_old money output, @price money = 0 /* out */, @note varchar(9) = 'a, as b' OUT,\n"
+      "@timestamp binary(8), @d decimal(7, 2)out as declare @x int exec p @price = @x output");
+  run("use shop");
+
+  DbProcInfo procedure{.name = "p", .owner = "dbo", .fromMaster = true};
+  database.block().procedureFlag = true;
+  database.request(DbOperation::describeProcedure, toDbArgument(&procedure));
+  std::string text;
+  for (const DbColumnInfo& parameter : database.columns()) {
+    text += std::to_string(parameter.number) + parameter.name + (parameter.output ? "! " : " ") + std::to_string(int(parameter.valueType)) +
+            "/" + std::to_string(parameter.length) + "/" + std::to_string(parameter.scale) + " ";
+  }
+  EXPECT_EQ(text, "1price_old! 4/19/4 2price 4/19/4 3note! 1/9/0 4timestamp 18/8/0 5d! 4/19/2 ");
+  EXPECT_TRUE(procedure.sourceRead);
+  EXPECT_EQ(select("select db_name()"), "'shop' ");
+}
+
+TEST_F(Procedures, ReturnsSourceTexts) {
+  const std::string longLine = "select 1" + std::string(600, ' ');
+  run("create proc [it's] as\n" + longLine + "\r\r\nreturn");
+  const DbProcInfo procedure{.name = "it's"};
+  EXPECT_EQ(requestText(DbOperation::procedureSource, "", &procedure), "create proc [it's] as\r\n" + longLine + "\r\n\r\nreturn\r\n");
+
+  run("create view preselect as\nSELECT id\nfrom products");
+  EXPECT_EQ(requestText(DbOperation::viewSource, "preselect"), "SELECT id\r\nfrom products\r\n");
+  EXPECT_EQ(requestText(DbOperation::viewSource, "nosuch"), "!999");
+}
+
+TEST_F(Procedures, PlanNamesTablesAndKeysAndRunsNothing) {
+  EXPECT_EQ(requestText(DbOperation::listPlan, "delete products where id = 3"),
+            "COMMAND: delete products where id = 3\r\n\r\nSEARCH products USING INDEX product_key (id=?)\r\n");
+  EXPECT_EQ(requestText(DbOperation::listPlan, "select * from nosuch"), "!208");
+
+  const std::string byStock = "select * from products where stock = 1";
+  EXPECT_TRUE(requestText(DbOperation::listPlan, byStock).ends_with("SCAN products\r\n"));
+  run("create index by_stock on products (stock)");
+  EXPECT_TRUE(requestText(DbOperation::listPlan, byStock).ends_with("by_stock (stock=?)\r\n"));
+  EXPECT_EQ(select("select stock from products"), "85 ");
+}
+
+TEST_F(Procedures, StructuredSelectPreservesATable) {
+  run("create table a (k int) create table b (k int, z int) insert a values (1) insert a values (2) insert b values (1, 5) "
+      "insert b values (2, 50)");
+  const auto sqlFor = [&](const std::string& join) {
+    return vm::kqselectToSql(R"(KQSELECT(TABLE(NAME="a") TABLE(NAME="b") COLUMN(NAME="a.k") COLUMN(NAME="b.z") JOIN()" + join +
+                                 R"~() WHERE(EXP1="b.z" OP=">" EXP2="9")) ORDER(NAME="a.k" ASC=yes))~",
+                             database);
+  };
+  EXPECT_EQ(select(sqlFor(R"(LEFT="a.k" OP="=" RIGHT="b.k" PRESERVE="a.k")").value()), "1 null 2 50 ");
+  EXPECT_EQ(select(sqlFor(R"(LEFT="b.k" OP="=" RIGHT="a.k" PRESERVE="a.k")").value()), "1 null 2 50 ");
+  EXPECT_FALSE(sqlFor(R"(LEFT="a.k" OP="=" RIGHT="b.k" PRESERVE="b.z")"));
+}
+
+// ---- Damaged texts ----
+
+std::string damaged(platform::RandomSource& random, std::string text) {
+  constexpr std::size_t maxPieceLength = 8;
+  constexpr const char* insertions[] = {"'",  "[",  "(",    ")",      ",",     "=",     "@",        "@id",      ";",          ".",
+                                        "/*", "--", "\xe4", " *= ",   " as ",  " out ", " default", " null ",   " end ",      "-",
+                                        "9e", "0x", " if ", " else ", " exec", "\n",    "$",        " return ", "99999999999"};
+  for (int count = random.between(1, 2); count > 0; count--) {
+    const std::size_t position = random.below(text.size() + 1);
+    const std::size_t length = random.below(maxPieceLength);
+    if (random.oneIn(2)) {
+      text.erase(position, length);
+    } else {
+      text.insert(position, random.oneIn(2) ? random.pick(insertions) : text.substr(position, length));
+    }
+  }
+  return text;
+}
+
+// No text has a loop, so every call ends.
+TEST_F(Procedures, RandomlyDamagedTextsGiveAnErrorOrAResult) {
+  constexpr int textsPerRun = 100;
+  constexpr const char* definitions[] = {
+      ("create proc p (@id int = 3, @t varchar(5) = 'a''b' output) as declare @m money if @id > 0 begin set @m = @id / 2.0 exec p 0, @t "
+       "out "
+       "end else return @id select @t = @t + 'x', @m = max(stock) from products"),
+      "create procedure p;1 @id int, @t text out as if exists (select * from products where id = @id) raiserror (@t, 16, 1) else print @t",
+      "create view p (id, n) as select a.id, count(b.id) from products a, products b where a.id *= b.stock and b.id > 1 group by a.id",
+  };
+  constexpr const char* uses[] = {"exec @rc = shop.dbo.p;1 @id = 3, @t = 'a' output", "execute p -1, @t out", "p default, [x y]",
+                                  "select * from p, products where n =* stock", "exec @rc = restock 999, 40, 0 output"};
+  const std::string objects = "select count(*), (select count(*) from syscolumns), (select count(*) from syscomments) from sysobjects";
+  const std::string objectsAtFirst = select(objects);
+
+  platform::forEachSeed(8, [&](platform::RandomSource& random) {
+    for (int i = 0; i < textsPerRun; i++) {
+      const std::string definition = random.pick(definitions);
+      const std::string text = random.oneIn(4) ? definition : damaged(random, definition);
+      run("begin tran");
+      if (!database.run(text)) {
+        EXPECT_EQ(select(objects), objectsAtFirst) << text;
+      }
+
+      const std::string use = damaged(random, random.pick(uses));
+      EXPECT_TRUE(database.run(use) || database.sqlCode() == dbSqlError) << use;
+      std::vector<DbProcArg> arguments = {{std::int64_t(3)}, {.value = use, .output = true}};
+      database.callProc(random.oneIn(2) ? "p" : damaged(random, "shop.dbo.p;1"), arguments);
+      DbProcInfo procedure{.name = "p"};
+      database.block().procedureFlag = true;
+      database.request(DbOperation::describeProcedure, toDbArgument(&procedure));
+      run("rollback tran");
+    }
+  });
+}
+
+}  // namespace

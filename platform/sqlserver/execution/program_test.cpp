@@ -1,0 +1,135 @@
+// Tests variables, control flow, stored procedures and views.
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "platform/sqlserver/testing/testclient.h"
+
+namespace platform::sqlserver {
+namespace {
+
+TEST(SqlPrograms, VariablesHaveTheirDeclaredTypes) {
+  TestClient client;
+  client.run("create table n (a int null) insert n values (1) insert n values (2) insert n values (null)");
+  client.expect({
+      {"declare @t varchar(3), @D decimal(5,1) select @T = 'abcdef', @d = 1.26 select @t, @d", "abc|1.3"},
+      {"declare @a int select @a = a from n where a > 0 order by a select @a, @@rowcount", "2|2"},
+      {"declare @a int set @a = 7 select @a = a from n where a = 9 select @a, @@rowcount", "7|0"},
+      {"declare @a int select count(*) from n where a = @a", "1"},
+      {"declare @a int select count(*) from n where a = @a + 0", "0"},
+      {"declare @a int, @b tinyint select @a = 1, @b = 300 select @a, @b", "!220 ; null|null"},
+      {"if 1 = 0 declare @a int select @a", "null"},
+      {"select @a", "!137"},
+      {"declare @a int, @A int", "!134"},
+      {"declare @a int select @a = getdate()", "!257"},
+      {"declare @a int select @a = 1, a from n", "!170"},
+      {"declare @a int create table c (a int check (a > @a))", "!137"},
+  });
+}
+
+TEST(SqlPrograms, ControlFlow) {
+  TestClient client;
+  client.run("create table n (a int not null primary key) insert n values (1)");
+  client.expect({
+      {"if 1 = 1 if 1 = 0 select 'a' else select 'b' select 'c'", "b ; c"},
+      {"if 1 < null select 'a' else begin select 'b' select 'c' end", "b ; c"},
+      {"declare @i int set @i = 0 while @i < 3 begin set @i = @i + 1 if @i <> 2 select @i end", "1 ; 3"},
+      {"if exists (select * from n) return select 'a'", ""},
+      {"if 1 / (select a - 1 from n) = 1 select 'a' else select 'b' select 'c'", "!8134 ; c"},
+      {"if 1 = 1 insert n values (1) else select 'b' select @@error", "!2627 ; 2627"},
+      {"begin begin tran rollback tran end select @@trancount", "(-1) ; (-1) ; 0"},
+      {"print 'a' raiserror ('b', 10, 1) select @@error", "!0 !50000 ; 0"},
+      {"raiserror ('b', 16, 1) select @@error", "!50000 ; 50000"},
+      {"set fmtonly on while 1 = 1 delete n return set fmtonly off select a from n", "(-1) ; 1"},
+      {"return 1", "!178"},
+      {"while 1 = 1 break", "!40000"},
+      {repeated("if 1 = 1 ", 100000) + "select 1", "!40000"},
+  });
+}
+
+TEST(SqlPrograms, ArgumentsOutputsAndStatus) {
+  TestClient client;
+  client.expect({
+      {"create proc p (@a int, @b varchar(5) = word, @c money = -1.5 out) as select @a, @b, @c set @c = @c * 2 return @a + 1", "(-1)"},
+      {"p 1", "1|word|-1.50"},
+      {"exec dbo.P;1 '2', default, null", "2|word|null"},
+      {"declare @s int, @m int set @m = 4 execute @s = p @C = @m output, @a = -3 select @s, @m", "-3|word|4.00 ; -2|8"},
+      {"declare @m int set @m = 4 exec p 1, 'too long', @m select @m", "1|too l|4.00 ; 4"},
+      {"exec p", "!201"},
+      {"exec p 1, 2, 3, 4", "!8144"},
+      {"exec p 1, @d = 1", "!8144"},
+      {"exec p 1, @a = 1", "!8143"},
+      {"exec p @a = 1, 2", "!119"},
+      {"exec p 1, 'b', 3 output", "!179"},
+      {"declare @x int exec p @x output", "!8162"},
+      {"exec nosuch select 1", "!2812 ; 1"},
+      {"select name, type, length, number from syscolumns where id = object_id('p') order by colid", "@a|56|4|1, @b|39|5|1, @c|60|8|1"},
+      {"create proc p as select 1", "!2714"},
+      {"select 1 create proc q as select 1", "!111"},
+      {"drop table p", "!3701"},
+      {"drop proc p exec p 1", "(-1) ; !2812"},
+  });
+}
+
+TEST(SqlPrograms, ProcedureHasItsOwnDatabaseOptionsAndVariables) {
+  TestClient other("other");
+  other.run("create table n (a int) insert n values (7)");
+  other.run("create proc p as set dateformat dmy select a, db_name(), datepart(month, '1/2/2000') from n select * from nosuch");
+
+  TestClient client;
+  client.expect({
+      {"exec other..p select 'never'", "7|other|2 ; !208"},
+      {"select db_name(), datepart(month, '1/2/2000')", "sales|1"},
+      {"create proc q as select @outer", "!137"},
+      {"create proc q as use other", "!40000"},
+      {"create proc deep @n int as if @n > 1 begin set @n = @n - 1 exec deep @n end else select 'bottom'", "(-1)"},
+      {"exec deep 16", "bottom"},
+      {"exec deep 17 select 'never'", "!217"},
+      {"create proc once as drop proc once select 'still here'", "(-1)"},
+      {"exec once exec once", "(-1) ; still here ; !2812"},
+  });
+
+  // Another session notices that the procedure has been replaced.
+  other.run("drop proc p");
+  other.run("create proc p as select '" + repeated("\xe4 ", 200) + "'");
+  EXPECT_EQ(client.run("exec other..p"), repeated("\xe4 ", 200));
+}
+
+TEST(SqlViews, BehaveLikeTheirQueries) {
+  TestClient other("other");
+  other.run("create table p (id int not null, name char(4) not null) insert p values (1, 'Ab') insert p values (2, 'cd')");
+  other.expect({
+      {"create view v as select *, upper(name) big from p", "(-1)"},
+      {"create view w (k, n) as select id % 1, count(*) from v group by id % 1 union select 5, null", "(-1)"},
+      {"create view bad as select id + 1 from p", "!4511"},
+      {"create view bad as select id, id from p", "!2705"},
+      {"create view bad (a) as select * from p", "!213"},
+      {"create view bad as select * from nosuch", "!208"},
+      {"update v set id = 1", "!40000"},
+      {"drop table v", "!40000"},
+      {"drop view p", "!3701"},
+      {"create table c (id int references v (id))", "!40000"},
+  });
+
+  TestClient client;
+  client.expect({
+      {"select name + '.', id from other..v where big = 'ab'", "Ab  .|1"},
+      {"select * from other..w order by k", "0|2, 5|null"},
+      {"update other..p set id = (select max(id) from other..v) + id select id from other..p", "(2) ; 3, 4"},
+      {"alter table other..p add more int null select * from other..v where id = 3", "(-1) ; 3|Ab  |AB  "},
+      {"drop table other..p select * from other..v", "(-1) ; !208"},
+      {"create table other..p (name varchar(2), id decimal(5,2)) insert other..p values ('x', 9) select id from other..v",
+       "(-1) ; (1) ; 9"},
+  });
+}
+
+TEST(SqlViews, NestSixteenLevelsDeep) {
+  TestClient client;
+  client.run("create view v1 as select 1 a");
+  for (int level = 2; level <= 17; level++)
+    client.run("create view v" + std::to_string(level) + " as select a + 1 a from v" + std::to_string(level - 1));
+  client.expect({{"select a from v16", "16"}, {"select a from v17", "!217"}});
+}
+
+}  // namespace
+}  // namespace platform::sqlserver

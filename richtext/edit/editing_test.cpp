@@ -1,0 +1,216 @@
+// Tests the commands that insert and delete text. In the texts, "|" is the caret, "[" the anchor, "\n" a paragraph end, and "\v" a line
+// break.
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <string>
+
+#include "platform/testing/seededruns.h"
+#include "platform/text/testing/scopedcodepage.h"
+#include "richtext/edit/erase.h"
+#include "richtext/edit/insert.h"
+
+namespace richtext {
+namespace {
+
+Editor editorWith(std::string_view marked) {
+  Editor editor;
+  Position caret;
+  std::optional<Position> anchor;
+  for (const char byte : marked) {
+    if (byte == '|') {
+      caret = editor.selection().caret;
+    } else if (byte == '[') {
+      anchor = editor.selection().caret;
+    } else {
+      editor.insert(byte == '\n' ? paragraphEndFragment({}, {}) : textFragment({&byte, 1}, {}), UndoKind::none);
+    }
+  }
+  editor.select(anchor.value_or(caret), caret);
+  return editor;
+}
+
+std::string markedText(const Editor& editor) {
+  std::string result;
+  const Selection& selection = editor.selection();
+  for (int index = 0; index < editor.text().paragraphs(); index++) {
+    for (int offset = 0; offset < editor.text()[index].size(); offset++) {
+      if (selection.anchor && !Range{*selection.anchor, {index, offset}}.hasBytes()) result += '[';
+      if (!Range{selection.caret, {index, offset}}.hasBytes()) result += '|';
+      const char byte = editor.text()[index].bytes[offset];
+      result += byte == markByte ? '\n' : byte == lineBreakByte ? '\v' : byte;
+    }
+  }
+  result.pop_back();
+  return result;
+}
+
+std::vector<Paragraph> paragraphsOf(const Editor& editor) {
+  std::vector<Paragraph> paragraphs;
+  for (int index = 0; index < editor.text().paragraphs(); index++) paragraphs.push_back(editor.text()[index]);
+  return paragraphs;
+}
+
+void lockLine(Editor& editor, int line) {
+  editor.changeMarks(line, line, [](Marks& marks) { marks.locked = true; });
+}
+
+using Command = std::function<Outcome(Editor&)>;
+const Command typeX = [](Editor& editor) { return typeCharacter(editor, "x"); };
+const Command enter = [](Editor& editor) { return breakLine(editor, End::paragraph); };
+const Command shiftEnter = [](Editor& editor) { return breakLine(editor, End::lineBreak); };
+const Command clear = [](Editor& editor) { return deleteSelection(editor); };
+const Command insertLines = [](Editor& editor) {
+  insertText(editor, "1\r\n2\r3");
+  return Outcome::done;
+};
+
+struct CommandCase {
+  const char* before;
+  Command command;
+  const char* after;
+  Outcome outcome = Outcome::done;
+};
+
+TEST(TextEditing, CommandsInInsertModeAreUndoneExactly) {
+  const CommandCase cases[] = {
+      {"a|bc", typeX, "ax|bc"},           {"a|b", insertTab, "a\t|b"},           {"a|b", enter, "a\n|b"},
+      {"a|b", shiftEnter, "a\v|b"},       {"a\nb|c", openLineAbove, "a\n|\nbc"}, {"a|b", insertLines, "a1\n2\n3|b"},
+      {"a|bc", deleteForward, "a|c"},     {"a|\nb", deleteForward, "a|b"},       {"ab|", deleteForward, "ab|", Outcome::nothing},
+      {"ab|c", deleteBackward, "a|c"},    {"a\n|b", deleteBackward, "a|b"},      {"|a", deleteBackward, "|a", Outcome::nothing},
+      {"ab[c\nd\nefgh|i", clear, "ab|i"},
+  };
+  for (const auto& [before, command, after, outcome] : cases) {
+    Editor editor = editorWith(before);
+    EXPECT_EQ(command(editor), outcome) << before;
+    EXPECT_EQ(markedText(editor), after);
+    EXPECT_EQ(editor.undo(), outcome == Outcome::done) << before;
+    EXPECT_EQ(markedText(editor), before);
+  }
+}
+
+TEST(TextEditing, OverwriteMode) {
+  const CommandCase cases[] = {
+      {"a|bc", typeX, "ax|c"},          {"a|\nb", typeX, "ax|\nb"},         {"a|b\nc", enter, "ab\n|c"},
+      {"a|b", enter, "ab\n|"},          {"a|bc", deleteForward, "a| c"},    {"ab|c", deleteForward, "ab|"},
+      {"ab|c", deleteBackward, "a| c"}, {"a\n|b", deleteBackward, "a|\nb"}, {"a|\nb", deleteForward, "a|\nb", Outcome::nothing},
+  };
+  for (const auto& [before, command, after, outcome] : cases) {
+    Editor editor = editorWith(before);
+    editor.options.overwrites = true;
+    EXPECT_EQ(command(editor), outcome) << before;
+    EXPECT_EQ(markedText(editor), after);
+  }
+}
+
+// The second line is locked.
+TEST(TextEditing, LockedLinesStay) {
+  const CommandCase cases[] = {
+      {"a\nb|b\nc", typeX, "a\nb|b\nc", Outcome::refused},
+      {"a\nb|b\nc", enter, "a\nb|b\nc", Outcome::refused},
+      {"a|\nb\nc", deleteForward, "a|\nb\nc", Outcome::refused},
+      {"a\nb\n|c", deleteBackward, "a\nb\n|c", Outcome::refused},
+      {"a[a\nb\nc|c", clear, "a|\nb\ncc", Outcome::refused},
+      {"[aa\nb\nc|c", clear, "|b\ncc", Outcome::refused},
+      {"a\nb[b\nc|c", clear, "a\nbb\nc|c", Outcome::refused},
+      {"|a\n[b\nc", clear, "|b\nc"},
+      {"a\n\2b|\3\nc", typeX, "a\n\2bx|\3\nc"},
+  };
+  for (const auto& [before, command, after, outcome] : cases) {
+    Editor editor = editorWith(before);
+    lockLine(editor, 1);
+    EXPECT_EQ(command(editor), outcome) << before;
+    EXPECT_EQ(markedText(editor), after);
+  }
+}
+
+TEST(TextEditing, FillInStretchesJoin) {
+  const CommandCase cases[] = {
+      {"\2x|\3.\n:\2y\3", deleteForward, "\2x|y\3.\n:\2\3"},
+      {"\2x\3.\n\2|y\3\nz", deleteBackward, "\2xy|\3.\nz"},
+      {"\2x|\3\nz", deleteForward, "\2x|\3\nz", Outcome::nothing},
+      {"|\2x\3", deleteForward, "|\2x\3", Outcome::nothing},
+  };
+  for (const auto& [before, command, after, outcome] : cases) {
+    Editor editor = editorWith(before);
+    EXPECT_EQ(command(editor), outcome) << before;
+    EXPECT_EQ(markedText(editor), after);
+  }
+}
+
+TEST(TextEditing, DeleteBeyondTheEndJoinsBehindBlanks) {
+  Editor editor = editorWith("a\nb");
+  editor.moveCaret(LinePosition{4, 0});
+  deleteForward(editor);
+  EXPECT_EQ(markedText(editor), "a   |b");
+}
+
+TEST(TextEditing, DoubleByteCharactersStayWhole) {
+  const platform::ScopedCodePage japanese(932);
+  Editor editor = editorWith("a|b");
+  typeCharacter(editor, "\x83\x5C");
+  typeCharacter(editor, "\x88\x9F");
+  deleteBackward(editor);
+  EXPECT_EQ(markedText(editor), "a\x83\x5C|b");
+  editor.undo();
+  editor.undo();
+  EXPECT_EQ(markedText(editor), "a|b");
+}
+
+TEST(TextEditing, BreakingALineDealsOutItsKind) {
+  struct Case {
+    LineKind before;
+    LineKind first;
+    LineKind second;
+  };
+  const Case cases[] = {{itemLine, itemFirstLine, itemLastLine},
+                        {itemFirstLine, itemFirstLine, plainLine},
+                        {itemLastLine, plainLine, itemLastLine},
+                        {headingLine, headingLine, bodyLine}};
+  for (const auto& [before, first, second] : cases) {
+    Editor editor = editorWith("a|b");
+    editor.changeMarks(0, 0, [kind = before](Marks& marks) { marks = {.pageBreak = true, .kind = kind}; });
+    enter(editor);
+    EXPECT_EQ(editor.text().line(0).line->marks, Marks{.kind = first});
+    EXPECT_EQ(editor.text().line(1).line->marks, (Marks{.pageBreak = true, .kind = second}));
+  }
+}
+
+TEST(TextEditing, RandomEditsAreEachUndoneExactly) {
+  const Command insertWords = [](Editor& editor) {
+    insertText(editor, "some well-known words ");
+    return Outcome::done;
+  };
+  const Command typeBlank = [](Editor& editor) { return typeCharacter(editor, " "); };
+  const Command commands[] = {typeX, typeBlank,  insertWords,   insertWords,   insertLines,   insertTab,
+                              enter, shiftEnter, openLineAbove, deleteForward, deleteBackward};
+  constexpr int editsPerRun = 1000;
+
+  platform::forEachSeed(100, [&](platform::RandomSource& random) {
+    Editor editor;
+    editor.options.wraps = !random.oneIn(4);
+    editor.document.tables.page.width = editor.document.tables.page.xFromUnits(3000);
+    for (int edit = 0; edit < editsPerRun; edit++) {
+      const int lines = editor.text().totals().lines;
+      const int line = random.between(0, lines - 1);
+      if (random.oneIn(20)) editor.changeMarks(line, line, [](Marks& marks) { marks.pageBreak = true; });
+      if (random.oneIn(20)) editor.changeMarks(line, line, [](Marks& marks) { marks.locked = !marks.locked; });
+      editor.moveCaret(LinePosition{random.between(0, 25), line});
+      if (random.oneIn(8)) editor.moveCaret(editor.text().position({random.between(0, 25), line + 1}), {.extends = true});
+      if (random.oneIn(5)) editor.setTyping({.style = underline, .color = 2});
+      if (lines > 12) editor.change(editor.text().all(), {}, UndoKind::none);
+
+      editor.undoList.clear();
+      const std::vector<Paragraph> before = paragraphsOf(editor);
+      (editor.hasSelection() ? clear : random.pick(commands))(editor);
+
+      Editor undone = editor;
+      undone.undo();
+      const auto contentOf = [](const Paragraph& paragraph) { return std::tie(paragraph.bytes, paragraph.runs, paragraph.format); };
+      ASSERT_TRUE(std::ranges::equal(paragraphsOf(undone), before, {}, contentOf, contentOf)) << "edit " << edit;
+    }
+  });
+}
+
+}  // namespace
+}  // namespace richtext

@@ -1,0 +1,175 @@
+#include "richtext/edit/erase.h"
+
+#include <optional>
+#include <string>
+
+#include "mbcs/mbcs.h"
+#include "richtext/edit/fillin.h"
+
+namespace richtext {
+namespace {
+
+const Run& runAtColumn(const LineView& line, int column) { return line.paragraph->runAt(line.start.offset + column); }
+
+bool isAtFillInMark(const LineView& line, int column, char mark) {
+  return runAtColumn(line, column).type == tabRun && line.text()[column] == mark;
+}
+
+// Returns the first locked line that deleting the range would change.
+std::optional<LineView> firstLockedLine(const Editor& editor, Range range) {
+  const LinePosition from = editor.text().locate(range.from);
+  const LinePosition to = editor.text().locate(range.to);
+  const int lastChanged = from.column == 0 && to.column == 0 ? to.line - 1 : to.line;
+  for (std::optional<LineView> line = editor.text().line(from.line); line && line->number <= lastChanged;
+       line = editor.text().next(*line)) {
+    if (isLocked(editor, *line)) return line;
+  }
+  return std::nullopt;
+}
+
+bool refusesSelectionOutright(const Editor& editor) {
+  const Range range = editor.selection().range();
+  const bool isOnOneLine = editor.text().locate(range.from).line == editor.text().locate(range.to).line;
+  return isLocked(editor, editor.caretLine()) || (isOnOneLine && isInFixedHeading(editor));
+}
+
+// Removes the character or object between two columns of a line. In overwrite mode it leaves blanks, except at the end of the line.
+Outcome removeCharacter(Editor& editor, const LineView& line, int first, int end, UndoKind kind) {
+  const Range range{line.at(first), line.at(end)};
+  const Run& run = runAtColumn(line, first);
+  if (!editor.options.overwrites || end == line.columns()) {
+    editor.change(range, {}, run.picture() ? UndoKind::picture : kind);
+    return Outcome::done;
+  }
+
+  const Range blanks = editor.change(range, textFragment(std::string(end - first, ' '), run.format), UndoKind::none);
+  editor.moveCaret(blanks.from);
+  return Outcome::done;
+}
+
+bool cannotBeDeleted(const Run& run) { return run.field() || run.type == embeddedRun; }
+
+// Removes the end of `upper`, and puts `blanks` in its place. A wrap is no character, and cannot be removed while lines are being wrapped.
+Outcome joinWithNextLine(Editor& editor, const LineView& upper, int blanks) {
+  const Range lineEnd{upper.at(upper.columns()), editor.text().next(upper)->start};
+  if (!upper.line->isWrapped()) {
+    editor.change(lineEnd, textFragment(std::string(blanks, ' '), editor.selection().typing), UndoKind::joined);
+  } else if (editor.options.wraps) {
+    editor.moveCaret(lineEnd.from);
+    editor.modified = true;
+  } else {
+    editor.change(lineEnd, {}, UndoKind::none);
+  }
+  return Outcome::done;
+}
+
+Outcome backspaceAtLineStart(Editor& editor, const LineView& line) {
+  const std::optional<LineView> upper = editor.text().previous(line);
+  if (!upper) return Outcome::nothing;
+  if (isLocked(editor, *upper)) return Outcome::refused;
+
+  if (editor.options.overwrites) {
+    editor.moveCaret(upper->at(upper->columns()));
+    editor.modified = true;
+    return Outcome::done;
+  }
+
+  // Unlike Delete, Backspace keeps a page break and the tab stops of the upper line.
+  const bool keepsPageBreak = upper->line->marks.pageBreak && !upper->line->isWrapped();
+  const std::shared_ptr<const TabList> tabs = line.paragraph->format.tabs ? line.paragraph->format.tabs : upper->paragraph->format.tabs;
+  const bool takesTabs = tabs != line.paragraph->format.tabs;
+  joinWithNextLine(editor, *upper, 0);
+  if (keepsPageBreak) editor.amendCaretLine([](Marks& marks) { marks.pageBreak = true; });
+  if (takesTabs) editor.amendCaretParagraph([&](ParagraphFormat& format) { format.tabs = tabs; });
+  return Outcome::done;
+}
+
+}  // namespace
+
+bool isLocked(const Editor& editor, const LineView& line) { return line.line->marks.locked && !editor.options.editsLockedLines; }
+
+bool isInFixedHeading(const Editor& editor) {
+  const int kind = editor.caretLine().line->marks.kind;
+  return (kind == headingLine || kind == altHeadingLine) && editor.runTypeAtCaret() != fillInRun;
+}
+
+bool canDeleteSelection(const Editor& editor) {
+  return !refusesSelectionOutright(editor) && !firstLockedLine(editor, editor.selection().range());
+}
+
+Outcome deleteSelection(Editor& editor, UndoKind kind) {
+  const Range range = editor.selection().range();
+  const std::optional<LineView> locked = firstLockedLine(editor, range);
+  const LineView first = editor.text().lineOf(range.from);
+  const bool isRefused = refusesSelectionOutright(editor) || (locked && locked->number == first.number);
+  if (isRefused || !range.hasBytes()) {
+    editor.dropSelection();
+    return isRefused ? Outcome::refused : Outcome::nothing;
+  }
+  if (!locked) {
+    editor.change(range, {}, kind);
+    return Outcome::done;
+  }
+
+  // What remains of the first line must not run into the locked one.
+  const bool keepsText = range.from.offset > first.start.offset;
+  const Fragment end = keepsText ? paragraphEndFragment(editor.selection().typing, first.paragraph->format, first.line->marks) : Fragment();
+  editor.moveCaret(editor.change({range.from, locked->start}, end, kind).from);
+  return Outcome::refused;
+}
+
+Outcome deleteForward(Editor& editor) {
+  const LineView line = editor.caretLine();
+  const int column = editor.caretPlace().column;
+  if (isLocked(editor, line)) return Outcome::refused;
+
+  const std::optional<LineView> lower = editor.text().next(line);
+  const bool canJoin = lower && !editor.options.overwrites;
+  if (column >= line.columns()) {
+    if (!canJoin) return Outcome::nothing;
+    return isLocked(editor, *lower) ? Outcome::refused : joinWithNextLine(editor, line, lower->length > 0 ? column - line.columns() : 0);
+  }
+
+  if (cannotBeDeleted(runAtColumn(line, column)) || isAtFillInMark(line, column, fillInStartByte)) return Outcome::nothing;
+  if (isAtFillInMark(line, column, fillInEndByte)) {
+    if (!canJoin) return Outcome::nothing;
+    return isLocked(editor, *lower) ? Outcome::refused : joinFillInStretches(editor, line.number, CaretAfterJoin::beforeMovedText);
+  }
+  return removeCharacter(editor, line, column, column + int(mbcs::charSize(line.text(), column)), UndoKind::deleted);
+}
+
+Outcome deleteBackward(Editor& editor) {
+  const LineView line = editor.caretLine();
+  const int column = editor.caretPlace().column;
+  if (isLocked(editor, line)) return Outcome::refused;
+  if (column == 0) return backspaceAtLineStart(editor, line);
+
+  if (column > line.columns()) {
+    editor.moveCaret(LinePosition{column - 1, line.number});
+    editor.modified = true;
+    return Outcome::done;
+  }
+
+  const Run& run = runAtColumn(line, column - 1);
+  if ((run.object && !run.picture()) || isAtFillInMark(line, column - 1, fillInEndByte)) return Outcome::nothing;
+  if (isAtFillInMark(line, column - 1, fillInStartByte)) {
+    const std::optional<LineView> upper = editor.text().previous(line);
+    if (!upper) return Outcome::nothing;
+    return isLocked(editor, *upper) ? Outcome::refused : joinFillInStretches(editor, upper->number, CaretAfterJoin::afterMovedText);
+  }
+  return removeCharacter(editor, line, int(mbcs::charStart(line.text(), column - 1)), column, UndoKind::backspaced);
+}
+
+const Picture* pictureAfterCaret(const Editor& editor) {
+  const LineView line = editor.caretLine();
+  const int column = editor.caretPlace().column;
+  return column < line.columns() ? runAtColumn(line, column).picture() : nullptr;
+}
+
+const Picture* pictureBeforeCaret(const Editor& editor) {
+  const LineView line = editor.caretLine();
+  const int column = editor.caretPlace().column;
+  return column > 0 && column <= line.columns() ? runAtColumn(line, column - 1).picture() : nullptr;
+}
+
+}  // namespace richtext

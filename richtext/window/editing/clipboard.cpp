@@ -1,0 +1,111 @@
+#include "richtext/window/editing/clipboard.h"
+
+#include <algorithm>
+#include <map>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "platform/window/clipboard.h"
+#include "richtext/edit/erase.h"
+#include "richtext/edit/insert.h"
+#include "richtext/edit/pictures.h"
+#include "richtext/window/dispatch.h"
+#include "richtext/window/editing/clipboardview.h"
+#include "richtext/window/editing/commands.h"
+#include "richtext/window/notifications.h"
+#include "richtext/window/settle.h"
+
+namespace richtext {
+namespace {
+
+using namespace platform;
+
+const Picture* heldPicture(const Editor& editor) { return editor.heldObject() ? editor.heldObject()->picture() : nullptr; }
+
+bool canCopy(Engine& engine) { return engine.editor.hasSelection() || heldPicture(engine.editor); }
+
+bool checkSomethingSelected(Engine& engine) {
+  const bool isSelected = canCopy(engine);
+  if (!isSelected) notify(engine, Notification::nothingSelected);
+  return isSelected;
+}
+
+bool acceptsPaste(const Engine& engine) { return engine.usable && !engine.editsField && !engine.editor.options.readOnly; }
+
+bool canPaste(Engine& engine) {
+  return acceptsPaste(engine) &&
+         std::ranges::any_of(std::initializer_list<unsigned>{CF_TEXT, CF_DIB, CF_METAFILEPICT}, isClipboardFormatAvailable);
+}
+
+std::optional<Picture> pictureOnClipboard() {
+  if (const std::optional<std::string> dib = getClipboardData(CF_DIB)) return pictureFromDib(*dib);
+
+  const std::optional<std::string> bytes = getClipboardData(CF_METAFILEPICT);
+  const std::optional<MetafilePict> pict = bytes ? MetafilePict::fromBytes(*bytes) : std::nullopt;
+  return pict ? std::optional(pictureFromMetafilePict(*pict)) : std::nullopt;
+}
+
+Outcome paste(Editor& editor) {
+  if (isLocked(editor, editor.caretLine())) return Outcome::refused;
+
+  if (const std::optional<std::string> text = getClipboardData(CF_TEXT)) {
+    insertText(editor, text->c_str());
+    return Outcome::done;
+  }
+  std::optional<Picture> picture = pictureOnClipboard();
+  return picture ? insertPicture(editor, std::move(*picture)) : Outcome::refused;
+}
+
+void clearSelection(Engine& engine) {
+  Editor& editor = engine.editor;
+  if (editor.options.readOnly || !checkSomethingSelected(engine)) return;
+  beepIfRefused(editor.hasSelection() ? deleteSelection(editor) : deleteForward(editor));
+}
+
+const MessageTable clipboardMessages{
+    on(Request<>{WM_COPY}, Guard::editable, Reach::routedPane, copyToClipboard),
+    on(Request<>{WM_CUT}, Guard::editable, Reach::routedPane, cutToClipboard),
+    on(Request<>{WM_PASTE}, Guard::none, Reach::routedPane, pasteFromClipboard),
+    on(Request<>{WM_CLEAR}, Guard::editable, Reach::routedPane, clearSelection),
+    on(msg::canCopy, Guard::editable, Reach::routedPane, canCopy),
+    on(msg::canPaste, Guard::none, Reach::routedPane, canPaste),
+};
+
+}  // namespace
+
+void copyToClipboard(Engine& engine) {
+  if (!checkSomethingSelected(engine)) return;
+
+  const Editor& editor = engine.editor;
+  mention(engine, Notification::caretMoved);
+  if (!editor.hasSelection()) return copyPicture(*heldPicture(editor));
+
+  setClipboardData({{CF_TEXT, plainText(editor.document, editor.selection().range())}});
+  refreshClipboardView(engine);
+}
+
+void cutToClipboard(Engine& engine) {
+  if (!checkSomethingSelected(engine)) return;
+
+  Editor& editor = engine.editor;
+  if (!canDeleteSelection(editor)) return beepIfRefused(Outcome::refused);
+
+  copyToClipboard(engine);
+  editor.hasSelection() ? deleteSelection(editor, UndoKind::cut) : deleteForward(editor);
+}
+
+void pasteFromClipboard(Engine& engine) {
+  if (!acceptsPaste(engine)) return;
+
+  beepIfRefused(paste(engine.editor));
+  mention(engine, Notification::caretMoved);
+}
+
+void copyPicture(const Picture& picture) {
+  std::map<unsigned, std::string> formats{{CF_METAFILEPICT, metafilePictOf(picture).toBytes()}};
+  if (!picture.image->metafile()) formats[CF_DIB] = picture.image->dib();
+  setClipboardData(std::move(formats));
+}
+
+}  // namespace richtext

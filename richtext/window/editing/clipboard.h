@@ -1,0 +1,18 @@
+#pragma once
+// Cut, copy and paste. A selection goes to the clipboard as plain text, and a picture that the caret holds as a bitmap or a metafile.
+
+#include "richtext/window/engine.h"
+
+namespace richtext {
+
+// These notify the parent if there is neither a selection nor a picture. A cut that could not remove everything is refused.
+void copyToClipboard(Engine& engine);
+void cutToClipboard(Engine& engine);
+
+// Replaces the selection with the text on the clipboard, or else with its picture. It beeps if there is neither, and does nothing in a
+// read-only document.
+void pasteFromClipboard(Engine& engine);
+
+void copyPicture(const Picture& picture);
+
+}  // namespace richtext

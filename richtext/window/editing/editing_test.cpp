@@ -1,0 +1,170 @@
+// Tests the messages that change and read the text, and the clipboard.
+#include <gtest/gtest.h>
+
+#include "platform/window/clipboard.h"
+#include "richtext/window/editing/commands.h"
+#include "richtext/window/testing/enginefixture.h"
+
+namespace richtext {
+namespace {
+
+using namespace platform;
+using TextMessages = EngineFixture;
+using Lines = std::vector<std::string>;
+
+const Lines fiveLines{"the quick brown fox ", "jumps over well-", "known dogs and a ", "supercalifragilisti", "cexpialidocious end"};
+
+class WrappedText : public EngineFixture {
+ public:
+  WrappedText() {
+    PageSetup& page = engine().editor.document.tables.page;
+    page.width = page.xFromUnits(4235);
+    setText("the quick brown fox jumps over well-known dogs and a supercalifragilisticexpialidocious end");
+    send(window, msg::goTo, 4, 0);
+  }
+
+  void type(std::string_view text) {
+    for (const char byte : text) typeByte(engine(), byte);
+  }
+};
+
+TEST_F(WrappedText, TypingWrapsAndOneUndoTakesItBack) {
+  type("very ");
+  EXPECT_EQ(lines().size(), 6u);
+  EXPECT_EQ(lines()[0], "the very quick ");
+  send(window, msg::undo);
+  EXPECT_EQ(lines(), fiveLines);
+
+  std::string wraps;
+  for (int line = 0; line < 5; line++) {
+    send(window, msg::goTo, 0, line);
+    wraps += std::to_string(send(window, msg::endsWithWrap));
+  }
+  EXPECT_EQ(wraps, "11100");
+}
+
+TEST_F(WrappedText, LinesStayWhileWrappingIsOff) {
+  send(window, msg::wraps.set, false);
+  type("very ");
+  EXPECT_EQ(lines()[0], "the very quick brown fox ");
+  send(window, msg::goTo, 0, 2);
+  pressBackspace(engine());
+  EXPECT_EQ(lines()[1], "jumps over well-known dogs and a ");
+  send(window, msg::reformat);
+  EXPECT_EQ(lines().size(), 6u);
+}
+
+TEST_F(WrappedText, WrapsBecomeParagraphEndsAndBack) {
+  const std::string text = window.getWindowText();
+  send(window, msg::wraps.set, false);
+  send(window, msg::hardenLineEnds, true);
+  EXPECT_EQ(engine().editor.text().paragraphs(), 5);
+  send(window, msg::hardenLineEnds, false);
+  EXPECT_EQ(lines(), fiveLines);
+  EXPECT_EQ(window.getWindowText(), text);
+}
+
+TEST_F(TextMessages, SetAndGetTheWholeText) {
+  EXPECT_EQ(window.sendMessage(WM_GETTEXTLENGTH), 1);
+  const std::string text = "a\tb\r\n" + std::string(70000, 'x');
+  send(window, msg::wraps.set, false);
+  window.setWindowText(text);
+  EXPECT_EQ(lines().at(1).size(), std::size_t(maxLineLength));
+  EXPECT_EQ(window.getWindowText(), text);
+  std::string buffer(80000, '?');
+  EXPECT_EQ(window.sendMessage(WM_GETTEXT, 80000, param(buffer.data())), 70006);
+  EXPECT_EQ(window.sendMessage(WM_GETTEXT, 3, param(buffer.data())), 3);
+  EXPECT_STREQ(buffer.c_str(), "a\t");
+
+  send(window, msg::readOnly.set, true);
+  window.setWindowText("other");
+  EXPECT_EQ(window.getWindowText(), text);
+}
+
+TEST_F(TextMessages, ReadAndChangeTheCaretLine) {
+  setText("hello\nend");
+  send(window, msg::goTo, 2, 0);
+  char buffer[10];
+  EXPECT_EQ(send(window, msg::restOfLine, 10, buffer), 4);
+  EXPECT_FALSE(send(window, msg::overwriteText, 4, "LLO!"));
+  EXPECT_TRUE(send(window, msg::overwriteText, 2, "LL"));
+  EXPECT_EQ(send(window, msg::lineText, 10, buffer), 6);
+  EXPECT_STREQ(buffer, "heLLo");
+  EXPECT_EQ(send(window, msg::lineLength, 1), 3);
+
+  EXPECT_TRUE(send(window, msg::togglePageBreak));
+  EXPECT_EQ(send(window, msg::pageAndCount), (Pair{1, 2}));
+  send(window, msg::goTo, 0, 1);
+  pressBackspace(engine());
+  EXPECT_TRUE(send(window, msg::hasPageBreak));
+  send(window, msg::undo);
+  EXPECT_FALSE(send(window, msg::hasPageBreak));
+  EXPECT_EQ(lines(), (Lines{"heLLo", "end"}));
+}
+
+TEST_F(TextMessages, CutCopyAndPaste) {
+  setText("one\ntwo\nthree");
+  window.sendMessage(WM_COPY);
+  EXPECT_EQ(takeNotifications(), "nothingSelected");
+
+  send(window, msg::select, 1, 1);
+  window.sendMessage(WM_CUT);
+  EXPECT_EQ(getClipboardData(CF_TEXT), "one\r\nt");
+  EXPECT_EQ(send(window, msg::undoKind, 0), int(UndoKind::cut));
+  send(window, msg::goToEnd);
+  window.sendMessage(WM_PASTE);
+  EXPECT_EQ(lines(), (Lines{"wo", "threeone", "t"}));
+
+  setClipboardData({{CF_TEXT, "other"}});
+  send(window, msg::undo, 1);
+  EXPECT_EQ(lines(), (Lines{"one", "two", "three"}));
+  EXPECT_EQ(getClipboardData(CF_TEXT), "other");
+
+  // A locked line refuses the whole cut, and a paste.
+  send(window, msg::goTo, 0, 1);
+  send(window, msg::lineEditable.set, false);
+  window.sendMessage(WM_PASTE);
+  send(window, msg::selectAll);
+  window.sendMessage(WM_CUT);
+  EXPECT_EQ(person.beeps, 2);
+  EXPECT_EQ(lines(), (Lines{"one", "two", "three"}));
+  EXPECT_EQ(getClipboardData(CF_TEXT), "other");
+}
+
+TEST_F(TextMessages, PicturesTravelThroughTheClipboard) {
+  const Bitmap red(20, 10, makeColor(255, 0, 0));
+  setClipboardData({{CF_DIB, red.toDib()}});
+  window.sendMessage(WM_PASTE);
+  send(window, msg::goTo, 0, 0);
+  setClipboardData({});
+  window.sendMessage(WM_CUT);
+  EXPECT_EQ(lines(), Lines{""});
+
+  setClipboardData({{CF_METAFILEPICT, getClipboardData(CF_METAFILEPICT).value()}});
+  window.sendMessage(WM_PASTE);
+  send(window, msg::goToEnd);
+  EXPECT_EQ(picture("pasted metafile").getPixel({14, 8}), makeColor(255, 0, 0));
+
+  setClipboardData({{CF_DIB, "damaged"}});
+  window.sendMessage(WM_PASTE);
+  EXPECT_EQ(person.beeps, 1);
+}
+
+TEST_F(TextMessages, ClipboardViewerIsShownWhatWasCopied) {
+  setText(numberedLines(101));
+  send(window, msg::selectAll);
+  window.sendMessage(WM_COPY);
+  const Window viewer = createWindow({.className = "engine frame", .style = WS_POPUP | WS_VISIBLE, .width = 200, .height = 100});
+  Paint paint = viewer.beginPaint();
+  const std::string empty = viewer.picture().toPng();
+  window.sendMessage(WM_PAINTCLIPBOARD, viewer.id(), param(&paint));
+  const std::string top = viewer.picture().toPng();
+  EXPECT_NE(top, empty);
+
+  window.sendMessage(WM_VSCROLLCLIPBOARD, viewer.id(), makeParam(SB_THUMBPOSITION, 40));
+  EXPECT_EQ(viewer.getScrollPos(SB_VERT), 40);
+  EXPECT_NE(viewer.picture().toPng(), top);
+}
+
+}  // namespace
+}  // namespace richtext

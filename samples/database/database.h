@@ -1,0 +1,49 @@
+#pragma once
+// kqdb's connection to the driver: a request block, and functions that make a request and return its result. A request that fails throws
+// a std::runtime_error with the driver's message. All texts are in the active code page.
+
+#include <string>
+#include <utility>
+
+#include "hostapi/database/dbcatalog.h"
+
+namespace kqdb {
+
+class Database {
+ public:
+  // The caller fills in the connection settings and any further arguments of a request.
+  DbTransaction block;
+
+  Database() = default;
+  Database(const Database&) = delete;
+
+  // Connects without asking the user and without creating the tables of extended attributes.
+  void connect();
+
+  // Connects as a design environment does: the driver asks for whatever is missing, and creates the tables of extended attributes.
+  void connectAsPainter();
+
+  DbArgument request(DbOperation operation, const void* arg2 = nullptr);
+
+  // Returns the text that the request returns.
+  std::string requestText(DbOperation operation, const void* arg2 = nullptr);
+
+  // Returns the record or list that the request returns, or an empty one if it returns none.
+  template <typename Object>
+  Object requestObject(DbOperation operation, const void* arg2 = nullptr) {
+    request(operation, arg2);
+    Object* object = dbResult<Object>(block);
+    return object ? std::move(*object) : Object();
+  }
+
+  // Names the object that the following requests are about.
+  void select(const std::string& owner, const std::string& name);
+
+  // Returns 0 if there is no such object. Objects that were created later have greater ids.
+  DbArgument objectId(const std::string& owner, const std::string& name);
+
+  // Returns the name as a statement needs it.
+  std::string quoted(const std::string& name);
+};
+
+}  // namespace kqdb

@@ -1,0 +1,160 @@
+// kqdb stands in for a design environment: it asks the driver what such a host would ask, and prints the results.
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdlib>
+#include <iostream>
+#include <memory>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "include/kqvm80.h"
+#include "samples/database/database.h"
+#include "samples/database/script.h"
+
+namespace kqdb {
+namespace {
+
+using Words = std::vector<std::string>;
+
+constexpr std::string_view usage = R"(kqdb [--server NAME] [--database NAME] [--login NAME] VERB
+
+  list               Lists the tables, views and procedures; without --database, the databases.
+  script [NAME ...]  Prints the statements that create these objects, or all, each followed by a line "go". Rows, privileges, check and
+                     unique constraints, and the start and step of identity columns are not included.
+  plan STATEMENT     Prints how the server would run the statement.
+  catalog            Creates the five tables for extended attributes, such as labels and formats.
+
+Without --server the databases of this computer are used. Without --login you are logged in as the operating system's user.
+)";
+
+// `convert` is vmFromUtf8 or vmToUtf8.
+std::string converted(char* (*convert)(const char*), const std::string& text) {
+  const std::unique_ptr<char, void (*)(void*)> result(convert(text.c_str()), std::free);
+  return result ? result.get() : "";
+}
+
+// Prints a text without the white space around it.
+void printLine(const std::string& text) {
+  constexpr std::string_view whiteSpace = " \t\r\n";
+  const std::size_t begin = std::min(text.find_first_not_of(whiteSpace), text.size());
+  std::cout << converted(vmToUtf8, text.substr(begin, text.find_last_not_of(whiteSpace) + 1 - begin)) << '\n';
+}
+
+// ---- The verbs ----
+
+void list(Database& database, const Words& /*words*/) {
+  database.connect();
+  if (database.block.database.empty()) {
+    for (const std::string& name : database.requestObject<Words>(DbOperation::listDatabases)) printLine("database\t" + name);
+    return;
+  }
+
+  for (const DbTableInfo& table : database.requestObject<std::vector<DbTableInfo>>(DbOperation::listAllTables)) {
+    if (!table.system) printLine((table.view ? "view\t" : "table\t") + table.owner + "." + table.name);
+  }
+  for (const DbProcInfo& procedure : database.requestObject<std::vector<DbProcInfo>>(DbOperation::listProcedures)) {
+    if (!procedure.fromMaster) printLine("procedure\t" + procedure.owner + "." + procedure.name);
+  }
+}
+
+void script(Database& database, const Words& names) {
+  database.connect();
+  for (const std::string& batch : scriptOf(database, names)) {
+    printLine(batch);
+    printLine("go");
+  }
+}
+
+void plan(Database& database, const Words& words) {
+  database.connect();
+  database.block.argText = words[0];
+  std::string text = database.requestText(DbOperation::listPlan);
+  std::erase(text, '\r');
+  printLine(text);
+}
+
+void catalog(Database& database, const Words& /*words*/) {
+  vmStart();
+  database.connectAsPainter();
+  if (database.block.noCatalog) throw std::runtime_error("The tables for extended attributes are missing.");
+}
+
+// ---- The command line ----
+
+struct Verb {
+  static constexpr int anyNumber = -1;
+
+  std::string_view name;
+  int wordCount;
+  void (*run)(Database& database, const Words& words);
+};
+constexpr Verb verbs[] = {{"list", 0, list}, {"script", Verb::anyNumber, script}, {"plan", 1, plan}, {"catalog", 0, catalog}};
+
+struct Option {
+  std::string_view name;
+  std::string DbTransaction::*setting;
+};
+constexpr Option options[] = {
+    {"--server", &DbTransaction::serverName}, {"--database", &DbTransaction::database}, {"--login", &DbTransaction::logId}};
+
+// Moves the options at the beginning of `words` into the block.
+void takeOptions(Words& words, DbTransaction& block) {
+  while (words.size() >= 2) {
+    const Option* option = std::ranges::find(options, words[0], &Option::name);
+    if (option == std::end(options)) return;
+
+    block.*option->setting = words[1];
+    words.erase(words.begin(), words.begin() + 2);
+  }
+}
+
+void completeSettings(DbTransaction& block) {
+  if (block.serverName.empty()) block.serverName = "(local)";
+  if (block.logId.empty()) {
+    block.dbParm = "secure=1";
+  } else if (const char* typed = getpass(("Password of " + converted(vmToUtf8, block.logId) + ": ").c_str())) {
+    block.logPass = converted(vmFromUtf8, typed);
+  }
+}
+
+int runCommandLine(Words words) {
+  constexpr int wrongUsage = 2;
+  Database database;
+  takeOptions(words, database.block);
+
+  const Verb* verb = std::ranges::find(verbs, words.empty() ? std::string() : words[0], &Verb::name);
+  if (!words.empty()) words.erase(words.begin());
+  if (verb == std::end(verbs) || (verb->wordCount != Verb::anyNumber && verb->wordCount != std::ssize(words))) {
+    std::cerr << usage;
+    return wrongUsage;
+  }
+
+  completeSettings(database.block);
+  verb->run(database, words);
+  if (!std::cout.flush()) throw std::runtime_error("The output cannot be written.");
+  return EXIT_SUCCESS;
+}
+
+}  // namespace
+}  // namespace kqdb
+
+int main(int count, char** arguments) {
+  kqdb::Words words;
+  for (int i = 1; i < count; i++) words.push_back(kqdb::converted(vmFromUtf8, arguments[i]));
+  if (words == kqdb::Words{"--help"}) {
+    std::cout << kqdb::usage;
+    return EXIT_SUCCESS;
+  }
+
+  try {
+    return kqdb::runCommandLine(words);
+  } catch (const std::runtime_error& error) {
+    std::cerr << "kqdb: " << kqdb::converted(vmToUtf8, error.what()) << '\n';
+    return EXIT_FAILURE;
+  }
+}
