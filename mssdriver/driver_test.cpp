@@ -1,4 +1,6 @@
 // Tests the driver as a host uses it, through one block and the exported routine.
+#include "hostapi/database/driver.h"
+
 #include <gtest/gtest.h>
 
 #include <chrono>
@@ -9,7 +11,6 @@
 #include <vector>
 
 #include "hostapi/database/dbblock.h"
-#include "hostapi/database/driver.h"
 #include "include/kqmss80.h"
 #include "platform/sqlserver/errorcode.h"
 #include "platform/window/display.h"

@@ -225,6 +225,7 @@ TEST_F(DriverCatalog, TransactionTracesResultColumnsToTheirTables) {
   EXPECT_EQ(sourcesOf("select x.id, a.id, price, name as title, price * 2 from a, dbo.[b b] x"),
             "Prices|b bNumber|a|b b|computed|computed");
   EXPECT_EQ(sourcesOf("select *, 1 one from a, [b b]"), "Prices|a|a|b bNumber|b b|computed");
+  EXPECT_EQ(sourcesOf("select (select max(id) from a) top_id, id from [b b]"), "Prices|computed|b bNumber");
   EXPECT_EQ(database.returnCode(), dbSuccess);
 }
 
