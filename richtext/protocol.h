@@ -139,6 +139,10 @@ struct TabStop {
   bool operator==(const TabStop&) const = default;
 };
 
+// The largest position of a stop, and a value that is no position; see msg::addTab.
+inline constexpr int maxTabPosition = 0xFFFF;
+inline constexpr int noTabPosition = 0x8000000;
+
 // At most 255 stops, in ascending order.
 using TabList = std::vector<TabStop>;
 
@@ -367,73 +371,151 @@ inline constexpr Request<int, int> importReport{1618};
 
 // ---- The document
 
+// Replaces the document with an empty one, and empties the header and the footer.
 inline constexpr Request<> newDocument{1174};
+
+// Breaks all lines anew, even while wrapping is off, and moves the caret to the start.
 inline constexpr Request<> reformat{1085};
+
 inline constexpr Request<bool, None, DocumentInfo*> info{1318};
 inline constexpr Request<bool, None, const DocumentInfo*> setInfo{1319};
 inline constexpr Request<int> lineCount{1102};
 inline constexpr Request<int> units{1327};
 inline constexpr Request<int> defaultTab{1270};
 inline constexpr Request<int> markCharacter{1359};
+
+// Sets the document unit as a number of units per inch: 2540, which is the default, or 1000.
 inline constexpr Request<void, int> setUnits{1326};
+
+// Sets the distance between the default tab stops; 0 stands for 1500.
 inline constexpr Request<void, int> setDefaultTab{1247};
+
+// Sets the character that is shown at the end of the document. Control characters are ignored.
 inline constexpr Request<void, int> setMarkCharacter{1360};
+
+// Makes the end of every line a paragraph end (true) or a wrap (false).
 inline constexpr Request<void, bool> hardenLineEnds{1084};
+
+// The query includes the header and the footer, and clearing the flag clears theirs too.
 inline constexpr Switch modified{{1294}, {1164}};
+
 inline constexpr Switch wraps{{1233}, {1304}};
+
+// In a read-only document the user can neither edit nor select. Most messages still change the text.
 inline constexpr Switch readOnly{{1329}, {1330}};
+
+// Gives a read-only document a caret and lets the user select.
 inline constexpr Switch caretWhileReadOnly{{1376}, {1377}};
+
 inline constexpr Switch editsLockedLines{{1386}, {1387}};
 inline constexpr Switch printsAllLines{{1401}, {1402}};
+
+// Delete and Backspace put a selection on the clipboard unless Shift is down. This switch reverses the meaning of Shift.
 inline constexpr Switch deleteKeepsClipboard{{1407}, {1408}};
+
+// A typed character replaces the selection.
 inline constexpr Switch typingReplaces{{1462}, {1463}};
 
 // ---- Caret and selection
 
 inline constexpr Request<> goToEnd{1069};
 inline constexpr Request<> goToStart{1070};
+
+// These save the caret, the selection, the scroll position and the modified flag on a stack, and put back what was saved last.
 inline constexpr Request<> pushView{1383};
 inline constexpr Request<> popView{1384};
+
+// Takes a column and a line. The column may lie beyond the end of any line but the last.
 inline constexpr Request<bool, int, int> goTo{1225};
+
+// Moves the caret by a number of columns and lines.
 inline constexpr Request<void, int, int> goBy{2021};
+
+// Selects from the caret, which stays. If the number of lines (lParam) is 0, wParam is a number of columns; otherwise it is a column in
+// the line that many lines further. Returns false if that place does not exist.
 inline constexpr Request<bool, int, int> select{1242};
+
 inline constexpr Request<bool> selectAll{1219};
+
+// Selects the word at the caret, and returns false if there is none. The engine does not do this by itself at a double click.
 inline constexpr Request<bool> selectWord{1221};
+
 inline constexpr Request<bool> canCopy{1280};
 inline constexpr Request<bool> canPaste{1281};
+
+// Returns true between the notifications mayDeleteRange and rangeDeleted.
 inline constexpr Request<bool> asksBeforeDeleting{1409};
+
 inline constexpr Request<const LinePosition*> caret{1097};
+
+// Returns the fixed end of the selection, or null without a selection.
 inline constexpr Request<const LinePosition*> anchor{1362};
+
+// Returns the number of lines between the two ends and the column of the later one, or within one line the number of columns. It is null
+// without a selection.
 inline constexpr Request<const LinePosition*> selectionExtent{1126};
+
+// Searches for a pattern (see edit/search.h) with SearchOption flags. The caret goes to the start of the match, and the anchor to its end.
+// Without newSearch, the search goes on from the caret and passes over a match that begins there.
 inline constexpr Request<SearchResult, int, Name> find{1218};
+
+// Returns the byte before the caret, CR or LF one column beyond a paragraph end or line break, and otherwise 0.
 inline constexpr Request<int> characterBefore{1095};
+
+// Returns the RunType of the object that the caret holds, or fillInRun or textRun.
 inline constexpr Request<int> runType{1106};
+
 inline constexpr Request<int> caretX{1339};
 inline constexpr Request<int> isInsertMode{1099};
 
 // ---- Text, lines and undo
 
+// Takes a length, which may be 0 for a zero-terminated text, and replaces the selection with the text. CR or CR LF ends a paragraph.
 inline constexpr Request<bool, int, Name> insertText{1208};
+
+// Takes a length, and replaces that many bytes behind the caret. Returns false if the line has fewer.
 inline constexpr Request<bool, int, Name> overwriteText{1194};
+
+// These take the size of a buffer, and copy the caret's line, or its part behind the caret. They return the length plus 1, or 0 if there is
+// nothing to copy.
 inline constexpr Request<int, int, char*> lineText{1101};
 inline constexpr Request<int, int, char*> restOfLine{1128};
+
 inline constexpr Request<int, None, int> lineLength{1154};
 inline constexpr Request<bool> insertTab{1335};
 inline constexpr Request<bool> breakAtLineEnd{1333};
+
+// Sets or removes the page break after the caret's line, moves to the next line, and returns whether there is a break now.
 inline constexpr Request<bool> togglePageBreak{1086};
+
 inline constexpr Request<bool> hasPageBreak{1334};
+
+// A paragraph end gives true for the first, a wrap after a word gives true for the second, and a line break for both.
 inline constexpr Request<bool> endsWithBreak{1442};
 inline constexpr Request<bool> endsWithWrap{1443};
+
+// These two concern the caret's line. The user cannot change a line that is not editable.
 inline constexpr Switch lineEditable{{1337}, {1338}};
 inline constexpr Switch lineUnprinted{{1399}, {1400}};
+
+// These do the same for the selected lines. They return false without a selection.
 inline constexpr Request<bool, bool> selectedLinesEditable{1388};
 inline constexpr Request<bool, bool> selectedLinesUnprinted{1403};
+
+// Undoes the newest step and as many more as wParam says.
 inline constexpr Request<bool, int> undo{1352};
+
 inline constexpr Request<bool> canUndo{1353};
+
+// Returns the UndoKind (edit/undo.h) of a step, counting from 0 for the newest, or -1 if there is none.
 inline constexpr Request<int, int> undoKind{1354};
+
 inline constexpr Request<int> undoDepth{1448};
 inline constexpr Request<void, int> setUndoDepth{1449};
 inline constexpr Request<> clearUndo{1450};
+
+// These act like WM_CHAR, WM_KEYDOWN, WM_SYSCHAR, WM_SYSKEYDOWN and WM_SYSKEYUP, but the key is not offered to the parent first. The first
+// returns 1 if the character was ignored.
 inline constexpr Request<int, int, Param> character{1605};
 inline constexpr Request<int, int, Param> keyDown{1606};
 inline constexpr Request<int, int, Param> sysCharacter{1607};
@@ -446,23 +528,42 @@ inline constexpr Request<int> style{1105};
 inline constexpr Request<int> colorIndex{1096};
 inline constexpr Request<int> fontIndex{1321};
 inline constexpr Request<Param, int> color{1323};
+
+// Takes Style flags or sameStyle, and a color or -1. A color that the document's table lacks becomes black.
 inline constexpr Request<bool, int, Param> setStyleAndColor{1244};
+
 inline constexpr Request<bool, int, FontDescription*> printerFont{1320};
 inline constexpr Request<bool, int, FontDescription*> screenFont{1430};
+
+// Takes FontChange flags, which say what is taken from the description.
 inline constexpr Request<bool, int, const FontDescription*> setFont{1322};
+
+// Replaces the default font. `y` is screenPixels or printerPixels, the unit of the font's height; `x` is ignored.
 inline constexpr Request<void, platform::Font, Pair> setDefaultFont{1363};
+
 inline constexpr Request<platform::Font, int, bool> fontHandle{1098};
 inline constexpr Request<bool, int> fontIsAsDescribed{1429};
 inline constexpr Request<Alignment> alignment{1094};
 inline constexpr Request<void, Alignment> setAlignment{1222};
 inline constexpr Request<Spacing> spacing{1127};
 inline constexpr Request<void, Spacing> setSpacing{1234};
+
+// Copies the stops of the caret's paragraph, which always include the three indents.
 inline constexpr Request<bool, None, TabList*> tabs{1391};
+
+// Replaces the stops of the selected paragraphs. Only `position` and `kind` need to be set.
 inline constexpr Request<int, None, const TabList*> setTabs{1245};
+
+// Adds a stop at a position, or at the caret for noTabPosition. Returns its `device`, or noTabPosition if it was refused.
 inline constexpr Request<int, TabStop::Kind, int> addTab{1141};
+
+// Removes the stop that has this `device`.
 inline constexpr Request<int, None, int> removeTab{1075};
+
 inline constexpr Request<int, None, MarkerMove*> moveTab{1165};
 inline constexpr Request<int, None, MarkerMove*> moveIndent{1166};
+
+// Has the notification tabsChanged sent.
 inline constexpr Request<> notifyTabs{1619};
 
 // ---- Input fields
@@ -524,7 +625,10 @@ inline constexpr Request<Pair> textArea{1275};
 inline constexpr Request<Pair> paperSize{1273};
 inline constexpr Request<Pair> printOffset{1282};
 inline constexpr Request<Pair> printableSize{1283};
+
+// Returns the caret's page and the number of pages, as of the last pagination.
 inline constexpr Request<Pair> pageAndCount{1124};
+
 inline constexpr Request<void, None, Pair> setLeftTopMargins{1271};
 inline constexpr Request<void, None, Pair> setRightBottomMargins{1364};
 inline constexpr Request<void, None, Pair> setPaneHeights{1603};
@@ -532,7 +636,10 @@ inline constexpr Request<void, None, SignedPair> setTextArea{1274};
 inline constexpr Request<void, int> setLeftMargin{1231};
 inline constexpr Request<void, int> setTopMargin{1250};
 inline constexpr Request<void, int> setTextHeight{1248};
+
+// A width of 0 stands for that of the view. While wrapping is on, the lines are broken anew and the caret goes to the start.
 inline constexpr Request<void, int> setTextWidth{1249};
+
 inline constexpr Request<void, int> setTextWidthInPixels{1604};
 inline constexpr Request<void, int> goToPage{1379};
 inline constexpr Request<void, int> showPrintedPage{1390};
@@ -574,29 +681,62 @@ inline constexpr Switch showsFieldNames{{1239}, {1310}};
 inline constexpr Switch showsHiddenFields{{1293}, {1311}};
 inline constexpr Switch showsHiddenLines{{1295}, {1312}};
 inline constexpr Switch showsFieldNumbers{{1373}, {1374}};
+
+// The scroll bars move only the view. Otherwise they move the caret, which the view follows.
 inline constexpr Switch scrollsWithoutCaret{{1380}, {1381}};
+
+// The engine only stores this option.
 inline constexpr Switch spareOption{{1404}, {1405}};
+
 inline constexpr Switch showsThumbTip{{1410}, {1411}};
 inline constexpr Switch outlinesPictures{{1419}, {1420}};
 inline constexpr Switch fontsAsDescribed{{1427}, {1428}};
 inline constexpr Request<void, None, Color> setFieldColor{1355};
 inline constexpr Request<Color> fieldColor{1356};
+
+// Sets a picture that is drawn once at the top left corner of the document; null removes it.
 inline constexpr Request<void, const platform::Bitmap*> setBackground{1375};
+
+// Sets the pointer's shape over the text and returns the previous one. Null stands for the default, which is the arrow.
 inline constexpr Request<const platform::Cursor*, const platform::Cursor*> setCursor{1236};
+
+// Sets the point of the client area at which the text begins. The window is repainted whatever wParam says.
 inline constexpr Request<void, bool, SignedPair> setOrigin{1237};
+
 inline constexpr Request<void, None, int> setScrollX{1241};
 inline constexpr Request<int> scrollX{1421};
+
+// With true, a window without a scroll bar of its own uses that of its parent, through the notifications askScrollX, setScrollX and rangeX
+// or their vertical counterparts.
 inline constexpr Request<void, bool> reportsScrollX{1251};
 inline constexpr Request<void, bool> reportsScrollY{1252};
+
+// Has the position and the progress drawn into a window instead of being notified. The layout must stay valid.
 inline constexpr Request<void, Window, const StatusLayout*> setStatusWindow{1253};
+
+// With false the window is no longer updated, and shows a snapshot if `x` is set. With true it is updated again, and sends the held
+// notifications if `y` is set.
 inline constexpr Request<void, bool, Pair> freeze{1301};
+
+// Shows an inverted band, whose `bottom` is its height; null removes it.
 inline constexpr Request<void, None, const Rect*> dragBand{1370};
+
+// Paints a part of the view at once.
 inline constexpr Request<void, None, const Rect*> paintFromTop{1595};
+
+// Has the view drawn into this Dc instead of the window, until the message is sent with null.
 inline constexpr Request<void, Dc*> drawInto{1594};
+
 inline constexpr Request<Dc*> drawingDc{1596};
+
+// Shows the header and the footer in place of the body, or the body again.
 inline constexpr Request<bool, bool> split{1415};
+
 inline constexpr Request<bool> isSplit{1416};
+
+// Passes most further messages on to a pane, and returns where they went before.
 inline constexpr Request<Pane, Pane> routeTo{1417};
+
 inline constexpr Request<Pane> route{1418};
 inline constexpr Request<Panes*, None, Panes*> panes{1422};
 inline constexpr Request<> repaintPanes{2020};

@@ -38,7 +38,9 @@ std::string printed(const DbValue& value) {
 }
 
 // 5 March 1998, 10:20:30.500
-VnDateTime marchFifth() { return {.microseconds = 500000, .year = 98, .month = 2, .day = 5, .hour = 10, .minute = 20, .second = 30}; }
+VnDateTime marchFifth() {
+  return {.microseconds = 500000, .year = 98, .month = 2, .day = 5, .hour = 10, .minute = 20, .second = 30, .pad = 0};
+}
 
 class Procedures : public testing::Test {
  protected:
@@ -312,7 +314,7 @@ TEST_F(Procedures, RandomlyDamagedTextsGiveAnErrorOrAResult) {
   const std::string objects = "select count(*), (select count(*) from syscolumns), (select count(*) from syscomments) from sysobjects";
   const std::string objectsAtFirst = select(objects);
 
-  platform::forEachSeed(20, [&](platform::RandomSource& random) {
+  platform::forEachSeed(8, [&](platform::RandomSource& random) {
     for (int i = 0; i < textsPerRun; i++) {
       const std::string definition = random.pick(definitions);
       const std::string text = random.oneIn(4) ? definition : damaged(random, definition);

@@ -76,7 +76,9 @@ class Editor {
   // Puts back a selection that was saved earlier. It is brought into the text if that has become shorter.
   void restore(const Selection& saved);
 
+  // The typing format is set, or taken from the text at the caret.
   void setTyping(CharFormat format) { selection_.typing = format; }
+  void readTypingFormat() { selection_.typing = formatAtCaret(); }
 
   // ---- Edits
 

@@ -1,5 +1,7 @@
 #include "richtext/model/tabs.h"
 
+#include "richtext/model/tabedits.h"
+
 namespace richtext {
 
 Indents indentsOf(const ParagraphFormat& format, const PageSetup& page) {
@@ -17,9 +19,6 @@ Indents indentsOf(const ParagraphFormat& format, const PageSetup& page) {
 
 TabList tabsWithIndents(const ParagraphFormat& format, const PageSetup& page) {
   TabList tabs = format.tabs ? *format.tabs : TabList();
-  const auto isIndent = [](const TabStop& stop) {
-    return stop.kind == TabStop::leftIndent || stop.kind == TabStop::firstIndent || stop.kind == TabStop::rightIndent;
-  };
   if (std::ranges::none_of(tabs, isIndent)) {
     tabs.insert(tabs.begin(),
                 {{0, 0, TabStop::leftIndent}, {0, 0, TabStop::firstIndent}, {page.width.device, page.width.units, TabStop::rightIndent}});

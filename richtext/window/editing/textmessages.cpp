@@ -111,8 +111,10 @@ bool breakAtLineEnd(Engine& engine) {
   return true;
 }
 
+// Unlike the Tab key, this works on any line and cannot be undone.
 bool insertTabAtCaret(Engine& engine) {
-  beepIfRefused(insertTab(engine.editor));
+  Editor& editor = engine.editor;
+  editor.insert(textFragment("\t", editor.selection().typing), UndoKind::none);
   return true;
 }
 

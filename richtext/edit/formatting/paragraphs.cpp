@@ -1,0 +1,110 @@
+#include "richtext/edit/formatting/paragraphs.h"
+
+#include <algorithm>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "richtext/model/tabedits.h"
+
+namespace richtext {
+namespace {
+
+struct LineRange {
+  LineView first;
+  LineView last;
+};
+
+LineRange selectedLines(const Editor& editor) {
+  const Range range = editor.selection().range();
+  const LineView first = editor.text().lineOf(range.from);
+  const LineView last = editor.text().lineOf(range.to);
+  const bool endsAtLineStart = last.number > first.number && range.to.offset == last.start.offset;
+  return {first, endsAtLineStart ? *editor.text().previous(last) : last};
+}
+
+void changeSelectedParagraphs(Editor& editor, const std::function<void(ParagraphFormat&)>& change) {
+  const auto [first, last] = selectedLines(editor);
+  const bool wasModified = editor.modified;
+  editor.alter(first.start.paragraph, last.start.paragraph, [&](Paragraph& paragraph) { change(paragraph.format); });
+  editor.modified = wasModified;
+}
+
+void markNumberingAreas(Editor& editor) {
+  constexpr char marks[] = {fillInStartByte, fillInEndByte};
+  const Range range = editor.selection().range();
+  for (int index = range.from.paragraph; index <= range.to.paragraph; index++) {
+    const Paragraph& paragraph = editor.text()[index];
+    if (paragraph.bytes.starts_with(fillInStartByte)) continue;
+
+    const Position start{index, 0};
+    editor.change({start, start}, textFragment({marks, std::size(marks)}, paragraph.runs.front().format), UndoKind::none);
+    editor.moveCaret(start);
+  }
+}
+
+}  // namespace
+
+void setAlignment(Editor& editor, Alignment alignment) {
+  changeSelectedParagraphs(editor, [&](ParagraphFormat& format) { format.alignment = alignment; });
+}
+
+void setSpacing(Editor& editor, Spacing spacing) {
+  changeSelectedParagraphs(editor, [&](ParagraphFormat& format) { format.spacing = spacing; });
+}
+
+void changeSelectedLines(Editor& editor, const std::function<void(Marks&)>& change) {
+  const auto [first, last] = selectedLines(editor);
+  editor.changeMarks(first.number, last.number, change);
+}
+
+void setTabList(Editor& editor, TabList tabs) {
+  tabs = sortedTabList(std::move(tabs), editor.document.tables.page);
+  changeTabLists(editor, [&](TabList& list) {
+    list = tabs;
+    return true;
+  });
+  if (numberingAreaOf(tabs)) markNumberingAreas(editor);
+}
+
+bool changeTabLists(Editor& editor, const std::function<bool(TabList&)>& change) {
+  const Range range = editor.selection().range();
+  const int first = range.from.paragraph;
+  const int count = range.to.paragraph - first + 1;
+  const bool caretIsFirst = editor.selection().caret.paragraph == first;
+
+  std::vector<std::shared_ptr<const TabList>> lists(count);
+  bool changedAny = false;
+  bool changedLast = false;
+  for (int step = 0; step < count; step++) {
+    const int index = caretIsFirst ? count - 1 - step : step;
+    lists[index] = editor.text()[first + index].format.tabs;
+    TabList tabs = lists[index] ? *lists[index] : TabList();
+    changedLast = change(tabs);
+    changedAny |= changedLast;
+    if (changedLast) lists[index] = tabs.empty() ? nullptr : std::make_shared<const TabList>(std::move(tabs));
+  }
+
+  auto next = lists.begin();
+  if (changedAny) editor.alter(first, first + count - 1, [&](Paragraph& paragraph) { paragraph.format.tabs = *next++; });
+  return changedLast;
+}
+
+void setDocumentUnits(Editor& editor, int unitsPerInch) {
+  Document& document = editor.document;
+  changeUnits(document.tables.page, unitsPerInch);
+
+  const auto convertTabs = [&](Paragraph& paragraph) {
+    if (!paragraph.format.tabs) return;
+
+    TabList tabs = *paragraph.format.tabs;
+    for (TabStop& stop : tabs) stop.position = document.tables.page.xFromDevice(stop.device).units;
+    paragraph.format.tabs = std::make_shared<const TabList>(std::move(tabs));
+  };
+  document.text.alter(0, document.text.paragraphs() - 1, convertTabs, measuringFit(document, editor.options));
+
+  // Undoing a deletion brings paragraphs back, whose stops must be in the new unit as well.
+  for (int index = 0; UndoStep* const step = editor.undoList.at(index); index++) std::ranges::for_each(step->removed, convertTabs);
+}
+
+}  // namespace richtext

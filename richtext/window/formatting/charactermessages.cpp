@@ -1,0 +1,101 @@
+// The messages that change the format of characters.
+#include <algorithm>
+#include <string>
+#include <string_view>
+
+#include "mbcs/mbcs.h"
+#include "richtext/edit/formatting/characters.h"
+#include "richtext/window/dispatch.h"
+#include "richtext/window/notifications.h"
+#include "richtext/window/settle.h"
+
+namespace richtext {
+namespace {
+
+constexpr int sizeUnitBits = 0x0F;
+
+bool changeFormatOrNotify(Engine& engine, const FormatChange& change) {
+  const bool changed = changeFormat(engine.editor, change);
+  if (!changed) notify(engine, Notification::fontTableFull);
+  return changed;
+}
+
+bool setStyleAndColor(Engine& engine, int style, Param color) {
+  constexpr Color sameColor = 0xFFFFFFFF;
+  constexpr int allStyles = bold | underline | italic | strikeOut | subscript | superscript;
+
+  FormatChange change;
+  if (std::uint8_t(style) != sameStyle) change.style = style & allStyles & ~(style & subscript ? superscript : 0);
+  if (Color(color) != sameColor) change.color = findColor(engine.editor.document.tables.colors, Color(color));
+  if (!changeFormatOrNotify(engine, change)) return false;
+
+  if (engine.editor.hasSelection() || engine.editor.heldObject()) mention(engine, Notification::formatChanged);
+  return true;
+}
+
+// Here only the weight FW_BOLD itself counts as bold.
+bool setFont(Engine& engine, int flags, const FontDescription* description) {
+  if (!description || !(flags & (changeStyle | changeColor | changeFace | changeSize))) return false;
+
+  const platform::LogFont& font = description->font;
+  FormatChange change{.sizeUnit = flags & sizeUnitBits};
+  if (flags & changeStyle) change.style = (styleOf(font) & ~bold) | (font.weight == platform::FW_BOLD ? bold : 0);
+  if (flags & changeColor) change.color = findColor(engine.editor.document.tables.colors, description->color);
+  if (flags & changeFace) change.face = font;
+  if (flags & changeSize) change.size = *description;
+  if (!changeFormatOrNotify(engine, change)) return false;
+
+  mention(engine, Notification::faceChanged);
+  mention(engine, Notification::formatChanged);
+  return true;
+}
+
+// The window is repainted whether or not the low word of `redrawAndUnit` asks for it.
+void replaceDefaultFont(Engine& engine, Param font, Pair redrawAndUnit) {
+  const int unit = redrawAndUnit.y & 1 ? printerPixels : screenPixels;
+  if (font) setDefaultFont(engine.editor, platform::Font::fromHandle(font).logFont(), unit);
+  repaintView(engine);
+}
+
+// The variants of a face for other scripts are named with a suffix.
+struct Script {
+  int charSet;
+  std::string_view suffix;
+};
+
+constexpr Script scripts[] = {{238, " CE"}, {204, " CYR"}, {161, " Greek"}, {162, " TUR"}};
+
+std::string faceForCharSet(std::string face, int charSet) {
+  const auto endsFace = [&](const Script& script) {
+    return face.size() > script.suffix.size() &&
+           mbcs::compareNoCase(std::string_view(face).substr(face.size() - script.suffix.size()), script.suffix) == 0;
+  };
+  if (const auto* former = std::ranges::find_if(scripts, endsFace); former != std::end(scripts))
+    face.resize(face.size() - former->suffix.size());
+  if (const auto* wanted = std::ranges::find(scripts, charSet, &Script::charSet); wanted != std::end(scripts)) face += wanted->suffix;
+  return face;
+}
+
+void changeInputLanguage(Engine& engine, int charSet) {
+  FontDescription description;
+  if (!send(engine.window, msg::printerFont, indexAtCaret, &description) || description.font.charSet == charSet) return;
+
+  description.font.charSet = std::uint8_t(charSet);
+  description.font.faceName = faceForCharSet(description.font.faceName, charSet);
+  send(engine.window, msg::setFont, changeFace, &description);
+}
+
+const MessageTable characterMessages{
+    on(msg::style, Guard::none, Reach::routedPane, [](Engine& engine) { return engine.editor.selection().typing.style; }),
+    on(msg::setStyleAndColor, Guard::editable, Reach::routedPane, setStyleAndColor),
+    on(msg::setFont, Guard::editable, Reach::routedPane, setFont),
+    on(Request<void, Param, Pair>{msg::setDefaultFont.number}, Guard::notEditingField, Reach::routedPane, replaceDefaultFont),
+    on(Request<void, Param>{platform::WM_SETFONT}, Guard::notEditingField, Reach::routedPane,
+       [](Engine& engine, Param font) { replaceDefaultFont(engine, font, {}); }),
+    on(Request<platform::Font>{platform::WM_GETFONT}, Guard::none, Reach::routedPane,
+       [](Engine& engine) { return engine.editor.document.tables.fontOf(engine.editor.selection().typing).screen; }),
+    on(Request<void, int>{platform::WM_INPUTLANGCHANGE}, Guard::none, Reach::own, changeInputLanguage),
+};
+
+}  // namespace
+}  // namespace richtext

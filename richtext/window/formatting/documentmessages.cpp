@@ -1,0 +1,121 @@
+// The messages for the settings of the whole document: its margins and text area, its unit, its default tab stops and its information.
+#include <algorithm>
+
+#include "richtext/edit/formatting/paragraphs.h"
+#include "richtext/window/dispatch.h"
+#include "richtext/window/notifications.h"
+#include "richtext/window/settle.h"
+
+namespace richtext {
+namespace {
+
+PageSetup& pageOf(Engine& engine) { return engine.editor.document.tables.page; }
+
+// Files store the lengths of a page in 16 bits.
+int asPageLength(int length) { return std::clamp(length, 0, 0xFFFF); }
+
+Pair paperInUnits(const PageSetup& page) {
+  return {page.xFromDevice(page.printer.device.physicalWidth).units, page.yFromDevice(page.printer.device.physicalHeight).units};
+}
+
+// A width of 0 stands for that of the view.
+void setTextWidth(Engine& engine, Length width) {
+  PageSetup& page = pageOf(engine);
+  page.width = width.units > 0 ? width : page.xFromDevice(page.printer.toPrinterX(engine.view.size.cx));
+  mention(engine, Notification::tabsChanged);
+  repaintView(engine);
+  if (engine.editor.options.wraps) send(engine.window, msg::reformat);
+}
+
+void setTextWidthInUnits(Engine& engine, int width) { setTextWidth(engine, pageOf(engine).xFromUnits(asPageLength(width))); }
+
+void setTextWidthInPixels(Engine& engine, int width) {
+  const PageSetup& page = pageOf(engine);
+  setTextWidth(engine, page.xFromDevice(page.printer.toPrinterX(asPageLength(width))));
+}
+
+void setTextHeight(Engine& engine, int height) { pageOf(engine).height = pageOf(engine).yFromUnits(asPageLength(height)); }
+void setLeftMargin(Engine& engine, int margin) { pageOf(engine).left = pageOf(engine).xFromUnits(asPageLength(margin)); }
+void setTopMargin(Engine& engine, int margin) { pageOf(engine).top = pageOf(engine).yFromUnits(asPageLength(margin)); }
+
+// A height of 0 leaves the height as it is.
+void setTextArea(Engine& engine, int width, int height) {
+  if (height > 0) setTextHeight(engine, height);
+  engine.editor.modified = true;
+  setTextWidthInUnits(engine, width);
+}
+
+void setLeftTopMargins(Engine& engine, Pair margins) {
+  setLeftMargin(engine, margins.x);
+  setTopMargin(engine, margins.y);
+  engine.editor.modified = true;
+}
+
+void setRightBottomMargins(Engine& engine, Pair margins) {
+  const PageSetup& page = pageOf(engine);
+  const Pair paper = paperInUnits(page);
+  setTextArea(engine, paper.x - page.left.units - margins.x, paper.y - page.top.units - margins.y);
+}
+
+Pair rightBottomMargins(Engine& engine) {
+  const PageSetup& page = pageOf(engine);
+  const Pair paper = paperInUnits(page);
+  return {paper.x - page.width.units - page.left.units, paper.y - page.height.units - page.top.units};
+}
+
+void setUnits(Engine& engine, int unitsPerInch) {
+  if (unitsPerInch != asPageLength(unitsPerInch) || unitsPerInch == 0 || unitsPerInch == pageOf(engine).unitsPerInch) return;
+
+  setDocumentUnits(engine.editor, unitsPerInch);
+  mention(engine, Notification::tabsChanged);
+}
+
+void setDefaultTab(Engine& engine, int distance) {
+  PageSetup& page = pageOf(engine);
+  page.defaultTab = page.xFromUnits(distance > 0 ? asPageLength(distance) : standardTabDistance);
+  page.defaultTab.device = std::max(page.defaultTab.device, 1);
+  engine.editor.refit();
+  notify(engine, Notification::documentLoaded);
+}
+
+bool copyInfo(Engine& engine, DocumentInfo* info) {
+  if (info) *info = engine.editor.document.tables.info;
+  return info != nullptr;
+}
+
+bool setInfo(Engine& engine, const DocumentInfo* info) {
+  if (info) std::copy_n(info->items.begin(), DocumentInfo::created, engine.editor.document.tables.info.items.begin());
+  return info != nullptr;
+}
+
+const MessageTable documentMessages{
+    on(msg::leftTopMargins, Guard::none, Reach::own,
+       [](Engine& engine) {
+         return Pair{pageOf(engine).left.units, pageOf(engine).top.units};
+       }),
+    on(msg::rightBottomMargins, Guard::none, Reach::own, rightBottomMargins),
+    on(msg::textArea, Guard::none, Reach::own,
+       [](Engine& engine) {
+         return Pair{pageOf(engine).width.units, pageOf(engine).height.units};
+       }),
+    on(msg::textWidth, Guard::none, Reach::own, [](Engine& engine) { return pageOf(engine).width.units; }),
+    on(msg::setLeftTopMargins, Guard::notEditingField, Reach::allPanes, setLeftTopMargins),
+    on(msg::setRightBottomMargins, Guard::notEditingField, Reach::allPanes, setRightBottomMargins),
+    on(msg::setLeftMargin, Guard::notEditingField, Reach::allPanes, setLeftMargin),
+    on(msg::setTopMargin, Guard::notEditingField, Reach::allPanes, setTopMargin),
+    on(msg::setTextWidth, Guard::notEditingField, Reach::allPanes, setTextWidthInUnits),
+    on(msg::setTextWidthInPixels, Guard::notEditingField, Reach::allPanes, setTextWidthInPixels),
+    on(msg::setTextHeight, Guard::notEditingField, Reach::allPanes, setTextHeight),
+    on(msg::setTextArea, Guard::notEditingField, Reach::allPanes,
+       [](Engine& engine, SignedPair size) { setTextArea(engine, std::uint16_t(size.x), std::uint16_t(size.y)); }),
+
+    on(msg::units, Guard::none, Reach::own, [](Engine& engine) { return pageOf(engine).unitsPerInch; }),
+    on(msg::setUnits, Guard::none, Reach::allPanes, setUnits),
+    on(msg::defaultTab, Guard::none, Reach::own, [](Engine& engine) { return pageOf(engine).defaultTab.units; }),
+    on(msg::setDefaultTab, Guard::notEditingField, Reach::allPanes, setDefaultTab),
+    on(msg::info, Guard::none, Reach::own, copyInfo),
+    on(msg::setInfo, Guard::none, Reach::own, setInfo),
+};
+
+}  // namespace
+}  // namespace richtext
