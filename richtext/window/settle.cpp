@@ -11,6 +11,7 @@
 #include "mbcs/mbcs.h"
 #include "richtext/model/tabs.h"
 #include "richtext/window/notifications.h"
+#include "richtext/window/printing/preview.h"
 #include "richtext/window/view/caret.h"
 #include "richtext/window/view/geometry.h"
 #include "richtext/window/view/paint.h"
@@ -234,6 +235,7 @@ void settle(Engine& engine) {
   SettleState& state = settleStateOf(engine);
   const NestedMessage nested(state);
   if (engine.redraws) updateView(engine, state);
+  if (engine.preview) updatePreview(engine);
 
   settleFormat(engine);
   if (!engine.redraws) return;

@@ -181,7 +181,6 @@ void moveToPage(Engine& engine, int page) {
 
   const int line = page == caretPage(editor) ? editor.caretLine().number : firstLineOfPage(editor.text(), page);
   editor.moveCaret(LinePosition{0, line});
-  engine.view.goalX = caretPoint(editor).x;
 }
 
 Param notifyOfHeading(Engine& engine, Notification notification, int line) {

@@ -33,6 +33,9 @@ enum PreviewMessage : unsigned { focusPageNumber = WM_USER, repaintPage };
 constexpr int pagePadding = 10;
 constexpr int minPageExtent = 10;
 
+// The free space on each side of the panel.
+constexpr int panelPadding = 8;
+
 // Everything that decides what the page and the panel show.
 struct PreviewContent {
   std::array<long, 3> textVersions{};
@@ -74,12 +77,17 @@ Size sheetSizeOf(const Engine& engine) {
   return {device.physicalWidth, device.physicalHeight};
 }
 
+// Returns the width of the strip at the left edge of the preview in which the panel lies.
+int panelStripWidth(const PreviewState& state) {
+  return state.panel.isWindow() ? state.panel.getWindowRect().width() + 2 * panelPadding : 0;
+}
+
 // The page is as large as the room beside the panel allows, and centered in the window if it can be.
 void arrangePreview(Engine& engine) {
   const PreviewState& state = previewStateOf(engine);
   const Rect client = engine.preview.getClientRect();
-  const int panelWidth = state.panel.getWindowRect().width();
-  state.panel.moveWindow(0, 0, panelWidth, client.height());
+  const int panelWidth = panelStripWidth(state);
+  state.panel.setWindowPos(panelPadding, panelPadding, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
 
   const Size sheet = sheetSizeOf(engine);
   int height = std::max(client.height() - pagePadding, minPageExtent);
@@ -88,7 +96,8 @@ void arrangePreview(Engine& engine) {
     width = std::max(room, minPageExtent);
     height = sheet.cy * width / sheet.cx;
   }
-  state.page.moveWindow(std::max(panelWidth + pagePadding / 2, (client.width() - width) / 2), (client.height() - height) / 2, width, height);
+  state.page.moveWindow(std::max(panelWidth + pagePadding / 2, (client.width() - width) / 2), (client.height() - height) / 2, width,
+                        height);
 }
 
 // ---- Painting the page
@@ -105,11 +114,8 @@ void drawCaretPage(Engine& engine, Dc& dc, Size size) {
 
   const auto saved = dc.saveDC();
   dc.setMapping({.windowExt = sheetSizeOf(engine), .viewportExt = size});
-  const PrintRequest request{.dc = &dc,
-                             .body = textAreaOnSheet(editor.document.tables.page),
-                             .panes = preview.panes,
-                             .firstPage = page + 1,
-                             .lastPage = page + 1};
+  const PrintRequest request{
+      .dc = &dc, .body = textAreaOnSheet(editor.document.tables.page), .panes = preview.panes, .firstPage = page + 1, .lastPage = page + 1};
   if (preview.render) {
     preview.render(engine.window, request);
   } else {
@@ -139,6 +145,7 @@ void createPreviewChildren(Engine& engine) {
   state.page = createWindow({.className = previewPageClass, .style = WS_CHILD | WS_VISIBLE | WS_BORDER, .parent = engine.preview});
   fillPreviewPanel(state.panel, engine);
   arrangePreview(engine);
+  engine.preview.invalidateRect();
   engine.preview.postMessage(focusPageNumber);
 }
 
@@ -226,6 +233,10 @@ Param previewWindowProc(Window window, unsigned message, Param wParam, Param lPa
 
   const PreviewState& state = previewStateOf(*engine);
   switch (message) {
+    case WM_ERASEBKGND:
+      defWindowProc(window, message, wParam, lParam);
+      object<Dc>(wParam).fillRect({0, 0, panelStripWidth(state), window.getClientRect().bottom}, getSysColor(COLOR_BTNFACE));
+      return 1;
     case WM_SIZE:
       if (wParam != SIZE_MINIMIZED) arrangePreview(*engine);
       return 0;

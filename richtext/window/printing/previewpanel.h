@@ -19,7 +19,7 @@ enum PreviewControl {
   pageButtonsId,
 };
 
-// Creates the panel at the top left corner of the preview's window. Its first tab stop is the page number.
+// Creates the panel in the preview's window. Its first tab stop is the page number.
 Window createPreviewPanel(Window preview);
 
 // Shows the engine's paper, margins and page, and enables the buttons that have a page to turn to.

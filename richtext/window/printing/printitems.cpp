@@ -19,7 +19,7 @@ Options optionsForPaper(Options options) {
 }
 
 PrintItem::Kind pictureItemKind(const Picture& picture) {
-  const bool isMetafile = picture.image && picture.image->isMetafile();
+  const bool isMetafile = picture.image && picture.image->metafile();
   switch (picture.scaling) {
     case Scaling::stretched:
       return isMetafile ? PrintItem::stretchedMetafile : PrintItem::stretchedBitmap;
