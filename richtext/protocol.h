@@ -631,7 +631,8 @@ inline constexpr Request<void, int, const FieldIds*> setSmallWidthOf{1368};
 
 inline constexpr Request<bool> isEditingField{1291};
 
-// Stores the text of an open edit and closes it. Returns false if the parent refuses the text. The window is repainted whatever wParam says.
+// Stores the text of an open edit and closes it. Returns false if the parent refuses the text. The window is repainted whatever wParam
+// says.
 inline constexpr Request<bool, bool> endFieldEdit{1292};
 
 // These override the styles widensToText and growsToLines of an overlay.
@@ -835,7 +836,8 @@ enum class Notification {
   // An edit was stored or cancelled. msg::notifiedText is the name under which the field was inserted.
   fieldEditClosed = 24,
 
-  // The result is the address of a std::string with the text to store, which may be that of msg::notifiedText. With 0 the text is refused and the edit stays
+  // The result is the address of a std::string with the text to store, which may be that of msg::notifiedText. With 0 the text is refused
+  // and the edit stays
   // open.
   fieldEdited,
 

@@ -1,8 +1,8 @@
 // The functions that the library exports for the text engine.
 #include <cstdint>
 
-#include "richtext/window/fields/overlay.h"
 #include "richtext/window/dispatch.h"
+#include "richtext/window/fields/overlay.h"
 
 using richtext::Param;
 

@@ -5,8 +5,8 @@
 
 #include "platform/window/cursor.h"
 #include "richtext/widgets/widgets.h"
-#include "richtext/window/fields/overlay.h"
 #include "richtext/window/dispatch.h"
+#include "richtext/window/fields/overlay.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/view/panes.h"

@@ -19,8 +19,8 @@ bool storeFieldValue(Engine& engine, int id, std::string value) {
 
   // Settling may call the parent, so all windows are fitted before the first one is settled.
   std::vector<std::shared_ptr<Engine>> sharers = allEngines();
-  std::erase_if(sharers,
-                [&](const auto& other) { return other.get() == &engine || other->editor.document.fields != engine.editor.document.fields; });
+  std::erase_if(
+      sharers, [&](const auto& other) { return other.get() == &engine || other->editor.document.fields != engine.editor.document.fields; });
   for (const auto& sharer : sharers) refitField(sharer->editor, id);
   for (const auto& sharer : sharers) settle(*sharer);
   return true;

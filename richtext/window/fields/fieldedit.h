@@ -8,8 +8,8 @@
 
 namespace richtext {
 
-// Handles a byte that is typed while the caret holds a field, or while one is edited. A blank opens the edit with the field's text selected,
-// and any other byte replaces that text. It beeps if the field cannot be edited.
+// Handles a byte that is typed while the caret holds a field, or while one is edited. A blank opens the edit with the field's text
+// selected, and any other byte replaces that text. It beeps if the field cannot be edited.
 void typeIntoField(Engine& engine, char byte);
 
 // Closes an open edit without storing its text.

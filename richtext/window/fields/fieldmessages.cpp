@@ -61,7 +61,9 @@ int locateField(Engine& engine, int options, const FieldIds* ids) { return endFi
 // ---- The table
 
 // The table has an unused entry with the id 0 in front of those that are stored.
-bool nameField(Engine& engine, int id, const char* name) { return lowWordOf(id) == 0 || registerField(fieldTableOf(engine), lowWordOf(id), name); }
+bool nameField(Engine& engine, int id, const char* name) {
+  return lowWordOf(id) == 0 || registerField(fieldTableOf(engine), lowWordOf(id), name);
+}
 
 int fieldIdAt(Engine& engine, int index) {
   const FieldTable& fields = fieldTableOf(engine);
@@ -178,8 +180,9 @@ void setWidthOfListed(Engine& engine, int width, const FieldIds* ids) {
 // ---- Flags
 
 Handler flagsAtCaretRow(Request<bool, int> request, FlagChange::Mode mode) {
-  return on(request, Guard::editable, Reach::routedPane,
-            [mode](Engine& engine, int flags) { return changeFlagsAtCaret(engine.editor, {mode, flags}); });
+  return on(request, Guard::editable, Reach::routedPane, [mode](Engine& engine, int flags) {
+    return changeFlagsAtCaret(engine.editor, {mode, flags});
+  });
 }
 
 // `flagsIn` takes the flags out of wParam.
@@ -225,7 +228,8 @@ const MessageTable fieldMessages{
     on(msg::setWidthOf, Guard::none, Reach::routedPane, setWidthOfListed),
     on(msg::setSmallWidthOf, Guard::none, Reach::routedPane, setWidthOfListed),
 
-    on(msg::fieldFlags, Guard::editable, Reach::routedPane, [](Engine& engine) { return flagsAtCaret(engine.editor).value_or(noFieldFlags); }),
+    on(msg::fieldFlags, Guard::editable, Reach::routedPane,
+       [](Engine& engine) { return flagsAtCaret(engine.editor).value_or(noFieldFlags); }),
     flagsAtCaretRow(msg::assignFieldFlags, FlagChange::assign),
     flagsAtCaretRow(msg::setFieldFlags, FlagChange::set),
     flagsAtCaretRow(msg::clearFieldFlags, FlagChange::clear),

@@ -1,10 +1,11 @@
 // Tests the messages of input fields, and editing a field in the overlay.
+#include "richtext/edit/fields.h"
+
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "platform/window/input.h"
-#include "richtext/edit/fields.h"
 #include "richtext/window/testing/enginefixture.h"
 
 namespace richtext {
@@ -86,8 +87,7 @@ TEST_F(Fields, NewValueRewrapsEveryParagraphAndThePanesAndKeepsUndo) {
   add({14, 0}, 10);
   send(window, msg::routeTo, Pane::body);
   send(window, msg::goTo, 0, 1);
-  person.type("x");
-  send(window, msg::insertTab);
+  person.type("x\t");
   const Window footer = engine().panes.footer;
   ASSERT_EQ(send(footer, msg::lineCount), 1);
 

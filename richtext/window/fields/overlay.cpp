@@ -116,7 +116,8 @@ void moveCaretLine(Engine& host, int distance) {
 }
 
 const MessageTable overlayMessages{
-    on(msg::overlayWidens, Guard::overlay, Reach::routedPane, [](Engine& overlay, bool widens) { overlayStateOf(overlay).widens = widens; }),
+    on(msg::overlayWidens, Guard::overlay, Reach::routedPane,
+       [](Engine& overlay, bool widens) { overlayStateOf(overlay).widens = widens; }),
     on(msg::overlayGrows, Guard::overlay, Reach::routedPane, [](Engine& overlay, bool grows) { overlayStateOf(overlay).grows = grows; }),
     on(msg::moveCaretLine, Guard::none, Reach::own, moveCaretLine),
 };
@@ -152,9 +153,8 @@ Window loadOverlay(Engine& host, const Run& field, std::string_view text) {
   loadDocument(overlay->editor, editor, field, text);
   overlay->view.left = 0;
   overlay->view.top = 0;
-  overlayStateOf(*overlay) = {.widens = !field.field()->hasFixedWidth(),
-                              .grows = (flags & multiLine) && !editor.options.showsFieldNumbers,
-                              .minimum = size};
+  overlayStateOf(*overlay) = {
+      .widens = !field.field()->hasFixedWidth(), .grows = (flags & multiLine) && !editor.options.showsFieldNumbers, .minimum = size};
   return overlay->window;
 }
 
