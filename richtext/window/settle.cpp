@@ -10,6 +10,7 @@
 
 #include "mbcs/mbcs.h"
 #include "richtext/model/tabs.h"
+#include "richtext/window/fields/overlay.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/view/caret.h"
 #include "richtext/window/view/geometry.h"
@@ -233,7 +234,11 @@ void settle(Engine& engine) {
 
   SettleState& state = settleStateOf(engine);
   const NestedMessage nested(state);
-  if (engine.redraws) updateView(engine, state);
+  if (engine.redraws) {
+    fitOverlayToText(engine);
+    updateView(engine, state);
+    placeOverlay(engine);
+  }
 
   settleFormat(engine);
   if (!engine.redraws) return;
