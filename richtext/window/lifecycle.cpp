@@ -6,6 +6,7 @@
 #include "platform/window/cursor.h"
 #include "richtext/widgets/widgets.h"
 #include "richtext/window/dispatch.h"
+#include "richtext/window/fields/overlay.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/printing/pagination.h"
 #include "richtext/window/printing/printer.h"
@@ -25,6 +26,8 @@ bool registerEngineClass() {
                            .proc = engineWindowProc,
                            .cursor = platform::IDC_NONE,
                            .background = platform::whiteBrush});
+  platform::registerClass(
+      {.name = overlayClass, .proc = overlayWindowProc, .cursor = platform::IDC_IBEAM, .background = platform::ltGrayBrush});
   return true;
 }
 

@@ -10,6 +10,7 @@
 
 #include "mbcs/mbcs.h"
 #include "richtext/model/tabs.h"
+#include "richtext/window/fields/overlay.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/printing/preview.h"
 #include "richtext/window/view/caret.h"
@@ -236,6 +237,11 @@ void settle(Engine& engine) {
   const NestedMessage nested(state);
   if (engine.redraws) updateView(engine, state);
   if (engine.preview) updatePreview(engine);
+  if (engine.redraws) {
+    fitOverlayToText(engine);
+    updateView(engine, state);
+    placeOverlay(engine);
+  }
 
   settleFormat(engine);
   if (!engine.redraws) return;
