@@ -6,19 +6,10 @@
 #include <optional>
 #include <utility>
 
+#include "richtext/edit/erase.h"
+
 namespace richtext {
 namespace {
-
-bool selectsLockedLine(const Editor& editor) {
-  if (editor.options.editsLockedLines) return false;
-
-  const Range range = editor.selection().range();
-  const int last = editor.text().lineOf(range.to).number;
-  for (int line = editor.text().lineOf(range.from).number; line <= last; line++) {
-    if (editor.text().line(line).line->marks.locked) return true;
-  }
-  return false;
-}
 
 // Returns the place before the byte that counts as being at the caret.
 Position byteAtCaret(const Editor& editor) {
@@ -52,7 +43,7 @@ void limitLengths(Picture& picture) {
 
 Outcome insertPicture(Editor& editor, Picture picture, CaretSide side) {
   const bool replaces = editor.selection().range().hasBytes() && editor.options.typingReplaces;
-  if (replaces && selectsLockedLine(editor)) return Outcome::refused;
+  if (replaces && !canDeleteSelection(editor)) return Outcome::refused;
 
   limitLengths(picture);
   Fragment fragment = objectFragment(std::move(picture), pictureRun, editor.selection().typing);

@@ -1,0 +1,56 @@
+// kqtext writes a newsletter with the text engine, and shows it in a window in which you can go on writing.
+//
+//   kqtext             shows the text
+//   kqtext --preview   shows the print preview
+//
+// Without a screen it writes newsletter.png and newsletter.pdf into the current folder.
+#include <cstdio>
+#include <string_view>
+
+#include "include/kqvm80.h"
+#include "platform/files/library.h"
+#include "samples/text/newsletter.h"
+
+using namespace richtext;
+
+namespace {
+
+bool printToFile(Window window, const char* file) {
+  const PrinterChoice toFile{.printer = {.driver = "PDF", .device = "PDF", .port = file}};
+  PrintRequest request{.name = "Newsletter"};
+  return send(window, msg::choosePrinter, &toFile) && send(window, msg::print, printJob, &request);
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  const bool showsPreview = count == 2 && std::string_view(arguments[1]) == "--preview";
+  if (count > 1 && !showsPreview) {
+    std::fputs("Usage: kqtext [--preview]\n", stderr);
+    return 2;
+  }
+
+  const bool hasScreen = vmStart();
+  const Window frame(vmFrame("Newsletter", 700, 640));
+  const Window window = platform::Library::loadLibrary("kqrtc80") ? platform::createWindow({
+      .className = engineClass,
+      .style = platform::WS_CHILD | platform::WS_VISIBLE | platform::WS_VSCROLL | platform::WS_HSCROLL | keepsUndo | hasPanes,
+      .width = frame.getClientRect().width(),
+      .height = frame.getClientRect().height(),
+      .parent = frame}) : Window();
+  if (!window) {
+    std::fputs("kqtext: The library kqrtc80 cannot be loaded.\n", stderr);
+    return 1;
+  }
+
+  send(window, msg::setOrigin, true, {24, 12});
+  send(window, msg::setMarkCharacter, ' ');
+  writeNewsletter(window);
+  window.setFocus();
+  if (showsPreview) send(window, msg::togglePreview);
+  if (hasScreen) return vmRun();
+
+  const bool written = vmSavePicture(window.id(), "newsletter.png") && printToFile(window, "newsletter.pdf");
+  std::puts(written ? "Wrote newsletter.png and newsletter.pdf." : "newsletter.png or newsletter.pdf cannot be written.");
+  return written ? 0 : 1;
+}
