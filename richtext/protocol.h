@@ -420,6 +420,8 @@ inline constexpr Switch typingReplaces{{1462}, {1463}};
 
 inline constexpr Request<> goToEnd{1069};
 inline constexpr Request<> goToStart{1070};
+
+// These save the caret, the selection, the scroll position and the modified flag on a stack, and put back what was saved last.
 inline constexpr Request<> pushView{1383};
 inline constexpr Request<> popView{1384};
 
@@ -434,7 +436,10 @@ inline constexpr Request<void, int, int> goBy{2021};
 inline constexpr Request<bool, int, int> select{1242};
 
 inline constexpr Request<bool> selectAll{1219};
+
+// Selects the word at the caret, and returns false if there is none. The engine does not do this by itself at a double click.
 inline constexpr Request<bool> selectWord{1221};
+
 inline constexpr Request<bool> canCopy{1280};
 inline constexpr Request<bool> canPaste{1281};
 
@@ -450,6 +455,8 @@ inline constexpr Request<const LinePosition*> anchor{1362};
 // without a selection.
 inline constexpr Request<const LinePosition*> selectionExtent{1126};
 
+// Searches for a pattern (see edit/search.h) with SearchOption flags. The caret goes to the start of the match, and the anchor to its end.
+// Without newSearch, the search goes on from the caret and passes over a match that begins there.
 inline constexpr Request<SearchResult, int, Name> find{1218};
 
 // Returns the byte before the caret, CR or LF one column beyond a paragraph end or line break, and otherwise 0.
@@ -506,6 +513,9 @@ inline constexpr Request<int, int> undoKind{1354};
 inline constexpr Request<int> undoDepth{1448};
 inline constexpr Request<void, int> setUndoDepth{1449};
 inline constexpr Request<> clearUndo{1450};
+
+// These act like WM_CHAR, WM_KEYDOWN, WM_SYSCHAR, WM_SYSKEYDOWN and WM_SYSKEYUP, but the key is not offered to the parent first. The first
+// returns 1 if the character was ignored.
 inline constexpr Request<int, int, Param> character{1605};
 inline constexpr Request<int, int, Param> keyDown{1606};
 inline constexpr Request<int, int, Param> sysCharacter{1607};
@@ -687,6 +697,7 @@ inline constexpr Request<Color> fieldColor{1356};
 // Sets a picture that is drawn once at the top left corner of the document; null removes it.
 inline constexpr Request<void, const platform::Bitmap*> setBackground{1375};
 
+// Sets the pointer's shape over the text and returns the previous one. Null stands for the default, which is the arrow.
 inline constexpr Request<const platform::Cursor*, const platform::Cursor*> setCursor{1236};
 
 // Sets the point of the client area at which the text begins. The window is repainted whatever wParam says.

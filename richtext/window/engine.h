@@ -21,9 +21,6 @@ struct Viewport {
   Point origin{};
   Size size{};
 
-  // The x in the document that the caret tries to keep while it moves up and down.
-  int goalX = 0;
-
   bool operator==(const Viewport&) const = default;
 };
 

@@ -10,6 +10,7 @@
 #include "richtext/window/settle.h"
 #include "richtext/window/view/panes.h"
 #include "richtext/window/view/scrollbars.h"
+#include "richtext/window/view/snapshots.h"
 #include "richtext/window/view/status.h"
 
 namespace richtext {
@@ -20,7 +21,7 @@ bool registerEngineClass() {
   platform::registerClass({.name = engineClass,
                            .style = platform::CS_DBLCLKS,
                            .proc = engineWindowProc,
-                           .cursor = platform::IDC_IBEAM,
+                           .cursor = platform::IDC_NONE,
                            .background = platform::whiteBrush});
   return true;
 }
@@ -82,6 +83,7 @@ void setUpDocument(Engine& engine) {
   engine.redraws = true;
   engine.view.top = 0;
   engine.view.left = 0;
+  dropViewSnapshots(engine);
   resetPanes(engine);
 
   for (const Notification notification : {Notification::faceChanged, Notification::formatChanged}) mention(engine, notification);

@@ -258,6 +258,7 @@ void keepViewInPlace(Engine& engine) { noteRequest(engine).revealsCaret = false;
 void mention(Engine& engine, Notification notification) { noteRequest(engine).pending.insert(notification); }
 void scrollsByLines(Engine& engine) { settleStateOf(engine).scrollsByLines = true; }
 void acceptScrollX(Engine& engine) { settleStateOf(engine).reportedLeft = engine.view.left; }
+void acceptModified(Engine& engine) { settleStateOf(engine).reportedModified = engine.editor.modified; }
 void deferNotifications(Engine& engine) { settleStateOf(engine).defers = true; }
 void holdNotifications(Engine& engine) { settleStateOf(engine).holds = true; }
 void resumeNotifications(Engine& engine) { settleStateOf(engine).holds = false; }
