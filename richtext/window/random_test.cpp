@@ -8,7 +8,7 @@
 namespace richtext {
 namespace {
 
-class RandomText : public EngineFixture {
+class RandomTextWindow : public EngineFixture {
  public:
   // `interfere` is called for the notifications, but not for those that its own messages cause.
   void sendRandomMessages(platform::RandomSource& random, int count, const std::function<void()>& interfere) {
@@ -50,15 +50,15 @@ class RandomText : public EngineFixture {
   }
 };
 
-TEST_F(RandomText, EveryMessageHasAHandler) {
+TEST_F(RandomTextWindow, EveryMessageHasAHandler) {
   for (const unsigned number : randomMessageNumbers()) EXPECT_TRUE(findHandler(number)) << number;
 }
 
-TEST_F(RandomText, Messages) {
+TEST_F(RandomTextWindow, Messages) {
   platform::forEachSeed(20, [&](platform::RandomSource& random) { sendRandomMessages(random, 300, [] {}); });
 }
 
-TEST_F(RandomText, ParentDestroysTheWindow) {
+TEST_F(RandomTextWindow, ParentDestroysTheWindow) {
   platform::forEachSeed(10, [&](platform::RandomSource& random) {
     sendRandomMessages(random, 300, [&] {
       if (random.oneIn(6)) window.destroyWindow();
@@ -66,7 +66,7 @@ TEST_F(RandomText, ParentDestroysTheWindow) {
   });
 }
 
-TEST_F(RandomText, ParentReplacesTheDocumentOrSendsMessages) {
+TEST_F(RandomTextWindow, ParentReplacesTheDocumentOrSendsMessages) {
   platform::forEachSeed(10, [&](platform::RandomSource& random) {
     sendRandomMessages(random, 300, [&] {
       if (random.oneIn(8)) send(window, msg::newDocument);

@@ -9,7 +9,9 @@ namespace {
 // Lengths are hundredths of a millimetre.
 constexpr int margin = 2500;
 constexpr int customerField = firstFieldId;
-constexpr Color navy = platform::makeColor(0, 0, 128);
+
+// A text can have the sixteen colors of its document's table.
+constexpr Color navy = platform::makeColor(0, 0, 127);
 
 void setFont(Window window, const char* face, int points, int style = 0, Color color = platform::blackColor) {
   const FontDescription font{.size = 4 * points, .font = {.faceName = face}};
@@ -105,7 +107,7 @@ void writeSecondPage(Window window) {
 void writePane(Window window, Pane pane, Alignment alignment, const std::string& text) {
   send(window, msg::routeTo, pane);
   send(window, msg::setAlignment, alignment);
-  setFont(window, "Arial", 9, 0, platform::makeColor(128, 128, 128));
+  setFont(window, "Arial", 9, 0, platform::makeColor(127, 127, 127));
   write(window, text);
   send(window, msg::routeTo, Pane::body);
 }
