@@ -15,6 +15,14 @@ using namespace richtext;
 
 namespace {
 
+platform::WindowProc frameProc = nullptr;
+
+// The engine leaves it to its parent what a double click does.
+Param selectWordOnDoubleClick(Window frame, unsigned message, Param wParam, Param lParam) {
+  const bool isDoubleClick = message == platform::WM_COMMAND && Notification(platform::hiWord(wParam)) == Notification::textDoubleClicked;
+  return isDoubleClick ? send(Window(lParam), msg::selectWord) : frameProc(frame, message, wParam, lParam);
+}
+
 bool printToFile(Window window, const char* file) {
   const PrinterChoice toFile{.printer = {.driver = "PDF", .device = "PDF", .port = file}};
   PrintRequest request{.name = "Newsletter"};
@@ -32,17 +40,22 @@ int main(int count, char** arguments) {
 
   const bool hasScreen = vmStart();
   const Window frame(vmFrame("Newsletter", 700, 640));
-  const Window window = platform::Library::loadLibrary("kqrtc80") ? platform::createWindow({
-      .className = engineClass,
-      .style = platform::WS_CHILD | platform::WS_VISIBLE | platform::WS_VSCROLL | platform::WS_HSCROLL | keepsUndo | hasPanes,
-      .width = frame.getClientRect().width(),
-      .height = frame.getClientRect().height(),
-      .parent = frame}) : Window();
+  const Window window = platform::Library::loadLibrary("kqrtc80")
+                            ? platform::createWindow({.className = engineClass,
+                                                      .style = platform::WS_CHILD | platform::WS_VISIBLE | platform::WS_VSCROLL |
+                                                               platform::WS_HSCROLL | keepsUndo | hasPanes,
+                                                      .width = frame.getClientRect().width(),
+                                                      .height = frame.getClientRect().height(),
+                                                      .parent = frame})
+                            : Window();
   if (!window) {
     std::fputs("kqtext: The library kqrtc80 cannot be loaded.\n", stderr);
     return 1;
   }
 
+  const platform::Cursor textCursor = platform::IDC_IBEAM;
+  frameProc = frame.setWindowProc(selectWordOnDoubleClick);
+  send(window, msg::setCursor, &textCursor);
   send(window, msg::setOrigin, true, {24, 12});
   send(window, msg::setMarkCharacter, ' ');
   writeNewsletter(window);

@@ -69,14 +69,18 @@ void writeFirstPage(Window window) {
 
   writeGreeting(window);
   writeBody(window,
-            "Our shop has moved across the yard into the old joinery, which has twice the room and far better light. The timber now lies under a roof, "
-            "the hand tools hang where you can try them, and there is a bench at which you may test a plane before you buy it. The opening hours have "
+            "Our shop has moved across the yard into the old joinery, which has twice the room and far better light. The timber now lies "
+            "under a roof, "
+            "the hand tools hang where you can try them, and there is a bench at which you may test a plane before you buy it. The opening "
+            "hours have "
             "not changed, and neither has the coffee.");
 
   writeHeading(window, "What is new");
-  beginParagraph(window, Alignment::left, {{.position = 200, .kind = TabStop::firstIndent}, {.position = 900, .kind = TabStop::leftIndent}});
+  beginParagraph(window, Alignment::left,
+                 {{.position = 200, .kind = TabStop::firstIndent}, {.position = 900, .kind = TabStop::leftIndent}});
   write(window,
-        "1.\tWe sharpen saws and chisels within two working days. Bring them in before noon, and we will call you as soon as they are ready.\r"
+        "1.\tWe sharpen saws and chisels within two working days. Bring them in before noon, and we will call you as soon as they are "
+        "ready.\r"
         "2.\tBoards are cut to size free of charge, as long as the cuts are straight and you take the offcuts with you.\r"
         "3.\tOn the first Saturday of each month, a cabinetmaker answers your questions.\r\r");
 

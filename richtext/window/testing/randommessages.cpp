@@ -44,11 +44,15 @@ class RandomParameters {
 
  private:
   int number() {
-    constexpr int unusual[] = {-1, 0xFFFF, 0x7FFF, -0x8000, INT_MAX, INT_MIN, 0x100, 0x12C, 0xF2, 0x1AC, 2540, 4235, VK_RETURN, VK_BACK, VK_DELETE};
+    constexpr int unusual[] = {-1,   0xFFFF, 0x7FFF, -0x8000, INT_MAX,   INT_MIN, 0x100,    0x12C,
+                               0xF2, 0x1AC,  2540,   4235,    VK_RETURN, VK_BACK, VK_DELETE};
     return random_.oneIn(4) ? random_.pick(unusual) : random_.between(0, random_.oneIn(2) ? 12 : 50);
   }
 
-  LogFont font() { return {.height = random_.between(-30, 30), .weight = 100 * random_.between(0, 9), .faceName = random_.oneIn(2) ? "Arial" : "Courier New"}; }
+  LogFont font() {
+    return {
+        .height = random_.between(-30, 30), .weight = 100 * random_.between(0, 9), .faceName = random_.oneIn(2) ? "Arial" : "Courier New"};
+  }
 
   template <class T>
   T* own(T value) {
@@ -60,7 +64,8 @@ class RandomParameters {
   template <class T>
   T* address() {
     if constexpr (std::is_same_v<T, char>) {
-      constexpr const char* texts[] = {"", "a", "h*o", "two words ", "one\r\ntwo\rthree", "a\tb\t1,5", "\2fill\3", "some well-known and rather long words, "};
+      constexpr const char* texts[] = {
+          "", "a", "h*o", "two words ", "one\r\ntwo\rthree", "a\tb\t1,5", "\2fill\3", "some well-known and rather long words, "};
       std::string* const text = own(std::string(random_.pick(texts)));
       text->resize(bufferSize);
       return text->data();
@@ -182,13 +187,14 @@ const std::vector<RandomMessage> privateMessages = listOf(
 // clang-format on
 
 // These are sent more often, so that there is something in the document for the others to work on.
-const std::vector<RandomMessage> frequentMessages = listOf(
-    msg::insertText, msg::insertText, msg::goTo, msg::goTo, msg::select, msg::insertField, msg::insertBitmap, msg::keyDown, msg::keyDown, msg::character,
-    msg::undo, Request<>{WM_CUT}, Request<>{WM_COPY}, Request<>{WM_PASTE}, Request<>{WM_CLEAR}, Request<>{WM_PAINT}, Request<void, Pair>{WM_VSCROLL},
-    Request<void, Pair>{WM_HSCROLL}, Request<void, bool>{WM_SETREDRAW}, Request<void, None, const char*>{WM_SETTEXT}, Request<void, int, char*>{WM_GETTEXT},
-    Request<>{WM_GETTEXTLENGTH}, Request<void, int, SignedPair>{WM_LBUTTONDOWN}, Request<void, int, SignedPair>{WM_MOUSEMOVE},
-    Request<void, int, SignedPair>{WM_LBUTTONUP}, Request<void, int, SignedPair>{WM_LBUTTONDBLCLK}, Request<void, int>{WM_KEYDOWN}, Request<void, int>{WM_KEYUP},
-    Request<void, int>{WM_CHAR});
+const std::vector<RandomMessage> frequentMessages =
+    listOf(msg::insertText, msg::insertText, msg::goTo, msg::goTo, msg::select, msg::insertField, msg::insertBitmap, msg::keyDown,
+           msg::keyDown, msg::character, msg::undo, Request<>{WM_CUT}, Request<>{WM_COPY}, Request<>{WM_PASTE}, Request<>{WM_CLEAR},
+           Request<>{WM_PAINT}, Request<void, Pair>{WM_VSCROLL}, Request<void, Pair>{WM_HSCROLL}, Request<void, bool>{WM_SETREDRAW},
+           Request<void, None, const char*>{WM_SETTEXT}, Request<void, int, char*>{WM_GETTEXT}, Request<>{WM_GETTEXTLENGTH},
+           Request<void, int, SignedPair>{WM_LBUTTONDOWN}, Request<void, int, SignedPair>{WM_MOUSEMOVE},
+           Request<void, int, SignedPair>{WM_LBUTTONUP}, Request<void, int, SignedPair>{WM_LBUTTONDBLCLK}, Request<void, int>{WM_KEYDOWN},
+           Request<void, int>{WM_KEYUP}, Request<void, int>{WM_CHAR});
 
 }  // namespace
 
