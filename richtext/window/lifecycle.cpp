@@ -6,10 +6,12 @@
 #include "platform/window/cursor.h"
 #include "richtext/widgets/widgets.h"
 #include "richtext/window/dispatch.h"
+#include "richtext/window/fields/overlay.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/view/panes.h"
 #include "richtext/window/view/scrollbars.h"
+#include "richtext/window/view/snapshots.h"
 #include "richtext/window/view/status.h"
 
 namespace richtext {
@@ -20,8 +22,10 @@ bool registerEngineClass() {
   platform::registerClass({.name = engineClass,
                            .style = platform::CS_DBLCLKS,
                            .proc = engineWindowProc,
-                           .cursor = platform::IDC_IBEAM,
+                           .cursor = platform::IDC_NONE,
                            .background = platform::whiteBrush});
+  platform::registerClass(
+      {.name = overlayClass, .proc = overlayWindowProc, .cursor = platform::IDC_IBEAM, .background = platform::ltGrayBrush});
   return true;
 }
 
@@ -82,6 +86,7 @@ void setUpDocument(Engine& engine) {
   engine.redraws = true;
   engine.view.top = 0;
   engine.view.left = 0;
+  dropViewSnapshots(engine);
   resetPanes(engine);
 
   for (const Notification notification : {Notification::faceChanged, Notification::formatChanged}) mention(engine, notification);
