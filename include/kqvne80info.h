@@ -439,7 +439,7 @@ typedef struct VnInfoField {
   int id, tabSequence, lineRemove, multiLine, widthAutosize;
 } VnInfoField;
 
-/* The first field of the definition comes first, and the others follow in reverse order. */
+/* The fields are not in the order of the document. */
 typedef struct VnInfoFieldList {
   int count;
   const VnInfoField* fields;

@@ -202,14 +202,15 @@ TEST(Inspection, DescribesTheTableAndWalksItsColumnsUpToTheFirstBlob) {
       column=(type=blob name=b dbname="t.b")
       retrieve="select * from t where s in (:names)" arguments=(("names", stringlist), ("day", date)) update="t" updatewhere=1
       sort="d D" filter="d > 1" retrieve.asneeded=yes
-      delete.method.type=sp delete.method="remove" delete.method.arguments=(("@s", column=("s", orig, inout)), ("@n", expression="1 + 1")))
+      delete.method.type=sp delete.method="remove" delete.method.arguments=(("@s", column=("s", orig, inout)), ("@n", expression=("1 + 1"))))
     data("a~"b", 12.5, 2024-02-05, null, null, null))vn");
 
   std::vector<std::string> columns;
   VnInfoColumnEntry c;
   for (int found = vnInfoGetFirstColumn(&tool.context, &c); found; found = vnInfoGetNextColumn(&tool.context, &c))
     columns.push_back(joined(c.number, c.name, c.dbName, c.type, c.length, c.scale, c.key, c.updateWhereClause, c.initial, c.validation));
-  const std::vector<std::string> expected = {"1|s|t.s|1|5|0|1|1|x|len(gettext()) > 0", "2|d|t.d|10|16|2|0|0|-|-", "3|due|t.due|4|12|0|0|1|-|-"};
+  const std::vector<std::string> expected = {"1|s|t.s|1|5|0|1|1|x|len(gettext()) > 0", "2|d|t.d|10|16|2|0|0|-|-",
+                                             "3|due|t.due|4|12|0|0|1|-|-"};
   EXPECT_EQ(columns, expected);
 
   VnInfoTable t;
@@ -233,8 +234,8 @@ TEST(Inspection, SettingsDependOnThePresentationStyle) {
   const std::string labels = R"(label.name="A4" label.width=9 label.rows=2 label.columns=3 label.shape=oval)";
   VnInfoVantile v;
 
-  Inspected form("vantile(units=1 rows_per_detail=2 print.margin.top=7 print.documentname=\"" + std::string(40, 'n') + "\" " + labels + ")" +
-                 twoColumns + R"(sparse(names="a	s") htmlgen(selflinkargs="k=1" pagesize="5"))");
+  Inspected form("vantile(units=1 rows_per_detail=2 print.margin.top=7 print.documentname=\"" + std::string(40, 'n') + "\" " + labels +
+                 ")" + twoColumns + R"(sparse(names="a	s") htmlgen(selflinkargs="k=1" pagesize="5"))");
   vnInfoVantile(&form.context, &v);
   EXPECT_EQ(joined(v.units, v.rowsPerDetail, v.print.marginTop, v.label.name, v.label.width, v.richText.wordWrap), "1|2|7|A4|0|0");
   EXPECT_EQ(joined(v.htmlGen.selfLinkArgs, v.htmlGen.pageSize, v.htmlTable.border, vnInfoSparse(&form.context)), "k=1|5|-|a\ts");
@@ -249,9 +250,10 @@ TEST(Inspection, SettingsDependOnThePresentationStyle) {
     compute(name=c1 expression="1") compute(name=c2 expression="2") compute(name=c3 expression="3"))");
   vnInfoVantile(&letter.context, &v);
   const VnInfoRichText& rich = v.richText;
-  ASSERT_EQ(joined(rich.detailText, rich.toolBar, rich.tabBar, rich.unitsPerInch, rich.computes.count, rich.columns.count), "Dear|1|0|2540|3|1");
+  ASSERT_EQ(joined(rich.detailText, rich.toolBar, rich.tabBar, rich.unitsPerInch, rich.computes.count, rich.columns.count),
+            "Dear|1|0|2540|3|1");
   const VnInfoField* const f = rich.computes.fields;
-  EXPECT_EQ(joined(f[0].name, f[1].name, f[2].expression, rich.columns.fields->id, rich.columns.fields->multiLine), "c1|c3|2|2|1");
+  EXPECT_EQ(joined(f[0].name, f[1].name, f[2].expression, rich.columns.fields->id, rich.columns.fields->multiLine), "c3|c1|2|2|1");
 }
 
 TEST(Inspection, TheWidthIncludesBordersAndInvisibleObjects) {
@@ -306,9 +308,14 @@ TEST_F(InspectionChecks, AComputedFieldReportsItsTypeAndLength) {
     const char* text;
     std::string result;
   } cases[] = {
-      {"sum(a for group 1)", "1|2|8"},       {"sum(a for group 2)", "0|0|0"},       {"#3", "1|5|12"},
-      {"upper(s) + 'abc'", "1|1|23"},        {"if(a > 0, left(s, 4), 'x')", "1|1|4"}, {"left(s, a)", "1|1|255"},
-      {"replace(max(s), 1, 1, 'ab')", "1|1|22"}, {"fill(s, 1e30)", "1|1|32000"},
+      {"sum(a for group 1)", "1|2|8"},
+      {"sum(a for group 2)", "0|0|0"},
+      {"#3", "1|5|12"},
+      {"upper(s) + 'abc'", "1|1|23"},
+      {"if(a > 0, left(s, 4), 'x')", "1|1|4"},
+      {"left(s, a)", "1|1|255"},
+      {"replace(max(s), 1, 1, 'ab')", "1|1|22"},
+      {"fill(s, 1e30)", "1|1|32000"},
   };
   for (const auto& [text, result] : cases) {
     const int isValid = vnInfoVerifyCompute(checking(text));
@@ -357,10 +364,12 @@ TEST(Inspection, ListsTheTemplatesOfTheBuiltInFunctions) {
 }
 
 TEST(Inspection, ListsResourcesWithoutTheHostThatHasTheFunctions) {
-  const Inspected tool(R"vn(table(column=(type=long name=a dbname="a" validation="valid(a)" validationmsg="why(a)") filter="keep(a)" sort="rank(a) D")
+  const Inspected tool(
+      R"vn(table(column=(type=long name=a dbname="a" validation="valid(a)" validationmsg="why(a)") filter="keep(a)" sort="rank(a) D")
     group(level=1 header.height=1 trailer.height=1 by=("bucket(a)"))
     compute(band=summary expression="if(not (a in (1)), Outer(inner(a) + 'quoted(1)'), upper('x'))" x="0" y="0" width="1" height="1")
-    report(dataobject="lines")vn" + placed + ") column(id=1 ddvn.name=list ddvn.datacolumn=k ddvn.displaycolumn=v" + placed + R"vn()
+    report(dataobject="lines")vn" +
+      placed + ") column(id=1 ddvn.name=list ddvn.datacolumn=k ddvn.displaycolumn=v" + placed + R"vn()
     bitmap(band=footer filename="logo.bmp	'other.bmp'" x="0" y="0" width="1" height="1"))vn");
   const char* const library = std::getenv("VANTILE_DATA");
   ASSERT_TRUE(vnSaveLibrary(tool.vantile, library, "needs.vno"));

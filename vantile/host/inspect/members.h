@@ -58,7 +58,8 @@ template <class Info>
 struct Member {
   // A property.
   template <class T>
-  Member(T Info::*member, const char* keyword) : copy([=](const PropertySource& source, Info& info) { source.read(keyword, info.*member); }) {}
+  Member(T Info::*member, const char* keyword)
+      : copy([=](const PropertySource& source, Info& info) { source.read(keyword, info.*member); }) {}
 
   // A struct inside the record, whose keywords have a prefix.
   template <class Inner>

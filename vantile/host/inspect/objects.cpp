@@ -15,18 +15,12 @@ using namespace vn::inspect;
 namespace {
 
 const Members<VnInfoFont> fontMembers = {
-    {&VnInfoFont::height, "height"},
-    {&VnInfoFont::width, "width"},
-    {&VnInfoFont::weight, "weight"},
-    {&VnInfoFont::italic, "italic"},
-    {&VnInfoFont::underline, "underline"},
-    {&VnInfoFont::strikethrough, "strikethrough"},
-    {&VnInfoFont::charset, "charset"},
-    {&VnInfoFont::pitch, "pitch"},
-    {&VnInfoFont::family, "family"},
-    {&VnInfoFont::face, "face"},
-    {&VnInfoFont::orientation, "orientation"},
-    {&VnInfoFont::escapement, "escapement"},
+    {&VnInfoFont::height, "height"},           {&VnInfoFont::width, "width"},
+    {&VnInfoFont::weight, "weight"},           {&VnInfoFont::italic, "italic"},
+    {&VnInfoFont::underline, "underline"},     {&VnInfoFont::strikethrough, "strikethrough"},
+    {&VnInfoFont::charset, "charset"},         {&VnInfoFont::pitch, "pitch"},
+    {&VnInfoFont::family, "family"},           {&VnInfoFont::face, "face"},
+    {&VnInfoFont::orientation, "orientation"}, {&VnInfoFont::escapement, "escapement"},
 };
 
 const Members<VnInfoBackground> backgroundMembers = {
@@ -68,11 +62,8 @@ const Members<VnInfoSwitches> switchMembers = {
 template <class Info>
 Members<Info> commonMembers() {
   return {
-    {&Info::name, "name"},
-    {&Info::visible, "visible"},
-    {&Info::tag, "tag"},
-    {&Info::pointer, "pointer"},
-    {&Info::switches, "", switchMembers},
+      {&Info::name, "name"},       {&Info::visible, "visible"},          {&Info::tag, "tag"},
+      {&Info::pointer, "pointer"}, {&Info::switches, "", switchMembers},
   };
 }
 
@@ -80,30 +71,23 @@ Members<Info> commonMembers() {
 template <class Info>
 Members<Info> boxMembers() {
   return {
-    {commonMembers<Info>()},
-    {&Info::x, "x"},
-    {&Info::y, "y"},
-    {&Info::width, "width"},
-    {&Info::height, "height"},
+      {commonMembers<Info>()}, {&Info::x, "x"}, {&Info::y, "y"}, {&Info::width, "width"}, {&Info::height, "height"},
   };
 }
 
 template <class Info>
 Members<Info> textualMembers() {
   return {
-    {boxMembers<Info>()},
-    {&Info::color, "color"},
-    {&Info::font, "font.", fontMembers},
-    {&Info::background, "background.", backgroundMembers},
+      {boxMembers<Info>()},
+      {&Info::color, "color"},
+      {&Info::font, "font.", fontMembers},
+      {&Info::background, "background.", backgroundMembers},
   };
 }
 
 const Members<VnInfoBitmap> bitmapMembers = {
-    {boxMembers<VnInfoBitmap>()},
-    {&VnInfoBitmap::border, "border"},
-    {&VnInfoBitmap::fileName, "filename"},
-    {&VnInfoBitmap::invert, "invert"},
-    {&VnInfoBitmap::html, "html.", htmlMembers},
+    {boxMembers<VnInfoBitmap>()},      {&VnInfoBitmap::border, "border"},           {&VnInfoBitmap::fileName, "filename"},
+    {&VnInfoBitmap::invert, "invert"}, {&VnInfoBitmap::html, "html.", htmlMembers},
 };
 
 const Members<VnInfoBlob> blobMembers = {
@@ -292,11 +276,8 @@ const Members<VnInfoShape> shapeMembers = {
 };
 
 const Members<VnInfoText> textMembers = {
-    {textualMembers<VnInfoText>()},
-    {&VnInfoText::border, "border"},
-    {&VnInfoText::text, "text"},
-    {&VnInfoText::alignment, "alignment"},
-    {&VnInfoText::html, "html.", htmlMembers},
+    {textualMembers<VnInfoText>()},        {&VnInfoText::border, "border"},           {&VnInfoText::text, "text"},
+    {&VnInfoText::alignment, "alignment"}, {&VnInfoText::html, "html.", htmlMembers},
 };
 
 // Tools receive the edit style as the same word that an image stores.

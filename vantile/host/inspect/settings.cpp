@@ -38,14 +38,10 @@ const Members<VnInfoLabel> labelMembers = {
 };
 
 const Members<VnInfoLabel> labelSheetMembers = {
-    {&VnInfoLabel::width, "width"},
-    {&VnInfoLabel::height, "height"},
-    {&VnInfoLabel::rows, "rows"},
-    {&VnInfoLabel::rowsSpacing, "rows.spacing"},
-    {&VnInfoLabel::columns, "columns"},
-    {&VnInfoLabel::columnsSpacing, "columns.spacing"},
-    {&VnInfoLabel::topDown, "topdown"},
-    {&VnInfoLabel::sheet, "sheet"},
+    {&VnInfoLabel::width, "width"},     {&VnInfoLabel::height, "height"},
+    {&VnInfoLabel::rows, "rows"},       {&VnInfoLabel::rowsSpacing, "rows.spacing"},
+    {&VnInfoLabel::columns, "columns"}, {&VnInfoLabel::columnsSpacing, "columns.spacing"},
+    {&VnInfoLabel::topDown, "topdown"}, {&VnInfoLabel::sheet, "sheet"},
     {&VnInfoLabel::shape, "shape"},
 };
 
@@ -139,6 +135,7 @@ const Members<VnInfoField> fieldMembers = {
     {&VnInfoField::widthAutosize, "width.autosize"},
 };
 
+// Tools receive the first field first, and the others in reverse order.
 VnInfoFieldList exportFields(Inspection& inspection, const std::vector<std::unique_ptr<VnObject>>& objects) {
   std::vector<VnInfoField> fields;
   for (const auto& object : objects) fill({inspection, propertiesOf(object->type), *object}, fieldMembers, fields.emplace_back());
