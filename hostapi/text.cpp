@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 
+#include "mbcs/mbcs.h"
 #include "platform/text/codepage.h"
 
 namespace vm {

@@ -2,7 +2,7 @@
 
 #include <sstream>
 
-#include "hostapi/formats/numbertext.h"
+#include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string>
 
-#include "hostapi/formats/numbertext.h"
+#include "hostapi/formats/number.h"
 #include "vantile/generate/editstyles.h"
 
 namespace vn::generator {
