@@ -34,6 +34,7 @@ constexpr Step steps[] = {
     {"--argument", "VALUE", [](Session& session, Words words) { session.arguments.push_back(words[0]); }, StepKind::setting},
     {"--notifications", "", [](Session&, Words) { logNotifications(); }, StepKind::setting},
     {"--sql", "STATEMENT", runSql},
+    {"--generate", "STYLE SELECT", generate},
     {"--retrieve", "", [](Session& session, Words) { retrieve(session); }},
     {"--sort", "KEYS", sortRows},
     {"--filter", "CONDITION", filterRows},
@@ -71,6 +72,10 @@ Change properties, print a property or a sum, and save a picture, the pages and 
 Save a report with its rows as one file, which opens without a database. With .vno only the compiled definition is saved:
   kqrun --database shop orders.vn --argument 2025-10-01 --retrieve --save q4.hvr --save orders.vno
   kqrun q4.hvr --print q4.pdf
+
+Make a definition from a SELECT. The style is tabular, grid, form, group or label, or a style text as the manual describes it:
+  kqrun --database shop --generate form "select * from customers" > c.vn
+  kqrun --database shop c.vn
 
 Log the notifications that an application would receive, from this step on:
   kqrun --database shop products.vn --notifications --retrieve
