@@ -18,12 +18,13 @@ struct StyleWord {
 };
 
 constexpr StyleWord styleWords[] = {
-    {"tabular", "style(type=tabular left_margin=37 horizontal_spread=55 header_top_margin=16 header_bottom_margin=12)"},
+    {"tabular", "style(type=tabular left_margin=37 horizontal_spread=55 header_top_margin=16 header_bottom_margin=20) text(border=4)"},
     {"grid", "style(type=grid)"},
-    {"form", "style(type=form horizontal_spread=73 vertical_spread=32 detail_top_margin=40 detail_bottom_margin=24) column(border=5)"},
+    {"form", "style(type=form horizontal_spread=73 vertical_spread=32 detail_top_margin=40 detail_bottom_margin=24) column(border=5) "
+             "text(background.mode=1) vantile(color=15790320)"},
     {"group", "style(type=group left_margin=5 horizontal_spread=55) group(1)"},
     {"label",
-     "style(type=label left_margin=150 detail_top_margin=130 vertical_spread=0) vantile(units=2 label.width=2500 label.height=1000 "
+     "style(type=label left_margin=150 detail_top_margin=40 vertical_spread=40) vantile(units=2 label.width=2500 label.height=1000 "
      "label.columns=3 label.rows=10 label.columns.spacing=125 label.sheet=yes)"},
 };
 

@@ -735,8 +735,8 @@ int vnClearOriginalValues(VnWindow window);
    manual lists its clauses. It may be null. A returned text is freed with vnSyntaxFree. After a failure the result is null, and `error`,
    which may be null or else has room for VN_ERROR_SIZE bytes, holds the reason. */
 
-/* The type of a retrieval argument. Add 1 for a list of such values. */
-enum VnSynArgType { VN_ARG_NUMBER = 1, VN_ARG_STRING = 3, VN_ARG_DATETIME = 5, VN_ARG_DATE = 7, VN_ARG_TIME = 9 };
+/* The type of a retrieval argument. Add VNSA_LIST for an argument that takes a list of values. */
+enum VnSynArgType { VNSA_NUMBER = 1, VNSA_STRING = 3, VNSA_DATETIME = 5, VNSA_DATE = 7, VNSA_TIME = 9, VNSA_LIST = 1 };
 
 typedef struct VnSynArg {
   const char* name;

@@ -117,7 +117,7 @@ create table kqcatcol (kqc_tnam char(30) null, kqc_tid int null, kqc_ownr char(3
   kqc_labl varchar(254) null, kqc_lpos smallint null, kqc_hdr varchar(254) null, kqc_hpos smallint null, kqc_jtfy smallint null,
   kqc_mask varchar(31) null, kqc_case smallint null, kqc_hght smallint null, kqc_wdth smallint null, kqc_ptrn varchar(31) null,
   kqc_bmap char(1) null, kqc_init varchar(254) null, kqc_cmnt varchar(254) null, kqc_edit varchar(31) null, kqc_tag varchar(254) null)
-create table kqcatfmt (kqf_name varchar(30) NOT null, kqf_frmt varchar(254) NOT null, kqf_type smallint NOT null, kqf_cntr int null)
+create table kqcatfmt (kqf_name varchar(30) not null, kqf_frmt varchar(254) not null, kqf_type smallint not null, kqf_cntr int null)
 create table kqcatvld (kqv_name varchar(30), kqv_vald varchar(254), kqv_type smallint, kqv_cntr int null, kqv_msg varchar(254) null)
 create table kqcatedt (kqe_name varchar(30), kqe_edit varchar(254) null, kqe_type smallint, kqe_cntr int null, kqe_seqn smallint,
   kqe_flag int null, kqe_work char(32) null)
@@ -125,7 +125,7 @@ grant select on kqcattbl to public grant select on kqcatcol to public grant sele
 grant select on kqcatvld to public grant select on kqcatedt to public
 
 insert kqcatfmt values ('money', '#,##0.00', 81, 1)
-insert kqcatvld values ('percent', '@value >= 0 and @value <= 100', 81, 1, '@value + " is not between 0 and 100."')
+insert kqcatvld values ('fraction', '@value >= 0 and @value < 1', 81, 1, '"Enter a fraction such as 0.05 instead of " + @value + "."')
 insert kqcatedt values ('yes or no', '', 85, 1, 1, 536870916, null)
 insert kqcatedt values ('yes or no', 'y', 85, 1, 2, 0, null) insert kqcatedt values ('yes or no', 'n', 85, 1, 3, 0, null)
 insert kqcatedt values ('kind', '', 87, 1, 1, 2, null)
@@ -139,8 +139,7 @@ insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_hdr, kqc_labl) values ('custo
 insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_wdth, kqc_init, kqc_edit) values ('customers', 'dbo', 'kind', 200, 'p', 'kind')
 insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_wdth, kqc_init, kqc_edit) values ('customers', 'dbo', 'newsletter', 40, 'n', 'yes or no')
 insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_wdth) values ('customers', 'dbo', 'language', 60)
-insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_hdr, kqc_labl, kqc_ptrn)
-  values ('customers', 'dbo', 'discount', 'Discount %', 'Discount %:', 'percent')
+insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_mask, kqc_ptrn) values ('customers', 'dbo', 'discount', '0%', 'fraction')
 insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_hdr, kqc_labl, kqc_mask) values ('lines', 'dbo', 'price', 'Unit Price', 'Unit price:', 'money')
 go
 create procedure bestsellers @since datetime as

@@ -31,7 +31,7 @@ std::optional<std::vector<VnRetrieveArgument>> declaredArguments(const VnSynArgL
   std::vector<VnRetrieveArgument> arguments;
   for (int index = 0; list && index < list->count; index++) {
     const auto [name, type] = list->arguments[index];
-    if (type < VN_ARG_NUMBER || type > VN_ARG_TIME + 1) return std::nullopt;
+    if (type < VNSA_NUMBER || type > VNSA_TIME + VNSA_LIST) return std::nullopt;
     arguments.push_back({.name = textOrEmpty(name), .type = types[(type - 1) / 2], .isList = type % 2 == 0});
   }
   return arguments;
