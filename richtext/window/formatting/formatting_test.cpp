@@ -119,6 +119,16 @@ TEST_F(TextFormat, RulerEditsTabsAndIndents) {
   EXPECT_EQ(tabs(), "6:500 9:600 7:4000");
 }
 
+TEST_F(TextFormat, UndoBringsStopsBackInTheCurrentUnit) {
+  setText("a\nb");
+  send(window, msg::addTab, TabStop::left, 2540);
+  person.press(VK_END);
+  person.press(VK_DELETE);
+  send(window, msg::setUnits, 1000);
+  send(window, msg::undo);
+  EXPECT_TRUE(tabs().ends_with(" 0:1000")) << tabs();
+}
+
 TEST_F(TextFormat, NumberingAreaPutsItsMarksBeforeTheParagraph) {
   setText("item");
   const TabList list{{.position = 2000, .kind = TabStop::areaEnd}, {.position = 500, .kind = TabStop::areaStart}};
