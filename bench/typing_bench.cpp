@@ -19,7 +19,7 @@ platform::Window openTextWindow(int paragraphs) {
   // Both documents have the same paragraphs around the caret.
   std::string text;
   for (int number = 0; number < paragraphs; number++) text += longTextParagraph(number - paragraphs / 2) + "\r\n";
-  text.insert(text.size() / 2 + 100, "#");
+  text[text.size() / 2 + 100] = '#';
   send(window, msg::insertText, 0, text.c_str());
   send(window, msg::find, richtext::newSearch, "#");
   send(window, msg::keyDown, platform::VK_RIGHT);

@@ -10,7 +10,9 @@
 
 #include "mbcs/mbcs.h"
 #include "richtext/model/tabs.h"
+#include "richtext/window/fields/overlay.h"
 #include "richtext/window/notifications.h"
+#include "richtext/window/printing/preview.h"
 #include "richtext/window/view/caret.h"
 #include "richtext/window/view/geometry.h"
 #include "richtext/window/view/paint.h"
@@ -234,6 +236,12 @@ void settle(Engine& engine) {
   SettleState& state = settleStateOf(engine);
   const NestedMessage nested(state);
   if (engine.redraws) updateView(engine, state);
+  if (engine.preview) updatePreview(engine);
+  if (engine.redraws) {
+    fitOverlayToText(engine);
+    updateView(engine, state);
+    placeOverlay(engine);
+  }
 
   settleFormat(engine);
   if (!engine.redraws) return;

@@ -10,6 +10,8 @@
 #include "richtext/window/dispatch.h"
 #include "richtext/window/editing/clipboard.h"
 #include "richtext/window/editing/commands.h"
+#include "richtext/window/fields/fieldedit.h"
+#include "richtext/window/fields/overlay.h"
 #include "richtext/window/input/navigation.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
@@ -69,12 +71,13 @@ void onBackspaceKey(Engine& engine) {
 }
 
 void onTabKey(Engine& engine) {
-  if (engine.editsField) return;
-
-  discardCharacterOfKey(engine);
-  if (engine.editor.options.readOnly || isControlDown()) return;
+  if (!engine.editsField) discardCharacterOfKey(engine);
+  if (engine.editor.options.readOnly) return;
 
   deferNotifications(engine);
+  if (isControlDown()) return tabToField(engine, /*goesForward=*/!isShiftDown());
+  if (engine.editsField) return;
+
   isOnEditableText(engine) && !isShiftDown() ? beepIfRefused(insertTab(engine.editor)) : messageBeep();
 }
 
@@ -83,7 +86,7 @@ void onEnterKey(Engine& engine) {
     if (!isControlDown()) endFieldEdit(engine);
     return;
   }
-  if (isControlDown() && !(engine.hasStyle(overlayEditor) && engine.hasStyle(growsToLines))) return messageBeep();
+  if (isControlDown() && !overlayGrows(engine)) return messageBeep();
 
   discardCharacterOfKey(engine);
   if (engine.editor.options.readOnly) return;
@@ -117,6 +120,7 @@ constexpr EditingKey editingKeys[] = {
     {VK_BACK, onBackspaceKey},
     {VK_TAB, onTabKey},
     {VK_RETURN, onEnterKey},
+    {VK_ESCAPE, closeFieldEdit},
 };
 
 // ---- The engine's own messages
@@ -152,6 +156,10 @@ int handleCharacter(Engine& engine, int character, Param) {
 
   const auto byte = static_cast<unsigned char>(character);
   if (isControlCharacter(byte)) return characterIgnored;
+  if (engine.editsField || (editor.heldObject() && editor.heldObject()->field())) {
+    typeIntoField(engine, char(byte));
+    return characterUsed;
+  }
   if (editor.heldObject()) return editor.runTypeAtCaret() == embeddedRun ? characterUsed : characterIgnored;
 
   typeAtCaret(engine, char(byte));

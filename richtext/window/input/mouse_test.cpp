@@ -145,6 +145,26 @@ TEST_F(Mouse, ClickTakesHoldOfAPictureWhoseHandlesResizeIt) {
   EXPECT_EQ(sizingFrameRect(engine()).value().height(), 40);
 }
 
+TEST_F(Mouse, ScrollBarMovesTheCaretOrOnlyTheView) {
+  for (const bool withoutCaret : {false, true}) {
+    setText(numberedLines(200));
+    send(window, msg::scrollsWithoutCaret.set, withoutCaret);
+    send(window, msg::goToStart);
+    const Size view = engine().view.size;
+    const int barX = view.cx + getSystemMetrics(SM_CXVSCROLL) / 2;
+    const int arrowHeight = getSystemMetrics(SM_CYVSCROLL);
+
+    person.drag(window, {barX, arrowHeight + 2}, {barX, view.cy / 2});
+    const long long top = engine().view.top;
+    EXPECT_NEAR(engine().editor.text().lineAtY(top).number, 100, 10);
+
+    person.click(window, {barX, view.cy - arrowHeight / 2});
+    EXPECT_GT(engine().view.top, top);
+    EXPECT_LE(engine().view.top, top + engine().editor.caretLine().line->height());
+    EXPECT_EQ(caret().line == 0, withoutCaret);
+  }
+}
+
 TEST_F(Mouse, PointerShape) {
   send(window, msg::setOrigin, true, {16, 0});
   EXPECT_EQ(cursorOver({30, 5}), IDC_ARROW);

@@ -286,7 +286,11 @@ Row RowCursor::writeText(std::string_view bytes) {
     if (rowIds_.empty()) return;
 
     std::vector<Datum> parameters{rowIds_[0]};
-    parameters.push_back(type.isText() ? Datum(CodePage::active().toUtf8(bytes)) : Datum(Bytes{std::string(bytes)}));
+    if (type.isText()) {
+      parameters.emplace_back(CodePage::active().toUtf8(bytes));
+    } else {
+      parameters.emplace_back(Bytes{std::string(bytes)});
+    }
     session_.write(table_->database, [&] {
       const StatementContext context = connection_.statementContext();
       const Table& table = context.requireTable(*table_);
