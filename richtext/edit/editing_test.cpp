@@ -6,6 +6,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <tuple>
 #include <vector>
 
 #include "platform/testing/seededruns.h"
@@ -151,6 +152,15 @@ TEST(TextEditing, FillInStretchesJoin) {
   }
 }
 
+TEST(TextEditing, JoiningStretchesWithinAParagraphEndsTheUndoHistory) {
+  Editor editor = editorWith("\2x\3|:\2y\3");
+  shiftEnter(editor);
+  editor.moveCaret(LinePosition{2, 0});
+  deleteForward(editor);
+  EXPECT_EQ(markedText(editor), "\2x|y\3\v:\2\3");
+  EXPECT_FALSE(editor.undo());
+}
+
 TEST(TextEditing, DeleteBeyondTheEndJoinsBehindBlanks) {
   Editor editor = editorWith("a\nb");
   editor.moveCaret(LinePosition{4, 0});
@@ -271,6 +281,15 @@ TEST(TextEditing, RandomEditsAreEachUndoneExactly) {
       Editor undone = editor;
       if (!undone.undo() && (editor.options.overwrites || !editor.options.wraps)) continue;
       ASSERT_TRUE(paragraphsOf(undone) == before) << "edit " << edit;
+      if (!random.oneIn(10)) continue;
+
+      // If the lines have been broken anew since the edit, undo still restores the content.
+      undone = editor;
+      undone.document.tables.page.width = undone.document.tables.page.xFromUnits(random.between(1000, 5000));
+      undone.refit(wrappingFit(undone.document, undone.options));
+      undone.undo();
+      const auto contentOf = [](const Paragraph& paragraph) { return std::tie(paragraph.bytes, paragraph.runs, paragraph.format); };
+      ASSERT_TRUE(std::ranges::equal(paragraphsOf(undone), before, {}, contentOf, contentOf)) << "edit " << edit;
     }
   });
 }

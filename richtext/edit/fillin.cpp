@@ -38,6 +38,9 @@ Outcome joinFillInStretches(Editor& editor, int upperLine, CaretAfterJoin caret)
   append(reordered, text.copy({gap, removesLower ? upper.at(upper.columns()) : moved.from}));
   editor.change({gap, removesLower ? lower.at(lower.columns()) : moved.to}, std::move(reordered), UndoKind::none);
 
+  // Within one paragraph the number of bytes may stay, yet the older steps no longer find their text.
+  editor.undoList.clear();
+
   const int movedLength = caret == CaretAfterJoin::afterMovedText ? moved.to.offset - moved.from.offset : 0;
   editor.moveCaret(Position{gap.paragraph, gap.offset + movedLength});
   return Outcome::done;

@@ -149,6 +149,9 @@ TEST_F(TextFormat, PageSettingsReachThePanesAndRewrapTheText) {
   EXPECT_EQ(send(engine().panes.footer, msg::rightBottomMargins), (Pair{1000, 1500}));
   EXPECT_TRUE(send(window, msg::modified.isOn));
 
+  send(window, msg::setTextWidth, 0);
+  EXPECT_EQ(send(engine().panes.header, msg::textWidth), send(window, msg::textWidth));
+
   send(window, msg::setTextWidth, 21000);
   send(window, msg::setUnits, 1000);
   EXPECT_EQ(send(window, msg::textWidth), 8267);
