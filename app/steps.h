@@ -17,6 +17,7 @@ void generate(Session& session, Words words);
 // databasesteps.cpp
 void runSql(Session& session, Words words);
 void retrieve(Session& session);
+void retrieveAllRows(Session& session);
 void update(Session& session);
 
 // rowsteps.cpp

@@ -156,7 +156,7 @@ bool markKeys(std::vector<Field>& fields, const std::vector<std::string>& keys) 
 // Returns an empty text if the rows cannot be written back.
 std::string findUpdateTable(vm::Transaction& database, const ResultDescription& result, std::vector<Field>& fields, const Style& style) {
   const bool mayUpdate = !style.isReport && style.presentation != Presentation::group && std::ranges::none_of(result.columns, &DbColumnInfo::computed);
-  if (!mayUpdate || result.references.size() != 1 || result.tables.size() != 1) return {};
+  if (!mayUpdate || result.references.size() != 1 || result.references.front().isRepeated || result.tables.size() != 1) return {};
 
   const DbTableInfo& table = result.tables.front();
   if (!markKeys(fields, database.keyColumns(table.name, table.owner))) return {};
