@@ -35,7 +35,6 @@ constexpr Step steps[] = {
     {"--notifications", "", [](Session&, Words) { logNotifications(); }, StepKind::setting},
     {"--sql", "STATEMENT", runSql},
     {"--generate", "STYLE SELECT", generate},
-    {"--retrieve", "", [](Session& session, Words) { retrieve(session); }},
     {"--retrieve", "", [](Session& session, Words) { retrieveAllRows(session); }},
     {"--sort", "KEYS", sortRows},
     {"--filter", "CONDITION", filterRows},

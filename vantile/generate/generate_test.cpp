@@ -153,7 +153,7 @@ TEST_F(Generator, OddNamesAndStatementsComeThrough) {
   EXPECT_EQ(report->table->retrieve, select);
   EXPECT_EQ(report->table->columns[0].dbName, "a\"b.2nd ~half");
   EXPECT_EQ(report->table->sort.source, "column_c a ");
-  ASSERT_EQ(retrieve(*report, {}), 2);
+  ASSERT_EQ(retrievalOf(*report).start({}, false), 2);
   EXPECT_EQ(evaluate(*report, "sum(column_c_1 for all) = 0.3 and sum(cnd__half for all) = 3"), "true");
 }
 
