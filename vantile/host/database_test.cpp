@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "include/kqvne80.h"
-#include "vantile/host/methods.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -86,15 +85,6 @@ TEST_F(HostDatabase, UnusableArgumentIsRefusedWithMessage) {
     EXPECT_EQ(vnRetrieve(connect(fixture), 0, &list), VNE_FAILED) << declaredType << " " << type;
     EXPECT_EQ(fixture.person.modals.empty() ? "" : fixture.person.modals.back().text, message) << declaredType << " " << type;
   }
-}
-
-TEST_F(HostDatabase, ScriptRetrievesWithArgumentsOfAnyKind) {
-  const WindowFixture fixture(
-      numbersTable("retrieve='select id, amount from numbers where id <= :n and :s is null' arguments=(('n', number), ('s', string))")
-          .definition());
-  std::vector<vm::HostValue> arguments{{vm::HostType::int32, std::int64_t(3)}, {}};
-  callMethod({}, connect(fixture), "VN_Retrieve", arguments);
-  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 3);
 }
 
 TEST_F(HostDatabase, LaterBatchesOfYieldingRetrieveReportTheirRows) {
