@@ -35,6 +35,10 @@ using platform::Window;
 
 // The window class, which is registered when the library is loaded.
 inline constexpr const char* engineClass = "KQ80RichTextEdit";
+
+// The class of the window in which the user edits an input field. The engine creates that window itself.
+inline constexpr const char* overlayClass = "KQ80ProtectEdit";
+
 inline constexpr std::uint32_t engineVersion = 0x000400DF;
 
 // Flags in the low word of the window style.
@@ -101,7 +105,24 @@ enum FontChange { screenPixels, printerPixels, quarterPoints, changeStyle = 16, 
 enum SearchOption { ignoreCase = 2, wholeWord = 4, fromCaret = 8, backward = 16, newSearch = 32 };
 enum LocateOption { forward = 0x100, editableOnly = 0x200, visibleOnly = 0x1000, noWrap = 0x2000 };
 enum FieldFlag { alignsRight = 1, editable = 4, showsValue = 8, visible = 0x20, hidesLine = 0x40, fixedWidth = 0x80, multiLine = 0x100 };
-enum PrintStep { printEnd, printBegin, printJob = 4, printIntoDc, printJobWithDialog = 7 };
+
+// What msg::print does.
+enum PrintStep : int {
+  // These bracket a loop of msg::nextPrintItem and msg::renderPrintItem. printBegin fills in the request's `body` if that is empty.
+  printEnd,
+  printBegin,
+
+  // These two succeed and have nothing to do.
+  printPrepare,
+  printPrepareAgain,
+
+  printJob,
+
+  // Draws the pages within a job that the caller starts and ends. The caller also ejects the last page.
+  printIntoDc,
+
+  printJobWithDialog = 7,
+};
 
 // As the index of a font or color, this stands for the one at the caret.
 inline constexpr int indexAtCaret = 0xFFFF;
@@ -187,7 +208,7 @@ struct PrintRequest {
   // Null stands for the window's printer.
   Dc* dc = nullptr;
 
-  // An empty rectangle stands for the text area of the page.
+  // In printer pixels. A rectangle of zeros stands for the text area of the page.
   Rect body{};
 
   // Without windows here, the engine prints its own panes.
@@ -196,6 +217,8 @@ struct PrintRequest {
   // These count from 1. A `lastPage` of 0 prints to the end.
   int firstPage = 0;
   int lastPage = 0;
+
+  // The number that the progress dialog shows for the first page.
   int shownFirstPage = 0;
 
   const char* name = nullptr;
@@ -215,7 +238,29 @@ struct PrintProgress {
 
 // One run, line end or page end on paper.
 struct PrintItem {
-  int kind = 0;
+  enum Kind {
+    characters,
+    pageEnd,
+    lineEnd,
+
+    // A tab, or a field that is not visible.
+    gap,
+
+    bitmap,
+    drawing,
+    stretchedBitmap = 8,
+    metafile,
+    fittedBitmap,
+    stretchedMetafile,
+    fittedMetafile,
+    embedded = 14,
+
+    // Only the notification printLine uses these two.
+    otherObject = 6,
+    heading = 13,
+  };
+
+  Kind kind = characters;
   int color = 0;
   int runType = 0;
 
@@ -232,6 +277,8 @@ struct PrintItem {
 
 struct PreviewRequest {
   Panes panes{};
+
+  // If this is set, it draws the page instead of the engine.
   std::function<void(Window engine, const PrintRequest&)> render{};
 };
 
@@ -420,6 +467,8 @@ inline constexpr Switch typingReplaces{{1462}, {1463}};
 
 inline constexpr Request<> goToEnd{1069};
 inline constexpr Request<> goToStart{1070};
+
+// These save the caret, the selection, the scroll position and the modified flag on a stack, and put back what was saved last.
 inline constexpr Request<> pushView{1383};
 inline constexpr Request<> popView{1384};
 
@@ -434,7 +483,10 @@ inline constexpr Request<void, int, int> goBy{2021};
 inline constexpr Request<bool, int, int> select{1242};
 
 inline constexpr Request<bool> selectAll{1219};
+
+// Selects the word at the caret, and returns false if there is none. The engine does not do this by itself at a double click.
 inline constexpr Request<bool> selectWord{1221};
+
 inline constexpr Request<bool> canCopy{1280};
 inline constexpr Request<bool> canPaste{1281};
 
@@ -450,6 +502,8 @@ inline constexpr Request<const LinePosition*> anchor{1362};
 // without a selection.
 inline constexpr Request<const LinePosition*> selectionExtent{1126};
 
+// Searches for a pattern (see edit/search.h) with SearchOption flags. The caret goes to the start of the match, and the anchor to its end.
+// Without newSearch, the search goes on from the caret and passes over a match that begins there.
 inline constexpr Request<SearchResult, int, Name> find{1218};
 
 // Returns the byte before the caret, CR or LF one column beyond a paragraph end or line break, and otherwise 0.
@@ -506,6 +560,9 @@ inline constexpr Request<int, int> undoKind{1354};
 inline constexpr Request<int> undoDepth{1448};
 inline constexpr Request<void, int> setUndoDepth{1449};
 inline constexpr Request<> clearUndo{1450};
+
+// These act like WM_CHAR, WM_KEYDOWN, WM_SYSCHAR, WM_SYSKEYDOWN and WM_SYSKEYUP, but the key is not offered to the parent first. The first
+// returns 1 if the character was ignored.
 inline constexpr Request<int, int, Param> character{1605};
 inline constexpr Request<int, int, Param> keyDown{1606};
 inline constexpr Request<int, int, Param> sysCharacter{1607};
@@ -557,42 +614,78 @@ inline constexpr Request<int, None, MarkerMove*> moveIndent{1166};
 inline constexpr Request<> notifyTabs{1619};
 
 // ---- Input fields
+//
+// "At the caret" means the field that follows the caret or, at the end of a line, precedes it. The small forms are for ids up to 255.
 
+// These insert a field with an id of at least firstFieldId, and put the caret behind it. The second takes the id in the low byte and the
+// flags in the high byte.
 inline constexpr Request<bool, None, const NewField*> insertField{1347};
 inline constexpr Request<bool, int, Name> insertSmallField{1138};
+
+// Removes the field that the caret holds; its entry stays in the table. The window is repainted whatever wParam says.
+inline constexpr Request<bool, int> deleteField{1074};
+
+// These take an id. The first adds an entry with the value "??" if the id is new; the second returns false in that case.
 inline constexpr Request<bool, int, Name> nameField{1324};
 inline constexpr Request<bool, int, Name> setFieldValue{1065};
+
+// Returns the value of an id, or with true its name, or null. Unless it is null, the document refuses edits until unlockFieldText.
 inline constexpr Request<Name, int, bool> lockFieldText{1159};
 inline constexpr Request<> unlockFieldText{1264};
+
+// The entries of the table count from 1. The id beyond them is 0.
 inline constexpr Request<int> fieldCount{1413};
-inline constexpr Request<int> fieldTextLength{1125};
-inline constexpr Request<int> fieldFlags{1104};
-inline constexpr Request<int> fieldWidth{1366};
-inline constexpr Request<int> fieldNumber{1371};
 inline constexpr Request<int, int> fieldIdAt{1412};
+
+// These return the length of the text of the field at the caret, or -1. The second copies it; a value gets a terminator, which is counted.
+inline constexpr Request<int> fieldTextLength{1125};
 inline constexpr Request<int, None, char*> fieldText{1103};
-inline constexpr Request<bool, int> deleteField{1074};
+
+// Replaces the text of the field at the caret with as many copies of a character as fit into its width.
+inline constexpr Request<bool, int> fillField{1331};
+
+// Only a field that shows its own text can be given a number, from 0 to 255. Without a field at the caret the query returns 255.
+inline constexpr Request<int> fieldNumber{1371};
+inline constexpr Request<bool, int> setFieldNumber{1372};
+
+// These take LocateOption flags and a list of ids, or null for any id. They move the caret to the next such field and return its id, or 0.
+inline constexpr Request<int, int, const FieldIds*> locateField{1348};
+inline constexpr Request<int, int, const FieldIds*> locateSmallField{1175};
+
+// These concern the FieldFlag values of the field at the caret. On text the query returns 0xFFFF.
+inline constexpr Request<int> fieldFlags{1104};
 inline constexpr Request<bool, int> assignFieldFlags{1240};
 inline constexpr Request<bool, int> setFieldFlags{1296};
 inline constexpr Request<bool, int> clearFieldFlags{1297};
-inline constexpr Request<bool, int> setFieldWidth{1367};
-inline constexpr Request<bool, int> setFieldNumber{1372};
-inline constexpr Request<bool, int> fillField{1331};
-inline constexpr Request<int, int, const FieldIds*> locateField{1348};
+
+// These change the flags of all fields with the listed ids. The first two take the flags as they are, and the others in the high byte.
 inline constexpr Request<bool, int, const FieldIds*> assignFlagsOf{1349};
+inline constexpr Request<bool, int, const FieldIds*> clearSmallFlagsOf{1299};
 inline constexpr Request<bool, int, const FieldIds*> setFlagsOf{1350};
 inline constexpr Request<bool, int, const FieldIds*> clearFlagsOf{1351};
-inline constexpr Request<bool, int, const FieldIds*> setWidthOf{1369};
-inline constexpr Request<int, int, const FieldIds*> locateSmallField{1175};
 inline constexpr Request<bool, int, const FieldIds*> assignSmallFlagsOf{1223};
 inline constexpr Request<bool, int, const FieldIds*> setSmallFlagsOf{1298};
-inline constexpr Request<bool, int, const FieldIds*> clearSmallFlagsOf{1299};
-inline constexpr Request<bool, int, const FieldIds*> setSmallWidthOf{1368};
+
+// These concern only fields of fixed width: the one at the caret, or all with the listed ids. For any other the query returns -1.
+inline constexpr Request<int> fieldWidth{1366};
+inline constexpr Request<bool, int> setFieldWidth{1367};
+inline constexpr Request<void, int, const FieldIds*> setWidthOf{1369};
+inline constexpr Request<void, int, const FieldIds*> setSmallWidthOf{1368};
+
 inline constexpr Request<bool> isEditingField{1291};
+
+// Stores the text of an open edit and closes it. Returns false if the parent refuses the text. The window is repainted whatever wParam
+// says.
 inline constexpr Request<bool, bool> endFieldEdit{1292};
+
+// These override the styles widensToText and growsToLines of an overlay.
 inline constexpr Request<void, bool> overlayWidens{1224};
 inline constexpr Request<void, bool> overlayGrows{1361};
+
+// Scrolls so that the caret's line moves down by a number of pixels, or up, but not above the top of the view.
 inline constexpr Request<void, int> moveCaretLine{1621};
+
+// Makes the window use the field table of another one; wParam is ignored. The second message has no effect.
 inline constexpr Request<void, int, Window> shareFields{2022};
 inline constexpr Request<void, int> fieldTableGrew{2023};
 
@@ -631,33 +724,64 @@ inline constexpr Request<void, int> setTextHeight{1248};
 inline constexpr Request<void, int> setTextWidth{1249};
 
 inline constexpr Request<void, int> setTextWidthInPixels{1604};
+
+// Paginates as far as necessary and moves the caret to a page, counted from 1, or to the last page.
 inline constexpr Request<void, int> goToPage{1379};
+
+// Sets the page number that the progress dialog shows.
 inline constexpr Request<void, int> showPrintedPage{1390};
+
 inline constexpr Request<int> textWidth{1132};
 inline constexpr Request<int> printedHeight{1130};
 inline constexpr Request<int> printedLineHeight{1357};
 inline constexpr Request<int> printedLineWidth{1451};
 inline constexpr Request<int> printedCaretY{1358};
+
+// Finds all page ends, leaving room for the given header and footer, or with null for the window's own.
 inline constexpr Request<void, None, const Panes*> paginate{1303};
+
+// Finds one more page end and posts itself again. It stops when other input is waiting, until it is sent anew.
 inline constexpr Request<> continuePagination{1600};
+
+// Adapts the page, the fonts and the lines to the printer. The engine sends it to all windows that share a printer when that changes.
 inline constexpr Request<> applyPrinter{1432};
+
+// Sends the notification printLine for the line that is being printed.
 inline constexpr Request<> describePrintLine{1599};
+
+// Chooses the printer of all windows with the same instance handle; null stands for the default printer. It fails for an unknown name.
 inline constexpr Request<bool, None, const PrinterChoice*> choosePrinter{1431};
 inline constexpr Request<PrinterChoice*, None, PrinterChoice*> printer{1433};
-inline constexpr Request<platform::PrinterDc*> printerDc{1123};
+
+// Returns the printer's PrinterDc, or the Dc of the preview while that is painting its page. The first is valid until another printer is
+// chosen, a job of the engine ends, or releasePrinterDc succeeds, which it does unless something is being printed.
+inline constexpr Request<Dc*> printerDc{1123};
 inline constexpr Request<const platform::Device*> printerDevice{1302};
 inline constexpr Request<bool> releasePrinterDc{1452};
+
+// Opens the preview, or closes it if it is open.
 inline constexpr Request<bool> togglePreview{1184};
 inline constexpr Request<bool> isPreviewing{1328};
 inline constexpr Request<bool, None, const PreviewRequest*> togglePreviewWith{1336};
+
+// Only printIntoDc needs a request. A job returns true if it was delivered to the printer.
 inline constexpr Request<bool, PrintStep, PrintRequest*> print{1185};
+
+// Opens the progress display, or closes it with null. After a cancellation the dialog is destroyed only if wParam is true.
 inline constexpr Request<void, bool, const PrintProgress*> setPrintProgress{1389};
+
+// These return the next item, or null at the end, and draw it if its page is within the request's range.
 inline constexpr Request<const PrintItem*> nextPrintItem{1129};
 inline constexpr Request<void, None, const PrintRequest*> renderPrintItem{1186};
+
+// Divides the request's `body` between its header, its footer and the text; headerRect and footerRect return the result.
 inline constexpr Request<void, None, const PrintRequest*> layOutPage{1598};
 inline constexpr Request<const LinePosition*> printPosition{1332};
 inline constexpr Request<const Rect*> headerRect{1107};
 inline constexpr Request<const Rect*> footerRect{1108};
+
+// Returns the text area in printer pixels. The low byte of wParam asks for the printer's Dc too. With the high byte the rectangle is
+// measured from the corner of the sheet instead of the printable area.
 inline constexpr Request<void, int, PageArea*> pageArea{1597};
 
 // ---- The view
@@ -687,6 +811,7 @@ inline constexpr Request<Color> fieldColor{1356};
 // Sets a picture that is drawn once at the top left corner of the document; null removes it.
 inline constexpr Request<void, const platform::Bitmap*> setBackground{1375};
 
+// Sets the pointer's shape over the text and returns the previous one. Null stands for the default, which is the arrow.
 inline constexpr Request<const platform::Cursor*, const platform::Cursor*> setCursor{1236};
 
 // Sets the point of the client area at which the text begins. The window is repainted whatever wParam says.
@@ -781,9 +906,12 @@ enum class Notification {
 
   alignmentChanged = 20,
   textDoubleClicked = 22,
+
+  // An edit was stored or cancelled. msg::notifiedText is the name under which the field was inserted.
   fieldEditClosed = 24,
 
-  // The result is the address of the text to store, which may be that of msg::notifiedText. With 0 the text is refused and the edit stays
+  // The result is the address of a std::string with the text to store, which may be that of msg::notifiedText. With 0 the text is refused
+  // and the edit stays
   // open.
   fieldEdited,
 

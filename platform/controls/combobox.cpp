@@ -246,6 +246,9 @@ void ComboBox::open() {
 
   // Selecting the item again scrolls it into view.
   selectionAtOpen_ = int(list_.sendMessage(LB_SETCURSEL, selection()));
+
+  // The list is a top-level window, so a modal dialog without an owner has disabled it along with all the others.
+  list_.enableWindow(true);
   list_.showWindow(SW_SHOWNOACTIVATE);
   window.setCapture();
 }

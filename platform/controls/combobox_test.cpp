@@ -87,6 +87,14 @@ TEST_F(ComboBoxes, ScrollBarOfALongListWorks) {
   EXPECT_TRUE(chosen.sendMessage(CB_GETDROPPEDSTATE));
 }
 
+TEST_F(ComboBoxes, ListIsEnabledInAModalDialogWithoutOwner) {
+  person.onNextModal([&](Dialog modal) {
+    person.press(VK_F4);
+    EXPECT_TRUE(listOf(modal.getDlgItem(chosenId)).isWindowEnabled());
+  });
+  dialogBox(DialogTemplate("dialog\n  combo 10"), {}, recordCommand, param(&commands));
+}
+
 TEST_F(ComboBoxes, EnterAndEscapeReachTheDialogOnlyWhileTheListIsClosed) {
   person.type("f");
   EXPECT_EQ(chosen.getWindowText(), "fig");

@@ -150,6 +150,7 @@ class SdlDisplay : public Display {
 
   // Output.
   void createDesktopWindow(Window topLevel, DesktopWindow& desktop);
+  void returnKeyboardToOwner(Window topLevel);
   void present(Window topLevel, DesktopWindow& desktop) const;
   void invalidateCaret() { windowPainted(caretTopLevel_, caretArea_); }
   void blinkCaret();
@@ -181,8 +182,23 @@ class SdlDisplay : public Display {
 
 // ---- Output
 
+// A pop-up without a caption, such as a drop-down list, has no frame and does not take the focus.
+bool isFramelessPopup(Window topLevel) {
+  const auto style = unsigned(topLevel.getWindowLong(GWL_STYLE));
+  return style & WS_POPUP && (style & WS_CAPTION) != WS_CAPTION;
+}
+
+// Without a window manager SDL gives the keyboard to every new window, and nobody would have it after such a pop-up has gone.
+void SdlDisplay::returnKeyboardToOwner(Window topLevel) {
+  const auto popup = desktopWindows_.find(topLevel.id());
+  const auto owner = desktopWindows_.find(topLevelOf(topLevel.getParent()).id());
+  if (!isFramelessPopup(topLevel) || popup == desktopWindows_.end() || owner == desktopWindows_.end()) return;
+  if (SDL_GetKeyboardFocus() == popup->second.handle.get()) SDL_SetWindowInputFocus(owner->second.handle.get());
+}
+
 void SdlDisplay::windowChanged(Window topLevel) {
   if (!topLevel.isWindowVisible()) {
+    returnKeyboardToOwner(topLevel);
     desktopWindows_.erase(topLevel.id());
     return;
   }
@@ -203,11 +219,9 @@ void SdlDisplay::windowChanged(Window topLevel) {
 }
 
 void SdlDisplay::createDesktopWindow(Window topLevel, DesktopWindow& desktop) {
-  // A pop-up without a caption, such as a drop-down list, has no frame and does not take the focus.
   const auto style = unsigned(topLevel.getWindowLong(GWL_STYLE));
-  const bool isFramelessPopup = style & WS_POPUP && (style & WS_CAPTION) != WS_CAPTION;
   unsigned flags = 0;
-  if (isFramelessPopup) {
+  if (isFramelessPopup(topLevel)) {
     flags = SDL_WINDOW_POPUP_MENU | SDL_WINDOW_BORDERLESS | SDL_WINDOW_SKIP_TASKBAR;
   } else if (style & WS_THICKFRAME) {
     flags = SDL_WINDOW_RESIZABLE;
@@ -220,7 +234,8 @@ void SdlDisplay::createDesktopWindow(Window topLevel, DesktopWindow& desktop) {
 
   // This makes the window manager keep a dialog above its owner.
   const auto owner = desktopWindows_.find(topLevelOf(topLevel.getParent()).id());
-  if (!isFramelessPopup && owner != desktopWindows_.end()) SDL_SetWindowModalFor(desktop.handle.get(), owner->second.handle.get());
+  if (!isFramelessPopup(topLevel) && owner != desktopWindows_.end())
+    SDL_SetWindowModalFor(desktop.handle.get(), owner->second.handle.get());
 }
 
 void SdlDisplay::windowPainted(Window topLevel, const Rect& area) {
@@ -371,7 +386,7 @@ void SdlDisplay::handleWindowEvent(const SDL_WindowEvent& event) {
     case SDL_WINDOWEVENT_EXPOSED:
       return desktopWindows_.at(topLevel.id()).invalidateAll();
     case SDL_WINDOWEVENT_FOCUS_GAINED:
-      return activationInput(topLevel);
+      return activationInput(isFramelessPopup(topLevel) && topLevel.getParent() ? topLevelOf(topLevel.getParent()) : topLevel);
     case SDL_WINDOWEVENT_FOCUS_LOST:
       lostFocus_ = true;
       return;

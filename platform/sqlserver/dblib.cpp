@@ -4,9 +4,9 @@
 #include <cstdlib>
 #include <utility>
 
-#include "platform/sqlserver/execution/batchrunner.h"
-#include "platform/sqlserver/execution/cursor.h"
-#include "platform/sqlserver/execution/remotecall.h"
+#include "platform/sqlserver/execution/batches/batchrunner.h"
+#include "platform/sqlserver/execution/batches/remotecall.h"
+#include "platform/sqlserver/execution/statements/cursor.h"
 #include "platform/sqlserver/storage/logins.h"
 #include "platform/sqlserver/syntax/lexer.h"
 #include "platform/text/codepage.h"

@@ -245,6 +245,7 @@ std::optional<Storage> readFileContents(const FileHeader& header, SectorArea sec
   if (!directory) return std::nullopt;
 
   std::vector<Entry> entries;
+  entries.reserve(directory->size() / entrySize);
   for (ByteReader in(*directory); in.left() > 0;) entries.push_back(takeEntry(in, header.version));
   if (entries.empty() || entries[0].type != Entry::root) return std::nullopt;
 

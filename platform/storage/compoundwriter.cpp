@@ -136,12 +136,14 @@ class CompoundWriter {
     entries_.push_back({.name = u"Root Entry", .type = Entry::root, .color = Entry::black, .attributes = root.rootAttributes});
     if (!addChildren(root, 0, 0)) return false;
 
+    miniStream_.reserve(miniSectors_.sectorCount() * miniSectorSize);
     miniSectors_.write([this](std::string_view bytes) { miniStream_ += bytes; });
     entries_[0].firstSector = sectors_.add(miniStream_);
     entries_[0].size = miniStream_.size();
     miniFat_ = miniSectors_.tableBytes();
     firstMiniFatSector_ = sectors_.add(miniFat_);
 
+    directory_.reserve(entries_.size() * entrySize + sectorSize);
     ByteWriter directory(directory_);
     for (const Entry& entry : entries_) putEntry(directory, entry);
     while (directory.size() % sectorSize != 0) putEntry(directory, {});
@@ -150,6 +152,9 @@ class CompoundWriter {
     reserveFat();
     return sectors_.sectorCount() <= maxSectorCount;
   }
+
+  // The header has the size of a sector.
+  std::size_t fileSize() const { return (1 + sectors_.sectorCount()) * sectorSize; }
 
   void write(const ByteSink& sink) const {
     sink(headerBytes());
@@ -275,8 +280,12 @@ bool writeCompound(const Storage& root, const ByteSink& sink) {
 }
 
 std::optional<std::string> writeCompound(const Storage& root) {
+  compound::CompoundWriter writer;
+  if (!writer.layOut(root)) return std::nullopt;
+
   std::string file;
-  if (!writeCompound(root, [&](std::string_view bytes) { file += bytes; })) return std::nullopt;
+  file.reserve(writer.fileSize());
+  writer.write([&](std::string_view bytes) { file += bytes; });
   return file;
 }
 

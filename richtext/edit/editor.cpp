@@ -33,6 +33,13 @@ LinePosition Editor::caretPlace() const {
   return {selection_.caret.offset - line.start.offset + selection_.beyond, line.number};
 }
 
+Position Editor::byteAtCaret() const {
+  const LineView line = caretLine();
+  const Position caret = selection_.caret;
+  const bool isAtLineEnd = !line.isLast && line.columns() > 0 && caret.offset == line.start.offset + line.columns();
+  return {caret.paragraph, isAtLineEnd ? caret.offset - 1 : caret.offset};
+}
+
 const Run* Editor::heldObject() const {
   return selection_.onObject ? &text()[selection_.caret.paragraph].runAt(selection_.caret.offset) : nullptr;
 }
@@ -133,6 +140,11 @@ void Editor::changeMarks(int first, int last, const std::function<void(Marks&)>&
 
 void Editor::refit(const Fit& fit) {
   fitAll(document, fit);
+  keepSelectionInText();
+}
+
+void Editor::refitParagraph(int index, const std::function<void(Paragraph&)>& change) {
+  document.text.alter(index, index, change, fitFor(document, options));
   keepSelectionInText();
 }
 

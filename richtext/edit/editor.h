@@ -57,6 +57,10 @@ class Editor {
   // The column includes those beyond the end of the line.
   LinePosition caretPlace() const;
 
+  // Returns the place before the byte that messages mean by "at the caret": the one that follows the caret, or at the end of a line the
+  // one that precedes it. The end of the text does not count as the end of a line.
+  Position byteAtCaret() const;
+
   // Returns the run of the picture or field that the caret holds, or null. It is valid until the text changes.
   const Run* heldObject() const;
 
@@ -102,6 +106,10 @@ class Editor {
   // Fits all paragraphs again, after the page, a field's value or an option has changed. It does not set `modified`.
   void refit(const Fit& fit);
   void refit() { refit(fitFor(document, options)); }
+
+  // Fits one paragraph again, after `change`, which may be empty, has altered its objects or marks. It neither sets `modified` nor drops
+  // undo steps.
+  void refitParagraph(int index, const std::function<void(Paragraph&)>& change = {});
 
   // Reverses the newest step and restores the selection from before it. Returns false if there is no step.
   bool undo();

@@ -20,14 +20,6 @@ bool selectsLockedLine(const Editor& editor) {
   return false;
 }
 
-// Returns the place before the byte that counts as being at the caret.
-Position byteAtCaret(const Editor& editor) {
-  const LineView line = editor.caretLine();
-  const Position caret = editor.selection().caret;
-  const bool isAtLineEnd = !line.isLast && line.columns() > 0 && caret.offset == line.start.offset + line.columns();
-  return {caret.paragraph, isAtLineEnd ? caret.offset - 1 : caret.offset};
-}
-
 // Moves the top or the bottom edge down, or up by a negative distance. The other edge stays where it is unless the moving edge crosses the
 // baseline, which the box always touches.
 void moveTopEdge(Box& box, int distance) {
@@ -65,7 +57,7 @@ Outcome insertPicture(Editor& editor, Picture picture, CaretSide side) {
 }
 
 const Picture* pictureAtCaret(const Editor& editor) {
-  const Position place = byteAtCaret(editor);
+  const Position place = editor.byteAtCaret();
   return editor.text()[place.paragraph].runAt(place.offset).picture();
 }
 
@@ -77,7 +69,7 @@ bool changePictureAtCaret(Editor& editor, const std::function<void(Picture&)>& c
   change(changed);
   limitLengths(changed);
 
-  const Position place = byteAtCaret(editor);
+  const Position place = editor.byteAtCaret();
   const bool isBeforePicture = place.offset == editor.selection().caret.offset && !editor.hasSelection();
   editor.alter(place.paragraph, place.paragraph, [&](Paragraph& paragraph) {
     const int index = splitRunAt(paragraph, place.offset);

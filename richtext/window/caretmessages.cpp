@@ -3,6 +3,9 @@
 #include <climits>
 #include <optional>
 
+#include "richtext/edit/moves.h"
+#include "richtext/edit/search.h"
+#include "richtext/edit/words.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
@@ -36,28 +39,16 @@ void goBy(Engine& engine, int columns, int lines) {
   send(engine.window, msg::goTo, sum(caret.column, columns), sum(caret.line, lines));
 }
 
-void goToEdge(Engine& engine, Position edge) {
-  engine.editor.dropSelection();
+void goToEdge(Engine& engine, Outcome (*move)(Editor&, MoveMode), void (*scroll)(Engine&)) {
   if (engine.editsField) return;
 
-  engine.editor.moveCaret(edge);
-  engine.view.left = 0;
+  move(engine.editor, MoveMode::move);
+  scroll(engine);
   showCaretMove(engine);
 }
 
-void goToStart(Engine& engine) {
-  goToEdge(engine, engine.editor.text().lineAtY(0).start);
-  if (!engine.editsField) engine.view.top = 0;
-}
-
-void goToEnd(Engine& engine) {
-  const Text& text = engine.editor.text();
-  goToEdge(engine, text.end());
-  if (engine.editsField) return;
-
-  const long long lastLineTop = text.before(text.totals().lines - 1).height;
-  engine.view.top = engine.editor.options.scrollsWithoutCaret ? lastLineTop : std::max(text.totals().height - engine.view.size.cy, 0LL);
-}
+void goToStart(Engine& engine) { goToEdge(engine, moveToTextStart, scrollToStart); }
+void goToEnd(Engine& engine) { goToEdge(engine, moveToTextEnd, scrollToEnd); }
 
 // The caret stays, and the anchor is put `lines` further at `columns`. Within the caret's line, `columns` counts from the caret.
 bool selectFromCaret(Engine& engine, int columns, int lines) {
@@ -86,6 +77,19 @@ bool selectAll(Engine& engine) {
   editor.select(editor.text().end(), Position{});
   showCaretMove(engine);
   return editor.hasSelection();
+}
+
+bool selectWordAtCaret(Engine& engine) {
+  if (!engine.editor.allowsSelection() || !selectWord(engine.editor)) return false;
+
+  showCaretMove(engine);
+  return true;
+}
+
+SearchResult findPattern(Engine& engine, int options, const char* pattern) {
+  const SearchResult result = findText(engine.editor, pattern ? pattern : "", options);
+  if (result == SearchResult::found) showCaretMove(engine);
+  return result;
 }
 
 const LinePosition* anchorPosition(Engine& engine) {
@@ -119,6 +123,8 @@ const MessageTable caretMessages{
     on(msg::goToEnd, Guard::none, Reach::routedPane, goToEnd),
     on(msg::select, Guard::notEditingField, Reach::routedPane, selectFromCaret),
     on(msg::selectAll, Guard::none, Reach::routedPane, selectAll),
+    on(msg::selectWord, Guard::notEditingField, Reach::routedPane, selectWordAtCaret),
+    on(msg::find, Guard::notEditingField, Reach::routedPane, findPattern),
     on(msg::caret, Guard::none, Reach::routedPane, [](Engine& engine) { return returnPosition(engine, engine.editor.caretPlace()); }),
     on(msg::anchor, Guard::none, Reach::routedPane, anchorPosition),
     on(msg::selectionExtent, Guard::none, Reach::routedPane, selectionExtent),

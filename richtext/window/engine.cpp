@@ -32,8 +32,6 @@ void addEngine(std::shared_ptr<Engine> engine) {
 
 void removeEngine(Window window) { enginesByWindow().erase(window.id()); }
 
-bool endFieldEdit(Engine& engine) { return !engine.editsField || send(engine.window, msg::endFieldEdit, engine.editor.options.wraps); }
-
 void closePreview(Engine& engine) {
   if (engine.preview) send(engine.window, msg::togglePreview);
 }

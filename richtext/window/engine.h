@@ -21,9 +21,6 @@ struct Viewport {
   Point origin{};
   Size size{};
 
-  // The x in the document that the caret tries to keep while it moves up and down.
-  int goalX = 0;
-
   bool operator==(const Viewport&) const = default;
 };
 
@@ -83,6 +80,7 @@ void addEngine(std::shared_ptr<Engine> engine);
 void removeEngine(Window window);
 
 // Stores the text of the field that is being edited, if there is one. Returns false if the parent refuses the text.
+// See fields/fieldedit.h for the rest of such an edit.
 bool endFieldEdit(Engine& engine);
 
 // Closes the print preview if it is shown.

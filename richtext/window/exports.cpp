@@ -2,6 +2,7 @@
 #include <cstdint>
 
 #include "richtext/window/dispatch.h"
+#include "richtext/window/fields/overlay.h"
 
 using richtext::Param;
 
@@ -11,6 +12,10 @@ std::uint32_t ScrivaneVersion() { return richtext::engineVersion; }
 
 Param ScrivaneWndFn(Param window, unsigned message, Param wParam, Param lParam) {
   return richtext::engineWindowProc(richtext::Window(window), message, wParam, lParam);
+}
+
+Param ProtectEditProc(Param window, unsigned message, Param wParam, Param lParam) {
+  return richtext::overlayWindowProc(richtext::Window(window), message, wParam, lParam);
 }
 
 // A dialog editor looks for these entries of a custom control. The engine offers it nothing to choose.

@@ -6,10 +6,14 @@
 #include "platform/window/cursor.h"
 #include "richtext/widgets/widgets.h"
 #include "richtext/window/dispatch.h"
+#include "richtext/window/fields/overlay.h"
 #include "richtext/window/notifications.h"
+#include "richtext/window/printing/pagination.h"
+#include "richtext/window/printing/printer.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/view/panes.h"
 #include "richtext/window/view/scrollbars.h"
+#include "richtext/window/view/snapshots.h"
 #include "richtext/window/view/status.h"
 
 namespace richtext {
@@ -20,8 +24,10 @@ bool registerEngineClass() {
   platform::registerClass({.name = engineClass,
                            .style = platform::CS_DBLCLKS,
                            .proc = engineWindowProc,
-                           .cursor = platform::IDC_IBEAM,
+                           .cursor = platform::IDC_NONE,
                            .background = platform::whiteBrush});
+  platform::registerClass(
+      {.name = overlayClass, .proc = overlayWindowProc, .cursor = platform::IDC_IBEAM, .background = platform::ltGrayBrush});
   return true;
 }
 
@@ -61,6 +67,7 @@ void createEngine(Window window, unsigned style) {
   const auto engine = std::make_shared<Engine>(window, style, options);
   addEngine(engine);
   runAndSettle(*engine, [&] {
+    attachPrinter(*engine);
     setUpScrollBars(*engine);
     if (engine->hasStyle(hasPanes)) createPanes(*engine);
     setUpDocument(*engine);
@@ -82,6 +89,8 @@ void setUpDocument(Engine& engine) {
   engine.redraws = true;
   engine.view.top = 0;
   engine.view.left = 0;
+  dropViewSnapshots(engine);
+  resetPagination(engine);
   resetPanes(engine);
 
   for (const Notification notification : {Notification::faceChanged, Notification::formatChanged}) mention(engine, notification);

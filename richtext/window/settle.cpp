@@ -10,7 +10,9 @@
 
 #include "mbcs/mbcs.h"
 #include "richtext/model/tabs.h"
+#include "richtext/window/fields/overlay.h"
 #include "richtext/window/notifications.h"
+#include "richtext/window/printing/preview.h"
 #include "richtext/window/view/caret.h"
 #include "richtext/window/view/geometry.h"
 #include "richtext/window/view/paint.h"
@@ -234,6 +236,12 @@ void settle(Engine& engine) {
   SettleState& state = settleStateOf(engine);
   const NestedMessage nested(state);
   if (engine.redraws) updateView(engine, state);
+  if (engine.preview) updatePreview(engine);
+  if (engine.redraws) {
+    fitOverlayToText(engine);
+    updateView(engine, state);
+    placeOverlay(engine);
+  }
 
   settleFormat(engine);
   if (!engine.redraws) return;
@@ -258,6 +266,7 @@ void keepViewInPlace(Engine& engine) { noteRequest(engine).revealsCaret = false;
 void mention(Engine& engine, Notification notification) { noteRequest(engine).pending.insert(notification); }
 void scrollsByLines(Engine& engine) { settleStateOf(engine).scrollsByLines = true; }
 void acceptScrollX(Engine& engine) { settleStateOf(engine).reportedLeft = engine.view.left; }
+void acceptModified(Engine& engine) { settleStateOf(engine).reportedModified = engine.editor.modified; }
 void deferNotifications(Engine& engine) { settleStateOf(engine).defers = true; }
 void holdNotifications(Engine& engine) { settleStateOf(engine).holds = true; }
 void resumeNotifications(Engine& engine) { settleStateOf(engine).holds = false; }

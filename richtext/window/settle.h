@@ -39,6 +39,9 @@ void scrollsByLines(Engine& engine);
 // Says that the parent need not be told of the current horizontal position.
 void acceptScrollX(Engine& engine);
 
+// Says that the parent need not be told that the document has become modified.
+void acceptModified(Engine& engine);
+
 // Holds back the notifications of the format until the next flush: those of the current message, or all of them.
 void deferNotifications(Engine& engine);
 void holdNotifications(Engine& engine);

@@ -13,23 +13,28 @@
 #include <vector>
 
 #include "include/kqvm80.h"
+#include "platform/screen/screen.h"
 #include "samples/database/database.h"
 #include "samples/database/script.h"
+#include "samples/database/windows.h"
 
 namespace kqdb {
 namespace {
 
 using Words = std::vector<std::string>;
 
-constexpr std::string_view usage = R"(kqdb [--server NAME] [--database NAME] [--login NAME] VERB
+constexpr std::string_view usage = R"(kqdb [--server NAME] [--database NAME] [--login NAME] [VERB]
 
   list               Lists the tables, views and procedures; without --database, the databases.
   script [NAME ...]  Prints the statements that create these objects, or all, each followed by a line "go". Rows, privileges, check and
                      unique constraints, and the start and step of identity columns are not included.
   plan STATEMENT     Prints how the server would run the statement.
   catalog            Creates the five tables for extended attributes, such as labels and formats.
+  profile            Shows the pages of a database profile, and prints the settings that you have changed, except the password.
 
-Without --server the databases of this computer are used. Without --login you are logged in as the operating system's user.
+Without a verb it opens a window for managing logins, groups, users and their rights, and first asks for a missing server or database.
+
+Otherwise, without --server the databases of this computer are used. Without --login you are logged in as the operating system's user.
 )";
 
 // `convert` is vmFromUtf8 or vmToUtf8.
@@ -80,8 +85,28 @@ void plan(Database& database, const Words& words) {
 
 void catalog(Database& database, const Words& /*words*/) {
   vmStart();
+  platform::openScreen();
   database.connectAsPainter();
   if (database.block.noCatalog) throw std::runtime_error("The tables for extended attributes are missing.");
+}
+
+void requireScreen() {
+  vmStart();
+  if (!platform::openScreen())
+    throw std::runtime_error("There is no screen to show a window on. kqdb --help lists what works without one.");
+}
+
+void profile(Database& /*database*/, const Words& /*words*/) {
+  requireScreen();
+  const auto lines = editProfile();
+  if (!lines) throw std::runtime_error("The profile was cancelled.");
+  for (const std::string& line : *lines) printLine(line);
+}
+
+void showWindow(Database& database, const Words& /*words*/) {
+  requireScreen();
+  database.connectAsPainter();
+  administer(database);
 }
 
 // ---- The command line ----
@@ -93,7 +118,9 @@ struct Verb {
   int wordCount;
   void (*run)(Database& database, const Words& words);
 };
-constexpr Verb verbs[] = {{"list", 0, list}, {"script", Verb::anyNumber, script}, {"plan", 1, plan}, {"catalog", 0, catalog}};
+constexpr Verb verbs[] = {{"list", 0, list},       {"script", Verb::anyNumber, script},
+                          {"plan", 1, plan},       {"catalog", 0, catalog},
+                          {"profile", 0, profile}, {"", 0, showWindow}};
 
 struct Option {
   std::string_view name;
@@ -134,7 +161,9 @@ int runCommandLine(Words words) {
     return wrongUsage;
   }
 
-  completeSettings(database.block);
+  // The Login dialog asks for the name and password together with the server, and a profile needs no connection.
+  const bool showsLogin = verb->run == showWindow && database.block.serverName.empty();
+  if (!showsLogin && verb->run != profile) completeSettings(database.block);
   verb->run(database, words);
   if (!std::cout.flush()) throw std::runtime_error("The output cannot be written.");
   return EXIT_SUCCESS;

@@ -104,6 +104,18 @@ void putRowState(ByteWriter& out, const Row& row, const RowOrigin& origin) {
   for (const std::uint32_t field : {row.id(), origin.id, row.changeCount(), origin.source}) out.put(field);
 }
 
+// Reserving this much saves a large stream from being copied as it grows, and the part that stays unused is never touched.
+std::size_t generousSizeOfRows(const Rows& rows, Rows::Buffer buffer) {
+  constexpr std::size_t bytesPerCell = 24;
+  std::size_t size = 0;
+  for (long index = 0; index < rows.count(buffer); index++) {
+    size += bytesPerCell;
+    for (int column = 1; column <= rows.columnCount(); column++)
+      size += bytesPerCell + rows.row(index, buffer).cells()[column].text().size();
+  }
+  return size;
+}
+
 void putArguments(ByteWriter& out, std::span<const VnRetrieveArgument> declared, std::span<const DbValue> values) {
   const auto count = std::uint16_t(std::min(declared.size(), values.size()));
   out.put(count);
@@ -197,6 +209,7 @@ std::string writeRowStream(const View& view, Rows::Buffer buffer, RowState state
   }
 
   out.put<std::uint32_t>(rows.count(buffer));
+  stream.reserve(stream.size() + generousSizeOfRows(rows, buffer));
   for (long index = 0; index < rows.count(buffer); index++) {
     const Row& row = rows.row(index, buffer);
     if (state == RowState::kept) putRowState(out, row, rows.origin(row));

@@ -43,6 +43,18 @@ void scrollToCaretColumn(Engine& engine) {
   view.left = x > width ? x - (width - width / 3) : std::min(x, 0);
 }
 
+void scrollToStart(Engine& engine) {
+  engine.view.left = 0;
+  engine.view.top = 0;
+}
+
+void scrollToEnd(Engine& engine) {
+  const Text& text = engine.editor.text();
+  const long long lastLineTop = text.before(text.totals().lines - 1).height;
+  engine.view.left = 0;
+  engine.view.top = engine.editor.options.scrollsWithoutCaret ? lastLineTop : std::max(text.totals().height - engine.view.size.cy, 0LL);
+}
+
 void keepTopInText(Engine& engine) {
   const Text& text = engine.editor.text();
   engine.view.top = std::clamp(engine.view.top, 0LL, text.before(text.totals().lines - 1).height);

@@ -31,6 +31,10 @@ void scrollToCaretLine(Engine& engine);
 // Scrolls sideways if the caret is outside the view.
 void scrollToCaretColumn(Engine& engine);
 
+// These show the first or the last lines from their left edge.
+void scrollToStart(Engine& engine);
+void scrollToEnd(Engine& engine);
+
 // Scrolls back if the view begins below the top of the last line.
 void keepTopInText(Engine& engine);
 

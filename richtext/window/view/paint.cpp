@@ -32,13 +32,6 @@ struct PaintState {
 
 PaintState& paintStateOf(Engine& engine) { return engine.state.get<PaintState>(); }
 
-Brush backgroundBrush(Engine& engine, Dc& dc) {
-  if (engine.editor.options.gray) return ltGrayBrush;
-
-  const Param chosen = engine.window.getParent().sendMessage(WM_CTLCOLORMSGBOX, param(&dc), engine.window.id());
-  return chosen ? Brush::fromHandle(chosen) : whiteBrush;
-}
-
 void paintBackground(Engine& engine, Dc& dc) {
   dc.fillRect(dc.getClipBox(), backgroundBrush(engine, dc));
 
@@ -202,6 +195,13 @@ const MessageTable paintMessages{
 };
 
 }  // namespace
+
+Brush backgroundBrush(Engine& engine, Dc& dc) {
+  if (engine.editor.options.gray) return ltGrayBrush;
+
+  const Param chosen = engine.window.getParent().sendMessage(WM_CTLCOLORMSGBOX, param(&dc), engine.window.id());
+  return chosen ? Brush::fromHandle(chosen) : whiteBrush;
+}
 
 void paintView(Engine& engine, Dc& dc) {
   const auto saved = dc.saveDC();

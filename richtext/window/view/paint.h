@@ -6,6 +6,9 @@
 
 namespace richtext {
 
+// Returns the brush for the background of the window, which the parent may choose.
+platform::Brush backgroundBrush(Engine& engine, Dc& dc);
+
 // Paints into a Dc whose coordinates are those of the client area. Only lines that meet the Dc's clip box are painted.
 void paintView(Engine& engine, Dc& dc);
 

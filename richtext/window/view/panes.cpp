@@ -7,6 +7,7 @@
 #include "richtext/widgets/splitbox.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/editing/clipboardview.h"
+#include "richtext/window/fields/overlay.h"
 #include "richtext/window/lifecycle.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
@@ -123,10 +124,12 @@ Param handleChildCommand(Engine& host, Pair idAndCode, Window child) {
   return host.window.getParent().sendMessage(WM_COMMAND, makeParam(hostId, code), host.window.id());
 }
 
-// The panes have the background that the host's parent chooses for the host.
+// The panes have the background that the host's parent chooses for the host. The overlay has that of the fields.
 Handler askParentForColors(unsigned message) {
   return on(Request<Param, Param, Window>{message}, Guard::none, Reach::own, [message](Engine& host, Param dc, Window child) -> Param {
-    return isPaneId(child.getWindowLong(GWL_ID)) ? host.window.getParent().sendMessage(message, dc, child.id()) : 0;
+    const Param id = child.getWindowLong(GWL_ID);
+    if (id == overlayId && message == WM_CTLCOLOREDIT) return overlayBrush(host, unpack<Dc*>(dc));
+    return isPaneId(id) ? host.window.getParent().sendMessage(message, dc, child.id()) : 0;
   });
 }
 

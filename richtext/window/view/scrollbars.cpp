@@ -9,6 +9,7 @@
 #include "platform/window/input.h"
 #include "richtext/layout/pieces.h"
 #include "richtext/window/dispatch.h"
+#include "richtext/window/input/navigation.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/view/geometry.h"
@@ -42,9 +43,6 @@ struct ScrollState {
   ScrollBar horizontal{};
   ScrollBar vertical{};
   std::optional<ThumbTip> tip{};
-
-  // The caret keeps its x from the first step of the scroll bar until the mouse button is released.
-  bool holdsGoalX = false;
 };
 
 ScrollState& scrollStateOf(Engine& engine) { return engine.state.get<ScrollState>(); }
@@ -136,21 +134,16 @@ void moveCaretToThumb(Engine& engine, int position) {
   editor.moveCaret(line.at(columnAtX(editor.document, editor.options, line, caret.x)), {.extends = extends});
 }
 
-void moveCaretByKey(Engine& engine, int key) {
-  if (!std::exchange(scrollStateOf(engine).holdsGoalX, true)) engine.view.goalX = caretPoint(engine.editor).x;
-  send(engine.window, msg::keyDown, key);
-}
-
 void scrollWithCaret(Engine& engine, int request, int position) {
   switch (request) {
     case SB_LINEUP:
-      return moveCaretByKey(engine, VK_UP);
+      return moveCaretUntilViewScrolls(engine, Direction::up);
     case SB_LINEDOWN:
-      return moveCaretByKey(engine, VK_DOWN);
+      return moveCaretUntilViewScrolls(engine, Direction::down);
     case SB_PAGEUP:
-      return moveCaretByKey(engine, VK_PRIOR);
+      return moveCaretByPage(engine, Direction::up);
     case SB_PAGEDOWN:
-      return moveCaretByKey(engine, VK_NEXT);
+      return moveCaretByPage(engine, Direction::down);
     case SB_THUMBTRACK:
     case SB_THUMBPOSITION:
       return moveCaretToThumb(engine, position);
@@ -198,9 +191,8 @@ void scrollVertically(Engine& engine, Pair requestAndPosition) {
 
   request == SB_THUMBTRACK ? showThumbTip(engine, position) : removeThumbTip(engine);
   if (request == SB_ENDSCROLL) {
-    ScrollState& state = scrollStateOf(engine);
-    state.holdsGoalX = false;
-    state.vertical.position.reset();
+    forgetGoalX(engine);
+    scrollStateOf(engine).vertical.position.reset();
     flushNotifications(engine);
   } else if (engine.editor.options.scrollsWithoutCaret) {
     scrollWithoutCaret(engine, request, position);

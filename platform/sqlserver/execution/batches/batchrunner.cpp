@@ -1,0 +1,256 @@
+#include "platform/sqlserver/execution/batches/batchrunner.h"
+
+#include <utility>
+#include <variant>
+
+#include "platform/sqlserver/execution/batches/remotecall.h"
+#include "platform/sqlserver/execution/statements/databases.h"
+#include "platform/sqlserver/execution/statements/ddl.h"
+#include "platform/sqlserver/execution/statements/grants.h"
+#include "platform/sqlserver/execution/statements/options.h"
+#include "platform/sqlserver/execution/statements/plan.h"
+#include "platform/sqlserver/execution/statements/storedobjects.h"
+#include "platform/sqlserver/syntax/parse.h"
+#include "platform/sqlserver/values/dates.h"
+
+namespace platform::sqlserver {
+namespace {
+
+// Messages up to this severity are information, and do not fail their statement.
+constexpr int maxInformationSeverity = 10;
+
+// The jumps that the parser adds are no statements of the user's, so @@error passes through them, as it does through RETURN.
+bool keepsErrorNumber(const Statement& statement) {
+  const auto* jump = std::get_if<Jump>(&statement);
+  return (jump && !jump->unless) || std::holds_alternative<Return>(statement);
+}
+
+}  // namespace
+
+BatchRunner::BatchRunner(Connection& connection, ErrorReporter reportError)
+    : connection_(connection), reportError_(std::move(reportError)) {}
+
+BatchRunner::~BatchRunner() {
+  cancel();
+  connection_.session->deactivate();
+}
+
+// Errors
+
+template <typename Work>
+bool BatchRunner::attempt(Work work) {
+  Session& session = *connection_.session;
+  session.activate(connection_.state, connection_.waitCallback);
+  const bool wasInTransaction = session.transactionCount() > 0;
+
+  try {
+    work();
+    return true;
+  } catch (const ServerError& error) {
+    reportFailure(error, wasInTransaction);
+  } catch (const SqliteFailure& failure) {
+    reportFailure(session.handleFailure(failure), wasInTransaction);
+  }
+  return false;
+}
+
+void BatchRunner::reportFailure(ServerError error, bool wasInTransaction) {
+  // The rest of the batch must not run outside the transaction for which it was written. A deadlock's own text mentions the rollback.
+  if (wasInTransaction && connection_.session->transactionCount() == 0) {
+    error.endsBatch = true;
+    if (!error.text.ends_with('.')) error.text += '.';
+    if (error.code != ErrorCode::deadlock) error.text += " The transaction has been rolled back.";
+  }
+
+  if (error.endsBatch) abandonBatch(connection_);
+  connection_.state.lastErrorNumber = int(error.code);
+  hasFailed_ = true;
+  reportError_(error);
+}
+
+// Results and rows
+
+bool BatchRunner::hasPendingResults() const {
+  return !hasFailed_ && ((rows() && rows()->mayHaveMoreRows()) || hasStatementsLeft(connection_));
+}
+
+bool BatchRunner::execute(std::string_view batch) {
+  return start(BatchKind::text, [&] { return parseBatch(batch); });
+}
+
+bool BatchRunner::call(std::string_view procedure, std::span<const CallArgument> arguments) {
+  return start(BatchKind::remoteCall, [&] { return remoteCallBatch(procedure, arguments); });
+}
+
+bool BatchRunner::openOutputs() {
+  std::optional<QueryTranslation> outputs = remoteCallOutputs(connection_);
+  skipRows();
+  return outputs && attempt([&] { openResult(executeQuery(connection_, std::move(*outputs))); });
+}
+
+bool BatchRunner::start(BatchKind kind, const std::function<Program()>& makeBatch) {
+  if (hasPendingResults()) {
+    reportError_(ServerError(ErrorCode::resultsPending));
+    return false;
+  }
+
+  cancel();
+  batchKind_ = kind;
+  rowCount_ = noRowCount;
+  newTimestamp_.reset();
+  connection_.session->waitMonitor().restartClock();
+  if (!attempt([&] { startBatch(connection_, makeBatch()); })) return false;
+
+  const Results first = runToNextResult();
+  if (first == resultFailed) return false;
+  firstResult_ = first;
+  return true;
+}
+
+Results BatchRunner::nextResult() { return firstResult_ ? *std::exchange(firstResult_, std::nullopt) : runToNextResult(); }
+
+Results BatchRunner::runToNextResult() {
+  skipRows();
+  query_.columns.clear();
+  hasFailed_ = false;
+
+  Outcome outcome = Outcome::noResult;
+  while (outcome == Outcome::noResult) {
+    if (!attempt([&] { outcome = runNextStatement(); })) return resultFailed;
+  }
+  return outcome == Outcome::result ? resultFound : noMoreResults;
+}
+
+BatchRunner::Outcome BatchRunner::runNextStatement() {
+  const auto statement = takeNextStatement(connection_);
+  if (!statement) return Outcome::endOfBatch;
+
+  // The statements of an endless loop may each be too short for SQLite to call back.
+  if (!connection_.session->waitMonitor().shouldContinue()) throw ServerError(ErrorCode::timedOut);
+
+  connection_.state.statementTicks = currentTicks();
+  connection_.state.transactionCount = connection_.session->transactionCount();
+  if (connection_.options.showPlan) {
+    for (const std::string& line : planOf(connection_, *statement)) reportError_(ServerError(ErrorCode::firstPlanLine, {line}));
+  }
+
+  const Outcome outcome = std::visit([this](const auto& alternative) { return run(alternative); }, *statement);
+  if (!keepsErrorNumber(*statement)) connection_.state.lastErrorNumber = 0;
+  return outcome;
+}
+
+Row BatchRunner::nextRow() {
+  if (!rows()) return noMoreRows;
+
+  bool hasRow = false;
+  if (!attempt([&] { hasRow = rows()->next(); })) return rowFailed;
+  if (!hasRow) return noMoreRows;
+
+  if (rows()->hasClampedValue()) reportError_(ServerError(ErrorCode::valueDidNotFit));
+  return rowRead;
+}
+
+void BatchRunner::skipRows() {
+  if (!rows()) return;
+
+  rowCount_ = rowCount();
+  connection_.state.lastRowCount = rows()->rowsRead();
+  connection_.session->removeOpenResult(*rows());
+  query_.rows.reset();
+}
+
+void BatchRunner::finishProcedures() {
+  while (hasProcedureStatementsLeft(connection_)) {
+    skipRows();
+    query_.columns.clear();
+    attempt([&] { runNextStatement(); });
+  }
+}
+
+void BatchRunner::cancel() {
+  skipRows();
+  query_.columns.clear();
+  abandonBatch(connection_);
+  firstResult_.reset();
+  hasFailed_ = false;
+}
+
+// Statements
+
+BatchRunner::Outcome BatchRunner::run(const Query& query) { return openResult(executeQuery(connection_, query)); }
+
+BatchRunner::Outcome BatchRunner::openResult(QueryResult result) {
+  if (connection_.options.noExecute) return Outcome::noResult;
+
+  query_ = std::move(result);
+  if (rows()) connection_.session->addOpenResult(*rows());
+  return Outcome::result;
+}
+
+BatchRunner::Outcome BatchRunner::recordChange(std::optional<ChangeResult> change) {
+  if (change) {
+    rowCount_ = change->rowCount;
+    connection_.state.lastRowCount = rowCount_;
+    newTimestamp_ = std::move(change->newTimestamp);
+  }
+  return resultUnlessNoExecute();
+}
+
+// COMMIT and ROLLBACK without a transaction send a message, but they succeed.
+BatchRunner::Outcome BatchRunner::run(const TransactionControl& statement) {
+  if (!connection_.options.runsStatements()) return resultUnlessNoExecute();
+
+  Session& session = *connection_.session;
+  const bool isOpen = session.transactionCount() > 0;
+  switch (statement.action) {
+    case TransactionControl::Action::begin:
+      session.begin(statement.name);
+      break;
+    case TransactionControl::Action::commit:
+      isOpen ? session.commit() : reportError_(ServerError(ErrorCode::commitWithoutBegin));
+      break;
+    case TransactionControl::Action::rollback:
+      isOpen ? session.rollback(statement.name) : reportError_(ServerError(ErrorCode::rollbackWithoutBegin));
+      break;
+    case TransactionControl::Action::save:
+      session.setSavepoint(statement.name, connection_.state.database);
+      break;
+  }
+  return Outcome::result;
+}
+
+// USE takes effect even under FMTONLY and NOEXEC, because the names in the statements after it depend on it.
+BatchRunner::Outcome BatchRunner::run(const UseDatabase& statement) {
+  useDatabase(connection_, statement);
+  return Outcome::result;
+}
+
+BatchRunner::Outcome BatchRunner::run(const SetOption& statement) {
+  applyOption(connection_, statement);
+  return Outcome::noResult;
+}
+
+BatchRunner::Outcome BatchRunner::run(const Exec& call) {
+  std::optional<QueryResult> result = executeCall(connection_, call);
+  return result ? openResult(std::move(*result)) : Outcome::noResult;
+}
+
+BatchRunner::Outcome BatchRunner::run(const Print& statement) {
+  if (const auto message = messageOf(connection_, statement)) reportError_(*message);
+  return Outcome::noResult;
+}
+
+BatchRunner::Outcome BatchRunner::run(const RaiseError& statement) {
+  const auto message = messageOf(connection_, statement);
+  if (message && message->severity > maxInformationSeverity) throw *message;
+  if (message) reportError_(*message);
+  return Outcome::noResult;
+}
+
+template <typename Definition>
+BatchRunner::Outcome BatchRunner::run(const Definition& statement) {
+  if (connection_.options.runsStatements()) executeDefinition(connection_, statement);
+  return resultUnlessNoExecute();
+}
+
+}  // namespace platform::sqlserver

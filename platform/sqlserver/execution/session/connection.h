@@ -1,0 +1,87 @@
+#pragma once
+// The data of one client connection: its options, and the frames of the batch that it is running. BatchRunner runs statements on a
+// connection, by means of the modules in statements/ and system/.
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/sqlserver/execution/session/session.h"
+#include "platform/sqlserver/translation/translate.h"
+
+namespace platform::sqlserver {
+
+constexpr std::size_t maxTextSize = INT32_MAX;
+
+struct ConnectionOptions {
+  // SET FMTONLY: statements return their columns, but read and change nothing.
+  bool formatOnly = false;
+
+  // SET NOEXEC: statements are only translated, and have no results.
+  bool noExecute = false;
+
+  // SET SHOWPLAN: the plan of each statement is sent as messages.
+  bool showPlan = false;
+
+  // Text and image values are cut to the smaller of these sizes: that of SET TEXTSIZE and that of the client library's option.
+  std::size_t textSize = maxTextSize;
+  std::size_t textLimit = SIZE_MAX;
+
+  // SET IDENTITY_INSERT
+  std::optional<Table> identityInsertTable{};
+
+  bool runsStatements() const { return !formatOnly && !noExecute; }
+};
+
+// The state of a running batch or procedure. batches/program.h pushes and pops the frames.
+struct Frame {
+  struct Output {
+    std::string parameter;
+    std::string callerVariable;
+  };
+
+  // What a procedure can change only until it returns.
+  struct CallerSettings {
+    std::string database{};
+    std::string dateOrder{};
+    ConnectionOptions options{};
+  };
+
+  // This is null for a system procedure.
+  std::shared_ptr<const Program> program{};
+  std::size_t nextStatement = 0;
+  Variables variables{};
+
+  // The remaining members apply to procedures only.
+  std::optional<Definer> definer{};
+  int status = 0;
+  std::string statusVariable{};
+  std::vector<Output> outputs{};
+  CallerSettings caller{};
+
+  bool isAtEnd() const { return !program || nextStatement >= program->statements.size(); }
+};
+
+struct Connection {
+  std::shared_ptr<Session> session;
+  ConnectionState state;
+  ConnectionOptions options{};
+  WaitCallback waitCallback{};
+
+  // The batch comes first, and the running procedure last.
+  std::vector<Frame> frames{};
+
+  StatementContext statementContext() const {
+    StatementContext context{session->catalog(), state, options.identityInsertTable ? &*options.identityInsertTable : nullptr};
+    if (!frames.empty()) {
+      context.variables = &frames.back().variables;
+      context.definer = frames.back().definer;
+    }
+    return context;
+  }
+};
+
+}  // namespace platform::sqlserver

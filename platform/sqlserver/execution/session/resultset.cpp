@@ -1,0 +1,230 @@
+#include "platform/sqlserver/execution/session/resultset.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <limits>
+#include <utility>
+#include <variant>
+
+#include "platform/sqlserver/values/convert.h"
+#include "platform/sqlserver/values/dates.h"
+#include "platform/sqlserver/values/strings.h"
+#include "platform/text/codepage.h"
+
+namespace platform::sqlserver {
+namespace {
+
+struct BindTarget {
+  Bind bind;
+  TypeKind kind;
+};
+
+// Texts and binary values are bound as large objects, because the client's strings have no fixed length.
+constexpr BindTarget bindTargets[] = {
+    {Bind::tinyInt, TypeKind::tinyInt},   {Bind::smallInt, TypeKind::smallInt},
+    {Bind::integer, TypeKind::integer},   {Bind::smallMoney, TypeKind::smallMoney},
+    {Bind::money, TypeKind::money},       {Bind::float4, TypeKind::real},
+    {Bind::float8, TypeKind::floating},   {Bind::smallDateTime, TypeKind::smallDateTime},
+    {Bind::dateTime, TypeKind::dateTime}, {Bind::chars, TypeKind::text},
+    {Bind::text, TypeKind::text},         {Bind::binary, TypeKind::image},
+    {Bind::varBinary, TypeKind::image},
+};
+
+// SQLite calculates in 64 bits, so the overflow of a smaller type is found only here.
+std::int64_t checkedInteger(const Type& type, sqlite3_value* stored) {
+  const std::int64_t number = sqlite3_value_int64(stored);
+  const TypeInfo& info = typeInfo(type.kind);
+  if (number < info.minimum || number > info.maximum) throw arithmeticOverflow(type);
+  return number;
+}
+
+// The end of the range of `type` that is nearest to a number outside it.
+Datum nearestLimit(double number, const Type& type) {
+  constexpr double largestReal = std::numeric_limits<float>::max();
+  if (type.isFloat()) return number < 0 ? -largestReal : largestReal;
+  return number < 0 ? typeInfo(type.kind).minimum : typeInfo(type.kind).maximum;
+}
+
+ServerDate serverDateOfTicks(std::int64_t ticks) {
+  const std::int64_t day = dayNumber(ticks);
+  return {std::int32_t(day), std::uint32_t(ticks - day * ticksPerDay)};
+}
+
+ServerDate serverDateOfMinutes(std::int64_t minutes) {
+  return {std::int32_t(minutes / minutesPerDay), std::uint32_t(minutes % minutesPerDay)};
+}
+
+}  // namespace
+
+std::string& ResultSet::Cell::string() {
+  if (auto* current = std::get_if<std::string>(&value)) return *current;
+  return value.emplace<std::string>(std::move(spareString));
+}
+
+ResultSet::ResultSet(Sqlite& sqlite, QueryTranslation query, std::size_t textLimit)
+    : parameters_(std::move(query.parameters)), statement_(sqlite.queryBorrowing(query.sql, parameters_)), textLimit_(textLimit) {
+  for (const ResultColumn& column : query.columns) {
+    Cell& cell = cells_.emplace_back();
+    cell.type = column.type;
+    cell.reader = readerFor(column.type);
+  }
+
+  hasUnreadRow_ = statement_.step();
+  mayHaveMoreRows_ = hasUnreadRow_;
+}
+
+ResultSet::Reader ResultSet::readerFor(const Type& type) {
+  if (type.isInteger()) return Reader::integer;
+  if (type.isMoney()) return Reader::money;
+  if (type.isDecimal()) return type.isWideDecimal() ? Reader::wideDecimal : Reader::narrowDecimal;
+  if (type.isFloat()) return Reader::floating;
+  if (type.isDate()) return type.kind == TypeKind::dateTime ? Reader::dateTime : Reader::smallDateTime;
+  return type.isText() ? Reader::text : Reader::binary;
+}
+
+bool ResultSet::bind(int column, Bind type) {
+  const auto* target = std::ranges::find(bindTargets, type, &BindTarget::bind);
+  if (column < 1 || column > std::ssize(cells_) || target == std::end(bindTargets)) return false;
+
+  Cell& cell = cells_[column - 1];
+  cell.boundType = typeOf(target->kind);
+
+  // The column's own reader serves if the bound type is of the same family and at least as wide. Decimals are read as texts anyway.
+  const Reader ownReader = readerFor(cell.type);
+  const bool fitsUnchanged = ownReader == readerFor(cell.boundType) && typeInfo(cell.type.kind).rank <= typeInfo(target->kind).rank;
+  const bool isDecimalAsText = ownReader == Reader::narrowDecimal && cell.boundType.isText();
+  cell.reader = fitsUnchanged || isDecimalAsText ? ownReader : Reader::converted;
+  return true;
+}
+
+bool ResultSet::next() {
+  // The flag is cleared first, so that the result has ended if this row throws.
+  if (!std::exchange(mayHaveMoreRows_, false)) return false;
+  hasClampedValue_ = false;
+
+  if (isBuffered_) {
+    nextFromBuffer();
+  } else if (!nextFromStatement()) {
+    return false;
+  }
+  rowsRead_++;
+  return true;
+}
+
+bool ResultSet::advanceStatement() { return std::exchange(hasUnreadRow_, false) || statement_.step(); }
+
+bool ResultSet::nextFromStatement() {
+  if (!advanceStatement()) return false;
+
+  sqlite3_stmt* const row = statement_.handle();
+  int column = 0;
+  for (Cell& cell : cells_) read(cell, sqlite3_column_value(row, column++));
+  mayHaveMoreRows_ = true;
+  return true;
+}
+
+void ResultSet::nextFromBuffer() {
+  if (bufferedRows_.empty()) throw *deferredError_;
+
+  const std::vector<OwnedValue> row = std::move(bufferedRows_.front());
+  bufferedRows_.pop_front();
+  for (std::size_t i = 0; i < cells_.size(); i++) read(cells_[i], row[i].get());
+  mayHaveMoreRows_ = !bufferedRows_.empty() || deferredError_;
+}
+
+void ResultSet::bufferRemainingRows() {
+  if (isBuffered_) return;
+  isBuffered_ = true;
+
+  while (mayHaveMoreRows_ && advanceStatement()) {
+    std::vector<OwnedValue>& row = bufferedRows_.emplace_back();
+    for (int i = 0; i < std::ssize(cells_); i++)
+      row.emplace_back(sqlite3_value_dup(sqlite3_column_value(statement_.handle(), i)), sqlite3_value_free);
+  }
+  sqlite3_reset(statement_.handle());
+  mayHaveMoreRows_ = !bufferedRows_.empty();
+}
+
+void ResultSet::read(Cell& cell, sqlite3_value* stored) {
+  if (sqlite3_value_type(stored) == SQLITE_NULL) {
+    if (auto* text = std::get_if<std::string>(&cell.value)) cell.spareString = std::move(*text);
+    cell.value = std::monostate{};
+    return;
+  }
+
+  switch (cell.reader) {
+    case Reader::integer:
+      cell.value = checkedInteger(cell.type, stored);
+      break;
+    case Reader::money:
+      cell.value = std::int64_t(sqlite3_value_int64(stored));
+      break;
+    case Reader::floating:
+      cell.value = sqlite3_value_double(stored);
+      break;
+    case Reader::dateTime:
+      cell.value = serverDateOfTicks(sqlite3_value_int64(stored));
+      break;
+    case Reader::smallDateTime:
+      cell.value = serverDateOfMinutes(sqlite3_value_int64(stored));
+      break;
+    case Reader::narrowDecimal:
+      cell.string() = formatDecimal({sqlite3_value_int64(stored), cell.type.scale});
+      break;
+    case Reader::wideDecimal:
+      cell.string() = formatDecimal(toDecimal(toDatum(stored), cell.type));
+      break;
+    case Reader::text:
+      readText(cell, textView(stored));
+      break;
+    case Reader::binary:
+      cell.string() = blobView(stored).substr(0, textLimit_);
+      if (cell.type.kind == TypeKind::binary && !cell.type.nullable) cell.string().resize(cell.type.length);
+      break;
+    case Reader::converted:
+      readConverted(cell, stored);
+      break;
+  }
+}
+
+void ResultSet::readText(Cell& cell, std::string_view utf8) const {
+  std::string& text = cell.string();
+  if (isAscii(utf8)) {
+    text.assign(utf8);
+  } else {
+    text = CodePage::active().fromUtf8(utf8);
+  }
+
+  if (cell.type.isBlankPadded() && std::ssize(text) < cell.type.length) text.resize(cell.type.length, ' ');
+  if (cell.type.kind == TypeKind::text && text.size() > textLimit_) text.resize(textLimit_);
+}
+
+void ResultSet::readConverted(Cell& cell, sqlite3_value* stored) {
+  const Type& to = cell.boundType;
+  if (cell.type.isBinary() && to.isText()) return readText(cell, toHexadecimal(blobView(stored)));
+
+  const Datum original = cell.type.isInteger() ? Datum(checkedInteger(cell.type, stored)) : toDatum(stored);
+  Datum converted;
+  try {
+    converted = convert(original, cell.type, to);
+  } catch (const ServerError&) {
+    if (!cell.type.isNumber() || !to.isNumber()) throw;
+    converted = nearestLimit(toFloat(original, cell.type), to);
+    hasClampedValue_ = true;
+  }
+
+  if (to.isText()) {
+    readText(cell, std::get<std::string>(converted));
+  } else if (to.isBinary()) {
+    cell.string() = std::move(std::get<Bytes>(converted).value);
+  } else if (to.isFloat()) {
+    cell.value = std::get<double>(converted);
+  } else if (to.isDate()) {
+    const std::int64_t time = std::get<std::int64_t>(converted);
+    cell.value = to.kind == TypeKind::dateTime ? serverDateOfTicks(time) : serverDateOfMinutes(time);
+  } else {
+    cell.value = std::get<std::int64_t>(converted);
+  }
+}
+
+}  // namespace platform::sqlserver

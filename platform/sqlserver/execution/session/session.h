@@ -1,0 +1,115 @@
+#pragma once
+// A session is one SQLite connection with the databases attached to it, and one transaction. Every login opens a session; connections
+// that join it share both.
+//
+// BEGIN TRANSACTION only counts. SQLite's own transaction starts with the first write, so that the queries before it still see what other
+// sessions commit.
+
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/sqlserver/errors.h"
+#include "platform/sqlserver/execution/session/resultset.h"
+#include "platform/sqlserver/execution/session/waitmonitor.h"
+#include "platform/sqlserver/functions/context.h"
+#include "platform/sqlserver/storage/catalog.h"
+#include "platform/sqlserver/storage/server.h"
+#include "platform/sqlserver/storage/sqlite.h"
+
+namespace platform::sqlserver {
+
+class Session {
+ public:
+  explicit Session(const Server& server);
+  Session(const Session&) = delete;
+  ~Session();
+
+  const Server& server() const { return server_; }
+  Sqlite& sqlite() { return sqlite_; }
+  Catalog& catalog() { return catalog_; }
+  WaitMonitor& waitMonitor() { return waitMonitor_; }
+  const CallContext& callContext() const { return callContext_; }
+
+  // Makes a connection the one on whose behalf SQLite works. `deactivate` must be called before that connection is destroyed.
+  void activate(ConnectionState& connection, const WaitCallback& waitCallback);
+  void deactivate();
+
+  // Throws a ServerError if there is no such database. SQLite limits their number, so the least recently used one may be detached.
+  void attach(std::string_view database);
+
+  // Does nothing if the transaction or an open result still needs the database.
+  void detach(std::string_view database);
+
+  // Call this before a query is translated.
+  void prepareToRead();
+
+  // Runs `work`, which changes `database`, as one statement: if it throws, all its changes are undone and earlier ones stay.
+  void write(const std::string& database, const std::function<void()>& work);
+
+  // Inside `write`, undoes what `work` has changed so far.
+  void restartWrite();
+
+  // Runs `work`, whose effect on files no rollback could undo, as if no transaction were open. An open transaction that has not changed
+  // anything yet stays open. If it has, this throws ErrorCode::notSupported, which names `statement`.
+  void runOutsideTransaction(const std::string& statement, const std::function<void()>& work);
+
+  // `commit` and `rollback` need an open transaction. Only the outermost commit takes effect. The name for `rollback` is empty, or that
+  // of the outermost transaction, or that of a savepoint.
+  void begin(const std::string& name);
+  void commit();
+  void rollback(const std::string& name);
+  void setSavepoint(const std::string& name, const std::string& currentDatabase);
+
+  int transactionCount() const { return transactionCount_; }
+
+  // True if a failure has rolled back a transaction that contained changes, and no transaction has been begun since.
+  bool hasLostChanges() const { return hasLostChanges_; }
+
+  // With repeatable reads, a transaction sees the data as they were at its first query.
+  void setRepeatableRead(bool isRepeatable) { isRepeatableRead_ = isRepeatable; }
+
+  // The session must know the results that are being read, because it buffers their rows before it writes or rolls back.
+  void addOpenResult(ResultSet& result) { openResults_.push_back(&result); }
+  void removeOpenResult(ResultSet& result) { std::erase(openResults_, &result); }
+
+  // Returns the error to report for a failure of SQLite. The failure may have ended the transaction, which this function takes note of.
+  // `changedTable` serves to name a violated index.
+  ServerError handleFailure(const SqliteFailure& failure, const Table* changedTable = nullptr);
+
+ private:
+  static int onBusy(void* session, int attempt);
+  bool shouldRetryLock(int attempt);
+  bool holdsWriteLock(const std::string& database) const;
+  void takeWriteLock(const std::string& database);
+
+  bool isInSqliteTransaction() const { return sqlite3_get_autocommit(sqlite_.handle()) == 0; }
+  void beginSqliteTransaction();
+  void rollBackSqliteTransaction();
+  void bufferOpenResults();
+  void undoStatement();
+  void endTransaction();
+  void endTransactionAfterFailure();
+
+  Server server_;
+  CallContext callContext_;
+  Sqlite sqlite_;
+  Catalog catalog_;
+  WaitMonitor waitMonitor_;
+
+  // In lower case. The most recently used database comes first.
+  std::vector<std::string> attachedDatabases_;
+
+  std::vector<ResultSet*> openResults_;
+  bool isRepeatableRead_ = false;
+
+  int transactionCount_ = 0;
+  std::string transactionName_;
+  std::vector<std::string> savepoints_;  // in lower case
+  bool hasBegunSqliteTransaction_ = false;
+  bool hasUncommittedChanges_ = false;
+  bool hasLostChanges_ = false;
+};
+
+}  // namespace platform::sqlserver

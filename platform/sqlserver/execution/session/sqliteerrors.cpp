@@ -1,0 +1,44 @@
+#include "platform/sqlserver/execution/session/sqliteerrors.h"
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/sqlserver/values/names.h"
+#include "platform/sqlserver/values/strings.h"
+
+namespace platform::sqlserver {
+namespace {
+
+// The beginnings of the texts by which SQLite refuses a statement that exceeds one of its limits.
+constexpr std::string_view limitTexts[] = {"parser stack overflow",      "Expression tree is too large", "too many arguments on function",
+                                           "too many terms in compound", "too many FROM clause terms",   "at most 64 tables",
+                                           "too many SQL variables",     "variable number must be"};
+
+// SQLite names the index only by its columns: "UNIQUE constraint failed: part.no, part.name".
+bool isFailureOfIndex(const SqliteFailure& failure, const Table& table, const Index& index) {
+  std::vector<std::string> columns;
+  for (const std::string& column : index.columns) columns.push_back(table.name + "." + column);
+  return index.isUnique() && sameName(failure.text, "UNIQUE constraint failed: " + join(", ", columns));
+}
+
+}  // namespace
+
+ServerError toServerError(const SqliteFailure& failure, const Table* changedTable) {
+  const std::string& text = failure.text;
+  if (text == "integer overflow") return arithmeticOverflow(typeOf(TypeKind::integer));
+  if (std::ranges::any_of(limitTexts, [&](std::string_view start) { return text.starts_with(start); })) return tooComplex();
+
+  // The text is like "NOT NULL constraint failed: part.name".
+  if (failure.code == SQLITE_CONSTRAINT_NOTNULL) return ServerError(ErrorCode::nullNotAllowed, {text.substr(text.rfind('.') + 1)});
+
+  if (failure.code == SQLITE_CONSTRAINT_UNIQUE && changedTable) {
+    for (const Index& index : changedTable->indexes) {
+      if (isFailureOfIndex(failure, *changedTable, index)) return changedTable->duplicateKeyError(index);
+    }
+  }
+  return ServerError(ErrorCode::engineFailure, {text});
+}
+
+}  // namespace platform::sqlserver

@@ -1,0 +1,221 @@
+#include "richtext/edit/fields.h"
+
+#include <algorithm>
+#include <memory>
+#include <string>
+#include <utility>
+#include <variant>
+#include <vector>
+
+#include "richtext/edit/erase.h"
+#include "richtext/layout/pieces.h"
+
+namespace richtext {
+namespace {
+
+// This is as many as a file can hold.
+constexpr std::size_t maxFieldEntries = 6552;
+
+constexpr const char* unsetFieldValue = "??";
+
+int widthOfName(const Editor& editor, const Field& field, CharFormat format) {
+  return std::min(textWidth(editor.document.tables.fontOf(format), {}, field.text).printer, maxFieldWord);
+}
+
+// Returns the offsets of the fields of a paragraph that have one of the ids, or any id if `ids` is null.
+std::vector<int> fieldOffsets(const Paragraph& paragraph, const FieldIds* ids) {
+  std::vector<int> offsets;
+  int offset = 0;
+  for (const Run& run : paragraph.runs) {
+    if (run.field() && (!ids || std::ranges::find(*ids, run.type) != ids->end())) offsets.push_back(offset);
+    offset += run.length;
+  }
+  return offsets;
+}
+
+// A change of an object, which may affect the line that it is on.
+using ObjectChange = std::function<void(Object&, Marks&)>;
+
+void changeObjects(Editor& editor, int paragraphIndex, const std::vector<int>& offsets, const ObjectChange& change) {
+  if (offsets.empty()) return;
+
+  const bool isLastParagraph = paragraphIndex == editor.text().paragraphs() - 1;
+  editor.refitParagraph(paragraphIndex, [&](Paragraph& paragraph) {
+    for (const int offset : offsets) {
+      Run& run = paragraph.runs[splitRunAt(paragraph, offset)];
+      Object object = *run.object;
+      change(object, paragraph.lines[paragraph.lineAt(offset)].marks);
+      run.object = std::make_shared<const Object>(std::move(object));
+    }
+
+    // The last line of the text is never hidden.
+    if (isLastParagraph) paragraph.lines.back().marks.hidden = false;
+  });
+}
+
+void changeListedFields(Editor& editor, const FieldIds& ids, const ObjectChange& change) {
+  for (int index = 0; index < editor.text().paragraphs(); index++)
+    changeObjects(editor, index, fieldOffsets(editor.text()[index], &ids), change);
+}
+
+// ---- Searching
+
+bool isFieldShown(const Editor& editor, const Field& field) { return (field.flags & visible) || editor.options.showsHiddenFields; }
+
+// A search passes over the field that the caret holds, and over one that the caret cannot hold because it is invisible.
+bool isCaretOnField(const Editor& editor, Position place) {
+  return place == editor.selection().caret && (editor.heldObject() || !isFieldShown(editor, *fieldRunAt(editor.text(), place)->field()));
+}
+
+bool meetsLocateOptions(const Editor& editor, Position place, int options) {
+  const Field& field = *fieldRunAt(editor.text(), place)->field();
+  if ((options & editableOnly) && !(field.flags & editable) && !editor.options.showsFieldNumbers) return false;
+  return !(options & visibleOnly) || (isFieldShown(editor, field) && !editor.text().lineOf(place).line->marks.hidden);
+}
+
+// ---- Flags
+
+int& flagsWordOf(Object& object) {
+  if (Picture* const picture = std::get_if<Picture>(&object)) return picture->box.descent;
+  if (Drawing* const drawing = std::get_if<Drawing>(&object)) return drawing->box.descent;
+  return std::get<Field>(object).flags;
+}
+
+void applyFlagChange(Object& object, Marks& marks, FlagChange change) {
+  constexpr int alignmentBits = 3;
+  constexpr int assignableFlags = alignmentBits | editable | visible | hidesLine | fixedWidth | multiLine;
+
+  // A field that shows its own text always has a fixed width, so that flag stays as it is.
+  int& flags = flagsWordOf(object);
+  const int changeable = flags & showsValue ? maxFieldWord : maxFieldWord & ~fixedWidth;
+  const int affected = changeable & (change.mode == FlagChange::assign ? assignableFlags : change.flags);
+  flags = (flags & ~affected) | (change.mode == FlagChange::clear ? 0 : change.flags & affected);
+
+  if (flags & hidesLine) marks.hidden = !(flags & visible);
+}
+
+// The caret goes to the same x on the next line that is shown.
+void moveCaretOffHiddenLine(Editor& editor) {
+  const LineView hidden = editor.caretLine();
+  if (hidden.line->height() > 0) return;
+
+  const int x = xOfColumn(editor.document, editor.options, hidden, editor.caretPlace().column);
+  const LineView shown = editor.text().lineAtY(editor.text().before(hidden.number).height);
+  editor.moveCaret(shown.at(columnAtX(editor.document, editor.options, shown, x)));
+}
+
+}  // namespace
+
+bool registerField(FieldTable& fields, int id, const char* name) {
+  FieldEntry* entry = findField(fields, id);
+  if (!entry && fields.size() >= maxFieldEntries) return false;
+
+  if (!entry) entry = &fields.emplace_back(FieldEntry{.id = id, .value = unsetFieldValue});
+  if (name) entry->name = name;
+  return true;
+}
+
+bool insertField(Editor& editor, const NewField& field) {
+  const bool replaces = editor.hasSelection() && editor.options.typingReplaces;
+  if (field.id < firstFieldId || field.id > maxFieldWord || (replaces && !canDeleteSelection(editor))) return false;
+  if (!registerField(*editor.document.fields, field.id, field.name)) return false;
+
+  const CharFormat format = editor.selection().typing;
+  Field object{.flags = (field.flags & maxFieldWord) | showsValue, .text = field.name ? field.name : ""};
+  if (object.flags & fixedWidth) object.width = widthOfName(editor, object, format);
+
+  Fragment fragment = objectFragment(std::move(object), field.id, format);
+  const Range inserted = replaces ? editor.change(editor.selection().range(), std::move(fragment), UndoKind::none)
+                                  : editor.insert(std::move(fragment), UndoKind::none);
+  editor.undoList.clear();
+  editor.moveCaret(Position{inserted.to.paragraph, inserted.to.offset - 1}, {.takesObject = true});
+  return true;
+}
+
+bool deleteHeldField(Editor& editor) {
+  if (!editor.heldObject() || !editor.heldObject()->field()) return false;
+
+  const Position caret = editor.selection().caret;
+  editor.change({caret, {caret.paragraph, caret.offset + 1, /*onNextLine=*/false}}, {}, UndoKind::none);
+  return true;
+}
+
+const Run* fieldRunAt(const Text& text, Position position) {
+  position = text.normalize(position);
+  const Run& run = text[position.paragraph].runAt(position.offset);
+  return run.field() ? &run : nullptr;
+}
+
+const Run* fieldRunAtCaret(const Editor& editor) { return fieldRunAt(editor.text(), editor.byteAtCaret()); }
+
+void changeField(Editor& editor, Position position, const std::function<void(Field&)>& change) {
+  changeObjects(editor, position.paragraph, {position.offset}, [&](Object& object, Marks&) { change(std::get<Field>(object)); });
+}
+
+void refitField(Editor& editor, int id) {
+  const FieldIds ids{id};
+  for (int index = 0; index < editor.text().paragraphs(); index++) {
+    if (!fieldOffsets(editor.text()[index], &ids).empty()) editor.refitParagraph(index);
+  }
+}
+
+std::optional<Position> findNextField(const Editor& editor, int options, const FieldIds* ids) {
+  const Position caret = editor.selection().caret;
+  const int count = editor.text().paragraphs();
+  const bool goesForward = options & LocateOption::forward;
+
+  // The caret's paragraph comes first with what lies ahead of the caret, and after a full circle once more with the rest.
+  for (int step = 0; step <= count; step++) {
+    const int unwrapped = caret.paragraph + (goesForward ? step : -step);
+    if ((options & noWrap) && (unwrapped < 0 || unwrapped >= count)) break;
+
+    const int index = (unwrapped + count) % count;
+    std::vector<int> offsets = fieldOffsets(editor.text()[index], ids);
+    if (!goesForward) std::ranges::reverse(offsets);
+    for (const int offset : offsets) {
+      const Position place{index, offset};
+      const bool liesAhead = step > 0 || (offset >= caret.offset) == goesForward;
+      if (liesAhead && !isCaretOnField(editor, place) && meetsLocateOptions(editor, place, options)) return place;
+    }
+  }
+  return std::nullopt;
+}
+
+void setWidthOfFields(Editor& editor, const FieldIds& ids, int width) {
+  changeListedFields(editor, ids, [&](Object& object, Marks&) {
+    if (Field& field = std::get<Field>(object); field.hasFixedWidth()) field.width = width;
+  });
+}
+
+std::optional<int> flagsAtCaret(const Editor& editor) {
+  const Position place = editor.byteAtCaret();
+  const Run& run = editor.text()[place.paragraph].runAt(place.offset);
+  if (!run.object) return std::nullopt;
+
+  Object object = *run.object;
+  return flagsWordOf(object);
+}
+
+bool changeFlagsAtCaret(Editor& editor, FlagChange change) {
+  const std::optional<int> before = flagsAtCaret(editor);
+  if (!before) return false;
+
+  const Position place = editor.byteAtCaret();
+  const CharFormat format = editor.text()[place.paragraph].runAt(place.offset).format;
+  changeObjects(editor, place.paragraph, {place.offset}, [&](Object& object, Marks& marks) {
+    applyFlagChange(object, marks, change);
+    Field* const field = std::get_if<Field>(&object);
+    if (field && !(*before & fixedWidth) && (field->flags & fixedWidth) && (field->flags & showsValue))
+      field->width = widthOfName(editor, *field, format);
+  });
+  editor.modified = true;
+  moveCaretOffHiddenLine(editor);
+  return true;
+}
+
+void changeFlagsOfFields(Editor& editor, const FieldIds& ids, FlagChange change) {
+  changeListedFields(editor, ids, [&](Object& object, Marks& marks) { applyFlagChange(object, marks, change); });
+  moveCaretOffHiddenLine(editor);
+}
+
+}  // namespace richtext

@@ -1,0 +1,180 @@
+#include "richtext/window/fields/fieldedit.h"
+
+#include <charconv>
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "platform/window/input.h"
+#include "richtext/edit/fields.h"
+#include "richtext/window/dispatch.h"
+#include "richtext/window/fields/fieldcommands.h"
+#include "richtext/window/fields/overlay.h"
+#include "richtext/window/notifications.h"
+#include "richtext/window/settle.h"
+
+namespace richtext {
+namespace {
+
+struct FieldEdit {
+  // These identify the field, because a few messages can move the caret or change the text while the edit is open.
+  Position place{};
+  int id = 0;
+
+  // The parent is being asked about the text.
+  bool asksParent = false;
+};
+
+FieldEdit& fieldEditOf(Engine& engine) { return engine.state.get<FieldEdit>(); }
+
+bool editsNumber(const Editor& editor, const Field& field) { return editor.options.showsFieldNumbers && !(field.flags & showsValue); }
+
+bool userCanEdit(const Editor& editor, const Field& field) {
+  if (editsNumber(editor, field)) return true;
+  return (field.flags & editable) && (field.flags & visible) && !((field.flags & showsValue) && editor.options.showsFieldNames);
+}
+
+// The text of a field, divided into what the overlay gets and the further lines that a field of one line does not show.
+struct EditedText {
+  std::string shown{};
+  std::string rest{};
+};
+
+EditedText editedTextOf(const Editor& editor, const Run& run) {
+  const Field& field = *run.field();
+  if (editsNumber(editor, field)) return {std::to_string(field.number)};
+
+  const std::string text(textOfField(editor.document, run));
+  const std::size_t end = field.flags & multiLine ? text.npos : text.find('\r');
+  return end == text.npos ? EditedText{text} : EditedText{text.substr(0, end), text.substr(end)};
+}
+
+void beginFieldEdit(Engine& engine, char byte) {
+  const Editor& editor = engine.editor;
+  const Run& run = *editor.heldObject();
+  if (engine.hasStyle(overlayEditor) || !userCanEdit(editor, *run.field())) return platform::messageBeep();
+
+  const Window overlay = loadOverlay(engine, run, byte == ' ' ? editedTextOf(editor, run).shown : "");
+  if (!overlay) return;
+
+  fieldEditOf(engine) = {editor.selection().caret, run.type};
+  engine.editsField = true;
+  revealCaret(engine);
+  placeOverlay(engine);
+  overlay.showWindow(platform::SW_SHOW);
+  overlay.setFocus();
+  settle(engine);
+  if (byte != ' ' && engine.editsField) overlay.sendMessage(platform::WM_CHAR, static_cast<unsigned char>(byte));
+}
+
+// Returns the text that the parent wants stored, or nullopt if it refuses.
+std::optional<std::string> reviewedByParent(Engine& engine, std::string text) {
+  if (!notify(engine, Notification::wantsFieldText)) return text;
+
+  NotificationDetails& details = detailsOf(engine);
+  details.length = int(text.size()) + 1;
+  details.text = std::move(text);
+  const auto reviewed = unpack<msg::Block>(notify(engine, Notification::fieldEdited));
+  return reviewed ? std::optional(*reviewed) : std::nullopt;
+}
+
+void storeEditedText(Engine& engine, Position place, std::string text) {
+  Editor& editor = engine.editor;
+  const Run& run = *fieldRunAt(editor.text(), place);
+  if (run.field()->flags & showsValue) {
+    storeFieldValue(engine, run.type, std::move(text));
+  } else if (editsNumber(editor, *run.field())) {
+    // A text that is no number from 0 to 255 leaves the number as it is.
+    auto number = std::uint8_t(run.field()->number);
+    std::from_chars(text.data(), text.data() + text.size(), number);
+    changeField(editor, place, [&](Field& field) { field.number = number; });
+  } else {
+    changeField(editor, place, [&](Field& field) { field.text = text; });
+  }
+}
+
+// Stores the text and leaves the edit open. Returns false if the parent refuses the text, or has not decided on it yet.
+bool commitFieldEdit(Engine& engine) {
+  FieldEdit& edit = fieldEditOf(engine);
+  if (edit.asksParent) return false;
+
+  const std::optional<Position> place = editedFieldPlace(engine);
+  if (!place) return true;
+
+  std::optional<std::string> text = overlayText(engine) + editedTextOf(engine.editor, *fieldRunAt(engine.editor.text(), *place)).rest;
+  engine.editor.modified = true;
+  edit.asksParent = true;
+  settleFormat(engine);
+  text = reviewedByParent(engine, std::move(*text));
+  edit.asksParent = false;
+
+  // The parent may have cancelled the edit meanwhile.
+  if (editedFieldPlace(engine) != place) return true;
+  if (text) storeEditedText(engine, *place, std::move(*text));
+  return text.has_value();
+}
+
+const MessageTable fieldEditMessages{
+    on(msg::isEditingField, Guard::none, Reach::own, [](Engine& engine) { return engine.editsField; }),
+    on(msg::endFieldEdit, Guard::none, Reach::routedPane, [](Engine& engine, bool) { return endFieldEdit(engine); }),
+};
+
+}  // namespace
+
+void typeIntoField(Engine& engine, char byte) {
+  if (engine.editsField) {
+    engine.window.getDlgItem(overlayId).sendMessage(platform::WM_CHAR, static_cast<unsigned char>(byte));
+  } else {
+    beginFieldEdit(engine, byte);
+  }
+}
+
+bool endFieldEdit(Engine& engine) {
+  if (!engine.editsField) return true;
+  if (!commitFieldEdit(engine)) return false;
+
+  closeFieldEdit(engine);
+  return !engine.editsField;
+}
+
+void closeFieldEdit(Engine& engine) {
+  const std::optional<Position> place = editedFieldPlace(engine);
+  if (!std::exchange(engine.editsField, false)) return;
+
+  const std::optional<std::string> ownText = place ? std::optional(fieldRunAt(engine.editor.text(), *place)->field()->text) : std::nullopt;
+  const Window overlay = engine.window.getDlgItem(overlayId);
+  if (platform::getFocus() == overlay) engine.window.setFocus();
+  overlay.showWindow(platform::SW_HIDE);
+  repaintView(engine);
+  revealCaret(engine);
+  if (engine.editor.options.showsFieldNumbers) return;
+
+  NotificationDetails& details = detailsOf(engine);
+  details.text = ownText;
+  details.length = ownText ? int(ownText->size()) + 1 : 0;
+  notify(engine, Notification::fieldEditClosed);
+}
+
+void tabToField(Engine& engine, bool goesForward) {
+  const int options = editableOnly | visibleOnly | (goesForward ? int(LocateOption::forward) : 0);
+  if (!engine.editsField) {
+    goToNextField(engine, options);
+    return;
+  }
+  if (!commitFieldEdit(engine) || !findNextField(engine.editor, options)) return;
+
+  closeFieldEdit(engine);
+  if (!engine.editsField && goToNextField(engine, options)) engine.window.sendMessage(platform::WM_CHAR, ' ');
+}
+
+std::optional<Position> editedFieldPlace(Engine& engine) {
+  if (!engine.editsField) return std::nullopt;
+
+  const FieldEdit& edit = fieldEditOf(engine);
+  const Text& text = engine.editor.text();
+  const Run* const run = text.normalize(edit.place) == edit.place ? fieldRunAt(text, edit.place) : nullptr;
+  return run && run->type == edit.id ? std::optional(edit.place) : std::nullopt;
+}
+
+}  // namespace richtext

@@ -1,0 +1,24 @@
+#pragma once
+// The editing of an input field by the user. Typing at a field opens an overlay (overlay.h) over it. The edit ends when its text is stored
+// (endFieldEdit in engine.h), which the parent may change or refuse, or when it is cancelled.
+
+#include <optional>
+
+#include "richtext/window/engine.h"
+
+namespace richtext {
+
+// Handles a byte that is typed while the caret holds a field, or while one is edited. A blank opens the edit with the field's text
+// selected, and any other byte replaces that text. It beeps if the field cannot be edited.
+void typeIntoField(Engine& engine, char byte);
+
+// Closes an open edit without storing its text.
+void closeFieldEdit(Engine& engine);
+
+// Moves the caret to the next or previous field that the user can edit. An open edit is stored, and goes on at that field.
+void tabToField(Engine& engine, bool goesForward);
+
+// Returns the place before the field that is being edited, or nullopt if no edit is open or the field is no longer there.
+std::optional<Position> editedFieldPlace(Engine& engine);
+
+}  // namespace richtext

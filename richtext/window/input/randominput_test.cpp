@@ -1,0 +1,96 @@
+// Random keys and mouse events, while the parent now and then replaces the document, changes an option or destroys the window.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "platform/testing/seededruns.h"
+#include "platform/window/input.h"
+#include "richtext/window/testing/enginefixture.h"
+
+namespace richtext {
+namespace {
+
+using namespace platform;
+
+class RandomInput : public EngineFixture {
+ protected:
+  void act(RandomSource& random) {
+    constexpr int keys[] = {VK_LEFT,   VK_RIGHT,  VK_UP,   VK_DOWN, VK_PRIOR,  VK_NEXT,   VK_HOME,  VK_END,
+                            VK_INSERT, VK_DELETE, VK_BACK, VK_TAB,  VK_RETURN, VK_ESCAPE, VK_SPACE, 'N'};
+    constexpr int modifiers[] = {0, 0, MK_SHIFT, MK_CONTROL, MK_SHIFT | MK_CONTROL, MK_ALT};
+    constexpr const char* patterns[] = {"e ?", "*n*", "l*e", "?1", "*"};
+    const int modifier = random.pick(modifiers);
+    const Point point{random.between(-20, 220), random.between(-20, 120)};
+    const int searchOptions = random.between(0, 63);
+
+    switch (random.below(12)) {
+      case 0:
+        return person.moveTo(window, point);
+      case 1:
+        return person.mouseButton(getKeyState(VK_LBUTTON) >= 0);
+      case 2:
+        return person.wait(120);
+      case 3:
+        return person.doubleClick(window, {std::clamp(point.x, 0, 150), std::clamp(point.y, 0, 60)});
+      case 4:
+        return void(send(window, msg::find, searchOptions, random.pick(patterns)));
+      case 5:
+        return interfere(random);
+      default:
+        return person.press(random.pick(keys), modifier);
+    }
+  }
+
+  void interfere(RandomSource& random) {
+    constexpr Switch switches[] = {msg::wraps, msg::readOnly, msg::caretWhileReadOnly, msg::scrollsWithoutCaret, msg::lineEditable};
+    const bool isOn = random.oneIn(3);
+    const Bitmap bitmap(30, random.between(5, 150), blackColor);
+
+    switch (random.below(10)) {
+      case 0:
+        return send(window, msg::pushView);
+      case 1:
+        return send(window, msg::popView);
+      case 2:
+        return void(send(window, msg::selectWord));
+      case 3:
+        return void(send(window, msg::insertBitmap, &bitmap));
+      case 4:
+        return void(window.sendMessage(WM_VSCROLL, random.between(SB_LINEUP, SB_PAGEDOWN)));
+      case 5:
+        return send(window, msg::goToPage, random.between(0, 3));
+      case 6:
+        return send(window, msg::continuePagination);
+      case 7:
+        return void(send(window, isOn ? msg::togglePreview : msg::togglePageBreak));
+      default:
+        return send(window, random.pick(switches).set, isOn);
+    }
+  }
+};
+
+TEST_F(RandomInput, KeepsTheSelectionInTheText) {
+  forEachSeed(40, [&](RandomSource& random) {
+    onNotification = nullptr;
+    person.mouseButton(/*down=*/false);
+    open(defaultStyle, {200, 100});
+    setText(numberedLines(20));
+    onNotification = [&](Notification) {
+      if (random.oneIn(100)) interfere(random);
+      if (random.oneIn(500)) send(window, msg::newDocument);
+      if (random.oneIn(500)) window.destroyWindow();
+      return 0;
+    };
+
+    for (int step = 0; step < 200 && window.isWindow(); step++) {
+      const Editor& editor = engine().editor;
+      const Range range = editor.selection().range();
+      ASSERT_EQ(range, (Range{editor.text().normalize(range.from), editor.text().normalize(range.to)}));
+      ASSERT_GE(engine().view.top, 0);
+      act(random);
+    }
+  });
+}
+
+}  // namespace
+}  // namespace richtext

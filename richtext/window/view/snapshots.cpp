@@ -1,0 +1,51 @@
+#include "richtext/window/view/snapshots.h"
+
+#include <vector>
+
+#include "richtext/window/dispatch.h"
+#include "richtext/window/settle.h"
+
+namespace richtext {
+namespace {
+
+struct ViewSnapshot {
+  Selection selection{};
+  long long top = 0;
+  int left = 0;
+  bool modified = false;
+};
+
+std::vector<ViewSnapshot>& viewSnapshotsOf(Engine& engine) { return engine.state.get<std::vector<ViewSnapshot>>(); }
+
+void pushView(Engine& engine) {
+  viewSnapshotsOf(engine).push_back({engine.editor.selection(), engine.view.top, engine.view.left, engine.editor.modified});
+}
+
+void popView(Engine& engine) {
+  std::vector<ViewSnapshot>& snapshots = viewSnapshotsOf(engine);
+
+  // Ending the edit notifies the parent, which may empty the stack.
+  if (snapshots.empty() || !endFieldEdit(engine) || snapshots.empty()) return;
+
+  const ViewSnapshot snapshot = snapshots.back();
+  snapshots.pop_back();
+  engine.editor.restore(snapshot.selection);
+  engine.editor.modified = snapshot.modified;
+  engine.view.top = snapshot.top;
+  engine.view.left = snapshot.left;
+
+  keepViewInPlace(engine);
+  acceptScrollX(engine);
+  acceptModified(engine);
+}
+
+const MessageTable snapshotMessages{
+    on(msg::pushView, Guard::none, Reach::allPanes, pushView),
+    on(msg::popView, Guard::none, Reach::allPanes, popView),
+};
+
+}  // namespace
+
+void dropViewSnapshots(Engine& engine) { viewSnapshotsOf(engine).clear(); }
+
+}  // namespace richtext
