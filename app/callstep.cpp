@@ -79,7 +79,7 @@ void endTransactionAfterUpdate(Session& session, const VmValue& result) {
   if (!session.isConnected()) return;
 
   VmTransaction* const connection = session.connection();
-  const bool isUpdated = !result.isNull && result.number == VN_DONE;
+  const bool isUpdated = !result.isNull && int(result.number) == VN_DONE;
   if (isUpdated && vmCommit(connection) == 0) return;
 
   const std::string error = toUtf8(vmErrorText(connection));
@@ -99,7 +99,8 @@ std::string numberText(double number) {
 std::string momentText(const VnDateTime& moment) {
   char date[32] = "";
   char time[32] = "";
-  if (moment.year != VN_NO_YEAR) std::snprintf(date, sizeof date, "%04d-%02d-%02d", moment.year + VN_BASE_YEAR, moment.month + 1, moment.day);
+  if (moment.year != VN_NO_YEAR)
+    std::snprintf(date, sizeof date, "%04d-%02d-%02d", moment.year + VN_BASE_YEAR, moment.month + 1, moment.day);
   if (moment.hour != VN_NO_HOUR) std::snprintf(time, sizeof time, "%02d:%02d:%02d", moment.hour, moment.minute, moment.second);
   return std::string(date) + (*date && *time ? " " : "") + time;
 }

@@ -10,22 +10,21 @@
 #include "app/steps.h"
 #include "hostapi/scripting/methodbinding.h"
 #include "platform/files/file.h"
-#include "platform/window/testing/person.h"
 
 namespace {
 
-constexpr vm::HostMethod doubleBlob{
-    "testDouble", "source target moment copy any type",
-    [](const vm::ScriptCall&, vm::Blob source, vm::Reference<vm::Blob> target, VnDateTime moment, vm::Reference<VnDateTime> copy,
-       vm::HostValue any, vm::Reference<vm::Enumerated<>> type) {
-      target.store({source.bytes + source.bytes});
-      copy.store(moment);
-      type.store({int(any.type)});
-      return 0.5;
-    }};
+constexpr vm::HostMethod doubleBlob{"testDouble", "source target moment copy any type",
+                                    [](const vm::ScriptCall&, vm::Blob source, vm::Reference<vm::Blob> target, VnDateTime moment,
+                                       vm::Reference<VnDateTime> copy, vm::HostValue any, vm::Reference<vm::Enumerated<>> type) {
+                                      target.store({source.bytes + source.bytes});
+                                      copy.store(moment);
+                                      type.store({int(any.type)});
+                                      return 0.5;
+                                    }};
 
 TEST(CallStep, PassesBlobsAsFiles) {
-  const platform::Person person;
+  for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY", "SDL_VIDEODRIVER"}) unsetenv(variable);
+  vmStart();
   app::Session session;
   session.open("samples/definitions/products.vn");
   const VmMethod method = doubleBlob.describe([](VmCall* call, int count) { return vm::callMethod(doubleBlob, "test", call, count); });

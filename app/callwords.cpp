@@ -55,7 +55,8 @@ ScriptValue readBlob(const std::string& word) {
   const std::string file = blobFileOf(word);
   std::error_code ignored;
   std::ifstream stream(file, std::ios::binary);
-  if (!stream || std::filesystem::is_directory(file, ignored)) throw Failure{"'" + file + "' cannot be read", "Check the name of the file."};
+  if (!stream || std::filesystem::is_directory(file, ignored))
+    throw Failure{"'" + file + "' cannot be read", "Check the name of the file."};
   return ScriptValue::bytes(VMT_BLOB, std::string(std::istreambuf_iterator<char>(stream), {}));
 }
 

@@ -179,7 +179,8 @@ void vmHostFree(VmHost* host);
 void vmHostSetTitle(VmHost* host, const char* title);
 
 /* Lets the expressions of the host's Vantiles call `function` by this name, in any case and with any arguments. Lend it before they are
-   compiled. `resultType` is the VmType of its results. If the function sets no result or does not return VM_CALL_DONE, its value is null. */
+   compiled. `resultType` is the VmType of its results. If the function sets no result or does not return VM_CALL_DONE, its value is null.
+ */
 void vmHostLend(VmHost* host, const char* name, int resultType, VmFunction function);
 
 enum VmObjectKind { VMO_VANTILE, VMO_GRAPH, VMO_GRAPHDATA, VMO_RICHTEXT, VMO_TRANSACTION };

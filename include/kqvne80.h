@@ -212,7 +212,7 @@ enum VnMessage {
   /* Returns the first selected row after row lParam, or 0. */
   VNM_GETSELECTEDROW = 1334,
 
-  /* During a mouse notification these return the column and the row under the pointer, or 0. */
+  /* During a mouse notification these return the column and the row under the pointer, or 0. At other times the row is -1. */
   VNM_GETCLICKEDCOLUMN = 1335,
   VNM_GETCLICKEDROW = 1336,
 
@@ -963,7 +963,7 @@ int VN_GetColumn(VmCall* call, int count);
 /* () Returns the name of the current column, or an empty text. */
 int VN_GetColumnName(VmCall* call, int count);
 
-/* () Returns the row under the pointer during a mouse notification, or 0. */
+/* () Returns the row under the pointer, or 0, during a mouse notification; otherwise -1. */
 int VN_GetClickedRow(VmCall* call, int count);
 
 /* () Returns the column under the pointer during a mouse notification, or 0. */

@@ -6,7 +6,7 @@
 static const char definition[] =
     "release 8; vantile(units=1) header(height=24 color='15919325') detail(height=20)"
     "table(column=(type=char(20) name=tool dbname='tool' key=yes update=yes) column=(type=number name=price dbname='price' update=yes)"
-    "  retrieve='select tool, price from #tools where price > :least order by tool' arguments=(('least', number)) update='#tools')"
+    "  retrieve='select tool, price from tools where price > :least order by tool' arguments=(('least', number)) update='tools')"
     "text(band=header text='Tool' x='6' y='4' height='16' width='120' background.mode='1')"
     "text(band=header text='Price' x='130' y='4' height='16' width='70' alignment='1' background.mode='1')"
     "text(band=header text='Discount' x='210' y='4' height='16' width='80' alignment='1' background.mode='1')"
@@ -14,8 +14,8 @@ static const char definition[] =
     "compute(band=detail name=saved expression='discount(price)' x='210' y='2' height='16' width='80' alignment='1' format='0.00')";
 
 static const char sampleRows[] =
-    "create table #tools (tool varchar(20) primary key, price float) insert #tools values ('Claw hammer', 18.90)"
-    " insert #tools values ('Nails', 5.60) insert #tools values ('Saw', 24.50) insert #tools values ('Workbench', 229)";
+    "create table tools (tool varchar(20) primary key, price float) insert tools values ('Claw hammer', 18.90)"
+    " insert tools values ('Nails', 5.60) insert tools values ('Saw', 24.50) insert tools values ('Workbench', 229)";
 
 static VmHost* host;
 static VmObject* tools;
@@ -30,23 +30,21 @@ static int discount(VmCall* call, int count) {
   return VM_CALL_DONE;
 }
 
-/* Calls a method with one argument or none, and prints the result. Returns the result if it is a number. */
-static int run(const char* label, VmFunction method, const VmValue* argument) {
+/* Calls a method with one argument or none, and prints the result. */
+static void run(const char* label, VmFunction method, const VmValue* argument) {
   const int count = argument ? 1 : 0;
   VmCall* const call = vmCallNew(host, tools, argument, count);
   method(call, count);
 
   const VmValue* const result = vmCallValue(call, VM_RESULT);
-  const int number = (int)result->number;
   if (result->isNull) {
     printf("%s: null\n", label);
   } else if (result->type == VMT_TEXT) {
     printf("%s: %s\n", label, result->bytes);
   } else {
-    printf("%s: %d\n", label, number);
+    printf("%s: %g\n", label, result->number);
   }
   vmCallFree(call);
-  return number;
 }
 
 int main(void) {
@@ -55,7 +53,7 @@ int main(void) {
   vmHostLend(host, "discount", VMT_NUMBER, discount);
 
   VmTransaction* const database = vmConnect(NULL, NULL, NULL, NULL);
-  if (*vmErrorText(database) || vmExecute(database, sampleRows) != 0 || vmCommit(database) != 0) {
+  if (*vmErrorText(database) || vmExecute(database, sampleRows) != 0) {
     fprintf(stderr, "%s\n", vmErrorText(database));
     return 1;
   }
@@ -70,9 +68,12 @@ int main(void) {
   run("connected", VN_SetTrans, &(VmValue){.object = transaction});
   run("retrieved", VN_Retrieve, &(VmValue){.type = VMT_DECIMAL, .bytes = "9.90"});
   run("deleted", VN_DeleteRow, &(VmValue){.type = VMT_INT32, .number = 2});
-  if (run("updated", VN_Update, NULL) != 1 || vmCommit(database) != 0) vmRollback(database);
+  run("updated", VN_Update, NULL);
   run("retrieved", VN_Retrieve, &(VmValue){.type = VMT_INT32, .number = 0});
   run("discounts", VN_Describe, &(VmValue){.type = VMT_TEXT, .bytes = "evaluate('sum(saved for all)', 1)"});
+
+  /* An application would commit after each successful update. The sample leaves no table behind instead. */
+  vmRollback(database);
   if (hasScreen) vmRun();
 
   vmDestroyWindow(frame);

@@ -87,6 +87,13 @@ TEST_F(HostDatabase, UnusableArgumentIsRefusedWithMessage) {
   }
 }
 
+TEST_F(HostDatabase, CommitWithoutConnectionFails) {
+  VmTransaction* const failed = vmConnect(nullptr, "nosuch", nullptr, nullptr);
+  EXPECT_NE(vmCommit(failed), 0);
+  EXPECT_STRNE(vmErrorText(failed), "");
+  vmDisconnect(failed);
+}
+
 TEST_F(HostDatabase, LaterBatchesOfYieldingRetrieveReportTheirRows) {
   const WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
   constexpr int lastWantedRow = 40;

@@ -150,18 +150,27 @@ constexpr auto setValueMethod = [](const ScriptCall& call, int column, int entry
 constexpr HostMethod hostMethods[] = {
     // ---- The database ----
     {"VN_Retrieve", "arguments", retrieveMethod, HostMethod::unrestrictedOnly},
-    {"VN_Update", "acceptText resetFlags", [](const ScriptCall& call, std::optional<bool> acceptsText, std::optional<bool> resetsFlags) { return successOrFailure(send(call, VNM_UPDATE, !acceptsText.value_or(true), !resetsFlags.value_or(true))); }, HostMethod::unrestrictedOnly},
+    {"VN_Update", "acceptText resetFlags",
+     [](const ScriptCall& call, std::optional<bool> acceptsText, std::optional<bool> resetsFlags) {
+       return successOrFailure(send(call, VNM_UPDATE, !acceptsText.value_or(true), !resetsFlags.value_or(true)));
+     },
+     HostMethod::unrestrictedOnly},
     {"VN_ResetUpdate", "", [](const ScriptCall& call) { return successOrFailure(vnClearOriginalValues(call.window)); }},
-    {"VN_ReselectRow", "row", [](const ScriptCall& call, int row) { return successOrFailure(send(call, VNM_RESELECTROW, 0, row)); }, HostMethod::unrestrictedOnly},
-    {"VN_SetTrans", "transaction", [](const ScriptCall& call, VmTransaction* transaction) { return successOrFailure(vnSetTrans(call.window, transaction)); }},
+    {"VN_ReselectRow", "row", [](const ScriptCall& call, int row) { return successOrFailure(send(call, VNM_RESELECTROW, 0, row)); },
+     HostMethod::unrestrictedOnly},
+    {"VN_SetTrans", "transaction",
+     [](const ScriptCall& call, VmTransaction* transaction) { return successOrFailure(vnSetTrans(call.window, transaction)); }},
     {"VN_ResetTrans", "", [](const ScriptCall& call) { return successOrFailure(vnResetTrans(call.window)); }},
     {"VN_DBCancel", "", [](const ScriptCall& call) { return vnDBCancel(call.window); }},
     {"VN_DBErrorCode", "", dbErrorCodeMethod},
     {"VN_DBErrorMessage", "", dbErrorMessageMethod},
     {"VN_GetSQLSelect", "", getSqlSelectMethod},
-    {"VN_SetSQLSelect", "statement", [](const ScriptCall& call, std::string sql) { return successOrFailure(send(call, VNM_SETSQLSELECT, 0, param(sql.c_str()))); }, HostMethod::unrestrictedOnly},
+    {"VN_SetSQLSelect", "statement",
+     [](const ScriptCall& call, std::string sql) { return successOrFailure(send(call, VNM_SETSQLSELECT, 0, param(sql.c_str()))); },
+     HostMethod::unrestrictedOnly},
     {"VN_GetSQLPreview", "", [](const ScriptCall& call) { return stringOrEmpty(vnSQLGetSyntax(call.window)); }},
-    {"VN_SetSQLPreview", "statement", [](const ScriptCall& call, std::string sql) { return successOrFailure(vnSQLSetSyntax(call.window, sql.c_str())); }},
+    {"VN_SetSQLPreview", "statement",
+     [](const ScriptCall& call, std::string sql) { return successOrFailure(vnSQLSetSyntax(call.window, sql.c_str())); }},
     {"VN_GetUpdateStatus", "row buffer", getUpdateStatusMethod},
 
     // ---- Rows ----
@@ -177,11 +186,16 @@ constexpr HostMethod hostMethods[] = {
     {"VN_SetSort", "order", messageWithNullableText<VNM_SETSORT>},
     {"VN_SetFilter", "condition", messageWithNullableText<VNM_SETFILTER>},
     {"VN_GroupCalc", "", [](const ScriptCall& call) { return successOrFailure(vnGroupCalc(call.window)); }},
-    {"VN_Find", "condition from to", [](const ScriptCall& call, std::string condition, int from, int to) { return vnFind(call.window, condition.c_str(), from, to); }},
-    {"VN_GetItemStatus", "row column buffer", [](const ScriptCall& call, int row, int column, std::optional<int> buffer) { return vnGetItemStatus(call.window, row, column, buffer.value_or(VNB_PRIMARY)); }},
+    {"VN_Find", "condition from to",
+     [](const ScriptCall& call, std::string condition, int from, int to) { return vnFind(call.window, condition.c_str(), from, to); }},
+    {"VN_GetItemStatus", "row column buffer",
+     [](const ScriptCall& call, int row, int column, std::optional<int> buffer) {
+       return vnGetItemStatus(call.window, row, column, buffer.value_or(VNB_PRIMARY));
+     }},
     {"VN_GetRowId", "row buffer", getRowIdMethod},
     {"VN_GetRowFromId", "id buffer", getRowFromIdMethod},
-    {"VN_ShareData", "secondary", [](const ScriptCall& call, vm::WindowHandle secondary) { return successOrFailure(vnShareData(call.window, secondary.id)); }},
+    {"VN_ShareData", "secondary",
+     [](const ScriptCall& call, vm::WindowHandle secondary) { return successOrFailure(vnShareData(call.window, secondary.id)); }},
     {"VN_ShareDataOff", "", [](const ScriptCall& call) { return successOrFailure(vnShareDataOff(call.window)); }},
 
     // ---- The window ----
@@ -199,18 +213,23 @@ constexpr HostMethod hostMethods[] = {
     {"VN_SelectRow", "row select", [](const ScriptCall& call, int row, bool selects) { return send(call, VNM_SELECTROW, selects, row); }},
     {"VN_GetSelectedRow", "after", messageWithRow<VNM_GETSELECTEDROW>},
     {"VN_IsSelected", "row", [](const ScriptCall& call, int row) { return send(call, VNM_ISSELECTED, 0, row) > 0; }},
-    {"VN_SetTabOrder", "column sequence", [](const ScriptCall& call, int column, int sequence) { return send(call, VNM_SETTABORDER, column, sequence); }},
+    {"VN_SetTabOrder", "column sequence",
+     [](const ScriptCall& call, int column, int sequence) { return send(call, VNM_SETTABORDER, column, sequence); }},
     {"VN_GetBorderStyle", "column", [](const ScriptCall& call, int column) { return send(call, VNM_GETBORDERSTYLE, column); }},
-    {"VN_SetBorderStyle", "column style", [](const ScriptCall& call, int column, int style) { return send(call, VNM_SETBORDERSTYLE, style, column); }},
+    {"VN_SetBorderStyle", "column style",
+     [](const ScriptCall& call, int column, int style) { return send(call, VNM_SETBORDERSTYLE, style, column); }},
     {"VN_SetRowFocusIndicator", "kind value", setRowFocusIndicatorMethod},
 
     // ---- The definition ----
-    {"VN_Describe", "requests", [](const ScriptCall& call, std::string requests) { return takeString(call, vnDescribe(call.window, requests.c_str())); }},
+    {"VN_Describe", "requests",
+     [](const ScriptCall& call, std::string requests) { return takeString(call, vnDescribe(call.window, requests.c_str())); }},
     {"VN_Modify", "statements", modifyMethod},
     {"VN_SetValue", "column entry display value", setValueMethod},
 
     // ---- Printing ----
-    {"VN_Print", "quiet", [](const ScriptCall& call, std::optional<bool> isQuiet) { return successOrFailure(send(call, VNM_PRINT, isQuiet.value_or(false))); }, HostMethod::unrestrictedOnly},
+    {"VN_Print", "quiet",
+     [](const ScriptCall& call, std::optional<bool> isQuiet) { return successOrFailure(send(call, VNM_PRINT, isQuiet.value_or(false))); },
+     HostMethod::unrestrictedOnly},
     {"VN_PrintCancel", "", [](const ScriptCall& call) { return successOrFailure(send(call, VNM_PRINTCANCEL)); }},
 };
 
@@ -218,63 +237,65 @@ constexpr HostMethod hostMethods[] = {
 
 }  // namespace vn
 
-#define VN_METHOD_NAMES(EACH, ...) \
-  EACH(VN_Retrieve, __VA_ARGS__) \
-  EACH(VN_Update, __VA_ARGS__) \
-  EACH(VN_ResetUpdate, __VA_ARGS__) \
-  EACH(VN_ReselectRow, __VA_ARGS__) \
-  EACH(VN_SetTrans, __VA_ARGS__) \
-  EACH(VN_ResetTrans, __VA_ARGS__) \
-  EACH(VN_DBCancel, __VA_ARGS__) \
-  EACH(VN_DBErrorCode, __VA_ARGS__) \
-  EACH(VN_DBErrorMessage, __VA_ARGS__) \
-  EACH(VN_GetSQLSelect, __VA_ARGS__) \
-  EACH(VN_SetSQLSelect, __VA_ARGS__) \
-  EACH(VN_GetSQLPreview, __VA_ARGS__) \
-  EACH(VN_SetSQLPreview, __VA_ARGS__) \
-  EACH(VN_GetUpdateStatus, __VA_ARGS__) \
-  EACH(VN_Reset, __VA_ARGS__) \
-  EACH(VN_InsertRow, __VA_ARGS__) \
-  EACH(VN_DeleteRow, __VA_ARGS__) \
-  EACH(VN_RowCount, __VA_ARGS__) \
-  EACH(VN_DeletedCount, __VA_ARGS__) \
-  EACH(VN_FilteredCount, __VA_ARGS__) \
-  EACH(VN_ModifiedCount, __VA_ARGS__) \
-  EACH(VN_Sort, __VA_ARGS__) \
-  EACH(VN_Filter, __VA_ARGS__) \
-  EACH(VN_SetSort, __VA_ARGS__) \
-  EACH(VN_SetFilter, __VA_ARGS__) \
-  EACH(VN_GroupCalc, __VA_ARGS__) \
-  EACH(VN_Find, __VA_ARGS__) \
-  EACH(VN_GetItemStatus, __VA_ARGS__) \
-  EACH(VN_GetRowId, __VA_ARGS__) \
-  EACH(VN_GetRowFromId, __VA_ARGS__) \
-  EACH(VN_ShareData, __VA_ARGS__) \
-  EACH(VN_ShareDataOff, __VA_ARGS__) \
-  EACH(VN_AcceptText, __VA_ARGS__) \
-  EACH(VN_GetRow, __VA_ARGS__) \
-  EACH(VN_GetColumn, __VA_ARGS__) \
-  EACH(VN_GetColumnName, __VA_ARGS__) \
-  EACH(VN_GetClickedRow, __VA_ARGS__) \
-  EACH(VN_GetClickedColumn, __VA_ARGS__) \
-  EACH(VN_ScrollToRow, __VA_ARGS__) \
-  EACH(VN_ScrollNextRow, __VA_ARGS__) \
-  EACH(VN_ScrollPriorRow, __VA_ARGS__) \
-  EACH(VN_ScrollNextPage, __VA_ARGS__) \
-  EACH(VN_ScrollPriorPage, __VA_ARGS__) \
-  EACH(VN_SelectRow, __VA_ARGS__) \
-  EACH(VN_GetSelectedRow, __VA_ARGS__) \
-  EACH(VN_IsSelected, __VA_ARGS__) \
-  EACH(VN_SetTabOrder, __VA_ARGS__) \
-  EACH(VN_GetBorderStyle, __VA_ARGS__) \
-  EACH(VN_SetBorderStyle, __VA_ARGS__) \
+#define VN_METHOD_NAMES(EACH, ...)           \
+  EACH(VN_Retrieve, __VA_ARGS__)             \
+  EACH(VN_Update, __VA_ARGS__)               \
+  EACH(VN_ResetUpdate, __VA_ARGS__)          \
+  EACH(VN_ReselectRow, __VA_ARGS__)          \
+  EACH(VN_SetTrans, __VA_ARGS__)             \
+  EACH(VN_ResetTrans, __VA_ARGS__)           \
+  EACH(VN_DBCancel, __VA_ARGS__)             \
+  EACH(VN_DBErrorCode, __VA_ARGS__)          \
+  EACH(VN_DBErrorMessage, __VA_ARGS__)       \
+  EACH(VN_GetSQLSelect, __VA_ARGS__)         \
+  EACH(VN_SetSQLSelect, __VA_ARGS__)         \
+  EACH(VN_GetSQLPreview, __VA_ARGS__)        \
+  EACH(VN_SetSQLPreview, __VA_ARGS__)        \
+  EACH(VN_GetUpdateStatus, __VA_ARGS__)      \
+  EACH(VN_Reset, __VA_ARGS__)                \
+  EACH(VN_InsertRow, __VA_ARGS__)            \
+  EACH(VN_DeleteRow, __VA_ARGS__)            \
+  EACH(VN_RowCount, __VA_ARGS__)             \
+  EACH(VN_DeletedCount, __VA_ARGS__)         \
+  EACH(VN_FilteredCount, __VA_ARGS__)        \
+  EACH(VN_ModifiedCount, __VA_ARGS__)        \
+  EACH(VN_Sort, __VA_ARGS__)                 \
+  EACH(VN_Filter, __VA_ARGS__)               \
+  EACH(VN_SetSort, __VA_ARGS__)              \
+  EACH(VN_SetFilter, __VA_ARGS__)            \
+  EACH(VN_GroupCalc, __VA_ARGS__)            \
+  EACH(VN_Find, __VA_ARGS__)                 \
+  EACH(VN_GetItemStatus, __VA_ARGS__)        \
+  EACH(VN_GetRowId, __VA_ARGS__)             \
+  EACH(VN_GetRowFromId, __VA_ARGS__)         \
+  EACH(VN_ShareData, __VA_ARGS__)            \
+  EACH(VN_ShareDataOff, __VA_ARGS__)         \
+  EACH(VN_AcceptText, __VA_ARGS__)           \
+  EACH(VN_GetRow, __VA_ARGS__)               \
+  EACH(VN_GetColumn, __VA_ARGS__)            \
+  EACH(VN_GetColumnName, __VA_ARGS__)        \
+  EACH(VN_GetClickedRow, __VA_ARGS__)        \
+  EACH(VN_GetClickedColumn, __VA_ARGS__)     \
+  EACH(VN_ScrollToRow, __VA_ARGS__)          \
+  EACH(VN_ScrollNextRow, __VA_ARGS__)        \
+  EACH(VN_ScrollPriorRow, __VA_ARGS__)       \
+  EACH(VN_ScrollNextPage, __VA_ARGS__)       \
+  EACH(VN_ScrollPriorPage, __VA_ARGS__)      \
+  EACH(VN_SelectRow, __VA_ARGS__)            \
+  EACH(VN_GetSelectedRow, __VA_ARGS__)       \
+  EACH(VN_IsSelected, __VA_ARGS__)           \
+  EACH(VN_SetTabOrder, __VA_ARGS__)          \
+  EACH(VN_GetBorderStyle, __VA_ARGS__)       \
+  EACH(VN_SetBorderStyle, __VA_ARGS__)       \
   EACH(VN_SetRowFocusIndicator, __VA_ARGS__) \
-  EACH(VN_Describe, __VA_ARGS__) \
-  EACH(VN_Modify, __VA_ARGS__) \
-  EACH(VN_SetValue, __VA_ARGS__) \
-  EACH(VN_Print, __VA_ARGS__) \
+  EACH(VN_Describe, __VA_ARGS__)             \
+  EACH(VN_Modify, __VA_ARGS__)               \
+  EACH(VN_SetValue, __VA_ARGS__)             \
+  EACH(VN_Print, __VA_ARGS__)                \
   EACH(VN_PrintCancel, __VA_ARGS__)
 
 VM_EXPORT_METHODS(VN_METHOD_NAMES, vn::hostMethods, "VN_", methodDescriptions)
 
-const VmMethod* vnGetMethod(int index) { return index >= 0 && index < std::ssize(methodDescriptions) ? &methodDescriptions[index] : nullptr; }
+const VmMethod* vnGetMethod(int index) {
+  return index >= 0 && index < std::ssize(methodDescriptions) ? &methodDescriptions[index] : nullptr;
+}

@@ -142,7 +142,7 @@ TEST_F(HostMethods, RetrievePassesArgumentsExactly) {
       {"number", textValue("9223372036854775807", VMT_DECIMAL), "9223372036854775807"},
       {"numberlist", listValue(numbers), "3,0.1,NULL,9007199254740993"},
       {"string", textValue("O'Neil"), "'O''Neil'"},
-      {"date", momentValue({0, 124, 1, 29, 0, 0, 0, 0}, VMT_DATE), "'2024-02-29'"},
+      {"date", momentValue({0, 124, 1, 29, 0, 0, 0, 0}, VMT_DATE), "'2-29-2024'"},
       {"string", nullValue(), "NULL"},
       {"stringlist", nullValue(), "NULL"},
       {"number", textValue("1.2.3", VMT_DECIMAL), refused},
@@ -159,7 +159,7 @@ TEST_F(HostMethods, RetrievePassesArgumentsExactly) {
   const ScriptHost host(vmHostNew(VMH_NOMESSAGES), vmHostFree);
   for (const auto& [declaredType, value, literal] : cases) {
     const VnWindow window = openPopup(definition("retrieve='select :a' arguments=(('a', " + std::string(declaredType) + "))"), host.get());
-    vnSendMessage(window, VNM_CALLBACK, 0, platform::param(onNotice));
+    vnSendMessage(window, VNM_CALLBACK, 0, reinterpret_cast<VnParam>(onNotice));
     vnSetTrans(window, database.connection());
     previewed = "select ";
     EXPECT_EQ(MethodCall(VN_Retrieve, window, {value}).outcome(), *literal ? "1" : "-1") << declaredType << " " << literal;
@@ -187,7 +187,7 @@ TEST_F(HostMethods, NotificationsOfAnUpdateSeeItsRowAndError) {
     EXPECT_EQ(status.value(2).type, VMT_INT16);
     EXPECT_EQ(valueText(status.value(1)) + " " + valueText(status.value(2)), "3 0");
     EXPECT_EQ(call(VN_DBErrorCode), "2627");
-    EXPECT_NE(call(VN_DBErrorMessage).find("duplicate key"), std::string::npos);
+    EXPECT_NE(call(VN_DBErrorMessage).find("Duplicate key"), std::string::npos);
     return 1;
   });
   EXPECT_EQ(call(VN_Update), "-1");

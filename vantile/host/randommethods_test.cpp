@@ -56,7 +56,7 @@ class RandomScript {
     const VnWindow window = vnCreateWindow(0, "", platform::WS_POPUP | VNS_VISIBLE, 0, 0, 130, 60, 0, 0, 0, vantile);
     vnSetTrans(window, connection_);
     vnRetrieve(window, 0, nullptr);
-    vnSendMessage(window, VNM_CALLBACK, 0, platform::param(&onNotification));
+    vnSendMessage(window, VNM_CALLBACK, 0, reinterpret_cast<VnParam>(&onNotification));
     return window;
   }
 

@@ -13,8 +13,8 @@
 
 namespace vn {
 
-// Owns what a VnRetrieveArgs points to, except for texts, doubles and dates, which stay in the script's values. Whole numbers and decimals are passed
-// exactly. A value that cannot be passed, such as a blob or a list of mixed kinds, gets a type that the retrieve refuses.
+// Owns what a VnRetrieveArgs points to, except for texts, doubles and dates, which stay in the script's values. Whole numbers and decimals
+// are passed exactly. A value that cannot be passed, such as a blob or a list of mixed kinds, gets a type that the retrieve refuses.
 class ScriptArguments {
  public:
   // A script's null has no type of its own, so it takes the one in `declared`.
