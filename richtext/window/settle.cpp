@@ -235,13 +235,12 @@ void settle(Engine& engine) {
 
   SettleState& state = settleStateOf(engine);
   const NestedMessage nested(state);
-  if (engine.redraws) updateView(engine, state);
-  if (engine.preview) updatePreview(engine);
   if (engine.redraws) {
     fitOverlayToText(engine);
     updateView(engine, state);
     placeOverlay(engine);
   }
+  if (engine.preview) updatePreview(engine);
 
   settleFormat(engine);
   if (!engine.redraws) return;

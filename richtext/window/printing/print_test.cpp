@@ -115,6 +115,35 @@ TEST_F(PrintingText, ItemByItem) {
   EXPECT_TRUE(send(window, msg::releasePrinterDc));
 }
 
+TEST_F(PrintingText, PaperShowsValuesAndPicturesButNoMarks) {
+  newText("Dear ");
+  send(window, msg::goToEnd);
+  for (const NewField& field : {NewField{10, showsValue | visible, "name"}, NewField{11, showsValue, "secret"}}) {
+    ASSERT_TRUE(send(window, msg::insertField, &field));
+    send(window, msg::setFieldValue, field.id, field.id == 10 ? "Ann Lee" : "hidden");
+    send(window, msg::goToEnd);
+  }
+  const Bitmap logo(96, 48, makeColor(255, 0, 0));
+  send(window, msg::insertBitmap, &logo);
+  send(window, msg::setAlignment, Alignment::centered);
+  for (const Switch& option : {msg::showsSpaces, msg::showsMarks, msg::showsFieldNames}) send(window, option.set, true);
+
+  ASSERT_TRUE(send(window, msg::print, printJob, nullptr));
+  EXPECT_EQ(printedOutline(), "Dear Ann Lee..Dear Ann Lee");
+
+  // At a tenth of the printer's resolution, the picture of one inch by a half has 60 by 30 pixels.
+  Bitmap sheet(510, 660, whiteColor);
+  Dc dc(sheet);
+  dc.setMapping({.windowExt = {10, 10}});
+  PrintRequest request{.dc = &dc};
+  ASSERT_TRUE(send(window, msg::print, printIntoDc, &request));
+  int redPixels = 0;
+  for (int y = 0; y < 100; y++) {
+    for (int x = 0; x < 510; x++) redPixels += sheet.getPixel({x, y}) == makeColor(255, 0, 0);
+  }
+  EXPECT_NEAR(redPixels, 60 * 30, 60);
+}
+
 TEST_F(PrintingText, TheDialogShowsThePageAndCancels) {
   newText(numberedLines(200));
   std::string statuses;
