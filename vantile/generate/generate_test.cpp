@@ -244,7 +244,7 @@ TEST_F(Generator, FailuresGiveTheirMessageAndNoText) {
     EXPECT_EQ(generated.syntax, "");
     EXPECT_PRED2(contains, generated.error, message);
   }
-  EXPECT_EQ(retrieve(*vantile, {numberArgument(0.0)}), 6);
+  EXPECT_EQ(retrievalOf(*vantile).start({numberArgument(0.0)}, false), 6);
 }
 
 TEST_F(Generator, ExportsDeclareArgumentsAndMakeNames) {
