@@ -6,6 +6,7 @@
 #include "richtext/window/notifications.h"
 #include "richtext/window/printing/printer.h"
 #include "richtext/window/settle.h"
+#include "richtext/window/view/panes.h"
 
 namespace richtext {
 namespace {
@@ -18,7 +19,7 @@ int asPageLength(int length) { return std::clamp(length, 0, 0xFFFF); }
 // A width of 0 stands for that of the view.
 void setTextWidth(Engine& engine, Length width) {
   PageSetup& page = pageOf(engine);
-  page.width = width.units > 0 ? width : page.xFromDevice(page.printer.toPrinterX(engine.view.size.cx));
+  page.width = width.units > 0 ? width : page.xFromDevice(page.printer.toPrinterX(visibleWidth(engine)));
   mention(engine, Notification::tabsChanged);
   repaintView(engine);
   if (engine.editor.options.wraps) send(engine.window, msg::reformat);

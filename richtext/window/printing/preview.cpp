@@ -150,7 +150,8 @@ void createPreviewChildren(Engine& engine) {
 }
 
 bool enterPreview(Engine& engine, const PreviewRequest& request) {
-  if (engine.isSplit) send(engine.window, msg::split, false);
+  if (engine.isSplit && !send(engine.window, msg::split, false)) return false;
+
   removeWindowFrame(engine);
 
   const Rect client = engine.window.getClientRect();

@@ -1,6 +1,8 @@
 #include "richtext/window/view/panes.h"
 
 #include <algorithm>
+#include <array>
+#include <memory>
 #include <optional>
 #include <utility>
 
@@ -48,9 +50,7 @@ void reportOtherScrollX(Engine& host, int from, int to) {
   if (from == to) return;
 
   detailsOf(host).horizontal = {.band = {0, host.view.size.cx}, .shift = from - to};
-  const Pane route = std::exchange(host.route, Pane::body);
-  notify(host, Notification::scrolledX);
-  host.route = route;
+  withoutRoute(host, [&] { notify(host, Notification::scrolledX); });
 }
 
 int activeScrollX(const Engine& host) { return routedPane(host) ? send(routedPane(host), msg::scrollX) : host.view.left; }
@@ -63,27 +63,19 @@ void beginSplit(Engine& host) {
   lastActivePane(host).setFocus();
 }
 
-void endSplit(Engine& host) {
-  if (!std::exchange(host.isSplit, false)) return;
-
-  const int paneScrollX = activeScrollX(host);
-  splitStateOf(host).footerWasActive = host.route == Pane::footer;
-  host.route = Pane::body;
-  for (const Window child : {host.panes.header, host.panes.footer, host.window.getDlgItem(splitterId)}) child.showWindow(SW_HIDE);
-  restoreWindowFrame(host);
-  repaintView(host);
-  host.window.setFocus();
-
-  reportOtherScrollX(host, paneScrollX, host.view.left);
-  for (const Notification changed : {Notification::tabsChanged, Notification::faceChanged, Notification::formatChanged})
-    mention(host, changed);
+// Returns false if the parent refuses the text of a field.
+bool endFieldEditsOfPanes(const Engine& host) {
+  return std::ranges::all_of(std::array{host.panes.header, host.panes.footer}, [](Window window) {
+    const std::shared_ptr<Engine> pane = engineOf(window);
+    return !pane || !pane->editsField || send(window, msg::endFieldEdit, true);
+  });
 }
 
 bool setSplit(Engine& host, bool splits) {
   if (!host.hasStyle(hasPanes)) return false;
 
   closePreview(host);
-  if (!endFieldEdit(host)) return false;
+  if (!endFieldEdit(host) || (!splits && !endFieldEditsOfPanes(host))) return false;
 
   splits ? beginSplit(host) : endSplit(host);
   return true;
@@ -119,7 +111,11 @@ Param handleChildCommand(Engine& host, Pair idAndCode, Window child) {
   }
   if (!isPaneId(id) || !isForwarded(Notification(code))) return 0;
 
-  if (Notification(code) == Notification::focusGained) activatePane(host, id == headerPaneId ? Pane::header : Pane::footer, child);
+  // An edit may be stored while the other pane is the active one, and the parent's request for the text must reach the right pane.
+  const Pane pane = id == headerPaneId ? Pane::header : Pane::footer;
+  const bool offersText = Notification(code) == Notification::wantsFieldText && host.route != pane;
+  if (offersText || Notification(code) == Notification::focusGained) activatePane(host, pane, child);
+
   const int hostId = int(host.window.getWindowLong(GWL_ID));
   return host.window.getParent().sendMessage(WM_COMMAND, makeParam(hostId, code), host.window.id());
 }
@@ -168,6 +164,22 @@ void createPanes(Engine& host) {
   createWindow({.className = splitBoxClass, .style = WS_CHILD | WS_BORDER, .parent = host.window, .id = splitterId});
 }
 
+void endSplit(Engine& host) {
+  if (!std::exchange(host.isSplit, false)) return;
+
+  const int paneScrollX = activeScrollX(host);
+  splitStateOf(host).footerWasActive = host.route == Pane::footer;
+  host.route = Pane::body;
+  for (const Window child : {host.panes.header, host.panes.footer, host.window.getDlgItem(splitterId)}) child.showWindow(SW_HIDE);
+  restoreWindowFrame(host);
+  repaintView(host);
+  host.window.setFocus();
+
+  reportOtherScrollX(host, paneScrollX, host.view.left);
+  for (const Notification changed : {Notification::tabsChanged, Notification::faceChanged, Notification::formatChanged})
+    mention(host, changed);
+}
+
 void resetPanes(Engine& host) {
   endSplit(host);
   host.route = Pane::body;
@@ -203,6 +215,19 @@ void arrangePanes(Engine& host) {
 
 Window routedPane(const Engine& host) {
   return host.route == Pane::header ? host.panes.header : host.route == Pane::footer ? host.panes.footer : Window();
+}
+
+void withoutRoute(Engine& host, const std::function<void()>& function) {
+  const bool wasSplit = host.isSplit;
+  const Pane route = std::exchange(host.route, Pane::body);
+  function();
+  if (host.isSplit == wasSplit) host.route = route;
+}
+
+int visibleWidth(const Engine& engine) {
+  const std::shared_ptr<Engine> host = engineOf(fieldOwnerOf(engine));
+  const std::shared_ptr<Engine> shown = host && host->isSplit ? engineOf(host->panes.header) : host;
+  return shown ? shown->view.size.cx : engine.view.size.cx;
 }
 
 Window lastActivePane(Engine& host) { return splitStateOf(host).footerWasActive ? host.panes.footer : host.panes.header; }
