@@ -1,6 +1,5 @@
 // The messages for the settings of the whole document: its margins and text area, its unit, its default tab stops and its information.
 #include <algorithm>
-#include <memory>
 
 #include "richtext/edit/formatting/paragraphs.h"
 #include "richtext/window/dispatch.h"

@@ -150,8 +150,7 @@ void createPreviewChildren(Engine& engine) {
 }
 
 bool enterPreview(Engine& engine, const PreviewRequest& request) {
-  if (engine.isSplit && !send(engine.window, msg::split, false)) return false;
-
+  if (engine.isSplit) send(engine.window, msg::split, false);
   removeWindowFrame(engine);
 
   const Rect client = engine.window.getClientRect();

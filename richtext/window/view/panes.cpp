@@ -1,7 +1,6 @@
 #include "richtext/window/view/panes.h"
 
 #include <algorithm>
-#include <array>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -63,19 +62,11 @@ void beginSplit(Engine& host) {
   lastActivePane(host).setFocus();
 }
 
-// Returns false if the parent refuses the text of a field.
-bool endFieldEditsOfPanes(const Engine& host) {
-  return std::ranges::all_of(std::array{host.panes.header, host.panes.footer}, [](Window window) {
-    const std::shared_ptr<Engine> pane = engineOf(window);
-    return !pane || !pane->editsField || send(window, msg::endFieldEdit, true);
-  });
-}
-
 bool setSplit(Engine& host, bool splits) {
   if (!host.hasStyle(hasPanes)) return false;
 
   closePreview(host);
-  if (!endFieldEdit(host) || (!splits && !endFieldEditsOfPanes(host))) return false;
+  if (!endFieldEdit(host)) return false;
 
   splits ? beginSplit(host) : endSplit(host);
   return true;
@@ -111,11 +102,7 @@ Param handleChildCommand(Engine& host, Pair idAndCode, Window child) {
   }
   if (!isPaneId(id) || !isForwarded(Notification(code))) return 0;
 
-  // An edit may be stored while the other pane is the active one, and the parent's request for the text must reach the right pane.
-  const Pane pane = id == headerPaneId ? Pane::header : Pane::footer;
-  const bool offersText = Notification(code) == Notification::wantsFieldText && host.route != pane;
-  if (offersText || Notification(code) == Notification::focusGained) activatePane(host, pane, child);
-
+  if (Notification(code) == Notification::focusGained) activatePane(host, id == headerPaneId ? Pane::header : Pane::footer, child);
   const int hostId = int(host.window.getWindowLong(GWL_ID));
   return host.window.getParent().sendMessage(WM_COMMAND, makeParam(hostId, code), host.window.id());
 }

@@ -1,8 +1,5 @@
-// Tests the header and the footer together with the rest of the window: widths, field edits, scroll bars and new documents.
+// Tests the header and the footer together with the rest of the window: widths, scroll bars and new documents.
 #include <gtest/gtest.h>
-
-#include <string>
-#include <vector>
 
 #include "platform/window/input.h"
 #include "richtext/window/testing/enginefixture.h"
@@ -34,29 +31,6 @@ TEST_F(TextPanes, TakeTheWidthOfTheViewEvenWhileHidden) {
   send(window, msg::setTextWidth, 0);
   window.moveWindow(0, 0, 96, 100);
   for (const Window sized : {window, header(), footer()}) EXPECT_EQ(send(sized, msg::textWidth), 2540);
-}
-
-TEST_F(TextPanes, EndingTheSplitStoresAnOpenFieldEditUnlessItIsRefused) {
-  send(window, msg::split, true);
-  const NewField field{firstFieldId, editable | visible, "City"};
-  send(window, msg::insertField, &field);
-  send(window, msg::goTo, 0, 0);
-  person.type("Ulm");
-  person.click(footer(), {5, 5});
-
-  bool accepts = false;
-  onNotification = [&](Notification notification) -> Param {
-    if (notification == Notification::fieldEdited) return accepts ? param(send(window, msg::notifiedText)) : 0;
-    return notification == Notification::wantsFieldText;
-  };
-  EXPECT_FALSE(send(window, msg::split, false));
-  EXPECT_FALSE(send(window, msg::togglePreview));
-
-  accepts = true;
-  person.click(footer(), {5, 5});
-  EXPECT_TRUE(send(window, msg::split, false));
-  EXPECT_FALSE(send(header(), msg::isEditingField));
-  EXPECT_EQ(fieldValue(*engine().editor.document.fields, firstFieldId), "Ulm");
 }
 
 TEST_F(TextPanes, ScrollBarsOfTheBodyStayAwayAndReturnUpToDate) {
