@@ -16,6 +16,9 @@ bool sameShape(const Fragment& one, const Fragment& other) {
   return std::ranges::equal(one, other, {}, &Paragraph::size, &Paragraph::size);
 }
 
+// A position that was saved in another text may lie between the two bytes of a character.
+Position atCharacterStart(const Text& text, Position position) { return text.position(text.locate(position)); }
+
 }  // namespace
 
 Editor::Editor(const Options& initialOptions, Tables tables) : options(initialOptions), document(newDocument(options, std::move(tables))) {}
@@ -78,6 +81,8 @@ void Editor::select(Position anchor, Position caret) {
 
 void Editor::restore(const Selection& saved) {
   selection_ = saved;
+  selection_.caret = atCharacterStart(text(), saved.caret);
+  if (saved.anchor) selection_.anchor = atCharacterStart(text(), *saved.anchor);
   keepSelectionInText();
   const Tables& tables = document.tables;
   if (saved.typing.font >= tables.fonts.size() || saved.typing.color >= tables.colors.size()) selection_.typing = formatAtCaret();
