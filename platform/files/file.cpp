@@ -129,11 +129,11 @@ bool FileWriter::write(std::string_view bytes) {
 }
 
 bool FileWriter::commit() {
+  if (!flushToDisk()) return fail();
   if (isWriteProtected(target_)) {
     errno = EACCES;
     return fail();
   }
-  if (!flushToDisk()) return fail();
 
   // Only rename() replaces a file atomically, and it needs a source that has a name.
   if (temporary_.empty()) temporary_ = claimFreeName(target_, temporaryName, [this](const char* name) { return linkTo(name); });

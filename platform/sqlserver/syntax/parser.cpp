@@ -47,7 +47,17 @@ ObjectName splitObjectName(std::string_view text) {
   }
 }
 
-Program parseBatch(std::string_view text) { return Parser(text).parseWholeBatch(); }
+// A syntax error quotes the place where it occurs, which must not be a password.
+Program parseBatch(std::string_view text) {
+  try {
+    return Parser(text).parseWholeBatch();
+  } catch (ServerError& error) {
+    const bool quotesText = error.code == ErrorCode::syntaxError || error.code == ErrorCode::unclosedQuote;
+    if (quotesText && mayContainPassword(text)) error.text = error.text.substr(0, error.text.find('\'')) + "'...'.";
+    throw;
+  }
+}
+
 std::vector<ProcedureParameter> parseParameters(std::string_view text) { return Parser(text).parseWholeParameterList(); }
 ObjectName parseProcedureName(std::string_view text) { return Parser(text).parseWholeProcedureName(); }
 Expression parseExpression(std::string_view text) { return Parser(text).parseWholeExpression(); }
