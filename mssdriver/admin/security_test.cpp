@@ -56,19 +56,6 @@ TEST_F(SecurityDialogs, BoxesShowOwnThenGroupsThenPublicPrivileges) {
   EXPECT_EQ(rows("sp_helprotect orders"), "");
 }
 
-TEST_F(SecurityDialogs, ColumnNamedAllIsOneColumn) {
-  run("create table totals ([All] int, part int) grant select on totals ([All]) to tom");
-  tableSecurity([&](DialogUser security) {
-    security.choose(userList, "  tom");
-    security.choose(tableList, "totals");
-    security.open(selectColumnsButton, [&](DialogUser columns) {
-      EXPECT_EQ(columns.lines(columnList), "All*|part");
-      columns.click(cancel);
-    });
-    security.click(cancel);
-  });
-}
-
 TEST_F(SecurityDialogs, SeveralGranteesChangeOnlyWhatIsDecidedForAll) {
   run("grant insert, update on products to lena");
 

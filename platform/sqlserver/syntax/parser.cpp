@@ -47,17 +47,7 @@ ObjectName splitObjectName(std::string_view text) {
   }
 }
 
-// A syntax error quotes the place where it occurs, which must not be a password.
-Program parseBatch(std::string_view text) {
-  try {
-    return Parser(text).parseWholeBatch();
-  } catch (ServerError& error) {
-    const bool quotesText = error.code == ErrorCode::syntaxError || error.code == ErrorCode::unclosedQuote;
-    if (quotesText && mayContainPassword(text)) error.text = error.text.substr(0, error.text.find('\'')) + "'...'.";
-    throw;
-  }
-}
-
+Program parseBatch(std::string_view text) { return Parser(text).parseWholeBatch(); }
 std::vector<ProcedureParameter> parseParameters(std::string_view text) { return Parser(text).parseWholeParameterList(); }
 ObjectName parseProcedureName(std::string_view text) { return Parser(text).parseWholeProcedureName(); }
 Expression parseExpression(std::string_view text) { return Parser(text).parseWholeExpression(); }
