@@ -1094,6 +1094,9 @@ int VN_Modify(VmCall* call, int count);
 /* (column, entry, display text, [stored value]) Changes an entry, from 1, of the column's code table. Returns 1 or -1. */
 int VN_SetValue(VmCall* call, int count);
 
+/* (transaction, SELECT, style, &error) Returns the text of vnSyntaxFromSQL, or an empty text and the reason in `error`. Restricted. */
+int VN_SyntaxFromSQL(VmCall* call, int count);
+
 /* -- Printing -- */
 
 /* ([quiet = false]) Prints the rows. Returns 1 or -1. Restricted. */

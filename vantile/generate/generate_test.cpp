@@ -71,7 +71,7 @@ TEST_F(Generator, EachLayoutGivesItsText) {
 
 TEST_F(Generator, CrosstabHasTotalsAndCopiesLooks) {
   const auto former = makeVantile(
-      "release 8; table(column=(type=number name=n)) header(height=80) header[2](height=90) detail(height=70) "
+      "release 8; table(column=(type=number name=n dbname=\"n\")) header(height=80) header[2](height=90) detail(height=70) "
       "column(band=detail id=1 name=n x=\"0\" y=\"6\" height=\"60\" width=\"500\" color=\"255\" alignment=\"1\" format=\"0.0\" "
       "font.face=\"Arial\" font.height=\"-9\" font.italic=\"1\" editmask.mask=\"##.0\")");
   Description description = salesColumns();
@@ -152,7 +152,7 @@ TEST_F(Generator, OddNamesAndStatementsComeThrough) {
   const auto report = makeConnectedVantile(generate("style(type=group) group(2)", select).syntax);
   EXPECT_EQ(report->table->retrieve, select);
   EXPECT_EQ(report->table->columns[0].dbName, "a\"b.2nd ~half");
-  EXPECT_EQ(report->table->sort.source, "column_c a ");
+  EXPECT_EQ(report->table->sort.source, "column_c a");
   ASSERT_EQ(retrievalOf(*report).start({}, false), 2);
   EXPECT_EQ(evaluate(*report, "sum(column_c_1 for all) = 0.3 and sum(cnd__half for all) = 3"), "true");
 }
@@ -168,7 +168,7 @@ TEST_F(Generator, StoredAttributesAndEditStyles) {
       {{"'0.0', -2146959359, 'limit=5;key=n;focus=no'"},
        "accelerator=\"n\" edit.limit=5 edit.case=upper edit.format=\"0.0\" edit.focusrectangle=no edit.autoselect=no edit.required=yes alignment",
        "edit.limit=0 edit.case=upper edit.format=\"0.0\" edit.focusrectangle=no edit.autoselect=no edit.autohscroll=yes alignment"},
-      {{"'', 1082130433, null", "'A/B', 0, null", "'a', 0, null"}, "values=\"A//B\ta/\"", "ddlb.limit=0 ddlb.allowedit=yes ddlb.case=lower ddlb.autohscroll=yes"},
+      {{"'', 1082130433, null", "'A/B', 0, null", "'a', 0, null"}, "values=\"A//B\ta\"", "ddlb.limit=0 ddlb.allowedit=yes ddlb.case=lower ddlb.autohscroll=yes"},
       {{"'', 71303170, 'limit=3'"},
        "ddlb.limit=3 ddlb.allowedit=no ddlb.case=any ddlb.required=yes ddlb.useasborder=yes alignment",
        "ddlb.limit=0 ddlb.allowedit=yes ddlb.case=any ddlb.autohscroll=yes alignment"},
@@ -217,7 +217,7 @@ TEST_F(Generator, StoredAttributesAndEditStyles) {
 TEST_F(Generator, CopiedEditStylesKeepTheirSettings) {
   for (const std::string settings : {"edit.limit=4 edit.case=upper", "ddlb.limit=0 ddlb.sorted=yes ddlb.allowedit=yes", "radiobuttons.columns=2 radiobuttons.lefttext=yes",
                                      "ddvn.name=d ddvn.displaycolumn=a ddvn.datacolumn=b ddvn.percentwidth=120", "editmask.spin=yes editmask.mask=\"#\""}) {
-    const auto former = makeVantile("release 8; table(column=(type=number name=n)) column(band=detail id=1 name=n x=\"0\" y=\"0\" height=\"9\" width=\"9\" " + settings + ")");
+    const auto former = makeVantile("release 8; table(column=(type=number name=n dbname=\"n\")) column(band=detail id=1 name=n x=\"0\" y=\"0\" height=\"9\" width=\"9\" " + settings + ")");
     const Generated generated = fromDescription({.specifications = {{.name = "n", .look = cast<VnColumnObject>(former->findObject("n"))}}}, {});
     EXPECT_TRUE(compiles(generated));
     EXPECT_PRED2(contains, generated.syntax, settings);
