@@ -14,6 +14,7 @@ using Words = std::span<const std::string>;
 // databasesteps.cpp
 void runSql(Session& session, Words words);
 void retrieve(Session& session);
+void retrieveAllRows(Session& session);
 void update(Session& session);
 
 // rowsteps.cpp
@@ -26,6 +27,11 @@ void deleteRow(Session& session, Words words);
 // propertysteps.cpp
 void describe(Session& session, Words words);
 void modify(Session& session, Words words);
+
+// callstep.cpp. The first word of `call` and `checkCall` names the method; the latter only checks the words.
+void call(Session& session, Words words);
+void checkCall(Words words);
+void callMethod(Session& session, const VmMethod& method, Words words);
 
 // outputsteps.cpp
 void writeRows(Session& session, Words words);
