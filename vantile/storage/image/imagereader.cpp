@@ -38,7 +38,8 @@ bool fitsWholeNumberColumn(double number) { return number == std::trunc(number) 
 DbValue dataValueOf(const Cell& value, VnValueType type) {
   if (value.isNull()) return {};
   if (type == VnValueType::character) return std::string(value.text());
-  if ((type == VnValueType::long_ || type == VnValueType::ulong) && fitsWholeNumberColumn(value.number())) return std::int64_t(value.number());
+  if ((type == VnValueType::long_ || type == VnValueType::ulong) && fitsWholeNumberColumn(value.number()))
+    return std::int64_t(value.number());
   if (isDateTimeType(type)) return value.dateTime();
   if (value.isDecimal()) return value.decimal();
   return value.number();
