@@ -46,7 +46,9 @@ class RandomTextWindow : public EngineFixture {
         [&] { person.type("some words "); },
         [&] { person.press(random.pick(keys), modifier); },
         [&] { person.click(window, point, VK_LBUTTON, modifier); },
-        [&] { person.drag(window, point, {point.y, point.x}); },
+        [&] {
+          person.drag(window, point, {point.y, point.x});
+        },
         [&] { person.wheel(window, point, random.between(-2, 2)); },
         [&] { window.moveWindow(0, 0, 2 * point.x, 2 * point.y); },
         [&] { send(window, msg::split, random.oneIn(2)); },
