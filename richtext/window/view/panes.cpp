@@ -1,6 +1,7 @@
 #include "richtext/window/view/panes.h"
 
 #include <algorithm>
+#include <memory>
 #include <optional>
 #include <utility>
 
@@ -48,42 +49,31 @@ void reportOtherScrollX(Engine& host, int from, int to) {
   if (from == to) return;
 
   detailsOf(host).horizontal = {.band = {0, host.view.size.cx}, .shift = from - to};
-  const Pane route = std::exchange(host.route, Pane::body);
-  notify(host, Notification::scrolledX);
-  host.route = route;
+  withoutRoute(host, [&] { notify(host, Notification::scrolledX); });
 }
 
 int activeScrollX(const Engine& host) { return routedPane(host) ? send(routedPane(host), msg::scrollX) : host.view.left; }
 
-void beginSplit(Engine& host) {
-  if (!std::exchange(host.isSplit, true)) {
-    removeWindowFrame(host);
-    arrangePanes(host);
-  }
-  lastActivePane(host).setFocus();
+// Each step may notify the parent, which may begin or end the split in turn, so each looks at the state anew.
+void showOrHidePanes(Engine& host) {
+  for (const Window child : {host.panes.header, host.panes.footer, host.window.getDlgItem(splitterId)})
+    child.showWindow(host.isSplit ? SW_SHOW : SW_HIDE);
 }
 
-void endSplit(Engine& host) {
-  if (!std::exchange(host.isSplit, false)) return;
-
-  const int paneScrollX = activeScrollX(host);
-  splitStateOf(host).footerWasActive = host.route == Pane::footer;
-  host.route = Pane::body;
-  for (const Window child : {host.panes.header, host.panes.footer, host.window.getDlgItem(splitterId)}) child.showWindow(SW_HIDE);
-  restoreWindowFrame(host);
-  repaintView(host);
-  host.window.setFocus();
-
-  reportOtherScrollX(host, paneScrollX, host.view.left);
-  for (const Notification changed : {Notification::tabsChanged, Notification::faceChanged, Notification::formatChanged})
-    mention(host, changed);
+void beginSplit(Engine& host) {
+  if (!std::exchange(host.isSplit, true)) {
+    updateWindowFrame(host);
+    arrangePanes(host);
+    showOrHidePanes(host);
+  }
+  if (host.isSplit) lastActivePane(host).setFocus();
 }
 
 bool setSplit(Engine& host, bool splits) {
   if (!host.hasStyle(hasPanes)) return false;
 
   closePreview(host);
-  if (!endFieldEdit(host)) return false;
+  if (!endFieldEdit(host) || host.preview) return false;
 
   splits ? beginSplit(host) : endSplit(host);
   return true;
@@ -91,6 +81,8 @@ bool setSplit(Engine& host, bool splits) {
 
 void activatePane(Engine& host, Pane pane, Window window) {
   if (host.route != pane) reportOtherScrollX(host, activeScrollX(host), send(window, msg::scrollX));
+  if (!host.isSplit) return;
+
   host.route = pane;
   splitStateOf(host).footerWasActive = pane == Pane::footer;
   send(window, msg::notifyTabs);
@@ -168,6 +160,22 @@ void createPanes(Engine& host) {
   createWindow({.className = splitBoxClass, .style = WS_CHILD | WS_BORDER, .parent = host.window, .id = splitterId});
 }
 
+void endSplit(Engine& host) {
+  if (!std::exchange(host.isSplit, false)) return;
+
+  const int paneScrollX = activeScrollX(host);
+  splitStateOf(host).footerWasActive = host.route == Pane::footer;
+  host.route = Pane::body;
+  showOrHidePanes(host);
+  updateWindowFrame(host);
+  repaintView(host);
+  host.window.setFocus();
+
+  reportOtherScrollX(host, paneScrollX, host.view.left);
+  for (const Notification changed : {Notification::tabsChanged, Notification::faceChanged, Notification::formatChanged})
+    mention(host, changed);
+}
+
 void resetPanes(Engine& host) {
   endSplit(host);
   host.route = Pane::body;
@@ -195,7 +203,7 @@ void arrangePanes(Engine& host) {
 
   const int footerTop = *chosen + gapBetweenPanes;
   const int headerHeight = *chosen;
-  constexpr unsigned flags = SWP_NOZORDER | SWP_NOACTIVATE | SWP_SHOWWINDOW;
+  constexpr unsigned flags = SWP_NOZORDER | SWP_NOACTIVATE;
   host.panes.header.setWindowPos(0, 0, client.width(), headerHeight, flags);
   host.window.getDlgItem(splitterId).setWindowPos(0, headerHeight - 1, client.width(), splitBoxHeight, flags);
   host.panes.footer.setWindowPos(0, footerTop, client.width(), client.height() - footerTop, flags);
@@ -205,21 +213,30 @@ Window routedPane(const Engine& host) {
   return host.route == Pane::header ? host.panes.header : host.route == Pane::footer ? host.panes.footer : Window();
 }
 
+void withoutRoute(Engine& host, const std::function<void()>& function) {
+  const bool wasSplit = host.isSplit;
+  const Pane route = std::exchange(host.route, Pane::body);
+  function();
+  if (host.isSplit == wasSplit) host.route = route;
+}
+
+int visibleWidth(const Engine& engine) {
+  const std::shared_ptr<Engine> host = engineOf(fieldOwnerOf(engine));
+  const std::shared_ptr<Engine> shown = host && host->isSplit ? engineOf(host->panes.header) : host;
+  return shown ? shown->view.size.cx : engine.view.size.cx;
+}
+
 Window lastActivePane(Engine& host) { return splitStateOf(host).footerWasActive ? host.panes.footer : host.panes.header; }
 
 Window fieldOwnerOf(const Engine& engine) {
   return isPaneId(engine.window.getWindowLong(GWL_ID)) ? engine.window.getParent() : engine.window;
 }
 
-void removeWindowFrame(Engine& engine) {
-  const Param style = engine.window.getWindowLong(GWL_STYLE);
-  splitStateOf(engine).removedFrame |= style & frameStyles;
-  engine.window.setWindowLong(GWL_STYLE, style & ~Param(frameStyles));
-  engine.window.setWindowPos(0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_FRAMECHANGED);
-}
-
-void restoreWindowFrame(Engine& engine) {
-  engine.window.setWindowLong(GWL_STYLE, engine.window.getWindowLong(GWL_STYLE) | std::exchange(splitStateOf(engine).removedFrame, 0));
+void updateWindowFrame(Engine& engine) {
+  Param& removed = splitStateOf(engine).removedFrame;
+  const Param fullStyle = engine.window.getWindowLong(GWL_STYLE) | removed;
+  removed = engine.isSplit || engine.preview ? fullStyle & frameStyles : 0;
+  engine.window.setWindowLong(GWL_STYLE, fullStyle & ~removed);
   engine.window.setWindowPos(0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_FRAMECHANGED);
 }
 
