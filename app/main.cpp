@@ -136,7 +136,8 @@ std::vector<Task> parseTasks(Words words, std::string& currentLabel) {
 }
 
 void show(Session& session, bool hasScreen) {
-  if (!session.isSavedReport() && session.describe("vantile.table.select") != "?") retrieve(session);
+  const bool hasSource = session.describe("vantile.table.select") != "?" || session.describe("vantile.table.procedure") != "?";
+  if (hasSource && !session.isSavedReport()) retrieve(session);
   if (hasScreen) {
     const Viewer viewer(session);
     vmRun();

@@ -243,7 +243,8 @@ BatchRunner::Outcome BatchRunner::run(const TransactionControl& statement) {
       break;
   }
 
-  if (connection_.frames.size() > 1) procedureTransactions_ = std::max(0, procedureTransactions_ + session.transactionCount() - countBefore);
+  if (connection_.frames.size() > 1)
+    procedureTransactions_ = std::max(0, procedureTransactions_ + session.transactionCount() - countBefore);
   return Outcome::result;
 }
 

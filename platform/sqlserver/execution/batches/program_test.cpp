@@ -130,9 +130,8 @@ TEST(SqlViews, ColumnsOfAnOptionalTableAllowNulls) {
   TestClient client;
   client.run("create table n (a int not null)");
   const BatchCase cases[] = {
-      {"n l, n r where l.a *= r.a", "0, 8"},          {"n l, n r where l.a =* r.a", "8, 0"},
-      {"n l left join n r on l.a = r.a", "0, 8"},     {"n l full join n r on l.a = r.a", "8, 8"},
-      {"n l join n r on l.a = r.a", "0, 0"},
+      {"n l, n r where l.a *= r.a", "0, 8"},      {"n l, n r where l.a =* r.a", "8, 0"}, {"n l left join n r on l.a = r.a", "0, 8"},
+      {"n l full join n r on l.a = r.a", "8, 8"}, {"n l join n r on l.a = r.a", "0, 0"},
   };
   for (const auto& [tables, statuses] : cases) {
     client.run("create view v (l, r) as select l.a, r.a from " + tables);

@@ -155,8 +155,8 @@ TEST_F(Privileges, ErrorsRevealNoRowsThatAViewLeavesOut) {
   }
   prepare(lena, "create view mine as select name, convert(int, name) n from cheap");
 
-  for (const char* query : {"select id from cheap where name > 'c' and convert(int, name) = 1", "select id from relay where name > 'c' and name = 1",
-                            "select name from mine where name > 'c' and n = 1",
+  for (const char* query : {"select id from cheap where name > 'c' and convert(int, name) = 1",
+                            "select id from relay where name > 'c' and name = 1", "select name from mine where name > 'c' and n = 1",
                             "select name from cheap where name > 'c' group by name having convert(int, name) = 1",
                             "select 1 where exists (select * from cheap where name > 'c' and name = 1)",
                             "select a.id from cheap a join cheap b on b.name > 'c' and b.name = a.id"}) {
