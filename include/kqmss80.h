@@ -64,6 +64,10 @@ intptr_t MSS_DatabaseProc(intptr_t window, unsigned message, intptr_t wParam, in
 struct ProfileRequest;
 int ProfileControlInfo(int request, struct ProfileRequest* record);
 
+/* The key function for a host's hash table of the tables that refer to another. Such an entry begins with its key, so this returns `entry`.
+ */
+const char* MSS_FKListHashString(const char* entry);
+
 /* Old hosts call this function before they unload a library. It does nothing. */
 void WEP(int reason);
 

@@ -1,4 +1,6 @@
 // Tests the driver as a host uses it, through one block and the exported routine.
+#include "hostapi/database/driver.h"
+
 #include <gtest/gtest.h>
 
 #include <chrono>
@@ -276,6 +278,31 @@ TEST_F(Driver, WritesDateLiteralsAndTypeDeclarations) {
   EXPECT_EQ(declaration(DbServerType::identityInteger), "int");
   EXPECT_EQ(declaration(DbServerType::binary, 16), "binary(16)");
   EXPECT_EQ(declaration(DbServerType(25)), "") << "there is no such type";
+}
+
+TEST_F(Driver, CapabilitiesFollowTheSettingsAndTheUser) {
+  struct Case {
+    DbOperation question;
+    DbArgument byDefault;
+    DbArgument afterChange;
+  };
+  const Case cases[] = {
+      {Op::textLimit, 3999, 32768}, {Op::bindsStatically, 1, 0}, {Op::excludesDateTimesFromWhere, 1, 0}, {Op::isVersion7OrLater, 0, 0},
+      {Op::isBeforeVersion6, 0, 0}, {Op::canManageUsers, 1, 0},  {Op::canManageSecurity, 1, 0},
+  };
+  const auto resultOf = [&](DbOperation question) {
+    EXPECT_EQ(request(block, question), dbSuccess) << int(question);
+    return block.result;
+  };
+
+  request(block, Op::findUserName);
+  for (const Case& test : cases) EXPECT_EQ(resultOf(test.question), test.byDefault) << int(test.question);
+
+  const vm::DbParm parm = vm::DbParm::parse("dbtextlimit='32768',StaticBind=0,DateTimeAllowed='Yes'");
+  block.arg2 = toDbArgument(&parm);
+  request(block, Op::applyDbParm);
+  block.userName = "lena";
+  for (const Case& test : cases) EXPECT_EQ(resultOf(test.question), test.afterChange) << int(test.question);
 }
 
 TEST(DriverWithoutConnection, RefusedLoginLeavesNoConnection) {

@@ -292,4 +292,5 @@ int KQ_DB_Rout(DbTransaction* block) {
 
 int DllRegisterServer() { return vm::dbInterfaceRegister(mss::driverShortName, "MS SQL Server 6.X", KQ_DB_Rout); }
 int DllUnregisterServer() { return vm::dbInterfaceUnregister(mss::driverShortName); }
+const char* MSS_FKListHashString(const char* entry) { return entry; }
 void WEP(int /*reason*/) {}

@@ -65,9 +65,16 @@ std::string qualifiedIdentifier(std::string_view owner, std::string_view name) {
   return owner.empty() ? identifier(name) : identifier(owner) + "." + identifier(name);
 }
 
-std::string objectIdCall(std::string_view owner, std::string_view name) {
-  return "OBJECT_ID(" + literalOf(std::string(owner) + "." + std::string(name)) + ")";
+// Within a literal a name needs brackets only if it would otherwise be taken for a quoted or a qualified one.
+std::string objectNameLiteral(std::string_view owner, std::string_view name) {
+  const auto part = [](std::string_view text) {
+    const bool isAmbiguous = text.starts_with('[') || text.starts_with('"') || mbcs::find(text, '.') != mbcs::npos;
+    return isAmbiguous ? vm::bracketName(text) : std::string(text);
+  };
+  return literalOf(owner.empty() ? part(name) : part(owner) + "." + part(name));
 }
+
+std::string objectIdCall(std::string_view owner, std::string_view name) { return "OBJECT_ID(" + objectNameLiteral(owner, name) + ")"; }
 
 bool Record::isNull(int column) const { return column < 1 || column > int(values.size()) || !values[column - 1]; }
 std::string Record::text(int column) const { return isNull(column) ? std::string() : *values[column - 1]; }

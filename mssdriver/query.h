@@ -26,7 +26,9 @@ std::string identifier(std::string_view name);
 // Returns "owner.name" with both parts as identifiers, or only the name if the owner is empty.
 std::string qualifiedIdentifier(std::string_view owner, std::string_view name);
 
-// Returns the SQL expression for the id of an object, such as "OBJECT_ID('dbo.part')".
+// These return the literal that names an object for a function, such as 'dbo.part', and the expression OBJECT_ID('dbo.part'). They take
+// both names without quotes.
+std::string objectNameLiteral(std::string_view owner, std::string_view name);
 std::string objectIdCall(std::string_view owner, std::string_view name);
 
 // ---- Queries ----

@@ -105,7 +105,24 @@ enum FontChange { screenPixels, printerPixels, quarterPoints, changeStyle = 16, 
 enum SearchOption { ignoreCase = 2, wholeWord = 4, fromCaret = 8, backward = 16, newSearch = 32 };
 enum LocateOption { forward = 0x100, editableOnly = 0x200, visibleOnly = 0x1000, noWrap = 0x2000 };
 enum FieldFlag { alignsRight = 1, editable = 4, showsValue = 8, visible = 0x20, hidesLine = 0x40, fixedWidth = 0x80, multiLine = 0x100 };
-enum PrintStep { printEnd, printBegin, printJob = 4, printIntoDc, printJobWithDialog = 7 };
+
+// What msg::print does.
+enum PrintStep : int {
+  // These bracket a loop of msg::nextPrintItem and msg::renderPrintItem. printBegin fills in the request's `body` if that is empty.
+  printEnd,
+  printBegin,
+
+  // These two succeed and have nothing to do.
+  printPrepare,
+  printPrepareAgain,
+
+  printJob,
+
+  // Draws the pages within a job that the caller starts and ends. The caller also ejects the last page.
+  printIntoDc,
+
+  printJobWithDialog = 7,
+};
 
 // As the index of a font or color, this stands for the one at the caret.
 inline constexpr int indexAtCaret = 0xFFFF;
@@ -191,7 +208,7 @@ struct PrintRequest {
   // Null stands for the window's printer.
   Dc* dc = nullptr;
 
-  // An empty rectangle stands for the text area of the page.
+  // In printer pixels. A rectangle of zeros stands for the text area of the page.
   Rect body{};
 
   // Without windows here, the engine prints its own panes.
@@ -200,6 +217,8 @@ struct PrintRequest {
   // These count from 1. A `lastPage` of 0 prints to the end.
   int firstPage = 0;
   int lastPage = 0;
+
+  // The number that the progress dialog shows for the first page.
   int shownFirstPage = 0;
 
   const char* name = nullptr;
@@ -219,7 +238,29 @@ struct PrintProgress {
 
 // One run, line end or page end on paper.
 struct PrintItem {
-  int kind = 0;
+  enum Kind {
+    characters,
+    pageEnd,
+    lineEnd,
+
+    // A tab, or a field that is not visible.
+    gap,
+
+    bitmap,
+    drawing,
+    stretchedBitmap = 8,
+    metafile,
+    fittedBitmap,
+    stretchedMetafile,
+    fittedMetafile,
+    embedded = 14,
+
+    // Only the notification printLine uses these two.
+    otherObject = 6,
+    heading = 13,
+  };
+
+  Kind kind = characters;
   int color = 0;
   int runType = 0;
 
@@ -236,6 +277,8 @@ struct PrintItem {
 
 struct PreviewRequest {
   Panes panes{};
+
+  // If this is set, it draws the page instead of the engine.
   std::function<void(Window engine, const PrintRequest&)> render{};
 };
 
@@ -681,33 +724,64 @@ inline constexpr Request<void, int> setTextHeight{1248};
 inline constexpr Request<void, int> setTextWidth{1249};
 
 inline constexpr Request<void, int> setTextWidthInPixels{1604};
+
+// Paginates as far as necessary and moves the caret to a page, counted from 1, or to the last page.
 inline constexpr Request<void, int> goToPage{1379};
+
+// Sets the page number that the progress dialog shows.
 inline constexpr Request<void, int> showPrintedPage{1390};
+
 inline constexpr Request<int> textWidth{1132};
 inline constexpr Request<int> printedHeight{1130};
 inline constexpr Request<int> printedLineHeight{1357};
 inline constexpr Request<int> printedLineWidth{1451};
 inline constexpr Request<int> printedCaretY{1358};
+
+// Finds all page ends, leaving room for the given header and footer, or with null for the window's own.
 inline constexpr Request<void, None, const Panes*> paginate{1303};
+
+// Finds one more page end and posts itself again. It stops when other input is waiting, until it is sent anew.
 inline constexpr Request<> continuePagination{1600};
+
+// Adapts the page, the fonts and the lines to the printer. The engine sends it to all windows that share a printer when that changes.
 inline constexpr Request<> applyPrinter{1432};
+
+// Sends the notification printLine for the line that is being printed.
 inline constexpr Request<> describePrintLine{1599};
+
+// Chooses the printer of all windows with the same instance handle; null stands for the default printer. It fails for an unknown name.
 inline constexpr Request<bool, None, const PrinterChoice*> choosePrinter{1431};
 inline constexpr Request<PrinterChoice*, None, PrinterChoice*> printer{1433};
-inline constexpr Request<platform::PrinterDc*> printerDc{1123};
+
+// Returns the printer's PrinterDc, or the Dc of the preview while that is painting its page. The first is valid until another printer is
+// chosen, a job of the engine ends, or releasePrinterDc succeeds, which it does unless something is being printed.
+inline constexpr Request<Dc*> printerDc{1123};
 inline constexpr Request<const platform::Device*> printerDevice{1302};
 inline constexpr Request<bool> releasePrinterDc{1452};
+
+// Opens the preview, or closes it if it is open.
 inline constexpr Request<bool> togglePreview{1184};
 inline constexpr Request<bool> isPreviewing{1328};
 inline constexpr Request<bool, None, const PreviewRequest*> togglePreviewWith{1336};
+
+// Only printIntoDc needs a request. A job returns true if it was delivered to the printer.
 inline constexpr Request<bool, PrintStep, PrintRequest*> print{1185};
+
+// Opens the progress display, or closes it with null. After a cancellation the dialog is destroyed only if wParam is true.
 inline constexpr Request<void, bool, const PrintProgress*> setPrintProgress{1389};
+
+// These return the next item, or null at the end, and draw it if its page is within the request's range.
 inline constexpr Request<const PrintItem*> nextPrintItem{1129};
 inline constexpr Request<void, None, const PrintRequest*> renderPrintItem{1186};
+
+// Divides the request's `body` between its header, its footer and the text; headerRect and footerRect return the result.
 inline constexpr Request<void, None, const PrintRequest*> layOutPage{1598};
 inline constexpr Request<const LinePosition*> printPosition{1332};
 inline constexpr Request<const Rect*> headerRect{1107};
 inline constexpr Request<const Rect*> footerRect{1108};
+
+// Returns the text area in printer pixels. The low byte of wParam asks for the printer's Dc too. With the high byte the rectangle is
+// measured from the corner of the sheet instead of the printable area.
 inline constexpr Request<void, int, PageArea*> pageArea{1597};
 
 // ---- The view

@@ -102,7 +102,7 @@ struct DbCatalogEntry {
   // The type of the columns that the entry suits, or the kind of an edit style. Only the host interprets it.
   int type = 0;
 
-  // The number of columns that use the entry.
+  // Counts the changes to a row of an edit style, so that a row that somebody else has changed is not overwritten.
   int counter = 0;
 
   // The option bits of an edit style, and the position of this row among the rows of the style.

@@ -151,7 +151,8 @@ enum class DbOperation : int {
   // Sets `description` to the parameters of the DbProcInfo at arg2, or to null if it has none. With `procedureFlag` their names lose the @
   // and outputs are marked.
   describeProcedure = 30,
-  // Returns the text that has created the DbProcInfo at arg2. Its lines end with CR LF, unless `procedureFlag` asks for it unchanged.
+  // Returns the text that has created the procedure or view that the DbProcInfo at arg2 names. Its lines end with CR LF, unless
+  // `procedureFlag` asks for it unchanged.
   procedureSource = 74,
   // Returns the query of the view named by `argText` and `ownerText`. Its lines end with CR LF.
   viewSource = 97,
@@ -193,7 +194,8 @@ enum class DbOperation : int {
   // These add the DbPrimaryKeyInfo or the list of DbForeignKeyInfo at arg2 to the last kept statement, which `createTable` has made.
   appendPrimaryKey = 205,
   appendForeignKeys = 208,
-  // These replace the key or keys at arg5 with those at arg2. Either may be 0.
+  // These replace the key or keys at arg5 with those at arg2. Either may be 0. An old key stays dropped if the new one is refused, so
+  // the host should have a transaction open.
   replacePrimaryKey = 206,
   replaceForeignKeys = 209,
 
@@ -208,7 +210,7 @@ enum class DbOperation : int {
   // Returns a std::shared_ptr<DbAdminObject> for the DbAdminKind in arg2, or 0 for any other value.
   createAdminObject = 298,
 
-  // These return 1 if ownerText is "dbo".
+  // These return 1 if DbTransaction::userName is "dbo".
   canManageUsers = 299,
   canManageGroups = 303,
   canManageLogins = 307,

@@ -48,6 +48,9 @@ struct StatementTable {
 std::vector<StatementTable> readStatementTables(DbTransaction& block, std::string_view sql) {
   const std::vector<DbTableInfo> allTables = requestList<DbTableInfo>(block, DbOperation::listAllTables);
 
+  // The table of a subquery in the select list supplies no column, but would be the first to match a name.
+  sql.remove_prefix(std::min(findKeyword(sql, "from"), sql.size()));
+
   std::vector<StatementTable> tables;
   for (const TableRef& reference : referencedTables(sql)) {
     const DbTableInfo* found = findReferencedTable(allTables, reference, block.userName);

@@ -154,6 +154,22 @@ TEST_F(DriverCatalog, DescribesIndexesAndKeys) {
   EXPECT_EQ(foreignKeys[1].table, &child);
 }
 
+TEST_F(DriverCatalog, TellsApartNamesThatDifferOnlyInBracketsOrNationalCase) {
+  run("create table x(k int default 1 primary key) create table [[x]]](\xE4 int not null default 2, \xC4 int primary key)");
+
+  const DbTableInfo table = describe("[x]");
+  block.arg3 = toDbArgument(&table.columns);
+  EXPECT_EQ(table.columns.at(0).defaultText, "(2)");
+  EXPECT_EQ(resultOf<Texts>(Op::listKeyColumns), Texts{"\xC4"});
+  EXPECT_EQ(resultOf<DbPrimaryKeyInfo>(Op::primaryKey).columns, std::vector{2});
+  EXPECT_TRUE(resultOf<std::vector<DbIndexInfo>>(Op::listIndexes, &table).empty());
+
+  // Table design takes the names as they stand in a statement.
+  const DbTableInfo designed{.name = "[[x]]]", .owner = "[dbo]", .columns = {{.name = "\xE4", .defaultText = "3"}}};
+  EXPECT_EQ(request(Op::replaceDefaults, &designed), dbSuccess) << block.messageText;
+  EXPECT_EQ(describe("[x]").columns.at(0).defaultText, "(3)");
+}
+
 TEST_F(DriverCatalog, ListsTheProceduresOfMasterUnlessTheyAreHidden) {
   for (const char* batch : {"use master", "create procedure both as return", "create procedure common as return", "use shop",
                             "create procedure both as return"}) {
@@ -209,6 +225,7 @@ TEST_F(DriverCatalog, TransactionTracesResultColumnsToTheirTables) {
   EXPECT_EQ(sourcesOf("select x.id, a.id, price, name as title, price * 2 from a, dbo.[b b] x"),
             "Prices|b bNumber|a|b b|computed|computed");
   EXPECT_EQ(sourcesOf("select *, 1 one from a, [b b]"), "Prices|a|a|b bNumber|b b|computed");
+  EXPECT_EQ(sourcesOf("select (select max(id) from a) top_id, id from [b b]"), "Prices|computed|b bNumber");
   EXPECT_EQ(database.returnCode(), dbSuccess);
 }
 

@@ -160,7 +160,7 @@ bool readColumnDetails(DbTransaction& block, const DbTableInfo& table, std::vect
 
 // Returns the key columns of the indexes that have all of these bits in sysindexes.status.
 std::optional<std::vector<Record>> queryKeyColumns(DbTransaction& block, int statusBits) {
-  const std::string table = literalOf(block.ownerText + "." + block.argText);
+  const std::string table = objectNameLiteral(block.ownerText, block.argText);
   const std::string bits = std::to_string(statusBits);
   return query(block, "SELECT INDEX_COL(" + table + ",indid,colid) FROM sysindexes x, syscolumns c WHERE x.id = OBJECT_ID(" + table +
                           ") AND x.id = c.id AND x.status & " + bits + " = " + bits +
@@ -196,7 +196,7 @@ std::optional<std::vector<DbIndexInfo>> readAllIndexes(DbTransaction& block, con
   for (const Record& record : *records) {
     if (record.number(type) == tableStatistics) continue;
 
-    if (indexes.empty() || mbcs::compareNoCase(indexes.back().name, record.text(indexName)) != 0) {
+    if (indexes.empty() || indexes.back().name != record.text(indexName)) {
       indexes.push_back(
           {.name = record.text(indexName), .unique = record.number(nonUnique) == 0, .clustered = record.number(type) == clusteredIndex});
     }
@@ -206,7 +206,10 @@ std::optional<std::vector<DbIndexInfo>> readAllIndexes(DbTransaction& block, con
 }
 
 void appendColumnPosition(std::vector<int>& positions, const std::vector<DbColumnInfo>& columns, std::string_view name) {
-  const auto found = std::ranges::find_if(columns, [&](const DbColumnInfo& column) { return mbcs::compareNoCase(column.name, name) == 0; });
+  // A table can have two columns whose names differ only in the case of a national letter.
+  const auto hasNameInAnyCase = [&](const DbColumnInfo& column) { return mbcs::compareNoCase(column.name, name) == 0; };
+  auto found = std::ranges::find(columns, name, &DbColumnInfo::name);
+  if (found == columns.end()) found = std::ranges::find_if(columns, hasNameInAnyCase);
   if (found != columns.end()) positions.push_back(int(found - columns.begin()) + 1);
 }
 

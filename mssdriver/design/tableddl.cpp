@@ -36,11 +36,12 @@ std::optional<std::vector<std::string>> defaultConstraintsOf(DbTransaction& bloc
   if (!block.connection) return std::vector<std::string>();
   if (!requireConnection(block)) return std::nullopt;
 
+  const std::string tableId = objectIdCall(vm::unquote(table.owner), vm::unquote(table.name));
+
   // The low four bits of the status are the kind of the constraint, and 5 is a default.
-  const auto records =
-      query(block, "select o.name from sysconstraints c, sysobjects o, syscolumns s where c.id = " + objectIdCall(table.owner, table.name) +
-                       " and o.id = c.constid and s.cdefault = o.id and s.name = " + literalOf(vm::unquote(column.name)) +
-                       " and c.status & 0xf = 5");
+  const auto records = query(block, "select o.name from sysconstraints c, sysobjects o, syscolumns s where c.id = " + tableId +
+                                        " and o.id = c.constid and s.cdefault = o.id and s.name = " + literalOf(vm::unquote(column.name)) +
+                                        " and c.status & 0xf = 5");
   if (!records) return std::nullopt;
   return firstColumnOf(*records);
 }

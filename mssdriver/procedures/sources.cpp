@@ -22,13 +22,9 @@ namespace {
 
 // ---- Source texts ----
 
-std::string objectIdExpression(std::string_view owner, std::string_view name) {
-  return "OBJECT_ID(" + literalOf(qualifiedIdentifier(owner, name)) + ")";
-}
-
 // The condition that selects a procedure's rows in syscomments and syscolumns.
 std::string rowsOfProcedure(const DbProcInfo& procedure) {
-  return "id = " + objectIdExpression(procedure.owner, procedure.name) + " and number = " + std::to_string(procedure.number);
+  return "id = " + objectIdCall(procedure.owner, procedure.name) + " and number = " + std::to_string(procedure.number);
 }
 
 std::string_view databaseOf(const DbProcInfo& procedure) { return procedure.fromMaster ? "master" : ""; }
@@ -176,7 +172,7 @@ void procedureSource(DbTransaction& block) {
 
 void viewSource(DbTransaction& block) {
   const bool hasOwner = !block.ownerText.empty() && block.ownerText[0] != ' ';
-  const auto id = queryValue(block, "select " + objectIdExpression(hasOwner ? block.ownerText : "", block.argText), OnFailure::report);
+  const auto id = queryValue(block, "select " + objectIdCall(hasOwner ? block.ownerText : "", block.argText), OnFailure::report);
   if (!id) return;
   if (id->empty()) return fail(block, driverMessage(DriverMessage::objectNotFound));
 

@@ -131,11 +131,14 @@ struct Run {
 enum class End { forced = 0, word = 8, paragraph = 16, lineBreak = 24 };
 
 // The kinds of line that the engine treats specially. A numbered item is one line of the kind `itemLine`, or it runs from an
-// `itemFirstLine` over plain lines to an `itemLastLine`.
+// `itemFirstLine` over plain lines to an `itemLastLine`. A heading is kept on one page with the lines below it, up to the next
+// heading or `groupEndLine`.
 enum LineKind : std::uint8_t {
   plainLine = 0,
   headingLine = 1,
   bodyLine = 2,
+  groupEndLine = 3,
+  levelLine = 4,
   itemLine = 5,
   altHeadingLine = 6,
   itemFirstLine = 7,

@@ -8,6 +8,8 @@
 #include "richtext/window/dispatch.h"
 #include "richtext/window/fields/overlay.h"
 #include "richtext/window/notifications.h"
+#include "richtext/window/printing/pagination.h"
+#include "richtext/window/printing/printer.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/view/panes.h"
 #include "richtext/window/view/scrollbars.h"
@@ -65,6 +67,7 @@ void createEngine(Window window, unsigned style) {
   const auto engine = std::make_shared<Engine>(window, style, options);
   addEngine(engine);
   runAndSettle(*engine, [&] {
+    attachPrinter(*engine);
     setUpScrollBars(*engine);
     if (engine->hasStyle(hasPanes)) createPanes(*engine);
     setUpDocument(*engine);
@@ -87,6 +90,7 @@ void setUpDocument(Engine& engine) {
   engine.view.top = 0;
   engine.view.left = 0;
   dropViewSnapshots(engine);
+  resetPagination(engine);
   resetPanes(engine);
 
   for (const Notification notification : {Notification::faceChanged, Notification::formatChanged}) mention(engine, notification);

@@ -12,6 +12,7 @@
 #include "richtext/model/tabs.h"
 #include "richtext/window/fields/overlay.h"
 #include "richtext/window/notifications.h"
+#include "richtext/window/printing/preview.h"
 #include "richtext/window/view/caret.h"
 #include "richtext/window/view/geometry.h"
 #include "richtext/window/view/paint.h"
@@ -239,6 +240,7 @@ void settle(Engine& engine) {
     updateView(engine, state);
     placeOverlay(engine);
   }
+  if (engine.preview) updatePreview(engine);
 
   settleFormat(engine);
   if (!engine.redraws) return;

@@ -3,7 +3,6 @@
 #include <stdexcept>
 
 #include "hostapi/database/dbadmin.h"
-#include "hostapi/database/sqltext.h"
 #include "include/kqmss80.h"
 
 namespace kqdb {
@@ -12,7 +11,10 @@ void Database::connect() {
   request(DbOperation::connect);
   request(DbOperation::prepareSession);
   request(DbOperation::findUserName);
-  block.noCatalog = objectId(requestText(DbOperation::catalogOwner), "kqcattbl") == 0;
+
+  constexpr DbArgument noTable = -1;
+  select(requestText(DbOperation::catalogOwner), "kqcattbl");
+  block.noCatalog = request(DbOperation::findObjectId, reinterpret_cast<const void*>(noTable)) == 0;
 }
 
 void Database::connectAsPainter() {
@@ -39,18 +41,6 @@ std::string Database::requestText(DbOperation operation, const void* arg2) {
 void Database::select(const std::string& owner, const std::string& name) {
   block.ownerText = owner;
   block.argText = name;
-}
-
-DbArgument Database::objectId(const std::string& owner, const std::string& name) {
-  constexpr DbArgument noTable = -1;
-  select(owner, name);
-  return request(DbOperation::findObjectId, reinterpret_cast<const void*>(noTable));
-}
-
-std::string Database::quoted(const std::string& name) {
-  DbTransaction question{.operation = DbOperation::checkName, .arg2 = toDbArgument(name.c_str())};
-  KQ_DB_Rout(&question);
-  return question.returnCode == dbSuccess ? name : vm::bracketName(name);
 }
 
 }  // namespace kqdb

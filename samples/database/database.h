@@ -14,9 +14,6 @@ class Database {
   // The caller fills in the connection settings and any further arguments of a request.
   DbTransaction block;
 
-  Database() = default;
-  Database(const Database&) = delete;
-
   // Connects without asking the user and without creating the tables of extended attributes.
   void connect();
 
@@ -38,12 +35,6 @@ class Database {
 
   // Names the object that the following requests are about.
   void select(const std::string& owner, const std::string& name);
-
-  // Returns 0 if there is no such object. Objects that were created later have greater ids.
-  DbArgument objectId(const std::string& owner, const std::string& name);
-
-  // Returns the name as a statement needs it.
-  std::string quoted(const std::string& name);
 };
 
 }  // namespace kqdb

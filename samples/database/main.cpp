@@ -27,7 +27,8 @@ constexpr std::string_view usage = R"(kqdb [--server NAME] [--database NAME] [--
 
   list               Lists the tables, views and procedures; without --database, the databases.
   script [NAME ...]  Prints the statements that create these objects, or all, each followed by a line "go". Rows, privileges, check and
-                     unique constraints, and the start and step of identity columns are not included.
+                     unique constraints, and the start and step of identity columns are not included, and every foreign key is written
+                     as referring to a primary key.
   plan STATEMENT     Prints how the server would run the statement.
   catalog            Creates the five tables for extended attributes, such as labels and formats.
   profile            Shows the pages of a database profile, and prints the settings that you have changed, except the password.
@@ -68,6 +69,8 @@ void list(Database& database, const Words& /*words*/) {
 }
 
 void script(Database& database, const Words& names) {
+  if (database.block.database.empty()) throw std::runtime_error("Name the database with --database.");
+
   database.connect();
   for (const std::string& batch : scriptOf(database, names)) {
     printLine(batch);
@@ -85,7 +88,9 @@ void plan(Database& database, const Words& words) {
 
 void catalog(Database& database, const Words& /*words*/) {
   vmStart();
-  platform::openScreen();
+  const bool canAsk = platform::openScreen();
+  if (!canAsk && database.block.database.empty()) throw std::runtime_error("Name the database with --database.");
+
   database.connectAsPainter();
   if (database.block.noCatalog) throw std::runtime_error("The tables for extended attributes are missing.");
 }
@@ -129,14 +134,14 @@ struct Option {
 constexpr Option options[] = {
     {"--server", &DbTransaction::serverName}, {"--database", &DbTransaction::database}, {"--login", &DbTransaction::logId}};
 
-// Moves the options at the beginning of `words` into the block.
+// Moves the options from `words` into the block.
 void takeOptions(Words& words, DbTransaction& block) {
-  while (words.size() >= 2) {
-    const Option* option = std::ranges::find(options, words[0], &Option::name);
-    if (option == std::end(options)) return;
+  for (const auto& [name, setting] : options) {
+    const auto word = std::ranges::find(words, name);
+    if (words.end() - word < 2) continue;
 
-    block.*option->setting = words[1];
-    words.erase(words.begin(), words.begin() + 2);
+    block.*setting = word[1];
+    words.erase(word, word + 2);
   }
 }
 

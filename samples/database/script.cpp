@@ -1,11 +1,12 @@
 #include "samples/database/script.h"
 
 #include <algorithm>
-#include <cstddef>
 #include <set>
 #include <stdexcept>
 #include <utility>
 
+#include "hostapi/database/sqltext.h"
+#include "include/kqmss80.h"
 #include "mbcs/mbcs.h"
 
 namespace kqdb {
@@ -25,44 +26,111 @@ bool hasAttributes(const DbTableInfo& table) {
          std::ranges::any_of(table.columns, [](const DbColumnInfo& column) { return column.attributes != DbColumnAttributes(); });
 }
 
+// The catalog takes and returns names as they are, but table design needs them as they must stand in a statement.
+void quoteName(std::string& name) {
+  DbTransaction question{.operation = Op::checkName, .arg2 = toDbArgument(name.c_str())};
+  KQ_DB_Rout(&question);
+  if (question.returnCode == dbNameNeedsQuotes) name = vm::bracketName(name);
+}
+
+// A table or view of the script.
+struct Table {
+  DbTableInfo info{};
+  DbTableInfo quoted{};
+  enum { waiting, begun, written } state = waiting;
+};
+
 class ScriptWriter {
  public:
-  ScriptWriter(Database& database, std::vector<DbTableInfo> tables) : database_(database), tables_(std::move(tables)) {
+  explicit ScriptWriter(Database& database) : database_(database) {
     database_.block.collectMode = dbKeepStatements;
-    for (DbTableInfo& table : tables_) {
-      database_.block.arg1 = 1;  // This asks for the defaults and extended attributes too.
-      table.columns = database_.requestObject<std::vector<DbColumnInfo>>(Op::listColumns, &table);
-      quotedTables_.push_back(withQuotedNames(table));
-    }
+    database_.block.procedureFlag = true;  // This leaves the line breaks of source texts as they are.
   }
 
-  void writeTables() {
-    for (std::size_t table = 0; table < tables_.size(); table++) writeTable(table);
+  void add(DbTableInfo table) {
+    database_.block.arg1 = 1;  // This asks for the defaults and extended attributes too.
+    table.columns = database_.requestObject<std::vector<DbColumnInfo>>(Op::listColumns, &table);
+
+    DbTableInfo& quoted = tables_.emplace_back(Table{.info = table, .quoted = table}).quoted;
+    quoteName(quoted.name);
+    quoteName(quoted.owner);
+    for (DbColumnInfo& column : quoted.columns) quoteName(column.name);
+  }
+
+  void writeTablesAndViews() {
+    for (Table& table : tables_) write(table);
     database_.block.arg5 = 0;
     database_.request(Op::replaceForeignKeys, &postponedKeys_);
   }
 
-  // A view can only read those that were created before it.
-  void writeViews() {
-    std::vector<std::size_t> views;
-    for (std::size_t table = 0; table < tables_.size(); table++) {
-      if (tables_[table].view) views.push_back(table);
-    }
-    std::ranges::sort(views, {}, [&](std::size_t view) { return database_.objectId(tables_[view].owner, tables_[view].name); });
-    for (const std::size_t view : views) writeView(tables_[view], quotedTables_[view]);
-  }
+  std::string sourceOf(DbProcInfo object) { return database_.requestText(Op::procedureSource, &object); }
 
-  void writeProcedure(DbProcInfo procedure) {
-    database_.block.procedureFlag = true;  // This leaves the line breaks as they are.
-    database_.block.keptStatements.push_back(database_.requestText(Op::procedureSource, &procedure));
+  // A source text need not name its owner, so it is run in the owner's name. Otherwise the object would get the administrator's rights.
+  void writeSource(const std::string& owner, const std::string& source) {
+    std::vector<std::string>& script = database_.block.keptStatements;
+    if (owner != "dbo") script.push_back("setuser '" + vm::quoteLiteral(owner) + "'");
+    script.push_back(source);
+    if (owner != "dbo") script.push_back("setuser");
   }
 
  private:
-  DbTableInfo withQuotedNames(DbTableInfo table) {
-    table.name = database_.quoted(table.name);
-    table.owner = database_.quoted(table.owner);
-    for (DbColumnInfo& column : table.columns) column.name = database_.quoted(column.name);
-    return table;
+  // Writes the table or view after those that it refers to.
+  void write(Table& table) {
+    if (table.state != Table::waiting) return;
+
+    table.state = Table::begun;
+    table.info.view ? writeView(table.info) : writeTable(table);
+    if (hasAttributes(table.info)) database_.request(Op::saveAttributes, &table.info);
+    table.state = Table::written;
+  }
+
+  // Returns null if the script has no such table or view.
+  Table* writeNamed(const std::string& owner, const std::string& name) {
+    const auto found = std::ranges::find_if(tables_, [&](const Table& table) { return isNamed(table.info, owner + "." + name); });
+    if (found == tables_.end()) return nullptr;
+
+    write(*found);
+    return &*found;
+  }
+
+  void writeView(const DbTableInfo& view) {
+    const std::string source = sourceOf({.name = view.name, .owner = view.owner});
+    for (const vm::TableRef& read : vm::referencedTables(source)) {
+      if (!writeNamed(read.owner.empty() ? view.owner : read.owner, read.name)) writeNamed("dbo", read.name);
+    }
+    writeSource(view.owner, source);
+  }
+
+  void writeTable(Table& table) {
+    const ForeignKeys foreignKeys = writeReferencedTables(table);
+    auto primaryKey = readKeys<DbPrimaryKeyInfo>(Op::primaryKey, table.info);
+    primaryKey.table = &table.quoted;
+    quoteName(primaryKey.name);
+
+    database_.request(Op::createTable, &table.quoted);
+    if (!primaryKey.columns.empty()) database_.request(Op::appendPrimaryKey, &primaryKey);
+    if (!foreignKeys.empty()) database_.request(Op::appendForeignKeys, &foreignKeys);
+
+    for (DbIndexInfo& index : database_.requestObject<std::vector<DbIndexInfo>>(Op::listIndexes, &table.info)) {
+      quoteName(index.name);
+      DbTableInfo indexed{.name = table.quoted.name, .owner = table.quoted.owner, .indexes = {index}};
+      for (const int position : index.columns) indexed.columns.push_back(table.quoted.columns[position - 1]);
+      database_.request(Op::createIndex, &indexed);
+    }
+  }
+
+  // Returns the table's foreign keys, except those that close a circle: they are postponed until all tables exist.
+  ForeignKeys writeReferencedTables(const Table& table) {
+    ForeignKeys keys;
+    for (DbForeignKeyInfo& key : readKeys<ForeignKeys>(Op::listForeignKeys, table.info)) {
+      const Table* referenced = writeNamed(key.referencedOwner, key.referencedTable);
+      const bool closesCircle = referenced && referenced != &table && referenced->state != Table::written;
+
+      key.table = &table.quoted;
+      for (std::string* name : {&key.name, &key.referencedOwner, &key.referencedTable}) quoteName(*name);
+      (closesCircle ? postponedKeys_ : keys).push_back(key);
+    }
+    return keys;
   }
 
   template <typename Keys>
@@ -72,70 +140,8 @@ class ScriptWriter {
     return database_.requestObject<Keys>(operation, &table);
   }
 
-  // Writes the tables that this one refers to, and returns its keys. A key that closes a circle is postponed until all tables exist.
-  ForeignKeys writeReferencedTables(std::size_t index) {
-    ForeignKeys keys;
-    for (DbForeignKeyInfo key : readKeys<ForeignKeys>(Op::listForeignKeys, tables_[index])) {
-      const std::string name = key.referencedOwner + "." + key.referencedTable;
-      const std::size_t referenced =
-          std::ranges::find_if(tables_, [&](const auto& table) { return isNamed(table, name); }) - tables_.begin();
-      if (referenced < tables_.size()) writeTable(referenced);
-
-      key.table = &quotedTables_[index];
-      key.name = database_.quoted(key.name);
-      key.referencedOwner = database_.quoted(key.referencedOwner);
-      key.referencedTable = database_.quoted(key.referencedTable);
-      const bool closesCircle = referenced < tables_.size() && referenced != index && !written_.contains(referenced);
-      (closesCircle ? postponedKeys_ : keys).push_back(std::move(key));
-    }
-    return keys;
-  }
-
-  void writeTable(std::size_t index) {
-    DbTableInfo& table = tables_[index];
-    if (table.view || !begun_.insert(index).second) return;
-
-    const ForeignKeys foreignKeys = writeReferencedTables(index);
-    DbPrimaryKeyInfo primaryKey = readKeys<DbPrimaryKeyInfo>(Op::primaryKey, table);
-    primaryKey.table = &quotedTables_[index];
-    primaryKey.name = database_.quoted(primaryKey.name);
-
-    database_.request(Op::createTable, &quotedTables_[index]);
-    if (!primaryKey.columns.empty()) database_.request(Op::appendPrimaryKey, &primaryKey);
-    if (!foreignKeys.empty()) database_.request(Op::appendForeignKeys, &foreignKeys);
-    for (DbIndexInfo& tableIndex : database_.requestObject<std::vector<DbIndexInfo>>(Op::listIndexes, &table))
-      writeIndex(quotedTables_[index], std::move(tableIndex));
-    if (hasAttributes(table)) database_.request(Op::saveAttributes, &table);
-    written_.insert(index);
-  }
-
-  void writeIndex(const DbTableInfo& quotedTable, DbIndexInfo index) {
-    DbTableInfo indexed{.name = quotedTable.name, .owner = quotedTable.owner};
-    for (const int position : index.columns) indexed.columns.push_back(quotedTable.columns[position - 1]);
-    index.name = database_.quoted(index.name);
-    indexed.indexes = {std::move(index)};
-    database_.request(Op::createIndex, &indexed);
-  }
-
-  void writeView(const DbTableInfo& view, const DbTableInfo& quotedView) {
-    std::string columns;
-    for (const DbColumnInfo& column : quotedView.columns) columns += (columns.empty() ? "" : ", ") + column.name;
-
-    database_.select(view.owner, view.name);
-    std::string query = database_.requestText(Op::viewSource);
-    std::erase(query, '\r');
-    database_.block.keptStatements.push_back("CREATE VIEW " + quotedView.owner + "." + quotedView.name + " (" + columns + ") AS\n" + query);
-    if (hasAttributes(view)) database_.request(Op::saveAttributes, &view);
-  }
-
   Database& database_;
-
-  // The catalog takes names as they are, and table design takes them as they must stand in a statement.
-  std::vector<DbTableInfo> tables_;
-  std::vector<DbTableInfo> quotedTables_;
-
-  std::set<std::size_t> begun_;
-  std::set<std::size_t> written_;
+  std::vector<Table> tables_;
   ForeignKeys postponedKeys_;
 };
 
@@ -148,16 +154,16 @@ std::vector<std::string> scriptOf(Database& database, const std::vector<std::str
     return names.empty() || std::ranges::any_of(names, [&](const std::string& name) { return isNamed(object, name); });
   };
 
-  auto tables = database.requestObject<std::vector<DbTableInfo>>(Op::listAllTables);
-  auto procedures = database.requestObject<std::vector<DbProcInfo>>(Op::listProcedures);
-  std::erase_if(tables, [&](const DbTableInfo& table) { return table.system || !isWanted(table); });
-  std::erase_if(procedures, [&](const DbProcInfo& procedure) { return procedure.fromMaster || !isWanted(procedure); });
-  if (!unknownNames.empty()) throw std::runtime_error("There is no table, view or procedure " + *unknownNames.begin() + ".");
+  ScriptWriter writer(database);
+  for (const DbTableInfo& table : database.requestObject<std::vector<DbTableInfo>>(Op::listAllTables)) {
+    if (!table.system && isWanted(table)) writer.add(table);
+  }
+  writer.writeTablesAndViews();
+  for (const DbProcInfo& procedure : database.requestObject<std::vector<DbProcInfo>>(Op::listProcedures)) {
+    if (!procedure.fromMaster && isWanted(procedure)) writer.writeSource(procedure.owner, writer.sourceOf(procedure));
+  }
 
-  ScriptWriter writer(database, std::move(tables));
-  writer.writeTables();
-  writer.writeViews();
-  for (const DbProcInfo& procedure : procedures) writer.writeProcedure(procedure);
+  if (!unknownNames.empty()) throw std::runtime_error("There is no table, view or procedure " + *unknownNames.begin() + ".");
   return std::move(database.block.keptStatements);
 }
 

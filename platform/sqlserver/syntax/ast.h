@@ -167,7 +167,9 @@ struct ConstraintDefinition {
   ConstraintKind kind = ConstraintKind::check;
   std::string name{};
   std::vector<std::string> columns{};
-  bool clustered = false;
+
+  // This is nullopt if the statement says neither CLUSTERED nor NONCLUSTERED.
+  std::optional<bool> clustered{};
 
   // The target of a foreign key. Without columns it is the table's primary key.
   ObjectName referencedTable{};

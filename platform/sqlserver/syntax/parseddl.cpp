@@ -232,7 +232,6 @@ void Parser::parseUniqueKey(ConstraintDefinition& constraint) {
   if (isPrimary) expect("key");
   constraint.kind = isPrimary ? ConstraintKind::primaryKey : ConstraintKind::unique;
 
-  constraint.clustered = isPrimary;
   if (accept("clustered")) constraint.clustered = true;
   if (accept("nonclustered")) constraint.clustered = false;
   if (peek().is("(")) constraint.columns = parseNamesInParentheses();

@@ -41,7 +41,8 @@ ObjectName splitObjectName(std::string_view text) {
     object.name += text.substr(0, period);
     if (period == std::string_view::npos) return object;
 
-    object = {.database = object.owner, .owner = object.name};
+    // Surplus parts stay in the name of the database, so that the text cannot name an object of another one by accident.
+    object = {.database = object.database.empty() ? object.owner : object.database + "." + object.owner, .owner = object.name};
     text.remove_prefix(period + 1);
   }
 }

@@ -56,6 +56,8 @@ void beginFieldEdit(Engine& engine, char byte) {
   if (engine.hasStyle(overlayEditor) || !userCanEdit(editor, *run.field())) return platform::messageBeep();
 
   const Window overlay = loadOverlay(engine, run, byte == ' ' ? editedTextOf(editor, run).shown : "");
+  if (!overlay) return;
+
   fieldEditOf(engine) = {editor.selection().caret, run.type};
   engine.editsField = true;
   revealCaret(engine);

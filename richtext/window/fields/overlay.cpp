@@ -146,6 +146,8 @@ Window loadOverlay(Engine& host, const Run& field, std::string_view text) {
                   std::max(line.height() + fontHeight / 4, textTop + fontHeight + 2 * overlayBorder)};
 
   const std::shared_ptr<Engine> overlay = engineOf(overlayOf(host));
+  if (!overlay) return {};
+
   overlayStateOf(*overlay) = {.widens = false, .grows = false};
   overlay->window.moveWindow(0, 0, size.cx, size.cy);
   send(overlay->window, msg::setOrigin, true, {overlayBorder, textTop});

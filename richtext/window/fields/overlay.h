@@ -13,6 +13,7 @@ namespace richtext {
 Param overlayWindowProc(Window window, unsigned message, Param wParam, Param lParam);
 
 // Gives the host's overlay the font and the size of the field that the caret holds, and a text, which is selected. It stays hidden.
+// Returns no window if the overlay cannot be created.
 Window loadOverlay(Engine& host, const Run& field, std::string_view text);
 
 // Returns the text in the host's overlay, with CR LF between its lines.

@@ -4,6 +4,7 @@
 #include "richtext/edit/formatting/paragraphs.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/notifications.h"
+#include "richtext/window/printing/printer.h"
 #include "richtext/window/settle.h"
 
 namespace richtext {
@@ -13,10 +14,6 @@ PageSetup& pageOf(Engine& engine) { return engine.editor.document.tables.page; }
 
 // Files store the lengths of a page in 16 bits.
 int asPageLength(int length) { return std::clamp(length, 0, 0xFFFF); }
-
-Pair paperInUnits(const PageSetup& page) {
-  return {page.xFromDevice(page.printer.device.physicalWidth).units, page.yFromDevice(page.printer.device.physicalHeight).units};
-}
 
 // A width of 0 stands for that of the view.
 void setTextWidth(Engine& engine, Length width) {
@@ -53,14 +50,8 @@ void setLeftTopMargins(Engine& engine, Pair margins) {
 
 void setRightBottomMargins(Engine& engine, Pair margins) {
   const PageSetup& page = pageOf(engine);
-  const Pair paper = paperInUnits(page);
+  const Pair paper = paperSizeOf(page);
   setTextArea(engine, paper.x - page.left.units - margins.x, paper.y - page.top.units - margins.y);
-}
-
-Pair rightBottomMargins(Engine& engine) {
-  const PageSetup& page = pageOf(engine);
-  const Pair paper = paperInUnits(page);
-  return {paper.x - page.width.units - page.left.units, paper.y - page.height.units - page.top.units};
 }
 
 void setUnits(Engine& engine, int unitsPerInch) {
@@ -93,7 +84,6 @@ const MessageTable documentMessages{
        [](Engine& engine) {
          return Pair{pageOf(engine).left.units, pageOf(engine).top.units};
        }),
-    on(msg::rightBottomMargins, Guard::none, Reach::own, rightBottomMargins),
     on(msg::textArea, Guard::none, Reach::own,
        [](Engine& engine) {
          return Pair{pageOf(engine).width.units, pageOf(engine).height.units};

@@ -46,7 +46,7 @@ class RandomInput : public EngineFixture {
     const bool isOn = random.oneIn(3);
     const Bitmap bitmap(30, random.between(5, 150), blackColor);
 
-    switch (random.below(7)) {
+    switch (random.below(10)) {
       case 0:
         return send(window, msg::pushView);
       case 1:
@@ -57,6 +57,12 @@ class RandomInput : public EngineFixture {
         return void(send(window, msg::insertBitmap, &bitmap));
       case 4:
         return void(window.sendMessage(WM_VSCROLL, random.between(SB_LINEUP, SB_PAGEDOWN)));
+      case 5:
+        return send(window, msg::goToPage, random.between(0, 3));
+      case 6:
+        return send(window, msg::continuePagination);
+      case 7:
+        return void(send(window, isOn ? msg::togglePreview : msg::togglePageBreak));
       default:
         return send(window, random.pick(switches).set, isOn);
     }

@@ -70,7 +70,7 @@ std::string fieldStatusText(const Editor& editor) {
   return entry && entry->name ? loadLabel(Label::field) + *entry->name : std::string();
 }
 
-Progress::Progress(Engine& engine, Label label) : engine_(engine), label_(loadLabel(label)) { show("0%"); }
+Progress::Progress(Engine& engine, Label label, std::string_view text) : engine_(engine), label_(loadLabel(label)) { show(text); }
 
 Progress::~Progress() { showProgressText(engine_, ""); }
 

@@ -22,7 +22,8 @@ enum class Label {
   insert,
   printPage,
   printName,
-  printPort
+  printPort,
+  product
 };
 
 std::string loadLabel(Label label);
@@ -36,7 +37,7 @@ std::string fieldStatusText(const Editor& editor);
 // Shows a label and a percentage for the lifetime of the object. Each step may notify the parent; see notifications.h.
 class Progress {
  public:
-  Progress(Engine& engine, Label label);
+  Progress(Engine& engine, Label label, std::string_view text = "0%");
   ~Progress();
   Progress(const Progress&) = delete;
 

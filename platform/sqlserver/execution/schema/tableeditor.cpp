@@ -262,7 +262,8 @@ void TableEditor::addUniqueKey(const ConstraintDefinition& constraint) {
   }
 
   int status = Index::unique | (isPrimary ? Index::primaryKey : Index::uniqueConstraint);
-  if (constraint.clustered) status |= Index::clustered;
+  const bool hasClusteredIndex = std::ranges::count(table_.indexes, int(Index::clusteredNumber), &Index::number) > 0;
+  if (constraint.clustered.value_or(isPrimary && !hasClusteredIndex)) status |= Index::clustered;
 
   const int id = recordConstraint(constraint.kind, constraint.name);
   addIndex(catalog_.objectName(table_.database, id), constraint.columns, status);

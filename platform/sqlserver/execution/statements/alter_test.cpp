@@ -40,6 +40,23 @@ TEST(SqlAlter, NewConstraintsAreTriedOnTheExistingRows) {
   EXPECT_EQ(integrityOfSales(), "ok");
 }
 
+TEST(SqlAlter, PrimaryKeyIsClusteredUnlessAnotherIndexIs) {
+  TestClient client;
+  client.run("create table p(a int not null) create table c(a int not null, b int) create clustered index i on c(b)");
+
+  client.expect({
+      {"alter table c add primary key clustered (a)", "!40000"},
+      {"alter table p add constraint pp primary key (a) alter table c add constraint cp primary key (a)", "(-1) ; (-1)"},
+      {"select name, indid from sysindexes where name in ('cp', 'pp') order by name", "cp|2, pp|1"},
+  });
+}
+
+TEST(SqlAlter, RenameDoesNotIgnoreSurplusPartsOfAName) {
+  TestClient client;
+  client.run("create table p(a int)");
+  client.expect({{"sp_rename 'elsewhere.dbo.p.a', b", "!208"}, {"select object_id('elsewhere.sales.dbo.p')", "!911"}});
+}
+
 // A default changes nothing that SQLite knows of, so only the catalog's own version can make the other session notice it.
 TEST(SqlAlter, OtherSessionsSeeAChangedDefault) {
   TestClient designer;

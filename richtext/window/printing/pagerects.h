@@ -1,0 +1,24 @@
+#pragma once
+// Divides the text area of a page between the header, the body and the footer. All rectangles are in printer pixels.
+
+#include "richtext/window/engine.h"
+
+namespace richtext {
+
+struct PageRects {
+  Rect body{};
+  Rect header{};
+  Rect footer{};
+};
+
+// These return the text area, measured from the corner of the sheet, and from the corner of the printable area as a printer's Dc is.
+Rect textAreaOnSheet(const PageSetup& page);
+Rect textAreaOnPrinter(const PageSetup& page);
+
+// Returns the given header and footer, with the window's own panes in the place of missing ones.
+Panes panesOrOwn(const Engine& engine, Panes given);
+
+// A header or footer that is missing, or as high as `area`, takes no room from the body, and its rectangle is `area`.
+PageRects dividePage(const PageSetup& page, const Rect& area, Panes panes);
+
+}  // namespace richtext

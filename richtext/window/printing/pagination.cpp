@@ -1,0 +1,195 @@
+#include "richtext/window/printing/pagination.h"
+
+#include <algorithm>
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/window/cursor.h"
+#include "platform/window/queue.h"
+#include "richtext/layout/pages.h"
+#include "richtext/window/dispatch.h"
+#include "richtext/window/notifications.h"
+#include "richtext/window/printing/pagerects.h"
+#include "richtext/window/settle.h"
+#include "richtext/window/view/geometry.h"
+#include "richtext/window/view/status.h"
+
+namespace richtext {
+namespace {
+
+// A heading about which the parent has been asked, and whose page it has not been told yet.
+struct AskedHeading {
+  int line = 0;
+  bool breaks = false;
+};
+
+// How far pagination has come.
+struct PageCursor {
+  // The marks above `line` are valid for this version of the text and this height of the body.
+  long textVersion = -1;
+  int bodyHeight = 0;
+
+  // The first line of the next page to be found, and the number of pages before it.
+  int line = 0;
+  int page = 0;
+
+  std::optional<AskedHeading> heading{};
+};
+
+struct PaginationState {
+  // The sum of the heights of the header and the footer.
+  int paneHeights = 0;
+
+  PageCursor cursor{};
+};
+
+PaginationState& paginationOf(Engine& engine) { return engine.state.get<PaginationState>(); }
+
+// Finds one page after the other. It works on a copy of the cursor, so it reaches the end even if the parent edits or paginates meanwhile.
+class Paginator {
+ public:
+  explicit Paginator(Engine& engine) : engine_(engine), text_(engine.editor.text()), cursor_(paginationOf(engine).cursor) {
+    const int bodyHeight = engine.editor.document.tables.page.height.device - paginationOf(engine).paneHeights;
+    if (cursor_.textVersion != text_.version() || cursor_.bodyHeight != bodyHeight) cursor_ = {text_.version(), bodyHeight};
+  }
+
+  const PageCursor& cursor() const { return cursor_; }
+  bool isDone() const { return !engine_.isAlive() || cursor_.line >= text_.totals().lines; }
+
+  void findPage() {
+    const int end = endOfPage(text_, cursor_.line, cursor_.bodyHeight, [this](int line) { return breaksBefore(line); });
+    if (cursor_.heading && cursor_.heading->line < end) reportHeadingPage();
+
+    const bool wasCurrent = cursor_.textVersion == text_.version();
+    markPage(cursor_.line, end);
+    if (wasCurrent) cursor_.textVersion = text_.version();
+    cursor_.line = end;
+    cursor_.page++;
+    paginationOf(engine_).cursor = cursor_;
+  }
+
+ private:
+  // A heading that has moved on to the next page is reached twice, but the parent is asked once.
+  bool breaksBefore(int line) {
+    if (cursor_.heading && cursor_.heading->line != line) reportHeadingPage();
+    if (!cursor_.heading) cursor_.heading = {line, notifyOfHeading(engine_, Notification::headingBreaks, line) != 0};
+    return cursor_.heading->breaks;
+  }
+
+  void reportHeadingPage() {
+    cursor_.heading.reset();
+    detailsOf(engine_).page = cursor_.page;
+    notify(engine_, Notification::headingPage);
+  }
+
+  void markPage(int first, int end) {
+    std::vector<int> wrongLines;
+    for (std::optional<LineView> line = text_.line(first); line && line->number < end; line = text_.next(*line)) {
+      const bool endsFullPage = line->number == end - 1 && !line->isLast && !line->line->marks.pageBreak;
+      if (line->line->marks.pageEnd != endsFullPage) wrongLines.push_back(line->number);
+    }
+    for (const int line : wrongLines) engine_.editor.changeMarks(line, line, [](Marks& marks) { marks.pageEnd = !marks.pageEnd; });
+  }
+
+  Engine& engine_;
+  const Text& text_;
+  PageCursor cursor_;
+};
+
+// Paginates while the user waits, until the text ends or `isEnough` is true.
+void paginateUntil(Engine& engine, const std::function<bool(const PageCursor&)>& isEnough) {
+  Paginator paginator(engine);
+  const auto goesOn = [&] { return !paginator.isDone() && !isEnough(paginator.cursor()); };
+  if (!goesOn()) return;
+
+  const platform::WaitCursor waiting;
+  const std::string pageLabel = loadLabel(Label::page);
+  const auto progressText = [&] { return pageLabel + std::to_string(paginator.cursor().page); };
+  std::optional<Progress> progress;
+  if (engine.redraws) progress.emplace(engine, Label::paginate, progressText());
+
+  while (goesOn()) {
+    paginator.findPage();
+    if (paginator.isDone()) break;
+
+    detailsOf(engine).page = paginator.cursor().page;
+    notify(engine, Notification::paginated);
+    if (progress) progress->show(progressText());
+  }
+}
+
+bool isOtherMessageWaiting() {
+  using namespace platform;
+  const unsigned harmless[] = {WM_MOUSEMOVE, WM_SETCURSOR, msg::continuePagination.number};
+  const std::optional<Message> waiting = peekMessage({}, 0, 0, /*remove=*/false);
+  return waiting && std::ranges::find(harmless, waiting->message) == std::end(harmless);
+}
+
+void continuePagination(Engine& engine) {
+  Paginator paginator(engine);
+  if (engine.userIsBusy || paginator.isDone() || isOtherMessageWaiting()) return;
+
+  if (engine.redraws) notifyStatus(engine, "Zeile: " + std::to_string(paginator.cursor().line));
+  if (!paginator.isDone()) paginator.findPage();
+  if (!paginator.isDone()) engine.window.postMessage(msg::continuePagination.number);
+}
+
+void paginateWithPanes(Engine& engine, const Panes* panes) {
+  reserveRoomForPanes(engine, panes ? *panes : engine.panes);
+  paginateAll(engine);
+  mention(engine, Notification::caretMoved);
+}
+
+void goToPageNumber(Engine& engine, int number) {
+  beginBatch(engine);
+  moveToPage(engine, std::max(number, 1) - 1);
+  endBatch(engine);
+}
+
+const MessageTable paginationMessages{
+    on(msg::paginate, Guard::editable, Reach::own, paginateWithPanes),
+    on(msg::continuePagination, Guard::editable, Reach::own, continuePagination),
+    on(msg::goToPage, Guard::none, Reach::own, goToPageNumber),
+    on(msg::setPaneHeights, Guard::none, Reach::own,
+       [](Engine& engine, Pair heights) { paginationOf(engine).paneHeights = heights.x + heights.y; }),
+};
+
+}  // namespace
+
+void resetPagination(Engine& engine) { paginationOf(engine) = {}; }
+
+void reserveRoomForPanes(Engine& engine, Panes panes) {
+  const PageSetup& page = engine.editor.document.tables.page;
+  const Rect area = textAreaOnSheet(page);
+  paginationOf(engine).paneHeights = area.height() - dividePage(page, area, panes).body.height();
+}
+
+void paginateAll(Engine& engine) {
+  paginationOf(engine).cursor = {};
+  paginateUntil(engine, [](const PageCursor&) { return false; });
+}
+
+void paginatePastCaret(Engine& engine) {
+  paginateUntil(engine, [&](const PageCursor& cursor) { return cursor.line > engine.editor.caretLine().number; });
+}
+
+void moveToPage(Engine& engine, int page) {
+  Editor& editor = engine.editor;
+  paginateUntil(engine, [&](const PageCursor& cursor) { return cursor.page > page && cursor.line > editor.caretLine().number; });
+
+  const int line = page == caretPage(editor) ? editor.caretLine().number : firstLineOfPage(editor.text(), page);
+  editor.moveCaret(LinePosition{0, line});
+}
+
+Param notifyOfHeading(Engine& engine, Notification notification, int line) {
+  const auto attached = engine.editor.text().line(line).line->marks.attached;
+  NotificationDetails& details = detailsOf(engine);
+  details.text = attached ? std::optional(*attached) : std::nullopt;
+  details.length = attached ? int(attached->size()) + 1 : 0;
+  details.line = {0, line};
+  return notify(engine, notification);
+}
+
+}  // namespace richtext

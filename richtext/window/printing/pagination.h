@@ -1,0 +1,29 @@
+#pragma once
+// Finds the ends of the pages and marks them in the text (Marks::pageEnd). The marks are as old as the last pagination: an edit does not
+// move them. Pagination goes on from where it stopped, unless the text or the height of the page has changed since; then it starts over,
+// which is quick because only marks that differ are touched. These functions notify the parent; see notifications.h.
+
+#include "richtext/window/engine.h"
+
+namespace richtext {
+
+// Forgets the heights of the header and the footer, as a new document requires.
+void resetPagination(Engine& engine);
+
+// Takes the room that this header and footer need off the pages that are found from now on.
+void reserveRoomForPanes(Engine& engine, Panes panes);
+
+// Paginates the whole document from its start.
+void paginateAll(Engine& engine);
+
+// Paginates until the end of the caret's page is known.
+void paginatePastCaret(Engine& engine);
+
+// Paginates as far as necessary, and puts the caret at the start of a page, counted from 0, or of the last page. A caret that is on that
+// page already only goes to the start of its line.
+void moveToPage(Engine& engine, int page);
+
+// Sends headingBreaks or attachedText for a line, and returns the parent's result.
+Param notifyOfHeading(Engine& engine, Notification notification, int line);
+
+}  // namespace richtext

@@ -1,0 +1,289 @@
+#include "richtext/window/printing/print.h"
+
+#include <algorithm>
+#include <limits>
+#include <memory>
+#include <string>
+#include <utility>
+
+#include "platform/window/cursor.h"
+#include "richtext/window/dispatch.h"
+#include "richtext/window/notifications.h"
+#include "richtext/window/printing/pagerects.h"
+#include "richtext/window/printing/printer.h"
+#include "richtext/window/printing/printitems.h"
+#include "richtext/window/printing/printprogress.h"
+#include "richtext/window/view/status.h"
+
+namespace richtext {
+namespace {
+
+using platform::PrinterDc;
+
+// The flags of msg::pageArea, each of which takes a whole byte.
+constexpr int wantsDcByte = 0x00FF;
+constexpr int onSheetByte = 0xFF00;
+
+struct PageRange {
+  explicit PageRange(const PrintRequest& request)
+      : first(std::max(request.firstPage, 1)),
+        last(request.lastPage == 0 ? std::numeric_limits<int>::max() : std::max(request.lastPage, first)) {}
+
+  bool contains(int page) const { return page >= first && page <= last; }
+
+  int first;
+  int last;
+};
+
+// Returns null for a Dc that draws on anything but paper.
+PrinterDc* asPrinterDc(Dc* dc) { return dc && dc->device().technology == platform::DT_RASPRINTER ? static_cast<PrinterDc*>(dc) : nullptr; }
+
+// One pass through the document, from its first item to its last.
+struct Printout {
+  Printout(Engine& engine, std::shared_ptr<PrinterDc> printerDc, Dc& target, const Rect& body)
+      : ownDc(std::move(printerDc)), dc(target), rects{body, body, body}, items(engine, body) {}
+
+  PrintingScope printing{};
+
+  // The window's printer, which `dc` may refer to.
+  std::shared_ptr<PrinterDc> ownDc;
+
+  Dc& dc;
+  PageRects rects;
+  PrintItems items;
+  bool hasFailed = false;
+};
+
+// A caller copies the pointer before it runs foreign code, which may end the printout or begin another.
+struct PrintState {
+  std::shared_ptr<Printout> printout{};
+
+  // These are what the queries return.
+  PageRects rects{};
+  LinePosition position{};
+};
+
+PrintState& printStateOf(Engine& engine) { return engine.state.get<PrintState>(); }
+
+// Returns null if there is nothing to print, or nothing to print on.
+std::shared_ptr<Printout> beginPrintout(Engine& engine, const PrintRequest& request) {
+  Tables& tables = engine.editor.document.tables;
+  tables.info.items[DocumentInfo::printed] = timeStamp();
+
+  const std::shared_ptr<PrinterDc> ownDc = printerDcOf(engine);
+  Dc* const dc = request.dc ? request.dc : ownDc.get();
+  if (!dc || engine.editor.text().totals().printedHeight == 0) return nullptr;
+  return std::make_shared<Printout>(engine, ownDc, *dc, request.body == Rect{} ? textAreaOnPrinter(tables.page) : request.body);
+}
+
+void layOutPage(Engine& engine, const Rect& area, Panes panes) {
+  PrintState& state = printStateOf(engine);
+  state.rects = dividePage(engine.editor.document.tables.page, area, panes);
+  if (!state.printout) return;
+
+  state.printout->rects = state.rects;
+  state.printout->items.setBody(state.rects.body);
+}
+
+// ---- Rendering
+
+// The parent may print the header or footer itself. A pane never ejects the page, even if it has a page break.
+void printPane(Engine& engine, Printout& printout, const PrintRequest& request, Pane pane) {
+  const bool isHeader = pane == Pane::header;
+  const auto window = isHeader ? &Panes::header : &Panes::footer;
+  if (!(request.panes.*window) || notify(engine, isHeader ? Notification::printingHeader : Notification::printingFooter)) return;
+
+  PrintRequest part{.dc = &printout.dc, .body = isHeader ? printout.rects.header : printout.rects.footer, .firstPage = 1, .lastPage = 1};
+  send(engine.panes.*window, msg::print, printIntoDc, &part);
+}
+
+void turnPage(Engine& engine, Printout& printout, const PrintRequest& request) {
+  const int nextPage = printout.items.page() + 1;
+  printout.items.describeLine();
+  printPane(engine, printout, request, Pane::footer);
+  if (!PageRange(request).contains(nextPage)) return;
+
+  if (PrinterDc* const printer = asPrinterDc(&printout.dc); printer && printer->endPage() <= 0) printout.hasFailed = true;
+  showNextPrintedPage(engine);
+  printPane(engine, printout, request, Pane::header);
+}
+
+void renderItem(Engine& engine, Printout& printout, const PrintRequest& request) {
+  const PrintItem* const item = printout.items.current();
+  if (!item) return;
+  if (item->kind == PrintItem::lineEnd) return pollPrintProgress(engine);
+  if (!PageRange(request).contains(printout.items.page())) return;
+
+  item->kind == PrintItem::pageEnd ? turnPage(engine, printout, request) : printout.items.draw(printout.dc);
+}
+
+bool goesOnPrinting(Engine& engine, const Printout& printout) { return engine.isAlive() && !printout.hasFailed && !isJobCancelled(engine); }
+
+// Makes a printout the one that messages refer to. Another one may be under way, because the preview is painted during a job too.
+class CurrentPrintout {
+ public:
+  CurrentPrintout(Engine& engine, std::shared_ptr<Printout> printout)
+      : state_(printStateOf(engine)), outer_(std::exchange(state_.printout, std::move(printout))) {}
+  CurrentPrintout(const CurrentPrintout&) = delete;
+
+  ~CurrentPrintout() {
+    state_.printout = outer_;
+    if (outer_) state_.rects = outer_->rects;
+  }
+
+ private:
+  PrintState& state_;
+  std::shared_ptr<Printout> outer_;
+};
+
+enum class PagesPrinted { failed, none, some };
+
+PagesPrinted renderPages(Engine& engine, PrintRequest request) {
+  const std::shared_ptr<Printout> printout = beginPrintout(engine, request);
+  if (!printout) return PagesPrinted::failed;
+
+  const CurrentPrintout current(engine, printout);
+  request.panes = panesOrOwn(engine, request.panes);
+  layOutPage(engine, Rect(printout->rects.body), request.panes);
+
+  const PageRange range(request);
+  PrintItems& items = printout->items;
+  items.skipToPage(range.first);
+  if (items.page() < range.first) return engine.isAlive() ? PagesPrinted::none : PagesPrinted::failed;
+
+  printPane(engine, *printout, request, Pane::header);
+  while (goesOnPrinting(engine, *printout)) {
+    if (!items.next()) {
+      printPane(engine, *printout, request, Pane::footer);
+      break;
+    }
+    const bool isLastItem = items.current()->kind == PrintItem::pageEnd && items.page() >= range.last;
+    renderItem(engine, *printout, request);
+    if (isLastItem) break;
+  }
+  return goesOnPrinting(engine, *printout) ? PagesPrinted::some : PagesPrinted::failed;
+}
+
+// ---- Jobs
+
+std::string jobTitle(const char* documentName) {
+  const std::string product = loadLabel(Label::product);
+  return documentName ? product + " - " + documentName : product;
+}
+
+bool printAsJob(Engine& engine, PrinterDc& dc, PrintRequest request) {
+  const PrintingScope printing;
+  if (dc.startDoc(jobTitle(request.name)) <= 0) return false;
+
+  request.dc = &dc;
+  const PagesPrinted pages = renderPages(engine, request);
+  if (pages == PagesPrinted::none || (pages == PagesPrinted::some && dc.endPage() > 0)) return dc.endDoc() > 0;
+
+  dc.abortDoc();
+  return false;
+}
+
+bool runPrintJob(Engine& engine, const PrintRequest& request, PrintStep step) {
+  const platform::WaitCursor waiting;
+  const std::shared_ptr<PrinterDc> ownDc = printerDcOf(engine);
+  PrinterDc* const dc = request.dc ? asPrinterDc(request.dc) : ownDc.get();
+  if (!dc) return false;
+
+  if (step == printJobWithDialog) openPrintProgress(engine, {.dc = dc, .page = request.shownFirstPage, .name = request.name});
+  const bool succeeded = printAsJob(engine, *dc, request);
+  if (step == printJobWithDialog) closePrintProgress(engine, /*alwaysDestroys=*/true);
+
+  if (!request.dc) releasePrinterDc(engine);
+  return succeeded;
+}
+
+// ---- Printing item by item
+
+bool beginItems(Engine& engine, PrintRequest* request) {
+  PrintState& state = printStateOf(engine);
+  state.printout = beginPrintout(engine, request ? *request : PrintRequest{});
+  if (!state.printout) return false;
+
+  state.rects = state.printout->rects;
+  if (request) request->body = state.rects.body;
+  return true;
+}
+
+const PrintItem* nextPrintItem(Engine& engine) {
+  const std::shared_ptr<Printout> printout = printStateOf(engine).printout;
+  if (!printout || !goesOnPrinting(engine, *printout)) return nullptr;
+
+  const PrintItem* const item = printout->items.next();
+  return engine.isAlive() && printStateOf(engine).printout == printout ? item : nullptr;
+}
+
+void renderPrintItem(Engine& engine, const PrintRequest* request) {
+  if (const std::shared_ptr<Printout> printout = printStateOf(engine).printout) {
+    renderItem(engine, *printout, request ? *request : PrintRequest{});
+  }
+}
+
+void describePrintLine(Engine& engine) {
+  if (const std::shared_ptr<Printout> printout = printStateOf(engine).printout) printout->items.describeLine();
+}
+
+const LinePosition* printPositionOf(Engine& engine) {
+  PrintState& state = printStateOf(engine);
+  state.position = state.printout ? state.printout->items.position() : LinePosition{};
+  return &state.position;
+}
+
+// ---- The other messages
+
+bool runPrintStep(Engine& engine, PrintStep step, PrintRequest* request) {
+  engine.window.updateWindow();
+  if (!endFieldEdit(engine)) return false;
+  engine.editor.dropSelection();
+
+  switch (step) {
+    case printEnd:
+      printStateOf(engine).printout = nullptr;
+      return true;
+    case printBegin:
+      return beginItems(engine, request);
+    case printPrepare:
+    case printPrepareAgain:
+      return true;
+    case printJob:
+    case printJobWithDialog:
+      return runPrintJob(engine, request ? *request : PrintRequest{.shownFirstPage = 1}, step);
+    case printIntoDc:
+      if (request) showPrintedPage(engine, request->shownFirstPage);
+      return request && printPages(engine, *request);
+  }
+  return false;
+}
+
+void describePageArea(Engine& engine, int flags, PageArea* area) {
+  if (!area) return;
+
+  const PageSetup& page = engine.editor.document.tables.page;
+  area->rect = flags & onSheetByte ? textAreaOnSheet(page) : textAreaOnPrinter(page);
+  if (flags & wantsDcByte) area->dc = printerDcOf(engine).get();
+}
+
+const MessageTable printMessages{
+    on(msg::print, Guard::none, Reach::own, runPrintStep),
+    on(msg::nextPrintItem, Guard::notEditingField, Reach::routedPane, nextPrintItem),
+    on(msg::renderPrintItem, Guard::notEditingField, Reach::routedPane, renderPrintItem),
+    on(msg::describePrintLine, Guard::none, Reach::own, describePrintLine),
+    on(msg::printPosition, Guard::none, Reach::own, printPositionOf),
+    on(msg::pageArea, Guard::none, Reach::own, describePageArea),
+    on(msg::headerRect, Guard::none, Reach::own, [](Engine& engine) { return &printStateOf(engine).rects.header; }),
+    on(msg::footerRect, Guard::none, Reach::own, [](Engine& engine) { return &printStateOf(engine).rects.footer; }),
+    on(msg::layOutPage, Guard::none, Reach::own,
+       [](Engine& engine, const PrintRequest* request) {
+         if (request) layOutPage(engine, request->body, request->panes);
+       }),
+};
+
+}  // namespace
+
+bool printPages(Engine& engine, const PrintRequest& request) { return renderPages(engine, request) != PagesPrinted::failed; }
+
+}  // namespace richtext

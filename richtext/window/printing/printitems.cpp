@@ -1,0 +1,182 @@
+#include "richtext/window/printing/printitems.h"
+
+#include <algorithm>
+#include <string>
+
+#include "richtext/layout/pages.h"
+#include "richtext/layout/paint.h"
+#include "richtext/model/image.h"
+#include "richtext/window/notifications.h"
+#include "richtext/window/printing/pagination.h"
+
+namespace richtext {
+namespace {
+
+Options optionsForPaper(Options options) {
+  options.showsSpaces = false;
+  options.showsFieldNames = false;
+  return options;
+}
+
+PrintItem::Kind pictureItemKind(const Picture& picture) {
+  const bool isMetafile = picture.image && picture.image->metafile();
+  switch (picture.scaling) {
+    case Scaling::stretched:
+      return isMetafile ? PrintItem::stretchedMetafile : PrintItem::stretchedBitmap;
+    case Scaling::fitted:
+      return isMetafile ? PrintItem::fittedMetafile : PrintItem::fittedBitmap;
+    default:
+      return isMetafile ? PrintItem::metafile : PrintItem::bitmap;
+  }
+}
+
+PrintItem::Kind itemKindOf(const Run& run) {
+  if (run.isText()) return PrintItem::characters;
+  if (run.field()) return run.field()->flags & visible ? PrintItem::characters : PrintItem::gap;
+  if (run.picture()) return pictureItemKind(*run.picture());
+  if (run.drawing()) return run.type == drawingRun ? PrintItem::drawing : PrintItem::embedded;
+  return PrintItem::gap;
+}
+
+// Returns how the notification printLine describes a line that begins with this run.
+PrintItem::Kind lineStartKindOf(const Run& run) {
+  if (run.isText() || run.endsLine()) return PrintItem::characters;
+  if (run.picture()) return run.picture()->scaling == Scaling::natural ? PrintItem::bitmap : PrintItem::stretchedBitmap;
+  if (run.type >= embeddedRun) return PrintItem::otherObject;
+  return itemKindOf(run);
+}
+
+}  // namespace
+
+PrintItems::PrintItems(Engine& engine, const Rect& body) : engine_(engine), body_(body), lineCount_(engine.editor.text().totals().lines) {}
+
+void PrintItems::skipToPage(int page) {
+  while (page_ < page && !isAtEnd()) {
+    position_.line = findNextPage();
+    if (!isAtEnd() || engine_.editor.text().line(position_.line - 1).line->marks.pageBreak) page_++;
+  }
+}
+
+const PrintItem* PrintItems::next() {
+  if (item_ && item_->kind == PrintItem::pageEnd) {
+    page_++;
+    y_ = 0;
+    nextPageLine_.reset();
+  }
+  item_.reset();
+  item_ = compose();
+  return current();
+}
+
+void PrintItems::draw(Dc& dc) {
+  if (!item_ || piecesDone_ == 0 || item_->kind == PrintItem::pageEnd || isAtEnd()) return;
+
+  loadLine();
+  if (piecesDone_ > pieces_.size()) return;
+
+  const Editor& editor = engine_.editor;
+  const Point baseline{body_.left, body_.top + y_ + baseline_};
+  drawPiece(dc, editor.document, optionsForPaper(editor.options), pieces_[piecesDone_ - 1], baseline, onPrinter);
+}
+
+void PrintItems::describeLine() {
+  const LineView line = engine_.editor.text().line(position_.line);
+  const Marks& marks = line.line->marks;
+  const Run& run = line.paragraph->runAt(line.start.offset);
+
+  NotificationDetails& details = detailsOf(engine_);
+  details.text.reset();
+  details.runType = std::max(run.type, int(textRun));
+  if (isHeading(marks) || marks.kind == levelLine) {
+    details.itemKind = PrintItem::heading;
+    if (marks.attached) details.text = *marks.attached;
+  } else {
+    details.itemKind = lineStartKindOf(run);
+    if (run.field()) details.text = std::string(textOfField(engine_.editor.document, run));
+  }
+  details.length = details.text ? int(details.text->size()) + 1 : 0;
+  notify(engine_, Notification::printLine);
+}
+
+bool PrintItems::isAtEnd() const {
+  return !engine_.isAlive() || position_.line >= std::min(lineCount_, engine_.editor.text().totals().lines);
+}
+
+int PrintItems::findNextPage() {
+  const auto breaksBefore = [this](int line) { return notifyOfHeading(engine_, Notification::headingBreaks, line) != 0; };
+  return endOfPage(engine_.editor.text(), position_.line, body_.height(), breaksBefore);
+}
+
+void PrintItems::loadLine() {
+  const Editor& editor = engine_.editor;
+  if (piecesVersion_ == editor.text().version()) return;
+
+  const LineView line = editor.text().line(position_.line);
+  const Options options = optionsForPaper(editor.options);
+  pieces_ = piecesOf(editor.document, options, line);
+  std::erase_if(pieces_, [](const Piece& piece) { return piece.run->endsLine(); });
+  baseline_ = printedMetricsOf(editor.document, options, line).baseline();
+  piecesVersion_ = editor.text().version();
+}
+
+void PrintItems::advanceLine() {
+  position_ = {0, position_.line + 1};
+  piecesVersion_.reset();
+  piecesDone_ = 0;
+}
+
+std::optional<PrintItem> PrintItems::compose() {
+  const Text& text = engine_.editor.text();
+  const auto currentLine = [&]() -> const Line& { return *text.line(position_.line).line; };
+
+  if (!nextPageLine_ && !isAtEnd()) nextPageLine_ = findNextPage();
+  while (!isAtEnd() && position_.line < nextPageLine_ && currentLine().printedHeight == 0) advanceLine();
+  if (isAtEnd()) return std::nullopt;
+  if (position_.line >= nextPageLine_) return endItem(PrintItem::pageEnd, currentLine().printedHeight);
+
+  if (piecesDone_ == 0 && isHeading(currentLine().marks) && currentLine().marks.level > 0) {
+    notifyOfHeading(engine_, Notification::attachedText, position_.line);
+    if (isAtEnd()) return std::nullopt;
+  }
+
+  loadLine();
+  if (piecesDone_ < pieces_.size()) {
+    const Piece& piece = pieces_[piecesDone_++];
+    position_.column = piece.column + int(piece.text.size());
+    return pieceItem(piece);
+  }
+
+  const Line& line = currentLine();
+  const PrintItem end = endItem(line.marks.pageBreak ? PrintItem::pageEnd : PrintItem::lineEnd, line.printedHeight);
+  y_ += line.printedHeight;
+  advanceLine();
+  return end;
+}
+
+PrintItem PrintItems::pieceItem(const Piece& piece) const {
+  const Document& document = engine_.editor.document;
+  const Run& run = *piece.run;
+  PrintItem item{.kind = itemKindOf(run),
+                 .color = run.format.color,
+                 .runType = run.type,
+                 .x = piece.x.printer,
+                 .y = y_,
+                 .width = piece.width.printer,
+                 .body = body_};
+
+  if (run.picture() || run.drawing()) {
+    const Box& box = run.picture() ? run.picture()->box : run.drawing()->box;
+    item.offset = baseline_ - document.tables.page.printer.toPrinterY(box.ascent);
+    item.height = document.tables.page.printer.toPrinterY(box.ascent + box.descent);
+  } else if (item.kind == PrintItem::characters) {
+    const platform::TextMetrics metrics = metricsOn(onPrinter, document.tables.fontOf(run.format));
+    item.offset = baseline_ - metrics.ascent - raiseOf(metrics, run.format.style);
+    item.text = run.field() ? textOfField(document, run) : piece.text;
+    if (run.field() && !(run.field()->flags & multiLine)) item.text.resize(std::min(item.text.find('\r'), item.text.size()));
+  }
+  return item;
+}
+
+PrintItem PrintItems::endItem(PrintItem::Kind kind, int height) const { return {.kind = kind, .y = y_, .height = height, .body = body_}; }
+
+}  // namespace richtext

@@ -1,0 +1,73 @@
+#pragma once
+// Turns a document into the stream of items from which its pages are printed: one for each run of a line, one for the end of the line, and
+// one for the end of a page. Foreign code may change the document between two items; the stream then goes on at the same line number.
+
+#include <optional>
+#include <vector>
+
+#include "richtext/layout/pieces.h"
+#include "richtext/window/engine.h"
+
+namespace richtext {
+
+class PrintItems {
+ public:
+  // `body` is the rectangle that the text fills on each page, in printer pixels.
+  PrintItems(Engine& engine, const Rect& body);
+
+  // The new height counts from the next page that is begun.
+  void setBody(const Rect& body) { body_ = body; }
+
+  // Passes over the pages before this one without making their items. It must be called before `next`.
+  void skipToPage(int page);
+
+  // Advances to the next item and returns it, or null at the end of the document.
+  const PrintItem* next();
+
+  // Returns the item that `next` returned last.
+  const PrintItem* current() const { return item_ ? &*item_ : nullptr; }
+
+  // Returns the page of the current item, counted from 1.
+  int page() const { return page_; }
+
+  // Returns the line that is being printed, and the number of its characters that are done.
+  const LinePosition& position() const { return position_; }
+
+  // Draws the current item, if it is one that can be seen.
+  void draw(Dc& dc);
+
+  // Sends the notification printLine for the line that is being printed.
+  void describeLine();
+
+ private:
+  bool isAtEnd() const;
+  int findNextPage();
+  void loadLine();
+  void advanceLine();
+  std::optional<PrintItem> compose();
+  PrintItem pieceItem(const Piece& piece) const;
+  PrintItem endItem(PrintItem::Kind kind, int height) const;
+
+  Engine& engine_;
+  Rect body_;
+
+  // Lines that are added while the document is printed are left out.
+  int lineCount_;
+
+  int page_ = 1;
+  LinePosition position_{};
+  int y_ = 0;
+
+  // The first line of the next page. It is found when a page is begun.
+  std::optional<int> nextPageLine_{};
+
+  // The runs of the current line, as of `piecesVersion_` of the text, and how many of them have become items.
+  std::vector<Piece> pieces_{};
+  std::optional<long> piecesVersion_{};
+  int baseline_ = 0;
+  std::size_t piecesDone_ = 0;
+
+  std::optional<PrintItem> item_{};
+};
+
+}  // namespace richtext
