@@ -45,6 +45,15 @@ void retrieve(Session& session) {
                 "Check the SELECT of the definition, and whether --database names the one it was made for."};
 }
 
+// Without a screen nobody scrolls, so a retrieve as needed would leave all later steps with only its first rows.
+void retrieveAllRows(Session& session) {
+  if (session.describe("vantile.retrieve.asneeded") != "yes") return retrieve(session);
+
+  vnModify(session.window(), "vantile.retrieve.asneeded=no");
+  retrieve(session);
+  vnModify(session.window(), "vantile.retrieve.asneeded=yes");
+}
+
 void update(Session& session) {
   const VnWindow window = session.window();
   VmTransaction* const connection = session.connection();

@@ -7,8 +7,10 @@
 #include <cstring>
 #include <filesystem>
 #include <memory>
+#include <optional>
 #include <sstream>
 #include <string_view>
+#include <system_error>
 #include <utility>
 
 #include "app/encoding.h"
@@ -25,11 +27,22 @@ struct CloseFile {
 constexpr const char* checkName = "Check its name; samples/definitions/ has some definitions to begin with.";
 constexpr const char* saveAgain = "Get another copy of the file, or write it again with --save.";
 
-std::string readBytes(const std::string& name) {
+bool isStorageFileStart(std::string_view bytes) {
+  using namespace std::string_view_literals;
+  constexpr auto compoundFileStart = "\xD0\xCF\x11\xE0"sv;
+  constexpr auto singleFileStart = "\x41\0\0\0"sv;
+  return bytes.starts_with(compoundFileStart) || bytes.starts_with(singleFileStart);
+}
+
+// Returns nullopt for a storage file, which may be large and is read by the library.
+std::optional<std::string> readUnlessStorageFile(const std::string& name) {
   const std::unique_ptr<std::FILE, CloseFile> file(std::fopen(name.c_str(), "rb"));
   std::string bytes;
   char buffer[BUFSIZ];
-  while (const std::size_t size = file ? std::fread(buffer, 1, sizeof buffer, file.get()) : 0) bytes.append(buffer, size);
+  while (const std::size_t size = file ? std::fread(buffer, 1, sizeof buffer, file.get()) : 0) {
+    bytes.append(buffer, size);
+    if (isStorageFileStart(bytes)) return std::nullopt;
+  }
   if (!file || std::ferror(file.get())) throw Failure{std::string("the file cannot be read: ") + std::strerror(errno), checkName};
   return bytes;
 }
@@ -79,30 +92,34 @@ VnVantile* loadImage(const std::string& file, std::string_view bytes) {
 }
 
 LoadedDefinition loadStorageFile(const std::string& file) {
-  VnStorage* storage = nullptr;
-  if (KQStgOpenStorage(toCodePage(file).c_str(), 0, 0, 0, 0, &storage) != KQSTG_OK) throw Failure{"the file is damaged", saveAgain};
+  std::error_code ignored;
+  if (!std::filesystem::is_regular_file(file, ignored))
+    throw Failure{"a saved report cannot be read from a pipe or a device", "Copy it to an ordinary file first."};
+
+  // Unlike vnLoadStorage, vnLoadFile gives the Vantile its name.
+  const std::string name = toCodePage(file);
+  VnVantile* const vantile = vnLoadFile(name.c_str(), nullptr);
+  VnStorage* opened = nullptr;
+  KQStgOpenStorage(name.c_str(), 0, 0, 0, 0, &opened);
+  OwnedStorage storage(opened);
+  if (!vantile || !storage) {
+    vnFree(vantile);
+    throw Failure{storage ? "the file holds no definition that can be loaded" : "the file is damaged", saveAgain};
+  }
 
   const void* rows = nullptr;
   std::uint32_t size = 0;
-  const bool hasRows = KQStgRead(storage, "data", &rows, &size) == KQSTG_OK;
-  KQStgRelease(storage);
-
-  VnVantile* const vantile = vnLoadFile(toCodePage(file).c_str(), nullptr);
-  if (!vantile) throw Failure{"the file holds no definition that can be loaded", saveAgain};
-  return {vantile, hasRows};
+  if (KQStgRead(storage.get(), "data", &rows, &size) != KQSTG_OK) return {vantile};
+  return {vantile, std::move(storage)};
 }
 
 }  // namespace
 
 LoadedDefinition loadDefinitionFile(const std::string& file) {
-  using namespace std::string_view_literals;
-  constexpr auto imageStart = "KVN0800"sv;
-  constexpr auto compoundFileStart = "\xD0\xCF\x11\xE0"sv;
-  constexpr auto singleFileStart = "\x41\0\0\0"sv;
-
-  if (std::string bytes = readBytes(file); !bytes.starts_with(compoundFileStart) && !bytes.starts_with(singleFileStart))
-    return {bytes.starts_with(imageStart) ? loadImage(file, bytes) : compileText(std::move(bytes))};
-  return loadStorageFile(file);
+  constexpr std::string_view imageStart = "KVN0800";
+  auto bytes = readUnlessStorageFile(file);
+  if (!bytes) return loadStorageFile(file);
+  return {bytes->starts_with(imageStart) ? loadImage(file, *bytes) : compileText(std::move(*bytes))};
 }
 
 LibraryEntry libraryEntryOf(const std::string& file) {

@@ -2,18 +2,24 @@
 // Loads the file that the user has named: a definition text, its compiled image, or a storage file such as a saved report. The first bytes
 // of the file tell which it is.
 
+#include <memory>
 #include <string>
 
 #include "include/kqvne80.h"
 
 namespace app {
 
+struct ReleaseStorage {
+  void operator()(VnStorage* storage) const { KQStgRelease(storage); }
+};
+using OwnedStorage = std::unique_ptr<VnStorage, ReleaseStorage>;
+
 struct LoadedDefinition {
   // The caller owns the Vantile.
   VnVantile* vantile;
 
-  // Whether the file also holds rows, for vnLoadData.
-  bool hasRows = false;
+  // The storage of a file that also holds rows, for vnLoadDataStorage. Otherwise it is null.
+  OwnedStorage savedRows{};
 };
 
 // Throws Failure if the file cannot be read, is damaged or does not compile; a syntax error quotes the line and marks the position.

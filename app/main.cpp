@@ -34,7 +34,7 @@ constexpr Step steps[] = {
     {"--argument", "VALUE", [](Session& session, Words words) { session.arguments.push_back(words[0]); }, StepKind::setting},
     {"--notifications", "", [](Session&, Words) { logNotifications(); }, StepKind::setting},
     {"--sql", "STATEMENT", runSql},
-    {"--retrieve", "", [](Session& session, Words) { retrieve(session); }},
+    {"--retrieve", "", [](Session& session, Words) { retrieveAllRows(session); }},
     {"--sort", "KEYS", sortRows},
     {"--filter", "CONDITION", filterRows},
     {"--set", "ROW COLUMN VALUE", setItem},
@@ -137,13 +137,15 @@ std::vector<Task> parseTasks(Words words, std::string& currentLabel) {
 
 void show(Session& session, bool hasScreen) {
   const bool hasSource = session.describe("vantile.table.select") != "?" || session.describe("vantile.table.procedure") != "?";
-  if (hasSource && !session.isSavedReport()) retrieve(session);
+  const bool needsRows = hasSource && !session.isSavedReport();
   if (hasScreen) {
+    if (needsRows) retrieve(session);
     const Viewer viewer(session);
     vmRun();
     return;
   }
 
+  if (needsRows) retrieveAllRows(session);
   const std::string file = std::filesystem::absolute(std::filesystem::path(session.file()).stem()).string() + ".pdf";
   print(session, std::span(&file, 1));
   std::printf("There is no screen here: the pages are in %s\n", file.c_str());

@@ -95,6 +95,7 @@ const FileFormat& formatOf(const std::string& file) {
 std::string causeOfFailedSave(const std::filesystem::path& file, int error) {
   std::error_code ignored;
   if (file.has_parent_path() && !std::filesystem::exists(file.parent_path(), ignored)) return ": its folder does not exist";
+  if (std::filesystem::is_directory(file, ignored)) return ": it is a folder";
 
   constexpr int writeErrors[] = {ENOSPC, EDQUOT, EFBIG, EACCES, EPERM, EROFS, EIO};
   return std::ranges::count(writeErrors, error) > 0 ? std::string(": ") + std::strerror(error) : "";

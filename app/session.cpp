@@ -51,7 +51,7 @@ std::string Session::askPassword() const {
 
 void Session::open(const std::string& file) {
   if (window_) throw Failure{"a definition is open already", "Start kqrun once for each definition."};
-  const auto [vantile, hasRows] = loadDefinitionFile(file);
+  const auto [vantile, savedRows] = loadDefinitionFile(file);
   file_ = file;
 
   // --paint writes pictures of this size. A window that is shown to the user gets the size that suits its definition.
@@ -67,8 +67,8 @@ void Session::open(const std::string& file) {
   }
   watchNotifications(window_);
 
-  isSavedReport_ = hasRows;
-  if (hasRows && vnLoadData(toCodePage(file).c_str(), window_) != VN_OK)
+  isSavedReport_ = savedRows != nullptr;
+  if (savedRows && vnLoadDataStorage(savedRows.get(), window_, /*withState=*/0) != VN_OK)
     throw Failure{"the rows in the file are damaged", "Get another copy of the file, or write it again with --save."};
 }
 

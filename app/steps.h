@@ -14,6 +14,7 @@ using Words = std::span<const std::string>;
 // databasesteps.cpp
 void runSql(Session& session, Words words);
 void retrieve(Session& session);
+void retrieveAllRows(Session& session);
 void update(Session& session);
 
 // rowsteps.cpp

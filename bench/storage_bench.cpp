@@ -145,6 +145,8 @@ const Compare loadingMemory({"storage: extra memory to load a million rows", "th
 
 // ---- Many streams ----
 
+// Where page faults are expensive, this ratio mostly measures malloc, which returns the memory of the larger run to the system after each
+// iteration and keeps that of the smaller. MALLOC_TRIM_THRESHOLD_=4000000000 MALLOC_MMAP_THRESHOLD_=33554432 makes it keep both.
 template <int count>
 void writeAndReadStreams(benchmark::State& state) {
   constexpr std::size_t streamSize = 400;

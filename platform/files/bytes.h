@@ -49,6 +49,13 @@ class ByteReader {
     return bytes;
   }
 
+  // Consumes `expected` and returns true if the unread bytes begin with it. Otherwise this changes nothing.
+  bool takeIfNext(std::string_view expected) {
+    if (!rest_.starts_with(expected)) return false;
+    rest_.remove_prefix(expected.size());
+    return true;
+  }
+
   // Returns the number of unread bytes. Compare every count of the input with it before allocating memory for that count.
   std::size_t left() const { return rest_.size(); }
 

@@ -113,4 +113,13 @@ std::pmr::memory_resource& diskPageMemory() {
   return resource;
 }
 
+void reserveWithHugePages(std::string& bytes, std::size_t capacity) {
+  bytes.reserve(capacity);
+  const auto address = reinterpret_cast<std::uintptr_t>(bytes.data());
+  const std::size_t unalignedStart = roundUp(address, hugePageSize) - address;
+  if (capacity < unalignedStart + hugePageSize) return;
+
+  madvise(bytes.data() + unalignedStart, (capacity - unalignedStart) / hugePageSize * hugePageSize, MADV_HUGEPAGE);
+}
+
 }  // namespace platform

@@ -7,14 +7,16 @@
 #include <string>
 #include <string_view>
 
+#include "platform/files/bytesource.h"
 #include "platform/storage/storage.h"
 
 namespace platform {
 
-// Returns whether the bytes begin with the signature of a compound file.
-bool isCompound(std::string_view bytes);
+// Returns whether the file begins with the signature of a compound file.
+bool isCompound(const ByteSource& file);
 
-// Returns nullopt if the bytes are no compound file or are damaged in any way that would lose an element.
+// These return nullopt if the bytes are no compound file or are damaged in any way that would lose an element.
+std::optional<Storage> readCompound(const ByteSource& file);
 std::optional<Storage> readCompound(std::string_view bytes);
 
 // Receives the bytes of a file piece by piece.

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cstddef>
 #include <cstdint>
 #include <string>
 
@@ -115,6 +117,30 @@ TEST(CompoundFile, ReadsVersion4) {
   ByteWriter(bytes).putAt(majorVersionOffset, compound::version4.major);
   ByteWriter(bytes).putAt(sectorShiftOffset, compound::version4.sectorShift);
   EXPECT_EQ(outlineOf(readCompound(bytes).value()), "only");
+}
+
+// Programs that change a file in place scatter its chains, which the writer never does.
+TEST(CompoundFile, ReadsChainsWhoseSectorsAreOutOfOrder) {
+  constexpr std::size_t sectorSize = 512;
+  for (const std::size_t streamSize : {3000, 5000}) {
+    Storage root;
+    root.createStream("a") = streamSize < compound::miniStreamCutoff ? "moves the next stream off the start of a sector" : "";
+    root.createStream("b") = patternedBytes(streamSize);
+    std::string bytes = writeCompound(root).value();
+
+    // The chain 0, 1, 2, 3, 4 becomes 0, 1, 3, 2, 4. The FAT is the last sector.
+    const auto sector2 = bytes.begin() + compound::headerSize + 2 * sectorSize;
+    std::swap_ranges(sector2, sector2 + sectorSize, sector2 + sectorSize);
+    std::size_t fatOffset = bytes.size() - sectorSize;
+    for (const std::uint32_t next : {1, 3, 4, 2}) {
+      ByteWriter(bytes).putAt(fatOffset, next);
+      fatOffset += sizeof next;
+    }
+
+    writeWholeFile(scratchFile("scattered"), bytes);
+    expectOlefileFinds(root, scratchFile("scattered"));
+    EXPECT_TRUE(haveSameContents(readCompound(FileSource(scratchFile("scattered"))).value(), root)) << streamSize;
+  }
 }
 
 TEST(CompoundFile, RefusesLoopsOverlapsAndLostEntries) {

@@ -35,6 +35,7 @@ constexpr std::size_t miniSectorSize = std::size_t(1) << miniSectorShift;
 // Streams with fewer bytes are in the mini stream.
 constexpr std::uint32_t miniStreamCutoff = 4096;
 
+constexpr std::size_t headerSize = 512;
 constexpr std::size_t headerClassIdSize = 16;
 constexpr std::size_t headerReservedSize = 6;
 constexpr std::size_t fatSectorsInHeader = 109;
@@ -66,6 +67,8 @@ struct Entry {
   std::uint32_t firstSector = 0;
   std::uint64_t size = 0;
 };
+
+constexpr std::size_t divideRoundingUp(std::size_t count, std::size_t unit) { return (count + unit - 1) / unit; }
 
 // Converts a name from the active code page.
 std::u16string toUtf16(std::string_view name);

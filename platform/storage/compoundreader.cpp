@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <utility>
 #include <vector>
@@ -18,20 +19,56 @@ namespace compound {
 
 namespace {
 
-// The sectors of the file or of the mini stream, with their allocation table. Each sector can be read only once, so chains can neither
-// loop nor overlap, and all of them together are no larger than the file.
+// Where the sectors of the file or of the mini stream are.
+struct SectorLayout {
+  const ByteSource& source;
+  std::uint64_t start;
+  std::size_t sectorSize;
+
+  std::uint64_t offsetOf(std::uint32_t sector) const { return start + std::uint64_t(sector) * sectorSize; }
+};
+
+// The bytes of a chain of sectors. They are read only on demand, and consecutive sectors in one piece.
+class Chain : public ByteSource {
+ public:
+  Chain(const SectorLayout& layout, std::vector<std::uint32_t> sectors, std::uint64_t size)
+      : layout_(layout), sectors_(std::move(sectors)), size_(size) {}
+
+  std::uint64_t size() const override { return size_; }
+
+ private:
+  bool copy(std::uint64_t offset, std::span<char> target) const override {
+    while (!target.empty()) {
+      std::size_t index = offset / layout_.sectorSize;
+      const std::size_t skipped = offset % layout_.sectorSize;
+      const std::uint64_t start = layout_.offsetOf(sectors_[index]) + skipped;
+
+      std::size_t count = layout_.sectorSize - skipped;
+      for (; count < target.size() && sectors_[index + 1] == sectors_[index] + 1; index++) count += layout_.sectorSize;
+      count = std::min(count, target.size());
+      if (!layout_.source.read(start, target.first(count))) return false;
+
+      offset += count;
+      target = target.subspan(count);
+    }
+    return true;
+  }
+
+  SectorLayout layout_;
+  std::vector<std::uint32_t> sectors_;
+  std::uint64_t size_;
+};
+
+// The sectors of the file or of the mini stream, with their allocation table. Each sector can be taken only once, so chains can neither
+// loop nor overlap, and all of them together are no larger than the file. The last sector may be incomplete.
 class SectorArea {
  public:
-  SectorArea(std::string_view bytes, std::size_t sectorSize)
-      : bytes_(bytes), sectorSize_(sectorSize), isTaken_((bytes.size() + sectorSize - 1) / sectorSize) {}
+  explicit SectorArea(const SectorLayout& layout)
+      : layout_(layout), isTaken_(divideRoundingUp(layout.source.size() - layout.start, layout.sectorSize)) {}
 
-  std::size_t sectorCount() const { return isTaken_.size(); }
-
-  // Returns no bytes if the sector does not exist or has been taken before. The last sector may be incomplete.
-  std::string_view takeSector(std::uint32_t sector) {
-    if (sector >= sectorCount() || isTaken_[sector]) return {};
-    isTaken_[sector] = true;
-    return bytes_.substr(sector * sectorSize_, sectorSize_);
+  // Returns nullopt if the sector is missing or incomplete, or has been taken before.
+  std::optional<std::string> takeSector(std::uint32_t sector) {
+    return claim(sector) ? layout_.source.read(layout_.offsetOf(sector), layout_.sectorSize) : std::nullopt;
   }
 
   void appendToTable(std::string_view bytes) {
@@ -39,39 +76,43 @@ class SectorArea {
   }
 
   // Returns the first `size` bytes of a chain.
-  std::optional<std::string> takeStream(std::uint32_t sector, std::uint64_t size) {
-    if (size > bytes_.size()) return std::nullopt;
+  std::optional<Chain> takeStream(std::uint32_t sector, std::uint64_t size) {
+    if (size > layout_.source.size()) return std::nullopt;
 
-    std::string stream;
-    stream.reserve(size);
-    for (; stream.size() < size; sector = nextSector(sector)) {
-      const std::size_t wanted = std::min<std::size_t>(sectorSize_, size - stream.size());
-      const std::string_view bytes = takeSector(sector);
-      if (bytes.size() < wanted) return std::nullopt;
-      stream.append(bytes.data(), wanted);
+    std::vector<std::uint32_t> sectors(divideRoundingUp(size, layout_.sectorSize));
+    for (std::uint32_t& taken : sectors) {
+      if (!claim(sector)) return std::nullopt;
+      taken = std::exchange(sector, nextSector(sector));
     }
-    return stream;
+    return Chain(layout_, std::move(sectors), size);
   }
 
   // Returns all sectors of a chain whose size is not recorded.
-  std::optional<std::string> takeChain(std::uint32_t sector) {
-    std::string chain;
+  std::optional<Chain> takeChain(std::uint32_t sector) {
+    std::vector<std::uint32_t> sectors;
     for (; sector != endOfChain; sector = nextSector(sector)) {
-      const std::string_view bytes = takeSector(sector);
-      if (bytes.size() != sectorSize_) return std::nullopt;
-      chain += bytes;
+      if (!claim(sector)) return std::nullopt;
+      sectors.push_back(sector);
     }
-    return chain;
+    const std::uint64_t size = sectors.size() * layout_.sectorSize;
+    return Chain(layout_, std::move(sectors), size);
   }
 
  private:
+  bool claim(std::uint32_t sector) {
+    if (sector >= isTaken_.size() || isTaken_[sector]) return false;
+    isTaken_[sector] = true;
+    return true;
+  }
+
   std::uint32_t nextSector(std::uint32_t sector) const { return sector < table_.size() ? table_[sector] : freeSector; }
 
-  std::string_view bytes_;
-  std::size_t sectorSize_;
+  SectorLayout layout_;
   std::vector<bool> isTaken_;
   std::vector<std::uint32_t> table_;
 };
+
+std::optional<std::string> bytesOf(const std::optional<Chain>& chain) { return chain ? chain->readAll() : std::nullopt; }
 
 struct FileHeader {
   Version version{};
@@ -79,12 +120,13 @@ struct FileHeader {
   std::uint32_t firstDirectorySector = 0;
   std::uint32_t firstMiniFatSector = 0;
   std::uint32_t firstDifatSector = 0;
-  std::string_view fatSectorNumbers{};
+  std::string fatSectorNumbers{};
 
   std::size_t sectorSize() const { return std::size_t(1) << version.sectorShift; }
 };
 
-std::optional<FileHeader> takeHeader(std::string_view bytes) {
+std::optional<FileHeader> readHeader(const ByteSource& file) {
+  const std::string bytes = file.read(0, headerSize).value_or("");
   ByteReader in(bytes);
   FileHeader header;
   if (in.take(signature.size()) != signature) return std::nullopt;
@@ -109,24 +151,26 @@ std::optional<FileHeader> takeHeader(std::string_view bytes) {
   skipNumber();
   header.fatSectorNumbers = in.take(fatSectorsInHeader * sizeof(std::uint32_t));
 
-  if (!in || bytes.size() < header.sectorSize()) return std::nullopt;
+  if (!in || file.size() < header.sectorSize()) return std::nullopt;
   return header;
 }
 
 bool takeFat(const FileHeader& header, SectorArea& sectors) {
   ByteReader numbers(header.fatSectorNumbers);
+  std::string difatBytes;
   std::uint32_t nextDifatSector = header.firstDifatSector;
   for (std::uint32_t i = 0; i < header.fatSectorCount; i++) {
     if (numbers.left() == 0) {
-      ByteReader difat(sectors.takeSector(nextDifatSector));
+      difatBytes = sectors.takeSector(nextDifatSector).value_or("");
+      ByteReader difat(difatBytes);
       numbers = ByteReader(difat.take(header.sectorSize() - sizeof nextDifatSector));
       nextDifatSector = difat.take<std::uint32_t>();
       if (!difat) return false;
     }
 
-    const std::string_view table = sectors.takeSector(numbers.take<std::uint32_t>());
-    if (table.size() != header.sectorSize()) return false;
-    sectors.appendToTable(table);
+    const auto table = sectors.takeSector(numbers.take<std::uint32_t>());
+    if (!table) return false;
+    sectors.appendToTable(*table);
   }
   return true;
 }
@@ -154,6 +198,18 @@ Entry takeEntry(ByteReader& in, Version version) {
   // Old programs leave the upper half of the size uninitialized.
   if (version == version3) entry.size = std::uint32_t(entry.size);
   return entry;
+}
+
+// Returns no entries if the directory cannot be read.
+std::vector<Entry> readEntries(const Chain& directory, const FileHeader& header) {
+  std::vector<Entry> entries;
+  entries.reserve(directory.size() / entrySize);
+  std::string sector(header.sectorSize(), '\0');
+  for (std::uint64_t offset = 0; offset < directory.size(); offset += sector.size()) {
+    if (!directory.read(offset, sector)) return {};
+    for (ByteReader in(sector); in.left() > 0;) entries.push_back(takeEntry(in, header.version));
+  }
+  return entries;
 }
 
 // A character that the code page lacks becomes "?".
@@ -227,7 +283,7 @@ class DirectoryReader {
     }
 
     SectorArea& area = entry.size < miniStreamCutoff ? miniSectors_ : sectors_;
-    auto bytes = entry.type == Entry::stream ? area.takeStream(entry.firstSector, entry.size) : std::nullopt;
+    auto bytes = entry.type == Entry::stream ? bytesOf(area.takeStream(entry.firstSector, entry.size)) : std::nullopt;
     if (!bytes) return false;
     element.bytes = std::move(*bytes);
     parent.add(std::move(element));
@@ -244,17 +300,15 @@ std::optional<Storage> readFileContents(const FileHeader& header, SectorArea sec
   const auto directory = takeFat(header, sectors) ? sectors.takeChain(header.firstDirectorySector) : std::nullopt;
   if (!directory) return std::nullopt;
 
-  std::vector<Entry> entries;
-  entries.reserve(directory->size() / entrySize);
-  for (ByteReader in(*directory); in.left() > 0;) entries.push_back(takeEntry(in, header.version));
+  const std::vector<Entry> entries = readEntries(*directory, header);
   if (entries.empty() || entries[0].type != Entry::root) return std::nullopt;
 
   const auto miniStream = sectors.takeStream(entries[0].firstSector, entries[0].size);
   if (!miniStream) return std::nullopt;
-  const auto miniFat = miniStream->empty() ? "" : sectors.takeChain(header.firstMiniFatSector);
+  const auto miniFat = miniStream->size() == 0 ? "" : bytesOf(sectors.takeChain(header.firstMiniFatSector));
   if (!miniFat) return std::nullopt;
 
-  SectorArea miniSectors(*miniStream, miniSectorSize);
+  SectorArea miniSectors({.source = *miniStream, .start = 0, .sectorSize = miniSectorSize});
   miniSectors.appendToTable(*miniFat);
   return DirectoryReader(entries, sectors, miniSectors).readRoot();
 }
@@ -263,14 +317,17 @@ std::optional<Storage> readFileContents(const FileHeader& header, SectorArea sec
 
 }  // namespace compound
 
-bool isCompound(std::string_view bytes) { return bytes.starts_with(compound::signature); }
+bool isCompound(const ByteSource& file) { return file.read(0, compound::signature.size()) == compound::signature; }
 
-std::optional<Storage> readCompound(std::string_view bytes) {
-  const auto header = compound::takeHeader(bytes);
+std::optional<Storage> readCompound(const ByteSource& file) {
+  const auto header = compound::readHeader(file);
   if (!header) return std::nullopt;
 
   // The header is padded to the size of a sector.
-  return compound::readFileContents(*header, {bytes.substr(header->sectorSize()), header->sectorSize()});
+  const std::size_t sectorSize = header->sectorSize();
+  return compound::readFileContents(*header, compound::SectorArea({.source = file, .start = sectorSize, .sectorSize = sectorSize}));
 }
+
+std::optional<Storage> readCompound(std::string_view bytes) { return readCompound(MemorySource(bytes)); }
 
 }  // namespace platform

@@ -6,12 +6,14 @@
 #include <bit>
 #include <cstddef>
 #include <cstdint>
+#include <deque>
 #include <span>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "platform/files/bytes.h"
+#include "platform/files/pagememory.h"
 #include "platform/storage/compound.h"
 #include "platform/storage/compoundformat.h"
 #include "platform/text/codepage.h"
@@ -29,8 +31,6 @@ constexpr std::size_t numbersPerSector = sectorSize / sizeof(std::uint32_t);
 constexpr std::size_t numbersPerDifatSector = numbersPerSector - 1;
 
 constexpr std::size_t maxSectorCount = (std::size_t(1) << 31) / sectorSize - 2;
-
-constexpr std::size_t divideRoundingUp(std::size_t count, std::size_t unit) { return (count + unit - 1) / unit; }
 
 // ---- The directory ----
 
@@ -56,7 +56,7 @@ bool isValidName(std::u16string_view name) {
 }
 
 // Links sorted siblings into a balanced tree and returns its root. With the incomplete lowest level red, it is a valid red-black tree.
-std::uint32_t linkSiblings(std::vector<Entry>& entries, std::span<const Sibling> siblings, int blackLevels) {
+std::uint32_t linkSiblings(std::deque<Entry>& entries, std::span<const Sibling> siblings, int blackLevels) {
   if (siblings.empty()) return noEntry;
 
   const std::size_t middle = siblings.size() / 2;
@@ -84,20 +84,31 @@ void putEntry(ByteWriter& out, const Entry& entry) {
 
 // ---- Sectors ----
 
+// Follows `size` bytes with as many zeros as fill the last sector.
+void writePadding(const ByteSink& sink, std::size_t size, std::size_t unit) {
+  static constexpr char zeros[sectorSize]{};
+  sink({zeros, divideRoundingUp(size, unit) * unit - size});
+}
+
 // Hands out consecutive sectors, and records their chains and the bytes that go into them.
 class SectorAllocator {
  public:
   explicit SectorAllocator(std::size_t size) : size_(size) {}
 
-  // Returns the first sector of a new chain. The bytes must stay valid until `write`.
-  std::uint32_t add(std::string_view bytes) {
-    if (bytes.empty()) return endOfChain;
+  // Returns the first sector of a new chain, whose bytes the caller writes itself.
+  std::uint32_t addChain(std::size_t byteCount) {
+    if (byteCount == 0) return endOfChain;
 
-    pieces_.push_back(bytes);
     const auto first = std::uint32_t(table_.size());
-    for (std::size_t count = divideRoundingUp(bytes.size(), size_); count > 1; count--) table_.push_back(std::uint32_t(table_.size() + 1));
+    for (std::size_t count = divideRoundingUp(byteCount, size_); count > 1; count--) table_.push_back(std::uint32_t(table_.size() + 1));
     table_.push_back(endOfChain);
     return first;
+  }
+
+  // Does the same for a stream, which must stay valid until `writeStreams`. All streams must be added before any other chain.
+  std::uint32_t addStream(std::string_view bytes) {
+    if (!bytes.empty()) streams_.push_back(bytes);
+    return addChain(bytes.size());
   }
 
   // Allocates sectors that belong to no chain.
@@ -105,28 +116,30 @@ class SectorAllocator {
 
   std::size_t sectorCount() const { return table_.size(); }
 
-  // Returns the allocation table, filled up to whole sectors of the file.
-  std::string tableBytes() const {
-    std::string bytes;
-    ByteWriter out(bytes);
-    for (const std::uint32_t next : table_) out.put(next);
-    while (out.size() % sectorSize != 0) out.put(freeSector);
-    return bytes;
+  // The allocation table is filled up to whole sectors of the file.
+  std::size_t tableSectorCount() const { return divideRoundingUp(table_.size(), numbersPerSector); }
+
+  void writeTable(const ByteSink& sink) const {
+    std::string sector;
+    for (std::size_t first = 0; first < table_.size(); first += numbersPerSector) {
+      sector.clear();
+      ByteWriter out(sector);
+      for (std::size_t i = first; i < first + numbersPerSector; i++) out.put(i < table_.size() ? table_[i] : freeSector);
+      sink(sector);
+    }
   }
 
-  // Writes everything that was added, each piece filled up to whole sectors.
-  void write(const ByteSink& sink) const {
-    static constexpr char zeros[sectorSize]{};
-    for (const std::string_view piece : pieces_) {
-      sink(piece);
-      sink({zeros, divideRoundingUp(piece.size(), size_) * size_ - piece.size()});
+  void writeStreams(const ByteSink& sink) const {
+    for (const std::string_view stream : streams_) {
+      sink(stream);
+      writePadding(sink, stream.size(), size_);
     }
   }
 
  private:
   std::size_t size_;
   std::vector<std::uint32_t> table_;
-  std::vector<std::string_view> pieces_;
+  std::vector<std::string_view> streams_;
 };
 
 class CompoundWriter {
@@ -136,18 +149,12 @@ class CompoundWriter {
     entries_.push_back({.name = u"Root Entry", .type = Entry::root, .color = Entry::black, .attributes = root.rootAttributes});
     if (!addChildren(root, 0, 0)) return false;
 
-    miniStream_.reserve(miniSectors_.sectorCount() * miniSectorSize);
-    miniSectors_.write([this](std::string_view bytes) { miniStream_ += bytes; });
-    entries_[0].firstSector = sectors_.add(miniStream_);
-    entries_[0].size = miniStream_.size();
-    miniFat_ = miniSectors_.tableBytes();
-    firstMiniFatSector_ = sectors_.add(miniFat_);
+    entries_[0].size = miniSectors_.sectorCount() * miniSectorSize;
+    entries_[0].firstSector = sectors_.addChain(entries_[0].size);
+    firstMiniFatSector_ = sectors_.addChain(miniSectors_.tableSectorCount() * sectorSize);
 
-    directory_.reserve(entries_.size() * entrySize + sectorSize);
-    ByteWriter directory(directory_);
-    for (const Entry& entry : entries_) putEntry(directory, entry);
-    while (directory.size() % sectorSize != 0) putEntry(directory, {});
-    firstDirectorySector_ = sectors_.add(directory_);
+    while (entries_.size() * entrySize % sectorSize != 0) entries_.emplace_back();
+    firstDirectorySector_ = sectors_.addChain(entries_.size() * entrySize);
 
     reserveFat();
     return sectors_.sectorCount() <= maxSectorCount;
@@ -158,8 +165,12 @@ class CompoundWriter {
 
   void write(const ByteSink& sink) const {
     sink(headerBytes());
-    sectors_.write(sink);
-    sink(sectors_.tableBytes());
+    sectors_.writeStreams(sink);
+    miniSectors_.writeStreams(sink);
+    writePadding(sink, entries_[0].size, sectorSize);
+    miniSectors_.writeTable(sink);
+    writeDirectory(sink);
+    sectors_.writeTable(sink);
     sink(difatBytes());
   }
 
@@ -191,7 +202,7 @@ class CompoundWriter {
     if (element.storage) return entry;
 
     entry.size = element.bytes.size();
-    entry.firstSector = (entry.size < miniStreamCutoff ? miniSectors_ : sectors_).add(element.bytes);
+    entry.firstSector = (entry.size < miniStreamCutoff ? miniSectors_ : sectors_).addStream(element.bytes);
     return entry;
   }
 
@@ -230,11 +241,21 @@ class CompoundWriter {
     out.put(transactionNumber);
     out.put(miniStreamCutoff);
     out.put(firstMiniFatSector_);
-    out.put<std::uint32_t>(miniFat_.size() / sectorSize);
+    out.put<std::uint32_t>(miniSectors_.tableSectorCount());
     out.put(difatSectorNumber(0));
     out.put<std::uint32_t>(difatSectorCount_);
     putFatSectorNumbers(out, 0, fatSectorsInHeader);
     return bytes;
+  }
+
+  void writeDirectory(const ByteSink& sink) const {
+    std::string bytes;
+    for (const Entry& entry : entries_) {
+      bytes.clear();
+      ByteWriter out(bytes);
+      putEntry(out, entry);
+      sink(bytes);
+    }
   }
 
   std::string difatBytes() const {
@@ -247,12 +268,9 @@ class CompoundWriter {
     return bytes;
   }
 
-  std::vector<Entry> entries_;
+  std::deque<Entry> entries_;
   SectorAllocator sectors_{sectorSize};
   SectorAllocator miniSectors_{miniSectorSize};
-  std::string miniStream_;
-  std::string miniFat_;
-  std::string directory_;
   std::uint32_t firstMiniFatSector_ = 0;
   std::uint32_t firstDirectorySector_ = 0;
   std::size_t firstFatSector_ = 0;
@@ -284,7 +302,7 @@ std::optional<std::string> writeCompound(const Storage& root) {
   if (!writer.layOut(root)) return std::nullopt;
 
   std::string file;
-  file.reserve(writer.fileSize());
+  reserveWithHugePages(file, writer.fileSize());
   writer.write([&](std::string_view bytes) { file += bytes; });
   return file;
 }

@@ -6,19 +6,10 @@
 #include <optional>
 #include <utility>
 
+#include "richtext/edit/erase.h"
+
 namespace richtext {
 namespace {
-
-bool selectsLockedLine(const Editor& editor) {
-  if (editor.options.editsLockedLines) return false;
-
-  const Range range = editor.selection().range();
-  const int last = editor.text().lineOf(range.to).number;
-  for (int line = editor.text().lineOf(range.from).number; line <= last; line++) {
-    if (editor.text().line(line).line->marks.locked) return true;
-  }
-  return false;
-}
 
 // Moves the top or the bottom edge down, or up by a negative distance. The other edge stays where it is unless the moving edge crosses the
 // baseline, which the box always touches.
@@ -44,7 +35,7 @@ void limitLengths(Picture& picture) {
 
 Outcome insertPicture(Editor& editor, Picture picture, CaretSide side) {
   const bool replaces = editor.selection().range().hasBytes() && editor.options.typingReplaces;
-  if (replaces && selectsLockedLine(editor)) return Outcome::refused;
+  if (replaces && !canDeleteSelection(editor)) return Outcome::refused;
 
   limitLengths(picture);
   Fragment fragment = objectFragment(std::move(picture), pictureRun, editor.selection().typing);

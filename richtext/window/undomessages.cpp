@@ -1,5 +1,7 @@
 #include "richtext/window/undomessages.h"
 
+#include <algorithm>
+
 #include "richtext/window/dispatch.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
@@ -50,13 +52,13 @@ bool undoSteps(Engine& engine, int furtherSteps) {
   if (!engine.hasStyle(keepsUndo) || !endFieldEdit(engine) || steps.empty()) return false;
 
   beginBatch(engine);
-  do {
+  for (int done = 0; done <= std::max(furtherSteps, 0) && !steps.empty() && engine.isAlive(); done++) {
     if (steps.at(0)->kind == UndoKind::inserted) {
       undoInsertion(engine);
     } else {
       engine.editor.undo();
     }
-  } while (furtherSteps-- > 0 && !steps.empty() && engine.isAlive());
+  }
   endBatch(engine);
   return true;
 }

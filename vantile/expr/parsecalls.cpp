@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "hostapi/formats/number.h"
+#include "mbcs/mbcs.h"
 #include "vantile/expr/grammar.h"
 #include "vantile/expr/operations/hostfunctions.h"
 #include "vantile/expr/operations/table.h"
@@ -96,6 +97,22 @@ class OverloadSet {
 ResultType testedType(const Expression& test) { return test.kind() == NodeKind::whenTest ? test.operands[0]->type() : test.type(); }
 
 }  // namespace
+
+std::vector<std::string> hostFunctionsCalledIn(std::string_view text) {
+  // These words may stand in front of an operand in parentheses.
+  constexpr std::string_view keywords[] = {"and", "between", "distinct", "else", "escape", "in", "like", "not", "or", "then", "to", "when"};
+
+  std::vector<std::string> names;
+  Tokenizer tokens(text);
+  while (tokens.peek().kind != TokenKind::end) {
+    const Token token = tokens.next();
+    if (token.kind != TokenKind::word || tokens.peek().kind != TokenKind::openParen) continue;
+
+    const std::string name = mbcs::lower(token.text);
+    if (!callSyntaxOf(name) && std::ranges::count(keywords, name) == 0) names.push_back(name);
+  }
+  return names;
+}
 
 ExpressionPtr ExpressionParser::parseCall(const std::string& name) {
   const auto syntax = callSyntaxOf(name);

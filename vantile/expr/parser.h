@@ -1,8 +1,10 @@
 #pragma once
 // Compiles the text of an expression into a tree. The parser resolves all names and checks all types, so evaluating the tree cannot fail.
 
+#include <string>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 #include "hostapi/tokenizer.h"
 #include "vantile/expr/expression.h"
@@ -49,5 +51,9 @@ ParseResult parseExpression(std::string_view text, const NameResolver& names);
 
 // Parses the longest expression that the tokens begin with, and leaves the tokens that follow it for the caller.
 ParseResult parseLeadingExpression(Tokenizer& tokens, const NameResolver& names);
+
+// Returns the lower-case names of the functions that the text calls and that are not built in, once for each call. It only looks at the
+// tokens, so it works without the host that has these functions.
+std::vector<std::string> hostFunctionsCalledIn(std::string_view text);
 
 }  // namespace vn

@@ -16,6 +16,13 @@ enum VnUnits {
   centimetreUnits,
 };
 
+// Returns how many units of a rich text document make an inch, for a definition with these VnUnits.
+constexpr int richTextUnitsPerInch(int units) {
+  constexpr int thousandthsPerInch = 1000;
+  constexpr int hundredthsOfMillimetersPerInch = 2540;
+  return units == inchUnits ? thousandthsPerInch : hundredthsOfMillimetersPerInch;
+}
+
 // Everything that the conversion depends on. It is a value, so that one layout routine serves screen, preview and printer.
 struct Scale {
   // No length is converted to more pixels than this, in either direction, so that sums of coordinates cannot overflow.

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "vantile/expr/attributes.h"
+#include "vantile/render/border.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/rows/store/view.h"
 
@@ -58,6 +59,19 @@ int contentWidth(VnInstance& vantile, const Target& target) {
       if (!movesWithGridColumn(*member)) include(*member);
     }
   }
+  return width;
+}
+
+int definedWidth(const VnInstance& vantile, const Scale& scale) {
+  using enum VnObjectType;
+  int width = 0;
+  forEachObject(vantile, [&](const VnObject& object) {
+    if (!object.band || object.sizeToDisplay) return;
+
+    const bool countsBorder = object.type != button && object.type != groupBox && object.type != ole;
+    const int border = countsBorder ? borderWidths(object.border.integer(), scale).right : 0;
+    width = std::max(width, definedRightEdge(object, scale) + border);
+  });
   return width;
 }
 

@@ -12,4 +12,8 @@ namespace vn {
 // Every other target counts the object only if it is visible on some row, so that no empty sheets are printed.
 int contentWidth(VnInstance& vantile, const Target& target);
 
+// The right edge, in pixels, of the rightmost object including its border. Only the constants of the definition count, and invisible
+// objects count too.
+int definedWidth(const VnInstance& vantile, const Scale& scale);
+
 }  // namespace vn

@@ -12,6 +12,7 @@
 #include "platform/files/bytes.h"
 #include "platform/text/codepage.h"
 #include "vantile/storage/attached.h"
+#include "vantile/storage/file.h"
 #include "vantile/storage/image/image.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/syntax/writer.h"
@@ -35,6 +36,24 @@ struct NestedDefinitions {
   // This may be null.
   std::shared_ptr<const Storage> oleStorage;
 };
+
+// The file that holds the nested definitions of a Vantile that was not loaded with them.
+struct ReportFile {
+  std::string name;
+};
+
+NestedDefinitions nestedDefinitionsIn(const std::shared_ptr<Storage>& root) {
+  return {root->sharedStorage(nestedStorageName), root->sharedStorage(oleStorageName)};
+}
+
+// The definitions of the result are null if there are none.
+NestedDefinitions nestedDefinitionsOf(const VnInstance& vantile) {
+  if (const auto* nested = vantile.state.find<NestedDefinitions>()) return *nested;
+
+  const auto* const reportFile = vantile.state.find<ReportFile>();
+  const auto file = reportFile ? StoredFile::open(reportFile->name) : std::nullopt;
+  return file ? nestedDefinitionsIn(file->root()) : NestedDefinitions();
+}
 
 std::string indexedName(std::string_view name, int index) {
   return index == topDefinition ? std::string(name) : std::string(name) + "_" + std::to_string(index);
@@ -81,6 +100,7 @@ std::unique_ptr<VnInstance> readDefinition(const Storage& storage, int index, vm
 void inheritFromParent(VnInstance& child, const VnInstance& parent) {
   if (child.host && child.host == parent.state.find<vm::HostContext>()) detachHostContext(child);
   if (const auto* nested = parent.state.find<NestedDefinitions>()) child.state.get<NestedDefinitions>() = *nested;
+  if (const auto* file = parent.state.find<ReportFile>()) setReportFile(child, file->name);
 }
 
 class NestedDefinitionWriter {
@@ -187,22 +207,26 @@ std::unique_ptr<VnInstance> takeDefinition(const std::shared_ptr<Storage>& root,
   auto vantile = readDefinition(*root, topDefinition, host);
   if (!vantile) return nullptr;
 
-  const NestedDefinitions nested{root->sharedStorage(nestedStorageName), root->sharedStorage(oleStorageName)};
+  const NestedDefinitions nested = nestedDefinitionsIn(root);
   if (nested.oleStorage) takeOleBytes(*nested.oleStorage, *vantile);
   if (nested.definitions) vantile->state.get<NestedDefinitions>() = nested;
   return vantile;
 }
 
 std::unique_ptr<VnInstance> loadStored(const VnInstance& parent, std::string_view name) {
-  const auto* const nested = parent.state.find<NestedDefinitions>();
-  const auto index = nested ? lookUpDefinition(*nested->definitions, name) : std::nullopt;
-  auto child = index ? readDefinition(*nested->definitions, *index, parent.host) : nullptr;
+  const NestedDefinitions nested = nestedDefinitionsOf(parent);
+  const auto index = nested.definitions ? lookUpDefinition(*nested.definitions, name) : std::nullopt;
+  auto child = index ? readDefinition(*nested.definitions, *index, parent.host) : nullptr;
   if (!child) return nullptr;
 
   child->loadedName = name;
-  if (nested->oleStorage) takeOleBytes(*nested->oleStorage, *child, *index);
+  if (nested.oleStorage) takeOleBytes(*nested.oleStorage, *child, *index);
   inheritFromParent(*child, parent);
   return child;
+}
+
+void setReportFile(VnInstance& vantile, std::string_view name) {
+  if (!vantile.state.find<ReportFile>()) vantile.state.get<ReportFile>().name = name;
 }
 
 std::unique_ptr<VnInstance> loadEntry(std::span<const std::string> libraries, std::string_view name, vm::HostContext* host) {

@@ -44,6 +44,9 @@ std::unique_ptr<VnInstance> takeDefinition(const std::shared_ptr<Storage>& root,
 // Loads a nested definition of the storage that `parent`, or one of its ancestors, was loaded from. Returns null if there is none.
 std::unique_ptr<VnInstance> loadStored(const VnInstance& parent, std::string_view name);
 
+// Names the file in which loadStored looks if the Vantile was not loaded with nested definitions. Only the first call has an effect.
+void setReportFile(VnInstance& vantile, std::string_view name);
+
 // Loads an image, or a definition text in UTF-8, from the first library that has the entry. A name without an extension gets ".vno".
 // The result searches the same libraries for its own pictures and children. Returns null if the entry is missing or damaged.
 std::unique_ptr<VnInstance> loadEntry(std::span<const std::string> libraries, std::string_view name, vm::HostContext* host);

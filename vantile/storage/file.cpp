@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "platform/files/bytesource.h"
 #include "platform/files/file.h"
 #include "platform/files/paths.h"
 #include "platform/storage/compound.h"
@@ -9,17 +10,26 @@
 
 namespace vn {
 
+namespace {
+
+std::optional<Storage> readSingleFile(const platform::ByteSource& file) {
+  const auto bytes = file.readAll();
+  return bytes ? readSingle(*bytes) : std::nullopt;
+}
+
+}  // namespace
+
 StoredFile::StoredFile(std::string_view name, Form form, Storage root)
     : name_(name), form_(form), root_(std::make_shared<Storage>(std::move(root))) {}
 
 std::optional<StoredFile> StoredFile::open(std::string_view name) {
   // The version is taken first, so that a change during the read makes the commit fail.
   const auto version = platform::fileVersion(name);
-  const auto bytes = version ? platform::readFile(name) : std::nullopt;
-  if (!bytes) return std::nullopt;
+  if (!version) return std::nullopt;
 
-  const Form form = platform::isCompound(*bytes) ? compound : single;
-  auto root = form == compound ? platform::readCompound(*bytes) : readSingle(*bytes);
+  const platform::FileSource source(name);
+  const Form form = platform::isCompound(source) ? compound : single;
+  auto root = form == compound ? platform::readCompound(source) : readSingleFile(source);
   if (!root) return std::nullopt;
 
   StoredFile file(name, form, std::move(*root));

@@ -87,7 +87,7 @@ TEST_P(StorageFile, IsWrittenWholeByEachCommit) {
   EXPECT_EQ(KQStgWrite(part, "new", "abc", 3), KQSTG_OK);
   EXPECT_EQ(KQStgCommit(root), KQSTG_OK);
   EXPECT_EQ(outlineOnDisk(), "old part(new)");
-  EXPECT_EQ(platform::isCompound(platform::readFile(name).value()), GetParam() == StoredFile::compound);
+  EXPECT_EQ(platform::isCompound(platform::FileSource(name)), GetParam() == StoredFile::compound);
 
   EXPECT_EQ(KQStgCopyTo(root, part), KQSTG_FAILED);
   EXPECT_EQ(KQStgCopyTo(part, root), KQSTG_OK);

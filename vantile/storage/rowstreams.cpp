@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "mbcs/mbcs.h"
+#include "platform/files/pagememory.h"
 #include "vantile/record/columns.h"
 #include "vantile/storage/values.h"
 
@@ -68,6 +69,14 @@ ColumnDescriptor descriptorOf(const VnColumnType& type) {
   return {valueSizeOf(type), std::uint8_t(type.type), std::uint8_t(type.type == VnValueType::decimal ? type.size : 0)};
 }
 
+// Most rows have no original values, and are written and skipped in one piece.
+std::string unchangedRowBytes(std::size_t columnCount) {
+  std::string bytes;
+  ByteWriter out(bytes);
+  for (std::size_t cell = 0; cell <= columnCount; cell++) out.put(noValueLength);
+  return bytes;
+}
+
 // ---- Writing ----
 
 void putStreamHeader(ByteWriter& out, std::size_t columnCount, bool hasArguments) {
@@ -102,6 +111,18 @@ void putRowState(ByteWriter& out, const Row& row, const RowOrigin& origin) {
     if (row.hasFlag(bit.flag)) status |= bit.mask;
   out.put(status);
   for (const std::uint32_t field : {row.id(), origin.id, row.changeCount(), origin.source}) out.put(field);
+}
+
+void putOriginals(ByteWriter& out, const Rows& rows, const Row& row, std::span<const StreamColumn> columns) {
+  out.put(noValueLength);
+  for (const StreamColumn& column : columns) {
+    if (!rows.isChanged(row, column.number) || column.type.type == VnValueType::blob)
+      out.put(noValueLength);
+    else if (const Cell& original = rows.original(row, column.number); original.isNull())
+      out.put(nullOriginalLength);
+    else
+      putSizedValue(out, original, column.type.type);
+  }
 }
 
 // Reserving this much saves a large stream from being copied as it grows, and the part that stays unused is never touched.
@@ -209,7 +230,7 @@ std::string writeRowStream(const View& view, Rows::Buffer buffer, RowState state
   }
 
   out.put<std::uint32_t>(rows.count(buffer));
-  stream.reserve(stream.size() + generousSizeOfRows(rows, buffer));
+  platform::reserveWithHugePages(stream, stream.size() + generousSizeOfRows(rows, buffer));
   for (long index = 0; index < rows.count(buffer); index++) {
     const Row& row = rows.row(index, buffer);
     if (state == RowState::kept) putRowState(out, row, rows.origin(row));
@@ -229,19 +250,15 @@ std::string writeOriginalsStream(const View& view, Rows::Buffer buffer) {
   ByteWriter out(stream);
   putStreamHeader(out, columns.size(), /*hasArguments=*/false);
   out.put<std::uint32_t>(rows.count(buffer));
-  stream.reserve(stream.size() + std::size_t(rows.count(buffer)) * (columns.size() + 1) * sizeof noValueLength);
+  const std::string unchangedRow = unchangedRowBytes(columns.size());
+  platform::reserveWithHugePages(stream, stream.size() + std::size_t(rows.count(buffer)) * unchangedRow.size());
 
   for (long index = 0; index < rows.count(buffer); index++) {
     const Row& row = rows.row(index, buffer);
-    out.put(noValueLength);
-    for (const StreamColumn& column : columns) {
-      if (!rows.isChanged(row, column.number) || column.type.type == VnValueType::blob)
-        out.put(noValueLength);
-      else if (const Cell& original = rows.original(row, column.number); original.isNull())
-        out.put(nullOriginalLength);
-      else
-        putSizedValue(out, original, column.type.type);
-    }
+    if (rows.hasOriginals(row))
+      putOriginals(out, rows, row, columns);
+    else
+      out.putBytes(unchangedRow);
   }
   return stream;
 }
@@ -331,7 +348,10 @@ bool RowStreamReader::readOriginals(std::string_view stream, Rows::Buffer buffer
   const long rowCount = std::min<long>(in.take<std::uint32_t>(), rows_.count(buffer));
 
   std::vector<std::optional<Cell>> values(std::size_t(rows_.columnCount()));
+  const std::string unchangedRow = unchangedRowBytes(header.columns.size());
   for (long index = 0; index < rowCount; index++) {
+    if (in.takeIfNext(unchangedRow)) continue;
+
     skipSizedValue(in);
     for (const StreamColumn& column : header.columns) values[std::size_t(column.number) - 1] = takeOriginalValue(in, column.type.type);
     if (!in) return false;

@@ -54,6 +54,9 @@ class Rows {
   // Returns whether the item has been set since then. This is never true for the items of a new row.
   bool isChanged(const Row& row, int column) const;
 
+  // Returns whether `isChanged` is true for any item of the row.
+  bool hasOriginals(const Row& row) const { return originals_.contains(row.id()); }
+
   // Returns the status of an item, or of the whole row if `column` is 0.
   VnItemStatus status(const Row& row, int column = 0) const;
 

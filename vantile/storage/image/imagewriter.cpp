@@ -130,15 +130,13 @@ class ImageWriter {
   }
 
   Reference addRichText() {
-    constexpr std::uint16_t thousandthsPerInch = 1000;
-    constexpr std::uint16_t hundredthsOfMillimetersPerInch = 2540;
     const Reference block = fields_.add(layouts().richText, vantile_);
     blocks_.put(block, rich_text::detailText, blocks_.addText(vantile_.detail.text));
     blocks_.put(block, rich_text::headerText, blocks_.addText(vantile_.headers.front()->text));
     blocks_.put(block, rich_text::footerText, blocks_.addText(vantile_.footer.text));
     blocks_.put(block, rich_text::computes, addObjects(vantile_.richTextComputes, 0).first);
     blocks_.put(block, rich_text::columns, addObjects(vantile_.richTextColumns, 0).first);
-    blocks_.put(block, rich_text::unitsPerInch, vantile_.units == inchUnits ? thousandthsPerInch : hundredthsOfMillimetersPerInch);
+    blocks_.put(block, rich_text::unitsPerInch, std::uint16_t(richTextUnitsPerInch(vantile_.units)));
     return block;
   }
 
