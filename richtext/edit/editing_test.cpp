@@ -2,12 +2,17 @@
 // break.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
+#include <optional>
 #include <string>
+#include <tuple>
+#include <vector>
 
 #include "platform/testing/seededruns.h"
 #include "platform/text/testing/scopedcodepage.h"
 #include "richtext/edit/erase.h"
+#include "richtext/edit/formatting/paragraphs.h"
 #include "richtext/edit/insert.h"
 
 namespace richtext {
@@ -56,14 +61,23 @@ void lockLine(Editor& editor, int line) {
 }
 
 using Command = std::function<Outcome(Editor&)>;
-const Command typeX = [](Editor& editor) { return typeCharacter(editor, "x"); };
+
+Command inserting(std::string text) {
+  return [text](Editor& editor) {
+    insertText(editor, text);
+    return Outcome::done;
+  };
+}
+
+Command typing(std::string character) {
+  return [character](Editor& editor) { return typeCharacter(editor, character); };
+}
+
+const Command typeX = typing("x");
 const Command enter = [](Editor& editor) { return breakLine(editor, End::paragraph); };
 const Command shiftEnter = [](Editor& editor) { return breakLine(editor, End::lineBreak); };
 const Command clear = [](Editor& editor) { return deleteSelection(editor); };
-const Command insertLines = [](Editor& editor) {
-  insertText(editor, "1\r\n2\r3");
-  return Outcome::done;
-};
+const Command insertLines = inserting("1\r\n2\r3");
 
 struct CommandCase {
   const char* before;
@@ -138,6 +152,15 @@ TEST(TextEditing, FillInStretchesJoin) {
   }
 }
 
+TEST(TextEditing, JoiningStretchesWithinAParagraphEndsTheUndoHistory) {
+  Editor editor = editorWith("\2x\3|:\2y\3");
+  shiftEnter(editor);
+  editor.moveCaret(LinePosition{2, 0});
+  deleteForward(editor);
+  EXPECT_EQ(markedText(editor), "\2x|y\3\v:\2\3");
+  EXPECT_FALSE(editor.undo());
+}
+
 TEST(TextEditing, DeleteBeyondTheEndJoinsBehindBlanks) {
   Editor editor = editorWith("a\nb");
   editor.moveCaret(LinePosition{4, 0});
@@ -176,38 +199,123 @@ TEST(TextEditing, BreakingALineDealsOutItsKind) {
   }
 }
 
-TEST(TextEditing, RandomEditsAreEachUndoneExactly) {
-  const Command insertWords = [](Editor& editor) {
-    insertText(editor, "some well-known words ");
+Command insertingObject(Object object, int runType) {
+  return [=](Editor& editor) {
+    editor.insert(objectFragment(object, runType, {}), UndoKind::inserted);
     return Outcome::done;
   };
-  const Command typeBlank = [](Editor& editor) { return typeCharacter(editor, " "); };
-  const Command commands[] = {typeX, typeBlank,  insertWords,   insertWords,   insertLines,   insertTab,
-                              enter, shiftEnter, openLineAbove, deleteForward, deleteBackward};
-  constexpr int editsPerRun = 1000;
+}
 
-  platform::forEachSeed(100, [&](platform::RandomSource& random) {
-    Editor editor;
-    editor.options.wraps = !random.oneIn(4);
+// Edits a small document in code page 932 whose lines hold about 20 characters.
+class RandomEditing {
+ public:
+  explicit RandomEditing(platform::RandomSource& random) : random_(random) {
     editor.document.tables.page.width = editor.document.tables.page.xFromUnits(3000);
-    for (int edit = 0; edit < editsPerRun; edit++) {
-      const int lines = editor.text().totals().lines;
-      const int line = random.between(0, lines - 1);
-      if (random.oneIn(20)) editor.changeMarks(line, line, [](Marks& marks) { marks.pageBreak = true; });
-      if (random.oneIn(20)) editor.changeMarks(line, line, [](Marks& marks) { marks.locked = !marks.locked; });
-      editor.moveCaret(LinePosition{random.between(0, 25), line});
-      if (random.oneIn(8)) editor.moveCaret(editor.text().position({random.between(0, 25), line + 1}), {.extends = true});
-      if (random.oneIn(5)) editor.setTyping({.style = underline, .color = 2});
-      if (lines > 12) editor.change(editor.text().all(), {}, UndoKind::none);
+  }
 
+  // Changes what undo does not take back: marks, formats and options.
+  void changeSurroundings() {
+    if (editor.text().totals().lines > 12) editor.change(editor.text().all(), {}, UndoKind::none);
+
+    const int line = randomLine();
+    const auto mark = random_.pick(flags_);
+    const auto kind = std::uint8_t(random_.below(itemLastLine + 1));
+    if (random_.oneIn(4)) editor.changeMarks(line, line, [&](Marks& marks) { marks.*mark = !(marks.*mark); });
+    if (random_.oneIn(20)) editor.changeMarks(line, line, [&](Marks& marks) { marks.kind = kind; });
+    if (random_.oneIn(30)) setTabList(editor, {{.position = 900, .kind = TabStop::leftIndent}});
+    if (random_.oneIn(30)) setAlignment(editor, Alignment::centered);
+    if (random_.oneIn(30)) {
+      editor.options.wraps = !random_.oneIn(3);
+      editor.refit();
+    }
+  }
+
+  void placeCaret() {
+    const int line = randomLine();
+    editor.moveCaret(LinePosition{random_.between(0, 25), line});
+    if (random_.oneIn(8)) editor.moveCaret(editor.text().position({random_.between(0, 25), line + 1}), {.extends = true});
+    if (random_.oneIn(5)) editor.setTyping({.style = underline, .color = 2});
+  }
+
+  void edit() { (editor.hasSelection() ? clear : random_.pick(commands_))(editor); }
+
+  Editor editor;
+
+ private:
+  int randomLine() { return random_.between(0, editor.text().totals().lines - 1); }
+
+  static constexpr bool Marks::*flags_[] = {&Marks::pageBreak, &Marks::pageEnd, &Marks::locked, &Marks::unprinted, &Marks::hidden};
+
+  const platform::ScopedCodePage japanese_{932};
+  platform::RandomSource& random_;
+  const std::vector<Command> commands_{typeX,
+                                       typing(" "),
+                                       typing("\x83\x5C"),
+                                       inserting("some well-known words "),
+                                       inserting("\x88\x9F and \x83\x41 more"),
+                                       insertingObject(Picture{.box = {30, 20}}, pictureRun),
+                                       insertingObject(Field{.width = 200}, firstFieldId),
+                                       insertLines,
+                                       insertTab,
+                                       enter,
+                                       shiftEnter,
+                                       openLineAbove,
+                                       deleteForward,
+                                       deleteBackward,
+                                       deleteBackward};
+};
+
+TEST(TextEditing, RandomEditsAreEachUndoneExactly) {
+  platform::forEachSeed(100, [](platform::RandomSource& random) {
+    RandomEditing editing(random);
+    Editor& editor = editing.editor;
+    for (int edit = 0; edit < 1000; edit++) {
+      editing.changeSurroundings();
+      editing.placeCaret();
+      editor.options.overwrites = random.oneIn(6);
       editor.undoList.clear();
       const std::vector<Paragraph> before = paragraphsOf(editor);
-      (editor.hasSelection() ? clear : random.pick(commands))(editor);
+      editing.edit();
 
+      // Overwriting with blanks, and removing a wrap, record no step.
       Editor undone = editor;
+      if (!undone.undo() && (editor.options.overwrites || !editor.options.wraps)) continue;
+      ASSERT_TRUE(paragraphsOf(undone) == before) << "edit " << edit;
+      if (!random.oneIn(10)) continue;
+
+      // If the lines have been broken anew since the edit, undo still restores the content.
+      undone = editor;
+      undone.document.tables.page.width = undone.document.tables.page.xFromUnits(random.between(1000, 5000));
+      undone.refit(wrappingFit(undone.document, undone.options));
       undone.undo();
       const auto contentOf = [](const Paragraph& paragraph) { return std::tie(paragraph.bytes, paragraph.runs, paragraph.format); };
       ASSERT_TRUE(std::ranges::equal(paragraphsOf(undone), before, {}, contentOf, contentOf)) << "edit " << edit;
+    }
+  });
+}
+
+TEST(TextEditing, UndoingAllStepsPassesThroughEarlierStates) {
+  platform::forEachSeed(20, [](platform::RandomSource& random) {
+    RandomEditing editing(random);
+    Editor& editor = editing.editor;
+    for (int round = 0; round < 50; round++) {
+      editing.changeSurroundings();
+      editor.options.wraps = true;
+      editor.refit();
+      editor.undoList.clear();
+
+      std::vector<std::vector<Paragraph>> history;
+      for (int edit = 0; edit < 8; edit++) {
+        if (random.oneIn(2)) editing.placeCaret();
+        history.push_back(paragraphsOf(editor));
+        editing.edit();
+      }
+
+      auto state = history.rbegin();
+      for (Editor undone = editor; undone.undo(); ++state) {
+        state = std::find(state, history.rend(), paragraphsOf(undone));
+        ASSERT_TRUE(state != history.rend()) << "round " << round;
+      }
     }
   });
 }

@@ -16,6 +16,9 @@ bool sameShape(const Fragment& one, const Fragment& other) {
   return std::ranges::equal(one, other, {}, &Paragraph::size, &Paragraph::size);
 }
 
+// A position that was saved in another text may lie between the two bytes of a character.
+Position atCharacterStart(const Text& text, Position position) { return text.position(text.locate(position)); }
+
 }  // namespace
 
 Editor::Editor(const Options& initialOptions, Tables tables) : options(initialOptions), document(newDocument(options, std::move(tables))) {}
@@ -78,6 +81,8 @@ void Editor::select(Position anchor, Position caret) {
 
 void Editor::restore(const Selection& saved) {
   selection_ = saved;
+  selection_.caret = atCharacterStart(text(), saved.caret);
+  if (saved.anchor) selection_.anchor = atCharacterStart(text(), *saved.anchor);
   keepSelectionInText();
   const Tables& tables = document.tables;
   if (saved.typing.font >= tables.fonts.size() || saved.typing.color >= tables.colors.size()) selection_.typing = formatAtCaret();
@@ -86,13 +91,17 @@ void Editor::restore(const Selection& saved) {
 Range Editor::change(Range range, Fragment fragment, UndoKind kind) {
   const int line = text().lineOf(range.from).number;
   const bool keepsOffsets = kind == UndoKind::none && sameShape(text().copy(range), fragment);
+  ParagraphLines linesBefore = linesOfParagraphs(range);
   Change made = document.text.replace(range, std::move(fragment), fitFor(document, options));
   const Selection before = selection_;
   moveCaret(made.inserted.to);
   noteEdit();
 
-  if (kind != UndoKind::none) record({kind, made.inserted, std::move(made.removed), before}, line);
-  if (kind == UndoKind::none && !keepsOffsets) undoList.clear();
+  if (kind != UndoKind::none) {
+    record({kind, made.inserted, std::move(made.removed), before, std::move(linesBefore), linesOfParagraphs(made.inserted)}, line);
+  } else if (!keepsOffsets) {
+    undoList.clear();
+  }
   if (made.movedWords) undoList.keepNewest();
   return made.inserted;
 }
@@ -108,16 +117,21 @@ Range Editor::insert(Fragment fragment, UndoKind kind) {
 
 void Editor::amendCaretLine(const std::function<void(Marks&)>& change) {
   const LineView line = caretLine();
-  if (UndoStep* const step = undoList.at(0)) step->marksBehind = line.line->marks;
+  const Marks former = line.line->marks;
   changeMarks(line.number, line.number, change);
+  if (UndoStep* const step = undoList.at(0)) {
+    step->marksBehind = former;
+    step->linesAfter = linesOfParagraphs(step->inserted);
+  }
 }
 
 void Editor::amendCaretParagraph(const std::function<void(ParagraphFormat&)>& change) {
-  ParagraphFormat format = caretLine().paragraph->format;
-  if (UndoStep* const step = undoList.at(0)) step->formatBehind = format;
-  change(format);
-  setParagraphFormat(selection_.caret.paragraph, format);
-  keepSelectionInText();
+  const ParagraphFormat former = caretLine().paragraph->format;
+  refitParagraph(selection_.caret.paragraph, [&](Paragraph& paragraph) { change(paragraph.format); });
+  if (UndoStep* const step = undoList.at(0)) {
+    step->formatBehind = former;
+    step->linesAfter = linesOfParagraphs(step->inserted);
+  }
 }
 
 void Editor::alter(int first, int last, const std::function<void(Paragraph&)>& change) {
@@ -148,16 +162,31 @@ void Editor::refitParagraph(int index, const std::function<void(Paragraph&)>& ch
   keepSelectionInText();
 }
 
-bool Editor::undo() {
-  const UndoStep* const newest = undoList.at(0);
-  if (!newest) return false;
+void Editor::convertParagraphs(const std::function<void(Paragraph&)>& convert) {
+  document.text.alter(0, text().paragraphs() - 1, convert, measuringFit(document, options));
+  for (int index = 0; UndoStep* const step = undoList.at(index); index++) {
+    std::ranges::for_each(step->removed, convert);
+    if (!step->formatBehind) continue;
 
-  if (newest->formatBehind) setParagraphFormat(newest->inserted.to.paragraph, *newest->formatBehind);
-  if (newest->marksBehind) {
-    const int line = text().lineOf(newest->inserted.to).number;
-    changeMarks(line, line, [&](Marks& marks) { marks = *newest->marksBehind; });
+    Paragraph carrier{.format = *step->formatBehind};
+    convert(carrier);
+    step->formatBehind = carrier.format;
   }
-  document.text.replace(newest->inserted, newest->removed, fitFor(document, options));
+}
+
+bool Editor::undo() {
+  const UndoStep* const step = undoList.at(0);
+  if (!step) return false;
+
+  const bool restoresLines = linesOfParagraphs(step->inserted) == step->linesAfter;
+  const Fit fit = fitFor(document, options);
+  std::size_t fitted = 0;
+  const auto restoreAndFit = [&](Paragraph& paragraph, bool isLast) {
+    if (restoresLines && fitted < step->linesBefore.size()) paragraph.lines = step->linesBefore[fitted++];
+    return fit(paragraph, isLast);
+  };
+  revertAmendments(*step);
+  document.text.replace(step->inserted, step->removed, restoreAndFit);
   restore(undoList.pop().before);
   noteEdit();
   return true;
@@ -172,11 +201,23 @@ void Editor::record(UndoStep step, int line) {
 
   append(newest->removed, std::move(step.removed));
   newest->inserted.to = step.inserted.to;
+  if (newest->linesAfter != step.linesBefore) newest->linesBefore.clear();
+  newest->linesAfter = std::move(step.linesAfter);
 }
 
-void Editor::setParagraphFormat(int paragraph, const ParagraphFormat& format) {
-  document.text.alter(
-      paragraph, paragraph, [&](Paragraph& changed) { changed.format = format; }, fitFor(document, options));
+ParagraphLines Editor::linesOfParagraphs(Range range) const {
+  ParagraphLines lines;
+  const int last = text().normalize(range.to).paragraph;
+  for (int index = text().normalize(range.from).paragraph; index <= last; index++) lines.push_back(text()[index].lines);
+  return lines;
+}
+
+void Editor::revertAmendments(const UndoStep& step) {
+  if (step.marksBehind) {
+    const int line = text().lineOf(step.inserted.to).number;
+    changeMarks(line, line, [&](Marks& marks) { marks = *step.marksBehind; });
+  }
+  if (step.formatBehind) refitParagraph(step.inserted.to.paragraph, [&](Paragraph& paragraph) { paragraph.format = *step.formatBehind; });
 }
 
 void Editor::noteEdit() {

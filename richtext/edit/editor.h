@@ -111,6 +111,10 @@ class Editor {
   // undo steps.
   void refitParagraph(int index, const std::function<void(Paragraph&)>& change = {});
 
+  // Calls `convert` for all paragraphs, including those that undo would bring back, after the unit or the printer's resolution has changed.
+  // The lines are not broken anew.
+  void convertParagraphs(const std::function<void(Paragraph&)>& convert);
+
   // Reverses the newest step and restores the selection from before it. Returns false if there is no step.
   bool undo();
 
@@ -119,7 +123,8 @@ class Editor {
 
  private:
   void record(UndoStep step, int line);
-  void setParagraphFormat(int paragraph, const ParagraphFormat& format);
+  ParagraphLines linesOfParagraphs(Range range) const;
+  void revertAmendments(const UndoStep& step);
   void noteEdit();
   void keepSelectionInText();
   bool canHoldObject(Position position) const;

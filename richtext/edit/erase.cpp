@@ -79,8 +79,8 @@ Outcome backspaceAtLineStart(Editor& editor, const LineView& line) {
   const std::shared_ptr<const TabList> tabs = line.paragraph->format.tabs ? line.paragraph->format.tabs : upper->paragraph->format.tabs;
   const bool takesTabs = tabs != line.paragraph->format.tabs;
   joinWithNextLine(editor, *upper, 0);
-  if (keepsPageBreak) editor.amendCaretLine([](Marks& marks) { marks.pageBreak = true; });
   if (takesTabs) editor.amendCaretParagraph([&](ParagraphFormat& format) { format.tabs = tabs; });
+  if (keepsPageBreak) editor.amendCaretLine([](Marks& marks) { marks.pageBreak = true; });
   return Outcome::done;
 }
 

@@ -5,6 +5,20 @@
 #include <utility>
 
 namespace richtext {
+namespace {
+
+// Returns the part of a line between two columns, without what stands before and behind its stretch.
+Range narrowedToStretch(const LineView& line, int first, int end) {
+  const std::string_view text = line.text();
+  const std::size_t startMark = text.find(fillInStartByte);
+  if (startMark != text.npos) first = std::clamp(int(startMark), first, end);
+
+  const std::size_t endMark = text.find(fillInEndByte, first);
+  if (endMark != text.npos && int(endMark) + 1 < end) end = int(endMark);
+  return {line.at(first), line.at(end)};
+}
+
+}  // namespace
 
 Outcome joinFillInStretches(Editor& editor, int upperLine, CaretAfterJoin caret) {
   const Text& text = editor.text();
@@ -24,9 +38,28 @@ Outcome joinFillInStretches(Editor& editor, int upperLine, CaretAfterJoin caret)
   append(reordered, text.copy({gap, removesLower ? upper.at(upper.columns()) : moved.from}));
   editor.change({gap, removesLower ? lower.at(lower.columns()) : moved.to}, std::move(reordered), UndoKind::none);
 
+  // Within one paragraph the number of bytes may stay, yet the older steps no longer find their text.
+  editor.undoList.clear();
+
   const int movedLength = caret == CaretAfterJoin::afterMovedText ? moved.to.offset - moved.from.offset : 0;
   editor.moveCaret(Position{gap.paragraph, gap.offset + movedLength});
   return Outcome::done;
+}
+
+std::string selectedPlainText(const Editor& editor) {
+  const Range range = editor.selection().range();
+  if (editor.runTypeAtCaret() != fillInRun) return plainText(editor.document, range);
+
+  const LinePosition from = editor.text().locate(range.from);
+  const LinePosition to = editor.text().locate(range.to);
+  std::string result;
+  for (int number = from.line; number <= to.line; number++) {
+    const LineView line = editor.text().line(number);
+    const int first = number == from.line ? from.column : 0;
+    result += plainText(editor.document, narrowedToStretch(line, first, number == to.line ? to.column : line.columns()));
+    if (number < to.line && !line.line->isWrapped()) result += "\r\n";
+  }
+  return result;
 }
 
 }  // namespace richtext

@@ -2,6 +2,8 @@
 // A fill-in stretch is the part of a form's line that the user fills in. It stands between the bytes fillInStartByte and fillInEndByte, and
 // may go on in the stretch of the next line.
 
+#include <string>
+
 #include "richtext/edit/editor.h"
 
 namespace richtext {
@@ -11,5 +13,9 @@ enum class CaretAfterJoin { beforeMovedText, afterMovedText };
 // Moves the text of the stretch below the line `upperLine` to the end of that line's stretch. The lower line is removed if nothing but its
 // two marks would be left. The result is `nothing` if one of the lines has no stretch. This cannot be undone.
 Outcome joinFillInStretches(Editor& editor, int upperLine, CaretAfterJoin caret);
+
+// Returns the plain text of the selection. If the caret is in a stretch, what stands before and behind the stretch of each line is left
+// out.
+std::string selectedPlainText(const Editor& editor);
 
 }  // namespace richtext

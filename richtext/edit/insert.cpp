@@ -51,7 +51,8 @@ Range overwrittenRange(const Editor& editor) {
   const LineView line = editor.caretLine();
   const int column = editor.caretPlace().column;
   const Position caret = editor.selection().caret;
-  if (!editor.options.overwrites || column >= line.columns() || line.text()[column] == fillInEndByte) return {caret, caret};
+  if (!editor.options.overwrites || column >= line.columns()) return {caret, caret};
+  if (line.text()[column] == fillInStartByte || line.text()[column] == fillInEndByte) return {caret, caret};
   return {caret, line.at(column + int(mbcs::charSize(line.text(), column)))};
 }
 
@@ -112,8 +113,15 @@ Outcome openLineAbove(Editor& editor) {
 
   editor.dropSelection();
   const int x = xOfColumn(editor.document, editor.options, line, editor.caretPlace().column);
-  Fragment end = paragraphEndFragment(editor.selection().typing, line.paragraph->format, marksOfLineAbove(line.line->marks));
-  const LineView opened = editor.text().lineOf(editor.change({line.start, line.start}, std::move(end), UndoKind::broken).from);
+  const CharFormat typing = editor.selection().typing;
+  Fragment ends;
+
+  // A wrapped line above would draw the new paragraph end up to itself, so it gets one of its own.
+  if (above && above->line->isWrapped() && editor.options.wraps) ends = paragraphEndFragment(typing, line.paragraph->format);
+  append(ends, paragraphEndFragment(typing, line.paragraph->format, marksOfLineAbove(line.line->marks)));
+  editor.change({line.start, line.start}, std::move(ends), UndoKind::broken);
+
+  const LineView opened = *editor.text().previous(editor.caretLine());
   editor.moveCaret(LinePosition{columnAtX(editor.document, editor.options, opened, x), opened.number});
   return Outcome::done;
 }

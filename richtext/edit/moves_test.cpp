@@ -196,6 +196,7 @@ TEST(Search, ComparesWholeDoubleByteCharacters) {
   const std::string katakana = "\x83\x41";
   EXPECT_EQ(matchesOf(katakana + "A", "A", 0), "0:2 A");
   EXPECT_EQ(matchesOf(katakana, "\x83\x61", ignoreCase), "");
+  EXPECT_EQ(matchesOf("\x82\x60", "\x82\x81", ignoreCase), "") << "The case of full-width letters always counts.";
   EXPECT_EQ(matchesOf("ab" + katakana + "d", "ab?d", 0), "0:0 ab" + katakana + "d");
 }
 

@@ -4,6 +4,7 @@
 
 #include <deque>
 #include <optional>
+#include <vector>
 
 #include "richtext/edit/selection.h"
 
@@ -28,11 +29,19 @@ enum class UndoKind {
   none,
 };
 
+// The lines of several consecutive paragraphs.
+using ParagraphLines = std::vector<std::vector<Line>>;
+
 struct UndoStep {
   UndoKind kind = UndoKind::none;
   Range inserted{};
   Fragment removed{};
   Selection before{};
+
+  // The lines of the touched paragraphs before and after the step. Breaking lines anew may move or merge their marks, which reversing the
+  // edit would not repair, so undo puts the former lines back, unless something else has changed the lines since.
+  ParagraphLines linesBefore{};
+  ParagraphLines linesAfter{};
 
   // What the line and the paragraph behind the inserted text had before the step amended them.
   std::optional<Marks> marksBehind{};

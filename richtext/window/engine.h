@@ -79,8 +79,8 @@ std::vector<std::shared_ptr<Engine>> allEngines();
 void addEngine(std::shared_ptr<Engine> engine);
 void removeEngine(Window window);
 
-// Stores the text of the field that is being edited, if there is one. Returns false if the parent refuses the text.
-// See fields/fieldedit.h for the rest of such an edit.
+// Stores the text of the field that is being edited in this window, or in the header or footer of its document. Returns false if the
+// parent refuses the text. See fields/fieldedit.h for the rest of such an edit.
 bool endFieldEdit(Engine& engine);
 
 // Closes the print preview if it is shown.

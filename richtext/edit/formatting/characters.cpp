@@ -30,8 +30,15 @@ CharFormat changedFormat(Editor& editor, CharFormat format, const FormatChange& 
   return format;
 }
 
+// The end of a line is formatted along with the character before it, so that the line keeps that format when it is emptied.
+bool includesLineEnd(const Text& text, Range range) {
+  const LineView line = text.lineOf(range.to);
+  return !line.isLast && !line.line->isWrapped() && line.columns() > 0 && range.to == line.at(line.columns());
+}
+
 void changeFormatsIn(Editor& editor, Range range, const std::function<CharFormat(CharFormat)>& change) {
   if (!range.hasBytes()) return;
+  if (includesLineEnd(editor.text(), range)) range.to.offset++;
 
   int index = range.from.paragraph;
   editor.alter(range.from.paragraph, range.to.paragraph, [&](Paragraph& paragraph) {

@@ -1,6 +1,5 @@
 #include "richtext/edit/formatting/paragraphs.h"
 
-#include <algorithm>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -91,20 +90,15 @@ bool changeTabLists(Editor& editor, const std::function<bool(TabList&)>& change)
 }
 
 void setDocumentUnits(Editor& editor, int unitsPerInch) {
-  Document& document = editor.document;
-  changeUnits(document.tables.page, unitsPerInch);
-
-  const auto convertTabs = [&](Paragraph& paragraph) {
+  PageSetup& page = editor.document.tables.page;
+  changeUnits(page, unitsPerInch);
+  editor.convertParagraphs([&](Paragraph& paragraph) {
     if (!paragraph.format.tabs) return;
 
     TabList tabs = *paragraph.format.tabs;
-    for (TabStop& stop : tabs) stop.position = document.tables.page.xFromDevice(stop.device).units;
+    for (TabStop& stop : tabs) stop.position = page.xFromDevice(stop.device).units;
     paragraph.format.tabs = std::make_shared<const TabList>(std::move(tabs));
-  };
-  document.text.alter(0, document.text.paragraphs() - 1, convertTabs, measuringFit(document, editor.options));
-
-  // Undoing a deletion brings paragraphs back, whose stops must be in the new unit as well.
-  for (int index = 0; UndoStep* const step = editor.undoList.at(index); index++) std::ranges::for_each(step->removed, convertTabs);
+  });
 }
 
 }  // namespace richtext

@@ -8,6 +8,7 @@
 
 #include "platform/window/clipboard.h"
 #include "richtext/edit/erase.h"
+#include "richtext/edit/fillin.h"
 #include "richtext/edit/insert.h"
 #include "richtext/edit/pictures.h"
 #include "richtext/window/dispatch.h"
@@ -50,6 +51,10 @@ Outcome paste(Editor& editor) {
   if (isLocked(editor, editor.caretLine())) return Outcome::refused;
 
   if (const std::optional<std::string> text = getClipboardData(CF_TEXT)) {
+    // A deletion that stops at a locked line may leave the caret there.
+    if (editor.hasSelection()) deleteSelection(editor);
+    if (isLocked(editor, editor.caretLine())) return Outcome::refused;
+
     insertText(editor, text->c_str());
     return Outcome::done;
   }
@@ -81,7 +86,10 @@ void copyToClipboard(Engine& engine) {
   mention(engine, Notification::caretMoved);
   if (!editor.hasSelection()) return copyPicture(*heldPicture(editor));
 
-  setClipboardData({{CF_TEXT, plainText(editor.document, editor.selection().range())}});
+  // The marks of a fill-in stretch belong to the form, and pasting must not multiply them.
+  std::string text = selectedPlainText(editor);
+  std::erase_if(text, [](char byte) { return byte == fillInStartByte || byte == fillInEndByte; });
+  setClipboardData({{CF_TEXT, std::move(text)}});
   refreshClipboardView(engine);
 }
 

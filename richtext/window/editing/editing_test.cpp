@@ -1,8 +1,8 @@
 // Tests the messages that change and read the text, and the clipboard.
 #include <gtest/gtest.h>
 
+#include "platform/text/testing/scopedcodepage.h"
 #include "platform/window/clipboard.h"
-#include "richtext/window/editing/commands.h"
 #include "richtext/window/testing/enginefixture.h"
 
 namespace richtext {
@@ -22,14 +22,10 @@ class WrappedText : public EngineFixture {
     setText("the quick brown fox jumps over well-known dogs and a supercalifragilisticexpialidocious end");
     send(window, msg::goTo, 4, 0);
   }
-
-  void type(std::string_view text) {
-    for (const char byte : text) typeByte(engine(), byte);
-  }
 };
 
 TEST_F(WrappedText, TypingWrapsAndOneUndoTakesItBack) {
-  type("very ");
+  person.type("very ");
   EXPECT_EQ(lines().size(), 6u);
   EXPECT_EQ(lines()[0], "the very quick ");
   send(window, msg::undo);
@@ -45,13 +41,32 @@ TEST_F(WrappedText, TypingWrapsAndOneUndoTakesItBack) {
 
 TEST_F(WrappedText, LinesStayWhileWrappingIsOff) {
   send(window, msg::wraps.set, false);
-  type("very ");
+  person.type("very ");
   EXPECT_EQ(lines()[0], "the very quick brown fox ");
   send(window, msg::goTo, 0, 2);
-  pressBackspace(engine());
+  person.press(VK_BACK);
   EXPECT_EQ(lines()[1], "jumps over well-known dogs and a ");
   send(window, msg::reformat);
   EXPECT_EQ(lines().size(), 6u);
+}
+
+TEST_F(WrappedText, ALineOpenedWithinAParagraphIsEmpty) {
+  constexpr int controlN = 14;
+  send(window, msg::goTo, 0, 1);
+  window.sendMessage(WM_CHAR, controlN);
+  person.type("new");
+  EXPECT_EQ(lines()[0], fiveLines[0]);
+  EXPECT_EQ(lines()[1], "new");
+  send(window, msg::undo, 1);
+  EXPECT_EQ(lines(), fiveLines);
+}
+
+TEST_F(WrappedText, UndoKeepsAMarkThatWasSetSinceTheEdit) {
+  person.type("very ");
+  send(window, msg::lineUnprinted.set, true);
+  person.press(VK_BACK, MK_ALT);
+  EXPECT_EQ(lines(), fiveLines);
+  EXPECT_TRUE(send(window, msg::lineUnprinted.isOn));
 }
 
 TEST_F(WrappedText, WrapsBecomeParagraphEndsAndBack) {
@@ -95,7 +110,7 @@ TEST_F(TextMessages, ReadAndChangeTheCaretLine) {
   EXPECT_TRUE(send(window, msg::togglePageBreak));
   EXPECT_EQ(send(window, msg::pageAndCount), (Pair{1, 2}));
   send(window, msg::goTo, 0, 1);
-  pressBackspace(engine());
+  person.press(VK_BACK);
   EXPECT_TRUE(send(window, msg::hasPageBreak));
   send(window, msg::undo);
   EXPECT_FALSE(send(window, msg::hasPageBreak));
@@ -129,6 +144,49 @@ TEST_F(TextMessages, CutCopyAndPaste) {
   EXPECT_EQ(person.beeps, 2);
   EXPECT_EQ(lines(), (Lines{"one", "two", "three"}));
   EXPECT_EQ(getClipboardData(CF_TEXT), "other");
+}
+
+TEST_F(TextMessages, PasteOverASelectionStaysOutOfALockedLine) {
+  setText("one\nlocked\nthree");
+  send(window, msg::goTo, 0, 1);
+  send(window, msg::lineEditable.set, false);
+  send(window, msg::selectAll);
+  setClipboardData({{CF_TEXT, "new"}});
+  person.press(VK_INSERT, MK_SHIFT);
+  EXPECT_EQ(lines(), (Lines{"locked", "three"}));
+  EXPECT_EQ(person.beeps, 1);
+}
+
+TEST_F(TextMessages, CopyingFromAFillInStretchLeavesOutTheForm) {
+  setText("Name: \2Ann\3 *\nTown: \2Rome\3 *");
+  send(window, msg::selectAll);
+  window.sendMessage(WM_COPY);
+  EXPECT_EQ(getClipboardData(CF_TEXT), "Name: Ann *\r\nTown: Rome *");
+
+  send(window, msg::goTo, 8, 0);
+  send(window, msg::select, 14, 1);
+  window.sendMessage(WM_COPY);
+  EXPECT_EQ(getClipboardData(CF_TEXT), "nn\r\nRome");
+}
+
+TEST_F(TextMessages, TypingOverAWholeLineKeepsItsFormat) {
+  setText("title\nbody");
+  person.press(VK_END, MK_SHIFT);
+  send(window, msg::setStyleAndColor, bold, -1);
+  person.type("new");
+  EXPECT_EQ(lines(), (Lines{"new", "body"}));
+  EXPECT_EQ(send(window, msg::style), bold);
+}
+
+TEST_F(TextMessages, DoubleByteCharactersAreTypedAndUndoneInAPane) {
+  const ScopedCodePage japanese(932);
+  const Window header = engine().panes.header;
+  for (const int byte : {0x83, 0x5C, 0x88, 0x9F}) header.sendMessage(WM_CHAR, byte);
+  header.sendMessage(WM_KEYDOWN, VK_BACK);
+  EXPECT_EQ(header.getWindowText(), "\x83\x5C");
+  EXPECT_TRUE(send(window, msg::modified.isOn));
+  send(header, msg::undo);
+  EXPECT_EQ(header.getWindowText(), "\x83\x5C\x88\x9F");
 }
 
 TEST_F(TextMessages, PicturesTravelThroughTheClipboard) {

@@ -6,10 +6,12 @@
 
 #include "mbcs/mbcs.h"
 #include "richtext/edit/erase.h"
+#include "richtext/edit/fillin.h"
 #include "richtext/edit/insert.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/editing/commands.h"
 #include "richtext/window/settle.h"
+#include "richtext/window/view/status.h"
 
 namespace richtext {
 namespace {
@@ -62,11 +64,12 @@ bool copySelectedText(Engine& engine, std::string* text) {
   const Editor& editor = engine.editor;
   if (!text || !editor.hasSelection()) return false;
 
-  *text = plainText(editor.document, editor.selection().range());
+  *text = selectedPlainText(editor);
   return true;
 }
 
 void reformat(Engine& engine) {
+  const Progress progress(engine, Label::format);
   Editor& editor = engine.editor;
   editor.refit(wrappingFit(editor.document, editor.options));
   send(engine.window, msg::goToStart);

@@ -2,6 +2,8 @@
 
 #include <charconv>
 #include <cstdint>
+#include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -13,6 +15,7 @@
 #include "richtext/window/fields/overlay.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
+#include "richtext/window/view/panes.h"
 
 namespace richtext {
 namespace {
@@ -115,6 +118,28 @@ bool commitFieldEdit(Engine& engine) {
   return text.has_value();
 }
 
+bool endOwnFieldEdit(Engine& engine) {
+  if (!engine.editsField) return true;
+  if (!commitFieldEdit(engine)) return false;
+
+  closeFieldEdit(engine);
+  return !engine.editsField;
+}
+
+// Ends the edit of a pane on behalf of another window of the document. If the text is refused, the user is taken back to it.
+bool endFieldEditOfPane(Engine& host, Pane which, Window window) {
+  const std::shared_ptr<Engine> pane = engineOf(window);
+  if (!pane || !pane->editsField || fieldEditOf(*pane).asksParent) return true;
+
+  // The parent asks the host for the text, so the host must pass that question on to this pane.
+  const Pane route = std::exchange(host.route, which);
+  const bool ended = endOwnFieldEdit(*pane);
+  if (host.route == which) host.route = route;
+
+  if (!ended && platform::getFocus() != window.getDlgItem(overlayId)) window.setFocus();
+  return ended;
+}
+
 const MessageTable fieldEditMessages{
     on(msg::isEditingField, Guard::none, Reach::own, [](Engine& engine) { return engine.editsField; }),
     on(msg::endFieldEdit, Guard::none, Reach::routedPane, [](Engine& engine, bool) { return endFieldEdit(engine); }),
@@ -131,11 +156,11 @@ void typeIntoField(Engine& engine, char byte) {
 }
 
 bool endFieldEdit(Engine& engine) {
-  if (!engine.editsField) return true;
-  if (!commitFieldEdit(engine)) return false;
+  if (!endOwnFieldEdit(engine)) return false;
 
-  closeFieldEdit(engine);
-  return !engine.editsField;
+  const std::shared_ptr<Engine> host = engineOf(fieldOwnerOf(engine));
+  return !host ||
+         (endFieldEditOfPane(*host, Pane::header, host->panes.header) && endFieldEditOfPane(*host, Pane::footer, host->panes.footer));
 }
 
 void closeFieldEdit(Engine& engine) {

@@ -1,10 +1,13 @@
 // Tests the messages of input fields, and editing a field in the overlay.
 #include "richtext/edit/fields.h"
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "platform/controls/messagebox.h"
+#include "platform/text/testing/scopedcodepage.h"
 #include "platform/window/input.h"
 #include "richtext/window/testing/enginefixture.h"
 
@@ -333,6 +336,102 @@ TEST_F(Fields, OverlayGrowsAndStaysInView) {
   person.press(VK_HOME);
   EXPECT_GE(overlayRect().left, 0);
   EXPECT_EQ(typed().size(), 50u);
+}
+
+TEST_F(Fields, OnlyAGrowingOverlayTakesFurtherLines) {
+  setText("ab");
+  add({1, 0}, 10);
+  person.type("x");
+  person.press(VK_RETURN, MK_CONTROL);
+  person.press('N', MK_CONTROL);
+  EXPECT_EQ(person.beeps, 2);
+
+  send(overlay(), msg::overlayGrows, true);
+  person.press(VK_RETURN, MK_CONTROL);
+  EXPECT_EQ(typed(), "x\r\n");
+}
+
+TEST_F(Fields, OverlayHasTheBackgroundOfTheFields) {
+  constexpr Color yellow = 0x00FFFF;
+  setText("ab");
+  add({1, 0}, 10);
+  send(window, msg::setFieldColor, yellow);
+  person.type("   ");
+  picture("field-background");
+  EXPECT_EQ(overlay().picture().getPixel({4, 4}), yellow);
+}
+
+TEST_F(Fields, DoubleByteCharacterOpensTheOverlay) {
+  const ScopedCodePage japanese(932);
+  setText("ab");
+  add({1, 0}, 10);
+
+  // An input method posts both bytes to the window that has the focus before the first is handled.
+  for (const int byte : {0x83, 0x41, 0x83, 0x5C}) window.postMessage(WM_CHAR, byte);
+  person.wait(0);
+  person.press(VK_RETURN);
+  EXPECT_EQ(value(10), "\x83\x41\x83\x5C");
+}
+
+TEST_F(Fields, LeavingAPaneStoresItsEditUnlessTheParentRefuses) {
+  const std::function<void()> waysToLeave[] = {
+      [&] {
+        person.click(engine().panes.footer, {5, 5});
+      },
+      [&] { engine().panes.footer.sendMessage(WM_VSCROLL, SB_LINEDOWN); },
+      [&] { send(window, msg::split, false); },
+      [&] { send(window, msg::togglePreview); },
+  };
+  onNotification = [&](Notification notification) -> Param {
+    if (notification != Notification::fieldEdited) return notification == Notification::wantsFieldText;
+    const std::string* const text = send(window, msg::notifiedText);
+    return text && *text == "now" ? pack(text) : 0;
+  };
+  for (const auto& leave : waysToLeave) {
+    SCOPED_TRACE(&leave - waysToLeave);
+    open();
+    send(window, msg::split, true);
+    add({0, 0}, 10);
+    const Window header = engine().panes.header;
+    person.type("no");
+    leave();
+    EXPECT_EQ(getFocus(), header.getDlgItem(overlayId));
+
+    person.type("w");
+    leave();
+    EXPECT_FALSE(send(header, msg::isEditingField));
+    EXPECT_EQ(value(10), "now");
+  }
+}
+
+TEST_F(Fields, MessageBoxOfTheParentTakesTheRestOfTheClick) {
+  setText("ab\ncd");
+  add({1, 0}, 10);
+  onNotification = [&](Notification notification) {
+    if (notification == Notification::wantsFieldText) messageBox(frame, "The value was rounded.", "", MB_OK);
+    return 0;
+  };
+  person.onNextModal([&](Window) {
+    person.mouseButton(/*down=*/false);
+    person.press(VK_RETURN);
+  });
+  person.type("x");
+  person.moveTo(window, {200, 100});
+  person.mouseButton(/*down=*/true);
+  EXPECT_EQ(value(10), "x");
+  EXPECT_FALSE(getCapture());
+}
+
+TEST_F(Fields, ViewSnapshotLeavesAnOpenEditAlone) {
+  setText("ab");
+  add({1, 0}, 10);
+  send(window, msg::modified.set, false);
+  person.type("x");
+  send(window, msg::pushView);
+  send(window, msg::popView);
+  person.type("y\r");
+  EXPECT_EQ(value(10), "xy");
+  EXPECT_TRUE(send(window, msg::modified.isOn));
 }
 
 TEST_F(Fields, NewDocumentClosesTheEditOfAPane) {

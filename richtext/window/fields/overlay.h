@@ -28,7 +28,7 @@ void fitOverlayToText(Engine& overlay);
 // Returns whether the window is an overlay that grows with its lines. Only there does Ctrl+Enter begin a new line.
 bool overlayGrows(Engine& overlay);
 
-// Returns the handle of the brush behind the fields, which is the host's result for WM_CTLCOLOREDIT from its overlay.
+// Returns the handle of the brush behind the fields, which the host returns when its overlay asks for a background.
 Param overlayBrush(Engine& host, Dc* dc);
 
 }  // namespace richtext

@@ -119,6 +119,16 @@ TEST_F(TextFormat, RulerEditsTabsAndIndents) {
   EXPECT_EQ(tabs(), "6:500 9:600 7:4000");
 }
 
+TEST_F(TextFormat, UndoBringsStopsBackInTheCurrentUnit) {
+  setText("a\nb");
+  send(window, msg::addTab, TabStop::left, 2540);
+  person.press(VK_END);
+  person.press(VK_DELETE);
+  send(window, msg::setUnits, 1000);
+  send(window, msg::undo);
+  EXPECT_TRUE(tabs().ends_with(" 0:1000")) << tabs();
+}
+
 TEST_F(TextFormat, NumberingAreaPutsItsMarksBeforeTheParagraph) {
   setText("item");
   const TabList list{{.position = 2000, .kind = TabStop::areaEnd}, {.position = 500, .kind = TabStop::areaStart}};
@@ -138,6 +148,9 @@ TEST_F(TextFormat, PageSettingsReachThePanesAndRewrapTheText) {
   EXPECT_EQ(lines().size(), 1u);
   EXPECT_EQ(send(engine().panes.footer, msg::rightBottomMargins), (Pair{1000, 1500}));
   EXPECT_TRUE(send(window, msg::modified.isOn));
+
+  send(window, msg::setTextWidth, 0);
+  EXPECT_EQ(send(engine().panes.header, msg::textWidth), send(window, msg::textWidth));
 
   send(window, msg::setTextWidth, 21000);
   send(window, msg::setUnits, 1000);

@@ -150,7 +150,8 @@ int handleCharacter(Engine& engine, int character, Param) {
     return characterIgnored;
   }
   if (character == openLineCharacter && !engine.editsField) {
-    beepIfRefused(openLineAbove(editor));
+    const bool hasOneLineOnly = engine.hasStyle(overlayEditor) && !overlayGrows(engine);
+    beepIfRefused(hasOneLineOnly ? Outcome::refused : openLineAbove(editor));
     return characterUsed;
   }
 

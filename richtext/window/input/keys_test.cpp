@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/text/testing/scopedcodepage.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/display.h"
 #include "platform/window/input.h"
@@ -291,6 +292,17 @@ TEST_F(Keys, SearchShowsItsMatchAndSnapshotsPutTheViewBack) {
   person.type("abc");
   send(window, msg::popView);
   EXPECT_TRUE(send(window, msg::modified.isOn));
+}
+
+TEST_F(Keys, SnapshotOfAnOlderTextDoesNotSplitADoubleByteCharacter) {
+  const ScopedCodePage japanese(932);
+  setText("abcd");
+  send(window, msg::goTo, 1, 0);
+  send(window, msg::select, 2, 0);
+  send(window, msg::pushView);
+  window.setWindowText("\x83\x41\x83\x43");
+  send(window, msg::popView);
+  EXPECT_EQ(selected(), "\x83\x41");
 }
 
 }  // namespace

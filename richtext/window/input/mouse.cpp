@@ -34,6 +34,8 @@ MouseState& mouseStateOf(Engine& engine) { return engine.state.get<MouseState>()
 
 bool hasCapture(const Engine& engine) { return engine.isAlive() && getCapture() == engine.window; }
 
+bool isLeftButtonDown() { return getKeyState(VK_LBUTTON) < 0; }
+
 // Returns the line at a y of the client area, or else the nearest one in view. A line that is cut off at the bottom does not count.
 LineView lineInViewAt(const Engine& engine, int y) {
   const Text& text = engine.editor.text();
@@ -62,6 +64,18 @@ void placeCaretByClick(Engine& engine, Point point, MoveMode mode) {
   const int columnUnderPointer = columnAtX(editor.document, editor.options, line, x, /*beyond=*/true);
   editor.moveCaret(LinePosition{columnUnderPointer, line.number}, {.takesObject = true});
   if (!editor.heldObject() && columnUnderPointer < line.columns()) editor.moveCaret(nearest);
+}
+
+// A click on the right half of a character puts the caret behind it, and so outside its word if it is the last letter. This moves the
+// caret back before that character.
+void placeCaretBeforeClickedCharacter(Engine& engine, Point point) {
+  Editor& editor = engine.editor;
+  if (!editor.allowsSelection() || editor.hasSelection()) return;
+
+  const LineView line = lineInViewAt(engine, point.y);
+  const int x = toDocument(engine.view, point).x;
+  const int column = columnAtX(editor.document, editor.options, line, x, /*beyond=*/true);
+  if (column < line.columns() && editor.selection().caret == nearestPosition(editor, line, x)) editor.moveCaret(line.at(column));
 }
 
 // ---- Selecting by dragging
@@ -118,6 +132,7 @@ bool continuesSelecting(Engine& engine) {
 // ---- The messages; `keys` holds the MK_ flags and `position` the point in the client area
 
 void onLeftDown(Engine& engine, Param keys, Param position) {
+  const bool wasButtonDown = isLeftButtonDown();
   notifyInput(engine, Notification::leftDown, keys, position);
   if (!engine.isAlive() || engine.preview || !engine.editor.allowsSelection() || hasCapture(engine) || !endFieldEdit(engine)) return;
 
@@ -125,10 +140,13 @@ void onLeftDown(Engine& engine, Param keys, Param position) {
   engine.window.setFocus();
   if (!engine.isAlive()) return;
 
+  // If the parent has shown a message box, for example about a field's text, the button has been released there and no drag follows.
   const Point point = pointOf(position);
-  engine.window.setCapture();
-  mouseStateOf(engine).pointer = point;
-  if (pressSizingFrame(engine, point)) return;
+  if (!wasButtonDown || isLeftButtonDown()) {
+    engine.window.setCapture();
+    mouseStateOf(engine).pointer = point;
+    if (pressSizingFrame(engine, point)) return;
+  }
 
   placeCaretByClick(engine, point, keys & MK_SHIFT ? MoveMode::extend : MoveMode::move);
   mention(engine, Notification::caretMoved);
@@ -174,6 +192,7 @@ void onLeftDoubleClick(Engine& engine, Param keys, Param position) {
   } else if (runType >= firstFieldId) {
     notify(engine, Notification::fieldActivated);
   } else if (runType != embeddedRun && point.x >= engine.view.origin.x && point.y >= engine.view.origin.y) {
+    placeCaretBeforeClickedCharacter(engine, point);
     notify(engine, Notification::textDoubleClicked);
   }
 }

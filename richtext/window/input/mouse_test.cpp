@@ -75,6 +75,9 @@ TEST_F(Mouse, ParentSelectsTheWordAtADoubleClick) {
   EXPECT_EQ(selection(), "two");
   EXPECT_FALSE(getCapture());
 
+  person.doubleClick(window, {at(5, 0).x - 2, at(5, 0).y});
+  EXPECT_EQ(selection(), "one") << "The right half of the last letter belongs to the word.";
+
   person.doubleClick(window, at(1, 0));
   EXPECT_EQ(selection(), "");
 }

@@ -49,6 +49,13 @@ class TextPreview : public PaperFixture {
   }
 };
 
+TEST_F(TextPreview, ShowsThePageOfAMatch) {
+  toggle();
+  EXPECT_EQ(send(window, msg::find, newSearch, "line 150"), SearchResult::found);
+  person.wait(0);
+  EXPECT_EQ(control(pageNumberId).getWindowText(), "3");
+}
+
 TEST_F(TextPreview, TurnsPagesAndRestoresTheWindow) {
   const Rect client = window.getClientRect();
   toggle();

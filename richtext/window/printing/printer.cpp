@@ -160,8 +160,7 @@ void applyPrinter(Engine& engine) {
   remakeFonts(document.tables.fonts, page.printer);
   if (rescales) {
     convertToNewResolution(page);
-    const auto rescale = [&](Paragraph& paragraph) { rescaleParagraph(paragraph, page, formerScaleX); };
-    document.text.alter(0, document.text.paragraphs() - 1, rescale, measuringFit(document, editor.options));
+    editor.convertParagraphs([&](Paragraph& paragraph) { rescaleParagraph(paragraph, page, formerScaleX); });
   }
   keepMarginsPrintable(page);
   editor.refit();

@@ -128,7 +128,7 @@ Param handleChildCommand(Engine& host, Pair idAndCode, Window child) {
 Handler askParentForColors(unsigned message) {
   return on(Request<Param, Param, Window>{message}, Guard::none, Reach::own, [message](Engine& host, Param dc, Window child) -> Param {
     const Param id = child.getWindowLong(GWL_ID);
-    if (id == overlayId && message == WM_CTLCOLOREDIT) return overlayBrush(host, unpack<Dc*>(dc));
+    if (id == overlayId) return overlayBrush(host, unpack<Dc*>(dc));
     return isPaneId(id) ? host.window.getParent().sendMessage(message, dc, child.id()) : 0;
   });
 }

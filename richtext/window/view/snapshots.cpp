@@ -23,13 +23,13 @@ void pushView(Engine& engine) {
 
 void popView(Engine& engine) {
   std::vector<ViewSnapshot>& snapshots = viewSnapshotsOf(engine);
-
-  // Ending the edit notifies the parent, which may empty the stack.
-  if (snapshots.empty() || !endFieldEdit(engine) || snapshots.empty()) return;
+  if (snapshots.empty()) return;
 
   const ViewSnapshot snapshot = snapshots.back();
   snapshots.pop_back();
-  engine.editor.restore(snapshot.selection);
+
+  // While a field is being edited, the caret stays at that field.
+  if (!engine.editsField) engine.editor.restore(snapshot.selection);
   engine.editor.modified = snapshot.modified;
   engine.view.top = snapshot.top;
   engine.view.left = snapshot.left;
