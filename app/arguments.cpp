@@ -9,6 +9,7 @@
 #include <optional>
 #include <sstream>
 #include <string_view>
+#include <utility>
 
 #include "app/encoding.h"
 #include "app/failure.h"
@@ -61,14 +62,19 @@ std::vector<Declaration> declaredArguments(const Session& session) {
   return declarations;
 }
 
-Failure wrongCount(const std::vector<Declaration>& declarations, std::size_t count) {
+std::string wrongCountReason(const std::vector<Declaration>& declarations, std::size_t count) {
   const std::string given = ", given were " + std::to_string(count);
-  if (declarations.empty()) return {"the definition has no arguments" + given, "Leave out --argument."};
+  if (declarations.empty()) return "the definition has no arguments" + given;
 
   std::string names;
   for (const Declaration& declaration : declarations)
     names += (names.empty() ? "" : ", ") + declaration.name + " (" + declaration.type.name + (declaration.isList ? "s" : "") + ")";
-  return {"the definition has the arguments " + names + given, "Give an --argument VALUE for each of them, and only then --retrieve."};
+  return "the definition has the arguments " + names + given;
+}
+
+Failure wrongCount(const std::vector<Declaration>& declarations, std::size_t count) {
+  return {wrongCountReason(declarations, count),
+          declarations.empty() ? "Leave out --argument." : "Give an --argument VALUE for each of them, and only then --retrieve."};
 }
 
 // Parses YYYY-MM-DD into `value` and advances `text` past it.
@@ -134,13 +140,38 @@ Value parseValue(const std::string& text, const Declaration& declaration) {
                 std::string("Write it like ") + type.example + "."};
 }
 
+std::vector<std::string> splitAtCommas(const std::string& text) {
+  std::vector<std::string> elements;
+  std::istringstream list(text);
+  for (std::string element; std::getline(list, element, ',');) elements.push_back(element);
+  return elements;
+}
+
 std::vector<Value> parseValues(const std::string& text, const Declaration& declaration) {
   if (!declaration.isList) return {parseValue(text, declaration)};
 
   std::vector<Value> values;
-  std::istringstream list(text);
-  for (std::string element; std::getline(list, element, ',');) values.push_back(parseValue(element, declaration));
+  for (const std::string& element : splitAtCommas(text)) values.push_back(parseValue(element, declaration));
   return values;
+}
+
+ScriptValue momentValue(const Value& value, VnType type) {
+  const VmType scriptType = type == VNT_DATE ? VMT_DATE : type == VNT_TIME ? VMT_TIME : VMT_DATETIME;
+  return ScriptValue::moment(scriptType, std::get<VnDateTime>(value));
+}
+
+ScriptValue parseScriptValue(const std::string& word, const Declaration& declaration) {
+  if (word == nullWord) return ScriptValue::null();
+
+  const Value value = parseValue(word, declaration);
+  if (const auto* text = std::get_if<std::string>(&value)) return ScriptValue::bytes(VMT_TEXT, *text);
+  return declaration.type.code == VNT_NUMBER ? *ScriptValue::parseNumber(word) : momentValue(value, declaration.type.code);
+}
+
+ScriptValue parseScriptList(const std::string& word, const Declaration& declaration) {
+  std::vector<ScriptValue> elements;
+  for (const std::string& element : splitAtCommas(word)) elements.push_back(parseScriptValue(element, declaration));
+  return ScriptValue::list(std::move(elements));
 }
 
 const void* addressOf(const Value& value) {
@@ -161,6 +192,24 @@ RetrievalArguments::RetrievalArguments(const Session& session, const std::vector
     const int count = declarations[i].isList ? int(values_[i].size()) : VN_SINGLE_VALUE;
     arguments_.push_back({declarations[i].type.code, count, addresses_[i].data()});
   }
+}
+
+std::vector<ScriptValue> retrievalValues(const Session& session, std::span<const std::string> words) {
+  const std::vector<Declaration> declarations = declaredArguments(session);
+  if (words.size() != declarations.size())
+    throw Failure{wrongCountReason(declarations, words.size()), "Write one word after Retrieve for each argument."};
+
+  std::vector<ScriptValue> values;
+  for (std::size_t i = 0; i < words.size(); i++)
+    values.push_back(declarations[i].isList ? parseScriptList(words[i], declarations[i]) : parseScriptValue(words[i], declarations[i]));
+  return values;
+}
+
+std::optional<ScriptValue> parseMoment(const std::string& word) {
+  for (const VnType type : {VNT_DATE, VNT_TIME, VNT_DATETIME}) {
+    if (const std::optional<Value> value = parseDateTime(word, type)) return momentValue(*value, type);
+  }
+  return std::nullopt;
 }
 
 }  // namespace app

@@ -1,10 +1,13 @@
 #pragma once
-// Converts the texts given with --argument to the types of the definition's retrieval arguments.
+// Converts the texts given with --argument or after --call Retrieve to the types of the definition's retrieval arguments.
 
+#include <optional>
+#include <span>
 #include <string>
 #include <variant>
 #include <vector>
 
+#include "app/scriptvalue.h"
 #include "app/session.h"
 
 namespace app {
@@ -28,5 +31,14 @@ class RetrievalArguments {
   std::vector<std::vector<const void*>> addresses_;
   std::vector<VnArgument> arguments_;
 };
+
+// In a --call step this word stands for a null.
+constexpr const char* nullWord = "null";
+
+// Reads the words like RetrievalArguments, but as arguments of VN_Retrieve, which can also be null.
+std::vector<ScriptValue> retrievalValues(const Session& session, std::span<const std::string> words);
+
+// Reads a date, a time, or a date with a time.
+std::optional<ScriptValue> parseMoment(const std::string& word);
 
 }  // namespace app

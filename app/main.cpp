@@ -26,6 +26,9 @@ struct Step {
   const char* parameters;
   void (*run)(Session& session, Words words);
   StepKind kind = StepKind::action;
+
+  // A step that has this function takes all words up to the next step, and at least one. The function throws Failure if they are wrong.
+  void (*checkWords)(Words words) = nullptr;
 };
 constexpr Step steps[] = {
     {"--server", "NAME", [](Session& session, Words words) { session.useServer(words[0]); }, StepKind::setting},
@@ -43,6 +46,7 @@ constexpr Step steps[] = {
     {"--update", "", [](Session& session, Words) { update(session); }},
     {"--modify", "STATEMENTS", modify},
     {"--describe", "REQUEST", describe},
+    {"--call", "METHOD", call, StepKind::action, checkCall},
     {"--rows", "FILE", writeRows},
     {"--paint", "FILE.png", paint},
     {"--print", "FILE.pdf", print},
@@ -71,6 +75,9 @@ Change properties, print a property or a sum, and save a picture, the pages and 
 Save a report with its rows as one file, which opens without a database. With .vno only the compiled definition is saved:
   kqrun --database shop orders.vn --argument 2025-10-01 --retrieve --save q4.hvr --save orders.vno
   kqrun q4.hvr --print q4.pdf
+
+Call methods as a script would, and print their results. kqvne80.h lists them:
+  kqrun --database shop products.vn --call Retrieve --call SetFilter "price > 100" --call Filter --call SelectRow 2 true
 
 Log the notifications that an application would receive, from this step on:
   kqrun --database shop products.vn --notifications --retrieve
@@ -103,6 +110,10 @@ std::size_t parameterCount(const Step& step) {
   return parameters.empty() ? 0 : 1 + std::size_t(std::ranges::count(parameters, ' '));
 }
 
+std::size_t countUpToNextStep(Words words) {
+  return std::size_t(std::ranges::find_if(words, [](const std::string& word) { return word.starts_with("--"); }) - words.begin());
+}
+
 // The step as the user wrote it, shortened for an error message.
 std::string labelOf(const Step& step, Words words) {
   std::string label = step.name;
@@ -126,10 +137,13 @@ std::vector<Task> parseTasks(Words words, std::string& currentLabel) {
     }
 
     const Step& step = findStep(words[0]);
-    const std::size_t count = parameterCount(step);
-    if (words.size() <= count) throw Failure{std::string("it needs ") + step.parameters, "kqrun --help shows examples."};
+    const std::size_t count = step.checkWords ? countUpToNextStep(words.subspan(1)) : parameterCount(step);
+    if (words.size() <= count || count < parameterCount(step))
+      throw Failure{std::string("it needs ") + step.parameters, "kqrun --help shows examples."};
     const Words arguments = words.subspan(1, count);
     tasks.push_back({&step, arguments, labelOf(step, arguments)});
+    currentLabel = tasks.back().label;
+    if (step.checkWords) step.checkWords(arguments);
     words = words.subspan(1 + count);
   }
   return tasks;

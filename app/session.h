@@ -25,6 +25,7 @@ class Session {
 
   // Returns the connection, and opens it on first use. If a login is set, this asks for its password on the terminal.
   VmTransaction* connection();
+  bool isConnected() const { return connection_ != nullptr; }
 
   // Loads a definition and creates its window. A saved report also gets its rows.
   void open(const std::string& file);

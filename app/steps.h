@@ -28,6 +28,11 @@ void deleteRow(Session& session, Words words);
 void describe(Session& session, Words words);
 void modify(Session& session, Words words);
 
+// callstep.cpp. The first word of `call` and `checkCall` names the method; the latter only checks the words.
+void call(Session& session, Words words);
+void checkCall(Words words);
+void callMethod(Session& session, const VmMethod& method, Words words);
+
 // outputsteps.cpp
 void writeRows(Session& session, Words words);
 void paint(Session& session, Words words);

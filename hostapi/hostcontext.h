@@ -7,37 +7,47 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <variant>
 #include <vector>
 
 #include "hostapi/database/dbblock.h"
+#include "include/kqvm80.h"
 
 namespace vm {
 
 // Returns the contents of the file at a web address, or nullopt if it cannot be loaded.
 using WebLoader = std::function<std::optional<std::string>(std::string_view address)>;
 
-// The types of the application's scripts. Values from 0x4000 on stand for enumerations.
+// The types of the application's scripts; VmType explains them.
 enum class HostType : std::uint16_t {
-  int16 = 1,
-  int32 = 2,
-  real = 3,
-  number = 4,
-  decimal = 5,
-  text = 6,
-  boolean = 7,
-  uint16 = 9,
-  uint32 = 10,
-  blob = 11,
-  date = 12,
-  time = 13,
-  dateTime = 14,
-  character = 18
+  int16 = VMT_INT16,
+  int32 = VMT_INT32,
+  real = VMT_REAL,
+  number = VMT_NUMBER,
+  decimal = VMT_DECIMAL,
+  text = VMT_TEXT,
+  boolean = VMT_BOOLEAN,
+  uint16 = VMT_UINT16,
+  uint32 = VMT_UINT32,
+  blob = VMT_BLOB,
+  date = VMT_DATE,
+  time = VMT_TIME,
+  dateTime = VMT_DATETIME,
+  character = VMT_CHARACTER,
+  enumeration = VMT_ENUMERATION
 };
 
-// A value that is passed to or from a script. A null value has a type too; its `value` is empty.
+struct HostObject;
+
+// A value that is passed to or from a script: a single value, an object or a list. A null value is none of these, but has a type too.
 struct HostValue {
   HostType type = HostType::int32;
   DbValue value{};
+  HostObject* object = nullptr;
+  bool isList = false;
+  std::vector<HostValue> list{};
+
+  bool isNull() const { return std::holds_alternative<std::monostate>(value) && !object && !isList; }
 };
 
 // A function of the application that expressions can call. Its result type must be known when an expression is compiled.
@@ -59,7 +69,7 @@ struct HostContext {
   // The exit code with which the application has been asked to quit.
   int quitCode = 0;
 
-  // The name of the application.
+  // The name of the application. It is the title of the message boxes of a Vantile that has no title of its own.
   std::string title;
 
   // The entry libraries in which definitions and pictures are searched, in order.

@@ -1,4 +1,4 @@
-/* The runtime library. A program uses it to start up, to open top-level windows and to connect to a database.
+/* The runtime library. A program uses it to start up, to open top-level windows, to connect to a database and to call methods.
    This header can be included from C and C++.
 
    Strings are encoded in the active code page (Windows-1252 unless a setting names another); vmFromUtf8 and vmToUtf8 convert.
@@ -101,11 +101,148 @@ int vmExecute(VmTransaction* transaction, const char* sql);
    no column has one, then one line for each row. `context` is passed through. */
 int vmQuery(VmTransaction* transaction, const char* sql, void (*onLine)(void* context, const char* text), void* context);
 
+/* A commit without a connection fails. */
 int vmCommit(VmTransaction* transaction);
 int vmRollback(VmTransaction* transaction);
 
 /* Returns why the last call on this connection failed, or an empty string if it succeeded. The text is valid until the next call. */
 const char* vmErrorText(VmTransaction* transaction);
+
+/* ---- Calls from scripts ---- */
+
+/* The settings of a script's runtime, and the functions that it lends to expressions. */
+typedef struct VmHost VmHost;
+
+/* An object of a script, on which methods are called or which is passed to one. */
+typedef struct VmObject VmObject;
+
+/* One call of a method or of a lent function: its object, its arguments and its result. */
+typedef struct VmCall VmCall;
+
+/* A method or a lent function. `count` is the number of arguments in the call. It returns a VmCallStatus. */
+typedef int (*VmFunction)(VmCall* call, int count);
+
+enum VmCallStatus {
+  VM_CALL_DONE = 1,   /* The result is set. It may be null, or say that the operation has failed. */
+  VM_CALL_FAILED = -1 /* There was a run-time error, or the object's window was destroyed during the call. The result is null. */
+};
+
+/* The type of a VmValue, which says in which member the value is. */
+enum VmType {
+  /* In `number` */
+  VMT_INT16 = 1,
+  VMT_INT32 = 2,
+  VMT_REAL = 3,
+  VMT_NUMBER = 4,
+  VMT_BOOLEAN = 7,
+  VMT_UINT16 = 9,
+  VMT_UINT32 = 10,          /* Also for the handle of a window */
+  VMT_ENUMERATION = 0x4000, /* Each enumeration has a type from this number on. */
+
+  /* In `bytes`, ended by a zero */
+  VMT_DECIMAL = 5, /* Such as "-12.50": at most 18 digits, or a whole number of 64 bits */
+  VMT_TEXT = 6,
+  VMT_CHARACTER = 18,
+
+  /* In `bytes` and `size` */
+  VMT_BLOB = 11,
+
+  /* In `moment` */
+  VMT_DATE = 12,
+  VMT_TIME = 13,
+  VMT_DATETIME = 14
+};
+
+/* An argument or a result. Set the members that are not used to 0. */
+typedef struct VmValue {
+  int type; /* A VmType; it does not matter for an object or a list. */
+  int isNull;
+  double number;
+  const char* bytes;
+  size_t size;
+  VnDateTime moment;
+  VmObject* object;           /* Unless this is null, the value is that object. */
+  const struct VmValue* list; /* Unless this is null, the value is a list of `size` values. */
+} VmValue;
+
+enum VmHostFlag {
+  VMH_RESTRICTED = 1, /* Methods that reach the database, files, the printer or the clipboard raise VM_ERROR_RESTRICTED. */
+  VMH_NOPROMPTS = 2,  /* The host's Vantiles do not prompt the user. */
+  VMH_NOMESSAGES = 4  /* The host's Vantiles show no message boxes. */
+};
+
+/* Creates a host from VmHostFlag bits, for vmCallNew and vnCompile. Free it only after the calls and Vantiles that use it. */
+VmHost* vmHostNew(unsigned flags);
+void vmHostFree(VmHost* host);
+
+/* Sets the name of the application. Vantiles whose windows are created afterwards use it as the title of their message boxes. */
+void vmHostSetTitle(VmHost* host, const char* title);
+
+/* Lets the expressions of the host's Vantiles call `function` by this name, in any case and with any arguments. Lend it before they are
+   compiled. `resultType` is the VmType of its results. If the function sets no result or does not return VM_CALL_DONE, its value is null.
+ */
+void vmHostLend(VmHost* host, const char* name, int resultType, VmFunction function);
+
+enum VmObjectKind { VMO_VANTILE, VMO_GRAPH, VMO_GRAPHDATA, VMO_RICHTEXT, VMO_TRANSACTION };
+
+/* Creates an object of a VmObjectKind, or returns null for another number. `window` is its window or 0, and `held` is its graph, its
+   VmTransaction or null. The object owns neither. Free it only after the calls that use it. */
+VmObject* vmObjectNew(int kind, intptr_t window, void* held);
+void vmObjectFree(VmObject* object);
+
+/* Prepares a call on `object` with copies of the arguments. `host` may be null. */
+VmCall* vmCallNew(VmHost* host, VmObject* object, const VmValue* arguments, int count);
+void vmCallFree(VmCall* call);
+
+enum { VM_RESULT = 0 };
+
+/* Returns the result for the place VM_RESULT, the arguments as they are now for the places from 1, and null for any other place. The
+   value belongs to the call, and is valid until the call is freed, is passed to a method or gets another result. */
+const VmValue* vmCallValue(VmCall* call, int place);
+
+/* In a lent function, sets the result to a copy of `result`. */
+void vmCallSetResult(VmCall* call, const VmValue* result);
+
+enum VmRunTimeError { VM_ERROR_RESTRICTED = 0x5059 };
+
+/* Returns the call's VmRunTimeError, or 0. Unless `function` is null it receives the name of the method without its prefix, or null. */
+int vmCallError(VmCall* call, const char** function);
+
+/* What a parameter of a method takes. */
+enum VmParameterKind {
+  VMP_LONG, /* A number of any type that fits into 32 bits; its fraction is cut off. */
+  VMP_DOUBLE,
+  VMP_BOOLEAN,
+  VMP_TEXT,
+  VMP_BLOB,
+  VMP_DATETIME,
+  VMP_ENUMERATION,
+  VMP_WINDOW, /* The handle of a window, or an object that has one */
+  VMP_OBJECT,
+  VMP_TRANSACTION, /* An object of the kind VMO_TRANSACTION */
+  VMP_ANY,
+  VMP_REMAINING /* All remaining arguments, of any kind */
+};
+
+enum VmParameterFlag {
+  VMP_OPTIONAL = 1,
+  VMP_NULLABLE = 2,
+  VMP_BYREFERENCE = 4 /* The method stores a value in the argument, whose type stays. */
+};
+
+typedef struct VmParameter {
+  int kind;       /* A VmParameterKind */
+  unsigned flags; /* VmParameterFlag bits */
+} VmParameter;
+
+/* Describes a method to a host that finds methods by their names. */
+typedef struct VmMethod {
+  const char* name; /* The exported name */
+  VmFunction function;
+  int parameterCount;
+  const VmParameter* parameters;
+  const char* parameterNames; /* One word for each parameter, separated by blanks */
+} VmMethod;
 
 /* ---- Text encoding ---- */
 

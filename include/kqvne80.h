@@ -77,7 +77,7 @@ enum VnBuffer {
 enum { VN_ERROR_SIZE = 256 };
 
 /* Compiles a definition. Returns null if it is invalid; the reason is then written to `error`, a buffer of VN_ERROR_SIZE bytes, or shown
-   in a message box if `error` is null. `host` points to a vm::HostContext or is null. */
+   in a message box if `error` is null. `host` is a VmHost or null. */
 VnVantile* vnCompile(const char* definition, char* error, void* host, VnParam);
 
 /* Frees a Vantile that was never given to a window. Returns 1, or 0 if `vantile` is null. */
@@ -212,7 +212,7 @@ enum VnMessage {
   /* Returns the first selected row after row lParam, or 0. */
   VNM_GETSELECTEDROW = 1334,
 
-  /* During a mouse notification these return the column and the row under the pointer, or 0. */
+  /* During a mouse notification these return the column and the row under the pointer, or 0. At other times the row is -1. */
   VNM_GETCLICKEDCOLUMN = 1335,
   VNM_GETCLICKEDROW = 1336,
 
@@ -633,9 +633,9 @@ enum { VN_SINGLE_VALUE = -1 };
 
 /* The value of one retrieval argument. */
 typedef struct VnArgument {
-  int type;                  /* A VnType from VNT_CHAR to VNT_TIME */
+  int type;                  /* A VnType from VNT_CHAR to VNT_TIME, or VNT_DECIMAL for a number that must arrive exactly */
   int count;                 /* The length of a list, or VN_SINGLE_VALUE */
-  const void* const* values; /* Each points to a string, a double or a VnDateTime, or is null for a null value. */
+  const void* const* values; /* Each points to a string, a double, a VnDateTime or a 16-byte decimal, or is null for a null value. */
 } VnArgument;
 
 /* The retrieval arguments, in the order in which the definition declares them. */
@@ -835,6 +835,205 @@ void vnLoadDataOle(const char* file, VnVantile* vantile);
 
 /* Returns an error message if header and footer leave no space for rows on the page, otherwise null. Free it with vnStgFree. */
 char* vnGetExceedPageMessage(VnWindow window);
+
+/* ---- Methods for scripts ---- */
+
+/* Each method is a VmFunction. It is called on a VmObject that has the Vantile's window; kqvm80.h explains how to make the call. The
+   comments list the arguments, with optional ones in brackets and a & before those that receive a value, and say what the result is.
+
+   - The result is null, and nothing is done, if the object has no window, or if an argument is missing, surplus, null, of another kind or
+     a number beyond 32 bits. That holds for an optional argument too, once it is passed.
+   - If the window holds no Vantile, a result of "1 or -1" is -1, another number is VNE_BADWINDOW, and VN_Modify returns an error message.
+   - A method that is marked as restricted raises VM_ERROR_RESTRICTED if the call's host has the flag VMH_RESTRICTED. */
+
+/* Describes the method with this index, counted from 0. Returns null after the last one. */
+const VmMethod* vnGetMethod(int index);
+
+/* -- The database -- */
+
+/* (arguments ...) Texts, numbers, dates, times, nulls and lists of them. Returns the number of rows, or -1. Restricted. */
+int VN_Retrieve(VmCall* call, int count);
+
+/* ([acceptText = true], [resetFlags = true]) Sends the changes to the database. Returns 1 or -1. Restricted. */
+int VN_Update(VmCall* call, int count);
+
+/* () Marks all rows as unmodified. Returns 1 or -1. */
+int VN_ResetUpdate(VmCall* call, int count);
+
+/* (row) Reads the row from the database again. Returns 1 or -1. Restricted. */
+int VN_ReselectRow(VmCall* call, int count);
+
+/* (transaction object) Sets the connection. Returns 1 or -1. */
+int VN_SetTrans(VmCall* call, int count);
+
+/* () Stops using that connection. Returns 1 or -1. */
+int VN_ResetTrans(VmCall* call, int count);
+
+/* () Returns what vnDBCancel returns. */
+int VN_DBCancel(VmCall* call, int count);
+
+/* () Returns the code of the error during VNN_DATABASEERROR, otherwise 0. */
+int VN_DBErrorCode(VmCall* call, int count);
+
+/* () Returns the text of the error during VNN_DATABASEERROR, otherwise an empty text. */
+int VN_DBErrorMessage(VmCall* call, int count);
+
+/* () Returns the SELECT statement, or an empty text. */
+int VN_GetSQLSelect(VmCall* call, int count);
+
+/* (statement) Replaces the SELECT statement. Returns 1 or -1. Restricted. */
+int VN_SetSQLSelect(VmCall* call, int count);
+
+/* () Returns the statement of the current notification, or an empty text. */
+int VN_GetSQLPreview(VmCall* call, int count);
+
+/* (statement) Replaces that statement during VNN_SQLPREVIEW. Returns 1 or -1. */
+int VN_SetSQLPreview(VmCall* call, int count);
+
+/* (&row, &buffer) Stores which row an update is sending. Returns 1, or -1 outside an update. */
+int VN_GetUpdateStatus(VmCall* call, int count);
+
+/* -- Rows -- */
+
+/* () Discards all rows. Returns 1, or -1 during an update. */
+int VN_Reset(VmCall* call, int count);
+
+/* (before) Inserts a row, at the end for 0. Returns its number, or -1. */
+int VN_InsertRow(VmCall* call, int count);
+
+/* (row) Deletes a row, the current one for 0. Returns 1 or -1. */
+int VN_DeleteRow(VmCall* call, int count);
+
+/* () Returns the number of rows in the primary buffer. */
+int VN_RowCount(VmCall* call, int count);
+
+/* () Returns the number of rows in the delete buffer. */
+int VN_DeletedCount(VmCall* call, int count);
+
+/* () Returns the number of rows that the filter hides. */
+int VN_FilteredCount(VmCall* call, int count);
+
+/* () Returns the number of modified rows that are not deleted. */
+int VN_ModifiedCount(VmCall* call, int count);
+
+/* () Sorts the rows. Returns 1, 0 if there is nothing to sort, or -1. */
+int VN_Sort(VmCall* call, int count);
+
+/* () Applies the filter. Returns the number of hidden rows, or -1. */
+int VN_Filter(VmCall* call, int count);
+
+/* (order or null) Sets the sort order. Returns 1 or -1. */
+int VN_SetSort(VmCall* call, int count);
+
+/* (condition or null) Sets the filter. Returns 0 or -1. */
+int VN_SetFilter(VmCall* call, int count);
+
+/* () Recalculates the groups. Returns 1 or -1. */
+int VN_GroupCalc(VmCall* call, int count);
+
+/* (condition, from, to) Returns what vnFind returns. */
+int VN_Find(VmCall* call, int count);
+
+/* (row, column, [buffer = 0]) Returns the VnItemStatus of an item, or of the row for column 0. */
+int VN_GetItemStatus(VmCall* call, int count);
+
+/* (row, [buffer = 0]) Returns an id that stays with the row when it moves, or -1. */
+int VN_GetRowId(VmCall* call, int count);
+
+/* (id, [buffer = 0]) Returns the row with this id, 0 if it is not in the buffer, or -1 for an unknown id. */
+int VN_GetRowFromId(VmCall* call, int count);
+
+/* (secondary window) Makes the other Vantile display these rows. Returns 1 or -1. */
+int VN_ShareData(VmCall* call, int count);
+
+/* () Ends the sharing of rows. Returns 1 or -1. */
+int VN_ShareDataOff(VmCall* call, int count);
+
+/* -- The window -- */
+
+/* () Validates and stores the text being typed. Returns 1 or -1. */
+int VN_AcceptText(VmCall* call, int count);
+
+/* () Returns the current row, or 0. */
+int VN_GetRow(VmCall* call, int count);
+
+/* () Returns the number of the current column, or 0. */
+int VN_GetColumn(VmCall* call, int count);
+
+/* () Returns the name of the current column, or an empty text. */
+int VN_GetColumnName(VmCall* call, int count);
+
+/* () Returns the row under the pointer, or 0, during a mouse notification; otherwise -1. */
+int VN_GetClickedRow(VmCall* call, int count);
+
+/* () Returns the column under the pointer during a mouse notification, or 0. */
+int VN_GetClickedColumn(VmCall* call, int count);
+
+/* (row) Makes the row the current one. Returns the first visible row. */
+int VN_ScrollToRow(VmCall* call, int count);
+
+/* () Moves a row down. Returns the first visible row. */
+int VN_ScrollNextRow(VmCall* call, int count);
+
+/* () Moves a row up. Returns the first visible row. */
+int VN_ScrollPriorRow(VmCall* call, int count);
+
+/* () Moves a page down. Returns the first visible row. */
+int VN_ScrollNextPage(VmCall* call, int count);
+
+/* () Moves a page up. Returns the first visible row. */
+int VN_ScrollPriorPage(VmCall* call, int count);
+
+/* (row, select) Selects or deselects a row, or all rows for 0. Returns 1 or -1. */
+int VN_SelectRow(VmCall* call, int count);
+
+/* (after) Returns the first selected row after this one, or 0. */
+int VN_GetSelectedRow(VmCall* call, int count);
+
+/* (row) Returns true or false. */
+int VN_IsSelected(VmCall* call, int count);
+
+/* (column, sequence) Returns the previous tab sequence, or VNE_BADCOLUMN. */
+int VN_SetTabOrder(VmCall* call, int count);
+
+/* (column) Returns the VnBorderStyle, or VNE_BADCOLUMN. */
+int VN_GetBorderStyle(VmCall* call, int count);
+
+/* (column, style) Returns 1, VNE_BADCOLUMN, or -1 for an unknown VnBorderStyle. */
+int VN_SetBorderStyle(VmCall* call, int count);
+
+/* (kind, [value = 0]) Sets VNI_NONE or VNI_FOCUSRECT, which ignore the value. Returns 1, or -1 for another kind. */
+int VN_SetRowFocusIndicator(VmCall* call, int count);
+
+/* -- The definition -- */
+
+/* (requests) Returns the text of vnDescribe, or an empty text. */
+int VN_Describe(VmCall* call, int count);
+
+/* (statements) Does what vnModify does. Returns an empty text, or an error message with line and column. */
+int VN_Modify(VmCall* call, int count);
+
+/* (column, entry, display text, [stored value]) Changes an entry, from 1, of the column's code table. Returns 1 or -1. */
+int VN_SetValue(VmCall* call, int count);
+
+/* -- Printing -- */
+
+/* ([quiet = false]) Prints the rows. Returns 1 or -1. Restricted. */
+int VN_Print(VmCall* call, int count);
+
+/* () Cancels the running print job. Returns 1 or -1. */
+int VN_PrintCancel(VmCall* call, int count);
+
+/* ---- The window class ---- */
+
+/* The window procedure of a Vantile. It handles a message like vnSendMessage, but bypasses a procedure that has subclassed the window. */
+VnParam vnWinProc(VnWindow window, uint32_t message, VnParam wParam, VnParam lParam);
+
+/* A dialog editor calls these to ask about a custom control. The library offers it nothing: the first three return 0, the last one 1. */
+int vnControlInfo(void);
+int vnControlStyle(VnParam, VnParam, VnParam, VnParam);
+int vnControlFlags(VnParam, VnParam, VnParam);
+int vnControlStyleDlgProc(VnWindow, uint32_t, VnParam, VnParam);
 
 #ifdef __cplusplus
 }

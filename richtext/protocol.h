@@ -832,10 +832,10 @@ inline constexpr Request<void, Window, const StatusLayout*> setStatusWindow{1253
 // notifications if `y` is set.
 inline constexpr Request<void, bool, Pair> freeze{1301};
 
-// Shows an inverted band, whose `bottom` is its height; null removes it.
+// Shows an inverted band, whose `bottom` is its height; null removes it. Its coordinates count from the origin (see setOrigin).
 inline constexpr Request<void, None, const Rect*> dragBand{1370};
 
-// Paints a part of the view at once.
+// Paints a part of the view at once. Its coordinates count from the origin.
 inline constexpr Request<void, None, const Rect*> paintFromTop{1595};
 
 // Has the view drawn into this Dc instead of the window, until the message is sent with null.
@@ -843,7 +843,7 @@ inline constexpr Request<void, Dc*> drawInto{1594};
 
 inline constexpr Request<Dc*> drawingDc{1596};
 
-// Shows the header and the footer in place of the body, or the body again.
+// Shows the header and the footer in place of the body, or the body again. It fails if the parent refuses the text of an open field edit.
 inline constexpr Request<bool, bool> split{1415};
 
 inline constexpr Request<bool> isSplit{1416};
@@ -911,8 +911,7 @@ enum class Notification {
   fieldEditClosed = 24,
 
   // The result is the address of a std::string with the text to store, which may be that of msg::notifiedText. With 0 the text is refused
-  // and the edit stays
-  // open.
+  // and the edit stays open.
   fieldEdited,
 
   // The result is the position of the parent's own scroll bar.

@@ -156,6 +156,11 @@ bool Transaction::begin() {
 bool Transaction::beginUnlessAutoCommit() { return settings_.autoCommit || begin(); }
 
 bool Transaction::commit() {
+  if (!connected()) {
+    fail(dbFailed, "There is no connection to a database, so nothing was saved.");
+    return false;
+  }
+
   if (!mustFailCommit_) {
     // A request that loses the changes itself, as on a full disk, reports its own cause and must not fail the next commit too.
     const bool isCommitted = endTransaction(DbOperation::commit);

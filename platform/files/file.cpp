@@ -45,6 +45,13 @@ bool copyPermissions(const path& original, int descriptor) {
   return stat(original.c_str(), &status) != 0 || fchmod(descriptor, status.st_mode & ALLPERMS) == 0;
 }
 
+// rename() asks only for the right to write in the folder. A file that nobody may write is protected even from the superuser.
+bool isWriteProtected(const path& file) {
+  struct stat status;
+  if (stat(file.c_str(), &status) != 0) return false;
+  return (status.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH)) == 0 || faccessat(AT_FDCWD, file.c_str(), W_OK, AT_EACCESS) != 0;
+}
+
 }  // namespace
 
 std::optional<std::string> readFile(std::string_view name) { return readFileAtPath(toPath(name)); }
@@ -123,6 +130,10 @@ bool FileWriter::write(std::string_view bytes) {
 
 bool FileWriter::commit() {
   if (!flushToDisk()) return fail();
+  if (isWriteProtected(target_)) {
+    errno = EACCES;
+    return fail();
+  }
 
   // Only rename() replaces a file atomically, and it needs a source that has a name.
   if (temporary_.empty()) temporary_ = claimFreeName(target_, temporaryName, [this](const char* name) { return linkTo(name); });

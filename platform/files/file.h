@@ -49,7 +49,7 @@ class FileWriter {
   // Appends the bytes. Returns false if this or an earlier call has failed.
   bool write(std::string_view bytes);
 
-  // Returns true if the target now holds exactly the bytes that were written.
+  // Returns true if the target now holds exactly the bytes that were written. A write-protected file is not replaced.
   bool commit();
 
   // Like commit(), but an existing file is not replaced. If "list.pdf" exists, the new file becomes "list 2.pdf", and so on.

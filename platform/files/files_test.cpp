@@ -88,6 +88,15 @@ TEST_F(Files, WriterReplacesTheTargetOnlyAtCommit) {
   EXPECT_EQ(fileCount(), 1);
 }
 
+TEST_F(Files, WriterLeavesAWriteProtectedFileAlone) {
+  createFile("target", "old");
+  std::filesystem::permissions(pathOf("target"), std::filesystem::perms(0444));
+  EXPECT_FALSE(FileWriter(pathOf("target")).commit());
+  EXPECT_EQ(readFile(pathOf("target")), "old");
+  EXPECT_EQ(fileCount(), 1);
+  EXPECT_TRUE(FileWriter(pathOf("target")).commitUnderFreeName());
+}
+
 TEST_F(Files, WriterCanNumberTheFileInsteadOfReplacingIt) {
   createFile("target", "first");
   for (const char* text : {"second", "third"}) {

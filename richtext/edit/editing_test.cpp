@@ -206,7 +206,7 @@ Command insertingObject(Object object, int runType) {
   };
 }
 
-// Edits a small document in code page 932 whose lines hold about 20 characters.
+// Edits a small document whose lines hold about 20 characters.
 class RandomEditing {
  public:
   explicit RandomEditing(platform::RandomSource& random) : random_(random) {
@@ -246,7 +246,6 @@ class RandomEditing {
 
   static constexpr bool Marks::*flags_[] = {&Marks::pageBreak, &Marks::pageEnd, &Marks::locked, &Marks::unprinted, &Marks::hidden};
 
-  const platform::ScopedCodePage japanese_{932};
   platform::RandomSource& random_;
   const std::vector<Command> commands_{typeX,
                                        typing(" "),
@@ -265,8 +264,9 @@ class RandomEditing {
                                        deleteBackward};
 };
 
-TEST(TextEditing, RandomEditsAreEachUndoneExactly) {
-  platform::forEachSeed(100, [](platform::RandomSource& random) {
+void expectRandomEditsUndoneExactly(int codePage) {
+  const platform::ScopedCodePage scope(codePage);
+  platform::forEachSeed(50, [](platform::RandomSource& random) {
     RandomEditing editing(random);
     Editor& editor = editing.editor;
     for (int edit = 0; edit < 1000; edit++) {
@@ -294,7 +294,11 @@ TEST(TextEditing, RandomEditsAreEachUndoneExactly) {
   });
 }
 
+TEST(TextEditing, RandomEditsAreEachUndoneExactly) { expectRandomEditsUndoneExactly(1252); }
+TEST(TextEditing, RandomDoubleByteEditsAreEachUndoneExactly) { expectRandomEditsUndoneExactly(932); }
+
 TEST(TextEditing, UndoingAllStepsPassesThroughEarlierStates) {
+  const platform::ScopedCodePage japanese(932);
   platform::forEachSeed(20, [](platform::RandomSource& random) {
     RandomEditing editing(random);
     Editor& editor = editing.editor;

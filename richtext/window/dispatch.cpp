@@ -49,9 +49,8 @@ Param handleLocally(Engine& engine, const Handler& handler, Param wParam, Param 
 
 Param handleInAllPanes(Engine& engine, const Handler& handler, Param wParam, Param lParam) {
   // Messages that the handler sends to its own window must stay there.
-  const Pane route = std::exchange(engine.route, Pane::body);
-  const Param result = handleLocally(engine, handler, wParam, lParam);
-  engine.route = route;
+  Param result = 0;
+  withoutRoute(engine, [&] { result = handleLocally(engine, handler, wParam, lParam); });
 
   engine.panes.header.sendMessage(handler.number, wParam, lParam);
   engine.panes.footer.sendMessage(handler.number, wParam, lParam);

@@ -36,11 +36,17 @@ void loseFocus(Engine& engine, Param next, Param lParam) {
   if (engine.editor.allowsSelection()) notifyInput(engine, Notification::focusLost, next, lParam);
 }
 
-// The click that activates a window arrives again afterwards as a single click.
+// The click that activates a window arrives again afterwards as a single click. One on the preview or the split box is left alone.
 Param activateByMouse(Engine& engine, Window topLevel, Param hitAndMessage) {
   const Window window = engine.window;
-  if (getActiveWindow() == topLevel) return defWindowProc(window, WM_MOUSEACTIVATE, topLevel.id(), hitAndMessage);
+  if (getActiveWindow() == topLevel || engine.preview || engine.isSplit)
+    return defWindowProc(window, WM_MOUSEACTIVATE, topLevel.id(), hitAndMessage);
   if (loWord(hitAndMessage) != HTCLIENT) return MA_ACTIVATEANDEAT;
+
+  // A posted press would arrive after a release that is already waiting.
+  for (const unsigned release : {WM_LBUTTONUP, WM_MBUTTONUP, WM_RBUTTONUP}) {
+    if (peekMessage(window, release, release, /*remove=*/false)) return MA_ACTIVATE;
+  }
 
   const int button = getKeyState(VK_MBUTTON) < 0 ? MK_MBUTTON : getKeyState(VK_RBUTTON) < 0 ? MK_RBUTTON : MK_LBUTTON;
   const Point point = window.screenToClient(getCursorPos());

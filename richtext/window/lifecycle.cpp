@@ -66,6 +66,9 @@ void createEngine(Window window, unsigned style) {
 
   const auto engine = std::make_shared<Engine>(window, style, options);
   addEngine(engine);
+
+  // Nothing is shown or reported before the document is set up.
+  engine->redraws = false;
   runAndSettle(*engine, [&] {
     attachPrinter(*engine);
     setUpScrollBars(*engine);
@@ -76,6 +79,7 @@ void createEngine(Window window, unsigned style) {
 }
 
 void setUpDocument(Engine& engine) {
+  endSplit(engine);
   notify(engine, Notification::pageResets);
 
   Editor& editor = engine.editor;
@@ -84,6 +88,7 @@ void setUpDocument(Engine& engine) {
   editor.options.wraps = true;
   editor.options.overwrites = false;
   editor.options.showsFieldNames = false;
+  editor.options.fieldColor = Options().fieldColor;
   editor.reset(newDocument(editor.options, newTables(page.printer, page.unitsPerInch), {atCaret.alignment, atCaret.spacing}));
   engine.usable = true;
   engine.redraws = true;

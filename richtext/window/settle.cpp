@@ -82,6 +82,7 @@ struct SettleState {
   bool repaints = false;
   std::optional<bool> revealsCaret{};
   bool scrollsByLines = false;
+  bool acceptsScrollX = false;
   bool defers = false;
   bool holds = false;
   bool expectsCaretSettled = false;
@@ -192,7 +193,8 @@ void reportScrolling(Engine& engine, SettleState& state) {
   NotificationDetails& details = detailsOf(engine);
 
   const int shiftX = std::exchange(state.reportedLeft, view.left) - view.left;
-  if (state.pending.erase(Notification::scrolledX) || shiftX != 0) {
+  const bool accepted = std::exchange(state.acceptsScrollX, false);
+  if (state.pending.erase(Notification::scrolledX) || (shiftX != 0 && !accepted)) {
     details.horizontal.band = {0, view.size.cx};
     details.horizontal.shift = asShift(shiftX);
     notify(engine, Notification::scrolledX);
@@ -205,6 +207,13 @@ void reportScrolling(Engine& engine, SettleState& state) {
     details.vertical.shift = asShift(shiftY);
     notify(engine, Notification::scrolledY);
   }
+}
+
+// The end of a batch reports no vertical scrolling, and the whole horizontal distance since its beginning.
+void forgetScrollRequests(SettleState& state) {
+  state.scrollsByLines = false;
+  state.acceptsScrollX = false;
+  state.pending.erase(Notification::scrolledY);
 }
 
 void reportCaretPosition(Engine& engine, SettleState& state) {
@@ -239,16 +248,18 @@ void settle(Engine& engine) {
     fitOverlayToText(engine);
     updateView(engine, state);
     placeOverlay(engine);
+  } else {
+    forgetScrollRequests(state);
   }
   if (engine.preview) updatePreview(engine);
 
   settleFormat(engine);
-  if (!engine.redraws) return;
-
-  reportFieldName(engine, state);
-  reportScrolling(engine, state);
-  syncScrollBars(engine);
-  reportCaretPosition(engine, state);
+  if (engine.redraws) {
+    reportFieldName(engine, state);
+    reportScrolling(engine, state);
+    syncScrollBars(engine);
+  }
+  if (engine.redraws || engine.preview) reportCaretPosition(engine, state);
 }
 
 void settleFormat(Engine& engine) {
@@ -264,7 +275,7 @@ void revealCaret(Engine& engine) { noteRequest(engine).revealsCaret = true; }
 void keepViewInPlace(Engine& engine) { noteRequest(engine).revealsCaret = false; }
 void mention(Engine& engine, Notification notification) { noteRequest(engine).pending.insert(notification); }
 void scrollsByLines(Engine& engine) { settleStateOf(engine).scrollsByLines = true; }
-void acceptScrollX(Engine& engine) { settleStateOf(engine).reportedLeft = engine.view.left; }
+void acceptScrollX(Engine& engine) { noteRequest(engine).acceptsScrollX = true; }
 void acceptModified(Engine& engine) { settleStateOf(engine).reportedModified = engine.editor.modified; }
 void deferNotifications(Engine& engine) { settleStateOf(engine).defers = true; }
 void holdNotifications(Engine& engine) { settleStateOf(engine).holds = true; }

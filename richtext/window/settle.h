@@ -36,7 +36,7 @@ void mention(Engine& engine, Notification notification);
 // reported.
 void scrollsByLines(Engine& engine);
 
-// Says that the parent need not be told of the current horizontal position.
+// Says that the parent need not be told of the horizontal position that the current message leads to.
 void acceptScrollX(Engine& engine);
 
 // Says that the parent need not be told that the document has become modified.

@@ -1,4 +1,5 @@
 // The messages that turn the options of a window on and off. Most are rows of one table, because `settle` sees that an option has changed.
+#include <algorithm>
 #include <utility>
 #include <vector>
 
@@ -70,12 +71,21 @@ constexpr OptionRow optionRows[] = {
     {msg::fontsAsDescribed, &Options::fontsAsDescribed, Guard::none, Reach::own},
 };
 
+// Any value but 0 turns an option on. These few look only at the lowest bit.
+bool turnsOn(Switch option, Param value) {
+  constexpr Switch lowestBitOnly[] = {msg::grayBackground, msg::wraps, msg::showsHiddenFields, msg::showsHiddenLines,
+                                      msg::scrollsWithoutCaret};
+  const bool usesLowestBit = std::ranges::any_of(lowestBitOnly, [&](Switch other) { return other.set.number == option.set.number; });
+  return (usesLowestBit ? value & 1 : value) != 0;
+}
+
 std::vector<Handler> optionHandlers() {
   std::vector<Handler> handlers;
   for (const OptionRow& row : optionRows) {
     handlers.push_back(
         on(row.messages.isOn, Guard::none, Reach::own, [&row](Engine& engine) { return engine.editor.options.*row.member; }));
-    handlers.push_back(on(row.messages.set, row.guard, row.reach, [&row](Engine& engine, bool isOn) {
+    handlers.push_back(on(Request<void, Param>{row.messages.set.number}, row.guard, row.reach, [&row](Engine& engine, Param value) {
+      const bool isOn = turnsOn(row.messages, value);
       const bool wasOn = std::exchange(engine.editor.options.*row.member, isOn);
       if (isOn != wasOn && row.then) row.then(engine);
     }));

@@ -27,7 +27,9 @@ TEST_F(TextWindow, NewDocumentIsEmptyAndKeepsItsPanes) {
   setText(numberedLines(100));
   send(window, msg::goToEnd);
   insert("x", UndoKind::typed);
-  send(window, msg::wraps.set, false);
+  window.sendMessage(msg::wraps.set.number, 2);
+  EXPECT_FALSE(send(window, msg::wraps.isOn)) << "Only the lowest bit counts.";
+  send(window, msg::setFieldColor, platform::whiteColor);
   takeNotifications();
 
   send(window, msg::newDocument);
@@ -37,6 +39,7 @@ TEST_F(TextWindow, NewDocumentIsEmptyAndKeepsItsPanes) {
   EXPECT_FALSE(send(window, msg::modified.isOn));
   EXPECT_FALSE(send(window, msg::canUndo));
   EXPECT_TRUE(send(window, msg::wraps.isOn));
+  EXPECT_EQ(send(window, msg::fieldColor), 0xC0C0C0u);
   EXPECT_EQ(engine().view.top, 0);
   EXPECT_EQ(engineOf(before.footer)->editor.document.fields, engine().editor.document.fields);
 }
@@ -152,6 +155,20 @@ TEST_F(TextWindow, ParentMayKeepAnInsertionFromBeingUndone) {
     EXPECT_EQ(takeNotifications().find("rangeDeleted") == std::string::npos, objects);
     EXPECT_FALSE(send(window, msg::canUndo));
   }
+}
+
+TEST_F(TextWindow, ActivatingClickArrivesOnce) {
+  setText("some text");
+  const Window other = platform::createWindow({.className = "engine frame", .style = platform::WS_POPUP | platform::WS_VISIBLE, .x = 600});
+  other.setFocus();
+  takeNotifications();
+  int presses = 0;
+  onNotification = [&](Notification notification) { return presses += notification == Notification::leftDown; };
+  person.click(window, {16, 5});
+  onNotification = nullptr;
+  EXPECT_EQ(presses, 1);
+  EXPECT_EQ(caret(), (LinePosition{2, 0}));
+  EXPECT_FALSE(platform::getCapture());
 }
 
 TEST_F(TextWindow, EndOfSessionMakesTheDocumentUnusable) {

@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "include/kqvne80.h"
-#include "vantile/host/methods.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -88,13 +87,11 @@ TEST_F(HostDatabase, UnusableArgumentIsRefusedWithMessage) {
   }
 }
 
-TEST_F(HostDatabase, ScriptRetrievesWithArgumentsOfAnyKind) {
-  const WindowFixture fixture(
-      numbersTable("retrieve='select id, amount from numbers where id <= :n and :s is null' arguments=(('n', number), ('s', string))")
-          .definition());
-  std::vector<vm::HostValue> arguments{{vm::HostType::int32, std::int64_t(3)}, {}};
-  callMethod({}, connect(fixture), "VN_Retrieve", arguments);
-  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 3);
+TEST_F(HostDatabase, CommitWithoutConnectionFails) {
+  VmTransaction* const failed = vmConnect(nullptr, "nosuch", nullptr, nullptr);
+  EXPECT_NE(vmCommit(failed), 0);
+  EXPECT_STRNE(vmErrorText(failed), "");
+  vmDisconnect(failed);
 }
 
 TEST_F(HostDatabase, LaterBatchesOfYieldingRetrieveReportTheirRows) {

@@ -7,18 +7,13 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
-#include <variant>
 #include <vector>
 
-#include "vantile/host/methods.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
 namespace {
-
-using vm::HostType;
-using vm::HostValue;
 
 enum PeopleColumn { wholeRow = 0, nameColumn, salaryColumn, sinceColumn, taxColumn, missingColumn = 9 };
 
@@ -42,20 +37,6 @@ std::string resultAndText(VnWindow window, int row, int column, int bufferSize =
 }
 
 std::string outcome(VnResult result, const std::string& text = "") { return std::to_string(int(result)) + " " + text; }
-
-HostValue textValue(const char* text) { return {HostType::text, std::string(text)}; }
-HostValue longValue(std::int64_t number) { return {HostType::int32, number}; }
-
-// Calls a script method and describes its outcome.
-std::string callScript(const WindowFixture& fixture, std::string_view name, std::vector<HostValue> arguments = {},
-                       const vm::HostContext& host = {}) {
-  const MethodResult called = callMethod(host, fixture.window.id(), name, arguments);
-  if (called.error) return "error " + std::to_string(called.error) + " " + called.errorDetail;
-  if (called.status == MethodResult::failed) return "unknown";
-  if (const auto* text = std::get_if<std::string>(&called.result.value)) return *text;
-  const auto* number = std::get_if<std::int64_t>(&called.result.value);
-  return number ? std::to_string(*number) : "null";
-}
 
 TEST(HostItems, AreReadAsTextsAndNumbers) {
   const WindowFixture fixture(twoPeople);
@@ -194,48 +175,6 @@ TEST(HostRowFunctions, FilterSortsOnlyWhenRowsComeBack) {
 
   EXPECT_EQ(applyFilter("sal < 3"), "zbd");
   EXPECT_EQ(applyFilter(""), "bcdz");
-}
-
-TEST(HostMethods, ConvertTheirArguments) {
-  const WindowFixture fixture(twoPeople);
-  const HostValue null;
-  const HostValue one = longValue(1);
-  const HostValue twoAsDouble{HostType::number, 2.0};
-  const HostValue yes{HostType::boolean, std::int64_t(1)};
-  const struct {
-    const char* method;
-    std::vector<HostValue> arguments;
-    const char* result;
-  } cases[] = {
-      {"VN_RowCount", {}, "2"},
-      {"VN_SelectRow", {twoAsDouble, yes}, "1"},
-      {"VN_GetSelectedRow", {one}, "2"},
-      {"VN_SelectRow", {null, yes}, "null"},
-      {"VN_SelectRow", {one}, "null"},
-      {"VN_Modify", {textValue("sal.x=")}, "Line 1  Column 7: incorrect syntax."},
-      {"VN_Modify", {textValue("sal.x=5")}, ""},
-      {"VN_Describe", {textValue("sal.x")}, "5"},
-      {"VN_GetItemStatus", {one, one}, "0"},
-      {"VN_GetUpdateStatus", {null, null}, "-1"},
-      {"VN_GetColumnName", {}, "name"},
-      {"VN_SetSort", {null}, "-1"},
-      {"VN_SetFilter", {null}, "-1"},
-      // The second row is deleted. Its id stays valid, whereas the next one has never been given out.
-      {"VN_DeleteRow", {longValue(2)}, "1"},
-      {"VN_GetRowFromId", {one}, "1"},
-      {"VN_GetRowFromId", {longValue(2)}, "0"},
-      {"VN_GetRowFromId", {longValue(3)}, "-1"},
-      {"VN_Fly", {}, "unknown"},
-  };
-  for (const auto& [method, arguments, result] : cases) EXPECT_EQ(callScript(fixture, method, arguments), result) << method;
-}
-
-TEST(HostMethods, RestrictedScriptCannotReachDatabase) {
-  const WindowFixture fixture(twoPeople);
-  vm::HostContext host;
-  host.restricted = true;
-  EXPECT_EQ(callScript(fixture, "VN_RowCount", {}, host), "2");
-  EXPECT_EQ(callScript(fixture, "VN_Update", {}, host), "error 20569 Update");
 }
 
 TEST(Host, FitColumnMeasuresHeadingAndLongestValue) {

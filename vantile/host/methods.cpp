@@ -1,15 +1,14 @@
-#include "vantile/host/methods.h"
-
-#include <algorithm>
-#include <cstddef>
+// The methods that a script can call on a Vantile, such as VN_Retrieve, VN_InsertRow and VN_Modify. Each is a thin wrapper around an
+// exported function or a message. A new method needs a row in the table, its name in the list below, and its declaration in kqvne80.h.
 #include <iterator>
 #include <optional>
-#include <variant>
-#include <vector>
+#include <span>
+#include <string>
 
-#include "hostapi/text.h"
+#include "hostapi/scripting/methodbinding.h"
+#include "include/kqvne80.h"
 #include "platform/window/messages.h"
-#include "vantile/host/methodbinding.h"
+#include "vantile/host/scriptarguments.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/props/props.h"
 #include "vantile/rows/notifications.h"
@@ -20,6 +19,8 @@ namespace vn {
 namespace {
 
 using platform::param;
+using vm::HostMethod;
+using vm::ScriptCall;
 
 // Many methods reduce the result of a function or message to success or failure.
 int successOrFailure(VnParam result) { return result < 0 ? VNE_FAILED : VN_DONE; }
@@ -33,8 +34,13 @@ std::string takeString(const ScriptCall& call, char* text) {
   return copy;
 }
 
-long send(const ScriptCall& call, VnMessage message, VnParam wParam = 0, VnParam lParam = 0) {
-  return vnSendMessage(call.window, message, wParam, lParam);
+// A window without a Vantile returns 0 for every request, which most methods would take for success.
+VnParam sendForAddress(const ScriptCall& call, VnMessage message, VnParam wParam, VnParam lParam) {
+  return instanceOf(Window(call.window)) ? vnSendMessage(call.window, message, wParam, lParam) : VnParam(VNE_BADWINDOW);
+}
+
+int send(const ScriptCall& call, VnMessage message, VnParam wParam = 0, VnParam lParam = 0) {
+  return int(sendForAddress(call, message, wParam, lParam));
 }
 
 // ---- Methods that just send a message and return its result ----
@@ -43,63 +49,38 @@ template <VnMessage message>
 constexpr auto plainMessage = [](const ScriptCall& call) { return send(call, message); };
 
 template <VnMessage message>
-constexpr auto messageWithRow = [](const ScriptCall& call, long row) { return send(call, message, 0, row); };
+constexpr auto messageWithRow = [](const ScriptCall& call, int row) { return send(call, message, 0, row); };
 
 template <VnMessage message>
-constexpr auto messageWithOptionalText =
-    [](const ScriptCall& call, std::optional<std::string> text) { return send(call, message, 0, text ? param(text->c_str()) : 0); };
-
-// ---- VN_Retrieve ----
-
-// One argument of the script in the form that a VnArgument points to. It must not be moved after `assign`, because it may point to itself.
-struct ScriptArgument {
-  int type = VNT_NUMBER;
-  double number = 0;
-  const void* address = nullptr;
-
-  // A null leaves the type and the address as they are.
-  void assign(const HostValue& argument) {
-    if (const auto* text = std::get_if<std::string>(&argument.value)) {
-      type = VNT_CHAR;
-      address = text->c_str();
-    } else if (const auto* dateTime = std::get_if<VnDateTime>(&argument.value)) {
-      type = argument.type == HostType::date ? VNT_DATE : argument.type == HostType::time ? VNT_TIME : VNT_DATETIME;
-      address = dateTime;
-    } else if (const Cell cell = cellOf(argument.value); !cell.isNull()) {
-      type = VNT_NUMBER;
-      number = cell.number();
-      address = &number;
-    }
-  }
+constexpr auto messageWithNullableText = [](const ScriptCall& call, vm::Nullable<std::string> text) {
+  return send(call, message, 0, text.value ? param(text.value->c_str()) : 0);
 };
 
-constexpr auto retrieveMethod = [](const ScriptCall& call) -> long {
+// ---- Methods that take more than one step ----
+
+constexpr auto retrieveMethod = [](const ScriptCall& call, vm::RemainingArguments values) -> int {
   VnInstance* const vantile = instanceOf(Window(call.window));
   if (!vantile) return VNE_BADWINDOW;
-  const VnInstance& primary = primaryVantile(*vantile);
 
-  std::vector<ScriptArgument> values(call.arguments.size());
-  std::vector<VnArgument> arguments;
-  for (std::size_t i = 0; i < values.size(); i++) {
-    // A script's null has no type of its own, so it takes the declared one.
-    if (primary.table && i < primary.table->arguments.size()) values[i].type = int(primary.table->arguments[i].type);
-    values[i].assign(call.arguments[i]);
-    arguments.push_back({values[i].type, VN_SINGLE_VALUE, &values[i].address});
-  }
+  const VnInstance& primary = primaryVantile(*vantile);
+  const ScriptArguments arguments(values, primary.table ? primary.table->arguments : std::span<const VnRetrieveArgument>());
+  const VnRetrieveArgs list = arguments.get();
 
   // Yielding is slow, so it happens only for an owner that wants to hear of each row.
   const bool yields = isNotificationEnabled(primary, retrieveRow.mask);
-  const VnRetrieveArgs list{int(arguments.size()), arguments.data()};
-  return vnRetrieve(call.window, yields, &list);
+  return int(vnRetrieve(call.window, yields, &list));
 };
-
-// ---- Other methods that take more than one step ----
 
 // Returns the error message, which is empty on success.
 constexpr auto modifyMethod = [](const ScriptCall& call, std::string statements) {
-  std::string error;
+  std::string error = "The window does not hold a Vantile.";
   withVantile(call.window, [&](VnInstance& vantile) { error = modify(vantile, statements).message; });
   return error;
+};
+
+// The message takes a picture by its address, for which a number from a script must never be taken.
+constexpr auto setRowFocusIndicatorMethod = [](const ScriptCall& call, int kind, std::optional<int>) {
+  return send(call, VNM_SETROWINDICATOR, kind);
 };
 
 constexpr auto getSqlSelectMethod = [](const ScriptCall& call) {
@@ -110,20 +91,20 @@ constexpr auto getSqlSelectMethod = [](const ScriptCall& call) {
 
 constexpr auto getColumnNameMethod = [](const ScriptCall& call) {
   constexpr bool wantsName = true;
-  const long address = send(call, VNM_GETCOLUMN, wantsName);
+  const VnParam address = sendForAddress(call, VNM_GETCOLUMN, wantsName, 0);
   return takeString(call, address > 0 ? reinterpret_cast<char*>(address) : nullptr);
 };
 
-constexpr auto getUpdateStatusMethod = [](const ScriptCall& call, HostValue* row, HostValue* buffer) -> int {
+constexpr auto getUpdateStatusMethod = [](const ScriptCall& call, vm::Reference<int> row, vm::Reference<int> buffer) -> int {
   const int rowNumber = vnUpdateSQLGetRow(call.window);
   if (rowNumber < 0) return VNE_FAILED;
-  *row = toHostValue(rowNumber);
-  *buffer = toHostValue(vnUpdateSQLGetQ(call.window));
+  row.store(rowNumber);
+  buffer.store(vnUpdateSQLGetQ(call.window));
   return VN_DONE;
 };
 
-constexpr auto getRowIdMethod = [](const ScriptCall& call, long row, std::optional<long> bufferCode) -> long {
-  return enterVantile(Window(call.window), [&](VnInstance& vantile) -> long {
+constexpr auto getRowIdMethod = [](const ScriptCall& call, int row, std::optional<int> bufferCode) {
+  return withVantile(call.window, [&](VnInstance& vantile) -> long {
     const auto buffer = toRowBuffer(bufferCode.value_or(VNB_PRIMARY));
     if (!buffer || !vantile.table) return VNE_BADARGUMENT;
     const Rows& rows = *viewOf(vantile).rows;
@@ -133,8 +114,8 @@ constexpr auto getRowIdMethod = [](const ScriptCall& call, long row, std::option
 };
 
 // Returns 0 if the id is valid but its row is not in the buffer.
-constexpr auto getRowFromIdMethod = [](const ScriptCall& call, long id, std::optional<long> bufferCode) -> long {
-  return enterVantile(Window(call.window), [&](VnInstance& vantile) -> long {
+constexpr auto getRowFromIdMethod = [](const ScriptCall& call, int id, std::optional<int> bufferCode) {
+  return withVantile(call.window, [&](VnInstance& vantile) -> long {
     const auto buffer = toRowBuffer(bufferCode.value_or(VNB_PRIMARY));
     if (!buffer || !vantile.table) return VNE_BADARGUMENT;
     const Rows& rows = *viewOf(vantile).rows;
@@ -146,8 +127,8 @@ constexpr auto getRowFromIdMethod = [](const ScriptCall& call, long id, std::opt
 
 constexpr auto dbErrorCodeMethod = [](const ScriptCall& call) {
   int code = 0;
-  vnGetDBError(call.window, &code, nullptr);
-  return code;
+  const int result = vnGetDBError(call.window, &code, nullptr);
+  return result == VN_OK ? code : result;
 };
 
 constexpr auto dbErrorMessageMethod = [](const ScriptCall& call) {
@@ -157,110 +138,164 @@ constexpr auto dbErrorMessageMethod = [](const ScriptCall& call) {
 };
 
 // Scripts count the entries of a code table from 1.
-constexpr auto setValueMethod = [](const ScriptCall& call, long column, long entry, std::string display, std::optional<std::string> value) {
-  const int index = int(entry) - 1;
-  const int result = vnSetColumnValue(call.window, int(column), index, display.c_str(), /*isValue=*/false);
+constexpr auto setValueMethod = [](const ScriptCall& call, int column, int entry, std::string display,
+                                   std::optional<std::string> value) -> int {
+  if (entry < 1) return VNE_FAILED;
+
+  const int result = vnSetColumnValue(call.window, column, entry - 1, display.c_str(), /*isValue=*/false);
   if (result < 0 || !value) return successOrFailure(result);
-  return successOrFailure(vnSetColumnValue(call.window, int(column), index, value->c_str(), /*isValue=*/true));
+  return successOrFailure(vnSetColumnValue(call.window, column, entry - 1, value->c_str(), /*isValue=*/true));
 };
 
 constexpr HostMethod hostMethods[] = {
     // ---- The database ----
-    {"VN_Retrieve", retrieveMethod, HostMethod::unrestrictedOnly},
-    {"VN_Update",
+    {"VN_Retrieve", "arguments", retrieveMethod, HostMethod::unrestrictedOnly},
+    {"VN_Update", "acceptText resetFlags",
      [](const ScriptCall& call, std::optional<bool> acceptsText, std::optional<bool> resetsFlags) {
        return successOrFailure(send(call, VNM_UPDATE, !acceptsText.value_or(true), !resetsFlags.value_or(true)));
      },
      HostMethod::unrestrictedOnly},
-    {"VN_ResetUpdate", [](const ScriptCall& call) { return successOrFailure(vnClearOriginalValues(call.window)); }},
-    {"VN_ReselectRow", messageWithRow<VNM_RESELECTROW>, HostMethod::unrestrictedOnly},
-    {"VN_SetTrans",
-     [](const ScriptCall& call, long transaction) {
-       return successOrFailure(vnSetTrans(call.window, reinterpret_cast<VmTransaction*>(transaction)));
-     }},
-    {"VN_ResetTrans", [](const ScriptCall& call) { return successOrFailure(vnResetTrans(call.window)); }},
-    {"VN_DBCancel", [](const ScriptCall& call) { return vnDBCancel(call.window); }},
-    {"VN_DBErrorCode", dbErrorCodeMethod},
-    {"VN_DBErrorMessage", dbErrorMessageMethod},
-    {"VN_GetSQLSelect", getSqlSelectMethod},
-    {"VN_SetSQLSelect", [](const ScriptCall& call, std::string sql) { return send(call, VNM_SETSQLSELECT, 0, param(sql.c_str())); },
+    {"VN_ResetUpdate", "", [](const ScriptCall& call) { return successOrFailure(vnClearOriginalValues(call.window)); }},
+    {"VN_ReselectRow", "row", [](const ScriptCall& call, int row) { return successOrFailure(send(call, VNM_RESELECTROW, 0, row)); },
      HostMethod::unrestrictedOnly},
-    {"VN_GetSQLPreview", [](const ScriptCall& call) { return stringOrEmpty(vnSQLGetSyntax(call.window)); }},
-    {"VN_SetSQLPreview",
+    {"VN_SetTrans", "transaction",
+     [](const ScriptCall& call, VmTransaction* transaction) { return successOrFailure(vnSetTrans(call.window, transaction)); }},
+    {"VN_ResetTrans", "", [](const ScriptCall& call) { return successOrFailure(vnResetTrans(call.window)); }},
+    {"VN_DBCancel", "", [](const ScriptCall& call) { return vnDBCancel(call.window); }},
+    {"VN_DBErrorCode", "", dbErrorCodeMethod},
+    {"VN_DBErrorMessage", "", dbErrorMessageMethod},
+    {"VN_GetSQLSelect", "", getSqlSelectMethod},
+    {"VN_SetSQLSelect", "statement",
+     [](const ScriptCall& call, std::string sql) { return successOrFailure(send(call, VNM_SETSQLSELECT, 0, param(sql.c_str()))); },
+     HostMethod::unrestrictedOnly},
+    {"VN_GetSQLPreview", "", [](const ScriptCall& call) { return stringOrEmpty(vnSQLGetSyntax(call.window)); }},
+    {"VN_SetSQLPreview", "statement",
      [](const ScriptCall& call, std::string sql) { return successOrFailure(vnSQLSetSyntax(call.window, sql.c_str())); }},
-    {"VN_GetUpdateStatus", getUpdateStatusMethod},
+    {"VN_GetUpdateStatus", "row buffer", getUpdateStatusMethod},
 
     // ---- Rows ----
-    {"VN_Reset", plainMessage<VNM_RESET>},
-    {"VN_InsertRow", messageWithRow<VNM_INSERTROW>},
-    {"VN_DeleteRow", messageWithRow<VNM_DELETEROW>},
-    {"VN_RowCount", plainMessage<VNM_ROWCOUNT>},
-    {"VN_DeletedCount", plainMessage<VNM_DELETEDCOUNT>},
-    {"VN_FilteredCount", plainMessage<VNM_FILTEREDCOUNT>},
-    {"VN_ModifiedCount", plainMessage<VNM_MODIFIEDCOUNT>},
-    {"VN_Sort", plainMessage<VNM_SORT>},
-    {"VN_Filter", plainMessage<VNM_FILTER>},
-    {"VN_SetSort", messageWithOptionalText<VNM_SETSORT>},
-    {"VN_SetFilter", messageWithOptionalText<VNM_SETFILTER>},
-    {"VN_GroupCalc", [](const ScriptCall& call) { return successOrFailure(vnGroupCalc(call.window)); }},
-    {"VN_Find", [](const ScriptCall& call, std::string condition, long from,
-                   long to) { return vnFind(call.window, condition.c_str(), int(from), int(to)); }},
-    {"VN_GetItemStatus",
-     [](const ScriptCall& call, long row, long column, std::optional<long> buffer) {
-       return vnGetItemStatus(call.window, int(row), int(column), int(buffer.value_or(VNB_PRIMARY)));
+    {"VN_Reset", "", plainMessage<VNM_RESET>},
+    {"VN_InsertRow", "before", messageWithRow<VNM_INSERTROW>},
+    {"VN_DeleteRow", "row", messageWithRow<VNM_DELETEROW>},
+    {"VN_RowCount", "", plainMessage<VNM_ROWCOUNT>},
+    {"VN_DeletedCount", "", plainMessage<VNM_DELETEDCOUNT>},
+    {"VN_FilteredCount", "", plainMessage<VNM_FILTEREDCOUNT>},
+    {"VN_ModifiedCount", "", plainMessage<VNM_MODIFIEDCOUNT>},
+    {"VN_Sort", "", plainMessage<VNM_SORT>},
+    {"VN_Filter", "", plainMessage<VNM_FILTER>},
+    {"VN_SetSort", "order", messageWithNullableText<VNM_SETSORT>},
+    {"VN_SetFilter", "condition", messageWithNullableText<VNM_SETFILTER>},
+    {"VN_GroupCalc", "", [](const ScriptCall& call) { return successOrFailure(vnGroupCalc(call.window)); }},
+    {"VN_Find", "condition from to",
+     [](const ScriptCall& call, std::string condition, int from, int to) { return vnFind(call.window, condition.c_str(), from, to); }},
+    {"VN_GetItemStatus", "row column buffer",
+     [](const ScriptCall& call, int row, int column, std::optional<int> buffer) {
+       return vnGetItemStatus(call.window, row, column, buffer.value_or(VNB_PRIMARY));
      }},
-    {"VN_GetRowId", getRowIdMethod},
-    {"VN_GetRowFromId", getRowFromIdMethod},
-    {"VN_ShareData", [](const ScriptCall& call, long secondary) { return successOrFailure(vnShareData(call.window, secondary)); }},
-    {"VN_ShareDataOff", [](const ScriptCall& call) { return successOrFailure(vnShareDataOff(call.window)); }},
+    {"VN_GetRowId", "row buffer", getRowIdMethod},
+    {"VN_GetRowFromId", "id buffer", getRowFromIdMethod},
+    {"VN_ShareData", "secondary",
+     [](const ScriptCall& call, vm::WindowHandle secondary) { return successOrFailure(vnShareData(call.window, secondary.id)); }},
+    {"VN_ShareDataOff", "", [](const ScriptCall& call) { return successOrFailure(vnShareDataOff(call.window)); }},
 
     // ---- The window ----
-    {"VN_AcceptText", plainMessage<VNM_ACCEPTTEXT>},
-    {"VN_GetRow", plainMessage<VNM_GETROW>},
-    {"VN_GetColumn", plainMessage<VNM_GETCOLUMN>},
-    {"VN_GetColumnName", getColumnNameMethod},
-    {"VN_GetClickedRow", plainMessage<VNM_GETCLICKEDROW>},
-    {"VN_GetClickedColumn", plainMessage<VNM_GETCLICKEDCOLUMN>},
-    {"VN_ScrollToRow", messageWithRow<VNM_SCROLLTOROW>},
-    {"VN_ScrollNextRow", plainMessage<VNM_SCROLLNEXTROW>},
-    {"VN_ScrollPriorRow", plainMessage<VNM_SCROLLPRIORROW>},
-    {"VN_ScrollNextPage", plainMessage<VNM_SCROLLNEXTPAGE>},
-    {"VN_ScrollPriorPage", plainMessage<VNM_SCROLLPRIORPAGE>},
-    {"VN_SelectRow", [](const ScriptCall& call, long row, bool selects) { return send(call, VNM_SELECTROW, selects, row); }},
-    {"VN_GetSelectedRow", messageWithRow<VNM_GETSELECTEDROW>},
-    {"VN_IsSelected", [](const ScriptCall& call, long row) { return send(call, VNM_ISSELECTED, 0, row) > 0; }},
-    {"VN_SetTabOrder", [](const ScriptCall& call, long column, long sequence) { return send(call, VNM_SETTABORDER, column, sequence); }},
-    {"VN_GetBorderStyle", [](const ScriptCall& call, long column) { return send(call, VNM_GETBORDERSTYLE, column); }},
-    {"VN_SetBorderStyle", [](const ScriptCall& call, long column, long style) { return send(call, VNM_SETBORDERSTYLE, style, column); }},
-    {"VN_SetRowFocusIndicator", [](const ScriptCall& call, long kind,
-                                   std::optional<long> picture) { return send(call, VNM_SETROWINDICATOR, kind, picture.value_or(0)); }},
+    {"VN_AcceptText", "", [](const ScriptCall& call) { return successOrFailure(send(call, VNM_ACCEPTTEXT)); }},
+    {"VN_GetRow", "", plainMessage<VNM_GETROW>},
+    {"VN_GetColumn", "", plainMessage<VNM_GETCOLUMN>},
+    {"VN_GetColumnName", "", getColumnNameMethod},
+    {"VN_GetClickedRow", "", plainMessage<VNM_GETCLICKEDROW>},
+    {"VN_GetClickedColumn", "", plainMessage<VNM_GETCLICKEDCOLUMN>},
+    {"VN_ScrollToRow", "row", messageWithRow<VNM_SCROLLTOROW>},
+    {"VN_ScrollNextRow", "", plainMessage<VNM_SCROLLNEXTROW>},
+    {"VN_ScrollPriorRow", "", plainMessage<VNM_SCROLLPRIORROW>},
+    {"VN_ScrollNextPage", "", plainMessage<VNM_SCROLLNEXTPAGE>},
+    {"VN_ScrollPriorPage", "", plainMessage<VNM_SCROLLPRIORPAGE>},
+    {"VN_SelectRow", "row select", [](const ScriptCall& call, int row, bool selects) { return send(call, VNM_SELECTROW, selects, row); }},
+    {"VN_GetSelectedRow", "after", messageWithRow<VNM_GETSELECTEDROW>},
+    {"VN_IsSelected", "row", [](const ScriptCall& call, int row) { return send(call, VNM_ISSELECTED, 0, row) > 0; }},
+    {"VN_SetTabOrder", "column sequence",
+     [](const ScriptCall& call, int column, int sequence) { return send(call, VNM_SETTABORDER, column, sequence); }},
+    {"VN_GetBorderStyle", "column", [](const ScriptCall& call, int column) { return send(call, VNM_GETBORDERSTYLE, column); }},
+    {"VN_SetBorderStyle", "column style",
+     [](const ScriptCall& call, int column, int style) { return send(call, VNM_SETBORDERSTYLE, style, column); }},
+    {"VN_SetRowFocusIndicator", "kind value", setRowFocusIndicatorMethod},
 
     // ---- The definition ----
-    {"VN_Describe",
+    {"VN_Describe", "requests",
      [](const ScriptCall& call, std::string requests) { return takeString(call, vnDescribe(call.window, requests.c_str())); }},
-    {"VN_Modify", modifyMethod},
-    {"VN_SetValue", setValueMethod},
+    {"VN_Modify", "statements", modifyMethod},
+    {"VN_SetValue", "column entry display value", setValueMethod},
 
     // ---- Printing ----
-    {"VN_Print",
+    {"VN_Print", "quiet",
      [](const ScriptCall& call, std::optional<bool> isQuiet) { return successOrFailure(send(call, VNM_PRINT, isQuiet.value_or(false))); },
      HostMethod::unrestrictedOnly},
-    {"VN_PrintCancel", [](const ScriptCall& call) { return successOrFailure(send(call, VNM_PRINTCANCEL)); }},
+    {"VN_PrintCancel", "", [](const ScriptCall& call) { return successOrFailure(send(call, VNM_PRINTCANCEL)); }},
 };
 
 }  // namespace
 
-MethodResult callMethod(const vm::HostContext& host, VnWindow window, std::string_view name, std::span<HostValue> arguments) {
-  const auto method =
-      std::ranges::find_if(hostMethods, [&](const HostMethod& entry) { return vm::equalsIgnoringAsciiCase(entry.name, name); });
-  if (method == std::end(hostMethods)) return {.status = MethodResult::failed};
-
-  if (host.restricted && method->access == HostMethod::unrestrictedOnly) {
-    constexpr std::string_view prefix = "VN_";
-    return {.status = MethodResult::failed, .error = restrictedMethodError, .errorDetail = std::string(method->name.substr(prefix.size()))};
-  }
-  if (!window) return {};
-  return {.result = method->invoke({window, arguments})};
-}
-
 }  // namespace vn
+
+#define VN_METHOD_NAMES(EACH, ...)           \
+  EACH(VN_Retrieve, __VA_ARGS__)             \
+  EACH(VN_Update, __VA_ARGS__)               \
+  EACH(VN_ResetUpdate, __VA_ARGS__)          \
+  EACH(VN_ReselectRow, __VA_ARGS__)          \
+  EACH(VN_SetTrans, __VA_ARGS__)             \
+  EACH(VN_ResetTrans, __VA_ARGS__)           \
+  EACH(VN_DBCancel, __VA_ARGS__)             \
+  EACH(VN_DBErrorCode, __VA_ARGS__)          \
+  EACH(VN_DBErrorMessage, __VA_ARGS__)       \
+  EACH(VN_GetSQLSelect, __VA_ARGS__)         \
+  EACH(VN_SetSQLSelect, __VA_ARGS__)         \
+  EACH(VN_GetSQLPreview, __VA_ARGS__)        \
+  EACH(VN_SetSQLPreview, __VA_ARGS__)        \
+  EACH(VN_GetUpdateStatus, __VA_ARGS__)      \
+  EACH(VN_Reset, __VA_ARGS__)                \
+  EACH(VN_InsertRow, __VA_ARGS__)            \
+  EACH(VN_DeleteRow, __VA_ARGS__)            \
+  EACH(VN_RowCount, __VA_ARGS__)             \
+  EACH(VN_DeletedCount, __VA_ARGS__)         \
+  EACH(VN_FilteredCount, __VA_ARGS__)        \
+  EACH(VN_ModifiedCount, __VA_ARGS__)        \
+  EACH(VN_Sort, __VA_ARGS__)                 \
+  EACH(VN_Filter, __VA_ARGS__)               \
+  EACH(VN_SetSort, __VA_ARGS__)              \
+  EACH(VN_SetFilter, __VA_ARGS__)            \
+  EACH(VN_GroupCalc, __VA_ARGS__)            \
+  EACH(VN_Find, __VA_ARGS__)                 \
+  EACH(VN_GetItemStatus, __VA_ARGS__)        \
+  EACH(VN_GetRowId, __VA_ARGS__)             \
+  EACH(VN_GetRowFromId, __VA_ARGS__)         \
+  EACH(VN_ShareData, __VA_ARGS__)            \
+  EACH(VN_ShareDataOff, __VA_ARGS__)         \
+  EACH(VN_AcceptText, __VA_ARGS__)           \
+  EACH(VN_GetRow, __VA_ARGS__)               \
+  EACH(VN_GetColumn, __VA_ARGS__)            \
+  EACH(VN_GetColumnName, __VA_ARGS__)        \
+  EACH(VN_GetClickedRow, __VA_ARGS__)        \
+  EACH(VN_GetClickedColumn, __VA_ARGS__)     \
+  EACH(VN_ScrollToRow, __VA_ARGS__)          \
+  EACH(VN_ScrollNextRow, __VA_ARGS__)        \
+  EACH(VN_ScrollPriorRow, __VA_ARGS__)       \
+  EACH(VN_ScrollNextPage, __VA_ARGS__)       \
+  EACH(VN_ScrollPriorPage, __VA_ARGS__)      \
+  EACH(VN_SelectRow, __VA_ARGS__)            \
+  EACH(VN_GetSelectedRow, __VA_ARGS__)       \
+  EACH(VN_IsSelected, __VA_ARGS__)           \
+  EACH(VN_SetTabOrder, __VA_ARGS__)          \
+  EACH(VN_GetBorderStyle, __VA_ARGS__)       \
+  EACH(VN_SetBorderStyle, __VA_ARGS__)       \
+  EACH(VN_SetRowFocusIndicator, __VA_ARGS__) \
+  EACH(VN_Describe, __VA_ARGS__)             \
+  EACH(VN_Modify, __VA_ARGS__)               \
+  EACH(VN_SetValue, __VA_ARGS__)             \
+  EACH(VN_Print, __VA_ARGS__)                \
+  EACH(VN_PrintCancel, __VA_ARGS__)
+
+VM_EXPORT_METHODS(VN_METHOD_NAMES, vn::hostMethods, "VN_", methodDescriptions)
+
+const VmMethod* vnGetMethod(int index) {
+  return index >= 0 && index < std::ssize(methodDescriptions) ? &methodDescriptions[index] : nullptr;
+}

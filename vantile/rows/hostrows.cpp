@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "hostapi/formats/datetime.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"
@@ -57,7 +58,8 @@ std::optional<DbValue> readHostValue(const void* address, HostRows::ValueCode co
     default:
       auto value = readUnaligned<VnDateTime>(address);
       if (hasDate(value)) value.month--;
-      return restrictToType(type.type, value);
+      value = restrictToType(type.type, value);
+      return vm::isValidDateTime(value) ? std::optional<DbValue>(value) : std::nullopt;
   }
 }
 

@@ -49,7 +49,7 @@ enum LoadRowsResult {
   // The value code of a column does not suit its type.
   loadedTypeMismatch = -10,
   loadedColumnCountMismatch = -11,
-  // A text is not a valid date or time. The rows before it have been loaded.
+  // A text or a VnDateTime is not a valid date or time. The rows before it have been loaded.
   loadedTextInvalid = -12
 };
 

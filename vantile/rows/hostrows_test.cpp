@@ -47,6 +47,14 @@ TEST(HostRows, AreConvertedToColumnTypesOrRefused) {
   const void* const* const invalidRows[] = {invalidRow};
   EXPECT_EQ(loadHostRows(*vantile, {.columnCount = 3, .rowCount = 1, .rows = invalidRows, .columns = columns, .flags = 0}),
             loadedTextInvalid);
+
+  // A host counts months from 1, so this date has none.
+  columns[1].code = HostRows::date;
+  const VnDateTime noSuchDay{0, 98, 0, 1, 0, 0, 0, 0};
+  const void* const noSuchDayRow[] = {"Bob", &noSuchDay, &seven};
+  const void* const* const noSuchDayRows[] = {noSuchDayRow};
+  EXPECT_EQ(loadHostRows(*vantile, {.columnCount = 3, .rowCount = 1, .rows = noSuchDayRows, .columns = columns, .flags = 0}),
+            loadedTextInvalid);
   EXPECT_EQ(view.rowCount(), 2);
 }
 

@@ -67,6 +67,7 @@ void attachToWindow(VnInstance& vantile, Window window, unsigned style) {
   setWindow(vantile, window);
   setWindowStyle(vantile, style);
   if (style & VNS_SILENT) vantile.noUserPrompt = true;
+  if (vantile.host && vantile.messageTitle.empty()) vantile.messageTitle = vantile.host->title;
   if (style & VNS_SELECTCURRENTROW) setRowIndicator(vantile, VNI_FOCUSRECT);
 
   const auto owner = std::make_shared<WindowOwner>(window);

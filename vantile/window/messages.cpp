@@ -208,3 +208,7 @@ Param vantileWindowProc(Window window, unsigned message, Param wParam, Param lPa
 VnParam vnSendMessage(VnWindow window, uint32_t message, VnParam wParam, VnParam lParam) {
   return vn::Window(window).sendMessage(message, wParam, lParam);
 }
+
+VnParam vnWinProc(VnWindow window, uint32_t message, VnParam wParam, VnParam lParam) {
+  return vn::Window(window).isWindow() ? vn::vantileWindowProc(vn::Window(window), message, wParam, lParam) : 0;
+}

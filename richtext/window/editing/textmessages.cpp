@@ -36,6 +36,7 @@ void setWholeText(Engine& engine, const char* text) {
   if (editor.hasSelection()) deleteSelection(editor, UndoKind::none);
   editor.setTyping(typing);
   insertText(editor, text ? text : "", UndoKind::none);
+  acceptScrollX(engine);
 }
 
 // Every line but the last counts two bytes for its end, even a wrapped one, so this is only an upper bound.

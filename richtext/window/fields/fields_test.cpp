@@ -324,6 +324,10 @@ TEST_F(Fields, OverlayGrowsAndStaysInView) {
   send(window, msg::scrollsWithoutCaret.set, true);
   window.sendMessage(WM_VSCROLL, SB_PAGEUP);
   EXPECT_GT(overlayRect().top, top);
+  for (int page = 0; page < 2; page++) window.sendMessage(WM_VSCROLL, SB_PAGEDOWN);
+  EXPECT_LT(overlayRect().bottom, 0);
+  person.press(VK_LEFT);
+  EXPECT_GT(overlayRect().bottom, 0) << "A key brings the overlay back into view.";
   person.type("\r");
   EXPECT_EQ(value(10), "one two three\r\nfour");
   window.sendMessage(WM_VSCROLL, SB_LINEDOWN);

@@ -109,6 +109,17 @@ void scrollHostToOverlayCaret(const Engine& overlay, Engine& host) {
   settle(host);
 }
 
+// The scroll bar may have taken the field out of the view while the edit was open.
+void scrollHostToOverlay(const Engine& overlay, Engine& host) {
+  const Rect rect = rectInParent(overlay.window);
+  const Rect shown = viewRect(host.view);
+  if (rect.bottom <= shown.top || rect.top >= shown.bottom) {
+    scrollToCaretLine(host);
+    settle(host);
+  }
+  scrollHostToOverlayCaret(overlay, host);
+}
+
 // The view scrolls so that the caret's line moves down by `distance`, or up, but not above the top of the view.
 void moveCaretLine(Engine& host, int distance) {
   host.view.top = std::min(host.view.top - distance, caretPoint(host.editor).y);
@@ -202,7 +213,7 @@ void fitOverlayToText(Engine& overlay) {
   }
 
   scrollToCaretColumn(overlay);
-  if (const std::shared_ptr<Engine> host = engineOf(parent); host && host->editsField) scrollHostToOverlayCaret(overlay, *host);
+  if (const std::shared_ptr<Engine> host = engineOf(parent); host && host->editsField) scrollHostToOverlay(overlay, *host);
 }
 
 bool overlayGrows(Engine& overlay) {

@@ -1,6 +1,5 @@
 // The messages for the settings of the whole document: its margins and text area, its unit, its default tab stops and its information.
 #include <algorithm>
-#include <memory>
 
 #include "richtext/edit/formatting/paragraphs.h"
 #include "richtext/window/dispatch.h"
@@ -17,16 +16,10 @@ PageSetup& pageOf(Engine& engine) { return engine.editor.document.tables.page; }
 // Files store the lengths of a page in 16 bits.
 int asPageLength(int length) { return std::clamp(length, 0, 0xFFFF); }
 
-// A hidden pane has no useful size of its own, but is still printed, so it follows its host.
-int viewWidthOf(const Engine& engine) {
-  const std::shared_ptr<Engine> host = engineOf(fieldOwnerOf(engine));
-  return host && !host->isSplit ? host->view.size.cx : engine.view.size.cx;
-}
-
 // A width of 0 stands for that of the view.
 void setTextWidth(Engine& engine, Length width) {
   PageSetup& page = pageOf(engine);
-  page.width = width.units > 0 ? width : page.xFromDevice(page.printer.toPrinterX(viewWidthOf(engine)));
+  page.width = width.units > 0 ? width : page.xFromDevice(page.printer.toPrinterX(visibleWidth(engine)));
   mention(engine, Notification::tabsChanged);
   repaintView(engine);
   if (engine.editor.options.wraps) send(engine.window, msg::reformat);

@@ -104,6 +104,16 @@ void measureView(Engine& engine, Size client) {
   view.size = {std::max(client.cx - view.origin.x, 0), std::max(client.cy - view.origin.y, 0)};
 }
 
+// A text that was to be as wide as the view while the window had no size gets its width now.
+void giveTextAWidth(Window window) {
+  const std::shared_ptr<Engine> engine = engineOf(window);
+  if (!engine || engine->editor.document.tables.page.width.device >= 1) return;
+
+  PageSetup& page = engine->editor.document.tables.page;
+  page.width = page.xFromDevice(page.printer.toPrinterX(visibleWidth(*engine)));
+  engine->editor.refit();
+}
+
 void resizeView(Engine& engine, int sizeType, SignedPair size) {
   repaintView(engine);
   if (sizeType == SIZE_MINIMIZED || std::min(size.x, size.y) <= 0 || std::max(size.x, size.y) >= maxViewExtent) return;
@@ -112,13 +122,6 @@ void resizeView(Engine& engine, int sizeType, SignedPair size) {
   if (engine.view.size.cy == 0) engine.view.top = 0;
   measureView(engine, {size.x, size.y});
 
-  Editor& editor = engine.editor;
-  PageSetup& page = editor.document.tables.page;
-  if (page.width.device < 1) {
-    page.width = page.xFromDevice(page.printer.toPrinterX(engine.view.size.cx));
-    editor.refit();
-  }
-
   if (engine.preview) {
     engine.preview.moveWindow(0, 0, size.x, size.y);
   } else if (engine.isSplit) {
@@ -126,6 +129,7 @@ void resizeView(Engine& engine, int sizeType, SignedPair size) {
   } else {
     mention(engine, Notification::caretMoved);
   }
+  for (const Window window : {engine.window, engine.panes.header, engine.panes.footer}) giveTextAWidth(window);
 }
 
 void setViewOrigin(Engine& engine, bool, SignedPair origin) {
@@ -140,7 +144,7 @@ void freezeView(Engine& engine, bool ends, Pair options) {
   if (ends) {
     snapshot.reset();
     engine.redraws = true;
-    if (options.y) endBatch(engine);
+    options.y ? endBatch(engine) : acceptScrollX(engine);
     return;
   }
 
@@ -171,7 +175,7 @@ void setDragBand(Engine& engine, const Rect* band) {
 void paintFromTop(Engine& engine, const Rect* part) {
   const auto paintPart = [&](Dc& dc) {
     const auto saved = dc.saveDC();
-    if (part) dc.intersectClipRect(*part);
+    if (part) dc.intersectClipRect(part->offsetRect(engine.view.origin.x, engine.view.origin.y));
     paintView(engine, dc);
   };
   if (Dc* const other = paintStateOf(engine).otherDc) return paintPart(*other);
@@ -212,7 +216,8 @@ void paintView(Engine& engine, Dc& dc) {
   paintSizingFrame(engine, dc);
 
   constexpr Color halfTone = 0x808080;
-  if (const std::optional<Rect>& band = paintStateOf(engine).dragBand) dc.invertRgn(Region(*band), halfTone);
+  if (const std::optional<Rect>& band = paintStateOf(engine).dragBand)
+    dc.invertRgn(Region(band->offsetRect(engine.view.origin.x, engine.view.origin.y)), halfTone);
   paintThumbTip(engine, dc);
 }
 

@@ -1,6 +1,7 @@
 #include "richtext/window/view/panes.h"
 
 #include <algorithm>
+#include <memory>
 #include <optional>
 #include <utility>
 
@@ -48,9 +49,7 @@ void reportOtherScrollX(Engine& host, int from, int to) {
   if (from == to) return;
 
   detailsOf(host).horizontal = {.band = {0, host.view.size.cx}, .shift = from - to};
-  const Pane route = std::exchange(host.route, Pane::body);
-  notify(host, Notification::scrolledX);
-  host.route = route;
+  withoutRoute(host, [&] { notify(host, Notification::scrolledX); });
 }
 
 int activeScrollX(const Engine& host) { return routedPane(host) ? send(routedPane(host), msg::scrollX) : host.view.left; }
@@ -61,22 +60,6 @@ void beginSplit(Engine& host) {
     arrangePanes(host);
   }
   lastActivePane(host).setFocus();
-}
-
-void endSplit(Engine& host) {
-  if (!std::exchange(host.isSplit, false)) return;
-
-  const int paneScrollX = activeScrollX(host);
-  splitStateOf(host).footerWasActive = host.route == Pane::footer;
-  host.route = Pane::body;
-  for (const Window child : {host.panes.header, host.panes.footer, host.window.getDlgItem(splitterId)}) child.showWindow(SW_HIDE);
-  restoreWindowFrame(host);
-  repaintView(host);
-  host.window.setFocus();
-
-  reportOtherScrollX(host, paneScrollX, host.view.left);
-  for (const Notification changed : {Notification::tabsChanged, Notification::faceChanged, Notification::formatChanged})
-    mention(host, changed);
 }
 
 bool setSplit(Engine& host, bool splits) {
@@ -168,6 +151,22 @@ void createPanes(Engine& host) {
   createWindow({.className = splitBoxClass, .style = WS_CHILD | WS_BORDER, .parent = host.window, .id = splitterId});
 }
 
+void endSplit(Engine& host) {
+  if (!std::exchange(host.isSplit, false)) return;
+
+  const int paneScrollX = activeScrollX(host);
+  splitStateOf(host).footerWasActive = host.route == Pane::footer;
+  host.route = Pane::body;
+  for (const Window child : {host.panes.header, host.panes.footer, host.window.getDlgItem(splitterId)}) child.showWindow(SW_HIDE);
+  restoreWindowFrame(host);
+  repaintView(host);
+  host.window.setFocus();
+
+  reportOtherScrollX(host, paneScrollX, host.view.left);
+  for (const Notification changed : {Notification::tabsChanged, Notification::faceChanged, Notification::formatChanged})
+    mention(host, changed);
+}
+
 void resetPanes(Engine& host) {
   endSplit(host);
   host.route = Pane::body;
@@ -203,6 +202,19 @@ void arrangePanes(Engine& host) {
 
 Window routedPane(const Engine& host) {
   return host.route == Pane::header ? host.panes.header : host.route == Pane::footer ? host.panes.footer : Window();
+}
+
+void withoutRoute(Engine& host, const std::function<void()>& function) {
+  const bool wasSplit = host.isSplit;
+  const Pane route = std::exchange(host.route, Pane::body);
+  function();
+  if (host.isSplit == wasSplit) host.route = route;
+}
+
+int visibleWidth(const Engine& engine) {
+  const std::shared_ptr<Engine> host = engineOf(fieldOwnerOf(engine));
+  const std::shared_ptr<Engine> shown = host && host->isSplit ? engineOf(host->panes.header) : host;
+  return shown ? shown->view.size.cx : engine.view.size.cx;
 }
 
 Window lastActivePane(Engine& host) { return splitStateOf(host).footerWasActive ? host.panes.footer : host.panes.header; }

@@ -202,6 +202,8 @@ void scrollVertically(Engine& engine, Pair requestAndPosition) {
 }
 
 void scrollByWheel(Engine& engine, SignedPair keysAndRotation) {
+  if (engine.preview || engine.isSplit) return;
+
   const int notches = keysAndRotation.y / WHEEL_DELTA;
   for (int step = 0; step < std::abs(notches) * linesPerNotch; step++)
     engine.window.sendMessage(WM_VSCROLL, notches > 0 ? SB_LINEUP : SB_LINEDOWN);

@@ -1,6 +1,10 @@
 // Tests what an engine window shows: scrolling, the caret, the selection, the status and the panes.
 #include <gtest/gtest.h>
 
+#include <functional>
+#include <string>
+#include <vector>
+
 #include "platform/window/input.h"
 #include "richtext/window/testing/enginefixture.h"
 #include "richtext/window/view/caret.h"
@@ -65,6 +69,84 @@ TEST_F(TextView, ScrollsSidewaysWithinTheRange) {
   EXPECT_EQ(window.getScrollPos(SB_HORZ), engine().view.size.cx / 3);
   scroll(WM_HSCROLL, SB_THUMBPOSITION, 9999);
   EXPECT_EQ(send(window, msg::scrollX), 22 * 96);
+}
+
+TEST_F(TextView, ReportsScrollingOnlyWhereTheParentExpectsIt) {
+  const auto setRedraw = [&](bool redraws) { window.sendMessage(WM_SETREDRAW, redraws); };
+  const auto withoutRedraw = [&](auto action) {
+    return [=] {
+      setRedraw(false);
+      action();
+      setRedraw(true);
+    };
+  };
+  const auto stepDown = [&] { scroll(WM_VSCROLL, SB_LINEDOWN); };
+  const auto enter = [&] { send(window, msg::keyDown, VK_RETURN); };
+  const auto setLeft = [&] { send(window, msg::setScrollX, 40); };
+  const auto thawQuietly = [&] {
+    send(window, msg::freeze, false, {});
+    send(window, msg::goTo, 100, 0);
+    send(window, msg::freeze, true, {});
+  };
+
+  struct Case {
+    const char* name;
+    std::function<void()> action;
+    std::vector<Notification> expected;
+  };
+  const Case cases[] = {
+      {"step", stepDown, {Notification::scrolledY}},
+      {"step without redraw", withoutRedraw(stepDown), {}},
+      {"new line", enter, {Notification::scrolledY}},
+      {"new line without redraw", withoutRedraw(enter), {}},
+      {"position", setLeft, {}},
+      {"position without redraw", withoutRedraw(setLeft), {Notification::scrolledX}},
+      {"thaw without refresh", thawQuietly, {}},
+      {"whole text", [&] { window.setWindowText(std::string(68, 'm')); }, {}},
+  };
+  for (const auto& [name, action, expected] : cases) {
+    open(defaultStyle, {200, 100});
+    setText(numberedLines(50));
+    std::vector<Notification> received;
+    onNotification = [&](Notification notification) {
+      if (notification == Notification::scrolledX || notification == Notification::scrolledY) received.push_back(notification);
+      return 0;
+    };
+    action();
+    onNotification = nullptr;
+    EXPECT_EQ(received, expected) << name;
+  }
+}
+
+TEST_F(TextView, BackgroundPictureAndDragBandCountFromTheOrigin) {
+  constexpr Color red = 0x0000FF;
+  Bitmap background(40, 40);
+  Dc(background).fillRect({0, 0, 40, 40}, red);
+  const Rect band{100, 50, 101, 20};
+  send(window, msg::setOrigin, true, {20, 10});
+  send(window, msg::setBackground, &background);
+  send(window, msg::dragBand, &band);
+
+  const Bitmap shown = picture("background and band");
+  EXPECT_EQ(shown.getPixel({59, 49}), red);
+  EXPECT_EQ(shown.getPixel({60, 49}), whiteColor);
+  EXPECT_NE(shown.getPixel({121, 79}), whiteColor);
+  EXPECT_EQ(shown.getPixel({121, 80}), whiteColor);
+  send(window, msg::dragBand, nullptr);
+  EXPECT_EQ(picture("no band").getPixel({121, 79}), whiteColor);
+}
+
+TEST_F(TextView, PreviewReportsTheCaretAndIgnoresTheWheel) {
+  setText(numberedLines(200));
+  send(window, msg::togglePreview);
+  person.wait(0);
+  takeNotifications();
+  send(window, msg::goToPage, 2);
+  EXPECT_NE(takeNotifications().find("caretMoved"), std::string::npos);
+
+  const LinePosition before = caret();
+  window.sendMessage(WM_MOUSEWHEEL, makeParam(0, WHEEL_DELTA));
+  EXPECT_EQ(caret(), before);
 }
 
 TEST_F(TextView, UsesTheParentsScrollBar) {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <cstdint>
+#include <limits>
 #include <variant>
 
 #include "hostapi/database/kqselect.h"
@@ -19,6 +21,13 @@ namespace vn {
 
 namespace {
 
+// Invalid bytes give NaN, for which the argument is refused later.
+DbValue copyDecimal(const void* bytes) {
+  constexpr std::size_t size = 16;
+  const auto decimal = vm::Decimal::fromBytes(std::span<const std::uint8_t, size>(static_cast<const std::uint8_t*>(bytes), size));
+  return decimal ? DbValue(*decimal) : DbValue(std::numeric_limits<double>::quiet_NaN());
+}
+
 // A value of an unknown type is not read. The argument is refused later, because its type matches no declaration.
 DbValue copyArgumentValue(const VnArgument& argument, int index) {
   const void* const value = argument.values ? argument.values[index] : nullptr;
@@ -28,6 +37,8 @@ DbValue copyArgumentValue(const VnArgument& argument, int index) {
       return std::string(static_cast<const char*>(value));
     case VNT_NUMBER:
       return *static_cast<const double*>(value);
+    case VNT_DECIMAL:
+      return copyDecimal(value);
     case VNT_DATETIME:
     case VNT_DATE:
     case VNT_TIME:
@@ -69,7 +80,8 @@ std::string withoutLineBreaks(std::string sql) {
 std::optional<std::string> commaSeparatedLiterals(const RetrieveArgument& argument, const Transaction& database) {
   std::string literals;
   for (const DbValue& value : argument.values) {
-    const auto literal = sqlLiteral(cellOf(value), {argument.type}, database);
+    const VnValueType type = std::holds_alternative<vm::Decimal>(value) ? VnValueType::decimal : argument.type;
+    const auto literal = sqlLiteral(cellOf(value), {type}, database);
     if (!literal) return std::nullopt;
     if (!literals.empty()) literals += ',';
     literals += *literal;
@@ -84,7 +96,7 @@ RetrieveArguments toRetrieveArguments(const VnRetrieveArgs& source) {
   for (int i = 0; i < source.count; i++) {
     const VnArgument& given = source.arguments[i];
     RetrieveArgument& argument = arguments.emplace_back();
-    argument.type = VnValueType(given.type);
+    argument.type = given.type == VNT_DECIMAL ? VnValueType::number : VnValueType(given.type);
     argument.isList = given.count >= 0;
     const int valueCount = argument.isList ? given.count : 1;
     for (int index = 0; index < valueCount; index++) argument.values.push_back(copyArgumentValue(given, index));

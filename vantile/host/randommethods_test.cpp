@@ -1,0 +1,125 @@
+// Calls random methods with random values, also from inside notifications. The sanitizers find what this breaks.
+#include <gtest/gtest.h>
+
+#include <cstddef>
+#include <iterator>
+#include <limits>
+#include <string>
+#include <vector>
+
+#include "platform/testing/seededruns.h"
+#include "vantile/host/testing/scriptcalls.h"
+#include "vantile/window/testing/testtable.h"
+#include "vantile/window/testing/windowfixture.h"
+
+namespace vn {
+namespace {
+
+class RandomScript {
+ public:
+  RandomScript(platform::RandomSource& random, VmTransaction* connection)
+      : random_(random), transaction_(makeScriptObject(VMO_TRANSACTION, 0, connection)), connection_(connection) {
+    while (vnGetMethod(methodCount_)) methodCount_++;
+    running_ = this;
+  }
+
+  ~RandomScript() {
+    running_ = nullptr;
+    for (const VnWindow window : windows_) vmDestroyWindow(window);
+    vmRollback(connection_);
+  }
+
+  void callRandomMethod() {
+    VnWindow& window = windows_[random_.below(std::size(windows_))];
+    if (depth_ == 0 && !Window(window).isWindow()) window = openWindow();
+
+    const VmMethod& method = *vnGetMethod(int(random_.below(std::size_t(methodCount_))));
+    std::vector<VmValue> arguments;
+    for (int i = 0; i < method.parameterCount; i++) {
+      if ((method.parameters[i].flags & VMP_OPTIONAL) && random_.oneIn(2)) break;
+      arguments.push_back(random_.oneIn(6) ? wildValue() : valueOfKind(method.parameters[i].kind));
+    }
+    if (random_.oneIn(30)) arguments.push_back(wildValue());
+
+    const VnWindow target = window;
+    const bool wasOpen = Window(target).isWindow();
+    const MethodCall call(method.function, target, arguments);
+    EXPECT_EQ(call.status == VM_CALL_FAILED, wasOpen && !Window(target).isWindow()) << method.name;
+    for (int place = 0; place <= int(arguments.size()); place++) valueText(call.value(place));
+  }
+
+ private:
+  VnWindow openWindow() {
+    TestTable table = NumbersDatabase::asNeededTable();
+    table.columns[1].object = "edit.codetable=yes";
+    VnVantile* const vantile = vnCompile(table.definition().c_str(), nullptr, host_.get(), 0);
+    const VnWindow window = vnCreateWindow(0, "", platform::WS_POPUP | VNS_VISIBLE, 0, 0, 130, 60, 0, 0, 0, vantile);
+    vnSetTrans(window, connection_);
+    vnRetrieve(window, 0, nullptr);
+    vnSendMessage(window, VNM_CALLBACK, 0, reinterpret_cast<VnParam>(&onNotification));
+    return window;
+  }
+
+  static void onNotification(VnWindow window, int) {
+    constexpr int maxDepth = 3;
+    if (!running_ || running_->depth_ == maxDepth) return;
+
+    running_->depth_++;
+    while (running_->random_.oneIn(3)) running_->callRandomMethod();
+    if (running_->random_.oneIn(60)) vmDestroyWindow(window);
+    running_->depth_--;
+  }
+
+  VmValue valueOfKind(int kind) {
+    static const char* const texts[] = {"",         "id D",         "amount > 30", "id.x",    "id.x=9",
+                                        "select 1", "vantile.data", "destroy id",  "id > 'x", "select id, amount from numbers"};
+    if (kind == VMP_TEXT) return textValue(random_.pick(texts));
+    if (kind == VMP_TRANSACTION) return objectValue(transaction_.get());
+    if (kind == VMP_WINDOW) return numberValue(double(random_.pick(windows_)), VMT_UINT32);
+    return numberValue(random_.between(0, 3));
+  }
+
+  VmValue wildValue() {
+    using Limits = std::numeric_limits<int>;
+    static const std::vector<VmValue> elements{numberValue(1), nullValue(), numberValue(1e300, VMT_NUMBER), textValue("x")};
+    const VmValue values[] = {nullValue(),
+                              numberValue(-1),
+                              numberValue(Limits::max()),
+                              numberValue(Limits::min()),
+                              numberValue(1e300),
+                              numberValue(std::numeric_limits<double>::quiet_NaN(), VMT_NUMBER),
+                              numberValue(1, random_.between(-1, VMT_CHARACTER + 1)),
+                              textValue("2.5", VMT_DECIMAL),
+                              textValue("~", VMT_DECIMAL),
+                              textValue("x"),
+                              momentValue({0, 124, 77, 99, 0, 0, 0, 0}, VMT_DATETIME),
+                              objectValue(transaction_.get()),
+                              listValue(elements)};
+    return random_.pick(values);
+  }
+
+  static inline RandomScript* running_ = nullptr;
+
+  platform::RandomSource& random_;
+  const ScriptHost host_{vmHostNew(VMH_NOPROMPTS | VMH_NOMESSAGES), vmHostFree};
+  const ScriptObject transaction_;
+  VmTransaction* const connection_;
+  VnWindow windows_[2]{};
+  int methodCount_ = 0;
+  int depth_ = 0;
+};
+
+TEST(RandomMethods, NeitherCrashNorLeak) {
+  constexpr long runs = 20;
+  constexpr int callsPerRun = 500;
+  const NumbersDatabase database(12);
+  vmCommit(database.connection());
+  const platform::Person person;
+  platform::forEachSeed(runs, [&](platform::RandomSource& random) {
+    RandomScript script(random, database.connection());
+    for (int i = 0; i < callsPerRun; i++) script.callRandomMethod();
+  });
+}
+
+}  // namespace
+}  // namespace vn
