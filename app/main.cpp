@@ -1,5 +1,6 @@
 // kqrun opens a definition and runs the steps of its command line in order. Without steps it shows the definition to the user.
 #include <algorithm>
+#include <cctype>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -110,6 +111,17 @@ std::size_t parameterCount(const Step& step) {
   return parameters.empty() ? 0 : 1 + std::size_t(std::ranges::count(parameters, ' '));
 }
 
+// Returns the offset after the first name of a procedure that takes a password, or the size of `text` if there is none.
+std::size_t startOfPasswords(std::string text) {
+  std::ranges::transform(text, text.begin(), [](unsigned char byte) { return char(std::tolower(byte)); });
+
+  std::size_t start = text.size();
+  for (const std::string_view procedure : {"sp_addlogin", "sp_password"}) {
+    if (const std::size_t offset = text.find(procedure); offset != text.npos) start = std::min(start, offset + procedure.size());
+  }
+  return start;
+}
+
 std::size_t countUpToNextStep(Words words) {
   return std::size_t(std::ranges::find_if(words, [](const std::string& word) { return word.starts_with("--"); }) - words.begin());
 }
@@ -120,7 +132,7 @@ std::string labelOf(const Step& step, Words words) {
   for (const std::string& word : words) label += ' ' + word;
 
   constexpr std::size_t maxLength = 60;
-  std::size_t end = std::min({label.size(), maxLength, label.find('\n')});
+  std::size_t end = std::min({startOfPasswords(label), maxLength, label.find('\n')});
   while (end > 0 && end < label.size() && isContinuationByte(label[end])) end--;
   return end < label.size() ? label.substr(0, end) + "…" : label;
 }

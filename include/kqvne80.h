@@ -799,7 +799,7 @@ int vnSaveDataCopyStorage(VnStorage* target, VnStorage* source, VnParam, VnParam
 /* An image is the binary form of a definition. A library is a folder whose files are its entries. The functions that load return null if
    the definition is missing or damaged, and otherwise a Vantile like that of vnCompile. `host` is as for vnCompile. */
 
-/* Loads an image of `size` bytes. */
+/* Loads an image of `size` bytes. The Vantile has no host, so its expressions can call only the built-in functions. */
 VnVantile* vnLoadMemory(const void* image, uint32_t size);
 
 /* Loads an entry from the first of the libraries that has it. The entry is an image, or a definition text in UTF-8; a name without an

@@ -127,9 +127,11 @@ bool fetchFromResult(DbTransaction& block) {
 }  // namespace
 
 void executeOnCursor(DbTransaction& block) {
+  constexpr std::string_view whiteSpace = " \t\r\n";
+  constexpr std::string_view deleteKeyword = "delete";
   DbConnection& connection = *block.connection;
   const std::string_view sql = block.argText;
-  const std::size_t start = sql.find_first_not_of(" \t\r\n");
+  const std::size_t start = sql.find_first_not_of(whiteSpace);
   if (start == std::string_view::npos) return;
 
   connection.keptCount.reset();
@@ -140,11 +142,15 @@ void executeOnCursor(DbTransaction& block) {
   }
 
   const bool isUpdate = vm::isKeywordAt(sql, start, "update");
-  if (!isUpdate && !vm::isKeywordAt(sql, start, "delete")) return fail(block, "A cursor takes only SELECT, UPDATE and DELETE.");
+  if (!isUpdate && !vm::isKeywordAt(sql, start, deleteKeyword)) return fail(block, "A cursor takes only SELECT, UPDATE and DELETE.");
   if (!connection.cursor) return fail(block, "No cursor is open.");
 
   // The current row takes the place of the WHERE clause, which may be a "where current of" that the server does not know.
-  const bool isChanged = isUpdate ? connection.cursor->update(sql.substr(0, vm::findKeyword(sql, "where"))) : connection.cursor->remove();
+  const std::string_view change = sql.substr(0, vm::findKeyword(sql, "where"));
+
+  // The word DELETE alone is enough, but a table that is named has to be the cursor's.
+  const bool namesTable = change.find_first_not_of(whiteSpace, start + deleteKeyword.size()) != std::string_view::npos;
+  const bool isChanged = isUpdate ? connection.cursor->update(change) : connection.cursor->remove(namesTable ? change : "");
   connection.keptCount = isChanged ? 1 : 0;
   if (!isChanged) reportServerMessage(block, connection.inbox.take());
 }

@@ -98,10 +98,11 @@ TEST_F(Cursors, ChangeAndDeleteOnlyTheCurrentRow) {
   EXPECT_EQ(send(execute, " UPDATE part set name = name + 's'"), dbSuccess);
   EXPECT_EQ(send(execute, "update part set no = 2"), int(ErrorCode::duplicateKeyInConstraint));
   EXPECT_EQ(send(execute, "update other set name = 'x'"), int(ErrorCode::tableNotInCursor));
+  EXPECT_EQ(send(execute, "delete from other where current of c"), int(ErrorCode::tableNotInCursor));
   EXPECT_EQ(send(execute, "insert part values (4, 'disc')"), dbFailed);
 
   EXPECT_EQ(row(cursorFetchNext), "2|bolt");
-  EXPECT_EQ(send(execute, "delete part"), dbSuccess);
+  EXPECT_EQ(send(execute, " DELETE "), dbSuccess);
   send(countRows);
   EXPECT_EQ(block.result, 1);
   EXPECT_EQ(row(cursorFetchRelative), "!3");
@@ -146,6 +147,20 @@ TEST_F(Cursors, LockingCursorKeepsOtherWritersOutUntilTheRollback) {
   EXPECT_EQ(send(execute, "update part set name = 'mine'"), dbSuccess);
   ASSERT_TRUE(owner.rollback());
   EXPECT_EQ(row(cursorFetchRelative), "cog");
+}
+
+TEST_F(Cursors, LockingCursorDoesNotOverwriteAChangeFromBeforeItsTransaction) {
+  open("select name from part where no = 3", "CursorLock=Lock");
+  row(cursorFetchNext);
+  ASSERT_TRUE(stranger.run("update part set name = 'theirs'") && owner.begin());
+  EXPECT_EQ(send(execute, "update part set name = 'mine'"), int(ErrorCode::timestampChanged));
+}
+
+TEST_F(Cursors, NewTableOfTheSameNameIsNotTakenForTheOldOne) {
+  ASSERT_TRUE(owner.run("insert other values ('a')"));
+  open("select name from other");
+  ASSERT_TRUE(stranger.run("drop table other create table other (name char(1) null) insert other values ('b')"));
+  EXPECT_EQ(send(cursorFetchNext), int(ErrorCode::notSupported));
 }
 
 TEST_F(Cursors, SlotsReadTheResultSetsOfAProcedureCall) {

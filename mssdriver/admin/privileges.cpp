@@ -55,7 +55,7 @@ Mark effectiveMark(const std::vector<RecordedPrivilege>& records, const Grantee&
 }
 
 std::optional<std::vector<RecordedPrivilege>> readTableRecords(DbTransaction& block, const DbTableInfo& table) {
-  enum Column { typeColumn = 1, actionColumn, granteeColumn, nameColumn };
+  enum Column { typeColumn = 1, actionColumn, granteeColumn, nameColumn, columnIdColumn };
   const auto rows = query(block, "sp_helprotect " + literalOf(qualifiedIdentifier(table.owner, table.name), '"'));
   if (!rows) return std::nullopt;
 
@@ -63,7 +63,7 @@ std::optional<std::vector<RecordedPrivilege>> readTableRecords(DbTransaction& bl
   for (const Record& row : *rows) {
     const Mark mark = vm::equalsIgnoringAsciiCase(row.text(typeColumn), "Grant") ? Mark::granted : Mark::revoked;
     records.push_back({row.text(actionColumn), row.text(granteeColumn), mark});
-    if (row.text(nameColumn) != "All") records.back().column = row.text(nameColumn);
+    if (!row.isNull(columnIdColumn)) records.back().column = row.text(nameColumn);
   }
   return records;
 }

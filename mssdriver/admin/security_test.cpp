@@ -56,6 +56,19 @@ TEST_F(SecurityDialogs, BoxesShowOwnThenGroupsThenPublicPrivileges) {
   EXPECT_EQ(rows("sp_helprotect orders"), "");
 }
 
+TEST_F(SecurityDialogs, ColumnNamedAllIsOneColumn) {
+  run("create table totals ([All] int, part int) grant select on totals ([All]) to tom");
+  tableSecurity([&](DialogUser security) {
+    security.choose(userList, "  tom");
+    security.choose(tableList, "totals");
+    security.open(selectColumnsButton, [&](DialogUser columns) {
+      EXPECT_EQ(columns.lines(columnList), "All*|part");
+      columns.click(cancel);
+    });
+    security.click(cancel);
+  });
+}
+
 TEST_F(SecurityDialogs, SeveralGranteesChangeOnlyWhatIsDecidedForAll) {
   run("grant insert, update on products to lena");
 
@@ -73,7 +86,7 @@ TEST_F(SecurityDialogs, SeveralGranteesChangeOnlyWhatIsDecidedForAll) {
     security.click(ok);
   });
   EXPECT_EQ(rows("sp_helprotect products"),
-            "Revoke|Insert|lena|All, Grant|Select|lena|All, Grant|Update|lena|All, Revoke|Insert|tom|All, Grant|Select|tom|All");
+            "Revoke|Insert|lena|All|, Grant|Select|lena|All|, Grant|Update|lena|All|, Revoke|Insert|tom|All|, Grant|Select|tom|All|");
 }
 
 TEST_F(SecurityDialogs, OddNamesAreQuotedAndRefusalIsShown) {
@@ -90,7 +103,7 @@ TEST_F(SecurityDialogs, OddNamesAreQuotedAndRefusalIsShown) {
     security.choose(tableList, "orders");
     security.choose(tableList, "o\"w'ner.my ] table");
     EXPECT_EQ(security.boxes(deleteBox), "---x");
-    EXPECT_EQ(rows("sp_helprotect '[o\"w''ner].[my ]] table]'"), "Revoke|Update|a], b|from, Grant|Update|a], b|b) c");
+    EXPECT_EQ(rows("sp_helprotect '[o\"w''ner].[my ]] table]'"), "Revoke|Update|a], b|from|1, Grant|Update|a], b|b) c|2");
 
     // The fixture checks at its end that the connection no longer acts as the table's owner.
     run("sp_dropgroup 'a], b'");

@@ -145,7 +145,7 @@ enum Row { noMoreRows = -2, rowFailed = 0, rowRead = 1 };
 enum class CursorScroll { insensitive = -2, keyset = -1, forward = 0, dynamic = 1 };
 
 // How a cursor keeps two users from overwriting each other's changes. With `lock` it takes the right to write when it is opened inside a
-// transaction. With `timestamps` and `values` it refuses to change a row whose values are no longer those that it has fetched.
+// transaction. Like `timestamps` and `values`, it refuses to change a row whose values are no longer those that it has fetched.
 enum class CursorLock { readOnly = 1, lock, timestamps, values };
 
 struct CursorOptions {
@@ -176,9 +176,10 @@ class ServerCursor {
   // Fetch::relative. After noMoreRows there is no current row.
   virtual Row fetch(Fetch direction, long offset = 0) = 0;
 
-  // These change and delete the current row. `statement` is an UPDATE of the cursor's table, whose WHERE clause is ignored.
+  // These change and delete the current row. `statement` is an UPDATE or DELETE of the cursor's table, whose WHERE clause is ignored.
+  // For `remove` it may be empty.
   virtual bool update(std::string_view statement) = 0;
-  virtual bool remove() = 0;
+  virtual bool remove(std::string_view statement) = 0;
 
   // Replaces the text or image value in the first column of the first row, without reading it or changing the row's timestamp.
   // Returns noMoreRows if there is no such row.

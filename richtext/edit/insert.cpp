@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 #include <utility>
+#include <vector>
 
 #include "mbcs/mbcs.h"
 #include "richtext/edit/erase.h"
@@ -54,6 +55,18 @@ Range overwrittenRange(const Editor& editor) {
   if (!editor.options.overwrites || column >= line.columns()) return {caret, caret};
   if (line.text()[column] == fillInStartByte || line.text()[column] == fillInEndByte) return {caret, caret};
   return {caret, line.at(column + int(mbcs::charSize(line.text(), column)))};
+}
+
+// Returns what each line holds, without its end. Cutting from the back keeps the work proportional to the size of the paragraph.
+std::vector<Paragraph> contentsOfLinesBackwards(const Paragraph& paragraph) {
+  Paragraph rest{.bytes = paragraph.bytes, .runs = paragraph.runs, .format = paragraph.format};
+  std::vector<Paragraph> contents;
+  for (int index = int(paragraph.lines.size()) - 1; index >= 0; index--) {
+    const Line& line = paragraph.lines[index];
+    if (!line.isWrapped()) cutOff(rest, line.end - 1, /*onNextLine=*/true);
+    contents.push_back(cutOff(rest, paragraph.lineStart(index), /*onNextLine=*/true));
+  }
+  return contents;
 }
 
 }  // namespace
@@ -171,8 +184,11 @@ bool overwriteText(Editor& editor, std::string_view text) {
 void setAllLineEnds(Editor& editor, End how) {
   const Text& text = editor.text();
   Fragment fragment;
+  std::vector<Paragraph> contents;
   for (std::optional<LineView> line = text.line(0); line; line = text.next(*line)) {
-    append(fragment, text.copy({line->start, line->at(line->columns())}));
+    if (contents.empty()) contents = contentsOfLinesBackwards(*line->paragraph);
+    append(fragment, {std::move(contents.back())});
+    contents.pop_back();
     if (line->isLast) break;
 
     if (how == End::paragraph) {

@@ -1,6 +1,10 @@
 // Seeded random tests of the window: messages in any order, and a parent that interferes at every notification.
 #include <gtest/gtest.h>
 
+#include <functional>
+#include <utility>
+
+#include "platform/window/input.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/testing/enginefixture.h"
 #include "richtext/window/testing/randommessages.h"
@@ -8,10 +12,12 @@
 namespace richtext {
 namespace {
 
+using namespace platform;
+
 class RandomTextWindow : public EngineFixture {
  public:
   // `interfere` is called for the notifications, but not for those that its own messages cause.
-  void sendRandomMessages(platform::RandomSource& random, int count, const std::function<void()>& interfere) {
+  void sendRandomMessages(RandomSource& random, int count, const std::function<void()>& interfere) {
     bool isInterfering = false;
     for (int sent = 0; sent < count && !HasFailure(); sent++) {
       if (sent == 0 || !window.isWindow()) reopen();
@@ -27,6 +33,43 @@ class RandomTextWindow : public EngineFixture {
       takeNotifications();
       for (const auto& engine : allEngines()) expectSoundText(engine->editor);
     }
+  }
+
+  // Does one thing that a user can do, or that the parent does on a user's behalf.
+  void actAsUser(RandomSource& random) {
+    constexpr int keys[] = {VK_LEFT, VK_RIGHT, VK_UP, VK_DOWN, VK_PRIOR, VK_NEXT, VK_END, VK_DELETE, VK_BACK, VK_RETURN, VK_TAB, VK_ESCAPE};
+    constexpr int modifiers[] = {0, 0, MK_SHIFT, MK_CONTROL};
+    const Point point{random.between(0, 200), random.between(0, 100)};
+    const int modifier = random.pick(modifiers);
+    const NewField field{firstFieldId, editable | visible, "City"};
+    const std::function<void()> actions[] = {
+        [&] { person.type("some words "); },
+        [&] { person.press(random.pick(keys), modifier); },
+        [&] { person.click(window, point, VK_LBUTTON, modifier); },
+        [&] {
+          person.drag(window, point, {point.y, point.x});
+        },
+        [&] { person.wheel(window, point, random.between(-2, 2)); },
+        [&] { window.moveWindow(0, 0, 2 * point.x, 2 * point.y); },
+        [&] { send(window, msg::split, random.oneIn(2)); },
+        [&] { send(window, msg::togglePreview); },
+        [&] { send(window, msg::readOnly.set, random.oneIn(4)); },
+        [&] {
+          if (send(window, msg::insertField, &field)) person.press(VK_LEFT);
+          person.type("x");
+        },
+    };
+    random.pick(actions)();
+  }
+
+  // The panes and the preview cover the window exactly while they are said to, and the scroll bars are away just then.
+  void expectSoundWindow() const {
+    EXPECT_EQ(engine().panes.header.isWindowVisible(), engine().isSplit);
+    EXPECT_FALSE(engine().isSplit && engine().preview);
+    EXPECT_EQ(!(window.getWindowLong(GWL_STYLE) & WS_VSCROLL), engine().isSplit || engine().preview);
+    EXPECT_TRUE(engine().isSplit || engine().route == Pane::body);
+    EXPECT_TRUE(engine().redraws || engine().preview);
+    EXPECT_FALSE(getCapture());
   }
 
  private:
@@ -55,11 +98,11 @@ TEST_F(RandomTextWindow, EveryMessageHasAHandler) {
 }
 
 TEST_F(RandomTextWindow, Messages) {
-  platform::forEachSeed(20, [&](platform::RandomSource& random) { sendRandomMessages(random, 300, [] {}); });
+  forEachSeed(20, [&](RandomSource& random) { sendRandomMessages(random, 300, [] {}); });
 }
 
 TEST_F(RandomTextWindow, ParentDestroysTheWindow) {
-  platform::forEachSeed(10, [&](platform::RandomSource& random) {
+  forEachSeed(10, [&](RandomSource& random) {
     sendRandomMessages(random, 300, [&] {
       if (random.oneIn(6)) window.destroyWindow();
     });
@@ -67,11 +110,29 @@ TEST_F(RandomTextWindow, ParentDestroysTheWindow) {
 }
 
 TEST_F(RandomTextWindow, ParentReplacesTheDocumentOrSendsMessages) {
-  platform::forEachSeed(10, [&](platform::RandomSource& random) {
+  forEachSeed(10, [&](RandomSource& random) {
     sendRandomMessages(random, 300, [&] {
       if (random.oneIn(8)) send(window, msg::newDocument);
       if (random.oneIn(3)) sendRandomMessage(window, random);
     });
+  });
+}
+
+TEST_F(RandomTextWindow, UserWorksWhileTheParentChangesTheView) {
+  forEachSeed(10, [&](RandomSource& random) {
+    open(defaultStyle, {400, 200});
+    setText(numberedLines(20));
+    for (int step = 0; step < 60 && !HasFailure(); step++) {
+      onNotification = [&](Notification) {
+        if (random.oneIn(100)) send(window, msg::newDocument);
+        if (random.oneIn(100)) send(window, msg::split, random.oneIn(2));
+        if (random.oneIn(200)) send(window, msg::togglePreview);
+        return 0;
+      };
+      actAsUser(random);
+      onNotification = nullptr;
+      expectSoundWindow();
+    }
   });
 }
 

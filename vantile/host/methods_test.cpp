@@ -236,7 +236,7 @@ std::set<std::string> firstGroupsOf(const std::string& text, const std::regex& p
   return groups;
 }
 
-TEST(Exports, AreThoseThatTheHeaderDeclares) {
+TEST(Exports, AreThoseThatTheHeadersDeclare) {
   Dl_info library{};
   ASSERT_TRUE(dladdr(vnGetMethod(0), &library));
   FILE* const output = popen(("nm -D --defined-only '" + std::string(library.dli_fname) + "' | grep ' T [^_]'").c_str(), "r");
@@ -244,7 +244,7 @@ TEST(Exports, AreThoseThatTheHeaderDeclares) {
   for (int character = std::fgetc(output); character != EOF; character = std::fgetc(output)) symbols += char(character);
   ASSERT_EQ(pclose(output), 0);
 
-  const std::string header = platform::readFile("include/kqvne80.h").value();
+  const std::string header = platform::readFile("include/kqvne80.h").value() + platform::readFile("include/kqvne80info.h").value();
   EXPECT_EQ(firstGroupsOf(symbols, std::regex(" T (\\w+)")), firstGroupsOf(header, std::regex("\n(?:const )?\\w+\\** (\\w+)\\(")));
 }
 

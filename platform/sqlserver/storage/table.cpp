@@ -48,7 +48,8 @@ const TableColumn& Table::requireColumn(std::string_view columnName) const {
 int Table::columnNumber(std::string_view columnName) const { return int(&requireColumn(columnName) - columns.data()) + 1; }
 
 std::string Table::sqlName() const { return quotedSchema(database) + "." + unqualifiedSqlName(); }
-std::string Table::unqualifiedSqlName() const { return quoteIdentifier(owner == databaseOwner ? name : owner + "." + name); }
+std::string Table::unqualifiedSqlName() const { return quoteIdentifier(storedName()); }
+std::string Table::storedName() const { return owner == databaseOwner ? name : owner + "." + name; }
 
 std::string Table::storedIndexName(const Index& index) const { return std::to_string(id) + "." + index.name; }
 std::string Table::sqlIndexName(const Index& index) const { return quotedSchema(database) + "." + quoteIdentifier(storedIndexName(index)); }
@@ -64,7 +65,8 @@ std::string quotedSchema(std::string_view database) { return quoteIdentifier(sch
 // Names with a period are reserved for the server's own objects in the file, and those that begin with sqlite_ for SQLite's.
 void checkNewName(std::string_view name) {
   const bool isInternal = name.find('.') != std::string_view::npos || lowerCase(name).starts_with("sqlite_") || sameName(name, rowIdColumn);
-  if (name.empty() || name.size() > maxNameLength || isInternal) throw notSupported("the name '" + std::string(name) + "'");
+  const bool hasZeroByte = name.find('\0') != std::string_view::npos;
+  if (name.empty() || name.size() > maxNameLength || isInternal || hasZeroByte) throw notSupported("the name '" + std::string(name) + "'");
 }
 
 }  // namespace platform::sqlserver

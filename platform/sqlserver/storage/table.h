@@ -78,6 +78,9 @@ struct Table {
   std::string sqlName() const;
   std::string unqualifiedSqlName() const;
 
+  // The name in SQLite without quotes. It includes the owner, unless that is dbo.
+  std::string storedName() const;
+
   // The name of an index in SQLite, like 7.part_pk, and the same quoted and with its schema. The table's id is part of the name because
   // index names are unique per table in T-SQL but per database in SQLite.
   std::string storedIndexName(const Index& index) const;

@@ -5,6 +5,7 @@
 
 #include "platform/sqlserver/errors.h"
 #include "platform/sqlserver/syntax/parse.h"
+#include "platform/sqlserver/values/names.h"
 #include "platform/sqlserver/values/strings.h"
 
 namespace platform::sqlserver {
@@ -31,6 +32,11 @@ std::string takeQuotedName(std::string_view& text) {
   return name;
 }
 
+bool mayContainPassword(std::string_view batch) {
+  const std::string text = lowerCase(batch);
+  return text.find("sp_addlogin") != std::string::npos || text.find("sp_password") != std::string::npos;
+}
+
 }  // namespace
 
 ObjectName splitObjectName(std::string_view text) {
@@ -47,7 +53,17 @@ ObjectName splitObjectName(std::string_view text) {
   }
 }
 
-Program parseBatch(std::string_view text) { return Parser(text).parseWholeBatch(); }
+// A syntax error quotes the place where it occurs, which must not be a password.
+Program parseBatch(std::string_view text) {
+  try {
+    return Parser(text).parseWholeBatch();
+  } catch (ServerError& error) {
+    const bool quotesText = error.code == ErrorCode::syntaxError || error.code == ErrorCode::unclosedQuote;
+    if (quotesText && mayContainPassword(text)) error.text = error.text.substr(0, error.text.find('\'')) + "'...'.";
+    throw;
+  }
+}
+
 std::vector<ProcedureParameter> parseParameters(std::string_view text) { return Parser(text).parseWholeParameterList(); }
 ObjectName parseProcedureName(std::string_view text) { return Parser(text).parseWholeProcedureName(); }
 Expression parseExpression(std::string_view text) { return Parser(text).parseWholeExpression(); }

@@ -151,7 +151,9 @@ void createPreviewChildren(Engine& engine) {
 
 bool enterPreview(Engine& engine, const PreviewRequest& request) {
   if (engine.isSplit) send(engine.window, msg::split, false);
-  removeWindowFrame(engine);
+
+  // The parent may have split the window again, or opened the preview itself.
+  if (engine.isSplit || engine.preview) return false;
 
   const Rect client = engine.window.getClientRect();
   engine.preview = createWindow({.className = previewClass,
@@ -159,23 +161,21 @@ bool enterPreview(Engine& engine, const PreviewRequest& request) {
                                  .width = client.width(),
                                  .height = client.height(),
                                  .parent = engine.window});
-  if (!engine.preview) {
-    restoreWindowFrame(engine);
-    return false;
-  }
+  if (!engine.preview) return false;
 
   previewStateOf(engine).request = request;
   previewStateOf(engine).shown.reset();
   beginBatch(engine);
   updateCaret(engine);
   if (engine.editor.document.tables.page.printer.hasPrinter()) createPreviewChildren(engine);
+  updateWindowFrame(engine);
   return true;
 }
 
 void leavePreview(Engine& engine) {
   previewStateOf(engine).request = {};
   std::exchange(engine.preview, {}).destroyWindow();
-  restoreWindowFrame(engine);
+  updateWindowFrame(engine);
 
   engine.editor.moveCaret(engine.editor.caretLine().start);
   revealCaret(engine);

@@ -54,19 +54,26 @@ void reportOtherScrollX(Engine& host, int from, int to) {
 
 int activeScrollX(const Engine& host) { return routedPane(host) ? send(routedPane(host), msg::scrollX) : host.view.left; }
 
+// Each step may notify the parent, which may begin or end the split in turn, so each looks at the state anew.
+void showOrHidePanes(Engine& host) {
+  for (const Window child : {host.panes.header, host.panes.footer, host.window.getDlgItem(splitterId)})
+    child.showWindow(host.isSplit ? SW_SHOW : SW_HIDE);
+}
+
 void beginSplit(Engine& host) {
   if (!std::exchange(host.isSplit, true)) {
-    removeWindowFrame(host);
+    updateWindowFrame(host);
     arrangePanes(host);
+    showOrHidePanes(host);
   }
-  lastActivePane(host).setFocus();
+  if (host.isSplit) lastActivePane(host).setFocus();
 }
 
 bool setSplit(Engine& host, bool splits) {
   if (!host.hasStyle(hasPanes)) return false;
 
   closePreview(host);
-  if (!endFieldEdit(host)) return false;
+  if (!endFieldEdit(host) || host.preview) return false;
 
   splits ? beginSplit(host) : endSplit(host);
   return true;
@@ -74,6 +81,8 @@ bool setSplit(Engine& host, bool splits) {
 
 void activatePane(Engine& host, Pane pane, Window window) {
   if (host.route != pane) reportOtherScrollX(host, activeScrollX(host), send(window, msg::scrollX));
+  if (!host.isSplit) return;
+
   host.route = pane;
   splitStateOf(host).footerWasActive = pane == Pane::footer;
   send(window, msg::notifyTabs);
@@ -157,8 +166,8 @@ void endSplit(Engine& host) {
   const int paneScrollX = activeScrollX(host);
   splitStateOf(host).footerWasActive = host.route == Pane::footer;
   host.route = Pane::body;
-  for (const Window child : {host.panes.header, host.panes.footer, host.window.getDlgItem(splitterId)}) child.showWindow(SW_HIDE);
-  restoreWindowFrame(host);
+  showOrHidePanes(host);
+  updateWindowFrame(host);
   repaintView(host);
   host.window.setFocus();
 
@@ -194,7 +203,7 @@ void arrangePanes(Engine& host) {
 
   const int footerTop = *chosen + gapBetweenPanes;
   const int headerHeight = *chosen;
-  constexpr unsigned flags = SWP_NOZORDER | SWP_NOACTIVATE | SWP_SHOWWINDOW;
+  constexpr unsigned flags = SWP_NOZORDER | SWP_NOACTIVATE;
   host.panes.header.setWindowPos(0, 0, client.width(), headerHeight, flags);
   host.window.getDlgItem(splitterId).setWindowPos(0, headerHeight - 1, client.width(), splitBoxHeight, flags);
   host.panes.footer.setWindowPos(0, footerTop, client.width(), client.height() - footerTop, flags);
@@ -223,15 +232,11 @@ Window fieldOwnerOf(const Engine& engine) {
   return isPaneId(engine.window.getWindowLong(GWL_ID)) ? engine.window.getParent() : engine.window;
 }
 
-void removeWindowFrame(Engine& engine) {
-  const Param style = engine.window.getWindowLong(GWL_STYLE);
-  splitStateOf(engine).removedFrame |= style & frameStyles;
-  engine.window.setWindowLong(GWL_STYLE, style & ~Param(frameStyles));
-  engine.window.setWindowPos(0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_FRAMECHANGED);
-}
-
-void restoreWindowFrame(Engine& engine) {
-  engine.window.setWindowLong(GWL_STYLE, engine.window.getWindowLong(GWL_STYLE) | std::exchange(splitStateOf(engine).removedFrame, 0));
+void updateWindowFrame(Engine& engine) {
+  Param& removed = splitStateOf(engine).removedFrame;
+  const Param fullStyle = engine.window.getWindowLong(GWL_STYLE) | removed;
+  removed = engine.isSplit || engine.preview ? fullStyle & frameStyles : 0;
+  engine.window.setWindowLong(GWL_STYLE, fullStyle & ~removed);
   engine.window.setWindowPos(0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_FRAMECHANGED);
 }
 

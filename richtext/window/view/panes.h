@@ -35,8 +35,7 @@ Window lastActivePane(Engine& host);
 // Returns the window that owns the field table: the host of a pane, and any other window itself.
 Window fieldOwnerOf(const Engine& engine);
 
-// These take the border and the scroll bars away while child windows cover the client area, and put them back.
-void removeWindowFrame(Engine& engine);
-void restoreWindowFrame(Engine& engine);
+// Takes the border and the scroll bars away if the panes or the preview cover the client area, and otherwise puts them back.
+void updateWindowFrame(Engine& engine);
 
 }  // namespace richtext

@@ -69,6 +69,9 @@ TableEditor TableEditor::create(const StatementContext& context, const ObjectNam
     editor.recordColumn(column);
     definitions.push_back(editor.table_.columns.back().sqlDefinition());
   }
+
+  // SQLite would otherwise give the id of a deleted last row to the next new one, which an open cursor would take for the old row.
+  definitions.push_back(std::string(rowIdColumn) + " INTEGER PRIMARY KEY AUTOINCREMENT");
   editor.sqlite_.run("CREATE TABLE " + editor.table_.sqlName() + "(" + join(",", definitions) + ") STRICT");
   editor.recordHeap();
   return editor;

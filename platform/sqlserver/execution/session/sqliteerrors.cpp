@@ -19,7 +19,7 @@ constexpr std::string_view limitTexts[] = {"parser stack overflow",      "Expres
 // SQLite names the index only by its columns: "UNIQUE constraint failed: part.no, part.name".
 bool isFailureOfIndex(const SqliteFailure& failure, const Table& table, const Index& index) {
   std::vector<std::string> columns;
-  for (const std::string& column : index.columns) columns.push_back(table.name + "." + column);
+  for (const std::string& column : index.columns) columns.push_back(table.storedName() + "." + column);
   return index.isUnique() && sameName(failure.text, "UNIQUE constraint failed: " + join(", ", columns));
 }
 

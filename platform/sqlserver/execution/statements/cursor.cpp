@@ -67,7 +67,7 @@ class RowCursor : public ServerCursor {
   Row fetch(Fetch direction, long offset) override;
   const Value& value(int column) const override { return converted_->value(column); }
   bool update(std::string_view statement) override;
-  bool remove() override;
+  bool remove(std::string_view statement) override;
   Row writeText(std::string_view bytes) override;
 
  private:
@@ -76,6 +76,7 @@ class RowCursor : public ServerCursor {
 
   void collectRows(Query query);
   void collectRowIds(Query query);
+  const Table& requireOwnTable(const StatementContext& context) const;
   std::optional<StoredRow> readRow(std::ptrdiff_t index);
   void convertCurrentRow();
 
@@ -94,6 +95,7 @@ class RowCursor : public ServerCursor {
 
   // A cursor that stores row ids has the full name of its table, and a query that reads a row once it is given a condition.
   std::optional<ObjectName> table_;
+  int tableId_ = 0;
   Select rowSelect_;
   std::vector<std::int64_t> rowIds_;
 
@@ -135,6 +137,7 @@ void RowCursor::collectRows(Query query) {
     const Table& table = connection_.statementContext().requireTable(query.selects[0].from[0].table);
     if (!table.isSystemTable && !table.isView()) {
       table_ = {table.database, table.owner, table.name};
+      tableId_ = table.id;
       return collectRowIds(std::move(query));
     }
   }
@@ -161,12 +164,21 @@ void RowCursor::collectRowIds(Query query) {
   while (rows.step()) rowIds_.push_back(rows.integer(int(translation.columns.size()) - 1));
 }
 
+// The row ids mean nothing in a table that has taken the name since the cursor was opened.
+const Table& RowCursor::requireOwnTable(const StatementContext& context) const {
+  const Table& table = context.requireTable(*table_);
+  if (table.id != tableId_) throw notSupported("a cursor whose table has been replaced");
+  return table;
+}
+
 // Returns nullopt if the row has been deleted since the cursor was opened.
 std::optional<StoredRow> RowCursor::readRow(std::ptrdiff_t index) {
   if (!table_) return copiedRows_[index];
 
+  const StatementContext context = connection_.statementContext();
+  requireOwnTable(context);
   rowSelect_.where = hasRowId(rowIds_[index]);
-  const QueryTranslation translation = translate(connection_.statementContext(), Query{.selects = {rowSelect_}});
+  const QueryTranslation translation = translate(context, Query{.selects = {rowSelect_}});
   const auto packedType = [](const ResultColumn& column) { return packType(column.type); };
   if (!std::ranges::equal(translation.columns, resultColumns_, {}, packedType, packedType)) {
     throw notSupported("a cursor whose table has been altered");
@@ -248,13 +260,12 @@ void RowCursor::changeCurrentRow(Change change) {
   std::optional<StoredRow> changedRow;
   session_.write(table_->database, [&] {
     const StatementContext context = connection_.statementContext();
-    if (&context.requireTable(change.table) != &context.requireTable(*table_)) {
+    if (&context.requireTable(change.table) != &requireOwnTable(context)) {
       throw ServerError(ErrorCode::tableNotInCursor, {change.table.name});
     }
 
-    const std::optional<StoredRow> stored = readRow(position_);
-    const bool isLocked = options_.lock == CursorLock::lock && session_.transactionCount() > 0;
-    if (!stored || (!isLocked && stored != currentRow_)) throw ServerError(ErrorCode::timestampChanged);
+    // A locking cursor compares too, because the row may have been fetched before the present transaction began.
+    if (readRow(position_) != currentRow_) throw ServerError(ErrorCode::timestampChanged);
 
     const ChangeTranslation translation = translate(context, change);
     const Table table = *translation.table;
@@ -273,8 +284,12 @@ bool RowCursor::update(std::string_view statement) {
   return attempt([&] { changeCurrentRow(parseSingleStatement<Update>(text, "changing a cursor's row by anything but one UPDATE")); });
 }
 
-bool RowCursor::remove() {
-  return attempt([&] { changeCurrentRow(Delete{.table = table_.value_or(ObjectName())}); });
+bool RowCursor::remove(std::string_view statement) {
+  const std::string text = CodePage::active().toUtf8(statement);
+  return attempt([&] {
+    if (text.empty()) return changeCurrentRow(Delete{.table = table_.value_or(ObjectName())});
+    changeCurrentRow(parseSingleStatement<Delete>(text, "deleting a cursor's row by anything but one DELETE"));
+  });
 }
 
 Row RowCursor::writeText(std::string_view bytes) {
@@ -293,7 +308,7 @@ Row RowCursor::writeText(std::string_view bytes) {
     }
     session_.write(table_->database, [&] {
       const StatementContext context = connection_.statementContext();
-      const Table& table = context.requireTable(*table_);
+      const Table& table = requireOwnTable(context);
       const Expression& item = rowSelect_.items[0].value;
       const TableColumn& column = item.kind == Expression::Kind::column ? table.requireColumn(item.text) : table.columns[0];
       context.requireRight(Action::update, table, &column);

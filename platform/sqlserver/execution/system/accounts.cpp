@@ -50,11 +50,16 @@ std::vector<std::string> existingDatabases(Session& session) {
   return names;
 }
 
+// Names ignore blanks at their end, so one that ends with a blank could pass for "guest" or for the empty name.
+bool isValidLoginName(const std::string& name) {
+  const bool isWellFormed = !name.empty() && name.size() <= maxNameLength && !name.ends_with(' ') && name.find('\0') == std::string::npos;
+  return isWellFormed && !sameName(name, guestUser);
+}
+
 SystemResult addLogin(const SystemCall& call) {
   call.connection.statementContext().rights.requireAdministrator("sp_addlogin");
   const std::string name = call.text(0);
-  const bool isBlank = name.find_first_not_of(' ') == std::string::npos;
-  if (isBlank || name.size() > maxNameLength || sameName(name, guestUser)) throw notSupported("the name '" + name + "'");
+  if (!isValidLoginName(name)) throw notSupported("the name '" + name + "'");
 
   Session& session = *call.connection.session;
   Sqlite& sqlite = session.sqlite();
@@ -239,7 +244,8 @@ SystemResult listGroups(const SystemCall& call) {
       .columns = {{"Group_name", nameType()}, {"Group_id", typeOf(TypeKind::smallInt)}}};
 }
 
-// The row for all columns comes before those for single ones, which override it.
+// The row for all columns comes before those for single ones, which override it. Its ColumnId is null, which tells it from a column named
+// All.
 SystemResult listPrivileges(const SystemCall& call) {
   const std::optional<CatalogObject> object = call.connection.statementContext().findObject(splitObjectName(call.text(0)));
   if (!object) throw ServerError(ErrorCode::invalidObjectName, {call.text(0)});
@@ -250,11 +256,15 @@ SystemResult listPrivileges(const SystemCall& call) {
 
   const std::string schema = quotedSchema(object->database);
   return QueryTranslation{
-      .sql = "SELECT iif(p.protecttype = ?, 'Grant', 'Revoke'), " + action + " END, u.name, coalesce(c.name, 'All') FROM " + schema +
-             ".sysprotects p JOIN " + schema + ".sysusers u USING (uid) LEFT JOIN " + schema +
+      .sql = "SELECT iif(p.protecttype = ?, 'Grant', 'Revoke'), " + action + " END, u.name, coalesce(c.name, 'All'), c.colid FROM " +
+             schema + ".sysprotects p JOIN " + schema + ".sysusers u USING (uid) LEFT JOIN " + schema +
              ".syscolumns c ON c.id = p.id AND printf('%04X', c.colid) = hex(p.columns) WHERE p.id = ? ORDER BY 3, 2, c.colid",
       .parameters = {int(Protection::granted), object->id},
-      .columns = {{"ProtectType", nameType()}, {"Action", nameType()}, {"Grantee", nameType()}, {"Column", nameType()}}};
+      .columns = {{"ProtectType", nameType()},
+                  {"Action", nameType()},
+                  {"Grantee", nameType()},
+                  {"Column", nameType()},
+                  {"ColumnId", typeOf(TypeKind::smallInt)}}};
 }
 
 }  // namespace

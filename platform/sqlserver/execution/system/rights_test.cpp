@@ -52,6 +52,32 @@ TEST_F(Privileges, ForbiddenColumnCannotBeReadInAnyClause) {
   lena.expect({{"set fmtonly off update part set name = 'nut' where id = 1", "(1)"}, {"delete part", "(1)"}});
 }
 
+TEST_F(Privileges, CursorsAndLargeValuesNeedTheSameRights) {
+  prepare(dbo, "alter table part add note text null");
+  prepare(dbo, "grant select on part (name, note) to lena grant update on part (name) to lena");
+  const auto wasDenied = [](bool succeeded) {
+    return !succeeded && TestClient::lastMessage().find("permission denied") != std::string::npos;
+  };
+  for (const char* select : {"select price from part", "select name from part where price = 5", "select name from part order by price"}) {
+    EXPECT_TRUE(wasDenied(lena.process().openCursor(select, {}) != nullptr)) << select;
+  }
+
+  const auto cursor = lena.process().openCursor("select note as name from part", {});
+  ASSERT_TRUE(cursor && cursor->fetch(Fetch::first) == rowRead);
+  EXPECT_TRUE(wasDenied(cursor->writeText("x") == rowRead));
+  EXPECT_TRUE(wasDenied(cursor->remove("")));
+  EXPECT_TRUE(wasDenied(cursor->update("update part set price = 1")));
+  EXPECT_TRUE(wasDenied(cursor->update("update part set name = convert(char(9), price)")));
+  EXPECT_TRUE(cursor->update("update part set name = 'nut'"));
+
+  // An open cursor follows the rights as they change.
+  prepare(dbo, "grant update on part (note) to lena");
+  EXPECT_EQ(cursor->writeText("hers"), rowRead);
+  prepare(dbo, "revoke select on part from lena");
+  EXPECT_TRUE(wasDenied(cursor->fetch(Fetch::first) == rowRead));
+  dbo.expect({{"select * from part", "1|nut|5|hers"}});
+}
+
 TEST_F(Privileges, UserOverridesGroupAndGroupOverridesPublic) {
   const BatchCase steps[] = {
       {"grant select on part to public", "5"},
@@ -68,7 +94,7 @@ TEST_F(Privileges, UserOverridesGroupAndGroupOverridesPublic) {
     prepare(dbo, batch);
     EXPECT_EQ(lena.run("select price from part"), outcome) << batch;
   }
-  dbo.expect({{"sp_helprotect 'dbo.[part]'", "Revoke|Select|clerks|All, Grant|Select|clerks|price, Grant|Select|public|All"},
+  dbo.expect({{"sp_helprotect 'dbo.[part]'", "Revoke|Select|clerks|All|null, Grant|Select|clerks|price|3, Grant|Select|public|All|null"},
               {"grant select on part to lena, nobody", "!4604"},
               {"grant insert on part (price) to lena", "!4606"},
               {"grant execute on part to lena", "!4606"},
@@ -114,6 +140,7 @@ TEST_F(Privileges, ObjectsBelongToTheirMaker) {
                {"select id from dbo.part", "!229"},
                {"insert line values (1)", "!547"},
                {"insert line values (7)", "(1)"},
+               {"insert part values (7)", "!2627"},
                {"select user_name(uid) from sysobjects where id = object_id('part')", "lena"}});
   dbo.expect(
       {{"select id from part", "1"}, {"select id from lena.part", "7"}, {"select * from line", "!208"}, {"sp_dropuser lena", "!15183"}});
@@ -172,6 +199,8 @@ TEST_F(Privileges, AccountsStayConsistent) {
   dbo.expect({{"sp_helpuser", "dbo|public|sa, lena|clerks|lena"},
               {"sp_helpgroup", "clerks|16384, public|0"},
               {"sp_addlogin LENA", "!15025"},
+              {"sp_addlogin 'guest '", "!40000"},
+              {std::string("sp_addgroup 'a") + '\0' + "b'", "!40000"},
               {"sp_addgroup lena", "!15023"},
               {"sp_adduser nobody", "!15007"},
               {"sp_adduser lena, second", "!15063"},
@@ -192,6 +221,10 @@ TEST_F(Privileges, AccountsStayConsistent) {
 
 TEST_F(Privileges, PasswordsAreCheckedAndNeverStored) {
   lena.expect({{"sp_password null, x", "!15211"}, {"sp_password wrong, x", "!15211"}});
+  for (const char* mistyped : {"SP_PASSWORD 'pw' 'hush'", "sp_password pw, 'hush", "exec sp_addlogin tom hush"}) {
+    EXPECT_TRUE(lena.run(mistyped).starts_with('!')) << mistyped;
+    EXPECT_EQ(TestClient::lastMessage().find("hush"), std::string::npos) << TestClient::lastMessage();
+  }
   prepare(lena, "sp_password pw, 'it''s mine'");
   EXPECT_FALSE(canLogIn("lena", "pw"));
   EXPECT_TRUE(canLogIn("lena", "it's mine"));
