@@ -64,6 +64,11 @@ bool isNonFiniteNumber(const DbValue& value) {
   return number && !std::isfinite(*number);
 }
 
+bool isProcedureCall(std::string_view sql) {
+  const std::string call = mbcs::lower(sql.substr(std::min(sql.find_first_not_of("0123456789 "), sql.size())));
+  return call.starts_with("exec ") || call.starts_with("execute ") || call.starts_with("use proc ");
+}
+
 std::optional<std::string> commaSeparatedLiterals(const RetrieveArgument& argument, const Transaction& database) {
   std::string literals;
   for (const DbValue& value : argument.values) {
@@ -112,7 +117,7 @@ std::optional<std::string> buildRetrieveSql(const VnTable& table, const Retrieve
   const auto references = argumentReferences(pattern, table.arguments);
   if (!references) return std::nullopt;
 
-  const bool isCall = isProcedureCall(pattern);
+  const bool isCall = !table.procedure.empty() || isProcedureCall(pattern);
   std::string sql;
   std::size_t copiedUpTo = 0;
   for (const ArgumentReference& reference : *references) {
