@@ -20,8 +20,9 @@ struct StyleWord {
 constexpr StyleWord styleWords[] = {
     {"tabular", "style(type=tabular left_margin=37 horizontal_spread=55 header_top_margin=16 header_bottom_margin=20) text(border=4)"},
     {"grid", "style(type=grid)"},
-    {"form", "style(type=form horizontal_spread=73 vertical_spread=32 detail_top_margin=40 detail_bottom_margin=24) column(border=5) "
-             "text(background.mode=1) vantile(color=15790320)"},
+    {"form",
+     "style(type=form horizontal_spread=73 vertical_spread=32 detail_top_margin=40 detail_bottom_margin=24) column(border=5) "
+     "text(background.mode=1) vantile(color=15790320)"},
     {"group", "style(type=group left_margin=5 horizontal_spread=55) group(1)"},
     {"label",
      "style(type=label left_margin=150 detail_top_margin=40 vertical_spread=40) vantile(units=2 label.width=2500 label.height=1000 "
@@ -42,7 +43,8 @@ std::string styleTextOf(const std::string& style) {
 void generate(Session& session, Words words) {
   VmTransaction* const connection = session.connection();
   char error[VN_ERROR_SIZE];
-  char* const syntax = vnSyntaxFromSQL(0, 0, connection, toCodePage(words[1]).c_str(), nullptr, toCodePage(styleTextOf(words[0])).c_str(), error);
+  char* const syntax =
+      vnSyntaxFromSQL(0, 0, connection, toCodePage(words[1]).c_str(), nullptr, toCodePage(styleTextOf(words[0])).c_str(), error);
 
   // A procedure has been run to find its columns.
   vmRollback(connection);

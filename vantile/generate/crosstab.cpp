@@ -28,7 +28,8 @@ void writeTotalLabel(Draft& draft, int level, const Field& field, const Place& p
     if (!texts.color.empty()) appearance.color = texts.color;
   } else {
     // Only a text can be joined with another.
-    beginTotal(draft, level, place, (field.type.type == VnValueType::character ? field.name : "string(" + field.name + ")") + " + \" Total\"");
+    beginTotal(draft, level, place,
+               (field.type.type == VnValueType::character ? field.name : "string(" + field.name + ")") + " + \" Total\"");
     draft << " ";
   }
   writeBoldFont(draft, appearance);
@@ -92,12 +93,14 @@ void layOutCrosstab(Draft& draft, Fields& fields) {
   const Description& description = draft.description;
   const int givenHeight = std::max(description.columns.height, description.texts.height);
   const long bandHeight = (givenHeight > 0 ? givenHeight : draft.textHeight(1)) * 3L / 2;
-  draft << "\r\nsummary(height=" << (description.source && description.source->summary.height > 1 ? description.source->summary.height : bandHeight) << ")";
+  draft << "\r\nsummary(height="
+        << (description.source && description.source->summary.height > 1 ? description.source->summary.height : bandHeight) << ")";
 
   const int rowHeadings = std::min(draft.style.crosstab.rowCount, int(fields.all.size()));
   for (int rowHeading = 0; rowHeading < rowHeadings; rowHeading++) {
     if (rowHeading < rowHeadings - 1) {
-      draft << "\r\ngroup(level=" << rowHeading + 1 << " header.height=1 trailer.height=" << bandHeight << "  by=( " << Quoted{fields.all[rowHeading].name} << "))";
+      draft << "\r\ngroup(level=" << rowHeading + 1 << " header.height=1 trailer.height=" << bandHeight << "  by=( "
+            << Quoted{fields.all[rowHeading].name} << "))";
     }
     writeTotalsOfRowHeading(draft, fields, rowHeading, rowHeadings, givenHeight > 0 ? givenHeight : draft.rowHeight());
   }

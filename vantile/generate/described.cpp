@@ -89,18 +89,23 @@ const DbCatalogEntry* findEntry(vm::Transaction& database, DbOperation list, con
   if (name.empty()) return nullptr;
 
   const std::span<const DbCatalogEntry> entries = database.entries(list);
-  const auto entry = std::ranges::find_if(entries, [&](const DbCatalogEntry& candidate) { return mbcs::compareNoCase(candidate.name, name) == 0; });
+  const auto entry =
+      std::ranges::find_if(entries, [&](const DbCatalogEntry& candidate) { return mbcs::compareNoCase(candidate.name, name) == 0; });
   return entry == entries.end() ? nullptr : &*entry;
 }
 
-std::optional<int> alignmentOfCode(int code) { return code >= storedLeft && code <= storedCentered ? std::optional(code - storedLeft) : std::nullopt; }
+std::optional<int> alignmentOfCode(int code) {
+  return code >= storedLeft && code <= storedCentered ? std::optional(code - storedLeft) : std::nullopt;
+}
 
 // These attributes hold for criteria too.
 void addEditingAttributes(Field& field, const DbColumnAttributes& stored, vm::Transaction& database, const Style& style) {
   field.width = style.unitsX(pixelsOfStoredWidth(stored.width));
   field.headingAlignment = alignmentOfCode(stored.headingPosition);
   field.initial = stored.initial;
-  field.textCase = stored.letterCase == storedUpperCase ? TextCase::upper : stored.letterCase == storedLowerCase ? TextCase::lower : TextCase::any;
+  field.textCase = stored.letterCase == storedUpperCase   ? TextCase::upper
+                   : stored.letterCase == storedLowerCase ? TextCase::lower
+                                                          : TextCase::any;
   if (!stored.editStyle.empty()) field.editStyle = vm::findEditStyle(database.entries(DbOperation::listEditStyles), stored.editStyle);
   if (const DbCatalogEntry* rule = findEntry(database, DbOperation::listValidationRules, stored.pattern)) {
     field.rule = rule->text;
@@ -135,7 +140,8 @@ Field fieldOf(const DbColumnInfo& column, const TypeMapping& type, int number, b
   field.label = column.name.empty() ? "" : vm::textToHeading(column.name) + ":";
   field.characters = type.characters ? type.characters : column.bufferLength;
   field.origin = {column.name, namesTable ? table : "", number, column.computed};
-  field.dbName = column.computed || column.name.empty() ? generatedName(field.origin, NameOf::column) : (table.empty() ? "" : table + ".") + column.name;
+  field.dbName = column.computed || column.name.empty() ? generatedName(field.origin, NameOf::column)
+                                                        : (table.empty() ? "" : table + ".") + column.name;
   field.isIdentity = column.identity;
   field.isComparable = column.valueType != DbValueType::longText;
   return field;
@@ -145,7 +151,8 @@ Field fieldOf(const DbColumnInfo& column, const TypeMapping& type, int number, b
 bool markKeys(std::vector<Field>& fields, const std::vector<std::string>& keys) {
   std::vector<Field*> keyFields;
   for (const std::string& key : keys) {
-    const auto field = std::ranges::find_if(fields, [&](const Field& candidate) { return mbcs::compareNoCase(candidate.origin.name, key) == 0; });
+    const auto field =
+        std::ranges::find_if(fields, [&](const Field& candidate) { return mbcs::compareNoCase(candidate.origin.name, key) == 0; });
     if (field == fields.end() || field->type.type == VnValueType::timestamp) return false;
     keyFields.push_back(&*field);
   }
@@ -155,7 +162,8 @@ bool markKeys(std::vector<Field>& fields, const std::vector<std::string>& keys) 
 
 // Returns an empty text if the rows cannot be written back.
 std::string findUpdateTable(vm::Transaction& database, const ResultDescription& result, std::vector<Field>& fields, const Style& style) {
-  const bool mayUpdate = !style.isReport && style.presentation != Presentation::group && std::ranges::none_of(result.columns, &DbColumnInfo::computed);
+  const bool mayUpdate =
+      !style.isReport && style.presentation != Presentation::group && std::ranges::none_of(result.columns, &DbColumnInfo::computed);
   if (!mayUpdate || result.references.size() != 1 || result.references.front().isRepeated || result.tables.size() != 1) return {};
 
   const DbTableInfo& table = result.tables.front();
@@ -202,11 +210,13 @@ FieldsOrError describedFields(vm::Transaction& database, const Request& request,
   const std::string statement = request.statement.value_or("");
   if (statement.empty()) {
     const bool usesPendingResult = !request.statement && !database.columns().empty();
-    return usesPendingResult ? fieldsOf(database, {.columns = database.columns()}, style) : FieldsOrError{.error = message(Message::emptySelect)};
+    return usesPendingResult ? fieldsOf(database, {.columns = database.columns()}, style)
+                             : FieldsOrError{.error = message(Message::emptySelect)};
   }
 
   const std::optional<std::string> select = vm::selectToSql(statement, database);
-  const std::optional<std::string> sql = select ? withDefaultArguments(withoutLineBreaks(*select), request.arguments, database) : std::nullopt;
+  const std::optional<std::string> sql =
+      select ? withDefaultArguments(withoutLineBreaks(*select), request.arguments, database) : std::nullopt;
   if (!sql) return {.error = message(Message::invalidSelectArguments)};
 
   const std::optional<ResultDescription> result = describeStatement(database, *sql);
@@ -217,7 +227,8 @@ FieldsOrError describedFields(vm::Transaction& database, const Request& request,
   return {.error = message(Message::twoTexts, {reason, statement})};
 }
 
-std::optional<std::string> withDefaultArguments(std::string_view sql, const std::vector<VnRetrieveArgument>& arguments, const vm::Transaction& database) {
+std::optional<std::string> withDefaultArguments(std::string_view sql, const std::vector<VnRetrieveArgument>& arguments,
+                                                const vm::Transaction& database) {
   const std::optional<std::vector<ArgumentReference>> references = argumentReferences(sql, arguments);
   if (!references) return std::nullopt;
 

@@ -15,6 +15,7 @@ FieldsOrError describedFields(vm::Transaction& database, const Request& request,
 
 // Replaces each reference to an argument with some literal of its type, so that the statement can be described. Returns nullopt if an
 // argument is not declared.
-std::optional<std::string> withDefaultArguments(std::string_view sql, const std::vector<VnRetrieveArgument>& arguments, const vm::Transaction& database);
+std::optional<std::string> withDefaultArguments(std::string_view sql, const std::vector<VnRetrieveArgument>& arguments,
+                                                const vm::Transaction& database);
 
 }  // namespace vn::generator

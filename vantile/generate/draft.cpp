@@ -38,13 +38,15 @@ MeasuredFont measuredFont(const LogFont& description, const Style& style) {
 }
 
 const std::optional<LogFont>& storedTextFont(const Style& style, const Fields& fields) {
-  const bool hasLabels = style.presentation == Presentation::form || style.presentation == Presentation::label || style.presentation == Presentation::nested;
+  const bool hasLabels =
+      style.presentation == Presentation::form || style.presentation == Presentation::label || style.presentation == Presentation::nested;
   return hasLabels ? fields.labelFont : fields.headingFont;
 }
 
 void writeLabelSettings(Draft& draft, const LabelSettings& label) {
   draft << " label.columns=" << (label.columns ? label.columns : 1) << " label.columns.spacing=" << label.columnSpacing;
-  draft << " label.ellipse_height=" << label.ellipseHeight << " label.ellipse_width=" << label.ellipseWidth << " label.height=" << label.height;
+  draft << " label.ellipse_height=" << label.ellipseHeight << " label.ellipse_width=" << label.ellipseWidth
+        << " label.height=" << label.height;
   draft << " label.rows=" << (label.rows ? label.rows : 1) << " label.rows.spacing=" << label.rowSpacing << " label.shape=" << label.shape;
   draft << " label.sheet=" << YesNo{label.sheet} << " label.topdown=" << YesNo{label.topDown} << " label.width=" << label.width;
   draft << " label.name=" << Quoted{label.name.value_or(" ")};
@@ -150,7 +152,8 @@ void Draft::writeName(const Field& field, NameOf what, int pass) {
 void writeOpening(Draft& draft) {
   const Style& style = draft.style;
   draft << "release 8;\r\nvantile(units=" << style.units << " timer_interval=" << style.timerInterval << " color=" << style.color;
-  draft << " processing=" << style.processing << " print.margin.bottom=" << style.printMarginBottom << " print.margin.left=" << style.printMarginLeft;
+  draft << " processing=" << style.processing << " print.margin.bottom=" << style.printMarginBottom
+        << " print.margin.left=" << style.printMarginLeft;
   draft << " print.margin.right=" << style.printMarginRight << " print.margin.top=" << style.printMarginTop;
   draft << " print.preview.buttons=" << YesNo{style.previewButtons} << " ";
   if (style.messageTitle) draft << " message.title=" << Quoted{*style.messageTitle};
@@ -171,7 +174,8 @@ void writeOpening(Draft& draft) {
 
 void writeClosing(Draft& draft) {
   const Style& style = draft.style;
-  draft << "\r\nhtmltable(border=\"" << style.htmlBorder << "\" cellpadding=\"" << style.cellPadding << "\" cellspacing=\"" << style.cellSpacing;
+  draft << "\r\nhtmltable(border=\"" << style.htmlBorder << "\" cellpadding=\"" << style.cellPadding << "\" cellspacing=\""
+        << style.cellSpacing;
   draft << "\" generatecss=\"" << YesNo{style.generatesCss} << "\" nowrap=\"" << YesNo{style.noWrap} << "\")";
 }
 

@@ -60,9 +60,17 @@ struct Option {
 };
 
 constexpr Option editOptions[] = {
-    {"autoselect", 29, asStored, always}, {"password", 28, forcedOff},  {"required", 19, forcedOff},     {"nilisnull", 20},
-    {"autohscroll", 27, forcedOn},        {"autovscroll", 26},          {"hscrollbar", 25},              {"vscrollbar", 24},
-    {"displayonly", 21, forcedOff},       {"codetable", 23, forcedOff}, {"validatecode", 22, forcedOff},
+    {"autoselect", 29, asStored, always},
+    {"password", 28, forcedOff},
+    {"required", 19, forcedOff},
+    {"nilisnull", 20},
+    {"autohscroll", 27, forcedOn},
+    {"autovscroll", 26},
+    {"hscrollbar", 25},
+    {"vscrollbar", 24},
+    {"displayonly", 21, forcedOff},
+    {"codetable", 23, forcedOff},
+    {"validatecode", 22, forcedOff},
 };
 constexpr Option listOptionsBeforeCase[] = {{"sorted", 31}, {"allowedit", 30, forcedOn, always}};
 constexpr Option listOptions[] = {
@@ -85,7 +93,8 @@ constexpr int vantileUpperCaseBit = 27;
 
 class StoredStyleWriter {
  public:
-  StoredStyleWriter(Draft& draft, const StoredEditStyle& style) : draft_(draft), style_(style), isQuery_(draft.style.isQuery), flags_(style.flags) {
+  StoredStyleWriter(Draft& draft, const StoredEditStyle& style)
+      : draft_(draft), style_(style), isQuery_(draft.style.isQuery), flags_(style.flags) {
     if (isQuery_) flags_ = flagsForQuery();
   }
 
@@ -105,7 +114,8 @@ class StoredStyleWriter {
       constexpr std::uint32_t editCaseBits = 3u << (editUpperCaseBit - 1);
       return StoredEditStyle::dropDownList | (flags_ & editCaseBits) >> (editUpperCaseBit - listUpperCaseBit);
     }
-    if (flags_ & (StoredEditStyle::editMask | StoredEditStyle::checkBox)) return hasValues ? StoredEditStyle::dropDownList : StoredEditStyle::edit;
+    if (flags_ & (StoredEditStyle::editMask | StoredEditStyle::checkBox))
+      return hasValues ? StoredEditStyle::dropDownList : StoredEditStyle::edit;
     return flags_;
   }
 
@@ -214,7 +224,10 @@ void copyStyle(Draft& draft, const VnDropDownVantile& list) {
   StyleWriter writer(draft, "ddvn");
   writer.nameIfGiven("name", list.name).nameIfGiven("displaycolumn", list.displayColumn).nameIfGiven("datacolumn", list.dataColumn);
   writer.value("percentwidth", list.percentWidth).value("limit", list.limit).flag("allowedit", list.allowEdit);
-  writer.flag("useasborder", list.useAsBorder).textCase(list.textCase).flagIfOn("required", list.required).flagIfOn("nilisnull", list.nilIsNull);
+  writer.flag("useasborder", list.useAsBorder)
+      .textCase(list.textCase)
+      .flagIfOn("required", list.required)
+      .flagIfOn("nilisnull", list.nilIsNull);
   writer.flagIfOn("autohscroll", list.autoHScroll).flag("autoretrieve", list.autoRetrieve).flagIfOn("hsplitscroll", list.hSplitScroll);
   writer.flagIfOn("hscrollbar", list.hScrollBar).flagIfOn("vscrollbar", list.vScrollBar).flagIfOn("showlist", list.showList);
 }

@@ -67,12 +67,14 @@ void writeDescribedStrip(Draft& draft, const Fields& fields, Strip strip, FormCu
   for (const Field& field : strip) {
     if (!field.label.empty()) {
       const int height = draft.sizeOf(field.label, draft.textFont).cy;
-      beginText(draft, "detail", field.label, field.hasLabelOnRight ? Place{rightLabelX, y, height, rightLabelWidth} : Place{cursor.x, y, height, leftLabelWidth});
+      beginText(draft, "detail", field.label,
+                field.hasLabelOnRight ? Place{rightLabelX, y, height, rightLabelWidth} : Place{cursor.x, y, height, leftLabelWidth});
       writeTextLook(draft);
       draft.writeName(field, NameOf::heading, cursor.pass);
       draft << ")";
     }
-    beginColumn(draft, "detail", field, {cursor.x + leftLabelWidth + style.horizontalSpread / 2, y, draft.heightOf(field), draft.widthOf(field)});
+    beginColumn(draft, "detail", field,
+                {cursor.x + leftLabelWidth + style.horizontalSpread / 2, y, draft.heightOf(field), draft.widthOf(field)});
     writeRowInDetail(draft, cursor.pass);
     cursor.tabOrder.writeNextIfEditable(draft, fields, field);
     endDescribedColumn(draft, field, cursor.pass);
@@ -121,7 +123,8 @@ void layOutDescribedForm(Draft& draft, Fields& fields) {
 
 void layOutSpecifiedForm(Draft& draft, Fields& fields) {
   std::erase_if(fields.all, std::mem_fn(&Field::isComputedField));
-  layOutStrips(draft, fields.all, [&](Strip strip, Strip remaining, FormCursor& cursor) { writeSpecifiedStrip(draft, strip, remaining, cursor); });
+  layOutStrips(draft, fields.all,
+               [&](Strip strip, Strip remaining, FormCursor& cursor) { writeSpecifiedStrip(draft, strip, remaining, cursor); });
 }
 
 void layOutColumnList(Draft& draft, Fields& fields) {

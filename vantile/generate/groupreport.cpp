@@ -117,7 +117,8 @@ class GroupReport {
 
   void writeBar(long y, long width) {
     draft_ << "\r\nrectangle(band=header x='0' y='" << y << "' height='" << style_.unitsY(barPixels()) << "' width='" << width;
-    draft_ << "' brush.hatch='6' brush.color='0' pen.style='5' pen.width='10' pen.color='553648127' background.mode='1' background.color='553648127')";
+    draft_ << "' brush.hatch='6' brush.color='0' pen.style='5' pen.width='10' pen.color='553648127' background.mode='1' "
+              "background.color='553648127')";
   }
 
   void writeTitle(const std::string& title) {

@@ -1,6 +1,6 @@
 #pragma once
-// The layouts of the presentation styles. Each appends the bands and objects for the fields, after the table statement. A layout only places
-// things and cannot fail. Those for described and for specified fields differ in details on which stored definitions rely.
+// The layouts of the presentation styles. Each appends the bands and objects for the fields, after the table statement. A layout only
+// places things and cannot fail. Those for described and for specified fields differ in details on which stored definitions rely.
 
 #include "vantile/generate/draft.h"
 

@@ -124,7 +124,9 @@ void writeTextLook(Draft& draft, std::optional<int> alignment) {
   writeBorder(draft, draft.description.texts);
 }
 
-void writeBoldFont(Draft& draft, const Appearance& appearance) { appearance.font ? writeFontTexts(draft, *appearance.font, Weight::bold) : writeBoldLook(draft); }
+void writeBoldFont(Draft& draft, const Appearance& appearance) {
+  appearance.font ? writeFontTexts(draft, *appearance.font, Weight::bold) : writeBoldLook(draft);
+}
 
 void writeColors(Draft& draft, const Appearance& appearance) {
   writeBackground(draft, appearance);

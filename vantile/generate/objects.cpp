@@ -63,6 +63,8 @@ void endSpecifiedText(Draft& draft, const Field& field, int pass) {
   draft << ")";
 }
 
-int headingLinesOf(const Fields& fields) { return fields.all.empty() ? 1 : std::ranges::max_element(fields.all, {}, &Field::headingLines)->headingLines; }
+int headingLinesOf(const Fields& fields) {
+  return fields.all.empty() ? 1 : std::ranges::max_element(fields.all, {}, &Field::headingLines)->headingLines;
+}
 
 }  // namespace vn::generator

@@ -53,7 +53,8 @@ Style firstDefaults(const VnInstance* source) {
 
 void applyLateDefaults(Style& style) {
   const auto unlessGiven = [](Distance& distance, int value) { distance.value = distance.isGiven ? distance.value : value; };
-  const bool hasBorders = style.presentation == Presentation::tabular && style.processing == formStyle && (style.columns.border || style.texts.border);
+  const bool hasBorders =
+      style.presentation == Presentation::tabular && style.processing == formStyle && (style.columns.border || style.texts.border);
   if (hasBorders || style.presentation == Presentation::group) {
     unlessGiven(style.horizontalSpread, style.unitsX(4));
     unlessGiven(style.leftMargin, style.horizontalSpread);
@@ -136,9 +137,10 @@ class StyleParser {
   void parseClauses() {
     using Clause = void (StyleParser::*)();
     constexpr WordChoice<Clause> clauses[] = {
-        {"style", &StyleParser::parseStyleClause},     {"column", &StyleParser::parseColumnClause},     {"text", &StyleParser::parseTextClause},
-        {"vantile", &StyleParser::parseVantileClause}, {"crosstab", &StyleParser::parseCrosstabClause}, {"group", &StyleParser::parseGroupClause},
-        {"title", &StyleParser::parseTitleClause},     {"htmltable", &StyleParser::parseHtmlClause},
+        {"style", &StyleParser::parseStyleClause},       {"column", &StyleParser::parseColumnClause},
+        {"text", &StyleParser::parseTextClause},         {"vantile", &StyleParser::parseVantileClause},
+        {"crosstab", &StyleParser::parseCrosstabClause}, {"group", &StyleParser::parseGroupClause},
+        {"title", &StyleParser::parseTitleClause},       {"htmltable", &StyleParser::parseHtmlClause},
     };
     while (hasWord()) {
       Clause clause = nullptr;
@@ -189,7 +191,8 @@ class StyleParser {
   }
 
   void parseType() {
-    const auto type = std::ranges::find_if(typeWords, [&](const TypeWord& candidate) { return tokens_.take(TokenKind::word, candidate.word); });
+    const auto type =
+        std::ranges::find_if(typeWords, [&](const TypeWord& candidate) { return tokens_.take(TokenKind::word, candidate.word); });
     require(type != std::end(typeWords));
 
     // Naming the type again changes nothing, except among the tabular ones.
@@ -226,8 +229,10 @@ class StyleParser {
 
   // Returns false if the next word is no keyword of a font.
   bool parseFontKeyword(LogFont& font) {
-    constexpr WordChoice<std::uint8_t LogFont::*> bytes[] = {
-        {"font.italic", &LogFont::italic}, {"font.underline", &LogFont::underline}, {"font.strikethrough", &LogFont::strikeOut}, {"font.charset", &LogFont::charSet}};
+    constexpr WordChoice<std::uint8_t LogFont::*> bytes[] = {{"font.italic", &LogFont::italic},
+                                                             {"font.underline", &LogFont::underline},
+                                                             {"font.strikethrough", &LogFont::strikeOut},
+                                                             {"font.charset", &LogFont::charSet}};
     const auto byte = std::ranges::find_if(bytes, [&](const auto& candidate) { return takeKeyword(candidate.word); });
     if (byte != std::end(bytes)) {
       font.*byte->value = std::uint8_t(takeNumber());
@@ -289,7 +294,8 @@ class StyleParser {
 
   // An unknown shape changes nothing.
   void parseLabelShape() {
-    constexpr WordChoice<std::string_view> shapes[] = {{"oval", "oval"}, {"ellipse", "oval"}, {"rectangle", "rectangle"}, {"roundrectangle", "roundrectangle"}};
+    constexpr WordChoice<std::string_view> shapes[] = {
+        {"oval", "oval"}, {"ellipse", "oval"}, {"rectangle", "rectangle"}, {"roundrectangle", "roundrectangle"}};
     std::string_view shape;
     if (parseChoice(tokens_, shapes, shape)) {
       style_.label.shape = shape;
@@ -353,10 +359,12 @@ class StyleParser {
     style_.color = source_ ? source_->color : defaultBackgroundColor;
     style_.timerInterval = 0;
     style_.rowResize = 0;
-    RichTextSettings richText{.backColor = 0, .inputFieldBackColor = 0, .headerFooter = false, .wordWrap = false, .popMenu = false, .inputFieldsVisible = true};
+    RichTextSettings richText{
+        .backColor = 0, .inputFieldBackColor = 0, .headerFooter = false, .wordWrap = false, .popMenu = false, .inputFieldsVisible = true};
 
     while (hasWord()) parseVantileKeyword(richText);
-    require(style_.units >= hostUnits && style_.units <= centimetreUnits && style_.rowsPerDetail >= 1 && style_.rowsPerDetail <= maxRepetitions);
+    require(style_.units >= hostUnits && style_.units <= centimetreUnits && style_.rowsPerDetail >= 1 &&
+            style_.rowsPerDetail <= maxRepetitions);
     style_.maxColumnWidth = widestColumn(style_);
     if (style_.processing == richTextStyle) style_.richText = richText;
   }
@@ -364,7 +372,8 @@ class StyleParser {
   void parseComputations() {
     std::vector<std::string>& names = style_.crosstab.computations;
     names.clear();
-    for (auto name = tokens_.take(TokenKind::string); name && !name->text.empty(); name = tokens_.take(TokenKind::string)) names.emplace_back(name->text);
+    for (auto name = tokens_.take(TokenKind::string); name && !name->text.empty(); name = tokens_.take(TokenKind::string))
+      names.emplace_back(name->text);
   }
 
   void parseCrosstabClause() {
@@ -420,7 +429,9 @@ class StyleParser {
 
 }  // namespace
 
-Scale Style::scale() const { return {.units = units, .screenDpiX = platform::screenDevice().logPixelsX, .screenDpiY = platform::screenDevice().logPixelsY}; }
+Scale Style::scale() const {
+  return {.units = units, .screenDpiX = platform::screenDevice().logPixelsX, .screenDpiY = platform::screenDevice().logPixelsY};
+}
 
 std::optional<Style> parseStyle(std::string_view text, const VnInstance* source) {
   Style style = firstDefaults(source);

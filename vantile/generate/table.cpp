@@ -10,8 +10,9 @@ namespace {
 
 void writeType(Draft& draft, VnColumnType type) {
   using enum VnValueType;
-  constexpr WordChoice<VnValueType> words[] = {{"char", character}, {"decimal", decimal}, {"number", number},     {"long", long_},         {"ulong", ulong},
-                                               {"real", real},      {"date", date},       {"datetime", dateTime}, {"timestamp", timestamp}, {"time", time}};
+  constexpr WordChoice<VnValueType> words[] = {{"char", character},      {"decimal", decimal}, {"number", number}, {"long", long_},
+                                               {"ulong", ulong},         {"real", real},       {"date", date},     {"datetime", dateTime},
+                                               {"timestamp", timestamp}, {"time", time}};
   draft << "\r\n\tcolumn=(type=" << wordFor(words, type.type);
   if (type.type == character || type.type == decimal) draft << "(" << type.size << ")";
 }
@@ -90,7 +91,8 @@ void writeSource(Draft& draft, const Fields& fields, const Request& request) {
 }
 
 void writeArguments(Draft& draft, const std::vector<VnRetrieveArgument>& arguments) {
-  constexpr WordChoice<VnType> types[] = {{"number", VNT_NUMBER}, {"string", VNT_CHAR}, {"datetime", VNT_DATETIME}, {"date", VNT_DATE}, {"time", VNT_TIME}};
+  constexpr WordChoice<VnType> types[] = {
+      {"number", VNT_NUMBER}, {"string", VNT_CHAR}, {"datetime", VNT_DATETIME}, {"date", VNT_DATE}, {"time", VNT_TIME}};
   draft << "\r\narguments=(";
   for (const VnRetrieveArgument& argument : arguments) {
     draft << "(" << Quoted{argument.name} << ", " << wordFor(types, argument.type) << (argument.isList ? "list" : "");
@@ -107,7 +109,8 @@ void writeGroupSort(Draft& draft, const Fields& fields) {
 }
 
 void writeCrosstab(Draft& draft, const CrosstabSettings& crosstab) {
-  draft << "\r\ncrosstab(crosstabonly = yes band = foreground columns = " << Quoted{crosstab.columns} << " rows = " << Quoted{crosstab.rows};
+  draft << "\r\ncrosstab(crosstabonly = yes band = foreground columns = " << Quoted{crosstab.columns}
+        << " rows = " << Quoted{crosstab.rows};
   draft << " values = " << Quoted{crosstab.values} << " sourcenames = " << Quoted{crosstab.sourceNames} << ")";
 }
 

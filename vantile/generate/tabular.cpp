@@ -19,7 +19,9 @@ int columnWidthBelow(const Draft& draft, const Field& field, std::string_view he
   return std::max(draft.widthOf(field), isGrid ? draft.textWidth(heading) : 0);
 }
 
-int headerHeightFor(const Draft& draft, int lines) { return draft.textHeight(lines) + draft.style.headerTopMargin + draft.style.headerBottomMargin; }
+int headerHeightFor(const Draft& draft, int lines) {
+  return draft.textHeight(lines) + draft.style.headerTopMargin + draft.style.headerBottomMargin;
+}
 int detailHeightFor(const Draft& draft, int rowHeight) { return rowHeight + draft.style.detailTopMargin + draft.style.detailBottomMargin; }
 
 void writeSpecifiedBands(Draft& draft, const Fields& fields) {
@@ -33,7 +35,8 @@ void writeSpecifiedBands(Draft& draft, const Fields& fields) {
   if (draft.style.headerBands <= 1) {
     draft << "\r\nheader(height=" << headerHeight(1, headingLinesOf(fields)) << ")";
   } else {
-    for (int number = 1; number <= draft.style.headerBands; number++) draft << "\r\nheader[" << number << "](height=" << headerHeight(number, 1) << ")";
+    for (int number = 1; number <= draft.style.headerBands; number++)
+      draft << "\r\nheader[" << number << "](height=" << headerHeight(number, 1) << ")";
   }
   draft << "\r\ndetail(height=" << (source ? source->detail.height : detailHeightFor(draft, draft.rowHeight())) << ")";
 }
@@ -67,7 +70,8 @@ int writeSpecifiedObject(Draft& draft, const Fields& fields, const Field& field,
 
   if (field.look) {
     const bool holdsGrandTotal = &field == (field.isComputedField() ? &fields.all.back() : &fields.all.front());
-    return copyObject(draft, field, x, std::max(field.isComputedField() ? width : 0, holdsGrandTotal ? widthInCallersFont(draft, grandTotalSample) : 0));
+    return copyObject(draft, field, x,
+                      std::max(field.isComputedField() ? width : 0, holdsGrandTotal ? widthInCallersFont(draft, grandTotalSample) : 0));
   }
 
   const int givenHeight = draft.description.columns.height;
@@ -84,7 +88,8 @@ int writeSpecifiedHeading(Draft& draft, const Field& field, long x, int pass) {
   const int width = std::max(size.cx, field.width);
 
   const std::string band = style.headerBands <= 1 ? "header" : "header[" + std::to_string(style.headerBands) + "]";
-  beginText(draft, band, field.heading.empty() ? vm::textToHeading(field.name) : field.heading, {x, style.headerTopMargin, givenHeight ? givenHeight : size.cy, width});
+  beginText(draft, band, field.heading.empty() ? vm::textToHeading(field.name) : field.heading,
+            {x, style.headerTopMargin, givenHeight ? givenHeight : size.cy, width});
   writeTextLook(draft);
   if (style.presentation == Presentation::crosstab) draft << " alignment=\"0\" ";
   endSpecifiedText(draft, field, pass);

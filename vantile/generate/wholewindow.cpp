@@ -25,6 +25,8 @@ void layOutGraph(Draft& draft, Fields&) {
   draft << "\r\ndetail(height=0)" << graph;
 }
 
-void layOutOle(Draft& draft, Fields&) { draft << "\r\ndetail(height=0)ole(band=background x='1' y='1' height='1' width='1' sizetodisplay=1)"; }
+void layOutOle(Draft& draft, Fields&) {
+  draft << "\r\ndetail(height=0)ole(band=background x='1' y='1' height='1' width='1' sizetodisplay=1)";
+}
 
 }  // namespace vn::generator

@@ -44,8 +44,9 @@ generator::Appearance toAppearance(const VnSynAppearance& given) {
                                    .border = textOrEmpty(given.border),
                                    .height = given.height};
   if (const VnSynFont* font = given.font) {
-    appearance.font = {textOrEmpty(font->face),      textOrEmpty(font->height),  textOrEmpty(font->width), textOrEmpty(font->weight), textOrEmpty(font->italic),
-                       textOrEmpty(font->underline), textOrEmpty(font->charset), textOrEmpty(font->pitch), textOrEmpty(font->family)};
+    appearance.font = {textOrEmpty(font->face),    textOrEmpty(font->height), textOrEmpty(font->width),
+                       textOrEmpty(font->weight),  textOrEmpty(font->italic), textOrEmpty(font->underline),
+                       textOrEmpty(font->charset), textOrEmpty(font->pitch),  textOrEmpty(font->family)};
   }
   return appearance;
 }
@@ -73,16 +74,18 @@ generator::Description toDescription(const VnSynDesc& given) {
 template <class Generate>
 char* exportGenerated(const char* select, const VnSynArgList* list, const char* style, char* error, Generate generate) {
   const std::optional<std::vector<VnRetrieveArgument>> arguments = declaredArguments(list);
-  const generator::Generated generated =
-      arguments ? generate({.statement = select ? std::optional<std::string>(select) : std::nullopt, .arguments = *arguments, .style = textOrEmpty(style)})
-                : generator::Generated{.error = message(Message::invalidSelectArguments)};
+  const generator::Generated generated = arguments ? generate({.statement = select ? std::optional<std::string>(select) : std::nullopt,
+                                                               .arguments = *arguments,
+                                                               .style = textOrEmpty(style)})
+                                                   : generator::Generated{.error = message(Message::invalidSelectArguments)};
   if (error) copyToBuffer(generated.error, error, VN_ERROR_SIZE);
   return generated.syntax.empty() ? nullptr : strdup(generated.syntax.c_str());
 }
 
 }  // namespace
 
-char* vnSyntaxFromSQL(VnParam, VnParam, VmTransaction* transaction, const char* select, const VnSynArgList* arguments, const char* style, char* error) {
+char* vnSyntaxFromSQL(VnParam, VnParam, VmTransaction* transaction, const char* select, const VnSynArgList* arguments, const char* style,
+                      char* error) {
   const platform::WaitCursor waiting;
   auto* const database = reinterpret_cast<vm::Transaction*>(transaction);
   return exportGenerated(select, arguments, style, error, [&](const generator::Request& request) -> generator::Generated {
@@ -91,7 +94,8 @@ char* vnSyntaxFromSQL(VnParam, VnParam, VmTransaction* transaction, const char* 
   });
 }
 
-char* vnSyntaxFromDesc(VnParam, VnParam, const VnSynDesc* description, const char* select, const VnSynArgList* arguments, const char* style, char* error) {
+char* vnSyntaxFromDesc(VnParam, VnParam, const VnSynDesc* description, const char* select, const VnSynArgList* arguments, const char* style,
+                       char* error) {
   return exportGenerated(select, arguments, style, error, [&](const generator::Request& request) -> generator::Generated {
     if (!description) return {.error = message(Message::invalidTableDefinition)};
     return generator::fromDescription(toDescription(*description), request);
@@ -105,7 +109,8 @@ char* vnDefaultArgs(VnParam, const char* sql, VmTransaction* transaction, const 
   const std::optional<std::vector<VnRetrieveArgument>> arguments = declaredArguments(list);
   if (!sql || !transaction || !arguments) return nullptr;
 
-  const std::optional<std::string> text = generator::withDefaultArguments(sql, *arguments, *reinterpret_cast<vm::Transaction*>(transaction));
+  const std::optional<std::string> text =
+      generator::withDefaultArguments(sql, *arguments, *reinterpret_cast<vm::Transaction*>(transaction));
   if (!text) return nullptr;
 
   const std::vector<ArgumentReference> references = *argumentReferences(sql, *arguments);
@@ -117,8 +122,8 @@ char* vnDefaultArgs(VnParam, const char* sql, VmTransaction* transaction, const 
 
 void vnDefaultArgsFree(VnParam, char* text) { std::free(text); }
 
-char* vnGenTableName(VnParam, VnParam, int heading, int index, int count, const char* name, const char* table, int computed, int tables, int noPrefix,
-                     int number) {
+char* vnGenTableName(VnParam, VnParam, int heading, int index, int count, const char* name, const char* table, int computed, int tables,
+                     int noPrefix, int number) {
   const generator::ColumnOrigin origin{textOrEmpty(name), tables > 1 && !noPrefix ? textOrEmpty(table) : "", number, computed != 0};
   const int pass = count != 1 && index >= 0 ? index + 1 : 0;
   return strdup(generatedName(origin, heading ? generator::NameOf::heading : generator::NameOf::column, pass).c_str());

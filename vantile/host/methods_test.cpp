@@ -124,8 +124,9 @@ TEST_F(HostMethods, RestrictedHostCannotReachDatabaseOrPrinter) {
     const MethodCall called(method->function, fixture.window.id(), {}, host.get());
     if (called.status == VM_CALL_FAILED) refused += called.outcome() + ", ";
   }
-  EXPECT_EQ(refused, "error 20569 Retrieve, error 20569 Update, error 20569 ReselectRow, error 20569 SetSQLSelect, "
-                     "error 20569 SyntaxFromSQL, error 20569 Print, ");
+  EXPECT_EQ(refused,
+            "error 20569 Retrieve, error 20569 Update, error 20569 ReselectRow, error 20569 SetSQLSelect, "
+            "error 20569 SyntaxFromSQL, error 20569 Print, ");
   EXPECT_EQ(MethodCall(VN_RowCount, fixture.window.id(), {}, host.get()).outcome(), "0");
 }
 

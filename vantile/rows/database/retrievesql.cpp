@@ -64,11 +64,6 @@ bool isNonFiniteNumber(const DbValue& value) {
   return number && !std::isfinite(*number);
 }
 
-bool isProcedureCall(std::string_view sql) {
-  const std::string call = mbcs::lower(sql.substr(std::min(sql.find_first_not_of("0123456789 "), sql.size())));
-  return call.starts_with("exec ") || call.starts_with("execute ") || call.starts_with("use proc ");
-}
-
 std::optional<std::string> commaSeparatedLiterals(const RetrieveArgument& argument, const Transaction& database) {
   std::string literals;
   for (const DbValue& value : argument.values) {
