@@ -31,12 +31,16 @@ void retrieve(Session& session) {
   const VnWindow window = session.window();
   const RetrievalArguments values(session, std::exchange(session.arguments, {}));
   const VnRetrieveArgs arguments = values.get();
-  vnSetTrans(window, session.connection());
+  VmTransaction* const connection = session.connection();
+  vnSetTrans(window, connection);
 
+  // The rows may come from a procedure that also changes data.
   constexpr int yields = 1;
-  if (vnRetrieve(window, yields, &arguments) >= 0) return;
+  if (vnRetrieve(window, yields, &arguments) >= 0 && vmCommit(connection) == 0) return;
 
-  const std::string error = takeDatabaseError();
+  std::string error = takeDatabaseError();
+  if (error.empty()) error = toUtf8(vmErrorText(connection));
+  vmRollback(connection);
   throw Failure{error.empty() ? "no rows could be retrieved" : error,
                 "Check the SELECT of the definition, and whether --database names the one it was made for."};
 }

@@ -162,7 +162,8 @@ std::vector<Task> parseTasks(Words words, std::string& currentLabel) {
 }
 
 void show(Session& session, bool hasScreen) {
-  const bool needsRows = !session.isSavedReport() && session.describe("vantile.table.select") != "?";
+  const bool hasSource = session.describe("vantile.table.select") != "?" || session.describe("vantile.table.procedure") != "?";
+  const bool needsRows = hasSource && !session.isSavedReport();
   if (hasScreen) {
     if (needsRows) retrieve(session);
     const Viewer viewer(session);

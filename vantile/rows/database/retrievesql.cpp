@@ -65,7 +65,7 @@ bool isNonFiniteNumber(const DbValue& value) {
 }
 
 bool isProcedureCall(std::string_view sql) {
-  const std::string call = mbcs::lower(parseProcedureCall(sql).sql);
+  const std::string call = mbcs::lower(sql.substr(std::min(sql.find_first_not_of("0123456789 "), sql.size())));
   return call.starts_with("exec ") || call.starts_with("execute ") || call.starts_with("use proc ");
 }
 
@@ -125,7 +125,7 @@ std::optional<std::string> buildRetrieveSql(const VnTable& table, const Retrieve
   const auto references = argumentReferences(pattern, table.arguments);
   if (!references) return std::nullopt;
 
-  const bool isCall = isProcedureCall(pattern);
+  const bool isCall = !table.procedure.empty() || isProcedureCall(pattern);
   std::string sql;
   std::size_t copiedUpTo = 0;
   for (const ArgumentReference& reference : *references) {
