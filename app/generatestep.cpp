@@ -1,4 +1,6 @@
 // The step --generate, which prints a definition for a SELECT.
+#include <strings.h>
+
 #include <algorithm>
 #include <cstdio>
 #include <string>
@@ -13,7 +15,7 @@ namespace {
 
 // The bare defaults of a style leave no gap between the columns and give labels no size. A single word therefore stands for a fuller text.
 struct StyleWord {
-  std::string_view word;
+  const char* word;
   std::string_view text;
 };
 
@@ -34,7 +36,7 @@ constexpr std::string_view boldHeadings = R"( text(font.face="MS Sans Serif" fon
 std::string styleTextOf(const std::string& style) {
   if (style.find('(') != style.npos) return style;
 
-  const auto known = std::ranges::find(styleWords, style, &StyleWord::word);
+  const auto known = std::ranges::find_if(styleWords, [&](const StyleWord& entry) { return strcasecmp(entry.word, style.c_str()) == 0; });
   return (known == std::end(styleWords) ? "style(type=" + style + ")" : std::string(known->text)) + std::string(boldHeadings);
 }
 
@@ -50,7 +52,8 @@ void generate(Session& session, Words words) {
   vmRollback(connection);
   if (!syntax) {
     throw Failure{*error ? toUtf8(error) : "this style cannot be generated",
-                  "Give one of the styles tabular, grid, form, group and label, and a SELECT without arguments. --sql can try the SELECT."};
+                  "Give one of the styles tabular, grid, form, group and label, and a SELECT that runs with --sql.\n"
+                  "It can have up to 1000 columns; leave out those of a binary or image type."};
   }
 
   std::string text = toUtf8(syntax);

@@ -9,6 +9,7 @@
 #include <regex>
 #include <sstream>
 
+#include "hostapi/database/sqlname.h"
 #include "include/kqvne80.h"
 #include "platform/testing/seededruns.h"
 #include "vantile/rows/testing/employeefixture.h"
@@ -191,6 +192,39 @@ TEST_F(Generator, OnlyPlainColumnsOfOneTableWithItsKeyUpdate) {
   EXPECT_PRED2(contains, generate("", "1 exec everybody").syntax, "procedure=\"1 exec everybody\"");
 }
 
+TEST_F(Generator, ProcedureRunsInsideTheTransaction) {
+  runAndCommit("create procedure purge as delete emp select * from emp");
+  for (const char* call : {"exec purge", "\n  EXECUTE purge", "exec\tpurge"}) {
+    EXPECT_PRED2(contains, generate("", call).syntax, "procedure=");
+    ASSERT_TRUE(database.rollback());
+    ASSERT_EQ(query("select count(*) from emp"), "6 ") << call;
+  }
+}
+
+TEST_F(Generator, NamesOfJoinedColumnsBeginWithTheirTableExceptInACrosstab) {
+  runAndCommit("create table dept (code char(1) primary key, name varchar(9) null)");
+  const std::string select = "select sal, emp.name, dept.name from emp, dept";
+  const auto namesIn = [&](const std::string& style) {
+    const auto generated = makeVantile(generate(style, select).syntax);
+    std::string names;
+    for (const VnColumn& column : generated->table->columns) names += column.name + " ";
+    return names;
+  };
+  EXPECT_EQ(namesIn("style(type=grid)"), "emp_sal emp_name dept_name ");
+  EXPECT_EQ(namesIn("style(type=crosstab)"), "sal name name_1 ");
+}
+
+TEST_F(Generator, UpdateDoesNotMistakeAColumnForAnother) {
+  runAndCommit("create table odd (id int primary key, z int null, [[z]]] int null) insert odd values (1, 5, 5)");
+  const auto form = makeConnectedVantile(generate("style(type=form)", "select * from odd").syntax);
+  EXPECT_EQ(vm::sqlName(form->table->columns[2].dbName, database), "odd.[[z]]]");
+
+  // Other servers allow a period in a name. Without a statement, the pending result set is used.
+  ASSERT_TRUE(database.prepare("select z from odd") && database.describe());
+  database.columns()[0].name = "no.z";
+  EXPECT_PRED2(contains, fromSelect(database, {}).syntax, "dbname=\"[no.z]\"");
+}
+
 TEST_F(Generator, OddNamesAndStatementsComeThrough) {
   runAndCommit(
       "create table [a\"b] ([2nd ~half] int primary key, [column] decimal(9,2) null) insert [a\"b] values (1, 0.1) insert [a\"b] values "
@@ -307,6 +341,11 @@ TEST_F(Generator, FailuresGiveTheirMessageAndNoText) {
     EXPECT_PRED2(contains, generated.error, message);
   }
   EXPECT_EQ(retrievalOf(*vantile).start({numberArgument(0.0)}, false), 6);
+
+  // The caller can still ask the transaction for the server's error.
+  constexpr int invalidObjectName = 208;
+  generate("", "select * from nosuch");
+  EXPECT_EQ(database.returnCode(), invalidObjectName);
 }
 
 TEST_F(Generator, ExportsDeclareArgumentsAndMakeNames) {
