@@ -329,10 +329,14 @@ TEST(SqlLimits, TimeForAnInListGrowsLinearly) {
     return std::clock() - start;
   };
 
-  // Ten times the values would take a hundred times as long if the growth were quadratic.
+  // Ten times the values would take a hundred times as long if the growth were quadratic. A busy machine can slow a single
+  // run several times over, so the best of a few counts.
+  constexpr int maxAttempts = 5;
   for (const std::string testedValue : {"a", "convert(float, a)"}) {
-    const std::clock_t shortTime = processorTimeFor(testedValue, 4000);
-    EXPECT_LT(processorTimeFor(testedValue, 40000), 40 * shortTime) << testedValue;
+    const std::clock_t limit = 40 * processorTimeFor(testedValue, 4000);
+    bool isWithinLimit = false;
+    for (int attempt = 0; attempt < maxAttempts && !isWithinLimit; attempt++) isWithinLimit = processorTimeFor(testedValue, 40000) < limit;
+    EXPECT_TRUE(isWithinLimit) << testedValue;
   }
 }
 
