@@ -147,6 +147,12 @@ constexpr auto setValueMethod = [](const ScriptCall& call, int column, int entry
   return successOrFailure(vnSetColumnValue(call.window, column, entry - 1, value->c_str(), /*isValue=*/true));
 };
 
+// There is no print dialog. A script that asks for one gets a failure, because the user must be able to refuse the job.
+constexpr auto printMethod = [](const ScriptCall& call, std::optional<bool> isQuiet, std::optional<bool> wantsDialog) -> int {
+  if (wantsDialog.value_or(false)) return VNE_FAILED;
+  return successOrFailure(send(call, VNM_PRINT, isQuiet.value_or(false)));
+};
+
 constexpr HostMethod hostMethods[] = {
     // ---- The database ----
     {"VN_Retrieve", "arguments", retrieveMethod, HostMethod::unrestrictedOnly},
@@ -227,9 +233,7 @@ constexpr HostMethod hostMethods[] = {
     {"VN_SetValue", "column entry display value", setValueMethod},
 
     // ---- Printing ----
-    {"VN_Print", "quiet",
-     [](const ScriptCall& call, std::optional<bool> isQuiet) { return successOrFailure(send(call, VNM_PRINT, isQuiet.value_or(false))); },
-     HostMethod::unrestrictedOnly},
+    {"VN_Print", "quiet dialog", printMethod, HostMethod::unrestrictedOnly},
     {"VN_PrintCancel", "", [](const ScriptCall& call) { return successOrFailure(send(call, VNM_PRINTCANCEL)); }},
 };
 
