@@ -38,6 +38,7 @@ constexpr Step steps[] = {
     {"--argument", "VALUE", [](Session& session, Words words) { session.arguments.push_back(words[0]); }, StepKind::setting},
     {"--notifications", "", [](Session&, Words) { logNotifications(); }, StepKind::setting},
     {"--sql", "STATEMENT", runSql},
+    {"--generate", "STYLE SELECT", generate},
     {"--retrieve", "", [](Session& session, Words) { retrieveAllRows(session); }},
     {"--sort", "KEYS", sortRows},
     {"--filter", "CONDITION", filterRows},
@@ -76,6 +77,10 @@ Change properties, print a property or a sum, and save a picture, the pages and 
 Save a report with its rows as one file, which opens without a database. With .vno only the compiled definition is saved:
   kqrun --database shop orders.vn --argument 2025-10-01 --retrieve --save q4.hvr --save orders.vno
   kqrun q4.hvr --print q4.pdf
+
+Make a definition from a SELECT. The style is tabular, grid, form, group or label, or a style text as the manual describes it:
+  kqrun --database shop --generate form "select * from customers" > c.vn
+  kqrun --database shop c.vn
 
 Call methods as a script would, and print their results. kqvne80.h lists them:
   kqrun --database shop products.vn --call Retrieve --call SetFilter "price > 100" --call Filter --call SelectRow 2 true
@@ -162,7 +167,8 @@ std::vector<Task> parseTasks(Words words, std::string& currentLabel) {
 }
 
 void show(Session& session, bool hasScreen) {
-  const bool needsRows = !session.isSavedReport() && session.describe("vantile.table.select") != "?";
+  const bool hasSource = session.describe("vantile.table.select") != "?" || session.describe("vantile.table.procedure") != "?";
+  const bool needsRows = hasSource && !session.isSavedReport();
   if (hasScreen) {
     if (needsRows) retrieve(session);
     const Viewer viewer(session);

@@ -11,6 +11,9 @@ namespace app {
 
 using Words = std::span<const std::string>;
 
+// generatestep.cpp
+void generate(Session& session, Words words);
+
 // databasesteps.cpp
 void runSql(Session& session, Words words);
 void retrieve(Session& session);

@@ -53,8 +53,9 @@ int preferredHeight(const Session& session) {
   const bool hasGroups = session.describe("vantile.bands").find("trailer.") != std::string::npos;
   if (hasGroups) return maxHeight;
 
+  // The window gives each band a whole number of pixels.
   const auto bandHeight = [&](const std::string& band) {
-    return numberProperty(session, "vantile." + band + ".height") * scaleOf(session).y;
+    return std::round(numberProperty(session, "vantile." + band + ".height") * scaleOf(session).y);
   };
   constexpr int lineBelowHeader = 1;
   const double fixedHeight = bandHeight("header") + lineBelowHeader + bandHeight("footer");

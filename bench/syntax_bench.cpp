@@ -1,8 +1,9 @@
-// Compiling a large definition, and loading its image.
+// Generating and compiling a large definition, and loading its image.
 #include <string>
 
 #include "bench/bench.h"
 #include "hostapi/tokenizer.h"
+#include "vantile/generate/generate.h"
 #include "vantile/record/table.h"
 #include "vantile/storage/image/image.h"
 #include "vantile/syntax/compiler.h"
@@ -64,6 +65,29 @@ void readTokens(benchmark::State& state) {
   }
 }
 
+const generator::Description& thousandColumns() {
+  static const generator::Description description = [] {
+    generator::Description made;
+    for (std::size_t i = 0; i < VnTable::maxColumns; i++)
+      made.specifications.push_back({.name = "column_" + std::to_string(i), .length = 20});
+    return made;
+  }();
+  return description;
+}
+
+std::string generateGrid() { return generator::fromDescription(thousandColumns(), {.style = "style(type=grid)"}).syntax; }
+
+void generateDefinition(benchmark::State& state) {
+  for (auto _ : state) benchmark::DoNotOptimize(generateGrid());
+}
+
+void compileGenerated(benchmark::State& state) {
+  const std::string text = generateGrid();
+  for (auto _ : state)
+    if (!compileSyntax(text).vantile) state.SkipWithError("the generated text does not compile");
+}
+
+const Compare generating({"generate a grid of 1000 columns", "compiling it", 1, generateDefinition, compileGenerated});
 const Compare compiling({"compile a definition of 2000 objects", "reading its tokens", 4, compileDefinition, readTokens});
 const Compare loadingImage({"load an image of 2000 objects", "compiling its text", 2, loadImage, compileDefinition});
 

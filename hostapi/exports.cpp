@@ -1,5 +1,6 @@
 // The C functions of include/kqvm80.h for databases and text conversion. They are thin wrappers around Transaction and CodePage.
 
+#include <algorithm>
 #include <cstdint>
 #include <cstdlib>
 #include <cstring>
@@ -82,11 +83,12 @@ int vmQuery(VmTransaction* transaction, const char* sql, void (*line)(void*, con
   Transaction& database = fromHandle(transaction);
   database.prepare(textOrEmpty(sql));
 
-  // The statement may produce several result sets. Each is passed on as a line of names followed by its rows.
+  // The statement may produce several result sets. Each is passed on as a line of names, if it has any, followed by its rows.
   bool hasResult = database.describe();
   while (hasResult && database.execute()) {
     const std::vector<DbColumnInfo>& columns = database.columns();
-    if (!columns.empty()) line(receiver, tabSeparatedLine(columns, [](const DbColumnInfo& column) { return column.name; }).c_str());
+    const bool hasNames = std::ranges::any_of(columns, [](const DbColumnInfo& column) { return !column.name.empty(); });
+    if (hasNames) line(receiver, tabSeparatedLine(columns, [](const DbColumnInfo& column) { return column.name; }).c_str());
     while (database.fetch()) line(receiver, tabSeparatedLine(columns, formatColumnValue).c_str());
     hasResult = database.returnCode() == dbNoMoreRows && database.nextResult();
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 
+#include "mbcs/mbcs.h"
 #include "platform/text/codepage.h"
 
 namespace vm {
@@ -16,6 +17,17 @@ std::string_view trimLeadingBlanks(std::string_view text) { return text.substr(s
 std::string_view trimTrailingBlanks(std::string_view text) { return text.substr(0, text.find_last_not_of(' ') + 1); }
 
 std::string_view trimSurroundingBlanks(std::string_view text) { return trimLeadingBlanks(trimTrailingBlanks(text)); }
+
+std::string textToHeading(std::string_view name) {
+  std::string heading = mbcs::lower(name);
+  bool beginsWord = true;
+  for (std::size_t offset = 0; offset < heading.size(); offset += mbcs::charSize(heading, offset)) {
+    if (heading[offset] == '_') heading[offset] = ' ';
+    if (beginsWord && mbcs::charSize(heading, offset) == 1) heading[offset] = mbcs::upper(heading.substr(offset, 1))[0];
+    beginsWord = mbcs::isSpace(heading[offset]);
+  }
+  return heading;
+}
 
 std::string toHexLiteral(std::string_view bytes) {
   constexpr std::string_view hexDigits = "0123456789ABCDEF";

@@ -17,6 +17,9 @@ std::string_view trimLeadingBlanks(std::string_view text);
 std::string_view trimTrailingBlanks(std::string_view text);
 std::string_view trimSurroundingBlanks(std::string_view text);
 
+// Makes a heading of a column's name: "emp_name" becomes "Emp Name". A word also begins after a blank or a line break.
+std::string textToHeading(std::string_view name);
+
 // Writes the bytes as a binary literal of SQL, such as "0x0A00FF".
 std::string toHexLiteral(std::string_view bytes);
 

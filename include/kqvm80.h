@@ -97,8 +97,8 @@ void vmDisconnect(VmTransaction* transaction);
 /* Runs SQL statements and discards any rows that they return. */
 int vmExecute(VmTransaction* transaction, const char* sql);
 
-/* Runs SQL statements and passes their results to `onLine` as tab-separated text: for each result set first the column names, then one
-   line for each row. `context` is passed through. */
+/* Runs SQL statements and passes their results to `onLine` as tab-separated text: for each result set first the column names, unless
+   no column has one, then one line for each row. `context` is passed through. */
 int vmQuery(VmTransaction* transaction, const char* sql, void (*onLine)(void* context, const char* text), void* context);
 
 /* A commit without a connection fails. */

@@ -730,6 +730,84 @@ int vnShareDataOff(VnWindow window);
 /* Marks all rows as unmodified and empties the delete buffer, as a successful update does. */
 int vnClearOriginalValues(VnWindow window);
 
+/* ---- Generating definitions ----
+   These functions write the text of a definition. `style` says how it is to look, for example "style(type=form) text(font.weight=700)"; the
+   manual lists its clauses. It may be null. A returned text is freed with vnSyntaxFree. After a failure the result is null, and `error`,
+   which may be null or else has room for VN_ERROR_SIZE bytes, holds the reason. */
+
+/* The type of a retrieval argument. Add VNSA_LIST for an argument that takes a list of values. */
+enum VnSynArgType { VNSA_NUMBER = 1, VNSA_STRING = 3, VNSA_DATETIME = 5, VNSA_DATE = 7, VNSA_TIME = 9, VNSA_LIST = 1 };
+
+typedef struct VnSynArg {
+  const char* name;
+  int type;
+} VnSynArg;
+
+typedef struct VnSynArgList {
+  int count;
+  const VnSynArg* arguments;
+} VnSynArgList;
+
+/* Generates a definition for a SELECT, a KQSELECT or a procedure call, whose references such as ":city" are declared in `arguments`, which
+   may be null. A SELECT is only described, but a procedure is run. The definition can update if the SELECT reads plain columns of one
+   table, including its key. */
+char* vnSyntaxFromSQL(VnParam, VnParam, VmTransaction* transaction, const char* select, const VnSynArgList* arguments, const char* style,
+                      char* error);
+
+/* The texts of a font's attributes. A null text stands for 0 or for no face. */
+typedef struct VnSynFont {
+  const char *height, *width, *weight, *italic, *underline, *charset, *pitch, *family, *face;
+} VnSynFont;
+
+/* Attributes for all headings or for all columns, which override those of the style. Any member may be null or 0. */
+typedef struct VnSynAppearance {
+  const VnSynFont* font;
+  const char *backgroundMode, *backgroundColor, *color, *border;
+  int height;
+} VnSynAppearance;
+
+typedef struct VnSynHeader {
+  /* If this is not null, it supplies the units, the color and the heights of the bands. */
+  const VnVantile* source;
+  VnSynAppearance texts;
+  VnSynAppearance columns;
+} VnSynHeader;
+
+typedef struct VnSynColumn {
+  const char* name;
+  int type;               /* A VnType */
+  int length;             /* In characters */
+  int scale;              /* The places of a decimal */
+  int width;              /* In the units of the definition; 0 to follow from the length */
+  const char* heading;    /* Null to make one from the name */
+  const char* expression; /* If this is not null, the column is a computed field. */
+  const void* look;       /* Null, or a column or computed field from vnInfoGetFirstObject whose appearance is copied */
+} VnSynColumn;
+
+typedef struct VnSynDesc {
+  const VnSynHeader* header; /* May be null */
+  int count;
+  const VnSynColumn* columns;
+} VnSynDesc;
+
+/* Generates a definition for the given columns without asking a database. `select` may be null; it is only stored. */
+char* vnSyntaxFromDesc(VnParam, VnParam, const VnSynDesc* description, const char* select, const VnSynArgList* arguments, const char* style,
+                       char* error);
+
+void vnSyntaxFree(VnParam, char* text);
+
+/* Returns a copy of `sql` with a literal in place of each reference to an argument, so that a database can describe it; free it with
+   vnDefaultArgsFree. `firstUnused` receives the index of the first argument that is not referred to, or -1. If the statement refers to an
+   argument that is not declared, the result is null and the index -2. */
+char* vnDefaultArgs(VnParam, const char* sql, VmTransaction* transaction, const VnSynArgList* arguments, int* firstUnused);
+void vnDefaultArgsFree(VnParam, char* text);
+
+/* Returns the name that a generated definition gives to a column or, with `heading`, to its heading; free it with vnSyntaxFree. The name
+   begins with `table` if the statement reads several `tables`, unless `noPrefix` is set. If `count` rows stand side by side, it ends with
+   `index` + 1. A `computed` column, and one without a name, is named after its `number`. */
+char* vnGenTableName(VnParam, VnParam, int heading, int index, int count, const char* name, const char* table, int computed, int tables,
+                     int noPrefix, int number);
+
 /* ---- Storages ---- */
 
 /* A storage holds named streams of bytes and further storages, as a folder holds files and folders. A storage file is either a compound
@@ -799,7 +877,7 @@ int vnSaveDataCopyStorage(VnStorage* target, VnStorage* source, VnParam, VnParam
 /* An image is the binary form of a definition. A library is a folder whose files are its entries. The functions that load return null if
    the definition is missing or damaged, and otherwise a Vantile like that of vnCompile. `host` is as for vnCompile. */
 
-/* Loads an image of `size` bytes. */
+/* Loads an image of `size` bytes. The Vantile has no host, so its expressions can call only the built-in functions. */
 VnVantile* vnLoadMemory(const void* image, uint32_t size);
 
 /* Loads an entry from the first of the libraries that has it. The entry is an image, or a definition text in UTF-8; a name without an
@@ -1015,6 +1093,9 @@ int VN_Modify(VmCall* call, int count);
 
 /* (column, entry, display text, [stored value]) Changes an entry, from 1, of the column's code table. Returns 1 or -1. */
 int VN_SetValue(VmCall* call, int count);
+
+/* (transaction, SELECT, style, &error) Returns the text of vnSyntaxFromSQL, or an empty text and the reason in `error`. Restricted. */
+int VN_SyntaxFromSQL(VmCall* call, int count);
 
 /* -- Printing -- */
 

@@ -344,19 +344,6 @@ typedef struct VnInfoColumnEntry {
 int vnInfoGetFirstColumn(VnInfoContext* context, VnInfoColumnEntry* column);
 int vnInfoGetNextColumn(VnInfoContext* context, VnInfoColumnEntry* column);
 
-/* The type of a retrieval argument. Add VNSA_LIST for an argument that takes a list of values. */
-enum VnSynArgType { VNSA_NUMBER = 1, VNSA_STRING = 3, VNSA_DATETIME = 5, VNSA_DATE = 7, VNSA_TIME = 9, VNSA_LIST = 1 };
-
-typedef struct VnSynArg {
-  const char* name;
-  int type; /* a VnSynArgType */
-} VnSynArg;
-
-typedef struct VnSynArgList {
-  int count;
-  const VnSynArg* arguments;
-} VnSynArgList;
-
 enum VnInfoDirection { VNID_IN = 1, VNID_OUT = 2, VNID_INOUT = 3 };
 
 typedef struct VnInfoMethodArgument {

@@ -26,7 +26,12 @@ using platform::sqlserver::Results;
 
 // Returns the message with which the request fails. A procedure is not cut off at its first error or PRINT, because its next statements
 // are often those that test @@error and roll back.
-std::optional<ServerMessage> takeFailure(DbConnection& connection) {
+std::optional<ServerMessage> takeFailure(DbTransaction& block) {
+  DbConnection& connection = *block.connection;
+
+  // The rest of the procedure may be an endless loop, so it needs a wait even if the failed request, such as a fetch, has none.
+  std::optional<ServerWait> wait;
+  if (!*connection.sessionBusy) wait.emplace(block);
   connection.process->finishProcedures();
   return connection.inbox.take();
 }
@@ -57,10 +62,7 @@ bool startBatch(DbProcess& process, std::string_view sql) {
 // Runs the rest of the batch and discards all rows. Returns false if a statement fails.
 bool finishBatch(DbProcess& process) {
   Results status = Results::resultFound;
-  while (status == Results::resultFound) {
-    process.skipRows();
-    status = process.results();
-  }
+  while (status == Results::resultFound) status = process.results();
   return status == Results::noMoreResults;
 }
 
@@ -148,7 +150,7 @@ void reportStartFailure(DbTransaction& block) {
 }
 
 void failPending(DbTransaction& block) {
-  const auto message = takeFailure(*block.connection);
+  const auto message = takeFailure(block);
   cancelPending(block);
   reportServerMessage(block, message);
 }
@@ -220,8 +222,10 @@ void executeOrDescribe(DbTransaction& block) {
 void executeToResultSet(DbTransaction& block) {
   if (goesToCursor(block)) return executeOnCursor(block);
 
+  // This request is not refused while results are pending. It discards them.
   const DbArgument wantedNumber = block.arg1;
-  leaveFormatOnlyMode(block);
+  cancel(block);
+  if (block.returnCode != dbSuccess) return;
 
   const std::string sql = block.argText;
   if (waitForServer(block, [&] { return sendToResultSet(block, sql, wantedNumber); }) != NextResult::endOfBatch) return;
@@ -241,7 +245,14 @@ void checkStatement(DbTransaction& block) {
 
 void cancel(DbTransaction& block) {
   // A statement that is still running is interrupted by its ServerWait, which sees the state that KQ_DB_Rout sets after this request.
-  if (block.connection && !*block.connection->sessionBusy) cancelPending(block);
+  if (!block.connection || *block.connection->sessionBusy) return;
+
+  // The host only wants no more rows. A procedure must still reach its COMMIT, or all later changes would stay in its transaction.
+  if (block.connection->process->isInProcedureTransaction()) {
+    const auto message = takeFailure(block);
+    if (message && !isIgnorable(message->number)) reportServerMessage(block, message);
+  }
+  cancelPending(block);
 }
 
 void countRows(DbTransaction& block) {

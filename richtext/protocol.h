@@ -767,7 +767,8 @@ inline constexpr Request<bool, None, const PreviewRequest*> togglePreviewWith{13
 // Only printIntoDc needs a request. A job returns true if it was delivered to the printer.
 inline constexpr Request<bool, PrintStep, PrintRequest*> print{1185};
 
-// Opens the progress display, or closes it with null. After a cancellation the dialog is destroyed only if wParam is true.
+// Opens the progress display, or closes it with null. After a cancellation a dialog of the caller is destroyed, and the
+// window behind it enabled, only if wParam is true.
 inline constexpr Request<void, bool, const PrintProgress*> setPrintProgress{1389};
 
 // These return the next item, or null at the end, and draw it if its page is within the request's range.

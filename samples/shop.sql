@@ -106,6 +106,41 @@ insert documents values (3, 'Returns', 'Unused goods can be returned for four we
 
 drop table numbers
 drop table digits
+
+-- The extended attributes, from which generated definitions take their headings, formats, edit styles and rules. The products have none.
+create table kqcattbl (kqt_tnam char(30) null, kqt_tid int null, kqt_ownr char(30) null, kqd_fhgt smallint null, kqd_fwgt smallint
+  null, kqd_fitl char(1) null, kqd_funl char(1) null, kqd_fchr smallint null, kqd_fptc smallint null, kqd_ffce char(32) null, kqh_fhgt
+  smallint null, kqh_fwgt smallint null, kqh_fitl char(1) null, kqh_funl char(1) null, kqh_fchr smallint null, kqh_fptc smallint null,
+  kqh_ffce char(32) null, kql_fhgt smallint null, kql_fwgt smallint null, kql_fitl char(1) null, kql_funl char(1) null, kql_fchr
+  smallint null, kql_fptc smallint null, kql_ffce char(32) null, kqt_cmnt varchar(254) null)
+create table kqcatcol (kqc_tnam char(30) null, kqc_tid int null, kqc_ownr char(30) null, kqc_cnam char(30) null, kqc_cid smallint null,
+  kqc_labl varchar(254) null, kqc_lpos smallint null, kqc_hdr varchar(254) null, kqc_hpos smallint null, kqc_jtfy smallint null,
+  kqc_mask varchar(31) null, kqc_case smallint null, kqc_hght smallint null, kqc_wdth smallint null, kqc_ptrn varchar(31) null,
+  kqc_bmap char(1) null, kqc_init varchar(254) null, kqc_cmnt varchar(254) null, kqc_edit varchar(31) null, kqc_tag varchar(254) null)
+create table kqcatfmt (kqf_name varchar(30) not null, kqf_frmt varchar(254) not null, kqf_type smallint not null, kqf_cntr int null)
+create table kqcatvld (kqv_name varchar(30), kqv_vald varchar(254), kqv_type smallint, kqv_cntr int null, kqv_msg varchar(254) null)
+create table kqcatedt (kqe_name varchar(30), kqe_edit varchar(254) null, kqe_type smallint, kqe_cntr int null, kqe_seqn smallint,
+  kqe_flag int null, kqe_work char(32) null)
+grant select on kqcattbl to public grant select on kqcatcol to public grant select on kqcatfmt to public
+grant select on kqcatvld to public grant select on kqcatedt to public
+
+insert kqcatfmt values ('money', '#,##0.00', 81, 1)
+insert kqcatvld values ('fraction', '@value >= 0 and @value < 1', 81, 1, '"Enter a fraction such as 0.05 instead of " + @value + "."')
+insert kqcatedt values ('yes or no', '', 85, 1, 1, 536870916, null)
+insert kqcatedt values ('yes or no', 'y', 85, 1, 2, 0, null) insert kqcatedt values ('yes or no', 'n', 85, 1, 3, 0, null)
+insert kqcatedt values ('kind', '', 87, 1, 1, 2, null)
+insert kqcatedt values ('kind', 'Person', 87, 1, 2, 0, null) insert kqcatedt values ('kind', 'p', 87, 1, 3, 0, null)
+insert kqcatedt values ('kind', 'Company', 87, 1, 4, 0, null) insert kqcatedt values ('kind', 'c', 87, 1, 5, 0, null)
+insert kqcatedt values ('kind', 'Public', 87, 1, 6, 0, null) insert kqcatedt values ('kind', 'g', 87, 1, 7, 0, null)
+
+insert kqcattbl (kqt_tnam, kqt_ownr) values ('customers', 'dbo')
+insert kqcattbl (kqt_tnam, kqt_ownr) values ('lines', 'dbo')
+insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_hdr, kqc_labl) values ('customers', 'dbo', 'id', 'Number', 'Number:')
+insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_wdth, kqc_init, kqc_edit) values ('customers', 'dbo', 'kind', 200, 'p', 'kind')
+insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_wdth, kqc_init, kqc_edit) values ('customers', 'dbo', 'newsletter', 40, 'n', 'yes or no')
+insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_wdth) values ('customers', 'dbo', 'language', 60)
+insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_mask, kqc_ptrn) values ('customers', 'dbo', 'discount', '0%', 'fraction')
+insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_hdr, kqc_labl, kqc_mask) values ('lines', 'dbo', 'price', 'Unit Price', 'Unit price:', 'money')
 go
 create procedure bestsellers @since datetime as
   -- The products that have earned more than the average one since the date, with what is left of them in stock.

@@ -243,7 +243,12 @@ void addTableOnce(std::vector<TableRef>& tables, TableRef table) {
   const auto isSameTable = [&](const TableRef& other) {
     return mbcs::compareNoCase(other.owner, table.owner) == 0 && mbcs::compareNoCase(other.name, table.name) == 0;
   };
-  if (std::ranges::none_of(tables, isSameTable)) tables.push_back(std::move(table));
+  const auto known = std::ranges::find_if(tables, isSameTable);
+  if (known == tables.end()) {
+    tables.push_back(std::move(table));
+  } else {
+    known->isRepeated = true;
+  }
 }
 
 }  // namespace

@@ -56,6 +56,9 @@ struct TableRef {
 
   std::string name;
   std::string alias;
+
+  // The statement names the table more than once, as a join with itself does.
+  bool isRepeated = false;
 };
 
 // Returns each table of the FROM clauses once, including those of subqueries.

@@ -153,6 +153,8 @@ bool Transaction::begin() {
   return inTransaction_;
 }
 
+bool Transaction::beginUnlessAutoCommit() { return settings_.autoCommit || begin(); }
+
 bool Transaction::commit() {
   if (!connected()) {
     fail(dbFailed, "There is no connection to a database, so nothing was saved.");
@@ -222,7 +224,7 @@ bool Transaction::sendStatement() {
 
   if (sendOperation_ == DbOperation::executeOrDescribe) {
     block_.arg1 = 0;  // This asks for the description only.
-  } else if (!settings_.autoCommit && !begin()) {
+  } else if (!beginUnlessAutoCommit()) {
     return false;
   }
   if (!call(sendOperation_)) return false;
@@ -305,7 +307,7 @@ bool Transaction::run(std::string sql) {
 
 bool Transaction::callProc(std::string_view name, std::vector<DbProcArg>& arguments, DbProcArg* status) {
   storeStatement("", DbOperation::none);
-  if (!settings_.autoCommit && !begin()) return false;
+  if (!beginUnlessAutoCommit()) return false;
 
   const std::string procedure(name);
   block_.arg2 = toDbArgument(&arguments);
@@ -341,7 +343,7 @@ std::optional<std::string> Transaction::newTimestamp() {
 // ---- Large values ----
 
 bool Transaction::callForBlob(DbOperation operation, std::string_view column, std::string_view clauses) {
-  if (!settings_.autoCommit && !begin()) return false;
+  if (!beginUnlessAutoCommit()) return false;
 
   // The block may hold a statement that is prepared and not yet sent.
   std::string statement = std::exchange(block_.argText, clauses);

@@ -94,6 +94,9 @@ class Transaction {
   // Begins a transaction unless one is open.
   bool begin();
 
+  // Begins the transaction that the next statement would begin. Call it before a sibling changes data that rollback() must restore.
+  bool beginUnlessAutoCommit();
+
   // Both succeed if no transaction is open. After a failed commit the transaction is still open, with one exception: if a failure such
   // as a cancelled UPDATE has made the server roll back earlier changes, commit() rolls back the later ones too and fails.
   bool commit();

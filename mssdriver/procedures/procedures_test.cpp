@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -212,6 +213,29 @@ TEST_F(Procedures, ResultSetsAreChosenByNumber) {
   ASSERT_TRUE(database.prepare("exec both") && database.execute());
   EXPECT_EQ(requestText(DbOperation::nextProcedureResult, ""), "!0");
   EXPECT_EQ(requestText(DbOperation::nextProcedureResult, ""), "!3");
+
+  run("create proc counts as select * from products select @@rowcount");
+  ASSERT_TRUE(database.prepare("exec both") && database.execute());
+  database.prepareProc("exec counts", 2);
+  EXPECT_EQ(fetchAll(), "1 ") << "pending results are discarded, and the rows of a skipped result set are counted";
+}
+
+TEST_F(Procedures, AProcedureNeverLeavesItsTransactionOpen) {
+  run("create proc sell @how int as begin tran update products set stock = stock - 1 select 1 "
+      "if @how = 1 select * from nosuch while @how = 2 set @how = 2 commit tran");
+  const std::string state = "select stock, @@trancount from products";
+
+  for (const char* cutOff : {"exec sell 1", "exec sell 2"}) {
+    EXPECT_FALSE(database.run(cutOff));
+    EXPECT_EQ(select(state), "85 0 ") << cutOff;
+  }
+
+  ASSERT_TRUE(database.prepare("exec sell 0") && database.execute() && database.cancel());
+  EXPECT_EQ(select(state), "84 0 ") << "a host that wants no more rows lets the procedure commit";
+
+  ASSERT_TRUE(database.begin());
+  EXPECT_FALSE(database.run("exec sell 1"));
+  EXPECT_EQ(select(state), "83 1 ") << "the host's own transaction is for the host to end";
 }
 
 TEST_F(Procedures, EndlessLoopsAreCancelled) {
@@ -222,6 +246,10 @@ TEST_F(Procedures, EndlessLoopsAreCancelled) {
 
   EXPECT_FALSE(database.run("select 1 declare @i int while 1 = 1 set @i = 1"));
   EXPECT_EQ(database.message(), "Request has been cancelled.");
+
+  run("create view two as select 1 n union select 2");
+  run("create proc stumbles as select 1 / (2 - n) from two while 1 = 1 print 'again'");
+  EXPECT_EQ(select("exec stumbles"), "1 !" + std::to_string(int(ErrorCode::divisionByZero))) << "the loop follows a failed fetch";
   EXPECT_EQ(select("select stock from products"), "85 ");
 }
 
@@ -282,56 +310,107 @@ TEST_F(Procedures, StructuredSelectPreservesATable) {
 
 // ---- Damaged texts ----
 
-std::string damaged(platform::RandomSource& random, std::string text) {
+constexpr const char* tokenFragments[] = {"'",     "[",        "(",      ")",  ",",  "=",    "@",    "@id",
+                                          ";",     ".",        "/*",     "--", "\n", "\xe4", " *= ", " as ",
+                                          " out ", " default", " null ", "-",  "9e", "0x",   "$",    "99999999999"};
+constexpr const char* statementFragments[] = {" if ", " else ", " end ", " exec", " return "};
+
+// The statements of a damaged text either run or fail as one, unless `statementFragments` split them.
+enum class Damage { withinStatement, anywhere };
+
+std::string damaged(platform::RandomSource& random, std::string text, Damage damage = Damage::withinStatement) {
   constexpr std::size_t maxPieceLength = 8;
-  constexpr const char* insertions[] = {"'",  "[",  "(",    ")",      ",",     "=",     "@",        "@id",      ";",          ".",
-                                        "/*", "--", "\xe4", " *= ",   " as ",  " out ", " default", " null ",   " end ",      "-",
-                                        "9e", "0x", " if ", " else ", " exec", "\n",    "$",        " return ", "99999999999"};
   for (int count = random.between(1, 2); count > 0; count--) {
     const std::size_t position = random.below(text.size() + 1);
     const std::size_t length = random.below(maxPieceLength);
     if (random.oneIn(2)) {
       text.erase(position, length);
+    } else if (random.oneIn(2)) {
+      text.insert(position, text.substr(position, length));
     } else {
-      text.insert(position, random.oneIn(2) ? random.pick(insertions) : text.substr(position, length));
+      text.insert(position, damage == Damage::anywhere && random.oneIn(5) ? random.pick(statementFragments) : random.pick(tokenFragments));
     }
   }
   return text;
 }
 
-// No text has a loop, so every call ends.
-TEST_F(Procedures, RandomlyDamagedTextsGiveAnErrorOrAResult) {
-  constexpr int textsPerRun = 100;
+// Each of the four tests tries 5,000 texts. No text has a loop, so every call ends.
+class DamagedTexts : public Procedures {
+ protected:
+  DamagedTexts() { run("create view pairs as select a.id, b.stock from products a, products b where a.id *= b.id"); }
+
+  // Calls `attempt` in a transaction that is rolled back. If it returns false, the failure must have a message and have changed nothing.
+  void tryTexts(const std::function<bool(platform::RandomSource& random, std::string& text)>& attempt) {
+    constexpr long defaultRuns = 50;
+    constexpr int textsPerRun = 100;
+    const std::string contents =
+        "select id, stock, (select count(*) from sysobjects), (select count(*) from syscolumns), (select count(*) from syscomments) "
+        "from products";
+    const std::string contentsAtFirst = select(contents);
+
+    platform::forEachSeed(defaultRuns, [&](platform::RandomSource& random) {
+      for (int i = 0; i < textsPerRun; i++) {
+        std::string text;
+        run("begin tran");
+        if (!attempt(random, text)) {
+          EXPECT_NE(database.message(), "") << text;
+          EXPECT_EQ(select(contents), contentsAtFirst) << text;
+        }
+        run("rollback tran");
+      }
+    });
+  }
+};
+
+TEST_F(DamagedTexts, DefinitionsAreRefusedOrUsable) {
   constexpr const char* definitions[] = {
-      ("create proc p (@id int = 3, @t varchar(5) = 'a''b' output) as declare @m money if @id > 0 begin set @m = @id / 2.0 exec p 0, @t "
-       "out "
-       "end else return @id select @t = @t + 'x', @m = max(stock) from products"),
+      ("create proc p (@id int = 3, @t varchar(5) = 'a''b' output) as declare @m money if @id > 0 begin set @m = @id / 2.0 "
+       "exec p 0, @t out end else return @id select @t = @t + 'x', @m = max(stock) from products"),
       "create procedure p;1 @id int, @t text out as if exists (select * from products where id = @id) raiserror (@t, 16, 1) else print @t",
       "create view p (id, n) as select a.id, count(b.id) from products a, products b where a.id *= b.stock and b.id > 1 group by a.id",
   };
-  constexpr const char* uses[] = {"exec @rc = shop.dbo.p;1 @id = 3, @t = 'a' output", "execute p -1, @t out", "p default, [x y]",
-                                  "select * from p, products where n =* stock", "exec @rc = restock 999, 40, 0 output"};
-  const std::string objects = "select count(*), (select count(*) from syscolumns), (select count(*) from syscomments) from sysobjects";
-  const std::string objectsAtFirst = select(objects);
+  tryTexts([&](platform::RandomSource& random, std::string& text) {
+    text = damaged(random, random.pick(definitions), Damage::anywhere);
+    if (!database.run(text)) return false;
 
-  platform::forEachSeed(8, [&](platform::RandomSource& random) {
-    for (int i = 0; i < textsPerRun; i++) {
-      const std::string definition = random.pick(definitions);
-      const std::string text = random.oneIn(4) ? definition : damaged(random, definition);
-      run("begin tran");
-      if (!database.run(text)) {
-        EXPECT_EQ(select(objects), objectsAtFirst) << text;
-      }
+    database.run("exec @rc = p 3, 'a' output");
+    database.run("select * from p");
+    DbProcInfo procedure{.name = "p"};
+    database.block().procedureFlag = true;
+    database.request(DbOperation::describeProcedure, toDbArgument(&procedure));
+    return true;
+  });
+}
 
-      const std::string use = damaged(random, random.pick(uses));
-      EXPECT_TRUE(database.run(use) || database.sqlCode() == dbSqlError) << use;
-      std::vector<DbProcArg> arguments = {{std::int64_t(3)}, {.value = use, .output = true}};
-      database.callProc(random.oneIn(2) ? "p" : damaged(random, "shop.dbo.p;1"), arguments);
-      DbProcInfo procedure{.name = "p"};
-      database.block().procedureFlag = true;
-      database.request(DbOperation::describeProcedure, toDbArgument(&procedure));
-      run("rollback tran");
-    }
+TEST_F(DamagedTexts, CallsFailOrRun) {
+  constexpr const char* calls[] = {"exec @rc = shop.dbo.restock;1 @id = 3, @more = '40', @now = 0 output",
+                                   "execute [restock] 3, -1, @t out", "restock 3, 2.5, null"};
+  tryTexts([&](platform::RandomSource& random, std::string& text) {
+    text = damaged(random, random.pick(calls));
+    return database.run(text);
+  });
+}
+
+TEST_F(DamagedTexts, RemoteCallsFailOrRun) {
+  tryTexts([&](platform::RandomSource& random, std::string& text) {
+    const bool damagesName = random.oneIn(2);
+    text = damaged(random, damagesName ? "shop.dbo.[restock];1" : "-40000");
+    std::vector<DbProcArg> arguments = {
+        {std::int64_t(3)}, {.value = damagesName ? "40" : text, .valueType = ValueType::varchar}, {.output = true}};
+    arguments[1].decimalText = random.oneIn(2);
+    return database.callProc(damagesName ? text : "restock", arguments);
+  });
+}
+
+TEST_F(DamagedTexts, ClausesFailOrRun) {
+  constexpr const char* statements[] = {
+      "select p.id, count(*) from pairs p, products q where q.stock =* p.stock and (q.id > 1 or p.id is null) group by p.id",
+      "update products set stock = 1 / (select count(*) from pairs) where id in (select a.id from pairs a, pairs b where a.id *= b.stock)",
+      "insert products select a.id + 1, isnull(b.stock, 0) from products a, pairs b where a.stock *= b.stock and b.id like '%'",
+  };
+  tryTexts([&](platform::RandomSource& random, std::string& text) {
+    text = damaged(random, random.pick(statements));
+    return database.run(text);
   });
 }
 

@@ -149,6 +149,7 @@ const Value& DbProcess::value(int column) const { return state_->runner.rows()->
 long DbProcess::count() const { return state_->runner.rowCount(); }
 void DbProcess::skipRows() { state_->runner.skipRows(); }
 void DbProcess::finishProcedures() { state_->runner.finishProcedures(); }
+bool DbProcess::isInProcedureTransaction() const { return state_->runner.isInProcedureTransaction(); }
 void DbProcess::cancel() { state_->runner.cancel(); }
 int DbProcess::transactionCount() const { return state_->connection.session->transactionCount(); }
 bool DbProcess::hasLostChanges() const { return state_->connection.session->hasLostChanges(); }

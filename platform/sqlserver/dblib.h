@@ -244,6 +244,9 @@ class DbProcess {
   // of the batch itself stay pending. Failures go to the handlers as usual.
   void finishProcedures();
 
+  // True if the batch has stopped inside a procedure that has begun a transaction and not yet ended it. `cancel` would leave it open.
+  bool isInProcedureTransaction() const;
+
   // Discards the current result and the rest of the batch.
   void cancel();
 

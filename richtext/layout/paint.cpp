@@ -38,6 +38,11 @@ void drawOnBaseline(Dc& dc, Font font, Point start, std::string_view text, std::
   dc.textOut({start.x, start.y - font.getTextMetrics().ascent}, text, 0, {}, advances);
 }
 
+bool isRightAligned(const Field& field) {
+  constexpr int alignmentFlags = 3;
+  return (field.flags & alignmentFlags) == alignsRight && field.hasFixedWidth();
+}
+
 // Draws the pieces of one line. It changes the state of the Dc.
 class PiecePainter {
  public:
@@ -133,12 +138,9 @@ class PiecePainter {
   }
 
   void drawFieldText(const Piece& piece) {
-    constexpr int alignmentFlags = 3;
-
     const Field& field = *piece.run->field();
     const bool showsNumber = medium_ == onScreen && options_.showsFieldNumbers && !(field.flags & showsValue);
     const std::string number = std::to_string(field.number);
-    const bool isRightAligned = (field.flags & alignmentFlags) == alignsRight && field.hasFixedWidth();
     const Font font = fontOn(medium_, fontOf(piece));
     const Rect box = fieldBox(piece);
 
@@ -147,7 +149,7 @@ class PiecePainter {
     int y = startOf(piece).y;
     for (const std::string_view text :
          showsNumber ? std::vector<std::string_view>{number} : linesOfField(document_, options_, *piece.run, medium_)) {
-      drawOnBaseline(dc_, font, {isRightAligned ? box.right - font.getTextExtent(text).cx : box.left, y}, text);
+      drawOnBaseline(dc_, font, {isRightAligned(field) ? box.right - font.getTextExtent(text).cx : box.left, y}, text);
       y += fieldLineStep(piece);
     }
   }
@@ -167,11 +169,10 @@ class PiecePainter {
   // Draws a pilcrow behind each line of a field that ends at a CR.
   void drawFieldLineEnds(const Piece& piece, const Field& field) {
     const std::vector<std::string_view> lines = linesOfField(document_, options_, *piece.run, onScreen);
-    const bool isRightAligned = (field.flags & alignsRight) && field.hasFixedWidth();
     Point point = startOf(piece);
     for (std::size_t index = 0; index + 1 < lines.size(); ++index, point.y += fieldLineStep(piece)) {
       const bool isWrapped = lines[index].data() + lines[index].size() == lines[index + 1].data();
-      const int width = isRightAligned ? piece.width.screen : fontOf(piece).screen.getTextExtent(lines[index]).cx;
+      const int width = isRightAligned(field) ? piece.width.screen : fontOf(piece).screen.getTextExtent(lines[index]).cx;
       if (!isWrapped) drawOnBaseline(dc_, markFont(), {point.x + width, point.y}, {&pilcrow, 1});
     }
   }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "richtext/layout/fit.h"
 #include "richtext/layout/testing/testdocument.h"
 
 namespace richtext {
@@ -76,6 +77,14 @@ TEST(PaintLine, PageBreaksAndPageEndsHaveDifferentRules) {
     ASSERT_EQ(bitmap.getPixel({x, 17}) != whiteColor, x % 2 == 0) << x;
     ASSERT_EQ(bitmap.getPixel({x, 32}) != whiteColor, x % 4 < 2) << x;
   }
+}
+
+TEST(PaintLine, ScalesADrawingFromPrinterPixelsAndClipsItToItsBox) {
+  TestDocument test;
+  const Drawing drawing{.box = {.width = 40, .ascent = 20}, .segments = {{{25, 50}, {5000, 50}}}};
+  test.document.text.replace({}, objectFragment(drawing, drawingRun, {}), fitFor(test.document, test.options));
+  test.add("\n");
+  EXPECT_EQ(inkIn(paintDocument(test), {0, 0, 200, 20}), (Rect{4, 8, 40, 9}));
 }
 
 TEST(PaintLine, Fields) {

@@ -339,6 +339,10 @@ void ButtonGroup::moveFocusTo(int index) {
 
 }  // namespace
 
-void registerButtonGroup() { registerClass({.name = buttonGroupClass, .proc = controlProc<ButtonGroup>}); }
+Param buttonGroupProc(Window window, unsigned message, Param wParam, Param lParam) {
+  return controlProc<ButtonGroup>(window, message, wParam, lParam);
+}
+
+void registerButtonGroup() { registerClass({.name = buttonGroupClass, .proc = buttonGroupProc}); }
 
 }  // namespace richtext

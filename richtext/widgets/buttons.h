@@ -9,6 +9,7 @@
 
 #include "platform/draw/bitmap.h"
 #include "platform/window/messages.h"
+#include "platform/window/window.h"
 
 namespace richtext {
 
@@ -99,6 +100,7 @@ struct ButtonGroupSpec {
   std::vector<ButtonSpec> buttons{};
 };
 
+platform::Param buttonGroupProc(platform::Window window, unsigned message, platform::Param wParam, platform::Param lParam);
 void registerButtonGroup();
 
 }  // namespace richtext

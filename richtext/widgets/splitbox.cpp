@@ -96,10 +96,14 @@ bool SplitBox::endDrag() {
 
 }  // namespace
 
+Param splitBoxProc(Window window, unsigned message, Param wParam, Param lParam) {
+  return controlProc<SplitBox>(window, message, wParam, lParam);
+}
+
 void registerSplitBox() {
   registerClass({.name = splitBoxClass,
                  .style = CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW,
-                 .proc = controlProc<SplitBox>,
+                 .proc = splitBoxProc,
                  .cursor = IDC_NONE,
                  .background = whiteBrush});
 }

@@ -4,6 +4,7 @@
 // the box there.
 
 #include "platform/window/messages.h"
+#include "platform/window/window.h"
 
 namespace richtext {
 
@@ -15,6 +16,7 @@ constexpr int splitBoxMoved = 1;
 // Returns the y coordinate in the parent's client area at which the last drag ended. It may be negative or beyond the parent's height.
 constexpr unsigned SPM_GETPOSITION = platform::WM_USER + 1;
 
+platform::Param splitBoxProc(platform::Window window, unsigned message, platform::Param wParam, platform::Param lParam);
 void registerSplitBox();
 
 }  // namespace richtext

@@ -1,6 +1,7 @@
 // The functions that the library exports for the text engine.
 #include <cstdint>
 
+#include "richtext/widgets/widgets.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/fields/overlay.h"
 
@@ -16,6 +17,14 @@ Param ScrivaneWndFn(Param window, unsigned message, Param wParam, Param lParam) 
 
 Param ProtectEditProc(Param window, unsigned message, Param wParam, Param lParam) {
   return richtext::overlayWindowProc(richtext::Window(window), message, wParam, lParam);
+}
+
+Param Button3WndFn(Param window, unsigned message, Param wParam, Param lParam) {
+  return richtext::buttonGroupProc(richtext::Window(window), message, wParam, lParam);
+}
+
+Param PaneWndFn(Param window, unsigned message, Param wParam, Param lParam) {
+  return richtext::splitBoxProc(richtext::Window(window), message, wParam, lParam);
 }
 
 // A dialog editor looks for these entries of a custom control. The engine offers it nothing to choose.

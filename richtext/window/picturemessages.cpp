@@ -5,8 +5,10 @@
 #include <utility>
 
 #include "platform/files/file.h"
+#include "richtext/edit/erase.h"
 #include "richtext/edit/pictures.h"
 #include "richtext/window/dispatch.h"
+#include "richtext/window/editing/clipboard.h"
 
 namespace richtext {
 namespace {
@@ -28,9 +30,17 @@ Size screenToUnits(const Engine& engine, Size pixels) {
 // Only the low word of the parameter counts.
 Scaling scalingFromParameter(Scaling parameter) { return Scaling(std::uint16_t(parameter)); }
 
+// The selection that the picture replaces goes to the clipboard whenever it would if a character were typed.
+bool insertOverSelection(Engine& engine, Picture picture, CaretSide side) {
+  Editor& editor = engine.editor;
+  const bool cuts = editor.hasSelection() && editor.options.typingReplaces && editor.options.deleteKeepsClipboard;
+  if (cuts && canDeleteSelection(editor)) cutToClipboard(engine);
+  return insertPicture(editor, std::move(picture), side) == Outcome::done;
+}
+
 bool insertBitmapPicture(Engine& engine, const platform::Bitmap* bitmap) {
   std::optional<Picture> picture = bitmap ? pictureFromDib(bitmap->toDib()) : std::nullopt;
-  return picture && insertPicture(engine.editor, std::move(*picture)) == Outcome::done;
+  return picture && insertOverSelection(engine, std::move(*picture), CaretSide::before);
 }
 
 bool insertPictureFile(Engine& engine, Scaling scaling, const char* name) {
@@ -40,7 +50,7 @@ bool insertPictureFile(Engine& engine, Scaling scaling, const char* name) {
   if (!picture) return false;
 
   picture->scaling = scalingFromParameter(scaling);
-  return insertPicture(engine.editor, std::move(*picture), CaretSide::after) == Outcome::done;
+  return insertOverSelection(engine, std::move(*picture), CaretSide::after);
 }
 
 bool setPictureScaling(Engine& engine, Scaling scaling) {

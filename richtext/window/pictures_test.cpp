@@ -12,6 +12,8 @@
 #include "platform/draw/testing/asciiart.h"
 #include "platform/draw/testing/damage.h"
 #include "platform/files/library.h"
+#include "platform/window/clipboard.h"
+#include "platform/window/input.h"
 #include "richtext/model/testing/picturefiles.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/testing/enginefixture.h"
@@ -40,10 +42,8 @@ class Pictures : public EngineFixture {
   // `from` counts from the top left corner of the frame.
   void dragFrame(Point from, Size distance) {
     const Rect frame = sizingFrameRect(engine()).value();
-    ASSERT_TRUE(pressSizingFrame(engine(), {frame.left + from.x, frame.top + from.y}));
-    dragSizingFrame(engine(), {frame.left + from.x + distance.cx, frame.top + from.y + distance.cy});
-    releaseSizingFrame(engine());
-    settle(engine());
+    const Point start{frame.left + from.x, frame.top + from.y};
+    person.drag(window, start, {start.x + distance.cx, start.y + distance.cy});
   }
 };
 
@@ -75,10 +75,15 @@ TEST_F(Pictures, ReplaceTheSelectionUnlessItIsLocked) {
   insertRedPicture({8, 8});
   EXPECT_EQ(lines().front(), "o\4wo");
 
+  send(window, msg::deleteKeepsClipboard.set, true);
+  editor().select({0, 2}, {0, 3});
+  insertRedPicture({8, 8});
+  EXPECT_EQ(getClipboardData(CF_TEXT), "w");
+
   editor().changeMarks(0, 0, [](Marks& marks) { marks.locked = true; });
   editor().select({0, 2}, {0, 4});
   EXPECT_FALSE(insertFile(fourPixelDib(), Scaling::natural));
-  EXPECT_EQ(lines().front(), "o\4wo");
+  EXPECT_EQ(lines().front(), "o\4\4o");
 }
 
 TEST_F(Pictures, MessagesActOnThePictureAtTheCaret) {
@@ -148,7 +153,7 @@ TEST_F(Pictures, EachHandleMovesItsEdges) {
     dragFrame(handle, distance);
     EXPECT_EQ(pictureAtCaret(editor())->box, box);
     EXPECT_EQ(pictureAtCaret(editor())->offset, offset);
-    EXPECT_EQ(takeNotifications(), "objectResized changed");
+    EXPECT_NE(takeNotifications().find("objectResized changed"), std::string::npos);
   }
 }
 
@@ -169,6 +174,34 @@ TEST_F(Pictures, ADragNeedsAHandleAndEndsWithItsPicture) {
 
   editor().options.readOnly = true;
   EXPECT_FALSE(sizingFrameRect(engine()));
+}
+
+TEST_F(Pictures, ADragIsCancelledWhenAnotherWindowTakesTheMouse) {
+  setText("text");
+  insertRedPicture({100, 40});
+  const Rect before = sizingFrameRect(engine()).value();
+  person.moveTo(window, {before.right - 1, before.bottom - 1});
+  person.mouseButton(/*down=*/true);
+  person.moveTo(window, {before.right + 49, before.bottom + 49});
+  frame.setCapture();
+  person.mouseButton(/*down=*/false);
+  releaseCapture();
+
+  person.click(window, {before.left + 20, before.top + 10});
+  EXPECT_EQ(sizingFrameRect(engine()), before);
+}
+
+TEST_F(Pictures, UndoBringsBackADeletedPictureAsItWas) {
+  setText("text");
+  insertRedPicture({100, 40});
+  dragFrame({50, 20}, {0, 15});
+  person.press(VK_DELETE);
+  ASSERT_EQ(lines().front(), "text");
+
+  ASSERT_TRUE(send(window, msg::undo, 0));
+  ASSERT_EQ(lines().front(), "\4text");
+  EXPECT_EQ(pictureAtCaret(editor())->box, (Box{100, 25, 15}));
+  EXPECT_EQ(picture("picture-restored").getPixel({20, 10}), red);
 }
 
 TEST_F(Pictures, DamagedFilesAreInsertedOrLeaveTheDocumentAlone) {

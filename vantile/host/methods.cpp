@@ -153,6 +153,17 @@ constexpr auto printMethod = [](const ScriptCall& call, std::optional<bool> isQu
   return successOrFailure(send(call, VNM_PRINT, isQuiet.value_or(false)));
 };
 
+// Returns the definition, or an empty text if `error` receives a message.
+constexpr auto syntaxFromSqlMethod = [](const ScriptCall&, VmTransaction* transaction, std::string select, std::string style,
+                                        vm::Reference<std::string> error) {
+  char reason[VN_ERROR_SIZE] = "";
+  char* const generated = vnSyntaxFromSQL(0, 0, transaction, select.c_str(), nullptr, style.c_str(), reason);
+  std::string syntax = stringOrEmpty(generated);
+  vnSyntaxFree(0, generated);
+  error.store(reason);
+  return syntax;
+};
+
 constexpr HostMethod hostMethods[] = {
     // ---- The database ----
     {"VN_Retrieve", "arguments", retrieveMethod, HostMethod::unrestrictedOnly},
@@ -231,6 +242,7 @@ constexpr HostMethod hostMethods[] = {
      [](const ScriptCall& call, std::string requests) { return takeString(call, vnDescribe(call.window, requests.c_str())); }},
     {"VN_Modify", "statements", modifyMethod},
     {"VN_SetValue", "column entry display value", setValueMethod},
+    {"VN_SyntaxFromSQL", "transaction select style error", syntaxFromSqlMethod, HostMethod::unrestrictedOnly},
 
     // ---- Printing ----
     {"VN_Print", "quiet dialog", printMethod, HostMethod::unrestrictedOnly},
@@ -295,6 +307,7 @@ constexpr HostMethod hostMethods[] = {
   EACH(VN_Describe, __VA_ARGS__)             \
   EACH(VN_Modify, __VA_ARGS__)               \
   EACH(VN_SetValue, __VA_ARGS__)             \
+  EACH(VN_SyntaxFromSQL, __VA_ARGS__)        \
   EACH(VN_Print, __VA_ARGS__)                \
   EACH(VN_PrintCancel, __VA_ARGS__)
 

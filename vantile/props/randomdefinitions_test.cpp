@@ -12,10 +12,12 @@
 #include <fstream>
 #include <iostream>
 #include <iterator>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "include/kqvne80info.h"
 #include "platform/testing/seededruns.h"
 #include "vantile/props/lookup.h"
 #include "vantile/props/testing/propertyfixture.h"
@@ -384,6 +386,30 @@ void expectImageMatchesSyntax(const VnInstance& vantile) {
   EXPECT_EQ(writeSyntax(*compileSyntax(writeSyntax(*loaded)).vantile), writeSyntax(*expected));
 }
 
+// Whatever state the statements have left an object in, a design tool finds it once, and exactly one function describes it.
+void expectEveryObjectInspected(VnInstance& vantile) {
+  VnInfoContext context;
+  vnInfoBegin(reinterpret_cast<VnVantile*>(&vantile), &context);
+  const auto countRecords = [&]<class... Info>(const void* object, int (*... describe)(VnInfoContext*, const void*, Info*)) {
+    return (describe(&context, object, std::make_unique<Info>().get()) + ...);
+  };
+
+  int recordCount = 0;
+  VnInfoRegion region;
+  while (vnInfoRegionNext(&context, &region)) {
+    while (const void* object = vnInfoGetNextObject(&context))
+      recordCount += countRecords(object, vnInfoBitmap, vnInfoBlob, vnInfoButton, vnInfoColumn, vnInfoCompute, vnInfoCrosstab, vnInfoGraph,
+                                  vnInfoGroupBox, vnInfoLine, vnInfoOle, vnInfoOval, vnInfoRect, vnInfoReport, vnInfoRoundRect, vnInfoText);
+  }
+  VnInfoTable table;
+  EXPECT_EQ(vnInfoTable(&context, &table) != 0, vantile.table != nullptr);
+  vnInfoEnd(&context);
+
+  int objectCount = 0;
+  forEachObject(vantile, [&](const VnObject& object) { objectCount += object.band && !object.generated; });
+  EXPECT_EQ(recordCount, objectCount);
+}
+
 void paintAndDescribe(const PropertyFixture& fixture, RandomSource& random) {
   fixture.window.invalidateRect();
   fixture.window.updateWindow();
@@ -398,6 +424,7 @@ void paintAndDescribe(const PropertyFixture& fixture, RandomSource& random) {
   const std::string data = fixture.describe("vantile.syntax.data");
   expectSyntaxCompiles(fixture.describe("vantile.syntax") + (data == "?" ? "" : data));
   expectImageMatchesSyntax(fixture.vantile());
+  expectEveryObjectInspected(fixture.vantile());
 }
 
 void modifyAtRandom(const PropertyFixture& fixture, RandomSource& random, bool isVerbose) {

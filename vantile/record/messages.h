@@ -161,6 +161,7 @@ enum class Message : int {
   definitionInUse = 282,
   argumentNotFinite = 283,
   itemNotFinite = 284,
+  noResultColumns = 290,
 };
 
 // Returns the text with its placeholders %d, %ld and %s replaced by the values, in order. %d shows only the low 16 bits of a number.

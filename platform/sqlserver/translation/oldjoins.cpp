@@ -40,7 +40,8 @@ class OldJoinTranslator {
 
     std::vector<std::string> preserved;
     for (std::size_t table = 0; table < tableSql.size(); table++) {
-      if (!preservedTablesOf_.contains(table)) preserved.push_back(tableSql[table]);
+      scope_.tables[table].isOptional = preservedTablesOf_.contains(table);
+      if (!scope_.tables[table].isOptional) preserved.push_back(tableSql[table]);
     }
     return " FROM " + join(",", preserved) + joins + (terms_.empty() ? "" : " WHERE " + conjunction(terms_));
   }

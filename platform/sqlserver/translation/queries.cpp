@@ -1,7 +1,10 @@
 #include "platform/sqlserver/translation/queries.h"
 
+#include <algorithm>
+#include <cctype>
 #include <cstdint>
 #include <optional>
+#include <string_view>
 #include <utility>
 #include <variant>
 
@@ -48,6 +51,12 @@ std::optional<std::size_t> findSortColumn(const Expression& key, const Translate
 
 std::string withDirection(const std::string& sql, const SortKey& key) { return key.descending ? sql + " DESC" : sql; }
 
+// The name of a function may be quoted. A name or text that only looks like a call counts as one.
+bool callsFunction(std::string_view sql) {
+  const auto beginsArguments = [](unsigned char last, char next) { return next == '(' && (last == '"' || std::isalnum(last)); };
+  return std::ranges::adjacent_find(sql, beginsArguments) != sql.end();
+}
+
 // Translates one SELECT, and owns its scope for as long as that is needed.
 class SelectTranslator {
  public:
@@ -57,7 +66,8 @@ class SelectTranslator {
 
   TranslatedSelect translate(const Select& select) {
     TranslatedSelect result{.isUnionAll = select.isUnionAll, .distinct = select.distinct};
-    result.clauses = fromAndWhereClauses(select);
+    result.clauses = clausesThatRevealNoHiddenRows(select);
+    if (select.where || select.having || scope_.tables.size() > 1) state_.filteringSelects++;
     result.clauses += groupByClause(select.groupBy);
 
     const GroupingCheck::Mark afterGroupBy = state_.grouping.mark();
@@ -95,6 +105,20 @@ class SelectTranslator {
   ExpressionTranslator beforeGrouping() { return {state_, scope_, Aggregates::notInThisClause}; }
   ExpressionTranslator afterGrouping() { return {state_, scope_, Aggregates::allowed}; }
 
+  // SQLite merges a view into its query, and may then test the query's conditions on rows that the view leaves out. An error such as
+  // "The text 'secret' cannot be converted" would show those rows to a user who may read only the view. Such a view is therefore sealed
+  // against merging, which costs the use of indexes, unless the conditions are known to call no function and so cannot fail.
+  std::string clausesThatRevealNoHiddenRows(const Select& select) {
+    sealsViews_ = select.having || !state_.openViews.empty();
+    std::string clauses = fromAndWhereClauses(select);
+    if (sealsViews_ || !hasRestrictedView_ || !callsFunction(clauses)) return clauses;
+
+    state_.grouping.forget(scope_);
+    scope_.tables.clear();
+    sealsViews_ = true;
+    return fromAndWhereClauses(select);
+  }
+
   std::string fromAndWhereClauses(const Select& select) {
     std::vector<std::string> sources;
     for (const TableSource& source : select.from) sources.push_back(addSource(source));
@@ -112,14 +136,21 @@ class SelectTranslator {
   std::string addSource(const TableSource& source) {
     if (source.join == TableSource::Join::none) return addTable(source);
 
+    const std::size_t leftStart = scope_.tables.size();
     const std::string left = addSource(source.sides[0]);
+    const std::size_t rightStart = scope_.tables.size();
     const std::string right = addSource(source.sides[1]);
     const bool isRightSideJoin = source.sides[1].join != TableSource::Join::none;
     std::string sql = left + joinKeywords(source.join) + (isRightSideJoin ? "(" + right + ")" : right);
     if (source.joinCondition) sql += " ON " + beforeGrouping().condition(*source.joinCondition);
 
-    // In SQLite a comma binds as tightly as JOIN, so these joins would take all tables before them as their left side.
+    const bool keepsLeftRows = source.join == TableSource::Join::left || source.join == TableSource::Join::full;
     const bool keepsRightRows = source.join == TableSource::Join::right || source.join == TableSource::Join::full;
+    for (std::size_t i = leftStart; i < scope_.tables.size(); i++) {
+      if (i < rightStart ? keepsRightRows : keepsLeftRows) scope_.tables[i].isOptional = true;
+    }
+
+    // In SQLite a comma binds as tightly as JOIN, so these joins would take all tables before them as their left side.
     return keepsRightRows ? "(" + sql + ")" : sql;
   }
 
@@ -133,7 +164,17 @@ class SelectTranslator {
     if (source.holdsLock) state_.lockedDatabase = table.database;
 
     scope_.tables.push_back({&table, source.alias.empty() ? table.name : source.alias, state_.newTableAlias(table)});
-    return (table.isView() ? translateView(state_, table) : table.sqlName()) + " AS " + scope_.tables.back().sqlAlias;
+    return (table.isView() ? viewSql(table) : table.sqlName()) + " AS " + scope_.tables.back().sqlAlias;
+  }
+
+  // SQLite neither merges a query with an offset into another nor moves conditions into it.
+  std::string viewSql(const Table& view) {
+    const int filteringBefore = state_.filteringSelects;
+    const std::string sql = translateView(state_, view);
+    if (state_.filteringSelects == filteringBefore || state_.context.needsNoPrivilegeFor(view)) return sql;
+
+    hasRestrictedView_ = true;
+    return sealsViews_ ? "(SELECT * FROM " + sql + " LIMIT -1 OFFSET 0)" : sql;
   }
 
   std::string groupByClause(const std::vector<Expression>& expressions) {
@@ -180,6 +221,10 @@ class SelectTranslator {
   TranslationState& state_;
   Scope scope_;
   bool isGrouped_ = false;
+
+  // True if the FROM clause has a view of another owner that leaves out rows.
+  bool hasRestrictedView_ = false;
+  bool sealsViews_ = false;
 };
 
 void unifyColumns(SqlBuilder& builder, std::vector<TranslatedSelect>& selects) {

@@ -20,6 +20,9 @@ struct ScopeTable {
 
   // The alias in the translated SQL.
   std::string sqlAlias;
+
+  // True if an outer join fills in nulls where this table has no matching row.
+  bool isOptional = false;
 };
 
 struct Scope;

@@ -66,8 +66,10 @@ const Table& StatementContext::requireUserTable(const ObjectName& name) const {
   return table;
 }
 
+bool StatementContext::needsNoPrivilegeFor(const Table& table) const { return needsNoPrivilege(*this, table.database, table.owner); }
+
 void StatementContext::requireRight(Action action, const Table& table, const TableColumn* column) const {
-  if (needsNoPrivilege(*this, table.database, table.owner) || (table.isSystemTable && action == Action::select)) return;
+  if (needsNoPrivilegeFor(table) || (table.isSystemTable && action == Action::select)) return;
 
   const auto isGrantedFor = [&](const TableColumn& candidate) {
     return rights.isGranted(action, table.database, table.id, table.columnNumber(candidate.name));

@@ -45,6 +45,9 @@ struct StatementContext {
   const Table& requireTable(const ObjectName& name) const;
   const Table& requireUserTable(const ObjectName& name) const;
 
+  // True if the user or the definer owns the table, or the user is dbo.
+  bool needsNoPrivilegeFor(const Table& table) const;
+
   // These throw a ServerError unless the user has the privilege. Without `column`, the privilege for any one column will do.
   void requireRight(Action action, const Table& table, const TableColumn* column = nullptr) const;
   void requireRight(Action action, const CatalogObject& object) const;

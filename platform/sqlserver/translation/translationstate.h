@@ -32,6 +32,9 @@ struct TranslationState {
   // The views whose queries are being translated, from the outermost to the innermost.
   std::vector<const Table*> openViews{};
 
+  // The number of SELECTs so far that may leave out rows of their tables.
+  int filteringSelects = 0;
+
   // The elements of the WITH clause for the views that the outermost open view has used so far.
   std::vector<std::string> innerViews{};
 

@@ -118,6 +118,9 @@ TypedSql ExpressionTranslator::columnValue(const ResolvedColumn& resolved) const
   state_.context.requireRight(Action::select, *resolved.table->table, &column);
   TypedSql result{.sql = resolved.table->sqlAlias + "." + quoteIdentifier(column.name), .type = column.type, .column = &column};
 
+  // A char column keeps its type, because one that allows nulls would lose its padding.
+  if (resolved.table->isOptional && !column.type.isBlankPadded()) result.type.nullable = true;
+
   const GroupingCheck::Mark start = state_.grouping.mark();
   state_.grouping.recordUse(resolved);
   state_.grouping.allowIfGroupKey(start, result.sql);
@@ -168,7 +171,10 @@ TypedSql ExpressionTranslator::caseExpression(const Expression& expression) cons
 }
 
 TypedSql ExpressionTranslator::conversion(const Expression& expression) const {
-  const std::vector<TypedSql> operands = operandValues(expression);
+  std::vector<TypedSql> operands = operandValues(expression);
+
+  // A variable is converted only when the statement gets there, because a CASE may guard against values that cannot be converted.
+  if (expression.operands[0].kind == Expression::Kind::variable) operands[0] = {builder_.sqlOf(operands[0]), operands[0].type};
 
   int style = 0;
   if (operands.size() > 1) {

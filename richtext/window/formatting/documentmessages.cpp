@@ -1,5 +1,6 @@
 // The messages for the settings of the whole document: its margins and text area, its unit, its default tab stops and its information.
 #include <algorithm>
+#include <cstdint>
 
 #include "richtext/edit/formatting/paragraphs.h"
 #include "richtext/window/dispatch.h"
@@ -49,10 +50,13 @@ void setLeftTopMargins(Engine& engine, Pair margins) {
   engine.editor.modified = true;
 }
 
+// A text area that reaches beyond the sheet has a negative margin, which travels in 16 bits like any other.
+int extentWithin(int room, int margin) { return room - (margin > room ? std::int16_t(margin) : margin); }
+
 void setRightBottomMargins(Engine& engine, Pair margins) {
   const PageSetup& page = pageOf(engine);
   const Pair paper = paperSizeOf(page);
-  setTextArea(engine, paper.x - page.left.units - margins.x, paper.y - page.top.units - margins.y);
+  setTextArea(engine, extentWithin(paper.x - page.left.units, margins.x), extentWithin(paper.y - page.top.units, margins.y));
 }
 
 void setUnits(Engine& engine, int unitsPerInch) {

@@ -129,10 +129,16 @@ bool continuesSelecting(Engine& engine) {
   return mouseStateOf(engine).selects;
 }
 
+// If another window has taken the mouse, the release of the handle never arrives here, and the picture stays as it was.
+void cancelInterruptedFrameDrag(Engine& engine) {
+  if (!hasCapture(engine)) cancelSizingFrameDrag(engine);
+}
+
 // ---- The messages; `keys` holds the MK_ flags and `position` the point in the client area
 
 void onLeftDown(Engine& engine, Param keys, Param position) {
   const bool wasButtonDown = isLeftButtonDown();
+  cancelInterruptedFrameDrag(engine);
   notifyInput(engine, Notification::leftDown, keys, position);
   if (!engine.isAlive() || engine.preview || !engine.editor.allowsSelection() || hasCapture(engine) || !endFieldEdit(engine)) return;
 
@@ -154,6 +160,7 @@ void onLeftDown(Engine& engine, Param keys, Param position) {
 
 void onMouseMove(Engine& engine, Param keys, Param position) {
   notifyInput(engine, Notification::mouseMove, keys, position);
+  cancelInterruptedFrameDrag(engine);
   continuesSelecting(engine);
   if (!hasCapture(engine) || !(keys & MK_LBUTTON) || !engine.editor.allowsSelection() || engine.editsField) return;
 
@@ -165,6 +172,7 @@ void onMouseMove(Engine& engine, Param keys, Param position) {
 }
 
 void onLeftUp(Engine& engine, Param keys, Param position) {
+  cancelInterruptedFrameDrag(engine);
   const bool wasSelecting = continuesSelecting(engine);
   engine.window.killTimer(dragTimerId);
   notifyInput(engine, Notification::leftUp, keys, position);

@@ -8,6 +8,7 @@
 
 #include "platform/window/cursor.h"
 #include "platform/window/queue.h"
+#include "richtext/edit/moves.h"
 #include "richtext/layout/pages.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/notifications.h"
@@ -179,8 +180,8 @@ void moveToPage(Engine& engine, int page) {
   Editor& editor = engine.editor;
   paginateUntil(engine, [&](const PageCursor& cursor) { return cursor.page > page && cursor.line > editor.caretLine().number; });
 
-  const int line = page == caretPage(editor) ? editor.caretLine().number : firstLineOfPage(editor.text(), page);
-  editor.moveCaret(LinePosition{0, line});
+  if (page != caretPage(editor)) editor.moveCaret(LinePosition{0, firstLineOfPage(editor.text(), page)});
+  moveToLineStart(editor, MoveMode::move);
 }
 
 Param notifyOfHeading(Engine& engine, Notification notification, int line) {

@@ -93,6 +93,17 @@ TEST_F(Pagination, GoesToPagesAndNoticesEdits) {
   person.type("\r\r");
   send(window, msg::goToPage, 2);
   EXPECT_EQ(lines()[caret().line], "line 64");
+
+  send(window, msg::setPaneHeights, Pair{10 * 96, 6 * 96});
+  send(window, msg::goToPage, 3);
+  EXPECT_EQ(caret().line, 100);
+}
+
+TEST_F(Pagination, GoingToTheCaretsPageIsLikePressingHome) {
+  setText("Name: \2Ann\3");
+  send(window, msg::goTo, 9, 0);
+  send(window, msg::goToPage, 1);
+  EXPECT_EQ(caret(), (LinePosition{7, 0}));
 }
 
 TEST_F(Pagination, InTheBackgroundYieldsToInput) {

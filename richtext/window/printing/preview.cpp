@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "platform/window/cursor.h"
+#include "richtext/edit/moves.h"
 #include "richtext/layout/pages.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/printing/pagerects.h"
@@ -177,7 +178,7 @@ void leavePreview(Engine& engine) {
   std::exchange(engine.preview, {}).destroyWindow();
   updateWindowFrame(engine);
 
-  engine.editor.moveCaret(engine.editor.caretLine().start);
+  moveToLineStart(engine.editor, MoveMode::move);
   revealCaret(engine);
   endBatch(engine);
   engine.window.setFocus();
@@ -219,6 +220,8 @@ void updatePreview(Engine& engine) {
   arrangePreview(engine);
   state.page.invalidateRect();
 }
+
+bool isPaintingPreview(Engine& engine) { return previewStateOf(engine).dc != nullptr; }
 
 std::shared_ptr<Engine> engineOfPreview(Window window) {
   for (; window; window = window.getParent()) {

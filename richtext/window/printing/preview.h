@@ -11,6 +11,8 @@ namespace richtext {
 // Has the page repainted if the document, the page setup or the caret's page differs from what it shows. `settle` calls this.
 void updatePreview(Engine& engine);
 
+bool isPaintingPreview(Engine& engine);
+
 // Returns the engine whose open preview is or contains this window, or null.
 std::shared_ptr<Engine> engineOfPreview(Window window);
 

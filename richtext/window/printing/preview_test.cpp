@@ -115,6 +115,17 @@ TEST_F(TextPreview, FollowsThePrinterAndTheDocument) {
   EXPECT_LT(inkOfPage().height(), 20);
 }
 
+TEST_F(TextPreview, IsPaintedWhileACancelledJobEnds) {
+  toggle();
+  const PrintProgress progress{.shouldContinue = [] { return false; }};
+  send(window, msg::setPrintProgress, false, &progress);
+  EXPECT_FALSE(send(window, msg::print, printJob, nullptr));
+  pageWindow().invalidateRect();
+  person.wait(0);
+  send(window, msg::setPrintProgress, true, nullptr);
+  EXPECT_GT(inkOfPage().height(), 450);
+}
+
 TEST_F(TextPreview, ARendererDrawsInsteadOfTheEngine) {
   send(window, msg::goToPage, 2);
   std::vector<int> pages;

@@ -87,14 +87,14 @@ void layOutPage(Engine& engine, const Rect& area, Panes panes) {
 
 // ---- Rendering
 
-// The parent may print the header or footer itself. A pane never ejects the page, even if it has a page break.
+// The parent may print the header or footer itself.
 void printPane(Engine& engine, Printout& printout, const PrintRequest& request, Pane pane) {
   const bool isHeader = pane == Pane::header;
   const auto window = isHeader ? &Panes::header : &Panes::footer;
   if (!(request.panes.*window) || notify(engine, isHeader ? Notification::printingHeader : Notification::printingFooter)) return;
 
-  PrintRequest part{.dc = &printout.dc, .body = isHeader ? printout.rects.header : printout.rects.footer, .firstPage = 1, .lastPage = 1};
-  send(engine.panes.*window, msg::print, printIntoDc, &part);
+  const Rect& rect = isHeader ? printout.rects.header : printout.rects.footer;
+  if (const std::shared_ptr<Engine> own = engineOf(engine.panes.*window)) printAllLines(printout.dc, own->editor, {rect.left, rect.top});
 }
 
 void turnPage(Engine& engine, Printout& printout, const PrintRequest& request) {
@@ -171,10 +171,8 @@ std::string jobTitle(const char* documentName) {
   return documentName ? product + " - " + documentName : product;
 }
 
-bool printAsJob(Engine& engine, PrinterDc& dc, PrintRequest request) {
-  const PrintingScope printing;
-  if (dc.startDoc(jobTitle(request.name)) <= 0) return false;
-
+// Fills a job that has been started, and delivers or aborts it.
+bool completeJob(Engine& engine, PrinterDc& dc, PrintRequest request) {
   request.dc = &dc;
   const PagesPrinted pages = renderPages(engine, request);
   if (pages == PagesPrinted::none || (pages == PagesPrinted::some && dc.endPage() > 0)) return dc.endDoc() > 0;
@@ -183,16 +181,24 @@ bool printAsJob(Engine& engine, PrinterDc& dc, PrintRequest request) {
   return false;
 }
 
+// The Dc may be busy with another job, whose dialog and abort procedure must stay. So the dialog opens only once this job has started.
+bool printAsJob(Engine& engine, PrinterDc& dc, const PrintRequest& request, PrintStep step) {
+  const PrintingScope printing;
+  if (dc.startDoc(jobTitle(request.name)) <= 0) return false;
+
+  if (step == printJobWithDialog) openPrintProgress(engine, {.dc = &dc, .page = request.shownFirstPage, .name = request.name});
+  const bool succeeded = completeJob(engine, dc, request);
+  if (step == printJobWithDialog) closePrintProgress(engine, /*alwaysDestroys=*/true);
+  return succeeded;
+}
+
 bool runPrintJob(Engine& engine, const PrintRequest& request, PrintStep step) {
   const platform::WaitCursor waiting;
   const std::shared_ptr<PrinterDc> ownDc = printerDcOf(engine);
   PrinterDc* const dc = request.dc ? asPrinterDc(request.dc) : ownDc.get();
   if (!dc) return false;
 
-  if (step == printJobWithDialog) openPrintProgress(engine, {.dc = dc, .page = request.shownFirstPage, .name = request.name});
-  const bool succeeded = printAsJob(engine, *dc, request);
-  if (step == printJobWithDialog) closePrintProgress(engine, /*alwaysDestroys=*/true);
-
+  const bool succeeded = printAsJob(engine, *dc, request, step);
   if (!request.dc) releasePrinterDc(engine);
   return succeeded;
 }

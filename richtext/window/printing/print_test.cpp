@@ -7,6 +7,11 @@
 #include "platform/files/testing/fulldisk.h"
 #include "richtext/window/printing/testing/paperfixture.h"
 
+extern "C" {
+platform::Param PrinterAbortProc(platform::Param dc, int code);
+platform::Param PrinterDlgProc(platform::Param dialog, unsigned message, platform::Param wParam, platform::Param lParam);
+}
+
 namespace richtext {
 namespace {
 
@@ -85,6 +90,38 @@ TEST_F(PrintingText, TheCallerRunsTheJobAndChangesTheFooterOfEachPage) {
   }
   area.dc->endDoc();
   EXPECT_EQ(printedOutline(), "line 64..Page 2 | line 0..Page 1");
+}
+
+TEST_F(PrintingText, HeaderAndFooterArePrintedWhole) {
+  newText("body");
+  setPanes("Head one\r\nHead two", "Foot");
+  send(engine().panes.header, msg::goToStart);
+  ASSERT_TRUE(send(engine().panes.header, msg::togglePageBreak));
+  send(window, msg::setTextHeight, 20000);
+  onNotification = [&](Notification notification) {
+    if (notification == Notification::printingFooter) engine().panes.footer.setWindowText("Foot one\r\nFoot two");
+    return 0;
+  };
+  ASSERT_TRUE(send(window, msg::print, printJob, nullptr));
+  EXPECT_EQ(printedPages(), (std::vector<std::vector<std::string>>{{"Head one", "Head two", "body", "Foot one", "Foot two"}}));
+}
+
+TEST_F(PrintingText, DescribesTheLineThatIsBeingPrinted) {
+  setText("\ta\nb");
+  setHeading(1);
+  std::string log;
+  onNotification = [&](Notification notification) {
+    if (notification != Notification::printLine) return 0;
+
+    const std::string* const text = send(window, msg::notifiedText);
+    log += std::to_string(send(window, msg::notifiedItemKind)) + (text ? *text : "") + ";";
+    return 0;
+  };
+  ASSERT_TRUE(send(window, msg::print, printBegin, nullptr));
+  while (const PrintItem* const item = send(window, msg::nextPrintItem)) {
+    if (item->kind == PrintItem::characters) send(window, msg::describePrintLine);
+  }
+  EXPECT_EQ(log, "3;13heading 1;");
 }
 
 TEST_F(PrintingText, ItemByItem) {
@@ -172,6 +209,53 @@ TEST_F(PrintingText, TheDialogShowsThePageAndCancels) {
   onNotification = nullptr;
   EXPECT_TRUE(send(window, msg::print, printJobWithDialog, &request));
   EXPECT_EQ(printedPages().size(), 4u);
+}
+
+TEST_F(PrintingText, TheCallerOpensTheProgressDisplay) {
+  newText(numberedLines(200));
+  int polls = 0;
+  PrintProgress progress{.pageFormat = "Sheet %d %s", .shouldContinue = [&] { return ++polls < 80; }};
+  send(window, msg::setPrintProgress, false, &progress);
+  PageArea area;
+  send(window, msg::pageArea, 1, &area);
+  area.dc->startDoc("stopped");
+  PrintRequest request{.shownFirstPage = 1};
+  EXPECT_FALSE(send(window, msg::print, printIntoDc, &request));
+  area.dc->abortDoc();
+  EXPECT_EQ(progressDialog().getDlgItem(131).getWindowText(), "Sheet 2 %s");
+
+  // Nobody but the engine can remove the engine's dialog.
+  send(window, msg::setPrintProgress, false, nullptr);
+  EXPECT_FALSE(progressDialog());
+  EXPECT_TRUE(frame.isWindowEnabled());
+
+  const Window own = createWindow({.className = "Static", .style = WS_POPUP});
+  progress = {.dialog = own, .disabled = frame, .status = own, .page = 3};
+  send(window, msg::setPrintProgress, false, &progress);
+  EXPECT_EQ(own.getWindowText(), "Print Page 3 of");
+  EXPECT_FALSE(frame.isWindowEnabled());
+  send(window, msg::setPrintProgress, false, nullptr);
+  EXPECT_FALSE(own.isWindow());
+  EXPECT_TRUE(frame.isWindowEnabled());
+
+  progress = {};
+  send(window, msg::setPrintProgress, false, &progress);
+  EXPECT_TRUE(PrinterAbortProc(0, 0));
+  PrinterDlgProc(progressDialog().id(), WM_COMMAND, IDCANCEL, 0);
+  EXPECT_FALSE(PrinterAbortProc(0, 0));
+}
+
+TEST_F(PrintingText, ASecondJobLeavesTheRunningOneAlone) {
+  newText(numberedLines(100));
+  onNotification = [&](Notification notification) {
+    if (notification != Notification::printingFooter) return 0;
+
+    EXPECT_FALSE(send(window, msg::print, printJobWithDialog, nullptr));
+    EXPECT_TRUE(progressDialog());
+    return 0;
+  };
+  EXPECT_TRUE(send(window, msg::print, printJobWithDialog, nullptr));
+  EXPECT_EQ(printedOutline(), "line 0..line 65 | line 66..line 99");
 }
 
 TEST_F(PrintingText, AFullDiskFailsTheJob) {

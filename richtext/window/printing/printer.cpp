@@ -97,16 +97,22 @@ PrinterChoice* describePrinter(Engine& engine, PrinterChoice* choice) {
 
 // The text area turns with the sheet, and grows or shrinks by as much as the sheet does. The page still has its former printer.
 void adaptTextArea(PageSetup& page, const PrinterPage& printer) {
+  // The screen has no unprintable border, so it corresponds to the printable area of a sheet.
+  const bool involvesScreen = !page.printer.hasPrinter() || !printer.hasPrinter();
+  const auto sheetOf = [&](const Device& device) {
+    return involvesScreen ? Size{device.horzRes, device.vertRes} : Size{device.physicalWidth, device.physicalHeight};
+  };
+
   const Device& former = page.printer.device;
-  Size formerSheet{former.physicalWidth, former.physicalHeight};
+  Size formerSheet = sheetOf(former);
   if (printer.landscape != page.printer.landscape) {
     std::swap(page.width, page.height);
     std::swap(formerSheet.cx, formerSheet.cy);
   }
 
   const Device& device = printer.device;
-  const int wider = device.physicalWidth * former.logPixelsX / device.logPixelsX - formerSheet.cx;
-  const int higher = device.physicalHeight * former.logPixelsY / device.logPixelsY - formerSheet.cy;
+  const int wider = sheetOf(device).cx * former.logPixelsX / device.logPixelsX - formerSheet.cx;
+  const int higher = sheetOf(device).cy * former.logPixelsY / device.logPixelsY - formerSheet.cy;
   if (wider == 0 && higher == 0) return;
 
   page.width = page.xFromDevice(std::max(page.width.device + wider, 1));

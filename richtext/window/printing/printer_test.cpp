@@ -60,6 +60,15 @@ TEST_F(SharedPrinters, OtherPaperKeepsTheMarginsPrintable) {
   EXPECT_EQ(send(window, msg::printer, &choice)->mode->paperSize, DMPAPER_A5);
 }
 
+TEST_F(SharedPrinters, MarginsBeyondTheSheetCanBeReadAndSetAgain) {
+  const Pair area = send(window, msg::textArea);
+  send(window, msg::setLeftTopMargins, Pair{3000, 3000});
+  const Pair negative = send(window, msg::rightBottomMargins);
+  send(window, msg::setRightBottomMargins, Pair{1000, 1000});
+  send(window, msg::setRightBottomMargins, negative);
+  EXPECT_EQ(send(window, msg::textArea), area);
+}
+
 TEST_F(SharedPrinters, TheScreenStandsInUntilAPrinterIsInstalled) {
   writeDevices("PDF=\n");
   open();
@@ -76,6 +85,8 @@ TEST_F(SharedPrinters, TheScreenStandsInUntilAPrinterIsInstalled) {
   window.sendMessage(WM_WININICHANGE, 0, param("Windows"));
   EXPECT_EQ(send(window, msg::printedLineHeight), 95);
   EXPECT_EQ(send(window, msg::printedLineWidth), 600 + 50);
+  EXPECT_NEAR(send(window, msg::textArea).x, send(window, msg::printableSize).x, 30);
+  EXPECT_NEAR(send(window, msg::textArea).y, send(window, msg::printableSize).y, 30);
 
   // A printer that was chosen by name stays.
   choosePdfPrinter();

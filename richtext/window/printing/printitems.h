@@ -70,4 +70,7 @@ class PrintItems {
   std::optional<PrintItem> item_{};
 };
 
+// Prints a header or a footer, which has no pages: all its lines follow each other from `corner` down, whatever page breaks they have.
+void printAllLines(Dc& dc, const Editor& editor, Point corner);
+
 }  // namespace richtext

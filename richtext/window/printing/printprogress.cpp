@@ -11,6 +11,7 @@
 #include "platform/window/input.h"
 #include "platform/window/queue.h"
 #include "richtext/window/dispatch.h"
+#include "richtext/window/printing/preview.h"
 #include "richtext/window/printing/printer.h"
 #include "richtext/window/view/status.h"
 
@@ -44,6 +45,7 @@ struct ProgressDisplay {
   std::shared_ptr<PrinterDc> ownDc{};
   PrinterDc* dc = nullptr;
   Window dialog{};
+  bool isCallersDialog = false;
   Window disabled{};
   Window status{};
   int page = 0;
@@ -57,6 +59,11 @@ struct ProgressState {
 };
 
 std::shared_ptr<ProgressDisplay>& progressDisplayOf(Engine& engine) { return engine.state.get<ProgressState>().display; }
+
+// The preview may be repainted in the middle of a job. Its page is no part of the job, so it is neither counted nor cancelled.
+std::shared_ptr<ProgressDisplay> displayOfPrintedPage(Engine& engine) {
+  return isPaintingPreview(engine) ? nullptr : progressDisplayOf(engine);
+}
 
 Window createPrintDialog(Engine& engine, Window owner) {
   registerControls();
@@ -85,6 +92,7 @@ void openPrintProgress(Engine& engine, const PrintProgress& settings) {
   display->pageFormat = settings.pageFormat ? settings.pageFormat : loadLabel(Label::printPage);
   display->disabled = settings.disabled ? settings.disabled : getActiveWindow();
   display->dialog = settings.dialog ? settings.dialog : createPrintDialog(engine, display->disabled);
+  display->isCallersDialog = bool(settings.dialog);
   display->status = settings.status ? settings.status : display->dialog.getDlgItem(pageStatusId);
   progressDisplayOf(engine) = display;
 
@@ -101,14 +109,14 @@ void closePrintProgress(Engine& engine, bool alwaysDestroys) {
   if (!display) return;
 
   if (display->dc) display->dc->setAbortProc(nullptr);
-  if (isPrintingCancelled() && !alwaysDestroys) {
+  if (display->isCallersDialog && isPrintingCancelled() && !alwaysDestroys) {
     display->dialog = {};
     display->disabled = {};
   }
 }
 
 void showPrintedPage(Engine& engine, int page) {
-  const std::shared_ptr<ProgressDisplay> display = progressDisplayOf(engine);
+  const std::shared_ptr<ProgressDisplay> display = displayOfPrintedPage(engine);
   if (!display) return;
 
   display->page = page;
@@ -120,11 +128,11 @@ void showNextPrintedPage(Engine& engine) {
 }
 
 void pollPrintProgress(Engine& engine) {
-  const std::shared_ptr<ProgressDisplay> display = progressDisplayOf(engine);
+  const std::shared_ptr<ProgressDisplay> display = displayOfPrintedPage(engine);
   if (display && !display->shouldContinue()) cancelPrinting();
 }
 
-bool isJobCancelled(Engine& engine) { return progressDisplayOf(engine) && isPrintingCancelled(); }
+bool isJobCancelled(Engine& engine) { return displayOfPrintedPage(engine) && isPrintingCancelled(); }
 
 bool pumpWhilePrinting() {
   if (!isPrintingCancelled()) pumpMessages();

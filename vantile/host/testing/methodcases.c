@@ -65,6 +65,7 @@ void runMethodCases(VmObject* vantile, VmObject* transaction, VnWindow secondary
       {VN_Describe, "5", 1, {TEXT("id.x")}},
       {VN_SetValue, "1", 4, {LONG(2), LONG(1), TEXT("Ten"), TEXT("10")}},
       {VN_Describe, "Ten\t10", 1, {TEXT("amount.values")}},
+      {VN_SyntaxFromSQL, "", 4, {{.object = transaction}, TEXT("select nothing from nowhere"), TEXT(""), TEXT("")}},
       {VN_ShareData, "1", 1, {{.type = VMT_UINT32, .number = (double)secondary}}},
       {VN_ShareDataOff, "1", 0, {{0}}},
       {VN_Print, "1", 2, {BOOLEAN(1), BOOLEAN(0)}},

@@ -170,7 +170,9 @@ bool Retrieval::openResultSet(const RetrieveArguments& arguments) {
 bool Retrieval::executeStatement() {
   // If the application gets control while the result set is open, its connection must stay free, so the rows come through a second one.
   if (!database_.isOwned() && (yields_ || batchSize(vantile_) != unlimitedRows)) {
-    const DatabaseHandle cursor = DatabaseHandle::owning(database_->sibling());
+    // A procedure may change data, and the owner must be able to roll that back.
+    const bool isReady = vantile_.table->procedure.empty() || database_->beginUnlessAutoCommit();
+    const DatabaseHandle cursor = DatabaseHandle::owning(isReady ? database_->sibling() : nullptr);
     if (!cursor) {
       reportFailure(Message::selectError);
       return false;

@@ -77,6 +77,30 @@ TEST_F(Retrieve, AsNeededAppendsOneWindowfulAtATime) {
   EXPECT_EQ(endCount, 1);
 }
 
+TEST_F(Retrieve, ProcedureChangesBelongToTheOwnersTransaction) {
+  runAndCommit(
+      "create proc audit @least int as begin tran update emp set lvl = 9 select id, name, sal from emp where id > isnull(@least, 0) "
+      "delete emp where id = 6 commit tran");
+  vantile->table->retrieve.clear();
+  vantile->table->procedure = " audit @least = :least";
+  const std::string state = "select count(*), max(lvl), @@trancount from emp";
+
+  EXPECT_EQ(retrievalOf(*vantile).start({numberArgument({})}, /*yields=*/true), 6) << log;
+  EXPECT_EQ(query(state), "5 9 1 ");
+  ASSERT_TRUE(database.rollback());
+  EXPECT_EQ(query(state), "6 5 1 ");
+
+  const auto window = std::make_shared<LoggingRowsListener>();
+  window->visibleRowCount = 2;
+  viewOf(*vantile).setListener(window);
+  vantile->table->retrieveAsNeeded = true;
+  EXPECT_EQ(retrieveAbove(0), 2);
+  EXPECT_TRUE(retrievalOf(*vantile).fetchMore());
+  EXPECT_EQ(query(state), "6 9 2 ");
+  retrievalOf(*vantile).cancel();
+  EXPECT_EQ(query(state), "5 9 1 ") << "the procedure must end the transaction that it has begun";
+}
+
 TEST_F(Retrieve, ReplacedSelectDecidesUpdateTable) {
   const std::string plainSelect = "SELECT id, name, sal FROM emp";
   const std::string unclosedKqselect = "KQSELECT(TABLE(NAME=\"emp\") COLUMN(NAME=\"id\") COLUMN(NAME=\"name\") COLUMN(NAME=\"sal\")";

@@ -64,19 +64,6 @@ bool isNonFiniteNumber(const DbValue& value) {
   return number && !std::isfinite(*number);
 }
 
-bool isProcedureCall(std::string_view sql) {
-  const std::string call = mbcs::lower(parseProcedureCall(sql).sql);
-  return call.starts_with("exec ") || call.starts_with("execute ") || call.starts_with("use proc ");
-}
-
-// A statement with a "--" comment keeps its line breaks, because the comment would otherwise swallow the rest.
-std::string withoutLineBreaks(std::string sql) {
-  if (sql.find("--") != sql.npos) return sql;
-  for (std::size_t i = 1; i < sql.size(); i++)
-    if (sql[i] == '\r' || sql[i] == '\n') sql[i] = ' ';
-  return sql;
-}
-
 std::optional<std::string> commaSeparatedLiterals(const RetrieveArgument& argument, const Transaction& database) {
   std::string literals;
   for (const DbValue& value : argument.values) {
@@ -125,7 +112,7 @@ std::optional<std::string> buildRetrieveSql(const VnTable& table, const Retrieve
   const auto references = argumentReferences(pattern, table.arguments);
   if (!references) return std::nullopt;
 
-  const bool isCall = isProcedureCall(pattern);
+  const bool isCall = !table.procedure.empty() || isProcedureCall(pattern);
   std::string sql;
   std::size_t copiedUpTo = 0;
   for (const ArgumentReference& reference : *references) {
@@ -144,15 +131,6 @@ std::optional<std::string> buildRetrieveSql(const VnTable& table, const Retrieve
   }
   appendSqlTokens(sql, std::string_view(pattern).substr(copiedUpTo));
   return sql;
-}
-
-ProcedureCall parseProcedureCall(std::string_view text) {
-  constexpr std::size_t maxDigits = 5;
-  const std::size_t digits = std::min({text.find_first_not_of("0123456789"), text.size(), maxDigits});
-  if (digits == 0) return {1, std::string(text)};
-
-  const std::size_t callStart = std::min(text.find_first_not_of(' ', digits), text.size());
-  return {vm::parseLeadingInteger(text.substr(0, digits)), std::string(text.substr(callStart))};
 }
 
 }  // namespace vn

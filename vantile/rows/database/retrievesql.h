@@ -11,6 +11,7 @@
 #include "hostapi/database/transaction.h"
 #include "include/kqvne80.h"
 #include "vantile/record/table.h"
+#include "vantile/syntax/statementtext.h"
 
 namespace vn {
 
@@ -36,14 +37,5 @@ const std::string& retrieveStatementOf(const VnTable& table);
 // Returns that statement with literals in place of the references. The arguments must have passed `checkRetrieveArguments`. Returns nullopt
 // if the statement is a malformed KQSELECT or refers to an undeclared argument.
 std::optional<std::string> buildRetrieveSql(const VnTable& table, const RetrieveArguments& arguments, const Transaction& database);
-
-struct ProcedureCall {
-  // The result set that supplies the rows, counted from 1.
-  int resultSet;
-  std::string sql;
-};
-
-// Splits the optional number of the result set off a text such as "2 execute totals".
-ProcedureCall parseProcedureCall(std::string_view text);
 
 }  // namespace vn

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <cstdint>
 #include <functional>
 #include <optional>
 #include <string>
@@ -83,14 +84,28 @@ struct Count : UnaryAccumulator {
   Cell value(Evaluation&) override { return count; }
 };
 
+// The items of a decimal column are added exactly as long as their sum fits, so that a total of prices has no stray digits.
 struct Sum : UnaryAccumulator {
   using UnaryAccumulator::UnaryAccumulator;
+  const bool readsColumn = argument.kind() == NodeKind::column;
+  Decimal exactSum{};
   double sum = 0;
 
   void add(Evaluation& evaluation) override {
+    if (readsColumn && addExactly(evaluation.cell(argument))) return;
     if (const double number = argument.number(evaluation); !isNull(number)) sum += number;
   }
-  Cell value(Evaluation&) override { return sum; }
+  Cell value(Evaluation&) override { return sum + exactSum.toDouble(); }
+
+  bool addExactly(const Cell& cell) {
+    if (!cell.isDecimal()) return false;
+
+    const Decimal item = cell.decimal();
+    std::int64_t units = 0;
+    if ((exactSum.units != 0 && exactSum.scale != item.scale) || __builtin_add_overflow(exactSum.units, item.units, &units)) return false;
+    exactSum = {units, item.scale};
+    return true;
+  }
 };
 
 struct Average : UnaryAccumulator {

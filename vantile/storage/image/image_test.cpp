@@ -222,10 +222,15 @@ std::string comprehensiveDefinition() {
 TEST(Image, GivesBackTheSyntaxOfEverySampleAndOfEveryFunction) {
   std::string functions;
   for (const OperationTable& table : {numberFunctions, textFunctions, dateFunctions, rowFunctions, aggregateFunctions, crosstabFunctions})
-    for (const Operation& function : table) functions += computeStatement(callOf(function));
+    for (const Operation& function : table)
+      if (function.resultType != ResultType::unknown) functions += computeStatement(callOf(function));
 
   std::vector<std::unique_ptr<VnInstance>> vantiles;
   vantiles.push_back(compiled(comprehensiveDefinition() + functions));
+  for (const auto& object : vantiles.front()->detail.objects) {
+    const auto* const field = cast<VnCompute>(object.get());
+    EXPECT_TRUE(!field || field->expression->expression) << field->expression->source << " does not compile, so its nodes are not written";
+  }
   for (const auto& file : std::filesystem::directory_iterator("samples/definitions"))
     vantiles.push_back(compileSyntax(platform::readFile(file.path().string()).value()).vantile);
 
@@ -253,6 +258,33 @@ TEST(Image, LeavesOutDroppedColumnsAndGeneratedObjects) {
   EXPECT_EQ(writeSyntax(*copy), writeSyntax(*vantile) + "htmltable()\r\nhtmlgen()\r\n");
   EXPECT_EQ(std::get<std::string>(copy->table->data.at(0).at(0)), "Oslo");
   EXPECT_EQ(copy->zoom, 150);
+}
+
+// The reader meets the fields band by band, which is not the order in which the compiler has numbered them.
+TEST(Image, ComputedFieldsKeepTheirNumbers) {
+  for (const std::string settings : {"", "vantile(processing=7)"}) {
+    std::string statements = settings;
+    for (const std::string band : {"detail", "summary", "footer", "header"})
+      statements += "compute(expression=\"1\" name=in_" + band + " band=" + band + position + ")";
+    const auto vantile = compiled(statements);
+    vantile->removeObject(*vantile->findObject("in_summary"));
+
+    const auto copy = reloaded(*vantile);
+    const auto numberOf = [&](std::string_view name) { return cast<VnCompute>(copy->findObject(name))->computeId; };
+    EXPECT_EQ((std::vector{numberOf("in_detail"), numberOf("in_footer"), numberOf("in_header")}), (std::vector{1001, 1003, 1004}));
+    EXPECT_EQ(copy->lastComputeId, 1004);
+
+    // Numbers that would make two fields indistinguishable are not taken over.
+    cast<VnCompute>(vantile->findObject("in_footer"))->computeId = 1004;
+    EXPECT_EQ(reloaded(*vantile)->lastComputeId, 1003);
+  }
+}
+
+TEST(Image, KeepsADataValueThatIsNoWholeNumberInALongColumn) {
+  const auto vantile = compiled(fourTypesTable + ") data(1, null, null, null, 2)");
+  vantile->table->data.at(0).at(0) = 2.5;
+  vantile->table->data.at(1).at(0) = 1e300;
+  expectRoundTrip(*vantile);
 }
 
 TEST(Image, IsNotWrittenIfANumberDoesNotFitItsField) { EXPECT_FALSE(writeImage(*compiled("vantile(print.copies=65536)"))); }

@@ -1,9 +1,11 @@
 // Walks the records of an image, writes a statement for each, and compiles the result. What no statement can express is added afterwards.
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -29,11 +31,15 @@ constexpr int largestZoom = 1000;
 // The indexes in VnEditStyle, in the order in which their bits are tested: drop-down Vantile, edit, mask, check box, and then the rest.
 constexpr std::size_t editStylePrecedence[] = {4, 0, 5, 2, 1, 3};
 
+// The value of a long column may be stored as any double (see values.h).
+bool fitsWholeNumberColumn(double number) { return number == std::trunc(number) && std::abs(number) <= UINT32_MAX; }
+
 // Returns the value as a data statement would store it.
 DbValue dataValueOf(const Cell& value, VnValueType type) {
   if (value.isNull()) return {};
   if (type == VnValueType::character) return std::string(value.text());
-  if (type == VnValueType::long_ || type == VnValueType::ulong) return std::int64_t(value.number());
+  if ((type == VnValueType::long_ || type == VnValueType::ulong) && fitsWholeNumberColumn(value.number()))
+    return std::int64_t(value.number());
   if (isDateTimeType(type)) return value.dateTime();
   if (value.isDecimal()) return value.decimal();
   return value.number();
@@ -54,6 +60,22 @@ void distributeCompanion(VnInstance& vantile, std::string_view companion, ByteOr
   });
 }
 
+// Gives the computed fields the numbers that they had when they were saved, because applications read the fields by these numbers. `ids`
+// is in the order of forEachObject. Unless all are valid and different, the fields keep the numbers that the compiler has given them.
+void restoreComputeIds(VnInstance& vantile, const std::vector<int>& ids, int lastId) {
+  std::vector<VnCompute*> fields;
+  forEachObject(vantile, [&](VnObject& object) {
+    if (auto* field = cast<VnCompute>(&object)) fields.push_back(field);
+  });
+
+  const std::set<int> distinct(ids.begin(), ids.end());
+  if (ids.empty() || ids.size() != fields.size() || distinct.size() != ids.size()) return;
+  if (*distinct.begin() < VN_FIRST_COMPUTED_FIELD || *distinct.rbegin() > lastId) return;
+
+  for (std::size_t i = 0; i < ids.size(); ++i) fields[i]->computeId = ids[i];
+  vantile.lastComputeId = lastId;
+}
+
 class ImageReader {
  public:
   explicit ImageReader(std::string_view image) : blocks_(image), fields_(blocks_), main_(blocks_.claim(mainBlock)) {}
@@ -65,6 +87,7 @@ class ImageReader {
 
     vantile->zoom = std::min<int>(main_.get<std::uint16_t>(main_record::zoom), largestZoom);
     vantile->print.previewZoom = std::min<int>(main_.get<std::uint16_t>(main_record::previewZoom), largestZoom);
+    restoreComputeIds(*vantile, computeIds_, main_.get<std::uint16_t>(main_record::lastComputeId));
     if (vantile->table) readDataRows(*vantile->table);
     if (!companion.empty()) distributeCompanion(*vantile, companion, blocks_.order());
     return blocks_ ? std::move(vantile) : nullptr;
@@ -238,7 +261,9 @@ class ImageReader {
     for (const Block& column : chainFrom(richText_->reference(rich_text::columns))) readObject(column, "detail");
 
     const std::vector<Block> computes = chainFrom(richText_->reference(rich_text::computes));
+    const std::size_t firstId = computeIds_.size();
     for (auto compute = computes.rbegin(); compute != computes.rend(); ++compute) readObject(*compute, "detail");
+    std::reverse(computeIds_.begin() + firstId, computeIds_.end());
   }
 
   void readObject(const Block& object, std::string_view bandName) {
@@ -252,6 +277,7 @@ class ImageReader {
     text_.append(statementKeyword(VnObjectType(type))).append("(band=").append(bandName) += ' ';
     fields_.read(text_, object, layout);
     if (VnObjectType(type) == VnObjectType::column) readEditStyle(object);
+    if (VnObjectType(type) == VnObjectType::compute) computeIds_.push_back(object.get<std::uint16_t>(object_record::computeId));
     text_ += ")\n";
   }
 
@@ -299,6 +325,9 @@ class ImageReader {
   std::string text_;
 
   std::vector<PendingBand> bands_;
+
+  // The stored VnCompute::computeId of each computed field that has been read.
+  std::vector<int> computeIds_;
 
   // The column entry of each column that the compiled table will have.
   std::vector<std::size_t> storedEntries_;

@@ -1,5 +1,6 @@
 #include "platform/sqlserver/execution/batches/batchrunner.h"
 
+#include <algorithm>
 #include <utility>
 #include <variant>
 
@@ -55,6 +56,8 @@ bool BatchRunner::attempt(Work work) {
 }
 
 void BatchRunner::reportFailure(ServerError error, bool wasInTransaction) {
+  if (error.endsBatch && procedureTransactions_ > 0) attempt([&] { endProcedureTransactions(); });
+
   // The rest of the batch must not run outside the transaction for which it was written. A deadlock's own text mentions the rollback.
   if (wasInTransaction && connection_.session->transactionCount() == 0) {
     error.endsBatch = true;
@@ -64,8 +67,17 @@ void BatchRunner::reportFailure(ServerError error, bool wasInTransaction) {
 
   if (error.endsBatch) abandonBatch(connection_);
   connection_.state.lastErrorNumber = int(error.code);
+  connection_.state.lastRowCount = 0;
   hasFailed_ = true;
   reportError_(error);
+}
+
+// A procedure that is cut off never reaches its COMMIT or ROLLBACK, and the client's later changes would vanish in its open transaction.
+// If the client has a transaction of its own, only the procedure's levels are removed, and the client decides about the changes.
+void BatchRunner::endProcedureTransactions() {
+  Session& session = *connection_.session;
+  for (int levels = std::exchange(procedureTransactions_, 0); levels > 0 && session.transactionCount() > 0; levels--)
+    session.transactionCount() == 1 ? session.rollback("") : session.commit();
 }
 
 // Results and rows
@@ -109,9 +121,20 @@ bool BatchRunner::start(BatchKind kind, const std::function<Program()>& makeBatc
 
 Results BatchRunner::nextResult() { return firstResult_ ? *std::exchange(firstResult_, std::nullopt) : runToNextResult(); }
 
-Results BatchRunner::runToNextResult() {
+// The statements after a query may test its @@rowcount and @@error, so the rows that the client does not want are read all the same.
+// Returns false if one of them fails.
+bool BatchRunner::finishResult() {
+  const auto readRemainingRows = [&] {
+    while (rows()->next()) {}
+  };
+  const bool hasSucceeded = !rows() || !rows()->mayHaveMoreRows() || !hasStatementsLeft(connection_) || attempt(readRemainingRows);
   skipRows();
   query_.columns.clear();
+  return hasSucceeded;
+}
+
+Results BatchRunner::runToNextResult() {
+  if (!finishResult()) return resultFailed;
   hasFailed_ = false;
 
   Outcome outcome = Outcome::noResult;
@@ -123,6 +146,7 @@ Results BatchRunner::runToNextResult() {
 
 BatchRunner::Outcome BatchRunner::runNextStatement() {
   const auto statement = takeNextStatement(connection_);
+  if (connection_.frames.size() <= 1) procedureTransactions_ = 0;
   if (!statement) return Outcome::endOfBatch;
 
   // The statements of an endless loop may each be too short for SQLite to call back.
@@ -161,16 +185,17 @@ void BatchRunner::skipRows() {
 
 void BatchRunner::finishProcedures() {
   while (hasProcedureStatementsLeft(connection_)) {
-    skipRows();
-    query_.columns.clear();
-    attempt([&] { runNextStatement(); });
+    if (finishResult()) attempt([&] { runNextStatement(); });
   }
 }
+
+bool BatchRunner::isInProcedureTransaction() const { return procedureTransactions_ > 0 && hasProcedureStatementsLeft(connection_); }
 
 void BatchRunner::cancel() {
   skipRows();
   query_.columns.clear();
   abandonBatch(connection_);
+  procedureTransactions_ = 0;
   firstResult_.reset();
   hasFailed_ = false;
 }
@@ -201,7 +226,8 @@ BatchRunner::Outcome BatchRunner::run(const TransactionControl& statement) {
   if (!connection_.options.runsStatements()) return resultUnlessNoExecute();
 
   Session& session = *connection_.session;
-  const bool isOpen = session.transactionCount() > 0;
+  const int countBefore = session.transactionCount();
+  const bool isOpen = countBefore > 0;
   switch (statement.action) {
     case TransactionControl::Action::begin:
       session.begin(statement.name);
@@ -216,6 +242,9 @@ BatchRunner::Outcome BatchRunner::run(const TransactionControl& statement) {
       session.setSavepoint(statement.name, connection_.state.database);
       break;
   }
+
+  if (connection_.frames.size() > 1)
+    procedureTransactions_ = std::max(0, procedureTransactions_ + session.transactionCount() - countBefore);
   return Outcome::result;
 }
 

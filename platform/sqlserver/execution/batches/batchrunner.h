@@ -36,6 +36,7 @@ class BatchRunner {
   Row nextRow();
   void skipRows();
   void finishProcedures();
+  bool isInProcedureTransaction() const;
   void cancel();
 
   const std::vector<Column>& columns() const { return query_.columns; }
@@ -58,11 +59,13 @@ class BatchRunner {
   bool hasPendingResults() const;
   Results runToNextResult();
   Outcome runNextStatement();
+  bool finishResult();
 
   // Runs `work` on behalf of the connection. Returns false if it has thrown an error, which is then reported.
   template <typename Work>
   bool attempt(Work work);
   void reportFailure(ServerError error, bool wasInTransaction);
+  void endProcedureTransactions();
 
   Outcome run(const Query& query);
   Outcome run(const Insert& statement) { return recordChange(executeChange(connection_, statement)); }
@@ -100,6 +103,9 @@ class BatchRunner {
 
   // After a failure the client may start a new batch without asking for the remaining results.
   bool hasFailed_ = false;
+
+  // How many levels of the session's transaction the running procedures have begun and not yet ended.
+  int procedureTransactions_ = 0;
 
   BatchKind batchKind_ = BatchKind::text;
   QueryResult query_;

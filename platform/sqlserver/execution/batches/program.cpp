@@ -62,6 +62,17 @@ void setVariable(Connection& connection, const std::string& name, const Datum& v
   variable.value = convertForVariable(connection, value, type, variable.type);
 }
 
+bool readsAnyOf(const Expression& expression, const std::vector<std::string>& variables) {
+  if (expression.kind == Expression::Kind::variable) return std::ranges::count(variables, expression.text) > 0;
+  return std::ranges::any_of(expression.operands, [&](const Expression& operand) { return readsAnyOf(operand, variables); });
+}
+
+// A variable is a constant for the whole statement, so SELECT @sum = @sum + price would add only the last row.
+bool accumulates(const AssignVariables& statement) {
+  return std::ranges::any_of(statement.values.selects[0].items,
+                             [&](const SelectItem& item) { return readsAnyOf(item.value, statement.variables); });
+}
+
 // Arguments
 
 std::size_t parameterIndexOf(const Exec& call, std::size_t argumentIndex, std::span<const ProcedureParameter> parameters) {
@@ -222,6 +233,7 @@ void executeStep(Connection& connection, const AssignVariables& statement) {
   for (PreparedStatement row = session.sqlite().queryBorrowing(query.sql, query.parameters); row.step(); rowCount++) {
     for (std::size_t i = 0; i < lastRow.size(); i++) lastRow[i] = row.datum(int(i));
   }
+  if (rowCount > 1 && accumulates(statement)) throw notSupported("accumulating several rows in a variable");
   connection.state.lastRowCount = rowCount;
   if (rowCount == 0) return;
 

@@ -19,6 +19,8 @@ TEST(SqlPrograms, VariablesHaveTheirDeclaredTypes) {
       {"declare @a int select count(*) from n where a = @a + 0", "0"},
       {"declare @a int, @b tinyint select @a = 1, @b = 300 select @a, @b", "!220 ; null|null"},
       {"if 1 = 0 declare @a int select @a", "null"},
+      {"declare @t char(1) set @t = 'x' select case when @t = 'x' then 0 else convert(int, @t) end select convert(int, @t)", "0 ; !245"},
+      {"declare @a int set @a = 0 select @a = @a + a from n", "!40000"},
       {"select @a", "!137"},
       {"declare @a int, @A int", "!134"},
       {"declare @a int select @a = getdate()", "!257"},
@@ -37,6 +39,7 @@ TEST(SqlPrograms, ControlFlow) {
       {"if exists (select * from n) return select 'a'", ""},
       {"if 1 / (select a - 1 from n) = 1 select 'a' else select 'b' select 'c'", "!8134 ; c"},
       {"if 1 = 1 insert n values (1) else select 'b' select @@error", "!2627 ; 2627"},
+      {"update n set a = a insert n values (1) select @@rowcount", "(1) ; !2627 ; 0"},
       {"begin begin tran rollback tran end select @@trancount", "(-1) ; (-1) ; 0"},
       {"print 'a' raiserror ('b', 10, 1) select @@error", "!0 !50000 ; 0"},
       {"raiserror ('b', 16, 1) select @@error", "!50000 ; 50000"},
@@ -121,6 +124,20 @@ TEST(SqlViews, BehaveLikeTheirQueries) {
       {"create table other..p (name varchar(2), id decimal(5,2)) insert other..p values ('x', 9) select id from other..v",
        "(-1) ; (1) ; 9"},
   });
+}
+
+TEST(SqlViews, ColumnsOfAnOptionalTableAllowNulls) {
+  TestClient client;
+  client.run("create table n (a int not null)");
+  const BatchCase cases[] = {
+      {"n l, n r where l.a *= r.a", "0, 8"},      {"n l, n r where l.a =* r.a", "8, 0"}, {"n l left join n r on l.a = r.a", "0, 8"},
+      {"n l full join n r on l.a = r.a", "8, 8"}, {"n l join n r on l.a = r.a", "0, 0"},
+  };
+  for (const auto& [tables, statuses] : cases) {
+    client.run("create view v (l, r) as select l.a, r.a from " + tables);
+    EXPECT_EQ(client.run("select status from syscolumns where id = object_id('v') order by colid"), statuses) << tables;
+    client.run("drop view v");
+  }
 }
 
 TEST(SqlViews, NestSixteenLevelsDeep) {

@@ -174,6 +174,27 @@ TEST_F(Privileges, ViewsAndProceduresReachOnlyTheirOwnersObjects) {
   lena.expect({{"select * from mine", "!229"}});
 }
 
+TEST_F(Privileges, ErrorsRevealNoRowsThatAViewLeavesOut) {
+  for (const char* batch : {"insert part values (2, 'secret', 50) create index by_name on part (name)",
+                            "create view cheap as select id, name from part where price < 10", "create view relay as select * from cheap",
+                            "grant select on cheap to lena grant select on relay to lena grant create view to lena"}) {
+    prepare(dbo, batch);
+  }
+  prepare(lena, "create view mine as select name, convert(int, name) n from cheap");
+
+  for (const char* query : {"select id from cheap where name > 'c' and convert(int, name) = 1",
+                            "select id from relay where name > 'c' and name = 1", "select name from mine where name > 'c' and n = 1",
+                            "select name from cheap where name > 'c' group by name having convert(int, name) = 1",
+                            "select 1 where exists (select * from cheap where name > 'c' and name = 1)",
+                            "select a.id from cheap a join cheap b on b.name > 'c' and b.name = a.id"}) {
+    EXPECT_EQ(lena.run(query), "") << query << ": " << TestClient::lastMessage();
+  }
+  lena.expect({{"select id from cheap where upper(name) = 'bolt' and name = 'BOLT'", "1"}});
+
+  lena.run("set showplan on select name from cheap where id = 1");
+  EXPECT_TRUE(TestClient::lastMessage().starts_with("SEARCH part")) << "a condition that cannot fail still uses the key";
+}
+
 TEST_F(Privileges, AccountsStayConsistent) {
   dbo.expect({{"sp_helpuser", "dbo|public|sa, lena|clerks|lena"},
               {"sp_helpgroup", "clerks|16384, public|0"},

@@ -1,0 +1,32 @@
+#include "vantile/syntax/statementtext.h"
+
+#include <algorithm>
+
+#include "hostapi/formats/datetime.h"
+#include "hostapi/formats/number.h"
+#include "mbcs/mbcs.h"
+
+namespace vn {
+
+ProcedureCall parseProcedureCall(std::string_view text) {
+  constexpr std::size_t maxDigits = 5;
+  const std::size_t digits = std::min({text.find_first_not_of("0123456789"), text.size(), maxDigits});
+  if (digits == 0) return {1, std::string(text)};
+
+  const std::size_t callStart = std::min(text.find_first_not_of(' ', digits), text.size());
+  return {vm::parseLeadingInteger(text.substr(0, digits)), std::string(text.substr(callStart))};
+}
+
+bool isProcedureCall(std::string_view sql) {
+  const std::string call = mbcs::lower(parseProcedureCall(sql).sql);
+  return call.starts_with("exec ") || call.starts_with("execute ") || call.starts_with("use proc ");
+}
+
+std::string withoutLineBreaks(std::string sql) {
+  if (sql.find("--") != sql.npos) return sql;
+  for (std::size_t i = 1; i < sql.size(); i++)
+    if (sql[i] == '\r' || sql[i] == '\n') sql[i] = ' ';
+  return sql;
+}
+
+}  // namespace vn
