@@ -11,8 +11,8 @@
 
 namespace app {
 
-// Returns the arguments of VN_Retrieve for the texts of --argument, one for each argument of the open definition; commas separate the values
-// of a list. Throws Failure if the number of texts is wrong or a text does not have the declared type.
+// Returns the arguments of VN_Retrieve for the texts of --argument, one for each argument of the open definition; commas separate the
+// values of a list. Throws Failure if the number of texts is wrong or a text does not have the declared type.
 std::vector<ScriptValue> argumentValues(const Session& session, std::span<const std::string> texts);
 
 // In a --call step this word stands for a null.

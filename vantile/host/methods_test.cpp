@@ -250,7 +250,8 @@ TEST(LentFunctions, ThatChangeTheRowsMakeSortingFailWithoutLosingAny) {
       {VN_Filter, "", "group(level=1 header.height=0 trailer.height=0 by=('id') sort='meddle(id) A')"},
   };
   for (const auto& [method, table, statements] : cases) {
-    window = openPopup(TestTable{.columns = {{"id"}}, .data = "1, 2, 3", .table = table, .statements = statements}.definition(), host.get());
+    window =
+        openPopup(TestTable{.columns = {{"id"}}, .data = "1, 2, 3", .table = table, .statements = statements}.definition(), host.get());
     for (const VmFunction each : {VN_DeleteRow, VN_InsertRow}) {
       change = each;
       EXPECT_EQ(MethodCall(method, window).outcome(), "-1") << table << statements;

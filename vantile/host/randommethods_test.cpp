@@ -103,8 +103,17 @@ class RandomScript {
   }
 
   VmValue valueOfKind(int kind) {
-    static const char* const texts[] = {"",         "id D",         "amount > 30", "id.x",    "id.x=9",
-                                        "select 1", "vantile.data", "destroy id",  "id > 'x", "select id, amount from numbers", "lent(id) > 5"};
+    static const char* const texts[] = {"",
+                                        "id D",
+                                        "amount > 30",
+                                        "id.x",
+                                        "id.x=9",
+                                        "select 1",
+                                        "vantile.data",
+                                        "destroy id",
+                                        "id > 'x",
+                                        "select id, amount from numbers",
+                                        "lent(id) > 5"};
     if (kind == VMP_TEXT) return textValue(random_.pick(texts));
     if (kind == VMP_TRANSACTION) return objectValue(transaction_.get());
     if (kind == VMP_WINDOW) return numberValue(double(random_.pick(windows_)), VMT_UINT32);
