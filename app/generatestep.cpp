@@ -1,4 +1,6 @@
 // The step --generate, which prints a definition for a SELECT.
+#include <strings.h>
+
 #include <algorithm>
 #include <cstdio>
 #include <string>
@@ -13,7 +15,7 @@ namespace {
 
 // The bare defaults of a style leave no gap between the columns and give labels no size. A single word therefore stands for a fuller text.
 struct StyleWord {
-  std::string_view word;
+  const char* word;
   std::string_view text;
 };
 
@@ -23,7 +25,7 @@ constexpr StyleWord styleWords[] = {
     {"form",
      "style(type=form horizontal_spread=73 vertical_spread=32 detail_top_margin=40 detail_bottom_margin=24) column(border=5) "
      "text(background.mode=1) vantile(color=15790320)"},
-    {"group", "style(type=group left_margin=5 horizontal_spread=55) group(1)"},
+    {"group", "style(type=group left_margin=5 horizontal_spread=55) group(1) text(alignment=0)"},
     {"label",
      "style(type=label left_margin=150 detail_top_margin=40 vertical_spread=40) vantile(units=2 label.width=2500 label.height=1000 "
      "label.columns=3 label.rows=10 label.columns.spacing=125 label.sheet=yes)"},
@@ -34,7 +36,7 @@ constexpr std::string_view boldHeadings = R"( text(font.face="MS Sans Serif" fon
 std::string styleTextOf(const std::string& style) {
   if (style.find('(') != style.npos) return style;
 
-  const auto known = std::ranges::find(styleWords, style, &StyleWord::word);
+  const auto known = std::ranges::find_if(styleWords, [&](const StyleWord& entry) { return strcasecmp(entry.word, style.c_str()) == 0; });
   return (known == std::end(styleWords) ? "style(type=" + style + ")" : std::string(known->text)) + std::string(boldHeadings);
 }
 
@@ -50,7 +52,8 @@ void generate(Session& session, Words words) {
   vmRollback(connection);
   if (!syntax) {
     throw Failure{*error ? toUtf8(error) : "this style cannot be generated",
-                  "Give one of the styles tabular, grid, form, group and label, and a SELECT without arguments. --sql can try the SELECT."};
+                  "Give one of the styles tabular, grid, form, group and label, and a SELECT that runs with --sql.\n"
+                  "It can have up to 1000 columns; leave out those of a binary or image type."};
   }
 
   std::string text = toUtf8(syntax);

@@ -44,6 +44,11 @@ std::string sqlName(std::string_view name, const Transaction& database) {
   return result;
 }
 
+std::string asNamePart(std::string_view identifier) {
+  const bool isAmbiguous = identifier.starts_with('[') || identifier.starts_with('"') || mbcs::find(identifier, '.') != mbcs::npos;
+  return isAmbiguous ? bracketName(identifier) : std::string(identifier);
+}
+
 std::string_view lastNamePart(std::string_view name) {
   std::size_t lastBegin = 0;
   for (std::size_t offset = 0; offset < name.size(); offset += namePartAt(name, offset).text.size() + 1) lastBegin = offset;

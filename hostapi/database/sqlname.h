@@ -13,6 +13,10 @@ namespace vm {
 // the result is nothing but a name.
 std::string sqlName(std::string_view name, const Transaction& database);
 
+// Returns an identifier as one part of a qualified name. It is put in square brackets only if sqlName() would otherwise split or unquote
+// it.
+std::string asNamePart(std::string_view identifier);
+
 // Returns the last part of a qualified name, including any quotes around it: "id" for "dbo.emp.id".
 std::string_view lastNamePart(std::string_view name);
 

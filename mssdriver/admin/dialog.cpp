@@ -45,7 +45,6 @@ std::optional<std::string> AdminDialog::selectedItem(int id) const {
 }
 
 platform::Param runDialog(int templateId, platform::Window owner, platform::DialogProc proc, const void* parameter) {
-  platform::registerControls();
   const platform::DialogTemplate content(*platform::Library::loadLibrary("kqmss80"), templateId);
   return platform::dialogBox(content, owner, proc, platform::param(parameter));
 }

@@ -165,7 +165,6 @@ class ChangeDatabaseDialog : public SignInDialog {
 void interactiveConnect(DbTransaction& block) {
   if (!requiredArgument<DbPainterConnect>(block, block.arg2)) return;
 
-  platform::registerControls();
   const DbPainterConnect request = connectRequestOf(block);
   const platform::Window parent(request.parent);
   const bool alwaysAsks = request.mode == DbPainterConnect::alwaysAsk;

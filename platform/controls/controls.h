@@ -13,7 +13,7 @@
 
 namespace platform {
 
-// Registers the classes of all controls and of dialogs. Further calls have no effect.
+// Registers the classes of all controls and of dialogs. Further calls have no effect. Creating a dialog or a message box calls it too.
 void registerControls();
 
 // Returns the text of an item of a list box or combo box, or an empty string if there is no such item. Items are numbered from 0.

@@ -205,6 +205,7 @@ Point centredPosition(Size dialog, Window owner) {
 
 // Creates and initializes a dialog without showing it. The dialog procedure may have destroyed the window by the time this returns.
 Window createHiddenDialog(const DialogDefinition& definition, Window owner, DialogMode mode, DialogProc proc, Param parameter) {
+  registerControls();
   const Font font = dialogFont();
   const DialogLayout layout = layOutDialog(definition, font);
   const Point position = definition.isChild ? Point() : centredPosition(layout.size, owner);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "hostapi/database/kqselect.h"
+#include "hostapi/database/sqlname.h"
 #include "hostapi/database/sqltext.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
@@ -101,11 +102,7 @@ std::optional<int> alignmentOfCode(int code) {
 // These attributes hold for criteria too.
 void addEditingAttributes(Field& field, const DbColumnAttributes& stored, vm::Transaction& database, const Style& style) {
   field.width = style.unitsX(pixelsOfStoredWidth(stored.width));
-  field.headingAlignment = alignmentOfCode(stored.headingPosition);
   field.initial = stored.initial;
-  field.textCase = stored.letterCase == storedUpperCase   ? TextCase::upper
-                   : stored.letterCase == storedLowerCase ? TextCase::lower
-                                                          : TextCase::any;
   if (!stored.editStyle.empty()) field.editStyle = vm::findEditStyle(database.entries(DbOperation::listEditStyles), stored.editStyle);
   if (const DbCatalogEntry* rule = findEntry(database, DbOperation::listValidationRules, stored.pattern)) {
     field.rule = rule->text;
@@ -122,6 +119,10 @@ void addDisplayAttributes(Field& field, const DbColumnAttributes& stored, vm::Tr
   field.hasLabelOnRight = stored.labelPosition == storedRight;
   field.height = style.unitsY(pixelsOfStoredHeight(stored.height));
   field.alignment = alignmentOfCode(stored.justification).value_or(field.isNumeric() ? rightAligned : leftAligned);
+  field.headingAlignment = alignmentOfCode(stored.headingPosition);
+  field.textCase = stored.letterCase == storedUpperCase   ? TextCase::upper
+                   : stored.letterCase == storedLowerCase ? TextCase::lower
+                                                          : TextCase::any;
   field.isBitmap = stored.bitmap;
 
   // The attribute names a format of the catalog, or else is the format itself.
@@ -129,10 +130,15 @@ void addDisplayAttributes(Field& field, const DbColumnAttributes& stored, vm::Tr
   field.format = format ? format->text : stored.mask;
 }
 
+// The qualifier may be empty.
+std::string qualifiedName(const std::string& qualifier, const std::string& name) {
+  return (qualifier.empty() ? "" : vm::asNamePart(qualifier) + ".") + vm::asNamePart(name);
+}
+
 Field fieldOf(const DbColumnInfo& column, const TypeMapping& type, int number, bool readsSeveralTables, const Style& style) {
   const std::string table = column.computed ? "" : column.tableName;
   const std::string tableLine = readsSeveralTables && !table.empty() ? table + "\r\n" : "";
-  const bool namesTable = readsSeveralTables || style.qualifiesNames;
+  const bool namesTable = (readsSeveralTables || style.qualifiesNames) && style.presentation != Presentation::crosstab;
 
   Field field{.id = number, .type = {type.to, type.to == VnValueType::character ? std::max(column.bufferLength - 1, 0) : column.scale}};
   field.heading = vm::textToHeading(tableLine + column.name);
@@ -140,8 +146,7 @@ Field fieldOf(const DbColumnInfo& column, const TypeMapping& type, int number, b
   field.label = column.name.empty() ? "" : vm::textToHeading(column.name) + ":";
   field.characters = type.characters ? type.characters : column.bufferLength;
   field.origin = {column.name, namesTable ? table : "", number, column.computed};
-  field.dbName = column.computed || column.name.empty() ? generatedName(field.origin, NameOf::column)
-                                                        : (table.empty() ? "" : table + ".") + column.name;
+  field.dbName = column.computed || column.name.empty() ? generatedName(field.origin, NameOf::column) : qualifiedName(table, column.name);
   field.isIdentity = column.identity;
   field.isComparable = column.valueType != DbValueType::longText;
   return field;
@@ -170,7 +175,7 @@ std::string findUpdateTable(vm::Transaction& database, const ResultDescription& 
   if (!markKeys(fields, database.keyColumns(table.name, table.owner))) return {};
 
   const std::string& owner = result.references.front().owner;
-  return owner.empty() || owner == database.userName() ? table.name : owner + "." + table.name;
+  return qualifiedName(owner == database.userName() ? "" : owner, table.name);
 }
 
 std::optional<platform::LogFont> storedFont(const ResultDescription& result, DbTableInfo::Font which) {
@@ -222,8 +227,8 @@ FieldsOrError describedFields(vm::Transaction& database, const Request& request,
   const std::optional<ResultDescription> result = describeStatement(database, *sql);
   if (result && !result->columns.empty()) return fieldsOf(database, *result, style);
 
+  // Nothing is cancelled here: the database may have refused because it is busy with another statement.
   const std::string reason = result ? message(Message::noResultColumns) : database.message();
-  database.cancel();
   return {.error = message(Message::twoTexts, {reason, statement})};
 }
 

@@ -6,8 +6,10 @@
 
 #include <cstdlib>
 #include <fstream>
+#include <regex>
 #include <sstream>
 
+#include "hostapi/database/sqlname.h"
 #include "include/kqvne80.h"
 #include "platform/testing/seededruns.h"
 #include "vantile/rows/testing/employeefixture.h"
@@ -88,6 +90,39 @@ TEST_F(Generator, CrosstabHasTotalsAndCopiesLooks) {
                              {.style = "style(type=crosstab headers=2) crosstab(numrows=2 numvalues=2 computations=\"avg\" \"count\")"}));
 }
 
+TEST_F(Generator, CrosstabTotalsFollowTheComputations) {
+  Description description = salesColumns();
+  description.specifications.push_back({.name = "units", .type = {VnValueType::number}});
+  const auto totalsFor = [&](const std::string& settings) {
+    const std::string syntax = fromDescription(description, {.style = "style(type=crosstab) crosstab(" + settings + ")"}).syntax;
+    const std::regex total(R"re(band=(summary|trailer\.\d) .*expression="(.*?)" ?font)re");
+    std::string totals;
+    for (std::sregex_iterator match(syntax.begin(), syntax.end(), total), end; match != end; ++match) totals += match->str(2) + ";";
+    return totals;
+  };
+  EXPECT_EQ(totalsFor("numrows=1 numvalues=2 computations='max' 'avg'"),
+            "~\"Grand Total~\";max(sold_in for all );avg(amount for all );max(units for all );");
+  EXPECT_EQ(totalsFor("numrows=3 numvalues=1 computations='Sum'"),
+            "region + ~\" Total~\";~\"Grand Total~\";string(sold_in) + ~\" Total~\";");
+  EXPECT_EQ(totalsFor("numrows=2 numvalues=1 computations=''"), "");
+}
+
+TEST_F(Generator, CopiedColumnHasRoomForTheGrandTotalAndShowsItsOwnRow) {
+  const auto former = makeVantile(
+      "release 8; table(column=(type=number name=n dbname='n')) column(band=detail id=1 name=n x='0' y='0' height='9' width='9')");
+  const auto* const look = cast<VnColumnObject>(former->findObject("n"));
+  Description description{.specifications = {{.name = "a", .look = look}, {.name = "b", .look = look}}};
+  description.texts.font = FontTexts{.face = "Arial", .height = "-10"};
+
+  const auto table = makeVantile(fromDescription(description, {.style = "vantile(units=1 rows_per_detail=2)"}).syntax);
+  const auto* const first = cast<VnColumnObject>(table->findObject("a_1"));
+  const auto* const last = cast<VnColumnObject>(table->findObject("b_2"));
+  ASSERT_TRUE(first && last);
+  EXPECT_EQ(first->width.integer(), platform::Font({.height = -13, .faceName = "Arial"}).getTextExtent("GrandWWWTotal").cx);
+  EXPECT_EQ(last->width.integer(), 9);
+  EXPECT_EQ(last->rowInDetail, 2);
+}
+
 TEST_F(Generator, EveryTypeCompilesInAllUnitsAndWithSeveralRows) {
   for (const std::string type :
        {"tabular", "grid", "spreadsheet", "query", "form", "label", "graph", "crosstab", "group", "nested", "ole"}) {
@@ -157,6 +192,39 @@ TEST_F(Generator, OnlyPlainColumnsOfOneTableWithItsKeyUpdate) {
   EXPECT_PRED2(contains, generate("", "1 exec everybody").syntax, "procedure=\"1 exec everybody\"");
 }
 
+TEST_F(Generator, ProcedureRunsInsideTheTransaction) {
+  runAndCommit("create procedure purge as delete emp select * from emp");
+  for (const char* call : {"exec purge", "\n  EXECUTE purge", "exec\tpurge"}) {
+    EXPECT_PRED2(contains, generate("", call).syntax, "procedure=");
+    ASSERT_TRUE(database.rollback());
+    ASSERT_EQ(query("select count(*) from emp"), "6 ") << call;
+  }
+}
+
+TEST_F(Generator, NamesOfJoinedColumnsBeginWithTheirTableExceptInACrosstab) {
+  runAndCommit("create table dept (code char(1) primary key, name varchar(9) null)");
+  const std::string select = "select sal, emp.name, dept.name from emp, dept";
+  const auto namesIn = [&](const std::string& style) {
+    const auto generated = makeVantile(generate(style, select).syntax);
+    std::string names;
+    for (const VnColumn& column : generated->table->columns) names += column.name + " ";
+    return names;
+  };
+  EXPECT_EQ(namesIn("style(type=grid)"), "emp_sal emp_name dept_name ");
+  EXPECT_EQ(namesIn("style(type=crosstab)"), "sal name name_1 ");
+}
+
+TEST_F(Generator, UpdateDoesNotMistakeAColumnForAnother) {
+  runAndCommit("create table odd (id int primary key, z int null, [[z]]] int null) insert odd values (1, 5, 5)");
+  const auto form = makeConnectedVantile(generate("style(type=form)", "select * from odd").syntax);
+  EXPECT_EQ(vm::sqlName(form->table->columns[2].dbName, database), "odd.[[z]]]");
+
+  // Other servers allow a period in a name. Without a statement, the pending result set is used.
+  ASSERT_TRUE(database.prepare("select z from odd") && database.describe());
+  database.columns()[0].name = "no.z";
+  EXPECT_PRED2(contains, fromSelect(database, {}).syntax, "dbname=\"[no.z]\"");
+}
+
 TEST_F(Generator, OddNamesAndStatementsComeThrough) {
   runAndCommit(
       "create table [a\"b] ([2nd ~half] int primary key, [column] decimal(9,2) null) insert [a\"b] values (1, 0.1) insert [a\"b] values "
@@ -217,6 +285,9 @@ TEST_F(Generator, StoredAttributesAndEditStyles) {
     EXPECT_PRED2(contains, attributed.syntax, expected);
   }
 
+  // A query ignores the stored alignment of a heading.
+  EXPECT_PRED2(contains, generate("style(type=query)").syntax, "alignment=\"2\"  name=sal_t ");
+
   for (const auto& [rows, expected, inQuery] : cases) {
     std::string sql = "delete kqcatedt";
     for (std::size_t row = 0; row < rows.size(); row++) {
@@ -270,6 +341,11 @@ TEST_F(Generator, FailuresGiveTheirMessageAndNoText) {
     EXPECT_PRED2(contains, generated.error, message);
   }
   EXPECT_EQ(retrievalOf(*vantile).start({numberArgument(0.0)}, false), 6);
+
+  // The caller can still ask the transaction for the server's error.
+  constexpr int invalidObjectName = 208;
+  generate("", "select * from nosuch");
+  EXPECT_EQ(database.returnCode(), invalidObjectName);
 }
 
 TEST_F(Generator, ExportsDeclareArgumentsAndMakeNames) {

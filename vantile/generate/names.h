@@ -11,7 +11,7 @@ namespace vn::generator {
 struct ColumnOrigin {
   std::string name{};
 
-  // It is put in front of the name, so it is empty unless the statement reads several tables.
+  // It is put in front of the name, so it is empty unless the names are to be qualified.
   std::string table{};
 
   // The position in the result set, counted from 1. It names a column that is computed or has no name.

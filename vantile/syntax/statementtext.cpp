@@ -2,9 +2,8 @@
 
 #include <algorithm>
 
-#include "hostapi/formats/datetime.h"
+#include "hostapi/database/sqltext.h"
 #include "hostapi/formats/number.h"
-#include "mbcs/mbcs.h"
 
 namespace vn {
 
@@ -18,8 +17,10 @@ ProcedureCall parseProcedureCall(std::string_view text) {
 }
 
 bool isProcedureCall(std::string_view sql) {
-  const std::string call = mbcs::lower(parseProcedureCall(sql).sql);
-  return call.starts_with("exec ") || call.starts_with("execute ") || call.starts_with("use proc ");
+  constexpr std::string_view keywords[] = {"exec", "execute", "use proc"};
+  const std::string call = parseProcedureCall(sql).sql;
+  const std::size_t start = call.find_first_not_of(" \t\r\n");
+  return std::ranges::any_of(keywords, [&](std::string_view keyword) { return vm::isKeywordAt(call, start, keyword); });
 }
 
 std::string withoutLineBreaks(std::string sql) {

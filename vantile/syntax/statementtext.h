@@ -15,6 +15,7 @@ struct ProcedureCall {
 // Splits the optional number of the result set off a text such as "2 execute totals".
 ProcedureCall parseProcedureCall(std::string_view text);
 
+// White space and the number of a result set may precede the keyword.
 bool isProcedureCall(std::string_view sql);
 
 // Turns line breaks into blanks. A statement with a "--" comment keeps them, because the comment would otherwise swallow the rest.

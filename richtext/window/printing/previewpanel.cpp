@@ -130,7 +130,6 @@ bool handlePanelKey(Window edit, Param key) {
 }  // namespace
 
 Window createPreviewPanel(Window preview) {
-  registerControls();
   return createDialog(DialogTemplate(*Library::loadLibrary("kqrtc80"), panelDialogId), preview, previewPanelProc);
 }
 

@@ -66,7 +66,6 @@ std::shared_ptr<ProgressDisplay> displayOfPrintedPage(Engine& engine) {
 }
 
 Window createPrintDialog(Engine& engine, Window owner) {
-  registerControls();
   const std::string printerName = printerNameOf(engine);
   return createDialog(DialogTemplate(*Library::loadLibrary("kqrtc80"), printDialogId), owner, printDialogProc, param(&printerName));
 }
