@@ -25,7 +25,7 @@ constexpr StyleWord styleWords[] = {
     {"form",
      "style(type=form horizontal_spread=73 vertical_spread=32 detail_top_margin=40 detail_bottom_margin=24) column(border=5) "
      "text(background.mode=1) vantile(color=15790320)"},
-    {"group", "style(type=group left_margin=5 horizontal_spread=55) group(1)"},
+    {"group", "style(type=group left_margin=5 horizontal_spread=55) group(1) text(alignment=0)"},
     {"label",
      "style(type=label left_margin=150 detail_top_margin=40 vertical_spread=40) vantile(units=2 label.width=2500 label.height=1000 "
      "label.columns=3 label.rows=10 label.columns.spacing=125 label.sheet=yes)"},

@@ -102,11 +102,7 @@ std::optional<int> alignmentOfCode(int code) {
 // These attributes hold for criteria too.
 void addEditingAttributes(Field& field, const DbColumnAttributes& stored, vm::Transaction& database, const Style& style) {
   field.width = style.unitsX(pixelsOfStoredWidth(stored.width));
-  field.headingAlignment = alignmentOfCode(stored.headingPosition);
   field.initial = stored.initial;
-  field.textCase = stored.letterCase == storedUpperCase   ? TextCase::upper
-                   : stored.letterCase == storedLowerCase ? TextCase::lower
-                                                          : TextCase::any;
   if (!stored.editStyle.empty()) field.editStyle = vm::findEditStyle(database.entries(DbOperation::listEditStyles), stored.editStyle);
   if (const DbCatalogEntry* rule = findEntry(database, DbOperation::listValidationRules, stored.pattern)) {
     field.rule = rule->text;
@@ -123,6 +119,10 @@ void addDisplayAttributes(Field& field, const DbColumnAttributes& stored, vm::Tr
   field.hasLabelOnRight = stored.labelPosition == storedRight;
   field.height = style.unitsY(pixelsOfStoredHeight(stored.height));
   field.alignment = alignmentOfCode(stored.justification).value_or(field.isNumeric() ? rightAligned : leftAligned);
+  field.headingAlignment = alignmentOfCode(stored.headingPosition);
+  field.textCase = stored.letterCase == storedUpperCase   ? TextCase::upper
+                   : stored.letterCase == storedLowerCase ? TextCase::lower
+                                                          : TextCase::any;
   field.isBitmap = stored.bitmap;
 
   // The attribute names a format of the catalog, or else is the format itself.

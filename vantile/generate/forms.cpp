@@ -21,9 +21,12 @@ struct FormCursor {
   TabOrder tabOrder{};
 };
 
-int heightOfFormRow(const Draft& draft, const Field& field) {
-  return field.label.empty() ? draft.heightOf(field) : std::max(draft.heightOf(field), draft.sizeOf(field.label, draft.textFont).cy);
+// A specified field has no label of its own. Its heading serves, and is measured in the font of the columns.
+int labelHeightOf(const Draft& draft, const Field& field) {
+  return field.label.empty() ? draft.sizeOf(field.heading, draft.columnFont).cy : draft.sizeOf(field.label, draft.textFont).cy;
 }
+
+int heightOfFormRow(const Draft& draft, const Field& field) { return std::max(draft.heightOf(field), labelHeightOf(draft, field)); }
 
 // Returns as many of the fields as begin above the vertical size, but at least one.
 Strip firstStripOf(const Draft& draft, Strip fields) {
@@ -66,7 +69,7 @@ void writeDescribedStrip(Draft& draft, const Fields& fields, Strip strip, FormCu
   long y = style.detailTopMargin;
   for (const Field& field : strip) {
     if (!field.label.empty()) {
-      const int height = draft.sizeOf(field.label, draft.textFont).cy;
+      const int height = labelHeightOf(draft, field);
       beginText(draft, "detail", field.label,
                 field.hasLabelOnRight ? Place{rightLabelX, y, height, rightLabelWidth} : Place{cursor.x, y, height, leftLabelWidth});
       writeTextLook(draft);
@@ -101,7 +104,7 @@ void writeSpecifiedStrip(Draft& draft, Strip strip, Strip remaining, FormCursor&
   long y = style.detailTopMargin;
   for (const Field& field : strip) {
     const std::string label = field.heading.empty() ? vm::textToHeading(field.name) + ":" : field.heading;
-    beginText(draft, "detail", label, {cursor.x, y, draft.sizeOf(field.name, draft.columnFont).cy, labelWidth});
+    beginText(draft, "detail", label, {cursor.x, y, labelHeightOf(draft, field), labelWidth});
     writeTextLook(draft);
     endSpecifiedText(draft, field, cursor.pass);
 
@@ -109,7 +112,7 @@ void writeSpecifiedStrip(Draft& draft, Strip strip, Strip remaining, FormCursor&
     if (!style.isReport) cursor.tabOrder.writeNext(draft);
     writeSpecifiedLook(draft, field, alignmentInList(field));
     draft << ")";
-    y += draft.rowHeight() + style.verticalSpread;
+    y += heightOfFormRow(draft, field) + style.verticalSpread;
   }
   cursor.bottom = std::max(cursor.bottom, y);
   cursor.x += style.horizontalSpread + columnWidth + labelWidth;

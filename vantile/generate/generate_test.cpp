@@ -6,6 +6,7 @@
 
 #include <cstdlib>
 #include <fstream>
+#include <regex>
 #include <sstream>
 
 #include "hostapi/database/sqlname.h"
@@ -87,6 +88,39 @@ TEST_F(Generator, CrosstabHasTotalsAndCopiesLooks) {
   expectText("crosstab",
              fromDescription(description,
                              {.style = "style(type=crosstab headers=2) crosstab(numrows=2 numvalues=2 computations=\"avg\" \"count\")"}));
+}
+
+TEST_F(Generator, CrosstabTotalsFollowTheComputations) {
+  Description description = salesColumns();
+  description.specifications.push_back({.name = "units", .type = {VnValueType::number}});
+  const auto totalsFor = [&](const std::string& settings) {
+    const std::string syntax = fromDescription(description, {.style = "style(type=crosstab) crosstab(" + settings + ")"}).syntax;
+    const std::regex total(R"re(band=(summary|trailer\.\d) .*expression="(.*?)" ?font)re");
+    std::string totals;
+    for (std::sregex_iterator match(syntax.begin(), syntax.end(), total), end; match != end; ++match) totals += match->str(2) + ";";
+    return totals;
+  };
+  EXPECT_EQ(totalsFor("numrows=1 numvalues=2 computations='max' 'avg'"),
+            "~\"Grand Total~\";max(sold_in for all );avg(amount for all );max(units for all );");
+  EXPECT_EQ(totalsFor("numrows=3 numvalues=1 computations='Sum'"),
+            "region + ~\" Total~\";~\"Grand Total~\";string(sold_in) + ~\" Total~\";");
+  EXPECT_EQ(totalsFor("numrows=2 numvalues=1 computations=''"), "");
+}
+
+TEST_F(Generator, CopiedColumnHasRoomForTheGrandTotalAndShowsItsOwnRow) {
+  const auto former = makeVantile(
+      "release 8; table(column=(type=number name=n dbname='n')) column(band=detail id=1 name=n x='0' y='0' height='9' width='9')");
+  const auto* const look = cast<VnColumnObject>(former->findObject("n"));
+  Description description{.specifications = {{.name = "a", .look = look}, {.name = "b", .look = look}}};
+  description.texts.font = FontTexts{.face = "Arial", .height = "-10"};
+
+  const auto table = makeVantile(fromDescription(description, {.style = "vantile(units=1 rows_per_detail=2)"}).syntax);
+  const auto* const first = cast<VnColumnObject>(table->findObject("a_1"));
+  const auto* const last = cast<VnColumnObject>(table->findObject("b_2"));
+  ASSERT_TRUE(first && last);
+  EXPECT_EQ(first->width.integer(), platform::Font({.height = -13, .faceName = "Arial"}).getTextExtent("GrandWWWTotal").cx);
+  EXPECT_EQ(last->width.integer(), 9);
+  EXPECT_EQ(last->rowInDetail, 2);
 }
 
 TEST_F(Generator, EveryTypeCompilesInAllUnitsAndWithSeveralRows) {
@@ -250,6 +284,9 @@ TEST_F(Generator, StoredAttributesAndEditStyles) {
         "font.face=\"Arial\" font.height=\"-12\" font.weight=\"700\"", "alignment=\"1\"  name=sal_t "}) {
     EXPECT_PRED2(contains, attributed.syntax, expected);
   }
+
+  // A query ignores the stored alignment of a heading.
+  EXPECT_PRED2(contains, generate("style(type=query)").syntax, "alignment=\"2\"  name=sal_t ");
 
   for (const auto& [rows, expected, inQuery] : cases) {
     std::string sql = "delete kqcatedt";

@@ -20,6 +20,13 @@ void writeAttribute(Draft& draft, std::string_view name, int value) { draft << n
 
 enum class Weight { own, bold };
 
+// The definition language numbers the pitches as their bits do.
+int pitchOf(const platform::LogFont& font) {
+  constexpr int fixedPitch = 1;
+  constexpr int variablePitch = 2;
+  return font.pitchAndFamily & fixedPitch ? fixedPitch : font.pitchAndFamily & variablePitch;
+}
+
 void writeStyleLook(Draft& draft, const MeasuredFont& measured, const Look& look, Weight weight) {
   const platform::LogFont& font = measured.description;
   const int family = font.pitchAndFamily >> familyBitsShift;
@@ -27,7 +34,7 @@ void writeStyleLook(Draft& draft, const MeasuredFont& measured, const Look& look
   writeAttribute(draft, "font.height", -measured.points);
   writeAttribute(draft, "font.weight", weight == Weight::bold ? platform::FW_BOLD : font.weight);
   writeAttribute(draft, "font.charset", font.charSet);
-  writeAttribute(draft, "font.pitch", font.pitchAndFamily & 1 ? 1 : font.pitchAndFamily & 2);
+  writeAttribute(draft, "font.pitch", pitchOf(font));
   writeAttribute(draft, "font.family", family <= highestFamily ? family : 0);
   writeAttribute(draft, "font.underline", font.underline != 0);
   writeAttribute(draft, "font.italic", font.italic != 0);
@@ -63,6 +70,7 @@ void writeBackground(Draft& draft, const Appearance& appearance) {
   draft << " background.mode=" << Quoted{appearance.backgroundMode} << " background.color=" << Quoted{appearance.backgroundColor} << " ";
 }
 
+// The caller's color and border have a blank before their equals sign.
 void writeColor(Draft& draft, const Appearance& appearance) {
   if (!appearance.color.empty()) writeAttribute(draft, "color ", appearance.color);
 }
@@ -154,7 +162,6 @@ int copyObject(Draft& draft, const Field& field, long x, int width) {
   writeAttribute(draft, "color", appearance.color);
   writeAttribute(draft, "background.mode", appearance.backgroundMode);
   writeAttribute(draft, "background.color", appearance.backgroundColor);
-  draft << " name=" << field.name << " )";
   return width;
 }
 

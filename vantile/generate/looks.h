@@ -19,8 +19,8 @@ void writeBoldFont(Draft& draft, const Appearance& appearance);
 void writeColors(Draft& draft, const Appearance& appearance);
 void writeBorder(Draft& draft, const Appearance& appearance);
 
-// Writes the rest of the object for a field that has a `look`, from its id or its place to the closing parenthesis. `width` is the least
-// that it needs; the result is the width that was written.
+// Writes the id, the place and the appearance of the object for a field that has a `look`. The caller begins the object and ends it with
+// its name. `width` is the least that the object needs; the result is the width that was written.
 int copyObject(Draft& draft, const Field& field, long x, int width);
 
 // Writes the appearance of `look` in bold, for a total below it.

@@ -47,7 +47,7 @@ void writeSpecifiedCompute(Draft& draft, const Field& field, const Place& place)
   writeBoldFont(draft, columns);
   writeColors(draft, columns);
   writeBorder(draft, columns);
-  draft << " name=" << field.name << " )";
+  draft << " ";
 }
 
 void writeSpecifiedTableColumn(Draft& draft, const Field& field, const Place& place, int pass, TabOrder& tabOrder) {
@@ -56,27 +56,41 @@ void writeSpecifiedTableColumn(Draft& draft, const Field& field, const Place& pl
   writeRowInDetail(draft, pass);
   if (!style.isReport && style.presentation != Presentation::crosstab) tabOrder.writeNext(draft);
   writeSpecifiedLook(draft, field, field.alignment);
-  draft << "name=" << field.name << (style.rowsPerDetail == 1 ? "" : "_" + std::to_string(pass + 1)) << " )";
+}
+
+// Returns the width of the object. A column is as wide as its look, and a computed field at least as wide as its place too.
+int writeCopiedObject(Draft& draft, const Fields& fields, const Field& field, const Place& place, int pass) {
+  const bool holdsGrandTotal = &field == (field.isComputedField() ? &fields.all.back() : &fields.all.front());
+  const int leastWidth =
+      std::max(field.isComputedField() ? int(place.width) : 0, holdsGrandTotal ? widthInCallersFont(draft, grandTotalSample) : 0);
+  const int width = copyObject(draft, field, place.x, leastWidth);
+  if (!field.isComputedField()) writeRowInDetail(draft, pass);
+  draft << " ";
+  return width;
 }
 
 // Returns the width of the object.
 int writeSpecifiedObject(Draft& draft, const Fields& fields, const Field& field, long x, int pass, TabOrder& tabOrder) {
-  const int width = columnWidthBelow(draft, field, field.headingOrName());
   if (field.isComputedField()) {
     draft << "\r\ncompute(band=detail expression = " << Quoted{field.expression} << " ";
   } else {
     draft << "\r\ncolumn(band=detail ";
   }
 
-  if (field.look) {
-    const bool holdsGrandTotal = &field == (field.isComputedField() ? &fields.all.back() : &fields.all.front());
-    return copyObject(draft, field, x,
-                      std::max(field.isComputedField() ? width : 0, holdsGrandTotal ? widthInCallersFont(draft, grandTotalSample) : 0));
-  }
-
+  int width = columnWidthBelow(draft, field, field.headingOrName());
   const int givenHeight = draft.description.columns.height;
   const Place place{x, draft.style.detailTopMargin, givenHeight ? givenHeight : draft.rowHeight(), width};
-  field.isComputedField() ? writeSpecifiedCompute(draft, field, place) : writeSpecifiedTableColumn(draft, field, place, pass, tabOrder);
+  if (field.look) {
+    width = writeCopiedObject(draft, fields, field, place, pass);
+  } else if (field.isComputedField()) {
+    writeSpecifiedCompute(draft, field, place);
+  } else {
+    writeSpecifiedTableColumn(draft, field, place, pass, tabOrder);
+  }
+
+  draft << "name=" << field.name;
+  if (draft.style.rowsPerDetail != 1 && !field.isComputedField()) draft << "_" << pass + 1;
+  draft << " )";
   return width;
 }
 

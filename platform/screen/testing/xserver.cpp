@@ -34,6 +34,11 @@ std::string readLine(int descriptor) {
   return line;
 }
 
+bool isViewable(::Display* display, ::Window window) {
+  XWindowAttributes attributes;
+  return XGetWindowAttributes(display, window, &attributes) && attributes.map_state == IsViewable;
+}
+
 }  // namespace
 
 struct XServer::Connection {
@@ -91,6 +96,9 @@ XServer::operator bool() const { return connection_->display != nullptr; }
 
 bool XServer::focusWindow(std::string_view title) {
   ::Display* const display = connection_->display;
+
+  // A window that vanished between two of these requests would be a fatal error, so other connections have to wait.
+  XGrabServer(display);
   ::Window root = 0;
   ::Window parent = 0;
   ::Window* windows = nullptr;
@@ -101,15 +109,15 @@ bool XServer::focusWindow(std::string_view title) {
   for (const ::Window window : std::span(windows, windowCount)) {
     char* name = nullptr;
     if (!XFetchName(display, window, &name)) continue;
-    if (name == title) connection_->window = window;
+    if (name == title && isViewable(display, window)) connection_->window = window;
     XFree(name);
   }
   if (windows) XFree(windows);
-  if (!connection_->window) return false;
 
-  XSetInputFocus(display, connection_->window, RevertToParent, CurrentTime);
+  if (connection_->window) XSetInputFocus(display, connection_->window, RevertToParent, CurrentTime);
+  XUngrabServer(display);
   connection_->sync();
-  return true;
+  return connection_->window != 0;
 }
 
 void XServer::type(std::string_view characters) {
