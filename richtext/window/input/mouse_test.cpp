@@ -114,7 +114,7 @@ TEST_F(Mouse, DragScrollsWhileThePointerIsOutside) {
 
 TEST_F(Mouse, DragScrollsSidewaysAndEndsWhenTheCaptureIsLost) {
   open(notifiesInput, {160, 100});
-  setText(std::string(60, 'x') + "\nend");
+  setText(std::string(60, 'x').append("\nend"));
   person.moveTo(window, at(2, 0));
   person.mouseButton(/*down=*/true);
   person.moveTo(window, at(22, 0));
