@@ -2,10 +2,8 @@
 
 #include <algorithm>
 #include <chrono>
-#include <cmath>
 #include <cstdint>
 #include <cstdio>
-#include <cstdlib>
 #include <optional>
 #include <sstream>
 #include <string_view>
@@ -17,8 +15,6 @@
 namespace app {
 
 namespace {
-
-using Value = RetrievalArguments::Value;
 
 struct ArgumentType {
   std::string name;
@@ -110,7 +106,7 @@ bool parseTime(const char*& text, VnDateTime& value) {
   return true;
 }
 
-std::optional<Value> parseDateTime(const std::string& text, VnType type) {
+std::optional<ScriptValue> parseDateTime(const std::string& text, VnType type) {
   VnDateTime value{};
   if (type == VNT_TIME) value.year = VN_NO_YEAR;
   if (type == VNT_DATE) value.hour = VN_NO_HOUR;
@@ -120,21 +116,18 @@ std::optional<Value> parseDateTime(const std::string& text, VnType type) {
   const bool expectsTime = type == VNT_TIME || (type == VNT_DATETIME && *rest);
   if (expectsTime && !parseTime(rest, value)) return {};
   if (*rest) return {};
-  return value;
+  return ScriptValue::moment(type == VNT_DATE ? VMT_DATE : type == VNT_TIME ? VMT_TIME : VMT_DATETIME, value);
 }
 
-std::optional<Value> parseNumber(const std::string& text) {
-  char* end = nullptr;
-  const double number = std::strtod(text.c_str(), &end);
-  if (text.empty() || *end || !std::isfinite(number)) return {};
-  return number;
-}
+// Whether the word "null" stands for a null or for itself.
+enum class NullWord { ordinary, isNull };
 
-Value parseValue(const std::string& text, const Declaration& declaration) {
+ScriptValue parseValue(const std::string& text, const Declaration& declaration, NullWord nulls) {
   const ArgumentType& type = declaration.type;
-  if (type.code == VNT_CHAR) return toCodePage(text);
+  if (nulls == NullWord::isNull && text == nullWord) return ScriptValue::null();
+  if (type.code == VNT_CHAR) return ScriptValue::bytes(VMT_TEXT, toCodePage(text));
 
-  const std::optional<Value> value = type.code == VNT_NUMBER ? parseNumber(text) : parseDateTime(text, type.code);
+  const std::optional<ScriptValue> value = type.code == VNT_NUMBER ? ScriptValue::parseNumber(text) : parseDateTime(text, type.code);
   if (value) return *value;
   throw Failure{"'" + text + "' is not a " + type.name + ", which '" + declaration.name + "' must be",
                 std::string("Write it like ") + type.example + "."};
@@ -147,67 +140,38 @@ std::vector<std::string> splitAtCommas(const std::string& text) {
   return elements;
 }
 
-std::vector<Value> parseValues(const std::string& text, const Declaration& declaration) {
-  if (!declaration.isList) return {parseValue(text, declaration)};
+ScriptValue parseArgument(const std::string& text, const Declaration& declaration, NullWord nulls) {
+  if (!declaration.isList) return parseValue(text, declaration, nulls);
 
-  std::vector<Value> values;
-  for (const std::string& element : splitAtCommas(text)) values.push_back(parseValue(element, declaration));
-  return values;
-}
-
-ScriptValue momentValue(const Value& value, VnType type) {
-  const VmType scriptType = type == VNT_DATE ? VMT_DATE : type == VNT_TIME ? VMT_TIME : VMT_DATETIME;
-  return ScriptValue::moment(scriptType, std::get<VnDateTime>(value));
-}
-
-ScriptValue parseScriptValue(const std::string& word, const Declaration& declaration) {
-  if (word == nullWord) return ScriptValue::null();
-
-  const Value value = parseValue(word, declaration);
-  if (const auto* text = std::get_if<std::string>(&value)) return ScriptValue::bytes(VMT_TEXT, *text);
-  return declaration.type.code == VNT_NUMBER ? *ScriptValue::parseNumber(word) : momentValue(value, declaration.type.code);
-}
-
-ScriptValue parseScriptList(const std::string& word, const Declaration& declaration) {
   std::vector<ScriptValue> elements;
-  for (const std::string& element : splitAtCommas(word)) elements.push_back(parseScriptValue(element, declaration));
+  for (const std::string& element : splitAtCommas(text)) elements.push_back(parseValue(element, declaration, nulls));
   return ScriptValue::list(std::move(elements));
 }
 
-const void* addressOf(const Value& value) {
-  if (const auto* text = std::get_if<std::string>(&value)) return text->c_str();
-  return std::visit([](const auto& content) -> const void* { return &content; }, value);
+std::vector<ScriptValue> parseArguments(std::span<const std::string> texts, const std::vector<Declaration>& declarations, NullWord nulls) {
+  std::vector<ScriptValue> values;
+  for (std::size_t i = 0; i < texts.size(); i++) values.push_back(parseArgument(texts[i], declarations[i], nulls));
+  return values;
 }
 
 }  // namespace
 
-RetrievalArguments::RetrievalArguments(const Session& session, const std::vector<std::string>& texts)
-    : values_(texts.size()), addresses_(texts.size()) {
+std::vector<ScriptValue> argumentValues(const Session& session, std::span<const std::string> texts) {
   const std::vector<Declaration> declarations = declaredArguments(session);
   if (texts.size() != declarations.size()) throw wrongCount(declarations, texts.size());
-
-  for (std::size_t i = 0; i < texts.size(); i++) {
-    values_[i] = parseValues(texts[i], declarations[i]);
-    for (const Value& value : values_[i]) addresses_[i].push_back(addressOf(value));
-    const int count = declarations[i].isList ? int(values_[i].size()) : VN_SINGLE_VALUE;
-    arguments_.push_back({declarations[i].type.code, count, addresses_[i].data()});
-  }
+  return parseArguments(texts, declarations, NullWord::ordinary);
 }
 
 std::vector<ScriptValue> retrievalValues(const Session& session, std::span<const std::string> words) {
   const std::vector<Declaration> declarations = declaredArguments(session);
   if (words.size() != declarations.size())
     throw Failure{wrongCountReason(declarations, words.size()), "Write one word after Retrieve for each argument."};
-
-  std::vector<ScriptValue> values;
-  for (std::size_t i = 0; i < words.size(); i++)
-    values.push_back(declarations[i].isList ? parseScriptList(words[i], declarations[i]) : parseScriptValue(words[i], declarations[i]));
-  return values;
+  return parseArguments(words, declarations, NullWord::isNull);
 }
 
 std::optional<ScriptValue> parseMoment(const std::string& word) {
   for (const VnType type : {VNT_DATE, VNT_TIME, VNT_DATETIME}) {
-    if (const std::optional<Value> value = parseDateTime(word, type)) return momentValue(*value, type);
+    if (std::optional<ScriptValue> value = parseDateTime(word, type)) return value;
   }
   return std::nullopt;
 }

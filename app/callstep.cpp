@@ -4,7 +4,6 @@
 #include <cstddef>
 #include <cstdio>
 #include <iterator>
-#include <memory>
 #include <optional>
 #include <string>
 #include <utility>
@@ -20,9 +19,6 @@
 namespace app {
 
 namespace {
-
-using ObjectPointer = std::unique_ptr<VmObject, decltype(&vmObjectFree)>;
-using CallPointer = std::unique_ptr<VmCall, decltype(&vmCallFree)>;
 
 // The arguments of one call, and the object that stands for the connection if one of them is a transaction.
 class CallArguments {
@@ -41,11 +37,7 @@ class CallArguments {
     }
   }
 
-  std::vector<VmValue> get() {
-    std::vector<VmValue> values;
-    for (ScriptValue& value : values_) values.push_back(value.get());
-    return values;
-  }
+  std::vector<ScriptValue>& values() { return values_; }
 
  private:
   void addTransaction(Session& session) {
@@ -53,7 +45,7 @@ class CallArguments {
     values_.push_back(ScriptValue::object(transaction_.get()));
   }
 
-  ObjectPointer transaction_{nullptr, vmObjectFree};
+  ScriptObject transaction_{nullptr, vmObjectFree};
   std::vector<ScriptValue> values_;
 };
 
@@ -133,12 +125,11 @@ void call(Session& session, Words words) { callMethod(session, findMethod(words[
 
 void callMethod(Session& session, const VmMethod& method, Words words) {
   const std::vector<CallParameter> parameters = matchWords(method, words);
-  const ObjectPointer object(vmObjectNew(VMO_VANTILE, session.window(), nullptr), vmObjectFree);
+  const ScriptObject object(vmObjectNew(VMO_VANTILE, session.window(), nullptr), vmObjectFree);
   CallArguments arguments(session, method, parameters);
-  const std::vector<VmValue> values = arguments.get();
-  const CallPointer frame(vmCallNew(nullptr, object.get(), values.data(), int(values.size())), vmCallFree);
+  const ScriptCall frame = prepareCall(object.get(), arguments.values());
 
-  if (callConnectingOnDemand(session, method, frame.get(), int(values.size())) != VM_CALL_DONE)
+  if (callConnectingOnDemand(session, method, frame.get(), int(arguments.values().size())) != VM_CALL_DONE)
     throw Failure{"the window was closed during the call", "The earlier steps are complete."};
   if (const std::string error = takeDatabaseError(); !error.empty()) std::fprintf(stderr, "%s\n", error.c_str());
 

@@ -2,6 +2,7 @@
 #include <cstdio>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "app/arguments.h"
 #include "app/encoding.h"
@@ -14,6 +15,13 @@ namespace app {
 namespace {
 
 constexpr const char* rolledBack = "This step was rolled back. Correct it and continue from here; the earlier steps are complete.";
+
+// Returns whether the retrieve has succeeded. The method passes numbers with all their digits.
+bool callRetrieve(VnWindow window, std::vector<ScriptValue>& arguments) {
+  const ScriptObject vantile(vmObjectNew(VMO_VANTILE, window, nullptr), vmObjectFree);
+  const ScriptCall call = prepareCall(vantile.get(), arguments);
+  return VN_Retrieve(call.get(), int(arguments.size())) == VM_CALL_DONE && vmCallValue(call.get(), VM_RESULT)->number >= 0;
+}
 
 }  // namespace
 
@@ -29,14 +37,12 @@ void runSql(Session& session, Words words) {
 
 void retrieve(Session& session) {
   const VnWindow window = session.window();
-  const RetrievalArguments values(session, std::exchange(session.arguments, {}));
-  const VnRetrieveArgs arguments = values.get();
+  std::vector<ScriptValue> arguments = argumentValues(session, std::exchange(session.arguments, {}));
   VmTransaction* const connection = session.connection();
   vnSetTrans(window, connection);
 
   // The rows may come from a procedure that also changes data.
-  constexpr int yields = 1;
-  if (vnRetrieve(window, yields, &arguments) >= 0 && vmCommit(connection) == 0) return;
+  if (callRetrieve(window, arguments) && vmCommit(connection) == 0) return;
 
   std::string error = takeDatabaseError();
   if (error.empty()) error = toUtf8(vmErrorText(connection));

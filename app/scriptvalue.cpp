@@ -85,4 +85,10 @@ VmValue ScriptValue::get() {
   return value;
 }
 
+ScriptCall prepareCall(VmObject* object, std::vector<ScriptValue>& arguments) {
+  std::vector<VmValue> values;
+  for (ScriptValue& argument : arguments) values.push_back(argument.get());
+  return {vmCallNew(nullptr, object, values.data(), int(values.size())), vmCallFree};
+}
+
 }  // namespace app

@@ -1,6 +1,7 @@
 #pragma once
 // An argument of a method as kqrun builds it from the command line. Unlike a VmValue it owns its bytes and elements.
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -35,5 +36,11 @@ class ScriptValue {
   std::vector<ScriptValue> elements_;
   std::vector<VmValue> elementValues_;
 };
+
+using ScriptObject = std::unique_ptr<VmObject, decltype(&vmObjectFree)>;
+using ScriptCall = std::unique_ptr<VmCall, decltype(&vmCallFree)>;
+
+// Returns a call on `object` that holds copies of the arguments.
+ScriptCall prepareCall(VmObject* object, std::vector<ScriptValue>& arguments);
 
 }  // namespace app

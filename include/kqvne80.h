@@ -1000,10 +1000,10 @@ int VN_Sort(VmCall* call, int count);
 /* () Applies the filter. Returns the number of hidden rows, or -1. */
 int VN_Filter(VmCall* call, int count);
 
-/* (order or null) Sets the sort order. Returns 1 or -1. */
+/* (order or null) Sets the sort order. Returns 1, or -1 for an invalid order or a null. */
 int VN_SetSort(VmCall* call, int count);
 
-/* (condition or null) Sets the filter. Returns 0 or -1. */
+/* (condition or null) Sets the filter. Returns 0, or -1 for an invalid condition or a null. */
 int VN_SetFilter(VmCall* call, int count);
 
 /* () Recalculates the groups. Returns 1 or -1. */
@@ -1099,7 +1099,7 @@ int VN_SyntaxFromSQL(VmCall* call, int count);
 
 /* -- Printing -- */
 
-/* ([quiet = false]) Prints the rows. Returns 1 or -1. Restricted. */
+/* ([quiet = false], [dialog = false]) Prints the rows. Returns 1 or -1; there is no print dialog, so asking for one fails. Restricted. */
 int VN_Print(VmCall* call, int count);
 
 /* () Cancels the running print job. Returns 1 or -1. */

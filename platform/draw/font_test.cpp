@@ -35,6 +35,13 @@ TEST(Font, MetricsFollowFromTheFontFile) {
   }
 }
 
+TEST(Font, AScriptSuffixDoesNotChangeTheFace) {
+  const auto widthIn = [](const char* faceName) { return Font({.height = -40, .faceName = faceName}).getTextExtent("million").cx; };
+  EXPECT_EQ(widthIn("Courier New CE"), widthIn("Courier New"));
+  EXPECT_EQ(widthIn("Times New Roman Cyr"), widthIn("Times New Roman"));
+  EXPECT_EQ(widthIn("Liberation Mono Greek"), widthIn("Liberation Mono"));
+}
+
 TEST(Font, EqualDescriptionsAreTheSameFont) {
   const LogFont description{.height = -20, .faceName = "Arial"};
   const Font font(description);

@@ -39,10 +39,22 @@ constexpr Substitution substitutions[] = {
     {"Terminal", monoFamily},  {"Wingdings", "DejaVu Sans"},
 };
 
+// A name such as "Arial CE" stands for a script of the face "Arial", whose file holds all of its scripts.
+std::string_view withoutScriptSuffix(std::string_view faceName) {
+  const std::size_t blank = faceName.rfind(' ');
+  if (blank == std::string_view::npos) return faceName;
+
+  for (const std::string_view script : {"CE", "CYR", "Greek", "TUR"}) {
+    if (CodePage::active().compareNoCase(faceName.substr(blank + 1), script) == 0) return faceName.substr(0, blank);
+  }
+  return faceName;
+}
+
 // Returns the family that is used if the described face is not installed.
 std::string_view substituteFamily(const LogFont& description) {
+  const std::string_view wanted = withoutScriptSuffix(description.faceName);
   for (const auto& [faceName, family] : substitutions) {
-    if (CodePage::active().compareNoCase(description.faceName, faceName) == 0) return family;
+    if (CodePage::active().compareNoCase(wanted, faceName) == 0) return family;
   }
 
   constexpr int romanFamily = 0x10;
@@ -205,6 +217,7 @@ const FontFace::GlyphMetrics& FontFace::glyphMetrics(std::uint32_t glyph) const 
 const FontFace& fontFaceFor(const LogFont& description) {
   const FontStyle style{.isBold = description.weight >= FW_SEMIBOLD, .isItalic = description.italic != 0};
   auto file = findFontFile(CodePage::active().toUtf8(description.faceName), style);
+  if (!file) file = findFontFile(CodePage::active().toUtf8(withoutScriptSuffix(description.faceName)), style);
   if (!file) file = findFontFile(substituteFamily(description), style);
   if (!file) file = findFontFile(sansFamily, style);
   if (!file) throw std::runtime_error("The fonts of the package fonts-liberation2 are not installed");

@@ -78,11 +78,13 @@ void stretchBlanks(const std::vector<Both*>& blanks, int extra, Medium medium) {
   const long long target = std::max(total + extra, 0LL);
   const auto share = [&](long long width) { return static_cast<int>((10 * target * width / total + 5) / 10); };
 
-  // Each share is rounded by itself, and the last blank gets the remainder. If that would make the last blank narrower than it was, so that
-  // two words run together, the running sum is rounded instead.
+  // Each share is rounded by itself, and the last blank gets the remainder. The running sum is rounded instead if that would make two words
+  // run together, or would leave a hole before the last word, as the coarse pixels of the screen can.
   long long remainder = target;
   for (std::size_t index = 0; index + 1 < blanks.size(); ++index) remainder -= share(blanks[index]->*medium);
-  const bool roundsSum = remainder < blanks.back()->*medium;
+  const int lastWidth = blanks.back()->*medium;
+  const bool leavesHole = medium == onScreen && remainder > share(lastWidth) + 1;
+  const bool roundsSum = remainder < lastWidth || leavesHole;
 
   long long before = 0;
   for (Both* blank : blanks) {

@@ -62,6 +62,13 @@ TEST(Pieces, RoundingNeverClosesTheLastBlankOfAJustifiedLine) {
   EXPECT_GE(placeOf(test, 16).screen - placeOf(test, 15).screen, 8);
 }
 
+TEST(Pieces, RoundingLeavesNoHoleBeforeTheLastWordOfAJustifiedLine) {
+  // Eight blanks share three pixels more. If each were rounded down, the last would get all three.
+  const TestDocument test("a b c d e f g h i long", formatWithTabs({{872, 0, TabStop::rightIndent}}, Alignment::justified));
+  EXPECT_EQ(placeOf(test, 17).screen, 139);
+  EXPECT_LE(placeOf(test, 16).screen - placeOf(test, 15).screen, 9);
+}
+
 TEST(Pieces, TabStops) {
   const struct {
     TabList tabs;

@@ -147,6 +147,12 @@ constexpr auto setValueMethod = [](const ScriptCall& call, int column, int entry
   return successOrFailure(vnSetColumnValue(call.window, column, entry - 1, value->c_str(), /*isValue=*/true));
 };
 
+// There is no print dialog. A script that asks for one gets a failure, because the user must be able to refuse the job.
+constexpr auto printMethod = [](const ScriptCall& call, std::optional<bool> isQuiet, std::optional<bool> wantsDialog) -> int {
+  if (wantsDialog.value_or(false)) return VNE_FAILED;
+  return successOrFailure(send(call, VNM_PRINT, isQuiet.value_or(false)));
+};
+
 // Returns the definition, or an empty text if `error` receives a message.
 constexpr auto syntaxFromSqlMethod = [](const ScriptCall&, VmTransaction* transaction, std::string select, std::string style,
                                         vm::Reference<std::string> error) {
@@ -239,9 +245,7 @@ constexpr HostMethod hostMethods[] = {
     {"VN_SyntaxFromSQL", "transaction select style error", syntaxFromSqlMethod, HostMethod::unrestrictedOnly},
 
     // ---- Printing ----
-    {"VN_Print", "quiet",
-     [](const ScriptCall& call, std::optional<bool> isQuiet) { return successOrFailure(send(call, VNM_PRINT, isQuiet.value_or(false))); },
-     HostMethod::unrestrictedOnly},
+    {"VN_Print", "quiet dialog", printMethod, HostMethod::unrestrictedOnly},
     {"VN_PrintCancel", "", [](const ScriptCall& call) { return successOrFailure(send(call, VNM_PRINTCANCEL)); }},
 };
 

@@ -6,6 +6,7 @@
 #include <regex>
 #include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/files/file.h"
@@ -132,6 +133,7 @@ TEST_F(HostMethods, RestrictedHostCannotReachDatabaseOrPrinter) {
 
 TEST_F(HostMethods, RetrievePassesArgumentsExactly) {
   const std::vector<VmValue> numbers{numberValue(3), numberValue(0.1, VMT_NUMBER), nullValue(), textValue("9007199254740993", VMT_DECIMAL)};
+  const std::vector<VmValue> farApart{numberValue(3), numberValue(1e30, VMT_NUMBER)};
   const std::vector<VmValue> mixed{numberValue(3), textValue("x")};
   const char* const refused = "";
   const struct {
@@ -143,6 +145,7 @@ TEST_F(HostMethods, RetrievePassesArgumentsExactly) {
       {"number", textValue("-1234567890123456.78", VMT_DECIMAL), "-1234567890123456.78"},
       {"number", textValue("9223372036854775807", VMT_DECIMAL), "9223372036854775807"},
       {"numberlist", listValue(numbers), "3,0.1,NULL,9007199254740993"},
+      {"numberlist", listValue(farApart), "3,1.0e+30"},
       {"string", textValue("O'Neil"), "'O''Neil'"},
       {"date", momentValue({0, 124, 1, 29, 0, 0, 0, 0}, VMT_DATE), "'2-29-2024'"},
       {"string", nullValue(), "NULL"},
@@ -224,6 +227,38 @@ TEST(LentFunctions, ReceiveArgumentsAndGiveResults) {
       "evaluate('SHOWALL(1.5, \"a\", 1 < 2, id)', 1) evaluate('isnull(showall())', 1) evaluate('isnull(nosuchday())', 1) "
       "vantile.message.title");
   EXPECT_EQ(MethodCall(VN_Describe, window, {requests}).outcome(), "1.5;a;true;null;\ntrue\ntrue\nPayroll");
+}
+
+TEST(LentFunctions, ThatChangeTheRowsMakeSortingFailWithoutLosingAny) {
+  static VnWindow window;
+  static VmFunction change;
+  const ScriptHost host(vmHostNew(0), vmHostFree);
+  const platform::Person person;
+  vmHostLend(host.get(), "meddle", VMT_NUMBER, [](VmCall* call, int) -> int {
+    if (change) MethodCall(std::exchange(change, nullptr), window, {numberValue(1)});
+    vmCallSetResult(call, vmCallValue(call, 1));
+    return VM_CALL_DONE;
+  });
+
+  const struct {
+    VmFunction method;
+    const char* table;
+    const char* statements;
+  } cases[] = {
+      {VN_Sort, "sort='id A, meddle(id) D'", ""},
+      {VN_Filter, "filter='meddle(id) < 9'", ""},
+      {VN_Filter, "", "group(level=1 header.height=0 trailer.height=0 by=('id') sort='meddle(id) A')"},
+  };
+  for (const auto& [method, table, statements] : cases) {
+    window =
+        openPopup(TestTable{.columns = {{"id"}}, .data = "1, 2, 3", .table = table, .statements = statements}.definition(), host.get());
+    for (const VmFunction each : {VN_DeleteRow, VN_InsertRow}) {
+      change = each;
+      EXPECT_EQ(MethodCall(method, window).outcome(), "-1") << table << statements;
+      EXPECT_EQ(MethodCall(VN_RowCount, window).outcome(), each == VN_DeleteRow ? "2" : "3") << table << statements;
+    }
+    vmDestroyWindow(window);
+  }
 }
 
 TEST_F(HostMethods, WindowProcedureIsExported) {

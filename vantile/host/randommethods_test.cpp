@@ -1,9 +1,10 @@
-// Calls random methods with random values, also from inside notifications. The sanitizers find what this breaks.
+// Calls random methods with random values, also from inside notifications and lent functions. The sanitizers find what this breaks.
 #include <gtest/gtest.h>
 
 #include <cstddef>
 #include <iterator>
 #include <limits>
+#include <ostream>
 #include <string>
 #include <vector>
 
@@ -15,10 +16,28 @@
 namespace vn {
 namespace {
 
+// What is added to the definition of the windows. lent(x) returns x, and sometimes calls methods or destroys a window first.
+struct ScriptScenario {
+  const char* name;
+  const char* table = "";
+  const char* statements = "";
+};
+
+void PrintTo(const ScriptScenario& scenario, std::ostream* stream) { *stream << scenario.name; }
+
+const ScriptScenario scriptScenarios[] = {
+    {"Plain"},
+    {"LentInField", "", "compute(band=detail expression='lent(amount)' x='0' y='0' width='9' height='9~tlent(9)')"},
+    {"LentInSum", "", "footer(height=9) compute(band=footer expression='sum(lent(amount) for all)' x='0' y='0' width='9' height='9')"},
+    {"LentInOrder", "sort='lent(id) D' filter='lent(amount) <> 30'"},
+    {"LentInGroup", "", "group(level=1 header.height=9 trailer.height=0 by=('int(lent(id) / 4)') sort='lent(amount) D')"},
+};
+
 class RandomScript {
  public:
-  RandomScript(platform::RandomSource& random, VmTransaction* connection)
-      : random_(random), transaction_(makeScriptObject(VMO_TRANSACTION, 0, connection)), connection_(connection) {
+  RandomScript(platform::RandomSource& random, const ScriptScenario& scenario, VmTransaction* connection)
+      : random_(random), scenario_(scenario), transaction_(makeScriptObject(VMO_TRANSACTION, 0, connection)), connection_(connection) {
+    vmHostLend(host_.get(), "lent", VMT_NUMBER, lentFunction);
     while (vnGetMethod(methodCount_)) methodCount_++;
     running_ = this;
   }
@@ -52,17 +71,30 @@ class RandomScript {
   VnWindow openWindow() {
     TestTable table = NumbersDatabase::asNeededTable();
     table.columns[1].object = "edit.codetable=yes";
+    table.table += std::string(" ") + scenario_.table;
+    table.statements = scenario_.statements;
     VnVantile* const vantile = vnCompile(table.definition().c_str(), nullptr, host_.get(), 0);
+    EXPECT_TRUE(vantile);
+
+    // Methods that are called meanwhile must not open further windows.
+    depth_++;
     const VnWindow window = vnCreateWindow(0, "", platform::WS_POPUP | VNS_VISIBLE, 0, 0, 130, 60, 0, 0, 0, vantile);
     vnSetTrans(window, connection_);
     vnRetrieve(window, 0, nullptr);
     vnSendMessage(window, VNM_CALLBACK, 0, reinterpret_cast<VnParam>(&onNotification));
+    depth_--;
     return window;
+  }
+
+  static int lentFunction(VmCall* call, int) {
+    if (running_ && running_->random_.oneIn(8)) onNotification(running_->random_.pick(running_->windows_), 0);
+    vmCallSetResult(call, vmCallValue(call, 1));
+    return VM_CALL_DONE;
   }
 
   static void onNotification(VnWindow window, int) {
     constexpr int maxDepth = 3;
-    if (!running_ || running_->depth_ == maxDepth) return;
+    if (!running_ || running_->depth_ >= maxDepth) return;
 
     running_->depth_++;
     while (running_->random_.oneIn(3)) running_->callRandomMethod();
@@ -71,8 +103,17 @@ class RandomScript {
   }
 
   VmValue valueOfKind(int kind) {
-    static const char* const texts[] = {"",         "id D",         "amount > 30", "id.x",    "id.x=9",
-                                        "select 1", "vantile.data", "destroy id",  "id > 'x", "select id, amount from numbers"};
+    static const char* const texts[] = {"",
+                                        "id D",
+                                        "amount > 30",
+                                        "id.x",
+                                        "id.x=9",
+                                        "select 1",
+                                        "vantile.data",
+                                        "destroy id",
+                                        "id > 'x",
+                                        "select id, amount from numbers",
+                                        "lent(id) > 5"};
     if (kind == VMP_TEXT) return textValue(random_.pick(texts));
     if (kind == VMP_TRANSACTION) return objectValue(transaction_.get());
     if (kind == VMP_WINDOW) return numberValue(double(random_.pick(windows_)), VMT_UINT32);
@@ -101,6 +142,7 @@ class RandomScript {
   static inline RandomScript* running_ = nullptr;
 
   platform::RandomSource& random_;
+  const ScriptScenario& scenario_;
   const ScriptHost host_{vmHostNew(VMH_NOPROMPTS | VMH_NOMESSAGES), vmHostFree};
   const ScriptObject transaction_;
   VmTransaction* const connection_;
@@ -109,17 +151,21 @@ class RandomScript {
   int depth_ = 0;
 };
 
-TEST(RandomMethods, NeitherCrashNorLeak) {
-  constexpr long runs = 20;
+class RandomMethods : public testing::TestWithParam<ScriptScenario> {};
+
+TEST_P(RandomMethods, NeitherCrashNorLeak) {
+  constexpr long runs = 4;
   constexpr int callsPerRun = 500;
   const NumbersDatabase database(12);
   vmCommit(database.connection());
   const platform::Person person;
   platform::forEachSeed(runs, [&](platform::RandomSource& random) {
-    RandomScript script(random, database.connection());
+    RandomScript script(random, GetParam(), database.connection());
     for (int i = 0; i < callsPerRun; i++) script.callRandomMethod();
   });
 }
+
+INSTANTIATE_TEST_SUITE_P(Scripts, RandomMethods, testing::ValuesIn(scriptScenarios));
 
 }  // namespace
 }  // namespace vn

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cstddef>
+#include <cstdint>
 #include <iterator>
 #include <optional>
 #include <string>
@@ -39,16 +40,29 @@ int argumentTypeOf(const HostValue& value) {
   return value.type == HostType::time ? VNT_TIME : VNT_DATETIME;
 }
 
+// Returns nullopt if the value is no number, or one whose digits a double cannot hold.
+std::optional<double> exactDoubleOf(const HostValue& value) {
+  if (const auto* number = std::get_if<double>(&value.value)) return *number;
+
+  constexpr std::uint64_t smallestWith16Digits = 1'000'000'000'000'000;
+  const std::optional<vm::Decimal> decimal = exactDecimalOf(value);
+  return decimal && decimal->magnitude() < smallestWith16Digits ? std::optional(decimal->toDouble()) : std::nullopt;
+}
+
+// Values of different types can be passed together only if they are numbers, and one type holds them all.
+int typeOfMixedValues(std::span<const HostValue> values) {
+  if (std::ranges::all_of(values, [](const HostValue& each) { return each.isNull() || exactDecimalOf(each); })) return VNT_DECIMAL;
+  if (std::ranges::all_of(values, [](const HostValue& each) { return each.isNull() || exactDoubleOf(each); })) return VNT_NUMBER;
+  return refusedType;
+}
+
 // Returns nullopt if all values are null.
 std::optional<int> commonTypeOf(std::span<const HostValue> values) {
   std::optional<int> common;
   for (const HostValue& value : values) {
     if (value.isNull()) continue;
     if (!common) common = argumentTypeOf(value);
-    if (*common == argumentTypeOf(value)) continue;
-
-    const bool areDecimals = std::ranges::all_of(values, [](const HostValue& each) { return each.isNull() || exactDecimalOf(each); });
-    return areDecimals ? int(VNT_DECIMAL) : refusedType;
+    if (*common != argumentTypeOf(value)) return typeOfMixedValues(values);
   }
   return common;
 }
@@ -73,7 +87,7 @@ void ScriptArguments::add(const HostValue& value, const VnRetrieveArgument* decl
 const void* ScriptArguments::addressOf(const HostValue& value, int type) {
   if (value.isNull() || type == refusedType) return nullptr;
   if (type == VNT_CHAR) return std::get<std::string>(value.value).c_str();
-  if (type == VNT_NUMBER) return &std::get<double>(value.value);
+  if (type == VNT_NUMBER) return &numbers_.emplace_back(*exactDoubleOf(value));
   if (type == VNT_DECIMAL) return decimals_.emplace_back(exactDecimalOf(value)->toBytes()).data();
   return &std::get<VnDateTime>(value.value);
 }

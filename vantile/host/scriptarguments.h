@@ -13,7 +13,7 @@
 
 namespace vn {
 
-// Owns what a VnRetrieveArgs points to, except for texts, doubles and dates, which stay in the script's values. Whole numbers and decimals
+// Owns what a VnRetrieveArgs points to, except for texts and dates, which stay in the script's values. Whole numbers and decimals
 // are passed exactly. A value that cannot be passed, such as a blob or a list of mixed kinds, gets a type that the retrieve refuses.
 class ScriptArguments {
  public:
@@ -32,6 +32,7 @@ class ScriptArguments {
 
   // A deque does not move its elements when it grows.
   std::deque<std::vector<const void*>> addresses_;
+  std::deque<double> numbers_;
   std::deque<std::array<std::uint8_t, 16>> decimals_;
 };
 

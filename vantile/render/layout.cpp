@@ -176,7 +176,10 @@ class LayoutBuilder {
 
   const VnInstance& vantile_;
   const Target& target_;
-  const Groups* const groups_;  // Null if there are no groups
+
+  // This is null if there are no groups. It is shared because measuring a row can call the host, which may make the view drop its groups.
+  const std::shared_ptr<const Groups> groups_;
+
   LineMeasurer measurer_;
   const int summaryHeight_;
   const int pageHeight_;
@@ -194,7 +197,7 @@ class LayoutBuilder {
 LayoutBuilder::LayoutBuilder(const VnInstance& vantile, const View& view, const Target& target)
     : vantile_(vantile),
       target_(target),
-      groups_(vantile.groups.empty() || view.criteria ? nullptr : &view.groups()),
+      groups_(vantile.groups.empty() || view.criteria ? nullptr : view.groups().shared_from_this()),
       measurer_(vantile, view, target),
       summaryHeight_(summaryHeight(vantile, target.scale)),
       pageHeight_(usablePageHeight()),

@@ -25,9 +25,19 @@ namespace vn {
 
 namespace {
 
-void sortRows(const View& view) {
+// The steps below evaluate expressions, in which a function of the host may insert, remove or move rows. The order that a step has
+// worked out is then wrong, so it leaves the rows alone and returns false.
+
+bool sortRows(const View& view) {
   const std::vector<SortKey> keys = sortKeysOf(view.vantile().table->sort);
-  if (!keys.empty()) view.rows->reorder(sortedOrder(view, keys));
+  if (keys.empty()) return true;
+
+  const long generation = view.rows->generation();
+  const std::vector<unsigned> order = sortedOrder(view, keys);
+  if (view.rows->generation() != generation) return false;
+
+  view.rows->reorder(order);
+  return true;
 }
 
 // ---- The filter ----
@@ -38,13 +48,15 @@ struct AppliedFilter {
   std::optional<ExpressionPtr> expression;
 };
 
-void hideFailingRows(const View& view, const Expression& filter) {
+bool hideFailingRows(const View& view, const Expression& filter) {
+  const long generation = view.rows->generation();
   std::vector<unsigned> passing;
   std::vector<unsigned> failing;
   Evaluation evaluation(view.vantile(), view);
   forEachRow(filter, evaluation, 0, view.rowCount(),
              [&] { (filter.boolean(evaluation) ? passing : failing).push_back(unsigned(evaluation.row())); });
-  if (failing.empty()) return;
+  if (view.rows->generation() != generation) return false;
+  if (failing.empty()) return true;
 
   // Applications can see the order of the filter buffer: the rows enter it from the last to the first.
   const long passingCount = long(passing.size());
@@ -54,9 +66,10 @@ void hideFailingRows(const View& view, const Expression& filter) {
   rows.reorder(order);
   rows.countMove(Rows::primary, passingCount, rows.count());
   rows.move(Rows::primary, passingCount, rows.count(), Rows::filtered, rows.count(Rows::filtered));
+  return true;
 }
 
-void filterRows(VnInstance& vantile, const View& view) {
+bool filterRows(VnInstance& vantile, const View& view) {
   const ExpressionPtr filter = vantile.table->filter ? vantile.table->filter->expression : nullptr;
   AppliedFilter& applied = vantile.state.get<AppliedFilter>();
   Rows& rows = *view.rows;
@@ -66,9 +79,9 @@ void filterRows(VnInstance& vantile, const View& view) {
     rows.countMove(Rows::filtered, 0, rows.count(Rows::filtered));
     rows.move(Rows::filtered, 0, rows.count(Rows::filtered), Rows::primary, rows.count());
   }
-  if (filter) hideFailingRows(view, *filter);
+  if (filter && !hideFailingRows(view, *filter)) return false;
   applied.expression = filter;
-  if (restoresRows) sortRows(view);
+  return !restoresRows || sortRows(view);
 }
 
 // ---- The group sort ----
@@ -77,17 +90,28 @@ void appendRowIndex(std::string& key, long row) {
   for (int shift = 56; shift >= 0; shift -= 8) key += char(row >> shift);
 }
 
+// The first row of an innermost group, and the outermost level at which a group starts there.
+struct GroupStart {
+  long row;
+  int level;
+};
+
+std::vector<GroupStart> innermostGroupStarts(const Groups& groups) {
+  std::vector<GroupStart> starts;
+  for (const long row : groups.firstRows(groups.levelCount() - 1)) starts.push_back({row, groups.levelStartingAt(row)});
+  return starts;
+}
+
 // Returns a key for each innermost group. For every level it holds the sort key of the enclosing group and then that group's first row,
 // which keeps the groups apart, and in their old order, if their sort keys are equal.
-KeyList innermostGroupKeys(const View& view, std::span<const std::vector<SortKey>> sortKeysByLevel) {
+KeyList innermostGroupKeys(const View& view, std::span<const GroupStart> starts, std::span<const std::vector<SortKey>> sortKeysByLevel) {
   std::deque<RowKeyEncoder> encoders;
   for (const std::vector<SortKey>& keys : sortKeysByLevel) encoders.emplace_back(view, keys);
 
-  const Groups& groups = view.groups();
   std::vector<std::string> keyByLevel(sortKeysByLevel.size());
   KeyList keys;
-  for (const long firstRow : groups.firstRows(groups.levelCount() - 1)) {
-    for (std::size_t level = std::size_t(groups.levelStartingAt(firstRow)); level < keyByLevel.size(); level++) {
+  for (const auto [firstRow, outermostLevel] : starts) {
+    for (std::size_t level = std::size_t(outermostLevel); level < keyByLevel.size(); level++) {
       keyByLevel[level] = encoders[level].keyOf(firstRow);
       appendRowIndex(keyByLevel[level], firstRow);
     }
@@ -97,29 +121,33 @@ KeyList innermostGroupKeys(const View& view, std::span<const std::vector<SortKey
 }
 
 // Whole groups change places, and the rows within each innermost group keep their order.
-void reorderGroups(const View& view) {
+bool reorderGroups(const View& view) {
   std::vector<std::vector<SortKey>> sortKeysByLevel;
   for (const auto& group : view.vantile().groups) sortKeysByLevel.push_back(sortKeysOf(group->sort.list));
-  if (view.rowCount() == 0 || std::ranges::all_of(sortKeysByLevel, [](const auto& keys) { return keys.empty(); })) return;
+  if (view.rowCount() == 0 || std::ranges::all_of(sortKeysByLevel, [](const auto& keys) { return keys.empty(); })) return true;
 
-  const std::vector<unsigned> groupOrder = sortedOrder(innermostGroupKeys(view, sortKeysByLevel));
-  const std::span<const long> firstRows = view.groups().firstRows(int(sortKeysByLevel.size()) - 1);
+  const long generation = view.rows->generation();
+  const std::vector<GroupStart> starts = innermostGroupStarts(view.groups());
+  const std::vector<unsigned> groupOrder = sortedOrder(innermostGroupKeys(view, starts, sortKeysByLevel));
+  if (view.rows->generation() != generation) return false;
+
   std::vector<unsigned> rowOrder;
   for (const unsigned group : groupOrder) {
-    const long end = group + 1 < firstRows.size() ? firstRows[group + 1] : view.rowCount();
-    for (long row = firstRows[group]; row < end; row++) rowOrder.push_back(unsigned(row));
+    const long end = group + 1 < starts.size() ? starts[group + 1].row : view.rowCount();
+    for (long row = starts[group].row; row < end; row++) rowOrder.push_back(unsigned(row));
   }
   view.rows->reorder(rowOrder);
+  return true;
 }
 
-void runArrangeSteps(VnInstance& primary, unsigned steps) {
+bool runArrangeSteps(VnInstance& primary, unsigned steps) {
   // The steps get a view of their own, because in query mode the Vantile's view displays the criteria instead of the rows.
   View view(primary, viewOf(primary).rows);
   view.arguments = viewOf(primary).arguments;
 
-  if (steps & sortStep) sortRows(view);
-  if (steps & filterStep) filterRows(primary, view);
-  if (steps & groupSortStep) reorderGroups(view);
+  if ((steps & sortStep) && !sortRows(view)) return false;
+  if ((steps & filterStep) && !filterRows(primary, view)) return false;
+  return !(steps & groupSortStep) || reorderGroups(view);
 }
 
 // Unlike `arrangeRows`, this reports the change as a move.
@@ -127,17 +155,20 @@ void arrangeInPlace(VnInstance& vantile, unsigned steps) {
   VnInstance& primary = primaryVantile(vantile);
   if (!primary.table) return;
   const RowMapping mapping(*viewOf(primary).rows);
-  runArrangeSteps(primary, steps);
+  callForeign(vantile, [&] { runArrangeSteps(primary, steps); });
   notifyRowsListeners(vantile, [&](RowsListener& listener) { listener.rowsMoved(mapping); });
 }
 
 }  // namespace
 
-void arrangeRows(VnInstance& vantile, unsigned steps) {
+bool arrangeRows(VnInstance& vantile, unsigned steps) {
   VnInstance& primary = primaryVantile(vantile);
-  if (!primary.table) return;
-  runArrangeSteps(primary, steps);
+  if (!primary.table) return true;
+
+  // A function of the host may destroy a secondary while the expressions of the primary are evaluated.
+  const bool isArranged = callForeign(vantile, [&] { return runArrangeSteps(primary, steps); });
   notifyRowsListeners(vantile, [](RowsListener& listener) { listener.rowsReplaced(); });
+  return isArranged;
 }
 
 void arrangeChildRows(VnInstance& child, View& childView) {

@@ -30,8 +30,9 @@ enum ArrangeStep : unsigned {
   allArrangeSteps = sortStep | filterStep | groupSortStep
 };
 
-// Runs the steps, a combination of ArrangeStep values, and sends the windows back to the first row.
-void arrangeRows(VnInstance& vantile, unsigned steps = allArrangeSteps);
+// Runs the steps, a combination of ArrangeStep values, and sends the windows back to the first row. Returns false if a function of the
+// host has inserted, removed or moved rows meanwhile, which ends the steps.
+bool arrangeRows(VnInstance& vantile, unsigned steps = allArrangeSteps);
 
 // Runs all steps on the new rows of a child Vantile, which may have a view for each row of its parent.
 void arrangeChildRows(VnInstance& child, View& childView);

@@ -124,14 +124,11 @@ Param onSort(VnInstance& vantile, Param, Param) {
   if (!acceptText(vantile)) return VNE_FAILED;
   if (!vantile.table || vantile.table->sort.keys.empty() || viewOf(vantile).rowCount() == 0) return 0;
 
-  arrangeRows(vantile, sortStep | groupSortStep);
-  return VN_DONE;
+  return doneOrFailed(arrangeRows(vantile, sortStep | groupSortStep));
 }
 
 Param onFilter(VnInstance& vantile, Param, Param) {
-  if (!acceptText(vantile)) return VNE_FAILED;
-
-  arrangeRows(vantile, filterStep | groupSortStep);
+  if (!acceptText(vantile) || !arrangeRows(vantile, filterStep | groupSortStep)) return VNE_FAILED;
   return viewOf(vantile).rows->count(Rows::filtered);
 }
 

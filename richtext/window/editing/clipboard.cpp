@@ -84,7 +84,7 @@ void copyToClipboard(Engine& engine) {
 
   const Editor& editor = engine.editor;
   mention(engine, Notification::caretMoved);
-  if (!editor.hasSelection()) return copyPicture(*heldPicture(editor));
+  if (!editor.hasSelection()) return copyPicture(engine, *heldPicture(editor));
 
   // The marks of a fill-in stretch belong to the form, and pasting must not multiply them.
   std::string text = selectedPlainText(editor);
@@ -110,10 +110,11 @@ void pasteFromClipboard(Engine& engine) {
   mention(engine, Notification::caretMoved);
 }
 
-void copyPicture(const Picture& picture) {
+void copyPicture(Engine& engine, const Picture& picture) {
   std::map<unsigned, std::string> formats{{CF_METAFILEPICT, metafilePictOf(picture).toBytes()}};
   if (!picture.image->metafile()) formats[CF_DIB] = picture.image->dib();
   setClipboardData(std::move(formats));
+  refreshClipboardView(engine);
 }
 
 }  // namespace richtext

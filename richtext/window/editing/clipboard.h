@@ -13,6 +13,6 @@ void cutToClipboard(Engine& engine);
 // read-only document.
 void pasteFromClipboard(Engine& engine);
 
-void copyPicture(const Picture& picture);
+void copyPicture(Engine& engine, const Picture& picture);
 
 }  // namespace richtext

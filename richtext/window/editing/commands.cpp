@@ -36,7 +36,7 @@ void pressDeletingKey(Engine& engine, const Picture* picture, Outcome (*erase)(E
   Editor& editor = engine.editor;
   if (editor.hasSelection()) return removeSelection(engine, deletesToClipboard(editor));
 
-  if (picture && deletesToClipboard(editor) && !isLocked(editor, editor.caretLine())) copyPicture(*picture);
+  if (picture && deletesToClipboard(editor) && !isLocked(editor, editor.caretLine())) copyPicture(engine, *picture);
   beepIfRefused(erase(editor));
 }
 

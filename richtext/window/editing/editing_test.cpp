@@ -222,6 +222,12 @@ TEST_F(TextMessages, ClipboardViewerIsShownWhatWasCopied) {
   window.sendMessage(WM_VSCROLLCLIPBOARD, viewer.id(), makeParam(SB_THUMBPOSITION, 40));
   EXPECT_EQ(viewer.getScrollPos(SB_VERT), 40);
   EXPECT_NE(viewer.picture().toPng(), top);
+
+  // A picture takes the place of the text on the clipboard.
+  const Bitmap bitmap(8, 8);
+  send(window, msg::insertBitmap, &bitmap);
+  window.sendMessage(WM_COPY);
+  EXPECT_EQ(send(window.getDlgItem(clipboardViewId), msg::lineCount), 1);
 }
 
 }  // namespace

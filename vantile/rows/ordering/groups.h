@@ -20,15 +20,16 @@
 
 namespace vn {
 
-class Groups {
+class Groups : public std::enable_shared_from_this<Groups> {
  public:
   explicit Groups(const View& view);
 
   int levelCount() const { return int(firstRowsByLevel_.size()); }
 
-  // These return the outermost level at which a group starts or ends with the row, or levelCount() if none does.
-  int levelStartingAt(long row) const { return breakLevelByRow_.empty() ? 0 : breakLevelByRow_[std::size_t(row)]; }
-  int levelEndingAt(long row) const { return row + 1 < long(breakLevelByRow_.size()) ? levelStartingAt(row + 1) : 0; }
+  // These return the outermost level at which a group starts or ends with the row, or levelCount() if none does. The result is 0 for a row
+  // that the snapshot lacks, because a function of the host has inserted it meanwhile.
+  int levelStartingAt(long row) const { return std::size_t(row) < breakLevelByRow_.size() ? breakLevelByRow_[std::size_t(row)] : 0; }
+  int levelEndingAt(long row) const { return levelStartingAt(row + 1); }
 
   // Returns the first row of each group of the level, in ascending order.
   std::span<const long> firstRows(int level) const { return firstRowsByLevel_[std::size_t(level)]; }

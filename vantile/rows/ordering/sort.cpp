@@ -50,6 +50,7 @@ std::vector<unsigned> sortedOrder(const View& view, std::span<const SortKey> key
       encodeColumn(view, *key, encoded);
     else
       encodeExpression(view, *key, encoded);
+    if (view.rowCount() != long(count)) return {};
     sorter.sortBy(encoded);
   }
   return sorter.order();

@@ -45,7 +45,8 @@ class RowKeyEncoder {
   Evaluation evaluation_;
 };
 
-// Returns the indexes of the view's rows in sorted order, as Rows::reorder takes them. Rows with equal keys keep their order.
+// Returns the indexes of the view's rows in sorted order, as Rows::reorder takes them. Rows with equal keys keep their order. The
+// result is useless if a function of the host has changed the generation of the rows meanwhile.
 std::vector<unsigned> sortedOrder(const View& view, std::span<const SortKey> keys);
 
 }  // namespace vn

@@ -237,7 +237,9 @@ void updateEditWindow(VnInstance& vantile) {
   const CellEditor& editor = editorOf(vantile);
   const bool isInUse = editor.control.window && (editor.hasFocus || editor.text.isEdited);
   const std::optional<Rect> rect = isInUse ? currentCellRect(vantile) : std::nullopt;
-  if (rect) {
+
+  // A function of the host that has placed the cell may also have removed its row.
+  if (rect && currentCell(vantile).object) {
     moveOverCell(vantile, *rect);
   } else if (editor.control.window) {
     moveOutOfSight(editor.control.window);
