@@ -69,7 +69,7 @@ const generator::Description& thousandColumns() {
   static const generator::Description description = [] {
     generator::Description made;
     for (std::size_t i = 0; i < VnTable::maxColumns; i++)
-      made.specifications.push_back({.name = "column_" + std::to_string(i), .length = 20});
+      made.givenColumns.push_back({.name = "column_" + std::to_string(i), .length = 20});
     return made;
   }();
   return description;

@@ -14,6 +14,7 @@
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "include/kqvm80.h"
+#include "platform/support/cstring.h"
 #include "platform/text/codepage.h"
 
 namespace {
@@ -23,7 +24,7 @@ using vm::Transaction;
 // The opaque handle that C callers hold is the address of a Transaction.
 Transaction& fromHandle(VmTransaction* transaction) { return *reinterpret_cast<Transaction*>(transaction); }
 
-std::string textOrEmpty(const char* text) { return text ? text : ""; }
+using platform::textOrEmpty;
 
 // The caller releases the copy with free().
 char* mallocCopy(const std::string& text) {

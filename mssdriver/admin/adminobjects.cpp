@@ -37,7 +37,7 @@ struct AccountProperty {
   std::string_view key;
   DriverMessage label;
 
-  // What the user is told if the property needs a value and has none.
+  // The error message for a required property that has no value.
   DriverMessage whenMissing{};
 };
 

@@ -11,6 +11,12 @@
 
 namespace mss {
 
+// The parameter of a dialog that fills in or changes one group or user.
+struct EditedEntry {
+  DbTransaction& block;
+  DbAdminEntry entry;
+};
+
 class ConnectedDialog : public AdminDialog {
  public:
   ConnectedDialog(platform::Dialog dialog, DbTransaction& block) : AdminDialog(dialog), block(block) {}

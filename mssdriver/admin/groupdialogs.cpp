@@ -15,17 +15,11 @@
 namespace mss {
 namespace {
 
-// The parameter of "Create Group", which fills in the name.
-struct NewGroup {
-  DbTransaction& block;
-  DbAdminEntry entry;
-};
-
 class NewGroupDialog : public ConnectedDialog {
  public:
-  using Parameter = NewGroup;
+  using Parameter = EditedEntry;
 
-  NewGroupDialog(platform::Dialog dialog, NewGroup& group) : ConnectedDialog(dialog, group.block), group_(group.entry) {}
+  NewGroupDialog(platform::Dialog dialog, EditedEntry& group) : ConnectedDialog(dialog, group.block), group_(group.entry) {}
 
   bool start() override {
     dialog.setDlgItemText(databaseText, group_.database);
@@ -92,7 +86,7 @@ class GroupsDialog : public ConnectedDialog {
   }
 
   void createGroup() {
-    NewGroup group{block, {.database = database()}};
+    EditedEntry group{block, {.database = database()}};
     if (runDialog(MSS_DIALOG_NEWGROUP, dialog, dialogProc<NewGroupDialog>, &group) == dialogAccepted) showGroups(group.entry.name);
   }
 

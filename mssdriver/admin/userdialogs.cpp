@@ -17,17 +17,11 @@
 namespace mss {
 namespace {
 
-// The parameter of the two small dialogs, which change the entry.
-struct EditedUser {
-  DbTransaction& block;
-  DbAdminEntry entry;
-};
-
 class NewUserDialog : public ConnectedDialog {
  public:
-  using Parameter = EditedUser;
+  using Parameter = EditedEntry;
 
-  NewUserDialog(platform::Dialog dialog, EditedUser& user) : ConnectedDialog(dialog, user.block), user_(user.entry) {}
+  NewUserDialog(platform::Dialog dialog, EditedEntry& user) : ConnectedDialog(dialog, user.block), user_(user.entry) {}
 
   bool start() override {
     dialog.setDlgItemText(databaseText, user_.database);
@@ -64,9 +58,9 @@ class NewUserDialog : public ConnectedDialog {
 
 class ChangeGroupDialog : public ConnectedDialog {
  public:
-  using Parameter = EditedUser;
+  using Parameter = EditedEntry;
 
-  ChangeGroupDialog(platform::Dialog dialog, EditedUser& user) : ConnectedDialog(dialog, user.block), user_(user.entry) {}
+  ChangeGroupDialog(platform::Dialog dialog, EditedEntry& user) : ConnectedDialog(dialog, user.block), user_(user.entry) {}
 
   bool start() override {
     dialog.setDlgItemText(databaseText, user_.database);
@@ -143,7 +137,7 @@ class UsersDialog : public ConnectedDialog {
   }
 
   void edit(int templateId, platform::DialogProc proc, const DbAdminEntry& entry) {
-    EditedUser user{block, entry};
+    EditedEntry user{block, entry};
     if (runDialog(templateId, dialog, proc, &user) == dialogAccepted) showUsers(user.entry.name);
   }
 

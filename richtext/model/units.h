@@ -5,7 +5,7 @@
 
 namespace richtext {
 
-// A document measures in hundredths of a millimetre unless it is told otherwise.
+// The default unit of a document is a hundredth of a millimetre.
 inline constexpr int metricUnitsPerInch = 2540;
 
 // Converts a length from a scale with `from` steps to one with `to` steps, for example from units per inch to pixels per inch. The result

@@ -87,7 +87,7 @@ void writeTotalsOfRowHeading(Draft& draft, const Fields& fields, int rowHeading,
 }  // namespace
 
 void layOutCrosstab(Draft& draft, Fields& fields) {
-  layOutSpecifiedTable(draft, fields);
+  layOutGivenTable(draft, fields);
   if (draft.style.crosstab.computations.empty()) return;
 
   const Description& description = draft.description;

@@ -1,6 +1,7 @@
 #pragma once
 // The columns of a generated definition, with everything that the layouts need to know about them. All questions to the database have been
-// asked by the time that the fields exist.
+// asked by the time that the fields exist. A field is *described* if the database has described it as a column of a SELECT, and *given* if
+// the caller has passed it as a GivenColumn.
 
 #include <optional>
 #include <string>
@@ -22,7 +23,7 @@ struct Field {
 
   VnColumnType type{};
 
-  // A specified column may have no heading, in which case its name serves.
+  // A given column may have no heading, in which case its name serves.
   std::string heading{};
   int headingLines = 1;
 
@@ -35,7 +36,7 @@ struct Field {
 
   int alignment = leftAligned;
 
-  // ---- Only for a specified column; see ColumnSpecification
+  // ---- Only for a given column; see GivenColumn
 
   std::string expression{};
   const VnTextual* look = nullptr;

@@ -21,7 +21,7 @@ struct FormCursor {
   TabOrder tabOrder{};
 };
 
-// A specified field has no label of its own. Its heading serves, and is measured in the font of the columns.
+// A given field has no label of its own. Its heading serves, and is measured in the font of the columns.
 int labelHeightOf(const Draft& draft, const Field& field) {
   return field.label.empty() ? draft.sizeOf(field.heading, draft.columnFont).cy : draft.sizeOf(field.label, draft.textFont).cy;
 }
@@ -87,11 +87,11 @@ void writeDescribedStrip(Draft& draft, const Fields& fields, Strip strip, FormCu
   cursor.x += style.horizontalSpread + columnWidth + leftLabelWidth + rightLabelWidth;
 }
 
-// Of the specified fields in a form or list, only those of the type `number` are aligned right.
+// Of the given fields in a form or list, only those of the type `number` are aligned right.
 int alignmentInList(const Field& field) { return field.type.type == VnValueType::number ? rightAligned : leftAligned; }
 
 // The strip is as wide as the widest of all remaining fields.
-void writeSpecifiedStrip(Draft& draft, Strip strip, Strip remaining, FormCursor& cursor) {
+void writeGivenStrip(Draft& draft, Strip strip, Strip remaining, FormCursor& cursor) {
   const Style& style = draft.style;
   int columnWidth = 0;
   int labelWidth = 0;
@@ -106,11 +106,11 @@ void writeSpecifiedStrip(Draft& draft, Strip strip, Strip remaining, FormCursor&
     const std::string label = field.heading.empty() ? vm::textToHeading(field.name) + ":" : field.heading;
     beginText(draft, "detail", label, {cursor.x, y, labelHeightOf(draft, field), labelWidth});
     writeTextLook(draft);
-    endSpecifiedText(draft, field, cursor.pass);
+    endGivenText(draft, field, cursor.pass);
 
     beginColumn(draft, "detail", field, {cursor.x + labelWidth + style.horizontalSpread, y, draft.rowHeight(), draft.widthOf(field)});
     if (!style.isReport) cursor.tabOrder.writeNext(draft);
-    writeSpecifiedLook(draft, field, alignmentInList(field));
+    writeGivenLook(draft, field, alignmentInList(field));
     draft << ")";
     y += heightOfFormRow(draft, field) + style.verticalSpread;
   }
@@ -124,10 +124,10 @@ void layOutDescribedForm(Draft& draft, Fields& fields) {
   layOutStrips(draft, fields.all, [&](Strip strip, Strip, FormCursor& cursor) { writeDescribedStrip(draft, fields, strip, cursor); });
 }
 
-void layOutSpecifiedForm(Draft& draft, Fields& fields) {
+void layOutGivenForm(Draft& draft, Fields& fields) {
   std::erase_if(fields.all, std::mem_fn(&Field::isComputedField));
   layOutStrips(draft, fields.all,
-               [&](Strip strip, Strip remaining, FormCursor& cursor) { writeSpecifiedStrip(draft, strip, remaining, cursor); });
+               [&](Strip strip, Strip remaining, FormCursor& cursor) { writeGivenStrip(draft, strip, remaining, cursor); });
 }
 
 void layOutColumnList(Draft& draft, Fields& fields) {
@@ -139,7 +139,7 @@ void layOutColumnList(Draft& draft, Fields& fields) {
     if (fields.areDescribed) {
       endDescribedColumn(draft, field, 0, EditLimits::omitted);
     } else {
-      writeSpecifiedLook(draft, field, alignmentInList(field));
+      writeGivenLook(draft, field, alignmentInList(field));
       draft << "name=" << field.name << " )";
     }
     y += draft.heightOf(field) + style.verticalSpread;

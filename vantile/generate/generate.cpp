@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "vantile/generate/described.h"
+#include "vantile/generate/given.h"
 #include "vantile/generate/layouts.h"
-#include "vantile/generate/specified.h"
 #include "vantile/generate/table.h"
 #include "vantile/record/messages.h"
 
@@ -20,8 +20,8 @@ struct LayoutChoice {
 };
 
 constexpr LayoutChoice layoutChoices[] = {
-    {Presentation::tabular, layOutDescribedTable, layOutSpecifiedTable},
-    {Presentation::form, layOutDescribedForm, layOutSpecifiedForm},
+    {Presentation::tabular, layOutDescribedTable, layOutGivenTable},
+    {Presentation::form, layOutDescribedForm, layOutGivenForm},
     {Presentation::label, layOutColumnList, layOutColumnList},
     {Presentation::graph, layOutGraph, layOutGraph},
     {Presentation::crosstab, layOutDescribedTable, layOutCrosstab},
@@ -54,7 +54,7 @@ Generated fromSelect(vm::Transaction& database, const Request& request) {
 
 Generated fromDescription(const Description& description, const Request& request) {
   const std::optional<Style> style = parseStyle(request.style, description.source);
-  return style ? generate(*style, request, description, specifiedFields(description, request)) : invalidStyle(request);
+  return style ? generate(*style, request, description, givenFields(description, request)) : invalidStyle(request);
 }
 
 }  // namespace vn::generator

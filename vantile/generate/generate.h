@@ -36,7 +36,7 @@ struct Appearance {
   int height = 0;
 };
 
-struct ColumnSpecification {
+struct GivenColumn {
   std::string name{};
   std::string heading{};
 
@@ -63,7 +63,7 @@ struct Description {
 
   Appearance texts{};
   Appearance columns{};
-  std::vector<ColumnSpecification> specifications{};
+  std::vector<GivenColumn> givenColumns{};
 };
 
 struct Request {

@@ -38,9 +38,9 @@ void expectText(const std::string& name, const Generated& generated) {
 }
 
 Description salesColumns() {
-  return {.specifications = {{.name = "region", .length = 10},
-                             {.name = "sold_in", .heading = "Year\r\nof sale", .type = {VnValueType::long_}, .length = 4},
-                             {.name = "amount", .type = {VnValueType::decimal, 2}, .width = 400}}};
+  return {.givenColumns = {{.name = "region", .length = 10},
+                           {.name = "sold_in", .heading = "Year\r\nof sale", .type = {VnValueType::long_}, .length = 4},
+                           {.name = "amount", .type = {VnValueType::decimal, 2}, .width = 400}}};
 }
 
 class Generator : public EmployeeFixture {
@@ -69,7 +69,7 @@ TEST_F(Generator, EachLayoutGivesItsText) {
   expectText("ole", generate("style(type=ole)"));
 
   for (const std::string type : {"grid", "form", "label", "nested", "group"}) {
-    expectText("specified" + type, fromDescription(salesColumns(), {.style = "style(type=" + type + ") group(1)"}));
+    expectText("given" + type, fromDescription(salesColumns(), {.style = "style(type=" + type + ") group(1)"}));
   }
 }
 
@@ -82,8 +82,8 @@ TEST_F(Generator, CrosstabHasTotalsAndCopiesLooks) {
   description.source = former.get();
   description.keepsHeaderHeights = true;
   description.texts = {.font = FontTexts{.face = "Arial", .height = "-10", .weight = "400"}, .color = "128"};
-  description.specifications[2].look = cast<VnColumnObject>(former->findObject("n"));
-  description.specifications.push_back(
+  description.givenColumns[2].look = cast<VnColumnObject>(former->findObject("n"));
+  description.givenColumns.push_back(
       {.name = "total", .heading = "All", .expression = "amount + len(\"~~\")", .type = {VnValueType::number}});
   expectText("crosstab",
              fromDescription(description,
@@ -92,7 +92,7 @@ TEST_F(Generator, CrosstabHasTotalsAndCopiesLooks) {
 
 TEST_F(Generator, CrosstabTotalsFollowTheComputations) {
   Description description = salesColumns();
-  description.specifications.push_back({.name = "units", .type = {VnValueType::number}});
+  description.givenColumns.push_back({.name = "units", .type = {VnValueType::number}});
   const auto totalsFor = [&](const std::string& settings) {
     const std::string syntax = fromDescription(description, {.style = "style(type=crosstab) crosstab(" + settings + ")"}).syntax;
     const std::regex total(R"re(band=(summary|trailer\.\d) .*expression="(.*?)" ?font)re");
@@ -111,7 +111,7 @@ TEST_F(Generator, CopiedColumnHasRoomForTheGrandTotalAndShowsItsOwnRow) {
   const auto former = makeVantile(
       "release 8; table(column=(type=number name=n dbname='n')) column(band=detail id=1 name=n x='0' y='0' height='9' width='9')");
   const auto* const look = cast<VnColumnObject>(former->findObject("n"));
-  Description description{.specifications = {{.name = "a", .look = look}, {.name = "b", .look = look}}};
+  Description description{.givenColumns = {{.name = "a", .look = look}, {.name = "b", .look = look}}};
   description.texts.font = FontTexts{.face = "Arial", .height = "-10"};
 
   const auto table = makeVantile(fromDescription(description, {.style = "vantile(units=1 rows_per_detail=2)"}).syntax);
@@ -314,7 +314,7 @@ TEST_F(Generator, CopiedEditStylesKeepTheirSettings) {
         "width=\"9\" " +
         settings + ")");
     const Generated generated =
-        fromDescription({.specifications = {{.name = "n", .look = cast<VnColumnObject>(former->findObject("n"))}}}, {});
+        fromDescription({.givenColumns = {{.name = "n", .look = cast<VnColumnObject>(former->findObject("n"))}}}, {});
     EXPECT_TRUE(compiles(generated));
     EXPECT_PRED2(contains, generated.syntax, settings);
   }

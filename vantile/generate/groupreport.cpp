@@ -85,7 +85,7 @@ class GroupReport {
     if (fields_.areDescribed) {
       endDescribedColumn(draft_, field, 0);
     } else {
-      writeSpecifiedLook(draft_, field, field.alignment);
+      writeGivenLook(draft_, field, field.alignment);
       draft_ << ")";
     }
 
@@ -94,7 +94,7 @@ class GroupReport {
       writeSum(field, place, "summary", "all");
     }
     const long headingY = draft_.textHeight(titleLines_) + style_.unitsY(platform::screenDevice().logPixelsY / 16) + style_.headerTopMargin;
-    return fields_.areDescribed ? writeDescribedHeading(draft_, field, place, headingY, 0) : writeSpecifiedHeading(field, place, headingY);
+    return fields_.areDescribed ? writeDescribedHeading(draft_, field, place, headingY, 0) : writeGivenHeading(field, place, headingY);
   }
 
   void writeSum(const Field& field, const Place& column, std::string_view band, std::string_view range) {
@@ -105,7 +105,7 @@ class GroupReport {
     draft_ << ")";
   }
 
-  int writeSpecifiedHeading(const Field& field, const Place& column, long y) {
+  int writeGivenHeading(const Field& field, const Place& column, long y) {
     const platform::Size size = draft_.sizeOf(field.headingOrName(), draft_.textFont);
     const int width = std::max(size.cx, int(column.width));
     beginText(draft_, "header", field.headingOrName(), {column.x, y, size.cy, width});

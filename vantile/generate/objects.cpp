@@ -36,7 +36,7 @@ void endDescribedColumn(Draft& draft, const Field& field, int pass, EditLimits l
   draft << ")";
 }
 
-void writeSpecifiedLook(Draft& draft, const Field& field, int alignment) {
+void writeGivenLook(Draft& draft, const Field& field, int alignment) {
   draft << "alignment=\"" << alignment << "\" ";
   writeColumnLook(draft, field);
 }
@@ -57,7 +57,7 @@ int writeDescribedHeading(Draft& draft, const Field& field, const Place& column,
   return width;
 }
 
-void endSpecifiedText(Draft& draft, const Field& field, int pass) {
+void endGivenText(Draft& draft, const Field& field, int pass) {
   draft << " name=" << field.name << "_t";
   if (draft.style.rowsPerDetail != 1) draft << "_" << pass + 1;
   draft << ")";

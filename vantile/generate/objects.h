@@ -34,8 +34,8 @@ enum class EditLimits { written, omitted };
 // Ends the column object of a described field with its stored attributes, its look and its name.
 void endDescribedColumn(Draft& draft, const Field& field, int pass, EditLimits limits = EditLimits::written);
 
-// Appends the alignment and the look of a specified field. The caller ends the object.
-void writeSpecifiedLook(Draft& draft, const Field& field, int alignment);
+// Appends the alignment and the look of a given field. The caller ends the object.
+void writeGivenLook(Draft& draft, const Field& field, int alignment);
 
 // Begins a text object, up to and including its place.
 void beginText(Draft& draft, std::string_view band, std::string_view text, const Place& place);
@@ -43,8 +43,8 @@ void beginText(Draft& draft, std::string_view band, std::string_view text, const
 // Writes the heading of a described field into the header band, if it has one. Returns the width that it and its column need together.
 int writeDescribedHeading(Draft& draft, const Field& field, const Place& column, long y, int pass);
 
-// Appends the name of the heading or label of a specified field, and ends the object.
-void endSpecifiedText(Draft& draft, const Field& field, int pass);
+// Appends the name of the heading or label of a given field, and ends the object.
+void endGivenText(Draft& draft, const Field& field, int pass);
 
 // Returns the largest number of lines in a heading.
 int headingLinesOf(const Fields& fields);

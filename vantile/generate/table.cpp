@@ -77,7 +77,7 @@ void writeDescribedColumn(Draft& draft, Field& field, bool updates) {
   draft << " name=" << field.name << "  dbname=" << Quoted{field.dbName} << ")";
 }
 
-void writeSpecifiedColumn(Draft& draft, const Field& field) {
+void writeGivenColumn(Draft& draft, const Field& field) {
   writeType(draft, field.type);
   draft << " name=" << field.name << " dbname=" << Quoted{field.name} << ")";
 }
@@ -123,7 +123,7 @@ void writeTable(Draft& draft, Fields& fields, const Request& request) {
     if (fields.areDescribed) {
       writeDescribedColumn(draft, field, updates);
     } else if (!field.isComputedField()) {
-      writeSpecifiedColumn(draft, field);
+      writeGivenColumn(draft, field);
     }
   }
 

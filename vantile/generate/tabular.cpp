@@ -24,7 +24,7 @@ int headerHeightFor(const Draft& draft, int lines) {
 }
 int detailHeightFor(const Draft& draft, int rowHeight) { return rowHeight + draft.style.detailTopMargin + draft.style.detailBottomMargin; }
 
-void writeSpecifiedBands(Draft& draft, const Fields& fields) {
+void writeGivenBands(Draft& draft, const Fields& fields) {
   const VnInstance* const source = draft.description.source;
   const auto headerHeight = [&](int number, int lines) {
     if (!source) return headerHeightFor(draft, lines);
@@ -41,7 +41,7 @@ void writeSpecifiedBands(Draft& draft, const Fields& fields) {
   draft << "\r\ndetail(height=" << (source ? source->detail.height : detailHeightFor(draft, draft.rowHeight())) << ")";
 }
 
-void writeSpecifiedCompute(Draft& draft, const Field& field, const Place& place) {
+void writeGivenCompute(Draft& draft, const Field& field, const Place& place) {
   const Appearance& columns = draft.description.columns;
   draft << place << "alignment=\"" << field.alignment << "\" ";
   writeBoldFont(draft, columns);
@@ -50,12 +50,12 @@ void writeSpecifiedCompute(Draft& draft, const Field& field, const Place& place)
   draft << " ";
 }
 
-void writeSpecifiedTableColumn(Draft& draft, const Field& field, const Place& place, int pass, TabOrder& tabOrder) {
+void writeGivenTableColumn(Draft& draft, const Field& field, const Place& place, int pass, TabOrder& tabOrder) {
   const Style& style = draft.style;
   draft << "id=" << field.id << " " << place;
   writeRowInDetail(draft, pass);
   if (!style.isReport && style.presentation != Presentation::crosstab) tabOrder.writeNext(draft);
-  writeSpecifiedLook(draft, field, field.alignment);
+  writeGivenLook(draft, field, field.alignment);
 }
 
 // Returns the width of the object. A column is as wide as its look, and a computed field at least as wide as its place too.
@@ -70,7 +70,7 @@ int writeCopiedObject(Draft& draft, const Fields& fields, const Field& field, co
 }
 
 // Returns the width of the object.
-int writeSpecifiedObject(Draft& draft, const Fields& fields, const Field& field, long x, int pass, TabOrder& tabOrder) {
+int writeGivenObject(Draft& draft, const Fields& fields, const Field& field, long x, int pass, TabOrder& tabOrder) {
   if (field.isComputedField()) {
     draft << "\r\ncompute(band=detail expression = " << Quoted{field.expression} << " ";
   } else {
@@ -83,9 +83,9 @@ int writeSpecifiedObject(Draft& draft, const Fields& fields, const Field& field,
   if (field.look) {
     width = writeCopiedObject(draft, fields, field, place, pass);
   } else if (field.isComputedField()) {
-    writeSpecifiedCompute(draft, field, place);
+    writeGivenCompute(draft, field, place);
   } else {
-    writeSpecifiedTableColumn(draft, field, place, pass, tabOrder);
+    writeGivenTableColumn(draft, field, place, pass, tabOrder);
   }
 
   draft << "name=" << field.name;
@@ -95,7 +95,7 @@ int writeSpecifiedObject(Draft& draft, const Fields& fields, const Field& field,
 }
 
 // Returns the width of the heading, which is at least that of its column.
-int writeSpecifiedHeading(Draft& draft, const Field& field, long x, int pass) {
+int writeGivenHeading(Draft& draft, const Field& field, long x, int pass) {
   const Style& style = draft.style;
   const platform::Size size = draft.sizeOf(field.headingOrName(), draft.textFont);
   const int givenHeight = draft.description.texts.height;
@@ -106,7 +106,7 @@ int writeSpecifiedHeading(Draft& draft, const Field& field, long x, int pass) {
             {x, style.headerTopMargin, givenHeight ? givenHeight : size.cy, width});
   writeTextLook(draft);
   if (style.presentation == Presentation::crosstab) draft << " alignment=\"0\" ";
-  endSpecifiedText(draft, field, pass);
+  endGivenText(draft, field, pass);
   return width;
 }
 
@@ -134,16 +134,16 @@ void layOutDescribedTable(Draft& draft, Fields& fields) {
   }
 }
 
-void layOutSpecifiedTable(Draft& draft, Fields& fields) {
+void layOutGivenTable(Draft& draft, Fields& fields) {
   const Style& style = draft.style;
-  writeSpecifiedBands(draft, fields);
+  writeGivenBands(draft, fields);
 
   TabOrder tabOrder;
   long x = style.leftMargin;
   for (int pass = 0; pass < style.rowsPerDetail; pass++) {
     for (Field& field : fields.all) {
-      field.width = writeSpecifiedObject(draft, fields, field, x, pass, tabOrder);
-      x += writeSpecifiedHeading(draft, field, x, pass) + style.horizontalSpread;
+      field.width = writeGivenObject(draft, fields, field, x, pass, tabOrder);
+      x += writeGivenHeading(draft, field, x, pass) + style.horizontalSpread;
     }
     x += style.leftMargin;
   }

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "include/kqvne80.h"
+#include "platform/support/cstring.h"
 #include "platform/window/cursor.h"
 #include "vantile/generate/described.h"
 #include "vantile/generate/generate.h"
@@ -23,7 +24,7 @@ namespace {
 constexpr int allArgumentsUsed = -1;
 constexpr int argumentNotDeclared = -2;
 
-std::string textOrEmpty(const char* text) { return text ? text : ""; }
+using platform::textOrEmpty;
 
 // Returns nullopt if an argument has no valid type.
 std::optional<std::vector<VnRetrieveArgument>> declaredArguments(const VnSynArgList* list) {
@@ -59,13 +60,13 @@ generator::Description toDescription(const VnSynDesc& given) {
     description.columns = toAppearance(given.header->columns);
   }
   for (const VnSynColumn& column : std::span(given.columns, std::size_t(std::max(given.count, 0)))) {
-    description.specifications.push_back({.name = textOrEmpty(column.name),
-                                          .heading = textOrEmpty(column.heading),
-                                          .expression = textOrEmpty(column.expression),
-                                          .type = {VnValueType(column.type), column.scale},
-                                          .length = column.length,
-                                          .width = column.width,
-                                          .look = dynamic_cast<const VnTextual*>(static_cast<const VnObject*>(column.look))});
+    description.givenColumns.push_back({.name = textOrEmpty(column.name),
+                                        .heading = textOrEmpty(column.heading),
+                                        .expression = textOrEmpty(column.expression),
+                                        .type = {VnValueType(column.type), column.scale},
+                                        .length = column.length,
+                                        .width = column.width,
+                                        .look = dynamic_cast<const VnTextual*>(static_cast<const VnObject*>(column.look))});
   }
   return description;
 }

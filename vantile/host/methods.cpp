@@ -7,6 +7,7 @@
 
 #include "hostapi/scripting/methodbinding.h"
 #include "include/kqvne80.h"
+#include "platform/support/cstring.h"
 #include "platform/window/messages.h"
 #include "vantile/host/scriptarguments.h"
 #include "vantile/host/withvantile.h"
@@ -19,17 +20,16 @@ namespace vn {
 namespace {
 
 using platform::param;
+using platform::textOrEmpty;
 using vm::HostMethod;
 using vm::ScriptCall;
 
 // Many methods reduce the result of a function or message to success or failure.
 int successOrFailure(VnParam result) { return result < 0 ? VNE_FAILED : VN_DONE; }
 
-std::string stringOrEmpty(const char* text) { return text ? text : ""; }
-
 // Copies a string that the library has allocated, and frees it.
 std::string takeString(const ScriptCall& call, char* text) {
-  std::string copy = stringOrEmpty(text);
+  std::string copy = textOrEmpty(text);
   vnStgFree(call.window, text);
   return copy;
 }
@@ -134,7 +134,7 @@ constexpr auto dbErrorCodeMethod = [](const ScriptCall& call) {
 constexpr auto dbErrorMessageMethod = [](const ScriptCall& call) {
   const char* text = nullptr;
   vnGetDBError(call.window, nullptr, &text);
-  return stringOrEmpty(text);
+  return textOrEmpty(text);
 };
 
 // Scripts count the entries of a code table from 1.
@@ -158,7 +158,7 @@ constexpr auto syntaxFromSqlMethod = [](const ScriptCall&, VmTransaction* transa
                                         vm::Reference<std::string> error) {
   char reason[VN_ERROR_SIZE] = "";
   char* const generated = vnSyntaxFromSQL(0, 0, transaction, select.c_str(), nullptr, style.c_str(), reason);
-  std::string syntax = stringOrEmpty(generated);
+  std::string syntax = textOrEmpty(generated);
   vnSyntaxFree(0, generated);
   error.store(reason);
   return syntax;
@@ -185,7 +185,7 @@ constexpr HostMethod hostMethods[] = {
     {"VN_SetSQLSelect", "statement",
      [](const ScriptCall& call, std::string sql) { return successOrFailure(send(call, VNM_SETSQLSELECT, 0, param(sql.c_str()))); },
      HostMethod::unrestrictedOnly},
-    {"VN_GetSQLPreview", "", [](const ScriptCall& call) { return stringOrEmpty(vnSQLGetSyntax(call.window)); }},
+    {"VN_GetSQLPreview", "", [](const ScriptCall& call) { return textOrEmpty(vnSQLGetSyntax(call.window)); }},
     {"VN_SetSQLPreview", "statement",
      [](const ScriptCall& call, std::string sql) { return successOrFailure(vnSQLSetSyntax(call.window, sql.c_str())); }},
     {"VN_GetUpdateStatus", "row buffer", getUpdateStatusMethod},

@@ -18,7 +18,7 @@ Length placeAt(const Engine& engine, int position) {
   return engine.editor.document.tables.page.xFromUnits(std::clamp(position, -maxTabPosition, maxTabPosition));
 }
 
-// A ruler is told of the stops even if an edit was refused, so that it puts its marker back.
+// The parent is notified even if the change was refused, so that a ruler can put its marker back.
 bool changeTabsAndReport(Engine& engine, const std::function<bool(TabList&)>& change) {
   mention(engine, Notification::tabsChanged);
   return changeTabLists(engine.editor, change);

@@ -61,7 +61,7 @@ void executeDefinition(Connection& connection, const CreateProcedure& statement)
       recordLastColumn(context.catalog.sqlite(), quotedSchema(database), parameters, /*defaultId=*/0);
     }
 
-    // A parameter is told from a column by the number of its procedure.
+    // In syscolumns, parameters have the number of their procedure, which is 1, and columns have 0.
     context.catalog.sqlite().run("UPDATE " + quotedSchema(database) + ".syscolumns SET number = 1 WHERE id = ?", {parameters.id});
   });
 }

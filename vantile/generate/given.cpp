@@ -1,4 +1,4 @@
-#include "vantile/generate/specified.h"
+#include "vantile/generate/given.h"
 
 #include <algorithm>
 
@@ -15,7 +15,7 @@ bool isSelect(std::string_view statement) {
 }
 
 // Every type without a word of its own is stored as text.
-VnColumnType storedTypeOf(const ColumnSpecification& column) {
+VnColumnType storedTypeOf(const GivenColumn& column) {
   using enum VnValueType;
   constexpr VnValueType ownTypes[] = {number, dateTime, date, time, decimal, real, long_, ulong};
   return std::ranges::count(ownTypes, column.type.type) ? column.type : VnColumnType{character, column.length};
@@ -25,12 +25,12 @@ bool isLargeValue(VnValueType type) { return type >= VnValueType::blob && type <
 
 }  // namespace
 
-FieldsOrError specifiedFields(const Description& description, const Request& request) {
-  if (description.specifications.size() > VnTable::maxColumns) return {.error = tooManyColumnsMessage()};
+FieldsOrError givenFields(const Description& description, const Request& request) {
+  if (description.givenColumns.size() > VnTable::maxColumns) return {.error = tooManyColumnsMessage()};
 
   Fields fields{.isProcedure = request.statement && !isSelect(*request.statement)};
   int lastId = 0;
-  for (const ColumnSpecification& column : description.specifications) {
+  for (const GivenColumn& column : description.givenColumns) {
     if (isLargeValue(column.type.type)) return {.error = message(Message::needsEmbeddedSql, {column.name})};
 
     Field& field = fields.all.emplace_back(Field{

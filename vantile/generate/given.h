@@ -7,7 +7,7 @@
 namespace vn::generator {
 
 // Fails for a blob and for too many columns.
-FieldsOrError specifiedFields(const Description& description, const Request& request);
+FieldsOrError givenFields(const Description& description, const Request& request);
 
 // Returns the message for more columns than a table can have.
 std::string tooManyColumnsMessage();
