@@ -591,10 +591,13 @@ int vnGetItemStatus(VnWindow window, int row, int column, int buffer);
 int vnSetItemString(VnWindow window, int row, int column, const char* text);            /* Cut to the column's length unless that is 0 */
 int vnSetItemDouble(VnWindow window, int row, int column, const double* value);         /* For columns of type number */
 int vnSetItemDateTime(VnWindow window, int row, int column, const VnDateTime* value);   /* Also for dates and times */
-int vnSetItemDecimal(VnWindow window, int row, int column, const unsigned char* value); /* The runtime's 16-byte decimal */
+int vnSetItemDecimal(VnWindow window, int row, int column, const unsigned char* value); /* A 16-byte decimal, see below */
 int vnSetItemReal(VnWindow window, int row, int column, const float* value);
 int vnSetItemLong(VnWindow window, int row, int column, const int32_t* value);
 int vnSetItemULong(VnWindow window, int row, int column, const uint32_t* value);
+
+/* A 16-byte decimal consists of little-endian numbers: 2 bytes for the sign (1 if negative, else 0), 2 for the number of places, and 8
+   for the digits as a whole number. The last 4 bytes are zero. */
 
 /* Sets an item of any type as if the user had typed `text`, with the same validation, notifications and message boxes. Returns VN_DONE, or
    VNE_BADTYPE if the text was rejected. */

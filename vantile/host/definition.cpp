@@ -1,4 +1,5 @@
 // The exported functions that compile and free a definition, and that say where its pictures come from.
+#include <algorithm>
 #include <cstddef>
 #include <memory>
 #include <optional>
@@ -49,6 +50,7 @@ int vnFree(VnVantile* vantile) {
 
 int vnSetLibrary(VnVantile* vantile, const char* const* libraries, int count) {
   if (!vantile || count < 0 || (count > 0 && !libraries)) return VNE_BADARGUMENT;
+  if (std::count(libraries, libraries + count, nullptr) > 0) return VNE_BADARGUMENT;
   detachHostContext(*reinterpret_cast<VnInstance*>(vantile)).libraries.assign(libraries, libraries + count);
   return VN_OK;
 }

@@ -1,4 +1,5 @@
 // The exported functions that save and load definitions and the contents of their OLE objects.
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -38,7 +39,7 @@ VnVantile* vnLoadMemory(const void* image, uint32_t size) {
 }
 
 VnVantile* vnLoadLibrary(const char* const* libraries, int count, const char* entry, void* host) {
-  if (!libraries || count <= 0 || !entry) return nullptr;
+  if (!libraries || count <= 0 || !entry || std::count(libraries, libraries + count, nullptr) > 0) return nullptr;
 
   const std::vector<std::string> names(libraries, libraries + count);
   return releaseAsHandle(loadEntry(names, entry, static_cast<vm::HostContext*>(host)));

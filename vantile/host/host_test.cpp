@@ -97,10 +97,24 @@ TEST(HostItems, DateColumnTakesOnlyTheDateOfAValidValue) {
   EXPECT_EQ(fixture.item(2, sinceColumn), "2024-02-29");
 }
 
+TEST(HostItems, DecimalIsSetFromItsSixteenBytes) {
+  const WindowFixture fixture(twoPeople);
+  const unsigned char decimal[16] = {1, 0, 2, 0, 0x39, 0x30};
+  EXPECT_EQ(vnSetItemDecimal(fixture.window.id(), 1, taxColumn, decimal), VN_DONE);
+  EXPECT_EQ(fixture.item(1, taxColumn), "-123.45");
+}
+
 TEST(HostItems, CharColumnOfLengthZeroHasNoLimit) {
   const WindowFixture fixture(TestTable{.columns = {{.name = "note", .type = "char(0)"}}, .data = "null"}.definition());
   EXPECT_EQ(vnSetItemString(fixture.window.id(), 1, 1, "any length"), VN_DONE);
   EXPECT_EQ(fixture.item(1, 1), "any length");
+}
+
+TEST(HostLibraries, ListWithNullNameIsRefused) {
+  const WindowFixture fixture(twoPeople);
+  const char* const libraries[] = {"pictures", nullptr};
+  EXPECT_EQ(vnSetLibrary(reinterpret_cast<VnVantile*>(&fixture.vantile()), libraries, 2), VNE_BADARGUMENT);
+  EXPECT_EQ(vnLoadLibrary(libraries, 2, "people", nullptr), nullptr);
 }
 
 TEST(HostRowFunctions, FindRowsAndCells) {
