@@ -14,7 +14,11 @@ FontEntry changedFont(const Editor& editor, const FontEntry& font, std::uint8_t 
   FontDescription description{.size = change.size ? change.size->size : font.size, .font = change.face.value_or(former)};
   description.font.height = change.size ? change.size->font.height : former.height;
   description.font.width = 0;
-  return makeFontEntry(description, style, change.sizeUnit, editor.document.tables.page.printer, editor.options.fontsAsDescribed);
+
+  // An empty face name stands for the face at the caret.
+  const Tables& tables = editor.document.tables;
+  if (description.font.faceName.empty()) description.font.faceName = tables.fontOf(editor.selection().typing).face();
+  return makeFontEntry(description, style, change.sizeUnit, tables.page.printer, editor.options.fontsAsDescribed);
 }
 
 // Adds a font to the table if it is needed.

@@ -60,6 +60,14 @@ TEST_F(TextFormat, FontChangesLeaveTheOtherPropertiesAlone) {
   EXPECT_FALSE(send(window, msg::setFont, quarterPoints, &arial));
 }
 
+TEST_F(TextFormat, FontWithoutAFaceNameTakesTheFaceAtTheCaret) {
+  setText("abc");
+  send(window, msg::selectAll);
+  const FontDescription nameless{.size = 48};
+  EXPECT_TRUE(send(window, msg::setFont, changeFace | changeSize, &nameless));
+  EXPECT_EQ(formatAt(1, 0), "Courier New 48 0 0");
+}
+
 TEST_F(TextFormat, WithoutASelectionTheNextCharactersGetTheFormat) {
   setText("ab");
   send(window, msg::goTo, 1, 0);
