@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <cstddef>
 #include <iterator>
 #include <limits>
@@ -65,13 +66,16 @@ bool roundsFloat(const DbColumnSlot& slot, const Column& column) {
 
 // Returns false if the value is a decimal that does not fit.
 bool storeInSlot(DbColumnSlot& slot, const Column& column, const platform::sqlserver::Value& value) {
-  constexpr int maxDecimals = 18;
+  constexpr int maxDigits = vm::Decimal::maxDigits;
   std::string spareBuffer;
   const auto* const number = std::get_if<double>(&value);
   if (!number || !roundsFloat(slot, column)) return storeValue(slot.value, deliveredType(slot), value, spareBuffer);
 
-  const int decimals = slot.decimals > 0 ? std::min(slot.decimals, maxDecimals) : maxDecimals;
-  char text[std::numeric_limits<double>::max_exponent10 + 2 * maxDecimals];
+  // The digits before the point leave room for fewer decimals.
+  int room = maxDigits;
+  for (double rest = std::abs(*number); rest >= 1 && room > 0; rest /= 10) room--;
+  const int decimals = slot.decimals > 0 ? std::min(slot.decimals, room) : room;
+  char text[std::numeric_limits<double>::max_exponent10 + 2 * maxDigits];
   char* const end = std::to_chars(text, std::end(text), *number, std::chars_format::fixed, decimals).ptr;
   return storeValue(slot.value, DbValueType::decimal, std::string(text, end), spareBuffer);
 }

@@ -163,6 +163,13 @@ TEST_F(Cursors, NewTableOfTheSameNameIsNotTakenForTheOldOne) {
   EXPECT_EQ(send(cursorFetchNext), int(ErrorCode::notSupported));
 }
 
+TEST_F(Cursors, FloatDeliveredAsDecimalKeepsTheDecimalsThatFit) {
+  open("select convert(float, 1.1), convert(float, -1234.1), convert(float, 0.1)");
+  for (DbColumnSlot& slot : slots) slot.valueType = DbValueType::decimal;
+  send(cursorBind);
+  EXPECT_EQ(row(cursorFetchNext), "1.10000000000000009|-1234.09999999999991|0.100000000000000006");
+}
+
 TEST_F(Cursors, SlotsReadTheResultSetsOfAProcedureCall) {
   ASSERT_TRUE(
       owner.run("create procedure two as select convert(money, 1.2345), convert(real, 0.375), name, 7.50 from part where no = 1 "

@@ -236,7 +236,10 @@ void executeToResultSet(DbTransaction& block) {
 void checkStatement(DbTransaction& block) {
   leaveFormatOnlyMode(block);
   const auto rewritten = rewriteCall(block, block.argText);
-  if (!runCommand(block, "SET NOEXEC ON")) return;
+
+  // The server obeys USE even under NOEXEC.
+  const InDatabase inDatabase(block);
+  if (!inDatabase || !runCommand(block, "SET NOEXEC ON")) return;
   runCommand(block, rewritten ? *rewritten : block.argText);
 
   // NOEXEC is turned off in a batch of its own, because the checked text may end inside a comment or a string.

@@ -140,6 +140,11 @@ InDatabase::InDatabase(DbTransaction& block, std::string_view database) : block_
   if (entered_ && *current != database) previous_ = current;
 }
 
+InDatabase::InDatabase(DbTransaction& block) : block_(block) {
+  previous_ = queryValue(block, "select db_name()", OnFailure::report);
+  entered_ = previous_.has_value();
+}
+
 InDatabase::~InDatabase() {
   if (!previous_ || !block_.connection) return;
 

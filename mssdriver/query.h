@@ -70,6 +70,10 @@ class InDatabase {
  public:
   // An empty name stands for the current database.
   InDatabase(DbTransaction& block, std::string_view database);
+
+  // Stays in the current database, and returns to it at the end if a statement has left it.
+  explicit InDatabase(DbTransaction& block);
+
   ~InDatabase();
   InDatabase(const InDatabase&) = delete;
 

@@ -133,7 +133,7 @@ struct DbColumnSlot {
 
   DbServerType serverType = DbServerType::none;
 
-  // The number of decimals when a floating-point number is delivered as a decimal; 0 stands for 18.
+  // The number of decimals when a floating-point number is delivered as a decimal; 0 stands for as many as fit into 18 digits.
   int decimals = 0;
 
   // The value type with which the driver has last bound the slot.

@@ -287,6 +287,8 @@ TEST_F(Procedures, PlanNamesTablesAndKeysAndRunsNothing) {
   EXPECT_EQ(requestText(DbOperation::listPlan, "delete products where id = 3"),
             "COMMAND: delete products where id = 3\r\n\r\nSEARCH products USING INDEX product_key (id=?)\r\n");
   EXPECT_EQ(requestText(DbOperation::listPlan, "select * from nosuch"), "!208");
+  EXPECT_EQ(requestText(DbOperation::listPlan, "use master select * from products"), "!208");
+  EXPECT_EQ(requestText(DbOperation::checkStatement, "use master"), "!0");
 
   const std::string byStock = "select * from products where stock = 1";
   EXPECT_TRUE(requestText(DbOperation::listPlan, byStock).ends_with("SCAN products\r\n"));

@@ -185,7 +185,10 @@ void viewSource(DbTransaction& block) {
 
 void listPlan(DbTransaction& block) {
   leaveFormatOnlyMode(block);
-  if (!runCommand(block, "set showplan on set noexec on")) return;
+
+  // The server obeys USE even under NOEXEC.
+  const InDatabase inDatabase(block);
+  if (!inDatabase || !runCommand(block, "set showplan on set noexec on")) return;
   const auto plan = readPlan(block, block.argText);
 
   // The options are cleared in batches of their own, because the statement may end inside a comment. NOEXEC has to go first.
