@@ -14,6 +14,7 @@
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/painting/timer.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/record/gridtable.h"
 
 namespace vn {
 
@@ -89,9 +90,15 @@ struct TimerSettings {
 
 void applyEffects(const Modification& modification, const TimerSettings& timerBefore) {
   VnInstance& vantile = modification.vantile;
+  Effects effects = modification.effects;
+  if (updateGridTable(vantile)) {
+    markDefinitionChanged(vantile);
+    effects |= Effects::layout | Effects::names;
+  }
+
   updateEditorForDefinition(vantile);
   if (TimerSettings(vantile) != timerBefore) startClockTimer(vantile);
-  refresh(vantile, modification.effects);
+  refresh(vantile, effects);
 }
 
 }  // namespace

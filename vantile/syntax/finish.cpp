@@ -13,6 +13,7 @@
 #include "vantile/syntax/compoundvalues.h"
 #include "vantile/syntax/objectstatements.h"
 #include "vantile/syntax/sourcenames.h"
+#include "vantile/record/gridtable.h"
 
 namespace vn {
 
@@ -151,6 +152,7 @@ void finishDefinition(VnInstance& vantile, AttributePool& attributes) {
 
   forEachObject(vantile, [&](VnObject& object) { addDefaultFormat(attributes, vantile, object); });
   attributes.useDefaultsForErrors();
+  updateGridTable(vantile);
 }
 
 }  // namespace vn
