@@ -84,8 +84,10 @@ void addToLength(VnAttr& attribute, long delta) { makeConstant(attribute, limite
 void widenGridMember(VnObject& object, long delta) {
   if (auto* const line = cast<VnLine>(&object)) {
     // The right end of a line follows the border, and a vertical line stays vertical.
-    if (line->x1.integer() < line->x2.integer()) return addToLength(line->x2, std::max<long>(delta, long(line->x1.integer()) - line->x2.integer()));
-    if (line->x2.integer() < line->x1.integer()) return addToLength(line->x1, std::max<long>(delta, long(line->x2.integer()) - line->x1.integer()));
+    if (line->x1.integer() < line->x2.integer())
+      return addToLength(line->x2, std::max<long>(delta, long(line->x1.integer()) - line->x2.integer()));
+    if (line->x2.integer() < line->x1.integer())
+      return addToLength(line->x1, std::max<long>(delta, long(line->x2.integer()) - line->x1.integer()));
     return;
   }
   addToLength(object.width, std::max<long>(delta, -long(object.width.integer())));

@@ -10,10 +10,10 @@
 #include "mbcs/mbcs.h"
 #include "vantile/expr/parser.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/gridtable.h"
 #include "vantile/syntax/compoundvalues.h"
 #include "vantile/syntax/objectstatements.h"
 #include "vantile/syntax/sourcenames.h"
-#include "vantile/record/gridtable.h"
 
 namespace vn {
 

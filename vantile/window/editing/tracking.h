@@ -4,10 +4,10 @@
 #include <memory>
 #include <optional>
 
+#include "vantile/record/lifetime.h"
 #include "vantile/record/objects.h"
 #include "vantile/rows/store/rows.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/record/lifetime.h"
 
 namespace vn {
 
