@@ -9,6 +9,8 @@
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
+#include "vantile/window/editing/selectedcells.h"
+#include "vantile/rows/store/view.h"
 
 namespace vn {
 
@@ -68,6 +70,16 @@ bool setReadOnlyText(const PropertySubject& subject, const std::string& text) {
   return readOnly && setReadOnly(subject.vantile, *readOnly);
 }
 
+PropertyValue getSelected(const PropertySubject& subject) { return selectedCellsOf(subject.vantile).toText(); }
+
+PropertyValue getSelectedData(const PropertySubject& subject) { return selectedCellsOf(subject.vantile).data(subject.vantile); }
+
+bool setSelected(const PropertySubject& subject, const std::string& text) {
+  const auto selection = CellSelection::parse(text, subject.vantile, viewOf(subject.vantile).rowCount());
+  if (selection) selectCells(subject.vantile, *selection);
+  return selection.has_value();
+}
+
 PropertyValue getPrinter(const PropertySubject& subject) {
   const auto printer = printerOf(subject.vantile);
   if (!printer) return std::nullopt;
@@ -96,6 +108,8 @@ constexpr RuntimeProperty windowTable[] = {
     {.name = "horizontalscrollposition", .get = getHorizontalPosition, .set = setHorizontalPosition, .changesDefinition = false},
     {"verticalscrollmaximum", getVerticalMaximum},
     {"horizontalscrollmaximum", getHorizontalMaximum},
+    {.name = "selected", .get = getSelected, .set = setSelected, .changesDefinition = false},
+    {"selected.data", getSelectedData},
     {"zoom", getZoom, setZoom, Effects::device},
     {"readonly", getReadOnly, setReadOnlyText, Effects::editWindows},
     {"printer", getPrinter, setPrinter, Effects::device},

@@ -6,6 +6,8 @@
 #include "platform/files/library.h"
 #include "vantile/window/dragging/rowchoicedrag.h"
 #include "vantile/window/input/buttons.h"
+#include "vantile/window/dragging/columndrag.h"
+#include "vantile/window/dragging/rangedrag.h"
 
 namespace vn {
 
@@ -16,7 +18,9 @@ namespace {
 // Where handles overlap, the one that is listed first wins.
 constexpr HandleFinder handleFinders[] = {
     findButtonHandle,
+    findGridColumnHandle,
     findRowChoiceHandle,
+    findCellRangeHandle,
 };
 
 }  // namespace

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "vantile/render/gridcolumns.h"
-#include "vantile/rows/store/view.h"
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/input/keyboard.h"
 #include "vantile/window/scrolling/bandgeometry.h"
@@ -23,10 +22,13 @@ bool touchesCell(const Rect& corners, const Rect& cell) {
   return corners.left <= cell.right && corners.right >= cell.left && corners.top <= cell.bottom && corners.bottom >= cell.top;
 }
 
-// Finds the cells between two points of one pane. The Vantile must have rows.
+// Finds the cells between two points of one pane. The rows that a function works on must exist.
 class RangeFinder {
  public:
   RangeFinder(VnInstance& vantile, const Pane& pane) : vantile_(vantile), geometry_(vantile, pane) {}
+
+  bool hasRow(long row) const { return row < page().layout().rowCount(); }
+  bool isAmongRows(Point point) const { return hasRow(0) && page().rowsArea().ptInRect(point); }
 
   // Returns a range without columns that begins at `point`.
   CellRange beginAt(Point point) const {
@@ -115,9 +117,10 @@ class RangeDrag : public Drag {
 
   void moveTo(Point point) override {
     CellRange& range = selection_.ranges.back();
-    if (range.firstRow >= viewOf(vantile_).rowCount()) return;
+    const RangeFinder finder(vantile_, paneAt(vantile_, start_));
+    if (!finder.hasRow(range.firstRow)) return;
 
-    RangeFinder(vantile_, paneAt(vantile_, start_)).extend(range, point);
+    finder.extend(range, point);
     selectCells(vantile_, selection_);
   }
 
@@ -142,7 +145,7 @@ std::shared_ptr<Drag> beginRangeDrag(VnInstance& vantile, Point point) {
 }  // namespace
 
 std::optional<Handle> findCellRangeHandle(VnInstance& vantile, Point point) {
-  if (!allowsSelectingCells(vantile) || viewOf(vantile).rowCount() == 0 || !paneAt(vantile, point).area.ptInRect(point)) return std::nullopt;
+  if (!allowsSelectingCells(vantile) || !RangeFinder(vantile, paneAt(vantile, point)).isAmongRows(point)) return std::nullopt;
   return Handle{.begin = [&vantile, point] { return beginRangeDrag(vantile, point); }, .needsUnusedClick = true};
 }
 

@@ -9,7 +9,7 @@
 
 namespace vn {
 
-// With "selected.mouse", the whole of each pane is a handle.
+// With "selected.mouse", the whole area of the rows is a handle.
 std::optional<Handle> findCellRangeHandle(VnInstance& vantile, Point point);
 
 }  // namespace vn

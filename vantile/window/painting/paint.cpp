@@ -12,6 +12,7 @@
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/editing/selectedcells.h"
 
 namespace vn {
 
@@ -31,6 +32,7 @@ void paintPane(VnInstance& vantile, Dc& dc, const Pane& pane, Region dirtyRegion
   dirtyRegion &= Region(pane.area);
   const WindowGeometry geometry(vantile, pane);
   const PressedButton pressed = pressedButton(vantile);
+  const CellSelection selectedCells = selectedCellsOf(vantile);
   View& view = viewOf(vantile);
   Evaluation evaluation(vantile, view);
   PaintContext context{.dc = dc,
@@ -41,7 +43,8 @@ void paintPane(VnInstance& vantile, Dc& dc, const Pane& pane, Region dirtyRegion
                        .dirtyRegion = dirtyRegion,
                        .focusedCell = cellWithFocus(vantile),
                        .pressedButton = pressed.button,
-                       .isButtonDown = pressed.isUnderPointer};
+                       .isButtonDown = pressed.isUnderPointer,
+ .selectedCells = &selectedCells};
   paintBands(context, geometry.page().layout(), geometry.page().viewport());
 }
 

@@ -19,6 +19,7 @@
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
 #include "vantile/window/scrolling/windowviewport.h"
+#include "vantile/window/editing/selectedcells.h"
 
 namespace vn {
 
@@ -85,6 +86,7 @@ bool postponePainting(VnInstance& vantile) {
 
 // The viewport comes first because the editor may notify the owner, who then finds the right rows in view.
 void onRowsChanged(VnInstance& vantile, const RowsChange& change) {
+  cutSelectedCellsToRows(vantile);
   updateViewportForRows(vantile, change);
   updateEditorForRows(vantile, change);
 

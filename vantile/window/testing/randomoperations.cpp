@@ -17,6 +17,8 @@
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/testing/windowfixture.h"
+#include "vantile/render/gridcolumns.h"
+#include "vantile/window/scrolling/screentarget.h"
 
 namespace vn {
 
@@ -88,6 +90,8 @@ const Texts modifyTexts = {
     "vantile.zoom=60",
     "vantile.readonly={flag}",
     "vantile.showdefinition={flag}",
+    "vantile.selected='{digit}/{digit}/{object}/{column};1/{digit}/{object}'",
+    "vantile.selected.mouse={flag}",
     "vantile.sparse='{column}'",
     "vantile.retrieve.asneeded={flag}",
     "vantile.verticalscrollposition={length}",
@@ -100,7 +104,7 @@ const Texts modifyTexts = {
     "destroy column {column}",
 };
 
-const Texts describeTexts = {"evaluate('{expression}', {digit})", "vantile.lastrowonpage", "vantile.verticalscrollmaximum"};
+const Texts describeTexts = {"evaluate('{expression}', {digit})", "vantile.lastrowonpage", "vantile.selected vantile.selected.data", "vantile.verticalscrollmaximum"};
 
 Texts valuesOfPlaceholder(const std::string& name, const VnInstance& vantile) {
   Texts names;
@@ -165,6 +169,17 @@ void pressOrReleaseMouseButton(Step step) {
   step.person.mouseButton(/*down=*/isOddVariant(step));
 }
 
+// A random point would hardly ever hit the border of a column.
+void dragInHeading(Step step) {
+  const VnInstance& vantile = *instanceOf(step.window);
+  const std::vector<GridColumn> columns = gridColumnsOf(vantile, screenTargetOf(vantile));
+  if (columns.empty()) return;
+
+  const int border = columns[std::size_t(step.column) % columns.size()].right();
+  const Point start{border + variantOf(step, {-10, -1, 1}), 0};
+  step.person.drag(step.window, start, step.otherPoint, variantOf<int>(step, {0, 0, MK_SHIFT, MK_CONTROL}));
+}
+
 // Of the three calls, those with the wrong type fail.
 void setItemDirectly(Step step) {
   const std::int32_t integer = step.variant % 20;
@@ -223,6 +238,8 @@ const std::vector<RandomOperation> userOperations = {
     {"click in the list", 3, clickInList},
     {"double-click", 1, [](Step step) { step.person.doubleClick(step.window, step.point); }},
     {"drag", 2, [](Step step) { step.person.drag(step.window, step.point, step.otherPoint); }},
+    {"drag with Shift or Ctrl", 1, [](Step step) { step.person.drag(step.window, step.point, step.otherPoint, variantOf<int>(step, {MK_SHIFT, MK_CONTROL})); }},
+    {"drag a heading or its border", 2, dragInHeading},
     {"press or release the mouse button", 2, pressOrReleaseMouseButton},
     {"turn the wheel", 3,
      [](Step step) {
