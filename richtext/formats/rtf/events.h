@@ -14,6 +14,9 @@ namespace richtext::rtf {
 inline constexpr int twipsPerInch = 1440;
 inline constexpr int halfPointsPerInch = 144;
 
+// The size of text after \plain, in half points.
+inline constexpr int plainSize = 24;
+
 // The line spacings of one and a half lines and of two lines.
 inline constexpr int oneAndAHalfLines = 360;
 inline constexpr int twoLines = 480;

@@ -17,9 +17,6 @@
 namespace richtext::rtf {
 namespace {
 
-// In half points.
-constexpr int plainSize = 24;
-
 // Where the text of a group goes.
 enum class Destination { text, fontTable, colorTable, styleSheet, styleName, infoText, picture, nowhere };
 
