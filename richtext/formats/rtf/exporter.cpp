@@ -139,7 +139,8 @@ void ParagraphExport::exportTabs(const TabList& tabs) {
   for (const TabStop& stop : tabs) {
     if (stop.kind == TabStop::leftIndent || stop.kind == TabStop::firstIndent) {
       if (std::exchange(isLeftDue, false)) request(Write::leftIndent, twipsOf(left->position, page_));
-      if (stop.kind == TabStop::firstIndent) request(Write::firstIndent, twipsOf(stop.position - (left == tabs.end() ? 0 : left->position), page_));
+      if (stop.kind == TabStop::firstIndent)
+        request(Write::firstIndent, twipsOf(stop.position - (left == tabs.end() ? 0 : left->position), page_));
     } else if (stop.kind == TabStop::rightIndent) {
       request(Write::rightIndent, twipsOf(page_.width.units - stop.position, page_));
     } else {
@@ -179,7 +180,8 @@ void ParagraphExport::exportField(const Run& run) {
   if (field.flags & showsValue) {
     const std::string_view name = field.text;
     requestPart(Write::fieldInstruction, name.starts_with('{') && name.ends_with('}') ? name.substr(1, name.size() - 2) : name);
-    if (const FieldEntry* const entry = findField(*document_.fields, run.type); entry && entry->value) requestPart(Write::fieldResult, *entry->value);
+    if (const FieldEntry* const entry = findField(*document_.fields, run.type); entry && entry->value)
+      requestPart(Write::fieldResult, *entry->value);
   } else {
     requestPart(Write::fieldInstruction, "SVF" + std::to_string(run.type));
     requestPart(Write::fieldResult, field.width != 0 ? std::string_view(field.text) : "");

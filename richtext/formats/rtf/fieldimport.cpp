@@ -3,17 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "mbcs/mbcs.h"
 #include "richtext/edit/fields.h"
 
 namespace richtext::rtf {
-
-FieldImport::FieldImport(FieldTable fields) : fields_(std::move(fields)) {
-  for (const FieldEntry& entry : fields_) {
-    if (entry.name) idsByName_.try_emplace(mbcs::lower(*entry.name), entry.id);
-    largestId_ = std::max(largestId_, entry.id);
-  }
-}
 
 void FieldImport::begin(SectionImport& section) {
   convertToText(section);
@@ -80,21 +72,11 @@ void FieldImport::convertToText(SectionImport& section) {
   section.addText(pending_.result);
 }
 
-// Returns nullopt if the table has no room for another name.
-std::optional<int> FieldImport::idFor(const std::string& name) {
-  std::string key = mbcs::lower(name);
-  if (const auto found = idsByName_.find(key); found != idsByName_.end()) return found->second;
-  if (largestId_ >= maxFieldWord || !registerField(fields_, largestId_ + 1, name.c_str())) return std::nullopt;
-
-  idsByName_.emplace(std::move(key), ++largestId_);
-  return largestId_;
-}
-
 bool FieldImport::addField(SectionImport& section) {
   const std::string name = "{" + pending_.instruction + "}";
-  const std::optional<int> id = idFor(name);
-  if (!id || *id < firstFieldId) return false;
-  findField(fields_, *id)->value = pending_.result;
+  const int id = fieldIdForName(fields_, name);
+  if (id < firstFieldId || id > maxFieldWord || !registerField(fields_, id, name.c_str())) return false;
+  findField(fields_, id)->value = pending_.result;
 
   Field field{.flags = editable | visible | showsValue, .text = name};
   if (pending_.isMultiLine) field.flags |= multiLine;
@@ -103,7 +85,7 @@ bool FieldImport::addField(SectionImport& section) {
     field.width = std::min(width, maxFieldWord);
   }
   section.setFormat(pending_.format);
-  section.addObject(std::move(field), *id);
+  section.addObject(std::move(field), id);
   return true;
 }
 

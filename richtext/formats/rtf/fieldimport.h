@@ -3,10 +3,8 @@
 // either consists of several runs and the field is not marked as multi-line, or if the result holds anything but text, the result
 // becomes ordinary text.
 
-#include <optional>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <utility>
 
 #include "richtext/formats/rtf/sectionimport.h"
@@ -15,7 +13,7 @@ namespace richtext::rtf {
 
 class FieldImport {
  public:
-  explicit FieldImport(FieldTable fields);
+  explicit FieldImport(FieldTable fields) : fields_(std::move(fields)) {}
 
   // A field within another one always becomes text, and so does the outer one.
   void begin(SectionImport& section);
@@ -55,14 +53,10 @@ class FieldImport {
     bool isText = false;
   };
 
-  std::optional<int> idFor(const std::string& name);
+  // Returns false if the table has no room for the field.
   bool addField(SectionImport& section);
 
   FieldTable fields_;
-
-  // The keys are in lower case.
-  std::unordered_map<std::string, int> idsByName_;
-  int largestId_ = firstFieldId;
 
   int depth_ = 0;
   int instructionDepth_ = 0;

@@ -17,7 +17,8 @@ using platform::object;
 
 bool hasRecord(Report report) {
   using enum Report;
-  return report == text || report == font || report == color || report == bitmap || report == metafile || (report >= title && report <= comment);
+  return report == text || report == font || report == color || report == bitmap || report == metafile ||
+         (report >= title && report <= comment);
 }
 
 std::string stampOf(const DateTime& time) {
@@ -30,7 +31,8 @@ std::string stampOf(const DateTime& time) {
 
 }  // namespace
 
-Importer::Importer(Target target) : inserts_(target.inserts), body_(std::move(target.body), target.typing), fields_(std::move(target.fields)) {
+Importer::Importer(Target target)
+    : inserts_(target.inserts), body_(std::move(target.body), target.typing), fields_(std::move(target.fields)) {
   sections_.push_back(&body_);
   if (target.header) sections_.push_back(&header_.emplace(std::move(*target.header), CharFormat{}));
   if (target.footer) sections_.push_back(&footer_.emplace(std::move(*target.footer), CharFormat{}));

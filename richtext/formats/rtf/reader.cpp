@@ -67,7 +67,8 @@ struct Reader {
   std::vector<Group> outerGroups{};
   bool isComplete = false;
 
-  // The reports that are due when the open groups end, the innermost last. A picture, whose kind is not yet known, is noted as pictureBegin.
+  // The reports that are due when the open groups end, the innermost last. A picture, whose kind is not yet known, is noted as
+  // pictureBegin.
   std::vector<Report> endings{};
 
   // The previous token was a text, or the word \*.

@@ -55,7 +55,8 @@ std::optional<Picture> unscaledPictureOf(const PictureData& data) {
   if (!metafile) return std::nullopt;
 
   const bool hasGoal = data.goal.cx > 0 && data.goal.cy > 0;
-  return pictureFromMetafile(std::move(*metafile), hasGoal ? sizeInPixels(data.goal, twipsPerInch) : sizeInPixels(data.size, metricUnitsPerInch));
+  return pictureFromMetafile(std::move(*metafile),
+                             hasGoal ? sizeInPixels(data.goal, twipsPerInch) : sizeInPixels(data.size, metricUnitsPerInch));
 }
 
 }  // namespace

@@ -67,7 +67,8 @@ int Tokenizer::takeNumber() {
   if (isNegative) offset_++;
 
   long long magnitude = 0;
-  while (isDecimalDigit(peek())) magnitude = std::min<long long>(magnitude * 10 + source_[offset_++] - '0', std::numeric_limits<int>::max());
+  while (isDecimalDigit(peek()))
+    magnitude = std::min<long long>(magnitude * 10 + source_[offset_++] - '0', std::numeric_limits<int>::max());
   return static_cast<int>(isNegative ? -magnitude : magnitude);
 }
 

@@ -118,7 +118,9 @@ constexpr auto rowsByNumber = [] {
   return rows;
 }();
 
-const RequestRow* findRequest(unsigned number) { return number - firstRequest < rowsByNumber.size() ? rowsByNumber[number - firstRequest] : nullptr; }
+const RequestRow* findRequest(unsigned number) {
+  return number - firstRequest < rowsByNumber.size() ? rowsByNumber[number - firstRequest] : nullptr;
+}
 
 // ---- Words and text
 
