@@ -208,8 +208,8 @@ TEST(Grid, ScrollsByColumns) {
     int code;
     int position;
   } steps[] = {{SB_LINEDOWN, 31},  {SB_LINEDOWN, 62},  {SB_LINEDOWN, 102}, {SB_LINEUP, 71},  {SB_LINEUP, 40}, {SB_LINEUP, 0},
-               {SB_PAGEDOWN, 204}, {SB_PAGEDOWN, 363}, {SB_LINEDOWN, 363}, {SB_PAGEUP, 204}, {SB_PAGEUP, 102}, {SB_TOP, 0},
-               {SB_BOTTOM, 363}};
+               {SB_PAGEDOWN, 204}, {SB_PAGEDOWN, 363}, {SB_LINEDOWN, 363}, {SB_PAGEUP, 204}, {SB_PAGEUP, 0},
+               {SB_BOTTOM, 363}, {SB_TOP, 0}};
   for (const auto& [code, position] : steps) {
     grid.send(WM_HSCROLL, makeParam(code, 0));
     EXPECT_EQ(grid.describe("vantile.horizontalscrollposition"), std::to_string(position)) << "code " << code;
@@ -315,7 +315,7 @@ TEST(SelectedCells, AreWhiteOnBlackInEveryEditStyle) {
   for (const char* style : {"", "editmask.mask='###'", "ddlb.useasborder=yes", "checkbox.text='Yes' checkbox.on='5' checkbox.off='0'",
                             "radiobuttons.columns=1"}) {
     GridFixture grid(threeColumnGrid("", style));
-    EXPECT_TRUE(grid.modify("vantile.selected='2/2/q'"));
+    EXPECT_TRUE(grid.modify("q.values='A~t5/B~t8' vantile.selected='2/2/q'"));
     grid.settle();
     EXPECT_EQ(grid.window.picture().getPixel({65, 50}), black) << style;
     EXPECT_EQ(grid.window.picture().getPixel({65, 70}), white) << style;

@@ -15,6 +15,7 @@
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
+#include "vantile/record/gridtable.h"
 
 namespace vn {
 
@@ -234,7 +235,9 @@ void scrollToCurrentCell(VnInstance& vantile, NavigationAction action, long prev
       wanted.offsetInRow = offsetShowingCell(vantile, line, *rect, wanted.offsetInRow);
     }
     if (!(windowStyleOf(vantile) & VNS_NOAUTOHSCROLL)) {
-      wanted.x += scrollDistanceToShow(rect->left, rect->right, screenTargetOf(vantile).page.cx);
+      // The lines on both sides of a grid cell come into view with it.
+      const int lineWidth = isGrid(vantile) ? 1 : 0;
+      wanted.x += scrollDistanceToShow(rect->left - lineWidth, rect->right + lineWidth, screenTargetOf(vantile).page.cx);
     }
   }
   scrollTo(vantile, wanted);

@@ -9,6 +9,7 @@
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/scrolling/gridscroll.h"
 
 namespace vn {
 
@@ -139,6 +140,16 @@ long rowPositionAfter(VnInstance& vantile, const ScrollAxis& axis, int code, int
   }
 }
 
+// A grid steps from column to column. Only a grid goes to its left or right end on request.
+int horizontalPositionAfter(const VnInstance& vantile, const ScrollAxis& axis, int code, int thumb) {
+  const bool givesPosition = code == SB_THUMBPOSITION || code == SB_THUMBTRACK || code == scrollToPixelCode;
+  if (isGrid(vantile) && !givesPosition) {
+    const GridScrollView view{.position = int(axis.position), .width = int(axis.pageSize), .lineSize = int(axis.lineSize)};
+    return gridScrollPosition(gridColumnsOf(vantile, screenTargetOf(vantile)), view, code);
+  }
+  return int(code == SB_TOP || code == SB_BOTTOM ? axis.position : axis.positionAfter(code, thumb));
+}
+
 // The content follows a thumb that is still being dragged only if the window's style asks for that.
 bool ignoresRequest(const VnInstance& vantile, int code) { return code == SB_THUMBTRACK && !(windowStyleOf(vantile) & VNS_LIVESCROLL); }
 
@@ -219,10 +230,10 @@ Param onVerticalScroll(VnInstance& vantile, int code, int thumb) {
 }
 
 Param onHorizontalScroll(VnInstance& vantile, int code, int thumb) {
-  if (ignoresRequest(vantile, code) || code == SB_TOP || code == SB_BOTTOM) return 0;
+  if (ignoresRequest(vantile, code)) return 0;
 
   ScrollPosition wanted = scrollPositionOf(vantile);
-  wanted.x = int(horizontalAxis(vantile).positionAfter(code, thumb));
+  wanted.x = horizontalPositionAfter(vantile, horizontalAxis(vantile), code, thumb);
   scrollTo(vantile, wanted);
   return 0;
 }
