@@ -5,6 +5,9 @@
 
 #include "platform/files/library.h"
 #include "vantile/window/dragging/rowchoicedrag.h"
+#include "vantile/window/dragging/splitdrag.h"
+#include "vantile/window/dragging/objectdrag.h"
+#include "vantile/window/dragging/rowheightdrag.h"
 #include "vantile/window/input/buttons.h"
 
 namespace vn {
@@ -16,7 +19,10 @@ namespace {
 // Where handles overlap, the one that is listed first wins.
 constexpr HandleFinder handleFinders[] = {
     findButtonHandle,
+    findSplitBoxHandle,
     findRowChoiceHandle,
+    findObjectHandle,
+    findRowBorderHandle,
 };
 
 }  // namespace

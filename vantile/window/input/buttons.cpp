@@ -16,6 +16,7 @@
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/scrolling/hittest.h"
+#include "vantile/window/dragging/objectdrag.h"
 #include "vantile/window/windowowner.h"
 
 namespace vn {
@@ -216,6 +217,9 @@ void clickButton(VnInstance& vantile, const VnButton& button, long row) {
 std::optional<Handle> findButtonHandle(VnInstance& vantile, Point point) {
   const HitResult hit = hitTest(vantile, point);
   if (!cast<VnButton>(hit.object)) return std::nullopt;
+
+  // A button that can be dragged is clicked by that drag, if it ends without a movement.
+  if (std::optional<Handle> handle = findObjectHandle(vantile, point)) return handle;
   return Handle{.begin = [&vantile, hit] { return std::make_shared<ButtonPress>(vantile, ObjectOnRow{hit.object, hit.row}); }};
 }
 

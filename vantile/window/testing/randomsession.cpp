@@ -28,6 +28,7 @@
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/testing/randomoperations.h"
 #include "vantile/window/testing/testowner.h"
+#include "vantile/window/dragging/drag.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
@@ -43,7 +44,7 @@ constexpr int maxOwnerActionsPerStep = 3;
 
 constexpr Size initialWindowSize = {260, 160};
 
-const std::vector<unsigned> extraWindowStyles = {0, 0, 0, VNS_LIVESCROLL | VNS_BORDER, VNS_SELECTCURRENTROW, VNS_NOAUTOHSCROLL};
+const std::vector<unsigned> extraWindowStyles = {0, 0, 0, VNS_LIVESCROLL | VNS_BORDER, VNS_SELECTCURRENTROW, VNS_NOAUTOHSCROLL, VNS_SPLITSCROLL, VNS_SPLITSCROLL};
 
 std::string describeStep(const RandomOperation& operation, const RandomStep& step) {
   std::ostringstream text;
@@ -64,10 +65,12 @@ bool mayKeepOlderRowHeights(VnInstance& vantile) {
   return vantile.detail.heightAutosize && !(dependents.ofCurrentRow().empty() && dependents.ofSelection().empty());
 }
 
-// This also discards the cached layout, groups and totals. It would recreate an edit mask, which resets its selection.
+// This also discards the cached layout, groups and totals. It would recreate an edit mask, which resets its selection, and it
+// would cancel a drag.
 void layOutAgain(Window window) {
   VnInstance* const vantile = instanceOf(window);
-  if (vantile && !currentCell(*vantile).style<VnEditMask>() && !mayKeepOlderRowHeights(*vantile)) window.sendMessage(VNM_RELAYOUT);
+  if (!vantile || isDragging(*vantile)) return;
+  if (!currentCell(*vantile).style<VnEditMask>() && !mayKeepOlderRowHeights(*vantile)) window.sendMessage(VNM_RELAYOUT);
 }
 
 bool hasRowBeingDeleted(VnInstance& vantile) {
