@@ -19,9 +19,9 @@
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/painting/timer.h"
 #include "vantile/window/painting/windowinfo.h"
-#include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/panes.h"
+#include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/windowowner.h"
 
 namespace vn {

@@ -23,9 +23,9 @@
 #include "vantile/window/painting/mousepointer.h"
 #include "vantile/window/painting/paint.h"
 #include "vantile/window/painting/timer.h"
+#include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
-#include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/scrollbars.h"
 
 namespace vn {

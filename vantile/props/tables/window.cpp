@@ -6,9 +6,9 @@
 #include "vantile/props/runtimeproperty.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/window/editing/columnsettings.h"
+#include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
-#include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/scrollbars.h"
 
 namespace vn {
@@ -57,7 +57,9 @@ bool setHorizontalPosition(const PropertySubject& subject, const std::string& te
   return position.has_value();
 }
 
-PropertyValue getSplit(const PropertySubject& subject) { return std::to_string(screenScale(subject).toUnitsX(splitPosition(subject.vantile))); }
+PropertyValue getSplit(const PropertySubject& subject) {
+  return std::to_string(screenScale(subject).toUnitsX(splitPosition(subject.vantile)));
+}
 
 bool setSplit(const PropertySubject& subject, const std::string& text) {
   const auto position = parseWholeInteger(text);
@@ -107,8 +109,14 @@ constexpr RuntimeProperty windowTable[] = {
     {"firstrowonpage", getFirstRowOnPage},
     {"lastrowonpage", getLastRowOnPage},
     {.name = "verticalscrollposition", .get = getVerticalPosition, .set = setVerticalPosition, .changesDefinition = false},
-    {.name = "horizontalscrollposition", .get = getHorizontalPosition<PaneSide::left>, .set = setHorizontalPosition<PaneSide::left>, .changesDefinition = false},
-    {.name = "horizontalscrollposition2", .get = getHorizontalPosition<PaneSide::right>, .set = setHorizontalPosition<PaneSide::right>, .changesDefinition = false},
+    {.name = "horizontalscrollposition",
+     .get = getHorizontalPosition<PaneSide::left>,
+     .set = setHorizontalPosition<PaneSide::left>,
+     .changesDefinition = false},
+    {.name = "horizontalscrollposition2",
+     .get = getHorizontalPosition<PaneSide::right>,
+     .set = setHorizontalPosition<PaneSide::right>,
+     .changesDefinition = false},
     {.name = "horizontalscrollsplit", .get = getSplit, .set = setSplit, .changesDefinition = false},
     {"verticalscrollmaximum", getVerticalMaximum},
     {"horizontalscrollmaximum", getHorizontalMaximum<PaneSide::left>},

@@ -5,17 +5,17 @@
 
 #include "platform/window/messages.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/record/gridtable.h"
 #include "vantile/record/lengths.h"
 #include "vantile/render/objectplacer.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/tracking.h"
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/painting/mousepointer.h"
 #include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/refresh.h"
-#include "vantile/record/gridtable.h"
-#include "vantile/window/editing/celleditor.h"
 #include "vantile/window/scrolling/screentarget.h"
 
 namespace vn {
@@ -134,7 +134,8 @@ class ObjectDrag : public Drag {
 
     const int outset = getSystemMetrics(SM_CXFRAME);
     const Brush brush(getSysColor(COLOR_BTNSHADOW));
-    for (int ring = getSystemMetrics(SM_CXBORDER) + 1; ring <= outset; ring++) dc.frameRect(shifted(shifts_).inflateRect(ring, ring), brush);
+    for (int ring = getSystemMetrics(SM_CXBORDER) + 1; ring <= outset; ring++)
+      dc.frameRect(shifted(shifts_).inflateRect(ring, ring), brush);
   }
 
   // The pointer does not change over the other objects that it passes.
@@ -160,7 +161,8 @@ class ObjectDrag : public Drag {
 
   void writeGeometry() {
     const Scale scale = screenTargetOf(vantile_).scale;
-    const Rect units{scale.toUnitsX(shifts_.left), scale.toUnitsY(shifts_.top), scale.toUnitsX(shifts_.right), scale.toUnitsY(shifts_.bottom)};
+    const Rect units{scale.toUnitsX(shifts_.left), scale.toUnitsY(shifts_.top), scale.toUnitsX(shifts_.right),
+                     scale.toUnitsY(shifts_.bottom)};
     {
       Evaluation evaluation(vantile_, viewOf(vantile_), currentIndexOfRow());
       if (auto* const line = cast<VnLine>(grip_.object)) {

@@ -59,9 +59,10 @@ TEST(ObjectDrag, EdgesAndCornersResize) {
     const char* geometry;
   };
   const Case cases[] = {
-      {{98, 70}, IDC_SIZEWE, "110 39 90 60"},      {{201, 70}, IDC_SIZEWE, "100 39 110 60"},  {{150, 38}, IDC_SIZENS, "100 44 100 55"},
-      {{150, 101}, IDC_SIZENS, "100 39 100 65"},   {{98, 50}, IDC_SIZENWSE, "110 44 90 55"},  {{190, 38}, IDC_SIZENESW, "100 44 110 55"},
-      {{110, 101}, IDC_SIZENESW, "110 39 90 65"},  {{201, 101}, IDC_SIZENWSE, "100 39 110 65"},
+      {{98, 70}, IDC_SIZEWE, "110 39 90 60"},     {{201, 70}, IDC_SIZEWE, "100 39 110 60"},
+      {{150, 38}, IDC_SIZENS, "100 44 100 55"},   {{150, 101}, IDC_SIZENS, "100 39 100 65"},
+      {{98, 50}, IDC_SIZENWSE, "110 44 90 55"},   {{190, 38}, IDC_SIZENESW, "100 44 110 55"},
+      {{110, 101}, IDC_SIZENESW, "110 39 90 65"}, {{201, 101}, IDC_SIZENWSE, "100 39 110 65"},
       {{150, 70}, IDC_NONE, "100 39 100 60"},  // The object is not moveable.
   };
   for (const auto& [grip, pointer, geometry] : cases) {

@@ -33,7 +33,8 @@ bool canFollowRowHeight(const VnObject& object) {
   if (!column) return object.type == VnObjectType::compute;
 
   const VnEditStyle& style = column->style;
-  return std::holds_alternative<VnEdit>(style) || std::holds_alternative<VnCheckBox>(style) || std::holds_alternative<VnRadioButtons>(style);
+  return std::holds_alternative<VnEdit>(style) || std::holds_alternative<VnCheckBox>(style) ||
+         std::holds_alternative<VnRadioButtons>(style);
 }
 
 // Each field becomes as high as its row, less the gap that the definition leaves below it.

@@ -16,8 +16,8 @@ namespace {
 // Three rows of 30 pixels, whose lower borders are at y = 31, 61 and 91.
 struct ResizeableRows : WindowFixture {
   explicit ResizeableRows(const std::string& settings = "row.resize=1")
-      : WindowFixture(
-            TestTable{.columns = {{"a", "long", "y='5' height='20'"}}, .data = "1, 2, 3", .rowHeight = 30, .vantile = settings}.definition()) {}
+      : WindowFixture(TestTable{.columns = {{"a", "long", "y='5' height='20'"}}, .data = "1, 2, 3", .rowHeight = 30, .vantile = settings}
+                          .definition()) {}
 
   std::string heights() const {
     std::string text;

@@ -12,11 +12,11 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/dragging/objectdrag.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/scrolling/hittest.h"
-#include "vantile/window/dragging/objectdrag.h"
 #include "vantile/window/windowowner.h"
 
 namespace vn {

@@ -5,8 +5,8 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/render/objectplacer.h"
 #include "vantile/rows/owner.h"
-#include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/childbars.h"
+#include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
 
 namespace vn {

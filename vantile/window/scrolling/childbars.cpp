@@ -31,10 +31,8 @@ constexpr unsigned verticalChildStyle = horizontalChildStyle | VNS_VSCROLL;
 
 // A static control lets the mouse through, so a press on the split box reaches the Vantile.
 constexpr ChildBarKind childBarKinds[] = {
-    {ChildBar::left, "scrollbar", SBS_HORZ, horizontalChildStyle},
-    {ChildBar::right, "scrollbar", SBS_HORZ, horizontalChildStyle},
-    {ChildBar::splitBox, "static", SS_BLACKRECT, horizontalChildStyle},
-    {ChildBar::vertical, "scrollbar", SBS_VERT, verticalChildStyle},
+    {ChildBar::left, "scrollbar", SBS_HORZ, horizontalChildStyle},      {ChildBar::right, "scrollbar", SBS_HORZ, horizontalChildStyle},
+    {ChildBar::splitBox, "static", SS_BLACKRECT, horizontalChildStyle}, {ChildBar::vertical, "scrollbar", SBS_VERT, verticalChildStyle},
     {ChildBar::cornerBox, "static", SS_LEFT, verticalChildStyle},
 };
 

@@ -22,10 +22,10 @@ constexpr unsigned splitWindowStyle = VNS_SPLITSCROLL | VNS_HSCROLL | VNS_VSCROL
 // A form that is 1000 pixels wide, in a window of 400 by 200.
 struct WideForm : WindowFixture {
   explicit WideForm(int rowCount = 1, unsigned style = splitWindowStyle)
-      : WindowFixture(TestTable{.columns = {{"a"}, {"b", "long", "x='200'"}, {"c", "long", "x='900' width='100'"}},
-                                .data = numbersUpTo(3 * rowCount)}
-                          .definition(),
-                      {400, 200}, style) {}
+      : WindowFixture(
+            TestTable{.columns = {{"a"}, {"b", "long", "x='200'"}, {"c", "long", "x='900' width='100'"}}, .data = numbersUpTo(3 * rowCount)}
+                .definition(),
+            {400, 200}, style) {}
 
   Window bar(ChildBar child) const { return childBarOf(vantile(), child); }
   Rect barRect(ChildBar child) const { return bar(child).isWindowVisible() ? rectOf(bar(child)) : Rect{}; }

@@ -55,8 +55,8 @@ void fetchRowsToFillWindow(VnInstance& vantile) {
 void notifyPostponedScrolling(VnInstance& vantile) {
   WindowViewport& viewport = viewportOf(vantile);
   if (std::exchange(viewport.mustNotifyHorizontalScroll, false)) {
- notifyHorizontalScroll(vantile, scrollPositionOf(vantile).x, PaneSide::left);
-}
+    notifyHorizontalScroll(vantile, scrollPositionOf(vantile).x, PaneSide::left);
+  }
   if (std::exchange(viewport.mustNotifyVerticalScroll, false)) notifyVerticalScroll(vantile, scrollPositionOf(vantile).y);
 }
 

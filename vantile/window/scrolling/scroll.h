@@ -6,8 +6,8 @@
 
 #include "vantile/record/instance.h"
 #include "vantile/render/layout.h"
-#include "vantile/window/scrolling/panes.h"
 #include "vantile/window/rowschange.h"
+#include "vantile/window/scrolling/panes.h"
 
 namespace vn {
 

@@ -7,9 +7,9 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/lifecycle.h"
-#include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
 
 namespace vn {

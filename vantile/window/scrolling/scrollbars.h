@@ -3,8 +3,8 @@
 #pragma once
 
 #include "vantile/record/instance.h"
-#include "vantile/window/scrolling/panes.h"
 #include "vantile/record/value.h"
+#include "vantile/window/scrolling/panes.h"
 
 namespace vn {
 

@@ -6,8 +6,8 @@
 #include <cstdlib>
 #include <initializer_list>
 #include <map>
-#include <string>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "include/kqvne80.h"
@@ -15,9 +15,9 @@
 #include "platform/window/messages.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/instance.h"
+#include "vantile/window/dragging/handles.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/entervantile.h"
-#include "vantile/window/dragging/handles.h"
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/testing/windowfixture.h"
 

@@ -21,6 +21,7 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/testing/notificationname.h"
+#include "vantile/window/dragging/drag.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
@@ -28,7 +29,6 @@
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/testing/randomoperations.h"
 #include "vantile/window/testing/testowner.h"
-#include "vantile/window/dragging/drag.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
@@ -44,7 +44,8 @@ constexpr int maxOwnerActionsPerStep = 3;
 
 constexpr Size initialWindowSize = {260, 160};
 
-const std::vector<unsigned> extraWindowStyles = {0, 0, 0, VNS_LIVESCROLL | VNS_BORDER, VNS_SELECTCURRENTROW, VNS_NOAUTOHSCROLL, VNS_SPLITSCROLL, VNS_SPLITSCROLL};
+const std::vector<unsigned> extraWindowStyles = {
+    0, 0, 0, VNS_LIVESCROLL | VNS_BORDER, VNS_SELECTCURRENTROW, VNS_NOAUTOHSCROLL, VNS_SPLITSCROLL, VNS_SPLITSCROLL};
 
 std::string describeStep(const RandomOperation& operation, const RandomStep& step) {
   std::ostringstream text;
