@@ -102,11 +102,11 @@ TEST(ObjectDrag, EndsOfLineFollowTheirEdges) {
 }
 
 TEST(ObjectDrag, MoveableButtonIsClickedOnlyIfItStays) {
-  DraggableObjects form("button(band=detail name=it text='+' action='12' x='10' y='10' width='60' height='30' moveable=1)");
+  DraggableObjects form("button(band=detail name=it text='+' x='10' y='10' width='60' height='30' moveable=1)");
   form.dragBy({20, 20}, {5, 0});
-  EXPECT_EQ(form.send(VNM_ROWCOUNT), 1);
-  form.person.click(form.window, {20, 20});
-  EXPECT_EQ(form.send(VNM_ROWCOUNT), 2);
+  EXPECT_EQ(form.owner->takeLog().find("BUTTONCLICKED"), std::string::npos);
+  form.person.click(form.window, {50, 20});
+  EXPECT_NE(form.owner->takeLog().find("BUTTONCLICKED"), std::string::npos);
   EXPECT_EQ(form.geometry(), "15 10 60 30");
 }
 
