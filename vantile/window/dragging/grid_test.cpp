@@ -9,6 +9,7 @@
 #include "vantile/window/painting/mousepointer.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
+#include "vantile/window/scrolling/panes.h"
 
 namespace vn {
 
@@ -320,6 +321,20 @@ TEST(SelectedCells, AreWhiteOnBlackInEveryEditStyle) {
     EXPECT_EQ(grid.window.picture().getPixel({65, 50}), black) << style;
     EXPECT_EQ(grid.window.picture().getPixel({65, 70}), white) << style;
   }
+}
+
+TEST(SelectedCells, AreMadeInOnePaneAndShownInBoth) {
+  constexpr Color black = 0;
+  GridFixture grid(threeColumnGrid("", notEditable), {420, 200}, VNS_SPLITSCROLL | VNS_HSCROLL);
+  EXPECT_TRUE(grid.modify("vantile.horizontalscrollsplit=200 p.width=400 vantile.horizontalscrollposition2=50"));
+  const int offset = panesOf(grid.vantile()).back().area.left - 50;
+
+  grid.person.click(grid.window, {offset + 100, 50});
+  EXPECT_EQ(grid.selected(), "2/2/r");
+  for (const int x : {120, offset + 120}) EXPECT_EQ(grid.window.picture().getPixel({x, 50}), black);
+
+  EXPECT_EQ(grid.dragHeading(offset + 134, offset + 154), "placed resized ");
+  EXPECT_EQ(grid.describe("r.width"), "60");
 }
 
 TEST(SelectedCells, HeadingClickNamesANamelessColumn) {

@@ -4,7 +4,10 @@
 #include <string>
 
 #include "platform/files/library.h"
+#include "vantile/window/dragging/objectdrag.h"
 #include "vantile/window/dragging/rowchoicedrag.h"
+#include "vantile/window/dragging/rowheightdrag.h"
+#include "vantile/window/dragging/splitdrag.h"
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/dragging/columndrag.h"
 #include "vantile/window/dragging/rangedrag.h"
@@ -17,10 +20,7 @@ namespace {
 
 // Where handles overlap, the one that is listed first wins.
 constexpr HandleFinder handleFinders[] = {
-    findButtonHandle,
-    findGridColumnHandle,
-    findRowChoiceHandle,
-    findCellRangeHandle,
+    findButtonHandle, findGridColumnHandle, findSplitBoxHandle, findRowChoiceHandle, findObjectHandle, findRowBorderHandle, findCellRangeHandle,
 };
 
 }  // namespace

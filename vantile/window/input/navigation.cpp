@@ -236,8 +236,9 @@ void scrollToCurrentCell(VnInstance& vantile, NavigationAction action, long prev
     }
     if (!(windowStyleOf(vantile) & VNS_NOAUTOHSCROLL)) {
       // The lines on both sides of a grid cell come into view with it.
-      const int lineWidth = isGrid(vantile) ? 1 : 0;
-      wanted.x += scrollDistanceToShow(rect->left - lineWidth, rect->right + lineWidth, screenTargetOf(vantile).page.cx);
+      const Pane pane = activePane(vantile);
+      const Rect cellInPane = rect->inflateRect(isGrid(vantile) ? 1 : 0, 0).offsetRect(-pane.area.left, 0);
+      wanted.xOf(pane.side) += scrollDistanceToShow(cellInPane.left, cellInPane.right, pane.area.width());
     }
   }
   scrollTo(vantile, wanted);
