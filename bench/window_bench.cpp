@@ -3,8 +3,8 @@
 
 #include "bench/bench.h"
 #include "bench/support.h"
-#include "vantile/window/testing/windowfixture.h"
 #include "vantile/record/gridtable.h"
+#include "vantile/window/testing/windowfixture.h"
 
 namespace {
 
@@ -24,10 +24,12 @@ std::string definition(VnStyle style) {
     const std::string name = "c" + number;
     table += "column=(type=long name=" + name + " dbname=\"" + name + "\") ";
     objects += "column(name=" + name + " band=detail id=" + number + " x=\"" + std::to_string(i * 60) +
-               "\" y=\"1\" height=\"16\" width=\"" + std::to_string(columnWidth) + "\" tabsequence=" + number + "0 font.face=\"Arial\" font.height=\"-9\") ";
+               "\" y=\"1\" height=\"16\" width=\"" + std::to_string(columnWidth) + "\" tabsequence=" + number +
+               "0 font.face=\"Arial\" font.height=\"-9\") ";
   }
   const int headerHeight = style == gridStyle ? gridHeaderHeight : 0;
-  return "release 8; vantile(units=1 processing=" + std::to_string(style) + ") header(height=" + std::to_string(headerHeight) + ") detail(height=18) table(" + table + ") " + objects;
+  return "release 8; vantile(units=1 processing=" + std::to_string(style) + ") header(height=" + std::to_string(headerHeight) +
+         ") detail(height=18) table(" + table + ") " + objects;
 }
 
 // The fixture is never destroyed, because the window system's static data may be gone by then.

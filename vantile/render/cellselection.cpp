@@ -115,7 +115,9 @@ void CellSelection::normalize(long rowCount) {
     range.firstRow = std::min(range.firstRow, rowCount - 1);
     range.lastRow = std::min(range.lastRow, rowCount - 1);
 
-    const auto hasSameRows = [&](const CellRange& other) { return other.topRow() == range.topRow() && other.bottomRow() == range.bottomRow(); };
+    const auto hasSameRows = [&](const CellRange& other) {
+      return other.topRow() == range.topRow() && other.bottomRow() == range.bottomRow();
+    };
     if (const auto earlier = std::ranges::find_if(merged, hasSameRows); earlier != merged.end()) {
       earlier->columns.insert(earlier->columns.end(), range.columns.begin(), range.columns.end());
     } else {

@@ -90,9 +90,10 @@ TEST(GridLines, DivideTheHeaderBands) {
 }
 
 TEST(GridLines, FollowGroupBandsAndTheSummary) {
-  const auto vantile = makeGrid("detail(height=2) summary(height=3) group(level=1 by=('a') header.height=2 trailer.height=2)"
-                                "group(level=2 by=('c') header.height=2 trailer.height=0)" +
-                                gridCell("a", 1, 0, 2) + gridText("summary", "total", 0, 2));
+  const auto vantile = makeGrid(
+      "detail(height=2) summary(height=3) group(level=1 by=('a') header.height=2 trailer.height=2)"
+      "group(level=2 by=('c') header.height=2 trailer.height=0)" +
+      gridCell("a", 1, 0, 2) + gridText("summary", "total", 0, 2));
   EXPECT_EQ(gridLinePixels(*vantile, {6, 19}),
             "....+.\n....+.\n+++++.\n"  // The header
             "....+.\n....+.\n"          // The outermost group header has no line of its own.

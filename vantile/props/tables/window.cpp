@@ -5,13 +5,13 @@
 
 #include "vantile/props/runtimeproperty.h"
 #include "vantile/render/printersettings.h"
+#include "vantile/rows/store/view.h"
 #include "vantile/window/editing/columnsettings.h"
+#include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
-#include "vantile/window/editing/selectedcells.h"
-#include "vantile/rows/store/view.h"
 
 namespace vn {
 

@@ -54,7 +54,8 @@ void selectMarkPen(PaintContext& context, Color color) {
   context.dc.selectObject(Pen{PS_SOLID, scaledPixels(1, context.target.scale).cx, color});
 }
 
-void drawCheckBoxMark(PaintContext& context, const VnCheckBox& style, const Rect& mark, MarkState state, const Appearance& appearance, const TextColors& colors) {
+void drawCheckBoxMark(PaintContext& context, const VnCheckBox& style, const Rect& mark, MarkState state, const Appearance& appearance,
+                      const TextColors& colors) {
   Dc& dc = context.dc;
   if (usesSystemImage(context, style))
     return drawControlImage(dc, {mark.left, mark.top}, BS_CHECKBOX, state, appearance.color, style.threeD);

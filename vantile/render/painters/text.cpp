@@ -25,7 +25,8 @@ namespace {
 
 // The columns of a grid are so close that a number would touch the text of the next cell. A right-aligned text therefore keeps a small
 // distance from the grid line, as far as it has space to spare.
-int paddingBeforeGridLine(const PaintContext& context, const Appearance& appearance, std::string_view text, const Rect& rect, unsigned flags) {
+int paddingBeforeGridLine(const PaintContext& context, const Appearance& appearance, std::string_view text, const Rect& rect,
+                          unsigned flags) {
   constexpr int paddingOnScreen = 3;
   if (!(flags & DT_RIGHT) || !isGrid(context.vantile)) return 0;
 

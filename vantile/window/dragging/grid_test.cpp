@@ -7,9 +7,9 @@
 #include "platform/window/cursor.h"
 #include "vantile/window/dragging/handles.h"
 #include "vantile/window/painting/mousepointer.h"
+#include "vantile/window/scrolling/panes.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
-#include "vantile/window/scrolling/panes.h"
 
 namespace vn {
 
@@ -208,9 +208,9 @@ TEST(Grid, ScrollsByColumns) {
   const struct {
     int code;
     int position;
-  } steps[] = {{SB_LINEDOWN, 31},  {SB_LINEDOWN, 62},  {SB_LINEDOWN, 102}, {SB_LINEUP, 71},  {SB_LINEUP, 40}, {SB_LINEUP, 0},
-               {SB_PAGEDOWN, 204}, {SB_PAGEDOWN, 363}, {SB_LINEDOWN, 363}, {SB_PAGEUP, 204}, {SB_PAGEUP, 0},
-               {SB_BOTTOM, 363}, {SB_TOP, 0}};
+  } steps[] = {{SB_LINEDOWN, 31}, {SB_LINEDOWN, 62},  {SB_LINEDOWN, 102}, {SB_LINEUP, 71},    {SB_LINEUP, 40},
+               {SB_LINEUP, 0},    {SB_PAGEDOWN, 204}, {SB_PAGEDOWN, 363}, {SB_LINEDOWN, 363}, {SB_PAGEUP, 204},
+               {SB_PAGEUP, 0},    {SB_BOTTOM, 363},   {SB_TOP, 0}};
   for (const auto& [code, position] : steps) {
     grid.send(WM_HSCROLL, makeParam(code, 0));
     EXPECT_EQ(grid.describe("vantile.horizontalscrollposition"), std::to_string(position)) << "code " << code;
@@ -240,8 +240,8 @@ TEST(SelectedCells, TextIsNormalizedAndWrongTextChangesNothing) {
   }
 
   EXPECT_TRUE(select("3/1/r;1/3/q;2/2/p"));
-  for (const char* wrong : {"0/3/q", "1/5/q", "3/4", "3/4/", "1/ 2/q", "/1/q", "1/1/x", "1/1/#1", "1/1/q r", "1/1/q;p", "1/1/q//r",
-                            "0000000000001/1/q", "q"}) {
+  for (const char* wrong :
+       {"0/3/q", "1/5/q", "3/4", "3/4/", "1/ 2/q", "/1/q", "1/1/x", "1/1/#1", "1/1/q r", "1/1/q;p", "1/1/q//r", "0000000000001/1/q", "q"}) {
     EXPECT_FALSE(select(wrong)) << wrong;
   }
   EXPECT_EQ(grid.selected(), "3/1/q/r;2/2/p");
@@ -298,8 +298,10 @@ TEST(SelectedCells, InAFormOnlyTouchedObjectsCount) {
 
 TEST(SelectedCells, HideTheEditWindowUntilTheUserEditsAgain) {
   GridFixture grid(threeColumnGrid());
-  const std::function<void()> actions[] = {[&] { grid.person.drag(grid.window, {110, 50}, {50, 70}); }, [&] { grid.person.type("7"); },
-                                           [&] { grid.person.press(VK_DOWN); }};
+  const std::function<void()> actions[] = {[&] {
+                                             grid.person.drag(grid.window, {110, 50}, {50, 70});
+                                           },
+                                           [&] { grid.person.type("7"); }, [&] { grid.person.press(VK_DOWN); }};
   for (const auto& action : actions) {
     grid.person.click(grid.window, {50, 10});
     EXPECT_EQ(grid.selected(), "1/4/q");

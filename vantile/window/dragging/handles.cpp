@@ -4,13 +4,13 @@
 #include <string>
 
 #include "platform/files/library.h"
+#include "vantile/window/dragging/columndrag.h"
 #include "vantile/window/dragging/objectdrag.h"
+#include "vantile/window/dragging/rangedrag.h"
 #include "vantile/window/dragging/rowchoicedrag.h"
 #include "vantile/window/dragging/rowheightdrag.h"
 #include "vantile/window/dragging/splitdrag.h"
 #include "vantile/window/input/buttons.h"
-#include "vantile/window/dragging/columndrag.h"
-#include "vantile/window/dragging/rangedrag.h"
 
 namespace vn {
 
@@ -20,7 +20,8 @@ namespace {
 
 // Where handles overlap, the one that is listed first wins.
 constexpr HandleFinder handleFinders[] = {
-    findButtonHandle, findGridColumnHandle, findSplitBoxHandle, findRowChoiceHandle, findObjectHandle, findRowBorderHandle, findCellRangeHandle,
+    findButtonHandle, findGridColumnHandle, findSplitBoxHandle,  findRowChoiceHandle,
+    findObjectHandle, findRowBorderHandle,  findCellRangeHandle,
 };
 
 }  // namespace

@@ -49,7 +49,8 @@ class RangeFinder {
   // Moves the free corner of a range.
   void extend(CellRange& range, Point corner) const {
     const Point anchor = anchorOf(range);
-    const Rect corners{std::min(anchor.x, corner.x), std::min(anchor.y, corner.y), std::max(anchor.x, corner.x), std::max(anchor.y, corner.y)};
+    const Rect corners{std::min(anchor.x, corner.x), std::min(anchor.y, corner.y), std::max(anchor.x, corner.x),
+                       std::max(anchor.y, corner.y)};
 
     const Point origin = originOf(range.firstRow);
     range.anchor = Point{anchor.x - origin.x, anchor.y - origin.y};
@@ -111,7 +112,8 @@ class RangeFinder {
 class RangeDrag : public Drag {
  public:
   // The last range of `selection` is the one that follows the pointer.
-  RangeDrag(VnInstance& vantile, CellSelection selection, Point start) : vantile_(vantile), selection_(std::move(selection)), start_(start) {}
+  RangeDrag(VnInstance& vantile, CellSelection selection, Point start)
+      : vantile_(vantile), selection_(std::move(selection)), start_(start) {}
 
   bool keepsSelectedCells() const override { return true; }
 
@@ -135,7 +137,8 @@ class RangeDrag : public Drag {
 std::shared_ptr<Drag> beginRangeDrag(VnInstance& vantile, Point point) {
   const ModifierKeys modifiers = ModifierKeys::current();
   CellSelection selection = modifiers.shift || modifiers.control ? selectedCellsOf(vantile) : CellSelection{};
-  if (modifiers.control || selection.ranges.empty()) selection.ranges.push_back(RangeFinder(vantile, paneAt(vantile, point)).beginAt(point));
+  if (modifiers.control || selection.ranges.empty())
+    selection.ranges.push_back(RangeFinder(vantile, paneAt(vantile, point)).beginAt(point));
 
   const auto drag = std::make_shared<RangeDrag>(vantile, std::move(selection), point);
   drag->moveTo(point);

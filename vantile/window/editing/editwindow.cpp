@@ -12,6 +12,7 @@
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/record/gridtable.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/rows/codetable.h"
@@ -23,11 +24,10 @@
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/focus.h"
 #include "vantile/window/editing/imemode.h"
+#include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/input/editwindowproc.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/screentarget.h"
-#include "vantile/record/gridtable.h"
-#include "vantile/window/editing/selectedcells.h"
 
 namespace vn {
 

@@ -13,11 +13,11 @@
 #include "vantile/window/editing/checkbox.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/mnemonics.h"
 #include "vantile/window/input/navigation.h"
 #include "vantile/window/lifecycle.h"
-#include "vantile/window/editing/selectedcells.h"
 
 namespace vn {
 

@@ -8,13 +8,16 @@
 
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
+#include "vantile/record/gridtable.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/dragging/drag.h"
+#include "vantile/window/dragging/handles.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/checkbox.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/input/editwindowproc.h"
@@ -26,9 +29,6 @@
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
 #include "vantile/window/windowowner.h"
-#include "vantile/record/gridtable.h"
-#include "vantile/window/dragging/handles.h"
-#include "vantile/window/editing/selectedcells.h"
 
 namespace vn {
 

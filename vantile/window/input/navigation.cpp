@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "include/kqvne80.h"
+#include "vantile/record/gridtable.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
@@ -15,7 +16,6 @@
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
-#include "vantile/record/gridtable.h"
 
 namespace vn {
 

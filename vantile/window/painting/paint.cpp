@@ -8,11 +8,11 @@
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/focus.h"
+#include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/editing/selectedcells.h"
 
 namespace vn {
 
@@ -44,7 +44,7 @@ void paintPane(VnInstance& vantile, Dc& dc, const Pane& pane, Region dirtyRegion
                        .focusedCell = pane.side == activePane(vantile).side ? cellWithFocus(vantile) : ObjectOnRow{},
                        .pressedButton = pressed.button,
                        .isButtonDown = pressed.isUnderPointer,
- .selectedCells = &selectedCells};
+                       .selectedCells = &selectedCells};
   paintBands(context, geometry.page().layout(), geometry.page().viewport());
 }
 

@@ -5,8 +5,8 @@
 
 #include "platform/window/messages.h"
 #include "platform/window/window.h"
-#include "vantile/render/objectplacer.h"
 #include "vantile/record/gridtable.h"
+#include "vantile/render/objectplacer.h"
 #include "vantile/window/editing/selectedcells.h"
 
 namespace vn {

@@ -11,6 +11,7 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/rowschange.h"
@@ -19,7 +20,6 @@
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
 #include "vantile/window/scrolling/windowviewport.h"
-#include "vantile/window/editing/selectedcells.h"
 
 namespace vn {
 

@@ -8,10 +8,10 @@
 #include "vantile/rows/owner.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/scrolling/childbars.h"
+#include "vantile/window/scrolling/gridscroll.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
-#include "vantile/window/scrolling/gridscroll.h"
 
 namespace vn {
 

@@ -15,13 +15,13 @@
 #include "platform/window/messages.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/instance.h"
+#include "vantile/render/gridcolumns.h"
 #include "vantile/window/dragging/handles.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/scrolling/childbars.h"
-#include "vantile/window/testing/windowfixture.h"
-#include "vantile/render/gridcolumns.h"
 #include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
 
@@ -111,7 +111,8 @@ const Texts modifyTexts = {
     "destroy column {column}",
 };
 
-const Texts describeTexts = {"evaluate('{expression}', {digit})", "vantile.lastrowonpage", "vantile.selected vantile.selected.data", "vantile.verticalscrollmaximum"};
+const Texts describeTexts = {"evaluate('{expression}', {digit})", "vantile.lastrowonpage", "vantile.selected vantile.selected.data",
+                             "vantile.verticalscrollmaximum"};
 
 Texts valuesOfPlaceholder(const std::string& name, const VnInstance& vantile) {
   Texts names;
@@ -275,7 +276,10 @@ const std::vector<RandomOperation> userOperations = {
     {"click in the list", 3, clickInList},
     {"double-click", 1, [](Step step) { step.person.doubleClick(step.window, step.point); }},
     {"drag", 2, [](Step step) { step.person.drag(step.window, step.point, step.otherPoint); }},
-    {"drag with Shift or Ctrl", 1, [](Step step) { step.person.drag(step.window, step.point, step.otherPoint, variantOf<int>(step, {MK_SHIFT, MK_CONTROL})); }},
+    {"drag with Shift or Ctrl", 1,
+     [](Step step) {
+       step.person.drag(step.window, step.point, step.otherPoint, variantOf<int>(step, {MK_SHIFT, MK_CONTROL}));
+     }},
     {"drag a heading or its border", 2, dragInHeading},
     {"drag a handle", 5, pressOnHandle},
     {"drag the split box", 3, dragSplitBox},

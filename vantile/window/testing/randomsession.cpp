@@ -16,6 +16,7 @@
 #include "platform/testing/seededruns.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
+#include "vantile/record/gridtable.h"
 #include "vantile/render/print.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
@@ -30,7 +31,6 @@
 #include "vantile/window/testing/randomoperations.h"
 #include "vantile/window/testing/testowner.h"
 #include "vantile/window/testing/windowfixture.h"
-#include "vantile/record/gridtable.h"
 
 namespace vn {
 
