@@ -7,6 +7,7 @@
 #include "vantile/expr/dependents.h"
 #include "vantile/props/modification.h"
 #include "vantile/props/props.h"
+#include "vantile/record/gridtable.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/record/messages.h"
 #include "vantile/rows/store/view.h"
@@ -89,16 +90,22 @@ struct TimerSettings {
 
 void applyEffects(const Modification& modification, const TimerSettings& timerBefore) {
   VnInstance& vantile = modification.vantile;
+  Effects effects = modification.effects;
+  if (updateGridTable(vantile)) {
+    markDefinitionChanged(vantile);
+    effects |= Effects::layout | Effects::names;
+  }
+
   updateEditorForDefinition(vantile);
   if (TimerSettings(vantile) != timerBefore) startClockTimer(vantile);
-  refresh(vantile, modification.effects);
+  refresh(vantile, effects);
 }
 
 }  // namespace
 
 void Modification::noteChange(Effects changeEffects) {
   effects |= changeEffects | Effects::paint;
-  markSyntaxModified(vantile);
+  vantile.isSyntaxModified = true;
 
   // The caches are invalidated at once, because they may point to a destroyed object and a later statement of the list may use them.
   markDefinitionChanged(vantile);
