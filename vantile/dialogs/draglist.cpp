@@ -79,7 +79,7 @@ int DragList::insert(const std::string& text, int before) const {
 void DragList::remove(int row) const { sendMessage(VNM_DELETEROW, 0, row); }
 
 void DragList::move(int row, int before) const {
-  if (before != row && before != row + 1) vnRowsMove(id(), row, row, VNB_PRIMARY, id(), before, VNB_PRIMARY, VNROWS_MOVE);
+  if (before != row && before != row + 1) vnRowsMove(id(), row, row, VNB_PRIMARY, id(), before, VNB_PRIMARY, VN_ROWS_MOVE);
 }
 
 void DragList::select(int row) const {
