@@ -7,7 +7,6 @@
 
 #include "include/kqvm80.h"
 #include "platform/controls/controls.h"
-#include "platform/controls/controls.h"
 #include "platform/controls/messagebox.h"
 #include "platform/files/file.h"
 #include "platform/files/profile.h"

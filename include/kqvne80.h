@@ -48,8 +48,8 @@ enum VnResult {
   VNE_BADARGUMENT = -5,   /* An argument is invalid, or the call is not possible at this time. */
   VNE_NULLITEM = -6,      /* The item is null. */
   VNE_CANCELFAILED = -7,  /* The database could not cancel the request. */
-  VNE_STORAGE = -8,        /* A file or storage cannot be written, or lacks what is to be read, or is damaged. */
-  VNE_CANCELLED = -9 /* The user has cancelled a dialog, or the dialog could not be shown. */
+  VNE_STORAGE = -8,       /* A file or storage cannot be written, or lacks what is to be read, or is damaged. */
+  VNE_CANCELLED = -9      /* The user has cancelled a dialog, or the dialog could not be shown. */
 };
 
 /* The type of a column or of a retrieval argument. */

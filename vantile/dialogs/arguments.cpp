@@ -62,7 +62,9 @@ class ArgumentsDialog : public VantileDialog {
 
   int argumentCount() const { return int(declared_.size()); }
   int lastTop() const { return std::max(argumentCount() - argumentRowCount, 0); }
-  Window control(int row, ArgumentControl kind) const { return dialog.getDlgItem(firstArgumentControlId + row * controlsPerArgument + kind); }
+  Window control(int row, ArgumentControl kind) const {
+    return dialog.getDlgItem(firstArgumentControlId + row * controlsPerArgument + kind);
+  }
   static int rowOfControl(Param id) { return int(id - firstArgumentControlId) / controlsPerArgument; }
 
   void fillRows();

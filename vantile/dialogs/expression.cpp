@@ -38,15 +38,17 @@ struct EditorVariant {
   bool selectsColumnNumber;
 };
 
-constexpr EditorVariant expressionVariant{
-    .description = {.templateId = 18, .helpButtonId = 122, .helpTopic = &HelpSettings::sortExpressionTopic, .messageTitle = Message::vantile},
-    .editId = 110,
-    .verifyButtonId = 111,
-    .functionListId = 113,
-    .columnListId = 112,
-    .confirmation = Message::expressionOk,
-    .confirmsBlank = false,
-    .selectsColumnNumber = true};
+constexpr EditorVariant expressionVariant{.description = {.templateId = 18,
+                                                          .helpButtonId = 122,
+                                                          .helpTopic = &HelpSettings::sortExpressionTopic,
+                                                          .messageTitle = Message::vantile},
+                                          .editId = 110,
+                                          .verifyButtonId = 111,
+                                          .functionListId = 113,
+                                          .columnListId = 112,
+                                          .confirmation = Message::expressionOk,
+                                          .confirmsBlank = false,
+                                          .selectsColumnNumber = true};
 
 constexpr EditorVariant filterVariant{
     .description = {.templateId = 7, .helpButtonId = 114, .helpTopic = &HelpSettings::filterTopic, .messageTitle = Message::vantile},
@@ -111,7 +113,9 @@ class ExpressionEditor : public VantileDialog {
 
 void ExpressionEditor::onStart(VnInstance& vantile) {
   columns_ = offeredColumns(vantile);
-  const auto addToList = [&](int listId, const std::string& text) { dialog.getDlgItem(listId).sendMessage(LB_ADDSTRING, 0, param(text.c_str())); };
+  const auto addToList = [&](int listId, const std::string& text) {
+    dialog.getDlgItem(listId).sendMessage(LB_ADDSTRING, 0, param(text.c_str()));
+  };
   for (const OfferedColumn& column : columns_) addToList(variant_.columnListId, listTextOf(column));
 
   constexpr int allRows = 0;

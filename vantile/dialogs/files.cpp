@@ -20,11 +20,7 @@ using namespace platform;
 namespace {
 
 // The type of each entry of the save dialog. The names of the entries are in the four messages from Message::saveFileTypes on.
-constexpr int saveEntryTypes[] = {
-    3, -3, 8, 9, 7,
-    1, -1, 15, -15, 14, 12, 10,
-    4, -4, 2, -2,
-    5, -5, 6, -6, 13};
+constexpr int saveEntryTypes[] = {3, -3, 8, 9, 7, 1, -1, 15, -15, 14, 12, 10, 4, -4, 2, -2, 5, -5, 6, -6, 13};
 constexpr int saveFileTypeMessageCount = 4;
 
 // Returns the number of the entry, from 1. A format that has no entry with headings is shown without them.

@@ -17,7 +17,8 @@ std::vector<OfferedColumn> offeredColumns(const VnInstance& vantile) {
   int number = 0;
   for (const VnColumn& column : vantile.table->columns) {
     number++;
-    if (!column.compute && !column.dropped && column.type.type != VnValueType::blob) offered.push_back({number, column.name, column.dbName});
+    if (!column.compute && !column.dropped && column.type.type != VnValueType::blob)
+      offered.push_back({number, column.name, column.dbName});
   }
   return offered;
 }

@@ -84,7 +84,8 @@ long Retrieval::start(RetrieveArguments arguments, bool yields) {
   return succeeded ? viewOf(vantile_).rows->count() : long(VNE_FAILED);
 }
 
-// Sends VNN_RETRIEVESTART. Unless the owner refuses or the user cancels, this gives up an earlier retrieve and leaves the state at `fetching`.
+// Sends VNN_RETRIEVESTART. Unless the owner refuses or the user cancels, this gives up an earlier retrieve and leaves the state at
+// `fetching`.
 bool Retrieval::prepareToStart(RetrieveArguments& arguments) {
   const State previousState = std::exchange(state_, fetching);
   const int reply = notify(vantile_, retrieveStart);
