@@ -217,7 +217,7 @@ class RandomSession {
     fixture_.person.onNextModal([this](Window box) {
       planMessageBox();
       if (ownerActionsLeft_ > 0 && !openWindows().empty()) interfere("  during a message box, ");
-      box.sendMessage(WM_CLOSE);
+      closeUnanswered(box);
     });
   }
 
