@@ -197,6 +197,7 @@ TEST_F(Dialogs, SortKeysAreDraggedInWithinAndOut) {
 
     keys.insert("nonsense");
     EXPECT_EQ(messageAfter(VK_RETURN), "Sort statement is invalid.");
+    EXPECT_TRUE(keys.sendMessage(VNM_ISSELECTED, 0, 4));
     keys.remove(4);
     person.press(VK_RETURN);
   });
