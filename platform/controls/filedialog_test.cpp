@@ -84,7 +84,9 @@ TEST_F(FileDialogs, HookHearsOfExtraControlsAndCancelChangesNothing) {
   request.extra = DialogTemplate("dialog\n  check 77 \"&Zip\"");
   request.custData = param(&log);
   request.hook = [](Dialog dialog, unsigned message, Param wParam, Param) -> Param {
-    dialog.parameter<std::string>() += message == WM_COMMAND ? std::to_string(loWord(wParam)) + " " : message == WM_DESTROY ? "end" : "start ";
+    dialog.parameter<std::string>() += message == WM_COMMAND   ? std::to_string(loWord(wParam)) + " "
+                                       : message == WM_DESTROY ? "end"
+                                                               : "start ";
     return 0;
   };
   person.onNextModal([&](Dialog) {

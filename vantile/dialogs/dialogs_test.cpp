@@ -25,10 +25,12 @@ using namespace platform;
 TestTable peopleTable() {
   return {.columns = {{.name = "id"}, {.name = "name", .type = "char(20)"}, {.name = "sal"}},
           .data = "1, 'Cid', 100, 0, 2, 'Ann', 250, 0, 3, 'Bo', 100, 0",
-          .table = "column=(type=long dbname='emp.lvl') retrieve='select id, \"x\", amount, 0 from numbers where id in (:ids) and id > :low' "
-                   "arguments=(('ids', numberlist), ('low', number), ('who', string), ('since', date), ('at', time), ('towns', stringlist))",
-          .statements = "compute(band=detail name=twice expression='sal * 2' x='200' y='0' width='40' height='18') "
-                        "button(band=foreground name=go text='&Go' action='0' x='300' y='100' width='60' height='20')"};
+          .table =
+              "column=(type=long dbname='emp.lvl') retrieve='select id, \"x\", amount, 0 from numbers where id in (:ids) and id > :low' "
+              "arguments=(('ids', numberlist), ('low', number), ('who', string), ('since', date), ('at', time), ('towns', stringlist))",
+          .statements =
+              "compute(band=detail name=twice expression='sal * 2' x='200' y='0' width='40' height='18') "
+              "button(band=foreground name=go text='&Go' action='0' x='300' y='100' width='60' height='20')"};
 }
 
 struct Dialogs : testing::Test, WindowFixture {
@@ -71,8 +73,13 @@ TEST(TypedList, IsCutAtBlanksCommasAndQuotes) {
     std::vector<std::string> items;
     char decimalSeparator = '.';
   } cases[] = {
-      {"1, 2 3", {"1", "2", "3"}},     {"'a b','c'", {"a b", "c"}}, {"x 'open, end", {"x", "open, end"}}, {"  ", {}},
-      {"1,5 2,5", {"1,5", "2,5"}, ','}, {"'O''Neil' ''", {"O", "Neil", ""}}, {"O'Neil", {"O'Neil"}},
+      {"1, 2 3", {"1", "2", "3"}},
+      {"'a b','c'", {"a b", "c"}},
+      {"x 'open, end", {"x", "open, end"}},
+      {"  ", {}},
+      {"1,5 2,5", {"1,5", "2,5"}, ','},
+      {"'O''Neil' ''", {"O", "Neil", ""}},
+      {"O'Neil", {"O'Neil"}},
   };
   for (const auto& [text, items, decimalSeparator] : cases) EXPECT_EQ(splitTypedList(text, decimalSeparator), items) << text;
 }
@@ -184,12 +191,12 @@ TEST_F(Dialogs, SortKeysAreDraggedInWithinAndOut) {
     person.drag(sources, middleOfRow(3), inSources(aboveRow(8)));
     person.drag(sources, middleOfRow(4), inSources(aboveRow(8)));
     person.drag(sources, middleOfRow(1), middleOfRow(3));
-    EXPECT_EQ(listed(keys), "name;id;sal;#4 /* emp.lvl */;");
+    EXPECT_EQ(listed(keys), "name;id;sal;#4;");
     person.drag(keys, middleOfRow(3), aboveRow(1));
     person.drag(keys, middleOfRow(2), aboveRow(4));
-    EXPECT_EQ(listed(keys), "sal;id;name;#4 /* emp.lvl */;");
+    EXPECT_EQ(listed(keys), "sal;id;name;#4;");
     person.drag(keys, middleOfRow(2), {-50, 30});
-    EXPECT_EQ(listed(keys), "sal;name;#4 /* emp.lvl */;");
+    EXPECT_EQ(listed(keys), "sal;name;#4;");
 
     person.onNextModal([&](Dialog) { person.type("sal + 1\r"); });
     person.doubleClick(keys, middleOfRow(1));
@@ -202,7 +209,7 @@ TEST_F(Dialogs, SortKeysAreDraggedInWithinAndOut) {
     person.press(VK_RETURN);
   });
   clickButtonWithAction(8);
-  EXPECT_EQ(describe("vantile.table.sort").substr(0, 19), "sal + 1 D, name A, ");
+  EXPECT_EQ(describe("vantile.table.sort"), "sal + 1 D, name A, #4 A");
   EXPECT_EQ(ids(), "231");
 }
 
@@ -213,9 +220,15 @@ TEST_F(Dialogs, SaveOffersEachTypeAndImportAnExistingFile) {
     const char* entry;
     const char* extension;
     int chosen = proposed;
-  } cases[] = {{3, "CSV", ".csv"},          {-9, "Dbase 3", ".dbf", 9},          {-15, "Excel5 with headers", ".xls"},
-               {14, "HTML Table", ".html"}, {0, "Text with headers", ".txt", -2}, {16, "Text with headers", ".txt", -2},
-               {12, "Halvorn Report", ".hvr"}, {-6, "WK1 with headers", ".wk1"},    {13, "Windows Metafile", ".wmf"}};
+  } cases[] = {{3, "CSV", ".csv"},
+               {-9, "Dbase 3", ".dbf", 9},
+               {-15, "Excel5 with headers", ".xls"},
+               {14, "HTML Table", ".html"},
+               {0, "Text with headers", ".txt", -2},
+               {16, "Text with headers", ".txt", -2},
+               {12, "Halvorn Report", ".hvr"},
+               {-6, "WK1 with headers", ".wk1"},
+               {13, "Windows Metafile", ".wmf"}};
   for (const auto& expected : cases) {
     person.onNextModal([&](Dialog dialog) {
       EXPECT_EQ(dialog.getDlgItem(fileTypeComboId).sendMessage(CB_GETCOUNT), 21);
