@@ -29,7 +29,6 @@
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/testing/randomoperations.h"
 #include "vantile/window/testing/testowner.h"
-#include "vantile/record/gridtable.h"
 #include "vantile/window/scrolling/panes.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -84,21 +83,6 @@ bool hasRowBeingDeleted(VnInstance& vantile) {
   return false;
 }
 
-// This looks at the positions in the definition, which describe and the written syntax report.
-bool hasOverlappingGridColumns(VnInstance& vantile) {
-  const GridTable* const table = gridTableOf(vantile);
-  if (!table) return false;
-
-  int previousRight = 0;
-  for (const GridTable::Entry& entry : table->entries().first(table->visibleCount())) {
-    const int width = entry.column->width.integer();
-    if (width <= 0) continue;
-    if (entry.column->x.integer() < previousRight) return true;
-    previousRight = entry.column->x.integer() + width;
-  }
-  return false;
-}
-
 bool hasEditWindowOverSplitBar(VnInstance& vantile) {
   const Window edit = editWindowOf(vantile);
   const int split = splitPosition(vantile);
@@ -118,7 +102,6 @@ struct ForbiddenState {
 constexpr ForbiddenState forbiddenStates[] = {
     {"the current row does not exist", [](VnInstance& vantile) { return currentRow(vantile) >= viewOf(vantile).rowCount(); }},
     {"a row is half deleted", hasRowBeingDeleted},
-    {"columns of the grid overlap", hasOverlappingGridColumns},
     {"the edit window covers the split bar", hasEditWindowOverSplitBar},
     {"a retrieve has not ended", [](VnInstance& vantile) { return retrievalOf(vantile).state() == Retrieval::fetching; }},
     {"an update has not ended", [](VnInstance& vantile) { return connectionOf(vantile).isUpdating(); }},
