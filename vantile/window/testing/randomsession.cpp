@@ -16,6 +16,7 @@
 #include "platform/testing/seededruns.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
+#include "vantile/record/gridtable.h"
 #include "vantile/render/print.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
@@ -26,10 +27,10 @@
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/focus.h"
+#include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/testing/randomoperations.h"
 #include "vantile/window/testing/testowner.h"
-#include "vantile/window/scrolling/panes.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
@@ -93,6 +94,15 @@ bool hasEditWindowOverSplitBar(VnInstance& vantile) {
   return !edit.getWindowRect().intersectRect(splitBar).isRectEmpty();
 }
 
+// The positions in the definition are compared, because those on the screen are computed so that they cannot overlap.
+bool hasOverlappingGridColumns(VnInstance& vantile) {
+  const GridTable* const table = gridTableOf(vantile);
+  const auto overlap = [](const GridTable::Entry& left, const GridTable::Entry& right) {
+    return left.column->x.integer() + left.column->width.integer() > right.column->x.integer();
+  };
+  return table && std::ranges::adjacent_find(table->entries(), overlap) != table->entries().end();
+}
+
 // Something that must never be true of a Vantile between two steps.
 struct ForbiddenState {
   const char* description;
@@ -101,6 +111,7 @@ struct ForbiddenState {
 
 constexpr ForbiddenState forbiddenStates[] = {
     {"the current row does not exist", [](VnInstance& vantile) { return currentRow(vantile) >= viewOf(vantile).rowCount(); }},
+    {"the columns of a grid overlap", hasOverlappingGridColumns},
     {"a row is half deleted", hasRowBeingDeleted},
     {"the edit window covers the split bar", hasEditWindowOverSplitBar},
     {"a retrieve has not ended", [](VnInstance& vantile) { return retrievalOf(vantile).state() == Retrieval::fetching; }},
@@ -218,7 +229,7 @@ class RandomSession {
     fixture_.person.onNextModal([this](Window box) {
       planMessageBox();
       if (ownerActionsLeft_ > 0 && !openWindows().empty()) interfere("  during a message box, ");
-      box.sendMessage(WM_CLOSE);
+      closeUnanswered(box);
     });
   }
 
