@@ -127,8 +127,24 @@ enum PrintStep : int {
 // As the index of a font or color, this stands for the one at the caret.
 inline constexpr int indexAtCaret = 0xFFFF;
 
-// The mode that every save message is given.
+// The modes of the save messages. The second adds to an existing text file or native document; any other mode counts as the first.
 inline constexpr int createFile = 0x1042;
+inline constexpr int appendToFile = 4;
+
+// The options for reading a native document. With the second, the text is not read; with the third, names and values are not.
+enum ReadOption { readsOnlyFields = 0x20, skipsFields = 0x40 };
+
+// The options of msg::saveNativeWithOptions.
+enum WriteOption {
+  // The lines before the first heading of level 0 are left out.
+  fromFirstHeading = 0x02,
+
+  // Only the selected lines are written, whole. The line in which the selection ends is left out, unless it is the only one.
+  selectedLinesOnly = 0x10,
+
+  // The file begins with the second of the two tags that a header can have. It cannot be appended to another.
+  alternateHeader = 0x80,
+};
 
 // ---- Records that travel by address
 
@@ -386,31 +402,59 @@ using Name = const char*;
 using Block = const std::string*;
 
 // ---- Files and blocks
+//
+// A failure is reported by a notification too. The messages for OEM text read and write the same bytes as those for other text.
 
+// These replace the document with a file or a block, and then send documentLoaded. After a failure the document is empty. openNative takes
+// ReadOption flags, and the block holds a native document.
 inline constexpr Request<bool, None, Name> openText{1155};
 inline constexpr Request<bool, None, Name> openOemText{1157};
 inline constexpr Request<bool, None, Name> openRtf{1287};
+inline constexpr Request<bool, int, Name> openNative{1156};
+inline constexpr Request<bool, None, Block> openBlock{1602};
+
+// These insert a file or a block at the caret, drop the undo steps, and move the caret to the start. After a failure nothing has changed.
+// insertNativeFile takes ReadOption flags, and the block holds a native document.
 inline constexpr Request<bool, None, Name> insertTextFile{1044};
 inline constexpr Request<bool, None, Name> insertOemTextFile{1046};
 inline constexpr Request<bool, None, Name> insertRtfFile{1288};
-inline constexpr Request<bool, int, Name> openNative{1156};
 inline constexpr Request<bool, int, Name> insertNativeFile{1045};
+inline constexpr Request<bool, None, Block> insertNativeBlock{1611};
+
+// Takes ReadOption flags, and reads only the names and values of fields from a native document. A value other than "??" stays.
 inline constexpr Request<bool, int, Name> loadFieldValues{1612};
+
+// These take createFile or appendToFile, and send the notification overwrite if the file exists. After a failure that file is unchanged.
 inline constexpr Request<bool, int, Name> saveText{1214};
-inline constexpr Request<bool, int, Name> saveNative{1215};
 inline constexpr Request<bool, int, Name> saveOemText{1216};
 inline constexpr Request<bool, int, Name> saveRtf{1289};
+inline constexpr Request<bool, int, Name> saveNative{1215};
+
+// Takes WriteOption flags, and otherwise acts like saveNative with createFile.
 inline constexpr Request<bool, int, Name> saveNativeWithOptions{1266};
-inline constexpr Request<bool, None, Block> openBlock{1602};
-inline constexpr Request<bool, None, Block> insertNativeBlock{1611};
-inline constexpr Request<bool, None, Block> insertRtf{1454};
+
+// Saves a native document into a string.
 inline constexpr Request<bool, None, std::string*> saveBlock{1601};
-inline constexpr Request<bool, None, std::string*> selectedText{1131};
-inline constexpr Request<Block> selectedRtf{1453};
+
+// Returns the size of the native document that was saved last, or 0 if that went to a file.
 inline constexpr Request<int> savedSize{1406};
+
+// Copies the plain text of the selection. Returns false if nothing is selected.
+inline constexpr Request<bool, None, std::string*> selectedText{1131};
+
+// These copy the selection or the picture that the caret holds, and what the clipboard holds, and return their argument. The first returns
+// null if there is nothing to copy.
 inline constexpr Request<Blocks*, None, Blocks*> selectedBlocks{1277};
 inline constexpr Request<Blocks*, None, Blocks*> clipboardBlocks{1610};
+
+// Replaces the selection as pasting does, and with true records that for undo. Returns false, and changes nothing, if the native block is
+// damaged. If that block is empty, the text alone is inserted.
 inline constexpr Request<bool, bool, const Blocks*> insertBlocks{1278};
+
+// ---- RTF in memory and through a converter
+
+inline constexpr Request<bool, None, Block> insertRtf{1454};
+inline constexpr Request<Block> selectedRtf{1453};
 inline constexpr Request<bool, None, const RtfParagraphs*> exportParagraphs{1615};
 inline constexpr Request<void, Window> beginImport{1616};
 inline constexpr Request<void, None, Pair> endImport{1617};

@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "mbcs/mbcs.h"
+#include "richtext/protocol.h"
+
 namespace richtext {
 
 const FieldEntry* findField(const FieldTable& fields, int id) {
@@ -11,6 +14,15 @@ const FieldEntry* findField(const FieldTable& fields, int id) {
 }
 
 FieldEntry* findField(FieldTable& fields, int id) { return const_cast<FieldEntry*>(findField(std::as_const(fields), id)); }
+
+int fieldIdForName(const FieldTable& fields, std::string_view name) {
+  int largest = firstFieldId;
+  for (const FieldEntry& entry : fields) {
+    if (entry.name && mbcs::compareNoCase(*entry.name, name) == 0) return entry.id;
+    largest = std::max(largest, entry.id);
+  }
+  return largest + 1;
+}
 
 std::string_view fieldValue(const FieldTable& fields, int id) {
   const FieldEntry* entry = findField(fields, id);

@@ -13,6 +13,8 @@ struct FieldEntry {
   int id = 0;
   std::optional<std::string> name{};
   std::optional<std::string> value{};
+
+  bool operator==(const FieldEntry&) const = default;
 };
 
 // The table of a new document is empty.
@@ -21,6 +23,9 @@ using FieldTable = std::vector<FieldEntry>;
 // These return the first entry with the id, or null.
 const FieldEntry* findField(const FieldTable& fields, int id);
 FieldEntry* findField(FieldTable& fields, int id);
+
+// Returns the id of the first entry with this name, in any case. For a new name it returns an id above all those in the table.
+int fieldIdForName(const FieldTable& fields, std::string_view name);
 
 // Returns the value of a field, or an empty text if it has none. The result is valid until the table changes.
 std::string_view fieldValue(const FieldTable& fields, int id);

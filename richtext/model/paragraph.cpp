@@ -9,14 +9,6 @@ namespace {
 
 bool canMerge(const Run& first, const Run& second) { return first.isText() && first.type == second.type && first.format == second.format; }
 
-void appendRun(std::vector<Run>& runs, Run run) {
-  if (!runs.empty() && canMerge(runs.back(), run)) {
-    runs.back().length += run.length;
-  } else {
-    runs.push_back(std::move(run));
-  }
-}
-
 // Moves the elements from `first` on into a new vector.
 template <class T>
 std::vector<T> takeFrom(std::vector<T>& elements, typename std::vector<T>::iterator first) {
@@ -32,13 +24,21 @@ Paragraph singleByte(char byte, Run run) {
   return paragraph;
 }
 
+}  // namespace
+
 char byteOfObject(int runType) {
   if (runType == pictureRun) return pictureByte;
   if (runType == drawingRun) return drawingByte;
   return runType == embeddedRun ? embeddedByte : fieldByte;
 }
 
-}  // namespace
+void appendRun(std::vector<Run>& runs, Run run) {
+  if (!runs.empty() && canMerge(runs.back(), run)) {
+    runs.back().length += run.length;
+  } else {
+    runs.push_back(std::move(run));
+  }
+}
 
 bool ParagraphFormat::operator==(const ParagraphFormat& other) const {
   const bool sameTabs = tabs && other.tabs ? *tabs == *other.tabs : tabs == other.tabs;

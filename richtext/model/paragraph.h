@@ -124,6 +124,12 @@ struct Run {
   bool operator==(const Run&) const = default;
 };
 
+// Returns the byte that stands for an object in the text.
+char byteOfObject(int runType);
+
+// Appends a run, or lengthens the last one if both are text of the same type and format.
+void appendRun(std::vector<Run>& runs, Run run);
+
 // ---- Lines
 
 // How a line ends. The first two are wraps: in the middle of a word or at an object, and after a blank or hyphen. The values are those of

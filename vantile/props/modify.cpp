@@ -98,7 +98,7 @@ void applyEffects(const Modification& modification, const TimerSettings& timerBe
 
 void Modification::noteChange(Effects changeEffects) {
   effects |= changeEffects | Effects::paint;
-  markSyntaxModified(vantile);
+  vantile.isSyntaxModified = true;
 
   // The caches are invalidated at once, because they may point to a destroyed object and a later statement of the list may use them.
   markDefinitionChanged(vantile);

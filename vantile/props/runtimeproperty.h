@@ -58,9 +58,6 @@ std::array<RuntimeProperties, 2> objectProperties(const VnObject* object);
 // The members of a VnInstance that applications can set but that no definition contains, such as the help settings.
 const PropertyTable& sessionProperties();
 
-// Sets "vantile.syntax.modified" to yes.
-void markSyntaxModified(VnInstance& vantile);
-
 // The remaining functions convert between property values and their texts.
 PropertyValue yesOrNo(bool value);
 PropertyValue valueIfNotEmpty(const std::string& text);

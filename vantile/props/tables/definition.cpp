@@ -12,17 +12,13 @@ namespace vn {
 
 namespace {
 
-struct SyntaxModified {
-  bool value = false;
-};
-
 PropertyValue getSyntax(const PropertySubject& subject) { return writeSyntax(subject.vantile); }
 
-PropertyValue getSyntaxModified(const PropertySubject& subject) { return yesOrNo(subject.vantile.state.get<SyntaxModified>().value); }
+PropertyValue getSyntaxModified(const PropertySubject& subject) { return yesOrNo(subject.vantile.isSyntaxModified); }
 
 bool setSyntaxModified(const PropertySubject& subject, const std::string& text) {
   const auto isModified = parseYesOrNo(text);
-  if (isModified) subject.vantile.state.get<SyntaxModified>().value = *isModified;
+  if (isModified) subject.vantile.isSyntaxModified = *isModified;
   return isModified.has_value();
 }
 
@@ -111,8 +107,6 @@ constexpr RuntimeProperty definitionTable[] = {
 };
 
 }  // namespace
-
-void markSyntaxModified(VnInstance& vantile) { vantile.state.get<SyntaxModified>().value = true; }
 
 RuntimeProperties definitionProperties() { return definitionTable; }
 

@@ -17,6 +17,7 @@
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/dragging/drag.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editorstate.h"
@@ -236,7 +237,9 @@ void updateEditWindow(VnInstance& vantile) {
   // Text that has been typed stays visible while the user works in another window.
   const CellEditor& editor = editorOf(vantile);
   const bool isInUse = editor.control.window && (editor.hasFocus || editor.text.isEdited);
-  const std::optional<Rect> rect = isInUse ? currentCellRect(vantile) : std::nullopt;
+  const Drag* const drag = currentDrag(vantile);
+  const bool isHiddenByDrag = drag && drag->hidesEditWindow();
+  const std::optional<Rect> rect = isInUse && !isHiddenByDrag ? currentCellRect(vantile) : std::nullopt;
 
   // A function of the host that has placed the cell may also have removed its row.
   if (rect && currentCell(vantile).object) {

@@ -1,6 +1,7 @@
 #include "vantile/window/input/buttons.h"
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -166,6 +167,9 @@ class ButtonPress : public Drag {
     if (const VnButton* const button = pressedButtonAt(point)) clickButton(vantile_, *button, state_.button.row);
   }
 
+  bool survivesDefinitionChange() const override { return true; }
+  bool hidesEditWindow() const override { return false; }
+
   const PressedButton& state() const { return state_; }
   const std::string& name() const { return name_; }
 
@@ -209,10 +213,10 @@ void clickButton(VnInstance& vantile, const VnButton& button, long row) {
   clickedButton = outer;
 }
 
-std::shared_ptr<Drag> beginButtonPress(VnInstance& vantile, Point point) {
+std::optional<Handle> findButtonHandle(VnInstance& vantile, Point point) {
   const HitResult hit = hitTest(vantile, point);
-  if (!cast<VnButton>(hit.object)) return nullptr;
-  return std::make_shared<ButtonPress>(vantile, ObjectOnRow{hit.object, hit.row});
+  if (!cast<VnButton>(hit.object)) return std::nullopt;
+  return Handle{.begin = [&vantile, hit] { return std::make_shared<ButtonPress>(vantile, ObjectOnRow{hit.object, hit.row}); }};
 }
 
 PressedButton pressedButton(const VnInstance& vantile) {

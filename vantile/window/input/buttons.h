@@ -2,14 +2,14 @@
 // Button objects. The "action" property of a button names something that the Vantile does by itself when the button is clicked, such as
 // retrieving, inserting a row or printing. Rows are counted from 0.
 
-#include <memory>
+#include <optional>
 #include <string>
 
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
 #include "vantile/render/painters.h"
+#include "vantile/window/dragging/handles.h"
 #include "vantile/window/editing/cellposition.h"
-#include "vantile/window/input/drag.h"
 
 namespace vn {
 
@@ -17,8 +17,8 @@ namespace vn {
 // was clicked.
 void clickButton(VnInstance& vantile, const VnButton& button, long row);
 
-// The DragStarter for buttons. The button is clicked if the mouse is released over it.
-std::shared_ptr<Drag> beginButtonPress(VnInstance& vantile, Point point);
+// The HandleFinder for buttons. The button is clicked if the mouse is released over it.
+std::optional<Handle> findButtonHandle(VnInstance& vantile, Point point);
 
 struct PressedButton {
   // The object is null if no button is pressed. The owner may have destroyed it, so the pointer is only good for comparing.

@@ -1,12 +1,10 @@
 #pragma once
 // What a window remembers from one keyboard or mouse message to the next. Only the sources in this folder use it.
 
-#include <memory>
 #include <optional>
 
 #include "vantile/record/instance.h"
 #include "vantile/window/input/buttons.h"
-#include "vantile/window/input/drag.h"
 #include "vantile/window/input/mouse.h"
 
 namespace vn {
@@ -31,9 +29,6 @@ struct KeyboardState {
 struct MouseState {
   ClickedCell clickedCell{};
   ActiveButton clickedButton{};
-
-  // The pointer is shared with the running call, because the owner may cancel the drag during a notification.
-  std::shared_ptr<Drag> drag{};
 
   // The message time of the click that entered the current cell, until the edit window receives its first click.
   std::optional<unsigned> firstClickTime{};

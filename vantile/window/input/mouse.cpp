@@ -9,13 +9,13 @@
 #include "platform/window/messages.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/dragging/drag.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/checkbox.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/buttons.h"
-#include "vantile/window/input/drag.h"
 #include "vantile/window/input/editwindowproc.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/navigation.h"
@@ -95,7 +95,7 @@ bool moveToClickedRow(VnInstance& vantile, long row, VnColumnObject* preferred) 
 }
 
 // A click on a cell that can have the focus enters it. Any other click on a row makes that row current.
-void moveToClickedCell(VnInstance& vantile, Point point) {
+Click moveToClickedCell(VnInstance& vantile, Point point) {
   const CellPosition clicked = cellAtPoint(vantile, point);
   const CellPosition current = currentCell(vantile);
   const bool entersCell = clicked.object && (clicked == current || canHaveFocus(vantile, clicked));
@@ -103,13 +103,14 @@ void moveToClickedCell(VnInstance& vantile, Point point) {
   if (!entersCell) {
     closeOrdinaryDropDown(vantile);
     if (clicked.row != noRow && clicked.row != current.row) moveToClickedRow(vantile, clicked.row, current.object);
-    return;
+    return Click::unused;
   }
 
-  if (clicked != current && !moveToClickedRow(vantile, clicked.row, clicked.object)) return;
+  if (clicked != current && !moveToClickedRow(vantile, clicked.row, clicked.object)) return Click::consumed;
   rememberFirstClick(vantile);
   focusCurrentCell(vantile);
   clickInCurrentCell(vantile, point);
+  return Click::consumed;
 }
 
 // Adds up the rotation and returns the whole notches in it. A change of direction drops the remainder.
@@ -152,9 +153,9 @@ Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
   const Point point = scrollClickedRowIntoView(vantile, pointOf(packedPoint));
   return withClickedCell(vantile, point, [&] {
     const bool isRefused = notifyMouseEvent(vantile, clicked, point);
-    if (!isRefused) moveToClickedCell(vantile, point);
+    const Click click = isRefused ? Click::consumed : moveToClickedCell(vantile, point);
 
-    beginDrag(vantile, point);
+    beginDrag(vantile, point, click);
     callForeign(vantile, [&] { windowOf(vantile).updateWindow(); });
     return 0;
   });
@@ -199,7 +200,7 @@ Param onRightDoubleClick(VnInstance& vantile, Param, Param point) { return passT
 
 Param onMouseMove(VnInstance& vantile, Param keys, Param point) {
   // The release of the button may have gone to another window.
-  if (!(keys & MK_LBUTTON)) cancelDrag(vantile);
+  if (!(keys & MK_LBUTTON)) endDragWithoutRelease(vantile, pointOf(point));
 
   const Param reply = passToOwner(vantile, mouseMoved, point);
   continueDrag(vantile, pointOf(point));

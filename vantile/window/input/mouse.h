@@ -1,6 +1,6 @@
 #pragma once
 // Handles the mouse messages of a Vantile's window. A click first notifies the owner, then moves the current cell, and finally may begin a
-// drag (see drag.h). The parameters and results are those of the Windows messages.
+// drag (see dragging/drag.h). The parameters and results are those of the Windows messages.
 
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"

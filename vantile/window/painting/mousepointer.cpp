@@ -13,6 +13,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/dragging/handles.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/windowviewport.h"
@@ -75,6 +76,10 @@ Cursor evaluatePointer(VnInstance& vantile, const PointerAttr& attribute, long r
 }  // namespace
 
 Cursor mousePointerAt(VnInstance& vantile, Point point) {
+  if (const Cursor cursor = dragCursor(vantile)) return cursor;
+  const std::optional<Handle> handle = isDragging(vantile) ? std::nullopt : handleAt(vantile, point);
+  if (handle && handle->cursor) return handle->cursor;
+
   const HitResult hit = hitTest(vantile, point);
 
   Cursor pointer;

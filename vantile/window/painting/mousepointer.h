@@ -9,8 +9,8 @@
 
 namespace vn {
 
-// The pointer of the topmost object at `point`, else that of the band, else that of the Vantile. Returns a null cursor if none has a
-// pointer.
+// The pointer of the running drag, else that of the handle at `point`, of the topmost object, of the band or of the Vantile. Returns a
+// null cursor if none has a pointer.
 Cursor mousePointerAt(VnInstance& vantile, Point point);
 
 // Handles WM_SETCURSOR.

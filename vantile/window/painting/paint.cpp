@@ -4,6 +4,7 @@
 #include "vantile/render/appearance.h"
 #include "vantile/render/paintbands.h"
 #include "vantile/rows/owner.h"
+#include "vantile/window/dragging/drag.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/focus.h"
@@ -26,12 +27,9 @@ ObjectOnRow cellWithFocus(VnInstance& vantile) {
   return hasFocus(vantile) && cell.object ? ObjectOnRow{cell.object, cell.row} : ObjectOnRow{};
 }
 
-}  // namespace
-
-void paintWindow(VnInstance& vantile, Dc& dc, const Region& dirtyRegion) {
-  fillWindowBackground(vantile, dc, dirtyRegion);
-
-  const WindowGeometry geometry(vantile);
+void paintPane(VnInstance& vantile, Dc& dc, const Pane& pane, Region dirtyRegion) {
+  dirtyRegion &= Region(pane.area);
+  const WindowGeometry geometry(vantile, pane);
   const PressedButton pressed = pressedButton(vantile);
   View& view = viewOf(vantile);
   Evaluation evaluation(vantile, view);
@@ -45,9 +43,17 @@ void paintWindow(VnInstance& vantile, Dc& dc, const Region& dirtyRegion) {
                        .pressedButton = pressed.button,
                        .isButtonDown = pressed.isUnderPointer};
   paintBands(context, geometry.page().layout(), geometry.page().viewport());
+}
+
+}  // namespace
+
+void paintWindow(VnInstance& vantile, Dc& dc, const Region& dirtyRegion) {
+  fillWindowBackground(vantile, dc, dirtyRegion);
+  for (const Pane& pane : panesOf(vantile)) paintPane(vantile, dc, pane, dirtyRegion);
 
   paintRowIndicator(vantile, dc);
   paintFocusRect(vantile, dc);
+  if (const Drag* const drag = currentDrag(vantile)) drag->paint(dc);
 }
 
 Param onPaint(VnInstance& vantile, Param, Param) {

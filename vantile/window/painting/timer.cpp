@@ -4,7 +4,7 @@
 
 #include "platform/window/queue.h"
 #include "vantile/rows/owner.h"
-#include "vantile/window/input/drag.h"
+#include "vantile/window/dragging/drag.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/windowviewport.h"
 

@@ -9,7 +9,7 @@ namespace vn {
 // Starts the timer with the definition's "timer_interval" in milliseconds, or stops it if no object depends on the time.
 void startClockTimer(VnInstance& vantile);
 
-// Handles WM_TIMER for that timer and for the timer of a drag (input/drag.h). Returns 0.
+// Handles WM_TIMER for that timer and for the timer of a drag (dragging/drag.h). Returns 0.
 Param onTimer(VnInstance& vantile, Param timerId, Param);
 
 }  // namespace vn

@@ -12,9 +12,9 @@ namespace vn {
 
 namespace {
 
-Viewport scrolledViewport(VnInstance& vantile) {
+Viewport scrolledViewport(VnInstance& vantile, const Pane& pane) {
   const ScrollPosition position = scrollPositionOf(vantile);
-  return {.deviceRect = windowOf(vantile).getClientRect(), .scrollY = position.y + position.offsetInRow, .scrollX = position.x};
+  return {.deviceRect = pane.area, .scrollY = position.y + position.offsetInRow, .scrollX = pane.scrollX};
 }
 
 // Cuts a rectangle off at the side where `cover` overlaps it. The result may be empty.
@@ -31,11 +31,11 @@ Rect besideCover(Rect rect, const Rect& cover) {
 
 }  // namespace
 
-WindowGeometry::WindowGeometry(VnInstance& vantile)
+WindowGeometry::WindowGeometry(VnInstance& vantile, const Pane& pane)
     : vantile_(vantile),
       target_(screenTargetOf(vantile)),
       layout_(layoutOf(vantile, target_)),
-      page_(vantile, target_, *layout_, scrolledViewport(vantile)) {}
+      page_(vantile, target_, *layout_, scrolledViewport(vantile, pane)) {}
 
 std::optional<Rect> WindowGeometry::objectRect(const VnObject& object, const PlacedBand& placed) const {
   const long dataRow = dataRowOf(object, placed.row);

@@ -11,13 +11,17 @@
 #include "vantile/record/objects.h"
 #include "vantile/render/appearance.h"
 #include "vantile/render/pagegeometry.h"
+#include "vantile/window/scrolling/panes.h"
 
 namespace vn {
 
-// The geometry of a window at its present size and scroll position. It must not be used after a call to the owner.
+// The geometry of a pane at its present size and scroll position. It must not be used after a call to the owner.
 class WindowGeometry {
  public:
-  explicit WindowGeometry(VnInstance& vantile);
+  WindowGeometry(VnInstance& vantile, const Pane& pane);
+
+  // Describes the active pane, as do the functions below the class.
+  explicit WindowGeometry(VnInstance& vantile) : WindowGeometry(vantile, activePane(vantile)) {}
 
   const Target& target() const { return target_; }
   const PageGeometry& page() const { return page_; }

@@ -76,7 +76,7 @@ class HitTester {
 }  // namespace
 
 HitResult hitTest(VnInstance& vantile, Point point) {
-  const WindowGeometry geometry(vantile);
+  const WindowGeometry geometry(vantile, paneAt(vantile, point));
   if (!geometry.page().viewport().deviceRect.ptInRect(point)) return {};
   const HitTester tester(vantile, geometry, point);
   const std::optional<PlacedBand> placed = geometry.page().bandAt(point.y);

@@ -1,0 +1,69 @@
+#pragma once
+// Collects what a reader finds into paragraphs. The Builder is the one place that checks runs against their text and indexes against their
+// tables, so its result can be put into a document whatever the input was.
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+#include "richtext/formats/lines.h"
+#include "richtext/model/document.h"
+
+namespace richtext {
+
+// A text that is ready to be inserted into a body, a header or a footer, with the tables that replace those of that document.
+struct Section {
+  Tables tables{};
+
+  // It is never empty. The format of its last, open paragraph goes to the paragraph in which the inserted text ends.
+  Fragment text = Fragment(1);
+
+  // If these are set, the line in which the text ends gets these marks, and the mark of its paragraph this format.
+  std::optional<Marks> lastMarks{};
+  std::optional<CharFormat> lastMarkFormat{};
+};
+
+class Builder {
+ public:
+  Builder(Tables initialTables, ParagraphFormat atCaret);
+
+  // A reader adds fonts and colors before the runs that use them. An index beyond a table becomes 0.
+  Tables tables;
+
+  // Returns the index of a font, which is added if necessary. If the table is full, it returns 0 and sets `fontTableFull`.
+  std::uint16_t addFont(const FontEntry& font);
+  bool fontTableFull = false;
+
+  // Adds a line, gives its format to the paragraph, and ends it if it is whole. Its runs are cut or stretched to its text, and an object
+  // without a byte in the text is dropped.
+  void add(const StoredLine& line);
+
+  // Adds characters. Tabs get runs of their own; line ends are not recognized.
+  void add(std::string_view text, CharFormat format, int runType = textRun);
+
+  // Adds the run of a picture, a drawing or a field.
+  void add(Run object);
+
+  // `format` is that of the paragraph mark or line break. A wrap behind nothing is ignored.
+  void endLine(End how, CharFormat format, Marks marks = {});
+
+  // Returns the format of the paragraph that is being built. The next paragraph starts with a copy.
+  ParagraphFormat& format() { return text_.back().format; }
+
+  // Returns the marks of the line that was ended last, or null if there is none. The pointer is valid until something is added.
+  Marks* lineBefore();
+
+  // Returns whether nothing has been added since the last line end.
+  bool atLineStart() const;
+
+  // The Builder cannot be used afterwards.
+  Section finish();
+
+ private:
+  CharFormat checked(CharFormat format) const;
+  void addRun(std::string_view bytes, Run run);
+
+  Fragment text_;
+};
+
+}  // namespace richtext

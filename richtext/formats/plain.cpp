@@ -1,0 +1,54 @@
+#include "richtext/formats/plain.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace richtext {
+namespace {
+
+bool isControlByte(char byte) { return static_cast<unsigned char>(byte) < ' ' && byte != '\t'; }
+
+}  // namespace
+
+ReadResult readPlain(std::string_view bytes, Target target, const ProgressCallback& progress) {
+  const ParagraphFormat atCaret = target.body.text.back().format;
+  Builder builder(std::move(target.body.tables), target.hasTextBefore ? atCaret : ParagraphFormat{});
+  const auto endParagraph = [&](Marks marks) {
+    builder.endLine(End::paragraph, target.typing, std::move(marks));
+    builder.format() = {};
+  };
+  if (target.isWithinLine) endParagraph({});
+
+  Marks marks;
+  bool followsLineEnd = false;
+  for (std::string_view rest = bytes; !rest.empty(); rest.remove_prefix(1)) {
+    const std::size_t length = std::find_if(rest.begin(), rest.end(), isControlByte) - rest.begin();
+    builder.add(rest.substr(0, length), target.typing, target.runType);
+    rest.remove_prefix(length);
+    if (rest.empty()) break;
+
+    if (rest.front() == '\n') {
+      endParagraph(std::exchange(marks, {}));
+      followsLineEnd = true;
+      progress(percentOf(bytes.size() - rest.size(), bytes.size()));
+    } else if (rest.front() == '\f') {
+      (followsLineEnd && builder.atLineStart() ? *builder.lineBefore() : marks).pageBreak = true;
+    } else if (rest.front() != '\r') {
+      builder.add(" ", target.typing, target.runType);
+    }
+  }
+
+  builder.format() = atCaret;
+  Reading reading{.body = builder.finish(), .fields = std::move(target.fields)};
+  if (marks.pageBreak) reading.body.lastMarks = marks;
+  return reading;
+}
+
+std::string writePlain(const Source& source) {
+  const Text& text = source.body.text;
+  std::string bytes = plainText(source.body, source.range);
+  if (source.range.to == text.end() && text.lineOf(text.end()).line->marks.pageBreak) bytes += '\f';
+  return bytes;
+}
+
+}  // namespace richtext

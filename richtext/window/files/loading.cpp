@@ -1,0 +1,194 @@
+// Opening and inserting; see files.h.
+#include <algorithm>
+#include <memory>
+#include <utility>
+#include <variant>
+#include <vector>
+
+#include "platform/files/file.h"
+#include "platform/window/cursor.h"
+#include "richtext/edit/moves.h"
+#include "richtext/window/files/files.h"
+#include "richtext/window/lifecycle.h"
+#include "richtext/window/notifications.h"
+#include "richtext/window/settle.h"
+#include "richtext/window/view/panes.h"
+#include "richtext/window/view/status.h"
+
+namespace richtext {
+namespace {
+
+Section emptySectionOf(const Editor& editor) {
+  return {editor.document.tables, {Paragraph{.format = editor.caretLine().paragraph->format}}};
+}
+
+std::optional<Section> emptySectionOf(Window pane) {
+  const std::shared_ptr<Engine> engine = engineOf(pane);
+  return engine ? std::optional(emptySectionOf(engine->editor)) : std::nullopt;
+}
+
+// Differs after any change that would make the copies in a Target out of date.
+struct DocumentState {
+  std::vector<long> textVersions{};
+  std::vector<std::size_t> fontCounts{};
+  FieldTable fields{};
+
+  bool operator==(const DocumentState&) const = default;
+};
+
+DocumentState documentStateOf(const Engine& engine) {
+  const Source source = sourceOf(engine);
+  DocumentState state{.fields = *source.body.fields};
+  for (const Document* document : {&source.body, source.header, source.footer}) {
+    if (!document) continue;
+    state.textVersions.push_back(document->text.version());
+    state.fontCounts.push_back(document->tables.fonts.size());
+  }
+  return state;
+}
+
+ReadResult runReader(Engine& engine, std::string_view bytes, const DocumentReader& read, bool inserts) {
+  const DocumentState before = documentStateOf(engine);
+  Target target = targetOf(engine, inserts);
+  ReadResult result = ReadError::unreadable;
+  {
+    Progress progress(engine, Label::load);
+    result = read(bytes, std::move(target), [&](int percent) { progress.update(percent); });
+  }
+  if (!engine.isAlive() || engine.editsField || documentStateOf(engine) != before) return ReadError::unreadable;
+  return result;
+}
+
+Range insertSection(Editor& editor, Section section, UndoKind kind) {
+  const ParagraphFormat lastFormat = section.text.back().format;
+  editor.document.tables = std::move(section.tables);
+  editor.dropSelection();
+  if (kind == UndoKind::none) editor.undoList.clear();
+  const Range inserted = editor.insert(std::move(section.text), kind);
+
+  if (editor.caretLine().paragraph->format != lastFormat) {
+    editor.amendCaretParagraph([&](ParagraphFormat& format) { format = lastFormat; });
+  }
+  if (section.lastMarkFormat) {
+    editor.refitParagraph(inserted.to.paragraph, [&](Paragraph& paragraph) { paragraph.runs.back().format = *section.lastMarkFormat; });
+  }
+  if (section.lastMarks && *section.lastMarks != Marks{}) editor.amendCaretLine([&](Marks& marks) { marks = *section.lastMarks; });
+  return inserted;
+}
+
+void insertIntoPane(Window window, std::optional<Section> section) {
+  const std::shared_ptr<Engine> pane = engineOf(window);
+  if (!pane || !section) return;
+
+  insertSection(pane->editor, std::move(*section), UndoKind::none);
+  moveToTextStart(pane->editor, MoveMode::move);
+  repaintView(*pane);
+}
+
+// A pane for which the file has nothing follows the page of the body.
+void finishOpenedPane(const Engine& host, Window window, bool wasRead) {
+  const std::shared_ptr<Engine> pane = engineOf(window);
+  if (!pane) return;
+
+  if (!wasRead) pane->editor.document.tables.page = host.editor.document.tables.page;
+  pane->editor.modified = false;
+}
+
+void putOpenedDocument(Engine& engine, Reading reading) {
+  const bool hasHeader = reading.header.has_value();
+  const bool hasFooter = reading.footer.has_value();
+  const bool fontTableFull = std::exchange(reading.fontTableFull, false);
+  insertReading(engine, std::move(reading));
+  moveToTextStart(engine.editor, MoveMode::move);
+  engine.editor.modified = false;
+  finishOpenedPane(engine, engine.panes.header, hasHeader);
+  finishOpenedPane(engine, engine.panes.footer, hasFooter);
+
+  // The indents at the edges of the text area have moved with the page.
+  mention(engine, Notification::tabsChanged);
+  if (fontTableFull) notify(engine, Notification::fontTableFull);
+}
+
+}  // namespace
+
+DocumentInput fileInput(const char* name) { return {name ? platform::readFile(name) : std::nullopt}; }
+
+DocumentInput blockInput(const std::string* block) { return {block ? std::optional(*block) : std::nullopt, /*isBlock=*/true}; }
+
+Target targetOf(const Engine& engine, bool inserts) {
+  const Editor& editor = engine.editor;
+  const Selection& selection = editor.selection();
+  return {.body = emptySectionOf(editor),
+          .header = emptySectionOf(engine.panes.header),
+          .footer = emptySectionOf(engine.panes.footer),
+          .fields = *editor.document.fields,
+          .typing = selection.typing,
+          .runType = editor.runTypeAtCaret() == fillInRun ? fillInRun : textRun,
+          .inserts = inserts,
+          .isWithinLine = editor.caretPlace().column > 0,
+          .hasTextBefore = selection.caret.offset + selection.beyond > 0,
+          .hasTextBehind = selection.caret.offset + 1 < editor.caretLine().paragraph->size()};
+}
+
+std::optional<Reading> readWithProgress(Engine& engine, const DocumentInput& input, const DocumentReader& read, bool inserts) {
+  ReadResult result = input.bytes ? runReader(engine, *input.bytes, read, inserts) : ReadError::unreadable;
+  if (Reading* const reading = std::get_if<Reading>(&result)) return std::move(*reading);
+
+  notify(engine, Notification(std::get<ReadError>(result)));
+  return std::nullopt;
+}
+
+void replaceFieldTable(Engine& engine, FieldTable fields) {
+  const std::shared_ptr<FieldTable> table = engine.editor.document.fields;
+  const FieldTable former = std::exchange(*table, std::move(fields));
+  if (former.size() <= table->size() && std::equal(former.begin(), former.end(), table->begin())) return;
+
+  for (const std::shared_ptr<Engine>& sharer : allEngines()) {
+    if (sharer->editor.document.fields != table) continue;
+    sharer->editor.refit();
+    sharer->window.invalidateRect();
+  }
+}
+
+Range insertReading(Engine& engine, Reading reading, UndoKind kind) {
+  replaceFieldTable(engine, std::move(reading.fields));
+  const Range inserted = insertSection(engine.editor, std::move(reading.body), kind);
+  insertIntoPane(engine.panes.header, std::move(reading.header));
+  insertIntoPane(engine.panes.footer, std::move(reading.footer));
+
+  if (reading.fontTableFull) notify(engine, Notification::fontTableFull);
+  return inserted;
+}
+
+bool openDocument(Engine& engine, const DocumentInput& input, const DocumentReader& read) {
+  if (!endFieldEdit(engine) || engine.editsField) return false;
+
+  // A block that is sent to a header or a footer goes into the document that its host has prepared.
+  const platform::WaitCursor waiting;
+  const bool redrew = engine.redraws;
+  if (!input.isBlock || fieldOwnerOf(engine) == engine.window) setUpDocument(engine);
+  if (input.isBlock) engine.redraws = redrew;
+
+  std::optional<Reading> reading = engine.usable ? readWithProgress(engine, input, read, /*inserts=*/false) : std::nullopt;
+  if (reading) putOpenedDocument(engine, std::move(*reading));
+
+  if (engine.redraws) endBatch(engine);
+  settle(engine);
+  notify(engine, Notification::documentLoaded);
+  return reading.has_value();
+}
+
+bool insertDocument(Engine& engine, const DocumentInput& input, const DocumentReader& read) {
+  if (!endFieldEdit(engine) || engine.editsField || !engine.usable) return false;
+
+  const platform::WaitCursor waiting;
+  std::optional<Reading> reading = readWithProgress(engine, input, read, /*inserts=*/true);
+  if (!reading) return false;
+
+  insertReading(engine, std::move(*reading));
+  moveToTextStart(engine.editor, MoveMode::move);
+  if (engine.redraws) endBatch(engine);
+  return true;
+}
+
+}  // namespace richtext
