@@ -201,8 +201,8 @@ enum VnMessage {
   VNM_FILTEREDCOUNT = 1322,
   VNM_MODIFIEDCOUNT = 1323,
 
-  /* Appends the rows that the VnImportRequest lParam names, as new and modified rows. With 0 the user is asked for a file. Returns the number
-     of rows, 0 if no file was chosen, or a VnImportError. The rows that were read before an error stay. */
+  /* Appends the rows that the VnImportRequest lParam names, as new and modified rows. With 0 the user is asked for a file. Returns the
+     number of rows, 0 if no file was chosen, or a VnImportError. The rows that were read before an error stay. */
   VNM_IMPORT = 1328,
 
   /* Empties all three buffers without changing the database. Returns VN_DONE, or VNE_FAILED during an update. */

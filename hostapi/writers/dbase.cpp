@@ -152,8 +152,8 @@ class DbaseFormat : public TableFormat {
 
   std::string header2(long rowCount, std::size_t recordSize) const {
     const VnDateTime today = currentDateTime();
-    std::string header = packNumbers(char(dbase::version2), std::uint16_t(rowCount), char(today.month + 1), today.day, char(today.year % 100),
-                                     std::uint16_t(recordSize));
+    std::string header = packNumbers(char(dbase::version2), std::uint16_t(rowCount), char(today.month + 1), today.day,
+                                     char(today.year % 100), std::uint16_t(recordSize));
     header += descriptors(dbase::layout2);
     header.resize(dbase::headerSize2);
     return header;

@@ -51,6 +51,8 @@ class DifFormat : public TableFormat {
 
 }  // namespace
 
-std::unique_ptr<TableFormat> makeDifFormat(const SavedTable& table, std::string& output) { return std::make_unique<DifFormat>(table, output); }
+std::unique_ptr<TableFormat> makeDifFormat(const SavedTable& table, std::string& output) {
+  return std::make_unique<DifFormat>(table, output);
+}
 
 }  // namespace vm

@@ -18,7 +18,8 @@ namespace {
 
 std::string scriptName(const std::string& name) {
   const auto isNameCharacter = [](char c) { return isAsciiLetter(c) || isDigit(c) || c == '_'; };
-  const bool isPlain = !name.empty() && !isDigit(name[0]) && std::ranges::all_of(name, isNameCharacter) && !platform::sqlserver::isReservedWord(name);
+  const bool isPlain =
+      !name.empty() && !isDigit(name[0]) && std::ranges::all_of(name, isNameCharacter) && !platform::sqlserver::isReservedWord(name);
   return isPlain ? name : bracketName(name);
 }
 
@@ -84,6 +85,8 @@ class SqlFormat : public TableFormat {
 
 }  // namespace
 
-std::unique_ptr<TableFormat> makeSqlFormat(const SavedTable& table, std::string& output) { return std::make_unique<SqlFormat>(table, output); }
+std::unique_ptr<TableFormat> makeSqlFormat(const SavedTable& table, std::string& output) {
+  return std::make_unique<SqlFormat>(table, output);
+}
 
 }  // namespace vm

@@ -196,7 +196,8 @@ class WorkbookFormat : public TableFormat {
     const std::string utf16 = toUtf16Bytes(text);
     if (utf16.size() > maxCharacters * sizeof(char16_t)) return false;
 
-    appendRecord(cells_, WorkbookRecord::stringCell, packWords(position.row, position.column, generalCell) + packNumbers(strings_.add(utf16)));
+    appendRecord(cells_, WorkbookRecord::stringCell,
+                 packWords(position.row, position.column, generalCell) + packNumbers(strings_.add(utf16)));
     return true;
   }
 

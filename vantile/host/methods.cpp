@@ -348,10 +348,10 @@ constexpr HostMethod hostMethods[] = {
   EACH(VN_Modify, __VA_ARGS__)               \
   EACH(VN_SetValue, __VA_ARGS__)             \
   EACH(VN_SyntaxFromSQL, __VA_ARGS__)        \
-  EACH(VN_ImportString, __VA_ARGS__) \
-  EACH(VN_ImportFile, __VA_ARGS__) \
-  EACH(VN_ImportClipboard, __VA_ARGS__) \
-  EACH(VN_SaveAs, __VA_ARGS__) \
+  EACH(VN_ImportString, __VA_ARGS__)         \
+  EACH(VN_ImportFile, __VA_ARGS__)           \
+  EACH(VN_ImportClipboard, __VA_ARGS__)      \
+  EACH(VN_SaveAs, __VA_ARGS__)               \
   EACH(VN_Print, __VA_ARGS__)                \
   EACH(VN_PrintCancel, __VA_ARGS__)
 

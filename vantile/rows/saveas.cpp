@@ -75,9 +75,17 @@ struct SavedItems {
     static const DbValue null;
     const Cell& cell = row.cells()[column];
     if (cell.isNull()) return null;
-    if (type == VnValueType::character) return value = cell.text();
-    if (!isDateTimeType(type)) return cell.isDecimal() ? value = cell.decimal() : value = cell.number();
-    return database ? value = database->dateTimeLiteral(restrictToType(type, cell.dateTime())) : value = cell.dateTime();
+
+    if (auto* const previousText = std::get_if<std::string>(&value); previousText && type == VnValueType::character) {
+      *previousText = cell.text();
+    } else if (type == VnValueType::character) {
+      value = std::string(cell.text());
+    } else if (isNumericType(type)) {
+      value = cell.isDecimal() ? DbValue(cell.decimal()) : cell.number();
+    } else {
+      value = database ? DbValue(database->dateTimeLiteral(restrictToType(type, cell.dateTime()))) : cell.dateTime();
+    }
+    return value;
   }
 };
 
