@@ -702,8 +702,13 @@ int vnUpdateSQLGetQ(VnWindow window);
 int vnFind(VnWindow window, const char* condition, int from, int to);
 
 /* Searches from *row and *column onwards for a null item in a column that requires a value. Stores its position there, or 0 in both if
-   there is none. Unless `name` is null it receives the column's name; free that with vnStgFree. */
+   there is none. Unless `name` is null it receives the column's name; free that with vnStgFree. In query mode it searches for a column
+   whose criteria do not satisfy "criteria.required". */
 int vnFindRequired(VnWindow window, int buffer, int* row, int* column, char** name, VnParam);
+
+/* Returns 1 if query mode can be entered now, otherwise 0. That takes a SELECT without a union or a subquery, rows that are not shared from
+   another Vantile, and no retrieve in progress. */
+int vnCanChangeQryMode(VnWindow window);
 
 enum VnRowsMoveMode { VN_ROWS_MOVE = 1, VN_ROWS_COPY = 2 };
 

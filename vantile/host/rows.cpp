@@ -19,6 +19,7 @@
 #include "vantile/window/input/navigation.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/rows/query/query.h"
 
 using namespace vn;
 
@@ -57,6 +58,11 @@ std::vector<int> requiredColumns(const VnInstance& vantile) {
 }
 
 std::optional<ItemPosition> findMissingValue(VnInstance& vantile, Rows::Buffer buffer, ItemPosition start) {
+  if (isInQueryMode(vantile)) {
+    const std::optional<CriteriaCell> cell = findMissingCriterion(vantile, start.column);
+    return cell ? std::optional(ItemPosition{int(cell->row) + 1, cell->column}) : std::nullopt;
+  }
+
   const std::vector<int> columns = requiredColumns(vantile);
   const Rows& rows = *viewOf(vantile).rows;
   for (int row = start.row; row <= rows.count(buffer); row++) {
@@ -100,6 +106,8 @@ int vnFindRequired(VnWindow window, int buffer, int* row, int* column, char** na
     if (name) *name = missing ? strdup(columnAt(vantile, missing->column)->name.c_str()) : nullptr;
   });
 }
+
+int vnCanChangeQryMode(VnWindow window) { return withVantile(window, [](VnInstance& vantile) { return int(canChangeQueryMode(vantile)); }) > 0; }
 
 // The breaks and totals are recomputed whenever they are read, so only the order of the groups is left to do.
 int vnGroupCalc(VnWindow window) { return withVantile(window, sortGroups); }

@@ -36,6 +36,7 @@
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/windowowner.h"
+#include "vantile/rows/query/querysql.h"
 
 namespace vn {
 
@@ -61,7 +62,7 @@ Param onUpdate(VnInstance& vantile, Param ignoresTypedText, Param keepsChangeFla
 }
 
 Param onReselectRow(VnInstance& vantile, Param, Param row) {
-  return isRowNumber(vantile, row) ? reselectRow(vantile, row - 1) : VNE_FAILED;
+  return row >= 1 && row <= viewOf(vantile).rows->count() ? reselectRow(vantile, row - 1) : VNE_FAILED;
 }
 
 Param onGetSqlSelect(VnInstance& vantile, Param, Param resultAddress) {
@@ -74,7 +75,7 @@ Param onGetSqlSelect(VnInstance& vantile, Param, Param resultAddress) {
   const std::optional<std::string> sql = database ? vm::selectToSql(vantile.table->retrieve, *database) : vantile.table->retrieve;
   if (!sql) return VNE_FAILED;
 
-  result = strdup(sql->c_str());
+  result = strdup(withOwnCriteria(*sql, vantile).c_str());
   return VN_OK;
 }
 
@@ -122,7 +123,7 @@ Param onSetFilter(VnInstance& vantile, Param, Param condition) {
 
 Param onSort(VnInstance& vantile, Param, Param) {
   if (!acceptText(vantile)) return VNE_FAILED;
-  if (!vantile.table || vantile.table->sort.keys.empty() || viewOf(vantile).rowCount() == 0) return 0;
+  if (!vantile.table || vantile.table->sort.keys.empty() || viewOf(vantile).rows->count() == 0) return 0;
 
   return doneOrFailed(arrangeRows(vantile, sortStep | groupSortStep));
 }
@@ -134,7 +135,7 @@ Param onFilter(VnInstance& vantile, Param, Param) {
 
 template <Rows::Buffer buffer>
 Param onCountRows(VnInstance& vantile, Param, Param) {
-  return viewOf(vantile).rows->count(buffer);
+  return buffer == Rows::primary ? viewOf(vantile).rowCount() : viewOf(vantile).rows->count(buffer);
 }
 
 Param onModifiedCount(VnInstance& vantile, Param, Param) {

@@ -12,6 +12,7 @@
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/query/query.h"
 
 namespace vn {
 
@@ -64,6 +65,7 @@ Retrieval& retrievalOf(VnInstance& vantile) {
 }
 
 long Retrieval::start(const RetrieveArguments& arguments, bool yields) {
+  acceptTypedCriterion(vantile_);
   if (state_ == fetching || connectionOf(vantile_).isUpdating() || !hasDataSource(vantile_)) return VNE_FAILED;
   if (const auto problem = checkRetrieveArguments(arguments, vantile_.table->arguments)) {
     showMessageBox(vantile_, *problem);
@@ -158,7 +160,7 @@ bool Retrieval::openResultSet(const RetrieveArguments& arguments) {
   if (!database || !isStillPossible()) return false;
   database_ = database;
 
-  const auto sql = buildRetrieveSql(*vantile_.table, arguments, *database);
+  const auto sql = buildRetrieveSql(vantile_, arguments, *database);
   sql_ = sql.value_or(retrieveStatementOf(*vantile_.table));
   if (!sql) {
     reportFailure(Message::invalidSelectArguments);

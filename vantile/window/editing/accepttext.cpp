@@ -17,6 +17,7 @@
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/rows/query/query.h"
 
 namespace vn {
 
@@ -32,7 +33,7 @@ bool emptyTextMeansNull(const VnInstance& vantile, const CellPosition& cell) {
         if constexpr (requires { style.nilIsNull; }) return style.nilIsNull;
         return false;
       },
-      cell.object->style);
+      cell.editStyle());
 }
 
 NullableText textOrNull(const VnInstance& vantile, const CellPosition& cell, std::string text) {
@@ -42,7 +43,7 @@ NullableText textOrNull(const VnInstance& vantile, const CellPosition& cell, std
 }
 
 bool checkRequiredValue(VnInstance& vantile, const CellPosition& cell) {
-  if (!requiresValue(*cell.object) || !viewOf(vantile).cells(cell.row)[cell.column()].isNull()) return true;
+  if (!requiresValue(*cell.object) || isInQueryMode(vantile) || !viewOf(vantile).cells(cell.row)[cell.column()].isNull()) return true;
 
   const ItemErrorAction action = reportItemError(vantile, std::nullopt, cell.row, cell.column(), /*isMissing=*/true);
   return action == acceptAnyway || action == keepOldValue;

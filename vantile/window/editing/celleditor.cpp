@@ -19,6 +19,7 @@
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/windowowner.h"
+#include "vantile/rows/query/querystyle.h"
 
 namespace vn {
 
@@ -122,7 +123,10 @@ void followCurrentRow(VnInstance& vantile) {
 CellPosition currentCell(VnInstance& vantile) {
   const CellEditor& editor = editorOf(vantile);
   const std::optional<long> row = editor.row.find(viewOf(vantile));
-  return row ? CellPosition{*row, editor.column.get()} : CellPosition{};
+  if (!row) return {};
+
+  VnColumnObject* const object = editor.column.get();
+  return {*row, object, object ? queryEditStyle(vantile, *object, *row) : nullptr};
 }
 
 long currentRow(VnInstance& vantile) { return currentCell(vantile).row; }

@@ -22,6 +22,7 @@
 #include "vantile/window/entervantile.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/screentarget.h"
+#include "vantile/rows/query/querystyle.h"
 
 namespace vn {
 
@@ -44,7 +45,7 @@ constexpr unsigned listScrollInterval = 100;
 
 // Of several entries with the same display text or the same value, only the first is listed.
 ListEntries listEntriesOf(VnInstance& vantile) {
-  const CodeTable* const codes = codeTableOf(vantile, currentCell(vantile).column());
+  const CodeTable* const codes = codeTableAt(vantile, currentCell(vantile).column(), currentRow(vantile));
   ListEntries entries;
   for (int index = 0; codes && index < codes->count(); index++) {
     const std::string display = displayTextOf(codes->entry(index));
@@ -345,7 +346,7 @@ bool clickDropDown(VnInstance& vantile, Point point) {
   }
 
   // If the user can type into the cell, a click on the text places the caret, and only the arrow opens the list.
-  if (style->allowEdit && dropDownRects(*cell.object, *rect, screenTargetOf(vantile).scale).field.ptInRect(point)) return false;
+  if (style->allowEdit && dropDownRects(*cell.object, cell.editStyle(), *rect, screenTargetOf(vantile).scale).field.ptInRect(point)) return false;
 
   toggleDropDown(vantile);
   return true;

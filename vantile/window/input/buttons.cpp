@@ -17,6 +17,7 @@
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/windowowner.h"
+#include "vantile/rows/query/query.h"
 
 namespace vn {
 
@@ -38,6 +39,9 @@ enum class ButtonAction {
   insertRow = 12,
   update = 13,
   print = 15,
+  queryMode = 18,
+  querySort = 19,
+  queryClear = 20,
 };
 
 // Only the low 16 bits of the property count.
@@ -70,6 +74,8 @@ bool commitOwnerTransaction(VnInstance& vantile) {
 }
 
 Param retrieveAndCommit(VnInstance& vantile, ButtonAction action) {
+  if (isInQueryMode(vantile)) return 0;
+
   const bool yields = action == ButtonAction::retrieveYielding;
   const Param result = sendToSelf(vantile, VNM_RETRIEVE, yields);
   if (viewOf(vantile).rowCount() > 0) commitOwnerTransaction(vantile);
@@ -96,6 +102,8 @@ Param insertAndEnterRow(VnInstance& vantile, Param before) {
 }
 
 Param updateAndCommit(VnInstance& vantile) {
+  if (isInQueryMode(vantile)) return 0;
+
   VnInstance& primary = primaryVantile(vantile);
   if (!connectionOf(primary).ownerTransaction && connectionOf(primary).ownSettings.dbms.empty()) return 0;
   if (primary.table->updateTable.empty()) {
@@ -109,6 +117,12 @@ Param updateAndCommit(VnInstance& vantile) {
     return VNE_FAILED;
   }
   return commitOwnerTransaction(vantile) ? VN_DONE : VNE_FAILED;
+}
+
+// Outside query mode, the action always brings up the sort row.
+void toggleQuerySort(VnInstance& vantile) {
+  const bool showsSortRow = isSortRow(vantile, 0);
+  setQuerySort(vantile, showsSortRow ? QuerySort::off : QuerySort::byNumber);
 }
 
 // `row` is the row that the action applies to. Returns the result that VNN_BUTTONCLICKED reports.
@@ -140,6 +154,15 @@ Param performButtonAction(VnInstance& vantile, ButtonAction action, long row) {
       return isEditable ? updateAndCommit(vantile) : notEditableResult;
     case ButtonAction::print:
       return sendToSelf(vantile, VNM_PRINT);
+    case ButtonAction::queryMode:
+      setQueryMode(vantile, !isInQueryMode(vantile));
+      break;
+    case ButtonAction::querySort:
+      toggleQuerySort(vantile);
+      break;
+    case ButtonAction::queryClear:
+      clearCriteria(vantile);
+      break;
   }
   return 0;
 }
