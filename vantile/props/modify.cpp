@@ -7,6 +7,7 @@
 #include "vantile/expr/dependents.h"
 #include "vantile/props/modification.h"
 #include "vantile/props/props.h"
+#include "vantile/record/gridtable.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/record/messages.h"
 #include "vantile/rows/store/view.h"
@@ -89,9 +90,15 @@ struct TimerSettings {
 
 void applyEffects(const Modification& modification, const TimerSettings& timerBefore) {
   VnInstance& vantile = modification.vantile;
+  Effects effects = modification.effects;
+  if (updateGridTable(vantile)) {
+    markDefinitionChanged(vantile);
+    effects |= Effects::layout | Effects::names;
+  }
+
   updateEditorForDefinition(vantile);
   if (TimerSettings(vantile) != timerBefore) startClockTimer(vantile);
-  refresh(vantile, modification.effects);
+  refresh(vantile, effects);
 }
 
 }  // namespace
