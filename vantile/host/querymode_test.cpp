@@ -4,6 +4,7 @@
 #include <string>
 
 #include "include/kqvne80.h"
+#include "platform/controls/controls.h"
 #include "platform/window/input.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
