@@ -16,11 +16,11 @@
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/operations.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/validation.h"
 #include "vantile/syntax/objectstatements.h"
-#include "vantile/rows/query/query.h"
 
 using namespace vn;
 

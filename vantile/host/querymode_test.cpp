@@ -143,7 +143,8 @@ TEST_F(QueryMode, ColumnsKeepTheirEditStylesUnlessOverridden) {
   vnSetCurrentRowCol(id, 1, salaryColumn);
   EXPECT_EQ(fixture.editText(), "120");
 
-  ASSERT_TRUE(fixture.modify("name.checkbox.on='Ann' name.criteria.override_edit=yes sal.criteria.override_edit=yes vantile.queryclear=yes"));
+  ASSERT_TRUE(
+      fixture.modify("name.checkbox.on='Ann' name.criteria.override_edit=yes sal.criteria.override_edit=yes vantile.queryclear=yes"));
   fixture.person.type("> A\t< 1000\t");
   EXPECT_EQ(addedSql(), " where (((name > 'A') and (sal <  1000)))");
   EXPECT_TRUE(fixture.matchesFreshPainting());
@@ -193,7 +194,8 @@ TEST_F(QueryMode, StatementsThatTakeCriteria) {
       {"select id, name, sal from emp where id in (select 1)", false},
       {"execute staff", false},
       {"select id, name, sal from emp where name <> ~' union select ~'", true},
-      {R"(KQSELECT(TABLE(NAME="emp") COLUMN(NAME="emp.id") COLUMN(NAME="emp.name") COLUMN(NAME="emp.sal")) ORDER(NAME="emp.id" ASC=no))", true},
+      {R"(KQSELECT(TABLE(NAME="emp") COLUMN(NAME="emp.id") COLUMN(NAME="emp.name") COLUMN(NAME="emp.sal")) ORDER(NAME="emp.id" ASC=no))",
+       true},
   };
   for (const auto& [statement, takesCriteria] : cases) {
     ASSERT_TRUE(fixture.modify("vantile.querymode=no vantile.table.select='" + std::string(statement) + "'"));

@@ -12,6 +12,7 @@
 #include "vantile/record/columns.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/validation.h"
 #include "vantile/window/editing/celleditor.h"
@@ -19,7 +20,6 @@
 #include "vantile/window/input/navigation.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
-#include "vantile/rows/query/query.h"
 
 using namespace vn;
 
@@ -107,7 +107,9 @@ int vnFindRequired(VnWindow window, int buffer, int* row, int* column, char** na
   });
 }
 
-int vnCanChangeQryMode(VnWindow window) { return withVantile(window, [](VnInstance& vantile) { return int(canChangeQueryMode(vantile)); }) > 0; }
+int vnCanChangeQryMode(VnWindow window) {
+  return withVantile(window, [](VnInstance& vantile) { return int(canChangeQueryMode(vantile)); }) > 0;
+}
 
 // The breaks and totals are recomputed whenever they are read, so only the order of the groups is left to do.
 int vnGroupCalc(VnWindow window) { return withVantile(window, sortGroups); }

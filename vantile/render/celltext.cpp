@@ -15,10 +15,10 @@
 #include "vantile/expr/formatting.h"
 #include "vantile/record/instance.h"
 #include "vantile/rows/codetable.h"
-#include "vantile/syntax/objectstatements.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/query/querystyle.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/syntax/objectstatements.h"
 
 namespace vn {
 

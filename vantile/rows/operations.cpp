@@ -19,8 +19,8 @@
 #include "vantile/rows/ordering/radixsort.h"
 #include "vantile/rows/ordering/sort.h"
 #include "vantile/rows/owner.h"
-#include "vantile/rows/store/view.h"
 #include "vantile/rows/query/query.h"
+#include "vantile/rows/store/view.h"
 
 namespace vn {
 

@@ -3,17 +3,17 @@
 #include <algorithm>
 #include <cstddef>
 #include <string_view>
-#include <variant>
 #include <utility>
+#include <variant>
 
 #include "mbcs/mbcs.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
-#include "vantile/rows/query/query.h"
 
 namespace vn {
 

@@ -16,6 +16,7 @@
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/hostrows.h"
 #include "vantile/rows/operations.h"
+#include "vantile/rows/query/querysql.h"
 #include "vantile/rows/saveas.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
@@ -36,7 +37,6 @@
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/windowowner.h"
-#include "vantile/rows/query/querysql.h"
 
 namespace vn {
 

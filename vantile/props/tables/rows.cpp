@@ -9,9 +9,9 @@
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/datastatement.h"
-#include "vantile/rows/query/query.h"
 
 namespace vn {
 

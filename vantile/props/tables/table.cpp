@@ -11,9 +11,9 @@
 #include "vantile/render/gridcolumns.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/operations.h"
+#include "vantile/rows/query/querysql.h"
 #include "vantile/syntax/argumentreferences.h"
 #include "vantile/window/scrolling/screentarget.h"
-#include "vantile/rows/query/querysql.h"
 
 namespace vn {
 

@@ -1,4 +1,5 @@
 #include "vantile/render/painters/common.h"
+
 #include "vantile/rows/query/querystyle.h"
 
 namespace vn {

@@ -11,8 +11,8 @@
 #include "vantile/expr/aggregateslots.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
-#include "vantile/rows/store/view.h"
 #include "vantile/rows/query/query.h"
+#include "vantile/rows/store/view.h"
 
 namespace vn {
 

@@ -5,8 +5,8 @@
 #include <cstddef>
 #include <cstdint>
 #include <limits>
-#include <variant>
 #include <utility>
+#include <variant>
 
 #include "hostapi/database/kqselect.h"
 #include "hostapi/formats/datetime.h"
@@ -14,10 +14,10 @@
 #include "mbcs/mbcs.h"
 #include "vantile/record/messages.h"
 #include "vantile/rows/database/sqlliteral.h"
+#include "vantile/rows/query/querysql.h"
 #include "vantile/rows/store/row.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/syntax/argumentreferences.h"
-#include "vantile/rows/query/querysql.h"
 
 namespace vn {
 

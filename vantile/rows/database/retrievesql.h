@@ -10,9 +10,9 @@
 #include "hostapi/database/dbblock.h"
 #include "hostapi/database/transaction.h"
 #include "include/kqvne80.h"
+#include "vantile/record/instance.h"
 #include "vantile/record/table.h"
 #include "vantile/syntax/statementtext.h"
-#include "vantile/record/instance.h"
 
 namespace vn {
 

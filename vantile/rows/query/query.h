@@ -12,9 +12,9 @@
 #include <vector>
 
 #include "vantile/record/instance.h"
+#include "vantile/record/lifetime.h"
 #include "vantile/rows/query/criterion.h"
 #include "vantile/rows/store/rows.h"
-#include "vantile/record/lifetime.h"
 
 namespace vn {
 

@@ -31,7 +31,8 @@ class QuerySql : public EmployeeFixture {
     vantile = makeConnectedVantile(
         "release 8; vantile() detail(height=10) table(column=(type=long name=id dbname='emp.id') "
         "column=(type=char(20) name=name dbname='emp.name') column=(type=number name=sal dbname='emp.sal') "
-        "column=(type=date name=since dbname='emp.since date') retrieve='SELECT id, name, sal, null FROM emp' arguments=(('least', number)))"
+        "column=(type=date name=since dbname='emp.since date') retrieve='SELECT id, name, sal, getdate() FROM emp' arguments=(('least', "
+        "number)))"
         "column(id=1 x='30' y='0' width='9' height='9') column(id=2 x='0' y='0' width='9' height='9') "
         "column(id=3 x='10' y='0' width='9' height='9') column(id=4 x='20' y='0' width='9' height='9')");
     EXPECT_TRUE(setQueryMode(*vantile, true));
@@ -73,8 +74,8 @@ TEST_F(QuerySql, OneCriterion) {
       {nameColumn, "<> ''", "name <> ''"},
       {nameColumn, "= :least", "name = ':least'"},
       {nameColumn, "in (a, \"b') or (1=1\")", "name in ('a','b'') or (1=1')"},
-      {sinceColumn, ">= 2024-02-28", "since >= '20240228'"},
-      {sinceColumn, "in (2024-02-28, '2024-03-01')", "since in ('20240228','20240301')"},
+      {sinceColumn, ">= 2024-02-28", "since >= '2-28-2024'"},
+      {sinceColumn, "in (2024-02-28, '2024-03-01')", "since in ('2-28-2024','3-1-2024')"},
       {sinceColumn, "some day", "since = 'some day'"},
   };
   for (const auto& [column, text, sql] : cases) {
@@ -84,8 +85,8 @@ TEST_F(QuerySql, OneCriterion) {
 }
 
 TEST_F(QuerySql, InvalidTextCountsAsEmpty) {
-  for (const char* text : {"> 5 6", "not smith", "abc", "> abc", "'1) or (1=1'", "like '1%'", "in (1, 'a')", "in (1", "in ()", "in (1) or 1",
-                           "!= 5", ">", "or", "--5", "= :a.b", "= :least or 1=1", " "}) {
+  for (const char* text : {"> 5 6", "not smith", "abc", "> abc", "'1) or (1=1'", "like '1%'", "in (1, 'a')", "in (1", "in ()",
+                           "in (1) or 1", "!= 5", ">", "or", "--5", "= :a.b", "= :least or 1=1", " "}) {
     enter({{0, salaryColumn, text}});
     EXPECT_EQ(condition(), "") << text;
   }
@@ -156,8 +157,14 @@ TEST(Criterion, RequiredColumn) {
     std::vector<const char*> texts;
     bool isMet;
   } cases[] = {
-      {{}, false},           {{"> 5"}, false},           {{"in (1)"}, false},         {{"1", "or = 2"}, true},
-      {{"= 1", "> 5"}, false}, {{"= 1", "and > 5"}, true}, {{"= 1", "or > 5"}, false}, {{"or 1", "and > 5"}, false},
+      {{}, false},
+      {{"> 5"}, false},
+      {{"in (1)"}, false},
+      {{"1", "or = 2"}, true},
+      {{"= 1", "> 5"}, false},
+      {{"= 1", "and > 5"}, true},
+      {{"= 1", "or > 5"}, false},
+      {{"or 1", "and > 5"}, false},
   };
   for (const auto& [texts, isMet] : cases) {
     std::vector<Criterion> criteria;
@@ -193,7 +200,8 @@ TEST_F(QuerySql, NoDamagedCriterionBecomesSql) {
     }
   };
 
-  const std::string samples[] = {"or not like 'O~'N%' ", "and in (1, -2.5, 3e4)", "in (a, \"b'c\", 2024-02-28)", ">= :least", "<> '12' -- /*"};
+  const std::string samples[] = {"or not like 'O~'N%' ", "and in (1, -2.5, 3e4)", "in (a, \"b'c\", 2024-02-28)", ">= :least",
+                                 "<> '12' -- /*"};
   for (const std::string& sample : samples)
     for (std::size_t length = 0; length <= sample.size(); length++) check(sample.substr(0, length));
 

@@ -4,8 +4,8 @@
 #include <utility>
 #include <vector>
 
-#include "vantile/rows/store/view.h"
 #include "vantile/rows/query/query.h"
+#include "vantile/rows/store/view.h"
 
 namespace vn {
 

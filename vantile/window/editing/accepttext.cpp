@@ -12,12 +12,12 @@
 #include "vantile/render/celltext.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/validation.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
-#include "vantile/rows/query/query.h"
 
 namespace vn {
 

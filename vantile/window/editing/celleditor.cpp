@@ -8,6 +8,7 @@
 #include "include/kqvne80.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/query/querystyle.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editorstate.h"
@@ -19,7 +20,6 @@
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/windowowner.h"
-#include "vantile/rows/query/querystyle.h"
 
 namespace vn {
 

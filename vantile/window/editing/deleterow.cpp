@@ -5,11 +5,11 @@
 
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/tracking.h"
 #include "vantile/window/scrolling/scroll.h"
-#include "vantile/rows/query/query.h"
 
 namespace vn {
 

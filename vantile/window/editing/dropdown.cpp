@@ -15,6 +15,7 @@
 #include "platform/window/queue.h"
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/query/querystyle.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editorstate.h"
@@ -22,7 +23,6 @@
 #include "vantile/window/entervantile.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/screentarget.h"
-#include "vantile/rows/query/querystyle.h"
 
 namespace vn {
 
@@ -346,7 +346,8 @@ bool clickDropDown(VnInstance& vantile, Point point) {
   }
 
   // If the user can type into the cell, a click on the text places the caret, and only the arrow opens the list.
-  if (style->allowEdit && dropDownRects(*cell.object, cell.editStyle(), *rect, screenTargetOf(vantile).scale).field.ptInRect(point)) return false;
+  if (style->allowEdit && dropDownRects(*cell.object, cell.editStyle(), *rect, screenTargetOf(vantile).scale).field.ptInRect(point))
+    return false;
 
   toggleDropDown(vantile);
   return true;

@@ -12,11 +12,14 @@
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/textvalue.h"
 #include "vantile/window/dragging/drag.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
@@ -26,9 +29,6 @@
 #include "vantile/window/input/editwindowproc.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/screentarget.h"
-#include "vantile/rows/query/query.h"
-#include "vantile/rows/textvalue.h"
-#include "vantile/record/columns.h"
 
 namespace vn {
 
@@ -166,7 +166,9 @@ bool needsNewWindow(VnInstance& vantile, const EditWindowSpec& spec) {
 // ---- Filling the window ----
 
 // A masked edit window is given the code table and translates the values itself.
-bool editsDisplayValues(const CellPosition& cell) { return cell.object && !cell.queryStyle && showsCodes(cell.editStyle()) && !cell.style<VnEditMask>(); }
+bool editsDisplayValues(const CellPosition& cell) {
+  return cell.object && !cell.queryStyle && showsCodes(cell.editStyle()) && !cell.style<VnEditMask>();
+}
 
 std::string editableTextOf(VnInstance& vantile, const CellPosition& cell) {
   Evaluation evaluation(vantile, viewOf(vantile), cell.row);

@@ -11,13 +11,13 @@
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/windowowner.h"
-#include "vantile/rows/query/query.h"
 
 namespace vn {
 
