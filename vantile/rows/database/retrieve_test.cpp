@@ -150,7 +150,7 @@ TEST(RetrieveSql, LiteralsNeverMergeWithTheirNeighbours) {
       {"id = :nothing and:nothing", "id   IS NULL and NULL"},
       {"exec find @id = :nothing", "exec find @id = NULL"},
   };
-  const auto vantile = makeVantile("release 8; vantile() table(column=(type=long name=id))");
+  const auto vantile = makeVantile("release 8; vantile() table(column=(type=long name=id dbname='id'))");
   VnTable& table = *vantile->table;
   RetrieveArguments arguments;
   const auto declare = [&](const char* name, RetrieveArgument argument) {
