@@ -219,6 +219,22 @@ TEST_F(QueryMode, CriteriaSurviveANewColumn) {
   EXPECT_EQ(fixture.describe("vantile.data").substr(0, 9), "\tAnn\t\t7\r\n");
 }
 
+TEST_F(QueryMode, ImportFillsTheCriteriaAndSavingWritesTheData) {
+  ASSERT_EQ(vnRetrieve(id, 0, nullptr), 6);
+  ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
+  VnImportRequest request{};
+  request.source = "\tAnn\r\n\t\tand > 5";
+  request.kind = VNIMPORT_STRING;
+  EXPECT_EQ(fixture.send(VNM_IMPORT, 0, param(&request)), 2);
+  EXPECT_EQ(addedSql(), " where (((name = 'Ann')) and ((sal >  5)))");
+
+  EXPECT_EQ(fixture.send(VNM_SAVEAS, VNSAVE_CLIPBOARD), 24);
+  EXPECT_EQ(fixture.item(1, salaryColumn), "null");
+  ASSERT_TRUE(fixture.modify("vantile.querymode=no"));
+  request.kind = VNIMPORT_CLIPBOARD;
+  EXPECT_EQ(fixture.send(VNM_IMPORT, 0, param(&request)), 6);
+}
+
 TEST_F(QueryMode, DataRowsStayOutOfReach) {
   ASSERT_EQ(vnRetrieve(id, 0, nullptr), 6);
   ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));

@@ -6,6 +6,7 @@
 #include <memory>
 #include <optional>
 #include <utility>
+#include <string>
 
 #include "platform/window/cursor.h"
 #include "platform/window/queue.h"
@@ -57,6 +58,16 @@ std::vector<DbValue> valuesForExpressions(const RetrieveArguments& arguments, st
     if (const auto* decimal = std::get_if<vm::Decimal>(&value)) value = decimal->toDouble();
   }
   return values;
+}
+
+// Lets the user add criteria to the statement if the definition asks for that. Returns false if the user cancels or cannot be asked.
+bool promptForCriteria(VnInstance& vantile, std::string& sql) {
+  if (!vantile.table->procedure.empty() || std::ranges::none_of(vantile.table->columns, &VnColumn::criteriaDialog)) return true;
+
+  Prompts* const prompts = promptsFor(vantile);
+  const std::optional<std::string> restricted = prompts ? prompts->criteria(vantile, sql) : std::nullopt;
+  if (restricted) sql = *restricted;
+  return restricted.has_value();
 }
 
 }  // namespace
@@ -184,6 +195,7 @@ bool Retrieval::openResultSet(const RetrieveArguments& arguments) {
     reportFailure(Message::invalidSelectArguments);
     return false;
   }
+  if (!promptForCriteria(vantile_, sql_) || !isStillPossible()) return false;
   return previewSql(vantile_, VNQ_RETRIEVE, VNK_SELECT, sql_) == VNR_SQL_SEND && !isCancelled_ && executeStatement();
 }
 
