@@ -40,6 +40,9 @@ constexpr int gridFrameId = 110;
 constexpr int headingLabelId = 113;
 constexpr int firstRowLabelId = 114;
 
+// The space above and below the objects of a band, in pixels.
+constexpr int cellMargin = 3;
+
 struct RememberedCriteria {
   std::string text;
 };
@@ -78,8 +81,7 @@ std::unique_ptr<VnInstance> generateGrid(const VnInstance& source, Dialog dialog
   const long offeredCount = std::ranges::count_if(columns, [&](const VnColumn& column) { return isOffered(column, names); });
   const int width = columnWidthFor(dialog.getDlgItem(gridFrameId).getWindowRect().width(), offeredCount);
 
-  constexpr int cellMargins = 4;
-  const generator::Appearance appearance = appearanceInDialog(dialog, rowHeight - cellMargins);
+  const generator::Appearance appearance = appearanceInDialog(dialog, rowHeight - 2 * cellMargin);
   generator::Description description{.texts = appearance, .columns = appearance};
   for (const VnColumn& column : columns) {
     const int number = int(description.givenColumns.size()) + 1;
@@ -151,7 +153,8 @@ std::string layoutStatements(const VnInstance& source, const ArgumentNames& name
   for (int number = 1; const VnColumn* const column = columnAt(source, number); number++) {
     const std::string name = " " + gridColumnName(number);
     const auto* const object = cast<VnColumnObject>(column->object);
-    statements += name + "_t.alignment=0";
+    const std::string top = std::to_string(cellMargin);
+    statements += name + ".y=" + top + name + "_t.y=" + top + name + "_t.alignment=0";
     if (!isOffered(*column, names)) {
       statements += name + ".visible=0" + name + ".tabsequence=0" + name + ".criteria.required=no";
     } else if (object && object->criteriaRequired) {
