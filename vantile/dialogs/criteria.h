@@ -1,6 +1,6 @@
 #pragma once
-// The dialog "Specify Retrieval Criteria", which lets the user restrict a SELECT by example. criteriapage.cpp offers the same grid as a page
-// of a property sheet.
+// The dialog "Specify Retrieval Criteria", which lets the user restrict a SELECT by example. criteriapage.cpp offers the same grid as a
+// page of a property sheet.
 
 #include <optional>
 #include <string>
@@ -20,8 +20,8 @@ struct CriteriaRequest {
   std::optional<std::string> criteria{};
 };
 
-// Returns the statement with the criteria, which the Vantile also remembers. Returns nullopt if the user cancels, if no dialog may be shown,
-// or after a message if the Vantile's SELECT takes no criteria. May throw VantileGone.
+// Returns the statement with the criteria, which the Vantile also remembers. Returns nullopt if the user cancels, if no dialog may be
+// shown, or after a message if the Vantile's SELECT takes no criteria. May throw VantileGone.
 std::optional<std::string> askForCriteria(VnInstance& vantile, const CriteriaRequest& request);
 
 // Copies a list of names that ends with a null pointer. A null list gives nullopt.

@@ -33,8 +33,9 @@ class CriteriaDialogTest : public testing::Test {
     return TestTable{.columns = {{"id"},
                                  {"amount", "long", "editmask.mask='##'", "criteria.dialog=yes"},
                                  {"size", "char(1)", "radiobuttons.columns=1", "criteria.dialog=yes values='Small~ts/Large~tl'"}},
-                     .table = "column=(type=long name=twice dbname='twice' criteria.dialog=yes) "
-                              "retrieve=\"select id, amount, case when id > 5 then 'l' else 's' end, id * 2 from numbers order by id\""}
+                     .table =
+                         "column=(type=long name=twice dbname='twice' criteria.dialog=yes) "
+                         "retrieve=\"select id, amount, case when id > 5 then 'l' else 's' end, id * 2 from numbers order by id\""}
         .definition();
   }
 
@@ -70,7 +71,8 @@ TEST_F(CriteriaDialogTest, CriteriaRestrictTheRetrieveAndAreRemembered) {
   });
   EXPECT_EQ(rows, 4);
   const std::string firstSql = sql;
-  EXPECT_TRUE(sql.ends_with(" where (((amount >=  40) and (case when id > 5 then 'l' else 's' end = 's')) or ((id * 2 in  (2,18)))) order by id"))
+  EXPECT_TRUE(
+      sql.ends_with(" where (((amount >=  40) and (case when id > 5 then 'l' else 's' end = 's')) or ((id * 2 in  (2,18)))) order by id"))
       << sql;
   EXPECT_EQ(fixture.describe("vantile.table.sqlselect").find("where"), std::string::npos);
 
@@ -145,7 +147,8 @@ TEST_F(CriteriaDialogTest, PageStoresItsCriteriaWhenTheSheetIsApplied) {
   const DialogProc proc = [](Dialog dialog, unsigned message, Param wParam, Param lParam) {
     return VN_CriteriaDlgProc(dialog.id(), message, wParam, lParam);
   };
-  const PropertySheet sheet{.caption = "Report", .pages = {{DialogTemplate(*Library::loadLibrary("kqvne80"), 16), "Criteria", proc, param(&page)}}};
+  const PropertySheet sheet{.caption = "Report",
+                            .pages = {{DialogTemplate(*Library::loadLibrary("kqvne80"), 16), "Criteria", proc, param(&page)}}};
 
   person.onNextModal([&](Window) {
     person.type("5\t");

@@ -60,9 +60,10 @@ generator::Appearance appearanceInDialog(Dialog dialog, int height) {
   const int pixelsPerInch = screenDevice().logPixelsY;
   const int points = ((metrics.height - metrics.internalLeading) * pointsPerInch + pixelsPerInch / 2) / pixelsPerInch;
 
-  return {.font = generator::FontTexts{.face = font.logFont().faceName, .height = std::to_string(-points), .weight = std::to_string(FW_NORMAL)},
-          .color = std::to_string(getSysColor(COLOR_WINDOWTEXT)),
-          .height = height};
+  return {
+      .font = generator::FontTexts{.face = font.logFont().faceName, .height = std::to_string(-points), .weight = std::to_string(FW_NORMAL)},
+      .color = std::to_string(getSysColor(COLOR_WINDOWTEXT)),
+      .height = height};
 }
 
 // The columns share the width of the grid, but each has at least an inch.

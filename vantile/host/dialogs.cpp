@@ -3,13 +3,13 @@
 #include <optional>
 #include <string>
 
+#include "hostapi/database/kqselect.h"
 #include "include/kqvne80.h"
 #include "platform/support/cstring.h"
-#include "vantile/dialogs/expression.h"
-#include "vantile/window/entervantile.h"
 #include "vantile/dialogs/criteria.h"
-#include "hostapi/database/kqselect.h"
+#include "vantile/dialogs/expression.h"
 #include "vantile/rows/database/connection.h"
+#include "vantile/window/entervantile.h"
 
 namespace vn {
 
@@ -57,6 +57,7 @@ int vnValidationExprDialog(VnWindow window, VnWindow owner, VnParam, char** text
 
 char* vnQryDialog(VnWindow window, const char* statement, const char* const* names, const char* criteria, VnParam) {
   std::optional<std::string> result;
-  vn::enterVantile(vn::Window(window), [&](vn::VnInstance& vantile) { result = vn::runCriteriaDialog(vantile, statement, names, criteria); });
+  vn::enterVantile(vn::Window(window),
+                   [&](vn::VnInstance& vantile) { result = vn::runCriteriaDialog(vantile, statement, names, criteria); });
   return result ? strdup(result->c_str()) : nullptr;
 }

@@ -16,9 +16,9 @@
 #include "vantile/record/columns.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/operations.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
-#include "vantile/rows/query/query.h"
 
 namespace vn {
 

@@ -20,11 +20,11 @@
 #include "vantile/rows/initialvalues.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/validation.h"
 #include "vantile/syntax/datastatement.h"
-#include "vantile/rows/query/query.h"
 
 namespace vn {
 
@@ -63,10 +63,10 @@ VnImportRequest withDefaults(VnImportRequest request) {
   return request;
 }
 
-  bool userWantsToContinue(VnInstance& vantile) {
-    using namespace platform;
-    return showMessageBox(vantile, message(Message::importValidationError), MB_TASKMODAL | MB_YESNO | MB_ICONQUESTION) == IDYES;
-  }
+bool userWantsToContinue(VnInstance& vantile) {
+  using namespace platform;
+  return showMessageBox(vantile, message(Message::importValidationError), MB_TASKMODAL | MB_YESNO | MB_ICONQUESTION) == IDYES;
+}
 
 // Turns rows of a source into rows of the Vantile.
 //
