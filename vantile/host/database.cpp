@@ -8,6 +8,7 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/children/lists.h"
 
 using namespace vn;
 
@@ -32,7 +33,7 @@ const char* connectionSetting(VnWindow window, std::string Settings::*setting) {
 
 int vnSetTrans(VnWindow window, VmTransaction* transaction) {
   return withVantile(window,
-                     [&](VnInstance& vantile) { connectionOf(vantile).ownerTransaction = reinterpret_cast<Transaction*>(transaction); });
+                     [&](VnInstance& vantile) { lendTransaction(vantile, reinterpret_cast<Transaction*>(transaction)); });
 }
 
 int vnResetTrans(VnWindow window) { return vnSetTrans(window, nullptr); }

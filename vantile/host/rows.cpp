@@ -19,6 +19,7 @@
 #include "vantile/window/input/navigation.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/children/lists.h"
 
 using namespace vn;
 
@@ -66,6 +67,12 @@ std::optional<ItemPosition> findMissingValue(VnInstance& vantile, Rows::Buffer b
     }
   }
   return std::nullopt;
+}
+
+void retrieveListsOfSecondary(VnInstance& secondary) {
+  const long version = definitionVersion(secondary);
+  prepareLookups(secondary);
+  if (definitionVersion(secondary) != version) refresh(secondary, Effects::layout);
 }
 
 }  // namespace
@@ -139,7 +146,10 @@ int vnShareData(VnWindow primary, VnWindow secondary) {
   return withVantile(primary, [&](VnInstance& vantile) {
     VnInstance* const other = instanceOf(Window(secondary));
     if (!other) return VNE_BADWINDOW;
-    return callForeign(vantile, [&] { return shareRows(vantile, *other); });
+
+    const VnResult result = callForeign(vantile, [&] { return shareRows(vantile, *other); });
+    if (result == VN_OK) enterVantile(Window(secondary), retrieveListsOfSecondary);
+    return result;
   });
 }
 

@@ -14,6 +14,7 @@
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/painting/timer.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/children/lists.h"
 
 namespace vn {
 
@@ -89,6 +90,7 @@ struct TimerSettings {
 
 void applyEffects(const Modification& modification, const TimerSettings& timerBefore) {
   VnInstance& vantile = modification.vantile;
+  if (hasAny(modification.effects, Effects::editWindows)) prepareLookups(vantile);
   updateEditorForDefinition(vantile);
   if (TimerSettings(vantile) != timerBefore) startClockTimer(vantile);
   refresh(vantile, modification.effects);

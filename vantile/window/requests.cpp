@@ -36,6 +36,10 @@
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/windowowner.h"
+#include "vantile/children/child.h"
+#include "vantile/children/lists.h"
+#include "vantile/window/childwindow.h"
+#include "vantile/window/editing/popup.h"
 
 namespace vn {
 
@@ -81,8 +85,7 @@ Param onGetSqlSelect(VnInstance& vantile, Param, Param resultAddress) {
 Param onSetSqlSelect(VnInstance& vantile, Param, Param sql) { return doneOrFailed(sql && replaceSelect(vantile, stringAt(sql))); }
 
 Param onResetTrans(VnInstance& vantile, Param, Param transaction) {
-  Transaction*& current = connectionOf(vantile).ownerTransaction;
-  if (param(current) == transaction) current = nullptr;
+  withdrawTransaction(vantile, reinterpret_cast<const Transaction*>(transaction));
   return VN_OK;
 }
 
@@ -190,7 +193,11 @@ Param onCloseDropDown(VnInstance& vantile, Param, Param) {
   return VN_OK;
 }
 
-Param onGetEditWindow(VnInstance& vantile, Param, Param) { return editWindowOf(vantile).id(); }
+Param onGetEditWindow(VnInstance& vantile, Param, Param) {
+  const VnColumnObject* const column = currentCell(vantile).object;
+  const Window list = column ? listWindowOf(*column) : Window();
+  return (list ? list : editWindowOf(vantile)).id();
+}
 
 Param onSetCharSize(VnInstance& vantile, Param, Param font) {
   if (font) setCharacterSize(vantile, Font::fromHandle(font));
@@ -248,6 +255,12 @@ Param onSetCallback(VnInstance& vantile, Param, Param callback) {
 }
 
 Param onIsDropDownChild(VnInstance& vantile, Param, Param) { return (windowStyleOf(vantile) & VNS_DROPDOWNCHILD) != 0; }
+
+// ---- Children ----
+
+Param onGetChild(VnInstance& vantile, Param, Param name) { return name ? findChildWindow(vantile, stringAt(name)).id() : 0; }
+
+Param onFindChildName(VnInstance& vantile, Param, Param name) { return name && isNameOnChildChain(vantile, stringAt(name)); }
 
 // ---- Printing ----
 
@@ -317,6 +330,9 @@ constexpr MessageEntry requests[] = {
     {VNM_SETROWINDICATOR, onSetRowIndicator},
     {VNM_CALLBACK, onSetCallback},
     {VNM_ISDROPDOWNCHILD, onIsDropDownChild},
+
+    {VNM_GETCHILD, onGetChild},
+    {VNM_FINDCHILDNAME, onFindChildName},
 
     {VNM_PRINT, onPrint},
     {VNM_PRINTCANCEL, onPrintCancel},

@@ -26,6 +26,7 @@
 #include "vantile/window/input/editwindowproc.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/screentarget.h"
+#include "include/kqvne80.h"
 
 namespace vn {
 
@@ -67,15 +68,15 @@ EditWindowSpec editWindowSpecOf(VnInstance& vantile, const CellPosition& cell) {
   if (!cell.object || cell.style<VnCheckBox>() || cell.style<VnRadioButtons>()) return {};
 
   const unsigned alignment = alignmentStyleOf(vantile, cell);
-  const auto* const list = cell.style<VnDropDownList>();
+  const DropDownOptions list = dropDownOptionsOf(cell.object->style);
   EditWindowSpec spec{.className = "edit", .style = ES_MULTILINE | alignment};
   if (const auto* const edit = cell.style<VnEdit>()) {
     spec.style = editStyleOf(*edit, alignment);
   } else if (cell.style<VnEditMask>()) {
     spec = {.className = vm::maskEditClass, .style = spec.style | ES_AUTOHSCROLL, .maskedColumn = cell.column()};
-  } else if (list && !list->allowEdit) {
+  } else if (list.isDropDown && !list.allowEdit) {
     spec = {.className = "static", .style = SS_NOPREFIX | (alignment ? SS_RIGHT : SS_LEFT)};
-  } else if (list && list->autoHScroll) {
+  } else if (list.autoHScroll) {
     spec.style |= ES_AUTOHSCROLL;
   }
 
@@ -167,7 +168,8 @@ bool editsDisplayValues(const CellPosition& cell) { return cell.object && showsC
 
 std::string editableTextOf(VnInstance& vantile, const CellPosition& cell) {
   Evaluation evaluation(vantile, viewOf(vantile), cell.row);
-  return std::string(editsDisplayValues(cell) ? displayText(*cell.object, evaluation).text : itemText(*cell.object, evaluation).text);
+  const bool isTranslated = editsDisplayValues(cell) || cell.style<VnDropDownVantile>();
+  return std::string(isTranslated ? displayText(*cell.object, evaluation).text : itemText(*cell.object, evaluation).text);
 }
 
 void fillMaskWindow(VnInstance& vantile, const CellPosition& cell) {
@@ -224,7 +226,7 @@ void moveOverCell(VnInstance& vantile, const Rect& cellRect) {
   updateFontAndColors(vantile, appearance);
 
   // The arrow of a drop-down cell is painted by the Vantile and must stay uncovered.
-  const bool hasArrow = cell.style<VnDropDownList>();
+  const bool hasArrow = dropDownOptionsOf(cell.object->style).isDropDown;
   const Rect area = hasArrow ? dropDownRects(*cell.object, cellRect, screenTargetOf(vantile).scale).textArea : cellRect;
   const int width = std::max(area.width(), editor.characterSize.cx);
   const int height = std::max({area.height(), appearance.font.getTextMetrics().height, editor.characterSize.cy});
@@ -255,6 +257,7 @@ Param onTextChanged(VnInstance& vantile) {
 
   const std::string text = editWindowOf(vantile).getWindowText();
   editorOf(vantile).text.isEdited = true;
+  editorOf(vantile).text.chosenValue.reset();
   highlightTypedEntry(vantile, text);
 
   // Without the focus the window has been out of sight so far.
@@ -314,6 +317,8 @@ void focusCurrentCell(VnInstance& vantile) {
 std::string enteredValue(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);
   const std::string text = editWindowOf(vantile).getWindowText();
+  if (const std::optional<std::string> listed = findListValue(vantile, text)) return *listed;
+
   const CodeTable* const codes = editsDisplayValues(cell) ? codeTableOf(vantile, cell.column()) : nullptr;
   const std::string* const value = codes ? codes->valueFor(text) : nullptr;
   return value ? *value : text;
@@ -343,7 +348,7 @@ Param onCommand(VnInstance& vantile, Param idAndCode, Param control) {
   const int code = hiWord(idAndCode);
   if (!sender) return 0;
 
-  if (sender == dropDownWindowOf(vantile) && code == LBN_SELCHANGE) {
+  if (sender == dropDownWindowOf(vantile) && (code == LBN_SELCHANGE || code == VNN_ROWCHOSEN)) {
     chooseHighlightedEntry(vantile);
     return 0;
   }
@@ -361,8 +366,8 @@ Param onControlColor(VnInstance& vantile, Param dc, Param control) {
   CellColors colors = colorsOf(vantile, appearanceOf(vantile, *cell.object, cell.row));
 
   // A closed drop-down cell that cannot be typed into has no caret, so it shows the focus by a highlight.
-  const auto* const list = cell.style<VnDropDownList>();
-  if (list && !list->allowEdit && getFocus() == window && !isDropDownOpen(vantile)) {
+  const DropDownOptions list = dropDownOptionsOf(cell.object->style);
+  if (list.isDropDown && !list.allowEdit && getFocus() == window && !isDropDownOpen(vantile)) {
     colors = {.text = getSysColor(COLOR_HIGHLIGHTTEXT), .background = getSysColor(COLOR_HIGHLIGHT)};
   }
 

@@ -19,6 +19,8 @@
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
 #include "vantile/window/scrolling/windowviewport.h"
+#include "vantile/children/lists.h"
+#include "vantile/window/childwindow.h"
 
 namespace vn {
 
@@ -83,9 +85,16 @@ bool postponePainting(VnInstance& vantile) {
   return !viewport.isRedrawOn;
 }
 
+// The lists of drop-down columns are retrieved with the Vantile's rows, or when it gets its first row by an insertion.
+bool needsLookups(VnInstance& vantile, const RowsChange& change) {
+  if (change.kind == RowsChange::replaced) return retrievalOf(primaryVantile(vantile)).isFetchingFirstBatch();
+  return change.kind == RowsChange::inserted && viewOf(vantile).rowCount() == 1;
+}
+
 // The viewport comes first because the editor may notify the owner, who then finds the right rows in view.
 void onRowsChanged(VnInstance& vantile, const RowsChange& change) {
   updateViewportForRows(vantile, change);
+  if (needsLookups(vantile, change)) prepareLookups(vantile);
   updateEditorForRows(vantile, change);
 
   if (change.kind == RowsChange::itemChanged && !layoutDependsOnItems(vantile)) {
@@ -93,6 +102,7 @@ void onRowsChanged(VnInstance& vantile, const RowsChange& change) {
   } else {
     addEffectsAndApply(vantile, Effects::layout);
   }
+  updateParentOf(vantile);
 }
 
 // Every call enters the window separately. If the owner destroys this window, other windows that share the rows are still notified.
@@ -136,6 +146,7 @@ class WindowRowsListener : public RowsListener {
 void refresh(VnInstance& vantile, Effects effects) {
   if (hasAny(effects, rangeEffects)) viewportOf(vantile).mustScrollToRightEdge = true;
   addEffectsAndApply(vantile, effects);
+  updateParentOf(vantile);
 }
 
 void setRedraw(VnInstance& vantile, bool on) {
