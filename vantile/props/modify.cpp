@@ -7,6 +7,7 @@
 #include "vantile/expr/dependents.h"
 #include "vantile/props/modification.h"
 #include "vantile/props/props.h"
+#include "vantile/record/gridtable.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/record/messages.h"
 #include "vantile/rows/store/view.h"
@@ -15,6 +16,7 @@
 #include "vantile/window/painting/timer.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/children/lists.h"
+#include "vantile/render/layout.h"
 
 namespace vn {
 
@@ -90,10 +92,19 @@ struct TimerSettings {
 
 void applyEffects(const Modification& modification, const TimerSettings& timerBefore) {
   VnInstance& vantile = modification.vantile;
-  if (hasAny(modification.effects, Effects::editWindows)) prepareLookups(vantile);
+  Effects effects = modification.effects;
+  if (updateGridTable(vantile)) {
+    markDefinitionChanged(vantile);
+    effects |= Effects::layout | Effects::names;
+  }
+  if (hasAny(effects, Effects::editWindows)) {
+    prepareLookups(vantile);
+    if (layoutDependsOnItems(vantile)) effects |= Effects::layout;
+  }
+
   updateEditorForDefinition(vantile);
   if (TimerSettings(vantile) != timerBefore) startClockTimer(vantile);
-  refresh(vantile, modification.effects);
+  refresh(vantile, effects);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 
 #include "mbcs/mbcs.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/gridtable.h"
 
 namespace vn {
 
@@ -67,6 +68,7 @@ std::unique_ptr<VnObject> VnInstance::removeObject(VnObject& object) {
   unregisterName(object);
   if (!object.band) return extractObject(object.type == VnObjectType::column ? richTextColumns : richTextComputes, object);
 
+  if (GridTable* const grid = gridTableOf(*this)) grid->remove(object);
   std::unique_ptr<VnObject> removed = extractObject(object.band->objects, object);
   object.band = nullptr;
   --objectCounts_[std::size_t(object.type)];

@@ -9,10 +9,26 @@
 
 namespace vn {
 
-// Expires when its Vantile is destroyed.
+// Expires when its Vantile or object is destroyed.
 using LifetimeToken = std::weak_ptr<const void>;
 
 LifetimeToken lifetimeOf(const VnInstance& vantile);
+LifetimeToken lifetimeOf(const VnObject& object);
+
+// A weak pointer to an object of the type T.
+template <class T>
+class Tracked {
+ public:
+  Tracked() = default;
+  explicit Tracked(T* object) : object_(object), lifetime_(object ? lifetimeOf(*object) : LifetimeToken()) {}
+
+  // Returns the object, or null once it has been destroyed.
+  T* get() const { return lifetime_.expired() ? nullptr : object_; }
+
+ private:
+  T* object_ = nullptr;
+  LifetimeToken lifetime_;
+};
 
 // Returns the result of `call()`, or throws VantileGone if the Vantile was destroyed during the call.
 template <class Call>

@@ -263,9 +263,6 @@ BandAppearances::BandAppearances(const VnInstance& vantile, const VnBand& band, 
 }
 
 void BandAppearances::fitToGridColumns(const VnBand& band) {
-  // A heading in any header band but the last may span several columns, so it keeps its own width.
-  const bool keepsWidths = band.kind == VnBand::header && &band != vantile_.headers.back().get();
-
   for (const GridColumn& column : gridColumnsOf(vantile_, target_)) {
     for (const VnObject* member : column.members) {
       if (member->band != &band) continue;
@@ -273,8 +270,9 @@ void BandAppearances::fitToGridColumns(const VnBand& band) {
       entry.appearance.isHidden = column.isHidden;
       if (column.isHidden || !movesWithGridColumn(*member)) continue;
 
-      const int width = keepsWidths ? entry.appearance.rect.width() : column.width;
-      entry.gridSpan = {column.left, column.left + width};
+      // A heading may span several columns, and the application may have moved it since the columns were placed.
+      const int left = column.left + target_.scale.toPixelsX(long(member->x.integer()) - column.object->x.integer());
+      entry.gridSpan = {left, left + std::max(target_.scale.toPixelsX(member->width.integer()), 0)};
       entry.applyGridSpan();
     }
   }

@@ -54,10 +54,14 @@ int contentWidth(VnInstance& vantile, const Target& target) {
   const int closingLine = target.mode == Target::screen ? 1 : 0;
   for (const GridColumn& column : columns) {
     if (column.isHidden) continue;
-    width = std::max(width, column.left + column.width + closingLine);
+    if (column.takesUpSpace()) width = std::max(width, column.right() + closingLine);
     for (const VnObject* member : column.members) {
       if (!movesWithGridColumn(*member)) include(*member);
     }
+  }
+  for (const VnBand* layer : {vantile.background.get(), vantile.foreground.get()}) {
+    if (!layer) continue;
+    for (const auto& object : layer->objects) include(*object);
   }
   return width;
 }

@@ -1,9 +1,11 @@
-// A grid displays its columns side by side, whatever space the definition leaves between them. The objects of other bands, such as
-// headings and totals, are assigned to the column they are closest to and move with it.
+// Says where the columns of a grid are on a target. The definition holds only their positions on the unzoomed screen (see
+// record/gridtable.h). With a zoom the gaps keep their width, and on paper a column moves to the next sheet rather than being cut.
 #pragma once
 
+#include <span>
 #include <vector>
 
+#include "vantile/record/gridtable.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
 #include "vantile/render/target.h"
@@ -21,20 +23,22 @@ struct GridColumn {
   // Hiding a column also hides all its members.
   bool isHidden = false;
 
-  // The objects of all bands that belong to the column, including `object`.
-  std::vector<const VnObject*> members = {};
+  // The objects of all bands that belong to the column, including `object`. The span is valid until the definition changes.
+  std::span<const VnObject* const> members = {};
+
+  int right() const { return left + width; }
+
+  // A column that is not hidden takes up no space either if the user has closed it by dragging its border.
+  bool takesUpSpace() const { return !isHidden && width > 0; }
 };
 
-// Whether the Vantile has the grid or the crosstab style.
-bool isGrid(const VnInstance& vantile);
-
-// Returns the columns from left to right, followed by the hidden ones. The result is empty if the Vantile is not a grid.
+// Returns the columns in the order of the GridTable. The result is empty if the Vantile is not a grid.
 std::vector<GridColumn> gridColumnsOf(const VnInstance& vantile, const Target& target);
-
-// Whether a member of a column takes the column's position. Other members, such as lines and pictures, stay where they were defined.
-bool movesWithGridColumn(const VnObject& object);
 
 // The width in pixels of the gap between two columns, in which the grid line is drawn.
 int gapBetweenColumns(const Scale& scale);
+
+// Whether the Vantile is a grid whose "grid.lines" property gives it lines on the target. Only then can the user drag its columns.
+bool showsGridLines(const VnInstance& vantile, const Target& target);
 
 }  // namespace vn

@@ -50,12 +50,12 @@ TEST(GridColumns, ArePlacedSideBySideWithTheirMembers) {
                                 gridText("header", "a_t", 62, 10) + gridText("header", "b_t", 12, 10) + gridText("summary", "c_s", 44, 12));
 
   const Target screen{.scale = {.units = 1}};
-  EXPECT_EQ(describeColumns(gridColumnsOf(*vantile, screen)), "c 2+10: c_s c\na 14+20: a_t a\nb hidden: b_t b\n");
+  EXPECT_EQ(describeColumns(gridColumnsOf(*vantile, screen)), "c 2+10: c c_s\na 14+20: a a_t\nb hidden: b b_t\n");
   EXPECT_EQ(contentWidth(*vantile, screen), 35);
 
   // Column "a" would cross the edge of the sheet, so it moves to the next.
   const Target narrowPaper{.mode = Target::paper, .scale = {.units = 1}, .page = {30, 0}};
-  EXPECT_EQ(describeColumns(gridColumnsOf(*vantile, narrowPaper)), "c 2+10: c_s c\na 32+20: a_t a\nb hidden: b_t b\n");
+  EXPECT_EQ(describeColumns(gridColumnsOf(*vantile, narrowPaper)), "c 2+10: c c_s\na 32+20: a a_t\nb hidden: b b_t\n");
   EXPECT_EQ(contentWidth(*vantile, narrowPaper), 52);
 }
 

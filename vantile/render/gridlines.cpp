@@ -16,14 +16,9 @@ using namespace platform;
 
 namespace {
 
-bool showsGridLines(const VnInstance& vantile, const Target& target) {
-  enum GridLinesProperty { always, never, onlyOnScreen, onlyOnPaper };
-  return vantile.gridLines == always || vantile.gridLines == (target.hasSheets() ? onlyOnPaper : onlyOnScreen);
-}
-
 // Lines are black on paper. On the screen they are grey, and darker if the rows have that same grey.
 Color gridLineColor(const PaintContext& context, long row) {
-  if (context.target.scale.printing) return 0;
+  if (context.target.scale.printing && context.target.mode != Target::preview) return 0;
 
   context.evaluation.moveTo(row);
   const int detailColor = evalInt(context.vantile.detail.color, context.evaluation, transparentColor);
@@ -44,11 +39,14 @@ class GridLinePainter {
   // Outside a window the grid also has lines along its top and left edges.
   bool hasOuterFrame() const { return context_.target.mode != Target::screen; }
   int lineXBefore(const GridColumn& column) const { return column.left - gap_ + gap_ / 2 - 1; }
-  int lineXAfter(const GridColumn& column) const { return column.left + column.width + gap_ / 2 - 1; }
+  int lineXAfter(const GridColumn& column) const { return column.right() + gap_ / 2 - 1; }
 
   void drawLine(const Rect& line, const Rect& clip);
   void drawColumnLines(int top, int bottom, const Rect& clip);
+  void drawLineAcross(const GridColumn& column, int y, const Rect& clip);
   void drawLineBetweenRows(int y, long rowBelow);
+  bool endsUpperHeading(std::size_t index) const;
+  void paintUpperHeaderLines(const PlacedBand& header, bool isFirst);
 
   PaintContext& context_;
   const PageGeometry& geometry_;
@@ -91,14 +89,38 @@ void GridLinePainter::drawColumnLines(int top, int bottom, const Rect& clip) {
   if (hasOuterFrame()) drawLine({left_, top, left_ + 1, bottom}, clip);
 }
 
+void GridLinePainter::drawLineAcross(const GridColumn& column, int y, const Rect& clip) {
+  drawLine({std::max(lineXBefore(column), left_), y, lineXAfter(column) + 1, y + 1}, clip);
+}
+
 // The line is left out between a value and the empty cell in which its repetition is suppressed.
 void GridLinePainter::drawLineBetweenRows(int y, long rowBelow) {
   context_.evaluation.moveTo(rowBelow);
   repeatedValues_.compareWithPreviousRow(context_.evaluation);
   for (const GridColumn& column : columns_) {
-    if (repeatedValues_.isSuppressed(*column.object)) continue;
-    drawLine({std::max(lineXBefore(column), left_), y, lineXAfter(column) + 1, y + 1}, geometry_.rowsArea());
+    if (!repeatedValues_.isSuppressed(*column.object)) drawLineAcross(column, y, geometry_.rowsArea());
   }
+}
+
+// Between the first and the last header band, neighbouring columns share one heading. A computed field has its own, and so has each sheet.
+bool GridLinePainter::endsUpperHeading(std::size_t index) const {
+  if (index + 1 == columns_.size()) return true;
+
+  const GridColumn& next = columns_[index + 1];
+  const bool isLastOnSheet = context_.target.hasSheets() && next.left >= geometry_.viewport().deviceRect.right;
+  return isLastOnSheet || columns_[index].object->type == VnObjectType::compute || next.object->type == VnObjectType::compute;
+}
+
+// Paints the lines inside and below a header band that is not the last. The heading of a computed field is divided only once.
+void GridLinePainter::paintUpperHeaderLines(const PlacedBand& header, bool isFirst) {
+  const Rect& clip = geometry_.viewport().deviceRect;
+  const int bottom = header.rect.bottom + gapBelowHeader;
+  for (std::size_t index = 0; index < columns_.size(); index++) {
+    const GridColumn& column = columns_[index];
+    if (isFirst || endsUpperHeading(index)) drawLine({lineXAfter(column), header.rect.top, lineXAfter(column) + 1, bottom}, clip);
+    if (isFirst || column.object->type != VnObjectType::compute) drawLineAcross(column, bottom - 1, clip);
+  }
+  if (hasOuterFrame()) drawLine({left_, header.rect.top, left_ + 1, bottom}, clip);
 }
 
 void GridLinePainter::paintHeaderLines() {
@@ -106,9 +128,11 @@ void GridLinePainter::paintHeaderLines() {
   const int bottom = geometry_.rowsArea().top;
   if (bottom <= deviceRect.top + gapBelowHeader) return;
 
-  drawColumnLines(deviceRect.top, bottom, deviceRect);
+  const std::vector<PlacedBand> headers = geometry_.headers();
+  for (std::size_t index = 0; index + 1 < headers.size(); index++) paintUpperHeaderLines(headers[index], index == 0);
+  drawColumnLines(headers.back().rect.top, bottom, deviceRect);
   drawLine({left_, bottom - 1, right_, bottom}, deviceRect);
-  if (hasOuterFrame()) drawLine({left_, deviceRect.top, right_, deviceRect.top + 1}, deviceRect);
+  if (hasOuterFrame() || headers.size() > 1) drawLine({left_, deviceRect.top, right_, deviceRect.top + 1}, deviceRect);
 }
 
 // Every band but the outermost group header has a line on its last row of pixels.
@@ -143,7 +167,7 @@ void GridLinePainter::paintVerticalLines(const std::vector<PlacedBand>& bands) {
 void paintGridLines(PaintContext& context, const PageGeometry& geometry, std::span<const PlacedBand> rowBands) {
   if (!showsGridLines(context.vantile, context.target)) return;
   std::vector<GridColumn> columns = gridColumnsOf(context.vantile, context.target);
-  std::erase_if(columns, [](const GridColumn& column) { return column.isHidden || column.width <= 0; });
+  std::erase_if(columns, [](const GridColumn& column) { return !column.takesUpSpace(); });
   if (columns.empty()) return;
 
   std::vector<PlacedBand> bands;

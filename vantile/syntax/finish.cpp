@@ -10,6 +10,7 @@
 #include "mbcs/mbcs.h"
 #include "vantile/expr/parser.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/gridtable.h"
 #include "vantile/syntax/compoundvalues.h"
 #include "vantile/syntax/objectstatements.h"
 #include "vantile/syntax/sourcenames.h"
@@ -151,6 +152,7 @@ void finishDefinition(VnInstance& vantile, AttributePool& attributes) {
 
   forEachObject(vantile, [&](VnObject& object) { addDefaultFormat(attributes, vantile, object); });
   attributes.useDefaultsForErrors();
+  updateGridTable(vantile);
 }
 
 }  // namespace vn

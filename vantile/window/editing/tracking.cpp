@@ -7,11 +7,6 @@ namespace vn {
 
 namespace {
 
-// This lives in the state of a column object, so the token expires when the object is destroyed.
-struct ColumnLifetime {
-  std::shared_ptr<const void> token = std::make_shared<char>();
-};
-
 // Inserting or deleting one row shifts the others by at most one place, so the neighbours are tried before the whole buffer is searched.
 std::optional<long> findRowNear(const Rows& rows, RowId id, long index) {
   for (const long candidate : {index, index + 1, index - 1}) {
@@ -41,10 +36,6 @@ std::optional<long> TrackedRow::find(const View& view) const {
     cachedGeneration_ = rows.generation();
   }
   return cachedIndex_;
-}
-
-TrackedColumn::TrackedColumn(VnColumnObject* object) : object_(object) {
-  if (object) lifetime_ = object->state.get<ColumnLifetime>().token;
 }
 
 }  // namespace vn

@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 
+#include "vantile/record/lifetime.h"
 #include "vantile/record/objects.h"
 #include "vantile/rows/store/rows.h"
 #include "vantile/rows/store/view.h"
@@ -34,18 +35,6 @@ class TrackedRow {
   mutable long cachedGeneration_ = 0;
 };
 
-// A weak pointer to a column object.
-class TrackedColumn {
- public:
-  TrackedColumn() = default;
-  explicit TrackedColumn(VnColumnObject* object);
-
-  // Returns the object, or null once it has been destroyed.
-  VnColumnObject* get() const { return lifetime_.expired() ? nullptr : object_; }
-
- private:
-  VnColumnObject* object_ = nullptr;
-  std::weak_ptr<const void> lifetime_;
-};
+using TrackedColumn = Tracked<VnColumnObject>;
 
 }  // namespace vn
