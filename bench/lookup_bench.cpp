@@ -18,7 +18,7 @@ constexpr long lookupRowCount = 30;
 // All texts have the same length, so that drawing them costs the same for every size of list.
 void fillLookupList(vn::VnInstance& list, long size) {
   for (long key = 0; key < size; key++) {
-    const std::array values{vm::DbValue(double(key)), vm::DbValue(std::to_string(oneMillion + key))};
+    const std::array values{DbValue(double(key)), DbValue(std::to_string(oneMillion + key))};
     vn::appendValues(*vn::viewOf(list).rows, values);
   }
 }

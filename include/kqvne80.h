@@ -18,6 +18,7 @@
 #define KQVNE80_H
 
 #include "kqvm80.h"
+#include "kqvne80_graph.h"
 
 #ifdef __cplusplus
 extern "C" {

@@ -323,10 +323,16 @@ struct StatusLayout {
   Field page{};
 };
 
+// Where an RTF converter window (window/files/converter.h) writes to.
+enum RtfSink { memorySink = 100, fileSink };
+
 struct RtfParagraphs {
   Window converter{};
+
+  // The number in the RTF font table for each font of the document.
   std::vector<int> fontNumbers{};
-  int sink = 101;
+
+  int sink = fileSink;
 };
 
 // ---- Sending
@@ -453,12 +459,26 @@ inline constexpr Request<bool, bool, const Blocks*> insertBlocks{1278};
 
 // ---- RTF in memory and through a converter
 
+// Inserts RTF at the caret, which ends up behind it; a selection is dropped, not replaced, and so are the undo steps. The margins, the text
+// area and the default tab distance become those of the RTF, whose header and footer are passed over. Text that does not begin with "{\rtf"
+// inserts nothing and returns true. After a failure nothing has changed.
 inline constexpr Request<bool, None, Block> insertRtf{1454};
+
+// Returns the selection as a complete RTF text, without header and footer. If nothing is selected, it sends nothingSelected and returns
+// null.
 inline constexpr Request<Block> selectedRtf{1453};
+
+// Sends all paragraphs to a converter as writer requests, and returns false as soon as one fails.
 inline constexpr Request<bool, None, const RtfParagraphs*> exportParagraphs{1615};
+
+// Begins to collect the reports of a converter, and switches redrawing and wrapping off. A converter that is a child of the window with the
+// id converterId reports by itself; the parent of any other one passes each report on with importReport, which returns the reply.
 inline constexpr Request<void, Window> beginImport{1616};
-inline constexpr Request<void, None, Pair> endImport{1617};
 inline constexpr Request<int, int> importReport{1618};
+
+// Inserts what was reported at the caret, or sends readError if the document has changed since beginImport. `x` says whether the window is
+// redrawn from now on, and `y` whether it wraps its lines.
+inline constexpr Request<void, None, Pair> endImport{1617};
 
 // ---- The document
 

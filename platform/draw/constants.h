@@ -36,6 +36,7 @@ constexpr int HS_CROSS = 4;
 constexpr int HS_DIAGCROSS = 5;
 
 // The system colors, for getSysColor.
+constexpr int COLOR_BACKGROUND = 1;
 constexpr int COLOR_WINDOW = 5;
 constexpr int COLOR_WINDOWTEXT = 8;
 constexpr int COLOR_INACTIVEBORDER = 11;

@@ -52,6 +52,9 @@ enum class ReadError {
   tooNew = int(Notification::tooNew),
   notADocument = int(Notification::notADocument),
   badRtf = int(Notification::badRtf),
+
+  // The notification readError follows this one.
+  fontTableFull = int(Notification::fontTableFull),
 };
 
 using ReadResult = std::variant<Reading, ReadError>;

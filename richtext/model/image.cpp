@@ -55,13 +55,6 @@ Size naturalSizeOf(const platform::MetafilePict& pict) {
           limited(screen.vertRes * height / (screen.vertSize() * hundredthsPerMillimeter))};
 }
 
-Metafile metafileAround(const platform::Bitmap& bitmap) {
-  const Rect whole{0, 0, bitmap.size().cx, bitmap.size().cy};
-  platform::MetafileDc dc(bitmap.size());
-  dc.bitBlt(whole, bitmap, whole);
-  return dc.closeMetaFile();
-}
-
 }  // namespace
 
 Size Image::bitmapSize() const { return DibLayout::parse(dib_).value().size; }
@@ -130,6 +123,13 @@ std::optional<Picture> pictureFromPlaceableFile(std::string_view contents) {
                                                                scaled(std::abs(bounds.height()), screen.logPixelsY, unitsPerInch)});
   picture.bounds = bounds;
   return picture;
+}
+
+Metafile metafileAround(const platform::Bitmap& bitmap) {
+  const Rect whole{0, 0, bitmap.size().cx, bitmap.size().cy};
+  platform::MetafileDc dc(bitmap.size());
+  dc.bitBlt(whole, bitmap, whole);
+  return dc.closeMetaFile();
 }
 
 platform::MetafilePict metafilePictOf(const Picture& picture) {

@@ -52,6 +52,9 @@ Picture pictureFromMetafilePict(const platform::MetafilePict& pict);
 // A placeable metafile has a header of 22 bytes with its bounding box and its resolution in front.
 std::optional<Picture> pictureFromPlaceableFile(std::string_view contents);
 
+// Returns a metafile that draws the bitmap, with one logical unit to the pixel.
+platform::Metafile metafileAround(const platform::Bitmap& bitmap);
+
 // Returns the picture as a metafile for the clipboard, at its natural size. A bitmap is wrapped in one.
 platform::MetafilePict metafilePictOf(const Picture& picture);
 

@@ -4,6 +4,7 @@
 #include "richtext/widgets/widgets.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/fields/overlay.h"
+#include "richtext/window/files/converter.h"
 
 using richtext::Param;
 
@@ -17,6 +18,10 @@ Param ScrivaneWndFn(Param window, unsigned message, Param wParam, Param lParam) 
 
 Param ProtectEditProc(Param window, unsigned message, Param wParam, Param lParam) {
   return richtext::overlayWindowProc(richtext::Window(window), message, wParam, lParam);
+}
+
+Param RTFWndFn(Param window, unsigned message, Param wParam, Param lParam) {
+  return richtext::converterProc(richtext::Window(window), message, wParam, lParam);
 }
 
 Param Button3WndFn(Param window, unsigned message, Param wParam, Param lParam) {

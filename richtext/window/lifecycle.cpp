@@ -7,6 +7,7 @@
 #include "richtext/widgets/widgets.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/fields/overlay.h"
+#include "richtext/window/files/converter.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/printing/pagination.h"
 #include "richtext/window/printing/printer.h"
@@ -21,6 +22,7 @@ namespace {
 
 bool registerEngineClass() {
   registerWidgets();
+  registerConverter();
   platform::registerClass({.name = engineClass,
                            .style = platform::CS_DBLCLKS,
                            .proc = engineWindowProc,

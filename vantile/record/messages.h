@@ -162,6 +162,13 @@ enum class Message : int {
   argumentNotFinite = 283,
   itemNotFinite = 284,
   noResultColumns = 290,
+
+  // The texts of graphs.
+  graphNoTitle = 1008,
+  graphSampleSeries1 = 3608,
+  graphSampleSeries2 = 3609,
+  graphSampleSeries3 = 3610,
+  graphFontFace = 5192,
 };
 
 // Returns the text with its placeholders %d, %ld and %s replaced by the values, in order. %d shows only the low 16 bits of a number.

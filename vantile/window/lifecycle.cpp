@@ -19,6 +19,8 @@
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/painting/timer.h"
 #include "vantile/window/painting/windowinfo.h"
+#include "vantile/window/scrolling/childbars.h"
+#include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/windowowner.h"
 #include "vantile/children/child.h"
@@ -76,6 +78,7 @@ void attachToWindow(VnInstance& vantile, Window window, unsigned style) {
   vantile.state.set<WindowOwner>(owner);
   installWindowInfo(vantile);
   listenToRows(vantile);
+  updateChildBarsForStyle(vantile);
 
   // A child has been given its rows by its parent.
   const bool isChild = childLinkOf(vantile) != nullptr;
@@ -117,8 +120,11 @@ void changeWindowStyle(VnInstance& vantile, unsigned style) {
   setWindowStyle(vantile, style);
 
   const auto hideScrollBar = [&](int bar) { callForeign(vantile, [&] { windowOf(vantile).setScrollInfo(bar, {}); }); };
-  if (removedBits & WS_VSCROLL) hideScrollBar(SB_VERT);
-  if (removedBits & WS_HSCROLL) hideScrollBar(SB_HORZ);
+  const bool hadSplitBox = bool(childBarOf(vantile, ChildBar::splitBox));
+  updateChildBarsForStyle(vantile);
+  if (removedBits & WS_VSCROLL || childBarOf(vantile, ChildBar::vertical)) hideScrollBar(SB_VERT);
+  if (removedBits & WS_HSCROLL || childBarOf(vantile, ChildBar::left)) hideScrollBar(SB_HORZ);
+  if (hadSplitBox && !childBarOf(vantile, ChildBar::splitBox)) setSplitPosition(vantile, 0);
 
   updateEditorForDefinition(vantile);
   refresh(vantile, Effects::bands);

@@ -2,10 +2,12 @@
 // Opens, inserts and saves documents in any format. A message names its reader or writer (richtext/formats/), and these functions do the
 // rest: they end a field edit, show the progress, report errors to the parent, and change the document or the file only when all is ready.
 
+#include <cstddef>
 #include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "richtext/formats/formats.h"
 #include "richtext/window/engine.h"
@@ -35,6 +37,19 @@ bool insertDocument(Engine& engine, const DocumentInput& input, const DocumentRe
 
 // Returns copies of what a reader needs to know about the window's document and its panes.
 Target targetOf(const Engine& engine, bool inserts);
+
+// Differs after any change that would make the copies in a Target out of date.
+struct DocumentState {
+  std::vector<long> textVersions{};
+  std::vector<std::size_t> fontCounts{};
+  FieldTable fields{};
+
+  bool operator==(const DocumentState&) const = default;
+};
+
+DocumentState documentStateOf(const Engine& engine);
+
+void notifyReadError(Engine& engine, ReadError error);
 
 // Runs a reader and shows its progress. Returns nullopt, after notifying the parent, if the reader fails or if the parent has changed the
 // document meanwhile.

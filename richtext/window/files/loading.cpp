@@ -27,26 +27,6 @@ std::optional<Section> emptySectionOf(Window pane) {
   return engine ? std::optional(emptySectionOf(engine->editor)) : std::nullopt;
 }
 
-// Differs after any change that would make the copies in a Target out of date.
-struct DocumentState {
-  std::vector<long> textVersions{};
-  std::vector<std::size_t> fontCounts{};
-  FieldTable fields{};
-
-  bool operator==(const DocumentState&) const = default;
-};
-
-DocumentState documentStateOf(const Engine& engine) {
-  const Source source = sourceOf(engine);
-  DocumentState state{.fields = *source.body.fields};
-  for (const Document* document : {&source.body, source.header, source.footer}) {
-    if (!document) continue;
-    state.textVersions.push_back(document->text.version());
-    state.fontCounts.push_back(document->tables.fonts.size());
-  }
-  return state;
-}
-
 ReadResult runReader(Engine& engine, std::string_view bytes, const DocumentReader& read, bool inserts) {
   const DocumentState before = documentStateOf(engine);
   Target target = targetOf(engine, inserts);
@@ -61,7 +41,13 @@ ReadResult runReader(Engine& engine, std::string_view bytes, const DocumentReade
 
 Range insertSection(Editor& editor, Section section, UndoKind kind) {
   const ParagraphFormat lastFormat = section.text.back().format;
+  const PageSetup former = editor.document.tables.page;
   editor.document.tables = std::move(section.tables);
+
+  // Inserted RTF brings its own page, to which the text that is there must be fitted.
+  const PageSetup& page = editor.document.tables.page;
+  if (page.width != former.width || page.defaultTab != former.defaultTab) editor.refit();
+
   editor.dropSelection();
   if (kind == UndoKind::none) editor.undoList.clear();
   const Range inserted = editor.insert(std::move(section.text), kind);
@@ -130,11 +116,27 @@ Target targetOf(const Engine& engine, bool inserts) {
           .hasTextBehind = selection.caret.offset + 1 < editor.caretLine().paragraph->size()};
 }
 
+DocumentState documentStateOf(const Engine& engine) {
+  const Source source = sourceOf(engine);
+  DocumentState state{.fields = *source.body.fields};
+  for (const Document* document : {&source.body, source.header, source.footer}) {
+    if (!document) continue;
+    state.textVersions.push_back(document->text.version());
+    state.fontCounts.push_back(document->tables.fonts.size());
+  }
+  return state;
+}
+
+void notifyReadError(Engine& engine, ReadError error) {
+  notify(engine, Notification(error));
+  if (error == ReadError::fontTableFull) notify(engine, Notification::readError);
+}
+
 std::optional<Reading> readWithProgress(Engine& engine, const DocumentInput& input, const DocumentReader& read, bool inserts) {
   ReadResult result = input.bytes ? runReader(engine, *input.bytes, read, inserts) : ReadError::unreadable;
   if (Reading* const reading = std::get_if<Reading>(&result)) return std::move(*reading);
 
-  notify(engine, Notification(std::get<ReadError>(result)));
+  notifyReadError(engine, std::get<ReadError>(result));
   return std::nullopt;
 }
 

@@ -183,7 +183,8 @@ const std::vector<RandomMessage> privateMessages = listOf(
       msg::notifiedTabs, msg::notifiedText, msg::statusText, msg::notifiedFieldWidth, msg::notifiedShiftY, msg::notifiedShiftX,
       msg::notifiedRangeX, msg::notifiedRangeY, msg::statusLength, msg::notifiedItemKind, msg::notifiedLength,
       msg::notifiedRunType, msg::notifiedKey, msg::notifiedWord, msg::notifiedPage, msg::notifiedPaginatedPage,
-      msg::notifiedBandX, msg::notifiedBandY, msg::notifiedPoint, msg::notifiedLine, msg::selectedText);
+      msg::notifiedBandX, msg::notifiedBandY, msg::notifiedPoint, msg::notifiedLine, msg::insertRtf, msg::selectedRtf,
+      msg::exportParagraphs, msg::beginImport, msg::endImport, msg::importReport, msg::selectedText);
 // clang-format on
 
 // These are sent more often, so that there is something in the document for the others to work on.

@@ -102,6 +102,7 @@ bool isForwarded(Notification notification) {
 Param handleChildCommand(Engine& host, Pair idAndCode, Window child) {
   const auto [id, code] = idAndCode;
   if (id == clipboardViewId) return relayClipboardViewNotification(host, Notification(code));
+  if (id == converterId) return send(host.window, msg::importReport, code);
   if (!host.isSplit) return 0;
 
   if (id == splitterId && code == splitBoxMoved) {

@@ -1,0 +1,309 @@
+#include "richtext/formats/rtf/exporter.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstddef>
+#include <optional>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "mbcs/mbcs.h"
+#include "richtext/formats/lines.h"
+#include "richtext/formats/rtf/fontstyles.h"
+#include "richtext/formats/rtf/writer.h"
+#include "richtext/model/image.h"
+
+namespace richtext::rtf {
+namespace {
+
+int twipsOf(int units, const PageSetup& page) { return scaled(units, twipsPerInch, page.unitsPerInch); }
+
+// ---- Paragraphs
+
+CharState charStateOf(const FontEntry& font, int number, const PageSetup& page) {
+  CharState state{.font = number, .size = font.size / 2};
+  for (const StyleFlag& pair : styleFlags) {
+    if (font.style & pair.style) state.flags |= pair.flag;
+  }
+  if (font.style & (superscript | subscript)) {
+    const platform::TextMetrics metrics = font.printer.getTextMetrics();
+    const int offset = scaled(metrics.ascent / 2 - metrics.internalLeading, halfPointsPerInch, page.printer.device.logPixelsY);
+    (font.style & superscript ? state.raise : state.lower) = offset;
+  }
+  return state;
+}
+
+PictureData pictureDataOf(const Picture& picture) {
+  const platform::Device& screen = platform::screenDevice();
+  const Size shown{picture.box.width, picture.box.ascent + picture.box.descent};
+  const Size natural{picture.natural.cx != 0 ? picture.natural.cx : shown.cx, picture.natural.cy != 0 ? picture.natural.cy : shown.cy};
+  const auto naturalIn = [&](int unitsPerInch) {
+    return Size{scaled(natural.cx, unitsPerInch, screen.logPixelsX), scaled(natural.cy, unitsPerInch, screen.logPixelsY)};
+  };
+  const auto percentOf = [](int side, int naturalSide) { return side == naturalSide ? 0 : side * 100 / naturalSide; };
+
+  const platform::Metafile* const metafile = picture.image->metafile();
+  return {.bitmap = metafile ? nullptr : &picture.image->bitmap(),
+          .metafile = metafile ? std::string_view(metafile->bits()) : std::string_view(),
+          .goal = naturalIn(twipsPerInch),
+          .size = naturalIn(metricUnitsPerInch),
+          .scale = {percentOf(shown.cx, natural.cx), percentOf(shown.cy, natural.cy)}};
+}
+
+class ParagraphExport {
+ public:
+  ParagraphExport(const Document& document, std::span<const int> fontNumbers, const RequestHandler& handler)
+      : document_(document), page_(document.tables.page), handler_(handler) {
+    for (const FontEntry& font : document.tables.fonts) {
+      fonts_.push_back(charStateOf(font, fonts_.size() < fontNumbers.size() ? fontNumbers[fonts_.size()] : 0, page_));
+    }
+  }
+
+  bool run(Range range);
+
+ private:
+  void request(Write code, Param value = 0) { isGood_ = isGood_ && handler_(code, value); }
+  void requestRun(Write code, const CharState& run) { request(code, pack(&run)); }
+  CharState runOf(CharFormat format, std::string_view text = {}) const;
+
+  void exportLine(const StoredLine& line, bool isEmpty);
+  void exportTabs(const TabList& tabs);
+  void exportRun(const Run& run, std::string_view bytes);
+  void exportField(const Run& run);
+
+  const Document& document_;
+  const PageSetup& page_;
+  const RequestHandler& handler_;
+
+  // The format of each entry of the font table.
+  std::vector<CharState> fonts_;
+
+  bool startsParagraph_ = true;
+  bool isGood_ = true;
+};
+
+bool ParagraphExport::run(Range range) {
+  const Text& text = document_.text;
+  request(Write::paragraphDefaults);
+
+  // A line that merely has nothing within the range does not count as empty.
+  int number = text.lineOf(range.from).number;
+  forEachLine(text, range, [&](const StoredLine& line) {
+    if (isGood_) exportLine(line, line.text.empty() && text.line(number).length == 0);
+    number++;
+  });
+  return isGood_;
+}
+
+CharState ParagraphExport::runOf(CharFormat format, std::string_view text) const {
+  CharState run = fonts_[format.font < fonts_.size() ? format.font : 0];
+  run.color = format.color;
+  run.text = text;
+  return run;
+}
+
+void ParagraphExport::exportLine(const StoredLine& line, bool isEmpty) {
+  const ParagraphFormat format = line.format();
+  request(Write(unsigned(Write::alignLeft) + unsigned(format.alignment)));
+  if (format.spacing != Spacing::single) request(Write::lineSpacing, format.spacing == Spacing::twice ? twoLines : oneAndAHalfLines);
+
+  // A list with the end of a numbering area makes each line a paragraph, and keeps the wraps behind words as line breaks.
+  unsigned end = unsigned(line.end());
+  if (std::exchange(startsParagraph_, false) && format.tabs) {
+    exportTabs(*format.tabs);
+    if (std::ranges::count(*format.tabs, TabStop::areaEnd, &TabStop::kind) > 0) end |= breakFlag;
+  }
+
+  std::string_view bytes = line.text;
+  for (const Run& run : line.runs) {
+    if (run.length > 0) exportRun(run, bytes.substr(0, run.length));
+    bytes.remove_prefix(run.length);
+  }
+
+  const CharState emptyRun = runOf(line.runs.empty() ? CharFormat{} : line.runs.front().format);
+  const Param record = isEmpty ? pack(&emptyRun) : 0;
+  if (End(end) == End::lineBreak) request(Write::lineBreak, record);
+  if (End(end) == End::paragraph && line.isWhole) {
+    request(Write::paragraphEnd, record);
+    request(Write::paragraphDefaults);
+    startsParagraph_ = true;
+  }
+  if (line.has(pageBreakFlag)) request(Write::pageBreak);
+}
+
+// The first-line indent counts from the left one, which must therefore be written before it.
+void ParagraphExport::exportTabs(const TabList& tabs) {
+  const auto left = std::ranges::find(tabs, TabStop::leftIndent, &TabStop::kind);
+  bool isLeftDue = left != tabs.end();
+  for (const TabStop& stop : tabs) {
+    if (stop.kind == TabStop::leftIndent || stop.kind == TabStop::firstIndent) {
+      if (std::exchange(isLeftDue, false)) request(Write::leftIndent, twipsOf(left->position, page_));
+      if (stop.kind == TabStop::firstIndent)
+        request(Write::firstIndent, twipsOf(stop.position - (left == tabs.end() ? 0 : left->position), page_));
+    } else if (stop.kind == TabStop::rightIndent) {
+      request(Write::rightIndent, twipsOf(page_.width.units - stop.position, page_));
+    } else {
+      if (stop.kind == TabStop::right) request(Write::rightTab);
+      if (stop.kind == TabStop::decimal) request(Write::decimalTab);
+      if (stop.kind == TabStop::centered) request(Write::centeredTab);
+      request(Write::tabStop, twipsOf(stop.position, page_));
+    }
+  }
+}
+
+void ParagraphExport::exportRun(const Run& run, std::string_view bytes) {
+  if (run.isText()) {
+    requestRun(Write::text, runOf(run.format, bytes));
+  } else if (run.type == tabRun) {
+    requestRun(Write::tab, runOf(run.format));
+  } else if (run.field()) {
+    exportField(run);
+  } else if (run.picture() && run.picture()->image) {
+    const PictureData data = pictureDataOf(*run.picture());
+    request(data.bitmap ? Write::bitmap : Write::metafile, pack(&data));
+  }
+}
+
+// A field that shows its own text has no name, so one is made from its id.
+void ParagraphExport::exportField(const Run& run) {
+  const Field& field = *run.field();
+  const auto requestPart = [&](Write code, std::string_view text) {
+    CharState part = runOf(run.format, text);
+    part.withoutCharSets = true;
+    requestRun(code, part);
+  };
+
+  request(Write::fieldBegin);
+  if (field.flags & multiLine) request(Write::multiLineField);
+  if (field.flags & fixedWidth) request(Write::fieldWidth, scaled(field.width, twipsPerInch, page_.printer.device.logPixelsX));
+  if (field.flags & showsValue) {
+    const std::string_view name = field.text;
+    requestPart(Write::fieldInstruction, name.starts_with('{') && name.ends_with('}') ? name.substr(1, name.size() - 2) : name);
+    if (const FieldEntry* const entry = findField(*document_.fields, run.type); entry && entry->value)
+      requestPart(Write::fieldResult, *entry->value);
+  } else {
+    requestPart(Write::fieldInstruction, "SVF" + std::to_string(run.type));
+    requestPart(Write::fieldResult, field.width != 0 ? std::string_view(field.text) : "");
+  }
+  request(Write::fieldEnd);
+}
+
+// ---- What precedes the paragraphs
+
+// Writes the faces of a document that `faces` lacks, and returns the number for each entry of its font table.
+std::vector<int> writeFonts(Writer& writer, const Document* document, std::vector<std::string_view>& faces) {
+  std::vector<int> numbers;
+  if (!document) return numbers;
+
+  for (const FontEntry& font : document->tables.fonts) {
+    const auto known = std::ranges::find_if(faces, [&](std::string_view face) { return mbcs::compareNoCase(face, font.face()) == 0; });
+    numbers.push_back(static_cast<int>(known - faces.begin()));
+    if (known != faces.end()) continue;
+
+    faces.push_back(font.face());
+    const FontName entry{numbers.back(), familyOf(font.printer.logFont()), font.face()};
+    writer.write(Write::font, pack(&entry));
+  }
+  return numbers;
+}
+
+void writeColors(Writer& writer, const ColorTable& colors) {
+  writer.write(Write::colorTableBegin);
+  for (int index = 0; index < std::ssize(colors); index++) {
+    const ColorEntry entry{index, colors[index]};
+    writer.write(Write::color, pack(&entry));
+  }
+  writer.write(Write::colorTableEnd);
+}
+
+// A stamp has the form "1998-03-07-03.05.09". What it lacks is 0.
+DateTime timeOfStamp(std::string_view stamp) {
+  DateTime time;
+  std::size_t digits = 4;
+  for (int* part : {&time.year, &time.month, &time.day, &time.hour, &time.minute, &time.second}) {
+    const std::string_view number = stamp.substr(0, digits);
+    std::from_chars(number.data(), number.data() + number.size(), *part);
+    stamp.remove_prefix(std::min(digits + 1, stamp.size()));
+    digits = 2;
+  }
+  return time;
+}
+
+void writeInfo(Writer& writer, const DocumentInfo& info) {
+  constexpr Write requests[] = {Write::title,   Write::subject, Write::operatorName, Write::author, Write::keywords,
+                                Write::comment, Write::created, Write::saved,        Write::printed};
+  writer.write(Write::infoBegin);
+  for (std::size_t item = 0; item < info.items.size(); item++) {
+    if (!info.items[item]) continue;
+
+    const std::string_view text = *info.items[item];
+    const DateTime time = timeOfStamp(text);
+    writer.write(requests[item], item < DocumentInfo::created ? pack(&text) : pack(&time));
+  }
+  writer.write(Write::revision, info.revision);
+  writer.write(Write::programVersion, info.version);
+  writer.write(Write::infoEnd);
+}
+
+// In document units. Without a printer the paper is Letter.
+Size paperOf(const PageSetup& page) {
+  if (!page.printer.hasPrinter()) return {page.unitsPerInch * 17 / 2, page.unitsPerInch * 11};
+  return {page.xFromDevice(page.printer.device.physicalWidth).units, page.yFromDevice(page.printer.device.physicalHeight).units};
+}
+
+void writePage(Writer& writer, const PageSetup& page) {
+  const auto put = [&](Write request, int units) { writer.write(request, twipsOf(units, page)); };
+  const Size paper = paperOf(page);
+  put(Write::paperWidth, paper.cx);
+  put(Write::paperHeight, paper.cy);
+  put(Write::leftMargin, page.left.units);
+  put(Write::rightMargin, page.width.units == 0 ? 0 : paper.cx - page.width.units - page.left.units);
+  put(Write::topMargin, page.top.units);
+  put(Write::bottomMargin, paper.cy - page.height.units - page.top.units);
+  put(Write::defaultTab, page.defaultTab.units);
+}
+
+void writeParagraphs(Writer& writer, const Document& document, Range range, std::span<const int> fontNumbers) {
+  exportParagraphs(document, range, fontNumbers, [&](Write request, Param value) { return writer.write(request, value); });
+}
+
+void writePane(Writer& writer, const Document* pane, std::span<const int> fontNumbers, Write begin, Write end) {
+  if (!pane) return;
+
+  writer.write(begin);
+  writeParagraphs(writer, *pane, pane->text.all(), fontNumbers);
+  writer.write(end);
+}
+
+}  // namespace
+
+bool exportParagraphs(const Document& document, Range range, std::span<const int> fontNumbers, const RequestHandler& handler) {
+  return ParagraphExport(document, fontNumbers, handler).run(range);
+}
+
+std::string writeRtf(const Source& source, Medium medium) {
+  Writer writer(medium);
+  writer.write(Write::documentBegin);
+  writer.write(Write::defaultFont, 0);
+
+  std::vector<std::string_view> faces;
+  writer.write(Write::fontTableBegin);
+  const std::vector<int> bodyFonts = writeFonts(writer, &source.body, faces);
+  const std::vector<int> headerFonts = writeFonts(writer, source.header, faces);
+  const std::vector<int> footerFonts = writeFonts(writer, source.footer, faces);
+  writer.write(Write::fontTableEnd);
+
+  writeColors(writer, source.body.tables.colors);
+  writeInfo(writer, source.body.tables.info);
+  writePage(writer, source.body.tables.page);
+  if (medium == Medium::file) {
+    writePane(writer, source.header, headerFonts, Write::headerBegin, Write::headerEnd);
+    writePane(writer, source.footer, footerFonts, Write::footerBegin, Write::footerEnd);
+  }
+  writeParagraphs(writer, source.body, source.range, bodyFonts);
+  writer.write(Write::documentEnd);
+  return writer.take();
+}
+
+}  // namespace richtext::rtf

@@ -1,0 +1,92 @@
+#include "richtext/formats/rtf/fieldimport.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "richtext/edit/fields.h"
+
+namespace richtext::rtf {
+
+void FieldImport::begin(SectionImport& section) {
+  convertToText(section);
+  if (depth_++ == 0) pending_ = {};
+}
+
+void FieldImport::end(SectionImport& section) {
+  if (depth_ == 0) return;
+
+  const bool hasName = pending_.instructionRuns == 1 || (pending_.instructionRuns > 1 && pending_.isMultiLine);
+  if (pending_.isText || !hasName || !addField(section)) convertToText(section);
+  depth_--;
+}
+
+void FieldImport::describe(Report report, int number) {
+  if (report == Report::instructionBegin) instructionDepth_++;
+  if (report == Report::instructionEnd) instructionDepth_ = std::max(instructionDepth_ - 1, 0);
+  if (report == Report::resultBegin || report == Report::resultEnd) pending_.isInResult = report == Report::resultBegin;
+  if (report == Report::multiLineField) pending_.isMultiLine = true;
+  if (report == Report::fieldWidth) pending_.width = std::max(number, 0);
+}
+
+bool FieldImport::takeRun(SectionImport& section, const CharState& run) {
+  if (!isOpen() || pending_.isText || (!isInInstruction() && !pending_.isInResult)) return isInInstruction();
+  if (run.text.empty()) return pending_.resultRuns > 0 || isInInstruction();
+
+  if (!isInInstruction() && pending_.resultRuns > 0 && !pending_.isMultiLine) {
+    convertToText(section);
+    return false;
+  }
+  if (pending_.resultRuns == 0) {
+    pending_.format = run;
+    pending_.format.text = {};
+  }
+  if (isInInstruction()) {
+    pending_.instructionRuns++;
+    pending_.instruction += run.text;
+    return true;
+  }
+
+  // Each run of a multi-line result is a line.
+  if (pending_.resultRuns++ > 0 && !pending_.endsWithSeparator) pending_.result += "\r\n";
+  pending_.result += run.text;
+  pending_.endsWithSeparator = false;
+  return true;
+}
+
+bool FieldImport::takeSeparator(SectionImport& section, std::string_view separator) {
+  if (isInInstruction()) return true;
+
+  if (!isOpen() || !pending_.isMultiLine || pending_.isText) {
+    convertToText(section);
+    return false;
+  }
+  if (pending_.isInResult) pending_.result += separator;
+  pending_.endsWithSeparator = true;
+  return true;
+}
+
+void FieldImport::convertToText(SectionImport& section) {
+  if (!isOpen() || std::exchange(pending_.isText, true) || pending_.result.empty()) return;
+
+  section.setFormat(pending_.format);
+  section.addText(pending_.result);
+}
+
+bool FieldImport::addField(SectionImport& section) {
+  const std::string name = "{" + pending_.instruction + "}";
+  const int id = fieldIdForName(fields_, name);
+  if (id < firstFieldId || id > maxFieldWord || !registerField(fields_, id, name.c_str())) return false;
+  findField(fields_, id)->value = pending_.result;
+
+  Field field{.flags = editable | visible | showsValue, .text = name};
+  if (pending_.isMultiLine) field.flags |= multiLine;
+  if (const int width = scaled(pending_.width, section.tables().page.printer.device.logPixelsX, twipsPerInch); width > 0) {
+    field.flags |= fixedWidth;
+    field.width = std::min(width, maxFieldWord);
+  }
+  section.setFormat(pending_.format);
+  section.addObject(std::move(field), id);
+  return true;
+}
+
+}  // namespace richtext::rtf

@@ -1,0 +1,66 @@
+#pragma once
+// Turns the \field groups of an import into input fields. A field is named after its instruction in braces, and its result is the value. If
+// either consists of several runs and the field is not marked as multi-line, or if the result holds anything but text, the result
+// becomes ordinary text.
+
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "richtext/formats/rtf/sectionimport.h"
+
+namespace richtext::rtf {
+
+class FieldImport {
+ public:
+  explicit FieldImport(FieldTable fields) : fields_(std::move(fields)) {}
+
+  // A field within another one always becomes text, and so does the outer one.
+  void begin(SectionImport& section);
+  void end(SectionImport& section);
+
+  bool isOpen() const { return depth_ > 0; }
+  bool isInInstruction() const { return instructionDepth_ > 0; }
+
+  // Takes the reports that divide a field or give its properties.
+  void describe(Report report, int number);
+
+  // These return true if the field has taken the run, the tab or the line end, and false if it belongs into the text.
+  bool takeRun(SectionImport& section, const CharState& run);
+  bool takeSeparator(SectionImport& section, std::string_view separator);
+
+  // Adds the result so far to the text, so that other content can follow it. The open field does not become an input field then.
+  void convertToText(SectionImport& section);
+
+  FieldTable finish() { return std::move(fields_); }
+
+ private:
+  struct Pending {
+    std::string instruction{};
+    std::string result{};
+    int instructionRuns = 0;
+    int resultRuns = 0;
+
+    // The format of the result's first run, or else that of the instruction.
+    CharState format{};
+
+    // In twips, or 0 if the width follows the value.
+    int width = 0;
+
+    bool isMultiLine = false;
+    bool isInResult = false;
+    bool endsWithSeparator = false;
+    bool isText = false;
+  };
+
+  // Returns false if the table has no room for the field.
+  bool addField(SectionImport& section);
+
+  FieldTable fields_;
+
+  int depth_ = 0;
+  int instructionDepth_ = 0;
+  Pending pending_;
+};
+
+}  // namespace richtext::rtf

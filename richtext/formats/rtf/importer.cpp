@@ -1,0 +1,274 @@
+#include "richtext/formats/rtf/importer.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdio>
+#include <cstdlib>
+#include <string>
+#include <utility>
+#include <variant>
+
+#include "richtext/formats/rtf/reader.h"
+
+namespace richtext::rtf {
+namespace {
+
+using platform::object;
+
+bool hasRecord(Report report) {
+  using enum Report;
+  return report == text || report == font || report == color || report == bitmap || report == metafile ||
+         (report >= title && report <= comment);
+}
+
+std::string stampOf(const DateTime& time) {
+  const auto limited = [](int value, int largest) { return std::clamp(value, 0, largest); };
+  char stamp[sizeof "1998-03-07-03.05.09"];
+  std::snprintf(stamp, sizeof stamp, "%04d-%02d-%02d-%02d.%02d.%02d", limited(time.year, 9999), limited(time.month, 12),
+                limited(time.day, 31), limited(time.hour, 23), limited(time.minute, 59), limited(time.second, 59));
+  return stamp;
+}
+
+}  // namespace
+
+Importer::Importer(Target target)
+    : inserts_(target.inserts), body_(std::move(target.body), target.typing), fields_(std::move(target.fields)) {
+  sections_.push_back(&body_);
+  if (target.header) sections_.push_back(&header_.emplace(std::move(*target.header), CharFormat{}));
+  if (target.footer) sections_.push_back(&footer_.emplace(std::move(*target.footer), CharFormat{}));
+}
+
+int Importer::report(const Event& event) {
+  const Report report = event.report;
+  const Param value = event.value.value_or(0);
+  if (report == Report::notRtf) return replyBadRtf;
+  if (report == Report::cannotOpen) return replyReadError;
+  if (value == 0 && hasRecord(report)) return goOn;
+
+  const int number = static_cast<int>(std::clamp<Param>(value, INT16_MIN, UINT16_MAX));
+  if (handleGroup(report) || handleTable(report, value) || handlePage(report, number) || handleInfo(report, value)) return goOn;
+
+  SectionImport* const section = destinations_.back();
+  if (!section) return goOn;
+
+  if (!handleField(*section, report, value) && optionalDepth_ == 0 && !handleParagraph(*section, report, number)) {
+    handleContent(*section, report, value);
+  }
+  return section->isFontTableFull() ? stopReading : goOn;
+}
+
+ReadResult Importer::finish() {
+  fields_.convertToText(destinations_.back() ? *destinations_.back() : body_);
+  if (std::ranges::any_of(sections_, &SectionImport::isFontTableFull)) return ReadError::fontTableFull;
+
+  Reading reading{.body = body_.finish(), .fields = fields_.finish()};
+  if (header_) reading.header = header_->finish();
+  if (footer_) reading.footer = footer_->finish();
+  return reading;
+}
+
+void Importer::enterPane(std::optional<SectionImport>& pane) {
+  applyPaper();
+  destinations_.push_back(pane && destinations_.back() == &body_ ? &*pane : nullptr);
+}
+
+void Importer::applyPaper() {
+  if (std::exchange(isPaperApplied_, true)) return;
+  for (SectionImport* section : sections_) section->setPaper(paper_);
+}
+
+bool Importer::handleGroup(Report report) {
+  using enum Report;
+  const bool isOfPane = report >= headerBegin && report <= firstFooterEnd;
+  const bool endsPane = isOfPane && (int(report) - int(headerEnd)) % 2 == 0;
+
+  if (report == headerBegin || report == footerBegin) {
+    enterPane(report == headerBegin ? header_ : footer_);
+  } else if (endsPane || report == fontTableEnd || report == colorTableEnd || report == styleSheetEnd || report == infoEnd) {
+    if (destinations_.size() > 1) destinations_.pop_back();
+  } else if (isOfPane || report == fontTableBegin || report == colorTableBegin || report == styleSheetBegin || report == infoBegin) {
+    destinations_.push_back(nullptr);
+    handleTable(report, 0);
+  } else if (report == optionalBegin || report == optionalEnd) {
+    optionalDepth_ = std::max(optionalDepth_ + (report == optionalBegin ? 1 : -1), 0);
+  } else if (report == numberTextBegin || report == numberTextEnd) {
+    isInNumberText_ = report == numberTextBegin;
+  } else {
+    return false;
+  }
+  return true;
+}
+
+bool Importer::handleTable(Report report, Param value) {
+  for (SectionImport* section : sections_) {
+    switch (report) {
+      case Report::fontTableBegin:
+        section->beginFontTable();
+        break;
+      case Report::font:
+        section->addFont(object<FontName>(value));
+        break;
+      case Report::defaultFont:
+        defaultFont_ = static_cast<int>(value);
+        break;
+      case Report::colorTableBegin:
+        if (!inserts_) section->tables().colors = defaultColors();
+        break;
+      case Report::color:
+        section->addColor(object<ColorEntry>(value));
+        break;
+      default:
+        return false;
+    }
+  }
+  return true;
+}
+
+bool Importer::handlePage(Report report, int twips) {
+  constexpr int Paper::*lengths[] = {&Paper::width, &Paper::height, &Paper::left, &Paper::right, &Paper::top, &Paper::bottom};
+  if (report >= Report::paperWidth && report <= Report::bottomMargin) {
+    paper_.*lengths[int(report) - int(Report::paperWidth)] = std::abs(twips);
+    return true;
+  }
+  if (report != Report::defaultTab) return false;
+
+  for (SectionImport* section : sections_) section->setDefaultTab(twips);
+  return true;
+}
+
+bool Importer::handleInfo(Report report, Param value) {
+  DocumentInfo& info = body_.tables().info;
+  if (report >= Report::created && report <= Report::printed) {
+    info.items[DocumentInfo::created + int(report) - int(Report::created)] = stampOf(object<DateTime>(value));
+  } else if (report >= Report::subject && report <= Report::comment) {
+    info.items[DocumentInfo::subject + int(report) - int(Report::subject)] = object<std::string_view>(value);
+  } else if (report == Report::title) {
+    info.items[DocumentInfo::title] = object<std::string_view>(value);
+  } else if (report == Report::setVersion || report == Report::setRevision) {
+    (report == Report::setVersion ? info.version : info.revision) = static_cast<std::uint32_t>(value);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+// An instruction is usually marked with \*, so its reports are taken within such groups too.
+bool Importer::handleField(SectionImport& section, Report report, Param value) {
+  using enum Report;
+  if (optionalDepth_ > 0 && !fields_.isOpen()) return false;
+
+  switch (report) {
+    case fieldBegin:
+      applyPaper();
+      fields_.begin(section);
+      return true;
+    case fieldEnd:
+      fields_.end(section);
+      return true;
+    case instructionBegin:
+    case instructionEnd:
+    case resultBegin:
+    case resultEnd:
+    case multiLineField:
+    case fieldWidth:
+      fields_.describe(report, static_cast<std::int16_t>(value));
+      return true;
+    case text:
+      if (!fields_.isInInstruction() && (optionalDepth_ > 0 || (object<CharState>(value).flags & hiddenFlag))) return true;
+      return fields_.takeRun(section, object<CharState>(value));
+    default:
+      return false;
+  }
+}
+
+bool Importer::handleParagraph(SectionImport& section, Report report, int twips) {
+  using enum Report;
+  switch (report) {
+    case paragraphDefaults:
+      applyPaper();
+      section.resetParagraph(/*keepsTabs=*/isInNumberText_);
+      return true;
+    case alignLeft:
+    case alignRight:
+    case alignCentered:
+    case alignJustified:
+      section.setAlignment(Alignment(int(report) - int(alignLeft)));
+      return true;
+    case lineSpacing:
+      section.setSpacing(twips);
+      return true;
+    case leftIndent:
+    case rightIndent:
+    case firstIndent:
+    case frameWidth:
+      applyPaper();
+      section.setIndent(report, twips);
+      return true;
+    case rightTab:
+    case centeredTab:
+    case decimalTab:
+      section.setNextTabKind(report == rightTab ? TabStop::right : report == centeredTab ? TabStop::centered : TabStop::decimal);
+      return true;
+    case tabStop:
+      section.addTab(twips);
+      return true;
+    default:
+      return false;
+  }
+}
+
+void Importer::handleContent(SectionImport& section, Report report, Param value) {
+  using enum Report;
+  switch (report) {
+    case text:
+      section.setFormat(object<CharState>(value));
+      section.addText(object<CharState>(value).text);
+      break;
+    case plainFormat:
+      section.setPlainFormat(defaultFont_);
+      break;
+    case tab:
+      if (!fields_.takeSeparator(section, "\t")) section.addText("\t");
+      break;
+    case paragraphEnd:
+    case lineBreak:
+    case rowEnd:
+      if (!fields_.takeSeparator(section, "\r\n")) section.endLine(report == paragraphEnd ? End::paragraph : End::lineBreak);
+      break;
+    case pageBreakBefore:
+      if (!fields_.isOpen()) section.endLine(End::paragraph);
+      break;
+    case pageBreak:
+      fields_.convertToText(section);
+      section.breakPage();
+      break;
+    case cellEnd:
+      fields_.convertToText(section);
+      section.setFormat({.font = 0});
+      section.addText(" ");
+      break;
+    case bitmap:
+    case metafile:
+      fields_.convertToText(section);
+      section.addPicture(object<PictureData>(value));
+      break;
+    default:
+      return;
+  }
+  applyPaper();
+}
+
+ReadResult readRtf(std::string_view bytes, Medium medium, Target target, const ProgressCallback& progress) {
+  Importer importer(std::move(target));
+  const Ending ending = read(bytes, medium, [&](const Event& event) {
+    if (event.report == Report::progress) progress(static_cast<int>(*event.value));
+    return importer.report(event);
+  });
+  if (ending == Ending::notRtf) return ReadError::badRtf;
+
+  ReadResult result = importer.finish();
+  if (ending == Ending::stopped && std::holds_alternative<Reading>(result)) return ReadError::unreadable;
+  return result;
+}
+
+}  // namespace richtext::rtf

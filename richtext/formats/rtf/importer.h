@@ -1,0 +1,64 @@
+#pragma once
+// Builds the text of a body, a header and a footer from the reports of the reader. The page, the default tab distance and the information
+// of the RTF text replace those of the document, also when the text is only inserted.
+
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "richtext/formats/formats.h"
+#include "richtext/formats/rtf/fieldimport.h"
+#include "richtext/formats/rtf/sectionimport.h"
+
+namespace richtext::rtf {
+
+class Importer {
+ public:
+  explicit Importer(Target target);
+  Importer(const Importer&) = delete;
+
+  // Returns a Reply. A report that lacks its record is ignored.
+  int report(const Event& event);
+
+  // The Importer cannot be used afterwards.
+  ReadResult finish();
+
+ private:
+  // Each of these returns false if the report is not of its subject.
+  bool handleGroup(Report report);
+  bool handleTable(Report report, Param value);
+  bool handlePage(Report report, int twips);
+  bool handleInfo(Report report, Param value);
+  bool handleField(SectionImport& section, Report report, Param value);
+  bool handleParagraph(SectionImport& section, Report report, int twips);
+  void handleContent(SectionImport& section, Report report, Param value);
+
+  void enterPane(std::optional<SectionImport>& pane);
+  void applyPaper();
+
+  const bool inserts_;
+  SectionImport body_;
+  std::optional<SectionImport> header_;
+  std::optional<SectionImport> footer_;
+
+  // Those of the three that exist.
+  std::vector<SectionImport*> sections_;
+
+  // The last entry is where content goes. It is null within a table, and within a header or footer that the document cannot hold.
+  std::vector<SectionImport*> destinations_{&body_};
+
+  FieldImport fields_;
+
+  // The paper is applied once, when the content begins.
+  Paper paper_;
+  bool isPaperApplied_ = false;
+
+  int defaultFont_ = 0;
+  int optionalDepth_ = 0;
+  bool isInNumberText_ = false;
+};
+
+// Reads a whole text. One that ends too early gives what it holds.
+ReadResult readRtf(std::string_view bytes, Medium medium, Target target, const ProgressCallback& progress);
+
+}  // namespace richtext::rtf

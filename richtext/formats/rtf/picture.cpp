@@ -1,0 +1,59 @@
+#include "richtext/formats/rtf/picture.h"
+
+#include <cstddef>
+#include <cstdint>
+#include <utility>
+
+#include "platform/draw/metafile.h"
+#include "richtext/formats/rtf/tokens.h"
+
+namespace richtext::rtf {
+
+void PictureGroup::addHexText(std::string_view text) {
+  for (const char byte : text) {
+    if (byte == ' ') continue;
+
+    const int digit = hexDigitValue(byte);
+    hasEnded_ |= digit < 0;
+    if (hasEnded_) return;
+
+    if (firstDigit_) {
+      bytes_ += static_cast<char>(*std::exchange(firstDigit_, std::nullopt) * 16 + digit);
+    } else {
+      firstDigit_ = digit;
+    }
+  }
+}
+
+std::optional<Event> PictureGroup::finish() {
+  if (!kind || !(kind == Report::bitmap ? finishBitmap() : finishMetafile())) return std::nullopt;
+  return Event{*kind, pack(&record)};
+}
+
+bool PictureGroup::finishBitmap() {
+  bitmap_ = platform::Bitmap::fromBits(record.size, planes, bitsPerPixel, bytesPerRow, bytes_);
+  if (!bitmap_) return false;
+
+  record.bitmap = &*bitmap_;
+  record.extent = record.size;
+  return true;
+}
+
+bool PictureGroup::finishMetafile() {
+  constexpr std::string_view placeableKey = "\xD7\xCD\xC6\x9A";
+  constexpr std::size_t placeableSize = 22;
+
+  std::string_view bytes = bytes_;
+  if (bytes.starts_with(placeableKey) && bytes.size() >= placeableSize) record.placeable = bytes.substr(0, placeableSize);
+  bytes.remove_prefix(record.placeable.size());
+
+  record.metafile = bytes.substr(0, platform::Metafile::statedSize(bytes));
+  const std::optional<platform::Metafile> metafile = platform::Metafile::fromBits(std::string(record.metafile));
+  if (!metafile) return false;
+
+  const Size extent = metafile->windowExt();
+  record.extent = {static_cast<std::uint16_t>(extent.cx), static_cast<std::uint16_t>(extent.cy)};
+  return true;
+}
+
+}  // namespace richtext::rtf

@@ -1,0 +1,589 @@
+#include "richtext/formats/rtf/reader.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <cstdlib>
+#include <functional>
+#include <string>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "mbcs/mbcs.h"
+#include "richtext/formats/rtf/picture.h"
+#include "richtext/formats/rtf/tokens.h"
+
+namespace richtext::rtf {
+namespace {
+
+// Where the text of a group goes.
+enum class Destination { text, fontTable, colorTable, styleSheet, styleName, infoText, picture, nowhere };
+
+// Each group starts with the state of the one around it, which applies again when the group ends.
+struct Group {
+  CharState chars{};
+  Destination destination = Destination::text;
+
+  // The size that Reader::endings had when the group began.
+  std::size_t firstEnding = 0;
+};
+
+struct Reader;
+
+// What a control word does with its number.
+using WordAction = std::function<void(Reader&, int number)>;
+
+const WordAction* findWord(std::string_view name);
+
+struct Reader {
+  Reader(std::string_view source, Medium medium, const Listener& reportTo)
+      : tokens(source), listener(reportTo), progressStep(medium == Medium::file ? std::max<std::size_t>(source.size() / 20, 1) : 0) {
+    if (medium == Medium::file) group.chars.size = plainSize;
+  }
+
+  Ending run();
+  void handle(const Token& token);
+  void handleWord(const Token& token);
+  void handleText(std::string_view text);
+  void beginGroup();
+  void endGroup();
+  void skipGroup();
+  void reportProgress();
+  void reportText(std::string_view text);
+  void addToFontName(std::string_view text);
+  void reportFont();
+  void finishGroupWith(Report ending);
+
+  void report(Report code, std::optional<Param> value = {}) { isStopped = isStopped || listener({code, value}) == stopReading; }
+
+  bool inStyleSheet() const { return group.destination == Destination::styleSheet || group.destination == Destination::styleName; }
+
+  Tokenizer tokens;
+  const Listener& listener;
+  bool isStopped = false;
+
+  Group group{};
+  std::vector<Group> outerGroups{};
+  bool isComplete = false;
+
+  // The reports that are due when the open groups end, the innermost last. A picture, whose kind is not yet known, is noted as
+  // pictureBegin.
+  std::vector<Report> endings{};
+
+  // The previous token was a text, or the word \*.
+  bool followsText = false;
+  bool followsAsterisk = false;
+
+  // The number of bytes to 5 percent, or 0 if no progress is reported.
+  const std::size_t progressStep;
+  int percent = 0;
+
+  // The records that are being filled. `name` collects the name of a font or a style, or an information text.
+  std::string name{};
+  FontName font{};
+  int colorIndex = 0;
+  int red = 0;
+  int green = 0;
+  StyleEntry style{};
+  DateTime time{};
+  PictureGroup picture{};
+};
+
+// ---- Tokens and groups
+
+Ending Reader::run() {
+  if (tokens.next().kind != Token::groupBegin) return Ending::notRtf;
+  if (const Token first = tokens.next(); first.kind != Token::word || first.bytes != "rtf") return Ending::notRtf;
+
+  // A text directly behind the first word is not part of the document.
+  Token token = tokens.next();
+  if (token.kind == Token::text) token = tokens.next();
+
+  for (; token.kind != Token::end; token = tokens.next()) {
+    reportProgress();
+    handle(token);
+    if (isStopped) return Ending::stopped;
+    if (isComplete) return Ending::complete;
+  }
+  return Ending::early;
+}
+
+void Reader::handle(const Token& token) {
+  if (token.kind == Token::groupBegin) beginGroup();
+  if (token.kind == Token::groupEnd) endGroup();
+  if (token.kind == Token::word) handleWord(token);
+  if (token.kind == Token::text) handleText(token.bytes);
+
+  followsText = token.kind == Token::text;
+  followsAsterisk = token.kind == Token::word && token.bytes == "*";
+}
+
+void Reader::handleWord(const Token& token) {
+  if (const WordAction* const action = findWord(token.bytes)) {
+    (*action)(*this, token.number);
+  } else if (followsAsterisk) {
+    skipGroup();
+  }
+}
+
+void Reader::handleText(std::string_view text) {
+  switch (group.destination) {
+    case Destination::text:
+      return reportText(text);
+    case Destination::fontTable:
+      return addToFontName(text);
+    case Destination::picture:
+      return picture.addHexText(text);
+    case Destination::colorTable:
+      colorIndex += static_cast<int>(std::ranges::count(text, ';'));
+      return;
+    case Destination::styleName:
+    case Destination::infoText:
+      name += text;
+      return;
+    case Destination::styleSheet:
+    case Destination::nowhere:
+      return;
+  }
+}
+
+void Reader::beginGroup() {
+  if (std::ssize(outerGroups) + 1 >= maxOpenGroups) {
+    isStopped = true;
+    return;
+  }
+  outerGroups.push_back(group);
+  group.firstEnding = endings.size();
+  colorIndex = 0;
+
+  if (group.destination == Destination::styleSheet) {
+    group.destination = Destination::styleName;
+    style = {.number = style.number, .language = style.language};
+    name.clear();
+    endings.push_back(Report::style);
+  }
+}
+
+void Reader::endGroup() {
+  // A font's name that lacks its ";" ends with its group.
+  if (group.destination == Destination::fontTable && followsText) reportFont();
+
+  while (endings.size() > group.firstEnding) {
+    finishGroupWith(endings.back());
+    endings.pop_back();
+  }
+
+  isComplete = outerGroups.empty();
+  if (isComplete) return;
+
+  group = outerGroups.back();
+  outerGroups.pop_back();
+}
+
+void Reader::finishGroupWith(Report ending) {
+  const std::string_view text = name;
+  switch (ending) {
+    case Report::pictureBegin:
+      if (const std::optional<Event> event = picture.finish()) report(event->report, event->value);
+      picture = {};
+      return;
+    case Report::style:
+      style.name = text;
+      return report(ending, pack(&style));
+    case Report::created:
+    case Report::saved:
+    case Report::printed:
+      report(ending, pack(&time));
+      time = {};
+      return;
+    case Report::instructionEnd:
+    case Report::resultEnd:
+      return report(ending, pack(&group.chars));
+    default:
+      if (ending >= Report::headerEnd && ending <= Report::firstFooterEnd) return report(ending, pack(&group.chars));
+      if (ending >= Report::title && ending <= Report::comment) return report(ending, pack(&text));
+      return report(ending);
+  }
+}
+
+// Passes over the rest of the current group. If the group is a style, that is not reported.
+void Reader::skipGroup() {
+  endings.erase(std::remove(endings.begin() + group.firstEnding, endings.end(), Report::style), endings.end());
+
+  for (int depth = 1; depth > 0;) {
+    const Token::Kind kind = tokens.next().kind;
+    if (kind == Token::end) return;
+
+    depth += (kind == Token::groupBegin) - (kind == Token::groupEnd);
+    if (std::ssize(outerGroups) + depth > maxOpenGroups) {
+      isStopped = true;
+      return;
+    }
+  }
+  endGroup();
+}
+
+void Reader::reportProgress() {
+  constexpr int percentPerStep = 5;
+  while (progressStep > 0 && percent < 100 && tokens.offset() > progressStep * (percent / percentPerStep + 1)) {
+    percent += percentPerStep;
+    report(Report::progress, percent);
+  }
+}
+
+void Reader::reportText(std::string_view text) {
+  CharState run = group.chars;
+  run.text = text;
+
+  std::string converted;
+  if (!text.empty() && (run.flags & (capsFlag | smallCapsFlag))) {
+    converted = run.flags & smallCapsFlag ? mbcs::lower(text) : mbcs::upper(text);
+    run.text = converted;
+  }
+  report(Report::text, pack(&run));
+}
+
+void Reader::addToFontName(std::string_view text) {
+  for (const char byte : text) {
+    name += byte;
+    if (byte == ';') reportFont();
+  }
+}
+
+void Reader::reportFont() {
+  if (name.find_first_not_of(" ;") != name.npos) {
+    font.name = name;
+    report(Report::font, pack(&font));
+    font = {};
+  }
+  name.clear();
+}
+
+// ---- The kinds of control word
+
+void doNothing(Reader&, int) {}
+
+WordAction reports(Report report) {
+  return [report](Reader& reader, int) { reader.report(report); };
+}
+
+// The number is cut to the type `Width`.
+template <class Width>
+WordAction reportsNumber(Report report) {
+  return [report](Reader& reader, int number) { reader.report(report, static_cast<Width>(number)); };
+}
+
+constexpr auto reportsSigned = reportsNumber<std::int16_t>;
+constexpr auto reportsUnsigned = reportsNumber<std::uint16_t>;
+
+// The rest of the group belongs to another destination.
+WordAction opens(Destination destination, Report begin, Report end) {
+  return [=](Reader& reader, int) {
+    reader.group.destination = destination;
+    reader.endings.push_back(end);
+    reader.report(begin);
+  };
+}
+
+// The rest of the group fills a record, which is reported at the end.
+WordAction collects(Destination destination, Report report) {
+  return [=](Reader& reader, int) {
+    reader.group.destination = destination;
+    reader.name.clear();
+    reader.endings.push_back(report);
+  };
+}
+
+WordAction setsChars(int CharState::*member) {
+  return [member](Reader& reader, int number) { reader.group.chars.*member = number; };
+}
+
+WordAction setsStyle(int StyleEntry::*member) {
+  return [member](Reader& reader, int number) { reader.style.*member = number; };
+}
+
+WordAction setsTime(int DateTime::*member) {
+  return [member](Reader& reader, int number) { reader.time.*member = number; };
+}
+
+template <class Record>
+WordAction setsPicture(Record PictureData::*record, int Record::*member) {
+  return [=](Reader& reader, int number) { reader.picture.record.*record.*member = number; };
+}
+
+WordAction setsBitmap(int PictureGroup::*member) {
+  return [member](Reader& reader, int number) { reader.picture.*member = number; };
+}
+
+WordAction setsFamily(Family family) {
+  return [family](Reader& reader, int) { reader.font.family = family; };
+}
+
+WordAction setsCharSet(CharSetKind kind) {
+  return [kind](Reader& reader, int) {
+    reader.group.chars.charSetKind = kind;
+    if (kind != lowCharSet) reader.group.chars.doubleByte = kind == doubleByteCharSet;
+  };
+}
+
+// The word has another meaning in the style sheet.
+WordAction orInStyle(WordAction outside, WordAction inside) {
+  return [=](Reader& reader, int number) { (reader.inStyleSheet() ? inside : outside)(reader, number); };
+}
+
+WordAction switchesFlag(CharFlag flag) {
+  const auto inText = [flag](Reader& reader, int number) {
+    int& flags = reader.group.chars.flags;
+    flags = number == 0 ? flags & ~flag : flags | flag;
+  };
+  return orInStyle(inText, [flag](Reader& reader, int) { reader.style.flags |= flag; });
+}
+
+WordAction reportsOrAligns(Report report, StyleAlignment alignment) {
+  return orInStyle(reports(report), [alignment](Reader& reader, int) { reader.style.alignment = alignment; });
+}
+
+// Text is either raised or lowered.
+void shift(CharState& chars, int CharState::*direction, int distance) {
+  if (distance != 0) chars.raise = chars.lower = 0;
+  chars.*direction = distance;
+}
+
+WordAction shiftsByNumber(int CharState::*direction) {
+  return [direction](Reader& reader, int number) { shift(reader.group.chars, direction, number); };
+}
+
+WordAction shiftsBySize(int CharState::*direction) {
+  return [direction](Reader& reader, int) { shift(reader.group.chars, direction, reader.group.chars.size / 3); };
+}
+
+// ---- Words that are one of a kind
+
+void onAsterisk(Reader& reader, int) {
+  reader.endings.push_back(Report::optionalEnd);
+  reader.report(Report::optionalBegin);
+}
+
+void onBookmark(Reader& reader, int) { reader.group.destination = Destination::nowhere; }
+
+void onFontTable(Reader& reader, int number) {
+  reader.name.clear();
+  opens(Destination::fontTable, Report::fontTableBegin, Report::fontTableEnd)(reader, number);
+}
+
+void onFont(Reader& reader, int number) {
+  (reader.group.destination == Destination::fontTable ? reader.font.number : reader.group.chars.font) = number;
+}
+
+void onDefaultFont(Reader& reader, int number) {
+  reader.group.chars.font = number;
+  reader.report(Report::defaultFont, static_cast<std::uint16_t>(number));
+}
+
+void onBlue(Reader& reader, int blue) {
+  const ColorEntry entry{reader.colorIndex, Color((reader.red & 0xFF) | (reader.green & 0xFF) << 8 | (blue & 0xFF) << 16)};
+  reader.report(Report::color, pack(&entry));
+}
+
+void onPlain(Reader& reader, int) {
+  CharState& chars = reader.group.chars;
+  chars = {.font = chars.font, .size = plainSize, .doubleByte = chars.doubleByte, .charSetKind = chars.charSetKind};
+}
+
+void onParagraphDefaults(Reader& reader, int) {
+  reader.style.left = 0;
+  reader.style.right = 0;
+  reader.group.chars.flags &= ~hiddenFlag;
+  reader.report(Report::lineSpacing, 0);
+  reader.report(Report::alignLeft);
+  reader.report(Report::paragraphDefaults);
+}
+
+void onRightIndent(Reader& reader, int number) {
+  if (reader.inStyleSheet()) {
+    reader.style.right = std::abs(number);
+  } else {
+    reader.report(Report::rightIndent, static_cast<std::int16_t>(std::abs(number)));
+  }
+}
+
+// Unless a text has just told the listener the format, an empty run does.
+void reportInFormat(Reader& reader, Report report) {
+  if (!reader.followsText && reader.group.destination == Destination::text) reader.reportText({});
+  reader.report(report);
+}
+
+void onTab(Reader& reader, int) {
+  if (reader.group.destination == Destination::infoText) {
+    reader.name += '\t';
+  } else if (reader.group.destination != Destination::picture) {
+    reportInFormat(reader, Report::tab);
+  }
+}
+
+void onPicture(Reader& reader, int number) {
+  reader.picture = {};
+  opens(Destination::picture, Report::pictureBegin, Report::pictureBegin)(reader, number);
+}
+
+std::unordered_map<std::string_view, WordAction> makeWords() {
+  using enum Report;
+  constexpr Destination flowing = Destination::text;
+  return {
+      {"*", onAsterisk},
+      {"-", doNothing},
+      {"absw", reportsSigned(frameWidth)},
+      {"af", setsChars(&CharState::font)},
+      {"author", collects(Destination::infoText, author)},
+      {"b", switchesFlag(boldFlag)},
+      {"bkmkend", onBookmark},
+      {"bkmkstart", onBookmark},
+      {"blue", onBlue},
+      {"break", doNothing},
+      {"caps", switchesFlag(capsFlag)},
+      {"cell", reports(cellEnd)},
+      {"cellx", reportsSigned(cellEdge)},
+      {"cf", setsChars(&CharState::color)},
+      {"colortbl", opens(Destination::colorTable, colorTableBegin, colorTableEnd)},
+      {"comment", doNothing},
+      {"creatim", collects(Destination::nowhere, created)},
+      {"dbch", setsCharSet(doubleByteCharSet)},
+      {"deff", onDefaultFont},
+      {"deftab", reportsUnsigned(defaultTab)},
+      {"dn", shiftsByNumber(&CharState::lower)},
+      {"doccomm", collects(Destination::infoText, comment)},
+      {"dy", setsTime(&DateTime::day)},
+      {"f", onFont},
+      {"facingp", doNothing},
+      {"fcharset", [](Reader& reader, int number) { reader.font.charSet = number; }},
+      {"fdecor", setsFamily(decorativeFamily)},
+      {"fi", orInStyle(reportsSigned(firstIndent), setsStyle(&StyleEntry::left))},
+      {"field", opens(flowing, fieldBegin, fieldEnd)},
+      {"flddirty", reports(fieldDirty)},
+      {"fldedit", doNothing},
+      {"fldinst", opens(flowing, instructionBegin, instructionEnd)},
+      {"fldmuli", reports(multiLineField)},
+      {"fldrslt", opens(flowing, resultBegin, resultEnd)},
+      {"fldwidth", reportsSigned(fieldWidth)},
+      {"fmodern", setsFamily(modernFamily)},
+      {"fnil", setsFamily(unknownFamily)},
+      {"fonttbl", onFontTable},
+      {"footer", opens(flowing, footerBegin, footerEnd)},
+      {"footerf", opens(flowing, firstFooterBegin, firstFooterEnd)},
+      {"footerl", opens(flowing, leftFooterBegin, leftFooterEnd)},
+      {"footerr", opens(flowing, rightFooterBegin, rightFooterEnd)},
+      {"footery", reportsUnsigned(footerDistance)},
+      {"fprq", doNothing},
+      {"froman", setsFamily(romanFamily)},
+      {"fs", orInStyle(setsChars(&CharState::size), setsStyle(&StyleEntry::size))},
+      {"fscript", setsFamily(scriptFamily)},
+      {"fswiss", setsFamily(swissFamily)},
+      {"ftech", setsFamily(technicalFamily)},
+      {"green", [](Reader& reader, int number) { reader.green = number; }},
+      {"gutter", doNothing},
+      {"header", opens(flowing, headerBegin, headerEnd)},
+      {"headerf", opens(flowing, firstHeaderBegin, firstHeaderEnd)},
+      {"headerl", opens(flowing, leftHeaderBegin, leftHeaderEnd)},
+      {"headerr", opens(flowing, rightHeaderBegin, rightHeaderEnd)},
+      {"headery", reportsUnsigned(headerDistance)},
+      {"hich", setsCharSet(highCharSet)},
+      {"hr", setsTime(&DateTime::hour)},
+      {"i", switchesFlag(italicFlag)},
+      {"info", opens(Destination::nowhere, infoBegin, infoEnd)},
+      {"intbl", reports(inTable)},
+      {"keywords", collects(Destination::infoText, keywords)},
+      {"landscape", [](Reader& reader, int) { reader.report(landscape, 0); }},
+      {"lang", orInStyle(reports(language), setsStyle(&StyleEntry::language))},
+      {"li", orInStyle(reportsSigned(leftIndent), setsStyle(&StyleEntry::left))},
+      {"line", reportsOrAligns(lineBreak, styleLeft)},
+      {"loch", setsCharSet(lowCharSet)},
+      {"margb", reportsSigned(bottomMargin)},
+      {"margl", reportsSigned(leftMargin)},
+      {"margr", reportsSigned(rightMargin)},
+      {"margt", reportsSigned(topMargin)},
+      {"min", setsTime(&DateTime::minute)},
+      {"mo", setsTime(&DateTime::month)},
+      {"nextfile", doNothing},
+      {"ogutter", doNothing},
+      {"operator", collects(Destination::infoText, operatorName)},
+      {"page", reportsOrAligns(pageBreak, styleLeft)},
+      {"pagebb", reportsOrAligns(pageBreakBefore, styleLeft)},
+      {"paperh", reportsUnsigned(paperHeight)},
+      {"paperw", reportsUnsigned(paperWidth)},
+      {"par", [](Reader& reader, int) { reportInFormat(reader, paragraphEnd); }},
+      {"pard", onParagraphDefaults},
+      {"pgnstart", reportsUnsigned(firstPageNumber)},
+      {"piccropb", setsPicture(&PictureData::crop, &Rect::bottom)},
+      {"piccropl", setsPicture(&PictureData::crop, &Rect::left)},
+      {"piccropr", setsPicture(&PictureData::crop, &Rect::right)},
+      {"piccropt", setsPicture(&PictureData::crop, &Rect::top)},
+      {"pich", setsPicture(&PictureData::size, &Size::cy)},
+      {"pichGoal", setsPicture(&PictureData::goal, &Size::cy)},
+      {"pichgoal", setsPicture(&PictureData::goal, &Size::cy)},
+      {"picscalex", setsPicture(&PictureData::scale, &Size::cx)},
+      {"picscaley", setsPicture(&PictureData::scale, &Size::cy)},
+      {"pict", onPicture},
+      {"picw", setsPicture(&PictureData::size, &Size::cx)},
+      {"picwGoal", setsPicture(&PictureData::goal, &Size::cx)},
+      {"picwgoal", setsPicture(&PictureData::goal, &Size::cx)},
+      {"plain", onPlain},
+      {"pntext", opens(flowing, numberTextBegin, numberTextEnd)},
+      {"printim", collects(Destination::nowhere, printed)},
+      {"qc", reportsOrAligns(alignCentered, styleCentered)},
+      {"qj", reportsOrAligns(alignJustified, styleJustified)},
+      {"ql", reportsOrAligns(alignLeft, styleLeft)},
+      {"qr", reportsOrAligns(alignRight, styleRight)},
+      {"red", [](Reader& reader, int number) { reader.red = number; }},
+      {"revtim", collects(Destination::nowhere, saved)},
+      {"ri", onRightIndent},
+      {"row", reports(rowEnd)},
+      {"rtf", doNothing},
+      {"s", setsStyle(&StyleEntry::number)},
+      {"sbasedon", setsStyle(&StyleEntry::basedOn)},
+      {"scaps", switchesFlag(smallCapsFlag)},
+      {"sec", setsTime(&DateTime::second)},
+      {"sl", reportsSigned(lineSpacing)},
+      {"snext", setsStyle(&StyleEntry::next)},
+      {"strike", switchesFlag(strikeFlag)},
+      {"stylesheet", opens(Destination::styleSheet, styleSheetBegin, styleSheetEnd)},
+      {"sub", shiftsBySize(&CharState::lower)},
+      {"subject", collects(Destination::infoText, subject)},
+      {"super", shiftsBySize(&CharState::raise)},
+      {"tab", onTab},
+      {"title", collects(Destination::infoText, title)},
+      {"tqc", reports(centeredTab)},
+      {"tqdec", reports(decimalTab)},
+      {"tqr", reports(rightTab)},
+      {"trgaph", reportsSigned(cellGap)},
+      {"trleft", reportsSigned(rowLeft)},
+      {"trowd", reports(rowBegin)},
+      {"tx", reportsSigned(tabStop)},
+      {"ul", switchesFlag(underlineFlag)},
+      {"up", shiftsByNumber(&CharState::raise)},
+      {"v", switchesFlag(hiddenFlag)},
+      {"vern", reportsNumber<int>(programVersion)},
+      {"version", reportsNumber<int>(revision)},
+      {"wbitmap", [](Reader& reader, int) { reader.picture.kind = bitmap; }},
+      {"wbmbitspixel", setsBitmap(&PictureGroup::bitsPerPixel)},
+      {"wbmplanes", setsBitmap(&PictureGroup::planes)},
+      {"wbmwidthbytes", setsBitmap(&PictureGroup::bytesPerRow)},
+      {"wmetafile", [](Reader& reader, int) { reader.picture.kind = metafile; }},
+      {"yr", setsTime(&DateTime::year)},
+  };
+}
+
+const WordAction* findWord(std::string_view name) {
+  static const auto words = makeWords();
+  const auto found = words.find(name);
+  return found == words.end() ? nullptr : &found->second;
+}
+
+}  // namespace
+
+Ending read(std::string_view text, Medium medium, const Listener& listener) {
+  if (medium == Medium::memory) text = text.substr(0, text.find('\0'));
+  return Reader(text, medium, listener).run();
+}
+
+}  // namespace richtext::rtf

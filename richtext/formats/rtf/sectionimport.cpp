@@ -1,0 +1,268 @@
+#include "richtext/formats/rtf/sectionimport.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdlib>
+#include <memory>
+#include <string>
+#include <utility>
+
+#include "mbcs/mbcs.h"
+#include "richtext/formats/rtf/fontstyles.h"
+#include "richtext/model/image.h"
+#include "richtext/model/tabedits.h"
+
+namespace richtext::rtf {
+namespace {
+
+// Documents store the lengths of their page in 16 bits.
+constexpr int maxPageLength = 0xFFFF;
+
+std::uint8_t styleOfRun(const CharState& run) {
+  int style = run.raise > 0 ? superscript : run.lower > 0 ? subscript : 0;
+  for (const StyleFlag& pair : styleFlags) {
+    if (run.flags & pair.flag) style |= pair.style;
+  }
+  return static_cast<std::uint8_t>(style);
+}
+
+std::string faceNameOf(std::string_view name) {
+  constexpr std::size_t maxLength = 32;
+  name = name.substr(0, name.find_last_not_of(" ;") + 1);
+  name.remove_prefix(std::min(name.find_first_not_of(' '), name.size()));
+  return std::string(name.size() > maxLength ? name.substr(0, mbcs::charStart(name, maxLength)) : name);
+}
+
+int sideInPixels(long long length, int pixelsPerInch, int unitsPerInch) {
+  constexpr long long maxLength = 1LL << 24;
+  return std::min(scaled(std::clamp(length, 0LL, maxLength), pixelsPerInch, unitsPerInch), maxPictureSide);
+}
+
+Size sizeInPixels(Size size, int unitsPerInch) {
+  const platform::Device& screen = platform::screenDevice();
+  return {sideInPixels(size.cx, screen.logPixelsX, unitsPerInch), sideInPixels(size.cy, screen.logPixelsY, unitsPerInch)};
+}
+
+int scaledSide(int side, int percent) { return percent > 0 ? int(std::min<long long>(1LL * side * percent / 100, maxPictureSide)) : side; }
+
+std::optional<Picture> unscaledPictureOf(const PictureData& data) {
+  if (data.bitmap) return pictureFromDib(data.bitmap->toDib());
+
+  if (!data.placeable.empty()) {
+    if (auto picture = pictureFromPlaceableFile(std::string(data.placeable).append(data.metafile))) return picture;
+  }
+  std::optional<platform::Metafile> metafile = platform::Metafile::fromBits(std::string(data.metafile));
+  if (!metafile) return std::nullopt;
+
+  const bool hasGoal = data.goal.cx > 0 && data.goal.cy > 0;
+  return pictureFromMetafile(std::move(*metafile),
+                             hasGoal ? sizeInPixels(data.goal, twipsPerInch) : sizeInPixels(data.size, metricUnitsPerInch));
+}
+
+}  // namespace
+
+SectionImport::SectionImport(Section start, CharFormat typing)
+    : builder_(std::move(start.tables), start.text.back().format), format_(typing), lastFormat_(typing) {
+  if (builder_.format().tabs) tabs_ = *builder_.format().tabs;
+  setDefaultTab(twipsPerInch / 2);
+}
+
+// ---- The tables and the page
+
+void SectionImport::beginFontTable() {
+  listedFonts_.emplace();
+  fontCache_.clear();
+}
+
+void SectionImport::addFont(const FontName& font) {
+  constexpr std::uint8_t defaultCharSet = 1;
+  constexpr std::uint8_t japaneseCharSet = 128;
+  constexpr std::uint8_t trueTypePrecision = 4;
+  constexpr std::uint8_t draftQuality = 1;
+  if (!listedFonts_) return;
+
+  listedFonts_->try_emplace(font.number, platform::LogFont{.charSet = font.charSet == japaneseCharSet ? japaneseCharSet : defaultCharSet,
+                                                           .outPrecision = trueTypePrecision,
+                                                           .quality = draftQuality,
+                                                           .pitchAndFamily = familyBitsOf(font.family),
+                                                           .faceName = faceNameOf(font.name)});
+}
+
+void SectionImport::addColor(const ColorEntry& entry) {
+  constexpr int maxColorNumber = 0xFFFF;
+  if (entry.index < 0 || entry.index > maxColorNumber) return;
+
+  if (entry.index >= std::ssize(colorIndexes_)) colorIndexes_.resize(entry.index + 1);
+  colorIndexes_[entry.index] = findColor(tables().colors, entry.color);
+}
+
+// Lengths are rounded to ten units, which makes up for what the export loses by truncating them.
+int SectionImport::unitsOf(int twips) const {
+  const long long units = 1LL * twips * page().unitsPerInch / twipsPerInch;
+  return static_cast<int>((units + (units < 0 ? -5 : 5)) / 10 * 10);
+}
+
+void SectionImport::setDefaultTab(int twips) {
+  Length& tab = tables().page.defaultTab;
+  tab = page().xFromUnits(std::clamp(unitsOf(twips), 1, maxPageLength));
+  tab.device = std::max(tab.device, 1);
+}
+
+// The horizontal resolution serves for the heights too. Margins that leave no room for text keep the former text area.
+void SectionImport::setPaper(Paper paper) {
+  const auto lengthOf = [&](int twips) { return page().xFromUnits(std::clamp(unitsOf(twips), 0, maxPageLength)); };
+  if (paper.left + paper.right > paper.width) paper.right = 0;
+
+  PageSetup& setup = tables().page;
+  setup.left = lengthOf(paper.left);
+  setup.top = lengthOf(paper.top);
+  if (const Length width = lengthOf(paper.width - paper.left - paper.right); width.device > 0) setup.width = width;
+  if (const Length height = lengthOf(paper.height - paper.top - paper.bottom); height.device > 0) setup.height = height;
+}
+
+// ---- The paragraph
+
+void SectionImport::resetParagraph(bool keepsTabs) {
+  builder_.format().alignment = Alignment::left;
+  builder_.format().spacing = Spacing::single;
+  if (keepsTabs) return;
+
+  tabs_.clear();
+  tabsChanged_ = true;
+}
+
+// The export repeats the alignment on each line, so a page break directly before it stands at a wrap.
+void SectionImport::setAlignment(Alignment alignment) {
+  placePageBreak(End::word);
+  builder_.format().alignment = alignment;
+}
+
+void SectionImport::setSpacing(int twips) {
+  placePageBreak(End::lineBreak);
+  const int distance = std::abs(twips);
+  builder_.format().spacing = distance < oneAndAHalfLines ? Spacing::single : distance < twoLines ? Spacing::oneAndAHalf : Spacing::twice;
+}
+
+void SectionImport::addTab(int twips) {
+  tabsChanged_ |= addTabStop(tabs_, std::exchange(nextTabKind_, TabStop::left), page().xFromUnits(unitsOf(twips)));
+}
+
+void SectionImport::setIndent(Report report, int twips) {
+  if (report == Report::firstIndent && twips == 0) return;
+
+  const auto leftIndent = std::ranges::find(tabs_, TabStop::leftIndent, &TabStop::kind);
+  const int left = leftIndent == tabs_.end() ? 0 : leftIndent->position;
+  const auto move = [&](TabStop::Kind kind, int units) {
+    TabList moved = tabs_;
+    if (moveIndent(moved, kind, page().xFromUnits(units), page())) tabs_ = std::move(moved);
+    tabsChanged_ = true;
+  };
+  if (report == Report::leftIndent) move(TabStop::leftIndent, unitsOf(twips));
+  if (report == Report::rightIndent) move(TabStop::rightIndent, page().width.units - unitsOf(std::max(twips, 0)));
+  if (report == Report::firstIndent) move(TabStop::firstIndent, left + unitsOf(twips));
+  if (report == Report::frameWidth) move(TabStop::rightIndent, left + unitsOf(twips));
+}
+
+// Text to the left of the text area could not be seen, so negative positions become 0.
+void SectionImport::storeTabs() {
+  if (!std::exchange(tabsChanged_, false)) return;
+
+  TabList stored = tabs_;
+  for (TabStop& stop : stored) {
+    const Length place = page().xFromUnits(std::clamp(stop.position, 0, maxTabPosition));
+    if (place.units != stop.position) stop = {place.device, place.units, stop.kind};
+  }
+  builder_.format().tabs = stored.empty() ? nullptr : std::make_shared<const TabList>(std::move(stored));
+}
+
+// ---- Formats
+
+std::uint16_t SectionImport::fontFor(int number, int halfPoints, std::uint8_t style) {
+  constexpr int defaultHalfPoints = 20;
+  constexpr int maxHalfPoints = 0x3FFF;
+
+  const FontEntry& current = tables().fontOf(format_);
+  const bool isListed = listedFonts_ && listedFonts_->contains(number);
+  const int size = listedFonts_ ? 2 * (halfPoints < 1 ? defaultHalfPoints : std::min(halfPoints, maxHalfPoints)) : current.size;
+  const auto [cached, isNew] = fontCache_.try_emplace({isListed, isListed ? number : format_.font, size, style});
+  if (isNew) {
+    const FontDescription description{.size = size, .font = isListed ? listedFonts_->at(number) : current.printer.logFont()};
+    cached->second = builder_.addFont(makeFontEntry(description, style, quarterPoints, page().printer));
+  }
+  return cached->second;
+}
+
+// A number beyond the color table of the text is an index of the document's table.
+std::uint8_t SectionImport::colorFor(int number) const {
+  if (number >= 0 && number < std::ssize(colorIndexes_)) return colorIndexes_[number];
+  return std::in_range<std::uint8_t>(number) ? static_cast<std::uint8_t>(number) : 0;
+}
+
+void SectionImport::setFormat(const CharState& run) {
+  const std::uint8_t style = styleOfRun(run);
+  format_ = {.style = style, .color = colorFor(run.color), .font = fontFor(run.font, run.size, style)};
+}
+
+void SectionImport::setPlainFormat(int defaultFont) {
+  format_ = {.font = listedFonts_ ? fontFor(defaultFont, plainSize, 0) : std::uint16_t(0)};
+}
+
+// ---- The content
+
+void SectionImport::addText(std::string_view text) {
+  while (!text.empty()) {
+    const std::string_view line = text.substr(0, text.find('\r'));
+    if (line.empty()) {
+      endLine(End::paragraph);
+      text.remove_prefix(text.starts_with("\r\n") ? 2 : 1);
+      continue;
+    }
+    placePageBreak(End::lineBreak);
+    builder_.add(line, format_);
+    lastFormat_ = format_;
+    text.remove_prefix(line.size());
+  }
+}
+
+void SectionImport::addObject(Object object, int runType) {
+  placePageBreak(End::lineBreak);
+  builder_.add(Run{1, runType, format_, std::make_shared<const Object>(std::move(object))});
+  lastFormat_ = format_;
+}
+
+void SectionImport::addPicture(const PictureData& data) {
+  std::optional<Picture> picture = unscaledPictureOf(data);
+  if (!picture) return;
+
+  const Size goal = sizeInPixels(data.goal, twipsPerInch);
+  picture->box = {.width = scaledSide(goal.cx > 0 ? goal.cx : picture->natural.cx, data.scale.cx),
+                  .ascent = scaledSide(goal.cy > 0 ? goal.cy : picture->natural.cy, data.scale.cy)};
+  addObject(std::move(*picture), pictureRun);
+}
+
+// The end of a line has a format of its own only if the line is empty.
+void SectionImport::endLine(End how) {
+  storeTabs();
+  builder_.endLine(how, builder_.atLineStart() ? format_ : lastFormat_, {.pageBreak = std::exchange(hasPendingPageBreak_, false)});
+}
+
+void SectionImport::breakPage() {
+  if (!builder_.atLineStart()) {
+    hasPendingPageBreak_ = true;
+  } else if (Marks* const marks = builder_.lineBefore()) {
+    marks->pageBreak = true;
+  }
+}
+
+void SectionImport::placePageBreak(End how) {
+  if (hasPendingPageBreak_) endLine(how);
+}
+
+Section SectionImport::finish() {
+  storeTabs();
+  Section section = builder_.finish();
+  if (hasPendingPageBreak_) section.lastMarks = Marks{.pageBreak = true};
+  return section;
+}
+
+}  // namespace richtext::rtf

@@ -1,0 +1,113 @@
+#pragma once
+// The part of an import that goes into one document: the body, the header or the footer. It translates the fonts, colors and lengths of RTF
+// into those of that document. importer.h decides which reports reach it.
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "richtext/formats/builder.h"
+#include "richtext/formats/rtf/events.h"
+
+namespace richtext::rtf {
+
+// In twips. The defaults are those of RTF.
+struct Paper {
+  int width = 12240;
+  int height = 15840;
+  int left = 1800;
+  int right = 1800;
+  int top = 1440;
+  int bottom = 1440;
+};
+
+class SectionImport {
+ public:
+  // `typing` is the format at the caret.
+  SectionImport(Section start, CharFormat typing);
+
+  Tables& tables() { return builder_.tables; }
+  bool isFontTableFull() const { return builder_.fontTableFull; }
+
+  // ---- The tables and the page
+
+  void beginFontTable();
+  void addFont(const FontName& font);
+  void addColor(const ColorEntry& entry);
+  void setDefaultTab(int twips);
+  void setPaper(Paper paper);
+
+  // ---- The paragraph
+
+  // The alignment and the spacing go back to their defaults, and so does the tab list unless it is to be kept.
+  void resetParagraph(bool keepsTabs);
+  void setAlignment(Alignment alignment);
+  void setSpacing(int twips);
+  void setNextTabKind(TabStop::Kind kind) { nextTabKind_ = kind; }
+
+  // A stop at a place that is taken is left out.
+  void addTab(int twips);
+
+  // Takes the report leftIndent, rightIndent, firstIndent or frameWidth.
+  void setIndent(Report report, int twips);
+
+  // ---- The content
+
+  // Makes the run's format the current one, in which the following functions add their content.
+  void setFormat(const CharState& run);
+  void setPlainFormat(int defaultFont);
+
+  // CR or CR LF ends a paragraph.
+  void addText(std::string_view text);
+
+  void addObject(Object object, int runType);
+  void addPicture(const PictureData& data);
+  void endLine(End how);
+  void breakPage();
+
+  Section finish();
+
+ private:
+  // A font is made from an entry of the RTF font table, or else from the font that is current.
+  struct FontKey {
+    bool isListed = false;
+    int source = 0;
+    int size = 0;
+    std::uint8_t style = 0;
+
+    auto operator<=>(const FontKey&) const = default;
+  };
+
+  const PageSetup& page() const { return builder_.tables.page; }
+  int unitsOf(int twips) const;
+  std::uint16_t fontFor(int number, int halfPoints, std::uint8_t style);
+  std::uint8_t colorFor(int number) const;
+  void storeTabs();
+  void placePageBreak(End how);
+
+  Builder builder_;
+  CharFormat format_;
+
+  // The format of what was added last.
+  CharFormat lastFormat_;
+
+  // It is nullopt until a font table begins.
+  std::optional<std::unordered_map<int, platform::LogFont>> listedFonts_;
+  std::map<FontKey, std::uint16_t> fontCache_;
+
+  // The index in the document's table for each color number.
+  std::vector<std::uint8_t> colorIndexes_;
+
+  // The paragraph's stops as the text gives them. An indent may be negative for a while, until the next word corrects it.
+  TabList tabs_;
+  bool tabsChanged_ = false;
+  TabStop::Kind nextTabKind_ = TabStop::left;
+
+  // A page break stands behind text of the current line. What follows it decides how that line ends.
+  bool hasPendingPageBreak_ = false;
+};
+
+}  // namespace richtext::rtf

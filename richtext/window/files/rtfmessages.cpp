@@ -1,0 +1,143 @@
+// The messages for RTF in files and in memory, and those with which an owner leads an import or an export through a converter window.
+#include <memory>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <variant>
+
+#include "platform/window/cursor.h"
+#include "richtext/formats/rtf/exporter.h"
+#include "richtext/formats/rtf/importer.h"
+#include "richtext/window/dispatch.h"
+#include "richtext/window/files/converter.h"
+#include "richtext/window/files/files.h"
+#include "richtext/window/notifications.h"
+#include "richtext/window/settle.h"
+
+namespace richtext {
+namespace {
+
+// ---- Files
+
+ReadResult readRtfFile(std::string_view bytes, Target target, const ProgressCallback& progress) {
+  return rtf::readRtf(bytes, rtf::Medium::file, std::move(target), progress);
+}
+
+bool openRtfFile(Engine& engine, const char* name) { return openDocument(engine, fileInput(name), readRtfFile); }
+bool insertRtfFile(Engine& engine, const char* name) { return insertDocument(engine, fileInput(name), readRtfFile); }
+
+bool saveRtfFile(Engine& engine, int mode, const char* name) {
+  const auto write = [](const Source& source) { return rtf::writeRtf(source, rtf::Medium::file); };
+  return saveDocument(engine, name, mode, {.write = write, .includesPanes = true});
+}
+
+// ---- Memory
+
+struct SelectedRtf {
+  std::string text{};
+};
+
+const std::string* rtfOfSelection(Engine& engine) {
+  if (!engine.editor.hasSelection()) {
+    notify(engine, Notification::nothingSelected);
+    return nullptr;
+  }
+  Source source = sourceOf(engine);
+  source.range = engine.editor.selection().range();
+  return &(engine.state.get<SelectedRtf>().text = rtf::writeRtf(source, rtf::Medium::memory));
+}
+
+// Returns false after notifying the parent of an error.
+bool insertRtfResult(Engine& engine, ReadResult result) {
+  Reading* const reading = std::get_if<Reading>(&result);
+  if (reading) {
+    insertReading(engine, std::move(*reading));
+  } else {
+    notifyReadError(engine, std::get<ReadError>(result));
+  }
+  return reading != nullptr;
+}
+
+bool insertRtfText(Engine& engine, const std::string* text) {
+  if (!text || !endFieldEdit(engine) || engine.editsField || !engine.usable) return false;
+
+  const platform::WaitCursor waiting;
+  Target target = targetOf(engine, /*inserts=*/true);
+  target.header.reset();
+  target.footer.reset();
+  ReadResult result = rtf::readRtf(*text, rtf::Medium::memory, std::move(target), [](int) {});
+
+  // Text that is not RTF holds nothing to insert. Callers take that from the unchanged length of the document.
+  const ReadError* const error = std::get_if<ReadError>(&result);
+  if (error && *error == ReadError::badRtf) return true;
+  if (!insertRtfResult(engine, std::move(result))) return false;
+
+  engine.editor.readTypingFormat();
+  if (engine.redraws) endBatch(engine);
+  return true;
+}
+
+// ---- Through a converter
+
+bool exportToConverter(Engine& engine, const RtfParagraphs* request) {
+  if (!request) return false;
+
+  // The converter's parent is told of a failure, and may change the document then.
+  const Document document = engine.editor.document;
+  return rtf::exportParagraphs(document, document.text.all(), request->fontNumbers, [&](rtf::Write code, Param value) {
+    return request->converter.sendMessage(unsigned(code), request->sink, value) != 0;
+  });
+}
+
+// The importer is null outside an import.
+struct ConverterImport {
+  std::shared_ptr<rtf::Importer> importer{};
+  Window converter{};
+  DocumentState before{};
+  bool hasReports = false;
+};
+
+void beginConverterImport(Engine& engine, Window converter) {
+  engine.state.get<ConverterImport>() = {std::make_shared<rtf::Importer>(targetOf(engine, /*inserts=*/false)), converter,
+                                         documentStateOf(engine)};
+  engine.editor.options.wraps = false;
+  beginBatch(engine);
+}
+
+int importConverterReport(Engine& engine, int code) {
+  ConverterImport& import = engine.state.get<ConverterImport>();
+  if (!import.importer) return rtf::goOn;
+
+  const Param value = send(import.converter, converter::reportValue);
+  import.hasReports = true;
+  return import.importer ? import.importer->report({rtf::Report(code), value}) : rtf::stopReading;
+}
+
+void endConverterImport(Engine& engine, Pair redrawsAndWraps) {
+  const ConverterImport import = std::exchange(engine.state.get<ConverterImport>(), {});
+  engine.editor.options.wraps = redrawsAndWraps.y != 0;
+  if (import.hasReports) {
+    const bool isUnchanged = engine.usable && !engine.editsField && documentStateOf(engine) == import.before;
+    insertRtfResult(engine, isUnchanged ? import.importer->finish() : ReadError::unreadable);
+  }
+  if (redrawsAndWraps.x != 0) {
+    endBatch(engine);
+  } else {
+    engine.redraws = false;
+  }
+}
+
+const MessageTable rtfMessages{
+    on(msg::openRtf, Guard::none, Reach::own, openRtfFile),
+    on(msg::insertRtfFile, Guard::none, Reach::routedPane, insertRtfFile),
+    on(msg::saveRtf, Guard::none, Reach::own, saveRtfFile),
+    on(msg::selectedRtf, Guard::editable, Reach::routedPane, rtfOfSelection),
+    on(msg::insertRtf, Guard::none, Reach::routedPane, insertRtfText),
+    on(msg::exportParagraphs, Guard::none, Reach::own, exportToConverter),
+    on(msg::beginImport, Guard::none, Reach::own, beginConverterImport),
+    on(msg::importReport, Guard::none, Reach::own, importConverterReport),
+    on(msg::endImport, Guard::none, Reach::own, endConverterImport),
+};
+
+}  // namespace
+}  // namespace richtext
