@@ -3,12 +3,12 @@
 
 #include "include/kqvne80.h"
 #include "platform/window/messages.h"
+#include "vantile/children/lists.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/children/lists.h"
 
 using namespace vn;
 
@@ -32,8 +32,7 @@ const char* connectionSetting(VnWindow window, std::string Settings::*setting) {
 // ---- The connection ----
 
 int vnSetTrans(VnWindow window, VmTransaction* transaction) {
-  return withVantile(window,
-                     [&](VnInstance& vantile) { lendTransaction(vantile, reinterpret_cast<Transaction*>(transaction)); });
+  return withVantile(window, [&](VnInstance& vantile) { lendTransaction(vantile, reinterpret_cast<Transaction*>(transaction)); });
 }
 
 int vnResetTrans(VnWindow window) { return vnSetTrans(window, nullptr); }

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "include/kqvne80.h"
+#include "vantile/children/lists.h"
 #include "vantile/expr/parser.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/record/columns.h"
@@ -19,7 +20,6 @@
 #include "vantile/window/input/navigation.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
-#include "vantile/children/lists.h"
 
 using namespace vn;
 

@@ -4,19 +4,19 @@
 #include <string>
 #include <string_view>
 
+#include "vantile/children/lists.h"
 #include "vantile/expr/dependents.h"
 #include "vantile/props/modification.h"
 #include "vantile/props/props.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/record/messages.h"
+#include "vantile/render/layout.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/propertyvalues.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/painting/timer.h"
 #include "vantile/window/scrolling/refresh.h"
-#include "vantile/children/lists.h"
-#include "vantile/render/layout.h"
 
 namespace vn {
 

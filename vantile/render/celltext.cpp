@@ -10,12 +10,12 @@
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/number.h"
 #include "mbcs/mbcs.h"
+#include "vantile/children/lookup.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/expr/formatting.h"
 #include "vantile/record/instance.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/syntax/objectstatements.h"
-#include "vantile/children/lookup.h"
 
 namespace vn {
 

@@ -4,14 +4,14 @@
 #include <charconv>
 #include <cmath>
 #include <cstdint>
+#include <cstdio>
 #include <iterator>
 #include <limits>
-#include <cstdio>
 
 #include "hostapi/formats/datetime.h"
+#include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/number.h"
 #include "vantile/record/columns.h"
-#include "hostapi/formats/displayformat.h"
 
 namespace vn {
 

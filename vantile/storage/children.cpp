@@ -12,12 +12,12 @@
 #include <string>
 #include <unordered_map>
 #include <utility>
-#include <vector>
 #include <variant>
+#include <vector>
 
 #include "vantile/record/columns.h"
-#include "vantile/rows/operations.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/operations.h"
 
 namespace vn {
 

@@ -48,8 +48,8 @@ Window childWindowOf(VnInstance& child, unsigned style) {
   child.state.get<BorrowingWindow>().shown = contentVersionOf(child);
   const LifetimeToken lifetime = lifetimeOf(child);
   const Window window = callForeign(parent, [&] {
-    return Window(vnCreateWindow(0, "", style | platform::WS_POPUP, 0, 0, 0, 0, windowOf(parent).id(), 0, 0,
-                                 reinterpret_cast<VnVantile*>(&child)));
+    return Window(
+        vnCreateWindow(0, "", style | platform::WS_POPUP, 0, 0, 0, 0, windowOf(parent).id(), 0, 0, reinterpret_cast<VnVantile*>(&child)));
   });
   if (lifetime.expired()) {
     destroyBorrowingWindow(window);

@@ -10,6 +10,8 @@
 
 #include "include/kqvne80.h"
 #include "platform/window/messages.h"
+#include "vantile/children/child.h"
+#include "vantile/children/lists.h"
 #include "vantile/render/target.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations.h"
@@ -23,8 +25,6 @@
 #include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/windowowner.h"
-#include "vantile/children/child.h"
-#include "vantile/children/lists.h"
 
 namespace vn {
 

@@ -10,6 +10,8 @@
 #include "hostapi/database/kqselect.h"
 #include "include/kqvne80.h"
 #include "platform/window/messages.h"
+#include "vantile/children/child.h"
+#include "vantile/children/lists.h"
 #include "vantile/render/print.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
@@ -18,11 +20,13 @@
 #include "vantile/rows/operations.h"
 #include "vantile/rows/saveas.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/childwindow.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/columnsettings.h"
 #include "vantile/window/editing/deleterow.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/popup.h"
 #include "vantile/window/editing/selection.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/buttons.h"
@@ -36,10 +40,6 @@
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/windowowner.h"
-#include "vantile/children/child.h"
-#include "vantile/children/lists.h"
-#include "vantile/window/childwindow.h"
-#include "vantile/window/editing/popup.h"
 
 namespace vn {
 

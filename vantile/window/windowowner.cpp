@@ -9,8 +9,8 @@
 #include <vector>
 
 #include "platform/window/messages.h"
-#include "vantile/window/entervantile.h"
 #include "vantile/children/child.h"
+#include "vantile/window/entervantile.h"
 
 namespace vn {
 

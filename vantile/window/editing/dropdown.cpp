@@ -12,18 +12,18 @@
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "platform/window/queue.h"
+#include "vantile/children/child.h"
+#include "vantile/children/lookup.h"
 #include "vantile/render/painters/dropdown.h"
+#include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/popup.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/screentarget.h"
-#include "vantile/children/child.h"
-#include "vantile/children/lookup.h"
-#include "vantile/rows/database/retrieve.h"
-#include "vantile/window/editing/popup.h"
 
 namespace vn {
 
@@ -111,7 +111,8 @@ Rect listRectFor(VnInstance& vantile, const Popup& popup, const Rect& cellRect) 
 
 // Returns the rectangle of the current cell if that can have an open list now.
 std::optional<Rect> dropDownCellRect(VnInstance& vantile) {
-  if (!currentDropDownOptions(vantile).isDropDown || !editorOf(vantile).hasFocus || !windowOf(vantile).isWindowVisible()) return std::nullopt;
+  if (!currentDropDownOptions(vantile).isDropDown || !editorOf(vantile).hasFocus || !windowOf(vantile).isWindowVisible())
+    return std::nullopt;
 
   const std::optional<Rect> rect = currentCellRect(vantile);
   if (!rect || rect->intersectRect(activePane(vantile).area).isRectEmpty()) return std::nullopt;

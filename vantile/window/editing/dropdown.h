@@ -4,14 +4,14 @@
 // The user opens and closes an ordinary list. A permanent list (showlist=yes) is open whenever its cell is current and visible and
 // the Vantile has the focus. The list never takes the focus; keys go to the edit window, which calls the functions here.
 
-#include <string>
 #include <optional>
+#include <string>
 
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
-#include "vantile/rows/codetable.h"
 #include "vantile/render/painters/dropdown.h"
+#include "vantile/rows/codetable.h"
 
 namespace vn {
 

@@ -4,16 +4,16 @@
 // Only the sources in this folder use it. All other code calls the functions of celleditor.h and its neighbours. The text and the list
 // belong to one cell, so celleditor.cpp resets them at the single place where the current cell changes.
 
+#include <memory>
 #include <optional>
 #include <string>
-#include <memory>
 
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
 #include "vantile/window/editing/cellposition.h"
-#include "vantile/window/editing/tracking.h"
 #include "vantile/window/editing/popup.h"
+#include "vantile/window/editing/tracking.h"
 
 namespace vn {
 

@@ -8,6 +8,7 @@
 #include <variant>
 
 #include "hostapi/masks/maskedit.h"
+#include "include/kqvne80.h"
 #include "platform/controls/controls.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
@@ -26,7 +27,6 @@
 #include "vantile/window/input/editwindowproc.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/screentarget.h"
-#include "include/kqvne80.h"
 
 namespace vn {
 

@@ -94,7 +94,9 @@ class VantilePopup : public Popup {
     return rawText(data, dataType == VnValueType::dateTime && isDateTimeType(itemType) ? itemType : dataType);
   }
 
-  std::optional<long> findText(const std::string& text) const override { return hasList() ? lookup_.display.rowOfText(text) : std::nullopt; }
+  std::optional<long> findText(const std::string& text) const override {
+    return hasList() ? lookup_.display.rowOfText(text) : std::nullopt;
+  }
 
   std::optional<long> findCurrentItem() const override {
     const CellPosition cell = currentCell(parent_);

@@ -5,10 +5,12 @@
 #include <utility>
 
 #include "include/kqvne80.h"
+#include "vantile/children/lists.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/childwindow.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/entervantile.h"
@@ -19,8 +21,6 @@
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
 #include "vantile/window/scrolling/windowviewport.h"
-#include "vantile/children/lists.h"
-#include "vantile/window/childwindow.h"
 
 namespace vn {
 
