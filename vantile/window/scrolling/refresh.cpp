@@ -13,6 +13,7 @@
 #include "vantile/window/childwindow.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/rowschange.h"
@@ -97,6 +98,7 @@ bool needsLookups(VnInstance& vantile, const RowsChange& change) {
 
 // The viewport comes first because the editor may notify the owner, who then finds the right rows in view.
 void onRowsChanged(VnInstance& vantile, const RowsChange& change) {
+  cutSelectedCellsToRows(vantile);
   updateViewportForRows(vantile, change);
   if (needsLookups(vantile, change)) prepareLookups(vantile);
   updateEditorForRows(vantile, change);
