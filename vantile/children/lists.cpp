@@ -182,8 +182,6 @@ void loadLookups(VnInstance& vantile) {
 
 void prepareLookups(VnInstance& vantile) {
   loadLookups(vantile);
-  if (viewOf(vantile).criteria) return;
-
   forEachList(vantile, [&](VnInstance& list) {
     if (needsRetrieve(list)) retrieveList(vantile, list);
     prepareLookups(list);

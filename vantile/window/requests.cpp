@@ -20,6 +20,7 @@
 #include "vantile/rows/import/import.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/prompts.h"
+#include "vantile/rows/query/querysql.h"
 #include "vantile/rows/saveas.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/childwindow.h"
@@ -67,7 +68,7 @@ Param onUpdate(VnInstance& vantile, Param ignoresTypedText, Param keepsChangeFla
 }
 
 Param onReselectRow(VnInstance& vantile, Param, Param row) {
-  return isRowNumber(vantile, row) ? reselectRow(vantile, row - 1) : VNE_FAILED;
+  return row >= 1 && row <= viewOf(vantile).rows->count() ? reselectRow(vantile, row - 1) : VNE_FAILED;
 }
 
 Param onGetSqlSelect(VnInstance& vantile, Param, Param resultAddress) {
@@ -80,7 +81,7 @@ Param onGetSqlSelect(VnInstance& vantile, Param, Param resultAddress) {
   const std::optional<std::string> sql = database ? vm::selectToSql(vantile.table->retrieve, *database) : vantile.table->retrieve;
   if (!sql) return VNE_FAILED;
 
-  result = strdup(sql->c_str());
+  result = strdup(withOwnCriteria(*sql, vantile).c_str());
   return VN_OK;
 }
 
@@ -143,7 +144,7 @@ Param onSetFilter(VnInstance& vantile, Param, Param condition) {
 
 Param onSort(VnInstance& vantile, Param, Param) {
   if (!acceptText(vantile)) return VNE_FAILED;
-  if (!vantile.table || vantile.table->sort.keys.empty() || viewOf(vantile).rowCount() == 0) return 0;
+  if (!vantile.table || vantile.table->sort.keys.empty() || viewOf(vantile).rows->count() == 0) return 0;
 
   return doneOrFailed(arrangeRows(vantile, sortStep | groupSortStep));
 }
@@ -155,7 +156,7 @@ Param onFilter(VnInstance& vantile, Param, Param) {
 
 template <Rows::Buffer buffer>
 Param onCountRows(VnInstance& vantile, Param, Param) {
-  return viewOf(vantile).rows->count(buffer);
+  return buffer == Rows::primary ? viewOf(vantile).rowCount() : viewOf(vantile).rows->count(buffer);
 }
 
 Param onModifiedCount(VnInstance& vantile, Param, Param) {
@@ -212,8 +213,8 @@ Param onCloseDropDown(VnInstance& vantile, Param, Param) {
 }
 
 Param onGetEditWindow(VnInstance& vantile, Param, Param) {
-  const VnColumnObject* const column = currentCell(vantile).object;
-  const Window list = column ? listWindowOf(*column) : Window();
+  const CellPosition cell = currentCell(vantile);
+  const Window list = cell.style<VnDropDownVantile>() ? listWindowOf(*cell.object) : Window();
   return (list ? list : editWindowOf(vantile)).id();
 }
 

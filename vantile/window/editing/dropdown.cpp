@@ -145,8 +145,8 @@ void openDropDown(VnInstance& vantile) {
 }  // namespace
 
 DropDownOptions currentDropDownOptions(VnInstance& vantile) {
-  const VnColumnObject* const column = currentCell(vantile).object;
-  return column ? dropDownOptionsOf(column->style) : DropDownOptions();
+  const CellPosition cell = currentCell(vantile);
+  return cell.object ? dropDownOptionsOf(cell.editStyle()) : DropDownOptions();
 }
 
 Window dropDownWindowOf(const VnInstance& vantile) {
@@ -280,7 +280,8 @@ bool clickDropDown(VnInstance& vantile, Point point) {
   }
 
   // If the user can type into the cell, a click on the text places the caret, and only the arrow opens the list.
-  if (options.allowEdit && dropDownRects(*cell.object, *rect, screenTargetOf(vantile).scale).field.ptInRect(point)) return false;
+  if (options.allowEdit && dropDownRects(*cell.object, cell.editStyle(), *rect, screenTargetOf(vantile).scale).field.ptInRect(point))
+    return false;
 
   toggleDropDown(vantile);
   return true;

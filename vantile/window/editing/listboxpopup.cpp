@@ -13,6 +13,7 @@
 #include "platform/window/messages.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/codetable.h"
+#include "vantile/rows/query/querystyle.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
@@ -36,7 +37,7 @@ constexpr unsigned listScrollInterval = 100;
 
 // Of several entries with the same display text or the same value, only the first is listed.
 std::vector<std::string> listEntriesOf(VnInstance& vantile) {
-  const CodeTable* const codes = codeTableOf(vantile, currentCell(vantile).column());
+  const CodeTable* const codes = codeTableAt(vantile, currentCell(vantile).column(), currentRow(vantile));
   std::vector<std::string> entries;
   for (int index = 0; codes && index < codes->count(); index++) {
     const std::string display = displayTextOf(codes->entry(index));
@@ -128,7 +129,7 @@ class ListBoxPopup : public Popup {
   std::string text(long entry) const override { return entries_[std::size_t(entry)]; }
 
   std::string value(long entry) const override {
-    const CodeTable* const codes = codeTableOf(vantile_, currentCell(vantile_).column());
+    const CodeTable* const codes = codeTableAt(vantile_, currentCell(vantile_).column(), currentRow(vantile_));
     const std::string* const stored = codes ? codes->valueFor(text(entry)) : nullptr;
     return stored ? *stored : text(entry);
   }

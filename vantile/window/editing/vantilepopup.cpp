@@ -12,6 +12,7 @@
 #include "vantile/record/columns.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/codetable.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/window/childwindow.h"
@@ -74,9 +75,10 @@ class VantilePopup : public Popup {
   VantilePopup(VnInstance& parent, const Lookup& lookup) : parent_(parent), lookup_(lookup), listLifetime_(lifetimeOf(lookup.list)) {}
 
   bool isOutdated() override {
-    const VnColumnObject* const column = currentCell(parent_).object;
-    if (!hasList() || !column || lookupOf(*column) != &lookup_) return true;
-    return (windowStyleOf(lookup_.list) & scrollBarStyles) != scrollBarStyleOf(std::get<VnDropDownVantile>(column->style));
+    const CellPosition cell = currentCell(parent_);
+    const auto* const style = cell.style<VnDropDownVantile>();
+    if (!hasList() || !style || lookupOf(*cell.object) != &lookup_) return true;
+    return (windowStyleOf(lookup_.list) & scrollBarStyles) != scrollBarStyleOf(*style);
   }
 
   long count() const override { return hasList() ? viewOf(lookup_.list).rowCount() : 0; }
@@ -101,7 +103,10 @@ class VantilePopup : public Popup {
   std::optional<long> findCurrentItem() const override {
     const CellPosition cell = currentCell(parent_);
     if (!hasList() || !cell.object) return std::nullopt;
-    return lookup_.data.rowOfValue(viewOf(parent_).cells(cell.row)[cell.column()], valueTypeOf(parent_, cell));
+
+    // The criteria of query mode are texts in every column.
+    const VnValueType itemType = isInQueryMode(parent_) ? VnValueType::character : valueTypeOf(parent_, cell);
+    return lookup_.data.rowOfValue(viewOf(parent_).cells(cell.row)[cell.column()], itemType);
   }
 
   Size sizeFor(int cellWidth) const override {
@@ -186,8 +191,8 @@ class VantilePopup : public Popup {
 }  // namespace
 
 std::shared_ptr<Popup> makeVantilePopup(VnInstance& vantile) {
-  const VnColumnObject* const column = currentCell(vantile).object;
-  const Lookup* const lookup = column ? lookupOf(*column) : nullptr;
+  const CellPosition cell = currentCell(vantile);
+  const Lookup* const lookup = cell.style<VnDropDownVantile>() ? lookupOf(*cell.object) : nullptr;
   return lookup ? std::make_shared<VantilePopup>(vantile, *lookup) : nullptr;
 }
 

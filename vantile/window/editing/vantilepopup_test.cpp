@@ -266,6 +266,19 @@ TEST(DropDownVantile, IsRetrievedOnceWithItsParent) {
   EXPECT_EQ(fixture.child().sendMessage(VNM_RETRIEVE), VNE_FAILED);
 }
 
+TEST(DropDownVantile, OffersItsRowsAsCriteria) {
+  const NumbersDatabase database(3);
+  ListFixture fixture(retrievedTableWithList(amountList));
+  vnSetTrans(fixture.window.id(), database.connection());
+  ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
+
+  for (const char* const shown : {"No. 1", "No. 2"}) {
+    fixture.person.press(VK_DOWN);
+    EXPECT_EQ(fixture.cellText(), shown);
+  }
+  EXPECT_EQ(viewOf(fixture.vantile()).cells(0)[1].text(), "20");
+}
+
 TEST(DropDownVantile, DatabaseErrorIsTheParentsAndMayDestroyTheList) {
   const NumbersDatabase database(3);
   writeOwnList({.columns = {{"k"}, {"v"}}, .table = "retrieve='select k, v from nowhere'"});

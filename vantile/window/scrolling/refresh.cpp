@@ -90,9 +90,9 @@ bool postponePainting(VnInstance& vantile) {
   return !viewport.isRedrawOn;
 }
 
-// The lists of drop-down columns are retrieved with the Vantile's rows, or when it gets its first row by an insertion.
+// The lists of drop-down columns are retrieved with the Vantile's rows, for query mode, and when the first row is inserted.
 bool needsLookups(VnInstance& vantile, const RowsChange& change) {
-  if (change.kind == RowsChange::replaced) return retrievalOf(primaryVantile(vantile)).isFetchingFirstBatch();
+  if (change.kind == RowsChange::replaced) return viewOf(vantile).criteria || retrievalOf(primaryVantile(vantile)).isFetchingFirstBatch();
   return change.kind == RowsChange::inserted && viewOf(vantile).rowCount() == 1;
 }
 
