@@ -67,7 +67,8 @@ constexpr ImportFailure importFailures[] = {
     {VNIE_BADCOLUMNS, "no row can be imported", "The definition needs a \"table(\" with columns."},
     {VNIE_CANNOTOPEN, "the file cannot be read", "Check its name, and that you may read it."},
     {VNIE_DAMAGED, "the file is damaged or in UTF-16", "Get another copy of the file, or convert a text to UTF-8."},
-    {VNIE_BADEXTENSION, "the name of the file does not tell its format", "End it with .txt for tab-separated text, or with .dbf for dBase."},
+    {VNIE_BADEXTENSION, "the name of the file does not tell its format",
+     "End it with .txt for tab-separated text, or with .dbf for dBase."},
     {VNIE_BADVERSION, "the file is not one of dBase II or III", "Have the program that wrote it save it as dBase III."},
 };
 

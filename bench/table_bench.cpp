@@ -33,8 +33,9 @@ const std::string& tabSeparatedRows() {
     std::string rows;
     for (long row = 0; row < oneMillion; row++) {
       char line[200];
-      std::snprintf(line, sizeof line, "%ld\titem %ld\tcity %ld\tK%ld\t%ld\t%ld.%02ld\t%ld.25\t0.%03ld\t2024-%02ld-%02ld\ta remark about row %ld\n",
-                    row, row * 7919 % 300007, row % 500, row % 7, row % 1000, row % 900, row % 100, row % 50, row % 1000, row % 12 + 1,
+      std::snprintf(line, sizeof line,
+                    "%ld\titem %ld\tcity %ld\tK%ld\t%ld\t%ld.%02ld\t%ld.25\t0.%03ld\t2024-%02ld-%02ld\ta remark about row %ld\n", row,
+                    row * 7919 % 300007, row % 500, row % 7, row % 1000, row % 900, row % 100, row % 50, row % 1000, row % 12 + 1,
                     row % 28 + 1, row);
       rows += line;
     }

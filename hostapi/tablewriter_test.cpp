@@ -33,8 +33,8 @@ std::optional<std::string> savedTable(SaveType type, const std::vector<SaveColum
 
 TEST(TableWriter, WritesEveryKindOfItemInTheTextFormats) {
   const ScopedUserLocale german("sDecimal=,\nsThousand=.\n");
-  const std::vector<SaveColumn> columns{{"a b", SaveColumn::text, 9}, {"key", SaveColumn::number},  {"p", SaveColumn::decimal, 2},
-                                        {"d", SaveColumn::date},      {"D", SaveColumn::time}, {"n", SaveColumn::dateTime}};
+  const std::vector<SaveColumn> columns{{"a b", SaveColumn::text, 9}, {"key", SaveColumn::number}, {"p", SaveColumn::decimal, 2},
+                                        {"d", SaveColumn::date},      {"D", SaveColumn::time},     {"n", SaveColumn::dateTime}};
   const VnDateTime moment = *makeDateTime(2024, 2, 5, 9, 5);
   const std::vector<DbValue> row{"x;\"'\n", 1.5, Decimal{-50, 2}, moment, moment, {}};
 
@@ -53,9 +53,10 @@ TEST(TableWriter, WritesEveryKindOfItemInTheTextFormats) {
        "C;Y1;X6;K\"n\"\r\nC;Y2;X1;"},
       {SaveType::dif,
        "TABLE\r\n0,1\r\n\"\"\r\nVECTORS\r\n0,6\r\n\"\"\r\nTUPLES\r\n0,1\r\n\"\"\r\nDATA\r\n0,0\r\n\"\"\r\n-1,0\r\nBOT\r\n"
-       "1,0\r\n\"x;\"\"'\n\"\r\n0,1.5\r\nV\r\n0,-0.50\r\nV\r\n1,0\r\n\"2024-02-05\"\r\n1,0\r\n\"09:05:00\"\r\n1,0\r\n\"\"\r\n-1,0\r\nEOD\r\n",
+       "1,0\r\n\"x;\"\"'\n\"\r\n0,1.5\r\nV\r\n0,-0.50\r\nV\r\n1,0\r\n\"2024-02-05\"\r\n1,0\r\n\"09:05:00\"\r\n1,0\r\n\"\"\r\n-1,"
+       "0\r\nEOD\r\n",
        "TUPLES\r\n0,2\r\n"},
-      {SaveType::sql, "INSERT INTO [table] ([a b], [key], p, d, D2, n) VALUES ('x;\"''\n', 1.5, -0.50, '2024-02-05', '09:05:00', NULL);\r\n",
+      {SaveType::sql, "INSERT INTO [table] ([a b], [key], p, d, D2, n) VALUES ('x;\"''\n', 1.5, -0.50, '2024-02-05', '09:05:00', NULL)\r\n",
        "CREATE TABLE [table] ([a b] varchar(9) NULL, [key] float NULL, p decimal(28,2) NULL, d datetime NULL,"},
   };
   for (const auto& [type, withoutHeadings, partWithHeadings] : cases) {
@@ -66,7 +67,7 @@ TEST(TableWriter, WritesEveryKindOfItemInTheTextFormats) {
 
 TEST(TableWriter, ScriptTakesOnlyOneWholeLiteralAsADate) {
   EXPECT_EQ(savedTable(SaveType::sql, {{"t"}, {"d", SaveColumn::date}}, {"'a'", "'2-5-2024'", {}, "'1'; drop 'x'"}, Headings::without, "s"),
-            "INSERT INTO s (t, d) VALUES ('''a''', '2-5-2024');\r\nINSERT INTO s (t, d) VALUES (NULL, '''1''; drop ''x''');\r\n");
+            "INSERT INTO s (t, d) VALUES ('''a''', '2-5-2024')\r\nINSERT INTO s (t, d) VALUES (NULL, '''1''; drop ''x''')\r\n");
 }
 
 TEST(TableWriter, WritesWorksheetRecords) {

@@ -3,8 +3,10 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <filesystem>
 #include <fstream>
 #include <functional>
+#include <memory>
 #include <string>
 
 #include "hostapi/testing/userlocale.h"
@@ -25,7 +27,7 @@ using platform::writeWholeFile;
 constexpr const char* importedTable = R"(release 8; detail(height=20)
   table(column=(type=long name=id dbname="emp.id") column=(type=blob name=photo dbname="photo")
     column=(type=char(10) name=name dbname="" initial="new" values="Nobody	null!/Chief	Ann/")
-    column=(type=number name=sal dbname="sal" validation="number(gettext()) >= 0 and id <> 13"))
+    column=(type=number name=sal dbname="sal" validation="number(gettext()) >= 0 and if(isnull(id), 0, id) <> 13"))
   column(id=3 name=name x="0" y="0" height="18" width="80" tabsequence=10))";
 
 // Returns the result and the rows, as in "2: 1,a,5|2,b,6".
@@ -150,7 +152,11 @@ TEST(Import, FollowsItsRowWhateverTheOwnerDoes) {
   } cases[] = {
       {[](WindowFixture& fixture) { fixture.send(VNM_INSERTROW, 0, 1); }, "2: ,new,|1,a,-1|2,new,"},
       {[](WindowFixture& fixture) { fixture.send(VNM_DELETEROW, 0, 1); }, "-9: "},
-      {[](WindowFixture& fixture) { fixture.send(VNM_RESET); fixture.send(VNM_INSERTROW); }, "-9: ,new,"},
+      {[](WindowFixture& fixture) {
+         fixture.send(VNM_RESET);
+         fixture.send(VNM_INSERTROW);
+       },
+       "-9: ,new,"},
       {[](WindowFixture& fixture) { fixture.window.destroyWindow(); }, "-1: "},
   };
   for (const auto& each : cases) {
@@ -187,9 +193,12 @@ TEST(Import, SurvivesDamagedDbaseFiles) {
   ASSERT_EQ(fixture.send(VNM_SAVEAS, VNSAVE_DBASE2, param(file.c_str())), 2);
 
   const auto vantile = makeVantile(importedTable);
-  setOwner(*vantile, fixture.owner);
-  fixture.owner->on(VNN_ITEMERROR, [] { return VNR_ERROR_DISCARD; });
+  const auto owner = std::make_shared<FunctionOwner>();
+  owner->handler = [](int, NotificationArgs) { return VNR_ERROR_DISCARD; };
+  setOwner(*vantile, owner);
   const auto importBytes = [&](const std::string& bytes) {
+    // Some file systems write a truncated file to the disk at once, which is far slower than creating a new one.
+    std::filesystem::remove(file);
     std::ofstream(file, std::ios::binary) << bytes;
     const VnImportRequest request = fileRequest(file);
     const long result = importRows(*vantile, &request);
@@ -207,7 +216,7 @@ TEST(SaveAs, RowsComeBackFromTextAndDbaseInAnyLocale) {
     column=(type=decimal(3) name=p dbname="p") column=(type=date name=d dbname="d"))
     data("a~tb", 12.125, 12.500, 2024-02-05, null, 1000, null, null))");
   const std::string original = fixture.describe("vantile.data");
-  for (const int type : {VNSAVE_TEXT, VNSAVE_DBASE2, -VNSAVE_DBASE3}) {
+  for (const int type : {VNSAVE_TEXT, VNSAVE_DBASE2, VNSAVE_DBASE3}) {
     const std::string file = scratchFile(type == VNSAVE_TEXT ? "rows.txt" : "rows.dbf");
     ASSERT_EQ(fixture.send(VNM_SAVEAS, type, param(file.c_str())), 2);
     fixture.send(VNM_RESET);
