@@ -17,6 +17,7 @@
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/prompts.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 
@@ -125,6 +126,8 @@ bool saveTable(VnInstance& vantile, std::string_view file, SaveType type, vm::He
 
 bool saveWithType(VnInstance& vantile, std::string_view file, int type) {
   const platform::WaitCursor waitCursor;
+  acceptTypedCriterion(vantile);
+  const DataRowsScope dataRows(vantile);
   if (const auto tableType = tableTypeOf(std::labs(type)))
     return saveTable(vantile, file, *tableType, type < 0 ? vm::Headings::with : vm::Headings::without);
 
@@ -147,7 +150,7 @@ SaveFormat::SaveFormat(int type, Save save) { saveFormats()[type] = save; }
 long saveAs(VnInstance& vantile, std::string_view file, int type) {
   const std::optional<SaveChoice> choice = completeChoice(vantile, {std::string(file), type});
   if (!choice) return VNE_NOFILE;
-  return saveWithType(vantile, choice->file, choice->type) ? viewOf(vantile).rows->count() : long(VNE_FAILED);
+  return saveWithType(vantile, choice->file, choice->type) ? viewOf(vantile).rowCount() : long(VNE_FAILED);
 }
 
 }  // namespace vn
