@@ -9,11 +9,13 @@
 #include <string_view>
 
 #include "include/kqvne80.h"
+#include "platform/files/library.h"
 #include "platform/window/messages.h"
 #include "vantile/render/target.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations.h"
 #include "vantile/storage/definitions.h"
+#include "vantile/syntax/compiler.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/painting/rowindicator.h"
@@ -47,7 +49,7 @@ struct RequestedStyle {
   unsigned bits = 0;
 };
 
-// Two short names stand for the libraries that come with the system.
+// Two short names stand for the libraries that come with the system. Their definitions are resources.
 std::string_view libraryFileOf(std::string_view name) {
   if (name == "vno") return "kqvno80.dll";
   if (name == "typ") return "kqvm80.dll";
@@ -61,6 +63,11 @@ std::unique_ptr<VnInstance> loadNamedVantile(std::string_view text) {
   const std::string_view entryName = rest.substr(0, rest.find(')'));
 
   const std::string libraries[] = {std::string(libraryFileOf(text.substr(0, parenthesis)))};
+  const bool isSystemLibrary = libraries[0] != text.substr(0, parenthesis);
+  if (const Library* const system = isSystemLibrary ? Library::loadLibrary(libraries[0]) : nullptr) {
+    const std::string_view definition = system->findResource("definition", entryName);
+    if (!definition.empty()) return compileSyntax(definition).vantile;
+  }
   return loadEntry(libraries, entryName, nullptr);
 }
 
