@@ -129,8 +129,23 @@ TEST_F(NativeBlocks, MessagesForHeldPicturesTheClipboardAndTextAlone) {
 }
 
 TEST_F(NativeBlocks, ThresholdsOfOldVersions) {
-  for (const Version version : {Version{1, 11}, {1, 12}, {1, 13}, {1, 14}, {1, 15}, {1, 19}, {1, 20}, {1, 21}, {1, 22}, {1, 24}, {1, 25}, {1, 27},
-                                {1, 28}, {1, 90}, {1, 91}, {2, 0}, {2, 1}}) {
+  for (const Version version : {Version{1, 11},
+                                {1, 12},
+                                {1, 13},
+                                {1, 14},
+                                {1, 15},
+                                {1, 19},
+                                {1, 20},
+                                {1, 21},
+                                {1, 22},
+                                {1, 24},
+                                {1, 25},
+                                {1, 27},
+                                {1, 28},
+                                {1, 90},
+                                {1, 91},
+                                {2, 0},
+                                {2, 1}}) {
     SCOPED_TRACE(version.majorNumber * 100 + version.minorNumber);
     const auto since = [&](Version threshold, const std::string& bytes, const std::string& former = "") {
       return version >= threshold ? bytes : former;

@@ -124,8 +124,8 @@ TEST_F(TextFiles, ShowsProgressAndThenReportsTheLoadedDocument) {
   EXPECT_EQ(loaded, "one\r\ntwo\r\nsix\r\nten\r\n");
   EXPECT_TRUE(send(window, msg::saveNative, createFile, path()));
   EXPECT_TRUE(send(window, msg::openNative, 0, path()));
-  EXPECT_EQ(shown, (std::vector<std::string>{"Load: 0%", "Load: 18%", "Load: 43%", "Load: 68%", "Load: 93%", "", "Save: 0%", "Save: 100%", "",
-                                             "Load: 0%", "Load: 20%", "Load: 40%", "Load: 60%", "Load: 80%", "Load: 100%", ""}));
+  EXPECT_EQ(shown, (std::vector<std::string>{"Load: 0%", "Load: 18%", "Load: 43%", "Load: 68%", "Load: 93%", "", "Save: 0%", "Save: 100%",
+                                             "", "Load: 0%", "Load: 20%", "Load: 40%", "Load: 60%", "Load: 80%", "Load: 100%", ""}));
 }
 
 TEST_F(TextFiles, ReadingIsDroppedIfTheParentEditsMeanwhile) {

@@ -19,9 +19,11 @@ TEST_F(NativeFiles, BytesOfASmallDocument) {
   window.setWindowText("Hi");
   ASSERT_TRUE(send(window, msg::saveNative, createFile, path()));
   const std::string file = fileContents();
-  EXPECT_TRUE(file.starts_with(wordsOf({0xC001, 12, 1, 0, 0xDF, 4, 1, 0, 0xC022, 4, 600, 600, 0xC052, 4, 96, 96, 0xC027, 2, 2540, 0xC023, 10})));
+  EXPECT_TRUE(
+      file.starts_with(wordsOf({0xC001, 12, 1, 0, 0xDF, 4, 1, 0, 0xC022, 4, 600, 600, 0xC052, 4, 96, 96, 0xC027, 2, 2540, 0xC023, 10})));
   EXPECT_TRUE(file.ends_with(wordsOf({0xC042, 4, 0x14}) + "Hi" + wordsOf({0xC040, 8, 0, 2, 0, 0, 0xC01C, 0, 0xC002, 0})));
-  EXPECT_NE(file.find(wordsOf({0xC012, 2, 1, 0xC013, 53, 40, -83, 0, 0, 0, 400}) + bytesOf({0, 0, 0, 1, 4, 0, 0, 0x12}) + "Tms Rmn"), file.npos);
+  EXPECT_NE(file.find(wordsOf({0xC012, 2, 1, 0xC013, 53, 40, -83, 0, 0, 0, 400}) + bytesOf({0, 0, 0, 1, 4, 0, 0, 0x12}) + "Tms Rmn"),
+            file.npos);
   EXPECT_EQ(send(window, msg::savedSize), 0);
 
   const int size = int(savedBlock().size());

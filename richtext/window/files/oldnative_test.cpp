@@ -42,8 +42,8 @@ TEST_F(OldNativeFiles, HeadingsDivideTheLinesBelowIntoItems) {
 
   std::vector<int> kinds;
   for (int line = 0; line < text().totals().lines; line++) kinds.push_back(text().line(line).line->marks.kind);
-  EXPECT_EQ(kinds, (std::vector<int>{headingLine, itemLine, headingLine, itemFirstLine, itemLastLine, headingLine, itemFirstLine, groupEndLine,
-                                     plainLine}));
+  EXPECT_EQ(kinds, (std::vector<int>{headingLine, itemLine, headingLine, itemFirstLine, itemLastLine, headingLine, itemFirstLine,
+                                     groupEndLine, plainLine}));
 }
 
 TEST_F(OldNativeFiles, FlagsCountFromTheVersionThatKnowsThem) {
@@ -53,8 +53,8 @@ TEST_F(OldNativeFiles, FlagsCountFromTheVersionThatKnowsThem) {
     unsigned flag;
     bool Marks::*mark;
   } cases[] = {
-      {{1, 4, 'd'}, {1, 4, 'e'}, hiddenFlag, &Marks::hidden},   {{1, 4, 'z'}, {1, 5}, pageEndFlag, &Marks::pageEnd},
-      {{1, 11}, {1, 12}, lockedFlag, &Marks::locked},           {{1, 12, ' '}, {1, 12, 'a'}, lockedFlag, &Marks::locked},
+      {{1, 4, 'd'}, {1, 4, 'e'}, hiddenFlag, &Marks::hidden}, {{1, 4, 'z'}, {1, 5}, pageEndFlag, &Marks::pageEnd},
+      {{1, 11}, {1, 12}, lockedFlag, &Marks::locked},         {{1, 12, ' '}, {1, 12, 'a'}, lockedFlag, &Marks::locked},
       {{1, 24}, {1, 25}, unprintedFlag, &Marks::unprinted},
   };
   for (const auto& [before, since, flag, mark] : cases) {
@@ -76,7 +76,7 @@ TEST_F(OldNativeFiles, BlanksAtWrapsAreRestored) {
     const char* second;
     const char* joined;
   } cases[] = {
-      {{1, 10, 'a'}, "one", "two", "one two"}, {{1, 10, 'b'}, "one", "two", "onetwo"},        {{1, 5}, "one", "-two", "one-two"},
+      {{1, 10, 'a'}, "one", "two", "one two"}, {{1, 10, 'b'}, "one", "two", "onetwo"},    {{1, 5}, "one", "-two", "one-two"},
       {{1, 5}, "one-", "two", "one-two"},      {{1, 5}, "\2a\3", "\2b\3", "\2a \3\2b\3"},
   };
   for (const auto& [version, first, second, joined] : cases) {

@@ -52,35 +52,50 @@ class RandomTextFiles : public FileFixture {
     send(window, msg::insertText, 0, "x");
     EXPECT_TRUE(openBytes(savedBlock()));
   }
+
+  void readDamagedCopies(const std::string& document) {
+    open(defaultStyle, smallWindow);
+    platform::forEachSeed(runs, [&](RandomSource& random) {
+      const std::string bytes = damaged(document, random);
+      if (random.oneIn(2)) return expectReadOrRefused([&] { return send(window, msg::insertNativeBlock, &bytes); });
+
+      takeNotifications();
+      if (openBytes(bytes)) return expectUsable();
+      EXPECT_NE(takeErrors(), "");
+    });
+  }
+
+  void pasteDamagedCopies(const Blocks& original) {
+    open(defaultStyle, smallWindow);
+    platform::forEachSeed(runs, [&](RandomSource& random) {
+      Blocks blocks = original;
+      std::string& victim = random.oneIn(8) ? blocks.text : blocks.native;
+      victim = damaged(victim, random);
+      expectReadOrRefused([&] { return paste(blocks); });
+    });
+  }
+
+ private:
+  static constexpr int runs = 700;
+  static constexpr Size smallWindow{120, 200};
 };
 
-TEST_F(RandomTextFiles, Documents) {
-  open(defaultStyle, {120, 200});
+TEST_F(RandomTextFiles, PresentDocuments) {
   fillWithEverything();
-  const std::string samples[] = {savedBlock(), sampleOldDocument()};
-  platform::forEachSeed(1200, [&](RandomSource& random) {
-    const std::string bytes = damaged(random.pick(samples), random);
-    if (random.oneIn(2)) return expectReadOrRefused([&] { return send(window, msg::insertNativeBlock, &bytes); });
-
-    takeNotifications();
-    if (openBytes(bytes)) return expectUsable();
-    EXPECT_NE(takeErrors(), "");
-  });
+  readDamagedCopies(savedBlock());
 }
 
-TEST_F(RandomTextFiles, Blocks) {
-  open(defaultStyle, {120, 200});
+TEST_F(RandomTextFiles, OldDocuments) { readDamagedCopies(sampleOldDocument()); }
+
+TEST_F(RandomTextFiles, PresentBlocks) {
   fillWithEverything();
-  richtext::Blocks samples[] = {{}, sampleOlderBlocks()};
+  Blocks blocks;
   send(window, msg::selectAll);
-  send(window, msg::selectedBlocks, &samples[0]);
-  platform::forEachSeed(1200, [&](RandomSource& random) {
-    richtext::Blocks blocks = random.pick(samples);
-    std::string& victim = random.oneIn(8) ? blocks.text : blocks.native;
-    victim = damaged(victim, random);
-    expectReadOrRefused([&] { return paste(blocks); });
-  });
+  ASSERT_TRUE(send(window, msg::selectedBlocks, &blocks));
+  pasteDamagedCopies(blocks);
 }
+
+TEST_F(RandomTextFiles, OlderBlocks) { pasteDamagedCopies(sampleOlderBlocks()); }
 
 }  // namespace
 }  // namespace richtext

@@ -43,7 +43,8 @@ std::string describeDocument(const Document& document) {
     }
   }
   const PageSetup& page = document.tables.page;
-  for (const Length length : {page.left, page.top, page.width, page.height, page.defaultTab}) out << "\n" << length.units << "," << length.device;
+  for (const Length length : {page.left, page.top, page.width, page.height, page.defaultTab})
+    out << "\n" << length.units << "," << length.device;
   for (const auto item : {DocumentInfo::title, DocumentInfo::author, DocumentInfo::comment, DocumentInfo::created}) {
     out << "\n" << document.tables.info.items[item].value_or("none");
   }
@@ -96,8 +97,10 @@ void FileFixture::fillWithEverything(int pictureBytes) {
     return CharFormat{std::uint8_t(style), std::uint8_t(color), findOrAddFont(own.fonts, font).value()};
   };
   const auto add = [&](Fragment fragment) { editor().insert(std::move(fragment), UndoKind::none); };
-  const TabList stops{{0, 300, TabStop::firstIndent}, {0, 500, TabStop::leftIndent}, {0, 3000, TabStop::decimal}, {0, 8000, TabStop::rightIndent}};
-  const ParagraphFormat indented{Alignment::justified, Spacing::oneAndAHalf, std::make_shared<const TabList>(sortedTabList(stops, own.page))};
+  const TabList stops{
+      {0, 300, TabStop::firstIndent}, {0, 500, TabStop::leftIndent}, {0, 3000, TabStop::decimal}, {0, 8000, TabStop::rightIndent}};
+  const ParagraphFormat indented{Alignment::justified, Spacing::oneAndAHalf,
+                                 std::make_shared<const TabList>(sortedTabList(stops, own.page))};
 
   for (const int style : {bold, underline, italic, strikeOut, subscript, superscript}) {
     add(textFragment("words that wrap \x95\x5C ", format("Arial", 40 + style, style, style % 15)));
@@ -110,7 +113,8 @@ void FileFixture::fillWithEverything(int pictureBytes) {
   add(paragraphEndFragment({}, {Alignment::right, Spacing::twice}));
 
   int id = 300;
-  for (const int flags : {visible | showsValue, visible | showsValue | fixedWidth | editable, showsValue | multiLine, visible | alignsRight}) {
+  for (const int flags :
+       {visible | showsValue, visible | showsValue | fixedWidth | editable, showsValue | multiLine, visible | alignsRight}) {
     const std::string name = "name" + std::to_string(id);
     editor().document.fields->push_back({id, name, "value"});
     add(objectFragment(Field{.flags = flags, .width = 300, .text = name}, id++, format("Courier New", 48, bold, 3)));
@@ -134,7 +138,8 @@ std::string FileFixture::describeAll() const {
   for (const FieldEntry& entry : *editor().document.fields) {
     result += "\n" + std::to_string(entry.id) + entry.name.value_or("none") + entry.value.value_or("none");
   }
-  for (const Window pane : {engine().panes.header, engine().panes.footer}) result += "\n" + describeDocument(engineOf(pane)->editor.document);
+  for (const Window pane : {engine().panes.header, engine().panes.footer})
+    result += "\n" + describeDocument(engineOf(pane)->editor.document);
   return result;
 }
 
@@ -188,7 +193,9 @@ std::string oldBitmapBytes() { return longsOf({0, 16, 2, 2}) + wordsOf({1, 1, 0,
 
 std::string sampleOldDocument() {
   const auto line = [](const std::string& text) { return nativeRecord(0xC003, wordsOf({0x14}) + text); };
-  const auto run = [](int packed, int color, int length) { return nativeRecord(0xC00A, bytesOf({0, 0, 0, 0, 0, packed, color, length, 0})); };
+  const auto run = [](int packed, int color, int length) {
+    return nativeRecord(0xC00A, bytesOf({0, 0, 0, 0, 0, packed, color, length, 0}));
+  };
   const std::string end = nativeRecord(0xC01C);
 
   std::string records = nativeRecord(0xC022, wordsOf({300, 300})) + nativeRecord(0xC015, logFontBytes("Arial", -50));
@@ -201,7 +208,9 @@ std::string sampleOldDocument() {
 }
 
 Blocks sampleOlderBlocks() {
-  const auto run = [](int next, int type, int packed, int color, int length) { return bytesOf({0, 0, next, 0, type, packed, color, length, 0}); };
+  const auto run = [](int next, int type, int packed, int color, int length) {
+    return bytesOf({0, 0, next, 0, type, packed, color, length, 0});
+  };
   const auto element = [](int next, int kind) { return longsOf({next}) + char(kind) + wordsOf({1, 2, 30, 40}) + std::string(9, '\0'); };
 
   std::string native = wordsOf({0}) + longsOf({2, 0}) + std::string(61, '\0') + '\1' + logFontBytes("Arial", -100) + std::string(122, '\0');
