@@ -15,8 +15,10 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/hostrows.h"
+#include "vantile/rows/import/import.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/prompts.h"
+#include "vantile/rows/query/querysql.h"
 #include "vantile/rows/saveas.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
@@ -62,7 +64,7 @@ Param onUpdate(VnInstance& vantile, Param ignoresTypedText, Param keepsChangeFla
 }
 
 Param onReselectRow(VnInstance& vantile, Param, Param row) {
-  return isRowNumber(vantile, row) ? reselectRow(vantile, row - 1) : VNE_FAILED;
+  return row >= 1 && row <= viewOf(vantile).rows->count() ? reselectRow(vantile, row - 1) : VNE_FAILED;
 }
 
 Param onGetSqlSelect(VnInstance& vantile, Param, Param resultAddress) {
@@ -75,7 +77,7 @@ Param onGetSqlSelect(VnInstance& vantile, Param, Param resultAddress) {
   const std::optional<std::string> sql = database ? vm::selectToSql(vantile.table->retrieve, *database) : vantile.table->retrieve;
   if (!sql) return VNE_FAILED;
 
-  result = strdup(sql->c_str());
+  result = strdup(withOwnCriteria(*sql, vantile).c_str());
   return VN_OK;
 }
 
@@ -112,6 +114,11 @@ Param onLoadRows(VnInstance& vantile, Param, Param rows) {
   return rows ? Param(loadHostRows(vantile, object<const HostRows>(rows))) : Param(VNE_FAILED);
 }
 
+// The rows of a crosstab are computed, so none can be added.
+Param onImport(VnInstance& vantile, Param, Param request) {
+  return vantile.processing == crosstabStyle ? 0 : importRows(vantile, reinterpret_cast<const VnImportRequest*>(request));
+}
+
 Param onSaveAs(VnInstance& vantile, Param type, Param file) { return saveAs(vantile, file ? stringAt(file) : "", int(type)); }
 
 // Returns the string at `address`. For a null string it asks the user, and returns nullopt if that is not possible or the user cancels.
@@ -134,7 +141,7 @@ Param onSetFilter(VnInstance& vantile, Param, Param condition) {
 
 Param onSort(VnInstance& vantile, Param, Param) {
   if (!acceptText(vantile)) return VNE_FAILED;
-  if (!vantile.table || vantile.table->sort.keys.empty() || viewOf(vantile).rowCount() == 0) return 0;
+  if (!vantile.table || vantile.table->sort.keys.empty() || viewOf(vantile).rows->count() == 0) return 0;
 
   return doneOrFailed(arrangeRows(vantile, sortStep | groupSortStep));
 }
@@ -146,7 +153,7 @@ Param onFilter(VnInstance& vantile, Param, Param) {
 
 template <Rows::Buffer buffer>
 Param onCountRows(VnInstance& vantile, Param, Param) {
-  return viewOf(vantile).rows->count(buffer);
+  return buffer == Rows::primary ? viewOf(vantile).rowCount() : viewOf(vantile).rows->count(buffer);
 }
 
 Param onModifiedCount(VnInstance& vantile, Param, Param) {
@@ -283,6 +290,7 @@ constexpr MessageEntry requests[] = {
     {VNM_DELETEROW, onDeleteRow, MessageScope::notCrosstab},
     {VNM_RESET, onReset, MessageScope::primaryVantile},
     {VNM_LOADROWS, onLoadRows, MessageScope::primaryVantile},
+    {VNM_IMPORT, onImport, MessageScope::primaryVantile},
     {VNM_SAVEAS, onSaveAs},
     {VNM_SETSORT, onSetSort, MessageScope::primaryVantile},
     {VNM_SORT, onSort, MessageScope::primaryVantile},

@@ -28,12 +28,6 @@ bool isUpdatable(const VnInstance& vantile) {
          table->deleteMethod.name.empty();
 }
 
-bool acceptTextInAllWindows(VnInstance& vantile) {
-  bool isAccepted = true;
-  notifyRowsListeners(vantile, [&](RowsListener& listener) { isAccepted = isAccepted && listener.acceptText(); });
-  return isAccepted;
-}
-
 VnSqlKind sqlKindOf(PlannedStatement::Kind kind) {
   if (kind == PlannedStatement::insertRow) return VNK_INSERT;
   return kind == PlannedStatement::updateRow ? VNK_UPDATE : VNK_DELETE;
