@@ -261,6 +261,13 @@ void saveAndLoadRows(Step step) {
   if (step.window.sendMessage(VNM_SAVEAS, VNSAVE_REPORT, param(file.c_str())) >= 0) vnLoadData(file.c_str(), step.otherWindow.id());
 }
 
+// The rows of the other Vantile may not fit the columns of this one.
+void copyRowsThroughClipboard(Step step) {
+  const VnImportRequest firstRows{nullptr, VNIMPORT_CLIPBOARD, 1, 3, 0, 0, 0};
+  step.otherWindow.sendMessage(VNM_SAVEAS, isOddVariant(step) ? VNSAVE_CLIPBOARD : -VNSAVE_CLIPBOARD);
+  step.window.sendMessage(VNM_IMPORT, 0, param(&firstRows));
+}
+
 void resizeWindow(Step step) {
   const Rect rect = step.window.getWindowRect();
   step.window.moveWindow(rect.left, rect.top, 20 + step.variant % 100 * 4, 10 + step.variant / 100 * 3);
@@ -357,6 +364,7 @@ const std::vector<RandomOperation> applicationOperations = {
     {"describe", 2, [](Step step) { vnStgFree(0, vnDescribe(step.window.id(), step.text.c_str())); }, describeTexts},
     {"print", 1, [](Step step) { step.window.sendMessage(VNM_PRINT, /*suppressesDialogs=*/isOddVariant(step)); }},
     {"save and load the rows", 1, saveAndLoadRows},
+    {"copy rows through the clipboard", 1, copyRowsThroughClipboard},
     {"share the rows", 1, [](Step step) { vnShareData(step.window.id(), step.otherWindow.id()); }},
     {"end the sharing of rows", 1, [](Step step) { vnShareDataOff(step.window.id()); }},
 };
