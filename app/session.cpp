@@ -2,6 +2,8 @@
 
 #include <unistd.h>
 
+#include <string_view>
+
 #include "app/definitionfile.h"
 #include "app/encoding.h"
 #include "app/failure.h"
@@ -65,6 +67,12 @@ void Session::open(const std::string& file) {
     vnFree(vantile);
     throw Failure{"its window cannot be created", "It may use a presentation style that is not supported; README.md lists them."};
   }
+
+  // The user can split a grid or a crosstab, to keep some columns in view while the others scroll.
+  constexpr std::string_view gridProcessing = "1";
+  constexpr std::string_view crosstabProcessing = "4";
+  const std::string processing = describe("vantile.processing");
+  if (processing == gridProcessing || processing == crosstabProcessing) vnStyleChange(window_, style | VNS_SPLITSCROLL);
   watchNotifications(window_);
 
   isSavedReport_ = savedRows != nullptr;

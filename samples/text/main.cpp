@@ -1,14 +1,18 @@
-// kqtext writes a newsletter with the text engine, and shows it in a window in which you can go on writing.
+// kqtext shows a file, or a newsletter that it writes with the text engine, in a window in which you can go on writing.
 //
-//   kqtext             shows the text
-//   kqtext --preview   shows the print preview
+//   kqtext [FILE]             shows the text; FILE is RTF (.rtf), a native document (.svd) or plain text
+//   kqtext --preview [FILE]   shows the print preview
 //
-// Without a screen it writes newsletter.png and newsletter.pdf into the current folder.
+// Without a screen it writes a picture and a PDF into the current folder, such as offer.png and offer.pdf for offer.rtf.
 #include <cstdio>
+#include <filesystem>
+#include <string>
 #include <string_view>
 
 #include "include/kqvm80.h"
+#include "mbcs/mbcs.h"
 #include "platform/files/library.h"
+#include "platform/text/codepage.h"
 #include "samples/text/newsletter.h"
 
 using namespace richtext;
@@ -23,23 +27,34 @@ Param selectWordOnDoubleClick(Window frame, unsigned message, Param wParam, Para
   return isDoubleClick ? send(Window(lParam), msg::selectWord) : frameProc(frame, message, wParam, lParam);
 }
 
-bool printToFile(Window window, const char* file) {
+// The engine takes names in the active code page.
+bool openFile(Window window, const std::filesystem::path& file) {
+  const std::string name = platform::CodePage::active().fromUtf8(file.string());
+  const std::string extension = mbcs::lower(file.extension().string());
+  if (extension == ".svd") return send(window, msg::openNative, 0, name.c_str());
+  return send(window, extension == ".rtf" ? msg::openRtf : msg::openText, name.c_str());
+}
+
+bool printToFile(Window window, const std::string& title, const std::string& file) {
   const PrinterChoice toFile{.printer = {.driver = "PDF", .device = "PDF", .port = file}};
-  PrintRequest request{.name = "Newsletter"};
+  PrintRequest request{.name = title.c_str()};
   return send(window, msg::choosePrinter, &toFile) && send(window, msg::print, printJob, &request);
 }
 
 }  // namespace
 
 int main(int count, char** arguments) {
-  const bool showsPreview = count == 2 && std::string_view(arguments[1]) == "--preview";
-  if (count > 1 && !showsPreview) {
-    std::fputs("Usage: kqtext [--preview]\n", stderr);
+  const bool showsPreview = count > 1 && std::string_view(arguments[1]) == "--preview";
+  const int fileIndex = showsPreview ? 2 : 1;
+  const char* const file = count > fileIndex ? arguments[fileIndex] : nullptr;
+  if (count > fileIndex + 1 || (file && *file == '-')) {
+    std::fputs("Usage: kqtext [--preview] [FILE]\n", stderr);
     return 2;
   }
 
   const bool hasScreen = vmStart();
-  const Window frame(vmFrame("Newsletter", 700, 640));
+  const std::string title = platform::CodePage::active().fromUtf8(std::filesystem::path(file ? file : "newsletter").stem().string());
+  const Window frame(vmFrame(title.c_str(), 700, 640));
   const Window window = platform::Library::loadLibrary("kqrtc80")
                             ? platform::createWindow({.className = engineClass,
                                                       .style = platform::WS_CHILD | platform::WS_VISIBLE | platform::WS_VSCROLL |
@@ -58,12 +73,17 @@ int main(int count, char** arguments) {
   send(window, msg::setCursor, &textCursor);
   send(window, msg::setOrigin, true, {24, 12});
   send(window, msg::setMarkCharacter, ' ');
-  writeNewsletter(window);
+  if (!file) writeNewsletter(window);
+  if (file && !openFile(window, file)) {
+    std::fprintf(stderr, "kqtext: %s cannot be read, or is not of the format that its name says.\n", file);
+    return 1;
+  }
   window.setFocus();
   if (showsPreview) send(window, msg::togglePreview);
   if (hasScreen) return vmRun();
 
-  const bool written = vmSavePicture(window.id(), "newsletter.png") && printToFile(window, "newsletter.pdf");
-  std::puts(written ? "Wrote newsletter.png and newsletter.pdf." : "newsletter.png or newsletter.pdf cannot be written.");
+  const bool written = vmSavePicture(window.id(), (title + ".png").c_str()) && printToFile(window, title, title + ".pdf");
+  const std::string stem = platform::CodePage::active().toUtf8(title);
+  std::printf(written ? "Wrote %s.png and %s.pdf.\n" : "%s.png or %s.pdf cannot be written.\n", stem.c_str(), stem.c_str());
   return written ? 0 : 1;
 }

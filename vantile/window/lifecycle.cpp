@@ -22,6 +22,8 @@
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/painting/timer.h"
 #include "vantile/window/painting/windowinfo.h"
+#include "vantile/window/scrolling/childbars.h"
+#include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/windowowner.h"
 
@@ -79,6 +81,7 @@ void attachToWindow(VnInstance& vantile, Window window, unsigned style) {
   vantile.state.set<WindowOwner>(owner);
   installWindowInfo(vantile);
   listenToRows(vantile);
+  updateChildBarsForStyle(vantile);
 
   loadDataStatement(vantile);
   refresh(vantile, Effects::layout | Effects::bands | Effects::names);
@@ -113,8 +116,11 @@ void changeWindowStyle(VnInstance& vantile, unsigned style) {
   setWindowStyle(vantile, style);
 
   const auto hideScrollBar = [&](int bar) { callForeign(vantile, [&] { windowOf(vantile).setScrollInfo(bar, {}); }); };
-  if (removedBits & WS_VSCROLL) hideScrollBar(SB_VERT);
-  if (removedBits & WS_HSCROLL) hideScrollBar(SB_HORZ);
+  const bool hadSplitBox = bool(childBarOf(vantile, ChildBar::splitBox));
+  updateChildBarsForStyle(vantile);
+  if (removedBits & WS_VSCROLL || childBarOf(vantile, ChildBar::vertical)) hideScrollBar(SB_VERT);
+  if (removedBits & WS_HSCROLL || childBarOf(vantile, ChildBar::left)) hideScrollBar(SB_HORZ);
+  if (hadSplitBox && !childBarOf(vantile, ChildBar::splitBox)) setSplitPosition(vantile, 0);
 
   updateEditorForDefinition(vantile);
   refresh(vantile, Effects::bands);

@@ -23,6 +23,7 @@
 #include "vantile/window/painting/mousepointer.h"
 #include "vantile/window/painting/paint.h"
 #include "vantile/window/painting/timer.h"
+#include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
@@ -112,8 +113,9 @@ Param onCtlColor(VnInstance& vantile, Param dc, Param control) {
   return brush ? brush : callDefaultProc(vantile, message, dc, control);
 }
 
-Param onHScroll(VnInstance& vantile, Param codeAndThumb, Param) {
-  return onHorizontalScroll(vantile, loWord(codeAndThumb), hiWord(codeAndThumb));
+Param onHScroll(VnInstance& vantile, Param codeAndThumb, Param bar) {
+  const bool isRightBar = bar && Window(bar) == childBarOf(vantile, ChildBar::right);
+  return onHorizontalScroll(vantile, loWord(codeAndThumb), hiWord(codeAndThumb), isRightBar ? PaneSide::right : PaneSide::left);
 }
 
 Param onVScroll(VnInstance& vantile, Param codeAndThumb, Param) {

@@ -93,6 +93,26 @@ TEST(RandomWindow, Layouts) {
   });
 }
 
+TEST(RandomWindow, Drags) {
+  const std::string draggable = "moveable=1 resizeable=1 ";
+  const std::string shapes = "line(band=detail name=slant x1='150' y1='2' x2='400' y2='15' " + draggable + ") " +
+                             "button(band=detail name=remove text='-' action='10' x='130' y='0' width='40' height='18' " + draggable +
+                             ") " + "rectangle(band=foreground name=cover x='200' y='40' width='80' height='30' " + draggable + ") ";
+  runSessionsOnNumbers({
+      {.columns = {{"id", "long", draggable}, {"amount", "long", draggable + "ddlb.useasborder=yes", amountCodes}},
+       .rowHeight = 30,
+       .vantile = "row.resize=1",
+       .statements = totalBands + shapes},
+      {.columns = {{"id", "long", "width='150'"}, {"amount", "long", "width='150'"}},
+       .rowHeight = 26,
+       .vantile = "processing=1 row.resize=1",
+       .statements = totalBands + runningTotal},
+      {.columns = {{"id", "long", draggable + "width='200'"}, {"amount", "long", draggable + "x='200' width='200'"}},
+       .vantile = "processing=1",
+       .statements = totalBands + groupBands},
+  });
+}
+
 TEST(RandomWindow, EditStyles) {
   const auto withStyle = [](const std::string& style, int rowHeight = 20) {
     return TestTable{.columns = {{"id", "long", "width='100' edit.focusrectangle=yes"},

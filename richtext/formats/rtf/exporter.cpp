@@ -41,7 +41,9 @@ PictureData pictureDataOf(const Picture& picture) {
   const auto naturalIn = [&](int unitsPerInch) {
     return Size{scaled(natural.cx, unitsPerInch, screen.logPixelsX), scaled(natural.cy, unitsPerInch, screen.logPixelsY)};
   };
-  const auto percentOf = [](int side, int naturalSide) { return side == naturalSide ? 0 : side * 100 / naturalSide; };
+
+  // A scale of 0 stands for the natural size, so a very small one is rounded up.
+  const auto percentOf = [](int side, int naturalSide) { return side == naturalSide ? 0 : std::max(side * 100 / naturalSide, 1); };
 
   const platform::Metafile* const metafile = picture.image->metafile();
   return {.bitmap = metafile ? nullptr : &picture.image->bitmap(),

@@ -6,6 +6,7 @@
 #include "vantile/props/runtimeproperty.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/window/editing/columnsettings.h"
+#include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
@@ -27,16 +28,18 @@ PropertyValue getVerticalPosition(const PropertySubject& subject) {
   return std::to_string(screenScale(subject).toUnitsY(verticalScrollPosition(subject.vantile)));
 }
 
+template <PaneSide side>
 PropertyValue getHorizontalPosition(const PropertySubject& subject) {
-  return std::to_string(screenScale(subject).toUnitsX(scrollPositionOf(subject.vantile).x));
+  return std::to_string(screenScale(subject).toUnitsX(scrollPositionOf(subject.vantile).xOf(side)));
 }
 
 PropertyValue getVerticalMaximum(const PropertySubject& subject) {
   return std::to_string(screenScale(subject).toUnitsY(maxVerticalScroll(subject.vantile)));
 }
 
+template <PaneSide side>
 PropertyValue getHorizontalMaximum(const PropertySubject& subject) {
-  return std::to_string(screenScale(subject).toUnitsX(maxHorizontalScroll(subject.vantile)));
+  return std::to_string(screenScale(subject).toUnitsX(maxHorizontalScroll(subject.vantile, side)));
 }
 
 bool setVerticalPosition(const PropertySubject& subject, const std::string& text) {
@@ -45,9 +48,22 @@ bool setVerticalPosition(const PropertySubject& subject, const std::string& text
   return position.has_value();
 }
 
+template <PaneSide side>
 bool setHorizontalPosition(const PropertySubject& subject, const std::string& text) {
+  if (side == PaneSide::right && splitPosition(subject.vantile) == 0) return false;
+
   const auto position = parseWholeInteger(text);
-  if (position) onHorizontalScroll(subject.vantile, scrollToPixelCode, screenScale(subject).toPixelsX(*position));
+  if (position) onHorizontalScroll(subject.vantile, scrollToPixelCode, screenScale(subject).toPixelsX(*position), side);
+  return position.has_value();
+}
+
+PropertyValue getSplit(const PropertySubject& subject) {
+  return std::to_string(screenScale(subject).toUnitsX(splitPosition(subject.vantile)));
+}
+
+bool setSplit(const PropertySubject& subject, const std::string& text) {
+  const auto position = parseWholeInteger(text);
+  if (position) setSplitPosition(subject.vantile, screenScale(subject).toPixelsX(*position));
   return position.has_value();
 }
 
@@ -93,9 +109,18 @@ constexpr RuntimeProperty windowTable[] = {
     {"firstrowonpage", getFirstRowOnPage},
     {"lastrowonpage", getLastRowOnPage},
     {.name = "verticalscrollposition", .get = getVerticalPosition, .set = setVerticalPosition, .changesDefinition = false},
-    {.name = "horizontalscrollposition", .get = getHorizontalPosition, .set = setHorizontalPosition, .changesDefinition = false},
+    {.name = "horizontalscrollposition",
+     .get = getHorizontalPosition<PaneSide::left>,
+     .set = setHorizontalPosition<PaneSide::left>,
+     .changesDefinition = false},
+    {.name = "horizontalscrollposition2",
+     .get = getHorizontalPosition<PaneSide::right>,
+     .set = setHorizontalPosition<PaneSide::right>,
+     .changesDefinition = false},
+    {.name = "horizontalscrollsplit", .get = getSplit, .set = setSplit, .changesDefinition = false},
     {"verticalscrollmaximum", getVerticalMaximum},
-    {"horizontalscrollmaximum", getHorizontalMaximum},
+    {"horizontalscrollmaximum", getHorizontalMaximum<PaneSide::left>},
+    {"horizontalscrollmaximum2", getHorizontalMaximum<PaneSide::right>},
     {"zoom", getZoom, setZoom, Effects::device},
     {"readonly", getReadOnly, setReadOnlyText, Effects::editWindows},
     {"printer", getPrinter, setPrinter, Effects::device},

@@ -4,7 +4,10 @@
 #include <string>
 
 #include "platform/files/library.h"
+#include "vantile/window/dragging/objectdrag.h"
 #include "vantile/window/dragging/rowchoicedrag.h"
+#include "vantile/window/dragging/rowheightdrag.h"
+#include "vantile/window/dragging/splitdrag.h"
 #include "vantile/window/input/buttons.h"
 
 namespace vn {
@@ -15,8 +18,7 @@ namespace {
 
 // Where handles overlap, the one that is listed first wins.
 constexpr HandleFinder handleFinders[] = {
-    findButtonHandle,
-    findRowChoiceHandle,
+    findButtonHandle, findSplitBoxHandle, findRowChoiceHandle, findObjectHandle, findRowBorderHandle,
 };
 
 }  // namespace

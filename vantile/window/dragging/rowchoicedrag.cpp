@@ -9,6 +9,7 @@
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/input/navigation.h"
 #include "vantile/window/lifecycle.h"
+#include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/hittest.h"
 
 namespace vn {
@@ -32,7 +33,7 @@ class RowChoiceDrag : public Drag {
   void onTimer() override {
     if (pointer_.y < 0) {
       performNavigation(vantile_, NavigationAction::priorRow);
-    } else if (pointer_.y >= windowOf(vantile_).getClientRect().height()) {
+    } else if (pointer_.y >= contentArea(vantile_).height()) {
       performNavigation(vantile_, NavigationAction::nextRow);
     }
   }

@@ -189,7 +189,7 @@ std::optional<Rect> dropDownCellRect(VnInstance& vantile) {
   if (!currentDropDownStyle(vantile) || !editorOf(vantile).hasFocus || !windowOf(vantile).isWindowVisible()) return std::nullopt;
 
   const std::optional<Rect> rect = currentCellRect(vantile);
-  if (!rect || rect->intersectRect(windowOf(vantile).getClientRect()).isRectEmpty()) return std::nullopt;
+  if (!rect || rect->intersectRect(activePane(vantile).area).isRectEmpty()) return std::nullopt;
   return rect;
 }
 

@@ -228,7 +228,9 @@ void moveOverCell(VnInstance& vantile, const Rect& cellRect) {
   const Rect area = hasArrow ? dropDownRects(*cell.object, cellRect, screenTargetOf(vantile).scale).textArea : cellRect;
   const int width = std::max(area.width(), editor.characterSize.cx);
   const int height = std::max({area.height(), appearance.font.getTextMetrics().height, editor.characterSize.cy});
-  editor.control.window.moveWindow(area.left, area.top, width, height);
+  const Rect rect = clipToActivePane(vantile, {area.left, area.top, area.left + width, area.top + height});
+  if (rect.isRectEmpty()) return moveOutOfSight(editor.control.window);
+  editor.control.window.moveWindow(rect.left, rect.top, rect.width(), rect.height());
 }
 
 void updateEditWindow(VnInstance& vantile) {

@@ -66,7 +66,12 @@ bool hasFocus(const VnInstance& vantile) {
 
 void paintFocusRect(VnInstance& vantile, Dc& dc) {
   if (!hasFocus(vantile)) return;
-  if (const std::optional<Rect> rect = focusRectOf(vantile)) dc.drawFocusRect(*rect);
+  const std::optional<Rect> rect = focusRectOf(vantile);
+  if (!rect) return;
+
+  const auto savedDc = dc.saveDC();
+  dc.intersectClipRect(activePane(vantile).area);
+  dc.drawFocusRect(*rect);
 }
 
 void invalidateFocusRect(VnInstance& vantile) {

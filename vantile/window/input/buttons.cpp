@@ -12,6 +12,7 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/dragging/objectdrag.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/inputstate.h"
@@ -216,6 +217,9 @@ void clickButton(VnInstance& vantile, const VnButton& button, long row) {
 std::optional<Handle> findButtonHandle(VnInstance& vantile, Point point) {
   const HitResult hit = hitTest(vantile, point);
   if (!cast<VnButton>(hit.object)) return std::nullopt;
+
+  // A button that can be dragged is clicked by that drag, if it ends without a movement.
+  if (std::optional<Handle> handle = findObjectHandle(vantile, point)) return handle;
   return Handle{.begin = [&vantile, hit] { return std::make_shared<ButtonPress>(vantile, ObjectOnRow{hit.object, hit.row}); }};
 }
 

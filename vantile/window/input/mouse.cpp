@@ -107,6 +107,11 @@ Click moveToClickedCell(VnInstance& vantile, Point point) {
   }
 
   if (clicked != current && !moveToClickedRow(vantile, clicked.row, clicked.object)) return Click::consumed;
+
+  // The same cell in the other pane is entered anew, so that the pane which is left displays the accepted text.
+  const PaneSide side = paneAt(vantile, point).side;
+  if (clicked == current && side != activePane(vantile).side && !leaveCurrentCell(vantile)) return Click::consumed;
+  activatePane(vantile, side);
   rememberFirstClick(vantile);
   focusCurrentCell(vantile);
   clickInCurrentCell(vantile, point);

@@ -234,7 +234,8 @@ void scrollToCurrentCell(VnInstance& vantile, NavigationAction action, long prev
       wanted.offsetInRow = offsetShowingCell(vantile, line, *rect, wanted.offsetInRow);
     }
     if (!(windowStyleOf(vantile) & VNS_NOAUTOHSCROLL)) {
-      wanted.x += scrollDistanceToShow(rect->left, rect->right, screenTargetOf(vantile).page.cx);
+      const Pane pane = activePane(vantile);
+      wanted.xOf(pane.side) += scrollDistanceToShow(rect->left - pane.area.left, rect->right - pane.area.left, pane.area.width());
     }
   }
   scrollTo(vantile, wanted);

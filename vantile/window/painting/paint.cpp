@@ -39,7 +39,7 @@ void paintPane(VnInstance& vantile, Dc& dc, const Pane& pane, Region dirtyRegion
                        .target = geometry.target(),
                        .evaluation = evaluation,
                        .dirtyRegion = dirtyRegion,
-                       .focusedCell = cellWithFocus(vantile),
+                       .focusedCell = pane.side == activePane(vantile).side ? cellWithFocus(vantile) : ObjectOnRow{},
                        .pressedButton = pressed.button,
                        .isButtonDown = pressed.isUnderPointer};
   paintBands(context, geometry.page().layout(), geometry.page().viewport());
@@ -53,6 +53,7 @@ void paintWindow(VnInstance& vantile, Dc& dc, const Region& dirtyRegion) {
 
   paintRowIndicator(vantile, dc);
   paintFocusRect(vantile, dc);
+  if (const int split = splitPosition(vantile)) paintSplitBar(vantile, dc, split);
   if (const Drag* const drag = currentDrag(vantile)) drag->paint(dc);
 }
 

@@ -5,6 +5,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/render/objectplacer.h"
 #include "vantile/rows/owner.h"
+#include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
 
@@ -16,6 +17,9 @@ Viewport scrolledViewport(VnInstance& vantile, const Pane& pane) {
   const ScrollPosition position = scrollPositionOf(vantile);
   return {.deviceRect = pane.area, .scrollY = position.y + position.offsetInRow, .scrollX = pane.scrollX};
 }
+
+// Rows lie at the same height in all panes, so the panes can be treated as one where only rows matter.
+WindowGeometry geometryAcrossPanes(VnInstance& vantile) { return WindowGeometry(vantile, {.area = contentArea(vantile)}); }
 
 // Cuts a rectangle off at the side where `cover` overlaps it. The result may be empty.
 Rect besideCover(Rect rect, const Rect& cover) {
@@ -55,12 +59,12 @@ std::optional<Rect> WindowGeometry::objectRect(const VnObject& object, const Pla
   return page_.toDevice(objects->placer.rectOf(object, frame), placed);
 }
 
-Rect detailArea(VnInstance& vantile) { return WindowGeometry(vantile).page().rowsArea(); }
+Rect detailArea(VnInstance& vantile) { return geometryAcrossPanes(vantile).page().rowsArea(); }
 
 std::optional<Rect> rowRect(VnInstance& vantile, long row) {
   if (row < 0 || row >= viewOf(vantile).rowCount()) return std::nullopt;
 
-  const WindowGeometry geometry(vantile);
+  const WindowGeometry geometry = geometryAcrossPanes(vantile);
   if (row >= geometry.page().layout().rowCount()) return std::nullopt;
   const Rect rect = geometry.page().detailRect(row);
   const Rect area = geometry.page().rowsArea();

@@ -20,7 +20,7 @@ class WindowGeometry {
  public:
   WindowGeometry(VnInstance& vantile, const Pane& pane);
 
-  // Describes the active pane, as do the functions below the class.
+  // Describes the active pane, as do objectRect and cellRect below.
   explicit WindowGeometry(VnInstance& vantile) : WindowGeometry(vantile, activePane(vantile)) {}
 
   const Target& target() const { return target_; }
@@ -36,10 +36,10 @@ class WindowGeometry {
   const PageGeometry page_;
 };
 
-// The area between the header and footer bands in which the rows are painted.
+// The area between the header and footer bands in which the rows are painted, across all panes.
 Rect detailArea(VnInstance& vantile);
 
-// The rectangle of a row's detail band, or nullopt if no part of it is visible.
+// The rectangle of a row's detail band across all panes, or nullopt if no part of it is visible.
 std::optional<Rect> rowRect(VnInstance& vantile, long row);
 
 // The rectangle of an object on a row, even if that row is scrolled out of view. Returns nullopt if the object is hidden on that row.

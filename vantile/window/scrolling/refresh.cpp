@@ -34,7 +34,9 @@ constexpr int maxRangeUpdates = 8;
 void updateScrollRanges(VnInstance& vantile) {
   WindowViewport& viewport = viewportOf(vantile);
   const bool mustScrollToRightEdge = std::exchange(viewport.mustScrollToRightEdge, false);
-  if (mustScrollToRightEdge && windowStyleOf(vantile) & VNS_RIGHTTOLEFT) viewport.position.x = maxHorizontalScroll(vantile);
+  if (mustScrollToRightEdge && windowStyleOf(vantile) & VNS_RIGHTTOLEFT) {
+    for (const PaneSide side : {PaneSide::left, PaneSide::right}) viewport.position.xOf(side) = maxHorizontalScroll(vantile, side);
+  }
   updateScrollBars(vantile);
 }
 
@@ -52,7 +54,9 @@ void fetchRowsToFillWindow(VnInstance& vantile) {
 // Reports the scrolling that was a side effect of new rows or a new zoom.
 void notifyPostponedScrolling(VnInstance& vantile) {
   WindowViewport& viewport = viewportOf(vantile);
-  if (std::exchange(viewport.mustNotifyHorizontalScroll, false)) notifyHorizontalScroll(vantile, scrollPositionOf(vantile).x);
+  if (std::exchange(viewport.mustNotifyHorizontalScroll, false)) {
+    notifyHorizontalScroll(vantile, scrollPositionOf(vantile).x, PaneSide::left);
+  }
   if (std::exchange(viewport.mustNotifyVerticalScroll, false)) notifyVerticalScroll(vantile, scrollPositionOf(vantile).y);
 }
 

@@ -1,6 +1,6 @@
 #include "vantile/window/scrolling/screentarget.h"
 
-#include "vantile/rows/owner.h"
+#include "vantile/window/scrolling/childbars.h"
 
 namespace vn {
 
@@ -15,8 +15,8 @@ Target screenTargetOf(const VnInstance& vantile) {
                   .zoom = vantile.zoom};
 
   // A band that would leave no space for the rows is not subtracted.
-  const Rect client = windowOf(vantile).getClientRect();
-  screen.page = {client.width(), client.height()};
+  const Rect area = contentArea(vantile);
+  screen.page = {area.width(), area.height()};
   for (const int height : {headersHeight(vantile, screen.scale), bandHeight(vantile.footer, screen.scale)}) {
     if (height < screen.page.cy) screen.page.cy -= height;
   }

@@ -9,7 +9,7 @@
 
 namespace vn {
 
-// The target for the present size of the window's client area.
+// The target for the present size of the window, without its scroll bars.
 Target screenTargetOf(const VnInstance& vantile);
 
 std::shared_ptr<const Layout> screenLayout(VnInstance& vantile);

@@ -74,7 +74,10 @@ void storePosition(VnInstance& vantile, ScrollPosition position) {
     position.y = std::clamp(position.y, 0L, maxVertical);
     position.offsetInRow = 0;
   }
-  position.x = position.x > 0 ? std::min(position.x, maxHorizontalScroll(vantile)) : 0;
+  for (const PaneSide side : {PaneSide::left, PaneSide::right}) {
+    int& x = position.xOf(side);
+    x = x > 0 ? std::min(x, maxHorizontalScroll(vantile, side)) : 0;
+  }
 
   viewport.position = position;
   viewport.anchor = anchorAt(position.y, *layout, vantile.zoom);
@@ -91,7 +94,9 @@ void fitScrollPosition(VnInstance& vantile) {
   WindowViewport& viewport = viewportOf(vantile);
   const ScrollPosition before = viewport.position;
   const bool zoomHasChanged = viewport.anchor.zoom != vantile.zoom;
-  storePosition(vantile, {.x = before.x, .y = positionOfAnchor(viewport.anchor, *layout, vantile.zoom), .offsetInRow = before.offsetInRow});
+  ScrollPosition anchored = before;
+  anchored.y = positionOfAnchor(viewport.anchor, *layout, vantile.zoom);
+  storePosition(vantile, anchored);
   if (zoomHasChanged && viewport.position.y != before.y) viewport.mustNotifyVerticalScroll = true;
 }
 
@@ -112,9 +117,9 @@ long maxVerticalScroll(VnInstance& vantile) {
   return isRowTallerThanWindow(vantile) ? maxOffsetInRow(vantile, *layout) : maxRowsPosition(vantile, *layout);
 }
 
-int maxHorizontalScroll(VnInstance& vantile) {
-  const Target screen = screenTargetOf(vantile);
-  return std::max(contentWidth(vantile, screen) - screen.page.cx, 0);
+int maxHorizontalScroll(VnInstance& vantile, PaneSide side) {
+  if (side == PaneSide::right && splitPosition(vantile) == 0) return 0;
+  return std::max(contentWidth(vantile, screenTargetOf(vantile)) - paneArea(vantile, side).width(), 0);
 }
 
 void scrollTo(VnInstance& vantile, ScrollPosition wanted) {
@@ -135,13 +140,14 @@ void scrollTo(VnInstance& vantile, ScrollPosition wanted) {
   refresh(vantile, Effects::paint);
   callForeign(vantile, [&] { windowOf(vantile).updateWindow(); });
 
-  if (after.x != before.x) notifyHorizontalScroll(vantile, after.x);
+  if (after.x != before.x) notifyHorizontalScroll(vantile, after.x, PaneSide::left);
+  if (after.rightX != before.rightX) notifyHorizontalScroll(vantile, after.rightX, PaneSide::right);
   if (hasMovedVertically) notifyVerticalScroll(vantile, verticalPosition);
 }
 
-void notifyHorizontalScroll(VnInstance& vantile, int position) {
-  constexpr int leftPane = 1;
-  notify(vantile, scrolledHorizontally, screenTargetOf(vantile).scale.toUnitsX(position), leftPane);
+void notifyHorizontalScroll(VnInstance& vantile, int position, PaneSide side) {
+  const int paneNumber = side == PaneSide::right ? 2 : 1;
+  notify(vantile, scrolledHorizontally, screenTargetOf(vantile).scale.toUnitsX(position), paneNumber);
 }
 
 void notifyVerticalScroll(VnInstance& vantile, long position) {
@@ -169,7 +175,7 @@ void updateViewportForRows(VnInstance& vantile, const RowsChange& change) {
       viewport.mustNotifyVerticalScroll |= viewport.position.y > 0 || viewport.position.offsetInRow > 0;
       viewport.mustNotifyHorizontalScroll |= viewport.position.x > 0 && !(windowStyleOf(vantile) & VNS_RIGHTTOLEFT);
       viewport.mustScrollToRightEdge = true;
-      viewport.position = {};
+      viewport.position = {.rightX = viewport.position.rightX};
       anchor = {.zoom = vantile.zoom};
       break;
     case RowsChange::inserted:

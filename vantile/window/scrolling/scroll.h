@@ -7,16 +7,23 @@
 #include "vantile/record/instance.h"
 #include "vantile/render/layout.h"
 #include "vantile/window/rowschange.h"
+#include "vantile/window/scrolling/panes.h"
 
 namespace vn {
 
 struct ScrollPosition {
+  // The position of the left or only pane.
   int x = 0;
 
   // If a row is taller than the window, `y` is the top of the current row and `offsetInRow` says how far into it the window is scrolled.
   // Otherwise `offsetInRow` is 0.
   long y = 0;
   int offsetInRow = 0;
+
+  // The position of the right pane. It is 0 if the window is not split.
+  int rightX = 0;
+
+  int& xOf(PaneSide side) { return side == PaneSide::right ? rightX : x; }
 
   bool operator==(const ScrollPosition&) const = default;
 };
@@ -28,13 +35,13 @@ ScrollPosition scrollPositionOf(VnInstance& vantile);
 long verticalScrollPosition(VnInstance& vantile);
 long maxVerticalScroll(VnInstance& vantile);
 
-int maxHorizontalScroll(VnInstance& vantile);
+int maxHorizontalScroll(VnInstance& vantile, PaneSide side = PaneSide::left);
 
 // Scrolls as close to `wanted` as the ranges allow. If the window has moved, it is repainted at once and the owner is notified.
 void scrollTo(VnInstance& vantile, ScrollPosition wanted);
 
 // These send VNN_HSCROLL and VNN_VSCROLL, with the position converted to the units of the definition.
-void notifyHorizontalScroll(VnInstance& vantile, int position);
+void notifyHorizontalScroll(VnInstance& vantile, int position, PaneSide side);
 void notifyVerticalScroll(VnInstance& vantile, long position);
 
 // The rows in the window. A row that is cut off at the bottom is included only if it is the first.

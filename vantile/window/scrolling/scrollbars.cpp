@@ -7,6 +7,8 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/lifecycle.h"
+#include "vantile/window/scrolling/childbars.h"
+#include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
 
@@ -29,6 +31,8 @@ struct ScrollAxis {
   int thumbSize() const { return int(pageSize * barRange / std::max(pageSize + maximum, 1L)); }
   long thumbTravel() const { return barRange - thumbSize(); }
   int thumbPosition() const { return maximum > 0 ? int(thumbTravel() * position / maximum) : 0; }
+
+  ScrollInfo scrollInfo() const { return maximum > 0 ? ScrollInfo{0, barRange, thumbSize(), thumbPosition()} : ScrollInfo{}; }
 
   // This rounds up because thumbPosition rounds down.
   long positionOfThumb(int thumb) const {
@@ -72,24 +76,58 @@ ScrollAxis verticalAxis(VnInstance& vantile) {
           .lineSize = stepWithinRow(pageSize)};
 }
 
-ScrollAxis horizontalAxis(VnInstance& vantile) {
+ScrollAxis horizontalAxis(VnInstance& vantile, PaneSide side) {
   constexpr int linesPerPage = 8;
   constexpr int minLineSize = 10;
-  const int width = screenTargetOf(vantile).page.cx;
-  return {.position = scrollPositionOf(vantile).x,
-          .maximum = maxHorizontalScroll(vantile),
+  const int width = paneArea(vantile, side).width();
+  return {.position = scrollPositionOf(vantile).xOf(side),
+          .maximum = maxHorizontalScroll(vantile, side),
           .pageSize = width,
-          .lineSize = std::max(width / linesPerPage, minLineSize)};
+          .lineSize = std::max(contentArea(vantile).width() / linesPerPage, minLineSize)};
 }
 
-// `bar` is SB_HORZ or SB_VERT. An empty range hides the bar.
-void setScrollBar(VnInstance& vantile, int bar, const ScrollAxis& axis) {
-  const Window window = windowOf(vantile);
+// `bar` is SB_HORZ or SB_VERT for a bar of the Vantile's own window, which an empty range hides, or SB_CTL for a child bar.
+void setBarRange(VnInstance& vantile, Window window, int bar, const ScrollInfo& wanted) {
   const ScrollInfo current = window.getScrollInfo(bar);
-  const ScrollInfo wanted = axis.maximum > 0 ? ScrollInfo{0, barRange, axis.thumbSize(), axis.thumbPosition()} : ScrollInfo{};
   if (current.max == wanted.max && current.page == wanted.page) return window.setScrollPos(bar, wanted.pos);
 
   callForeign(vantile, [&] { window.setScrollInfo(bar, wanted); });
+}
+
+// In the next three functions `direction` is SB_HORZ or SB_VERT, and the bar is the child bar if there is one.
+bool isBarShown(const VnInstance& vantile, int direction) {
+  return hasSpaceForChildBar(vantile, direction) || windowOf(vantile).getScrollInfo(direction).max > 0;
+}
+
+// A child bar that comes or goes does not resize the window, so the refresh that WM_SIZE would cause is made here.
+void showChildBar(VnInstance& vantile, int direction, bool isShown) {
+  if (hasSpaceForChildBar(vantile, direction) == isShown) return;
+
+  reserveSpaceForChildBar(vantile, direction, isShown);
+  refresh(vantile, Effects::bands);
+}
+
+// A split window keeps its horizontal bars even with nothing to scroll, because the split box lies between them.
+void setScrollBar(VnInstance& vantile, int direction, const ScrollInfo& wanted) {
+  const Window child = childBarOf(vantile, direction == SB_HORZ ? ChildBar::left : ChildBar::vertical);
+  if (!child) return setBarRange(vantile, windowOf(vantile), direction, wanted);
+
+  setBarRange(vantile, child, SB_CTL, wanted);
+  showChildBar(vantile, direction, wanted.max > 0 || (direction == SB_HORZ && splitPosition(vantile) > 0));
+}
+
+// A bar takes space from the rows, which may make the other bar necessary. Two passes settle that.
+void settleScrollBars(VnInstance& vantile) {
+  for (int pass = 0; pass < 2; pass++) {
+    const Rect areaBefore = contentArea(vantile);
+    if (windowStyleOf(vantile) & VNS_HSCROLL) setScrollBar(vantile, SB_HORZ, horizontalAxis(vantile, PaneSide::left).scrollInfo());
+
+    // The vertical bar stays as it is if there is no space for rows. Hiding it could hide the horizontal bar, which would bring it back.
+    const bool hasSpaceForRows = screenTargetOf(vantile).page.cy > 0;
+    if (windowStyleOf(vantile) & VNS_VSCROLL && hasSpaceForRows) setScrollBar(vantile, SB_VERT, verticalAxis(vantile).scrollInfo());
+    if (contentArea(vantile) == areaBefore) return;
+    fitScrollPosition(vantile);
+  }
 }
 
 long nextLinePosition(const Layout& layout, long top) {
@@ -146,33 +184,24 @@ bool ignoresRequest(const VnInstance& vantile, int code) { return code == SB_THU
 
 void updateScrollBars(VnInstance& vantile) {
   fitScrollPosition(vantile);
-  const unsigned style = windowStyleOf(vantile);
-  if (style & (VNS_SILENT | VNS_NOACTIVATE)) return;
+  if (windowStyleOf(vantile) & (VNS_SILENT | VNS_NOACTIVATE)) return;
 
-  // A bar takes space from the rows, which may make the other bar necessary. Two passes settle that.
-  for (int pass = 0; pass < 2; pass++) {
-    const Rect clientBefore = windowOf(vantile).getClientRect();
-    if (style & VNS_HSCROLL) setScrollBar(vantile, SB_HORZ, horizontalAxis(vantile));
-
-    // The vertical bar stays as it is if there is no space for rows. Hiding it could hide the horizontal bar, which would bring it back.
-    const bool hasSpaceForRows = screenTargetOf(vantile).page.cy > 0;
-    if (style & VNS_VSCROLL && hasSpaceForRows) setScrollBar(vantile, SB_VERT, verticalAxis(vantile));
-    if (windowOf(vantile).getClientRect() == clientBefore) return;
-    fitScrollPosition(vantile);
+  settleScrollBars(vantile);
+  if (const Window rightBar = childBarOf(vantile, ChildBar::right)) {
+    setBarRange(vantile, rightBar, SB_CTL, horizontalAxis(vantile, PaneSide::right).scrollInfo());
+    placeChildBars(vantile);
   }
 }
 
 void hideUnneededScrollBars(VnInstance& vantile) {
-  const Window window = windowOf(vantile);
-  const bool showsBoth = window.getScrollInfo(SB_HORZ).max > 0 && window.getScrollInfo(SB_VERT).max > 0;
-  if (!showsBoth) return;
+  if (!isBarShown(vantile, SB_HORZ) || !isBarShown(vantile, SB_VERT) || splitPosition(vantile) > 0) return;
 
   const Target screen = screenTargetOf(vantile);
   const bool wouldFitVertically = contentHeight(vantile) <= screen.page.cy + getSystemMetrics(SM_CYHSCROLL);
   const bool wouldFitHorizontally = maxHorizontalScroll(vantile) <= getSystemMetrics(SM_CXVSCROLL);
   if (!wouldFitVertically || !wouldFitHorizontally) return;
 
-  for (const int bar : {SB_HORZ, SB_VERT}) callForeign(vantile, [&] { window.setScrollInfo(bar, {}); });
+  for (const int direction : {SB_HORZ, SB_VERT}) setScrollBar(vantile, direction, {});
 }
 
 long nextPagePosition(VnInstance& vantile) {
@@ -214,15 +243,16 @@ Param onVerticalScroll(VnInstance& vantile, int code, int thumb) {
     retrievalOf(vantile).fetchMore(wantsAllRows);
     if (wantsAllRows) y = maxVerticalScroll(vantile);
   }
-  scrollTo(vantile, {.x = scrollPositionOf(vantile).x, .y = y});
+  const ScrollPosition position = scrollPositionOf(vantile);
+  scrollTo(vantile, {.x = position.x, .y = y, .rightX = position.rightX});
   return 0;
 }
 
-Param onHorizontalScroll(VnInstance& vantile, int code, int thumb) {
+Param onHorizontalScroll(VnInstance& vantile, int code, int thumb, PaneSide side) {
   if (ignoresRequest(vantile, code) || code == SB_TOP || code == SB_BOTTOM) return 0;
 
   ScrollPosition wanted = scrollPositionOf(vantile);
-  wanted.x = int(horizontalAxis(vantile).positionAfter(code, thumb));
+  wanted.xOf(side) = int(horizontalAxis(vantile, side).positionAfter(code, thumb));
   scrollTo(vantile, wanted);
   return 0;
 }

@@ -4,6 +4,7 @@
 
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
+#include "vantile/window/scrolling/panes.h"
 
 namespace vn {
 
@@ -19,7 +20,7 @@ inline constexpr int scrollToPixelCode = 1000;
 // These handle WM_VSCROLL and WM_HSCROLL with an SB_ code, and return 0. While a retrieve is pending (rows/database/retrieve.h), scrolling
 // to the end fetches more rows.
 Param onVerticalScroll(VnInstance& vantile, int code, int thumb);
-Param onHorizontalScroll(VnInstance& vantile, int code, int thumb);
+Param onHorizontalScroll(VnInstance& vantile, int code, int thumb, PaneSide side);
 
 // The vertical scroll positions, in pixels, that display the next and the previous page. The result may exceed maxVerticalScroll.
 long nextPagePosition(VnInstance& vantile);

@@ -34,6 +34,10 @@ struct WindowViewport {
   ScrollPosition position;
   std::weak_ptr<const Layout> positionLayout;
 
+  // The position of the split bar, or 0, and the pane that holds the edit window while there are two.
+  int split = 0;
+  PaneSide activeSide = PaneSide::left;
+
   // Work is collected in these members while redraw is off or a refresh is running.
   Effects pendingEffects = Effects::none;
   bool mustScrollToRightEdge = false;

@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <initializer_list>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -14,8 +15,10 @@
 #include "platform/window/messages.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/instance.h"
+#include "vantile/window/dragging/handles.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/entervantile.h"
+#include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
@@ -92,6 +95,10 @@ const Texts modifyTexts = {
     "vantile.retrieve.asneeded={flag}",
     "vantile.verticalscrollposition={length}",
     "vantile.horizontalscrollposition={length}",
+    "vantile.horizontalscrollposition2={length}",
+    "vantile.horizontalscrollsplit={length}",
+    "vantile.row.resize=1",
+    "{object}.moveable=1 {object}.resizeable=1",
     "create compute(band={layer} name=new{digit} {position} expression='{expression}')",
     "create column(band=detail name=new{digit} id={digit} {position} tabsequence={length})",
     "create text(band={layer} name=new{digit} {position} text='Text' border='{digit}')",
@@ -165,6 +172,35 @@ void pressOrReleaseMouseButton(Step step) {
   step.person.mouseButton(/*down=*/isOddVariant(step));
 }
 
+// Random points rarely lie on a thin handle, so this searches for one along a horizontal or a vertical line through the step's point.
+void pressOnHandle(Step step) {
+  constexpr int maxDistance = 60;
+  const Point direction = variantOf<Point>(step, {{1, 0}, {0, 1}, {-1, 0}});
+  for (int distance = 0; distance < maxDistance; distance++) {
+    const Point point{step.point.x + direction.x * distance, step.point.y + direction.y * distance};
+    const std::optional<Handle> handle = handleAt(*instanceOf(step.window), point);
+    if (!handle || !handle->cursor) continue;
+
+    step.person.moveTo(step.window, point);
+    step.person.mouseButton(/*down=*/true);
+    step.person.moveTo(step.window, step.otherPoint);
+
+    // Some of the drags go on during the following steps.
+    if (step.variant % 4 != 0) step.person.mouseButton(/*down=*/false);
+    return;
+  }
+}
+
+void dragSplitBox(Step step) {
+  const Rect box = childBarRect(*instanceOf(step.window), ChildBar::splitBox);
+  if (!box.isRectEmpty()) step.person.drag(step.window, {box.left + 2, box.top + 2}, step.point);
+}
+
+void clickChildBar(Step step) {
+  const Window bar = childBarOf(*instanceOf(step.window), variantOf(step, {ChildBar::left, ChildBar::right, ChildBar::vertical}));
+  if (bar.isWindowVisible()) step.person.click(bar, {step.variant % std::max(bar.getClientRect().width(), 1), 5});
+}
+
 // Of the three calls, those with the wrong type fail.
 void setItemDirectly(Step step) {
   const std::int32_t integer = step.variant % 20;
@@ -205,8 +241,9 @@ void hideAndShow(Step step) {
 }
 
 void changeScrollBarStyle(Step step) {
-  const unsigned others = unsigned(step.window.getWindowLong(GWL_STYLE)) & ~unsigned(VNS_VSCROLL | VNS_HSCROLL);
-  vnStyleChange(step.window.id(), others | variantOf<unsigned>(step, {0, VNS_VSCROLL, VNS_HSCROLL, VNS_VSCROLL | VNS_HSCROLL}));
+  const unsigned others = unsigned(step.window.getWindowLong(GWL_STYLE)) & ~unsigned(VNS_VSCROLL | VNS_HSCROLL | VNS_SPLITSCROLL);
+  const unsigned split = step.row % 2 ? unsigned(VNS_SPLITSCROLL) : 0;
+  vnStyleChange(step.window.id(), others | split | variantOf<unsigned>(step, {0, VNS_VSCROLL, VNS_HSCROLL, VNS_VSCROLL | VNS_HSCROLL}));
 }
 
 // ---- The operations ----
@@ -223,6 +260,9 @@ const std::vector<RandomOperation> userOperations = {
     {"click in the list", 3, clickInList},
     {"double-click", 1, [](Step step) { step.person.doubleClick(step.window, step.point); }},
     {"drag", 2, [](Step step) { step.person.drag(step.window, step.point, step.otherPoint); }},
+    {"drag a handle", 5, pressOnHandle},
+    {"drag the split box", 3, dragSplitBox},
+    {"click on a child scroll bar", 2, clickChildBar},
     {"press or release the mouse button", 2, pressOrReleaseMouseButton},
     {"turn the wheel", 3,
      [](Step step) {

@@ -21,6 +21,7 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/testing/notificationname.h"
+#include "vantile/window/dragging/drag.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
@@ -43,7 +44,8 @@ constexpr int maxOwnerActionsPerStep = 3;
 
 constexpr Size initialWindowSize = {260, 160};
 
-const std::vector<unsigned> extraWindowStyles = {0, 0, 0, VNS_LIVESCROLL | VNS_BORDER, VNS_SELECTCURRENTROW, VNS_NOAUTOHSCROLL};
+const std::vector<unsigned> extraWindowStyles = {
+    0, 0, 0, VNS_LIVESCROLL | VNS_BORDER, VNS_SELECTCURRENTROW, VNS_NOAUTOHSCROLL, VNS_SPLITSCROLL, VNS_SPLITSCROLL};
 
 std::string describeStep(const RandomOperation& operation, const RandomStep& step) {
   std::ostringstream text;
@@ -64,10 +66,12 @@ bool mayKeepOlderRowHeights(VnInstance& vantile) {
   return vantile.detail.heightAutosize && !(dependents.ofCurrentRow().empty() && dependents.ofSelection().empty());
 }
 
-// This also discards the cached layout, groups and totals. It would recreate an edit mask, which resets its selection.
+// This also discards the cached layout, groups and totals. It would recreate an edit mask, which resets its selection, and it
+// would cancel a drag.
 void layOutAgain(Window window) {
   VnInstance* const vantile = instanceOf(window);
-  if (vantile && !currentCell(*vantile).style<VnEditMask>() && !mayKeepOlderRowHeights(*vantile)) window.sendMessage(VNM_RELAYOUT);
+  if (!vantile || isDragging(*vantile)) return;
+  if (!currentCell(*vantile).style<VnEditMask>() && !mayKeepOlderRowHeights(*vantile)) window.sendMessage(VNM_RELAYOUT);
 }
 
 bool hasRowBeingDeleted(VnInstance& vantile) {

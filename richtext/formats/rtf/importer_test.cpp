@@ -1,0 +1,132 @@
+#include "richtext/formats/rtf/importer.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <variant>
+#include <vector>
+
+namespace richtext::rtf {
+namespace {
+
+Reading imported(const std::string& content, bool hasPanes = false) {
+  Target target{.body = {newTables()}};
+  if (hasPanes) target.header = target.footer = target.body;
+  return std::get<Reading>(readRtf("{\\rtf1\\ansi " + content + "}", Medium::memory, target, [](int) {}));
+}
+
+// Shows a paragraph mark as "|", a line break as "/", a page break as "#", and a field as [id name=value].
+std::string shown(const Section& section, const FieldTable& fields = {}) {
+  std::string text;
+  for (const Paragraph& paragraph : section.text) {
+    for (int offset = 0; offset < paragraph.size(); offset++) {
+      const Run& run = paragraph.runAt(offset);
+      if (run.field()) {
+        text += "[" + std::to_string(run.type) + run.field()->text + "=" + std::string(fieldValue(fields, run.type)) + "]";
+      } else {
+        text += run.type == markRun ? '|' : run.type == lineBreakRun ? '/' : paragraph.bytes[offset];
+      }
+      for (const Line& line : paragraph.lines) text += line.end == offset + 1 && line.marks.pageBreak ? "#" : "";
+    }
+  }
+  return section.lastMarks && section.lastMarks->pageBreak ? text + "#" : text;
+}
+
+TEST(RtfImport, PutsOnlyRunningTextIntoTheDocument) {
+  const char* const cases[][2] = {
+      {R"(a\line b\par c\tab d\pagebb e\'0d\'0af{\v g})", "a/b|c\td|e|f"},
+      {"{\\fonttbl\t{\\f0 A;}}{\\colortbl\\par;}{\\stylesheet{\\par S;}}{\\info\\par}a", "a"},
+      {R"({\header h\par}{\footerf\trowd f\cell\row}a{\*\pntext x\par}b)", "ab"},
+      {R"(\trowd a\cell b\cell\row c)", "a b /c"},
+
+      {R"(\page a\par\page b)", "a|#b"},
+      {R"(a\page\par b)", "a|#b"},
+      {R"(a\page b\page\pard c\page)", "a/#b/#c#"},
+      {R"(a \page\ql b)", "a #b"},
+
+      {R"({\field{\*\fldinst Name}{\fldrslt{}a{}}}{\field{\*\fldinst x}}{\field{\*\fldinst NAME}{\fldrslt b}})",
+       "[11{Name}=b][12{x}=][11{NAME}=b]"},
+      {R"({\field\fldmuli{\*\fldinst n}{\fldrslt a\par\par b\tab c{d}}})", "[11{n}=a\r\n\r\nb\tc\r\nd]"},
+      {R"({\field{\*\fldinst n}{\fldrslt a{\b b}c}}{\field{\*\fldinst n{m}}{\fldrslt d}}{\field{\fldrslt e}})", "abcde"},
+      {R"({\field{\*\fldinst n}{\fldrslt a\par b\tab}})", "a|b\t"},
+      {R"({\field{\*\fldinst if{\field{\*\fldinst x}{\fldrslt y}}}{\fldrslt a{\field{\fldinst z}{\fldrslt b}}c}}d)", "abcd"},
+      {R"({{{\field{\*\fldinst n}{\fldrslt cut off)", "cut off"},
+  };
+  for (const auto& [content, text] : cases) {
+    const Reading reading = imported(content);
+    EXPECT_EQ(shown(reading.body, reading.fields), text) << content;
+  }
+
+  const Reading reading = imported(R"({\header\qr h}{\headerl l}{\footer f}a)", /*hasPanes=*/true);
+  EXPECT_EQ(shown(*reading.header) + shown(*reading.footer) + shown(reading.body), "hfa");
+  EXPECT_EQ(reading.header->text[0].format.alignment, Alignment::right);
+  EXPECT_EQ(reading.body.text[0].format.alignment, Alignment::left);
+}
+
+TEST(RtfImport, FindsFontsAndColors) {
+  struct Case {
+    std::string content;
+    const char* face;
+    int points;
+    int style;
+    Color color;
+  };
+  const std::string fonts = R"({\fonttbl{\f5\fswiss  Arial ;}{\f5\froman Other;}})";
+  const std::string colors = R"({\colortbl;\red255\green0\blue0;\red1\green2\blue3;)";
+  const Case cases[] = {
+      {fonts + R"(\f5\b\i a)", "Arial", 10, bold | italic, 0},
+      {fonts + R"(\f5 a\f9\fs30\ul\strike\up1 b)", "Arial", 15, underline | strikeOut | superscript, 0},
+      {R"(\f5\fs40\b\dn2 a)", "Tms Rmn", 10, bold | subscript, 0},
+      {colors + R"(}\cf1 a)", "Tms Rmn", 10, 0, 0x0000FF},
+      {colors + R"(}\cf2 a)", "Tms Rmn", 10, 0, 0},
+      {colors + std::string(65534, ';') + R"(\red0\green0\blue255;}\cf1 a)", "Tms Rmn", 10, 0, 0x0000FF},
+      {R"(\cf257 a)", "Tms Rmn", 10, 0, 0},
+  };
+  for (const auto& [content, face, points, style, color] : cases) {
+    SCOPED_TRACE(content.substr(0, 100));
+    const Section body = imported(content).body;
+    const CharFormat format = body.text[0].runs.back().format;
+    EXPECT_EQ(body.tables.fontOf(format).face(), face);
+    EXPECT_EQ(body.tables.fontOf(format).size, 4 * points);
+    EXPECT_EQ(body.tables.fontOf(format).style, style);
+    EXPECT_EQ(format.style, style);
+    EXPECT_EQ(body.tables.colorOf(format), color);
+  }
+}
+
+TEST(RtfImport, SetsIndentsAndTabs) {
+  // Each stop is shown as kind:position. The text area is 15240 wide.
+  const char* const cases[][2] = {
+      {R"(\li720\fi-360\ri1440)", "9:630 6:1270 7:12700 "},
+      {R"(\fi-360\li720)", "9:630 6:1270 7:15240 "},
+      {R"(\fi-360\absw1440)", "9:0 6:0 7:2540 "},
+      {R"(\tqdec\tx1440\tx720\tqr\tx720\tqc\tx100)", "3:180 0:1270 2:2540 "},
+      {R"(\tx720{\pntext\pard})", "0:1270 "},
+      {R"(\tx720\pard{\stylesheet{\tqr\tx5\sl480 S;}}\tx1440)", "0:2540 "},
+  };
+  for (const auto& [content, stops] : cases) {
+    const ParagraphFormat format = imported(content).body.text[0].format;
+    std::string text;
+    for (const TabStop& stop : *format.tabs) text += std::to_string(stop.kind) + ":" + std::to_string(stop.position) + " ";
+    EXPECT_EQ(text, stops) << content;
+    EXPECT_EQ(format.spacing, Spacing::single);
+  }
+}
+
+TEST(RtfImport, SetsThePageAndTheInformation) {
+  const auto lengthsOf = [](const std::string& content) {
+    const PageSetup page = imported(content + "\\pard").body.tables.page;
+    return std::vector{page.left.units, page.top.units, page.width.units, page.height.units, page.defaultTab.units};
+  };
+  EXPECT_EQ(lengthsOf(""), (std::vector{3180, 2540, 15240, 22860, 1270}));
+  EXPECT_EQ(lengthsOf(R"(\paperw2880\margl-1440\margr1500\margt0\margb0\deftab0)"), (std::vector{2540, 0, 2540, 27940, 1}));
+  EXPECT_EQ(lengthsOf(R"(\paperw0)")[2], newTables().page.width.units);
+
+  const DocumentInfo info = imported(R"({\info{\author Ann}{\revtim\yr12345\mo13\dy1\hr2}{\version7}})").body.tables.info;
+  EXPECT_EQ(info.items[DocumentInfo::author], "Ann");
+  EXPECT_EQ(info.items[DocumentInfo::saved], "9999-12-01-02.00.00");
+  EXPECT_EQ(info.revision, newTables().info.revision);
+}
+
+}  // namespace
+}  // namespace richtext::rtf

@@ -1,0 +1,385 @@
+// RTF through the messages of the engine and of the converter window.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <ostream>
+#include <sstream>
+#include <string>
+#include <vector>
+
+#include "platform/draw/testing/damage.h"
+#include "platform/files/file.h"
+#include "platform/files/testing/fulldisk.h"
+#include "platform/storage/testing/storagetools.h"
+#include "platform/text/testing/scopedcodepage.h"
+#include "richtext/formats/rtf/events.h"
+#include "richtext/model/image.h"
+#include "richtext/window/files/converter.h"
+#include "richtext/window/testing/enginefixture.h"
+
+namespace richtext {
+namespace {
+
+// Lengths that are multiples of 72 twips come back exactly.
+const std::string richRtf =
+    R"({\rtf1\ansi\deff0{\fonttbl{\f0\froman Times New Roman;}{\f1\fswiss Arial;}{\f2\fmodern Courier New;}})"
+    R"({\colortbl;\red255\green0\blue0;}{\info{\title A \{title\}}{\author J\'fcrgen}{\creatim\yr1999\mo2\dy3\hr4\min5\sec6}})"
+    R"(\margl1440\margr2880\deftab576{\header\qr\f2\fs16 Head}{\footer\qc\f1\i Foot {\field{\*\fldinst page}{\fldrslt 1}}})"
+    R"(\pard\qj\sl360\li720\fi-360\ri1440\tqdec\tx2880\tqc\tx3600\tqr\tx4320\tx5040 )"
+    R"({\b bold} {\i italic} {\ul under} {\strike struck} {\super up}{\sub down} {\f1\fs36\cf1 red \\\{\}\'e9} and enough further words )"
+    R"(to wrap this paragraph at least once;\par a\tab 1,5\line shares the tabs\par\page\pard\sl480{\fs40\par})"
+    R"({\field\fldwidth1440{\*\fldinst name}{\fldrslt{\b Ann}}} {\field\fldmuli{\*\fldinst address}{\fldrslt a\par b}}\par\pard\qc end})";
+
+class Rtf : public EngineFixture {
+ public:
+  const Document& document() const { return engine().editor.document; }
+  std::string text() const { return plainText(document()); }
+  bool insert(const std::string& rtf) { return send(window, msg::insertRtf, &rtf); }
+  bool wasNotified(const std::string& name) { return (" " + takeNotifications() + " ").find(" " + name + " ") != std::string::npos; }
+
+  std::string selection() {
+    const std::string* const rtf = send(window, msg::selectedRtf);
+    return rtf ? rtf->substr(rtf->find("\\pard")) : "(null)";
+  }
+
+  const char* fileWith(const std::string& bytes) {
+    platform::FileWriter writer(file);
+    EXPECT_TRUE(writer.write(bytes) && writer.commit());
+    return file.c_str();
+  }
+
+  std::vector<Picture> pictures() const {
+    std::vector<Picture> found;
+    for (int index = 0; index < document().text.paragraphs(); index++) {
+      for (const richtext::Run& run : document().text[index].runs) {
+        if (run.picture()) found.push_back(*run.picture());
+      }
+    }
+    return found;
+  }
+
+  int pixelsOf(Color color, const platform::Bitmap& bitmap) const {
+    int count = 0;
+    for (int y = 0; y < bitmap.size().cy; y++) {
+      for (int x = 0; x < bitmap.size().cx; x++) count += bitmap.getPixel({x, y}) == color;
+    }
+    return count;
+  }
+
+  // Describes all that RTF holds of the body and the panes, without the indexes of fonts and fields.
+  std::string describeAll() const {
+    std::ostringstream out;
+    for (const Window part : {window, engine().panes.header, engine().panes.footer}) describe(out, engineOf(part)->editor.document);
+    const Tables& tables = document().tables;
+    out << tables.page.left.units << " " << tables.page.width.units << " " << tables.page.height.units << " "
+        << tables.page.defaultTab.units;
+    for (const auto& item : tables.info.items) out << " " << item.value_or("-");
+    return out.str();
+  }
+
+  const std::string file = platform::scratchFile("letter.rtf");
+
+ private:
+  static void describe(std::ostream& out, const Document& part) {
+    for (int index = 0; index < part.text.paragraphs(); index++) {
+      const Paragraph& paragraph = part.text[index];
+      out << paragraph.bytes << " " << int(paragraph.format.alignment) << int(paragraph.format.spacing);
+      for (const TabStop& stop : paragraph.format.tabs ? *paragraph.format.tabs : TabList())
+        out << " tab" << int(stop.kind) << ":" << stop.position;
+      for (const Line& line : paragraph.lines) out << " line" << line.end << (line.marks.pageBreak ? "#" : "");
+      for (const richtext::Run& run : paragraph.runs) {
+        const FontEntry& font = part.tables.fontOf(run.format);
+        out << " run" << run.length << font.face() << font.size << "/" << int(run.format.style) << "/" << part.tables.colorOf(run.format);
+        if (run.field()) out << run.field()->text << textOfField(part, run) << run.field()->flags << "/" << run.field()->width;
+      }
+      out << "\n";
+    }
+  }
+};
+
+TEST_F(Rtf, InsertsFromMemoryAndReturnsTheSelection) {
+  EXPECT_EQ(selection(), "(null)");
+  EXPECT_TRUE(wasNotified("nothingSelected"));
+
+  EXPECT_TRUE(insert(R"({\rtf1\ansi{\fonttbl{\f0\fswiss Arial{\*\falt Helvetica};}}\pard\qr\f0\fs22{\b Gr\u252\'fcn} {\i ist};)"
+                     R"({\*\bkmkstart a}{{{{\ul es}}}!}})"));
+  EXPECT_EQ(text(), "Gr\xFCn ist;es!");
+  EXPECT_EQ(caret(), (LinePosition{12, 0}));
+  EXPECT_EQ(send(window, msg::alignment), Alignment::right);
+  EXPECT_TRUE(send(window, msg::modified.isOn));
+
+  send(window, msg::selectAll);
+  EXPECT_EQ(selection(), R"(\pard\qr{\b\f1\fs22\cf0\up0\dn0 \loch\af1 Gr\hich\af1 \'fc\loch\af1 n}{\f1\fs22\cf0\up0\dn0 \loch\af1  })"
+                         R"({\i\f1\fs22\cf0\up0\dn0 \loch\af1 ist}{\f1\fs22\cf0\up0\dn0 \loch\af1 ;})"
+                         R"({\ul\f1\fs22\cf0\up0\dn0 \loch\af1 es}{\f1\fs22\cf0\up0\dn0 \loch\af1 !}})");
+  EXPECT_TRUE(send(window, msg::selectedRtf)
+                  ->starts_with(R"({\rtf1\ansi\deff0{\fonttbl{\f0\froman Tms Rmn;}{\f1\fswiss Arial;}})"
+                                R"({\colortbl\red0\green0\blue0;\red0\green0\blue255;)"));
+}
+
+TEST_F(Rtf, ExportsPartsOfLines) {
+  insert(R"({\rtf1\ansi\sl480\li720\fi-360 abcd\par\par efg\tab h})");
+  send(window, msg::goTo, 2, 0);
+  send(window, msg::select, 3, 2);
+  EXPECT_EQ(selection(), R"(\pard\ql\sl480\li720\fi-362\ri0{\f0\fs20\cf0\up0\dn0 \loch\af0 cd}\par)"
+                         R"(\pard\ql\sl480\li720\fi-362\ri0{\f0\fs20\cf0\up0\dn0\par})"
+                         R"(\pard\ql\sl480\li720\fi-362\ri0{\f0\fs20\cf0\up0\dn0 \loch\af0 efg}})");
+}
+
+TEST_F(Rtf, InsertsAFileWithinALineAndFitsTheOldTextToItsPage) {
+  setText("one two\nthe second paragraph is longer than the new page is wide");
+  send(window, msg::goTo, 4, 0);
+  EXPECT_TRUE(send(window, msg::insertRtfFile, fileWith(R"({\rtf1\paperw8640\qc a\par\pard b})")));
+  EXPECT_EQ(lines(), (std::vector<std::string>{"one a", "btwo", "the second paragraph is longer than the ", "new page is wide"}));
+  EXPECT_EQ(document().text[0].format.alignment, Alignment::centered);
+  EXPECT_TRUE(wasNotified("status"));
+}
+
+TEST_F(Rtf, ADocumentComesBackFromItsFile) {
+  for (const int codePage : {1252, 932}) {
+    const platform::ScopedCodePage scoped(codePage);
+    ASSERT_TRUE(send(window, msg::openRtf, fileWith(richRtf)));
+    EXPECT_FALSE(send(window, msg::modified.isOn));
+
+    // Under the second code page, the second bytes of these characters look like a backslash and a brace.
+    send(window, msg::goToEnd);
+    send(window, msg::insertText, 0, "\x95\x5C\x83\x7D");
+    send(window, msg::goToStart);
+    send(window, msg::togglePageBreak);
+    ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()));
+    const std::string before = describeAll();
+    for (const char* expected : {"Head", "{address}a\r\nb", "tab2:5080", "Arial72/0/255", "A {title}", "1999-02-03-04.05.06"})
+      EXPECT_NE(before.find(expected), before.npos) << expected << " in " << before;
+
+    ASSERT_TRUE(send(window, msg::openRtf, file.c_str()));
+    EXPECT_EQ(describeAll(), before);
+  }
+}
+
+TEST_F(Rtf, PicturesComeBackAtTheirSize) {
+  constexpr Color green = 0x00FF00;
+  const platform::Bitmap large(200, 150, green);
+  send(window, msg::insertBitmap, &large);
+  send(window, msg::setPictureSize, {2540, 1000});
+
+  // The first round makes a metafile of more than 65535 bytes of the bitmap, and the second keeps that.
+  std::string metafile;
+  for (int round = 0; round < 2; round++) {
+    const Box box = pictures().at(0).box;
+    ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()) && send(window, msg::openRtf, file.c_str()));
+    const Picture read = pictures().at(0);
+    EXPECT_NEAR(read.box.width, box.width, 2);
+    EXPECT_NEAR(read.box.ascent, box.ascent, 2);
+    EXPECT_EQ(read.natural, (Size{200, 150}));
+    if (round == 0) metafile = read.image->metafile()->bits();
+    EXPECT_TRUE(read.image->metafile()->bits() == metafile && metafile.size() > 65535);
+  }
+
+  insert(R"({\rtf1{\pict\wbitmap0\picw1\pich1\wbmbitspixel24\wbmwidthbytes4\picwgoal600\pichgoal300\picscalex50 0000ff00}})");
+  EXPECT_EQ(pictures().at(0).box, (Box{20, 20, 0}));
+  EXPECT_EQ(pictures().at(0).image->bitmap().getPixel({0, 0}), Color(0x0000FF));
+}
+
+TEST_F(Rtf, ReadsLettersOfOtherPrograms) {
+  const auto words = [&] {
+    std::istringstream in(text());
+    std::string all;
+    for (std::string word; in >> word;) all += (all.empty() ? "" : " ") + word;
+    return all;
+  };
+  const std::string middle = " Dear guests; we offer fresh and very good bread, daily at the corner shop. ";
+  const std::string end = " 1. Order early 2. Pay later Item Price Loaf 3.20 Our flag waves. Kind regards";
+
+  ASSERT_TRUE(send(window, msg::openRtf, "richtext/formats/rtf/testing/pandoc.rtf"));
+  EXPECT_EQ(words(), "Offer for Caf? M?ller" + middle + "Rolls with seeds Cr?me br?l?e" + end);
+
+  ASSERT_TRUE(send(window, msg::openRtf, "richtext/formats/rtf/testing/libreoffice.rtf"));
+  EXPECT_EQ(words(), "Offer for Caf\xE9 M\xFCller" + middle +
+                         "\x95 Rolls with seeds \x95 Cr\xE8me br\xFBl\xE9"
+                         "e" +
+                         end);
+  const platform::Bitmap shown = picture("rtf-letter");
+  for (const Color half : {0x0000FF, 0xFF0000}) EXPECT_NEAR(pixelsOf(half, shown), 75 * 56 / 2, 200);
+}
+
+TEST_F(Rtf, UnrtfFindsTheTextAndItsStyles) {
+  insert(R"({\rtf1\ansi plain {\b heavy} and {\i slanted}\par next})");
+  ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()));
+  const std::string page = platform::scratchFile("letter.html");
+  ASSERT_EQ(std::system(("unrtf --html '" + file + "' > '" + page + "'").c_str()), 0);
+
+  const std::string html = platform::readFile(page).value();
+  const auto isWithin = [&](const char* word, const std::string& tag) {
+    const std::string before = html.substr(0, html.find(word));
+    return before.rfind("<" + tag + ">") + 1 > before.rfind("</" + tag + ">") + 1;
+  };
+  for (const char* word : {"plain", "heavy", "slanted", "next"}) {
+    EXPECT_NE(html.find(word), html.npos) << html;
+    EXPECT_EQ(isWithin(word, "b"), word == std::string("heavy")) << html;
+    EXPECT_EQ(isWithin(word, "i"), word == std::string("slanted")) << html;
+  }
+}
+
+TEST_F(Rtf, FailuresAreReportedAndChangeNothing) {
+  setText("old");
+  const std::string before = describeAll();
+  const std::string tooDeep = R"({\rtf1\margl99\pard new)" + std::string(100'000, '{');
+
+  EXPECT_FALSE(send(window, msg::insertRtfFile, "missing.rtf"));
+  EXPECT_TRUE(wasNotified("readError"));
+  EXPECT_FALSE(send(window, msg::insertRtfFile, fileWith("plain")));
+  EXPECT_TRUE(wasNotified("badRtf"));
+  EXPECT_FALSE(send(window, msg::insertRtfFile, fileWith(tooDeep)));
+  EXPECT_TRUE(wasNotified("readError"));
+  EXPECT_FALSE(insert(tooDeep));
+  EXPECT_TRUE(wasNotified("readError"));
+  EXPECT_TRUE(insert("plain"));
+  EXPECT_EQ(describeAll(), before);
+
+  fileWith("former");
+  {
+    const platform::ScopedFullDisk full(100);
+    EXPECT_FALSE(send(window, msg::saveRtf, createFile, file.c_str()));
+  }
+  EXPECT_TRUE(wasNotified("writeError"));
+  EXPECT_EQ(platform::readFile(file), "former");
+}
+
+// Replaces numbers with extreme ones, and repeats or removes stretches, which upsets the nesting.
+std::string damageRtf(std::string rtf, platform::RandomSource& random) {
+  constexpr const char* numbers[] = {"0", "-1", "65535", "32767", "-32768", "2147483647", "-2147483648", ""};
+  for (int count = random.between(1, 8); count > 0; count--) {
+    const std::size_t at = random.below(rtf.size());
+    const std::string stretch = rtf.substr(at, random.below(40));
+    if (const std::size_t digit = rtf.find_first_of("0123456789", at); random.oneIn(2) && digit != rtf.npos) {
+      rtf.replace(digit, rtf.find_first_not_of("0123456789", digit) - digit, random.pick(numbers));
+    } else if (random.oneIn(2)) {
+      rtf.insert(random.below(rtf.size()), stretch);
+    } else {
+      rtf.erase(at, stretch.size());
+    }
+  }
+  return random.oneIn(2) ? platform::damageBytes(rtf, random) : rtf;
+}
+
+TEST_F(Rtf, DamagedTextsAreReadOrRefused) {
+  const std::string bitmap = R"({\pict\wbitmap0\picw2\pich1\wbmplanes1\wbmbitspixel8\wbmwidthbytes2\picwgoal99\picscaley50 0102})";
+  const std::string samples[] = {richRtf, platform::readFile("samples/text/offer.rtf").value(),
+                                 platform::readFile("richtext/formats/rtf/testing/pandoc.rtf").value(), "{\\rtf1" + bitmap + bitmap + "}"};
+  platform::forEachSeed(2000, [&](platform::RandomSource& random) {
+    window.setWindowText("old");
+    const std::string rtf = damageRtf(random.pick(samples), random);
+    const bool isRead = random.oneIn(10) ? send(window, msg::insertRtfFile, fileWith(rtf)) : insert(rtf);
+    EXPECT_EQ(isRead, !wasNotified("badRtf"));
+    EXPECT_TRUE(isRead ? text().find("old") != std::string::npos : text() == "old");
+
+    // What was read can be shown and written.
+    if (!random.oneIn(10)) return;
+    window.updateWindow();
+    send(window, msg::selectAll);
+    EXPECT_TRUE(insert(*send(window, msg::selectedRtf)));
+  });
+}
+
+// ---- The converter window
+
+// The converter's parent logs its reports, and passes them on to the engine during an import.
+class RtfConverter : public Rtf {
+ public:
+  RtfConverter() {
+    current = this;
+    platform::registerClass({.name = "ConverterOwner", .proc = ownerProc});
+    owner = platform::createWindow({.className = "ConverterOwner"});
+    converter = platform::createWindow({.className = converterClass, .style = platform::WS_CHILD, .parent = owner});
+  }
+  ~RtfConverter() override { owner.destroyWindow(); }
+
+  Param write(rtf::Write request, Param sink, Param value = 0) { return converter.sendMessage(unsigned(request), sink, value); }
+
+  Window owner;
+  Window converter;
+  std::vector<rtf::Report> reports;
+  std::string output;
+  int reply = rtf::goOn;
+
+ private:
+  static Param ownerProc(Window self, unsigned message, Param wParam, Param lParam) {
+    if (message != platform::WM_COMMAND) return platform::defWindowProc(self, message, wParam, lParam);
+
+    const auto report = rtf::Report(platform::hiWord(wParam));
+    current->reports.push_back(report);
+    if (report == rtf::Report::output) current->output = platform::object<std::string>(send(Window(lParam), converter::reportValue));
+    return current->reply + send(current->window, msg::importReport, int(report));
+  }
+
+  static inline RtfConverter* current = nullptr;
+};
+
+TEST_F(RtfConverter, ReadsForItsParent) {
+  using enum rtf::Report;
+  EXPECT_EQ(send(converter, converter::reportValue), 0);
+  EXPECT_EQ(send(converter, converter::readText, R"({\rtf1\li7\qr})"), 0);
+  EXPECT_EQ(reports, (std::vector{leftIndent, alignRight}));
+  EXPECT_EQ(send(converter, converter::reportValue), 7);
+
+  reports.clear();
+  EXPECT_EQ(send(converter, converter::readFile, fileWith("{\\rtf1\\ansi " + std::string(1987, 'x') + "}")), 0);
+  EXPECT_EQ(std::ranges::count(reports, progress), 19);
+
+  reports.clear();
+  reply = 9;
+  EXPECT_EQ(send(converter, converter::readFile, "missing.rtf"), 9);
+  EXPECT_EQ(send(converter, converter::readFile, fileWith("")), 9);
+  reply = rtf::stopReading;
+  EXPECT_EQ(send(converter, converter::readText, R"({\rtf1\qr\qc})"), rtf::replyReadError);
+  EXPECT_EQ(reports, (std::vector{cannotOpen, notRtf, alignRight}));
+}
+
+TEST_F(RtfConverter, WritesTheParagraphsOfAnEngine) {
+  using enum rtf::Write;
+  setText("a\nb");
+  fileWith("former");
+  const RtfParagraphs unopened{converter};
+  EXPECT_FALSE(send(window, msg::exportParagraphs, &unopened));
+
+  for (const RtfSink sink : {memorySink, fileSink}) {
+    const RtfParagraphs request{converter, std::vector<int>(document().tables.fonts.size(), 5), sink};
+    EXPECT_EQ(write(documentBegin, sink, pack(file.c_str())), 1);
+    EXPECT_TRUE(send(window, msg::exportParagraphs, &request));
+    EXPECT_EQ(platform::readFile(file), "former");
+    EXPECT_EQ(write(documentEnd, sink), 1);
+  }
+  const std::string first = R"({\rtf1\ansi\pard\ql{\f5\fs20\cf0\up0\dn0 \loch\af5 a})";
+  const std::string second = R"(\par\pard\ql{\f5\fs20\cf0\up0\dn0 \loch\af5 b}})";
+  EXPECT_EQ(output, first + second);
+  EXPECT_EQ(platform::readFile(file), first + "\r\n" + second);
+
+  EXPECT_EQ(write(documentBegin, fileSink, pack("no/such/folder.rtf")), 0);
+  EXPECT_EQ(reports, (std::vector{rtf::Report::writeFailed, rtf::Report::output, rtf::Report::writeFailed}));
+}
+
+TEST_F(RtfConverter, FeedsTheImportOfAnEngine) {
+  const Window child =
+      platform::createWindow({.className = converterClass, .style = platform::WS_CHILD, .parent = window, .id = converterId});
+  for (const Window source : {converter, child}) {
+    setText("");
+    send(window, msg::beginImport, source);
+    EXPECT_EQ(send(source, converter::readFile, "missing.rtf"), rtf::replyReadError);
+    EXPECT_EQ(send(source, converter::readText, R"({\rtf1\ansi a\par b})"), 0);
+    EXPECT_EQ(text(), "");
+    send(window, msg::endImport, {1, 1});
+    EXPECT_EQ(text(), "a\r\nb");
+    EXPECT_TRUE(engine().redraws && send(window, msg::wraps.isOn));
+  }
+
+  send(window, msg::beginImport, child);
+  send(child, converter::readText, R"({\rtf1\ansi late})");
+  send(window, msg::insertText, 0, "c");
+  send(window, msg::endImport, {1, 1});
+  EXPECT_EQ(text(), "a\r\nbc");
+  EXPECT_TRUE(wasNotified("readError"));
+}
+
+}  // namespace
+}  // namespace richtext

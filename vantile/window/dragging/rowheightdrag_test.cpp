@@ -1,0 +1,69 @@
+#include "vantile/window/dragging/rowheightdrag.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "include/kqvne80.h"
+#include "vantile/window/painting/mousepointer.h"
+#include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/testing/testtable.h"
+#include "vantile/window/testing/windowfixture.h"
+
+namespace vn {
+namespace {
+
+// Three rows of 30 pixels, whose lower borders are at y = 31, 61 and 91.
+struct ResizeableRows : WindowFixture {
+  explicit ResizeableRows(const std::string& settings = "row.resize=1")
+      : WindowFixture(TestTable{.columns = {{"a", "long", "y='5' height='20'"}}, .data = "1, 2, 3", .rowHeight = 30, .vantile = settings}
+                          .definition()) {}
+
+  std::string heights() const {
+    std::string text;
+    for (long row = 0; row < send(VNM_ROWCOUNT); row++) text += std::to_string(rowRect(vantile(), row)->height()) + " ";
+    return text;
+  }
+};
+
+TEST(RowHeightDrag, RowGrowsAndItsFieldsFollow) {
+  ResizeableRows rows;
+  EXPECT_EQ(mousePointerAt(rows.vantile(), {100, 29}), loadDragPointer(DragPointer::rowBorder));
+  EXPECT_FALSE(handleAt(rows.vantile(), {100, 20}));
+
+  rows.person.drag(rows.window, {100, 29}, {100, 49});
+  EXPECT_EQ(rows.heights(), "50 30 30 ");
+  EXPECT_EQ(rows.describe("a.height"), "\"20\trowheight()-(5)\"");
+  EXPECT_EQ(rows.rectOf(rows.editWindow()).height(), 45);
+  EXPECT_TRUE(rows.matchesFreshPainting());
+
+  // Only the first drag rewrites the fields.
+  rows.modify("a.height=12");
+  rows.person.drag(rows.window, {100, 79}, {100, 69});
+  EXPECT_EQ(rows.heights(), "50 20 30 ");
+  EXPECT_EQ(rows.describe("a.height"), "12");
+}
+
+TEST(RowHeightDrag, HeightNeverBecomesNegative) {
+  ResizeableRows rows;
+  rows.person.moveTo(rows.window, {100, 89});
+  rows.person.mouseButton(/*down=*/true);
+  for (const int y : {69, 10}) rows.person.moveTo(rows.window, {100, y});
+  rows.person.mouseButton(/*down=*/false);
+  EXPECT_EQ(rows.heights(), "30 30 10 ");
+}
+
+TEST(RowHeightDrag, FollowsItsRowWhenAnotherIsDeleted) {
+  ResizeableRows rows;
+  rows.owner->once(VNN_LEFTBUTTONUP, [&] { rows.send(VNM_DELETEROW, 0, 1); });
+  rows.person.drag(rows.window, {100, 59}, {100, 69});
+  EXPECT_EQ(rows.heights(), "40 30 ");
+}
+
+TEST(RowHeightDrag, NeedsTheSetting) {
+  ResizeableRows rows("");
+  EXPECT_FALSE(handleAt(rows.vantile(), {100, 29}));
+}
+
+}  // namespace
+}  // namespace vn
