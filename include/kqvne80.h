@@ -60,9 +60,9 @@ enum VnChangesResult {
 
 /* The successes of VN_SetFullState. */
 enum VnFullStateResult {
-  VNFS_SAMELAYOUT = 1,  /* Columns and presentation style are as before; the current row and the scroll position were kept. */
+  VNFS_SAMELAYOUT = 1, /* Columns and presentation style are as before; the current row and the scroll position were kept. */
   VNFS_OTHERLAYOUT = 2,
-  VNFS_NEWVANTILE = 3   /* The window held no Vantile, or has become a composite report. */
+  VNFS_NEWVANTILE = 3 /* The window held no Vantile, or has become a composite report. */
 };
 
 /* The type of a column or of a retrieval argument. */

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdint>
 #include <random>
 #include <string>
 
@@ -42,17 +43,18 @@ struct FullState : testing::Test {
     EXPECT_EQ(vnRetrieve(server, 0, nullptr), 20);
   }
 
+  const std::int32_t newAmount = 77;
   const NumbersDatabase database{20};
   WindowFixture serverFixture{definition(), {400, 101}};
   const VnWindow server = serverFixture.window.id();
 };
 
 TEST_F(FullState, ClientGetsEverythingAndSendsItsChangesBack) {
-  const VnWindow client = openWindow("release 8; table(column=(type=char(1) name=other))");
+  const VnWindow client = openWindow("release 8; table(column=(type=char(1) dbname='other'))");
   ASSERT_EQ(giveBlob(VN_SetFullState, client, takeBlob(VN_GetFullState, server)), "2");
   ASSERT_EQ(vnSendMessage(client, VNM_ROWCOUNT, 0, 0), 20);
 
-  ASSERT_EQ(vnSetItemDouble(client, 3, 2, 77), VN_OK);
+  ASSERT_EQ(vnSetItemLong(client, 3, 2, &newAmount), VN_OK);
   ASSERT_EQ(giveBlob(VN_SetChanges, server, takeBlob(VN_GetChanges, client)), "0");
   EXPECT_EQ(vnSendMessage(server, VNM_ROWCOUNT, 0, 0), 20);
   ASSERT_EQ(vnSendMessage(server, VNM_UPDATE, 0, 0), VN_OK);
@@ -68,7 +70,7 @@ TEST_F(FullState, ClientGetsEverythingAndSendsItsChangesBack) {
 TEST_F(FullState, SameLayoutKeepsPositionAndConnection) {
   const std::string state = takeBlob(VN_GetFullState, server);
   vnSendMessage(server, VNM_SCROLLTOROW, 0, 15);
-  vnSetItemDouble(server, 15, 2, 77);
+  ASSERT_EQ(vnSetItemLong(server, 15, 2, &newAmount), VN_OK);
   const auto firstRow = [&] { return MethodCall(VN_Describe, server, {textValue("vantile.firstrowonpage")}).outcome(); };
   const std::string firstRowBefore = firstRow();
   const std::size_t childCount = serverFixture.window.children().size();

@@ -318,11 +318,11 @@ constexpr HostMethod hostMethods[] = {
   EACH(VN_GetRowFromId, __VA_ARGS__)         \
   EACH(VN_ShareData, __VA_ARGS__)            \
   EACH(VN_ShareDataOff, __VA_ARGS__)         \
-  EACH(VN_GetFullState, __VA_ARGS__) \
-  EACH(VN_SetFullState, __VA_ARGS__) \
-  EACH(VN_GetChanges, __VA_ARGS__) \
-  EACH(VN_SetChanges, __VA_ARGS__) \
-  EACH(VN_GetStateStatus, __VA_ARGS__) \
+  EACH(VN_GetFullState, __VA_ARGS__)         \
+  EACH(VN_SetFullState, __VA_ARGS__)         \
+  EACH(VN_GetChanges, __VA_ARGS__)           \
+  EACH(VN_SetChanges, __VA_ARGS__)           \
+  EACH(VN_GetStateStatus, __VA_ARGS__)       \
   EACH(VN_AcceptText, __VA_ARGS__)           \
   EACH(VN_GetRow, __VA_ARGS__)               \
   EACH(VN_GetColumn, __VA_ARGS__)            \

@@ -51,11 +51,11 @@ struct ArgumentType {
 };
 
 constexpr ArgumentType argumentTypes[] = {
-    {VnValueType::character, DbValueType::varchar},   {VnValueType::number, DbValueType::float64},
-    {VnValueType::real, DbValueType::float32},        {VnValueType::long_, DbValueType::longInteger},
-    {VnValueType::ulong, DbValueType::uint32},        {VnValueType::decimal, DbValueType::decimal},
-    {VnValueType::dateTime, DbValueType::dateTime},   {VnValueType::date, DbValueType::date},
-    {VnValueType::time, DbValueType::time},           {VnValueType::timestamp, DbValueType::timestamp},
+    {VnValueType::character, DbValueType::varchar}, {VnValueType::number, DbValueType::float64},
+    {VnValueType::real, DbValueType::float32},      {VnValueType::long_, DbValueType::longInteger},
+    {VnValueType::ulong, DbValueType::uint32},      {VnValueType::decimal, DbValueType::decimal},
+    {VnValueType::dateTime, DbValueType::dateTime}, {VnValueType::date, DbValueType::date},
+    {VnValueType::time, DbValueType::time},         {VnValueType::timestamp, DbValueType::timestamp},
 };
 
 DbValue argumentValue(const Cell& cell, VnValueType type) {
@@ -131,10 +131,14 @@ std::optional<DbProcArg> expressionArgument(const AnyAttr& attribute, Evaluation
 std::optional<DbProcArg> makeArgument(const VnUpdateArgument& argument, Evaluation& evaluation) {
   const VnInstance& vantile = evaluation.vantile();
   switch (argument.kind) {
-    case VnUpdateArgument::Kind::compute: return computedFieldArgument(vantile, argument.source, evaluation);
-    case VnUpdateArgument::Kind::expression: return expressionArgument(argument.expression, evaluation);
-    case VnUpdateArgument::Kind::unused: return DbProcArg{.valueType = DbValueType::uint32};
-    case VnUpdateArgument::Kind::column: break;
+    case VnUpdateArgument::Kind::compute:
+      return computedFieldArgument(vantile, argument.source, evaluation);
+    case VnUpdateArgument::Kind::expression:
+      return expressionArgument(argument.expression, evaluation);
+    case VnUpdateArgument::Kind::unused:
+      return DbProcArg{.valueType = DbValueType::uint32};
+    case VnUpdateArgument::Kind::column:
+      break;
   }
 
   const VnColumn* const column = columnAt(vantile, argument.column);
@@ -142,8 +146,8 @@ std::optional<DbProcArg> makeArgument(const VnUpdateArgument& argument, Evaluati
   if (!column || !cells) return std::nullopt;
 
   const bool readsOriginal = argument.version == VnUpdateArgument::Version::original;
-  DbProcArg result =
-      columnArgument(readsOriginal ? evaluation.rows().originalCell(evaluation.row(), argument.column) : cells[argument.column], column->type.type);
+  DbProcArg result = columnArgument(
+      readsOriginal ? evaluation.rows().originalCell(evaluation.row(), argument.column) : cells[argument.column], column->type.type);
   result.output = argument.direction != VnUpdateArgument::Direction::in;
   return result;
 }

@@ -17,7 +17,7 @@ struct ProcedureUpdates : EmployeeFixture {
         "create procedure add_emp @id int output, @name varchar(40) output, @sal float output, @spare int as "
         "select @id = max(id) + 10 from emp "
         "select @name = @name + ' of the long family name', @sal = null "
-        "insert emp (id, name, lvl) values (@id, left(@name, 20), @spare)");
+        "insert emp (id, name, lvl) values (@id, substring(@name, 1, 20), @spare)");
     runAndCommit("create procedure pay_emp @id int, @old float, @new float as update emp set sal = @new where id = @id and sal = @old");
     runAndCommit(
         "create procedure drop_emp @id int, @pay varchar(30), @note varchar(30) as "
@@ -27,7 +27,8 @@ struct ProcedureUpdates : EmployeeFixture {
 
   void open(const std::string& computedField) {
     vantile = makeConnectedVantile(
-        "release 8; vantile() table(column=(type=long key=yes name=id dbname=\"emp.id\") column=(type=char(20) name=name dbname=\"emp.name\") "
+        "release 8; vantile() table(column=(type=long key=yes name=id dbname=\"emp.id\") column=(type=char(20) name=name "
+        "dbname=\"emp.name\") "
         "column=(type=number name=sal dbname=\"emp.sal\") retrieve=\"SELECT id, name, sal FROM emp WHERE id > :least ORDER BY id\" "
         "arguments=((\"least\", number)) "
         "insert.method.type=SP insert.method=\"add_emp\" insert.method.arguments=((\"id\", COLUMN=(\"id\", NEW, OUT)), "
@@ -35,7 +36,9 @@ struct ProcedureUpdates : EmployeeFixture {
         "update.method.type=SP update.method=\"pay_emp\" update.method.arguments=((\"id\", COLUMN=(\"id\", ORIG, IN)), "
         "(\"old\", COLUMN=(\"sal\", ORIG, IN)), (\"new\", COLUMN=(\"sal\", NEW, IN))) "
         "delete.method.type=SP delete.method=\"drop_emp\" delete.method.arguments=((\"id\", COLUMN=(\"id\", ORIG, IN)), "
-        "(\"pay\", COMPUTE=(\"" + computedField + "\")), (\"note\", EXPRESSION=(\"upper(name)\")))) detail(height=10) "
+        "(\"pay\", COMPUTE=(\"" +
+        computedField +
+        "\")), (\"note\", EXPRESSION=(\"upper(name)\")))) detail(height=10) "
         "compute(band=detail name=pay expression=\"sal * 12\" format=\"#,##0.00\" x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
     retrieveAll();
   }

@@ -85,7 +85,8 @@ class UpdateRun {
     return false;
   }
 
-  // Identities, timestamps and outputs go into the rows only after all statements have succeeded, so that a failed update leaves the rows unchanged.
+  // Identities, timestamps and outputs go into the rows only after all statements have succeeded, so that a failed update leaves the rows
+  // unchanged.
   void storeGeneratedValues() {
     for (const GeneratedValue& generated : generatedValues_) {
       const auto position = locate(generated.statement);
@@ -208,7 +209,8 @@ class UpdateRun {
     if (!isSendable(procedure.error())) return failed;
 
     const ConnectionState& connection = connectionOf(vantile_);
-    if (previewSql(vantile_, VNQ_UPDATE, sqlKindOf(planned.kind), sql_) == VNR_SQL_STOP || connection.isUpdateCancelled) return stoppedByOwner;
+    if (previewSql(vantile_, VNQ_UPDATE, sqlKindOf(planned.kind), sql_) == VNR_SQL_STOP || connection.isUpdateCancelled)
+      return stoppedByOwner;
 
     const bool isCalled = callForeign(vantile_, [&] { return procedure.call(*database_); });
     if (connection.isUpdateCancelled) return stoppedByOwner;

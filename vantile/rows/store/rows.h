@@ -136,7 +136,6 @@ class Rows {
   // The list is empty until the rows are first saved with their state, and again after `clear`.
   ChangeSources& sources() { return sources_; }
 
-
   // Returns a copy of that list, or if it is empty, a list with this object as its only source.
   ChangeSources sourcesWithOwn() const { return sources_.empty() ? ChangeSources{{.id = sourceId_}} : sources_; }
 

@@ -1,7 +1,7 @@
 #include "vantile/rows/store/sources.h"
 
-#include <limits>
 #include <algorithm>
+#include <limits>
 #include <random>
 
 namespace vn {

@@ -191,16 +191,25 @@ class ChangeBlobReader {
 
   Cell takeValue(VnValueType type) {
     switch (type) {
-      case VnValueType::number: return in_.take<double>();
-      case VnValueType::real: return widenReal(in_.take<float>());
-      case VnValueType::long_: return double(in_.take<std::int32_t>());
-      case VnValueType::ulong: return double(in_.take<std::uint32_t>());
-      case VnValueType::decimal: return takeDecimal();
+      case VnValueType::number:
+        return in_.take<double>();
+      case VnValueType::real:
+        return widenReal(in_.take<float>());
+      case VnValueType::long_:
+        return double(in_.take<std::int32_t>());
+      case VnValueType::ulong:
+        return double(in_.take<std::uint32_t>());
+      case VnValueType::decimal:
+        return takeDecimal();
       case VnValueType::dateTime:
       case VnValueType::date:
-      case VnValueType::time: return takeDateTime(type);
-      case VnValueType::blob: in_.take(in_.take<std::uint32_t>()); return {};
-      default: return Cell::text(takeText());
+      case VnValueType::time:
+        return takeDateTime(type);
+      case VnValueType::blob:
+        in_.take(in_.take<std::uint32_t>());
+        return {};
+      default:
+        return Cell::text(takeText());
     }
   }
 

@@ -4,8 +4,8 @@
 //
 //   blob     "Korquill ChangeBlob", a version, the column types, the change sources, and the sections "DATA", "DELETE" and "FILTER"
 //   section  its name, the number of rows, the rows
-//   row      status, id, id in its source, change count, source; then either a marker, if the row has been sent to the database, or its cells
-//   cell     a tag and the value unless it is null, then a tag and the original value if there is one
+//   row      status, id, id in its source, change count, source; then either a marker, if the row has been sent to the database, or its
+//   cells cell     a tag and the value unless it is null, then a tag and the original value if there is one
 //
 // Timestamps have no cell, and blob columns travel as nulls.
 

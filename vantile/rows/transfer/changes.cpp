@@ -94,7 +94,7 @@ class ChangeReceiver {
 
   Key keyOf(const ChangedRow& row) const {
     const unsigned source = sourceIndexes_[row.state.origin.source];
-    return keyOf({source, source == ownSource ? row.state.origin.id : row.state.id});
+    return keyOf(RowOrigin{source, source == ownSource ? row.state.origin.id : row.state.id});
   }
 
   void findRows(std::unordered_map<Key, std::optional<Rows::Position>>& positions) const {

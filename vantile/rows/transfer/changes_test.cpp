@@ -7,6 +7,7 @@
 #include <string>
 
 #include "hostapi/formats/datetime.h"
+#include "vantile/record/columns.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"
@@ -39,7 +40,9 @@ std::string changesOf(VnInstance& vantile) {
   return blob;
 }
 
-std::string replaced(std::string text, std::string_view from, std::string_view to) { return text.replace(text.find(from), from.size(), to); }
+std::string replaced(std::string text, std::string_view from, std::string_view to) {
+  return text.replace(text.find(from), from.size(), to);
+}
 
 struct ChangeBlobs : EmployeeFixture {
   // Returns a Vantile without a connection that has all the rows of `vantile`, with their state.
@@ -140,12 +143,15 @@ TEST_F(ChangeBlobs, OldestVersionAnnouncesAnOriginalWithTagZero) {
 
 struct ChangeBlobValues : testing::Test {
   static constexpr const char* definition =
-      "release 8; table(column=(type=decimal(2) name=a) column=(type=char(40) name=b) column=(type=timestamp name=c) column=(type=real name=d) "
-      "column=(type=ulong name=e) column=(type=datetime name=f) column=(type=time name=g) column=(type=long name=h) update=\"t\")";
+      "release 8; table(column=(type=decimal(2) dbname='a') column=(type=char(40) dbname='b') column=(type=timestamp dbname='c') "
+      "column=(type=real dbname='d') "
+      "column=(type=ulong dbname='e') column=(type=datetime dbname='f') column=(type=time dbname='g') column=(type=long dbname='h') "
+      "update=\"t\")";
 
   ChangeBlobValues() {
     const VnDateTime moment = *vm::makeDateTime(2025, 3, 4, 5, 6, 7, 8);
-    appendValues(*viewOf(*sender).rows, std::vector<DbValue>{Decimal{-123456789012345678, 2}, "a text that is not short", "0x01", 0.1, 4e9, moment});
+    appendValues(*viewOf(*sender).rows,
+                 std::vector<DbValue>{Decimal{-123456789012345678, 2}, "a text that is not short", "0x01", 0.1, 4e9, moment});
     storeItem(*sender, 0, 7, *vm::parseDateTime("9:30", vm::DateKind::time));
     storeItem(*sender, 0, 8, -5.0);
     storeItem(*sender, 0, 4, {});
