@@ -142,7 +142,7 @@ enum WriteOption {
   // Only the selected lines are written, whole. The line in which the selection ends is left out, unless it is the only one.
   selectedLinesOnly = 0x10,
 
-  // The file begins with the second of the two tags that a header can have. It cannot be appended to another.
+  // The file begins with the second of the two tags that a header can have. Readers treat both alike.
   alternateHeader = 0x80,
 };
 

@@ -8,6 +8,7 @@
 
 #include "platform/draw/fontrecord.h"
 #include "platform/draw/textlines.h"
+#include "platform/files/bytes.h"
 
 namespace platform {
 namespace {
@@ -59,7 +60,33 @@ const FontRecord& systemFontRecord() {
   return record;
 }
 
+constexpr int LogFont::*logFontNumbers[] = {&LogFont::height, &LogFont::width, &LogFont::escapement, &LogFont::orientation,
+                                            &LogFont::weight};
+constexpr std::uint8_t LogFont::*logFontBytes[] = {&LogFont::italic,  &LogFont::underline,     &LogFont::strikeOut,
+                                                   &LogFont::charSet, &LogFont::outPrecision,  &LogFont::clipPrecision,
+                                                   &LogFont::quality, &LogFont::pitchAndFamily};
+
 }  // namespace
+
+LogFont LogFont::fromBytes(std::string_view bytes) {
+  ByteReader reader(bytes.substr(0, byteSize - 1));
+  LogFont font;
+  for (const auto member : logFontNumbers) font.*member = reader.take<std::int32_t>();
+  for (const auto member : logFontBytes) font.*member = reader.take<std::uint8_t>();
+  const std::string_view name = reader.take(reader.left());
+  font.faceName = name.substr(0, name.find('\0'));
+  return font;
+}
+
+std::string LogFont::toBytes() const {
+  std::string bytes;
+  ByteWriter writer(bytes);
+  for (const auto member : logFontNumbers) writer.put<std::int32_t>(this->*member);
+  for (const auto member : logFontBytes) writer.put(this->*member);
+  bytes += faceName;
+  bytes.resize(byteSize - 1);
+  return bytes + '\0';
+}
 
 Font::Font() : record_(&systemFontRecord()) {}
 Font::Font(const LogFont& description, int characterExtra) : record_(&findOrCreateRecord(description, characterExtra)) {}

@@ -3,6 +3,7 @@
 // the sum of the widths of its characters, without kerning or ligatures. All lengths are in pixels.
 
 #include <array>
+#include <cstddef>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -45,6 +46,12 @@ struct LogFont {
   std::uint8_t pitchAndFamily = 0;
 
   std::string faceName{};
+
+  // These convert from and to the form that files store: five numbers of 32 bits, eight single bytes, and 32 bytes for the face name, of
+  // which 31 are kept. Missing bytes count as zeros.
+  static constexpr std::size_t byteSize = 60;
+  static LogFont fromBytes(std::string_view bytes);
+  std::string toBytes() const;
 
   bool operator==(const LogFont&) const = default;
 };

@@ -25,6 +25,12 @@ std::optional<std::string> storedData(unsigned format) {
 
 }  // namespace
 
+unsigned registerClipboardFormat(std::string_view name) {
+  constexpr unsigned firstRegisteredFormat = 0xC000;
+  static std::map<std::string, unsigned> formats;
+  return formats.emplace(name, firstRegisteredFormat + unsigned(formats.size())).first->second;
+}
+
 std::optional<std::string> getClipboardData(unsigned format) {
   importSystemClipboard();
   if (format == CF_DIB && !clipboardContents.contains(CF_DIB)) return storedData(CF_BITMAP);

@@ -5,6 +5,7 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <string_view>
 
 namespace platform {
 
@@ -17,6 +18,9 @@ constexpr unsigned CF_DIB = 8;
 
 constexpr unsigned CF_METAFILEPICT = 3;
 constexpr unsigned CF_OWNERDISPLAY = 0x80;
+
+// Returns the number of a format of the application. The same name always gives the same number.
+unsigned registerClipboardFormat(std::string_view name);
 
 // Returns the data in this format, or nullopt if there is none. Every call checks whether another program has copied something.
 std::optional<std::string> getClipboardData(unsigned format);

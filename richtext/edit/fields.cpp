@@ -16,8 +16,6 @@ namespace {
 // This is as many as a file can hold.
 constexpr std::size_t maxFieldEntries = 6552;
 
-constexpr const char* unsetFieldValue = "??";
-
 int widthOfName(const Editor& editor, const Field& field, CharFormat format) {
   return std::min(textWidth(editor.document.tables.fontOf(format), {}, field.text).printer, maxFieldWord);
 }

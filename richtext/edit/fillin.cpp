@@ -5,9 +5,7 @@
 #include <utility>
 
 namespace richtext {
-namespace {
 
-// Returns the part of a line between two columns, without what stands before and behind its stretch.
 Range narrowedToStretch(const LineView& line, int first, int end) {
   const std::string_view text = line.text();
   const std::size_t startMark = text.find(fillInStartByte);
@@ -17,8 +15,6 @@ Range narrowedToStretch(const LineView& line, int first, int end) {
   if (endMark != text.npos && int(endMark) + 1 < end) end = int(endMark);
   return {line.at(first), line.at(end)};
 }
-
-}  // namespace
 
 Outcome joinFillInStretches(Editor& editor, int upperLine, CaretAfterJoin caret) {
   const Text& text = editor.text();

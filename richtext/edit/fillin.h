@@ -14,6 +14,9 @@ enum class CaretAfterJoin { beforeMovedText, afterMovedText };
 // two marks would be left. The result is `nothing` if one of the lines has no stretch. This cannot be undone.
 Outcome joinFillInStretches(Editor& editor, int upperLine, CaretAfterJoin caret);
 
+// Returns the part of a line between two columns, without what stands before and behind its stretch.
+Range narrowedToStretch(const LineView& line, int first, int end);
+
 // Returns the plain text of the selection. If the caret is in a stretch, what stands before and behind the stretch of each line is left
 // out.
 std::string selectedPlainText(const Editor& editor);

@@ -24,6 +24,9 @@ struct Target {
   CharFormat typing{};
   int runType = textRun;
 
+  // The marks of the caret's line.
+  Marks marks{};
+
   // This is false if a document is being opened.
   bool inserts = false;
 

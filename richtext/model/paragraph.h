@@ -78,8 +78,8 @@ struct Drawing {
   Box box{};
   std::vector<Segment> segments{};
 
-  // The bytes as they were read.
-  std::string record{};
+  // These are kept as they were read, so that a copy has them too. The segments come from the elements.
+  int spareWord = 0;
   std::vector<std::string> elements{};
 };
 

@@ -8,10 +8,10 @@
 
 #include "platform/window/clipboard.h"
 #include "richtext/edit/erase.h"
-#include "richtext/edit/fillin.h"
 #include "richtext/edit/insert.h"
 #include "richtext/edit/pictures.h"
 #include "richtext/window/dispatch.h"
+#include "richtext/window/editing/blocktransfer.h"
 #include "richtext/window/editing/clipboardview.h"
 #include "richtext/window/editing/commands.h"
 #include "richtext/window/notifications.h"
@@ -47,13 +47,9 @@ std::optional<Picture> pictureOnClipboard() {
   return pict ? std::optional(pictureFromMetafilePict(*pict)) : std::nullopt;
 }
 
-Outcome paste(Editor& editor) {
-  if (isLocked(editor, editor.caretLine())) return Outcome::refused;
-
+Outcome pasteTextOrPicture(Editor& editor) {
   if (const std::optional<std::string> text = getClipboardData(CF_TEXT)) {
-    // A deletion that stops at a locked line may leave the caret there.
-    if (editor.hasSelection()) deleteSelection(editor);
-    if (isLocked(editor, editor.caretLine())) return Outcome::refused;
+    if (!makeRoomForPaste(editor, UndoKind::erased)) return Outcome::refused;
 
     insertText(editor, text->c_str());
     return Outcome::done;
@@ -68,6 +64,32 @@ void clearSelection(Engine& engine) {
   beepIfRefused(editor.hasSelection() ? deleteSelection(editor) : deleteForward(editor));
 }
 
+Blocks* copySelectedBlocks(Engine& engine, Blocks* blocks) {
+  if (!blocks || !checkSomethingSelected(engine)) return nullptr;
+
+  *blocks = blocksOfSelection(engine);
+  mention(engine, Notification::caretMoved);
+  return blocks;
+}
+
+Blocks* copyClipboardBlocks(Engine&, Blocks* blocks) {
+  if (blocks) *blocks = blocksOnClipboard();
+  return blocks;
+}
+
+bool insertGivenBlocks(Engine& engine, bool records, const Blocks* given) {
+  if (!given) return false;
+
+  // The parent may change its blocks when it is notified of the progress.
+  const Blocks blocks = *given;
+  const UndoKind kind = records ? UndoKind::inserted : UndoKind::none;
+  mention(engine, Notification::caretMoved);
+  if (!blocks.native.empty()) return insertNativeBlocks(engine, blocks, kind);
+
+  if (!blocks.text.empty()) insertText(engine.editor, blocks.text.c_str(), kind);
+  return true;
+}
+
 const MessageTable clipboardMessages{
     on(Request<>{WM_COPY}, Guard::editable, Reach::routedPane, copyToClipboard),
     on(Request<>{WM_CUT}, Guard::editable, Reach::routedPane, cutToClipboard),
@@ -75,6 +97,9 @@ const MessageTable clipboardMessages{
     on(Request<>{WM_CLEAR}, Guard::editable, Reach::routedPane, clearSelection),
     on(msg::canCopy, Guard::editable, Reach::routedPane, canCopy),
     on(msg::canPaste, Guard::none, Reach::routedPane, canPaste),
+    on(msg::selectedBlocks, Guard::editable, Reach::routedPane, copySelectedBlocks),
+    on(msg::clipboardBlocks, Guard::none, Reach::routedPane, copyClipboardBlocks),
+    on(msg::insertBlocks, Guard::editable, Reach::routedPane, insertGivenBlocks).refusedWith(true),
 };
 
 }  // namespace
@@ -86,10 +111,7 @@ void copyToClipboard(Engine& engine) {
   mention(engine, Notification::caretMoved);
   if (!editor.hasSelection()) return copyPicture(engine, *heldPicture(editor));
 
-  // The marks of a fill-in stretch belong to the form, and pasting must not multiply them.
-  std::string text = selectedPlainText(editor);
-  std::erase_if(text, [](char byte) { return byte == fillInStartByte || byte == fillInEndByte; });
-  setClipboardData({{CF_TEXT, std::move(text)}});
+  putBlocksOnClipboard(blocksOfSelection(engine));
   refreshClipboardView(engine);
 }
 
@@ -106,7 +128,14 @@ void cutToClipboard(Engine& engine) {
 void pasteFromClipboard(Engine& engine) {
   if (!acceptsPaste(engine)) return;
 
-  beepIfRefused(paste(engine.editor));
+  const Blocks blocks = blocksOnClipboard();
+  if (isLocked(engine.editor, engine.editor.caretLine())) {
+    beepIfRefused(Outcome::refused);
+  } else if (blocks.native.empty()) {
+    beepIfRefused(pasteTextOrPicture(engine.editor));
+  } else {
+    insertNativeBlocks(engine, blocks, UndoKind::inserted);
+  }
   mention(engine, Notification::caretMoved);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
-// Cut, copy and paste. A selection goes to the clipboard as plain text, and a picture that the caret holds as a bitmap or a metafile.
+// Cut, copy and paste. A selection goes to the clipboard as text and a native block, and a picture that the caret holds as a bitmap or a
+// metafile.
 
 #include "richtext/window/engine.h"
 
@@ -9,8 +10,8 @@ namespace richtext {
 void copyToClipboard(Engine& engine);
 void cutToClipboard(Engine& engine);
 
-// Replaces the selection with the text on the clipboard, or else with its picture. It beeps if there is neither, and does nothing in a
-// read-only document.
+// Replaces the selection with the native block on the clipboard, or else its text, or else its picture. It beeps if there is none, and does
+// nothing in a read-only document.
 void pasteFromClipboard(Engine& engine);
 
 void copyPicture(Engine& engine, const Picture& picture);

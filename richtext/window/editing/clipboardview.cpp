@@ -6,6 +6,7 @@
 
 #include "platform/window/clipboard.h"
 #include "richtext/window/dispatch.h"
+#include "richtext/window/editing/blocktransfer.h"
 
 namespace richtext {
 namespace {
@@ -86,7 +87,9 @@ void refreshClipboardView(Engine& engine) {
   if (!view) return;
 
   view->editor.document.tables.page = engine.editor.document.tables.page;
-  view->window.setWindowText(getClipboardData(CF_TEXT).value_or(""));
+  *view->editor.document.fields = *engine.editor.document.fields;
+  const Blocks blocks{getClipboardData(CF_TEXT).value_or(""), blocksOnClipboard().native};
+  send(view->window, msg::insertBlocks, false, &blocks);
   send(view->window, msg::goToStart);
 }
 

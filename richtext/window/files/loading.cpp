@@ -110,6 +110,7 @@ Target targetOf(const Engine& engine, bool inserts) {
           .fields = *editor.document.fields,
           .typing = selection.typing,
           .runType = editor.runTypeAtCaret() == fillInRun ? fillInRun : textRun,
+          .marks = editor.caretLine().line->marks,
           .inserts = inserts,
           .isWithinLine = editor.caretPlace().column > 0,
           .hasTextBefore = selection.caret.offset + selection.beyond > 0,
