@@ -54,7 +54,7 @@ TEST_F(FullState, ClientGetsEverythingAndSendsItsChangesBack) {
   ASSERT_EQ(giveBlob(VN_SetFullState, client, takeBlob(VN_GetFullState, server)), "2");
   ASSERT_EQ(vnSendMessage(client, VNM_ROWCOUNT, 0, 0), 20);
 
-  ASSERT_EQ(vnSetItemLong(client, 3, 2, &newAmount), VN_OK);
+  ASSERT_EQ(vnSetItemLong(client, 3, 2, &newAmount), VN_DONE);
   ASSERT_EQ(giveBlob(VN_SetChanges, server, takeBlob(VN_GetChanges, client)), "0");
   EXPECT_EQ(vnSendMessage(server, VNM_ROWCOUNT, 0, 0), 20);
   ASSERT_EQ(vnSendMessage(server, VNM_UPDATE, 0, 0), VN_OK);
@@ -70,7 +70,7 @@ TEST_F(FullState, ClientGetsEverythingAndSendsItsChangesBack) {
 TEST_F(FullState, SameLayoutKeepsPositionAndConnection) {
   const std::string state = takeBlob(VN_GetFullState, server);
   vnSendMessage(server, VNM_SCROLLTOROW, 0, 15);
-  ASSERT_EQ(vnSetItemLong(server, 15, 2, &newAmount), VN_OK);
+  ASSERT_EQ(vnSetItemLong(server, 15, 2, &newAmount), VN_DONE);
   const auto firstRow = [&] { return MethodCall(VN_Describe, server, {textValue("vantile.firstrowonpage")}).outcome(); };
   const std::string firstRowBefore = firstRow();
   const std::size_t childCount = serverFixture.window.children().size();

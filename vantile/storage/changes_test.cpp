@@ -1,3 +1,5 @@
+// These tests of rows/transfer stand here because a Vantile gets its partner by loading saved rows.
+
 #include "vantile/rows/transfer/changes.h"
 
 #include <gtest/gtest.h>
