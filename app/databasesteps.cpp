@@ -15,12 +15,29 @@ namespace app {
 namespace {
 
 constexpr const char* rolledBack = "This step was rolled back. Correct it and continue from here; the earlier steps are complete.";
+constexpr const char* checkSelect = "Check the SELECT of the definition, and whether --database names the one it was made for.";
 
 // Returns whether the retrieve has succeeded. The method passes numbers with all their digits.
 bool callRetrieve(VnWindow window, std::vector<ScriptValue>& arguments) {
   const ScriptObject vantile(vmObjectNew(VMO_VANTILE, window, nullptr), vmObjectFree);
   const ScriptCall call = prepareCall(vantile.get(), arguments);
   return VN_Retrieve(call.get(), int(arguments.size())) == VM_CALL_DONE && vmCallValue(call.get(), VM_RESULT)->number >= 0;
+}
+
+// Throws if the database has failed. Returns false if the retrieve has ended for any other reason.
+bool retrieveAndCommit(Session& session, std::vector<ScriptValue> arguments) {
+  const VnWindow window = session.window();
+  VmTransaction* const connection = session.connection();
+  vnSetTrans(window, connection);
+
+  // The rows may come from a procedure that also changes data.
+  if (callRetrieve(window, arguments) && vmCommit(connection) == 0) return true;
+
+  std::string error = takeDatabaseError();
+  if (error.empty()) error = toUtf8(vmErrorText(connection));
+  vmRollback(connection);
+  if (!error.empty()) throw Failure{error, checkSelect};
+  return false;
 }
 
 }  // namespace
@@ -36,19 +53,18 @@ void runSql(Session& session, Words words) {
 }
 
 void retrieve(Session& session) {
-  const VnWindow window = session.window();
-  std::vector<ScriptValue> arguments = argumentValues(session, std::exchange(session.arguments, {}));
-  VmTransaction* const connection = session.connection();
-  vnSetTrans(window, connection);
+  if (!retrieveAndCommit(session, argumentValues(session, std::exchange(session.arguments, {}))))
+    throw Failure{"no rows could be retrieved", checkSelect};
+}
 
-  // The rows may come from a procedure that also changes data.
-  if (callRetrieve(window, arguments) && vmCommit(connection) == 0) return;
+bool retrieveWithUser(Session& session) {
+  if (session.describe("vantile.nouserprompt") == "yes") {
+    retrieve(session);
+    return true;
+  }
 
-  std::string error = takeDatabaseError();
-  if (error.empty()) error = toUtf8(vmErrorText(connection));
-  vmRollback(connection);
-  throw Failure{error.empty() ? "no rows could be retrieved" : error,
-                "Check the SELECT of the definition, and whether --database names the one it was made for."};
+  const std::vector<std::string> texts = std::exchange(session.arguments, {});
+  return retrieveAndCommit(session, texts.empty() ? std::vector<ScriptValue>() : argumentValues(session, texts));
 }
 
 // Without a screen nobody scrolls, so a retrieve as needed would leave all later steps with only its first rows.

@@ -60,7 +60,7 @@ constexpr Step openStep = {"", "DEFINITION", [](Session& session, Words words) {
 
 constexpr const char* help = R"help(kqrun opens a definition and carries out steps in the order in which they are given.
 
-Show a report in a window, or print it to a PDF where there is no screen:
+Show a report in a window, or print it to a PDF where there is no screen. A window asks for the arguments if none are given:
   kqrun --database shop orders.vn --argument 2025-10-01
 
 Retrieve rows, with a value for each argument of the definition, and look at the largest:
@@ -170,7 +170,7 @@ void show(Session& session, bool hasScreen) {
   const bool hasSource = session.describe("vantile.table.select") != "?" || session.describe("vantile.table.procedure") != "?";
   const bool needsRows = hasSource && !session.isSavedReport();
   if (hasScreen) {
-    if (needsRows) retrieve(session);
+    if (needsRows && !retrieveWithUser(session)) return;
     const Viewer viewer(session);
     vmRun();
     return;

@@ -20,6 +20,9 @@ void retrieve(Session& session);
 void retrieveAllRows(Session& session);
 void update(Session& session);
 
+// Lets the engine ask for the arguments if the command line gives none. Returns false if the user cancels.
+bool retrieveWithUser(Session& session);
+
 // rowsteps.cpp
 void sortRows(Session& session, Words words);
 void filterRows(Session& session, Words words);

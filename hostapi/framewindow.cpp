@@ -81,12 +81,23 @@ Param frameProc(Window frame, unsigned message, Param wParam, Param lParam) {
   }
 }
 
-// Without a screen no user can close a message box, so its text goes to standard error and it is closed at once.
+bool takesTypedInput(Window control) {
+  const std::string& className = control.getClass().name;
+  if (className == "edit") return !(control.getWindowLong(platform::GWL_STYLE) & platform::ES_READONLY);
+  return className != "static" && className != "button" && (control.getWindowLong(platform::GWL_STYLE) & platform::WS_TABSTOP);
+}
+
+// Without a screen no user can close a message box, so its text goes to standard error and it is closed at once. The labels of a dialog
+// that asks for input would tell nothing there.
 void logAndCloseBox(Window box) {
   const auto& codePage = platform::CodePage::active();
   std::string text = codePage.toUtf8(box.getWindowText());
-  for (const Window child : box.children()) {
-    if (child.getClass().name == "static") text += ": " + codePage.toUtf8(child.getWindowText());
+  if (std::ranges::any_of(box.children(), takesTypedInput)) {
+    text += ": cancelled, because there is no screen to ask on";
+  } else {
+    for (const Window child : box.children()) {
+      if (child.getClass().name == "static") text += ": " + codePage.toUtf8(child.getWindowText());
+    }
   }
   fprintf(stderr, "%s\n", text.c_str());
 

@@ -48,7 +48,8 @@ enum VnResult {
   VNE_BADARGUMENT = -5,   /* An argument is invalid, or the call is not possible at this time. */
   VNE_NULLITEM = -6,      /* The item is null. */
   VNE_CANCELFAILED = -7,  /* The database could not cancel the request. */
-  VNE_STORAGE = -8        /* A file or storage cannot be written, or lacks what is to be read, or is damaged. */
+  VNE_STORAGE = -8,       /* A file or storage cannot be written, or lacks what is to be read, or is damaged. */
+  VNE_CANCELLED = -9      /* The user has cancelled a dialog, or the dialog could not be shown. */
 };
 
 /* The failures of VN_GetChanges and VN_SetChanges. */
@@ -179,13 +180,15 @@ enum VnMessage {
   /* Sorts the rows. Returns VN_DONE, 0 if there is nothing to sort, or VNE_FAILED if the text being typed was rejected. */
   VNM_SORT = 1308,
 
-  /* Sets the sort order for the next VNM_SORT. lParam is a string such as "city A, amount D". Returns VN_DONE or VNE_FAILED. */
+  /* Sets the sort order for the next VNM_SORT. lParam is a string such as "city A, amount D", or 0 to ask the user. Returns
+     VN_DONE, or VNE_FAILED if the string is invalid or the user cancels. */
   VNM_SETSORT = 1309,
 
   /* Applies the filter. Returns the number of hidden rows, or VNE_FAILED if the text being typed was rejected. */
   VNM_FILTER = 1310,
 
-  /* Sets the condition for the next VNM_FILTER. lParam is a string such as "amount > 5". Returns VN_OK or VNE_FAILED. */
+  /* Sets the condition for the next VNM_FILTER. lParam is a string such as "amount > 5", or 0 to ask the user. Returns
+     VN_OK, or VNE_FAILED if the string is invalid or the user cancels. */
   VNM_SETFILTER = 1311,
 
   /* Inserts a new row before row lParam, or at the end if lParam is 0. Returns its number, or VNE_FAILED. */
@@ -668,7 +671,8 @@ typedef struct VnRetrieveArgs {
 /* Runs the definition's SELECT. Returns the number of rows, or VNE_FAILED. `arguments` may be null if the definition declares none. Each
    argument must have exactly its declared type, and a number must be finite. With a nonzero `yields`, VNN_RETRIEVEROW is sent and window
    messages are dispatched after each row, so that the application stays responsive and can call vnDBCancel. The later batches of a retrieve
-   as needed then send VNN_RETRIEVEROW too, but dispatch no messages. */
+   as needed then send VNN_RETRIEVEROW too, but dispatch no messages. If the definition has arguments and none are given, the user is asked
+   for them after VNN_RETRIEVESTART; cancelling that leaves the rows as they are, sends VNN_RETRIEVEEND and returns VNE_FAILED. */
 VnParam vnRetrieve(VnWindow window, int yields, const VnRetrieveArgs* arguments);
 
 /* Cancels the running retrieve or update, or a retrieve as needed that has more rows to fetch. The rows already fetched stay. A
@@ -929,6 +933,16 @@ int vnSaveOle(const char* file, VnWindow window);
 
 /* Gives the OLE objects of `vantile` the contents that the file holds for them, if any. */
 void vnLoadDataOle(const char* file, VnVantile* vantile);
+
+/* ---- Dialogs ---- */
+
+/* Lets the user edit the expression *text, which may be null, in a dialog over the window `owner`. The dialog offers the Vantile's columns
+   and accepts only a valid expression, or a blank one if `mayBeEmpty` is nonzero. Returns VN_OK and stores a new string in *text, or null
+   for a blank one; free it with vnStgFree. The old string is not freed. Otherwise returns VNE_CANCELLED or VNE_BADARGUMENT. */
+int vnExprDialog(VnWindow window, VnWindow owner, VnParam, char** text, int mayBeEmpty);
+
+/* Does the same for a validation rule, which must be a boolean expression. */
+int vnValidationExprDialog(VnWindow window, VnWindow owner, VnParam, char** text, int mayBeEmpty);
 
 /* ---- Printing ---- */
 

@@ -243,8 +243,8 @@ Window createHiddenPanel(const DialogDefinition& definition, Window owner, Dialo
 
 Font dialogFont() { return Font({.height = -13, .faceName = "MS Sans Serif"}); }
 
-Param dialogBox(const DialogTemplate& dialogTemplate, Window owner, DialogProc proc, Param parameter) {
-  return runModalDialog(dialogTemplate.definition(), owner, Modality::owner, proc, parameter);
+Param dialogBox(const DialogTemplate& dialogTemplate, Window owner, DialogProc proc, Param parameter, Modality modality) {
+  return runModalDialog(dialogTemplate.definition(), owner, modality, proc, parameter);
 }
 
 Dialog createDialog(const DialogTemplate& dialogTemplate, Window owner, DialogProc proc, Param parameter) {

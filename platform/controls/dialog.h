@@ -79,9 +79,13 @@ class DialogTemplate {
   std::shared_ptr<const DialogDefinition> definition_;
 };
 
+// Says which top-level windows a modal dialog disables. A dialog without an owner always disables all of them.
+enum class Modality { owner, allWindows };
+
 // Runs a modal dialog. Returns the value given to endDialog, or -1 if the dialog could not be created or ended in another way.
 // `parameter` reaches the dialog procedure as lParam of WM_INITDIALOG.
-Param dialogBox(const DialogTemplate& dialogTemplate, Window owner, DialogProc proc, Param parameter = 0);
+Param dialogBox(const DialogTemplate& dialogTemplate, Window owner, DialogProc proc, Param parameter = 0,
+                Modality modality = Modality::owner);
 
 // Creates a modeless dialog, which leaves its owner enabled. A template marked `child` gives a panel inside the owner.
 // Returns no window if the dialog could not be created or has already ended.

@@ -120,6 +120,7 @@ void SheetTabs::showPage(int index) {
   const bool tabsKeepFocus = hasFocus();
   pages_[current_].showWindow(SW_HIDE);
   current_ = index;
+  sheetDialog().getDlgItem(IDHELP).enableWindow(sheet_->pages[index].help);
   window.invalidateRect();
 
   if (!pages_[index]) {
@@ -158,6 +159,8 @@ void SheetTabs::onButton(int id) {
     if (applyPages()) sheetDialog().endDialog(wasApplied_);
   } else if (id == IDAPPLY) {
     applyPages();
+  } else if (id == IDHELP) {
+    notifyPage(pages_[current_], PSN_HELP);
   }
 }
 
@@ -219,6 +222,9 @@ DialogItem sheetButtons(const PropertySheet& sheet) {
   row.children.push_back({.className = "button", .text = "OK", .style = style | WS_GROUP | BS_DEFPUSHBUTTON, .id = IDOK});
   row.children.push_back({.className = "button", .text = "Cancel", .style = style, .id = IDCANCEL});
   if (sheet.hasApply) row.children.push_back({.className = "button", .text = "&Apply", .style = style | WS_DISABLED, .id = IDAPPLY});
+  if (std::ranges::any_of(sheet.pages, &PropertyPage::help)) {
+    row.children.push_back({.className = "button", .text = "&Help", .style = style, .id = IDHELP});
+  }
   return row;
 }
 

@@ -17,6 +17,9 @@ struct PropertyPage {
 
   // The page's procedure receives this as lParam of WM_INITDIALOG.
   Param parameter = 0;
+
+  // The sheet has a Help button if any page sets this. The button is enabled while such a page is shown.
+  bool help = false;
 };
 
 struct PropertySheet {
@@ -49,12 +52,16 @@ constexpr int PSN_APPLY = -202;
 // After Cancel, this goes to each page that has been created.
 constexpr int PSN_RESET = -203;
 
+// The user has pressed Help while the page is shown.
+constexpr int PSN_HELP = -205;
+
 // A page sends these to its parent, with its own window id in wParam. Apply is enabled while any page has changes.
 constexpr unsigned PSM_CHANGED = 0x468;
 constexpr unsigned PSM_UNCHANGED = 0x46D;
 
-// The id of the Apply button.
+// The ids of the Apply and Help buttons.
 constexpr int IDAPPLY = 0x3021;
+constexpr int IDHELP = 9;
 
 // Runs the sheet, which needs at least one page. Returns 1 if the pages have been applied, by OK or by an Apply before Cancel, and else 0.
 int propertySheet(Window owner, const PropertySheet& sheet);

@@ -59,10 +59,60 @@ TEST(GridColumns, ArePlacedSideBySideWithTheirMembers) {
   EXPECT_EQ(contentWidth(*vantile, narrowPaper), 52);
 }
 
+TEST(GridColumns, AreNotCutByTheEdgeOfASheetThatTheyFit) {
+  const auto vantile = makeGrid(gridCell("a", 1, 0, 29) + gridCell("b", 2, 40, 70) + gridCell("c", 3, 120, 30));
+  const auto onSheets = [&](int width) {
+    return describeColumns(gridColumnsOf(*vantile, {.mode = Target::paper, .scale = {.units = 1}, .page = {width, 0}}));
+  };
+  EXPECT_EQ(onSheets(30), "a 1+29: a\nb 32+70: b\nc 120+30: c\n");
+  EXPECT_EQ(onSheets(0), "a 2+29: a\nb 33+70: b\nc 105+30: c\n");
+  EXPECT_EQ(onSheets(-5), onSheets(0));
+}
+
+std::string gridLinePixels(VnInstance& vantile, Size size) {
+  const PaintedVantile painted(vantile, size);
+  return pixelsAsText(painted.picture, {{getSysColor(COLOR_BTNFACE), '+'}, {getSysColor(COLOR_BTNSHADOW), '#'}});
+}
+
+TEST(GridLines, DivideTheHeaderBands) {
+  const auto vantile = makeGrid("header[2](height=1) header[3](height=1) " + gridCell("a", 1, 0, 1) + gridCell("b", 2, 3, 1) +
+                                "compute(band=detail expression='~'~'' x='9' y='0' height='2' width='2')");
+  EXPECT_EQ(gridLinePixels(*vantile, {12, 9}),
+            "+++++++++++.\n"
+            "...+..+...+.\n"
+            "+++++++++++.\n"
+            "......+...+.\n"  // The two columns share a heading here.
+            "+++++++...+.\n"  // The heading of a computed field is not divided again.
+            "...+..+...+.\n"
+            "+++++++++++.\n"
+            "...+..+...+.\n"
+            "...+..+...+.\n");
+}
+
+TEST(GridLines, FollowGroupBandsAndTheSummary) {
+  const auto vantile = makeGrid(
+      "detail(height=2) summary(height=3) group(level=1 by=('a') header.height=2 trailer.height=2)"
+      "group(level=2 by=('c') header.height=2 trailer.height=0)" +
+      gridCell("a", 1, 0, 2) + gridText("summary", "total", 0, 2));
+  EXPECT_EQ(gridLinePixels(*vantile, {6, 19}),
+            "....+.\n....+.\n+++++.\n"  // The header
+            "....+.\n....+.\n"          // The outermost group header has no line of its own.
+            "....+.\n+++++.\n"          // The inner group header
+            "....+.\n+++++.\n"          // The first row
+            "....+.\n+++++.\n"          // The second row
+            "....+.\n+++++.\n"          // The trailer
+            "....+.\n....+.\n+++++.\n"  // The summary
+            "......\n......\n......\n");
+}
+
+TEST(GridLines, AreDarkerOnAGreyBand) {
+  const auto vantile = makeGrid("detail(height=2 color='" + std::to_string(getSysColor(COLOR_BTNFACE)) + "')" + gridCell("a", 1, 0, 2));
+  EXPECT_EQ(gridLinePixels(*vantile, {6, 5}), "....#.\n....#.\n#####.\n++++#+\n#####+\n");
+}
+
 TEST(GridLines, SeparateCellsButNotRepeatedValues) {
   const auto vantile = makeGrid(gridCell("a", 1, 0, 3) + gridCell("b", 2, 3, 2) + "sparse(names='a')");
-  const PaintedVantile painted(*vantile, {12, 10});
-  EXPECT_EQ(pixelsAsText(painted.picture, {{getSysColor(COLOR_BTNFACE), '+'}}),
+  EXPECT_EQ(gridLinePixels(*vantile, {12, 10}),
             ".....+...+..\n"
             ".....+...+..\n"
             "++++++++++..\n"

@@ -10,6 +10,7 @@
 #include "vantile/record/objects.h"
 #include "vantile/record/value.h"
 #include "vantile/render/appearance.h"
+#include "vantile/render/cellselection.h"
 #include "vantile/render/target.h"
 #include "vantile/rows/store/view.h"
 
@@ -41,6 +42,9 @@ struct PaintContext {
   // The button on which the user has pressed the mouse. It looks pushed in only while the pointer is still over it.
   ObjectOnRow pressedButton{};
   bool isButtonDown = false;
+
+  // Only a window has selected cells.
+  const CellSelection* selectedCells = nullptr;
 };
 
 // `rect` is the object's final rectangle in device coordinates.

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "vantile/record/columns.h"
+#include "vantile/rows/errordialog.h"
 
 namespace vn {
 
@@ -56,7 +57,11 @@ bool mayShowMessageBox(const VnInstance& vantile) {
 int showMessageBox(VnInstance& vantile, std::string_view text, unsigned style, Message title) {
   if (!mayShowMessageBox(vantile)) return 0;
   const std::string caption = vantile.messageTitle.empty() ? message(title) : vantile.messageTitle;
-  return callForeign(vantile, [&] { return platform::messageBox(windowOf(vantile), text, caption, style); });
+  const bool isQuestion = (style & platform::MB_TYPEMASK) != platform::MB_OK;
+  if (isQuestion) return callForeign(vantile, [&] { return platform::messageBox(windowOf(vantile), text, caption, style); });
+
+  callForeign(vantile, [&] { showErrorDialog(windowOf(vantile), text, caption); });
+  return platform::IDOK;
 }
 
 }  // namespace vn

@@ -89,7 +89,7 @@ int notify(VnInstance& vantile, const Notification<Arguments...>& notification, 
 bool mayShowMessageBox(const VnInstance& vantile);
 
 // Shows a message box and returns the id of the button chosen, or 0 if no box may be shown. `title` is the caption unless the definition
-// sets its own.
+// sets its own. A box that has only an OK button appears as the error dialog.
 int showMessageBox(VnInstance& vantile, std::string_view text, unsigned style = platform::MB_TASKMODAL | platform::MB_ICONEXCLAMATION,
                    Message title = Message::vantileError);
 

@@ -9,6 +9,7 @@
 #include <string_view>
 
 #include "include/kqvne80.h"
+#include "platform/files/library.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/render/target.h"
@@ -16,6 +17,7 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations.h"
 #include "vantile/storage/definitions.h"
+#include "vantile/syntax/compiler.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/entervantile.h"
@@ -52,7 +54,7 @@ struct RequestedStyle {
 
 bool isVantileWindow(Window window) { return window.isWindow() && window.getClass().proc == vantileWindowProc; }
 
-// Two short names stand for the libraries that come with the system.
+// Two short names stand for the libraries that come with the system. Their definitions are resources.
 std::string_view libraryFileOf(std::string_view name) {
   if (name == "vno") return "kqvno80.dll";
   if (name == "typ") return "kqvm80.dll";
@@ -66,6 +68,11 @@ std::unique_ptr<VnInstance> loadNamedVantile(std::string_view text) {
   const std::string_view entryName = rest.substr(0, rest.find(')'));
 
   const std::string libraries[] = {std::string(libraryFileOf(text.substr(0, parenthesis)))};
+  const bool isSystemLibrary = libraries[0] != text.substr(0, parenthesis);
+  if (const Library* const system = isSystemLibrary ? Library::loadLibrary(libraries[0]) : nullptr) {
+    const std::string_view definition = system->findResource("definition", entryName);
+    if (!definition.empty()) return compileSyntax(definition).vantile;
+  }
   return loadEntry(libraries, entryName, nullptr);
 }
 

@@ -81,6 +81,10 @@ TEST(RandomWindow, Layouts) {
       {.columns = {{"id"}, {"amount"}}, .table = "sort='amount A'", .statements = totalBands + groupBands},
       // A grid that suppresses repeated values.
       {.columns = {{"id"}, {"amount"}}, .vantile = "processing=1", .statements = totalBands + "sparse(names='amount')"},
+      // A grid whose cells take no clicks, so that the mouse selects them.
+      {.columns = {{"id", "long", "tabsequence=0"}, {"amount", "long", "protect='0~tmod(id, 2)'"}},
+       .vantile = "processing=1",
+       .statements = totalBands + "compute(band=detail expression='id * 2' x='130' y='0' width='70' height='18')"},
       // Rows are side by side.
       {.columns = {{"id"}, {"amount"}},
        .vantile = "rows_per_detail=2",

@@ -16,6 +16,7 @@
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/hostrows.h"
 #include "vantile/rows/operations.h"
+#include "vantile/rows/prompts.h"
 #include "vantile/rows/saveas.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
@@ -113,11 +114,22 @@ Param onLoadRows(VnInstance& vantile, Param, Param rows) {
 
 Param onSaveAs(VnInstance& vantile, Param type, Param file) { return saveAs(vantile, file ? stringAt(file) : "", int(type)); }
 
-// A null string is not the empty one, which would remove the sort order or the filter.
-Param onSetSort(VnInstance& vantile, Param, Param order) { return doneOrFailed(order && setSort(vantile, stringAt(order))); }
+// Returns the string at `address`. For a null string it asks the user, and returns nullopt if that is not possible or the user cancels.
+std::optional<std::string> givenOrAsked(VnInstance& vantile, Param address, std::optional<std::string> (Prompts::*ask)(VnInstance&)) {
+  if (address) return stringAt(address);
+
+  Prompts* const prompts = promptsFor(vantile);
+  return prompts && vantile.table ? (prompts->*ask)(vantile) : std::nullopt;
+}
+
+Param onSetSort(VnInstance& vantile, Param, Param order) {
+  const std::optional<std::string> text = givenOrAsked(vantile, order, &Prompts::sort);
+  return doneOrFailed(text && setSort(vantile, *text));
+}
 
 Param onSetFilter(VnInstance& vantile, Param, Param condition) {
-  return condition && setFilter(vantile, stringAt(condition)) ? VN_OK : VNE_FAILED;
+  const std::optional<std::string> text = givenOrAsked(vantile, condition, &Prompts::filter);
+  return text && setFilter(vantile, *text) ? VN_OK : VNE_FAILED;
 }
 
 Param onSort(VnInstance& vantile, Param, Param) {

@@ -1,28 +1,10 @@
 // The settings that an application makes at run time, and that are not part of the written definition.
-#include <string>
-
+#include "vantile/props/helpsettings.h"
 #include "vantile/props/runtimeproperty.h"
 
 namespace vn {
 
 namespace {
-
-// What the Help buttons of the engine's dialogs open.
-struct HelpSettings : Record {
-  // 1 opens a topic by its number, 2 by its keyword, and any other value opens the contents.
-  int command = 0;
-
-  std::string file;
-  std::string defaultTopic;
-  std::string importTopic;
-  std::string argumentsTopic;
-  std::string criteriaTopic;
-  std::string saveAsTopic;
-  std::string crosstabTopic;
-  std::string filterTopic;
-  std::string sortTopic;
-  std::string sortExpressionTopic;
-};
 
 constexpr PropertyOf<HelpSettings> helpRows[] = {
     {"command", &HelpSettings::command},

@@ -5,7 +5,9 @@
 
 #include "vantile/props/runtimeproperty.h"
 #include "vantile/render/printersettings.h"
+#include "vantile/rows/store/view.h"
 #include "vantile/window/editing/columnsettings.h"
+#include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
@@ -84,6 +86,16 @@ bool setReadOnlyText(const PropertySubject& subject, const std::string& text) {
   return readOnly && setReadOnly(subject.vantile, *readOnly);
 }
 
+PropertyValue getSelected(const PropertySubject& subject) { return selectedCellsOf(subject.vantile).toText(); }
+
+PropertyValue getSelectedData(const PropertySubject& subject) { return selectedCellsOf(subject.vantile).data(subject.vantile); }
+
+bool setSelected(const PropertySubject& subject, const std::string& text) {
+  const auto selection = CellSelection::parse(text, subject.vantile, viewOf(subject.vantile).rowCount());
+  if (selection) selectCells(subject.vantile, *selection);
+  return selection.has_value();
+}
+
 PropertyValue getPrinter(const PropertySubject& subject) {
   const auto printer = printerOf(subject.vantile);
   if (!printer) return std::nullopt;
@@ -121,6 +133,8 @@ constexpr RuntimeProperty windowTable[] = {
     {"verticalscrollmaximum", getVerticalMaximum},
     {"horizontalscrollmaximum", getHorizontalMaximum<PaneSide::left>},
     {"horizontalscrollmaximum2", getHorizontalMaximum<PaneSide::right>},
+    {.name = "selected", .get = getSelected, .set = setSelected, .changesDefinition = false},
+    {"selected.data", getSelectedData},
     {"zoom", getZoom, setZoom, Effects::device},
     {"readonly", getReadOnly, setReadOnlyText, Effects::editWindows},
     {"printer", getPrinter, setPrinter, Effects::device},

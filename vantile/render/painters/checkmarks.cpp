@@ -54,13 +54,17 @@ void selectMarkPen(PaintContext& context, Color color) {
   context.dc.selectObject(Pen{PS_SOLID, scaledPixels(1, context.target.scale).cx, color});
 }
 
-void drawCheckBoxMark(PaintContext& context, const VnCheckBox& style, const Rect& mark, MarkState state, const Appearance& appearance) {
+void drawCheckBoxMark(PaintContext& context, const VnCheckBox& style, const Rect& mark, MarkState state, const Appearance& appearance,
+                      const TextColors& colors) {
   Dc& dc = context.dc;
   if (usesSystemImage(context, style))
     return drawControlImage(dc, {mark.left, mark.top}, BS_CHECKBOX, state, appearance.color, style.threeD);
 
-  selectMarkPen(context, appearance.color);
-  dc.selectObject(state == markIndeterminate ? ltGrayBrush : Brush(appearance.background));
+  // A transparent column may have any background color, even that of the cross.
+  const Color color = colors.background ? colors.text : appearance.color;
+  const Color inside = colors.background.value_or(appearance.background == color ? getSysColor(COLOR_WINDOW) : appearance.background);
+  selectMarkPen(context, color);
+  dc.selectObject(state == markIndeterminate ? ltGrayBrush : Brush(inside));
   dc.rectangle(mark);
   if (state != markChecked) return;
 
@@ -150,7 +154,7 @@ void paintCheckBox(PaintContext& context, const VnColumnObject& column, const Ap
 
   if (colors.background) context.dc.fillRect(rect, *colors.background);
   drawLabel(context, appearance, style.text, rects.label, colors.text, DT_SINGLELINE | readingOrderFlags(column.rightToLeft));
-  drawCheckBoxMark(context, style, rects.mark, checkBoxState(style, markValueOf(column, context.evaluation)), appearance);
+  drawCheckBoxMark(context, style, rects.mark, checkBoxState(style, markValueOf(column, context.evaluation)), appearance, colors);
 }
 
 void paintRadioButtons(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect) {

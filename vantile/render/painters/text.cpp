@@ -1,6 +1,8 @@
 // The painters of columns, computed fields and static texts.
 
+#include <algorithm>
 #include <cstddef>
+#include <iterator>
 #include <string>
 #include <string_view>
 #include <variant>
@@ -21,11 +23,26 @@ using namespace vm;
 
 namespace {
 
+// The columns of a grid are so close that a number would touch the text of the next cell. A right-aligned text therefore keeps a small
+// distance from the grid line, as far as it has space to spare.
+int paddingBeforeGridLine(const PaintContext& context, const Appearance& appearance, std::string_view text, const Rect& rect,
+                          unsigned flags) {
+  constexpr int paddingOnScreen = 3;
+  if (!(flags & DT_RIGHT) || !isGrid(context.vantile)) return 0;
+
+  const int padding = scaledPixels(paddingOnScreen, context.target.scale).cx;
+  const bool surelyFits = std::ssize(text) * appearance.font.getTextMetrics().maxCharWidth + padding <= rect.width();
+  return surelyFits ? padding : std::clamp(rect.width() - appearance.font.calcRect(text, 0, flags & DT_NOPREFIX).cx, 0, padding);
+}
+
 // Rotated text gets no background, because it does not follow its rectangle.
 void drawTextWithBackground(PaintContext& context, const Appearance& appearance, std::string_view text, const Rect& rect,
                             const TextColors& colors, unsigned flags) {
   if (colors.background && appearance.font.logFont().escapement <= 0) context.dc.fillRect(rect, *colors.background);
-  drawLabel(context, appearance, text, rect, colors.text, flags);
+
+  Rect textArea = rect;
+  textArea.right -= paddingBeforeGridLine(context, appearance, text, rect, flags);
+  drawLabel(context, appearance, text, textArea, colors.text, flags);
 }
 
 // With "showdefinition" a column displays its name and a computed field its expression, left-aligned on a single line.

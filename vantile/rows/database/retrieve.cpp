@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <limits>
 #include <memory>
+#include <optional>
 #include <utility>
 
 #include "platform/window/cursor.h"
@@ -11,6 +12,7 @@
 #include "vantile/expr/aggregateslots.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
+#include "vantile/rows/prompts.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -63,13 +65,14 @@ Retrieval& retrievalOf(VnInstance& vantile) {
   return *vantile.state.find<Retrieval>();
 }
 
-long Retrieval::start(const RetrieveArguments& arguments, bool yields) {
+long Retrieval::start(RetrieveArguments arguments, bool yields) {
   if (state_ == fetching || connectionOf(vantile_).isUpdating() || !hasDataSource(vantile_)) return VNE_FAILED;
-  if (const auto problem = checkRetrieveArguments(arguments, vantile_.table->arguments)) {
+  const bool willAskUser = arguments.empty() && promptsFor(vantile_);
+  if (const auto problem = checkRetrieveArguments(arguments, vantile_.table->arguments); problem && !willAskUser) {
     showMessageBox(vantile_, *problem);
     return VNE_FAILED;
   }
-  if (!askOwnerToStart()) return VNE_FAILED;
+  if (!prepareToStart(arguments)) return VNE_FAILED;
 
   const platform::WaitCursor waitCursor;
   yields_ = yields;
@@ -81,8 +84,9 @@ long Retrieval::start(const RetrieveArguments& arguments, bool yields) {
   return succeeded ? viewOf(vantile_).rows->count() : long(VNE_FAILED);
 }
 
-// Sends VNN_RETRIEVESTART. Unless the owner refuses, this gives up an earlier retrieve and leaves the state at `fetching`.
-bool Retrieval::askOwnerToStart() {
+// Sends VNN_RETRIEVESTART. Unless the owner refuses or the user cancels, this gives up an earlier retrieve and leaves the state at
+// `fetching`.
+bool Retrieval::prepareToStart(RetrieveArguments& arguments) {
   const State previousState = std::exchange(state_, fetching);
   const int reply = notify(vantile_, retrieveStart);
   if (reply == VNR_RETRIEVE_CANCEL) {
@@ -94,8 +98,22 @@ bool Retrieval::askOwnerToStart() {
     becomeIdle();
     state_ = fetching;
   }
+  if (!askForMissingArguments(arguments)) {
+    becomeIdle();
+    return false;
+  }
+
   if (reply == VNR_RETRIEVE_REPLACE) discardRows(vantile_);
   return true;
+}
+
+bool Retrieval::askForMissingArguments(RetrieveArguments& arguments) {
+  if (!arguments.empty() || !vantile_.table || vantile_.table->arguments.empty()) return true;
+
+  Prompts* const prompts = promptsFor(vantile_);
+  std::optional<RetrieveArguments> entered = prompts ? prompts->arguments(vantile_) : std::nullopt;
+  if (entered) arguments = std::move(*entered);
+  return entered.has_value();
 }
 
 bool Retrieval::fetchMore(bool all) {

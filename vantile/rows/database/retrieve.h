@@ -33,7 +33,8 @@ class Retrieval {
 
   // Runs the definition's statement. If `yields` is true, waiting window messages are dispatched and VNN_RETRIEVEROW is sent after each
   // row. Returns the number of rows in the primary buffer, even if the fetch was cancelled halfway, or VNE_FAILED.
-  long start(const RetrieveArguments& arguments, bool yields);
+  // If there are no arguments although the table declares some, the user is asked for them.
+  long start(RetrieveArguments arguments, bool yields);
 
   // Continues a pending retrieve with another windowful of rows, or with all the rest. The rows are appended, so the windows keep their
   // place. Returns false if no retrieve is pending or the fetch fails.
@@ -47,7 +48,8 @@ class Retrieval {
 
  private:
   // The steps of a retrieve. Those with a result return false if the retrieve must not go on.
-  bool askOwnerToStart();
+  bool prepareToStart(RetrieveArguments& arguments);
+  bool askForMissingArguments(RetrieveArguments& arguments);
   bool openResultSet(const RetrieveArguments& arguments);
   bool executeStatement();
   bool fetchRows(long maxCount);

@@ -22,8 +22,8 @@ TEST_F(Retrieve, ChecksArgumentsBeforeDiscardingRows) {
     RetrieveArguments arguments;
     const char* message;
   } cases[] = {
-      {{}, "Please supply argument 'least' with a value."},
       {{{VnValueType::character, {"1"}}}, "Retrieve argument 1 does not match expected type."},
+      {{{VnValueType::number, {1.0}, /*isList=*/true}}, "Retrieve argument 1 does not match expected type."},
   };
   platform::Person person;
   platform::registerControls();

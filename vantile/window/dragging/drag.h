@@ -37,6 +37,9 @@ class Drag {
   // The release of the button may go to another window. The next move of the mouse then cancels the drag, unless this returns true.
   virtual bool dropsWhenReleaseIsMissed() const { return false; }
 
+  // A press of the button deselects the selected cells, unless it begins a drag for which this returns true.
+  virtual bool keepsSelectedCells() const { return false; }
+
   // The edit window would cover the feedback, so it is out of sight during a drag.
   virtual bool hidesEditWindow() const { return true; }
 };

@@ -4,7 +4,9 @@
 #include <string>
 
 #include "platform/files/library.h"
+#include "vantile/window/dragging/columndrag.h"
 #include "vantile/window/dragging/objectdrag.h"
+#include "vantile/window/dragging/rangedrag.h"
 #include "vantile/window/dragging/rowchoicedrag.h"
 #include "vantile/window/dragging/rowheightdrag.h"
 #include "vantile/window/dragging/splitdrag.h"
@@ -18,7 +20,8 @@ namespace {
 
 // Where handles overlap, the one that is listed first wins.
 constexpr HandleFinder handleFinders[] = {
-    findButtonHandle, findSplitBoxHandle, findRowChoiceHandle, findObjectHandle, findRowBorderHandle,
+    findButtonHandle, findGridColumnHandle, findSplitBoxHandle,  findRowChoiceHandle,
+    findObjectHandle, findRowBorderHandle,  findCellRangeHandle,
 };
 
 }  // namespace

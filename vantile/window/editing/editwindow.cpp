@@ -12,6 +12,7 @@
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/record/gridtable.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/rows/codetable.h"
@@ -23,6 +24,7 @@
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/focus.h"
 #include "vantile/window/editing/imemode.h"
+#include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/input/editwindowproc.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/screentarget.h"
@@ -240,11 +242,11 @@ void updateEditWindow(VnInstance& vantile) {
   const CellEditor& editor = editorOf(vantile);
   const bool isInUse = editor.control.window && (editor.hasFocus || editor.text.isEdited);
   const Drag* const drag = currentDrag(vantile);
-  const bool isHiddenByDrag = drag && drag->hidesEditWindow();
-  const std::optional<Rect> rect = isInUse && !isHiddenByDrag ? currentCellRect(vantile) : std::nullopt;
+  const bool isHidden = (drag && drag->hidesEditWindow()) || hasSelectedCells(vantile);
+  const std::optional<Rect> rect = isInUse && !isHidden ? currentCellRect(vantile) : std::nullopt;
 
-  // A function of the host that has placed the cell may also have removed its row.
-  if (rect && currentCell(vantile).object) {
+  // A function of the host that has placed the cell may also have removed its row. A closed column of a grid has no space for the window.
+  if (rect && currentCell(vantile).object && !(isGrid(vantile) && rect->width() == 0)) {
     moveOverCell(vantile, *rect);
   } else if (editor.control.window) {
     moveOutOfSight(editor.control.window);
@@ -259,8 +261,12 @@ Param onTextChanged(VnInstance& vantile) {
   editorOf(vantile).text.isEdited = true;
   highlightTypedEntry(vantile, text);
 
-  // Without the focus the window has been out of sight so far.
-  if (!hasFocus(vantile)) placeEditWindow(vantile);
+  // Without the focus, or with selected cells, the window has been out of sight so far.
+  if (hasFocus(vantile)) {
+    deselectCells(vantile);
+  } else {
+    placeEditWindow(vantile);
+  }
   return notify(vantile, editChanged, cell.row + 1, columnReference(vantile, cell.column()), text);
 }
 

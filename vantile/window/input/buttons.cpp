@@ -34,10 +34,13 @@ enum class ButtonAction {
   priorPage = 5,
   firstPage = 6,
   lastPage = 7,
+  sort = 8,
+  filter = 9,
   deleteRow = 10,
   appendRow = 11,
   insertRow = 12,
   update = 13,
+  saveAs = 14,
   print = 15,
 };
 
@@ -112,6 +115,16 @@ Param updateAndCommit(VnInstance& vantile) {
   return commitOwnerTransaction(vantile) ? VN_DONE : VNE_FAILED;
 }
 
+// Without a text, the request `set` shows its dialog. Sorting and filtering compute the groups anew by themselves.
+Param askAndArrangeRows(VnInstance& vantile, VnMessage set, VnMessage apply) {
+  const Param result = sendToSelf(vantile, set);
+  return result < 0 ? result : sendToSelf(vantile, apply);
+}
+
+Param askAndSaveRows(VnInstance& vantile) {
+  return sendToSelf(vantile, VNM_ACCEPTTEXT) < 0 ? Param(VNE_FAILED) : sendToSelf(vantile, VNM_SAVEAS);
+}
+
 // `row` is the row that the action applies to. Returns the result that VNN_BUTTONCLICKED reports.
 Param performButtonAction(VnInstance& vantile, ButtonAction action, long row) {
   constexpr Param beyondLastRow = 99999999;
@@ -131,6 +144,12 @@ Param performButtonAction(VnInstance& vantile, ButtonAction action, long row) {
       return sendToSelf(vantile, VNM_SCROLLTOROW, 0, 1);
     case ButtonAction::lastPage:
       return sendToSelf(vantile, VNM_SCROLLTOROW, 0, beyondLastRow);
+    case ButtonAction::sort:
+      return askAndArrangeRows(vantile, VNM_SETSORT, VNM_SORT);
+    case ButtonAction::filter:
+      return askAndArrangeRows(vantile, VNM_SETFILTER, VNM_FILTER);
+    case ButtonAction::saveAs:
+      return askAndSaveRows(vantile);
     case ButtonAction::deleteRow:
       return isEditable ? sendToSelf(vantile, VNM_DELETEROW, 0, row + 1) : notEditableResult;
     case ButtonAction::appendRow:

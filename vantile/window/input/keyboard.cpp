@@ -13,6 +13,7 @@
 #include "vantile/window/editing/checkbox.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/mnemonics.h"
 #include "vantile/window/input/navigation.h"
@@ -74,6 +75,9 @@ bool isVerticalArrow(int key) { return key == VK_UP || key == VK_DOWN; }
 bool isHorizontalArrow(int key) { return key == VK_LEFT || key == VK_RIGHT; }
 
 NavigationResult navigateByKey(VnInstance& vantile, const NavigationKey& key, const ModifierKeys& modifiers) {
+  // The user must see where the key leads, and selected cells hide the edit window.
+  deselectCells(vantile);
+
   const NavigationAction action = actionOfKey(vantile, key, modifiers);
   const long previousRow = currentRow(vantile);
   const NavigationResult result = performNavigation(vantile, action);

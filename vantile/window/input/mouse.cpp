@@ -3,17 +3,21 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstdlib>
+#include <optional>
 #include <utility>
 
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
+#include "vantile/record/gridtable.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/dragging/drag.h"
+#include "vantile/window/dragging/handles.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/checkbox.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/input/editwindowproc.h"
@@ -118,6 +122,16 @@ Click moveToClickedCell(VnInstance& vantile, Point point) {
   return Click::consumed;
 }
 
+// Whether the point lies in a row of a grid, but neither in a cell nor on a border that can be dragged. A click there does nothing.
+bool isBesideGridCells(VnInstance& vantile, Point point) {
+  if (!isGrid(vantile)) return false;
+  const HitResult hit = hitTest(vantile, point);
+  if (hit.band != &vantile.detail || hit.object) return false;
+
+  const std::optional<Handle> handle = handleAt(vantile, point);
+  return !handle || (handle->needsUnusedClick && !handle->cursor);
+}
+
 // Adds up the rotation and returns the whole notches in it. A change of direction drops the remainder.
 int takeWheelNotches(VnInstance& vantile, int rotation) {
   constexpr int rotationPerNotch = 120;
@@ -158,9 +172,11 @@ Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
   const Point point = scrollClickedRowIntoView(vantile, pointOf(packedPoint));
   return withClickedCell(vantile, point, [&] {
     const bool isRefused = notifyMouseEvent(vantile, clicked, point);
+    if (!isRefused && isBesideGridCells(vantile, point)) return 1;
     const Click click = isRefused ? Click::consumed : moveToClickedCell(vantile, point);
 
     beginDrag(vantile, point, click);
+    if (const Drag* const drag = currentDrag(vantile); !drag || !drag->keepsSelectedCells()) deselectCells(vantile);
     callForeign(vantile, [&] { windowOf(vantile).updateWindow(); });
     return 0;
   });

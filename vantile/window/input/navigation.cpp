@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "include/kqvne80.h"
+#include "vantile/record/gridtable.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
@@ -234,8 +235,10 @@ void scrollToCurrentCell(VnInstance& vantile, NavigationAction action, long prev
       wanted.offsetInRow = offsetShowingCell(vantile, line, *rect, wanted.offsetInRow);
     }
     if (!(windowStyleOf(vantile) & VNS_NOAUTOHSCROLL)) {
+      // The lines on both sides of a grid cell come into view with it.
       const Pane pane = activePane(vantile);
-      wanted.xOf(pane.side) += scrollDistanceToShow(rect->left - pane.area.left, rect->right - pane.area.left, pane.area.width());
+      const Rect cellInPane = rect->inflateRect(isGrid(vantile) ? 1 : 0, 0).offsetRect(-pane.area.left, 0);
+      wanted.xOf(pane.side) += scrollDistanceToShow(cellInPane.left, cellInPane.right, pane.area.width());
     }
   }
   scrollTo(vantile, wanted);

@@ -8,6 +8,7 @@
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/focus.h"
+#include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/painting/rowindicator.h"
@@ -31,6 +32,7 @@ void paintPane(VnInstance& vantile, Dc& dc, const Pane& pane, Region dirtyRegion
   dirtyRegion &= Region(pane.area);
   const WindowGeometry geometry(vantile, pane);
   const PressedButton pressed = pressedButton(vantile);
+  const CellSelection selectedCells = selectedCellsOf(vantile);
   View& view = viewOf(vantile);
   Evaluation evaluation(vantile, view);
   PaintContext context{.dc = dc,
@@ -41,7 +43,8 @@ void paintPane(VnInstance& vantile, Dc& dc, const Pane& pane, Region dirtyRegion
                        .dirtyRegion = dirtyRegion,
                        .focusedCell = pane.side == activePane(vantile).side ? cellWithFocus(vantile) : ObjectOnRow{},
                        .pressedButton = pressed.button,
-                       .isButtonDown = pressed.isUnderPointer};
+                       .isButtonDown = pressed.isUnderPointer,
+                       .selectedCells = &selectedCells};
   paintBands(context, geometry.page().layout(), geometry.page().viewport());
 }
 

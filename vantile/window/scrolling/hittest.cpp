@@ -5,7 +5,9 @@
 
 #include "platform/window/messages.h"
 #include "platform/window/window.h"
+#include "vantile/record/gridtable.h"
 #include "vantile/render/objectplacer.h"
+#include "vantile/window/editing/selectedcells.h"
 
 namespace vn {
 
@@ -58,6 +60,20 @@ class HitTester {
 
   VnObject* topmostObjectInLayer(VnBand* layer) const { return layer ? topmostObjectIn(geometry_.page().layer(*layer)) : nullptr; }
 
+  // In a grid a cell is as tall as its row. Where the mouse selects cells, the rim of a cell does not count.
+  VnObject* gridCellIn(const PlacedBand& placed) const {
+    const GridTable* const table = gridTableOf(vantile_);
+    if (!table || placed.band != &vantile_.detail) return nullptr;
+
+    const int rim = allowsSelectingCells(vantile_) ? 3 : 0;
+    if (point_.y < placed.rect.top + rim || point_.y > placed.rect.bottom - rim) return nullptr;
+    for (const GridTable::Entry& entry : table->entries()) {
+      const std::optional<Rect> rect = geometry_.objectRect(*entry.column, placed);
+      if (rect && rect->width() > 0 && point_.x >= rect->left + rim && point_.x <= rect->right - rim) return entry.column;
+    }
+    return nullptr;
+  }
+
  private:
   bool contains(const VnObject& object, const PlacedBand& placed) const {
     const std::optional<Rect> rect = geometry_.objectRect(object, placed);
@@ -90,7 +106,9 @@ HitResult hitTest(VnInstance& vantile, Point point) {
 
   hit.band = placed->band;
   hit.row = placed->row;
-  if (VnObject* const cell = tester.lastObjectIn(*placed, isCellObject)) {
+  VnObject* cell = tester.lastObjectIn(*placed, isCellObject);
+  if (!cell && (!hit.object || hit.object->band->kind == VnBand::background)) cell = tester.gridCellIn(*placed);
+  if (cell) {
     hit.object = cell;
     hit.row = dataRowOf(*cell, placed->row);
   }

@@ -11,6 +11,7 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/rowschange.h"
@@ -89,6 +90,7 @@ bool postponePainting(VnInstance& vantile) {
 
 // The viewport comes first because the editor may notify the owner, who then finds the right rows in view.
 void onRowsChanged(VnInstance& vantile, const RowsChange& change) {
+  cutSelectedCellsToRows(vantile);
   updateViewportForRows(vantile, change);
   updateEditorForRows(vantile, change);
 

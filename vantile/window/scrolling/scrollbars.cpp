@@ -8,6 +8,7 @@
 #include "vantile/rows/owner.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/scrolling/childbars.h"
+#include "vantile/window/scrolling/gridscroll.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
@@ -177,6 +178,16 @@ long rowPositionAfter(VnInstance& vantile, const ScrollAxis& axis, int code, int
   }
 }
 
+// A grid steps from column to column. Only a grid goes to its left or right end on request.
+int horizontalPositionAfter(const VnInstance& vantile, const ScrollAxis& axis, int code, int thumb) {
+  const bool givesPosition = code == SB_THUMBPOSITION || code == SB_THUMBTRACK || code == scrollToPixelCode;
+  if (isGrid(vantile) && !givesPosition) {
+    const GridScrollView view{.position = int(axis.position), .width = int(axis.pageSize), .lineSize = int(axis.lineSize)};
+    return gridScrollPosition(gridColumnsOf(vantile, screenTargetOf(vantile)), view, code);
+  }
+  return int(code == SB_TOP || code == SB_BOTTOM ? axis.position : axis.positionAfter(code, thumb));
+}
+
 // The content follows a thumb that is still being dragged only if the window's style asks for that.
 bool ignoresRequest(const VnInstance& vantile, int code) { return code == SB_THUMBTRACK && !(windowStyleOf(vantile) & VNS_LIVESCROLL); }
 
@@ -249,10 +260,10 @@ Param onVerticalScroll(VnInstance& vantile, int code, int thumb) {
 }
 
 Param onHorizontalScroll(VnInstance& vantile, int code, int thumb, PaneSide side) {
-  if (ignoresRequest(vantile, code) || code == SB_TOP || code == SB_BOTTOM) return 0;
+  if (ignoresRequest(vantile, code)) return 0;
 
   ScrollPosition wanted = scrollPositionOf(vantile);
-  wanted.xOf(side) = int(horizontalAxis(vantile, side).positionAfter(code, thumb));
+  wanted.xOf(side) = horizontalPositionAfter(vantile, horizontalAxis(vantile, side), code, thumb);
   scrollTo(vantile, wanted);
   return 0;
 }

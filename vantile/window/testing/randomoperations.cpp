@@ -15,10 +15,12 @@
 #include "platform/window/messages.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/instance.h"
+#include "vantile/render/gridcolumns.h"
 #include "vantile/window/dragging/handles.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/scrolling/childbars.h"
+#include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
@@ -91,6 +93,8 @@ const Texts modifyTexts = {
     "vantile.zoom=60",
     "vantile.readonly={flag}",
     "vantile.showdefinition={flag}",
+    "vantile.selected='{digit}/{digit}/{object}/{column};1/{digit}/{object}'",
+    "vantile.selected.mouse={flag}",
     "vantile.sparse='{column}'",
     "vantile.retrieve.asneeded={flag}",
     "vantile.verticalscrollposition={length}",
@@ -107,7 +111,8 @@ const Texts modifyTexts = {
     "destroy column {column}",
 };
 
-const Texts describeTexts = {"evaluate('{expression}', {digit})", "vantile.lastrowonpage", "vantile.verticalscrollmaximum"};
+const Texts describeTexts = {"evaluate('{expression}', {digit})", "vantile.lastrowonpage", "vantile.selected vantile.selected.data",
+                             "vantile.verticalscrollmaximum"};
 
 Texts valuesOfPlaceholder(const std::string& name, const VnInstance& vantile) {
   Texts names;
@@ -170,6 +175,17 @@ void clickInList(Step step) {
 void pressOrReleaseMouseButton(Step step) {
   step.person.moveTo(step.window, step.point);
   step.person.mouseButton(/*down=*/isOddVariant(step));
+}
+
+// A random point would hardly ever hit the border of a column.
+void dragInHeading(Step step) {
+  const VnInstance& vantile = *instanceOf(step.window);
+  const std::vector<GridColumn> columns = gridColumnsOf(vantile, screenTargetOf(vantile));
+  if (columns.empty()) return;
+
+  const int border = columns[std::size_t(step.column) % columns.size()].right();
+  const Point start{border + variantOf(step, {-10, -1, 1}), 0};
+  step.person.drag(step.window, start, step.otherPoint, variantOf<int>(step, {0, 0, MK_SHIFT, MK_CONTROL}));
 }
 
 // Random points rarely lie on a thin handle, so this searches for one along a horizontal or a vertical line through the step's point.
@@ -260,6 +276,11 @@ const std::vector<RandomOperation> userOperations = {
     {"click in the list", 3, clickInList},
     {"double-click", 1, [](Step step) { step.person.doubleClick(step.window, step.point); }},
     {"drag", 2, [](Step step) { step.person.drag(step.window, step.point, step.otherPoint); }},
+    {"drag with Shift or Ctrl", 1,
+     [](Step step) {
+       step.person.drag(step.window, step.point, step.otherPoint, variantOf<int>(step, {MK_SHIFT, MK_CONTROL}));
+     }},
+    {"drag a heading or its border", 2, dragInHeading},
     {"drag a handle", 5, pressOnHandle},
     {"drag the split box", 3, dragSplitBox},
     {"click on a child scroll bar", 2, clickChildBar},

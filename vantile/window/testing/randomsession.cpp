@@ -16,6 +16,7 @@
 #include "platform/testing/seededruns.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
+#include "vantile/record/gridtable.h"
 #include "vantile/render/print.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
@@ -82,6 +83,15 @@ bool hasRowBeingDeleted(VnInstance& vantile) {
   return false;
 }
 
+// The positions in the definition are compared, because those on the screen are computed so that they cannot overlap.
+bool hasOverlappingGridColumns(VnInstance& vantile) {
+  const GridTable* const table = gridTableOf(vantile);
+  const auto overlap = [](const GridTable::Entry& left, const GridTable::Entry& right) {
+    return left.column->x.integer() + left.column->width.integer() > right.column->x.integer();
+  };
+  return table && std::ranges::adjacent_find(table->entries(), overlap) != table->entries().end();
+}
+
 // Something that must never be true of a Vantile between two steps.
 struct ForbiddenState {
   const char* description;
@@ -90,6 +100,7 @@ struct ForbiddenState {
 
 constexpr ForbiddenState forbiddenStates[] = {
     {"the current row does not exist", [](VnInstance& vantile) { return currentRow(vantile) >= viewOf(vantile).rowCount(); }},
+    {"the columns of a grid overlap", hasOverlappingGridColumns},
     {"a row is half deleted", hasRowBeingDeleted},
     {"a retrieve has not ended", [](VnInstance& vantile) { return retrievalOf(vantile).state() == Retrieval::fetching; }},
     {"an update has not ended", [](VnInstance& vantile) { return connectionOf(vantile).isUpdating(); }},
@@ -206,7 +217,7 @@ class RandomSession {
     fixture_.person.onNextModal([this](Window box) {
       planMessageBox();
       if (ownerActionsLeft_ > 0 && !openWindows().empty()) interfere("  during a message box, ");
-      box.sendMessage(WM_CLOSE);
+      closeUnanswered(box);
     });
   }
 

@@ -1,0 +1,31 @@
+// Connects the questions of the rows module to the dialogs that ask them.
+#include "vantile/rows/prompts.h"
+
+#include <optional>
+#include <string>
+
+#include "vantile/dialogs/arguments.h"
+#include "vantile/dialogs/expression.h"
+#include "vantile/dialogs/files.h"
+#include "vantile/dialogs/sort.h"
+
+namespace vn {
+
+namespace {
+
+class DialogPrompts : public Prompts {
+ public:
+  DialogPrompts() { installPrompts(*this); }
+
+  std::optional<RetrieveArguments> arguments(VnInstance& vantile) override { return askForArguments(vantile); }
+  std::optional<std::string> filter(VnInstance& vantile) override { return editFilter(vantile); }
+  std::optional<std::string> sort(VnInstance& vantile) override { return editSortOrder(vantile); }
+  std::optional<std::string> fileToImport(VnInstance& vantile) override { return askForFileToImport(vantile); }
+  std::optional<SaveChoice> fileToSave(VnInstance& vantile, int type) override { return askForFileToSave(vantile, type); }
+};
+
+DialogPrompts dialogPrompts;
+
+}  // namespace
+
+}  // namespace vn

@@ -1,0 +1,36 @@
+#include "vantile/window/editing/selectedcells.h"
+
+#include <utility>
+
+#include "include/kqvne80.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/window/lifecycle.h"
+#include "vantile/window/scrolling/refresh.h"
+
+namespace vn {
+
+CellSelection selectedCellsOf(VnInstance& vantile) {
+  CellSelection selection = vantile.state.get<CellSelection>();
+  selection.normalize(viewOf(vantile).rowCount());
+  return selection;
+}
+
+bool hasSelectedCells(VnInstance& vantile) { return !selectedCellsOf(vantile).ranges.empty(); }
+
+void selectCells(VnInstance& vantile, CellSelection selection) {
+  vantile.state.get<CellSelection>() = std::move(selection);
+  cutSelectedCellsToRows(vantile);
+  refresh(vantile, Effects::paint);
+}
+
+void deselectCells(VnInstance& vantile) {
+  if (hasSelectedCells(vantile)) selectCells(vantile, {});
+}
+
+void cutSelectedCellsToRows(VnInstance& vantile) { vantile.state.get<CellSelection>().normalize(viewOf(vantile).rowCount()); }
+
+bool allowsSelectingCells(const VnInstance& vantile) {
+  return vantile.selectedMouse && !(windowStyleOf(vantile) & (VNS_SELECTCURRENTROW | VNS_DROPDOWNCHILD | VNS_NOACTIVATE));
+}
+
+}  // namespace vn
