@@ -39,16 +39,17 @@ std::string toHexLiteral(std::string_view bytes) {
   return literal;
 }
 
-void appendTabSeparatedItem(std::string& text, std::string_view item) {
-  const bool needsQuotes = item.find_first_of("\t\r\n") != item.npos || item.starts_with('"');
-  if (!needsQuotes) {
-    text += item;
-    return;
-  }
-
+void appendInDoubleQuotes(std::string& text, std::string_view item) {
   text += '"';
   for (const char c : item) text.append(c == '"' ? 2 : 1, c);
   text += '"';
+}
+
+void appendTabSeparatedItem(std::string& text, std::string_view item) {
+  if (item.starts_with('"') || std::ranges::any_of(item, endsTabSeparatedItem))
+    appendInDoubleQuotes(text, item);
+  else
+    text += item;
 }
 
 unsigned foldCharacter(unsigned character) {

@@ -23,6 +23,11 @@ std::string textToHeading(std::string_view name);
 // Writes the bytes as a binary literal of SQL, such as "0x0A00FF".
 std::string toHexLiteral(std::string_view bytes);
 
+// Appends `item` between double quotes, and doubles those inside it.
+void appendInDoubleQuotes(std::string& text, std::string_view item);
+
+constexpr bool endsTabSeparatedItem(char c) { return c == '\t' || c == '\r' || c == '\n'; }
+
 // Appends one item of tab-separated text, without a separator. An item that contains a tab or a line break, or starts with a double quote,
 // is enclosed in double quotes, and the double quotes inside it are doubled.
 void appendTabSeparatedItem(std::string& text, std::string_view item);

@@ -166,8 +166,9 @@ enum VnMessage {
      VN_OK or VNE_FAILED. */
   VNM_UPDATE = 1304,
 
-  /* Writes the rows to the file named by lParam, in the format of the VnSaveType wParam. Returns the number of rows in the primary buffer,
-     VNE_NOFILE if the name or the type is missing, or VNE_FAILED. After a failure an existing file is as it was. */
+  /* Writes the rows to the file named by lParam, in the format of the VnSaveType wParam; its negative adds column headings. If the name or
+     the type is missing, the user is asked for both. Returns the number of rows in the primary buffer, VNE_NOFILE if no file was chosen, or
+     VNE_FAILED, also if the format cannot hold the rows. After a failure an existing file is as it was. */
   VNM_SAVEAS = 1305,
 
   /* Does what vnRetrieve does. wParam is its `yields`, and lParam points to a VnRetrieveArgs or is 0. */
@@ -217,6 +218,10 @@ enum VnMessage {
   VNM_DELETEDCOUNT = 1321,
   VNM_FILTEREDCOUNT = 1322,
   VNM_MODIFIEDCOUNT = 1323,
+
+  /* Appends the rows that the VnImportRequest lParam names, as new and modified rows. With 0 the user is asked for a file. Returns the
+     number of rows, 0 if no file was chosen, or a VnImportError. The rows that were read before an error stay. */
+  VNM_IMPORT = 1328,
 
   /* Empties all three buffers without changing the database. Returns VN_DONE, or VNE_FAILED during an update. */
   VNM_RESET = 1329,
@@ -303,10 +308,83 @@ enum VnMessage {
 };
 
 enum VnSaveType {
+  /* These hold the rows of the primary buffer as a table, without timestamp and blob columns. */
+  VNSAVE_EXCEL = 1,
+  VNSAVE_TEXT = 2, /* The items are separated by tabs. */
+  VNSAVE_CSV = 3,
+  VNSAVE_SYLK = 4,
+  VNSAVE_WKS = 5,
+  VNSAVE_WK1 = 6,
+  VNSAVE_DIF = 7,
+  VNSAVE_DBASE2 = 8,
+  VNSAVE_DBASE3 = 9,
+  VNSAVE_SQL = 10,       /* INSERT statements. The headings are a CREATE TABLE. */
+  VNSAVE_CLIPBOARD = 11, /* The text of VNSAVE_TEXT. No file is needed. */
+  VNSAVE_EXCEL5 = 15,    /* The same workbook as VNSAVE_EXCEL. */
+
   /* A report: one file with the definition, its rows, and the definitions and rows of its nested reports and drop-down Vantiles. It is read
      with vnLoadFile and vnLoadData, and needs no database. */
   VNSAVE_REPORT = 12
 };
+
+enum VnImportKind {
+  VNIMPORT_CLIPBOARD = 1,
+  VNIMPORT_STRING = 2,
+  VNIMPORT_FILE = 3 /* The name ends with .txt for text, or with .dbf for dBase II or III. */
+};
+
+/* In a text, tabs separate the items and line breaks the rows. An item may be enclosed in double quotes, with those inside it doubled. An
+   empty item leaves the column's initial value, and a text of the column's code table stands for its value. */
+typedef struct VnImportRequest {
+  const char* source; /* The text or the name of the file. */
+  int kind;           /* A VnImportKind */
+
+  /* The part of the source to import. 0 means from the beginning, or up to the end. */
+  int firstRow;
+  int lastRow;
+  int firstColumn;
+  int lastColumn;
+
+  /* The column that receives the first item; 0 means 1. Blob columns are skipped. */
+  int toColumn;
+} VnImportRequest;
+
+enum VnImportError {
+  VNIE_NOROW = -1,        /* The source does not have the first row that is wanted. */
+  VNIE_EMPTY = -2,        /* The text file is empty, or there is no text on the clipboard. */
+  VNIE_BADCOLUMNS = -3,   /* The first column is after the last, or the Vantile has no column `toColumn`. */
+  VNIE_BADKIND = -4,      /* The kind is no VnImportKind. */
+  VNIE_CANNOTOPEN = -5,   /* The file cannot be read. */
+  VNIE_DAMAGED = -7,      /* The file is damaged, or is a text in UTF-16. */
+  VNIE_BADEXTENSION = -8, /* The extension of the file names no format that can be imported. */
+  VNIE_REFUSED = -9,      /* An item was rejected and the user has not chosen to continue, or its row was removed meanwhile. */
+  VNIE_BADVERSION = -10   /* The file is not one of dBase II or III. */
+};
+
+/* A file that is read item by item, without a Vantile. Set the first two members and call txt_import_begin or dbf_import_begin. */
+typedef struct VnImportSource {
+  const char* source; /* The name of the file. */
+  int firstRow;
+  const char* item; /* The item that was read last. It is valid until the next call. */
+  void* state;      /* This belongs to the library. */
+} VnImportSource;
+
+/* These open the file and move to the row `firstRow`. They return VN_OK or a VnImportError. */
+int txt_import_begin(VnImportSource* source);
+int dbf_import_begin(VnImportSource* source);
+
+/* These return VN_OK, VNIE_NOROW after the last row, or VNIE_DAMAGED. */
+int txt_import_next_row(VnImportSource* source);
+int dbf_import_next_row(VnImportSource* source);
+
+/* These set `item` to the next item of the row and return VN_OK. After its last item, the first sets null and returns VNIE_EMPTY, while
+   the second goes on with empty items. */
+int txt_import_get_item(VnImportSource* source);
+int dbf_import_get_item(VnImportSource* source);
+
+/* These close a file that was opened successfully, and return VN_OK. */
+int txt_import_end(VnImportSource* source);
+int dbf_import_end(VnImportSource* source);
 
 enum VnBorderStyle {
   VNBS_NONE = 0,
@@ -1151,6 +1229,21 @@ int VN_SetValue(VmCall* call, int count);
 
 /* (transaction, SELECT, style, &error) Returns the text of vnSyntaxFromSQL, or an empty text and the reason in `error`. Restricted. */
 int VN_SyntaxFromSQL(VmCall* call, int count);
+
+/* -- Importing and saving -- */
+
+/* (text, [firstRow], [lastRow], [firstColumn], [lastColumn], [toColumn]) Appends rows; see VnImportRequest. Returns their number or a
+   VnImportError. */
+int VN_ImportString(VmCall* call, int count);
+
+/* (file, ...) Does the same with a file. If `file` is null, the user chooses one, and all of it is imported. Restricted. */
+int VN_ImportFile(VmCall* call, int count);
+
+/* ([firstRow], ...) Does the same with the text on the clipboard. Restricted. */
+int VN_ImportClipboard(VmCall* call, int count);
+
+/* ([file = ""], [type = 0], [headings = false]) Does what VNM_SAVEAS does. `type` is a VnSaveType minus 1. Restricted. */
+int VN_SaveAs(VmCall* call, int count);
 
 /* -- Printing -- */
 

@@ -212,7 +212,7 @@ const CodePage* CodePage::byNumber(int number) {
   return &cache.emplace(number, CodePage(number)).first->second;
 }
 
-CodePage::CodePage(int number) : fromUnicode_(doubleByteCount) {
+CodePage::CodePage(int number) : number_(number), fromUnicode_(doubleByteCount) {
   markDoubleByteRanges(number);
   buildUnicodeTables(number);
   buildCaseTable();

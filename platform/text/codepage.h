@@ -24,6 +24,8 @@ class CodePage {
   // Returns any code page, for example that of a font's character set, or null if the number is unknown. It is never destroyed.
   static const CodePage* byNumber(int number);
 
+  int number() const { return number_; }
+
   // ---- Double-byte characters ----
 
   // Returns 2 for the double-byte code pages 932, 936, 949, 950 and 1361, and 1 for all others.
@@ -114,6 +116,7 @@ class CodePage {
   int compareIgnorables(std::string_view a, std::string_view b) const;
   void appendTieBreakers(std::string& key, std::string_view text) const;
 
+  int number_;
   std::array<ByteInfo, 256> bytes_{};
 
   // The Unicode value of each double-byte character. The vector is empty in a single-byte code page.

@@ -189,6 +189,40 @@ constexpr auto setChangesMethod = [](const ScriptCall& call, vm::Blob blob, std:
   return withVantile(call.window, [&](VnInstance& vantile) { return setChanges(vantile, blob.bytes); });
 };
 
+using OptionalInt = std::optional<int>;
+
+template <VnImportKind kind>
+int sendImport(const ScriptCall& call, const char* source, OptionalInt firstRow, OptionalInt lastRow, OptionalInt firstColumn,
+               OptionalInt lastColumn, OptionalInt toColumn) {
+  const VnImportRequest request{
+      source, kind, firstRow.value_or(0), lastRow.value_or(0), firstColumn.value_or(0), lastColumn.value_or(0), toColumn.value_or(0)};
+  return send(call, VNM_IMPORT, 0, param(&request));
+}
+
+constexpr auto importStringMethod = [](const ScriptCall& call, std::string text, OptionalInt firstRow, OptionalInt lastRow,
+                                       OptionalInt firstColumn, OptionalInt lastColumn, OptionalInt toColumn) {
+  return sendImport<VNIMPORT_STRING>(call, text.c_str(), firstRow, lastRow, firstColumn, lastColumn, toColumn);
+};
+
+constexpr auto importFileMethod = [](const ScriptCall& call, vm::Nullable<std::string> file, OptionalInt firstRow, OptionalInt lastRow,
+                                     OptionalInt firstColumn, OptionalInt lastColumn, OptionalInt toColumn) {
+  if (!file.value) return send(call, VNM_IMPORT);
+  return sendImport<VNIMPORT_FILE>(call, file.value->c_str(), firstRow, lastRow, firstColumn, lastColumn, toColumn);
+};
+
+constexpr auto importClipboardMethod = [](const ScriptCall& call, OptionalInt firstRow, OptionalInt lastRow, OptionalInt firstColumn,
+                                          OptionalInt lastColumn, OptionalInt toColumn) {
+  return sendImport<VNIMPORT_CLIPBOARD>(call, nullptr, firstRow, lastRow, firstColumn, lastColumn, toColumn);
+};
+
+// Scripts count the types from 0. A call without arguments names no type at all.
+constexpr auto saveAsMethod = [](const ScriptCall& call, std::optional<std::string> file, OptionalInt type,
+                                 std::optional<bool> hasHeadings) {
+  if (!file) return send(call, VNM_SAVEAS);
+  const VnParam saveType = VnParam(type.value_or(0)) + 1;
+  return send(call, VNM_SAVEAS, hasHeadings.value_or(false) ? -saveType : saveType, param(file->c_str()));
+};
+
 constexpr HostMethod hostMethods[] = {
     // ---- The database ----
     {"VN_Retrieve", "arguments", retrieveMethod, HostMethod::unrestrictedOnly},
@@ -276,6 +310,12 @@ constexpr HostMethod hostMethods[] = {
     {"VN_SetValue", "column entry display value", setValueMethod},
     {"VN_SyntaxFromSQL", "transaction select style error", syntaxFromSqlMethod, HostMethod::unrestrictedOnly},
 
+    // ---- Importing and saving ----
+    {"VN_ImportString", "text firstRow lastRow firstColumn lastColumn toColumn", importStringMethod},
+    {"VN_ImportFile", "file firstRow lastRow firstColumn lastColumn toColumn", importFileMethod, HostMethod::unrestrictedOnly},
+    {"VN_ImportClipboard", "firstRow lastRow firstColumn lastColumn toColumn", importClipboardMethod, HostMethod::unrestrictedOnly},
+    {"VN_SaveAs", "file type headings", saveAsMethod, HostMethod::unrestrictedOnly},
+
     // ---- Printing ----
     {"VN_Print", "quiet dialog", printMethod, HostMethod::unrestrictedOnly},
     {"VN_PrintCancel", "", [](const ScriptCall& call) { return successOrFailure(send(call, VNM_PRINTCANCEL)); }},
@@ -345,6 +385,10 @@ constexpr HostMethod hostMethods[] = {
   EACH(VN_Modify, __VA_ARGS__)               \
   EACH(VN_SetValue, __VA_ARGS__)             \
   EACH(VN_SyntaxFromSQL, __VA_ARGS__)        \
+  EACH(VN_ImportString, __VA_ARGS__)         \
+  EACH(VN_ImportFile, __VA_ARGS__)           \
+  EACH(VN_ImportClipboard, __VA_ARGS__)      \
+  EACH(VN_SaveAs, __VA_ARGS__)               \
   EACH(VN_Print, __VA_ARGS__)                \
   EACH(VN_PrintCancel, __VA_ARGS__)
 

@@ -2,12 +2,14 @@
 #include <gtest/gtest.h>
 
 #include <cstddef>
+#include <cstdlib>
 #include <iterator>
 #include <limits>
 #include <ostream>
 #include <string>
 #include <vector>
 
+#include "platform/files/testing/workingfolder.h"
 #include "platform/testing/seededruns.h"
 #include "vantile/host/testing/scriptcalls.h"
 #include "vantile/window/testing/testtable.h"
@@ -159,6 +161,7 @@ TEST_P(RandomMethods, NeitherCrashNorLeak) {
   const NumbersDatabase database(12);
   vmCommit(database.connection());
   const platform::Person person;
+  const platform::ScopedWorkingFolder folderForSavedFiles(std::getenv("HOME"));
   platform::forEachSeed(runs, [&](platform::RandomSource& random) {
     RandomScript script(random, GetParam(), database.connection());
     for (int i = 0; i < callsPerRun; i++) script.callRandomMethod();

@@ -13,6 +13,9 @@
 
 namespace vn {
 
+// The text that stands for the null value in a cell and in a code table. Its case does not matter.
+inline constexpr std::string_view nullValueText = "null!";
+
 class CodeTable {
  public:
   using Entry = CodeTableEntry;

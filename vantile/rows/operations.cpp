@@ -278,6 +278,12 @@ void appendValues(Rows& rows, std::span<const DbValue> values, unsigned flags) {
   rows.append(cells, flags);
 }
 
+bool acceptTextInAllWindows(VnInstance& vantile) {
+  bool isAccepted = true;
+  notifyRowsListeners(vantile, [&](RowsListener& listener) { isAccepted = isAccepted && listener.acceptText(); });
+  return isAccepted;
+}
+
 void notifyRowsListeners(VnInstance& vantile, const std::function<void(RowsListener&)>& notification) {
   // The copy keeps the rows alive even if a listener destroys the Vantile.
   const std::shared_ptr<Rows> rows = viewOf(vantile).rows;

@@ -74,6 +74,9 @@ void removeRow(VnInstance& vantile, long row);
 // Appends a row without notifying any listener. Columns beyond the end of `values` are null.
 void appendValues(Rows& rows, std::span<const DbValue> values, unsigned flags = 0);
 
+// Stores the text that the user is typing in any window on these rows. Returns false if a text was rejected.
+bool acceptTextInAllWindows(VnInstance& vantile);
+
 // Calls `notification` for every listener of the Vantile's rows.
 void notifyRowsListeners(VnInstance& vantile, const std::function<void(RowsListener&)>& notification);
 

@@ -2,18 +2,133 @@
 
 #include <cstdlib>
 #include <map>
+#include <optional>
+#include <string>
+#include <utility>
+#include <variant>
+#include <vector>
 
+#include "hostapi/database/sqlname.h"
+#include "hostapi/database/sqltext.h"
+#include "hostapi/tablewriter.h"
 #include "include/kqvne80.h"
 #include "platform/window/cursor.h"
+#include "vantile/record/columns.h"
+#include "vantile/rows/database/connection.h"
+#include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/textvalue.h"
 
 namespace vn {
 
 namespace {
 
+using vm::SaveColumn;
+using vm::SaveType;
+
 std::map<long, SaveFormat::Save>& saveFormats() {
   static std::map<long, SaveFormat::Save> byType;
   return byType;
+}
+
+// Returns nullopt for the types that hold more than a table. An unknown type means a workbook.
+std::optional<SaveType> tableTypeOf(long type) {
+  constexpr long lastKnownType = 16;
+  if (type <= VNSAVE_CLIPBOARD || type == VNSAVE_EXCEL5) return SaveType(type);
+  if (type > lastKnownType) return SaveType::excel;
+  return std::nullopt;
+}
+
+// Returns nullopt for the types that are not saved.
+std::optional<SaveColumn::Kind> savedKindOf(VnValueType type) {
+  switch (type) {
+    case VnValueType::character:
+      return SaveColumn::text;
+    case VnValueType::dateTime:
+      return SaveColumn::dateTime;
+    case VnValueType::date:
+      return SaveColumn::date;
+    case VnValueType::time:
+      return SaveColumn::time;
+    case VnValueType::decimal:
+      return SaveColumn::decimal;
+    default:
+      return isNumericType(type) ? std::optional(SaveColumn::number) : std::nullopt;
+  }
+}
+
+std::string savedNameOf(const VnColumn& column, int number) {
+  const std::string name = vm::unquote(vm::lastNamePart(column.dbName.empty() ? column.name : column.dbName));
+  return name.empty() ? "col_" + std::to_string(number) : name;
+}
+
+// A column whose items are written.
+struct SavedItems {
+  int column;
+  VnValueType type;
+
+  // The item of the current row. Reusing it saves an allocation for each long text.
+  DbValue value{};
+
+  // With a database, a date or time becomes its literal.
+  const DbValue& valueIn(const Row& row, const DatabaseHandle& database) {
+    static const DbValue null;
+    const Cell& cell = row.cells()[column];
+    if (cell.isNull()) return null;
+
+    if (auto* const previousText = std::get_if<std::string>(&value); previousText && type == VnValueType::character) {
+      *previousText = cell.text();
+    } else if (type == VnValueType::character) {
+      value = std::string(cell.text());
+    } else if (isNumericType(type)) {
+      value = cell.isDecimal() ? DbValue(cell.decimal()) : cell.number();
+    } else {
+      value = database ? DbValue(database->dateTimeLiteral(restrictToType(type, cell.dateTime()))) : cell.dateTime();
+    }
+    return value;
+  }
+};
+
+// A script has its dates in the form of the database that the rows come from, if there is a connection or one can be opened.
+DatabaseHandle databaseForScript(VnInstance& vantile) {
+  const ConnectionState& connection = connectionOf(vantile);
+  const bool canConnect = connection.ownerTransaction || !connection.ownSettings.dbms.empty();
+  return canConnect && vantile.table && !vantile.table->retrieve.empty() ? connectDatabase(vantile) : DatabaseHandle();
+}
+
+bool saveTable(VnInstance& vantile, std::string_view file, SaveType type, vm::Headings headings) {
+  // If the text is rejected, the item is saved with its old value.
+  acceptTextInAllWindows(vantile);
+  const DatabaseHandle database = type == SaveType::sql ? databaseForScript(vantile) : DatabaseHandle();
+
+  std::vector<SaveColumn> columns;
+  std::vector<SavedItems> items;
+  for (int number = 1; const VnColumn* column = columnAt(vantile, number); number++) {
+    const auto kind = savedKindOf(column->type.type);
+    if (!kind || column->dropped) continue;
+    columns.push_back({savedNameOf(*column, number), *kind, column->type.size});
+    items.push_back({number, column->type.type});
+  }
+
+  const auto writer = vm::TableWriter::open(type, file, std::move(columns), headings);
+  if (!writer) return false;
+
+  const Rows& rows = *viewOf(vantile).rows;
+  for (long index = 0; index < rows.count(); index++) {
+    for (SavedItems& item : items) {
+      if (!writer->value(item.valueIn(rows.row(index), database))) return false;
+    }
+  }
+  return writer->close();
+}
+
+bool saveWithType(VnInstance& vantile, std::string_view file, int type) {
+  const platform::WaitCursor waitCursor;
+  if (const auto tableType = tableTypeOf(std::labs(type)))
+    return saveTable(vantile, file, *tableType, type < 0 ? vm::Headings::with : vm::Headings::without);
+
+  const auto format = saveFormats().find(std::labs(type));
+  return format != saveFormats().end() && format->second(vantile, file);
 }
 
 }  // namespace
@@ -21,12 +136,9 @@ std::map<long, SaveFormat::Save>& saveFormats() {
 SaveFormat::SaveFormat(int type, Save save) { saveFormats()[type] = save; }
 
 long saveAs(VnInstance& vantile, std::string_view file, int type) {
-  if (file.empty() || type == 0) return VNE_NOFILE;
-  const auto format = saveFormats().find(std::labs(type));
-  if (format == saveFormats().end()) return VNE_FAILED;
-
-  const platform::WaitCursor waitCursor;
-  return format->second(vantile, file) ? viewOf(vantile).rows->count() : long(VNE_FAILED);
+  const bool isComplete = std::labs(type) == VNSAVE_CLIPBOARD || (type != 0 && !file.empty());
+  if (!isComplete) return VNE_NOFILE;
+  return saveWithType(vantile, file, type) ? viewOf(vantile).rows->count() : long(VNE_FAILED);
 }
 
 }  // namespace vn

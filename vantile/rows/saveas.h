@@ -1,5 +1,6 @@
 #pragma once
-// Writes a Vantile to a file in the format of a VnSaveType. The modules that know the formats are above this one, and register them.
+// Writes a Vantile to a file in the format of a VnSaveType. The formats that hold just a table of its rows are written here. Those that
+// hold more are known to modules above this one, which register them.
 
 #include <string_view>
 
@@ -15,7 +16,8 @@ struct SaveFormat {
   SaveFormat(int type, Save save);
 };
 
-// The result is that of VNM_SAVEAS. A negative type asks for column headings, in the formats that have them.
+// The result is that of VNM_SAVEAS. A negative type asks for column headings, in the formats that have them. This may ask the user for the
+// file and accepts the text being typed, so it may throw VantileGone.
 long saveAs(VnInstance& vantile, std::string_view file, int type);
 
 }  // namespace vn

@@ -35,12 +35,6 @@ struct Input {
   }
 };
 
-// A length of 0 means that there is no limit.
-bool exceedsLength(const std::string& text, VnColumnType type) {
-  const bool isText = type.type == VnValueType::character || type.type == VnValueType::timestamp;
-  return isText && type.size > 0 && text.size() > std::size_t(type.size);
-}
-
 bool satisfiesCodeTable(const Input& input, const VnColumnObject& object) {
   const auto* edit = std::get_if<VnEdit>(&object.style);
   if (!edit || !edit->validateCode) return true;
@@ -91,6 +85,12 @@ std::string itemErrorMessage(const Input& input, bool isMissing) {
 }
 
 }  // namespace
+
+// A length of 0 means that there is no limit.
+bool exceedsLength(const std::string& text, VnColumnType type) {
+  const bool isText = type.type == VnValueType::character || type.type == VnValueType::timestamp;
+  return isText && type.size > 0 && text.size() > std::size_t(type.size);
+}
 
 bool requiresValue(const VnColumnObject& object) {
   return std::visit(

@@ -32,6 +32,9 @@ struct ValidatedText {
 // or one from the code table. Nothing is stored.
 ValidatedText validateText(VnInstance& vantile, std::optional<std::string> text, long row, int column, const VnColumnObject* object);
 
+// Returns whether the type is one of texts, and the text is too long for it.
+bool exceedsLength(const std::string& text, VnColumnType type);
+
 // Returns whether the object's edit style forbids null.
 bool requiresValue(const VnColumnObject& object);
 

@@ -15,6 +15,7 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/hostrows.h"
+#include "vantile/rows/import/import.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/prompts.h"
 #include "vantile/rows/saveas.h"
@@ -110,6 +111,11 @@ Param onReset(VnInstance& vantile, Param, Param) {
 
 Param onLoadRows(VnInstance& vantile, Param, Param rows) {
   return rows ? Param(loadHostRows(vantile, object<const HostRows>(rows))) : Param(VNE_FAILED);
+}
+
+// The rows of a crosstab are computed, so none can be added.
+Param onImport(VnInstance& vantile, Param, Param request) {
+  return vantile.processing == crosstabStyle ? 0 : importRows(vantile, reinterpret_cast<const VnImportRequest*>(request));
 }
 
 Param onSaveAs(VnInstance& vantile, Param type, Param file) { return saveAs(vantile, file ? stringAt(file) : "", int(type)); }
@@ -283,6 +289,7 @@ constexpr MessageEntry requests[] = {
     {VNM_DELETEROW, onDeleteRow, MessageScope::notCrosstab},
     {VNM_RESET, onReset, MessageScope::primaryVantile},
     {VNM_LOADROWS, onLoadRows, MessageScope::primaryVantile},
+    {VNM_IMPORT, onImport, MessageScope::primaryVantile},
     {VNM_SAVEAS, onSaveAs},
     {VNM_SETSORT, onSetSort, MessageScope::primaryVantile},
     {VNM_SORT, onSort, MessageScope::primaryVantile},

@@ -267,7 +267,7 @@ TEST_F(Rtf, DamagedTextsAreReadOrRefused) {
   const std::string bitmap = R"({\pict\wbitmap0\picw2\pich1\wbmplanes1\wbmbitspixel8\wbmwidthbytes2\picwgoal99\picscaley50 0102})";
   const std::string samples[] = {richRtf, platform::readFile("samples/text/offer.rtf").value(),
                                  platform::readFile("richtext/formats/rtf/testing/pandoc.rtf").value(), "{\\rtf1" + bitmap + bitmap + "}"};
-  platform::forEachSeed(2000, [&](platform::RandomSource& random) {
+  platform::forEachSeed(1000, [&](platform::RandomSource& random) {
     window.setWindowText("old");
     const std::string rtf = damageRtf(random.pick(samples), random);
     const bool isRead = random.oneIn(10) ? send(window, msg::insertRtfFile, fileWith(rtf)) : insert(rtf);

@@ -78,6 +78,11 @@ void runMethodCases(VmObject* vantile, VmObject* transaction, VnWindow secondary
       {VN_Print, "-1", 2, {BOOLEAN(1), BOOLEAN(1)}},
       {VN_PrintCancel, "-1", 0, {{0}}},
       {VN_Reset, "1", 0, {{0}}},
+      {VN_ImportString, "2", 6, {TEXT("a\tb\nx\t7\ty\nx\t8\ty\nz"), LONG(2), LONG(3), LONG(2), LONG(2), LONG(2)}},
+      {VN_SaveAs, "2", 3, {TEXT(""), LONG(VNSAVE_CLIPBOARD - 1), BOOLEAN(1)}},
+      {VN_ImportClipboard, "1", 1, {LONG(3)}},
+      {VN_Describe, "\t7\r\n\t8\r\n\t8", 1, {TEXT("vantile.data")}},
+      {VN_ImportFile, "-8", 1, {TEXT("numbers.csv")}},
       {VN_ResetTrans, "1", 0, {{0}}},
   };
 

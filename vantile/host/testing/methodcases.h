@@ -15,7 +15,7 @@ typedef struct MethodCase {
   VmFunction method;
   const char* result;
   int count;
-  VmValue arguments[MAX_CASE_ARGUMENTS];
+  VmValue arguments[6];
 } MethodCase;
 
 /* Calls the methods on `vantile`, and passes each case and its call to `check`. `secondary` has the same columns. */

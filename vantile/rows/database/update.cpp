@@ -33,12 +33,6 @@ const VnUpdateMethod* procedureFor(const VnTable& table, VnSqlKind kind) {
   return method.type == MethodType::procedure && !method.name.empty() ? &method : nullptr;
 }
 
-bool acceptTextInAllWindows(VnInstance& vantile) {
-  bool isAccepted = true;
-  notifyRowsListeners(vantile, [&](RowsListener& listener) { isAccepted = isAccepted && listener.acceptText(); });
-  return isAccepted;
-}
-
 VnSqlKind sqlKindOf(PlannedStatement::Kind kind) {
   if (kind == PlannedStatement::insertRow) return VNK_INSERT;
   return kind == PlannedStatement::updateRow ? VNK_UPDATE : VNK_DELETE;

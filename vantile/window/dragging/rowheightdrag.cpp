@@ -97,10 +97,16 @@ std::optional<Handle> findRowBorderHandle(VnInstance& vantile, Point point) {
   if (!vantile.rowResize || vantile.detail.heightAutosize || viewOf(vantile).criteria) return std::nullopt;
 
   const HitResult hit = hitTest(vantile, point);
-  if (hit.band != &vantile.detail || hit.topmostObject) return std::nullopt;
+  if (hit.band != &vantile.detail) return std::nullopt;
+
+  // Fields that follow their row can reach down to its border, which would then be out of reach. They leave a narrower strip to it.
+  constexpr int stripOverFields = 2;
+  const VnObject* const object = hit.topmostObject;
+  if (object && !(vantile.state.get<RowHeightState>().fieldsFollowRows && canFollowRowHeight(*object))) return std::nullopt;
+  const int strip = object ? stripOverFields : getSystemMetrics(SM_CYFRAME);
 
   const std::optional<PlacedBand> row = WindowGeometry(vantile).page().bandAt(point.y);
-  if (!row || point.y + getSystemMetrics(SM_CYFRAME) < row->rect.bottom) return std::nullopt;
+  if (!row || point.y + strip < row->rect.bottom) return std::nullopt;
 
   return Handle{.cursor = loadDragPointer(DragPointer::rowBorder),
                 .begin = [&vantile, row, point] { return std::make_shared<RowHeightDrag>(vantile, *row, point.y); }};

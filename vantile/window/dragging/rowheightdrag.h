@@ -10,7 +10,7 @@
 
 namespace vn {
 
-// The handle is the lowest few pixels of a row, wherever no object covers them.
+// The handle is the lowest few pixels of a row. Of the objects there, only the fields that follow the row give way to it.
 std::optional<Handle> findRowBorderHandle(VnInstance& vantile, Point point);
 
 }  // namespace vn

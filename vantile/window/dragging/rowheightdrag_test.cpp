@@ -37,6 +37,10 @@ TEST(RowHeightDrag, RowGrowsAndItsFieldsFollow) {
   EXPECT_EQ(rows.rectOf(rows.editWindow()).height(), 45);
   EXPECT_TRUE(rows.matchesFreshPainting());
 
+  // The field now covers the border, which can still be dragged there.
+  EXPECT_TRUE(handleAt(rows.vantile(), {20, 79}));
+  EXPECT_FALSE(handleAt(rows.vantile(), {20, 78}));
+
   // Only the first drag rewrites the fields.
   rows.modify("a.height=12");
   rows.person.drag(rows.window, {100, 79}, {100, 69});

@@ -4,14 +4,11 @@
 
 #include <optional>
 #include <string>
-#include <string_view>
 
 #include "vantile/record/instance.h"
+#include "vantile/rows/codetable.h"
 
 namespace vn {
-
-// The text that stands for the null value in a cell and in a code table. Its case does not matter.
-inline constexpr std::string_view nullValueText = "null!";
 
 // Accepts the typed text. Returns whether the focus may leave the cell: false if the text was rejected, or if nothing was typed and the
 // column requires a value that the item lacks. The owner may call this during VNN_ITEMCHANGED; the text is then stored without a second

@@ -115,7 +115,7 @@ Param updateAndCommit(VnInstance& vantile) {
   return commitOwnerTransaction(vantile) ? VN_DONE : VNE_FAILED;
 }
 
-// Without a text, the request `set` shows its dialog. Sorting and filtering compute the groups anew by themselves.
+// Without a text, the request `set` shows its dialog. The request `apply` also brings the groups up to date.
 Param askAndArrangeRows(VnInstance& vantile, VnMessage set, VnMessage apply) {
   const Param result = sendToSelf(vantile, set);
   return result < 0 ? result : sendToSelf(vantile, apply);

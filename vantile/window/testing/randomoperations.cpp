@@ -303,6 +303,7 @@ const std::vector<RandomOperation> applicationOperations = {
     {"move or copy rows", 4, moveRows},
     {"sort", 2, setAndApply<VNM_SETSORT, VNM_SORT>, {"{column} A", "{column} D"}},
     {"filter", 2, setAndApply<VNM_SETFILTER, VNM_FILTER>, {"", "", "len(string({column})) > 1", "not isnull({column})"}},
+    {"open a dialog", 1, sendOneOf<VNM_SETSORT, VNM_SETFILTER>},
     {"recalculate the groups", 1, [](Step step) { vnGroupCalc(step.window.id()); }},
     {"reset", 1, sendOneOf<VNM_RESET>},
     {"retrieve", 3, [](Step step) { retrieveWithArguments(step.window, /*yields=*/isOddVariant(step)); }},

@@ -27,6 +27,7 @@
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/focus.h"
+#include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/testing/randomoperations.h"
 #include "vantile/window/testing/testowner.h"
@@ -83,6 +84,16 @@ bool hasRowBeingDeleted(VnInstance& vantile) {
   return false;
 }
 
+bool hasEditWindowOverSplitBar(VnInstance& vantile) {
+  const Window edit = editWindowOf(vantile);
+  const int split = splitPosition(vantile);
+  if (!edit || split == 0) return false;
+
+  const Point corner = windowOf(vantile).clientToScreen({split, 0});
+  const Rect splitBar{corner.x, corner.y, corner.x + splitBarWidth(), corner.y + windowOf(vantile).getClientRect().height()};
+  return !edit.getWindowRect().intersectRect(splitBar).isRectEmpty();
+}
+
 // The positions in the definition are compared, because those on the screen are computed so that they cannot overlap.
 bool hasOverlappingGridColumns(VnInstance& vantile) {
   const GridTable* const table = gridTableOf(vantile);
@@ -102,6 +113,7 @@ constexpr ForbiddenState forbiddenStates[] = {
     {"the current row does not exist", [](VnInstance& vantile) { return currentRow(vantile) >= viewOf(vantile).rowCount(); }},
     {"the columns of a grid overlap", hasOverlappingGridColumns},
     {"a row is half deleted", hasRowBeingDeleted},
+    {"the edit window covers the split bar", hasEditWindowOverSplitBar},
     {"a retrieve has not ended", [](VnInstance& vantile) { return retrievalOf(vantile).state() == Retrieval::fetching; }},
     {"an update has not ended", [](VnInstance& vantile) { return connectionOf(vantile).isUpdating(); }},
     {"a print job has not ended", [](VnInstance& vantile) { return isPrinting(vantile); }},

@@ -1,0 +1,92 @@
+// A script with one INSERT statement for each row. The table is named after the file.
+#include <algorithm>
+#include <cstddef>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "hostapi/database/sqltext.h"
+#include "hostapi/text.h"
+#include "hostapi/writers/tableformat.h"
+#include "platform/sqlserver/dblib.h"
+
+namespace vm {
+
+namespace {
+
+std::string scriptName(const std::string& name) {
+  const auto isNameCharacter = [](char c) { return isAsciiLetter(c) || isDigit(c) || c == '_'; };
+  const bool isPlain =
+      !name.empty() && !isDigit(name[0]) && std::ranges::all_of(name, isNameCharacter) && !platform::sqlserver::isReservedWord(name);
+  return isPlain ? name : bracketName(name);
+}
+
+std::string scriptTypeOf(const SaveColumn& column) {
+  constexpr int maxVarcharLength = 255;
+  switch (column.kind) {
+    case SaveColumn::number:
+      return "float";
+    case SaveColumn::decimal:
+      return "decimal(28," + std::to_string(column.width) + ")";
+    case SaveColumn::text:
+      return column.width > 0 && column.width <= maxVarcharLength ? "varchar(" + std::to_string(column.width) + ")" : "text";
+    default:
+      return "datetime";
+  }
+}
+
+bool isOneStringLiteral(std::string_view text) { return text.starts_with('\'') && findClosingQuote(text, 0) == text.size() - 1; }
+
+class SqlFormat : public TableFormat {
+ public:
+  SqlFormat(const SavedTable& table, std::string& output) : TableFormat(table, output) {
+    constexpr std::size_t maxNameSize = 128;
+    std::vector<std::string> names;
+    std::string nameList;
+    std::string declarations;
+    for (const SaveColumn& column : table.columns) {
+      const std::string separator = names.empty() ? "" : ", ";
+      names.push_back(uniqueColumnName(column.name, names, maxNameSize));
+      nameList += separator + scriptName(names.back());
+      declarations += separator + scriptName(names.back()) + " " + scriptTypeOf(column) + " NULL";
+    }
+
+    insertHead_ = "INSERT INTO " + scriptName(table.name) + " (" + nameList + ") VALUES (";
+    if (table.headings == Headings::with) output_ += "CREATE TABLE " + scriptName(table.name) + " (" + declarations + endOfStatement;
+  }
+
+  bool add(ItemPosition position, const DbValue& item) override {
+    const auto literal = literalOf(item, table_.columns[std::size_t(position.column)]);
+    if (!literal) return false;
+
+    output_ += position.column == 0 ? insertHead_ : ", ";
+    output_ += *literal;
+    if (endsRow(position)) output_ += endOfStatement;
+    return true;
+  }
+
+  bool finish(long) override { return true; }
+
+ private:
+  static constexpr const char* endOfStatement = ");\r\n";
+
+  static std::optional<std::string> literalOf(const DbValue& item, const SaveColumn& column) {
+    if (numberOfItem(item)) return numberLiteralOfItem(item);
+
+    const auto text = textOfItem(item);
+    if (!text) return "NULL";
+    return column.kind != SaveColumn::text && isOneStringLiteral(*text) ? *text : "'" + quoteLiteral(*text) + "'";
+  }
+
+  std::string insertHead_;
+};
+
+}  // namespace
+
+std::unique_ptr<TableFormat> makeSqlFormat(const SavedTable& table, std::string& output) {
+  return std::make_unique<SqlFormat>(table, output);
+}
+
+}  // namespace vm

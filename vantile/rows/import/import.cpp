@@ -1,0 +1,207 @@
+#include "vantile/rows/import/import.h"
+
+#include <algorithm>
+#include <climits>
+#include <cstddef>
+#include <iterator>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <variant>
+#include <vector>
+
+#include "hostapi/text.h"
+#include "platform/window/cursor.h"
+#include "vantile/record/columns.h"
+#include "vantile/rows/codetable.h"
+#include "vantile/rows/import/importsource.h"
+#include "vantile/rows/initialvalues.h"
+#include "vantile/rows/operations.h"
+#include "vantile/rows/owner.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/rows/textvalue.h"
+#include "vantile/rows/validation.h"
+#include "vantile/syntax/datastatement.h"
+
+namespace vn {
+
+namespace {
+
+// A column of the Vantile that receives an item of each row.
+struct ImportTarget {
+  int column;
+  VnColumnType type;
+  bool hasCodeTable;
+
+  // An item has to pass more than the checks of type and length.
+  bool hasRule;
+};
+
+bool hasImportRule(const VnColumn& column) {
+  const auto* const object = cast<VnColumnObject>(column.object);
+  const auto* const edit = object ? std::get_if<VnEdit>(&object->style) : nullptr;
+  return column.validation || (edit && edit->validateCode);
+}
+
+// The request must have passed `withDefaults`.
+std::vector<ImportTarget> importTargets(const VnInstance& vantile, const VnImportRequest& request) {
+  const long itemCount = long(request.lastColumn) - request.firstColumn + 1;
+  std::vector<ImportTarget> targets;
+  for (int number = request.toColumn; const VnColumn* column = columnAt(vantile, number); number++) {
+    if (takesDataValue(*column) && std::ssize(targets) < itemCount)
+      targets.push_back({number, column->type, codeTableOf(vantile, number) != nullptr, hasImportRule(*column)});
+  }
+  return targets;
+}
+
+VnImportRequest withDefaults(VnImportRequest request) {
+  for (int* const first : {&request.firstRow, &request.firstColumn, &request.toColumn}) *first = std::max(*first, 1);
+  for (int* const last : {&request.lastRow, &request.lastColumn}) *last = *last > 0 ? *last : INT_MAX;
+  return request;
+}
+
+// Turns rows of a source into rows of the Vantile.
+//
+// Most rows are put together here and appended at once. But a rule and the owner expect to find the row in the Vantile, so the row is
+// appended as soon as an item needs either of them, and its remaining items are stored one by one.
+class RowImporter {
+ public:
+  RowImporter(VnInstance& vantile, const VnImportRequest& request)
+      : vantile_(vantile),
+        rows_(viewOf(vantile).rows),
+        idEpoch_(rows_->idEpoch()),
+        skippedItems_(request.firstColumn - 1),
+        targets_(importTargets(vantile, request)),
+        texts_(vantile.table->columns.size()) {
+    for (const VnColumn& column : vantile.table->columns) initialValues_.push_back(initialValue(column));
+    std::ranges::transform(initialValues_, std::back_inserter(initialCells_), cellOf);
+  }
+
+  // Imports the current row of the source. Returns false if the import must end; the row then stays as far as it has come.
+  bool importRow(ImportSource& source) {
+    cells_ = initialCells_;
+    appendedId_.reset();
+    for (int skipped = 0; skipped < skippedItems_ && source.nextItem();) skipped++;
+
+    for (const ImportTarget& target : targets_) {
+      const std::optional<std::string_view> item = source.nextItem();
+      if (!item) break;
+      if (!item->empty() && !importItem(target, *item)) return false;
+    }
+    appendRowOnce();
+    return true;
+  }
+
+ private:
+  bool importItem(const ImportTarget& target, std::string_view item) {
+    const CodeTable* const codeTable = target.hasCodeTable ? codeTableOf(vantile_, target.column) : nullptr;
+    const std::string* const code = codeTable ? codeTable->valueFor(item) : nullptr;
+    if (code && vm::equalsIgnoringAsciiCase(*code, nullValueText)) return validateAndStore(target, std::nullopt);
+
+    const std::string_view text = code ? *code : item;
+    if (!appendedId_ && !target.hasRule && convertIntoCell(target, text)) return true;
+    return validateAndStore(target, std::string(text));
+  }
+
+  // Returns false if the text does not fit the column.
+  bool convertIntoCell(const ImportTarget& target, std::string_view item) {
+    const auto index = std::size_t(target.column - 1);
+    const std::string& text = texts_[index].assign(item);
+    if (!isNumericType(target.type.type) && !isDateTimeType(target.type.type)) {
+      if (exceedsLength(text, target.type)) return false;
+      cells_[index] = Cell::text(text);
+      return true;
+    }
+
+    const std::optional<DbValue> value = parseValue(text, target.type, NumberParsing::strict);
+    if (value) cells_[index] = cellOf(*value);
+    return value.has_value();
+  }
+
+  bool validateAndStore(const ImportTarget& target, std::optional<std::string> text) {
+    appendRowOnce();
+    const auto* const object = cast<VnColumnObject>(columnAt(vantile_, target.column)->object);
+    const ValidatedText validated = validateText(vantile_, std::move(text), *findAppendedRow(), target.column, object);
+    if (validated.outcome == ValidatedText::rejected && !userWantsToContinue()) return false;
+
+    const std::optional<long> row = findAppendedRow();
+    if (row && validated.outcome == ValidatedText::changed) rows_->set(*row, target.column, cellOf(validated.value));
+    return row.has_value();
+  }
+
+  bool userWantsToContinue() {
+    using namespace platform;
+    return showMessageBox(vantile_, message(Message::importValidationError), MB_TASKMODAL | MB_YESNO | MB_ICONQUESTION) == IDYES;
+  }
+
+  void appendRowOnce() {
+    if (appendedId_) return;
+    rows_->append(cells_, Row::isNew | Row::modified);
+    appendedId_ = rows_->lastId();
+  }
+
+  // Returns nullopt if foreign code has removed the row or replaced all rows.
+  std::optional<long> findAppendedRow() const {
+    if (viewOf(vantile_).rows != rows_ || rows_->idEpoch() != idEpoch_) return std::nullopt;
+
+    const long last = rows_->count() - 1;
+    return last >= 0 && rows_->row(last).id() == appendedId_ ? last : rows_->find(*appendedId_);
+  }
+
+  VnInstance& vantile_;
+  const std::shared_ptr<Rows> rows_;
+  const long idEpoch_;
+  const int skippedItems_;
+  const std::vector<ImportTarget> targets_;
+
+  // Index 0 is column 1. The cells point into the values and the texts.
+  std::vector<DbValue> initialValues_;
+  std::vector<Cell> initialCells_;
+  std::vector<std::string> texts_;
+  std::vector<Cell> cells_;
+
+  // The id of the current row, once it is in the Vantile.
+  std::optional<RowId> appendedId_;
+};
+
+// Returns the number of rows or a VnImportError. The source is on the first row to import.
+long appendSourceRows(VnInstance& vantile, ImportSource& source, const VnImportRequest& request) {
+  RowImporter importer(vantile, request);
+  const long wanted = long(request.lastRow) - request.firstRow + 1;
+  long count = 0;
+  while (count < wanted) {
+    if (!importer.importRow(source)) return VNIE_REFUSED;
+    if (++count == wanted) break;
+
+    const int status = source.nextRow();
+    if (status != VN_OK) return status == VNIE_NOROW ? count : status;
+  }
+  return count;
+}
+
+long importAsRequested(VnInstance& vantile, const VnImportRequest& request) {
+  const platform::WaitCursor waitCursor;
+
+  // Text that is rejected does not keep the rows from being imported.
+  acceptTextInAllWindows(vantile);
+  if (request.firstColumn > request.lastColumn || !columnAt(vantile, request.toColumn)) return VNIE_BADCOLUMNS;
+
+  const auto [source, error] = openImportSource(request.kind, request.source ? request.source : "");
+  if (const int status = source ? source->startAt(request.firstRow) : error; status != VN_OK) return status;
+
+  const bool wasEmpty = viewOf(vantile).rows->count() == 0;
+  const long result = appendSourceRows(vantile, *source, request);
+  notifyRowsListeners(vantile, wasEmpty ? &RowsListener::rowsReplaced : &RowsListener::rowsAppended);
+  return result;
+}
+
+}  // namespace
+
+long importRows(VnInstance& vantile, const VnImportRequest* request) {
+  if (request) return importAsRequested(vantile, withDefaults(*request));
+  return 0;
+}
+
+}  // namespace vn

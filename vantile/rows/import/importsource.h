@@ -1,0 +1,45 @@
+#pragma once
+// Reads rows of texts from tab-separated text or from a dBase file, for the import into a Vantile or a graph:
+//
+//   const auto [source, error] = openImportSource(VNIMPORT_FILE, "emp.dbf");
+//   for (int status = source ? source->startAt(1) : error; status == VN_OK; status = source->nextRow()) {
+//     while (const auto item = source->nextItem()) use(*item);
+//   }
+
+#include <memory>
+#include <optional>
+#include <string_view>
+
+#include "include/kqvne80.h"
+
+namespace vn {
+
+// The functions that move to a row return VN_OK, VNIE_NOROW if there is no such row, or VNIE_DAMAGED.
+class ImportSource {
+ public:
+  virtual ~ImportSource() = default;
+
+  // Moves to the row with this number, counted from 1; a lower number means 1. Call it once, before the other functions.
+  virtual int startAt(long row);
+
+  virtual int nextRow() = 0;
+
+  // Returns the next item of the row, which is valid until the next call, or nullopt if the row has no more.
+  virtual std::optional<std::string_view> nextItem() = 0;
+};
+
+struct OpenedSource {
+  std::unique_ptr<ImportSource> source{};
+
+  // The VnImportError if `source` is null.
+  int error = VN_OK;
+};
+
+// `kind` is a VnImportKind. The source keeps its own copy of the text. The extension of a file, in any case, selects its format.
+OpenedSource openImportSource(int kind, std::string_view textOrFile);
+
+// These open a file in one format, whatever its extension.
+OpenedSource openTextFile(std::string_view file);
+OpenedSource openDbaseFile(std::string_view file);
+
+}  // namespace vn
