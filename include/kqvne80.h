@@ -802,8 +802,13 @@ int vnUpdateSQLGetQ(VnWindow window);
 int vnFind(VnWindow window, const char* condition, int from, int to);
 
 /* Searches from *row and *column onwards for a null item in a column that requires a value. Stores its position there, or 0 in both if
-   there is none. Unless `name` is null it receives the column's name; free that with vnStgFree. */
+   there is none. Unless `name` is null it receives the column's name; free that with vnStgFree. In query mode it searches for a column
+   whose criteria do not satisfy "criteria.required". */
 int vnFindRequired(VnWindow window, int buffer, int* row, int* column, char** name, VnParam);
+
+/* Returns 1 if query mode can be entered now, otherwise 0. That takes a SELECT without a union or a subquery, rows that are not shared from
+   another Vantile, and no retrieve in progress. */
+int vnCanChangeQryMode(VnWindow window);
 
 enum VnRowsMoveMode { VN_ROWS_MOVE = 1, VN_ROWS_COPY = 2 };
 
@@ -1021,6 +1026,37 @@ int vnExprDialog(VnWindow window, VnWindow owner, VnParam, char** text, int mayB
 
 /* Does the same for a validation rule, which must be a boolean expression. */
 int vnValidationExprDialog(VnWindow window, VnWindow owner, VnParam, char** text, int mayBeEmpty);
+
+/* Shows the dialog "Specify Retrieval Criteria". Returns null if the user cancels or the dialog cannot be shown; free any other result with
+   vnStgFree. The Vantile remembers the criteria for the next time.
+
+   If `names` is null, the dialog offers the columns with "criteria.dialog", and the result is `statement` with the criteria added. A null
+   statement stands for the Vantile's SELECT.
+
+   A design tool passes the names that a criterion ":name" may use, followed by a null pointer. The dialog then offers every column and
+   starts with `criteria` unless that is null. The result is the criteria themselves, as tab-separated text with one line for each row. */
+char* vnQryDialog(VnWindow window, const char* statement, const char* const* names, const char* criteria, VnParam);
+
+enum VnCriteriaPageFlag { VN_CRITERIA_UPDATED = 0x80 };
+
+/* The parameter of a property page whose procedure is VN_CriteriaDlgProc. It must live as long as the page. */
+typedef struct VnCriteriaPage {
+  VnWindow window;
+
+  /* These are used as by vnQryDialog. `criteria` is null or comes from malloc, and the caller frees it with vnStgFree in the end. */
+  const char* const* names;
+  char* criteria;
+
+  int flags;
+} VnCriteriaPage;
+
+/* The dialog procedure that shows the grid of that dialog as a page of a property sheet; use it with the library's template 16. The page
+   calls vnInvokeCriteriaUpdate when the sheet is applied. */
+VnParam VN_CriteriaDlgProc(VnWindow page, uint32_t message, VnParam wParam, VnParam lParam);
+
+/* Replaces page->criteria by the criteria that the Vantile remembers, or by null if there are none, and sets VN_CRITERIA_UPDATED. Returns
+   the flags. */
+int vnInvokeCriteriaUpdate(VnCriteriaPage* page);
 
 /* ---- Printing ---- */
 

@@ -70,7 +70,7 @@ int headingPixels(VnInstance& vantile, const VnColumnObject& column) {
 int dropDownOverheadPixels(const VnColumnObject& column, const Scale& scale) {
   constexpr int ampleWidth = 1000;
   const Rect bounds{0, 0, ampleWidth, scale.toPixelsY(column.height.integer())};
-  return ampleWidth - dropDownRects(column, bounds, scale).field.width();
+  return ampleWidth - dropDownRects(column, column.style, bounds, scale).field.width();
 }
 
 int itemPixels(VnInstance& vantile, const VnColumnObject& column) {

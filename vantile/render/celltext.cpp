@@ -15,6 +15,9 @@
 #include "vantile/expr/formatting.h"
 #include "vantile/record/instance.h"
 #include "vantile/rows/codetable.h"
+#include "vantile/rows/query/query.h"
+#include "vantile/rows/query/querystyle.h"
+#include "vantile/rows/store/view.h"
 #include "vantile/syntax/objectstatements.h"
 
 namespace vn {
@@ -120,6 +123,9 @@ struct ObjectFormatter {
   std::optional<CachedMask> mask{};
   const CodeTable* codes = nullptr;
   bool isPassword = false;
+
+  // The values are the texts of query mode, to which neither format nor mask applies.
+  bool isCriterion = false;
 };
 
 // An evaluation creates the formatter of an object once and uses it for all rows.
@@ -129,11 +135,18 @@ struct FormatterCache {
 
 VnValueType typeOfTableColumn(const VnInstance& vantile, int column) { return vantile.table->columns[std::size_t(column) - 1].type.type; }
 
-ObjectFormatter makeFormatter(const VnColumnObject& column, const VnInstance& vantile) {
-  ObjectFormatter formatter{formattingOf(typeOfTableColumn(vantile, column.column.value))};
+bool readsCriteria(const Evaluation& evaluation) {
+  return isInQueryMode(evaluation.vantile()) && &evaluation.rows() == evaluation.vantile().state.find<View>();
+}
+
+ObjectFormatter makeFormatter(const VnColumnObject& column, const Evaluation& evaluation) {
+  const VnInstance& vantile = evaluation.vantile();
+  const bool isCriterion = readsCriteria(evaluation);
+  const VnValueType type = isCriterion ? VnValueType::character : typeOfTableColumn(vantile, column.column.value);
+  ObjectFormatter formatter{.formatting = formattingOf(type), .isCriterion = isCriterion};
   if (!formatter.formatting) return formatter;
 
-  formatter.format.emplace(column.format, *formatter.formatting);
+  formatter.format.emplace(isCriterion ? FormatAttr() : column.format, *formatter.formatting);
   if (showsCodes(column.style)) formatter.codes = codeTableOf(vantile, column.column.value);
   if (const auto* edit = std::get_if<VnEdit>(&column.style)) formatter.isPassword = edit->password;
   if (const auto* style = std::get_if<VnEditMask>(&column.style)) {
@@ -143,8 +156,8 @@ ObjectFormatter makeFormatter(const VnColumnObject& column, const VnInstance& va
   return formatter;
 }
 
-ObjectFormatter makeFormatter(const VnCompute& compute, const VnInstance& vantile) {
-  ObjectFormatter formatter{formattingOf(computedValueType(vantile, compute.expression))};
+ObjectFormatter makeFormatter(const VnCompute& compute, const Evaluation& evaluation) {
+  ObjectFormatter formatter{formattingOf(computedValueType(evaluation.vantile(), compute.expression))};
   if (formatter.formatting) formatter.format.emplace(compute.format, *formatter.formatting);
   return formatter;
 }
@@ -154,7 +167,7 @@ ObjectFormatter& formatterOf(const Object& object, Evaluation& evaluation) {
   auto& formatters = evaluation.caches.get<FormatterCache>().byObject;
   const auto found = formatters.find(&object);
   if (found != formatters.end()) return found->second;
-  return formatters.emplace(&object, makeFormatter(object, evaluation.vantile())).first->second;
+  return formatters.emplace(&object, makeFormatter(object, evaluation)).first->second;
 }
 
 FormattedText storeIn(Evaluation& evaluation, FormattedValue formatted) {
@@ -194,10 +207,25 @@ const std::string* findCodeText(const CodeTable* codes, const Cell& value, std::
   return formatting.formatKind == FormatKind::number ? codes->displayFor(rawText(value, formatting.type)) : nullptr;
 }
 
+// A criterion appears as it was typed or chosen. The sort row is blank where it does not sort.
+FormattedText criterionDisplayText(const VnColumnObject& column, const ObjectFormatter& formatter, std::string_view text,
+                                   Evaluation& evaluation) {
+  if (text.empty() || (isSortRow(evaluation.vantile(), evaluation.row()) && text.starts_with('('))) return {};
+  if (queryEditStyle(evaluation.vantile(), column, evaluation.row())) return {text};
+  if (formatter.isPassword) return {evaluation.storeText(std::string(mbcs::charCount(text), '*'))};
+
+  // A chosen value such as "OR" has been put in quotes.
+  const bool isQuotedKeyword = text.starts_with('\'') && isCriterionKeyword(text.substr(1, text.size() - 2));
+  const std::string_view code = isQuotedKeyword ? text.substr(1, text.size() - 2) : text;
+  const std::string* const display = formatter.codes ? formatter.codes->displayFor(code) : nullptr;
+  return {display ? *display : text};
+}
+
 FormattedText columnDisplayText(const VnColumnObject& column, Evaluation& evaluation) {
   const Cell* value = itemOf(column.column.value, evaluation);
   ObjectFormatter& formatter = formatterOf(column, evaluation);
   if (!value || !formatter.formatting) return {};
+  if (formatter.isCriterion) return criterionDisplayText(column, formatter, value->text(), evaluation);
 
   const EditMask* mask = formatter.mask ? formatter.mask->forRow(evaluation) : nullptr;
   const auto masked = [&] { return FormattedText{evaluation.storeText(mask->format(toDbValue(*value, formatter.formatting->type)))}; };

@@ -16,6 +16,7 @@
 #include "vantile/record/columns.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/operations.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 
@@ -124,6 +125,8 @@ bool saveTable(VnInstance& vantile, std::string_view file, SaveType type, vm::He
 
 bool saveWithType(VnInstance& vantile, std::string_view file, int type) {
   const platform::WaitCursor waitCursor;
+  acceptTypedCriterion(vantile);
+  const DataRowsScope dataRows(vantile);
   if (const auto tableType = tableTypeOf(std::labs(type)))
     return saveTable(vantile, file, *tableType, type < 0 ? vm::Headings::with : vm::Headings::without);
 
@@ -138,7 +141,7 @@ SaveFormat::SaveFormat(int type, Save save) { saveFormats()[type] = save; }
 long saveAs(VnInstance& vantile, std::string_view file, int type) {
   const bool isComplete = std::labs(type) == VNSAVE_CLIPBOARD || (type != 0 && !file.empty());
   if (!isComplete) return VNE_NOFILE;
-  return saveWithType(vantile, file, type) ? viewOf(vantile).rows->count() : long(VNE_FAILED);
+  return saveWithType(vantile, file, type) ? viewOf(vantile).rowCount() : long(VNE_FAILED);
 }
 
 }  // namespace vn

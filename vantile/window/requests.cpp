@@ -18,6 +18,7 @@
 #include "vantile/rows/import/import.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/prompts.h"
+#include "vantile/rows/query/querysql.h"
 #include "vantile/rows/saveas.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
@@ -63,7 +64,7 @@ Param onUpdate(VnInstance& vantile, Param ignoresTypedText, Param keepsChangeFla
 }
 
 Param onReselectRow(VnInstance& vantile, Param, Param row) {
-  return isRowNumber(vantile, row) ? reselectRow(vantile, row - 1) : VNE_FAILED;
+  return row >= 1 && row <= viewOf(vantile).rows->count() ? reselectRow(vantile, row - 1) : VNE_FAILED;
 }
 
 Param onGetSqlSelect(VnInstance& vantile, Param, Param resultAddress) {
@@ -76,7 +77,7 @@ Param onGetSqlSelect(VnInstance& vantile, Param, Param resultAddress) {
   const std::optional<std::string> sql = database ? vm::selectToSql(vantile.table->retrieve, *database) : vantile.table->retrieve;
   if (!sql) return VNE_FAILED;
 
-  result = strdup(sql->c_str());
+  result = strdup(withOwnCriteria(*sql, vantile).c_str());
   return VN_OK;
 }
 
@@ -140,7 +141,7 @@ Param onSetFilter(VnInstance& vantile, Param, Param condition) {
 
 Param onSort(VnInstance& vantile, Param, Param) {
   if (!acceptText(vantile)) return VNE_FAILED;
-  if (!vantile.table || vantile.table->sort.keys.empty() || viewOf(vantile).rowCount() == 0) return 0;
+  if (!vantile.table || vantile.table->sort.keys.empty() || viewOf(vantile).rows->count() == 0) return 0;
 
   return doneOrFailed(arrangeRows(vantile, sortStep | groupSortStep));
 }
@@ -152,7 +153,7 @@ Param onFilter(VnInstance& vantile, Param, Param) {
 
 template <Rows::Buffer buffer>
 Param onCountRows(VnInstance& vantile, Param, Param) {
-  return viewOf(vantile).rows->count(buffer);
+  return buffer == Rows::primary ? viewOf(vantile).rowCount() : viewOf(vantile).rows->count(buffer);
 }
 
 Param onModifiedCount(VnInstance& vantile, Param, Param) {

@@ -15,6 +15,7 @@
 #include "platform/window/queue.h"
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/query/querystyle.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editorstate.h"
@@ -44,7 +45,7 @@ constexpr unsigned listScrollInterval = 100;
 
 // Of several entries with the same display text or the same value, only the first is listed.
 ListEntries listEntriesOf(VnInstance& vantile) {
-  const CodeTable* const codes = codeTableOf(vantile, currentCell(vantile).column());
+  const CodeTable* const codes = codeTableAt(vantile, currentCell(vantile).column(), currentRow(vantile));
   ListEntries entries;
   for (int index = 0; codes && index < codes->count(); index++) {
     const std::string display = displayTextOf(codes->entry(index));
@@ -345,7 +346,8 @@ bool clickDropDown(VnInstance& vantile, Point point) {
   }
 
   // If the user can type into the cell, a click on the text places the caret, and only the arrow opens the list.
-  if (style->allowEdit && dropDownRects(*cell.object, *rect, screenTargetOf(vantile).scale).field.ptInRect(point)) return false;
+  if (style->allowEdit && dropDownRects(*cell.object, cell.editStyle(), *rect, screenTargetOf(vantile).scale).field.ptInRect(point))
+    return false;
 
   toggleDropDown(vantile);
   return true;

@@ -12,12 +12,15 @@
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/record/columns.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/textvalue.h"
 #include "vantile/window/dragging/drag.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
@@ -136,7 +139,7 @@ void carryTypedText(CellEditor& editor, Window previous, const CellPosition& cel
     return;
   }
   window.setWindowText(previous.getWindowText());
-  window.sendMessage(EM_LIMITTEXT, textLimitOf(cell.object->style));
+  window.sendMessage(EM_LIMITTEXT, textLimitOf(cell.editStyle()));
   const Param end = window.sendMessage(WM_GETTEXTLENGTH);
   window.sendMessage(EM_SETSEL, end, end);
 }
@@ -165,11 +168,20 @@ bool needsNewWindow(VnInstance& vantile, const EditWindowSpec& spec) {
 // ---- Filling the window ----
 
 // A masked edit window is given the code table and translates the values itself.
-bool editsDisplayValues(const CellPosition& cell) { return cell.object && showsCodes(cell.object->style) && !cell.style<VnEditMask>(); }
+bool editsDisplayValues(const CellPosition& cell) {
+  return cell.object && !cell.queryStyle && showsCodes(cell.editStyle()) && !cell.style<VnEditMask>();
+}
 
 std::string editableTextOf(VnInstance& vantile, const CellPosition& cell) {
   Evaluation evaluation(vantile, viewOf(vantile), cell.row);
   return std::string(editsDisplayValues(cell) ? displayText(*cell.object, evaluation).text : itemText(*cell.object, evaluation).text);
+}
+
+// A mask can display a criterion only if that is a plain value.
+DbValue maskedValueOf(VnInstance& vantile, const CellPosition& cell) {
+  const Cell& item = viewOf(vantile).cells(cell.row)[cell.column()];
+  if (!isInQueryMode(vantile) || item.isNull()) return toDbValue(item, valueTypeOf(vantile, cell));
+  return parseValue(std::string(item.text()), columnAt(vantile, cell.column())->type, NumberParsing::strict).value_or(DbValue());
 }
 
 void fillMaskWindow(VnInstance& vantile, const CellPosition& cell) {
@@ -179,7 +191,7 @@ void fillMaskWindow(VnInstance& vantile, const CellPosition& cell) {
     Evaluation evaluation(vantile, cell.row);
     control.setMask(std::string(evalText(mask, evaluation)));
   }
-  control.setValue(toDbValue(viewOf(vantile).cells(cell.row)[cell.column()], valueTypeOf(vantile, cell)));
+  control.setValue(maskedValueOf(vantile, cell));
 }
 
 void fillTextWindow(Window window, const CellPosition& cell, const std::string& text) {
@@ -188,7 +200,7 @@ void fillTextWindow(Window window, const CellPosition& cell, const std::string& 
   const bool selectsAll = !edit || edit->autoSelect;
 
   window.setWindowText(text);
-  window.sendMessage(EM_LIMITTEXT, textLimitOf(cell.object->style));
+  window.sendMessage(EM_LIMITTEXT, textLimitOf(cell.editStyle()));
   window.sendMessage(EM_SETSEL, 0, selectsAll ? endOfText : 0);
   window.sendMessage(EM_SCROLLCARET);
 }
@@ -227,7 +239,7 @@ void moveOverCell(VnInstance& vantile, const Rect& cellRect) {
 
   // The arrow of a drop-down cell is painted by the Vantile and must stay uncovered.
   const bool hasArrow = cell.style<VnDropDownList>();
-  const Rect area = hasArrow ? dropDownRects(*cell.object, cellRect, screenTargetOf(vantile).scale).textArea : cellRect;
+  const Rect area = hasArrow ? dropDownRects(*cell.object, cell.editStyle(), cellRect, screenTargetOf(vantile).scale).textArea : cellRect;
   const int width = std::max(area.width(), editor.characterSize.cx);
   const int height = std::max({area.height(), appearance.font.getTextMetrics().height, editor.characterSize.cy});
   const Rect rect = clipToActivePane(vantile, {area.left, area.top, area.left + width, area.top + height});

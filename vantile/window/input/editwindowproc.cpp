@@ -47,7 +47,7 @@ void typeIntoControl(VnInstance& vantile, Window edit, char character) {
 // Nearly every edit window has the style ES_MULTILINE, but only a text cell that is high enough takes line breaks.
 bool takesLineBreaks(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);
-  if (!cell.object || cell.style<VnEditMask>() || valueTypeOf(vantile, cell) != VnValueType::character) return false;
+  if (!cell.object || cell.queryStyle || cell.style<VnEditMask>() || valueTypeOf(vantile, cell) != VnValueType::character) return false;
 
   const int lineHeight = appearanceOf(vantile, *cell.object, cell.row).font.getTextMetrics().height;
   return cell.object->heightAutosize || editWindowOf(vantile).getClientRect().height() > 2 * lineHeight;
@@ -145,7 +145,7 @@ Routing routeKeyDown(VnInstance& vantile, Window edit, int key) {
 // Returns how many bytes can replace the selection without exceeding the column's limit, or nullopt if there is no limit.
 std::optional<int> freeTextLength(VnInstance& vantile, Window edit) {
   const CellPosition cell = currentCell(vantile);
-  const int limit = cell.object ? textLimitOf(cell.object->style) : 0;
+  const int limit = cell.object ? textLimitOf(cell.editStyle()) : 0;
   if (limit <= 0) return std::nullopt;
 
   int selectionBegin = 0;
@@ -195,7 +195,7 @@ Param applyTextCase(VnInstance& vantile, Param character) {
   if (!cell.object || character < ' ') return character;
 
   const mbcs::Character typed = char(character);
-  switch (textCaseOf(cell.object->style)) {
+  switch (textCaseOf(cell.editStyle())) {
     case TextCase::upper:
       return mbcs::toUpper(typed);
     case TextCase::lower:
