@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "include/kqvne80.h"
-#include "vantile/record/lifetime.h"
+#include "vantile/children/child.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/transfer/changeblob.h"
@@ -34,6 +34,9 @@ std::unique_ptr<VnInstance> loadFullState(std::string_view blob, vm::HostContext
   if (vantile->table) vantile->table->data.clear();
   return vantile;
 }
+
+// A child belongs to its parent and not to its window.
+bool canBeReplaced(VnInstance& vantile) { return !childLinkOf(vantile) && !connectionOf(primaryVantile(vantile)).isUpdating(); }
 
 bool haveSameColumns(const VnInstance& a, const VnInstance& b) {
   if (!a.table || !b.table) return !a.table && !b.table;
@@ -78,7 +81,7 @@ int setFullState(Window window, std::string_view blob) {
 
   // Loading may have called the host, so the window is looked at again.
   VnInstance* const old = instanceOf(window);
-  if (!fresh || (old && connectionOf(primaryVantile(*old)).isUpdating())) return VNE_FAILED;
+  if (!fresh || (old && !canBeReplaced(*old))) return VNE_FAILED;
 
   const VnFullStateResult result = compareLayouts(old, *fresh);
   const std::optional<UserPosition> position = result == VNFS_SAMELAYOUT ? std::optional(userPositionIn(*old)) : std::nullopt;

@@ -112,8 +112,10 @@ bool takeRows(std::shared_ptr<const Storage> from, VnInstance& vantile, RowState
   for (const BufferElements& elements : bufferElements) children[elements.buffer] = from->sharedStorage(elements.children);
   rememberChildRows(view, children, state);
 
+  // The lists come first, because the windows and the sort order may need their texts.
+  const bool areListsIntact = isIntact && restoreDropDownRows(vantile);
   arrangeLoadedRows(vantile);
-  return isIntact && restoreDropDownRows(vantile);
+  return areListsIntact;
 }
 
 }  // namespace vn

@@ -1,5 +1,6 @@
 #pragma once
 // Creates and destroys windows of the class "kqvn80". A window takes ownership of its Vantile in WM_CREATE and deletes it in WM_DESTROY.
+// The window of a child Vantile only borrows it (see childwindow.h).
 
 #include <memory>
 
@@ -26,5 +27,8 @@ bool replaceVantile(Window window, std::unique_ptr<VnInstance> vantile);
 // These handle WM_CREATE and WM_DESTROY.
 Param onCreate(Window window, const CreateStruct& creation);
 Param onDestroy(Window window);
+
+// Destroys the window of a child without touching the child, which may be half destroyed already.
+void destroyBorrowingWindow(Window window);
 
 }  // namespace vn
