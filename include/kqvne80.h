@@ -117,7 +117,8 @@ VnWindow vnCreateWindowEx(uint32_t extendedStyle, VnParam, const char* name, uin
 /* Replaces the window's VnWindowStyle and shows or hides its scroll bars accordingly. */
 int vnStyleChange(VnWindow window, uint32_t style);
 
-/* Sets the folders and library files that are searched for a picture which is not found under its own path. */
+/* Sets the folders and library files that are searched for the definitions of children, and for a picture which is not found
+   under its own path. Call it before the window is created. */
 int vnSetLibrary(VnVantile* vantile, const char* const* libraries, int count);
 
 /* Loads the file at a web address. Returns its size and stores the address of its content in `bytes`, or returns -1. The content must
@@ -271,8 +272,15 @@ enum VnMessage {
   /* Cancels the running print job. Returns VNE_FAILED if there is none. */
   VNM_PRINTCANCEL = 1351,
 
-  /* Returns the edit control of the current cell, or 0. */
+  /* Returns the edit control of the current cell, or its drop-down Vantile if it has one, or 0. */
   VNM_GETEDITWINDOW = 1353,
+
+  /* Returns the window of the drop-down Vantile of the column object named lParam, or 0. It can be used like any other Vantile's window
+     until the column is destroyed or gets another "ddvn.name". */
+  VNM_GETCHILD = 1355,
+
+  /* Returns 1 if this Vantile, or one that encloses it, was loaded as a child under the name lParam; otherwise 0. */
+  VNM_FINDCHILDNAME = 1356,
 
   /* Returns the number of columns in the tab order. */
   VNM_TABSTOPCOUNT = 1357,
@@ -972,8 +980,8 @@ int vnSaveDataCopyStorage(VnStorage* target, VnStorage* source, VnParam, VnParam
 VnVantile* vnLoadMemory(const void* image, uint32_t size);
 
 /* Loads an entry from the first of the libraries that has it. The entry is an image, or a definition text in UTF-8; a name without an
-   extension gets ".vno". An entry of the same name with the extension ".bin" supplies the contents of an image's OLE objects. The Vantile
-   searches the same libraries for its pictures and children, as after vnSetLibrary. */
+   extension gets ".vno", or else ".vn". An entry of the same name with the extension ".bin" supplies the contents of an image's OLE
+   objects. The Vantile searches the same libraries for its pictures and children, as after vnSetLibrary. */
 VnVantile* vnLoadLibrary(const char* const* libraries, int count, const char* entry, void* host);
 
 /* These load the definition of a storage or a storage file, with the contents of its OLE objects. If the image is damaged, the text that
@@ -1205,6 +1213,9 @@ int VN_IsSelected(VmCall* call, int count);
 
 /* (column, sequence) Returns the previous tab sequence, or VNE_BADCOLUMN. */
 int VN_SetTabOrder(VmCall* call, int count);
+
+/* (name) Returns the window of the column object's drop-down Vantile, or 0. */
+int VN_GetChild(VmCall* call, int count);
 
 /* (column) Returns the VnBorderStyle, or VNE_BADCOLUMN. */
 int VN_GetBorderStyle(VmCall* call, int count);

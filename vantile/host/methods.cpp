@@ -266,6 +266,10 @@ constexpr HostMethod hostMethods[] = {
     {"VN_IsSelected", "row", [](const ScriptCall& call, int row) { return send(call, VNM_ISSELECTED, 0, row) > 0; }},
     {"VN_SetTabOrder", "column sequence",
      [](const ScriptCall& call, int column, int sequence) { return send(call, VNM_SETTABORDER, column, sequence); }},
+    {"VN_GetChild", "name",
+     [](const ScriptCall& call, std::string name) {
+       return vm::WindowHandle{vnSendMessage(call.window, VNM_GETCHILD, 0, platform::param(name.c_str()))};
+     }},
     {"VN_GetBorderStyle", "column", [](const ScriptCall& call, int column) { return send(call, VNM_GETBORDERSTYLE, column); }},
     {"VN_SetBorderStyle", "column style",
      [](const ScriptCall& call, int column, int style) { return send(call, VNM_SETBORDERSTYLE, style, column); }},
@@ -341,6 +345,7 @@ constexpr HostMethod hostMethods[] = {
   EACH(VN_GetSelectedRow, __VA_ARGS__)       \
   EACH(VN_IsSelected, __VA_ARGS__)           \
   EACH(VN_SetTabOrder, __VA_ARGS__)          \
+  EACH(VN_GetChild, __VA_ARGS__)             \
   EACH(VN_GetBorderStyle, __VA_ARGS__)       \
   EACH(VN_SetBorderStyle, __VA_ARGS__)       \
   EACH(VN_SetRowFocusIndicator, __VA_ARGS__) \

@@ -112,10 +112,13 @@ bool takeRows(std::shared_ptr<const Storage> from, VnInstance& vantile, RowState
   for (const BufferElements& elements : bufferElements) children[elements.buffer] = from->sharedStorage(elements.children);
   rememberChildRows(view, children, state);
 
+  // The lists come first, because the windows and the sort order may need their texts.
+  const bool areListsIntact = isIntact && restoreDropDownRows(vantile);
+
   // Without a filter the saved hidden rows stay hidden.
   const VnTable* const table = primaryVantile(vantile).table.get();
   arrangeRows(vantile, table && table->filter ? unsigned(allArrangeSteps) : sortStep | groupSortStep);
-  return isIntact && restoreDropDownRows(vantile);
+  return areListsIntact;
 }
 
 }  // namespace vn

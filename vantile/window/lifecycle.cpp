@@ -11,6 +11,8 @@
 #include "include/kqvne80.h"
 #include "platform/files/library.h"
 #include "platform/window/messages.h"
+#include "vantile/children/child.h"
+#include "vantile/children/lists.h"
 #include "vantile/render/target.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations.h"
@@ -85,12 +87,19 @@ void attachToWindow(VnInstance& vantile, Window window, unsigned style) {
   listenToRows(vantile);
   updateChildBarsForStyle(vantile);
 
-  loadDataStatement(vantile);
+  // A child has been given its rows by its parent.
+  const bool isChild = childLinkOf(vantile) != nullptr;
+  if (isChild) {
+    updateEditorForRows(vantile, {RowsChange::replaced});
+  } else {
+    loadLookups(vantile);
+    loadDataStatement(vantile);
+  }
   refresh(vantile, Effects::layout | Effects::bands | Effects::names);
   startClockTimer(vantile);
 
   // The application does not know the window's handle yet, so it must not be notified of anything above.
-  setOwner(vantile, owner);
+  setOwner(vantile, isChild ? makeChildOwner(owner) : owner);
 }
 
 Window createVantileWindow(CreateStruct creation, VnInstance* vantile) {
@@ -162,9 +171,15 @@ Param onDestroy(Window window) {
   enterVantile(window, [](VnInstance& vantile) { retrievalOf(vantile).finish(); });
 
   // The window forgets the Vantile first, so that no message can reach it while it is being deleted.
-  const std::unique_ptr<VnInstance> vantile(instanceOf(window));
+  VnInstance* const vantile = instanceOf(window);
   window.setWindowLong(instanceWord, 0);
+  const std::unique_ptr<VnInstance> owned(vantile && !childLinkOf(*vantile) ? vantile : nullptr);
   return 0;
+}
+
+void destroyBorrowingWindow(Window window) {
+  window.setWindowLong(instanceWord, 0);
+  window.destroyWindow();
 }
 
 }  // namespace vn

@@ -1,5 +1,6 @@
 #pragma once
 // Creates and destroys windows of the class "kqvn80". A window takes ownership of its Vantile in WM_CREATE and deletes it in WM_DESTROY.
+// The window of a child Vantile only borrows it (see childwindow.h).
 
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
@@ -20,5 +21,8 @@ Param callDefaultProc(VnInstance& vantile, unsigned message, Param wParam, Param
 // These handle WM_CREATE and WM_DESTROY.
 Param onCreate(Window window, const CreateStruct& creation);
 Param onDestroy(Window window);
+
+// Destroys the window of a child without touching the child, which may be half destroyed already.
+void destroyBorrowingWindow(Window window);
 
 }  // namespace vn

@@ -57,6 +57,7 @@ void runMethodCases(VmObject* vantile, VmObject* transaction, VnWindow secondary
       {VN_GetUpdateStatus, "-1", 2, {LONG(0), LONG(0)}},
       {VN_SetTabOrder, "20", 2, {LONG(2), LONG(5)}},
       {VN_SetBorderStyle, "1", 2, {LONG(2), LONG(VNBS_LOWERED)}},
+      {VN_GetChild, "0", 1, {TEXT("amount")}},
       {VN_GetBorderStyle, "5", 1, {LONG(2)}},
       {VN_SetRowFocusIndicator, "1", 1, {LONG(VNI_FOCUSRECT)}},
       {VN_SetRowFocusIndicator, "-1", 2, {LONG(VNI_PICTURE), LONG(64)}},

@@ -80,6 +80,10 @@ const Texts modifyTexts = {
     "{column}.edit.displayonly={flag}",
     "{column}.ddlb.showlist={flag}",
     "{column}.ddlb.allowedit={flag}",
+    "{column}.ddvn.name=amounts {column}.ddvn.datacolumn=amount {column}.ddvn.displaycolumn=label",
+    "{column}.ddvn.name=countries {column}.ddvn.datacolumn=id {column}.ddvn.displaycolumn=name",
+    "{column}.ddvn.showlist={flag} {column}.ddvn.lines={digit}",
+    "{column}.ddvn.allowedit={flag} {column}.ddvn.vscrollbar={flag} {column}.ddvn.hsplitscroll={flag}",
     "{column}.checkbox.on='1' {column}.checkbox.off='2'",
     "{column}.radiobuttons.columns={digit}",
     "{column}.editmask.mask='###'",
@@ -174,6 +178,12 @@ void useScrollBar(Step step) {
 void clickInList(Step step) {
   const Window list = dropDownWindowOf(*instanceOf(step.window));
   if (list) step.person.click(list, {3, step.variant % std::max(list.getClientRect().height(), 1)});
+}
+
+void changeDropDownVantile(Step step) {
+  const Window list(step.window.sendMessage(VNM_GETCHILD, 0, param(step.text.c_str())));
+  if (step.variant % 7 == 0) vnShareData(step.otherWindow.id(), list.id());
+  list.sendMessage(variantOf<unsigned>(step, {VNM_DELETEROW, VNM_INSERTROW, VNM_RESET, VNM_RETRIEVE, VNM_RETRIEVE}));
 }
 
 // The button stays down during the following steps, until one of them releases it.
@@ -343,6 +353,7 @@ const std::vector<RandomOperation> applicationOperations = {
        step.window.sendMessage(VNM_SETROWINDICATOR, variantOf(step, {VNI_FOCUSRECT, VNI_NONE}));
      }},
     {"change a code table", 1, [](Step step) { vnSetColumnValue(step.window.id(), step.column, step.row % 3, "2", isOddVariant(step)); }},
+    {"change a drop-down Vantile", 2, changeDropDownVantile, {"{column}"}},
     {"fit a column", 1, [](Step step) { vnFitColumn(step.window.id(), step.column); }},
     {"resize", 4, resizeWindow},
     {"paint at once", 2, [](Step step) { step.window.updateWindow(); }},
