@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "platform/draw/dc.h"
-#include "platform/support/scopedvalue.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/cursor.h"
 #include "vantile/graph/compose.h"
@@ -26,6 +25,17 @@ Param nextGraphId() {
   static Param lastId = 0;
   return ++lastId;
 }
+
+// Sets a flag until the end of a scope.
+class RaisedFlag {
+ public:
+  explicit RaisedFlag(bool& flag) : flag_(flag) { flag_ = true; }
+  RaisedFlag(const RaisedFlag&) = delete;
+  ~RaisedFlag() { flag_ = false; }
+
+ private:
+  bool& flag_;
+};
 
 Size sizeOfPlace(const Rect& place) { return {place.width(), place.height()}; }
 
@@ -62,7 +72,7 @@ void LiveGraph::resize(Size size) {
 std::unique_ptr<const Picture> LiveGraph::makePicture(Size size) {
   if (isComposing_) return nullptr;
 
-  const platform::ScopedValue composing(isComposing_, true);
+  const RaisedFlag composing(isComposing_);
   const std::shared_ptr<Graph> graph = graph_;
   return std::make_unique<Picture>(compose(*graph, size, host_));
 }

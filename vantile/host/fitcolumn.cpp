@@ -83,7 +83,7 @@ int itemPixels(VnInstance& vantile, const VnColumnObject& column) {
   const long rowCount = viewOf(vantile).rowCount();
   for (long row = column.rowInDetail - 1; row < rowCount; row += vantile.rowsPerDetail) meter.measure(column, row, platform::DT_NOPREFIX);
 
-  const bool isDropDown = std::holds_alternative<VnDropDownList>(column.style);
+  const bool isDropDown = dropDownOptionsOf(column.style).isDropDown;
   return meter.maxPixels() + (isDropDown ? dropDownOverheadPixels(column, scale) : 0);
 }
 

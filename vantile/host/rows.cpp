@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "include/kqvne80.h"
+#include "vantile/children/lists.h"
 #include "vantile/expr/parser.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/record/columns.h"
@@ -72,6 +73,12 @@ std::optional<ItemPosition> findMissingValue(VnInstance& vantile, Rows::Buffer b
     }
   }
   return std::nullopt;
+}
+
+void retrieveListsOfSecondary(VnInstance& secondary) {
+  const long version = definitionVersion(secondary);
+  prepareLookups(secondary);
+  if (definitionVersion(secondary) != version) refresh(secondary, Effects::layout);
 }
 
 }  // namespace
@@ -149,7 +156,10 @@ int vnShareData(VnWindow primary, VnWindow secondary) {
   return withVantile(primary, [&](VnInstance& vantile) {
     VnInstance* const other = instanceOf(Window(secondary));
     if (!other) return VNE_BADWINDOW;
-    return callForeign(vantile, [&] { return shareRows(vantile, *other); });
+
+    const VnResult result = callForeign(vantile, [&] { return shareRows(vantile, *other); });
+    if (result == VN_OK) enterVantile(Window(secondary), retrieveListsOfSecondary);
+    return result;
   });
 }
 

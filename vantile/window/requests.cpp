@@ -10,6 +10,8 @@
 #include "hostapi/database/kqselect.h"
 #include "include/kqvne80.h"
 #include "platform/window/messages.h"
+#include "vantile/children/child.h"
+#include "vantile/children/lists.h"
 #include "vantile/render/print.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
@@ -21,11 +23,13 @@
 #include "vantile/rows/query/querysql.h"
 #include "vantile/rows/saveas.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/childwindow.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/columnsettings.h"
 #include "vantile/window/editing/deleterow.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/popup.h"
 #include "vantile/window/editing/selection.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/buttons.h"
@@ -84,8 +88,7 @@ Param onGetSqlSelect(VnInstance& vantile, Param, Param resultAddress) {
 Param onSetSqlSelect(VnInstance& vantile, Param, Param sql) { return doneOrFailed(sql && replaceSelect(vantile, stringAt(sql))); }
 
 Param onResetTrans(VnInstance& vantile, Param, Param transaction) {
-  Transaction*& current = connectionOf(vantile).ownerTransaction;
-  if (param(current) == transaction) current = nullptr;
+  withdrawTransaction(vantile, reinterpret_cast<const Transaction*>(transaction));
   return VN_OK;
 }
 
@@ -209,7 +212,11 @@ Param onCloseDropDown(VnInstance& vantile, Param, Param) {
   return VN_OK;
 }
 
-Param onGetEditWindow(VnInstance& vantile, Param, Param) { return editWindowOf(vantile).id(); }
+Param onGetEditWindow(VnInstance& vantile, Param, Param) {
+  const CellPosition cell = currentCell(vantile);
+  const Window list = cell.style<VnDropDownVantile>() ? listWindowOf(*cell.object) : Window();
+  return (list ? list : editWindowOf(vantile)).id();
+}
 
 Param onSetCharSize(VnInstance& vantile, Param, Param font) {
   if (font) setCharacterSize(vantile, Font::fromHandle(font));
@@ -267,6 +274,12 @@ Param onSetCallback(VnInstance& vantile, Param, Param callback) {
 }
 
 Param onIsDropDownChild(VnInstance& vantile, Param, Param) { return (windowStyleOf(vantile) & VNS_DROPDOWNCHILD) != 0; }
+
+// ---- Children ----
+
+Param onGetChild(VnInstance& vantile, Param, Param name) { return name ? findChildWindow(vantile, stringAt(name)).id() : 0; }
+
+Param onFindChildName(VnInstance& vantile, Param, Param name) { return name && isNameOnChildChain(vantile, stringAt(name)); }
 
 // ---- Printing ----
 
@@ -337,6 +350,9 @@ constexpr MessageEntry requests[] = {
     {VNM_SETROWINDICATOR, onSetRowIndicator},
     {VNM_CALLBACK, onSetCallback},
     {VNM_ISDROPDOWNCHILD, onIsDropDownChild},
+
+    {VNM_GETCHILD, onGetChild},
+    {VNM_FINDCHILDNAME, onFindChildName},
 
     {VNM_PRINT, onPrint},
     {VNM_PRINTCANCEL, onPrintCancel},

@@ -162,6 +162,7 @@ void Retrieval::endBatch(bool succeeded) {
 void Retrieval::becomeIdle() {
   if (const DatabaseHandle database = std::exchange(database_, {})) database->cancel();
   state_ = idle;
+  isFirstBatch_ = false;
   const Rows& rows = *viewOf(vantile_).rows;
   notify(vantile_, retrieveEnd, rows.count() + rows.count(Rows::filtered));
 }

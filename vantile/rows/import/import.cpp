@@ -20,6 +20,7 @@
 #include "vantile/rows/initialvalues.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
+#include "vantile/rows/prompts.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
@@ -233,7 +234,10 @@ long importAsRequested(VnInstance& vantile, const VnImportRequest& request) {
 
 long importRows(VnInstance& vantile, const VnImportRequest* request) {
   if (request) return importAsRequested(vantile, withDefaults(*request));
-  return 0;
+
+  Prompts* const prompts = promptsFor(vantile);
+  const std::optional<std::string> file = prompts ? prompts->fileToImport(vantile) : std::nullopt;
+  return file ? importAsRequested(vantile, withDefaults({file->c_str(), VNIMPORT_FILE, 0, 0, 0, 0, 0})) : 0;
 }
 
 }  // namespace vn

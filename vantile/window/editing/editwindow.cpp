@@ -8,6 +8,7 @@
 #include <variant>
 
 #include "hostapi/masks/maskedit.h"
+#include "include/kqvne80.h"
 #include "platform/controls/controls.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
@@ -72,15 +73,15 @@ EditWindowSpec editWindowSpecOf(VnInstance& vantile, const CellPosition& cell) {
   if (!cell.object || cell.style<VnCheckBox>() || cell.style<VnRadioButtons>()) return {};
 
   const unsigned alignment = alignmentStyleOf(vantile, cell);
-  const auto* const list = cell.style<VnDropDownList>();
+  const DropDownOptions list = dropDownOptionsOf(cell.editStyle());
   EditWindowSpec spec{.className = "edit", .style = ES_MULTILINE | alignment};
   if (const auto* const edit = cell.style<VnEdit>()) {
     spec.style = editStyleOf(*edit, alignment);
   } else if (cell.style<VnEditMask>()) {
     spec = {.className = vm::maskEditClass, .style = spec.style | ES_AUTOHSCROLL, .maskedColumn = cell.column()};
-  } else if (list && !list->allowEdit) {
+  } else if (list.isDropDown && !list.allowEdit) {
     spec = {.className = "static", .style = SS_NOPREFIX | (alignment ? SS_RIGHT : SS_LEFT)};
-  } else if (list && list->autoHScroll) {
+  } else if (list.autoHScroll) {
     spec.style |= ES_AUTOHSCROLL;
   }
 
@@ -174,7 +175,8 @@ bool editsDisplayValues(const CellPosition& cell) {
 
 std::string editableTextOf(VnInstance& vantile, const CellPosition& cell) {
   Evaluation evaluation(vantile, viewOf(vantile), cell.row);
-  return std::string(editsDisplayValues(cell) ? displayText(*cell.object, evaluation).text : itemText(*cell.object, evaluation).text);
+  const bool isTranslated = editsDisplayValues(cell) || cell.style<VnDropDownVantile>();
+  return std::string(isTranslated ? displayText(*cell.object, evaluation).text : itemText(*cell.object, evaluation).text);
 }
 
 // A mask can display a criterion only if that is a plain value.
@@ -238,7 +240,7 @@ void moveOverCell(VnInstance& vantile, const Rect& cellRect) {
   updateFontAndColors(vantile, appearance);
 
   // The arrow of a drop-down cell is painted by the Vantile and must stay uncovered.
-  const bool hasArrow = cell.style<VnDropDownList>();
+  const bool hasArrow = dropDownOptionsOf(cell.editStyle()).isDropDown;
   const Rect area = hasArrow ? dropDownRects(*cell.object, cell.editStyle(), cellRect, screenTargetOf(vantile).scale).textArea : cellRect;
   const int width = std::max(area.width(), editor.characterSize.cx);
   const int height = std::max({area.height(), appearance.font.getTextMetrics().height, editor.characterSize.cy});
@@ -271,6 +273,7 @@ Param onTextChanged(VnInstance& vantile) {
 
   const std::string text = editWindowOf(vantile).getWindowText();
   editorOf(vantile).text.isEdited = true;
+  editorOf(vantile).text.chosenValue.reset();
   highlightTypedEntry(vantile, text);
 
   // Without the focus, or with selected cells, the window has been out of sight so far.
@@ -334,6 +337,8 @@ void focusCurrentCell(VnInstance& vantile) {
 std::string enteredValue(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);
   const std::string text = editWindowOf(vantile).getWindowText();
+  if (const std::optional<std::string> listed = findListValue(vantile, text)) return *listed;
+
   const CodeTable* const codes = editsDisplayValues(cell) ? codeTableOf(vantile, cell.column()) : nullptr;
   const std::string* const value = codes ? codes->valueFor(text) : nullptr;
   return value ? *value : text;
@@ -363,7 +368,7 @@ Param onCommand(VnInstance& vantile, Param idAndCode, Param control) {
   const int code = hiWord(idAndCode);
   if (!sender) return 0;
 
-  if (sender == dropDownWindowOf(vantile) && code == LBN_SELCHANGE) {
+  if (sender == dropDownWindowOf(vantile) && (code == LBN_SELCHANGE || code == VNN_ROWCHOSEN)) {
     chooseHighlightedEntry(vantile);
     return 0;
   }
@@ -381,8 +386,8 @@ Param onControlColor(VnInstance& vantile, Param dc, Param control) {
   CellColors colors = colorsOf(vantile, appearanceOf(vantile, *cell.object, cell.row));
 
   // A closed drop-down cell that cannot be typed into has no caret, so it shows the focus by a highlight.
-  const auto* const list = cell.style<VnDropDownList>();
-  if (list && !list->allowEdit && getFocus() == window && !isDropDownOpen(vantile)) {
+  const DropDownOptions list = dropDownOptionsOf(cell.editStyle());
+  if (list.isDropDown && !list.allowEdit && getFocus() == window && !isDropDownOpen(vantile)) {
     colors = {.text = getSysColor(COLOR_HIGHLIGHTTEXT), .background = getSysColor(COLOR_HIGHLIGHT)};
   }
 

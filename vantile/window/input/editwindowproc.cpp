@@ -67,10 +67,10 @@ Routing routeEnterKey(VnInstance& vantile) {
 Routing routeVerticalArrow(VnInstance& vantile, Window edit, int key) {
   const auto* const mask = currentCell(vantile).style<VnEditMask>();
   const bool spins = mask && mask->spin;
-  if (spins || currentDropDownStyle(vantile)) showCellBeforeChange(vantile);
+  if (spins || currentDropDownOptions(vantile).isDropDown) showCellBeforeChange(vantile);
 
   if (spins) return Routing::toControl;
-  if (currentDropDownStyle(vantile)) {
+  if (currentDropDownOptions(vantile).isDropDown) {
     stepDropDownValue(vantile, key == VK_UP ? ListStep::previous : ListStep::next);
     return Routing::handled;
   }
@@ -94,8 +94,8 @@ Routing routeDecimalKey(VnInstance& vantile, Window edit) {
 // F4, Alt+Up and Alt+Down open and close a list that is not permanent.
 Routing routeDropDownKey(VnInstance& vantile, int key) {
   const bool isToggleKey = key == VK_F4 || ((key == VK_UP || key == VK_DOWN) && ModifierKeys::current().alt);
-  const VnDropDownList* const style = currentDropDownStyle(vantile);
-  if (!isToggleKey || !style || style->showList) return Routing::toControl;
+  const DropDownOptions list = currentDropDownOptions(vantile);
+  if (!isToggleKey || !list.isDropDown || list.showList) return Routing::toControl;
 
   // A list can open only below a visible cell.
   performNavigation(vantile, NavigationAction::ensureVisible);
@@ -175,8 +175,8 @@ Routing routeCharacter(VnInstance& vantile, Window edit, int character) {
 
   showCellBeforeChange(vantile);
 
-  const VnDropDownList* const list = currentDropDownStyle(vantile);
-  if (!list || list->allowEdit) return Routing::toControl;
+  const DropDownOptions list = currentDropDownOptions(vantile);
+  if (!list.isDropDown || list.allowEdit) return Routing::toControl;
   selectEntryByInitial(vantile, char(character));
   return Routing::handled;
 }
@@ -235,7 +235,8 @@ Routing routePaste(VnInstance& vantile, Window edit) {
 Routing routeWheel(VnInstance& vantile, Param keysAndRotation, Param point) {
   if (!isDropDownOpen(vantile)) return Routing::toVantile;
 
-  dropDownWindowOf(vantile).sendMessage(WM_MOUSEWHEEL, keysAndRotation, point);
+  // With Ctrl, the wheel would zoom a drop-down Vantile.
+  callForeign(vantile, [&] { dropDownWindowOf(vantile).sendMessage(WM_MOUSEWHEEL, keysAndRotation & ~Param(MK_CONTROL), point); });
   return Routing::handled;
 }
 
