@@ -1,4 +1,5 @@
-// The canvas that draws into a bitmap. It writes shapes directly into the pixels, and uses cairo only for text, paths and wide slanted lines.
+// The canvas that draws into a bitmap. It writes shapes directly into the pixels, and uses cairo only for text, paths and wide slanted
+// lines.
 #include <algorithm>
 #include <cmath>
 #include <cstddef>

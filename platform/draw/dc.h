@@ -1,7 +1,8 @@
 #pragma once
 // The device context, through which all drawing is done, whether into a bitmap, a window or a printed page. The functions have the names
 // and the behavior of their counterparts in the Windows GDI. Coordinates are pixels of the device unless a Mapping is set, and a rectangle
-// does not include its right and bottom edge. On a screen only text and drawPath are antialiased, so that hit tests agree exactly with what is visible.
+// does not include its right and bottom edge. On a screen only text and drawPath are antialiased, so that hit tests agree exactly with what
+// is visible.
 
 #include <memory>
 #include <span>

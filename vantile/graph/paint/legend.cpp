@@ -109,7 +109,8 @@ class LegendPainter {
       scene_.addMarker(center, std::min(key_.width(), key_.height()), series.marker, {series.fill},
                        {BGR_OBJECT_SERIES, BGR_OBJECT_SERIES, position}, {frontOrder});
     } else if (isVisibleLine(series.lineType)) {
-      scene_.addLine({{key_.left, center.y}, {key_.right, center.y}}, linePaint(series.lineColor.value_or(series.fill.color), series.lineType),
+      scene_.addLine({{key_.left, center.y}, {key_.right, center.y}},
+                     linePaint(series.lineColor.value_or(series.fill.color), series.lineType),
                      {BGR_OBJECT_SERIES, BGR_OBJECT_LEGEND, position, wholeSeries}, {frontOrder});
     }
     key_ = key_.offsetRect(step_.x, step_.y);

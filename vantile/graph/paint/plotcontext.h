@@ -4,6 +4,7 @@
 #include "vantile/graph/model/graph.h"
 #include "vantile/graph/model/labels.h"
 #include "vantile/graph/paint/layout.h"
+#include "vantile/graph/scene/ruler.h"
 #include "vantile/graph/scene/scene.h"
 
 namespace vn::graph {
@@ -11,6 +12,7 @@ namespace vn::graph {
 struct PlotContext {
   const Graph& graph;
   const Layout& layout;
+  const Rulers& rulers;
   Labels& labels;
   Scene& scene;
 };

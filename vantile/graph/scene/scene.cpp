@@ -3,8 +3,8 @@
 
 #include <algorithm>
 #include <cstddef>
-#include <limits>
 #include <functional>
+#include <limits>
 #include <tuple>
 #include <utility>
 
@@ -60,7 +60,8 @@ void Scene::addPolygon(Points outline, const Paint& paint, const HitInfo& hit, c
 }
 
 void Scene::addFace(Points outline, const Paint& paint, const HitInfo& hit, const Placement& placement) {
-  if (!outline.empty() && !looksAway(view_, outline)) addPolygon(outline, paint, hit, {placement.order, /*isSpatial=*/true, placement.isHidden});
+  if (!outline.empty() && !looksAway(view_, outline))
+    addPolygon(outline, paint, hit, {placement.order, /*isSpatial=*/true, placement.isHidden});
 }
 
 void Scene::addLine(Points points, const Paint& paint, const HitInfo& hit, const Placement& placement) {

@@ -1,7 +1,7 @@
 #pragma once
-// The shapes that make up the picture of a graph. Renderers add shapes in any order, each with its paint, its place in the drawing order and
-// what a click on it means. After finish(), drawing walks the shapes from back to front and a hit test from front to back. A scene does not
-// refer to its graph.
+// The shapes that make up the picture of a graph. Renderers add shapes in any order, each with its paint, its place in the drawing order
+// and what a click on it means. After finish(), drawing walks the shapes from back to front and a hit test from front to back. A scene does
+// not refer to its graph.
 
 #include <cstdint>
 #include <deque>
@@ -53,8 +53,8 @@ struct Label {
   vm::FormattedValue text;
   TextStyle style;
 
-  // The label is cut to this box unless that has no width, and a click anywhere in it hits. Without a box, the text itself is hit. The box of
-  // a spatial label moves with its projected corner, and only cuts.
+  // The label is cut to this box unless that has no width, and a click anywhere in it hits. Without a box, the text itself is hit. The box
+  // of a spatial label moves with its projected corner, and only cuts.
   std::optional<Rect> box{};
 
   // If this outline is given, it replaces the box: the text is clipped to it and is hit within it. That of a spatial label moves with the

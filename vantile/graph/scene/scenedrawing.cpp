@@ -84,8 +84,9 @@ class Scene::Drawer {
   void drawPathOf(const Shape& shape) {
     path_.clear();
     const auto first = scene_.vertices_.begin() + shape.firstVertex;
-    std::for_each(first, first + shape.vertexCount,
-                  [&](Vertex vertex) { path_.push_back({double(vertex.x) + origin_.x, double(vertex.y) + origin_.y}); });
+    std::for_each(first, first + shape.vertexCount, [&](Vertex vertex) {
+      path_.push_back({double(vertex.x) + origin_.x, double(vertex.y) + origin_.y});
+    });
 
     thinLine(path_);
     dc_.drawPath(path_, shape.kind == Kind::polygon ? platform::PathKind::closed : platform::PathKind::open);
@@ -117,7 +118,8 @@ class Scene::Drawer {
   Region regionOf(std::vector<Point> outline) const {
     for (Point& point : outline) point = dc_.LPtoDP({point.x + origin_.x, point.y + origin_.y});
     const Rect visible = dc_.getClipBox();
-    return Region::fromPolygon(outline, Rect::spanning(dc_.LPtoDP({visible.left, visible.top}), dc_.LPtoDP({visible.right, visible.bottom})));
+    return Region::fromPolygon(outline,
+                               Rect::spanning(dc_.LPtoDP({visible.left, visible.top}), dc_.LPtoDP({visible.right, visible.bottom})));
   }
 
   const Scene& scene_;

@@ -1,6 +1,6 @@
 #pragma once
-// Points in space, and the perspective in which a 3-D graph shows them. The front of the graph's box lies in the plane of the picture, where
-// x and y are the pixels that a flat graph would use, and z leads away from the viewer.
+// Points in space, and the perspective in which a 3-D graph shows them. The front of the graph's box lies in the plane of the picture,
+// where x and y are the pixels that a flat graph would use, and z leads away from the viewer.
 
 #include <concepts>
 
