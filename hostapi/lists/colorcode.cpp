@@ -4,7 +4,7 @@
 
 #include "platform/draw/constants.h"
 
-namespace hostapi {
+namespace vm {
 namespace {
 
 struct SystemColorFlag {
@@ -29,4 +29,4 @@ platform::Color colorOfCode(ColorCode code) {
   return code & indexedColorFlag ? platform::getSysColor(std::int16_t(code)) : code & colorBits;
 }
 
-}  // namespace hostapi
+}  // namespace vm

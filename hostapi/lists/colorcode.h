@@ -6,7 +6,7 @@
 
 #include "platform/draw/style.h"
 
-namespace hostapi {
+namespace vm {
 
 using ColorCode = std::uint32_t;
 
@@ -23,4 +23,4 @@ constexpr ColorCode indexedColorFlag = 1u << 27;
 // Returns the color that a code currently stands for, without any flags.
 platform::Color colorOfCode(ColorCode code);
 
-}  // namespace hostapi
+}  // namespace vm

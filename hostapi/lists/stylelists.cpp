@@ -7,7 +7,7 @@
 #include "platform/draw/font.h"
 #include "platform/window/messages.h"
 
-namespace hostapi {
+namespace vm {
 
 using namespace platform;
 
@@ -153,4 +153,4 @@ void drawLineStyleItem(const DrawItem& item) {
   item.dc.lineTo({area.right, middle});
 }
 
-}  // namespace hostapi
+}  // namespace vm

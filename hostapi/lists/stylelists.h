@@ -9,7 +9,7 @@
 #include "platform/controls/controls.h"
 #include "platform/window/window.h"
 
-namespace hostapi {
+namespace vm {
 
 // ---- Colors; an item's data is its color code
 
@@ -52,4 +52,4 @@ std::optional<int> selectedLineStyle(platform::Window combo);
 
 void drawLineStyleItem(const platform::DrawItem& item);
 
-}  // namespace hostapi
+}  // namespace vm

@@ -9,7 +9,7 @@
 #include "platform/controls/dialog.h"
 #include "platform/window/testing/person.h"
 
-namespace hostapi {
+namespace vm {
 namespace {
 
 using namespace platform;
@@ -82,4 +82,4 @@ TEST_F(StyleLists, LineStylesAreStoredFromOneWithZeroForNone) {
 }
 
 }  // namespace
-}  // namespace hostapi
+}  // namespace vm

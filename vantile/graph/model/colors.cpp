@@ -18,7 +18,7 @@ constexpr Color palette[] = {0x808080, 0x0000FF, 0x00FF00, 0xFF0000, 0x00FFFF, 0
 
 ColorCode resolveColor(ColorCode code) { return (code & ~colorBits) | paintColor(code); }
 
-Color paintColor(ColorCode code) { return hostapi::colorOfCode(code); }
+Color paintColor(ColorCode code) { return vm::colorOfCode(code); }
 
 int setColor(ColorCode& target, ColorCode code) {
   const bool isSame = resolveColor(code) == resolveColor(target);
