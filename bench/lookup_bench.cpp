@@ -25,13 +25,14 @@ void fillLookupList(vn::VnInstance& list, long size) {
 
 // The items are spread over the whole list. The fixture is never destroyed, because the window system's static data may be gone by then.
 vn::Window openWindowWithLists(long listSize) {
-  const std::filesystem::path listFile = temporaryFile("benchlist.vn");
-  std::ofstream(listFile) << vn::TestTable{{{"k"}, {"v", "char(10)"}}}.definition();
+  const std::filesystem::path library = temporaryFile("kqbench-lists");
+  std::filesystem::create_directory(library);
+  std::ofstream(library / "keys.vn") << vn::TestTable{{{"k"}, {"v", "char(10)"}}}.definition();
   static vm::HostContext host;
-  host.libraries = {listFile.parent_path().string()};
+  host.libraries = {library.string()};
 
   vn::TestTable table;
-  const std::string style = "ddvn.name='" + listFile.filename().string() + "' ddvn.datacolumn=k ddvn.displaycolumn=v ddvn.useasborder=no";
+  const std::string style = "ddvn.name=keys ddvn.datacolumn=k ddvn.displaycolumn=v ddvn.useasborder=no";
   for (int column = 0; column < lookupColumnCount; column++) table.columns.push_back({"c" + std::to_string(column), "long", style});
 
   constexpr long prime = 7919;
@@ -41,7 +42,7 @@ vn::Window openWindowWithLists(long listSize) {
 
   const auto* const fixture = new vn::WindowFixture(table.definition(), {400, 600}, 0, &host);
   for (const vn::VnColumnObject* column : fixture->vantile().columnObjects()) fillLookupList(vn::lookupOf(*column)->list, listSize);
-  std::filesystem::remove(listFile);
+  std::filesystem::remove_all(library);
 
   // The first paint builds the indexes.
   fixture->window.invalidateRect();
