@@ -32,7 +32,9 @@ class AreaGeometry {
     baseline = ruler_.baseline(values_.from, values_.to);
   }
 
-  Point pointOf(const Item& item, int position) const { return {columns.at(position), ruler_.position(item.value, values_.from, values_.to)}; }
+  Point pointOf(const Item& item, int position) const {
+    return {columns.at(position), ruler_.position(item.value, values_.from, values_.to)};
+  }
 
   // The only item of such a graph fills the width of the plot.
   bool hasOneCategory = false;

@@ -91,7 +91,8 @@ class AxisPainter {
     for (const int minor : minorPositions) addGridLine(minor, axis_.minorGridLine, minorGridLines_);
     if (index % labelEvery() != 0) return;
 
-    if (step_ == 0 || roomPerLabel() > 0) labels_.push_back({context_.labels.text(labelsTextOf(axisCode_), subject), position, subject.item});
+    if (step_ == 0 || roomPerLabel() > 0)
+      labels_.push_back({context_.labels.text(labelsTextOf(axisCode_), subject), position, subject.item});
     if (axis_.majorTick == BGR_TICK_NONE) return;
     addTick(position, axis_.majorTick, context_.layout.majorTick, majorTicks_);
     for (const int minor : minorPositions) addTick(minor, axis_.minorTick, context_.layout.minorTick, minorTicks_);
@@ -164,7 +165,8 @@ class AxisPainter {
 
     const int objectType = objectTypeOfAxis(axisCode_);
     for (PendingLabel& label : labels_)
-      placer.add(std::move(label.text), label.position, 0, room, {ruler_ ? objectType : int{BGR_OBJECT_CATEGORY}, objectType, 0, label.item});
+      placer.add(std::move(label.text), label.position, 0, room,
+                 {ruler_ ? objectType : int{BGR_OBJECT_CATEGORY}, objectType, 0, label.item});
   }
 
   // A click on the origin line means the other axis, to which it is parallel.

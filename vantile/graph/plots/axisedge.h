@@ -22,7 +22,9 @@ struct AxisEdge {
   // How far the labels may reach away from the plot.
   int labelBand = 0;
 
-  Point3D point(double along, double across, double z = 0) const { return isVertical ? Point3D(across, along, z) : Point3D(along, across, z); }
+  Point3D point(double along, double across, double z = 0) const {
+    return isVertical ? Point3D(across, along, z) : Point3D(along, across, z);
+  }
 };
 
 // The series axis leads into the depth. Its edge is the vertical one at which its labels stand.

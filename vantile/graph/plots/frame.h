@@ -94,9 +94,6 @@ constexpr HitInfo hitOfLine(int series) { return {BGR_OBJECT_SERIES, BGR_OBJECT_
 void addDropLine(const PlotContext& context, int axisCode, const Point3D& from, const Point3D& to, const HitInfo& hit, int order);
 void addDropLine3D(const PlotContext& context, int axisCode, int series, int item, const Point3D& from, const Point3D& to);
 
-// Flat shapes of this order lie in front of bars and areas.
-constexpr int frontOrder = -1;
-
 // The orders of bars, areas and ribbons count down from here.
 constexpr int dataOrder = 75000;
 

@@ -158,7 +158,6 @@ void addScatterPoints(const PlotContext& context) {
       addDropLine(context, BGR_VALUE_AXIS, {plot.left, point.y}, point, hit, segmentOrder);
       previous = point;
     }
-    order--;
   }
 }
 

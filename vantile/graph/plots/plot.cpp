@@ -39,6 +39,10 @@ void addAxes(const PlotContext& context) {
 
 }  // namespace
 
+void addPlotBackground(const PlotContext& context) {
+  if (context.graph.is3D && !context.graph.isPie()) addWalls(context);
+}
+
 void addPlot(const PlotContext& context) {
   const Graph& graph = context.graph;
   const Renderer addSeries = rendererOf(graph);
@@ -46,7 +50,6 @@ void addPlot(const PlotContext& context) {
 
   // Among shapes of the same order, the later ones are drawn on top. Lines and markers cover ticks, and ticks cover everything else.
   const bool coversTicks = graph.isScatter() || (graph.graphClass() == GraphClass::line && !graph.is3D);
-  if (graph.is3D) addWalls(context);
   if (coversTicks) addAxes(context);
   addSeries(context);
   if (!coversTicks) addAxes(context);

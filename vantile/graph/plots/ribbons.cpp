@@ -56,8 +56,8 @@ class RibbonRenderer {
     const double shareBefore = position == 1 ? 0 : position == itemCountOf(series()) ? 1 : 0.5;
     const int center = centers_.at(position);
     addRibbon(frame_.point(center - std::round(length * shareBefore), valueAt(position)),
-              frame_.point(center + std::round(length * (1 - shareBefore)), valueAt(position)), itemFill(context_.graph, series(), position),
-              hitOfItem(number_, position));
+              frame_.point(center + std::round(length * (1 - shareBefore)), valueAt(position)),
+              itemFill(context_.graph, series(), position), hitOfItem(number_, position));
   }
 
   // A click on the edge between two ribbons means the item.

@@ -43,8 +43,8 @@ std::vector<Point3D> outlineOf(const Slice& slice) {
 
 void addBlockSides(Scene& scene, const Rect& front, int offset, bool isSideways, const Body& body) {
   const Rect back = front.offsetRect(offset, -offset);
-  scene.addPolygon({{front.left, front.top}, {back.left, back.top}, {back.right, back.top}, {front.right, front.top}}, {body.fill}, body.hit,
-                   {body.order + (isSideways ? 1 : 2)});
+  scene.addPolygon({{front.left, front.top}, {back.left, back.top}, {back.right, back.top}, {front.right, front.top}}, {body.fill},
+                   body.hit, {body.order + (isSideways ? 1 : 2)});
   scene.addPolygon({{front.right, front.top}, {back.right, back.top}, {back.right, back.bottom}, {front.right, front.bottom}},
                    {body.fill, Tone::shade}, body.hit, {body.order + (isSideways ? 2 : 1)});
 }
