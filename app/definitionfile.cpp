@@ -118,8 +118,14 @@ LoadedDefinition loadStorageFile(const std::string& file) {
 LoadedDefinition loadDefinitionFile(const std::string& file) {
   constexpr std::string_view imageStart = "KVN0800";
   auto bytes = readUnlessStorageFile(file);
-  if (!bytes) return loadStorageFile(file);
-  return {bytes->starts_with(imageStart) ? loadImage(file, *bytes) : compileText(std::move(*bytes))};
+  LoadedDefinition loaded =
+      bytes ? LoadedDefinition{bytes->starts_with(imageStart) ? loadImage(file, *bytes) : compileText(std::move(*bytes))}
+            : loadStorageFile(file);
+
+  const std::string folder = libraryEntryOf(file).library;
+  const char* const libraries[] = {folder.c_str()};
+  vnSetLibrary(loaded.vantile, libraries, 1);
+  return loaded;
 }
 
 LibraryEntry libraryEntryOf(const std::string& file) {

@@ -22,6 +22,7 @@ struct LoadedDefinition {
   OwnedStorage savedRows{};
 };
 
+// The file's folder becomes the library in which the Vantile finds its children and pictures.
 // Throws Failure if the file cannot be read, is damaged or does not compile; a syntax error quotes the line and marks the position.
 LoadedDefinition loadDefinitionFile(const std::string& file);
 

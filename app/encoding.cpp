@@ -1,5 +1,7 @@
 #include "app/encoding.h"
 
+#include <algorithm>
+#include <bit>
 #include <cstdlib>
 #include <memory>
 
@@ -42,6 +44,20 @@ std::string toCodePage(const std::string& utf8) {
 }
 
 std::string toCodePageLossy(const std::string& utf8) { return copyAndFree(vmFromUtf8(utf8.c_str())); }
+
+bool isUtf8Text(const std::string& bytes) {
+  constexpr int maxCharacterSize = 4;
+  int missingBytes = 0;
+  for (const char byte : bytes) {
+    if (byte == '\0' || isContinuationByte(byte) != (missingBytes > 0)) return false;
+
+    // The first byte of a character beyond ASCII has one leading bit for each of the character's bytes.
+    const int leadingBits = std::countl_one(static_cast<unsigned char>(byte));
+    if (leadingBits > maxCharacterSize) return false;
+    missingBytes = std::max((missingBytes > 0 ? missingBytes : leadingBits) - 1, 0);
+  }
+  return missingBytes == 0;
+}
 
 std::string toUtf8(const char* text) { return copyAndFree(vmToUtf8(text)); }
 

@@ -14,6 +14,9 @@ std::string toCodePageLossy(const std::string& utf8);
 // Converts a text from the libraries; null gives an empty string.
 std::string toUtf8(const char* text);
 
+// Returns whether the bytes are well-formed UTF-8 without a zero.
+bool isUtf8Text(const std::string& bytes);
+
 // Whether this byte of a UTF-8 text continues a character rather than starting one.
 constexpr bool isContinuationByte(char byte) { return (byte & 0xC0) == 0x80; }
 

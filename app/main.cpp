@@ -45,6 +45,7 @@ constexpr Step steps[] = {
     {"--set", "ROW COLUMN VALUE", setItem},
     {"--insert", "ROW", insertRow},
     {"--delete", "ROW", deleteRow},
+    {"--import", "FILE", importFile},
     {"--update", "", [](Session& session, Words) { update(session); }},
     {"--modify", "STATEMENTS", modify},
     {"--describe", "REQUEST", describe},
@@ -77,6 +78,10 @@ Change properties, print a property or a sum, and save a picture, the pages and 
 Save a report with its rows as one file, which opens without a database. With .vno only the compiled definition is saved:
   kqrun --database shop orders.vn --argument 2025-10-01 --retrieve --save q4.hvr --save orders.vno
   kqrun q4.hvr --print q4.pdf
+
+Save the rows for another program, as .txt, .csv, .xls, .slk, .wks, .wk1, .dif, .dbf or .sql. Add rows from a .txt or .dbf file:
+  kqrun --database shop products.vn --retrieve --save products.csv --save products.xls
+  kqrun --database shop products.vn --import new.txt --update
 
 Make a definition from a SELECT. The style is tabular, grid, form, group or label, or a style text as the manual describes it:
   kqrun --database shop --generate form "select * from customers" > c.vn

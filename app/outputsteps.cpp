@@ -54,7 +54,8 @@ std::string printFailureAdvice(const Session& session) {
   return advice;
 }
 
-template <VnSaveType type>
+// `type` is a VnSaveType, which is negative for column headings.
+template <int type>
 bool saveWithType(Session& session, const std::string& file) {
   return vnSendMessage(session.window(), VNM_SAVEAS, type, reinterpret_cast<VnParam>(toCodePage(file).c_str())) >= 0;
 }
@@ -75,14 +76,24 @@ struct FileFormat {
   std::string_view extension;
   bool (*save)(Session& session, const std::string& file);
 };
+
+// Text has no headings, so that --import reads it back.
 constexpr FileFormat fileFormats[] = {
+    {".txt", saveWithType<VNSAVE_TEXT>},
+    {".csv", saveWithType<-VNSAVE_CSV>},
+    {".xls", saveWithType<-VNSAVE_EXCEL5>},
+    {".slk", saveWithType<-VNSAVE_SYLK>},
+    {".wks", saveWithType<-VNSAVE_WKS>},
+    {".wk1", saveWithType<-VNSAVE_WK1>},
+    {".dif", saveWithType<-VNSAVE_DIF>},
+    {".dbf", saveWithType<VNSAVE_DBASE3>},
+    {".sql", saveWithType<-VNSAVE_SQL>},
     {".hvr", saveWithType<VNSAVE_REPORT>},
     {".vno", saveImage},
 };
 
 const FileFormat& formatOf(const std::string& file) {
-  std::string extension = std::filesystem::path(file).extension().string();
-  for (char& character : extension) character = char(std::tolower(static_cast<unsigned char>(character)));
+  const std::string extension = lowerCaseExtension(file);
   const auto format = std::ranges::find(fileFormats, std::string_view(extension), &FileFormat::extension);
   if (format != std::end(fileFormats)) return *format;
 
@@ -102,6 +113,12 @@ std::string causeOfFailedSave(const std::filesystem::path& file, int error) {
 }
 
 }  // namespace
+
+std::string lowerCaseExtension(const std::string& file) {
+  std::string extension = std::filesystem::path(file).extension().string();
+  for (char& character : extension) character = char(std::tolower(static_cast<unsigned char>(character)));
+  return extension;
+}
 
 void writeRows(Session& session, Words words) {
   const std::string& file = words[0];
@@ -133,7 +150,9 @@ void save(Session& session, Words words) {
   if (format.save(session, file)) return;
 
   const int error = errno;
-  throw Failure{"the file " + file + " could not be written" + causeOfFailedSave(file, error), checkFile};
+  const std::string cause = causeOfFailedSave(file, error);
+  const std::string checkLimits = cause.empty() ? " The rows may also exceed a limit of the format; docs/exchange.md lists them." : "";
+  throw Failure{"the file " + file + " could not be written" + cause, checkFile + checkLimits};
 }
 
 void flushOutput() {

@@ -30,6 +30,9 @@ void setItem(Session& session, Words words);
 void insertRow(Session& session, Words words);
 void deleteRow(Session& session, Words words);
 
+// importstep.cpp
+void importFile(Session& session, Words words);
+
 // propertysteps.cpp
 void describe(Session& session, Words words);
 void modify(Session& session, Words words);
@@ -44,6 +47,9 @@ void writeRows(Session& session, Words words);
 void paint(Session& session, Words words);
 void print(Session& session, Words words);
 void save(Session& session, Words words);
+
+// Returns the extension of a file name, such as ".txt" for "DATA.TXT".
+std::string lowerCaseExtension(const std::string& file);
 
 // Throws Failure if anything written to standard output so far did not arrive.
 void flushOutput();

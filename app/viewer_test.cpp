@@ -81,6 +81,16 @@ class ViewerTest : public testing::Test {
   std::optional<app::Viewer> viewer;
 };
 
+TEST_F(ViewerTest, AsksForMissingArguments) {
+  session.open("samples/definitions/orders.vn");
+  person->answer(platform::IDCANCEL);
+  EXPECT_FALSE(app::retrieveWithUser(session));
+
+  person->onNextModal([&](Window) { person->type("2025-10-01\r"); });
+  EXPECT_TRUE(app::retrieveWithUser(session));
+  EXPECT_GT(vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0), 0);
+}
+
 TEST_F(ViewerTest, ClosesWithoutAQuestionWhenNothingHasChanged) {
   show("products.vn");
   EXPECT_EQ(close({}), Texts{});

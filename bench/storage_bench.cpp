@@ -1,10 +1,7 @@
 // Saving and loading a million rows of ten columns, and compound files with many streams.
-#include <malloc.h>
-
 #include <array>
 #include <cstdio>
 #include <filesystem>
-#include <fstream>
 #include <memory>
 #include <string>
 #include <vector>
@@ -108,26 +105,6 @@ const Compare savingRows({"storage: save a million rows", "SQLite inserts their 
 const Compare loadingRows({"storage: load a million rows", "SQLite inserts their texts in memory", 1.2, loadRows, insertTexts});
 
 // ---- Memory ----
-
-// Returns a size from the process's status, such as "VmRSS:", in bytes.
-double statusBytes(const std::string& label) {
-  std::ifstream status("/proc/self/status");
-  for (std::string word; status >> word && word != label;) continue;
-  double kilobytes = 0;
-  status >> kilobytes;
-  return kilobytes * 1024;
-}
-
-// Returns by how much the peak of the resident memory during `work` exceeds what is still in use afterwards.
-template <class Work>
-double extraMemoryOf(Work work) {
-  constexpr const char* resetPeakCommand = "5";
-  malloc_trim(0);
-  std::ofstream("/proc/self/clear_refs") << resetPeakCommand;
-  work();
-  malloc_trim(0);
-  return statusBytes("VmHWM:") - statusBytes("VmRSS:");
-}
 
 double memoryOfSave() {
   const MillionRows& rows = MillionRows::instance();

@@ -1,12 +1,23 @@
 #include "bench/support.h"
 
 #include <cairo-pdf.h>
+#include <malloc.h>
 
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 
 namespace {
+
+// Returns a size from the process's status, such as "VmRSS:", in bytes.
+double statusBytes(const std::string& label) {
+  std::ifstream status("/proc/self/status");
+  for (std::string word; status >> word && word != label;) continue;
+  double kilobytes = 0;
+  status >> kilobytes;
+  return kilobytes * 1024;
+}
 
 std::string makeTemporaryFolder() {
   std::string name = temporaryFile("vantile-bench-XXXXXX");
@@ -67,6 +78,15 @@ sqlite3* makeSqliteTable(const std::string& columns, const std::function<void(sq
 
   sqlite3_exec(database, "commit", nullptr, nullptr, nullptr);
   return database;
+}
+
+double extraMemoryOf(const std::function<void()>& work) {
+  constexpr const char* resetPeakCommand = "5";
+  malloc_trim(0);
+  std::ofstream("/proc/self/clear_refs") << resetPeakCommand;
+  work();
+  malloc_trim(0);
+  return statusBytes("VmHWM:") - statusBytes("VmRSS:");
 }
 
 bool printWithCairo(const TextGrid& grid) {

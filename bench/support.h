@@ -37,6 +37,9 @@ class ProductDatabase {
 // Creates an SQLite database in memory with a table `t` of these ten columns and a million rows. `bindRow` binds the values of one row.
 sqlite3* makeSqliteTable(const std::string& columns, const std::function<void(sqlite3_stmt* insert, long row)>& bindRow);
 
+// Returns by how much the peak of the resident memory during `work` exceeds what is still in use afterwards.
+double extraMemoryOf(const std::function<void()>& work);
+
 // The texts of a printed table, and their positions in dots of a printer with 600 dots per inch.
 struct TextGrid {
   static constexpr int dotsPerInch = 600;

@@ -15,6 +15,7 @@ struct TextFileFormat {
 
 constexpr TextFileFormat plainTextFile{richtext::msg::openText.number, richtext::msg::saveText.number};
 constexpr TextFileFormat rtfFile{richtext::msg::openRtf.number, richtext::msg::saveRtf.number};
+constexpr TextFileFormat nativeFile{richtext::msg::openNative.number, richtext::msg::saveNative.number};
 
 // An engine window with the long text, and a temporary file that holds the same text.
 class LongTextFile {
@@ -63,5 +64,13 @@ const Compare rtfOpeningGrowth({"rich text: open ten times as much RTF", "100 pa
                                 openLongText<rtfFile, 100>});
 const Compare rtfSavingGrowth({"rich text: save ten times as much RTF", "100 pages", 12, saveLongText<rtfFile>,
                                saveLongText<rtfFile, 100>});
+
+const Compare nativeOpening({"rich text: open 1,000 native pages", "the same as plain text", 3, openLongText<nativeFile>,
+                             openLongText<plainTextFile>});
+const Compare nativeSaving({"rich text: save 1,000 native pages", "opening them", 2, saveLongText<nativeFile>, openLongText<nativeFile>});
+const Compare nativeOpeningGrowth({"rich text: open ten times as many native pages", "100 pages", 12, openLongText<nativeFile>,
+                                   openLongText<nativeFile, 100>});
+const Compare nativeSavingGrowth({"rich text: save ten times as many native pages", "100 pages", 12, saveLongText<nativeFile>,
+                                  saveLongText<nativeFile, 100>});
 
 }  // namespace

@@ -52,6 +52,20 @@ enum VnResult {
   VNE_CANCELLED = -9      /* The user has cancelled a dialog, or the dialog could not be shown. */
 };
 
+/* The failures of VN_GetChanges and VN_SetChanges. */
+enum VnChangesResult {
+  VNC_NOTCHANGES = -1,   /* There are no changes to send, or the blob holds no changes or is damaged. */
+  VNC_OUTOFSTEP = -2,    /* The Vantile has changes that it has not sent, or the blob is from a third Vantile. */
+  VNC_COLUMNSDIFFER = -3 /* The blob has other columns than the Vantile. */
+};
+
+/* The successes of VN_SetFullState. */
+enum VnFullStateResult {
+  VNFS_SAMELAYOUT = 1, /* Columns and presentation style are as before; the current row and the scroll position were kept. */
+  VNFS_OTHERLAYOUT = 2,
+  VNFS_NEWVANTILE = 3 /* The window held no Vantile, or has become a composite report. */
+};
+
 /* The type of a column or of a retrieval argument. */
 enum VnType {
   VNT_CHAR = 1,
@@ -117,7 +131,8 @@ VnWindow vnCreateWindowEx(uint32_t extendedStyle, VnParam, const char* name, uin
 /* Replaces the window's VnWindowStyle and shows or hides its scroll bars accordingly. */
 int vnStyleChange(VnWindow window, uint32_t style);
 
-/* Sets the folders and library files that are searched for a picture which is not found under its own path. */
+/* Sets the folders and library files that are searched for the definitions of children, and for a picture which is not found
+   under its own path. Call it before the window is created. */
 int vnSetLibrary(VnVantile* vantile, const char* const* libraries, int count);
 
 /* Loads the file at a web address. Returns its size and stores the address of its content in `bytes`, or returns -1. The content must
@@ -271,8 +286,15 @@ enum VnMessage {
   /* Cancels the running print job. Returns VNE_FAILED if there is none. */
   VNM_PRINTCANCEL = 1351,
 
-  /* Returns the edit control of the current cell, or 0. */
+  /* Returns the edit control of the current cell, or its drop-down Vantile if it has one, or 0. */
   VNM_GETEDITWINDOW = 1353,
+
+  /* Returns the window of the drop-down Vantile of the column object named lParam, or 0. It can be used like any other Vantile's window
+     until the column is destroyed or gets another "ddvn.name". */
+  VNM_GETCHILD = 1355,
+
+  /* Returns 1 if this Vantile, or one that encloses it, was loaded as a child under the name lParam; otherwise 0. */
+  VNM_FINDCHILDNAME = 1356,
 
   /* Returns the number of columns in the tab order. */
   VNM_TABSTOPCOUNT = 1357,
@@ -639,6 +661,9 @@ int vnModify(VnWindow window, const char* statements);
 /* Frees memory that another function of this library has returned. `window` is ignored, and `block` may be null. */
 int vnStgFree(VnWindow window, void* block);
 
+/* Does the same, but returns VNE_BADWINDOW, and frees nothing, unless the window holds a Vantile. */
+int vnFreeBlob(VnWindow window, void* block);
+
 /* ---- Items ---- */
 
 /* In the functions that read items, `buffer` is a VnBuffer. With a nonzero `original` they read the value that was last retrieved or saved
@@ -785,8 +810,13 @@ int vnUpdateSQLGetQ(VnWindow window);
 int vnFind(VnWindow window, const char* condition, int from, int to);
 
 /* Searches from *row and *column onwards for a null item in a column that requires a value. Stores its position there, or 0 in both if
-   there is none. Unless `name` is null it receives the column's name; free that with vnStgFree. */
+   there is none. Unless `name` is null it receives the column's name; free that with vnStgFree. In query mode it searches for a column
+   whose criteria do not satisfy "criteria.required". */
 int vnFindRequired(VnWindow window, int buffer, int* row, int* column, char** name, VnParam);
+
+/* Returns 1 if query mode can be entered now, otherwise 0. That takes a SELECT without a union or a subquery, rows that are not shared from
+   another Vantile, and no retrieve in progress. */
+int vnCanChangeQryMode(VnWindow window);
 
 enum VnRowsMoveMode { VN_ROWS_MOVE = 1, VN_ROWS_COPY = 2 };
 
@@ -967,8 +997,8 @@ int vnSaveDataCopyStorage(VnStorage* target, VnStorage* source, VnParam, VnParam
 VnVantile* vnLoadMemory(const void* image, uint32_t size);
 
 /* Loads an entry from the first of the libraries that has it. The entry is an image, or a definition text in UTF-8; a name without an
-   extension gets ".vno". An entry of the same name with the extension ".bin" supplies the contents of an image's OLE objects. The Vantile
-   searches the same libraries for its pictures and children, as after vnSetLibrary. */
+   extension gets ".vno", or else ".vn". An entry of the same name with the extension ".bin" supplies the contents of an image's OLE
+   objects. The Vantile searches the same libraries for its pictures and children, as after vnSetLibrary. */
 VnVantile* vnLoadLibrary(const char* const* libraries, int count, const char* entry, void* host);
 
 /* These load the definition of a storage or a storage file, with the contents of its OLE objects. If the image is damaged, the text that
@@ -1004,6 +1034,37 @@ int vnExprDialog(VnWindow window, VnWindow owner, VnParam, char** text, int mayB
 
 /* Does the same for a validation rule, which must be a boolean expression. */
 int vnValidationExprDialog(VnWindow window, VnWindow owner, VnParam, char** text, int mayBeEmpty);
+
+/* Shows the dialog "Specify Retrieval Criteria". Returns null if the user cancels or the dialog cannot be shown; free any other result with
+   vnStgFree. The Vantile remembers the criteria for the next time.
+
+   If `names` is null, the dialog offers the columns with "criteria.dialog", and the result is `statement` with the criteria added. A null
+   statement stands for the Vantile's SELECT.
+
+   A design tool passes the names that a criterion ":name" may use, followed by a null pointer. The dialog then offers every column and
+   starts with `criteria` unless that is null. The result is the criteria themselves, as tab-separated text with one line for each row. */
+char* vnQryDialog(VnWindow window, const char* statement, const char* const* names, const char* criteria, VnParam);
+
+enum VnCriteriaPageFlag { VN_CRITERIA_UPDATED = 0x80 };
+
+/* The parameter of a property page whose procedure is VN_CriteriaDlgProc. It must live as long as the page. */
+typedef struct VnCriteriaPage {
+  VnWindow window;
+
+  /* These are used as by vnQryDialog. `criteria` is null or comes from malloc, and the caller frees it with vnStgFree in the end. */
+  const char* const* names;
+  char* criteria;
+
+  int flags;
+} VnCriteriaPage;
+
+/* The dialog procedure that shows the grid of that dialog as a page of a property sheet; use it with the library's template 16. The page
+   calls vnInvokeCriteriaUpdate when the sheet is applied. */
+VnParam VN_CriteriaDlgProc(VnWindow page, uint32_t message, VnParam wParam, VnParam lParam);
+
+/* Replaces page->criteria by the criteria that the Vantile remembers, or by null if there are none, and sets VN_CRITERIA_UPDATED. Returns
+   the flags. */
+int vnInvokeCriteriaUpdate(VnCriteriaPage* page);
 
 /* ---- Printing ---- */
 
@@ -1117,6 +1178,26 @@ int VN_GetRowId(VmCall* call, int count);
 /* (id, [buffer = 0]) Returns the row with this id, 0 if it is not in the buffer, or -1 for an unknown id. */
 int VN_GetRowFromId(VmCall* call, int count);
 
+/* (blob, by reference) Stores the definition and all rows with their status. Returns the size of the blob, or -1. */
+int VN_GetFullState(VmCall* call, int count);
+
+/* (blob) Replaces the Vantile by the one in the blob, whose partner it becomes. The window keeps its callback, its event flags and its
+   connection. Returns a VnFullStateResult, or -1 and changes nothing. The blob holds a definition with its SQL, so take it only from
+   where you would take a definition. */
+int VN_SetFullState(VmCall* call, int count);
+
+/* (blob, by reference) Stores the rows that are new or modified, and the marks of those that an update has saved since the last call. A row
+   that was deleted without being modified is not included. Returns the size of the blob, VNC_NOTCHANGES, VNE_BADARGUMENT during an update,
+   or VNE_STORAGE if a value does not fit the type of its column. */
+int VN_GetChanges(VmCall* call, int count);
+
+/* (blob, [resolution = 0]) Applies the changes that the partner has stored with VN_GetChanges; `resolution` has no effect. Returns 0, or a
+   VnChangesResult or, during an update, VNE_BADARGUMENT; nothing has changed then. Timestamps do not travel. */
+int VN_SetChanges(VmCall* call, int count);
+
+/* (blob, by reference) Stores only the counts of the changes, which then count as sent. Returns the size of the blob. */
+int VN_GetStateStatus(VmCall* call, int count);
+
 /* (secondary window) Makes the other Vantile display these rows. Returns 1 or -1. */
 int VN_ShareData(VmCall* call, int count);
 
@@ -1169,6 +1250,9 @@ int VN_IsSelected(VmCall* call, int count);
 
 /* (column, sequence) Returns the previous tab sequence, or VNE_BADCOLUMN. */
 int VN_SetTabOrder(VmCall* call, int count);
+
+/* (name) Returns the window of the column object's drop-down Vantile, or 0. */
+int VN_GetChild(VmCall* call, int count);
 
 /* (column) Returns the VnBorderStyle, or VNE_BADCOLUMN. */
 int VN_GetBorderStyle(VmCall* call, int count);

@@ -70,7 +70,7 @@ class SqlFormat : public TableFormat {
   bool finish(long) override { return true; }
 
  private:
-  static constexpr const char* endOfStatement = ");\r\n";
+  static constexpr const char* endOfStatement = ")\r\n";
 
   static std::optional<std::string> literalOf(const DbValue& item, const SaveColumn& column) {
     if (numberOfItem(item)) return numberLiteralOfItem(item);

@@ -59,6 +59,26 @@ TEST_F(PropertySheets, KeysLeadThroughPageButtonsAndTabs) {
   EXPECT_EQ(log, "apply a;apply c;") << "the second page was never shown";
 }
 
+TEST_F(PropertySheets, HelpGoesToPagesThatOfferIt) {
+  const DialogProc countHelp = [](Dialog page, unsigned message, Param, Param lParam) -> Param {
+    if (message == WM_NOTIFY && object<Notify>(lParam).code == PSN_HELP) page.parameter<int>()++;
+    return 0;
+  };
+  int requests = 0;
+  const PropertyPage plain{DialogTemplate("dialog\n  edit 10"), "Page", countHelp, param(&requests)};
+  PropertyPage helpful = plain;
+  helpful.help = true;
+
+  person.onNextModal([&](Dialog) {
+    person.press('H', MK_ALT);
+    EXPECT_EQ(requests, 0);
+    person.press(VK_TAB, MK_CONTROL);
+    person.press('H', MK_ALT);
+  });
+  propertySheet({}, {.pages = {plain, helpful}});
+  EXPECT_EQ(requests, 1);
+}
+
 TEST_F(PropertySheets, PageCanRefuseToBeLeftOrApplied) {
   EXPECT_EQ(run([&](Dialog) {
               person.type("stay");

@@ -112,9 +112,8 @@ void ArgumentsDialog::onCommand(VnInstance& vantile, int id, int code) {
 
   const int row = rowOfControl(id);
   if (code == EN_CHANGE && !isFilling_) texts_[std::size_t(top_ + row)] = dialog.getDlgItemText(id);
-  if (code == EN_SETFOCUS) {
-    for (int other = 0; other < argumentRowCount; other++) control(other, markerControl).showWindow(other == row ? SW_SHOW : SW_HIDE);
-  }
+  if (code != EN_SETFOCUS) return;
+  for (int other = 0; other < argumentRowCount; other++) control(other, markerControl).showWindow(other == row ? SW_SHOW : SW_HIDE);
 }
 
 bool ArgumentsDialog::filterMessage(unsigned message, Param wParam, Param) {

@@ -63,7 +63,7 @@ int DragList::rowCount() const { return int(sendMessage(VNM_ROWCOUNT)); }
 std::string DragList::text(int row, int column) const {
   std::string result;
   enterVantile(*this, [&](VnInstance& vantile) {
-    if (row >= 1 && row <= rowCount()) result = viewOf(vantile).cells(row - 1)[column - 1].text();
+    if (row >= 1 && row <= rowCount()) result = viewOf(vantile).cells(row - 1)[column].text();
   });
   return result;
 }

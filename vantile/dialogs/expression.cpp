@@ -10,6 +10,7 @@
 #include "platform/controls/controls.h"
 #include "platform/controls/messagebox.h"
 #include "platform/window/input.h"
+#include "platform/window/messages.h"
 #include "vantile/dialogs/offeredcolumns.h"
 #include "vantile/dialogs/vantiledialog.h"
 #include "vantile/expr/attributepool.h"
@@ -87,6 +88,12 @@ std::string listTextOf(const OfferedColumn& column) {
   return column.reference() + "=" + column.dbName.substr(separator == std::string::npos ? 0 : separator + 1);
 }
 
+// The edit control has several lines only to wrap a long text, so Enter still means OK.
+Param expressionEditProc(Window edit, unsigned message, Param wParam, Param lParam) {
+  const Param result = edit.getClass().proc(edit, message, wParam, lParam);
+  return message == WM_GETDLGCODE ? result & ~Param(DLGC_WANTALLKEYS) : result;
+}
+
 class ExpressionEditor : public VantileDialog {
  public:
   ExpressionEditor(const EditorVariant& variant, std::string text, ExpressionRules rules)
@@ -121,8 +128,10 @@ void ExpressionEditor::onStart(VnInstance& vantile) {
   constexpr int allRows = 0;
   for (const std::string_view function : functionTemplates()) addToList(variant_.functionListId, withRange(function, allRows));
 
-  dialog.setDlgItemText(variant_.editId, text_);
-  dialog.getDlgItem(variant_.editId).sendMessage(EM_SETSEL, 0, -1);
+  const Window editControl = dialog.getDlgItem(variant_.editId);
+  editControl.setWindowProc(expressionEditProc);
+  editControl.setWindowText(text_);
+  editControl.sendMessage(EM_SETSEL, 0, -1);
 }
 
 void ExpressionEditor::onCommand(VnInstance& vantile, int id, int code) {

@@ -19,8 +19,17 @@ using namespace platform;
 
 namespace {
 
+constexpr int metafileSaveType = 13;
+constexpr int htmlTableSaveType = 14;
+
 // The type of each entry of the save dialog. The names of the entries are in the four messages from Message::saveFileTypes on.
-constexpr int saveEntryTypes[] = {3, -3, 8, 9, 7, 1, -1, 15, -15, 14, 12, 10, 4, -4, 2, -2, 5, -5, 6, -6, 13};
+// clang-format off
+constexpr int saveEntryTypes[] = {
+    VNSAVE_CSV, -VNSAVE_CSV, VNSAVE_DBASE2, VNSAVE_DBASE3, VNSAVE_DIF,
+    VNSAVE_EXCEL, -VNSAVE_EXCEL, VNSAVE_EXCEL5, -VNSAVE_EXCEL5, htmlTableSaveType, VNSAVE_REPORT, VNSAVE_SQL,
+    VNSAVE_SYLK, -VNSAVE_SYLK, VNSAVE_TEXT, -VNSAVE_TEXT,
+    VNSAVE_WKS, -VNSAVE_WKS, VNSAVE_WK1, -VNSAVE_WK1, metafileSaveType};
+// clang-format on
 constexpr int saveFileTypeMessageCount = 4;
 
 // Returns the number of the entry, from 1. A format that has no entry with headings is shown without them.
@@ -28,7 +37,7 @@ int saveEntryOf(int type) {
   const auto entryOf = [](long wanted) { return std::ranges::find(saveEntryTypes, wanted); };
   const int* entry = entryOf(type);
   if (entry == std::end(saveEntryTypes)) entry = entryOf(std::labs(type));
-  if (entry == std::end(saveEntryTypes)) entry = entryOf(-2);
+  if (entry == std::end(saveEntryTypes)) entry = entryOf(-VNSAVE_TEXT);
   return int(entry - saveEntryTypes) + 1;
 }
 

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "vantile/dialogs/arguments.h"
+#include "vantile/dialogs/criteria.h"
 #include "vantile/dialogs/expression.h"
 #include "vantile/dialogs/files.h"
 #include "vantile/dialogs/sort.h"
@@ -18,6 +19,9 @@ class DialogPrompts : public Prompts {
   DialogPrompts() { installPrompts(*this); }
 
   std::optional<RetrieveArguments> arguments(VnInstance& vantile) override { return askForArguments(vantile); }
+  std::optional<std::string> criteria(VnInstance& vantile, const std::string& sql) override {
+    return askForCriteria(vantile, {.sql = sql});
+  }
   std::optional<std::string> filter(VnInstance& vantile) override { return editFilter(vantile); }
   std::optional<std::string> sort(VnInstance& vantile) override { return editSortOrder(vantile); }
   std::optional<std::string> fileToImport(VnInstance& vantile) override { return askForFileToImport(vantile); }

@@ -27,13 +27,16 @@ constexpr int sortSourceListId = 112;
 // This column of the key list is a check box that holds "a" or "d".
 constexpr int sortDirectionColumn = 2;
 
-// Returns the columns and the named computed fields of the detail band, each as an expression.
+// In the source list, this begins the remark that says which column a "#3" stands for. It is not part of the key.
+constexpr std::string_view remarkOpening = " /* ";
+
+// Returns the columns and the named computed fields of the detail band, as the source list shows them.
 std::vector<std::string> possibleSortKeys(const VnInstance& vantile) {
   std::vector<std::string> keys;
   for (const OfferedColumn& column : offeredColumns(vantile)) {
     const std::string reference = column.reference();
-    const std::string& comment = column.name.empty() ? column.dbName : column.name;
-    keys.push_back(reference == column.name || comment.empty() ? reference : reference + " /* " + comment + " */");
+    const std::string& remark = column.name.empty() ? column.dbName : column.name;
+    keys.push_back(reference == column.name || remark.empty() ? reference : reference + std::string(remarkOpening) + remark + " */");
   }
   for (const auto& field : vantile.detail.objects) {
     if (cast<VnCompute>(field.get()) && !field->name.empty()) keys.push_back(field->name);
@@ -101,7 +104,8 @@ bool SortDialog::filterMessage(unsigned message, Param, Param lParam) {
 
 void SortDialog::onDrop(const ListDrop& drop) const {
   if (drop.from != keyList()) {
-    if (drop.to) keyList().insert(drop.from.text(drop.row), drop.before);
+    const std::string source = drop.from.text(drop.row);
+    if (drop.to) keyList().insert(source.substr(0, source.find(remarkOpening)), drop.before);
   } else if (drop.to) {
     keyList().move(drop.row, drop.before);
   } else {

@@ -3,6 +3,7 @@
 
 #include "include/kqvne80.h"
 #include "platform/window/messages.h"
+#include "vantile/children/lists.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
@@ -31,8 +32,7 @@ const char* connectionSetting(VnWindow window, std::string Settings::*setting) {
 // ---- The connection ----
 
 int vnSetTrans(VnWindow window, VmTransaction* transaction) {
-  return withVantile(window,
-                     [&](VnInstance& vantile) { connectionOf(vantile).ownerTransaction = reinterpret_cast<Transaction*>(transaction); });
+  return withVantile(window, [&](VnInstance& vantile) { lendTransaction(vantile, reinterpret_cast<Transaction*>(transaction)); });
 }
 
 int vnResetTrans(VnWindow window) { return vnSetTrans(window, nullptr); }

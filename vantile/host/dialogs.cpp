@@ -1,11 +1,14 @@
-// The exported functions that show the expression dialog.
+// The exported functions that show the expression dialog and the criteria dialog.
 #include <cstring>
 #include <optional>
 #include <string>
 
+#include "hostapi/database/kqselect.h"
 #include "include/kqvne80.h"
 #include "platform/support/cstring.h"
+#include "vantile/dialogs/criteria.h"
 #include "vantile/dialogs/expression.h"
+#include "vantile/rows/database/connection.h"
 #include "vantile/window/entervantile.h"
 
 namespace vn {
@@ -25,6 +28,21 @@ int runExpressionDialog(VnWindow window, VnWindow owner, char** text, Expression
   return VN_OK;
 }
 
+std::optional<std::string> runCriteriaDialog(VnInstance& vantile, const char* statement, const char* const* names, const char* criteria) {
+  if (!vantile.table) return std::nullopt;
+
+  // A connection only decides how the names of a structured SELECT are quoted.
+  const Transaction unconnected({});
+  const Transaction* const database = connectionOf(vantile).ownerTransaction;
+  const auto sql = vm::selectToSql(statement ? statement : vantile.table->retrieve, database ? *database : unconnected);
+  if (!sql) return std::nullopt;
+
+  CriteriaRequest request{.sql = *sql, .argumentNames = toArgumentNames(names)};
+  if (names && criteria) request.criteria = criteria;
+  const std::optional<std::string> restricted = askForCriteria(vantile, request);
+  return restricted && names ? rememberedCriteria(vantile) : restricted;
+}
+
 }  // namespace
 
 }  // namespace vn
@@ -35,4 +53,11 @@ int vnExprDialog(VnWindow window, VnWindow owner, VnParam, char** text, int mayB
 
 int vnValidationExprDialog(VnWindow window, VnWindow owner, VnParam, char** text, int mayBeEmpty) {
   return vn::runExpressionDialog(window, owner, text, {.mayBeEmpty = mayBeEmpty != 0, .isCondition = true});
+}
+
+char* vnQryDialog(VnWindow window, const char* statement, const char* const* names, const char* criteria, VnParam) {
+  std::optional<std::string> result;
+  vn::enterVantile(vn::Window(window),
+                   [&](vn::VnInstance& vantile) { result = vn::runCriteriaDialog(vantile, statement, names, criteria); });
+  return result ? strdup(result->c_str()) : nullptr;
 }

@@ -70,7 +70,7 @@ int headingPixels(VnInstance& vantile, const VnColumnObject& column) {
 int dropDownOverheadPixels(const VnColumnObject& column, const Scale& scale) {
   constexpr int ampleWidth = 1000;
   const Rect bounds{0, 0, ampleWidth, scale.toPixelsY(column.height.integer())};
-  return ampleWidth - dropDownRects(column, bounds, scale).field.width();
+  return ampleWidth - dropDownRects(column, column.style, bounds, scale).field.width();
 }
 
 int itemPixels(VnInstance& vantile, const VnColumnObject& column) {
@@ -83,7 +83,7 @@ int itemPixels(VnInstance& vantile, const VnColumnObject& column) {
   const long rowCount = viewOf(vantile).rowCount();
   for (long row = column.rowInDetail - 1; row < rowCount; row += vantile.rowsPerDetail) meter.measure(column, row, platform::DT_NOPREFIX);
 
-  const bool isDropDown = std::holds_alternative<VnDropDownList>(column.style);
+  const bool isDropDown = dropDownOptionsOf(column.style).isDropDown;
   return meter.maxPixels() + (isDropDown ? dropDownOverheadPixels(column, scale) : 0);
 }
 

@@ -16,6 +16,7 @@
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/operations.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/validation.h"
@@ -25,8 +26,15 @@ using namespace vn;
 
 namespace {
 
+// In query mode the criteria take the place of the primary buffer.
+bool holdsCriteria(const VnInstance& vantile, Rows::Buffer buffer) { return buffer == Rows::primary && isInQueryMode(vantile); }
+
+const Rows& rowsWithBuffer(VnInstance& vantile, Rows::Buffer buffer) {
+  return holdsCriteria(vantile, buffer) ? *viewOf(vantile).criteria : *viewOf(vantile).rows;
+}
+
 bool hasRow(VnInstance& vantile, int row, Rows::Buffer buffer = Rows::primary) {
-  return row >= 1 && row <= viewOf(vantile).rows->count(buffer);
+  return row >= 1 && row <= rowsWithBuffer(vantile, buffer).count(buffer);
 }
 
 const VnCompute* findComputedField(const VnInstance& vantile, int number) {
@@ -91,10 +99,11 @@ int readItem(VnWindow window, const ItemAddress& address, Function use) {
       return use(evaluateComputedField(vantile, address, type));
     }
 
-    const Rows& rows = *viewOf(vantile).rows;
+    const Rows& rows = rowsWithBuffer(vantile, *buffer);
     const Row& row = rows.row(address.row - 1, *buffer);
     const Cell& value = address.original ? rows.original(row, address.column) : row.cells()[address.column];
-    return use(Item{type, value, rawText(value, type)});
+    const VnValueType storedType = holdsCriteria(vantile, *buffer) ? VnValueType::character : type;
+    return use(Item{storedType, value, rawText(value, storedType)});
   });
 }
 
@@ -115,12 +124,12 @@ bool fitToColumn(DbValue& value, const VnColumnType& type) {
 int setItem(VnWindow window, int row, int column, VnValueType valueType, DbValue value) {
   return withVantile(window, [&](VnInstance& vantile) {
     if (!hasRow(vantile, row)) return VNE_BADROW;
-    const VnValueType type = typeOfItems(vantile, column);
-    if (type == VnValueType::none) return VNE_BADCOLUMN;
-    const bool typesMatch = valueType == VnValueType::dateTime ? isDateTimeType(type) : type == valueType;
-    if (!typesMatch || column >= VN_FIRST_COMPUTED_FIELD) return VNE_BADTYPE;
+    if (typeOfItems(vantile, column) == VnValueType::none) return VNE_BADCOLUMN;
+    if (column >= VN_FIRST_COMPUTED_FIELD) return VNE_BADTYPE;
 
-    if (!fitToColumn(value, columnAt(vantile, column)->type)) return VNE_BADTYPE;
+    const VnColumnType stored = isInQueryMode(vantile) ? VnColumnType{VnValueType::character} : columnAt(vantile, column)->type;
+    const bool typesMatch = valueType == VnValueType::dateTime ? isDateTimeType(stored.type) : stored.type == valueType;
+    if (!typesMatch || !fitToColumn(value, stored)) return VNE_BADTYPE;
     storeItem(vantile, row - 1, column, value);
     return VN_DONE;
   });
@@ -177,7 +186,7 @@ int vnGetItemStatus(VnWindow window, int row, int column, int bufferCode) {
   return withVantile(window, [&](VnInstance& vantile) -> int {
     const auto buffer = toRowBuffer(bufferCode);
     if (!buffer || !hasRow(vantile, row, *buffer)) return VNE_BADROW;
-    const Rows& rows = *viewOf(vantile).rows;
+    const Rows& rows = rowsWithBuffer(vantile, *buffer);
     if (column < 0 || column > rows.columnCount()) return VNE_BADCOLUMN;
     return rows.status(rows.row(row - 1, *buffer), column);
   });

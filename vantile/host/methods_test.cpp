@@ -64,7 +64,9 @@ TEST_F(HostMethods, EachIsCalledFromC) {
   runMethodCases(vantile.get(), transaction.get(), openPopup(definition()), [](const MethodCase* each, int status, VmCall* call) {
     called.insert(each->method);
     EXPECT_EQ(status, VM_CALL_DONE) << nameOfMethod(each->method);
-    EXPECT_EQ(valueText(*vmCallValue(call, VM_RESULT)), each->result) << nameOfMethod(each->method);
+    const VmValue& result = *vmCallValue(call, VM_RESULT);
+    const bool isAnyPositive = each->result == std::string_view("positive") && result.number > 0;
+    EXPECT_EQ(isAnyPositive ? "positive" : valueText(result), each->result) << nameOfMethod(each->method);
   });
   for (const VmMethod* const method : allMethods()) EXPECT_TRUE(called.contains(method->function)) << method->name;
 }

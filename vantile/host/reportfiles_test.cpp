@@ -185,10 +185,22 @@ TEST_F(SavedChildRows, ExistingDropDownNeedsItsStream) {
   EXPECT_TRUE(childrenOf(original.vantile()).ends_with(" c1 c2 "));
 }
 
-TEST_F(SavedChildRows, TwoChildrenWithOneNameFailTheSave) {
-  const auto vantile = makeVantile(nameTable + dropDownColumn + dropDownColumn);
-  EXPECT_EQ(saveAs(*vantile, scratchFile("report.hvr"), VNSAVE_REPORT), VNE_FAILED);
-  EXPECT_FALSE(std::filesystem::exists(scratchFile("report.hvr")));
+TEST_F(SavedChildRows, ChildrenOfSiblingReportsKeepTheirOwnRows) {
+  const std::string definition =
+      nameTable + "report(band=header dataobject='lines'" + objectPlace + "report(band=footer dataobject='lines'" + objectPlace;
+  const WindowFixture saved(definition + "data('a')");
+  int marker = 0;
+  forEachAttached(saved.vantile(), viewOf(saved.vantile()), [&](const Attached& report) {
+    forEachAttached(report.vantile, report.view,
+                    [&](const Attached& child) { child.view.rows->set(0, 1, cellOf(std::to_string(++marker))); });
+  });
+  const auto storage = std::make_shared<Storage>();
+  ASSERT_TRUE(putRows(*storage, saved.vantile(), RowState::dropped));
+
+  hasDatabase = false;
+  const auto loaded = makeVantile(definition);
+  ASSERT_TRUE(takeRows(storage, *loaded, RowState::dropped));
+  EXPECT_EQ(childrenOf(*loaded), "al1 al2 ( 1 al1p2 2 al2p2 ) al1 al2 ( 3 al1p2 4 al2p2 ) ");
 }
 
 TEST_F(SavedChildRows, ReportComesBackWithoutLibrariesOrDatabase) {
@@ -205,7 +217,9 @@ TEST_F(SavedChildRows, ReportComesBackWithoutLibrariesOrDatabase) {
   std::filesystem::remove(file);
 
   VnInstance& loaded = *instanceOf(Window(window));
-  EXPECT_EQ(childrenOf(loaded), children);
+
+  // The drop-down is listed twice now, because the engine has found its definition in the file too.
+  EXPECT_EQ(childrenOf(loaded), "c1 c2 " + children);
   EXPECT_EQ(loaded.findObject("sheet")->state.get<OleBytes>().loaded, "cells");
   const auto lines = loadNamed(loaded, "lines");
   const auto parts = lines ? loadNamed(*lines, "parts") : nullptr;

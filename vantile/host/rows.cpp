@@ -7,11 +7,13 @@
 #include <vector>
 
 #include "include/kqvne80.h"
+#include "vantile/children/lists.h"
 #include "vantile/expr/parser.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/validation.h"
 #include "vantile/window/editing/celleditor.h"
@@ -57,6 +59,11 @@ std::vector<int> requiredColumns(const VnInstance& vantile) {
 }
 
 std::optional<ItemPosition> findMissingValue(VnInstance& vantile, Rows::Buffer buffer, ItemPosition start) {
+  if (isInQueryMode(vantile)) {
+    const std::optional<CriteriaCell> cell = findMissingCriterion(vantile, start.column);
+    return cell ? std::optional(ItemPosition{int(cell->row) + 1, cell->column}) : std::nullopt;
+  }
+
   const std::vector<int> columns = requiredColumns(vantile);
   const Rows& rows = *viewOf(vantile).rows;
   for (int row = start.row; row <= rows.count(buffer); row++) {
@@ -66,6 +73,12 @@ std::optional<ItemPosition> findMissingValue(VnInstance& vantile, Rows::Buffer b
     }
   }
   return std::nullopt;
+}
+
+void retrieveListsOfSecondary(VnInstance& secondary) {
+  const long version = definitionVersion(secondary);
+  prepareLookups(secondary);
+  if (definitionVersion(secondary) != version) refresh(secondary, Effects::layout);
 }
 
 }  // namespace
@@ -99,6 +112,10 @@ int vnFindRequired(VnWindow window, int buffer, int* row, int* column, char** na
     *column = missing ? missing->column : 0;
     if (name) *name = missing ? strdup(columnAt(vantile, missing->column)->name.c_str()) : nullptr;
   });
+}
+
+int vnCanChangeQryMode(VnWindow window) {
+  return withVantile(window, [](VnInstance& vantile) { return int(canChangeQueryMode(vantile)); }) > 0;
 }
 
 // The breaks and totals are recomputed whenever they are read, so only the order of the groups is left to do.
@@ -139,7 +156,10 @@ int vnShareData(VnWindow primary, VnWindow secondary) {
   return withVantile(primary, [&](VnInstance& vantile) {
     VnInstance* const other = instanceOf(Window(secondary));
     if (!other) return VNE_BADWINDOW;
-    return callForeign(vantile, [&] { return shareRows(vantile, *other); });
+
+    const VnResult result = callForeign(vantile, [&] { return shareRows(vantile, *other); });
+    if (result == VN_OK) enterVantile(Window(secondary), retrieveListsOfSecondary);
+    return result;
   });
 }
 

@@ -6,6 +6,7 @@
 #include "vantile/props/modification.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/window/editing/celleditor.h"
@@ -20,7 +21,8 @@ constexpr Effects effectsOnObjectList = Effects::layout | Effects::bands | Effec
 bool canAddTableColumn(VnInstance& vantile) {
   const Rows& rows = *viewOf(vantile).rows;
   const bool hasRows = rows.count(Rows::primary) + rows.count(Rows::deleted) + rows.count(Rows::filtered) > 0;
-  return vantile.table && !hasRows && &primaryVantile(vantile) == &vantile && retrievalOf(vantile).state() == Retrieval::idle;
+  return vantile.table && !hasRows && !isInQueryMode(vantile) && &primaryVantile(vantile) == &vantile &&
+         retrievalOf(vantile).state() == Retrieval::idle;
 }
 
 // Fails if the user is editing the object and the text is rejected.

@@ -4,12 +4,14 @@
 #include <string>
 #include <string_view>
 
+#include "vantile/children/lists.h"
 #include "vantile/expr/dependents.h"
 #include "vantile/props/modification.h"
 #include "vantile/props/props.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/record/messages.h"
+#include "vantile/render/layout.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/propertyvalues.h"
 #include "vantile/window/editing/celleditor.h"
@@ -94,6 +96,10 @@ void applyEffects(const Modification& modification, const TimerSettings& timerBe
   if (updateGridTable(vantile)) {
     markDefinitionChanged(vantile);
     effects |= Effects::layout | Effects::names;
+  }
+  if (hasAny(effects, Effects::editWindows)) {
+    prepareLookups(vantile);
+    if (layoutDependsOnItems(vantile)) effects |= Effects::layout;
   }
 
   updateEditorForDefinition(vantile);

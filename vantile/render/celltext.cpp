@@ -1,7 +1,6 @@
 #include "vantile/render/celltext.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <iterator>
 #include <optional>
 #include <unordered_map>
@@ -11,10 +10,14 @@
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/number.h"
 #include "mbcs/mbcs.h"
+#include "vantile/children/lookup.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/expr/formatting.h"
 #include "vantile/record/instance.h"
 #include "vantile/rows/codetable.h"
+#include "vantile/rows/query/query.h"
+#include "vantile/rows/query/querystyle.h"
+#include "vantile/rows/store/view.h"
 #include "vantile/syntax/objectstatements.h"
 
 namespace vn {
@@ -120,6 +123,9 @@ struct ObjectFormatter {
   std::optional<CachedMask> mask{};
   const CodeTable* codes = nullptr;
   bool isPassword = false;
+
+  // The values are the texts of query mode, to which neither format nor mask applies.
+  bool isCriterion = false;
 };
 
 // An evaluation creates the formatter of an object once and uses it for all rows.
@@ -129,11 +135,18 @@ struct FormatterCache {
 
 VnValueType typeOfTableColumn(const VnInstance& vantile, int column) { return vantile.table->columns[std::size_t(column) - 1].type.type; }
 
-ObjectFormatter makeFormatter(const VnColumnObject& column, const VnInstance& vantile) {
-  ObjectFormatter formatter{formattingOf(typeOfTableColumn(vantile, column.column.value))};
+bool readsCriteria(const Evaluation& evaluation) {
+  return isInQueryMode(evaluation.vantile()) && &evaluation.rows() == evaluation.vantile().state.find<View>();
+}
+
+ObjectFormatter makeFormatter(const VnColumnObject& column, const Evaluation& evaluation) {
+  const VnInstance& vantile = evaluation.vantile();
+  const bool isCriterion = readsCriteria(evaluation);
+  const VnValueType type = isCriterion ? VnValueType::character : typeOfTableColumn(vantile, column.column.value);
+  ObjectFormatter formatter{.formatting = formattingOf(type), .isCriterion = isCriterion};
   if (!formatter.formatting) return formatter;
 
-  formatter.format.emplace(column.format, *formatter.formatting);
+  formatter.format.emplace(isCriterion ? FormatAttr() : column.format, *formatter.formatting);
   if (showsCodes(column.style)) formatter.codes = codeTableOf(vantile, column.column.value);
   if (const auto* edit = std::get_if<VnEdit>(&column.style)) formatter.isPassword = edit->password;
   if (const auto* style = std::get_if<VnEditMask>(&column.style)) {
@@ -143,8 +156,8 @@ ObjectFormatter makeFormatter(const VnColumnObject& column, const VnInstance& va
   return formatter;
 }
 
-ObjectFormatter makeFormatter(const VnCompute& compute, const VnInstance& vantile) {
-  ObjectFormatter formatter{formattingOf(computedValueType(vantile, compute.expression))};
+ObjectFormatter makeFormatter(const VnCompute& compute, const Evaluation& evaluation) {
+  ObjectFormatter formatter{formattingOf(computedValueType(evaluation.vantile(), compute.expression))};
   if (formatter.formatting) formatter.format.emplace(compute.format, *formatter.formatting);
   return formatter;
 }
@@ -154,7 +167,7 @@ ObjectFormatter& formatterOf(const Object& object, Evaluation& evaluation) {
   auto& formatters = evaluation.caches.get<FormatterCache>().byObject;
   const auto found = formatters.find(&object);
   if (found != formatters.end()) return found->second;
-  return formatters.emplace(&object, makeFormatter(object, evaluation.vantile())).first->second;
+  return formatters.emplace(&object, makeFormatter(object, evaluation)).first->second;
 }
 
 FormattedText storeIn(Evaluation& evaluation, FormattedValue formatted) {
@@ -194,10 +207,52 @@ const std::string* findCodeText(const CodeTable* codes, const Cell& value, std::
   return formatting.formatKind == FormatKind::number ? codes->displayFor(rawText(value, formatting.type)) : nullptr;
 }
 
+// Returns the text that the column's drop-down Vantile displays for the item, or nullopt if it has no row for it. The column's format
+// applies if there is a formatter and the displayed value has the type of the item.
+std::optional<FormattedText> findLookupText(const VnColumnObject& column, ObjectFormatter* formatter, Evaluation& evaluation) {
+  const Lookup* const lookup = lookupOf(column);
+  const Cell* const item = lookup && !readsCriteria(evaluation) ? itemOf(column.column.value, evaluation) : nullptr;
+  if (!item) return std::nullopt;
+
+  const VnValueType itemType = typeOfTableColumn(evaluation.vantile(), column.column.value);
+  const std::optional<long> row = lookup->data.rowOfValue(*item, itemType);
+  if (!row) return std::nullopt;
+
+  const LookupColumn& display = lookup->display;
+  if (!formatter || display.isComputed() || display.type() != itemType) return FormattedText{evaluation.storeText(display.text(*row))};
+
+  const Cell value = display.value(*row);
+  if (value.isNull()) return FormattedText{};
+
+  // An unformatted text points into the cell, so it is copied.
+  const FormattedText formatted = formatCell(*formatter, value, evaluation);
+  return FormattedText{evaluation.storeText(std::string(formatted.text)), formatted.color};
+}
+
+// A criterion appears as it was typed or chosen. The sort row is blank where it does not sort.
+FormattedText criterionDisplayText(const VnColumnObject& column, const ObjectFormatter& formatter, std::string_view text,
+                                   Evaluation& evaluation) {
+  if (text.empty() || (isSortRow(evaluation.vantile(), evaluation.row()) && text.starts_with('('))) return {};
+  if (queryEditStyle(evaluation.vantile(), column, evaluation.row())) return {text};
+  if (formatter.isPassword) return {evaluation.storeText(std::string(mbcs::charCount(text), '*'))};
+
+  // A chosen value such as "OR" has been put in quotes.
+  const bool isQuotedKeyword = text.starts_with('\'') && isCriterionKeyword(text.substr(1, text.size() - 2));
+  const std::string_view code = isQuotedKeyword ? text.substr(1, text.size() - 2) : text;
+  const Lookup* const lookup = lookupOf(column);
+  const std::optional<long> listRow = lookup ? lookup->data.rowOfText(std::string(code)) : std::nullopt;
+  if (listRow) return {evaluation.storeText(lookup->display.text(*listRow))};
+
+  const std::string* const display = formatter.codes ? formatter.codes->displayFor(code) : nullptr;
+  return {display ? *display : text};
+}
+
 FormattedText columnDisplayText(const VnColumnObject& column, Evaluation& evaluation) {
   const Cell* value = itemOf(column.column.value, evaluation);
   ObjectFormatter& formatter = formatterOf(column, evaluation);
   if (!value || !formatter.formatting) return {};
+  if (formatter.isCriterion) return criterionDisplayText(column, formatter, value->text(), evaluation);
+  if (const std::optional<FormattedText> text = findLookupText(column, &formatter, evaluation)) return *text;
 
   const EditMask* mask = formatter.mask ? formatter.mask->forRow(evaluation) : nullptr;
   const auto masked = [&] { return FormattedText{evaluation.storeText(mask->format(toDbValue(*value, formatter.formatting->type)))}; };
@@ -228,18 +283,6 @@ FormattedText computeDisplayText(const VnCompute& compute, Evaluation& evaluatio
   }
 }
 
-std::string rawDateTimeText(const VnDateTime& value, VnValueType type) {
-  constexpr int firstYear = 1900;
-  char date[64];
-  char time[64];
-  std::snprintf(date, sizeof date, "%04d-%02d-%02d", value.year + firstYear, value.month + 1, value.day);
-  std::snprintf(time, sizeof time, "%02d:%02d:%02d:%06u", value.hour, value.minute, value.second, unsigned(value.microseconds));
-
-  if (type == VnValueType::date) return date;
-  if (type == VnValueType::time) return time;
-  return std::string(date) + " " + time;
-}
-
 }  // namespace
 
 FormattedText displayText(const VnObject& object, Evaluation& evaluation) {
@@ -265,19 +308,6 @@ std::string itemText(const VnColumnObject& column, const Cell& value, Evaluation
   return formatter.formatting ? std::string(formatCell(formatter, value, evaluation).text) : "";
 }
 
-std::string rawText(const Cell& value, VnValueType type) {
-  const TypeFormatting* formatting = formattingOf(type);
-  if (value.isNull() || !formatting) return {};
-
-  if (type == VnValueType::decimal) {
-    static const DisplayFormat general = *DisplayFormat::compile(FormatKind::number, generalFormat);
-    return general.formatDecimal(value.decimal()).text;
-  }
-  if (formatting->formatKind == FormatKind::text) return std::string(value.text());
-  if (formatting->formatKind == FormatKind::number) return formatGeneralNumber(value.number());
-  return rawDateTimeText(value.dateTime(), type);
-}
-
 bool showsCodes(const VnEditStyle& style) {
   if (const auto* edit = std::get_if<VnEdit>(&style)) return edit->codeTable;
   if (const auto* mask = std::get_if<VnEditMask>(&style)) return mask->codeTable;
@@ -288,6 +318,11 @@ std::string codeTableText(int column, const VnColumnObject* object, Evaluation& 
   const VnInstance& vantile = evaluation.vantile();
   const TypeFormatting* formatting = formattingOf(typeOfTableColumn(vantile, column));
   if (!formatting) return {};
+
+  if (const auto* const shownBy = cast<VnColumnObject>(vantile.table->columns[std::size_t(column) - 1].object)) {
+    ObjectFormatter* const formatter = object ? &formatterOf(*object, evaluation) : nullptr;
+    if (const std::optional<FormattedText> text = findLookupText(*shownBy, formatter, evaluation)) return std::string(text->text);
+  }
 
   const Cell& value = *itemOf(column, evaluation);
   const std::string formatted = object ? itemText(*object, value, evaluation) : rawText(value, formatting->type);

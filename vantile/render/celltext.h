@@ -1,5 +1,5 @@
 // Converts values to text. A value has up to three texts: the raw text ignores all settings, the item text applies the object's format,
-// and the display text is what gets painted, after edit masks, code tables and passwords have been applied too.
+// and the display text is what gets painted, after edit masks, code tables, lists and passwords have been applied too.
 #pragma once
 
 #include <string>
@@ -12,6 +12,7 @@
 #include "vantile/record/objects.h"
 #include "vantile/record/table.h"
 #include "vantile/record/value.h"
+#include "vantile/rows/textvalue.h"
 
 namespace vn {
 
@@ -32,14 +33,11 @@ FormattedText itemText(const VnObject& object, Evaluation& evaluation);
 // Formats a value that is not stored in any row yet.
 std::string itemText(const VnColumnObject& column, const Cell& value, Evaluation& evaluation);
 
-// The text of the value without any format. Dates are written year first; a null value is empty.
-std::string rawText(const Cell& value, VnValueType type);
-
 // Whether a column with this edit style displays the texts of its code table in place of its values.
 bool showsCodes(const VnEditStyle& style);
 
-// The text that the code table of table column `column` has for its item on the evaluation's row, whatever the column's edit style. If it
-// has none, this is the item formatted by `object`, or its raw text if `object` is null. The row must exist.
+// The text that the drop-down Vantile of table column `column`, or else its code table, has for its item on the evaluation's row. If they
+// have none, this is the item formatted by `object`, or its raw text if `object` is null. The row must exist.
 std::string codeTableText(int column, const VnColumnObject* object, Evaluation& evaluation);
 
 // Converts a value to the form that an edit mask takes.

@@ -374,7 +374,7 @@ struct LayoutCache {
 
 std::shared_ptr<const Layout> layoutOf(VnInstance& vantile, const Target& target) {
   View& view = viewOf(vantile);
-  const std::shared_ptr<const Rows> rows = view.criteria ? view.criteria : view.rows;
+  const std::shared_ptr<const Rows> rows = view.displayedRows();
   const LayoutKey key{.definitionVersion = definitionVersion(vantile),
                       .rowsVersion = layoutDependsOnItems(vantile) ? rows->version() : rows->generation(),
                       .heightsVersion = view.heightsVersion(),

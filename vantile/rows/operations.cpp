@@ -19,6 +19,7 @@
 #include "vantile/rows/ordering/radixsort.h"
 #include "vantile/rows/ordering/sort.h"
 #include "vantile/rows/owner.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -171,6 +172,11 @@ bool arrangeRows(VnInstance& vantile, unsigned steps) {
   return isArranged;
 }
 
+void arrangeLoadedRows(VnInstance& vantile) {
+  const VnTable* const table = primaryVantile(vantile).table.get();
+  arrangeRows(vantile, table && table->filter ? unsigned(allArrangeSteps) : sortStep | groupSortStep);
+}
+
 void arrangeChildRows(VnInstance& child, View& childView) {
   if (!child.table) return;
   sortRows(childView);
@@ -230,7 +236,7 @@ void loadDataStatement(VnInstance& vantile) {
   if (!vantile.table) return;
   Rows& rows = *viewOf(vantile).rows;
   for (const std::vector<DbValue>& values : std::exchange(vantile.table->data, {})) appendValues(rows, values);
-  arrangeRows(vantile);
+  arrangeLoadedRows(vantile);
 }
 
 void discardRows(VnInstance& vantile) {
@@ -239,8 +245,8 @@ void discardRows(VnInstance& vantile) {
 }
 
 void storeItem(VnInstance& vantile, long row, int column, const DbValue& value) {
-  viewOf(vantile).rows->set(row, column, cellOf(value));
-  notifyRowsListeners(vantile, [&](RowsListener& listener) { listener.cellChanged(row, column); });
+  viewOf(vantile).displayedRows()->set(row, column, cellOf(value));
+  notifyDisplayListeners(vantile, [&](RowsListener& listener) { listener.cellChanged(row, column); });
 }
 
 long insertRow(VnInstance& vantile, long before) {
@@ -248,21 +254,24 @@ long insertRow(VnInstance& vantile, long before) {
   if (!primary.table) return -1;
 
   std::vector<DbValue> values;
-  for (const VnColumn& column : primary.table->columns) values.push_back(initialValue(column));
+  if (!isInQueryMode(vantile)) {
+    for (const VnColumn& column : primary.table->columns) values.push_back(initialValue(column));
+  }
+  if (isSortRow(vantile, before)) before++;
 
-  Rows& rows = *viewOf(vantile).rows;
+  Rows& rows = *viewOf(vantile).displayedRows();
   const long oldCount = rows.count();
   const long index = before >= 0 && before < oldCount ? before : oldCount;
   appendValues(rows, values, Row::isNew);
   rows.move(Rows::primary, oldCount, oldCount + 1, Rows::primary, index);
 
-  notifyRowsListeners(vantile, [&](RowsListener& listener) { listener.rowInserted(index); });
+  notifyDisplayListeners(vantile, [&](RowsListener& listener) { listener.rowInserted(index); });
   return index;
 }
 
 void removeRow(VnInstance& vantile, long row) {
-  viewOf(vantile).rows->remove(row);
-  notifyRowsListeners(vantile, [&](RowsListener& listener) { listener.rowRemoved(row); });
+  viewOf(vantile).displayedRows()->remove(row);
+  notifyDisplayListeners(vantile, [&](RowsListener& listener) { listener.rowRemoved(row); });
 }
 
 void appendValues(Rows& rows, std::span<const DbValue> values, unsigned flags) {
@@ -282,6 +291,11 @@ bool acceptTextInAllWindows(VnInstance& vantile) {
 void notifyRowsListeners(VnInstance& vantile, const std::function<void(RowsListener&)>& notification) {
   // The copy keeps the rows alive even if a listener destroys the Vantile.
   const std::shared_ptr<Rows> rows = viewOf(vantile).rows;
+  callForeign(vantile, [&] { rows->notifyListeners(notification); });
+}
+
+void notifyDisplayListeners(VnInstance& vantile, const std::function<void(RowsListener&)>& notification) {
+  const std::shared_ptr<Rows> rows = viewOf(vantile).displayedRows();
   callForeign(vantile, [&] { rows->notifyListeners(notification); });
 }
 

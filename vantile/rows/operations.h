@@ -34,6 +34,9 @@ enum ArrangeStep : unsigned {
 // host has inserted, removed or moved rows meanwhile, which ends the steps.
 bool arrangeRows(VnInstance& vantile, unsigned steps = allArrangeSteps);
 
+// Runs all steps on rows that have come from a file or a blob. If there is no filter, rows that arrived hidden stay hidden.
+void arrangeLoadedRows(VnInstance& vantile);
+
 // Runs all steps on the new rows of a child Vantile, which may have a view for each row of its parent.
 void arrangeChildRows(VnInstance& child, View& childView);
 
@@ -56,6 +59,8 @@ void loadDataStatement(VnInstance& vantile);
 // Empties all three buffers.
 void discardRows(VnInstance& vantile);
 
+// The next three functions work on the displayed rows, which in query mode are the criteria.
+
 // Sets an item without validation. The row and the column must exist.
 void storeItem(VnInstance& vantile, long row, int column, const DbValue& value);
 
@@ -76,5 +81,8 @@ bool acceptTextInAllWindows(VnInstance& vantile);
 
 // Calls `notification` for every listener of the Vantile's rows.
 void notifyRowsListeners(VnInstance& vantile, const std::function<void(RowsListener&)>& notification);
+
+// Does the same for the displayed rows, which differ in query mode.
+void notifyDisplayListeners(VnInstance& vantile, const std::function<void(RowsListener&)>& notification);
 
 }  // namespace vn

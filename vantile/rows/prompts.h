@@ -29,6 +29,9 @@ class Prompts {
   // Asks for a value for each retrieval argument that the table declares.
   virtual std::optional<RetrieveArguments> arguments(VnInstance& vantile) = 0;
 
+  // Returns the SQL statement with the criteria that the user has entered for the columns with "criteria.dialog".
+  virtual std::optional<std::string> criteria(VnInstance& vantile, const std::string& sql) = 0;
+
   // These start from the present filter or sort order, and return a text for setFilter or setSort.
   virtual std::optional<std::string> filter(VnInstance& vantile) = 0;
   virtual std::optional<std::string> sort(VnInstance& vantile) = 0;

@@ -16,6 +16,8 @@
 #include "vantile/record/columns.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/operations.h"
+#include "vantile/rows/prompts.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 
@@ -124,6 +126,8 @@ bool saveTable(VnInstance& vantile, std::string_view file, SaveType type, vm::He
 
 bool saveWithType(VnInstance& vantile, std::string_view file, int type) {
   const platform::WaitCursor waitCursor;
+  acceptTypedCriterion(vantile);
+  const DataRowsScope dataRows(vantile);
   if (const auto tableType = tableTypeOf(std::labs(type)))
     return saveTable(vantile, file, *tableType, type < 0 ? vm::Headings::with : vm::Headings::without);
 
@@ -131,14 +135,22 @@ bool saveWithType(VnInstance& vantile, std::string_view file, int type) {
   return format != saveFormats().end() && format->second(vantile, file);
 }
 
+// Asks the user if the file or the type is missing.
+std::optional<SaveChoice> completeChoice(VnInstance& vantile, const SaveChoice& given) {
+  if (std::labs(given.type) == VNSAVE_CLIPBOARD || (given.type != 0 && !given.file.empty())) return given;
+
+  Prompts* const prompts = promptsFor(vantile);
+  return prompts ? prompts->fileToSave(vantile, given.type) : std::nullopt;
+}
+
 }  // namespace
 
 SaveFormat::SaveFormat(int type, Save save) { saveFormats()[type] = save; }
 
 long saveAs(VnInstance& vantile, std::string_view file, int type) {
-  const bool isComplete = std::labs(type) == VNSAVE_CLIPBOARD || (type != 0 && !file.empty());
-  if (!isComplete) return VNE_NOFILE;
-  return saveWithType(vantile, file, type) ? viewOf(vantile).rows->count() : long(VNE_FAILED);
+  const std::optional<SaveChoice> choice = completeChoice(vantile, {std::string(file), type});
+  if (!choice) return VNE_NOFILE;
+  return saveWithType(vantile, choice->file, choice->type) ? viewOf(vantile).rowCount() : long(VNE_FAILED);
 }
 
 }  // namespace vn

@@ -4,10 +4,12 @@
 #include <charconv>
 #include <cmath>
 #include <cstdint>
+#include <cstdio>
 #include <iterator>
 #include <limits>
 
 #include "hostapi/formats/datetime.h"
+#include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/number.h"
 #include "vantile/record/columns.h"
 
@@ -62,6 +64,18 @@ std::optional<DbValue> parseDateTimeValue(const std::string& text, vm::DateKind 
   return *value;
 }
 
+std::string rawDateTimeText(const VnDateTime& value, VnValueType type) {
+  constexpr int firstYear = 1900;
+  char date[64];
+  char time[64];
+  std::snprintf(date, sizeof date, "%04d-%02d-%02d", value.year + firstYear, value.month + 1, value.day);
+  std::snprintf(time, sizeof time, "%02d:%02d:%02d:%06u", value.hour, value.minute, value.second, unsigned(value.microseconds));
+
+  if (type == VnValueType::date) return date;
+  if (type == VnValueType::time) return time;
+  return std::string(date) + " " + time;
+}
+
 }  // namespace
 
 std::optional<DbValue> parseValue(const std::string& text, VnColumnType type, NumberParsing parsing) {
@@ -77,6 +91,18 @@ std::optional<DbValue> parseValue(const std::string& text, VnColumnType type, Nu
     default:
       return isNumericType(type.type) ? parseNumberValue(text, type.type, parsing) : DbValue(text);
   }
+}
+
+std::string rawText(const Cell& value, VnValueType type) {
+  if (value.isNull()) return {};
+
+  if (type == VnValueType::decimal) {
+    static const vm::DisplayFormat general = *vm::DisplayFormat::compile(vm::DisplayFormat::Kind::number, "[GENERAL]");
+    return general.formatDecimal(value.decimal()).text;
+  }
+  if (isNumericType(type)) return vm::formatGeneralNumber(value.number());
+  if (isDateTimeType(type)) return rawDateTimeText(value.dateTime(), type);
+  return std::string(value.text());
 }
 
 std::optional<Decimal> exactDecimal(double number) {

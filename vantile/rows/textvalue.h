@@ -1,11 +1,12 @@
 #pragma once
-// Converts a text to a value of a column's type. Numbers, dates and times are written as the user's locale writes them.
+// Converts a text to a value of a column's type, and back. Numbers, dates and times are written as the user's locale writes them.
 
 #include <optional>
 #include <string>
 
 #include "hostapi/database/dbblock.h"
 #include "vantile/record/table.h"
+#include "vantile/record/value.h"
 
 namespace vn {
 
@@ -19,6 +20,9 @@ enum class NumberParsing {
 // Returns nullopt if the text is not a value of the type. Fractions are cut off for long and ulong, and rounded to the column's places for
 // decimal. For a type that is neither numeric nor a date or time, the result is the text itself, whatever its length.
 std::optional<DbValue> parseValue(const std::string& text, VnColumnType type, NumberParsing parsing);
+
+// The text of the value without any format. Dates are written year first; a null value is empty.
+std::string rawText(const Cell& value, VnValueType type);
 
 // Returns the decimal with the shortest digits that denote the number, or nullopt if a Decimal cannot hold that many.
 std::optional<Decimal> exactDecimal(double number);

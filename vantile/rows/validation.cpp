@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <string_view>
+#include <utility>
 #include <variant>
 
 #include "mbcs/mbcs.h"
@@ -10,6 +11,7 @@
 #include "vantile/record/columns.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 
@@ -72,6 +74,7 @@ std::string customErrorMessage(const Input& input) {
 }
 
 std::string itemErrorMessage(const Input& input, bool isMissing) {
+  if (isInQueryMode(input.vantile)) return message(Message::invalidCriteria);
   if (std::string custom = customErrorMessage(input); !custom.empty()) return custom;
   if (isMissing) return message(Message::valueRequired);
 
@@ -82,6 +85,23 @@ std::string itemErrorMessage(const Input& input, bool isMissing) {
   std::string_view quoted = input.text ? std::string_view(*input.text) : "null!";
   if (quoted.size() > maxQuotedLength) quoted = quoted.substr(0, mbcs::charStart(quoted, maxQuotedLength));
   return message(Message::validationFailed, {quoted});
+}
+
+ValidatedText validateCriterion(VnInstance& vantile, std::optional<std::string> text, long row, int column) {
+  if (text && mbcs::compareNoCase(*text, nullValueText) == 0) text.reset();
+
+  // On its own, a keyword can only be meant as a value, such as the state "OR".
+  if (text && isCriterionKeyword(*text)) text = "'" + *text + "'";
+
+  if (!isAcceptableCriterion(vantile, text.value_or(""), row, column)) {
+    const ItemErrorAction action = reportItemError(vantile, text, row, column);
+    if (action == rejectSilently) return {ValidatedText::rejected};
+    if (action == keepOldValue) text.reset();
+  }
+
+  // The owner may have removed the row or left query mode meanwhile.
+  if (!isInQueryMode(vantile) || row >= viewOf(vantile).rowCount()) return {ValidatedText::unchanged};
+  return {ValidatedText::changed, text ? DbValue(*text) : DbValue()};
 }
 
 }  // namespace
@@ -118,6 +138,8 @@ ValidatedText validateText(VnInstance& vantile, std::optional<std::string> text,
   const VnColumnType type = input.definition()->type;
   if (type.type == VnValueType::blob || type.type == VnValueType::none) return {ValidatedText::unchanged};
 
+  if (isInQueryMode(vantile)) return validateCriterion(vantile, std::move(text), row, column);
+
   // The input fields of a rich text document have no edit style.
   if (vantile.processing == richTextStyle) object = nullptr;
 
@@ -130,8 +152,8 @@ ValidatedText validateText(VnInstance& vantile, std::optional<std::string> text,
     if (action == keepOldValue || !value) return {ValidatedText::unchanged};
   }
 
-  // The owner may have removed the row or the column meanwhile.
-  const Cell* const cells = input.definition() ? viewOf(vantile).cells(row) : nullptr;
+  // The owner may have removed the row or the column meanwhile, or entered query mode.
+  const Cell* const cells = input.definition() && !isInQueryMode(vantile) ? viewOf(vantile).cells(row) : nullptr;
   if (!cells || cellsEqual(cells[column], cellOf(*value), type.type)) return {ValidatedText::unchanged};
   return {ValidatedText::changed, *value};
 }

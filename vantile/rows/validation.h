@@ -29,7 +29,7 @@ struct ValidatedText {
 };
 
 // Checks the text against the column's type, length and validation rule. If `object` is not null, its edit style can also require a value,
-// or one from the code table. Nothing is stored.
+// or one from the code table. Nothing is stored. In query mode the text must be a criterion instead, and the value is a text.
 ValidatedText validateText(VnInstance& vantile, std::optional<std::string> text, long row, int column, const VnColumnObject* object);
 
 // Returns whether the type is one of texts, and the text is too long for it.

@@ -2,6 +2,9 @@
 // the top, and the row numbers of the ancestors from the parent's parent up. That of a drop-down is named "dataddvn", the depth, the
 // column, its row in the detail band, and those row numbers. The parts are separated by "_".
 //
+// Two children can get the same name, such as two drop-downs on one column, or the drop-downs of two reports in one band. The stream of the
+// later one then goes into a storage of its own, named "objects" and the positions of the objects from that child up to the top.
+//
 // A row's number is its id if the rows are saved with their state, and otherwise its position in its buffer, from 1.
 #include "vantile/storage/children.h"
 
@@ -9,9 +12,11 @@
 #include <string>
 #include <unordered_map>
 #include <utility>
+#include <variant>
 #include <vector>
 
 #include "vantile/record/columns.h"
+#include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations.h"
 
 namespace vn {
@@ -22,11 +27,12 @@ constexpr Rows::Buffer buffersOfParents[] = {Rows::primary, Rows::deleted, Rows:
 
 // ---- Names ----
 
-// The way from the top Vantile down to a child, as the ends of stream names. Both texts are empty for the top.
+// The way from the top Vantile down to a child, as the ends of stream names. The texts are empty for the top.
 struct ChildPath {
   int depth = 0;
   std::string objects{};
   std::string rows{};
+  std::string positions{};
 };
 
 std::string namePart(long number) { return "_" + std::to_string(number); }
@@ -51,6 +57,19 @@ int writtenReportIndex(const VnInstance& parent, const VnObject& report) {
   return index;
 }
 
+// Counts from 1 among the parent's objects that can have a child.
+int writtenChildPosition(const VnInstance& parent, const VnObject& shownBy) {
+  int count = 0;
+  int position = 0;
+  forEachObject(parent, [&](const VnObject& object) {
+    const auto* const column = cast<VnColumnObject>(&object);
+    const auto* const dropDown = column ? std::get_if<VnDropDownVantile>(&column->style) : nullptr;
+    if (object.type == VnObjectType::report || (dropDown && dropDown->isComplete())) count++;
+    if (&object == &shownBy) position = count;
+  });
+  return position;
+}
+
 int writtenColumnNumber(const VnInstance& parent, const VnColumnObject& object) {
   int count = 0;
   for (int number = 1; number <= object.column.value; number++)
@@ -63,12 +82,18 @@ struct ChildAddress {
 
   // The start of the way to the child's own children.
   ChildPath path;
+
+  // The storage that takes the stream if another child has its name.
+  std::string overflowName() const { return "objects" + path.positions; }
 };
 
 ChildAddress addressOf(const Attached& child, RowId rowNumber, const VnInstance& parent, const ChildPath& parentPath) {
   const VnColumnObject* const column = dropDownColumnOf(child);
   const int reportIndex = column ? 0 : writtenReportIndex(parent, child.shownBy);
-  const ChildPath path{parentPath.depth + 1, namePart(reportIndex) + parentPath.objects, namePart(rowNumber) + parentPath.rows};
+  const ChildPath path{.depth = parentPath.depth + 1,
+                       .objects = namePart(reportIndex) + parentPath.objects,
+                       .rows = namePart(rowNumber) + parentPath.rows,
+                       .positions = namePart(writtenChildPosition(parent, child.shownBy)) + parentPath.positions};
 
   const std::string start =
       column ? "dataddvn" + namePart(parentPath.depth) + namePart(writtenColumnNumber(parent, *column)) + namePart(column->rowInDetail)
@@ -95,6 +120,13 @@ std::unordered_map<RowId, SavedRowPlace> placesOfRows(const Rows& rows, RowState
   return places;
 }
 
+platform::Storage& storageForStream(platform::Storage& storage, const ChildAddress& address) {
+  if (!storage.contains(address.streamName)) return storage;
+
+  platform::Storage* const overflow = storage.storage(address.overflowName());
+  return overflow ? *overflow : storage.createStorage(address.overflowName());
+}
+
 bool putChildrenOf(const ChildStorages& into, VnInstance& parent, View& view, RowState state, const ChildPath& path) {
   const std::shared_ptr<const Rows> rows = view.rows;
   const long savedGeneration = rows->generation();
@@ -109,10 +141,11 @@ bool putChildrenOf(const ChildStorages& into, VnInstance& parent, View& view, Ro
 
     const std::shared_ptr<platform::Storage>& storage = into[place->second.buffer];
     const ChildAddress address = addressOf(child, place->second.number, parent, path);
-    succeeded = !storage->contains(address.streamName);
+    platform::Storage& target = storageForStream(*storage, address);
+    succeeded = !target.contains(address.streamName);
     if (!succeeded) return;
 
-    storage->createStream(address.streamName) = writeRowStream(child.view, Rows::primary, RowState::dropped);
+    target.createStream(address.streamName) = writeRowStream(child.view, Rows::primary, RowState::dropped);
     succeeded = putChildrenOf({storage}, child.vantile, child.view, RowState::dropped, address.path);
   });
   return succeeded && rows->generation() == savedGeneration;
@@ -155,13 +188,19 @@ const SavedChildren* savedChildrenOf(View& view) {
   return nullptr;
 }
 
+const std::string* findChildStream(const platform::Storage& storage, const ChildAddress& address) {
+  const platform::Storage* const overflow = storage.storage(address.overflowName());
+  const std::string* const stream = overflow ? overflow->stream(address.streamName) : nullptr;
+  return stream ? stream : storage.stream(address.streamName);
+}
+
 // Returns false if the child's stream is missing or damaged.
 bool restoreChild(const VnInstance& parent, const SavedChildren& saved, const Attached& child) {
   for (const SavedChildren::Section& section : saved.sections) {
     if (child.row != 0 && (child.row <= section.idOffset || child.row > section.lastId)) continue;
     const RowId number = child.row != 0 ? child.row - section.idOffset : 0;
     const ChildAddress address = addressOf(child, number, parent, saved.path);
-    const std::string* const stream = section.storage->stream(address.streamName);
+    const std::string* const stream = findChildStream(*section.storage, address);
     if (!stream) continue;
 
     const bool isIntact = RowStreamReader(child.view, RowState::dropped).readRows(*stream, Rows::primary);
@@ -189,8 +228,12 @@ bool restoreRows(View& parent, const Attached& child) {
 bool restoreDropDownRows(VnInstance& parent) {
   bool succeeded = true;
   forEachAttached(parent, viewOf(parent), [&](const Attached& child) {
+    // The rows that a list shares belong to another Vantile.
+    if (!dropDownColumnOf(child) || &primaryVantile(child.vantile) != &child.vantile) return;
+    retrievalOf(child.vantile).cancel();
+
     const SavedChildren* const saved = savedChildrenOf(viewOf(parent));
-    if (saved && dropDownColumnOf(child) && !restoreChild(parent, *saved, child)) succeeded = false;
+    if (saved && !(restoreChild(parent, *saved, child) && restoreDropDownRows(child.vantile))) succeeded = false;
   });
   return succeeded;
 }

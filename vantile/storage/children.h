@@ -16,7 +16,7 @@ namespace vn {
 // The storages for the children of the rows in each Rows::Buffer. The storage of a buffer that is not saved is null.
 using ChildStorages = std::array<std::shared_ptr<platform::Storage>, 3>;
 
-// Returns false if two children would get the same stream, or if the parent's rows change meanwhile.
+// Returns false if a child is listed twice, or if the parent's rows change meanwhile.
 bool putChildRows(const ChildStorages& into, VnInstance& parent, RowState state);
 
 // Call this when the parent's rows have just been loaded and are still in their saved order. It calls no foreign code. The storages are
@@ -27,7 +27,7 @@ void rememberChildRows(View& parent, const ChildStorages& from, RowState state);
 // for it, or stays as it is if there are none, and must not retrieve.
 bool restoreRows(View& parent, const Attached& child);
 
-// Restores the drop-down Vantiles that already exist. Returns false if the stream of one of them is missing or damaged.
+// Restores the drop-down Vantiles that already exist and share no rows. Returns false if the stream of one of them is missing or damaged.
 bool restoreDropDownRows(VnInstance& parent);
 
 }  // namespace vn

@@ -231,7 +231,8 @@ void setReportFile(VnInstance& vantile, std::string_view name) {
 
 std::unique_ptr<VnInstance> loadEntry(std::span<const std::string> libraries, std::string_view name, vm::HostContext* host) {
   const std::string stem(name.substr(0, name.find('.')));
-  const std::string entry = stem == name ? stem + ".vno" : std::string(name);
+  std::string entry = stem == name ? stem + ".vno" : std::string(name);
+  if (stem == name && !vm::findLibraryWithEntry(libraries, entry)) entry = stem + ".vn";
   const auto library = vm::findLibraryWithEntry(libraries, entry);
   const auto bytes = library ? library->read(entry) : std::nullopt;
   if (!bytes) return nullptr;

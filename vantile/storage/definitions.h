@@ -47,8 +47,8 @@ std::unique_ptr<VnInstance> loadStored(const VnInstance& parent, std::string_vie
 // Names the file in which loadStored looks if the Vantile was not loaded with nested definitions. Only the first call has an effect.
 void setReportFile(VnInstance& vantile, std::string_view name);
 
-// Loads an image, or a definition text in UTF-8, from the first library that has the entry. A name without an extension gets ".vno".
-// The result searches the same libraries for its own pictures and children. Returns null if the entry is missing or damaged.
+// Loads an image, or a definition text in UTF-8, from the first library that has the entry. A name without an extension gets ".vno",
+// or else ".vn". The result searches the same libraries for its own pictures and children. Returns null if the entry is missing or damaged.
 std::unique_ptr<VnInstance> loadEntry(std::span<const std::string> libraries, std::string_view name, vm::HostContext* host);
 
 // Loads the definition of a child from the storage of its parent, or else from the parent's libraries. Returns null if neither has it.

@@ -42,7 +42,7 @@ std::shared_ptr<Storage> putBuffer(Storage& into, const BufferElements& elements
 }
 
 void putSources(Storage& into, Rows& rows) {
-  if (rows.sources().empty()) rows.sources().push_back({.id = rows.sourceId()});
+  rows.sources() = rows.sourcesWithOwn();
   into.createStream(sourcesStreamName) = writeSourcesStream(rows.sources());
 }
 
@@ -112,10 +112,10 @@ bool takeRows(std::shared_ptr<const Storage> from, VnInstance& vantile, RowState
   for (const BufferElements& elements : bufferElements) children[elements.buffer] = from->sharedStorage(elements.children);
   rememberChildRows(view, children, state);
 
-  // Without a filter the saved hidden rows stay hidden.
-  const VnTable* const table = primaryVantile(vantile).table.get();
-  arrangeRows(vantile, table && table->filter ? unsigned(allArrangeSteps) : sortStep | groupSortStep);
-  return isIntact && restoreDropDownRows(vantile);
+  // The lists come first, because the windows and the sort order may need their texts.
+  const bool areListsIntact = isIntact && restoreDropDownRows(vantile);
+  arrangeLoadedRows(vantile);
+  return areListsIntact;
 }
 
 }  // namespace vn

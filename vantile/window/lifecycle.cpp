@@ -10,13 +10,18 @@
 
 #include "include/kqvne80.h"
 #include "platform/files/library.h"
+#include "platform/window/input.h"
 #include "platform/window/messages.h"
+#include "vantile/children/child.h"
+#include "vantile/children/lists.h"
 #include "vantile/render/target.h"
+#include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations.h"
 #include "vantile/storage/definitions.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/dropdown.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/painting/timer.h"
@@ -48,6 +53,8 @@ const bool isWindowClassRegistered = [] {
 struct RequestedStyle {
   unsigned bits = 0;
 };
+
+bool isVantileWindow(Window window) { return window.isWindow() && window.getClass().proc == vantileWindowProc; }
 
 // Two short names stand for the libraries that come with the system. Their definitions are resources.
 std::string_view libraryFileOf(std::string_view name) {
@@ -85,12 +92,19 @@ void attachToWindow(VnInstance& vantile, Window window, unsigned style) {
   listenToRows(vantile);
   updateChildBarsForStyle(vantile);
 
-  loadDataStatement(vantile);
+  // A child has been given its rows by its parent.
+  const bool isChild = childLinkOf(vantile) != nullptr;
+  if (isChild) {
+    updateEditorForRows(vantile, {RowsChange::replaced});
+  } else {
+    loadLookups(vantile);
+    loadDataStatement(vantile);
+  }
   refresh(vantile, Effects::layout | Effects::bands | Effects::names);
   startClockTimer(vantile);
 
   // The application does not know the window's handle yet, so it must not be notified of anything above.
-  setOwner(vantile, owner);
+  setOwner(vantile, isChild ? makeChildOwner(owner) : owner);
 }
 
 Window createVantileWindow(CreateStruct creation, VnInstance* vantile) {
@@ -131,7 +145,7 @@ void changeWindowStyle(VnInstance& vantile, unsigned style) {
 }  // namespace
 
 VnInstance* instanceOf(Window window) {
-  if (!window.isWindow() || window.getClass().proc != vantileWindowProc) return nullptr;
+  if (!isVantileWindow(window)) return nullptr;
   return reinterpret_cast<VnInstance*>(window.getWindowLong(instanceWord));
 }
 
@@ -149,6 +163,35 @@ Param callDefaultProc(VnInstance& vantile, unsigned message, Param wParam, Param
   return callForeign(vantile, [&] { return defWindowProc(windowOf(vantile), message, wParam, lParam); });
 }
 
+bool replaceVantile(Window window, std::unique_ptr<VnInstance> vantile) {
+  enterVantile(window, [](VnInstance& old) { closeDropDown(old); });
+  if (!isVantileWindow(window)) return false;
+
+  auto style = unsigned(window.getWindowLong(GWL_STYLE));
+  VnCallback callback = nullptr;
+  if (VnInstance* const old = instanceOf(window)) {
+    style = windowStyleOf(*old);
+    callback = windowOwnerOf(*old)->callback();
+    copyNotificationMasks(*old, *vantile);
+    connectionOf(*vantile).ownerTransaction = connectionOf(*old).ownerTransaction;
+    connectionOf(*vantile).ownSettings = connectionOf(*old).ownSettings;
+    onDestroy(window);
+  }
+
+  // The edit window and the scroll bars of the old Vantile are children of the window.
+  const bool hadFocus = getFocus() && (getFocus() == window || getFocus().getParent() == window);
+  for (const Window child : window.children()) child.destroyWindow();
+  if (!isVantileWindow(window) || instanceOf(window)) return false;
+
+  window.setWindowLong(instanceWord, param(vantile.release()));
+  return enterVantile(window, [&](VnInstance& fresh) {
+           attachToWindow(fresh, window, style);
+           windowOwnerOf(fresh)->setCallback(callback);
+           window.invalidateRect();
+           if (hadFocus) callForeign(fresh, [&] { window.setFocus(); });
+         }) == VN_OK;
+}
+
 Param onCreate(Window window, const CreateStruct& creation) {
   const bool loadsByName = !creation.parameter || (creation.style & VNS_LOADBYNAME);
   const Param instance = loadsByName ? param(loadNamedVantile(creation.text).release()) : creation.parameter;
@@ -162,9 +205,15 @@ Param onDestroy(Window window) {
   enterVantile(window, [](VnInstance& vantile) { retrievalOf(vantile).finish(); });
 
   // The window forgets the Vantile first, so that no message can reach it while it is being deleted.
-  const std::unique_ptr<VnInstance> vantile(instanceOf(window));
+  VnInstance* const vantile = instanceOf(window);
   window.setWindowLong(instanceWord, 0);
+  const std::unique_ptr<VnInstance> owned(vantile && !childLinkOf(*vantile) ? vantile : nullptr);
   return 0;
+}
+
+void destroyBorrowingWindow(Window window) {
+  window.setWindowLong(instanceWord, 0);
+  window.destroyWindow();
 }
 
 }  // namespace vn

@@ -138,6 +138,18 @@ TEST(RandomWindow, EditStyles) {
   });
 }
 
+TEST(RandomWindow, DropDownVantiles) {
+  const auto withList = [](const std::string& options) {
+    const std::string list = "tabsequence=5 ddvn.name=amounts ddvn.datacolumn=amount ddvn.displaycolumn=label ";
+    return TestTable{.columns = {{"id"}, {"amount", "long", "width='120' " + list + options, "validation='gettext() <> ~'30~''"}}};
+  };
+  runSessionsOnNumbers({
+      withList("ddvn.vscrollbar=yes"),
+      withList("ddvn.allowedit=yes ddvn.lines=4 ddvn.nilisnull=yes"),
+      withList("ddvn.showlist=yes ddvn.percentwidth=40 ddvn.hscrollbar=yes"),
+  });
+}
+
 TEST(RandomWindow, RetrieveAsNeeded) {
   const std::string asNeeded = "retrieve.asneeded=yes";
   runSessionsOnNumbers({

@@ -10,6 +10,8 @@
 #include "hostapi/database/kqselect.h"
 #include "include/kqvne80.h"
 #include "platform/window/messages.h"
+#include "vantile/children/child.h"
+#include "vantile/children/lists.h"
 #include "vantile/render/print.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
@@ -18,13 +20,16 @@
 #include "vantile/rows/import/import.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/prompts.h"
+#include "vantile/rows/query/querysql.h"
 #include "vantile/rows/saveas.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/childwindow.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/columnsettings.h"
 #include "vantile/window/editing/deleterow.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/popup.h"
 #include "vantile/window/editing/selection.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/buttons.h"
@@ -63,7 +68,7 @@ Param onUpdate(VnInstance& vantile, Param ignoresTypedText, Param keepsChangeFla
 }
 
 Param onReselectRow(VnInstance& vantile, Param, Param row) {
-  return isRowNumber(vantile, row) ? reselectRow(vantile, row - 1) : VNE_FAILED;
+  return row >= 1 && row <= viewOf(vantile).rows->count() ? reselectRow(vantile, row - 1) : VNE_FAILED;
 }
 
 Param onGetSqlSelect(VnInstance& vantile, Param, Param resultAddress) {
@@ -76,15 +81,14 @@ Param onGetSqlSelect(VnInstance& vantile, Param, Param resultAddress) {
   const std::optional<std::string> sql = database ? vm::selectToSql(vantile.table->retrieve, *database) : vantile.table->retrieve;
   if (!sql) return VNE_FAILED;
 
-  result = strdup(sql->c_str());
+  result = strdup(withOwnCriteria(*sql, vantile).c_str());
   return VN_OK;
 }
 
 Param onSetSqlSelect(VnInstance& vantile, Param, Param sql) { return doneOrFailed(sql && replaceSelect(vantile, stringAt(sql))); }
 
 Param onResetTrans(VnInstance& vantile, Param, Param transaction) {
-  Transaction*& current = connectionOf(vantile).ownerTransaction;
-  if (param(current) == transaction) current = nullptr;
+  withdrawTransaction(vantile, reinterpret_cast<const Transaction*>(transaction));
   return VN_OK;
 }
 
@@ -140,7 +144,7 @@ Param onSetFilter(VnInstance& vantile, Param, Param condition) {
 
 Param onSort(VnInstance& vantile, Param, Param) {
   if (!acceptText(vantile)) return VNE_FAILED;
-  if (!vantile.table || vantile.table->sort.keys.empty() || viewOf(vantile).rowCount() == 0) return 0;
+  if (!vantile.table || vantile.table->sort.keys.empty() || viewOf(vantile).rows->count() == 0) return 0;
 
   return doneOrFailed(arrangeRows(vantile, sortStep | groupSortStep));
 }
@@ -152,7 +156,7 @@ Param onFilter(VnInstance& vantile, Param, Param) {
 
 template <Rows::Buffer buffer>
 Param onCountRows(VnInstance& vantile, Param, Param) {
-  return viewOf(vantile).rows->count(buffer);
+  return buffer == Rows::primary ? viewOf(vantile).rowCount() : viewOf(vantile).rows->count(buffer);
 }
 
 Param onModifiedCount(VnInstance& vantile, Param, Param) {
@@ -208,7 +212,11 @@ Param onCloseDropDown(VnInstance& vantile, Param, Param) {
   return VN_OK;
 }
 
-Param onGetEditWindow(VnInstance& vantile, Param, Param) { return editWindowOf(vantile).id(); }
+Param onGetEditWindow(VnInstance& vantile, Param, Param) {
+  const CellPosition cell = currentCell(vantile);
+  const Window list = cell.style<VnDropDownVantile>() ? listWindowOf(*cell.object) : Window();
+  return (list ? list : editWindowOf(vantile)).id();
+}
 
 Param onSetCharSize(VnInstance& vantile, Param, Param font) {
   if (font) setCharacterSize(vantile, Font::fromHandle(font));
@@ -266,6 +274,12 @@ Param onSetCallback(VnInstance& vantile, Param, Param callback) {
 }
 
 Param onIsDropDownChild(VnInstance& vantile, Param, Param) { return (windowStyleOf(vantile) & VNS_DROPDOWNCHILD) != 0; }
+
+// ---- Children ----
+
+Param onGetChild(VnInstance& vantile, Param, Param name) { return name ? findChildWindow(vantile, stringAt(name)).id() : 0; }
+
+Param onFindChildName(VnInstance& vantile, Param, Param name) { return name && isNameOnChildChain(vantile, stringAt(name)); }
 
 // ---- Printing ----
 
@@ -336,6 +350,9 @@ constexpr MessageEntry requests[] = {
     {VNM_SETROWINDICATOR, onSetRowIndicator},
     {VNM_CALLBACK, onSetCallback},
     {VNM_ISDROPDOWNCHILD, onIsDropDownChild},
+
+    {VNM_GETCHILD, onGetChild},
+    {VNM_FINDCHILDNAME, onFindChildName},
 
     {VNM_PRINT, onPrint},
     {VNM_PRINTCANCEL, onPrintCancel},

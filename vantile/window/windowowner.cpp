@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "platform/window/messages.h"
+#include "vantile/children/child.h"
 #include "vantile/window/entervantile.h"
 
 namespace vn {
@@ -48,12 +49,14 @@ const WindowOwner::Argument* findEventArgument(VnWindow window, int index) {
 }  // namespace
 
 // The caller holds a reference to this owner, so it survives even if the application destroys the window.
-int WindowOwner::onNotification(VnInstance&, int code, std::span<const NotificationArg> arguments) {
+int WindowOwner::onNotification(VnInstance& vantile, int code, std::span<const NotificationArg> arguments) {
   ActiveNotification notification{code, std::vector<Argument>(arguments.size())};
   for (std::size_t index = 0; index < arguments.size(); index++) copyArgument(arguments[index], notification.arguments[index]);
 
   ActiveNotification* const outer = std::exchange(innermost_, &notification);
-  if (callback_) {
+  // The choice in a drop-down Vantile must reach its cell even if the application listens to the list.
+  const bool isChoiceForParent = code == VNN_ROWCHOSEN && childLinkOf(vantile);
+  if (callback_ && !isChoiceForParent) {
     callback_(window_.id(), code);
   } else {
     const int controlId = int(window_.getWindowLong(GWL_ID));

@@ -33,16 +33,14 @@ void readFieldIn(FieldHeader::Form form, int id, Loader& loader, ByteReader& rec
 }
 
 // Removes the byte that the next run would cover.
-void dropNextByte(StoredLine& line) {
-  std::size_t offset = 0;
-  for (auto run = line.runs.begin(); run != line.runs.end() && offset < line.text.size(); ++run) offset += run->length;
-  if (offset < line.text.size()) line.text.erase(offset, 1);
+void dropNextByte(Loader& loader) {
+  if (loader.coveredBytes < loader.line.text.size()) loader.line.text.erase(loader.coveredBytes, 1);
 }
 
 // Some versions wrote a drawing as if it were a field, which lost its lines.
 void readField(Loader& loader, ByteReader& record) {
   const int id = takeWord(record);
-  id < firstStoredFieldId ? dropNextByte(loader.line) : readFieldIn(FieldHeader::wordFlags, id, loader, record);
+  id < firstStoredFieldId ? dropNextByte(loader) : readFieldIn(FieldHeader::wordFlags, id, loader, record);
 }
 
 // The low ids were markers at the start of a line, which mean nothing any longer.
@@ -115,17 +113,20 @@ void beginLine(Loader& loader, unsigned flags, std::string_view text) {
   line.attached = nullptr;
   line.text = text;
   line.runs.clear();
+  loader.coveredBytes = 0;
   line.tabs = line.has(tabListFlag) ? loader.tabs : nullptr;
 }
 
 void addRun(Loader& loader, ByteReader& record, Run run) {
   if (loader.lineCount == 0) return record.fail();
+
+  loader.coveredBytes += run.length;
   loader.line.runs.push_back(std::move(run));
 }
 
 void addField(Loader& loader, ByteReader& record, int id, FieldHeader header) {
   Field& field = header.field;
-  if (id < firstStoredFieldId) return dropNextByte(loader.line);
+  if (id < firstStoredFieldId) return dropNextByte(loader);
   if ((field.flags & showsValue) && !registerField(loader.target.fields, id, field.text.c_str())) return record.fail();
 
   rescaleFieldWidth(field, loader.builder.tables.page, loader.printerResolution.cx);

@@ -55,6 +55,9 @@ struct Loader {
   StoredLine line{};
   std::size_t lineCount = 0;
 
+  // The sum of the lengths of the line's runs so far.
+  std::size_t coveredBytes = 0;
+
   std::shared_ptr<const TabList> tabs{};
   LineKinds kinds;
 

@@ -73,8 +73,6 @@ class RecordReader {
   // Returns nullopt if the bytes end within a record, or another record interrupts the chunks.
   std::optional<Record> next();
 
-  std::size_t left() const { return reader_.left(); }
-
  private:
   std::optional<Record> nextPiece();
 

@@ -102,6 +102,10 @@ class RandomParameters {
       return {0, 0, random_.between(-5, 600), random_.between(-5, 600)};
     } else if constexpr (std::is_same_v<T, PrintRequest>) {
       return {.firstPage = random_.between(0, 2), .lastPage = random_.between(0, 2)};
+    } else if constexpr (std::is_same_v<T, Blocks>) {
+      Blocks blocks;
+      send(window_, msg::clipboardBlocks, &blocks);
+      return blocks;
     } else {
       return T{};
     }
@@ -184,7 +188,9 @@ const std::vector<RandomMessage> privateMessages = listOf(
       msg::notifiedRangeX, msg::notifiedRangeY, msg::statusLength, msg::notifiedItemKind, msg::notifiedLength,
       msg::notifiedRunType, msg::notifiedKey, msg::notifiedWord, msg::notifiedPage, msg::notifiedPaginatedPage,
       msg::notifiedBandX, msg::notifiedBandY, msg::notifiedPoint, msg::notifiedLine, msg::insertRtf, msg::selectedRtf,
-      msg::exportParagraphs, msg::beginImport, msg::endImport, msg::importReport, msg::selectedText);
+      msg::exportParagraphs, msg::beginImport, msg::endImport, msg::importReport, msg::selectedText, msg::openBlock,
+      msg::insertNativeBlock, msg::saveBlock, msg::savedSize, msg::selectedBlocks, msg::clipboardBlocks, msg::insertBlocks,
+      msg::openText, msg::insertTextFile, msg::loadFieldValues);
 // clang-format on
 
 // These are sent more often, so that there is something in the document for the others to work on.

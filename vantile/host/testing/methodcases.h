@@ -9,13 +9,13 @@
 extern "C" {
 #endif
 
-enum { MAX_CASE_ARGUMENTS = 4 };
+enum { MAX_CASE_ARGUMENTS = 6 };
 
 typedef struct MethodCase {
   VmFunction method;
   const char* result;
   int count;
-  VmValue arguments[6];
+  VmValue arguments[MAX_CASE_ARGUMENTS];
 } MethodCase;
 
 /* Calls the methods on `vantile`, and passes each case and its call to `check`. `secondary` has the same columns. */

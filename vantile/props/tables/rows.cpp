@@ -1,4 +1,4 @@
-// The properties that return the rows as text, and the one that controls how they are fetched.
+// The properties that return the rows as text, and those that control which are fetched and how.
 #include <cstddef>
 #include <optional>
 #include <string>
@@ -9,6 +9,7 @@
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/datastatement.h"
 
@@ -30,7 +31,7 @@ std::string joinItems(VnInstance& vantile, const char* separator, const char* ro
     if (row > 0) text += rowSeparator;
     for (const int number : columns) {
       if (number != columns.front()) text += separator;
-      appendItem(text, view.cells(row)[number], columnAt(vantile, number)->type.type);
+      appendItem(text, view.cells(row)[number], view.criteria ? VnValueType::character : columnAt(vantile, number)->type.type);
     }
   }
   return text;
@@ -65,10 +66,45 @@ bool setRetrieveAsNeeded(const PropertySubject& subject, const std::string& text
   return true;
 }
 
+PropertyValue getQueryMode(const PropertySubject& subject) { return yesOrNo(isInQueryMode(subject.vantile)); }
+
+bool setQueryModeText(const PropertySubject& subject, const std::string& text) {
+  const auto isOn = parseYesOrNo(text);
+  return isOn && (supportsQueryMode(subject.vantile) || isInQueryMode(subject.vantile)) && setQueryMode(subject.vantile, *isOn);
+}
+
+PropertyValue getQuerySort(const PropertySubject& subject) {
+  const Query* const query = queryOf(subject.vantile);
+  const QuerySort sort = query ? query->sort : QuerySort::off;
+  return sort == QuerySort::byName ? "name" : yesOrNo(sort == QuerySort::byNumber);
+}
+
+bool setQuerySortText(const PropertySubject& subject, const std::string& text) {
+  if (!supportsQueryMode(subject.vantile)) return false;
+  if (vm::equalsIgnoringAsciiCase(text, "name")) return setQuerySort(subject.vantile, QuerySort::byName);
+
+  const auto isOn = parseYesOrNo(text);
+  return isOn && setQuerySort(subject.vantile, *isOn ? QuerySort::byNumber : QuerySort::off);
+}
+
+// The property is a command, so it has no state to report.
+PropertyValue getQueryClear(const PropertySubject&) { return yesOrNo(false); }
+
+bool setQueryClear(const PropertySubject& subject, const std::string& text) {
+  const auto clears = parseYesOrNo(text);
+  if (!clears || !supportsQueryMode(subject.vantile)) return false;
+
+  if (*clears) clearCriteria(subject.vantile);
+  return true;
+}
+
 constexpr RuntimeProperty rowsTable[] = {
     {"data", getData},
     {"syntax.data", getDataStatement},
     {"retrieve.asneeded", getRetrieveAsNeeded, setRetrieveAsNeeded},
+    {.name = "querymode", .get = getQueryMode, .set = setQueryModeText, .changesDefinition = false},
+    {.name = "querysort", .get = getQuerySort, .set = setQuerySortText, .changesDefinition = false},
+    {.name = "queryclear", .get = getQueryClear, .set = setQueryClear, .changesDefinition = false},
 };
 
 }  // namespace

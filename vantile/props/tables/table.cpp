@@ -11,6 +11,7 @@
 #include "vantile/render/gridcolumns.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/operations.h"
+#include "vantile/rows/query/querysql.h"
 #include "vantile/syntax/argumentreferences.h"
 #include "vantile/window/scrolling/screentarget.h"
 
@@ -49,7 +50,8 @@ PropertyValue getSqlSelect(const PropertySubject& subject) {
 
   const Transaction unconnected({});
   const Transaction* const database = connectionOf(subject.vantile).ownerTransaction;
-  return vm::selectToSql(*select, database ? *database : unconnected);
+  const PropertyValue sql = vm::selectToSql(*select, database ? *database : unconnected);
+  return sql ? PropertyValue(withOwnCriteria(*sql, subject.vantile)) : std::nullopt;
 }
 
 // Returns the SELECT only if it is in the structured form "KQSELECT(TABLE(...) ...)".

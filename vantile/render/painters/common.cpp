@@ -1,14 +1,21 @@
 #include "vantile/render/painters/common.h"
 
+#include "vantile/rows/query/querystyle.h"
+
 namespace vn {
 
 using namespace platform;
 
 bool isOnPaper(const PaintContext& context) { return context.target.scale.printing; }
 
+const VnEditStyle& editStyleOf(const PaintContext& context, const VnColumnObject& column) {
+  const VnEditStyle* const queryStyle = queryEditStyle(context.vantile, column, context.evaluation.row());
+  return queryStyle ? *queryStyle : column.style;
+}
+
 bool isSelected(const PaintContext& context, long row) {
   const View& view = context.view;
-  return context.target.mode == Target::screen && !view.criteria && row >= 0 && row < view.rowCount() && view.isSelected(row);
+  return context.target.mode == Target::screen && row >= 0 && row < view.rowCount() && view.isSelected(row);
 }
 
 TextColors textColorsOf(const PaintContext& context, const VnObject& object, const Appearance& appearance, Color formatColor) {

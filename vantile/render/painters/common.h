@@ -26,6 +26,9 @@ void paintDropDown(PaintContext& context, const VnColumnObject& column, const Ap
 
 bool isOnPaper(const PaintContext& context);
 
+// Returns the edit style that the column has on the row being painted. Query mode may replace the column's own.
+const VnEditStyle& editStyleOf(const PaintContext& context, const VnColumnObject& column);
+
 // Whether a row is painted as selected, which happens only on the screen. The row need not exist.
 bool isSelected(const PaintContext& context, long row);
 

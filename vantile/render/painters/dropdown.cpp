@@ -57,8 +57,8 @@ DropDownOptions dropDownOptionsOf(const VnEditStyle& style) {
   return {};
 }
 
-DropDownRects dropDownRects(const VnColumnObject& column, const Rect& cell, const Scale& scale) {
-  const DropDownOptions options = dropDownOptionsOf(column.style);
+DropDownRects dropDownRects(const VnColumnObject& column, const VnEditStyle& style, const Rect& cell, const Scale& scale) {
+  const DropDownOptions options = dropDownOptionsOf(style);
   DropDownRects rects{.field = cell, .button = {}, .textArea = {}};
 
   if (!options.showList) {
@@ -85,7 +85,7 @@ DropDownRects dropDownRects(const VnColumnObject& column, const Rect& cell, cons
 
 void paintDropDown(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect) {
   const Scale& scale = context.target.scale;
-  const DropDownRects rects = dropDownRects(column, rect, scale);
+  const DropDownRects rects = dropDownRects(column, editStyleOf(context, column), rect, scale);
   const TextColors colors = textColorsOf(context, column, appearance);
 
   if (colors.background) context.dc.fillRect(rect, *colors.background);

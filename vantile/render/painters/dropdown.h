@@ -30,7 +30,7 @@ struct DropDownRects {
   Rect textArea;
 };
 
-// Divides the rectangle of a cell. The column must have a drop-down style.
-DropDownRects dropDownRects(const VnColumnObject& column, const Rect& cell, const Scale& scale);
+// Divides the rectangle of a cell. `style` is the drop-down style that the cell has, which in query mode may not be the column's.
+DropDownRects dropDownRects(const VnColumnObject& column, const VnEditStyle& style, const Rect& cell, const Scale& scale);
 
 }  // namespace vn

@@ -59,15 +59,15 @@ std::string_view definitionNameOf(const VnInstance& vantile, const VnColumnObjec
 }
 
 // Whether a text that is too long is cut off at the edge instead of being wrapped.
-bool scrollsHorizontally(const VnColumnObject& column) {
+bool scrollsHorizontally(const VnColumnObject& column, const VnEditStyle& style) {
   if (column.rightToLeft || column.heightAutosize) return false;
-  const auto* edit = std::get_if<VnEdit>(&column.style);
-  return edit ? edit->autoHScroll : dropDownOptionsOf(column.style).autoHScroll;
+  const auto* edit = std::get_if<VnEdit>(&style);
+  return edit ? edit->autoHScroll : dropDownOptionsOf(style).autoHScroll;
 }
 
 // A drop-down displays its arrow button only while the user can open it, unless its style says to display it always.
-bool showsArrowButton(const PaintContext& context, const VnColumnObject& column) {
-  const DropDownOptions options = dropDownOptionsOf(column.style);
+bool showsArrowButton(const PaintContext& context, const VnColumnObject& column, const VnEditStyle& style) {
+  const DropDownOptions options = dropDownOptionsOf(style);
   if (!options.isDropDown) return false;
   if (options.useAsBorder) return true;
 
@@ -75,31 +75,32 @@ bool showsArrowButton(const PaintContext& context, const VnColumnObject& column)
   return hasFocus && column.tabSequence > 0 && evalInt(column.protect, context.evaluation) == 0;
 }
 
-bool showsSpinButtons(const PaintContext& context, const VnColumnObject& column) {
-  const auto* mask = std::get_if<VnEditMask>(&column.style);
+bool showsSpinButtons(const PaintContext& context, const VnEditStyle& style) {
+  const auto* mask = std::get_if<VnEditMask>(&style);
   return mask && mask->spin && !isOnPaper(context);
 }
 
 void paintColumnContent(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect) {
-  if (std::holds_alternative<VnCheckBox>(column.style)) return paintCheckBox(context, column, appearance, rect);
-  if (std::holds_alternative<VnRadioButtons>(column.style)) return paintRadioButtons(context, column, appearance, rect);
-  if (showsArrowButton(context, column)) return paintDropDown(context, column, appearance, rect);
+  const VnEditStyle& style = editStyleOf(context, column);
+  if (std::holds_alternative<VnCheckBox>(style)) return paintCheckBox(context, column, appearance, rect);
+  if (std::holds_alternative<VnRadioButtons>(style)) return paintRadioButtons(context, column, appearance, rect);
+  if (showsArrowButton(context, column, style)) return paintDropDown(context, column, appearance, rect);
   if (context.vantile.showDefinition)
     return drawDefinitionText(context, column, appearance, definitionNameOf(context.vantile, column), rect);
 
   const FormattedText value = displayText(column, context.evaluation);
-  if (column.bitmapName) return drawPicture(context, column, {.name = std::string(value.text)}, rect);
+  if (column.bitmapName && &style == &column.style) return drawPicture(context, column, {.name = std::string(value.text)}, rect);
 
   const TextColors colors = textColorsOf(context, column, appearance, value.color);
   Rect textArea = rect;
-  if (showsSpinButtons(context, column)) {
+  if (showsSpinButtons(context, style)) {
     if (colors.background) context.dc.fillRect(rect, *colors.background);
     drawSpinButtons(context.dc, rect);
     textArea.right -= spinButtonsWidth();
   }
 
   unsigned flags = DT_NOPREFIX | lineBreakFlags(context, appearance, rect);
-  if (scrollsHorizontally(column)) flags &= ~DT_WORDBREAK;
+  if (scrollsHorizontally(column, style)) flags &= ~DT_WORDBREAK;
   flags |= column.rightToLeft ? DT_RIGHT | DT_RTLREADING : alignmentFlag(appearance.alignment);
   drawTextWithBackground(context, appearance, value.text, textArea, colors, flags);
 }

@@ -5,6 +5,7 @@
 #include <limits>
 #include <memory>
 #include <optional>
+#include <string>
 #include <utility>
 
 #include "platform/window/cursor.h"
@@ -13,6 +14,7 @@
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/prompts.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -58,6 +60,16 @@ std::vector<DbValue> valuesForExpressions(const RetrieveArguments& arguments, st
   return values;
 }
 
+// Lets the user add criteria to the statement if the definition asks for that. Returns false if the user cancels or cannot be asked.
+bool promptForCriteria(VnInstance& vantile, std::string& sql) {
+  if (!vantile.table->procedure.empty() || std::ranges::none_of(vantile.table->columns, &VnColumn::criteriaDialog)) return true;
+
+  Prompts* const prompts = promptsFor(vantile);
+  const std::optional<std::string> restricted = prompts ? prompts->criteria(vantile, sql) : std::nullopt;
+  if (restricted) sql = *restricted;
+  return restricted.has_value();
+}
+
 }  // namespace
 
 Retrieval& retrievalOf(VnInstance& vantile) {
@@ -66,6 +78,7 @@ Retrieval& retrievalOf(VnInstance& vantile) {
 }
 
 long Retrieval::start(RetrieveArguments arguments, bool yields) {
+  acceptTypedCriterion(vantile_);
   if (state_ == fetching || connectionOf(vantile_).isUpdating() || !hasDataSource(vantile_)) return VNE_FAILED;
   const bool willAskUser = arguments.empty() && promptsFor(vantile_);
   if (const auto problem = checkRetrieveArguments(arguments, vantile_.table->arguments); problem && !willAskUser) {
@@ -149,6 +162,7 @@ void Retrieval::endBatch(bool succeeded) {
 void Retrieval::becomeIdle() {
   if (const DatabaseHandle database = std::exchange(database_, {})) database->cancel();
   state_ = idle;
+  isFirstBatch_ = false;
   const Rows& rows = *viewOf(vantile_).rows;
   notify(vantile_, retrieveEnd, rows.count() + rows.count(Rows::filtered));
 }
@@ -176,12 +190,13 @@ bool Retrieval::openResultSet(const RetrieveArguments& arguments) {
   if (!database || !isStillPossible()) return false;
   database_ = database;
 
-  const auto sql = buildRetrieveSql(*vantile_.table, arguments, *database);
+  const auto sql = buildRetrieveSql(vantile_, arguments, *database);
   sql_ = sql.value_or(retrieveStatementOf(*vantile_.table));
   if (!sql) {
     reportFailure(Message::invalidSelectArguments);
     return false;
   }
+  if (!promptForCriteria(vantile_, sql_) || !isStillPossible()) return false;
   return previewSql(vantile_, VNQ_RETRIEVE, VNK_SELECT, sql_) == VNR_SQL_SEND && !isCancelled_ && executeStatement();
 }
 

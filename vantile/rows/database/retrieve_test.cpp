@@ -150,7 +150,8 @@ TEST(RetrieveSql, LiteralsNeverMergeWithTheirNeighbours) {
       {"id = :nothing and:nothing", "id   IS NULL and NULL"},
       {"exec find @id = :nothing", "exec find @id = NULL"},
   };
-  VnTable table;
+  const auto vantile = makeVantile("release 8; vantile() table(column=(type=long name=id dbname='id'))");
+  VnTable& table = *vantile->table;
   RetrieveArguments arguments;
   const auto declare = [&](const char* name, RetrieveArgument argument) {
     table.arguments.push_back({name, VnType(argument.type), argument.isList});
@@ -166,7 +167,7 @@ TEST(RetrieveSql, LiteralsNeverMergeWithTheirNeighbours) {
   const Transaction database({.dbms = "MSS"});
   for (const auto& [statement, sql] : cases) {
     table.retrieve = statement;
-    EXPECT_EQ(buildRetrieveSql(table, arguments, database), sql);
+    EXPECT_EQ(buildRetrieveSql(*vantile, arguments, database), sql);
   }
 }
 

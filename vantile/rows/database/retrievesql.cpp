@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <limits>
+#include <utility>
 #include <variant>
 
 #include "hostapi/database/kqselect.h"
@@ -13,6 +14,7 @@
 #include "mbcs/mbcs.h"
 #include "vantile/record/messages.h"
 #include "vantile/rows/database/sqlliteral.h"
+#include "vantile/rows/query/querysql.h"
 #include "vantile/rows/store/row.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/syntax/argumentreferences.h"
@@ -105,14 +107,18 @@ std::optional<std::string> checkRetrieveArguments(const RetrieveArguments& argum
 
 const std::string& retrieveStatementOf(const VnTable& table) { return table.procedure.empty() ? table.retrieve : table.procedure; }
 
-std::optional<std::string> buildRetrieveSql(const VnTable& table, const RetrieveArguments& arguments, const Transaction& database) {
+std::optional<std::string> buildRetrieveSql(const VnInstance& vantile, const RetrieveArguments& arguments, const Transaction& database) {
+  const VnTable& table = *vantile.table;
   const auto statement = vm::selectToSql(retrieveStatementOf(table), database);
   if (!statement) return std::nullopt;
-  const std::string pattern = withoutLineBreaks(*statement);
+
+  std::string pattern = withoutLineBreaks(*statement);
+  const bool isCall = !table.procedure.empty() || isProcedureCall(pattern);
+  if (const Query* const query = queryOf(vantile); query && !isCall) pattern = withCriteria(std::move(pattern), vantile, *query, database);
+
   const auto references = argumentReferences(pattern, table.arguments);
   if (!references) return std::nullopt;
 
-  const bool isCall = !table.procedure.empty() || isProcedureCall(pattern);
   std::string sql;
   std::size_t copiedUpTo = 0;
   for (const ArgumentReference& reference : *references) {

@@ -10,6 +10,7 @@
 #include "hostapi/database/dbblock.h"
 #include "hostapi/database/transaction.h"
 #include "include/kqvne80.h"
+#include "vantile/record/instance.h"
 #include "vantile/record/table.h"
 #include "vantile/syntax/statementtext.h"
 
@@ -34,8 +35,8 @@ std::optional<std::string> checkRetrieveArguments(const RetrieveArguments& argum
 // Returns the table's procedure call if it has one, otherwise its SELECT. Both still contain their references to arguments.
 const std::string& retrieveStatementOf(const VnTable& table);
 
-// Returns that statement with literals in place of the references. The arguments must have passed `checkRetrieveArguments`. Returns nullopt
-// if the statement is a malformed KQSELECT or refers to an undeclared argument.
-std::optional<std::string> buildRetrieveSql(const VnTable& table, const RetrieveArguments& arguments, const Transaction& database);
+// Returns that statement with the criteria of query mode, and with literals in place of the references. The arguments must have passed
+// `checkRetrieveArguments`. Returns nullopt if the statement is a malformed KQSELECT or refers to an undeclared argument.
+std::optional<std::string> buildRetrieveSql(const VnInstance& vantile, const RetrieveArguments& arguments, const Transaction& database);
 
 }  // namespace vn

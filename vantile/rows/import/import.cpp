@@ -20,6 +20,8 @@
 #include "vantile/rows/initialvalues.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
+#include "vantile/rows/prompts.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/validation.h"
@@ -60,6 +62,11 @@ VnImportRequest withDefaults(VnImportRequest request) {
   for (int* const first : {&request.firstRow, &request.firstColumn, &request.toColumn}) *first = std::max(*first, 1);
   for (int* const last : {&request.lastRow, &request.lastColumn}) *last = *last > 0 ? *last : INT_MAX;
   return request;
+}
+
+bool userWantsToContinue(VnInstance& vantile) {
+  using namespace platform;
+  return showMessageBox(vantile, message(Message::importValidationError), MB_TASKMODAL | MB_YESNO | MB_ICONQUESTION) == IDYES;
 }
 
 // Turns rows of a source into rows of the Vantile.
@@ -124,16 +131,11 @@ class RowImporter {
     appendRowOnce();
     const auto* const object = cast<VnColumnObject>(columnAt(vantile_, target.column)->object);
     const ValidatedText validated = validateText(vantile_, std::move(text), *findAppendedRow(), target.column, object);
-    if (validated.outcome == ValidatedText::rejected && !userWantsToContinue()) return false;
+    if (validated.outcome == ValidatedText::rejected && !userWantsToContinue(vantile_)) return false;
 
     const std::optional<long> row = findAppendedRow();
     if (row && validated.outcome == ValidatedText::changed) rows_->set(*row, target.column, cellOf(validated.value));
     return row.has_value();
-  }
-
-  bool userWantsToContinue() {
-    using namespace platform;
-    return showMessageBox(vantile_, message(Message::importValidationError), MB_TASKMODAL | MB_YESNO | MB_ICONQUESTION) == IDYES;
   }
 
   void appendRowOnce() {
@@ -144,7 +146,7 @@ class RowImporter {
 
   // Returns nullopt if foreign code has removed the row or replaced all rows.
   std::optional<long> findAppendedRow() const {
-    if (viewOf(vantile_).rows != rows_ || rows_->idEpoch() != idEpoch_) return std::nullopt;
+    if (viewOf(vantile_).rows != rows_ || rows_->idEpoch() != idEpoch_ || isInQueryMode(vantile_)) return std::nullopt;
 
     const long last = rows_->count() - 1;
     return last >= 0 && rows_->row(last).id() == appendedId_ ? last : rows_->find(*appendedId_);
@@ -181,15 +183,46 @@ long appendSourceRows(VnInstance& vantile, ImportSource& source, const VnImportR
   return count;
 }
 
+// Returns false if the import must end.
+bool importCriterion(VnInstance& vantile, std::string_view item, long row, int column) {
+  const CodeTable* const codeTable = codeTableOf(vantile, column);
+  const std::string* const code = codeTable ? codeTable->valueFor(item) : nullptr;
+  const ValidatedText validated = validateText(vantile, code ? *code : std::string(item), row, column, nullptr);
+  if (validated.outcome == ValidatedText::rejected && !userWantsToContinue(vantile)) return false;
+
+  if (validated.outcome == ValidatedText::changed) storeItem(vantile, row, column, validated.value);
+  return isInQueryMode(vantile) && row < viewOf(vantile).rowCount();
+}
+
+// In query mode no rows are added. Each row of the source fills the row of criteria that has the same number.
+long fillCriteriaRows(VnInstance& vantile, ImportSource& source, const VnImportRequest& request) {
+  const std::vector<ImportTarget> targets = importTargets(vantile, request);
+  long count = 0;
+  int status = VN_OK;
+  for (long row = request.firstRow - 1; status == VN_OK && row < std::min<long>(request.lastRow, viewOf(vantile).rowCount()); row++) {
+    for (int skipped = 1; skipped < request.firstColumn && source.nextItem();) skipped++;
+    for (const ImportTarget& target : targets) {
+      const std::string_view item = source.nextItem().value_or("");
+      if (!item.empty() && !importCriterion(vantile, item, row, target.column)) return VNIE_REFUSED;
+    }
+    count++;
+    status = source.nextRow();
+  }
+  return status == VN_OK || status == VNIE_NOROW ? count : status;
+}
+
 long importAsRequested(VnInstance& vantile, const VnImportRequest& request) {
   const platform::WaitCursor waitCursor;
 
   // Text that is rejected does not keep the rows from being imported.
   acceptTextInAllWindows(vantile);
+  acceptTypedCriterion(vantile);
   if (request.firstColumn > request.lastColumn || !columnAt(vantile, request.toColumn)) return VNIE_BADCOLUMNS;
 
   const auto [source, error] = openImportSource(request.kind, request.source ? request.source : "");
   if (const int status = source ? source->startAt(request.firstRow) : error; status != VN_OK) return status;
+
+  if (isInQueryMode(vantile)) return fillCriteriaRows(vantile, *source, request);
 
   const bool wasEmpty = viewOf(vantile).rows->count() == 0;
   const long result = appendSourceRows(vantile, *source, request);
@@ -201,7 +234,10 @@ long importAsRequested(VnInstance& vantile, const VnImportRequest& request) {
 
 long importRows(VnInstance& vantile, const VnImportRequest* request) {
   if (request) return importAsRequested(vantile, withDefaults(*request));
-  return 0;
+
+  Prompts* const prompts = promptsFor(vantile);
+  const std::optional<std::string> file = prompts ? prompts->fileToImport(vantile) : std::nullopt;
+  return file ? importAsRequested(vantile, withDefaults({file->c_str(), VNIMPORT_FILE, 0, 0, 0, 0, 0})) : 0;
 }
 
 }  // namespace vn

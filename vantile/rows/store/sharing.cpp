@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -58,6 +59,7 @@ VnResult shareRows(VnInstance& source, VnInstance& secondary) {
   if (!std::ranges::equal(primary.table->columns, secondary.table->columns, {}, storageType, storageType)) return VNE_BADARGUMENT;
   if (&primaryVantile(secondary) == &primary) return VN_OK;
 
+  discardQuery(secondary);
   stopSharingRows(secondary);
   sharingOf(secondary).primary = &sharingOf(primary);
   sharingOf(primary).secondaries.push_back(&sharingOf(secondary));

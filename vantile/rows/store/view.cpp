@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "vantile/rows/ordering/groups.h"
+#include "vantile/rows/query/query.h"
 
 namespace vn {
 
@@ -24,15 +25,23 @@ View::View(const VnInstance& vantile, std::shared_ptr<Rows> rows) : rows(std::mo
 View::~View() = default;
 
 void View::setListener(std::weak_ptr<RowsListener> listener) {
-  rows->removeListener(listener_);
+  displayedRows()->removeListener(listener_);
   listener_ = std::move(listener);
-  if (!listener_.expired()) rows->addListener(listener_);
+  if (!listener_.expired()) displayedRows()->addListener(listener_);
+}
+
+void View::showCriteria(std::shared_ptr<Rows> newCriteria) {
+  if (newCriteria == criteria) return;
+
+  displayedRows()->removeListener(listener_);
+  criteria = std::move(newCriteria);
+  if (!listener_.expired()) displayedRows()->addListener(listener_);
 }
 
 void View::setRows(std::shared_ptr<Rows> newRows) {
   rows->removeListener(listener_);
   rows = std::move(newRows);
-  if (const auto listener = listener_.lock()) {
+  if (const auto listener = listener_.lock(); listener && !criteria) {
     rows->addListener(listener);
     listener->rowsReplaced();
   }
@@ -67,11 +76,13 @@ void View::invalidateSelectionAggregates() {
 }
 
 bool View::isSelected(long row) const {
+  if (criteria) return false;
   const RowId id = rows->row(row).id();
   return areIdsCurrent() && id < selectedById_.size() && selectedById_[id];
 }
 
 void View::select(long row, bool on) {
+  if (criteria) return;
   dropStaleIds();
   const RowId id = rows->row(row).id();
   if (id >= selectedById_.size()) selectedById_.resize(id + 1);
@@ -80,17 +91,20 @@ void View::select(long row, bool on) {
 }
 
 void View::clearSelection() {
+  if (criteria) return;
   selectedById_.clear();
   invalidateSelectionAggregates();
 }
 
 std::optional<int> View::customHeight(long row) const {
+  if (criteria) return std::nullopt;
   const auto height = heightById_.find(rows->row(row).id());
   if (height == heightById_.end() || !areIdsCurrent()) return std::nullopt;
   return height->second;
 }
 
 void View::setCustomHeight(long row, std::optional<int> height) {
+  if (criteria) return;
   dropStaleIds();
   heightsVersion_++;
   const RowId id = rows->row(row).id();
@@ -114,6 +128,7 @@ void markDefinitionChanged(VnInstance& vantile) {
   static long lastVersion = 0;
   vantile.state.get<DefinitionVersion>().value = ++lastVersion;
   if (&primaryVantile(vantile) == &vantile) viewOf(vantile).rows->adoptTable(tableOrEmpty(vantile));
+  adoptQueryColumns(vantile);
 }
 
 long definitionVersion(const VnInstance& vantile) {

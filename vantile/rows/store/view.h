@@ -50,7 +50,13 @@ class View : public CellReader {
   // Makes the view display other rows. The listener moves along to them and receives `rowsReplaced`.
   void setRows(std::shared_ptr<Rows> newRows);
 
-  // Replaces the view's only listener.
+  // Makes the view display these criteria, or its own rows again if the pointer is null. The listener moves along, but is not notified.
+  void showCriteria(std::shared_ptr<Rows> newCriteria);
+
+  // Returns the rows that the user sees and edits: the criteria in query mode, otherwise `rows`.
+  const std::shared_ptr<Rows>& displayedRows() const { return criteria ? criteria : rows; }
+
+  // Replaces the view's only listener. It listens to the displayed rows.
   void setListener(std::weak_ptr<RowsListener> listener);
 
   // Returns the group breaks and aggregates, which are computed on demand. They are valid until the rows, the selection or the definition
@@ -61,6 +67,7 @@ class View : public CellReader {
   void setPageRows(long first, long end) { pageRows_ = {first, end}; }
   RowSpan pageRows() const { return pageRows_; }
 
+  // Rows of criteria can neither be selected nor have heights of their own.
   bool isSelected(long row) const;
   void select(long row, bool on);
   void clearSelection();

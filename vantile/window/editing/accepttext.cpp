@@ -12,6 +12,7 @@
 #include "vantile/render/celltext.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/validation.h"
 #include "vantile/window/editing/celleditor.h"
@@ -32,7 +33,7 @@ bool emptyTextMeansNull(const VnInstance& vantile, const CellPosition& cell) {
         if constexpr (requires { style.nilIsNull; }) return style.nilIsNull;
         return false;
       },
-      cell.object->style);
+      cell.editStyle());
 }
 
 NullableText textOrNull(const VnInstance& vantile, const CellPosition& cell, std::string text) {
@@ -42,7 +43,7 @@ NullableText textOrNull(const VnInstance& vantile, const CellPosition& cell, std
 }
 
 bool checkRequiredValue(VnInstance& vantile, const CellPosition& cell) {
-  if (!requiresValue(*cell.object) || !viewOf(vantile).cells(cell.row)[cell.column()].isNull()) return true;
+  if (!requiresValue(*cell.object) || isInQueryMode(vantile) || !viewOf(vantile).cells(cell.row)[cell.column()].isNull()) return true;
 
   const ItemErrorAction action = reportItemError(vantile, std::nullopt, cell.row, cell.column(), /*isMissing=*/true);
   return action == acceptAnyway || action == keepOldValue;

@@ -8,6 +8,7 @@
 #include "include/kqvne80.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/query/querystyle.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editorstate.h"
@@ -122,7 +123,10 @@ void followCurrentRow(VnInstance& vantile) {
 CellPosition currentCell(VnInstance& vantile) {
   const CellEditor& editor = editorOf(vantile);
   const std::optional<long> row = editor.row.find(viewOf(vantile));
-  return row ? CellPosition{*row, editor.column.get()} : CellPosition{};
+  if (!row) return {};
+
+  VnColumnObject* const object = editor.column.get();
+  return {*row, object, object ? queryEditStyle(vantile, *object, *row) : nullptr};
 }
 
 long currentRow(VnInstance& vantile) { return currentCell(vantile).row; }

@@ -20,19 +20,25 @@ struct CellPosition {
   long row = noRow;                  // Counted from 0
   VnColumnObject* object = nullptr;  // Null if the position names only a row
 
+  // The style that replaces the object's own in query mode, or null. Only `currentCell` sets it.
+  const VnEditStyle* queryStyle = nullptr;
+
   // Returns the number of the table column, or 0 without an object.
   int column() const { return object ? object->column.value : 0; }
 
   // Returns the first row of the line that contains the cell.
   long firstRowOfLine() const { return object ? row - (object->rowInDetail - 1) : row; }
 
-  // Returns the object's edit style if it is a `Style`, otherwise null.
+  // Returns the style in which the cell is edited. The cell must have an object.
+  const VnEditStyle& editStyle() const { return queryStyle ? *queryStyle : object->style; }
+
+  // Returns that style if it is a `Style`, otherwise null.
   template <class Style>
   const Style* style() const {
-    return object ? std::get_if<Style>(&object->style) : nullptr;
+    return object ? std::get_if<Style>(&editStyle()) : nullptr;
   }
 
-  bool operator==(const CellPosition&) const = default;
+  bool operator==(const CellPosition& other) const { return row == other.row && object == other.object; }
 };
 
 // Returns the cell that `object` displays in the line that begins with `firstRowOfLine`.

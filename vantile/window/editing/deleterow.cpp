@@ -5,6 +5,7 @@
 
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/tracking.h"
@@ -24,7 +25,7 @@ void refillWindow(VnInstance& vantile) {
 // the row still exists, even if the owner has moved it to another buffer or destroyed the window.
 class DeletionMark {
  public:
-  DeletionMark(const View& view, long row) : rows_(view.rows), idEpoch_(rows_->idEpoch()), id_(rows_->row(row).id()) {
+  DeletionMark(const View& view, long row) : rows_(view.displayedRows()), idEpoch_(rows_->idEpoch()), id_(rows_->row(row).id()) {
     rows_->setFlag(row, Row::beingDeleted, true);
   }
 
@@ -67,7 +68,7 @@ bool leaveLastRow(VnInstance& vantile, const CellPosition& cell) {
 
 bool deleteRow(VnInstance& vantile, long row) {
   View& view = viewOf(vantile);
-  if (row < 0 || row >= view.rowCount()) return false;
+  if (row < 0 || row >= view.rowCount() || isSortRow(vantile, row)) return false;
 
   const TrackedRow doomedRow(view, row);
   const CellPosition cell = currentCell(vantile);

@@ -1,20 +1,22 @@
 #pragma once
-// The list that opens below a cell with the edit style "ddlb". Its entries come from the column's code table.
+// The list that opens below a cell with the edit style "ddlb" or "ddvn". popup.h hides the difference between the two.
 //
-// The user opens and closes an ordinary list. A permanent list (ddlb.showlist=yes) is open whenever its cell is current and visible and
+// The user opens and closes an ordinary list. A permanent list (showlist=yes) is open whenever its cell is current and visible and
 // the Vantile has the focus. The list never takes the focus; keys go to the edit window, which calls the functions here.
 
+#include <optional>
 #include <string>
 
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
+#include "vantile/render/painters/dropdown.h"
 #include "vantile/rows/codetable.h"
 
 namespace vn {
 
-// Returns the current cell's edit style if it is a drop-down list, otherwise null.
-const VnDropDownList* currentDropDownStyle(VnInstance& vantile);
+// All options are false if there is no current cell, or if it has no drop-down style.
+DropDownOptions currentDropDownOptions(VnInstance& vantile);
 
 // Returns the open list, or a null window.
 Window dropDownWindowOf(const VnInstance& vantile);
@@ -43,11 +45,17 @@ void selectEntryByInitial(VnInstance& vantile, char character);
 // Highlights the first entry of the open list that begins with `text`.
 void highlightTypedEntry(VnInstance& vantile, const std::string& text);
 
+// Highlights the entry of the open list, counted from 0, that the mouse pointer is on.
+void highlightPointedEntry(VnInstance& vantile, long entry);
+
 // Makes the highlighted entry the value and closes the list unless it is permanent.
 void chooseHighlightedEntry(VnInstance& vantile);
 
 // Returns whether the user has highlighted an entry of the open list by pointing at it.
 bool isEntryUnderPointer(VnInstance& vantile);
+
+// Returns the value of the entry that the user has chosen, or else of the drop-down Vantile's first row that displays `text`.
+std::optional<std::string> findListValue(VnInstance& vantile, const std::string& text);
 
 // Handles a click in the current cell. Returns true if the click opened or closed the list.
 bool clickDropDown(VnInstance& vantile, Point point);

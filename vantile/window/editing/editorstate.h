@@ -4,14 +4,15 @@
 // Only the sources in this folder use it. All other code calls the functions of celleditor.h and its neighbours. The text and the list
 // belong to one cell, so celleditor.cpp resets them at the single place where the current cell changes.
 
+#include <memory>
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
 #include "vantile/window/editing/cellposition.h"
+#include "vantile/window/editing/popup.h"
 #include "vantile/window/editing/tracking.h"
 
 namespace vn {
@@ -60,15 +61,17 @@ struct CellText {
 
   // The item's text as it was put into the edit window, or nullopt if the window has yet to be filled.
   std::optional<std::string> loaded{};
+
+  // The value of the list entry whose text the edit window holds, until the user types. Several entries may have the same text.
+  std::optional<std::string> chosenValue{};
 };
 
 // The drop-down list of the current cell.
 struct CellList {
-  Window window{};  // Exists only while the list is open
-  std::vector<std::string> entries{};
+  std::shared_ptr<Popup> popup{};  // Null while the list is closed
 
-  // The version of the definition at which the entries were last compared with the code table.
-  long definitionVersion = 0;
+  // The entry that the user has chosen last. The list may have changed since.
+  std::optional<long> chosenEntry{};
 
   // The highlight was last moved by the mouse pointer and not by typing.
   bool isHighlightedByPointer = false;

@@ -8,16 +8,20 @@
 #include <variant>
 
 #include "hostapi/masks/maskedit.h"
+#include "include/kqvne80.h"
 #include "platform/controls/controls.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/record/columns.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/textvalue.h"
 #include "vantile/window/dragging/drag.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
@@ -69,15 +73,15 @@ EditWindowSpec editWindowSpecOf(VnInstance& vantile, const CellPosition& cell) {
   if (!cell.object || cell.style<VnCheckBox>() || cell.style<VnRadioButtons>()) return {};
 
   const unsigned alignment = alignmentStyleOf(vantile, cell);
-  const auto* const list = cell.style<VnDropDownList>();
+  const DropDownOptions list = dropDownOptionsOf(cell.editStyle());
   EditWindowSpec spec{.className = "edit", .style = ES_MULTILINE | alignment};
   if (const auto* const edit = cell.style<VnEdit>()) {
     spec.style = editStyleOf(*edit, alignment);
   } else if (cell.style<VnEditMask>()) {
     spec = {.className = vm::maskEditClass, .style = spec.style | ES_AUTOHSCROLL, .maskedColumn = cell.column()};
-  } else if (list && !list->allowEdit) {
+  } else if (list.isDropDown && !list.allowEdit) {
     spec = {.className = "static", .style = SS_NOPREFIX | (alignment ? SS_RIGHT : SS_LEFT)};
-  } else if (list && list->autoHScroll) {
+  } else if (list.autoHScroll) {
     spec.style |= ES_AUTOHSCROLL;
   }
 
@@ -136,7 +140,7 @@ void carryTypedText(CellEditor& editor, Window previous, const CellPosition& cel
     return;
   }
   window.setWindowText(previous.getWindowText());
-  window.sendMessage(EM_LIMITTEXT, textLimitOf(cell.object->style));
+  window.sendMessage(EM_LIMITTEXT, textLimitOf(cell.editStyle()));
   const Param end = window.sendMessage(WM_GETTEXTLENGTH);
   window.sendMessage(EM_SETSEL, end, end);
 }
@@ -165,11 +169,21 @@ bool needsNewWindow(VnInstance& vantile, const EditWindowSpec& spec) {
 // ---- Filling the window ----
 
 // A masked edit window is given the code table and translates the values itself.
-bool editsDisplayValues(const CellPosition& cell) { return cell.object && showsCodes(cell.object->style) && !cell.style<VnEditMask>(); }
+bool editsDisplayValues(const CellPosition& cell) {
+  return cell.object && !cell.queryStyle && showsCodes(cell.editStyle()) && !cell.style<VnEditMask>();
+}
 
 std::string editableTextOf(VnInstance& vantile, const CellPosition& cell) {
   Evaluation evaluation(vantile, viewOf(vantile), cell.row);
-  return std::string(editsDisplayValues(cell) ? displayText(*cell.object, evaluation).text : itemText(*cell.object, evaluation).text);
+  const bool isTranslated = editsDisplayValues(cell) || cell.style<VnDropDownVantile>();
+  return std::string(isTranslated ? displayText(*cell.object, evaluation).text : itemText(*cell.object, evaluation).text);
+}
+
+// A mask can display a criterion only if that is a plain value.
+DbValue maskedValueOf(VnInstance& vantile, const CellPosition& cell) {
+  const Cell& item = viewOf(vantile).cells(cell.row)[cell.column()];
+  if (!isInQueryMode(vantile) || item.isNull()) return toDbValue(item, valueTypeOf(vantile, cell));
+  return parseValue(std::string(item.text()), columnAt(vantile, cell.column())->type, NumberParsing::strict).value_or(DbValue());
 }
 
 void fillMaskWindow(VnInstance& vantile, const CellPosition& cell) {
@@ -179,7 +193,7 @@ void fillMaskWindow(VnInstance& vantile, const CellPosition& cell) {
     Evaluation evaluation(vantile, cell.row);
     control.setMask(std::string(evalText(mask, evaluation)));
   }
-  control.setValue(toDbValue(viewOf(vantile).cells(cell.row)[cell.column()], valueTypeOf(vantile, cell)));
+  control.setValue(maskedValueOf(vantile, cell));
 }
 
 void fillTextWindow(Window window, const CellPosition& cell, const std::string& text) {
@@ -188,7 +202,7 @@ void fillTextWindow(Window window, const CellPosition& cell, const std::string& 
   const bool selectsAll = !edit || edit->autoSelect;
 
   window.setWindowText(text);
-  window.sendMessage(EM_LIMITTEXT, textLimitOf(cell.object->style));
+  window.sendMessage(EM_LIMITTEXT, textLimitOf(cell.editStyle()));
   window.sendMessage(EM_SETSEL, 0, selectsAll ? endOfText : 0);
   window.sendMessage(EM_SCROLLCARET);
 }
@@ -226,8 +240,8 @@ void moveOverCell(VnInstance& vantile, const Rect& cellRect) {
   updateFontAndColors(vantile, appearance);
 
   // The arrow of a drop-down cell is painted by the Vantile and must stay uncovered.
-  const bool hasArrow = cell.style<VnDropDownList>();
-  const Rect area = hasArrow ? dropDownRects(*cell.object, cellRect, screenTargetOf(vantile).scale).textArea : cellRect;
+  const bool hasArrow = dropDownOptionsOf(cell.editStyle()).isDropDown;
+  const Rect area = hasArrow ? dropDownRects(*cell.object, cell.editStyle(), cellRect, screenTargetOf(vantile).scale).textArea : cellRect;
   const int width = std::max(area.width(), editor.characterSize.cx);
   const int height = std::max({area.height(), appearance.font.getTextMetrics().height, editor.characterSize.cy});
   const Rect rect = clipToActivePane(vantile, {area.left, area.top, area.left + width, area.top + height});
@@ -259,6 +273,7 @@ Param onTextChanged(VnInstance& vantile) {
 
   const std::string text = editWindowOf(vantile).getWindowText();
   editorOf(vantile).text.isEdited = true;
+  editorOf(vantile).text.chosenValue.reset();
   highlightTypedEntry(vantile, text);
 
   // Without the focus, or with selected cells, the window has been out of sight so far.
@@ -322,6 +337,8 @@ void focusCurrentCell(VnInstance& vantile) {
 std::string enteredValue(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);
   const std::string text = editWindowOf(vantile).getWindowText();
+  if (const std::optional<std::string> listed = findListValue(vantile, text)) return *listed;
+
   const CodeTable* const codes = editsDisplayValues(cell) ? codeTableOf(vantile, cell.column()) : nullptr;
   const std::string* const value = codes ? codes->valueFor(text) : nullptr;
   return value ? *value : text;
@@ -351,7 +368,7 @@ Param onCommand(VnInstance& vantile, Param idAndCode, Param control) {
   const int code = hiWord(idAndCode);
   if (!sender) return 0;
 
-  if (sender == dropDownWindowOf(vantile) && code == LBN_SELCHANGE) {
+  if (sender == dropDownWindowOf(vantile) && (code == LBN_SELCHANGE || code == VNN_ROWCHOSEN)) {
     chooseHighlightedEntry(vantile);
     return 0;
   }
@@ -369,8 +386,8 @@ Param onControlColor(VnInstance& vantile, Param dc, Param control) {
   CellColors colors = colorsOf(vantile, appearanceOf(vantile, *cell.object, cell.row));
 
   // A closed drop-down cell that cannot be typed into has no caret, so it shows the focus by a highlight.
-  const auto* const list = cell.style<VnDropDownList>();
-  if (list && !list->allowEdit && getFocus() == window && !isDropDownOpen(vantile)) {
+  const DropDownOptions list = dropDownOptionsOf(cell.editStyle());
+  if (list.isDropDown && !list.allowEdit && getFocus() == window && !isDropDownOpen(vantile)) {
     colors = {.text = getSysColor(COLOR_HIGHLIGHTTEXT), .background = getSysColor(COLOR_HIGHLIGHT)};
   }
 

@@ -30,7 +30,7 @@ void placeEditWindow(VnInstance& vantile);
 // Gives the keyboard focus to the edit window, or to the Vantile's own window if there is none.
 void focusCurrentCell(VnInstance& vantile);
 
-// Returns the text of the edit window, or the value that the column's code table stores for that text.
+// Returns the text of the edit window, or the value that the column's code table or list stores for that text.
 std::string enteredValue(VnInstance& vantile);
 
 // Takes the minimum size of the edit window and the drop-down list from one character of `font`.

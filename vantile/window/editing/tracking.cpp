@@ -18,17 +18,17 @@ std::optional<long> findRowNear(const Rows& rows, RowId id, long index) {
 }  // namespace
 
 TrackedRow::TrackedRow(const View& view, long index) {
-  if (index < 0 || index >= view.rows->count()) return;
+  if (index < 0 || index >= view.displayedRows()->count()) return;
 
-  rows_ = view.rows;
-  idEpoch_ = view.rows->idEpoch();
-  id_ = view.rows->row(index).id();
+  rows_ = view.displayedRows();
+  idEpoch_ = view.displayedRows()->idEpoch();
+  id_ = view.displayedRows()->row(index).id();
   cachedIndex_ = index;
-  cachedGeneration_ = view.rows->generation();
+  cachedGeneration_ = view.displayedRows()->generation();
 }
 
 std::optional<long> TrackedRow::find(const View& view) const {
-  const Rows& rows = *view.rows;
+  const Rows& rows = *view.displayedRows();
   if (rows_.lock().get() != &rows || rows.idEpoch() != idEpoch_) return std::nullopt;
 
   if (cachedGeneration_ != rows.generation()) {

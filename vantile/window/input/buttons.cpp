@@ -11,6 +11,7 @@
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/dragging/objectdrag.h"
 #include "vantile/window/editing/celleditor.h"
@@ -42,6 +43,9 @@ enum class ButtonAction {
   update = 13,
   saveAs = 14,
   print = 15,
+  queryMode = 18,
+  querySort = 19,
+  queryClear = 20,
 };
 
 // Only the low 16 bits of the property count.
@@ -74,6 +78,8 @@ bool commitOwnerTransaction(VnInstance& vantile) {
 }
 
 Param retrieveAndCommit(VnInstance& vantile, ButtonAction action) {
+  if (isInQueryMode(vantile)) return 0;
+
   const bool yields = action == ButtonAction::retrieveYielding;
   const Param result = sendToSelf(vantile, VNM_RETRIEVE, yields);
   if (viewOf(vantile).rowCount() > 0) commitOwnerTransaction(vantile);
@@ -100,9 +106,11 @@ Param insertAndEnterRow(VnInstance& vantile, Param before) {
 }
 
 Param updateAndCommit(VnInstance& vantile) {
+  if (isInQueryMode(vantile)) return 0;
+
   VnInstance& primary = primaryVantile(vantile);
   if (!connectionOf(primary).ownerTransaction && connectionOf(primary).ownSettings.dbms.empty()) return 0;
-  if (primary.table->updateTable.empty()) {
+  if (!primary.table->isUpdatable()) {
     showMessageBox(vantile, message(Message::notUpdateable));
     return 0;
   }
@@ -115,7 +123,7 @@ Param updateAndCommit(VnInstance& vantile) {
   return commitOwnerTransaction(vantile) ? VN_DONE : VNE_FAILED;
 }
 
-// Without a text, the request `set` shows its dialog. Sorting and filtering compute the groups anew by themselves.
+// Without a text, the request `set` shows its dialog. The request `apply` also brings the groups up to date.
 Param askAndArrangeRows(VnInstance& vantile, VnMessage set, VnMessage apply) {
   const Param result = sendToSelf(vantile, set);
   return result < 0 ? result : sendToSelf(vantile, apply);
@@ -123,6 +131,12 @@ Param askAndArrangeRows(VnInstance& vantile, VnMessage set, VnMessage apply) {
 
 Param askAndSaveRows(VnInstance& vantile) {
   return sendToSelf(vantile, VNM_ACCEPTTEXT) < 0 ? Param(VNE_FAILED) : sendToSelf(vantile, VNM_SAVEAS);
+}
+
+// Outside query mode, the action always brings up the sort row.
+void toggleQuerySort(VnInstance& vantile) {
+  const bool showsSortRow = isSortRow(vantile, 0);
+  setQuerySort(vantile, showsSortRow ? QuerySort::off : QuerySort::byNumber);
 }
 
 // `row` is the row that the action applies to. Returns the result that VNN_BUTTONCLICKED reports.
@@ -160,6 +174,15 @@ Param performButtonAction(VnInstance& vantile, ButtonAction action, long row) {
       return isEditable ? updateAndCommit(vantile) : notEditableResult;
     case ButtonAction::print:
       return sendToSelf(vantile, VNM_PRINT);
+    case ButtonAction::queryMode:
+      setQueryMode(vantile, !isInQueryMode(vantile));
+      break;
+    case ButtonAction::querySort:
+      toggleQuerySort(vantile);
+      break;
+    case ButtonAction::queryClear:
+      clearCriteria(vantile);
+      break;
   }
   return 0;
 }

@@ -47,7 +47,7 @@ void typeIntoControl(VnInstance& vantile, Window edit, char character) {
 // Nearly every edit window has the style ES_MULTILINE, but only a text cell that is high enough takes line breaks.
 bool takesLineBreaks(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);
-  if (!cell.object || cell.style<VnEditMask>() || valueTypeOf(vantile, cell) != VnValueType::character) return false;
+  if (!cell.object || cell.queryStyle || cell.style<VnEditMask>() || valueTypeOf(vantile, cell) != VnValueType::character) return false;
 
   const int lineHeight = appearanceOf(vantile, *cell.object, cell.row).font.getTextMetrics().height;
   return cell.object->heightAutosize || editWindowOf(vantile).getClientRect().height() > 2 * lineHeight;
@@ -67,10 +67,10 @@ Routing routeEnterKey(VnInstance& vantile) {
 Routing routeVerticalArrow(VnInstance& vantile, Window edit, int key) {
   const auto* const mask = currentCell(vantile).style<VnEditMask>();
   const bool spins = mask && mask->spin;
-  if (spins || currentDropDownStyle(vantile)) showCellBeforeChange(vantile);
+  if (spins || currentDropDownOptions(vantile).isDropDown) showCellBeforeChange(vantile);
 
   if (spins) return Routing::toControl;
-  if (currentDropDownStyle(vantile)) {
+  if (currentDropDownOptions(vantile).isDropDown) {
     stepDropDownValue(vantile, key == VK_UP ? ListStep::previous : ListStep::next);
     return Routing::handled;
   }
@@ -94,8 +94,8 @@ Routing routeDecimalKey(VnInstance& vantile, Window edit) {
 // F4, Alt+Up and Alt+Down open and close a list that is not permanent.
 Routing routeDropDownKey(VnInstance& vantile, int key) {
   const bool isToggleKey = key == VK_F4 || ((key == VK_UP || key == VK_DOWN) && ModifierKeys::current().alt);
-  const VnDropDownList* const style = currentDropDownStyle(vantile);
-  if (!isToggleKey || !style || style->showList) return Routing::toControl;
+  const DropDownOptions list = currentDropDownOptions(vantile);
+  if (!isToggleKey || !list.isDropDown || list.showList) return Routing::toControl;
 
   // A list can open only below a visible cell.
   performNavigation(vantile, NavigationAction::ensureVisible);
@@ -145,7 +145,7 @@ Routing routeKeyDown(VnInstance& vantile, Window edit, int key) {
 // Returns how many bytes can replace the selection without exceeding the column's limit, or nullopt if there is no limit.
 std::optional<int> freeTextLength(VnInstance& vantile, Window edit) {
   const CellPosition cell = currentCell(vantile);
-  const int limit = cell.object ? textLimitOf(cell.object->style) : 0;
+  const int limit = cell.object ? textLimitOf(cell.editStyle()) : 0;
   if (limit <= 0) return std::nullopt;
 
   int selectionBegin = 0;
@@ -175,8 +175,8 @@ Routing routeCharacter(VnInstance& vantile, Window edit, int character) {
 
   showCellBeforeChange(vantile);
 
-  const VnDropDownList* const list = currentDropDownStyle(vantile);
-  if (!list || list->allowEdit) return Routing::toControl;
+  const DropDownOptions list = currentDropDownOptions(vantile);
+  if (!list.isDropDown || list.allowEdit) return Routing::toControl;
   selectEntryByInitial(vantile, char(character));
   return Routing::handled;
 }
@@ -195,7 +195,7 @@ Param applyTextCase(VnInstance& vantile, Param character) {
   if (!cell.object || character < ' ') return character;
 
   const mbcs::Character typed = char(character);
-  switch (textCaseOf(cell.object->style)) {
+  switch (textCaseOf(cell.editStyle())) {
     case TextCase::upper:
       return mbcs::toUpper(typed);
     case TextCase::lower:
@@ -235,7 +235,8 @@ Routing routePaste(VnInstance& vantile, Window edit) {
 Routing routeWheel(VnInstance& vantile, Param keysAndRotation, Param point) {
   if (!isDropDownOpen(vantile)) return Routing::toVantile;
 
-  dropDownWindowOf(vantile).sendMessage(WM_MOUSEWHEEL, keysAndRotation, point);
+  // With Ctrl, the wheel would zoom a drop-down Vantile.
+  callForeign(vantile, [&] { dropDownWindowOf(vantile).sendMessage(WM_MOUSEWHEEL, keysAndRotation & ~Param(MK_CONTROL), point); });
   return Routing::handled;
 }
 

@@ -5,10 +5,12 @@
 #include <utility>
 
 #include "include/kqvne80.h"
+#include "vantile/children/lists.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/childwindow.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/selectedcells.h"
@@ -88,10 +90,17 @@ bool postponePainting(VnInstance& vantile) {
   return !viewport.isRedrawOn;
 }
 
+// The lists of drop-down columns are retrieved with the Vantile's rows, for query mode, and when the first row is inserted.
+bool needsLookups(VnInstance& vantile, const RowsChange& change) {
+  if (change.kind == RowsChange::replaced) return viewOf(vantile).criteria || retrievalOf(primaryVantile(vantile)).isFetchingFirstBatch();
+  return change.kind == RowsChange::inserted && viewOf(vantile).rowCount() == 1;
+}
+
 // The viewport comes first because the editor may notify the owner, who then finds the right rows in view.
 void onRowsChanged(VnInstance& vantile, const RowsChange& change) {
   cutSelectedCellsToRows(vantile);
   updateViewportForRows(vantile, change);
+  if (needsLookups(vantile, change)) prepareLookups(vantile);
   updateEditorForRows(vantile, change);
 
   if (change.kind == RowsChange::itemChanged && !layoutDependsOnItems(vantile)) {
@@ -99,6 +108,7 @@ void onRowsChanged(VnInstance& vantile, const RowsChange& change) {
   } else {
     addEffectsAndApply(vantile, Effects::layout);
   }
+  updateParentOf(vantile);
 }
 
 // Every call enters the window separately. If the owner destroys this window, other windows that share the rows are still notified.
@@ -142,6 +152,7 @@ class WindowRowsListener : public RowsListener {
 void refresh(VnInstance& vantile, Effects effects) {
   if (hasAny(effects, rangeEffects)) viewportOf(vantile).mustScrollToRightEdge = true;
   addEffectsAndApply(vantile, effects);
+  updateParentOf(vantile);
 }
 
 void setRedraw(VnInstance& vantile, bool on) {

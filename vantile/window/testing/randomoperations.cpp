@@ -80,6 +80,10 @@ const Texts modifyTexts = {
     "{column}.edit.displayonly={flag}",
     "{column}.ddlb.showlist={flag}",
     "{column}.ddlb.allowedit={flag}",
+    "{column}.ddvn.name=amounts {column}.ddvn.datacolumn=amount {column}.ddvn.displaycolumn=label",
+    "{column}.ddvn.name=countries {column}.ddvn.datacolumn=id {column}.ddvn.displaycolumn=name",
+    "{column}.ddvn.showlist={flag} {column}.ddvn.lines={digit}",
+    "{column}.ddvn.allowedit={flag} {column}.ddvn.vscrollbar={flag} {column}.ddvn.hsplitscroll={flag}",
     "{column}.checkbox.on='1' {column}.checkbox.off='2'",
     "{column}.radiobuttons.columns={digit}",
     "{column}.editmask.mask='###'",
@@ -92,6 +96,11 @@ const Texts modifyTexts = {
     "vantile.zoom=1{digit}0",
     "vantile.zoom=60",
     "vantile.readonly={flag}",
+    "vantile.querymode={flag}",
+    "vantile.querysort={flag}",
+    "vantile.queryclear=yes",
+    "{column}.criteria.override_edit={flag}",
+    "{column}.criteria.required={flag}",
     "vantile.showdefinition={flag}",
     "vantile.selected='{digit}/{digit}/{object}/{column};1/{digit}/{object}'",
     "vantile.selected.mouse={flag}",
@@ -171,6 +180,12 @@ void clickInList(Step step) {
   if (list) step.person.click(list, {3, step.variant % std::max(list.getClientRect().height(), 1)});
 }
 
+void changeDropDownVantile(Step step) {
+  const Window list(step.window.sendMessage(VNM_GETCHILD, 0, param(step.text.c_str())));
+  if (step.variant % 7 == 0) vnShareData(step.otherWindow.id(), list.id());
+  list.sendMessage(variantOf<unsigned>(step, {VNM_DELETEROW, VNM_INSERTROW, VNM_RESET, VNM_RETRIEVE, VNM_RETRIEVE}));
+}
+
 // The button stays down during the following steps, until one of them releases it.
 void pressOrReleaseMouseButton(Step step) {
   step.person.moveTo(step.window, step.point);
@@ -246,6 +261,13 @@ void saveAndLoadRows(Step step) {
   if (step.window.sendMessage(VNM_SAVEAS, VNSAVE_REPORT, param(file.c_str())) >= 0) vnLoadData(file.c_str(), step.otherWindow.id());
 }
 
+// The rows of the other Vantile may not fit the columns of this one.
+void copyRowsThroughClipboard(Step step) {
+  const VnImportRequest firstRows{nullptr, VNIMPORT_CLIPBOARD, 1, 3, 0, 0, 0};
+  step.otherWindow.sendMessage(VNM_SAVEAS, isOddVariant(step) ? VNSAVE_CLIPBOARD : -VNSAVE_CLIPBOARD);
+  step.window.sendMessage(VNM_IMPORT, 0, param(&firstRows));
+}
+
 void resizeWindow(Step step) {
   const Rect rect = step.window.getWindowRect();
   step.window.moveWindow(rect.left, rect.top, 20 + step.variant % 100 * 4, 10 + step.variant / 100 * 3);
@@ -303,6 +325,7 @@ const std::vector<RandomOperation> applicationOperations = {
     {"move or copy rows", 4, moveRows},
     {"sort", 2, setAndApply<VNM_SETSORT, VNM_SORT>, {"{column} A", "{column} D"}},
     {"filter", 2, setAndApply<VNM_SETFILTER, VNM_FILTER>, {"", "", "len(string({column})) > 1", "not isnull({column})"}},
+    {"open a dialog", 1, sendOneOf<VNM_SETSORT, VNM_SETFILTER>},
     {"recalculate the groups", 1, [](Step step) { vnGroupCalc(step.window.id()); }},
     {"reset", 1, sendOneOf<VNM_RESET>},
     {"retrieve", 3, [](Step step) { retrieveWithArguments(step.window, /*yields=*/isOddVariant(step)); }},
@@ -330,6 +353,7 @@ const std::vector<RandomOperation> applicationOperations = {
        step.window.sendMessage(VNM_SETROWINDICATOR, variantOf(step, {VNI_FOCUSRECT, VNI_NONE}));
      }},
     {"change a code table", 1, [](Step step) { vnSetColumnValue(step.window.id(), step.column, step.row % 3, "2", isOddVariant(step)); }},
+    {"change a drop-down Vantile", 2, changeDropDownVantile, {"{column}"}},
     {"fit a column", 1, [](Step step) { vnFitColumn(step.window.id(), step.column); }},
     {"resize", 4, resizeWindow},
     {"paint at once", 2, [](Step step) { step.window.updateWindow(); }},
@@ -340,6 +364,7 @@ const std::vector<RandomOperation> applicationOperations = {
     {"describe", 2, [](Step step) { vnStgFree(0, vnDescribe(step.window.id(), step.text.c_str())); }, describeTexts},
     {"print", 1, [](Step step) { step.window.sendMessage(VNM_PRINT, /*suppressesDialogs=*/isOddVariant(step)); }},
     {"save and load the rows", 1, saveAndLoadRows},
+    {"copy rows through the clipboard", 1, copyRowsThroughClipboard},
     {"share the rows", 1, [](Step step) { vnShareData(step.window.id(), step.otherWindow.id()); }},
     {"end the sharing of rows", 1, [](Step step) { vnShareDataOff(step.window.id()); }},
 };

@@ -49,6 +49,12 @@ constexpr Size initialWindowSize = {260, 160};
 const std::vector<unsigned> extraWindowStyles = {
     0, 0, 0, VNS_LIVESCROLL | VNS_BORDER, VNS_SELECTCURRENTROW, VNS_NOAUTOHSCROLL, VNS_SPLITSCROLL, VNS_SPLITSCROLL};
 
+vm::HostContext* hostWithLibraries() {
+  static vm::HostContext host;
+  host.libraries = {"samples/definitions", "vantile/window/testing/lists"};
+  return &host;
+}
+
 std::string describeStep(const RandomOperation& operation, const RandomStep& step) {
   std::ostringstream text;
   text << operation.name << (operation.texts.empty() ? "" : " " + testing::PrintToString(step.text)) << " [rows " << step.row << " "
@@ -131,7 +137,7 @@ class RandomSession {
       : database_(database),
         random_(random),
         style_(VNS_VSCROLL | VNS_HSCROLL | random_.pick(extraWindowStyles)),
-        fixture_(definition, initialWindowSize, style_) {
+        fixture_(definition, initialWindowSize, style_, hostWithLibraries()) {
     log((std::ostringstream() << definition << "\nwindow style 0x" << std::hex << style_).str());
     windows_.push_back(fixture_.window);
     vnSetTrans(fixture_.window.id(), database_);
@@ -170,7 +176,7 @@ class RandomSession {
   void openSharingWindow(const std::string& definition) {
     constexpr int left = 500;
     log("window 2 shares the rows of window 1");
-    VnVantile* const vantile = vnCompile(definition.c_str(), nullptr, nullptr, 0);
+    VnVantile* const vantile = vnCompile(definition.c_str(), nullptr, hostWithLibraries(), 0);
     const Window window(
         vnCreateWindow(0, "", style_ | WS_VISIBLE | WS_POPUP, left, 0, initialWindowSize.cx, initialWindowSize.cy, 0, 0, 0, vantile));
     setOwner(*instanceOf(window), fixture_.owner);

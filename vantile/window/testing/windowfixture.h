@@ -37,8 +37,8 @@ inline void focusOtherWindow() {
 
 struct WindowFixture {
   // `style` holds VnWindowStyle bits. Throws std::invalid_argument if the definition does not compile. The owner's log starts empty.
-  explicit WindowFixture(std::string_view definition, Size size = {400, 200}, unsigned style = 0) {
-    CompileResult compiled = compileSyntax(definition);
+  explicit WindowFixture(std::string_view definition, Size size = {400, 200}, unsigned style = 0, vm::HostContext* host = nullptr) {
+    CompileResult compiled = compileSyntax(definition, host);
     if (!compiled.vantile) throw std::invalid_argument(compiled.error);
 
     auto* const instance = reinterpret_cast<VnVantile*>(compiled.vantile.release());
@@ -85,7 +85,8 @@ struct WindowFixture {
   // Returns the open drop-down list, or a null window.
   Window listWindow() const {
     for (const Window popup : Window().children()) {
-      if (popup.getParent() == window && popup.getClass().name == "listbox") return popup;
+      const bool isList = popup.getClass().name == "listbox" || popup.sendMessage(VNM_ISDROPDOWNCHILD);
+      if (popup.getParent() == window && isList && popup.isWindowVisible()) return popup;
     }
     return {};
   }

@@ -1,0 +1,96 @@
+// The step --import, which appends the rows of a text file or a dBase file.
+#include <algorithm>
+#include <fstream>
+#include <iterator>
+#include <optional>
+#include <sstream>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "app/encoding.h"
+#include "app/failure.h"
+#include "app/notifications.h"
+#include "app/steps.h"
+
+namespace app {
+
+namespace {
+
+// Returns the text in the active code page if the file is a text in UTF-8, as --rows writes it.
+std::optional<std::string> readUtf8Text(const std::string& file) {
+  if (lowerCaseExtension(file) != ".txt") return std::nullopt;
+
+  std::ifstream stream(file, std::ios::binary);
+  std::ostringstream contents;
+  contents << stream.rdbuf();
+  std::string text = std::move(contents).str();
+  if (text.empty() || !isUtf8Text(text)) return std::nullopt;
+
+  constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+  if (text.starts_with(byteOrderMark)) text.erase(0, byteOrderMark.size());
+  return toCodePage(text);
+}
+
+// Rejects the first item that does not fit, without any question to the user, and remembers which one it was.
+class RefusedItemWatcher {
+ public:
+  explicit RefusedItemWatcher(VnWindow window) : window_(window), oldRowCount_(vnSendMessage(window, VNM_ROWCOUNT, 0, 0)) {
+    setNotificationListener([this](int notice) {
+      if (notice == VNN_ITEMERROR) onItemError();
+    });
+  }
+  ~RefusedItemWatcher() { setNotificationListener({}); }
+  RefusedItemWatcher(const RefusedItemWatcher&) = delete;
+
+  const std::string& description() const { return description_; }
+
+ private:
+  void onItemError() {
+    enum { rowArgument, columnArgument, textArgument };
+    description_ = "row " + std::to_string(vnGetEventArg(window_, rowArgument) - oldRowCount_) + ": '" +
+                   toUtf8(vnGetEventText(window_, textArgument)) + "' does not fit into " + toUtf8(vnGetEventText(window_, columnArgument));
+    vnSetRC(window_, VNR_ERROR_NOMESSAGE);
+  }
+
+  const VnWindow window_;
+  const VnParam oldRowCount_;
+  std::string description_;
+};
+
+struct ImportFailure {
+  VnImportError error;
+  const char* reason;
+  const char* advice;
+};
+constexpr ImportFailure importFailures[] = {
+    {VNIE_BADCOLUMNS, "no row can be imported", "The definition needs a \"table(\" with columns."},
+    {VNIE_CANNOTOPEN, "the file cannot be read", "Check its name, and that you may read it."},
+    {VNIE_DAMAGED, "the file is damaged or in UTF-16", "Get another copy of the file, or convert a text to UTF-8."},
+    {VNIE_BADEXTENSION, "the name of the file does not tell its format",
+     "End it with .txt for tab-separated text, or with .dbf for dBase."},
+    {VNIE_BADVERSION, "the file is not one of dBase II or III", "Have the program that wrote it save it as dBase III."},
+};
+
+}  // namespace
+
+// A file without rows is no failure.
+void importFile(Session& session, Words words) {
+  const std::optional<std::string> text = readUtf8Text(words[0]);
+  const std::string file = text ? "" : toCodePage(words[0]);
+  VnImportRequest request{};
+  request.kind = text ? VNIMPORT_STRING : VNIMPORT_FILE;
+  request.source = text ? text->c_str() : file.c_str();
+
+  const RefusedItemWatcher refusedItem(session.window());
+  const bool mayPrompt = session.describe("vantile.nouserprompt") == "no";
+  vnModify(session.window(), "vantile.nouserprompt=yes");
+  const VnParam result = vnSendMessage(session.window(), VNM_IMPORT, 0, reinterpret_cast<VnParam>(&request));
+  if (mayPrompt) vnModify(session.window(), "vantile.nouserprompt=no");
+
+  if (result == VNIE_REFUSED) throw Failure{refusedItem.description(), "Check the column's type, length and validation rule."};
+  const auto failure = std::ranges::find(importFailures, result, &ImportFailure::error);
+  if (failure != std::end(importFailures)) throw Failure{failure->reason, failure->advice};
+}
+
+}  // namespace app

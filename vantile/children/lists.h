@@ -1,0 +1,24 @@
+#pragma once
+// Gives the columns with the edit style "ddvn" their lists, and the lists their rows. Each column object has a list of its own, which is
+// saved and restored with the rows of its parent. The functions also reach the lists of lists.
+
+#include "hostapi/database/transaction.h"
+#include "vantile/record/instance.h"
+
+namespace vn {
+
+// Makes the lists match the columns' edit styles. A column keeps its list as long as "ddvn.name" stays the same. After a change of the
+// name, a new list without rows takes over those of the old one if their columns have the same types. This may throw VantileGone.
+void loadLookups(VnInstance& vantile);
+
+// Loads the lists, and retrieves those that are marked "autoretrieve", have no rows, share none and need no arguments. They use the
+// Vantile's connection, and their database errors are reported as its own. This may throw VantileGone.
+void prepareLookups(VnInstance& vantile);
+
+// Lends a connection to the Vantile and to its lists. Null takes it back.
+void lendTransaction(VnInstance& vantile, Transaction* transaction);
+
+// Takes the connection back from the Vantile and from its lists, wherever it is the one in use.
+void withdrawTransaction(VnInstance& vantile, const Transaction* transaction);
+
+}  // namespace vn

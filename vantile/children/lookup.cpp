@@ -1,0 +1,147 @@
+#include "vantile/children/lookup.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <utility>
+#include <variant>
+
+#include "mbcs/mbcs.h"
+#include "platform/files/bytes.h"
+#include "vantile/children/child.h"
+#include "vantile/expr/evaluation.h"
+#include "vantile/record/columns.h"
+#include "vantile/record/lifetime.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/rows/textvalue.h"
+#include "vantile/syntax/objectstatements.h"
+
+namespace vn {
+
+namespace {
+
+bool areTypesAlike(VnValueType a, VnValueType b) { return isNumericType(a) == isNumericType(b) && isDateTimeType(a) == isDateTimeType(b); }
+
+// Adding 0 turns the negative zero into the positive one.
+std::string numberKey(double number) {
+  const double normalized = number + 0.0;
+  return {reinterpret_cast<const char*>(&normalized), sizeof normalized};
+}
+
+// The key has only the parts that the type has. A missing time is midnight.
+std::string dateTimeKey(const VnDateTime& value, VnValueType type) {
+  std::string key;
+  platform::ByteWriter out(key);
+  if (type != VnValueType::time) {
+    out.put(std::int16_t(value.year));
+    out.put(std::int16_t(value.month));
+    out.put(std::int16_t(value.day));
+  }
+  if (type != VnValueType::date) {
+    const VnDateTime time = hasTime(value) ? value : VnDateTime{};
+    out.put(std::int32_t((time.hour * 60 + time.minute) * 60 + time.second));
+    out.put(std::int32_t(time.microseconds));
+  }
+  return key;
+}
+
+// Two values have the same key if they are equal in a column of this type.
+std::string lookupKeyOf(const Cell& value, VnValueType type) {
+  if (value.isNull()) return {};
+  if (isNumericType(type)) return numberKey(value.number());
+  if (isDateTimeType(type)) return dateTimeKey(value.dateTime(), type);
+
+  const std::string_view text = value.text();
+  return std::string(text.substr(0, text.find_last_not_of(' ') + 1));
+}
+
+}  // namespace
+
+LookupColumn::LookupColumn(VnInstance& list, std::string_view name) : list_(&list), name_(mbcs::lower(name)) {}
+
+const LookupColumn::Source& LookupColumn::source() const {
+  const long version = definitionVersion(*list_);
+  if (std::exchange(sourceVersion_, version) != version) source_ = findSource();
+  return source_;
+}
+
+// A table column hides an object of the same name.
+LookupColumn::Source LookupColumn::findSource() const {
+  if (name_.empty() || !list_->table) return {};
+
+  const auto& columns = list_->table->columns;
+  const auto named = std::ranges::find(columns, name_, &VnColumn::name);
+  if (named != columns.end()) return {.type = named->type.type, .column = int(named - columns.begin()) + 1};
+
+  const VnObject* const object = list_->findObject(name_);
+  if (const auto* const field = cast<VnCompute>(object)) {
+    const VnValueType type = computedValueType(*list_, field->expression);
+    return {.type = type, .field = type == VnValueType::none ? nullptr : field};
+  }
+
+  const auto* const column = cast<VnColumnObject>(object);
+  const VnColumn* const displayed = column ? columnOf(*list_, *column) : nullptr;
+  return displayed ? Source{.type = displayed->type.type, .column = column->column.value} : Source{};
+}
+
+Cell LookupColumn::value(long row) const {
+  const View& view = viewOf(*list_);
+  const Cell* const cells = view.cells(row);
+  const Source& from = source();
+  if (cells && from.field) return computedValue(*from.field, row);
+
+  // A list that shares its rows keeps them when columns are added to its own definition.
+  return cells && from.column && from.column <= view.rows->columnCount() ? cells[from.column] : Cell();
+}
+
+Cell LookupColumn::computedValue(const VnCompute& field, long row) const {
+  // A function of the host must not destroy the column, and with it this list, while the list is being read.
+  const DefinitionInUse parentInUse(childLinkOf(*list_)->parent);
+  const Expression& expression = *field.expression->expression;
+  Evaluation evaluation(*list_, viewOf(*list_), row);
+
+  if (expression.type() == ResultType::boolean) return Cell::text(expression.boolean(evaluation) ? "true" : "false");
+  if (isNumericType(type())) return expression.number(evaluation);
+  if (isDateTimeType(type())) return expression.dateTime(evaluation);
+
+  const std::string_view text = expression.text(evaluation);
+  if (isNull(text)) return {};
+  computedText_ = text;
+  return Cell::text(computedText_);
+}
+
+std::string LookupColumn::textOf(const Cell& value) const { return rawText(value, type()); }
+
+std::optional<long> LookupColumn::rowOfValue(const Cell& value, VnValueType valueType) const {
+  return value.isNull() || areTypesAlike(valueType, type()) ? findRow(value) : rowOfText(rawText(value, valueType));
+}
+
+std::optional<long> LookupColumn::rowOfText(const std::string& text) const {
+  if (text.empty()) return findRow({});
+
+  // All numbers are compared as doubles, so 1.5 does not find the integer 1.
+  const VnValueType parsedType = isNumericType(type()) ? VnValueType::number : type();
+  const std::optional<DbValue> parsed = parseValue(text, {.type = parsedType}, NumberParsing::strict);
+  return parsed ? findRow(cellOf(*parsed)) : std::nullopt;
+}
+
+std::optional<long> LookupColumn::findRow(const Cell& wanted) const {
+  if (type() == VnValueType::none) return std::nullopt;
+  const std::string key = lookupKeyOf(wanted, type());
+
+  const View& view = viewOf(*list_);
+  const IndexVersion version{view.version(), definitionVersion(*list_)};
+  if (std::exchange(indexVersion_, version) != version) {
+    rowByKey_.clear();
+    for (long row = 0; row < view.rowCount(); row++) rowByKey_.try_emplace(lookupKeyOf(value(row), type()), row);
+  }
+
+  const auto found = rowByKey_.find(key);
+  return found == rowByKey_.end() ? std::nullopt : std::optional(found->second);
+}
+
+const Lookup* lookupOf(const VnColumnObject& column) {
+  const VnInstance* const list = std::holds_alternative<VnDropDownVantile>(column.style) ? childOf(column) : nullptr;
+  return list ? list->state.find<Lookup>() : nullptr;
+}
+
+}  // namespace vn

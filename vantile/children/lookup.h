@@ -1,0 +1,85 @@
+#pragma once
+// The list of a column with the edit style "ddvn", seen as a table that translates between stored values and displayed ones. Painting and
+// accepting need no window for this. lists.h loads and retrieves the lists.
+//
+// Rows are those of the list's primary buffer, counted from 0. Reading a computed field may call a function of the host, and so may throw
+// VantileGone.
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+#include "vantile/record/instance.h"
+#include "vantile/record/value.h"
+
+namespace vn {
+
+// One column or computed field of a list, with a hash index over its values. The index is built at the first search after the list's rows
+// or its definition have changed. A name that the list does not have gives a column in which every value is null and no search succeeds.
+class LookupColumn {
+ public:
+  LookupColumn(VnInstance& list, std::string_view name);
+
+  // In lower case.
+  const std::string& name() const { return name_; }
+
+  // Returns VnValueType::none if the list has no such column or field.
+  VnValueType type() const { return source().type; }
+
+  bool isComputed() const { return source().field != nullptr; }
+
+  // Returns null for a row that does not exist. A text is valid until the next call, or until the list changes.
+  Cell value(long row) const;
+
+  // Returns the value's text without any format.
+  std::string text(long row) const { return textOf(value(row)); }
+
+  // These two return the first row with that value, after converting it to the type of this column. Trailing blanks do not count, and null
+  // equals the empty text.
+  std::optional<long> rowOfValue(const Cell& value, VnValueType valueType) const;
+  std::optional<long> rowOfText(const std::string& text) const;
+
+ private:
+  // Either `column` is the number of a table column, or `field` is set, or the name is unknown.
+  struct Source {
+    VnValueType type = VnValueType::none;
+    int column = 0;
+    const VnCompute* field = nullptr;
+  };
+
+  struct IndexVersion {
+    long rows = 0;
+    long definition = 0;
+    bool operator==(const IndexVersion&) const = default;
+  };
+
+  const Source& source() const;
+  Source findSource() const;
+  Cell computedValue(const VnCompute& field, long row) const;
+  std::string textOf(const Cell& value) const;
+  std::optional<long> findRow(const Cell& value) const;
+
+  VnInstance* list_;
+  std::string name_;
+
+  mutable Source source_;
+  mutable std::optional<long> sourceVersion_;
+  mutable std::unordered_map<std::string, long> rowByKey_;
+  mutable std::optional<IndexVersion> indexVersion_;
+
+  // Owns the text of the latest computed value.
+  mutable std::string computedText_;
+};
+
+// A Lookup lives in the state of its list, and is destroyed with it.
+struct Lookup {
+  VnInstance& list;
+  LookupColumn data;
+  LookupColumn display;
+};
+
+// Returns null if the column has another edit style, or if its list is missing or is already one of its ancestors.
+const Lookup* lookupOf(const VnColumnObject& column);
+
+}  // namespace vn

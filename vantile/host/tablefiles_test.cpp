@@ -1,0 +1,261 @@
+// Imports rows into a window and saves them as tables.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstddef>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "hostapi/testing/userlocale.h"
+#include "platform/controls/controls.h"
+#include "platform/storage/testing/storagetools.h"
+#include "platform/window/clipboard.h"
+#include "vantile/host/testing/readitems.h"
+#include "vantile/rows/import/import.h"
+#include "vantile/window/testing/windowfixture.h"
+
+namespace vn {
+namespace {
+
+using platform::param;
+using platform::scratchFile;
+using platform::writeWholeFile;
+
+constexpr const char* importedTable = R"(release 8; detail(height=20)
+  table(column=(type=long name=id dbname="emp.id") column=(type=blob name=photo dbname="photo")
+    column=(type=char(10) name=name dbname="" initial="new" values="Nobody	null!/Chief	Ann/")
+    column=(type=number name=sal dbname="sal" validation="number(gettext()) >= 0 and if(isnull(id), 0, id) <> 13"))
+  column(id=3 name=name x="0" y="0" height="18" width="80" tabsequence=10))";
+
+// Returns the result and the rows, as in "2: 1,a,5|2,b,6".
+std::string importInto(WindowFixture& fixture, const VnImportRequest& request) {
+  const Param result = fixture.send(VNM_IMPORT, 0, param(&request));
+  std::string rows = fixture.describe("vantile.data");
+  std::erase(rows, '\r');
+  std::ranges::replace(rows, '\t', ',');
+  std::ranges::replace(rows, '\n', '|');
+  return std::to_string(result) + ": " + rows;
+}
+
+VnImportRequest textRequest(const char* text) { return {text, VNIMPORT_STRING, 0, 0, 0, 0, 0}; }
+VnImportRequest fileRequest(const std::string& file) { return {file.c_str(), VNIMPORT_FILE, 0, 0, 0, 0, 0}; }
+
+// Two fields, a text of four characters and a date, with a deleted record between two others.
+std::string smallDbaseFile() {
+  const auto descriptor = [](char type, char length) {
+    std::string bytes(32, '\0');
+    bytes[0] = 'F';
+    bytes[11] = type;
+    bytes[16] = length;
+    return bytes;
+  };
+  std::string header(32, '\0');
+  header[0] = '\x83';
+  header[8] = 99;
+  header[10] = 13;
+  return header + descriptor('C', 4) + descriptor('D', 8) + "\r??" + "  ab 20010315" + "*gone20010101" + " c   2001  15" + "\x1A";
+}
+
+TEST(Import, AppendsNewModifiedRowsAndKeepsTheCurrentCell) {
+  WindowFixture fixture(importedTable);
+  EXPECT_EQ(importInto(fixture, textRequest("9\t\"Li \"\"Bo\"\"\"\t12.5\r\n8\r\n")), "2: 9,Li \"Bo\",12.5|8,new,");
+  EXPECT_EQ(vnGetItemStatus(fixture.window.id(), 1, 0, VNB_PRIMARY), VNST_NEWMODIFIED);
+  EXPECT_EQ(fixture.currentCellName(), "1 name");
+
+  fixture.send(VNM_SCROLLTOROW, 0, 2);
+  fixture.editWindow().sendMessage(platform::EM_SETSEL, 0, -1);
+  fixture.person.type("typed");
+  platform::setClipboardData({{platform::CF_TEXT, "7"}});
+  EXPECT_EQ(importInto(fixture, {nullptr, VNIMPORT_CLIPBOARD, 0, 0, 0, 0, 0}), "1: 9,Li \"Bo\",12.5|8,typed,|7,new,");
+  EXPECT_EQ(fixture.currentCellName(), "2 name");
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
+TEST(Import, ReadsTheRequestedPartOfAText) {
+  const struct {
+    VnImportRequest request;
+    const char* expected;
+  } cases[] = {
+      {textRequest("1\t\t3\tmore\r2\n\n4\t\"a\"dropped\t5"), "4: 1,new,3|2,new,|,new,|4,a,5"},
+      {textRequest("1\tChief\n2\tNobody\n3\t\"open"), "3: 1,Ann,|2,,|3,open,"},
+      {{"0\t\"skipped\nrow\"\n\"a\nb\"\t1\t\"c\nd\"\nx\t2\nx\t3", VNIMPORT_STRING, 2, 3, 2, 2, 0}, "2: 1,new,|2,new,"},
+      {{"a\t5\t6", VNIMPORT_STRING, 0, 0, 0, 9, 2}, "1: ,a,5"},
+      {{"1\n2", VNIMPORT_STRING, 2, 1, 0, 0, 0}, "0: "},
+      {{"1\n2\n", VNIMPORT_STRING, 3, 0, 0, 0, 0}, "-1: "},
+      {textRequest(""), "-1: "},
+      {textRequest("\n"), "-1: "},
+      {{"1", VNIMPORT_STRING, 0, 0, 3, 2, 0}, "-3: "},
+      {{"1", VNIMPORT_STRING, 0, 0, 0, 0, 5}, "-3: "},
+      {{"1", 4, 0, 0, 0, 0, 0}, "-4: "},
+      {{nullptr, VNIMPORT_CLIPBOARD, 0, 0, 0, 0, 0}, "-2: "},
+  };
+  platform::setClipboardData({});
+  for (const auto& [request, expected] : cases) {
+    WindowFixture fixture(importedTable);
+    EXPECT_EQ(importInto(fixture, request), expected);
+  }
+}
+
+TEST(Import, ReportsWhatIsWrongWithAFile) {
+  const auto patched = [](std::size_t offset, char byte) { return smallDbaseFile().replace(offset, 1, 1, byte); };
+  const struct {
+    const char* name;
+    std::string bytes;
+    int expected;
+  } cases[] = {
+      {"DATA.TXT", "a\nb", 2},
+      {"empty.txt", "", VNIE_EMPTY},
+      {"wide.txt", "\xFF\xFEx", VNIE_DAMAGED},
+      {"data.csv", "a", VNIE_BADEXTENSION},
+      {"txt", "a", VNIE_BADEXTENSION},
+      {"version.dbf", patched(0, '\x30'), VNIE_BADVERSION},
+      {"shortheader.dbf", patched(8, 64), VNIE_DAMAGED},
+      {"longheader.dbf", patched(9, 1), VNIE_DAMAGED},
+      {"shortrecord.dbf", patched(10, 12), VNIE_DAMAGED},
+      {"cut.dbf", smallDbaseFile().substr(0, 120), VNIE_DAMAGED},
+      {"norows.dbf", smallDbaseFile().substr(0, 99), VNIE_NOROW},
+  };
+  WindowFixture fixture(importedTable);
+  const auto importNames = [&](const std::string& file) {
+    const VnImportRequest request{file.c_str(), VNIMPORT_FILE, 0, 0, 1, 1, 3};
+    return fixture.send(VNM_IMPORT, 0, param(&request));
+  };
+  for (const auto& [name, bytes, expected] : cases) {
+    writeWholeFile(scratchFile(name), bytes);
+    EXPECT_EQ(importNames(scratchFile(name)), expected) << name;
+  }
+  EXPECT_EQ(importNames(scratchFile("missing.txt")), VNIE_CANNOTOPEN);
+  EXPECT_EQ(importNames(scratchFile("missing.dbf")), VNIE_CANNOTOPEN);
+}
+
+TEST(Import, AsksWhetherToGoOnAfterARefusedItem) {
+  WindowFixture fixture(importedTable);
+  fixture.owner->on(VNN_ITEMERROR, [] { return VNR_ERROR_NOMESSAGE; });
+  for (const int button : {platform::IDYES, platform::IDYES, platform::IDNO}) fixture.person.answer(button);
+  EXPECT_EQ(importInto(fixture, textRequest("x\tfar too long\t1\n13\tb\t2\n4\tc\t3")), "-9: ,new,1|13,b,");
+  EXPECT_NE(fixture.owner->log.find("ITEMERROR (2, sal, 2)"), std::string::npos) << fixture.owner->log;
+  EXPECT_EQ(fixture.person.modals.at(2).text, "Item validation error on IMPORT.  Continue IMPORT?");
+
+  fixture.send(VNM_RESET);
+  fixture.modify("vantile.nouserprompt=yes");
+  EXPECT_EQ(importInto(fixture, textRequest("1\ta\t-1\n2")), "-9: 1,a,");
+  EXPECT_EQ(fixture.person.modals.size(), 3u);
+}
+
+TEST(Import, FollowsItsRowWhateverTheOwnerDoes) {
+  const struct {
+    std::function<void(WindowFixture&)> action;
+    const char* expected;
+  } cases[] = {
+      {[](WindowFixture& fixture) { fixture.send(VNM_INSERTROW, 0, 1); }, "2: ,new,|1,a,-1|2,new,"},
+      {[](WindowFixture& fixture) { fixture.send(VNM_DELETEROW, 0, 1); }, "-9: "},
+      {[](WindowFixture& fixture) {
+         fixture.send(VNM_RESET);
+         fixture.send(VNM_INSERTROW);
+       },
+       "-9: ,new,"},
+      {[](WindowFixture& fixture) { fixture.window.destroyWindow(); }, "-1: "},
+  };
+  for (const auto& each : cases) {
+    WindowFixture fixture(importedTable);
+    fixture.owner->on(VNN_ITEMERROR, [&] {
+      each.action(fixture);
+      return VNR_ERROR_ACCEPT;
+    });
+    EXPECT_EQ(importInto(fixture, textRequest("1\ta\t-1\n2")), each.expected);
+  }
+}
+
+TEST(Import, ItemsCanBeReadFromC) {
+  const std::string file = scratchFile("any name");
+  const auto read = [&](int (*readItems)(const char*, int, char*), int firstRow) {
+    char text[100] = "";
+    const int status = readItems(file.c_str(), firstRow, text);
+    return text + std::to_string(status);
+  };
+  EXPECT_EQ(read(readTextItems, 1), "-5");
+  writeWholeFile(file, "skipped\r\na\t\tb\tc\r\n\"d\te\"\r\n");
+  EXPECT_EQ(read(readTextItems, 2), "a,,b;d\te,!,!;-1");
+
+  writeWholeFile(file, smallDbaseFile());
+  EXPECT_EQ(read(readDbaseItems, 0), "ab,03/15/2001,;c,01/15/2001,;-1");
+  const vm::ScopedUserLocale dayFirst("iDate=1\n");
+  EXPECT_EQ(read(readDbaseItems, 2), "c,15/01/2001,;-1");
+}
+
+TEST(Import, SurvivesDamagedDbaseFiles) {
+  WindowFixture fixture(importedTable, {400, 200}, VNS_SILENT);
+  const std::string file = scratchFile("damaged.dbf");
+  importInto(fixture, textRequest("1\tAnn\t2.5\n2\tBo\t3"));
+  ASSERT_EQ(fixture.send(VNM_SAVEAS, VNSAVE_DBASE2, param(file.c_str())), 2);
+
+  const auto vantile = makeVantile(importedTable);
+  const auto owner = std::make_shared<FunctionOwner>();
+  owner->handler = [](int, NotificationArgs) { return VNR_ERROR_DISCARD; };
+  setOwner(*vantile, owner);
+  const auto importBytes = [&](const std::string& bytes) {
+    // Some file systems write a truncated file to the disk at once, which is far slower than creating a new one.
+    std::filesystem::remove(file);
+    std::ofstream(file, std::ios::binary) << bytes;
+    const VnImportRequest request = fileRequest(file);
+    const long result = importRows(*vantile, &request);
+    EXPECT_TRUE(result > 0 || result == VNIE_NOROW || result == VNIE_DAMAGED || result == VNIE_BADVERSION) << result;
+  };
+  for (const std::string& intact : {*platform::readFile(file), smallDbaseFile()}) {
+    for (std::size_t size = 0; size < intact.size(); size++) importBytes(intact.substr(0, size));
+    platform::forEachChangedByte(intact, importBytes);
+  }
+}
+
+TEST(SaveAs, RowsComeBackFromTextAndDbaseInAnyLocale) {
+  const vm::ScopedUserLocale german("sDecimal=,\nsThousand=.\niDate=1\n");
+  WindowFixture fixture(R"(release 8; table(column=(type=char(9) name=t dbname="t") column=(type=number name=n dbname="n")
+    column=(type=decimal(3) name=p dbname="p") column=(type=date name=d dbname="d"))
+    data("a~tb", 12.125, 12.500, 2024-02-05, null, 1000, null, null))");
+  const std::string original = fixture.describe("vantile.data");
+  for (const int type : {VNSAVE_TEXT, VNSAVE_DBASE2, VNSAVE_DBASE3}) {
+    const std::string file = scratchFile(type == VNSAVE_TEXT ? "rows.txt" : "rows.dbf");
+    ASSERT_EQ(fixture.send(VNM_SAVEAS, type, param(file.c_str())), 2);
+    fixture.send(VNM_RESET);
+    importInto(fixture, fileRequest(file));
+    EXPECT_EQ(fixture.describe("vantile.data"), original) << type;
+  }
+}
+
+TEST(SaveAs, UserChoosesTheFileToSaveAndToImport) {
+  WindowFixture fixture(importedTable);
+  importInto(fixture, textRequest("1\ta\t5"));
+  EXPECT_EQ(fixture.send(VNM_SAVEAS), VNE_NOFILE);
+  EXPECT_EQ(fixture.send(VNM_IMPORT), 0);
+  EXPECT_EQ(fixture.person.modals.size(), 2u);
+
+  const auto chooseFile = [&](Window) { fixture.person.type(scratchFile("chosen.txt") + "\r"); };
+  fixture.person.onNextModal(chooseFile);
+  EXPECT_EQ(fixture.send(VNM_SAVEAS, VNSAVE_TEXT), 1);
+  fixture.person.onNextModal(chooseFile);
+  EXPECT_EQ(fixture.send(VNM_IMPORT), 1);
+  EXPECT_EQ(fixture.describe("vantile.data"), "1\ta\t5\r\n1\ta\t5");
+}
+
+TEST(SaveAs, WritesTheDisplayedRowsOfTheColumnsThatHaveValues) {
+  WindowFixture fixture(importedTable);
+  importInto(fixture, textRequest("1\ta\t5\n2\tb\t6"));
+  fixture.send(VNM_SETFILTER, 0, param("id = 2"));
+  fixture.send(VNM_FILTER);
+  ASSERT_TRUE(fixture.modify("destroy column sal"));
+  fixture.editWindow().sendMessage(platform::EM_SETSEL, 0, -1);
+  fixture.person.type("typed");
+  EXPECT_EQ(fixture.send(VNM_SAVEAS, -VNSAVE_CLIPBOARD), 1);
+  EXPECT_EQ(platform::getClipboardData(platform::CF_TEXT), "id\tname\r\n2\ttyped\r\n");
+
+  const std::string file = scratchFile("rows");
+  constexpr int unknownType = 17;
+  EXPECT_EQ(fixture.send(VNM_SAVEAS, unknownType, param(file.c_str())), 1);
+  EXPECT_TRUE(platform::readFile(file)->starts_with("\xD0\xCF"));
+}
+
+}  // namespace
+}  // namespace vn

@@ -1,0 +1,140 @@
+#include "vantile/rows/query/criterion.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "hostapi/formats/number.h"
+#include "hostapi/text.h"
+#include "hostapi/tokenizer.h"
+#include "vantile/record/columns.h"
+
+namespace vn {
+
+namespace {
+
+using vm::Token;
+using vm::Tokenizer;
+using vm::TokenKind;
+
+bool isAtEnd(Tokenizer& tokens) { return tokens.peek().kind == TokenKind::end; }
+
+std::string takeConnector(Tokenizer& tokens) {
+  const std::string word(tokens.peek().text);
+  return tokens.take(TokenKind::word, "and") || tokens.take(TokenKind::word, "or") ? word : "";
+}
+
+// Returns an empty text, and consumes nothing, if no comparison comes next.
+std::string takeComparison(Tokenizer& tokens) {
+  for (const char* const symbol : {"=", "<>", "<", "<=", ">", ">="})
+    if (tokens.take(TokenKind::symbol, symbol)) return symbol;
+  for (const char* const word : {"like", "in"})
+    if (tokens.take(TokenKind::word, word)) return word;
+
+  const Token first = tokens.peek();
+  if (tokens.take(TokenKind::word, "not") && tokens.take(TokenKind::word, "like")) return "not like";
+  tokens.rewindTo(first);
+  return {};
+}
+
+// The digits stay as they were typed, because a double could not hold all those of a decimal.
+std::optional<std::string> takeNumberText(Tokenizer& tokens) {
+  const bool isNegative = tokens.take(TokenKind::symbol, "-");
+  if (!isNegative) tokens.take(TokenKind::symbol, "+");
+
+  const Token digits = tokens.next();
+  if (digits.kind != TokenKind::integer && digits.kind != TokenKind::decimal) return std::nullopt;
+  return (isNegative ? "-" : "") + std::string(digits.text);
+}
+
+// The number may be written with the user's decimal separator, as an edit mask supplies it.
+std::optional<std::string> asSingleNumber(std::string_view text) {
+  const std::string withPoint = vm::withDecimalPoint(text);
+  Tokenizer tokens(withPoint);
+  const std::optional<std::string> number = takeNumberText(tokens);
+  return isAtEnd(tokens) ? number : std::nullopt;
+}
+
+std::optional<std::string> takeListItem(Tokenizer& tokens, VnValueType type) {
+  if (isNumericType(type)) return takeNumberText(tokens);
+
+  const Token item = tokens.next();
+  const bool isMoment = item.kind == TokenKind::date || item.kind == TokenKind::time || item.kind == TokenKind::dateTime;
+  if (item.kind != TokenKind::word && item.kind != TokenKind::string && !(isMoment && isDateTimeType(type))) return std::nullopt;
+  return std::string(item.text);
+}
+
+bool takeValueList(Tokenizer& tokens, VnValueType type, Criterion& criterion) {
+  if (!tokens.take(TokenKind::openParen)) return false;
+  do {
+    std::optional<std::string> item = takeListItem(tokens, type);
+    if (!item) return false;
+    criterion.values.push_back(std::move(*item));
+  } while (tokens.take(TokenKind::symbol, ","));
+  return tokens.take(TokenKind::closeParen) && isAtEnd(tokens);
+}
+
+// Returns the name if the text is exactly ":name", otherwise an empty text.
+std::string referencedName(std::string_view text) {
+  if (!text.starts_with(':')) return {};
+
+  Tokenizer tokens(text.substr(1));
+  const std::optional<Token> name = tokens.take(TokenKind::word);
+  const bool isPlainName = name && name->begin == 0 && name->text.find('.') == name->text.npos;
+  return isPlainName && isAtEnd(tokens) ? std::string(name->text) : "";
+}
+
+// Without quotes, the whole rest of the text is the value.
+bool takeSingleValue(Tokenizer& tokens, VnValueType type, Criterion& criterion) {
+  std::optional<std::string> value(tokens.rest());
+  criterion.reference = referencedName(*value);
+  if (!criterion.reference.empty()) return true;
+
+  if (const std::optional<Token> quoted = tokens.take(TokenKind::string)) {
+    if (!isAtEnd(tokens)) return false;
+    value = quoted->text;
+  }
+  if (isNumericType(type)) value = asSingleNumber(*value);
+  if (value) criterion.values.push_back(std::move(*value));
+  return value.has_value();
+}
+
+// A text without a comparison must have a value, and must not begin with a symbol that looks like a mistyped comparison.
+bool beginsWithValue(Tokenizer& tokens) {
+  const Token& token = tokens.peek();
+  if (token.kind == TokenKind::symbol) return token.text == "+" || token.text == "-" || token.text == ":";
+  return token.kind != TokenKind::end;
+}
+
+}  // namespace
+
+std::optional<Criterion> parseCriterion(std::string_view text, VnValueType type) {
+  Tokenizer tokens(text);
+  Criterion criterion{.connector = takeConnector(tokens), .comparison = takeComparison(tokens)};
+  if (criterion.comparison.empty()) {
+    if (!beginsWithValue(tokens)) return std::nullopt;
+    criterion.comparison = "=";
+  }
+
+  const bool hasValue = criterion.comparison == "in" ? takeValueList(tokens, type, criterion) : takeSingleValue(tokens, type, criterion);
+
+  // A zero byte would end the statement on its way to the database.
+  const auto hasZeroByte = [](const std::string& value) { return value.find('\0') != value.npos; };
+  if (!hasValue || std::ranges::any_of(criterion.values, hasZeroByte)) return std::nullopt;
+  return criterion;
+}
+
+bool isCriterionKeyword(std::string_view text) {
+  constexpr std::string_view keywords[] = {"and", "or", "in", "like"};
+  return std::ranges::any_of(keywords, [&](std::string_view keyword) { return vm::equalsIgnoringAsciiCase(text, keyword); });
+}
+
+bool meetsRequirement(std::span<const Criterion> criteria) {
+  const auto isEquality = [](const Criterion& criterion) { return criterion.comparison == "="; };
+  if (std::ranges::none_of(criteria, isEquality)) return false;
+  if (std::ranges::all_of(criteria, isEquality)) return true;
+
+  const auto narrows = [](const Criterion& criterion) { return vm::equalsIgnoringAsciiCase(criterion.connector, "and"); };
+  return (criteria[0].connector.empty() || narrows(criteria[0])) && std::ranges::all_of(criteria.subspan(1), narrows);
+}
+
+}  // namespace vn

@@ -1,0 +1,103 @@
+#pragma once
+// Query mode, in which the user asks for rows by example. The view then displays a second set of rows, whose items are the texts of search
+// criteria (criterion.h), whatever the types of the columns. The texts outlast the mode and restrict every later retrieve (querysql.h).
+//
+// Rows are indexes into those texts, from 0; columns are numbered from 1. The functions that switch the mode notify the window, and so may
+// throw VantileGone.
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "vantile/record/instance.h"
+#include "vantile/record/lifetime.h"
+#include "vantile/rows/query/criterion.h"
+#include "vantile/rows/store/rows.h"
+
+namespace vn {
+
+// Whether the user can also choose a sort order, and how the ORDER BY clause then refers to the columns.
+enum class QuerySort { off, byNumber, byName };
+
+struct Query {
+  // With a query sort, the first row holds the direction of each column instead of a criterion. It is called the sort row.
+  std::shared_ptr<Rows> texts{};
+  QuerySort sort = QuerySort::off;
+
+  // If this is set, a criterion ":name" is accepted only for these names.
+  std::optional<std::vector<std::string>> argumentNames{};
+
+  long firstCriteriaRow() const { return sort == QuerySort::off ? 0 : 1; }
+
+  // Returns an empty text for a null item and for one that does not exist.
+  std::string_view textAt(long row, int column) const;
+};
+
+// Returns null if the Vantile has never been in query mode.
+Query* queryOf(const VnInstance& vantile);
+
+bool isInQueryMode(const VnInstance& vantile);
+
+// Returns whether the Vantile is in query mode and `row` is its sort row.
+bool isSortRow(const VnInstance& vantile, long row);
+
+// ---- Switching ----
+
+// Returns whether the presentation style and the source of the rows allow query mode at all.
+bool supportsQueryMode(const VnInstance& vantile);
+
+// Returns whether criteria can be added to the Vantile's SELECT. They cannot if it has a union or a subquery, or if the rows are shared
+// from another Vantile.
+bool takesCriteria(VnInstance& vantile);
+
+// Returns whether the Vantile takes criteria and is not retrieving.
+bool canChangeQueryMode(VnInstance& vantile);
+
+// These accept the typed text first. They return false if query mode would have to be entered, as it is by a query sort, but cannot be.
+bool setQueryMode(VnInstance& vantile, bool on);
+bool setQuerySort(VnInstance& vantile, QuerySort sort);
+
+// Empties all criteria and switches the query sort off. The Vantile stays in query mode, or outside it.
+void clearCriteria(VnInstance& vantile);
+
+// Stores the criterion that the user is typing, if there is one.
+void acceptTypedCriterion(VnInstance& vantile);
+
+// Leaves query mode and forgets the criteria without notifying the window, for a caller that is about to give it other rows.
+void discardQuery(VnInstance& vantile);
+
+// Gives the criteria an empty column for each column that the table has gained.
+void adoptQueryColumns(VnInstance& vantile);
+
+// Makes the view display its data rows while the object exists, also in query mode. The window is not notified.
+class DataRowsScope {
+ public:
+  explicit DataRowsScope(VnInstance& vantile);
+  DataRowsScope(const DataRowsScope&) = delete;
+  ~DataRowsScope();
+
+ private:
+  VnInstance& vantile_;
+  const LifetimeToken lifetime_;
+  const bool wasInQueryMode_;
+};
+
+// ---- Reading and checking criteria. The Vantile must have a Query. ----
+
+// Returns nullopt if the cell is empty or its text is invalid, which a text can be if a program has stored it.
+std::optional<Criterion> criterionAt(const VnInstance& vantile, const Query& query, long row, int column);
+
+// Returns whether the text may be stored in the cell, in view of the other criteria. An empty text clears the cell.
+bool isAcceptableCriterion(const VnInstance& vantile, std::string_view text, long row, int column);
+
+struct CriteriaCell {
+  long row = 0;
+  int column = 0;
+};
+
+// Returns the cell to correct in the first column from `firstColumn` on that does not satisfy its "criteria.required".
+std::optional<CriteriaCell> findMissingCriterion(const VnInstance& vantile, int firstColumn);
+
+}  // namespace vn

@@ -1,0 +1,200 @@
+// The Popup of the edit style "ddlb": a list box that is created when the list opens, with the entries of the column's code table.
+#include <algorithm>
+#include <cstddef>
+#include <memory>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "mbcs/mbcs.h"
+#include "platform/controls/controls.h"
+#include "platform/window/input.h"
+#include "platform/window/messages.h"
+#include "vantile/record/lifetime.h"
+#include "vantile/rows/codetable.h"
+#include "vantile/rows/query/querystyle.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/dropdown.h"
+#include "vantile/window/editing/editorstate.h"
+#include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/popup.h"
+#include "vantile/window/entervantile.h"
+#include "vantile/window/scrolling/bandgeometry.h"
+
+namespace vn {
+
+using namespace platform;
+
+namespace {
+
+constexpr long maxVisibleEntries = 8;
+
+// While the mouse button is held above or below the list, this timer scrolls it.
+constexpr int listScrollTimerId = 1;
+constexpr unsigned listScrollInterval = 100;
+
+// Of several entries with the same display text or the same value, only the first is listed.
+std::vector<std::string> listEntriesOf(VnInstance& vantile) {
+  const CodeTable* const codes = codeTableAt(vantile, currentCell(vantile).column(), currentRow(vantile));
+  std::vector<std::string> entries;
+  for (int index = 0; codes && index < codes->count(); index++) {
+    const std::string display = displayTextOf(codes->entry(index));
+    const std::string value = storedValueOf(codes->entry(index));
+    const std::string* const firstDisplay = codes->displayFor(value);
+    const bool repeatsValue = firstDisplay && *firstDisplay != display && mbcs::compareNoCase(value, nullValueText) != 0;
+    const bool repeatsDisplay = std::ranges::find(entries, display) != entries.end();
+    if (!repeatsValue && !repeatsDisplay) entries.push_back(display);
+  }
+
+  if (currentCell(vantile).style<VnDropDownList>()->sorted) {
+    std::ranges::stable_sort(entries, [](const std::string& a, const std::string& b) { return mbcs::compare(a, b) < 0; });
+  }
+  return entries;
+}
+
+// A point above or below the list gives the nearest hidden entry, so that highlighting it scrolls the list. An empty list gives LB_ERR.
+Param entryNear(Window list, Point point) {
+  const int lineHeight = Font::fromHandle(list.sendMessage(WM_GETFONT)).getTextMetrics().height;
+  const int line = point.y < 0 ? -1 : point.y / std::max(lineHeight, 1);
+  const Param count = list.sendMessage(LB_GETCOUNT);
+  return count > 0 ? std::clamp<Param>(list.sendMessage(LB_GETTOPINDEX) + line, 0, count - 1) : Param(LB_ERR);
+}
+
+// The highlight of a permanent list shows the cell's value, so it does not follow a pointer that merely passes by.
+void onPointerOverList(VnInstance& vantile, Window list, Point point) {
+  if (currentDropDownOptions(vantile).showList || !list.getClientRect().ptInRect(point)) return;
+  if (const Param entry = entryNear(list, point); entry != LB_ERR) highlightPointedEntry(vantile, entry);
+}
+
+// This replaces the list box's own mouse handling, which would take the focus from the edit window and report a choice before the button
+// is released.
+Param listWindowProc(Window list, unsigned message, Param wParam, Param lParam) {
+  switch (message) {
+    case WM_MOUSEACTIVATE:
+      return MA_NOACTIVATE;
+
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONDBLCLK:
+      list.setCapture();
+      list.setTimer(listScrollTimerId, listScrollInterval);
+      list.sendMessage(LB_SETCURSEL, entryNear(list, pointOf(lParam)));
+      return 0;
+
+    case WM_MOUSEMOVE:
+      if (getCapture() == list) {
+        list.sendMessage(LB_SETCURSEL, entryNear(list, pointOf(lParam)));
+      } else {
+        enterVantile(list.getParent(), [&](VnInstance& vantile) { onPointerOverList(vantile, list, pointOf(lParam)); });
+      }
+      return 0;
+
+    case WM_TIMER:
+      list.sendMessage(LB_SETCURSEL, entryNear(list, list.screenToClient(getCursorPos())));
+      return 0;
+
+    case WM_LBUTTONUP:
+      if (getCapture() != list) return 0;
+      list.killTimer(listScrollTimerId);
+      releaseCapture();
+      list.getParent().sendMessage(WM_COMMAND, makeParam(cellControlId, LBN_SELCHANGE), list.id());
+      return 0;
+
+    default:
+      return list.getClass().proc(list, message, wParam, lParam);
+  }
+}
+
+Font currentCellFont(VnInstance& vantile) {
+  const CellPosition cell = currentCell(vantile);
+  return appearanceOf(vantile, *cell.object, cell.row).font;
+}
+
+class ListBoxPopup : public Popup {
+ public:
+  explicit ListBoxPopup(VnInstance& vantile)
+      : vantile_(vantile), entries_(listEntriesOf(vantile)), checkedVersion_(definitionVersion(vantile)) {}
+
+  bool isOutdated() override {
+    if (!currentCell(vantile_).style<VnDropDownList>()) return true;
+    if (checkedVersion_ == definitionVersion(vantile_)) return false;
+    if (entries_ != listEntriesOf(vantile_)) return true;
+
+    checkedVersion_ = definitionVersion(vantile_);
+    return false;
+  }
+
+  long count() const override { return long(entries_.size()); }
+  std::string text(long entry) const override { return entries_[std::size_t(entry)]; }
+
+  std::string value(long entry) const override {
+    const CodeTable* const codes = codeTableAt(vantile_, currentCell(vantile_).column(), currentRow(vantile_));
+    const std::string* const stored = codes ? codes->valueFor(text(entry)) : nullptr;
+    return stored ? *stored : text(entry);
+  }
+
+  std::optional<long> findText(const std::string& text) const override {
+    const auto found = std::ranges::find(entries_, text);
+    return found == entries_.end() ? std::nullopt : std::optional<long>(found - entries_.begin());
+  }
+
+  std::optional<long> findCurrentItem() const override { return findText(editWindowOf(vantile_).getWindowText()); }
+
+  Size sizeFor(int cellWidth) const override {
+    const int lines = int(std::clamp(count(), 1L, maxVisibleEntries));
+    const int textHeight = std::max(lines * currentCellFont(vantile_).getTextMetrics().height, editorOf(vantile_).characterSize.cy);
+    return {cellWidth, textHeight + 2 * getSystemMetrics(SM_CYBORDER)};
+  }
+
+  void open(const Rect& rect) override {
+    const CellPosition cell = currentCell(vantile_);
+    const bool hasScrollBar = cell.style<VnDropDownList>()->vScrollBar || count() > maxVisibleEntries;
+    window_ = createWindow({.className = "listbox",
+                            .style = WS_POPUP | WS_BORDER | (hasScrollBar ? WS_VSCROLL : 0),
+                            .exStyle = cell.object->rightToLeft ? WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR : 0,
+                            .x = rect.left,
+                            .y = rect.top,
+                            .width = rect.width(),
+                            .height = rect.height(),
+                            .parent = windowOf(vantile_),
+                            .id = cellControlId});
+    window_.setWindowProc(listWindowProc);
+    window_.sendMessage(WM_SETFONT, currentCellFont(vantile_).handle());
+    for (const std::string& entry : entries_) window_.sendMessage(LB_ADDSTRING, 0, param(entry.c_str()));
+  }
+
+  void moveTo(const Rect& rect) override {
+    const Font font = currentCellFont(vantile_);
+    if (window_.sendMessage(WM_GETFONT) != font.handle()) window_.sendMessage(WM_SETFONT, font.handle());
+    window_.moveWindow(rect.left, rect.top, rect.width(), rect.height());
+  }
+
+  void close() override {
+    callForeign(vantile_, [&] { window_.destroyWindow(); });
+  }
+
+  Window window() const override { return window_; }
+
+  std::optional<long> highlighted() const override {
+    const Param entry = window_.sendMessage(LB_GETCURSEL);
+    return entry == LB_ERR ? std::nullopt : std::optional<long>(entry);
+  }
+
+  void highlight(std::optional<long> entry) override { window_.sendMessage(LB_SETCURSEL, entry.value_or(LB_ERR)); }
+
+ private:
+  VnInstance& vantile_;
+  const std::vector<std::string> entries_;
+
+  // The version of the definition at which the entries were last compared with the code table.
+  long checkedVersion_;
+
+  Window window_{};
+};
+
+}  // namespace
+
+std::shared_ptr<Popup> makeListBoxPopup(VnInstance& vantile) { return std::make_shared<ListBoxPopup>(vantile); }
+
+}  // namespace vn

@@ -1,0 +1,210 @@
+// The Popup of the edit style "ddvn". Its window is that of the column's list, which is shown and hidden but never destroyed here.
+#include <algorithm>
+#include <memory>
+#include <optional>
+#include <string>
+#include <variant>
+
+#include "include/kqvne80.h"
+#include "platform/window/input.h"
+#include "platform/window/messages.h"
+#include "vantile/children/lookup.h"
+#include "vantile/record/columns.h"
+#include "vantile/record/lifetime.h"
+#include "vantile/rows/codetable.h"
+#include "vantile/rows/query/query.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/rows/textvalue.h"
+#include "vantile/window/childwindow.h"
+#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/dropdown.h"
+#include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/popup.h"
+#include "vantile/window/entervantile.h"
+#include "vantile/window/input/navigation.h"
+#include "vantile/window/lifecycle.h"
+#include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/scrolling/hittest.h"
+#include "vantile/window/scrolling/screentarget.h"
+
+namespace vn {
+
+using namespace platform;
+
+namespace {
+
+// The window does not hide itself after a choice, because dropdown.cpp decides when a list closes.
+constexpr unsigned basicListStyle = VNS_BORDER | VNS_LIVESCROLL | VNS_DROPDOWNCHILD | VNS_STAYOPEN;
+constexpr unsigned scrollBarStyles = VNS_VSCROLL | VNS_HSCROLL | VNS_SPLITSCROLL;
+
+unsigned scrollBarStyleOf(const VnDropDownVantile& style) {
+  unsigned bits = 0;
+  if (style.vScrollBar) bits |= VNS_VSCROLL;
+  if (style.hScrollBar) bits |= VNS_HSCROLL;
+  if (style.hSplitScroll) bits |= VNS_HSCROLL | VNS_SPLITSCROLL;
+  return bits;
+}
+
+std::optional<long> listRowAt(Window window, Point point) {
+  std::optional<long> row;
+  enterVantile(window, [&](VnInstance& list) {
+    const HitResult hit = hitTest(list, point);
+    if (hit.band == &list.detail && hit.row < viewOf(list).rowCount() && window.getClientRect().ptInRect(point)) row = hit.row;
+  });
+  return row;
+}
+
+// The highlight follows the pointer. A press highlights too, because the list's own handling ignores a row that is current already.
+Param listVantileProc(Window window, unsigned message, Param wParam, Param lParam) {
+  const bool isPress = message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK;
+  const bool isHover = message == WM_MOUSEMOVE && getCapture() != window;
+  if (const std::optional<long> row = isPress || isHover ? listRowAt(window, pointOf(lParam)) : std::nullopt) {
+    enterVantile(window.getParent(), [&](VnInstance& parent) {
+      if (dropDownWindowOf(parent) != window) return;
+      if (isPress || !currentDropDownOptions(parent).showList) highlightPointedEntry(parent, *row);
+    });
+  }
+
+  // In a list, the second of two quick clicks chooses like any other.
+  return vantileWindowProc(window, isPress ? unsigned(WM_LBUTTONDOWN) : message, wParam, lParam);
+}
+
+// Foreign code may destroy the list at any time. The popup then has no entries.
+class VantilePopup : public Popup {
+ public:
+  VantilePopup(VnInstance& parent, const Lookup& lookup) : parent_(parent), lookup_(lookup), listLifetime_(lifetimeOf(lookup.list)) {}
+
+  bool isOutdated() override {
+    const CellPosition cell = currentCell(parent_);
+    const auto* const style = cell.style<VnDropDownVantile>();
+    if (!hasList() || !style || lookupOf(*cell.object) != &lookup_) return true;
+    return (windowStyleOf(lookup_.list) & scrollBarStyles) != scrollBarStyleOf(*style);
+  }
+
+  long count() const override { return hasList() ? viewOf(lookup_.list).rowCount() : 0; }
+  std::string text(long entry) const override { return hasList() ? lookup_.display.text(entry) : ""; }
+
+  std::string value(long entry) const override {
+    const CellPosition cell = currentCell(parent_);
+    if (!hasList() || !cell.object) return {};
+
+    // Of a datetime, a column of dates or of times takes the part that it can hold.
+    const VnValueType itemType = valueTypeOf(parent_, cell);
+    const VnValueType dataType = lookup_.data.type();
+    const Cell data = lookup_.data.value(entry);
+    if (data.isNull()) return std::string(nullValueText);
+    return rawText(data, dataType == VnValueType::dateTime && isDateTimeType(itemType) ? itemType : dataType);
+  }
+
+  std::optional<long> findText(const std::string& text) const override {
+    return hasList() ? lookup_.display.rowOfText(text) : std::nullopt;
+  }
+
+  std::optional<long> findCurrentItem() const override {
+    const CellPosition cell = currentCell(parent_);
+    if (!hasList() || !cell.object) return std::nullopt;
+
+    // The criteria of query mode are texts in every column.
+    const VnValueType itemType = isInQueryMode(parent_) ? VnValueType::character : valueTypeOf(parent_, cell);
+    return lookup_.data.rowOfValue(viewOf(parent_).cells(cell.row)[cell.column()], itemType);
+  }
+
+  Size sizeFor(int cellWidth) const override {
+    const CellPosition cell = currentCell(parent_);
+    const auto* const style = cell.style<VnDropDownVantile>();
+    if (!hasList() || !style) return {};
+
+    const int width = style->percentWidth > 0 ? int(long(cellWidth) * style->percentWidth / 100) : cellWidth;
+    const int height = style->lines > 0 ? heightOfRows(style->lines) : defaultHeight(cell);
+    return {width, height + 2 * getSystemMetrics(SM_CYBORDER)};
+  }
+
+  void open(const Rect& rect) override {
+    const CellPosition cell = currentCell(parent_);
+    const auto* const style = cell.style<VnDropDownVantile>();
+    if (!style) return;
+
+    const unsigned scrollBars = scrollBarStyleOf(*style);
+    window_ = listWindowOf(*cell.object);
+    inList([&](VnInstance& list) {
+      const unsigned bits = windowStyleOf(list);
+      if ((bits & scrollBarStyles) != scrollBars) vnStyleChange(window_.id(), (bits & ~scrollBarStyles) | scrollBars);
+    });
+    moveTo(rect);
+  }
+
+  void moveTo(const Rect& rect) override {
+    callForeign(parent_, [&] { window_.moveWindow(rect.left, rect.top, rect.width(), rect.height()); });
+  }
+
+  void close() override {
+    callForeign(parent_, [&] {
+      window_.sendMessage(WM_CANCELMODE);
+      window_.showWindow(SW_HIDE);
+    });
+  }
+
+  Window window() const override { return window_; }
+
+  std::optional<long> highlighted() const override {
+    const long row = hasList() ? currentRow(lookup_.list) : noRow;
+    return row != noRow && viewOf(lookup_.list).isSelected(row) ? std::optional(row) : std::nullopt;
+  }
+
+  void highlight(std::optional<long> entry) override {
+    if (entry && entry == highlighted() && window_.isWindowVisible()) return;
+
+    inList([&](VnInstance& list) {
+      performNavigation(list, NavigationAction::toRow, entry.value_or(0) + 1);
+      viewOf(list).clearSelection();
+      if (entry == currentRow(list)) viewOf(list).select(*entry, /*on=*/true);
+      window_.invalidateRect();
+    });
+  }
+
+ private:
+  bool hasList() const { return !listLifetime_.expired(); }
+
+  template <class Work>
+  void inList(Work work) {
+    callForeign(parent_, [&] { enterVantile(window_, work); });
+  }
+
+  int heightOfRows(int maxRows) const {
+    const VnInstance& list = lookup_.list;
+    const Scale scale = screenTargetOf(list).scale;
+    const long rowsHeight = std::clamp<long>(count(), 1, maxRows) * bandHeight(list.detail, scale);
+    return int(std::min<long>(rowsHeight, getSystemMetrics(SM_CYSCREEN))) + headersHeight(list, scale) + bandHeight(list.footer, scale);
+  }
+
+  int defaultHeight(const CellPosition& cell) const {
+    constexpr int textLines = 8;
+    return textLines * (appearanceOf(parent_, *cell.object, cell.row).font.getTextMetrics().height + 1);
+  }
+
+  VnInstance& parent_;
+  const Lookup& lookup_;
+  const LifetimeToken listLifetime_;
+  Window window_{};
+};
+
+}  // namespace
+
+std::shared_ptr<Popup> makeVantilePopup(VnInstance& vantile) {
+  const CellPosition cell = currentCell(vantile);
+  const Lookup* const lookup = cell.style<VnDropDownVantile>() ? lookupOf(*cell.object) : nullptr;
+  return lookup ? std::make_shared<VantilePopup>(vantile, *lookup) : nullptr;
+}
+
+Window listWindowOf(const VnColumnObject& column) {
+  const Lookup* const lookup = lookupOf(column);
+  if (!lookup) return {};
+
+  unsigned style = basicListStyle | scrollBarStyleOf(std::get<VnDropDownVantile>(column.style));
+  if (column.rightToLeft) style |= VNS_RIGHTTOLEFT;
+  const Window window = childWindowOf(lookup->list, style);
+  window.setWindowProc(listVantileProc);
+  return window;
+}
+
+}  // namespace vn

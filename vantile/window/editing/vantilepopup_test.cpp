@@ -1,0 +1,330 @@
+// Tests of the edit style "ddvn": its display texts, its list window, and where the list gets its rows.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <fstream>
+#include <string>
+
+#include "platform/storage/testing/storagetools.h"
+#include "platform/window/input.h"
+#include "vantile/window/editing/editwindow.h"
+#include "vantile/window/testing/testtable.h"
+#include "vantile/window/testing/windowfixture.h"
+
+namespace vn {
+
+using namespace platform;
+
+namespace {
+
+// The countries are Austria 1, Germany 2, None null, Georgia 4 and Georgia 5. The amounts are retrieved from a NumbersDatabase.
+const std::string countryList = "ddvn.name=countries ddvn.datacolumn=id ddvn.displaycolumn=name ";
+const std::string amountList = "ddvn.name=amounts ddvn.datacolumn=amount ddvn.displaycolumn=label ";
+const std::string ownList = "ddvn.name=own ddvn.datacolumn=k ddvn.displaycolumn=v ";
+
+// The only column is named "a", and its cells are 100 pixels wide.
+TestTable tableWithList(const std::string& keywords, const std::string& data = "1", const std::string& type = "long") {
+  return {{{"a", type, "width='100' " + keywords}}, data};
+}
+
+TestTable retrievedTableWithList(const std::string& keywords) {
+  TestTable table = tableWithList(keywords, "");
+  table.table = "retrieve='select amount from numbers where id <= 2'";
+  return table;
+}
+
+// Writes the definition that `ownList` names.
+void writeOwnList(const TestTable& list) { std::ofstream(scratchFile("own.vn")) << list.definition(); }
+
+vm::HostContext* hostWithLists() {
+  static vm::HostContext host;
+  host.libraries = {"vantile/window/testing/lists", std::getenv("HOME")};
+  return &host;
+}
+
+Window childNamed(Window parent, const char* name) { return Window(parent.sendMessage(VNM_GETCHILD, 0, param(name))); }
+
+struct ListFixture : WindowFixture {
+  explicit ListFixture(const TestTable& table) : WindowFixture(table.definition(), {400, 200}, 0, hostWithLists()) {}
+
+  Window child() const { return childNamed(window, "a"); }
+  std::string cellText() const { return editWindowOf(vantile()).getWindowText(); }
+
+  // Returns the display texts of all rows, each followed by "|".
+  std::string displayed(const std::string& column = "a") const {
+    std::string texts;
+    for (int row = 1; row <= send(VNM_ROWCOUNT); row++) {
+      texts += describe("evaluate('lookupdisplay(" + column + ")', " + std::to_string(row) + ")") + "|";
+    }
+    return texts;
+  }
+};
+
+Point middleOfListRow(int row) { return {10, row * 20 - 10}; }
+
+TEST(DropDownVantile, DisplaysTextsOfItsList) {
+  ListFixture fixture(tableWithList(countryList + "tabsequence=0 ddvn.useasborder=no", "2, null, 9"));
+  EXPECT_EQ(fixture.displayed(), "Germany|None|9|");
+
+  const Bitmap painted = fixture.window.picture();
+  const ListFixture plain(tableWithList("tabsequence=0", "'Germany', 'None', '9'", "char(9)"));
+  EXPECT_TRUE(haveSamePixels(painted, plain.window.picture()));
+
+  ASSERT_TRUE(fixture.modify("a.ddvn.displaycolumn=shout"));
+  EXPECT_EQ(fixture.displayed(), "GERMANY|NONE|9|");
+
+  // The column's format applies to a displayed value of its own type.
+  ASSERT_TRUE(fixture.modify("a.ddvn.displaycolumn=id a.format='0.0'"));
+  EXPECT_EQ(fixture.displayed(), "2.0||9.0|");
+  ASSERT_TRUE(fixture.modify("a.ddvn.datacolumn=unknown a.ddvn.displaycolumn=country"));
+  EXPECT_EQ(fixture.displayed(), "2.0||9.0|");
+}
+
+TEST(DropDownVantile, FindsAndStoresKeysOfEveryType) {
+  const std::string longKey(600, 'k');
+  const struct {
+    std::string itemType;
+    std::string item;
+    std::string keyType;
+    std::string firstKey;
+    std::string secondKey;
+    std::string stored;
+  } cases[] = {
+      {"char(9)", "'a\"~~ '", "char(9)", "'a\"~~'", "'b'", "b"},
+      {"char(700)", "''", "char(700)", "null", "'" + longKey + "'", longKey},
+      {"decimal(2)", "1.50", "number", "1.5", "2.25", "2.25"},
+      {"long", "7", "decimal(2)", "7.00", "8.00", "8"},
+      {"real", "0.1", "real", "0.1", "0.3", "0.3"},
+      {"char(9)", "'07'", "ulong", "7", "8", "8"},
+      {"long", "7", "char(9)", "'7'", "'8'", "8"},
+      {"date", "2024-02-28", "date", "2024-02-28", "2024-02-29", "2024-02-29"},
+      {"date", "2024-02-28", "datetime", "2024-02-28 00:00:00", "2024-02-29 00:00:00", "2024-02-29"},
+      {"time", "10:00:01", "time", "10:00:01", "10:00:02", "10:00:02:000000"},
+      {"datetime", "2024-02-28 10:00:00", "datetime", "2024-02-28 10:00:00", "2024-02-28 10:00:00.003", "2024-02-28 10:00:00:003000"},
+  };
+  for (const auto& [itemType, item, keyType, firstKey, secondKey, stored] : cases) {
+    SCOPED_TRACE(itemType + " in " + keyType);
+    writeOwnList({{{"k", keyType}, {"v", "char(700)"}}, firstKey + ", 'first', " + secondKey + ", '" + longKey + "'"});
+    ListFixture fixture(tableWithList(ownList, item, itemType));
+    EXPECT_EQ(fixture.cellText(), "first");
+
+    fixture.person.press(VK_DOWN);
+    char text[1000] = "";
+    vnGetItemString(fixture.window.id(), 1, 1, text, sizeof text, VNB_PRIMARY, 0);
+    EXPECT_EQ(text, stored);
+    EXPECT_EQ(fixture.cellText(), longKey);
+  }
+}
+
+TEST(DropDownVantile, MouseChoosesTheVeryRow) {
+  ListFixture fixture(tableWithList(countryList));
+  fixture.person.click(fixture.window, {50, 10});
+  ASSERT_EQ(fixture.listWindow(), fixture.child());
+  EXPECT_EQ(fixture.editWindow(), fixture.child());
+  EXPECT_EQ(fixture.child().sendMessage(VNM_GETSELECTEDROW), 1);
+
+  fixture.person.click(fixture.listWindow(), middleOfListRow(5));
+  EXPECT_EQ(fixture.item(1, 1), "5");
+  EXPECT_NE(fixture.owner->takeLog().find("ITEMCHANGED (1, a, 5)"), std::string::npos);
+  EXPECT_FALSE(fixture.listWindow());
+  EXPECT_EQ(getFocus(), editWindowOf(fixture.vantile()));
+
+  fixture.person.press(VK_F4);
+  fixture.person.moveTo(fixture.listWindow(), middleOfListRow(3));
+  EXPECT_EQ(fixture.item(1, 1), "5");
+  fixture.person.press(VK_RETURN);
+  EXPECT_EQ(fixture.item(1, 1), "null");
+}
+
+TEST(DropDownVantile, WheelScrollsTheOpenList) {
+  ListFixture fixture(tableWithList(countryList + "ddvn.lines=2", "9"));
+  fixture.person.press(VK_F4);
+  EXPECT_EQ(fixture.child().sendMessage(VNM_GETSELECTEDROW), 0);
+  fixture.person.wheel(fixture.window, {50, 10}, -3);
+  fixture.person.click(fixture.listWindow(), middleOfListRow(1));
+  EXPECT_EQ(fixture.item(1, 1), "4");
+}
+
+TEST(DropDownVantile, ArrowsAndLettersChooseRows) {
+  ListFixture fixture(tableWithList(countryList));
+  std::string items;
+  for (const int key : {VK_UP, VK_DOWN, VK_DOWN, VK_DOWN, VK_DOWN, VK_DOWN, VK_UP}) {
+    fixture.person.press(key);
+    items += fixture.item(1, 1) + " ";
+  }
+  EXPECT_EQ(items, "1 2 null 4 5 5 4 ");
+
+  items.clear();
+  for (const char* typed : {"g", "g", "geo", "'", "a"}) {
+    fixture.person.wait(1000);
+    fixture.person.type(typed);
+    items += fixture.item(1, 1) + " ";
+  }
+  EXPECT_EQ(items, "5 2 4 4 1 ");
+}
+
+TEST(DropDownVantile, TypedTextObeysTheSettings) {
+  const struct {
+    const char* settings;
+    const char* typed;
+    const char* item;
+  } cases[] = {
+      {"", "Germany", "2"},
+      {"", "None", "null"},
+      {"", "other", "other"},
+      {"", "\b", ""},
+      {"ddvn.nilisnull=yes", "\b", "null"},
+      {"ddvn.required=yes", "None", "1"},
+      {"ddvn.limit=3 ddvn.case=upper", "other", "OTH"},
+  };
+  for (const auto& [settings, typed, item] : cases) {
+    ListFixture fixture(tableWithList(countryList + "ddvn.allowedit=yes ddvn.autohscroll=yes " + settings, "'1'", "char(9)"));
+    fixture.owner->on(VNN_ITEMERROR, [] { return 1; });
+    fixture.person.type(typed);
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.item(1, 1), item) << settings << " " << typed;
+  }
+}
+
+TEST(DropDownVantile, ListHasItsSizeAndStaysOnTheScreen) {
+  ListFixture fixture(tableWithList(countryList + "x='10' ddvn.percentwidth=200 ddvn.lines=3 ddvn.showlist=yes"));
+  const auto listRect = [&] { return fixture.rectOf(fixture.listWindow()); };
+  EXPECT_EQ(listRect(), (Rect{9, 20, 9 + 204, 20 + 63}));
+  EXPECT_EQ(fixture.listWindow().getClientRect().width(), 202);
+
+  ASSERT_TRUE(fixture.modify("a.ddvn.vscrollbar=yes"));
+  EXPECT_EQ(fixture.listWindow().getClientRect().width(), 202 - getSystemMetrics(SM_CXVSCROLL));
+
+  // A permanent list stays open after a choice, and is never higher than its rows.
+  ASSERT_TRUE(fixture.modify("a.ddvn.lines=9"));
+  fixture.person.click(fixture.listWindow(), middleOfListRow(2));
+  EXPECT_EQ(fixture.item(1, 1), "2");
+  EXPECT_EQ(listRect().height(), 103);
+
+  fixture.window.moveWindow(getSystemMetrics(SM_CXSCREEN) - 150, getSystemMetrics(SM_CYSCREEN) - 50, 400, 200);
+  EXPECT_EQ(listRect(), (Rect{150 - 204, -103, 150, 0}));
+}
+
+TEST(DropDownVantile, FollowsChangesMadeThroughItsWindow) {
+  ListFixture fixture(tableWithList(countryList, "1, 2"));
+  const Window list = fixture.child();
+  vnSetItemString(list.id(), 1, 2, "Tyrol");
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+  EXPECT_EQ(fixture.cellText(), "Tyrol");
+
+  list.sendMessage(VNM_SETFILTER, 0, param("id <> 2"));
+  list.sendMessage(VNM_FILTER);
+  EXPECT_EQ(fixture.displayed(), "Tyrol|2|");
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+
+  const ListFixture source({{{"id"}, {"name", "char(9)"}}, "2, 'Shared'"});
+  ASSERT_EQ(vnShareData(source.window.id(), list.id()), VN_OK);
+  EXPECT_EQ(fixture.displayed(), "1|Shared|");
+
+  // Only another name replaces the list, and the new one goes on sharing.
+  ASSERT_TRUE(fixture.modify("a.ddvn.lines=2"));
+  EXPECT_EQ(fixture.child(), list);
+  writeOwnList({{{"k"}, {"v", "char(9)"}}});
+  ASSERT_TRUE(fixture.modify("a.ddvn.name=own a.ddvn.datacolumn=k a.ddvn.displaycolumn=v"));
+  EXPECT_FALSE(list.isWindow());
+  vnSetItemString(source.window.id(), 1, 2, "Still");
+  EXPECT_EQ(fixture.displayed(), "1|Still|");
+}
+
+TEST(DropDownVantile, NewListTakesOverRowsOfTheSameTypes) {
+  for (const std::string keyType : {"long", "date"}) {
+    writeOwnList({{{"k", keyType}, {"v", "char(9)"}}});
+    const ListFixture fixture(tableWithList(countryList));
+    ASSERT_TRUE(fixture.modify("a.ddvn.name=own a.ddvn.datacolumn=k a.ddvn.displaycolumn=v"));
+    EXPECT_EQ(fixture.displayed(), keyType == "long" ? "Austria|" : "1|");
+    EXPECT_EQ(fixture.child().sendMessage(VNM_MODIFIEDCOUNT), 0);
+  }
+}
+
+TEST(DropDownVantile, IsRetrievedOnceWithItsParent) {
+  const NumbersDatabase database(3);
+  for (const unsigned request : {VNM_RETRIEVE, VNM_INSERTROW}) {
+    ListFixture fixture(retrievedTableWithList(amountList));
+    vnSetTrans(fixture.window.id(), database.connection());
+    fixture.send(request);
+    EXPECT_EQ(fixture.child().sendMessage(VNM_ROWCOUNT), 3);
+
+    fixture.child().sendMessage(VNM_DELETEROW, 0, 1);
+    fixture.send(VNM_RETRIEVE);
+    EXPECT_EQ(fixture.displayed(), "10|No. 2|");
+  }
+
+  ListFixture fixture(retrievedTableWithList(amountList + "ddvn.autoretrieve=no"));
+  vnSetTrans(fixture.window.id(), database.connection());
+  fixture.send(VNM_RETRIEVE);
+  EXPECT_EQ(fixture.displayed(), "10|20|");
+  EXPECT_EQ(fixture.child().sendMessage(VNM_RETRIEVE), 3);
+  EXPECT_EQ(fixture.displayed(), "No. 1|No. 2|");
+
+  fixture.owner->on(VNN_DATABASEERROR, [] { return 1; });
+  vnResetTrans(fixture.window.id());
+  EXPECT_EQ(fixture.child().sendMessage(VNM_RETRIEVE), VNE_FAILED);
+}
+
+TEST(DropDownVantile, OffersItsRowsAsCriteria) {
+  const NumbersDatabase database(3);
+  ListFixture fixture(retrievedTableWithList(amountList));
+  vnSetTrans(fixture.window.id(), database.connection());
+  ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
+
+  for (const char* const shown : {"No. 1", "No. 2"}) {
+    fixture.person.press(VK_DOWN);
+    EXPECT_EQ(fixture.cellText(), shown);
+  }
+  EXPECT_EQ(viewOf(fixture.vantile()).cells(0)[1].text(), "20");
+}
+
+TEST(DropDownVantile, DatabaseErrorIsTheParentsAndMayDestroyTheList) {
+  const NumbersDatabase database(3);
+  writeOwnList({.columns = {{"k"}, {"v"}}, .table = "retrieve='select k, v from nowhere'"});
+  ListFixture fixture(retrievedTableWithList(ownList));
+  vnSetTrans(fixture.window.id(), database.connection());
+  fixture.owner->on(VNN_DATABASEERROR, [&] { return fixture.modify("destroy a"); });
+
+  EXPECT_EQ(fixture.send(VNM_RETRIEVE), 2);
+  EXPECT_NE(fixture.owner->takeLog().find("select k, v from nowhere"), std::string::npos);
+  EXPECT_FALSE(fixture.child());
+}
+
+TEST(DropDownVantile, MissingOrRecursiveListLeavesTheValue) {
+  writeOwnList({{{"k", "long", ownList}, {"v", "char(9)"}}, "1, 'one'"});
+  ListFixture fixture(tableWithList(ownList));
+  EXPECT_EQ(fixture.displayed(), "one|");
+  EXPECT_FALSE(childNamed(fixture.child(), "k"));
+  EXPECT_EQ(fixture.child().sendMessage(VNM_FINDCHILDNAME, 0, param("OWN")), 1);
+  EXPECT_EQ(fixture.send(VNM_FINDCHILDNAME, 0, param("own")), 0);
+
+  fixture.person.press(VK_F4);
+  ASSERT_TRUE(fixture.modify("a.ddvn.name=missing"));
+  for (const int key : {VK_F4, VK_DOWN}) fixture.person.press(key);
+  EXPECT_FALSE(fixture.listWindow());
+  EXPECT_EQ(fixture.cellText(), "1");
+}
+
+TEST(DropDownVantile, TwoListsOfOneColumnAreSavedWithTheReport) {
+  TestTable table = tableWithList(countryList);
+  table.statements = "column(band=detail name=b id=1 x='120' y='0' width='58' height='18' " + countryList + ")";
+  ListFixture fixture(table);
+  vnSetItemString(fixture.child().id(), 1, 2, "First");
+  vnSetItemString(childNamed(fixture.window, "b").id(), 1, 2, "Second");
+  const std::string file = scratchFile("lists.hvr");
+  ASSERT_EQ(fixture.send(VNM_SAVEAS, VNSAVE_REPORT, param(file.c_str())), 1);
+
+  const Window loaded(vnCreateWindow(0, "", 0, 0, 0, 100, 100, 0, 0, 0, vnLoadFile(file.c_str(), nullptr)));
+  ASSERT_EQ(vnLoadData(file.c_str(), loaded.id()), VN_OK);
+  const auto firstCountryOf = [&](const char* column) {
+    char text[20] = "";
+    vnGetItemString(childNamed(loaded, column).id(), 1, 2, text, sizeof text, VNB_PRIMARY, 0);
+    return std::string(text);
+  };
+  EXPECT_EQ(firstCountryOf("a"), "First");
+  EXPECT_EQ(firstCountryOf("b"), "Second");
+}
+
+}  // namespace
+}  // namespace vn
