@@ -13,7 +13,6 @@
 namespace richtext::control {
 namespace {
 
-using vm::DbValue;
 using vm::HostType;
 using CreateMember = Attribute::CreateMember;
 
@@ -36,10 +35,20 @@ platform::Cursor cursorNamed(std::string_view upperName) {
     CursorShape shape;
   };
   constexpr NamedShape shapes[] = {
-      {"BEAM!", IDC_IBEAM},    {"IBEAM!", IDC_IBEAM},       {"CROSS!", IDC_CROSS},             {"HOURGLASS!", IDC_WAIT},
-      {"SIZE!", IDC_SIZEALL},  {"SIZENWSE!", IDC_SIZENWSE}, {"SIZENESW!", IDC_SIZENESW},       {"SIZEWE!", IDC_SIZEWE},
-      {"SIZENS!", IDC_SIZENS}, {"UPARROW!", IDC_UPARROW},   {"APPSTARTING!", IDC_APPSTARTING}, {"HELP!", IDC_HELP},
-      {"NO!", IDC_NO},         {"HYPERLINK!", IDC_HAND},
+      {"BEAM!", IDC_IBEAM},
+      {"IBEAM!", IDC_IBEAM},
+      {"CROSS!", IDC_CROSS},
+      {"HOURGLASS!", IDC_WAIT},
+      {"SIZE!", IDC_SIZEALL},
+      {"SIZENWSE!", IDC_SIZENWSE},
+      {"SIZENESW!", IDC_SIZENESW},
+      {"SIZEWE!", IDC_SIZEWE},
+      {"SIZENS!", IDC_SIZENS},
+      {"UPARROW!", IDC_UPARROW},
+      {"APPSTARTING!", IDC_APPSTARTING},
+      {"HELP!", IDC_HELP},
+      {"NO!", IDC_NO},
+      {"HYPERLINK!", IDC_HAND},
   };
   const auto* const found = std::ranges::find(shapes, upperName, &NamedShape::name);
   return found == std::end(shapes) ? IDC_ARROW : found->shape;
@@ -78,21 +87,33 @@ void restyleScrollBar(Window engine, unsigned styleBit, bool shows) {
 
 template <const Switch& option>
 constexpr Attribute engineSwitch(std::string_view name, int slot, int id, CreateMember member) {
-  return {name, HostType::boolean, slot, id, member,
+  return {name,
+          HostType::boolean,
+          slot,
+          id,
+          member,
           [](Control& control) { return asValue(send(control.engine, option.isOn)); },
           [](Control& control, const DbValue& isOn) { send(control.engine, option.set, numberIn(isOn) != 0); }};
 }
 
 template <Bar bar>
 constexpr Attribute barSwitch(std::string_view name, int slot, int id, CreateMember member) {
-  return {name, HostType::boolean, slot, id, member,
+  return {name,
+          HostType::boolean,
+          slot,
+          id,
+          member,
           [](Control& control) { return asValue(bool(barWindow(control, bar))); },
           [](Control& control, const DbValue& isOn) { showBar(control, bar, numberIn(isOn) != 0); }};
 }
 
 template <bool Control::*flag, unsigned styleBit>
 constexpr Attribute scrollBarSwitch(std::string_view name, int slot, CreateMember member) {
-  return {name, HostType::boolean, slot, noId, member,
+  return {name,
+          HostType::boolean,
+          slot,
+          noId,
+          member,
           [](Control& control) { return asValue(control.*flag); },
           [](Control& control, const DbValue& isOn) {
             control.*flag = numberIn(isOn);
@@ -102,7 +123,11 @@ constexpr Attribute scrollBarSwitch(std::string_view name, int slot, CreateMembe
 
 template <int Margins::*side>
 constexpr Attribute paperMargin(std::string_view name, int slot, CreateMember member) {
-  return {name, HostType::int32, slot, noId, member,
+  return {name,
+          HostType::int32,
+          slot,
+          noId,
+          member,
           [](Control& control) { return asValue(control.printSettings.margins.*side); },
           [](Control& control, const DbValue& length) { control.printSettings.margins.*side = numberIn(length); }};
 }

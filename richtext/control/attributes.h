@@ -28,8 +28,8 @@ struct Attribute {
   CreateMember initialValue;
 
   // The value is a std::string for the type text, and otherwise a std::int64_t.
-  vm::DbValue (*read)(Control& control);
-  void (*write)(Control& control, const vm::DbValue& value);
+  DbValue (*read)(Control& control);
+  void (*write)(Control& control, const DbValue& value);
 
   vm::HostValue get(Control& control) const { return {type, read(control)}; }
 

@@ -113,7 +113,8 @@ bool runShortcut(Control& control, int key, bool withShift) {
   if (control.design) unmet |= notInDesign;
   if (control.isDisplayOnly) unmet |= changesText;
 
-  const auto* const found = std::ranges::find_if(shortcuts, [&](const Shortcut& row) { return row.key == key && !(row.conditions & unmet); });
+  const auto* const found =
+      std::ranges::find_if(shortcuts, [&](const Shortcut& row) { return row.key == key && !(row.conditions & unmet); });
   if (found == std::end(shortcuts)) return false;
 
   found->run(control);

@@ -33,8 +33,8 @@ int unitOf(const RtcCreateParams& params) {
   return platform::getProfileInt("intl", "iMeasure", usMeasures) == usMeasures ? RTC_UNIT_INCH : RTC_UNIT_CENTIMETER;
 }
 
-vm::DbValue initialValueOf(const Attribute& attribute, const RtcCreateParams& params) {
-  const auto read = [&](auto member) -> vm::DbValue {
+DbValue initialValueOf(const Attribute& attribute, const RtcCreateParams& params) {
+  const auto read = [&](auto member) -> DbValue {
     if constexpr (std::is_same_v<decltype(member), const char * RtcCreateParams::*>) {
       return std::string(platform::textOrEmpty(params.*member));
     } else {
@@ -124,8 +124,9 @@ bool createControl(Window window, const RtcCreateParams& params) {
     applyAttributes(control, params, {"DocumentName", "MarginLeft", "MarginRight", "MarginTop", "MarginBottom"});
   applyAttributes(control, params, {"ToolBar", "RulerBar", "TabBar"});
   layOutChildren(control);
-  applyAttributes(control, params,
-                  {"WordWrap", "PictureFrame", "TabsVisible", "ReturnsVisible", "SpacesVisible", "BackColor", "UndoDepth", "PopMenu", "Pointer"});
+  applyAttributes(
+      control, params,
+      {"WordWrap", "PictureFrame", "TabsVisible", "ReturnsVisible", "SpacesVisible", "BackColor", "UndoDepth", "PopMenu", "Pointer"});
 
   loadInitialTexts(control, params);
   send(control.engine, msg::setDefaultTab, unit == RTC_UNIT_INCH ? defaultTabInInches : defaultTabInCentimeters);

@@ -39,8 +39,9 @@ Param createFromMessage(Window window, const platform::CreateStruct& create) {
 }  // namespace
 
 Handler toEngine(unsigned number, unsigned engineMessage) {
-  return {number,
-          [engineMessage](Control& control, Param wParam, Param lParam) { return control.engine.sendMessage(engineMessage, wParam, lParam); }};
+  return {number, [engineMessage](Control& control, Param wParam, Param lParam) {
+            return control.engine.sendMessage(engineMessage, wParam, lParam);
+          }};
 }
 
 MessageTable::MessageTable(std::initializer_list<Handler> rows) { addHandlers(registry().messages, rows); }

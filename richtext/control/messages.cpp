@@ -157,11 +157,17 @@ const MessageTable selectionMessages{
     on(RTCM_SELECTALL, [](Control& control) { send(control.engine, msg::selectAll); }),
     on(RTCM_SELECTLINE, [](Control& control) { selectLine(control); }),
     on(RTCM_SELECTWORD, [](Control& control) { send(control.engine, msg::selectWord); }),
-    on(RTCM_SELECTFROMSTART, [](Control& control, int column, int line) { selectBetween(control, {}, {column, line}); }),
+    on(RTCM_SELECTFROMSTART,
+       [](Control& control, int column, int line) {
+         selectBetween(control, {}, {column, line});
+       }),
     on(RTCM_SELECTTOEND, selectToEnd),
     on(RTCM_SELECTTOLINEEND,
        [](Control& control, int column) { send(control.engine, msg::select, lineLength(control) - std::max(column, 0), 0); }),
-    on(RTCM_SELECTFROMLINESTART, [](Control& control, int count, int line) { selectBetween(control, {0, line}, {count, line}); }),
+    on(RTCM_SELECTFROMLINESTART,
+       [](Control& control, int count, int line) {
+         selectBetween(control, {0, line}, {count, line});
+       }),
     on(RTCM_DESELECT, [](Control& control) { send(control.engine, msg::select, 0, 0); }),
 };
 
@@ -184,7 +190,8 @@ int fillPosition(Control& control, None, const RtcPositionRequest* request) {
 
 int fillCharFormat(Control& control, None, RtcCharFormat* format) {
   FontDescription description;
-  if (!format || format->size < RTC_CHARFORMAT_MINSIZE || !send(control.engine, msg::printerFont, indexAtCaret, &description)) return failed;
+  if (!format || format->size < RTC_CHARFORMAT_MINSIZE || !send(control.engine, msg::printerFont, indexAtCaret, &description))
+    return failed;
 
   format->style = unsigned(send(control.engine, msg::style));
   format->height = description.font.height;
@@ -235,12 +242,11 @@ int setTextOfFieldAtCaret(Control& control, None, const char* text) {
 const MessageTable fieldMessages{
     on(RTCM_SETFIELDTEXT, setTextOfFieldAtCaret),
     on(RTCM_OBJECTNAME, nameOfObjectAtCaret),
-    on(RTCM_GETFIELDTEXT, [](Control& control) { return (control.state<ReturnedTexts>().fieldText = textOfFieldAtCaret(control)).c_str(); }),
+    on(RTCM_GETFIELDTEXT,
+       [](Control& control) { return (control.state<ReturnedTexts>().fieldText = textOfFieldAtCaret(control)).c_str(); }),
     on(RTCM_FIELDTEXTLENGTH, [](Control& control) { return control.row > 0 ? int(textOfFieldAtCaret(control).size()) : failed; }),
-    on(RTCM_INSERTFIELD,
-       [](Control& control, int flags, const char* name) {
-         return Fields(control.engine).insert(textOrEmpty(name), flags) ? succeeded : failed;
-       }),
+    on(RTCM_INSERTFIELD, [](Control& control, int flags,
+                            const char* name) { return Fields(control.engine).insert(textOrEmpty(name), flags) ? succeeded : failed; }),
     on(RTCM_DELETEFIELDS,
        [](Control& control, None, const char* name) { return Fields(control.engine).deleteAll(textOrEmpty(name)) ? succeeded : failed; }),
 };
