@@ -89,6 +89,7 @@ constexpr FileFormat fileFormats[] = {
     {".dbf", saveWithType<VNSAVE_DBASE3>},
     {".sql", saveWithType<-VNSAVE_SQL>},
     {".hvr", saveWithType<VNSAVE_REPORT>},
+    {".wmf", saveWithType<VNSAVE_METAFILE>},
     {".vno", saveImage},
 };
 
