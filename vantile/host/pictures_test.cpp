@@ -31,6 +31,7 @@ platform::Bitmap playedBack(const platform::MetafilePict& picture) {
   const Size size = picture.metafile.windowExt();
   platform::Bitmap bitmap(size.cx, size.cy);
   Dc dc(bitmap);
+  dc.setMapping({.windowExt = size, .viewportExt = size});
   picture.metafile.playMetaFile(dc);
   return bitmap;
 }
@@ -68,9 +69,15 @@ struct AnimatedPictures : testing::Test {
 
   std::string definition() const {
     return "release 8; vantile(units=1) header(height=40) detail(height=20) table(column=(type=char(200) name=picture dbname='picture')) "
-           "data('" + file + "', '" + file + "',) "
-           "bitmap(band=header filename='" + file + "' x='0' y='0' width='40' height='40') "
-           "button(band=header text='' filename='" + file + "' x='50' y='0' width='40' height='40') "
+           "data('" +
+           file + "', '" + file +
+           "',) "
+           "bitmap(band=header filename='" +
+           file +
+           "' x='0' y='0' width='40' height='40') "
+           "button(band=header text='' filename='" +
+           file +
+           "' x='50' y='0' width='40' height='40') "
            "column(band=detail id=1 name=picture bitmapname=yes x='0' y='0' width='20' height='20')";
   }
 
@@ -90,7 +97,12 @@ struct AnimatedPictures : testing::Test {
 TEST_F(AnimatedPictures, MoveInAWindowAndStandStillElsewhere) {
   WindowFixture fixture(definition());
   const auto colorsAfter = [&](int milliseconds) {
-    fixture.person.wait(milliseconds);
+    // Each wait paints a window only once, but several timers may invalidate it at the same moment.
+    for (int elapsed = 0; elapsed < milliseconds; elapsed++) {
+      fixture.person.wait(1);
+      fixture.settle();
+    }
+    fixture.settle();
     return colorsIn(fixture.window.picture());
   };
   EXPECT_EQ(colorsAfter(40), "RRRR");

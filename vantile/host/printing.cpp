@@ -18,7 +18,8 @@ namespace {
 bool exceedsPage(const VnInstance& vantile, const Target& paper) {
   const bool hasLabelSheets = vantile.processing == labelStyle && vantile.label.sheet;
   if (!hasLabelSheets) return paper.page.cy <= 0;
-  return paper.scale.toPixelsY(long(vantile.detail.height) - vantile.label.rowsSpacing) > paper.page.cy + headersHeight(vantile, paper.scale);
+  return paper.scale.toPixelsY(long(vantile.detail.height) - vantile.label.rowsSpacing) >
+         paper.page.cy + headersHeight(vantile, paper.scale);
 }
 
 }  // namespace

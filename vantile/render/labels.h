@@ -11,7 +11,9 @@
 
 namespace vn {
 
-inline bool isLabelBand(const VnInstance& vantile, const VnBand& band) { return vantile.processing == labelStyle && &band == &vantile.detail; }
+inline bool isLabelBand(const VnInstance& vantile, const VnBand& band) {
+  return vantile.processing == labelStyle && &band == &vantile.detail;
+}
 
 // Derives the heights of the bands and the number of rows in a line from the label settings. It does nothing in other styles.
 void applyLabelSettings(VnInstance& vantile);

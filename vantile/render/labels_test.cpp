@@ -21,7 +21,8 @@ std::unique_ptr<VnInstance> makeLabels(const std::string& settings, const std::s
 }
 
 TEST(Labels, EachShowsItsOwnRowAndCutsItsObjects) {
-  const std::string settings = "units=1 label.width=3 label.height=1 label.columns=2 label.rows=2 label.columns.spacing=3 label.rows.spacing=2";
+  const std::string settings =
+      "units=1 label.width=3 label.height=1 label.columns=2 label.rows=2 label.columns.spacing=3 label.rows.spacing=2";
   const std::string objects =
       "text(band=detail text='' x='1' y='0' width='50' height='50' visible='0' background.mode='2' "
       "background.color='0\tif(n = 2, 255, 0)') "

@@ -202,7 +202,9 @@ Rect ObjectPlacer::rectOf(const VnObject& object, const Appearance& appearance) 
   return found == movingIndexes_.end() ? appearance.rect : items_[found->second].rect;
 }
 
-bool ObjectPlacer::isVisible(const VnObject& object, Evaluation& evaluation) const { return isLabel_ || evalInt(object.visible, evaluation, 1) != 0; }
+bool ObjectPlacer::isVisible(const VnObject& object, Evaluation& evaluation) const {
+  return isLabel_ || evalInt(object.visible, evaluation, 1) != 0;
+}
 
 int ObjectPlacer::heightNeeded(Evaluation& evaluation, long endRow) {
   placeVertically(evaluation, {evaluation.row(), endRow});

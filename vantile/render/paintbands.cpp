@@ -93,7 +93,8 @@ void BandPainter::paintLabels(const PlacedBand& sheet) {
     context_.evaluation.moveTo(row);
     paintObjects({sheet.band, label.offsetRect(sheet.rect.left, sheet.rect.top), row, row + 1});
   }
-  if (context_.target.mode == Target::preview) paintLabelOutlines(context_, {sheet.rect.left - geometry_.viewport().scrollX, sheet.rect.top});
+  if (context_.target.mode == Target::preview)
+    paintLabelOutlines(context_, {sheet.rect.left - geometry_.viewport().scrollX, sheet.rect.top});
 }
 
 // A window with groups marks the start of each page above the outermost group header.
