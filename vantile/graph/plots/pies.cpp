@@ -130,7 +130,8 @@ class PieRenderer {
       context_.scene.addLeader(anchor, {target.x, target.y, frontOf(subject.series) - 1}, paint, hit, {});
     else
       context_.scene.addLine({roundToPixel(target), anchor}, paint, hit, {frontOrder});
-    context_.scene.addLabel(anchor, {std::move(text), style}, {hit.clickedType, pieLabelPainter, subject.series, subject.item}, {frontOrder});
+    context_.scene.addLabel(anchor, {std::move(text), style}, {hit.clickedType, pieLabelPainter, subject.series, subject.item},
+                            {frontOrder});
   }
 
   TextStyle styleOfLabelAt(Point anchor) const {
