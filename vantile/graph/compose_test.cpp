@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+#include <memory>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/draw/dc.h"
@@ -324,14 +327,14 @@ TEST(LiveGraph, InvertingTwiceLeavesNoTrace) {
   constexpr Point origin{10, 20};
   Dc dc = window.getDc();
   live->show(dc, wholePicture.offsetRect(origin.x, origin.y));
-  const Bitmap before = WINDOWPIXELS;
+  const Bitmap before = window.picture();
   for (const int type : {BGR_OBJECT_TITLE, BGR_OBJECT_VALUE_TITLE, BGR_OBJECT_LEGEND, BGR_OBJECT_SERIES_AXIS, BGR_OBJECT_CATEGORY_AXIS}) {
     const Point middle = middleOf(live->picture()->outlines.at(type));
     const Point inWindow{middle.x + origin.x, middle.y + origin.y};
     ASSERT_TRUE(live->invert(window, origin, type));
-    EXPECT_EQ(WINDOWPIXELS.getPixel(inWindow), before.getPixel(inWindow) ^ platform::whiteColor) << type;
+    EXPECT_EQ(window.picture().getPixel(inWindow), before.getPixel(inWindow) ^ platform::whiteColor) << type;
     live->invert(window, origin, type);
-    EXPECT_TRUE(WINDOWPIXELS.toDib() == before.toDib()) << type;
+    EXPECT_TRUE(window.picture().toDib() == before.toDib()) << type;
   }
   EXPECT_FALSE(live->invert(window, origin, BGR_OBJECT_SERIES_TITLE));
   EXPECT_FALSE(live->invert(window, origin, BGR_OBJECT_ITEM));
