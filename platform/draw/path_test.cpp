@@ -101,7 +101,8 @@ TEST(PolygonRegion, HoldsThePixelsThatTheOutlineWindsAround) {
   EXPECT_EQ(pixelsOfPolygon({{0, 0}, {5, 0}, {0, 4}}, {1, 1, 5, 4}), ".....\n.##..\n.#...\n.....\n");
 
   // This outline goes round twice.
-  EXPECT_EQ(pixelsOfPolygon({{1, 1}, {3, 1}, {3, 3}, {1, 3}, {1, 1}, {3, 1}, {3, 3}, {1, 3}}, {0, 0, 5, 4}), ".....\n.##..\n.##..\n.....\n");
+  EXPECT_EQ(pixelsOfPolygon({{1, 1}, {3, 1}, {3, 3}, {1, 3}, {1, 1}, {3, 1}, {3, 3}, {1, 3}}, {0, 0, 5, 4}),
+            ".....\n.##..\n.##..\n.....\n");
 }
 
 }  // namespace

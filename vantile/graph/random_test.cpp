@@ -117,8 +117,8 @@ class RandomGraphMaker {
     change(axis.shadeBackEdge, 0, 1);
     for (int* count : {&axis.majorDivisions, &axis.minorDivisions, &axis.labelEveryN}) change(*count, 0, 6);
     for (int* tick : {&axis.majorTick, &axis.minorTick}) change(*tick, BGR_TICK_NONE, BGR_TICK_STRADDLE);
-    for (int* line :
-         {&axis.frame, &axis.primaryLine, &axis.secondaryLine, &axis.majorGridLine, &axis.minorGridLine, &axis.dropLines, &axis.originLine}) {
+    for (int* line : {&axis.frame, &axis.primaryLine, &axis.secondaryLine, &axis.majorGridLine, &axis.minorGridLine, &axis.dropLines,
+                      &axis.originLine}) {
       change(*line, BGR_LINE_SOLID, BGR_LINE_NONE);
     }
   }

@@ -33,7 +33,8 @@ int itemHitAt(const Scene& scene, Point point) { return scene.hitTest(point).val
 Paint plainPaint(Color color) { return {.fill = {.color = color, .background = color}}; }
 
 TextStyle sampleTextStyle(int angle = 0, int alignment = BGR_ALIGN_LEFT) {
-  return TextStyle({.font = {.height = 20, .escapement = angle, .faceName = "Arial"}, .alignment = alignment, .anchor = VerticalAnchor::top});
+  return TextStyle(
+      {.font = {.height = 20, .escapement = angle, .faceName = "Arial"}, .alignment = alignment, .anchor = VerticalAnchor::top});
 }
 
 // Returns the bounding box of the pixels that are not white.
@@ -69,8 +70,14 @@ TEST(GraphText, EscapesAreExpandedOnce) {
   const struct {
     const char* text;
     const char* expanded;
-  } cases[] = {{"~065~h41~O101", "AAA"}, {"a~nb~T~f", "a\nb\t\v"}, {"~~n", "~n"},  {"x~", "x"},
-               {"~0651~h411", "A1A1"},   {"~321", "A"},            {"a~hzb", "a"}, {"~q", "q"}};
+  } cases[] = {{"~065~h41~O101", "AAA"},
+               {"a~nb~T~f", "a\nb\t\v"},
+               {"~~n", "~n"},
+               {"x~", "x"},
+               {"~0651~h411", "A1A1"},
+               {"~321", "A"},
+               {"a~hzb", "a"},
+               {"~q", "q"}};
   for (const auto& [text, expanded] : cases) EXPECT_EQ(expandEscapes(text), expanded) << text;
 
   // The second byte of this character looks like a tilde.
@@ -150,7 +157,7 @@ TEST(GraphScene, LinesAreHitWithinTwoPixels) {
   const struct {
     Point point;
     int item;
-  } cases[] = {{{10, 7}, 1}, {{10, 8}, 0},  {{52, 12}, 2},  {{53, 5}, 0},   {{110, 9}, 3},
+  } cases[] = {{{10, 7}, 1},   {{10, 8}, 0},  {{52, 12}, 2},  {{53, 5}, 0},  {{110, 9}, 3},
                {{110, 12}, 0}, {{120, 5}, 0}, {{204, 14}, 4}, {{205, 10}, 0}};
   for (const auto& [point, item] : cases) EXPECT_EQ(itemHitAt(scene, point), item) << point.x << "," << point.y;
 }
@@ -215,7 +222,8 @@ TEST(GraphScene, ManyPointsAreThinnedForDrawingButNotForHits) {
   scene.finish();
 
   const Bitmap pixels = pixelsOfScene(scene, {50, 40});
-  for (const Point point : {Point{5, 3}, Point{5, 37}, Point{30, 20}, Point{40, 20}}) EXPECT_EQ(pixels.getPixel(point), platform::blackColor);
+  for (const Point point : {Point{5, 3}, Point{5, 37}, Point{30, 20}, Point{40, 20}})
+    EXPECT_EQ(pixels.getPixel(point), platform::blackColor);
   EXPECT_EQ(itemHitAt(scene, {40, 20}), 20'000);
 
   platform::MetafileDc recording({50, 40});
