@@ -5,6 +5,7 @@
 #include "vantile/graph/model/labels.h"
 #include "vantile/graph/paint/legend.h"
 #include "vantile/graph/paint/titles.h"
+#include "vantile/graph/plots/plot.h"
 #include "vantile/graph/scene/ruler.h"
 
 namespace vn::graph {
@@ -36,7 +37,12 @@ Picture compose(Graph& graph, Size size, vm::HostContext* host) {
   outlineLegendAndAxes(picture, graph);
   addTitle(picture, graph, labels);
   addLegend(picture.scene, graph, picture.layout, labels);
+
+  // Shapes at the same distance are drawn in the order in which they are added, so the walls come before the titles of the axes.
+  const PlotContext context{graph, picture.layout, rulers, labels, picture.scene};
+  if (picture.layout.hasPlot) addPlotBackground(context);
   addAxisTitles(picture, graph, labels);
+  if (picture.layout.hasPlot) addPlot(context);
   picture.scene.finish();
   return picture;
 }
