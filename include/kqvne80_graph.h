@@ -712,53 +712,53 @@ enum BgrEnumeration {
 enum BgrColorKind { BGR_FOREGROUND_COLOR, BGR_BACKGROUND_COLOR, BGR_SHADE_COLOR, BGR_LINE_COLOR };
 
 /* These work only on graph controls. On a VMO_GRAPHDATA, two values are given the other way round: x first, then the value. */
-int fngrAddCategory(VmCall* call, int count); /* (category) returns its position. */
+int fngrAddCategory(VmCall* call, int count);    /* (category) returns its position. */
 int fngrInsertCategory(VmCall* call, int count); /* (category, position) returns its position. */
 int fngrDeleteCategory(VmCall* call, int count); /* (category) */
-int fngrAddSeries(VmCall* call, int count); /* (name) returns its position. */
-int fngrInsertSeries(VmCall* call, int count); /* (name, position) returns its position. */
-int fngrDeleteSeries(VmCall* call, int count); /* (name) */
-int fngrAddData(VmCall* call, int count); /* (series, value, [category]) returns its position. */
-int fngrInsertData(VmCall* call, int count); /* (series, item, value, [category]) returns its position. */
-int fngrModifyData(VmCall* call, int count); /* (series, item, value, [category]) */
-int fngrDeleteData(VmCall* call, int count); /* (series, item) */
-int fngrReset(VmCall* call, int count); /* (BgrResetMode) */
+int fngrAddSeries(VmCall* call, int count);      /* (name) returns its position. */
+int fngrInsertSeries(VmCall* call, int count);   /* (name, position) returns its position. */
+int fngrDeleteSeries(VmCall* call, int count);   /* (name) */
+int fngrAddData(VmCall* call, int count);        /* (series, value, [category]) returns its position. */
+int fngrInsertData(VmCall* call, int count);     /* (series, item, value, [category]) returns its position. */
+int fngrModifyData(VmCall* call, int count);     /* (series, item, value, [category]) */
+int fngrDeleteData(VmCall* call, int count);     /* (series, item) */
+int fngrReset(VmCall* call, int count);          /* (BgrResetMode) */
 
 /* These too. They return the result of BGR_Import. Without a file the user is asked for one, and -3 means that none was chosen. */
-int fngrImportString(VmCall* call, int count); /* (text, [firstRow, lastRow, firstColumn, toColumn]) */
+int fngrImportString(VmCall* call, int count);    /* (text, [firstRow, lastRow, firstColumn, toColumn]) */
 int fngrImportClipboard(VmCall* call, int count); /* ([firstRow, lastRow, firstColumn, toColumn]) */
-int fngrImportFile(VmCall* call, int count); /* (file, [firstRow, lastRow, firstColumn, toColumn]); not for restricted hosts */
+int fngrImportFile(VmCall* call, int count);      /* (file, [firstRow, lastRow, firstColumn, toColumn]); not for restricted hosts */
 
 /* The others also work on a Vantile. They then take the name of a graph object first, and fail unless that object has been painted since
    the rows last changed. vnGetMethod describes this form. */
-int fngrCategoryCount(VmCall* call, int count); /* () returns the count. */
-int fngrCategoryName(VmCall* call, int count); /* (position) returns the text. */
-int fngrFindCategory(VmCall* call, int count); /* (category) returns its position. */
-int fngrSeriesCount(VmCall* call, int count); /* () returns the count. */
-int fngrSeriesName(VmCall* call, int count); /* (series) returns the text. */
-int fngrFindSeries(VmCall* call, int count); /* (name) returns its position. */
-int fngrDataCount(VmCall* call, int count); /* (name) returns the number of items. */
-int fngrGetData(VmCall* call, int count); /* (series, item, [BgrCoordinate]) returns the number. */
-int fngrGetDataValue(VmCall* call, int count); /* (series, item, &value, [BgrCoordinate]), by the type of the variable */
-int fngrGetDataPieExplode(VmCall* call, int count); /* (series, item, &percent) */
-int fngrSetDataPieExplode(VmCall* call, int count); /* (series, item, percent) */
-int fngrResetDataColors(VmCall* call, int count); /* (series, item) */
-int fngrDataStyleColor(VmCall* call, int count); /* (series, item, BgrColorKind, &color) */
-int fngrDataStyleFillPat(VmCall* call, int count); /* (series, item, &pattern) */
-int fngrDataStyleLine(VmCall* call, int count); /* (series, item, &style, [&width]) */
-int fngrDataStyleSymType(VmCall* call, int count); /* (series, item, &marker) */
-int fngrSeriesStyleBool(VmCall* call, int count); /* (name, &isOverlay) */
-int fngrSeriesStyleColor(VmCall* call, int count); /* (name, BgrColorKind, &color) */
+int fngrCategoryCount(VmCall* call, int count);      /* () returns the count. */
+int fngrCategoryName(VmCall* call, int count);       /* (position) returns the text. */
+int fngrFindCategory(VmCall* call, int count);       /* (category) returns its position. */
+int fngrSeriesCount(VmCall* call, int count);        /* () returns the count. */
+int fngrSeriesName(VmCall* call, int count);         /* (series) returns the text. */
+int fngrFindSeries(VmCall* call, int count);         /* (name) returns its position. */
+int fngrDataCount(VmCall* call, int count);          /* (name) returns the number of items. */
+int fngrGetData(VmCall* call, int count);            /* (series, item, [BgrCoordinate]) returns the number. */
+int fngrGetDataValue(VmCall* call, int count);       /* (series, item, &value, [BgrCoordinate]), by the type of the variable */
+int fngrGetDataPieExplode(VmCall* call, int count);  /* (series, item, &percent) */
+int fngrSetDataPieExplode(VmCall* call, int count);  /* (series, item, percent) */
+int fngrResetDataColors(VmCall* call, int count);    /* (series, item) */
+int fngrDataStyleColor(VmCall* call, int count);     /* (series, item, BgrColorKind, &color) */
+int fngrDataStyleFillPat(VmCall* call, int count);   /* (series, item, &pattern) */
+int fngrDataStyleLine(VmCall* call, int count);      /* (series, item, &style, [&width]) */
+int fngrDataStyleSymType(VmCall* call, int count);   /* (series, item, &marker) */
+int fngrSeriesStyleBool(VmCall* call, int count);    /* (name, &isOverlay) */
+int fngrSeriesStyleColor(VmCall* call, int count);   /* (name, BgrColorKind, &color) */
 int fngrSeriesStyleFillPat(VmCall* call, int count); /* (name, &pattern) */
-int fngrSeriesStyleLine(VmCall* call, int count); /* (name, &style, [&width]) */
+int fngrSeriesStyleLine(VmCall* call, int count);    /* (name, &style, [&width]) */
 int fngrSeriesStyleSymType(VmCall* call, int count); /* (name, &marker) */
-int fngrObjectAtPointer(VmCall* call, int count); /* (&series, &item) returns the BgrObjectType under the mouse. */
-int fngrClipboard(VmCall* call, int count); /* () copies the picture. */
-int fngrSaveAs(VmCall* call, int count); /* ([file, VnSaveType - 1, headings]); not for restricted hosts */
+int fngrObjectAtPointer(VmCall* call, int count);    /* (&series, &item) returns the BgrObjectType under the mouse. */
+int fngrClipboard(VmCall* call, int count);          /* () copies the picture. */
+int fngrSaveAs(VmCall* call, int count);             /* ([file, VnSaveType - 1, headings]); not for restricted hosts */
 
 /* The type of `style` says what is set: a pattern, a kind of color followed by the color, a marker, or a line style optionally followed by
    the width. A boolean makes a series an overlay. */
-int fngrSetDataStyle(VmCall* call, int count); /* (series, item, style, [colorOrWidth]) */
+int fngrSetDataStyle(VmCall* call, int count);   /* (series, item, style, [colorOrWidth]) */
 int fngrSetSeriesStyle(VmCall* call, int count); /* (name, style, [colorOrWidth]) */
 
 #ifdef __cplusplus

@@ -110,7 +110,8 @@ int importData(Graph& graph, const BgrImport& request) {
   const int lastRow = request.lastRow > 0 ? request.lastRow : defaultLastImportRow;
   if (firstRow > lastRow) return rowsInWrongOrder;
 
-  const auto [source, error] = openImportSource(request.kind, request.kind == VNIMPORT_CLIPBOARD ? "" : platform::textOrEmpty(request.source));
+  const auto [source, error] =
+      openImportSource(request.kind, request.kind == VNIMPORT_CLIPBOARD ? "" : platform::textOrEmpty(request.source));
   if (!source) return error;
   if (const int status = source->startAt(firstRow); status != VN_OK) return status;
 

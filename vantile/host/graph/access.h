@@ -18,7 +18,7 @@ inline BgrGraph* handleOf(const LiveGraph& live) { return reinterpret_cast<BgrGr
 constexpr bool isAxisCode(int axis) { return axis >= 0 && axis < BGR_AXIS_COUNT; }
 
 template <class Result>
-constexpr Result missingResult = Result{};
+inline const Result missingResult = Result{};
 
 template <>
 inline constexpr int missingResult<int> = BGR_FAILED;

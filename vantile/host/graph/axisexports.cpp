@@ -42,7 +42,8 @@ char* writeBound(BgrGraph* handle, int axisCode, Value (*boundOf)(const Axis&), 
     if (!isAxisCode(axisCode) || graph.axes[axisCode].dataType == BGR_DATA_TEXT) return nullptr;
 
     const Axis& axis = graph.axes[axisCode];
-    const std::string_view format = axis.dataType == BGR_DATA_NUMBER ? generalFormat : std::string_view(graph.texts[labelsTextOf(axisCode)].displayFormat);
+    const std::string_view format =
+        axis.dataType == BGR_DATA_NUMBER ? generalFormat : std::string_view(graph.texts[labelsTextOf(axisCode)].displayFormat);
     copyToBuffer(formatValue(boundOf(axis), format), {buffer, std::size_t(size)});
     return buffer;
   });
@@ -137,9 +138,13 @@ int BGR_SetAxisMinMaxVal(BgrGraph* handle, int axisCode, const double* minimum, 
   return changeAxis(handle, axisCode, [&](Axis& axis) { return setBounds(axis, *minimum, *maximum); });
 }
 
-int BGR_GetAxisMinValDateTime(BgrGraph* handle, int axis, VnDateTime* minimum) { return getDateBound(handle, axis, &Axis::earliest, minimum); }
+int BGR_GetAxisMinValDateTime(BgrGraph* handle, int axis, VnDateTime* minimum) {
+  return getDateBound(handle, axis, &Axis::earliest, minimum);
+}
 
-int BGR_GetAxisMaxValDateTime(BgrGraph* handle, int axis, VnDateTime* maximum) { return getDateBound(handle, axis, &Axis::latest, maximum); }
+int BGR_GetAxisMaxValDateTime(BgrGraph* handle, int axis, VnDateTime* maximum) {
+  return getDateBound(handle, axis, &Axis::latest, maximum);
+}
 
 int BGR_SetAxisMinValDateTime(BgrGraph* handle, int axisCode, const VnDateTime* minimum) {
   if (!minimum) return BGR_FAILED;
@@ -162,9 +167,13 @@ int BGR_SetAxisMinMaxValString(BgrGraph* handle, int axisCode, const char* minim
   });
 }
 
-char* BGR_GetAxisMinValString(BgrGraph* handle, int axis, char* buffer, int size) { return writeBound(handle, axis, minimumOf, buffer, size); }
+char* BGR_GetAxisMinValString(BgrGraph* handle, int axis, char* buffer, int size) {
+  return writeBound(handle, axis, minimumOf, buffer, size);
+}
 
-char* BGR_GetAxisMaxValString(BgrGraph* handle, int axis, char* buffer, int size) { return writeBound(handle, axis, maximumOf, buffer, size); }
+char* BGR_GetAxisMaxValString(BgrGraph* handle, int axis, char* buffer, int size) {
+  return writeBound(handle, axis, maximumOf, buffer, size);
+}
 
 int BGR_GetAxisValues(BgrGraph* handle, int axis, BgrAxisValues* values) {
   return isAxisCode(axis) ? readGraph(handle, [&](const Graph& graph) { return deliver(values, axisValuesOf(graph, axis)); }) : BGR_FAILED;

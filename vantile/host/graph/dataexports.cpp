@@ -50,8 +50,9 @@ int storeNumber(ItemStorer store, BgrGraph* handle, int seriesPosition, int item
   if (category && *category) point.category = std::string(category);
 
   // A point of a scatter graph needs a number for its place.
-  return changeSeries(handle, seriesPosition,
-                      [&](Graph& graph, Series& series) { return graph.isScatter() ? int{BGR_FAILED} : store(graph, series, item, point); });
+  return changeSeries(handle, seriesPosition, [&](Graph& graph, Series& series) {
+    return graph.isScatter() ? int{BGR_FAILED} : store(graph, series, item, point);
+  });
 }
 
 int storeCoordinates(ItemStorer store, BgrGraph* handle, int seriesPosition, int item, const double* values) {
@@ -128,7 +129,9 @@ int BGR_SetCategoryLabel(BgrGraph* handle, int position, const char* category) {
   return changeGraph(handle, [&](Graph& graph) { return setCategory(graph, position, textOrEmpty(category)); });
 }
 
-int BGR_InsertCategory(BgrGraph* handle, int position, const char* category) { return insertGivenCategory(handle, position, textOrEmpty(category)); }
+int BGR_InsertCategory(BgrGraph* handle, int position, const char* category) {
+  return insertGivenCategory(handle, position, textOrEmpty(category));
+}
 
 int BGR_FindCategory(BgrGraph* handle, const char* category) { return findGivenCategory(handle, textOrEmpty(category)); }
 int BGR_DeleteCategory(BgrGraph* handle, const char* category) { return deleteGivenCategory(handle, textOrEmpty(category)); }
@@ -181,9 +184,13 @@ int BGR_GetItemCount(BgrGraph* handle, int position) {
   return readSeries(handle, position, [](const Graph&, const Series& series) { return int(series.items.size()); });
 }
 
-int BGR_InsertItem(BgrGraph* handle, int series, int item, double value, const char* category) { return storeNumber(insertItem, handle, series, item, value, category); }
+int BGR_InsertItem(BgrGraph* handle, int series, int item, double value, const char* category) {
+  return storeNumber(insertItem, handle, series, item, value, category);
+}
 
-int BGR_SetItem(BgrGraph* handle, int series, int item, double value, const char* category) { return withoutPosition(storeNumber(setItem, handle, series, item, value, category)); }
+int BGR_SetItem(BgrGraph* handle, int series, int item, double value, const char* category) {
+  return withoutPosition(storeNumber(setItem, handle, series, item, value, category));
+}
 
 int BGR_InsertItemDouble(BgrGraph* handle, int series, int item, const double* values, int count) {
   constexpr int thirdNumberRefused = -3;
@@ -200,7 +207,9 @@ int BGR_InsertItemObData(BgrGraph* handle, int series, int item, const VmValue* 
   return result < 0 ? int{BGR_FAILED} : result;
 }
 
-int BGR_SetItemObData(BgrGraph* handle, int series, int item, const VmValue* values, int count) { return withoutPosition(storeScriptValues(setItem, handle, series, item, values, count)); }
+int BGR_SetItemObData(BgrGraph* handle, int series, int item, const VmValue* values, int count) {
+  return withoutPosition(storeScriptValues(setItem, handle, series, item, values, count));
+}
 
 int BGR_DeleteItem(BgrGraph* handle, int position, int item) {
   return changeSeries(handle, position, [&](Graph&, Series& series) { return deleteItem(series, item); });

@@ -63,8 +63,9 @@ BgrGraph* BGR_ReCreateGraph(void* host, intptr_t, const BgrGraphDefinition* defi
 BgrGraph* BGR_CopyGraph(BgrGraph* handle) { return BGR_CopyGraphAcrossStorage(handle, nullptr, 0); }
 
 BgrGraph* BGR_CopyGraphAcrossStorage(BgrGraph* handle, void* host, intptr_t) {
-  lastGraph = withLiveGraph(
-      handle, [&](LiveGraph& source) { return createApplicationGraph(source.graph(), source.size(), source.window(), host ? host : source.host()); });
+  lastGraph = withLiveGraph(handle, [&](LiveGraph& source) {
+    return createApplicationGraph(source.graph(), source.size(), source.window(), host ? host : source.host());
+  });
   return lastGraph;
 }
 

@@ -46,7 +46,8 @@ int getAxisDataType(BgrGraph* handle, int axisCode, int* type) {
 }
 
 int setAxisDataType(BgrGraph* handle, int axisCode, int type) {
-  return changeGraph(handle, [&](Graph& graph) { return graph.allowsDataTypeChange ? setDataType(graph, axisCode, type) : int{BGR_FAILED}; });
+  return changeGraph(handle,
+                     [&](Graph& graph) { return graph.allowsDataTypeChange ? setDataType(graph, axisCode, type) : int{BGR_FAILED}; });
 }
 
 template <class Function>

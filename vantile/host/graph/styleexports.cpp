@@ -27,7 +27,8 @@ constexpr int makeLineType(int style, int width) {
 template <class T, class Function>
 int getOfSeries(BgrGraph* handle, int position, T* result, int withoutSeries, Function function) {
   if (!result) return BGR_FAILED;
-  return readSeries(handle, position, [&](const Graph&, const Series& series) { return assign(*result, function(series)); }, withoutSeries);
+  return readSeries(
+      handle, position, [&](const Graph&, const Series& series) { return assign(*result, function(series)); }, withoutSeries);
 }
 
 // Stores what `function` returns for an item, or `withoutItem`.
@@ -71,7 +72,8 @@ int getItemColor(BgrGraph* handle, int series, int item, ColorCode Fill::*member
 }
 
 int setItemColor(BgrGraph* handle, int position, int item, ColorCode Fill::*member, ColorCode color) {
-  return changeStyle(handle, position, item, [&](Series& series, ItemStyle& style) { return setColor(ownFill(series, style).*member, color); });
+  return changeStyle(handle, position, item,
+                     [&](Series& series, ItemStyle& style) { return setColor(ownFill(series, style).*member, color); });
 }
 
 int setOfItemStyle(BgrGraph* handle, int series, int item, int ItemStyle::*member, int value) {
@@ -132,10 +134,13 @@ int BGR_SetSeriesLineType(BgrGraph* handle, int position, int lineType) {
   return changeSeries(handle, position, [&](Graph&, Series& series) { return assign(series.lineType, lineType); });
 }
 
-int BGR_SetSeriesLineTypeEx(BgrGraph* handle, int position, int style, int width) { return BGR_SetSeriesLineType(handle, position, makeLineType(style, width)); }
+int BGR_SetSeriesLineTypeEx(BgrGraph* handle, int position, int style, int width) {
+  return BGR_SetSeriesLineType(handle, position, makeLineType(style, width));
+}
 
 int BGR_GetSeriesLineColor(BgrGraph* handle, int position, uint32_t* color) {
-  return getOfSeries(handle, position, color, BGR_NO_SERIES, [](const Series& series) { return resolveColor(series.lineColor.value_or(series.fill.color)); });
+  return getOfSeries(handle, position, color, BGR_NO_SERIES,
+                     [](const Series& series) { return resolveColor(series.lineColor.value_or(series.fill.color)); });
 }
 
 int BGR_SetSeriesLineColor(BgrGraph* handle, int position, uint32_t color) {
@@ -147,17 +152,29 @@ int BGR_SetSeriesLineColor(BgrGraph* handle, int position, uint32_t color) {
 
 // ---- Items ----
 
-int BGR_GetItemColor(BgrGraph* handle, int series, int item, uint32_t* color) { return getItemColor(handle, series, item, &Fill::color, color); }
+int BGR_GetItemColor(BgrGraph* handle, int series, int item, uint32_t* color) {
+  return getItemColor(handle, series, item, &Fill::color, color);
+}
 
-int BGR_SetItemColor(BgrGraph* handle, int series, int item, uint32_t color) { return setItemColor(handle, series, item, &Fill::color, color); }
+int BGR_SetItemColor(BgrGraph* handle, int series, int item, uint32_t color) {
+  return setItemColor(handle, series, item, &Fill::color, color);
+}
 
-int BGR_GetItemBkColor(BgrGraph* handle, int series, int item, uint32_t* color) { return getItemColor(handle, series, item, &Fill::background, color); }
+int BGR_GetItemBkColor(BgrGraph* handle, int series, int item, uint32_t* color) {
+  return getItemColor(handle, series, item, &Fill::background, color);
+}
 
-int BGR_SetItemBkColor(BgrGraph* handle, int series, int item, uint32_t color) { return setItemColor(handle, series, item, &Fill::background, color); }
+int BGR_SetItemBkColor(BgrGraph* handle, int series, int item, uint32_t color) {
+  return setItemColor(handle, series, item, &Fill::background, color);
+}
 
-int BGR_GetItemShadeColor(BgrGraph* handle, int series, int item, uint32_t* color) { return getItemColor(handle, series, item, &Fill::shade, color); }
+int BGR_GetItemShadeColor(BgrGraph* handle, int series, int item, uint32_t* color) {
+  return getItemColor(handle, series, item, &Fill::shade, color);
+}
 
-int BGR_SetItemShadeColor(BgrGraph* handle, int series, int item, uint32_t color) { return setItemColor(handle, series, item, &Fill::shade, color); }
+int BGR_SetItemShadeColor(BgrGraph* handle, int series, int item, uint32_t color) {
+  return setItemColor(handle, series, item, &Fill::shade, color);
+}
 
 int BGR_GetItemFill(BgrGraph* handle, int series, int item, int* pattern) {
   return readItemFill(handle, series, item, [&](const Fill& fill) { return deliver(pattern, fill.pattern); });
@@ -175,21 +192,29 @@ int BGR_ResetItemColors(BgrGraph* handle, int series, int item) {
   });
 }
 
-int BGR_GetItemBitmapEnum(BgrGraph* handle, int series, int item, int* marker) { return getOfItem<int>(handle, series, item, marker, BGR_NOTHING, itemMarker); }
+int BGR_GetItemBitmapEnum(BgrGraph* handle, int series, int item, int* marker) {
+  return getOfItem<int>(handle, series, item, marker, BGR_NOTHING, itemMarker);
+}
 
 int BGR_SetItemBitmapEnum(BgrGraph* handle, int series, int item, int marker) {
   return marker == bitmapMarker ? int{BGR_FAILED} : setOfItemStyle(handle, series, item, &ItemStyle::marker, marker);
 }
 
-int BGR_GetItemLineType(BgrGraph* handle, int series, int item, int* style) { return BGR_GetItemLineTypeEx(handle, series, item, style, nullptr); }
+int BGR_GetItemLineType(BgrGraph* handle, int series, int item, int* style) {
+  return BGR_GetItemLineTypeEx(handle, series, item, style, nullptr);
+}
 
 int BGR_GetItemLineTypeEx(BgrGraph* handle, int series, int item, int* style, int* width) {
   return splitLineType(getOfItem<int>(handle, series, item, style, BGR_NOTHING, itemLineType), style, width);
 }
 
-int BGR_SetItemLineType(BgrGraph* handle, int series, int item, int lineType) { return setOfItemStyle(handle, series, item, &ItemStyle::lineType, lineType); }
+int BGR_SetItemLineType(BgrGraph* handle, int series, int item, int lineType) {
+  return setOfItemStyle(handle, series, item, &ItemStyle::lineType, lineType);
+}
 
-int BGR_SetItemLineTypeEx(BgrGraph* handle, int series, int item, int style, int width) { return BGR_SetItemLineType(handle, series, item, makeLineType(style, width)); }
+int BGR_SetItemLineTypeEx(BgrGraph* handle, int series, int item, int style, int width) {
+  return BGR_SetItemLineType(handle, series, item, makeLineType(style, width));
+}
 
 int BGR_GetItemLineColor(BgrGraph* handle, int series, int item, uint32_t* color) {
   const int result = getOfItem<ColorCode>(handle, series, item, color, 0, itemLineColor);
