@@ -4,7 +4,9 @@
 #include "bench/bench.h"
 #include "bench/support.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/operations.h"
 #include "vantile/rows/testing/fixtures.h"
+#include "vantile/rows/transfer/changes.h"
 
 namespace {
 
@@ -44,20 +46,41 @@ void fetchWithDriver(benchmark::State& state) {
   }
 }
 
-void retrieveIntoVantile(benchmark::State& state) {
+std::unique_ptr<vn::VnInstance> makeProductVantile() {
   const std::string columns = R"vn(
       column=(type=long dbname="id") column=(type=char(40) dbname="name") column=(type=char(40) dbname="city")
       column=(type=char(1) dbname="kind") column=(type=long dbname="stock") column=(type=decimal(4) dbname="price")
       column=(type=decimal(3) dbname="weight") column=(type=number dbname="factor") column=(type=datetime dbname="made")
       column=(type=datetime dbname="changed") )vn";
-  const auto vantile = vn::makeVantile("release 8; table(" + columns + "retrieve='" + ProductDatabase::selectAll + "')");
+  auto vantile = vn::makeVantile("release 8; table(" + columns + "retrieve='" + ProductDatabase::selectAll + "')");
   vn::connectionOf(*vantile).ownerTransaction = &ProductDatabase::instance().connection();
+  return vantile;
+}
 
+void retrieveIntoVantile(benchmark::State& state) {
+  const auto vantile = makeProductVantile();
   for (auto _ : state) {
     if (vn::retrievalOf(*vantile).start({}, false) != oneMillion) state.SkipWithError("wrong number of rows");
   }
 }
 
+// The Vantile gets back a blob of its own changes, whose rows it must find as it would those of a partner.
+void applyChanges(benchmark::State& state) {
+  constexpr long changeCount = 10000;
+  constexpr int stockColumn = 5;
+  const auto vantile = makeProductVantile();
+  vn::retrievalOf(*vantile).start({}, /*yields=*/false);
+  for (long row = 0; row < oneMillion; row += oneMillion / changeCount) vn::storeItem(*vantile, row, stockColumn, 1.0);
+  std::string blob;
+  vn::getChanges(*vantile, blob);
+
+  for (auto _ : state) {
+    if (vn::setChanges(*vantile, blob) != VN_OK) state.SkipWithError("the changes were refused");
+    vn::getStateStatus(*vantile);
+  }
+}
+
+const Compare applying({"apply 10,000 changes to a million rows", "retrieving them", 1, applyChanges, retrieveIntoVantile});
 const Compare fetching({"fetch a million rows", "a bare SQLite loop", 2, fetchWithDriver, fetchWithSqlite});
 const Compare retrieving({"retrieve a million rows", "a bare fetch loop", 2, retrieveIntoVantile, fetchWithDriver});
 

@@ -25,7 +25,7 @@ void fillLookupList(vn::VnInstance& list, long size) {
 
 // The items are spread over the whole list. The fixture is never destroyed, because the window system's static data may be gone by then.
 vn::Window openWindowWithLists(long listSize) {
-  const std::filesystem::path library = temporaryFile("lists");
+  const std::filesystem::path library = temporaryFile("kqbench-lists");
   std::filesystem::create_directory(library);
   std::ofstream(library / "keys.vn") << vn::TestTable{{{"k"}, {"v", "char(10)"}}}.definition();
   static vm::HostContext host;

@@ -52,6 +52,20 @@ enum VnResult {
   VNE_CANCELLED = -9      /* The user has cancelled a dialog, or the dialog could not be shown. */
 };
 
+/* The failures of VN_GetChanges and VN_SetChanges. */
+enum VnChangesResult {
+  VNC_NOTCHANGES = -1,   /* There are no changes to send, or the blob holds no changes or is damaged. */
+  VNC_OUTOFSTEP = -2,    /* The Vantile has changes that it has not sent, or the blob is from a third Vantile. */
+  VNC_COLUMNSDIFFER = -3 /* The blob has other columns than the Vantile. */
+};
+
+/* The successes of VN_SetFullState. */
+enum VnFullStateResult {
+  VNFS_SAMELAYOUT = 1, /* Columns and presentation style are as before; the current row and the scroll position were kept. */
+  VNFS_OTHERLAYOUT = 2,
+  VNFS_NEWVANTILE = 3 /* The window held no Vantile, or has become a composite report. */
+};
+
 /* The type of a column or of a retrieval argument. */
 enum VnType {
   VNT_CHAR = 1,
@@ -275,6 +289,9 @@ enum VnMessage {
   /* Returns the edit control of the current cell, or its drop-down Vantile if it has one, or 0. */
   VNM_GETEDITWINDOW = 1353,
 
+  /* l: the name of a graph object. Returns its BgrGraph, or 0 unless the object has been painted since the rows last changed. */
+  VNM_GRAPH = 1354,
+
   /* Returns the window of the drop-down Vantile of the column object named lParam, or 0. It can be used like any other Vantile's window
      until the column is destroyed or gets another "ddvn.name". */
   VNM_GETCHILD = 1355,
@@ -318,7 +335,10 @@ enum VnSaveType {
 
   /* A report: one file with the definition, its rows, and the definitions and rows of its nested reports and drop-down Vantiles. It is read
      with vnLoadFile and vnLoadData, and needs no database. */
-  VNSAVE_REPORT = 12
+  VNSAVE_REPORT = 12,
+
+  /* The picture of vnMetaFile, as a placeable metafile. */
+  VNSAVE_METAFILE = 13
 };
 
 enum VnImportKind {
@@ -646,6 +666,9 @@ int vnModify(VnWindow window, const char* statements);
 
 /* Frees memory that another function of this library has returned. `window` is ignored, and `block` may be null. */
 int vnStgFree(VnWindow window, void* block);
+
+/* Does the same, but returns VNE_BADWINDOW, and frees nothing, unless the window holds a Vantile. */
+int vnFreeBlob(VnWindow window, void* block);
 
 /* ---- Items ---- */
 
@@ -1051,8 +1074,20 @@ int vnInvokeCriteriaUpdate(VnCriteriaPage* page);
 
 /* ---- Printing ---- */
 
-/* Returns an error message if header and footer leave no space for rows on the page, otherwise null. Free it with vnStgFree. */
+/* Returns an error message if header and footer leave no space for rows on the page, or a sheet of labels does not fit on it,
+   and otherwise null. Free it with vnStgFree. */
 char* vnGetExceedPageMessage(VnWindow window);
+
+/* A picture in the clipboard's format for metafiles. The bytes of the metafile follow this struct, and its header holds their number. */
+typedef struct VnMetafilePict {
+  int32_t mapMode; /* Always 8, which lets the picture be stretched freely. */
+  int32_t width;   /* In hundredths of a millimeter. */
+  int32_t height;
+} VnMetafilePict;
+
+/* Draws all rows on one page, without changing the window. Unless both `width` and `height` are given, in pixels, the picture is as large
+   as its contents. Returns null if a side would exceed 32767 pixels. Free the result with vnStgFree. */
+VnMetafilePict* vnMetaFile(VnWindow window, VnParam, int width, int height);
 
 /* ---- Methods for scripts ---- */
 
@@ -1160,6 +1195,26 @@ int VN_GetRowId(VmCall* call, int count);
 
 /* (id, [buffer = 0]) Returns the row with this id, 0 if it is not in the buffer, or -1 for an unknown id. */
 int VN_GetRowFromId(VmCall* call, int count);
+
+/* (blob, by reference) Stores the definition and all rows with their status. Returns the size of the blob, or -1. */
+int VN_GetFullState(VmCall* call, int count);
+
+/* (blob) Replaces the Vantile by the one in the blob, whose partner it becomes. The window keeps its callback, its event flags and its
+   connection. Returns a VnFullStateResult, or -1 and changes nothing. The blob holds a definition with its SQL, so take it only from
+   where you would take a definition. */
+int VN_SetFullState(VmCall* call, int count);
+
+/* (blob, by reference) Stores the rows that are new or modified, and the marks of those that an update has saved since the last call. A row
+   that was deleted without being modified is not included. Returns the size of the blob, VNC_NOTCHANGES, VNE_BADARGUMENT during an update,
+   or VNE_STORAGE if a value does not fit the type of its column. */
+int VN_GetChanges(VmCall* call, int count);
+
+/* (blob, [resolution = 0]) Applies the changes that the partner has stored with VN_GetChanges; `resolution` has no effect. Returns 0, or a
+   VnChangesResult or, during an update, VNE_BADARGUMENT; nothing has changed then. Timestamps do not travel. */
+int VN_SetChanges(VmCall* call, int count);
+
+/* (blob, by reference) Stores only the counts of the changes, which then count as sent. Returns the size of the blob. */
+int VN_GetStateStatus(VmCall* call, int count);
 
 /* (secondary window) Makes the other Vantile display these rows. Returns 1 or -1. */
 int VN_ShareData(VmCall* call, int count);

@@ -52,7 +52,8 @@ class ComboBox : public Control {
   void commitSelection();
 
   bool isOpen() const { return list_.getWindowLong(GWL_STYLE) & WS_VISIBLE; }
-  int itemHeight() const { return font.getTextMetrics().height + textPadding; }
+  int itemHeight() const { return int(list_.sendMessage(LB_GETITEMHEIGHT)); }
+  void forwardMeasureItem(MeasureItem& request);
   void open();
   void close(Highlight highlight);
   bool highlightItemAt(Point point);
@@ -60,11 +61,15 @@ class ComboBox : public Control {
 
   Rect textArea() const;
   void paint(Dc& dc) const;
+  void paintSelection(Dc& dc) const;
 
   Window list_;
 
   // This is no window with CBS_DROPDOWNLIST.
   Window edit_;
+
+  // The parent of an owner-drawn combo box may ask for a list that is wider than the box.
+  int minListWidth_ = 0;
 
   // The selection to return to if the user leaves the open list without choosing.
   int selectionAtOpen_ = int(CB_ERR);
@@ -99,6 +104,14 @@ Param ComboBox::handleMessage(unsigned message, Param wParam, Param lParam) {
     case WM_COMMAND:
       onPartNotification(loWord(wParam), hiWord(wParam));
       return 0;
+    case WM_MEASUREITEM:
+      forwardMeasureItem(object<MeasureItem>(lParam));
+      return 1;
+    case WM_DRAWITEM: {
+      const DrawItem& request = object<DrawItem>(lParam);
+      requestItemDrawing(request.dc, request.rect, request.item, request.state, request.data);
+      return 1;
+    }
 
     case WM_GETDLGCODE:
       return DLGC_WANTARROWS | DLGC_WANTCHARS;
@@ -182,10 +195,17 @@ void ComboBox::createParts() {
                           .id = comboEditId});
   }
   const unsigned order = style() & CBS_SORT ? LBS_SORT : 0;
+  const unsigned drawing = style() & CBS_OWNERDRAWFIXED ? LBS_OWNERDRAWFIXED : 0;
   list_ = createWindow({.className = "listbox",
-                        .style = WS_CHILD | WS_POPUP | WS_BORDER | WS_VSCROLL | dialogFieldStyle | order,
+                        .style = WS_CHILD | WS_POPUP | WS_BORDER | WS_VSCROLL | dialogFieldStyle | order | drawing,
                         .parent = window,
                         .id = comboListId});
+}
+
+void ComboBox::forwardMeasureItem(MeasureItem& request) {
+  request.controlId = controlId();
+  window.getParent().sendMessage(WM_MEASUREITEM, controlId(), param(&request));
+  minListWidth_ = request.width;
 }
 
 void ComboBox::placeEdit() const {
@@ -242,7 +262,7 @@ void ComboBox::open() {
   const int height = items * itemHeight() + 2 * getSystemMetrics(SM_CYBORDER);
   const Rect box = window.getWindowRect();
   const bool opensUpwards = box.bottom + height > getSystemMetrics(SM_CYSCREEN) && box.top >= height;
-  list_.moveWindow(box.left, opensUpwards ? box.top - height : box.bottom, box.width(), height);
+  list_.moveWindow(box.left, opensUpwards ? box.top - height : box.bottom, std::max(box.width(), minListWidth_), height);
 
   // Selecting the item again scrolls it into view.
   selectionAtOpen_ = int(list_.sendMessage(LB_SETCURSEL, selection()));
@@ -329,10 +349,20 @@ void ComboBox::paint(Dc& dc) const {
 
   prepareText(dc, WM_CTLCOLOREDIT);
   const Rect text = textArea();
-  if (!edit_) dc.drawText(window.getWindowText(), text.inflateRect(-textPadding, 0), DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
+  if (!edit_) paintSelection(dc);
 
   const Rect arrow = Rect{0, 0, comboArrowWidth, comboArrowWidth}.offsetRect(text.right, (box.height() - comboArrowWidth) / 2);
   drawPolyline(dc, arrow, {{0.28, 0.42}, {0.48, 0.62}, {0.68, 0.42}}, dc.getTextColor(), arrowLineWidth);
+}
+
+// While the list is open its selection is only a highlight, and the box goes on showing the item that was chosen before.
+void ComboBox::paintSelection(Dc& dc) const {
+  const int shown = isOpen() ? selectionAtOpen_ : selection();
+  if (!(style() & CBS_OWNERDRAWFIXED)) {
+    dc.drawText(window.getWindowText(), textArea().inflateRect(-textPadding, 0), DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
+  } else if (shown != CB_ERR) {
+    requestItemDrawing(dc, textArea(), shown, ODS_COMBOBOXEDIT | (hasFocus() ? ODS_FOCUS : 0), list_.sendMessage(LB_GETITEMDATA, shown));
+  }
 }
 
 bool filterComboBoxKey(Window window, const Message& message) {

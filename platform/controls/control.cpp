@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "platform/controls/controls.h"
 #include "platform/window/input.h"
 
 namespace platform {
@@ -35,9 +36,14 @@ Param Control::handleMessage(unsigned message, Param wParam, Param lParam) {
 
 bool Control::hasFocus() const { return getFocus() == window; }
 
-void Control::notifyParent(int code) const {
-  const int id = int(window.getWindowLong(GWL_ID));
-  window.getParent().sendMessage(WM_COMMAND, makeParam(id, code), window.id());
+void Control::notifyParent(int code) const { window.getParent().sendMessage(WM_COMMAND, makeParam(controlId(), code), window.id()); }
+
+void Control::requestItemDrawing(Dc& dc, const Rect& area, int item, unsigned state, Param data) const {
+  const Dc::SavedState saved = dc.saveDC();
+  dc.intersectClipRect(area);
+  if (!window.isWindowEnabled()) state |= ODS_DISABLED;
+  const DrawItem request{.control = window, .controlId = controlId(), .item = item, .state = state, .dc = dc, .rect = area, .data = data};
+  window.getParent().sendMessage(WM_DRAWITEM, controlId(), param(&request));
 }
 
 Brush Control::requestColors(Dc& dc, unsigned colorMessage) const {

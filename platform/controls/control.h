@@ -38,10 +38,14 @@ class Control {
 
  protected:
   unsigned style() const { return unsigned(window.getWindowLong(GWL_STYLE)); }
+  int controlId() const { return int(window.getWindowLong(GWL_ID)); }
   bool hasFocus() const;
 
   // Sends WM_COMMAND with a notification code to the parent, whose handler may destroy any window.
   void notifyParent(int code) const;
+
+  // Has the parent draw an item of an owner-drawn list. ODS_DISABLED is added to `state` as needed.
+  void requestItemDrawing(Dc& dc, const Rect& area, int item, unsigned state, Param data) const;
 
   // Sends a WM_CTLCOLOR message so that the parent sets the text colours in `dc`. Returns the background brush that the parent chose.
   Brush requestColors(Dc& dc, unsigned colorMessage) const;

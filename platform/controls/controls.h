@@ -101,6 +101,7 @@ constexpr unsigned SBS_VERT = 1;
 // Styles of list boxes.
 constexpr unsigned LBS_SORT = 2;
 constexpr unsigned LBS_MULTIPLESEL = 8;
+constexpr unsigned LBS_OWNERDRAWFIXED = 16;
 constexpr unsigned LBS_HASSTRINGS = 64;
 constexpr unsigned LBS_MULTICOLUMN = 0x200;
 
@@ -136,8 +137,10 @@ constexpr int LBN_DBLCLK = 2;
 
 // Styles of combo boxes. With CBS_DROPDOWN the user can also type a text, and with CBS_DROPDOWNLIST only choose an item.
 // The window is the closed box; the list gets its height from the items. The window's text is the text in the box.
+// The children are the edit, if there is one, and then the list. Both exist from the start and may be subclassed.
 constexpr unsigned CBS_DROPDOWN = 2;
 constexpr unsigned CBS_DROPDOWNLIST = 3;
+constexpr unsigned CBS_OWNERDRAWFIXED = 16;
 constexpr unsigned CBS_SORT = 0x100;
 
 // Messages to combo boxes. Those about items work like their counterparts for list boxes.
@@ -167,5 +170,37 @@ constexpr int CBN_KILLFOCUS = 4;
 constexpr int CBN_EDITCHANGE = 5;
 constexpr int CBN_DROPDOWN = 7;
 constexpr int CBN_CLOSEUP = 8;
+
+// The parent draws the items of a list with LBS_OWNERDRAWFIXED or CBS_OWNERDRAWFIXED. The items still have texts, by which they are
+// sorted and found.
+
+// The record that lParam of WM_MEASUREITEM points to. The parent receives it once, when the first item is added, and may change the size.
+struct MeasureItem {
+  int controlId = 0;
+
+  // The least width of a combo box's open list.
+  int width = 0;
+
+  // The height of every item. It is preset to what the control's font needs.
+  int height = 0;
+};
+
+// The flags of DrawItem::state. ODS_COMBOBOXEDIT marks the item that a closed combo box without an edit shows.
+constexpr unsigned ODS_SELECTED = 1;
+constexpr unsigned ODS_DISABLED = 4;
+constexpr unsigned ODS_FOCUS = 16;
+constexpr unsigned ODS_COMBOBOXEDIT = 0x1000;
+
+// The record that lParam of WM_DRAWITEM points to. The background or highlight is already drawn. `dc` is clipped to `rect`, has the
+// control's font and the text color that suits the state, and is restored afterwards.
+struct DrawItem {
+  Window control;
+  int controlId;
+  int item;
+  unsigned state;
+  Dc& dc;
+  Rect rect;
+  Param data;
+};
 
 }  // namespace platform

@@ -82,9 +82,11 @@ constexpr ItemFlag itemFlags[] = {
     {"radio", "manual", BS_RADIOBUTTON, BS_TYPEMASK},
     {"list", "multi", LBS_MULTIPLESEL},
     {"list", "sort", LBS_SORT},
+    {"list", "owner", LBS_OWNERDRAWFIXED},
     {"list", "columns", LBS_MULTICOLUMN | WS_HSCROLL, WS_VSCROLL},
     {"combo", "type", CBS_DROPDOWN, CBS_DROPDOWNLIST},
     {"combo", "sort", CBS_SORT},
+    {"combo", "owner", CBS_OWNERDRAWFIXED},
     {"scroll", "vertical", SBS_VERT},
 };
 

@@ -41,6 +41,7 @@ class ListBox : public Control {
   bool isValidIndex(Param index) const { return index >= 0 && index < count(); }
   bool isMultiSelect() const { return style() & LBS_MULTIPLESEL; }
   bool isMultiColumn() const { return style() & LBS_MULTICOLUMN; }
+  bool isOwnerDrawn() const { return style() & LBS_OWNERDRAWFIXED; }
 
   // Items and selection.
   Param addItem(std::string_view text);
@@ -61,7 +62,9 @@ class ListBox : public Control {
   void typeAhead(char character);
 
   // Geometry, scrolling and painting.
-  int itemHeight() const { return font.getTextMetrics().height + (style() & dialogFieldStyle ? textPadding : 0); }
+  int textHeight() const { return font.getTextMetrics().height + (style() & dialogFieldStyle ? textPadding : 0); }
+  int itemHeight() const { return measuredHeight_ ? measuredHeight_ : textHeight(); }
+  void measureItems();
   int columnWidth() const { return columnWidth_ ? columnWidth_ : std::max(1, window.getClientRect().width() / 2); }
   int visibleRows() const { return std::max(1, window.getClientRect().height() / itemHeight()); }
   int visibleColumns() const { return isMultiColumn() ? std::max(1, window.getClientRect().width() / columnWidth()) : 1; }
@@ -82,6 +85,9 @@ class ListBox : public Control {
   int topIndex_ = 0;
   int columnWidth_ = 0;  // 0 means half the client width.
   const bool allowsScrollBar_;
+
+  // The height that the parent of an owner-drawn list has chosen, or 0 before it has been asked.
+  int measuredHeight_ = 0;
 
   std::string typedPrefix_;
   unsigned lastTypedTime_ = 0;
@@ -201,6 +207,7 @@ Param ListBox::addItem(std::string_view text) {
 }
 
 Param ListBox::insertItem(Param index, std::string_view text) {
+  if (isOwnerDrawn() && !measuredHeight_) measureItems();
   if (index > count()) return LB_ERR;
   items_.insert(items_.begin() + index, {std::string(text)});
   if (current_ >= index) current_++;
@@ -339,6 +346,14 @@ void ListBox::typeAhead(char character) {
 
 // ---- Geometry, scrolling and painting
 
+// This waits for the first item, because a dialog procedure receives no messages while its controls are being created.
+void ListBox::measureItems() {
+  measuredHeight_ = textHeight();
+  MeasureItem request{.controlId = controlId(), .height = measuredHeight_};
+  window.getParent().sendMessage(WM_MEASUREITEM, controlId(), param(&request));
+  measuredHeight_ = std::max(1, request.height);
+}
+
 Rect ListBox::itemRect(int index) const {
   const int height = itemHeight();
   const int offset = index - topIndex_;
@@ -401,8 +416,13 @@ void ListBox::paint(Dc& dc) const {
     const Item& item = items_[index];
     if (item.selected) dc.fillRect(area, looksFocused ? getSysColor(COLOR_HIGHLIGHT) : unfocusedSelectionColor);
     dc.setTextColor(item.selected && looksFocused ? getSysColor(COLOR_HIGHLIGHTTEXT) : textColor);
-    dc.drawText(item.text, area.inflateRect(-textPadding, 0), DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
-    if (looksFocused && isMultiSelect() && index == current_) dc.drawFocusRect(area);
+    const bool isFocused = looksFocused && index == current_;
+    if (isOwnerDrawn()) {
+      requestItemDrawing(dc, area, index, (item.selected ? ODS_SELECTED : 0) | (isFocused ? ODS_FOCUS : 0), item.data);
+    } else {
+      dc.drawText(item.text, area.inflateRect(-textPadding, 0), DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
+    }
+    if (isFocused && isMultiSelect()) dc.drawFocusRect(area);
   }
 }
 

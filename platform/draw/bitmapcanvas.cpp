@@ -1,4 +1,5 @@
-// The canvas that draws into a bitmap. It writes shapes directly into the pixels, and uses cairo only for text and wide slanted lines.
+// The canvas that draws into a bitmap. It writes shapes directly into the pixels, and uses cairo only for text, paths and wide slanted
+// lines.
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
@@ -143,10 +144,35 @@ class BitmapCanvas : public Canvas {
     drawThinRuns(lineRuns(from, to, clipBox()), stroke);
   }
 
+  void fillPath(const FillStyle& style) override {
+    if (style.pattern) {
+      useTiles(style);
+    } else {
+      useColor(style.color);
+    }
+    cairo_fill(cairo());
+  }
+
   void useFont(const FontRecord& font) override { cairo_set_scaled_font(cairo(), font.screenFont); }
   void drawGlyphs(const TextRun& run) override { cairo_show_glyphs(cairo(), run.glyphs.data(), int(run.glyphs.size())); }
 
  private:
+  // Makes the style's pattern the source with which cairo draws.
+  void useTiles(const FillStyle& style) {
+    const Bitmap tile(patternSize, patternSize);
+    const Pixel gapPixel = style.gapColor ? opaquePixel(*style.gapColor) : 0;
+    const auto pixels = pixelsOf(tile.surface());
+    for (int y = 0; y < patternSize; y++) {
+      const unsigned bits = patternRow(*style.pattern, y);
+      for (int x = 0; x < patternSize; x++) pixels[y * patternSize + x] = isPatternBitSet(bits, x) ? opaquePixel(style.color) : gapPixel;
+    }
+    cairo_surface_mark_dirty(tile.surface());
+
+    const Owned<cairo_pattern_t, cairo_pattern_destroy> pattern(cairo_pattern_create_for_surface(tile.surface()));
+    cairo_pattern_set_extend(pattern.get(), CAIRO_EXTEND_REPEAT);
+    usePattern(pattern.get());
+  }
+
   // Returns the address of the pixel (0, y). Only the pixels within the clip may be accessed through it.
   Pixel* row(int y) const { return originPixel_ + y * stride_; }
 

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "platform/draw/dc.h"
 #include "platform/draw/fontrecord.h"
 #include "platform/draw/pixels.h"
 
@@ -205,6 +206,55 @@ void Canvas::drawDashed(std::span<const PixelRun> runs, const Stroke& stroke) {
 
   if (stroke.gapColor) fill(gaps, {*stroke.gapColor});
   fill(dashes, {stroke.color});
+}
+
+// ---- Paths ----
+
+void Canvas::drawPath(std::span<const PathPoint> points, const PathStyle& style) {
+  const int width = style.outline ? style.outline->width : 1;
+  const auto [leftmost, rightmost] = std::ranges::minmax(points, {}, &PathPoint::x);
+  const auto [highest, lowest] = std::ranges::minmax(points, {}, &PathPoint::y);
+  const Rect bounds = Rect{int(leftmost.x), int(highest.y), int(rightmost.x), int(lowest.y)}.inflateRect(width + 2, width + 2);
+  if (bounds.intersectRect(clipBox_).isRectEmpty()) return;
+
+  // A line of even width is sharp if it runs between pixels.
+  const double pixelCenter = width % 2 / 2.0;
+  const auto makePath = [&] {
+    for (const auto [x, y] : points) cairo_line_to(cairo(), x + pixelCenter, y + pixelCenter);
+    if (style.isClosed) cairo_close_path(cairo());
+  };
+
+  useClip(bounds);
+  const cairo_antialias_t previousAntialias = cairo_get_antialias(cairo());
+  cairo_set_antialias(cairo(), CAIRO_ANTIALIAS_DEFAULT);
+  if (style.interior) {
+    makePath();
+    cairo_set_fill_rule(cairo(), CAIRO_FILL_RULE_EVEN_ODD);
+    fillPath(*style.interior);
+    cairo_set_fill_rule(cairo(), CAIRO_FILL_RULE_WINDING);
+  }
+  if (style.outline) {
+    makePath();
+    strokeOutline(style);
+  }
+  cairo_set_antialias(cairo(), previousAntialias);
+}
+
+void Canvas::strokeOutline(const PathStyle& style) {
+  // Right angles keep their corner, and sharper ones are cut off so that they do not grow spikes.
+  constexpr double miterLimit = 1.5;
+  const double previousMiterLimit = cairo_get_miter_limit(cairo());
+  cairo_set_miter_limit(cairo(), miterLimit);
+  if (style.isRounded) cairo_set_line_join(cairo(), CAIRO_LINE_JOIN_ROUND);
+  if (style.outline->dashes.empty()) cairo_set_line_cap(cairo(), style.isRounded ? CAIRO_LINE_CAP_ROUND : CAIRO_LINE_CAP_SQUARE);
+
+  // The path starts in the center of a pixel, and the dashes should end at the edges of pixels.
+  constexpr double halfPixel = 0.5;
+  strokePath(*style.outline, halfPixel);
+
+  cairo_set_line_cap(cairo(), CAIRO_LINE_CAP_BUTT);
+  cairo_set_line_join(cairo(), CAIRO_LINE_JOIN_MITER);
+  cairo_set_miter_limit(cairo(), previousMiterLimit);
 }
 
 // ---- Text ----

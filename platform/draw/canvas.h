@@ -20,6 +20,16 @@
 namespace platform {
 
 struct FontRecord;
+struct PathPoint;
+
+struct PathStyle {
+  bool isClosed = false;
+
+  // Whether the corners and ends of the outline are round instead of square.
+  bool isRounded = false;
+  std::optional<FillStyle> interior{};
+  std::optional<Stroke> outline{};
+};
 
 // One line of text in one font, ready to be drawn.
 struct TextRun {
@@ -70,6 +80,9 @@ class Canvas {
   // Fills by the even-odd rule. The last point must equal the first.
   virtual void fillPolygon(std::span<const Point> points, const FillStyle& style) = 0;
 
+  // There must be at least one point, and all coordinates must lie within the range that cairo can handle.
+  void drawPath(std::span<const PathPoint> points, const PathStyle& style);
+
   // Draws the outline of a rectangle.
   void drawFrame(const Rect& box, const Stroke& stroke);
 
@@ -89,6 +102,9 @@ class Canvas {
 
   // Draws a line that is neither horizontal nor vertical. The default leaves it to cairo.
   virtual void drawSlantedLine(Point from, Point to, const Stroke& stroke);
+
+  // Fills and clears cairo's current path.
+  virtual void fillPath(const FillStyle& style) = 0;
 
   // Draws only the glyphs of a run; cairo's font, color and clip have been set.
   virtual void drawGlyphs(const TextRun& run) = 0;
@@ -121,6 +137,7 @@ class Canvas {
   void drawDashed(std::span<const PixelRun> runs, const Stroke& stroke);
 
  private:
+  void strokeOutline(const PathStyle& style);
   void drawUprightText(const TextRun& run);
   void drawRotatedText(const TextRun& run);
 

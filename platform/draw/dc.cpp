@@ -1,11 +1,14 @@
 #include "platform/draw/dc.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <optional>
 #include <utility>
 #include <vector>
 
 #include "platform/draw/dccore.h"
+#include "platform/draw/lengthunits.h"
 #include "platform/draw/pixels.h"
 
 namespace platform {
@@ -17,6 +20,18 @@ std::vector<Point> toDevicePoints(const Dc::Core& core, std::span<const Point> p
   std::vector<Point> mapped;
   for (const Point point : points) mapped.push_back(clampCoordinates(core.toDevice(point)));
   return mapped;
+}
+
+PathPoint toDevicePathPoint(const Mapping& mapping, PathPoint point) {
+  const auto limited = [](double value) { return std::isnan(value) ? 0 : std::clamp<double>(value, -maxCoordinate, maxCoordinate); };
+  return {limited((point.x - mapping.windowOrg.x) * mapping.scaleX() + mapping.viewportOrg.x),
+          limited((point.y - mapping.windowOrg.y) * mapping.scaleY() + mapping.viewportOrg.y)};
+}
+
+void recordPath(MetafileRecorder& recorder, std::span<const PathPoint> points, PathKind kind) {
+  std::vector<Point> rounded;
+  for (const auto [x, y] : points) rounded.push_back({int(std::lround(x)), int(std::lround(y))});
+  recorder.points(kind == PathKind::closed ? MetaFunction::polygon : MetaFunction::polyline, rounded);
 }
 
 }  // namespace
@@ -48,6 +63,7 @@ void Dc::setPaper(_cairo_surface* surface) {
 
 Dc Dc::share() const { return Dc(core_); }
 const Device& Dc::device() const { return core_->device; }
+bool Dc::isScreen() const { return !core_->recorder && core_->device.technology == DT_RASDISPLAY; }
 
 // ---- The state ----
 
@@ -84,11 +100,13 @@ void Dc::selectClipRgn() {
   core_->canvasClipValid = false;
 }
 
-void Dc::intersectClipRect(const Rect& rect) {
+void Dc::intersectClipRect(const Rect& rect) { intersectClipRgn(core_->toDevice(rect)); }
+
+void Dc::intersectClipRgn(const Region& region) {
   if (core_->state.clip) {
-    *core_->state.clip &= core_->toDevice(rect);
+    *core_->state.clip &= region;
   } else {
-    core_->state.clip = Region(core_->toDevice(rect));
+    core_->state.clip = region;
   }
   core_->canvasClipValid = false;
 }
@@ -130,6 +148,27 @@ void Dc::polygon(std::span<const Point> points) {
   path.push_back(path.front());
   if (const auto style = core_->fillStyle(core_->state.brush)) canvas->fillPolygon(path, *style);
   if (core_->hasPen()) canvas->drawPolyline(path, core_->stroke());
+}
+
+void Dc::drawPath(std::span<const PathPoint> points, PathKind kind) {
+  if (points.size() < 2) return;
+  const Mapping toDevice = mapping();
+  std::vector<PathPoint> path(points.size());
+  std::ranges::transform(points, path.begin(), [&](PathPoint point) { return toDevicePathPoint(toDevice, point); });
+  if (core_->recorder) return recordPath(*core_->recorder, path, kind);
+
+  Canvas* const canvas = core_->prepareCanvas();
+  if (!canvas) return;
+
+  PathStyle style{.isClosed = kind == PathKind::closed};
+  if (style.isClosed) style.interior = core_->fillStyle(core_->state.brush);
+  if (core_->hasPen()) {
+    Pen pen = core_->devicePen();
+    style.isRounded = pen.width > 1;
+    pen.width = mulDiv(std::max(pen.width, 1), core_->device.logPixelsX, referenceDpi);
+    style.outline = strokeOf(pen, core_->device, core_->state.backgroundColor, core_->state.backgroundMode);
+  }
+  canvas->drawPath(path, style);
 }
 
 void Dc::rectangle(const Rect& rect) {

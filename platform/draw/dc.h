@@ -1,7 +1,8 @@
 #pragma once
 // The device context, through which all drawing is done, whether into a bitmap, a window or a printed page. The functions have the names
 // and the behavior of their counterparts in the Windows GDI. Coordinates are pixels of the device unless a Mapping is set, and a rectangle
-// does not include its right and bottom edge. On a screen only text is antialiased, so that hit tests agree exactly with what is visible.
+// does not include its right and bottom edge. On a screen only text and drawPath are antialiased, so that hit tests agree exactly with what
+// is visible.
 
 #include <memory>
 #include <span>
@@ -18,6 +19,14 @@
 struct _cairo_surface;
 
 namespace platform {
+
+// A point of a path. Whole coordinates are the centers of pixels.
+struct PathPoint {
+  double x = 0;
+  double y = 0;
+};
+
+enum class PathKind { open, closed };
 
 // A new Dc has a black pen, a white brush, the system font, black text on white, the background mode OPAQUE, and no clip region.
 class Dc {
@@ -48,6 +57,9 @@ class Dc {
   ~Dc();
 
   const Device& device() const;
+
+  // Returns false for a printer and for a metafile.
+  bool isScreen() const;
 
   // ---- For the window module ----
 
@@ -95,6 +107,7 @@ class Dc {
   void selectClipRgn();
 
   void intersectClipRect(const Rect& rect);
+  void intersectClipRgn(const Region& region);
 
   // Returns the bounding box of all pixels that drawing can currently change.
   Rect getClipBox() const;
@@ -110,6 +123,10 @@ class Dc {
 
   // Closes the outline, fills it with the brush by the even-odd rule, and draws it with the pen.
   void polygon(std::span<const Point> points);
+
+  // Draws antialiased lines through the points, including both ends. A closed path is first filled as by polygon. The pen's width counts in
+  // pixels of a screen, so a line is as heavy on paper. A metafile records the points rounded.
+  void drawPath(std::span<const PathPoint> points, PathKind kind);
 
   // These fill the shape with the brush and outline it with the pen. With the null pen the shape is one pixel narrower and lower.
   // `cornerWidth` and `cornerHeight` are the diameters of the ellipse that rounds the corners.

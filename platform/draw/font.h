@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/draw/constants.h"
 #include "platform/draw/geometry.h"
@@ -104,6 +105,10 @@ class Font {
   // stands for the system font.
   Param handle() const;
   static Font fromHandle(Param handle);
+
+  // Describes each face that a user can choose, sorted by name: the installed scalable families, and in any case Arial, Courier New and
+  // Times New Roman. Only `faceName` and `pitchAndFamily` are set.
+  static std::vector<LogFont> enumFonts();
 
   bool operator==(const Font&) const = default;
 

@@ -14,6 +14,7 @@
 #include <string>
 #include <string_view>
 #include <tuple>
+#include <vector>
 
 #include "platform/draw/cairohandles.h"
 #include "platform/draw/font.h"
@@ -27,6 +28,14 @@ namespace {
 constexpr std::string_view sansFamily = "Liberation Sans";
 constexpr std::string_view serifFamily = "Liberation Serif";
 constexpr std::string_view monoFamily = "Liberation Mono";
+
+// The values of LogFont::pitchAndFamily.
+constexpr int romanFamily = 0x10;
+constexpr int swissFamily = 0x20;
+constexpr int modernFamily = 0x30;
+constexpr int pitchMask = 3;
+constexpr int fixedPitch = 1;
+constexpr int variablePitch = 2;
 
 struct Substitution {
   std::string_view faceName;
@@ -57,10 +66,6 @@ std::string_view substituteFamily(const LogFont& description) {
     if (CodePage::active().compareNoCase(wanted, faceName) == 0) return family;
   }
 
-  constexpr int romanFamily = 0x10;
-  constexpr int modernFamily = 0x30;
-  constexpr int pitchMask = 3;
-  constexpr int fixedPitch = 1;
   const int family = description.pitchAndFamily & fontFamilyMask;
   if (family == romanFamily) return serifFamily;
   return family == modernFamily || (description.pitchAndFamily & pitchMask) == fixedPitch ? monoFamily : sansFamily;
@@ -132,6 +137,21 @@ std::optional<FontFile> findFontFile(std::string_view family, FontStyle style) {
     if (file && (!best || file->distanceFrom(style) < best->distanceFrom(style))) best = file;
   }
   return best;
+}
+
+// Returns nullopt for a family whose name the active code page cannot express, since no description could ask for it.
+std::optional<LogFont> describeFamily(FcPattern* font) {
+  constexpr int firstValue = 0;
+  FcChar8* family = nullptr;
+  if (FcPatternGetString(font, FC_FAMILY, firstValue, &family) != FcResultMatch) return std::nullopt;
+
+  const std::string_view utf8Name = reinterpret_cast<const char*>(family);
+  const std::string name = CodePage::active().fromUtf8(utf8Name);
+  if (CodePage::active().toUtf8(name) != utf8Name) return std::nullopt;
+
+  int spacing = FC_PROPORTIONAL;
+  FcPatternGetInteger(font, FC_SPACING, firstValue, &spacing);
+  return LogFont{.pitchAndFamily = std::uint8_t(spacing == FC_MONO ? modernFamily | fixedPitch : variablePitch), .faceName = name};
 }
 
 // ---- Opening the file ----
@@ -212,6 +232,27 @@ const FontFace::GlyphMetrics& FontFace::glyphMetrics(std::uint32_t glyph) const 
                       .inkRight = int(loaded.horiBearingX + loaded.width) + syntheticOverhang};
   }
   return cached->second;
+}
+
+std::vector<LogFont> Font::enumFonts() {
+  std::vector<LogFont> faces = {{.pitchAndFamily = swissFamily | variablePitch, .faceName = "Arial"},
+                                {.pitchAndFamily = modernFamily | fixedPitch, .faceName = "Courier New"},
+                                {.pitchAndFamily = romanFamily | variablePitch, .faceName = "Times New Roman"}};
+
+  const Owned<FcPattern, FcPatternDestroy> query(FcPatternCreate());
+  FcPatternAddBool(query.get(), FC_SCALABLE, FcTrue);
+  FcPatternAddBool(query.get(), FC_VARIABLE, FcFalse);
+  const Owned<FcObjectSet, FcObjectSetDestroy> properties(FcObjectSetBuild(FC_FAMILY, FC_SPACING, nullptr));
+  if (const Owned<FcFontSet, FcFontSetDestroy> fonts{FcFontList(installedFonts(), query.get(), properties.get())}) {
+    for (FcPattern* font : std::span(fonts->fonts, std::size_t(fonts->nfont))) {
+      if (const std::optional<LogFont> face = describeFamily(font)) faces.push_back(*face);
+    }
+  }
+
+  std::ranges::stable_sort(faces,
+                           [](const LogFont& a, const LogFont& b) { return CodePage::active().compare(a.faceName, b.faceName) < 0; });
+  faces.erase(std::ranges::unique(faces, {}, &LogFont::faceName).begin(), faces.end());
+  return faces;
 }
 
 const FontFace& fontFaceFor(const LogFont& description) {

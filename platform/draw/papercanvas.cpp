@@ -143,9 +143,7 @@ class PaperCanvas : public Canvas {
                            int(clusters.size()), cairo_text_cluster_flags_t{});
   }
 
- private:
-  // Fills and clears cairo's current path.
-  void fillPath(const FillStyle& style) {
+  void fillPath(const FillStyle& style) override {
     if (style.gapColor) {
       useColor(*style.gapColor);
       cairo_fill_preserve(cairo());
@@ -168,6 +166,7 @@ class PaperCanvas : public Canvas {
     cairo_restore(cairo());
   }
 
+ private:
   // Adds the set bits of a pattern to the path as bars that are as long as possible. A tiling pattern would be shorter, but many PDF
   // viewers show seams between its tiles. `area` is measured in dots of the pattern.
   void addPatternToPath(std::uint64_t pattern, const Rect& area) {

@@ -3,6 +3,7 @@
 #include <cairo.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <utility>
 
@@ -22,6 +23,29 @@ cairo_rectangle_int_t toCairo(const Rect& rect) {
 
 Rect fromCairo(const cairo_rectangle_int_t& rect) { return {rect.x, rect.y, rect.x + rect.width, rect.y + rect.height}; }
 
+// Where an edge of a polygon crosses the middle of a row of pixels.
+struct EdgeCrossing {
+  // The first pixel whose center is not left of the edge.
+  int x;
+
+  // 1 if the edge runs downwards, and otherwise -1.
+  int direction;
+};
+
+std::vector<EdgeCrossing> crossingsOfRow(std::span<const Point> outline, int y) {
+  std::vector<EdgeCrossing> crossings;
+  Point from = outline.back();
+  for (const Point to : outline) {
+    if ((from.y <= y) != (to.y <= y)) {
+      const double x = from.x + (y + 0.5 - from.y) * (double(to.x) - from.x) / (double(to.y) - from.y);
+      crossings.push_back({int(std::ceil(x - 0.5)), to.y > from.y ? 1 : -1});
+    }
+    from = to;
+  }
+  std::ranges::sort(crossings, {}, &EdgeCrossing::x);
+  return crossings;
+}
+
 }  // namespace
 
 Region::Region(const Rect& rect) {
@@ -29,6 +53,27 @@ Region::Region(const Rect& rect) {
 
   const cairo_rectangle_int_t box = toCairo(rect);
   region_ = cairo_region_create_rectangle(&box);
+}
+
+Region Region::fromPolygon(std::span<const Point> outline, const Rect& limits) {
+  if (outline.empty()) return {};
+
+  std::vector<cairo_rectangle_int_t> spans;
+  const auto [highest, lowest] = std::ranges::minmax(outline, {}, &Point::y);
+  for (int y = std::max(highest.y, limits.top); y < std::min(lowest.y, limits.bottom); y++) {
+    int winding = 0;
+    int left = 0;
+    for (const auto [x, direction] : crossingsOfRow(outline, y)) {
+      const Rect span = Rect{left, y, x, y + 1}.intersectRect(limits);
+      if (winding != 0 && !span.isRectEmpty()) spans.push_back(toCairo(span));
+      winding += direction;
+      left = x;
+    }
+  }
+
+  Region region;
+  if (!spans.empty()) region.region_ = cairo_region_create_rectangles(spans.data(), int(spans.size()));
+  return region;
 }
 
 Region::Region(const Region& other) : region_(other.region_ ? cairo_region_copy(other.region_) : nullptr) {}

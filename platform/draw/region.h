@@ -1,6 +1,7 @@
 #pragma once
 // A set of pixels of any shape, used for clipping and for tracking what has to be repainted. Methods have their Windows names.
 
+#include <span>
 #include <vector>
 
 #include "platform/draw/geometry.h"
@@ -17,6 +18,9 @@ class Region {
 
   // The conversion is implicit, so a Rect can be passed wherever a Region is expected.
   Region(const Rect& rect);
+
+  // Returns the pixels within `limits` whose centers the outline winds around.
+  static Region fromPolygon(std::span<const Point> outline, const Rect& limits);
 
   Region(const Region& other);
   Region(Region&& other) noexcept;

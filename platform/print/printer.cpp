@@ -23,11 +23,19 @@ struct PaperFormat {
   int paperSize;
   int width;
   int length;
+  const char* name;
 };
 constexpr PaperFormat paperFormats[] = {
-    {DMPAPER_LETTER, 2159, 2794}, {DMPAPER_TABLOID, 2794, 4318}, {DMPAPER_LEGAL, 2159, 3556}, {DMPAPER_EXECUTIVE, 1842, 2667},
-    {DMPAPER_A3, 2970, 4200},     {DMPAPER_A4, 2100, 2970},      {DMPAPER_A5, 1480, 2100},    {DMPAPER_ENV_10, 1048, 2413},
-    {DMPAPER_ENV_DL, 1100, 2200}, {DMPAPER_ENV_C5, 1620, 2290},
+    {DMPAPER_LETTER, 2159, 2794, "Letter"},
+    {DMPAPER_TABLOID, 2794, 4318, "Tabloid"},
+    {DMPAPER_LEGAL, 2159, 3556, "Legal"},
+    {DMPAPER_EXECUTIVE, 1842, 2667, "Executive"},
+    {DMPAPER_A3, 2970, 4200, "A3"},
+    {DMPAPER_A4, 2100, 2970, "A4"},
+    {DMPAPER_A5, 1480, 2100, "A5"},
+    {DMPAPER_ENV_10, 1048, 2413, "Envelope #10"},
+    {DMPAPER_ENV_DL, 1100, 2200, "Envelope DL"},
+    {DMPAPER_ENV_C5, 1620, 2290, "Envelope C5"},
 };
 
 // An unknown size gives the first format.
@@ -37,6 +45,8 @@ const PaperFormat& paperFormatOf(int paperSize) {
 }
 
 int positiveOr(std::optional<int> value, int fallback) { return value && *value > 0 ? *value : fallback; }
+
+bool isBuiltInPrinter(std::string_view device) { return CodePage::active().compareNoCase(device, builtInPrinter) == 0; }
 
 std::optional<Printer> chosenPrinter;
 DevMode chosenMode;
@@ -51,8 +61,7 @@ void Printer::setCurrent(const Printer& printer, const DevMode& mode) {
 DevMode Printer::currentMode() { return chosenMode; }
 
 std::optional<Printer> Printer::byName(std::string_view device) {
-  const bool isBuiltIn = CodePage::active().compareNoCase(device, builtInPrinter) == 0;
-  const std::string entry = getProfileString("devices", device, isBuiltIn ? builtInPrinter : "");
+  const std::string entry = getProfileString("devices", device, isBuiltInPrinter(device) ? builtInPrinter : "");
   if (entry.empty()) return std::nullopt;
 
   const std::size_t comma = entry.find(',');
@@ -60,13 +69,31 @@ std::optional<Printer> Printer::byName(std::string_view device) {
       .driver = entry.substr(0, comma), .device = std::string(device), .port = comma == entry.npos ? "" : entry.substr(comma + 1)};
 }
 
+std::vector<Printer> Printer::installedPrinters() {
+  std::vector<std::string> devices = getProfileKeys("devices");
+  if (std::ranges::none_of(devices, isBuiltInPrinter)) devices.emplace_back(builtInPrinter);
+
+  std::vector<Printer> printers;
+  for (const std::string& device : devices) {
+    if (const auto printer = byName(device)) printers.push_back(*printer);
+  }
+  return printers;
+}
+
 std::optional<Printer> Printer::defaultPrinter() {
   if (chosenPrinter) return chosenPrinter;
-  for (const std::string& device : getProfileKeys("devices")) {
-    if (auto printer = byName(device)) return printer;
-  }
-  return byName(builtInPrinter);
+
+  const std::vector<Printer> printers = installedPrinters();
+  return printers.empty() ? std::nullopt : std::optional(printers.front());
 }
+
+std::vector<PrinterOption> Printer::papers() const {
+  std::vector<PrinterOption> papers;
+  for (const PaperFormat& format : paperFormats) papers.push_back({format.paperSize, format.name});
+  return papers;
+}
+
+std::vector<PrinterOption> Printer::bins() const { return {{DMBIN_AUTO, "Automatically Select"}}; }
 
 DevMode Printer::documentProperties(const DevMode& wanted) const {
   return {.orientation = wanted.orientation.value_or(DMORIENT_PORTRAIT),

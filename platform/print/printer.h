@@ -12,6 +12,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/draw/dc.h"
 #include "platform/draw/device.h"
@@ -104,6 +105,12 @@ class PrinterDc : public Dc {
   std::unique_ptr<Job> job_;
 };
 
+// A paper size or a paper source that a printer offers. `code` is its value in DevMode.
+struct PrinterOption {
+  int code = 0;
+  std::string name{};
+};
+
 // A printer from the user's settings. All printers have the same capabilities and differ only in their port.
 struct Printer {
   std::string driver;
@@ -124,6 +131,13 @@ struct Printer {
   static DevMode currentMode();
 
   static std::optional<Printer> byName(std::string_view device);
+
+  // Returns the printers of the user's settings in their order, and then "PDF".
+  static std::vector<Printer> installedPrinters();
+
+  // Return the values that DevMode::paperSize and DevMode::defaultSource can have.
+  std::vector<PrinterOption> papers() const;
+  std::vector<PrinterOption> bins() const;
 
   // Returns `wanted` with all members set; missing and invalid values are replaced by the defaults.
   DevMode documentProperties(const DevMode& wanted) const;

@@ -9,11 +9,13 @@
 #include "include/kqvne80.h"
 #include "platform/support/cstring.h"
 #include "platform/window/messages.h"
+#include "vantile/host/fullstate.h"
 #include "vantile/host/scriptarguments.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/props/props.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/transfer/changes.h"
 
 namespace vn {
 
@@ -164,6 +166,29 @@ constexpr auto syntaxFromSqlMethod = [](const ScriptCall&, VmTransaction* transa
   return syntax;
 };
 
+// `make` fills the blob and returns its size or an error code. The script's variable changes only if there is a blob.
+template <long (*make)(VnInstance&, std::string&)>
+constexpr auto blobMethod = [](const ScriptCall& call, vm::Reference<vm::Blob> variable) {
+  std::string bytes;
+  const int result = withVantile(call.window, [&](VnInstance& vantile) { return make(vantile, bytes); });
+  if (result > 0) variable.store({std::move(bytes)});
+  return result;
+};
+
+long makeFullState(VnInstance& vantile, std::string& blob) {
+  blob = getFullState(vantile).value_or("");
+  return blob.empty() ? long{VNE_FAILED} : long(blob.size());
+}
+
+long makeStateStatus(VnInstance& vantile, std::string& blob) {
+  blob = getStateStatus(vantile);
+  return long(blob.size());
+}
+
+constexpr auto setChangesMethod = [](const ScriptCall& call, vm::Blob blob, std::optional<int>) {
+  return withVantile(call.window, [&](VnInstance& vantile) { return setChanges(vantile, blob.bytes); });
+};
+
 using OptionalInt = std::optional<int>;
 
 template <VnImportKind kind>
@@ -249,6 +274,13 @@ constexpr HostMethod hostMethods[] = {
      [](const ScriptCall& call, vm::WindowHandle secondary) { return successOrFailure(vnShareData(call.window, secondary.id)); }},
     {"VN_ShareDataOff", "", [](const ScriptCall& call) { return successOrFailure(vnShareDataOff(call.window)); }},
 
+    // ---- Rows for another Vantile ----
+    {"VN_GetFullState", "blob", blobMethod<makeFullState>},
+    {"VN_SetFullState", "blob", [](const ScriptCall& call, vm::Blob blob) { return setFullState(Window(call.window), blob.bytes); }},
+    {"VN_GetChanges", "blob", blobMethod<getChanges>},
+    {"VN_SetChanges", "blob resolution", setChangesMethod},
+    {"VN_GetStateStatus", "blob", blobMethod<makeStateStatus>},
+
     // ---- The window ----
     {"VN_AcceptText", "", [](const ScriptCall& call) { return successOrFailure(send(call, VNM_ACCEPTTEXT)); }},
     {"VN_GetRow", "", plainMessage<VNM_GETROW>},
@@ -330,6 +362,11 @@ constexpr HostMethod hostMethods[] = {
   EACH(VN_GetRowFromId, __VA_ARGS__)         \
   EACH(VN_ShareData, __VA_ARGS__)            \
   EACH(VN_ShareDataOff, __VA_ARGS__)         \
+  EACH(VN_GetFullState, __VA_ARGS__)         \
+  EACH(VN_SetFullState, __VA_ARGS__)         \
+  EACH(VN_GetChanges, __VA_ARGS__)           \
+  EACH(VN_SetChanges, __VA_ARGS__)           \
+  EACH(VN_GetStateStatus, __VA_ARGS__)       \
   EACH(VN_AcceptText, __VA_ARGS__)           \
   EACH(VN_GetRow, __VA_ARGS__)               \
   EACH(VN_GetColumn, __VA_ARGS__)            \

@@ -64,7 +64,9 @@ TEST_F(HostMethods, EachIsCalledFromC) {
   runMethodCases(vantile.get(), transaction.get(), openPopup(definition()), [](const MethodCase* each, int status, VmCall* call) {
     called.insert(each->method);
     EXPECT_EQ(status, VM_CALL_DONE) << nameOfMethod(each->method);
-    EXPECT_EQ(valueText(*vmCallValue(call, VM_RESULT)), each->result) << nameOfMethod(each->method);
+    const VmValue& result = *vmCallValue(call, VM_RESULT);
+    const bool isAnyPositive = each->result == std::string_view("positive") && result.number > 0;
+    EXPECT_EQ(isAnyPositive ? "positive" : valueText(result), each->result) << nameOfMethod(each->method);
   });
   for (const VmMethod* const method : allMethods()) EXPECT_TRUE(called.contains(method->function)) << method->name;
 }
@@ -281,8 +283,10 @@ TEST(Exports, AreThoseThatTheHeadersDeclare) {
   for (int character = std::fgetc(output); character != EOF; character = std::fgetc(output)) symbols += char(character);
   ASSERT_EQ(pclose(output), 0);
 
-  const std::string header = platform::readFile("include/kqvne80.h").value() + platform::readFile("include/kqvne80info.h").value();
-  EXPECT_EQ(firstGroupsOf(symbols, std::regex(" T (\\w+)")), firstGroupsOf(header, std::regex("\n(?:const )?\\w+\\** (\\w+)\\(")));
+  std::string header;
+  for (const char* file : {"include/kqvne80.h", "include/kqvne80info.h", "include/kqvne80_graph.h"})
+    header += platform::readFile(file).value();
+  EXPECT_EQ(firstGroupsOf(symbols, std::regex(" T (\\w+)")), firstGroupsOf(header, std::regex("\n(?:const )?\\w+\\** (?!fngr)(\\w+)\\(")));
 }
 
 }  // namespace

@@ -28,3 +28,7 @@ int vnStgFree(VnWindow, void* block) {
   std::free(block);
   return VN_OK;
 }
+
+int vnFreeBlob(VnWindow window, void* block) {
+  return vn::withVantile(window, [&](vn::VnInstance&) { return vnStgFree(window, block); });
+}

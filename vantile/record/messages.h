@@ -161,6 +161,8 @@ enum class Message : int {
   definitionInUse = 282,
   argumentNotFinite = 283,
   itemNotFinite = 284,
+  unknownProcedureArgument = 287,
+  proceduresNotSupported = 288,
   noResultColumns = 290,
 
   // The texts of graphs.

@@ -181,6 +181,11 @@ struct VnTable : Record {
 
   // The rows of the "data(" statement, each with one value for every column.
   std::vector<std::vector<DbValue>> data;
+
+  bool hasUpdateMethods() const { return !insertMethod.name.empty() || !updateMethod.name.empty() || !deleteMethod.name.empty(); }
+
+  // Returns whether there is a table or a procedure that can receive changes.
+  bool isUpdatable() const { return !updateTable.empty() || hasUpdateMethods(); }
 };
 
 }  // namespace vn

@@ -4,50 +4,24 @@
 #include <cstddef>
 #include <memory>
 #include <optional>
-#include <span>
 #include <string>
 #include <utility>
 
-#include "hostapi/formats/datetime.h"
-#include "hostapi/formats/number.h"
-#include "hostapi/tokenizer.h"
+#include "hostapi/pagerange.h"
 #include "include/kqvne80.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/dialog.h"
 #include "platform/window/input.h"
 #include "platform/window/queue.h"
 #include "vantile/record/messages.h"
-#include "vantile/render/contentwidth.h"
-#include "vantile/render/pageinfo.h"
-#include "vantile/render/paintbands.h"
 #include "vantile/render/printersettings.h"
+#include "vantile/render/sheets.h"
 #include "vantile/rows/notifications.h"
 
 namespace vn {
 
 using namespace platform;
 using namespace vm;
-
-PageRange::PageRange(std::string_view text, int parity) : parity_(parity) {
-  Tokenizer tokens(text);
-  while (const auto first = tokens.take(TokenKind::integer)) {
-    const bool isInterval = tokens.take(TokenKind::symbol, "-");
-    const auto last = isInterval ? tokens.take(TokenKind::integer) : first;
-    if (!last) return;
-    intervals_.push_back({parseLeadingInteger(first->text), parseLeadingInteger(last->text)});
-
-    // After a single page the comma is optional.
-    const bool hasComma = tokens.take(TokenKind::symbol, ",");
-    if (isInterval && !hasComma) return;
-  }
-}
-
-bool PageRange::contains(int page) const {
-  if (parity_ == (page % 2 == 0 ? oddPages : evenPages)) return false;
-
-  const auto containsPage = [page](const Interval& interval) { return interval.first <= page && page <= interval.last; };
-  return intervals_.empty() || std::ranges::any_of(intervals_, containsPage);
-}
 
 namespace {
 
@@ -57,43 +31,6 @@ constexpr int progressTextId = 133;
 
 constexpr std::size_t maxDocumentNameLength = 31;
 
-int divideRoundingUp(int dividend, int divisor) { return (dividend + divisor - 1) / divisor; }
-
-// The values of page(), pagecount(), pageacross() and pagecountacross() on one sheet.
-struct SheetNumbers {
-  int page = 1;
-  int pageCount = 1;
-  int pageAcross = 1;
-  int pageCountAcross = 1;
-};
-
-// The LayoutInfo of a printout. Questions that do not concern the paper are passed on to the window.
-class PaperInfo : public PageInfo {
- public:
-  PaperInfo(VnInstance& vantile, const Target& paper) : PageInfo(vantile), paper_(paper) {}
-
-  void setSheet(const SheetNumbers& sheet) { sheet_ = sheet; }
-
-  double page(long) const override { return sheet_.page; }
-  double pageCount(long) const override { return sheet_.pageCount; }
-  double pageAcross() const override { return sheet_.pageAcross; }
-  double pageCountAcross() const override { return sheet_.pageCountAcross; }
-  VnDateTime now() const override { return startTime_; }
-
-  long currentRow() const override { return layoutInfoOf(vantile_).currentRow(); }
-  std::optional<std::string> editText() const override { return layoutInfoOf(vantile_).editText(); }
-  std::optional<std::string> describe(std::string_view request) const override { return layoutInfoOf(vantile_).describe(request); }
-
- private:
-  Target target() const override { return paper_; }
-
-  const Target& paper_;
-  const VnDateTime startTime_ = currentDateTime();
-  SheetNumbers sheet_;
-};
-
-// A page that is wider than the paper is cut into "strips", each on a sheet of its own. With newspaper columns it is the other way round:
-// one printed page holds several pages of the layout side by side.
 class Job {
  public:
   enum class Status { ok, cancelled, failed };
@@ -103,8 +40,7 @@ class Job {
   Status status() const { return status_; }
   void cancel() { status_ = Status::cancelled; }
 
-  // Whether the margins, headers and footer leave any space for rows.
-  bool hasSpaceForRows() const { return paper_.page.cy > 0; }
+  bool hasSpaceForRows() const { return sheets_.hasSpaceForRows(); }
 
   void openProgressDialog(const Printer& printer);
 
@@ -114,24 +50,16 @@ class Job {
   void printAllPages();
 
  private:
-  void divideSheet();
-  int pageCount() { return divideRoundingUp(int(layoutOf(vantile_, paper_)->pages().size()), columnCount_); }
+  int pageCount() const { return sheets_.pageCount(); }
   void printCopy(int copy);
   void showProgress(int page, int copy);
-  void printSheet(int page, int strip);
-  void paintColumn(const Layout& layout, const Page& page, int column, int strip);
+  void printSheet(Sheet sheet);
 
   VnInstance& vantile_;
   PrinterDc& dc_;
-  const Target paper_;
-  PaperInfo info_;
+  const Sheets sheets_;
   const PageRange range_;
   const int copyCount_;
-
-  // At most one of the two counts is greater than 1. `sliceWidth_` is the width in pixels of a column or a strip.
-  int columnCount_ = 1;
-  int stripCount_ = 1;
-  int sliceWidth_ = 0;
 
   int printedSheets_ = 0;
   Status status_ = Status::ok;
@@ -141,28 +69,9 @@ class Job {
 Job::Job(VnInstance& vantile, PrinterDc& document)
     : vantile_(vantile),
       dc_(document),
-      paper_(paperTarget(vantile, document.device())),
-      info_(vantile, paper_),
+      sheets_(vantile, document.device(), Target::paper),
       range_(vantile.print.pageRange, vantile.print.pageRangeInclude),
-      copyCount_(std::max(vantile.print.copies, 1)) {
-  divideSheet();
-}
-
-void Job::divideSheet() {
-  const int sheetWidth = std::max(paper_.page.cx, 1);
-  const int requestedColumns = vantile_.print.columns;
-  if (requestedColumns <= 1) {
-    sliceWidth_ = sheetWidth;
-    stripCount_ = std::max(divideRoundingUp(contentWidth(vantile_, paper_), sheetWidth), 1);
-    return;
-  }
-
-  const int requestedWidth = paper_.scale.toPixelsX(vantile_.print.columnsWidth);
-  sliceWidth_ = requestedWidth > 0 ? std::min(requestedWidth, sheetWidth) : std::max(sheetWidth / requestedColumns, 1);
-
-  // Columns that would begin beyond the edge of the paper are not used, because their rows would be lost.
-  columnCount_ = std::min(requestedColumns, divideRoundingUp(sheetWidth, sliceWidth_));
-}
+      copyCount_(std::max(vantile.print.copies, 1)) {}
 
 Param progressDialogProc(Dialog dialog, unsigned message, Param wParam, Param) {
   if (message == WM_INITDIALOG) return 1;
@@ -225,43 +134,20 @@ void Job::printCopy(int copy) {
     const bool applicationQuits = !callForeign(vantile_, [] { return pumpMessages(); });
     if (applicationQuits) cancel();
 
-    for (int strip = 0; strip < stripCount_ && status_ == Status::ok; strip++) printSheet(page, strip);
+    for (int strip = 0; strip < sheets_.stripCount() && status_ == Status::ok; strip++) printSheet({page - 1, strip});
   }
 }
 
-void Job::printSheet(int page, int strip) {
-  const std::shared_ptr<const Layout> layout = layoutOf(vantile_, paper_);
-  const std::span<const Page> pages = layout->pages();
-  const std::size_t first = std::size_t(page - 1) * std::size_t(columnCount_);
-  if (first >= pages.size()) return;
+void Job::printSheet(Sheet sheet) {
+  if (sheet.page >= pageCount()) return;
 
   dc_.startPage();
-  for (int column = 0; column < columnCount_ && first + column < pages.size(); column++) {
-    paintColumn(*layout, pages[first + column], column, strip);
-  }
+  sheets_.paint(dc_, sheet, Rect{0, 0, dc_.device().horzRes, dc_.device().vertRes});
   if (dc_.endPage() < 0) {
     status_ = Status::failed;
   } else {
     printedSheets_++;
   }
-}
-
-// Paints one page of the layout. Without newspaper columns `column` is 0.
-void Job::paintColumn(const Layout& layout, const Page& page, int column, int strip) {
-  info_.setSheet({.page = divideRoundingUp(page.numberInSection, columnCount_),
-                  .pageCount = divideRoundingUp(int(info_.PageInfo::pageCount(page.firstRow)), columnCount_),
-                  .pageAcross = strip + 1,
-                  .pageCountAcross = stripCount_});
-
-  // A column is clipped by the right margin only, so that a title can extend over all columns.
-  const Rect& margins = paper_.margins;
-  const Rect area{margins.left + column * sliceWidth_, margins.top, paper_.device.horzRes - margins.right,
-                  paper_.device.vertRes - margins.bottom};
-
-  View& view = viewOf(vantile_);
-  Evaluation evaluation(vantile_, view, info_);
-  PaintContext context{.dc = dc_, .vantile = vantile_, .view = view, .target = paper_, .evaluation = evaluation, .dirtyRegion = area};
-  paintBands(context, layout, {.deviceRect = area, .scrollY = page.top, .scrollX = strip * sliceWidth_, .newspaperColumn = column});
 }
 
 // The reference is weak, so that the job counts as ended even if an exception has left it.

@@ -2,35 +2,11 @@
 // of every page and of its end, and dispatches window messages between pages so that the user can cancel it.
 #pragma once
 
-#include <string_view>
-#include <vector>
-
 #include "platform/print/printer.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
 
 namespace vn {
-
-// The pages that a job prints.
-class PageRange {
- public:
-  // The values of the property "print.page.rangeinclude".
-  enum Parity { allPages, evenPages, oddPages };
-
-  // `text` is a list such as "2,5-7", which is parsed up to its first error. An empty list means every page.
-  PageRange(std::string_view text, int parity);
-
-  bool contains(int page) const;
-
- private:
-  struct Interval {
-    int first;
-    int last;
-  };
-
-  std::vector<Interval> intervals_;
-  int parity_;
-};
 
 // Whether a job displays a dialog with its progress and message boxes for its errors.
 enum class PrintDialogs { shown, suppressed };

@@ -95,26 +95,6 @@ void limitFileSize(rlim_t bytes) {
   setrlimit(RLIMIT_FSIZE, &limit);
 }
 
-TEST(PageRange, IsParsedUpToItsFirstError) {
-  const struct {
-    const char* text;
-    PageRange::Parity parity;
-    const char* pages;
-  } cases[] = {
-      {"", PageRange::allPages, "123456789"},   {"2,5-7", PageRange::allPages, "2567"},       {"2,3-", PageRange::allPages, "2"},
-      {"3-", PageRange::allPages, "123456789"}, {"2 4", PageRange::allPages, "24"},           {"1-5", PageRange::evenPages, "24"},
-      {"1-5 8,9", PageRange::oddPages, "135"},  {"8-99999999999", PageRange::allPages, "89"},
-  };
-  for (const auto& [text, parity, pages] : cases) {
-    const PageRange range(text, parity);
-    std::string contained;
-    for (int page = 1; page <= 9; page++) {
-      if (range.contains(page)) contained += std::to_string(page);
-    }
-    EXPECT_EQ(contained, pages) << text;
-  }
-}
-
 TEST_F(PrintJob, PrintsRequestedPagesAndCopies) {
   const auto vantile = makeReport(103, "print.page.range='2,5-7' print.page.rangeinclude=1 print.copies=2", "detail(height=800)");
   const std::string oneCopy = "12 13 14 15 16 17 18 19 20 21 22 | 56 57 58 59 60 61 62 63 64 65 66 | ";

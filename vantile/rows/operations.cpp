@@ -172,6 +172,11 @@ bool arrangeRows(VnInstance& vantile, unsigned steps) {
   return isArranged;
 }
 
+void arrangeLoadedRows(VnInstance& vantile) {
+  const VnTable* const table = primaryVantile(vantile).table.get();
+  arrangeRows(vantile, table && table->filter ? unsigned(allArrangeSteps) : sortStep | groupSortStep);
+}
+
 void arrangeChildRows(VnInstance& child, View& childView) {
   if (!child.table) return;
   sortRows(childView);
@@ -231,7 +236,7 @@ void loadDataStatement(VnInstance& vantile) {
   if (!vantile.table) return;
   Rows& rows = *viewOf(vantile).rows;
   for (const std::vector<DbValue>& values : std::exchange(vantile.table->data, {})) appendValues(rows, values);
-  arrangeRows(vantile);
+  arrangeLoadedRows(vantile);
 }
 
 void discardRows(VnInstance& vantile) {

@@ -34,6 +34,9 @@ enum ArrangeStep : unsigned {
 // host has inserted, removed or moved rows meanwhile, which ends the steps.
 bool arrangeRows(VnInstance& vantile, unsigned steps = allArrangeSteps);
 
+// Runs all steps on rows that have come from a file or a blob. If there is no filter, rows that arrived hidden stay hidden.
+void arrangeLoadedRows(VnInstance& vantile);
+
 // Runs all steps on the new rows of a child Vantile, which may have a view for each row of its parent.
 void arrangeChildRows(VnInstance& child, View& childView);
 

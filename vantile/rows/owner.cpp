@@ -23,6 +23,8 @@ void setNotificationMasks(VnInstance& vantile, unsigned first, unsigned second) 
   vantile.state.get<OwnerState>().enabled = {first, second};
 }
 
+void copyNotificationMasks(VnInstance& from, VnInstance& to) { to.state.get<OwnerState>().enabled = from.state.get<OwnerState>().enabled; }
+
 void setWindow(VnInstance& vantile, Window window) { vantile.state.get<OwnerState>().window = window; }
 
 Window windowOf(const VnInstance& vantile) {

@@ -53,6 +53,9 @@ void setOwner(VnInstance& vantile, std::shared_ptr<Owner> owner);
 // Sets the two masks of vnSetEventFlags. Initially all their bits are set.
 void setNotificationMasks(VnInstance& vantile, unsigned first, unsigned second);
 
+// Gives `to` the masks that `from` has.
+void copyNotificationMasks(VnInstance& from, VnInstance& to);
+
 void setWindow(VnInstance& vantile, Window window);
 
 // Returns the window that displays the Vantile, or the null window.

@@ -30,12 +30,6 @@ constexpr std::uint16_t listArgumentMark = 0;
 // Some state is kept in arrays that are indexed by row id, so a damaged id must not be arbitrarily large.
 constexpr RowId maxSavedRowId = 1 << 28;
 
-struct StatusBit {
-  std::uint16_t mask;
-  Row::Flag flag;
-};
-constexpr StatusBit statusBits[] = {{0x8000, Row::isNew}, {0x4000, Row::modified}, {0x1000, Row::keyChanged}, {0x0800, Row::sent}};
-
 // ---- Columns ----
 
 struct StreamColumn {
@@ -106,10 +100,7 @@ void putSizedValue(ByteWriter& out, const Cell& value, VnValueType type) {
 }
 
 void putRowState(ByteWriter& out, const Row& row, const RowOrigin& origin) {
-  std::uint16_t status = 0;
-  for (const StatusBit& bit : statusBits)
-    if (row.hasFlag(bit.flag)) status |= bit.mask;
-  out.put(status);
+  out.put(statusWordOf(row.flags()));
   for (const std::uint32_t field : {row.id(), origin.id, row.changeCount(), origin.source}) out.put(field);
 }
 
@@ -267,13 +258,8 @@ std::string writeSourcesStream(ChangeSources& sources) {
   std::string stream;
   ByteWriter out(stream);
   out.put<std::uint32_t>(sources.size());
-
-  // The stream itself reports the Vantile's own changes. For the partner it tells how many had been reported before.
-  sources[ownSource].reportedChanges = sources[ownSource].changes;
-  for (ChangeSource& source : sources) {
+  for (const ChangeSource& source : reportChanges(sources))
     for (const std::uint32_t field : {source.id, source.changes, source.reportedChanges}) out.put(field);
-    source.reportedChanges = source.changes;
-  }
   return stream;
 }
 
@@ -303,9 +289,7 @@ Rows::State RowStreamReader::takeState(ByteReader& in) {
   if (state_ == RowState::dropped) return {.id = rows_.lastId() + 1};
 
   Rows::State state;
-  const auto status = in.take<std::uint16_t>();
-  for (const StatusBit& bit : statusBits)
-    if (status & bit.mask) state.flags |= bit.flag;
+  state.flags = flagsOfStatusWord(in.take<std::uint16_t>());
   state.id = in.take<std::uint32_t>();
   state.origin.id = in.take<std::uint32_t>();
   state.changeCount = in.take<std::uint32_t>();

@@ -42,7 +42,7 @@ std::shared_ptr<Storage> putBuffer(Storage& into, const BufferElements& elements
 }
 
 void putSources(Storage& into, Rows& rows) {
-  if (rows.sources().empty()) rows.sources().push_back({.id = rows.sourceId()});
+  rows.sources() = rows.sourcesWithOwn();
   into.createStream(sourcesStreamName) = writeSourcesStream(rows.sources());
 }
 
@@ -114,10 +114,7 @@ bool takeRows(std::shared_ptr<const Storage> from, VnInstance& vantile, RowState
 
   // The lists come first, because the windows and the sort order may need their texts.
   const bool areListsIntact = isIntact && restoreDropDownRows(vantile);
-
-  // Without a filter the saved hidden rows stay hidden.
-  const VnTable* const table = primaryVantile(vantile).table.get();
-  arrangeRows(vantile, table && table->filter ? unsigned(allArrangeSteps) : sortStep | groupSortStep);
+  arrangeLoadedRows(vantile);
   return areListsIntact;
 }
 

@@ -10,15 +10,19 @@
 
 #include "include/kqvne80.h"
 #include "platform/files/library.h"
+#include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/children/child.h"
 #include "vantile/children/lists.h"
+#include "vantile/render/labels.h"
 #include "vantile/render/target.h"
+#include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations.h"
 #include "vantile/storage/definitions.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/dropdown.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/painting/timer.h"
@@ -50,6 +54,8 @@ const bool isWindowClassRegistered = [] {
 struct RequestedStyle {
   unsigned bits = 0;
 };
+
+bool isVantileWindow(Window window) { return window.isWindow() && window.getClass().proc == vantileWindowProc; }
 
 // Two short names stand for the libraries that come with the system. Their definitions are resources.
 std::string_view libraryFileOf(std::string_view name) {
@@ -83,6 +89,8 @@ void attachToWindow(VnInstance& vantile, Window window, unsigned style) {
 
   const auto owner = std::make_shared<WindowOwner>(window);
   vantile.state.set<WindowOwner>(owner);
+  if (vantile.processing == labelStyle) vantile.print.preview = true;
+  applyLabelSettings(vantile);
   installWindowInfo(vantile);
   listenToRows(vantile);
   updateChildBarsForStyle(vantile);
@@ -140,7 +148,7 @@ void changeWindowStyle(VnInstance& vantile, unsigned style) {
 }  // namespace
 
 VnInstance* instanceOf(Window window) {
-  if (!window.isWindow() || window.getClass().proc != vantileWindowProc) return nullptr;
+  if (!isVantileWindow(window)) return nullptr;
   return reinterpret_cast<VnInstance*>(window.getWindowLong(instanceWord));
 }
 
@@ -156,6 +164,35 @@ void setWindowStyle(VnInstance& vantile, unsigned style) {
 
 Param callDefaultProc(VnInstance& vantile, unsigned message, Param wParam, Param lParam) {
   return callForeign(vantile, [&] { return defWindowProc(windowOf(vantile), message, wParam, lParam); });
+}
+
+bool replaceVantile(Window window, std::unique_ptr<VnInstance> vantile) {
+  enterVantile(window, [](VnInstance& old) { closeDropDown(old); });
+  if (!isVantileWindow(window)) return false;
+
+  auto style = unsigned(window.getWindowLong(GWL_STYLE));
+  VnCallback callback = nullptr;
+  if (VnInstance* const old = instanceOf(window)) {
+    style = windowStyleOf(*old);
+    callback = windowOwnerOf(*old)->callback();
+    copyNotificationMasks(*old, *vantile);
+    connectionOf(*vantile).ownerTransaction = connectionOf(*old).ownerTransaction;
+    connectionOf(*vantile).ownSettings = connectionOf(*old).ownSettings;
+    onDestroy(window);
+  }
+
+  // The edit window and the scroll bars of the old Vantile are children of the window.
+  const bool hadFocus = getFocus() && (getFocus() == window || getFocus().getParent() == window);
+  for (const Window child : window.children()) child.destroyWindow();
+  if (!isVantileWindow(window) || instanceOf(window)) return false;
+
+  window.setWindowLong(instanceWord, param(vantile.release()));
+  return enterVantile(window, [&](VnInstance& fresh) {
+           attachToWindow(fresh, window, style);
+           windowOwnerOf(fresh)->setCallback(callback);
+           window.invalidateRect();
+           if (hadFocus) callForeign(fresh, [&] { window.setFocus(); });
+         }) == VN_OK;
 }
 
 Param onCreate(Window window, const CreateStruct& creation) {

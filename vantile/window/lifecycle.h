@@ -2,6 +2,8 @@
 // Creates and destroys windows of the class "kqvn80". A window takes ownership of its Vantile in WM_CREATE and deletes it in WM_DESTROY.
 // The window of a child Vantile only borrows it (see childwindow.h).
 
+#include <memory>
+
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
 
@@ -17,6 +19,10 @@ Param vantileWindowProc(Window window, unsigned message, Param wParam, Param lPa
 
 // Passes a message to the default window procedure. Throws VantileGone if that destroys the window.
 Param callDefaultProc(VnInstance& vantile, unsigned message, Param wParam, Param lParam);
+
+// Puts another Vantile into a window, which may be without one, and deletes the old one. The window keeps its style, its owner with the
+// notification masks, and its database connection. Returns false if it is no window of this class or is destroyed meanwhile.
+bool replaceVantile(Window window, std::unique_ptr<VnInstance> vantile);
 
 // These handle WM_CREATE and WM_DESTROY.
 Param onCreate(Window window, const CreateStruct& creation);

@@ -36,6 +36,7 @@ class WindowOwner : public Owner {
 
   // With null, notifications go to the parent window again.
   void setCallback(VnCallback callback) { callback_ = callback; }
+  VnCallback callback() const { return callback_; }
 
   // Notifications nest when the application causes another one while it handles the first. Returns the most recent one that is still
   // running, or null.

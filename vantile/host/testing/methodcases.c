@@ -2,6 +2,7 @@
 
 #define LONG(value) {.type = VMT_INT32, .number = (value)}
 #define BOOLEAN(value) {.type = VMT_BOOLEAN, .number = (value)}
+#define EMPTY_BLOB {.type = VMT_BLOB, .bytes = ""}
 #define TEXT(value) {.type = VMT_TEXT, .bytes = (value)}
 
 void runMethodCases(VmObject* vantile, VmObject* transaction, VnWindow secondary, void (*check)(const MethodCase*, int status, VmCall*)) {
@@ -50,6 +51,11 @@ void runMethodCases(VmObject* vantile, VmObject* transaction, VnWindow secondary
       {VN_DeletedCount, "0", 0, {{0}}},
       {VN_ReselectRow, "1", 1, {LONG(1)}},
       {VN_DBCancel, "-3", 0, {{0}}},
+      {VN_GetStateStatus, "64", 1, {EMPTY_BLOB}},
+      {VN_SetChanges, "-1", 2, {EMPTY_BLOB, LONG(0)}},
+      {VN_SetFullState, "-1", 1, {EMPTY_BLOB}},
+      {VN_GetChanges, "141", 1, {EMPTY_BLOB}},
+      {VN_GetFullState, "positive", 1, {EMPTY_BLOB}},
       {VN_DBErrorCode, "0", 0, {{0}}},
       {VN_DBErrorMessage, "", 0, {{0}}},
       {VN_GetSQLPreview, "", 0, {{0}}},

@@ -3,11 +3,13 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <variant>
 
 #include "platform/window/cursor.h"
 #include "vantile/rows/database/connection.h"
+#include "vantile/rows/database/procedurecall.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/rowsql.h"
 #include "vantile/rows/notifications.h"
@@ -18,14 +20,17 @@ namespace vn {
 
 namespace {
 
-constexpr Rows::Buffer allBuffers[] = {Rows::primary, Rows::deleted, Rows::filtered};
 constexpr Rows::Buffer undeletedBuffers[] = {Rows::primary, Rows::filtered};
 
-// Updating through stored procedures is not implemented. A table that names one is refused, because plain statements would bypass it.
-bool isUpdatable(const VnInstance& vantile) {
-  const VnTable* const table = vantile.table.get();
-  return table && !table->updateTable.empty() && table->insertMethod.name.empty() && table->updateMethod.name.empty() &&
-         table->deleteMethod.name.empty();
+// The update table of a Vantile that has only update methods gets this name at its first update.
+constexpr std::string_view procedureTableName = "Procedure";
+
+bool isUpdatable(const VnInstance& vantile) { return vantile.table && vantile.table->isUpdatable(); }
+
+// Returns null if a generated statement does this kind of work.
+const VnUpdateMethod* procedureFor(const VnTable& table, VnSqlKind kind) {
+  const VnUpdateMethod& method = kind == VNK_INSERT ? table.insertMethod : kind == VNK_UPDATE ? table.updateMethod : table.deleteMethod;
+  return method.type == MethodType::procedure && !method.name.empty() ? &method : nullptr;
 }
 
 VnSqlKind sqlKindOf(PlannedStatement::Kind kind) {
@@ -74,7 +79,8 @@ class UpdateRun {
     return false;
   }
 
-  // Identities and timestamps go into the rows only after all statements have succeeded, so that a failed update leaves the rows unchanged.
+  // Identities, timestamps and outputs go into the rows only after all statements have succeeded, so that a failed update leaves the rows
+  // unchanged.
   void storeGeneratedValues() {
     for (const GeneratedValue& generated : generatedValues_) {
       const auto position = locate(generated.statement);
@@ -87,15 +93,10 @@ class UpdateRun {
 
   // Marks the rows as unmodified, except those that the owner has changed after their statement was built.
   void acceptSentChanges() {
-    if (!hasUnsentRows()) return rows_->acceptChanges();
-    for (const Rows::Buffer buffer : allBuffers) {
-      // The loop runs backwards because accepting a deleted row removes it.
-      for (long index = rows_->count(buffer) - 1; index >= 0; index--) {
-        if (!rows_->row(index, buffer).hasFlag(Row::sent)) continue;
-        rows_->setFlag(index, Row::isNew, false, buffer);
-        rows_->acceptChanges(index, buffer);
-      }
-    }
+    if (hasUnsentRows())
+      rows_->acceptSentChanges();
+    else
+      rows_->acceptChanges();
   }
 
   void displayGeneratedValues() {
@@ -111,42 +112,42 @@ class UpdateRun {
  private:
   enum Outcome { succeeded, failed, stoppedByOwner };
 
-  struct RowPosition {
-    Rows::Buffer buffer;
-    long index;
-  };
-
   struct GeneratedValue {
     PlannedStatement statement;
     int column;
     DbValue value;
   };
 
-  const Row& rowAt(const RowPosition& position) const { return rows_->row(position.index, position.buffer); }
+  const Row& rowAt(const Rows::Position& position) const { return rows_->row(position.index, position.buffer); }
 
   // Returns where the statement's row is now, or nullopt if the owner has removed it.
-  std::optional<RowPosition> locate(const PlannedStatement& planned) const {
+  std::optional<Rows::Position> locate(const PlannedStatement& planned) const {
     if (rows_->idEpoch() != idEpoch_) return std::nullopt;
     if (planned.index < rows_->count(planned.buffer) && rows_->row(planned.index, planned.buffer).id() == planned.rowId)
-      return RowPosition{planned.buffer, planned.index};
+      return Rows::Position{planned.buffer, planned.index};
 
     if (planned.buffer == Rows::deleted) return std::nullopt;
     for (const Rows::Buffer buffer : undeletedBuffers)
-      if (const auto index = rows_->find(planned.rowId, buffer)) return RowPosition{buffer, *index};
+      if (const auto index = rows_->find(planned.rowId, buffer)) return Rows::Position{buffer, *index};
     return std::nullopt;
   }
 
   bool hasUnsentRows() const {
-    for (const Rows::Buffer buffer : allBuffers)
+    for (const Rows::Buffer buffer : Rows::allBuffers)
       for (long index = 0; index < rows_->count(buffer); index++)
         if (hasUnsentChanges(rows_->row(index, buffer), buffer)) return true;
     return false;
   }
 
+  // Rows that an earlier update has saved keep their flag, because a partner may not have heard of them yet.
   void clearSentFlags() {
-    for (const Rows::Buffer buffer : allBuffers)
-      for (long index = 0; index < rows_->count(buffer); index++)
-        if (rows_->row(index, buffer).hasFlag(Row::sent)) rows_->setFlag(index, Row::sent, false, buffer);
+    for (const Rows::Buffer buffer : Rows::allBuffers) {
+      for (long index = 0; index < rows_->count(buffer); index++) {
+        const Row& row = rows_->row(index, buffer);
+        const bool isPending = buffer == Rows::deleted || row.hasFlag(Row::modified);
+        if (isPending && row.hasFlag(Row::sent)) rows_->setFlag(index, Row::sent, false, buffer);
+      }
+    }
   }
 
   Outcome sendPlannedStatements() {
@@ -164,19 +165,14 @@ class UpdateRun {
     return kind == PlannedStatement::updateRow ? builder_.updateStatement(*rows_, row) : builder_.deleteStatement(*rows_, row);
   }
 
-  Outcome sendRow(const PlannedStatement& planned, const RowPosition& position) {
+  Outcome sendRow(const PlannedStatement& planned, const Rows::Position& position) {
     ConnectionState& connection = connectionOf(vantile_);
     connection.buffer = position.buffer;
     connection.row = position.index + 1;
 
     const bool isNew = rowAt(position).hasFlag(Row::isNew);
-    const RowStatement statement = buildStatement(planned.kind, rowAt(position));
-    sql_ = statement.sql;
-    if (!isSendable(statement)) return failed;
-
-    // The flag is set before the owner is notified, so that it is cleared again if the owner changes the row.
-    rows_->setFlag(position.index, Row::sent, true, position.buffer);
-    const Outcome outcome = sql_.empty() ? succeeded : previewAndExecute(planned);
+    const VnUpdateMethod* const method = procedureFor(*vantile_.table, sqlKindOf(planned.kind));
+    const Outcome outcome = method ? sendToProcedure(planned, position, *method) : sendStatement(planned, position);
     if (outcome != succeeded) return outcome;
 
     // A row that is deleted and inserted because of its key counts once, as updated.
@@ -187,9 +183,44 @@ class UpdateRun {
     return succeeded;
   }
 
-  bool isSendable(const RowStatement& statement) {
-    if (!statement.error.empty()) database_->fail(dbFailed, statement.error);
-    return statement.error.empty();
+  // The flag is set before the owner is notified, so that it is cleared again if the owner changes the row.
+  void markAsSent(const Rows::Position& position) { rows_->setFlag(position.index, Row::sent, true, position.buffer); }
+
+  Outcome sendStatement(const PlannedStatement& planned, const Rows::Position& position) {
+    const RowStatement statement = buildStatement(planned.kind, rowAt(position));
+    sql_ = statement.sql;
+    if (!isSendable(statement.error)) return failed;
+
+    markAsSent(position);
+    return sql_.empty() ? succeeded : previewAndExecute(planned);
+  }
+
+  // The owner can stop the update in the preview, but can neither skip the call nor change it.
+  Outcome sendToProcedure(const PlannedStatement& planned, const Rows::Position& position, const VnUpdateMethod& method) {
+    markAsSent(position);
+    ProcedureUpdate procedure(vantile_, method, position);
+    sql_ = procedure.previewText();
+    if (!isSendable(procedure.error())) return failed;
+
+    const ConnectionState& connection = connectionOf(vantile_);
+    if (previewSql(vantile_, VNQ_UPDATE, sqlKindOf(planned.kind), sql_) == VNR_SQL_STOP || connection.isUpdateCancelled)
+      return stoppedByOwner;
+
+    const bool isCalled = callForeign(vantile_, [&] { return procedure.call(*database_); });
+    if (connection.isUpdateCancelled) return stoppedByOwner;
+    if (!isCalled) return failed;
+    if (database_->rowsAffected() <= 0) {
+      database_->fail(dbRowChanged, message(Message::rowChanged));
+      return failed;
+    }
+
+    for (auto& [column, value] : procedure.outputs()) generatedValues_.push_back({planned, column, std::move(value)});
+    return succeeded;
+  }
+
+  bool isSendable(const std::string& error) {
+    if (!error.empty()) database_->fail(dbFailed, error);
+    return error.empty();
   }
 
   Outcome previewAndExecute(const PlannedStatement& planned) {
@@ -236,7 +267,7 @@ class UpdateRun {
     if (!position) return "";
 
     const RowStatement query = builder_.timestampQuery(rowAt(*position), identity);
-    if (!isSendable(query)) return std::nullopt;
+    if (!isSendable(query.error)) return std::nullopt;
     if (!callForeign(vantile_, [&] { return database_->prepare(query.sql) && database_->execute() && database_->fetch(); }))
       return std::nullopt;
 
@@ -300,6 +331,7 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
   // The owner may have changed the definition in one of the notifications.
   if (!database || !isUpdatable(vantile)) return VNE_FAILED;
 
+  if (vantile.table->updateTable.empty()) vantile.table->updateTable = procedureTableName;
   connection.updateTransaction = &*database;
   connection.isUpdateCancelled = false;
   UpdateRun run(vantile, database);

@@ -1,5 +1,5 @@
 #pragma once
-// Writes a Vantile's changed rows back to the database, with one statement for each row, and reads single rows again.
+// Writes a Vantile's changed rows back to the database, with one statement or procedure call for each row, and reads single rows again.
 //
 // The owner is notified of every statement and may change the rows meanwhile. These functions may throw VantileGone.
 

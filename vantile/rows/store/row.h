@@ -33,6 +33,7 @@ class Row {
   const Cell* cells() const { return reinterpret_cast<const Cell*>(header_); }
 
   RowId id() const { return header_->id; }
+  unsigned flags() const { return header_->flags; }
   bool hasFlag(Flag flag) const { return header_->flags & flag; }
 
   // Counts the values that have been stored in the row and its moves by the filter. It is only passed on, together with the row's state.
@@ -52,6 +53,10 @@ class Row {
 
   Header* header_ = nullptr;
 };
+
+// Convert between Row::Flag values and the status word that files and blobs hold. It has isNew, modified, keyChanged and sent.
+std::uint16_t statusWordOf(unsigned flags);
+unsigned flagsOfStatusWord(std::uint16_t status);
 
 // Converts a value to a cell. A cell with a long text points into `value` and must not outlive it.
 Cell cellOf(const DbValue& value);

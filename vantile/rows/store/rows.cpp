@@ -27,11 +27,6 @@ std::unique_ptr<std::pmr::unsynchronized_pool_resource> makeRowPool(DataStorage 
   return std::make_unique<std::pmr::unsynchronized_pool_resource>(options, &pages);
 }
 
-bool hasUpdateTarget(const VnTable& table) {
-  return !table.updateTable.empty() || !table.insertMethod.name.empty() || !table.updateMethod.name.empty() ||
-         !table.deleteMethod.name.empty();
-}
-
 }  // namespace
 
 Rows::Rows(const VnTable& table) : pool_(makeRowPool(DataStorage::memory)) { adoptTable(table); }
@@ -45,7 +40,7 @@ void Rows::adoptTable(const VnTable& table) {
   if (isKeyColumn.size() != isKeyColumn_.size()) clear();
 
   isKeyColumn_ = std::move(isKeyColumn);
-  isUpdatable_ = hasUpdateTarget(table);
+  isUpdatable_ = table.isUpdatable();
   setStorage(table.dataStorage);
 }
 
@@ -203,6 +198,16 @@ void Rows::move(Buffer from, long first, long end, Buffer to, long before) {
   noteRowsChanged();
 }
 
+void Rows::gather(std::span<const Position> positions, Buffer to, long before) {
+  if (positions.empty()) return;
+
+  std::vector<Row> gathered;
+  for (const auto& [buffer, index] : positions) gathered.push_back(std::exchange(buffers_[buffer][std::size_t(index)], Row()));
+  for (std::vector<Row>& rows : buffers_) std::erase_if(rows, [](const Row& row) { return !row.header_; });
+  buffers_[to].insert(buffers_[to].begin() + before, gathered.begin(), gathered.end());
+  noteRowsChanged();
+}
+
 void Rows::erase(Buffer buffer, long first, long end) {
   for (long index = first; index < end; index++) {
     dropOriginal(row(index, buffer).id());
@@ -224,7 +229,10 @@ void Rows::acceptChanges() {
   for (const auto& [id, original] : originals_) freeRow(original.row);
   originals_.clear();
 
-  for (const Row& row : buffers_[deleted]) freeRow(row);
+  for (const Row& row : buffers_[deleted]) {
+    rememberIfSentDeletion(row);
+    freeRow(row);
+  }
   buffers_[deleted].clear();
 
   // A new row that was never modified has not been inserted, so it stays new.
@@ -235,7 +243,10 @@ void Rows::acceptChanges() {
 }
 
 void Rows::acceptChanges(long index, Buffer buffer) {
-  if (buffer == deleted) return erase(deleted, index, index + 1);
+  if (buffer == deleted) {
+    rememberIfSentDeletion(row(index, deleted));
+    return erase(deleted, index, index + 1);
+  }
 
   const Row row = buffers_[buffer][std::size_t(index)];
   dropOriginal(row.id());
@@ -243,10 +254,22 @@ void Rows::acceptChanges(long index, Buffer buffer) {
   noteValuesChanged();
 }
 
+void Rows::acceptSentChanges() {
+  for (const Buffer buffer : allBuffers) {
+    // The loop runs backwards because accepting a deleted row removes it.
+    for (long index = count(buffer) - 1; index >= 0; index--) {
+      if (!row(index, buffer).hasFlag(Row::sent)) continue;
+      setFlag(index, Row::isNew, false, buffer);
+      acceptChanges(index, buffer);
+    }
+  }
+}
+
 void Rows::clear() {
   for (auto& rows : buffers_) rows = {};
   originals_.clear();
   sources_.clear();
+  sentDeletions_.clear();
   partnerIds_.clear();
   pool_->release();
   lastId_ = 0;
@@ -270,6 +293,18 @@ void Rows::restore(Buffer buffer, std::span<const Cell> values, const State& sta
   noteRowsChanged();
 }
 
+void Rows::replace(const Position& position, std::span<const Cell> values, unsigned flags) {
+  Row& row = buffers_[position.buffer][std::size_t(position.index)];
+  Row::Header header = *row.header_;
+  header.flags = (header.flags & Row::fromPartner) | flags;
+
+  // The new block is filled before the old one is freed, because `values` may point into it.
+  freeRow(std::exchange(row, allocateRow(values, header)));
+  dropOriginal(row.id());
+  countStoredValues(row, values.size());
+  noteValuesChanged();
+}
+
 void Rows::restoreOriginals(long index, std::span<const std::optional<Cell>> values, Buffer buffer) {
   const Row current = row(index, buffer);
   if (current.hasFlag(Row::isNew)) return;
@@ -291,6 +326,16 @@ RowOrigin Rows::origin(const Row& row) const {
   if (!row.hasFlag(Row::fromPartner)) return {ownSource, row.id()};
   const auto partnerId = partnerIds_.find(row.id());
   return {partnerSource, partnerId == partnerIds_.end() ? row.id() : partnerId->second};
+}
+
+void Rows::rememberIfSentDeletion(const Row& row) {
+  if (!sources_.empty() && row.hasFlag(Row::sent)) sentDeletions_.push_back(stateOf(row));
+}
+
+void Rows::forgetSentMarks() {
+  sentDeletions_.clear();
+  for (const std::vector<Row>& rows : buffers_)
+    for (const Row& row : rows) row.header_->flags &= ~unsigned(Row::sent);
 }
 
 // ---- Listeners ----

@@ -28,6 +28,12 @@ namespace vn {
 class Rows {
  public:
   enum Buffer { primary = VNB_PRIMARY, deleted = VNB_DELETED, filtered = VNB_FILTERED };
+  static constexpr Buffer allBuffers[] = {primary, deleted, filtered};
+
+  struct Position {
+    Buffer buffer;
+    long index;
+  };
 
   explicit Rows(const VnTable& table);
   ~Rows();
@@ -76,6 +82,9 @@ class Rows {
   // Moves the rows [first, end) in front of the row that has the index `before` at the time of the call.
   void move(Buffer from, long first, long end, Buffer to, long before);
 
+  // Moves rows from the other buffers, in the given order, in front of the row `before`. No position may occur twice.
+  void gather(std::span<const Position> positions, Buffer to, long before);
+
   // Frees the rows [first, end). Unlike `remove`, this never makes an update delete them from the database.
   void erase(Buffer buffer, long first, long end);
 
@@ -87,6 +96,9 @@ class Rows {
 
   // Does the same for one row, except that a new row stays new. A row of the delete buffer is freed.
   void acceptChanges(long index, Buffer buffer);
+
+  // Does the same for the rows that have the flag Row::sent, which are no longer new afterwards.
+  void acceptSentChanges();
 
   // Discards the rows of all buffers.
   void clear();
@@ -104,8 +116,13 @@ class Rows {
     RowOrigin origin{};
   };
 
+  State stateOf(const Row& row) const { return {row.id(), row.flags(), row.changeCount(), origin(row)}; }
+
   // Adds a row with exactly this state to the end of a buffer. No other row may have its id.
   void restore(Buffer buffer, std::span<const Cell> values, const State& state);
+
+  // Replaces all values of a row and its status, which `flags` gives as in a status word. The row loses its original values.
+  void replace(const Position& position, std::span<const Cell> values, unsigned flags);
 
   // Gives a row its original values without changing its status. `values[0]` is column 1, and nullopt stands for an unchanged item.
   // A new row has no original values, and stays as it is.
@@ -119,7 +136,16 @@ class Rows {
   // The list is empty until the rows are first saved with their state, and again after `clear`.
   ChangeSources& sources() { return sources_; }
 
+  // Returns a copy of that list, or if it is empty, a list with this object as its only source.
+  ChangeSources sourcesWithOwn() const { return sources_.empty() ? ChangeSources{{.id = sourceId_}} : sources_; }
+
   RowOrigin origin(const Row& row) const;
+
+  // Once there are sources, this lists the rows that updates have deleted from the database, so that the partner can learn of them.
+  std::span<const State> sentDeletions() const { return sentDeletions_; }
+
+  // Empties that list and removes the flag Row::sent from all rows, after the partner has been given both.
+  void forgetSentMarks();
 
   // ---- Detecting changes. Caches compare these numbers, which are unique among all Rows objects. ----
 
@@ -151,6 +177,7 @@ class Rows {
   Row copyWithValue(const Row& row, int column, const Cell& value);
   void freeRow(Row row);
   void dropOriginal(RowId id);
+  void rememberIfSentDeletion(const Row& row);
   void countStoredValues(const Row& row, std::size_t count);
   void setStorage(DataStorage storage);
   void noteValuesChanged();
@@ -166,6 +193,7 @@ class Rows {
   RowId lastId_ = 0;
   const std::uint32_t sourceId_ = newSourceId();
   ChangeSources sources_;
+  std::vector<State> sentDeletions_;
 
   // The ids that rows have in the partner, where they differ from their ids here.
   std::unordered_map<RowId, RowId> partnerIds_;

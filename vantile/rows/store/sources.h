@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "vantile/rows/store/row.h"
@@ -34,6 +35,13 @@ struct RowOrigin {
   // The row's id in that source.
   RowId id = 0;
 };
+
+// Returns the counts as they are passed to the partner, and marks all changes as reported.
+ChangeSources reportChanges(ChangeSources& sources);
+
+// Adds the sources that the partner has sent and that `own` lacks, and returns the index in `own` of each of them. Returns nullopt, and
+// leaves `own` in any state, if that would make more than two or if `own` has changes that it has not reported.
+std::optional<std::vector<unsigned>> mergeSources(ChangeSources& own, const ChangeSources& received);
 
 // Returns a random number other than 0.
 std::uint32_t newSourceId();

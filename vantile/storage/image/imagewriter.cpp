@@ -185,8 +185,8 @@ class ImageWriter {
 
   Reference addTable(const VnTable& table) {
     const Reference block = fields_.add(layouts().table, table);
-    const bool hasMethods = !table.insertMethod.name.empty() || !table.deleteMethod.name.empty() || !table.updateMethod.name.empty();
-    if (hasMethods && table.updateTable.empty()) blocks_.put(block, table_record::updateTable, blocks_.addText(methodsOnlyTable));
+    if (table.hasUpdateMethods() && table.updateTable.empty())
+      blocks_.put(block, table_record::updateTable, blocks_.addText(methodsOnlyTable));
     blocks_.put<std::uint16_t>(block, table_record::alwaysOne, 1);
 
     putColumns(block, table.columns);

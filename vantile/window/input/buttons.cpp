@@ -110,7 +110,7 @@ Param updateAndCommit(VnInstance& vantile) {
 
   VnInstance& primary = primaryVantile(vantile);
   if (!connectionOf(primary).ownerTransaction && connectionOf(primary).ownSettings.dbms.empty()) return 0;
-  if (primary.table->updateTable.empty()) {
+  if (!primary.table->isUpdatable()) {
     showMessageBox(vantile, message(Message::notUpdateable));
     return 0;
   }

@@ -1,0 +1,50 @@
+#include "vantile/graph/compose.h"
+
+#include <algorithm>
+
+#include "vantile/graph/model/labels.h"
+#include "vantile/graph/paint/legend.h"
+#include "vantile/graph/paint/titles.h"
+#include "vantile/graph/plots/plot.h"
+#include "vantile/graph/scene/ruler.h"
+
+namespace vn::graph {
+
+namespace {
+
+AxisLabelExtents measureAxisLabels(const Graph& graph, const Rulers& rulers, Labels& labels) {
+  AxisLabelExtents extents;
+  for (int axisCode = 0; axisCode < BGR_AXIS_COUNT; axisCode++) {
+    const TextStyle style(graph.texts[labelsTextOf(axisCode)]);
+    forEachAxisLabel(graph, rulers, axisCode, [&](const LabelSubject& subject) {
+      extents[axisCode] = largerOf(extents[axisCode], style.extent(labels.text(labelsTextOf(axisCode), subject).text));
+    });
+  }
+  return extents;
+}
+
+}  // namespace
+
+Picture compose(Graph& graph, Size size, vm::HostContext* host) {
+  size = {std::clamp(size.cx, 0, maxPictureSide), std::clamp(size.cy, 0, maxPictureSide)};
+  setAutomaticFontHeights(graph, size);
+  const Rulers rulers = scaleAxes(graph);
+  Labels labels(graph, host);
+
+  const AxisLabelExtents labelExtents = measureAxisLabels(graph, rulers, labels);
+  Picture picture{.fill = graph.fill, .hasBorder = graph.hasBorder != 0, .layout = layOut(graph, size, labels, labelExtents)};
+  picture.scene = Scene(picture.layout.view, graph.isPie() ? Scene::DepthRule::nearestPoint : Scene::DepthRule::farthestPoint);
+  outlineLegendAndAxes(picture, graph);
+  addTitle(picture, graph, labels);
+  addLegend(picture.scene, graph, picture.layout, labels);
+
+  // Shapes at the same distance are drawn in the order in which they are added, so the walls come before the titles of the axes.
+  const PlotContext context{graph, picture.layout, rulers, labels, picture.scene};
+  if (picture.layout.hasPlot) addPlotBackground(context);
+  addAxisTitles(picture, graph, labels);
+  if (picture.layout.hasPlot) addPlot(context);
+  picture.scene.finish();
+  return picture;
+}
+
+}  // namespace vn::graph

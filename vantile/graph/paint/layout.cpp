@@ -1,0 +1,268 @@
+#include "vantile/graph/paint/layout.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "vantile/graph/model/data.h"
+#include "vantile/graph/paint/legend.h"
+#include "vantile/graph/paint/spacing.h"
+#include "vantile/graph/scene/text.h"
+
+namespace vn::graph {
+
+namespace {
+
+constexpr double marginFraction = 0.08;
+constexpr int majorTicksPerHeight = 75;
+constexpr int minorTicksPerHeight = 150;
+constexpr int smallestFontHeight = 4;
+constexpr int smallestPieDiameter = 10;
+
+Rect rectAt(int left, int top, int width, int height) { return {left, top, left + width, top + height}; }
+Point centerOf(const Rect& rect) { return {rect.left + rect.width() / 2, rect.top + rect.height() / 2}; }
+void moveLeftEdgeTo(Rect& rect, int left) { rect = rect.offsetRect(left - rect.left, 0); }
+void moveTopEdgeTo(Rect& rect, int top) { rect = rect.offsetRect(0, top - rect.top); }
+
+// Makes an automatic font smaller until its texts fit.
+void shrinkFont(TextFormat& format, const std::function<bool(const TextStyle&)>& fits) {
+  int& height = format.font.height;
+  while (format.autoSize && std::abs(height) > smallestFontHeight && !fits(TextStyle(format))) height += height > 0 ? -1 : 1;
+}
+
+class LayoutBuilder {
+ public:
+  LayoutBuilder(Graph& graph, Size size, Labels& labels) : graph_(graph), labels_(labels), width_(size.cx), height_(size.cy) {
+    layout_.size = size;
+    layout_.margin = {roundToPixel(marginFraction * width_), roundToPixel(marginFraction * height_)};
+    layout_.majorTick = height_ / majorTicksPerHeight;
+    layout_.minorTick = height_ / minorTicksPerHeight;
+    padX_ = layout_.margin.cx / 3;
+    padY_ = layout_.margin.cy / 3;
+  }
+
+  Layout build(const AxisLabelExtents& labelExtents) {
+    placeTitle();
+    layout_.hasPlot = placeLegendAndArea() && placeAxes(labelExtents) && (!graph_.isPie() || placePie());
+    layout_.depth = roundToPixel(layout_.horizontalLabels.width() * (graph_.depthPercent / 100.0));
+    layout_.view = View3D(graph_, {layout_.area.width(), layout_.area.height()}, layout_.depth, layout_.center);
+    if (!graph_.is3D) return layout_;
+
+    if (!graph_.isPie()) moveAxesTowardsViewer();
+    scaleAxisLabelFonts();
+    return layout_;
+  }
+
+ private:
+  std::string textOf(int textObject) { return labels_.text(textObject).text; }
+
+  void placeTitle() {
+    const auto [marginX, marginY] = layout_.margin;
+    const int availableWidth = width_ - 2 * marginX;
+    const std::string title = textOf(BGR_TEXT_TITLE);
+    TextFormat& format = graph_.texts[BGR_TEXT_TITLE];
+    if (!title.empty()) shrinkFont(format, [&](const TextStyle& style) { return style.extent(title).cx <= availableWidth; });
+
+    layout_.title = rectAt(marginX, marginY / 5, availableWidth, title.empty() ? 4 * marginY / 5 : TextStyle(format).extent(title).cy);
+  }
+
+  // This and the next two functions return false if no room is left.
+  bool placeLegendAndArea() {
+    Rect& area = layout_.area;
+    area = {padX_, layout_.title.bottom + 2 * padY_, width_ - padX_, height_ - 2 * padY_};
+
+    const int entryCount = legendEntryCount(graph_);
+    if (entryCount > 0) {
+      const Size label = largestLegendLabel(graph_, labels_);
+      const Size entry{label.cx + width_ / 35 + 4 * padX_, label.cy + label.cy / 10};
+      if (isLegendAtSide(graph_)) {
+        placeLegendColumn(entry, entryCount);
+      } else {
+        placeLegendRow(entry.cy);
+      }
+    }
+
+    const int offset = solidOffset(graph_, area);
+    area.right -= offset;
+    area.top += offset;
+    return !area.isRectEmpty() && graph_.legendPosition <= BGR_LEGEND_BOTTOM;
+  }
+
+  void placeLegendColumn(Size entry, int entryCount) {
+    const int width = std::min(entry.cx, width_ / 2);
+    const int height = truncateToPixel(double(entry.cy) * entryCount + 5 * padY_);
+    const bool isLeft = graph_.legendPosition == BGR_LEGEND_LEFT;
+    layout_.legend = rectAt(isLeft ? padX_ : width_ - 2 * padX_ - width, (height_ - height) / 2, width, height);
+    if (isLeft) {
+      layout_.area.left = layout_.legend.right + padX_;
+    } else {
+      layout_.area.right = layout_.legend.left - padX_;
+    }
+  }
+
+  void placeLegendRow(int entryHeight) {
+    const int height = entryHeight < height_ / 2 ? std::max(entryHeight, 4 * padY_) : 4 * padY_;
+    const bool isTop = graph_.legendPosition == BGR_LEGEND_TOP;
+    layout_.legend = rectAt(2 * padX_, isTop ? layout_.area.top : height_ - height - layout_.margin.cy, width_ - 4 * padX_, height);
+    if (isTop) {
+      layout_.area.top = layout_.legend.bottom + 3 * padY_;
+      layout_.area.bottom = height_ - padY_;
+    } else {
+      layout_.area.bottom = layout_.legend.top - padY_;
+    }
+  }
+
+  bool placeAxes(const AxisLabelExtents& labelExtents) {
+    const Rect area = layout_.area;
+    const int gap = layout_.labelGap();
+    const int horizontal = horizontalAxisOf(graph_);
+    const int vertical = verticalAxisOf(graph_);
+
+    const int horizontalLabelsHeight = std::min(labelExtents[horizontal].cy, height_ / 3) + gap;
+    const int verticalLabelsWidth = std::min(labelExtents[vertical].cx, width_ / 3) + gap;
+    const int seriesLabelsWidth = graph_.is3D ? std::min(labelExtents[BGR_SERIES_AXIS].cx, width_ / 3) + gap : 0;
+    const int horizontalTitleHeight = std::min(titleExtentOf(horizontal).cy, height_ / 3);
+    const int verticalTitleWidth = std::min(titleExtentOf(vertical).cx, width_ / 4);
+    const int seriesTitleWidth = graph_.is3D ? std::min(titleExtentOf(BGR_SERIES_AXIS).cx, width_ / 5) : 0;
+
+    // The last label of most horizontal axes is centered on the end of the axis, and needs extra room.
+    const bool endsFlush = graph_.isPie() || (graph_.graphClass() == GraphClass::column && !graph_.is3D);
+    const int rightBand = std::max(seriesLabelsWidth, seriesTitleWidth + gap);
+    const Rect plot{area.left + verticalTitleWidth + layout_.margin.cx / 5 + verticalLabelsWidth, area.top,
+                    area.right - rightBand - (endsFlush ? 0 : padX_), area.bottom - horizontalLabelsHeight - horizontalTitleHeight};
+
+    layout_.plot = plot;
+    layout_.horizontalLabels = {plot.left, plot.bottom, plot.right, plot.bottom + horizontalLabelsHeight};
+    layout_.horizontalTitle = {plot.left, area.bottom - horizontalTitleHeight, plot.right, area.bottom};
+    layout_.verticalLabels = {plot.left - verticalLabelsWidth, plot.top, plot.left, plot.bottom};
+    layout_.verticalTitle = {area.left, plot.top, area.left + verticalTitleWidth, plot.bottom};
+    if (graph_.is3D) {
+      const int titleInset = std::max(seriesTitleWidth, seriesLabelsWidth - gap);
+      layout_.seriesLabels = rectAt(plot.right, plot.top, seriesLabelsWidth, plot.height());
+      layout_.seriesTitle = rectAt(area.right - padX_ - titleInset, plot.top, seriesTitleWidth, plot.height());
+    }
+    shrinkAxisTitles();
+    if (plot.isRectEmpty()) return false;
+
+    layout_.center = centerOf(plot);
+    layout_.pieDiameter = std::min(plot.width(), plot.height());
+    return true;
+  }
+
+  Size titleExtentOf(int axisCode) { return TextStyle(graph_.texts[titleTextOf(axisCode)]).extent(textOf(titleTextOf(axisCode))); }
+
+  // Only titles that run along their axis are shrunk.
+  void shrinkAxisTitles() {
+    const int horizontal = titleTextOf(horizontalAxisOf(graph_));
+    if (TextStyle(graph_.texts[horizontal]).angle() == 0) {
+      const std::string title = textOf(horizontal);
+      shrinkFont(graph_.texts[horizontal], [&](const TextStyle& style) { return style.extent(title).cx <= layout_.plot.width(); });
+    }
+
+    const int vertical = titleTextOf(verticalAxisOf(graph_));
+    if (TextStyle(graph_.texts[vertical]).angle() % halfTurn == quarterTurn) {
+      const std::string title = textOf(vertical);
+      shrinkFont(graph_.texts[vertical], [&](const TextStyle& style) { return style.extent(title).cy <= layout_.plot.height(); });
+    }
+  }
+
+  bool placePie() {
+    const Rect& area = layout_.area;
+    const std::vector<std::string> texts = pieLabelTexts();
+    const auto largestLabel = [&](const TextStyle& style) {
+      Size largest;
+      for (const std::string& text : texts) largest = largerOf(largest, style.extent(text));
+      return largest;
+    };
+    TextFormat& format = graph_.texts[BGR_TEXT_PIE_LABELS];
+    shrinkFont(format, [&](const TextStyle& style) { return largestLabel(style).cx <= area.width() / 4; });
+
+    const Size label = largestLabel(TextStyle(format));
+    layout_.center = centerOf(area);
+    layout_.pieDiameter = std::min(area.width() - 2 * label.cx, area.height() - 2 * label.cy);
+    return layout_.pieDiameter >= smallestPieDiameter;
+  }
+
+  // A single pie labels its slices, and several label their rings.
+  std::vector<std::string> pieLabelTexts() {
+    std::vector<std::string> texts;
+    const auto addText = [&](int series, int item) { texts.push_back(labels_.text(BGR_TEXT_PIE_LABELS, {series, item}).text); };
+    if (graph_.series.size() != 1) {
+      for (int series = 1; series <= std::ssize(graph_.series); series++) addText(series, 0);
+      return texts;
+    }
+
+    const Series& series = graph_.series.front();
+    for (int item = 1; item <= std::ssize(series.items); item++) {
+      if (itemAt(series, item)) addText(1, item);
+    }
+    return texts;
+  }
+
+  // The labels and titles of a 3-D graph stand on those sides of the box that do not hide them.
+  void moveAxesTowardsViewer() {
+    const auto projected = [&](int x, int y, int z) { return roundToPixel(layout_.view.project({x, y, z})); };
+    const int back = layout_.innerDepth();
+    const Point top{width_ / 2, layout_.margin.cy};
+    const Point right{width_ - layout_.margin.cx, height_ / 2};
+    layout_.isRaised = graph_.elevation < 0 && projected(top.x, top.y, 0).y <= projected(top.x, top.y, back).y;
+    layout_.isTurned = graph_.rotation > 0 && projected(right.x, right.y, 0).x >= projected(right.x, right.y, back).x;
+
+    if (layout_.isRaised) moveHorizontalAxisToTop();
+    if (layout_.isTurned) swapSideAxes();
+    layout_.center = centerOf(layout_.plot);
+  }
+
+  void moveHorizontalAxisToTop() {
+    moveTopEdgeTo(layout_.horizontalTitle, layout_.plot.top);
+    moveTopEdgeTo(layout_.horizontalLabels, layout_.horizontalTitle.bottom);
+    for (Rect* rect : {&layout_.plot, &layout_.verticalTitle, &layout_.verticalLabels, &layout_.seriesTitle, &layout_.seriesLabels}) {
+      moveTopEdgeTo(*rect, layout_.horizontalLabels.bottom);
+    }
+  }
+
+  void swapSideAxes() {
+    const int gap = layout_.labelGap();
+    const int titleWidth = layout_.seriesTitle.width() + gap;
+    const int labelsWidth = layout_.seriesLabels.width();
+    const int plotLeft = layout_.verticalTitle.left + (titleWidth > labelsWidth ? titleWidth : labelsWidth + gap);
+
+    moveLeftEdgeTo(layout_.seriesTitle, plotLeft - titleWidth);
+    moveLeftEdgeTo(layout_.seriesLabels, plotLeft - labelsWidth);
+    for (Rect* rect : {&layout_.plot, &layout_.horizontalTitle, &layout_.horizontalLabels}) moveLeftEdgeTo(*rect, plotLeft);
+    moveLeftEdgeTo(layout_.verticalLabels, layout_.plot.right);
+    moveLeftEdgeTo(layout_.verticalTitle, layout_.verticalLabels.right);
+  }
+
+  // The labels shrink by a third of what the box does.
+  void scaleAxisLabelFonts() {
+    const double factor = (layout_.view.scale() + 2) / 3;
+    for (int axisCode = 0; axisCode < BGR_AXIS_COUNT; axisCode++) {
+      TextFormat& format = graph_.texts[labelsTextOf(axisCode)];
+      if (format.autoSize) format.font.height = roundToPixel(format.font.height * factor);
+    }
+  }
+
+  Graph& graph_;
+  Labels& labels_;
+  int width_;
+  int height_;
+
+  // The distances between the parts of the picture are multiples of these.
+  int padX_ = 0;
+  int padY_ = 0;
+  Layout layout_;
+};
+
+}  // namespace
+
+int horizontalAxisOf(const Graph& graph) { return graph.graphClass() == GraphClass::bar ? BGR_VALUE_AXIS : BGR_CATEGORY_AXIS; }
+int verticalAxisOf(const Graph& graph) { return graph.graphClass() == GraphClass::bar ? BGR_CATEGORY_AXIS : BGR_VALUE_AXIS; }
+
+Layout layOut(Graph& graph, Size size, Labels& labels, const AxisLabelExtents& labelExtents) {
+  return LayoutBuilder(graph, size, labels).build(labelExtents);
+}
+
+}  // namespace vn::graph

@@ -1,0 +1,68 @@
+#pragma once
+// Divides the picture of a graph into rectangles for its title, its legend, the titles and labels of its axes, and the plot. The layout
+// measures the real texts, and shrinks automatic fonts until they fit.
+
+#include <array>
+
+#include "vantile/graph/model/graph.h"
+#include "vantile/graph/model/labels.h"
+#include "vantile/graph/scene/view.h"
+
+namespace vn::graph {
+
+struct Layout {
+  Size size{};
+  Size margin{};
+
+  // The lengths of the ticks of all axes.
+  int majorTick = 0;
+  int minorTick = 0;
+
+  // The rectangles are empty for parts that the graph does not have. `area` is what the title and the legend leave.
+  Rect title{};
+  Rect legend{};
+  Rect area{};
+  Rect horizontalTitle{};
+  Rect verticalTitle{};
+  Rect seriesTitle{};
+  Rect horizontalLabels{};
+  Rect verticalLabels{};
+  Rect seriesLabels{};
+  Rect plot{};
+
+  // False if there is no room for the plot. Only the title and the legend are drawn then, and the members below may be unset.
+  bool hasPlot = false;
+
+  // The center of the plot, or that of the pie.
+  Point center{};
+  int pieDiameter = 0;
+
+  // The depth of a 3-D graph's box, and how it is seen. Flat graphs have both as well.
+  int depth = 0;
+  View3D view{};
+
+  // A 3-D graph that is seen from below has its horizontal axis at the top.
+  bool isRaised = false;
+
+  // A 3-D graph that is seen from the left has its vertical axis on the right and its series axis on the left.
+  bool isTurned = false;
+
+  // The distance between an axis and its labels.
+  int labelGap() const { return majorTick * 3 / 2; }
+
+  // The depth at which the labels of the series axis end.
+  int innerDepth() const { return depth - 2; }
+};
+
+// The BgrAxisCodes of the axes along the bottom and along the side of the plot. Bar graphs have them the other way round.
+int horizontalAxisOf(const Graph& graph);
+int verticalAxisOf(const Graph& graph);
+
+// The largest width and height among the labels of each axis, indexed by BgrAxisCode.
+using AxisLabelExtents = std::array<Size, BGR_AXIS_COUNT>;
+
+// The automatic fonts must have their initial heights for this size. They are left as the picture needs them: the titles and the labels of
+// a pie shrunk to fit, and the axis labels of a 3-D graph scaled with its box.
+Layout layOut(Graph& graph, Size size, Labels& labels, const AxisLabelExtents& labelExtents);
+
+}  // namespace vn::graph

@@ -1,0 +1,21 @@
+#pragma once
+// The legend, which says what the colors of a graph mean. It has an entry for each series, or for each category of a pie, made of a key in
+// that color and a label.
+
+#include "vantile/graph/model/labels.h"
+#include "vantile/graph/paint/layout.h"
+#include "vantile/graph/scene/scene.h"
+
+namespace vn::graph {
+
+// Returns 0 if the graph shows no legend. A single series needs none.
+int legendEntryCount(const Graph& graph);
+
+// A legend at a side is a column of entries, and one at the top or bottom is a row.
+bool isLegendAtSide(const Graph& graph);
+
+Size largestLegendLabel(const Graph& graph, Labels& labels);
+
+void addLegend(Scene& scene, const Graph& graph, const Layout& layout, Labels& labels);
+
+}  // namespace vn::graph

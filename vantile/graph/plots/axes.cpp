@@ -1,0 +1,207 @@
+// The category axis and the value axis.
+#include "vantile/graph/plots/axes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <iterator>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "vantile/graph/paint/picture.h"
+#include "vantile/graph/paint/spacing.h"
+#include "vantile/graph/plots/axisedge.h"
+
+namespace vn::graph {
+namespace {
+
+// The minor ticks of a decade stand at the logarithms of the digits from this one on.
+constexpr int firstMinorDigit = 2;
+constexpr int digitsPerDecade = 10;
+
+class AxisPainter {
+ public:
+  AxisPainter(const PlotContext& context, int axisCode)
+      : context_(context),
+        axisCode_(axisCode),
+        axis_(context.graph.axes[axisCode]),
+        ruler_(context.rulers.of(axisCode)),
+        edge_(edgeOfAxis(context, axisCode)),
+        solidOffset_(solidOffset(context.graph, context.layout.plot)) {}
+
+  void paint() {
+    addLines();
+    if (ruler_)
+      addMarksOfScale();
+    else
+      addMarksOfCategories();
+    addLabels();
+    addOriginLine();
+  }
+
+ private:
+  struct PendingLabel {
+    vm::FormattedValue text;
+    int position;
+    int item;
+  };
+
+  int otherAxisCode() const { return axisCode_ == BGR_VALUE_AXIS ? BGR_CATEGORY_AXIS : BGR_VALUE_AXIS; }
+  int labelEvery() const { return std::max(axis_.labelEveryN, 1); }
+
+  // Returns a point of the plane behind the data: the back wall of a 3-D graph, or the plane of the backs of solid bars.
+  Point3D backPoint(int along, int across) const {
+    const Point3D front = edge_.point(along, across);
+    return {front.x + solidOffset_, front.y - solidOffset_, context_.layout.depth};
+  }
+
+  void addLine(const Point3D& from, const Point3D& to, int lineType, int order = backmostOrder) const {
+    addAxisLine(context_, axisCode_, from, to, lineType, order);
+  }
+
+  void addLines() const {
+    const auto [from, to] = edge_.span;
+    const int near = edge_.near;
+    addLine(edge_.point(from, near), edge_.point(to, near), axis_.primaryLine);
+    if (!context_.graph.isSolid) return addLine(edge_.point(from, edge_.far), edge_.point(to, edge_.far), axis_.secondaryLine);
+
+    addLine(backPoint(from, near), backPoint(to, near), axis_.primaryLine);
+    addLine(edge_.point(to, near), backPoint(to, near), axis_.primaryLine);
+    if (!edge_.isVertical) addLine(edge_.point(from, near), backPoint(from, near), axis_.primaryLine);
+    addLine(backPoint(from, edge_.far), backPoint(to, edge_.far), axis_.secondaryLine);
+  }
+
+  void addMarksOfScale() {
+    step_ = ruler_->stepLength(edge_.span.from, edge_.span.to);
+    for (const Tick& tick : ruler_->ticks())
+      addMark(roundToPixel(ruler_->tickPosition(tick, edge_.span.from, edge_.span.to)), std::abs(tick.steps), {.tick = tick.value});
+  }
+
+  void addMarksOfCategories() {
+    const Slots centers = PlotFrame(context_).categoryCenters();
+    step_ = centers.step;
+    for (int item = 1; item <= std::ssize(context_.graph.categories); item++) addMark(centers.at(item), item - 1, {.item = item});
+  }
+
+  // Adds what belongs to one tick of the scale or one category. Where its label is skipped, so are its ticks, but not its grid lines.
+  void addMark(int position, int index, const LabelSubject& subject) {
+    const std::vector<int> minorPositions = minorPositionsAfter(position);
+    if (position != edge_.span.from) addGridLine(position, axis_.majorGridLine, majorGridLines_);
+    for (const int minor : minorPositions) addGridLine(minor, axis_.minorGridLine, minorGridLines_);
+    if (index % labelEvery() != 0) return;
+
+    if (step_ == 0 || roomPerLabel() > 0)
+      labels_.push_back({context_.labels.text(labelsTextOf(axisCode_), subject), position, subject.item});
+    if (axis_.majorTick == BGR_TICK_NONE) return;
+    addTick(position, axis_.majorTick, context_.layout.majorTick, majorTicks_);
+    for (const int minor : minorPositions) addTick(minor, axis_.minorTick, context_.layout.minorTick, minorTicks_);
+  }
+
+  // Returns the positions of the minor ticks up to the next major one. Only scales have them, and no more divisions than pixels.
+  std::vector<int> minorPositionsAfter(int major) const {
+    std::vector<int> positions;
+    if (!ruler_) return positions;
+
+    const int divisions = std::min(axis_.minorDivisions, truncateToPixel(std::abs(step_)) + 1);
+    const auto add = [&](double division) {
+      const int position = roundToPixel(major + division * step_ / divisions);
+      if ((edge_.span.to - position) * edge_.span.direction() >= 0) positions.push_back(position);
+    };
+    for (int division = 0; division < divisions; division++) {
+      if (division > 0) add(division);
+      if (axis_.scaleType != BGR_SCALE_LOG10) continue;
+      for (int digit = firstMinorDigit; digit < digitsPerDecade; digit++) add(division + std::log10(digit));
+    }
+    return positions;
+  }
+
+  // A tick is repeated on the origin line of the other axis.
+  void addTick(int position, int style, int length, std::unordered_set<int>& taken) const {
+    if (style == BGR_TICK_NONE || !taken.insert(position).second) return;
+
+    const auto addAt = [&](int across) {
+      const AxisSpan tick = spanOfTick(edge_, across, style, length);
+      addLine(edge_.point(position, tick.from), edge_.point(position, tick.to), BGR_LINE_SOLID, frontOrder);
+    };
+    addAt(edge_.near);
+
+    const Ruler* otherRuler = context_.rulers.of(otherAxisCode());
+    if (!otherRuler || !isVisibleLine(context_.graph.axes[otherAxisCode()].originLine)) return;
+    const AxisSpan other = edgeOfAxis(context_, otherAxisCode()).span;
+    const int origin = otherRuler->baseline(other.from, other.to);
+    if (origin != edge_.near && origin != edge_.far) addAt(origin);
+  }
+
+  // In a 3-D graph, a grid line runs along the wall of its own axis and along the back wall, if they exist.
+  void addGridLine(int position, int lineType, std::unordered_set<int>& taken) const {
+    if (!isVisibleLine(lineType) || !taken.insert(position).second) return;
+
+    const Graph& graph = context_.graph;
+    if (!graph.is3D || isVisibleLine(graph.axes[BGR_SERIES_AXIS].frame))
+      addLine(backPoint(position, edge_.near), backPoint(position, edge_.far), lineType);
+    if (graph.isSolid || (graph.is3D && isVisibleLine(axis_.frame)))
+      addLine(edge_.point(position, edge_.near), backPoint(position, edge_.near), lineType);
+  }
+
+  // Returns the distance between two labels.
+  int roomPerLabel() const {
+    const double step = std::abs(step_) * (context_.graph.is3D ? context_.layout.view.scale() : 1);
+    return roundToPixel((step < 1 ? step : std::round(step)) * labelEvery());
+  }
+
+  void addLabels() {
+    const TextStyle style(context_.graph.texts[labelsTextOf(axisCode_)]);
+    Size largest;
+    for (const PendingLabel& label : labels_) largest = largerOf(largest, style.extent(label.text.text));
+    const AxisLabelPlacer placer(context_, axisCode_, edge_, largest);
+
+    // Slanted labels, and those of a vertical scale, take all the room up to their neighbors. The label of a
+    // single category has no neighbors.
+    const int largestLength = edge_.isVertical ? largest.cy : largest.cx;
+    const bool takesAllRoom = placer.isSlanted() || (edge_.isVertical && ruler_);
+    const int limit = takesAllRoom ? coordinateLimit : truncateToPixel(double(largestLength) * labelEvery());
+    const int room = std::min(step_ == 0 ? edge_.span.length() + largestLength : roomPerLabel(), limit);
+
+    const int objectType = objectTypeOfAxis(axisCode_);
+    for (PendingLabel& label : labels_)
+      placer.add(std::move(label.text), label.position, 0, room,
+                 {ruler_ ? objectType : int{BGR_OBJECT_CATEGORY}, objectType, 0, label.item});
+  }
+
+  // A click on the origin line means the other axis, to which it is parallel.
+  void addOriginLine() const {
+    if (!ruler_ || axis_.dataType != BGR_DATA_NUMBER || axis_.scaleType != BGR_SCALE_LINEAR) return;
+    if (axis_.minimum >= 0 || axis_.maximum <= 0) return;
+
+    const int origin = ruler_->baseline(edge_.span.from, edge_.span.to);
+    addAxisLine(context_, otherAxisCode(), edge_.point(origin, edge_.near), edge_.point(origin, edge_.far), axis_.originLine, frontOrder);
+  }
+
+  const PlotContext& context_;
+  int axisCode_;
+  const Axis& axis_;
+
+  // Null for an axis of categories.
+  const Ruler* ruler_;
+  AxisEdge edge_;
+  int solidOffset_;
+
+  // The distance from one major tick to the next, which is negative on a vertical axis.
+  double step_ = 0;
+  std::vector<PendingLabel> labels_;
+
+  // The positions that have such a line already. An axis may have many more categories than pixels.
+  std::unordered_set<int> majorTicks_;
+  std::unordered_set<int> minorTicks_;
+  std::unordered_set<int> majorGridLines_;
+  std::unordered_set<int> minorGridLines_;
+};
+
+}  // namespace
+
+void addAxis(const PlotContext& context, int axisCode) {
+  if (isVisibleLine(context.graph.axes[axisCode].primaryLine)) AxisPainter(context, axisCode).paint();
+}
+
+}  // namespace vn::graph

@@ -1,0 +1,143 @@
+// Bars and columns: side by side, stacked, and as the boxes of a 3-D graph.
+#include <cmath>
+#include <iterator>
+
+#include "vantile/graph/paint/spacing.h"
+#include "vantile/graph/plots/frame.h"
+#include "vantile/graph/plots/renderers.h"
+#include "vantile/graph/plots/solids.h"
+
+namespace vn::graph {
+namespace {
+
+// A solid bar has three faces with an order each.
+constexpr int ordersPerBar = 3;
+constexpr int ordersPerStackedBar = 4;
+constexpr int firstBarOrder = 75010;
+
+// Turns the places of bars into rectangles.
+class BarGeometry {
+ public:
+  explicit BarGeometry(const PlotContext& context) : context_(context), frame_(context) {
+    const AxisSpan& span = frame_.categories();
+    thickness_ = int(barThickness(context.graph, span.length()));
+    groups_ = {span.from + span.direction() * categoryGap(context.graph, span.length()),
+               span.direction() * categoryStep(context.graph, span.length())};
+  }
+
+  const PlotFrame& frame() const { return frame_; }
+  int thickness() const { return thickness_; }
+
+  // The positions at which the bars of each category begin.
+  const Slots& groups() const { return groups_; }
+
+  // Returns the rectangle of a bar that begins at `start` on the category axis and reaches from one value position to another.
+  Rect rectangle(int start, int from, int to) const {
+    const int end = start + frame_.categories().direction() * thickness_;
+    return frame_.isSideways() ? Rect::spanning({from, start}, {to, end}) : Rect::spanning({start, from}, {end, to});
+  }
+
+  void addFlatBar(const Rect& bar, const Body& body) const {
+    context_.scene.addPolygon({{bar.left, bar.top}, {bar.right, bar.top}, {bar.right, bar.bottom}, {bar.left, bar.bottom}}, {body.fill},
+                              body.hit, {body.order});
+    if (context_.graph.isSolid) addBlockSides(context_.scene, bar, solidOffsetOfThickness(thickness_), frame_.isSideways(), body);
+  }
+
+ private:
+  const PlotContext& context_;
+  PlotFrame frame_;
+  int thickness_ = 0;
+  Slots groups_;
+};
+
+// The positive or the negative values of a category.
+struct Stack {
+  int end = 0;
+  int orderStep = 0;
+  int order = dataOrder;
+  double sum = 0;
+};
+
+Body bodyOfItem(const Graph& graph, int series, int item, int order) {
+  return {itemFill(graph, graph.series[series - 1], item), hitOfItem(series, item), order};
+}
+
+}  // namespace
+
+void addBars(const PlotContext& context) {
+  const Graph& graph = context.graph;
+  const BarGeometry bars(context);
+  const PlotFrame& frame = bars.frame();
+  const double overlap = graph.isSolid ? 0 : graph.overlapPercent / 100.0;
+  const double stepInGroup = frame.categories().direction() * std::ceil((1 - overlap) * bars.thickness());
+  const int overlayCount = leadingOverlayCount(graph);
+  const int baseline = frame.baseline();
+
+  // Flat bars that overlap show the first series in front. A solid bar must cover the side of the one before it.
+  int order = firstBarOrder;
+  for (int number = int(graph.series.size()); number >= 1; number--) {
+    const Series& series = graph.series[number - 1];
+    if (series.isOverlay) continue;
+
+    const Slots starts{bars.groups().first + (number - overlayCount - 1) * stepInGroup, bars.groups().step};
+    for (int position = 1; position <= itemCountOf(series); position++) {
+      const Item* item = visibleItem(series, position);
+      if (!item) continue;
+      bars.addFlatBar(bars.rectangle(starts.at(position), baseline, frame.positionOf(*item)), bodyOfItem(graph, number, position, order));
+      order += graph.isSolid ? ordersPerBar : -ordersPerBar;
+    }
+  }
+}
+
+void addStackedBars(const PlotContext& context) {
+  const Graph& graph = context.graph;
+  const BarGeometry bars(context);
+  const AxisSpan& values = bars.frame().values();
+  const bool isLinear = graph.axes[BGR_VALUE_AXIS].scaleType == BGR_SCALE_LINEAR;
+  const int categoryCount = maxItemCount(graph);
+
+  for (int position = 1; position <= categoryCount; position++) {
+    const int start = truncateToPixel(bars.groups().exact(position));
+    Stack positive{bars.frame().baseline(), -ordersPerStackedBar};
+    Stack negative{bars.frame().baseline(), ordersPerStackedBar};
+    for (int number = 1; number <= std::ssize(graph.series); number++) {
+      const Series& series = graph.series[number - 1];
+      const double value = numberAt(series, position);
+      if (series.isOverlay || value == 0 || (value < 0 && !isLinear)) continue;
+
+      Stack& stack = value < 0 ? negative : positive;
+      stack.sum += value;
+      stack.order += stack.orderStep;
+      const int end = truncateToPixel(context.rulers.values.exactPosition(stack.sum, values.from, values.to));
+      bars.addFlatBar(bars.rectangle(start, stack.end, end), bodyOfItem(graph, number, position, stack.order));
+      stack.end = end;
+    }
+  }
+}
+
+void addBars3D(const PlotContext& context) {
+  const Graph& graph = context.graph;
+  const BarGeometry bars(context);
+  const PlotFrame& frame = bars.frame();
+  const DepthSlots depths = depthSlotsOf(context);
+  const int baseline = frame.baseline();
+
+  int order = dataOrder;
+  int seriesBehind = 0;
+  for (int number = int(graph.series.size()); number >= 1; number--) {
+    const Series& series = graph.series[number - 1];
+    if (series.isOverlay) continue;
+
+    const int front = depths.front(seriesBehind++);
+    for (int visited = 0; visited < itemCountOf(series); visited++) {
+      const int position = frame.isLastCategoryFarthest() ? itemCountOf(series) - visited : visited + 1;
+      const Item* item = visibleItem(series, position);
+      if (!item) continue;
+      addBox(context.scene, bars.rectangle(bars.groups().at(position), baseline, frame.positionOf(*item)),
+             {front, front + depths.thickness}, bodyOfItem(graph, number, position, order));
+      order -= boxFaceCount;
+    }
+  }
+}
+
+}  // namespace vn::graph

@@ -1,0 +1,278 @@
+#include <gtest/gtest.h>
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/draw/bitmap.h"
+#include "platform/draw/dc.h"
+#include "vantile/graph/compose.h"
+#include "vantile/graph/model/data.h"
+#include "vantile/graph/scene/view.h"
+
+namespace vn::graph {
+namespace {
+
+constexpr Size plotTestSize{600, 400};
+const Cell nullItem;
+
+// Returns a graph without texts. Its axes are not drawn.
+Graph bareGraph(int type, const std::vector<std::vector<Cell>>& values) {
+  Graph graph = newGraph(plotTestSize);
+  setType(graph, type);
+  graph.title.clear();
+  graph.legendPosition = BGR_LEGEND_NONE;
+  for (Axis& axis : graph.axes) {
+    axis.title.clear();
+    axis.primaryLine = BGR_LINE_NONE;
+  }
+  for (const std::vector<Cell>& cells : values) {
+    Series& series = *seriesAt(graph, createSeries(graph, std::to_string(graph.series.size())));
+    std::string category = "A";
+    for (const Cell& cell : cells) {
+      insertItem(graph, series, 0, {category, cell});
+      category[0]++;
+    }
+  }
+  return graph;
+}
+
+// The picture of a graph, as shapes and as pixels.
+struct DrawnPlot {
+  explicit DrawnPlot(Graph graph) : picture(compose(graph, plotTestSize, nullptr)), plot(picture.layout.plot) {
+    Dc dc(bitmap);
+    picture.draw(dc, {});
+  }
+
+  // Returns the point at these shares of the plot's width and height, counted from its bottom left corner.
+  Point at(double x, double y) const { return {roundToPixel(plot.left + x * plot.width()), roundToPixel(plot.bottom - y * plot.height())}; }
+
+  // Returns the type, the series and the item that a click on a shape reports.
+  std::vector<int> click(Point point) const {
+    const std::optional<HitInfo> hit = picture.scene.hitTest(point);
+    return hit ? std::vector{hit->clickedType, hit->series, hit->item} : std::vector<int>{};
+  }
+
+  Point project(Point point, double shareOfDepth) const {
+    return roundToPixel(picture.layout.view.project({point.x, point.y, shareOfDepth * picture.layout.depth}));
+  }
+
+  int inkIn(const Rect& rect) const {
+    int count = 0;
+    for (int y = rect.top; y < rect.bottom; y++)
+      for (int x = rect.left; x < rect.right; x++) count += bitmap.getPixel({x, y}) != platform::whiteColor;
+    return count;
+  }
+
+  bool hasInkNear(Point point) const { return inkIn(Rect::spanning(point, point).inflateRect(2, 2)) > 0; }
+
+  Picture picture;
+  Rect plot;
+  platform::Bitmap bitmap{plotTestSize.cx, plotTestSize.cy};
+};
+
+std::vector<int> itemClick(int series, int item) { return {BGR_OBJECT_ITEM, series, item}; }
+const std::vector<int> noClick;
+
+TEST(GraphPlot, ColumnsHaveTheirPlacesAndColors) {
+  const DrawnPlot drawn(bareGraph(BGR_COLUMN, {{30.0, 60.0}, {45.0, 90.0}}));
+  const struct {
+    int series;
+    int item;
+    Point corner;
+  } columns[] = {{1, 1, {111, 266}}, {2, 1, {188, 212}}, {1, 2, {344, 158}}, {2, 2, {421, 51}}};
+  for (const auto& [series, item, corner] : columns) {
+    EXPECT_EQ(drawn.bitmap.getPixel(corner), platform::blackColor);
+    EXPECT_EQ(drawn.bitmap.getPixel({corner.x + 77, 373}), platform::blackColor);
+    EXPECT_EQ(drawn.bitmap.getPixel({corner.x + 1, corner.y + 1}), paletteColor(series));
+    EXPECT_EQ(drawn.bitmap.getPixel({corner.x + 76, 372}), paletteColor(series));
+    EXPECT_EQ(drawn.click({corner.x + 40, corner.y + 5}), itemClick(series, item));
+  }
+  EXPECT_EQ(drawn.click({470, 100}), itemClick(2, 2));
+  EXPECT_EQ(drawn.click({400, 100}), noClick);
+  EXPECT_EQ(drawn.picture.hitTest({26, 200}).value().clickedType, BGR_OBJECT_VALUE_AXIS);
+}
+
+TEST(GraphPlot, BoxesAndSlicesAreHit) {
+  const DrawnPlot boxes(bareGraph(BGR_COLUMN_3D, {{30.0, 60.0}, {45.0, 90.0}}));
+  EXPECT_EQ(boxes.click({210, 270}), itemClick(1, 1));
+  EXPECT_EQ(boxes.click({260, 190}), itemClick(2, 1));
+  EXPECT_EQ(boxes.click({340, 230}), itemClick(1, 2));
+  EXPECT_EQ(boxes.click({380, 130}), itemClick(2, 2));
+
+  // Values that are not positive get no slice.
+  const std::vector<std::vector<Cell>> values{{10.0, -5.0, 30.0, nullItem, 60.0}};
+  const DrawnPlot pie(bareGraph(BGR_PIE, values));
+  EXPECT_EQ(pie.click({320, 120}), itemClick(1, 1));
+  EXPECT_EQ(pie.click({400, 230}), itemClick(1, 3));
+  EXPECT_EQ(pie.click({220, 230}), itemClick(1, 5));
+  EXPECT_EQ(DrawnPlot(bareGraph(BGR_PIE_3D, values)).click({260, 200}), itemClick(1, 5));
+}
+
+TEST(GraphPlot, PiesHaveRingsAndExplodedSlices) {
+  const DrawnPlot rings(bareGraph(BGR_PIE, {{1.0, 1.0}, {1.0, 9.0}}));
+  const auto [x, y] = rings.picture.layout.center;
+  const int radius = rings.picture.layout.pieDiameter / 2;
+  EXPECT_EQ(rings.click({x + radius / 4, y}), itemClick(1, 1));
+  EXPECT_EQ(rings.click({x + radius * 3 / 4, y}), itemClick(2, 2));
+
+  Graph graph = bareGraph(BGR_PIE, {{1.0, 1.0}});
+  changeItemStyle(*itemAt(graph.series[0], 1), [](ItemStyle& style) { style.explodePercent = 100; });
+  const DrawnPlot exploded(graph);
+  const Point center = exploded.picture.layout.center;
+  const int reach = exploded.picture.layout.pieDiameter / 2;
+  EXPECT_EQ(exploded.click({center.x + reach / 4, center.y + 10}), noClick);
+  EXPECT_EQ(exploded.click({center.x + reach - 5, center.y + 10}), itemClick(1, 1));
+  EXPECT_EQ(exploded.click({center.x + reach + 5, center.y + 10}), noClick);
+}
+
+TEST(GraphPlot, PieLabelsStayInsideThePicture) {
+  Graph graph = bareGraph(BGR_PIE, {{1.0, 1.0}});
+  graph.hasBorder = 0;
+  graph.texts[BGR_TEXT_PIE_LABELS].expression = "'A rather long label'";
+  const DrawnPlot drawn(graph);
+  const Rect area = drawn.picture.layout.area;
+  EXPECT_GT(drawn.inkIn({area.right - 20, 0, area.right, plotTestSize.cy}), 0);
+  EXPECT_EQ(drawn.inkIn({area.right + 1, 0, plotTestSize.cx, plotTestSize.cy}), 0);
+}
+
+TEST(GraphPlot, StacksGrowAwayFromTheOrigin) {
+  // The scale reaches from -50 to 100.
+  const std::vector<std::vector<Cell>> values{{40.0}, {-20.0}, {55.0}, {-20.0}};
+  const DrawnPlot columns(bareGraph(BGR_COLUMN_STACKED, values));
+  const DrawnPlot bars(bareGraph(BGR_BAR_STACKED, values));
+  const struct {
+    double value;
+    int series;
+  } cases[] = {{2, 1}, {38, 1}, {42, 3}, {93, 3}, {97, 0}, {-2, 2}, {-22, 4}, {-42, 0}};
+  for (const auto& [value, series] : cases) {
+    const double share = (value + 50) / 150;
+    EXPECT_EQ(columns.click(columns.at(0.5, share)), series ? itemClick(series, 1) : noClick) << value;
+    EXPECT_EQ(bars.click(bars.at(share, 0.5)), series ? itemClick(series, 1) : noClick) << value;
+  }
+}
+
+TEST(GraphPlot, BoxesStayAtTheirCategoriesFromEverySide) {
+  for (const int type : {BGR_COLUMN_3D, BGR_BAR_3D}) {
+    for (const int angle : {-10, 10}) {
+      // The series is shorter than the list of categories.
+      Graph graph = bareGraph(type, {{90.0, 90.0, 90.0}});
+      graph.series[0].items.pop_back();
+      graph.rotation = angle;
+      graph.elevation = -angle;
+      const DrawnPlot drawn(graph);
+      for (const int item : {1, 2}) {
+        const double category = (2 * item - 0.5) / 7;
+        const Point front = type == BGR_BAR_3D ? drawn.at(0.5, category) : drawn.at(category, 0.5);
+        EXPECT_EQ(drawn.click(drawn.project(front, 1.0 / 3)), itemClick(1, item)) << type << " at " << angle;
+      }
+    }
+  }
+}
+
+TEST(GraphPlot, NullItemsAreBridgedByLinesAndBreakAreasAndRibbons) {
+  const std::vector<std::vector<Cell>> values{{60.0, 60.0, nullItem, 60.0, 90.0}};
+  const DrawnPlot line(bareGraph(BGR_LINE, values));
+  EXPECT_TRUE(line.hasInkNear(line.at(0.5, 2.0 / 3)));
+  EXPECT_EQ(line.click(line.at(0.75, 2.0 / 3)), itemClick(1, 4));
+
+  const std::vector<int> band{BGR_OBJECT_SERIES, 1, 0};
+  const DrawnPlot area(bareGraph(BGR_AREA, values));
+  EXPECT_EQ(area.click(area.at(0.1, 0.3)), band);
+  EXPECT_EQ(area.click(area.at(0.25, 0.3)), itemClick(1, 2));
+  EXPECT_FALSE(area.hasInkNear(area.at(0.6, 0.3)));
+
+  const DrawnPlot ribbon(bareGraph(BGR_LINE_3D, values));
+  EXPECT_EQ(ribbon.click(ribbon.project(ribbon.at(0.12, 2.0 / 3), 0.5)), (std::vector<int>{BGR_OBJECT_SERIES, 1, -1}));
+  EXPECT_EQ(ribbon.click(ribbon.project(ribbon.at(0.5, 2.0 / 3), 0.5)), noClick);
+}
+
+TEST(GraphPlot, SolidAreaIsSplitAtTheBaseline) {
+  const DrawnPlot drawn(bareGraph(BGR_AREA_3D, {{100.0, -100.0}}));
+  for (const Point front : {drawn.at(0.3, 0.6), drawn.at(0.7, 0.4)})
+    EXPECT_EQ(drawn.bitmap.getPixel(drawn.project(front, 1.0 / 3)), paletteColor(1));
+  EXPECT_EQ(drawn.click(drawn.project(drawn.at(0.3, 0.3), 1.0 / 3)), noClick);
+}
+
+TEST(GraphPlot, OverlaysRunThroughTheMiddleOfTheBars) {
+  for (const int type : {BGR_COLUMN, BGR_BAR}) {
+    Graph graph = bareGraph(type, {{30.0, 30.0}, {90.0, 90.0}});
+    setOverlay(graph, 1, /*isOverlay=*/true);
+    graph.series[0].marker = BGR_MARKER_SOLID_BOX;
+    graph.series[0].lineType = BGR_LINE_SOLID;
+    const DrawnPlot drawn(graph);
+    const auto at = [&](double category, double value) { return type == BGR_BAR ? drawn.at(value, category) : drawn.at(category, value); };
+    EXPECT_EQ(drawn.click(at(0.7, 1.0 / 3)), itemClick(1, 2)) << type;
+    EXPECT_EQ(drawn.click(at(0.7, 0.2)), itemClick(2, 2)) << type;
+    EXPECT_EQ(drawn.click(at(0.5, 1.0 / 3)), (std::vector<int>{BGR_OBJECT_SERIES, 1, -1})) << type;
+  }
+}
+
+TEST(GraphPlot, ScatterPointsLieOnTwoScales) {
+  Graph graph = bareGraph(BGR_SCATTER, {});
+  Series& series = *seriesAt(graph, createSeries(graph, "points"));
+  insertItem(graph, series, 0, {30.0, 90.0});
+  insertItem(graph, series, 0, {90.0, 30.0});
+  graph.axes[BGR_CATEGORY_AXIS].dropLines = BGR_LINE_SOLID;
+  const DrawnPlot drawn(graph);
+  EXPECT_EQ(drawn.click(drawn.at(1, 1.0 / 3)), itemClick(1, 2));
+  EXPECT_EQ(drawn.click(drawn.at(1.0 / 3, 0.5)), itemClick(1, 1));
+  EXPECT_EQ(drawn.click(drawn.at(2.0 / 3, 2.0 / 3)), noClick);
+}
+
+TEST(GraphAxes, TicksAndGridLinesOfALogarithmicScale) {
+  Graph graph = bareGraph(BGR_COLUMN, {{1.0, nullItem, 1000.0}});
+  Axis& axis = graph.axes[BGR_VALUE_AXIS];
+  axis.primaryLine = axis.majorGridLine = BGR_LINE_SOLID;
+  axis.scaleType = BGR_SCALE_LOG10;
+  axis.minorTick = BGR_TICK_INSIDE;
+  axis.minorDivisions = 1;
+  const DrawnPlot drawn(graph);
+  const auto [left, top, right, bottom] = drawn.plot;
+  EXPECT_EQ(drawn.inkIn({left - 3, top, left - 2, bottom + 1}), 4);
+  EXPECT_EQ(drawn.inkIn({left + 50, top, left + 51, bottom}), 3);
+  EXPECT_EQ(drawn.inkIn({left + 1, top, left + 2, bottom}), 3 + 3 * 8);
+}
+
+TEST(GraphAxes, CrowdedLabelsAreDrawnOnlyIfMostAreSkipped) {
+  Graph graph = bareGraph(BGR_LINE, {{1.0}});
+  graph.categories.assign(2000, std::string("label"));
+  Axis& axis = graph.axes[BGR_CATEGORY_AXIS];
+  axis.primaryLine = BGR_LINE_SOLID;
+  const auto inkOfLabels = [](const DrawnPlot& drawn) {
+    Rect band = drawn.picture.layout.horizontalLabels;
+    band.top += drawn.picture.layout.labelGap();
+    return drawn.inkIn(band);
+  };
+  EXPECT_EQ(inkOfLabels(DrawnPlot(graph)), 0);
+
+  axis.labelEveryN = 500;
+  const DrawnPlot drawn(graph);
+  EXPECT_GT(inkOfLabels(drawn), 0);
+  EXPECT_EQ(drawn.click({drawn.at(0.5, 0).x, drawn.plot.bottom + 15}), (std::vector<int>{BGR_OBJECT_CATEGORY, 0, 1001}));
+}
+
+TEST(GraphAxes, RotatedLabelsAreNotCut) {
+  for (const int type : {BGR_COLUMN, BGR_BAR}) {
+    const auto inkOfLabels = [&](int angle) {
+      Graph graph = bareGraph(type, {{nullItem, nullItem, nullItem}});
+      graph.categories = {std::string(), std::string("Hamburg"), std::string()};
+      graph.hasBorder = 0;
+      graph.axes[BGR_CATEGORY_AXIS].primaryLine = BGR_LINE_SOLID;
+      graph.texts[BGR_TEXT_CATEGORY_LABELS].font.escapement = angle;
+      const DrawnPlot drawn(graph);
+
+      // The darkness of a text, unlike the number of its pixels, hardly depends on its angle.
+      const Rect band = type == BGR_BAR ? Rect{0, 0, drawn.plot.left, 400} : Rect{0, drawn.plot.bottom + 1, 600, 400};
+      double darkness = 0;
+      for (int y = band.top; y < band.bottom; y++)
+        for (int x = band.left; x < band.right; x++) darkness += 0xFF - (drawn.bitmap.getPixel({x, y}) & 0xFF);
+      return darkness;
+    };
+    const double upright = inkOfLabels(900);
+    for (const int angle : {300, 450, 600, 2700, 3000, 3150}) EXPECT_NEAR(inkOfLabels(angle) / upright, 1, 0.1) << type << " at " << angle;
+  }
+}
+
+}  // namespace
+}  // namespace vn::graph

@@ -1,0 +1,69 @@
+#pragma once
+// Measuring, placing and drawing the texts of a graph. A text may have several lines and may be rotated by any angle. Every function that
+// takes a text expands its escapes itself, so pass it as Labels returned it.
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "hostapi/formats/displayformat.h"
+#include "platform/draw/font.h"
+#include "vantile/graph/model/graph.h"
+
+namespace vn::graph {
+
+// Angles count counterclockwise in tenths of a degree.
+constexpr int quarterTurn = 900;
+constexpr int halfTurn = 2 * quarterTurn;
+constexpr int fullTurn = 4 * quarterTurn;
+
+// Replaces "~n", "~t" and their like, and "~065", "~h41" and "~o101", by the bytes that they stand for. A zero byte ends the text.
+std::string expandEscapes(std::string_view text);
+
+// A TextFormat whose font has been looked up. It is cheap to copy, and does not follow later changes of the format.
+class TextStyle {
+ public:
+  explicit TextStyle(const TextFormat& format);
+
+  // Returns a copy that draws another point of each line at the given position. Measuring and anchorIn() are not affected.
+  TextStyle placedBy(int alignment, VerticalAnchor anchor) const;
+
+  // From 0 to fullTurn - 1.
+  int angle() const { return angle_; }
+  int alignment() const { return alignment_; }
+  int lineHeight() const;
+
+  // These return the size of the text before its rotation, and that of its bounding box afterwards. An empty text has the size 0.
+  Size unrotatedExtent(std::string_view text) const;
+  Size extent(std::string_view text) const;
+
+  // Returns the position at which the text is centered vertically in the box and aligned as its format says.
+  Point anchorIn(const Rect& box, std::string_view text) const;
+
+  // Returns the bounding box of the text at a position; this is the inverse of anchorIn().
+  Rect boundsAt(Point position, std::string_view text) const;
+
+  // Draws the lines up to the first empty one. Each is cut to the characters that fit into `box`, unless that has no width.
+  void draw(Dc& dc, Point position, const vm::FormattedValue& text, const Rect& box = {}) const;
+
+ private:
+  // Returns the position of the line that is `lineCount` lines further down.
+  Point linesBelow(Point position, int lineCount) const;
+  int availableLength(Point position, const Rect& box) const;
+  std::string_view cutToLength(std::string_view line, int length) const;
+
+  Font font_;
+  ColorCode color_;
+  ColorCode background_;
+  int angle_;
+  int alignment_;
+  VerticalAnchor anchor_;
+
+  // The TA_ flags.
+  unsigned placement_;
+};
+
+// Returns the smallest size that contains both.
+Size largerOf(Size a, Size b);
+
+}  // namespace vn::graph

@@ -1,0 +1,94 @@
+#include "vantile/host/fullstate.h"
+
+#include <algorithm>
+#include <memory>
+#include <utility>
+
+#include "include/kqvne80.h"
+#include "vantile/children/child.h"
+#include "vantile/rows/database/connection.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/rows/transfer/changeblob.h"
+#include "vantile/storage/definitions.h"
+#include "vantile/storage/savedrows.h"
+#include "vantile/storage/single.h"
+#include "vantile/storage/whole.h"
+#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/entervantile.h"
+#include "vantile/window/lifecycle.h"
+#include "vantile/window/scrolling/scroll.h"
+
+namespace vn {
+
+namespace {
+
+std::unique_ptr<VnInstance> loadFullState(std::string_view blob, vm::HostContext* host) {
+  std::optional<Storage> storage = readSingle(blob);
+  if (!storage) return nullptr;
+
+  const auto root = std::make_shared<Storage>(std::move(*storage));
+  std::unique_ptr<VnInstance> vantile = takeDefinition(root, host);
+  if (!vantile || !takeRows(root, *vantile, RowState::kept)) return nullptr;
+
+  // The saved rows already include those that the definition's data statement once supplied.
+  if (vantile->table) vantile->table->data.clear();
+  return vantile;
+}
+
+// A child belongs to its parent and not to its window.
+bool canBeReplaced(VnInstance& vantile) { return !childLinkOf(vantile) && !connectionOf(primaryVantile(vantile)).isUpdating(); }
+
+bool haveSameColumns(const VnInstance& a, const VnInstance& b) {
+  if (!a.table || !b.table) return !a.table && !b.table;
+
+  const auto typeOf = [](const VnColumn& column) { return column.type.type; };
+  return std::ranges::equal(a.table->columns, b.table->columns, areTypesInterchangeable, typeOf, typeOf);
+}
+
+VnFullStateResult compareLayouts(const VnInstance* old, const VnInstance& fresh) {
+  if (!old) return VNFS_NEWVANTILE;
+  if (old->processing != fresh.processing) return fresh.processing == compositeStyle ? VNFS_NEWVANTILE : VNFS_OTHERLAYOUT;
+  return haveSameColumns(*old, fresh) ? VNFS_SAMELAYOUT : VNFS_OTHERLAYOUT;
+}
+
+// Where the user is in a window.
+struct UserPosition {
+  long row;
+  int column;
+  ScrollPosition scroll;
+};
+
+UserPosition userPositionIn(VnInstance& vantile) { return {currentRow(vantile), currentCell(vantile).column(), scrollPositionOf(vantile)}; }
+
+void restoreUserPosition(VnInstance& vantile, const UserPosition& position) {
+  const std::vector<VnColumnObject*> objects = vantile.columnObjects();
+  const auto object = std::ranges::find(objects, position.column, [](const VnColumnObject* each) { return each->column.value; });
+  if (position.row != noRow && position.row < viewOf(vantile).rowCount())
+    moveToRow(vantile, position.row, object == objects.end() ? nullptr : *object);
+  scrollTo(vantile, position.scroll);
+}
+
+}  // namespace
+
+std::optional<std::string> getFullState(VnInstance& vantile) {
+  Storage storage;
+  if (!putWhole(storage, vantile, RowState::kept)) return std::nullopt;
+  return writeSingle(storage, "", RootKind::memory);
+}
+
+int setFullState(Window window, std::string_view blob) {
+  std::unique_ptr<VnInstance> fresh = loadFullState(blob, instanceOf(window) ? instanceOf(window)->host : nullptr);
+
+  // Loading may have called the host, so the window is looked at again.
+  VnInstance* const old = instanceOf(window);
+  if (!fresh || (old && !canBeReplaced(*old))) return VNE_FAILED;
+
+  const VnFullStateResult result = compareLayouts(old, *fresh);
+  const std::optional<UserPosition> position = result == VNFS_SAMELAYOUT ? std::optional(userPositionIn(*old)) : std::nullopt;
+  if (!replaceVantile(window, std::move(fresh))) return VNE_FAILED;
+
+  if (position) enterVantile(window, [&](VnInstance& vantile) { restoreUserPosition(vantile, *position); });
+  return result;
+}
+
+}  // namespace vn

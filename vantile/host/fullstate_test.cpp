@@ -1,0 +1,117 @@
+#include "vantile/host/fullstate.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdint>
+#include <random>
+#include <string>
+
+#include "vantile/host/testing/scriptcalls.h"
+#include "vantile/window/entervantile.h"
+#include "vantile/window/testing/testtable.h"
+#include "vantile/window/testing/windowfixture.h"
+
+namespace vn {
+namespace {
+
+struct FullState : testing::Test {
+  static std::string definition() {
+    return TestTable{.columns = {{.name = "id", .column = "key=yes update=yes"}, {.name = "amount", .column = "update=yes"}},
+                     .table = "retrieve='select id, amount from numbers' update='numbers' updatewhere=1"}
+        .definition();
+  }
+
+  static std::string takeBlob(VmFunction method, VnWindow window) {
+    const MethodCall call(method, window, {nullValue(VMT_BLOB)});
+    const VmValue& blob = call.value(1);
+    EXPECT_EQ(call.outcome(), std::to_string(blob.size));
+    return blob.isNull ? "" : std::string(blob.bytes, blob.size);
+  }
+
+  static std::string giveBlob(VmFunction method, VnWindow window, const std::string& blob) {
+    VmValue value = textValue(blob.data(), VMT_BLOB);
+    value.size = blob.size();
+    return MethodCall(method, window, {value}).outcome();
+  }
+
+  static VnWindow openWindow(const char* syntax) {
+    return vnCreateWindow(0, "", platform::WS_POPUP, 0, 0, 200, 100, 0, 0, 0, vnCompile(syntax, nullptr, nullptr, 0));
+  }
+
+  FullState() {
+    vnSetTrans(server, database.connection());
+    EXPECT_EQ(vnRetrieve(server, 0, nullptr), 20);
+  }
+
+  const std::int32_t newAmount = 77;
+  const NumbersDatabase database{20};
+  WindowFixture serverFixture{definition(), {400, 101}};
+  const VnWindow server = serverFixture.window.id();
+};
+
+TEST_F(FullState, ClientGetsEverythingAndSendsItsChangesBack) {
+  const VnWindow client = openWindow("release 8; table(column=(type=char(1) dbname='other'))");
+  ASSERT_EQ(giveBlob(VN_SetFullState, client, takeBlob(VN_GetFullState, server)), "2");
+  ASSERT_EQ(vnSendMessage(client, VNM_ROWCOUNT, 0, 0), 20);
+
+  ASSERT_EQ(vnSetItemLong(client, 3, 2, &newAmount), VN_DONE);
+  ASSERT_EQ(giveBlob(VN_SetChanges, server, takeBlob(VN_GetChanges, client)), "0");
+  EXPECT_EQ(vnSendMessage(server, VNM_ROWCOUNT, 0, 0), 20);
+  ASSERT_EQ(vnSendMessage(server, VNM_UPDATE, 0, 0), VN_OK);
+
+  ASSERT_EQ(giveBlob(VN_SetChanges, client, takeBlob(VN_GetChanges, server)), "0");
+  EXPECT_EQ(vnSendMessage(client, VNM_MODIFIEDCOUNT, 0, 0), 0);
+  const MethodCall nothing(VN_GetChanges, client, {nullValue(VMT_BLOB)});
+  EXPECT_EQ(nothing.outcome(), "-1");
+  EXPECT_TRUE(nothing.value(1).isNull);
+  vmDestroyWindow(client);
+}
+
+TEST_F(FullState, SameLayoutKeepsPositionAndConnection) {
+  const std::string state = takeBlob(VN_GetFullState, server);
+  vnSendMessage(server, VNM_SCROLLTOROW, 0, 15);
+  ASSERT_EQ(vnSetItemLong(server, 15, 2, &newAmount), VN_DONE);
+  const auto firstRow = [&] { return MethodCall(VN_Describe, server, {textValue("vantile.firstrowonpage")}).outcome(); };
+  const std::string firstRowBefore = firstRow();
+  const std::size_t childCount = serverFixture.window.children().size();
+
+  ASSERT_EQ(giveBlob(VN_SetFullState, server, state), "1");
+  EXPECT_EQ(vnSendMessage(server, VNM_MODIFIEDCOUNT, 0, 0), 0);
+  EXPECT_EQ(vnSendMessage(server, VNM_GETROW, 0, 0), 15);
+  EXPECT_EQ(firstRow(), firstRowBefore);
+  EXPECT_EQ(serverFixture.window.children().size(), childCount);
+  EXPECT_EQ(vnRetrieve(server, 0, nullptr), 20);
+}
+
+TEST_F(FullState, EmptyWindowAndCompositeCountAsNew) {
+  const Window bare = platform::createWindow({.className = "kqvn80", .style = platform::WS_POPUP});
+  const VnWindow composite = openWindow("release 8; vantile(processing=5)");
+  const std::string state = takeBlob(VN_GetFullState, server);
+
+  EXPECT_EQ(giveBlob(VN_SetFullState, bare.id(), state), "3");
+  EXPECT_EQ(vnSendMessage(bare.id(), VNM_ROWCOUNT, 0, 0), 20);
+  EXPECT_EQ(giveBlob(VN_SetFullState, server, takeBlob(VN_GetFullState, composite)), "3");
+  bare.destroyWindow();
+  EXPECT_EQ(giveBlob(VN_SetFullState, bare.id(), state), "-1");
+  vmDestroyWindow(composite);
+}
+
+TEST_F(FullState, DamagedStateIsTakenWholeOrNotAtAll) {
+  const std::string state = takeBlob(VN_GetFullState, server);
+  const Window window(server);
+  const VnInstance* current = instanceOf(window);
+  for (std::size_t size = 0; size < state.size(); size++) ASSERT_EQ(setFullState(window, state.substr(0, size)), VNE_FAILED) << size;
+
+  std::mt19937 random(1);
+  for (int run = 0; run < 10000; run++) {
+    std::string damaged = state;
+    damaged[random() % state.size()] = char(random());
+    if (setFullState(window, damaged) == VNE_FAILED) {
+      ASSERT_EQ(instanceOf(window), current) << run;
+    }
+    current = instanceOf(window);
+  }
+}
+
+}  // namespace
+}  // namespace vn

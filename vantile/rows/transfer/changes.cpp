@@ -1,0 +1,197 @@
+#include "vantile/rows/transfer/changes.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "vantile/rows/database/connection.h"
+#include "vantile/rows/operations.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/rows/transfer/changeblob.h"
+
+namespace vn {
+
+namespace {
+
+std::span<const VnColumn> columnsOf(const VnInstance& vantile) {
+  return vantile.table ? std::span(vantile.table->columns) : std::span<const VnColumn>();
+}
+
+bool wasSent(const ChangedRow& row) { return row.state.flags & Row::sent; }
+
+// ---- Sending ----
+
+ChangedRow describeRow(const Rows& rows, const Row& row) {
+  ChangedRow changed{rows.stateOf(row)};
+  if (wasSent(changed)) return changed;
+
+  for (int column = 1; column <= rows.columnCount(); column++) {
+    changed.values.push_back(row.cells()[column]);
+    changed.originals.push_back(rows.isChanged(row, column) ? std::optional(rows.original(row, column)) : std::nullopt);
+  }
+  return changed;
+}
+
+ChangeSet collectChangedRows(const Rows& rows) {
+  ChangeSet changes;
+  for (const Rows::State& state : rows.sentDeletions()) changes.sections[Rows::deleted].push_back({state});
+  for (const Rows::Buffer buffer : Rows::allBuffers) {
+    for (long index = 0; index < rows.count(buffer); index++) {
+      const Row& row = rows.row(index, buffer);
+      if (statusWordOf(row.flags()) != 0) changes.sections[buffer].push_back(describeRow(rows, row));
+    }
+  }
+  return changes;
+}
+
+bool hasSentRowInDeleteBuffer(const Rows& rows) {
+  for (long index = 0; index < rows.count(Rows::deleted); index++)
+    if (rows.row(index, Rows::deleted).hasFlag(Row::sent)) return true;
+  return false;
+}
+
+// ---- Receiving ----
+
+// Stores the rows of a blob that come with values, one section at a time.
+class ChangeReceiver {
+ public:
+  // `sourceIndexes` says where each source of the blob stands among those of `rows`.
+  ChangeReceiver(Rows& rows, std::span<const VnColumn> columns, std::vector<unsigned> sourceIndexes)
+      : rows_(rows), columns_(columns), sourceIndexes_(std::move(sourceIndexes)), lastOldId_(rows.lastId()) {}
+
+  void receive(std::span<ChangedRow> section, Rows::Buffer buffer) {
+    if (section.empty()) return;
+
+    std::unordered_map<Key, std::optional<Rows::Position>> positions;
+    for (const ChangedRow& row : section) positions[keyOf(row)];
+    findRows(positions);
+
+    // New rows begin at the end of the primary buffer.
+    const long oldCount = rows_.count(buffer);
+    std::unordered_set<Key> movingKeys;
+    std::vector<Rows::Position> moving;
+    for (ChangedRow& row : section) {
+      std::optional<Rows::Position>& position = positions[keyOf(row)];
+      if (!position) position = appendRow(row);
+      store(row, *position);
+      if (position->buffer != buffer && movingKeys.insert(keyOf(row)).second) moving.push_back(*position);
+    }
+
+    // Each row that moves goes in front of those that have moved before it.
+    std::ranges::reverse(moving);
+    rows_.gather(moving, buffer, oldCount);
+  }
+
+ private:
+  // A RowOrigin as one number.
+  using Key = std::uint64_t;
+  static Key keyOf(RowOrigin origin) { return Key(origin.source) << 32 | origin.id; }
+
+  Key keyOf(const ChangedRow& row) const {
+    const unsigned source = sourceIndexes_[row.state.origin.source];
+    return keyOf(RowOrigin{source, source == ownSource ? row.state.origin.id : row.state.id});
+  }
+
+  void findRows(std::unordered_map<Key, std::optional<Rows::Position>>& positions) const {
+    for (const Rows::Buffer buffer : Rows::allBuffers) {
+      for (long index = 0; index < rows_.count(buffer); index++) {
+        // A row that this blob has added has an id of which the partner knows nothing.
+        const Row& row = rows_.row(index, buffer);
+        if (row.id() > lastOldId_) continue;
+        if (const auto wanted = positions.find(keyOf(rows_.origin(row))); wanted != positions.end()) wanted->second = {buffer, index};
+      }
+    }
+  }
+
+  Rows::Position appendRow(const ChangedRow& row) {
+    const RowOrigin origin{sourceIndexes_[row.state.origin.source], row.state.origin.id};
+    rows_.restore(Rows::primary, std::vector<Cell>(columns_.size()), {.id = rows_.lastId() + 1, .origin = origin});
+    return {Rows::primary, rows_.count() - 1};
+  }
+
+  void store(ChangedRow& row, const Rows::Position& position) {
+    const Cell* const oldCells = rows_.row(position.index, position.buffer).cells();
+    for (std::size_t index = 0; index < columns_.size(); index++) {
+      const VnValueType type = columns_[index].type.type;
+      if (type != VnValueType::timestamp && type != VnValueType::blob) continue;
+      row.values[index] = oldCells[index + 1];
+      row.originals[index].reset();
+    }
+
+    rows_.replace(position, row.values, row.state.flags);
+    const bool hasOriginals = std::ranges::any_of(row.originals, [](const std::optional<Cell>& original) { return original.has_value(); });
+    if (hasOriginals) rows_.restoreOriginals(position.index, row.originals, position.buffer);
+  }
+
+  Rows& rows_;
+  const std::span<const VnColumn> columns_;
+  const std::vector<unsigned> sourceIndexes_;
+  const RowId lastOldId_;
+};
+
+}  // namespace
+
+long getChanges(VnInstance& vantile, std::string& blob) {
+  VnInstance& primary = primaryVantile(vantile);
+  Rows& rows = *viewOf(primary).rows;
+
+  // A running update needs its marks on the rows, and may still fail.
+  if (connectionOf(primary).isUpdating()) return VNE_BADARGUMENT;
+
+  ChangeSet changes = collectChangedRows(rows);
+  if (std::ranges::all_of(changes.sections, &std::vector<ChangedRow>::empty)) return VNC_NOTCHANGES;
+
+  ChangeSources sources = rows.sourcesWithOwn();
+  changes.sources = reportChanges(sources);
+  std::optional<std::string> bytes = writeChangeBlob(changes, columnsOf(primary));
+  if (!bytes) return VNE_STORAGE;
+  rows.sources() = std::move(sources);
+  blob = std::move(*bytes);
+
+  // An update that has not reset the flags leaves its deleted rows in their buffer. Now that the partner drops them, they go here too.
+  const bool acceptsSentRows = hasSentRowInDeleteBuffer(rows);
+  if (acceptsSentRows) rows.acceptSentChanges();
+  rows.forgetSentMarks();
+  if (acceptsSentRows) notifyRowsListeners(vantile, &RowsListener::changesAccepted);
+  return long(blob.size());
+}
+
+int setChanges(VnInstance& vantile, std::string_view blob) {
+  VnInstance& primary = primaryVantile(vantile);
+  Rows& rows = *viewOf(primary).rows;
+  if (connectionOf(primary).isUpdating()) return VNE_BADARGUMENT;
+
+  auto result = readChangeBlob(blob, columnsOf(primary));
+  if (const int* failure = std::get_if<int>(&result)) return *failure;
+  if (!primary.table) return VNC_COLUMNSDIFFER;
+  ChangeSet& changes = std::get<ChangeSet>(result);
+
+  ChangeSources sources = rows.sourcesWithOwn();
+  std::optional<std::vector<unsigned>> sourceIndexes = mergeSources(sources, changes.sources);
+  if (!sourceIndexes) return VNC_OUTOFSTEP;
+  rows.sources() = std::move(sources);
+
+  // A sent row means that the partner has saved what it got from here. Rows that it has changed since then arrive afterwards, so that they
+  // keep their marks.
+  std::size_t sentCount = 0;
+  for (std::vector<ChangedRow>& section : changes.sections) sentCount += std::erase_if(section, wasSent);
+  if (sentCount > 0) rows.acceptChanges();
+
+  ChangeReceiver receiver(rows, columnsOf(primary), std::move(*sourceIndexes));
+  for (const Rows::Buffer buffer : Rows::allBuffers) receiver.receive(changes.sections[buffer], buffer);
+  arrangeLoadedRows(vantile);
+  return VN_OK;
+}
+
+std::string getStateStatus(VnInstance& vantile) {
+  Rows& rows = *viewOf(vantile).rows;
+  rows.sources() = rows.sourcesWithOwn();
+  return writeStateStatusBlob(reportChanges(rows.sources()));
+}
+
+}  // namespace vn
