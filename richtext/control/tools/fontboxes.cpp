@@ -1,10 +1,11 @@
 #include "richtext/control/tools/fontboxes.h"
 
-#include <cstdlib>
 #include <string>
 
 #include "platform/controls/controls.h"
 #include "platform/window/input.h"
+#include "richtext/control/dialogs/kit.h"
+#include "richtext/control/dialogs/localtext.h"
 
 namespace richtext::control {
 namespace {
@@ -57,7 +58,7 @@ bool isBrowsingByKeys() { return getKeyState(VK_UP) < 0 || getKeyState(VK_DOWN) 
 
 int FontBoxes::create() {
   const int sizeBoxLeft = iconBarGap + faceBoxWidth + iconBarGap;
-  faceBox_ = createFontBox(bar_, faceBoxId, iconBarGap, faceBoxWidth, CBS_OWNERDRAWFIXED | CBS_HASSTRINGS, faceEditProc);
+  faceBox_ = createFontBox(bar_, faceBoxId, iconBarGap, faceBoxWidth, CBS_OWNERDRAWFIXED, faceEditProc);
   sizeBox_ = createFontBox(bar_, sizeBoxId, sizeBoxLeft, sizeBoxWidth, 0, sizeEditProc);
   faceBox_.sendMessage(CB_LIMITTEXT, maxFaceNameLength);
   listFonts();

@@ -19,6 +19,8 @@ namespace {
 
 using namespace platform;
 
+constexpr int faceListWidth = 160;
+
 // What each button of a group stands for.
 constexpr int styleValues[] = {bold, italic, underline, strikeOut};
 constexpr int baselineValues[] = {superscript, subscript};
@@ -112,6 +114,9 @@ Param IconBar::handleMessage(unsigned message, Param wParam, Param lParam) {
       paint(painting.dc);
       return 0;
     }
+    case WM_MEASUREITEM:
+      object<MeasureItem>(lParam).width = faceListWidth;
+      return 1;
     case WM_DRAWITEM:
       boxes_.drawItem(object<DrawItem>(lParam));
       return 1;
