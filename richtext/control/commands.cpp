@@ -5,6 +5,8 @@
 
 #include "platform/controls/filedialog.h"
 #include "platform/window/input.h"
+#include "richtext/control/barcommands.h"
+#include "richtext/control/bars.h"
 #include "richtext/control/dispatch.h"
 #include "richtext/control/verbs/editing.h"
 #include "richtext/control/verbs/files.h"
@@ -72,6 +74,7 @@ void engineMessageKey(Control& control) {
 void toggleMarks(Control& control) {
   for (const Switch& mark : {msg::showsTabs, msg::showsMarks, msg::showsSpaces})
     send(control.engine, mark.set, !send(control.engine, mark.isOn));
+  refreshBars(control);
 }
 
 enum ShortcutCondition { always = 0, needsShift = 1, notInDesign = 2, changesText = 4 };
@@ -92,12 +95,15 @@ constexpr Shortcut shortcuts[] = {
     {'A', always, engineMessageKey<msg::selectAll.number>},
     {'B', changesText, toggleStyleKey<bold>},
     {'C', notInDesign, engineMessageKey<platform::WM_COPY>},
+    {'D', changesText | notInDesign, editFont},
+    {'D', changesText | needsShift, editFont},
     {'E', changesText, alignKey<Alignment::centered>},
     {'I', changesText, toggleStyleKey<italic>},
     {'J', changesText, alignKey<Alignment::justified>},
     {'K', changesText, toggleStyleKey<strikeOut>},
     {'L', changesText, alignKey<Alignment::left>},
     {'R', changesText, alignKey<Alignment::right>},
+    {'S', changesText | needsShift, editParagraph},
     {'U', changesText, toggleStyleKey<underline>},
     {'V', changesText | notInDesign, engineMessageKey<platform::WM_PASTE>},
     {'X', changesText | notInDesign, engineMessageKey<platform::WM_CUT>},

@@ -97,7 +97,8 @@ void FontDialog::drawItem(const DrawItem& entry) { entry.controlId == colorListI
 
 void FontDialog::listSizes() {
   const std::string name = dialog.getDlgItemText(faceId);
-  if (const FontFace* const face = lists_.findFace(name)) record_.isScreenFont = face->isScreenFont;
+  const FontFace* const face = lists_.findFace(name);
+  record_.isScreenFont = face && face->isScreenFont;
   lists_.listSizes(name);
   fillSizeBox(item(sizeId), lists_);
 }

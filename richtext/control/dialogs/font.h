@@ -9,7 +9,7 @@ struct FontDialogRecord {
   // With a size of 0 or without a face name, the dialog starts with the first face in its first size.
   FontDescription description{};
 
-  // Only the screen has the chosen face, so its height is in screen pixels.
+  // On return this says that only the screen has the chosen face, so its height is in screen pixels.
   bool isScreenFont = false;
 
   // The state of the check box "Screen fonts".

@@ -7,6 +7,7 @@
 #include <iterator>
 #include <optional>
 
+#include "hostapi/lists/stylelists.h"
 #include "mbcs/mbcs.h"
 #include "richtext/control/dialogs/kit.h"
 #include "richtext/control/dialogs/localtext.h"
@@ -17,7 +18,6 @@ namespace {
 
 using namespace platform;
 
-constexpr int standardPointSizes[] = {8, 9, 10, 11, 12, 14, 16, 18, 20, 22, 24, 26, 28, 36, 48, 72};
 constexpr int quartersInPoint = 4;
 constexpr int quarterPointsPerInch = 288;
 
@@ -87,7 +87,7 @@ std::vector<int> FontLists::offeredSizes() const {
   if (!sizes_.empty() && sizes_.front().face.type & rasterFont) {
     for (const FaceSize& listed : sizes_) sizes.push_back(listed.size);
   } else {
-    for (const int points : standardPointSizes) sizes.push_back(points * quartersInPoint);
+    for (const int points : vm::standardFontSizes) sizes.push_back(points * quartersInPoint);
   }
   return sizes;
 }

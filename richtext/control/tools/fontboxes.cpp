@@ -6,6 +6,7 @@
 #include "platform/window/input.h"
 #include "richtext/control/dialogs/kit.h"
 #include "richtext/control/dialogs/localtext.h"
+#include "richtext/model/fonts.h"
 
 namespace richtext::control {
 namespace {
@@ -131,6 +132,7 @@ bool FontBoxes::takeSize() {
   const int size = textToSize(sizeBox_.getWindowText());
   if (size <= 0 || size >= barSizeLimit) return false;
   lists_.applySize(font_, size);
+  if (isScreenFont_) font_.font.height = -quarterPointsToPixels(size, screenDevice().logPixelsY);
   return true;
 }
 
