@@ -62,10 +62,16 @@ void showFontSize(Control& control) {
 void showMarkers(const Control& control, const TabList* stops) { send(barWindow(control, Bar::tabBar), tabbar::load, /*replaces=*/true, stops); }
 
 void showScrollPosition(Control& control) {
-  const int scrollX = send(control.engine, msg::scrollX);
+  const int scrollX = send(activePaneWindow(control), msg::scrollX);
   const Window tabBar = barWindow(control, Bar::tabBar);
   send(tabBar, tabbar::scroll, send(tabBar, tabbar::origin) - scrollX);
   send(barWindow(control, Bar::ruler), ruler::setOrigin, /*repaints=*/true, scrollX);
+}
+
+void scrollWithText(Control& control) {
+  const int shift = send(control.engine, msg::notifiedShiftX);
+  send(barWindow(control, Bar::tabBar), tabbar::scroll, shift);
+  send(barWindow(control, Bar::ruler), ruler::scroll, shift);
 }
 
 const ListenerTable barListeners{
@@ -75,7 +81,7 @@ const ListenerTable barListeners{
     {Notification::faceChanged, showFont},
     {Notification::sizeChanged, showFontSize},
     {Notification::tabsChanged, [](Control& control) { showMarkers(control, send(control.engine, msg::notifiedTabs)); }},
-    {Notification::scrolledX, showScrollPosition},
+    {Notification::scrolledX, scrollWithText},
 };
 
 }  // namespace

@@ -17,7 +17,7 @@ class Bars : public ControlFixture {
  public:
   Bars() {
     RtcCreateParams params = defaultParams();
-    params.toolBar = params.rulerBar = params.tabBar = params.hScrollBar = 1;
+    for (int* option : {&params.toolBar, &params.rulerBar, &params.tabBar, &params.hScrollBar}) *option = 1;
     open(params, {640, 240});
     setText("first line\rsecond\tline");
   }
@@ -179,7 +179,7 @@ TEST_F(Bars, IndentsAreDragged) {
 TEST_F(Bars, FollowScrollingTheUnitAndTheHeader) {
   send(engine, msg::setTextWidth, 12000);
   const Color majorTick = picture(window.getDlgItem(rulerId), "ruler").getPixel({96, 4});
-  send(engine, msg::setScrollX, 50);
+  engine.sendMessage(WM_HSCROLL, makeParam(SB_THUMBPOSITION, 50));
   ASSERT_EQ(send(engine, msg::scrollX), 50);
   EXPECT_EQ(majorTick, blackColor);
   EXPECT_EQ(picture(window.getDlgItem(rulerId), "ruler").getPixel({46, 4}), blackColor);
@@ -187,13 +187,23 @@ TEST_F(Bars, FollowScrollingTheUnitAndTheHeader) {
   EXPECT_EQ(tabStops(), "0:1000 ");
 
   showHeaderAndFooter(control(), true);
-  person.click(tabBar(), {192 - send(tabBar(), tabbar::origin), 8});
+  const Window header = panesOf(control()).header;
+  EXPECT_EQ(send(tabBar(), tabbar::origin), 0);
+  header.sendMessage(WM_HSCROLL, makeParam(SB_THUMBPOSITION, 20));
+  EXPECT_EQ(send(tabBar(), tabbar::origin), 20);
+  person.click(tabBar(), {172, 8});
   EXPECT_EQ(tabStops(), "0:2000 ");
-  person.drag(tabBar(), {192 - send(tabBar(), tabbar::origin), 8}, {200, 60});
+  person.drag(tabBar(), {172, 8}, {200, 60});
   EXPECT_EQ(tabStops(), "");
   person.press('B', MK_CONTROL);
   person.type("x");
   EXPECT_EQ(send(iconBar(), iconbar::style), bold);
+  clickButton(styleGroupId, 1, 4);
+  EXPECT_EQ(send(header, msg::style), bold | italic);
+  EXPECT_EQ(getFocus(), header);
+  showHeaderAndFooter(control(), false);
+  EXPECT_EQ(send(iconBar(), iconbar::style), 0);
+  EXPECT_EQ(send(tabBar(), tabbar::origin), send(engine, msg::scrollX));
 
   RtcCreateParams params = defaultParams();
   params.tabBar = params.rulerBar = 1;

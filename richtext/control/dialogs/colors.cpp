@@ -63,6 +63,8 @@ class BackColorDialog : public RecordDialog {
 }  // namespace
 
 void fillColorList(Window list, Color color) {
+  const Rect bounds = list.getWindowRect();
+  list.setWindowPos(0, 0, bounds.width() - list.getClientRect().width() % colorColumns, bounds.height(), SWP_NOMOVE);
   list.sendMessage(LB_RESETCONTENT);
   list.sendMessage(LB_SETCOLUMNWIDTH, list.getClientRect().width() / colorColumns);
   for (const Color listed : listColors) list.sendMessage(LB_SETITEMDATA, list.sendMessage(LB_ADDSTRING, 0, param("")), listed);

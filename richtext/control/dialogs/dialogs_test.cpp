@@ -1,7 +1,6 @@
 #include <filesystem>
 
 #include "platform/files/file.h"
-#include "platform/files/testing/workingfolder.h"
 #include "richtext/control/dialogs/colors.h"
 #include "richtext/control/dialogs/document.h"
 #include "richtext/control/dialogs/files.h"
@@ -135,7 +134,9 @@ TEST_F(TextDialogs, ParagraphDialogChangesTheSelectedParagraphs) {
 
   plan("paragraph-again", IDOK, [&](Window dialog) {
     EXPECT_EQ(itemText(dialog, 1801) + " " + itemText(dialog, 1802) + " " + itemText(dialog, 1803), "1,000 1,000 0,500");
-    dialog.getDlgItem(1816).sendMessage(CB_SHOWDROPDOWN, 1);
+    dialog.getDlgItem(1816).setFocus();
+    person.press(VK_F4);
+    picture(dialog.getDlgItem(1816).children().back(), "dialog-tabs");
     person.press(VK_F4);
     clickItem(person, dialog, 1810);
   });
@@ -193,7 +194,8 @@ TEST_F(TextDialogs, SearchAndConfirm) {
 }
 
 TEST_F(TextDialogs, FileDialogs) {
-  const std::filesystem::path folder = std::filesystem::path(*createTemporaryFile("dialogs")) += ".d";
+  const std::filesystem::path folder = *createTemporaryFile("dialogs");
+  std::filesystem::remove(folder);
   std::filesystem::create_directories(folder / "letters");
   for (const char* name : {"letters/invitation.rtf", "letters/notes.txt", "logo.bmp"}) {
     FileWriter file((folder / name).string());

@@ -9,10 +9,22 @@ namespace richtext::control {
 
 using namespace platform;
 
+namespace {
+
+// The lists with several columns are those of colors, which have two rows.
+void measureColumnItem(Window list, MeasureItem& request) {
+  if (list.getWindowLong(GWL_STYLE) & LBS_MULTICOLUMN) request.height = list.getClientRect().height() / 2;
+}
+
+}  // namespace
+
 Param RecordDialog::handleMessage(unsigned message, Param wParam, Param lParam) {
   switch (message) {
     case WM_INITDIALOG:
       start();
+      return 1;
+    case WM_MEASUREITEM:
+      measureColumnItem(item(int(wParam)), object<MeasureItem>(lParam));
       return 1;
     case WM_DRAWITEM:
       drawItem(object<DrawItem>(lParam));
