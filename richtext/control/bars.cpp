@@ -40,7 +40,9 @@ void createBar(Control& control, Bar bar) {
 
 // ---- Following the caret. A message to a bar that is not shown does nothing.
 
-void showAlignment(Control& control) { send(barWindow(control, Bar::iconBar), iconbar::setAlignment, send(control.engine, msg::alignment)); }
+void showAlignment(Control& control) {
+  send(barWindow(control, Bar::iconBar), iconbar::setAlignment, send(control.engine, msg::alignment));
+}
 
 void showSpacing(Control& control) { send(barWindow(control, Bar::iconBar), iconbar::setSpacing, send(control.engine, msg::spacing)); }
 
@@ -59,7 +61,9 @@ void showFontSize(Control& control) {
   send(barWindow(control, Bar::iconBar), iconbar::showSize, describedFontAtCaret(control).description.size);
 }
 
-void showMarkers(const Control& control, const TabList* stops) { send(barWindow(control, Bar::tabBar), tabbar::load, /*replaces=*/true, stops); }
+void showMarkers(const Control& control, const TabList* stops) {
+  send(barWindow(control, Bar::tabBar), tabbar::load, /*replaces=*/true, stops);
+}
 
 void showScrollPosition(Control& control) {
   const int scrollX = send(activePaneWindow(control), msg::scrollX);

@@ -1,6 +1,11 @@
 #include "richtext/control/bars.h"
 
+#include <algorithm>
+#include <functional>
+#include <string>
+
 #include "platform/controls/messagebox.h"
+#include "platform/testing/seededruns.h"
 #include "platform/window/input.h"
 #include "richtext/control/attributes.h"
 #include "richtext/control/testing/controlfixture.h"
@@ -193,7 +198,7 @@ TEST_F(Bars, FollowScrollingTheUnitAndTheHeader) {
   EXPECT_EQ(send(tabBar(), tabbar::origin), 20);
   person.click(tabBar(), {172, 8});
   EXPECT_EQ(tabStops(), "0:2000 ");
-  person.drag(tabBar(), {172, 8}, {200, 60});
+  person.drag(tabBar(), {192 - send(header, msg::scrollX), 8}, {200, 60});
   EXPECT_EQ(tabStops(), "");
   person.press('B', MK_CONTROL);
   person.type("x");
@@ -225,10 +230,40 @@ TEST_F(Bars, ChangeNothingWhileDisplayOnly) {
   EXPECT_TRUE(person.modals.empty());
 }
 
+TEST_F(Bars, AgreeWithTheEngineAfterRandomInput) {
+  constexpr int keys[] = {VK_UP, VK_DOWN, VK_LEFT, VK_RIGHT, VK_HOME, VK_END, VK_RETURN, VK_BACK, VK_TAB};
+  constexpr int shortcuts[] = {'B', 'I', 'E', 'L', '2', '1', 'Z', VK_OEM_PLUS};
+  forEachSeed(4, [&](RandomSource& random) {
+    setText("first line\rsecond\tline\rthird");
+    const auto anyPoint = [&] { return Point{random.between(0, 630), random.between(0, 28)}; };
+    for (int step = 0; step < 60 && !HasFailure(); step++) {
+      const Point from = anyPoint();
+      if (random.oneIn(3)) person.drag(tabBar(), {from.x, from.y / 2}, anyPoint());
+      if (random.oneIn(3)) person.click(iconBar(), {200 + from.x / 2, from.y});
+      engine.setFocus();
+      if (random.oneIn(3)) person.press(random.pick(shortcuts), MK_CONTROL);
+      const int modifiers = random.oneIn(3) ? MK_SHIFT : 0;
+      person.press(random.pick(keys), modifiers);
+
+      TabList stops;
+      send(engine, msg::tabs, &stops);
+      EXPECT_EQ(send(tabBar(), tabbar::firstIndent)->key, std::ranges::find(stops, TabStop::firstIndent, &TabStop::kind)->device);
+      EXPECT_EQ(send(tabBar(), tabbar::origin), send(engine, msg::scrollX));
+      EXPECT_EQ(send(iconBar(), iconbar::style), send(engine, msg::style));
+      EXPECT_EQ(send(iconBar(), iconbar::alignment), send(engine, msg::alignment));
+      EXPECT_EQ(send(iconBar(), iconbar::spacing), send(engine, msg::spacing));
+    }
+  });
+}
+
 TEST_F(Bars, DialogsOpenAndSurviveTheDestructionOfTheControl) {
   const std::function<void()> openers[] = {
-      [&] { person.doubleClick(window.getDlgItem(rulerId), {50, 8}); },
-      [&] { person.doubleClick(iconBar(), {630, 8}); },
+      [&] {
+        person.doubleClick(window.getDlgItem(rulerId), {50, 8});
+      },
+      [&] {
+        person.doubleClick(iconBar(), {630, 8});
+      },
       [&] { clickButton(colorButtonId, 0, 1); },
       [&] { window.sendMessage(RTCM_FIND); },
   };

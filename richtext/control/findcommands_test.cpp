@@ -60,9 +60,9 @@ TEST_F(FindCommands, ReplaceButtons) {
     std::string_view buttons;
     const char* result;
   } cases[] = {
-      {"All", "aa", "a", "aa1 aa2 aa3 aa4"},   {"All", "", "nna", "1 2 3 4"},       {"Down", "aa", "a", "a1 a2 aa3 aa4"},
-      {"Up", "aa", "a", "aa1 aa2 a3 a4"},      {"All", "x", "nnr", "a1 x2 a3 a4"},  {"All", "aa", "rr", "aa1 aa2 a3 a4"},
-      {"All", "x", "nnnnnnr", "x1 a2 a3 a4"},  {"Up", "x", "nr", "a1 x2 a3 a4"},    {"Up", "aa", "rr", "aa1 aa2 a3 a4"},
+      {"All", "aa", "a", "aa1 aa2 aa3 aa4"},  {"All", "", "nna", "1 2 3 4"},      {"Down", "aa", "a", "a1 a2 aa3 aa4"},
+      {"Up", "aa", "a", "aa1 aa2 a3 a4"},     {"All", "x", "nnr", "a1 x2 a3 a4"}, {"All", "aa", "rr", "aa1 aa2 a3 a4"},
+      {"All", "x", "nnnnnnr", "x1 a2 a3 a4"}, {"Up", "x", "nr", "a1 x2 a3 a4"},   {"Up", "aa", "rr", "aa1 aa2 a3 a4"},
       {"Down", "x", "rnr", "a1 a2 x3 x4"},
   };
   for (const auto& [direction, replacement, buttons, result] : cases) {
@@ -78,6 +78,28 @@ TEST_F(FindCommands, ReplaceButtons) {
     });
     window.sendMessage(RTCM_REPLACE);
     EXPECT_EQ(text(), result) << direction << " " << buttons;
+  }
+}
+
+TEST_F(FindCommands, ReplaceAllWhileTheLinesAreBrokenAnew) {
+  const auto repeated = [](const std::string& word) {
+    std::string words;
+    for (int i = 0; i < 80; i++) words += word + std::to_string(i * i) + " ";
+    return words;
+  };
+  for (const char* direction : {"All", "Up"}) {
+    for (const char* replacement : {"a longer saw", "s"}) {
+      setText(repeated("saw"));
+      send(engine, msg::goToEnd);
+      person.onNextModal([&](Window dialog) {
+        fill(dialog, "saw", direction);
+        typeInto(person, dialog, replacementId, replacement);
+        clickItem(person, dialog, int(ReplaceAction::replaceAll));
+        clickItem(person, dialog, IDCANCEL);
+      });
+      window.sendMessage(RTCM_REPLACE);
+      EXPECT_EQ(text(), repeated(replacement)) << direction;
+    }
   }
 }
 

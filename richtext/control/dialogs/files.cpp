@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstddef>
 #include <filesystem>
-#include <initializer_list>
 #include <optional>
 #include <system_error>
 #include <vector>
@@ -32,7 +31,7 @@ class FileNameDialog : public RecordDialog {
 
  private:
   enum ItemId { nameId = 201, fileListId, pathId, folderListId, nativeId, ansiId, oemId, rtfId, previewId = 1207, previewCheckId };
-  static constexpr std::initializer_list<int> formatIds = {nativeId, ansiId, oemId, rtfId};
+  static constexpr int formatIds[] = {nativeId, ansiId, oemId, rtfId};
 
   // The extensions of the formats are consecutive texts of the string table.
   enum ExtensionText { firstDocumentExtension = 53, firstPictureExtension = 57, lastPictureExtension = 62 };

@@ -66,7 +66,9 @@ Param findDialogProc(Dialog dialog, unsigned message, Param wParam, Param lParam
   return recordDialogProc<FindDialog, FindSettings>(dialog, message, wParam, lParam);
 }
 
-void replaceDialogBox(Window owner, ReplaceDialogRecord& record) { runDialog(ReplaceDialog::templateId, owner, replaceDialogProc, &record); }
+void replaceDialogBox(Window owner, ReplaceDialogRecord& record) {
+  runDialog(ReplaceDialog::templateId, owner, replaceDialogProc, &record);
+}
 
 Param replaceDialogProc(Dialog dialog, unsigned message, Param wParam, Param lParam) {
   return recordDialogProc<ReplaceDialog, ReplaceDialogRecord>(dialog, message, wParam, lParam);

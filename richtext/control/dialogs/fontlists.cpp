@@ -101,7 +101,9 @@ void FontLists::applySize(FontDescription& description, int size) const {
   description.font = withStyle(face.font, styleOf(description.font));
 }
 
-int FontLists::sizeOfHeight(int height, FontChange unit) const { return std::abs(mulDiv(height, quarterPointsPerInch, resolutionOf(unit))); }
+int FontLists::sizeOfHeight(int height, FontChange unit) const {
+  return std::abs(mulDiv(height, quarterPointsPerInch, resolutionOf(unit)));
+}
 
 int FontLists::resolutionOf(FontChange unit) const { return unit == screenPixels ? screenDevice().logPixelsY : printerResolution_; }
 

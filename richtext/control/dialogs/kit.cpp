@@ -37,13 +37,13 @@ Param RecordDialog::handleMessage(unsigned message, Param wParam, Param lParam) 
   }
 }
 
-int RecordDialog::checkedIndex(std::initializer_list<int> ids) const {
-  const int* const checked = std::ranges::find_if(ids, [&](int id) { return isChecked(id); });
+int RecordDialog::checkedIndex(std::span<const int> ids) const {
+  const auto checked = std::ranges::find_if(ids, [&](int id) { return isChecked(id); });
   return checked == ids.end() ? 0 : int(checked - ids.begin());
 }
 
-void RecordDialog::checkIndex(std::initializer_list<int> ids, int index) const {
-  const int chosen = ids.begin()[std::size_t(index) < ids.size() ? index : 0];
+void RecordDialog::checkIndex(std::span<const int> ids, int index) const {
+  const int chosen = ids[std::size_t(index) < ids.size() ? index : 0];
   for (const int id : ids) dialog.checkDlgButton(id, id == chosen);
 }
 
@@ -65,7 +65,8 @@ void drawBitmapAndText(const DrawItem& item, int bitmapId, std::string_view text
   if (bitmapId != 0) {
     // The dark bitmaps could not be made out on the highlight.
     const Rect area = item.rect.offsetRect(bitmapLeft, 0);
-    if (item.state & ODS_SELECTED) item.dc.fillRect({area.left - 2, area.top + 1, item.rect.left + textLeft - 2, area.bottom - 1}, whiteBrush);
+    if (item.state & ODS_SELECTED)
+      item.dc.fillRect({area.left - 2, area.top + 1, item.rect.left + textLeft - 2, area.bottom - 1}, whiteBrush);
     drawResourceBitmap(item.dc, bitmapId, area);
   }
   item.dc.drawText(text, item.rect.offsetRect(textLeft, 0), DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);

@@ -2,8 +2,8 @@
 // What the dialogs of the control have in common. Each one edits a record of its caller. It is a class that derives from RecordDialog and
 // is constructed from the dialog and that record; recordDialogProc makes a dialog procedure of the class, and runDialog shows it.
 
-#include <initializer_list>
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -42,8 +42,8 @@ class RecordDialog {
   bool isChecked(int id) const { return dialog.isDlgButtonChecked(id) == platform::BST_CHECKED; }
 
   // These treat radio buttons as one value, which is the index into `ids`. An invalid index stands for the first button.
-  int checkedIndex(std::initializer_list<int> ids) const;
-  void checkIndex(std::initializer_list<int> ids, int index) const;
+  int checkedIndex(std::span<const int> ids) const;
+  void checkIndex(std::span<const int> ids, int index) const;
 
   const platform::Dialog dialog;
 };

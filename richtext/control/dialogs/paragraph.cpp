@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdlib>
-#include <initializer_list>
 #include <string>
 
 #include "platform/window/input.h"
@@ -43,9 +42,9 @@ class ParagraphDialog : public RecordDialog {
   };
 
   // The radio buttons, in the order of Alignment, Spacing and TabStop::Kind.
-  static constexpr std::initializer_list<int> alignmentIds = {alignLeftId, alignRightId, alignCenterId, justifyId};
-  static constexpr std::initializer_list<int> spacingIds = {singleSpacingId, oneAndAHalfSpacingId, doubleSpacingId};
-  static constexpr std::initializer_list<int> tabKindIds = {leftTabId, rightTabId, decimalTabId, centeredTabId};
+  static constexpr int alignmentIds[] = {alignLeftId, alignRightId, alignCenterId, justifyId};
+  static constexpr int spacingIds[] = {singleSpacingId, oneAndAHalfSpacingId, doubleSpacingId};
+  static constexpr int tabKindIds[] = {leftTabId, rightTabId, decimalTabId, centeredTabId};
 
   static constexpr int firstTabBitmapId = 26;
 

@@ -19,11 +19,16 @@ constexpr int markerCenter = markerSize.cx / 2;
 
 // This is also the order in which the fixed markers are hit.
 constexpr MarkerShape markerShapes[] = {
-    {TabStop::leftIndent, 37, 0},          {TabStop::rightIndent, 38, markerSize.cx},
-    {TabStop::areaStart, 35, markerSize.cx}, {TabStop::areaEnd, 36, 0},
-    {TabStop::firstIndent, 39, 0},         {TabStop::left, 30, markerCenter},
-    {TabStop::right, 31, markerCenter},    {TabStop::decimal, 32, markerCenter},
-    {TabStop::centered, 33, markerCenter}, {TabStop::ordinal, 34, markerCenter},
+    {TabStop::leftIndent, 37, 0},
+    {TabStop::rightIndent, 38, markerSize.cx},
+    {TabStop::areaStart, 35, markerSize.cx},
+    {TabStop::areaEnd, 36, 0},
+    {TabStop::firstIndent, 39, 0},
+    {TabStop::left, 30, markerCenter},
+    {TabStop::right, 31, markerCenter},
+    {TabStop::decimal, 32, markerCenter},
+    {TabStop::centered, 33, markerCenter},
+    {TabStop::ordinal, 34, markerCenter},
 };
 
 // An unknown kind looks like the last one.

@@ -62,8 +62,8 @@ TEST_F(Tools, TabBarKeepsKeysAndBrackets) {
   send(bar, tabbar::setUnits, 1000);
   EXPECT_EQ(send(bar, tabbar::defaultInterval), 500);
 
-  const TabList stops{{1, 0, TabStop::leftIndent},   {2, 250, TabStop::firstIndent}, {3, 1000, TabStop::areaStart},
-                      {4, 2000, TabStop::ordinal},   {5, 2500, TabStop::left},       {6, 3000, TabStop::areaEnd},
+  const TabList stops{{1, 0, TabStop::leftIndent},    {2, 250, TabStop::firstIndent}, {3, 1000, TabStop::areaStart},
+                      {4, 2000, TabStop::ordinal},    {5, 2500, TabStop::left},       {6, 3000, TabStop::areaEnd},
                       {7, 5500, TabStop::rightIndent}};
   send(bar, tabbar::load, true, &stops);
   const Bitmap shown = picture(bar, "tabbar");
