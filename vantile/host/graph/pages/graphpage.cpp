@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <string>
 
+#include "vantile/graph/model/axis.h"
 #include "vantile/graph/model/data.h"
 #include "vantile/host/graph/pages/gallery.h"
 #include "vantile/host/graph/pages/names.h"

@@ -8,6 +8,7 @@
 #include "platform/files/library.h"
 #include "platform/window/input.h"
 #include "vantile/graph/model/axis.h"
+#include "vantile/host/graph/anchor.h"
 
 namespace vn::graph {
 
@@ -129,7 +130,7 @@ void Page::apply() const {
   const BgrPageRequest request = *session->request;
 
   // The anchor contains the expressions and the data types, so it has to be made anew.
-  BGR_DestroyExpressionAnchor(handleOfGraphId(session->graphId));
+  destroyAnchor(*target);
   if (request.onApply) request.onApply(request.onApplyArgument);
   dialog.getParent().sendMessage(PSM_UNCHANGED, dialog.id());
 }
@@ -169,7 +170,7 @@ Param Page::previewProc(Window window, unsigned message, Param wParam, Param lPa
   if (!page || window != page->preview_) return 0;
   if (message != WM_PAINT) return page->previousPreviewProc_(window, message, wParam, lParam);
 
-  Paint painting = window.beginPaint();
+  platform::Paint painting = window.beginPaint();
   page->paintPreview(painting.dc, window.getClientRect());
   return 0;
 }

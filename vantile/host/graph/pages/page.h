@@ -37,8 +37,6 @@ struct PageParameter {
   int subject = 0;
 };
 
-inline BgrGraph* handleOfGraphId(Param id) { return reinterpret_cast<BgrGraph*>(id); }
-
 class Page {
  public:
   using Factory = std::shared_ptr<Page> (*)(platform::Dialog dialog, const PageParameter& parameter);

@@ -9,6 +9,7 @@
 #include "platform/files/library.h"
 #include "vantile/graph/model/data.h"
 #include "vantile/graph/model/placeholder.h"
+#include "vantile/host/graph/access.h"
 #include "vantile/host/graph/pages/names.h"
 #include "vantile/host/graph/pages/page.h"
 
@@ -39,12 +40,10 @@ constexpr PageKind pageKinds[pagesInSheet] = {graphPageKind, axisPageKind, axisP
 int startPageOf(const BgrPageRequest& request) {
   const int subject = request.subSelector;
   if (request.selector == BGR_PAGE_GRAPH) return graphPageIndex;
-  if (request.selector == BGR_PAGE_AXIS && subject >= 0 && subject < BGR_AXIS_COUNT) return firstAxisPageIndex + subject;
+  if (request.selector == BGR_PAGE_AXIS && isAxisCode(subject)) return firstAxisPageIndex + subject;
   if (request.selector == BGR_PAGE_TEXT && subject >= BGR_TEXT_TITLE && subject < BGR_TEXT_OBJECT_COUNT) return textPageIndex;
   return noPage;
 }
-
-std::shared_ptr<LiveGraph> editedGraphOf(const BgrPageRequest& request) { return LiveGraph::find(reinterpret_cast<Param>(request.graph)); }
 
 std::shared_ptr<LiveGraph> makeWorkingCopy(const LiveGraph& original) {
   Graph copy = original.graph();
@@ -79,7 +78,7 @@ PageSet::PageSet(BgrPageRequest& request, const LiveGraph& original)
 
   request.pageCount = pagesInSheet;
   request.pages = pages_.data();
-  request.workingCopy = handleOfGraphId(session_->workingCopy->id());
+  request.workingCopy = handleOf(*session_->workingCopy);
   request.applied = 0;
 }
 
@@ -98,9 +97,9 @@ int runGraphSheet(VnWindow owner, const BgrDialogRequest* dialogRequest, BgrPage
   request.graph = dialogRequest->graph;
   request.selector = selector;
   request.subSelector = selector == BGR_PAGE_AXIS ? dialogRequest->axis : dialogRequest->textObject;
-  if (!editedGraphOf(request) || startPageOf(request) == noPage) return BGR_FAILED;
+  if (!findGraph(request.graph) || startPageOf(request) == noPage) return BGR_FAILED;
 
-  const PageSet pageSet(request, *editedGraphOf(request));
+  const PageSet pageSet(request, *findGraph(request.graph));
   PropertySheet sheet{.caption = request.pages[request.startPage].title, .start = request.startPage};
   for (int index = 0; index < request.pageCount; index++) {
     const BgrPropertyPage& page = request.pages[index];
@@ -128,7 +127,7 @@ int BGR_GraphTextDlg(VnWindow owner, const BgrDialogRequest* request) { return r
 
 int BGR_GetPropertyPages(BgrPageRequest* request) {
   if (!request) return BGR_NO_PAGE_REQUEST;
-  const auto original = vn::graph::editedGraphOf(*request);
+  const auto original = vn::graph::findGraph(request->graph);
   if (!original) return BGR_NO_PAGE_GRAPH;
 
   request->pageSet = new vn::graph::PageSet(*request, *original);

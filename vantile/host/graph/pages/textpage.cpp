@@ -6,9 +6,10 @@
 #include "hostapi/lists/stylelists.h"
 #include "mbcs/mbcs.h"
 #include "vantile/dialogs/expression.h"
-#include "vantile/expr/evaluation.h"
+#include "vantile/expr/expression.h"
 #include "vantile/graph/model/labels.h"
 #include "vantile/graph/scene/text.h"
+#include "vantile/host/graph/anchor.h"
 #include "vantile/host/graph/pages/formatlibrary.h"
 #include "vantile/host/graph/pages/names.h"
 #include "vantile/host/graph/pages/page.h"
@@ -304,15 +305,13 @@ std::optional<int> TextPage::storeAll() {
 }
 
 void TextPage::runExpressionDialog() {
-  VnWindow anchor = 0;
-  if (BGR_SetExpressionAnchorEx(handleOfGraphId(session->workingCopy->id()), dialog.id(), &anchor, textObject_) != BGR_DONE) return;
-
+  const Window anchor = createAnchorWindow(graph(), textObject_, session->workingCopy->host());
   std::optional<std::string> edited;
-  enterVantile(Window(anchor), [&](VnInstance& vantile) {
+  enterVantile(anchor, [&](VnInstance& vantile) {
     vantile.messageTitle = message(expressionDialogTitle, {dialog.getWindowText()});
     edited = editExpression(vantile, topLevelOf(dialog), text().expression);
   });
-  Window(anchor).destroyWindow();
+  anchor.destroyWindow();
   if (!edited) return;
 
   dialog.setDlgItemText(expressionEdit, *edited);
