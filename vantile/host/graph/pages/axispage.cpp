@@ -55,22 +55,14 @@ struct AxisField {
 };
 
 constexpr AxisField axisFields[] = {
-    {autoScaleCheck, FieldKind::check, &Axis::autoScale},
-    {shadeCheck, FieldKind::check, &Axis::shadeBackEdge},
-    {scaleTypeList, FieldKind::scaleType, &Axis::scaleType},
-    {unitList, FieldKind::unit, &Axis::roundToUnit},
-    {majorCountEdit, FieldKind::count, &Axis::majorDivisions},
-    {minorCountEdit, FieldKind::count, &Axis::minorDivisions},
-    {labelEveryEdit, FieldKind::count, &Axis::labelEveryN},
-    {majorTickList, FieldKind::tickStyle, &Axis::majorTick},
-    {minorTickList, FieldKind::tickStyle, &Axis::minorTick},
-    {majorGridList, FieldKind::lineStyle, &Axis::majorGridLine},
-    {minorGridList, FieldKind::lineStyle, &Axis::minorGridLine},
-    {dropLinesList, FieldKind::lineStyle, &Axis::dropLines},
-    {primaryLineList, FieldKind::lineStyle, &Axis::primaryLine},
-    {secondaryLineList, FieldKind::lineStyle, &Axis::secondaryLine},
-    {originLineList, FieldKind::lineStyle, &Axis::originLine},
-    {frameList, FieldKind::lineStyle, &Axis::frame},
+    {autoScaleCheck, FieldKind::check, &Axis::autoScale},        {shadeCheck, FieldKind::check, &Axis::shadeBackEdge},
+    {scaleTypeList, FieldKind::scaleType, &Axis::scaleType},     {unitList, FieldKind::unit, &Axis::roundToUnit},
+    {majorCountEdit, FieldKind::count, &Axis::majorDivisions},   {minorCountEdit, FieldKind::count, &Axis::minorDivisions},
+    {labelEveryEdit, FieldKind::count, &Axis::labelEveryN},      {majorTickList, FieldKind::tickStyle, &Axis::majorTick},
+    {minorTickList, FieldKind::tickStyle, &Axis::minorTick},     {majorGridList, FieldKind::lineStyle, &Axis::majorGridLine},
+    {minorGridList, FieldKind::lineStyle, &Axis::minorGridLine}, {dropLinesList, FieldKind::lineStyle, &Axis::dropLines},
+    {primaryLineList, FieldKind::lineStyle, &Axis::primaryLine}, {secondaryLineList, FieldKind::lineStyle, &Axis::secondaryLine},
+    {originLineList, FieldKind::lineStyle, &Axis::originLine},   {frameList, FieldKind::lineStyle, &Axis::frame},
 };
 
 // The bits of a line type that hold its style. The others hold its width, which the page leaves as it is.
@@ -312,6 +304,8 @@ std::optional<Message> AxisPage::explainRefusal(int id) const {
 
 }  // namespace
 
-std::shared_ptr<Page> createAxisPage(Dialog dialog, const PageParameter& parameter) { return std::make_shared<AxisPage>(dialog, parameter); }
+std::shared_ptr<Page> createAxisPage(Dialog dialog, const PageParameter& parameter) {
+  return std::make_shared<AxisPage>(dialog, parameter);
+}
 
 }  // namespace vn::graph

@@ -15,7 +15,8 @@ constexpr const char* formatClientName = "Graph";
 
 // The two unnamed arguments are unused. The text that the dialog returns comes from malloc.
 using LoadFormatsEntry = void (*)(VnWindow page, void* context, VnParam, VnParam, const char* client, VnWindow combo, int formatClass);
-using FormatDialogEntry = char* (*)(VnWindow owner, void* context, VnParam, VnParam, const char* client, const char* format, int formatClass);
+using FormatDialogEntry = char* (*)(VnWindow owner, void* context, VnParam, VnParam, const char* client, const char* format,
+                                    int formatClass);
 
 }  // namespace
 

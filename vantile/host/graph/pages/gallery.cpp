@@ -4,6 +4,7 @@
 #include "vantile/graph/compose.h"
 #include "vantile/graph/model/data.h"
 #include "vantile/graph/model/placeholder.h"
+#include "vantile/graph/scene/markers.h"
 
 namespace vn::graph {
 
@@ -25,11 +26,28 @@ Graph graphWithoutTexts(int type, Size size) {
   for (Axis& axis : graph.axes) {
     axis.title.clear();
     axis.majorTick = BGR_TICK_NONE;
+    axis.frame = BGR_LINE_NONE;
+  }
+
+  // At this size, black outlines would hide the colors.
+  if (!graph.isPie()) {
+    for (Series& series : graph.series) series.fill.background = series.fill.color;
   }
 
   const bool hasBars = graph.graphClass() == GraphClass::bar || graph.graphClass() == GraphClass::column;
   while (hasBars && std::ssize(graph.categories) > iconCategoryCount) deleteCategory(graph, Value(graph.categories.back()));
   return graph;
+}
+
+// The markers of so small a graph would be less than a pixel wide, so the icon gets larger ones.
+void drawScatterPoints(Dc& dc, const Graph& graph) {
+  constexpr Point places[] = {{6, 21}, {8, 12}, {14, 17}, {16, 6}, {22, 13}, {25, 3}};
+  constexpr Rect square{0, 0, 5, 5};
+  std::size_t count = 0;
+  for (const Point place : places) {
+    const Series& series = graph.series[count++ % graph.series.size()];
+    drawMarker(dc, BGR_MARKER_SOLID_CIRCLE, square.offsetRect(place.x, place.y), paintColor(series.fill.color));
+  }
 }
 
 Bitmap makeTypeIcon(int type) {
@@ -38,6 +56,7 @@ Bitmap makeTypeIcon(int type) {
   Bitmap icon(size.cx, size.cy);
   Dc dc(icon);
   compose(graph, size, nullptr).draw(dc, {0, 0});
+  if (graph.isScatter()) drawScatterPoints(dc, graph);
   return icon;
 }
 

@@ -55,12 +55,18 @@ constexpr int spinStep = 5;
 
 constexpr PercentField percentFields[] = {
     {gapEdit, gapSpin, gapSetting, hasGaps, Message{1201}},
-    {.editId = overlapEdit, .spinId = overlapSpin, .setting = overlapSetting, .applies = hasOverlap, .explanation = Message{1202}, .refusesClampedNumber = false},
+    {.editId = overlapEdit,
+     .spinId = overlapSpin,
+     .setting = overlapSetting,
+     .applies = hasOverlap,
+     .explanation = Message{1202},
+     .refusesClampedNumber = false},
     {depthEdit, depthSpin, depthSetting, hasDepth, Message{1203}},
 };
 
 const PercentField* findPercentField(int id) {
-  const auto found = std::ranges::find_if(percentFields, [&](const PercentField& field) { return id == field.editId || id == field.spinId; });
+  const auto found =
+      std::ranges::find_if(percentFields, [&](const PercentField& field) { return id == field.editId || id == field.spinId; });
   return found == std::end(percentFields) ? nullptr : found;
 }
 
@@ -170,7 +176,12 @@ void GraphPage::onCommand(int id, int code) {
   if (id == seriesSortList) setSeriesSort(change(), *chosen);
   if (id == categorySortList) setCategorySort(change(), *chosen);
   if (id == legendList) change().legendPosition = *chosen;
-  if (id == galleryList && setType(change(), *chosen) == BGR_DONE) showSettingsOfType();
+  if (id != galleryList || *chosen == graph().type) return;
+
+  // A new type also resets the data types of the axes.
+  setType(change(), *chosen);
+  session->hasChosenDataType = {};
+  showSettingsOfType();
 }
 
 bool GraphPage::onMessage(unsigned message, Param wParam, Param lParam) {
@@ -274,6 +285,8 @@ void GraphPage::paintPreview(Dc& dc, const Rect& area) {
 
 }  // namespace
 
-std::shared_ptr<Page> createGraphPage(Dialog dialog, const PageParameter& parameter) { return std::make_shared<GraphPage>(dialog, parameter); }
+std::shared_ptr<Page> createGraphPage(Dialog dialog, const PageParameter& parameter) {
+  return std::make_shared<GraphPage>(dialog, parameter);
+}
 
 }  // namespace vn::graph

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <fstream>
 #include <functional>
 #include <memory>
 #include <string>
@@ -76,7 +75,6 @@ struct GraphPages : testing::Test {
   void turnPages(int count) {
     for (int turn = 0; turn < count; turn++) person.press(VK_TAB, MK_CONTROL);
   }
-  void shot(const char* name) { std::ofstream(std::string("/tmp/graphpages/") + name + ".png") << sheet.picture().toPng(); }
 
   void type(int id, std::string_view text) {
     click(id);
@@ -123,50 +121,32 @@ struct GraphPages : testing::Test {
   Window sheet;
 };
 
-TEST_F(GraphPages, Shots) {
-  live->change().allowsDataTypeChange = 1;
-  onGraphPage([&] {
-    shot("g1");
-    choose(galleryId, "3D Column");
-    shot("g2");
-    control(galleryId).sendMessage(LB_SETTOPINDEX, 10);
-    person.wait(0);
-    shot("g3");
-    turnPages(3);
-    choose(gridId, "Dash Dot");
-    shot("a");
-    turnPages(1);
-    choose(textObjectId, "Value Axis Label");
-    choose(textColorId, "Navy");
-    shot("t");
-    click(faceId);
-    std::ofstream("/tmp/graphpages/f.png") << control(faceId).children().back().picture().toPng();
-    person.press(VK_ESCAPE);
-    click(1911);
-    std::ofstream("/tmp/graphpages/c.png") << control(1911).children().back().picture().toPng();
-    person.press(VK_ESCAPE);
-  });
-}
-
 TEST(GraphNames, EveryAngleHasTheNameOfItsRange) {
   const struct {
     int angle;
     const char* name;
-  } cases[] = {{-450, "45 Degrees Right"}, {-4050, "45 Degrees Right"}, {3600, "(None)"},          {1, "45 Degrees Left"},
+  } cases[] = {{-450, "45 Degrees Right"}, {-4050, "45 Degrees Right"}, {3600, "(None)"},           {1, "45 Degrees Left"},
                {451, "90 Degrees Left"},   {1800, "90 Degrees Left"},   {1801, "90 Degrees Right"}, {3149, "90 Degrees Right"}};
   for (const auto& [angle, name] : cases) EXPECT_EQ(nameOf(NameTable::rotations, rotationOfAngle(angle)), name) << angle;
 }
 
 TEST_F(GraphPages, ThePreviewFollowsEachChangeAndOnlyOkChangesTheGraph) {
   const Steps changes[] = {
+      [&] {
+        type(gapId, "300");
+        click(gapSpinId);
+      },
       [&] { choose(galleryId, "3D Column"); },
       [&] { enter(titleId, "Profit"); },
       [&] { choose(legendId, "Right"); },
       [&] { choose(categorySortId, "Descending"); },
-      [&] { click(gapSpinId); },
       [&] { click(elevationId); },
-      [&] { person.drag(control(rotationId), {90, 8}, {400, 8}); },
-      [&] { person.click(control(perspectiveId), {8, 60}); },
+      [&] {
+        person.drag(control(rotationId), {90, 8}, {400, 8});
+      },
+      [&] {
+        person.click(control(perspectiveId), {8, 60});
+      },
   };
   const auto changeAllAndPress = [&](int button) {
     EXPECT_FALSE(sheet.getDlgItem(IDAPPLY).isWindowEnabled());
@@ -192,7 +172,7 @@ TEST_F(GraphPages, ThePreviewFollowsEachChangeAndOnlyOkChangesTheGraph) {
   EXPECT_EQ(graph().legendPosition, BGR_LEGEND_RIGHT);
   EXPECT_EQ(findCategory(graph(), "E"), 1);
   EXPECT_EQ((std::vector{graph().gapPercent, graph().elevation, graph().rotation, graph().perspective, graph().depthPercent}),
-            (std::vector{105, 15, 90, 12, 250}));
+            (std::vector{305, 15, 90, 12, 250}));
 }
 
 TEST_F(GraphPages, WrongPercentagesAreExplainedOneAfterTheOther) {
@@ -306,12 +286,8 @@ TEST_F(GraphPages, TheSampleFollowsEachChangeOfAText) {
   live->change().texts[BGR_TEXT_LEGEND].displayFormat = "(@@@@@@@@)";
   live->change().texts[BGR_TEXT_LEGEND].font.escapement = 300;
   const Steps changes[] = {
-      [&] { choose(faceId, "Courier New"); },
-      [&] { choose(fontStyleId, "Bold Italic"); },
-      [&] { type(heightId, "10"); },
-      [&] { choose(textColorId, "Navy"); },
-      [&] { choose(textRotationId, "45 Degrees Right"); },
-      [&] { type(expressionId, "value * 2"); },
+      [&] { choose(faceId, "Courier New"); }, [&] { choose(fontStyleId, "Bold Italic"); },         [&] { type(heightId, "10"); },
+      [&] { choose(textColorId, "Navy"); },   [&] { choose(textRotationId, "45 Degrees Right"); }, [&] { type(expressionId, "value * 2"); },
       [&] { type(formatId, "0.00"); },
   };
   onTextPage(BGR_TEXT_LEGEND, [&] {

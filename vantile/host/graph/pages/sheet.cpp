@@ -66,8 +66,8 @@ class PageSet {
 };
 
 PageSet::PageSet(BgrPageRequest& request, const LiveGraph& original)
-    : session_(std::make_shared<EditSession>(
-          EditSession{.request = &request, .graphId = original.id(), .graphSize = original.size(), .workingCopy = makeWorkingCopy(original)})) {
+    : session_(std::make_shared<EditSession>(EditSession{
+          .request = &request, .graphId = original.id(), .graphSize = original.size(), .workingCopy = makeWorkingCopy(original)})) {
   request.startPage = startPageOf(request);
   const int firstTextObject = request.startPage == textPageIndex ? request.subSelector : int{BGR_TEXT_TITLE};
   for (int index = 0; index < pagesInSheet; index++) {
@@ -104,7 +104,8 @@ int runGraphSheet(VnWindow owner, const BgrDialogRequest* dialogRequest, BgrPage
   for (int index = 0; index < request.pageCount; index++) {
     const BgrPropertyPage& page = request.pages[index];
     const DialogTemplate content(*Library::loadLibrary("kqvne80"), page.templateId);
-    sheet.pages.push_back({.content = content, .title = page.title, .proc = pageKinds[index].proc, .parameter = page.parameter, .help = true});
+    sheet.pages.push_back(
+        {.content = content, .title = page.title, .proc = pageKinds[index].proc, .parameter = page.parameter, .help = true});
   }
 
   const int result = propertySheet(Window(owner), sheet);

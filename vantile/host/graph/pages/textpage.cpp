@@ -336,6 +336,8 @@ bool TextPage::onMessage(unsigned message, Param wParam, Param lParam) {
 
 }  // namespace
 
-std::shared_ptr<Page> createTextPage(Dialog dialog, const PageParameter& parameter) { return std::make_shared<TextPage>(dialog, parameter); }
+std::shared_ptr<Page> createTextPage(Dialog dialog, const PageParameter& parameter) {
+  return std::make_shared<TextPage>(dialog, parameter);
+}
 
 }  // namespace vn::graph
