@@ -1,9 +1,11 @@
 // What a user does with a control: Ctrl keys, the pop-up menu, and the events that the owner receives.
+#include <cstdlib>
 #include <functional>
 #include <string>
 #include <string_view>
 
 #include "platform/controls/filedialog.h"
+#include "platform/files/testing/workingfolder.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/input.h"
 #include "richtext/control/testing/controlfixture.h"
@@ -114,6 +116,7 @@ TEST_F(ControlUser, PopupMenu) {
 
 // Each action causes the event, so the owner can destroy the control in it.
 TEST_F(ControlUser, EventsReachTheOwnerWhoMayDestroyTheControl) {
+  const ScopedWorkingFolder scratch(std::getenv("VANTILE_DATA"));
   const Bitmap logo(40, 40, blackColor);
   const struct {
     RtcEventCode event;
@@ -131,12 +134,16 @@ TEST_F(ControlUser, EventsReachTheOwnerWhoMayDestroyTheControl) {
          person.doubleClick(engine, {4, 8});
        }},
       {RTCE_DOUBLECLICKED, "3", [&] { person.doubleClick(engine, {8, 8}); }},
-      {RTCE_FILEEXISTS, "4(README.md)", [&] { call(rtcSaveDocument, {"README.md"}); }},
+      {RTCE_FILEEXISTS, "4(twice.rtf)",
+       [&] {
+         call(rtcSaveDocument, {"twice.rtf"});
+         call(rtcSaveDocument, {"twice.rtf"});
+       }},
       {RTCE_PRINTHEADER, "5(1,1)", [&] { person.press(VK_F2, MK_CONTROL); }},
       {RTCE_PRINTFOOTER, "6(1,1)", [&] { call(rtcPreview, {true}); }},
       {RTCE_MODIFIED, "7", [&] { call(rtcPasteRTF, {"{\\rtf1 more}"}); }},
       {RTCE_RIGHTBUTTONDOWN, "8", [&] { person.click(engine, {8, 8}, VK_RBUTTON); }},
-      {RTCE_HSCROLL, "9", [&] { send(engine, msg::setScrollX, 40); }},
+      {RTCE_HSCROLL, "9", [&] { engine.sendMessage(WM_HSCROLL, SB_LINERIGHT); }},
       {RTCE_VSCROLL, "10", [&] { call(rtcScroll, {29}); }},
       {RTCE_MOUSEDOWN, "11", [&] { person.click(engine, {8, 8}); }},
       {RTCE_MOUSEUP, "12", [&] { person.click(engine, {8, 8}, VK_MBUTTON); }},

@@ -161,7 +161,7 @@ TEST_F(ControlMessages, PagesAreCountedAndScrolledOverAllRows) {
   std::string lines;
   for (int number = 0; number < 100; number++) lines += "line\r";
   setText(lines);
-  showNumberedRows(4);
+  showEmptyRows(4);
 
   EXPECT_EQ(window.sendMessage(RTCM_SCROLLPRIORROW), 1);
   EXPECT_EQ(call(rtcScrollToRow, {-1}), "-1");
@@ -172,18 +172,18 @@ TEST_F(ControlMessages, PagesAreCountedAndScrolledOverAllRows) {
   EXPECT_EQ(window.sendMessage(RTCM_SCROLLPRIORPAGE), 3);
   EXPECT_EQ(window.sendMessage(RTCM_PAGECOUNT), 8);
   EXPECT_EQ(window.sendMessage(RTCM_PAGENUMBER), 6);
-  EXPECT_EQ(window.sendMessage(RTCM_SCROLLNEXTPAGE), 4);
-  EXPECT_EQ(caretOf(control()).line, 0);
 
   call(rtcScrollToRow, {1});
   int lastLineShown = 0;
   for (int step = 0; step < 20 && window.sendMessage(RTCM_SCROLLNEXTPAGE) == 1; step++) lastLineShown = caretOf(control()).line;
   EXPECT_EQ(control().row, 2);
   EXPECT_GT(lastLineShown, 80);
+  EXPECT_EQ(caretOf(control()).line, 0);
 
-  setText("short");
+  setText("a short\rletter");
   EXPECT_EQ(window.sendMessage(RTCM_SCROLLNEXTPAGE), 3);
   EXPECT_EQ(window.sendMessage(RTCM_SCROLLPRIORPAGE), 2);
+  EXPECT_EQ(window.sendMessage(RTCM_SCROLLPRIORPAGE), 1);
 }
 
 }  // namespace

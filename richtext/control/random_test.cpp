@@ -135,7 +135,7 @@ class RandomControl : public ControlFixture {
     params.headerFooter = !random.oneIn(4);
     params.body = "{\\rtf1 one two\\par three}";
     open(params, {300, 150});
-    if (random.oneIn(2)) showNumberedRows(3);
+    if (random.oneIn(2)) showEmptyRows(3);
   }
 
  private:

@@ -1,7 +1,5 @@
 // The functions and attributes of scripts, called through their exports.
-#include <unistd.h>
-
-#include <filesystem>
+#include <cstdlib>
 #include <fstream>
 #include <functional>
 #include <iterator>
@@ -179,8 +177,7 @@ TEST_F(ControlScript, RtfReachesEachBand) {
 }
 
 TEST_F(ControlScript, Files) {
-  const std::string folder = testing::TempDir() + "/control-files-" + std::to_string(getpid()) + "/";
-  std::filesystem::create_directories(folder);
+  const std::string folder = std::string(std::getenv("VANTILE_DATA")) + "/";
   const auto contentOf = [&](const char* name) {
     std::ifstream file(folder + name);
     return std::string(std::istreambuf_iterator<char>(file), {});
@@ -220,7 +217,6 @@ TEST_F(ControlScript, Files) {
   person.answer(platform::IDOK);
   EXPECT_EQ(call(rtcInsertDocument, {folder + "a.TXT", false}), "-1");
   EXPECT_EQ(person.modals.at(0).text, "Cannot insert a document into an input field");
-  std::filesystem::remove_all(folder);
 }
 
 TEST_F(ControlScript, ScrollsAndCountsPagesWithoutRows) {
