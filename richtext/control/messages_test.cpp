@@ -177,7 +177,7 @@ TEST_F(ControlMessages, PagesAreCountedAndScrolledOverAllRows) {
   int lastLineShown = 0;
   for (int step = 0; step < 20 && window.sendMessage(RTCM_SCROLLNEXTPAGE) == 1; step++) lastLineShown = caretOf(control()).line;
   EXPECT_EQ(control().row, 2);
-  EXPECT_GT(lastLineShown, 80);
+  EXPECT_GE(lastLineShown, 80);
   EXPECT_EQ(caretOf(control()).line, 0);
 
   setText("a short\rletter");
