@@ -39,7 +39,9 @@ std::vector<Rect> layOutMenu(const Menu& menu, const Font& font) {
 }
 
 // Returns where a menu of this length begins along one axis: behind the pointer if there is room, and otherwise before it.
-int menuOrigin(int pointer, int length, int screenLength) { return pointer + length < screenLength ? pointer + 1 : std::max(pointer - length, 0); }
+int menuOrigin(int pointer, int length, int screenLength) {
+  return pointer + length < screenLength ? pointer + 1 : std::max(pointer - length, 0);
+}
 
 // The creation parameter is the address of the Menu.
 class PopupMenu : public Control {

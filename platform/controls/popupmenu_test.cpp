@@ -24,7 +24,10 @@ TEST(PopupMenu, ChoosesWithMouseAndKeysAndLeavesTheFocusedWindowAlone) {
   } cases[] = {
       {[&](Window popup) { person.click(popup, atHeight(popup, 85)); }, 3},
       {[&](Window popup) { person.click(popup, atHeight(popup, 45)); }, 0},  // A disabled item leaves the menu open.
-      {[&](Window) { person.click(edit, {280, 190}); }, 0},
+      {[&](Window) {
+         person.click(edit, {280, 190});
+       },
+       0},
       {[&](Window) { person.type("tL"); }, 3},
       {[&](Window) { person.press(VK_ESCAPE); }, 0},
       {[&](Window) {

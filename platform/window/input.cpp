@@ -220,7 +220,9 @@ Message preview(const KeyEvent& event) {
   return {keyboardTarget(), event.down ? downMessage : upMessage, event.key, flags, getMessageTime()};
 }
 
-Message preview(const CharEvent& event) { return {keyboardTarget(), isAltHeld() ? WM_SYSCHAR : WM_CHAR, event.character, 0, getMessageTime()}; }
+Message preview(const CharEvent& event) {
+  return {keyboardTarget(), isAltHeld() ? WM_SYSCHAR : WM_CHAR, event.character, 0, getMessageTime()};
+}
 
 Message preview(const MouseEvent& event) {
   const Window target = captureWindow ? captureWindow : innermostWindowAt(event.screen);

@@ -133,7 +133,10 @@ TEST_F(ControlUser, EventsReachTheOwnerWhoMayDestroyTheControl) {
          call(rtcInputFieldInsert, {"City"});
          person.doubleClick(engine, {4, 8});
        }},
-      {RTCE_DOUBLECLICKED, "3", [&] { person.doubleClick(engine, {8, 8}); }},
+      {RTCE_DOUBLECLICKED, "3",
+       [&] {
+         person.doubleClick(engine, {8, 8});
+       }},
       {RTCE_FILEEXISTS, "4(twice.rtf)",
        [&] {
          call(rtcSaveDocument, {"twice.rtf"});
@@ -142,13 +145,28 @@ TEST_F(ControlUser, EventsReachTheOwnerWhoMayDestroyTheControl) {
       {RTCE_PRINTHEADER, "5(1,1)", [&] { person.press(VK_F2, MK_CONTROL); }},
       {RTCE_PRINTFOOTER, "6(1,1)", [&] { call(rtcPreview, {true}); }},
       {RTCE_MODIFIED, "7", [&] { call(rtcPasteRTF, {"{\\rtf1 more}"}); }},
-      {RTCE_RIGHTBUTTONDOWN, "8", [&] { person.click(engine, {8, 8}, VK_RBUTTON); }},
+      {RTCE_RIGHTBUTTONDOWN, "8",
+       [&] {
+         person.click(engine, {8, 8}, VK_RBUTTON);
+       }},
       {RTCE_HSCROLL, "9", [&] { engine.sendMessage(WM_HSCROLL, SB_LINERIGHT); }},
       {RTCE_VSCROLL, "10", [&] { call(rtcScroll, {29}); }},
-      {RTCE_MOUSEDOWN, "11", [&] { person.click(engine, {8, 8}); }},
-      {RTCE_MOUSEUP, "12", [&] { person.click(engine, {8, 8}, VK_MBUTTON); }},
-      {RTCE_MOUSEMOVE, "13", [&] { person.moveTo(engine, {9, 9}); }},
-      {RTCE_RIGHTBUTTONUP, "14", [&] { person.click(engine, {8, 8}, VK_RBUTTON); }},
+      {RTCE_MOUSEDOWN, "11",
+       [&] {
+         person.click(engine, {8, 8});
+       }},
+      {RTCE_MOUSEUP, "12",
+       [&] {
+         person.click(engine, {8, 8}, VK_MBUTTON);
+       }},
+      {RTCE_MOUSEMOVE, "13",
+       [&] {
+         person.moveTo(engine, {9, 9});
+       }},
+      {RTCE_RIGHTBUTTONUP, "14",
+       [&] {
+         person.click(engine, {8, 8}, VK_RBUTTON);
+       }},
       {RTCE_KEY, "15(66,3)", [&] { person.press('B', MK_CONTROL | MK_SHIFT); }},
       {RTCE_GETFOCUS, "16",
        [&] {
@@ -156,7 +174,10 @@ TEST_F(ControlUser, EventsReachTheOwnerWhoMayDestroyTheControl) {
          call(rtcSelectTextAll);
        }},
       {RTCE_LOSEFOCUS, "17", [&] { frame.setFocus(); }},
-      {RTCE_ERROR, "18(5)", [&] { call(rtcInsertDocument, {"missing.rtf", true}); }},
+      {RTCE_ERROR, "18(5)",
+       [&] {
+         call(rtcInsertDocument, {"missing.rtf", true});
+       }},
   };
   for (const auto& sample : cases) {
     SCOPED_TRACE(sample.logged);

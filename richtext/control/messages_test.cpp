@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "platform/controls/controls.h"
-#include "richtext/control/verbs/editing.h"
 #include "richtext/control/testing/controlfixture.h"
+#include "richtext/control/verbs/editing.h"
 #include "richtext/control/verbs/selection.h"
 
 namespace richtext::control {

@@ -84,7 +84,8 @@ int callFunction(const ScriptFunction& function, VmCall* call, int argumentCount
     return finishCall(frame, *control, withType(function.invoke(*control, arguments), kind.type));
 
   clearReferences(function.parameters, arguments);
-  frame.result = window.isWindow() ? fallbackValue(kind.typeWithoutControl, kind.withoutControl) : fallbackValue(kind.type, kind.withoutWindow);
+  frame.result =
+      window.isWindow() ? fallbackValue(kind.typeWithoutControl, kind.withoutControl) : fallbackValue(kind.type, kind.withoutWindow);
   return VM_CALL_DONE;
 }
 
@@ -94,7 +95,8 @@ int callGetter(std::string_view attributeName, VmCall* call) {
   const Attribute& attribute = attributeNamed(attributeName);
   CallFrame& frame = beginCall(call, attribute.type);
   if (!frame.object) return VM_CALL_DONE;
-  if (const std::shared_ptr<Control> control = controlOf(Window(frame.object->window))) return finishCall(frame, *control, attribute.get(*control));
+  if (const std::shared_ptr<Control> control = controlOf(Window(frame.object->window)))
+    return finishCall(frame, *control, attribute.get(*control));
 
   if (attribute.type != HostType::text) frame.result.value = std::int64_t(0);
   return VM_CALL_DONE;

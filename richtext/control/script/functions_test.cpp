@@ -173,7 +173,10 @@ TEST_F(ControlScript, RtfReachesEachBand) {
 
   const std::string header = call(rtcCopyRTF);
   EXPECT_NE(call(rtcCopyRTF, {false, RTC_BODY}).find("body"), std::string::npos);
-  expectSteps({{rtcPasteRTF, {header}, "3"}, {rtcTextLine, {}, "topbody"}, {rtcSelectText, {1, 1, 1, 2}, "2"}, {rtcGetText, {RTC_IS_BOLD}, "true"}});
+  expectSteps({{rtcPasteRTF, {header}, "3"},
+               {rtcTextLine, {}, "topbody"},
+               {rtcSelectText, {1, 1, 1, 2}, "2"},
+               {rtcGetText, {RTC_IS_BOLD}, "true"}});
 }
 
 TEST_F(ControlScript, Files) {
@@ -282,7 +285,8 @@ TEST_F(ControlScript, FunctionsWithoutWindowWithNullsAndInARestrictedHost) {
     object.window = 0;
     EXPECT_EQ(call(sample.function, sample.arguments), sample.resultWithoutWindow);
     host.restricted = true;
-    const bool touchesFiles = sample.function == rtcInsertDocument || sample.function == rtcSaveDocument || sample.function == rtcInsertPicture;
+    const bool touchesFiles =
+        sample.function == rtcInsertDocument || sample.function == rtcSaveDocument || sample.function == rtcInsertPicture;
     EXPECT_EQ(call(sample.function, sample.arguments), touchesFiles ? "failed" : sample.resultWithoutWindow);
     EXPECT_EQ("rtc" + lastCall.error.function, touchesFiles ? sample.name : "rtc");
     host.restricted = false;

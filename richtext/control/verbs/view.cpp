@@ -63,7 +63,9 @@ bool pageDown(Control& control) {
 }
 
 // Returns false if the text typed into a field was refused.
-bool closeFieldEdit(Control& control) { return !send(control.engine, msg::isEditingField) || send(control.engine, msg::endFieldEdit, true); }
+bool closeFieldEdit(Control& control) {
+  return !send(control.engine, msg::isEditingField) || send(control.engine, msg::endFieldEdit, true);
+}
 
 enum class RowNotification { ifChanged, always };
 
