@@ -11,6 +11,7 @@
 #include "vantile/window/dragging/rowheightdrag.h"
 #include "vantile/window/dragging/splitdrag.h"
 #include "vantile/window/input/buttons.h"
+#include "vantile/window/preview/margindrag.h"
 
 namespace vn {
 
@@ -20,7 +21,7 @@ namespace {
 
 // Where handles overlap, the one that is listed first wins.
 constexpr HandleFinder handleFinders[] = {
-    findButtonHandle, findGridColumnHandle, findSplitBoxHandle,  findRowChoiceHandle,
+    findButtonHandle, findGridColumnHandle, findMarginHandle, findSplitBoxHandle,  findRowChoiceHandle,
     findObjectHandle, findRowBorderHandle,  findCellRangeHandle,
 };
 

@@ -16,6 +16,7 @@
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/preview/preview.h"
 
 namespace vn {
 
@@ -31,6 +32,8 @@ std::string itemValueText(VnInstance& vantile, const CellPosition& cell) {
 }
 
 void chooseValue(VnInstance& vantile, const std::string& value) {
+  if (isInPreview(vantile)) return;
+
   acceptChosenValue(vantile, value);
   callForeign(vantile, [&] { windowOf(vantile).updateWindow(); });
 }
