@@ -79,17 +79,10 @@ struct FileFormat {
 
 // Text has no headings, so that --import reads it back.
 constexpr FileFormat fileFormats[] = {
-    {".txt", saveWithType<VNSAVE_TEXT>},
-    {".csv", saveWithType<-VNSAVE_CSV>},
-    {".xls", saveWithType<-VNSAVE_EXCEL5>},
-    {".slk", saveWithType<-VNSAVE_SYLK>},
-    {".wks", saveWithType<-VNSAVE_WKS>},
-    {".wk1", saveWithType<-VNSAVE_WK1>},
-    {".dif", saveWithType<-VNSAVE_DIF>},
-    {".dbf", saveWithType<VNSAVE_DBASE3>},
-    {".sql", saveWithType<-VNSAVE_SQL>},
-    {".hvr", saveWithType<VNSAVE_REPORT>},
-    {".vno", saveImage},
+    {".txt", saveWithType<VNSAVE_TEXT>},   {".csv", saveWithType<-VNSAVE_CSV>},     {".xls", saveWithType<-VNSAVE_EXCEL5>},
+    {".slk", saveWithType<-VNSAVE_SYLK>},  {".wks", saveWithType<-VNSAVE_WKS>},     {".wk1", saveWithType<-VNSAVE_WK1>},
+    {".dif", saveWithType<-VNSAVE_DIF>},   {".dbf", saveWithType<VNSAVE_DBASE3>},   {".sql", saveWithType<-VNSAVE_SQL>},
+    {".hvr", saveWithType<VNSAVE_REPORT>}, {".wmf", saveWithType<VNSAVE_METAFILE>}, {".vno", saveImage},
 };
 
 const FileFormat& formatOf(const std::string& file) {

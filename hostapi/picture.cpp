@@ -33,6 +33,11 @@ std::optional<platform::Point> hotSpotOf(std::string_view file) {
 
 }  // namespace
 
+bool PictureRequest::namesSamePicture(const PictureRequest& other) const {
+  return name == other.name && width == other.width && height == other.height && page == other.page && rotation == other.rotation &&
+         transparentColor == other.transparentColor;
+}
+
 std::unique_ptr<Picture> Picture::load(const PictureRequest& request) {
   const auto file = readPictureFile(request.name, request.libraries, request.webLoader);
   if (!file) return nullptr;
@@ -40,18 +45,27 @@ std::unique_ptr<Picture> Picture::load(const PictureRequest& request) {
   std::vector<platform::ImageFrame> frames = platform::Bitmap::decode(*file);
   if (request.page < 0 || std::size_t(request.page) >= frames.size()) return nullptr;
 
-  platform::Bitmap bitmap = std::move(frames[std::size_t(request.page)].bitmap);
-  if (request.transparentColor) bitmap.setTransparentColor(*request.transparentColor);
-  if (const int turns = quarterTurns(request.rotation)) bitmap = bitmap.rotate(turns);
+  for (platform::ImageFrame& frame : frames) {
+    if (request.transparentColor) frame.bitmap.setTransparentColor(*request.transparentColor);
+    if (const int turns = quarterTurns(request.rotation)) frame.bitmap = frame.bitmap.rotate(turns);
+  }
 
   const bool hasSize = request.width > 0 && request.height > 0;
-  const platform::Size size = hasSize ? platform::Size{request.width, request.height} : bitmap.size();
-  return std::unique_ptr<Picture>(new Picture(std::move(bitmap), size));
+  const platform::Size size = hasSize ? platform::Size{request.width, request.height} : frames[std::size_t(request.page)].bitmap.size();
+  return std::unique_ptr<Picture>(new Picture(std::move(frames), request.page, size));
 }
 
-void Picture::draw(platform::Dc& dc, platform::Point topLeft) const {
-  const platform::Size source = bitmap_.size();
-  dc.bitBlt({topLeft.x, topLeft.y, topLeft.x + size_.cx, topLeft.y + size_.cy}, bitmap_, {0, 0, source.cx, source.cy});
+// Files that give no delay expect the one that browsers use.
+unsigned Picture::delayOf(int frame) const {
+  constexpr unsigned defaultDelay = 100;
+  const int delay = frames_[std::size_t(frame)].delay;
+  return delay > 0 ? unsigned(delay) : defaultDelay;
+}
+
+void Picture::drawFrame(platform::Dc& dc, platform::Point topLeft, int frame) const {
+  const platform::Bitmap& bitmap = frames_[std::size_t(frame)].bitmap;
+  const platform::Size source = bitmap.size();
+  dc.bitBlt({topLeft.x, topLeft.y, topLeft.x + size_.cx, topLeft.y + size_.cy}, bitmap, {0, 0, source.cx, source.cy});
 }
 
 std::optional<platform::Cursor> loadCursor(std::string_view name, std::span<const std::string> libraries) {

@@ -8,6 +8,7 @@
 #include <string>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 #include "hostapi/hostcontext.h"
 #include "platform/draw/dc.h"
@@ -32,6 +33,9 @@ struct PictureRequest {
   int rotation = 0;
   std::optional<platform::Color> transparentColor{};
   WebLoader webLoader{};
+
+  // Compares everything but the places where the picture is searched.
+  bool namesSamePicture(const PictureRequest& other) const;
 };
 
 class Picture {
@@ -39,12 +43,19 @@ class Picture {
   // Returns null if the picture is not found, cannot be decoded or lacks the page.
   static std::unique_ptr<Picture> load(const PictureRequest& request);
 
-  void draw(platform::Dc& dc, platform::Point topLeft) const;
+  // Draws the page that was requested.
+  void draw(platform::Dc& dc, platform::Point topLeft) const { drawFrame(dc, topLeft, page_); }
+
+  // Only an animation has more than one frame. Frames count from 0, and each is shown for its delay in milliseconds.
+  int frameCount() const { return int(frames_.size()); }
+  unsigned delayOf(int frame) const;
+  void drawFrame(platform::Dc& dc, platform::Point topLeft, int frame) const;
 
  private:
-  Picture(platform::Bitmap bitmap, platform::Size size) : bitmap_(std::move(bitmap)), size_(size) {}
+  Picture(std::vector<platform::ImageFrame> frames, int page, platform::Size size) : frames_(std::move(frames)), page_(page), size_(size) {}
 
-  platform::Bitmap bitmap_;
+  std::vector<platform::ImageFrame> frames_;
+  int page_;
   platform::Size size_;
 };
 

@@ -332,7 +332,10 @@ enum VnSaveType {
 
   /* A report: one file with the definition, its rows, and the definitions and rows of its nested reports and drop-down Vantiles. It is read
      with vnLoadFile and vnLoadData, and needs no database. */
-  VNSAVE_REPORT = 12
+  VNSAVE_REPORT = 12,
+
+  /* The picture of vnMetaFile, as a placeable metafile. */
+  VNSAVE_METAFILE = 13
 };
 
 enum VnImportKind {
@@ -1068,8 +1071,20 @@ int vnInvokeCriteriaUpdate(VnCriteriaPage* page);
 
 /* ---- Printing ---- */
 
-/* Returns an error message if header and footer leave no space for rows on the page, otherwise null. Free it with vnStgFree. */
+/* Returns an error message if header and footer leave no space for rows on the page, or a sheet of labels does not fit on it,
+   and otherwise null. Free it with vnStgFree. */
 char* vnGetExceedPageMessage(VnWindow window);
+
+/* A picture in the clipboard's format for metafiles. The bytes of the metafile follow this struct, and its header holds their number. */
+typedef struct VnMetafilePict {
+  int32_t mapMode; /* Always 8, which lets the picture be stretched freely. */
+  int32_t width;   /* In hundredths of a millimeter. */
+  int32_t height;
+} VnMetafilePict;
+
+/* Draws all rows on one page, without changing the window. Unless both `width` and `height` are given, in pixels, the picture is as large
+   as its contents. Returns null if a side would exceed 32767 pixels. Free the result with vnStgFree. */
+VnMetafilePict* vnMetaFile(VnWindow window, VnParam, int width, int height);
 
 /* ---- Methods for scripts ---- */
 

@@ -3,7 +3,7 @@ cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
 packages="g++ cmake ninja-build pkg-config clang-format libgtest-dev libbenchmark-dev libcairo2-dev libfreetype-dev libfontconfig-dev libsdl2-dev
   libsdl2-image-dev libsqlite3-dev libcrypt-dev libx11-dev fonts-liberation2 xvfb xclip poppler-utils bsdextrautils locales python3-olefile
-  python3-xlrd python3-dbfread unrtf"
+  python3-xlrd python3-dbfread unrtf libwmf-bin"
 
 install_missing() {
   local missing

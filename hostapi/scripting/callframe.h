@@ -3,6 +3,7 @@
 // outcome. These are the types behind the handles VmCall and VmObject of kqvm80.h.
 
 #include <cstdint>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -20,6 +21,9 @@ struct HostObject {
 
   // The graph or the VmTransaction that the object stands for, depending on `kind`.
   void* held = nullptr;
+
+  // The attributes that a script has set before there was a window, by the numbers that the object's library gives them.
+  std::map<int, HostValue> slots{};
 };
 
 struct RunTimeError {

@@ -11,6 +11,7 @@
 #include "vantile/record/gridtable.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/record/messages.h"
+#include "vantile/render/labels.h"
 #include "vantile/render/layout.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/propertyvalues.h"
@@ -90,6 +91,14 @@ struct TimerSettings {
   int interval;
 };
 
+// The heights of the bands always follow the label settings, and a change of those settings is shown in the preview.
+Effects rearrangeLabels(VnInstance& vantile, Effects effects) {
+  const bool entersPreview = hasAny(effects, Effects::labels) && !std::exchange(vantile.print.preview, true);
+  applyLabelSettings(vantile);
+  markDefinitionChanged(vantile);
+  return Effects::layout | Effects::bands | (entersPreview ? Effects::device : Effects::none);
+}
+
 void applyEffects(const Modification& modification, const TimerSettings& timerBefore) {
   VnInstance& vantile = modification.vantile;
   Effects effects = modification.effects;
@@ -97,6 +106,7 @@ void applyEffects(const Modification& modification, const TimerSettings& timerBe
     markDefinitionChanged(vantile);
     effects |= Effects::layout | Effects::names;
   }
+  if (vantile.processing == labelStyle && effects != Effects::none) effects |= rearrangeLabels(vantile, effects);
   if (hasAny(effects, Effects::editWindows)) {
     prepareLookups(vantile);
     if (layoutDependsOnItems(vantile)) effects |= Effects::layout;

@@ -6,6 +6,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/render/border.h"
 #include "vantile/render/gridcolumns.h"
+#include "vantile/render/labels.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -36,6 +37,12 @@ bool countsAsVisible(const VnObject& object, VnInstance& vantile, const Target& 
 }  // namespace
 
 int contentWidth(VnInstance& vantile, const Target& target) {
+  // Labels beyond the right margin are cut off and get no sheet of their own.
+  if (vantile.processing == labelStyle) {
+    const int width = labelSheetWidth(vantile.label, target.scale);
+    return target.hasSheets() ? std::min(width, target.page.cx) : width;
+  }
+
   int width = 0;
   const auto include = [&](const VnObject& object) {
     const int right = definedRightEdge(object, target.scale);
@@ -67,6 +74,8 @@ int contentWidth(VnInstance& vantile, const Target& target) {
 }
 
 int definedWidth(const VnInstance& vantile, const Scale& scale) {
+  if (vantile.processing == labelStyle) return labelSheetWidth(vantile.label, scale);
+
   using enum VnObjectType;
   int width = 0;
   forEachObject(vantile, [&](const VnObject& object) {

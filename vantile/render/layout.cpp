@@ -82,10 +82,18 @@ void setRowsOfPage(View& view, const VisibleRows& rows) { view.setPageRows(std::
 bool layoutDependsOnItems(const VnInstance& vantile) { return !vantile.groups.empty() || vantile.detail.heightAutosize; }
 
 bool rowsHaveEqualHeight(const VnInstance& vantile, const View& view) {
+  if (vantile.processing == labelStyle) return true;
   return !vantile.detail.heightAutosize && (view.heightsVersion() == 0 || view.criteria);
 }
 
 namespace {
+
+// A sheet of labels that is higher than the page is cut off instead of being continued.
+int defaultLineHeight(const VnInstance& vantile, const Target& target) {
+  const int height = bandHeight(vantile.detail, target.scale);
+  const bool isCutOff = vantile.processing == labelStyle && target.hasSheets() && target.page.cy > 0;
+  return isCutOff ? std::min(height, target.page.cy) : height;
+}
 
 // Measures the detail band of each line in pixels. A line is passed as its rows from `row` up to `end`.
 class LineMeasurer {
@@ -94,7 +102,7 @@ class LineMeasurer {
       : vantile_(vantile),
         view_(view),
         target_(target),
-        defaultHeight_(bandHeight(vantile.detail, target.scale)),
+        defaultHeight_(defaultLineHeight(vantile, target)),
         areHeightsEqual_(rowsHaveEqualHeight(vantile, view)) {}
 
   int defaultHeight() const { return defaultHeight_; }

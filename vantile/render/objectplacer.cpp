@@ -8,6 +8,7 @@
 
 #include "vantile/expr/attributes.h"
 #include "vantile/render/celltext.h"
+#include "vantile/render/labels.h"
 #include "vantile/render/painters/checkmarks.h"
 #include "vantile/rows/store/view.h"
 
@@ -74,7 +75,7 @@ long dataRowOf(const VnObject& object, long firstRow) {
 }
 
 ObjectPlacer::ObjectPlacer(const VnInstance& vantile, const VnBand& band, BandAppearances& appearances, const Target& target)
-    : appearances_(appearances), minimumHeight_(bandHeight(band, target.scale)) {
+    : appearances_(appearances), isLabel_(isLabelBand(vantile, band)), minimumHeight_(bandHeight(band, target.scale)) {
   int lowestBottom = 0;
   for (const auto& object : band.objects) {
     if (object->type == VnObjectType::crosstab || object->sizeToDisplay) continue;
@@ -170,7 +171,7 @@ void ObjectPlacer::placeVertically(Evaluation& evaluation, const Line& line) {
     const bool hasRow = moveToRowOf(object, line, evaluation);
     const Appearance& appearance = appearances_.of(object, evaluation);
 
-    item.isVisible = hasRow && evalInt(object.visible, evaluation, 1) != 0;
+    item.isVisible = hasRow && isVisible(object, evaluation);
     item.unmovedRect = appearance.rect;
     item.rect = appearance.rect;
     if (item.isVisible && item.grows) item.rect.bottom = item.rect.top + heightOfText(object, appearance, evaluation);
@@ -199,6 +200,10 @@ void ObjectPlacer::placeObjects(Evaluation& evaluation, long endRow) {
 Rect ObjectPlacer::rectOf(const VnObject& object, const Appearance& appearance) const {
   const auto found = movingIndexes_.find(&object);
   return found == movingIndexes_.end() ? appearance.rect : items_[found->second].rect;
+}
+
+bool ObjectPlacer::isVisible(const VnObject& object, Evaluation& evaluation) const {
+  return isLabel_ || evalInt(object.visible, evaluation, 1) != 0;
 }
 
 int ObjectPlacer::heightNeeded(Evaluation& evaluation, long endRow) {

@@ -34,6 +34,9 @@ class ObjectPlacer {
   // The rectangle of an object after sliding and growing. `appearance` is the object's appearance on the same line.
   Rect rectOf(const VnObject& object, const Appearance& appearance) const;
 
+  // Evaluates "visible" on the evaluation's row. Labels ignore that property, because saved label definitions may hide every object.
+  bool isVisible(const VnObject& object, Evaluation& evaluation) const;
+
   // The height that a band with "height.autosize" needs for all visible objects of a line. It is at least the height of the band.
   int heightNeeded(Evaluation& evaluation, long endRow);
 
@@ -77,6 +80,7 @@ class ObjectPlacer {
   void placeHorizontally(Evaluation& evaluation, const Line& line);
 
   BandAppearances& appearances_;
+  const bool isLabel_;
 
   // All objects of the band, from top to bottom.
   std::vector<Item> items_;

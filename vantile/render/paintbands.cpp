@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cstddef>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "vantile/expr/attributes.h"
 #include "vantile/render/border.h"
 #include "vantile/render/gridlines.h"
+#include "vantile/render/labels.h"
 #include "vantile/render/objectplacer.h"
 #include "vantile/render/painters/checkmarks.h"
 #include "vantile/render/painters/common.h"
@@ -37,6 +39,7 @@ class BandPainter {
   void paintPageSeparator(int y);
   void fillBackground(const PlacedBand& placed);
   bool startsPageOrGroup(long row) const;
+  void paintLabels(const PlacedBand& sheet);
   void paintObjects(const PlacedBand& placed);
   void paintObject(const PlacedBand& placed, const VnObject& object, BandObjects& objects);
 
@@ -77,7 +80,21 @@ void BandPainter::paintBand(const PlacedBand& placed, const Rect& bounds) {
 
   context_.evaluation.moveTo(placed.row);
   fillBackground(placed);
-  paintObjects(placed);
+  if (isLabelBand(vantile_, *placed.band))
+    paintLabels(placed);
+  else
+    paintObjects(placed);
+}
+
+// Each label is painted as if it were a detail band with a single row.
+void BandPainter::paintLabels(const PlacedBand& sheet) {
+  for (long row = sheet.row; row < sheet.endRow; row++) {
+    const Rect label = labelRect(vantile_.label, row - sheet.row, context_.target.scale);
+    context_.evaluation.moveTo(row);
+    paintObjects({sheet.band, label.offsetRect(sheet.rect.left, sheet.rect.top), row, row + 1});
+  }
+  if (context_.target.mode == Target::preview)
+    paintLabelOutlines(context_, {sheet.rect.left - geometry_.viewport().scrollX, sheet.rect.top});
 }
 
 // A window with groups marks the start of each page above the outermost group header.
@@ -153,11 +170,15 @@ void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, 
   // That test is useless for rotated text, marks of a fixed size and the box of a drop-down cell, which can reach beyond their rectangle.
   const Appearance& frame = objects.appearances.frameOf(object, evaluation);
   if (frame.isHidden) return;
-  const Rect rect = geometry_.toDevice(objects.placer.rectOf(object, frame), placed);
+  std::optional<Rect> inBand = objects.placer.rectOf(object, frame);
+  if (isLabelBand(vantile_, *placed.band)) inBand = cutToLabel(object, *inBand, vantile_.label, context_.target.scale);
+  if (!inBand) return;
+
+  const Rect rect = geometry_.toDevice(*inBand, placed);
   const bool mayLeaveRect = frame.font.logFont().escapement != 0 || paintsOutsideRect(object);
   if (!mayLeaveRect && !context_.dirtyRegion.rectInRegion(paintedBounds(frame, rect, context_.target.scale))) return;
 
-  if (evalInt(object.visible, evaluation, 1)) paint(context_, object, objects.appearances.of(object, evaluation), rect);
+  if (objects.placer.isVisible(object, evaluation)) paint(context_, object, objects.appearances.of(object, evaluation), rect);
 }
 
 }  // namespace

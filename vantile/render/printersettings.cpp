@@ -4,6 +4,8 @@
 #include <iterator>
 #include <string>
 
+#include "vantile/render/labels.h"
+
 namespace vn {
 
 namespace {
@@ -49,6 +51,7 @@ DevMode paperSettings(const VnInstance& vantile) {
 
   return {.orientation = translateChoice(print.orientation, {landscape, portrait}),
           .paperSize = unlessZero(print.paperSize),
+          .paperLength = continuousPaperLength(vantile),
           .scale = unlessZero(print.scale),
           .copies = printerMakesCopies ? std::optional(print.copies) : std::nullopt,
           .defaultSource = unlessZero(print.paperSource),

@@ -14,6 +14,7 @@
 #include "platform/window/messages.h"
 #include "vantile/children/child.h"
 #include "vantile/children/lists.h"
+#include "vantile/render/labels.h"
 #include "vantile/render/target.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
@@ -88,6 +89,8 @@ void attachToWindow(VnInstance& vantile, Window window, unsigned style) {
 
   const auto owner = std::make_shared<WindowOwner>(window);
   vantile.state.set<WindowOwner>(owner);
+  if (vantile.processing == labelStyle) vantile.print.preview = true;
+  applyLabelSettings(vantile);
   installWindowInfo(vantile);
   listenToRows(vantile);
   updateChildBarsForStyle(vantile);

@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "vantile/render/animations.h"
 #include "vantile/render/border.h"
 #include "vantile/render/painters/common.h"
 
@@ -20,18 +21,13 @@ struct CachedPicture {
   const HostContext* host = nullptr;
 
   // This is null if the picture could not be loaded.
-  std::unique_ptr<Picture> picture;
+  std::shared_ptr<const Picture> picture;
 };
 
 // One picture for each object is enough, because most objects display the same picture on every row.
 struct PictureCache {
   std::unordered_map<const VnObject*, CachedPicture> byObject;
 };
-
-bool requestSamePicture(const PictureRequest& a, const PictureRequest& b) {
-  return a.name == b.name && a.width == b.width && a.height == b.height && a.page == b.page && a.rotation == b.rotation &&
-         a.transparentColor == b.transparentColor;
-}
 
 }  // namespace
 
@@ -40,9 +36,13 @@ void drawPicture(PaintContext& context, const VnObject& object, PictureRequest r
   request.width = rect.width();
   request.height = rect.height();
 
+  // Pictures move only in a window.
+  Animations* const animations = context.target.mode == Target::screen ? &animationsOf(context.vantile) : nullptr;
+  if (animations && animations->drawIfRunning(context.dc, object, request, rect)) return;
+
   const HostContext* const host = context.vantile.host;
   CachedPicture& cached = context.vantile.state.get<PictureCache>().byObject[&object];
-  if (!requestSamePicture(cached.request, request) || cached.host != host) {
+  if (!cached.request.namesSamePicture(request) || cached.host != host) {
     if (host) {
       request.libraries = host->libraries;
       request.webLoader = host->webLoader;
@@ -52,7 +52,11 @@ void drawPicture(PaintContext& context, const VnObject& object, PictureRequest r
     cached.host = host;
   }
 
-  if (cached.picture) cached.picture->draw(context.dc, {rect.left, rect.top});
+  if (!cached.picture) return;
+  if (!animations || cached.picture->frameCount() == 1) return cached.picture->draw(context.dc, {rect.left, rect.top});
+
+  animations->add(object, cached.request, cached.picture);
+  animations->drawIfRunning(context.dc, object, cached.request, rect);
 }
 
 void paintBitmap(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {

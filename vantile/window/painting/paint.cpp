@@ -12,6 +12,7 @@
 #include "vantile/window/entervantile.h"
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/painting/rowindicator.h"
+#include "vantile/window/painting/timer.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/preview/preview.h"
 
@@ -75,6 +76,7 @@ Param onPaint(VnInstance& vantile, Param, Param) {
 
   platform::Paint paint = windowOf(vantile).beginPaint();
   paintWindow(vantile, paint.dc, paint.region);
+  startAnimationTimers(vantile);
   return 0;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/window/queue.h"
+#include "vantile/render/animations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/dragging/drag.h"
 #include "vantile/window/scrolling/refresh.h"
@@ -28,7 +29,19 @@ void onClockTick(VnInstance& vantile) {
   invalidateObjects(vantile, dependentsOf(vantile).ofClock());
 }
 
+// The timer goes on until the next paint sets it anew, so that an animation which is not painted again gets freed.
+void onAnimationTick(VnInstance& vantile, Param timerId) {
+  const Window window = windowOf(vantile);
+  const std::optional<Region> area = animationsOf(vantile).advance(timerId);
+  if (!area) return window.killTimer(timerId);
+  for (const Rect& rect : area->rects()) window.invalidateRect(rect);
+}
+
 }  // namespace
+
+void startAnimationTimers(VnInstance& vantile) {
+  for (const auto& [id, delay] : animationsOf(vantile).takeTimersToStart()) windowOf(vantile).setTimer(id, delay);
+}
 
 void startClockTimer(VnInstance& vantile) {
   const Window window = windowOf(vantile);
@@ -45,6 +58,7 @@ void startClockTimer(VnInstance& vantile) {
 Param onTimer(VnInstance& vantile, Param timerId, Param) {
   if (timerId == clockTimerId) onClockTick(vantile);
   if (timerId == dragTimerId) onDragTimer(vantile);
+  if (timerId >= Animations::firstTimerId) onAnimationTick(vantile, timerId);
   return 0;
 }
 

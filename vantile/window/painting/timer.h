@@ -1,4 +1,4 @@
-// The timers of a window. One of them repaints the objects whose expressions depend on the time of day.
+// The timers of a window. One of them repaints the objects whose expressions depend on the time of day, and others move pictures.
 #pragma once
 
 #include "vantile/record/instance.h"
@@ -9,7 +9,10 @@ namespace vn {
 // Starts the timer with the definition's "timer_interval" in milliseconds, or stops it if no object depends on the time.
 void startClockTimer(VnInstance& vantile);
 
-// Handles WM_TIMER for that timer and for the timer of a drag (dragging/drag.h). Returns 0.
+// Sets the timers of the animations that a paint has begun, or has drawn with a new frame.
+void startAnimationTimers(VnInstance& vantile);
+
+// Handles WM_TIMER for these timers and for the timer of a drag (dragging/drag.h). Returns 0.
 Param onTimer(VnInstance& vantile, Param timerId, Param);
 
 }  // namespace vn

@@ -1,0 +1,241 @@
+#include "richtext/control/attributes.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <stdexcept>
+
+#include "mbcs/mbcs.h"
+#include "platform/support/cstring.h"
+#include "richtext/control/audience.h"
+#include "richtext/control/bars.h"
+#include "richtext/control/dispatch.h"
+
+namespace richtext::control {
+namespace {
+
+using vm::HostType;
+using CreateMember = Attribute::CreateMember;
+
+constexpr int noSlot = 0;
+constexpr int noId = 0;
+constexpr std::size_t maxAttributeTextLength = 255;
+
+int numberIn(const DbValue& value) { return int(std::get<std::int64_t>(value)); }
+
+DbValue asValue(std::int64_t number) { return number; }
+
+DbValue asTextValue(std::string_view text) {
+  return std::string(text.size() > maxAttributeTextLength ? text.substr(0, mbcs::charStart(text, maxAttributeTextLength)) : text);
+}
+
+platform::Cursor cursorNamed(std::string_view upperName) {
+  using namespace platform;
+  struct NamedShape {
+    std::string_view name;
+    CursorShape shape;
+  };
+  constexpr NamedShape shapes[] = {
+      {"BEAM!", IDC_IBEAM},
+      {"IBEAM!", IDC_IBEAM},
+      {"CROSS!", IDC_CROSS},
+      {"HOURGLASS!", IDC_WAIT},
+      {"SIZE!", IDC_SIZEALL},
+      {"SIZENWSE!", IDC_SIZENWSE},
+      {"SIZENESW!", IDC_SIZENESW},
+      {"SIZEWE!", IDC_SIZEWE},
+      {"SIZENS!", IDC_SIZENS},
+      {"UPARROW!", IDC_UPARROW},
+      {"APPSTARTING!", IDC_APPSTARTING},
+      {"HELP!", IDC_HELP},
+      {"NO!", IDC_NO},
+      {"HYPERLINK!", IDC_HAND},
+  };
+  const auto* const found = std::ranges::find(shapes, upperName, &NamedShape::name);
+  return found == std::end(shapes) ? IDC_ARROW : found->shape;
+}
+
+void setBackColor(Control& control, const DbValue& color) {
+  control.backColor = Color(numberIn(color));
+  control.engine.invalidateRect();
+  send(control.engine, msg::repaintPanes);
+  control.engine.updateWindow();
+}
+
+void setFieldBackColor(Control& control, const DbValue& color) {
+  send(control.engine, msg::setFieldColor, Color(numberIn(color)));
+  send(control.engine, msg::shadesFields.set, true);
+}
+
+void setDisplayOnly(Control& control, const DbValue& isOn) {
+  control.isDisplayOnly = numberIn(isOn);
+  send(control.engine, msg::readOnly.set, control.isDisplayOnly);
+}
+
+void setUnit(Control& control, const DbValue& unit) {
+  send(control.engine, msg::setUnits, numberIn(unit));
+  control.audience->unitChanged(send(control.engine, msg::units));
+}
+
+void restyleScrollBar(Window engine, unsigned styleBit, bool shows) {
+  using namespace platform;
+  const Param style = engine.getWindowLong(GWL_STYLE);
+  engine.setWindowLong(GWL_STYLE, shows ? style | styleBit : style & ~Param(styleBit));
+  engine.setWindowPos(0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
+}
+
+// These make the rows of attributes that differ only in what they refer to.
+
+template <const Switch& option>
+constexpr Attribute engineSwitch(std::string_view name, int slot, int id, CreateMember member) {
+  return {name,
+          HostType::boolean,
+          slot,
+          id,
+          member,
+          [](Control& control) { return asValue(send(control.engine, option.isOn)); },
+          [](Control& control, const DbValue& isOn) { send(control.engine, option.set, numberIn(isOn) != 0); }};
+}
+
+template <Bar bar>
+constexpr Attribute barSwitch(std::string_view name, int slot, int id, CreateMember member) {
+  return {name,
+          HostType::boolean,
+          slot,
+          id,
+          member,
+          [](Control& control) { return asValue(bool(barWindow(control, bar))); },
+          [](Control& control, const DbValue& isOn) { showBar(control, bar, numberIn(isOn) != 0); }};
+}
+
+template <bool Control::*flag, unsigned styleBit>
+constexpr Attribute scrollBarSwitch(std::string_view name, int slot, CreateMember member) {
+  return {name,
+          HostType::boolean,
+          slot,
+          noId,
+          member,
+          [](Control& control) { return asValue(control.*flag); },
+          [](Control& control, const DbValue& isOn) {
+            control.*flag = numberIn(isOn);
+            restyleScrollBar(control.engine, styleBit, control.*flag);
+          }};
+}
+
+template <int Margins::*side>
+constexpr Attribute paperMargin(std::string_view name, int slot, CreateMember member) {
+  return {name,
+          HostType::int32,
+          slot,
+          noId,
+          member,
+          [](Control& control) { return asValue(control.printSettings.margins.*side); },
+          [](Control& control, const DbValue& length) { control.printSettings.margins.*side = numberIn(length); }};
+}
+
+using Params = RtcCreateParams;
+
+constexpr Attribute attributeTable[] = {
+    {"BackColor", HostType::int32, 14, RTCA_BACKCOLOR, &Params::backColor, [](Control& control) { return asValue(control.backColor); },
+     setBackColor},
+    {"DisplayOnly", HostType::boolean, 35, RTCA_DISPLAYONLY, &Params::displayOnly,
+     [](Control& control) { return asValue(control.isDisplayOnly); }, setDisplayOnly},
+    {"DocumentName", HostType::text, 34, noId, &Params::documentName,
+     [](Control& control) { return asTextValue(control.printSettings.name); },
+     [](Control& control, const DbValue& name) { control.printSettings.name = std::get<std::string>(name); }},
+
+    // The panes cannot be added to or removed from an existing engine window.
+    {"HeaderFooter", HostType::boolean, 27, RTCA_HEADERFOOTER, &Params::headerFooter,
+     [](Control& control) { return asValue(bool(panesOf(control).header)); }, [](Control&, const DbValue&) {}},
+
+    {"InputFieldBackColor", HostType::int32, 21, RTCA_INPUTFIELDBACKCOLOR, &Params::inputFieldBackColor,
+     [](Control& control) { return asValue(send(control.engine, msg::fieldColor)); }, setFieldBackColor},
+    {"Pointer", HostType::text, 11, noId, &Params::pointer, [](Control& control) { return asTextValue(control.pointerName); },
+     [](Control& control, const DbValue& name) { setPointer(control, std::get<std::string>(name)); }},
+    {"PopMenu", HostType::boolean, 28, RTCA_POPMENU, &Params::popMenu, [](Control& control) { return asValue(control.hasPopMenu); },
+     [](Control& control, const DbValue& isOn) { control.hasPopMenu = numberIn(isOn); }},
+    {"UndoDepth", HostType::int16, 29, noId, &Params::undoDepth,
+     [](Control& control) { return asValue(send(control.engine, msg::undoDepth)); },
+     [](Control& control, const DbValue& depth) { send(control.engine, msg::setUndoDepth, numberIn(depth)); }},
+    {"Unit", HostType::int16, noSlot, RTCA_UNIT, &Params::unitsPerInch,
+     [](Control& control) { return asValue(send(control.engine, msg::units)); }, setUnit},
+
+    engineSwitch<msg::shadesFields>("InputFieldsVisible", 22, RTCA_INPUTFIELDSVISIBLE, &Params::inputFieldsVisible),
+    engineSwitch<msg::showsFieldNames>("InputFieldNamesVisible", 23, RTCA_INPUTFIELDNAMESVISIBLE, &Params::inputFieldNamesVisible),
+    engineSwitch<msg::modified>("Modified", 15, noId, &Params::modified),
+    engineSwitch<msg::outlinesPictures>("PictureFrame", 17, RTCA_PICTUREFRAME, &Params::pictureFrame),
+    engineSwitch<msg::showsMarks>("ReturnsVisible", 18, RTCA_RETURNSVISIBLE, &Params::returnsVisible),
+    engineSwitch<msg::showsSpaces>("SpacesVisible", 19, RTCA_SPACESVISIBLE, &Params::spacesVisible),
+    engineSwitch<msg::showsTabs>("TabsVisible", 20, RTCA_TABSVISIBLE, &Params::tabsVisible),
+    engineSwitch<msg::wraps>("WordWrap", 16, RTCA_WORDWRAP, &Params::wordWrap),
+
+    barSwitch<Bar::ruler>("RulerBar", 24, RTCA_RULERBAR, &Params::rulerBar),
+    barSwitch<Bar::tabBar>("TabBar", 25, RTCA_TABBAR, &Params::tabBar),
+    barSwitch<Bar::iconBar>("ToolBar", 26, RTCA_TOOLBAR, &Params::toolBar),
+
+    scrollBarSwitch<&Control::hasHScrollBar, platform::WS_HSCROLL>("HScrollBar", 12, &Params::hScrollBar),
+    scrollBarSwitch<&Control::hasVScrollBar, platform::WS_VSCROLL>("VScrollBar", 13, &Params::vScrollBar),
+
+    paperMargin<&Margins::left>("MarginLeft", 30, &Params::marginLeft),
+    paperMargin<&Margins::top>("MarginTop", 31, &Params::marginTop),
+    paperMargin<&Margins::right>("MarginRight", 32, &Params::marginRight),
+    paperMargin<&Margins::bottom>("MarginBottom", 33, &Params::marginBottom),
+};
+
+const Attribute* attributeWithId(int id) {
+  const auto* const found = std::ranges::find(attributeTable, id, &Attribute::id);
+  return id == noId || found == std::end(attributeTable) ? nullptr : found;
+}
+
+const MessageTable attributeMessages{
+    on(RTCM_GETATTRIBUTE,
+       [](Control& control, int id) {
+         const Attribute* const attribute = attributeWithId(id);
+         return attribute ? numberIn(attribute->read(control)) : 0;
+       }),
+    on(RTCM_SETATTRIBUTE,
+       [](Control& control, int id, std::uint32_t value) {
+         const Attribute* const attribute = attributeWithId(id);
+         if (attribute) attribute->write(control, asValue(attribute->isColor() ? colorFromHost(value) : value));
+       }),
+    on(RTCM_SETPOINTER,
+       [](Control& control, None, const char* name) {
+         setPointer(control, platform::textOrEmpty(name));
+         return succeeded;
+       }),
+};
+
+}  // namespace
+
+std::span<const Attribute> attributes() { return attributeTable; }
+
+const Attribute& attributeNamed(std::string_view name) {
+  const auto* const found = std::ranges::find(attributeTable, name, &Attribute::name);
+  if (found == std::end(attributeTable)) throw std::logic_error("There is no attribute " + std::string(name) + ".");
+  return *found;
+}
+
+Color colorFromHost(std::uint32_t hostColor) {
+  using namespace platform;
+  constexpr std::uint32_t indexedFlag = 1u << 27;
+  constexpr std::uint32_t indexMask = 0xF;
+  constexpr std::uint32_t rgbMask = 0xFFFFFF;
+  struct SystemColorFlag {
+    std::uint32_t flag;
+    int index;
+  };
+  constexpr SystemColorFlag flags[] = {
+      {1u << 30, COLOR_WINDOW}, {1u << 25, COLOR_WINDOWTEXT}, {1u << 28, COLOR_APPWORKSPACE}, {1u << 26, COLOR_BTNFACE}};
+
+  for (const auto& [flag, index] : flags) {
+    if (hostColor & flag) return getSysColor(index);
+  }
+  return hostColor & indexedFlag ? getSysColor(int(hostColor & indexMask)) : hostColor & rgbMask;
+}
+
+void setPointer(Control& control, std::string_view name) {
+  control.pointerName = name.empty() ? "ARROW!" : mbcs::upper(name);
+  const platform::Cursor cursor = cursorNamed(control.pointerName);
+  send(control.engine, msg::setCursor, &cursor);
+}
+
+}  // namespace richtext::control

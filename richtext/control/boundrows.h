@@ -1,0 +1,28 @@
+#pragma once
+// The rows that a control shows in its input fields, one at a time. Control::row is the current one. Any call may destroy the window.
+
+#include <string_view>
+
+namespace richtext::control {
+
+class BoundRows {
+ public:
+  virtual ~BoundRows() = default;
+
+  // Returns the number of rows that have been retrieved so far.
+  virtual long count() = 0;
+
+  // Brings Control::row within the rows, fetching more of them if they are retrieved as needed, and fills the fields from it.
+  virtual void showCurrentRow() = 0;
+
+  // Evaluates the computed fields anew for the current row.
+  virtual void recompute() = 0;
+
+  // Gives the fields of a text that was just loaded or inserted their properties and the values of the current row.
+  virtual void documentChanged() = 0;
+
+  // Returns the column that a field shows, or 0.
+  virtual int columnOf(std::string_view fieldName) = 0;
+};
+
+}  // namespace richtext::control

@@ -1,0 +1,69 @@
+#include "richtext/control/control.h"
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "platform/files/library.h"
+
+namespace richtext::control {
+namespace {
+
+// The value of this window property is the address of a shared_ptr<Control>, which the window owns.
+constexpr std::string_view recordProperty = "RTC";
+
+std::shared_ptr<Control>* recordOf(Window window) { return unpack<std::shared_ptr<Control>*>(window.getProp(recordProperty)); }
+
+}  // namespace
+
+std::shared_ptr<Control> controlOf(Window window) {
+  const std::shared_ptr<Control>* const record = recordOf(window);
+  return record ? *record : nullptr;
+}
+
+void attachControl(const std::shared_ptr<Control>& control) {
+  control->window.setProp(recordProperty, platform::param(new std::shared_ptr<Control>(control)));
+}
+
+void detachControl(Window window) {
+  const std::unique_ptr<std::shared_ptr<Control>> record(recordOf(window));
+  window.setProp(recordProperty, 0);
+}
+
+Panes panesOf(const Control& control) {
+  Panes panes;
+  send(control.engine, msg::panes, &panes);
+  return panes;
+}
+
+Window activePaneWindow(const Control& control) {
+  const Panes panes = panesOf(control);
+  const Pane pane = send(control.engine, msg::route);
+  const Window window = pane == Pane::header ? panes.header : pane == Pane::footer ? panes.footer : Window();
+  return window ? window : control.engine;
+}
+
+void repaintActivePane(const Control& control) {
+  const Window pane = activePaneWindow(control);
+  pane.invalidateRect();
+  pane.updateWindow();
+}
+
+void focusText(const Control& control) {
+  const Window pane = activePaneWindow(control);
+  const Routed unchanged(control.engine, send(control.engine, msg::route));
+  (pane.isWindowVisible() ? pane : control.engine).setFocus();
+}
+
+std::string loadText(unsigned id) { return platform::Library::loadLibrary("kqrtc80")->loadString(id); }
+
+RedrawPause::RedrawPause(Window engine) : engine_(engine), pane_(send(engine, msg::route)) {
+  engine_.sendMessage(platform::WM_SETREDRAW, 0);
+}
+
+RedrawPause::~RedrawPause() {
+  const Routed routed(engine_, pane_);
+  engine_.sendMessage(platform::WM_SETREDRAW, 1);
+}
+
+}  // namespace richtext::control

@@ -1,0 +1,139 @@
+#pragma once
+// The record of a rich text control. The control is a window around a text engine and its bars, and speaks to the engine only through
+// the messages of protocol.h.
+//
+// The owner may destroy the window during any message to the engine. Every entry into the library therefore holds the shared_ptr of the
+// record. A destroyed window returns 0, so an operation runs out harmlessly as long as it tests the addresses that the engine returns and
+// ends its loops when `exists` is false.
+
+#include <array>
+#include <memory>
+#include <string>
+
+#include "include/kqrtc80.h"
+#include "platform/support/stateslots.h"
+#include "richtext/protocol.h"
+
+namespace richtext::control {
+
+class Audience;
+class BoundRows;
+
+// The control ids of the control's children.
+enum ControlChildId { engineId = 3232, tabBarId = 3238, rulerId = 3239, iconBarId = 3240 };
+
+// What most operations return.
+constexpr int succeeded = 1;
+constexpr int failed = -1;
+
+// In document units.
+struct Margins {
+  int left = 0;
+  int right = 0;
+  int top = 0;
+  int bottom = 0;
+};
+
+struct PrintSettings {
+  std::string range{};
+  std::string name{};
+  Margins margins{};
+  int copies = 1;
+  int parity = RTC_ALLPAGES;
+  bool collate = true;
+
+  // No cancel dialog is shown.
+  bool quiet = false;
+};
+
+struct Control {
+  Window window{};
+  Window engine{};
+
+  // This is never null. The pointer is shared so that the type may be incomplete here.
+  std::shared_ptr<Audience> audience{};
+
+  // Null while no rows are shown. Hold a copy while calling it, because the owner may replace it during a notification.
+  std::shared_ptr<BoundRows> rows{};
+
+  // The row that the fields show, counted from 1, or 0.
+  long row = 0;
+
+  // The control is the window of a rich text Vantile.
+  bool inVantile = false;
+
+  // Null outside design mode.
+  RtcDesign* design = nullptr;
+
+  // This is false until the initial texts and attributes have been applied.
+  bool isCreated = false;
+
+  bool keepsWrapWidth = false;
+  bool hasPopMenu = false;
+  bool isDisplayOnly = false;
+  bool hasHScrollBar = false;
+  bool hasVScrollBar = false;
+  Color backColor = platform::whiteColor;
+  std::string pointerName{};
+
+  // The settings of the control's own print jobs. A Vantile has its own.
+  PrintSettings printSettings{};
+
+  std::array<Param, RTC_EVENT_ARGUMENTS> eventArguments{};
+  platform::StateSlots slots{};
+
+  bool exists() const { return window.isWindow(); }
+
+  // Returns what a module has attached under a type of its own, which is default-constructed on first use.
+  template <class T>
+  T& state() {
+    return slots.get<T>();
+  }
+};
+
+// Returns null if the window is not a control.
+std::shared_ptr<Control> controlOf(Window window);
+
+// These begin and end the time in which controlOf finds a record.
+void attachControl(const std::shared_ptr<Control>& control);
+void detachControl(Window window);
+
+// Returns the header and the footer window, which are both "no window" in a control without them.
+Panes panesOf(const Control& control);
+
+// Returns the engine window of the body, the header or the footer, whichever receives the messages for text.
+Window activePaneWindow(const Control& control);
+
+void repaintActivePane(const Control& control);
+
+// Gives the focus to the pane that the user sees, and leaves the route as it is.
+void focusText(const Control& control);
+
+// Returns a text of the library's string table.
+std::string loadText(unsigned id);
+
+// Directs the messages for text and formats to a pane while the object lives.
+class Routed {
+ public:
+  Routed(Window engine, Pane pane) : engine_(engine), previous_(send(engine, msg::routeTo, pane)) {}
+  ~Routed() { send(engine_, msg::routeTo, previous_); }
+  Routed(const Routed&) = delete;
+
+ private:
+  Window engine_;
+  Pane previous_;
+};
+
+// Keeps the active pane from being painted while the object lives. Pauses do not nest: the first one that ends turns painting on.
+class RedrawPause {
+ public:
+  explicit RedrawPause(Window engine);
+  ~RedrawPause();
+  RedrawPause(const RedrawPause&) = delete;
+
+ private:
+  Window engine_;
+  Pane pane_;
+};
+
+}  // namespace richtext::control

@@ -1,0 +1,75 @@
+#include "richtext/control/dispatch.h"
+
+#include <memory>
+#include <stdexcept>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "richtext/control/creation.h"
+
+namespace richtext::control {
+namespace {
+
+using Handlers = std::unordered_map<unsigned, Handler>;
+
+struct Registry {
+  Handlers messages;
+  Handlers commands;
+  std::vector<Listener> listeners;
+};
+
+// The registry is never destroyed, because windows may still receive messages while the process exits.
+Registry& registry() {
+  static auto* const instance = new Registry;
+  return *instance;
+}
+
+void addHandlers(Handlers& handlers, std::initializer_list<Handler> rows) {
+  for (const Handler& row : rows) {
+    if (!handlers.emplace(row.number, row).second) throw std::logic_error(std::to_string(row.number) + " has two handlers.");
+  }
+}
+
+Param createFromMessage(Window window, const platform::CreateStruct& create) {
+  const auto* const params = unpack<const RtcCreateParams*>(create.parameter);
+  return createControl(window, params ? *params : RtcCreateParams{}) ? 0 : failed;
+}
+
+}  // namespace
+
+Handler toEngine(unsigned number, unsigned engineMessage) {
+  return {number, [engineMessage](Control& control, Param wParam, Param lParam) {
+            return control.engine.sendMessage(engineMessage, wParam, lParam);
+          }};
+}
+
+MessageTable::MessageTable(std::initializer_list<Handler> rows) { addHandlers(registry().messages, rows); }
+
+CommandTable::CommandTable(std::initializer_list<Handler> rows) { addHandlers(registry().commands, rows); }
+
+ListenerTable::ListenerTable(std::initializer_list<Listener> rows) { registry().listeners.insert(registry().listeners.end(), rows); }
+
+Param runCommand(Control& control, int id, int code, Window child) {
+  const auto found = registry().commands.find(unsigned(id));
+  return found == registry().commands.end() ? 0 : found->second.run(control, code, child.id());
+}
+
+void runListeners(Control& control, Notification notification) {
+  for (const Listener& listener : registry().listeners) {
+    if (listener.notification == notification && control.exists()) listener.run(control);
+  }
+}
+
+Param controlWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
+  const std::shared_ptr<Control> control = controlOf(window);
+  if (!control && message == platform::WM_CREATE) return createFromMessage(window, platform::object<platform::CreateStruct>(lParam));
+
+  const auto found = registry().messages.find(message);
+  if (!control || found == registry().messages.end()) return platform::defWindowProc(window, message, wParam, lParam);
+
+  const Param result = found->second.run(*control, wParam, lParam);
+  return control->inVantile && !control->exists() ? Param(VNE_FAILED) : result;
+}
+
+}  // namespace richtext::control

@@ -1,0 +1,73 @@
+#pragma once
+// Delivers the messages of a control window. Each module declares tables of what it handles, as constants in its source:
+//
+//   const MessageTable findMessages{on(RTCM_FIND, [](Control& control) { showFindDialog(control); })};
+//   const CommandTable rulerCommands{on(rulerId, [](Control& control, int code) { ... })};
+//   const ListenerTable barListeners{{Notification::alignmentChanged, showAlignment}};
+
+#include <functional>
+#include <initializer_list>
+#include <type_traits>
+#include <utility>
+
+#include "richtext/control/control.h"
+
+namespace richtext::control {
+
+struct Handler {
+  unsigned number;
+  std::function<Param(Control& control, Param first, Param second)> run;
+};
+
+// Makes a row of a table. After the Control, the function may take wParam and then lParam, as any type that `unpack` knows; None stands
+// for an unused wParam. Its result is packed, and void gives 0.
+template <class Function>
+Handler on(unsigned number, Function function) {
+  const auto bind = [number]<class Result, class... Parameters>(std::function<Result(Control&, Parameters...)> typed) {
+    return Handler{number, [typed](Control& control, Param first, Param second) -> Param {
+                     [[maybe_unused]] const Param values[] = {first, second};
+                     const auto call = [&]<std::size_t... indexes>(std::index_sequence<indexes...>) {
+                       return typed(control, unpack<Parameters>(values[indexes])...);
+                     };
+                     if constexpr (std::is_void_v<Result>) {
+                       call(std::index_sequence_for<Parameters...>());
+                       return 0;
+                     } else {
+                       return pack(call(std::index_sequence_for<Parameters...>()));
+                     }
+                   }};
+  };
+  return bind(std::function(function));
+}
+
+// Makes a row that sends a message to the engine with the same parameters, and returns its result.
+Handler toEngine(unsigned number, unsigned engineMessage);
+
+// Registers handlers by message number. A message has at most one.
+struct MessageTable {
+  MessageTable(std::initializer_list<Handler> rows);
+};
+
+// Registers handlers of WM_COMMAND by the id of a child or a menu command. Their parameters are the notification code and the child.
+struct CommandTable {
+  CommandTable(std::initializer_list<Handler> rows);
+};
+
+struct Listener {
+  Notification notification;
+  void (*run)(Control& control);
+};
+
+// Registers functions that are called for a notification of the engine before the audience receives it. There may be several for one.
+struct ListenerTable {
+  ListenerTable(std::initializer_list<Listener> rows);
+};
+
+// Returns 0 for an id without a handler.
+Param runCommand(Control& control, int id, int code = 0, Window child = {});
+
+void runListeners(Control& control, Notification notification);
+
+Param controlWindowProc(Window window, unsigned message, Param wParam, Param lParam);
+
+}  // namespace richtext::control

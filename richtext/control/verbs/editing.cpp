@@ -1,0 +1,135 @@
+#include "richtext/control/verbs/editing.h"
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+
+#include "platform/window/clipboard.h"
+#include "richtext/control/audience.h"
+#include "richtext/control/boundrows.h"
+#include "richtext/control/fields.h"
+#include "richtext/control/verbs/selection.h"
+#include "richtext/control/verbs/view.h"
+
+namespace richtext::control {
+namespace {
+
+constexpr Param sameColor = -1;
+
+int insertRtfInActivePane(Control& control, const std::string& rtf) {
+  const int oldLength = textLength(control);
+  if (!send(control.engine, msg::insertRtf, &rtf)) return failed;
+
+  // The RTF has brought its own margins.
+  const int added = textLength(control) - oldLength;
+  setEngineMargins(control, control.audience->pageMargins());
+  return added > 0 ? added : failed;
+}
+
+// A paragraph setting is the distance of one indent marker from a reference position.
+struct IndentMeasure {
+  TabStop* marker = nullptr;
+  long long origin = 0;
+  int direction = 1;
+};
+
+IndentMeasure measureOf(const Control& control, TabList& stops, int which) {
+  const auto markerOf = [&](TabStop::Kind kind) {
+    const auto found = std::ranges::find(stops, kind, &TabStop::kind);
+    return found == stops.end() ? nullptr : &*found;
+  };
+
+  TabStop* const left = markerOf(TabStop::leftIndent);
+  if (which == RTC_PARAGRAPH_LEFTMARGIN) return {.marker = left};
+  if (which == RTC_PARAGRAPH_INDENT && left) return {.marker = markerOf(TabStop::firstIndent), .origin = left->position};
+  if (which != RTC_PARAGRAPH_RIGHTMARGIN) return {};
+  return {.marker = markerOf(TabStop::rightIndent), .origin = send(control.engine, msg::textArea).x, .direction = -1};
+}
+
+TabList stopsAtCaret(const Control& control) {
+  TabList stops;
+  send(control.engine, msg::tabs, &stops);
+  return stops;
+}
+
+}  // namespace
+
+int applyToSelection(Control& control, unsigned message) {
+  const int length = selectedLength(control);
+  if (length > 0) control.engine.sendMessage(message);
+  return length;
+}
+
+int paste(Control& control) {
+  const std::optional<std::string> text = platform::getClipboardData(platform::CF_TEXT);
+  control.engine.sendMessage(platform::WM_PASTE);
+  return text ? int(text->size()) : failed;
+}
+
+Param deleteAtCaret(Control& control) {
+  const Fields fields(control.engine);
+  if (!fields.idAtCaret() || anchorOf(control)) return control.engine.sendMessage(platform::WM_CLEAR);
+  return fields.deleteAtCaret() ? succeeded : failed;
+}
+
+int replaceText(Control& control, const std::string& text) {
+  return send(control.engine, msg::insertText, 0, text.c_str()) ? int(text.size()) : failed;
+}
+
+int pasteRtf(Control& control, const std::string& rtf, Pane pane) {
+  if (pane != Pane::body && !panesOf(control).header) return failed;
+
+  send(control.engine, msg::routeTo, pane);
+  const int added = insertRtfInActivePane(control, rtf);
+  send(control.engine, msg::routeTo, Pane::body);
+  if (const std::shared_ptr<BoundRows> rows = control.rows; rows && added != failed) rows->documentChanged();
+  return added;
+}
+
+std::string selectionAsRtf(Control& control) {
+  const std::string* const rtf = send(control.engine, msg::selectedRtf);
+  return rtf ? *rtf : std::string();
+}
+
+std::string paneAsRtf(Control& control) {
+  const RedrawPause pause(control.engine);
+  if (control.isDisplayOnly) send(control.engine, msg::readOnly.set, false);
+  send(control.engine, msg::pushView);
+
+  send(control.engine, msg::selectAll);
+  std::string rtf = selectedLength(control) > 0 ? selectionAsRtf(control) : std::string();
+
+  send(control.engine, msg::popView);
+  if (control.isDisplayOnly) send(control.engine, msg::readOnly.set, true);
+  return rtf;
+}
+
+void toggleStyle(Control& control, Style flag) {
+  int style = send(control.engine, msg::style) ^ flag;
+  if (flag == subscript) style &= ~superscript;
+  if (flag == superscript) style &= ~subscript;
+  send(control.engine, msg::setStyleAndColor, style, sameColor);
+}
+
+FontDescription fontAtCaret(const Control& control) {
+  FontDescription description;
+  send(control.engine, msg::screenFont, indexAtCaret, &description);
+  return description;
+}
+
+int paragraphSetting(const Control& control, int which) {
+  TabList stops = stopsAtCaret(control);
+  const IndentMeasure measure = measureOf(control, stops, which);
+  return measure.marker ? int((measure.marker->position - measure.origin) * measure.direction) : 0;
+}
+
+void setParagraphSetting(Control& control, int which, int length) {
+  TabList stops = stopsAtCaret(control);
+  const IndentMeasure measure = measureOf(control, stops, which);
+  if (!measure.marker) return;
+
+  measure.marker->position = int(std::clamp<long long>(measure.origin + (long long)length * measure.direction, 0, maxTabPosition));
+  send(control.engine, msg::setTabs, &stops);
+}
+
+}  // namespace richtext::control

@@ -1,0 +1,40 @@
+#pragma once
+// The operations that change or copy the text of a control: the clipboard, RTF, and the formats of characters and paragraphs. They concern
+// the active pane.
+
+#include <string>
+
+#include "richtext/control/control.h"
+
+namespace richtext::control {
+
+// Sends WM_CUT, WM_COPY or WM_CLEAR if something is selected, and returns the length of the selection.
+int applyToSelection(Control& control, unsigned message);
+
+// Returns the length of the clipboard's text, or `failed` if it has none.
+int paste(Control& control);
+
+// Deletes the field at the caret, or else the selection.
+Param deleteAtCaret(Control& control);
+
+// Replaces the selection. Returns the length of the text, or `failed`.
+int replaceText(Control& control, const std::string& text);
+
+// Inserts RTF at the caret of a pane, and routes to the body afterwards. Returns the number of characters added, or `failed`.
+int pasteRtf(Control& control, const std::string& rtf, Pane pane);
+
+// These return an empty text if there is nothing to copy. The caret and the selection stay.
+std::string selectionAsRtf(Control& control);
+std::string paneAsRtf(Control& control);
+
+// Sets one Style flag if it is clear, and otherwise clears it. Subscript and superscript exclude each other.
+void toggleStyle(Control& control, Style flag);
+
+// Returns the font and the color at the caret.
+FontDescription fontAtCaret(const Control& control);
+
+// These take an RtcParagraphSetting. An unknown one reads as 0 and changes nothing.
+int paragraphSetting(const Control& control, int which);
+void setParagraphSetting(Control& control, int which, int length);
+
+}  // namespace richtext::control

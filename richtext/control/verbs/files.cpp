@@ -1,0 +1,76 @@
+#include "richtext/control/verbs/files.h"
+
+#include <cstddef>
+#include <memory>
+
+#include "mbcs/mbcs.h"
+#include "platform/controls/messagebox.h"
+#include "richtext/control/attributes.h"
+#include "richtext/control/boundrows.h"
+#include "richtext/control/fields.h"
+
+namespace richtext::control {
+namespace {
+
+enum FileText : unsigned { errorCaptionText = 538, noDocumentInFieldText = 539 };
+
+struct SavedFile {
+  std::string path{};
+};
+
+bool isKnownMode(int mode) { return mode == RTC_FILE_TEXT || mode == RTC_FILE_RTF; }
+
+int finishLoading(Control& control, bool wasLoaded) {
+  if (const std::shared_ptr<BoundRows> rows = control.rows; rows && wasLoaded) rows->documentChanged();
+  return wasLoaded ? succeeded : failed;
+}
+
+}  // namespace
+
+std::string fileExtension(std::string_view path) {
+  constexpr std::size_t maxLength = 3;
+  const std::size_t point = mbcs::rfind(path, '.');
+  return point == std::string_view::npos || point == 0 ? std::string() : mbcs::lower(path.substr(point + 1, maxLength));
+}
+
+int openFile(Control& control, const std::string& path, int mode) {
+  if (!isKnownMode(mode)) return failed;
+
+  // A new document resets these options, but they are attributes of the control.
+  const Window engine = control.engine;
+  const bool wraps = send(engine, msg::wraps.isOn);
+  const bool showsNames = send(engine, msg::showsFieldNames.isOn);
+  const Color fieldColor = send(engine, msg::fieldColor);
+
+  const bool wasLoaded = send(engine, mode == RTC_FILE_TEXT ? msg::openText : msg::openRtf, path.c_str());
+  if (!wraps) send(engine, msg::wraps.set, false);
+  send(engine, msg::showsFieldNames.set, showsNames);
+  send(engine, msg::setFieldColor, fieldColor);
+  return finishLoading(control, wasLoaded);
+}
+
+int insertFile(Control& control, const std::string& path, int mode) {
+  if (Fields(control.engine).idAtCaret()) {
+    platform::messageBox(control.window, loadText(noDocumentInFieldText), loadText(errorCaptionText), platform::MB_ICONEXCLAMATION);
+    return failed;
+  }
+  if (!isKnownMode(mode)) return failed;
+  return finishLoading(control, send(control.engine, mode == RTC_FILE_TEXT ? msg::insertTextFile : msg::insertRtfFile, path.c_str()));
+}
+
+int saveFile(Control& control, const std::string& path, int mode) {
+  if (path.empty() || !isKnownMode(mode)) return failed;
+
+  control.state<SavedFile>().path = path;
+  return send(control.engine, mode == RTC_FILE_TEXT ? msg::saveText : msg::saveRtf, createFile, path.c_str()) ? succeeded : failed;
+}
+
+std::string fileBeingSaved(Control& control) { return control.state<SavedFile>().path; }
+
+int insertPicture(Control& control, const std::string& path) {
+  const bool wasInserted = send(control.engine, msg::insertBitmapFile, Scaling::stretched, path.c_str());
+  setPointer(control, control.pointerName);
+  return wasInserted ? 0 : failed;
+}
+
+}  // namespace richtext::control

@@ -1,0 +1,116 @@
+#include "richtext/control/verbs/selection.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <utility>
+
+namespace richtext::control {
+namespace {
+
+struct ScriptSearch {
+  std::optional<std::string> pattern{};
+  int options = 0;
+};
+
+bool comesBefore(LinePosition a, LinePosition b) { return a.line != b.line ? a.line < b.line : a.column < b.column; }
+
+int searchWith(Control& control, const std::string& pattern, int options) {
+  const SearchResult result = send(control.engine, msg::find, options, pattern.c_str());
+  return result == SearchResult::found ? selectedLength(control) : result == SearchResult::notFound ? 0 : failed;
+}
+
+}  // namespace
+
+LinePosition caretOf(const Control& control) {
+  const LinePosition* const caret = send(control.engine, msg::caret);
+  return caret ? *caret : LinePosition{};
+}
+
+std::optional<LinePosition> anchorOf(const Control& control) {
+  const LinePosition* const anchor = send(control.engine, msg::anchor);
+  return anchor ? std::optional(*anchor) : std::nullopt;
+}
+
+std::string selectedText(const Control& control) {
+  std::string text;
+  send(control.engine, msg::selectedText, &text);
+  return text;
+}
+
+int selectedLength(const Control& control) { return int(selectedText(control).size()); }
+
+int textLength(const Control& control) { return int(control.engine.sendMessage(platform::WM_GETTEXTLENGTH)); }
+
+std::string lineText(const Control& control) {
+  std::string text(std::size_t(lineLength(control)) + 1, '\0');
+  const int size = send(control.engine, msg::lineText, int(text.size()), text.data());
+  text.resize(std::size_t(std::max(size - 1, 0)));
+  return text;
+}
+
+int lineLength(const Control& control) { return std::max(send(control.engine, msg::lineLength, caretOf(control).line), 0); }
+
+LinePosition caretFromOne(const Control& control) {
+  const LinePosition caret = caretOf(control);
+  return {caret.column + 1, caret.line + 1};
+}
+
+SelectionEnds selectionEnds(const Control& control) {
+  const std::optional<LinePosition> anchor = anchorOf(control);
+  if (!anchor) return {.from = caretFromOne(control)};
+
+  // The later end lies behind its character, so its column needs no correction.
+  const LinePosition caret = caretOf(control);
+  SelectionEnds ends{{anchor->column, anchor->line + 1}, {caret.column, caret.line + 1}};
+  (comesBefore(caret, *anchor) ? ends.to : ends.from).column++;
+  return ends;
+}
+
+int selectRange(Control& control, int columns, int lines) {
+  focusText(control);
+  send(control.engine, msg::select, columns, lines);
+  return selectedLength(control);
+}
+
+int selectAll(Control& control) {
+  focusText(control);
+  return send(control.engine, msg::selectAll) ? textLength(control) : failed;
+}
+
+int selectLine(Control& control) {
+  send(control.engine, msg::goTo, 0, caretOf(control).line);
+  const int length = lineLength(control);
+  selectRange(control, length, 0);
+  return length;
+}
+
+int selectWord(Control& control) {
+  focusText(control);
+  return send(control.engine, msg::selectWord) ? selectedLength(control) : failed;
+}
+
+int selectText(Control& control, LinePosition from, LinePosition to) {
+  if (from.line < 1 || from.column < 1 || to.line < 0 || to.column < 0 || (to.line == 0) != (to.column == 0)) return failed;
+
+  const int lineCount = send(control.engine, msg::lineCount);
+  from.line = std::min(from.line, lineCount);
+  to.line = std::min(to.line, lineCount);
+  const bool onlyMoves = to.column == 0;
+  if (!onlyMoves && comesBefore(to, from)) std::swap(from, to);
+
+  if (!send(control.engine, msg::goTo, from.column - 1, from.line - 1)) return failed;
+  if (onlyMoves) return succeeded;
+  return selectRange(control, to.line == from.line ? to.column - from.column + 1 : to.column, to.line - from.line);
+}
+
+int findText(Control& control, const std::string& pattern, int options) {
+  control.state<ScriptSearch>() = {pattern, options};
+  return searchWith(control, pattern, options | newSearch);
+}
+
+int findNext(Control& control) {
+  const ScriptSearch search = control.state<ScriptSearch>();
+  return search.pattern ? searchWith(control, *search.pattern, search.options) : failed;
+}
+
+}  // namespace richtext::control

@@ -1,0 +1,201 @@
+#include "richtext/control/verbs/view.h"
+
+#include <algorithm>
+#include <climits>
+#include <cstdlib>
+#include <memory>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "richtext/control/audience.h"
+#include "richtext/control/bars.h"
+#include "richtext/control/boundrows.h"
+#include "richtext/control/dispatch.h"
+#include "richtext/control/verbs/selection.h"
+
+namespace richtext::control {
+namespace {
+
+// What the preview has replaced.
+struct BeforePreview {
+  Margins margins{};
+  std::vector<Bar> bars{};
+};
+
+struct ViewState {
+  std::optional<BeforePreview> beforePreview{};
+
+  // The last page down has reached the end of the text.
+  bool reachedEnd = false;
+};
+
+int clampedPage(long long page) { return int(std::min<long long>(page, INT_MAX)); }
+
+long documentCount(Control& control) {
+  const std::shared_ptr<BoundRows> rows = control.rows;
+  return rows ? std::max(rows->count(), 1L) : 1;
+}
+
+// Uses the engine's last pagination.
+PageProgress caretProgress(Control& control) {
+  const auto [page, count] = send(control.engine, msg::pageAndCount);
+  const long long rowsBefore = std::max(control.row - 1, 0L);
+  return {.page = clampedPage(rowsBefore * count + page + 1), .total = clampedPage((long long)documentCount(control) * count)};
+}
+
+PageProgress currentProgress(Control& control) {
+  if (pageProgressOf(control).isPrinting) return pageProgressOf(control);
+
+  if (!send(control.engine, msg::isPreviewing)) send(control.engine, msg::paginate, nullptr);
+  return caretProgress(control);
+}
+
+void notePreviewedPage(Control& control) {
+  if (!pageProgressOf(control).isPrinting && send(control.engine, msg::isPreviewing)) pageProgressOf(control) = caretProgress(control);
+}
+
+void scrollVertically(const Control& control, int request) { control.engine.sendMessage(platform::WM_VSCROLL, request); }
+
+// Returns whether the end of the text has been reached.
+bool pageDown(Control& control) {
+  control.state<ViewState>().reachedEnd = false;
+  scrollVertically(control, platform::SB_PAGEDOWN);
+  return control.state<ViewState>().reachedEnd;
+}
+
+enum class RowNotification { ifChanged, always };
+
+// Returns false if no rows are shown, or if the text typed into a field was refused.
+bool changeRow(Control& control, long row, RowNotification notification) {
+  const std::shared_ptr<BoundRows> rows = control.rows;
+  if (!rows) return false;
+  if (send(control.engine, msg::isEditingField) && !send(control.engine, msg::endFieldEdit, true)) return false;
+
+  scrollVertically(control, platform::SB_THUMBPOSITION);
+  const long previous = std::exchange(control.row, std::max(row, 1L));
+  rows->showCurrentRow();
+  if (control.row != previous || notification == RowNotification::always) control.audience->rowChanged(control.row);
+  return true;
+}
+
+long rowOrOne(const Control& control) { return control.rows ? control.row : 1; }
+
+void openPreview(Control& control) {
+  if (send(control.engine, msg::isEditingField) && !send(control.engine, msg::endFieldEdit, true)) return;
+
+  send(control.engine, msg::split, false);
+  send(control.engine, msg::routeTo, Pane::body);
+  BeforePreview before{.margins = engineMargins(control)};
+  setEngineMargins(control, control.audience->pageMargins());
+  for (const Bar bar : {Bar::iconBar, Bar::ruler, Bar::tabBar}) {
+    if (barWindow(control, bar)) before.bars.push_back(bar);
+    showBar(control, bar, false);
+  }
+
+  send(control.engine, msg::paginate, nullptr);
+  send(control.engine, msg::togglePreview);
+  control.state<ViewState>().beforePreview = std::move(before);
+}
+
+// Puts back what openPreview has replaced, once the engine has left its preview. Returns whether that was due.
+bool restoreAfterPreview(Control& control) {
+  std::optional<BeforePreview>& saved = control.state<ViewState>().beforePreview;
+  if (!saved || !control.exists() || send(control.engine, msg::isPreviewing)) return false;
+
+  const BeforePreview before = *std::exchange(saved, std::nullopt);
+  const Routed routed(control.engine, Pane::body);
+  control.audience->setPageMargins(engineMargins(control));
+  for (const Bar bar : before.bars) showBar(control, bar, true);
+  setEngineMargins(control, before.margins);
+  return true;
+}
+
+// The user can close the preview without the control's help. The engine then takes the focus.
+void noticeClosedPreview(Control& control) {
+  if (restoreAfterPreview(control)) control.audience->previewChanged(false);
+}
+
+const ListenerTable viewListeners{
+    {Notification::atEnd, [](Control& control) { control.state<ViewState>().reachedEnd = true; }},
+    {Notification::printingHeader, notePreviewedPage},
+    {Notification::printingFooter, notePreviewedPage},
+    {Notification::focusGained, noticeClosedPreview},
+};
+
+}  // namespace
+
+Margins engineMargins(const Control& control) {
+  const Pair leftTop = send(control.engine, msg::leftTopMargins);
+  const Pair rightBottom = send(control.engine, msg::rightBottomMargins);
+  return {.left = leftTop.x, .right = rightBottom.x, .top = leftTop.y, .bottom = rightBottom.y};
+}
+
+void setEngineMargins(const Control& control, const Margins& margins) {
+  const Pair border = send(control.engine, msg::printOffset);
+  send(control.engine, msg::setLeftTopMargins, Pair{std::max(margins.left, border.x), std::max(margins.top, border.y)});
+  send(control.engine, msg::setRightBottomMargins, Pair{std::max(margins.right, 0), std::max(margins.bottom, 0)});
+}
+
+void fitTextToWindow(Control& control) {
+  if (control.keepsWrapWidth || send(control.engine, msg::isPreviewing) || !send(control.engine, msg::wraps.isOn)) return;
+  send(control.engine, msg::setTextWidth, 0);
+}
+
+PageProgress& pageProgressOf(Control& control) { return control.state<PageProgress>(); }
+
+int pageCount(Control& control) { return currentProgress(control).total; }
+
+int pageNumber(Control& control) { return currentProgress(control).page; }
+
+int caretPage(Control& control) {
+  send(control.engine, msg::paginate, nullptr);
+  return send(control.engine, msg::pageAndCount).x + 1;
+}
+
+void scrollLines(Control& control, int lines) {
+  const long long steps = std::min<long long>(std::llabs(lines), send(control.engine, msg::lineCount));
+  for (long long step = 0; step < steps && control.exists(); step++)
+    scrollVertically(control, lines > 0 ? platform::SB_LINEDOWN : platform::SB_LINEUP);
+}
+
+long scrollNextPage(Control& control) {
+  // The end of a document is shown before the next row is.
+  const bool wasOnLastLine = caretOf(control).line == send(control.engine, msg::lineCount) - 1;
+  const int oldPosition = control.engine.getScrollPos(platform::SB_VERT);
+  if (pageDown(control) && (wasOnLastLine || control.engine.getScrollPos(platform::SB_VERT) == oldPosition)) scrollNextRow(control);
+  return rowOrOne(control);
+}
+
+long scrollPriorPage(Control& control) {
+  const bool isAtTop = control.engine.getScrollPos(platform::SB_VERT) == 0;
+  if (!isAtTop || !control.rows || control.row <= 1) {
+    scrollVertically(control, platform::SB_PAGEUP);
+  } else if (changeRow(control, control.row - 1, RowNotification::ifChanged)) {
+    send(control.engine, msg::goToEnd);
+  }
+  return rowOrOne(control);
+}
+
+long scrollNextRow(Control& control) { return changeRow(control, control.row + 1, RowNotification::ifChanged) ? control.row : failed; }
+
+long scrollPriorRow(Control& control) { return changeRow(control, control.row - 1, RowNotification::ifChanged) ? control.row : failed; }
+
+int scrollToRow(Control& control, long row) { return row >= 0 && changeRow(control, row, RowNotification::always) ? succeeded : failed; }
+
+void showPreview(Control& control, bool shows) {
+  if (send(control.engine, msg::isPreviewing) != shows) shows ? openPreview(control) : void(send(control.engine, msg::togglePreview));
+  restoreAfterPreview(control);
+  control.audience->previewChanged(send(control.engine, msg::isPreviewing));
+}
+
+void showHeaderAndFooter(Control& control, bool shows) {
+  const Panes panes = panesOf(control);
+  if (!panes.header) return;
+
+  if (send(control.engine, msg::isPreviewing)) showPreview(control, false);
+  send(control.engine, msg::split, shows);
+  for (const Window pane : {panes.header, panes.footer}) send(pane, msg::setTextWidth, 0);
+}
+
+}  // namespace richtext::control

@@ -1,0 +1,51 @@
+#pragma once
+// The operations that change what a control shows: scrolling, the current row, pages and margins, the preview, and header and footer.
+
+#include "richtext/control/control.h"
+
+namespace richtext::control {
+
+// The margins that the engine lays its pages out with. The setter keeps the left and top margin outside the unprintable border.
+Margins engineMargins(const Control& control);
+void setEngineMargins(const Control& control, const Margins& margins);
+
+// Makes the text as wide as the window, if lines are wrapped and the control does not keep its width.
+void fitTextToWindow(Control& control);
+
+// The page that is being printed or previewed, counted from 1 over all rows. A print job maintains it while it runs.
+struct PageProgress {
+  int page = 0;
+  int total = 0;
+  bool isPrinting = false;
+};
+
+PageProgress& pageProgressOf(Control& control);
+
+// These count the pages of all rows as if each had as many as the current one. During a print job they return its progress.
+int pageCount(Control& control);
+int pageNumber(Control& control);
+
+// Returns the page of the caret within the current document, counted from 1.
+int caretPage(Control& control);
+
+// A negative number scrolls up.
+void scrollLines(Control& control, int lines);
+
+// These go on to the neighboring row at the end of the document. They return the current row, or 1 while no rows are shown.
+long scrollNextPage(Control& control);
+long scrollPriorPage(Control& control);
+
+// These return the current row, or `failed` while no rows are shown.
+long scrollNextRow(Control& control);
+long scrollPriorRow(Control& control);
+
+// Row 0 stands for the first. Returns `succeeded` or `failed`.
+int scrollToRow(Control& control, long row);
+
+// The bars are removed while the preview is open. The margins that the user sets in it become those of the paper.
+void showPreview(Control& control, bool shows);
+
+// Shows header and footer in place of the body, or the body again. Either closes the preview.
+void showHeaderAndFooter(Control& control, bool shows);
+
+}  // namespace richtext::control

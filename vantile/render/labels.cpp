@@ -1,0 +1,95 @@
+#include "vantile/render/labels.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <limits>
+
+namespace vn {
+
+namespace {
+
+// Neither the number of labels on a sheet nor the length of the paper can exceed this.
+constexpr long maxShortValue = std::numeric_limits<std::int16_t>::max();
+
+long labelsAcross(const VnLabel& label) { return std::max(label.columns, 1); }
+long labelsDown(const VnLabel& label) { return std::max(label.rows, 1); }
+long sheetHeight(const VnLabel& label) { return (long(label.rowsSpacing) + label.height) * label.rows; }
+
+// A label includes the pixel on its right and on its bottom edge.
+Size labelSize(const VnLabel& label, const Scale& scale) { return {scale.toPixelsX(label.width) + 1, scale.toPixelsY(label.height) + 1}; }
+
+}  // namespace
+
+void applyLabelSettings(VnInstance& vantile) {
+  if (vantile.processing != labelStyle) return;
+
+  const VnLabel& label = vantile.label;
+  for (VnBand* band : vantile.bands()) band->height = 0;
+  vantile.detail.height = int(std::clamp<long>(sheetHeight(label), 0, std::numeric_limits<int>::max()));
+  vantile.rowsPerDetail = int(std::clamp(long(label.columns) * label.rows, 1L, maxShortValue));
+}
+
+Rect labelRect(const VnLabel& label, long index, const Scale& scale) {
+  const long column = label.topDown ? index / labelsDown(label) : index % labelsAcross(label);
+  const long row = label.topDown ? index % labelsDown(label) : index / labelsAcross(label);
+  const int left = scale.toPixelsX((long(label.columnsSpacing) + label.width) * column);
+  const int top = scale.toPixelsY((long(label.rowsSpacing) + label.height) * row);
+  const Size size = labelSize(label, scale);
+  return {left, top, left + size.cx, top + size.cy};
+}
+
+int labelSheetWidth(const VnLabel& label, const Scale& scale) {
+  const long columns = std::min(labelsAcross(label), maxShortValue);
+  return scale.toPixelsX((long(label.columnsSpacing) + label.width) * (columns - 1) + label.width) + 1;
+}
+
+std::optional<Rect> cutToLabel(const VnObject& object, const Rect& rect, const VnLabel& label, const Scale& scale) {
+  const Size size = labelSize(label, scale);
+  if (size.cx <= 0 || size.cy <= 0) return std::nullopt;
+
+  // The rectangle of a line contains both of its ends, and each end moves to the nearest point of the label.
+  if (object.type == VnObjectType::line) {
+    return Rect{std::clamp(rect.left, 0, size.cx - 1), std::clamp(rect.top, 0, size.cy - 1), std::clamp(rect.right, 1, size.cx),
+                std::clamp(rect.bottom, 1, size.cy)};
+  }
+
+  // An object that begins before the label moves into it.
+  Rect cut = rect.offsetRect(std::max(-rect.left, 0), std::max(-rect.top, 0));
+  cut.right = std::min(cut.right, size.cx);
+  cut.bottom = std::min(cut.bottom, size.cy);
+  return cut.isRectEmpty() ? std::nullopt : std::optional(cut);
+}
+
+void paintLabelOutlines(PaintContext& context, Point origin) {
+  const VnLabel& label = context.vantile.label;
+  const Scale& scale = context.target.scale;
+  const int sheetBottom = origin.y + bandHeight(context.vantile.detail, scale);
+  Dc& dc = context.dc;
+  dc.selectObject(platform::blackPen);
+  dc.selectObject(platform::nullBrush);
+
+  for (long index = 0; index < context.vantile.rowsPerDetail; index++) {
+    Rect rect = labelRect(label, index, scale).offsetRect(origin.x, origin.y);
+    rect.bottom = std::min(rect.bottom, sheetBottom);
+    if (!context.dirtyRegion.rectInRegion(rect)) continue;
+
+    if (label.shape == LabelShape::oval)
+      dc.ellipse(rect);
+    else if (label.shape == LabelShape::rectangle)
+      dc.rectangle(rect);
+    else
+      dc.roundRect(rect, scale.toPixelsX(label.ellipseWidth), scale.toPixelsY(label.ellipseHeight));
+  }
+}
+
+std::optional<int> continuousPaperLength(const VnInstance& vantile) {
+  if (vantile.processing != labelStyle || vantile.label.sheet) return std::nullopt;
+
+  constexpr int tenthsOfMillimetersPerInch = 254;
+  const Scale tenths{.units = vantile.units, .deviceDpiY = tenthsOfMillimetersPerInch, .printing = true};
+  const int length = tenths.toPixelsY(sheetHeight(vantile.label) + vantile.print.marginTop + vantile.print.marginBottom);
+  if (length <= 0) return std::nullopt;
+  return int(std::min<long>(length, maxShortValue));
+}
+
+}  // namespace vn

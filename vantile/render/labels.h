@@ -1,0 +1,37 @@
+// The label style prints each row on one label of a sheet. The detail band describes a single label. It is made as high as a whole sheet
+// of labels, so that one line of the layout is one sheet, and its objects are painted once for each row of that line.
+#pragma once
+
+#include <optional>
+
+#include "platform/draw/geometry.h"
+#include "vantile/record/instance.h"
+#include "vantile/record/units.h"
+#include "vantile/render/painters.h"
+
+namespace vn {
+
+inline bool isLabelBand(const VnInstance& vantile, const VnBand& band) {
+  return vantile.processing == labelStyle && &band == &vantile.detail;
+}
+
+// Derives the heights of the bands and the number of rows in a line from the label settings. It does nothing in other styles.
+void applyLabelSettings(VnInstance& vantile);
+
+// The rectangle of the label with this index, from 0, in pixels relative to the detail band.
+Rect labelRect(const VnLabel& label, long index, const Scale& scale);
+
+// The width in pixels from the left edge of the first label to the right edge of the last in a row of labels.
+int labelSheetWidth(const VnLabel& label, const Scale& scale);
+
+// Cuts the rectangle of an object, which is relative to its label, to that label. Returns nullopt if nothing is left to paint.
+std::optional<Rect> cutToLabel(const VnObject& object, const Rect& rect, const VnLabel& label, const Scale& scale);
+
+// Draws the outlines of all labels of a sheet whose detail band begins at `origin`. Only the preview shows them.
+void paintLabelOutlines(PaintContext& context, Point origin);
+
+// The length of paper in tenths of a millimeter that one sheet of labels takes with its margins, or nullopt unless the labels are on
+// continuous paper.
+std::optional<int> continuousPaperLength(const VnInstance& vantile);
+
+}  // namespace vn

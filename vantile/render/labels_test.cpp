@@ -1,0 +1,66 @@
+#include "vantile/render/labels.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "vantile/render/contentwidth.h"
+#include "vantile/render/printersettings.h"
+#include "vantile/render/testing/paintedvantile.h"
+
+namespace vn {
+namespace {
+
+// The rows have the numbers from 1 to `rowCount` in their column n.
+std::unique_ptr<VnInstance> makeLabels(const std::string& settings, const std::string& objects, int rowCount) {
+  auto vantile = makeVantile("release 8; vantile(processing=2 " + settings + ") header(height=50) detail(height=5) footer(height=50) " +
+                             "table(column=(type=number name=n dbname='n')) " + objects);
+  for (int number = 1; number <= rowCount; number++) viewOf(*vantile).rows->append(std::vector<Cell>{double(number)});
+  applyLabelSettings(*vantile);
+  return vantile;
+}
+
+TEST(Labels, EachShowsItsOwnRowAndCutsItsObjects) {
+  const std::string settings =
+      "units=1 label.width=3 label.height=1 label.columns=2 label.rows=2 label.columns.spacing=3 label.rows.spacing=2";
+  const std::string objects =
+      "text(band=detail text='' x='1' y='0' width='50' height='50' visible='0' background.mode='2' "
+      "background.color='0\tif(n = 2, 255, 0)') "
+      "text(band=detail text='' x='5' y='0' width='2' height='2' background.mode='2' background.color='65280')";
+  const auto picture = [&](const std::string& order) {
+    return pixelsAsText(PaintedVantile(*makeLabels(settings + order, objects, 3), {11, 7}).picture, {{0, '#'}, {255, 'R'}});
+  };
+
+  EXPECT_EQ(picture(""),
+            "...........\n"
+            ".###...RRR.\n"
+            ".###...RRR.\n"
+            "...........\n"
+            ".###.......\n"
+            ".###.......\n"
+            "...........\n");
+  EXPECT_EQ(picture(" label.topdown=yes"),
+            "...........\n"
+            ".###...###.\n"
+            ".###...###.\n"
+            "...........\n"
+            ".RRR.......\n"
+            ".RRR.......\n"
+            "...........\n");
+}
+
+TEST(Labels, SheetThatExceedsThePaperIsCutOff) {
+  const auto vantile = makeLabels("units=2 label.sheet=yes label.width=6000 label.height=6000 label.columns=2 label.rows=2", "", 9);
+  const Target paper = paperTarget(*vantile, printerOf(*vantile)->deviceFor(paperSettings(*vantile)));
+  EXPECT_EQ(layoutOf(*vantile, paper)->pages().size(), 3u);
+  EXPECT_EQ(contentWidth(*vantile, paper), paper.page.cx);
+}
+
+TEST(Labels, ContinuousPaperIsAsLongAsASheetWithItsMargins) {
+  const std::string settings = "units=2 label.height=1000 label.rows=3 label.rows.spacing=200 print.margin.top=250 print.margin.bottom=150";
+  EXPECT_EQ(paperSettings(*makeLabels(settings, "", 0)).paperLength, 1016);
+  EXPECT_EQ(paperSettings(*makeLabels(settings + " label.sheet=yes", "", 0)).paperLength, std::nullopt);
+}
+
+}  // namespace
+}  // namespace vn

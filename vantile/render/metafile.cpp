@@ -1,0 +1,120 @@
+#include "vantile/render/metafile.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <limits>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "include/kqvne80.h"
+#include "platform/files/bytes.h"
+#include "platform/files/file.h"
+#include "vantile/render/contentwidth.h"
+#include "vantile/render/paintbands.h"
+#include "vantile/rows/saveas.h"
+
+namespace vn {
+
+namespace {
+
+constexpr long maxMetafileExtent = std::numeric_limits<std::int16_t>::max();
+
+// The picture has this many free pixels to the right of its objects.
+constexpr int metafileRightMargin = 8;
+
+Target pictureTarget(const VnInstance& vantile) {
+  // No picture is this high, so all rows are on the first page.
+  constexpr int endlessPageHeight = 1 << 30;
+
+  const Device& screen = platform::screenDevice();
+  return {.mode = Target::picture,
+          .device = screen,
+          .scale = {.units = vantile.units, .screenDpiX = screen.logPixelsX, .screenDpiY = screen.logPixelsY, .zoom = vantile.zoom},
+          .page = {int(maxMetafileExtent), endlessPageHeight}};
+}
+
+const VnObject* findGraphThatFillsWindow(const VnInstance& vantile) {
+  const VnObject* found = nullptr;
+  forEachObject(vantile, [&](const VnObject& object) {
+    if (!found && object.type == VnObjectType::graph && object.sizeToDisplay) found = &object;
+  });
+  return found;
+}
+
+long naturalHeight(const VnInstance& vantile, const Layout& layout, const Scale& scale) {
+  long height = layout.height() + headersHeight(vantile, scale) + bandHeight(vantile.footer, scale);
+
+  // The layout ends with its last band. A Vantile with groups gets as much space again below it as its closing bands take.
+  if (!vantile.groups.empty()) height += summaryHeight(vantile, scale) + groupBandsHeight(vantile, &VnGroup::trailer, 0, scale);
+  return height;
+}
+
+// A side that is too long for a metafile is one pixel more than the limit.
+Size naturalSize(VnInstance& vantile, const Target& target) {
+  const Scale& scale = target.scale;
+  const VnObject* const graph = findGraphThatFillsWindow(vantile);
+  const int width = std::max(definedWidth(vantile, scale), graph ? scale.toPixelsX(graph->width.integer()) : 0);
+  const long height = graph ? scale.toPixelsY(graph->height.integer()) : naturalHeight(vantile, *layoutOf(vantile, target), scale);
+  return {width + metafileRightMargin, int(std::clamp(height, 1L, maxMetafileExtent + 1))};
+}
+
+int toHundredthsOfMillimeters(int pixels, int dotsPerInch) {
+  constexpr int hundredthsPerInch = 2540;
+  return (pixels * hundredthsPerInch + dotsPerInch / 2) / dotsPerInch;
+}
+
+// A file begins with a header that gives the picture's bounds, and ends that header with the exclusive or of its other words.
+std::string placeableHeader(const platform::MetafilePict& picture) {
+  constexpr std::uint16_t keyWords[] = {0xCDD7, 0x9AC6};
+  constexpr std::uint16_t unitsPerInch = 1000;
+  const auto right = std::uint16_t(std::min<long>(picture.xExt, maxMetafileExtent));
+  const auto bottom = std::uint16_t(std::min<long>(picture.yExt, maxMetafileExtent));
+  const std::uint16_t words[] = {keyWords[0], keyWords[1], 0, 0, 0, right, bottom, unitsPerInch, 0, 0};
+
+  std::string header;
+  platform::ByteWriter out(header);
+  std::uint16_t checksum = 0;
+  for (const std::uint16_t word : words) {
+    out.put(word);
+    checksum ^= word;
+  }
+  out.put(checksum);
+  return header;
+}
+
+bool saveMetafile(VnInstance& vantile, std::string_view file) {
+  const std::optional<platform::MetafilePict> picture = drawAsMetafile(vantile);
+  if (!picture) return false;
+
+  platform::FileWriter writer(file);
+  writer.write(placeableHeader(*picture));
+  writer.write(picture->metafile.bits());
+  return writer.commit();
+}
+
+const SaveFormat metafileFormat(VNSAVE_METAFILE, saveMetafile);
+
+}  // namespace
+
+std::optional<platform::MetafilePict> drawAsMetafile(VnInstance& vantile, Size size) {
+  const Target target = pictureTarget(vantile);
+  if (size.cx <= 0 || size.cy <= 0) size = naturalSize(vantile, target);
+  if (size.cx > maxMetafileExtent || size.cy > maxMetafileExtent) return std::nullopt;
+
+  const Rect area{0, 0, size.cx, size.cy};
+  platform::MetafileDc dc(size);
+  if (!(vantile.color & transparentColor)) dc.fillRect(area, resolveColor(vantile.color));
+
+  const std::shared_ptr<const Layout> layout = layoutOf(vantile, target);
+  View& view = viewOf(vantile);
+  Evaluation evaluation(vantile, view);
+  PaintContext context{.dc = dc, .vantile = vantile, .view = view, .target = target, .evaluation = evaluation, .dirtyRegion = area};
+  paintBands(context, *layout, {.deviceRect = area});
+
+  return platform::MetafilePict{.xExt = toHundredthsOfMillimeters(size.cx, target.scale.screenDpiX),
+                                .yExt = toHundredthsOfMillimeters(size.cy, target.scale.screenDpiY),
+                                .metafile = dc.closeMetaFile()};
+}
+
+}  // namespace vn

@@ -1,0 +1,16 @@
+// Draws a whole Vantile as one picture that stays sharp at any size: all rows on a single page, as a window would show them.
+// This module also supplies the format VNSAVE_METAFILE.
+#pragma once
+
+#include <optional>
+
+#include "platform/draw/metafile.h"
+#include "vantile/record/instance.h"
+
+namespace vn {
+
+// Unless both sides of `size` are positive, the picture is as large as its contents. Returns nullopt if a side would exceed 32767 pixels.
+// Expressions may call the host, so this may throw VantileGone.
+std::optional<platform::MetafilePict> drawAsMetafile(VnInstance& vantile, Size size = {});
+
+}  // namespace vn
