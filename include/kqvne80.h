@@ -289,6 +289,9 @@ enum VnMessage {
   /* Returns the edit control of the current cell, or its drop-down Vantile if it has one, or 0. */
   VNM_GETEDITWINDOW = 1353,
 
+  /* l: the name of a graph object. Returns its BgrGraph, or 0 unless the object has been painted since the rows last changed. */
+  VNM_GRAPH = 1354,
+
   /* Returns the window of the drop-down Vantile of the column object named lParam, or 0. It can be used like any other Vantile's window
      until the column is destroyed or gets another "ddvn.name". */
   VNM_GETCHILD = 1355,

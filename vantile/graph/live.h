@@ -8,6 +8,7 @@
 
 #include "hostapi/hostcontext.h"
 #include "platform/draw/bitmap.h"
+#include "platform/support/stateslots.h"
 #include "platform/window/window.h"
 #include "vantile/graph/model/graph.h"
 #include "vantile/graph/paint/picture.h"
@@ -25,6 +26,9 @@ class LiveGraph : public std::enable_shared_from_this<LiveGraph> {
 
   LiveGraph(const LiveGraph&) = delete;
   ~LiveGraph();
+
+  // Higher layers attach here what must go when the graph goes.
+  platform::StateSlots state;
 
   Param id() const { return id_; }
   Window window() const { return window_; }

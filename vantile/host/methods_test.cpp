@@ -283,8 +283,10 @@ TEST(Exports, AreThoseThatTheHeadersDeclare) {
   for (int character = std::fgetc(output); character != EOF; character = std::fgetc(output)) symbols += char(character);
   ASSERT_EQ(pclose(output), 0);
 
-  const std::string header = platform::readFile("include/kqvne80.h").value() + platform::readFile("include/kqvne80info.h").value();
-  EXPECT_EQ(firstGroupsOf(symbols, std::regex(" T (\\w+)")), firstGroupsOf(header, std::regex("\n(?:const )?\\w+\\** (\\w+)\\(")));
+  std::string header;
+  for (const char* file : {"include/kqvne80.h", "include/kqvne80info.h", "include/kqvne80_graph.h"})
+    header += platform::readFile(file).value();
+  EXPECT_EQ(firstGroupsOf(symbols, std::regex(" T (\\w+)")), firstGroupsOf(header, std::regex("\n(?:const )?\\w+\\** (?!fngr)(\\w+)\\(")));
 }
 
 }  // namespace

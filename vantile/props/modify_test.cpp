@@ -11,6 +11,7 @@
 
 #include "vantile/props/lookup.h"
 #include "vantile/props/testing/propertyfixture.h"
+#include "vantile/syntax/testing/samplefiles.h"
 #include "vantile/syntax/writer.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/taborder.h"
@@ -251,11 +252,11 @@ void setDescribedValuesAgain(const PropertyFixture& fixture, const VnObject& obj
 }
 
 TEST(Modify, SettingADescribedValueChangesNothing) {
-  for (const auto& sample : std::filesystem::directory_iterator("samples/definitions")) {
-    std::ifstream file(sample.path());
+  for (const auto& sample : sampleDefinitionFiles()) {
+    std::ifstream file(sample);
     const std::string definition{std::istreambuf_iterator<char>(file), {}};
     const CompileResult compiled = compileSyntax(definition);
-    ASSERT_TRUE(compiled.vantile) << sample.path();
+    ASSERT_TRUE(compiled.vantile) << sample;
     if (compiled.vantile->processing == richTextStyle) continue;
 
     const PropertyFixture fixture(definition);
@@ -263,7 +264,7 @@ TEST(Modify, SettingADescribedValueChangesNothing) {
     forEachObject(*compiled.vantile, [&](const VnObject& object) {
       if (!object.name.empty()) setDescribedValuesAgain(fixture, object);
     });
-    EXPECT_EQ(writeSyntax(fixture.vantile()), before) << sample.path();
+    EXPECT_EQ(writeSyntax(fixture.vantile()), before) << sample;
   }
 }
 

@@ -25,6 +25,7 @@
 #include "vantile/storage/image/image.h"
 #include "vantile/syntax/datastatement.h"
 #include "vantile/syntax/propertyvalues.h"
+#include "vantile/syntax/testing/samplefiles.h"
 #include "vantile/syntax/writer.h"
 
 namespace vn {
@@ -338,8 +339,7 @@ std::string damagedDefinition(const VnInstance& original, RandomSource& random) 
 
 // Returns the samples, in a fixed order, and the definition of the other tests.
 std::vector<CompileResult> compileOriginals() {
-  std::vector<std::filesystem::path> paths(std::filesystem::directory_iterator("samples/definitions"), {});
-  std::ranges::sort(paths);
+  const std::vector<std::filesystem::path> paths = sampleDefinitionFiles();
 
   std::vector<CompileResult> originals;
   originals.push_back(compileSyntax(staffDefinition));

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "vantile/syntax/compiler.h"
+#include "vantile/syntax/testing/samplefiles.h"
 #include "vantile/syntax/writer.h"
 
 namespace vn {
@@ -15,15 +16,15 @@ namespace vn {
 TEST(Samples, CoverEveryStyleAndObjectTypeAndSurviveARoundTrip) {
   std::set<int> styles;
   std::set<VnObjectType> types;
-  for (const auto& sample : std::filesystem::directory_iterator("samples/definitions")) {
-    std::ifstream file(sample.path());
+  for (const auto& sample : sampleDefinitionFiles()) {
+    std::ifstream file(sample);
     const CompileResult original = compileSyntax(std::string(std::istreambuf_iterator<char>(file), {}));
-    ASSERT_TRUE(original.vantile) << sample.path() << ": " << original.error;
+    ASSERT_TRUE(original.vantile) << sample << ": " << original.error;
 
     const std::string written = writeSyntax(*original.vantile);
     const CompileResult again = compileSyntax(written);
-    ASSERT_TRUE(again.vantile) << sample.path() << ": " << again.error << "\n" << written;
-    EXPECT_EQ(writeSyntax(*again.vantile), written) << sample.path();
+    ASSERT_TRUE(again.vantile) << sample << ": " << again.error << "\n" << written;
+    EXPECT_EQ(writeSyntax(*again.vantile), written) << sample;
 
     styles.insert(original.vantile->processing);
     forEachObject(*original.vantile, [&](const VnObject& object) { types.insert(object.type); });

@@ -16,6 +16,7 @@
 #include "platform/testing/sqlscript.h"
 #include "platform/text/codepage.h"
 #include "vantile/syntax/compiler.h"
+#include "vantile/syntax/testing/samplefiles.h"
 #include "vantile/window/testing/randomsession.h"
 #include "vantile/window/testing/testtable.h"
 
@@ -164,8 +165,7 @@ TEST(RandomWindow, RetrieveAsNeeded) {
 
 // A rich text Vantile is left out because it cannot be opened without the rich text library.
 std::vector<std::string> readSampleDefinitions() {
-  std::vector<std::filesystem::path> paths(std::filesystem::directory_iterator("samples/definitions"), {});
-  std::ranges::sort(paths);
+  const std::vector<std::filesystem::path> paths = sampleDefinitionFiles();
 
   std::vector<std::string> definitions;
   for (const auto& path : paths) {

@@ -48,13 +48,6 @@ bool hasScale(const Graph& graph, int axisCode) {
 
 int defaultDataType(const Graph& graph, int axisCode) { return hasScale(graph, axisCode) ? BGR_DATA_NUMBER : BGR_DATA_TEXT; }
 
-bool canShow(const Graph& graph, int axisCode, int dataType) {
-  if (dataType < BGR_DATA_TEXT || dataType > BGR_DATA_TIME) return false;
-  if (axisCode == BGR_SERIES_AXIS) return dataType == BGR_DATA_TEXT;
-  if (axisCode == BGR_VALUE_AXIS && (graph.isPie() || graph.isStacked)) return dataType == BGR_DATA_NUMBER;
-  return dataType != BGR_DATA_TEXT || !hasScale(graph, axisCode);
-}
-
 // The general format shows no time of day, so an axis of times has a default format of its own.
 void adaptDefaultFormat(std::string& displayFormat, int dataType) {
   const bool isDefault = mbcs::compareNoCase(displayFormat, dataType == BGR_DATA_TIME ? generalFormat : timeFormat) == 0;
@@ -100,11 +93,18 @@ void adaptAxesToClass(Graph& graph) {
   }
 }
 
+bool canShowDataType(const Graph& graph, int axisCode, int dataType) {
+  if (dataType < BGR_DATA_TEXT || dataType > BGR_DATA_TIME) return false;
+  if (axisCode == BGR_SERIES_AXIS) return dataType == BGR_DATA_TEXT;
+  if (axisCode == BGR_VALUE_AXIS && (graph.isPie() || graph.isStacked)) return dataType == BGR_DATA_NUMBER;
+  return dataType != BGR_DATA_TEXT || !hasScale(graph, axisCode);
+}
+
 int setDataType(Graph& graph, int axisCode, int dataType) {
   Axis& axis = graph.axes[axisCode];
   if (dataType == axis.dataType) return BGR_UNCHANGED;
   if (dataType == BGR_DATA_DEFAULT) dataType = defaultDataType(graph, axisCode);
-  if (!canShow(graph, axisCode, dataType)) return BGR_FAILED;
+  if (!canShowDataType(graph, axisCode, dataType)) return BGR_FAILED;
 
   resetData(graph, resetModeOfAxis[axisCode]);
   storeDataType(graph, axisCode, dataType);
@@ -114,7 +114,7 @@ int setDataType(Graph& graph, int axisCode, int dataType) {
 }
 
 bool acceptDataType(Graph& graph, int axisCode, int dataType) {
-  if (!canShow(graph, axisCode, dataType)) return false;
+  if (!canShowDataType(graph, axisCode, dataType)) return false;
 
   Axis& axis = graph.axes[axisCode];
   if (dataType != axis.dataType && hasCalendarDate(dataType) && hasCalendarDate(axis.dataType))

@@ -16,6 +16,9 @@ void initializeAxes(Graph& graph);
 // Sets the data types of the axes, and the alignment and rotation of their texts, as the graph's class needs them.
 void adaptAxesToClass(Graph& graph);
 
+// Returns whether an axis of this graph can have a BgrDataType.
+bool canShowDataType(const Graph& graph, int axisCode, int dataType);
+
 // Changes the BgrDataType of an axis and removes the data that the axis showed. Returns a BgrResult; it fails for a type that the axis
 // cannot show. This ignores Graph::allowsDataTypeChange.
 int setDataType(Graph& graph, int axisCode, int dataType);

@@ -10,10 +10,7 @@ namespace vn::graph {
 namespace {
 
 void drawBackground(Dc& dc, const Fill& fill, const Rect& box) {
-  if (isTransparent(fill.background)) return;
-
-  const Color color = paintColor(fill.background);
-  dc.fillRect(box, fill.pattern == 0 ? Brush(color) : Brush::hatch(fill.pattern - 1, color));
+  if (!isTransparent(fill.background)) dc.fillRect(box, patternBrush(fill.pattern, paintColor(fill.background)));
 }
 
 // The border is as wide as a pixel of a screen, and lies inside the box.
@@ -61,6 +58,8 @@ Quadrangle cornersOf(const Rect& rect) {
 
 void Picture::draw(Dc& dc, Point origin) const {
   const Rect box = Rect{0, 0, layout.size.cx, layout.size.cy}.offsetRect(origin.x, origin.y);
+  if (box.intersectRect(dc.getClipBox()).isRectEmpty()) return;
+
   const auto savedState = dc.saveDC();
   dc.intersectClipRect(box);
   drawBackground(dc, fill, box);

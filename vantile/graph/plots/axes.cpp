@@ -156,12 +156,12 @@ class AxisPainter {
     for (const PendingLabel& label : labels_) largest = largerOf(largest, style.extent(label.text.text));
     const AxisLabelPlacer placer(context_, axisCode_, edge_, largest);
 
-    // The straight labels of a vertical scale, and the slanted ones of other axes, take all the room up to their neighbors. The label of a
+    // Slanted labels, and those of a vertical scale, take all the room up to their neighbors. The label of a
     // single category has no neighbors.
     const int largestLength = edge_.isVertical ? largest.cy : largest.cx;
-    const bool takesAllRoom = (edge_.isVertical && ruler_) != placer.isSlanted();
+    const bool takesAllRoom = placer.isSlanted() || (edge_.isVertical && ruler_);
     const int limit = takesAllRoom ? coordinateLimit : truncateToPixel(double(largestLength) * labelEvery());
-    const int room = step_ == 0 ? largestLength : std::min(roomPerLabel(), limit);
+    const int room = std::min(step_ == 0 ? edge_.span.length() + largestLength : roomPerLabel(), limit);
 
     const int objectType = objectTypeOfAxis(axisCode_);
     for (PendingLabel& label : labels_)

@@ -78,7 +78,7 @@ AxisLabelPlacer::AxisLabelPlacer(const PlotContext& context, int axisCode, const
     : context_(context),
       edge_(edge),
       style_(context.graph.texts[labelsTextOf(axisCode)]),
-      across_(edge.near + edge.outward * context.layout.labelGap()) {
+      across_(edge.near + (context.graph.is3D ? 0 : edge.outward * context.layout.labelGap())) {
   const int angle = style_.angle();
   const TextPlacement placement =
       edge.isVertical ? placementBesideAxis(angle, edge.outward < 0) : placementAboveOrBelowAxis(angle, edge.outward > 0);
@@ -107,7 +107,7 @@ std::vector<Point> AxisLabelPlacer::outline(int start, int room) const {
   const auto corner = [&](int along, int across) { return roundToPixel(edge_.point(along + (across - across_) * slant, across)); };
 
   // The corner of a text that is placed by its baseline reaches towards the axis.
-  const int inner = verticalAnchor_ == VerticalAnchor::baseline ? edge_.near : across_;
+  const int inner = across_ - (verticalAnchor_ == VerticalAnchor::baseline ? edge_.outward * context_.layout.labelGap() : 0);
   const int outer = across_ + edge_.outward * edge_.labelBand;
   return {corner(start, inner), corner(start + room, inner), corner(start + room, outer), corner(start, outer)};
 }
@@ -119,7 +119,10 @@ void AxisLabelPlacer::add(vm::FormattedValue text, int position, int z, int room
   const int start = position - (edge_.isVertical && !isRotated ? lift_ : int(room * shareBeforePosition()));
   const std::vector<Point> corners = outline(start, room);
 
+  // The gap between the axis and the label is added after the projection, which would shrink it until the labels of two axes touch.
   Label label{std::move(text), style_};
+  const int gap = edge_.outward * context_.layout.labelGap();
+  if (context_.graph.is3D) label.offset = edge_.isVertical ? Point{gap, 0} : Point{0, gap};
   if (isRotated)
     label.clip = corners;
   else

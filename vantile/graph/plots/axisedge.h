@@ -57,7 +57,7 @@ class AxisLabelPlacer {
   TextStyle style_;
   VerticalAnchor verticalAnchor_ = VerticalAnchor::top;
 
-  // The coordinate across the axis at which the labels begin.
+  // The coordinate across the axis at which the labels are anchored.
   int across_;
 
   // A text that runs at a right angle to the axis is moved back by this much, which centers it on its tick.

@@ -123,18 +123,30 @@ class PieRenderer {
     vm::FormattedValue text = context_.labels.text(BGR_TEXT_PIE_LABELS, subject);
     if (text.text.empty()) return;
 
+    const TextStyle style = styleOfLabelAt(anchor);
+    anchor = moveIntoArea(anchor, style.boundsAt(anchor, text.text));
     const Paint paint = linePaint(graph_.fill.color);
     if (graph_.is3D)
       context_.scene.addLeader(anchor, {target.x, target.y, frontOf(subject.series) - 1}, paint, hit, {});
     else
       context_.scene.addLine({roundToPixel(target), anchor}, paint, hit, {frontOrder});
+    context_.scene.addLabel(anchor, {std::move(text), style}, {hit.clickedType, pieLabelPainter, subject.series, subject.item},
+                            {frontOrder});
+  }
 
+  TextStyle styleOfLabelAt(Point anchor) const {
     TextFormat format = graph_.texts[BGR_TEXT_PIE_LABELS];
     format.alignment = anchor.x <= center_.x ? BGR_ALIGN_RIGHT : BGR_ALIGN_LEFT;
     const bool isAbove = graph_.is3D ? anchor.y <= center_.y : anchor.y < center_.y;
     format.anchor = isAbove ? VerticalAnchor::bottom : VerticalAnchor::top;
-    context_.scene.addLabel(anchor, {std::move(text), TextStyle(format)}, {hit.clickedType, pieLabelPainter, subject.series, subject.item},
-                            {frontOrder});
+    return TextStyle(format);
+  }
+
+  // The layout leaves room for labels that touch the rim. One that stands further out could reach into the legend or out of the picture.
+  Point moveIntoArea(Point anchor, const Rect& label) const {
+    const Rect& area = context_.layout.area;
+    return {anchor.x + std::max(area.left - label.left, 0) - std::max(label.right - area.right, 0),
+            anchor.y + std::max(area.top - label.top, 0) - std::max(label.bottom - area.bottom, 0)};
   }
 
   const PlotContext& context_;

@@ -126,6 +126,16 @@ TEST(GraphPlot, PiesHaveRingsAndExplodedSlices) {
   EXPECT_EQ(exploded.click({center.x + reach + 5, center.y + 10}), noClick);
 }
 
+TEST(GraphPlot, PieLabelsStayInsideThePicture) {
+  Graph graph = bareGraph(BGR_PIE, {{1.0, 1.0}});
+  graph.hasBorder = 0;
+  graph.texts[BGR_TEXT_PIE_LABELS].expression = "'A rather long label'";
+  const DrawnPlot drawn(graph);
+  const Rect area = drawn.picture.layout.area;
+  EXPECT_GT(drawn.inkIn({area.right - 20, 0, area.right, plotTestSize.cy}), 0);
+  EXPECT_EQ(drawn.inkIn({area.right + 1, 0, plotTestSize.cx, plotTestSize.cy}), 0);
+}
+
 TEST(GraphPlot, StacksGrowAwayFromTheOrigin) {
   // The scale reaches from -50 to 100.
   const std::vector<std::vector<Cell>> values{{40.0}, {-20.0}, {55.0}, {-20.0}};

@@ -11,8 +11,6 @@ namespace {
 constexpr int lineStyleOf(int lineType) { return lineType & 0xFF; }
 constexpr int lineWidthOf(int lineType) { return std::int8_t(lineType >> 8); }
 
-Brush hatchBrush(int pattern, Color color) { return Brush::hatch(pattern - 1, color); }
-
 // Neighbors in the palette get different hatches.
 int patternInsteadOf(Color color) {
   constexpr int paletteSize = 14;
@@ -27,15 +25,17 @@ Brush monochromeBrush(const Paint& paint) {
   const int pattern = paint.fill.pattern;
   const ColorCode code = pattern != 0 ? paint.fill.background : paint.color();
   if (isTransparent(code) || paintColor(code) == platform::whiteColor) return platform::whiteBrush;
-  return hatchBrush(pattern != 0 ? pattern : patternInsteadOf(paintColor(code)), platform::blackColor);
+  return patternBrush(pattern != 0 ? pattern : patternInsteadOf(paintColor(code)), platform::blackColor);
 }
 
 Brush colorBrush(const Paint& paint) {
-  if (paint.fill.pattern != 0) return hatchBrush(paint.fill.pattern, paintColor(paint.fill.background));
+  if (paint.fill.pattern != 0) return patternBrush(paint.fill.pattern, paintColor(paint.fill.background));
   return isTransparent(paint.color()) ? platform::nullBrush : Brush(paintColor(paint.color()));
 }
 
 }  // namespace
+
+Brush patternBrush(int pattern, Color color) { return pattern == 0 ? Brush(color) : Brush::hatch(std::int16_t(pattern) - 1, color); }
 
 bool isVisibleLine(int lineType) { return lineStyleOf(lineType) != BGR_LINE_NONE && lineStyleOf(lineType) != BGR_NOTHING; }
 

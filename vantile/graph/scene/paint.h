@@ -23,6 +23,9 @@ struct Paint {
 
 inline Paint linePaint(ColorCode color, int lineType = BGR_LINE_SOLID) { return {.fill = {.color = color}, .lineType = lineType}; }
 
+// Returns the brush for a value of Fill::pattern.
+Brush patternBrush(int pattern, Color color);
+
 // Returns false for BGR_LINE_NONE of any width, and for BGR_NOTHING.
 bool isVisibleLine(int lineType);
 

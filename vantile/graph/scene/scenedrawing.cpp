@@ -2,8 +2,10 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <iterator>
 #include <optional>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "platform/draw/dc.h"
@@ -20,8 +22,10 @@ constexpr std::size_t crowdedShapeCount = 2000;
 // Of the consecutive points that lie in one column of pixels, keeps the first, the highest, the lowest and the last.
 void thinLine(std::vector<platform::PathPoint>& points) {
   using platform::PathPoint;
+  // The outlines of ordinary shapes stay exact, so that they are still round when a page is enlarged.
+  constexpr std::ptrdiff_t longestExactPath = 4000;
   constexpr std::ptrdiff_t keptPerColumn = 4;
-  if (std::ssize(points) <= keptPerColumn) return;
+  if (std::ssize(points) <= longestExactPath) return;
 
   std::vector<PathPoint> kept;
   for (auto first = points.begin(); first != points.end();) {

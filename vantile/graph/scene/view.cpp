@@ -19,10 +19,6 @@ double scaleThatFits(double side, double depth, double cosine, double sine) {
 
 }  // namespace
 
-int truncateToPixel(double coordinate) {
-  return std::isnan(coordinate) ? 0 : int(std::clamp<double>(coordinate, -coordinateLimit, coordinateLimit));
-}
-
 View3D::View3D(const Graph& graph, Size area, int depth, Point center)
     : pivot_(center.x, center.y, depth / 2.0),
       tilt_{std::cos(-graph.elevation * radiansPerDegree), std::sin(-graph.elevation * radiansPerDegree)},

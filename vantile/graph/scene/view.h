@@ -2,6 +2,8 @@
 // Points in space, and the perspective in which a 3-D graph shows them. The front of the graph's box lies in the plane of the picture,
 // where x and y are the pixels that a flat graph would use, and z leads away from the viewer.
 
+#include <algorithm>
+#include <cmath>
 #include <concepts>
 
 #include "vantile/graph/model/graph.h"
@@ -31,7 +33,9 @@ struct Point3D {
 constexpr int coordinateLimit = 8'000'000;
 
 // Limits a coordinate and truncates it towards zero. Not-a-number gives 0.
-int truncateToPixel(double coordinate);
+inline int truncateToPixel(double coordinate) {
+  return std::isnan(coordinate) ? 0 : int(std::clamp<double>(coordinate, -coordinateLimit, coordinateLimit));
+}
 
 // These add a half before they truncate.
 inline int roundToPixel(double coordinate) { return truncateToPixel(coordinate + 0.5); }

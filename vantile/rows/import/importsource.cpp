@@ -36,17 +36,24 @@ class TextSource : public ImportSource {
     return VN_OK;
   }
 
-  std::optional<std::string_view> nextItem() override {
+  std::optional<std::string_view> nextItem() override { return takeItem(vm::endsTabSeparatedItem); }
+
+  std::optional<std::string_view> nextItemWithLineFeeds() override {
+    return takeItem([](char character) { return character == '\t' || character == '\r'; });
+  }
+
+ private:
+  template <class Predicate>
+  std::optional<std::string_view> takeItem(Predicate endsItem) {
     if (rest_.empty() || rest_.front() == '\r' || rest_.front() == '\n') return std::nullopt;
 
     const bool isQuoted = skip('"');
     if (isQuoted) takeQuotedPart();
-    const std::string_view plainPart = take(std::size_t(std::ranges::find_if(rest_, vm::endsTabSeparatedItem) - rest_.begin()));
+    const std::string_view plainPart = take(std::size_t(std::ranges::find_if(rest_, endsItem) - rest_.begin()));
     skip('\t');
     return isQuoted ? quotedPart_ : plainPart;
   }
 
- private:
   bool skip(char expected) {
     const bool isNext = !rest_.empty() && rest_.front() == expected;
     if (isNext) rest_.remove_prefix(1);

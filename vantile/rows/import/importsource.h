@@ -26,6 +26,9 @@ class ImportSource {
 
   // Returns the next item of the row, which is valid until the next call, or nullopt if the row has no more.
   virtual std::optional<std::string_view> nextItem() = 0;
+
+  // Does the same, but in a text a line feed without a carriage return is part of the item instead of ending the row.
+  virtual std::optional<std::string_view> nextItemWithLineFeeds() { return nextItem(); }
 };
 
 struct OpenedSource {

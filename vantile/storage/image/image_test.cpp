@@ -23,6 +23,7 @@
 #include "vantile/syntax/compiler.h"
 #include "vantile/syntax/datastatement.h"
 #include "vantile/syntax/propertyvalues.h"
+#include "vantile/syntax/testing/samplefiles.h"
 #include "vantile/syntax/writer.h"
 
 namespace vn::image {
@@ -231,8 +232,7 @@ TEST(Image, GivesBackTheSyntaxOfEverySampleAndOfEveryFunction) {
     const auto* const field = cast<VnCompute>(object.get());
     EXPECT_TRUE(!field || field->expression->expression) << field->expression->source << " does not compile, so its nodes are not written";
   }
-  for (const auto& file : std::filesystem::directory_iterator("samples/definitions"))
-    vantiles.push_back(compileSyntax(platform::readFile(file.path().string()).value()).vantile);
+  for (const auto& file : sampleDefinitionFiles()) vantiles.push_back(compileSyntax(platform::readFile(file.string()).value()).vantile);
 
   for (const auto& vantile : vantiles) {
     expectRoundTrip(*vantile);

@@ -1,0 +1,344 @@
+#include "vantile/graph/compose.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "platform/draw/dc.h"
+#include "platform/draw/metafile.h"
+#include "platform/draw/testing/asciiart.h"
+#include "platform/window/clipboard.h"
+#include "platform/window/testing/messagelog.h"
+#include "vantile/graph/live.h"
+#include "vantile/graph/model/data.h"
+#include "vantile/graph/paint/spacing.h"
+
+namespace vn::graph {
+namespace {
+
+using platform::Bitmap;
+
+constexpr Size pictureSize{600, 400};
+constexpr Rect wholePicture{0, 0, pictureSize.cx, pictureSize.cy};
+
+Graph graphOfValues(int type, const std::vector<std::vector<double>>& valuesBySeries) {
+  Graph graph = newGraph(pictureSize);
+  setType(graph, type);
+  for (const std::vector<double>& values : valuesBySeries) {
+    Series& series = *seriesAt(graph, createSeries(graph, "Series " + std::to_string(graph.series.size() + 1)));
+    char category = 'a';
+    for (const double value : values) insertItem(graph, series, 0, {std::string(1, category++), value});
+  }
+  return graph;
+}
+
+Graph twoByTwoGraph(int type = BGR_COLUMN) { return graphOfValues(type, {{30, 60}, {45, 90}}); }
+
+// Without texts, no position depends on a font.
+Graph withoutTexts(Graph graph) {
+  graph.title.clear();
+  graph.legendPosition = BGR_LEGEND_NONE;
+  for (Axis& axis : graph.axes) {
+    axis.title.clear();
+    axis.primaryLine = BGR_LINE_NONE;
+  }
+  return graph;
+}
+
+Picture pictureOf(Graph graph, Size size = pictureSize) { return compose(graph, size, nullptr); }
+
+Point middleOf(const Rect& rect) { return {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2}; }
+Point middleOf(const Quadrangle& corners) { return {(corners[0].x + corners[2].x) / 2, (corners[0].y + corners[2].y) / 2}; }
+int typeAt(const Picture& picture, Point point) { return picture.hitTest(point).value_or(HitInfo{BGR_OBJECT_NONE}).clickedType; }
+HitInfo itemHit(int series, int item) { return {BGR_OBJECT_ITEM, BGR_OBJECT_ITEM, series, item}; }
+
+Bitmap shownPixels(LiveGraph& live, Color behind = platform::whiteColor) {
+  Bitmap bitmap(pictureSize.cx, pictureSize.cy, behind);
+  Dc dc(bitmap);
+  live.show(dc, wholePicture);
+  return bitmap;
+}
+
+TEST(GraphLayout, ColumnsStandWhereTheyAreClicked) {
+  const auto live = LiveGraph::create(withoutTexts(twoByTwoGraph()), pictureSize);
+  const Bitmap pixels = shownPixels(*live);
+  EXPECT_EQ(live->picture()->layout.plot, (Rect{32, 51, 577, 373}));
+  EXPECT_EQ(live->graph().axes[BGR_VALUE_AXIS].maximum, 90);
+
+  const struct {
+    Point corner;
+    HitInfo hit;
+  } columns[] = {{{111, 266}, itemHit(1, 1)}, {{188, 212}, itemHit(2, 1)}, {{344, 158}, itemHit(1, 2)}, {{421, 51}, itemHit(2, 2)}};
+  for (const auto& [corner, hit] : columns) {
+    EXPECT_EQ(live->hitTest(corner), hit);
+    EXPECT_EQ(live->hitTest({corner.x + 76, 372}), hit);
+    EXPECT_NE(live->hitTest({corner.x - 1, corner.y}), hit);
+    EXPECT_NE(live->hitTest({corner.x, corner.y - 1}), hit);
+    EXPECT_NE(live->hitTest({corner.x + 77, 372}), hit);
+    EXPECT_EQ(pixels.getPixel({corner.x + 1, corner.y + 1}), paintColor(live->graph().series[hit.series - 1].fill.color));
+  }
+  EXPECT_EQ(live->hitTest({400, 100}), std::nullopt);
+  EXPECT_EQ(live->hitTest({26, 200}), (HitInfo{BGR_OBJECT_VALUE_AXIS, BGR_OBJECT_VALUE_AXIS}));
+  EXPECT_EQ(typeAt(pictureOf(withoutTexts(twoByTwoGraph(BGR_BAR))), {26, 200}), BGR_OBJECT_CATEGORY_AXIS);
+}
+
+TEST(GraphLayout, SolidsAndSlicesAreClicked) {
+  const Picture columns = pictureOf(withoutTexts(twoByTwoGraph(BGR_COLUMN_3D)));
+  EXPECT_EQ(columns.hitTest({210, 270}), itemHit(1, 1));
+  EXPECT_EQ(columns.hitTest({260, 190}), itemHit(2, 1));
+  EXPECT_EQ(columns.hitTest({340, 230}), itemHit(1, 2));
+  EXPECT_EQ(columns.hitTest({380, 130}), itemHit(2, 2));
+
+  const Picture pie = pictureOf(withoutTexts(graphOfValues(BGR_PIE, {{10, 30, 60}})));
+  EXPECT_EQ(pie.hitTest({320, 120}), itemHit(1, 1));
+  EXPECT_EQ(pie.hitTest({400, 230}), itemHit(1, 2));
+  EXPECT_EQ(pie.hitTest({220, 230}), itemHit(1, 3));
+  EXPECT_EQ(pie.hitTest({26, 200}), std::nullopt);
+}
+
+TEST(GraphLayout, LegendTakesItsSideFromTheArea) {
+  // The margins are 48 and 32, and the title ends at 31.
+  Graph graph = withoutTexts(twoByTwoGraph());
+  const Size label = TextStyle(graph.texts[BGR_TEXT_LEGEND]).extent("Series 2");
+  const int width = label.cx + 17 + 64;
+  const int height = 2 * (label.cy + label.cy / 10) + 50;
+  const int top = (400 - height) / 2;
+  const struct {
+    int position;
+    Rect legend;
+    Rect area;
+  } cases[] = {
+      {BGR_LEGEND_NONE, {}, {16, 51, 584, 380}},
+      {BGR_LEGEND_LEFT, {16, top, 16 + width, top + height}, {32 + width, 51, 584, 380}},
+      {BGR_LEGEND_RIGHT, {568 - width, top, 568, top + height}, {16, 51, 552 - width, 380}},
+      {BGR_LEGEND_TOP, {32, 51, 568, 91}, {16, 121, 584, 390}},
+      {BGR_LEGEND_BOTTOM, {32, 328, 568, 368}, {16, 51, 584, 318}},
+  };
+  for (const auto& [position, legend, area] : cases) {
+    graph.legendPosition = position;
+    const Layout layout = pictureOf(graph).layout;
+    EXPECT_EQ(layout.legend, legend) << position;
+    EXPECT_EQ(layout.area, area) << position;
+  }
+
+  destroySeries(graph, 2);
+  EXPECT_EQ(pictureOf(graph).layout.legend, Rect{});
+}
+
+TEST(GraphLayout, LegendListsOverlaysFirstAndCategoriesForAPie) {
+  // The row has the keys of its two entries from x = 48 and x = 292 on.
+  Graph graph = withoutTexts(twoByTwoGraph());
+  graph.legendPosition = BGR_LEGEND_BOTTOM;
+  setOverlay(graph, 2, /*isOverlay=*/true);
+  const Picture columns = pictureOf(graph);
+  EXPECT_EQ(columns.hitTest({120, 350}), (HitInfo{BGR_OBJECT_SERIES, BGR_OBJECT_LEGEND, 2}));
+  EXPECT_EQ(columns.hitTest({300, 350}), (HitInfo{BGR_OBJECT_SERIES, BGR_OBJECT_LEGEND, 1}));
+  EXPECT_EQ(columns.hitTest({300, 332}), (HitInfo{BGR_OBJECT_LEGEND, BGR_OBJECT_LEGEND}));
+
+  const auto pie = LiveGraph::create(withoutTexts(graphOfValues(BGR_PIE, {{1, 2}})), pictureSize);
+  pie->change().legendPosition = BGR_LEGEND_BOTTOM;
+  changeItemStyle(*itemAt(pie->change().series[0], 2), [](ItemStyle& style) { style.fill = Fill{0x123456}; });
+  const Bitmap pixels = shownPixels(*pie);
+  EXPECT_EQ(pixels.getPixel({60, 350}), paletteColor(1));
+  EXPECT_EQ(pixels.getPixel({300, 350}), 0x123456u);
+  EXPECT_EQ(pie->hitTest({300, 350}), (HitInfo{BGR_OBJECT_CATEGORY, BGR_OBJECT_LEGEND, 0, 2}));
+}
+
+TEST(GraphLayout, OnlyAutomaticFontsShrinkToFit) {
+  Graph graph = twoByTwoGraph();
+  TextFormat& format = graph.texts[BGR_TEXT_TITLE];
+  graph.title = std::string(40, 'W');
+  const int available = compose(graph, pictureSize, nullptr).layout.title.width();
+  EXPECT_LE(TextStyle(format).extent(graph.title).cx, available);
+  format.font.height++;
+  EXPECT_GT(TextStyle(format).extent(graph.title).cx, available);
+
+  graph.title = std::string(400, 'W');
+  graph.axes[BGR_VALUE_AXIS].title = std::string(30, 'W');
+  graph.axes[BGR_CATEGORY_AXIS].title = graph.title;
+  graph.texts[BGR_TEXT_CATEGORY_TITLE].autoSize = 0;
+  compose(graph, pictureSize, nullptr);
+  EXPECT_EQ(format.font.height, 4);
+  EXPECT_LT(graph.texts[BGR_TEXT_VALUE_TITLE].font.height, 20);
+  EXPECT_EQ(graph.texts[BGR_TEXT_CATEGORY_TITLE].font.height, 20);
+
+  graph.title = "Short";
+  compose(graph, pictureSize, nullptr);
+  EXPECT_EQ(format.font.height, 30);
+}
+
+TEST(GraphLayout, WithoutRoomOnlyTitleAndLegendRemain) {
+  Graph graph = twoByTwoGraph();
+  graph.texts[BGR_TEXT_TITLE].autoSize = 0;
+  graph.texts[BGR_TEXT_TITLE].font.height = 300;
+  const Picture picture = pictureOf(graph);
+  EXPECT_FALSE(picture.layout.hasPlot);
+  EXPECT_EQ(typeAt(picture, {300, 100}), BGR_OBJECT_TITLE);
+  EXPECT_EQ(typeAt(picture, {300, 366}), BGR_OBJECT_LEGEND);
+}
+
+TEST(GraphLayout, AxesOf3DGraphsMoveTowardsTheViewer) {
+  for (const int elevation : {20, -20}) {
+    for (const int rotation : {-20, 20}) {
+      SCOPED_TRACE(std::to_string(elevation) + " " + std::to_string(rotation));
+      Graph graph = twoByTwoGraph(BGR_COLUMN_3D);
+      graph.elevation = elevation;
+      graph.rotation = rotation;
+      const Picture picture = pictureOf(graph);
+      const Layout& layout = picture.layout;
+      EXPECT_EQ(layout.horizontalLabels.bottom == layout.plot.top, elevation < 0);
+      EXPECT_EQ(layout.verticalLabels.left == layout.plot.right, rotation > 0);
+      EXPECT_EQ(layout.seriesLabels.right == layout.plot.left, rotation > 0);
+      for (const int type : {BGR_OBJECT_CATEGORY_TITLE, BGR_OBJECT_VALUE_TITLE, BGR_OBJECT_SERIES_TITLE, BGR_OBJECT_VALUE_AXIS}) {
+        EXPECT_EQ(typeAt(picture, middleOf(picture.outlines.at(type))), type);
+      }
+    }
+  }
+}
+
+TEST(GraphLayout, BarGraphsExchangeTheirAxisTitles) {
+  const Picture picture = pictureOf(twoByTwoGraph(BGR_BAR));
+  EXPECT_EQ(typeAt(picture, middleOf(picture.layout.horizontalTitle)), BGR_OBJECT_VALUE_TITLE);
+  EXPECT_EQ(typeAt(picture, middleOf(picture.layout.verticalTitle)), BGR_OBJECT_CATEGORY_TITLE);
+}
+
+TEST(GraphLayout, BarsShareTheAxis) {
+  const struct {
+    int type;
+    int overlapPercent;
+    double thickness;
+    double groupWidth;
+  } cases[] = {{BGR_COLUMN, 0, 60, 120}, {BGR_COLUMN, 50, 70, 105}, {BGR_COLUMN_SOLID, 50, 60, 120}, {BGR_COLUMN_STACKED, 0, 84, 84}};
+  for (const auto& [type, overlapPercent, thickness, width] : cases) {
+    Graph graph = twoByTwoGraph(type);
+    graph.overlapPercent = overlapPercent;
+    EXPECT_EQ(barThickness(graph, 420), thickness) << type;
+    EXPECT_EQ(groupWidth(graph, 420), width) << type;
+    EXPECT_EQ(categoryStep(graph, 420), width + (420 - 2 * width) / 3) << type;
+    EXPECT_EQ(solidOffset(graph, {0, 0, 420, 10}), type == BGR_COLUMN_SOLID ? 21 : 0) << type;
+  }
+}
+
+// Makes the title of a graph call a function of the host, which shows when a picture is composed.
+struct TitleSpy {
+  TitleSpy() {
+    host.findFunction = [this](std::string_view, auto) { return &function; };
+    Graph graph = twoByTwoGraph();
+    graph.texts[BGR_TEXT_TITLE].expression = "spy()";
+    live = LiveGraph::create(graph, pictureSize, {}, &host);
+  }
+
+  int calls = 0;
+  std::function<void()> onCall = [] {};
+  vm::HostFunction function{vm::HostType::text, [this](auto) {
+                              calls++;
+                              onCall();
+                              return vm::HostValue{vm::HostType::text, std::string("Title")};
+                            }};
+  vm::HostContext host;
+  std::shared_ptr<LiveGraph> live;
+};
+
+TEST(LiveGraph, ComposesOnlyAfterAChange) {
+  TitleSpy spy;
+  const std::string first = shownPixels(*spy.live).toDib();
+  EXPECT_GT(std::exchange(spy.calls, 0), 0);
+  EXPECT_EQ(shownPixels(*spy.live).toDib(), first);
+  EXPECT_EQ(spy.calls, 0);
+
+  spy.live->change().fill.background = platform::green;
+  EXPECT_EQ(shownPixels(*spy.live).getPixel({2, 2}), platform::green);
+
+  Bitmap bitmap(100, 100);
+  Dc dc(bitmap);
+  spy.live->show(dc, {10, 20, 90, 70});
+  EXPECT_EQ(spy.live->picture()->layout.size, (Size{80, 50}));
+  EXPECT_EQ(bitmap.getPixel({89, 69}), platform::blackColor);
+  EXPECT_EQ(bitmap.getPixel({90, 69}), platform::whiteColor);
+}
+
+TEST(LiveGraph, SurvivesAnExpressionThatShowsChangesAndReleasesIt) {
+  TitleSpy spy;
+  const Param id = spy.live->id();
+  spy.onCall = [&] {
+    const auto live = LiveGraph::find(id);
+    shownPixels(*live);
+    resetData(live->change(), BGR_RESET_ALL);
+    spy.live.reset();
+  };
+  shownPixels(*spy.live);
+  EXPECT_EQ(LiveGraph::find(id), nullptr);
+}
+
+TEST(LiveGraph, DirectDrawingLooksLikeTheBitmapAndStaysInItsPlace) {
+  const auto live = LiveGraph::create(twoByTwoGraph(), pictureSize);
+  Bitmap direct(300, 200);
+  Bitmap cached = direct;
+  Dc directDc(direct);
+  Dc cachedDc(cached);
+  live->change().texts[BGR_TEXT_TITLE].autoSize = 0;
+  live->change().title = "A title that is far too long for the picture";
+  live->showDirect(directDc, {16, 24, 216, 174});
+  live->show(cachedDc, {16, 24, 216, 174});
+  EXPECT_EQ(toAsciiArt(direct), toAsciiArt(cached));
+}
+
+TEST(LiveGraph, TransparentBackgroundIsNotFilled) {
+  const auto live = LiveGraph::create(twoByTwoGraph(), pictureSize);
+  live->change().fill.background = transparentColor;
+  const Bitmap pixels = shownPixels(*live, platform::green);
+  EXPECT_EQ(pixels.getPixel({2, 2}), platform::green);
+  EXPECT_EQ(pixels.getPixel({300, 331}), platform::green) << "inside the legend";
+}
+
+TEST(LiveGraph, OtherDevicesDoNotMoveWhatIsClicked) {
+  const auto live = LiveGraph::create(withoutTexts(twoByTwoGraph()), pictureSize);
+  EXPECT_EQ(live->hitTest({470, 100}), std::nullopt);
+  shownPixels(*live);
+
+  platform::MetafileDc recording({3000, 3000});
+  live->show(recording, {0, 0, 3000, 3000});
+  EXPECT_LT(recording.closeMetaFile().bits().size(), 10'000u) << "it holds no bitmap";
+  EXPECT_EQ(live->hitTest({470, 100}), itemHit(2, 2));
+  EXPECT_EQ(live->size(), pictureSize);
+}
+
+TEST(LiveGraph, CopiesItsPictureToTheClipboard) {
+  const auto live = LiveGraph::create(twoByTwoGraph(), pictureSize);
+  ASSERT_TRUE(live->copyToClipboard());
+  EXPECT_TRUE(platform::getClipboardData(platform::CF_BITMAP) == shownPixels(*live).toDib());
+
+  live->resize({30'000, 30'000});
+  EXPECT_FALSE(live->copyToClipboard());
+}
+
+TEST(LiveGraph, InvertingTwiceLeavesNoTrace) {
+  platform::MessageLog log;
+  const Window window = log.addWindow("main", platform::WS_POPUP | platform::WS_VISIBLE, {0, 0, 620, 420});
+  const auto live = LiveGraph::create(twoByTwoGraph(BGR_COLUMN_3D), pictureSize);
+  live->change().axes[BGR_SERIES_AXIS].title.clear();
+  EXPECT_FALSE(live->invert(window, {}, BGR_OBJECT_TITLE));
+
+  constexpr Point origin{10, 20};
+  Dc dc = window.getDc();
+  live->show(dc, wholePicture.offsetRect(origin.x, origin.y));
+  const Bitmap before = window.picture();
+  for (const int type : {BGR_OBJECT_TITLE, BGR_OBJECT_VALUE_TITLE, BGR_OBJECT_LEGEND, BGR_OBJECT_SERIES_AXIS, BGR_OBJECT_CATEGORY_AXIS}) {
+    const Point middle = middleOf(live->picture()->outlines.at(type));
+    const Point inWindow{middle.x + origin.x, middle.y + origin.y};
+    ASSERT_TRUE(live->invert(window, origin, type));
+    EXPECT_EQ(window.picture().getPixel(inWindow), before.getPixel(inWindow) ^ platform::whiteColor) << type;
+    live->invert(window, origin, type);
+    EXPECT_TRUE(window.picture().toDib() == before.toDib()) << type;
+  }
+  EXPECT_FALSE(live->invert(window, origin, BGR_OBJECT_SERIES_TITLE));
+  EXPECT_FALSE(live->invert(window, origin, BGR_OBJECT_ITEM));
+}
+
+}  // namespace
+}  // namespace vn::graph
