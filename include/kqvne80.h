@@ -158,8 +158,8 @@ enum VnMessage {
   /* Discards the text typed into the current cell and shows the item again. */
   VNM_RESTORETEXT = 1302,
 
-  /* Prints the rows. A nonzero wParam suppresses the progress dialog and error messages. lParam is 0 for a print job of its own, or points to a platform::PrinterDc
-     whose open document receives the pages. Returns VN_OK or VNE_FAILED. */
+  /* Prints the rows. A nonzero wParam suppresses the progress dialog and error messages. lParam is 0 for a print job of its own, or points
+     to a platform::PrinterDc whose open document receives the pages. Returns VN_OK or VNE_FAILED. */
   VNM_PRINT = 1303,
 
   /* Sends the changed rows to the database. The caller commits or rolls back, unless the Vantile uses a connection of its own. A nonzero

@@ -55,7 +55,8 @@ class PrintDialog : public VantileDialog {
 
     // The order is that of the values of "print.page.rangeinclude".
     const Window parity = dialog.getDlgItem(parityCombo);
-    for (const Message text : {allPagesText, evenPagesText, oddPagesText}) parity.sendMessage(CB_ADDSTRING, 0, param(message(text).c_str()));
+    for (const Message text : {allPagesText, evenPagesText, oddPagesText})
+      parity.sendMessage(CB_ADDSTRING, 0, param(message(text).c_str()));
     parity.sendMessage(CB_SETCURSEL, 0);
   }
 

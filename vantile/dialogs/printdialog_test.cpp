@@ -75,9 +75,17 @@ TEST_F(PrintDialogTest, PrintTheChosenCopiesAndPages) {
     const char* sheets;
   } cases[] = {
       {[&] { person.type("2\t\t2,5-6"); }, "256256"},
-      {[&] { person.type("2\t\t2,5-6"); choose('I'); }, "225566"},
+      {[&] {
+         person.type("2\t\t2,5-6");
+         choose('I');
+       },
+       "225566"},
       {[&] { choose('R', "e"); }, "246"},
-      {[&] { person.type("x"); choose('E'); }, "123456"},
+      {[&] {
+         person.type("x");
+         choose('E');
+       },
+       "123456"},
       {[&] { person.type("\t\t3'~"); }, "3"},
   };
   for (const auto& [action, sheets] : cases) {
@@ -111,7 +119,11 @@ TEST_F(PrintDialogTest, PrintToAFileOnceUnlessCancelled) {
 TEST_F(PrintDialogTest, SetUpAnotherPrinterAndPaper) {
   constexpr int printerNameId = 3110;
   person.onNextModal([&](Dialog dialog) {
-    fillIn([&] { choose('P', "h"); choose('Z', "aa"); choose('A'); });
+    fillIn([&] {
+      choose('P', "h");
+      choose('Z', "aa");
+      choose('A');
+    });
     choose('T');
     EXPECT_EQ(dialog.getDlgItemText(printerNameId), "Hall");
     person.click(dialog.getDlgItem(IDOK), {5, 5});

@@ -8,8 +8,8 @@
 #include "vantile/dialogs/criteria.h"
 #include "vantile/dialogs/expression.h"
 #include "vantile/dialogs/files.h"
-#include "vantile/dialogs/sort.h"
 #include "vantile/dialogs/printdialog.h"
+#include "vantile/dialogs/sort.h"
 
 namespace vn {
 

@@ -17,8 +17,8 @@
 #include "vantile/syntax/propertyvalues.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/painting/timer.h"
-#include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/preview/preview.h"
+#include "vantile/window/scrolling/refresh.h"
 
 namespace vn {
 

@@ -136,8 +136,9 @@ class RulerPainter {
     const int tip = thicknessOf(ruler);
     const int shoulder = tip - halfWidth;
     const int base = shoulder - 2 * halfWidth;
-    const Point outline[] = {pointOn(ruler, along, tip), pointOn(ruler, along - halfWidth, shoulder), pointOn(ruler, along - halfWidth, base),
-                             pointOn(ruler, along + halfWidth, base), pointOn(ruler, along + halfWidth, shoulder)};
+    const Point outline[] = {pointOn(ruler, along, tip), pointOn(ruler, along - halfWidth, shoulder),
+                             pointOn(ruler, along - halfWidth, base), pointOn(ruler, along + halfWidth, base),
+                             pointOn(ruler, along + halfWidth, shoulder)};
     dc_.selectObject(whitePen);
     dc_.selectObject(grayBrush);
     dc_.polygon(outline);
@@ -170,7 +171,8 @@ PreviewFrame previewFrameOf(const Target& paper, bool hasRulers, int zoom) {
   frame.scale = double(scale.screenDpiX) * frame.zoom / unscaledPreviewZoom / printer.logPixelsX;
   if (hasRulers) frame.rulers = {rulerThickness(scale.screenDpiX), rulerThickness(scale.screenDpiY)};
 
-  const PrinterAxis across{printer.logPixelsX, printer.physicalWidth, printer.physicalOffsetX, printer.horzRes, margins.left, margins.right};
+  const PrinterAxis across{printer.logPixelsX, printer.physicalWidth, printer.physicalOffsetX,
+                           printer.horzRes,    margins.left,          margins.right};
   const PrinterAxis down{printer.logPixelsY, printer.physicalHeight, printer.physicalOffsetY, printer.vertRes, margins.top, margins.bottom};
   const FrameAxis x = frameAxisOf(across, scale.screenDpiX, frame.rulers.cx, frame.zoom);
   const FrameAxis y = frameAxisOf(down, scale.screenDpiY, frame.rulers.cy, frame.zoom);
@@ -184,7 +186,9 @@ int zoomToFit(const Target& paper, bool hasRulers, Size area) {
   if (frame.size.cx <= area.cx || frame.size.cy <= area.cy) return 0;
 
   // The rulers keep their size at every zoom.
-  const auto fit = [](int available, int length, int ruler) { return (available - 2 * ruler) * unscaledPreviewZoom / (length - 2 * ruler); };
+  const auto fit = [](int available, int length, int ruler) {
+    return (available - 2 * ruler) * unscaledPreviewZoom / (length - 2 * ruler);
+  };
   return std::max(std::min(fit(area.cx, frame.size.cx, frame.rulers.cx), fit(area.cy, frame.size.cy, frame.rulers.cy)), 1);
 }
 

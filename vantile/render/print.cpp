@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "hostapi/pagerange.h"
+#include "hostapi/printersetup.h"
 #include "include/kqvne80.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/dialog.h"
@@ -17,7 +18,6 @@
 #include "vantile/render/printersettings.h"
 #include "vantile/render/sheets.h"
 #include "vantile/rows/notifications.h"
-#include "hostapi/printersetup.h"
 
 namespace vn {
 

@@ -4,8 +4,8 @@
 #include <iterator>
 #include <string>
 
-#include "vantile/render/labels.h"
 #include "mbcs/mbcs.h"
+#include "vantile/render/labels.h"
 
 namespace vn {
 
@@ -59,14 +59,14 @@ DevMode paperSettings(const VnInstance& vantile) {
   const bool printerMakesCopies = print.copies > 1 && !print.collate;
 
   DevMode mode = {.orientation = translateChoice(print.orientation, {landscape, portrait}),
-          .paperSize = unlessZero(print.paperSize),
-          .paperLength = continuousPaperLength(vantile),
-          .scale = unlessZero(print.scale),
-          .copies = printerMakesCopies ? std::optional(print.copies) : std::nullopt,
-          .defaultSource = unlessZero(print.paperSource),
-          .printQuality = translateChoice(print.quality, {highQuality, mediumQuality, lowQuality, draftQuality}),
-          .color = translateChoice(print.color, {fullColor, monochrome}),
-          .duplex = translateChoice(print.duplex, {simplex, duplexShortEdge, duplexLongEdge})};
+                  .paperSize = unlessZero(print.paperSize),
+                  .paperLength = continuousPaperLength(vantile),
+                  .scale = unlessZero(print.scale),
+                  .copies = printerMakesCopies ? std::optional(print.copies) : std::nullopt,
+                  .defaultSource = unlessZero(print.paperSource),
+                  .printQuality = translateChoice(print.quality, {highQuality, mediumQuality, lowQuality, draftQuality}),
+                  .color = translateChoice(print.color, {fullColor, monochrome}),
+                  .duplex = translateChoice(print.duplex, {simplex, duplexShortEdge, duplexLongEdge})};
 
   const DevMode user = userSettingsFor(vantile);
   for (const auto setting : {&DevMode::orientation, &DevMode::paperSize, &DevMode::defaultSource}) {

@@ -123,8 +123,15 @@ void Sheets::paint(Dc& dc, Sheet sheet, const Region& dirtyRegion, const SheetHi
     const PaperInfo info(vantile_, target_, numbersOf(page, sheet.strip), time);
     Evaluation evaluation(vantile_, view, info);
 
-    PaintContext context{
-        .dc = dc, .vantile = vantile_, .view = view, .target = target_, .evaluation = evaluation, .dirtyRegion = dirtyRegion, .pressedButton = highlights.pressedButton, .isButtonDown = highlights.isButtonDown, .selectedCells = highlights.selectedCells};
+    PaintContext context{.dc = dc,
+                         .vantile = vantile_,
+                         .view = view,
+                         .target = target_,
+                         .evaluation = evaluation,
+                         .dirtyRegion = dirtyRegion,
+                         .pressedButton = highlights.pressedButton,
+                         .isButtonDown = highlights.isButtonDown,
+                         .selectedCells = highlights.selectedCells};
     context.dirtyRegion &= Region(viewport.deviceRect);
     paintBands(context, *rows, viewport);
   }

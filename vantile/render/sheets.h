@@ -6,8 +6,8 @@
 #pragma once
 
 #include <memory>
-#include <vector>
 #include <optional>
+#include <vector>
 
 #include "hostapi/formats/datetime.h"
 #include "platform/draw/dc.h"
@@ -16,8 +16,8 @@
 #include "vantile/record/value.h"
 #include "vantile/render/layout.h"
 #include "vantile/render/pagegeometry.h"
-#include "vantile/render/target.h"
 #include "vantile/render/painters.h"
+#include "vantile/render/target.h"
 
 namespace vn {
 

@@ -20,8 +20,8 @@ struct SaveChoice {
   int type = 0;
 };
 
-// Each function shows a modal dialog and returns nullopt if the user cancels it. Only printSettings changes the Vantile. They count as foreign
-// code, and throw VantileGone themselves if the Vantile is destroyed while the dialog is open.
+// Each function shows a modal dialog and returns nullopt if the user cancels it. Only printSettings changes the Vantile. They count as
+// foreign code, and throw VantileGone themselves if the Vantile is destroyed while the dialog is open.
 class Prompts {
  public:
   virtual ~Prompts() = default;

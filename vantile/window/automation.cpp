@@ -22,7 +22,9 @@ std::string automationText(std::string_view section, std::string_view key) {
   return platform::getProfileString(section, key, "", automationSettingsFile).substr(0, maxAutomationText);
 }
 
-int automationNumber(std::string_view section, std::string_view key) { return platform::getProfileInt(section, key, 0, automationSettingsFile); }
+int automationNumber(std::string_view section, std::string_view key) {
+  return platform::getProfileInt(section, key, 0, automationSettingsFile);
+}
 
 struct AutomationAnswer {
   // A negative result is an error.

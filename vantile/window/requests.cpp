@@ -10,6 +10,7 @@
 #include "hostapi/database/kqselect.h"
 #include "include/kqvne80.h"
 #include "platform/window/messages.h"
+#include "platform/window/queue.h"
 #include "vantile/children/child.h"
 #include "vantile/children/lists.h"
 #include "vantile/render/print.h"
@@ -23,6 +24,7 @@
 #include "vantile/rows/query/querysql.h"
 #include "vantile/rows/saveas.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/automation.h"
 #include "vantile/window/childwindow.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/columnsettings.h"
@@ -43,8 +45,6 @@
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/windowowner.h"
-#include "vantile/window/automation.h"
-#include "platform/window/queue.h"
 
 namespace vn {
 

@@ -3,17 +3,17 @@
 #include <optional>
 #include <string>
 
+#include "vantile/children/child.h"
 #include "vantile/props/runtimeproperty.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/columnsettings.h"
 #include "vantile/window/editing/selectedcells.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
-#include "vantile/window/preview/preview.h"
-#include "vantile/children/child.h"
 
 namespace vn {
 

@@ -17,10 +17,10 @@
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/input/keyboard.h"
+#include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/screentarget.h"
-#include "vantile/window/scrolling/bandgeometry.h"
 
 namespace vn {
 

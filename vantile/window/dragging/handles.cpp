@@ -21,8 +21,8 @@ namespace {
 
 // Where handles overlap, the one that is listed first wins.
 constexpr HandleFinder handleFinders[] = {
-    findButtonHandle, findGridColumnHandle, findMarginHandle, findSplitBoxHandle,  findRowChoiceHandle,
-    findObjectHandle, findRowBorderHandle,  findCellRangeHandle,
+    findButtonHandle,    findGridColumnHandle, findMarginHandle,    findSplitBoxHandle,
+    findRowChoiceHandle, findObjectHandle,     findRowBorderHandle, findCellRangeHandle,
 };
 
 }  // namespace

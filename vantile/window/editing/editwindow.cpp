@@ -30,9 +30,9 @@
 #include "vantile/window/editing/imemode.h"
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/input/editwindowproc.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/screentarget.h"
-#include "vantile/window/preview/preview.h"
 
 namespace vn {
 

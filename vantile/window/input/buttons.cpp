@@ -7,6 +7,7 @@
 
 #include "hostapi/database/transaction.h"
 #include "include/kqvne80.h"
+#include "platform/print/printer.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
@@ -17,11 +18,10 @@
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/inputstate.h"
-#include "vantile/window/scrolling/hittest.h"
-#include "vantile/window/windowowner.h"
 #include "vantile/window/preview/preview.h"
+#include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/refresh.h"
-#include "platform/print/printer.h"
+#include "vantile/window/windowowner.h"
 
 namespace vn {
 

@@ -23,13 +23,13 @@
 #include "vantile/window/input/editwindowproc.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/navigation.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
 #include "vantile/window/windowowner.h"
-#include "vantile/window/preview/preview.h"
 
 namespace vn {
 

@@ -12,12 +12,12 @@
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/editing/tracking.h"
 #include "vantile/window/lifecycle.h"
+#include "vantile/window/preview/paging.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
-#include "vantile/window/preview/preview.h"
-#include "vantile/window/preview/paging.h"
 
 namespace vn {
 

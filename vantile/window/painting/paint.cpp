@@ -13,8 +13,8 @@
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/painting/timer.h"
-#include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/preview/preview.h"
+#include "vantile/window/scrolling/bandgeometry.h"
 
 namespace vn {
 

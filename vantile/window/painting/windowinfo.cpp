@@ -1,13 +1,13 @@
 #include "vantile/window/painting/windowinfo.h"
 
-#include <memory>
 #include <algorithm>
+#include <memory>
 
 #include "hostapi/formats/datetime.h"
 #include "vantile/render/pageinfo.h"
 #include "vantile/window/editing/celleditor.h"
-#include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/preview/preview.h"
+#include "vantile/window/scrolling/screentarget.h"
 
 namespace vn {
 

@@ -118,7 +118,8 @@ std::shared_ptr<const Sheets> previewSheetsOf(VnInstance& vantile) {
   PreviewState& state = previewStateOf(vantile);
   if (!state.sheets || state.key != key) {
     const std::optional<Printer> printer = printerOf(vantile);
-    state.sheets = std::make_shared<const Sheets>(vantile, printer ? printer->deviceFor(key.paper) : letterPaperOnScreen(), Target::preview);
+    state.sheets =
+        std::make_shared<const Sheets>(vantile, printer ? printer->deviceFor(key.paper) : letterPaperOnScreen(), Target::preview);
     state.key = key;
   }
   return state.sheets;

@@ -91,10 +91,10 @@ TEST(Preview, MarkersDragTheMargins) {
     const char* margins;
     int zoom = 100;
   } cases[] = {
-      {{114, 5}, {161, 5}, "1500 1000 1000 1000"},    {{112, 1085}, {0, 900}, "0 1000 1000 1000"},
-      {{738, 5}, {690, 5}, "1000 1500 1000 1000"},    {{5, 114}, {5, 65}, "1000 1000 500 1000"},
+      {{114, 5}, {161, 5}, "1500 1000 1000 1000"},     {{112, 1085}, {0, 900}, "0 1000 1000 1000"},
+      {{738, 5}, {690, 5}, "1000 1500 1000 1000"},     {{5, 114}, {5, 65}, "1000 1000 500 1000"},
       {{845, 978}, {845, 930}, "1000 1000 1000 1500"}, {{66, 5}, {113, 5}, "2000 1000 1000 1000", 50},
-      {{114, 5}, {850, 5}, "7156 1000 1000 1000"},    {{116, 5}, {161, 5}, "1000 1000 1000 1000"},
+      {{114, 5}, {850, 5}, "7156 1000 1000 1000"},     {{116, 5}, {161, 5}, "1000 1000 1000 1000"},
       {{114, 18}, {161, 18}, "1000 1000 1000 1000"},
   };
   const std::string unchanged = "1000 1000 1000 1000";
@@ -105,7 +105,8 @@ TEST(Preview, MarkersDragTheMargins) {
     fixture.modify("vantile.print.preview=yes vantile.print.preview.rulers=yes vantile.print.preview.zoom=" + std::to_string(zoom));
     fixture.person.drag(fixture.window, from, to);
 
-    std::string actual = fixture.describe("vantile.print.margin.left vantile.print.margin.right vantile.print.margin.top vantile.print.margin.bottom");
+    std::string actual =
+        fixture.describe("vantile.print.margin.left vantile.print.margin.right vantile.print.margin.top vantile.print.margin.bottom");
     std::ranges::replace(actual, '\n', ' ');
     EXPECT_EQ(actual, margins);
     EXPECT_EQ(fixture.owner->log.find("PRINTMARGINCHANGED") != std::string::npos, margins != unchanged) << margins;
@@ -121,11 +122,11 @@ TEST(Preview, KeysMessagesAndScrollBarTurnTheSheets) {
     const char* shown;
     Param lParam = 0;
   } steps[] = {
-      {WM_KEYDOWN, VK_DOWN, "1-10+60"},         {WM_KEYDOWN, VK_NEXT, "1-10'+60"},       {VNM_SCROLLNEXTPAGE, 0, "11-20+60"},
-      {WM_KEYDOWN, VK_END, "11-20'+60"},        {WM_KEYDOWN, VK_HOME, "11-20+60"},       {WM_VSCROLL, SB_PAGEUP, "11-20+0"},
-      {WM_VSCROLL, SB_LINEUP, "1-10'+756"},     {WM_VSCROLL, SB_PAGEDOWN, "11-20+0"},    {VNM_SCROLLTOROW, 0, "21-30+0", 30},
-      {VNM_SCROLLTOROW, 0, "31-35+0", 999},     {WM_VSCROLL, SB_BOTTOM, "31-35'+756"},   {WM_VSCROLL, SB_LINEDOWN, "31-35'+756"},
-      {VNM_SCROLLFIRSTROW, 0, "1-10+0"},        {VNM_SCROLLPRIORPAGE, 0, "1-10+0"},      {VNM_SCROLLLASTROW, 0, "31-35+0"},
+      {WM_KEYDOWN, VK_DOWN, "1-10+60"},     {WM_KEYDOWN, VK_NEXT, "1-10'+60"},     {VNM_SCROLLNEXTPAGE, 0, "11-20+60"},
+      {WM_KEYDOWN, VK_END, "11-20'+60"},    {WM_KEYDOWN, VK_HOME, "11-20+60"},     {WM_VSCROLL, SB_PAGEUP, "11-20+0"},
+      {WM_VSCROLL, SB_LINEUP, "1-10'+756"}, {WM_VSCROLL, SB_PAGEDOWN, "11-20+0"},  {VNM_SCROLLTOROW, 0, "21-30+0", 30},
+      {VNM_SCROLLTOROW, 0, "31-35+0", 999}, {WM_VSCROLL, SB_BOTTOM, "31-35'+756"}, {WM_VSCROLL, SB_LINEDOWN, "31-35'+756"},
+      {VNM_SCROLLFIRSTROW, 0, "1-10+0"},    {VNM_SCROLLPRIORPAGE, 0, "1-10+0"},    {VNM_SCROLLLASTROW, 0, "31-35+0"},
   };
   for (const auto& [message, wParam, shown, lParam] : steps) {
     fixture.send(message, wParam, lParam);
@@ -222,15 +223,17 @@ TEST(Preview, ButtonsSwitchItAndWorkInItOnlyIfTheyAreShown) {
 }
 
 TEST(Preview, GridIsDraggedAndSelectedAtItsZoom) {
-  const TestTable grid{.columns = {{.name = "a"}, {.name = "b"}, {.name = "c", .object = "width='560'"}},
-                       .data = numbersUpTo(12),
-                       .vantile = std::string(inchMargins) + "processing=1",
-                       .statements = "header(height=20) text(band=foreground name=note text='Note' moveable=1 x='200' y='400' width='80' height='40')"};
+  const TestTable grid{
+      .columns = {{.name = "a"}, {.name = "b"}, {.name = "c", .object = "width='560'"}},
+      .data = numbersUpTo(12),
+      .vantile = std::string(inchMargins) + "processing=1",
+      .statements = "header(height=20) text(band=foreground name=note text='Note' moveable=1 x='200' y='400' width='80' height='40')"};
   PreviewFixture fixture(grid, largerThanSheet);
   fixture.modify("vantile.print.preview.zoom=50");
+  fixture.settle();
 
   // The columns a and b begin at 49 and 79, and the rows at 58. The edge of the paper would cut c, which therefore has its own sheet.
-  EXPECT_EQ(fixture.window.picture().getPixel({77, 62}), getSysColor(COLOR_BTNFACE));
+  EXPECT_EQ(fixture.window.picture().getPixel({78, 62}), getSysColor(COLOR_BTNFACE));
   fixture.person.drag(fixture.window, {60, 72}, {90, 82});
   EXPECT_EQ(fixture.describe("vantile.selected"), "2/3/a/b");
   EXPECT_EQ(fixture.window.picture().getPixel({100, 72}), blackColor);

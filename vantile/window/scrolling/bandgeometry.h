@@ -11,8 +11,8 @@
 #include "vantile/record/objects.h"
 #include "vantile/render/appearance.h"
 #include "vantile/render/pagegeometry.h"
-#include "vantile/window/scrolling/panes.h"
 #include "vantile/window/preview/preview.h"
+#include "vantile/window/scrolling/panes.h"
 
 namespace vn {
 

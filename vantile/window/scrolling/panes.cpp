@@ -5,11 +5,11 @@
 
 #include "platform/window/messages.h"
 #include "vantile/rows/owner.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/windowviewport.h"
-#include "vantile/window/preview/preview.h"
 
 namespace vn {
 

@@ -1,7 +1,7 @@
 #include "vantile/window/scrolling/screentarget.h"
 
-#include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/preview/preview.h"
+#include "vantile/window/scrolling/childbars.h"
 
 namespace vn {
 
@@ -24,7 +24,9 @@ Target screenTargetOf(const VnInstance& vantile) {
   return screen;
 }
 
-Target displayedTargetOf(VnInstance& vantile) { return isInPreview(vantile) ? previewSheetsOf(vantile)->target() : screenTargetOf(vantile); }
+Target displayedTargetOf(VnInstance& vantile) {
+  return isInPreview(vantile) ? previewSheetsOf(vantile)->target() : screenTargetOf(vantile);
+}
 
 Scale clientScaleOf(const VnInstance& vantile) {
   Scale scale = screenTargetOf(vantile).scale;

@@ -6,11 +6,11 @@
 #include "vantile/rows/notifications.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/lifecycle.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scrollbars.h"
 #include "vantile/window/scrolling/windowviewport.h"
-#include "vantile/window/preview/preview.h"
 
 namespace vn {
 

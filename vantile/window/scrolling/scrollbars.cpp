@@ -7,13 +7,13 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/lifecycle.h"
+#include "vantile/window/preview/paging.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/gridscroll.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
-#include "vantile/window/preview/preview.h"
-#include "vantile/window/preview/paging.h"
 
 namespace vn {
 
@@ -196,7 +196,9 @@ int horizontalPositionAfter(const VnInstance& vantile, const ScrollAxis& axis, i
 }
 
 // The content follows a thumb that is still being dragged only if the window's style asks for that, and in the print preview.
-bool ignoresRequest(const VnInstance& vantile, int code) { return code == SB_THUMBTRACK && !(windowStyleOf(vantile) & VNS_LIVESCROLL) && !isInPreview(vantile); }
+bool ignoresRequest(const VnInstance& vantile, int code) {
+  return code == SB_THUMBTRACK && !(windowStyleOf(vantile) & VNS_LIVESCROLL) && !isInPreview(vantile);
+}
 
 }  // namespace
 
