@@ -27,8 +27,12 @@ TestTable sixPages() {
 
 struct PrintDialogTest : testing::Test, WindowFixture {
   PrintDialogTest() : WindowFixture(sixPages().definition()) {
-    std::ofstream(std::string(std::getenv("VANTILE_SETTINGS")) + "/win.ini")
-        << "[devices]\nOffice=PDF," << folder << "office.pdf\nHall=PDF," << folder << "hall.pdf\n";
+    std::ofstream(settingsFile) << "[devices]\nOffice=PDF," << folder << "office.pdf\nHall=PDF," << folder << "hall.pdf\n";
+  }
+
+  ~PrintDialogTest() override {
+    Printer::resetCurrent();
+    for (const std::string& file : {settingsFile, folder + "office.pdf"}) std::filesystem::remove(file);
   }
 
   // Plans what the user does in the next dialog before pressing Enter.
@@ -66,6 +70,7 @@ struct PrintDialogTest : testing::Test, WindowFixture {
     return outputOf("pdfinfo " + folder + file + " | sed -n 's/^Page size://p' | sed 's/\\.[0-9]*//g; s/pts.*//'");
   }
 
+  const std::string settingsFile = std::string(std::getenv("VANTILE_SETTINGS")) + "/win.ini";
   const std::string folder = std::string(std::getenv("VANTILE_DATA")) + "/";
 };
 
