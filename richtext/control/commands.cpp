@@ -4,8 +4,10 @@
 #include <string>
 
 #include "platform/controls/filedialog.h"
+#include "platform/controls/popupmenu.h"
 #include "platform/window/input.h"
 #include "richtext/control/dispatch.h"
+#include "richtext/control/fields.h"
 #include "richtext/control/verbs/editing.h"
 #include "richtext/control/verbs/files.h"
 #include "richtext/control/verbs/view.h"
@@ -107,6 +109,34 @@ constexpr Shortcut shortcuts[] = {
 };
 
 }  // namespace
+
+int showPopupMenu(Control& control) {
+  const bool isOnField = Fields(control.engine).idAtCaret().has_value();
+  const bool canCopy = send(control.engine, msg::canCopy) && send(control.engine, msg::runType) != pictureRun;
+  const bool canEdit = !control.isDisplayOnly;
+
+  // The text of an item is the string with the id of its command.
+  const auto item = [](CommandId id, bool isEnabled = true) { return platform::MenuItem{id, loadText(id), isEnabled}; };
+  const platform::MenuItem separator;
+  const platform::Menu menu{{
+      item(insertFileCommand, canEdit && !isOnField),
+      separator,
+      item(cutCommand, canEdit && canCopy),
+      item(copyCommand, canCopy),
+      item(pasteCommand, canEdit && send(control.engine, msg::canPaste)),
+      item(deleteCommand, canEdit && (canCopy || isOnField)),
+      separator,
+      item(findCommand),
+      item(findNextCommand),
+      item(findPreviousCommand),
+      item(replaceCommand, canEdit),
+      separator,
+      item(propertiesCommand),
+  }};
+
+  const auto [x, y] = send(control.engine, msg::notifiedPoint);
+  return platform::trackPopupMenu(menu, activePaneWindow(control).clientToScreen({x, y}), control.window);
+}
 
 bool runShortcut(Control& control, int key, bool withShift) {
   int unmet = withShift ? always : needsShift;
