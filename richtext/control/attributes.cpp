@@ -74,6 +74,7 @@ void setDisplayOnly(Control& control, const DbValue& isOn) {
 
 void setUnit(Control& control, const DbValue& unit) {
   send(control.engine, msg::setUnits, numberIn(unit));
+  refreshBars(control);
   control.audience->unitChanged(send(control.engine, msg::units));
 }
 

@@ -6,6 +6,8 @@
 #include "platform/controls/filedialog.h"
 #include "platform/controls/popupmenu.h"
 #include "platform/window/input.h"
+#include "richtext/control/barcommands.h"
+#include "richtext/control/bars.h"
 #include "richtext/control/dispatch.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/verbs/editing.h"
@@ -74,6 +76,7 @@ void engineMessageKey(Control& control) {
 void toggleMarks(Control& control) {
   for (const Switch& mark : {msg::showsTabs, msg::showsMarks, msg::showsSpaces})
     send(control.engine, mark.set, !send(control.engine, mark.isOn));
+  refreshBars(control);
 }
 
 enum ShortcutCondition { always = 0, needsShift = 1, notInDesign = 2, changesText = 4 };
@@ -94,12 +97,15 @@ constexpr Shortcut shortcuts[] = {
     {'A', always, engineMessageKey<msg::selectAll.number>},
     {'B', changesText, toggleStyleKey<bold>},
     {'C', notInDesign, engineMessageKey<platform::WM_COPY>},
+    {'D', changesText | notInDesign, editFont},
+    {'D', changesText | needsShift, editFont},
     {'E', changesText, alignKey<Alignment::centered>},
     {'I', changesText, toggleStyleKey<italic>},
     {'J', changesText, alignKey<Alignment::justified>},
     {'K', changesText, toggleStyleKey<strikeOut>},
     {'L', changesText, alignKey<Alignment::left>},
     {'R', changesText, alignKey<Alignment::right>},
+    {'S', changesText | needsShift, editParagraph},
     {'U', changesText, toggleStyleKey<underline>},
     {'V', changesText | notInDesign, engineMessageKey<platform::WM_PASTE>},
     {'X', changesText | notInDesign, engineMessageKey<platform::WM_CUT>},

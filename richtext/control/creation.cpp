@@ -137,6 +137,7 @@ bool createControl(Window window, const RtcCreateParams& params) {
 
   // The color turns InputFieldsVisible on, so it comes first.
   applyAttributes(control, params, {"InputFieldBackColor", "InputFieldsVisible", "InputFieldNamesVisible", "DisplayOnly", "Modified"});
+  refreshBars(control);
   control.isCreated = true;
   return control.engine.isWindow();
 }
