@@ -73,7 +73,7 @@ void visitTestChild(VnInstance& parent, View& view, VnObject& object, const Row*
   if (isNew) childView = std::make_unique<View>(vantile, std::make_shared<Rows>(*vantile.table));
 
   const Attached child{name, vantile, *childView, object, row ? row->id() : 0};
-  if (isNew && !restoreRows(view, child) && hasDatabase) {
+  if (isNew && restoreRows(view, child) == SavedRows::none && hasDatabase) {
     const std::string prefix = std::string(row ? row->cells()[1].text() : "") + name[0];
     for (const char* number : {"1", "2"}) appendValues(*childView->rows, std::array{DbValue(prefix + number)});
   }

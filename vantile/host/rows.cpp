@@ -21,6 +21,7 @@
 #include "vantile/window/input/navigation.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/children/nestedrows.h"
 
 using namespace vn;
 
@@ -156,6 +157,7 @@ int vnShareData(VnWindow primary, VnWindow secondary) {
   return withVantile(primary, [&](VnInstance& vantile) {
     VnInstance* const other = instanceOf(Window(secondary));
     if (!other) return VNE_BADWINDOW;
+    if (isNestedReport(primaryVantile(vantile))) return VNE_BADARGUMENT;
 
     const VnResult result = callForeign(vantile, [&] { return shareRows(vantile, *other); });
     if (result == VN_OK) enterVantile(Window(secondary), retrieveListsOfSecondary);

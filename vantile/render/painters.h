@@ -13,6 +13,7 @@
 #include "vantile/render/cellselection.h"
 #include "vantile/render/target.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/render/layout.h"
 
 namespace vn {
 
@@ -45,6 +46,10 @@ struct PaintContext {
 
   // Only a window has selected cells.
   const CellSelection* selectedCells = nullptr;
+
+  // The visible part of the band being painted, and the position of the device's origin on the pages. Nested reports need both.
+  Rect bandArea{};
+  PagePosition deviceOrigin{};
 };
 
 // `rect` is the object's final rectangle in device coordinates.

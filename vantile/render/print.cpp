@@ -17,6 +17,7 @@
 #include "vantile/render/printersettings.h"
 #include "vantile/render/sheets.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/render/nestedpages.h"
 
 namespace vn {
 
@@ -133,6 +134,7 @@ void Job::printCopy(int copy) {
     showProgress(page, copy);
     const bool applicationQuits = !callForeign(vantile_, [] { return pumpMessages(); });
     if (applicationQuits) cancel();
+    loadNestedReports(vantile_, sheets_.target());
 
     for (int strip = 0; strip < sheets_.stripCount() && status_ == Status::ok; strip++) printSheet({page - 1, strip});
   }
@@ -202,6 +204,7 @@ int printJob(VnInstance& vantile, PrintDialogs dialogs) {
   const std::optional<Printer> printer = printerOf(vantile);
   if (!printer) return reportPrintFailure(vantile, dialogs, message(Message::noPrinter));
   const std::unique_ptr<PrinterDc> document = printer->createDC(paperSettings(vantile));
+  loadNestedReports(vantile, paperTarget(vantile, document->device()));
   auto job = std::make_shared<Job>(vantile, *document);
   if (!job->hasSpaceForRows()) return reportPrintFailure(vantile, dialogs, message(Message::bandsExceedPage));
 
@@ -219,6 +222,7 @@ int printJob(VnInstance& vantile, PrintDialogs dialogs) {
 int printInto(VnInstance& vantile, PrinterDc& document) {
   if (isPrinting(vantile)) return VNE_FAILED;
 
+  loadNestedReports(vantile, paperTarget(vantile, document.device()));
   auto job = std::make_shared<Job>(vantile, document);
   if (!job->hasSpaceForRows()) return VNE_FAILED;
   return runJob(vantile, std::move(job), &Job::printAllPages, getFocus()) == Job::Status::ok ? VN_OK : VNE_FAILED;

@@ -27,6 +27,7 @@
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
+#include "vantile/children/nestedrows.h"
 
 namespace vn {
 
@@ -182,6 +183,7 @@ const MessageEntry* findMessageEntry(const VnInstance& vantile, unsigned message
 
 Param runHandler(VnInstance& vantile, const MessageEntry& entry, Param wParam, Param lParam) {
   if (entry.scope == MessageScope::notCrosstab && vantile.processing == crosstabStyle) return 0;
+  if (entry.scope == MessageScope::notNested && isNestedReport(vantile)) return VNE_FAILED;
 
   VnInstance& primary = primaryVantile(vantile);
   if (entry.scope == MessageScope::primaryVantile && &primary != &vantile) {

@@ -20,6 +20,7 @@
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/windowowner.h"
+#include "vantile/window/nestedwindow.h"
 
 namespace vn {
 
@@ -33,6 +34,7 @@ bool ownerAllowsRowChange(VnInstance& vantile, long from, long to) {
 
 // Notifies the owner that `cell` has become the current one.
 void announceCell(VnInstance& vantile, const CellPosition& cell, long previousRow) {
+  if (cell.row != previousRow) bindNestedWindows(vantile);
   if (!reportsFocusChanges(vantile)) return;
 
   if (cell.row != previousRow) notify(vantile, rowFocusChanged, cell.row + 1);

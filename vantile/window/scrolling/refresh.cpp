@@ -22,6 +22,7 @@
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
 #include "vantile/window/scrolling/windowviewport.h"
+#include "vantile/window/nestedwindow.h"
 
 namespace vn {
 
@@ -65,6 +66,7 @@ void notifyPostponedScrolling(VnInstance& vantile) {
 
 void addEffectsAndApply(VnInstance& vantile, Effects effects) {
   WindowViewport& viewport = viewportOf(vantile);
+  if (viewport.isRedrawOn && updateNestedReports(vantile)) effects |= Effects::layout;
   viewport.pendingEffects |= effects | Effects::paint;
   if (!viewport.isRedrawOn || viewport.isRefreshing) return;
 
@@ -101,6 +103,9 @@ void onRowsChanged(VnInstance& vantile, const RowsChange& change) {
   cutSelectedCellsToRows(vantile);
   updateViewportForRows(vantile, change);
   if (needsLookups(vantile, change)) prepareLookups(vantile);
+
+  // A retrieve includes the nested reports even while redraw is off.
+  if (retrievalOf(primaryVantile(vantile)).isFetchingFirstBatch()) updateNestedReports(vantile);
   updateEditorForRows(vantile, change);
 
   if (change.kind == RowsChange::itemChanged && !layoutDependsOnItems(vantile)) {
