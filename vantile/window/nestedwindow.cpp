@@ -61,13 +61,15 @@ void bindToCurrentRow(VnInstance& parent, const VnReport& report) {
   std::weak_ptr<View>& boundView = child.state.get<RowBinding>().view;
   const bool isUnchanged = !boundView.owner_before(view) && !view.owner_before(boundView);
   boundView = view;
-  if (isUnchanged || !child.table || &primaryVantile(child) != &child) return;
+  if (isUnchanged || !child.table) return;
 
-  const std::shared_ptr<Rows> rows = view ? view->rows : std::make_shared<Rows>(*child.table, Rows::onHeap);
   if (nested) {
     viewOf(child).arguments = view->arguments;
     useItemsInCriteria(child, nested->inputs);
   }
+  if (&primaryVantile(child) != &child) return;
+
+  const std::shared_ptr<Rows> rows = view ? view->rows : std::make_shared<Rows>(*child.table, Rows::onHeap);
   noteShownInParent(child, *rows);
   callChild(parent, [&] { viewOf(child).setRows(rows); });
 }
