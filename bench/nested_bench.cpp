@@ -53,11 +53,11 @@ vn::Window openNestedReport(long parentCount, long childRows) {
   host.libraries = {library.string()};
 
   const std::string size = std::to_string(childRows);
-  const vn::Window window = openConnectedReport(
-      vn::reportHead() + "table(column=(type=long name=p dbname='p')) detail(height=500 height.autosize=yes)" + vn::fieldAt("detail", "p") +
-          "report(band=detail dataobject='kid' height.autosize=yes" + vn::placeOf(0, 250, 6000, 250) +
-          vn::nestArguments({"p * " + size, "(p + 1) * " + size}) + ")",
-      &host);
+  const vn::Window window =
+      openConnectedReport(vn::reportHead() + "table(column=(type=long name=p dbname='p')) detail(height=500 height.autosize=yes)" +
+                              vn::fieldAt("detail", "p") + "report(band=detail dataobject='kid' height.autosize=yes" +
+                              vn::placeOf(0, 250, 6000, 250) + vn::nestArguments({"p * " + size, "(p + 1) * " + size}) + ")",
+                          &host);
   fillParents(window, parentCount);
   std::filesystem::remove_all(library);
   return window;
@@ -82,10 +82,10 @@ void printNestedReport(benchmark::State& state) {
 void printGroupedReport(benchmark::State& state) {
   static const vn::Window window = [] {
     const std::string parent = "int((id - 1) / " + std::to_string(rowsPerParent) + ")";
-    const vn::Window grouped = openConnectedReport(
-        vn::reportHead() + productTable("id > 0 and id <= " + std::to_string(usualParentCount * rowsPerParent), "") + productObjects +
-            "group(level=1 by=('" + parent + "') header.height=250)" + vn::fieldAt("header.1", parent),
-        nullptr);
+    const vn::Window grouped =
+        openConnectedReport(vn::reportHead() + productTable("id > 0 and id <= " + std::to_string(usualParentCount * rowsPerParent), "") +
+                                productObjects + "group(level=1 by=('" + parent + "') header.height=250)" + vn::fieldAt("header.1", parent),
+                            nullptr);
     vnRetrieve(grouped.id(), 0, nullptr);
     return grouped;
   }();
@@ -135,7 +135,8 @@ void paintInsideChild(benchmark::State& state) {
   }
 }
 
-const Compare printingNested({"print 10,000 parents of 5 rows", "one grouped report", 2, printNestedReport<usualParentCount>, printGroupedReport});
+const Compare printingNested({"print 10,000 parents of 5 rows", "one grouped report", 2, printNestedReport<usualParentCount>,
+                              printGroupedReport});
 const Compare printingMoreNested({"print 40,000 parents of 5 rows", "10,000 parents", 5, printNestedReport<4 * usualParentCount>,
                                   printNestedReport<usualParentCount>});
 const Compare retrievingNested({"retrieve 10,000 nested reports", "the bare statements", 4, retrieveChildren, runBareStatements});

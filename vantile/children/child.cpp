@@ -5,10 +5,10 @@
 
 #include "include/kqvne80.h"
 #include "mbcs/mbcs.h"
+#include "vantile/record/labelsettings.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/storage/definitions.h"
-#include "vantile/record/labelsettings.h"
 
 namespace vn {
 

@@ -101,9 +101,10 @@ bool haveSameValues(const NestedInputs& a, const NestedInputs& b) {
 bool hasMatchingArguments(const VnReport& report, const VnInstance& child) {
   if (!child.table) return report.nestArguments.values.empty();
 
-  return std::ranges::equal(report.nestArguments.values, child.table->arguments, [](const AnyAttr& given, const VnRetrieveArgument& declared) {
-    return given && given->expression && !declared.isList && given->expression->type() == resultTypeFor(declared.type);
-  });
+  return std::ranges::equal(
+      report.nestArguments.values, child.table->arguments, [](const AnyAttr& given, const VnRetrieveArgument& declared) {
+        return given && given->expression && !declared.isList && given->expression->type() == resultTypeFor(declared.type);
+      });
 }
 
 void installCriteria(const VnReport& report, VnInstance& child) {

@@ -116,9 +116,13 @@ std::vector<long> rowsShowing(const VnReport& report, const View& view) {
   return rows;
 }
 
-bool retrievesRows(const VnInstance& child) { return child.table && child.table->data.empty() && !retrieveStatementOf(*child.table).empty(); }
+bool retrievesRows(const VnInstance& child) {
+  return child.table && child.table->data.empty() && !retrieveStatementOf(*child.table).empty();
+}
 
-bool isConnectable(VnInstance& vantile) { return connectionOf(vantile).ownerTransaction || !connectionOf(vantile).ownSettings.dbms.empty(); }
+bool isConnectable(VnInstance& vantile) {
+  return connectionOf(vantile).ownerTransaction || !connectionOf(vantile).ownSettings.dbms.empty();
+}
 
 // Thrown when foreign code has changed the root, so that nothing which the loader has looked up can be trusted.
 struct LoadInterrupted {};
@@ -279,7 +283,8 @@ void NestedLoader::loadRow(const Place& place, ReportChildren& children, long ro
   if (!old || endsSharing || hasOtherRows || !haveSameValues(old->inputs, inputs)) {
     const VnTable noTable;
     const VnTable& table = place.child.table ? *place.child.table : noTable;
-    const auto view = std::make_shared<View>(place.child, isShared ? viewOf(place.child).rows : std::make_shared<Rows>(table, Rows::onHeap));
+    const auto view =
+        std::make_shared<View>(place.child, isShared ? viewOf(place.child).rows : std::make_shared<Rows>(table, Rows::onHeap));
     view->arguments = valuesForExpressions(inputs.arguments, inputs.arguments.size());
     const Outcome outcome = isShared || endsSharing ? Outcome::filled : fill(place, inputs, *view, old != nullptr);
 
@@ -339,7 +344,8 @@ void NestedLoader::reportFailure(const Place& place, Outcome outcome) {
   if (outcome == Outcome::damaged) return reportOnce(message(Message::reportNotLoaded, {place.report.dataObject}));
 
   Message reason = Message::selectError;
-  if (outcome != Outcome::selectError) reason = outcome == Outcome::columnsDiffer ? Message::columnListsDiffer : Message::invalidSelectArguments;
+  if (outcome != Outcome::selectError)
+    reason = outcome == Outcome::columnsDiffer ? Message::columnListsDiffer : Message::invalidSelectArguments;
 
   // Only the database's own errors can differ from row to row.
   const bool isNew = outcome == Outcome::selectError || historyOf(root_).shownMessages.insert(message(reason)).second;
@@ -450,8 +456,8 @@ bool loadRowReports(VnInstance& root, WithoutConnection policy) {
   if (!mayLoad(root)) return false;
 
   LoadState& state = root.state.get<LoadState>();
-  const bool mayFindConnection =
-      connectionOf(root).ownerTransaction || (!historyOf(root).hasConnectFailed && (isConnectable(root) || policy == WithoutConnection::report));
+  const bool mayFindConnection = connectionOf(root).ownerTransaction ||
+                                 (!historyOf(root).hasConnectFailed && (isConnectable(root) || policy == WithoutConnection::report));
   if (state.loaded == rootVersionOf(root) && !(state.lacksConnection && mayFindConnection)) return false;
 
   NestedLoader loader(root, policy);

@@ -58,7 +58,8 @@ void walkNestedReports(VnInstance& parent, View& view, const AttachedVisitor& vi
 
     VnInstance& child = *childOf(object);
     for (const auto& [row, nested] : children->byRow) {
-      if (matchesTable(nested)) visit({.name = childLinkOf(child)->name, .vantile = child, .view = *nested.view, .shownBy = object, .row = row});
+      if (matchesTable(nested))
+        visit({.name = childLinkOf(child)->name, .vantile = child, .view = *nested.view, .shownBy = object, .row = row});
     }
   });
 }
@@ -76,7 +77,9 @@ bool hasChildForEachRow(const VnReport& report) {
   return report.band->kind == VnBand::detail || !report.nestArguments.values.empty() || report.criteria.find(':') != std::string::npos;
 }
 
-RowId childKeyOf(const View& parent, long row, const VnReport& report) { return hasChildForEachRow(report) ? parent.rows->row(row).id() : 0; }
+RowId childKeyOf(const View& parent, long row, const VnReport& report) {
+  return hasChildForEachRow(report) ? parent.rows->row(row).id() : 0;
+}
 
 ReportChildren& childrenOf(View& parent, const VnReport& report) {
   ChildrenOfView& all = parent.state.get<ChildrenOfView>();

@@ -8,6 +8,7 @@
 
 #include "include/kqvne80.h"
 #include "vantile/children/lists.h"
+#include "vantile/children/nestedrows.h"
 #include "vantile/expr/parser.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/record/columns.h"
@@ -21,7 +22,6 @@
 #include "vantile/window/input/navigation.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
-#include "vantile/children/nestedrows.h"
 
 using namespace vn;
 

@@ -7,8 +7,8 @@
 #include "vantile/render/border.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/labels.h"
-#include "vantile/rows/store/view.h"
 #include "vantile/render/nestedlayout.h"
+#include "vantile/rows/store/view.h"
 
 namespace vn {
 

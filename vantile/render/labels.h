@@ -6,9 +6,9 @@
 
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
+#include "vantile/record/labelsettings.h"
 #include "vantile/record/units.h"
 #include "vantile/render/painters.h"
-#include "vantile/record/labelsettings.h"
 
 namespace vn {
 

@@ -1,14 +1,14 @@
 #include "vantile/render/layout.h"
 
 #include <algorithm>
-#include <map>
 #include <iterator>
+#include <map>
 #include <optional>
 #include <utility>
 
+#include "vantile/children/nestedrows.h"
 #include "vantile/render/objectplacer.h"
 #include "vantile/rows/ordering/groups.h"
-#include "vantile/children/nestedrows.h"
 
 namespace vn {
 
@@ -85,7 +85,9 @@ int Layout::usedHeightOfPageAt(long top) const {
 
 void setRowsOfPage(View& view, const VisibleRows& rows) { view.setPageRows(std::max(rows.first, 0L), std::max(rows.end, 0L)); }
 
-bool layoutDependsOnItems(const VnInstance& vantile) { return !vantile.groups.empty() || vantile.detail.heightAutosize || hasNestedReports(vantile); }
+bool layoutDependsOnItems(const VnInstance& vantile) {
+  return !vantile.groups.empty() || vantile.detail.heightAutosize || hasNestedReports(vantile);
+}
 
 bool rowsHaveEqualHeight(const VnInstance& vantile, const View& view) {
   if (vantile.processing == labelStyle) return true;
@@ -142,7 +144,8 @@ class LineMeasurer {
   // root has its own, because an expression may ask for its layout in the middle of painting.
   Evaluation& evaluationOn(long row) {
     if (!objects_) {
-      objects_ = target_.isNested ? bandObjectsOf(vantile_, vantile_.detail, target_) : std::make_shared<BandObjects>(vantile_, vantile_.detail, target_);
+      objects_ = target_.isNested ? bandObjectsOf(vantile_, vantile_.detail, target_)
+                                  : std::make_shared<BandObjects>(vantile_, vantile_.detail, target_);
       evaluation_.emplace(vantile_, view_);
     }
     evaluation_->moveTo(row);
@@ -219,7 +222,8 @@ LayoutBuilder::LayoutBuilder(const VnInstance& vantile, const View& view, const 
       summaryHeight_(summaryHeight(vantile, target.scale)),
       pageHeight_(usablePageHeight()),
       tallestRow_(measurer_.defaultHeight()),
-      padsPages_(pageHeight_ > 0 && target.page.cy != Target::endlessPage && (target.hasSheets() || target.isNested || (isScreen() && groups_))) {
+      padsPages_(pageHeight_ > 0 && target.page.cy != Target::endlessPage &&
+                 (target.hasSheets() || target.isNested || (isScreen() && groups_))) {
   layout_.rowCount_ = view.rowCount();
   layout_.rowsPerLine_ = std::max(vantile.rowsPerDetail, 1);
   layout_.rowHeight_ = measurer_.defaultHeight();
@@ -408,9 +412,11 @@ std::shared_ptr<const Layout> layoutOf(const VnInstance& vantile, View& view, co
   const LayoutKey key{.definitionVersion = definitionVersion(vantile),
                       .rowsVersion = layoutDependsOnItems(vantile) ? rows->version() : rows->generation(),
                       .heightsVersion = view.heightsVersion(),
- .nestedVersion = nestedVersionOf(view),
+                      .nestedVersion = nestedVersionOf(view),
                       .scale = target.scale,
-                      .page = target.page, .start = target.start.y, .shortPageCount = target.shortPageCount};
+                      .page = target.page,
+                      .start = target.start.y,
+                      .shortPageCount = target.shortPageCount};
 
   LayoutCache& cache = view.state.get<LayoutCache>();
   CachedLayout& cached = (target.page.cy == Target::endlessPage ? cache.endless : cache.paged)[target.mode];

@@ -11,9 +11,9 @@
 #include "platform/files/bytes.h"
 #include "platform/files/file.h"
 #include "vantile/render/contentwidth.h"
+#include "vantile/render/nestedpages.h"
 #include "vantile/render/paintbands.h"
 #include "vantile/rows/saveas.h"
-#include "vantile/render/nestedpages.h"
 
 namespace vn {
 

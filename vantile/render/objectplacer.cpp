@@ -3,16 +3,16 @@
 #include <algorithm>
 #include <array>
 #include <iterator>
+#include <optional>
 #include <set>
 #include <string_view>
-#include <optional>
 
 #include "vantile/expr/attributes.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/labels.h"
+#include "vantile/render/nestedlayout.h"
 #include "vantile/render/painters/checkmarks.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/render/nestedlayout.h"
 
 namespace vn {
 
@@ -79,11 +79,16 @@ long dataRowOf(const VnObject& object, long firstRow) {
 }
 
 ObjectPlacer::ObjectPlacer(const VnInstance& vantile, const VnBand& band, BandAppearances& appearances, const Target& target)
-    : appearances_(appearances), target_(target), hasReports_(band.heightAutosize && hasNestedReports(vantile)), isLabel_(isLabelBand(vantile, band)), minimumHeight_(bandHeight(band, target.scale)) {
+    : appearances_(appearances),
+      target_(target),
+      hasReports_(band.heightAutosize && hasNestedReports(vantile)),
+      isLabel_(isLabelBand(vantile, band)),
+      minimumHeight_(bandHeight(band, target.scale)) {
   int lowestBottom = 0;
   for (const auto& object : band.objects) {
     if (object->type == VnObjectType::crosstab || object->sizeToDisplay) continue;
-    items_.push_back({.object = object.get(), .designRect = designRectOf(*object, target.scale), .grows = growsWithContent(vantile, *object)});
+    items_.push_back(
+        {.object = object.get(), .designRect = designRectOf(*object, target.scale), .grows = growsWithContent(vantile, *object)});
     if (const auto* const report = cast<VnReport>(object.get())) items_.back().startsPage = startsNewPage(vantile, *report, target);
     if (object->visible.integer(1)) lowestBottom = std::max(lowestBottom, items_.back().designRect.bottom);
   }

@@ -13,8 +13,8 @@
 #include "vantile/record/objects.h"
 #include "vantile/record/value.h"
 #include "vantile/render/appearance.h"
-#include "vantile/render/target.h"
 #include "vantile/render/layout.h"
+#include "vantile/render/target.h"
 
 namespace vn {
 

@@ -15,7 +15,8 @@ constexpr long maxDeviceOffset = 1L << 29;
 }  // namespace
 
 PageGeometry::PageGeometry(VnInstance& vantile, const View& view, const Target& target, const Layout& layout, const Viewport& viewport)
-    : vantile_(vantile), view_(view),
+    : vantile_(vantile),
+      view_(view),
       layout_(layout),
       mode_(target.mode),
       scale_(target.scale),

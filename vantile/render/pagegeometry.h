@@ -44,7 +44,8 @@ class PageGeometry {
   PageGeometry(VnInstance& vantile, const View& view, const Target& target, const Layout& layout, const Viewport& viewport);
 
   // Uses the Vantile's own view.
-  PageGeometry(VnInstance& vantile, const Target& target, const Layout& layout, const Viewport& viewport) : PageGeometry(vantile, viewOf(vantile), target, layout, viewport) {}
+  PageGeometry(VnInstance& vantile, const Target& target, const Layout& layout, const Viewport& viewport)
+      : PageGeometry(vantile, viewOf(vantile), target, layout, viewport) {}
 
   const Layout& layout() const { return layout_; }
   const Viewport& viewport() const { return viewport_; }

@@ -54,7 +54,9 @@ void BandPainter::paintAll() {
 
   // In a window a nested report may be far taller than the screen.
   const Rect dirty = context_.dirtyRegion.getRgnBox();
-  const std::vector<PlacedBand> rowBands = context_.target.isNested ? geometry_.rowBandsBetween(dirty.top - borderOverhang, dirty.bottom + borderOverhang) : geometry_.rowBands();
+  const std::vector<PlacedBand> rowBands = context_.target.isNested
+                                               ? geometry_.rowBandsBetween(dirty.top - borderOverhang, dirty.bottom + borderOverhang)
+                                               : geometry_.rowBands();
 
   paintLayer(vantile_.background.get());
   for (const PlacedBand& header : geometry_.headers()) paintBand(header, deviceRect);
@@ -104,8 +106,8 @@ void BandPainter::paintLabels(const PlacedBand& sheet) {
 // A window with groups marks the start of each page above the outermost group header.
 bool BandPainter::needsPageSeparator(const PlacedBand& placed) const {
   const bool isOutermostHeader = placed.band->kind == VnBand::groupHeader && placed.band == &vantile_.groups.front()->header;
-  return isOutermostHeader && context_.target.mode == Target::screen && !context_.target.isNested && placed.row != geometry_.visibleRows().first &&
-         geometry_.layout().pageOf(placed.row).firstRow == placed.row;
+  return isOutermostHeader && context_.target.mode == Target::screen && !context_.target.isNested &&
+         placed.row != geometry_.visibleRows().first && geometry_.layout().pageOf(placed.row).firstRow == placed.row;
 }
 
 void BandPainter::paintPageSeparator(int y) {
@@ -173,7 +175,8 @@ void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, 
   if (row != evaluation.row()) evaluation.moveTo(row);
 
   // Only the rectangle and the border are evaluated before it is known that the object is dirty.
-  // That test is useless for nested grids, rotated text, marks of a fixed size and the box of a drop-down cell, which can reach beyond their rectangle.
+  // That test is useless for nested grids, rotated text, marks of a fixed size and the box of a drop-down cell, which can reach beyond
+  // their rectangle.
   const Appearance& frame = objects.appearances.frameOf(object, evaluation);
   if (frame.isHidden) return;
   std::optional<Rect> inBand = objects.placer.rectOf(object, frame);

@@ -11,9 +11,9 @@
 #include "vantile/record/value.h"
 #include "vantile/render/appearance.h"
 #include "vantile/render/cellselection.h"
+#include "vantile/render/layout.h"
 #include "vantile/render/target.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/render/layout.h"
 
 namespace vn {
 

@@ -14,10 +14,10 @@
 #include "platform/window/input.h"
 #include "platform/window/queue.h"
 #include "vantile/record/messages.h"
+#include "vantile/render/nestedpages.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/render/sheets.h"
 #include "vantile/rows/notifications.h"
-#include "vantile/render/nestedpages.h"
 
 namespace vn {
 

@@ -13,8 +13,8 @@
 #include "vantile/window/editing/popup.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/lifecycle.h"
-#include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/nestedwindow.h"
+#include "vantile/window/scrolling/refresh.h"
 
 namespace vn {
 

@@ -8,6 +8,7 @@
 #include "hostapi/formats/localesettings.h"
 #include "include/kqvne80.h"
 #include "platform/window/input.h"
+#include "vantile/children/nestedrows.h"
 #include "vantile/render/print.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
@@ -27,7 +28,6 @@
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
-#include "vantile/children/nestedrows.h"
 
 namespace vn {
 

@@ -113,7 +113,8 @@ struct NestedReports : EmployeeFixture {
 TEST_F(NestedReports, ChildRunsOnOverThePagesOfItsParent) {
   writeDefinition("kid", plainChild + "header(height=250) footer(height=250)" + fieldAt("header", "'Head' + string(page())") +
                              fieldAt("footer", "sum(n for page)"));
-  open(parentWith("'a', 3, 'b', 70, 'c', 3, 'd', 3", "header(height=500)" + fieldAt("header", "'Top'") + childAt("detail", "kid", usualPlace) +
+  open(parentWith("'a', 3, 'b', 70, 'c', 3, 'd', 3", "header(height=500)" + fieldAt("header", "'Top'") +
+                                                         childAt("detail", "kid", usualPlace) +
                                                          fieldAt("detail", "'End'", 0, 750, "slideup=directlyabove")));
 
   EXPECT_EQ(print(), "Top a Head1 a1 a2 a3 6 End | Top b Head2 " + series("b", 1, 30) + "465 | Top Head3 " + series("b", 31, 61) +
@@ -139,11 +140,13 @@ TEST_F(NestedReports, SettingsOfTheChildAndItsObject) {
       {"no rows", plainChild + "header(height=250)" + fieldAt("header", "'Head'"), growing, 0, "a End ", "End", "0: 0, 250"},
       {"fixed height", plainChild, "", 9, "a a1 End ", "End", "0: 0, 750"},
       {"border", plainChild, growing + "border='2'", 2, "a a1 a2 End ", "End", "0: 0, 750"},
-      {"criteria", plainChild + "column(id=1" + placeOf(0, 0, 0, 0) + ")", growing + "criteria='>= :size\n1'", 5, "a a1 a5 End ", "a5", "0: 0, 500"},
+      {"criteria", plainChild + "column(id=1" + placeOf(0, 0, 0, 0) + ")", growing + "criteria='>= :size\n1'", 5, "a a1 a5 End ", "a5",
+       "0: 0, 500"},
       {"sort and filter", reportHead() + numbersTable("sort='n D' filter='n <> 2'") + "detail(height=250)" + numberField, growing, 3,
        "a a3 a1 End ", "a1", "0: 0, 500"},
-      {"other units", "release 8; vantile(units=3) " + numbersTable() + "detail(height=2540)" + fieldAt("detail", "n", 1270, 0, "height='500'"),
-       growing, 2, "a 1 2 End ", "2", "0: 500, 1250"},
+      {"other units",
+       "release 8; vantile(units=3) " + numbersTable() + "detail(height=2540)" + fieldAt("detail", "n", 1270, 0, "height='500'"), growing,
+       2, "a 1 2 End ", "2", "0: 500, 1250"},
       {"groups on new pages", plainChild + "group(level=1 by=('n > 2') header.height=250 newpage=yes)" + fieldAt("header.1", "'Group'"),
        growing, 3, "a Group a1 a2 | Group a3 End ", "End", "1: 0, 500"},
       {"newspaper columns", reportHead("print.columns=2 print.columns.width=1500") + numbersTable() + "detail(height=4000)" + numberField,
@@ -177,8 +180,9 @@ TEST_F(NestedReports, OnlyWhatIsDrawnNeedsSheets) {
 }
 
 TEST_F(NestedReports, ChildrenStandInEveryBand) {
-  std::string objects = "header(height=300) footer(height=300) summary(height=300) group(level=1 by=('name > ~'b~'') header.height=300 "
-                        "trailer.height=300) detail(height=3000)";
+  std::string objects =
+      "header(height=300) footer(height=300) summary(height=300) group(level=1 by=('name > ~'b~'') header.height=300 "
+      "trailer.height=300) detail(height=3000)";
   int count = 0;
   for (const std::string band : {"header", "header.1", "trailer.1", "summary", "footer", "background", "foreground"}) {
     objects += " report(band=" + band + " dataobject='kid'" + placeOf(count++ * 800, 0, 800, 300) +
@@ -280,8 +284,9 @@ TEST_F(NestedReports, ScreenShowsAnyPartOfATallChild) {
 }
 
 TEST_F(NestedReports, SavedReportNeedsNeitherDatabaseNorLibraries) {
-  writeDefinition("list", reportHead() + "table(column=(type=long name=id dbname='id') column=(type=char(20) name=name dbname='name') "
-                                         "retrieve='SELECT id, name FROM emp')");
+  writeDefinition("list", reportHead() +
+                              "table(column=(type=long name=id dbname='id') column=(type=char(20) name=name dbname='name') "
+                              "retrieve='SELECT id, name FROM emp')");
   writeDefinition("leaf", reportHead() + numbersTable() + "detail(height=250) column(id=1" + placeOf(0, 0, 1000, 170) +
                               "font.height='-8' ddvn.name=list ddvn.datacolumn=id ddvn.displaycolumn=name)");
   writeDefinition("kid", plainChild + "detail(height=500 height.autosize=yes) report(band=detail dataobject='leaf'" +
@@ -313,7 +318,8 @@ TEST_F(NestedReports, EachFailureIsReportedOnce) {
     std::string object;
     const char* box;
   } cases[] = {
-      {reportHead() + unionTable, "criteria='1'", "Cannot apply criteria to a select statement with a union or nested select or nested report."},
+      {reportHead() + unionTable, "criteria='1'",
+       "Cannot apply criteria to a select statement with a union or nested select or nested report."},
       {plainChild, nestArguments({"size"}), "Nest arguments are incorrectly specified."},
       {plainChild, nestArguments({"name", "size"}), "Nest arguments are incorrectly specified."},
       {reportHead("processing=4") + numbersTable(), nestArguments({"size", "name"}),
@@ -332,8 +338,10 @@ TEST_F(NestedReports, EachFailureIsReportedOnce) {
 }
 
 TEST_F(NestedReports, OwnerMayDoAnythingWhileChildrenLoad) {
-  writeDefinition("kid", reportHead() + "table(column=(type=long name=n dbname='n') arguments=(('last', number), ('tag', string)) "
-                                        "retrieve='SELECT 6 / (:last - 2)') detail(height=250)" + numberField);
+  writeDefinition("kid", reportHead() +
+                             "table(column=(type=long name=n dbname='n') arguments=(('last', number), ('tag', string)) "
+                             "retrieve='SELECT 6 / (:last - 2)') detail(height=250)" +
+                             numberField);
   const struct {
     const char* subject;
     std::function<void()> action;
@@ -379,8 +387,8 @@ class RandomTree {
     if (random.oneIn(2)) text += "footer(height=" + std::to_string(random.between(200, 700)) + ")" + fieldAt("footer", "'Foot'");
     if (random.oneIn(3)) text += "summary(height=300)" + fieldAt("summary", "'Sum'");
     if (random.oneIn(3)) {
-      text += std::string("group(level=1 by=('int(n / 7)') header.height=220 trailer.height=260 newpage=") + (random.oneIn(4) ? "yes" : "no") +
-              ")" + fieldAt("header.1", "'Begin'") + fieldAt("trailer.1", "'Close'");
+      text += std::string("group(level=1 by=('int(n / 7)') header.height=220 trailer.height=260 newpage=") +
+              (random.oneIn(4) ? "yes" : "no") + ")" + fieldAt("header.1", "'Begin'") + fieldAt("trailer.1", "'Close'");
     }
 
     const int childCount = depth > 0 ? random.between(1, width >= 3000 ? 2 : 1) : 0;
@@ -416,8 +424,8 @@ TEST_F(NestedReports, RandomTreesPrintEveryRowOnceWithoutOverlap) {
   platform::forEachSeed(8, [&](platform::RandomSource& random) {
     const RandomTree tree(random, "kid", random.between(1, 2), 6000);
     const std::string headerHeight = std::to_string(random.between(200, 1500));
-    open(parentWith("'a', 3, 'b', 0, 'c', 4",
-                    "header(height=" + headerHeight + ")" + fieldAt("header", "'Top'") + childAt("detail", "kid", placeOf(0, 250, 6000, 500))));
+    open(parentWith("'a', 3, 'b', 0, 'c', 4", "header(height=" + headerHeight + ")" + fieldAt("header", "'Top'") +
+                                                  childAt("detail", "kid", placeOf(0, 250, 6000, 500))));
     std::map<std::string, int> expected;
     tree.listPaths("a", 3, expected);
     tree.listPaths("c", 4, expected);

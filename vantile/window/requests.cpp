@@ -12,6 +12,8 @@
 #include "platform/window/messages.h"
 #include "vantile/children/child.h"
 #include "vantile/children/lists.h"
+#include "vantile/children/nestedloader.h"
+#include "vantile/children/nestedrows.h"
 #include "vantile/render/print.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
@@ -39,13 +41,11 @@
 #include "vantile/window/input/navigation.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/messagetable.h"
+#include "vantile/window/nestedwindow.h"
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/windowowner.h"
-#include "vantile/children/nestedrows.h"
-#include "vantile/children/nestedloader.h"
-#include "vantile/window/nestedwindow.h"
 
 namespace vn {
 

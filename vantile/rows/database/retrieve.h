@@ -4,9 +4,9 @@
 // With "retrieve.asneeded=yes" a retrieve stops as soon as the windows are full, and stays pending until they ask for more. The owner gets
 // VNN_RETRIEVEEND exactly once, when the retrieve becomes idle again. Every function here may throw VantileGone.
 
+#include <cstddef>
 #include <string>
 #include <vector>
-#include <cstddef>
 
 #include "vantile/record/instance.h"
 #include "vantile/rows/database/connection.h"

@@ -5,12 +5,12 @@
 // Rows are indexes into those texts, from 0; columns are numbered from 1. The functions that switch the mode notify the window, and so may
 // throw VantileGone.
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
-#include <functional>
 
 #include "vantile/record/instance.h"
 #include "vantile/record/lifetime.h"

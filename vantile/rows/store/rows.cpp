@@ -29,7 +29,9 @@ std::unique_ptr<std::pmr::unsynchronized_pool_resource> makeRowPool(DataStorage 
 
 }  // namespace
 
-Rows::Rows(const VnTable& table, Memory memory) : pool_(memory == inPool ? makeRowPool(DataStorage::memory) : nullptr) { adoptTable(table); }
+Rows::Rows(const VnTable& table, Memory memory) : pool_(memory == inPool ? makeRowPool(DataStorage::memory) : nullptr) {
+  adoptTable(table);
+}
 
 Rows::~Rows() { freeAllRows(); }
 

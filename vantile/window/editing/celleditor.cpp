@@ -18,9 +18,9 @@
 #include "vantile/window/editing/selection.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/lifecycle.h"
+#include "vantile/window/nestedwindow.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/windowowner.h"
-#include "vantile/window/nestedwindow.h"
 
 namespace vn {
 

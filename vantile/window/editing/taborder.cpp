@@ -6,11 +6,11 @@
 #include <vector>
 
 #include "include/kqvne80.h"
+#include "vantile/children/nestedrows.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/columnsettings.h"
 #include "vantile/window/lifecycle.h"
-#include "vantile/children/nestedrows.h"
 
 namespace vn {
 

@@ -11,10 +11,10 @@
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/input/buttons.h"
+#include "vantile/window/nestedwindow.h"
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/painting/timer.h"
 #include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/nestedwindow.h"
 
 namespace vn {
 

@@ -16,13 +16,13 @@
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/lifecycle.h"
+#include "vantile/window/nestedwindow.h"
 #include "vantile/window/rowschange.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
 #include "vantile/window/scrolling/windowviewport.h"
-#include "vantile/window/nestedwindow.h"
 
 namespace vn {
 
