@@ -149,6 +149,8 @@ Window innermostModal() { return modalStack.empty() ? Window() : modalStack.back
 
 void setModalHandler(ModalHandler handler) { modalHandler = std::move(handler); }
 
+bool canModalBeAnswered() { return modalHandler || currentDisplay(); }
+
 void setFeedbackListener(FeedbackListener* listener) { feedbackListener = listener; }
 
 void messageBeep() {

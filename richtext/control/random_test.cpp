@@ -133,6 +133,7 @@ class RandomControl : public ControlFixture {
   void reopen(RandomSource& random) {
     RtcCreateParams params = defaultParams();
     params.headerFooter = !random.oneIn(4);
+    params.toolBar = params.rulerBar = params.tabBar = params.popMenu = random.oneIn(2);
     params.body = "{\\rtf1 one two\\par three}";
     open(params, {300, 150});
     if (random.oneIn(2)) showEmptyRows(3);

@@ -48,7 +48,7 @@ int main(void) {
   CALL(rtcInputFieldChangeData, TEXT("name"), TEXT("Ida"));
   CALL(rtcSelectText, NUMBER(1), NUMBER(24), NUMBER(1), NUMBER(26));
   call("rtcSelectedText", rtcSelectedText, NULL, 0);
-  CALL(rtcSetTextColor, NUMBER(0x0000C0));
+  CALL(rtcSetTextColor, NUMBER(0x0000FF));
   CALL(rtcInputFieldLocate, NUMBER(RTC_FIRST));
   if (hasScreen) vmRun();
 

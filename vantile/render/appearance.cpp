@@ -98,19 +98,7 @@ int fontHeightFor(int points, int dpi, const Scale& scale) {
   constexpr int pointsPerInch = 72;
   long pixels = mulDiv(points, dpi, pointsPerInch);
   if (scale.zoom) pixels = pixels * scale.zoom / 100;
-  if (scale.previewZoom) pixels = long(limitFontSize(pixels)) * scale.previewZoom / 100;
   return -limitFontSize(pixels);
-}
-
-// The pixels to add after each character so that a text in the preview is as wide as it will be on paper.
-int previewCharacterSpacing(const LogFont& screenFont, int points, const Scale& scale) {
-  LogFont printerFont = screenFont;
-  printerFont.height = fontHeightFor(points, scale.deviceDpiY, scale);
-  printerFont.width = 0;
-
-  const auto thousandthsOfInch = [](const LogFont& font, int dpi) { return Font(font).getTextMetrics().aveCharWidth * 1000 / dpi; };
-  const int difference = thousandthsOfInch(printerFont, scale.deviceDpiX) - thousandthsOfInch(screenFont, scale.screenDpiX);
-  return (difference * scale.screenDpiX + 499) / 1000;
 }
 
 // A LogFont has the family (Roman, Swiss, modern, script or decorative) in its high four bits and the pitch (fixed or variable) below.
@@ -146,10 +134,7 @@ void readFont(AttributeReader& reader, const VnObject& object, Appearance& appea
   font.charSet = std::uint8_t(reader.integer(source.charset));
   font.pitchAndFamily = pitchAndFamilyOf(reader.integer(source.pitch), reader.integer(source.family));
   font.faceName = reader.text(source.face);
-
-  constexpr int printerFontBias = 1;
-  const bool imitatesPrinter = reader.vantile.fontBias == printerFontBias && reader.target.mode == Target::preview && isInPoints;
-  appearance.font = Font(font, imitatesPrinter ? previewCharacterSpacing(font, points, scale) : 0);
+  appearance.font = Font(font);
 }
 
 void readBackground(AttributeReader& reader, const VnBackground& background, Appearance& appearance, int defaultColor = transparentColor) {

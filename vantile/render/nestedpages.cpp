@@ -25,7 +25,7 @@ void loadReportsToSave(VnInstance& root) {
 
   loadRowReports(root, WithoutConnection::report);
   const std::optional<Printer> printer = hasPageReports(root) ? printerOf(root) : std::nullopt;
-  if (printer) loadNestedReports(root, paperTarget(root, printer->createDC(paperSettings(root))->device()));
+  if (printer) loadNestedReports(root, paperTarget(root, printer->deviceFor(paperSettings(root))));
 }
 
 const AttachedLoader nestedReportsToSave(loadReportsToSave);

@@ -20,6 +20,8 @@
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/preview/preview.h"
+#include "vantile/render/nestedpages.h"
 
 namespace vn {
 
@@ -100,7 +102,13 @@ void loadVisibleReports(VnInstance& vantile) {
   if (!hasNestedReports(vantile)) return;
 
   if (loadRowReports(vantile, WithoutConnection::report)) refresh(vantile, Effects::layout);
-  if (hasPageReports(vantile)) loadPageReports(vantile, visiblePages(vantile));
+  if (!hasPageReports(vantile)) return;
+
+  if (isInPreview(vantile)) {
+    loadNestedReports(vantile, previewSheetsOf(vantile)->target());
+  } else {
+    loadPageReports(vantile, visiblePages(vantile));
+  }
 }
 
 void bindNestedWindows(VnInstance& vantile) {

@@ -14,6 +14,7 @@
 #include "vantile/rows/testing/employeefixture.h"
 #include "vantile/storage/savedrows.h"
 #include "vantile/window/testing/nestedfixture.h"
+#include "vantile/window/preview/preview.h"
 
 namespace vn {
 namespace {
@@ -281,6 +282,17 @@ TEST_F(NestedReports, ScreenShowsAnyPartOfATallChild) {
   window.invalidateRect(Rect{0, 101, 600, 163});
   fixture->settle();
   EXPECT_TRUE(haveSamePixels(scrolled, window.picture()));
+}
+
+TEST_F(NestedReports, PreviewHasTheSheetsOfThePrintout) {
+  open(parentWith("'a', 3, 'b', 70", "header(height=300)" + childAt("detail", "kid", usualPlace) + " report(band=header dataobject='kid'" +
+                                         placeOf(0, 0, 3000, 300) + nestArguments({"1", "name"}) + ")"));
+  ASSERT_EQ(vnModify(window.id(), "vantile.print.preview=yes"), 0);
+  fixture->settle();
+  EXPECT_EQ(Preview(*instanceOf(window)).sheetCount(), 4);
+  EXPECT_EQ(window.sendMessage(VNM_NESTEDROWCOUNT), 3 + 70 + 2);
+  EXPECT_EQ(window.sendMessage(VNM_GETCHILD, 0, param("nosuch")), 0);
+  EXPECT_EQ(childWindow().sendMessage(VNM_PRINTDIALOG), VNE_FAILED);
 }
 
 TEST_F(NestedReports, SavedReportNeedsNeitherDatabaseNorLibraries) {

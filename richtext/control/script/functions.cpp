@@ -72,7 +72,8 @@ void routeToBand(Control& control, std::optional<Code> band) {
 }
 
 int typeOfFile(const std::string& path, std::optional<Code> given) {
-  return given ? given->value : fileExtension(path) == "txt" ? RTC_TYPE_TEXT : RTC_TYPE_RTF;
+  if (given) return given->value;
+  return fileExtension(path) == "txt" ? RTC_TYPE_TEXT : RTC_TYPE_RTF;
 }
 
 std::string nameAtCaret(Control& control) { return Fields(control.engine).atCaret().value_or(""); }
@@ -145,7 +146,8 @@ RTC_FUNCTION(rtcPosition, bandResult, [](Control& control, NumberVariable line, 
 
 // ---- Formats
 
-RTC_FUNCTION(rtcGetAlignment, alignmentResult, [](Control& control) { return encode(alignmentsByCode, send(control.engine, msg::alignment)); })
+RTC_FUNCTION(rtcGetAlignment, alignmentResult,
+             [](Control& control) { return encode(alignmentsByCode, send(control.engine, msg::alignment)); })
 RTC_FUNCTION(rtcGetSpacing, spacingResult, [](Control& control) { return encode(spacingsByCode, send(control.engine, msg::spacing)); })
 RTC_FUNCTION(rtcGetParagraphSetting, longResult, [](Control& control, Code which) { return paragraphSetting(control, which.value); })
 RTC_FUNCTION(rtcGetTextColor, longResult, [](Control& control) { return int(fontAtCaret(control).color); })

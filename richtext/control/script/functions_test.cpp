@@ -268,6 +268,17 @@ TEST_F(ControlScript, PreviewUsesThePaperMarginsAndPutsTheViewBack) {
   EXPECT_TRUE(window.sendMessage(RTCM_ISHEADFOOTSHOWN));
 }
 
+TEST_F(ControlScript, PrintPassesItsSettingsOn) {
+  // This procedure spells the settings as the digits of its result.
+  window.setWindowProc([](Window control, unsigned message, Param wParam, Param lParam) -> Param {
+    if (message != RTCM_PRINT) return RTC_WndProc(control.id(), message, wParam, lParam);
+
+    const auto& info = platform::object<RtcPrintInfo>(lParam);
+    return info.copies * 1000 + (info.pageRange ? std::atoi(info.pageRange) : 0) * 100 + info.collate * 10 + info.quiet;
+  });
+  expectSteps({{rtcPrint, {2, "3", false, false}, "2301"}, {rtcPrint, {1, nullptr, nullptr, nullptr}, "1010"}});
+}
+
 TEST_F(ControlScript, FunctionsWithoutWindowWithNullsAndInARestrictedHost) {
   setText("text");
   for (const SampleCall& sample : sampleCalls()) {
@@ -312,7 +323,6 @@ TEST_F(ControlScript, AttributesAreStoredUntilThereIsAWindowAndCanThenBeChanged)
     SCOPED_TRACE(name);
     const Attribute& attribute = attributeNamed(name);
     const std::vector<Step> values = valuesFor(attribute);
-    if (name.ends_with("Bar") && !name.ends_with("ScrollBar") && !platform::getClassInfo("KQ80IconBar")) continue;
 
     object = {VMO_RICHTEXT};
     EXPECT_EQ(call(set, values[0].arguments), name == "Unit" ? "-1" : "null");
@@ -324,6 +334,11 @@ TEST_F(ControlScript, AttributesAreStoredUntilThereIsAWindowAndCanThenBeChanged)
     EXPECT_EQ(call(get), name == "Unit" ? "1000" : values[0].result);
     EXPECT_EQ(call(set, values[1].arguments), "0");
     EXPECT_EQ(call(get), values[name == "HeaderFooter" ? 0 : 1].result);
+    if (!attribute.id || attribute.type != vm::HostType::boolean) continue;
+
+    window.sendMessage(RTCM_SETATTRIBUTE, attribute.id, 1);
+    EXPECT_EQ(call(get), "true");
+    EXPECT_EQ(window.sendMessage(RTCM_GETATTRIBUTE, attribute.id), 1);
   }
 }
 

@@ -95,6 +95,9 @@ const Texts modifyTexts = {
     "vantile.zoom=100",
     "vantile.zoom=1{digit}0",
     "vantile.zoom=60",
+    "vantile.print.preview={flag} vantile.print.preview.zoom={digit}0",
+    "vantile.print.preview={flag} vantile.print.preview.zoom=-1 vantile.print.preview.rulers={flag}",
+    "vantile.print.columns={digit} vantile.print.preview.buttons={flag} vantile.print.margin.left={length}",
     "vantile.readonly={flag}",
     "vantile.querymode={flag}",
     "vantile.querysort={flag}",
@@ -185,6 +188,17 @@ void changeDropDownVantile(Step step) {
   if (step.variant % 7 == 0) vnShareData(step.otherWindow.id(), list.id());
   list.sendMessage(variantOf<unsigned>(step, {VNM_DELETEROW, VNM_INSERTROW, VNM_RESET, VNM_RETRIEVE, VNM_RETRIEVE}));
 }
+
+// The window of a nested report is changed like that of a list, and also sorted, modified and asked for its own child.
+void changeNestedReport(Step step) {
+  Window child(step.window.sendMessage(VNM_GETCHILD, 0, param("nested")));
+  if (step.variant % 3 == 0) child = Window(child.sendMessage(VNM_GETCHILD, 0, param("nested")));
+  if (step.variant % 11 == 0) vnShareData(step.otherWindow.id(), child.id());
+  if (step.variant % 2 == 0) vnModify(child.id(), step.text.c_str());
+  child.sendMessage(variantOf<unsigned>(step, {VNM_DELETEROW, VNM_INSERTROW, VNM_RESET, VNM_SORT, VNM_FILTER}));
+}
+
+void modifyNestedReport(Step step) { vnModify(step.window.id(), step.text.c_str()); }
 
 // The button stays down during the following steps, until one of them releases it.
 void pressOrReleaseMouseButton(Step step) {
@@ -325,7 +339,7 @@ const std::vector<RandomOperation> applicationOperations = {
     {"move or copy rows", 4, moveRows},
     {"sort", 2, setAndApply<VNM_SETSORT, VNM_SORT>, {"{column} A", "{column} D"}},
     {"filter", 2, setAndApply<VNM_SETFILTER, VNM_FILTER>, {"", "", "len(string({column})) > 1", "not isnull({column})"}},
-    {"open a dialog", 1, sendOneOf<VNM_SETSORT, VNM_SETFILTER>},
+    {"open a dialog", 1, sendOneOf<VNM_SETSORT, VNM_SETFILTER, VNM_PRINTDIALOG>},
     {"recalculate the groups", 1, [](Step step) { vnGroupCalc(step.window.id()); }},
     {"reset", 1, sendOneOf<VNM_RESET>},
     {"retrieve", 3, [](Step step) { retrieveWithArguments(step.window, /*yields=*/isOddVariant(step)); }},
@@ -353,6 +367,8 @@ const std::vector<RandomOperation> applicationOperations = {
        step.window.sendMessage(VNM_SETROWINDICATOR, variantOf(step, {VNI_FOCUSRECT, VNI_NONE}));
      }},
     {"change a code table", 1, [](Step step) { vnSetColumnValue(step.window.id(), step.column, step.row % 3, "2", isOddVariant(step)); }},
+    {"change a nested report", 2, changeNestedReport, {"vantile.detail.height={digit}0", "vantile.table.sort='#1 D'", "destroy column #2", "destroy nested"}},
+    {"modify a report object", 1, modifyNestedReport, {"nested.dataobject=amounts", "nested.dataobject=nesting", "nested.height.autosize={flag}", "nested.criteria=':id'"}},
     {"change a drop-down Vantile", 2, changeDropDownVantile, {"{column}"}},
     {"fit a column", 1, [](Step step) { vnFitColumn(step.window.id(), step.column); }},
     {"resize", 4, resizeWindow},
