@@ -12,16 +12,16 @@
 #include "vantile/children/child.h"
 #include "vantile/children/nestedloader.h"
 #include "vantile/children/nestedrows.h"
+#include "vantile/render/nestedpages.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/window/childwindow.h"
 #include "vantile/window/editing/celleditor.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
-#include "vantile/window/preview/preview.h"
-#include "vantile/render/nestedpages.h"
 
 namespace vn {
 

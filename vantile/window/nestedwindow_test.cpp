@@ -13,8 +13,8 @@
 #include "platform/testing/seededruns.h"
 #include "vantile/rows/testing/employeefixture.h"
 #include "vantile/storage/savedrows.h"
-#include "vantile/window/testing/nestedfixture.h"
 #include "vantile/window/preview/preview.h"
+#include "vantile/window/testing/nestedfixture.h"
 
 namespace vn {
 namespace {
