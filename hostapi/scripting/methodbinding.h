@@ -43,6 +43,18 @@ struct Reference {
   void store(T value) const { assignToVariable(variable, Conversion<T>::write(std::move(value))); }
 };
 
+// A variable of any type.
+struct AnyReference {
+  HostValue& variable;
+
+  // Returns nullopt if the variable cannot hold a T.
+  template <class T>
+  std::optional<Reference<T>> as() const {
+    if (!isAssignable(variable.type, Conversion<T>::type)) return std::nullopt;
+    return Reference<T>{variable};
+  }
+};
+
 // As the last parameter, this takes any number of arguments of any kind, nulls included.
 using RemainingArguments = std::span<const HostValue>;
 
@@ -55,7 +67,7 @@ struct Parameter {
 
 template <class T>
 struct Parameter<std::optional<T>> {
-  static constexpr VmParameter description{Conversion<T>::kind, VMP_OPTIONAL};
+  static constexpr VmParameter description{Parameter<T>::description.kind, Parameter<T>::description.flags | VMP_OPTIONAL};
   static std::optional<std::optional<T>> read(std::span<HostValue> rest) {
     std::optional<T> value = Parameter<T>::read(rest);
     if (!value && !rest.empty()) return std::nullopt;
@@ -77,8 +89,15 @@ template <class T>
 struct Parameter<Reference<T>> {
   static constexpr VmParameter description{Conversion<T>::kind, VMP_BYREFERENCE};
   static std::optional<Reference<T>> read(std::span<HostValue> rest) {
-    if (rest.empty() || !isAssignable(rest[0].type, Conversion<T>::type)) return std::nullopt;
-    return Reference<T>{rest[0]};
+    return rest.empty() ? std::nullopt : AnyReference{rest[0]}.as<T>();
+  }
+};
+
+template <>
+struct Parameter<AnyReference> {
+  static constexpr VmParameter description{VMP_ANY, VMP_BYREFERENCE};
+  static std::optional<AnyReference> read(std::span<HostValue> rest) {
+    return rest.empty() ? std::nullopt : std::optional(AnyReference{rest[0]});
   }
 };
 
@@ -92,12 +111,12 @@ struct Parameter<RemainingArguments> {
 template <class CallOperator>
 struct MethodInvoker;
 
-template <class Function, class Result, class... Parameters>
-struct MethodInvoker<Result (Function::*)(const ScriptCall&, Parameters...) const> {
+template <class Function, class Result, class Call, class... Parameters>
+struct MethodInvoker<Result (Function::*)(const Call&, Parameters...) const> {
   static constexpr std::array<VmParameter, sizeof...(Parameters)> parameters{Parameter<Parameters>::description...};
   static constexpr HostType resultType = Conversion<Result>::type;
 
-  static HostValue invoke(const ScriptCall& call, std::span<HostValue> arguments) {
+  static HostValue invoke(const Call& call, std::span<HostValue> arguments) {
     constexpr bool takesAnyNumber = ((Parameter<Parameters>::description.kind == VMP_REMAINING) || ...);
     if (!takesAnyNumber && arguments.size() > parameters.size()) return {resultType};
     return invokeWith(call, arguments, std::index_sequence_for<Parameters...>());
@@ -105,7 +124,7 @@ struct MethodInvoker<Result (Function::*)(const ScriptCall&, Parameters...) cons
 
  private:
   template <std::size_t... indexes>
-  static HostValue invokeWith(const ScriptCall& call, [[maybe_unused]] std::span<HostValue> arguments, std::index_sequence<indexes...>) {
+  static HostValue invokeWith(const Call& call, [[maybe_unused]] std::span<HostValue> arguments, std::index_sequence<indexes...>) {
     [[maybe_unused]] std::tuple<std::optional<Parameters>...> values{
         Parameter<Parameters>::read(arguments.subspan(std::min(indexes, arguments.size())))...};
     if (!(std::get<indexes>(values).has_value() && ...)) return {resultType};
@@ -153,6 +172,12 @@ consteval const HostMethod& methodNamed(std::span<const HostMethod> table, std::
   }
   throw std::logic_error("The table has no method of this name.");
 }
+
+// Clears the outcome of the frame's previous call. If `access` forbids this call, it raises the run-time error and returns false.
+bool beginCall(CallFrame& frame, HostType resultType, HostMethod::Access access, std::string_view nameInErrors);
+
+// Returns the first `count` arguments, or as many as there are.
+std::span<HostValue> argumentsOf(CallFrame& frame, int count);
 
 // Does what the export of a method has to do, and returns its VmCallStatus. A run-time error names the method without `prefix`.
 int callMethod(const HostMethod& method, std::string_view prefix, VmCall* call, int argumentCount);

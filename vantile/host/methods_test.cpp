@@ -286,7 +286,7 @@ TEST(Exports, AreThoseThatTheHeadersDeclare) {
   std::string header;
   for (const char* file : {"include/kqvne80.h", "include/kqvne80info.h", "include/kqvne80_graph.h"})
     header += platform::readFile(file).value();
-  EXPECT_EQ(firstGroupsOf(symbols, std::regex(" T (\\w+)")), firstGroupsOf(header, std::regex("\n(?:const )?\\w+\\** (?!fngr)(\\w+)\\(")));
+  EXPECT_EQ(firstGroupsOf(symbols, std::regex(" T (\\w+)")), firstGroupsOf(header, std::regex("\n(?:const )?\\w+\\** (\\w+)\\(")));
 }
 
 }  // namespace

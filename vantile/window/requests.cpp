@@ -42,6 +42,8 @@
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/render/graphs/graphcache.h"
+#include "platform/support/cstring.h"
 #include "vantile/window/windowowner.h"
 
 namespace vn {
@@ -264,6 +266,12 @@ Param onGetBorderStyle(VnInstance& vantile, Param column, Param) { return column
 
 Param onSetBorderStyle(VnInstance& vantile, Param border, Param column) { return setColumnBorder(vantile, int(column), int(border)); }
 
+Param onGraph(VnInstance& vantile, Param, Param name) {
+  const VnObject* const object = vantile.findObject(platform::textOrEmpty(reinterpret_cast<const char*>(name)));
+  const PaintedGraph painted = paintedGraphOf(vantile, object);
+  return painted.live ? painted.live->id() : 0;
+}
+
 Param onSetRowIndicator(VnInstance& vantile, Param kind, Param picture) {
   return setRowIndicator(vantile, int(kind), reinterpret_cast<const Bitmap*>(picture));
 }
@@ -347,6 +355,7 @@ constexpr MessageEntry requests[] = {
     {VNM_TABSTOPCOUNT, onTabStopCount},
     {VNM_GETBORDERSTYLE, onGetBorderStyle},
     {VNM_SETBORDERSTYLE, onSetBorderStyle},
+    {VNM_GRAPH, onGraph},
     {VNM_SETROWINDICATOR, onSetRowIndicator},
     {VNM_CALLBACK, onSetCallback},
     {VNM_ISDROPDOWNCHILD, onIsDropDownChild},

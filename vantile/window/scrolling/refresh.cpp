@@ -21,6 +21,7 @@
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
+#include "vantile/render/graphs/graphcache.h"
 #include "vantile/window/scrolling/windowviewport.h"
 
 namespace vn {
@@ -186,6 +187,7 @@ void invalidateRow(VnInstance& vantile, long row) {
 }
 
 void invalidateObjects(VnInstance& vantile, Dependents::List objects, std::optional<long> changedRow) {
+  for (const Dependents::Entry& entry : objects) discardGraph(vantile, entry.object);
   if (objects.empty() || postponePainting(vantile)) return;
 
   // Where repeated values are suppressed, a row also decides what the next row displays.
