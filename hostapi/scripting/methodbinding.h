@@ -88,9 +88,7 @@ struct Parameter<Nullable<T>> {
 template <class T>
 struct Parameter<Reference<T>> {
   static constexpr VmParameter description{Conversion<T>::kind, VMP_BYREFERENCE};
-  static std::optional<Reference<T>> read(std::span<HostValue> rest) {
-    return rest.empty() ? std::nullopt : AnyReference{rest[0]}.as<T>();
-  }
+  static std::optional<Reference<T>> read(std::span<HostValue> rest) { return rest.empty() ? std::nullopt : AnyReference{rest[0]}.as<T>(); }
 };
 
 template <>

@@ -5,11 +5,11 @@
 
 #include "vantile/props/modification.h"
 #include "vantile/record/columns.h"
+#include "vantile/render/graphs/graphcache.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/compiler.h"
-#include "vantile/render/graphs/graphcache.h"
 #include "vantile/window/editing/celleditor.h"
 
 namespace vn {

@@ -15,10 +15,10 @@
 #include "vantile/props/modification.h"
 #include "vantile/props/props.h"
 #include "vantile/record/columns.h"
+#include "vantile/render/graphs/graphcache.h"
 #include "vantile/syntax/argumentreferences.h"
 #include "vantile/syntax/objectstatements.h"
 #include "vantile/syntax/propertyvalues.h"
-#include "vantile/render/graphs/graphcache.h"
 #include "vantile/syntax/sourcenames.h"
 
 namespace vn {

@@ -127,7 +127,8 @@ Partition::Partition(const View& view, RowSpan span, std::span<const SortKey> ke
   }
 
   rows_.resize(parts.partOfRow.size());
-  for (std::size_t index = 0; index < rows_.size(); index++) rows_[nextPlaces[parts.partOfRow[index]]++] = unsigned(span.first + long(index));
+  for (std::size_t index = 0; index < rows_.size(); index++)
+    rows_[nextPlaces[parts.partOfRow[index]]++] = unsigned(span.first + long(index));
 }
 
 Evaluation& PartEvaluator::on(std::span<const unsigned> part) {
@@ -148,14 +149,16 @@ Cell PartEvaluator::aggregateValue(const Aggregate& aggregate, long row) const {
   }
 
   // A cumulative sum differs from row to row, so it is not cached.
-  accumulate(aggregate, {part_.begin(), std::ranges::upper_bound(part_, row, {}, [](unsigned index) { return long(index); })}, entry->second);
+  accumulate(aggregate, {part_.begin(), std::ranges::upper_bound(part_, row, {}, [](unsigned index) { return long(index); })},
+             entry->second);
   return values_.extract(entry).mapped().cell;
 }
 
 void PartEvaluator::accumulate(const Aggregate& aggregate, std::span<const unsigned> rows, OwnedCell& result) const {
   // The rows of a part lie far apart in memory.
   constexpr std::size_t prefetchDistance = 12;
-  const std::vector<int> columns = aggregate.argument && rows.size() > prefetchDistance ? columnsReadBy(*aggregate.argument) : std::vector<int>();
+  const std::vector<int> columns =
+      aggregate.argument && rows.size() > prefetchDistance ? columnsReadBy(*aggregate.argument) : std::vector<int>();
 
   Evaluation evaluation(view_.vantile(), *this);
   const auto accumulator = makeAccumulator(aggregate);

@@ -46,7 +46,8 @@ class PartEvaluator : private CellReader {
   explicit PartEvaluator(const View& view) : view_(view), evaluation_(view.vantile(), *this) {}
   PartEvaluator(const PartEvaluator&) = delete;
 
-  // Returns an evaluation that stands on the first row of `part`, and may be moved. It is valid until the next call, and `part` must be too.
+  // Returns an evaluation that stands on the first row of `part`, and may be moved. It is valid until the next call, and `part` must be
+  // too.
   Evaluation& on(std::span<const unsigned> part);
 
  private:

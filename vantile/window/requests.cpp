@@ -9,9 +9,11 @@
 
 #include "hostapi/database/kqselect.h"
 #include "include/kqvne80.h"
+#include "platform/support/cstring.h"
 #include "platform/window/messages.h"
 #include "vantile/children/child.h"
 #include "vantile/children/lists.h"
+#include "vantile/render/graphs/graphcache.h"
 #include "vantile/render/print.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
@@ -42,8 +44,6 @@
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
-#include "vantile/render/graphs/graphcache.h"
-#include "platform/support/cstring.h"
 #include "vantile/window/windowowner.h"
 
 namespace vn {

@@ -16,7 +16,8 @@ namespace {
 constexpr std::string_view graphFunctionPrefix = "fngr";
 
 // Takes the name of a graph object from the front of `arguments` if the call needs one. Returns nullopt if that name is unusable.
-std::optional<GraphCall> prepareGraphCall(const GraphFunction& function, const vm::HostObject& object, std::span<vm::HostValue>& arguments) {
+std::optional<GraphCall> prepareGraphCall(const GraphFunction& function, const vm::HostObject& object,
+                                          std::span<vm::HostValue>& arguments) {
   GraphCall call{.window = Window(object.window), .objectKind = object.kind};
   if (object.kind == VMO_GRAPH || object.kind == VMO_GRAPHDATA) call.graph = static_cast<BgrGraph*>(object.held);
   if (object.kind != VMO_VANTILE || function.forms == GraphFunction::onlyControls) return call;
@@ -25,7 +26,8 @@ std::optional<GraphCall> prepareGraphCall(const GraphFunction& function, const v
   if (!name || !object.window) return std::nullopt;
   arguments = arguments.subspan(1);
   call.objectName = std::move(*name);
-  if (instanceOf(call.window)) call.graph = reinterpret_cast<BgrGraph*>(call.window.sendMessage(VNM_GRAPH, 0, platform::param(call.objectName.c_str())));
+  if (instanceOf(call.window))
+    call.graph = reinterpret_cast<BgrGraph*>(call.window.sendMessage(VNM_GRAPH, 0, platform::param(call.objectName.c_str())));
   return call;
 }
 

@@ -147,13 +147,14 @@ constexpr StyleFunctions<int> seriesStyle{
     .setLineType = BGR_SetSeriesLineType,
     .setLine = BGR_SetSeriesLineTypeEx};
 
-constexpr StyleFunctions<int, int> itemStyle{.getColor = {BGR_GetItemColor, BGR_GetItemBkColor, BGR_GetItemShadeColor, BGR_GetItemLineColor},
-                                             .setColor = {BGR_SetItemColor, BGR_SetItemBkColor, BGR_SetItemShadeColor, BGR_SetItemLineColor},
-                                             .setPattern = BGR_SetItemFill,
-                                             .setMarker = BGR_SetItemBitmapEnum,
-                                             .getLine = BGR_GetItemLineTypeEx,
-                                             .setLineType = BGR_SetItemLineType,
-                                             .setLine = BGR_SetItemLineTypeEx};
+constexpr StyleFunctions<int, int> itemStyle{
+    .getColor = {BGR_GetItemColor, BGR_GetItemBkColor, BGR_GetItemShadeColor, BGR_GetItemLineColor},
+    .setColor = {BGR_SetItemColor, BGR_SetItemBkColor, BGR_SetItemShadeColor, BGR_SetItemLineColor},
+    .setPattern = BGR_SetItemFill,
+    .setMarker = BGR_SetItemBitmapEnum,
+    .getLine = BGR_GetItemLineTypeEx,
+    .setLineType = BGR_SetItemLineType,
+    .setLine = BGR_SetItemLineTypeEx};
 
 constexpr auto setSeriesStyleFunction = [](const GraphCall& call, std::string name, HostValue style, MaybeInt colorOrWidth) {
   const int series = seriesNamed(call, name);
@@ -209,7 +210,8 @@ constexpr auto objectAtPointerFunction = [](const GraphCall& call, Reference<int
 
 // ---- Importing and saving. The last parameter of the imports has no effect, because the three fields have fixed meanings. ----
 
-int importForScript(const GraphCall& call, VnImportKind kind, const char* source, MaybeInt firstRow, MaybeInt lastRow, MaybeInt firstColumn) {
+int importForScript(const GraphCall& call, VnImportKind kind, const char* source, MaybeInt firstRow, MaybeInt lastRow,
+                    MaybeInt firstColumn) {
   const BgrImport request{source, kind, firstRow.value_or(1), lastRow.value_or(0), firstColumn.value_or(1)};
   const int result = BGR_Import(call.graph, &request);
 
@@ -242,11 +244,14 @@ constexpr auto alsoVantiles = GraphFunction::alsoVantiles;
 
 constexpr GraphFunction graphFunctions[] = {
     // ---- Categories ----
-    {"fngrAddCategory", onlyControls, "category", [](const GraphCall& call, HostValue category) { return insertScriptCategory(call, category, 0); }},
+    {"fngrAddCategory", onlyControls, "category",
+     [](const GraphCall& call, HostValue category) { return insertScriptCategory(call, category, 0); }},
     {"fngrInsertCategory", onlyControls, "category position",
      [](const GraphCall& call, HostValue category, int position) { return insertScriptCategory(call, category, position); }},
     {"fngrDeleteCategory", onlyControls, "category",
-     [](const GraphCall& call, HostValue category) { return changeResult(call, BGR_DeleteCategoryObData(call.graph, &vm::CValueView().show(category))); }},
+     [](const GraphCall& call, HostValue category) {
+       return changeResult(call, BGR_DeleteCategoryObData(call.graph, &vm::CValueView().show(category)));
+     }},
     {"fngrCategoryCount", alsoVantiles, "", [](const GraphCall& call) { return BGR_GetCategoryCount(call.graph); }},
     {"fngrCategoryName", alsoVantiles, "position",
      [](const GraphCall& call, int position) { return platform::textOrEmpty(BGR_GetCategoryLabel(call.graph, position)); }},
@@ -257,7 +262,9 @@ constexpr GraphFunction graphFunctions[] = {
     {"fngrAddSeries", onlyControls, "name",
      [](const GraphCall& call, std::string name) { return call.repaintAfter(BGR_CreateSeries(call.graph, name.c_str(), 0)); }},
     {"fngrInsertSeries", onlyControls, "name position",
-     [](const GraphCall& call, std::string name, int position) { return call.repaintAfter(BGR_CreateSeries(call.graph, name.c_str(), position)); }},
+     [](const GraphCall& call, std::string name, int position) {
+       return call.repaintAfter(BGR_CreateSeries(call.graph, name.c_str(), position));
+     }},
     {"fngrDeleteSeries", onlyControls, "name",
      [](const GraphCall& call, std::string name) { return changeResult(call, BGR_DestroySeries(call.graph, seriesNamed(call, name))); }},
     {"fngrSeriesCount", alsoVantiles, "", [](const GraphCall& call) { return BGR_GetSeriesCount(call.graph); }},
@@ -267,39 +274,59 @@ constexpr GraphFunction graphFunctions[] = {
 
     // ---- Items ----
     {"fngrAddData", onlyControls, "series value category",
-     [](const GraphCall& call, int series, HostValue first, MaybeValue second) { return storeScriptItem(call, BGR_InsertItemObData, series, 0, first, second); }},
+     [](const GraphCall& call, int series, HostValue first, MaybeValue second) {
+       return storeScriptItem(call, BGR_InsertItemObData, series, 0, first, second);
+     }},
     {"fngrInsertData", onlyControls, "series item value category",
-     [](const GraphCall& call, int series, int item, HostValue first, MaybeValue second) { return storeScriptItem(call, BGR_InsertItemObData, series, item, first, second); }},
+     [](const GraphCall& call, int series, int item, HostValue first, MaybeValue second) {
+       return storeScriptItem(call, BGR_InsertItemObData, series, item, first, second);
+     }},
     {"fngrModifyData", onlyControls, "series item value category",
-     [](const GraphCall& call, int series, int item, HostValue first, MaybeValue second) { return scriptResult(storeScriptItem(call, BGR_SetItemObData, series, item, first, second)); }},
+     [](const GraphCall& call, int series, int item, HostValue first, MaybeValue second) {
+       return scriptResult(storeScriptItem(call, BGR_SetItemObData, series, item, first, second));
+     }},
     {"fngrDeleteData", onlyControls, "series item",
      [](const GraphCall& call, int series, int item) { return changeResult(call, BGR_DeleteItem(call.graph, series, item)); }},
-    {"fngrReset", onlyControls, "mode", [](const GraphCall& call, AnyEnumerated mode) { return changeResult(call, BGR_Reset(call.graph, mode.value)); }},
-    {"fngrDataCount", alsoVantiles, "name", [](const GraphCall& call, std::string name) { return BGR_GetItemCount(call.graph, seriesNamed(call, name)); }},
+    {"fngrReset", onlyControls, "mode",
+     [](const GraphCall& call, AnyEnumerated mode) { return changeResult(call, BGR_Reset(call.graph, mode.value)); }},
+    {"fngrDataCount", alsoVantiles, "name",
+     [](const GraphCall& call, std::string name) { return BGR_GetItemCount(call.graph, seriesNamed(call, name)); }},
     {"fngrGetData", alsoVantiles, "series item coordinate", getDataFunction},
     {"fngrGetDataValue", alsoVantiles, "series item value coordinate", getDataValueFunction},
 
     // ---- The style of an item ----
     {"fngrSetDataStyle", alsoVantiles, "series item style colorOrWidth",
-     [](const GraphCall& call, int series, int item, HostValue style, MaybeInt colorOrWidth) { return changeResult(call, itemStyle.set(call, series, item, style, colorOrWidth)); }},
+     [](const GraphCall& call, int series, int item, HostValue style, MaybeInt colorOrWidth) {
+       return changeResult(call, itemStyle.set(call, series, item, style, colorOrWidth));
+     }},
     {"fngrResetDataColors", alsoVantiles, "series item",
      [](const GraphCall& call, int series, int item) { return changeResult(call, BGR_ResetItemColors(call.graph, series, item)); }},
     {"fngrDataStyleColor", alsoVantiles, "series item kind color",
-     [](const GraphCall& call, int series, int item, AnyEnumerated kind, Reference<int> color) { return itemStyle.readColor(call, series, item, kind, color); }},
+     [](const GraphCall& call, int series, int item, AnyEnumerated kind, Reference<int> color) {
+       return itemStyle.readColor(call, series, item, kind, color);
+     }},
     {"fngrDataStyleLine", alsoVantiles, "series item style width",
-     [](const GraphCall& call, int series, int item, LineStyleVariable style, WidthVariable width) { return itemStyle.readLine(call, series, item, style, width); }},
+     [](const GraphCall& call, int series, int item, LineStyleVariable style, WidthVariable width) {
+       return itemStyle.readLine(call, series, item, style, width);
+     }},
     {"fngrDataStyleFillPat", alsoVantiles, "series item pattern", itemGetter<BGR_GetItemFill, Enumerated<BGR_ENUM_PATTERN>>},
     {"fngrDataStyleSymType", alsoVantiles, "series item marker", itemGetter<BGR_GetItemBitmapEnum, Enumerated<BGR_ENUM_MARKER>>},
     {"fngrGetDataPieExplode", alsoVantiles, "series item percent", itemGetter<BGR_GetItemPieExplodePercent, int>},
     {"fngrSetDataPieExplode", alsoVantiles, "series item percent",
-     [](const GraphCall& call, int series, int item, int percent) { return changeResult(call, BGR_SetItemPieExplodePercent(call.graph, series, item, percent)); }},
+     [](const GraphCall& call, int series, int item, int percent) {
+       return changeResult(call, BGR_SetItemPieExplodePercent(call.graph, series, item, percent));
+     }},
 
     // ---- The style of a series ----
     {"fngrSetSeriesStyle", alsoVantiles, "name style colorOrWidth", setSeriesStyleFunction},
     {"fngrSeriesStyleColor", alsoVantiles, "name kind color",
-     [](const GraphCall& call, std::string name, AnyEnumerated kind, Reference<int> color) { return seriesStyle.readColor(call, seriesNamed(call, name), kind, color); }},
+     [](const GraphCall& call, std::string name, AnyEnumerated kind, Reference<int> color) {
+       return seriesStyle.readColor(call, seriesNamed(call, name), kind, color);
+     }},
     {"fngrSeriesStyleLine", alsoVantiles, "name style width",
-     [](const GraphCall& call, std::string name, LineStyleVariable style, WidthVariable width) { return seriesStyle.readLine(call, seriesNamed(call, name), style, width); }},
+     [](const GraphCall& call, std::string name, LineStyleVariable style, WidthVariable width) {
+       return seriesStyle.readLine(call, seriesNamed(call, name), style, width);
+     }},
     {"fngrSeriesStyleFillPat", alsoVantiles, "name pattern", seriesGetter<BGR_GetSeriesFill, Enumerated<BGR_ENUM_PATTERN>>},
     {"fngrSeriesStyleSymType", alsoVantiles, "name marker", seriesGetter<BGR_GetSeriesBitmapEnum, Enumerated<BGR_ENUM_MARKER>>},
     {"fngrSeriesStyleBool", alsoVantiles, "name isOverlay", seriesGetter<BGR_GetSeriesOverlay, bool>},
@@ -310,9 +337,13 @@ constexpr GraphFunction graphFunctions[] = {
 
     // ---- Importing and saving ----
     {"fngrImportString", onlyControls, "text firstRow lastRow firstColumn toColumn",
-     [](const GraphCall& call, std::string text, MaybeInt firstRow, MaybeInt lastRow, MaybeInt firstColumn, MaybeInt) { return importForScript(call, VNIMPORT_STRING, text.c_str(), firstRow, lastRow, firstColumn); }},
+     [](const GraphCall& call, std::string text, MaybeInt firstRow, MaybeInt lastRow, MaybeInt firstColumn, MaybeInt) {
+       return importForScript(call, VNIMPORT_STRING, text.c_str(), firstRow, lastRow, firstColumn);
+     }},
     {"fngrImportClipboard", onlyControls, "firstRow lastRow firstColumn toColumn",
-     [](const GraphCall& call, MaybeInt firstRow, MaybeInt lastRow, MaybeInt firstColumn, MaybeInt) { return importForScript(call, VNIMPORT_CLIPBOARD, nullptr, firstRow, lastRow, firstColumn); }},
+     [](const GraphCall& call, MaybeInt firstRow, MaybeInt lastRow, MaybeInt firstColumn, MaybeInt) {
+       return importForScript(call, VNIMPORT_CLIPBOARD, nullptr, firstRow, lastRow, firstColumn);
+     }},
     {"fngrImportFile", onlyControls, "file firstRow lastRow firstColumn toColumn", importFileFunction, vm::HostMethod::unrestrictedOnly},
     {"fngrSaveAs", alsoVantiles, "file type headings", saveAsFunction, vm::HostMethod::unrestrictedOnly},
 };
@@ -329,45 +360,45 @@ consteval const GraphFunction& graphFunctionNamed(std::string_view name) {
 }  // namespace vn::graph
 
 #define VN_GRAPH_FUNCTION_NAMES(EACH) \
-  EACH(fngrAddCategory) \
-  EACH(fngrInsertCategory) \
-  EACH(fngrDeleteCategory) \
-  EACH(fngrCategoryCount) \
-  EACH(fngrCategoryName) \
-  EACH(fngrFindCategory) \
-  EACH(fngrAddSeries) \
-  EACH(fngrInsertSeries) \
-  EACH(fngrDeleteSeries) \
-  EACH(fngrSeriesCount) \
-  EACH(fngrSeriesName) \
-  EACH(fngrFindSeries) \
-  EACH(fngrAddData) \
-  EACH(fngrInsertData) \
-  EACH(fngrModifyData) \
-  EACH(fngrDeleteData) \
-  EACH(fngrReset) \
-  EACH(fngrDataCount) \
-  EACH(fngrGetData) \
-  EACH(fngrGetDataValue) \
-  EACH(fngrSetDataStyle) \
-  EACH(fngrResetDataColors) \
-  EACH(fngrDataStyleColor) \
-  EACH(fngrDataStyleLine) \
-  EACH(fngrDataStyleFillPat) \
-  EACH(fngrDataStyleSymType) \
-  EACH(fngrGetDataPieExplode) \
-  EACH(fngrSetDataPieExplode) \
-  EACH(fngrSetSeriesStyle) \
-  EACH(fngrSeriesStyleColor) \
-  EACH(fngrSeriesStyleLine) \
-  EACH(fngrSeriesStyleFillPat) \
-  EACH(fngrSeriesStyleSymType) \
-  EACH(fngrSeriesStyleBool) \
-  EACH(fngrObjectAtPointer) \
-  EACH(fngrClipboard) \
-  EACH(fngrImportString) \
-  EACH(fngrImportClipboard) \
-  EACH(fngrImportFile) \
+  EACH(fngrAddCategory)               \
+  EACH(fngrInsertCategory)            \
+  EACH(fngrDeleteCategory)            \
+  EACH(fngrCategoryCount)             \
+  EACH(fngrCategoryName)              \
+  EACH(fngrFindCategory)              \
+  EACH(fngrAddSeries)                 \
+  EACH(fngrInsertSeries)              \
+  EACH(fngrDeleteSeries)              \
+  EACH(fngrSeriesCount)               \
+  EACH(fngrSeriesName)                \
+  EACH(fngrFindSeries)                \
+  EACH(fngrAddData)                   \
+  EACH(fngrInsertData)                \
+  EACH(fngrModifyData)                \
+  EACH(fngrDeleteData)                \
+  EACH(fngrReset)                     \
+  EACH(fngrDataCount)                 \
+  EACH(fngrGetData)                   \
+  EACH(fngrGetDataValue)              \
+  EACH(fngrSetDataStyle)              \
+  EACH(fngrResetDataColors)           \
+  EACH(fngrDataStyleColor)            \
+  EACH(fngrDataStyleLine)             \
+  EACH(fngrDataStyleFillPat)          \
+  EACH(fngrDataStyleSymType)          \
+  EACH(fngrGetDataPieExplode)         \
+  EACH(fngrSetDataPieExplode)         \
+  EACH(fngrSetSeriesStyle)            \
+  EACH(fngrSeriesStyleColor)          \
+  EACH(fngrSeriesStyleLine)           \
+  EACH(fngrSeriesStyleFillPat)        \
+  EACH(fngrSeriesStyleSymType)        \
+  EACH(fngrSeriesStyleBool)           \
+  EACH(fngrObjectAtPointer)           \
+  EACH(fngrClipboard)                 \
+  EACH(fngrImportString)              \
+  EACH(fngrImportClipboard)           \
+  EACH(fngrImportFile)                \
   EACH(fngrSaveAs)
 
 #define VN_DESCRIBE_GRAPH_FUNCTION(name) {graphFunctionNamed(#name), name},

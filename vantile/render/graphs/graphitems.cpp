@@ -177,7 +177,9 @@ void fillGraphFromRows(graph::Graph& graph, const VnGraph& object, const View& v
 
   CollectedItems items = ItemCollector(graph, view, rows).collect(dataSetsOf(object));
   const std::vector<int> seriesPositions = graph::replaceAllSeries(graph, items.seriesNames);
-  const auto itemsOfSeries = [&](std::size_t item) -> auto& { return graph::seriesAt(graph, seriesPositions[items.nameIndexes[item]])->items; };
+  const auto itemsOfSeries = [&](std::size_t item) -> auto& {
+    return graph::seriesAt(graph, seriesPositions[items.nameIndexes[item]])->items;
+  };
 
   if (graph.isScatter()) {
     for (std::size_t item = 0; item < items.values.size(); item++)

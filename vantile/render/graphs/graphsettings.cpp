@@ -100,8 +100,11 @@ struct LimitedProperty {
 };
 
 constexpr LimitedProperty limitedProperties[] = {
-    {&VnGraph::perspective, graph::perspectiveSetting}, {&VnGraph::rotation, graph::rotationSetting}, {&VnGraph::depth, graph::depthSetting},
-    {&VnGraph::elevation, graph::elevationSetting},     {&VnGraph::spacing, graph::gapSetting},
+    {&VnGraph::perspective, graph::perspectiveSetting},
+    {&VnGraph::rotation, graph::rotationSetting},
+    {&VnGraph::depth, graph::depthSetting},
+    {&VnGraph::elevation, graph::elevationSetting},
+    {&VnGraph::spacing, graph::gapSetting},
 };
 
 struct AxisSource {

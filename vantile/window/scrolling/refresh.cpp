@@ -6,6 +6,7 @@
 
 #include "include/kqvne80.h"
 #include "vantile/children/lists.h"
+#include "vantile/render/graphs/graphcache.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/owner.h"
@@ -21,7 +22,6 @@
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
-#include "vantile/render/graphs/graphcache.h"
 #include "vantile/window/scrolling/windowviewport.h"
 
 namespace vn {
