@@ -94,6 +94,27 @@ void resizeColumn(benchmark::State& state) {
   }
 }
 
+// The last full sheet of a report is painted in the print preview.
+template <int rowCount>
+void previewLastSheet(benchmark::State& state) {
+  const Window window(
+      vnCreateWindow(0, "", WS_VISIBLE | WS_POPUP, 0, 0, 850, 700, 0, 0, 0, vnCompile(definition(formStyle).c_str(), nullptr, nullptr, 0)));
+  VnInstance& vantile = *instanceOf(window);
+  const Cell cells[columnCount] = {1.0, 2.0, 3.0, 4.0, 5.0, 6.0, 7.0, 8.0, 9.0, 10.0};
+  for (int row = 0; row < rowCount; row++) viewOf(vantile).rows->append(cells);
+  arrangeRows(vantile);
+  vnModify(window.id(), "vantile.print.preview=yes");
+  window.sendMessage(VNM_SCROLLLASTROW);
+  window.sendMessage(VNM_SCROLLPRIORPAGE);
+
+  for (auto _ : state) {
+    window.invalidateRect();
+    window.updateWindow();
+  }
+  window.destroyWindow();
+}
+
+const Compare previewing({"preview a sheet of 100,000 rows", "one of 100 rows", 2, previewLastSheet<100'000>, previewLastSheet<100>});
 const Compare selecting({"select a column of a million rows", "painting the page alone", 1.5, selectColumn, paintPage<gridStyle>});
 const Compare resizing({"resize a column of a million rows", "painting the page alone", 3, resizeColumn, paintPage<gridStyle>});
 const Compare paging({"scroll a page of a million rows by a key", "painting that page alone", 3, pressKeys, paintPage<formStyle>});

@@ -88,7 +88,7 @@ VnParam RTC_WndProc(VnWindow window, uint32_t message, VnParam wParam, VnParam l
 /* ---- Events ---- */
 
 /* The parent window receives an event as WM_COMMAND, with the event in the high word of wParam, the control's id in the low word, and the
-   control in lParam. RTCM_EVENTARGUMENTS gives the arguments. The window of a Vantile sends VnNotification codes instead. */
+   control in lParam. RTCM_EVENTARGUMENTS gives the arguments. The window of a Vantile sends VnNotice codes instead. */
 enum RtcEventCode {
   RTCE_PICTURESELECTED = 1,    /* A picture was double-clicked or activated with Enter. */
   RTCE_INPUTFIELDSELECTED = 2, /* The same for an input field. Argument 0 is its name in lower case, or 0. */
@@ -464,7 +464,8 @@ int rtcSetSpacing(VmCall* call, int count);
 int rtcGetParagraphSetting(VmCall* call, int count);
 int rtcSetParagraphSetting(VmCall* call, int count);
 
-/* () and (color) */
+/* () and (color) A document has sixteen colors: 0xC0C0C0, and those whose channels are all either 0 or 0xFF, or all either 0 or 0x7F. Any
+   other color gives black. */
 int rtcGetTextColor(VmCall* call, int count);
 int rtcSetTextColor(VmCall* call, int count);
 
@@ -594,7 +595,7 @@ void vnrte_terminate_save(VnWindow window, void* saveArea);
 int vnrte_set_notifyarg(VnWindow window, int slot, VnParam value);
 int vnrte_set_notifyarg_vno(VnWindow window, int slot, VnEntry* firstColumn, int column);
 
-/* Sends a VnNotification to the owner and returns its result. */
+/* Sends a VnNotice to the owner and returns its result. */
 VnParam vnrte_notify(VnWindow window, int code);
 
 /* These walk through the columns and the computed fields of the definition, and return null after the last. */

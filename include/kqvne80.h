@@ -158,8 +158,8 @@ enum VnMessage {
   /* Discards the text typed into the current cell and shows the item again. */
   VNM_RESTORETEXT = 1302,
 
-  /* Prints the rows. A nonzero wParam suppresses all dialogs. lParam is 0 for a print job of its own, or points to a platform::PrinterDc
-     whose open document receives the pages. Returns VN_OK or VNE_FAILED. */
+  /* Prints the rows. A nonzero wParam suppresses the progress dialog and error messages. lParam is 0 for a print job of its own, or points
+     to a platform::PrinterDc whose open document receives the pages. Returns VN_OK or VNE_FAILED. */
   VNM_PRINT = 1303,
 
   /* Sends the changed rows to the database. The caller commits or rolls back, unless the Vantile uses a connection of its own. A nonzero
@@ -308,6 +308,11 @@ enum VnMessage {
   /* Takes the character size for edit controls and lists from the font lParam. */
   VNM_SETCHARSIZE = 1361,
 
+  /* Answers the VnAutomationRequest wParam of a test tool, and writes the answer to the file that [Output] Filename names in hvqavni.ini.
+     Returns VN_OK; VNE_BADARGUMENT if the request is incomplete; VNE_FAILED if a file is not named or cannot be written; or the error of
+     reading the item or saving the rows. */
+  VNM_AUTOMATION = 1362,
+
   /* Makes the VnCallback lParam receive the notifications instead of the parent window; 0 undoes this. */
   VNM_CALLBACK = 1363,
 
@@ -315,7 +320,18 @@ enum VnMessage {
   VNM_GETCLICKEDBUTTON = 1364,
 
   /* Returns 1 if the window has the style VNS_DROPDOWNCHILD, otherwise 0. */
-  VNM_ISDROPDOWNCHILD = 1365
+  VNM_ISDROPDOWNCHILD = 1365,
+
+  /* Shows the Print dialog and then does what VNM_PRINT does. Returns VN_OK, also if the user cancels the dialog, or VNE_FAILED if the
+     dialog cannot be shown or the job fails. */
+  VNM_PRINTDIALOG = 1366
+};
+
+/* The details of each request are read from hvqavni.ini in the user's settings folder. Any other request has an empty answer. */
+enum VnAutomationRequest {
+  VNA_DESCRIBE = 1, /* [Describe] Command */
+  VNA_ITEM = 2,     /* [Item] Row and Column */
+  VNA_SAVE = 3      /* [Save] Filename, Type (a VnSaveType less 1) and Headings */
 };
 
 enum VnSaveType {
@@ -1312,7 +1328,7 @@ int VN_SaveAs(VmCall* call, int count);
 
 /* -- Printing -- */
 
-/* ([quiet = false], [dialog = false]) Prints the rows. Returns 1 or -1; there is no print dialog, so asking for one fails. Restricted. */
+/* ([quiet = false], [dialog = false]) Prints the rows. With `dialog` the Print dialog comes first. Returns 1 or -1. Restricted. */
 int VN_Print(VmCall* call, int count);
 
 /* () Cancels the running print job. Returns 1 or -1. */

@@ -92,6 +92,7 @@ void drawColorItem(const DrawItem& item) {
   Rect area = contentOf(item);
   const Rect swatch = Rect{0, 0, swatchSize.cx, swatchSize.cy}.offsetRect(area.left, area.top + (area.height() - swatchSize.cy) / 2);
   const ColorCode code = ColorCode(item.data);
+  item.dc.fillRect(swatch, whiteBrush);
   item.dc.fillRect(swatch, code & transparentCode ? Brush::hatch(HS_BDIAGONAL, getSysColor(COLOR_GRAYTEXT)) : Brush(colorOfCode(code)));
   item.dc.frameRect(swatch, getSysColor(COLOR_GRAYTEXT));
 

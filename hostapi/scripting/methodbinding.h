@@ -105,28 +105,38 @@ struct Parameter<RemainingArguments> {
   static std::optional<RemainingArguments> read(std::span<HostValue> rest) { return rest; }
 };
 
-// Deduces the parameters from the call operator of a stateless function object, converts the arguments and makes the call.
+// Deduces the parameters from the call operator of a stateless function object, converts the arguments and makes the call. The first
+// parameter is what the call is made on, such as a ScriptCall.
 template <class CallOperator>
 struct MethodInvoker;
 
-template <class Function, class Result, class Call, class... Parameters>
-struct MethodInvoker<Result (Function::*)(const Call&, Parameters...) const> {
+template <class Function, class Result, class Target, class... Parameters>
+struct MethodInvoker<Result (Function::*)(Target&, Parameters...) const> {
   static constexpr std::array<VmParameter, sizeof...(Parameters)> parameters{Parameter<Parameters>::description...};
   static constexpr HostType resultType = Conversion<Result>::type;
 
-  static HostValue invoke(const Call& call, std::span<HostValue> arguments) {
-    constexpr bool takesAnyNumber = ((Parameter<Parameters>::description.kind == VMP_REMAINING) || ...);
-    if (!takesAnyNumber && arguments.size() > parameters.size()) return {resultType};
-    return invokeWith(call, arguments, std::index_sequence_for<Parameters...>());
+  // Returns whether `invoke` would call the function.
+  static bool accepts(std::span<HostValue> arguments) { return areUsable(read(arguments, Indexes()), arguments.size()); }
+
+  static HostValue invoke(Target& target, std::span<HostValue> arguments) {
+    Values values = read(arguments, Indexes());
+    if (!areUsable(values, arguments.size())) return {resultType};
+    return Conversion<Result>::write(std::apply([&](auto&... value) { return Function{}(target, std::move(*value)...); }, values));
   }
 
  private:
+  using Indexes = std::index_sequence_for<Parameters...>;
+  using Values = std::tuple<std::optional<Parameters>...>;
+
   template <std::size_t... indexes>
-  static HostValue invokeWith(const Call& call, [[maybe_unused]] std::span<HostValue> arguments, std::index_sequence<indexes...>) {
-    [[maybe_unused]] std::tuple<std::optional<Parameters>...> values{
-        Parameter<Parameters>::read(arguments.subspan(std::min(indexes, arguments.size())))...};
-    if (!(std::get<indexes>(values).has_value() && ...)) return {resultType};
-    return Conversion<Result>::write(Function{}(call, std::move(*std::get<indexes>(values))...));
+  static Values read([[maybe_unused]] std::span<HostValue> arguments, std::index_sequence<indexes...>) {
+    return Values{Parameter<Parameters>::read(arguments.subspan(std::min(indexes, arguments.size())))...};
+  }
+
+  static bool areUsable(const Values& values, std::size_t argumentCount) {
+    constexpr bool takesAnyNumber = ((Parameter<Parameters>::description.kind == VMP_REMAINING) || ...);
+    const bool areAllRead = std::apply([](const auto&... value) { return (value.has_value() && ...); }, values);
+    return areAllRead && (takesAnyNumber || argumentCount <= parameters.size());
   }
 };
 

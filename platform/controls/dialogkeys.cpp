@@ -84,18 +84,11 @@ void moveWithinGroup(Window focused, Direction direction) {
   }
 }
 
-// Returns the character after the "&" in the text of a button or label, in upper case. "&&" stands for a plain ampersand.
+// Only buttons and labels have mnemonics.
 std::optional<unsigned> mnemonicOf(Window control) {
   const bool isLabel = control.getClass().name == "static" && !hasStyle(control, SS_NOPREFIX);
   if (!isLabel && !isButton(control)) return std::nullopt;
-
-  const std::string text = control.getWindowText();
-  for (std::size_t i = 0; i + 1 < text.size(); i++) {
-    if (text[i] != '&') continue;
-    i++;
-    if (text[i] != '&') return CodePage::active().charUpper(std::uint8_t(text[i]));
-  }
-  return std::nullopt;
+  return mnemonicIn(control.getWindowText());
 }
 
 // Clicks the button with this mnemonic, or focuses the control after the label with it. Returns false if no control has the mnemonic.
@@ -140,6 +133,15 @@ bool handleNavigationKey(Window dialog, Window focused, Param key, Param claimed
 }
 
 }  // namespace
+
+std::optional<unsigned> mnemonicIn(std::string_view text) {
+  for (std::size_t i = 0; i + 1 < text.size(); i++) {
+    if (text[i] != '&') continue;
+    i++;
+    if (text[i] != '&') return CodePage::active().charUpper(std::uint8_t(text[i]));
+  }
+  return std::nullopt;
+}
 
 bool filterDialogKey(Window dialog, const Message& message) {
   if (isControlParent(dialog)) return false;

@@ -1,8 +1,5 @@
 #include "platform/controls/filedialog.h"
 
-#include <fnmatch.h>
-#include <strings.h>
-
 #include <algorithm>
 #include <cstddef>
 #include <filesystem>
@@ -17,6 +14,7 @@
 #include "platform/controls/dialogkeys.h"
 #include "platform/controls/dialogobject.h"
 #include "platform/controls/messagebox.h"
+#include "platform/files/folder.h"
 #include "platform/files/paths.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
@@ -41,11 +39,6 @@ struct FileType {
   std::vector<std::string> patterns{};
 };
 
-struct FolderEntry {
-  fs::path name{};
-  bool isFolder = false;
-};
-
 std::vector<std::string> splitFields(std::string_view text, char separator) {
   std::vector<std::string> fields;
   while (!text.empty()) {
@@ -65,47 +58,11 @@ std::vector<FileType> parseFileTypes(std::string_view filter) {
   return types;
 }
 
-bool hasWildcards(std::string_view name) { return name.find_first_of("*?") != std::string_view::npos; }
-
-// By tradition "*.*" also matches the names without an extension.
-bool matchesAnyPattern(const fs::path& name, const std::vector<std::string>& patterns) {
-  return std::ranges::any_of(patterns, [&](const std::string& pattern) {
-    return pattern == "*.*" || fnmatch(toPath(pattern).c_str(), name.c_str(), FNM_CASEFOLD) == 0;
-  });
-}
-
 // Returns "txt" for "*.txt" and for "txt", and an empty string for "*.*".
 std::string extensionOfPattern(const std::string& pattern) {
   const std::size_t period = pattern.rfind('.');
   const std::string extension = period == std::string::npos ? pattern : pattern.substr(period + 1);
   return hasWildcards(extension) ? "" : extension;
-}
-
-bool isExistingFolder(const fs::path& path) {
-  std::error_code error;
-  return fs::is_directory(path, error);
-}
-
-bool isExistingFile(const fs::path& path) {
-  std::error_code error;
-  return fs::is_regular_file(path, error);
-}
-
-// Returns the parent, the folders, and then the matching files, in the order of their names. Hidden entries are left out.
-std::vector<FolderEntry> readFolder(const fs::path& folder, const std::vector<std::string>& patterns) {
-  std::vector<FolderEntry> entries;
-  std::error_code error;
-  for (fs::directory_iterator entry(folder, error); !error && entry != fs::directory_iterator(); entry.increment(error)) {
-    const fs::path name = entry->path().filename();
-    const bool isFolder = isExistingFolder(entry->path());
-    if (!name.native().starts_with('.') && (isFolder || matchesAnyPattern(name, patterns))) entries.push_back({name, isFolder});
-  }
-
-  std::ranges::sort(entries, [](const FolderEntry& a, const FolderEntry& b) {
-    return a.isFolder != b.isFolder ? a.isFolder : strcasecmp(a.name.c_str(), b.name.c_str()) < 0;
-  });
-  if (folder.has_relative_path()) entries.insert(entries.begin(), {.name = "..", .isFolder = true});
-  return entries;
 }
 
 class FileDialog : DialogObject {

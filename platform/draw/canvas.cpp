@@ -185,7 +185,7 @@ void Canvas::drawSlantedLine(Point from, Point to, const Stroke& stroke) {
 }
 
 void Canvas::strokePath(const Stroke& stroke, double dashOffset) {
-  cairo_set_line_width(cairo(), stroke.width);
+  cairo_set_line_width(cairo(), lineWidthOf(stroke));
   if (stroke.gapColor) {
     useColor(*stroke.gapColor);
     cairo_stroke_preserve(cairo());

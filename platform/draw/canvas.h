@@ -115,6 +115,9 @@ class Canvas {
   // Returns the color that the device outputs in place of `color`.
   virtual Color deviceColor(Color color) const { return color; }
 
+  // Returns the width with which cairo draws a stroke.
+  virtual double lineWidthOf(const Stroke& stroke) const { return stroke.width; }
+
   // ---- Helpers for derived classes ----
 
   cairo_t* cairo() const { return cairo_.get(); }
@@ -156,5 +159,8 @@ std::unique_ptr<Canvas> makeBitmapCanvas(const Bitmap& bitmap, Point origin);
 
 // The surface represents the whole sheet in points. The coordinate (0, 0) is the corner of the device's drawable area.
 std::unique_ptr<Canvas> makePaperCanvas(cairo_surface_t* paper, const Device& device);
+
+// Draws like a paper canvas, but into a bitmap. The arguments are those of SheetDc.
+std::unique_ptr<Canvas> makeSheetCanvas(const Bitmap& bitmap, const Device& device, Point origin, double scale);
 
 }  // namespace platform

@@ -54,7 +54,7 @@ class PaperCanvas : public Canvas {
     useClip(clipBox());
     for (const Rect& rect : rects) {
       const Rect part = rect.intersectRect(clipBox());
-      if (!part.isRectEmpty()) addToPath(part);
+      if (!part.isRectEmpty()) addFilledRectToPath(part);
     }
     fillPath(style);
   }
@@ -94,7 +94,7 @@ class PaperCanvas : public Canvas {
     // Cairo reads the pixels only when the page is finished, so it gets a copy that the caller cannot change.
     const Bitmap image = isMonochrome_ ? toGrayscale(bitmap) : bitmap;
     const Owned<cairo_pattern_t, cairo_pattern_destroy> pattern(cairo_pattern_create_for_surface(image.surface()));
-    cairo_pattern_set_filter(pattern.get(), CAIRO_FILTER_NEAREST);
+    cairo_pattern_set_filter(pattern.get(), bitmapFilter());
 
     cairo_matrix_t destinationToSource;
     cairo_matrix_init_translate(&destinationToSource, source.left, source.top);
@@ -122,6 +122,9 @@ class PaperCanvas : public Canvas {
   Region scroll(int /*dx*/, int /*dy*/, const Region& /*area*/) override { return {}; }
 
  protected:
+  virtual void addFilledRectToPath(const Rect& rect) { addToPath(rect); }
+  virtual cairo_filter_t bitmapFilter() const { return CAIRO_FILTER_NEAREST; }
+
   Color deviceColor(Color color) const override {
     if (!isMonochrome_) return color;
 
@@ -222,10 +225,55 @@ class PaperCanvas : public Canvas {
   double patternDotSize_;
 };
 
+// Paper that is scaled into a bitmap, where one pixel of the printer would be almost invisible.
+class SheetCanvas : public PaperCanvas {
+ public:
+  SheetCanvas(const Bitmap& bitmap, const Device& device, Point origin, double scale)
+      : PaperCanvas(bitmap.surface(), device), scale_(scale), offset_{device.physicalOffsetX, device.physicalOffsetY} {
+    cairo_identity_matrix(cairo());
+    cairo_translate(cairo(), origin.x, origin.y);
+    cairo_scale(cairo(), scale, scale);
+    cairo_translate(cairo(), offset_.x, offset_.y);
+    cairo_set_font_options(cairo(), makeFontOptions(CAIRO_ANTIALIAS_GRAY, CAIRO_HINT_STYLE_NONE).get());
+  }
+
+ protected:
+  double lineWidthOf(const Stroke& stroke) const override { return std::max<double>(stroke.width, 1 / scale_); }
+  cairo_filter_t bitmapFilter() const override { return CAIRO_FILTER_GOOD; }
+
+  void addFilledRectToPath(const Rect& rect) override {
+    const Span x = alignedSpan(rect.left, rect.right, offset_.x);
+    const Span y = alignedSpan(rect.top, rect.bottom, offset_.y);
+    cairo_rectangle(cairo(), x.start, y.start, x.length, y.length);
+  }
+
+ private:
+  struct Span {
+    double start;
+    double length;
+  };
+
+  // Moves both ends to the nearest border between pixels of the bitmap. A span that would vanish gets the pixel under its middle.
+  Span alignedSpan(int start, int end, int offset) const {
+    const double exactStart = (start + offset) * scale_;
+    const double exactEnd = (end + offset) * scale_;
+    const double pixels = std::round(exactEnd) - std::round(exactStart);
+    const double first = pixels > 0 ? std::round(exactStart) : std::floor((exactStart + exactEnd) / 2);
+    return {first / scale_ - offset, std::max(pixels, 1.0) / scale_};
+  }
+
+  const double scale_;
+  const Point offset_;
+};
+
 }  // namespace
 
 std::unique_ptr<Canvas> makePaperCanvas(cairo_surface_t* paper, const Device& device) {
   return std::make_unique<PaperCanvas>(paper, device);
+}
+
+std::unique_ptr<Canvas> makeSheetCanvas(const Bitmap& bitmap, const Device& device, Point origin, double scale) {
+  return std::make_unique<SheetCanvas>(bitmap, device, origin, scale);
 }
 
 }  // namespace platform

@@ -58,6 +58,11 @@ void Printer::setCurrent(const Printer& printer, const DevMode& mode) {
   chosenMode = mode;
 }
 
+void Printer::resetCurrent() {
+  chosenPrinter.reset();
+  chosenMode = {};
+}
+
 DevMode Printer::currentMode() { return chosenMode; }
 
 std::optional<Printer> Printer::byName(std::string_view device) {

@@ -127,6 +127,9 @@ struct Printer {
   // Makes a printer the default of this process, together with the settings that the user chose for it.
   static void setCurrent(const Printer& printer, const DevMode& mode);
 
+  // Undoes setCurrent.
+  static void resetCurrent();
+
   // Returns the settings given to setCurrent. Until then no member is set, which stands for the printer's defaults.
   static DevMode currentMode();
 

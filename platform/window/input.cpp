@@ -55,6 +55,8 @@ int mouseKeyFlags() {
 
 // ---- Keyboard
 
+Window keyboardTarget() { return openMenu() ? openMenu() : getFocus(); }
+
 // Alt together with Ctrl is AltGr, which types ordinary characters, so that combination counts as neither.
 bool isAltHeld() { return keyState(VK_MENU).isDown && !keyState(VK_CONTROL).isDown; }
 bool isControlHeld() { return keyState(VK_CONTROL).isDown && !keyState(VK_MENU).isDown; }
@@ -215,10 +217,12 @@ Message preview(const KeyEvent& event) {
   const unsigned downMessage = isSystemKey ? WM_SYSKEYDOWN : WM_KEYDOWN;
   const unsigned upMessage = isSystemKey ? WM_SYSKEYUP : WM_KEYUP;
   const Param flags = (keyState(event.key).isDown ? keyWasDownFlag : 0) | (event.down ? 0 : keyReleasedFlag);
-  return {getFocus(), event.down ? downMessage : upMessage, event.key, flags, getMessageTime()};
+  return {keyboardTarget(), event.down ? downMessage : upMessage, event.key, flags, getMessageTime()};
 }
 
-Message preview(const CharEvent& event) { return {getFocus(), isAltHeld() ? WM_SYSCHAR : WM_CHAR, event.character, 0, getMessageTime()}; }
+Message preview(const CharEvent& event) {
+  return {keyboardTarget(), isAltHeld() ? WM_SYSCHAR : WM_CHAR, event.character, 0, getMessageTime()};
+}
 
 Message preview(const MouseEvent& event) {
   const Window target = captureWindow ? captureWindow : innermostWindowAt(event.screen);
@@ -230,7 +234,7 @@ Message preview(const MouseEvent& event) {
 
 Message preview(const WheelEvent& event) {
   const Param keysAndRotation = makeParam(mouseKeyFlags(), event.notches * WHEEL_DELTA);
-  return {getFocus(), WM_MOUSEWHEEL, keysAndRotation, makeParam(pointerPosition.x, pointerPosition.y), getMessageTime()};
+  return {keyboardTarget(), WM_MOUSEWHEEL, keysAndRotation, makeParam(pointerPosition.x, pointerPosition.y), getMessageTime()};
 }
 
 void recordState(const KeyEvent& event) {
@@ -290,6 +294,7 @@ void dispatch(const WheelEvent& event) {
 }
 
 void dispatch(const ActivateEvent& event) {
+  if (event.topLevel != getActiveWindow()) openMenu().sendMessage(WM_CANCELMODE);
   if (event.topLevel.isWindow()) {
     activateWindow(event.topLevel, WA_ACTIVE);
   } else if (!event.topLevel) {

@@ -5,6 +5,8 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/window/window.h"
+
 namespace platform {
 
 struct MenuItem {
@@ -15,6 +17,9 @@ struct MenuItem {
   std::string text{};
 
   bool enabled = true;
+
+  // An item without a text is a line between groups of items.
+  bool isSeparator() const { return text.empty(); }
 };
 
 struct Menu {
@@ -26,5 +31,9 @@ struct Menu {
 
   std::vector<MenuItem> items{};
 };
+
+// Runs a modal loop for the window of a menu, which endModal ends. The window is shown without being activated, and receives all keyboard
+// and mouse input; it receives WM_CANCELMODE if the user turns to another window. Returns what runModal would.
+Param runMenuLoop(Window menu);
 
 }  // namespace platform

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/window/input.h"
+#include "platform/window/menu.h"
 #include "platform/window/windowstate.h"
 
 namespace platform {
@@ -16,6 +17,7 @@ constexpr Param unansweredResult = -1;
 
 struct RunningModal {
   Window window;
+  bool isMenu = false;
   std::optional<Param> result{};
   bool closedUnanswered = false;
 };
@@ -70,11 +72,13 @@ void waitForUser(Window modal) {
 }
 
 // Shows the window and dispatches messages until the loop ends.
-ModalRecord runModalLoop(Window modal) {
+ModalRecord runModalLoop(const RunningModal& entry) {
+  const Window modal = entry.window;
+
   // Nested loops may reallocate the stack, so the entry is addressed by its index.
   const std::size_t index = modalStack.size();
-  modalStack.push_back({modal});
-  modal.showWindow(SW_SHOW);
+  modalStack.push_back(entry);
+  modal.showWindow(entry.isMenu ? SW_SHOWNOACTIVATE : SW_SHOW);
 
   // The texts are read now because the window may be gone at the end.
   std::string caption = modal.getWindowText();
@@ -95,12 +99,13 @@ Param runModal(Window modal, Window owner) {
   const Window previousActive = getActiveWindow();
 
   // The user needs the mouse for the modal window, so any drag in progress ends here.
+  openMenu().sendMessage(WM_CANCELMODE);
   previousFocus.sendMessage(WM_CANCELMODE);
   releaseCapture();
   cancelScrollBar({});
 
   const std::vector<Window> disabled = disableBlockedWindows(modal, owner);
-  const ModalRecord record = runModalLoop(modal);
+  const ModalRecord record = runModalLoop({modal});
   for (const Window window : disabled) window.enableWindow(true);
 
   if (previousFocus.isWindow()) {
@@ -111,6 +116,22 @@ Param runModal(Window modal, Window owner) {
 
   if (feedbackListener) feedbackListener->modalEnded(record);
   return record.result;
+}
+
+Param runMenuLoop(Window menu) {
+  getCapture().sendMessage(WM_CANCELMODE);
+  cancelScrollBar({});
+  menu.setCapture();
+
+  const ModalRecord record = runModalLoop({.window = menu, .isMenu = true});
+  if (getCapture() == menu) releaseCapture();
+  if (feedbackListener) feedbackListener->modalEnded(record);
+  return record.result;
+}
+
+Window openMenu() {
+  const bool isOpen = !modalStack.empty() && modalStack.back().isMenu && !modalStack.back().result;
+  return isOpen ? modalStack.back().window : Window();
 }
 
 void endModal(Window modal, Param result) {
@@ -127,6 +148,8 @@ void closeUnanswered(Window modal) {
 Window innermostModal() { return modalStack.empty() ? Window() : modalStack.back().window; }
 
 void setModalHandler(ModalHandler handler) { modalHandler = std::move(handler); }
+
+bool canModalBeAnswered() { return modalHandler || currentDisplay(); }
 
 void setFeedbackListener(FeedbackListener* listener) { feedbackListener = listener; }
 

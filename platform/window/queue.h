@@ -58,4 +58,7 @@ void endModal(Window modal, Param result);
 using ModalHandler = std::function<void(Window modal)>;
 void setModalHandler(ModalHandler handler);
 
+// Whether there is a screen or a modal handler.
+bool canModalBeAnswered();
+
 }  // namespace platform

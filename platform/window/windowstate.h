@@ -174,6 +174,9 @@ void scheduleScrollBarRepeat(unsigned milliseconds);
 // Returns the window of the modal loop that started last, or no window.
 Window innermostModal();
 
+// Returns the window of the innermost modal loop if that is a menu which still waits for the user, and otherwise no window.
+Window openMenu();
+
 // ---- display.cpp, caret.cpp and cursor.cpp
 
 // Returns null if there is no screen.

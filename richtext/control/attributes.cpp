@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <stdexcept>
 
+#include "hostapi/lists/colorcode.h"
 #include "mbcs/mbcs.h"
 #include "platform/support/cstring.h"
 #include "richtext/control/audience.h"
@@ -73,6 +74,7 @@ void setDisplayOnly(Control& control, const DbValue& isOn) {
 
 void setUnit(Control& control, const DbValue& unit) {
   send(control.engine, msg::setUnits, numberIn(unit));
+  refreshBars(control);
   control.audience->unitChanged(send(control.engine, msg::units));
 }
 
@@ -195,7 +197,7 @@ const MessageTable attributeMessages{
     on(RTCM_SETATTRIBUTE,
        [](Control& control, int id, std::uint32_t value) {
          const Attribute* const attribute = attributeWithId(id);
-         if (attribute) attribute->write(control, asValue(attribute->isColor() ? colorFromHost(value) : value));
+         if (attribute) attribute->write(control, asValue(attribute->isColor() ? vm::colorOfCode(value) : value));
        }),
     on(RTCM_SETPOINTER,
        [](Control& control, None, const char* name) {
@@ -212,24 +214,6 @@ const Attribute& attributeNamed(std::string_view name) {
   const auto* const found = std::ranges::find(attributeTable, name, &Attribute::name);
   if (found == std::end(attributeTable)) throw std::logic_error("There is no attribute " + std::string(name) + ".");
   return *found;
-}
-
-Color colorFromHost(std::uint32_t hostColor) {
-  using namespace platform;
-  constexpr std::uint32_t indexedFlag = 1u << 27;
-  constexpr std::uint32_t indexMask = 0xF;
-  constexpr std::uint32_t rgbMask = 0xFFFFFF;
-  struct SystemColorFlag {
-    std::uint32_t flag;
-    int index;
-  };
-  constexpr SystemColorFlag flags[] = {
-      {1u << 30, COLOR_WINDOW}, {1u << 25, COLOR_WINDOWTEXT}, {1u << 28, COLOR_APPWORKSPACE}, {1u << 26, COLOR_BTNFACE}};
-
-  for (const auto& [flag, index] : flags) {
-    if (hostColor & flag) return getSysColor(index);
-  }
-  return hostColor & indexedFlag ? getSysColor(int(hostColor & indexMask)) : hostColor & rgbMask;
 }
 
 void setPointer(Control& control, std::string_view name) {

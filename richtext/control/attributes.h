@@ -45,9 +45,6 @@ std::span<const Attribute> attributes();
 // The name must be that of an attribute.
 const Attribute& attributeNamed(std::string_view name);
 
-// Resolves the flags with which a host names a system color.
-Color colorFromHost(std::uint32_t hostColor);
-
 // Sets the shape of the mouse pointer over the text by a name such as "IBeam!". An unknown name gives the arrow.
 void setPointer(Control& control, std::string_view name);
 

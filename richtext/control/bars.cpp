@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "richtext/control/dispatch.h"
+#include "richtext/control/tools/tools.h"
+
 namespace richtext::control {
 namespace {
 
@@ -9,22 +12,81 @@ struct BarKind {
   Bar bar;
   const char* className;
   int height;
+  unsigned style = 0;
 };
 
 // From the top down.
 constexpr BarKind barKinds[] = {
-    {Bar::iconBar, "KQ80IconBar", 32},
-    {Bar::ruler, "KQ80ToolsRuler", 16},
-    {Bar::tabBar, "KQ80ToolsTab", 16},
+    {Bar::iconBar, iconBarClass, iconBarHeight},
+    {Bar::ruler, rulerClass, 16, horizontalRuler},
+    {Bar::tabBar, tabBarClass, 16},
 };
 
+// An application may create the bars by their class names as soon as the library is loaded.
+[[maybe_unused]] const bool toolsRegistered = [] {
+  registerTools();
+  return true;
+}();
+
 void createBar(Control& control, Bar bar) {
-  platform::createWindow({.className = std::ranges::find(barKinds, bar, &BarKind::bar)->className,
-                          .style = platform::WS_CHILD | platform::WS_VISIBLE | platform::WS_CLIPSIBLINGS,
+  const BarKind& kind = *std::ranges::find(barKinds, bar, &BarKind::bar);
+  platform::createWindow({.className = kind.className,
+                          .style = platform::WS_CHILD | platform::WS_VISIBLE | platform::WS_CLIPSIBLINGS | kind.style,
                           .parent = control.window,
                           .id = int(bar),
                           .instance = control.window.getWindowLong(platform::GWL_HINSTANCE)});
+  refreshBars(control);
 }
+
+// ---- Following the caret. A message to a bar that is not shown does nothing.
+
+void showAlignment(Control& control) {
+  send(barWindow(control, Bar::iconBar), iconbar::setAlignment, send(control.engine, msg::alignment));
+}
+
+void showSpacing(Control& control) { send(barWindow(control, Bar::iconBar), iconbar::setSpacing, send(control.engine, msg::spacing)); }
+
+void showStyleAndColor(Control& control) {
+  const Window bar = barWindow(control, Bar::iconBar);
+  send(bar, iconbar::setStyle, send(control.engine, msg::style));
+  send(bar, iconbar::setColor, Color(send(control.engine, msg::color, indexAtCaret)));
+}
+
+void showFont(Control& control) {
+  const DescribedFont font = describedFontAtCaret(control);
+  send(barWindow(control, Bar::iconBar), iconbar::setFont, font.unit, &font.description);
+}
+
+void showFontSize(Control& control) {
+  send(barWindow(control, Bar::iconBar), iconbar::showSize, describedFontAtCaret(control).description.size);
+}
+
+void showMarkers(const Control& control, const TabList* stops) {
+  send(barWindow(control, Bar::tabBar), tabbar::load, /*replaces=*/true, stops);
+}
+
+void showScrollPosition(Control& control) {
+  const int scrollX = send(activePaneWindow(control), msg::scrollX);
+  const Window tabBar = barWindow(control, Bar::tabBar);
+  send(tabBar, tabbar::scroll, send(tabBar, tabbar::origin) - scrollX);
+  send(barWindow(control, Bar::ruler), ruler::setOrigin, /*repaints=*/true, scrollX);
+}
+
+void scrollWithText(Control& control) {
+  const int shift = send(control.engine, msg::notifiedShiftX);
+  send(barWindow(control, Bar::tabBar), tabbar::scroll, shift);
+  send(barWindow(control, Bar::ruler), ruler::scroll, shift);
+}
+
+const ListenerTable barListeners{
+    {Notification::alignmentChanged, showAlignment},
+    {Notification::spacingChanged, showSpacing},
+    {Notification::formatChanged, showStyleAndColor},
+    {Notification::faceChanged, showFont},
+    {Notification::sizeChanged, showFontSize},
+    {Notification::tabsChanged, [](Control& control) { showMarkers(control, send(control.engine, msg::notifiedTabs)); }},
+    {Notification::scrolledX, scrollWithText},
+};
 
 }  // namespace
 
@@ -36,6 +98,25 @@ void showBar(Control& control, Bar bar, bool shows) {
 
   shows ? createBar(control, bar) : window.destroyWindow();
   layOutChildren(control);
+}
+
+void refreshBars(Control& control) {
+  const Window iconBar = barWindow(control, Bar::iconBar);
+  const Window tabBar = barWindow(control, Bar::tabBar);
+  for (const auto show : {showAlignment, showSpacing, showStyleAndColor, showFont, showScrollPosition}) show(control);
+  send(iconBar, iconbar::showsMarks.set, send(control.engine, msg::showsMarks.isOn));
+  if (iconBar) send(tabBar, tabbar::setNewKind, send(iconBar, iconbar::tabKind));
+
+  const int units = send(control.engine, msg::units);
+  send(barWindow(control, Bar::ruler), ruler::setUnits, units);
+  send(tabBar, tabbar::setUnits, units);
+  if (TabList stops; send(control.engine, msg::tabs, &stops)) showMarkers(control, &stops);
+}
+
+DescribedFont describedFontAtCaret(const Control& control) {
+  DescribedFont font{.unit = send(control.engine, msg::fontIsAsDescribed, indexAtCaret) ? screenPixels : printerPixels};
+  send(control.engine, font.unit == screenPixels ? msg::screenFont : msg::printerFont, indexAtCaret, &font.description);
+  return font;
 }
 
 void layOutChildren(const Control& control) {

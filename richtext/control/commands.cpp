@@ -4,8 +4,12 @@
 #include <string>
 
 #include "platform/controls/filedialog.h"
+#include "platform/controls/popupmenu.h"
 #include "platform/window/input.h"
+#include "richtext/control/barcommands.h"
+#include "richtext/control/bars.h"
 #include "richtext/control/dispatch.h"
+#include "richtext/control/fields.h"
 #include "richtext/control/verbs/editing.h"
 #include "richtext/control/verbs/files.h"
 #include "richtext/control/verbs/view.h"
@@ -72,6 +76,7 @@ void engineMessageKey(Control& control) {
 void toggleMarks(Control& control) {
   for (const Switch& mark : {msg::showsTabs, msg::showsMarks, msg::showsSpaces})
     send(control.engine, mark.set, !send(control.engine, mark.isOn));
+  refreshBars(control);
 }
 
 enum ShortcutCondition { always = 0, needsShift = 1, notInDesign = 2, changesText = 4 };
@@ -92,12 +97,15 @@ constexpr Shortcut shortcuts[] = {
     {'A', always, engineMessageKey<msg::selectAll.number>},
     {'B', changesText, toggleStyleKey<bold>},
     {'C', notInDesign, engineMessageKey<platform::WM_COPY>},
+    {'D', changesText | notInDesign, editFont},
+    {'D', changesText | needsShift, editFont},
     {'E', changesText, alignKey<Alignment::centered>},
     {'I', changesText, toggleStyleKey<italic>},
     {'J', changesText, alignKey<Alignment::justified>},
     {'K', changesText, toggleStyleKey<strikeOut>},
     {'L', changesText, alignKey<Alignment::left>},
     {'R', changesText, alignKey<Alignment::right>},
+    {'S', changesText | needsShift, editParagraph},
     {'U', changesText, toggleStyleKey<underline>},
     {'V', changesText | notInDesign, engineMessageKey<platform::WM_PASTE>},
     {'X', changesText | notInDesign, engineMessageKey<platform::WM_CUT>},
@@ -107,6 +115,34 @@ constexpr Shortcut shortcuts[] = {
 };
 
 }  // namespace
+
+int showPopupMenu(Control& control) {
+  const bool isOnField = Fields(control.engine).idAtCaret().has_value();
+  const bool canCopy = send(control.engine, msg::canCopy) && send(control.engine, msg::runType) != pictureRun;
+  const bool canEdit = !control.isDisplayOnly;
+
+  // The text of an item is the string with the id of its command.
+  const auto item = [](CommandId id, bool isEnabled = true) { return platform::MenuItem{id, loadText(id), isEnabled}; };
+  const platform::MenuItem separator;
+  const platform::Menu menu{{
+      item(insertFileCommand, canEdit && !isOnField),
+      separator,
+      item(cutCommand, canEdit && canCopy),
+      item(copyCommand, canCopy),
+      item(pasteCommand, canEdit && send(control.engine, msg::canPaste)),
+      item(deleteCommand, canEdit && (canCopy || isOnField)),
+      separator,
+      item(findCommand),
+      item(findNextCommand),
+      item(findPreviousCommand),
+      item(replaceCommand, canEdit),
+      separator,
+      item(propertiesCommand),
+  }};
+
+  const auto [x, y] = send(control.engine, msg::notifiedPoint);
+  return platform::trackPopupMenu(menu, activePaneWindow(control).clientToScreen({x, y}), control.window);
+}
 
 bool runShortcut(Control& control, int key, bool withShift) {
   int unmet = withShift ? always : needsShift;

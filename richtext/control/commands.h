@@ -22,6 +22,9 @@ enum CommandId {
   replaceCommand = 315,
 };
 
+// Shows the pop-up menu at the mouse pointer. Returns the chosen command, which arrives later as WM_COMMAND, or 0.
+int showPopupMenu(Control& control);
+
 // Carries out the shortcut of a key that was pressed with Ctrl, and returns whether it has one.
 bool runShortcut(Control& control, int key, bool withShift);
 

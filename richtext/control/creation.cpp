@@ -8,6 +8,7 @@
 #include <type_traits>
 #include <variant>
 
+#include "hostapi/lists/colorcode.h"
 #include "hostapi/scripting/callframe.h"
 #include "platform/files/profile.h"
 #include "platform/support/cstring.h"
@@ -38,7 +39,7 @@ DbValue initialValueOf(const Attribute& attribute, const RtcCreateParams& params
     if constexpr (std::is_same_v<decltype(member), const char * RtcCreateParams::*>) {
       return std::string(platform::textOrEmpty(params.*member));
     } else {
-      return attribute.isColor() ? std::int64_t(colorFromHost(params.*member)) : std::int64_t(params.*member);
+      return attribute.isColor() ? std::int64_t(vm::colorOfCode(params.*member)) : std::int64_t(params.*member);
     }
   };
   return std::visit(read, attribute.initialValue);
@@ -136,6 +137,7 @@ bool createControl(Window window, const RtcCreateParams& params) {
 
   // The color turns InputFieldsVisible on, so it comes first.
   applyAttributes(control, params, {"InputFieldBackColor", "InputFieldsVisible", "InputFieldNamesVisible", "DisplayOnly", "Modified"});
+  refreshBars(control);
   control.isCreated = true;
   return control.engine.isWindow();
 }

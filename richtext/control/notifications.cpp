@@ -40,6 +40,7 @@ Param handleNotification(Control& control, Notification notification) {
     case Notification::wantsFieldText:
       return 1;
     case Notification::rightDown:
+      if (control.hasPopMenu) return showPopupMenu(control);
       platform::releaseCapture();
       return control.audience->notify(notification);
     default:

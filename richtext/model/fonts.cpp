@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
 
 #include "mbcs/mbcs.h"
 
@@ -17,17 +18,8 @@ constexpr std::size_t maxFonts = 0xFFFD;
 // Sizes are stored in 16 bits.
 constexpr int maxFontSize = 0x7FFF;
 
-constexpr std::uint8_t defaultCharSet = 1;
 constexpr std::uint8_t trueTypePrecision = 4;
 constexpr std::uint8_t romanVariablePitch = 0x12;
-
-LogFont withStyle(LogFont font, std::uint8_t style) {
-  font.weight = style & bold ? platform::FW_BOLD : platform::FW_NORMAL;
-  font.italic = (style & italic) != 0;
-  font.underline = (style & underline) != 0;
-  font.strikeOut = (style & strikeOut) != 0;
-  return font;
-}
 
 Font fontOfSize(LogFont font, int size, const platform::Device& device) {
   font.height = -std::max(quarterPointsToPixels(size, device.logPixelsY), 1);
@@ -56,6 +48,20 @@ int sizeOf(const FontDescription& description, int unit, const PrinterPage& page
   return std::min(pixelsToQuarterPoints(height, device.logPixelsY), maxFontSize);
 }
 
+struct Script {
+  std::uint8_t charSet;
+  std::string_view suffix;
+};
+
+constexpr Script scripts[] = {{238, " CE"}, {204, " CYR"}, {161, " Greek"}, {162, " TUR"}};
+
+// Returns the script whose suffix ends the name, or the end of `scripts`.
+const Script* scriptOfFace(std::string_view face) {
+  return std::ranges::find_if(scripts, [&](const Script& script) {
+    return face.size() > script.suffix.size() && mbcs::compareNoCase(face.substr(face.size() - script.suffix.size()), script.suffix) == 0;
+  });
+}
+
 }  // namespace
 
 int quarterPointsToPixels(int size, int pixelsPerInch) {
@@ -75,6 +81,25 @@ std::uint8_t styleOf(const LogFont& font) {
   if (font.italic) style |= italic;
   if (font.strikeOut) style |= strikeOut;
   return static_cast<std::uint8_t>(style);
+}
+
+LogFont withStyle(LogFont font, std::uint8_t style) {
+  font.weight = style & bold ? platform::FW_BOLD : platform::FW_NORMAL;
+  font.italic = (style & italic) != 0;
+  font.underline = (style & underline) != 0;
+  font.strikeOut = (style & strikeOut) != 0;
+  return font;
+}
+
+std::uint8_t charSetOfFace(std::string_view face) {
+  const Script* const script = scriptOfFace(face);
+  return script == std::end(scripts) ? defaultCharSet : script->charSet;
+}
+
+std::string faceForCharSet(std::string face, int charSet) {
+  if (const Script* former = scriptOfFace(face); former != std::end(scripts)) face.resize(face.size() - former->suffix.size());
+  if (const Script* wanted = std::ranges::find(scripts, charSet, &Script::charSet); wanted != std::end(scripts)) face += wanted->suffix;
+  return face;
 }
 
 FontDescription defaultFontDescription() {

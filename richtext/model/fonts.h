@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/draw/font.h"
@@ -37,6 +38,12 @@ int pixelsToQuarterPoints(int height, int pixelsPerInch);
 
 // Returns the bold, underline, italic and strikeOut flags that describe a font.
 std::uint8_t styleOf(const platform::LogFont& font);
+platform::LogFont withStyle(platform::LogFont font, std::uint8_t style);
+
+// The variants of a face for other scripts are named with a suffix, such as " CE". A name without one has the default character set.
+inline constexpr std::uint8_t defaultCharSet = 1;
+std::uint8_t charSetOfFace(std::string_view face);
+std::string faceForCharSet(std::string face, int charSet);
 
 // Returns the description of a new document's font, which is Tms Rmn of 10 points.
 FontDescription defaultFontDescription();

@@ -15,6 +15,9 @@ constexpr int pressedShift = 2;
 
 constexpr Color buttonShadowColor = 0x808080;
 
+// The face of a button is too light for the sunken frame alone to stand out.
+constexpr Color pressedFaceColor = 0xF7DCC0;
+
 // Positions something of this size within the button. `defaults` supplies the placement for a direction in which `placement` has none.
 Rect placeContent(Size size, const ButtonSpec& button, const Rect& rect, unsigned placement, unsigned defaults) {
   constexpr unsigned horizontal = placeLeft | placeRight | centerHorizontally;
@@ -65,7 +68,7 @@ void drawButtonFrame(Dc& dc, const ButtonSpec& button, const Rect& rect, unsigne
   drawBevel(dc, rect, blackColor, blackColor);
   const Rect inner = rect.inflateRect(-1, -1);
   if (button.pressed) {
-    drawBottomRightEdges(dc, inner, getSysColor(COLOR_BTNFACE));
+    drawBottomRightEdges(dc, inner, pressedFaceColor);
     drawTopLeftEdges(dc, inner, buttonShadowColor);
     return;
   }
@@ -78,6 +81,7 @@ void drawButtonFrame(Dc& dc, const ButtonSpec& button, const Rect& rect, unsigne
 void drawButton(Dc& dc, const ButtonSpec& button, const Rect& rect, unsigned groupStyle) {
   const auto saved = dc.saveDC();
   dc.intersectClipRect(rect);
+  if (button.pressed) dc.fillRect(rect, pressedFaceColor);
   dc.setBkMode(TRANSPARENT);
   dc.setTextColor(button.enabled ? blackColor : buttonShadowColor);
   dc.drawText(button.text, captionRect(dc.font(), button, rect), DT_CENTER | DT_NOCLIP | captionFormat(button));

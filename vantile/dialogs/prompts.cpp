@@ -8,6 +8,7 @@
 #include "vantile/dialogs/criteria.h"
 #include "vantile/dialogs/expression.h"
 #include "vantile/dialogs/files.h"
+#include "vantile/dialogs/printdialog.h"
 #include "vantile/dialogs/sort.h"
 
 namespace vn {
@@ -26,6 +27,7 @@ class DialogPrompts : public Prompts {
   std::optional<std::string> sort(VnInstance& vantile) override { return editSortOrder(vantile); }
   std::optional<std::string> fileToImport(VnInstance& vantile) override { return askForFileToImport(vantile); }
   std::optional<SaveChoice> fileToSave(VnInstance& vantile, int type) override { return askForFileToSave(vantile, type); }
+  bool printSettings(VnInstance& vantile) override { return askForPrintSettings(vantile); }
 };
 
 DialogPrompts dialogPrompts;

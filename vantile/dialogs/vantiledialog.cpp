@@ -28,7 +28,7 @@ void VantileDialog::showMessage(const VnInstance& vantile, std::string_view text
 
 void VantileDialog::start() {
   const Param result = enterVantile(vantileWindow_, [&](VnInstance& vantile) {
-    if (!hasHelpFile(vantile)) dialog.getDlgItem(description_.helpButtonId).showWindow(SW_HIDE);
+    if (description_.helpTopic && !hasHelpFile(vantile)) dialog.getDlgItem(description_.helpButtonId).showWindow(SW_HIDE);
     onStart(vantile);
   });
   if (result != VN_OK) cancel();
@@ -36,7 +36,7 @@ void VantileDialog::start() {
 
 void VantileDialog::command(int id, int code) {
   const Param result = enterVantile(vantileWindow_, [&](VnInstance& vantile) {
-    if (id == description_.helpButtonId) {
+    if (description_.helpTopic && id == description_.helpButtonId) {
       showHelp(vantile, dialog, description_.helpTopic);
     } else {
       onCommand(vantile, id, code);

@@ -15,8 +15,10 @@ namespace vn {
 struct DialogDescription {
   // The template is resources/kqvne80/dialog/<templateId>.txt. Its Help button is hidden if the Vantile has no help file.
   int templateId;
-  int helpButtonId;
-  HelpTopic helpTopic;
+
+  // A dialog without a Help button has neither of these.
+  int helpButtonId = 0;
+  HelpTopic helpTopic{};
 
   // The caption of the dialog's message boxes, unless the Vantile has a title.
   Message messageTitle;

@@ -152,8 +152,7 @@ constexpr auto setValueMethod = [](const ScriptCall& call, int column, int entry
 
 // There is no print dialog. A script that asks for one gets a failure, because the user must be able to refuse the job.
 constexpr auto printMethod = [](const ScriptCall& call, std::optional<bool> isQuiet, std::optional<bool> wantsDialog) -> int {
-  if (wantsDialog.value_or(false)) return VNE_FAILED;
-  return successOrFailure(send(call, VNM_PRINT, isQuiet.value_or(false)));
+  return successOrFailure(send(call, wantsDialog.value_or(false) ? VNM_PRINTDIALOG : VNM_PRINT, isQuiet.value_or(false)));
 };
 
 // Returns the definition, or an empty text if `error` receives a message.

@@ -287,7 +287,7 @@ TEST(Exports, AreThoseThatTheHeadersDeclare) {
   ASSERT_EQ(pclose(output), 0);
 
   std::string header;
-  for (const char* file : {"include/kqvne80.h", "include/kqvne80info.h", "include/kqvne80_graph.h"})
+  for (const char* file : {"include/kqvne80.h", "include/kqvne80info.h", "include/kqvne80_graph.h", "include/kqvne80_graphpages.h"})
     header += platform::readFile(file).value();
   EXPECT_EQ(firstGroupsOf(symbols, std::regex(" T (\\w+)")), firstGroupsOf(header, std::regex("\n(?:const )?\\w+\\** (\\w+)\\(")));
 }

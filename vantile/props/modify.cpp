@@ -17,6 +17,7 @@
 #include "vantile/syntax/propertyvalues.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/painting/timer.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/refresh.h"
 
 namespace vn {
@@ -93,7 +94,8 @@ struct TimerSettings {
 
 // The heights of the bands always follow the label settings, and a change of those settings is shown in the preview.
 Effects rearrangeLabels(VnInstance& vantile, Effects effects) {
-  const bool entersPreview = hasAny(effects, Effects::labels) && !std::exchange(vantile.print.preview, true);
+  const bool entersPreview = hasAny(effects, Effects::labels) && !isInPreview(vantile);
+  if (entersPreview) switchPreview(vantile, /*on=*/true);
   applyLabelSettings(vantile);
   markDefinitionChanged(vantile);
   return Effects::layout | Effects::bands | (entersPreview ? Effects::device : Effects::none);

@@ -98,19 +98,7 @@ int fontHeightFor(int points, int dpi, const Scale& scale) {
   constexpr int pointsPerInch = 72;
   long pixels = mulDiv(points, dpi, pointsPerInch);
   if (scale.zoom) pixels = pixels * scale.zoom / 100;
-  if (scale.previewZoom) pixels = long(limitFontSize(pixels)) * scale.previewZoom / 100;
   return -limitFontSize(pixels);
-}
-
-// The pixels to add after each character so that a text in the preview is as wide as it will be on paper.
-int previewCharacterSpacing(const LogFont& screenFont, int points, const Scale& scale) {
-  LogFont printerFont = screenFont;
-  printerFont.height = fontHeightFor(points, scale.deviceDpiY, scale);
-  printerFont.width = 0;
-
-  const auto thousandthsOfInch = [](const LogFont& font, int dpi) { return Font(font).getTextMetrics().aveCharWidth * 1000 / dpi; };
-  const int difference = thousandthsOfInch(printerFont, scale.deviceDpiX) - thousandthsOfInch(screenFont, scale.screenDpiX);
-  return (difference * scale.screenDpiX + 499) / 1000;
 }
 
 void readFont(AttributeReader& reader, const VnObject& object, Appearance& appearance) {
@@ -119,12 +107,8 @@ void readFont(AttributeReader& reader, const VnObject& object, Appearance& appea
   const VnFont& source = textual->font;
   const Scale& scale = reader.target.scale;
 
-  const int height = reader.integer(source.height);
-  const bool isInPoints = height < 0;
-  const int points = -limitFontSize(height);
-
   LogFont font;
-  font.height = fontHeightInPixels(height, scale);
+  font.height = fontHeightInPixels(reader.integer(source.height), scale);
   font.width = fontWidthInPixels(reader.integer(source.width), scale);
   font.escapement = reader.integer(source.escapement);
   font.orientation = reader.integer(source.orientation);
@@ -135,10 +119,7 @@ void readFont(AttributeReader& reader, const VnObject& object, Appearance& appea
   font.charSet = std::uint8_t(reader.integer(source.charset));
   font.pitchAndFamily = pitchAndFamilyOf(reader.integer(source.pitch), reader.integer(source.family));
   font.faceName = reader.text(source.face);
-
-  constexpr int printerFontBias = 1;
-  const bool imitatesPrinter = reader.vantile.fontBias == printerFontBias && reader.target.mode == Target::preview && isInPoints;
-  appearance.font = Font(font, imitatesPrinter ? previewCharacterSpacing(font, points, scale) : 0);
+  appearance.font = Font(font);
 }
 
 void readBackground(AttributeReader& reader, const VnBackground& background, Appearance& appearance, int defaultColor = transparentColor) {

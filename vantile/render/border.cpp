@@ -135,8 +135,7 @@ void drawStyledBorder(Dc& dc, const Scale& scale, const Rect& rect, int border, 
 }  // namespace
 
 Size scaledPixels(int length, const Scale& scale) {
-  double zoom = scale.zoom ? scale.zoom / 100.0 : 1;
-  if (scale.previewZoom) zoom *= scale.previewZoom / 100.0;
+  const double zoom = scale.zoom ? scale.zoom / 100.0 : 1;
 
   const auto scaled = [&](int deviceDpi, int screenDpi) {
     const double factor = scale.printing ? zoom * deviceDpi / screenDpi : zoom;

@@ -29,19 +29,11 @@ PageGeometry::PageGeometry(VnInstance& vantile, const Target& target, const Layo
   // On the screen a page can be taller than the window, if a single row is.
   const int usedHeight =
       mode_ == Target::screen ? std::min(layout.pageHeight(), target.page.cy) : layout.usedHeightOfPageAt(viewport.scrollY);
-  rowsArea_.bottom = layout.pageHeight() > 0 ? int(std::min<long>(rowsArea_.top + zoomed(usedHeight), device.bottom)) : footerTop_;
-}
-
-// A preview displays the layout of the paper, whose positions are pixels of the printer.
-long PageGeometry::zoomed(long y) const {
-  if (mode_ != Target::preview) return y;
-
-  const long onScreen = y * scale_.screenDpiY / scale_.deviceDpiY;
-  return scale_.previewZoom ? onScreen * scale_.previewZoom / 100 : onScreen;
+  rowsArea_.bottom = layout.pageHeight() > 0 ? int(std::min<long>(rowsArea_.top + long(usedHeight), device.bottom)) : footerTop_;
 }
 
 int PageGeometry::deviceY(long layoutY) const {
-  return rowsArea_.top + int(std::clamp(zoomed(layoutY) - zoomed(viewport_.scrollY), -maxDeviceOffset, maxDeviceOffset));
+  return rowsArea_.top + int(std::clamp(layoutY - viewport_.scrollY, -maxDeviceOffset, maxDeviceOffset));
 }
 
 Rect PageGeometry::detailRect(long row) const { return fullWidth(deviceY(layout_.detailTop(row)), deviceY(layout_.detailBottom(row))); }

@@ -77,9 +77,6 @@ class PageGeometry {
   }
 
  private:
-  // Converts printer pixels to those of the print preview. For any other target it returns `y` unchanged.
-  long zoomed(long y) const;
-
   int deviceY(long layoutY) const;
   Rect fullWidth(int top, int bottom) const { return {viewport_.deviceRect.left, top, viewport_.deviceRect.right, bottom}; }
   PlacedBand place(VnBand& band, int top, int bottom, long row) const { return {&band, fullWidth(top, bottom), row, row + 1}; }

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "hostapi/pagerange.h"
+#include "hostapi/printersetup.h"
 #include "include/kqvne80.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/dialog.h"
@@ -177,6 +178,15 @@ Job::Status runJob(VnInstance& vantile, std::shared_ptr<Job> job, void (Job::*pr
   return status;
 }
 
+// Returns nullopt if the definition asks for a prompt and the user cancels it.
+std::optional<DevMode> settingsForJob(VnInstance& vantile, const Printer& printer) {
+  constexpr int askedOrientation = 3;
+  const DevMode mode = paperSettings(vantile);
+  const bool prompts = vantile.print.prompt || vantile.print.orientation == askedOrientation;
+  if (!prompts || !mayShowMessageBox(vantile)) return mode;
+  return callForeign(vantile, [&] { return askForJobSettings(windowOf(vantile), printer, mode); });
+}
+
 int reportPrintFailure(VnInstance& vantile, PrintDialogs dialogs, const std::string& text) {
   if (dialogs == PrintDialogs::shown) showMessageBox(vantile, text);
   return VNE_FAILED;
@@ -201,7 +211,10 @@ int printJob(VnInstance& vantile, PrintDialogs dialogs) {
 
   const std::optional<Printer> printer = printerOf(vantile);
   if (!printer) return reportPrintFailure(vantile, dialogs, message(Message::noPrinter));
-  const std::unique_ptr<PrinterDc> document = printer->createDC(paperSettings(vantile));
+  const std::optional<DevMode> settings = settingsForJob(vantile, *printer);
+  if (!settings) return VNE_FAILED;
+
+  const std::unique_ptr<PrinterDc> document = printer->createDC(*settings);
   auto job = std::make_shared<Job>(vantile, *document);
   if (!job->hasSpaceForRows()) return reportPrintFailure(vantile, dialogs, message(Message::bandsExceedPage));
 

@@ -4,6 +4,7 @@
 #include <iterator>
 #include <string>
 
+#include "mbcs/mbcs.h"
 #include "vantile/render/labels.h"
 
 namespace vn {
@@ -28,6 +29,14 @@ std::optional<int> translateChoice(int choice, std::initializer_list<int> devMod
   return devModeValues.begin()[choice - 1];
 }
 
+// What the user has chosen in the printer setup applies only to the printer for which it was chosen.
+DevMode userSettingsFor(const VnInstance& vantile) {
+  const DevMode mode = Printer::currentMode();
+  const auto* chosen = vantile.state.find<ChosenPrinter>();
+  if (mode == DevMode{} || !chosen || chosen->device.empty()) return mode;
+  return mbcs::compareNoCase(chosen->device, Printer::defaultPrinter()->device) == 0 ? mode : DevMode{};
+}
+
 }  // namespace
 
 std::optional<Printer> printerOf(const VnInstance& vantile) {
@@ -49,15 +58,21 @@ DevMode paperSettings(const VnInstance& vantile) {
   // Collated copies are made by the print job, which prints the whole document several times.
   const bool printerMakesCopies = print.copies > 1 && !print.collate;
 
-  return {.orientation = translateChoice(print.orientation, {landscape, portrait}),
-          .paperSize = unlessZero(print.paperSize),
-          .paperLength = continuousPaperLength(vantile),
-          .scale = unlessZero(print.scale),
-          .copies = printerMakesCopies ? std::optional(print.copies) : std::nullopt,
-          .defaultSource = unlessZero(print.paperSource),
-          .printQuality = translateChoice(print.quality, {highQuality, mediumQuality, lowQuality, draftQuality}),
-          .color = translateChoice(print.color, {fullColor, monochrome}),
-          .duplex = translateChoice(print.duplex, {simplex, duplexShortEdge, duplexLongEdge})};
+  DevMode mode = {.orientation = translateChoice(print.orientation, {landscape, portrait}),
+                  .paperSize = unlessZero(print.paperSize),
+                  .paperLength = continuousPaperLength(vantile),
+                  .scale = unlessZero(print.scale),
+                  .copies = printerMakesCopies ? std::optional(print.copies) : std::nullopt,
+                  .defaultSource = unlessZero(print.paperSource),
+                  .printQuality = translateChoice(print.quality, {highQuality, mediumQuality, lowQuality, draftQuality}),
+                  .color = translateChoice(print.color, {fullColor, monochrome}),
+                  .duplex = translateChoice(print.duplex, {simplex, duplexShortEdge, duplexLongEdge})};
+
+  const DevMode user = userSettingsFor(vantile);
+  for (const auto setting : {&DevMode::orientation, &DevMode::paperSize, &DevMode::defaultSource}) {
+    if (!(mode.*setting)) mode.*setting = user.*setting;
+  }
+  return mode;
 }
 
 }  // namespace vn

@@ -17,7 +17,8 @@ std::optional<Printer> printerOf(const VnInstance& vantile);
 // Makes the Vantile print on the named printer, or on the default printer if the name is empty. Returns false if there is no such printer.
 bool choosePrinter(VnInstance& vantile, std::string_view device);
 
-// The orientation, paper size, number of copies and so on. Whatever the definition leaves open is left to the printer.
+// The orientation, paper size, number of copies and so on. Whatever the definition leaves open is taken from the
+// user's printer setup, or else left to the printer.
 DevMode paperSettings(const VnInstance& vantile);
 
 }  // namespace vn

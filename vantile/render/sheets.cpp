@@ -53,7 +53,6 @@ void Sheets::divideSheet() {
   const int requestedColumns = vantile_.print.columns;
   if (requestedColumns <= 1) {
     sliceWidth_ = sheetWidth;
-    stripCount_ = std::max(divideRoundingUp(contentWidth(vantile_, target_), sheetWidth), 1);
     return;
   }
 
@@ -62,6 +61,15 @@ void Sheets::divideSheet() {
 
   // Columns that would begin beyond the edge of the paper are not used, because their rows would be lost.
   columnCount_ = std::min(requestedColumns, divideRoundingUp(sheetWidth, sliceWidth_));
+}
+
+int Sheets::stripCount() const {
+  if (stripCount_) return *stripCount_;
+
+  // Measuring the width evaluates expressions, which may ask for the number of strips.
+  stripCount_ = 1;
+  if (vantile_.print.columns <= 1) stripCount_ = std::max(divideRoundingUp(contentWidth(vantile_, target_), sliceWidth_), 1);
+  return *stripCount_;
 }
 
 int Sheets::pageCount() const { return divideRoundingUp(int(layout()->pages().size()), columnCount_); }
@@ -81,7 +89,11 @@ SheetNumbers Sheets::numbersOf(const Page& page, int strip) const {
   return {.page = divideRoundingUp(page.numberInSection, columnCount_),
           .pageCount = divideRoundingUp(pagesOfLayout, columnCount_),
           .pageAcross = strip + 1,
-          .pageCountAcross = stripCount_};
+          .pageCountAcross = stripCount()};
+}
+
+SheetNumbers Sheets::numbersOn(Sheet sheet) const {
+  return numbersOf(layout()->pages()[std::size_t(sheet.page) * std::size_t(columnCount_)], sheet.strip);
 }
 
 std::vector<Viewport> Sheets::viewportsOf(Sheet sheet) const {
@@ -101,17 +113,25 @@ std::vector<Viewport> Sheets::viewportsOf(Sheet sheet) const {
   return viewports;
 }
 
-void Sheets::paint(Dc& dc, Sheet sheet, const Region& dirtyRegion) const {
+void Sheets::paint(Dc& dc, Sheet sheet, const Region& dirtyRegion, const SheetHighlights& highlights) const {
+  const VnDateTime time = target_.mode == Target::preview ? vm::currentDateTime() : startTime_;
   const std::shared_ptr<const Layout> rows = layout();
   View& view = viewOf(vantile_);
 
   for (const Viewport& viewport : viewportsOf(sheet)) {
     const Page& page = rows->pages()[std::size_t(sheet.page) * std::size_t(columnCount_) + std::size_t(viewport.newspaperColumn)];
-    const PaperInfo info(vantile_, target_, numbersOf(page, sheet.strip), startTime_);
+    const PaperInfo info(vantile_, target_, numbersOf(page, sheet.strip), time);
     Evaluation evaluation(vantile_, view, info);
 
-    PaintContext context{
-        .dc = dc, .vantile = vantile_, .view = view, .target = target_, .evaluation = evaluation, .dirtyRegion = dirtyRegion};
+    PaintContext context{.dc = dc,
+                         .vantile = vantile_,
+                         .view = view,
+                         .target = target_,
+                         .evaluation = evaluation,
+                         .dirtyRegion = dirtyRegion,
+                         .pressedButton = highlights.pressedButton,
+                         .isButtonDown = highlights.isButtonDown,
+                         .selectedCells = highlights.selectedCells};
     context.dirtyRegion &= Region(viewport.deviceRect);
     paintBands(context, *rows, viewport);
   }

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "hostapi/formats/datetime.h"
@@ -15,6 +16,7 @@
 #include "vantile/record/value.h"
 #include "vantile/render/layout.h"
 #include "vantile/render/pagegeometry.h"
+#include "vantile/render/painters.h"
 #include "vantile/render/target.h"
 
 namespace vn {
@@ -34,7 +36,14 @@ struct SheetNumbers {
   int pageCountAcross = 1;
 };
 
-// The strips and columns are fixed when the object is made, but the pages follow the rows. The Vantile must outlive the object.
+// What the user is doing with a sheet in the preview. The members are those of PaintContext.
+struct SheetHighlights {
+  ObjectOnRow pressedButton{};
+  bool isButtonDown = false;
+  const CellSelection* selectedCells = nullptr;
+};
+
+// The strips and columns are fixed at their first use, but the pages follow the rows. The Vantile must outlive the object.
 class Sheets {
  public:
   // `mode` is Target::paper or Target::preview.
@@ -48,7 +57,7 @@ class Sheets {
 
   // Both counts are at least 1.
   int pageCount() const;
-  int stripCount() const { return stripCount_; }
+  int stripCount() const;
 
   // The printed page on which a row begins. The row must exist.
   int pageOfRow(long row) const;
@@ -59,11 +68,14 @@ class Sheets {
   // The numbers that a strip of one page of the layout displays.
   SheetNumbers numbersOf(const Page& page, int strip) const;
 
+  // The numbers that an existing sheet displays.
+  SheetNumbers numbersOn(Sheet sheet) const;
+
   // Returns a viewport for each newspaper column of the sheet, or none if there is no such sheet.
   std::vector<Viewport> viewportsOf(Sheet sheet) const;
 
   // Paints the part of a sheet that lies in `dirtyRegion`, which is in pixels of the printer.
-  void paint(Dc& dc, Sheet sheet, const Region& dirtyRegion) const;
+  void paint(Dc& dc, Sheet sheet, const Region& dirtyRegion, const SheetHighlights& highlights = {}) const;
 
  private:
   void divideSheet();
@@ -71,12 +83,12 @@ class Sheets {
   VnInstance& vantile_;
   Target target_;
 
-  // All sheets display the same time.
+  // All printed sheets display the same time.
   const VnDateTime startTime_ = vm::currentDateTime();
 
   // At most one of the two counts is greater than 1. `sliceWidth_` is the width in pixels of a column or a strip.
   int columnCount_ = 1;
-  int stripCount_ = 1;
+  mutable std::optional<int> stripCount_;
   int sliceWidth_ = 0;
 };
 

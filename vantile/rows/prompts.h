@@ -20,8 +20,8 @@ struct SaveChoice {
   int type = 0;
 };
 
-// Each function shows a modal dialog and returns nullopt if the user cancels it. None of them changes the Vantile. They count as foreign
-// code, and throw VantileGone themselves if the Vantile is destroyed while the dialog is open.
+// Each function shows a modal dialog and returns nullopt if the user cancels it. Only printSettings changes the Vantile. They count as
+// foreign code, and throw VantileGone themselves if the Vantile is destroyed while the dialog is open.
 class Prompts {
  public:
   virtual ~Prompts() = default;
@@ -41,6 +41,9 @@ class Prompts {
 
   // `type` is the type to propose, like SaveChoice::type. For 0, and any other type that is not offered, that is text with headings.
   virtual std::optional<SaveChoice> fileToSave(VnInstance& vantile, int type) = 0;
+
+  // Shows the Print dialog and stores its choices in the print settings. Returns false if the user cancels.
+  virtual bool printSettings(VnInstance& vantile) = 0;
 };
 
 // The object must live as long as the library is loaded.

@@ -11,6 +11,7 @@
 #include "include/kqvne80.h"
 #include "platform/support/cstring.h"
 #include "platform/window/messages.h"
+#include "platform/window/queue.h"
 #include "vantile/children/child.h"
 #include "vantile/children/lists.h"
 #include "vantile/render/graphs/graphcache.h"
@@ -25,6 +26,7 @@
 #include "vantile/rows/query/querysql.h"
 #include "vantile/rows/saveas.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/automation.h"
 #include "vantile/window/childwindow.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/columnsettings.h"
@@ -283,6 +285,8 @@ Param onSetCallback(VnInstance& vantile, Param, Param callback) {
 
 Param onIsDropDownChild(VnInstance& vantile, Param, Param) { return (windowStyleOf(vantile) & VNS_DROPDOWNCHILD) != 0; }
 
+Param onAutomation(VnInstance& vantile, Param kind, Param) { return runAutomationRequest(vantile, int(kind)); }
+
 // ---- Children ----
 
 Param onGetChild(VnInstance& vantile, Param, Param name) { return name ? findChildWindow(vantile, stringAt(name)).id() : 0; }
@@ -294,6 +298,13 @@ Param onFindChildName(VnInstance& vantile, Param, Param name) { return name && i
 Param onPrint(VnInstance& vantile, Param suppressesDialogs, Param printerDc) {
   return printerDc ? printInto(vantile, object<PrinterDc>(printerDc))
                    : printJob(vantile, suppressesDialogs ? PrintDialogs::suppressed : PrintDialogs::shown);
+}
+
+// A child is printed only as a part of its parent.
+Param onPrintDialog(VnInstance& vantile, Param suppressesDialogs, Param printerDc) {
+  Prompts* const prompts = promptsFor(vantile);
+  if (!prompts || !canModalBeAnswered() || childLinkOf(vantile) || isPrinting(vantile)) return VNE_FAILED;
+  return prompts->printSettings(vantile) ? onPrint(vantile, suppressesDialogs, printerDc) : Param(VN_OK);
 }
 
 Param onPrintCancel(VnInstance& vantile, Param, Param) { return cancelPrint(vantile); }
@@ -359,11 +370,13 @@ constexpr MessageEntry requests[] = {
     {VNM_SETROWINDICATOR, onSetRowIndicator},
     {VNM_CALLBACK, onSetCallback},
     {VNM_ISDROPDOWNCHILD, onIsDropDownChild},
+    {VNM_AUTOMATION, onAutomation},
 
     {VNM_GETCHILD, onGetChild},
     {VNM_FINDCHILDNAME, onFindChildName},
 
     {VNM_PRINT, onPrint},
+    {VNM_PRINTDIALOG, onPrintDialog},
     {VNM_PRINTCANCEL, onPrintCancel},
 };
 

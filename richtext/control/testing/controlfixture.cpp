@@ -1,10 +1,14 @@
 #include "richtext/control/testing/controlfixture.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <fstream>
+#include <memory>
 #include <span>
 #include <utility>
 #include <variant>
+
+#include "richtext/control/boundrows.h"
 
 namespace richtext::control {
 namespace {
@@ -22,6 +26,21 @@ std::string describeEvent(Window sender, int event) {
     list += (list.empty() ? "(" : ",") + (takesText ? unpack<const char*>(argument) : std::to_string(argument));
   return std::to_string(event) + list + (list.empty() ? "" : ")");
 }
+
+class RowsWithoutColumns : public BoundRows {
+ public:
+  RowsWithoutColumns(Control& control, long count) : control_(control), count_(count) {}
+
+  long count() override { return count_; }
+  void showCurrentRow() override { control_.row = std::clamp(control_.row, 1L, count_); }
+  void recompute() override {}
+  void documentChanged() override {}
+  int columnOf(std::string_view) override { return 0; }
+
+ private:
+  Control& control_;
+  long count_;
+};
 
 }  // namespace
 
@@ -65,6 +84,11 @@ void ControlFixture::setText(const std::string& text) {
   send(engine, msg::clearUndo);
   send(engine, msg::modified.set, false);
   log_.clear();
+}
+
+void ControlFixture::showEmptyRows(long count) {
+  control().rows = std::make_shared<RowsWithoutColumns>(control(), count);
+  control().row = 1;
 }
 
 std::string ControlFixture::call(VmFunction function, const std::vector<Argument>& arguments) {

@@ -40,6 +40,9 @@ class ControlFixture : public testing::Test {
   // Replaces the text; "\r" ends a paragraph. Afterwards the caret is at the start, the text is unmodified, and the log is empty.
   void setText(const std::string& text);
 
+  // Makes the control show the first of some rows that have no columns.
+  void showEmptyRows(long count);
+
   // Returns the text of the active pane, with CR LF between paragraphs.
   std::string text() const { return engine.getWindowText(); }
 

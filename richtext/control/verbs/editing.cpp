@@ -18,12 +18,16 @@ constexpr Param sameColor = -1;
 
 int insertRtfInActivePane(Control& control, const std::string& rtf) {
   const int oldLength = textLength(control);
+  const Param oldExtent = control.engine.sendMessage(platform::WM_GETTEXTLENGTH);
   if (!send(control.engine, msg::insertRtf, &rtf)) return failed;
 
-  // The RTF has brought its own margins.
+  // A picture adds nothing to the plain text.
   const int added = textLength(control) - oldLength;
+  const bool hasGrown = added > 0 || control.engine.sendMessage(platform::WM_GETTEXTLENGTH) != oldExtent;
+
+  // The RTF has brought its own margins.
   setEngineMargins(control, control.audience->pageMargins());
-  return added > 0 ? added : failed;
+  return hasGrown ? added : failed;
 }
 
 // A paragraph setting is the distance of one indent marker from a reference position.
@@ -104,11 +108,15 @@ std::string paneAsRtf(Control& control) {
   return rtf;
 }
 
+void setTextStyle(Control& control, int style) { send(control.engine, msg::setStyleAndColor, style, sameColor); }
+
+void setTextColor(Control& control, Color color) { send(control.engine, msg::setStyleAndColor, sameStyle, color); }
+
 void toggleStyle(Control& control, Style flag) {
   int style = send(control.engine, msg::style) ^ flag;
   if (flag == subscript) style &= ~superscript;
   if (flag == superscript) style &= ~subscript;
-  send(control.engine, msg::setStyleAndColor, style, sameColor);
+  setTextStyle(control, style);
 }
 
 FontDescription fontAtCaret(const Control& control) {

@@ -27,6 +27,10 @@ int pasteRtf(Control& control, const std::string& rtf, Pane pane);
 std::string selectionAsRtf(Control& control);
 std::string paneAsRtf(Control& control);
 
+// These apply Style flags or a color, and leave the other as it is.
+void setTextStyle(Control& control, int style);
+void setTextColor(Control& control, Color color);
+
 // Sets one Style flag if it is clear, and otherwise clears it. Subscript and superscript exclude each other.
 void toggleStyle(Control& control, Style flag);
 

@@ -39,7 +39,8 @@ std::string selectedText(const Control& control) {
 
 int selectedLength(const Control& control) { return int(selectedText(control).size()); }
 
-int textLength(const Control& control) { return int(control.engine.sendMessage(platform::WM_GETTEXTLENGTH)); }
+// WM_GETTEXTLENGTH would count the ends of wrapped lines too.
+int textLength(const Control& control) { return int(control.engine.getWindowText().size()); }
 
 std::string lineText(const Control& control) {
   std::string text(std::size_t(lineLength(control)) + 1, '\0');

@@ -25,9 +25,6 @@ struct BeforePreview {
 
 struct ViewState {
   std::optional<BeforePreview> beforePreview{};
-
-  // The last page down has reached the end of the text.
-  bool reachedEnd = false;
 };
 
 int clampedPage(long long page) { return int(std::min<long long>(page, INT_MAX)); }
@@ -57,11 +54,17 @@ void notePreviewedPage(Control& control) {
 
 void scrollVertically(const Control& control, int request) { control.engine.sendMessage(platform::WM_VSCROLL, request); }
 
-// Returns whether the end of the text has been reached.
+// Scrolling takes the caret along. Returns false if the caret is on the last line afterwards, or could not be moved.
 bool pageDown(Control& control) {
-  control.state<ViewState>().reachedEnd = false;
+  const int oldLine = caretOf(control).line;
   scrollVertically(control, platform::SB_PAGEDOWN);
-  return control.state<ViewState>().reachedEnd;
+  const int line = caretOf(control).line;
+  return line > oldLine && line < send(control.engine, msg::lineCount) - 1;
+}
+
+// Returns false if the text typed into a field was refused.
+bool closeFieldEdit(Control& control) {
+  return !send(control.engine, msg::isEditingField) || send(control.engine, msg::endFieldEdit, true);
 }
 
 enum class RowNotification { ifChanged, always };
@@ -69,10 +72,9 @@ enum class RowNotification { ifChanged, always };
 // Returns false if no rows are shown, or if the text typed into a field was refused.
 bool changeRow(Control& control, long row, RowNotification notification) {
   const std::shared_ptr<BoundRows> rows = control.rows;
-  if (!rows) return false;
-  if (send(control.engine, msg::isEditingField) && !send(control.engine, msg::endFieldEdit, true)) return false;
+  if (!rows || !closeFieldEdit(control)) return false;
 
-  scrollVertically(control, platform::SB_THUMBPOSITION);
+  send(control.engine, msg::goToStart);
   const long previous = std::exchange(control.row, std::max(row, 1L));
   rows->showCurrentRow();
   if (control.row != previous || notification == RowNotification::always) control.audience->rowChanged(control.row);
@@ -82,7 +84,7 @@ bool changeRow(Control& control, long row, RowNotification notification) {
 long rowOrOne(const Control& control) { return control.rows ? control.row : 1; }
 
 void openPreview(Control& control) {
-  if (send(control.engine, msg::isEditingField) && !send(control.engine, msg::endFieldEdit, true)) return;
+  if (!closeFieldEdit(control)) return;
 
   send(control.engine, msg::split, false);
   send(control.engine, msg::routeTo, Pane::body);
@@ -117,7 +119,6 @@ void noticeClosedPreview(Control& control) {
 }
 
 const ListenerTable viewListeners{
-    {Notification::atEnd, [](Control& control) { control.state<ViewState>().reachedEnd = true; }},
     {Notification::printingHeader, notePreviewedPage},
     {Notification::printingFooter, notePreviewedPage},
     {Notification::focusGained, noticeClosedPreview},
@@ -160,20 +161,16 @@ void scrollLines(Control& control, int lines) {
 }
 
 long scrollNextPage(Control& control) {
-  // The end of a document is shown before the next row is.
-  const bool wasOnLastLine = caretOf(control).line == send(control.engine, msg::lineCount) - 1;
-  const int oldPosition = control.engine.getScrollPos(platform::SB_VERT);
-  if (pageDown(control) && (wasOnLastLine || control.engine.getScrollPos(platform::SB_VERT) == oldPosition)) scrollNextRow(control);
+  if (!pageDown(control)) scrollNextRow(control);
   return rowOrOne(control);
 }
 
 long scrollPriorPage(Control& control) {
-  const bool isAtTop = control.engine.getScrollPos(platform::SB_VERT) == 0;
-  if (!isAtTop || !control.rows || control.row <= 1) {
-    scrollVertically(control, platform::SB_PAGEUP);
-  } else if (changeRow(control, control.row - 1, RowNotification::ifChanged)) {
-    send(control.engine, msg::goToEnd);
+  const bool leavesRow = caretOf(control).line == 0 && control.row > 1;
+  if (leavesRow && scrollPriorRow(control) != failed) {
+    while (pageDown(control)) continue;
   }
+  scrollVertically(control, platform::SB_PAGEUP);
   return rowOrOne(control);
 }
 

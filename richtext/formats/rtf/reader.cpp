@@ -96,11 +96,7 @@ Ending Reader::run() {
   if (tokens.next().kind != Token::groupBegin) return Ending::notRtf;
   if (const Token first = tokens.next(); first.kind != Token::word || first.bytes != "rtf") return Ending::notRtf;
 
-  // A text directly behind the first word is not part of the document.
-  Token token = tokens.next();
-  if (token.kind == Token::text) token = tokens.next();
-
-  for (; token.kind != Token::end; token = tokens.next()) {
+  for (Token token = tokens.next(); token.kind != Token::end; token = tokens.next()) {
     reportProgress();
     handle(token);
     if (isStopped) return Ending::stopped;

@@ -150,7 +150,7 @@ TEST(RtfReader, SaysHowTheTextEnded) {
   };
   const std::string deepest(maxOpenGroups - 1, '{');
   const Case cases[] = {
-      {"\r\n{\\rtf1 lost\\ansi a}b", Ending::complete, 1},
+      {"\r\n{\\rtf1 a\\ansi}b", Ending::complete, 1},
       {"{\\rtf1\\ansi a{b\\", Ending::early, 2},
       {std::string("{\\rtf1\\ansi a") + '\0' + "{b}}", Ending::early, 1},
       {"", Ending::notRtf, 0},

@@ -1,10 +1,6 @@
 // The messages that change the format of characters.
-#include <algorithm>
-#include <string>
-#include <string_view>
-
-#include "mbcs/mbcs.h"
 #include "richtext/edit/formatting/characters.h"
+#include "richtext/model/fonts.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
@@ -55,25 +51,6 @@ void replaceDefaultFont(Engine& engine, Param font, Pair redrawAndUnit) {
   const int unit = redrawAndUnit.y & 1 ? printerPixels : screenPixels;
   if (font) setDefaultFont(engine.editor, platform::Font::fromHandle(font).logFont(), unit);
   repaintView(engine);
-}
-
-// The variants of a face for other scripts are named with a suffix.
-struct Script {
-  int charSet;
-  std::string_view suffix;
-};
-
-constexpr Script scripts[] = {{238, " CE"}, {204, " CYR"}, {161, " Greek"}, {162, " TUR"}};
-
-std::string faceForCharSet(std::string face, int charSet) {
-  const auto endsFace = [&](const Script& script) {
-    return face.size() > script.suffix.size() &&
-           mbcs::compareNoCase(std::string_view(face).substr(face.size() - script.suffix.size()), script.suffix) == 0;
-  };
-  if (const auto* former = std::ranges::find_if(scripts, endsFace); former != std::end(scripts))
-    face.resize(face.size() - former->suffix.size());
-  if (const auto* wanted = std::ranges::find(scripts, charSet, &Script::charSet); wanted != std::end(scripts)) face += wanted->suffix;
-  return face;
 }
 
 void changeInputLanguage(Engine& engine, int charSet) {

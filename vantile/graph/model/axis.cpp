@@ -42,10 +42,6 @@ void placeAxisTexts(Graph& graph, int axisCode, const TextPlacement& placement) 
   labels.anchor = placement.labelAnchor;
 }
 
-bool hasScale(const Graph& graph, int axisCode) {
-  return axisCode == BGR_VALUE_AXIS || (axisCode == BGR_CATEGORY_AXIS && graph.isScatter());
-}
-
 int defaultDataType(const Graph& graph, int axisCode) { return hasScale(graph, axisCode) ? BGR_DATA_NUMBER : BGR_DATA_TEXT; }
 
 // The general format shows no time of day, so an axis of times has a default format of its own.
@@ -70,6 +66,12 @@ Value boundOf(const Axis& axis, double number, const std::optional<VnDateTime>& 
 }
 
 }  // namespace
+
+bool hasScale(const Graph& graph, int axisCode) {
+  return axisCode == BGR_VALUE_AXIS || (axisCode == BGR_CATEGORY_AXIS && graph.isScatter());
+}
+
+bool isAxisShown(const Graph& graph, int axisCode) { return !graph.isPie() && (axisCode != BGR_SERIES_AXIS || graph.is3D); }
 
 void initializeAxes(Graph& graph) {
   graph.axes[BGR_CATEGORY_AXIS].shadeBackEdge = 1;

@@ -10,6 +10,12 @@
 
 namespace vn::graph {
 
+// Returns whether the axis measures values, as the value axis and the category axis of a scatter graph do, instead of listing them.
+bool hasScale(const Graph& graph, int axisCode);
+
+// A pie has no axes, and only a 3-D graph has the series axis.
+bool isAxisShown(const Graph& graph, int axisCode);
+
 // Gives the axes of a new graph their defaults.
 void initializeAxes(Graph& graph);
 

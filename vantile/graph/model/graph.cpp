@@ -58,8 +58,6 @@ constexpr std::string_view defaultExpressions[BGR_TEXT_OBJECT_COUNT] = {"",
                                                                         "series",
                                                                         "if(seriescount > 1, series,string(percentofseries,\"0.00%\"))"};
 
-constexpr LimitedSetting overlapSetting{&Graph::overlapPercent, 0, 100};
-
 // An automatic font is this fraction of the graph's smaller side high.
 constexpr int automaticLinesPerGraph = 20;
 

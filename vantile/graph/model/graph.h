@@ -208,6 +208,7 @@ struct LimitedSetting {
   int maximum;
 };
 
+constexpr LimitedSetting overlapSetting{&Graph::overlapPercent, 0, 100};
 constexpr LimitedSetting gapSetting{&Graph::gapPercent, 0, 999};
 constexpr LimitedSetting depthSetting{&Graph::depthPercent, 10, 500};
 constexpr LimitedSetting elevationSetting{&Graph::elevation, -90, 90};

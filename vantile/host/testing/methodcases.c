@@ -76,7 +76,7 @@ void runMethodCases(VmObject* vantile, VmObject* transaction, VnWindow secondary
       {VN_ShareData, "1", 1, {{.type = VMT_UINT32, .number = (double)secondary}}},
       {VN_ShareDataOff, "1", 0, {{0}}},
       {VN_Print, "1", 2, {BOOLEAN(1), BOOLEAN(0)}},
-      {VN_Print, "-1", 2, {BOOLEAN(1), BOOLEAN(1)}},
+      {VN_Print, "1", 2, {BOOLEAN(1), BOOLEAN(1)}},
       {VN_PrintCancel, "-1", 0, {{0}}},
       {VN_Reset, "1", 0, {{0}}},
       {VN_ImportString, "2", 6, {TEXT("a\tb\nx\t7\ty\nx\t8\ty\nz"), LONG(2), LONG(3), LONG(2), LONG(2), LONG(2)}},

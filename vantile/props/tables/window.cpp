@@ -3,11 +3,13 @@
 #include <optional>
 #include <string>
 
+#include "vantile/children/child.h"
 #include "vantile/props/runtimeproperty.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/columnsettings.h"
 #include "vantile/window/editing/selectedcells.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
@@ -20,7 +22,7 @@ namespace {
 constexpr int normalZoom = 100;
 constexpr int maxZoom = 1000;
 
-Scale screenScale(const PropertySubject& subject) { return screenTargetOf(subject.vantile).scale; }
+Scale screenScale(const PropertySubject& subject) { return clientScaleOf(subject.vantile); }
 
 PropertyValue getFirstRowOnPage(const PropertySubject& subject) { return std::to_string(visibleRows(subject.vantile).first + 1); }
 
@@ -64,6 +66,8 @@ PropertyValue getSplit(const PropertySubject& subject) {
 }
 
 bool setSplit(const PropertySubject& subject, const std::string& text) {
+  if (isInPreview(subject.vantile)) return false;
+
   const auto position = parseWholeInteger(text);
   if (position) setSplitPosition(subject.vantile, screenScale(subject).toPixelsX(*position));
   return position.has_value();
@@ -106,8 +110,35 @@ bool setPrinter(const PropertySubject& subject, const std::string& name) { retur
 
 PropertyValue getPreview(const PropertySubject& subject) { return yesOrNo(subject.vantile.print.preview); }
 
-// The window cannot switch into or out of the print preview, so only a statement that changes nothing succeeds.
-bool setPreview(const PropertySubject& subject, const std::string& text) { return parseYesOrNo(text) == subject.vantile.print.preview; }
+// A child is printed only as a part of its parent.
+bool setPreview(const PropertySubject& subject, const std::string& text) {
+  const auto preview = parseYesOrNo(text);
+  if (!preview || (*preview != isInPreview(subject.vantile) && childLinkOf(subject.vantile))) return false;
+
+  switchPreview(subject.vantile, *preview);
+  return true;
+}
+
+PropertyValue getPreviewZoom(const PropertySubject& subject) {
+  const int zoom = subject.vantile.print.previewZoom;
+  return std::to_string(zoom ? zoom : normalZoom);
+}
+
+bool setPreviewZoomText(const PropertySubject& subject, const std::string& text) {
+  const auto percent = parseWholeInteger(text);
+  if (!percent || *percent > maxZoom) return false;
+
+  setPreviewZoom(subject.vantile, *percent);
+  return true;
+}
+
+PropertyValue getPreviewRulers(const PropertySubject& subject) { return yesOrNo(subject.vantile.print.previewRulers); }
+
+bool setPreviewRulers(const PropertySubject& subject, const std::string& text) {
+  const auto rulers = parseYesOrNo(text);
+  if (rulers) subject.vantile.print.previewRulers = *rulers;
+  return rulers.has_value();
+}
 
 PropertyValue getClipText(const PropertySubject& subject) { return yesOrNo(subject.vantile.print.clipText); }
 
@@ -138,7 +169,9 @@ constexpr RuntimeProperty windowTable[] = {
     {"zoom", getZoom, setZoom, Effects::device},
     {"readonly", getReadOnly, setReadOnlyText, Effects::editWindows},
     {"printer", getPrinter, setPrinter, Effects::device},
-    {"print.preview", getPreview, setPreview},
+    {"print.preview", getPreview, setPreview, Effects::device},
+    {.name = "print.preview.zoom", .get = getPreviewZoom, .set = setPreviewZoomText, .changesDefinition = false},
+    {"print.preview.rulers", getPreviewRulers, setPreviewRulers, Effects::device},
     {"print.cliptext", getClipText, setClipText},
 };
 

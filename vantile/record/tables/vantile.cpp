@@ -33,7 +33,7 @@ constexpr PropertyOf<VnPrint> printRows[] = {
     {"copies", &VnPrint::copies, range(0) | unwritten},
     {"duplex", &VnPrint::duplex, range(0, 3) | unwritten},
     {"quality", &VnPrint::quality, range(0, 4) | unwritten},
-    {"scale", &VnPrint::scale, range(0) | unwritten},
+    {"scale", &VnPrint::scale, range(0) | unwritten, Effects::device},
     {"collate", &VnPrint::collate, unwritten},
     {"preview", &VnPrint::preview, unwritten, Effects::device},
 };

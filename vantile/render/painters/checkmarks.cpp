@@ -26,7 +26,7 @@ enum MarkState { markUnchecked, markChecked, markIndeterminate };
 
 // On the screen a mark is as tall as the system font, unless its style asks for it to scale with the column's font.
 int markSize(const Appearance& appearance, bool scalesWithFont, const Target& target) {
-  const bool followsFont = scalesWithFont || target.mode == Target::paper || target.mode == Target::picture;
+  const bool followsFont = scalesWithFont || target.mode != Target::screen;
   return followsFont ? lineSpacingOf(appearance.font) : Font().getTextMetrics().height;
 }
 

@@ -17,6 +17,7 @@
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/input/keyboard.h"
+#include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/screentarget.h"
@@ -29,9 +30,16 @@ namespace {
 
 // Returns the columns that are not hidden, at their positions in the client area.
 std::vector<GridColumn> columnsInPane(VnInstance& vantile, const Pane& pane) {
-  std::vector<GridColumn> columns = gridColumnsOf(vantile, screenTargetOf(vantile));
+  const WindowGeometry geometry(vantile, pane);
+  std::vector<GridColumn> columns = gridColumnsOf(vantile, geometry.target());
   std::erase_if(columns, [](const GridColumn& column) { return column.isHidden; });
-  for (GridColumn& column : columns) column.left += pane.area.left - pane.scrollX;
+
+  const Viewport& viewport = geometry.page().viewport();
+  for (GridColumn& column : columns) {
+    const Rect rect = geometry.toClient(Rect{column.left, 0, column.right(), 0}.offsetRect(viewport.deviceRect.left - viewport.scrollX, 0));
+    column.left = rect.left;
+    column.width = rect.width();
+  }
   return columns;
 }
 
@@ -64,7 +72,7 @@ class ColumnResizeDrag : public Drag {
     if (x_ == start_.x || (width == 0 && column.width == 0)) return;
 
     const WaitCursor waitCursor;
-    gridTableOf(vantile_)->resize(index_, screenTargetOf(vantile_).scale.toUnitsX(width));
+    gridTableOf(vantile_)->resize(index_, clientScaleOf(vantile_).toUnitsX(width));
     showChangedColumns(vantile_);
     notify(vantile_, objectPlaced);
     notify(vantile_, gridColumnResized);
@@ -186,11 +194,10 @@ Handle borderHandle(VnInstance& vantile, std::span<const GridColumn> columns, st
 }  // namespace
 
 std::optional<Handle> findGridColumnHandle(VnInstance& vantile, Point point) {
-  const Target screen = screenTargetOf(vantile);
-  if (!showsGridLines(vantile, screen) || point.y >= headersHeight(vantile, screen.scale)) return std::nullopt;
+  if (!showsGridLines(vantile, displayedTargetOf(vantile))) return std::nullopt;
 
   const Pane pane = paneAt(vantile, point);
-  if (!pane.area.ptInRect(point)) return std::nullopt;
+  if (!pane.area.ptInRect(point) || point.y >= detailArea(vantile).top) return std::nullopt;
 
   const int reach = getSystemMetrics(SM_CXFRAME);
   const std::vector<GridColumn> columns = columnsInPane(vantile, pane);

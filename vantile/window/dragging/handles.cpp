@@ -11,6 +11,7 @@
 #include "vantile/window/dragging/rowheightdrag.h"
 #include "vantile/window/dragging/splitdrag.h"
 #include "vantile/window/input/buttons.h"
+#include "vantile/window/preview/margindrag.h"
 
 namespace vn {
 
@@ -20,8 +21,8 @@ namespace {
 
 // Where handles overlap, the one that is listed first wins.
 constexpr HandleFinder handleFinders[] = {
-    findButtonHandle, findGridColumnHandle, findSplitBoxHandle,  findRowChoiceHandle,
-    findObjectHandle, findRowBorderHandle,  findCellRangeHandle,
+    findButtonHandle,    findGridColumnHandle, findMarginHandle,    findSplitBoxHandle,
+    findRowChoiceHandle, findObjectHandle,     findRowBorderHandle, findCellRangeHandle,
 };
 
 }  // namespace

@@ -160,7 +160,7 @@ class ObjectDrag : public Drag {
   long currentIndexOfRow() const { return row_.find(viewOf(vantile_)).value_or(noRow); }
 
   void writeGeometry() {
-    const Scale scale = screenTargetOf(vantile_).scale;
+    const Scale scale = clientScaleOf(vantile_);
     const Rect units{scale.toUnitsX(shifts_.left), scale.toUnitsY(shifts_.top), scale.toUnitsX(shifts_.right),
                      scale.toUnitsY(shifts_.bottom)};
     {
@@ -198,7 +198,7 @@ std::optional<ObjectGrip> draggableObjectAt(VnInstance& vantile, Point point) {
 
   const WindowGeometry geometry(vantile, paneAt(vantile, point));
   const bool isInLayer = object->band == vantile.foreground.get() || object->band == vantile.background.get();
-  const std::optional<PlacedBand> placed = isInLayer ? geometry.page().layer(*object->band) : geometry.page().bandAt(point.y);
+  const std::optional<PlacedBand> placed = isInLayer ? geometry.page().layer(*object->band) : geometry.bandAt(point);
   const std::optional<Rect> rect = placed ? geometry.objectRect(*object, *placed) : std::nullopt;
   if (!rect) return std::nullopt;
   return ObjectGrip{.object = object, .row = dataRowOf(*object, placed->row), .point = point, .rect = *rect};

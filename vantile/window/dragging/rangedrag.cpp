@@ -22,16 +22,18 @@ bool touchesCell(const Rect& corners, const Rect& cell) {
   return corners.left <= cell.right && corners.right >= cell.left && corners.top <= cell.bottom && corners.bottom >= cell.top;
 }
 
-// Finds the cells between two points of one pane. The rows that a function works on must exist.
+// Finds the cells between two points of one pane. The rows that a function works on must exist. Only isAmongRows, beginAt
+// and extend take pixels of the client area; everything else is in pixels of the target.
 class RangeFinder {
  public:
   RangeFinder(VnInstance& vantile, const Pane& pane) : vantile_(vantile), geometry_(vantile, pane) {}
 
   bool hasRow(long row) const { return row < page().layout().rowCount(); }
-  bool isAmongRows(Point point) const { return hasRow(0) && page().rowsArea().ptInRect(point); }
+  bool isAmongRows(Point point) const { return hasRow(0) && page().rowsArea().ptInRect(geometry_.toTarget(point)); }
 
   // Returns a range without columns that begins at `point`.
-  CellRange beginAt(Point point) const {
+  CellRange beginAt(Point clientPoint) const {
+    const Point point = geometry_.toTarget(clientPoint);
     const long row = rowAt(point.y);
     const Point origin = originOf(row);
     return {.firstRow = row, .lastRow = row, .anchor = Point{point.x - origin.x, point.y - origin.y}};
@@ -47,7 +49,8 @@ class RangeFinder {
   }
 
   // Moves the free corner of a range.
-  void extend(CellRange& range, Point corner) const {
+  void extend(CellRange& range, Point clientCorner) const {
+    const Point corner = geometry_.toTarget(clientCorner);
     const Point anchor = anchorOf(range);
     const Rect corners{std::min(anchor.x, corner.x), std::min(anchor.y, corner.y), std::max(anchor.x, corner.x),
                        std::max(anchor.y, corner.y)};
@@ -64,7 +67,7 @@ class RangeFinder {
   // The result is the nearest row if none is at `y`.
   long rowAt(int y) const { return page().layout().rowAt(std::max(page().viewport().scrollY + y - page().rowsArea().top, 0L)); }
 
-  // Where the top left corner of a row's band is in the client area.
+  // Where the top left corner of a row's band is.
   Point originOf(long row) const {
     const Rect band = page().detailRect(row);
     return {band.left - page().viewport().scrollX, band.top};
@@ -72,7 +75,7 @@ class RangeFinder {
 
   std::optional<Rect> rectOf(const VnObject& object, long row) const {
     const std::optional<PlacedBand> placed = object.band == &vantile_.detail ? page().findBand(vantile_.detail, row) : std::nullopt;
-    return placed ? geometry_.objectRect(object, *placed) : std::nullopt;
+    return placed ? geometry_.objectRectOnTarget(object, *placed) : std::nullopt;
   }
 
   // A cell of a grid is as tall as its row.

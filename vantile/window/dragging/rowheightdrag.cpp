@@ -72,7 +72,7 @@ class RowHeightDrag : public Drag {
     if (!row || y_ == startY_) return;
 
     if (!std::exchange(vantile_.state.get<RowHeightState>().fieldsFollowRows, true)) makeFieldsFollowRows(vantile_);
-    const int growth = screenTargetOf(vantile_).scale.toUnitsY(y_ - startY_);
+    const int growth = clientScaleOf(vantile_).toUnitsY(y_ - startY_);
     view.setCustomHeight(*row, std::max(view.customHeight(*row).value_or(vantile_.detail.height) + growth, 0));
     refresh(vantile_, Effects::layout | Effects::bands);
   }
@@ -105,7 +105,9 @@ std::optional<Handle> findRowBorderHandle(VnInstance& vantile, Point point) {
   if (object && !(vantile.state.get<RowHeightState>().fieldsFollowRows && canFollowRowHeight(*object))) return std::nullopt;
   const int strip = object ? stripOverFields : getSystemMetrics(SM_CYFRAME);
 
-  const std::optional<PlacedBand> row = WindowGeometry(vantile).page().bandAt(point.y);
+  const WindowGeometry geometry(vantile, paneAt(vantile, point));
+  std::optional<PlacedBand> row = geometry.bandAt(point);
+  if (row) row->rect = geometry.toClient(row->rect);
   if (!row || point.y + strip < row->rect.bottom) return std::nullopt;
 
   return Handle{.cursor = loadDragPointer(DragPointer::rowBorder),

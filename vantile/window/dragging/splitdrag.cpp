@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "vantile/rows/owner.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/panes.h"
 
@@ -39,7 +40,7 @@ class SplitDrag : public Drag {
 }  // namespace
 
 std::optional<Handle> findSplitBoxHandle(VnInstance& vantile, Point point) {
-  if (!childBarRect(vantile, ChildBar::splitBox).inflateRect(-1, 0).ptInRect(point)) return std::nullopt;
+  if (isInPreview(vantile) || !childBarRect(vantile, ChildBar::splitBox).inflateRect(-1, 0).ptInRect(point)) return std::nullopt;
 
   return Handle{.cursor = loadDragPointer(DragPointer::splitBar),
                 .begin = [&vantile, point] { return std::make_shared<SplitDrag>(vantile, point.x); },

@@ -14,6 +14,7 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/screentarget.h"
 
@@ -31,6 +32,8 @@ std::string itemValueText(VnInstance& vantile, const CellPosition& cell) {
 }
 
 void chooseValue(VnInstance& vantile, const std::string& value) {
+  if (isInPreview(vantile)) return;
+
   acceptChosenValue(vantile, value);
   callForeign(vantile, [&] { windowOf(vantile).updateWindow(); });
 }

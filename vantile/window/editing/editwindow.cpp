@@ -30,6 +30,7 @@
 #include "vantile/window/editing/imemode.h"
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/input/editwindowproc.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/screentarget.h"
 
@@ -330,7 +331,7 @@ void placeEditWindow(VnInstance& vantile) {
 
 void focusCurrentCell(VnInstance& vantile) {
   const Window edit = editWindowOf(vantile);
-  const Window target = edit ? edit : windowOf(vantile);
+  const Window target = edit && !isInPreview(vantile) ? edit : windowOf(vantile);
   callForeign(vantile, [&] { target.setFocus(); });
 }
 

@@ -7,6 +7,7 @@
 
 #include "hostapi/database/transaction.h"
 #include "include/kqvne80.h"
+#include "platform/print/printer.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
@@ -17,7 +18,9 @@
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/inputstate.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/hittest.h"
+#include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/windowowner.h"
 
 namespace vn {
@@ -43,6 +46,8 @@ enum class ButtonAction {
   update = 13,
   saveAs = 14,
   print = 15,
+  preview = 16,
+  previewRulers = 17,
   queryMode = 18,
   querySort = 19,
   queryClear = 20,
@@ -139,6 +144,21 @@ void toggleQuerySort(VnInstance& vantile) {
   setQuerySort(vantile, showsSortRow ? QuerySort::off : QuerySort::byNumber);
 }
 
+// Neither of these two actions counts as a modification of the definition.
+void togglePreview(VnInstance& vantile) {
+  if (!platform::Printer::defaultPrinter()) return;
+
+  switchPreview(vantile, !isInPreview(vantile));
+  refresh(vantile, Effects::device);
+}
+
+void togglePreviewRulers(VnInstance& vantile) {
+  if (!platform::Printer::defaultPrinter() || !isInPreview(vantile)) return;
+
+  vantile.print.previewRulers = !vantile.print.previewRulers;
+  refresh(vantile, Effects::device);
+}
+
 // `row` is the row that the action applies to. Returns the result that VNN_BUTTONCLICKED reports.
 Param performButtonAction(VnInstance& vantile, ButtonAction action, long row) {
   constexpr Param beyondLastRow = 99999999;
@@ -174,6 +194,12 @@ Param performButtonAction(VnInstance& vantile, ButtonAction action, long row) {
       return isEditable ? updateAndCommit(vantile) : notEditableResult;
     case ButtonAction::print:
       return sendToSelf(vantile, VNM_PRINT);
+    case ButtonAction::preview:
+      togglePreview(vantile);
+      break;
+    case ButtonAction::previewRulers:
+      togglePreviewRulers(vantile);
+      break;
     case ButtonAction::queryMode:
       setQueryMode(vantile, !isInQueryMode(vantile));
       break;

@@ -18,6 +18,7 @@
 #include "vantile/window/input/mnemonics.h"
 #include "vantile/window/input/navigation.h"
 #include "vantile/window/lifecycle.h"
+#include "vantile/window/preview/preview.h"
 
 namespace vn {
 
@@ -91,7 +92,7 @@ NavigationResult navigateByKey(VnInstance& vantile, const NavigationKey& key, co
 
 // Left and Right always choose another radio button. Up and Down do so only if there is no other row to move to.
 bool choosesRadioButton(VnInstance& vantile, int key) {
-  if (!currentCell(vantile).style<VnRadioButtons>()) return false;
+  if (!currentCell(vantile).style<VnRadioButtons>() || isInPreview(vantile)) return false;
   return isHorizontalArrow(key) || (isVerticalArrow(key) && viewOf(vantile).rowCount() == 1);
 }
 
@@ -136,6 +137,8 @@ Param onKeyDown(VnInstance& vantile, Param keyParam, Param) {
 }
 
 Param onChar(VnInstance& vantile, Param character, Param) {
+  if (isInPreview(vantile)) return 0;
+
   if (const Window edit = editWindowOf(vantile)) return callForeign(vantile, [&] { return edit.sendMessage(WM_CHAR, character); });
 
   // In a check box or a group of radio buttons, a character without Alt never leads to another cell. The user may simply be typing in the

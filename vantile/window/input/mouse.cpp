@@ -23,6 +23,7 @@
 #include "vantile/window/input/editwindowproc.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/navigation.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/screentarget.h"
@@ -61,7 +62,7 @@ Param withClickedCell(VnInstance& vantile, Point point, Handler handler) {
 
 int notifyMouseEvent(VnInstance& vantile, const MouseNotification& notification, Point point) {
   const HitResult hit = hitTest(vantile, point);
-  const Scale scale = screenTargetOf(vantile).scale;
+  const Scale scale = clientScaleOf(vantile);
   const long rowNumber = cellOfHit(vantile, hit).row + 1;
   return notify(vantile, notification, scale.toUnitsX(point.x), scale.toUnitsY(point.y), rowNumber, objectReference(vantile, hit.object));
 }
@@ -76,7 +77,7 @@ Param passToOwner(VnInstance& vantile, const MouseNotification& notification, Pa
 // is afterwards.
 Point scrollClickedRowIntoView(VnInstance& vantile, Point point) {
   const long row = cellAtPoint(vantile, point).row;
-  if (row == noRow || row < visibleRows(vantile).end) return point;
+  if (row == noRow || row < visibleRows(vantile).end || isInPreview(vantile)) return point;
 
   const long previousPosition = scrollPositionOf(vantile).y;
   if (!moveToRow(vantile, row, currentCell(vantile).object)) return point;
@@ -87,7 +88,7 @@ Point scrollClickedRowIntoView(VnInstance& vantile, Point point) {
 }
 
 void clickInCurrentCell(VnInstance& vantile, Point point) {
-  if (!clickDropDown(vantile, point)) clickCheckBoxOrRadio(vantile, point);
+  if (!isInPreview(vantile) && !clickDropDown(vantile, point)) clickCheckBoxOrRadio(vantile, point);
 }
 
 // The owner may shrink the window or replace the rows during the move, and a window that is lower than a row displays the current one.
@@ -100,6 +101,8 @@ bool moveToClickedRow(VnInstance& vantile, long row, VnColumnObject* preferred) 
 
 // A click on a cell that can have the focus enters it. Any other click on a row makes that row current.
 Click moveToClickedCell(VnInstance& vantile, Point point) {
+  if (isInPreview(vantile)) return Click::unused;
+
   const CellPosition clicked = cellAtPoint(vantile, point);
   const CellPosition current = currentCell(vantile);
   const bool entersCell = clicked.object && (clicked == current || canHaveFocus(vantile, clicked));
@@ -149,9 +152,11 @@ void zoomByWheel(VnInstance& vantile, int notches) {
   constexpr int minZoom = 10;
   constexpr int normalZoom = 100;
   constexpr int maxZoom = 400;
-  const int zoom = vantile.zoom ? vantile.zoom : normalZoom;
+  const int storedZoom = isInPreview(vantile) ? vantile.print.previewZoom : vantile.zoom;
+  const int zoom = storedZoom ? storedZoom : normalZoom;
   const int newZoom = std::clamp(zoom + notches * percentPerNotch, minZoom, maxZoom);
   if (newZoom == zoom) return;
+  if (isInPreview(vantile)) return setPreviewZoom(vantile, newZoom);
 
   vantile.zoom = newZoom;
   markDefinitionChanged(vantile);

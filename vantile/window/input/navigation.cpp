@@ -12,6 +12,8 @@
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/editing/tracking.h"
 #include "vantile/window/lifecycle.h"
+#include "vantile/window/preview/paging.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
@@ -221,7 +223,7 @@ bool isRowAction(NavigationAction action) {
 void scrollToCurrentCell(VnInstance& vantile, NavigationAction action, long previousRow, std::optional<long> pageTop) {
   const CellPosition cell = currentCell(vantile);
   const long line = cell.firstRowOfLine();
-  if (line < 0) return;
+  if (line < 0 || isInPreview(vantile)) return;
 
   ScrollPosition wanted = scrollPositionOf(vantile);
   wanted.y = pageTop ? *pageTop : positionShowingRow(vantile, line);
@@ -259,6 +261,8 @@ std::optional<long> pageTopFor(VnInstance& vantile, NavigationAction action) {
 }  // namespace
 
 NavigationResult performNavigation(VnInstance& vantile, NavigationAction action, long argument) {
+  if (isInPreview(vantile)) return navigatePreview(vantile, action, argument);
+
   if (viewOf(vantile).rowCount() > 0) fetchRowsForAction(vantile, action, argument);
   if (viewOf(vantile).rowCount() == 0) return NavigationResult::atEdge;
 
@@ -283,7 +287,7 @@ void showCellBeforeChange(VnInstance& vantile) { performNavigation(vantile, Navi
 
 void scrollCurrentRowIntoView(VnInstance& vantile) {
   const long line = currentCell(vantile).firstRowOfLine();
-  if (line < 0) return;
+  if (line < 0 || isInPreview(vantile)) return;
 
   ScrollPosition wanted = scrollPositionOf(vantile);
   wanted.y = positionShowingRow(vantile, line);

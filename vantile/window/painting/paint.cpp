@@ -13,6 +13,7 @@
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/painting/timer.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 
 namespace vn {
@@ -49,15 +50,23 @@ void paintPane(VnInstance& vantile, Dc& dc, const Pane& pane, Region dirtyRegion
   paintBands(context, geometry.page().layout(), geometry.page().viewport());
 }
 
-}  // namespace
-
-void paintWindow(VnInstance& vantile, Dc& dc, const Region& dirtyRegion) {
+void paintRowsInWindow(VnInstance& vantile, Dc& dc, const Region& dirtyRegion) {
   fillWindowBackground(vantile, dc, dirtyRegion);
   for (const Pane& pane : panesOf(vantile)) paintPane(vantile, dc, pane, dirtyRegion);
 
   paintRowIndicator(vantile, dc);
   paintFocusRect(vantile, dc);
   if (const int split = splitPosition(vantile)) paintSplitBar(vantile, dc, split);
+}
+
+}  // namespace
+
+void paintWindow(VnInstance& vantile, Dc& dc, const Region& dirtyRegion) {
+  if (isInPreview(vantile)) {
+    paintPreview(vantile, dc, dirtyRegion);
+  } else {
+    paintRowsInWindow(vantile, dc, dirtyRegion);
+  }
   if (const Drag* const drag = currentDrag(vantile)) drag->paint(dc);
 }
 

@@ -1,10 +1,12 @@
 #include "vantile/window/painting/windowinfo.h"
 
+#include <algorithm>
 #include <memory>
 
 #include "hostapi/formats/datetime.h"
 #include "vantile/render/pageinfo.h"
 #include "vantile/window/editing/celleditor.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/screentarget.h"
 
 namespace vn {
@@ -17,9 +19,12 @@ class WindowInfo : public PageInfo {
  public:
   using PageInfo::PageInfo;
 
-  // A window scrolls horizontally instead of cutting a wide page into several.
-  double pageAcross() const override { return 1; }
-  double pageCountAcross() const override { return 1; }
+  double page(long row) const override { return isInPreview(vantile_) ? numbersInPreview(row).page : PageInfo::page(row); }
+  double pageCount(long row) const override { return isInPreview(vantile_) ? numbersInPreview(row).pageCount : PageInfo::pageCount(row); }
+
+  // Outside the preview a window scrolls horizontally instead of cutting a wide page into several.
+  double pageAcross() const override { return isInPreview(vantile_) ? Preview(vantile_).sheet().strip + 1 : 1; }
+  double pageCountAcross() const override { return isInPreview(vantile_) ? previewSheetsOf(vantile_)->stripCount() : 1; }
 
   long currentRow() const override { return vn::currentRow(vantile_); }
   VnDateTime now() const override { return vm::currentDateTime(); }
@@ -30,7 +35,14 @@ class WindowInfo : public PageInfo {
   }
 
  private:
-  Target target() const override { return screenTargetOf(vantile_); }
+  Target target() const override { return displayedTargetOf(vantile_); }
+
+  SheetNumbers numbersInPreview(long row) const {
+    const auto sheets = previewSheetsOf(vantile_);
+    const auto layout = sheets->layout();
+    row = std::max(row, 0L);
+    return sheets->numbersOf(row < layout->rowCount() ? layout->pageOf(row) : layout->pages().front(), /*strip=*/0);
+  }
 };
 
 }  // namespace

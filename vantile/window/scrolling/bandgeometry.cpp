@@ -1,6 +1,8 @@
 #include "vantile/window/scrolling/bandgeometry.h"
 
 #include <algorithm>
+#include <cstddef>
+#include <vector>
 
 #include "vantile/expr/attributes.h"
 #include "vantile/render/objectplacer.h"
@@ -16,6 +18,12 @@ namespace {
 Viewport scrolledViewport(VnInstance& vantile, const Pane& pane) {
   const ScrollPosition position = scrollPositionOf(vantile);
   return {.deviceRect = pane.area, .scrollY = position.y + position.offsetInRow, .scrollX = pane.scrollX};
+}
+
+// The column may be gone, because the pane may have been found before the rows changed.
+Viewport viewportOnSheet(const Preview& preview, const Pane& pane) {
+  const std::vector<Viewport> columns = preview.sheets().viewportsOf(preview.sheet());
+  return columns[std::min(std::size_t(pane.newspaperColumn), columns.size() - 1)];
 }
 
 // Rows lie at the same height in all panes, so the panes can be treated as one where only rows matter.
@@ -37,11 +45,19 @@ Rect besideCover(Rect rect, const Rect& cover) {
 
 WindowGeometry::WindowGeometry(VnInstance& vantile, const Pane& pane)
     : vantile_(vantile),
-      target_(screenTargetOf(vantile)),
+      preview_(isInPreview(vantile) ? std::optional(Preview(vantile)) : std::nullopt),
+      target_(displayedTargetOf(vantile)),
       layout_(layoutOf(vantile, target_)),
-      page_(vantile, target_, *layout_, scrolledViewport(vantile, pane)) {}
+      page_(vantile, target_, *layout_, preview_ ? viewportOnSheet(*preview_, pane) : scrolledViewport(vantile, pane)) {}
 
 std::optional<Rect> WindowGeometry::objectRect(const VnObject& object, const PlacedBand& placed) const {
+  const std::optional<Rect> rect = objectRectOnTarget(object, placed);
+  return rect ? std::optional(toClient(*rect)) : std::nullopt;
+}
+
+std::optional<Rect> WindowGeometry::objectRectOnTarget(const VnObject& object, const PlacedBand& placed) const {
+  if (preview_ && object.type == VnObjectType::button && !vantile_.print.previewButtons) return std::nullopt;
+
   const long dataRow = dataRowOf(object, placed.row);
   if (dataRow >= placed.endRow) return std::nullopt;
 
@@ -59,10 +75,13 @@ std::optional<Rect> WindowGeometry::objectRect(const VnObject& object, const Pla
   return page_.toDevice(objects->placer.rectOf(object, frame), placed);
 }
 
-Rect detailArea(VnInstance& vantile) { return geometryAcrossPanes(vantile).page().rowsArea(); }
+Rect detailArea(VnInstance& vantile) {
+  const WindowGeometry geometry = geometryAcrossPanes(vantile);
+  return geometry.toClient(geometry.page().rowsArea());
+}
 
 std::optional<Rect> rowRect(VnInstance& vantile, long row) {
-  if (row < 0 || row >= viewOf(vantile).rowCount()) return std::nullopt;
+  if (row < 0 || row >= viewOf(vantile).rowCount() || isInPreview(vantile)) return std::nullopt;
 
   const WindowGeometry geometry = geometryAcrossPanes(vantile);
   if (row >= geometry.page().layout().rowCount()) return std::nullopt;

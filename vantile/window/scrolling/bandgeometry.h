@@ -11,6 +11,7 @@
 #include "vantile/record/objects.h"
 #include "vantile/render/appearance.h"
 #include "vantile/render/pagegeometry.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/panes.h"
 
 namespace vn {
@@ -24,13 +25,22 @@ class WindowGeometry {
   explicit WindowGeometry(VnInstance& vantile) : WindowGeometry(vantile, activePane(vantile)) {}
 
   const Target& target() const { return target_; }
+
+  // The page is in pixels of the target, which in the print preview are the printer's. The next two functions convert them.
   const PageGeometry& page() const { return page_; }
+  Point toTarget(Point point) const { return preview_ ? preview_->toPrinter(point) : point; }
+  Rect toClient(const Rect& rect) const { return preview_ ? preview_->toClient(rect) : rect; }
+
+  // The band at a point of the client area. Its rectangle is in pixels of the target.
+  std::optional<PlacedBand> bandAt(Point point) const { return page_.bandAt(toTarget(point).y); }
 
   // The rectangle of an object in one occurrence of its band, or nullopt if the object is not displayed there.
   std::optional<Rect> objectRect(const VnObject& object, const PlacedBand& placed) const;
+  std::optional<Rect> objectRectOnTarget(const VnObject& object, const PlacedBand& placed) const;
 
  private:
   VnInstance& vantile_;
+  const std::optional<Preview> preview_;
   const Target target_;
   const std::shared_ptr<const Layout> layout_;
   const PageGeometry page_;
@@ -39,7 +49,8 @@ class WindowGeometry {
 // The area between the header and footer bands in which the rows are painted, across all panes.
 Rect detailArea(VnInstance& vantile);
 
-// The rectangle of a row's detail band across all panes, or nullopt if no part of it is visible.
+// The rectangle of a row's detail band across all panes, or nullopt if no part of it is visible. The print preview has no
+// row to edit or to mark, so it always gives nullopt there.
 std::optional<Rect> rowRect(VnInstance& vantile, long row);
 
 // The rectangle of an object on a row, even if that row is scrolled out of view. Returns nullopt if the object is hidden on that row.

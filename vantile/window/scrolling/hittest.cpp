@@ -8,6 +8,7 @@
 #include "vantile/record/gridtable.h"
 #include "vantile/render/objectplacer.h"
 #include "vantile/window/editing/selectedcells.h"
+#include "vantile/window/scrolling/childbars.h"
 
 namespace vn {
 
@@ -66,7 +67,8 @@ class HitTester {
     if (!table || placed.band != &vantile_.detail) return nullptr;
 
     const int rim = allowsSelectingCells(vantile_) ? 3 : 0;
-    if (point_.y < placed.rect.top + rim || point_.y > placed.rect.bottom - rim) return nullptr;
+    const Rect row = geometry_.toClient(placed.rect);
+    if (point_.y < row.top + rim || point_.y > row.bottom - rim) return nullptr;
     for (const GridTable::Entry& entry : table->entries()) {
       const std::optional<Rect> rect = geometry_.objectRect(*entry.column, placed);
       if (rect && rect->width() > 0 && point_.x >= rect->left + rim && point_.x <= rect->right - rim) return entry.column;
@@ -93,9 +95,9 @@ class HitTester {
 
 HitResult hitTest(VnInstance& vantile, Point point) {
   const WindowGeometry geometry(vantile, paneAt(vantile, point));
-  if (!geometry.page().viewport().deviceRect.ptInRect(point)) return {};
+  if (!geometry.page().viewport().deviceRect.ptInRect(geometry.toTarget(point)) || !contentArea(vantile).ptInRect(point)) return {};
   const HitTester tester(vantile, geometry, point);
-  const std::optional<PlacedBand> placed = geometry.page().bandAt(point.y);
+  const std::optional<PlacedBand> placed = geometry.bandAt(point);
 
   HitResult hit;
   hit.topmostObject = tester.topmostObjectInLayer(vantile.foreground.get());

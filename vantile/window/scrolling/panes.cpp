@@ -5,6 +5,7 @@
 
 #include "platform/window/messages.h"
 #include "vantile/rows/owner.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
@@ -13,6 +14,21 @@
 namespace vn {
 
 using namespace platform;
+
+namespace {
+
+// Each newspaper column reaches to the right margin, so the last one that begins left of the point is the one that displays it.
+Pane previewPaneAt(VnInstance& vantile, Point point) {
+  const Preview preview(vantile);
+  Pane pane;
+  for (const Viewport& viewport : preview.sheets().viewportsOf(preview.sheet())) {
+    const Rect area = preview.toClient(viewport.deviceRect);
+    if (viewport.newspaperColumn == 0 || area.left <= point.x) pane = {.area = area, .newspaperColumn = viewport.newspaperColumn};
+  }
+  return pane;
+}
+
+}  // namespace
 
 Rect paneArea(const VnInstance& vantile, PaneSide side) {
   Rect area = contentArea(vantile);
@@ -37,6 +53,8 @@ std::vector<Pane> panesOf(VnInstance& vantile) {
 }
 
 Pane paneAt(VnInstance& vantile, Point point) {
+  if (isInPreview(vantile)) return previewPaneAt(vantile, point);
+
   const int split = splitPosition(vantile);
   return paneOf(vantile, split > 0 && point.x > split ? PaneSide::right : PaneSide::left);
 }
@@ -64,6 +82,8 @@ Rect clipToActivePane(VnInstance& vantile, Rect rect) {
 int splitBarWidth() { return getSystemMetrics(SM_CXFRAME) * 5 / 4; }
 
 int splitPosition(const VnInstance& vantile) {
+  if (isInPreview(vantile)) return 0;
+
   const auto* const viewport = vantile.state.find<WindowViewport>();
   return viewport && viewport->split > 0 && viewport->split < windowOf(vantile).getClientRect().right ? viewport->split : 0;
 }

@@ -1,5 +1,6 @@
 // A pane is a part of a window that scrolls horizontally on its own. A split window has two, and every other window has one.
-// Painting, hit testing and scrolling work on panes and need not know whether the window is split.
+// Painting, hit testing and scrolling work on panes and need not know whether the window is split. In the print preview the newspaper
+// columns of the sheet take the place of the panes.
 #pragma once
 
 #include <vector>
@@ -20,6 +21,9 @@ struct Pane {
 
   // The x of the layout that is displayed at the left edge of `area`.
   int scrollX = 0;
+
+  // Only the print preview has more than one column. There, `scrollX` is not used.
+  int newspaperColumn = 0;
 };
 
 // The right pane of a window that is not split has an empty area.

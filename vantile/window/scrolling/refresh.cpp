@@ -17,6 +17,8 @@
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/lifecycle.h"
+#include "vantile/window/preview/paging.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/rowschange.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/screentarget.h"
@@ -46,6 +48,8 @@ void updateScrollRanges(VnInstance& vantile) {
 
 // The loop also ends if the new rows take up no space, because the window would then never be full.
 void fetchRowsToFillWindow(VnInstance& vantile) {
+  if (isInPreview(vantile)) return fetchRowsToFillSheet(vantile);
+
   long previousHeight = -1;
   while (retrievalOf(vantile).state() == Retrieval::pending) {
     const long height = screenLayout(vantile)->height();
@@ -104,7 +108,7 @@ void onRowsChanged(VnInstance& vantile, const RowsChange& change) {
   if (needsLookups(vantile, change)) prepareLookups(vantile);
   updateEditorForRows(vantile, change);
 
-  if (change.kind == RowsChange::itemChanged && !layoutDependsOnItems(vantile)) {
+  if (change.kind == RowsChange::itemChanged && !layoutDependsOnItems(vantile) && !isInPreview(vantile)) {
     invalidateObjects(vantile, dependentsOf(vantile).ofColumn(change.column), change.row);
   } else {
     addEffectsAndApply(vantile, Effects::layout);
@@ -181,6 +185,7 @@ const Dependents& dependentsOf(VnInstance& vantile) {
 
 void invalidateRow(VnInstance& vantile, long row) {
   if (postponePainting(vantile)) return;
+  if (isInPreview(vantile)) return windowOf(vantile).invalidateRect();
 
   // The borders of the row's objects reach into the row above.
   if (const std::optional<Rect> rect = rowRect(vantile, row)) windowOf(vantile).invalidateRect(rect->inflateRect(0, 1));

@@ -1,5 +1,6 @@
 #include "vantile/window/scrolling/screentarget.h"
 
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/childbars.h"
 
 namespace vn {
@@ -21,6 +22,16 @@ Target screenTargetOf(const VnInstance& vantile) {
     if (height < screen.page.cy) screen.page.cy -= height;
   }
   return screen;
+}
+
+Target displayedTargetOf(VnInstance& vantile) {
+  return isInPreview(vantile) ? previewSheetsOf(vantile)->target() : screenTargetOf(vantile);
+}
+
+Scale clientScaleOf(const VnInstance& vantile) {
+  Scale scale = screenTargetOf(vantile).scale;
+  if (isInPreview(vantile)) scale.previewZoom = vantile.print.previewZoom;
+  return scale;
 }
 
 std::shared_ptr<const Layout> screenLayout(VnInstance& vantile) { return layoutOf(vantile, screenTargetOf(vantile)); }

@@ -6,6 +6,7 @@
 #include "vantile/rows/notifications.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/lifecycle.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scrollbars.h"
@@ -60,6 +61,8 @@ ScrollAnchor anchorAt(long y, const Layout& layout, int zoom) {
 
 // Limits a position to the ranges and makes it the window's position, without repainting.
 void storePosition(VnInstance& vantile, ScrollPosition position) {
+  if (isInPreview(vantile)) return storePreviewPosition(vantile, position);
+
   WindowViewport& viewport = viewportOf(vantile);
   const auto layout = screenLayout(vantile);
 
@@ -87,6 +90,8 @@ void storePosition(VnInstance& vantile, ScrollPosition position) {
 }  // namespace
 
 void fitScrollPosition(VnInstance& vantile) {
+  if (isInPreview(vantile)) return fitPreview(vantile);
+
   // An expression that is evaluated while the rows are being laid out sees an empty layout, which must not move the window.
   const auto layout = screenLayout(vantile);
   if (layout->rowCount() != viewOf(vantile).rowCount()) return;
@@ -101,6 +106,8 @@ void fitScrollPosition(VnInstance& vantile) {
 }
 
 ScrollPosition scrollPositionOf(VnInstance& vantile) {
+  if (isInPreview(vantile)) return Preview(vantile).position();
+
   const WindowViewport& viewport = viewportOf(vantile);
   if (screenLayout(vantile) != viewport.positionLayout.lock()) fitScrollPosition(vantile);
   return viewport.position;
@@ -112,6 +119,8 @@ long verticalScrollPosition(VnInstance& vantile) {
 }
 
 long maxVerticalScroll(VnInstance& vantile) {
+  if (isInPreview(vantile)) return Preview(vantile).maxPosition();
+
   const auto layout = screenLayout(vantile);
   if (layout->rowCount() == 0 || layout->pageHeight() <= 0) return 0;
   return isRowTallerThanWindow(vantile) ? maxOffsetInRow(vantile, *layout) : maxRowsPosition(vantile, *layout);
@@ -119,6 +128,7 @@ long maxVerticalScroll(VnInstance& vantile) {
 
 int maxHorizontalScroll(VnInstance& vantile, PaneSide side) {
   if (side == PaneSide::right && splitPosition(vantile) == 0) return 0;
+  if (isInPreview(vantile)) return Preview(vantile).maxOffset().x;
   return std::max(contentWidth(vantile, screenTargetOf(vantile)) - paneArea(vantile, side).width(), 0);
 }
 
@@ -147,22 +157,26 @@ void scrollTo(VnInstance& vantile, ScrollPosition wanted) {
 
 void notifyHorizontalScroll(VnInstance& vantile, int position, PaneSide side) {
   const int paneNumber = side == PaneSide::right ? 2 : 1;
-  notify(vantile, scrolledHorizontally, screenTargetOf(vantile).scale.toUnitsX(position), paneNumber);
+  notify(vantile, scrolledHorizontally, clientScaleOf(vantile).toUnitsX(position), paneNumber);
 }
 
 void notifyVerticalScroll(VnInstance& vantile, long position) {
-  notify(vantile, scrolledVertically, screenTargetOf(vantile).scale.toUnitsY(position));
+  notify(vantile, scrolledVertically, clientScaleOf(vantile).toUnitsY(position));
 }
 
-VisibleRows visibleRows(VnInstance& vantile) { return screenLayout(vantile)->visibleRowsFrom(scrollPositionOf(vantile).y); }
+VisibleRows visibleRows(VnInstance& vantile) {
+  return isInPreview(vantile) ? Preview(vantile).visibleRows() : screenLayout(vantile)->visibleRowsFrom(scrollPositionOf(vantile).y);
+}
 
 long rowsToFillWindow(VnInstance& vantile) {
-  const Target screen = screenTargetOf(vantile);
-  const long rowHeight = bandHeight(vantile.detail, screen.scale);
-  return rowHeight > 0 ? (screen.page.cy / rowHeight + 1) * std::max(vantile.rowsPerDetail, 1) : 1;
+  const Target target = displayedTargetOf(vantile);
+  const long rowHeight = bandHeight(vantile.detail, target.scale);
+  return rowHeight > 0 ? (std::max(target.page.cy, 0) / rowHeight + 1) * std::max(vantile.rowsPerDetail, 1) : 1;
 }
 
 bool isRowTallerThanWindow(VnInstance& vantile) {
+  if (isInPreview(vantile)) return false;
+
   const Target screen = screenTargetOf(vantile);
   return rowsHaveEqualHeight(vantile, viewOf(vantile)) && screen.page.cy < bandHeight(vantile.detail, screen.scale);
 }
@@ -177,6 +191,7 @@ void updateViewportForRows(VnInstance& vantile, const RowsChange& change) {
       viewport.mustScrollToRightEdge = true;
       viewport.position = {.rightX = viewport.position.rightX};
       anchor = {.zoom = vantile.zoom};
+      rewindPreview(vantile);
       break;
     case RowsChange::inserted:
       if (change.row < anchor.row) anchor.row++;

@@ -7,6 +7,8 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/lifecycle.h"
+#include "vantile/window/preview/paging.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/gridscroll.h"
 #include "vantile/window/scrolling/refresh.h"
@@ -69,8 +71,13 @@ struct ScrollAxis {
 // How far a line request scrolls within a row that is taller than the page.
 long stepWithinRow(long pageHeight) { return std::max(pageHeight / 5, 1L); }
 
+long verticalPageSize(VnInstance& vantile) {
+  if (isInPreview(vantile)) return std::min(contentArea(vantile).height(), Preview(vantile).frame().size.cy);
+  return isRowTallerThanWindow(vantile) ? screenTargetOf(vantile).page.cy : screenLayout(vantile)->pageHeight();
+}
+
 ScrollAxis verticalAxis(VnInstance& vantile) {
-  const long pageSize = isRowTallerThanWindow(vantile) ? screenTargetOf(vantile).page.cy : screenLayout(vantile)->pageHeight();
+  const long pageSize = verticalPageSize(vantile);
   return {.position = verticalScrollPosition(vantile),
           .maximum = maxVerticalScroll(vantile),
           .pageSize = pageSize,
@@ -124,7 +131,7 @@ void settleScrollBars(VnInstance& vantile) {
     if (windowStyleOf(vantile) & VNS_HSCROLL) setScrollBar(vantile, SB_HORZ, horizontalAxis(vantile, PaneSide::left).scrollInfo());
 
     // The vertical bar stays as it is if there is no space for rows. Hiding it could hide the horizontal bar, which would bring it back.
-    const bool hasSpaceForRows = screenTargetOf(vantile).page.cy > 0;
+    const bool hasSpaceForRows = (isInPreview(vantile) ? contentArea(vantile).height() : screenTargetOf(vantile).page.cy) > 0;
     if (windowStyleOf(vantile) & VNS_VSCROLL && hasSpaceForRows) setScrollBar(vantile, SB_VERT, verticalAxis(vantile).scrollInfo());
     if (contentArea(vantile) == areaBefore) return;
     fitScrollPosition(vantile);
@@ -181,15 +188,17 @@ long rowPositionAfter(VnInstance& vantile, const ScrollAxis& axis, int code, int
 // A grid steps from column to column. Only a grid goes to its left or right end on request.
 int horizontalPositionAfter(const VnInstance& vantile, const ScrollAxis& axis, int code, int thumb) {
   const bool givesPosition = code == SB_THUMBPOSITION || code == SB_THUMBTRACK || code == scrollToPixelCode;
-  if (isGrid(vantile) && !givesPosition) {
+  if (isGrid(vantile) && !givesPosition && !isInPreview(vantile)) {
     const GridScrollView view{.position = int(axis.position), .width = int(axis.pageSize), .lineSize = int(axis.lineSize)};
     return gridScrollPosition(gridColumnsOf(vantile, screenTargetOf(vantile)), view, code);
   }
   return int(code == SB_TOP || code == SB_BOTTOM ? axis.position : axis.positionAfter(code, thumb));
 }
 
-// The content follows a thumb that is still being dragged only if the window's style asks for that.
-bool ignoresRequest(const VnInstance& vantile, int code) { return code == SB_THUMBTRACK && !(windowStyleOf(vantile) & VNS_LIVESCROLL); }
+// The content follows a thumb that is still being dragged only if the window's style asks for that, and in the print preview.
+bool ignoresRequest(const VnInstance& vantile, int code) {
+  return code == SB_THUMBTRACK && !(windowStyleOf(vantile) & VNS_LIVESCROLL) && !isInPreview(vantile);
+}
 
 }  // namespace
 
@@ -207,12 +216,18 @@ void updateScrollBars(VnInstance& vantile) {
 void hideUnneededScrollBars(VnInstance& vantile) {
   if (!isBarShown(vantile, SB_HORZ) || !isBarShown(vantile, SB_VERT) || splitPosition(vantile) > 0) return;
 
-  const Target screen = screenTargetOf(vantile);
-  const bool wouldFitVertically = contentHeight(vantile) <= screen.page.cy + getSystemMetrics(SM_CYHSCROLL);
+  const long excessHeight = isInPreview(vantile) ? maxVerticalScroll(vantile) : contentHeight(vantile) - screenTargetOf(vantile).page.cy;
+  const bool wouldFitVertically = excessHeight <= getSystemMetrics(SM_CYHSCROLL);
   const bool wouldFitHorizontally = maxHorizontalScroll(vantile) <= getSystemMetrics(SM_CXVSCROLL);
   if (!wouldFitVertically || !wouldFitHorizontally) return;
 
   for (const int direction : {SB_HORZ, SB_VERT}) setScrollBar(vantile, direction, {});
+}
+
+Size sizeWithoutScrollBars(const VnInstance& vantile) {
+  const Rect area = contentArea(vantile);
+  return {area.width() + (isBarShown(vantile, SB_VERT) ? getSystemMetrics(SM_CXVSCROLL) : 0),
+          area.height() + (isBarShown(vantile, SB_HORZ) ? getSystemMetrics(SM_CYHSCROLL) : 0)};
 }
 
 long nextPagePosition(VnInstance& vantile) {
@@ -241,6 +256,10 @@ Param onVerticalScroll(VnInstance& vantile, int code, int thumb) {
   if (ignoresRequest(vantile, code)) return 0;
   const ScrollAxis axis = verticalAxis(vantile);
 
+  if (isInPreview(vantile)) {
+    scrollPreview(vantile, code, axis.positionAfter(code, thumb));
+    return 0;
+  }
   if (isRowTallerThanWindow(vantile)) {
     ScrollPosition wanted = scrollPositionOf(vantile);
     wanted.offsetInRow = int(std::clamp(axis.positionAfter(code, thumb), 0L, axis.maximum));

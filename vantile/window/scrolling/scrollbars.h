@@ -14,6 +14,9 @@ void updateScrollBars(VnInstance& vantile);
 // In a window that has grown, each bar may be needed only because the other takes up space. This hides both in that case.
 void hideUnneededScrollBars(VnInstance& vantile);
 
+// The size that the client area would have if no scroll bar were shown.
+Size sizeWithoutScrollBars(const VnInstance& vantile);
+
 // An additional request besides the SB_ codes. Its `thumb` argument is the position to scroll to, in pixels.
 inline constexpr int scrollToPixelCode = 1000;
 

@@ -1,0 +1,15 @@
+#pragma once
+// The paragraph dialog, which edits the indents, alignment, line spacing and tab stops of the selected paragraphs of an engine window, and
+// the distance of the document's default stops. Nothing reaches the engine before OK.
+
+#include "richtext/control/dialogs/kit.h"
+
+namespace richtext::control {
+
+// Returns false after Cancel.
+bool paragraphDialogBox(Window owner, Window engine);
+
+// The parameter of the dialog is the address of the engine's Window.
+Param paragraphDialogProc(platform::Dialog dialog, unsigned message, Param wParam, Param lParam);
+
+}  // namespace richtext::control

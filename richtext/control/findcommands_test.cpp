@@ -1,0 +1,107 @@
+#include "platform/controls/messagebox.h"
+#include "richtext/control/commands.h"
+#include "richtext/control/dialogs/find.h"
+#include "richtext/control/testing/controlfixture.h"
+#include "richtext/control/testing/dialogsteps.h"
+#include "richtext/control/verbs/selection.h"
+
+namespace richtext::control {
+namespace {
+
+using namespace platform;
+
+class FindCommands : public ControlFixture {
+ public:
+  enum ItemId { textId = 2001, directionId, matchCaseId, replacementId = 2005, wholeWordsId };
+
+  void fill(Window dialog, const std::string& pattern, const std::string& direction) {
+    EXPECT_EQ(itemText(dialog, directionId), "All");
+    typeInto(person, dialog, textId, pattern);
+    chooseItem(person, dialog, directionId, direction);
+  }
+
+  int column() const { return caretOf(control()).column; }
+};
+
+TEST_F(FindCommands, FindTakesEachMatchOnce) {
+  setText("saw Saw sawn saw");
+  window.sendMessage(RTCM_FINDNEXT);
+  EXPECT_FALSE(anchorOf(control()));
+
+  person.onNextModal([&](Window dialog) {
+    fill(dialog, "saw", "Down");
+    clickItem(person, dialog, wholeWordsId);
+    picture(dialog, "dialog-find");
+    person.press(VK_RETURN);
+  });
+  window.sendMessage(WM_COMMAND, findCommand);
+  EXPECT_EQ(column(), 0);
+  EXPECT_EQ(selectedText(control()), "saw");
+
+  person.onNextModal([&](Window dialog) {
+    fill(dialog, "other", "Up");
+    clickItem(person, dialog, IDCANCEL);
+  });
+  window.sendMessage(RTCM_FIND);
+  for (const int expected : {4, 13, 13}) {
+    window.sendMessage(RTCM_FINDNEXT);
+    EXPECT_EQ(column(), expected);
+  }
+  window.sendMessage(WM_COMMAND, findPreviousCommand);
+  EXPECT_EQ(column(), 4);
+}
+
+TEST_F(FindCommands, ReplaceButtons) {
+  const struct {
+    const char* direction;
+    const char* replacement;
+
+    // "n" is Find Next, "r" is Replace and "a" is Replace All.
+    std::string_view buttons;
+    const char* result;
+  } cases[] = {
+      {"All", "aa", "a", "aa1 aa2 aa3 aa4"},  {"All", "", "nna", "1 2 3 4"},      {"Down", "aa", "a", "a1 a2 aa3 aa4"},
+      {"Up", "aa", "a", "aa1 aa2 a3 a4"},     {"All", "x", "nnr", "a1 x2 a3 a4"}, {"All", "aa", "rr", "aa1 aa2 a3 a4"},
+      {"All", "x", "nnnnnnr", "x1 a2 a3 a4"}, {"Up", "x", "nr", "a1 x2 a3 a4"},   {"Up", "aa", "rr", "aa1 aa2 a3 a4"},
+      {"Down", "x", "rnr", "a1 a2 x3 x4"},
+  };
+  for (const auto& [direction, replacement, buttons, result] : cases) {
+    setText("a1 a2 a3 a4");
+    send(engine, msg::goTo, 6, 0);
+    person.onNextModal([&](Window dialog) {
+      fill(dialog, "a", direction);
+      typeInto(person, dialog, replacementId, replacement);
+      person.press(VK_RETURN);
+      for (const char button : buttons) clickItem(person, dialog, int(ReplaceAction::findNext) + int(std::string_view("nra").find(button)));
+      picture(dialog, "dialog-replace");
+      clickItem(person, dialog, IDCANCEL);
+    });
+    window.sendMessage(RTCM_REPLACE);
+    EXPECT_EQ(text(), result) << direction << " " << buttons;
+  }
+}
+
+TEST_F(FindCommands, ReplaceAllWhileTheLinesAreBrokenAnew) {
+  const auto repeated = [](const std::string& word) {
+    std::string words;
+    for (int i = 0; i < 80; i++) words += word + std::to_string(i * i) + " ";
+    return words;
+  };
+  for (const char* direction : {"All", "Up"}) {
+    for (const char* replacement : {"a longer saw", "s"}) {
+      setText(repeated("saw"));
+      send(engine, msg::goToEnd);
+      person.onNextModal([&](Window dialog) {
+        fill(dialog, "saw", direction);
+        typeInto(person, dialog, replacementId, replacement);
+        clickItem(person, dialog, int(ReplaceAction::replaceAll));
+        clickItem(person, dialog, IDCANCEL);
+      });
+      window.sendMessage(RTCM_REPLACE);
+      EXPECT_EQ(text(), repeated(replacement)) << direction;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace richtext::control

@@ -1,0 +1,120 @@
+#include "vantile/dialogs/printdialog.h"
+
+#include <algorithm>
+#include <optional>
+#include <string>
+
+#include "hostapi/printersetup.h"
+#include "platform/controls/controls.h"
+#include "platform/controls/filedialog.h"
+#include "vantile/dialogs/vantiledialog.h"
+#include "vantile/render/printersettings.h"
+#include "vantile/rows/owner.h"
+#include "vantile/window/preview/preview.h"
+#include "vantile/window/scrolling/refresh.h"
+
+namespace vn {
+
+using namespace platform;
+
+namespace {
+
+constexpr Message allPagesText = Message(5430);
+constexpr Message oddPagesText = Message(5431);
+constexpr Message evenPagesText = Message(5432);
+constexpr Message printToFileTitle = Message(5433);
+constexpr Message printFileTypes = Message(5438);
+
+class PrintDialog : public VantileDialog {
+ public:
+  PrintDialog() : VantileDialog({.templateId = 3502, .messageTitle = Message::error}) {}
+
+  bool printsToFile() const { return printsToFile_; }
+
+ private:
+  enum ControlId {
+    printerName = 3110,
+    copiesEdit = 3111,
+    allRadio = 3112,
+    currentPageRadio = 3113,
+    pagesRadio = 3114,
+    pagesEdit = 3115,
+    parityCombo = 3116,
+    printerButton = 3117,
+    toFileCheck = 3119,
+    collateCheck = 3120,
+  };
+
+  void onStart(VnInstance& vantile) override {
+    showPrinter(vantile);
+    dialog.setDlgItemText(copiesEdit, "1");
+    dialog.getDlgItem(copiesEdit).sendMessage(EM_SETSEL, 0, -1);
+    dialog.checkRadioButton(allRadio, pagesRadio, allRadio);
+    dialog.checkDlgButton(collateCheck, BST_CHECKED);
+    dialog.getDlgItem(currentPageRadio).enableWindow(isInPreview(vantile));
+
+    // The order is that of the values of "print.page.rangeinclude".
+    const Window parity = dialog.getDlgItem(parityCombo);
+    for (const Message text : {allPagesText, evenPagesText, oddPagesText})
+      parity.sendMessage(CB_ADDSTRING, 0, param(message(text).c_str()));
+    parity.sendMessage(CB_SETCURSEL, 0);
+  }
+
+  void onCommand(VnInstance& vantile, int id, int code) override {
+    if (id == pagesEdit && code == EN_CHANGE) dialog.checkRadioButton(allRadio, pagesRadio, pagesRadio);
+    if (id == printerButton) setUpPrinter(vantile);
+    if (id == IDOK) {
+      storeChoices(vantile);
+      accept();
+    }
+  }
+
+  void showPrinter(const VnInstance& vantile) const {
+    const std::optional<Printer> printer = printerOf(vantile);
+    dialog.setDlgItemText(printerName, printer ? printer->device : "");
+  }
+
+  // A preview behind the dialog changes to the new paper.
+  void setUpPrinter(VnInstance& vantile) const {
+    if (!callForeign(vantile, [&] { return vm::printerSetup(dialog); })) return;
+
+    showPrinter(vantile);
+    if (isInPreview(vantile)) refresh(vantile, Effects::device);
+  }
+
+  // A page range counts from the start of the report, even where a group restarts the numbers that are printed on the pages.
+  std::string chosenPages(VnInstance& vantile) const {
+    if (dialog.isDlgButtonChecked(currentPageRadio)) return std::to_string(Preview(vantile).sheet().page + 1);
+    return dialog.isDlgButtonChecked(pagesRadio) ? dialog.getDlgItemText(pagesEdit) : "";
+  }
+
+  void storeChoices(VnInstance& vantile) {
+    VnPrint& print = vantile.print;
+    print.copies = int(dialog.getDlgItemInt(copiesEdit).value_or(1));
+    print.collate = dialog.isDlgButtonChecked(collateCheck) != 0;
+    print.pageRange = chosenPages(vantile);
+    print.pageRangeInclude = int(dialog.getDlgItem(parityCombo).sendMessage(CB_GETCURSEL));
+    printsToFile_ = dialog.isDlgButtonChecked(toFileCheck) != 0;
+  }
+
+  bool printsToFile_ = false;
+};
+
+bool askForPrintFile(VnInstance& vantile) {
+  OpenFileName request{.filter = message(printFileTypes), .title = message(printToFileTitle), .defExt = "prn", .askOverwrite = true};
+  if (!callForeign(vantile, [&] { return getSaveFileName(windowOf(vantile), request); })) return false;
+
+  vantile.print.fileName = request.file;
+  return true;
+}
+
+}  // namespace
+
+bool askForPrintSettings(VnInstance& vantile) {
+  vantile.print.fileName.clear();
+
+  PrintDialog dialog;
+  return dialog.show(vantile) && (!dialog.printsToFile() || askForPrintFile(vantile));
+}
+
+}  // namespace vn
