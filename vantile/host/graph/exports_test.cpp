@@ -27,7 +27,9 @@ TEST(GraphExports, EachIsCalledFromC) {
   platform::Person person;
   platform::Bitmap picture(600, 400);
   platform::Dc dc(picture);
-  runGraphCases(vmFrame("", 600, 400), &dc, [](const char* text, int line, int holds) {
+  const platform::Window window =
+      platform::createWindow({.className = "static", .style = platform::WS_VISIBLE | platform::WS_POPUP, .width = 600, .height = 400});
+  runGraphCases(window.id(), &dc, [](const char* text, int line, int holds) {
     called += std::string(text) + "(";
     EXPECT_TRUE(holds) << "graphcases.c:" << line << ": " << text;
   });
@@ -98,7 +100,11 @@ TEST_F(GraphSaving, WritesEveryTypeAndReadsTextAndDbaseBack) {
     const bool isDbase = type == VNSAVE_DBASE2 || type == VNSAVE_DBASE3;
     const std::string file = folder + "/data" + std::to_string(type) + (isDbase ? ".dbf" : ".TXT");
     for (const int headers : {-1, 0}) ASSERT_EQ(BGR_SaveAs(graph.get(), file.c_str(), type, headers), BGR_DONE) << type;
-    EXPECT_NE(platform::readFile(file).value().find("North"), std::string::npos) << type;
+
+    // A workbook has its texts in UTF-16.
+    std::string contents = platform::readFile(file).value();
+    std::erase(contents, '\0');
+    EXPECT_NE(contents.find("North"), contents.npos) << type;
     if (!isDbase && type != VNSAVE_TEXT) continue;
 
     const OwnedGraph copy = makeGraph();
@@ -135,7 +141,6 @@ TEST_F(GraphSaving, DialogChoosesFileTypeAndHeadings) {
     person.press('S', platform::MK_ALT);
     person.press('T', platform::MK_ALT);
     person.press(platform::VK_DOWN);
-    if (const char* shot = getenv("SHOT")) vmSavePicture(dialog.id(), shot);
     person.press(platform::VK_RETURN);
   });
   EXPECT_EQ(BGR_SaveAs(graph.get(), nullptr, VNSAVE_SQL, 0), BGR_DONE);

@@ -60,9 +60,9 @@ TEST(GraphObject, MakesItemsFromRows) {
       {"category='amount' values='count(period for graph)'", ": =null 4=1 5=1 6=1 10=1"},
       {"category='region' values='sum(amount for graph) / sum(amount for all)'", ": North=0.6 South=0.4"},
       {"category='region' values='len(max(region + \"with a long tail\" for graph))'", ": North=21 South=21"},
-      {"category='date(2025, period, 1)' values='sum(amount for graph)' category.dispattr.format='mmm'", ": Jan=19 Feb=null Mar=6"},
+      {"category='date(2025, period, 1)' values='sum(amount for graph)' category.dispattr.format='mmm'", ": Jan=19 Feb=0 Mar=6"},
       {"series='region, \"@overlay~tAll\"' category='period' values='max(amount for graph), sum(amount for graph)'",
-       "All: 1=19 2=null 3=6; North: 1=10 2=null; South: 1=4 2=null 3=6"},
+       "All: 1=19 2=0 3=6; North: 1=10 2=null; South: 1=4 2=null 3=6"},
       {std::string(averagesByRegion) + "graphtype='14'", "North: 1=10 1=5 2=null; South: 1=4 3=6"},
       {"category='period' values='region'", ": 1=null 1=null 1=null 2=null 3=null"},
       {"category='period'", ""},
@@ -105,12 +105,12 @@ TEST(GraphObject, TakesItsSettingsFromItsProperties) {
 TEST(GraphObject, ShowsTheRowsOfItsRange) {
   TestTable grouped = salesWithGraph("band=trailer.1 height='40' range=1 category='period' values='sum(amount for graph)'");
   grouped.statements = "group(level=1 header.height=0 trailer.height=40 by=('region')) " + grouped.statements;
-  EXPECT_EQ(GraphWindow(grouped, {500, 300}).dataBuiltByPainting(), "[: 1=10][: 1=4][: 1=5 2=null][: 3=6]");
+  EXPECT_EQ(GraphWindow(grouped, {500, 300}).dataBuiltByPainting(), "[: 1=10][: 1=4][: 1=5 2=0][: 3=6]");
 
   GraphWindow page(salesWithGraph("range=-1 category='period' values='sum(amount for graph)'"), {500, 41});
   EXPECT_EQ(page.data(), ": 1=14");
   page.send(platform::WM_VSCROLL, platform::SB_PAGEDOWN);
-  EXPECT_EQ(page.data(), ": 1=5 2=null");
+  EXPECT_EQ(page.data(), ": 1=5 2=0");
   EXPECT_TRUE(page.matchesFreshPainting());
 }
 

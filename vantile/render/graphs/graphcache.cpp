@@ -93,18 +93,19 @@ void announceGraph(PaintContext& context) {
   const DefinitionInUse definitionInUse(context.vantile);
   const auto announcement = std::make_shared<char>();
   context.vantile.state.get<GraphCache>().announcement = announcement;
+  const long rowsVersion = context.view.version();
   notify(context.vantile, graphCreated);
+  if (context.view.version() == rowsVersion) return;
 
-  // The owner may have changed the rows, which has also invalidated the window.
+  // The rest of this paint is out of date, and the owner may already have had the window painted.
   context.evaluation.moveTo(context.evaluation.row());
+  if (const Window window = windowOf(context.vantile); window.isWindow()) window.invalidateRect();
 }
 
 }  // namespace
 
 std::shared_ptr<graph::LiveGraph> graphToPaint(PaintContext& context, const VnGraph& object, Size size) {
   VnInstance& vantile = context.vantile;
-  if (isAnnouncingGraph(vantile)) return nullptr;
-
   const long row = context.evaluation.row();
   GraphSource source = sourceOf(object, context.view, context.evaluation);
   if (CachedGraph* cached = findCachedGraph(vantile, &object); cached && cached->source == source) {
@@ -114,6 +115,8 @@ std::shared_ptr<graph::LiveGraph> graphToPaint(PaintContext& context, const VnGr
       setGraphFontSizes(live->change(), object, context.evaluation, context.target.scale);
     return live;
   }
+
+  if (isAnnouncingGraph(vantile)) return nullptr;
 
   // The old graph goes first, because it may be large.
   discardGraph(vantile, &object);

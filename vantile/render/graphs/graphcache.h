@@ -10,8 +10,8 @@
 
 namespace vn {
 
-// Returns the graph for the row that is being painted. Building one notifies the owner, so this may throw VantileGone. It returns null if
-// the owner paints from inside that notification.
+// Returns the graph for the row that is being painted. Building one notifies the owner, so this may throw VantileGone. If the owner paints
+// from inside that notification, no further graph is built, and the result may be null.
 std::shared_ptr<graph::LiveGraph> graphToPaint(PaintContext& context, const VnGraph& object, Size size);
 
 struct PaintedGraph {
