@@ -34,14 +34,11 @@ TEST(GraphExports, EachIsCalledFromC) {
     EXPECT_TRUE(holds) << "graphcases.c:" << line << ": " << text;
   });
 
-  // The functions of the property pages have tests of their own.
   const std::string header = platform::readFile("include/kqvne80_graph.h").value();
   const std::regex declaration("\n\\w[^(\n]* (BGR_\\w+\\()");
-  const std::regex ofPages("Dlg|PropertyPages|WindowProc|BGR_Init");
   int count = 0;
   for (std::sregex_iterator match(header.begin(), header.end(), declaration); match != std::sregex_iterator(); ++match) {
     const std::string name = (*match)[1];
-    if (std::regex_search(name, ofPages)) continue;
     EXPECT_NE(called.find(name), called.npos) << name;
     count++;
   }

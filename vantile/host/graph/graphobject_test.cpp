@@ -1,10 +1,13 @@
 // Graph objects of a Vantile, as their owner sees them.
 #include <gtest/gtest.h>
+#include <unistd.h>
 
-#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
 #include <string>
 #include <vector>
 
+#include "platform/files/file.h"
 #include "vantile/graph/model/labels.h"
 #include "vantile/host/graph/access.h"
 #include "vantile/host/graph/testing/graphfixture.h"
@@ -37,15 +40,14 @@ struct GraphWindow : WindowFixture {
     owner->removeHandlers();
     return all;
   }
-
-  bool showsColor(Color color) const {
-    const platform::Bitmap picture = window.picture();
-    for (int y = 0; y < picture.size().cy; y++)
-      for (int x = 0; x < picture.size().cx; x++)
-        if (picture.getPixel({x, y}) == color) return true;
-    return false;
-  }
 };
+
+bool showsColor(const platform::Bitmap& picture, Color color) {
+  for (int y = 0; y < picture.size().cy; y++)
+    for (int x = 0; x < picture.size().cx; x++)
+      if (picture.getPixel({x, y}) == color) return true;
+  return false;
+}
 
 TEST(GraphObject, MakesItemsFromRows) {
   const struct {
@@ -114,6 +116,18 @@ TEST(GraphObject, ShowsTheRowsOfItsRange) {
   EXPECT_TRUE(page.matchesFreshPainting());
 }
 
+TEST(GraphObject, GraphStyleFillsTheWindowAndIgnoresTheWheel) {
+  TestTable table = salesWithGraph(std::string(averagesByRegion) + "sizetodisplay=1 border='2' backcolor='255'");
+  table.vantile = "processing=3";
+  table.hasColumnObjects = false;
+  GraphWindow fixture(table, {150, 60});
+  EXPECT_EQ(fixture.window.picture().getPixel({0, 0}), 255u);
+  EXPECT_EQ(fixture.window.picture().getPixel({149, 59}), 255u);
+
+  fixture.person.wheel(fixture.window, {9, 9}, -1);
+  EXPECT_EQ(fixture.describe("vantile.firstrowonpage"), "1");
+}
+
 TEST(GraphObject, IsBuiltAgainOnlyWhenSomethingThatItShowsChanges) {
   TestTable table = salesWithGraph("category='region' values='sum(doubled for graph)' title='x\tstring(currentrow())'");
   table.statements += "compute(band=detail name=doubled expression='2 * amount' x='0' y='0' width='0' height='0')";
@@ -137,6 +151,20 @@ TEST(GraphObject, IsBuiltAgainOnlyWhenSomethingThatItShowsChanges) {
   EXPECT_EQ(graphNamed(fixture.window.id(), "amount"), nullptr);
 }
 
+TEST(GraphObject, MakesAVantileThatSharesItsRowsRetrieveThemAll) {
+  const NumbersDatabase database(50);
+  TestTable table = NumbersDatabase::asNeededTable();
+  const std::string listDefinition = table.definition();
+  table.statements = salesWithGraph("category='1' values='count(id for graph)'").statements;
+  GraphWindow fixture(table);
+
+  const VnWindow list = vnCreateWindow(0, "", platform::WS_POPUP, 0, 0, 99, 50, 0, 0, 0, vnCompile(listDefinition.c_str(), nullptr, nullptr, 0));
+  vnSetTrans(list, database.connection());
+  vnShareData(list, fixture.window.id());
+  vnRetrieve(list, 0, nullptr);
+  EXPECT_EQ(fixture.data(), ": 1=50");
+}
+
 TEST(GraphObject, KeepsTheOwnersColorsOnOtherDevices) {
   constexpr Color teal = 0x817F03;
   GraphWindow fixture(salesWithGraph(std::string(averagesByRegion) + "title.dispattr.font.height='-9'"));
@@ -147,7 +175,14 @@ TEST(GraphObject, KeepsTheOwnersColorsOnOtherDevices) {
   });
   fixture.modify("gr.spacing=50");
   fixture.settle();
-  EXPECT_TRUE(fixture.showsColor(teal));
+  EXPECT_TRUE(showsColor(fixture.window.picture(), teal));
+
+  const std::string stem = testing::TempDir() + "graphcolors" + std::to_string(getpid());
+  EXPECT_TRUE(fixture.modify("vantile.print.filename='" + stem + ".pdf'"));
+  ASSERT_EQ(fixture.send(VNM_PRINT), VN_OK);
+  ASSERT_EQ(std::system(("pdftoppm -png -r 48 -singlefile " + stem + ".pdf " + stem).c_str()), 0);
+  EXPECT_TRUE(showsColor(platform::Bitmap::decode(platform::readFile(stem + ".png").value()).at(0).bitmap, teal));
+  for (const char* extension : {".pdf", ".png"}) std::remove((stem + extension).c_str());
 
   EXPECT_NE(drawAsMetafile(fixture.vantile(), {500, 200}).value().metafile.bits().find("\x03\x7F\x81"), std::string::npos);
   EXPECT_TRUE(fixture.modify("vantile.zoom=200"));

@@ -1,6 +1,7 @@
 #include "vantile/window/scrolling/refresh.h"
 
 #include <algorithm>
+#include <limits>
 #include <memory>
 #include <utility>
 
@@ -141,7 +142,10 @@ class WindowRowsListener : public RowsListener {
 
   long rowsThatFit() const override {
     VnInstance* const vantile = instanceOf(window_);
-    return vantile ? rowsToFillWindow(*vantile) : 0;
+    if (!vantile) return 0;
+
+    // A graph shows all rows, also those that another Vantile retrieves and shares with this one.
+    return vantile->objectCount(VnObjectType::graph) > 0 ? std::numeric_limits<long>::max() : rowsToFillWindow(*vantile);
   }
 
  private:
