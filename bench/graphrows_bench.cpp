@@ -40,7 +40,8 @@ std::unique_ptr<VnInstance> makeSalesVantile(const std::string& graphProperties)
       "release 8; vantile(units=1 processing=3) detail(height=0) table(column=(type=char(20) name=region dbname='region') "
       "column=(type=long name=period dbname='period') column=(type=number name=moment dbname='moment') "
       "column=(type=number name=amount dbname='amount')) "
-      "graph(band=background name=gr x='0' y='0' width='1' height='1' sizetodisplay=1 " + graphProperties + ")");
+      "graph(band=background name=gr x='0' y='0' width='1' height='1' sizetodisplay=1 " +
+      graphProperties + ")");
   for (long row = 0; row < oneMillion; row++) {
     const Sale sale(row);
     const Cell cells[] = {Cell::text(sale.region), sale.period, sale.moment, sale.amount};

@@ -28,6 +28,8 @@ Painter painterOf(VnObjectType type) {
       return paintGroupBox;
     case VnObjectType::graph:
       return paintGraph;
+    case VnObjectType::report:
+      return paintReport;
     default:
       return nullptr;
   }

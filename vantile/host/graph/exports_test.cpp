@@ -196,11 +196,12 @@ class RandomGraphCaller {
   }
 
  private:
-  static constexpr int (*withOneNumber[])(BgrGraph*, int) = {BGR_SetGraphType, BGR_SetGraphType,  BGR_SetStacked,      BGR_Reset,
-                                                             BGR_Set3D,        BGR_DestroySeries, BGR_SetCategorySort, BGR_CreateSampleData};
-  static constexpr int (*withTwoNumbers[])(BgrGraph*, int, int) = {BGR_DeleteItem,       BGR_SetItemNull,       BGR_ValidItemDataType,
+  static constexpr int (*withOneNumber[])(BgrGraph*, int) = {BGR_SetGraphType,    BGR_SetGraphType,    BGR_SetStacked,
+                                                             BGR_Reset,           BGR_Set3D,           BGR_DestroySeries,
+                                                             BGR_SetCategorySort, BGR_CreateSampleData};
+  static constexpr int (*withTwoNumbers[])(BgrGraph*, int, int) = {BGR_DeleteItem,       BGR_SetItemNull,         BGR_ValidItemDataType,
                                                                    BGR_SetSeriesOverlay, BGR_SetSeriesBitmapEnum, BGR_SetSeriesFill,
-                                                                   BGR_SetAxisAutoScale, BGR_SetAxisScaleType,  BGR_SetFontHeight};
+                                                                   BGR_SetAxisAutoScale, BGR_SetAxisScaleType,    BGR_SetFontHeight};
   static constexpr int (*withThreeNumbers[])(BgrGraph*, int, int, int) = {BGR_SetItemFill, BGR_SetItemLineType, BGR_SetItemBitmapEnum,
                                                                           BGR_SetSeriesLineTypeEx, BGR_SetItemPieExplodePercent};
 

@@ -56,7 +56,8 @@ TEST(GraphObject, MakesItemsFromRows) {
   } cases[] = {
       {averagesByRegion, "North: 1=7.5 2=null; South: 1=4 2=null 3=6"},
       {std::string(averagesByRegion) + "series.sort='2' category.sort='2'", "South: 3=6 2=null 1=4; North: 3=null 2=null 1=7.5"},
-      {"series='amount > 5' category='4 - period' values='count(period for graph)' category.sort='0'", "false: 2=1 3=2; true: 2=null 3=1 1=1"},
+      {"series='amount > 5' category='4 - period' values='count(period for graph)' category.sort='0'",
+       "false: 2=1 3=2; true: 2=null 3=1 1=1"},
       {"category='period' values='amount' category.sort='0'", ": 1=10 1=4 2=null 1=5 3=6"},
       {"category='region' values='amount'", ": North=10 North=null North=5 South=4 South=6"},
       {"category='amount' values='count(period for graph)'", ": =null 4=1 5=1 6=1 10=1"},
@@ -100,7 +101,8 @@ TEST(GraphObject, TakesItsSettingsFromItsProperties) {
   EXPECT_EQ(graph.texts[BGR_TEXT_VALUE_TITLE].ink.color, 255u);
 
   graph::Labels labels(graph, nullptr);
-  EXPECT_EQ(labels.text(BGR_TEXT_LEGEND, {.series = 1}).text + ", " + labels.text(BGR_TEXT_LEGEND, {.series = 2}).text, "North 43%, South 57%");
+  EXPECT_EQ(labels.text(BGR_TEXT_LEGEND, {.series = 1}).text + ", " + labels.text(BGR_TEXT_LEGEND, {.series = 2}).text,
+            "North 43%, South 57%");
   EXPECT_EQ(BGR_DestroyGraph(fixture.graph()), BGR_FAILED);
 }
 
@@ -158,7 +160,8 @@ TEST(GraphObject, MakesAVantileThatSharesItsRowsRetrieveThemAll) {
   table.statements = salesWithGraph("category='1' values='count(id for graph)'").statements;
   GraphWindow fixture(table);
 
-  const VnWindow list = vnCreateWindow(0, "", platform::WS_POPUP, 0, 0, 99, 50, 0, 0, 0, vnCompile(listDefinition.c_str(), nullptr, nullptr, 0));
+  const VnWindow list =
+      vnCreateWindow(0, "", platform::WS_POPUP, 0, 0, 99, 50, 0, 0, 0, vnCompile(listDefinition.c_str(), nullptr, nullptr, 0));
   vnSetTrans(list, database.connection());
   vnShareData(list, fixture.window.id());
   vnRetrieve(list, 0, nullptr);

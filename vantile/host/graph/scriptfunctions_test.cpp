@@ -131,7 +131,8 @@ TEST_F(GraphScripts, AllWorkOnAGraphControl) {
   EXPECT_EQ(graphDataText(graph.get()), "North: 8=70 1=null 9=50; South: 8=60 1=4; West: 8=5");
 
   int count = 0;
-  for (; const VmMethod* const method = graph::graphFunctionAt(count); count++) EXPECT_TRUE(called.contains(method->function)) << method->name;
+  for (; const VmMethod* const method = graph::graphFunctionAt(count); count++)
+    EXPECT_TRUE(called.contains(method->function)) << method->name;
   EXPECT_EQ(count, 40);
 
   // This kind of object takes x first.
