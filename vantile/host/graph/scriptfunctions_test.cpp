@@ -112,6 +112,7 @@ TEST_F(GraphScripts, AllWorkOnAGraphControl) {
   run(control.get(), {{fngrReset, {numberValue(BGR_RESET_ALL)}, "1"}, {fngrImportClipboard, {two}, "2"}});
   EXPECT_EQ(graphDataText(graph.get()), "South: 1=4 3=6");
 
+  fixture.person.moveTo(fixture.window, {400, 100});
   BGR_SetSeriesSort(graph.get(), BGR_UNSORTED);
   BGR_SetCategorySort(graph.get(), BGR_UNSORTED);
   run(control.get(), {{fngrAddSeries, {textValue("East")}, "2"},
