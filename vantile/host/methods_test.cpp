@@ -68,7 +68,10 @@ TEST_F(HostMethods, EachIsCalledFromC) {
     const bool isAnyPositive = each->result == std::string_view("positive") && result.number > 0;
     EXPECT_EQ(isAnyPositive ? "positive" : valueText(result), each->result) << nameOfMethod(each->method);
   });
-  for (const VmMethod* const method : allMethods()) EXPECT_TRUE(called.contains(method->function)) << method->name;
+
+  // The graph functions have a table of their own.
+  for (const VmMethod* const method : allMethods())
+    EXPECT_TRUE(called.contains(method->function) || std::string_view(method->name).starts_with("fngr")) << method->name;
 }
 
 TEST_F(HostMethods, UnusableArgumentGivesNullAndCallsNothing) {
@@ -286,7 +289,7 @@ TEST(Exports, AreThoseThatTheHeadersDeclare) {
   std::string header;
   for (const char* file : {"include/kqvne80.h", "include/kqvne80info.h", "include/kqvne80_graph.h", "include/kqvne80_graphpages.h"})
     header += platform::readFile(file).value();
-  EXPECT_EQ(firstGroupsOf(symbols, std::regex(" T (\\w+)")), firstGroupsOf(header, std::regex("\n(?:const )?\\w+\\** (?!fngr)(\\w+)\\(")));
+  EXPECT_EQ(firstGroupsOf(symbols, std::regex(" T (\\w+)")), firstGroupsOf(header, std::regex("\n(?:const )?\\w+\\** (\\w+)\\(")));
 }
 
 }  // namespace
