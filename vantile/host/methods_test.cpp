@@ -132,7 +132,8 @@ TEST_F(HostMethods, RestrictedHostCannotReachDatabaseOrPrinter) {
   }
   EXPECT_EQ(refused,
             "error 20569 Retrieve, error 20569 Update, error 20569 ReselectRow, error 20569 SetSQLSelect, "
-            "error 20569 SyntaxFromSQL, error 20569 ImportFile, error 20569 ImportClipboard, error 20569 SaveAs, error 20569 Print, ");
+            "error 20569 SyntaxFromSQL, error 20569 ImportFile, error 20569 ImportClipboard, error 20569 SaveAs, error 20569 Print, "
+            "error 20569 ImportFile, error 20569 SaveAs, ");
   EXPECT_EQ(MethodCall(VN_RowCount, fixture.window.id(), {}, host.get()).outcome(), "0");
 }
 
