@@ -12,6 +12,7 @@
 #include "richtext/control/fields.h"
 #include "richtext/control/verbs/editing.h"
 #include "richtext/control/verbs/files.h"
+#include "richtext/control/designer.h"
 #include "richtext/control/verbs/view.h"
 
 namespace richtext::control {
@@ -28,6 +29,7 @@ bool askAndInsertFile(Control& control) {
   if (!platform::getOpenFileName(control.window, request)) return false;
 
   insertFile(control, request.file, fileExtension(request.file) == "rtf" ? RTC_FILE_RTF : RTC_FILE_TEXT);
+  redoDesignView(control);
   return true;
 }
 

@@ -18,6 +18,7 @@
 #include "richtext/control/verbs/editing.h"
 #include "richtext/control/verbs/files.h"
 #include "richtext/control/verbs/selection.h"
+#include "richtext/control/designer.h"
 #include "richtext/control/verbs/view.h"
 
 namespace richtext::control {
@@ -152,19 +153,32 @@ void selectToEnd(Control& control, int column, int line) {
   selectBetween(control, {column, line}, caretOf(control));
 }
 
+// Makes the row of a message that selects, and tells the design window the outcome.
+template <class Function>
+Handler selecting(unsigned message, Function select) {
+  return {message, [handler = on(message, select)](Control& control, Param wParam, Param lParam) {
+            const Param result = handler.run(control, wParam, lParam);
+            reportSelection(control);
+            return result;
+          }};
+}
+
 const MessageTable selectionMessages{
     on(RTCM_SELECTRANGE, selectRange),
-    on(RTCM_SELECTALL, [](Control& control) { send(control.engine, msg::selectAll); }),
-    on(RTCM_SELECTLINE, [](Control& control) { selectLine(control); }),
-    on(RTCM_SELECTWORD, [](Control& control) { send(control.engine, msg::selectWord); }),
-    on(RTCM_SELECTFROMSTART,
+    on(RTCM_SELECTALL, [](Control& control) {
+ send(control.engine, msg::selectAll);
+ reportAllSelected(control);
+ }),
+    selecting(RTCM_SELECTLINE, [](Control& control) { selectLine(control); }),
+    selecting(RTCM_SELECTWORD, [](Control& control) { send(control.engine, msg::selectWord); }),
+    selecting(RTCM_SELECTFROMSTART,
        [](Control& control, int column, int line) {
          selectBetween(control, {}, {column, line});
        }),
-    on(RTCM_SELECTTOEND, selectToEnd),
-    on(RTCM_SELECTTOLINEEND,
+    selecting(RTCM_SELECTTOEND, selectToEnd),
+    selecting(RTCM_SELECTTOLINEEND,
        [](Control& control, int column) { send(control.engine, msg::select, lineLength(control) - std::max(column, 0), 0); }),
-    on(RTCM_SELECTFROMLINESTART,
+    selecting(RTCM_SELECTFROMLINESTART,
        [](Control& control, int count, int line) {
          selectBetween(control, {0, line}, {count, line});
        }),
