@@ -13,7 +13,7 @@ using namespace platform;
 namespace {
 
 bool reportsChange(Window control, int code) {
-  const auto isOfClass = [&](std::string_view name) { return equalsIgnoringAsciiCase(control.getClassName(), name); };
+  const auto isOfClass = [&](std::string_view name) { return equalsIgnoringAsciiCase(control.getClass().name, name); };
   if (isOfClass("edit")) return code == EN_CHANGE;
   if (isOfClass("combobox")) return code == CBN_SELCHANGE || code == CBN_EDITCHANGE;
   if (isOfClass("listbox")) return code == LBN_SELCHANGE;
