@@ -7,6 +7,7 @@
 #include "vantile/generate/layouts.h"
 #include "vantile/generate/table.h"
 #include "vantile/record/messages.h"
+#include "platform/files/library.h"
 
 namespace vn::generator {
 namespace {
@@ -28,11 +29,13 @@ constexpr LayoutChoice layoutChoices[] = {
     {Presentation::group, layOutGroupReport, layOutGroupReport},
     {Presentation::nested, layOutColumnList, nullptr},
     {Presentation::ole, layOutOle, layOutOle},
+    {Presentation::richText, layOutLetter, layOutLetter},
 };
 
 Generated generate(const Style& style, const Request& request, const Description& description, FieldsOrError source) {
   const auto choice = std::ranges::find(layoutChoices, style.presentation, &LayoutChoice::presentation);
   if (!source.fields || choice == std::end(layoutChoices)) return {.error = source.error};
+  if (style.presentation == Presentation::richText && !platform::Library::loadLibrary("kqrtc80")) return {};
 
   Fields& fields = *source.fields;
   Draft draft(style, description, fields);

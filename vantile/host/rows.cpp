@@ -21,6 +21,9 @@
 #include "vantile/window/input/navigation.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "include/kqrtc80.h"
+#include "vantile/record/livedocument.h"
+#include "vantile/window/document/controllink.h"
 
 using namespace vn;
 
@@ -122,15 +125,17 @@ int vnCanChangeQryMode(VnWindow window) {
 int vnGroupCalc(VnWindow window) { return withVantile(window, sortGroups); }
 
 int vnGetCurrentRowCol(VnWindow window, int* row, int* column) {
-  return withVantile(window, [&](VnInstance& vantile) {
-    if (row) *row = int(currentRow(vantile) + 1);
-    if (column) *column = currentCell(vantile).column();
+  return withVantile(window, [&](VnInstance&) {
+    if (row) *row = int(Window(window).sendMessage(VNM_GETROW));
+    if (column) *column = int(Window(window).sendMessage(VNM_GETCOLUMN));
   });
 }
 
 int vnSetCurrentRowCol(VnWindow window, int row, int column) {
   return withVantile(window, [&](VnInstance& vantile) {
     if (row < 1 || row > viewOf(vantile).rowCount()) return VNE_BADROW;
+    if (liveDocumentOf(vantile)) return sendToControl(vantile, RTCM_SETROWCOLUMN, column, row) > 0 ? VN_OK : VNE_FAILED;
+
     VnColumnObject* const object = findTabStop(vantile, row - 1L, column);
     if (!object || !moveToCell(vantile, {row - 1L, object})) return VNE_FAILED;
 

@@ -19,6 +19,7 @@
 #include "vantile/window/painting/timer.h"
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/record/livedocument.h"
 
 namespace vn {
 
@@ -103,6 +104,8 @@ Effects rearrangeLabels(VnInstance& vantile, Effects effects) {
 
 void applyEffects(const Modification& modification, const TimerSettings& timerBefore) {
   VnInstance& vantile = modification.vantile;
+  if (LiveDocument* const document = liveDocumentOf(vantile)) return document->definitionChanged();
+
   Effects effects = modification.effects;
   if (updateGridTable(vantile)) {
     markDefinitionChanged(vantile);

@@ -19,6 +19,7 @@
 #include "vantile/syntax/objectstatements.h"
 #include "vantile/syntax/propertyvalues.h"
 #include "vantile/syntax/sourcenames.h"
+#include "vantile/record/livedocument.h"
 
 namespace vn {
 
@@ -170,7 +171,12 @@ bool setDefinitionProperty(const ResolvedProperty& property, const AssignedValue
     if (entry.editStyle) return setEditStyleProperty(vantile, *column, entry, value.text);
     if (entry.name == "edit.name" && !std::holds_alternative<VnEdit>(column->style)) return false;
   }
-  return setMember(vantile, entry, *property.record, value.text);
+
+  LiveDocument* const document = entry.options.has(PropertyFlag::richTextOnly) ? liveDocumentOf(vantile) : nullptr;
+  if (document) document->fetch(*property.record);
+  const bool isSet = setMember(vantile, entry, *property.record, value.text);
+  if (document && isSet) document->put(*property.record);
+  return isSet;
 }
 
 }  // namespace

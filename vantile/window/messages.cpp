@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <optional>
 #include <span>
 
 #include "hostapi/formats/localesettings.h"
@@ -27,6 +28,9 @@
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
+#include "vantile/window/document/documentwindow.h"
+#include "vantile/record/livedocument.h"
+#include "vantile/window/document/controllink.h"
 
 namespace vn {
 
@@ -182,6 +186,12 @@ const MessageEntry* findMessageEntry(const VnInstance& vantile, unsigned message
 
 Param runHandler(VnInstance& vantile, const MessageEntry& entry, Param wParam, Param lParam) {
   if (entry.scope == MessageScope::notCrosstab && vantile.processing == crosstabStyle) return 0;
+
+  std::optional<ChangeByControl> change;
+  if (liveDocumentOf(vantile)) {
+    if (entry.message == VNM_PRINT) return prepareDocumentPrint(vantile, wParam, lParam);
+    if (controlRefreshesAfter(entry.message)) change.emplace(vantile);
+  }
 
   VnInstance& primary = primaryVantile(vantile);
   if (entry.scope == MessageScope::primaryVantile && &primary != &vantile) {

@@ -11,6 +11,7 @@
 #include "richtext/control/verbs/files.h"
 #include "richtext/control/verbs/selection.h"
 #include "richtext/control/verbs/view.h"
+#include "richtext/control/letters/sourcerows.h"
 
 using namespace richtext;
 using namespace richtext::control;
@@ -238,6 +239,8 @@ RTC_FUNCTION(rtcPreview, integerResult, [](Control& control, bool shows) {
   showPreview(control, shows);
   return succeeded;
 })
+
+RTC_FUNCTION(rtcvnShareData, integerResult, [](Control& control, vm::WindowHandle vantile) { return bindRows(control, Window(vantile.id)); })
 
 RTC_FUNCTION(rtcPrint, integerResult,
              [](Control& control, int copies, Nullable<std::string> range, Nullable<bool> collates, Nullable<bool> showsCancelDialog) {

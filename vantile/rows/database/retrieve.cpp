@@ -32,7 +32,7 @@ bool hasDataSource(const VnInstance& vantile) {
 bool needsAllRows(const VnInstance& vantile) {
   const VnTable& table = *vantile.table;
   return !table.sort.keys.empty() || table.filter || !vantile.groups.empty() || vantile.objectCount(VnObjectType::graph) > 0 ||
-         vantile.objectCount(VnObjectType::crosstab) > 0 || vantile.detail.height == 0 || !assignAggregateSlots(vantile).empty();
+         vantile.objectCount(VnObjectType::crosstab) > 0 || (vantile.detail.height == 0 && vantile.processing != richTextStyle) || !assignAggregateSlots(vantile).empty();
 }
 
 // Returns 0 if no window displays the rows.

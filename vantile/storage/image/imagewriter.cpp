@@ -18,6 +18,7 @@
 #include "vantile/storage/values.h"
 #include "vantile/syntax/argumentreferences.h"
 #include "vantile/syntax/objectstatements.h"
+#include "vantile/record/livedocument.h"
 
 namespace vn::image {
 
@@ -292,5 +293,6 @@ class ImageWriter {
 }  // namespace vn::image
 
 std::optional<std::string> vn::writeImage(const VnInstance& vantile, platform::ByteOrder order) {
+  fetchLiveDocument(vantile);
   return image::ImageWriter(vantile, order).write();
 }

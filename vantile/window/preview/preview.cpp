@@ -20,6 +20,7 @@
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scrollbars.h"
+#include "vantile/record/livedocument.h"
 
 namespace vn {
 
@@ -90,6 +91,8 @@ void paintSheet(VnInstance& vantile, const Preview& preview, Bitmap& picture, co
 
 void switchPreview(VnInstance& vantile, bool on) {
   if (on == isInPreview(vantile)) return;
+
+  if (LiveDocument* const document = liveDocumentOf(vantile)) return document->showPreview(on);
 
   vantile.print.preview = on;
   rewindPreview(vantile);

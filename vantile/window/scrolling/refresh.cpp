@@ -24,6 +24,7 @@
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
 #include "vantile/window/scrolling/windowviewport.h"
+#include "vantile/record/livedocument.h"
 
 namespace vn {
 
@@ -154,6 +155,8 @@ class WindowRowsListener : public RowsListener {
 }  // namespace
 
 void refresh(VnInstance& vantile, Effects effects) {
+  if (LiveDocument* const document = liveDocumentOf(vantile)) return document->definitionChanged();
+
   if (hasAny(effects, rangeEffects)) viewportOf(vantile).mustScrollToRightEdge = true;
   addEffectsAndApply(vantile, effects);
   updateParentOf(vantile);
