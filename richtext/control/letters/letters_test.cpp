@@ -12,7 +12,7 @@
 #include <utility>
 #include <vector>
 
-#include "platform/controls/controls.h"
+#include "platform/controls/messagebox.h"
 #include "platform/testing/seededruns.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/letters/print.h"
