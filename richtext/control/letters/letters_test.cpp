@@ -103,7 +103,7 @@ class Letters : public ControlFixture {
 
   bool hasRedOnPage(int page) const {
     const std::string number = std::to_string(page);
-    return outputOf("pdftocairo -svg -f " + number + " -l " + number + " " + pdfPath + " -").find("rgb(100%") != std::string::npos;
+    return outputOf("pdftocairo -svg -f " + number + " -l " + number + " " + pdfPath + " - | tr -d ' '").find("rgb(100%,0%,0%)") != std::string::npos;
   }
 
   void typeDebt(int row, const std::string& text) {
@@ -124,7 +124,7 @@ class Letters : public ControlFixture {
 
   static inline Letters* current = nullptr;
   const std::string pdfPath = std::string(std::getenv("VANTILE_DATA")) + "/letters.pdf";
-  const Window letterFrame{vmFrame("", 600, 300)};
+  const Window letterFrame = createWindow({.className = "static", .style = WS_POPUP | WS_VISIBLE, .width = 600, .height = 300});
   Window letter;
   std::string log;
   std::function<int(int code)> onNotification;

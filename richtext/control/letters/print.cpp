@@ -60,7 +60,7 @@ class PaperLayout {
   PaperLayout(Control& control, const Device& device, const Margins& margins) : control_(control), margins_(engineMargins(control)) {
     const Device* const current = send(control.engine, msg::printerDevice);
     if (!current || current->physicalWidth != device.physicalWidth || current->physicalHeight != device.physicalHeight) choosePaper(device);
-    setEngineMargins(control, margins);
+    setEngineMargins(control, printableMargins(control, margins));
   }
 
   ~PaperLayout() {
