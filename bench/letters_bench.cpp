@@ -5,6 +5,7 @@
 #include "bench/bench.h"
 #include "bench/support.h"
 #include "include/kqvne80.h"
+#include "platform/window/messages.h"
 #include "platform/window/window.h"
 
 namespace {
@@ -22,7 +23,8 @@ class BenchLetters {
     for (int line = 1; line < linesInLetter; line++) text += "\\par " + letterLine(line);
     const std::string definition = "release 8; vantile(units=2 processing=7 print.filename=\"" + path_ + "\") detail(text=\"" + text +
                                    R"(}") table(column=(type=char(20) name=name dbname="name")) column(id=1 name=name width.autosize=yes))";
-    window_ = vnCreateWindow(0, "", VNS_CHILD | VNS_VISIBLE, 0, 0, 800, 600, frame_, 1, 0, vnCompile(definition.c_str(), nullptr, nullptr, 0));
+    window_ =
+        vnCreateWindow(0, "", VNS_CHILD | VNS_VISIBLE, 0, 0, 800, 600, frame_, 1, 0, vnCompile(definition.c_str(), nullptr, nullptr, 0));
 
     std::string names;
     for (long row = 0; row < rowCount; row++) names += addressee(row) + "\r\n";
@@ -56,7 +58,9 @@ void printManyLetters(benchmark::State& state) {
 }
 
 void printLettersWithCairo(benchmark::State& state) {
-  const auto textAt = [](int row, int) { return row % linesInLetter == 0 ? addressee(row / linesInLetter) : letterLine(row % linesInLetter); };
+  const auto textAt = [](int row, int) {
+    return row % linesInLetter == 0 ? addressee(row / linesInLetter) : letterLine(row % linesInLetter);
+  };
   const TextGrid grid{.rowCount = manyLetters * linesInLetter,
                       .rowsPerPage = linesInLetter,
                       .columnCount = 1,

@@ -10,10 +10,10 @@
 #include "richtext/control/bars.h"
 #include "richtext/control/dispatch.h"
 #include "richtext/control/fields.h"
+#include "richtext/control/letters/print.h"
 #include "richtext/control/verbs/editing.h"
 #include "richtext/control/verbs/files.h"
 #include "richtext/control/verbs/view.h"
-#include "richtext/control/letters/print.h"
 
 namespace richtext::control {
 namespace {

@@ -16,10 +16,10 @@
 #include "richtext/control/audience.h"
 #include "richtext/control/bars.h"
 #include "richtext/control/dispatch.h"
+#include "richtext/control/letters/owneraudience.h"
 #include "richtext/control/verbs/editing.h"
 #include "richtext/control/verbs/files.h"
 #include "richtext/control/verbs/view.h"
-#include "richtext/control/letters/owneraudience.h"
 
 namespace richtext::control {
 namespace {

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
+#include "platform/files/library.h"
 #include "vantile/generate/described.h"
 #include "vantile/generate/given.h"
 #include "vantile/generate/layouts.h"
 #include "vantile/generate/table.h"
 #include "vantile/record/messages.h"
-#include "platform/files/library.h"
 
 namespace vn::generator {
 namespace {

@@ -6,25 +6,25 @@
 #include <string_view>
 #include <vector>
 
+#include "include/kqrtc80.h"
 #include "include/kqvne80.h"
 #include "vantile/children/lists.h"
 #include "vantile/children/nestedrows.h"
 #include "vantile/expr/parser.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/validation.h"
+#include "vantile/window/document/controllink.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/navigation.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
-#include "include/kqrtc80.h"
-#include "vantile/record/livedocument.h"
-#include "vantile/window/document/controllink.h"
 
 using namespace vn;
 

@@ -9,10 +9,10 @@
 #include "vantile/props/lookup.h"
 #include "vantile/props/props.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/propertyvalues.h"
 #include "vantile/window/painting/windowinfo.h"
-#include "vantile/record/livedocument.h"
 
 namespace vn {
 

@@ -10,6 +10,7 @@
 #include "vantile/props/props.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/record/lifetime.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/record/messages.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/layout.h"
@@ -19,7 +20,6 @@
 #include "vantile/window/painting/timer.h"
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/refresh.h"
-#include "vantile/record/livedocument.h"
 
 namespace vn {
 

@@ -15,11 +15,11 @@
 #include "vantile/props/modification.h"
 #include "vantile/props/props.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/syntax/argumentreferences.h"
 #include "vantile/syntax/objectstatements.h"
 #include "vantile/syntax/propertyvalues.h"
 #include "vantile/syntax/sourcenames.h"
-#include "vantile/record/livedocument.h"
 
 namespace vn {
 

@@ -10,7 +10,8 @@ class LiveDocument {
  public:
   virtual ~LiveDocument() = default;
 
-  // Copies from the control into the definition: the text of a band, or for any other record the rich text settings. It runs no foreign code.
+  // Copies from the control into the definition: the text of a band, or for any other record the rich text settings. It runs no foreign
+  // code.
   virtual void fetch(const Record& record) = 0;
 
   // Copies the same from the definition to the control. This and the following may throw VantileGone.

@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "vantile/record/columns.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/syntax/compoundvalues.h"
 #include "vantile/syntax/propertyvalues.h"
-#include "vantile/record/livedocument.h"
 
 namespace vn {
 

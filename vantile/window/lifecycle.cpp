@@ -14,6 +14,7 @@
 #include "platform/window/messages.h"
 #include "vantile/children/child.h"
 #include "vantile/children/lists.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/target.h"
 #include "vantile/rows/database/connection.h"
@@ -21,6 +22,7 @@
 #include "vantile/rows/operations.h"
 #include "vantile/storage/definitions.h"
 #include "vantile/syntax/compiler.h"
+#include "vantile/window/document/documentwindow.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/entervantile.h"
@@ -31,8 +33,6 @@
 #include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/windowowner.h"
-#include "vantile/window/document/documentwindow.h"
-#include "vantile/record/livedocument.h"
 
 namespace vn {
 

@@ -10,9 +10,12 @@
 #include "include/kqvne80.h"
 #include "platform/window/input.h"
 #include "vantile/children/nestedrows.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/render/print.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/document/controllink.h"
+#include "vantile/window/document/documentwindow.h"
 #include "vantile/window/dragging/drag.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
@@ -29,9 +32,6 @@
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
-#include "vantile/window/document/documentwindow.h"
-#include "vantile/record/livedocument.h"
-#include "vantile/window/document/controllink.h"
 
 namespace vn {
 

@@ -14,10 +14,10 @@
 
 #include "platform/controls/messagebox.h"
 #include "platform/testing/seededruns.h"
+#include "platform/window/clipboard.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/letters/print.h"
 #include "richtext/control/testing/controlfixture.h"
-#include "platform/window/clipboard.h"
 
 namespace richtext::control {
 namespace {
@@ -103,7 +103,8 @@ class Letters : public ControlFixture {
 
   bool hasRedOnPage(int page) const {
     const std::string number = std::to_string(page);
-    return outputOf("pdftocairo -svg -f " + number + " -l " + number + " " + pdfPath + " - | tr -d ' '").find("rgb(100%,0%,0%)") != std::string::npos;
+    return outputOf("pdftocairo -svg -f " + number + " -l " + number + " " + pdfPath + " - | tr -d ' '").find("rgb(100%,0%,0%)") !=
+           std::string::npos;
   }
 
   void typeDebt(int row, const std::string& text) {
@@ -254,8 +255,8 @@ TEST_F(Letters, TypedTextIsStoredUnlessItIsRefused) {
     const char* log;
     const char* shown;
   } cases[] = {
-      {"abc", 0, "", "Ida/120.50"},       {"7", 1, "100(1) ", "Ida/120.50"}, {"7", 2, "100(1) ", "Ida/120.50"},
-      {" ", 0, "", "Ida/120.50"},         {"99", 0, "100(1) ", "Ida/99.00"},
+      {"abc", 0, "", "Ida/120.50"}, {"7", 1, "100(1) ", "Ida/120.50"}, {"7", 2, "100(1) ", "Ida/120.50"},
+      {" ", 0, "", "Ida/120.50"},   {"99", 0, "100(1) ", "Ida/99.00"},
   };
   for (const auto& typed : cases) {
     onNotification = [&](int code) { return code == VNN_ITEMCHANGED ? typed.reply : 0; };
@@ -414,12 +415,18 @@ TEST_F(Letters, TheOwnerMayDestroyTheWindowInAnyNotification) {
 }
 
 TEST_F(Letters, RandomRequestsKeepTheFieldsOnTheCurrentRow) {
-  constexpr unsigned requests[] = {VNM_INSERTROW,     VNM_INSERTROW,      VNM_DELETEROW,      VNM_SCROLLTOROW, VNM_SCROLLNEXTROW,
+  constexpr unsigned requests[] = {VNM_INSERTROW,      VNM_INSERTROW,      VNM_DELETEROW,       VNM_SCROLLTOROW, VNM_SCROLLNEXTROW,
                                    VNM_SCROLLPRIORROW, VNM_SCROLLNEXTPAGE, VNM_SCROLLPRIORPAGE, VNM_SORT,        VNM_FILTER,
-                                   VNM_ACCEPTTEXT,    VNM_RESTORETEXT,    RTCM_BINDROWS,      RTCM_ROWCHANGED, RTCM_ENTRIESCHANGED};
-  const std::string statements[] = {"vantile.print.preview=yes",    "vantile.print.preview=no",     "vantile.print.preview=no",
-                                    "vantile.table.sort='debt D'",  "vantile.table.filter='debt > 0'", "debt.format='0'",
-                                    "create compute(name=x expression='page()')", "destroy x",      "vantile.detail.text='" + reminder + "'"};
+                                   VNM_ACCEPTTEXT,     VNM_RESTORETEXT,    RTCM_BINDROWS,       RTCM_ROWCHANGED, RTCM_ENTRIESCHANGED};
+  const std::string statements[] = {"vantile.print.preview=yes",
+                                    "vantile.print.preview=no",
+                                    "vantile.print.preview=no",
+                                    "vantile.table.sort='debt D'",
+                                    "vantile.table.filter='debt > 0'",
+                                    "debt.format='0'",
+                                    "create compute(name=x expression='page()')",
+                                    "destroy x",
+                                    "vantile.detail.text='" + reminder + "'"};
   forEachSeed(10, [&](RandomSource& random) {
     openLetter(letterDefinition());
     for (int step = 0; step < 60; step++) {

@@ -123,7 +123,8 @@ class OwnerAudience : public Audience {
   }
 
   void enterColumn(int column) {
-    if (std::exchange(control_.state<FieldInput>().currentColumn, column) != column) notifyOwner(VNN_ITEMFOCUSCHANGED, {control_.row}, column);
+    if (std::exchange(control_.state<FieldInput>().currentColumn, column) != column)
+      notifyOwner(VNN_ITEMFOCUSCHANGED, {control_.row}, column);
   }
 
   // A click on a field that the user may edit only moves the item focus.
@@ -131,7 +132,8 @@ class OwnerAudience : public Audience {
     const int column = columnAtCaret();
     if (column != noColumn) enterColumn(column);
     setCurrentColumn(control_, column);
-    if (column == noColumn || !vnrte_column_updateable(vnrte_first_column(vantile()), column)) notifyMouse(VNN_CLICKED, caretPoint(), column);
+    if (column == noColumn || !vnrte_column_updateable(vnrte_first_column(vantile()), column))
+      notifyMouse(VNN_CLICKED, caretPoint(), column);
   }
 
   // A print job announces its pages itself.

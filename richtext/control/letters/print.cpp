@@ -31,7 +31,13 @@ namespace {
 
 using namespace platform;
 
-enum PrintText : unsigned { pageProgressText = 524, jobCaptionText = 525, copyProgressText = 526, defaultJobName = 531, plainCaptionText = 532 };
+enum PrintText : unsigned {
+  pageProgressText = 524,
+  jobCaptionText = 525,
+  copyProgressText = 526,
+  defaultJobName = 531,
+  plainCaptionText = 532
+};
 
 constexpr int cancelDialogId = 1006;
 constexpr int progressItemId = 2100;

@@ -193,7 +193,8 @@ void SourceRows::fillComputes() {
 
   forEachEntry<vnrte_first_compute, vnrte_next_compute, vnrte_compute>(source_, [&](RtcEntryInfo entry) {
     const std::string name = entry.name;
-    const std::string text(control_.row > 0 ? textOrEmpty(vnrte_expr_compute(source_.id(), entry.entry, int(control_.row - 1))) : noValueText);
+    const std::string text(control_.row > 0 ? textOrEmpty(vnrte_expr_compute(source_.id(), entry.entry, int(control_.row - 1)))
+                                            : noValueText);
     entry.name = name.c_str();
     applyLook(entry);
     fill(name, text);

@@ -1,6 +1,6 @@
 #pragma once
-// Shows the rows of a Vantile in the input fields that are named after its columns and computed fields. If the control is that Vantile's own
-// window, the values are formatted and the fields look as the definition says. A control that only shares the rows shows plain texts.
+// Shows the rows of a Vantile in the input fields that are named after its columns and computed fields. If the control is that Vantile's
+// own window, the values are formatted and the fields look as the definition says. A control that only shares the rows shows plain texts.
 
 #include <functional>
 #include <map>

@@ -6,12 +6,12 @@
 #include <string>
 
 #include "richtext/control/fields.h"
+#include "richtext/control/letters/sourcerows.h"
 #include "richtext/control/script/binding.h"
 #include "richtext/control/verbs/editing.h"
 #include "richtext/control/verbs/files.h"
 #include "richtext/control/verbs/selection.h"
 #include "richtext/control/verbs/view.h"
-#include "richtext/control/letters/sourcerows.h"
 
 using namespace richtext;
 using namespace richtext::control;

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "vantile/record/columns.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/rows/store/row.h"
 #include "vantile/storage/image/fieldwriter.h"
 #include "vantile/storage/image/image.h"
@@ -18,7 +19,6 @@
 #include "vantile/storage/values.h"
 #include "vantile/syntax/argumentreferences.h"
 #include "vantile/syntax/objectstatements.h"
-#include "vantile/record/livedocument.h"
 
 namespace vn::image {
 

@@ -12,8 +12,8 @@
 #include "vantile/expr/layoutinfo.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/record/units.h"
-#include "vantile/rows/store/view.h"
 #include "vantile/render/celltext.h"
+#include "vantile/rows/store/view.h"
 #include "vantile/window/document/controllink.h"
 #include "vantile/window/painting/windowinfo.h"
 

@@ -6,6 +6,7 @@
 #include "include/kqrtc80.h"
 #include "platform/files/library.h"
 #include "platform/window/messages.h"
+#include "vantile/render/print.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
@@ -15,7 +16,6 @@
 #include "vantile/window/entervantile.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/windowowner.h"
-#include "vantile/render/print.h"
 
 namespace vn {
 

@@ -30,9 +30,7 @@ class WindowInfo : public PageInfo {
   VnDateTime now() const override { return vm::currentDateTime(); }
   std::optional<std::string> editText() const override { return currentEditText(vantile_); }
 
-  std::optional<std::string> describe(std::string_view request) const override {
-    return describeForExpression(vantile_, request);
-  }
+  std::optional<std::string> describe(std::string_view request) const override { return describeForExpression(vantile_, request); }
 
  private:
   Target target() const override { return displayedTargetOf(vantile_); }

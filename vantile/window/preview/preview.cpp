@@ -7,6 +7,7 @@
 #include "include/kqvne80.h"
 #include "platform/draw/sheetdc.h"
 #include "platform/window/messages.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
@@ -20,7 +21,6 @@
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scrollbars.h"
-#include "vantile/record/livedocument.h"
 
 namespace vn {
 

@@ -6,6 +6,7 @@
 
 #include "include/kqvne80.h"
 #include "vantile/children/lists.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/owner.h"
@@ -25,7 +26,6 @@
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
 #include "vantile/window/scrolling/windowviewport.h"
-#include "vantile/record/livedocument.h"
 
 namespace vn {
 
