@@ -251,7 +251,9 @@ TEST_F(NestedReports, WindowOfTheChildReachesTheCurrentRow) {
   EXPECT_EQ(print(), "a a1 a2 b x1 ");
 
   child.sendMessage(VNM_DELETEROW, 0, 1);
+  fixture->owner->once(VNN_SQLPREVIEW, [&] { vnSQLSetSyntax(window.id(), "DELETE FROM numbers WHERE n = 120"); });
   EXPECT_EQ(child.sendMessage(VNM_UPDATE), VN_OK);
+  EXPECT_EQ(query("select min(n), max(n) from numbers"), "1 119 ");
   EXPECT_NE(fixture->owner->takeLog().find("UPDATEEND (0, 0, 1)"), std::string::npos);
 
   const Window source(vnCreateWindow(0, "", platform::WS_POPUP, 0, 0, 9, 9, 0, 0, 0,
