@@ -5,12 +5,12 @@
 #include "platform/window/messages.h"
 #include "vantile/children/lists.h"
 #include "vantile/children/nestedloader.h"
+#include "vantile/children/nestedrows.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/children/nestedrows.h"
 
 using namespace vn;
 

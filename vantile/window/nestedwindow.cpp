@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <memory>
 #include <span>
+#include <string>
 #include <utility>
 #include <variant>
 #include <vector>
-#include <string>
 
 #include "include/kqvne80.h"
 #include "platform/window/messages.h"
