@@ -101,6 +101,13 @@ int fontHeightFor(int points, int dpi, const Scale& scale) {
   return -limitFontSize(pixels);
 }
 
+// A font without a height gets a fixed number of pixels, which on a printer would be too small to read.
+int defaultFontHeightOnPaper(Scale scale) {
+  constexpr int screenPixels = 16;
+  scale.units = pixelUnits;
+  return limitFontSize(scale.toPixelsY(screenPixels));
+}
+
 // A LogFont has the family (Roman, Swiss, modern, script or decorative) in its high four bits and the pitch (fixed or variable) below.
 std::uint8_t pitchAndFamilyOf(int pitch, int family) {
   constexpr int lastFamily = 5;
@@ -124,6 +131,7 @@ void readFont(AttributeReader& reader, const VnObject& object, Appearance& appea
   LogFont font;
   font.height = isInPoints ? fontHeightFor(points, scale.printing ? scale.deviceDpiY : scale.screenDpiY, scale)
                            : limitFontSize(scale.toPixelsY(height));
+  if (height == 0 && scale.printing) font.height = defaultFontHeightOnPaper(scale);
   font.width = limitFontSize(reader.pixelsX(source.width));
   font.escapement = reader.integer(source.escapement);
   font.orientation = reader.integer(source.orientation);
