@@ -7,6 +7,7 @@
 
 #include "platform/controls/messagebox.h"
 #include "platform/controls/propertysheet.h"
+#include "platform/window/input.h"
 #include "richtext/control/commands.h"
 #include "richtext/control/designer.h"
 #include "richtext/control/fields.h"
@@ -290,7 +291,7 @@ TEST_F(DesignMode, ClicksAndSelectionsAreReported) {
   person.click(engine, {8, 8});
   EXPECT_EQ(std::exchange(reports, {}), "Column: name;click;");
   EXPECT_EQ(getFocus(), designWindow);
-  const RtcClickInfo& click = object<RtcClickInfo>(window.getProp(RTC_CLICK_PROPERTY));
+  const RtcClickInfo& click = platform::object<RtcClickInfo>(window.getProp(RTC_CLICK_PROPERTY));
   EXPECT_TRUE(click.isInField);
   EXPECT_EQ(click.backColor, 0xC0C0C0u);
 
