@@ -32,8 +32,8 @@ enum RtcUnit { RTC_UNIT_INCH = 1000, RTC_UNIT_CENTIMETER = 2540 };
 
 /* Makes a control part of a design environment; see kqrtc80_design.h. */
 typedef struct RtcDesign {
-  VnParam context; /* Is passed to every entry point of the design library. */
-  const char* title; /* The caption of message boxes */
+  VnParam context;     /* Is passed to every entry point of the design library. */
+  const char* title;   /* The caption of message boxes */
   VnParam helpContext; /* Is passed to the help function; with 0 there is no help. */
   int omitsValidation; /* The sheet of an input field has no Validation page. */
 } RtcDesign;

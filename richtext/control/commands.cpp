@@ -8,12 +8,12 @@
 #include "platform/window/input.h"
 #include "richtext/control/barcommands.h"
 #include "richtext/control/bars.h"
+#include "richtext/control/designer.h"
 #include "richtext/control/dispatch.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/letters/print.h"
 #include "richtext/control/verbs/editing.h"
 #include "richtext/control/verbs/files.h"
-#include "richtext/control/designer.h"
 #include "richtext/control/verbs/view.h"
 
 namespace richtext::control {

@@ -59,7 +59,8 @@ void reportClick(Control& control) {
   control.window.setProp(RTC_CLICK_PROPERTY, pack(&click));
 
   showDesignStatus(control, statusAfterClick(control));
-  designWindowOf(control).sendMessage(platform::WM_COMMAND, platform::makeParam(RTC_DESIGN_CLICKID, RTC_DESIGN_CLICKED), control.window.id());
+  designWindowOf(control).sendMessage(platform::WM_COMMAND, platform::makeParam(RTC_DESIGN_CLICKID, RTC_DESIGN_CLICKED),
+                                      control.window.id());
   if (const Window window = designWindowOf(control); window && !isOnPicture(control)) window.setFocus();
 }
 

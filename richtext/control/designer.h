@@ -22,7 +22,8 @@ class Designer {
   class Entry {
    public:
     Entry(Source& source, std::string_view name)
-        : function_(source.library ? reinterpret_cast<Function*>(source.library->getProcAddress(name)) : nullptr), context_(source.context) {
+        : function_(source.library ? reinterpret_cast<Function*>(source.library->getProcAddress(name)) : nullptr),
+          context_(source.context) {
       if (!function_) source.lacksEntry = true;
     }
 

@@ -13,12 +13,12 @@
 #include "platform/support/cstring.h"
 #include "richtext/control/audience.h"
 #include "richtext/control/bars.h"
+#include "richtext/control/designer.h"
 #include "richtext/control/dispatch.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/verbs/editing.h"
 #include "richtext/control/verbs/files.h"
 #include "richtext/control/verbs/selection.h"
-#include "richtext/control/designer.h"
 #include "richtext/control/verbs/view.h"
 
 namespace richtext::control {
@@ -165,23 +165,24 @@ Handler selecting(unsigned message, Function select) {
 
 const MessageTable selectionMessages{
     on(RTCM_SELECTRANGE, selectRange),
-    on(RTCM_SELECTALL, [](Control& control) {
- send(control.engine, msg::selectAll);
- reportAllSelected(control);
- }),
+    on(RTCM_SELECTALL,
+       [](Control& control) {
+         send(control.engine, msg::selectAll);
+         reportAllSelected(control);
+       }),
     selecting(RTCM_SELECTLINE, [](Control& control) { selectLine(control); }),
     selecting(RTCM_SELECTWORD, [](Control& control) { send(control.engine, msg::selectWord); }),
     selecting(RTCM_SELECTFROMSTART,
-       [](Control& control, int column, int line) {
-         selectBetween(control, {}, {column, line});
-       }),
+              [](Control& control, int column, int line) {
+                selectBetween(control, {}, {column, line});
+              }),
     selecting(RTCM_SELECTTOEND, selectToEnd),
     selecting(RTCM_SELECTTOLINEEND,
-       [](Control& control, int column) { send(control.engine, msg::select, lineLength(control) - std::max(column, 0), 0); }),
+              [](Control& control, int column) { send(control.engine, msg::select, lineLength(control) - std::max(column, 0), 0); }),
     selecting(RTCM_SELECTFROMLINESTART,
-       [](Control& control, int count, int line) {
-         selectBetween(control, {0, line}, {count, line});
-       }),
+              [](Control& control, int count, int line) {
+                selectBetween(control, {0, line}, {count, line});
+              }),
     on(RTCM_DESELECT, [](Control& control) { send(control.engine, msg::select, 0, 0); }),
 };
 

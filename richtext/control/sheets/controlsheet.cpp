@@ -138,7 +138,8 @@ class PrintSpecificationPage : public ControlPage {
   void showPaper(const PaperChoice& paper) const {
     const std::optional<Printer> printer = Printer::defaultPrinter();
     const bool isPrompted = paper.orientation == promptedOrientation;
-    offer(orientationId, {{portrait, loadText(portraitChoice)}, {landscape, loadText(landscapeChoice)}}, isPrompted ? 0 : paper.orientation);
+    offer(orientationId, {{portrait, loadText(portraitChoice)}, {landscape, loadText(landscapeChoice)}},
+          isPrompted ? 0 : paper.orientation);
     offer(sizeId, printer ? printer->papers() : std::vector<PrinterOption>(), paper.size);
     offer(sourceId, printer ? printer->bins() : std::vector<PrinterOption>(), paper.source);
     dialog.checkDlgButton(promptId, paper.prompt || isPrompted);
@@ -147,7 +148,8 @@ class PrintSpecificationPage : public ControlPage {
   // The first item is the default, with the code 0. A code that this printer lacks is offered as a number, so that it is not lost.
   void offer(ItemId id, std::vector<PrinterOption> options, int selectedCode) const {
     options.insert(options.begin(), {0, loadText(defaultChoice)});
-    if (std::ranges::count(options, selectedCode, &PrinterOption::code) == 0) options.push_back({selectedCode, std::to_string(selectedCode)});
+    if (std::ranges::count(options, selectedCode, &PrinterOption::code) == 0)
+      options.push_back({selectedCode, std::to_string(selectedCode)});
 
     for (int index = 0; index < std::ssize(options); index++) {
       addChoice(id, options[index].name);
@@ -161,7 +163,8 @@ class PrintSpecificationPage : public ControlPage {
   bool read() override {
     specification_.documentName = dialog.getDlgItemText(nameId);
     for (const auto& [id, side] : marginEdits) specification_.margins.*side = lengthIn(id);
-    if (specification_.paper) specification_.paper = PaperChoice{codeIn(orientationId), codeIn(sizeId), codeIn(sourceId), isChecked(promptId)};
+    if (specification_.paper)
+      specification_.paper = PaperChoice{codeIn(orientationId), codeIn(sizeId), codeIn(sourceId), isChecked(promptId)};
     return true;
   }
 
@@ -175,7 +178,8 @@ bool showControlSheet(Control& control) {
   const std::string pointer = run.store->pointer();
 
   GeneralPage generalPage(run);
-  vm::PointerPage pointerPage(vm::nameToLabel(pointer.empty() ? "ARROW!" : pointer), [&](const std::string& name) { run.store->setPointer(name); });
+  vm::PointerPage pointerPage(vm::nameToLabel(pointer.empty() ? "ARROW!" : pointer),
+                              [&](const std::string& name) { run.store->setPointer(name); });
   PrintSpecificationPage printPage(run);
   run.add(generalPage);
   run.addHostPage(pointerPage, pointerTitle);

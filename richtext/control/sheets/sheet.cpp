@@ -85,7 +85,8 @@ bool PropertySheetRun::show(SheetText caption) {
 void ControlPage::showLength(int id, int thousandths) const {
   const long long magnitude = std::llabs(thousandths);
   const std::string decimals = std::to_string(thousandthsInUnit + magnitude % thousandthsInUnit).substr(1);
-  dialog.setDlgItemText(id, (thousandths < 0 ? "-" : "") + std::to_string(magnitude / thousandthsInUnit) + sheetDecimalSeparator() + decimals);
+  dialog.setDlgItemText(id,
+                        (thousandths < 0 ? "-" : "") + std::to_string(magnitude / thousandthsInUnit) + sheetDecimalSeparator() + decimals);
 }
 
 // Rounding to a tenth first keeps a product such as 1.001 * 1000 from being cut to 1000.

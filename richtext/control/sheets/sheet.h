@@ -69,7 +69,8 @@ class ControlPage : public vm::SheetPage {
     int help;
   };
 
-  ControlPage(PropertySheetRun& run, Ids ids) : SheetPage("kqrtc80", ids.dialog), helpId(ids.help), control(run.control), store(*run.store) {}
+  ControlPage(PropertySheetRun& run, Ids ids)
+      : SheetPage("kqrtc80", ids.dialog), helpId(ids.help), control(run.control), store(*run.store) {}
 
   const int helpId;
 

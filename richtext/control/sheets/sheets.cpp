@@ -37,9 +37,9 @@ const CommandTable sheetCommands{on(propertiesCommand, showProperties)};
 }  // namespace richtext::control
 
 // The data of a page is its object, which knows how the page is filled, read and applied.
-#define RTC_PAGE_PROC(name)                                                             \
+#define RTC_PAGE_PROC(name)                                                                  \
   extern "C" VnParam name(VnWindow page, uint32_t message, VnParam wParam, VnParam lParam) { \
-    return vm::SheetPage::dialogProc(platform::Window(page), message, wParam, lParam);  \
+    return vm::SheetPage::dialogProc(platform::Window(page), message, wParam, lParam);       \
   }
 #define RTC_PAGE_UPDATE(name) \
   extern "C" void name(vm::SheetPage* page) { page->update(); }

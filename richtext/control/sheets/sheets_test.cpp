@@ -22,10 +22,30 @@ namespace {
 
 using namespace platform;
 
-enum FieldItem { fixedSizeId = 2003, widthId, alignmentId = 2006, multiLineId = 2009, nameId, valueId, expressionId = 2022, moreId, verifyId = 2025 };
+enum FieldItem {
+  fixedSizeId = 2003,
+  widthId,
+  alignmentId = 2006,
+  multiLineId = 2009,
+  nameId,
+  valueId,
+  expressionId = 2022,
+  moreId,
+  verifyId = 2025
+};
 enum PictureItem { originalSizeId = 2012, resizableId, pictureWidthId = 2016, pictureHeightId, xOffsetId };
 enum GeneralItem { wordWrapId = 2030, headerFooterId = 2034, backColorId = 2039, toolBarId = 2043 };
-enum PrintItemId { documentNameId = 2110, inchesId, centimetersId, leftId, rightId, topId, orientationId = 2117, paperSizeId, promptId = 2120 };
+enum PrintItemId {
+  documentNameId = 2110,
+  inchesId,
+  centimetersId,
+  leftId,
+  rightId,
+  topId,
+  orientationId = 2117,
+  paperSizeId,
+  promptId = 2120
+};
 enum HostItem { pointerId = 101, stockPointersId, faceId = 101, fontSizeId, boldId, italicId, textColorId = 107, fontBackColorId };
 
 class Sheets : public ControlFixture {
@@ -47,7 +67,10 @@ class Sheets : public ControlFixture {
     return {};
   }
 
-  void nextPage() { person.press(VK_TAB, MK_CONTROL); }
+  void nextPage() {
+    page().setFocus();
+    person.press(VK_TAB, MK_CONTROL);
+  }
   void click(int id) { clickItem(person, page(), id); }
   void type(int id, std::string_view typed) { typeInto(person, page(), id, typed); }
   void choose(int id, const std::string& choice) { chooseItem(person, page(), id, choice); }
@@ -99,7 +122,9 @@ TEST_F(Sheets, ControlSheetEditsTheRunningControl) {
   EXPECT_EQ(control().printSettings.margins.right, 0);
   EXPECT_EQ(engineMargins(control()).left, 1001);
 
-  EXPECT_EQ(runSheet(RTCM_CONTROLSHEET, [&] { click(wordWrapId); }, IDCANCEL), 0);
+  EXPECT_EQ(runSheet(
+                RTCM_CONTROLSHEET, [&] { click(wordWrapId); }, IDCANCEL),
+            0);
   EXPECT_FALSE(attribute(RTCA_WORDWRAP));
 }
 
@@ -189,6 +214,20 @@ TEST_F(Sheets, ControlMayBeDestroyedWhileASheetIsOpen) {
   }
 }
 
+TEST_F(Sheets, WithoutItsLibrariesDesignModeEditsTheControl) {
+  if (Library::loadLibrary("kqvnp80")) GTEST_SKIP() << "Another test in this process has loaded the stand-ins.";
+
+  RtcDesign design{};
+  RtcCreateParams params = defaultParams();
+  params.design = &design;
+  open(params);
+  person.click(engine, {8, 8});
+  EXPECT_NE(window.getProp(RTC_CLICK_PROPERTY), 0);
+  runSheet(RTCM_CONTROLSHEET, [&] { click(wordWrapId); });
+  EXPECT_FALSE(attribute(RTCA_WORDWRAP));
+  frame.destroyWindow();
+}
+
 class VantileSheets : public Sheets {
  protected:
   VantileSheets() {
@@ -198,7 +237,8 @@ class VantileSheets : public Sheets {
       column(id=1 name=debt tabsequence=10 width.autosize=yes format="0.0")
       compute(name=twice expression="debt * 2" width.autosize=yes))";
     window.destroyWindow();
-    window = Window(vnCreateWindow(0, "", VNS_CHILD | VNS_VISIBLE, 0, 0, 600, 300, frame.id(), 1, 0, vnCompile(definition, nullptr, nullptr, 0)));
+    window = Window(
+        vnCreateWindow(0, "", VNS_CHILD | VNS_VISIBLE, 0, 0, 600, 300, frame.id(), 1, 0, vnCompile(definition, nullptr, nullptr, 0)));
     engine = window.getDlgItem(engineId);
   }
 

@@ -86,7 +86,8 @@ class ControlStore : public SettingsStore {
 
     RtcPrintInfo info{};
     vnrte_print_info(vantile(), &info);
-    return {std::string(textOrEmpty(info.documentName)), margins, PaperChoice{info.orientation, info.paperSize, info.paperSource, info.prompt}};
+    return {std::string(textOrEmpty(info.documentName)), margins,
+            PaperChoice{info.orientation, info.paperSize, info.paperSource, info.prompt}};
   }
 
   void setPrintSpecification(const PrintSpecification& specification) override {

@@ -29,8 +29,10 @@ class SelectedTextPage : public ControlPage {
     Alignment alignment;
   };
 
-  static constexpr Choice choices[] = {
-      {centerChoice, Alignment::centered}, {justifyChoice, Alignment::justified}, {leftChoice, Alignment::left}, {rightChoice, Alignment::right}};
+  static constexpr Choice choices[] = {{centerChoice, Alignment::centered},
+                                       {justifyChoice, Alignment::justified},
+                                       {leftChoice, Alignment::left},
+                                       {rightChoice, Alignment::right}};
 
   void fill() override {
     for (const Choice& choice : choices) addChoice(alignmentId, loadText(choice.text));
@@ -92,7 +94,9 @@ class PicturePage : public ControlPage {
 
   // The edits hold unsigned numbers of 16 bits.
   void showNumber(ItemId id, int number) const { dialog.setDlgItemText(id, std::to_string(std::uint16_t(number))); }
-  int numberIn(ItemId id) const { return int(std::min<unsigned>(dialog.getDlgItemInt(id).value_or(0), std::numeric_limits<std::uint16_t>::max())); }
+  int numberIn(ItemId id) const {
+    return int(std::min<unsigned>(dialog.getDlgItemInt(id).value_or(0), std::numeric_limits<std::uint16_t>::max()));
+  }
 
   Scaling scaling_ = Scaling::natural;
   Pair size_;

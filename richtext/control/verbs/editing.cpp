@@ -7,9 +7,9 @@
 #include "platform/window/clipboard.h"
 #include "richtext/control/audience.h"
 #include "richtext/control/boundrows.h"
+#include "richtext/control/designer.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/verbs/selection.h"
-#include "richtext/control/designer.h"
 #include "richtext/control/verbs/view.h"
 
 namespace richtext::control {
