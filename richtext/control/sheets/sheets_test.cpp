@@ -205,13 +205,24 @@ TEST_F(Sheets, ControlMayBeDestroyedWhileASheetIsOpen) {
   for (const unsigned message : {unsigned(RTCM_CONTROLSHEET), unsigned(RTCM_OBJECTSHEET), unsigned(RTCM_NEWCOMPUTESHEET)}) {
     open();
     insertField("city", visible | editable);
-    runSheet(message, [&] {
-      window.destroyWindow();
-      nextPage();
-      nextPage();
-    });
+    EXPECT_EQ(runSheet(message, [&] { window.destroyWindow(); }), 0);
     EXPECT_FALSE(sheet.isWindow());
   }
+}
+
+TEST_F(Sheets, OwnerMayDestroyTheControlWhileASheetIsApplied) {
+  setText("plane");
+  window.sendMessage(RTCM_SELECTALL);
+  onEvent = [&](RtcEventCode event) {
+    if (event == RTCE_MODIFIED) window.destroyWindow();
+    return 0;
+  };
+  runSheet(RTCM_OBJECTSHEET, [&] {
+    choose(alignmentId, "Right");
+    nextPage();
+    click(boldId);
+  });
+  EXPECT_FALSE(window.isWindow() || sheet.isWindow());
 }
 
 TEST_F(Sheets, WithoutItsLibrariesDesignModeEditsTheControl) {
