@@ -15,6 +15,7 @@
 #include "vantile/props/modification.h"
 #include "vantile/props/props.h"
 #include "vantile/record/columns.h"
+#include "vantile/render/graphs/graphcache.h"
 #include "vantile/syntax/argumentreferences.h"
 #include "vantile/syntax/objectstatements.h"
 #include "vantile/syntax/propertyvalues.h"
@@ -182,6 +183,10 @@ bool setProperty(Modification& modification, const ResolvedProperty& property, c
   const bool isSet =
       runtime ? runtime->set && !value.isList && runtime->set(property.subject, value.text) : setDefinitionProperty(property, value);
   if (isSet && (!runtime || runtime->changesDefinition)) modification.noteChange(effects);
+
+  // A graph can use computed fields.
+  if (isSet && cast<VnCompute>(property.subject.object)) discardGraphs(modification.vantile);
+  if (isSet) discardGraph(modification.vantile, property.subject.object);
   return isSet;
 }
 
