@@ -127,7 +127,9 @@ class WindowRowsListener : public RowsListener {
  public:
   explicit WindowRowsListener(Window window) : window_(window) {}
 
-  void retrieveStarting() override { enterVantile(window_, [](VnInstance& vantile) { prepareLookups(vantile); }); }
+  void retrieveStarting() override {
+    enterVantile(window_, [](VnInstance& vantile) { prepareLookups(vantile); });
+  }
   void rowsReplaced() override { forward({RowsChange::replaced}); }
   void rowsAppended() override { forward({RowsChange::appended}); }
   void rowsMoved(const RowMapping&) override { forward({RowsChange::moved}); }
