@@ -290,6 +290,8 @@ TEST(Exports, AreThoseThatTheHeadersDeclare) {
   std::string header;
   for (const char* file : {"include/kqvne80.h", "include/kqvne80info.h", "include/kqvne80_graph.h", "include/kqvne80_graphpages.h"})
     header += platform::readFile(file).value();
+  const std::string controlHeader = platform::readFile("include/kqrtc80.h").value();
+  header += controlHeader.substr(controlHeader.find("What kqvne80 exports for the control"));
   EXPECT_EQ(firstGroupsOf(symbols, std::regex(" T (\\w+)")), firstGroupsOf(header, std::regex("\n(?:const )?\\w+\\** (\\w+)\\(")));
 }
 

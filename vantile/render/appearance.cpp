@@ -101,6 +101,13 @@ int fontHeightFor(int points, int dpi, const Scale& scale) {
   return -limitFontSize(pixels);
 }
 
+// A font without a height gets a fixed number of pixels, which on a printer would be too small to read.
+int defaultFontHeightOnPaper(Scale scale) {
+  constexpr int screenPixels = 16;
+  scale.units = pixelUnits;
+  return limitFontSize(scale.toPixelsY(screenPixels));
+}
+
 void readFont(AttributeReader& reader, const VnObject& object, Appearance& appearance) {
   const auto* textual = dynamic_cast<const VnTextual*>(&object);
   if (!textual) return;
@@ -198,6 +205,7 @@ void readRect(AttributeReader& reader, const VnObject& object, Appearance& appea
 }  // namespace
 
 int fontHeightInPixels(int height, const Scale& scale) {
+  if (height == 0 && scale.printing) return defaultFontHeightOnPaper(scale);
   if (height >= 0) return limitFontSize(scale.toPixelsY(height));
   return fontHeightFor(-limitFontSize(height), scale.printing ? scale.deviceDpiY : scale.screenDpiY, scale);
 }

@@ -279,7 +279,7 @@ Param onSetBorderStyle(VnInstance& vantile, Param border, Param column) { return
 Param onGraph(VnInstance& vantile, Param, Param name) {
   const VnObject* const object = vantile.findObject(platform::textOrEmpty(reinterpret_cast<const char*>(name)));
   const PaintedGraph painted = paintedGraphOf(vantile, object);
-  return painted.live ? painted.live->id() : 0;
+  return painted.live && !isNestedReport(vantile) ? painted.live->id() : 0;
 }
 
 Param onSetRowIndicator(VnInstance& vantile, Param kind, Param picture) {

@@ -7,6 +7,7 @@
 
 #include "include/kqvne80.h"
 #include "vantile/children/lists.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/render/graphs/graphcache.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
@@ -167,6 +168,8 @@ class WindowRowsListener : public RowsListener {
 }  // namespace
 
 void refresh(VnInstance& vantile, Effects effects) {
+  if (LiveDocument* const document = liveDocumentOf(vantile)) return document->definitionChanged();
+
   if (hasAny(effects, rangeEffects)) viewportOf(vantile).mustScrollToRightEdge = true;
   addEffectsAndApply(vantile, effects);
   updateParentOf(vantile);
