@@ -58,7 +58,6 @@ struct LoggingRowsListener : RowsListener {
 
   std::string takeLog() { return std::exchange(log, {}); }
 
-  void retrieveStarting() override {}
   void rowsReplaced() override { log += "replaced "; }
   void rowsAppended() override { log += "appended "; }
   void rowsMoved(const RowMapping&) override { log += "moved "; }
