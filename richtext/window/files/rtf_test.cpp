@@ -16,6 +16,7 @@
 #include "richtext/formats/rtf/events.h"
 #include "richtext/model/image.h"
 #include "richtext/window/files/converter.h"
+#include "richtext/window/files/testing/filefixture.h"
 #include "richtext/window/testing/enginefixture.h"
 
 namespace richtext {
@@ -155,6 +156,18 @@ TEST_F(Rtf, ADocumentComesBackFromItsFile) {
     ASSERT_TRUE(send(window, msg::openRtf, file.c_str()));
     EXPECT_EQ(describeAll(), before);
   }
+}
+
+using RtfFile = FileFixture;
+
+TEST_F(RtfFile, KeepsItsLengthsAtAnotherPrinterResolution) {
+  const std::string file = platform::scratchFile("resolution.rtf");
+  ASSERT_TRUE(send(window, msg::insertRtf, &richRtf) && send(window, msg::saveRtf, createFile, file.c_str()));
+  usePrinterResolution(300);
+  ASSERT_TRUE(send(window, msg::openRtf, file.c_str()));
+  EXPECT_EQ(tables().page.left, (Length{2540, 300}));
+  EXPECT_EQ(text()[0].format.tabs->at(2), (TabStop{600, 5080, TabStop::decimal}));
+  EXPECT_EQ(runAt(3, 0).field()->width, 300);
 }
 
 TEST_F(Rtf, PicturesComeBackAtTheirSize) {
