@@ -377,7 +377,7 @@ std::optional<RetrieveArguments> NestedLoader::argumentsFor(const Place& place, 
   if (Prompts* const prompts = !arguments && place.report.nestArguments.values.empty() ? promptsFor(root_) : nullptr) {
     const std::string name = place.report.dataObject;
     if (historyOf(root_).enteredArguments.emplace(name, std::nullopt).second) {
-      callOut([&] { arguments = prompts->arguments(place.child); });
+      callOut([&] { arguments = prompts->arguments(root_, place.child.table->arguments); });
       historyOf(root_).enteredArguments[name] = arguments;
     }
     arguments = historyOf(root_).enteredArguments[name];
