@@ -20,7 +20,9 @@ class DialogPrompts : public Prompts {
  public:
   DialogPrompts() { installPrompts(*this); }
 
-  std::optional<RetrieveArguments> arguments(VnInstance& vantile, const std::vector<VnRetrieveArgument>& declared) override { return askForArguments(vantile, declared); }
+  std::optional<RetrieveArguments> arguments(VnInstance& vantile, const std::vector<VnRetrieveArgument>& declared) override {
+    return askForArguments(vantile, declared);
+  }
   std::optional<std::string> criteria(VnInstance& vantile, const std::string& sql) override {
     return askForCriteria(vantile, {.sql = sql});
   }
