@@ -293,7 +293,10 @@ enum VnMessage {
   VNM_GRAPH = 1354,
 
   /* Returns the window of the drop-down Vantile of the column object named lParam, or 0. It can be used like any other Vantile's window
-     until the column is destroyed or gets another "ddvn.name". */
+     until the column is destroyed or gets another "ddvn.name".
+
+     For a report object it returns the window of the nested report, which holds the rows of the parent's current row, and lasts until the
+     object is destroyed or gets another "dataobject". That window refuses to print, and to be the primary of vnShareData. */
   VNM_GETCHILD = 1355,
 
   /* Returns 1 if this Vantile, or one that encloses it, was loaded as a child under the name lParam; otherwise 0. */
@@ -301,6 +304,9 @@ enum VnMessage {
 
   /* Returns the number of columns in the tab order. */
   VNM_TABSTOPCOUNT = 1357,
+
+  /* Returns the number of rows that have been loaded into nested reports, at any depth, since the Vantile got its own rows. */
+  VNM_NESTEDROWCOUNT = 1358,
 
   /* Adds rows from an array of values that a host runtime supplies. lParam points to its description (vantile/rows/hostrows.h). */
   VNM_LOADROWS = 1359,

@@ -5,6 +5,7 @@
 
 #include "include/kqvne80.h"
 #include "mbcs/mbcs.h"
+#include "vantile/record/labelsettings.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/storage/definitions.h"
@@ -52,6 +53,7 @@ std::shared_ptr<StoredChild> loadNewChild(VnInstance& parent, const VnObject& sh
 
   if (!name.empty()) stored->vantile = loadNamed(parent, name);
   if (stored->vantile) {
+    applyLabelSettings(*stored->vantile);
     stored->vantile->state.set(std::make_shared<ChildLink>(ChildLink{parent, shownBy, stored->name}));
     setOwner(*stored->vantile, makeChildOwner(nullptr));
   }

@@ -38,6 +38,12 @@ const VnDropDownVantile* listStyleOf(const VnObject& object) {
   return column ? std::get_if<VnDropDownVantile>(&column->style) : nullptr;
 }
 
+void forEachChild(const VnInstance& parent, const std::function<void(VnInstance& child)>& visit) {
+  forEachObject(parent, [&](const VnObject& object) {
+    if (VnInstance* const child = childOf(object)) visit(*child);
+  });
+}
+
 // The visitor may call foreign code. Lists that this destroys are skipped.
 void forEachList(VnInstance& parent, const std::function<void(VnInstance& list)>& visit) {
   std::vector<WeakList> lists;
@@ -188,15 +194,25 @@ void prepareLookups(VnInstance& vantile) {
   });
 }
 
+bool restoreLookups(VnInstance& nested, View& view) {
+  loadLookups(nested);
+  bool isSaved = false;
+  forEachList(nested, [&](VnInstance& list) {
+    if (&primaryVantile(list) == &list && restoreRows(view, attachedList(list)) != SavedRows::none) isSaved = true;
+  });
+  if (isSaved) markDefinitionChanged(nested);
+  return isSaved;
+}
+
 void lendTransaction(VnInstance& vantile, Transaction* transaction) {
   connectionOf(vantile).ownerTransaction = transaction;
-  forEachList(vantile, [&](VnInstance& list) { lendTransaction(list, transaction); });
+  forEachChild(vantile, [&](VnInstance& child) { lendTransaction(child, transaction); });
 }
 
 void withdrawTransaction(VnInstance& vantile, const Transaction* transaction) {
   Transaction*& current = connectionOf(vantile).ownerTransaction;
   if (current == transaction) current = nullptr;
-  forEachList(vantile, [&](VnInstance& list) { withdrawTransaction(list, transaction); });
+  forEachChild(vantile, [&](VnInstance& child) { withdrawTransaction(child, transaction); });
 }
 
 }  // namespace vn

@@ -4,6 +4,7 @@
 
 #include "hostapi/database/transaction.h"
 #include "vantile/record/instance.h"
+#include "vantile/rows/store/view.h"
 
 namespace vn {
 
@@ -15,10 +16,14 @@ void loadLookups(VnInstance& vantile);
 // Vantile's connection, and their database errors are reported as its own. This may throw VantileGone.
 void prepareLookups(VnInstance& vantile);
 
-// Lends a connection to the Vantile and to its lists. Null takes it back.
+// Loads the lists of a nested report, and gives them the rows that were saved with `view`, one of its views. Returns false if that view was
+// not loaded from a storage. This may throw VantileGone.
+bool restoreLookups(VnInstance& nested, View& view);
+
+// Lends a connection to the Vantile, its lists and its nested reports. Null takes it back.
 void lendTransaction(VnInstance& vantile, Transaction* transaction);
 
-// Takes the connection back from the Vantile and from its lists, wherever it is the one in use.
+// Takes the connection back from all of these, wherever it is the one in use.
 void withdrawTransaction(VnInstance& vantile, const Transaction* transaction);
 
 }  // namespace vn

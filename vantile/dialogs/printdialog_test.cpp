@@ -87,6 +87,17 @@ TEST_F(PrintDialogTest, PrintTheChosenCopiesAndPages) {
        "225566"},
       {[&] { choose('R', "e"); }, "246"},
       {[&] {
+         person.type("\t\t4");
+         choose('A');
+       },
+       "123456"},
+      {[&] {
+         person.type("\t\t4");
+         choose('A');
+         choose('G');
+       },
+       "4"},
+      {[&] {
          person.type("x");
          choose('E');
        },

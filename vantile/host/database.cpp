@@ -4,6 +4,7 @@
 #include "include/kqvne80.h"
 #include "platform/window/messages.h"
 #include "vantile/children/lists.h"
+#include "vantile/children/nestedloader.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
@@ -65,8 +66,10 @@ int vnDBCancel(VnWindow window) {
     // An update can run while a retrieve is pending, and is then the request that the caller means.
     VnInstance& primary = primaryVantile(vantile);
     Retrieval& retrieval = retrievalOf(primary);
-    if (connectionOf(primary).isUpdating() || retrieval.state() == Retrieval::idle) return cancelUpdate(primary);
+    const bool isRetrieving = retrieval.state() != Retrieval::idle || isLoadingNestedReports(vantile);
+    if (connectionOf(primary).isUpdating() || !isRetrieving) return cancelUpdate(primary);
 
+    cancelNestedLoad(vantile);
     retrieval.cancel();
     return VN_DONE;
   });

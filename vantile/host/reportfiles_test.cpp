@@ -73,7 +73,7 @@ void visitTestChild(VnInstance& parent, View& view, VnObject& object, const Row*
   if (isNew) childView = std::make_unique<View>(vantile, std::make_shared<Rows>(*vantile.table));
 
   const Attached child{name, vantile, *childView, object, row ? row->id() : 0};
-  if (isNew && !restoreRows(view, child) && hasDatabase) {
+  if (isNew && restoreRows(view, child) == SavedRows::none && hasDatabase) {
     const std::string prefix = std::string(row ? row->cells()[1].text() : "") + name[0];
     for (const char* number : {"1", "2"}) appendValues(*childView->rows, std::array{DbValue(prefix + number)});
   }
@@ -93,7 +93,7 @@ void walkTestChildren(VnInstance& parent, View& view, const AttachedVisitor& vis
 // Lists the rows of all children, with those of their own children in parentheses.
 std::string listChildren(VnInstance& parent, View& view) {
   std::string list;
-  forEachAttached(parent, view, [&](const Attached& child) {
+  walkTestChildren(parent, view, [&](const Attached& child) {
     for (long row = 0; row < child.view.rowCount(); row++) list += std::string(child.view.cells(row)[1].text()) + " ";
     if (const std::string deeper = listChildren(child.vantile, child.view); !deeper.empty()) list += "( " + deeper + ") ";
   });
@@ -217,9 +217,7 @@ TEST_F(SavedChildRows, ReportComesBackWithoutLibrariesOrDatabase) {
   std::filesystem::remove(file);
 
   VnInstance& loaded = *instanceOf(Window(window));
-
-  // The drop-down is listed twice now, because the engine has found its definition in the file too.
-  EXPECT_EQ(childrenOf(loaded), "c1 c2 " + children);
+  EXPECT_EQ(childrenOf(loaded), children);
   EXPECT_EQ(loaded.findObject("sheet")->state.get<OleBytes>().loaded, "cells");
   const auto lines = loadNamed(loaded, "lines");
   const auto parts = lines ? loadNamed(*lines, "parts") : nullptr;

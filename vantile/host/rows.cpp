@@ -8,6 +8,7 @@
 
 #include "include/kqvne80.h"
 #include "vantile/children/lists.h"
+#include "vantile/children/nestedrows.h"
 #include "vantile/expr/parser.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/record/columns.h"
@@ -156,6 +157,7 @@ int vnShareData(VnWindow primary, VnWindow secondary) {
   return withVantile(primary, [&](VnInstance& vantile) {
     VnInstance* const other = instanceOf(Window(secondary));
     if (!other) return VNE_BADWINDOW;
+    if (isNestedReport(primaryVantile(vantile))) return VNE_BADARGUMENT;
 
     const VnResult result = callForeign(vantile, [&] { return shareRows(vantile, *other); });
     if (result == VN_OK) enterVantile(Window(secondary), retrieveListsOfSecondary);

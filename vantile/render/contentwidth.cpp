@@ -7,6 +7,7 @@
 #include "vantile/render/border.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/labels.h"
+#include "vantile/render/nestedlayout.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -20,9 +21,20 @@ int definedRightEdge(const VnObject& object, const Scale& scale) {
   return scale.toPixelsX(long(object.x.integer()) + object.width.integer());
 }
 
+// On paper only what a nested report draws is worth another sheet.
+int drawnRightEdge(const VnObject& object, const Target& target) {
+  const auto* const report = cast<VnReport>(&object);
+  if (!report) return definedRightEdge(object, target.scale);
+
+  const int left = target.scale.toPixelsX(object.x.integer());
+  const int objectWidth = definedRightEdge(object, target.scale) - left;
+  const int width = target.hasSheets() ? drawnReportWidth(*report, target, objectWidth) : reportWidth(*report, target, objectWidth);
+  return width > 0 ? left + width : 0;
+}
+
 bool countsAsVisible(const VnObject& object, VnInstance& vantile, const Target& target) {
   if (!object.visible || !object.visible->expression) return object.visible.integer(1) != 0;
-  if (target.mode == Target::screen) return true;
+  if (target.mode == Target::screen || target.isNested) return true;
 
   const View& view = viewOf(vantile);
   const long rowsToTry = std::max(view.rowCount(), 1L);
@@ -45,7 +57,7 @@ int contentWidth(VnInstance& vantile, const Target& target) {
 
   int width = 0;
   const auto include = [&](const VnObject& object) {
-    const int right = definedRightEdge(object, target.scale);
+    const int right = drawnRightEdge(object, target);
     if (right > width && countsAsVisible(object, vantile, target)) width = right;
   };
 

@@ -37,7 +37,7 @@ class GridLinePainter {
 
  private:
   // Outside a window the grid also has lines along its top and left edges.
-  bool hasOuterFrame() const { return context_.target.mode != Target::screen; }
+  bool hasOuterFrame() const { return context_.target.mode != Target::screen || context_.target.isNested; }
   int lineXBefore(const GridColumn& column) const { return column.left - gap_ + gap_ / 2 - 1; }
   int lineXAfter(const GridColumn& column) const { return column.right() + gap_ / 2 - 1; }
 

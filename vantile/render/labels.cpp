@@ -1,33 +1,18 @@
 #include "vantile/render/labels.h"
 
 #include <algorithm>
-#include <cstdint>
-#include <limits>
 
 namespace vn {
 
 namespace {
 
-// Neither the number of labels on a sheet nor the length of the paper can exceed this.
-constexpr long maxShortValue = std::numeric_limits<std::int16_t>::max();
-
 long labelsAcross(const VnLabel& label) { return std::max(label.columns, 1); }
 long labelsDown(const VnLabel& label) { return std::max(label.rows, 1); }
-long sheetHeight(const VnLabel& label) { return (long(label.rowsSpacing) + label.height) * label.rows; }
 
 // A label includes the pixel on its right and on its bottom edge.
 Size labelSize(const VnLabel& label, const Scale& scale) { return {scale.toPixelsX(label.width) + 1, scale.toPixelsY(label.height) + 1}; }
 
 }  // namespace
-
-void applyLabelSettings(VnInstance& vantile) {
-  if (vantile.processing != labelStyle) return;
-
-  const VnLabel& label = vantile.label;
-  for (VnBand* band : vantile.bands()) band->height = 0;
-  vantile.detail.height = int(std::clamp<long>(sheetHeight(label), 0, std::numeric_limits<int>::max()));
-  vantile.rowsPerDetail = int(std::clamp(long(label.columns) * label.rows, 1L, maxShortValue));
-}
 
 Rect labelRect(const VnLabel& label, long index, const Scale& scale) {
   const long column = label.topDown ? index / labelsDown(label) : index % labelsAcross(label);
@@ -39,7 +24,7 @@ Rect labelRect(const VnLabel& label, long index, const Scale& scale) {
 }
 
 int labelSheetWidth(const VnLabel& label, const Scale& scale) {
-  const long columns = std::min(labelsAcross(label), maxShortValue);
+  const long columns = std::min(labelsAcross(label), maxLabelSheetValue);
   return scale.toPixelsX((long(label.columnsSpacing) + label.width) * (columns - 1) + label.width) + 1;
 }
 
@@ -87,9 +72,9 @@ std::optional<int> continuousPaperLength(const VnInstance& vantile) {
 
   constexpr int tenthsOfMillimetersPerInch = 254;
   const Scale tenths{.units = vantile.units, .deviceDpiY = tenthsOfMillimetersPerInch, .printing = true};
-  const int length = tenths.toPixelsY(sheetHeight(vantile.label) + vantile.print.marginTop + vantile.print.marginBottom);
+  const int length = tenths.toPixelsY(labelSheetHeight(vantile.label) + vantile.print.marginTop + vantile.print.marginBottom);
   if (length <= 0) return std::nullopt;
-  return int(std::min<long>(length, maxShortValue));
+  return int(std::min<long>(length, maxLabelSheetValue));
 }
 
 }  // namespace vn

@@ -6,6 +6,7 @@
 
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
+#include "vantile/record/labelsettings.h"
 #include "vantile/record/units.h"
 #include "vantile/render/painters.h"
 
@@ -14,9 +15,6 @@ namespace vn {
 inline bool isLabelBand(const VnInstance& vantile, const VnBand& band) {
   return vantile.processing == labelStyle && &band == &vantile.detail;
 }
-
-// Derives the heights of the bands and the number of rows in a line from the label settings. It does nothing in other styles.
-void applyLabelSettings(VnInstance& vantile);
 
 // The rectangle of the label with this index, from 0, in pixels relative to the detail band.
 Rect labelRect(const VnLabel& label, long index, const Scale& scale);

@@ -1,11 +1,12 @@
 #include "vantile/render/layout.h"
 
 #include <algorithm>
-#include <array>
 #include <iterator>
+#include <map>
 #include <optional>
 #include <utility>
 
+#include "vantile/children/nestedrows.h"
 #include "vantile/render/objectplacer.h"
 #include "vantile/rows/ordering/groups.h"
 
@@ -61,15 +62,20 @@ long Layout::rowAt(long y) const {
 VisibleRows Layout::visibleRowsFrom(long top) const {
   if (rowCount_ == 0) return {};
 
-  const long bottom = top + pageHeight_;
+  const long bottom = top + capacityOf(pageAt(top));
   const long first = rowAt(top);
   const long last = rowAt(std::max(bottom - 1, top));
   const bool includesLastLine = last == first || detailBottom(last) <= bottom;
   return {first, includesLastLine ? firstRowOfNextLine(last) : last};
 }
 
-const Page& Layout::pageOf(long row) const {
-  return *std::prev(std::upper_bound(pages_.begin() + 1, pages_.end(), detailTop(row), isAbovePage));
+const Page& Layout::pageAt(long y) const { return *std::prev(std::upper_bound(pages_.begin() + 1, pages_.end(), y, isAbovePage)); }
+
+const Page& Layout::pageOf(long row) const { return pageAt(detailTop(row)); }
+
+PagePosition Layout::positionAt(long y, const Page& page) const {
+  if (!breaksReports_) return {};
+  return {.y = int(y - page.top) + pageHeight_ - capacityOf(page), .pageHeight = pageHeight_};
 }
 
 int Layout::usedHeightOfPageAt(long top) const {
@@ -79,7 +85,9 @@ int Layout::usedHeightOfPageAt(long top) const {
 
 void setRowsOfPage(View& view, const VisibleRows& rows) { view.setPageRows(std::max(rows.first, 0L), std::max(rows.end, 0L)); }
 
-bool layoutDependsOnItems(const VnInstance& vantile) { return !vantile.groups.empty() || vantile.detail.heightAutosize; }
+bool layoutDependsOnItems(const VnInstance& vantile) {
+  return !vantile.groups.empty() || vantile.detail.heightAutosize || hasNestedReports(vantile);
+}
 
 bool rowsHaveEqualHeight(const VnInstance& vantile, const View& view) {
   if (vantile.processing == labelStyle) return true;
@@ -108,11 +116,11 @@ class LineMeasurer {
   int defaultHeight() const { return defaultHeight_; }
   bool areHeightsEqual() const { return areHeightsEqual_; }
 
-  int heightOf(long row, long end) {
+  int heightOf(long row, long end, PagePosition position = {}) {
     if (areHeightsEqual_) return defaultHeight_;
     if (vantile_.detail.heightAutosize) {
       Evaluation& evaluation = evaluationOn(row);
-      return objects_->placer.heightNeeded(evaluation, end);
+      return objects_->placer.heightNeeded(evaluation, end, position);
     }
 
     int height = 0;
@@ -132,10 +140,12 @@ class LineMeasurer {
   }
 
  private:
-  // Most layouts never look at the objects of the band, so these are prepared on first use.
+  // Most layouts never look at the objects of the band, so these are prepared on first use. The views of a nested report share them. A
+  // root has its own, because an expression may ask for its layout in the middle of painting.
   Evaluation& evaluationOn(long row) {
     if (!objects_) {
-      objects_.emplace(vantile_, vantile_.detail, target_);
+      objects_ = target_.isNested ? bandObjectsOf(vantile_, vantile_.detail, target_)
+                                  : std::make_shared<BandObjects>(vantile_, vantile_.detail, target_);
       evaluation_.emplace(vantile_, view_);
     }
     evaluation_->moveTo(row);
@@ -147,7 +157,7 @@ class LineMeasurer {
   const Target& target_;
   const int defaultHeight_;
   const bool areHeightsEqual_;
-  std::optional<BandObjects> objects_;
+  std::shared_ptr<BandObjects> objects_;
   std::optional<Evaluation> evaluation_;
 };
 
@@ -165,7 +175,9 @@ class LayoutBuilder {
   Layout build();
 
  private:
-  bool isScreen() const { return target_.mode == Target::screen; }
+  // A nested report is laid out as on paper even in a window.
+  bool isScreen() const { return target_.mode == Target::screen && !target_.isNested; }
+  int pageCapacity() const { return layout_.capacityOf(layout_.pages_.back()); }
   int levelCount() const { return groups_ ? groups_->levelCount() : 0; }
   int levelStartingAt(long row) const { return groups_ ? groups_->levelStartingAt(row) : 0; }
   int levelEndingAt(long row) const { return groups_ ? groups_->levelEndingAt(row) : 0; }
@@ -210,11 +222,15 @@ LayoutBuilder::LayoutBuilder(const VnInstance& vantile, const View& view, const 
       summaryHeight_(summaryHeight(vantile, target.scale)),
       pageHeight_(usablePageHeight()),
       tallestRow_(measurer_.defaultHeight()),
-      padsPages_(pageHeight_ > 0 && (target.hasSheets() || (isScreen() && groups_))) {
+      padsPages_(pageHeight_ > 0 && target.page.cy != Target::endlessPage &&
+                 (target.hasSheets() || target.isNested || (isScreen() && groups_))) {
   layout_.rowCount_ = view.rowCount();
   layout_.rowsPerLine_ = std::max(vantile.rowsPerDetail, 1);
   layout_.rowHeight_ = measurer_.defaultHeight();
   layout_.pageHeight_ = pageHeight_;
+  layout_.start_ = target.start.y;
+  layout_.shortPageCount_ = target.shortPageCount;
+  layout_.breaksReports_ = padsPages_ && target.hasSheets() && vantile.detail.heightAutosize && hasNestedReports(vantile);
   if (groups_) {
     layout_.groupHeaderHeights_ = groupBandsHeightByLevel(vantile, &VnGroup::header, target.scale);
     groupTrailerHeights_ = groupBandsHeightByLevel(vantile, &VnGroup::trailer, target.scale);
@@ -227,7 +243,7 @@ Layout LayoutBuilder::build() {
   } else {
     placeRows();
   }
-  layout_.hasRowTallerThanPage_ = !isScreen() && !tallestRowFitsPage();
+  layout_.hasRowTallerThanPage_ = !isScreen() && !hasNestedReports(vantile_) && !tallestRowFitsPage();
   return std::move(layout_);
 }
 
@@ -238,7 +254,7 @@ int LayoutBuilder::usablePageHeight() const {
   // A row that is taller than the window makes up a page of its own, and the window scrolls within it.
   if (isScreen() && available > 0 && available < rowHeight) return rowHeight;
 
-  const bool holdsWholeRowsOnly = !groups_ && measurer_.areHeightsEqual() && rowHeight > 0 && available > rowHeight;
+  const bool holdsWholeRowsOnly = !target_.isNested && !groups_ && measurer_.areHeightsEqual() && rowHeight > 0 && available > rowHeight;
   return holdsWholeRowsOnly ? available / rowHeight * rowHeight : available;
 }
 
@@ -260,7 +276,7 @@ bool LayoutBuilder::needsNewPage(int startingLevel, long top, long height) const
   if (offsetOnPage(top) == 0) return false;
 
   const bool groupWantsNewPage = padsPages_ && startingLevel < levelCount() && vantile_.groups[startingLevel]->newPage;
-  const bool overflows = pageHeight_ > 0 && offsetOnPage(top) + layout_.groupHeaderHeights_[startingLevel] + height > pageHeight_;
+  const bool overflows = pageHeight_ > 0 && offsetOnPage(top) + layout_.groupHeaderHeights_[startingLevel] + height > pageCapacity();
   return groupWantsNewPage || overflows;
 }
 
@@ -268,10 +284,13 @@ bool LayoutBuilder::needsNewPage(int startingLevel, long top, long height) const
 // below the detail band if only the bands after it overflow.
 long LayoutBuilder::continuationTop(long row, long end) {
   const long pageTop = layout_.pages_.back().top;
-  const long pageBottom = pageTop + pageHeight_;
+  const long pageBottom = pageTop + pageCapacity();
   const long detailTop = layout_.detailTop(row);
   const long detailBottom = layout_.detailBottom(row);
   if (detailBottom <= pageBottom) return detailBottom > pageTop ? detailBottom : pageBottom;
+
+  // In a row with nested reports each object has already avoided the edges of the pages.
+  if (layout_.breaksReports_) return pageBottom;
 
   return detailTop + measurer_.pageBreak(row, end, int(std::max(pageTop - detailTop, 0L)), int(pageBottom - detailTop));
 }
@@ -326,12 +345,12 @@ void LayoutBuilder::placeRows() {
   while (row < layout_.rowCount_) {
     const long end = endOfLine(row);
     const int startingLevel = levelStartingAt(row);
-    const int height = measurer_.heightOf(row, end);
+    int height = measurer_.heightOf(row, end);
     const long bandsBelow = groupTrailerHeights_[levelEndingAt(end - 1)] + (end == layout_.rowCount_ ? summaryHeight_ : 0);
 
     const bool startsPage = row == 0 || needsNewPage(startingLevel, top, height + bandsBelow);
     if (startsPage && row > 0) {
-      if (padsPages_) top += std::max(pageHeight_ - offsetOnPage(top), 0L);
+      if (padsPages_) top += std::max(pageCapacity() - offsetOnPage(top), 0L);
       addPage(row, top);
     }
     if (startsPage && startingLevel < levelCount() && vantile_.groups[startingLevel]->resetPageCount) startSection();
@@ -339,10 +358,11 @@ void LayoutBuilder::placeRows() {
     // Every page repeats the headers of all groups.
     const int firstHeaderLevel = startsPage ? 0 : startingLevel;
     top += layout_.groupHeaderHeights_[firstHeaderLevel];
+    if (layout_.breaksReports_) height = measurer_.heightOf(row, end, layout_.positionAt(top, layout_.pages_.back()));
     placeLine(row, end, top, height, firstHeaderLevel);
     top += height + (includesBandsBelow ? bandsBelow : 0);
 
-    while (padsPages_ && !isScreen() && offsetOnPage(top) > pageHeight_) addPage(row, continuationTop(row, end));
+    while (padsPages_ && target_.hasSheets() && offsetOnPage(top) > pageCapacity()) addPage(row, continuationTop(row, end));
     row = end;
   }
   layout_.height_ = top;
@@ -359,8 +379,11 @@ struct LayoutKey {
   long definitionVersion = 0;
   long rowsVersion = 0;
   long heightsVersion = 0;
+  long nestedVersion = 0;
   Scale scale{};
   Size page{};
+  int start = 0;
+  int shortPageCount = 0;
 
   bool operator==(const LayoutKey&) const = default;
 };
@@ -374,22 +397,29 @@ struct CachedLayout {
   std::weak_ptr<const Layout> placeholder;
 };
 
+// A Vantile may have a view for each of thousands of rows of its parent, so only the entries in use take up memory.
 struct LayoutCache {
-  std::array<CachedLayout, Target::modeCount> byMode;
+  std::map<Target::Mode, CachedLayout> paged;
+  std::map<Target::Mode, CachedLayout> endless;
 };
 
 }  // namespace
 
-std::shared_ptr<const Layout> layoutOf(VnInstance& vantile, const Target& target) {
-  View& view = viewOf(vantile);
+std::shared_ptr<const Layout> layoutOf(VnInstance& vantile, const Target& target) { return layoutOf(vantile, viewOf(vantile), target); }
+
+std::shared_ptr<const Layout> layoutOf(const VnInstance& vantile, View& view, const Target& target) {
   const std::shared_ptr<const Rows> rows = view.displayedRows();
   const LayoutKey key{.definitionVersion = definitionVersion(vantile),
                       .rowsVersion = layoutDependsOnItems(vantile) ? rows->version() : rows->generation(),
                       .heightsVersion = view.heightsVersion(),
+                      .nestedVersion = nestedVersionOf(view),
                       .scale = target.scale,
-                      .page = target.page};
+                      .page = target.page,
+                      .start = target.start.y,
+                      .shortPageCount = target.shortPageCount};
 
-  CachedLayout& cached = view.state.get<LayoutCache>().byMode[target.mode];
+  LayoutCache& cache = view.state.get<LayoutCache>();
+  CachedLayout& cached = (target.page.cy == Target::endlessPage ? cache.endless : cache.paged)[target.mode];
   if (cached.layout && cached.key == key && cached.rows.lock() == rows) return cached.layout;
   if (const auto placeholder = cached.placeholder.lock()) return placeholder;
 

@@ -35,6 +35,23 @@ struct VisibleRows {
   bool operator==(const VisibleRows&) const = default;
 };
 
+// Says where the origin of some coordinates lies on the pages, which from there on are exactly `pageHeight` apart.
+struct PagePosition {
+  // The distance of the origin below the top of a page. It may be negative or exceed a page.
+  int y = 0;
+
+  // This is 0 where nothing breaks.
+  int pageHeight = 0;
+
+  // The top of the band in those coordinates.
+  int bandTop = 0;
+
+  int offsetInBand(int position) const { return position - bandTop; }
+
+  // The distance from a position to the next edge of a page, from 1 to `pageHeight`.
+  int spaceBelow(int position) const { return pageHeight - ((y + position) % pageHeight + pageHeight) % pageHeight; }
+};
+
 // A layout is immutable. Functions that take a row require 0 <= row < rowCount().
 class Layout {
  public:
@@ -76,17 +93,27 @@ class Layout {
   // The page on which the row's detail band begins.
   const Page& pageOf(long row) const;
 
+  // Where the row's detail band begins, for the nested reports in it.
+  PagePosition positionOf(long row) const { return positionAt(detailTop(row), pageOf(row)); }
+
   // Whether the tallest row, with the bands that may accompany it, exceeds a sheet of paper. This is never true on the screen.
   bool hasRowTallerThanPage() const { return hasRowTallerThanPage_; }
 
  private:
   friend class LayoutBuilder;
 
+  int capacityOf(const Page& page) const { return page.number <= shortPageCount_ ? pageHeight_ - start_ : pageHeight_; }
+  const Page& pageAt(long y) const;
+  PagePosition positionAt(long y, const Page& page) const;
+
   long rowCount_ = 0;
   long height_ = 0;
   int rowsPerLine_ = 1;
   int rowHeight_ = 0;
   int pageHeight_ = 0;
+  int start_ = 0;
+  int shortPageCount_ = 0;
+  bool breaksReports_ = false;
   bool hasRowTallerThanPage_ = false;
   std::vector<Page> pages_{Page{}};
 
@@ -107,10 +134,13 @@ Layout buildLayout(const VnInstance& vantile, const View& view, const Target& ta
 // have changed. An expression that calls this while the layout is being built gets a layout without rows.
 std::shared_ptr<const Layout> layoutOf(VnInstance& vantile, const Target& target);
 
+// Does the same for one of the views of a nested report, which also caches a layout on an endless page.
+std::shared_ptr<const Layout> layoutOf(const VnInstance& vantile, View& view, const Target& target);
+
 // Sets the rows that aggregates "for page" cover.
 void setRowsOfPage(View& view, const VisibleRows& rows);
 
-// Whether a changed item can move rows, because it may start a new group or change the height of its row.
+// Whether a changed item can move rows, because it may start a new group, change the height of its row or load a nested report.
 bool layoutDependsOnItems(const VnInstance& vantile);
 
 // Whether all rows have the height of the detail band.

@@ -11,6 +11,7 @@
 #include "platform/files/bytes.h"
 #include "platform/files/file.h"
 #include "vantile/render/contentwidth.h"
+#include "vantile/render/nestedpages.h"
 #include "vantile/render/paintbands.h"
 #include "vantile/rows/saveas.h"
 
@@ -98,6 +99,7 @@ const SaveFormat metafileFormat(VNSAVE_METAFILE, saveMetafile);
 }  // namespace
 
 std::optional<platform::MetafilePict> drawAsMetafile(VnInstance& vantile, Size size) {
+  loadNestedReports(vantile, pictureTarget(vantile));
   const Target target = pictureTarget(vantile);
   if (size.cx <= 0 || size.cy <= 0) size = naturalSize(vantile, target);
   if (size.cx > maxMetafileExtent || size.cy > maxMetafileExtent) return std::nullopt;

@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <array>
 #include <iterator>
+#include <optional>
 #include <set>
 #include <string_view>
 
 #include "vantile/expr/attributes.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/labels.h"
+#include "vantile/render/nestedlayout.h"
 #include "vantile/render/painters/checkmarks.h"
 #include "vantile/rows/store/view.h"
 
@@ -29,7 +31,9 @@ bool displaysValue(const VnObject& object) { return object.type == VnObjectType:
 
 bool displaysText(const VnObject& object) { return displaysValue(object) || object.type == VnObjectType::text; }
 
-bool growsWithText(const VnInstance& vantile, const VnObject& object) {
+bool growsWithContent(const VnInstance& vantile, const VnObject& object) {
+  if (object.type == VnObjectType::report) return object.heightAutosize;
+
   const bool showsNameInstead = vantile.showDefinition && displaysValue(object);
   return object.heightAutosize && displaysText(object) && !showsNameInstead;
 }
@@ -75,11 +79,17 @@ long dataRowOf(const VnObject& object, long firstRow) {
 }
 
 ObjectPlacer::ObjectPlacer(const VnInstance& vantile, const VnBand& band, BandAppearances& appearances, const Target& target)
-    : appearances_(appearances), isLabel_(isLabelBand(vantile, band)), minimumHeight_(bandHeight(band, target.scale)) {
+    : appearances_(appearances),
+      target_(target),
+      hasReports_(band.heightAutosize && hasNestedReports(vantile)),
+      isLabel_(isLabelBand(vantile, band)),
+      minimumHeight_(bandHeight(band, target.scale)) {
   int lowestBottom = 0;
   for (const auto& object : band.objects) {
     if (object->type == VnObjectType::crosstab || object->sizeToDisplay) continue;
-    items_.push_back({.object = object.get(), .designRect = designRectOf(*object, target.scale), .grows = growsWithText(vantile, *object)});
+    items_.push_back(
+        {.object = object.get(), .designRect = designRectOf(*object, target.scale), .grows = growsWithContent(vantile, *object)});
+    if (const auto* const report = cast<VnReport>(object.get())) items_.back().startsPage = startsNewPage(vantile, *report, target);
     if (object->visible.integer(1)) lowestBottom = std::max(lowestBottom, items_.back().designRect.bottom);
   }
   if (!items_.empty()) bottomGap_ = std::max(minimumHeight_ - lowestBottom, 0);
@@ -129,7 +139,7 @@ void ObjectPlacer::findNeighbours(Item& item) {
 bool ObjectPlacer::variesByRow(const Item& item) const {
   const bool slides = !item.leftNeighbours.empty() || !item.upperNeighbours.empty();
   const bool sometimesEnlargesBand = hasExpression(item.object->visible) && item.designRect.bottom + bottomGap_ > minimumHeight_;
-  return item.grows || slides || sometimesEnlargesBand || hasVerticalExpression(*item.object);
+  return hasReports_ || item.grows || slides || sometimesEnlargesBand || hasVerticalExpression(*item.object);
 }
 
 // Moves the evaluation to the row that the object displays. Returns false, without moving it, if the line has no such row.
@@ -164,6 +174,48 @@ void ObjectPlacer::slideLeft(Item& item) const {
   if (rightmost) item.rect = item.rect.offsetRect(rightmost->contentRight - rightmost->unmovedRect.right, 0);
 }
 
+// The new page is the first below all reports above the item, whether or not it slides.
+void ObjectPlacer::moveToNewPage(Item& item, PagePosition position) const {
+  int bottom = 0;
+  for (const Item& other : items_) {
+    const bool isReportAbove = other.object->type == VnObjectType::report && other.designRect.top < item.designRect.top;
+    if (isReportAbove && other.isVisible && other.rect.height() > 0) bottom = std::max(bottom, other.rect.bottom);
+  }
+  if (bottom > 0) item.rect = item.rect.offsetRect(0, bottom - 1 + position.spaceBelow(bottom - 1) - item.rect.top);
+}
+
+// A growing report without rows has no height, so that the objects below it can take its place.
+void ObjectPlacer::placeReport(Item& item, const Evaluation& evaluation, PagePosition position) const {
+  const VnReport& report = *cast<VnReport>(item.object);
+  const auto* const view = dynamic_cast<const View*>(&evaluation.rows());
+  const std::optional<NestedRows> rows = view ? findNestedRows(*view, evaluation.row(), report) : std::nullopt;
+  if (!rows) {
+    if (item.grows) item.rect.bottom = item.rect.top;
+    return;
+  }
+
+  // A function of the host that the child calls must not destroy the report object.
+  const DefinitionInUse inUse(evaluation.vantile());
+  if (item.startsPage && position.pageHeight > 0) moveToNewPage(item, position);
+  if (growsWithRows(report)) item.rect = PlacedReport(report, *rows, target_, position, item.rect).rect();
+}
+
+// An object that would cross the edge of a page moves below it. A text that no page can hold moves until the edge falls between two lines.
+void ObjectPlacer::avoidPageEdge(Item& item, const Appearance& appearance, PagePosition position) {
+  const VnObject& object = *item.object;
+  const auto* const report = cast<VnReport>(&object);
+  const bool isPicture = object.type == VnObjectType::bitmap || object.type == VnObjectType::graph;
+  const bool mustNotBeCut = displaysText(object) || isPicture || (report && !breaksAcrossPages(*report));
+  const int space = position.spaceBelow(item.rect.top);
+  if (!mustNotBeCut || item.rect.height() <= space) return;
+
+  if (item.rect.height() <= position.pageHeight) {
+    item.rect = item.rect.offsetRect(0, space);
+  } else if (displaysText(object)) {
+    item.rect = item.rect.offsetRect(0, space % std::max(appearance.font.getTextMetrics().height, 1));
+  }
+}
+
 void ObjectPlacer::placeVertically(Evaluation& evaluation, const Line& line) {
   for (const int index : movingByTop_) {
     Item& item = items_[index];
@@ -174,8 +226,11 @@ void ObjectPlacer::placeVertically(Evaluation& evaluation, const Line& line) {
     item.isVisible = hasRow && isVisible(object, evaluation);
     item.unmovedRect = appearance.rect;
     item.rect = appearance.rect;
-    if (item.isVisible && item.grows) item.rect.bottom = item.rect.top + heightOfText(object, appearance, evaluation);
+    const bool isReport = object.type == VnObjectType::report;
+    if (item.isVisible && item.grows && !isReport) item.rect.bottom = item.rect.top + heightOfText(object, appearance, evaluation);
     slideUp(item);
+    if (item.isVisible && isReport) placeReport(item, evaluation, line.position);
+    if (item.isVisible && line.position.pageHeight > 0) avoidPageEdge(item, appearance, line.position);
   }
 }
 
@@ -190,8 +245,8 @@ void ObjectPlacer::placeHorizontally(Evaluation& evaluation, const Line& line) {
   }
 }
 
-void ObjectPlacer::placeObjects(Evaluation& evaluation, long endRow) {
-  const Line line{evaluation.row(), endRow};
+void ObjectPlacer::placeObjects(Evaluation& evaluation, long endRow, PagePosition position) {
+  const Line line{evaluation.row(), endRow, position};
   placeVertically(evaluation, line);
   placeHorizontally(evaluation, line);
   if (evaluation.row() != line.firstRow) evaluation.moveTo(line.firstRow);
@@ -206,13 +261,21 @@ bool ObjectPlacer::isVisible(const VnObject& object, Evaluation& evaluation) con
   return isLabel_ || evalInt(object.visible, evaluation, 1) != 0;
 }
 
-int ObjectPlacer::heightNeeded(Evaluation& evaluation, long endRow) {
-  placeVertically(evaluation, {evaluation.row(), endRow});
+int ObjectPlacer::heightNeeded(Evaluation& evaluation, long endRow, PagePosition position) {
+  placeVertically(evaluation, {evaluation.row(), endRow, position});
 
   int height = minimumHeight_;
   for (const int index : movingByTop_) {
     const Item& item = items_[index];
-    if (item.isVisible) height = std::max(height, item.rect.bottom + bottomGap_);
+    if (!item.isVisible) continue;
+
+    // Neither the gap nor an empty object is worth another page.
+    const int bottom = item.rect.bottom;
+    if (position.pageHeight == 0) {
+      height = std::max(height, bottom + bottomGap_);
+    } else if (item.rect.height() > 0) {
+      height = std::max(height, bottom + std::min(bottomGap_, position.spaceBelow(bottom - 1) - 1));
+    }
   }
   return height;
 }
@@ -247,6 +310,7 @@ struct BandObjectsKey {
 
   // The columns of a grid are distributed over the sheets, so their positions depend on the width of the paper.
   int sheetWidth = 0;
+  int left = 0;
 
   bool operator==(const BandObjectsKey&) const = default;
 };
@@ -262,9 +326,11 @@ struct BandObjectsCache {
 
 }  // namespace
 
-std::shared_ptr<BandObjects> bandObjectsOf(const VnInstance& vantile, VnBand& band, const Target& target) {
-  const BandObjectsKey key{definitionVersion(vantile), target.scale, target.hasSheets() ? target.page.cx : 0};
-  CachedBandObjects& cached = band.state.get<BandObjectsCache>().byMode[target.mode];
+std::shared_ptr<BandObjects> bandObjectsOf(const VnInstance& vantile, const VnBand& band, const Target& target) {
+  const BandObjectsKey key{definitionVersion(vantile), target.scale, target.hasSheets() ? target.page.cx : 0, target.start.x};
+
+  // The cache is no part of the definition, and no caller can observe its creation.
+  CachedBandObjects& cached = const_cast<VnBand&>(band).state.get<BandObjectsCache>().byMode[target.mode];
   if (!cached.objects || cached.key != key) cached = {key, std::make_shared<BandObjects>(vantile, band, target)};
   return cached.objects;
 }

@@ -13,6 +13,7 @@
 #include "vantile/record/objects.h"
 #include "vantile/record/value.h"
 #include "vantile/render/appearance.h"
+#include "vantile/render/layout.h"
 #include "vantile/render/target.h"
 
 namespace vn {
@@ -29,7 +30,8 @@ class ObjectPlacer {
   ObjectPlacer(const VnInstance& vantile, const VnBand& band, BandAppearances& appearances, const Target& target);
 
   // Computes the rectangles for a line. The functions rectOf and pageBreakAbove then refer to that line.
-  void placeObjects(Evaluation& evaluation, long endRow);
+  // With a `position` on pages, nested reports break at their edges and other objects move below them.
+  void placeObjects(Evaluation& evaluation, long endRow, PagePosition position = {});
 
   // The rectangle of an object after sliding and growing. `appearance` is the object's appearance on the same line.
   Rect rectOf(const VnObject& object, const Appearance& appearance) const;
@@ -38,7 +40,7 @@ class ObjectPlacer {
   bool isVisible(const VnObject& object, Evaluation& evaluation) const;
 
   // The height that a band with "height.autosize" needs for all visible objects of a line. It is at least the height of the band.
-  int heightNeeded(Evaluation& evaluation, long endRow);
+  int heightNeeded(Evaluation& evaluation, long endRow, PagePosition position = {});
 
   // The nearest position at or above `y` at which a page break cuts neither a line of text nor a picture.
   int pageBreakAbove(Evaluation& evaluation, int y);
@@ -48,6 +50,9 @@ class ObjectPlacer {
     const VnObject* object;
     Rect designRect;
     bool grows;
+
+    // This is set for a nested report that begins a page of its own.
+    bool startsPage = false;
 
     // The indexes of the items that determine how far this item slides.
     std::vector<int> leftNeighbours{};
@@ -66,6 +71,7 @@ class ObjectPlacer {
   struct Line {
     long firstRow;
     long endRow;
+    PagePosition position;
   };
 
   void findNeighbours(Item& item);
@@ -76,10 +82,17 @@ class ObjectPlacer {
 
   void slideUp(Item& item) const;
   void slideLeft(Item& item) const;
+  void moveToNewPage(Item& item, PagePosition position) const;
+  void placeReport(Item& item, const Evaluation& evaluation, PagePosition position) const;
+  static void avoidPageEdge(Item& item, const Appearance& appearance, PagePosition position);
   void placeVertically(Evaluation& evaluation, const Line& line);
   void placeHorizontally(Evaluation& evaluation, const Line& line);
 
   BandAppearances& appearances_;
+  const Target target_;
+
+  // Whether any object of the band may have to move to the next page.
+  const bool hasReports_;
   const bool isLabel_;
 
   // All objects of the band, from top to bottom.
@@ -108,6 +121,6 @@ struct BandObjects {
 };
 
 // Returns the BandObjects of a band, which are cached until the definition or the target changes.
-std::shared_ptr<BandObjects> bandObjectsOf(const VnInstance& vantile, VnBand& band, const Target& target);
+std::shared_ptr<BandObjects> bandObjectsOf(const VnInstance& vantile, const VnBand& band, const Target& target);
 
 }  // namespace vn

@@ -14,8 +14,9 @@ constexpr long maxDeviceOffset = 1L << 29;
 
 }  // namespace
 
-PageGeometry::PageGeometry(VnInstance& vantile, const Target& target, const Layout& layout, const Viewport& viewport)
+PageGeometry::PageGeometry(VnInstance& vantile, const View& view, const Target& target, const Layout& layout, const Viewport& viewport)
     : vantile_(vantile),
+      view_(view),
       layout_(layout),
       mode_(target.mode),
       scale_(target.scale),
@@ -59,8 +60,7 @@ PlacedBand PageGeometry::layer(VnBand& band) const {
 
 // The order is: group headers from the outermost inwards, the detail band, group trailers from the innermost outwards, the summary.
 void PageGeometry::appendBandsOfLine(long row, std::vector<PlacedBand>& bands) const {
-  const View& view = viewOf(vantile_);
-  const std::size_t levelCount = view.criteria ? 0 : vantile_.groups.size();
+  const std::size_t levelCount = view_.criteria ? 0 : vantile_.groups.size();
   const long endRow = layout_.firstRowOfNextLine(row);
   const Rect detail = detailRect(row);
 
@@ -71,7 +71,7 @@ void PageGeometry::appendBandsOfLine(long row, std::vector<PlacedBand>& bands) c
 
   bands.push_back({&vantile_.detail, detail, row, endRow});
 
-  const std::size_t endingLevel = levelCount > 0 ? std::size_t(view.groups().levelEndingAt(endRow - 1)) : 0;
+  const std::size_t endingLevel = levelCount > 0 ? std::size_t(view_.groups().levelEndingAt(endRow - 1)) : 0;
   for (std::size_t level = levelCount; level-- > endingLevel;) {
     const int bottom = detail.bottom + groupBandsHeight(vantile_, &VnGroup::trailer, level, scale_);
     bands.push_back(place(vantile_.groups[level]->trailer, bands.back().rect.bottom, bottom, endRow - 1));
@@ -83,10 +83,10 @@ void PageGeometry::appendBandsOfLine(long row, std::vector<PlacedBand>& bands) c
   }
 }
 
-std::vector<PlacedBand> PageGeometry::rowBands() const {
+std::vector<PlacedBand> PageGeometry::rowBandsBetween(int top, int bottom) const {
   std::vector<PlacedBand> bands;
-  long row = visibleRows_.first;
-  while (row >= 0 && row < layout_.rowCount() && deviceY(layout_.blockTop(row)) < rowsArea_.bottom) {
+  long row = top > rowsArea_.top ? layout_.rowAt(viewport_.scrollY + top - rowsArea_.top) : visibleRows_.first;
+  while (row >= 0 && row < layout_.rowCount() && deviceY(layout_.blockTop(row)) < std::min(bottom, rowsArea_.bottom)) {
     appendBandsOfLine(row, bands);
     row = layout_.firstRowOfNextLine(row);
   }

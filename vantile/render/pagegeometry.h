@@ -41,7 +41,11 @@ struct PlacedBand {
 // All rectangles are in device pixels. The object refers to the Vantile and the layout, which must outlive it.
 class PageGeometry {
  public:
-  PageGeometry(VnInstance& vantile, const Target& target, const Layout& layout, const Viewport& viewport);
+  PageGeometry(VnInstance& vantile, const View& view, const Target& target, const Layout& layout, const Viewport& viewport);
+
+  // Uses the Vantile's own view.
+  PageGeometry(VnInstance& vantile, const Target& target, const Layout& layout, const Viewport& viewport)
+      : PageGeometry(vantile, viewOf(vantile), target, layout, viewport) {}
 
   const Layout& layout() const { return layout_; }
   const Viewport& viewport() const { return viewport_; }
@@ -62,7 +66,10 @@ class PageGeometry {
   PlacedBand layer(VnBand& band) const;
 
   // The bands of all lines that are at least partly inside rowsArea(), from top to bottom.
-  std::vector<PlacedBand> rowBands() const;
+  std::vector<PlacedBand> rowBands() const { return rowBandsBetween(rowsArea_.top, rowsArea_.bottom); }
+
+  // Leaves out the lines that lie completely above `top` or below `bottom`.
+  std::vector<PlacedBand> rowBandsBetween(int top, int bottom) const;
 
   // Places `band` for the line that contains `row`, whether or not that line is visible. The row is ignored for bands that do not scroll.
   // Returns nullopt if the row does not exist or the band does not occur with it.
@@ -84,6 +91,7 @@ class PageGeometry {
   void appendBandsOfLine(long row, std::vector<PlacedBand>& bands) const;
 
   VnInstance& vantile_;
+  const View& view_;
   const Layout& layout_;
   const Target::Mode mode_;
   const Scale scale_;

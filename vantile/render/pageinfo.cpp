@@ -27,17 +27,17 @@ double PageInfo::pageCount(long row) const {
 }
 
 double PageInfo::rowHeight(long row) const {
-  if (!vantile_.detail.heightAutosize) return viewOf(vantile_).customHeight(row).value_or(vantile_.detail.height);
+  if (!vantile_.detail.heightAutosize) return view().customHeight(row).value_or(vantile_.detail.height);
 
   // The layout has no rows yet if an expression asks while the rows are being measured.
   const auto rowLayout = layout();
   return row < rowLayout->rowCount() ? target().scale.toUnitsY(rowLayout->rowHeight(row)) : vantile_.detail.height;
 }
 
-bool PageInfo::isSelected(long row) const { return viewOf(vantile_).isSelected(row); }
+bool PageInfo::isSelected(long row) const { return view().isSelected(row); }
 
 std::optional<std::string> PageInfo::lookupDisplay(long row, int column) const {
-  const auto evaluation = std::make_shared<Evaluation>(vantile_, viewOf(vantile_), *this);
+  const auto evaluation = std::make_shared<Evaluation>(vantile_, view(), *this);
   evaluation->moveTo(row);
 
   // A nested lookup does without the format, which ends the recursion.

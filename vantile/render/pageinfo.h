@@ -29,10 +29,13 @@ class PageInfo : public LayoutInfo {
   // The target for which the rows are laid out.
   virtual Target target() const = 0;
 
+  // A nested report has another view for each row of its parent.
+  virtual View& view() const { return viewOf(vantile_); }
+
   VnInstance& vantile_;
 
  private:
-  std::shared_ptr<const Layout> layout() const { return layoutOf(vantile_, target()); }
+  std::shared_ptr<const Layout> layout() const { return layoutOf(vantile_, view(), target()); }
 
   // This is alive while lookupDisplay evaluates a format, whose expression may call lookupDisplay again.
   mutable std::weak_ptr<const Evaluation> runningLookup_;

@@ -51,7 +51,12 @@ class BandPainter {
 
 void BandPainter::paintAll() {
   const Rect& deviceRect = geometry_.viewport().deviceRect;
-  const std::vector<PlacedBand> rowBands = geometry_.rowBands();
+
+  // In a window a nested report may be far taller than the screen.
+  const Rect dirty = context_.dirtyRegion.getRgnBox();
+  const std::vector<PlacedBand> rowBands = context_.target.isNested
+                                               ? geometry_.rowBandsBetween(dirty.top - borderOverhang, dirty.bottom + borderOverhang)
+                                               : geometry_.rowBands();
 
   paintLayer(vantile_.background.get());
   for (const PlacedBand& header : geometry_.headers()) paintBand(header, deviceRect);
@@ -71,6 +76,7 @@ void BandPainter::paintLayer(VnBand* band) {
 void BandPainter::paintBand(const PlacedBand& placed, const Rect& bounds) {
   Rect visible = placed.rect.intersectRect(bounds);
   if (visible.isRectEmpty()) return;
+  context_.bandArea = visible;
   visible.top -= borderOverhang;
   if (!context_.dirtyRegion.rectInRegion(visible)) return;
 
@@ -100,8 +106,8 @@ void BandPainter::paintLabels(const PlacedBand& sheet) {
 // A window with groups marks the start of each page above the outermost group header.
 bool BandPainter::needsPageSeparator(const PlacedBand& placed) const {
   const bool isOutermostHeader = placed.band->kind == VnBand::groupHeader && placed.band == &vantile_.groups.front()->header;
-  return isOutermostHeader && context_.target.mode == Target::screen && placed.row != geometry_.visibleRows().first &&
-         geometry_.layout().pageOf(placed.row).firstRow == placed.row;
+  return isOutermostHeader && context_.target.mode == Target::screen && !context_.target.isNested &&
+         placed.row != geometry_.visibleRows().first && geometry_.layout().pageOf(placed.row).firstRow == placed.row;
 }
 
 void BandPainter::paintPageSeparator(int y) {
@@ -136,7 +142,9 @@ void BandPainter::paintObjects(const PlacedBand& placed) {
   if (placed.band->objects.empty()) return;
 
   const std::shared_ptr<BandObjects> objects = bandObjectsOf(vantile_, *placed.band, context_.target);
-  objects->placer.placeObjects(context_.evaluation, placed.endRow);
+  const PagePosition position = placed.band->kind == VnBand::detail ? geometry_.layout().positionOf(placed.row) : PagePosition{};
+  objects->placer.placeObjects(context_.evaluation, placed.endRow, position);
+  context_.deviceOrigin = {.y = position.y - placed.rect.top, .pageHeight = position.pageHeight, .bandTop = placed.rect.top};
 
   if (repeatedValues_.isEnabled() && placed.band->kind == VnBand::detail) {
     if (startsPageOrGroup(placed.row)) {
@@ -151,7 +159,7 @@ void BandPainter::paintObjects(const PlacedBand& placed) {
 
 bool paintsOutsideRect(const VnObject& object) {
   const auto* const column = cast<VnColumnObject>(&object);
-  return column && (hasMarks(object) || dropDownOptionsOf(column->style).isDropDown);
+  return (object.type == VnObjectType::report) || (column && (hasMarks(object) || dropDownOptionsOf(column->style).isDropDown));
 }
 
 void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, BandObjects& objects) {
@@ -167,7 +175,8 @@ void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, 
   if (row != evaluation.row()) evaluation.moveTo(row);
 
   // Only the rectangle and the border are evaluated before it is known that the object is dirty.
-  // That test is useless for rotated text, marks of a fixed size and the box of a drop-down cell, which can reach beyond their rectangle.
+  // That test is useless for nested grids, rotated text, marks of a fixed size and the box of a drop-down cell, which can reach beyond
+  // their rectangle.
   const Appearance& frame = objects.appearances.frameOf(object, evaluation);
   if (frame.isHidden) return;
   std::optional<Rect> inBand = objects.placer.rectOf(object, frame);
@@ -184,7 +193,7 @@ void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, 
 }  // namespace
 
 void paintBands(PaintContext& context, const Layout& layout, const Viewport& viewport) {
-  const PageGeometry geometry(context.vantile, context.target, layout, viewport);
+  const PageGeometry geometry(context.vantile, context.view, context.target, layout, viewport);
   const auto savedDc = context.dc.saveDC();
 
   // Aggregates "for page" cover the page being painted. Afterwards they cover the rows of the window again, even if this was a printout.

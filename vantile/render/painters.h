@@ -11,6 +11,7 @@
 #include "vantile/record/value.h"
 #include "vantile/render/appearance.h"
 #include "vantile/render/cellselection.h"
+#include "vantile/render/layout.h"
 #include "vantile/render/target.h"
 #include "vantile/rows/store/view.h"
 
@@ -45,6 +46,10 @@ struct PaintContext {
 
   // Only a window has selected cells.
   const CellSelection* selectedCells = nullptr;
+
+  // The visible part of the band being painted, and the position of the device's origin on the pages. Nested reports need both.
+  Rect bandArea{};
+  PagePosition deviceOrigin{};
 };
 
 // `rect` is the object's final rectangle in device coordinates.

@@ -15,6 +15,7 @@
 #include "platform/window/input.h"
 #include "platform/window/queue.h"
 #include "vantile/record/messages.h"
+#include "vantile/render/nestedpages.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/render/sheets.h"
 #include "vantile/rows/notifications.h"
@@ -134,6 +135,7 @@ void Job::printCopy(int copy) {
     showProgress(page, copy);
     const bool applicationQuits = !callForeign(vantile_, [] { return pumpMessages(); });
     if (applicationQuits) cancel();
+    loadNestedReports(vantile_, sheets_.target());
 
     for (int strip = 0; strip < sheets_.stripCount() && status_ == Status::ok; strip++) printSheet({page - 1, strip});
   }
@@ -215,6 +217,7 @@ int printJob(VnInstance& vantile, PrintDialogs dialogs) {
   if (!settings) return VNE_FAILED;
 
   const std::unique_ptr<PrinterDc> document = printer->createDC(*settings);
+  loadNestedReports(vantile, paperTarget(vantile, document->device()));
   auto job = std::make_shared<Job>(vantile, *document);
   if (!job->hasSpaceForRows()) return reportPrintFailure(vantile, dialogs, message(Message::bandsExceedPage));
 
@@ -232,6 +235,7 @@ int printJob(VnInstance& vantile, PrintDialogs dialogs) {
 int printInto(VnInstance& vantile, PrinterDc& document) {
   if (isPrinting(vantile)) return VNE_FAILED;
 
+  loadNestedReports(vantile, paperTarget(vantile, document.device()));
   auto job = std::make_shared<Job>(vantile, document);
   if (!job->hasSpaceForRows()) return VNE_FAILED;
   return runJob(vantile, std::move(job), &Job::printAllPages, getFocus()) == Job::Status::ok ? VN_OK : VNE_FAILED;

@@ -26,6 +26,17 @@ struct Target {
   // The width in pixels of each margin, measured from the edge of the area that the device can draw on.
   Rect margins{};
 
+  // The remaining members describe the place of a nested report (nestedlayout.h).
+  bool isNested = false;
+
+  // With this as `page.cy` nothing breaks, not even for a group with "newpage".
+  static constexpr int endlessPage = 1 << 29;
+
+  // The distance of the report from the left edge of the first sheet, and the height that is already used on its first pages. Several
+  // pages are that much shorter if they stand side by side as newspaper columns.
+  Point start{};
+  int shortPageCount = 1;
+
   // Whether the rows are divided into sheets of paper, either real or previewed.
   bool hasSheets() const { return mode == paper || mode == preview; }
 };

@@ -11,7 +11,15 @@ std::vector<AttachedWalk>& attachedWalks() {
   return walks;
 }
 
+void (*attachedLoader)(VnInstance& root) = nullptr;
+
 }  // namespace
+
+AttachedLoader::AttachedLoader(void (*load)(VnInstance& root)) { attachedLoader = load; }
+
+void loadAttached(VnInstance& root) {
+  if (attachedLoader) attachedLoader(root);
+}
 
 Attaching::Attaching(AttachedWalk walk) : walk_(walk) { attachedWalks().push_back(walk); }
 

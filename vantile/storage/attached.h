@@ -43,6 +43,14 @@ class Attaching {
   AttachedWalk walk_;
 };
 
+// Registers the one function that loads, before a save, the children that nobody has needed yet. The object is static.
+struct AttachedLoader {
+  explicit AttachedLoader(void (*load)(VnInstance& root));
+};
+
+// Calls that function, which may run foreign code and throw VantileGone.
+void loadAttached(VnInstance& root);
+
 // Runs all registered walks. They may create children and call foreign code, so this may throw VantileGone.
 void forEachAttached(VnInstance& parent, View& view, const AttachedVisitor& visit);
 

@@ -194,8 +194,7 @@ const std::string* findChildStream(const platform::Storage& storage, const Child
   return stream ? stream : storage.stream(address.streamName);
 }
 
-// Returns false if the child's stream is missing or damaged.
-bool restoreChild(const VnInstance& parent, const SavedChildren& saved, const Attached& child) {
+SavedRows restoreChild(const VnInstance& parent, const SavedChildren& saved, const Attached& child) {
   for (const SavedChildren::Section& section : saved.sections) {
     if (child.row != 0 && (child.row <= section.idOffset || child.row > section.lastId)) continue;
     const RowId number = child.row != 0 ? child.row - section.idOffset : 0;
@@ -206,9 +205,9 @@ bool restoreChild(const VnInstance& parent, const SavedChildren& saved, const At
     const bool isIntact = RowStreamReader(child.view, RowState::dropped).readRows(*stream, Rows::primary);
     rememberChildrenOf(child.view, {section.storage}, RowState::dropped, address.path);
     arrangeChildRows(child.vantile, child.view);
-    return isIntact;
+    return isIntact ? SavedRows::restored : SavedRows::damaged;
   }
-  return false;
+  return SavedRows::missing;
 }
 
 }  // namespace
@@ -219,10 +218,9 @@ bool putChildRows(const ChildStorages& into, VnInstance& parent, RowState state)
 
 void rememberChildRows(View& parent, const ChildStorages& from, RowState state) { rememberChildrenOf(parent, from, state, {}); }
 
-bool restoreRows(View& parent, const Attached& child) {
+SavedRows restoreRows(View& parent, const Attached& child) {
   const SavedChildren* const saved = savedChildrenOf(parent);
-  if (saved) restoreChild(parent.vantile(), *saved, child);
-  return saved != nullptr;
+  return saved ? restoreChild(parent.vantile(), *saved, child) : SavedRows::none;
 }
 
 bool restoreDropDownRows(VnInstance& parent) {
@@ -233,7 +231,7 @@ bool restoreDropDownRows(VnInstance& parent) {
     retrievalOf(child.vantile).cancel();
 
     const SavedChildren* const saved = savedChildrenOf(viewOf(parent));
-    if (saved && !(restoreChild(parent, *saved, child) && restoreDropDownRows(child.vantile))) succeeded = false;
+    if (saved && !(restoreChild(parent, *saved, child) == SavedRows::restored && restoreDropDownRows(child.vantile))) succeeded = false;
   });
   return succeeded;
 }

@@ -23,9 +23,11 @@ bool putChildRows(const ChildStorages& into, VnInstance& parent, RowState state)
 // forgotten when those rows are discarded.
 void rememberChildRows(View& parent, const ChildStorages& from, RowState state);
 
-// Returns false, and does nothing, unless the parent's rows were loaded from a storage. Otherwise the child gets the rows that were saved
-// for it, or stays as it is if there are none, and must not retrieve.
-bool restoreRows(View& parent, const Attached& child);
+// `none` means that the parent's rows were not loaded from a storage. In all other cases the child must not retrieve.
+enum class SavedRows { none, restored, missing, damaged };
+
+// Gives the child the rows that were saved for it. It stays as it is if there are none, and gets those in front of any damage.
+SavedRows restoreRows(View& parent, const Attached& child);
 
 // Restores the drop-down Vantiles that already exist and share no rows. Returns false if the stream of one of them is missing or damaged.
 bool restoreDropDownRows(VnInstance& parent);

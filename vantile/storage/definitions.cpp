@@ -196,6 +196,7 @@ void takeOleBytes(const Storage& oleStorage, VnInstance& vantile, int index) {
 bool putNestedDefinitions(Storage& root, VnInstance& vantile) {
   if (!root.storage(oleStorageName)) return false;
 
+  loadAttached(vantile);
   NestedDefinitionWriter writer(root);
   if (!writer.addDescendants(vantile, viewOf(vantile))) return false;
 

@@ -63,6 +63,7 @@ bool readAllStreams(const Storage& from, View& view, RowState state) {
 }  // namespace
 
 bool putRows(Storage& into, VnInstance& vantile, RowState state) {
+  loadAttached(vantile);
   const View& view = viewOf(vantile);
   removeRowElements(into);
   if (state == RowState::kept) putSources(into, *view.rows);
@@ -77,6 +78,7 @@ bool putRows(Storage& into, VnInstance& vantile, RowState state) {
 }
 
 bool putPrimaryRows(Storage& into, VnInstance& vantile) {
+  loadAttached(vantile);
   removeRowElements(into);
   const auto children = putBuffer(into, primaryElements, writeRowStream(viewOf(vantile), Rows::primary, RowState::dropped));
   return putChildRows({children}, vantile, RowState::dropped);

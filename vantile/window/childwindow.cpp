@@ -13,6 +13,7 @@
 #include "vantile/window/editing/popup.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/lifecycle.h"
+#include "vantile/window/nestedwindow.h"
 #include "vantile/window/scrolling/refresh.h"
 
 namespace vn {
@@ -61,13 +62,19 @@ Window childWindowOf(VnInstance& child, unsigned style) {
 }
 
 Window findChildWindow(VnInstance& parent, std::string_view objectName) {
-  const auto* const column = cast<VnColumnObject>(parent.findObject(objectName));
+  VnObject* const object = parent.findObject(objectName);
+  if (auto* const report = cast<VnReport>(object)) return nestedWindowOf(parent, *report);
+
+  const auto* const column = cast<VnColumnObject>(object);
   return column ? listWindowOf(*column) : Window();
 }
 
+void noteShownInParent(VnInstance& child, const Rows& rows) { child.state.get<BorrowingWindow>().shown.rows = rows.version(); }
+
 void updateParentOf(VnInstance& vantile) {
   BorrowingWindow* const borrowing = vantile.state.find<BorrowingWindow>();
-  if (!borrowing || std::exchange(borrowing->shown, contentVersionOf(vantile)) == contentVersionOf(vantile)) return;
+  if (!borrowing || borrowing->shown == contentVersionOf(vantile)) return;
+  const bool haveRowsChanged = std::exchange(borrowing->shown, contentVersionOf(vantile)).rows != contentVersionOf(vantile).rows;
 
   // Where it is enough, the parent is only invalidated. Filling a list row by row then does not build its index again for every row.
   const Window parentWindow = windowOf(childLinkOf(vantile)->parent);
@@ -78,6 +85,7 @@ void updateParentOf(VnInstance& vantile) {
       if (layoutDependsOnItems(parent)) refresh(parent, Effects::layout);
     });
   });
+  if (haveRowsChanged) onNestedRowsChanged(vantile);
 }
 
 }  // namespace vn

@@ -6,6 +6,7 @@
 
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
+#include "vantile/rows/store/rows.h"
 
 namespace vn {
 
@@ -15,6 +16,9 @@ Window childWindowOf(VnInstance& child, unsigned style);
 
 // Returns the window of the child that the object of this name shows, or null. This serves VNM_GETCHILD.
 Window findChildWindow(VnInstance& parent, std::string_view objectName);
+
+// Declares that the parent already shows these rows, which the child is about to display, so that updateParentOf has nothing to do.
+void noteShownInParent(VnInstance& child, const Rows& rows);
 
 // Repaints the parent if this Vantile is a child whose rows or definition have changed since the last call. The owner may be notified.
 void updateParentOf(VnInstance& vantile);

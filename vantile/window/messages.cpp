@@ -8,6 +8,7 @@
 #include "hostapi/formats/localesettings.h"
 #include "include/kqvne80.h"
 #include "platform/window/input.h"
+#include "vantile/children/nestedrows.h"
 #include "vantile/render/print.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
@@ -182,6 +183,7 @@ const MessageEntry* findMessageEntry(const VnInstance& vantile, unsigned message
 
 Param runHandler(VnInstance& vantile, const MessageEntry& entry, Param wParam, Param lParam) {
   if (entry.scope == MessageScope::notCrosstab && vantile.processing == crosstabStyle) return 0;
+  if (entry.scope == MessageScope::notNested && isNestedReport(vantile)) return VNE_FAILED;
 
   VnInstance& primary = primaryVantile(vantile);
   if (entry.scope == MessageScope::primaryVantile && &primary != &vantile) {

@@ -15,6 +15,8 @@ enum class MessageScope {
   primaryVantile,
   // A crosstab ignores the message and returns 0.
   notCrosstab,
+  // A nested report refuses the message with VNE_FAILED.
+  notNested,
 };
 
 struct MessageEntry {

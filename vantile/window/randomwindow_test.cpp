@@ -151,6 +151,19 @@ TEST(RandomWindow, DropDownVantiles) {
   });
 }
 
+TEST(RandomWindow, NestedReports) {
+  const auto withReport = [](const std::string& place, const std::string& statements) {
+    return TestTable{
+        .columns = {{"id"}, {"amount"}},
+        .statements = "report(name=nested dataobject='nesting' x='60' y='0' width='150' height='18' " + place + ") " + statements};
+  };
+  runSessionsOnNumbers({
+      withReport("band=detail height.autosize=yes border='2'", "detail(height=20 height.autosize=yes)"),
+      withReport("band=detail", groupBands),
+      withReport("band=header nest_arguments=(('id'))", ""),
+  });
+}
+
 TEST(RandomWindow, RetrieveAsNeeded) {
   const std::string asNeeded = "retrieve.asneeded=yes";
   runSessionsOnNumbers({

@@ -13,6 +13,8 @@
 #include "platform/window/queue.h"
 #include "vantile/children/child.h"
 #include "vantile/children/lists.h"
+#include "vantile/children/nestedloader.h"
+#include "vantile/children/nestedrows.h"
 #include "vantile/render/print.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
@@ -41,6 +43,7 @@
 #include "vantile/window/input/navigation.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/messagetable.h"
+#include "vantile/window/nestedwindow.h"
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
@@ -62,7 +65,12 @@ bool isRowNumber(VnInstance& vantile, Param row) { return row >= 1 && row <= vie
 
 Param onRetrieve(VnInstance& vantile, Param yields, Param arguments) {
   const RetrieveArguments values = arguments ? toRetrieveArguments(object<const VnRetrieveArgs>(arguments)) : RetrieveArguments();
-  return retrievalOf(vantile).start(values, yields);
+  if (!isNestedReport(vantile)) return retrievalOf(vantile).start(values, yields);
+
+  // The parent shows all rows of a nested report, so it is never retrieved as needed.
+  if (!isBoundToRow(vantile)) return 0;
+  const long count = retrievalOf(vantile).start(values, /*yields=*/false);
+  return retrievalOf(vantile).fetchMore(/*all=*/true) ? viewOf(vantile).rows->count() : count;
 }
 
 Param onUpdate(VnInstance& vantile, Param ignoresTypedText, Param keepsChangeFlags) {
@@ -188,7 +196,7 @@ Param onIsSelected(VnInstance& vantile, Param, Param row) {
 
 // ---- The current cell ----
 
-Param onGetRow(VnInstance& vantile, Param, Param) { return currentRow(vantile) + 1; }
+Param onGetRow(VnInstance& vantile, Param, Param) { return isNestedReport(vantile) ? 0 : currentRow(vantile) + 1; }
 
 Param onGetColumn(VnInstance& vantile, Param wantsName, Param) {
   const CellPosition cell = currentCell(vantile);
@@ -285,6 +293,8 @@ Param onGetChild(VnInstance& vantile, Param, Param name) { return name ? findChi
 
 Param onFindChildName(VnInstance& vantile, Param, Param name) { return name && isNameOnChildChain(vantile, stringAt(name)); }
 
+Param onNestedRowCount(VnInstance& vantile, Param, Param) { return nestedRowCount(vantile); }
+
 // ---- Printing ----
 
 Param onPrint(VnInstance& vantile, Param suppressesDialogs, Param printerDc) {
@@ -365,9 +375,10 @@ constexpr MessageEntry requests[] = {
 
     {VNM_GETCHILD, onGetChild},
     {VNM_FINDCHILDNAME, onFindChildName},
+    {VNM_NESTEDROWCOUNT, onNestedRowCount},
 
-    {VNM_PRINT, onPrint},
-    {VNM_PRINTDIALOG, onPrintDialog},
+    {VNM_PRINT, onPrint, MessageScope::notNested},
+    {VNM_PRINTDIALOG, onPrintDialog, MessageScope::notNested},
     {VNM_PRINTCANCEL, onPrintCancel},
 };
 

@@ -18,6 +18,7 @@ PainterFunction paintRoundRectangle;
 PainterFunction paintBitmap;
 PainterFunction paintButton;
 PainterFunction paintGroupBox;
+PainterFunction paintReport;
 
 // paintColumn passes columns with these edit styles on to a painter of their own.
 void paintCheckBox(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect);

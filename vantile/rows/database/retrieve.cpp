@@ -32,7 +32,8 @@ bool hasDataSource(const VnInstance& vantile) {
 bool needsAllRows(const VnInstance& vantile) {
   const VnTable& table = *vantile.table;
   return !table.sort.keys.empty() || table.filter || !vantile.groups.empty() || vantile.objectCount(VnObjectType::graph) > 0 ||
-         vantile.objectCount(VnObjectType::crosstab) > 0 || vantile.detail.height == 0 || !assignAggregateSlots(vantile).empty();
+         vantile.objectCount(VnObjectType::crosstab) > 0 || vantile.objectCount(VnObjectType::report) > 0 || vantile.detail.height == 0 ||
+         !assignAggregateSlots(vantile).empty();
 }
 
 // Returns 0 if no window displays the rows.
@@ -48,18 +49,6 @@ long batchSize(VnInstance& vantile) {
   return count > 0 ? count : unlimitedRows;
 }
 
-// Expressions cannot use a list, so it becomes null.
-std::vector<DbValue> valuesForExpressions(const RetrieveArguments& arguments, std::size_t declaredCount) {
-  std::vector<DbValue> values;
-  for (std::size_t i = 0; i < declaredCount; i++) values.push_back(arguments[i].isList ? DbValue() : arguments[i].values[0]);
-
-  // Expressions calculate with doubles.
-  for (DbValue& value : values) {
-    if (const auto* decimal = std::get_if<vm::Decimal>(&value)) value = decimal->toDouble();
-  }
-  return values;
-}
-
 // Lets the user add criteria to the statement if the definition asks for that. Returns false if the user cancels or cannot be asked.
 bool promptForCriteria(VnInstance& vantile, std::string& sql) {
   if (!vantile.table->procedure.empty() || std::ranges::none_of(vantile.table->columns, &VnColumn::criteriaDialog)) return true;
@@ -71,6 +60,26 @@ bool promptForCriteria(VnInstance& vantile, std::string& sql) {
 }
 
 }  // namespace
+
+std::vector<DbValue> valuesForExpressions(const RetrieveArguments& arguments, std::size_t declaredCount) {
+  std::vector<DbValue> values;
+  for (std::size_t i = 0; i < declaredCount; i++) values.push_back(arguments[i].isList ? DbValue() : arguments[i].values[0]);
+
+  // Expressions calculate with doubles.
+  for (DbValue& value : values) {
+    if (const auto* decimal = std::get_if<vm::Decimal>(&value)) value = decimal->toDouble();
+  }
+  return values;
+}
+
+void prepareRetrieve(Transaction& database, const VnTable& table, const std::string& sql) {
+  if (table.procedure.empty()) {
+    database.prepare(sql);
+  } else {
+    const ProcedureCall call = parseProcedureCall(sql);
+    database.prepareProc(call.sql, call.resultSet);
+  }
+}
 
 Retrieval& retrievalOf(VnInstance& vantile) {
   if (!vantile.state.find<Retrieval>()) vantile.state.set(std::make_shared<Retrieval>(vantile));
@@ -214,12 +223,7 @@ bool Retrieval::executeStatement() {
   }
 
   const DatabaseHandle database = database_;
-  if (vantile_.table->procedure.empty()) {
-    database->prepare(sql_);
-  } else {
-    const ProcedureCall call = parseProcedureCall(sql_);
-    database->prepareProc(call.sql, call.resultSet);
-  }
+  prepareRetrieve(*database, *vantile_.table, sql_);
   const bool isExecuted = callForeign(vantile_, [&] { return database->describe() && database->execute(); });
   if (isCancelled_) return false;
   if (!isExecuted) {

@@ -4,6 +4,7 @@
 // With "retrieve.asneeded=yes" a retrieve stops as soon as the windows are full, and stays pending until they ask for more. The owner gets
 // VNN_RETRIEVEEND exactly once, when the retrieve becomes idle again. Every function here may throw VantileGone.
 
+#include <cstddef>
 #include <string>
 #include <vector>
 
@@ -30,6 +31,9 @@ class Retrieval {
 
   // Returns whether the rows that `start` itself fetches are still coming. They will be sorted and filtered at the end.
   bool isFetchingFirstBatch() const { return state_ == fetching && isFirstBatch_; }
+
+  // Returns whether `start` or `fetchMore` is in the middle of a result set.
+  bool isReceivingRows() const { return state_ == fetching && database_; }
 
   // Runs the definition's statement. If `yields` is true, waiting window messages are dispatched and VNN_RETRIEVEROW is sent after each
   // row. Returns the number of rows in the primary buffer, even if the fetch was cancelled halfway, or VNE_FAILED.
@@ -75,6 +79,12 @@ class Retrieval {
 };
 
 Retrieval& retrievalOf(VnInstance& vantile);
+
+// Gives the connection a statement that buildRetrieveSql has made for this table.
+void prepareRetrieve(Transaction& database, const VnTable& table, const std::string& sql);
+
+// Converts the first `declaredCount` arguments for View::arguments. Expressions cannot use a list, so it becomes null.
+std::vector<DbValue> valuesForExpressions(const RetrieveArguments& arguments, std::size_t declaredCount);
 
 // Replaces the table's SELECT. If the Vantile is updatable, the database checks that the new statement has matching columns, and its table
 // becomes the update table; a statement with several tables ends the updatability. Returns false and changes nothing if the statement is

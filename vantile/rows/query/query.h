@@ -5,6 +5,7 @@
 // Rows are indexes into those texts, from 0; columns are numbered from 1. The functions that switch the mode notify the window, and so may
 // throw VantileGone.
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -21,6 +22,9 @@ namespace vn {
 // Whether the user can also choose a sort order, and how the ORDER BY clause then refers to the columns.
 enum class QuerySort { off, byNumber, byName };
 
+// Returns the item that a criterion ":name" of a nested report stands for, or nullopt if the parent has no such column.
+using ParentValue = std::function<std::optional<DbValue>(std::string_view column)>;
+
 struct Query {
   // With a query sort, the first row holds the direction of each column instead of a criterion. It is called the sort row.
   std::shared_ptr<Rows> texts{};
@@ -28,6 +32,9 @@ struct Query {
 
   // If this is set, a criterion ":name" is accepted only for these names.
   std::optional<std::vector<std::string>> argumentNames{};
+
+  // This is set only in a nested report.
+  ParentValue parentValue{};
 
   long firstCriteriaRow() const { return sort == QuerySort::off ? 0 : 1; }
 

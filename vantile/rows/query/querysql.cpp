@@ -208,9 +208,9 @@ std::string withOwnCriteria(std::string sql, VnInstance& vantile) {
   if (!query) return sql;
 
   const ConnectionState& connection = connectionOf(vantile);
-  if (connection.ownerTransaction) return withCriteria(std::move(sql), vantile, *query, *connection.ownerTransaction);
+  if (connection.ownerTransaction) return withCriteria(std::move(sql), vantile, *query, *connection.ownerTransaction, query->parentValue);
   if (connection.ownSettings.dbms.empty()) return sql;
-  return withCriteria(std::move(sql), vantile, *query, Transaction(connection.ownSettings));
+  return withCriteria(std::move(sql), vantile, *query, Transaction(connection.ownSettings), query->parentValue);
 }
 
 }  // namespace vn

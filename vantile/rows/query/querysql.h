@@ -2,10 +2,7 @@
 // Puts the criteria and the sort order of query mode into a SELECT. The criteria of one row are joined with "and" and the rows with "or",
 // unless a criterion begins with a connector of its own. Nothing that the user has typed becomes SQL except as a literal.
 
-#include <functional>
-#include <optional>
 #include <string>
-#include <string_view>
 
 #include "hostapi/database/dbblock.h"
 #include "hostapi/database/transaction.h"
@@ -13,9 +10,6 @@
 #include "vantile/rows/query/query.h"
 
 namespace vn {
-
-// Returns the item that a criterion ":name" of a nested report stands for, or nullopt if the parent has no such column.
-using ParentValue = std::function<std::optional<DbValue>(std::string_view column)>;
 
 // Returns `sql`, which must not be a KQSELECT, with the query's condition added and its ORDER BY clause replaced. `vantile` has the columns
 // that the statement selects; hidden ones are left out. Without `parent`, ":name" in a numeric column stays a reference to a retrieval

@@ -29,10 +29,11 @@ std::unique_ptr<std::pmr::unsynchronized_pool_resource> makeRowPool(DataStorage 
 
 }  // namespace
 
-Rows::Rows(const VnTable& table) : pool_(makeRowPool(DataStorage::memory)) { adoptTable(table); }
+Rows::Rows(const VnTable& table, Memory memory) : pool_(memory == inPool ? makeRowPool(DataStorage::memory) : nullptr) {
+  adoptTable(table);
+}
 
-// The rows need no destructor; the pool releases their memory.
-Rows::~Rows() = default;
+Rows::~Rows() { freeAllRows(); }
 
 void Rows::adoptTable(const VnTable& table) {
   std::vector<bool> isKeyColumn{false};
@@ -85,7 +86,7 @@ Row Rows::allocateRow(std::span<const Cell> values, Row::Header header) {
   header.blockSize = std::uint32_t(size);
 
   Row row;
-  row.header_ = new (pool_->allocate(size, alignof(Cell))) Row::Header(header);
+  row.header_ = new (memory().allocate(size, alignof(Cell))) Row::Header(header);
   Cell* nextCell = reinterpret_cast<Cell*>(row.header_ + 1);
   char* nextText = reinterpret_cast<char*>(nextCell + values.size());
   for (const Cell& value : values) {
@@ -107,7 +108,17 @@ Row Rows::copyWithValue(const Row& row, int column, const Cell& value) {
   return allocateRow(values, *row.header_);
 }
 
-void Rows::freeRow(Row row) { pool_->deallocate(row.header_, row.header_->blockSize, alignof(Cell)); }
+void Rows::freeRow(Row row) { memory().deallocate(row.header_, row.header_->blockSize, alignof(Cell)); }
+
+std::pmr::memory_resource& Rows::memory() const { return pool_ ? *pool_ : *std::pmr::new_delete_resource(); }
+
+// The rows need no destructor, so a pool releases them all at once.
+void Rows::freeAllRows() {
+  if (pool_) return pool_->release();
+
+  for (const auto& rows : buffers_) std::ranges::for_each(rows, [&](Row row) { freeRow(row); });
+  for (const auto& [id, original] : originals_) freeRow(original.row);
+}
 
 void Rows::dropOriginal(RowId id) {
   const auto original = originals_.find(id);
@@ -117,7 +128,7 @@ void Rows::dropOriginal(RowId id) {
 }
 
 void Rows::setStorage(DataStorage storage) {
-  if (storage == storage_) return;
+  if (storage == storage_ || !pool_) return;
   storage_ = storage;
 
   // The old pool must live until every row has been copied out of it.
@@ -266,12 +277,12 @@ void Rows::acceptSentChanges() {
 }
 
 void Rows::clear() {
+  freeAllRows();
   for (auto& rows : buffers_) rows = {};
   originals_.clear();
   sources_.clear();
   sentDeletions_.clear();
   partnerIds_.clear();
-  pool_->release();
   lastId_ = 0;
   noteRowsChanged();
   idEpoch_ = generation_;

@@ -35,7 +35,10 @@ class Rows {
     long index;
   };
 
-  explicit Rows(const VnTable& table);
+  // A pool is fastest for many rows. The heap suits the thousands of small sets that the nested reports of one Vantile can have.
+  enum Memory { inPool, onHeap };
+
+  explicit Rows(const VnTable& table, Memory memory = inPool);
   ~Rows();
   Rows(const Rows&) = delete;
 
@@ -176,6 +179,8 @@ class Rows {
   Row allocateRow(std::span<const Cell> values, Row::Header header);
   Row copyWithValue(const Row& row, int column, const Cell& value);
   void freeRow(Row row);
+  void freeAllRows();
+  std::pmr::memory_resource& memory() const;
   void dropOriginal(RowId id);
   void rememberIfSentDeletion(const Row& row);
   void countStoredValues(const Row& row, std::size_t count);
@@ -187,6 +192,8 @@ class Rows {
   std::vector<bool> isKeyColumn_;
   bool isUpdatable_ = false;
   DataStorage storage_ = DataStorage::memory;
+
+  // This is null if the rows are on the heap.
   std::unique_ptr<std::pmr::unsynchronized_pool_resource> pool_;
   std::array<std::vector<Row>, 3> buffers_;
   std::unordered_map<RowId, Original> originals_;

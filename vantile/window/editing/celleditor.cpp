@@ -18,6 +18,7 @@
 #include "vantile/window/editing/selection.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/lifecycle.h"
+#include "vantile/window/nestedwindow.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/windowowner.h"
 
@@ -33,6 +34,7 @@ bool ownerAllowsRowChange(VnInstance& vantile, long from, long to) {
 
 // Notifies the owner that `cell` has become the current one.
 void announceCell(VnInstance& vantile, const CellPosition& cell, long previousRow) {
+  if (cell.row != previousRow) bindNestedWindows(vantile);
   if (!reportsFocusChanges(vantile)) return;
 
   if (cell.row != previousRow) notify(vantile, rowFocusChanged, cell.row + 1);

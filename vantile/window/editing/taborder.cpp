@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "include/kqvne80.h"
+#include "vantile/children/nestedrows.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/columnsettings.h"
@@ -18,7 +19,7 @@ namespace {
 using TabStopList = std::span<VnColumnObject* const>;
 
 bool allowsEditing(const VnInstance& vantile) {
-  if (vantile.processing == labelStyle || vantile.objectCount(VnObjectType::report) > 0) return false;
+  if (vantile.processing == labelStyle || hasNestedReports(vantile) || isNestedReport(vantile)) return false;
   return !isReadOnly(vantile) && !(windowStyleOf(vantile) & VNS_DROPDOWNCHILD);
 }
 

@@ -11,6 +11,7 @@
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/input/buttons.h"
+#include "vantile/window/nestedwindow.h"
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/painting/timer.h"
 #include "vantile/window/preview/preview.h"
@@ -71,6 +72,8 @@ void paintWindow(VnInstance& vantile, Dc& dc, const Region& dirtyRegion) {
 }
 
 Param onPaint(VnInstance& vantile, Param, Param) {
+  loadVisibleReports(vantile);
+
   // The edit window moves first, so that the area which it uncovers is painted in the same pass.
   placeEditWindow(vantile);
 
@@ -86,6 +89,7 @@ int vnPaintDC(VnWindow handle, void* dc, const void* rect) {
   using namespace vn;
   const Window window(handle);
   enterVantile(window, [&](VnInstance& vantile) {
+    loadVisibleReports(vantile);
     const Region dirtyRegion = rect ? Region(*static_cast<const Rect*>(rect)) : window.getUpdateRgn();
     paintWindow(vantile, *static_cast<Dc*>(dc), dirtyRegion);
     window.validateRect();

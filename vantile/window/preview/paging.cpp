@@ -89,14 +89,15 @@ struct PageTip {
   Window window{};
 };
 
+// The tip is a static control, so that it can never take the focus.
 void showPageTip(VnInstance& vantile) {
   constexpr Size tipSize{80, 25};
   constexpr int distanceFromRight = 100;
   Window& tip = vantile.state.get<PageTip>().window;
   if (!tip) {
     const Rect area = contentArea(vantile);
-    tip = createWindow({.className = "edit",
-                        .style = WS_CHILD | WS_VISIBLE | WS_BORDER | ES_READONLY,
+    tip = createWindow({.className = "static",
+                        .style = WS_CHILD | WS_VISIBLE | WS_BORDER | SS_CENTER,
                         .x = area.right - distanceFromRight,
                         .y = area.height() / 2,
                         .width = tipSize.cx,

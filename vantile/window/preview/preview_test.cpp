@@ -84,6 +84,26 @@ TEST(Preview, FittedZoomFollowsTheWindowUntilTheWheelChangesIt) {
   EXPECT_FALSE(fixture.modify("vantile.print.preview.zoom=1001"));
 }
 
+TEST(Preview, RulersCountInchesOrCentimetres) {
+  const struct {
+    int units;
+    int firstLongTick;
+  } cases[] = {{inchUnits, 96}, {centimetreUnits, 37}, {pixelUnits, 96}};
+  constexpr int rulerWidth = 18;
+  for (const auto& [units, firstLongTick] : cases) {
+    WindowFixture fixture("release 8; vantile(units=" + std::to_string(units) + ")");
+    fixture.modify("vantile.print.preview=yes vantile.print.preview.rulers=yes");
+    fixture.settle();
+
+    // Only the ticks with a label reach this far into the ruler. The search begins beyond the marker of the left margin.
+    const Bitmap picture = fixture.window.picture();
+    const auto hasLongTick = [&](int x) { return picture.getPixel({x, 6}) == blackColor && picture.getPixel({x, 14}) == blackColor; };
+    int offset = 30;
+    while (offset < 200 && !hasLongTick(rulerWidth + offset)) offset++;
+    EXPECT_EQ(offset, firstLongTick) << units;
+  }
+}
+
 TEST(Preview, MarkersDragTheMargins) {
   const struct {
     Point from;
@@ -264,6 +284,8 @@ TEST(Preview, DiffersFromThePrintedSheetOnlyBySmoothing) {
   const std::string stem = std::string(std::getenv("VANTILE_DATA")) + "/sheet";
   const std::string objects =
       "compute(band=detail expression='\"Page \" + page() + \", row \" + n' x='70' y='5' width='200' height='40' font.height='-18') "
+      "column(band=detail id=1 x='100' y='50' width='90' height='25' font.height='-16' checkbox.text='Last' checkbox.on='35' "
+      "checkbox.off='1') "
       "ellipse(band=detail x='10' y='30' width='50' height='40' brush.color='255' brush.hatch='6')";
   PreviewFixture fixture(tenRowsPerPage(35, "print.columns=2 print.filename='" + stem + ".pdf'", objects), largerThanSheet);
   fixture.person.press(VK_NEXT);

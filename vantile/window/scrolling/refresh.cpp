@@ -16,6 +16,7 @@
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/lifecycle.h"
+#include "vantile/window/nestedwindow.h"
 #include "vantile/window/preview/paging.h"
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/rowschange.h"
@@ -69,6 +70,7 @@ void notifyPostponedScrolling(VnInstance& vantile) {
 
 void addEffectsAndApply(VnInstance& vantile, Effects effects) {
   WindowViewport& viewport = viewportOf(vantile);
+  if (viewport.isRedrawOn && updateNestedReports(vantile)) effects |= Effects::layout;
   viewport.pendingEffects |= effects | Effects::paint;
   if (!viewport.isRedrawOn || viewport.isRefreshing) return;
 
@@ -105,6 +107,9 @@ void onRowsChanged(VnInstance& vantile, const RowsChange& change) {
   cutSelectedCellsToRows(vantile);
   updateViewportForRows(vantile, change);
   if (needsLookups(vantile, change)) prepareLookups(vantile);
+
+  // A retrieve includes the nested reports even while redraw is off.
+  if (retrievalOf(primaryVantile(vantile)).isFetchingFirstBatch()) updateNestedReports(vantile);
   updateEditorForRows(vantile, change);
 
   if (change.kind == RowsChange::itemChanged && !layoutDependsOnItems(vantile) && !isInPreview(vantile)) {

@@ -189,6 +189,17 @@ void changeDropDownVantile(Step step) {
   list.sendMessage(variantOf<unsigned>(step, {VNM_DELETEROW, VNM_INSERTROW, VNM_RESET, VNM_RETRIEVE, VNM_RETRIEVE}));
 }
 
+// The window of a nested report is changed like that of a list, and also sorted, modified and asked for its own child.
+void changeNestedReport(Step step) {
+  Window child(step.window.sendMessage(VNM_GETCHILD, 0, param("nested")));
+  if (step.variant % 3 == 0) child = Window(child.sendMessage(VNM_GETCHILD, 0, param("nested")));
+  if (step.variant % 11 == 0) vnShareData(step.otherWindow.id(), child.id());
+  if (step.variant % 2 == 0) vnModify(child.id(), step.text.c_str());
+  child.sendMessage(variantOf<unsigned>(step, {VNM_DELETEROW, VNM_INSERTROW, VNM_RESET, VNM_SORT, VNM_FILTER}));
+}
+
+void modifyNestedReport(Step step) { vnModify(step.window.id(), step.text.c_str()); }
+
 // The button stays down during the following steps, until one of them releases it.
 void pressOrReleaseMouseButton(Step step) {
   step.person.moveTo(step.window, step.point);
@@ -356,6 +367,14 @@ const std::vector<RandomOperation> applicationOperations = {
        step.window.sendMessage(VNM_SETROWINDICATOR, variantOf(step, {VNI_FOCUSRECT, VNI_NONE}));
      }},
     {"change a code table", 1, [](Step step) { vnSetColumnValue(step.window.id(), step.column, step.row % 3, "2", isOddVariant(step)); }},
+    {"change a nested report",
+     2,
+     changeNestedReport,
+     {"vantile.detail.height={digit}0", "vantile.table.sort='#1 D'", "destroy column #2", "destroy nested"}},
+    {"modify a report object",
+     1,
+     modifyNestedReport,
+     {"nested.dataobject='amounts'", "nested.dataobject='nesting'", "nested.height.autosize={flag}", "nested.criteria=':id'"}},
     {"change a drop-down Vantile", 2, changeDropDownVantile, {"{column}"}},
     {"fit a column", 1, [](Step step) { vnFitColumn(step.window.id(), step.column); }},
     {"resize", 4, resizeWindow},

@@ -1,0 +1,16 @@
+#include "vantile/record/labelsettings.h"
+
+#include <algorithm>
+
+namespace vn {
+
+void applyLabelSettings(VnInstance& vantile) {
+  if (vantile.processing != labelStyle) return;
+
+  const VnLabel& label = vantile.label;
+  for (VnBand* band : vantile.bands()) band->height = 0;
+  vantile.detail.height = int(std::clamp<long>(labelSheetHeight(label), 0, std::numeric_limits<int>::max()));
+  vantile.rowsPerDetail = int(std::clamp(long(label.columns) * label.rows, 1L, maxLabelSheetValue));
+}
+
+}  // namespace vn

@@ -1,0 +1,198 @@
+#include "vantile/render/nestedlayout.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <span>
+
+#include "vantile/children/child.h"
+#include "vantile/record/gridtable.h"
+#include "vantile/render/contentwidth.h"
+
+namespace vn {
+
+namespace {
+
+bool fillsObject(const VnInstance& child) { return child.processing == graphStyle || child.processing == oleStyle; }
+
+bool isCompositeRoot(const VnInstance& vantile) { return vantile.processing == compositeStyle && !childLinkOf(vantile); }
+
+// Whether a child may need several pages even where its rows would fit on one.
+bool mayForcePageBreak(const VnInstance& child) {
+  if (std::ranges::any_of(child.groups, [](const auto& group) { return group->newPage; })) return true;
+
+  return hasNestedReports(child) && std::ranges::any_of(child.detail.objects, [](const auto& object) {
+           const auto* const report = cast<VnReport>(object.get());
+           return report && childOf(*report) && breaksAcrossPages(*report) && mayForcePageBreak(*childOf(*report));
+         });
+}
+
+// Returns the target with an endless page. The columns of a grid avoid the edges of the sheets only if the object reaches one.
+Target nestedTarget(const VnReport& report, const VnInstance& child, const Target& parent) {
+  Target target = parent;
+  target.isNested = true;
+  target.scale.units = child.units;
+  target.start = {parent.start.x + parent.scale.toPixelsX(report.x.integer()), 0};
+  target.page.cy = Target::endlessPage;
+
+  const bool reachesEdge = target.start.x + parent.scale.toPixelsX(report.width.integer()) > parent.page.cx;
+  if (!parent.hasSheets() || target.start.x < 0 || !(reachesEdge || child.processing == crosstabStyle)) target.page.cx = 0;
+  return target;
+}
+
+// Columns that would begin beyond the edge of the object are not used, because their rows would be lost.
+struct NewspaperColumns {
+  int count = 1;
+  int width = 0;
+};
+
+NewspaperColumns newspaperColumnsOf(const VnReport& report, const VnInstance& child, const Target& parent, const Target& target) {
+  if (child.print.columns <= 1 || !target.hasSheets() || hasNestedReports(child)) return {};
+
+  const int available = std::max(parent.scale.toPixelsX(report.width.integer()), 1);
+  const int requested = target.scale.toPixelsX(child.print.columnsWidth);
+  const int width = requested > 0 ? requested : std::max(available / child.print.columns, 1);
+  return {std::min(child.print.columns, (available + width - 1) / width), width};
+}
+
+}  // namespace
+
+bool growsWithRows(const VnReport& report) {
+  const VnInstance* const child = childOf(report);
+  return report.heightAutosize && !(child && fillsObject(*child));
+}
+
+bool breaksAcrossPages(const VnReport& report) {
+  return growsWithRows(report) && report.band->kind == VnBand::detail && report.band->heightAutosize;
+}
+
+bool startsNewPage(const VnInstance& parent, const VnReport& report, const Target& target) {
+  if (!report.newPage || !target.hasSheets() || !isCompositeRoot(parent) || !report.band->heightAutosize) return false;
+
+  return std::ranges::any_of(report.band->objects, [&](const auto& other) {
+    return other->type == VnObjectType::report && other->y.integer() < report.y.integer();
+  });
+}
+
+int reportWidth(const VnReport& report, const Target& parent, int objectWidth) {
+  VnInstance* const child = childOf(report);
+  if (!child || !isGrid(*child)) return objectWidth;
+
+  Target target = nestedTarget(report, *child, parent);
+  if (child->processing == crosstabStyle) return contentWidth(*child, target) + 1;
+  if (target.page.cx == 0) return objectWidth;
+
+  // The object becomes wider by as much as the columns have moved to avoid the edges of the sheets.
+  const int widthOnSheets = contentWidth(*child, target);
+  target.page.cx = 0;
+  return objectWidth + widthOnSheets - contentWidth(*child, target);
+}
+
+int drawnReportWidth(const VnReport& report, const Target& parent, int objectWidth) {
+  VnInstance* const child = childOf(report);
+  if (!child) return 0;
+
+  const int width = reportWidth(report, parent, objectWidth);
+  if (fillsObject(*child) || report.border.integer() != 0) return width;
+
+  const Target target = nestedTarget(report, *child, parent);
+  const NewspaperColumns columns = newspaperColumnsOf(report, *child, parent, target);
+  return std::min(width, (columns.count - 1) * columns.width + contentWidth(*child, target));
+}
+
+PlacedReport::PlacedReport(const VnReport& report, const NestedRows& rows, const Target& parent, PagePosition origin, const Rect& wanted)
+    : report_(report),
+      rows_(rows),
+      target_(nestedTarget(report, rows.vantile, parent)),
+      layout_(layoutOf(rows.vantile, *rows.view, target_)),
+      rect_(wanted),
+      headersHeight_(headersHeight(rows.vantile, target_.scale)),
+      footerHeight_(bandHeight(rows.vantile.footer, target_.scale)) {
+  const NewspaperColumns columns = newspaperColumnsOf(report, rows.vantile, parent, target_);
+  columnCount_ = columns.count;
+  columnWidth_ = columns.width;
+
+  if (!growsWithRows(report)) {
+    placeFirstPage(wanted.height());
+  } else if (!breaksAcrossPages(report)) {
+    // A layer has no height of its own.
+    const int limit = report.band->height > 0 ? bandHeight(*report.band, parent.scale) - origin.offsetInBand(wanted.top) : wanted.height();
+    placeFirstPage(std::clamp(limit, 0, naturalHeight()));
+  } else if (origin.pageHeight > fixedBandsHeight()) {
+    placeOnPages(origin, !report.trailFooter && isCompositeRoot(childLinkOf(rows.vantile)->parent));
+  } else {
+    rect_.bottom = rect_.top + naturalHeight();
+  }
+}
+
+int PlacedReport::naturalHeight() const { return int(std::min<long>(layout_->height() + fixedBandsHeight(), Target::endlessPage)); }
+
+int PlacedReport::fragmentCount() const {
+  return parentPageHeight_ > 0 ? (int(layout_->pages().size()) + columnCount_ - 1) / columnCount_ : 1;
+}
+
+void PlacedReport::layOutOnPages(int pageHeight, int start) {
+  target_.page.cy = pageHeight - fixedBandsHeight();
+  target_.start.y = start;
+  target_.shortPageCount = columnCount_;
+  layout_ = layoutOf(rows_.vantile, *rows_.view, target_);
+}
+
+void PlacedReport::placeFirstPage(int height) {
+  rect_.bottom = rect_.top + height;
+  const bool needsPages = naturalHeight() > height || (target_.hasSheets() && mayForcePageBreak(rows_.vantile));
+  if (needsPages && height > fixedBandsHeight()) layOutOnPages(height, 0);
+}
+
+// The first row must fit between the headers and the footer. Of a row that no page can hold, the height of its band must fit.
+int PlacedReport::heightNeededToBegin() const {
+  const long wholeRow = layout_->nextBlockTop(0) + fixedBandsHeight();
+  const long startOfRow = layout_->detailTop(0) + std::max(bandHeight(rows_.vantile.detail, target_.scale), 1) + fixedBandsHeight();
+  return int(std::min<long>(wholeRow <= parentPageHeight_ ? wholeRow : startOfRow, parentPageHeight_));
+}
+
+void PlacedReport::placeOnPages(PagePosition origin, bool fillsLastPage) {
+  int space = origin.spaceBelow(rect_.top);
+  const bool fits = naturalHeight() <= space;
+  if (fits && !mayForcePageBreak(rows_.vantile)) {
+    rect_.bottom = rect_.top + (fillsLastPage ? space : naturalHeight());
+    return;
+  }
+
+  parentPageHeight_ = origin.pageHeight;
+  if (space <= fixedBandsHeight() || space < heightNeededToBegin()) {
+    rect_.top += space;
+    space = parentPageHeight_;
+  }
+  layOutOnPages(parentPageHeight_, parentPageHeight_ - space);
+
+  // The footer of the last fragment follows the rows, unless a column before theirs is full.
+  const long lastPageEnd = space + long(fragmentCount() - 1) * parentPageHeight_;
+  const long lastTop = fragmentCount() > 1 ? lastPageEnd - parentPageHeight_ : 0;
+  const bool hasFullColumn = (std::ssize(layout_->pages()) - 1) % columnCount_ > 0;
+  const long rowsEnd = lastTop + layout_->height() - layout_->pages().back().top + fixedBandsHeight();
+  rect_.bottom = rect_.top + int(std::min<long>(fillsLastPage || hasFullColumn ? lastPageEnd : rowsEnd, Target::endlessPage));
+}
+
+std::vector<PlacedReport::Fragment> PlacedReport::fragmentsBetween(int top, int bottom) const {
+  std::vector<Fragment> fragments;
+  const int firstPageTop = rect_.top - target_.start.y;
+  const int first = parentPageHeight_ > 0 ? std::max(top - firstPageTop, 0) / parentPageHeight_ : 0;
+  for (int index = first; index < fragmentCount(); index++) {
+    Rect area = rect_;
+    if (parentPageHeight_ > 0) {
+      area.top = std::max(firstPageTop + index * parentPageHeight_, rect_.top);
+      area.bottom = std::min(firstPageTop + (index + 1) * parentPageHeight_, rect_.bottom);
+    }
+    if (area.top >= bottom || area.bottom <= top) break;
+
+    Fragment& fragment = fragments.emplace_back(Fragment{.rect = area});
+    const std::span<const Page> pages = layout_->pages().subspan(std::size_t(index * columnCount_));
+    for (int column = 0; column < columnCount_ && column < std::ssize(pages); column++) {
+      fragment.viewports.push_back({.deviceRect = area, .scrollY = pages[std::size_t(column)].top, .newspaperColumn = column});
+      area.left += columnWidth_;
+    }
+  }
+  return fragments;
+}
+
+}  // namespace vn

@@ -1,0 +1,53 @@
+#include "vantile/render/nestedpages.h"
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "vantile/children/nestedloader.h"
+#include "vantile/children/nestedrows.h"
+#include "vantile/render/layout.h"
+#include "vantile/render/printersettings.h"
+#include "vantile/storage/attached.h"
+
+namespace vn {
+
+namespace {
+
+// The layout for whose pages the reports have been loaded. Any change to the rows or the definition replaces it.
+struct LoadedPages {
+  std::weak_ptr<const Layout> layout{};
+};
+
+// A saved report must print without the database.
+void loadReportsToSave(VnInstance& root) {
+  if (!hasNestedReports(root)) return;
+
+  loadRowReports(root, WithoutConnection::report);
+  const std::optional<Printer> printer = hasPageReports(root) ? printerOf(root) : std::nullopt;
+  if (printer) loadNestedReports(root, paperTarget(root, printer->deviceFor(paperSettings(root))));
+}
+
+const AttachedLoader nestedReportsToSave(loadReportsToSave);
+
+}  // namespace
+
+bool loadNestedReports(VnInstance& root, const Target& target) {
+  const bool hasLoaded = loadRowReports(root, WithoutConnection::report);
+  if (!hasPageReports(root) || isLoadingNestedReports(root)) return hasLoaded;
+
+  const std::shared_ptr<const Layout> layout = layoutOf(root, target);
+  std::weak_ptr<const Layout>& loadedLayout = root.state.get<LoadedPages>().layout;
+  if (loadedLayout.lock() == layout) return hasLoaded;
+  loadedLayout = layout;
+
+  std::vector<RowSpan> pages;
+  for (const Page& page : layout->pages()) {
+    const VisibleRows rows = layout->visibleRowsFrom(page.top);
+    pages.push_back({rows.first, rows.end});
+  }
+  loadPageReports(root, pages);
+  return hasLoaded;
+}
+
+}  // namespace vn

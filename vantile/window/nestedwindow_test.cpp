@@ -1,0 +1,460 @@
+// Tests of nested reports as an application sees them: loading, printing, painting, saving, and the windows of the children.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <tuple>
+#include <utility>
+#include <vector>
+
+#include "platform/testing/seededruns.h"
+#include "vantile/rows/testing/employeefixture.h"
+#include "vantile/storage/savedrows.h"
+#include "vantile/window/preview/preview.h"
+#include "vantile/window/testing/nestedfixture.h"
+
+namespace vn {
+namespace {
+
+using platform::param;
+
+const std::string growing = " height.autosize=yes ";
+
+// The rows of such a child are the numbers from 1 to its argument `last`. Its argument `tag` says whose child it is.
+std::string numbersTable(const std::string& more = "") {
+  return "table(column=(type=long name=n dbname='n' key=yes update=yes) update='numbers' updatewhere=0 "
+         "retrieve='SELECT n FROM numbers WHERE n <= :last ORDER BY n' arguments=(('last', number), ('tag', string)) " +
+         more + ") ";
+}
+
+std::string parentTable(const std::string& data) {
+  return "table(column=(type=char(9) name=name dbname='name') column=(type=long name=size dbname='size')) data(" + data + ") ";
+}
+
+std::string childAt(const std::string& band, const std::string& name, const std::string& place, const std::string& more = growing) {
+  return " report(band=" + band + " name=" + name + " dataobject='" + name + "'" + place + nestArguments({"size", "name"}) + more + ") ";
+}
+
+const std::string numberField = fieldAt("detail", "tag + string(n)");
+const std::string plainChild = reportHead() + numbersTable() + "detail(height=250)" + numberField;
+const std::string usualPlace = placeOf(0, 250, 3000, 500);
+
+std::string parentWith(const std::string& data, const std::string& objects, const std::string& settings = "") {
+  return reportHead(settings) + parentTable(data) + "detail(height=1000 height.autosize=yes)" + fieldAt("detail", "name") + objects;
+}
+
+struct NestedReports : EmployeeFixture {
+  NestedReports() {
+    std::string sql = "create table numbers (n int not null primary key)";
+    for (int number = 1; number <= 120; number++) sql += " insert numbers values (" + std::to_string(number) + ")";
+    runAndCommit(sql);
+    writeDefinition("kid", plainChild);
+  }
+
+  // The window gets its connection before it is first painted.
+  void open(const std::string& text) {
+    fixture.reset();
+    fixture = std::make_unique<WindowFixture>(reportHead());
+    window = Window(vnCreateWindow(0, "", platform::WS_VISIBLE | platform::WS_POPUP, 0, 0, 600, 400, 0, 0, 0,
+                                   reinterpret_cast<VnVantile*>(compileSyntax(text, hostWithTestFolder()).vantile.release())));
+    ASSERT_TRUE(window) << compileSyntax(text).error;
+    setOwner(*instanceOf(window), fixture->owner);
+    vnSetTrans(window.id(), reinterpret_cast<VmTransaction*>(&database));
+  }
+
+  // Returns the words from top to bottom, with "|" between the sheets.
+  std::string print() {
+    words = printWords(window);
+    std::ranges::sort(words, {}, [](const PrintedWord& word) { return std::tuple(word.sheet, word.rect.top, word.rect.left); });
+    std::string text;
+    int sheet = 0;
+    for (const PrintedWord& word : words) {
+      for (; sheet < word.sheet; sheet++) text += "| ";
+      text += word.text + " ";
+    }
+    return text;
+  }
+
+  // Returns where the first word with this text was printed, rounded to fiftieths.
+  std::string placeOfWord(const std::string& text) const {
+    const auto word = std::ranges::find(words, text, &PrintedWord::text);
+    if (word == words.end()) return "missing";
+    const auto rounded = [](int length) { return std::to_string((length + 20) / 50 * 50); };
+    return std::to_string(word->sheet) + ": " + rounded(word->rect.left) + ", " + rounded(word->rect.top);
+  }
+
+  static std::string series(const std::string& tag, int first, int last) {
+    std::string text;
+    for (int number = first; number <= last; number++) text += tag + std::to_string(number) + " ";
+    return text;
+  }
+
+  std::string takeBoxes() {
+    std::string texts;
+    for (const platform::ModalRecord& box : fixture->person.modals) texts += box.text + "\n";
+    fixture->person.modals.clear();
+    return texts;
+  }
+
+  Window childWindow(const char* name = "kid") const { return Window(window.sendMessage(VNM_GETCHILD, 0, param(name))); }
+
+  static void sortWindow(Window sorted, const char* order) {
+    sorted.sendMessage(VNM_SETSORT, 0, param(order));
+    sorted.sendMessage(VNM_SORT);
+  }
+
+  std::unique_ptr<WindowFixture> fixture;
+  Window window;
+  std::vector<PrintedWord> words;
+};
+
+TEST_F(NestedReports, ChildRunsOnOverThePagesOfItsParent) {
+  writeDefinition("kid", plainChild + "header(height=250) footer(height=250)" + fieldAt("header", "'Head' + string(page())") +
+                             fieldAt("footer", "sum(n for page)"));
+  open(parentWith("'a', 3, 'b', 70, 'c', 3, 'd', 3", "header(height=500)" + fieldAt("header", "'Top'") +
+                                                         childAt("detail", "kid", usualPlace) +
+                                                         fieldAt("detail", "'End'", 0, 750, "slideup=directlyabove")));
+
+  EXPECT_EQ(print(), "Top a Head1 a1 a2 a3 6 End | Top b Head2 " + series("b", 1, 30) + "465 | Top Head3 " + series("b", 31, 61) +
+                         "1426 | Top Head4 " + series("b", 62, 70) + "594 End c Head4 c1 c2 c3 6 End d Head4 d1 d2 d3 6 End ");
+  EXPECT_EQ(placeOfWord("465"), "1: 0, 8750");
+  EXPECT_EQ(placeOfWord("594"), "3: 0, 3000");
+  EXPECT_EQ(window.sendMessage(VNM_NESTEDROWCOUNT), 79);
+  EXPECT_EQ(fixture->owner->log.find("RETRIEVE"), std::string::npos);
+  EXPECT_EQ(fixture->owner->log.find("SQLPREVIEW"), std::string::npos);
+}
+
+TEST_F(NestedReports, SettingsOfTheChildAndItsObject) {
+  const std::string end = fieldAt("detail", "'End'", 0, 750, "slideup=directlyabove");
+  const struct {
+    const char* subject;
+    std::string child;
+    std::string object;
+    int size;
+    std::string printed;
+    const char* word;
+    const char* place;
+  } cases[] = {
+      {"no rows", plainChild + "header(height=250)" + fieldAt("header", "'Head'"), growing, 0, "a End ", "End", "0: 0, 250"},
+      {"fixed height", plainChild, "", 9, "a a1 End ", "End", "0: 0, 750"},
+      {"border", plainChild, growing + "border='2'", 2, "a a1 a2 End ", "End", "0: 0, 750"},
+      {"criteria", plainChild + "column(id=1" + placeOf(0, 0, 0, 0) + ")", growing + "criteria='>= :size\n1'", 5, "a a1 a5 End ", "a5",
+       "0: 0, 500"},
+      {"sort and filter", reportHead() + numbersTable("sort='n D' filter='n <> 2'") + "detail(height=250)" + numberField, growing, 3,
+       "a a3 a1 End ", "a1", "0: 0, 500"},
+      {"other units",
+       "release 8; vantile(units=3) " + numbersTable() + "detail(height=2540)" + fieldAt("detail", "n", 1270, 0, "height='500'"), growing,
+       2, "a 1 2 End ", "2", "0: 500, 1250"},
+      {"groups on new pages", plainChild + "group(level=1 by=('n > 2') header.height=250 newpage=yes)" + fieldAt("header.1", "'Group'"),
+       growing, 3, "a Group a1 a2 | Group a3 End ", "End", "1: 0, 500"},
+      {"newspaper columns", reportHead("print.columns=2 print.columns.width=1500") + numbersTable() + "detail(height=4000)" + numberField,
+       growing, 5, "a a1 a3 a2 a4 | a5 End ", "a3", "0: 1500, 250"},
+      {"a row that needs the next page", reportHead() + numbersTable() + "detail(height=8800)" + numberField, growing, 1, "a | a1 End ",
+       "a1", "1: 0, 0"},
+      {"wider than its object", plainChild + fieldAt("detail", "'Far'", 9000), growing, 1, "a a1 End ", "a1", "0: 0, 250"},
+  };
+  for (const auto& [subject, child, object, size, printed, word, place] : cases) {
+    writeDefinition("kid", child);
+    open(parentWith("'a', " + std::to_string(size), childAt("detail", "kid", usualPlace, object) + end));
+    EXPECT_EQ(print(), printed) << subject;
+    EXPECT_EQ(placeOfWord(word), place) << subject;
+    EXPECT_EQ(takeBoxes(), "") << subject;
+  }
+}
+
+TEST_F(NestedReports, OnlyWhatIsDrawnNeedsSheets) {
+  open(parentWith("'a', 1", childAt("detail", "kid", placeOf(0, 250, 20000, 500))));
+  print();
+  EXPECT_NE(fixture->owner->log.find("PRINTEND (1)"), std::string::npos);
+
+  // The second column of the grid would cross the edge of the first sheet.
+  const auto column = [](const char* name, int x) {
+    return " column(id=1 name=" + std::string(name) + placeOf(x, 0, 2000, 170) + "font.height='-8' format='" + name + "0') ";
+  };
+  writeDefinition("kid", reportHead("processing=1") + numbersTable() + "detail(height=250)" + column("x", 0) + column("z", 2100));
+  open(parentWith("'a', 1", childAt("detail", "kid", placeOf(3000, 250, 4500, 500))));
+  EXPECT_EQ(print(), "a x1 | z1 ");
+  EXPECT_EQ(placeOfWord("z1"), "1: 0, 250");
+}
+
+TEST_F(NestedReports, ChildrenStandInEveryBand) {
+  std::string objects =
+      "header(height=300) footer(height=300) summary(height=300) group(level=1 by=('name > ~'b~'') header.height=300 "
+      "trailer.height=300) detail(height=3000)";
+  int count = 0;
+  for (const std::string band : {"header", "header.1", "trailer.1", "summary", "footer", "background", "foreground"}) {
+    objects += " report(band=" + band + " dataobject='kid'" + placeOf(count++ * 800, 0, 800, 300) +
+               nestArguments({"size", "name + '-" + band + "'"}) + ")";
+  }
+  open(reportHead() + parentTable("'a', 1, 'b', 1, 'c', 1") + objects);
+  EXPECT_EQ(print(),
+            "a-header1 b-background1 b-foreground1 a-header.11 b-trailer.11 b-footer1 | "
+            "c-header1 c-background1 c-foreground1 c-header.11 c-trailer.11 c-summary1 c-footer1 ");
+}
+
+TEST_F(NestedReports, CompositeBeginsPagesAndPlacesFooters) {
+  writeDefinition("kid", plainChild + "footer(height=250)" + fieldAt("footer", "tag + 'Foot'"));
+  const auto part = [](const std::string& tag, int y, const std::string& more) {
+    return " report(band=detail dataobject='kid' slideup=allabove" + placeOf(0, y, 3000, 500) + nestArguments({"1", "'" + tag + "'"}) +
+           growing + more + ")";
+  };
+  open(reportHead("processing=5") + "table(column=(type=char(1) name=a dbname='a') unbound='yes') detail(height=2200 height.autosize=yes)" +
+       part("a", 0, "newpage=yes") + part("b", 500, "") + part("c", 1000, "newpage=yes name=c") + part("d", 1500, "name=d"));
+  ASSERT_EQ(vnModify(window.id(), "c.trail_footer=no d.trail_footer=no"), 0);
+  ASSERT_EQ(vnRetrieve(window.id(), 0, nullptr), 1);
+
+  EXPECT_EQ(print(), "a1 aFoot b1 bFoot | c1 cFoot | d1 dFoot ");
+  EXPECT_EQ(placeOfWord("bFoot"), "0: 0, 750");
+  EXPECT_EQ(placeOfWord("cFoot"), "1: 0, 8750");
+  EXPECT_NE(fixture->owner->log.find("PRINTEND (3)"), std::string::npos);
+}
+
+TEST_F(NestedReports, ChildrenFollowTheirRows) {
+  open(parentWith("'a', 1, 'b', 2, 'c', 3", childAt("detail", "kid", usualPlace)));
+  sortWindow(window, "name D");
+  EXPECT_EQ(print(), "c c1 c2 c3 b b1 b2 a a1 ");
+
+  window.sendMessage(VNM_SETFILTER, 0, param("size <> 2"));
+  window.sendMessage(VNM_FILTER);
+  window.sendMessage(VNM_DELETEROW, 0, 1);
+  EXPECT_EQ(print(), "a a1 ");
+  EXPECT_EQ(window.sendMessage(VNM_NESTEDROWCOUNT), 6) << "nothing is retrieved twice";
+
+  vnSetItemText(window.id(), 1, 2, "2");
+  EXPECT_EQ(print(), "a a1 a2 ");
+
+  writeDefinition("other", reportHead() + numbersTable() + "detail(height=250)" + fieldAt("detail", "-n"));
+  ASSERT_EQ(vnModify(window.id(), "kid.dataobject='other'"), 0);
+  EXPECT_EQ(print(), "a -1 -2 ");
+}
+
+TEST_F(NestedReports, WindowOfTheChildReachesTheCurrentRow) {
+  open(parentWith("'a', 2, 'b', 3", childAt("detail", "kid", usualPlace)));
+  const Window child = childWindow();
+  EXPECT_EQ(child.sendMessage(VNM_ROWCOUNT), 2);
+  EXPECT_EQ(child.sendMessage(VNM_GETROW), 0);
+  EXPECT_EQ(child.sendMessage(VNM_PRINT, 1), VNE_FAILED);
+
+  window.sendMessage(VNM_SCROLLTOROW, 0, 2);
+  sortWindow(child, "n D");
+  EXPECT_EQ(print(), "a a1 a2 b b3 b2 b1 ");
+
+  const double last = 1;
+  const void* const values[] = {&last, "x"};
+  const VnArgument arguments[] = {{VNT_NUMBER, -1, values}, {VNT_CHAR, -1, values + 1}};
+  const VnRetrieveArgs list{2, arguments};
+  EXPECT_EQ(vnRetrieve(child.id(), 0, &list), 1);
+  EXPECT_EQ(fixture->owner->takeLog().find("RETRIEVE"), std::string::npos);
+  EXPECT_EQ(print(), "a a1 a2 b x1 ");
+
+  child.sendMessage(VNM_DELETEROW, 0, 1);
+  EXPECT_EQ(child.sendMessage(VNM_UPDATE), VN_OK);
+  EXPECT_NE(fixture->owner->takeLog().find("UPDATEEND (0, 0, 1)"), std::string::npos);
+
+  const Window source(vnCreateWindow(0, "", platform::WS_POPUP, 0, 0, 9, 9, 0, 0, 0,
+                                     reinterpret_cast<VnVantile*>(compileSyntax(plainChild + "data(7, 8)").vantile.release())));
+  EXPECT_EQ(vnShareData(child.id(), source.id()), VNE_BADARGUMENT);
+  EXPECT_EQ(vnShareData(source.id(), child.id()), VN_OK);
+  vnSetItemText(source.id(), 1, 1, "9");
+  EXPECT_EQ(print(), "a a9 a8 b b9 b8 ");
+
+  source.destroyWindow();
+  EXPECT_EQ(print(), "a b ");
+  ASSERT_EQ(vnModify(window.id(), "destroy kid"), 0);
+  EXPECT_FALSE(child.isWindow());
+}
+
+TEST_F(NestedReports, ScreenShowsAnyPartOfATallChild) {
+  writeDefinition("kid", plainChild + "header(height=250)" + fieldAt("header", "'Head'"));
+  open(parentWith("'a', 120", childAt("detail", "kid", usualPlace, growing + "border='2'")));
+  fixture->settle();
+  const platform::Bitmap top = window.picture();
+
+  for (int page = 0; page < 3; page++) window.sendMessage(platform::WM_VSCROLL, platform::SB_PAGEDOWN);
+  fixture->settle();
+  const platform::Bitmap scrolled = window.picture();
+  EXPECT_FALSE(haveSamePixels(top, scrolled));
+
+  // A small update region begins and ends inside rows of the child.
+  window.invalidateRect(Rect{0, 101, 600, 163});
+  fixture->settle();
+  EXPECT_TRUE(haveSamePixels(scrolled, window.picture()));
+}
+
+TEST_F(NestedReports, PreviewHasTheSheetsOfThePrintout) {
+  open(parentWith("'a', 3, 'b', 70", "header(height=300)" + childAt("detail", "kid", usualPlace) + " report(band=header dataobject='kid'" +
+                                         placeOf(0, 0, 3000, 300) + nestArguments({"1", "name"}) + ")"));
+  ASSERT_EQ(vnModify(window.id(), "vantile.print.preview=yes"), 0);
+  fixture->settle();
+  EXPECT_EQ(Preview(*instanceOf(window)).sheetCount(), 4);
+  EXPECT_EQ(window.sendMessage(VNM_NESTEDROWCOUNT), 3 + 70 + 2);
+  EXPECT_EQ(window.sendMessage(VNM_GETCHILD, 0, param("nosuch")), 0);
+  EXPECT_EQ(childWindow().sendMessage(VNM_PRINTDIALOG), VNE_FAILED);
+}
+
+TEST_F(NestedReports, SavedReportNeedsNeitherDatabaseNorLibraries) {
+  writeDefinition("list", reportHead() +
+                              "table(column=(type=long name=id dbname='id') column=(type=char(20) name=name dbname='name') "
+                              "retrieve='SELECT id, name FROM emp')");
+  writeDefinition("leaf", reportHead() + numbersTable() + "detail(height=250) column(id=1" + placeOf(0, 0, 1000, 170) +
+                              "font.height='-8' ddvn.name=list ddvn.datacolumn=id ddvn.displaycolumn=name)");
+  writeDefinition("kid", plainChild + "detail(height=500 height.autosize=yes) report(band=detail dataobject='leaf'" +
+                             placeOf(0, 250, 3000, 250) + nestArguments({"n * 2 - 1", "tag"}) + growing + "criteria='<> 2')");
+  open(parentWith("'a', 1, 'b', 2", childAt("detail", "kid", usualPlace)));
+  sortWindow(window, "name D");
+  const std::string file = testFolder() + "/nested.hvr";
+  ASSERT_EQ(window.sendMessage(VNM_SAVEAS, VNSAVE_REPORT, param(file.c_str())), 2);
+
+  window = Window(vnCreateWindow(0, "", platform::WS_POPUP, 0, 0, 100, 100, 0, 0, 0, vnLoadFile(file.c_str(), nullptr)));
+  ASSERT_EQ(vnLoadData(file.c_str(), window.id()), VN_OK);
+  sortWindow(window, "name A");
+  EXPECT_EQ(print(), "a a1 Ann b b1 Ann b2 Ann Cid ");
+  EXPECT_EQ(takeBoxes(), "");
+
+  const auto storage = std::make_shared<Storage>();
+  ASSERT_TRUE(putRows(*storage, *instanceOf(window), RowState::dropped));
+  for (const char* name : {"datanest_1_1_1", "datanest_2_1_1"}) storage->storage("neststg")->createStream(name) = "damaged";
+  takeRows(storage, *instanceOf(window), RowState::dropped);
+  EXPECT_EQ(takeBoxes(), "Load of the nested report kid failed.\n");
+}
+
+TEST_F(NestedReports, EachFailureIsReportedOnce) {
+  std::string data = "'a', 1";
+  for (int row = 1; row < 10000; row++) data += ", 'a', 1";
+  const std::string unionTable = "table(column=(type=long name=n dbname='n') retrieve='SELECT 1 UNION SELECT 2')";
+  const struct {
+    std::string child;
+    std::string object;
+    const char* box;
+  } cases[] = {
+      {reportHead() + unionTable, "criteria='1'",
+       "Cannot apply criteria to a select statement with a union or nested select or nested report."},
+      {plainChild, nestArguments({"size"}), "Nest arguments are incorrectly specified."},
+      {plainChild, nestArguments({"name", "size"}), "Nest arguments are incorrectly specified."},
+      {reportHead("processing=4") + numbersTable(), nestArguments({"size", "name"}),
+       "Crosstab nested report kid has retrieval arguments and can be used only in composites."},
+      {reportHead("processing=7") + numbersTable(), "", "RTF report kid cannot be used as a nested report."},
+      {parentWith("'x', 1", "report(band=detail dataobject='kid'" + usualPlace + ")"), "", "Detected recursion of the nested report kid."},
+      {"not a definition", "", "Load of the nested report kid failed."},
+  };
+  for (const auto& [child, object, box] : cases) {
+    writeDefinition("kid", child);
+    open(reportHead() + parentTable(data) + "detail(height=1000) report(band=detail dataobject='kid'" + usualPlace + object + ")");
+    fixture->settle();
+    vnSetItemText(window.id(), 1, 2, "2");
+    EXPECT_EQ(takeBoxes(), std::string(box) + "\n");
+  }
+}
+
+TEST_F(NestedReports, OwnerMayDoAnythingWhileChildrenLoad) {
+  writeDefinition("kid", reportHead() +
+                             "table(column=(type=long name=n dbname='n') arguments=(('last', number), ('tag', string)) "
+                             "retrieve='SELECT 6 / (:last - 2)') detail(height=250)" +
+                             numberField);
+  const struct {
+    const char* subject;
+    std::function<void()> action;
+    std::string printed;
+  } cases[] = {
+      {"nothing", [] {}, "a a-6 b c c6 "},
+      {"cancel", [&] { EXPECT_EQ(vnDBCancel(window.id()), VN_DONE); }, "a a-6 b c "},
+      {"delete a row", [&] { window.sendMessage(VNM_DELETEROW, 0, 1); }, "b c c6 "},
+      {"destroy the object", [&] { vnModify(window.id(), "destroy kid"); }, "a b c "},
+      {"close", [&] { window.destroyWindow(); }, ""},
+  };
+  for (const auto& [subject, action, printed] : cases) {
+    open(parentWith("'a', 1, 'b', 2, 'c', 3", childAt("detail", "kid", usualPlace)));
+    int errorCount = 0;
+    fixture->owner->on(VNN_DATABASEERROR, [&] {
+      errorCount++;
+      action();
+      return 1;
+    });
+    fixture->settle();
+    EXPECT_EQ(errorCount, 1) << subject;
+    EXPECT_EQ(print(), printed) << subject;
+  }
+}
+
+TEST_F(NestedReports, MissingConnectionIsAskedForOnce) {
+  open(parentWith("'a', 1, 'b', 1", childAt("detail", "kid", usualPlace)));
+  vnResetTrans(window.id());
+  EXPECT_EQ(print(), "a b ");
+  EXPECT_EQ(fixture->person.modals.size(), 1u);
+
+  vnSetTrans(window.id(), reinterpret_cast<VmTransaction*>(&database));
+  EXPECT_EQ(print(), "a a1 b b1 ");
+}
+
+// Writes a random definition whose rows print their path in the tree, such as "a.2b.7", and lists those paths.
+class RandomTree {
+ public:
+  RandomTree(platform::RandomSource& random, std::string name, int depth, int width) : name_(std::move(name)) {
+    const int rowHeight = random.between(200, 600);
+    std::string text = reportHead() + numbersTable() + fieldAt("detail", "tag + '.' + string(n)");
+    if (random.oneIn(2)) text += "header(height=" + std::to_string(random.between(200, 700)) + ")" + fieldAt("header", "'Head'");
+    if (random.oneIn(2)) text += "footer(height=" + std::to_string(random.between(200, 700)) + ")" + fieldAt("footer", "'Foot'");
+    if (random.oneIn(3)) text += "summary(height=300)" + fieldAt("summary", "'Sum'");
+    if (random.oneIn(3)) {
+      text += std::string("group(level=1 by=('int(n / 7)') header.height=220 trailer.height=260 newpage=") +
+              (random.oneIn(4) ? "yes" : "no") + ")" + fieldAt("header.1", "'Begin'") + fieldAt("trailer.1", "'Close'");
+    }
+
+    const int childCount = depth > 0 ? random.between(1, width >= 3000 ? 2 : 1) : 0;
+    for (int index = 0; index < childCount; index++) {
+      const std::string letter(1, char('a' + index));
+      const int childWidth = width / childCount;
+      RandomTree& child = children_.emplace_back(random, name_ + letter, random.between(0, depth - 1), childWidth);
+      child.modulus_ = random.between(2, child.children_.empty() ? 45 : 6);
+      text += " report(band=detail dataobject='" + child.name_ + "'" + placeOf(index * childWidth, rowHeight, childWidth, 200) + growing +
+              nestArguments({"mod(n * 17, " + std::to_string(child.modulus_) + ")", "tag + '.' + string(n) + '" + letter + "'"}) + ")";
+    }
+    if (childCount > 0) text += fieldAt("detail", "tag + '.' + string(n) + 'end'", 0, rowHeight + 200, "slideup=allabove");
+    text += "detail(height=" + std::to_string(rowHeight + (childCount > 0 ? 450 : 0)) + (childCount > 0 ? growing : "") + ")";
+    writeDefinition(name_, text);
+  }
+
+  void listPaths(const std::string& tag, int rowCount, std::map<std::string, int>& paths) const {
+    for (int number = 1; number <= rowCount; number++) {
+      const std::string path = tag + "." + std::to_string(number);
+      paths[path]++;
+      if (!children_.empty()) paths[path + "end"]++;
+      for (const RandomTree& child : children_) child.listPaths(path + child.name_.back(), number * 17 % child.modulus_, paths);
+    }
+  }
+
+ private:
+  std::string name_;
+  int modulus_ = 1;
+  std::vector<RandomTree> children_;
+};
+
+TEST_F(NestedReports, RandomTreesPrintEveryRowOnceWithoutOverlap) {
+  platform::forEachSeed(8, [&](platform::RandomSource& random) {
+    const RandomTree tree(random, "kid", random.between(1, 2), 6000);
+    const std::string headerHeight = std::to_string(random.between(200, 1500));
+    open(parentWith("'a', 3, 'b', 0, 'c', 4", "header(height=" + headerHeight + ")" + fieldAt("header", "'Top'") +
+                                                  childAt("detail", "kid", placeOf(0, 250, 6000, 500))));
+    std::map<std::string, int> expected;
+    tree.listPaths("a", 3, expected);
+    tree.listPaths("c", 4, expected);
+
+    print();
+    std::map<std::string, int> printed;
+    for (auto word = words.begin(); word != words.end(); ++word) {
+      if (word->text.find('.') != std::string::npos) printed[word->text]++;
+      EXPECT_LE(word->rect.bottom, 9000) << word->text;
+      for (auto next = word + 1; next != words.end() && next->sheet == word->sheet && next->rect.top < word->rect.bottom; ++next) {
+        EXPECT_TRUE(word->rect.intersectRect(next->rect).isRectEmpty()) << word->text << " overlaps " << next->text;
+      }
+    }
+    for (const auto& [path, count] : expected) EXPECT_EQ(printed[path], count) << path;
+    EXPECT_EQ(printed.size(), expected.size());
+  });
+}
+
+}  // namespace
+}  // namespace vn
