@@ -2,6 +2,7 @@
 
 #include "hostapi/text.h"
 #include "vantile/record/table.h"
+#include "vantile/crosstab/crosstab.h"
 
 namespace vn {
 
@@ -10,12 +11,17 @@ std::string OfferedColumn::reference() const {
   return beginsWithLetter ? name : "#" + std::to_string(number);
 }
 
+const VnInstance& offeringDefinitionOf(const VnInstance& vantile) {
+  const VnInstance* const design = crosstab::designOf(vantile);
+  return design ? *design : vantile;
+}
+
 std::vector<OfferedColumn> offeredColumns(const VnInstance& vantile) {
   std::vector<OfferedColumn> offered;
   if (!vantile.table) return offered;
 
   int number = 0;
-  for (const VnColumn& column : vantile.table->columns) {
+  for (const VnColumn& column : offeringDefinitionOf(vantile).table->columns) {
     number++;
     if (!column.compute && !column.dropped && column.type.type != VnValueType::blob)
       offered.push_back({number, column.name, column.dbName});

@@ -19,6 +19,7 @@
 #include "vantile/syntax/objectstatements.h"
 #include "vantile/syntax/propertyvalues.h"
 #include "vantile/syntax/sourcenames.h"
+#include "vantile/crosstab/crosstab.h"
 
 namespace vn {
 
@@ -181,8 +182,15 @@ bool setProperty(Modification& modification, const ResolvedProperty& property, c
 
   const bool isSet =
       runtime ? runtime->set && !value.isList && runtime->set(property.subject, value.text) : setDefinitionProperty(property, value);
-  if (isSet && (!runtime || runtime->changesDefinition)) modification.noteChange(effects);
-  return isSet;
+  if (!isSet || (runtime && !runtime->changesDefinition)) return isSet;
+
+  const bool isInDesign = &property.subject.vantile != &modification.vantile;
+  if (isInDesign) {
+    const bool isMemberOfObject = property.record && property.record == property.subject.object;
+    crosstab::runningCrosstabOf(modification.vantile)->designChanged(property.subject.object, isMemberOfObject ? property.entry : nullptr);
+  }
+  modification.noteChange(isInDesign ? effects | Effects::layout | Effects::editWindows : effects);
+  return true;
 }
 
 }  // namespace vn

@@ -16,6 +16,7 @@
 #include "vantile/storage/image/image.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/syntax/writer.h"
+#include "vantile/crosstab/crosstab.h"
 
 namespace vn {
 
@@ -137,7 +138,7 @@ class NestedDefinitionWriter {
       if (haveSameLookupName(known, name)) return mbcs::compareNoCase(known, name) == 0;
 
     // The image is made from a fresh copy, so that the state of a running child does not reach the file.
-    const std::string syntax = writeSyntax(child);
+    const std::string syntax = writeSyntax(crosstab::definitionToWrite(child));
     const auto copy = compileSyntax(syntax, child.host).vantile;
     if (!copy || names_.size() == maxNestedDefinitions) return false;
 

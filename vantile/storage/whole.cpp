@@ -12,6 +12,7 @@
 #include "vantile/storage/savedrows.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/syntax/writer.h"
+#include "vantile/crosstab/crosstab.h"
 
 namespace vn {
 
@@ -38,7 +39,7 @@ const SaveFormat reportFormat(VNSAVE_REPORT, saveReport);
 
 bool putWhole(Storage& into, VnInstance& vantile, RowState state) {
   // The image is made from a fresh copy, which has all modifications but no run-time state.
-  const std::string syntax = writeSyntax(vantile);
+  const std::string syntax = writeSyntax(crosstab::definitionToWrite(vantile));
   const auto definition = compileSyntax(syntax, vantile.host).vantile;
   if (!definition) return false;
 

@@ -7,12 +7,13 @@
 #include "vantile/props/runtimeproperty.h"
 #include "vantile/syntax/compoundvalues.h"
 #include "vantile/syntax/writer.h"
+#include "vantile/crosstab/crosstab.h"
 
 namespace vn {
 
 namespace {
 
-PropertyValue getSyntax(const PropertySubject& subject) { return writeSyntax(subject.vantile); }
+PropertyValue getSyntax(const PropertySubject& subject) { return writeSyntax(crosstab::definitionToWrite(subject.vantile)); }
 
 PropertyValue getSyntaxModified(const PropertySubject& subject) { return yesOrNo(subject.vantile.isSyntaxModified); }
 
