@@ -31,9 +31,11 @@ bool retrieveAndCommit(Session& session, std::vector<ScriptValue> arguments) {
   vnSetTrans(window, connection);
 
   // The rows may come from a procedure that also changes data.
-  if (callRetrieve(window, arguments) && vmCommit(connection) == 0) return true;
-
+  // The retrieve itself succeeds even if the statement of a nested report fails.
+  const bool isRetrieved = callRetrieve(window, arguments);
   std::string error = takeDatabaseError();
+  if (isRetrieved && error.empty() && vmCommit(connection) == 0) return true;
+
   if (error.empty()) error = toUtf8(vmErrorText(connection));
   vmRollback(connection);
   if (!error.empty()) throw Failure{error, checkSelect};

@@ -41,9 +41,14 @@ PixelsPerUnit scaleOf(const Session& session) {
   return unitScales[std::min(units, std::size(unitScales) - 1)];
 }
 
+bool isLetter(const Session& session) { return session.describe("vantile.processing") == "7"; }
+
 // The width that shows all objects. The window must have its minimum width, from which the scroll range is measured.
 int preferredWidth(const Session& session) {
   constexpr int spaceForMarginAndScrollBar = 24;
+  constexpr int letterWidth = 720;
+  if (isLetter(session)) return letterWidth;
+
   const double hiddenWidth = numberProperty(session, "vantile.horizontalscrollmaximum") * scaleOf(session).x;
   return int(std::min<double>(minWidth + hiddenWidth + spaceForMarginAndScrollBar, maxWidth));
 }
@@ -51,7 +56,7 @@ int preferredWidth(const Session& session) {
 // The height that shows all rows, or else as many whole rows as fit.
 int preferredHeight(const Session& session) {
   const bool hasGroups = session.describe("vantile.bands").find("trailer.") != std::string::npos;
-  if (hasGroups) return maxHeight;
+  if (hasGroups || isLetter(session)) return maxHeight;
 
   // The window gives each band a whole number of pixels.
   const auto bandHeight = [&](const std::string& band) {
@@ -67,6 +72,13 @@ int preferredHeight(const Session& session) {
   const double rowsThatFit = std::max(std::floor((maxHeight - fixedHeight) / rowHeight), 1.0);
   const double height = fixedHeight + std::min(rowsNeeded, rowsThatFit) * rowHeight;
   return int(std::clamp<double>(std::ceil(height), minHeight, maxHeight));
+}
+
+// A letter shows one row at a time and has no buttons, so Page Up and Page Down lead to the other rows.
+void turnToLetter(VnWindow window, VnParam key) {
+  constexpr VnParam pageUpKey = 33;
+  constexpr VnParam pageDownKey = 34;
+  if (key == pageUpKey || key == pageDownKey) vnSendMessage(window, key == pageUpKey ? VNM_SCROLLPRIORROW : VNM_SCROLLNEXTROW, 0, 0);
 }
 
 // The document's name in the active code page, or else the name of the definition's file.
@@ -107,6 +119,9 @@ void Viewer::onNotification(int notice) {
     case VNN_PRINTSTART:
       activity_ = Activity::printing;
       break;
+    case VNN_KEYDOWN:
+      if (isLetter(session_)) turnToLetter(window, vnGetEventArg(window, 0));
+      break;
     case VNN_BUTTONCLICKED:
       reportButtonResult();
       break;
@@ -137,7 +152,7 @@ void Viewer::reportButtonResult() {
 bool Viewer::hasUnsavedChanges() const {
   const VnWindow window = session_.window();
   if (session_.describe("vantile.table.updatetable") == "?") return false;
-  return vnSendMessage(window, VNM_ACCEPTTEXT, 0, 0) != VN_DONE || vnSendMessage(window, VNM_MODIFIEDCOUNT, 0, 0) > 0 ||
+  return vnSendMessage(window, VNM_ACCEPTTEXT, 0, 0) < 0 || vnSendMessage(window, VNM_MODIFIEDCOUNT, 0, 0) > 0 ||
          vnSendMessage(window, VNM_DELETEDCOUNT, 0, 0) > 0;
 }
 

@@ -80,13 +80,18 @@ sqlite3* makeSqliteTable(const std::string& columns, const std::function<void(sq
   return database;
 }
 
-double extraMemoryOf(const std::function<void()>& work) {
+double peakMemoryOf(const std::function<void()>& work) {
   constexpr const char* resetPeakCommand = "5";
   malloc_trim(0);
   std::ofstream("/proc/self/clear_refs") << resetPeakCommand;
   work();
+  return statusBytes("VmHWM:");
+}
+
+double extraMemoryOf(const std::function<void()>& work) {
+  const double peak = peakMemoryOf(work);
   malloc_trim(0);
-  return statusBytes("VmHWM:") - statusBytes("VmRSS:");
+  return peak - statusBytes("VmRSS:");
 }
 
 bool printWithCairo(const TextGrid& grid) {

@@ -37,6 +37,9 @@ class ProductDatabase {
 // Creates an SQLite database in memory with a table `t` of these ten columns and a million rows. `bindRow` binds the values of one row.
 sqlite3* makeSqliteTable(const std::string& columns, const std::function<void(sqlite3_stmt* insert, long row)>& bindRow);
 
+// Returns the peak of the whole process's resident memory during `work`.
+double peakMemoryOf(const std::function<void()>& work);
+
 // Returns by how much the peak of the resident memory during `work` exceeds what is still in use afterwards.
 double extraMemoryOf(const std::function<void()>& work);
 

@@ -43,6 +43,18 @@ struct Reference {
   void store(T value) const { assignToVariable(variable, Conversion<T>::write(std::move(value))); }
 };
 
+// A variable of any type.
+struct AnyReference {
+  HostValue& variable;
+
+  // Returns nullopt if the variable cannot hold a T.
+  template <class T>
+  std::optional<Reference<T>> as() const {
+    if (!isAssignable(variable.type, Conversion<T>::type)) return std::nullopt;
+    return Reference<T>{variable};
+  }
+};
+
 // As the last parameter, this takes any number of arguments of any kind, nulls included.
 using RemainingArguments = std::span<const HostValue>;
 
@@ -76,9 +88,14 @@ struct Parameter<Nullable<T>> {
 template <class T>
 struct Parameter<Reference<T>> {
   static constexpr VmParameter description{Conversion<T>::kind, VMP_BYREFERENCE};
-  static std::optional<Reference<T>> read(std::span<HostValue> rest) {
-    if (rest.empty() || !isAssignable(rest[0].type, Conversion<T>::type)) return std::nullopt;
-    return Reference<T>{rest[0]};
+  static std::optional<Reference<T>> read(std::span<HostValue> rest) { return rest.empty() ? std::nullopt : AnyReference{rest[0]}.as<T>(); }
+};
+
+template <>
+struct Parameter<AnyReference> {
+  static constexpr VmParameter description{VMP_ANY, VMP_BYREFERENCE};
+  static std::optional<AnyReference> read(std::span<HostValue> rest) {
+    return rest.empty() ? std::nullopt : std::optional(AnyReference{rest[0]});
   }
 };
 
@@ -163,6 +180,12 @@ consteval const HostMethod& methodNamed(std::span<const HostMethod> table, std::
   }
   throw std::logic_error("The table has no method of this name.");
 }
+
+// Clears the outcome of the frame's previous call. If `access` forbids this call, it raises the run-time error and returns false.
+bool beginCall(CallFrame& frame, HostType resultType, HostMethod::Access access, std::string_view nameInErrors);
+
+// Returns the first `count` arguments, or as many as there are.
+std::span<HostValue> argumentsOf(CallFrame& frame, int count);
 
 // Does what the export of a method has to do, and returns its VmCallStatus. A run-time error names the method without `prefix`.
 int callMethod(const HostMethod& method, std::string_view prefix, VmCall* call, int argumentCount);

@@ -23,6 +23,10 @@ class BoundRows {
 
   // Returns the column that a field shows, or 0.
   virtual int columnOf(std::string_view fieldName) = 0;
+
+  // These take the id of a field, and also work while it is being edited. The second returns whether the row gave it this text.
+  virtual int columnOfField(int id) = 0;
+  virtual bool showsText(int id, std::string_view text) = 0;
 };
 
 }  // namespace richtext::control

@@ -10,6 +10,7 @@
 #include "richtext/control/bars.h"
 #include "richtext/control/dispatch.h"
 #include "richtext/control/fields.h"
+#include "richtext/control/letters/print.h"
 #include "richtext/control/verbs/editing.h"
 #include "richtext/control/verbs/files.h"
 #include "richtext/control/verbs/view.h"
@@ -79,6 +80,10 @@ void toggleMarks(Control& control) {
   refreshBars(control);
 }
 
+void printKey(Control& control) {
+  control.inVantile ? void(printVantile(control, /*isQuiet=*/true, nullptr)) : void(control.window.sendMessage(RTCM_PRINT));
+}
+
 enum ShortcutCondition { always = 0, needsShift = 1, notInDesign = 2, changesText = 4 };
 
 struct Shortcut {
@@ -104,6 +109,7 @@ constexpr Shortcut shortcuts[] = {
     {'J', changesText, alignKey<Alignment::justified>},
     {'K', changesText, toggleStyleKey<strikeOut>},
     {'L', changesText, alignKey<Alignment::left>},
+    {'P', notInDesign, printKey},
     {'R', changesText, alignKey<Alignment::right>},
     {'S', changesText | needsShift, editParagraph},
     {'U', changesText, toggleStyleKey<underline>},

@@ -16,6 +16,7 @@
 #include "richtext/control/audience.h"
 #include "richtext/control/bars.h"
 #include "richtext/control/dispatch.h"
+#include "richtext/control/letters/owneraudience.h"
 #include "richtext/control/verbs/editing.h"
 #include "richtext/control/verbs/files.h"
 #include "richtext/control/verbs/view.h"
@@ -115,7 +116,7 @@ bool createControl(Window window, const RtcCreateParams& params) {
   control.keepsWrapWidth = params.keepWrapWidth;
   control.hasHScrollBar = params.hScrollBar;
   control.hasVScrollBar = params.vScrollBar;
-  control.audience = makeParentAudience(control);
+  control.audience = params.inVantile ? makeOwnerAudience(control) : makeParentAudience(control);
   attachControl(record);
 
   control.engine = createEngineWindow(window, params);

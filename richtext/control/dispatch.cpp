@@ -69,7 +69,10 @@ Param controlWindowProc(Window window, unsigned message, Param wParam, Param lPa
   if (!control || found == registry().messages.end()) return platform::defWindowProc(window, message, wParam, lParam);
 
   const Param result = found->second.run(*control, wParam, lParam);
-  return control->inVantile && !control->exists() ? Param(VNE_FAILED) : result;
+  if (!control->inVantile || control->exists()) return result;
+
+  // The engine takes the result of some notifications for an address.
+  return message == platform::WM_COMMAND ? 0 : Param(VNE_FAILED);
 }
 
 }  // namespace richtext::control

@@ -54,7 +54,7 @@ class PiecePainter {
   // Draws what appears both on paper and on the screen.
   void drawContent(const Piece& piece) {
     const Run& run = *piece.run;
-    dc_.setTextColor(document_.tables.colorOf(run.format));
+    dc_.setTextColor(colorOf(run));
     if (run.isText()) {
       drawText(piece);
     } else if (run.field()) {
@@ -89,6 +89,11 @@ class PiecePainter {
  private:
   const FontEntry& fontOf(const Piece& piece) const { return document_.tables.fontOf(piece.run->format); }
   int leftOf(const Piece& piece) const { return baseline_.x + piece.x.*medium_; }
+
+  Color colorOf(const Run& run) const {
+    const FieldEntry* const entry = run.field() ? findField(*document_.fields, run.type) : nullptr;
+    return entry && entry->valueColor != 0 ? entry->valueColor : document_.tables.colorOf(run.format);
+  }
 
   // Returns where the text of a piece starts on its own baseline, which may be raised or lowered.
   Point startOf(const Piece& piece) const {

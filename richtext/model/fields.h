@@ -7,12 +7,17 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/draw/style.h"
+
 namespace richtext {
 
 struct FieldEntry {
   int id = 0;
   std::optional<std::string> name{};
   std::optional<std::string> value{};
+
+  // Unless this is 0, the value is drawn in this color instead of the field's own. It is not saved.
+  platform::Color valueColor = 0;
 
   bool operator==(const FieldEntry&) const = default;
 };

@@ -44,7 +44,8 @@ class Dependents::Collector {
   }
 
   void visitAttribute(const VnAttr& attr) {
-    if (attr && attr->expression) visit(*attr->expression, RowsRead::ownRow);
+    const RowsRead rows = cast<VnGraph>(object_) ? RowsRead::otherRows : RowsRead::ownRow;
+    if (attr && attr->expression) visit(*attr->expression, rows);
   }
 
   void visit(const Expression& node, RowsRead rows) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/files/library.h"
 #include "vantile/generate/described.h"
 #include "vantile/generate/given.h"
 #include "vantile/generate/layouts.h"
@@ -28,11 +29,13 @@ constexpr LayoutChoice layoutChoices[] = {
     {Presentation::group, layOutGroupReport, layOutGroupReport},
     {Presentation::nested, layOutColumnList, nullptr},
     {Presentation::ole, layOutOle, layOutOle},
+    {Presentation::richText, layOutLetter, layOutLetter},
 };
 
 Generated generate(const Style& style, const Request& request, const Description& description, FieldsOrError source) {
   const auto choice = std::ranges::find(layoutChoices, style.presentation, &LayoutChoice::presentation);
   if (!source.fields || choice == std::end(layoutChoices)) return {.error = source.error};
+  if (style.presentation == Presentation::richText && !platform::Library::loadLibrary("kqrtc80")) return {};
 
   Fields& fields = *source.fields;
   Draft draft(style, description, fields);

@@ -23,6 +23,9 @@ void layOutColumnList(Draft& draft, Fields& fields);
 // groupreport.cpp: a table with a title, one group level, sums and page numbers. Computed fields are left out.
 void layOutGroupReport(Draft& draft, Fields& fields);
 
+// letter.cpp: a rich text document with a line for each field. The rich text library must have been loaded.
+void layOutLetter(Draft& draft, Fields& fields);
+
 // wholewindow.cpp: one object fills the window.
 void layOutGraph(Draft& draft, Fields& fields);
 void layOutOle(Draft& draft, Fields& fields);

@@ -7,9 +7,13 @@
 
 namespace vn::generator {
 
+bool isEditable(const Draft& draft, const Fields& fields, const Field& field) {
+  const bool canChange = draft.style.isQuery || (!fields.updateTable.empty() && !field.isIdentity);
+  return canChange && field.type.type != VnValueType::timestamp;
+}
+
 void TabOrder::writeNextIfEditable(Draft& draft, const Fields& fields, const Field& field) {
-  const bool isEditable = draft.style.isQuery || (!fields.updateTable.empty() && !field.isIdentity);
-  if (isEditable && field.type.type != VnValueType::timestamp) writeNext(draft);
+  if (isEditable(draft, fields, field)) writeNext(draft);
 }
 
 void beginColumn(Draft& draft, std::string_view band, const Field& field, const Place& place) {

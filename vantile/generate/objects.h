@@ -8,6 +8,9 @@
 
 namespace vn::generator {
 
+// Returns whether the user can change a described field.
+bool isEditable(const Draft& draft, const Fields& fields, const Field& field);
+
 // Numbers the columns at which the Tab key stops.
 class TabOrder {
  public:

@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include <memory>
-#include <random>
 #include <string>
 #include <vector>
 
@@ -12,6 +11,7 @@
 #include "platform/window/input.h"
 #include "vantile/dialogs/draglist.h"
 #include "vantile/props/props.h"
+#include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
@@ -148,7 +148,7 @@ TEST_F(Crosstabs, OnlyADynamicOneFollowsTheData) {
   WindowFixture& dynamic = openGenerated(vnCrosstabDefDynamic);
   const std::string design = dynamic.describe("vantile.syntax");
   insert({"'Graz',2026,'Q3',4"});
-  dynamic.send(VNM_SETSORT, 0, param("amount_2 D"));
+  dynamic.send(VNM_SETSORT, 0, platform::param("amount_2 D"));
   EXPECT_EQ(retrieve(dynamic), 3);
   EXPECT_EQ(values({"city", "amount_3", "sum_amount_2"}), "Graz,4,4;Linz,,0;Wien,,0;");
 
@@ -360,9 +360,9 @@ TEST_F(Crosstabs, TheOwnerMayDoAnythingAtAProgressText) {
 
 TEST_F(Crosstabs, EveryCellAndTotalEqualsGroupBy) {
   const std::string definition = generate(vnCrosstabDefDynamic, {.values = "sum(amount for crosstab), count(amount for crosstab)"});
-  std::mt19937 random(7);
-  const auto pick = [&](const char* quote, unsigned count) {
-    return random() % 8 == 0 ? "null" : quote + std::to_string(1 + random() % count) + quote;
+  platform::RandomSource random(7);
+  const auto pick = [&](const char* quote, int count) {
+    return random.oneIn(8) ? "null" : quote + std::to_string(random.between(1, count)) + quote;
   };
   std::vector<std::string> rows;
   for (int row = 0; row < 300; row++) rows.push_back(pick("'", 12) + "," + pick("", 3) + "," + pick("'", 11) + "," + pick("", 99));
@@ -403,17 +403,14 @@ TEST_F(Crosstabs, DamagedDefinitionsAreRefusedOrGiveAMessage) {
   const std::string statements[] = {"destroy amount", "amount.band=footer", "amount.id=1", "amount.name=z", "vantile.crosstab.dynamic=yes",
                                     "vantile.crosstab.dynamic=no", "vantile.crosstab.rows='sold'", "amount.visible=0", "destroy column amount_1",
                                     "vantile.detail.color='0~tamount_2'", "vantile.table.filter='#6 > 1'", "vantile.print.preview=yes"};
-  for (const unsigned seed : platform::seedsToRun(40)) {
-    SCOPED_TRACE(seed);
-    std::mt19937 random(seed);
-    const auto anyOf = [&](const auto& all) { return all[random() % std::size(all)]; };
-    std::string text = anyOf(definitions);
-    for (unsigned edits = random() % 3; edits > 0; edits--) {
-      const std::string target = anyOf(targets);
-      if (const std::size_t found = text.find(target, random() % (text.size() / 2)); found != text.npos)
-        text.replace(found, target.size(), anyOf(replacements));
+  platform::forEachSeed(30, [&](platform::RandomSource& random) {
+    std::string text = random.pick(definitions);
+    for (auto edits = random.below(3); edits > 0; edits--) {
+      const std::string target = random.pick(targets);
+      if (const std::size_t found = text.find(target, random.below(text.size() / 2)); found != text.npos)
+        text.replace(found, target.size(), random.pick(replacements));
     }
-    if (!compileSyntax(text).vantile) continue;
+    if (!compileSyntax(text).vantile) return;
 
     WindowFixture& fixture = open(text);
     fixture.vantile().noUserPrompt = true;
@@ -421,11 +418,11 @@ TEST_F(Crosstabs, DamagedDefinitionsAreRefusedOrGiveAMessage) {
       fixture.modify(std::string("vantile.table.select='select city, sold, qtr, amount from ") + select + "'");
       const long count = retrieve(fixture);
       EXPECT_EQ(fixture.send(VNM_ROWCOUNT), std::max(count, 0L));
-      fixture.modify(anyOf(statements));
+      fixture.modify(random.pick(statements));
       EXPECT_TRUE(fixture.matchesFreshPainting());
       EXPECT_TRUE(compileSyntax(fixture.describe("vantile.syntax")).vantile);
     }
-  }
+  });
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "platform/window/messages.h"
 #include "vantile/children/lists.h"
 #include "vantile/children/nestedloader.h"
+#include "vantile/children/nestedrows.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
@@ -93,7 +94,7 @@ const char* vnSQLGetSyntax(VnWindow window) {
 int vnSQLSetSyntax(VnWindow window, const char* sql) {
   return withVantile(window, [&](VnInstance& vantile) {
     std::string& current = connectionOf(vantile).sql;
-    if (current.empty() || !sql) return VNE_BADARGUMENT;
+    if (current.empty() || !sql || isNestedReport(vantile)) return VNE_BADARGUMENT;
     current = sql;
     return VN_OK;
   });
@@ -102,7 +103,7 @@ int vnSQLSetSyntax(VnWindow window, const char* sql) {
 int vnUpdateSQLGetRow(VnWindow window) {
   return withVantile(window, [](VnInstance& vantile) -> int {
     const ConnectionState& connection = connectionOf(vantile);
-    if (connection.row == 0) return VNE_BADARGUMENT;
+    if (connection.row == 0 || isNestedReport(vantile)) return VNE_BADARGUMENT;
     return int(connection.row);
   });
 }
@@ -110,7 +111,7 @@ int vnUpdateSQLGetRow(VnWindow window) {
 int vnUpdateSQLGetQ(VnWindow window) {
   return withVantile(window, [](VnInstance& vantile) -> int {
     const ConnectionState& connection = connectionOf(vantile);
-    if (connection.row == 0) return VNE_BADARGUMENT;
+    if (connection.row == 0 || isNestedReport(vantile)) return VNE_BADARGUMENT;
     return connection.buffer;
   });
 }

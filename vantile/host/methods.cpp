@@ -10,6 +10,7 @@
 #include "platform/support/cstring.h"
 #include "platform/window/messages.h"
 #include "vantile/host/fullstate.h"
+#include "vantile/host/graph/scriptcall.h"
 #include "vantile/host/scriptarguments.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/props/props.h"
@@ -401,5 +402,7 @@ constexpr HostMethod hostMethods[] = {
 VM_EXPORT_METHODS(VN_METHOD_NAMES, vn::hostMethods, "VN_", methodDescriptions)
 
 const VmMethod* vnGetMethod(int index) {
-  return index >= 0 && index < std::ssize(methodDescriptions) ? &methodDescriptions[index] : nullptr;
+  constexpr int methodCount = std::size(methodDescriptions);
+  if (index >= methodCount) return vn::graph::graphFunctionAt(index - methodCount);
+  return index >= 0 ? &methodDescriptions[index] : nullptr;
 }

@@ -68,7 +68,10 @@ TEST_F(HostMethods, EachIsCalledFromC) {
     const bool isAnyPositive = each->result == std::string_view("positive") && result.number > 0;
     EXPECT_EQ(isAnyPositive ? "positive" : valueText(result), each->result) << nameOfMethod(each->method);
   });
-  for (const VmMethod* const method : allMethods()) EXPECT_TRUE(called.contains(method->function)) << method->name;
+
+  // The graph functions have a table of their own.
+  for (const VmMethod* const method : allMethods())
+    EXPECT_TRUE(called.contains(method->function) || std::string_view(method->name).starts_with("fngr")) << method->name;
 }
 
 TEST_F(HostMethods, UnusableArgumentGivesNullAndCallsNothing) {
@@ -129,7 +132,8 @@ TEST_F(HostMethods, RestrictedHostCannotReachDatabaseOrPrinter) {
   }
   EXPECT_EQ(refused,
             "error 20569 Retrieve, error 20569 Update, error 20569 ReselectRow, error 20569 SetSQLSelect, "
-            "error 20569 SyntaxFromSQL, error 20569 ImportFile, error 20569 ImportClipboard, error 20569 SaveAs, error 20569 Print, ");
+            "error 20569 SyntaxFromSQL, error 20569 ImportFile, error 20569 ImportClipboard, error 20569 SaveAs, error 20569 Print, "
+            "error 20569 ImportFile, error 20569 SaveAs, ");
   EXPECT_EQ(MethodCall(VN_RowCount, fixture.window.id(), {}, host.get()).outcome(), "0");
 }
 
@@ -286,7 +290,9 @@ TEST(Exports, AreThoseThatTheHeadersDeclare) {
   std::string header;
   for (const char* file : {"include/kqvne80.h", "include/kqvne80info.h", "include/kqvne80_graph.h", "include/kqvne80_graphpages.h"})
     header += platform::readFile(file).value();
-  EXPECT_EQ(firstGroupsOf(symbols, std::regex(" T (\\w+)")), firstGroupsOf(header, std::regex("\n(?:const )?\\w+\\** (?!fngr)(\\w+)\\(")));
+  const std::string controlHeader = platform::readFile("include/kqrtc80.h").value();
+  header += controlHeader.substr(controlHeader.find("What kqvne80 exports for the control"));
+  EXPECT_EQ(firstGroupsOf(symbols, std::regex(" T (\\w+)")), firstGroupsOf(header, std::regex("\n(?:const )?\\w+\\** (\\w+)\\(")));
 }
 
 }  // namespace

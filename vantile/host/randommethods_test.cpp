@@ -32,6 +32,9 @@ const ScriptScenario scriptScenarios[] = {
     {"LentInField", "", "compute(band=detail expression='lent(amount)' x='0' y='0' width='9' height='9~tlent(9)')"},
     {"LentInSum", "", "footer(height=9) compute(band=footer expression='sum(lent(amount) for all)' x='0' y='0' width='9' height='9')"},
     {"LentInOrder", "sort='lent(id) D' filter='lent(amount) <> 30'"},
+    {"LentInGraph", "",
+     "graph(band=foreground name=gr x='0' y='0' width='60' height='40' series='int(lent(id) / 9)' category='int(id / 4)' "
+     "values='sum(lent(amount) for graph)' title.dispattr.displayexpression='lent(1)')"},
     {"LentInGroup", "", "group(level=1 header.height=9 trailer.height=0 by=('int(lent(id) / 4)') sort='lent(amount) D')"},
 };
 

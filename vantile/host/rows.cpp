@@ -6,17 +6,20 @@
 #include <string_view>
 #include <vector>
 
+#include "include/kqrtc80.h"
 #include "include/kqvne80.h"
 #include "vantile/children/lists.h"
 #include "vantile/children/nestedrows.h"
 #include "vantile/expr/parser.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/validation.h"
+#include "vantile/window/document/controllink.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/navigation.h"
@@ -123,15 +126,17 @@ int vnCanChangeQryMode(VnWindow window) {
 int vnGroupCalc(VnWindow window) { return withVantile(window, sortGroups); }
 
 int vnGetCurrentRowCol(VnWindow window, int* row, int* column) {
-  return withVantile(window, [&](VnInstance& vantile) {
-    if (row) *row = int(currentRow(vantile) + 1);
-    if (column) *column = currentCell(vantile).column();
+  return withVantile(window, [&](VnInstance&) {
+    if (row) *row = int(Window(window).sendMessage(VNM_GETROW));
+    if (column) *column = int(Window(window).sendMessage(VNM_GETCOLUMN));
   });
 }
 
 int vnSetCurrentRowCol(VnWindow window, int row, int column) {
   return withVantile(window, [&](VnInstance& vantile) {
     if (row < 1 || row > viewOf(vantile).rowCount()) return VNE_BADROW;
+    if (liveDocumentOf(vantile)) return sendToControl(vantile, RTCM_SETROWCOLUMN, column, row) > 0 ? VN_OK : VNE_FAILED;
+
     VnColumnObject* const object = findTabStop(vantile, row - 1L, column);
     if (!object || !moveToCell(vantile, {row - 1L, object})) return VNE_FAILED;
 

@@ -5,6 +5,7 @@
 
 #include "vantile/props/modification.h"
 #include "vantile/record/columns.h"
+#include "vantile/render/graphs/graphcache.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
@@ -52,6 +53,12 @@ bool destroyColumn(VnInstance& vantile, std::string_view name) {
   return true;
 }
 
+// A graph may use the computed field that has come or gone.
+void noteObjectListChange(Modification& modification) {
+  discardGraphs(modification.vantile);
+  modification.noteChange(effectsOnObjectList);
+}
+
 }  // namespace
 
 bool runCreateStatement(Modification& modification, Tokenizer& tokens) {
@@ -61,7 +68,7 @@ bool runCreateStatement(Modification& modification, Tokenizer& tokens) {
   VnInstance* const design = crosstab::designOf(vantile);
   const bool isCreated = tokens.take(TokenKind::word, "tablecolumn") ? canAddTableColumn(vantile) && createTableColumn(vantile, tokens)
                                                                      : createObject(design ? *design : vantile, tokens) != nullptr;
-  if (isCreated) modification.noteChange(effectsOnObjectList);
+  if (isCreated) noteObjectListChange(modification);
   return isCreated;
 }
 
@@ -82,7 +89,7 @@ bool runDestroyStatement(Modification& modification, Tokenizer& tokens) {
     if (!object || !destroyObject(modification.vantile, *object)) return false;
   }
 
-  modification.noteChange(effectsOnObjectList);
+  noteObjectListChange(modification);
   return true;
 }
 

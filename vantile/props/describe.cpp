@@ -9,6 +9,7 @@
 #include "vantile/props/lookup.h"
 #include "vantile/props/props.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/propertyvalues.h"
 #include "vantile/window/painting/windowinfo.h"
@@ -45,6 +46,9 @@ PropertyValue describeDefinitionProperty(const ResolvedProperty& property) {
   // The written syntax numbers the columns without the dropped ones, but in a running Vantile every column keeps its number.
   if (entry.hasType<VnColumnNumber>() && property.subject.object && columnOf(vantile, *property.subject.object))
     return std::to_string(*columnNumberField(*property.subject.object));
+
+  LiveDocument* const document = liveDocumentOf(vantile);
+  if (document && entry.options.has(PropertyFlag::richTextOnly)) document->fetch(*property.record);
 
   const Record* const holder = property.record ? entry.holderIn(*property.record) : nullptr;
   const bool exists = holder && isApplicable(vantile, entry.options, *holder);

@@ -10,6 +10,7 @@
 #include "vantile/props/props.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/record/lifetime.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/record/messages.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/layout.h"
@@ -106,6 +107,8 @@ Effects rearrangeLabels(VnInstance& vantile, Effects effects) {
 
 void applyEffects(const Modification& modification, const TimerSettings& timerBefore) {
   VnInstance& vantile = modification.vantile;
+  if (LiveDocument* const document = liveDocumentOf(vantile)) return document->definitionChanged();
+
   Effects effects = modification.effects;
   if (updateGridTable(vantile)) {
     markDefinitionChanged(vantile);

@@ -464,7 +464,7 @@ TEST(RandomDefinitions, AreOpenedModifiedPaintedAndCompiledAgain) {
     const CompileResult compiled = compileSyntax(definition);
     if (!compiled.vantile) return;
 
-    // A rich text Vantile cannot be opened without the rich text library.
+    // The window of a rich text Vantile is a rich text control, which has a random test of its own.
     expectSyntaxCompiles(writeSyntax(*compiled.vantile));
     expectImageMatchesSyntax(*compiled.vantile);
     if (compiled.vantile->processing == richTextStyle) return;

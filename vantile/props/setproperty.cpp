@@ -15,6 +15,8 @@
 #include "vantile/props/modification.h"
 #include "vantile/props/props.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/livedocument.h"
+#include "vantile/render/graphs/graphcache.h"
 #include "vantile/syntax/argumentreferences.h"
 #include "vantile/syntax/objectstatements.h"
 #include "vantile/syntax/propertyvalues.h"
@@ -171,7 +173,12 @@ bool setDefinitionProperty(const ResolvedProperty& property, const AssignedValue
     if (entry.editStyle) return setEditStyleProperty(vantile, *column, entry, value.text);
     if (entry.name == "edit.name" && !std::holds_alternative<VnEdit>(column->style)) return false;
   }
-  return setMember(vantile, entry, *property.record, value.text);
+
+  LiveDocument* const document = entry.options.has(PropertyFlag::richTextOnly) ? liveDocumentOf(vantile) : nullptr;
+  if (document) document->fetch(*property.record);
+  const bool isSet = setMember(vantile, entry, *property.record, value.text);
+  if (document && isSet) document->put(*property.record);
+  return isSet;
 }
 
 }  // namespace
@@ -182,14 +189,20 @@ bool setProperty(Modification& modification, const ResolvedProperty& property, c
 
   const bool isSet =
       runtime ? runtime->set && !value.isList && runtime->set(property.subject, value.text) : setDefinitionProperty(property, value);
-  if (!isSet || (runtime && !runtime->changesDefinition)) return isSet;
+  if (!isSet) return false;
 
   const bool isInDesign = &property.subject.vantile != &modification.vantile;
   if (isInDesign) {
     const bool isMemberOfObject = property.record && property.record == property.subject.object;
     crosstab::runningCrosstabOf(modification.vantile)->designChanged(property.subject.object, isMemberOfObject ? property.entry : nullptr);
+    modification.noteChange(effects | Effects::layout | Effects::editWindows);
+  } else if (!runtime || runtime->changesDefinition) {
+    modification.noteChange(effects);
   }
-  modification.noteChange(isInDesign ? effects | Effects::layout | Effects::editWindows : effects);
+
+  // A graph can use computed fields.
+  if (isInDesign || cast<VnCompute>(property.subject.object)) discardGraphs(modification.vantile);
+  discardGraph(modification.vantile, property.subject.object);
   return true;
 }
 

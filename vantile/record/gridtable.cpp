@@ -45,11 +45,20 @@ GridSpan gridSpanOf(const VnObject& object, const Scale& scale) {
   return {left, scale.toPixelsX(std::max(line->x1.integer(), line->x2.integer())) - left};
 }
 
-// Returns the index of the column that an object belongs to: one with exactly its extent, or else one that overlaps its left half.
-// `columns` must not be empty.
-std::size_t columnContaining(const GridSpan& object, const std::vector<GridSpan>& columns, bool maySpanColumns) {
-  if (const auto same = std::ranges::find(columns, object); same != columns.end()) return std::size_t(same - columns.begin());
+// Returns the index of a column with exactly the extent of the object. Neighbours that are closed all have the same extent, and take turns.
+std::optional<std::size_t> columnMatching(const VnObject& object, std::span<const GridTable::Entry> entries, const Scale& scale) {
+  const auto membersInBand = [&](std::size_t index) { return std::ranges::count(entries[index].members, object.band, &VnObject::band); };
+  const GridSpan span = gridSpanOf(object, scale);
 
+  std::optional<std::size_t> best;
+  for (std::size_t index = 0; index < entries.size(); index++) {
+    if (gridSpanOf(*entries[index].column, scale) == span && (!best || membersInBand(index) < membersInBand(*best))) best = index;
+  }
+  return best;
+}
+
+// Returns the index of a column that overlaps the left half of an object. `columns` must not be empty.
+std::size_t columnContaining(const GridSpan& object, const std::vector<GridSpan>& columns, bool maySpanColumns) {
   const int halfWidth = object.width / 2;
   const auto overlaps = [&](const GridSpan& column) {
     return column.left <= object.left + halfWidth && column.left + column.width >= object.left;
@@ -163,11 +172,13 @@ void GridTable::remove(const VnObject& object) {
   }
 }
 
-// A column without width starts where the next one does, and comes before it.
+// A column without width starts where the next one does, and comes before it. A column that is opened again keeps its place among those.
 void GridTable::sortByX() {
-  std::ranges::stable_sort(entries_, {}, [](const Entry& entry) {
+  std::ranges::stable_sort(entries_, {}, [&](const Entry& entry) {
     const VnObject& column = *entry.column;
-    return std::tuple(isAlwaysHidden(column), column.x.integer(), column.width.integer() > 0);
+    const auto placed = placed_.find(&column);
+    const int placedWidth = placed == placed_.end() ? column.width.integer() : placed->second.width.integer();
+    return std::tuple(isAlwaysHidden(column), column.x.integer(), placedWidth > 0);
   });
   visibleCount_ = std::size_t(std::ranges::count_if(entries_, [](const Entry& entry) { return !isAlwaysHidden(*entry.column); }));
 }
@@ -180,7 +191,8 @@ void GridTable::assignMembers(std::span<VnObject* const> objects) {
 
   for (VnObject* object : objects) {
     const bool maySpanColumns = object->band->kind == VnBand::header && vantile_.headers.size() > 1;
-    entries_[columnContaining(gridSpanOf(*object, scale_), columns, maySpanColumns)].members.push_back(object);
+    const std::optional<std::size_t> match = columnMatching(*object, entries_, scale_);
+    entries_[match ? *match : columnContaining(gridSpanOf(*object, scale_), columns, maySpanColumns)].members.push_back(object);
   }
 }
 

@@ -101,13 +101,11 @@ int fontHeightFor(int points, int dpi, const Scale& scale) {
   return -limitFontSize(pixels);
 }
 
-// A LogFont has the family (Roman, Swiss, modern, script or decorative) in its high four bits and the pitch (fixed or variable) below.
-std::uint8_t pitchAndFamilyOf(int pitch, int family) {
-  constexpr int lastFamily = 5;
-  constexpr int lastPitch = 2;
-  const int familyBits = family > 0 && family <= lastFamily ? family << 4 : 0;
-  const int pitchBits = pitch > 0 && pitch <= lastPitch ? pitch : 0;
-  return std::uint8_t(familyBits | pitchBits);
+// A font without a height gets a fixed number of pixels, which on a printer would be too small to read.
+int defaultFontHeightOnPaper(Scale scale) {
+  constexpr int screenPixels = 16;
+  scale.units = pixelUnits;
+  return limitFontSize(scale.toPixelsY(screenPixels));
 }
 
 void readFont(AttributeReader& reader, const VnObject& object, Appearance& appearance) {
@@ -116,15 +114,9 @@ void readFont(AttributeReader& reader, const VnObject& object, Appearance& appea
   const VnFont& source = textual->font;
   const Scale& scale = reader.target.scale;
 
-  // A negative height is a size in points, a positive height is in the units of the definition.
-  const int height = reader.integer(source.height);
-  const bool isInPoints = height < 0;
-  const int points = -limitFontSize(height);
-
   LogFont font;
-  font.height = isInPoints ? fontHeightFor(points, scale.printing ? scale.deviceDpiY : scale.screenDpiY, scale)
-                           : limitFontSize(scale.toPixelsY(height));
-  font.width = limitFontSize(reader.pixelsX(source.width));
+  font.height = fontHeightInPixels(reader.integer(source.height), scale);
+  font.width = fontWidthInPixels(reader.integer(source.width), scale);
   font.escapement = reader.integer(source.escapement);
   font.orientation = reader.integer(source.orientation);
   font.weight = reader.integer(source.weight);
@@ -211,6 +203,23 @@ void readRect(AttributeReader& reader, const VnObject& object, Appearance& appea
 }
 
 }  // namespace
+
+int fontHeightInPixels(int height, const Scale& scale) {
+  if (height == 0 && scale.printing) return defaultFontHeightOnPaper(scale);
+  if (height >= 0) return limitFontSize(scale.toPixelsY(height));
+  return fontHeightFor(-limitFontSize(height), scale.printing ? scale.deviceDpiY : scale.screenDpiY, scale);
+}
+
+int fontWidthInPixels(int width, const Scale& scale) { return limitFontSize(scale.toPixelsX(width)); }
+
+// A LogFont has the family (Roman, Swiss, modern, script or decorative) in its high four bits and the pitch (fixed or variable) below.
+std::uint8_t pitchAndFamilyOf(int pitch, int family) {
+  constexpr int lastFamily = 5;
+  constexpr int lastPitch = 2;
+  const int familyBits = family > 0 && family <= lastFamily ? family << 4 : 0;
+  const int pitchBits = pitch > 0 && pitch <= lastPitch ? pitch : 0;
+  return std::uint8_t(familyBits | pitchBits);
+}
 
 LineEnds lineEndsOf(const Appearance& appearance, const Rect& rect) {
   LineEnds ends{{rect.left, rect.top}, {rect.right - 1, rect.bottom - 1}};

@@ -2,6 +2,7 @@
 // pen and brush. BandAppearances caches them for the objects of a band and re-evaluates only the properties that are expressions.
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <unordered_map>
 #include <vector>
@@ -29,6 +30,12 @@ enum TextAlignment { alignLeft, alignRight, alignCenter, alignJustify };
 
 // The DT_ flag for a TextAlignment. An unknown value aligns left.
 unsigned alignmentFlag(int alignment);
+
+// These convert the properties of a font to the members of a LogFont. A negative height is a size in points, and a positive one is in the
+// units of the definition.
+int fontHeightInPixels(int height, const Scale& scale);
+int fontWidthInPixels(int width, const Scale& scale);
+std::uint8_t pitchAndFamilyOf(int pitch, int family);
 
 struct Appearance {
   // The rectangle relative to the band, before the object slides or grows. For a line it contains both end points.

@@ -48,5 +48,12 @@ TEST(Appearance, DependsOnTargetAndRow) {
   EXPECT_EQ(paper.font.logFont().height, -83);
 }
 
+TEST(Appearance, FontWithoutHeightIsReadableOnPaper) {
+  const auto vantile = makeVantile("release 8; detail(height=200) text(band=detail name=t text='a' x='0' y='0' width='99' height='99')");
+  Evaluation evaluation(*vantile, viewOf(*vantile));
+  const Target paper{.mode = Target::paper, .scale = {.deviceDpiX = 600, .deviceDpiY = 600, .printing = true}};
+  EXPECT_EQ(BandAppearances(*vantile, vantile->detail, paper).of(*vantile->findObject("t"), evaluation).font.logFont().height, 100);
+}
+
 }  // namespace
 }  // namespace vn

@@ -26,6 +26,8 @@ Painter painterOf(VnObjectType type) {
       return paintButton;
     case VnObjectType::groupBox:
       return paintGroupBox;
+    case VnObjectType::graph:
+      return paintGraph;
     case VnObjectType::report:
       return paintReport;
     default:

@@ -180,7 +180,13 @@ Job::Status runJob(VnInstance& vantile, std::shared_ptr<Job> job, void (Job::*pr
   return status;
 }
 
-// Returns nullopt if the definition asks for a prompt and the user cancels it.
+int reportPrintFailure(VnInstance& vantile, PrintDialogs dialogs, const std::string& text) {
+  if (dialogs == PrintDialogs::shown) showMessageBox(vantile, text);
+  return VNE_FAILED;
+}
+
+}  // namespace
+
 std::optional<DevMode> settingsForJob(VnInstance& vantile, const Printer& printer) {
   constexpr int askedOrientation = 3;
   const DevMode mode = paperSettings(vantile);
@@ -188,13 +194,6 @@ std::optional<DevMode> settingsForJob(VnInstance& vantile, const Printer& printe
   if (!prompts || !mayShowMessageBox(vantile)) return mode;
   return callForeign(vantile, [&] { return askForJobSettings(windowOf(vantile), printer, mode); });
 }
-
-int reportPrintFailure(VnInstance& vantile, PrintDialogs dialogs, const std::string& text) {
-  if (dialogs == PrintDialogs::shown) showMessageBox(vantile, text);
-  return VNE_FAILED;
-}
-
-}  // namespace
 
 bool isPrinting(const VnInstance& vantile) { return runningJobOf(vantile) != nullptr; }
 

@@ -2,6 +2,8 @@
 // of every page and of its end, and dispatches window messages between pages so that the user can cancel it.
 #pragma once
 
+#include <optional>
+
 #include "platform/print/printer.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
@@ -21,5 +23,8 @@ int printInto(VnInstance& vantile, PrinterDc& document);
 int cancelPrint(VnInstance& vantile);
 
 bool isPrinting(const VnInstance& vantile);
+
+// Returns the paper settings for a job that is about to start, or nullopt if the definition asks for a prompt and the user cancels it.
+std::optional<platform::DevMode> settingsForJob(VnInstance& vantile, const platform::Printer& printer);
 
 }  // namespace vn

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "vantile/record/columns.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/syntax/compoundvalues.h"
 #include "vantile/syntax/propertyvalues.h"
 
@@ -92,6 +93,7 @@ void writeProperties(std::string& out, const VnInstance& vantile, const Property
 }
 
 std::string writeSyntax(const VnInstance& vantile) {
+  fetchLiveDocument(vantile);
   std::string out = "release 8;\r\n";
   writeStatement(out, vantile, "vantile", vantileProperties(), vantile);
   writeBands(out, vantile);

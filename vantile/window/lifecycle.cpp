@@ -14,6 +14,7 @@
 #include "platform/window/messages.h"
 #include "vantile/children/child.h"
 #include "vantile/children/lists.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/target.h"
 #include "vantile/rows/database/connection.h"
@@ -21,6 +22,7 @@
 #include "vantile/rows/operations.h"
 #include "vantile/storage/definitions.h"
 #include "vantile/syntax/compiler.h"
+#include "vantile/window/document/documentwindow.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/entervantile.h"
@@ -81,14 +83,9 @@ std::unique_ptr<VnInstance> loadNamedVantile(std::string_view text) {
 
 void attachToWindow(VnInstance& vantile, Window window, unsigned style) {
   if (style & VNS_DROPDOWNCHILD) style |= VNS_SELECTCURRENTROW;
-  setWindow(vantile, window);
-  setWindowStyle(vantile, style);
-  if (style & VNS_SILENT) vantile.noUserPrompt = true;
-  if (vantile.host && vantile.messageTitle.empty()) vantile.messageTitle = vantile.host->title;
+  const std::shared_ptr<WindowOwner> owner = adoptVantile(vantile, window, style);
   if (style & VNS_SELECTCURRENTROW) setRowIndicator(vantile, VNI_FOCUSRECT);
 
-  const auto owner = std::make_shared<WindowOwner>(window);
-  vantile.state.set<WindowOwner>(owner);
   if (vantile.processing == labelStyle) vantile.print.preview = true;
   applyLabelSettings(vantile);
   installWindowInfo(vantile);
@@ -111,7 +108,8 @@ void attachToWindow(VnInstance& vantile, Window window, unsigned style) {
 }
 
 Window createVantileWindow(CreateStruct creation, VnInstance* vantile) {
-  if (!vantile || vantile->processing == richTextStyle) return {};
+  if (!vantile) return {};
+  if (vantile->processing == richTextStyle) return createDocumentWindow(creation, *vantile);
 
   creation.className = vantileClassName;
   creation.parameter = param(vantile);
@@ -133,6 +131,7 @@ Window createVantileWindow(CreateStruct creation, VnInstance* vantile) {
 void changeWindowStyle(VnInstance& vantile, unsigned style) {
   const unsigned removedBits = windowStyleOf(vantile) & ~style;
   setWindowStyle(vantile, style);
+  if (liveDocumentOf(vantile)) return;
 
   const auto hideScrollBar = [&](int bar) { callForeign(vantile, [&] { windowOf(vantile).setScrollInfo(bar, {}); }); };
   const bool hadSplitBox = bool(childBarOf(vantile, ChildBar::splitBox));
@@ -148,8 +147,21 @@ void changeWindowStyle(VnInstance& vantile, unsigned style) {
 }  // namespace
 
 VnInstance* instanceOf(Window window) {
-  if (!isVantileWindow(window)) return nullptr;
+  if (!isVantileWindow(window) && !isDocumentWindow(window)) return nullptr;
   return reinterpret_cast<VnInstance*>(window.getWindowLong(instanceWord));
+}
+
+void storeInstance(Window window, VnInstance* vantile) { window.setWindowLong(instanceWord, param(vantile)); }
+
+std::shared_ptr<WindowOwner> adoptVantile(VnInstance& vantile, Window window, unsigned style) {
+  setWindow(vantile, window);
+  setWindowStyle(vantile, style);
+  if (style & VNS_SILENT) vantile.noUserPrompt = true;
+  if (vantile.host && vantile.messageTitle.empty()) vantile.messageTitle = vantile.host->title;
+
+  const auto owner = std::make_shared<WindowOwner>(window);
+  vantile.state.set<WindowOwner>(owner);
+  return owner;
 }
 
 unsigned windowStyleOf(const VnInstance& vantile) {

@@ -9,6 +9,14 @@
 
 namespace vn {
 
+class WindowOwner;
+
+// Makes instanceOf find the Vantile.
+void storeInstance(Window window, VnInstance* vantile);
+
+// Tells a Vantile its window and that window's style. Returns the owner, who is not notified until it is passed to setOwner.
+std::shared_ptr<WindowOwner> adoptVantile(VnInstance& vantile, Window window, unsigned style);
+
 // Returns the VnWindowStyle bits that the application has asked for. Unlike the window's actual style, they include scroll bars that are
 // hidden at the moment. Returns 0 for a Vantile without a window.
 unsigned windowStyleOf(const VnInstance& vantile);

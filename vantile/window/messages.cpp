@@ -3,15 +3,19 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <optional>
 #include <span>
 
 #include "hostapi/formats/localesettings.h"
 #include "include/kqvne80.h"
 #include "platform/window/input.h"
 #include "vantile/children/nestedrows.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/render/print.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/document/controllink.h"
+#include "vantile/window/document/documentwindow.h"
 #include "vantile/window/dragging/drag.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
@@ -184,6 +188,12 @@ const MessageEntry* findMessageEntry(const VnInstance& vantile, unsigned message
 Param runHandler(VnInstance& vantile, const MessageEntry& entry, Param wParam, Param lParam) {
   if (entry.scope == MessageScope::notCrosstab && vantile.processing == crosstabStyle) return 0;
   if (entry.scope == MessageScope::notNested && isNestedReport(vantile)) return VNE_FAILED;
+
+  std::optional<ChangeByControl> change;
+  if (liveDocumentOf(vantile)) {
+    if (entry.message == VNM_PRINT) return prepareDocumentPrint(vantile, wParam, lParam);
+    if (controlRefreshesAfter(entry.message)) change.emplace(vantile);
+  }
 
   VnInstance& primary = primaryVantile(vantile);
   if (entry.scope == MessageScope::primaryVantile && &primary != &vantile) {

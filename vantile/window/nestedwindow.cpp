@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 #include <span>
+#include <string>
 #include <utility>
 #include <variant>
 #include <vector>
@@ -44,7 +45,16 @@ class NestedOwner : public Owner {
     if (code == VNN_NOTRANSACTION) return notify(root, transactionMissing);
 
     const bool previewsUpdate = code == VNN_SQLPREVIEW && std::get<Param>(arguments[0]) == VNQ_UPDATE;
-    return previewsUpdate ? notify(root, code, sqlPreview.mask, arguments) : 0;
+    return previewsUpdate ? previewUpdate(child, VnSqlKind(std::get<Param>(arguments[1]))) : 0;
+  }
+
+ private:
+  // The owner reads and replaces the statement through the root's window.
+  static int previewUpdate(VnInstance& child, VnSqlKind kind) {
+    std::string sql = connectionOf(child).sql;
+    const int reply = callForeign(child, [&] { return previewSql(rootOf(child), VNQ_UPDATE, kind, sql); });
+    connectionOf(child).sql = std::move(sql);
+    return reply;
   }
 };
 

@@ -251,7 +251,9 @@ TEST_F(NestedReports, WindowOfTheChildReachesTheCurrentRow) {
   EXPECT_EQ(print(), "a a1 a2 b x1 ");
 
   child.sendMessage(VNM_DELETEROW, 0, 1);
+  fixture->owner->once(VNN_SQLPREVIEW, [&] { vnSQLSetSyntax(window.id(), "DELETE FROM numbers WHERE n = 120"); });
   EXPECT_EQ(child.sendMessage(VNM_UPDATE), VN_OK);
+  EXPECT_EQ(query("select min(n), max(n) from numbers"), "1 119 ");
   EXPECT_NE(fixture->owner->takeLog().find("UPDATEEND (0, 0, 1)"), std::string::npos);
 
   const Window source(vnCreateWindow(0, "", platform::WS_POPUP, 0, 0, 9, 9, 0, 0, 0,
@@ -282,6 +284,39 @@ TEST_F(NestedReports, ScreenShowsAnyPartOfATallChild) {
   window.invalidateRect(Rect{0, 101, 600, 163});
   fixture->settle();
   EXPECT_TRUE(haveSamePixels(scrolled, window.picture()));
+}
+
+TEST_F(NestedReports, GraphShowsTheRowsOfEachParentAtTheSizeOfItsObject) {
+  writeDefinition("kid", reportHead("processing=3") + numbersTable() + "graph(band=background" + placeOf(0, 0, 500, 500) +
+                             "sizetodisplay=1 graphtype='7' category='tag + string(n)' values='n' category.dispattr.font.height='-8')");
+  open(parentWith("'a', 1, 'b', 2", childAt("detail", "kid", placeOf(0, 250, 5000, 3000)) + "detail(height=3500)"));
+  print();
+  EXPECT_EQ(placeOfWord("b"), "0: 0, 3500");
+  EXPECT_EQ(placeOfWord("a2"), "missing");
+  for (const auto& [label, top] : std::map<std::string, int>{{"a1", 250}, {"b1", 3750}, {"b2", 3750}}) {
+    const auto word = std::ranges::find(words, label, &PrintedWord::text);
+    ASSERT_NE(word, words.end()) << label;
+    EXPECT_TRUE(word->rect.top > top + 1500 && word->rect.bottom < top + 3000) << label << " is at " << word->rect.top;
+  }
+
+  fixture->settle();
+  vnSetItemText(window.id(), 1, 2, "3");
+  const platform::Bitmap before = window.picture();
+  fixture->settle();
+  EXPECT_FALSE(haveSamePixels(before, window.picture()));
+}
+
+TEST_F(NestedReports, GridChildHasLinesAllAround) {
+  writeDefinition("kid", "release 8; vantile(units=1 processing=1) " + numbersTable() + "header(height=20) detail(height=20) column(id=1" +
+                             placeOf(2, 2, 100, 16) + ")");
+  open(parentWith("'a', 2", childAt("detail", "kid", placeOf(1000, 1000, 3000, 500)), "color=16777215"));
+  fixture->settle();
+
+  // The object begins an inch from the left, and an inch below the gap under the parent's header.
+  const platform::Bitmap picture = window.picture();
+  const auto isLine = [&](int x, int y) { return picture.pixels()[(97 + y) * picture.size().cx + 96 + x] != picture.pixels()[300 * 600]; };
+  EXPECT_TRUE(isLine(60, 0) && isLine(60, 20) && isLine(60, 40) && isLine(60, 60) && isLine(0, 30) && isLine(102, 30));
+  EXPECT_FALSE(isLine(60, 30) || isLine(0, 70) || isLine(110, 40));
 }
 
 TEST_F(NestedReports, PreviewHasTheSheetsOfThePrintout) {

@@ -176,7 +176,7 @@ TEST(RandomWindow, RetrieveAsNeeded) {
   });
 }
 
-// A rich text Vantile is left out because it cannot be opened without the rich text library.
+// A rich text Vantile is left out because its window is a rich text control, which has a random test of its own.
 std::vector<std::string> readSampleDefinitions() {
   const std::vector<std::filesystem::path> paths = sampleDefinitionFiles();
 

@@ -9,12 +9,14 @@
 
 #include "hostapi/database/kqselect.h"
 #include "include/kqvne80.h"
+#include "platform/support/cstring.h"
 #include "platform/window/messages.h"
 #include "platform/window/queue.h"
 #include "vantile/children/child.h"
 #include "vantile/children/lists.h"
 #include "vantile/children/nestedloader.h"
 #include "vantile/children/nestedrows.h"
+#include "vantile/render/graphs/graphcache.h"
 #include "vantile/render/print.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
@@ -274,6 +276,12 @@ Param onGetBorderStyle(VnInstance& vantile, Param column, Param) { return column
 
 Param onSetBorderStyle(VnInstance& vantile, Param border, Param column) { return setColumnBorder(vantile, int(column), int(border)); }
 
+Param onGraph(VnInstance& vantile, Param, Param name) {
+  const VnObject* const object = vantile.findObject(platform::textOrEmpty(reinterpret_cast<const char*>(name)));
+  const PaintedGraph painted = paintedGraphOf(vantile, object);
+  return painted.live && !isNestedReport(vantile) ? painted.live->id() : 0;
+}
+
 Param onSetRowIndicator(VnInstance& vantile, Param kind, Param picture) {
   return setRowIndicator(vantile, int(kind), reinterpret_cast<const Bitmap*>(picture));
 }
@@ -368,6 +376,7 @@ constexpr MessageEntry requests[] = {
     {VNM_TABSTOPCOUNT, onTabStopCount},
     {VNM_GETBORDERSTYLE, onGetBorderStyle},
     {VNM_SETBORDERSTYLE, onSetBorderStyle},
+    {VNM_GRAPH, onGraph},
     {VNM_SETROWINDICATOR, onSetRowIndicator},
     {VNM_CALLBACK, onSetCallback},
     {VNM_ISDROPDOWNCHILD, onIsDropDownChild},

@@ -26,10 +26,6 @@ CallFrame& beginCall(VmCall* call, HostType resultType) {
   return frame;
 }
 
-std::span<HostValue> argumentsOf(CallFrame& frame, int count) {
-  return std::span(frame.arguments).first(std::min(std::size_t(std::max(count, 0)), frame.arguments.size()));
-}
-
 HostValue fallbackValue(HostType type, ResultKind::Fallback fallback) {
   if (!fallback) return {type};
   return type == HostType::text ? HostValue{type, std::string()} : HostValue{type, std::int64_t(*fallback)};

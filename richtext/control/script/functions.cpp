@@ -6,6 +6,7 @@
 #include <string>
 
 #include "richtext/control/fields.h"
+#include "richtext/control/letters/sourcerows.h"
 #include "richtext/control/script/binding.h"
 #include "richtext/control/verbs/editing.h"
 #include "richtext/control/verbs/files.h"
@@ -238,6 +239,8 @@ RTC_FUNCTION(rtcPreview, integerResult, [](Control& control, bool shows) {
   showPreview(control, shows);
   return succeeded;
 })
+
+RTC_FUNCTION(rtcvnShareData, integerResult, [](Control& control, vm::WindowHandle vantile) { return bindRows(control, Window(vantile.id)); })
 
 RTC_FUNCTION(rtcPrint, integerResult,
              [](Control& control, int copies, Nullable<std::string> range, Nullable<bool> collates, Nullable<bool> showsCancelDialog) {

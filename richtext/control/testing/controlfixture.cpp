@@ -36,6 +36,8 @@ class RowsWithoutColumns : public BoundRows {
   void recompute() override {}
   void documentChanged() override {}
   int columnOf(std::string_view) override { return 0; }
+  int columnOfField(int) override { return 0; }
+  bool showsText(int, std::string_view) override { return false; }
 
  private:
   Control& control_;

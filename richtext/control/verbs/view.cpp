@@ -89,7 +89,7 @@ void openPreview(Control& control) {
   send(control.engine, msg::split, false);
   send(control.engine, msg::routeTo, Pane::body);
   BeforePreview before{.margins = engineMargins(control)};
-  setEngineMargins(control, control.audience->pageMargins());
+  setEngineMargins(control, printableMargins(control, control.audience->pageMargins()));
   for (const Bar bar : {Bar::iconBar, Bar::ruler, Bar::tabBar}) {
     if (barWindow(control, bar)) before.bars.push_back(bar);
     showBar(control, bar, false);
@@ -136,6 +136,15 @@ void setEngineMargins(const Control& control, const Margins& margins) {
   const Pair border = send(control.engine, msg::printOffset);
   send(control.engine, msg::setLeftTopMargins, Pair{std::max(margins.left, border.x), std::max(margins.top, border.y)});
   send(control.engine, msg::setRightBottomMargins, Pair{std::max(margins.right, 0), std::max(margins.bottom, 0)});
+}
+
+Margins printableMargins(const Control& control, Margins margins) {
+  const Pair paper = send(control.engine, msg::paperSize);
+  const Pair border = send(control.engine, msg::printOffset);
+  const Pair printable = send(control.engine, msg::printableSize);
+  margins.right = std::max(margins.right, paper.x - border.x - printable.x);
+  margins.bottom = std::max(margins.bottom, paper.y - border.y - printable.y);
+  return margins;
 }
 
 void fitTextToWindow(Control& control) {

@@ -9,6 +9,9 @@ namespace richtext::control {
 Margins engineMargins(const Control& control);
 void setEngineMargins(const Control& control, const Margins& margins);
 
+// Widens the right and the bottom margin to the unprintable border, where a footer would otherwise be lost.
+Margins printableMargins(const Control& control, Margins margins);
+
 // Makes the text as wide as the window, if lines are wrapped and the control does not keep its width.
 void fitTextToWindow(Control& control);
 

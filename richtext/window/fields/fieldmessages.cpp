@@ -78,6 +78,15 @@ bool setFieldValue(Engine& engine, int id, const char* value) {
   return true;
 }
 
+void setFieldValueColor(Engine& engine, int id, Color color) {
+  FieldEntry* const entry = findField(fieldTableOf(engine), id);
+  if (!entry || std::exchange(entry->valueColor, color) == color) return;
+
+  for (const Window window : {engine.window, engine.panes.header, engine.panes.footer}) {
+    if (window) window.invalidateRect();
+  }
+}
+
 // The caller gets a copy, because another window of the same table can still change the entry.
 struct LockedFieldText {
   std::string text{};
@@ -204,9 +213,10 @@ const MessageTable fieldMessages{
     on(msg::locateSmallField, Guard::usable, Reach::routedPane,
        [](Engine& engine, int options, const FieldIds* ids) { return lowByteOf(locateField(engine, options, ids)); }),
 
-    // The panes share the table of the body, so these two need not be passed on to them.
+    // The panes share the table of the body, so these need not be passed on to them.
     on(msg::nameField, Guard::editable, Reach::own, nameField),
     on(msg::setFieldValue, Guard::editable, Reach::own, setFieldValue),
+    on(msg::setFieldValueColor, Guard::none, Reach::own, setFieldValueColor),
 
     on(msg::fieldCount, Guard::none, Reach::routedPane, [](Engine& engine) { return int(fieldTableOf(engine).size()); }),
     on(msg::fieldIdAt, Guard::none, Reach::routedPane, fieldIdAt),

@@ -163,7 +163,7 @@ const std::vector<RandomMessage> privateMessages = listOf(
       msg::fontIndex, msg::color, msg::setStyleAndColor, msg::printerFont, msg::screenFont, msg::setFont, msg::setDefaultFont,
       msg::fontHandle, msg::fontIsAsDescribed, msg::alignment, msg::setAlignment, msg::spacing, msg::setSpacing, msg::tabs,
       msg::setTabs, msg::addTab, msg::removeTab, msg::moveTab, msg::moveIndent, msg::notifyTabs, msg::insertField,
-      msg::insertSmallField, msg::nameField, msg::setFieldValue, msg::lockFieldText, msg::unlockFieldText, msg::fieldCount,
+      msg::insertSmallField, msg::nameField, msg::setFieldValue, msg::setFieldValueColor, msg::lockFieldText, msg::unlockFieldText, msg::fieldCount,
       msg::fieldTextLength, msg::fieldFlags, msg::fieldWidth, msg::fieldNumber, msg::fieldIdAt, msg::fieldText, msg::deleteField,
       msg::assignFieldFlags, msg::setFieldFlags, msg::clearFieldFlags, msg::setFieldWidth, msg::setFieldNumber, msg::fillField,
       msg::locateField, msg::assignFlagsOf, msg::setFlagsOf, msg::clearFlagsOf, msg::setWidthOf, msg::locateSmallField,

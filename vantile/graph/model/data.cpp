@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 #include <numeric>
+#include <unordered_map>
 #include <utility>
 
 #include "hostapi/text.h"
@@ -37,6 +38,11 @@ int sortedSeriesPosition(const Graph& graph, std::string_view name) {
   const auto isGreater = [&](const Series& series) { return mbcs::compareNoCase(series.label, name) > 0; };
   if (graph.seriesSort == BGR_ASCENDING) return int(std::ranges::find_if(graph.series, isGreater) - graph.series.begin()) + 1;
   return int(graph.series.rend() - std::find_if(graph.series.rbegin(), graph.series.rend(), isGreater)) + 1;
+}
+
+Series newSeries(const Graph& graph, std::string_view name) {
+  const std::string bareName(withoutOverlayPrefix(name));
+  return {.name = bareName, .label = bareName, .fill = graph.fill, .isOverlay = hasOverlayPrefix(name)};
 }
 
 int defaultMarker(int position) { return (position - 1) % BGR_MARKER_PLUS + 1; }
@@ -175,9 +181,7 @@ int createSeries(Graph& graph, std::string_view name, int position) {
   else if (!hasPosition(graph.series, position))
     position = countOf(graph.series) + 1;
 
-  const std::string bareName(withoutOverlayPrefix(name));
-  graph.series.insert(graph.series.begin() + position - 1,
-                      {.name = bareName, .label = bareName, .fill = graph.fill, .isOverlay = hasOverlayPrefix(name)});
+  graph.series.insert(graph.series.begin() + position - 1, newSeries(graph, name));
   resetLineAndMarker(graph, position);
   if (position == countOf(graph.series))
     resetColors(graph, position);
@@ -192,6 +196,27 @@ int destroySeries(Graph& graph, int position) {
   graph.series.erase(graph.series.begin() + position - 1);
   resetAllColors(graph);
   return BGR_DONE;
+}
+
+std::vector<int> replaceAllSeries(Graph& graph, std::span<const std::string> names) {
+  std::unordered_map<std::string_view, int> positionByName;
+  std::vector<std::string_view> distinctNames;
+  for (const std::string& name : names)
+    if (positionByName.try_emplace(withoutOverlayPrefix(name)).second) distinctNames.push_back(name);
+  if (isSortingOrder(graph.seriesSort))
+    std::ranges::stable_sort(distinctNames, [&](auto a, auto b) { return precedes(mbcs::compareNoCase(a, b), graph.seriesSort); });
+
+  graph.series.clear();
+  for (const std::string_view name : distinctNames) {
+    graph.series.push_back(newSeries(graph, name));
+    positionByName[withoutOverlayPrefix(name)] = countOf(graph.series);
+  }
+  resetLinesAndMarkers(graph);
+  resetAllColors(graph);
+
+  std::vector<int> positions;
+  for (const std::string& name : names) positions.push_back(positionByName[withoutOverlayPrefix(name)]);
+  return positions;
 }
 
 void setSeriesSort(Graph& graph, int order) {

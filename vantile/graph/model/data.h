@@ -5,7 +5,10 @@
 
 #include <functional>
 #include <optional>
+#include <span>
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "vantile/graph/model/graph.h"
 
@@ -33,6 +36,9 @@ int findSeries(const Graph& graph, std::string_view name);
 // decides the position. Inserting a series before others, like destroying one, gives all series the default colors of their positions.
 int createSeries(Graph& graph, std::string_view name, int position = 0);
 int destroySeries(Graph& graph, int position);
+
+// Replaces all series by empty ones with these names, much faster than createSeries() would. Returns the position for each name.
+std::vector<int> replaceAllSeries(Graph& graph, std::span<const std::string> names);
 
 // Stores a BgrSortOrder and sorts the series by their names, ignoring case.
 void setSeriesSort(Graph& graph, int order);

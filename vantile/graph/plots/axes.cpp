@@ -20,6 +20,13 @@ namespace {
 constexpr int firstMinorDigit = 2;
 constexpr int digitsPerDecade = 10;
 
+// Returns the factor by which an axis of a 3-D graph appears shorter than it is.
+double foreshorteningOf(const AxisEdge& edge, const View3D& view) {
+  const Point3D from = view.project(edge.point(edge.span.from, edge.near));
+  const Point3D to = view.project(edge.point(edge.span.to, edge.near));
+  return std::min(view.scale(), std::hypot(to.x - from.x, to.y - from.y) / std::max(edge.span.length(), 1));
+}
+
 class AxisPainter {
  public:
   AxisPainter(const PlotContext& context, int axisCode)
@@ -28,7 +35,8 @@ class AxisPainter {
         axis_(context.graph.axes[axisCode]),
         ruler_(context.rulers.of(axisCode)),
         edge_(edgeOfAxis(context, axisCode)),
-        solidOffset_(solidOffset(context.graph, context.layout.plot)) {}
+        solidOffset_(solidOffset(context.graph, context.layout.plot)),
+        foreshortening_(context.graph.is3D ? foreshorteningOf(edge_, context.layout.view) : 1) {}
 
   void paint() {
     addLines();
@@ -146,7 +154,7 @@ class AxisPainter {
 
   // Returns the distance between two labels.
   int roomPerLabel() const {
-    const double step = std::abs(step_) * (context_.graph.is3D ? context_.layout.view.scale() : 1);
+    const double step = std::abs(step_) * foreshortening_;
     return roundToPixel((step < 1 ? step : std::round(step)) * labelEvery());
   }
 
@@ -186,6 +194,7 @@ class AxisPainter {
   const Ruler* ruler_;
   AxisEdge edge_;
   int solidOffset_;
+  double foreshortening_;
 
   // The distance from one major tick to the next, which is negative on a vertical axis.
   double step_ = 0;

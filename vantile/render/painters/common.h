@@ -18,6 +18,7 @@ PainterFunction paintRoundRectangle;
 PainterFunction paintBitmap;
 PainterFunction paintButton;
 PainterFunction paintGroupBox;
+PainterFunction paintGraph;
 PainterFunction paintReport;
 
 // paintColumn passes columns with these edit styles on to a painter of their own.

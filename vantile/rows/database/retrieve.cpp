@@ -32,8 +32,9 @@ bool hasDataSource(const VnInstance& vantile) {
 // Returns whether the first rows cannot be displayed correctly before all rows are there.
 bool needsAllRows(const VnInstance& vantile) {
   const VnTable& table = *vantile.table;
+  const bool hasFlatRows = vantile.detail.height == 0 && vantile.processing != richTextStyle;
   return !table.sort.keys.empty() || table.filter || !vantile.groups.empty() || vantile.objectCount(VnObjectType::graph) > 0 ||
-         vantile.objectCount(VnObjectType::crosstab) > 0 || vantile.objectCount(VnObjectType::report) > 0 || vantile.detail.height == 0 ||
+         vantile.objectCount(VnObjectType::crosstab) > 0 || vantile.objectCount(VnObjectType::report) > 0 || hasFlatRows ||
          !assignAggregateSlots(vantile).empty();
 }
 

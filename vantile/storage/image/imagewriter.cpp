@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "vantile/record/columns.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/rows/store/row.h"
 #include "vantile/storage/image/fieldwriter.h"
 #include "vantile/storage/image/image.h"
@@ -292,5 +293,6 @@ class ImageWriter {
 }  // namespace vn::image
 
 std::optional<std::string> vn::writeImage(const VnInstance& vantile, platform::ByteOrder order) {
+  fetchLiveDocument(vantile);
   return image::ImageWriter(vantile, order).write();
 }

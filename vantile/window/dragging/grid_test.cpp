@@ -128,6 +128,20 @@ TEST(Grid, HiddenColumnComesBackWithItsMembers) {
   EXPECT_EQ(reopened.columns(), "q 2+90, p 94+60, r 156+40");
 }
 
+TEST(Grid, ClosedNeighboursKeepTheirOrderAndTheirMembers) {
+  std::string saved;
+  {
+    GridFixture grid(threeColumnGrid());
+    EXPECT_TRUE(grid.modify("q.width=0 r.width=0"));
+    saved = grid.describe("vantile.syntax");
+    EXPECT_TRUE(grid.modify("q.width=50"));
+    EXPECT_EQ(grid.columns(), "q 2+50, r 54+0, p 54+60");
+  }
+  GridFixture reopened(saved);
+  EXPECT_TRUE(reopened.modify("q.width=50 r.width=30"));
+  EXPECT_EQ(reopened.columns(), "q 2+50, r 54+30, p 86+60");
+}
+
 TEST(Grid, DragsResizeMoveCloseAndOpenColumns) {
   const struct {
     int fromX;

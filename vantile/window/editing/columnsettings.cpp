@@ -18,6 +18,10 @@ namespace vn {
 namespace {
 
 VnColumnObject* firstObjectOfColumn(const VnInstance& vantile, int column) {
+  for (const auto& entry : vantile.richTextColumns) {
+    auto* const object = cast<VnColumnObject>(entry.get());
+    if (object->column.value == column) return object;
+  }
   for (VnColumnObject* object : vantile.columnObjects()) {
     if (object->column.value == column) return object;
   }

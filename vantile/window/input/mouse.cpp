@@ -234,6 +234,9 @@ Param onMouseMove(VnInstance& vantile, Param keys, Param point) {
 }
 
 Param onMouseWheel(VnInstance& vantile, Param keysAndRotation, Param) {
+  // A graph or document that fills the window has nothing to scroll.
+  if (vantile.processing == graphStyle || vantile.processing == oleStyle) return 0;
+
   const int notches = takeWheelNotches(vantile, std::int16_t(hiWord(keysAndRotation)));
   if (keysAndRotation & MK_CONTROL) {
     zoomByWheel(vantile, notches);

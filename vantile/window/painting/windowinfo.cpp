@@ -30,9 +30,7 @@ class WindowInfo : public PageInfo {
   VnDateTime now() const override { return vm::currentDateTime(); }
   std::optional<std::string> editText() const override { return currentEditText(vantile_); }
 
-  std::optional<std::string> describe(std::string_view request) const override {
-    return describeFunction ? describeFunction(vantile_, request) : std::nullopt;
-  }
+  std::optional<std::string> describe(std::string_view request) const override { return describeForExpression(vantile_, request); }
 
  private:
   Target target() const override { return displayedTargetOf(vantile_); }
@@ -48,6 +46,10 @@ class WindowInfo : public PageInfo {
 }  // namespace
 
 void installWindowInfo(VnInstance& vantile) { vantile.state.set<LayoutInfo>(std::make_shared<WindowInfo>(vantile)); }
+
+std::optional<std::string> describeForExpression(VnInstance& vantile, std::string_view request) {
+  return describeFunction ? describeFunction(vantile, request) : std::nullopt;
+}
 
 void setDescribeFunction(DescribeFunction describe) { describeFunction = describe; }
 

@@ -16,4 +16,7 @@ void installWindowInfo(VnInstance& vantile);
 using DescribeFunction = std::optional<std::string> (*)(VnInstance& vantile, std::string_view requests);
 void setDescribeFunction(DescribeFunction describe);
 
+// Calls that function. Returns nullopt if there is none.
+std::optional<std::string> describeForExpression(VnInstance& vantile, std::string_view request);
+
 }  // namespace vn

@@ -7,6 +7,7 @@
 #include "include/kqvne80.h"
 #include "platform/draw/sheetdc.h"
 #include "platform/window/messages.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
@@ -90,6 +91,8 @@ void paintSheet(VnInstance& vantile, const Preview& preview, Bitmap& picture, co
 
 void switchPreview(VnInstance& vantile, bool on) {
   if (on == isInPreview(vantile)) return;
+
+  if (LiveDocument* const document = liveDocumentOf(vantile)) return document->showPreview(on);
 
   vantile.print.preview = on;
   rewindPreview(vantile);

@@ -59,8 +59,10 @@ Pane paneAt(VnInstance& vantile, Point point) {
   return paneOf(vantile, split > 0 && point.x > split ? PaneSide::right : PaneSide::left);
 }
 
+// A window that has become narrower may still be split, but have no space left for its right pane.
 Pane activePane(VnInstance& vantile) {
-  return paneOf(vantile, splitPosition(vantile) > 0 ? viewportOf(vantile).activeSide : PaneSide::left);
+  const bool hasRightPane = paneArea(vantile, PaneSide::right).width() > 0;
+  return paneOf(vantile, hasRightPane ? viewportOf(vantile).activeSide : PaneSide::left);
 }
 
 void activatePane(VnInstance& vantile, PaneSide side) {

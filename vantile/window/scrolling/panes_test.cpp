@@ -128,6 +128,17 @@ TEST(SplitWindow, UserTypesInEitherPane) {
   EXPECT_EQ(form.rectOf(form.editWindow()).right, 150);
 }
 
+TEST(SplitWindow, EditWindowLeavesAPaneWithoutWidth) {
+  WideForm form(/*rowCount=*/30);
+  form.modify("vantile.horizontalscrollsplit=150 vantile.horizontalscrollposition2=0");
+  form.person.click(form.window, {160, 10});
+
+  // The split is now under the vertical bar.
+  form.window.moveWindow(0, 0, 160, 200);
+  form.settle();
+  EXPECT_EQ(form.rectOf(form.editWindow()).left, 0);
+}
+
 TEST(SplitWindow, StyleChangeExchangesTheBars) {
   WideForm form(/*rowCount=*/30, VNS_HSCROLL | VNS_VSCROLL);
   const Rect clientWithOwnBars = form.window.getClientRect();

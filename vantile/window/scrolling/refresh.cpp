@@ -1,11 +1,14 @@
 #include "vantile/window/scrolling/refresh.h"
 
 #include <algorithm>
+#include <limits>
 #include <memory>
 #include <utility>
 
 #include "include/kqvne80.h"
 #include "vantile/children/lists.h"
+#include "vantile/record/livedocument.h"
+#include "vantile/render/graphs/graphcache.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/owner.h"
@@ -145,7 +148,10 @@ class WindowRowsListener : public RowsListener {
 
   long rowsThatFit() const override {
     VnInstance* const vantile = instanceOf(window_);
-    return vantile ? rowsToFillWindow(*vantile) : 0;
+    if (!vantile) return 0;
+
+    // A graph shows all rows, also those that another Vantile retrieves and shares with this one.
+    return vantile->objectCount(VnObjectType::graph) > 0 ? std::numeric_limits<long>::max() : rowsToFillWindow(*vantile);
   }
 
  private:
@@ -159,6 +165,8 @@ class WindowRowsListener : public RowsListener {
 }  // namespace
 
 void refresh(VnInstance& vantile, Effects effects) {
+  if (LiveDocument* const document = liveDocumentOf(vantile)) return document->definitionChanged();
+
   if (hasAny(effects, rangeEffects)) viewportOf(vantile).mustScrollToRightEdge = true;
   addEffectsAndApply(vantile, effects);
   updateParentOf(vantile);
@@ -196,6 +204,7 @@ void invalidateRow(VnInstance& vantile, long row) {
 }
 
 void invalidateObjects(VnInstance& vantile, Dependents::List objects, std::optional<long> changedRow) {
+  for (const Dependents::Entry& entry : objects) discardGraph(vantile, entry.object);
   if (objects.empty() || postponePainting(vantile)) return;
 
   // Where repeated values are suppressed, a row also decides what the next row displays.

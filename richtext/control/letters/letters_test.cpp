@@ -1,0 +1,448 @@
+// Rich text Vantiles through their exports, as an application and its user meet them. app/tests/letters.txt adds the database.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <functional>
+#include <iterator>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "platform/controls/messagebox.h"
+#include "platform/testing/seededruns.h"
+#include "platform/window/clipboard.h"
+#include "richtext/control/fields.h"
+#include "richtext/control/letters/print.h"
+#include "richtext/control/testing/controlfixture.h"
+
+namespace richtext::control {
+namespace {
+
+using namespace platform;
+
+constexpr int nameColumn = 1;
+constexpr int debtColumn = 2;
+
+std::string rtfField(const std::string& name) { return R"({\field{\*\fldinst )" + name + R"(}{\fldrslt ??}})"; }
+
+const std::string reminder = R"({\rtf1\ansi Dear )" + rtfField("name") + ", you owe " + rtfField("debt") + ".}";
+
+std::string letterDefinition(const std::string& body = reminder, const std::string& more = "") {
+  return R"(release 8; vantile(units=2 processing=7 print.margin.left=1000 print.margin.top=1000) detail(text=")" + body + R"(")
+    table(column=(type=char(2000) name=name dbname="name" initial="Nobody") column=(type=number name=debt dbname="debt"))
+    data("Ida", 120.5, "Max", -3, "Zoe", null)
+    column(id=1 name=name tabsequence=0 width.autosize=yes multiline=yes)
+    column(id=2 name=debt tabsequence=10 width.autosize=yes format="0.00;[RED]-0.00;0;nothing"))" +
+         more;
+}
+
+std::string outputOf(const std::string& command) {
+  std::FILE* const pipe = popen(command.c_str(), "r");
+  std::string output;
+  for (int byte = std::fgetc(pipe); byte != EOF; byte = std::fgetc(pipe)) output += char(byte);
+  pclose(pipe);
+  return output;
+}
+
+class Letters : public ControlFixture {
+ protected:
+  Letters() {
+    current = this;
+    openLetter(letterDefinition());
+  }
+
+  ~Letters() override {
+    onNotification = nullptr;
+    letterFrame.destroyWindow();
+  }
+
+  Window createVantile(const std::string& definition) {
+    VnVantile* const vantile = vnCompile(definition.c_str(), nullptr, nullptr, 0);
+    EXPECT_TRUE(vantile);
+    return Window(vnCreateWindow(0, "", VNS_CHILD | VNS_VISIBLE | VNS_VSCROLL, 0, 0, 600, 300, letterFrame.id(), 1, 0, vantile));
+  }
+
+  void openLetter(const std::string& definition) {
+    letter.destroyWindow();
+    letter = createVantile(definition);
+    letter.sendMessage(VNM_CALLBACK, 0, param(reinterpret_cast<void*>(VnCallback(logNotification))));
+    modify("vantile.print.filename='" + pdfPath + "'");
+    letter.setFocus();
+    log.clear();
+  }
+
+  int modify(const std::string& statements) const { return vnModify(letter.id(), statements.c_str()); }
+
+  std::string describe(const std::string& request) const {
+    char* const description = vnDescribe(letter.id(), request.c_str());
+    const std::string result = description ? description : "";
+    vnStgFree(0, description);
+    return result;
+  }
+
+  Fields letterFields() const { return Fields(controlOf(letter)->engine); }
+  std::string shown() const { return letterFields().value("name") + "/" + letterFields().value("debt"); }
+  Param request(unsigned message, Param lParam = 0) const { return letter.sendMessage(message, 0, lParam); }
+  Param print() const { return letter.sendMessage(VNM_PRINT, 1); }
+
+  // Lines end with "/" and pages with "|". The file is removed.
+  std::string printed() const {
+    if (!std::filesystem::exists(pdfPath)) return "no file";
+
+    std::string pages = outputOf("pdftotext -raw " + pdfPath + " -");
+    for (std::size_t end = pages.find("\n\f"); end != pages.npos; end = pages.find("\n\f")) pages.erase(end, 1);
+    std::ranges::replace(pages, '\n', '/');
+    std::ranges::replace(pages, '\f', '|');
+    std::filesystem::remove(pdfPath);
+    return pages;
+  }
+
+  bool hasRedOnPage(int page) const {
+    const std::string number = std::to_string(page);
+    return outputOf("pdftocairo -svg -f " + number + " -l " + number + " " + pdfPath + " - | tr -d ' '").find("rgb(100%,0%,0%)") !=
+           std::string::npos;
+  }
+
+  void typeDebt(int row, const std::string& text) {
+    vnSetCurrentRowCol(letter.id(), row, debtColumn);
+    log.clear();
+    person.type(text);
+  }
+
+  std::string takeLog() { return std::exchange(log, {}); }
+
+  static void logNotification(VnWindow vantile, int code) {
+    static const std::set<int> logged{VNN_ITEMCHANGED, VNN_ROWFOCUSCHANGED, VNN_PRINTSTART, VNN_PRINTPAGE, VNN_PRINTEND};
+    char entry[40];
+    std::snprintf(entry, sizeof entry, "%x(%ld) ", code, long(vnGetEventArg(vantile, 0)));
+    if (logged.contains(code)) current->log += entry;
+    if (const auto handler = current->onNotification) vnSetRC(vantile, handler(code));
+  }
+
+  static inline Letters* current = nullptr;
+  const std::string pdfPath = std::string(std::getenv("VANTILE_DATA")) + "/letters.pdf";
+  const Window letterFrame = createWindow({.className = "static", .style = WS_POPUP | WS_VISIBLE, .width = 600, .height = 300});
+  Window letter;
+  std::string log;
+  std::function<int(int code)> onNotification;
+};
+
+const std::string ida = "Dear Ida, you owe 120.50.|";
+const std::string max = "Dear Max, you owe -3.00.|";
+const std::string zoe = "Dear Zoe, you owe nothing.|";
+
+TEST_F(Letters, PrintsOneDocumentForEachRow) {
+  request(VNM_SCROLLTOROW, 2);
+  ASSERT_EQ(print(), VN_OK);
+  EXPECT_FALSE(hasRedOnPage(1));
+  EXPECT_TRUE(hasRedOnPage(2));
+  EXPECT_FALSE(hasRedOnPage(3));
+  EXPECT_EQ(printed(), ida + max + zoe);
+  EXPECT_EQ(shown(), "Max/-3.00");
+
+  modify("vantile.print.page.range='3,1'");
+  takeLog();
+  ASSERT_EQ(print(), VN_OK);
+  EXPECT_EQ(printed(), ida + zoe);
+  EXPECT_EQ(takeLog(), "913(3) 914(1) 914(3) 915(0) ");
+
+  modify("vantile.print.page.range='' vantile.print.copies=2 vantile.print.collate=no vantile.print.page.rangeinclude=1");
+  ASSERT_EQ(print(), VN_OK);
+  EXPECT_EQ(printed(), max + max);
+}
+
+TEST(LetterSheets, FollowRangeParityAndCopies) {
+  const struct {
+    PrintSettings settings;
+    const char* sheets;
+  } cases[] = {
+      {{.copies = 0}, "1.1 2.1 2.2 "},
+      {{.copies = 2}, "1.1 2.1 2.2 1.1 2.1 2.2 "},
+      {{.copies = 2, .collate = false}, "1.1 1.1 2.1 2.1 2.2 2.2 "},
+      {{.range = "2-3", .parity = RTC_ODDPAGES}, "2.2 "},
+      {{.range = "1,3-"}, "1.1 "},
+  };
+  for (const auto& [settings, expected] : cases) {
+    std::string sheets;
+    forEachSheet(std::vector{1, 2}, settings, [&](const Sheet& sheet) {
+      sheets += std::to_string(sheet.row) + "." + std::to_string(sheet.page) + " ";
+      return true;
+    });
+    EXPECT_EQ(sheets, expected);
+  }
+}
+
+TEST_F(Letters, ALongerRowGetsItsPagesAndTheFooterCountsThem) {
+  std::string body = R"({\rtf1\ansi )" + rtfField("name") + R"(\par)";
+  for (int line = 0; line < 40; line++) body += R"(\par)";
+  openLetter(letterDefinition(body + " end}", R"(footer(text="{\rtf1 )" + rtfField("sheet") +
+                                                  R"x(}") compute(name=sheet expression="page() + ' of ' + pagecount()"))x"));
+  std::string longName = "Max";
+  for (int line = 0; line < 30; line++) longName += "\r\n ";
+  vnSetItemString(letter.id(), 2, nameColumn, longName.c_str());
+
+  ASSERT_EQ(print(), VN_OK);
+  EXPECT_EQ(printed(), "Ida/end/1 of 4|Max/2 of 4|end/3 of 4|Zoe/end/4 of 4|");
+}
+
+TEST_F(Letters, FieldsLookAsTheirEntriesSay) {
+  openLetter(letterDefinition(R"({\rtf1\ansi )" + rtfField("name") + R"(\par Debt: )" + rtfField("debt") + R"(\par end})"));
+  ASSERT_EQ(modify("debt.lineremove=yes debt.visible='1~tif(debt > 0, 1, 0)' vantile.print.page.range='1-2'"), 0);
+  print();
+  EXPECT_EQ(printed(), "Ida/Debt: 120.50/end|Max/end|");
+
+  modify("debt.lineremove=no name.width.autosize=no name.multiline=no name.width=2000");
+  print();
+  EXPECT_EQ(printed(), "Ida/Debt: 120.50/end|Max/Debt:/end|");
+  ASSERT_TRUE(letterFields().locate(Fields::Location::first, "name"));
+  EXPECT_NEAR(send(controlOf(letter)->engine, msg::fieldWidth), 2000, 2);
+}
+
+TEST_F(Letters, TheOwnerAndTheUserCanStopAPrint) {
+  onNotification = [&](int code) { return code == VNN_PRINTPAGE && vnGetEventArg(letter.id(), 0) == 2; };
+  EXPECT_EQ(print(), VN_OK);
+  EXPECT_EQ(printed(), ida + zoe);
+
+  std::string progress;
+  onNotification = [&](int code) {
+    if (code != VNN_PRINTPAGE || vnGetEventArg(letter.id(), 0) != 2) return 0;
+
+    EXPECT_EQ(print(), VNE_FAILED);
+    for (const Window dialog : Window().children()) {
+      if (!dialog.getDlgItem(IDCANCEL)) continue;
+      progress = dialog.getDlgItem(2100).getWindowText();
+      picture(dialog, "letter-cancel");
+      dialog.postMessage(WM_COMMAND, IDCANCEL);
+    }
+    return 0;
+  };
+  EXPECT_EQ(request(VNM_PRINT), VNE_FAILED);
+  EXPECT_EQ(progress, "Preparing page 1 of 3.");
+  EXPECT_EQ(printed(), "no file");
+  EXPECT_EQ(shown(), "Ida/120.50");
+
+  onNotification = nullptr;
+  modify("vantile.print.filename='/no/such/folder/letters.pdf'");
+  EXPECT_EQ(print(), VNE_FAILED);
+}
+
+TEST_F(Letters, PreviewPaperAndAnOpenJob) {
+  ASSERT_EQ(modify("vantile.print.orientation=1 vantile.print.preview=yes"), 0);
+  EXPECT_GT(send(controlOf(letter)->engine, msg::paperSize).x, send(controlOf(letter)->engine, msg::paperSize).y);
+  EXPECT_EQ(request(VNM_SCROLLNEXTROW), 2);
+  EXPECT_EQ(shown(), "Max/-3.00");
+  picture(letter, "letter-preview");
+
+  Printer printer = *Printer::byName("PDF");
+  printer.port = pdfPath;
+  const auto job = printer.createDC({.paperSize = DMPAPER_A5});
+  job->startDoc("twice");
+  EXPECT_EQ(letter.sendMessage(VNM_PRINT, 0, param(job.get())), VN_OK);
+  EXPECT_EQ(letter.sendMessage(VNM_PRINT, 0, param(job.get())), VN_OK);
+  job->endDoc();
+  EXPECT_EQ(printed(), ida + max + zoe + ida + max + zoe);
+  EXPECT_EQ(describe("vantile.print.preview vantile.print.margin.left"), "yes\n1000");
+}
+
+TEST_F(Letters, TypedTextIsStoredUnlessItIsRefused) {
+  const struct {
+    const char* text;
+    int reply;
+    const char* log;
+    const char* shown;
+  } cases[] = {
+      {"abc", 0, "", "Ida/120.50"}, {"7", 1, "100(1) ", "Ida/120.50"}, {"7", 2, "100(1) ", "Ida/120.50"},
+      {" ", 0, "", "Ida/120.50"},   {"99", 0, "100(1) ", "Ida/99.00"},
+  };
+  for (const auto& typed : cases) {
+    onNotification = [&](int code) { return code == VNN_ITEMCHANGED ? typed.reply : 0; };
+    EXPECT_EQ(request(VNM_MODIFIEDCOUNT), 0);
+    typeDebt(1, typed.text);
+    ASSERT_TRUE(send(controlOf(letter)->engine, msg::isEditingField));
+    person.press(VK_RETURN);
+    EXPECT_FALSE(send(controlOf(letter)->engine, msg::isEditingField));
+    EXPECT_EQ(takeLog(), typed.log) << typed.text;
+    EXPECT_EQ(shown(), typed.shown) << typed.text;
+  }
+  EXPECT_EQ(request(VNM_MODIFIEDCOUNT), 1);
+  EXPECT_EQ(request(VNM_GETCOLUMN), debtColumn);
+  EXPECT_EQ(vnSetCurrentRowCol(letter.id(), 1, nameColumn), VNE_FAILED);
+}
+
+TEST_F(Letters, TypedTextNeverReachesAnotherRow) {
+  typeDebt(1, "5");
+  request(VNM_SCROLLNEXTROW);
+  typeDebt(2, "6");
+  EXPECT_NE(describe("vantile.detail.text").find("you owe"), std::string::npos);
+  request(VNM_DELETEROW);
+  EXPECT_EQ(shown(), "Ida/5.00");
+  request(VNM_SCROLLNEXTROW);
+  EXPECT_EQ(shown(), "Zoe/nothing");
+}
+
+TEST_F(Letters, ChangesOfTheRowsReachTheFields) {
+  const double debt = 4;
+  VnImportRequest import{};
+  import.source = "Kim\t8";
+  import.kind = VNIMPORT_STRING;
+  const auto arrange = [&](unsigned setter, const char* text, unsigned message) {
+    request(setter, param(text));
+    request(message);
+  };
+  const struct {
+    std::function<void()> change;
+    const char* log;
+    const char* shown;
+  } steps[] = {
+      {[&] { vnSetItemDouble(letter.id(), 1, debtColumn, &debt); }, "", "Ida/4.00"},
+      {[&] { arrange(VNM_SETSORT, "name D", VNM_SORT); }, "800(1) ", "Zoe/nothing"},
+      {[&] { arrange(VNM_SETFILTER, "debt < 0", VNM_FILTER); }, "800(1) ", "Max/-3.00"},
+      {[&] { request(VNM_INSERTROW); }, "800(2) ", "Nobody/??"},
+      {[&] { request(VNM_DELETEROW); }, "800(1) ", "Max/-3.00"},
+      {[&] { request(VNM_DELETEROW); }, "800(0) ", "?\?/??"},
+      {[&] { arrange(VNM_SETFILTER, "", VNM_FILTER); }, "800(1) ", "Zoe/nothing"},
+      {[&] { request(VNM_RESET); }, "800(0) ", "?\?/??"},
+      {[&] { request(VNM_IMPORT, param(&import)); }, "800(1) ", "Kim/8.00"},
+  };
+  for (const auto& step : steps) {
+    step.change();
+    EXPECT_EQ(shown(), step.shown);
+    EXPECT_EQ(takeLog(), step.log) << step.shown;
+  }
+}
+
+TEST_F(Letters, SharesTheRowsOfAnotherVantile) {
+  const Window source = createVantile(R"(release 8; vantile(units=2) detail(height=200)
+    table(column=(type=char(2000) name=name dbname="name") column=(type=number name=debt dbname="debt")) data("Al", 1, "Bo", 2.5))");
+  ASSERT_EQ(vnShareData(source.id(), letter.id()), VN_OK);
+  request(VNM_SCROLLNEXTROW);
+  source.sendMessage(VNM_INSERTROW, 0, 1);
+  vnSetItemString(source.id(), 3, nameColumn, "Bob");
+  EXPECT_EQ(shown(), "Bob/2.50");
+  request(VNM_INSERTROW);
+  EXPECT_EQ(source.sendMessage(VNM_ROWCOUNT), 4);
+  vnShareDataOff(letter.id());
+  EXPECT_EQ(shown(), "?\?/??");
+
+  // A control of its own shows plain texts, and prints them.
+  window.sendMessage(RTCM_PASTERTF, 0, param(reminder.c_str()));
+  vm::HostObject vantile{VMO_VANTILE};
+  vantile.window = source.id();
+  ASSERT_EQ(call(rtcvnShareData, {&vantile}), "1");
+  EXPECT_EQ(call(rtcScrollToRow, {3}), "1");
+  EXPECT_EQ(call(rtcInputFieldGetData, {"debt"}), "2.5");
+
+  PrinterChoice choice{*Printer::byName("PDF")};
+  choice.printer.port = pdfPath;
+  send(engine, msg::choosePrinter, &choice);
+  EXPECT_EQ(call(rtcPrint, {1, "2-3", true, false}), "1");
+  EXPECT_EQ(printed(), "Dear Al, you owe 1.|Dear Bob, you owe 2.5.|");
+}
+
+TEST_F(Letters, TextsAndSettingsAreThoseOfTheControl) {
+  for (const std::string setting : {"popmenu", "wordwrap", "inputfieldnamesvisible", "inputfieldsvisible", "pictureframe", "tabsvisible",
+                                    "returnsvisible", "spacesvisible", "tabbar", "rulerbar", "toolbar", "displayonly"}) {
+    const std::string property = "vantile.richtext." + setting;
+    const std::string before = describe(property);
+    for (const std::string& value : {std::string(before == "yes" ? "no" : "yes"), before}) {
+      ASSERT_EQ(modify(property + "=" + value), 0);
+      EXPECT_EQ(describe(property), value) << setting;
+    }
+  }
+  letter.sendMessage(RTCM_SETATTRIBUTE, RTCA_BACKCOLOR, 255);
+  EXPECT_EQ(describe("vantile.richtext.backcolor"), "255");
+
+  // The old texts go although they begin with a field and cannot be edited.
+  ASSERT_EQ(modify("vantile.richtext.displayonly=yes"), 0);
+  for (const std::string word : {"old", "new"}) {
+    for (const std::string band : {"header", "detail", "footer"})
+      ASSERT_EQ(modify("vantile." + band + R"(.text='{\rtf1 )" + rtfField("name") + " " + word + " " + band + "}'"), 0);
+  }
+  EXPECT_NE(describe("vantile.header.text").find("new header"), std::string::npos);
+
+  openLetter(describe("vantile.syntax") + R"(data("Kim", 1))");
+  EXPECT_EQ(describe("vantile.richtext.backcolor vantile.richtext.displayonly"), "255\nyes");
+  print();
+  EXPECT_EQ(printed(), "Kim new header/Kim new detail/Kim new footer|");
+}
+
+TEST_F(Letters, TheGeneratorMakesALetterAndLeavesTheClipboard) {
+  setClipboardData({{CF_TEXT, "mine"}});
+  VnSynColumn columns[2]{};
+  columns[0].name = "emp_name";
+  columns[1].name = "shout";
+  columns[1].expression = "upper(emp_name)";
+  for (VnSynColumn& column : columns) {
+    column.type = VNT_CHAR;
+    column.length = 10;
+  }
+  const VnSynDesc description{nullptr, int(std::size(columns)), columns};
+  char* const syntax = vnSyntaxFromDesc(0, 0, &description, nullptr, nullptr, "style(type=richtext)", nullptr);
+  ASSERT_TRUE(syntax);
+  openLetter(syntax + std::string(R"( data("Ida"))"));
+  vnSyntaxFree(0, syntax);
+  print();
+  EXPECT_EQ(printed(), "Emp Name: Ida/Shout: IDA|");
+  EXPECT_EQ(getClipboardData(CF_TEXT), "mine");
+}
+
+// The owner destroys the window in the first notification, then in the second, and so on.
+TEST_F(Letters, TheOwnerMayDestroyTheWindowInAnyNotification) {
+  for (int fatal = 1;; fatal++) {
+    onNotification = nullptr;
+    openLetter(letterDefinition());
+    int count = 0;
+    onNotification = [&](int) {
+      if (++count == fatal) letter.destroyWindow();
+      return 0;
+    };
+    typeDebt(2, "5\r");
+    person.click(letter, {30, 8});
+    request(VNM_INSERTROW);
+    request(VNM_DELETEROW);
+    modify("vantile.print.preview=yes");
+    const bool existed = letter.isWindow();
+    const Param result = request(VNM_PRINT);
+    if (letter.isWindow()) break;
+    if (existed) {
+      EXPECT_EQ(result, VNE_FAILED);
+    }
+  }
+}
+
+TEST_F(Letters, RandomRequestsKeepTheFieldsOnTheCurrentRow) {
+  constexpr unsigned requests[] = {VNM_INSERTROW,      VNM_INSERTROW,      VNM_DELETEROW,       VNM_SCROLLTOROW, VNM_SCROLLNEXTROW,
+                                   VNM_SCROLLPRIORROW, VNM_SCROLLNEXTPAGE, VNM_SCROLLPRIORPAGE, VNM_SORT,        VNM_FILTER,
+                                   VNM_ACCEPTTEXT,     VNM_RESTORETEXT,    RTCM_BINDROWS,       RTCM_ROWCHANGED, RTCM_ENTRIESCHANGED};
+  const std::string statements[] = {"vantile.print.preview=yes",
+                                    "vantile.print.preview=no",
+                                    "vantile.print.preview=no",
+                                    "vantile.table.sort='debt D'",
+                                    "vantile.table.filter='debt > 0'",
+                                    "debt.format='0'",
+                                    "create compute(name=x expression='page()')",
+                                    "destroy x",
+                                    "vantile.detail.text='" + reminder + "'"};
+  forEachSeed(10, [&](RandomSource& random) {
+    openLetter(letterDefinition());
+    for (int step = 0; step < 60; step++) {
+      request(random.pick(requests), random.between(0, 4));
+      if (random.oneIn(4)) modify(random.pick(statements));
+      if (random.oneIn(4)) typeDebt(random.between(1, 3), "3");
+      if (random.oneIn(9)) describe("vantile.syntax");
+      if (random.oneIn(2)) continue;
+
+      request(VNM_ACCEPTTEXT);
+      char name[20] = "??";
+      if (request(VNM_ROWCOUNT) > 0) vnGetItemString(letter.id(), int(request(VNM_GETROW)), nameColumn, name, sizeof name, VNB_PRIMARY, 0);
+      ASSERT_EQ(letterFields().value("name"), name) << step;
+    }
+  });
+}
+
+}  // namespace
+}  // namespace richtext::control

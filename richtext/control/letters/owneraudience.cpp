@@ -1,0 +1,177 @@
+#include "richtext/control/letters/owneraudience.h"
+
+#include <initializer_list>
+#include <memory>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "richtext/control/audience.h"
+#include "richtext/control/boundrows.h"
+#include "richtext/control/fields.h"
+#include "richtext/control/verbs/selection.h"
+#include "richtext/control/verbs/view.h"
+
+namespace richtext::control {
+namespace {
+
+struct FieldInput {
+  // The column that has the item focus, or 0.
+  int currentColumn = 0;
+
+  bool discardsEdit = false;
+};
+
+class OwnerAudience : public Audience {
+ public:
+  explicit OwnerAudience(Control& control) : control_(control) {}
+
+  Param notify(Notification notification) override {
+    switch (notification) {
+      case Notification::textDoubleClicked:
+        notifyMouse(VNN_DOUBLECLICKED, caretPoint(), noColumn);
+        break;
+      case Notification::leftUp:
+        notifyClick();
+        break;
+      case Notification::rightDown:
+        notifyMouse(VNN_RIGHTBUTTONDOWN, send(control_.engine, msg::notifiedPoint), columnAtCaret());
+        break;
+      case Notification::fieldActivated:
+        enterColumn(columnAtCaret());
+        break;
+      case Notification::character:
+        if (Fields(control_.engine).idAtCaret()) notifyOwner(VNN_EDITCHANGED);
+        break;
+      case Notification::scrolledX:
+        notifyOwner(VNN_HSCROLL, {pack(send(control_.engine, msg::notifiedBandX))});
+        break;
+      case Notification::scrolledY:
+        if (control_.rows) notifyOwner(VNN_VSCROLL);
+        break;
+      case Notification::printingHeader:
+        return notifyPreviewedPage();
+      case Notification::fieldEdited:
+        return storeEditedText();
+      case Notification::fieldEditClosed:
+        if (const std::shared_ptr<BoundRows> rows = control_.rows) rows->showCurrentRow();
+        break;
+      default:
+        break;
+    }
+    return 0;
+  }
+
+  Param keyPressed(int key, int shiftState) override {
+    notifyOwner(VNN_KEYDOWN, {key, shiftState});
+    return 0;
+  }
+
+  Param focusChanged(bool hasFocus) override {
+    notifyOwner(hasFocus ? VNN_SETFOCUS : VNN_KILLFOCUS);
+    return 0;
+  }
+
+  Margins pageMargins() override {
+    RtcPrintInfo info{};
+    vnrte_print_info(vantile(), &info);
+    return {.left = info.marginLeft, .right = info.marginRight, .top = info.marginTop, .bottom = info.marginBottom};
+  }
+
+  void setPageMargins(const Margins& margins) override {
+    vnrte_print_info_set_margins(vantile(), margins.left, margins.right, margins.top, margins.bottom);
+  }
+
+  void previewChanged(bool isOpen) override {
+    vnrte_print_preview_set(vantile(), isOpen);
+    if (isOpen) printStarts(pageCount(control_));
+  }
+
+  void resized(Param sizeType, Size size) override { notifyOwner(VNN_RESIZED, {sizeType, size.cx, size.cy}); }
+  void rowChanged(long row) override { notifyOwner(VNN_ROWFOCUSCHANGED, {row}); }
+  void unitChanged(int unitsPerInch) override { vnrte_set_units(vantile(), unitsPerInch); }
+  void printStarts(int pageCount) override { notifyOwner(VNN_PRINTSTART, {pageCount}); }
+  bool mayPrint(int page) override { return notifyOwner(VNN_PRINTPAGE, {page}) == 0; }
+  void printEnds() override { notifyOwner(VNN_PRINTEND); }
+
+ private:
+  static constexpr int noColumn = 0;
+
+  VnWindow vantile() const { return control_.window.id(); }
+
+  // The object of `column`, if there is one, is the last argument.
+  Param notifyOwner(VnNotice code, std::initializer_list<Param> arguments = {}, int column = noColumn) {
+    int slot = 0;
+    for (const Param argument : arguments) vnrte_set_notifyarg(vantile(), slot++, argument);
+    vnrte_set_notifyarg(vantile(), slot, 0);
+    if (column != noColumn) vnrte_set_notifyarg_vno(vantile(), slot, vnrte_first_column(vantile()), column);
+    return vnrte_notify(vantile(), code);
+  }
+
+  void notifyMouse(VnNotice code, SignedPair point, int column) { notifyOwner(code, {point.x, point.y, control_.row}, column); }
+
+  // A click is reported with the caret's column and line in place of coordinates.
+  SignedPair caretPoint() const {
+    const LinePosition caret = caretOf(control_);
+    return {caret.column, caret.line};
+  }
+
+  int columnAtCaret() const {
+    const std::shared_ptr<BoundRows> rows = control_.rows;
+    const std::optional<int> field = Fields(control_.engine).idAtCaret();
+    return rows && field ? rows->columnOfField(*field) : noColumn;
+  }
+
+  void enterColumn(int column) {
+    if (std::exchange(control_.state<FieldInput>().currentColumn, column) != column)
+      notifyOwner(VNN_ITEMFOCUSCHANGED, {control_.row}, column);
+  }
+
+  // A click on a field that the user may edit only moves the item focus.
+  void notifyClick() {
+    const int column = columnAtCaret();
+    if (column != noColumn) enterColumn(column);
+    setCurrentColumn(control_, column);
+    if (column == noColumn || !vnrte_column_updateable(vnrte_first_column(vantile()), column))
+      notifyMouse(VNN_CLICKED, caretPoint(), column);
+  }
+
+  // A print job announces its pages itself.
+  Param notifyPreviewedPage() {
+    if (pageProgressOf(control_).isPrinting || !send(control_.engine, msg::isPreviewing)) return 0;
+
+    if (const std::shared_ptr<BoundRows> rows = control_.rows) rows->recompute();
+    return notifyOwner(VNN_PRINTPAGE, {pageProgressOf(control_).page});
+  }
+
+  // The edit always closes. The field then shows what the row holds, which is the old value if the text was refused.
+  Param storeEditedText() {
+    constexpr int notifiesOwner = 1;
+    const std::string* const edited = send(control_.engine, msg::notifiedText);
+    editedText_ = edited ? *edited : std::string();
+    const int column = columnAtCaret();
+    if (column == noColumn || control_.state<FieldInput>().discardsEdit) return pack(&editedText_);
+
+    // A text that the user has not changed is formatted, and may be less exact than the item.
+    if (!control_.rows->showsText(Fields(control_.engine).idAtCaret().value_or(0), editedText_))
+      vnrte_update_inputfield(vantile(), int(control_.row), column, editedText_.c_str(), vnrte_first_column(vantile()), notifiesOwner, 0);
+    return pack(&editedText_);
+  }
+
+  Control& control_;
+  std::string editedText_;
+};
+
+}  // namespace
+
+std::shared_ptr<Audience> makeOwnerAudience(Control& control) { return std::make_shared<OwnerAudience>(control); }
+
+void setCurrentColumn(Control& control, int column) { control.state<FieldInput>().currentColumn = column; }
+
+void discardFieldEdit(Control& control) {
+  const bool wasDiscarding = std::exchange(control.state<FieldInput>().discardsEdit, true);
+  send(control.engine, msg::endFieldEdit, true);
+  control.state<FieldInput>().discardsEdit = wasDiscarding;
+}
+
+}  // namespace richtext::control

@@ -1,0 +1,19 @@
+#pragma once
+// The audience of a control that is the window of a rich text Vantile: the Vantile, and through it the Vantile's owner. It also stores
+// what the user types into a field in the current row.
+
+#include <memory>
+
+#include "richtext/control/control.h"
+
+namespace richtext::control {
+
+std::shared_ptr<Audience> makeOwnerAudience(Control& control);
+
+// Records that a column has the item focus, without notifying the owner.
+void setCurrentColumn(Control& control, int column);
+
+// Closes the edit of a field, if one is open, without storing its text in the row.
+void discardFieldEdit(Control& control);
+
+}  // namespace richtext::control

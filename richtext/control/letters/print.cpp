@@ -1,0 +1,374 @@
+#include "richtext/control/letters/print.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdio>
+#include <memory>
+#include <numeric>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "hostapi/pagerange.h"
+#include "platform/controls/controls.h"
+#include "platform/controls/dialog.h"
+#include "platform/files/library.h"
+#include "platform/support/cstring.h"
+#include "platform/window/queue.h"
+#include "richtext/control/audience.h"
+#include "richtext/control/boundrows.h"
+#include "richtext/control/dispatch.h"
+#include "richtext/control/verbs/view.h"
+
+extern "C" {
+platform::Param RTC_PrtAbortDlg(platform::Param dialog, unsigned message, platform::Param wParam, platform::Param lParam);
+int RTC_PrtAbortProc(platform::Param dc, int code);
+}
+
+namespace richtext::control {
+namespace {
+
+using namespace platform;
+
+enum PrintText : unsigned {
+  pageProgressText = 524,
+  jobCaptionText = 525,
+  copyProgressText = 526,
+  defaultJobName = 531,
+  plainCaptionText = 532
+};
+
+constexpr int cancelDialogId = 1006;
+constexpr int progressItemId = 2100;
+
+template <class... Arguments>
+std::string formatPrintText(PrintText id, Arguments... arguments) {
+  constexpr std::size_t maxLength = 1000;
+  char text[maxLength];
+  std::snprintf(text, sizeof text, loadText(id).c_str(), arguments...);
+  return text;
+}
+
+// Where the pages go.
+struct Destination {
+  PrinterDc& dc;
+  std::string device{};
+  std::string port{};
+
+  // The application has started the document, and will end it.
+  bool isOpenJob = false;
+};
+
+// Lays the document out for the paper of a device and for margins while the object lives.
+class PaperLayout {
+ public:
+  PaperLayout(Control& control, const Device& device, const Margins& margins) : control_(control), margins_(engineMargins(control)) {
+    const Device* const current = send(control.engine, msg::printerDevice);
+    if (!current || current->physicalWidth != device.physicalWidth || current->physicalHeight != device.physicalHeight) choosePaper(device);
+    setEngineMargins(control, printableMargins(control, margins));
+  }
+
+  ~PaperLayout() {
+    if (formerChoice_) send(control_.engine, msg::choosePrinter, formerChoice_->isDefault ? nullptr : &*formerChoice_);
+    setEngineMargins(control_, margins_);
+    fitTextToWindow(control_);
+  }
+
+  PaperLayout(const PaperLayout&) = delete;
+
+ private:
+  void choosePaper(const Device& device) {
+    constexpr int tenthMillimetersPerInch = 254;
+    send(control_.engine, msg::printer, &formerChoice_.emplace());
+    const DevMode mode{.orientation = DMORIENT_PORTRAIT,
+                       .paperLength = device.physicalHeight * tenthMillimetersPerInch / device.logPixelsY,
+                       .paperWidth = device.physicalWidth * tenthMillimetersPerInch / device.logPixelsX};
+    const PrinterChoice choice{.printer = formerChoice_->printer, .mode = mode};
+    send(control_.engine, msg::choosePrinter, &choice);
+  }
+
+  Control& control_;
+  const Margins margins_;
+  std::optional<PrinterChoice> formerChoice_;
+};
+
+class PrintJob {
+ public:
+  PrintJob(Control& control, PrintSettings settings, Destination destination)
+      : control_(control), settings_(std::move(settings)), destination_(std::move(destination)) {}
+
+  // Returns whether all pages have been printed.
+  bool run();
+
+  void cancel() { isCancelled_ = true; }
+  bool isFor(const Control& control) const { return &control == &control_; }
+
+  // Dispatches the waiting messages, and returns whether the job may go on.
+  bool pollUser() {
+    if (!isCancelled_ && !pumpMessages()) cancel();
+    return goesOn();
+  }
+
+ private:
+  bool goesOn() const { return !isCancelled_ && control_.exists(); }
+  void openCancelDialog();
+  void showRow(long row);
+  std::vector<int> paginateRows();
+  bool printDocument();
+  bool printRows();
+  bool printSheet(const Sheet& sheet);
+  void showProgress(const Sheet& sheet) const;
+
+  Control& control_;
+  const PrintSettings settings_;
+  const Destination destination_;
+  Dialog cancelDialog_;
+  bool isCancelled_ = false;
+};
+
+// Only one job runs at a time, because its cancel dialog lets the user reach all other windows.
+PrintJob* runningJob = nullptr;
+
+Param cancelDialogProc(Dialog dialog, unsigned message, Param, Param) {
+  if (message == WM_INITDIALOG) return 1;
+  if (message != WM_COMMAND) return 0;
+
+  if (runningJob) runningJob->cancel();
+  dialog.destroyWindow();
+  return 1;
+}
+
+void PrintJob::openCancelDialog() {
+  const auto& [dc, device, port, isOpenJob] = destination_;
+  cancelDialog_ = createDialog(DialogTemplate(*Library::loadLibrary("kqrtc80"), cancelDialogId), control_.window, cancelDialogProc, 0);
+  const bool isNamed = !device.empty() && !port.empty();
+  cancelDialog_.setWindowText(isNamed ? formatPrintText(jobCaptionText, device.c_str(), port.c_str()) : loadText(plainCaptionText));
+  cancelDialog_.setDlgItemText(progressItemId, "");
+}
+
+void PrintJob::showProgress(const Sheet& sheet) const {
+  const bool countsCopies = settings_.collate && settings_.copies > 1;
+  const long total = pageProgressOf(control_).total;
+  cancelDialog_.setDlgItemText(progressItemId,
+                               formatPrintText(countsCopies ? copyProgressText : pageProgressText, long(sheet.number), total, sheet.copy));
+}
+
+void PrintJob::showRow(long row) {
+  const std::shared_ptr<BoundRows> rows = control_.rows;
+  if (!rows) return;
+
+  control_.row = row;
+  rows->showCurrentRow();
+}
+
+// Without rows there is one document.
+std::vector<int> PrintJob::paginateRows() {
+  const std::shared_ptr<BoundRows> rows = control_.rows;
+  const long rowCount = rows ? std::max(rows->count(), 1L) : 1;
+
+  std::vector<int> pagesOfRows;
+  for (long row = 1; row <= rowCount && (cancelDialog_.isWindow() ? pollUser() : goesOn()); row++) {
+    showRow(row);
+    send(control_.engine, msg::paginate, nullptr);
+    pagesOfRows.push_back(std::max(send(control_.engine, msg::pageAndCount).y, 1));
+  }
+  return pagesOfRows;
+}
+
+bool PrintJob::printSheet(const Sheet& sheet) {
+  pageProgressOf(control_).page = sheet.number;
+  if (control_.row != sheet.row) showRow(sheet.row);
+  if (!control_.audience->mayPrint(sheet.number)) return goesOn();
+
+  if (cancelDialog_.isWindow()) {
+    showProgress(sheet);
+    pollUser();
+  }
+
+  // The owner or the user may have moved to another row meanwhile.
+  if (control_.row != sheet.row) showRow(sheet.row);
+  if (const std::shared_ptr<BoundRows> rows = control_.rows) rows->recompute();
+
+  PrinterDc& dc = destination_.dc;
+  PrintRequest request{.dc = &dc, .firstPage = sheet.page, .lastPage = sheet.page};
+  return goesOn() && dc.startPage() > 0 && send(control_.engine, msg::print, printIntoDc, &request) && goesOn() && dc.endPage() > 0;
+}
+
+bool PrintJob::printRows() {
+  const std::vector<int> pagesOfRows = paginateRows();
+  pageProgressOf(control_).total = std::accumulate(pagesOfRows.begin(), pagesOfRows.end(), 0);
+  control_.audience->printStarts(pageProgressOf(control_).total);
+  return goesOn() && forEachSheet(pagesOfRows, settings_, [this](const Sheet& sheet) { return printSheet(sheet); });
+}
+
+// The device of a Vantile is destroyed with its window, and must not be touched then.
+bool PrintJob::printDocument() {
+  if (destination_.isOpenJob) return printRows();
+
+  PrinterDc& dc = destination_.dc;
+  if (!goesOn() || dc.startDoc(settings_.name.empty() ? loadText(defaultJobName) : settings_.name) <= 0) return false;
+  if (printRows() && goesOn()) return dc.endDoc() > 0;
+
+  if (control_.exists()) dc.abortDoc();
+  return false;
+}
+
+bool PrintJob::run() {
+  const Device device = destination_.dc.device();
+  const long formerRow = control_.row;
+  const RedrawPause pause(control_.engine);
+  const Routed routed(control_.engine, Pane::body);
+  pageProgressOf(control_) = {.page = 1, .total = 1, .isPrinting = true};
+  if (!settings_.quiet) openCancelDialog();
+
+  bool isPrinted = false;
+  {
+    const PaperLayout layout(control_, device, settings_.margins);
+    isPrinted = printDocument();
+  }
+  if (cancelDialog_.isWindow()) cancelDialog_.destroyWindow();
+  pageProgressOf(control_) = {};
+  showRow(formerRow);
+  control_.audience->printEnds();
+  return isPrinted;
+}
+
+// The settings are read once the preview is closed, because the user may have changed the margins in it.
+bool printOutsidePreview(Control& control, const std::function<bool()>& print) {
+  if (runningJob || !send(control.engine, msg::endFieldEdit, true)) return false;
+
+  const bool wasPreviewing = send(control.engine, msg::isPreviewing);
+  if (wasPreviewing) showPreview(control, false);
+  const bool isPrinted = !runningJob && print();
+  if (wasPreviewing) showPreview(control, true);
+  return isPrinted;
+}
+
+bool runJob(Control& control, const PrintSettings& settings, const Destination& destination) {
+  PrintJob job(control, settings, destination);
+  runningJob = &job;
+  const bool isPrinted = job.run();
+  runningJob = nullptr;
+  return isPrinted;
+}
+
+// The job has a device of its own, because that of the engine ends when another printer is chosen.
+bool printOnEnginePrinter(Control& control, const PrintSettings& settings) {
+  PrinterChoice choice;
+  if (!send(control.engine, msg::printerDevice) || !send(control.engine, msg::printer, &choice)) return false;
+
+  DevMode mode = choice.mode.value_or(choice.isDefault ? Printer::currentMode() : DevMode{});
+  mode.copies = 1;
+  const std::unique_ptr<PrinterDc> dc = choice.printer.createDC(mode);
+  return runJob(control, settings, {.dc = *dc, .device = choice.printer.device, .port = choice.printer.port});
+}
+
+int printControl(Control& control, None, const RtcPrintInfo* given) {
+  PrintSettings& settings = control.printSettings;
+  if (given) {
+    settings.range = textOrEmpty(given->pageRange);
+    settings.copies = given->copies;
+    settings.parity = RTC_ALLPAGES;
+    settings.collate = given->collate != 0;
+    settings.quiet = given->quiet != 0;
+  }
+
+  const auto print = [&] {
+    PrintSettings job = settings;
+    job.margins = control.audience->pageMargins();
+    return printOnEnginePrinter(control, job);
+  };
+  return printOutsidePreview(control, print) ? succeeded : failed;
+}
+
+bool printOnVantilePrinter(Control& control, bool isQuiet, PrinterDc* openJob) {
+  const VnWindow vantile = control.window.id();
+  const Param dc = control.inVantile ? vnWinProc(vantile, VNM_PRINT, isQuiet, pack(openJob)) : 0;
+  if (dc == 0 || dc == VNE_FAILED) return false;
+
+  RtcPrintInfo info{};
+  vnrte_print_info(vantile, &info);
+  const PrintSettings settings{.range = info.pageRange,
+                               .name = info.documentName,
+                               .margins = control.audience->pageMargins(),
+                               .copies = info.copies,
+                               .parity = info.parity,
+                               .collate = info.collate != 0,
+                               .quiet = isQuiet || info.intoOpenJob || info.vantileIsQuiet};
+  const bool isPrinted = runJob(control, settings, {*unpack<PrinterDc*>(dc), info.device, info.port, info.intoOpenJob != 0});
+  vnrte_printingmore_off(vantile);
+  vnrte_print_cleanup(vantile);
+  return isPrinted;
+}
+
+int cancelJobOf(Control& control) {
+  if (!runningJob || !runningJob->isFor(control)) return VNE_FAILED;
+
+  runningJob->cancel();
+  return VN_DONE;
+}
+
+const MessageTable printMessages{
+    on(RTCM_PRINT, printControl),
+    on(VNM_PRINT, printVantile),
+    on(VNM_PRINTCANCEL, cancelJobOf),
+};
+
+}  // namespace
+
+bool forEachSheet(std::span<const int> pagesOfRows, const PrintSettings& settings, const std::function<bool(const Sheet&)>& print) {
+  const vm::PageRange range(settings.range, settings.parity);
+  const int copies = std::max(settings.copies, 1);
+  const int sets = settings.collate ? copies : 1;
+
+  for (int copy = 1; copy <= sets; copy++) {
+    Sheet sheet{.copy = copy};
+    for (const int pageCount : pagesOfRows) {
+      for (sheet.page = 1; sheet.page <= pageCount; sheet.page++, sheet.number++) {
+        const int repeats = range.contains(sheet.number) ? copies / sets : 0;
+        for (int repeat = 0; repeat < repeats; repeat++) {
+          if (!print(sheet)) return false;
+        }
+      }
+      sheet.row++;
+    }
+  }
+  return true;
+}
+
+int printVantile(Control& control, bool isQuiet, PrinterDc* openJob) {
+  return printOutsidePreview(control, [&] { return printOnVantilePrinter(control, isQuiet, openJob); }) ? VN_OK : VNE_FAILED;
+}
+
+void followVantilePaper(Control& control) {
+  // A Vantile numbers the orientations the other way round.
+  constexpr int landscapeInVantile = 1;
+  constexpr int portraitInVantile = 2;
+
+  RtcPrintInfo info{};
+  vnrte_print_info(control.window.id(), &info);
+  const std::optional<Printer> printer = Printer::byName(textOrEmpty(info.device));
+  if (!printer || pageProgressOf(control).isPrinting) return;
+
+  DevMode mode = Printer::currentMode();
+  if (info.orientation == landscapeInVantile) mode.orientation = DMORIENT_LANDSCAPE;
+  if (info.orientation == portraitInVantile) mode.orientation = DMORIENT_PORTRAIT;
+  if (info.paperSize != 0) mode.paperSize = info.paperSize;
+
+  PrinterChoice current;
+  send(control.engine, msg::printer, &current);
+  const PrinterChoice wanted{.printer = *printer, .mode = mode};
+  if (current.printer.device == printer->device && current.mode == wanted.mode) return;
+
+  send(control.engine, msg::choosePrinter, &wanted);
+  fitTextToWindow(control);
+}
+
+}  // namespace richtext::control
+
+platform::Param RTC_PrtAbortDlg(platform::Param dialog, unsigned message, platform::Param wParam, platform::Param lParam) {
+  return richtext::control::cancelDialogProc(platform::Dialog(platform::Window(dialog)), message, wParam, lParam);
+}
+
+int RTC_PrtAbortProc(platform::Param, int) { return !richtext::control::runningJob || richtext::control::runningJob->pollUser(); }

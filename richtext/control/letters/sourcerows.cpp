@@ -1,0 +1,234 @@
+#include "richtext/control/letters/sourcerows.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <cstdlib>
+#include <utility>
+#include <vector>
+
+#include "mbcs/mbcs.h"
+#include "platform/support/cstring.h"
+#include "richtext/control/audience.h"
+#include "richtext/control/fields.h"
+
+namespace richtext::control {
+namespace {
+
+using platform::textOrEmpty;
+
+// What a field shows while it has no value.
+const std::string noValueText = "??";
+
+std::string describeSource(Window source, const std::string& request) {
+  char* const description = vnDescribe(source.id(), request.c_str());
+  const std::string text(textOrEmpty(description));
+  vnStgFree(source.id(), description);
+  return text;
+}
+
+std::string plainItemText(Window source, long row, int column) {
+  std::vector<char> text(std::size_t(std::max(vnGetItemLength(source.id(), int(row), column, VNB_PRIMARY, 0), 0)) + 1);
+  vnGetItemString(source.id(), int(row), column, text.data(), int(text.size()), VNB_PRIMARY, 0);
+  return text.data();
+}
+
+// An entry is valid only until foreign code runs, so the list is entered anew for each. `visit` must read the entry before anything else.
+template <auto first, auto next, auto describe>
+void forEachEntry(Window source, const std::function<void(const RtcEntryInfo&)>& visit) {
+  for (int index = 0;; index++) {
+    VnEntry* entry = first(source.id());
+    for (int skipped = 0; skipped < index; skipped++) entry = next(entry);
+
+    RtcEntryInfo info{};
+    if (!describe(source.id(), entry, &info)) return;
+    visit(info);
+  }
+}
+
+void invalidateWithChildren(Window window) {
+  window.invalidateRect();
+  for (const Window child : window.children()) invalidateWithChildren(child);
+}
+
+struct OwnRows {
+  std::shared_ptr<SourceRows> rows{};
+};
+
+}  // namespace
+
+long SourceRows::count() { return std::max<long>(source_.sendMessage(VNM_ROWCOUNT), 0); }
+
+int SourceRows::columnOf(std::string_view fieldName) {
+  const auto found = columns_.find(mbcs::lower(fieldName));
+  return found == columns_.end() ? 0 : found->second;
+}
+
+int SourceRows::columnOfField(int id) {
+  const auto found = shown_.find(id);
+  return found == shown_.end() ? 0 : found->second.column;
+}
+
+bool SourceRows::showsText(int id, std::string_view text) {
+  const auto found = shown_.find(id);
+  return found != shown_.end() && found->second.text == text;
+}
+
+void SourceRows::bind() {
+  columns_.clear();
+  looks_.clear();
+  const int columnCount = std::atoi(describeSource(source_, "vantile.column.count").c_str());
+  for (int column = 1; column <= columnCount; column++) {
+    columns_[mbcs::lower(describeSource(source_, "#" + std::to_string(column) + ".name"))] = column;
+    const char* const entryName = isOwnVantile() ? vnrte_column_name(vnrte_first_column(source_.id()), column) : nullptr;
+    if (entryName) columns_[entryName] = column;
+  }
+
+  if (isOwnVantile()) return;
+  for (const auto& [name, column] : ByName<int>(columns_)) Fields(control_.engine).idOf(name);
+}
+
+void SourceRows::documentChanged() {
+  bind();
+  showCurrentRow();
+}
+
+void SourceRows::bringRowIntoRange() {
+  if (control_.row > count() && vnrte_retrieve_as_required(source_.id())) {
+    while (control_.row > count() && vnrte_retrieve_pending(source_.id())) continue;
+  }
+  control_.row = count() > 0 ? std::clamp(control_.row, 1L, count()) : 0;
+}
+
+// Filling a field can scroll the text, which asks for the computed fields again.
+void SourceRows::whileFilling(const std::function<void()>& work) {
+  if (isFilling_ || send(control_.engine, msg::isEditingField)) return;
+
+  isFilling_ = true;
+  readFieldIds();
+  work();
+  isFilling_ = false;
+}
+
+void SourceRows::showCurrentRow() {
+  bringRowIntoRange();
+
+  // The owner may move to another row while the fields are being filled.
+  long filledRow = -1;
+  whileFilling([&] {
+    while (std::exchange(filledRow, control_.row) != control_.row) {
+      fillColumns();
+      fillComputes();
+    }
+  });
+
+  if (!send(control_.engine, msg::isPreviewing)) return;
+  send(control_.engine, msg::paginate, nullptr);
+  invalidateWithChildren(control_.engine);
+}
+
+void SourceRows::recompute() {
+  if (control_.row > 0 && vnrte_first_compute(source_.id())) whileFilling([this] { fillComputes(); });
+}
+
+void SourceRows::showNewRow() {
+  showCurrentRow();
+  whileFilling([this] {
+    for (const auto& [name, id] : ByName<int>(ids_)) {
+      if (!vnrte_get_initial_value(source_.id(), columnOf(name))) fill(name, noValueText);
+    }
+  });
+}
+
+void SourceRows::readFieldIds() {
+  const Fields fields(control_.engine);
+  ids_.clear();
+  for (const int id : fields.ids()) ids_[fields.nameOf(id)] = id;
+}
+
+// The look may depend on the row. Setting it costs a pass through the text, so that is done only when it changes.
+void SourceRows::applyLook(const RtcEntryInfo& entry) {
+  const std::string name = entry.name;
+  Look look{entry.flags, entry.width};
+  if (look.width <= 0) look.flags &= ~fixedWidth;
+
+  const auto applied = looks_.find(name);
+  if (applied != looks_.end() && applied->second == look && ids_.contains(name)) return;
+
+  looks_[name] = look;
+  const Fields fields(control_.engine);
+  fields.setLook(name, look.flags, look.width);
+  ids_[name] = fields.idOf(name);
+}
+
+// Returns the display formats.
+SourceRows::ByName<std::string> SourceRows::applyColumnEntries() {
+  ByName<std::string> formats;
+  forEachEntry<vnrte_first_column, vnrte_next_column, vnrte_column>(source_, [&](const RtcEntryInfo& entry) {
+    formats[entry.name] = textOrEmpty(entry.format);
+    applyLook(entry);
+  });
+  return formats;
+}
+
+void SourceRows::fillColumns() {
+  ByName<std::string> formats = isOwnVantile() ? applyColumnEntries() : ByName<std::string>();
+  for (const auto& [name, column] : ByName<int>(columns_)) {
+    if (!ids_.contains(name)) continue;
+
+    if (control_.row == 0) {
+      fill(name, noValueText);
+    } else if (isOwnVantile()) {
+      std::uint32_t color = 0;
+      const char* const text = vnrte_format_column(source_.id(), formats[name].c_str(), column, int(control_.row - 1), &color);
+      fill(name, std::string(textOrEmpty(text)), color);
+    } else {
+      fill(name, plainItemText(source_, control_.row, column));
+    }
+  }
+}
+
+void SourceRows::fillComputes() {
+  if (!isOwnVantile()) return;
+
+  forEachEntry<vnrte_first_compute, vnrte_next_compute, vnrte_compute>(source_, [&](RtcEntryInfo entry) {
+    const std::string name = entry.name;
+    const std::string text(control_.row > 0 ? textOrEmpty(vnrte_expr_compute(source_.id(), entry.entry, int(control_.row - 1)))
+                                            : noValueText);
+    entry.name = name.c_str();
+    applyLook(entry);
+    fill(name, text);
+  });
+}
+
+void SourceRows::fill(const std::string& name, const std::string& text, Color color) {
+  const auto found = ids_.find(name);
+  if (found == ids_.end()) return;
+
+  const int id = found->second;
+  shown_[id] = {columnOf(name), text};
+  send(control_.engine, msg::setFieldValueColor, id, color);
+  if (Fields(control_.engine).valueOf(id) != text) send(control_.engine, msg::setFieldValue, id, text.c_str());
+}
+
+int bindRows(Control& control, Window source) {
+  if (vnrte_terminate_check(source.id(), nullptr)) return failed;
+
+  const std::shared_ptr<SourceRows> rows = source == control.window ? ownRowsOf(control) : std::make_shared<SourceRows>(control, source);
+  control.rows = rows;
+  control.row = 1;
+  rows->documentChanged();
+  control.audience->rowChanged(control.row);
+  return succeeded;
+}
+
+std::shared_ptr<SourceRows> ownRowsOf(Control& control) {
+  std::shared_ptr<SourceRows>& rows = control.state<OwnRows>().rows;
+  if (!rows && control.inVantile) {
+    control.rows = rows = std::make_shared<SourceRows>(control, control.window);
+    rows->bind();
+  }
+  return rows;
+}
+
+}  // namespace richtext::control

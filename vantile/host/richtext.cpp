@@ -1,0 +1,405 @@
+// The services that the rich text control calls when it is the window of a Vantile or shares one's rows. kqrtc80.h describes them.
+#include <algorithm>
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+#include "include/kqrtc80.h"
+#include "platform/support/cstring.h"
+#include "vantile/expr/attributes.h"
+#include "vantile/record/units.h"
+#include "vantile/render/celltext.h"
+#include "vantile/render/printersettings.h"
+#include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/notifications.h"
+#include "vantile/rows/operations.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/rows/validation.h"
+#include "vantile/window/document/controllink.h"
+#include "vantile/window/document/documentwindow.h"
+#include "vantile/window/entervantile.h"
+#include "vantile/window/windowowner.h"
+
+using namespace vn;
+
+namespace {
+
+using NotificationSlots = std::array<NotificationArg, RTC_EVENT_ARGUMENTS>;
+
+struct ControlServices {
+  NotificationSlots slots{};
+
+  // The strings that were returned last.
+  std::string columnFormat{};
+  std::string computeFormat{};
+  std::string computedText{};
+  std::string itemText{};
+  platform::Printer printer{};
+};
+
+ControlServices& servicesOf(VnInstance& vantile) { return vantile.state.get<ControlServices>(); }
+
+// Calls `function` with the window's Vantile. The result is 0 or null if there is none, or if it is destroyed during the call.
+template <class Function>
+auto serveControl(VnWindow window, Function function) {
+  using Result = std::invoke_result_t<Function, VnInstance&>;
+  if constexpr (std::is_void_v<Result>) {
+    enterVantile(Window(window), function);
+  } else {
+    Result result{};
+    enterVantile(Window(window), [&](VnInstance& vantile) { result = function(vantile); });
+    return result;
+  }
+}
+
+// ---- Entries
+
+// An entry is passed without its window, so it has to know where it belongs.
+struct EntryLink {
+  const VnInstance* vantile = nullptr;
+  Tracked<VnObject> next{};
+};
+
+VnObject* objectOfEntry(VnEntry* entry) { return reinterpret_cast<VnObject*>(entry); }
+VnEntry* entryOfObject(VnObject* object) { return reinterpret_cast<VnEntry*>(object); }
+
+VnEntry* linkEntries(const VnInstance& vantile, const std::vector<std::unique_ptr<VnObject>>& objects) {
+  VnObject* next = nullptr;
+  for (auto object = objects.rbegin(); object != objects.rend(); ++object) {
+    (*object)->state.get<EntryLink>() = {&vantile, Tracked(next)};
+    next = object->get();
+  }
+  return entryOfObject(next);
+}
+
+VnEntry* entryAfter(VnEntry* entry) { return entry ? entryOfObject(objectOfEntry(entry)->state.get<EntryLink>().next.get()) : nullptr; }
+
+VnColumnObject* entryOfColumn(VnEntry* firstColumn, int column) {
+  for (VnEntry* entry = firstColumn; entry; entry = entryAfter(entry)) {
+    VnColumnObject* const object = cast<VnColumnObject>(objectOfEntry(entry));
+    if (object && object->column.value == column) return object;
+  }
+  return nullptr;
+}
+
+const VnColumn* tableColumnAt(const VnInstance& vantile, int column) {
+  const bool exists = vantile.table && column >= 1 && column <= std::ssize(vantile.table->columns);
+  return exists ? &vantile.table->columns[std::size_t(column) - 1] : nullptr;
+}
+
+// The written syntax leaves out the names of column entries.
+const char* nameOfEntry(VnColumnObject& entry) {
+  const VnInstance* const vantile = entry.state.get<EntryLink>().vantile;
+  const VnColumn* const column = entry.name.empty() && vantile ? tableColumnAt(*vantile, entry.column.value) : nullptr;
+  return column ? column->name.c_str() : entry.name.c_str();
+}
+
+// The attributes are evaluated for the current row.
+template <class Entry>
+RtcEntryInfo describeEntry(VnInstance& vantile, Entry& entry, std::string& format) {
+  Evaluation evaluation(vantile, viewOf(vantile), layoutInfoOf(vantile).currentRow());
+  RtcEntryInfo info{};
+  if (evalBool(entry.visible, evaluation, /*missing=*/true)) info.flags |= RTC_FIELD_VISIBLE;
+  if (evalInt(entry.alignment, evaluation) != 0) info.flags |= RTC_FIELD_ALIGNRIGHT;
+  if (entry.lineRemove) info.flags |= RTC_FIELD_LINEREMOVE;
+  if (entry.multiLine) info.flags |= RTC_FIELD_MULTILINE;
+  if (!entry.widthAutosize) info.flags |= RTC_FIELD_FIXEDWIDTH;
+  info.width = evalInt(entry.width, evaluation);
+
+  format = evalText(entry.format, evaluation);
+  info.format = entry.format ? format.c_str() : nullptr;
+  info.name = entry.name.c_str();
+  info.entry = entryOfObject(&entry);
+  return info;
+}
+
+// ---- Rows
+
+bool hasItemAt(VnInstance& vantile, long row, int column) { return tableColumnAt(vantile, column) && viewOf(vantile).cells(row); }
+
+const char* formatItem(VnInstance& vantile, const char* format, int column, long row, std::uint32_t* color) {
+  if (!hasItemAt(vantile, row, column) || tableColumnAt(vantile, column)->type.type == VnValueType::blob) return nullptr;
+
+  const std::string source(platform::textOrEmpty(format));
+  VnColumnObject object;
+  object.column.value = column;
+  object.format = FormatAttr(std::make_shared<const AttrValue>(AttrValue{.source = source, .constantSize = source.size()}));
+
+  Evaluation evaluation(vantile, viewOf(vantile), row);
+  const FormattedText formatted = displayText(object, evaluation);
+  if (color) *color = formatted.color;
+  return (servicesOf(vantile).itemText = formatted.text).c_str();
+}
+
+std::optional<DbValue> convertTypedText(const std::string& text, VnColumnType type) {
+  if (type.type == VnValueType::blob || exceedsLength(text, type)) return std::nullopt;
+  return parseValue(text, type, NumberParsing::strict);
+}
+
+// The results of vnrte_update_inputfield.
+enum InputResult { inputHandled, inputRefused };
+
+struct TypedInput {
+  long row;
+  int column;
+  std::string text;
+  bool emptyIsNull;
+
+  // The owner is asked if this is set.
+  const VnColumnObject* entry;
+};
+
+InputResult storeTypedInput(VnInstance& vantile, const TypedInput& input) {
+  constexpr int keepsOldValue = 1;
+  if (!hasItemAt(vantile, input.row, input.column)) return inputRefused;
+
+  const bool isNull = input.emptyIsNull && input.text.empty();
+  const std::optional<DbValue> value = isNull ? DbValue() : convertTypedText(input.text, tableColumnAt(vantile, input.column)->type);
+  if (!value) return inputRefused;
+
+  // The owner may sort, filter or replace the rows.
+  const std::shared_ptr<Rows> rows = viewOf(vantile).rows;
+  const long idEpoch = rows->idEpoch();
+  const RowId id = rows->row(input.row).id();
+  if (input.entry) {
+    const int reply = notify(vantile, itemChanged, input.row + 1, objectReference(vantile, input.entry), input.text);
+    if (reply != 0) return reply == keepsOldValue ? inputHandled : inputRefused;
+  }
+  const bool isSameRow = hasItemAt(vantile, input.row, input.column) && rows == viewOf(vantile).rows && rows->idEpoch() == idEpoch &&
+                         rows->row(input.row).id() == id;
+  if (!isSameRow) return inputRefused;
+
+  storeItem(vantile, input.row, input.column, *value);
+  return inputHandled;
+}
+
+bool isNotificationSlot(int slot) { return slot >= 0 && slot < RTC_EVENT_ARGUMENTS; }
+
+}  // namespace
+
+// ---- The window and the owner
+
+int vnrte_terminate_check(VnWindow window, void*) { return !instanceOf(Window(window)); }
+
+// Every service catches the loss of its Vantile itself, so there is nothing to restore.
+void vnrte_terminate_save(VnWindow, void*) {}
+
+int vnrte_set_notifyarg(VnWindow window, int slot, VnParam value) {
+  return serveControl(window, [&](VnInstance& vantile) {
+    if (isNotificationSlot(slot)) servicesOf(vantile).slots[std::size_t(slot)] = Param(value);
+    return isNotificationSlot(slot);
+  });
+}
+
+int vnrte_set_notifyarg_vno(VnWindow window, int slot, VnEntry* firstColumn, int column) {
+  return serveControl(window, [&](VnInstance& vantile) {
+    const VnColumnObject* const entry = entryOfColumn(firstColumn, column);
+    if (entry && isNotificationSlot(slot)) servicesOf(vantile).slots[std::size_t(slot)] = objectReference(vantile, entry);
+    return isNotificationSlot(slot);
+  });
+}
+
+VnParam vnrte_notify(VnWindow window, int code) {
+  return serveControl(window, [&](VnInstance& vantile) {
+    const NotificationSlots arguments = std::exchange(servicesOf(vantile).slots, {});
+    return isAskingControl(vantile) ? 0 : notify(vantile, code, {}, arguments);
+  });
+}
+
+// ---- The definition
+
+VnEntry* vnrte_first_column(VnWindow window) {
+  return serveControl(window, [](VnInstance& vantile) { return linkEntries(vantile, vantile.richTextColumns); });
+}
+
+VnEntry* vnrte_first_compute(VnWindow window) {
+  return serveControl(window, [](VnInstance& vantile) { return linkEntries(vantile, vantile.richTextComputes); });
+}
+
+VnEntry* vnrte_next_column(VnEntry* column) { return entryAfter(column); }
+VnEntry* vnrte_next_compute(VnEntry* compute) { return entryAfter(compute); }
+
+int vnrte_column(VnWindow window, VnEntry* column, RtcEntryInfo* info) {
+  return serveControl(window, [&](VnInstance& vantile) {
+    VnColumnObject* const entry = cast<VnColumnObject>(objectOfEntry(column));
+    if (!entry || !info) return false;
+
+    *info = describeEntry(vantile, *entry, servicesOf(vantile).columnFormat);
+    info->name = nameOfEntry(*entry);
+    if (vnrte_check_gobcol_update(column)) info->flags |= RTC_FIELD_EDITABLE;
+    return true;
+  });
+}
+
+int vnrte_compute(VnWindow window, VnEntry* compute, RtcEntryInfo* info) {
+  return serveControl(window, [&](VnInstance& vantile) {
+    VnCompute* const entry = cast<VnCompute>(objectOfEntry(compute));
+    if (!entry || !info) return false;
+
+    *info = describeEntry(vantile, *entry, servicesOf(vantile).computeFormat);
+    info->expression = entry->expression ? entry->expression->source.c_str() : "";
+    return true;
+  });
+}
+
+const char* vnrte_column_name(VnEntry* firstColumn, int column) {
+  VnColumnObject* const entry = entryOfColumn(firstColumn, column);
+  return entry ? nameOfEntry(*entry) : nullptr;
+}
+
+int vnrte_column_updateable(VnEntry* firstColumn, int column) {
+  return vnrte_check_gobcol_update(entryOfObject(entryOfColumn(firstColumn, column)));
+}
+
+int vnrte_check_gobcol_update(VnEntry* column) {
+  const VnColumnObject* const entry = cast<VnColumnObject>(objectOfEntry(column));
+  return entry && entry->tabSequence != 0;
+}
+
+int vnrte_check_tblcol_compute(VnWindow window, int column) {
+  return serveControl(window, [&](VnInstance& vantile) {
+    const VnColumn* const found = tableColumnAt(vantile, column);
+    return found && found->compute;
+  });
+}
+
+const char* vnrte_get_initial_value(VnWindow window, int column) {
+  return serveControl(window, [&](VnInstance& vantile) {
+    const VnColumn* const found = tableColumnAt(vantile, column);
+    return found && !found->initial.empty() ? found->initial.c_str() : nullptr;
+  });
+}
+
+void vnrte_set_units(VnWindow window, int unitsPerInch) {
+  serveControl(window, [&](VnInstance& vantile) { vantile.units = unitsPerInch == RTC_UNIT_INCH ? inchUnits : centimetreUnits; });
+}
+
+// ---- Rows
+
+const char* vnrte_expr_compute(VnWindow window, VnEntry* compute, int row) {
+  return serveControl(window, [&](VnInstance& vantile) -> const char* {
+    const VnCompute* const entry = cast<VnCompute>(objectOfEntry(compute));
+    if (!entry) return nullptr;
+
+    Evaluation evaluation(vantile, viewOf(vantile), std::min<long>(row, viewOf(vantile).rowCount() - 1));
+    const std::string_view text = displayText(*entry, evaluation).text;
+    return (servicesOf(vantile).computedText = text).c_str();
+  });
+}
+
+const char* vnrte_format_column(VnWindow window, const char* format, int column, int row, uint32_t* color) {
+  if (color) *color = 0;
+  return serveControl(window, [&](VnInstance& vantile) { return formatItem(vantile, format, column, row, color); });
+}
+
+int vnrte_update_inputfield(VnWindow window, int row, int column, const char* text, VnEntry* firstColumn, int notifies, int emptyIsNull) {
+  return serveControl(window, [&](VnInstance& vantile) {
+    return storeTypedInput(vantile, {.row = row - 1L,
+                                     .column = column,
+                                     .text = std::string(platform::textOrEmpty(text)),
+                                     .emptyIsNull = emptyIsNull != 0,
+                                     .entry = notifies ? entryOfColumn(firstColumn, column) : nullptr});
+  });
+}
+
+int vnrte_insert_row(VnWindow window, int row) {
+  return serveControl(window, [&](VnInstance& vantile) {
+    const ChangeByControl change(vantile);
+    const long index = insertRow(vantile, row - 1L);
+    return index < 0 ? int(VNE_FAILED) : int(index + 1);
+  });
+}
+
+int vnrte_delete_row(VnWindow window, int row) {
+  return serveControl(window, [&](VnInstance& vantile) {
+    if (row < 1 || row > viewOf(vantile).rowCount()) return VNE_BADROW;
+
+    const ChangeByControl change(vantile);
+    removeRow(vantile, row - 1L);
+    return VN_DONE;
+  });
+}
+
+int vnrte_retrieve_as_required(VnWindow window) {
+  return serveControl(window, [](VnInstance& vantile) {
+    const VnInstance& primary = primaryVantile(vantile);
+    return primary.table && primary.table->retrieveAsNeeded;
+  });
+}
+
+int vnrte_retrieve_pending(VnWindow window) {
+  return serveControl(window, [](VnInstance& vantile) {
+    const ChangeByControl change(vantile);
+    return retrievalOf(primaryVantile(vantile)).fetchMore();
+  });
+}
+
+// ---- Printing
+
+void vnrte_print_info(VnWindow window, RtcPrintInfo* info) {
+  serveControl(window, [&](VnInstance& vantile) {
+    if (!info) return;
+
+    const VnPrint& print = vantile.print;
+    const platform::Printer& printer = servicesOf(vantile).printer = printerOf(vantile).value_or(platform::Printer{});
+    *info = {.pageRange = print.pageRange.c_str(),
+             .documentName = print.documentName.c_str(),
+             .device = printer.device.c_str(),
+             .port = printer.port.c_str(),
+             .marginLeft = print.marginLeft,
+             .marginRight = print.marginRight,
+             .marginTop = print.marginTop,
+             .marginBottom = print.marginBottom,
+             .copies = print.copies,
+             .parity = print.pageRangeInclude,
+             .paperSize = print.paperSize,
+             .paperSource = print.paperSource,
+             .orientation = print.orientation,
+             .collate = print.collate,
+             .intoOpenJob = vantile.state.get<DocumentPrint>().isIntoOpenJob,
+             .quiet = info->quiet,
+             .prompt = print.prompt,
+             .vantileIsQuiet = !mayShowMessageBox(vantile)};
+  });
+}
+
+void vnrte_print_info_set(VnWindow window, const RtcPrintInfo* info) {
+  serveControl(window, [&](VnInstance& vantile) {
+    if (!info) return;
+
+    VnPrint& print = vantile.print;
+    print.orientation = info->orientation;
+    print.paperSource = info->paperSource;
+    print.paperSize = info->paperSize;
+    print.prompt = info->prompt != 0;
+    print.documentName = std::string(platform::textOrEmpty(info->documentName));
+  });
+}
+
+void vnrte_print_info_set_margins(VnWindow window, int left, int right, int top, int bottom) {
+  serveControl(window, [&](VnInstance& vantile) {
+    vantile.print.marginLeft = left;
+    vantile.print.marginRight = right;
+    vantile.print.marginTop = top;
+    vantile.print.marginBottom = bottom;
+  });
+}
+
+void vnrte_print_preview_set(VnWindow window, int isPreview) {
+  serveControl(window, [&](VnInstance& vantile) { vantile.print.preview = isPreview != 0; });
+}
+
+void vnrte_printingmore_off(VnWindow window) {
+  serveControl(window, [](VnInstance& vantile) { vantile.state.get<DocumentPrint>().isIntoOpenJob = false; });
+}
+
+void vnrte_print_cleanup(VnWindow window) {
+  serveControl(window, [](VnInstance& vantile) { vantile.state.get<DocumentPrint>() = {}; });
+}

@@ -1,0 +1,40 @@
+#pragma once
+// While a control displays a rich text Vantile, that control has the true texts and settings, because the user can change them. The
+// definition holds what was fetched last. Code that reads or sets such a property reaches the control through this interface.
+
+#include "vantile/record/instance.h"
+
+namespace vn {
+
+class LiveDocument {
+ public:
+  virtual ~LiveDocument() = default;
+
+  // Copies from the control into the definition: the text of a band, or for any other record the rich text settings. It runs no foreign
+  // code.
+  virtual void fetch(const Record& record) = 0;
+
+  // Copies the same from the definition to the control. This and the following may throw VantileGone.
+  virtual void put(const Record& record) = 0;
+
+  // Makes the control apply the columns, the computed fields and the paper anew.
+  virtual void definitionChanged() = 0;
+
+  virtual void showPreview(bool shows) = 0;
+};
+
+// Returns null unless the Vantile is displayed by a rich text control.
+inline LiveDocument* liveDocumentOf(const VnInstance& vantile) { return vantile.state.find<LiveDocument>(); }
+
+// Brings the whole definition up to date, before it is written.
+inline void fetchLiveDocument(const VnInstance& vantile) {
+  LiveDocument* const document = liveDocumentOf(vantile);
+  if (!document) return;
+
+  document->fetch(vantile.richText);
+  document->fetch(vantile.detail);
+  document->fetch(*vantile.headers.front());
+  document->fetch(vantile.footer);
+}
+
+}  // namespace vn

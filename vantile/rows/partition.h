@@ -1,0 +1,79 @@
+#pragma once
+// Divides rows into parts with equal keys, as GROUP BY does, without moving any row. Graphs and crosstabs make one item of each part:
+//
+//   const Partition parts(view, {0, view.rowCount()}, keys);
+//   PartEvaluator evaluator(view);
+//   for (std::size_t part = 0; part < parts.size(); part++) use(sum.number(evaluator.on(parts.rows(part))));
+
+#include <cstddef>
+#include <map>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "vantile/expr/evaluation.h"
+#include "vantile/rows/ordering/sortkey.h"
+#include "vantile/rows/store/view.h"
+
+namespace vn {
+
+// The parts are in the order of their keys, as a sort would leave them. It is a snapshot, which does not follow changes of the rows.
+class Partition {
+ public:
+  Partition(const View& view, RowSpan span, std::span<const SortKey> keys);
+
+  std::size_t size() const { return firstDifferences_.size(); }
+
+  // Returns the index of the first key in which a part differs from the part before it. That is 0 for the first part.
+  std::size_t differsAt(std::size_t part) const { return firstDifferences_[part]; }
+
+  // Returns the rows of a part in the order of the view. No part is empty.
+  std::span<const unsigned> rows(std::size_t part) const {
+    return std::span(rows_).subspan(starts_[part], starts_[part + 1] - starts_[part]);
+  }
+
+ private:
+  // The rows of all parts, and where each part starts among them. The last start is the end.
+  std::vector<unsigned> rows_;
+  std::vector<unsigned> starts_;
+  std::vector<unsigned> firstDifferences_;
+};
+
+// Evaluates expressions whose aggregates "for graph", "for crosstab" and "for object" cover some of the rows. Other aggregates, and
+// references to other rows, mean what they mean in the view.
+class PartEvaluator : private CellReader {
+ public:
+  explicit PartEvaluator(const View& view) : view_(view), evaluation_(view.vantile(), *this) {}
+  PartEvaluator(const PartEvaluator&) = delete;
+
+  // Returns an evaluation that stands on the first row of `part`, and may be moved. It is valid until the next call, and `part` must be
+  // too.
+  Evaluation& on(std::span<const unsigned> part);
+
+ private:
+  // A value together with the text to which it may refer.
+  struct OwnedCell {
+    Cell cell{};
+    std::string text{};
+  };
+
+  long rowCount() const override { return view_.rowCount(); }
+  const Cell* cells(long row) const override { return view_.View::cells(row); }
+  const Cell& originalCell(long row, int column) const override { return view_.originalCell(row, column); }
+  Cell aggregateValue(const Aggregate& aggregate, long row) const override;
+  Cell retrievalArgument(int index) const override { return view_.retrievalArgument(index); }
+  bool isNew(long row) const override { return view_.isNew(row); }
+  bool isModified(long row) const override { return view_.isModified(row); }
+  long version() const override { return view_.version(); }
+
+  void accumulate(const Aggregate& aggregate, std::span<const unsigned> rows, OwnedCell& result) const;
+
+  const View& view_;
+  std::span<const unsigned> part_;
+  Evaluation evaluation_;
+
+  // The aggregates of the current part. One that is being computed is null, which ends the recursion if it contains itself.
+  mutable std::map<const Aggregate*, OwnedCell> values_;
+};
+
+}  // namespace vn

@@ -1,0 +1,110 @@
+#include "vantile/window/document/controllink.h"
+
+#include <memory>
+#include <utility>
+
+#include "include/kqrtc80.h"
+#include "vantile/rows/owner.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/window/entervantile.h"
+
+namespace vn {
+namespace {
+
+struct ControlLink {
+  bool isAsking = false;
+
+  // Every ChangeByControl holds a copy.
+  std::shared_ptr<const void> changeToken = std::make_shared<char>();
+
+  std::shared_ptr<RowsListener> listener{};
+};
+
+class ControlRowsListener : public RowsListener {
+ public:
+  explicit ControlRowsListener(Window window) : window_(window) {}
+
+  void rowsReplaced() override {
+    if (isListening()) showFirstRow();
+  }
+
+  void rowsAppended() override { showRowAgain(); }
+  void cellChanged(long, int) override { showRowAgain(); }
+  void changesAccepted() override { showRowAgain(); }
+  void rowInserted(long row) override { followRow(row < currentRow() ? currentRow() + 1 : currentRow()); }
+
+  void rowsMoved(const RowMapping& mapping) override {
+    followRow(currentRow() > 0 ? mapping.newIndexOf(currentRow() - 1).value_or(0) + 1 : 0);
+  }
+
+  void rowRemoved(long row) override {
+    if (isListening() && row + 1 == currentRow()) window_.sendMessage(VNM_RESTORETEXT);
+    followRow(row + 1 < currentRow() ? currentRow() - 1 : currentRow());
+  }
+
+  bool acceptText() override { return window_.sendMessage(VNM_ACCEPTTEXT) >= 0 || !window_.isWindow(); }
+  long rowsThatFit() const override { return window_.sendMessage(RTCM_ROWSTHATFIT); }
+
+ private:
+  bool isListening() const {
+    VnInstance* const vantile = instanceOf(window_);
+    return vantile && vantile->state.get<ControlLink>().changeToken.use_count() == 1;
+  }
+
+  // It counts from 1.
+  long currentRow() const { return window_.sendMessage(RTCM_GETROW); }
+
+  bool hasRows() const { return window_.sendMessage(VNM_ROWCOUNT) > 0; }
+
+  void showFirstRow() const {
+    window_.sendMessage(VNM_RESTORETEXT);
+    if (hasRows()) {
+      window_.sendMessage(RTCM_BINDROWS);
+    } else if (currentRow() > 0) {
+      window_.sendMessage(VNM_SCROLLTOROW);
+    }
+  }
+
+  void showRowAgain() const { followRow(currentRow()); }
+
+  // Text that is being typed is discarded if its row has another number now, or it would be stored in the wrong row.
+  void followRow(long row) const {
+    if (!isListening()) return;
+
+    if (currentRow() == 0 || !hasRows()) {
+      showFirstRow();
+    } else if (row == currentRow()) {
+      window_.sendMessage(RTCM_ROWCHANGED, 0, row);
+    } else {
+      window_.sendMessage(VNM_RESTORETEXT);
+      window_.sendMessage(VNM_SCROLLTOROW, 0, row);
+    }
+  }
+
+  Window window_;
+};
+
+}  // namespace
+
+Param sendToControl(VnInstance& vantile, unsigned message, Param wParam, Param lParam) {
+  return callForeign(vantile, [&] { return windowOf(vantile).sendMessage(message, wParam, lParam); });
+}
+
+Param askControl(VnInstance& vantile, unsigned message, Param wParam, Param lParam) {
+  const bool wasAsking = std::exchange(vantile.state.get<ControlLink>().isAsking, true);
+  const Param result = sendToControl(vantile, message, wParam, lParam);
+  vantile.state.get<ControlLink>().isAsking = wasAsking;
+  return result;
+}
+
+bool isAskingControl(VnInstance& vantile) { return vantile.state.get<ControlLink>().isAsking; }
+
+void makeControlFollowRows(VnInstance& vantile) {
+  ControlLink& link = vantile.state.get<ControlLink>();
+  link.listener = std::make_shared<ControlRowsListener>(windowOf(vantile));
+  viewOf(vantile).setListener(link.listener);
+}
+
+ChangeByControl::ChangeByControl(VnInstance& vantile) : token_(vantile.state.get<ControlLink>().changeToken) {}
+
+}  // namespace vn

@@ -1,0 +1,117 @@
+#include "vantile/window/document/documentwindow.h"
+
+#include <memory>
+#include <optional>
+
+#include "include/kqrtc80.h"
+#include "platform/files/library.h"
+#include "platform/window/messages.h"
+#include "vantile/render/print.h"
+#include "vantile/render/printersettings.h"
+#include "vantile/rows/operations.h"
+#include "vantile/rows/owner.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/window/document/controldocument.h"
+#include "vantile/window/document/controllink.h"
+#include "vantile/window/entervantile.h"
+#include "vantile/window/lifecycle.h"
+#include "vantile/window/windowowner.h"
+
+namespace vn {
+
+using namespace platform;
+
+namespace {
+
+constexpr const char* documentClassName = "KQRTC80VN";
+
+// Returns null if the rich text library is missing.
+decltype(&RTC_WndProc) controlProcedure() {
+  static void* address = nullptr;
+  if (const Library* const library = address ? nullptr : Library::loadLibrary("kqrtc80")) address = library->getProcAddress("RTC_WndProc");
+  return reinterpret_cast<decltype(&RTC_WndProc)>(address);
+}
+
+Param documentWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
+  const auto control = controlProcedure();
+  if (!control) return message == WM_CREATE ? Param(VNE_FAILED) : defWindowProc(window, message, wParam, lParam);
+
+  const Param result = control(window.id(), message, wParam, lParam);
+  return message == WM_DESTROY ? onDestroy(window) : result;
+}
+
+const bool isDocumentClassRegistered = [] {
+  registerClass({.name = documentClassName, .style = CS_DBLCLKS, .proc = documentWindowProc, .background = ltGrayBrush});
+  return true;
+}();
+
+void attachToControl(VnInstance& vantile, Window window, unsigned style) {
+  const std::shared_ptr<Owner> owner = adoptVantile(vantile, window, style);
+  installControlDocument(vantile);
+  loadDataStatement(vantile);
+  makeControlFollowRows(vantile);
+
+  sendToControl(vantile, RTCM_ENTRIESCHANGED);
+  sendToControl(vantile, RTCM_SETWRAPWIDTH);
+  if (viewOf(vantile).rowCount() > 0) sendToControl(vantile, RTCM_BINDROWS);
+  if (vantile.print.preview) sendToControl(vantile, RTCM_PREVIEW, true);
+
+  // The application does not know the window's handle yet, so it must not be notified of anything above.
+  setOwner(vantile, owner);
+}
+
+}  // namespace
+
+Window createDocumentWindow(CreateStruct creation, VnInstance& vantile) {
+  if (vantile.noUserPrompt || !controlProcedure()) return {};
+
+  const unsigned style = creation.style;
+  const RtcCreateParams params = controlParamsOf(vantile, style);
+  creation.className = documentClassName;
+  creation.parameter = param(&params);
+  creation.style = (style & ~unsigned(WS_HSCROLL | WS_VSCROLL)) | WS_CLIPCHILDREN;
+
+  // Texts with the same instance handle share one printer, but every Vantile has a paper of its own.
+  creation.instance = param(&vantile);
+
+  const Window window = createWindow(creation);
+  if (!window) return {};
+
+  storeInstance(window, &vantile);
+  enterVantile(window, [&](VnInstance&) { attachToControl(vantile, window, style); });
+  return window;
+}
+
+bool isDocumentWindow(Window window) { return window.isWindow() && window.getClass().proc == documentWindowProc; }
+
+bool controlRefreshesAfter(unsigned message) {
+  return message == VNM_RETRIEVE || message == VNM_SORT || message == VNM_FILTER || message == VNM_RESET;
+}
+
+Param prepareDocumentPrint(VnInstance& vantile, Param suppressesDialogs, Param openJob) {
+  if (openJob) {
+    vantile.state.get<DocumentPrint>().isIntoOpenJob = true;
+    return openJob;
+  }
+
+  const std::optional<Printer> printer = printerOf(vantile);
+  if (!printer) {
+    if (!suppressesDialogs) showMessageBox(vantile, message(Message::noPrinter));
+    return VNE_FAILED;
+  }
+
+  std::optional<DevMode> mode = settingsForJob(vantile, *printer);
+  if (!mode) return VNE_FAILED;
+
+  // The control makes the copies.
+  mode->copies = 1;
+  DocumentPrint& print = vantile.state.get<DocumentPrint>();
+  print = {.dc = printer->createDC(*mode)};
+  return param(print.dc.get());
+}
+
+}  // namespace vn
+
+VnParam vnrte_WndProc(VnWindow window, uint32_t message, VnParam wParam, VnParam lParam) {
+  return vn::documentWindowProc(vn::Window(window), message, wParam, lParam);
+}
