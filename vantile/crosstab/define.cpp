@@ -320,6 +320,16 @@ void markRepeatedObjects(VnInstance& result, int rowColumnCount) {
   }
 }
 
+// New columns stand at the height of inherited ones, and all header bands have the color behind the model's headings.
+void followModelBands(const VnInstance& model, VnInstance& result) {
+  if (const auto* const first = firstObjectIn<VnColumnObject>(model.detail); first && result.detail.height == model.detail.height)
+    for (const auto& object : result.detail.objects) setLength(object->y, first->y.integer(), OldExpression::drop);
+
+  const IntAttr& headerColor = model.headers.front()->color;
+  if (headerColor && !headerColor->expression)
+    for (const auto& header : result.headers) header->color = headerColor;
+}
+
 // The lists must find their columns under the same names when the statement is run again.
 Texts textsWithSourceNames(const VnInstance& source) {
   Texts texts = textsOf(source);
@@ -344,10 +354,7 @@ std::unique_ptr<VnInstance> Definer::define() {
   std::unique_ptr<VnInstance> result = compileSyntax(generator::fromDescription(description(), request).syntax, source_.host).vantile;
   if (!result || gridTableOf(*result)->entries().size() != columns_.size()) return nullptr;
 
-  const IntAttr& headerColor = model_.vantile.headers.front()->color;
-  if (headerColor && !headerColor->expression)
-    for (const auto& header : result->headers) header->color = headerColor;
-
+  followModelBands(model_.vantile, *result);
   completeTable(*result);
   setTexts(*result, textsWithSourceNames(source_));
   markRepeatedObjects(*result, int(lists_.rows.size()));

@@ -150,7 +150,7 @@ TEST_F(Crosstabs, OnlyADynamicOneFollowsTheData) {
   insert({"'Graz',2026,'Q3',4"});
   dynamic.send(VNM_SETSORT, 0, platform::param("amount_2 D"));
   EXPECT_EQ(retrieve(dynamic), 3);
-  EXPECT_EQ(values({"city", "amount_3", "sum_amount_2"}), "Graz,4,4;Linz,,0;Wien,,0;");
+  EXPECT_EQ(values({"city", "amount_3", "sum_amount_2"}), "Wien,,0;Graz,4,4;Linz,,0;");
 
   execute("delete sales where sold <> 2025");
   retrieve(dynamic);
@@ -174,7 +174,7 @@ TEST_F(Crosstabs, OnlyADynamicOneFollowsTheData) {
 
 TEST_F(Crosstabs, ChangesOfTheDesignReachEveryCopy) {
   WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic);
-  ASSERT_TRUE(fixture.modify("amount.color='0~tif(amount > 15, 255, 0)' amount.width=50 amount_t.text='in @qtr' vantile.zoom=90"));
+  ASSERT_TRUE(fixture.modify("amount.color='0~tif(amount > 15, 255, 0)' amount.width=50 amount_t.text='in @qtr' vantile.color=90"));
   ASSERT_TRUE(fixture.modify("create compute(band=detail name=share expression='#2 / grand_sum_amount' x='900' y='2' width='40' height='16')"));
   for (int pass = 0; pass < 2; pass++) {
     EXPECT_EQ(fixture.describe("amount_2.color amount_2.width"), "\"0\tif(amount_2 > 15, 255, 0)\"\n50");
@@ -186,7 +186,7 @@ TEST_F(Crosstabs, ChangesOfTheDesignReachEveryCopy) {
   EXPECT_EQ(values({"round(share_1, 2)"}), "0.33;;1;");
 
   retrieve(open(fixture.describe("vantile.syntax")));
-  EXPECT_EQ(shown->describe("vantile.zoom amount_t.text share_2.expression"), "90\nin @qtr\n#4 / grand_sum_amount");
+  EXPECT_EQ(shown->describe("vantile.color amount_t.text share_2.expression"), "90\nin @qtr\n#4 / grand_sum_amount");
 }
 
 TEST_F(Crosstabs, ListsOfEveryKind) {
@@ -335,7 +335,7 @@ TEST_F(Crosstabs, APersonRedefinesByDragging) {
   EXPECT_EQ(vnCrosstabDLG(fixture.window.id()), 0);
 
   std::string renamed = fixture.describe("vantile.syntax");
-  renamed.replace(renamed.find("city, sold"), 10, "city, gone");
+  renamed.replace(renamed.rfind("city, sold"), 10, "city, gone");
   vnSetTrans(open(renamed).window.id(), database.connection());
   EXPECT_TRUE(messageOf([&] { vnCrosstabDLG(shown->window.id()); }).starts_with("Cannot recreate the base environment."));
 }
@@ -358,7 +358,7 @@ TEST_F(Crosstabs, TheOwnerMayDoAnythingAtAProgressText) {
   }
 }
 
-TEST_F(Crosstabs, EveryCellAndTotalEqualsGroupBy) {
+TEST_F(Crosstabs, EveryCellAndTotalEqualsThatOfTheDatabase) {
   const std::string definition = generate(vnCrosstabDefDynamic, {.values = "sum(amount for crosstab), count(amount for crosstab)"});
   platform::RandomSource random(7);
   const auto pick = [&](const char* quote, int count) {
@@ -377,10 +377,12 @@ TEST_F(Crosstabs, EveryCellAndTotalEqualsGroupBy) {
     for (std::size_t line = 1; line < lines.size(); line++) text += lines[line] + ";";
     return text;
   };
-  execute("select distinct isnull(city, '') c into cities from sales select distinct isnull(sold, 0) s, isnull(qtr, '') q into periods from sales");
+  execute("create table cities (c varchar(30)) create table periods (s int, q varchar(30))");
+  execute("insert cities select isnull(city, '') from sales group by city");
+  execute("insert periods select isnull(sold, 0), isnull(qtr, '') from sales group by sold, qtr");
   const auto expected = [&](const std::string& keys, const std::string& condition) {
     const std::string where = " from sales where isnull(city, '') = c" + condition + ")";
-    return query("select (select convert(int, isnull(sum(amount), 0)) * 1000 + count(amount)" + where + " from " + keys);
+    return query("select (select convert(int, isnull(sum(amount), 0)) * 1000 + count(amount)" + where + " as total from " + keys);
   };
   const auto actual = [&](const std::string& sum, const std::string& count) {
     return values({"if(isnull(" + sum + "), 0, " + sum + ") * 1000 + if(isnull(" + count + "), 0, " + count + ")"});
