@@ -328,6 +328,8 @@ TEST_F(NestedReports, PreviewHasTheSheetsOfThePrintout) {
   EXPECT_EQ(window.sendMessage(VNM_NESTEDROWCOUNT), 3 + 70 + 2);
   EXPECT_EQ(window.sendMessage(VNM_GETCHILD, 0, param("nosuch")), 0);
   EXPECT_EQ(childWindow().sendMessage(VNM_PRINTDIALOG), VNE_FAILED);
+  EXPECT_EQ(vnCanChangeQryMode(childWindow().id()), 0);
+  EXPECT_NE(vnModify(childWindow().id(), "vantile.querymode=yes"), 0);
 }
 
 TEST_F(NestedReports, SavedReportNeedsNeitherDatabaseNorLibraries) {

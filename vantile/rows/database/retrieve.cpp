@@ -216,13 +216,17 @@ bool Retrieval::openResultSet(const RetrieveArguments& arguments) {
   // The owner can change the definition in every notification, so the earlier checks are repeated after each.
   const auto isStillPossible = [&] { return hasDataSource(vantile_) && !checkRetrieveArguments(arguments, vantile_.table->arguments); };
   if (!isStillPossible()) return false;
+  const auto announceStart = [&] {
+    notifyRowsListeners(vantile_, [](RowsListener& listener) { listener.retrieveStarting(); });
+    return !isCancelled_ && isStillPossible();
+  };
   View& view = viewOf(vantile_);
   view.arguments = valuesForExpressions(arguments, vantile_.table->arguments.size());
 
   if (retrieveStatementOf(*vantile_.table).empty()) {
     // A composite Vantile needs one row, on which its nested reports are placed.
     if (vantile_.processing == compositeStyle) appendValues(*view.rows, {});
-    return true;
+    return announceStart();
   }
 
   const DatabaseHandle database = connectDatabase(vantile_);
@@ -236,7 +240,7 @@ bool Retrieval::openResultSet(const RetrieveArguments& arguments) {
     return false;
   }
   if (!promptForCriteria(vantile_, sql_) || !isStillPossible()) return false;
-  return previewSql(vantile_, VNQ_RETRIEVE, VNK_SELECT, sql_) == VNR_SQL_SEND && !isCancelled_ && executeStatement();
+  return previewSql(vantile_, VNQ_RETRIEVE, VNK_SELECT, sql_) == VNR_SQL_SEND && !isCancelled_ && announceStart() && executeStatement();
 }
 
 bool Retrieval::executeStatement() {
