@@ -102,7 +102,8 @@ void compileExpandedDefinition(benchmark::State& state) {
 }
 
 const Compare crosstabComparisons[] = {
-    Compare({"a million rows into a crosstab of 500 x 12 cells", "SQLite's GROUP BY", 0.5, computeCrosstab<500>, groupBookingsWithSqlite<500>}),
+    Compare(
+        {"a million rows into a crosstab of 500 x 12 cells", "SQLite's GROUP BY", 0.5, computeCrosstab<500>, groupBookingsWithSqlite<500>}),
     Compare({"a million rows into a crosstab of 100,000 x 12 cells", "SQLite's GROUP BY", 1, computeCrosstab<100000>,
              groupBookingsWithSqlite<100000>}),
     Compare({"expand a crosstab to 300 columns", "compiling that definition", 1, expandDesign, compileExpandedDefinition}),

@@ -88,7 +88,9 @@ void groupWithSqlite(benchmark::State& state) {
   measureQuery(state, sqliteSales(), "select region, period, sum(amount) from t group by region, period", monthCount * regionCount);
 }
 
-void orderWithSqlite(benchmark::State& state) { measureQuery(state, sqliteSales(), "select moment, amount from t order by moment", oneMillion); }
+void orderWithSqlite(benchmark::State& state) {
+  measureQuery(state, sqliteSales(), "select moment, amount from t order by moment", oneMillion);
+}
 
 // Returns the memory that a painted graph holds, with its picture, in units of 250 bytes for each item.
 template <const char* const& graphProperties>

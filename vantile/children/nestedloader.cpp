@@ -20,12 +20,12 @@
 #include "vantile/record/messages.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/derived.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/ordering/groups.h"
 #include "vantile/rows/prompts.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/storage/children.h"
-#include "vantile/rows/derived.h"
 
 namespace vn {
 

@@ -161,6 +161,9 @@ bool Crosstab::derive() {
   if (!fits) viewOf(shown_).rows->clear();
   arrangeRows(shown_);
 
+  // The column objects are new, and so are their drop-down lists.
+  if (design()) notifyRowsListeners(shown_, [](RowsListener& listener) { listener.retrieveStarting(); });
+
   if (!fits) showMessageBox(shown_, message(Message::refreshCrosstab));
   if (std::exchange(hasTooManyKeys_, false)) showMessageBox(shown_, message(Message::crosstabColumnLimit));
   return fits;

@@ -198,13 +198,14 @@ void Definer::addColumnsOfKeys() {
 void Definer::addTotal(std::size_t value, const std::string& name, const std::string& arguments, const std::string& heading) {
   const ListItem& item = lists_.values[value];
   const std::string function(totalFunctionOf(item.text));
-  columns_.push_back({.name = claimName(name),
-                      .heading = heading,
-                      .expression = "crosstab" + (function == "count" ? "sum" : function) + "(" + std::to_string(value + 1) + arguments + ")",
-                      .type = {VnValueType::number},
-                      .length = totalLength,
-                      .look = item.type == VnValueType::number ? lookOf(lists_.rows.size() + value) : nullptr,
-                      .totalFunction = function});
+  columns_.push_back(
+      {.name = claimName(name),
+       .heading = heading,
+       .expression = "crosstab" + (function == "count" ? "sum" : function) + "(" + std::to_string(value + 1) + arguments + ")",
+       .type = {VnValueType::number},
+       .length = totalLength,
+       .look = item.type == VnValueType::number ? lookOf(lists_.rows.size() + value) : nullptr,
+       .totalFunction = function});
   totalCount_++;
 }
 
@@ -230,7 +231,8 @@ void Definer::addGrandTotals() {
     if (totalFunctionOf(text).empty()) continue;
 
     const std::string name = "grand_" + std::string(totalFunctionOf(text)) + "_" + valueColumnName(text);
-    addTotal(value, name.size() < maxNameLength ? name : "comp" + std::to_string(totalCount_ + 1), "", hasOneValue() ? "Grand Total " : " ");
+    addTotal(value, name.size() < maxNameLength ? name : "comp" + std::to_string(totalCount_ + 1), "",
+             hasOneValue() ? "Grand Total " : " ");
     if (!hasOneValue()) addHeadingOverLastColumn("Total " + valueCaption(text));
   }
 }
@@ -399,7 +401,8 @@ ColumnKey placeholderKey(const Lists& lists) {
   return key;
 }
 
-std::unique_ptr<VnInstance> defineStatic(const VnInstance& source, const Lists& lists, std::span<const ColumnKey> keys, const Model& model) {
+std::unique_ptr<VnInstance> defineStatic(const VnInstance& source, const Lists& lists, std::span<const ColumnKey> keys,
+                                         const Model& model) {
   return Definer(source, lists, keys, model, /*isDynamic=*/false).define();
 }
 

@@ -72,7 +72,9 @@ VnBand& bandLike(const VnBand& designed, VnInstance& shown) {
 void shiftObject(VnObject& object, int distance) {
   if (distance == 0) return;
 
-  const auto shift = [&](VnAttr& x) { setLength(x, int(std::clamp<long>(long(x.integer()) + distance, INT_MIN, INT_MAX)), OldExpression::keep); };
+  const auto shift = [&](VnAttr& x) {
+    setLength(x, int(std::clamp<long>(long(x.integer()) + distance, INT_MIN, INT_MAX)), OldExpression::keep);
+  };
   auto* const line = cast<VnLine>(&object);
   shift(line ? line->x1 : object.x);
   if (line) shift(line->x2);

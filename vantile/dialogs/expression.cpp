@@ -190,7 +190,8 @@ std::optional<Message> ExpressionEditor::findError(const VnInstance& vantile) co
 
   AttributePool attributes;
   const VnAttr attribute(attributes.intern(rules_.isCondition ? AttrKind::condition : AttrKind::any, text_));
-  if (attributes.compilePending(*makeNameResolver(rules_.subject ? *rules_.subject : vantile)) == ParseOutcome::failed) return Message(attributes.firstError());
+  if (attributes.compilePending(*makeNameResolver(rules_.subject ? *rules_.subject : vantile)) == ParseOutcome::failed)
+    return Message(attributes.firstError());
   return attribute->expression ? std::nullopt : std::optional(Message::invalidExpression);
 }
 

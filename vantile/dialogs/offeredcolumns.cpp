@@ -1,8 +1,8 @@
 #include "vantile/dialogs/offeredcolumns.h"
 
 #include "hostapi/text.h"
-#include "vantile/record/table.h"
 #include "vantile/crosstab/crosstab.h"
+#include "vantile/record/table.h"
 
 namespace vn {
 

@@ -29,7 +29,8 @@ namespace {
 
 enum class CrosstabKind { fixed, dynamic };
 
-// Calls `function` with the Vantile if that has a table and a crosstab object. Returns `failure` otherwise, or if it is destroyed meanwhile.
+// Calls `function` with the Vantile if that has a table and a crosstab object. Returns `failure` otherwise, or if it is destroyed
+// meanwhile.
 template <class Result, class Function>
 Result withCrosstabObject(VnVantile* handle, Result failure, Function function) {
   auto* const vantile = reinterpret_cast<VnInstance*>(handle);

@@ -175,7 +175,8 @@ TEST_F(Crosstabs, OnlyADynamicOneFollowsTheData) {
 TEST_F(Crosstabs, ChangesOfTheDesignReachEveryCopy) {
   WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic);
   ASSERT_TRUE(fixture.modify("amount.color='0~tif(amount > 15, 255, 0)' amount.width=50 amount_t.text='in @qtr' vantile.color=90"));
-  ASSERT_TRUE(fixture.modify("create compute(band=detail name=share expression='#2 / grand_sum_amount' x='900' y='2' width='40' height='16')"));
+  ASSERT_TRUE(
+      fixture.modify("create compute(band=detail name=share expression='#2 / grand_sum_amount' x='900' y='2' width='40' height='16')"));
   for (int pass = 0; pass < 2; pass++) {
     EXPECT_EQ(fixture.describe("amount_2.color amount_2.width"), "\"0\tif(amount_2 > 15, 255, 0)\"\n50");
     EXPECT_EQ(textsOfHeader(3), "city|in Q1|in Q2| |in Q1| |Grand Total |");
@@ -196,13 +197,16 @@ TEST_F(Crosstabs, ListsOfEveryKind) {
     std::vector<std::string> expressions;
     const char* expected;
   } cases[] = {
-      {{"sold", "qtr, city"}, {"qtr", "city", "amount", "amount_1", "sum(amount_2 for group 1)"},
+      {{"sold", "qtr, city"},
+       {"qtr", "city", "amount", "amount_1", "sum(amount_2 for group 1)"},
        "Q1,,2,,38;Q1,Graz,,10,38;Q1,Linz,,,38;Q2,Graz,,20,0;Q2,Wien,,5,0;"},
       {{"sold, qtr, city", "1"}, {"sum_amount", "sum_amount_1", "grand_sum_amount"}, "2,2,75;"},
-      {{"sold > 2024", "amount > 8", "count(city for crosstab), max(city for crosstab), qtr"}, {"#1", "#2", "#3", "#4", "#5", "grand_count_city"},
+      {{"sold > 2024", "amount > 8", "count(city for crosstab), max(city for crosstab), qtr"},
+       {"#1", "#2", "#3", "#4", "#5", "grand_count_city"},
        "false,1,Wien,Q1,2,3;true,2,Graz,Q2,1,3;"},
       {{"qtr", "date(2024, 1, 2)", "round(sum(amount for crosstab) / sum(amount for all), 2), avg(amount for crosstab)"},
-       {"day(#1)", "#2", "#3", "#4", "#5"}, "2,0.67,10,0.33,12.5;"},
+       {"day(#1)", "#2", "#3", "#4", "#5"},
+       "2,0.67,10,0.33,12.5;"},
   };
   for (const auto& each : cases) {
     for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
@@ -372,7 +376,9 @@ TEST_F(Crosstabs, EveryCellAndTotalEqualsThatOfTheDatabase) {
 
   const auto query = [&](const std::string& sql) {
     std::vector<std::string> lines;
-    vmQuery(database.connection(), sql.c_str(), [](void* all, const char* line) { static_cast<decltype(lines)*>(all)->push_back(line); }, &lines);
+    vmQuery(
+        database.connection(), sql.c_str(), [](void* all, const char* line) { static_cast<decltype(lines)*>(all)->push_back(line); },
+        &lines);
     std::string text;
     for (std::size_t line = 1; line < lines.size(); line++) text += lines[line] + ";";
     return text;
@@ -400,11 +406,22 @@ TEST_F(Crosstabs, EveryCellAndTotalEqualsThatOfTheDatabase) {
 TEST_F(Crosstabs, DamagedDefinitionsAreRefusedOrGiveAMessage) {
   const CrosstabLists lists{"sold, qtr", "city, qtr", "sum(amount for crosstab), max(city for crosstab)"};
   const std::string definitions[] = {generate(vnCrosstabDef, lists), generate(vnCrosstabDefDynamic, lists)};
-  const std::string targets[] = {"2024", "\t", "amount", "qtr", "type=number", "id=3", ", 2, ", "@", "header[2]", "detail", "city, ", "group("};
-  const std::string replacements[] = {"", "\t", " 9", "-1", "city", "sold, city", "type=date", "id=1", ", 7, ", "@col", "header[9]", "footer"};
-  const std::string statements[] = {"destroy amount", "amount.band=footer", "amount.id=1", "amount.name=z", "vantile.crosstab.dynamic=yes",
-                                    "vantile.crosstab.dynamic=no", "vantile.crosstab.rows='sold'", "amount.visible=0", "destroy column amount_1",
-                                    "vantile.detail.color='0~tamount_2'", "vantile.table.filter='#6 > 1'", "vantile.print.preview=yes"};
+  const std::string targets[] = {"2024",  "\t", "amount",    "qtr",    "type=number", "id=3",
+                                 ", 2, ", "@",  "header[2]", "detail", "city, ",      "group("};
+  const std::string replacements[] = {"",          "\t",   " 9",    "-1",   "city",      "sold, city",
+                                      "type=date", "id=1", ", 7, ", "@col", "header[9]", "footer"};
+  const std::string statements[] = {"destroy amount",
+                                    "amount.band=footer",
+                                    "amount.id=1",
+                                    "amount.name=z",
+                                    "vantile.crosstab.dynamic=yes",
+                                    "vantile.crosstab.dynamic=no",
+                                    "vantile.crosstab.rows='sold'",
+                                    "amount.visible=0",
+                                    "destroy column amount_1",
+                                    "vantile.detail.color='0~tamount_2'",
+                                    "vantile.table.filter='#6 > 1'",
+                                    "vantile.print.preview=yes"};
   platform::forEachSeed(30, [&](platform::RandomSource& random) {
     std::string text = random.pick(definitions);
     for (auto edits = random.below(3); edits > 0; edits--) {

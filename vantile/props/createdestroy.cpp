@@ -3,6 +3,7 @@
 #include <string>
 #include <string_view>
 
+#include "vantile/crosstab/crosstab.h"
 #include "vantile/props/modification.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/graphs/graphcache.h"
@@ -11,7 +12,6 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/window/editing/celleditor.h"
-#include "vantile/crosstab/crosstab.h"
 
 namespace vn {
 

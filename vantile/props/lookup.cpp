@@ -8,9 +8,9 @@
 
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
+#include "vantile/crosstab/crosstab.h"
 #include "vantile/record/columns.h"
 #include "vantile/syntax/compoundvalues.h"
-#include "vantile/crosstab/crosstab.h"
 
 namespace vn {
 

@@ -5,9 +5,11 @@
 #include <string_view>
 
 #include "vantile/children/lists.h"
+#include "vantile/crosstab/expand.h"
 #include "vantile/expr/dependents.h"
 #include "vantile/props/modification.h"
 #include "vantile/props/props.h"
+#include "vantile/props/tables/crosstab.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/record/livedocument.h"
@@ -20,8 +22,6 @@
 #include "vantile/window/painting/timer.h"
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/refresh.h"
-#include "vantile/crosstab/expand.h"
-#include "vantile/props/tables/crosstab.h"
 
 namespace vn {
 

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "mbcs/mbcs.h"
+#include "vantile/crosstab/crosstab.h"
 #include "vantile/expr/expression.h"
 #include "vantile/props/modification.h"
 #include "vantile/props/props.h"
@@ -21,7 +22,6 @@
 #include "vantile/syntax/objectstatements.h"
 #include "vantile/syntax/propertyvalues.h"
 #include "vantile/syntax/sourcenames.h"
-#include "vantile/crosstab/crosstab.h"
 
 namespace vn {
 

@@ -6,10 +6,10 @@
 #include <utility>
 #include <vector>
 
+#include "vantile/crosstab/headers.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/repeatedvalues.h"
-#include "vantile/crosstab/headers.h"
 
 namespace vn {
 
@@ -129,7 +129,8 @@ void GridLinePainter::paintUpperHeaderLines(const PlacedBand& header, std::size_
   const int bottom = header.rect.bottom + gapBelowHeader;
   for (std::size_t index = 0; index < columns_.size(); index++) {
     const GridColumn& column = columns_[index];
-    if (isFirst || endsUpperHeading(index, position - 1)) drawLine({lineXAfter(column), header.rect.top, lineXAfter(column) + 1, bottom}, clip);
+    if (isFirst || endsUpperHeading(index, position - 1))
+      drawLine({lineXAfter(column), header.rect.top, lineXAfter(column) + 1, bottom}, clip);
     if (isFirst || column.object->type != VnObjectType::compute) drawLineAcross(column, bottom - 1, clip);
   }
   if (hasOuterFrame()) drawLine({left_, header.rect.top, left_ + 1, bottom}, clip);
@@ -153,7 +154,9 @@ void GridLinePainter::paintHorizontalLines(std::vector<PlacedBand> bands) {
   std::erase_if(bands, [&](const PlacedBand& placed) { return isGroupBand(*placed.band) && placed.band->height <= 1; });
 
   const bool isCrosstab = context_.vantile.processing == crosstabStyle;
-  const auto holdsRowHeadings = [&](const VnBand& band) { return band.kind == VnBand::detail || (isCrosstab && band.kind == VnBand::groupTrailer); };
+  const auto holdsRowHeadings = [&](const VnBand& band) {
+    return band.kind == VnBand::detail || (isCrosstab && band.kind == VnBand::groupTrailer);
+  };
   for (std::size_t i = 0; i < bands.size(); i++) {
     const VnBand& band = *bands[i].band;
     const int y = bands[i].rect.bottom - 1;

@@ -17,9 +17,9 @@
 
 #include "vantile/record/columns.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/derived.h"
 #include "vantile/rows/operations.h"
 #include "vantile/storage/crosstabrows.h"
-#include "vantile/rows/derived.h"
 
 namespace vn {
 

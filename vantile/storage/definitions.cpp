@@ -11,12 +11,12 @@
 #include "mbcs/mbcs.h"
 #include "platform/files/bytes.h"
 #include "platform/text/codepage.h"
+#include "vantile/crosstab/crosstab.h"
 #include "vantile/storage/attached.h"
 #include "vantile/storage/file.h"
 #include "vantile/storage/image/image.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/syntax/writer.h"
-#include "vantile/crosstab/crosstab.h"
 
 namespace vn {
 

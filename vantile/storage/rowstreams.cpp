@@ -272,7 +272,8 @@ std::optional<std::vector<VnColumn>> columnsOfRowStream(std::string_view stream)
     const ColumnDescriptor descriptor = takeDescriptor(in, &column.name);
     const auto type = VnValueType(descriptor.type);
     const bool isText = type == VnValueType::character;
-    const bool isKnown = isText || isNumericType(type) || isDateTimeType(type) || type == VnValueType::timestamp || type == VnValueType::blob;
+    const bool isKnown =
+        isText || isNumericType(type) || isDateTimeType(type) || type == VnValueType::timestamp || type == VnValueType::blob;
     if (!isKnown || descriptor.valueSize > INT_MAX || (isText && descriptor.valueSize == 0)) return std::nullopt;
     column.type = {type, isText ? int(descriptor.valueSize) - 1 : descriptor.decimalPlaces};
   }

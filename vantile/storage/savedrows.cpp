@@ -7,10 +7,10 @@
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/derived.h"
 #include "vantile/rows/operations.h"
 #include "vantile/storage/children.h"
 #include "vantile/storage/crosstabrows.h"
-#include "vantile/rows/derived.h"
 
 namespace vn {
 

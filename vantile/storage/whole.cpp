@@ -6,13 +6,13 @@
 
 #include "include/kqvne80.h"
 #include "platform/files/bytes.h"
+#include "vantile/crosstab/crosstab.h"
 #include "vantile/rows/saveas.h"
 #include "vantile/storage/definitions.h"
 #include "vantile/storage/file.h"
 #include "vantile/storage/savedrows.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/syntax/writer.h"
-#include "vantile/crosstab/crosstab.h"
 
 namespace vn {
 

@@ -3,11 +3,11 @@
 #include <string>
 #include <vector>
 
+#include "vantile/crosstab/crosstab.h"
 #include "vantile/props/lookup.h"
 #include "vantile/props/runtimeproperty.h"
 #include "vantile/syntax/compoundvalues.h"
 #include "vantile/syntax/writer.h"
-#include "vantile/crosstab/crosstab.h"
 
 namespace vn {
 

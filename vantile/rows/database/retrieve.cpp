@@ -11,12 +11,12 @@
 #include "platform/window/cursor.h"
 #include "platform/window/queue.h"
 #include "vantile/expr/aggregateslots.h"
+#include "vantile/rows/derived.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/prompts.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/rows/derived.h"
 
 namespace vn {
 
