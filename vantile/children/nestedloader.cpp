@@ -405,9 +405,12 @@ std::optional<RetrieveArguments> NestedLoader::argumentsFor(const Place& place, 
   if (hasMatchingArguments(place.report, place.child)) arguments = inputs.arguments;
 
   if (Prompts* const prompts = !arguments && place.report.nestArguments.values.empty() ? promptsFor(root_) : nullptr) {
+    // The question waits for a connection, so that it does not come up while the window is being created.
+    if (!connect()) return std::nullopt;
+
     const std::string name = place.report.dataObject;
     if (historyOf(root_).enteredArguments.emplace(name, std::nullopt).second) {
-      callOut([&] { arguments = prompts->arguments(place.child); });
+      callOut([&] { arguments = prompts->arguments(root_, place.child.table->arguments); });
       historyOf(root_).enteredArguments[name] = arguments;
     }
     arguments = historyOf(root_).enteredArguments[name];

@@ -1,15 +1,12 @@
 #include "vantile/dialogs/offeredcolumns.h"
 
-#include "hostapi/text.h"
 #include "vantile/crosstab/crosstab.h"
+#include "vantile/expr/nameresolver.h"
 #include "vantile/record/table.h"
 
 namespace vn {
 
-std::string OfferedColumn::reference() const {
-  const bool beginsWithLetter = !name.empty() && (vm::isAsciiLetter(name.front()) || !vm::isAscii(name.front()));
-  return beginsWithLetter ? name : "#" + std::to_string(number);
-}
+std::string OfferedColumn::reference() const { return columnReferenceText(name, number); }
 
 const VnInstance& offeringDefinitionOf(const VnInstance& vantile) {
   const VnInstance* const design = crosstab::designOf(vantile);

@@ -163,7 +163,7 @@ bool Retrieval::askForMissingArguments(RetrieveArguments& arguments) {
   if (!arguments.empty() || !vantile_.table || vantile_.table->arguments.empty()) return true;
 
   Prompts* const prompts = promptsFor(vantile_);
-  std::optional<RetrieveArguments> entered = prompts ? prompts->arguments(vantile_) : std::nullopt;
+  std::optional<RetrieveArguments> entered = prompts ? prompts->arguments(vantile_, vantile_.table->arguments) : std::nullopt;
   if (entered) arguments = std::move(*entered);
   return entered.has_value();
 }
