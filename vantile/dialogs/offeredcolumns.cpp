@@ -1,5 +1,6 @@
 #include "vantile/dialogs/offeredcolumns.h"
 
+#include "vantile/crosstab/crosstab.h"
 #include "vantile/expr/nameresolver.h"
 #include "vantile/record/table.h"
 
@@ -7,12 +8,17 @@ namespace vn {
 
 std::string OfferedColumn::reference() const { return columnReferenceText(name, number); }
 
+const VnInstance& offeringDefinitionOf(const VnInstance& vantile) {
+  const VnInstance* const design = crosstab::designOf(vantile);
+  return design ? *design : vantile;
+}
+
 std::vector<OfferedColumn> offeredColumns(const VnInstance& vantile) {
   std::vector<OfferedColumn> offered;
   if (!vantile.table) return offered;
 
   int number = 0;
-  for (const VnColumn& column : vantile.table->columns) {
+  for (const VnColumn& column : offeringDefinitionOf(vantile).table->columns) {
     number++;
     if (!column.compute && !column.dropped && column.type.type != VnValueType::blob)
       offered.push_back({number, column.name, column.dbName});
