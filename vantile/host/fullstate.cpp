@@ -6,6 +6,8 @@
 
 #include "include/kqvne80.h"
 #include "vantile/children/child.h"
+#include "vantile/expr/layoutinfo.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/transfer/changeblob.h"
@@ -13,6 +15,7 @@
 #include "vantile/storage/savedrows.h"
 #include "vantile/storage/single.h"
 #include "vantile/storage/whole.h"
+#include "vantile/window/document/controllink.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/lifecycle.h"
@@ -58,9 +61,18 @@ struct UserPosition {
   ScrollPosition scroll;
 };
 
-UserPosition userPositionIn(VnInstance& vantile) { return {currentRow(vantile), currentCell(vantile).column(), scrollPositionOf(vantile)}; }
+// A rich text Vantile has only a current row.
+UserPosition userPositionIn(VnInstance& vantile) {
+  if (liveDocumentOf(vantile)) return {layoutInfoOf(vantile).currentRow(), 0, {}};
+  return {currentRow(vantile), currentCell(vantile).column(), scrollPositionOf(vantile)};
+}
 
 void restoreUserPosition(VnInstance& vantile, const UserPosition& position) {
+  if (liveDocumentOf(vantile)) {
+    if (position.row > 0 && position.row < viewOf(vantile).rowCount()) sendToControl(vantile, VNM_SCROLLTOROW, 0, position.row + 1);
+    return;
+  }
+
   const std::vector<VnColumnObject*> objects = vantile.columnObjects();
   const auto object = std::ranges::find(objects, position.column, [](const VnColumnObject* each) { return each->column.value; });
   if (position.row != noRow && position.row < viewOf(vantile).rowCount())
