@@ -74,11 +74,11 @@ int preferredHeight(const Session& session) {
   return int(std::clamp<double>(std::ceil(height), minHeight, maxHeight));
 }
 
-// A letter shows one row at a time and has no buttons, so Page Up and Page Down lead to the other rows.
+// A letter shows one row at a time and has no buttons, so F7 and F8 lead to the other rows. The text itself uses the paging keys.
 void turnToLetter(VnWindow window, VnParam key) {
-  constexpr VnParam pageUpKey = 33;
-  constexpr VnParam pageDownKey = 34;
-  if (key == pageUpKey || key == pageDownKey) vnSendMessage(window, key == pageUpKey ? VNM_SCROLLPRIORROW : VNM_SCROLLNEXTROW, 0, 0);
+  constexpr VnParam priorRowKey = 118;
+  constexpr VnParam nextRowKey = 119;
+  if (key == priorRowKey || key == nextRowKey) vnSendMessage(window, key == priorRowKey ? VNM_SCROLLPRIORROW : VNM_SCROLLNEXTROW, 0, 0);
 }
 
 // The document's name in the active code page, or else the name of the definition's file.

@@ -23,8 +23,8 @@ class BenchLetters {
     for (int line = 1; line < linesInLetter; line++) text += "\\par " + letterLine(line);
     const std::string definition = "release 8; vantile(units=2 processing=7 print.filename=\"" + path_ + "\") detail(text=\"" + text +
                                    R"(}") table(column=(type=char(20) name=name dbname="name")) column(id=1 name=name width.autosize=yes))";
-    window_ =
-        vnCreateWindow(0, "", VNS_CHILD | VNS_VISIBLE, 0, 0, 800, 600, frame_, 1, 0, vnCompile(definition.c_str(), nullptr, nullptr, 0));
+    window_ = vnCreateWindow(0, "", platform::WS_POPUP | platform::WS_VISIBLE, 0, 0, 800, 600, 0, 0, 0,
+                             vnCompile(definition.c_str(), nullptr, nullptr, 0));
 
     std::string names;
     for (long row = 0; row < rowCount; row++) names += addressee(row) + "\r\n";
@@ -35,16 +35,15 @@ class BenchLetters {
   }
 
   ~BenchLetters() {
-    platform::Window(frame_).destroyWindow();
+    platform::Window(window_).destroyWindow();
     std::remove(path_.c_str());
   }
 
   VnParam send(unsigned message, VnParam lParam = 0) const { return vnSendMessage(window_, message, 0, lParam); }
-  bool print() const { return vnSendMessage(window_, VNM_PRINT, 1, 0) == VN_OK; }
+  bool print() const { return send(VNM_ROWCOUNT) > 0 && vnSendMessage(window_, VNM_PRINT, 1, 0) == VN_OK; }
 
  private:
   const std::string path_ = temporaryFile("letters.pdf");
-  const VnWindow frame_ = vmFrame("", 800, 600);
   VnWindow window_ = 0;
 };
 
@@ -85,6 +84,7 @@ double letterMemoryGrowth() {
 template <long rowCount>
 void showNextLetter(benchmark::State& state) {
   const BenchLetters letters(rowCount);
+  if (letters.send(VNM_ROWCOUNT) != rowCount) state.SkipWithError("The rows were not imported.");
   for (auto _ : state) {
     if (letters.send(VNM_SCROLLNEXTROW) == rowCount) letters.send(VNM_SCROLLTOROW, 1);
   }

@@ -30,9 +30,12 @@ extern "C" {
 /* The units, as their number in an inch. */
 enum RtcUnit { RTC_UNIT_INCH = 1000, RTC_UNIT_CENTIMETER = 2540 };
 
-/* Makes a control part of a design environment. */
+/* Makes a control part of a design environment; see kqrtc80_design.h. */
 typedef struct RtcDesign {
-  VnParam context; /* Is passed to every entry point of the design library. */
+  VnParam context;     /* Is passed to every entry point of the design library. */
+  const char* title;   /* The caption of message boxes */
+  VnParam helpContext; /* Is passed to the help function; with 0 there is no help. */
+  int omitsValidation; /* The sheet of an input field has no Validation page. */
 } RtcDesign;
 
 /* The settings of a new control. Switches are 0 or 1, and any string may be null. Most members are explained with the attributes. */
@@ -354,7 +357,7 @@ enum RtcVantileMessage {
   RTCM_SETPOINTER = 3094,     /* Sets the attribute Pointer to the string lParam. Returns 1. */
   RTCM_EVENTARGUMENTS = 3097, /* Returns the address of the RTC_EVENT_ARGUMENTS VnParam values of the event that is being sent. */
 
-  /* -- Dialogs -- */
+  /* -- Dialogs; a property sheet returns 1 if it was applied -- */
   RTCM_NEWCOMPUTESHEET = 3060, /* The property sheet of a new computed field */
   RTCM_OBJECTSHEET = 3064,     /* The property sheet of the field, the selection or the picture at the caret, or else that of the control */
   RTCM_CONTROLSHEET = 3065,    /* The property sheet of the control */

@@ -22,8 +22,8 @@ constexpr const char* transparentName = "Transparent";
 constexpr const char* customColorName = "Custom";
 
 constexpr ListEntry textColors[] = {{"Window Text", windowTextCode}, {"Disabled Text", indexedColorFlag | COLOR_GRAYTEXT}};
-constexpr ListEntry backgroundColors[] = {
-    {"Window Background", windowBackgroundCode}, {"Button Face", buttonFaceCode}, {transparentName, transparentCode}};
+constexpr ListEntry backgroundColors[] = {{"Window Background", windowBackgroundCode}, {"Button Face", buttonFaceCode}};
+constexpr ListEntry transparentColors[] = {{transparentName, transparentCode}};
 constexpr ListEntry fixedColors[] = {
     {"Black", 0x000000}, {"White", 0xFFFFFF}, {"Red", 0x0000FF},    {"Fuchsia", 0xFF00FF}, {"Lime", 0x00FF00},  {"Yellow", 0x00FFFF},
     {"Blue", 0xFF0000},  {"Aqua", 0xFFFF00},  {"Maroon", 0x000080}, {"Purple", 0x800080},  {"Green", 0x008000}, {"Olive", 0x008080},
@@ -71,7 +71,8 @@ Rect contentOf(const DrawItem& item) { return item.rect.inflateRect(-textPadding
 void fillColorList(Window combo, ColorChoices choices) {
   combo.sendMessage(CB_RESETCONTENT);
   if (choices == ColorChoices::text) addEntries(combo, textColors);
-  if (choices == ColorChoices::background) addEntries(combo, backgroundColors);
+  if (choices == ColorChoices::background || choices == ColorChoices::opaqueBackground) addEntries(combo, backgroundColors);
+  if (choices == ColorChoices::background) addEntries(combo, transparentColors);
   addEntries(combo, fixedColors);
 }
 

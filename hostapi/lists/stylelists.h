@@ -13,8 +13,9 @@ namespace vm {
 
 // ---- Colors; an item's data is its color code
 
-// Says which codes precede the 16 fixed colors: two system colors for text, two and "Transparent" for backgrounds, or none.
-enum class ColorChoices { text, background, fixedOnly };
+// Says which codes precede the 16 fixed colors: two system colors for text, two and "Transparent" for backgrounds, those two alone, or
+// none.
+enum class ColorChoices { text, background, opaqueBackground, fixedOnly };
 
 void fillColorList(platform::Window combo, ColorChoices choices);
 

@@ -8,6 +8,7 @@
 #include "platform/window/input.h"
 #include "richtext/control/barcommands.h"
 #include "richtext/control/bars.h"
+#include "richtext/control/designer.h"
 #include "richtext/control/dispatch.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/letters/print.h"
@@ -29,6 +30,7 @@ bool askAndInsertFile(Control& control) {
   if (!platform::getOpenFileName(control.window, request)) return false;
 
   insertFile(control, request.file, fileExtension(request.file) == "rtf" ? RTC_FILE_RTF : RTC_FILE_TEXT);
+  redoDesignView(control);
   return true;
 }
 

@@ -13,6 +13,7 @@
 #include "platform/support/cstring.h"
 #include "richtext/control/audience.h"
 #include "richtext/control/bars.h"
+#include "richtext/control/designer.h"
 #include "richtext/control/dispatch.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/verbs/editing.h"
@@ -152,22 +153,36 @@ void selectToEnd(Control& control, int column, int line) {
   selectBetween(control, {column, line}, caretOf(control));
 }
 
+// Makes the row of a message that selects, and tells the design window the outcome.
+template <class Function>
+Handler selecting(unsigned message, Function select) {
+  return {message, [handler = on(message, select)](Control& control, Param wParam, Param lParam) {
+            const Param result = handler.run(control, wParam, lParam);
+            reportSelection(control);
+            return result;
+          }};
+}
+
 const MessageTable selectionMessages{
     on(RTCM_SELECTRANGE, selectRange),
-    on(RTCM_SELECTALL, [](Control& control) { send(control.engine, msg::selectAll); }),
-    on(RTCM_SELECTLINE, [](Control& control) { selectLine(control); }),
-    on(RTCM_SELECTWORD, [](Control& control) { send(control.engine, msg::selectWord); }),
-    on(RTCM_SELECTFROMSTART,
-       [](Control& control, int column, int line) {
-         selectBetween(control, {}, {column, line});
+    on(RTCM_SELECTALL,
+       [](Control& control) {
+         send(control.engine, msg::selectAll);
+         reportAllSelected(control);
        }),
-    on(RTCM_SELECTTOEND, selectToEnd),
-    on(RTCM_SELECTTOLINEEND,
-       [](Control& control, int column) { send(control.engine, msg::select, lineLength(control) - std::max(column, 0), 0); }),
-    on(RTCM_SELECTFROMLINESTART,
-       [](Control& control, int count, int line) {
-         selectBetween(control, {0, line}, {count, line});
-       }),
+    selecting(RTCM_SELECTLINE, [](Control& control) { selectLine(control); }),
+    selecting(RTCM_SELECTWORD, [](Control& control) { send(control.engine, msg::selectWord); }),
+    selecting(RTCM_SELECTFROMSTART,
+              [](Control& control, int column, int line) {
+                selectBetween(control, {}, {column, line});
+              }),
+    selecting(RTCM_SELECTTOEND, selectToEnd),
+    selecting(RTCM_SELECTTOLINEEND,
+              [](Control& control, int column) { send(control.engine, msg::select, lineLength(control) - std::max(column, 0), 0); }),
+    selecting(RTCM_SELECTFROMLINESTART,
+              [](Control& control, int count, int line) {
+                selectBetween(control, {0, line}, {count, line});
+              }),
     on(RTCM_DESELECT, [](Control& control) { send(control.engine, msg::select, 0, 0); }),
 };
 

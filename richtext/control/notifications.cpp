@@ -5,6 +5,7 @@
 #include "richtext/control/audience.h"
 #include "richtext/control/boundrows.h"
 #include "richtext/control/commands.h"
+#include "richtext/control/designer.h"
 #include "richtext/control/dispatch.h"
 
 namespace richtext::control {
@@ -30,6 +31,7 @@ Param handleNotification(Control& control, Notification notification) {
 
   // The initial texts and attributes are no news to the owner.
   if (!control.isCreated && !isFailure(notification)) return 0;
+  if (handleInDesign(control, notification)) return 0;
 
   switch (notification) {
     case Notification::keyDown:

@@ -160,12 +160,24 @@ TEST_F(CriteriaDialogTest, PageStoresItsCriteriaWhenTheSheetIsApplied) {
   person.onNextModal([&](Window dialog) {
     person.answer(IDOK);
     person.type("\tx\r");
+    EXPECT_EQ(person.modals.back().text, "Specified criteria is invalid.");
     EXPECT_TRUE(dialog.getDlgItem(IDAPPLY).isWindowEnabled());
     person.type("\b> 20\r");
   });
   EXPECT_EQ(propertySheet(fixture.window, sheet), 1);
   EXPECT_EQ(page.flags, VN_CRITERIA_UPDATED);
-  EXPECT_EQ(take(page.criteria), "1\t> 20\t\t");
+  EXPECT_EQ(page.criteria, std::string("1\t> 20\t\t"));
+
+  // The keys of the grid reach the sheet's buttons, also from a cell with a list.
+  person.onNextModal([&](Window dialog) {
+    const Window firstCell = getFocus();
+    person.press(VK_TAB, MK_SHIFT);
+    EXPECT_EQ(getFocus(), dialog.getDlgItem(IDCANCEL));
+    firstCell.setFocus();
+    person.type("\t\tLarge\r");
+  });
+  EXPECT_EQ(propertySheet(fixture.window, sheet), 1);
+  EXPECT_EQ(take(page.criteria), "1\t> 20\tl\t");
 }
 
 }  // namespace

@@ -36,7 +36,6 @@ using namespace platform;
 namespace {
 
 // The controls of the template.
-constexpr int gridFrameId = 110;
 constexpr int headingLabelId = 113;
 constexpr int firstRowLabelId = 114;
 
@@ -80,7 +79,7 @@ bool isOffered(const VnColumn& column, const ArgumentNames& names) {
 std::unique_ptr<VnInstance> generateGrid(const VnInstance& source, Dialog dialog, const ArgumentNames& names, int rowHeight) {
   const std::vector<VnColumn>& columns = source.table->columns;
   const long offeredCount = std::ranges::count_if(columns, [&](const VnColumn& column) { return isOffered(column, names); });
-  const int width = columnWidthFor(dialog.getDlgItem(gridFrameId).getWindowRect().width(), offeredCount);
+  const int width = columnWidthFor(dialog.getDlgItem(CriteriaGrid::frameId).getWindowRect().width(), offeredCount);
 
   const generator::Appearance appearance = appearanceInDialog(dialog, rowHeight - 2 * cellMargin);
   generator::Description description{.texts = appearance, .columns = appearance};
@@ -208,7 +207,7 @@ void CriteriaGrid::create(VnInstance& source, Dialog dialog, const ArgumentNames
   detachHostContext(*grid);
 
   const std::string statements = layoutStatements(source, names, rowHeight);
-  const Window frame = dialog.getDlgItem(gridFrameId);
+  const Window frame = dialog.getDlgItem(frameId);
   const Rect rect = frame.getWindowRect();
   const Point origin = dialog.screenToClient({rect.left, rect.top});
   constexpr unsigned style = WS_CHILD | WS_VISIBLE | WS_TABSTOP | WS_BORDER | WS_HSCROLL | WS_VSCROLL;

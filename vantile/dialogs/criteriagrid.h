@@ -26,6 +26,9 @@ class CriteriaGrid {
  public:
   static constexpr int controlId = 111;
 
+  // The control of the template whose place the grid takes.
+  static constexpr int frameId = 110;
+
   // Creates the grid over the frame of the template, fills it and gives it the focus. The grid lives as long as the dialog.
   void create(VnInstance& source, platform::Dialog dialog, const ArgumentNames& names, std::string_view criteria);
 

@@ -1,4 +1,5 @@
 // The grid of the criteria dialog as a page of the application's property sheet. The functions are declared in kqvne80.h.
+#include <algorithm>
 #include <cstdint>
 #include <cstdlib>
 #include <cstring>
@@ -27,10 +28,7 @@ class CriteriaPage {
   CriteriaPage(Dialog dialog, VnCriteriaPage& settings) : dialog_(dialog), settings_(settings) {}
 
   void start() {
-    // The template may be that of the dialog, whose buttons the sheet replaces.
-    for (const Window control : dialog_.children())
-      if (control.getClass().name == "button") control.showWindow(SW_HIDE);
-
+    replaceButtonsByGrid();
     enterVantile(Window(settings_.window), [&](VnInstance& vantile) {
       hasGrid_ = takesCriteria(vantile);
       if (!hasGrid_) return;
@@ -42,7 +40,9 @@ class CriteriaPage {
 
   void onGridNotification(int code) const {
     if (code == VNN_EDITCHANGED || code == VNN_ITEMCHANGED) dialog_.getParent().sendMessage(PSM_CHANGED, dialog_.id());
-    grid_.handleNotification(code, dialog_.getParent());
+
+    // The page lies inside the sheet's tabs, and the buttons beside them.
+    grid_.handleNotification(code, dialog_.getParent().getParent());
   }
 
   // Returns whether the sheet may go on.
@@ -58,6 +58,20 @@ class CriteriaPage {
   }
 
  private:
+  // The template may be that of the dialog, whose buttons the sheet replaces. The grid gets their space.
+  void replaceButtonsByGrid() const {
+    const Window frame = dialog_.getDlgItem(CriteriaGrid::frameId);
+    Rect rect = frame.getWindowRect();
+    for (const Window control : dialog_.children()) {
+      if (control.getClass().name != "button") continue;
+      control.showWindow(SW_HIDE);
+      rect.right = std::max(rect.right, control.getWindowRect().right);
+    }
+
+    const Point origin = dialog_.screenToClient({rect.left, rect.top});
+    frame.moveWindow(origin.x, origin.y, rect.width(), rect.height());
+  }
+
   const Dialog dialog_;
   VnCriteriaPage& settings_;
   CriteriaGrid grid_;

@@ -150,6 +150,21 @@ TEST_F(QueryMode, ColumnsKeepTheirEditStylesUnlessOverridden) {
   EXPECT_TRUE(fixture.matchesFreshPainting());
 }
 
+TEST_F(QueryMode, ChosenValueIsNeverReadAsACriterion) {
+  const struct {
+    std::string style;
+    int nextKey;
+  } cases[] = {
+      {"ddlb.allowedit=no", VK_DOWN}, {"radiobuttons.columns=2", VK_RIGHT}, {"checkbox.on='or' name.checkbox.off='<18'", VK_SPACE}};
+  for (const auto& [style, nextKey] : cases) {
+    ASSERT_TRUE(fixture.modify("name." + style + " name.values='Oregon~tor/Minor~t<18' vantile.querymode=yes vantile.queryclear=yes"));
+    for (const std::string value : {"or", "<18"}) {
+      fixture.person.press(nextKey);
+      EXPECT_EQ(addedSql(), " where (((name = '" + value + "')))") << style;
+    }
+  }
+}
+
 TEST_F(QueryMode, ButtonsAndTheSortRow) {
   click(modeButton);
   fixture.person.type("<> Eve");

@@ -119,7 +119,7 @@ int vnFindRequired(VnWindow window, int buffer, int* row, int* column, char** na
 }
 
 int vnCanChangeQryMode(VnWindow window) {
-  return withVantile(window, [](VnInstance& vantile) { return int(canChangeQueryMode(vantile)); }) > 0;
+  return withVantile(window, [](VnInstance& vantile) { return int(!isNestedReport(vantile) && canChangeQueryMode(vantile)); }) > 0;
 }
 
 // The breaks and totals are recomputed whenever they are read, so only the order of the groups is left to do.

@@ -237,10 +237,9 @@ FormattedText criterionDisplayText(const VnColumnObject& column, const ObjectFor
   if (formatter.isPassword) return {evaluation.storeText(std::string(mbcs::charCount(text), '*'))};
 
   // A chosen value such as "OR" has been put in quotes.
-  const bool isQuotedKeyword = text.starts_with('\'') && isCriterionKeyword(text.substr(1, text.size() - 2));
-  const std::string_view code = isQuotedKeyword ? text.substr(1, text.size() - 2) : text;
+  const std::string code = textOfCriterion(text);
   const Lookup* const lookup = lookupOf(column);
-  const std::optional<long> listRow = lookup ? lookup->data.rowOfText(std::string(code)) : std::nullopt;
+  const std::optional<long> listRow = lookup ? lookup->data.rowOfText(code) : std::nullopt;
   if (listRow) return {evaluation.storeText(lookup->display.text(*listRow))};
 
   const std::string* const display = formatter.codes ? formatter.codes->displayFor(code) : nullptr;
@@ -306,6 +305,12 @@ FormattedText itemText(const VnObject& object, Evaluation& evaluation) {
 std::string itemText(const VnColumnObject& column, const Cell& value, Evaluation& evaluation) {
   ObjectFormatter& formatter = formatterOf(column, evaluation);
   return formatter.formatting ? std::string(formatCell(formatter, value, evaluation).text) : "";
+}
+
+std::string markValueOf(const VnColumnObject& column, Evaluation& evaluation) {
+  const Cell* const value = itemOf(column.column.value, evaluation);
+  if (!value || value->isNull()) return std::string(nullValueText);
+  return readsCriteria(evaluation) ? textOfCriterion(value->text()) : std::string(itemText(column, evaluation).text);
 }
 
 bool showsCodes(const VnEditStyle& style) {

@@ -33,6 +33,9 @@ FormattedText itemText(const VnObject& object, Evaluation& evaluation);
 // Formats a value that is not stored in any row yet.
 std::string itemText(const VnColumnObject& column, const Cell& value, Evaluation& evaluation);
 
+// The item on the evaluation's row as the text that is compared with the values of a check box or of radio buttons.
+std::string markValueOf(const VnColumnObject& column, Evaluation& evaluation);
+
 // Whether a column with this edit style displays the texts of its code table in place of its values.
 bool showsCodes(const VnEditStyle& style);
 

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "vantile/crosstab/headers.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/repeatedvalues.h"
@@ -32,7 +33,7 @@ class GridLinePainter {
   GridLinePainter(PaintContext& context, const PageGeometry& geometry, std::vector<GridColumn> visibleColumns);
 
   void paintHeaderLines();
-  void paintHorizontalLines(const std::vector<PlacedBand>& bands);
+  void paintHorizontalLines(std::vector<PlacedBand> bands);
   void paintVerticalLines(const std::vector<PlacedBand>& bands);
 
  private:
@@ -42,11 +43,13 @@ class GridLinePainter {
   int lineXAfter(const GridColumn& column) const { return column.right() + gap_ / 2 - 1; }
 
   void drawLine(const Rect& line, const Rect& clip);
+  void drawLeftFrame(int top, int bottom, const Rect& clip);
+  void drawFullLine(int y, const Rect& clip);
   void drawColumnLines(int top, int bottom, const Rect& clip);
   void drawLineAcross(const GridColumn& column, int y, const Rect& clip);
-  void drawLineBetweenRows(int y, long rowBelow);
-  bool endsUpperHeading(std::size_t index) const;
-  void paintUpperHeaderLines(const PlacedBand& header, bool isFirst);
+  void drawLineAboveBand(int y, const PlacedBand& above, const PlacedBand& below);
+  bool endsUpperHeading(std::size_t index, std::size_t level) const;
+  void paintUpperHeaderLines(const PlacedBand& header, std::size_t position);
 
   PaintContext& context_;
   const PageGeometry& geometry_;
@@ -54,10 +57,15 @@ class GridLinePainter {
   const int gap_;
   const Color color_;
 
-  // The columns and the ends of the horizontal lines, in device coordinates.
+  // The extent of adjacent columns. A nested grid has several if its columns avoid the edges of the sheets.
+  struct Span {
+    int left;
+    int right;
+  };
+
+  // Both are in device coordinates.
   std::vector<GridColumn> columns_;
-  int left_ = 0;
-  int right_ = 0;
+  std::vector<Span> spans_;
 };
 
 GridLinePainter::GridLinePainter(PaintContext& context, const PageGeometry& geometry, std::vector<GridColumn> visibleColumns)
@@ -69,10 +77,15 @@ GridLinePainter::GridLinePainter(PaintContext& context, const PageGeometry& geom
       columns_(std::move(visibleColumns)) {
   const Rect& deviceRect = geometry.viewport().deviceRect;
   const int origin = deviceRect.left - geometry.viewport().scrollX;
-  left_ = std::max(origin, deviceRect.left);
+  const GridColumn* previous = nullptr;
   for (GridColumn& column : columns_) {
     column.left += origin;
-    if (column.left < deviceRect.right) right_ = std::min(lineXAfter(column) + 1, deviceRect.right);
+    if (column.left >= deviceRect.right) continue;
+
+    const bool startsSpan = !previous || (context.target.isNested && column.left > previous->right() + gap_);
+    if (startsSpan) spans_.push_back({std::max(column.left - gap_, deviceRect.left), 0});
+    spans_.back().right = std::min(lineXAfter(column) + 1, deviceRect.right);
+    previous = &column;
   }
 }
 
@@ -81,46 +94,67 @@ void GridLinePainter::drawLine(const Rect& line, const Rect& clip) {
   if (!visible.isRectEmpty() && context_.dirtyRegion.rectInRegion(visible)) context_.dc.fillRect(visible, color_);
 }
 
+void GridLinePainter::drawLeftFrame(int top, int bottom, const Rect& clip) {
+  if (!hasOuterFrame()) return;
+  for (const Span& span : spans_) drawLine({span.left, top, span.left + 1, bottom}, clip);
+}
+
+void GridLinePainter::drawFullLine(int y, const Rect& clip) {
+  for (const Span& span : spans_) drawLine({span.left, y, span.right, y + 1}, clip);
+}
+
 void GridLinePainter::drawColumnLines(int top, int bottom, const Rect& clip) {
   for (const GridColumn& column : columns_) {
     const int x = lineXAfter(column);
     drawLine({x, top, x + 1, bottom}, clip);
   }
-  if (hasOuterFrame()) drawLine({left_, top, left_ + 1, bottom}, clip);
+  drawLeftFrame(top, bottom, clip);
 }
 
 void GridLinePainter::drawLineAcross(const GridColumn& column, int y, const Rect& clip) {
-  drawLine({std::max(lineXBefore(column), left_), y, lineXAfter(column) + 1, y + 1}, clip);
+  drawLine({lineXBefore(column), y, lineXAfter(column) + 1, y + 1}, clip);
 }
 
 // The line is left out between a value and the empty cell in which its repetition is suppressed.
-void GridLinePainter::drawLineBetweenRows(int y, long rowBelow) {
-  context_.evaluation.moveTo(rowBelow);
-  repeatedValues_.compareWithPreviousRow(context_.evaluation);
+void GridLinePainter::drawLineAboveBand(int y, const PlacedBand& above, const PlacedBand& below) {
+  if (below.band->kind == VnBand::detail) {
+    context_.evaluation.moveTo(below.row);
+    repeatedValues_.compareWithPreviousRow(context_.evaluation);
+  } else {
+    // The headings of outer groups go on beside a crosstab's subtotal. Its own label joins the heading of the rows above it.
+    repeatedValues_.suppressFirst(std::size_t(below.band->index) + (above.band->kind == VnBand::detail));
+  }
   for (const GridColumn& column : columns_) {
     if (!repeatedValues_.isSuppressed(*column.object)) drawLineAcross(column, y, geometry_.rowsArea());
   }
 }
 
 // Between the first and the last header band, neighbouring columns share one heading. A computed field has its own, and so has each sheet.
-bool GridLinePainter::endsUpperHeading(std::size_t index) const {
+// In a crosstab, so has each row column and each header of the band's level.
+bool GridLinePainter::endsUpperHeading(std::size_t index, std::size_t level) const {
   if (index + 1 == columns_.size()) return true;
 
-  const GridColumn& next = columns_[index + 1];
-  const bool isLastOnSheet = context_.target.hasSheets() && next.left >= geometry_.viewport().deviceRect.right;
-  return isLastOnSheet || columns_[index].object->type == VnObjectType::compute || next.object->type == VnObjectType::compute;
+  const bool isLastOnSheet = context_.target.hasSheets() && columns_[index + 1].left >= geometry_.viewport().deviceRect.right;
+  const auto* const left = cast<VnColumnObject>(columns_[index].object);
+  const auto* const right = cast<VnColumnObject>(columns_[index + 1].object);
+  if (isLastOnSheet || !left || !right) return true;
+
+  const auto* const shape = context_.vantile.state.find<crosstab::TableShape>();
+  return shape && !shape->standUnderOneHeader(left->column.value, right->column.value, level);
 }
 
 // Paints the lines inside and below a header band that is not the last. The heading of a computed field is divided only once.
-void GridLinePainter::paintUpperHeaderLines(const PlacedBand& header, bool isFirst) {
+void GridLinePainter::paintUpperHeaderLines(const PlacedBand& header, std::size_t position) {
+  const bool isFirst = position == 0;
   const Rect& clip = geometry_.viewport().deviceRect;
   const int bottom = header.rect.bottom + gapBelowHeader;
   for (std::size_t index = 0; index < columns_.size(); index++) {
     const GridColumn& column = columns_[index];
-    if (isFirst || endsUpperHeading(index)) drawLine({lineXAfter(column), header.rect.top, lineXAfter(column) + 1, bottom}, clip);
+    if (isFirst || endsUpperHeading(index, position - 1))
+      drawLine({lineXAfter(column), header.rect.top, lineXAfter(column) + 1, bottom}, clip);
     if (isFirst || column.object->type != VnObjectType::compute) drawLineAcross(column, bottom - 1, clip);
   }
-  if (hasOuterFrame()) drawLine({left_, header.rect.top, left_ + 1, bottom}, clip);
+  drawLeftFrame(header.rect.top, bottom, clip);
 }
 
 void GridLinePainter::paintHeaderLines() {
@@ -129,24 +163,31 @@ void GridLinePainter::paintHeaderLines() {
   if (bottom <= deviceRect.top + gapBelowHeader) return;
 
   const std::vector<PlacedBand> headers = geometry_.headers();
-  for (std::size_t index = 0; index + 1 < headers.size(); index++) paintUpperHeaderLines(headers[index], index == 0);
+  for (std::size_t index = 0; index + 1 < headers.size(); index++) paintUpperHeaderLines(headers[index], index);
   drawColumnLines(headers.back().rect.top, bottom, deviceRect);
-  drawLine({left_, bottom - 1, right_, bottom}, deviceRect);
-  if (hasOuterFrame() || headers.size() > 1) drawLine({left_, deviceRect.top, right_, deviceRect.top + 1}, deviceRect);
+  drawFullLine(bottom - 1, deviceRect);
+  if (hasOuterFrame() || headers.size() > 1) drawFullLine(deviceRect.top, deviceRect);
 }
 
-// Every band but the outermost group header has a line on its last row of pixels.
-void GridLinePainter::paintHorizontalLines(const std::vector<PlacedBand>& bands) {
+// Every band but the outermost group header has a line on its last row of pixels. A group band that is one unit high has none.
+void GridLinePainter::paintHorizontalLines(std::vector<PlacedBand> bands) {
+  const auto isGroupBand = [](const VnBand& band) { return band.kind == VnBand::groupHeader || band.kind == VnBand::groupTrailer; };
+  std::erase_if(bands, [&](const PlacedBand& placed) { return isGroupBand(*placed.band) && placed.band->height <= 1; });
+
+  const bool isCrosstab = context_.vantile.processing == crosstabStyle;
+  const auto holdsRowHeadings = [&](const VnBand& band) {
+    return band.kind == VnBand::detail || (isCrosstab && band.kind == VnBand::groupTrailer);
+  };
   for (std::size_t i = 0; i < bands.size(); i++) {
     const VnBand& band = *bands[i].band;
     const int y = bands[i].rect.bottom - 1;
-    const bool isBetweenRows = band.kind == VnBand::detail && i + 1 < bands.size() && bands[i + 1].band == &band;
+    const bool isBetweenRows = i + 1 < bands.size() && holdsRowHeadings(band) && holdsRowHeadings(*bands[i + 1].band);
     const bool isOutermostHeader = band.kind == VnBand::groupHeader && &band == &context_.vantile.groups.front()->header;
 
     if (isBetweenRows && repeatedValues_.isEnabled()) {
-      drawLineBetweenRows(y, bands[i + 1].row);
+      drawLineAboveBand(y, bands[i], bands[i + 1]);
     } else if (!isOutermostHeader) {
-      drawLine({left_, y, right_, y + 1}, geometry_.rowsArea());
+      drawFullLine(y, geometry_.rowsArea());
     }
   }
 }

@@ -91,7 +91,7 @@ ValidatedText validateCriterion(VnInstance& vantile, std::optional<std::string> 
   if (text && mbcs::compareNoCase(*text, nullValueText) == 0) text.reset();
 
   // On its own, a keyword can only be meant as a value, such as the state "OR".
-  if (text && isCriterionKeyword(*text)) text = "'" + *text + "'";
+  if (text && isCriterionKeyword(*text)) text = criterionForText(*text);
 
   if (!isAcceptableCriterion(vantile, text.value_or(""), row, column)) {
     const ItemErrorAction action = reportItemError(vantile, text, row, column);

@@ -1,6 +1,7 @@
 // The stream of a nested report is named "datanest", the parent's row number, the code of the band, the report indexes from the child up to
 // the top, and the row numbers of the ancestors from the parent's parent up. That of a drop-down is named "dataddvn", the depth, the
-// column, its row in the detail band, and those row numbers. The parts are separated by "_".
+// column, its row in the detail band, and those row numbers. The parts are separated by "_". Older files have no separators in the names of
+// nested reports.
 //
 // Two children can get the same name, such as two drop-downs on one column, or the drop-downs of two reports in one band. The stream of the
 // later one then goes into a storage of its own, named "objects" and the positions of the objects from that child up to the top.
@@ -17,7 +18,9 @@
 
 #include "vantile/record/columns.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/derived.h"
 #include "vantile/rows/operations.h"
+#include "vantile/storage/crosstabrows.h"
 
 namespace vn {
 
@@ -137,7 +140,8 @@ bool putChildrenOf(const ChildStorages& into, VnInstance& parent, View& view, Ro
     // Most Vantiles have no children, and need no table of their rows.
     if (places.empty()) places = placesOfRows(*rows, state);
     const auto place = places.find(child.row);
-    if (!succeeded || place == places.end() || !into[place->second.buffer]) return;
+    const View* const saved = viewToSave(child.vantile, child.view);
+    if (!succeeded || !saved || place == places.end() || !into[place->second.buffer]) return;
 
     const std::shared_ptr<platform::Storage>& storage = into[place->second.buffer];
     const ChildAddress address = addressOf(child, place->second.number, parent, path);
@@ -145,7 +149,7 @@ bool putChildrenOf(const ChildStorages& into, VnInstance& parent, View& view, Ro
     succeeded = !target.contains(address.streamName);
     if (!succeeded) return;
 
-    target.createStream(address.streamName) = writeRowStream(child.view, Rows::primary, RowState::dropped);
+    target.createStream(address.streamName) = writeRowStream(*saved, Rows::primary, RowState::dropped);
     succeeded = putChildrenOf({storage}, child.vantile, child.view, RowState::dropped, address.path);
   });
   return succeeded && rows->generation() == savedGeneration;
@@ -191,7 +195,20 @@ const SavedChildren* savedChildrenOf(View& view) {
 const std::string* findChildStream(const platform::Storage& storage, const ChildAddress& address) {
   const platform::Storage* const overflow = storage.storage(address.overflowName());
   const std::string* const stream = overflow ? overflow->stream(address.streamName) : nullptr;
-  return stream ? stream : storage.stream(address.streamName);
+  if (stream) return stream;
+  if (storage.contains(address.streamName) || !address.streamName.starts_with("datanest")) return storage.stream(address.streamName);
+
+  std::string oldName = address.streamName;
+  std::erase(oldName, '_');
+  return storage.stream(oldName);
+}
+
+// A nested crosstab has one set of rows, which the views of all parent rows display.
+SavedRows restoreCrosstab(const Attached& child, const std::string& stream) {
+  child.view.setRows(viewOf(child.vantile).rows);
+  const bool isIntact = loadCrosstabRows(child.vantile, std::string(stream), RowState::dropped);
+  child.view.arguments = viewOf(child.vantile).arguments;
+  return isIntact ? SavedRows::restored : SavedRows::damaged;
 }
 
 SavedRows restoreChild(const VnInstance& parent, const SavedChildren& saved, const Attached& child) {
@@ -201,6 +218,8 @@ SavedRows restoreChild(const VnInstance& parent, const SavedChildren& saved, con
     const ChildAddress address = addressOf(child, number, parent, saved.path);
     const std::string* const stream = findChildStream(*section.storage, address);
     if (!stream) continue;
+
+    if (derivedRowsOf(child.vantile)) return restoreCrosstab(child, *stream);
 
     const bool isIntact = RowStreamReader(child.view, RowState::dropped).readRows(*stream, Rows::primary);
     rememberChildrenOf(child.view, {section.storage}, RowState::dropped, address.path);

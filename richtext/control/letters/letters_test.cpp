@@ -336,6 +336,13 @@ TEST_F(Letters, SharesTheRowsOfAnotherVantile) {
   EXPECT_EQ(call(rtcScrollToRow, {3}), "1");
   EXPECT_EQ(call(rtcInputFieldGetData, {"debt"}), "2.5");
 
+  // A document that is opened shows the current row instead of the values in its file.
+  const std::string file = pdfPath + ".rtf";
+  ASSERT_EQ(call(rtcSaveDocument, {file}), "1");
+  call(rtcScrollToRow, {2});
+  ASSERT_EQ(call(rtcInsertDocument, {file, true}), "1");
+  EXPECT_EQ(call(rtcInputFieldGetData, {"name"}), "Al");
+
   PrinterChoice choice{*Printer::byName("PDF")};
   choice.printer.port = pdfPath;
   send(engine, msg::choosePrinter, &choice);

@@ -7,6 +7,7 @@
 #include "platform/window/clipboard.h"
 #include "richtext/control/audience.h"
 #include "richtext/control/boundrows.h"
+#include "richtext/control/designer.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/verbs/selection.h"
 #include "richtext/control/verbs/view.h"
@@ -56,6 +57,11 @@ TabList stopsAtCaret(const Control& control) {
   return stops;
 }
 
+int deleteFieldAtCaret(Control& control, const std::string& name) {
+  if (const Designer* const designer = designerOf(control)) designer->deleteCompute(name.c_str());
+  return Fields(control.engine).deleteAtCaret() ? succeeded : failed;
+}
+
 }  // namespace
 
 int applyToSelection(Control& control, unsigned message) {
@@ -71,9 +77,10 @@ int paste(Control& control) {
 }
 
 Param deleteAtCaret(Control& control) {
-  const Fields fields(control.engine);
-  if (!fields.idAtCaret() || anchorOf(control)) return control.engine.sendMessage(platform::WM_CLEAR);
-  return fields.deleteAtCaret() ? succeeded : failed;
+  const std::optional<std::string> field = anchorOf(control) ? std::nullopt : Fields(control.engine).atCaret();
+  const Param result = field ? deleteFieldAtCaret(control, *field) : control.engine.sendMessage(platform::WM_CLEAR);
+  redoDesignView(control);
+  return result;
 }
 
 int replaceText(Control& control, const std::string& text) {

@@ -7,6 +7,7 @@
 #include "platform/controls/messagebox.h"
 #include "richtext/control/attributes.h"
 #include "richtext/control/boundrows.h"
+#include "richtext/control/designer.h"
 #include "richtext/control/fields.h"
 
 namespace richtext::control {
@@ -21,6 +22,7 @@ struct SavedFile {
 bool isKnownMode(int mode) { return mode == RTC_FILE_TEXT || mode == RTC_FILE_RTF; }
 
 int finishLoading(Control& control, bool wasLoaded) {
+  if (wasLoaded && control.isCreated) markDesignChanged(control);
   if (const std::shared_ptr<BoundRows> rows = control.rows; rows && wasLoaded) rows->documentChanged();
   return wasLoaded ? succeeded : failed;
 }

@@ -260,7 +260,9 @@ void writePage(Writer& writer, const PageSetup& page) {
   put(Write::paperWidth, paper.cx);
   put(Write::paperHeight, paper.cy);
   put(Write::leftMargin, page.left.units);
-  put(Write::rightMargin, page.width.units == 0 ? 0 : paper.cx - page.width.units - page.left.units);
+
+  // A text that is as wide as its window may be wider than the paper. Other word processors show nothing beside a negative margin.
+  put(Write::rightMargin, page.width.units == 0 ? 0 : std::max(paper.cx - page.width.units - page.left.units, 0));
   put(Write::topMargin, page.top.units);
   put(Write::bottomMargin, paper.cy - page.height.units - page.top.units);
   put(Write::defaultTab, page.defaultTab.units);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "hostapi/text.h"
+#include "vantile/children/nestedrows.h"
 #include "vantile/props/runtimeproperty.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
@@ -66,11 +67,14 @@ bool setRetrieveAsNeeded(const PropertySubject& subject, const std::string& text
   return true;
 }
 
+// A nested report takes its criteria from the report object that shows it.
+bool offersQueryMode(const VnInstance& vantile) { return supportsQueryMode(vantile) && !isNestedReport(vantile); }
+
 PropertyValue getQueryMode(const PropertySubject& subject) { return yesOrNo(isInQueryMode(subject.vantile)); }
 
 bool setQueryModeText(const PropertySubject& subject, const std::string& text) {
   const auto isOn = parseYesOrNo(text);
-  return isOn && (supportsQueryMode(subject.vantile) || isInQueryMode(subject.vantile)) && setQueryMode(subject.vantile, *isOn);
+  return isOn && (offersQueryMode(subject.vantile) || isInQueryMode(subject.vantile)) && setQueryMode(subject.vantile, *isOn);
 }
 
 PropertyValue getQuerySort(const PropertySubject& subject) {
@@ -80,7 +84,7 @@ PropertyValue getQuerySort(const PropertySubject& subject) {
 }
 
 bool setQuerySortText(const PropertySubject& subject, const std::string& text) {
-  if (!supportsQueryMode(subject.vantile)) return false;
+  if (!offersQueryMode(subject.vantile)) return false;
   if (vm::equalsIgnoringAsciiCase(text, "name")) return setQuerySort(subject.vantile, QuerySort::byName);
 
   const auto isOn = parseYesOrNo(text);
@@ -92,7 +96,7 @@ PropertyValue getQueryClear(const PropertySubject&) { return yesOrNo(false); }
 
 bool setQueryClear(const PropertySubject& subject, const std::string& text) {
   const auto clears = parseYesOrNo(text);
-  if (!clears || !supportsQueryMode(subject.vantile)) return false;
+  if (!clears || !offersQueryMode(subject.vantile)) return false;
 
   if (*clears) clearCriteria(subject.vantile);
   return true;

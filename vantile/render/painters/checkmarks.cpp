@@ -33,12 +33,6 @@ int markSize(const Appearance& appearance, bool scalesWithFont, const Target& ta
 // The width of a mark together with the gap before its label.
 int markAdvance(int size) { return size + size / 2; }
 
-// The item as the text that is compared with the values of the edit style.
-std::string markValueOf(const VnColumnObject& column, Evaluation& evaluation) {
-  const Cell* cells = evaluation.rows().cells(evaluation.row());
-  return !cells || cells[column.column.value].isNull() ? "null!" : std::string(itemText(column, evaluation).text);
-}
-
 // An unknown value counts as unchecked, unless the style has no value for "off".
 MarkState checkBoxState(const VnCheckBox& style, std::string_view value) {
   if (!style.on.empty() && value == style.on) return markChecked;

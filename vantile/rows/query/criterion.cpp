@@ -7,6 +7,7 @@
 #include "hostapi/text.h"
 #include "hostapi/tokenizer.h"
 #include "vantile/record/columns.h"
+#include "vantile/syntax/propertyvalues.h"
 
 namespace vn {
 
@@ -126,6 +127,18 @@ std::optional<Criterion> parseCriterion(std::string_view text, VnValueType type)
 bool isCriterionKeyword(std::string_view text) {
   constexpr std::string_view keywords[] = {"and", "or", "in", "like"};
   return std::ranges::any_of(keywords, [&](std::string_view keyword) { return vm::equalsIgnoringAsciiCase(text, keyword); });
+}
+
+std::string criterionForText(std::string_view text) {
+  const Criterion equality{.comparison = "=", .values = {std::string(text)}};
+  if (text.empty() || parseCriterion(text, VnValueType::character) == equality) return std::string(text);
+  return text.find_first_of("'~") == text.npos ? "'" + std::string(text) + "'" : quoteWithTildes(text, quoteAndTilde);
+}
+
+std::string textOfCriterion(std::string_view criterion) {
+  Tokenizer tokens(criterion);
+  const std::optional<Token> quoted = tokens.take(TokenKind::string);
+  return std::string(quoted && criterionForText(quoted->text) == criterion ? quoted->text : criterion);
 }
 
 bool meetsRequirement(std::span<const Criterion> criteria) {

@@ -38,6 +38,13 @@ std::optional<Criterion> parseCriterion(std::string_view text, VnValueType type)
 // Returns whether the text is nothing but one of the words "and", "or", "in" and "like".
 bool isCriterionKeyword(std::string_view text);
 
+// Returns the criterion that asks for exactly this text. That is the text itself, or the text in quotes if it would be read as something
+// else, as "OR", "<18" and "like new" would.
+std::string criterionForText(std::string_view text);
+
+// Undoes criterionForText. Any criterion that it cannot have produced is returned as it is.
+std::string textOfCriterion(std::string_view criterion);
+
 // Returns whether the criteria of one column, from the top row down, satisfy "criteria.required": there must be an equality, and any other
 // comparison must be joined with "and".
 bool meetsRequirement(std::span<const Criterion> criteria);

@@ -136,7 +136,7 @@ bool acceptChosenValue(VnInstance& vantile, const std::string& value) {
   if (editor.acceptance.phase == Acceptance::validating) return false;
 
   editor.text.isEdited = true;
-  return runAcceptance(vantile, cell, textOrNull(vantile, cell, value));
+  return runAcceptance(vantile, cell, textOrNull(vantile, cell, itemTextForChoice(vantile, cell, value)));
 }
 
 std::optional<std::string> currentEditText(VnInstance& vantile) {

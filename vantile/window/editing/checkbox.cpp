@@ -25,10 +25,8 @@ using namespace platform;
 namespace {
 
 std::string itemValueText(VnInstance& vantile, const CellPosition& cell) {
-  if (viewOf(vantile).cells(cell.row)[cell.column()].isNull()) return std::string(nullValueText);
-
   Evaluation evaluation(vantile, viewOf(vantile), cell.row);
-  return std::string(itemText(*cell.object, evaluation).text);
+  return markValueOf(*cell.object, evaluation);
 }
 
 void chooseValue(VnInstance& vantile, const std::string& value) {

@@ -335,14 +335,19 @@ void focusCurrentCell(VnInstance& vantile) {
   callForeign(vantile, [&] { target.setFocus(); });
 }
 
+std::string itemTextForChoice(const VnInstance& vantile, const CellPosition& cell, const std::string& value) {
+  const bool isTextCriterion = isInQueryMode(vantile) && !cell.queryStyle && valueTypeOf(vantile, cell) == VnValueType::character;
+  return isTextCriterion ? criterionForText(value) : value;
+}
+
 std::string enteredValue(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);
   const std::string text = editWindowOf(vantile).getWindowText();
-  if (const std::optional<std::string> listed = findListValue(vantile, text)) return *listed;
+  if (const std::optional<std::string> listed = findListValue(vantile, text)) return itemTextForChoice(vantile, cell, *listed);
 
   const CodeTable* const codes = editsDisplayValues(cell) ? codeTableOf(vantile, cell.column()) : nullptr;
   const std::string* const value = codes ? codes->valueFor(text) : nullptr;
-  return value ? *value : text;
+  return value ? itemTextForChoice(vantile, cell, *value) : text;
 }
 
 void setCharacterSize(VnInstance& vantile, const Font& font) {

@@ -33,6 +33,9 @@ void focusCurrentCell(VnInstance& vantile);
 // Returns the text of the edit window, or the value that the column's code table or list stores for that text.
 std::string enteredValue(VnInstance& vantile);
 
+// Returns the text to accept for a value that the user has chosen from the cell's list or buttons. In query mode this is a criterion.
+std::string itemTextForChoice(const VnInstance& vantile, const CellPosition& cell, const std::string& value);
+
 // Takes the minimum size of the edit window and the drop-down list from one character of `font`.
 void setCharacterSize(VnInstance& vantile, const Font& font);
 

@@ -18,6 +18,7 @@
 #include "vantile/window/childwindow.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
+#include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/popup.h"
 #include "vantile/window/entervantile.h"
@@ -104,9 +105,12 @@ class VantilePopup : public Popup {
     const CellPosition cell = currentCell(parent_);
     if (!hasList() || !cell.object) return std::nullopt;
 
-    // The criteria of query mode are texts in every column.
-    const VnValueType itemType = isInQueryMode(parent_) ? VnValueType::character : valueTypeOf(parent_, cell);
-    return lookup_.data.rowOfValue(viewOf(parent_).cells(cell.row)[cell.column()], itemType);
+    const Cell& item = viewOf(parent_).cells(cell.row)[cell.column()];
+    if (!isInQueryMode(parent_)) return lookup_.data.rowOfValue(item, valueTypeOf(parent_, cell));
+
+    // Criteria are texts in every column. An empty one stands for the list's null row only if the user has just chosen that row.
+    const std::optional<long> row = lookup_.data.rowOfText(textOfCriterion(item.text()));
+    return !item.text().empty() || row == editorOf(parent_).list.chosenEntry ? row : std::nullopt;
   }
 
   Size sizeFor(int cellWidth) const override {

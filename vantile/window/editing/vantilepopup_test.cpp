@@ -277,6 +277,64 @@ TEST(DropDownVantile, OffersItsRowsAsCriteria) {
     EXPECT_EQ(fixture.cellText(), shown);
   }
   EXPECT_EQ(viewOf(fixture.vantile()).cells(0)[1].text(), "20");
+
+  // The arrow starts at the top of a list that has a null row, and gets past that row.
+  ASSERT_TRUE(fixture.modify("a.ddvn.name=countries a.ddvn.datacolumn=id a.ddvn.displaycolumn=name vantile.queryclear=yes"));
+  std::string criteria;
+  for (int step = 0; step < 4; step++) {
+    fixture.person.press(VK_DOWN);
+    criteria += fixture.item(1, 1) + " ";
+  }
+  EXPECT_EQ(criteria, "1 2 null 4 ");
+}
+
+TEST(DropDownVantile, IsRetrievedBeforeItsParentIsFiltered) {
+  const NumbersDatabase database(3);
+  TestTable table = retrievedTableWithList(amountList);
+  table.table += " filter=\"lookupdisplay(a) = 'No. 2'\"";
+  const ListFixture fixture(table);
+  vnSetTrans(fixture.window.id(), database.connection());
+  EXPECT_EQ(fixture.send(VNM_RETRIEVE), 1);
+  EXPECT_EQ(fixture.item(1, 1), "20");
+}
+
+TEST(DropDownVantile, ChosenKeyIsNeverReadAsACriterion) {
+  const NumbersDatabase database(0);
+  writeOwnList({{{"k", "char(9)"}, {"v", "char(9)"}}, R"("OR", "1st", "like new", "2nd", "<18", "3rd", "'t ~~x", "4th", "in use", "5th")"});
+  TestTable table = tableWithList(ownList, "", "char(9)");
+  table.table = "retrieve='select a from t'";
+  ListFixture fixture(table);
+  vnSetTrans(fixture.window.id(), database.connection());
+  ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
+
+  std::string shown;
+  for (const std::string literal : {"'OR'", "'like new'", "'<18'", "'''t ~x'", "'in use'"}) {
+    fixture.person.press(VK_DOWN);
+    shown += fixture.cellText();
+    EXPECT_EQ(fixture.describe("vantile.table.sqlselect"), "select a from t where (((a = " + literal + ")))");
+  }
+  EXPECT_EQ(shown, "1st2nd3rd4th5th");
+}
+
+TEST(DropDownVantile, WorksInTheCriteriaDialog) {
+  const NumbersDatabase database(3);
+  TestTable table = retrievedTableWithList(amountList + "ddvn.autoretrieve=no");
+  table.columns[0].column = "criteria.dialog=yes";
+  ListFixture fixture(table);
+  vnSetTrans(fixture.window.id(), database.connection());
+
+  // Escape and Enter belong to the list while it is open.
+  fixture.person.onNextModal([&](Window dialog) {
+    for (const int key : {VK_F4, VK_ESCAPE, VK_F4, VK_DOWN, VK_DOWN}) fixture.person.press(key);
+    fixture.person.click(childNamed(dialog.getDlgItem(111), "column_1"), {10, 40});
+    fixture.person.press(VK_RETURN);
+  });
+  EXPECT_EQ(fixture.send(VNM_RETRIEVE), 1);
+  EXPECT_EQ(fixture.item(1, 1), "20");
+
+  fixture.person.onNextModal([&](Window) { fixture.person.type("< 15\r"); });
+  EXPECT_EQ(fixture.send(VNM_RETRIEVE), 1);
+  EXPECT_EQ(fixture.item(1, 1), "10");
 }
 
 TEST(DropDownVantile, DatabaseErrorIsTheParentsAndMayDestroyTheList) {

@@ -99,9 +99,9 @@ bool postponePainting(VnInstance& vantile) {
   return !viewport.isRedrawOn;
 }
 
-// The lists of drop-down columns are retrieved with the Vantile's rows, for query mode, and when the first row is inserted.
+// The lists of drop-down columns are also retrieved for query mode, and when the first row is inserted.
 bool needsLookups(VnInstance& vantile, const RowsChange& change) {
-  if (change.kind == RowsChange::replaced) return viewOf(vantile).criteria || retrievalOf(primaryVantile(vantile)).isFetchingFirstBatch();
+  if (change.kind == RowsChange::replaced) return viewOf(vantile).criteria != nullptr;
   return change.kind == RowsChange::inserted && viewOf(vantile).rowCount() == 1;
 }
 
@@ -128,6 +128,9 @@ class WindowRowsListener : public RowsListener {
  public:
   explicit WindowRowsListener(Window window) : window_(window) {}
 
+  void retrieveStarting() override {
+    enterVantile(window_, [](VnInstance& vantile) { prepareLookups(vantile); });
+  }
   void rowsReplaced() override { forward({RowsChange::replaced}); }
   void rowsAppended() override { forward({RowsChange::appended}); }
   void rowsMoved(const RowMapping&) override { forward({RowsChange::moved}); }

@@ -1,0 +1,190 @@
+// The property sheet of the control itself, with the pages General, Pointer and Print Specifications.
+#include <algorithm>
+#include <iterator>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "hostapi/lists/stylelists.h"
+#include "hostapi/pages/pointerpage.h"
+#include "platform/print/printer.h"
+#include "richtext/control/designer.h"
+#include "richtext/control/sheets/sheet.h"
+#include "richtext/control/sheets/sheets.h"
+
+namespace richtext::control {
+namespace {
+
+using namespace platform;
+
+class GeneralPage : public ControlPage {
+ public:
+  explicit GeneralPage(PropertySheetRun& run) : ControlPage(run, {.dialog = 1001, .help = 247}), settings_(store.general()) {}
+
+  void update() override {
+    store.setGeneral(settings_);
+
+    // A new color for the fields turns their shading on, for which the page has no box.
+    settings_.inputFieldsVisible = store.general().inputFieldsVisible;
+  }
+
+ private:
+  enum ItemId {
+    wordWrapId = 2030,
+    returnsId,
+    spacesId,
+    tabsId,
+    headerFooterId,
+    pictureFrameId,
+    fieldNamesId = 2037,
+    fieldColorId,
+    backColorId,
+    popMenuId,
+    inchId,
+    centimeterId,
+    toolBarBoxId,
+    tabBarBoxId,
+    rulerBarBoxId,
+    displayOnlyId,
+  };
+
+  struct CheckBox {
+    ItemId id;
+    int GeneralSettings::*member;
+  };
+
+  static constexpr CheckBox checkBoxes[] = {
+      {wordWrapId, &GeneralSettings::wordWrap},
+      {returnsId, &GeneralSettings::returnsVisible},
+      {spacesId, &GeneralSettings::spacesVisible},
+      {tabsId, &GeneralSettings::tabsVisible},
+      {headerFooterId, &GeneralSettings::headerFooter},
+      {pictureFrameId, &GeneralSettings::pictureFrame},
+      {fieldNamesId, &GeneralSettings::inputFieldNamesVisible},
+      {popMenuId, &GeneralSettings::popMenu},
+      {toolBarBoxId, &GeneralSettings::toolBar},
+      {tabBarBoxId, &GeneralSettings::tabBar},
+      {rulerBarBoxId, &GeneralSettings::rulerBar},
+      {displayOnlyId, &GeneralSettings::displayOnly},
+  };
+
+  void fill() override {
+    for (const auto& [id, member] : checkBoxes) dialog.checkDlgButton(id, settings_.*member != 0);
+    item(headerFooterId).enableWindow(designerOf(control) != nullptr);
+    dialog.checkRadioButton(inchId, centimeterId, settings_.unit == RTC_UNIT_INCH ? inchId : centimeterId);
+    showColor(fieldColorId, settings_.inputFieldBackColor);
+    showColor(backColorId, settings_.backColor);
+  }
+
+  bool read() override {
+    for (const auto& [id, member] : checkBoxes) settings_.*member = isChecked(id);
+    settings_.unit = isChecked(inchId) ? RTC_UNIT_INCH : RTC_UNIT_CENTIMETER;
+    settings_.inputFieldBackColor = vm::selectedColor(item(fieldColorId));
+    settings_.backColor = vm::selectedColor(item(backColorId));
+    markDesignChanged(control);
+    return true;
+  }
+
+  void showColor(ItemId id, vm::ColorCode color) const {
+    vm::fillColorList(item(id), vm::ColorChoices::opaqueBackground);
+    vm::selectColor(item(id), color);
+  }
+
+  GeneralSettings settings_;
+};
+
+class PrintSpecificationPage : public ControlPage {
+ public:
+  explicit PrintSpecificationPage(PropertySheetRun& run) : ControlPage(run, {.dialog = 1007, .help = 322}) {}
+
+  void update() override {
+    if (isChanged()) store.setPrintSpecification(specification_);
+  }
+
+ private:
+  enum ItemId {
+    nameId = 2110,
+    inchGroupId,
+    centimeterGroupId,
+    leftId,
+    rightId,
+    topId,
+    bottomId,
+    orientationId,
+    sizeId,
+    sourceId,
+    promptId,
+    lastPaperItemId = 2124,
+  };
+
+  struct MarginEdit {
+    ItemId id;
+    int Margins::*side;
+  };
+
+  static constexpr MarginEdit marginEdits[] = {
+      {leftId, &Margins::left}, {rightId, &Margins::right}, {topId, &Margins::top}, {bottomId, &Margins::bottom}};
+
+  void fill() override {
+    specification_ = store.printSpecification();
+    dialog.setDlgItemText(nameId, specification_.documentName);
+    showItem(store.general().unit == RTC_UNIT_CENTIMETER ? inchGroupId : centimeterGroupId, false);
+    for (const auto& [id, side] : marginEdits) showLength(id, specification_.margins.*side);
+
+    for (int id = orientationId; id <= lastPaperItemId; id++) showItem(id, specification_.paper.has_value());
+    if (specification_.paper) showPaper(*specification_.paper);
+  }
+
+  void showPaper(const PaperChoice& paper) const {
+    const std::optional<Printer> printer = Printer::defaultPrinter();
+    const bool isPrompted = paper.orientation == promptedOrientation;
+    offer(orientationId, {{portrait, loadText(portraitChoice)}, {landscape, loadText(landscapeChoice)}},
+          isPrompted ? 0 : paper.orientation);
+    offer(sizeId, printer ? printer->papers() : std::vector<PrinterOption>(), paper.size);
+    offer(sourceId, printer ? printer->bins() : std::vector<PrinterOption>(), paper.source);
+    dialog.checkDlgButton(promptId, paper.prompt || isPrompted);
+  }
+
+  // The first item is the default, with the code 0. A code that this printer lacks is offered as a number, so that it is not lost.
+  void offer(ItemId id, std::vector<PrinterOption> options, int selectedCode) const {
+    options.insert(options.begin(), {0, loadText(defaultChoice)});
+    if (std::ranges::count(options, selectedCode, &PrinterOption::code) == 0)
+      options.push_back({selectedCode, std::to_string(selectedCode)});
+
+    for (int index = 0; index < std::ssize(options); index++) {
+      addChoice(id, options[index].name);
+      item(id).sendMessage(CB_SETITEMDATA, index, options[index].code);
+      if (options[index].code == selectedCode) select(id, index);
+    }
+  }
+
+  int codeIn(ItemId id) const { return int(item(id).sendMessage(CB_GETITEMDATA, selection(id))); }
+
+  bool read() override {
+    specification_.documentName = dialog.getDlgItemText(nameId);
+    for (const auto& [id, side] : marginEdits) specification_.margins.*side = lengthIn(id);
+    if (specification_.paper)
+      specification_.paper = PaperChoice{codeIn(orientationId), codeIn(sizeId), codeIn(sourceId), isChecked(promptId)};
+    return true;
+  }
+
+  PrintSpecification specification_;
+};
+
+}  // namespace
+
+bool showControlSheet(Control& control) {
+  PropertySheetRun run(control);
+  const std::string pointer = run.store->pointer();
+
+  GeneralPage generalPage(run);
+  vm::PointerPage pointerPage(vm::nameToLabel(pointer.empty() ? "ARROW!" : pointer),
+                              [&](const std::string& name) { run.store->setPointer(name); });
+  PrintSpecificationPage printPage(run);
+  run.add(generalPage);
+  run.addHostPage(pointerPage, pointerTitle);
+  run.add(printPage);
+  return run.show(controlCaption);
+}
+
+}  // namespace richtext::control

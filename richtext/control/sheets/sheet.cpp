@@ -1,0 +1,103 @@
+#include "richtext/control/sheets/sheet.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <cstdint>
+#include <cstdlib>
+#include <functional>
+#include <limits>
+
+#include "hostapi/formats/number.h"
+#include "platform/files/profile.h"
+#include "richtext/control/designer.h"
+#include "richtext/control/verbs/editing.h"
+#include "richtext/model/fonts.h"
+
+namespace richtext::control {
+namespace {
+
+constexpr int quartersInPoint = 4;
+constexpr int thousandthsInUnit = 1000;
+
+// Unlike the dialogs and bars, the sheets use a point unless the user has set another separator.
+std::string sheetDecimalSeparator() {
+  const std::string separator = platform::getProfileString("intl", "sDecimal", ".");
+  return separator.empty() ? "." : separator;
+}
+
+Param designPageProc(platform::Dialog dialog, unsigned message, Param wParam, Param lParam) {
+  const RtcSheetPage& page = dialog.parameter<const RtcSheetPage>();
+  const Param result = page.proc(dialog.id(), message, wParam, message == platform::WM_INITDIALOG ? pack(page.data) : lParam);
+  dialog.setResult(result);
+  return result;
+}
+
+// Only what the user has changed is applied, so that a selection keeps its different faces when it is made bold, for example.
+void applyFontChoice(Control& control, const vm::FontChoice& chosen, const vm::FontChoice& previous) {
+  if (chosen.textColor != previous.textColor) setTextColor(control, vm::colorOfCode(chosen.textColor));
+
+  int changes = 0;
+  if (chosen.font.faceName != previous.font.faceName) changes |= changeFace;
+  if (chosen.font.height != previous.font.height) changes |= changeSize;
+  const FontDescription description{.size = chosen.font.height * quartersInPoint, .font = chosen.font};
+  if (changes) send(control.engine, msg::setFont, changes | printerPixels, &description);
+
+  if (styleOf(chosen.font) != styleOf(previous.font))
+    setTextStyle(control, styleOf(chosen.font) | (send(control.engine, msg::style) & (subscript | superscript)));
+}
+
+}  // namespace
+
+void PropertySheetRun::add(ControlPage& page) {
+  std::function<void()> showHelp;
+  if (const Designer* const designer = designerOf(control); designer && control.design->helpContext)
+    showHelp = [designer, &page] { designer->showHelp(page.helpId); };
+  sheet_.pages.push_back(page.describe({}, showHelp));
+}
+
+void PropertySheetRun::addHostPage(vm::SheetPage& page, SheetText title) { sheet_.pages.push_back(page.describe(loadText(title))); }
+
+void PropertySheetRun::addDesignPage(const RtcSheetPage& page) {
+  if (!page.dialogTemplate || !page.proc) return;
+
+  const platform::DialogTemplate content(page.dialogTemplate);
+  sheet_.pages.push_back({content, content.caption(), designPageProc, pack(&designPages_.emplace_back(page))});
+}
+
+vm::FontPage PropertySheetRun::makeFontPage(Backdrop backdrop) {
+  const FontDescription description = fontAtCaret(control);
+  const Color backColor = backdrop == Backdrop::text ? control.backColor : send(control.engine, msg::fieldColor);
+  vm::FontChoice choice{withStyle(description.font, std::uint8_t(send(control.engine, msg::style))), description.color, backColor};
+  choice.font.height = description.size / quartersInPoint;
+
+  return vm::FontPage(choice, [this, backdrop](const vm::FontChoice& chosen, const vm::FontChoice& previous) {
+    if (chosen.backColor != previous.backColor) store->setBackColor(backdrop, chosen.backColor);
+    applyFontChoice(control, chosen, previous);
+  });
+}
+
+bool PropertySheetRun::show(SheetText caption) {
+  sheet_.caption = loadText(caption);
+  return control.exists() && platform::propertySheet(control.window, sheet_);
+}
+
+void ControlPage::showLength(int id, int thousandths) const {
+  const long long magnitude = std::llabs(thousandths);
+  const std::string decimals = std::to_string(thousandthsInUnit + magnitude % thousandthsInUnit).substr(1);
+  dialog.setDlgItemText(id,
+                        (thousandths < 0 ? "-" : "") + std::to_string(magnitude / thousandthsInUnit) + sheetDecimalSeparator() + decimals);
+}
+
+// Rounding to a tenth first keeps a product such as 1.001 * 1000 from being cut to 1000.
+int ControlPage::lengthIn(int id) const {
+  constexpr double largest = std::numeric_limits<int>::max();
+  const std::string separator = sheetDecimalSeparator();
+  std::string text = dialog.getDlgItemText(id);
+  if (const std::size_t found = text.find(separator); found != std::string::npos) text.replace(found, separator.size(), ".");
+
+  const double thousandths = std::round(vm::parseLeadingNumber(text) * thousandthsInUnit * 10) / 10;
+  return int(std::clamp(thousandths, -largest, largest));
+}
+
+}  // namespace richtext::control
