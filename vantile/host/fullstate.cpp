@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <utility>
+#include <vector>
 
 #include "include/kqvne80.h"
 #include "vantile/children/child.h"
@@ -19,7 +21,9 @@
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/lifecycle.h"
+#include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/scrolling/windowviewport.h"
 
 namespace vn {
 
@@ -54,17 +58,22 @@ VnFullStateResult compareLayouts(const VnInstance* old, const VnInstance& fresh)
   return haveSameColumns(*old, fresh) ? VNFS_SAMELAYOUT : VNFS_OTHERLAYOUT;
 }
 
-// Where the user is in a window.
+// Where the user is in a window, and how that row is marked.
 struct UserPosition {
-  long row;
-  int column;
-  ScrollPosition scroll;
+  long row = noRow;
+  int column = 0;
+  ScrollPosition scroll{};
+  VnRowIndicator indicator{};
+  std::optional<platform::Bitmap> indicatorPicture{};
 };
 
 // A rich text Vantile has only a current row.
 UserPosition userPositionIn(VnInstance& vantile) {
-  if (liveDocumentOf(vantile)) return {layoutInfoOf(vantile).currentRow(), 0, {}};
-  return {currentRow(vantile), currentCell(vantile).column(), scrollPositionOf(vantile)};
+  if (liveDocumentOf(vantile)) return {.row = layoutInfoOf(vantile).currentRow()};
+
+  const WindowViewport& viewport = viewportOf(vantile);
+  return {currentRow(vantile), currentCell(vantile).column(), scrollPositionOf(vantile), viewport.rowIndicator,
+          viewport.rowIndicatorPicture};
 }
 
 void restoreUserPosition(VnInstance& vantile, const UserPosition& position) {
@@ -72,6 +81,8 @@ void restoreUserPosition(VnInstance& vantile, const UserPosition& position) {
     if (position.row > 0 && position.row < viewOf(vantile).rowCount()) sendToControl(vantile, VNM_SCROLLTOROW, 0, position.row + 1);
     return;
   }
+
+  setRowIndicator(vantile, position.indicator, position.indicatorPicture ? &*position.indicatorPicture : nullptr);
 
   const std::vector<VnColumnObject*> objects = vantile.columnObjects();
   const auto object = std::ranges::find(objects, position.column, [](const VnColumnObject* each) { return each->column.value; });
@@ -97,6 +108,10 @@ int setFullState(Window window, std::string_view blob) {
 
   const VnFullStateResult result = compareLayouts(old, *fresh);
   const std::optional<UserPosition> position = result == VNFS_SAMELAYOUT ? std::optional(userPositionIn(*old)) : std::nullopt;
+  if (result == VNFS_SAMELAYOUT) {
+    fresh->print.preview = old->print.preview;
+    fresh->noUserPrompt = fresh->noUserPrompt || old->noUserPrompt;
+  }
   if (!replaceVantile(window, std::move(fresh))) return VNE_FAILED;
 
   if (position) enterVantile(window, [&](VnInstance& vantile) { restoreUserPosition(vantile, *position); });

@@ -186,7 +186,8 @@ Param callDefaultProc(VnInstance& vantile, unsigned message, Param wParam, Param
 }
 
 bool replaceVantile(Window window, std::unique_ptr<VnInstance> vantile) {
-  if (vantile->processing == richTextStyle && !canShowDocument(*vantile)) return false;
+  const bool hasControl = instanceOf(window) && liveDocumentOf(*instanceOf(window));
+  if (vantile->processing == richTextStyle && !hasControl && !canShowDocument(*vantile)) return false;
 
   enterVantile(window, [](VnInstance& old) { closeDropDown(old); });
   if (!isVantileWindow(window)) return false;
