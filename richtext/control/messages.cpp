@@ -137,7 +137,7 @@ const MessageTable editingMessages{
     toEngine(RTCM_CANUNDO, msg::canUndo.number),
     toEngine(RTCM_GOTO, msg::goTo.number),
     toEngine(RTCM_SETSTYLE, msg::setStyleAndColor.number),
-    toEngine(RTCM_NEWDOCUMENT, msg::newDocument.number),
+    on(RTCM_NEWDOCUMENT, startNewDocument),
     toEngine(RTCM_SETALIGNMENT, msg::setAlignment.number),
     toEngine(RTCM_SETWRAPWIDTH, msg::setTextWidth.number),
     toEngine(RTCM_SETFIELDFLAGS, msg::assignFieldFlags.number),
