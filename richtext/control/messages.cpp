@@ -144,7 +144,9 @@ const MessageTable editingMessages{
 };
 
 void selectBetween(Control& control, LinePosition from, LinePosition to) {
+  if (std::min({from.column, from.line, to.column}) < 0) return;
   if (!send(control.engine, msg::goTo, from.column, from.line) || to.line < from.line) return;
+
   send(control.engine, msg::select, to.line == from.line ? to.column - from.column : to.column, to.line - from.line);
 }
 

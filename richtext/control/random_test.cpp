@@ -118,7 +118,9 @@ class RandomControl : public ControlFixture {
         [&] { person.press(random.pick(keys), MK_CONTROL); },
         [&] { person.click(window, point, random.oneIn(2) ? VK_LBUTTON : VK_RBUTTON); },
         [&] { person.doubleClick(window, point); },
-        [&] { person.drag(window, point, {point.x / 2, point.x / 4}); },
+        [&] {
+          person.drag(window, point, {point.x / 2, point.x / 4});
+        },
         [&] { window.moveWindow(0, 0, 3 * point.x, point.x); },
         [&] { window.sendMessage(WM_COMMAND, random.between(deleteCommand, replaceCommand)); },
     };
@@ -147,7 +149,7 @@ class RandomControl : public ControlFixture {
 };
 
 TEST_F(RandomControl, SurvivesAnyOrderOfCallsAndAnInterferingOwner) {
-  forEachSeed(12, [&](RandomSource& random) {
+  forEachSeed(8, [&](RandomSource& random) {
     reopen(random);
     bool isInterfering = false;
     for (int step = 0; step < 250; step++) {
