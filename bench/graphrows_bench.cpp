@@ -66,18 +66,6 @@ sqlite3* sqliteSales() {
   return database;
 }
 
-void runQuery(benchmark::State& state, const char* query, long expectedRows) {
-  sqlite3* const database = sqliteSales();
-  for (auto _ : state) {
-    sqlite3_stmt* statement = nullptr;
-    sqlite3_prepare_v2(database, query, -1, &statement, nullptr);
-    long count = 0;
-    while (sqlite3_step(statement) == SQLITE_ROW) count++;
-    sqlite3_finalize(statement);
-    if (count != expectedRows) state.SkipWithError("wrong number of rows");
-  }
-}
-
 long itemCountOf(VnInstance& vantile) {
   const auto live = paintedGraphOf(vantile, vantile.findObject("gr")).live;
   long count = 0;
@@ -97,10 +85,12 @@ void paintGraphFromRows(benchmark::State& state) {
 }
 
 void groupWithSqlite(benchmark::State& state) {
-  runQuery(state, "select region, period, sum(amount) from t group by region, period", monthCount * regionCount);
+  measureQuery(state, sqliteSales(), "select region, period, sum(amount) from t group by region, period", monthCount * regionCount);
 }
 
-void orderWithSqlite(benchmark::State& state) { runQuery(state, "select moment, amount from t order by moment", oneMillion); }
+void orderWithSqlite(benchmark::State& state) {
+  measureQuery(state, sqliteSales(), "select moment, amount from t order by moment", oneMillion);
+}
 
 // Returns the memory that a painted graph holds, with its picture, in units of 250 bytes for each item.
 template <const char* const& graphProperties>

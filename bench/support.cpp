@@ -80,6 +80,17 @@ sqlite3* makeSqliteTable(const std::string& columns, const std::function<void(sq
   return database;
 }
 
+void measureQuery(benchmark::State& state, sqlite3* database, const char* query, long expectedRows) {
+  for (auto _ : state) {
+    sqlite3_stmt* statement = nullptr;
+    sqlite3_prepare_v2(database, query, -1, &statement, nullptr);
+    long count = 0;
+    while (sqlite3_step(statement) == SQLITE_ROW) count++;
+    sqlite3_finalize(statement);
+    if (count != expectedRows) state.SkipWithError("wrong number of rows");
+  }
+}
+
 double peakMemoryOf(const std::function<void()>& work) {
   constexpr const char* resetPeakCommand = "5";
   malloc_trim(0);

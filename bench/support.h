@@ -1,6 +1,7 @@
 #pragma once
 // Test data and baselines that several benchmarks share.
 
+#include <benchmark/benchmark.h>
 #include <sqlite3.h>
 
 #include <functional>
@@ -36,6 +37,9 @@ class ProductDatabase {
 
 // Creates an SQLite database in memory with a table `t` of these ten columns and a million rows. `bindRow` binds the values of one row.
 sqlite3* makeSqliteTable(const std::string& columns, const std::function<void(sqlite3_stmt* insert, long row)>& bindRow);
+
+// Runs a query to its end in each iteration, and fails the benchmark unless it returns `expectedRows` rows.
+void measureQuery(benchmark::State& state, sqlite3* database, const char* query, long expectedRows);
 
 // Returns the peak of the whole process's resident memory during `work`.
 double peakMemoryOf(const std::function<void()>& work);

@@ -110,6 +110,9 @@ TEST(TableWriter, DbaseFieldsFitTheirValues) {
   const std::vector<SaveColumn> columns{{"customer_name", SaveColumn::text, 2}, {"customer name", SaveColumn::number}};
   ASSERT_TRUE(savedTable(SaveType::dbase3, columns, {"abc", 0.1 + 0.2, "", 1234567.0}, Headings::without, "t.dbf"));
   EXPECT_EQ(readByOtherProgram("t.dbf"), "CUSTOMER_N C3.0|CUSTOMER_2 N19.17\n'abc'|0.30000000000000004\n''|1234567.0\n");
+
+  ASSERT_TRUE(savedTable(SaveType::dbase3, {columns[1]}, {-1.0 / 30, 2.0 / 3000}, Headings::without, "t.dbf"));
+  EXPECT_EQ(readByOtherProgram("t.dbf"), "CUSTOMER_N N19.17\n-0.0333333333333333\n0.00066666666666667\n");
 }
 
 TEST(TableWriter, FailureLeavesTheOldFile) {
@@ -129,6 +132,7 @@ TEST(TableWriter, FailureLeavesTheOldFile) {
       {SaveType::dbase2, std::vector(33, number), {}},
       {SaveType::dbase3, {{"t", SaveColumn::text, 1000}}, {std::string(255, 'x')}},
       {SaveType::dbase3, {number}, {1e19}},
+      {SaveType::dbase3, {number}, {1e-12 / 3}},
       {SaveType::sql, {number}, {infinity}},
       {SaveType::csv, {number, number}, {1.0}},
   };

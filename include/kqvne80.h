@@ -1094,6 +1094,37 @@ VnParam VN_CriteriaDlgProc(VnWindow page, uint32_t message, VnParam wParam, VnPa
    the flags. */
 int vnInvokeCriteriaUpdate(VnCriteriaPage* page);
 
+/* ---- Crosstabs ----
+
+   These functions generate and compute crosstabs; docs/crosstabs.md explains them. A Vantile that is passed as `source` or `rows` has the
+   columns and rows of a statement. It is usually in a window, which has retrieved them. */
+
+/* These generate a crosstab from the crosstab statement of `source`. The first needs rows, and makes a fixed column for each header that
+   they have. The second makes a design whose columns follow the data. They return a hidden window that owns the new Vantile, and store that
+   Vantile in *result unless `result` is null. They return 0 if a list is missing or invalid. */
+VnWindow vnCrosstabDef(VnVantile* source, VnVantile** result);
+VnWindow vnCrosstabDefDynamic(VnVantile* source, VnVantile** result);
+
+/* New lists for a crosstab. The crosstab owns the record, which is valid until the next one is made for it. */
+typedef struct VnCrosstabChange VnCrosstabChange;
+
+/* Checks the lists against the columns of `source`, or of the crosstab's own source if that is null. `names` takes the place of `source`
+   unless it is null. Returns null if a list is empty or invalid. */
+VnCrosstabChange* vnCrosstabBuildModel(VnVantile* crosstab, const char* columns, const char* rows, const char* values, VnVantile* source,
+                                       VnVantile* names);
+
+/* These work like the first two functions, but with the lists of `change`. Columns whose expression stays keep their look. `crosstab`
+   itself does not change. */
+VnWindow vnCrosstabModifyStatic(VnVantile* crosstab, VnVantile** result, VnCrosstabChange* change, VnVantile* source);
+VnWindow vnCrosstabModifyDynamic(VnVantile* crosstab, VnVantile** result, VnCrosstabChange* change, VnVantile* source);
+
+/* Computes a crosstab from a copy of the rows of `rows`, or from its own source rows again if that is null. Returns VN_OK, VNE_BADARGUMENT
+   if it is no crosstab, or VNE_FAILED if its definition does not fit the rows. */
+int vnCrosstabCalcData(VnVantile* crosstab, VnVantile* rows);
+
+/* Shows the dialog "Crosstab Definition" and redefines the crosstab as the user says. Returns 1 if it has done so, otherwise 0. */
+int vnCrosstabDLG(VnWindow window);
+
 /* ---- Printing ---- */
 
 /* Returns an error message if header and footer leave no space for rows on the page, or a sheet of labels does not fit on it,
@@ -1310,6 +1341,9 @@ int VN_Describe(VmCall* call, int count);
 
 /* (statements) Does what vnModify does. Returns an empty text, or an error message with line and column. */
 int VN_Modify(VmCall* call, int count);
+
+/* () Does what vnCrosstabDLG does. Returns 1 or 0. */
+int VN_CrosstabDialog(VmCall* call, int count);
 
 /* (column, entry, display text, [stored value]) Changes an entry, from 1, of the column's code table. Returns 1 or -1. */
 int VN_SetValue(VmCall* call, int count);

@@ -54,10 +54,22 @@ DbaseField dbaseFieldFor(const SaveColumn& column, SaveType type) {
   }
 }
 
+// A quotient such as -1/30 has more digits than a field holds, so its last places are rounded off. A number that would lose too much of
+// its precision stays too long.
+std::string dbaseFloatText(double number) {
+  constexpr int minSignificantDigits = 10;
+  Digits digits(number);
+  const std::string text = digits.toGeneralText('.', Digits::Notation::fixed);
+  const int fittingDigits = digits.count - (int(text.size()) - int(dbaseNumberLength));
+  if (text.size() <= dbaseNumberLength || fittingDigits < std::max(minSignificantDigits, digits.pointPosition)) return text;
+
+  digits.round(fittingDigits);
+  return digits.toGeneralText('.', Digits::Notation::fixed);
+}
+
 // Returns the item without padding, or nullopt for a number that has no digits.
 std::optional<std::string> dbaseTextOf(const DbValue& item, dbase::FieldType type) {
-  if (const auto* const number = std::get_if<double>(&item); number && std::isfinite(*number))
-    return Digits(*number).toGeneralText('.', Digits::Notation::fixed);
+  if (const auto* const number = std::get_if<double>(&item); number && std::isfinite(*number)) return dbaseFloatText(*number);
   if (numberOfItem(item)) return numberLiteralOfItem(item);
 
   std::string text = textOfItem(item).value_or("");

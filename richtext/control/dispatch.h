@@ -5,6 +5,8 @@
 //   const CommandTable rulerCommands{on(rulerId, [](Control& control, int code) { ... })};
 //   const ListenerTable barListeners{{Notification::alignmentChanged, showAlignment}};
 
+#include <array>
+#include <cstddef>
 #include <functional>
 #include <initializer_list>
 #include <type_traits>
@@ -19,25 +21,30 @@ struct Handler {
   std::function<Param(Control& control, Param first, Param second)> run;
 };
 
+// Calls a function with as many of the two message parameters as it takes, and returns its packed result.
+template <class Result, class... Parameters, std::size_t... indexes>
+Param callWithParameters(const std::function<Result(Control&, Parameters...)>& function, Control& control,
+                         [[maybe_unused]] const std::array<Param, 2>& values, std::index_sequence<indexes...>) {
+  if constexpr (std::is_void_v<Result>) {
+    function(control, unpack<Parameters>(values[indexes])...);
+    return 0;
+  } else {
+    return pack(function(control, unpack<Parameters>(values[indexes])...));
+  }
+}
+
+template <class Result, class... Parameters>
+Handler handlerOf(unsigned number, std::function<Result(Control&, Parameters...)> function) {
+  return {number, [function](Control& control, Param first, Param second) {
+            return callWithParameters(function, control, {first, second}, std::index_sequence_for<Parameters...>());
+          }};
+}
+
 // Makes a row of a table. After the Control, the function may take wParam and then lParam, as any type that `unpack` knows; None stands
 // for an unused wParam. Its result is packed, and void gives 0.
 template <class Function>
 Handler on(unsigned number, Function function) {
-  const auto bind = [number]<class Result, class... Parameters>(std::function<Result(Control&, Parameters...)> typed) {
-    return Handler{number, [typed](Control& control, Param first, Param second) -> Param {
-                     [[maybe_unused]] const Param values[] = {first, second};
-                     const auto call = [&]<std::size_t... indexes>(std::index_sequence<indexes...>) {
-                       return typed(control, unpack<Parameters>(values[indexes])...);
-                     };
-                     if constexpr (std::is_void_v<Result>) {
-                       call(std::index_sequence_for<Parameters...>());
-                       return 0;
-                     } else {
-                       return pack(call(std::index_sequence_for<Parameters...>()));
-                     }
-                   }};
-  };
-  return bind(std::function(function));
+  return handlerOf(number, std::function(function));
 }
 
 // Makes a row that sends a message to the engine with the same parameters, and returns its result.

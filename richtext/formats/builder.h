@@ -56,11 +56,13 @@ class Builder {
   // Returns whether nothing has been added since the last line end.
   bool atLineStart() const;
 
+  // Returns the format with 0 for each index that is beyond its table.
+  CharFormat checked(CharFormat format) const;
+
   // The Builder cannot be used afterwards.
   Section finish();
 
  private:
-  CharFormat checked(CharFormat format) const;
   void addRun(std::string_view bytes, Run run);
 
   Fragment text_;

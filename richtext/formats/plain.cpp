@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "richtext/formats/joining.h"
+
 namespace richtext {
 namespace {
 
@@ -12,7 +14,7 @@ bool isControlByte(char byte) { return static_cast<unsigned char>(byte) < ' ' &&
 
 ReadResult readPlain(std::string_view bytes, Target target, const ProgressCallback& progress) {
   const ParagraphFormat atCaret = target.body.text.back().format;
-  Builder builder(std::move(target.body.tables), target.hasTextBefore ? atCaret : ParagraphFormat{});
+  Builder builder(std::move(target.body.tables), {});
   const auto endParagraph = [&](Marks marks) {
     builder.endLine(End::paragraph, target.typing, std::move(marks));
     builder.format() = {};
@@ -40,7 +42,11 @@ ReadResult readPlain(std::string_view bytes, Target target, const ProgressCallba
 
   builder.format() = atCaret;
   Reading reading{.body = builder.finish(), .fields = std::move(target.fields)};
-  if (marks.pageBreak) reading.body.lastMarks = marks;
+  keepFormatBeforeCaret(reading.body, target);
+  if (marks.pageBreak) {
+    reading.body.lastMarks = target.marks;
+    reading.body.lastMarks->pageBreak = true;
+  }
   return reading;
 }
 

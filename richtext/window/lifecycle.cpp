@@ -91,7 +91,11 @@ void setUpDocument(Engine& engine) {
   editor.options.overwrites = false;
   editor.options.showsFieldNames = false;
   editor.options.fieldColor = Options().fieldColor;
-  editor.reset(newDocument(editor.options, newTables(page.printer, page.unitsPerInch), {atCaret.alignment, atCaret.spacing}));
+  Document document = newDocument(editor.options, newTables(page.printer, page.unitsPerInch), {atCaret.alignment, atCaret.spacing});
+
+  // A header or a footer goes on sharing the field table of the body.
+  if (fieldOwnerOf(engine) != engine.window) document.fields = editor.document.fields;
+  editor.reset(std::move(document));
   engine.usable = true;
   engine.redraws = true;
   engine.view.top = 0;

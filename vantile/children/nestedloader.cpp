@@ -20,6 +20,7 @@
 #include "vantile/record/messages.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/derived.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/ordering/groups.h"
 #include "vantile/rows/prompts.h"
@@ -55,6 +56,9 @@ struct LoadHistory {
 
   // The children whose drop-down lists have been filled.
   std::set<LifetimeToken, std::owner_less<>> childrenWithLists{};
+
+  // The crosstabs that have been computed, and the values for which that was done.
+  std::map<LifetimeToken, NestedInputs, std::owner_less<>> computedCrosstabs{};
 };
 
 struct LoadState {
@@ -160,6 +164,7 @@ class NestedLoader {
   VnInstance* loadDefinition(VnInstance& parent, VnReport& report);
   void loadRow(const Place& place, ReportChildren& children, long row, Evaluation& evaluation);
   Outcome fill(const Place& place, const NestedInputs& inputs, View& view, bool replacesRows);
+  Outcome fillCrosstab(const Place& place, const NestedInputs& inputs, View& view);
   void fillLists(VnInstance& child, View& view);
   void reportFailure(const Place& place, Outcome outcome);
 
@@ -167,7 +172,7 @@ class NestedLoader {
   std::optional<RetrieveArguments> argumentsFor(const Place& place, const NestedInputs& inputs);
   bool connect();
   Outcome retrieve(const Place& place, const NestedInputs& inputs, View& view);
-  Outcome fetchRows(VnInstance& child, Rows& rows);
+  Outcome fetchRows(VnInstance& child, const View& view);
 
   VnInstance& root_;
   const WithoutConnection policy_;
@@ -318,6 +323,8 @@ NestedLoader::Outcome NestedLoader::fill(const Place& place, const NestedInputs&
   if (saved != SavedRows::none) return saved == SavedRows::damaged ? Outcome::damaged : Outcome::filled;
   if (!child.table) return Outcome::filled;
 
+  if (derivedRowsOf(child) && retrievesRows(child)) return fillCrosstab(place, inputs, view);
+
   for (const std::vector<DbValue>& values : child.table->data) appendValues(*view.rows, values);
   if (retrievesRows(child)) {
     if (const Outcome outcome = retrieve(place, inputs, view); outcome != Outcome::filled) return outcome;
@@ -328,6 +335,25 @@ NestedLoader::Outcome NestedLoader::fill(const Place& place, const NestedInputs&
   // The sort order and the filter may need the texts of the lists.
   fillLists(child, view);
   callOut([&] { arrangeChildRows(child, view); });
+  return Outcome::filled;
+}
+
+// The columns of a crosstab may depend on its rows, so it has only one set of rows, which the views of all parent rows display.
+NestedLoader::Outcome NestedLoader::fillCrosstab(const Place& place, const NestedInputs& inputs, View& view) {
+  VnInstance& child = place.child;
+  const auto& computed = historyOf(root_).computedCrosstabs;
+  if (const auto found = computed.find(lifetimeOf(child)); found == computed.end() || !haveSameValues(found->second, inputs)) {
+    derivedRowsOf(child)->discardSourceRows();
+    if (const Outcome outcome = retrieve(place, inputs, view); outcome != Outcome::filled) return outcome;
+
+    historyOf(root_).computedCrosstabs[lifetimeOf(child)] = inputs;
+    viewOf(child).arguments = view.arguments;
+    bool fits = false;
+    callOut([&] { fits = derivedRowsOf(child)->derive(); });
+    if (!fits) reportOnce(message(Message::refreshCrosstab));
+  }
+  view.setRows(viewOf(child).rows);
+  view.arguments = viewOf(child).arguments;
   return Outcome::filled;
 }
 
@@ -362,7 +388,11 @@ bool NestedLoader::mayRetrieve(const Place& place) {
     reportOnce(message(Message::criteriaOnCompoundSelect));
     return false;
   }
-  if (hasArguments && place.child.processing == crosstabStyle && place.parentView.vantile().processing != compositeStyle) {
+
+  // Only inside composites is a crosstab sure to have a single parent row.
+  const auto isComposite = [](const std::shared_ptr<View>& view) { return view->vantile().processing == compositeStyle; };
+  const bool hasOneParentRow = root_.processing == compositeStyle && std::ranges::all_of(ancestors_, isComposite);
+  if (hasArguments && place.child.processing == crosstabStyle && !hasOneParentRow) {
     reportOnce(message(Message::crosstabWithArguments, {place.report.dataObject}));
     return false;
   }
@@ -375,9 +405,12 @@ std::optional<RetrieveArguments> NestedLoader::argumentsFor(const Place& place, 
   if (hasMatchingArguments(place.report, place.child)) arguments = inputs.arguments;
 
   if (Prompts* const prompts = !arguments && place.report.nestArguments.values.empty() ? promptsFor(root_) : nullptr) {
+    // The question waits for a connection, so that it does not come up while the window is being created.
+    if (!connect()) return std::nullopt;
+
     const std::string name = place.report.dataObject;
     if (historyOf(root_).enteredArguments.emplace(name, std::nullopt).second) {
-      callOut([&] { arguments = prompts->arguments(place.child); });
+      callOut([&] { arguments = prompts->arguments(root_, place.child.table->arguments); });
       historyOf(root_).enteredArguments[name] = arguments;
     }
     arguments = historyOf(root_).enteredArguments[name];
@@ -423,14 +456,14 @@ NestedLoader::Outcome NestedLoader::retrieve(const Place& place, const NestedInp
   bool isExecuted = false;
   prepareRetrieve(*database_, *child.table, sql_);
   callOut([&] { isExecuted = database_->describe() && database_->execute(); });
-  return isExecuted ? fetchRows(child, *view.rows) : Outcome::selectError;
+  return isExecuted ? fetchRows(child, view) : Outcome::selectError;
 }
 
-NestedLoader::Outcome NestedLoader::fetchRows(VnInstance& child, Rows& rows) {
-  const auto bindings = bindResult(database_->columns(), *child.table, databaseColumns(*child.table));
-  if (!bindings) return Outcome::columnsDiffer;
+NestedLoader::Outcome NestedLoader::fetchRows(VnInstance& child, const View& view) {
+  const auto target = bindRetrievedRows(database_->columns(), child, view.rows);
+  if (!target) return Outcome::columnsDiffer;
 
-  std::vector<Cell> cells(static_cast<std::size_t>(rows.columnCount()));
+  std::vector<Cell> cells(static_cast<std::size_t>(target->rows->columnCount()));
   for (bool hasRow = true; hasRow;) {
     callOut([&] { hasRow = database_->fetch(); });
     if (historyOf(root_).isCancelled) {
@@ -438,8 +471,8 @@ NestedLoader::Outcome NestedLoader::fetchRows(VnInstance& child, Rows& rows) {
       return Outcome::filled;
     }
     if (hasRow) {
-      readResultRow(database_->columns(), *bindings, cells);
-      rows.append(cells);
+      readResultRow(database_->columns(), target->bindings, cells);
+      target->rows->append(cells);
     }
   }
   return database_->returnCode() == dbNoMoreRows ? Outcome::filled : Outcome::selectError;

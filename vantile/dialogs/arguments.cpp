@@ -237,10 +237,10 @@ bool ArgumentsDialog::readValues(const VnInstance& vantile) {
 
 }  // namespace
 
-std::optional<RetrieveArguments> askForArguments(VnInstance& vantile) {
-  if (!vantile.table || vantile.table->arguments.empty()) return RetrieveArguments();
+std::optional<RetrieveArguments> askForArguments(VnInstance& vantile, const std::vector<VnRetrieveArgument>& declared) {
+  if (declared.empty()) return RetrieveArguments();
 
-  ArgumentsDialog dialog(vantile.table->arguments);
+  ArgumentsDialog dialog(declared);
   return dialog.show(vantile) ? std::optional(dialog.values()) : std::nullopt;
 }
 

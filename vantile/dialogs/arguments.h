@@ -12,7 +12,7 @@
 namespace vn {
 
 // Returns one value or list for each declared argument, or nullopt if the user cancels. May throw VantileGone.
-std::optional<RetrieveArguments> askForArguments(VnInstance& vantile);
+std::optional<RetrieveArguments> askForArguments(VnInstance& vantile, const std::vector<VnRetrieveArgument>& declared);
 
 // Cuts a list as the user types it, such as "1, 2 3" or "'New York', Rome", into its items. White space separates them, and so do commas
 // unless the comma is the decimal separator. An item in single quotes ends at the next quote or with the text.

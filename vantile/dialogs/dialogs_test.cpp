@@ -9,6 +9,7 @@
 #include "platform/controls/controls.h"
 #include "platform/controls/filedialog.h"
 #include "platform/controls/messagebox.h"
+#include "platform/files/file.h"
 #include "platform/window/input.h"
 #include "vantile/dialogs/arguments.h"
 #include "vantile/dialogs/draglist.h"
@@ -247,6 +248,23 @@ TEST_F(Dialogs, SaveOffersEachTypeAndImportAnExistingFile) {
   EXPECT_EQ(person.modals.back().caption, "Select Import File");
 }
 
+TEST_F(Dialogs, SaveButtonAcceptsTheTypedTextAndAsksForTheFile) {
+  constexpr int saveAction = 14;
+  const std::string file = std::string(std::getenv("HOME")) + "/people";
+  person.press(VK_HOME);
+  person.type("7");
+  person.onNextModal([&](Dialog) { person.type(file + "\r"); });
+  clickButtonWithAction(saveAction);
+  EXPECT_EQ(readFile(file + ".txt"), "id\tname\tsal\tlvl\r\n71\tCid\t100\t0\r\n2\tAnn\t250\t0\r\n3\tBo\t100\t0\r\n");
+
+  person.type("x");
+  person.modals.clear();
+  person.answer(IDOK);
+  clickButtonWithAction(saveAction);
+  ASSERT_EQ(person.modals.size(), 1u) << "a rejected text keeps the file dialog closed";
+  EXPECT_NE(person.modals.front().text.find("does not pass"), std::string::npos) << person.modals.front().text;
+}
+
 TEST_F(Dialogs, HelpButtonsShowTheTopicOfTheirDialog) {
   const struct {
     const char* settings;
@@ -299,6 +317,8 @@ TEST(EachDialog, CanBeCancelledForbiddenAndOrphaned) {
       [](Window window) { return window.sendMessage(VNM_RETRIEVE) != VNE_FAILED; },
       [](Window window) { return window.sendMessage(VNM_SETFILTER) != VNE_FAILED; },
       [](Window window) { return window.sendMessage(VNM_SETSORT) != VNE_FAILED; },
+      [](Window window) { return window.sendMessage(VNM_SAVEAS) >= 0; },
+      [](Window window) { return window.sendMessage(VNM_IMPORT) > 0; },
       [](Window window) {
         char* text = nullptr;
         return vnExprDialog(window.id(), 0, 0, &text, /*mayBeEmpty=*/1) != VNE_CANCELLED;

@@ -119,7 +119,7 @@ class ExpressionEditor : public VantileDialog {
 };
 
 void ExpressionEditor::onStart(VnInstance& vantile) {
-  columns_ = offeredColumns(vantile);
+  columns_ = offeredColumns(rules_.subject ? *rules_.subject : vantile);
   const auto addToList = [&](int listId, const std::string& text) {
     dialog.getDlgItem(listId).sendMessage(LB_ADDSTRING, 0, param(text.c_str()));
   };
@@ -190,7 +190,8 @@ std::optional<Message> ExpressionEditor::findError(const VnInstance& vantile) co
 
   AttributePool attributes;
   const VnAttr attribute(attributes.intern(rules_.isCondition ? AttrKind::condition : AttrKind::any, text_));
-  if (attributes.compilePending(*makeNameResolver(vantile)) == ParseOutcome::failed) return Message(attributes.firstError());
+  if (attributes.compilePending(*makeNameResolver(rules_.subject ? *rules_.subject : vantile)) == ParseOutcome::failed)
+    return Message(attributes.firstError());
   return attribute->expression ? std::nullopt : std::optional(Message::invalidExpression);
 }
 

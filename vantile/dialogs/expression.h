@@ -4,6 +4,7 @@
 //
 // Both functions return nullopt if the user cancels or the Vantile may not show message boxes, and may throw VantileGone.
 
+#include <memory>
 #include <optional>
 #include <string>
 
@@ -18,6 +19,9 @@ struct ExpressionRules {
 
   // The expression must be boolean.
   bool isCondition = false;
+
+  // If this is set, the expression is about its columns instead of the Vantile's.
+  std::shared_ptr<const VnInstance> subject{};
 };
 
 // Lets the user edit `text` in a dialog over `owner`, or over the Vantile's window if that is no window.

@@ -1,13 +1,16 @@
 #include "vantile/dialogs/offeredcolumns.h"
 
-#include "hostapi/text.h"
+#include "vantile/crosstab/crosstab.h"
+#include "vantile/expr/nameresolver.h"
 #include "vantile/record/table.h"
 
 namespace vn {
 
-std::string OfferedColumn::reference() const {
-  const bool beginsWithLetter = !name.empty() && (vm::isAsciiLetter(name.front()) || !vm::isAscii(name.front()));
-  return beginsWithLetter ? name : "#" + std::to_string(number);
+std::string OfferedColumn::reference() const { return columnReferenceText(name, number); }
+
+const VnInstance& offeringDefinitionOf(const VnInstance& vantile) {
+  const VnInstance* const design = crosstab::designOf(vantile);
+  return design ? *design : vantile;
 }
 
 std::vector<OfferedColumn> offeredColumns(const VnInstance& vantile) {
@@ -15,7 +18,7 @@ std::vector<OfferedColumn> offeredColumns(const VnInstance& vantile) {
   if (!vantile.table) return offered;
 
   int number = 0;
-  for (const VnColumn& column : vantile.table->columns) {
+  for (const VnColumn& column : offeringDefinitionOf(vantile).table->columns) {
     number++;
     if (!column.compute && !column.dropped && column.type.type != VnValueType::blob)
       offered.push_back({number, column.name, column.dbName});

@@ -17,6 +17,9 @@ struct OfferedColumn {
   std::string reference() const;
 };
 
+// Returns the Vantile itself or, for a dynamic crosstab, its design, whose names stay when the data change.
+const VnInstance& offeringDefinitionOf(const VnInstance& vantile);
+
 // Returns the table's columns in order, without those that are computed, hold blobs or have been destroyed.
 std::vector<OfferedColumn> offeredColumns(const VnInstance& vantile);
 

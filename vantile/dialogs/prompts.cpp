@@ -3,6 +3,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "vantile/dialogs/arguments.h"
 #include "vantile/dialogs/criteria.h"
@@ -19,7 +20,9 @@ class DialogPrompts : public Prompts {
  public:
   DialogPrompts() { installPrompts(*this); }
 
-  std::optional<RetrieveArguments> arguments(VnInstance& vantile) override { return askForArguments(vantile); }
+  std::optional<RetrieveArguments> arguments(VnInstance& vantile, const std::vector<VnRetrieveArgument>& declared) override {
+    return askForArguments(vantile, declared);
+  }
   std::optional<std::string> criteria(VnInstance& vantile, const std::string& sql) override {
     return askForCriteria(vantile, {.sql = sql});
   }

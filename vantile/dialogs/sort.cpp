@@ -38,7 +38,7 @@ std::vector<std::string> possibleSortKeys(const VnInstance& vantile) {
     const std::string& remark = column.name.empty() ? column.dbName : column.name;
     keys.push_back(reference == column.name || remark.empty() ? reference : reference + std::string(remarkOpening) + remark + " */");
   }
-  for (const auto& field : vantile.detail.objects) {
+  for (const auto& field : offeringDefinitionOf(vantile).detail.objects) {
     if (cast<VnCompute>(field.get()) && !field->name.empty()) keys.push_back(field->name);
   }
   return keys;

@@ -124,6 +124,10 @@ std::optional<ParsedSortKey> takeColumnSortKey(std::string_view& text, const Nam
     const std::string_view digits = takeWhile(text, vm::isDigit);
     source = "#" + std::string(digits);
     if (digits.size() <= maxNumberDigits) column = names.findColumn(vm::parseLeadingInteger(digits));
+
+    // The key goes by the column's name, unless that name would find another column.
+    const auto namesake = column ? names.findColumn(mbcs::lower(column->name)) : std::nullopt;
+    if (namesake && namesake->number == column->number) source = columnReferenceText(column->name, column->number);
   } else {
     source = takeWhile(text, isColumnNameCharacter);
     takeWhile(text, [](char c) { return c == ' '; });

@@ -129,7 +129,7 @@ TEST_F(Attributes, ParsesSortSpecifications) {
   } cases[] = {
       {"name A, qty * 2 D", "name up, qty * 2 down"},
       {"name Aqty D", "name up, qty down"},
-      {"1A3d", "#1 up, #3 down"},
+      {"1A3d", "name up, price down"},
       {"#2 descending,name", "#2 down, name up"},
       {"2, qty = 1 a", "2 up, qty = 1 up"},  // a key of one character
       {"", ""},

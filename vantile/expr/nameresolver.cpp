@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "vantile/record/instance.h"
 
@@ -18,7 +19,7 @@ class VantileNameResolver : public NameResolver {
     if (!vantile.table) return;
     for (const VnColumn& column : vantile.table->columns) {
       const int number = int(columns_.size()) + 1;
-      columns_.push_back({number, column.type.type});
+      columns_.push_back({number, column.type.type, column.name});
       if (!column.name.empty()) numberByName_.emplace(mbcs::lower(column.name), number);
     }
   }
@@ -57,6 +58,11 @@ class VantileNameResolver : public NameResolver {
 };
 
 }  // namespace
+
+std::string columnReferenceText(std::string_view name, int number) {
+  const bool beginsWithLetter = !name.empty() && (vm::isAsciiLetter(name.front()) || !vm::isAscii(name.front()));
+  return beginsWithLetter ? std::string(name) : "#" + std::to_string(number);
+}
 
 std::unique_ptr<NameResolver> makeNameResolver(const VnInstance& vantile) { return std::make_unique<VantileNameResolver>(vantile); }
 

@@ -3,6 +3,7 @@
 
 #include <memory>
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "hostapi/hostcontext.h"
@@ -19,6 +20,7 @@ class NameResolver {
   struct Column {
     int number;  // from 1
     VnValueType type;
+    std::string name{};
   };
 
   struct Argument {
@@ -42,6 +44,9 @@ class NameResolver {
   // Returns the host that may provide further functions, or null.
   virtual const vm::HostContext* host() const = 0;
 };
+
+// Returns how an expression refers to a column: by its name, or as "#3" if that does not begin with a letter.
+std::string columnReferenceText(std::string_view name, int number);
 
 // The resolver refers to `vantile` and knows the columns that its table has at the time of the call.
 std::unique_ptr<NameResolver> makeNameResolver(const VnInstance& vantile);

@@ -11,7 +11,6 @@
 #include "hostapi/formats/number.h"
 #include "vantile/expr/aggregateslots.h"
 #include "vantile/expr/dependents.h"
-#include "vantile/expr/rewrite.h"
 #include "vantile/expr/testing/expressionfixture.h"
 
 namespace vn {
@@ -48,8 +47,7 @@ TEST_F(ExpressionNesting, AllWalksHandleTheHighestTree) {
   EXPECT_EQ(parse(repeated("1 + ", maxExpressionDepth) + "1").error(), Message::invalidExpression);
   EXPECT_EQ(parse(repeated("1 + ", 100000) + "1").error(), Message::invalidExpression);
 
-  VnCompute& field = addField("deep", "sum(qty" + repeated(" + 1", additions) + ")");
-  rewrite(field, {.rowOffset = 1});
+  addField("deep", "sum(qty" + repeated(" + 1", additions) + ")");
   EXPECT_EQ(assignAggregateSlots(vantile).size(), 1u);
   EXPECT_EQ(Dependents(vantile).ofColumn(2).size(), 1u);
 }

@@ -76,7 +76,7 @@ void writeTotalsOfRowHeading(Draft& draft, const Fields& fields, int rowHeading,
     if (index == rowHeading && hasGroup) writeTotalLabel(draft, rowHeading + 1, field, place);
     if (index == 0 && rowHeading == 0) writeTotalLabel(draft, grandTotalLevel, field, place);
     if (index >= rowHeadings) {
-      const std::string computation = computationOfValue(style.crosstab, index - rowHeadings);
+      const std::string computation = field.totalFunction.value_or(computationOfValue(style.crosstab, index - rowHeadings));
       if (hasGroup) writeTotal(draft, rowHeading + 1, field, place, computation);
       if (rowHeading == 0) writeTotal(draft, grandTotalLevel, field, place, computation);
     }

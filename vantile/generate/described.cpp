@@ -70,6 +70,12 @@ struct ResultDescription {
   bool isProcedure = false;
 };
 
+// Returns nullopt if the statement cannot be converted or uses an argument that is not declared.
+std::optional<std::string> describableSql(const vm::Transaction& database, const Request& request) {
+  const std::optional<std::string> select = vm::selectToSql(request.statement.value_or(""), database);
+  return select ? withDefaultArguments(withoutLineBreaks(*select), request.arguments, database) : std::nullopt;
+}
+
 // Returns nullopt if the database refuses the statement.
 std::optional<ResultDescription> describeStatement(vm::Transaction& database, const std::string& sql) {
   const ProcedureCall call = parseProcedureCall(sql);
@@ -140,7 +146,7 @@ Field fieldOf(const DbColumnInfo& column, const TypeMapping& type, int number, b
   const std::string tableLine = readsSeveralTables && !table.empty() ? table + "\r\n" : "";
   const bool namesTable = (readsSeveralTables || style.qualifiesNames) && style.presentation != Presentation::crosstab;
 
-  Field field{.id = number, .type = {type.to, type.to == VnValueType::character ? std::max(column.bufferLength - 1, 0) : column.scale}};
+  Field field{.id = number, .type = columnTypeOf(column)};
   field.heading = vm::textToHeading(tableLine + column.name);
   field.headingLines = readsSeveralTables ? 2 : 1;
   field.label = column.name.empty() ? "" : vm::textToHeading(column.name) + ":";
@@ -219,9 +225,7 @@ FieldsOrError describedFields(vm::Transaction& database, const Request& request,
                              : FieldsOrError{.error = message(Message::emptySelect)};
   }
 
-  const std::optional<std::string> select = vm::selectToSql(statement, database);
-  const std::optional<std::string> sql =
-      select ? withDefaultArguments(withoutLineBreaks(*select), request.arguments, database) : std::nullopt;
+  const std::optional<std::string> sql = describableSql(database, request);
   if (!sql) return {.error = message(Message::invalidSelectArguments)};
 
   const std::optional<ResultDescription> result = describeStatement(database, *sql);
@@ -230,6 +234,18 @@ FieldsOrError describedFields(vm::Transaction& database, const Request& request,
   // Nothing is cancelled here: the database may have refused because it is busy with another statement.
   const std::string reason = result ? message(Message::noResultColumns) : database.message();
   return {.error = message(Message::twoTexts, {reason, statement})};
+}
+
+std::optional<std::vector<DbColumnInfo>> describeColumns(vm::Transaction& database, const Request& request) {
+  const std::optional<std::string> sql = describableSql(database, request);
+  const std::optional<ResultDescription> result = sql && !sql->empty() ? describeStatement(database, *sql) : std::nullopt;
+  return result && !result->columns.empty() ? std::optional(result->columns) : std::nullopt;
+}
+
+VnColumnType columnTypeOf(const DbColumnInfo& column) {
+  const auto type = std::ranges::find(typeMappings, column.valueType, &TypeMapping::from);
+  if (type == std::end(typeMappings)) return {VnValueType::blob};
+  return {type->to, type->to == VnValueType::character ? std::max(column.bufferLength - 1, 0) : column.scale};
 }
 
 std::optional<std::string> withDefaultArguments(std::string_view sql, const std::vector<VnRetrieveArgument>& arguments,

@@ -79,22 +79,6 @@ void writeColor(Draft& draft, const Appearance& appearance) {
 
 std::string textOf(const VnAttr& attribute, std::string_view missing = "0") { return attribute ? attribute->source : std::string(missing); }
 
-Appearance appearanceOf(const VnTextual& object) {
-  const VnFont& font = object.font;
-  return {.font = FontTexts{.face = textOf(font.face, ""),
-                            .height = textOf(font.height),
-                            .weight = textOf(font.weight),
-                            .italic = textOf(font.italic),
-                            .underline = textOf(font.underline),
-                            .charset = textOf(font.charset),
-                            .pitch = textOf(font.pitch),
-                            .family = textOf(font.family)},
-          .backgroundMode = textOf(object.background.mode, "1"),
-          .backgroundColor = textOf(object.background.color),
-          .color = textOf(object.color),
-          .border = textOf(object.border)};
-}
-
 // Returns the member that column objects and computed fields both have, or an empty attribute for any other object.
 VnAttr memberOf(const VnTextual& object, const auto ofColumn, const auto ofCompute) {
   if (const auto* column = cast<VnColumnObject>(&object)) return column->*ofColumn;
@@ -111,6 +95,22 @@ void copyAlignment(Draft& draft, const VnTextual& object) {
 }
 
 }  // namespace
+
+Appearance appearanceOf(const VnTextual& object) {
+  const VnFont& font = object.font;
+  return {.font = FontTexts{.face = textOf(font.face, ""),
+                            .height = textOf(font.height),
+                            .weight = textOf(font.weight),
+                            .italic = textOf(font.italic),
+                            .underline = textOf(font.underline),
+                            .charset = textOf(font.charset),
+                            .pitch = textOf(font.pitch),
+                            .family = textOf(font.family)},
+          .backgroundMode = textOf(object.background.mode, "1"),
+          .backgroundColor = textOf(object.background.color),
+          .color = textOf(object.color),
+          .border = textOf(object.border)};
+}
 
 void writeColumnLook(Draft& draft, const Field& field) {
   const Style& style = draft.style;

@@ -9,6 +9,9 @@
 
 namespace vn::generator {
 
+// Returns the font, the colors and the border of an object.
+Appearance appearanceOf(const VnTextual& object);
+
 // These write the appearance that the style and the caller give to columns, to totals, and to headings and labels.
 void writeColumnLook(Draft& draft, const Field& field);
 void writeBoldLook(Draft& draft);

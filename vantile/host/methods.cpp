@@ -311,6 +311,7 @@ constexpr HostMethod hostMethods[] = {
     {"VN_Describe", "requests",
      [](const ScriptCall& call, std::string requests) { return takeString(call, vnDescribe(call.window, requests.c_str())); }},
     {"VN_Modify", "statements", modifyMethod},
+    {"VN_CrosstabDialog", "", [](const ScriptCall& call) { return vnCrosstabDLG(call.window); }},
     {"VN_SetValue", "column entry display value", setValueMethod},
     {"VN_SyntaxFromSQL", "transaction select style error", syntaxFromSqlMethod, HostMethod::unrestrictedOnly},
 
@@ -388,6 +389,7 @@ constexpr HostMethod hostMethods[] = {
   EACH(VN_SetRowFocusIndicator, __VA_ARGS__) \
   EACH(VN_Describe, __VA_ARGS__)             \
   EACH(VN_Modify, __VA_ARGS__)               \
+  EACH(VN_CrosstabDialog, __VA_ARGS__)       \
   EACH(VN_SetValue, __VA_ARGS__)             \
   EACH(VN_SyntaxFromSQL, __VA_ARGS__)        \
   EACH(VN_ImportString, __VA_ARGS__)         \

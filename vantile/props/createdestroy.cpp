@@ -3,6 +3,7 @@
 #include <string>
 #include <string_view>
 
+#include "vantile/crosstab/crosstab.h"
 #include "vantile/props/modification.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/graphs/graphcache.h"
@@ -62,8 +63,11 @@ void noteObjectListChange(Modification& modification) {
 
 bool runCreateStatement(Modification& modification, Tokenizer& tokens) {
   VnInstance& vantile = modification.vantile;
+
+  // A dynamic crosstab gets the object in its design, and shows it when it is next computed.
+  VnInstance* const design = crosstab::designOf(vantile);
   const bool isCreated = tokens.take(TokenKind::word, "tablecolumn") ? canAddTableColumn(vantile) && createTableColumn(vantile, tokens)
-                                                                     : createObject(vantile, tokens) != nullptr;
+                                                                     : createObject(design ? *design : vantile, tokens) != nullptr;
   if (isCreated) noteObjectListChange(modification);
   return isCreated;
 }
@@ -73,7 +77,12 @@ bool runDestroyStatement(Modification& modification, Tokenizer& tokens) {
   const auto name = tokens.take(TokenKind::word);
   if (!name) return false;
 
-  if (isColumn) {
+  VnInstance* const design = crosstab::designOf(modification.vantile);
+  if (VnObject* const designed = design ? design->findObject(name->text) : nullptr) {
+    // The lists of a crosstab decide which columns its table has.
+    if (isColumn) return false;
+    design->removeObject(*designed);
+  } else if (isColumn) {
     if (!destroyColumn(modification.vantile, name->text)) return false;
   } else {
     VnObject* const object = modification.vantile.findObject(name->text);

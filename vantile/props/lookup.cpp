@@ -8,6 +8,7 @@
 
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
+#include "vantile/crosstab/crosstab.h"
 #include "vantile/record/columns.h"
 #include "vantile/syntax/compoundvalues.h"
 
@@ -44,8 +45,8 @@ constexpr TableKeyword tableKeywords[] = {
 // Requests use this name for the "type" of a table column, because "type" is the type of the object.
 constexpr std::string_view columnTypeKeyword = "coltype";
 
-std::array<RuntimeProperties, 4> vantileRuntimeTables() {
-  return {definitionProperties(), rowsProperties(), windowProperties(), tableSectionProperties()};
+std::array<RuntimeProperties, 5> vantileRuntimeTables() {
+  return {crosstabProperties(), definitionProperties(), rowsProperties(), windowProperties(), tableSectionProperties()};
 }
 
 // The tables that describe members of the VnInstance itself.
@@ -118,6 +119,12 @@ std::optional<ResolvedProperty> findObjectProperty(const PropertySubject& subjec
   return std::nullopt;
 }
 
+std::optional<PropertySubject> subjectNamed(VnInstance& vantile, std::string_view name) {
+  if (VnObject* const object = vantile.findObject(name)) return PropertySubject{vantile, object, columnOf(vantile, *object)};
+  if (VnColumn* const column = columnNamed(vantile, name)) return PropertySubject{vantile, column->object, column};
+  return std::nullopt;
+}
+
 // Parses the optional "(2)" after a keyword; without it the index is 0.
 std::optional<int> takeIndex(Tokenizer& tokens) {
   if (!tokens.take(TokenKind::openParen)) return 0;
@@ -175,8 +182,11 @@ std::optional<ResolvedProperty> takeProperty(Tokenizer& tokens, VnInstance& vant
   const std::string_view name = word->text.substr(0, period);
   const std::string_view keyword = word->text.substr(period + 1);
   if (vm::equalsIgnoringAsciiCase(name, "vantile")) return takeVantileProperty(tokens, vantile, *word, period + 1);
-  if (VnObject* const object = vantile.findObject(name)) return findObjectProperty({vantile, object, columnOf(vantile, *object)}, keyword);
-  if (VnColumn* const column = columnNamed(vantile, name)) return findObjectProperty({vantile, column->object, column}, keyword);
+
+  // The design of a dynamic crosstab comes first, so that a change reaches all copies of the object.
+  for (VnInstance* const holder : {crosstab::designOf(vantile), &vantile}) {
+    if (const auto subject = holder ? subjectNamed(*holder, name) : std::nullopt) return findObjectProperty(*subject, keyword);
+  }
   return std::nullopt;
 }
 

@@ -2,6 +2,7 @@
 // The three kinds of modify statements: assignments, "create" and "destroy". Each function runs one statement and records its effects in
 // the Modification. It returns false, and changes nothing, if the statement is refused.
 
+#include <cstddef>
 #include <optional>
 #include <string>
 
@@ -18,6 +19,9 @@ struct Modification {
 
   // This stays Effects::none until a statement changes the definition.
   Effects effects = Effects::none;
+
+  // The offset of the last value that was given to a list of the crosstab. These take effect together, after all statements.
+  std::size_t lastCrosstabStatement = 0;
 
   // Records a change of the definition.
   void noteChange(Effects changeEffects);

@@ -5,9 +5,11 @@
 #include <string_view>
 
 #include "vantile/children/lists.h"
+#include "vantile/crosstab/expand.h"
 #include "vantile/expr/dependents.h"
 #include "vantile/props/modification.h"
 #include "vantile/props/props.h"
+#include "vantile/props/tables/crosstab.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/record/livedocument.h"
@@ -72,6 +74,7 @@ bool runStatement(Modification& modification, Tokenizer& tokens, std::size_t& er
   if (!tokens.take(TokenKind::symbol, "=")) return false;
 
   errorOffset = tokens.position();
+  if (property->runtime && hasAny(property->runtime->effects, Effects::crosstab)) modification.lastCrosstabStatement = errorOffset;
   const auto value = takeAssignedValue(tokens);
   return value && setProperty(modification, *property, *value);
 }
@@ -111,6 +114,10 @@ void applyEffects(const Modification& modification, const TimerSettings& timerBe
     markDefinitionChanged(vantile);
     effects |= Effects::layout | Effects::names;
   }
+  if (vantile.processing == crosstabStyle) {
+    crosstab::fitHeadingsToColumns(vantile);
+    markDefinitionChanged(vantile);
+  }
   if (vantile.processing == labelStyle && effects != Effects::none) effects |= rearrangeLabels(vantile, effects);
   if (hasAny(effects, Effects::editWindows)) {
     prepareLookups(vantile);
@@ -143,6 +150,10 @@ ModifyResult modify(VnInstance& vantile, std::string_view statements) {
   std::size_t errorOffset = 0;
   while (ok && tokens.peek().kind != TokenKind::end) ok = runStatement(modification, tokens, errorOffset);
 
+  if (hasAny(modification.effects, Effects::crosstab) && !applyCrosstabTexts(vantile, /*isListComplete=*/ok) && ok) {
+    ok = false;
+    errorOffset = modification.lastCrosstabStatement;
+  }
   if (modification.effects != Effects::none) applyEffects(modification, timerBefore);
   if (ok) return {};
   return {.ok = false, .errorOffset = errorOffset, .message = syntaxErrorMessage(statements, errorOffset)};

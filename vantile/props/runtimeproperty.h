@@ -46,6 +46,7 @@ struct RuntimeProperty {
 using RuntimeProperties = std::span<const RuntimeProperty>;
 
 // The tables of the properties that follow "vantile.".
+RuntimeProperties crosstabProperties();
 RuntimeProperties definitionProperties();
 RuntimeProperties rowsProperties();
 RuntimeProperties tableSectionProperties();

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "mbcs/mbcs.h"
+#include "vantile/crosstab/crosstab.h"
 #include "vantile/expr/expression.h"
 #include "vantile/props/modification.h"
 #include "vantile/props/props.h"
@@ -188,12 +189,21 @@ bool setProperty(Modification& modification, const ResolvedProperty& property, c
 
   const bool isSet =
       runtime ? runtime->set && !value.isList && runtime->set(property.subject, value.text) : setDefinitionProperty(property, value);
-  if (isSet && (!runtime || runtime->changesDefinition)) modification.noteChange(effects);
+  if (!isSet) return false;
+
+  const bool isInDesign = &property.subject.vantile != &modification.vantile;
+  if (isInDesign) {
+    const bool isMemberOfObject = property.record && property.record == property.subject.object;
+    crosstab::runningCrosstabOf(modification.vantile)->designChanged(property.subject.object, isMemberOfObject ? property.entry : nullptr);
+    modification.noteChange(effects | Effects::layout | Effects::editWindows);
+  } else if (!runtime || runtime->changesDefinition) {
+    modification.noteChange(effects);
+  }
 
   // A graph can use computed fields.
-  if (isSet && cast<VnCompute>(property.subject.object)) discardGraphs(modification.vantile);
-  if (isSet) discardGraph(modification.vantile, property.subject.object);
-  return isSet;
+  if (isInDesign || cast<VnCompute>(property.subject.object)) discardGraphs(modification.vantile);
+  discardGraph(modification.vantile, property.subject.object);
+  return true;
 }
 
 }  // namespace vn

@@ -13,11 +13,6 @@ namespace {
 
 constexpr int tabSequenceStep = 10;
 
-Scale unzoomedScreenScale(const VnInstance& vantile) {
-  const platform::Device& screen = platform::screenDevice();
-  return {.units = vantile.units, .screenDpiX = screen.logPixelsX, .screenDpiY = screen.logPixelsY};
-}
-
 bool showsValue(const VnObject& object) { return object.type == VnObjectType::column || object.type == VnObjectType::compute; }
 
 bool definesGridColumn(const VnObject& object) { return object.band->kind == VnBand::detail && showsValue(object); }
@@ -112,7 +107,7 @@ void shiftGridMember(VnObject& object, long delta) {
 
 }  // namespace
 
-GridTable::GridTable(VnInstance& vantile) : vantile_(vantile), scale_(unzoomedScreenScale(vantile)) {}
+GridTable::GridTable(VnInstance& vantile) : vantile_(vantile), scale_(gridScaleOf(vantile)) {}
 
 std::optional<std::size_t> GridTable::indexOf(const VnObject* column) const {
   const auto entry = std::ranges::find(entries_, column, &Entry::column);
@@ -291,6 +286,11 @@ void GridTable::renumberTabOrder() {
     auto* const column = cast<VnColumnObject>(entry.column);
     if (column && column->tabSequence != 0) column->tabSequence = sequence += tabSequenceStep;
   }
+}
+
+Scale gridScaleOf(const VnInstance& vantile) {
+  const platform::Device& screen = platform::screenDevice();
+  return {.units = vantile.units, .screenDpiX = screen.logPixelsX, .screenDpiY = screen.logPixelsY};
 }
 
 bool isGrid(const VnInstance& vantile) { return vantile.processing == gridStyle || vantile.processing == crosstabStyle; }

@@ -82,6 +82,9 @@ class GridTable {
   bool hasLostObject_ = false;
 };
 
+// Returns the scale in which a grid is placed: that of the unzoomed screen.
+Scale gridScaleOf(const VnInstance& vantile);
+
 // Whether the Vantile has the grid or the crosstab style.
 bool isGrid(const VnInstance& vantile);
 

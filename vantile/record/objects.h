@@ -158,7 +158,7 @@ struct VnObject : Record {
   // A VnBorderStyle. Lines, shapes and crosstabs have none.
   IntAttr border;
 
-  // The label style or a crosstab has made this object as a copy of another, so it is left out of the written syntax.
+  // The label style has made this object as a copy of another, so it is left out of the written syntax.
   bool generated = false;
 
   platform::StateSlots state;
@@ -302,7 +302,7 @@ struct VnColumnObject : TypedObject<VnColumnObject, VnObjectType::column, VnText
   bool criteriaRequired = false;
   bool criteriaOverrideEdit = false;
 
-  // A printed crosstab repeats the object on every page across.
+  // In a crosstab, the object belongs to a value column or a subtotal, which appear once for each header.
   bool crosstabRepeat = false;
 
   // In a rich text document, the field may span several lines, and its line is removed if it is empty.

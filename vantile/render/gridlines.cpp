@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "vantile/crosstab/headers.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/repeatedvalues.h"
@@ -32,7 +33,7 @@ class GridLinePainter {
   GridLinePainter(PaintContext& context, const PageGeometry& geometry, std::vector<GridColumn> visibleColumns);
 
   void paintHeaderLines();
-  void paintHorizontalLines(const std::vector<PlacedBand>& bands);
+  void paintHorizontalLines(std::vector<PlacedBand> bands);
   void paintVerticalLines(const std::vector<PlacedBand>& bands);
 
  private:
@@ -44,9 +45,9 @@ class GridLinePainter {
   void drawLine(const Rect& line, const Rect& clip);
   void drawColumnLines(int top, int bottom, const Rect& clip);
   void drawLineAcross(const GridColumn& column, int y, const Rect& clip);
-  void drawLineBetweenRows(int y, long rowBelow);
-  bool endsUpperHeading(std::size_t index) const;
-  void paintUpperHeaderLines(const PlacedBand& header, bool isFirst);
+  void drawLineAboveBand(int y, const PlacedBand& above, const PlacedBand& below);
+  bool endsUpperHeading(std::size_t index, std::size_t level) const;
+  void paintUpperHeaderLines(const PlacedBand& header, std::size_t position);
 
   PaintContext& context_;
   const PageGeometry& geometry_;
@@ -94,30 +95,42 @@ void GridLinePainter::drawLineAcross(const GridColumn& column, int y, const Rect
 }
 
 // The line is left out between a value and the empty cell in which its repetition is suppressed.
-void GridLinePainter::drawLineBetweenRows(int y, long rowBelow) {
-  context_.evaluation.moveTo(rowBelow);
-  repeatedValues_.compareWithPreviousRow(context_.evaluation);
+void GridLinePainter::drawLineAboveBand(int y, const PlacedBand& above, const PlacedBand& below) {
+  if (below.band->kind == VnBand::detail) {
+    context_.evaluation.moveTo(below.row);
+    repeatedValues_.compareWithPreviousRow(context_.evaluation);
+  } else {
+    // The headings of outer groups go on beside a crosstab's subtotal. Its own label joins the heading of the rows above it.
+    repeatedValues_.suppressFirst(std::size_t(below.band->index) + (above.band->kind == VnBand::detail));
+  }
   for (const GridColumn& column : columns_) {
     if (!repeatedValues_.isSuppressed(*column.object)) drawLineAcross(column, y, geometry_.rowsArea());
   }
 }
 
 // Between the first and the last header band, neighbouring columns share one heading. A computed field has its own, and so has each sheet.
-bool GridLinePainter::endsUpperHeading(std::size_t index) const {
+// In a crosstab, so has each row column and each header of the band's level.
+bool GridLinePainter::endsUpperHeading(std::size_t index, std::size_t level) const {
   if (index + 1 == columns_.size()) return true;
 
-  const GridColumn& next = columns_[index + 1];
-  const bool isLastOnSheet = context_.target.hasSheets() && next.left >= geometry_.viewport().deviceRect.right;
-  return isLastOnSheet || columns_[index].object->type == VnObjectType::compute || next.object->type == VnObjectType::compute;
+  const bool isLastOnSheet = context_.target.hasSheets() && columns_[index + 1].left >= geometry_.viewport().deviceRect.right;
+  const auto* const left = cast<VnColumnObject>(columns_[index].object);
+  const auto* const right = cast<VnColumnObject>(columns_[index + 1].object);
+  if (isLastOnSheet || !left || !right) return true;
+
+  const auto* const shape = context_.vantile.state.find<crosstab::TableShape>();
+  return shape && !shape->standUnderOneHeader(left->column.value, right->column.value, level);
 }
 
 // Paints the lines inside and below a header band that is not the last. The heading of a computed field is divided only once.
-void GridLinePainter::paintUpperHeaderLines(const PlacedBand& header, bool isFirst) {
+void GridLinePainter::paintUpperHeaderLines(const PlacedBand& header, std::size_t position) {
+  const bool isFirst = position == 0;
   const Rect& clip = geometry_.viewport().deviceRect;
   const int bottom = header.rect.bottom + gapBelowHeader;
   for (std::size_t index = 0; index < columns_.size(); index++) {
     const GridColumn& column = columns_[index];
-    if (isFirst || endsUpperHeading(index)) drawLine({lineXAfter(column), header.rect.top, lineXAfter(column) + 1, bottom}, clip);
+    if (isFirst || endsUpperHeading(index, position - 1))
+      drawLine({lineXAfter(column), header.rect.top, lineXAfter(column) + 1, bottom}, clip);
     if (isFirst || column.object->type != VnObjectType::compute) drawLineAcross(column, bottom - 1, clip);
   }
   if (hasOuterFrame()) drawLine({left_, header.rect.top, left_ + 1, bottom}, clip);
@@ -129,22 +142,29 @@ void GridLinePainter::paintHeaderLines() {
   if (bottom <= deviceRect.top + gapBelowHeader) return;
 
   const std::vector<PlacedBand> headers = geometry_.headers();
-  for (std::size_t index = 0; index + 1 < headers.size(); index++) paintUpperHeaderLines(headers[index], index == 0);
+  for (std::size_t index = 0; index + 1 < headers.size(); index++) paintUpperHeaderLines(headers[index], index);
   drawColumnLines(headers.back().rect.top, bottom, deviceRect);
   drawLine({left_, bottom - 1, right_, bottom}, deviceRect);
   if (hasOuterFrame() || headers.size() > 1) drawLine({left_, deviceRect.top, right_, deviceRect.top + 1}, deviceRect);
 }
 
-// Every band but the outermost group header has a line on its last row of pixels.
-void GridLinePainter::paintHorizontalLines(const std::vector<PlacedBand>& bands) {
+// Every band but the outermost group header has a line on its last row of pixels. A group band that is one unit high has none.
+void GridLinePainter::paintHorizontalLines(std::vector<PlacedBand> bands) {
+  const auto isGroupBand = [](const VnBand& band) { return band.kind == VnBand::groupHeader || band.kind == VnBand::groupTrailer; };
+  std::erase_if(bands, [&](const PlacedBand& placed) { return isGroupBand(*placed.band) && placed.band->height <= 1; });
+
+  const bool isCrosstab = context_.vantile.processing == crosstabStyle;
+  const auto holdsRowHeadings = [&](const VnBand& band) {
+    return band.kind == VnBand::detail || (isCrosstab && band.kind == VnBand::groupTrailer);
+  };
   for (std::size_t i = 0; i < bands.size(); i++) {
     const VnBand& band = *bands[i].band;
     const int y = bands[i].rect.bottom - 1;
-    const bool isBetweenRows = band.kind == VnBand::detail && i + 1 < bands.size() && bands[i + 1].band == &band;
+    const bool isBetweenRows = i + 1 < bands.size() && holdsRowHeadings(band) && holdsRowHeadings(*bands[i + 1].band);
     const bool isOutermostHeader = band.kind == VnBand::groupHeader && &band == &context_.vantile.groups.front()->header;
 
     if (isBetweenRows && repeatedValues_.isEnabled()) {
-      drawLineBetweenRows(y, bands[i + 1].row);
+      drawLineAboveBand(y, bands[i], bands[i + 1]);
     } else if (!isOutermostHeader) {
       drawLine({left_, y, right_, y + 1}, geometry_.rowsArea());
     }

@@ -24,6 +24,9 @@ class RepeatedValues {
   // Takes the place of compareWithPreviousRow for a row that starts a page or a group.
   void suppressNothing() { suppressedCount_ = 0; }
 
+  // Takes its place too, where the caller knows how many of the listed objects repeat.
+  void suppressFirst(std::size_t count) { suppressedCount_ = count < objects_.size() ? count : objects_.size(); }
+
   bool isSuppressed(const VnObject& object) const;
 
  private:

@@ -7,6 +7,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "vantile/record/instance.h"
 #include "vantile/rows/database/retrievesql.h"
@@ -26,8 +27,8 @@ class Prompts {
  public:
   virtual ~Prompts() = default;
 
-  // Asks for a value for each retrieval argument that the table declares.
-  virtual std::optional<RetrieveArguments> arguments(VnInstance& vantile) = 0;
+  // Asks for a value for each declared retrieval argument. A nested report has no window, so the outermost Vantile asks for it.
+  virtual std::optional<RetrieveArguments> arguments(VnInstance& vantile, const std::vector<VnRetrieveArgument>& declared) = 0;
 
   // Returns the SQL statement with the criteria that the user has entered for the columns with "criteria.dialog".
   virtual std::optional<std::string> criteria(VnInstance& vantile, const std::string& sql) = 0;

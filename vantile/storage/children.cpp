@@ -17,7 +17,9 @@
 
 #include "vantile/record/columns.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/derived.h"
 #include "vantile/rows/operations.h"
+#include "vantile/storage/crosstabrows.h"
 
 namespace vn {
 
@@ -137,7 +139,8 @@ bool putChildrenOf(const ChildStorages& into, VnInstance& parent, View& view, Ro
     // Most Vantiles have no children, and need no table of their rows.
     if (places.empty()) places = placesOfRows(*rows, state);
     const auto place = places.find(child.row);
-    if (!succeeded || place == places.end() || !into[place->second.buffer]) return;
+    const View* const saved = viewToSave(child.vantile, child.view);
+    if (!succeeded || !saved || place == places.end() || !into[place->second.buffer]) return;
 
     const std::shared_ptr<platform::Storage>& storage = into[place->second.buffer];
     const ChildAddress address = addressOf(child, place->second.number, parent, path);
@@ -145,7 +148,7 @@ bool putChildrenOf(const ChildStorages& into, VnInstance& parent, View& view, Ro
     succeeded = !target.contains(address.streamName);
     if (!succeeded) return;
 
-    target.createStream(address.streamName) = writeRowStream(child.view, Rows::primary, RowState::dropped);
+    target.createStream(address.streamName) = writeRowStream(*saved, Rows::primary, RowState::dropped);
     succeeded = putChildrenOf({storage}, child.vantile, child.view, RowState::dropped, address.path);
   });
   return succeeded && rows->generation() == savedGeneration;
@@ -194,6 +197,14 @@ const std::string* findChildStream(const platform::Storage& storage, const Child
   return stream ? stream : storage.stream(address.streamName);
 }
 
+// A nested crosstab has one set of rows, which the views of all parent rows display.
+SavedRows restoreCrosstab(const Attached& child, const std::string& stream) {
+  child.view.setRows(viewOf(child.vantile).rows);
+  const bool isIntact = loadCrosstabRows(child.vantile, std::string(stream), RowState::dropped);
+  child.view.arguments = viewOf(child.vantile).arguments;
+  return isIntact ? SavedRows::restored : SavedRows::damaged;
+}
+
 SavedRows restoreChild(const VnInstance& parent, const SavedChildren& saved, const Attached& child) {
   for (const SavedChildren::Section& section : saved.sections) {
     if (child.row != 0 && (child.row <= section.idOffset || child.row > section.lastId)) continue;
@@ -201,6 +212,8 @@ SavedRows restoreChild(const VnInstance& parent, const SavedChildren& saved, con
     const ChildAddress address = addressOf(child, number, parent, saved.path);
     const std::string* const stream = findChildStream(*section.storage, address);
     if (!stream) continue;
+
+    if (derivedRowsOf(child.vantile)) return restoreCrosstab(child, *stream);
 
     const bool isIntact = RowStreamReader(child.view, RowState::dropped).readRows(*stream, Rows::primary);
     rememberChildrenOf(child.view, {section.storage}, RowState::dropped, address.path);

@@ -11,6 +11,7 @@
 #include "mbcs/mbcs.h"
 #include "platform/files/bytes.h"
 #include "platform/text/codepage.h"
+#include "vantile/crosstab/crosstab.h"
 #include "vantile/storage/attached.h"
 #include "vantile/storage/file.h"
 #include "vantile/storage/image/image.h"
@@ -137,7 +138,7 @@ class NestedDefinitionWriter {
       if (haveSameLookupName(known, name)) return mbcs::compareNoCase(known, name) == 0;
 
     // The image is made from a fresh copy, so that the state of a running child does not reach the file.
-    const std::string syntax = writeSyntax(child);
+    const std::string syntax = writeSyntax(crosstab::definitionToWrite(child));
     const auto copy = compileSyntax(syntax, child.host).vantile;
     if (!copy || names_.size() == maxNestedDefinitions) return false;
 

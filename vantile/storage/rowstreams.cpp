@@ -1,6 +1,7 @@
 #include "vantile/storage/rowstreams.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstddef>
 #include <cstdint>
 #include <optional>
@@ -145,20 +146,25 @@ struct StreamHeader {
   std::vector<StreamColumn> columns{};
 };
 
-// Sets the reader's byte order. Rows that were saved before a column was dropped still have a cell for it.
-StreamHeader takeStreamHeader(ByteReader& in, const VnInstance& vantile) {
+// Sets the reader's byte order, and returns whether the stream has retrieval arguments.
+bool takeStreamStart(ByteReader& in) {
   if (in.take(rowStreamMagic.size()) != rowStreamMagic) in.fail();
   if (in.take<std::uint8_t>() != 0) in.setOrder(ByteOrder::big);
+  return in.take<std::uint8_t>() != 0;
+}
 
-  StreamHeader header{.hasArguments = in.take<std::uint8_t>() != 0, .columns = streamColumnsOf(vantile)};
+// Rows that were saved before a column was dropped still have a cell for it.
+StreamHeader takeStreamHeader(ByteReader& in, const VnInstance& vantile) {
+  StreamHeader header{.hasArguments = takeStreamStart(in), .columns = streamColumnsOf(vantile)};
   const auto cellCount = in.take<std::uint32_t>();
   if (cellCount != header.columns.size() + 1) header.columns = streamColumnsOf(vantile, DroppedColumns::included);
   if (cellCount != header.columns.size() + 1) in.fail();
   return header;
 }
 
-ColumnDescriptor takeDescriptor(ByteReader& in) {
-  in.take(descriptorNameSize);
+ColumnDescriptor takeDescriptor(ByteReader& in, std::string* name = nullptr) {
+  const std::string_view paddedName = in.take(descriptorNameSize);
+  if (name) *name = mbcs::lower(paddedName.substr(0, paddedName.find('\0')));
   return {.valueSize = in.take<std::uint32_t>(), .type = in.take<std::uint8_t>(), .decimalPlaces = in.take<std::uint8_t>()};
 }
 
@@ -252,6 +258,26 @@ std::string writeOriginalsStream(const View& view, Rows::Buffer buffer) {
       out.putBytes(unchangedRow);
   }
   return stream;
+}
+
+std::optional<std::vector<VnColumn>> columnsOfRowStream(std::string_view stream) {
+  ByteReader in(stream);
+  takeStreamStart(in);
+  const auto cellCount = in.take<std::uint32_t>();
+  if (cellCount < 2 || cellCount > VnTable::maxColumns + 1) return std::nullopt;
+
+  takeDescriptor(in);
+  std::vector<VnColumn> columns(cellCount - 1);
+  for (VnColumn& column : columns) {
+    const ColumnDescriptor descriptor = takeDescriptor(in, &column.name);
+    const auto type = VnValueType(descriptor.type);
+    const bool isText = type == VnValueType::character;
+    const bool isKnown =
+        isText || isNumericType(type) || isDateTimeType(type) || type == VnValueType::timestamp || type == VnValueType::blob;
+    if (!isKnown || descriptor.valueSize > INT_MAX || (isText && descriptor.valueSize == 0)) return std::nullopt;
+    column.type = {type, isText ? int(descriptor.valueSize) - 1 : descriptor.decimalPlaces};
+  }
+  return in ? std::optional(std::move(columns)) : std::nullopt;
 }
 
 std::string writeSourcesStream(ChangeSources& sources) {

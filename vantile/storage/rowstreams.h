@@ -9,9 +9,11 @@
 //
 // A stream does not say whether its rows have their state, so the reader must know. Dropped columns are not written.
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_set>
+#include <vector>
 
 #include "platform/files/bytes.h"
 #include "vantile/rows/store/rows.h"
@@ -24,6 +26,9 @@ enum class RowState { dropped, kept };
 
 std::string writeRowStream(const View& view, Rows::Buffer buffer, RowState state);
 std::string writeOriginalsStream(const View& view, Rows::Buffer buffer);
+
+// Returns the columns that the row stream of a primary buffer describes, or nullopt if it is damaged.
+std::optional<std::vector<VnColumn>> columnsOfRowStream(std::string_view stream);
 
 // Returns the stream of the change sources. From now on their changes count as reported.
 std::string writeSourcesStream(ChangeSources& sources);

@@ -7,8 +7,10 @@
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/derived.h"
 #include "vantile/rows/operations.h"
 #include "vantile/storage/children.h"
+#include "vantile/storage/crosstabrows.h"
 
 namespace vn {
 
@@ -64,7 +66,10 @@ bool readAllStreams(const Storage& from, View& view, RowState state) {
 
 bool putRows(Storage& into, VnInstance& vantile, RowState state) {
   loadAttached(vantile);
-  const View& view = viewOf(vantile);
+  const View* const saved = viewToSave(vantile, viewOf(vantile));
+  if (!saved) return false;
+
+  const View& view = *saved;
   removeRowElements(into);
   if (state == RowState::kept) putSources(into, *view.rows);
 
@@ -79,8 +84,11 @@ bool putRows(Storage& into, VnInstance& vantile, RowState state) {
 
 bool putPrimaryRows(Storage& into, VnInstance& vantile) {
   loadAttached(vantile);
+  const View* const saved = viewToSave(vantile, viewOf(vantile));
+  if (!saved) return false;
+
   removeRowElements(into);
-  const auto children = putBuffer(into, primaryElements, writeRowStream(viewOf(vantile), Rows::primary, RowState::dropped));
+  const auto children = putBuffer(into, primaryElements, writeRowStream(*saved, Rows::primary, RowState::dropped));
   return putChildRows({children}, vantile, RowState::dropped);
 }
 
@@ -107,6 +115,7 @@ bool takeRows(std::shared_ptr<const Storage> from, VnInstance& vantile, RowState
   // An update refers to the rows that it is sending, and a retrieve would add its further rows to the loaded ones.
   if (!from->stream(primaryElements.rows) || connectionOf(primaryVantile(vantile)).isUpdating()) return false;
   callForeign(vantile, [&] { retrievalOf(primaryVantile(vantile)).cancel(); });
+  if (derivedRowsOf(vantile)) return loadCrosstabRows(vantile, *from->stream(primaryElements.rows), state);
 
   View& view = viewOf(vantile);
   const bool isIntact = readAllStreams(*from, view, state);

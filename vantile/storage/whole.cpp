@@ -6,6 +6,7 @@
 
 #include "include/kqvne80.h"
 #include "platform/files/bytes.h"
+#include "vantile/crosstab/crosstab.h"
 #include "vantile/rows/saveas.h"
 #include "vantile/storage/definitions.h"
 #include "vantile/storage/file.h"
@@ -38,7 +39,7 @@ const SaveFormat reportFormat(VNSAVE_REPORT, saveReport);
 
 bool putWhole(Storage& into, VnInstance& vantile, RowState state) {
   // The image is made from a fresh copy, which has all modifications but no run-time state.
-  const std::string syntax = writeSyntax(vantile);
+  const std::string syntax = writeSyntax(crosstab::definitionToWrite(vantile));
   const auto definition = compileSyntax(syntax, vantile.host).vantile;
   if (!definition) return false;
 

@@ -9,6 +9,7 @@
 
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
+#include "vantile/expr/nameresolver.h"
 #include "vantile/expr/parser.h"
 #include "vantile/record/columns.h"
 #include "vantile/syntax/propertylist.h"
@@ -106,13 +107,6 @@ VnBand* findBand(SyntaxContext& context, std::string_view name) {
     if (name == "trailer." + level) return &group->trailer;
   }
   return nullptr;
-}
-
-// Returns an expression that refers to a column: its name if that is a valid identifier, otherwise "#n".
-std::string columnReferenceText(const VnColumn& column, int number) {
-  const std::string& name = column.name;
-  const bool isIdentifier = !name.empty() && (mbcs::isAlpha(mbcs::charAt(name, 0)) || static_cast<unsigned char>(name[0]) >= 0x80);
-  return isIdentifier ? name : "#" + std::to_string(number);
 }
 
 bool parseSortList(SyntaxContext& context, VnSortList& sort) {
@@ -306,7 +300,7 @@ bool parseValue(SyntaxContext& context, const PropertyEntry&, VnGroupBy& by) {
 
     const int number = parseIntegerValue(context.tokens).value_or(0);
     const VnColumn* const column = columnAt(context.vantile, number);
-    if (column) key = AnyAttr(context.attributes.intern(AttrKind::any, columnReferenceText(*column, number)));
+    if (column) key = AnyAttr(context.attributes.intern(AttrKind::any, columnReferenceText(column->name, number)));
     return column != nullptr;
   });
 }

@@ -469,6 +469,22 @@ class RandomTree {
   std::vector<RandomTree> children_;
 };
 
+TEST_F(NestedReports, UserIsAskedOnceForArgumentsThatTheReportDoesNotPass) {
+  open(parentWith("'a', 1, 'b', 3", "report(band=detail name=kid dataobject='kid'" + usualPlace + growing + ")"));
+  fixture->person.onNextModal([&](Window) { fixture->person.type("2\tx\r"); });
+  fixture->settle();
+  EXPECT_EQ(print(), "a x1 x2 b x1 x2 ");
+  EXPECT_EQ(fixture->person.modals.size(), 1u);
+}
+
+TEST_F(NestedReports, ImportedRowsGetTheirChildren) {
+  open(parentWith("'a', 1", childAt("detail", "kid", usualPlace)));
+  fixture->settle();
+  const VnImportRequest request{"b\t2", VNIMPORT_STRING, 0, 0, 0, 0, 0};
+  EXPECT_EQ(window.sendMessage(VNM_IMPORT, 0, param(&request)), 1);
+  EXPECT_EQ(print(), "a a1 b b1 b2 ");
+}
+
 TEST_F(NestedReports, RandomTreesPrintEveryRowOnceWithoutOverlap) {
   platform::forEachSeed(8, [&](platform::RandomSource& random) {
     const RandomTree tree(random, "kid", random.between(1, 2), 6000);

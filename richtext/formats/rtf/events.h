@@ -269,6 +269,9 @@ enum class Report {
 struct Event {
   Report report;
   std::optional<Param> value{};
+
+  // The format in force at a line break, which gives an empty line its height. A converter window does not pass it on.
+  const CharState* format = nullptr;
 };
 
 // What a listener returns. The last two are its results for cannotOpen and notRtf.

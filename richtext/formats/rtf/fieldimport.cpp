@@ -1,6 +1,7 @@
 #include "richtext/formats/rtf/fieldimport.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "richtext/edit/fields.h"
@@ -76,7 +77,14 @@ bool FieldImport::addField(SectionImport& section) {
   const std::string name = "{" + pending_.instruction + "}";
   const int id = fieldIdForName(fields_, name);
   if (id < firstFieldId || id > maxFieldWord || !registerField(fields_, id, name.c_str())) return false;
-  findField(fields_, id)->value = pending_.result;
+
+  std::optional<std::string>& value = findField(fields_, id)->value;
+  if (!idsWithResult_.contains(id)) {
+    value = pending_.result;
+  } else if (!pending_.result.empty() && value != pending_.result) {
+    return false;
+  }
+  if (!pending_.result.empty()) idsWithResult_.insert(id);
 
   Field field{.flags = editable | visible | showsValue, .text = name};
   if (pending_.isMultiLine) field.flags |= multiLine;

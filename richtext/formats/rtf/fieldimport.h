@@ -1,10 +1,11 @@
 #pragma once
 // Turns the \field groups of an import into input fields. A field is named after its instruction in braces, and its result is the value. If
 // either consists of several runs and the field is not marked as multi-line, or if the result holds anything but text, the result
-// becomes ordinary text.
+// becomes ordinary text. Fields of one name show one value, so a result that differs from an earlier one of that name becomes text too.
 
 #include <string>
 #include <string_view>
+#include <unordered_set>
 #include <utility>
 
 #include "richtext/formats/rtf/sectionimport.h"
@@ -53,10 +54,11 @@ class FieldImport {
     bool isText = false;
   };
 
-  // Returns false if the table has no room for the field.
+  // Returns false if the table has no room for the field, or if this import has given its name another value.
   bool addField(SectionImport& section);
 
   FieldTable fields_;
+  std::unordered_set<int> idsWithResult_;
 
   int depth_ = 0;
   int instructionDepth_ = 0;

@@ -52,6 +52,7 @@ int Importer::report(const Event& event) {
   if (!section) return goOn;
 
   if (!handleField(*section, report, value) && optionalDepth_ == 0 && !handleParagraph(*section, report, number)) {
+    if (event.format) section->setFormat(*event.format);
     handleContent(*section, report, value);
   }
   return section->isFontTableFull() ? stopReading : goOn;

@@ -44,8 +44,10 @@ TEST(RtfImport, PutsOnlyRunningTextIntoTheDocument) {
       {R"(a\page b\page\pard c\page)", "a/#b/#c#"},
       {R"(a \page\ql b)", "a #b"},
 
-      {R"({\field{\*\fldinst Name}{\fldrslt{}a{}}}{\field{\*\fldinst x}}{\field{\*\fldinst NAME}{\fldrslt b}})",
-       "[11{Name}=b][12{x}=][11{NAME}=b]"},
+      {R"({\field{\*\fldinst Name}{\fldrslt{}a{}}}{\field{\*\fldinst x}}{\field{\*\fldinst NAME}{\fldrslt a}})",
+       "[11{Name}=a][12{x}=][11{NAME}=a]"},
+      {R"({\field{\fldinst n}}{\field{\fldinst n}{\fldrslt 1}}{\field{\fldinst n}{\fldrslt 2}}{\field{\fldinst n}})",
+       "[11{n}=1][11{n}=1]2[11{n}=1]"},
       {R"({\field\fldmuli{\*\fldinst n}{\fldrslt a\par\par b\tab c{d}}})", "[11{n}=a\r\n\r\nb\tc\r\nd]"},
       {R"({\field{\*\fldinst n}{\fldrslt a{\b b}c}}{\field{\*\fldinst n{m}}{\fldrslt d}}{\field{\fldrslt e}})", "abcde"},
       {R"({\field{\*\fldinst n}{\fldrslt a\par b\tab}})", "a|b\t"},
@@ -77,6 +79,7 @@ TEST(RtfImport, FindsFontsAndColors) {
       {fonts + R"(\f5\b\i a)", "Arial", 10, bold | italic, 0},
       {fonts + R"(\f5 a\f9\fs30\ul\strike\up1 b)", "Arial", 15, underline | strikeOut | superscript, 0},
       {R"(\f5\fs40\b\dn2 a)", "Tms Rmn", 10, bold | subscript, 0},
+      {R"(\super a)", "Tms Rmn", 10, superscript, 0},
       {colors + R"(}\cf1 a)", "Tms Rmn", 10, 0, 0x0000FF},
       {colors + R"(}\cf2 a)", "Tms Rmn", 10, 0, 0},
       {colors + std::string(65534, ';') + R"(\red0\green0\blue255;}\cf1 a)", "Tms Rmn", 10, 0, 0x0000FF},
@@ -99,6 +102,7 @@ TEST(RtfImport, SetsIndentsAndTabs) {
   const char* const cases[][2] = {
       {R"(\li720\fi-360\ri1440)", "9:630 6:1270 7:12700 "},
       {R"(\fi-360\li720)", "9:630 6:1270 7:15240 "},
+      {R"(\li720\fi-360\fi0)", "6:1270 9:1270 7:15240 "},
       {R"(\fi-360\absw1440)", "9:0 6:0 7:2540 "},
       {R"(\tqdec\tx1440\tx720\tqr\tx720\tqc\tx100)", "3:180 0:1270 2:2540 "},
       {R"(\tx720{\pntext\pard})", "0:1270 "},

@@ -55,7 +55,8 @@ struct Reader {
   void reportFont();
   void finishGroupWith(Report ending);
 
-  void report(Report code, std::optional<Param> value = {}) { isStopped = isStopped || listener({code, value}) == stopReading; }
+  void report(const Event& event) { isStopped = isStopped || listener(event) == stopReading; }
+  void report(Report code, std::optional<Param> value = {}) { report(Event{code, value}); }
 
   bool inStyleSheet() const { return group.destination == Destination::styleSheet || group.destination == Destination::styleName; }
 
@@ -162,8 +163,9 @@ void Reader::beginGroup() {
 }
 
 void Reader::endGroup() {
-  // A font's name that lacks its ";" ends with its group.
-  if (group.destination == Destination::fontTable && followsText) reportFont();
+  // A font's name that lacks its ";" ends with its group, but not with an optional group within it.
+  const bool isOptional = endings.size() > group.firstEnding && endings.back() == Report::optionalEnd;
+  if (group.destination == Destination::fontTable && !isOptional) reportFont();
 
   while (endings.size() > group.firstEnding) {
     finishGroupWith(endings.back());
@@ -181,7 +183,7 @@ void Reader::finishGroupWith(Report ending) {
   const std::string_view text = name;
   switch (ending) {
     case Report::pictureBegin:
-      if (const std::optional<Event> event = picture.finish()) report(event->report, event->value);
+      if (const std::optional<Event> event = picture.finish()) report(*event);
       picture = {};
       return;
     case Report::style:
@@ -350,8 +352,9 @@ WordAction shiftsByNumber(int CharState::*direction) {
   return [direction](Reader& reader, int number) { shift(reader.group.chars, direction, number); };
 }
 
+// A text in memory has no size until it names one, and must be shifted all the same.
 WordAction shiftsBySize(int CharState::*direction) {
-  return [direction](Reader& reader, int) { shift(reader.group.chars, direction, reader.group.chars.size / 3); };
+  return [direction](Reader& reader, int) { shift(reader.group.chars, direction, std::max(reader.group.chars.size / 3, 1)); };
 }
 
 // ---- Words that are one of a kind
@@ -408,6 +411,14 @@ void onRightIndent(Reader& reader, int number) {
 void reportInFormat(Reader& reader, Report report) {
   if (!reader.followsText && reader.group.destination == Destination::text) reader.reportText({});
   reader.report(report);
+}
+
+void onLineBreak(Reader& reader, int) {
+  if (reader.inStyleSheet()) {
+    reader.style.alignment = styleLeft;
+  } else {
+    reader.report({.report = Report::lineBreak, .format = &reader.group.chars});
+  }
 }
 
 void onTab(Reader& reader, int) {
@@ -492,7 +503,7 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"landscape", [](Reader& reader, int) { reader.report(landscape, 0); }},
       {"lang", orInStyle(reports(language), setsStyle(&StyleEntry::language))},
       {"li", orInStyle(reportsSigned(leftIndent), setsStyle(&StyleEntry::left))},
-      {"line", reportsOrAligns(lineBreak, styleLeft)},
+      {"line", onLineBreak},
       {"loch", setsCharSet(lowCharSet)},
       {"margb", reportsSigned(bottomMargin)},
       {"margl", reportsSigned(leftMargin)},

@@ -105,6 +105,7 @@ TEST(RtfReader, ReportsTablesInformationAndGroups) {
   expectReports({
       {R"({\fonttbl{\f3\froman\fcharset128\fprq2 A b{\*\falt C};}\f4\fnil D;{\f5\ftech E}}x)",
        "4 97 98 3(3,3,A b;,128) 3(4,7,D;,0) 3(5,6,E,0) 5 <x>"},
+      {R"({\fonttbl{\f0 A{\*\falt B}}{\f1{\*\panose 0}C}})", "4 97 98 3(0,0,A,0) 97 98 3(1,0,C,0) 5"},
       {R"({\colortbl;\red255\green0\blue0;\blue1;})", "66 67(1,255) 67(2,65791) 65"},
       {R"({\stylesheet{\s2\lang7\b0\qc\fs20\sbasedon1\snext3\li4\ri-5 Head{\*\x y};}{\*\cs9 C;}{Plain;}})",
        "6 97 98 73(2,7,2,3,20,1,3,4,5,Head;) 97 98 73(2,7,0,0,0,-1,-1,0,0,Plain;) 7"},

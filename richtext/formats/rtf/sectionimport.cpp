@@ -148,7 +148,8 @@ void SectionImport::addTab(int twips) {
 }
 
 void SectionImport::setIndent(Report report, int twips) {
-  if (report == Report::firstIndent && twips == 0) return;
+  // A paragraph without indents needs no list to say so.
+  if (report == Report::firstIndent && twips == 0 && std::ranges::count(tabs_, TabStop::firstIndent, &TabStop::kind) == 0) return;
 
   const auto leftIndent = std::ranges::find(tabs_, TabStop::leftIndent, &TabStop::kind);
   const int left = leftIndent == tabs_.end() ? 0 : leftIndent->position;

@@ -83,17 +83,23 @@ Section finishBody(Loader& loader) {
   StoredLine& last = loader.line;
   last.isWhole = false;
   loader.builder.add(last);
+  const CharFormat markFormat = loader.builder.checked(last.runs.empty() ? CharFormat{} : last.runs.back().format);
   Section section = loader.builder.finish();
 
   const ParagraphFormat& atCaret = target.body.text.back().format;
   ParagraphFormat& lastFormat = section.text.back().format;
-  if (loader.version.precedes(firstPresentLayout)) lastFormat = {atCaret.alignment, atCaret.spacing, lastFormat.tabs};
+  const bool continuesCaretParagraph = target.hasTextBefore && section.text.size() == 1;
+  if (continuesCaretParagraph || loader.version.precedes(firstPresentLayout)) {
+    lastFormat = {atCaret.alignment, atCaret.spacing, lastFormat.tabs};
+  }
   if (!lastFormat.tabs) lastFormat.tabs = atCaret.tabs;
   keepFormatBeforeCaret(section, target);
   if (target.inserts) return section;
 
+  // The last line of a document is never hidden, but that of a saved selection may have been.
   section.lastMarks = last.marks();
-  if (!last.runs.empty()) section.lastMarkFormat = last.runs.back().format;
+  section.lastMarks->hidden = false;
+  section.lastMarkFormat = markFormat;
   return section;
 }
 

@@ -121,7 +121,12 @@ void cutToClipboard(Engine& engine) {
   Editor& editor = engine.editor;
   if (!canDeleteSelection(editor)) return beepIfRefused(Outcome::refused);
 
+  // The parent is notified of the progress of the copy. If it changes the text or the selection then, the wrong text would be deleted.
+  const Range selected = editor.selection().range();
+  const long edits = editor.editCount();
   copyToClipboard(engine);
+  if (editor.editCount() != edits || editor.selection().range() != selected) return;
+
   editor.hasSelection() ? deleteSelection(editor, UndoKind::cut) : deleteForward(editor);
 }
 

@@ -128,6 +128,17 @@ TEST_F(NativeBlocks, MessagesForHeldPicturesTheClipboardAndTextAlone) {
   EXPECT_EQ(plain(), "a\r\nb");
 }
 
+TEST_F(NativeBlocks, CutDeletesNothingIfTheParentMovesTheCaretMeanwhile) {
+  setText("one\ntwo");
+  editor().select({0, 0}, {0, 2});
+  onNotification = [&](Notification notification) {
+    if (notification == Notification::status) send(window, msg::goTo, 0, 1);
+    return 0;
+  };
+  window.sendMessage(platform::WM_CUT);
+  EXPECT_EQ(plain(), "one\r\ntwo");
+}
+
 TEST_F(NativeBlocks, ThresholdsOfOldVersions) {
   for (const Version version : {Version{1, 11},
                                 {1, 12},

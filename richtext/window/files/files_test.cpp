@@ -50,6 +50,20 @@ TEST_F(TextFiles, InsertionBeginsOnALineOfItsOwnInTheTypingFormat) {
   EXPECT_NE(takeNotifications().find("changed"), std::string::npos);
 }
 
+TEST_F(TextFiles, BothHalvesOfTheCaretLineKeepTheirMarksAndFormat) {
+  setText("abcdef\nlast");
+  send(window, msg::setAlignment, Alignment::centered);
+  editor().changeMarks(0, 0, [](Marks& marks) { marks.unprinted = true; });
+  send(window, msg::goTo, 3, 0);
+  setFile("one\ntwo\f");
+  EXPECT_TRUE(send(window, msg::insertTextFile, path()));
+  EXPECT_EQ(text().line(0).line->marks, (Marks{.unprinted = true}));
+  EXPECT_EQ(text().line(1).line->marks, Marks{});
+  EXPECT_EQ(text().line(2).line->marks, (Marks{.pageBreak = true, .unprinted = true}));
+  EXPECT_EQ(text()[0].format.alignment, Alignment::centered);
+  EXPECT_EQ(text()[2].format.alignment, Alignment::centered);
+}
+
 TEST_F(TextFiles, SavesValuesOfFieldsAndAppends) {
   const NewField field{11, visible, "city"};
   send(window, msg::insertField, &field);

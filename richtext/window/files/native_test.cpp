@@ -88,6 +88,24 @@ TEST_F(NativeFiles, InsertionKeepsPageColorsAndPanes) {
   EXPECT_TRUE(send(window, msg::modified.isOn));
 }
 
+TEST_F(NativeFiles, OneInsertedLineLeavesTheAlignmentOfItsParagraph) {
+  setText("one");
+  const std::string block = savedBlock();
+  send(window, msg::setAlignment, Alignment::centered);
+  send(window, msg::goTo, 1, 0);
+  ASSERT_TRUE(send(window, msg::insertNativeBlock, &block));
+  EXPECT_EQ(plain(), "oonene");
+  EXPECT_EQ(text()[0].format.alignment, Alignment::centered);
+}
+
+TEST_F(NativeFiles, LastLineIsShownAndItsMarkHasAColorOfTheTable) {
+  const std::string run = nativeRecord(0xC040, wordsOf({0, 1, 0xFF01, 0}));
+  ASSERT_TRUE(openBytes(nativeFile(presentVersion, nativeLine(0x414, "a") + nativeLine(0x414, "b", run))));
+  EXPECT_EQ(caret(), (LinePosition{0, 1}));
+  EXPECT_FALSE(text().line(1).line->marks.hidden);
+  EXPECT_EQ(text()[1].runs.back().format, (CharFormat{.style = bold}));
+}
+
 TEST_F(NativeFiles, WriterOptionsAndAppending) {
   const auto savedWith = [&](int options) {
     setText(numberedLines(5));
@@ -195,6 +213,11 @@ TEST_F(NativeFiles, BlockForAPaneJoinsItsDocument) {
   const std::string block = savedBlock();
   const Window header = engine().panes.header;
   EXPECT_TRUE(send(header, msg::openBlock, &block));
+  EXPECT_EQ(header.getWindowText(), "pane");
+
+  // A file replaces the text of the pane, but not the field table that it shares.
+  setFile(block);
+  EXPECT_TRUE(send(header, msg::openNative, 0, path()));
   EXPECT_EQ(header.getWindowText(), "pane");
   EXPECT_EQ(engineOf(header)->editor.document.fields, editor().document.fields);
 }

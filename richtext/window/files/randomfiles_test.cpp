@@ -1,11 +1,12 @@
-// Seeded random tests of cut and damaged native documents and blocks. What is read must bear being painted, edited and saved again; what is
-// refused must be reported, and must leave the document as it was.
+// Seeded random tests of cut and damaged text files, native documents and blocks. What is read must bear being painted, edited and saved
+// again; what is refused must be reported, and must leave the document as it was.
 #include <gtest/gtest.h>
 
 #include <functional>
 #include <string>
 
 #include "platform/testing/seededruns.h"
+#include "platform/text/testing/scopedcodepage.h"
 #include "richtext/window/files/testing/filefixture.h"
 
 namespace richtext {
@@ -75,10 +76,19 @@ class RandomTextFiles : public FileFixture {
     });
   }
 
- private:
   static constexpr int runs = 700;
   static constexpr Size smallWindow{120, 200};
 };
+
+// The sample has the lead bytes of double-byte characters before tabs, line ends and its own end.
+TEST_F(RandomTextFiles, PlainText) {
+  const platform::ScopedCodePage codePage(932);
+  open(defaultStyle, smallWindow);
+  platform::forEachSeed(runs / 2, [&](RandomSource& random) {
+    setFile(damaged("\fone\r\n\f\x95\x5C\x95\ttwo\x95\n\2\3\f\r\r\n\x95", random));
+    expectReadOrRefused([&] { return send(window, msg::insertTextFile, path()); });
+  });
+}
 
 TEST_F(RandomTextFiles, PresentDocuments) {
   fillWithEverything();

@@ -16,6 +16,7 @@
 #include "richtext/formats/rtf/events.h"
 #include "richtext/model/image.h"
 #include "richtext/window/files/converter.h"
+#include "richtext/window/files/testing/filefixture.h"
 #include "richtext/window/testing/enginefixture.h"
 
 namespace richtext {
@@ -28,7 +29,7 @@ const std::string richRtf =
     R"(\margl1440\margr2880\deftab576{\header\qr\f2\fs16 Head}{\footer\qc\f1\i Foot {\field{\*\fldinst page}{\fldrslt 1}}})"
     R"(\pard\qj\sl360\li720\fi-360\ri1440\tqdec\tx2880\tqc\tx3600\tqr\tx4320\tx5040 )"
     R"({\b bold} {\i italic} {\ul under} {\strike struck} {\super up}{\sub down} {\f1\fs36\cf1 red \\\{\}\'e9} and enough further words )"
-    R"(to wrap this paragraph at least once;\par a\tab 1,5\line shares the tabs\par\page\pard\sl480{\fs40\par})"
+    R"(to wrap this paragraph at least once;\par a\tab 1,5\line shares the tabs\par\page\pard\sl480{\fs60\line}{\fs40\par})"
     R"({\field\fldwidth1440{\*\fldinst name}{\fldrslt{\b Ann}}} {\field\fldmuli{\*\fldinst address}{\fldrslt a\par b}}\par\pard\qc end})";
 
 class Rtf : public EngineFixture {
@@ -149,12 +150,24 @@ TEST_F(Rtf, ADocumentComesBackFromItsFile) {
     send(window, msg::togglePageBreak);
     ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()));
     const std::string before = describeAll();
-    for (const char* expected : {"Head", "{address}a\r\nb", "tab2:5080", "Arial72/0/255", "A {title}", "1999-02-03-04.05.06"})
+    for (const char* expected : {"Head", "{address}a\r\nb", "tab2:5080", "Arial72/0/255", "Roman120", "A {title}", "1999-02-03-04.05.06"})
       EXPECT_NE(before.find(expected), before.npos) << expected << " in " << before;
 
     ASSERT_TRUE(send(window, msg::openRtf, file.c_str()));
     EXPECT_EQ(describeAll(), before);
   }
+}
+
+using RtfFile = FileFixture;
+
+TEST_F(RtfFile, KeepsItsLengthsAtAnotherPrinterResolution) {
+  const std::string file = platform::scratchFile("resolution.rtf");
+  ASSERT_TRUE(send(window, msg::insertRtf, &richRtf) && send(window, msg::saveRtf, createFile, file.c_str()));
+  usePrinterResolution(300);
+  ASSERT_TRUE(send(window, msg::openRtf, file.c_str()));
+  EXPECT_EQ(tables().page.left, (Length{2540, 300}));
+  EXPECT_EQ(text()[0].format.tabs->at(2), (TabStop{600, 5080, TabStop::decimal}));
+  EXPECT_EQ(runAt(3, 0).field()->width, 300);
 }
 
 TEST_F(Rtf, PicturesComeBackAtTheirSize) {

@@ -70,6 +70,7 @@ void runMethodCases(VmObject* vantile, VmObject* transaction, VnWindow secondary
       {VN_Modify, "Line 1  Column 6: incorrect syntax.", 1, {TEXT("id.x=")}},
       {VN_Modify, "", 1, {TEXT("id.x=5")}},
       {VN_Describe, "5", 1, {TEXT("id.x")}},
+      {VN_CrosstabDialog, "0", 0, {{0}}},
       {VN_SetValue, "1", 4, {LONG(2), LONG(1), TEXT("Ten"), TEXT("10")}},
       {VN_Describe, "Ten\t10", 1, {TEXT("amount.values")}},
       {VN_SyntaxFromSQL, "", 4, {{.object = transaction}, TEXT("select nothing from nowhere"), TEXT(""), TEXT("")}},

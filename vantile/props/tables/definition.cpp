@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "vantile/crosstab/crosstab.h"
 #include "vantile/props/lookup.h"
 #include "vantile/props/runtimeproperty.h"
 #include "vantile/syntax/compoundvalues.h"
@@ -12,7 +13,7 @@ namespace vn {
 
 namespace {
 
-PropertyValue getSyntax(const PropertySubject& subject) { return writeSyntax(subject.vantile); }
+PropertyValue getSyntax(const PropertySubject& subject) { return writeSyntax(crosstab::definitionToWrite(subject.vantile)); }
 
 PropertyValue getSyntaxModified(const PropertySubject& subject) { return yesOrNo(subject.vantile.isSyntaxModified); }
 

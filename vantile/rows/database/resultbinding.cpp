@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <iterator>
+#include <numeric>
 #include <variant>
 
 #include "vantile/record/columns.h"
@@ -80,7 +81,12 @@ constexpr Conversion conversions[] = {
     {VnValueType::timestamp, timestampSources, toTextCell},
 };
 
+// A blob column takes any source, and stays null.
+constexpr Conversion blobConversion{VnValueType::blob, {}, [](const DbValue&, int) { return Cell(); }};
+
 const Conversion* findConversion(DbValueType source, VnValueType columnType) {
+  if (columnType == VnValueType::blob) return &blobConversion;
+
   const auto conversion = std::ranges::find(conversions, columnType, &Conversion::columnType);
   const bool accepts = conversion != std::end(conversions) && std::ranges::count(conversion->acceptedSources, source) > 0;
   return accepts ? conversion : nullptr;
@@ -93,6 +99,12 @@ std::vector<int> databaseColumns(const VnTable& table) {
   for (std::size_t i = 0; i < table.columns.size(); i++)
     if (isDatabaseColumn(table.columns[i])) columns.push_back(int(i) + 1);
   return columns;
+}
+
+std::optional<std::vector<ColumnBinding>> bindWholeResult(std::span<const DbColumnInfo> result, VnTable& table) {
+  std::vector<int> columns(table.columns.size());
+  std::iota(columns.begin(), columns.end(), 1);
+  return bindResult(result, table, columns);
 }
 
 std::optional<std::vector<ColumnBinding>> bindResult(std::span<const DbColumnInfo> result, VnTable& table, std::span<const int> columns) {

@@ -30,6 +30,9 @@ struct ColumnBinding {
 // cannot compare such texts.
 std::optional<std::vector<ColumnBinding>> bindResult(std::span<const DbColumnInfo> result, VnTable& table, std::span<const int> columns);
 
+// Does the same for a table that was made for the result, with one column for each of its columns.
+std::optional<std::vector<ColumnBinding>> bindWholeResult(std::span<const DbColumnInfo> result, VnTable& table);
+
 // Converts the fetched row; `cells[0]` is column 1. Long texts point into `result`, so they are valid only until the next fetch.
 inline void readResultRow(std::span<const DbColumnInfo> result, std::span<const ColumnBinding> bindings, std::span<Cell> cells) {
   for (std::size_t i = 0; i < bindings.size(); i++)

@@ -11,6 +11,7 @@
 #include "platform/window/cursor.h"
 #include "platform/window/queue.h"
 #include "vantile/expr/aggregateslots.h"
+#include "vantile/rows/derived.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/prompts.h"
@@ -50,6 +51,25 @@ long batchSize(VnInstance& vantile) {
   return count > 0 ? count : unlimitedRows;
 }
 
+// Returns the rows that a retrieve fills: the Vantile's own, or those from which it derives them. The latter may not exist yet.
+std::shared_ptr<Rows> fetchedRowsOf(VnInstance& vantile) {
+  DerivedRows* const derived = derivedRowsOf(vantile);
+  VnInstance* const holder = derived ? derived->source() : &vantile;
+  return holder ? viewOf(*holder).rows : nullptr;
+}
+
+void discardFetchedRows(VnInstance& vantile) {
+  DerivedRows* const derived = derivedRowsOf(vantile);
+  derived ? derived->discardSourceRows() : discardRows(vantile);
+}
+
+// Returns false if the displayed rows cannot be derived from the fetched ones.
+bool presentFetchedRows(VnInstance& vantile) {
+  if (DerivedRows* const derived = derivedRowsOf(vantile)) return derived->derive();
+  arrangeRows(vantile);
+  return true;
+}
+
 // Lets the user add criteria to the statement if the definition asks for that. Returns false if the user cancels or cannot be asked.
 bool promptForCriteria(VnInstance& vantile, std::string& sql) {
   if (!vantile.table->procedure.empty() || std::ranges::none_of(vantile.table->columns, &VnColumn::criteriaDialog)) return true;
@@ -82,6 +102,15 @@ void prepareRetrieve(Transaction& database, const VnTable& table, const std::str
   }
 }
 
+std::optional<RetrieveTarget> bindRetrievedRows(std::span<const DbColumnInfo> result, VnInstance& vantile, std::shared_ptr<Rows> ownRows) {
+  DerivedRows* const derived = derivedRowsOf(vantile);
+  VnInstance& holder = derived ? derived->makeSourceFor(result) : vantile;
+  VnTable& table = *holder.table;
+  auto bindings = derived ? bindWholeResult(result, table) : bindResult(result, table, databaseColumns(table));
+  if (!bindings) return std::nullopt;
+  return RetrieveTarget{derived ? viewOf(holder).rows : ownRows, std::move(*bindings), int(table.columns.size())};
+}
+
 Retrieval& retrievalOf(VnInstance& vantile) {
   if (!vantile.state.find<Retrieval>()) vantile.state.set(std::make_shared<Retrieval>(vantile));
   return *vantile.state.find<Retrieval>();
@@ -101,8 +130,8 @@ long Retrieval::start(RetrieveArguments arguments, bool yields) {
   yields_ = yields;
   isFirstBatch_ = true;
   isCancelled_ = false;
-  const bool succeeded = openResultSet(arguments) && fetchRows(batchSize(vantile_));
-  arrangeRows(vantile_);
+  const bool isFetched = openResultSet(arguments) && fetchRows(batchSize(vantile_));
+  const bool succeeded = presentFetchedRows(vantile_) && isFetched;
   endBatch(succeeded);
   return succeeded ? viewOf(vantile_).rows->count() : long(VNE_FAILED);
 }
@@ -126,7 +155,7 @@ bool Retrieval::prepareToStart(RetrieveArguments& arguments) {
     return false;
   }
 
-  if (reply == VNR_RETRIEVE_REPLACE) discardRows(vantile_);
+  if (reply == VNR_RETRIEVE_REPLACE) discardFetchedRows(vantile_);
   return true;
 }
 
@@ -134,7 +163,7 @@ bool Retrieval::askForMissingArguments(RetrieveArguments& arguments) {
   if (!arguments.empty() || !vantile_.table || vantile_.table->arguments.empty()) return true;
 
   Prompts* const prompts = promptsFor(vantile_);
-  std::optional<RetrieveArguments> entered = prompts ? prompts->arguments(vantile_) : std::nullopt;
+  std::optional<RetrieveArguments> entered = prompts ? prompts->arguments(vantile_, vantile_.table->arguments) : std::nullopt;
   if (entered) arguments = std::move(*entered);
   return entered.has_value();
 }
@@ -236,13 +265,13 @@ bool Retrieval::executeStatement() {
     return false;
   }
 
-  auto bindings = bindResult(database->columns(), *vantile_.table, databaseColumns(*vantile_.table));
-  if (!bindings) {
+  auto target = bindRetrievedRows(database->columns(), vantile_, viewOf(vantile_).rows);
+  if (!target) {
     reportFailure(Message::columnListsDiffer);
     return false;
   }
-  bindings_ = std::move(*bindings);
-  boundColumnCount_ = int(vantile_.table->columns.size());
+  bindings_ = std::move(target->bindings);
+  boundColumnCount_ = target->columnCount;
   return true;
 }
 
@@ -252,12 +281,12 @@ bool Retrieval::fetchRows(long maxCount) {
   if (!database) return true;
 
   const LifetimeToken lifetime = lifetimeOf(vantile_);
-  const std::shared_ptr<Rows> rows = viewOf(vantile_).rows;
+  const std::shared_ptr<Rows> rows = fetchedRowsOf(vantile_);
   nextProgressCount_ = rows->count() + std::max(1L, rowsInLargestWindow(*rows));
 
   // Between two rows or two batches the owner may have changed the columns, or made the Vantile display another one's rows.
   const auto rowsStillMatch = [&] {
-    return &primaryVantile(vantile_) == &vantile_ && viewOf(vantile_).rows == rows && rows->columnCount() == boundColumnCount_;
+    return &primaryVantile(vantile_) == &vantile_ && fetchedRowsOf(vantile_) == rows && rows->columnCount() == boundColumnCount_;
   };
   bool wantsMore = !isCancelled_ && rowsStillMatch();
 
@@ -292,7 +321,7 @@ bool Retrieval::fetchRows(long maxCount) {
 bool Retrieval::yieldAfterRow(const Rows& rows) {
   // The windows learn of the rows when they are full and whenever the number has doubled, because each time they lay out all rows.
   const long count = rows.count();
-  if (count >= nextProgressCount_) {
+  if (count >= nextProgressCount_ && &rows == viewOf(vantile_).rows.get()) {
     nextProgressCount_ = count * 2;
     notifyRowsListeners(vantile_, [](RowsListener& listener) { listener.rowsAppended(); });
   }

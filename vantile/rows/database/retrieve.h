@@ -5,6 +5,9 @@
 // VNN_RETRIEVEEND exactly once, when the retrieve becomes idle again. Every function here may throw VantileGone.
 
 #include <cstddef>
+#include <memory>
+#include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -79,6 +82,16 @@ class Retrieval {
 };
 
 Retrieval& retrievalOf(VnInstance& vantile);
+
+// Where the rows of a result go.
+struct RetrieveTarget {
+  std::shared_ptr<Rows> rows;
+  std::vector<ColumnBinding> bindings;
+  int columnCount;
+};
+
+// The target is `ownRows`, or a new source if the Vantile derives its rows. Returns nullopt if the result does not match the table.
+std::optional<RetrieveTarget> bindRetrievedRows(std::span<const DbColumnInfo> result, VnInstance& vantile, std::shared_ptr<Rows> ownRows);
 
 // Gives the connection a statement that buildRetrieveSql has made for this table.
 void prepareRetrieve(Transaction& database, const VnTable& table, const std::string& sql);

@@ -42,6 +42,20 @@ Sharing& sharingOf(VnInstance& vantile) {
   return sharing;
 }
 
+// In a secondary, the crosstab functions add up the columns that the primary has generated.
+class CrosstabOfPrimary : public CrosstabInfo {
+ public:
+  explicit CrosstabOfPrimary(VnInstance& secondary) : secondary_(secondary) {}
+
+  bool columnHolds(const CrosstabValue& value, int column) const override {
+    const CrosstabInfo* const info = primaryVantile(secondary_).state.find<CrosstabInfo>();
+    return info && info != this && info->columnHolds(value, column);
+  }
+
+ private:
+  VnInstance& secondary_;
+};
+
 // Columns can be shared if their storage types are equal. A date is stored like a datetime.
 VnValueType storageType(const VnColumn& column) { return column.type.type == VnValueType::date ? VnValueType::dateTime : column.type.type; }
 
@@ -63,6 +77,7 @@ VnResult shareRows(VnInstance& source, VnInstance& secondary) {
   stopSharingRows(secondary);
   sharingOf(secondary).primary = &sharingOf(primary);
   sharingOf(primary).secondaries.push_back(&sharingOf(secondary));
+  secondary.state.set<CrosstabInfo>(std::make_shared<CrosstabOfPrimary>(secondary));
   viewOf(secondary).setRows(viewOf(primary).rows);
   return VN_OK;
 }

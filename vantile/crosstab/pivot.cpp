@@ -1,0 +1,118 @@
+#include "vantile/crosstab/pivot.h"
+
+#include <algorithm>
+#include <initializer_list>
+#include <string_view>
+#include <unordered_map>
+
+#include "vantile/expr/attributes.h"
+#include "vantile/rows/ordering/sort.h"
+
+namespace vn::crosstab {
+
+namespace {
+
+constexpr long maxResultColumns = 300;
+
+std::vector<SortKey> sortKeysOfLists(std::initializer_list<std::span<const ListItem>> lists) {
+  std::vector<SortKey> keys;
+  for (const std::span<const ListItem> list : lists)
+    for (const ListItem& item : list) keys.push_back({item.value});
+  return keys;
+}
+
+std::string_view truthText(bool value) { return value ? "true" : "false"; }
+
+std::string headerText(const Expression& key, Evaluation& evaluation) {
+  std::string text = key.type() == ResultType::boolean ? std::string(truthText(key.boolean(evaluation))) : evaluateToText(key, evaluation);
+  std::ranges::replace(text, '\t', ' ');
+  return text;
+}
+
+Cell evaluateToCell(const Expression& value, Evaluation& evaluation, std::deque<std::string>& texts) {
+  switch (value.type()) {
+    case ResultType::number:
+      return value.number(evaluation);
+    case ResultType::date:
+    case ResultType::time:
+      return value.dateTime(evaluation);
+    case ResultType::boolean:
+      return Cell::text(truthText(value.boolean(evaluation)));
+    default: {
+      const std::string_view text = value.text(evaluation);
+      return isNull(text) ? Cell() : Cell::text(texts.emplace_back(text));
+    }
+  }
+}
+
+}  // namespace
+
+// Room is left for the totals: each value takes one column for each level.
+std::size_t keysThatFit(const Lists& lists) {
+  const long count = (maxResultColumns - std::ssize(lists.rows)) / std::ssize(lists.values) - std::ssize(lists.columns) + 1;
+  return std::size_t(std::max(count, 0L));
+}
+
+Pivot::Pivot(const View& source, const Lists& lists)
+    : source_(source), lists_(lists), parts_(source, {0, source.rowCount()}, sortKeysOfLists({lists.columns, lists.rows})) {
+  for (std::size_t part = 0; part < parts_.size(); part++)
+    if (parts_.differsAt(part) < lists.columns.size()) firstPartOfKey_.push_back(part);
+  firstPartOfKey_.push_back(parts_.size());
+}
+
+std::vector<ColumnKey> Pivot::keys(std::size_t maxCount) const {
+  std::vector<ColumnKey> keys(std::min(keyCount(), maxCount));
+  Evaluation evaluation(source_.vantile(), source_);
+  for (std::size_t index = 0; index < keys.size(); index++) {
+    evaluation.moveTo(parts_.rows(firstPartOfKey_[index]).front());
+    for (const ListItem& level : lists_.columns) keys[index].headers.push_back(headerText(*level.value, evaluation));
+
+    const std::size_t firstChangingLevel = index + 1 < keys.size() ? parts_.differsAt(firstPartOfKey_[index + 1]) : 0;
+    keys[index].closedLevels = int(lists_.columns.size() - 1 - firstChangingLevel);
+  }
+  return keys;
+}
+
+void Pivot::findRows() {
+  const std::vector<SortKey> rowKeys = sortKeysOfLists({lists_.rows});
+  RowKeyEncoder encoder(source_, rowKeys);
+  std::unordered_map<std::string, unsigned> rowByKey;
+  std::string key;
+
+  rowOfPart_.reserve(parts_.size());
+  for (std::size_t part = 0; part < parts_.size(); part++) {
+    const unsigned sourceRow = parts_.rows(part).front();
+    key = encoder.keyOf(sourceRow);
+    const auto [entry, isNew] = rowByKey.try_emplace(key, unsigned(sourceRowOfRow_.size()));
+    if (isNew) sourceRowOfRow_.push_back(sourceRow);
+    rowOfPart_.push_back(entry->second);
+  }
+}
+
+ResultCells Pivot::cells(std::span<const int> firstColumns, std::size_t columnCount) const {
+  ResultCells result{.columnCount = columnCount, .cells = std::vector<Cell>(sourceRowOfRow_.size() * columnCount)};
+  const auto store = [&](std::span<const ListItem> items, Evaluation& evaluation, std::size_t row, int firstColumn) {
+    Cell* cell = &result.cells[row * columnCount + std::size_t(firstColumn) - 1];
+    for (const ListItem& item : items) *cell++ = evaluateToCell(*item.value, evaluation, result.texts);
+  };
+
+  Evaluation rowEvaluation(source_.vantile(), source_);
+  for (std::size_t row = 0; row < sourceRowOfRow_.size(); row++) {
+    rowEvaluation.moveTo(sourceRowOfRow_[row]);
+    store(lists_.rows, rowEvaluation, row, 1);
+  }
+
+  PartEvaluator evaluator(source_);
+  for (std::size_t key = 0; key < firstColumns.size(); key++) {
+    if (firstColumns[key] == 0) continue;
+    for (std::size_t part = firstPartOfKey_[key]; part < firstPartOfKey_[key + 1]; part++) {
+      // A value without an aggregate is that of the cell's last row.
+      Evaluation& evaluation = evaluator.on(parts_.rows(part));
+      evaluation.moveTo(parts_.rows(part).back());
+      store(lists_.values, evaluation, rowOfPart_[part], firstColumns[key]);
+    }
+  }
+  return result;
+}
+
+}  // namespace vn::crosstab

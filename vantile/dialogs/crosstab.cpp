@@ -1,0 +1,139 @@
+#include "vantile/dialogs/crosstab.h"
+
+#include <algorithm>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "hostapi/text.h"
+#include "include/kqvne80.h"
+#include "vantile/crosstab/crosstab.h"
+#include "vantile/crosstab/words.h"
+#include "vantile/dialogs/draglist.h"
+#include "vantile/dialogs/expression.h"
+#include "vantile/dialogs/offeredcolumns.h"
+#include "vantile/dialogs/vantiledialog.h"
+#include "vantile/expr/parser.h"
+#include "vantile/rows/owner.h"
+
+namespace vn {
+
+using namespace platform;
+
+namespace {
+
+constexpr DialogDescription crosstabDescription{
+    .templateId = 19, .helpButtonId = 110, .helpTopic = &HelpSettings::crosstabTopic, .messageTitle = Message::vantileError};
+enum CrosstabControlId { columnsListId = 111, rowsListId, valuesListId, sourceDataListId, rebuildColumnsId = 118 };
+
+std::string joinedItemsOf(DragList list) {
+  std::string text;
+  for (int row = 1; row <= list.rowCount(); row++) text += (row > 1 ? ", " : "") + list.text(row);
+  return text;
+}
+
+// Numbers are added up, and anything else is counted.
+std::string aggregateOver(const std::string& item, const VnInstance& source) {
+  const ExpressionPtr value = parseExpression(item, *makeNameResolver(source)).expression();
+  return (value && value->type() == ResultType::number ? "sum(" : "count(") + item + " for crosstab)";
+}
+
+class CrosstabDialog : public VantileDialog {
+ public:
+  CrosstabDialog(std::shared_ptr<const VnInstance> source, crosstab::Lists lists)
+      : VantileDialog(crosstabDescription), source_(std::move(source)), lists_(std::move(lists)), texts_(crosstab::textsOf(*source_)) {}
+
+  const crosstab::Texts& texts() const { return texts_; }
+
+ private:
+  void onStart(VnInstance& vantile) override;
+  void onCommand(VnInstance& vantile, int id, int code) override;
+  bool filterMessage(unsigned message, Param wParam, Param lParam) override;
+
+  DragList list(int id) const { return dialog.getDlgItem(id); }
+  std::vector<DragList> targetLists() const { return {list(columnsListId), list(rowsListId), list(valuesListId)}; }
+  bool isComplete() const;
+  void onDrop(const ListDrop& drop) const;
+  void editItem(VnInstance& vantile, DragList list) const;
+
+  const std::shared_ptr<const VnInstance> source_;
+  const crosstab::Lists lists_;
+  crosstab::Texts texts_;
+  ListDragging dragging_;
+};
+
+void CrosstabDialog::onStart(VnInstance&) {
+  for (const OfferedColumn& column : offeredColumns(*source_)) list(sourceDataListId).insert(column.reference());
+  for (const crosstab::ListItem& item : lists_.columns) list(columnsListId).insert(item.text);
+  for (const crosstab::ListItem& item : lists_.rows) list(rowsListId).insert(item.text);
+  for (const crosstab::ListItem& item : lists_.values) list(valuesListId).insert(item.text);
+  dialog.checkDlgButton(rebuildColumnsId, /*state=*/1);
+  dragging_ = ListDragging(dialog, targetLists());
+}
+
+bool CrosstabDialog::isComplete() const {
+  return std::ranges::all_of(targetLists(), [](DragList target) { return target.rowCount() > 0; });
+}
+
+void CrosstabDialog::onCommand(VnInstance& vantile, int id, int code) {
+  if (id == IDOK && isComplete()) {
+    texts_.columns = joinedItemsOf(list(columnsListId));
+    texts_.rows = joinedItemsOf(list(rowsListId));
+    texts_.values = joinedItemsOf(list(valuesListId));
+    return accept();
+  }
+
+  if (id < columnsListId || id > sourceDataListId) return;
+  if (code == VNN_KEYDOWN) passKeyToDialog(list(id));
+  if (code == VNN_CLICKED) dragging_.begin(list(id));
+  if (code == VNN_DOUBLECLICKED && id != sourceDataListId) editItem(vantile, list(id));
+}
+
+bool CrosstabDialog::filterMessage(unsigned message, Param, Param lParam) {
+  const std::optional<ListDrop> drop = dragging_.track(message, lParam);
+  if (!drop) return false;
+
+  onDrop(*drop);
+  dialog.getDlgItem(IDOK).enableWindow(isComplete());
+  return true;
+}
+
+// An item is copied from the source data, and moved from any other list. Outside the lists it is removed.
+void CrosstabDialog::onDrop(const ListDrop& drop) const {
+  if (drop.to == drop.from) return drop.from.move(drop.row, drop.before);
+
+  std::string item = drop.from.text(drop.row);
+  if (drop.from == list(valuesListId)) item = std::string(crosstab::aggregateArgumentOf(item).value_or(item));
+  if (drop.to) drop.to.insert(drop.to == list(valuesListId) ? aggregateOver(item, *source_) : item, drop.before);
+  if (drop.from != list(sourceDataListId)) drop.from.remove(drop.row);
+}
+
+void CrosstabDialog::editItem(VnInstance& vantile, DragList list) const {
+  const int row = list.clickedRow();
+  if (row < 1) return;
+
+  list.select(row);
+  const std::optional<std::string> text = editExpression(vantile, dialog, list.text(row), {.subject = source_});
+  if (text) list.setText(row, std::string(vm::trimSurroundingBlanks(*text)));
+  list.select(0);
+}
+
+}  // namespace
+
+std::optional<crosstab::Texts> editCrosstabTexts(VnInstance& vantile) {
+  crosstab::Crosstab* const running = mayShowMessageBox(vantile) ? crosstab::runningCrosstabOf(vantile) : nullptr;
+  const std::shared_ptr<VnInstance> source = running ? running->sourceWith(crosstab::textsOf(vantile)) : nullptr;
+  if (!source) return std::nullopt;
+
+  std::optional<crosstab::Lists> lists = crosstab::listsOf(*source);
+  if (!lists) {
+    showMessageBox(vantile, message(Message::sourceNamesOutOfStep));
+    return std::nullopt;
+  }
+
+  CrosstabDialog dialog(source, std::move(*lists));
+  return dialog.show(vantile) ? std::optional(dialog.texts()) : std::nullopt;
+}
+
+}  // namespace vn

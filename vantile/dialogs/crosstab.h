@@ -1,0 +1,15 @@
+#pragma once
+// The dialog "Crosstab Definition", in which the user drags the source columns into the columns, rows and values of a crosstab.
+
+#include <optional>
+
+#include "vantile/crosstab/source.h"
+#include "vantile/record/instance.h"
+
+namespace vn {
+
+// Returns the texts that the user has accepted, and changes nothing itself. Returns nullopt if the user cancels, or if the dialog cannot
+// be shown; the user is told if that is because the crosstab's lists do not fit its source. May throw VantileGone.
+std::optional<crosstab::Texts> editCrosstabTexts(VnInstance& vantile);
+
+}  // namespace vn

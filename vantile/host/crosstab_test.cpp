@@ -1,0 +1,448 @@
+// Crosstabs as an application sees them: generated, retrieved, modified, redefined, saved and nested.
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "include/kqvne80.h"
+#include "platform/controls/messagebox.h"
+#include "platform/testing/seededruns.h"
+#include "platform/window/input.h"
+#include "vantile/dialogs/draglist.h"
+#include "vantile/props/props.h"
+#include "vantile/window/testing/testtable.h"
+#include "vantile/window/testing/windowfixture.h"
+
+namespace vn {
+namespace {
+
+struct CrosstabLists {
+  std::string columns = "sold, qtr";
+  std::string rows = "city";
+  std::string values = "sum(amount for crosstab)";
+  std::string source = "retrieve='select city, sold, qtr, amount from sales'";
+};
+
+using CrosstabGenerator = VnWindow (*)(VnVantile*, VnVantile**);
+
+class Crosstabs : public testing::Test {
+ protected:
+  Crosstabs() {
+    execute("create table sales (city varchar(30) null, sold int null, qtr varchar(30) null, amount decimal(9,2) null)");
+    insert({"'Graz',2024,'Q1',10", "'Graz',2024,'Q2',20", "'Wien',2024,'Q2',5", "'Graz',2025,'Q1',30", "'Linz',2025,'Q1',7",
+            "'Graz',2025,'Q1',1"});
+  }
+
+  void execute(const std::string& sql) const { ASSERT_EQ(vmExecute(database.connection(), sql.c_str()), 0) << sql; }
+
+  void insert(const std::vector<std::string>& rows) const {
+    std::string batch;
+    for (const std::string& row : rows) batch += "insert sales values (" + row + ") ";
+    execute(batch);
+  }
+
+  static std::string sourceDefinition(const CrosstabLists& lists) {
+    const std::string look = " y='2' height='16' width='70' font.face='Arial' font.height='-9' color='0' background.mode='1')";
+    return "release 8; vantile(units=1 processing=4 color=16777215) header(height=20) detail(height=20) table("
+           "column=(type=char(30) name=city dbname='city') column=(type=long name=sold dbname='sold') "
+           "column=(type=char(30) name=qtr dbname='qtr') column=(type=decimal(2) name=amount dbname='amount') " +
+           lists.source + ") crosstab(band=foreground columns=" + quoteForStatement(lists.columns) +
+           " rows=" + quoteForStatement(lists.rows) + " values=" + quoteForStatement(lists.values) + ") text(band=header text='x' x='2'" +
+           look + " column(id=1 name=city x='2'" + look + " column(id=4 name=amount format='0.0' alignment='1' x='80'" + look;
+  }
+
+  static std::string syntaxOf(VnWindow window) {
+    char* const allocated = vnDescribe(window, "vantile.syntax");
+    const std::string syntax = allocated ? allocated : "no window";
+    vnStgFree(0, allocated);
+    return syntax;
+  }
+
+  std::string generate(CrosstabGenerator generator, const CrosstabLists& lists = {}) {
+    const WindowFixture source(sourceDefinition(lists));
+    if (generator == vnCrosstabDef) retrieve(source);
+    return syntaxOf(generator(handleOf(source), nullptr));
+  }
+
+  // A Person closes all windows in the end, so only one fixture exists at a time.
+  WindowFixture& open(const std::string& definition) {
+    shown.reset();
+    shown = std::make_unique<WindowFixture>(definition, Size{900, 200});
+    return *shown;
+  }
+
+  WindowFixture& openGenerated(CrosstabGenerator generator, const CrosstabLists& lists = {}) {
+    shown.reset();
+    WindowFixture& fixture = open(generate(generator, lists));
+    retrieve(fixture);
+    return fixture;
+  }
+
+  long retrieve(const WindowFixture& fixture, const VnRetrieveArgs* arguments = nullptr) const {
+    vnSetTrans(fixture.window.id(), database.connection());
+    return vnRetrieve(fixture.window.id(), 0, arguments);
+  }
+
+  static VnVantile* handleOf(const WindowFixture& fixture) { return reinterpret_cast<VnVantile*>(&fixture.vantile()); }
+
+  // Returns the values of the expressions in every row. Rows end with a semicolon, and null is an empty text.
+  std::string values(const std::vector<std::string>& expressions) const {
+    std::string text;
+    for (long row = 1; row <= shown->send(VNM_ROWCOUNT); row++) {
+      for (const std::string& expression : expressions)
+        text += shown->describe("evaluate(" + quoteForStatement(expression) + ", " + std::to_string(row) + ")") + ",";
+      text.back() = ';';
+    }
+    return text;
+  }
+
+  std::string cells() const {
+    std::vector<std::string> columns;
+    for (int column = 1; column <= std::stoi(shown->describe("vantile.column.count")); column++)
+      columns.push_back("#" + std::to_string(column));
+    return values(columns);
+  }
+
+  // Returns the texts of a band, each followed by a bar.
+  std::string textsOfHeader(int number) const {
+    std::string texts;
+    for (const auto& object : shown->vantile().findHeader(number)->objects) texts += cast<VnText>(object.get())->text->source + "|";
+    return texts;
+  }
+
+  // Returns the text of the message box that the action brings up.
+  template <class Action>
+  std::string messageOf(Action action) {
+    shown->person.modals.clear();
+    shown->person.answer(platform::IDOK);
+    action();
+    return shown->person.modals.size() == 1 ? shown->person.modals.front().text : "not one message";
+  }
+
+  const NumbersDatabase database{400};
+  std::unique_ptr<WindowFixture> shown;
+};
+
+constexpr const char* salesByQuarter = "Graz,10,20,31;Linz,,,7;Wien,,5,;";
+
+TEST_F(Crosstabs, StaticAndDynamicOnesHaveTheSameCellsAndTotals) {
+  for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
+    const WindowFixture& fixture = openGenerated(generator);
+    EXPECT_EQ(fixture.describe("#1.name #2.name #3.name #4.name"), "city\namount\namount_1\namount_2");
+    EXPECT_EQ(fixture.describe("vantile.table.crosstabdata vantile.table.crosstabdata(1)"), "Q1\tQ2\tQ1\n2024 2\t2025 1");
+    EXPECT_EQ(fixture.describe("sum_amount_1.expression grand_sum_amount.expression"), "crosstabsum(1, 2, \"2025\")\ncrosstabsum(1)");
+    EXPECT_EQ(cells(), salesByQuarter);
+    EXPECT_EQ(values({"sum_amount", "grand_sum_amount", "sum(grand_sum_amount for all)"}), "30,61,73;0,7,73;5,5,73;");
+    EXPECT_EQ(textsOfHeader(2), "2024|2025|");
+    EXPECT_EQ(textsOfHeader(3), "city|Q1|Q2| |Q1| |Grand Total |");
+    EXPECT_EQ(fixture.describe("amount_2.format"), "0.0");
+
+    const VnObject& year = *fixture.vantile().findHeader(2)->objects.front();
+    EXPECT_EQ(year.x.integer() + year.width.integer() + 2, fixture.vantile().findObject("sum_amount")->x.integer());
+  }
+}
+
+TEST_F(Crosstabs, OnlyADynamicOneFollowsTheData) {
+  const std::string fixed = generate(vnCrosstabDef);
+  WindowFixture& dynamic = openGenerated(vnCrosstabDefDynamic);
+  const std::string design = dynamic.describe("vantile.syntax");
+  insert({"'Graz',2026,'Q3',4"});
+  dynamic.send(VNM_SETSORT, 0, platform::param("amount_2 D"));
+  EXPECT_EQ(retrieve(dynamic), 3);
+  EXPECT_EQ(values({"city", "amount_3", "sum_amount_2"}), "Wien,,0;Graz,4,4;Linz,,0;");
+
+  execute("delete sales where sold <> 2025");
+  retrieve(dynamic);
+  EXPECT_EQ(cells(), "Graz,31;Linz,7;");
+  EXPECT_EQ(textsOfHeader(2), "2025|");
+  EXPECT_EQ(dynamic.describe("vantile.syntax"), design);
+
+  execute("delete sales");
+  EXPECT_EQ(retrieve(dynamic), 0);
+  EXPECT_EQ(textsOfHeader(2), "2025|");
+
+  insert({"'Graz',2025,'Q1',30", "'Ulm',2026,'Q1',4"});
+  retrieve(open(fixed));
+  EXPECT_EQ(cells(), "Graz,,,30;Ulm,,,;");
+
+  // Once it is declared dynamic, it gets a design with placeholders.
+  ASSERT_TRUE(shown->modify("vantile.crosstab.staticmode=no"));
+  retrieve(*shown);
+  EXPECT_EQ(textsOfHeader(2), "2025|2026|");
+}
+
+TEST_F(Crosstabs, ChangesOfTheDesignReachEveryCopy) {
+  WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic);
+  ASSERT_TRUE(fixture.modify("amount.color='0~tif(amount > 15, 255, 0)' amount.width=50 amount_t.text='in @qtr' vantile.color=90"));
+  ASSERT_TRUE(
+      fixture.modify("create compute(band=detail name=share expression='#2 / grand_sum_amount' x='900' y='2' width='40' height='16')"));
+  for (int pass = 0; pass < 2; pass++) {
+    EXPECT_EQ(fixture.describe("amount_2.color amount_2.width"), "\"0\tif(amount_2 > 15, 255, 0)\"\n50");
+    EXPECT_EQ(textsOfHeader(3), "city|in Q1|in Q2| |in Q1| |Grand Total |");
+    EXPECT_EQ(fixture.vantile().findHeader(2)->objects.front()->width.integer(), pass == 0 ? 102 : 186);
+    EXPECT_TRUE(fixture.matchesFreshPainting());
+    retrieve(fixture);
+  }
+  EXPECT_EQ(values({"round(share_1, 2)"}), "0.33;;1;");
+
+  retrieve(open(fixture.describe("vantile.syntax")));
+  EXPECT_EQ(shown->describe("vantile.color amount_t.text share_2.expression"), "90\nin @qtr\n#4 / grand_sum_amount");
+}
+
+TEST_F(Crosstabs, ListsOfEveryKind) {
+  insert({"null,null,'Q1',2"});
+  const struct {
+    CrosstabLists lists;
+    std::vector<std::string> expressions;
+    const char* expected;
+  } cases[] = {
+      {{"sold", "qtr, city"},
+       {"qtr", "city", "amount", "amount_1", "sum(amount_2 for group 1)"},
+       "Q1,,2,,38;Q1,Graz,,10,38;Q1,Linz,,,38;Q2,Graz,,20,0;Q2,Wien,,5,0;"},
+      {{"sold, qtr, city", "1"}, {"sum_amount", "sum_amount_1", "grand_sum_amount"}, "2,2,75;"},
+      {{"sold > 2024", "amount > 8", "count(city for crosstab), max(city for crosstab), qtr"},
+       {"#1", "#2", "#3", "#4", "#5", "grand_count_city"},
+       "false,1,Wien,Q1,2,3;true,2,Graz,Q2,1,3;"},
+      {{"qtr", "date(2024, 1, 2)", "round(sum(amount for crosstab) / sum(amount for all), 2), avg(amount for crosstab)"},
+       {"day(#1)", "#2", "#3", "#4", "#5"},
+       "2,0.67,10,0.33,12.5;"},
+  };
+  for (const auto& each : cases) {
+    for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
+      openGenerated(generator, each.lists);
+      EXPECT_EQ(values(each.expressions), each.expected) << each.lists.columns;
+    }
+  }
+}
+
+TEST_F(Crosstabs, KeysAreData) {
+  execute("delete sales");
+  insert({"'a\"b~n',1,'R&D @x',1", "'a\"b~n',11,'t' + char(9) + 'u',2", "'it''s @city',1,' 1',4", "'it''s @city',1,'1',8"});
+  for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
+    openGenerated(generator, {"city, qtr", "sold"});
+    EXPECT_EQ(cells(), "1,1,,4,8;11,,2,,;");
+    EXPECT_EQ(values({"sum_amount", "sum_amount_1"}), "1,12;2,0;");
+    EXPECT_EQ(textsOfHeader(2), "a\"b~n|it's @city|");
+    EXPECT_EQ(textsOfHeader(3), "sold|R&&D @x|t u| | 1|1| |Grand Total |");
+  }
+}
+
+TEST_F(Crosstabs, ArgumentsAndProceduresSupplyTheRows) {
+  execute("create procedure since @year int as select city, sold, qtr, amount from sales where sold >= @year");
+  const double year = 2025;
+  const void* const value = &year;
+  const VnArgument argument{VNT_NUMBER, VN_SINGLE_VALUE, &value};
+  const VnRetrieveArgs arguments{1, &argument};
+  for (const std::string source : {"retrieve='select * from sales where sold >= :first'", "procedure='1 execute since;1 @year = :first'"}) {
+    shown.reset();
+    WindowFixture& fixture = open(generate(vnCrosstabDefDynamic, {.source = source + " arguments=(('first', number))"}));
+    vnSetTrans(fixture.window.id(), database.connection());
+    EXPECT_TRUE(fixture.modify("vantile.crosstab.columns='sold - first'")) << source;
+    EXPECT_EQ(retrieve(fixture, &arguments), 2);
+    EXPECT_EQ(cells() + textsOfHeader(2), "Graz,31;Linz,7;city|0|Grand Total |");
+  }
+}
+
+TEST_F(Crosstabs, TheLimitCountsTheColumnsThatAreMade) {
+  const CrosstabLists lists{.columns = "sold", .source = "retrieve=\"select 'a', id, 'b', 1.0 from numbers where id > 0\""};
+  execute("delete numbers where id > 299");
+  WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic, lists);
+  EXPECT_EQ(values({"grand_sum_amount"}), "299;");
+  execute("insert numbers (id, amount) values (1000, 0)");
+  EXPECT_EQ(messageOf([&] { retrieve(fixture); }), "Warning: Crosstab can only hold up to 300 columns.");
+  EXPECT_EQ(fixture.describe("vantile.column.count"), "300");
+
+  ASSERT_TRUE(fixture.modify("vantile.crosstab.dynamic=no vantile.table.select=\"select 'a', 299 - id, 'b', 1.0 from numbers\""));
+  retrieve(open(fixture.describe("vantile.syntax")));
+  EXPECT_EQ(values({"amount", "amount_297", "amount_298"}), "1,1,;");
+}
+
+TEST_F(Crosstabs, StoredColumnsThatDoNotFitGiveNoRows) {
+  WindowFixture& fixture = openGenerated(vnCrosstabDef);
+  ASSERT_TRUE(fixture.modify("vantile.table.crosstabdata(1)='2024 3~t2025 1'"));
+  EXPECT_EQ(messageOf([&] { EXPECT_EQ(retrieve(fixture), VNE_FAILED); }), "Please refresh your crosstab definition.");
+  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 0);
+}
+
+TEST_F(Crosstabs, RedefiningRunsNoStatement) {
+  WindowFixture& fixture = openGenerated(vnCrosstabDef);
+  const std::string before = fixture.describe("vantile.syntax");
+  for (const char* wrong : {"vantile.crosstab.rows=''", "vantile.crosstab.rows='sold' vantile.crosstab.values='nothing'",
+                            "vantile.crosstab.sourcenames='a, b, c, d'"}) {
+    EXPECT_FALSE(fixture.modify(wrong)) << wrong;
+    EXPECT_EQ(fixture.describe("vantile.syntax") + cells(), before + salesByQuarter);
+  }
+
+  fixture.owner->takeLog();
+  ASSERT_TRUE(fixture.modify("amount.format='0.000' vantile.crosstab.rows='sold, qtr' vantile.crosstab.columns='city'"));
+  const std::string log = fixture.owner->takeLog();
+  std::size_t position = 0;
+  for (const char* text : {"Reading data.", "Calculating crosstab columns.", "Calculating crosstab rows.", "Populating", "Building"})
+    position = log.find(text, position);
+  EXPECT_NE(position, log.npos) << log;
+  EXPECT_EQ(log.find("SQLPREVIEW"), log.npos);
+  EXPECT_EQ(cells(), "2024,Q1,10,,;2024,Q2,20,,5;2025,Q1,31,7,;");
+  EXPECT_EQ(fixture.describe("amount_2.format vantile.crosstab.staticmode vantile.crosstab.rows"), "0.000\nno\nsold, qtr");
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
+TEST_F(Crosstabs, ACallerRedefinesThroughTheExports) {
+  VnVantile* const crosstab = handleOf(openGenerated(vnCrosstabDefDynamic));
+  EXPECT_EQ(vnCrosstabBuildModel(crosstab, "city", "", "amount", nullptr, nullptr), nullptr);
+  VnCrosstabChange* const change = vnCrosstabBuildModel(crosstab, "city", "sold", "sum(amount for crosstab)", nullptr, nullptr);
+  const std::string syntaxes[] = {syntaxOf(vnCrosstabModifyStatic(crosstab, nullptr, change, nullptr)),
+                                  syntaxOf(vnCrosstabModifyDynamic(crosstab, nullptr, change, nullptr))};
+  EXPECT_EQ(cells(), salesByQuarter);
+
+  for (const std::string& syntax : syntaxes) {
+    open(syntax);
+    VnVantile* const rows = vnCompile(sourceDefinition({}).c_str(), nullptr, nullptr, 0);
+    const VnWindow window = vnCreateWindow(0, "", platform::WS_POPUP, 0, 0, 9, 9, 0, 0, 0, rows);
+    vnSetTrans(window, database.connection());
+    vnRetrieve(window, 0, nullptr);
+    EXPECT_EQ(vnCrosstabCalcData(handleOf(*shown), rows), VN_OK);
+    EXPECT_EQ(cells() + shown->describe("amount_1.format"), "2024,30,,5;2025,31,7,;0.0");
+  }
+}
+
+TEST_F(Crosstabs, APersonRedefinesByDragging) {
+  using namespace platform;
+  WindowFixture& fixture = openGenerated(vnCrosstabDef);
+  Person& person = fixture.person;
+  person.onNextModal([&](Dialog dialog) {
+    const DragList columns = dialog.getDlgItem(111);
+    const DragList rows = dialog.getDlgItem(112);
+    const DragList valueList = dialog.getDlgItem(113);
+    const DragList sources = dialog.getDlgItem(114);
+    const auto drag = [&](DragList from, int row, DragList to, int before) {
+      person.drag(from, {30, row * 20 - 9}, from.screenToClient(to.clientToScreen({30, before * 20 - 17})));
+    };
+
+    drag(sources, 2, valueList, 1);
+    drag(sources, 3, valueList, 3);
+    EXPECT_EQ(valueList.text(1) + valueList.text(3), "sum(sold for crosstab)count(qtr for crosstab)");
+    drag(rows, 1, sources, 1);
+    EXPECT_FALSE(dialog.getDlgItem(IDOK).isWindowEnabled());
+    drag(valueList, 1, rows, 1);
+    drag(columns, 2, columns, 1);
+    drag(columns, 2, sources, 1);
+    person.onNextModal([&](Dialog) { person.type("lower(qtr)\r"); });
+    person.doubleClick(columns, {30, 11});
+    rows.setFocus();
+    person.press(VK_RETURN);
+  });
+  EXPECT_EQ(vnCrosstabDLG(fixture.window.id()), 1);
+  EXPECT_EQ(cells() + textsOfHeader(2), "2024,10,1,25,2;2025,38,3,,;q1|q2|");
+
+  person.answer(IDCANCEL);
+  EXPECT_EQ(vnCrosstabDLG(fixture.window.id()), 0);
+
+  std::string renamed = fixture.describe("vantile.syntax");
+  renamed.replace(renamed.rfind("city, sold"), 10, "city, gone");
+  vnSetTrans(open(renamed).window.id(), database.connection());
+  EXPECT_TRUE(messageOf([&] { vnCrosstabDLG(shown->window.id()); }).starts_with("Cannot recreate the base environment."));
+}
+
+TEST_F(Crosstabs, TheOwnerMayDoAnythingAtAProgressText) {
+  const std::string definition = generate(vnCrosstabDefDynamic);
+  for (int step = 1; step <= 4; step++) {
+    for (const bool closes : {true, false}) {
+      WindowFixture& fixture = open(definition);
+      int count = 0;
+      fixture.owner->on(VNN_STATUSTEXT, [&] {
+        if (++count == step) closes ? void(fixture.window.destroyWindow()) : void(fixture.modify("vantile.crosstab.columns='sold'"));
+        return 0;
+      });
+      EXPECT_EQ(retrieve(fixture), closes ? VNE_FAILED : 3);
+      if (!closes) {
+        EXPECT_EQ(cells(), "Graz,30,31;Linz,,7;Wien,5,;");
+      }
+    }
+  }
+}
+
+TEST_F(Crosstabs, EveryCellAndTotalEqualsThatOfTheDatabase) {
+  const std::string definition = generate(vnCrosstabDefDynamic, {.values = "sum(amount for crosstab), count(amount for crosstab)"});
+  platform::RandomSource random(7);
+  const auto pick = [&](const char* quote, int count) {
+    return random.oneIn(8) ? "null" : quote + std::to_string(random.between(1, count)) + quote;
+  };
+  std::vector<std::string> rows;
+  for (int row = 0; row < 300; row++) rows.push_back(pick("'", 12) + "," + pick("", 3) + "," + pick("'", 11) + "," + pick("", 99));
+  execute("delete sales");
+  insert(rows);
+  retrieve(open(definition));
+
+  const auto query = [&](const std::string& sql) {
+    std::vector<std::string> lines;
+    vmQuery(
+        database.connection(), sql.c_str(), [](void* all, const char* line) { static_cast<decltype(lines)*>(all)->push_back(line); },
+        &lines);
+    std::string text;
+    for (std::size_t line = 1; line < lines.size(); line++) text += lines[line] + ";";
+    return text;
+  };
+  execute("create table cities (c varchar(30)) create table periods (s int, q varchar(30))");
+  execute("insert cities select isnull(city, '') from sales group by city");
+  execute("insert periods select isnull(sold, 0), isnull(qtr, '') from sales group by sold, qtr");
+  const auto expected = [&](const std::string& keys, const std::string& condition) {
+    const std::string where = " from sales where isnull(city, '') = c" + condition + ")";
+    return query("select (select convert(int, isnull(sum(amount), 0)) * 1000 + count(amount)" + where + " as total from " + keys);
+  };
+  const auto actual = [&](const std::string& sum, const std::string& count) {
+    return values({"if(isnull(" + sum + "), 0, " + sum + ") * 1000 + if(isnull(" + count + "), 0, " + count + ")"});
+  };
+
+  std::string cellsByKey;
+  for (int column = 2; column < std::stoi(shown->describe("vantile.column.count")); column += 2)
+    cellsByKey += actual("#" + std::to_string(column), "#" + std::to_string(column + 1));
+  EXPECT_EQ(cellsByKey, expected("cities, periods order by s, q, c", " and isnull(sold, 0) = s and isnull(qtr, '') = q"));
+  EXPECT_EQ(actual("sum_amount", "count_amount"), expected("cities order by c", " and sold is null"));
+  EXPECT_EQ(actual("sum_amount_2", "count_amount_2"), expected("cities order by c", " and sold = 2"));
+  EXPECT_EQ(actual("grand_sum_amount", "grand_count_amount"), expected("cities order by c", ""));
+}
+
+TEST_F(Crosstabs, DamagedDefinitionsAreRefusedOrGiveAMessage) {
+  const CrosstabLists lists{"sold, qtr", "city, qtr", "sum(amount for crosstab), max(city for crosstab)"};
+  const std::string definitions[] = {generate(vnCrosstabDef, lists), generate(vnCrosstabDefDynamic, lists)};
+  const std::string targets[] = {"2024",  "\t", "amount",    "qtr",    "type=number", "id=3",
+                                 ", 2, ", "@",  "header[2]", "detail", "city, ",      "group("};
+  const std::string replacements[] = {"",          "\t",   " 9",    "-1",   "city",      "sold, city",
+                                      "type=date", "id=1", ", 7, ", "@col", "header[9]", "footer"};
+  const std::string statements[] = {"destroy amount",
+                                    "amount.band=footer",
+                                    "amount.id=1",
+                                    "amount.name=z",
+                                    "vantile.crosstab.dynamic=yes",
+                                    "vantile.crosstab.dynamic=no",
+                                    "vantile.crosstab.rows='sold'",
+                                    "amount.visible=0",
+                                    "destroy column amount_1",
+                                    "vantile.detail.color='0~tamount_2'",
+                                    "vantile.table.filter='#6 > 1'",
+                                    "vantile.print.preview=yes"};
+  platform::forEachSeed(30, [&](platform::RandomSource& random) {
+    std::string text = random.pick(definitions);
+    for (auto edits = random.below(3); edits > 0; edits--) {
+      const std::string target = random.pick(targets);
+      if (const std::size_t found = text.find(target, random.below(text.size() / 2)); found != text.npos)
+        text.replace(found, target.size(), random.pick(replacements));
+    }
+    if (!compileSyntax(text).vantile) return;
+
+    WindowFixture& fixture = open(text);
+    fixture.vantile().noUserPrompt = true;
+    for (const char* select : {"sales", "sales where sold = 2025", "sales"}) {
+      fixture.modify(std::string("vantile.table.select='select city, sold, qtr, amount from ") + select + "'");
+      const long count = retrieve(fixture);
+      EXPECT_EQ(fixture.send(VNM_ROWCOUNT), std::max(count, 0L));
+      fixture.modify(random.pick(statements));
+      EXPECT_TRUE(fixture.matchesFreshPainting());
+      EXPECT_TRUE(compileSyntax(fixture.describe("vantile.syntax")).vantile);
+    }
+  });
+}
+
+}  // namespace
+}  // namespace vn
