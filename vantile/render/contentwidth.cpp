@@ -52,7 +52,7 @@ int contentWidth(VnInstance& vantile, const Target& target) {
   // Labels beyond the right margin are cut off and get no sheet of their own.
   if (vantile.processing == labelStyle) {
     const int width = labelSheetWidth(vantile.label, target.scale);
-    return target.hasSheets() ? std::min(width, target.page.cx) : width;
+    return target.hasSheets() && !target.isNested ? std::min(width, target.page.cx) : width;
   }
 
   int width = 0;

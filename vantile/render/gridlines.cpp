@@ -43,6 +43,8 @@ class GridLinePainter {
   int lineXAfter(const GridColumn& column) const { return column.right() + gap_ / 2 - 1; }
 
   void drawLine(const Rect& line, const Rect& clip);
+  void drawLeftFrame(int top, int bottom, const Rect& clip);
+  void drawFullLine(int y, const Rect& clip);
   void drawColumnLines(int top, int bottom, const Rect& clip);
   void drawLineAcross(const GridColumn& column, int y, const Rect& clip);
   void drawLineAboveBand(int y, const PlacedBand& above, const PlacedBand& below);
@@ -55,10 +57,15 @@ class GridLinePainter {
   const int gap_;
   const Color color_;
 
-  // The columns and the ends of the horizontal lines, in device coordinates.
+  // The extent of adjacent columns. A nested grid has several if its columns avoid the edges of the sheets.
+  struct Span {
+    int left;
+    int right;
+  };
+
+  // Both are in device coordinates.
   std::vector<GridColumn> columns_;
-  int left_ = 0;
-  int right_ = 0;
+  std::vector<Span> spans_;
 };
 
 GridLinePainter::GridLinePainter(PaintContext& context, const PageGeometry& geometry, std::vector<GridColumn> visibleColumns)
@@ -70,10 +77,15 @@ GridLinePainter::GridLinePainter(PaintContext& context, const PageGeometry& geom
       columns_(std::move(visibleColumns)) {
   const Rect& deviceRect = geometry.viewport().deviceRect;
   const int origin = deviceRect.left - geometry.viewport().scrollX;
-  left_ = std::max(origin, deviceRect.left);
+  const GridColumn* previous = nullptr;
   for (GridColumn& column : columns_) {
     column.left += origin;
-    if (column.left < deviceRect.right) right_ = std::min(lineXAfter(column) + 1, deviceRect.right);
+    if (column.left >= deviceRect.right) continue;
+
+    const bool startsSpan = !previous || (context.target.isNested && column.left > previous->right() + gap_);
+    if (startsSpan) spans_.push_back({std::max(column.left - gap_, deviceRect.left), 0});
+    spans_.back().right = std::min(lineXAfter(column) + 1, deviceRect.right);
+    previous = &column;
   }
 }
 
@@ -82,16 +94,25 @@ void GridLinePainter::drawLine(const Rect& line, const Rect& clip) {
   if (!visible.isRectEmpty() && context_.dirtyRegion.rectInRegion(visible)) context_.dc.fillRect(visible, color_);
 }
 
+void GridLinePainter::drawLeftFrame(int top, int bottom, const Rect& clip) {
+  if (!hasOuterFrame()) return;
+  for (const Span& span : spans_) drawLine({span.left, top, span.left + 1, bottom}, clip);
+}
+
+void GridLinePainter::drawFullLine(int y, const Rect& clip) {
+  for (const Span& span : spans_) drawLine({span.left, y, span.right, y + 1}, clip);
+}
+
 void GridLinePainter::drawColumnLines(int top, int bottom, const Rect& clip) {
   for (const GridColumn& column : columns_) {
     const int x = lineXAfter(column);
     drawLine({x, top, x + 1, bottom}, clip);
   }
-  if (hasOuterFrame()) drawLine({left_, top, left_ + 1, bottom}, clip);
+  drawLeftFrame(top, bottom, clip);
 }
 
 void GridLinePainter::drawLineAcross(const GridColumn& column, int y, const Rect& clip) {
-  drawLine({std::max(lineXBefore(column), left_), y, lineXAfter(column) + 1, y + 1}, clip);
+  drawLine({lineXBefore(column), y, lineXAfter(column) + 1, y + 1}, clip);
 }
 
 // The line is left out between a value and the empty cell in which its repetition is suppressed.
@@ -133,7 +154,7 @@ void GridLinePainter::paintUpperHeaderLines(const PlacedBand& header, std::size_
       drawLine({lineXAfter(column), header.rect.top, lineXAfter(column) + 1, bottom}, clip);
     if (isFirst || column.object->type != VnObjectType::compute) drawLineAcross(column, bottom - 1, clip);
   }
-  if (hasOuterFrame()) drawLine({left_, header.rect.top, left_ + 1, bottom}, clip);
+  drawLeftFrame(header.rect.top, bottom, clip);
 }
 
 void GridLinePainter::paintHeaderLines() {
@@ -144,8 +165,8 @@ void GridLinePainter::paintHeaderLines() {
   const std::vector<PlacedBand> headers = geometry_.headers();
   for (std::size_t index = 0; index + 1 < headers.size(); index++) paintUpperHeaderLines(headers[index], index);
   drawColumnLines(headers.back().rect.top, bottom, deviceRect);
-  drawLine({left_, bottom - 1, right_, bottom}, deviceRect);
-  if (hasOuterFrame() || headers.size() > 1) drawLine({left_, deviceRect.top, right_, deviceRect.top + 1}, deviceRect);
+  drawFullLine(bottom - 1, deviceRect);
+  if (hasOuterFrame() || headers.size() > 1) drawFullLine(deviceRect.top, deviceRect);
 }
 
 // Every band but the outermost group header has a line on its last row of pixels. A group band that is one unit high has none.
@@ -166,7 +187,7 @@ void GridLinePainter::paintHorizontalLines(std::vector<PlacedBand> bands) {
     if (isBetweenRows && repeatedValues_.isEnabled()) {
       drawLineAboveBand(y, bands[i], bands[i + 1]);
     } else if (!isOutermostHeader) {
-      drawLine({left_, y, right_, y + 1}, geometry_.rowsArea());
+      drawFullLine(y, geometry_.rowsArea());
     }
   }
 }

@@ -12,15 +12,26 @@ long labelsDown(const VnLabel& label) { return std::max(label.rows, 1); }
 // A label includes the pixel on its right and on its bottom edge.
 Size labelSize(const VnLabel& label, const Scale& scale) { return {scale.toPixelsX(label.width) + 1, scale.toPixelsY(label.height) + 1}; }
 
+int topOfLabelRow(const VnLabel& label, long row, const Scale& scale) {
+  return scale.toPixelsY((long(label.rowsSpacing) + label.height) * row);
+}
+
 }  // namespace
 
 Rect labelRect(const VnLabel& label, long index, const Scale& scale) {
   const long column = label.topDown ? index / labelsDown(label) : index % labelsAcross(label);
   const long row = label.topDown ? index % labelsDown(label) : index / labelsAcross(label);
   const int left = scale.toPixelsX((long(label.columnsSpacing) + label.width) * column);
-  const int top = scale.toPixelsY((long(label.rowsSpacing) + label.height) * row);
+  const int top = topOfLabelRow(label, row, scale);
   const Size size = labelSize(label, scale);
   return {left, top, left + size.cx, top + size.cy};
+}
+
+int topOfLabelsAt(const VnLabel& label, int y, const Scale& scale) {
+  const long rowCount = std::min(labelsDown(label), maxLabelSheetValue);
+  long row = 0;
+  while (row + 1 < rowCount && topOfLabelRow(label, row + 1, scale) <= y) row++;
+  return topOfLabelRow(label, row, scale);
 }
 
 int labelSheetWidth(const VnLabel& label, const Scale& scale) {

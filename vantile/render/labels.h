@@ -19,6 +19,9 @@ inline bool isLabelBand(const VnInstance& vantile, const VnBand& band) {
 // The rectangle of the label with this index, from 0, in pixels relative to the detail band.
 Rect labelRect(const VnLabel& label, long index, const Scale& scale);
 
+// Returns the top of the lowest row of labels that begins at or above `y`. Both are in pixels relative to the detail band.
+int topOfLabelsAt(const VnLabel& label, int y, const Scale& scale);
+
 // The width in pixels from the left edge of the first label to the right edge of the last in a row of labels.
 int labelSheetWidth(const VnLabel& label, const Scale& scale);
 

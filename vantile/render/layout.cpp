@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "vantile/children/nestedrows.h"
+#include "vantile/render/labels.h"
 #include "vantile/render/objectplacer.h"
 #include "vantile/rows/ordering/groups.h"
 
@@ -96,10 +97,11 @@ bool rowsHaveEqualHeight(const VnInstance& vantile, const View& view) {
 
 namespace {
 
-// A sheet of labels that is higher than the page is cut off instead of being continued.
+// A sheet of labels that is higher than the page is cut off instead of being continued. In a nested report it runs on, because the
+// pages there are what the parent leaves.
 int defaultLineHeight(const VnInstance& vantile, const Target& target) {
   const int height = bandHeight(vantile.detail, target.scale);
-  const bool isCutOff = vantile.processing == labelStyle && target.hasSheets() && target.page.cy > 0;
+  const bool isCutOff = vantile.processing == labelStyle && target.hasSheets() && !target.isNested && target.page.cy > 0;
   return isCutOff ? std::min(height, target.page.cy) : height;
 }
 
@@ -133,6 +135,11 @@ class LineMeasurer {
 
   // Returns where to break a line whose part between `top` and `bottom` fits on the page. All three are relative to the detail band.
   int pageBreak(long row, long end, int top, int bottom) {
+    if (vantile_.processing == labelStyle) {
+      const int labelTop = topOfLabelsAt(vantile_.label, bottom, target_.scale);
+      return labelTop > top ? labelTop : bottom;
+    }
+
     Evaluation& evaluation = evaluationOn(row);
     objects_->placer.placeObjects(evaluation, end);
     const int cleanBreak = objects_->placer.pageBreakAbove(evaluation, bottom);

@@ -10,6 +10,7 @@
 #include "include/kqvne80.h"
 #include "platform/files/bytes.h"
 #include "platform/files/file.h"
+#include "vantile/children/nestedrows.h"
 #include "vantile/render/contentwidth.h"
 #include "vantile/render/nestedpages.h"
 #include "vantile/render/paintbands.h"
@@ -55,7 +56,10 @@ long naturalHeight(const VnInstance& vantile, const Layout& layout, const Scale&
 Size naturalSize(VnInstance& vantile, const Target& target) {
   const Scale& scale = target.scale;
   const VnObject* const graph = findGraphThatFillsWindow(vantile);
-  const int width = std::max(definedWidth(vantile, scale), graph ? scale.toPixelsX(graph->width.integer()) : 0);
+
+  // A nested crosstab may be wider than its object.
+  const int nestedWidth = hasNestedReports(vantile) ? contentWidth(vantile, target) : 0;
+  const int width = std::max({definedWidth(vantile, scale), nestedWidth, graph ? scale.toPixelsX(graph->width.integer()) : 0});
   const long height = graph ? scale.toPixelsY(graph->height.integer()) : naturalHeight(vantile, *layoutOf(vantile, target), scale);
   return {width + metafileRightMargin, int(std::clamp(height, 1L, maxMetafileExtent + 1))};
 }

@@ -7,7 +7,9 @@
 #include <set>
 #include <string_view>
 
+#include "vantile/children/child.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/record/gridtable.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/nestedlayout.h"
@@ -58,6 +60,17 @@ int widthOfContent(const VnObject& object, const Appearance& appearance, Evaluat
   const std::string_view text = displayText(object, evaluation).text;
   if (object.type == VnObjectType::text) return appearance.font.calcRect(text, 0, DT_LEFT).cx;
   return std::min(appearance.font.calcRect(text, 0, DT_NOPREFIX).cx, appearance.rect.width());
+}
+
+std::optional<NestedRows> nestedRowsAt(const VnReport& report, const Evaluation& evaluation) {
+  const auto* const view = dynamic_cast<const View*>(&evaluation.rows());
+  return view ? findNestedRows(*view, evaluation.row(), report) : std::nullopt;
+}
+
+// A report without rows uses no width. A grid that slides uses that of its columns.
+int widthOfReport(const VnReport& report, int objectWidth, const Evaluation& evaluation, const Target& target) {
+  if (!nestedRowsAt(report, evaluation)) return 0;
+  return report.slideLeft && isGrid(*childOf(report)) ? drawnReportWidth(report, target, objectWidth) : objectWidth;
 }
 
 // The next two relations are strict orders even for empty rectangles, so that no two objects can depend on each other.
@@ -164,14 +177,19 @@ void ObjectPlacer::slideUp(Item& item) const {
   item.rect = item.rect.offsetRect(0, lowest->rect.bottom - oldEdge);
 }
 
-// The item keeps its distance from the neighbour whose content reaches furthest to the right.
+// The item keeps its distance from the neighbour whose content reaches furthest to the right. It takes the place of a report
+// without rows.
 void ObjectPlacer::slideLeft(Item& item) const {
   const Item* rightmost = nullptr;
   for (const int index : item.leftNeighbours) {
     const Item& neighbour = items_[index];
     if (neighbour.isVisible && (!rightmost || neighbour.contentRight > rightmost->contentRight)) rightmost = &neighbour;
   }
-  if (rightmost) item.rect = item.rect.offsetRect(rightmost->contentRight - rightmost->unmovedRect.right, 0);
+  if (!rightmost) return;
+
+  const bool isEmptyReport = rightmost->object->type == VnObjectType::report && rightmost->contentRight == rightmost->rect.left;
+  const int oldEdge = isEmptyReport ? item.unmovedRect.left : rightmost->unmovedRect.right;
+  item.rect = item.rect.offsetRect(rightmost->contentRight - oldEdge, 0);
 }
 
 // The new page is the first below all reports above the item, whether or not it slides.
@@ -187,8 +205,7 @@ void ObjectPlacer::moveToNewPage(Item& item, PagePosition position) const {
 // A growing report without rows has no height, so that the objects below it can take its place.
 void ObjectPlacer::placeReport(Item& item, const Evaluation& evaluation, PagePosition position) const {
   const VnReport& report = *cast<VnReport>(item.object);
-  const auto* const view = dynamic_cast<const View*>(&evaluation.rows());
-  const std::optional<NestedRows> rows = view ? findNestedRows(*view, evaluation.row(), report) : std::nullopt;
+  const std::optional<NestedRows> rows = nestedRowsAt(report, evaluation);
   if (!rows) {
     if (item.grows) item.rect.bottom = item.rect.top;
     return;
@@ -241,7 +258,9 @@ void ObjectPlacer::placeHorizontally(Evaluation& evaluation, const Line& line) {
     if (!item.isLeftNeighbour || !item.isVisible) continue;
 
     moveToRowOf(*item.object, line, evaluation);
-    item.contentRight = item.rect.left + widthOfContent(*item.object, appearances_.of(*item.object, evaluation), evaluation);
+    const auto* const report = cast<VnReport>(item.object);
+    item.contentRight = item.rect.left + (report ? widthOfReport(*report, item.rect.width(), evaluation, target_)
+                                                 : widthOfContent(*item.object, appearances_.of(*item.object, evaluation), evaluation));
   }
 }
 

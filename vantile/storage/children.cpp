@@ -1,6 +1,7 @@
 // The stream of a nested report is named "datanest", the parent's row number, the code of the band, the report indexes from the child up to
 // the top, and the row numbers of the ancestors from the parent's parent up. That of a drop-down is named "dataddvn", the depth, the
-// column, its row in the detail band, and those row numbers. The parts are separated by "_".
+// column, its row in the detail band, and those row numbers. The parts are separated by "_". Older files have no separators in the names of
+// nested reports.
 //
 // Two children can get the same name, such as two drop-downs on one column, or the drop-downs of two reports in one band. The stream of the
 // later one then goes into a storage of its own, named "objects" and the positions of the objects from that child up to the top.
@@ -194,7 +195,12 @@ const SavedChildren* savedChildrenOf(View& view) {
 const std::string* findChildStream(const platform::Storage& storage, const ChildAddress& address) {
   const platform::Storage* const overflow = storage.storage(address.overflowName());
   const std::string* const stream = overflow ? overflow->stream(address.streamName) : nullptr;
-  return stream ? stream : storage.stream(address.streamName);
+  if (stream) return stream;
+  if (storage.contains(address.streamName) || !address.streamName.starts_with("datanest")) return storage.stream(address.streamName);
+
+  std::string oldName = address.streamName;
+  std::erase(oldName, '_');
+  return storage.stream(oldName);
 }
 
 // A nested crosstab has one set of rows, which the views of all parent rows display.

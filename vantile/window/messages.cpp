@@ -25,6 +25,7 @@
 #include "vantile/window/input/mouse.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/messagetable.h"
+#include "vantile/window/nestedwindow.h"
 #include "vantile/window/painting/mousepointer.h"
 #include "vantile/window/painting/paint.h"
 #include "vantile/window/painting/timer.h"
@@ -185,6 +186,10 @@ const MessageEntry* findMessageEntry(const VnInstance& vantile, unsigned message
   return found == table.end() ? nullptr : &*found;
 }
 
+bool addsRows(unsigned message) {
+  return message == VNM_RETRIEVE || message == VNM_INSERTROW || message == VNM_IMPORT || message == VNM_LOADROWS;
+}
+
 Param runHandler(VnInstance& vantile, const MessageEntry& entry, Param wParam, Param lParam) {
   if (entry.scope == MessageScope::notCrosstab && vantile.processing == crosstabStyle) return 0;
   if (entry.scope == MessageScope::notNested && isNestedReport(vantile)) return VNE_FAILED;
@@ -199,6 +204,7 @@ Param runHandler(VnInstance& vantile, const MessageEntry& entry, Param wParam, P
   if (entry.scope == MessageScope::primaryVantile && &primary != &vantile) {
     return callForeign(vantile, [&] { return windowOf(primary).sendMessage(entry.message, wParam, lParam); });
   }
+  if (addsRows(entry.message) && isNestedReport(primary) && !bindForNewRows(primary)) return 0;
   return entry.handler(vantile, wParam, lParam);
 }
 

@@ -60,10 +60,22 @@ class NestedOwner : public Owner {
 
 bool hasNestedWindow(const VnObject& object) { return childOf(object) && childOf(object)->state.find<RowBinding>(); }
 
-const NestedChild* childOfCurrentRow(VnInstance& parent, const VnReport& report) {
+// Returns the view that has the parent's children, or null if the parent is itself nested and bound to no row.
+View* viewWithChildren(VnInstance& parent) {
   const RowBinding* const binding = parent.state.find<RowBinding>();
-  const View* const view = binding ? binding->view.lock().get() : &viewOf(parent);
-  return view ? findNestedChild(*view, std::max(currentRow(parent), 0L), report) : nullptr;
+  return binding ? binding->view.lock().get() : &viewOf(parent);
+}
+
+long rowToBind(VnInstance& parent) { return std::max(currentRow(parent), 0L); }
+
+const NestedChild* childOfCurrentRow(VnInstance& parent, const VnReport& report) {
+  const View* const view = viewWithChildren(parent);
+  return view ? findNestedChild(*view, rowToBind(parent), report) : nullptr;
+}
+
+bool isBoundToRow(const VnInstance& child) {
+  const RowBinding* const binding = child.state.find<RowBinding>();
+  return binding && !binding->view.expired();
 }
 
 void bindToCurrentRow(VnInstance& parent, const VnReport& report) {
@@ -119,6 +131,7 @@ void loadVisibleReports(VnInstance& vantile) {
   } else {
     loadPageReports(vantile, visiblePages(vantile));
   }
+  bindNestedWindows(vantile);
 }
 
 void bindNestedWindows(VnInstance& vantile) {
@@ -140,6 +153,13 @@ Window nestedWindowOf(VnInstance& parent, VnReport& report) {
   const LifetimeToken parentLifetime = lifetimeOf(parent);
   VnInstance& root = rootOf(parent);
   if (updateNestedReports(root)) refresh(root, Effects::layout);
+
+  // The children in headers and footers are otherwise loaded only when their page is painted.
+  const RowSpan currentRowAsPage[] = {{rowToBind(root), rowToBind(root) + 1}};
+  if (hasPageReports(root)) {
+    loadPageReports(root, currentRowAsPage);
+    bindNestedWindows(root);
+  }
   if (parentLifetime.expired()) throw VantileGone{};
   if (!tracked.get()) return {};
 
@@ -158,9 +178,31 @@ Window nestedWindowOf(VnInstance& parent, VnReport& report) {
   return window;
 }
 
-bool isBoundToRow(const VnInstance& child) {
-  const RowBinding* const binding = child.state.find<RowBinding>();
-  return binding && !binding->view.expired();
+bool bindForNewRows(VnInstance& child) {
+  if (isBoundToRow(child)) return true;
+
+  VnInstance& parent = childLinkOf(child)->parent;
+  const VnReport& report = *cast<VnReport>(&childLinkOf(child)->shownBy);
+  const auto hasRow = [&] {
+    const View* const view = viewWithChildren(parent);
+    return view && !view->criteria && rowToBind(parent) < view->rowCount();
+  };
+  if (!child.table || child.processing == richTextStyle || !hasRow()) return false;
+
+  // With the row's own inputs, the loader leaves the new child alone until they change.
+  NestedChild nested{.view = std::make_shared<View>(child, std::make_shared<Rows>(*child.table, Rows::onHeap))};
+  callForeign(child, [&] {
+    const DefinitionInUse inUse(parent);
+    Evaluation evaluation(parent, viewOf(parent));
+    evaluation.moveTo(rowToBind(parent));
+    nested.inputs = evaluateInputs(report, child, evaluation);
+  });
+  if (!hasRow()) return false;
+
+  View& parentView = *viewWithChildren(parent);
+  childrenOf(parentView, report).byRow[childKeyOf(parentView, rowToBind(parent), report)] = std::move(nested);
+  callForeign(child, [&] { bindToCurrentRow(parent, report); });
+  return isBoundToRow(child);
 }
 
 void onNestedRowsChanged(VnInstance& child) {

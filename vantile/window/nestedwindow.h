@@ -22,8 +22,9 @@ void bindNestedWindows(VnInstance& vantile);
 // Returns the bound window of the report's child, or null if the definition cannot be nested.
 Window nestedWindowOf(VnInstance& parent, VnReport& report);
 
-// Returns whether a nested report has a row of its parent to put rows into.
-bool isBoundToRow(const VnInstance& child);
+// Makes sure that rows added through the window of a nested report belong to the parent's current row, even if nothing could be loaded
+// for that row. Returns false if the parent has no row.
+bool bindForNewRows(VnInstance& child);
 
 // Passes the arguments of the window's last retrieve on to the bound child, and scrolls the root to the top.
 void onNestedRowsChanged(VnInstance& child);

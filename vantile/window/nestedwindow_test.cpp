@@ -5,15 +5,18 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <ranges>
 #include <string>
 #include <tuple>
 #include <utility>
 #include <vector>
 
 #include "platform/testing/seededruns.h"
+#include "vantile/render/metafile.h"
 #include "vantile/rows/testing/employeefixture.h"
 #include "vantile/storage/savedrows.h"
 #include "vantile/window/preview/preview.h"
+#include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/testing/nestedfixture.h"
 
 namespace vn {
@@ -129,6 +132,7 @@ TEST_F(NestedReports, ChildRunsOnOverThePagesOfItsParent) {
 
 TEST_F(NestedReports, SettingsOfTheChildAndItsObject) {
   const std::string end = fieldAt("detail", "'End'", 0, 750, "slideup=directlyabove");
+  const std::string labels = "processing=2 label.width=1500 label.height=1000 ";
   const struct {
     const char* subject;
     std::string child;
@@ -154,6 +158,10 @@ TEST_F(NestedReports, SettingsOfTheChildAndItsObject) {
        growing, 5, "a a1 a3 a2 a4 | a5 End ", "a3", "0: 1500, 250"},
       {"a row that needs the next page", reportHead() + numbersTable() + "detail(height=8800)" + numberField, growing, 1, "a | a1 End ",
        "a1", "1: 0, 0"},
+      {"labels", reportHead(labels + "label.columns=2 label.rows=2") + numbersTable() + numberField, growing, 3, "a a1 a2 a3 End ", "a3",
+       "0: 0, 1250"},
+      {"a sheet of labels higher than the page", reportHead(labels + "label.columns=1 label.rows=11") + numbersTable() + numberField,
+       growing, 11, "a | " + series("a", 1, 8) + "| a9 a10 a11 End ", "a9", "2: 0, 0"},
       {"wider than its object", plainChild + fieldAt("detail", "'Far'", 9000), growing, 1, "a a1 End ", "a1", "0: 0, 250"},
   };
   for (const auto& [subject, child, object, size, printed, word, place] : cases) {
@@ -178,6 +186,73 @@ TEST_F(NestedReports, OnlyWhatIsDrawnNeedsSheets) {
   open(parentWith("'a', 1", childAt("detail", "kid", placeOf(3000, 250, 4500, 500))));
   EXPECT_EQ(print(), "a x1 | z1 ");
   EXPECT_EQ(placeOfWord("z1"), "1: 0, 250");
+
+  // In the preview the lines of the first sheet end with its column.
+  ASSERT_EQ(vnModify(window.id(), "vantile.print.preview=yes vantile.print.preview.zoom=50"), 0);
+  fixture->settle();
+  const platform::Bitmap picture = window.picture();
+  const auto hasLineAt = [&](int x) {
+    return std::ranges::any_of(std::views::iota(56, 80), [&](int y) { return picture.getPixel({x, y}) != picture.getPixel({x, 100}); });
+  };
+  EXPECT_TRUE(hasLineAt(250));
+  EXPECT_FALSE(hasLineAt(330));
+
+  // The report between the root and the grid widens with the grid.
+  writeDefinition("middle", reportHead() + numbersTable() + "detail(height=500) report(band=detail dataobject='kid'" +
+                                placeOf(0, 0, 4100, 500) + nestArguments({"1", "tag"}) + ")");
+  open(parentWith("'a', 1", childAt("detail", "middle", placeOf(4490, 250, 4030, 500))));
+  EXPECT_EQ(print(), "a | x1 z1 ");
+}
+
+TEST_F(NestedReports, ObjectsSlideLeftIntoTheSpaceThatAChildLeaves) {
+  writeDefinition("kid", reportHead("processing=1") + numbersTable() + "detail(height=250) column(id=1" + placeOf(0, 0, 980, 170) + ")");
+  const struct {
+    const char* data;
+    const char* object;
+    const char* place;
+  } cases[] = {{"'a', 1", "", "0: 3000, 250"}, {"'a', 0", "", "0: 500, 250"}, {"'a', 1", "slideleft=yes", "0: 2000, 250"}};
+  for (const auto& [data, object, place] : cases) {
+    open(parentWith(data, childAt("detail", "kid", placeOf(500, 250, 2000, 500), growing + object) +
+                              fieldAt("detail", "'Right'", 3000, 250, "slideleft=yes")));
+    print();
+    EXPECT_EQ(placeOfWord("Right"), place) << data << object;
+  }
+}
+
+TEST_F(NestedReports, MetafileLooksLikeTheWindow) {
+  open(parentWith("'a', 3, 'b', 2",
+                  "header(height=300) report(band=header dataobject='kid'" + placeOf(2000, 0, 2000, 300) + nestArguments({"1", "name"}) +
+                      ")" + childAt("detail", "kid", usualPlace, growing + "border='2'"),
+                  "color=16777215"));
+  const Size size = window.picture().size();
+  const auto picture = drawAsMetafile(*instanceOf(window), size);
+  ASSERT_TRUE(picture);
+
+  platform::Bitmap played(size.cx, size.cy);
+  {
+    Dc dc(played);
+    dc.setMapping({.windowExt = size, .viewportExt = size});
+    picture->metafile.playMetaFile(dc);
+  }
+  fixture->settle();
+  EXPECT_TRUE(haveSamePixels(played, window.picture()));
+}
+
+TEST_F(NestedReports, MouseHitsAllOfAChildAndNothingBehindAMissingOne) {
+  open(parentWith("'a', 9", fieldAt("detail", "1", 2000, 0, "name=behind") + childAt("detail", "kid", usualPlace) +
+                                fieldAt("detail", "2", 4000, 0, "name=front")));
+  const auto nameAt = [&](Point point) {
+    fixture->settle();
+    const VnObject* const object = hitTest(*instanceOf(window), point).object;
+    return object ? object->name : "-";
+  };
+  const auto namesHit = [&] { return nameAt({10, 200}) + " " + nameAt({200, 8}) + " " + nameAt({400, 8}); };
+  EXPECT_EQ(namesHit(), "kid behind front");
+
+  ASSERT_EQ(vnModify(window.id(), "kid.dataobject='nosuch'"), 0);
+  EXPECT_EQ(namesHit(), "- - front");
+  ASSERT_EQ(vnModify(window.id(), "kid.visible='0'"), 0);
+  EXPECT_EQ(namesHit(), "- behind front");
 }
 
 TEST_F(NestedReports, ChildrenStandInEveryBand) {
@@ -269,6 +344,33 @@ TEST_F(NestedReports, WindowOfTheChildReachesTheCurrentRow) {
   EXPECT_FALSE(child.isWindow());
 }
 
+TEST_F(NestedReports, ApplicationFillsAChildThatCouldNotBeLoaded) {
+  writeDefinition("kid", reportHead() + "table(column=(type=long name=n dbname='n') retrieve='SELECT n FROM numbers WHERE n < 3') " +
+                             "detail(height=250)" + fieldAt("detail", "n"));
+  open(reportHead("processing=5") + "table(column=(type=char(1) name=a dbname='a') unbound='yes') detail(height=900 height.autosize=yes) " +
+       "report(band=detail name=kid dataobject='kid'" + usualPlace + growing + ")");
+  vnResetTrans(window.id());
+  const Window child = childWindow();
+  EXPECT_EQ(child.sendMessage(VNM_INSERTROW), 0) << "the parent has no row";
+  EXPECT_EQ(child.sendMessage(VNM_ROWCOUNT), 0);
+
+  window.sendMessage(VNM_INSERTROW);
+  vnSetTrans(child.id(), reinterpret_cast<VmTransaction*>(&database));
+  EXPECT_EQ(vnRetrieve(child.id(), 0, nullptr), 2);
+  EXPECT_EQ(print(), "1 2 ");
+  EXPECT_EQ(takeBoxes(), "");
+}
+
+TEST_F(NestedReports, WindowOfAChildInTheHeaderHasItsRowsBeforePainting) {
+  open(parentWith("'a', 2", "header(height=900)" + childAt("header", "kid", usualPlace)));
+  const Window child = childWindow();
+  EXPECT_EQ(child.sendMessage(VNM_ROWCOUNT), 2);
+
+  vnSetItemText(window.id(), 1, 2, "3");
+  fixture->settle();
+  EXPECT_EQ(child.sendMessage(VNM_ROWCOUNT), 3);
+}
+
 TEST_F(NestedReports, ScreenShowsAnyPartOfATallChild) {
   writeDefinition("kid", plainChild + "header(height=250)" + fieldAt("header", "'Head'"));
   open(parentWith("'a', 120", childAt("detail", "kid", usualPlace, growing + "border='2'")));
@@ -353,7 +455,15 @@ TEST_F(NestedReports, SavedReportNeedsNeitherDatabaseNorLibraries) {
 
   const auto storage = std::make_shared<Storage>();
   ASSERT_TRUE(putRows(*storage, *instanceOf(window), RowState::dropped));
-  for (const char* name : {"datanest_1_1_1", "datanest_2_1_1"}) storage->storage("neststg")->createStream(name) = "damaged";
+
+  // Older files have no separators in the names of the streams.
+  Storage& children = *storage->storage("neststg");
+  children.createStream("datanest111") = std::string(*children.stream("datanest_1_1_1"));
+  children.remove("datanest_1_1_1");
+  takeRows(storage, *instanceOf(window), RowState::dropped);
+  EXPECT_EQ(print(), "a a1 Ann b b1 Ann b2 Ann Cid ");
+
+  for (const char* name : {"datanest_1_1_1", "datanest_2_1_1"}) children.createStream(name) = "damaged";
   takeRows(storage, *instanceOf(window), RowState::dropped);
   EXPECT_EQ(takeBoxes(), "Load of the nested report kid failed.\n");
 }

@@ -70,7 +70,6 @@ Param onRetrieve(VnInstance& vantile, Param yields, Param arguments) {
   if (!isNestedReport(vantile)) return retrievalOf(vantile).start(values, yields);
 
   // The parent shows all rows of a nested report, so it is never retrieved as needed.
-  if (!isBoundToRow(vantile)) return 0;
   const long count = retrievalOf(vantile).start(values, /*yields=*/false);
   return retrievalOf(vantile).fetchMore(/*all=*/true) ? viewOf(vantile).rows->count() : count;
 }

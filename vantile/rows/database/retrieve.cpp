@@ -282,7 +282,8 @@ bool Retrieval::fetchRows(long maxCount) {
 
   const LifetimeToken lifetime = lifetimeOf(vantile_);
   const std::shared_ptr<Rows> rows = fetchedRowsOf(vantile_);
-  nextProgressCount_ = rows->count() + std::max(1L, rowsInLargestWindow(*rows));
+  const long rowsToFillWindows = std::max(1L, rowsInLargestWindow(*rows));
+  nextProgressCount_ = rows->count() + std::min(rowsToFillWindows, unlimitedRows - rows->count());
 
   // Between two rows or two batches the owner may have changed the columns, or made the Vantile display another one's rows.
   const auto rowsStillMatch = [&] {

@@ -5,8 +5,10 @@
 
 #include "platform/window/messages.h"
 #include "platform/window/window.h"
+#include "vantile/children/child.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/render/objectplacer.h"
+#include "vantile/rows/database/retrieve.h"
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/scrolling/childbars.h"
 
@@ -44,10 +46,12 @@ class HitTester {
  public:
   HitTester(VnInstance& vantile, const WindowGeometry& geometry, Point point) : vantile_(vantile), geometry_(geometry), point_(point) {}
 
-  // Returns the last object of the band that satisfies `filter` and contains the point, or null.
+  // Returns the last object of the band that satisfies `filter` and contains the point, or null. The search ends at a report that is not
+  // ready.
   VnObject* lastObjectIn(const PlacedBand& placed, bool (*filter)(const VnObject&)) const {
     const auto& objects = placed.band->objects;
     for (auto object = objects.rbegin(); object != objects.rend(); ++object) {
+      if (isUnreadyReport(**object, placed)) return nullptr;
       if (filter(**object) && contains(**object, placed)) return object->get();
     }
     return nullptr;
@@ -77,6 +81,14 @@ class HitTester {
   }
 
  private:
+  // Whether the object is a visible report whose definition could not be loaded, or whose rows are being retrieved through its window.
+  bool isUnreadyReport(const VnObject& object, const PlacedBand& placed) const {
+    if (object.type != VnObjectType::report) return false;
+
+    VnInstance* const child = childOf(object);
+    return (!child || retrievalOf(*child).isReceivingRows()) && geometry_.objectRect(object, placed);
+  }
+
   bool contains(const VnObject& object, const PlacedBand& placed) const {
     const std::optional<Rect> rect = geometry_.objectRect(object, placed);
     if (!rect) return false;
