@@ -147,6 +147,21 @@ TEST(GraphLayout, LegendListsOverlaysFirstAndCategoriesForAPie) {
   EXPECT_EQ(pie->hitTest({300, 350}), (HitInfo{BGR_OBJECT_CATEGORY, BGR_OBJECT_LEGEND, 0, 2}));
 }
 
+TEST(GraphLayout, LegendIsNotHatchedOnAMonochromePrinter) {
+  struct MonochromeDc : Dc {
+    MonochromeDc() : Dc(Device{.monochrome = true}) {}
+  } dc;
+  Bitmap pixels(pictureSize.cx, pictureSize.cy);
+  dc.attach(pixels, {0, 0}, wholePicture);
+
+  Graph graph = twoByTwoGraph();
+  graph.fill.background = 0xD0D0D0;
+  const Picture picture = pictureOf(graph);
+  picture.draw(dc, {});
+  const Rect& legend = picture.layout.legend;
+  EXPECT_EQ(pixels.getPixel({legend.left + 3, legend.top + 3}), pixels.getPixel({3, 3}));
+}
+
 TEST(GraphLayout, OnlyAutomaticFontsShrinkToFit) {
   Graph graph = twoByTwoGraph();
   TextFormat& format = graph.texts[BGR_TEXT_TITLE];

@@ -75,7 +75,7 @@ Item& ensureItem(Series& series, int position) {
 }
 
 Item& insertNullItem(Series& series, int position) {
-  if (hasPosition(series.items, position)) series.items.emplace(series.items.begin() + position - 1);
+  if (hasPosition(series.items, position)) series.items.emplace(series.items.begin() + (position - 1));
   return ensureItem(series, position);
 }
 
@@ -181,7 +181,7 @@ int createSeries(Graph& graph, std::string_view name, int position) {
   else if (!hasPosition(graph.series, position))
     position = countOf(graph.series) + 1;
 
-  graph.series.insert(graph.series.begin() + position - 1, newSeries(graph, name));
+  graph.series.insert(graph.series.begin() + (position - 1), newSeries(graph, name));
   resetLineAndMarker(graph, position);
   if (position == countOf(graph.series))
     resetColors(graph, position);
@@ -193,7 +193,7 @@ int createSeries(Graph& graph, std::string_view name, int position) {
 int destroySeries(Graph& graph, int position) {
   if (!hasPosition(graph.series, position)) return BGR_FAILED;
 
-  graph.series.erase(graph.series.begin() + position - 1);
+  graph.series.erase(graph.series.begin() + (position - 1));
   resetAllColors(graph);
   return BGR_DONE;
 }
@@ -266,7 +266,7 @@ int insertCategory(Graph& graph, Value category, int position) {
 
   if (!hasPosition(categories, position)) return setCategory(graph, countOf(categories) + 1, std::move(category));
 
-  categories.insert(categories.begin() + position - 1, std::move(category));
+  categories.insert(categories.begin() + (position - 1), std::move(category));
   for (Series& series : graph.series) insertNullItem(series, position);
   return position;
 }
@@ -286,9 +286,9 @@ int deleteCategory(Graph& graph, const Value& category) {
   const int position = findCategory(graph, category);
   if (position < 0) return BGR_FAILED;
 
-  graph.categories.erase(graph.categories.begin() + position - 1);
+  graph.categories.erase(graph.categories.begin() + (position - 1));
   for (Series& series : graph.series)
-    if (hasPosition(series.items, position)) series.items.erase(series.items.begin() + position - 1);
+    if (hasPosition(series.items, position)) series.items.erase(series.items.begin() + (position - 1));
   return BGR_DONE;
 }
 
@@ -341,7 +341,7 @@ int setItem(Graph& graph, Series& series, int position, const DataPoint& point) 
 
 int deleteItem(Series& series, int position) {
   if (!itemAt(series, position)) return BGR_FAILED;
-  series.items.erase(series.items.begin() + position - 1);
+  series.items.erase(series.items.begin() + (position - 1));
   return BGR_DONE;
 }
 

@@ -257,7 +257,8 @@ TEST(GraphAxes, RotatedLabelsAreNotCut) {
       return darkness;
     };
     const double upright = inkOfLabels(900);
-    for (const int angle : {300, 450, 600, 1350, 1800, 2250, 2700, 3000, 3150}) EXPECT_NEAR(inkOfLabels(angle) / upright, 1, 0.1) << type << " at " << angle;
+    for (const int angle : {300, 450, 600, 1350, 1800, 2250, 2700, 3000, 3150})
+      EXPECT_NEAR(inkOfLabels(angle) / upright, 1, 0.1) << type << " at " << angle;
   }
 }
 
