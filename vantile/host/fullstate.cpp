@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <utility>
+#include <vector>
 
 #include "include/kqvne80.h"
 #include "vantile/children/child.h"
@@ -16,7 +18,9 @@
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/lifecycle.h"
+#include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/scrolling/windowviewport.h"
 
 namespace vn {
 
@@ -51,16 +55,24 @@ VnFullStateResult compareLayouts(const VnInstance* old, const VnInstance& fresh)
   return haveSameColumns(*old, fresh) ? VNFS_SAMELAYOUT : VNFS_OTHERLAYOUT;
 }
 
-// Where the user is in a window.
+// Where the user is in a window, and how that row is marked.
 struct UserPosition {
   long row;
   int column;
   ScrollPosition scroll;
+  VnRowIndicator indicator;
+  std::optional<platform::Bitmap> indicatorPicture;
 };
 
-UserPosition userPositionIn(VnInstance& vantile) { return {currentRow(vantile), currentCell(vantile).column(), scrollPositionOf(vantile)}; }
+UserPosition userPositionIn(VnInstance& vantile) {
+  const WindowViewport& viewport = viewportOf(vantile);
+  return {currentRow(vantile), currentCell(vantile).column(), scrollPositionOf(vantile), viewport.rowIndicator,
+          viewport.rowIndicatorPicture};
+}
 
 void restoreUserPosition(VnInstance& vantile, const UserPosition& position) {
+  setRowIndicator(vantile, position.indicator, position.indicatorPicture ? &*position.indicatorPicture : nullptr);
+
   const std::vector<VnColumnObject*> objects = vantile.columnObjects();
   const auto object = std::ranges::find(objects, position.column, [](const VnColumnObject* each) { return each->column.value; });
   if (position.row != noRow && position.row < viewOf(vantile).rowCount())
@@ -85,6 +97,10 @@ int setFullState(Window window, std::string_view blob) {
 
   const VnFullStateResult result = compareLayouts(old, *fresh);
   const std::optional<UserPosition> position = result == VNFS_SAMELAYOUT ? std::optional(userPositionIn(*old)) : std::nullopt;
+  if (result == VNFS_SAMELAYOUT) {
+    fresh->print.preview = old->print.preview;
+    fresh->noUserPrompt = fresh->noUserPrompt || old->noUserPrompt;
+  }
   if (!replaceVantile(window, std::move(fresh))) return VNE_FAILED;
 
   if (position) enterVantile(window, [&](VnInstance& vantile) { restoreUserPosition(vantile, *position); });

@@ -8,6 +8,7 @@
 
 #include "vantile/host/testing/scriptcalls.h"
 #include "vantile/window/entervantile.h"
+#include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -83,6 +84,47 @@ TEST_F(FullState, SameLayoutKeepsPositionAndConnection) {
   EXPECT_EQ(vnRetrieve(server, 0, nullptr), 20);
 }
 
+TEST_F(FullState, SameLayoutKeepsRowIndicatorAndPreview) {
+  const std::string state = takeBlob(VN_GetFullState, server);
+  ASSERT_EQ(setRowIndicator(serverFixture.vantile(), VNI_FOCUSRECT), VN_DONE);
+  for (const char* preview : {"vantile.print.preview=no", "vantile.print.preview=yes"}) {
+    ASSERT_TRUE(serverFixture.modify(preview));
+    serverFixture.send(VNM_SCROLLTOROW, 0, 15);
+    serverFixture.settle();
+    const platform::Bitmap before = serverFixture.window.picture();
+
+    ASSERT_EQ(giveBlob(VN_SetFullState, server, state), "1");
+    serverFixture.settle();
+    EXPECT_TRUE(haveSamePixels(serverFixture.window.picture(), before)) << preview;
+  }
+}
+
+TEST_F(FullState, ReceivedChangesLeaveTheUserInPlace) {
+  const VnWindow client = openWindow("release 8;");
+  ASSERT_EQ(giveBlob(VN_SetFullState, client, takeBlob(VN_GetFullState, server)), "2");
+  const auto sendId = [&](int row, std::int32_t id) {
+    ASSERT_EQ(vnSetItemLong(client, row, 1, &id), VN_DONE);
+    takeBlob(VN_GetStateStatus, server);
+    ASSERT_EQ(giveBlob(VN_SetChanges, server, takeBlob(VN_GetChanges, client)), "0");
+  };
+  serverFixture.send(VNM_SCROLLTOROW, 0, 15);
+  const std::string firstRow = serverFixture.describe("vantile.firstrowonpage");
+
+  sendId(15, 99);
+  EXPECT_EQ(serverFixture.editText(), "99");
+
+  serverFixture.editWindow().setFocus();
+  serverFixture.person.type("4");
+  const std::string typed = serverFixture.editText();
+  ASSERT_NE(typed, "99");
+  sendId(16, 98);
+  EXPECT_EQ(serverFixture.editText(), typed);
+  EXPECT_EQ(serverFixture.currentCellName(), "15 id");
+  EXPECT_EQ(serverFixture.describe("vantile.firstrowonpage"), firstRow);
+  EXPECT_TRUE(serverFixture.matchesFreshPainting());
+  vmDestroyWindow(client);
+}
+
 TEST_F(FullState, EmptyWindowAndCompositeCountAsNew) {
   const Window bare = platform::createWindow({.className = "kqvn80", .style = platform::WS_POPUP});
   const VnWindow composite = openWindow("release 8; vantile(processing=5)");
@@ -96,14 +138,24 @@ TEST_F(FullState, EmptyWindowAndCompositeCountAsNew) {
   vmDestroyWindow(composite);
 }
 
-TEST_F(FullState, DamagedStateIsTakenWholeOrNotAtAll) {
+TEST_F(FullState, CutStateIsRefused) {
+  const std::string state = takeBlob(VN_GetFullState, server);
+  for (std::size_t size = 0; size < state.size(); size++)
+    ASSERT_EQ(setFullState(Window(server), state.substr(0, size)), VNE_FAILED) << size;
+}
+
+// The parameter is a seed. Several short tests can run side by side, which matters under the sanitizers.
+struct DamagedFullState : FullState, testing::WithParamInterface<unsigned> {};
+INSTANTIATE_TEST_SUITE_P(Seeds, DamagedFullState, testing::Range(1u, 9u));
+
+TEST_P(DamagedFullState, IsTakenWholeOrNotAtAll) {
+  constexpr int runsPerSeed = 1250;
   const std::string state = takeBlob(VN_GetFullState, server);
   const Window window(server);
   const VnInstance* current = instanceOf(window);
-  for (std::size_t size = 0; size < state.size(); size++) ASSERT_EQ(setFullState(window, state.substr(0, size)), VNE_FAILED) << size;
 
-  std::mt19937 random(1);
-  for (int run = 0; run < 10000; run++) {
+  std::mt19937 random(GetParam());
+  for (int run = 0; run < runsPerSeed; run++) {
     std::string damaged = state;
     damaged[random() % state.size()] = char(random());
     if (setFullState(window, damaged) == VNE_FAILED) {

@@ -1,4 +1,4 @@
-// Tests of a Vantile as a metafile, and of the pictures that move in its window.
+// Tests of a Vantile as a metafile, of the outlines of labels, and of the pictures that move in a window.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -54,6 +54,36 @@ TEST(VantileMetafile, HasAllRowsAndLooksLikeTheWindow) {
   fixture.send(platform::WM_SETREDRAW, 0);
   for (int row = 3; row < 1700; row++) fixture.send(VNM_INSERTROW);
   EXPECT_FALSE(metafileOf(fixture));
+}
+
+TEST(LabelOutlines, HaveTheirShapeAndAppearOnlyInThePreview) {
+  WindowFixture fixture(
+      "release 8; vantile(units=2 processing=2 print.margin.left=1000 print.margin.top=1000 label.sheet=yes label.width=1000 "
+      "label.height=1000 label.columns=2 label.rows=2 label.columns.spacing=500 label.rows.spacing=500 label.ellipse_width=500 "
+      "label.ellipse_height=500) detail(height=10) table(column=(type=long name=n dbname='n')) data(1)",
+      {400, 400});
+
+  // Returns # for each of three places on the upper edge of the last label that has ink: the corner, a quarter of the way, and the middle.
+  const auto inkOnEdge = [&](Point corner) {
+    fixture.settle();
+    const platform::Bitmap picture = fixture.window.picture();
+    std::string ink;
+    for (const int x : {0, 26, 48}) {
+      const auto hasInk = [&](int y) { return picture.getPixel({corner.x + x, corner.y + y}) != 0xFFFFFF; };
+      ink += hasInk(-1) || hasInk(0) || hasInk(1) ? '#' : '.';
+    }
+    return ink;
+  };
+  const auto inkInPreview = [&](const std::string& shape) {
+    EXPECT_TRUE(fixture.modify("vantile.label.shape=" + shape));
+    return inkOnEdge({240, 240});
+  };
+  EXPECT_EQ(inkInPreview("rectangle"), "###");
+  EXPECT_EQ(inkInPreview("roundrectangle"), ".##");
+  EXPECT_EQ(inkInPreview("oval"), "..#");
+
+  ASSERT_TRUE(fixture.modify("vantile.print.preview=no"));
+  EXPECT_EQ(inkOnEdge({144, 144}), "...");
 }
 
 struct AnimatedPictures : testing::Test {

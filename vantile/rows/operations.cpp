@@ -151,14 +151,20 @@ bool runArrangeSteps(VnInstance& primary, unsigned steps) {
   return !(steps & groupSortStep) || reorderGroups(view);
 }
 
-// Unlike `arrangeRows`, this reports the change as a move.
-void arrangeInPlace(VnInstance& vantile, unsigned steps) {
+unsigned stepsForLoadedRows(VnInstance& vantile) {
+  const VnTable* const table = primaryVantile(vantile).table.get();
+  return table && table->filter ? unsigned(allArrangeSteps) : sortStep | groupSortStep;
+}
+
+// Unlike `arrangeRows`, this reports the change as a move. `mapping` dates from the order that the listeners know.
+void arrangeInPlace(VnInstance& vantile, unsigned steps, const RowMapping& mapping) {
   VnInstance& primary = primaryVantile(vantile);
   if (!primary.table) return;
-  const RowMapping mapping(*viewOf(primary).rows);
   callForeign(vantile, [&] { runArrangeSteps(primary, steps); });
   notifyRowsListeners(vantile, [&](RowsListener& listener) { listener.rowsMoved(mapping); });
 }
+
+void arrangeInPlace(VnInstance& vantile, unsigned steps) { arrangeInPlace(vantile, steps, RowMapping(*viewOf(vantile).rows)); }
 
 }  // namespace
 
@@ -172,10 +178,9 @@ bool arrangeRows(VnInstance& vantile, unsigned steps) {
   return isArranged;
 }
 
-void arrangeLoadedRows(VnInstance& vantile) {
-  const VnTable* const table = primaryVantile(vantile).table.get();
-  arrangeRows(vantile, table && table->filter ? unsigned(allArrangeSteps) : sortStep | groupSortStep);
-}
+void arrangeLoadedRows(VnInstance& vantile) { arrangeRows(vantile, stepsForLoadedRows(vantile)); }
+
+void arrangeReceivedRows(VnInstance& vantile, const RowMapping& mapping) { arrangeInPlace(vantile, stepsForLoadedRows(vantile), mapping); }
 
 void arrangeChildRows(VnInstance& child, View& childView) {
   if (!child.table) return;

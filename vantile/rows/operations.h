@@ -34,8 +34,12 @@ enum ArrangeStep : unsigned {
 // host has inserted, removed or moved rows meanwhile, which ends the steps.
 bool arrangeRows(VnInstance& vantile, unsigned steps = allArrangeSteps);
 
-// Runs all steps on rows that have come from a file or a blob. If there is no filter, rows that arrived hidden stay hidden.
+// Runs all steps on rows that have come from a file or a full state. If there is no filter, rows that arrived hidden stay hidden.
 void arrangeLoadedRows(VnInstance& vantile);
+
+// Does the same after a partner's changes have been stored. The windows keep their current cell and scroll position. `mapping` dates from
+// before those changes.
+void arrangeReceivedRows(VnInstance& vantile, const RowMapping& mapping);
 
 // Runs all steps on the new rows of a child Vantile, which may have a view for each row of its parent.
 void arrangeChildRows(VnInstance& child, View& childView);

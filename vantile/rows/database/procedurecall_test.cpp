@@ -85,6 +85,21 @@ TEST_F(ProcedureUpdates, LostUpdateFailsAndLeavesNoOutputInTheRows) {
   EXPECT_EQ(rows().row(0).cells()[nameColumn].text(), "Gus");
 }
 
+TEST_F(ProcedureUpdates, ReturnedKeyDoesNotMakeARepeatedUpdateDeleteTheRow) {
+  runAndCommit("create procedure touch_emp @id int output as update emp set lvl = 9 where id = @id");
+  vantile->table->updateKeyInPlace = false;
+  VnUpdateMethod& method = vantile->table->updateMethod;
+  method.name = "touch_emp";
+  method.arguments.resize(1);
+  method.arguments[0].direction = VnUpdateArgument::Direction::out;
+  storeItem(*vantile, 1, salaryColumn, 260.0);
+
+  ASSERT_EQ(updateDatabase(*vantile, {.resetsFlags = false}), VN_OK) << log;
+  ASSERT_TRUE(database.rollback());
+  ASSERT_EQ(updateDatabase(*vantile), VN_OK) << log;
+  EXPECT_EQ(takeLog(), "execute touch_emp \nexecute touch_emp \n");
+}
+
 TEST_F(ProcedureUpdates, NothingIsCalledAfterAStopOrWithAnUnknownField) {
   insertGus();
   reply = [](int code, NotificationArgs arguments) { return isUpdatePreview(code, arguments) ? int{VNR_SQL_STOP} : 0; };

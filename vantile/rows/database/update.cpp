@@ -85,9 +85,11 @@ class UpdateRun {
     for (const GeneratedValue& generated : generatedValues_) {
       const auto position = locate(generated.statement);
       if (!position) continue;
-      const bool wasSent = rowAt(*position).hasFlag(Row::sent);
+
+      // A key that the database has returned is no change of the key, for which a repeated update would delete the row.
+      const unsigned oldFlags = rowAt(*position).flags();
       rows_->set(position->index, generated.column, cellOf(generated.value), position->buffer);
-      rows_->setFlag(position->index, Row::sent, wasSent, position->buffer);
+      for (const Row::Flag flag : {Row::sent, Row::keyChanged}) rows_->setFlag(position->index, flag, oldFlags & flag, position->buffer);
     }
   }
 

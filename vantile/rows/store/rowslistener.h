@@ -42,8 +42,8 @@ class RowsListener {
   // Rows were added at the end, and all others kept their indexes. A window keeps its current cell, typed text and scroll position.
   virtual void rowsAppended() = 0;
 
-  // Rows changed places, and some may have entered or left the primary buffer. The remaining rows kept their ids and values. A window keeps
-  // its scroll position, and its current cell follows its row together with the typed text.
+  // Rows changed places, and some may have entered or left the primary buffer. The remaining rows kept their ids, but a partner may have
+  // changed their values. A window keeps its scroll position, and its current cell follows its row together with the typed text.
   virtual void rowsMoved(const RowMapping& mapping) = 0;
 
   virtual void rowInserted(long row) = 0;

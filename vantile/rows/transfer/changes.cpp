@@ -175,6 +175,7 @@ int setChanges(VnInstance& vantile, std::string_view blob) {
   std::optional<std::vector<unsigned>> sourceIndexes = mergeSources(sources, changes.sources);
   if (!sourceIndexes) return VNC_OUTOFSTEP;
   rows.sources() = std::move(sources);
+  const RowMapping mapping(rows);
 
   // A sent row means that the partner has saved what it got from here. Rows that it has changed since then arrive afterwards, so that they
   // keep their marks.
@@ -184,7 +185,7 @@ int setChanges(VnInstance& vantile, std::string_view blob) {
 
   ChangeReceiver receiver(rows, columnsOf(primary), std::move(*sourceIndexes));
   for (const Rows::Buffer buffer : Rows::allBuffers) receiver.receive(changes.sections[buffer], buffer);
-  arrangeLoadedRows(vantile);
+  arrangeReceivedRows(vantile, mapping);
   return VN_OK;
 }
 
