@@ -17,7 +17,6 @@
 #include "vantile/children/nestedloader.h"
 #include "vantile/children/nestedrows.h"
 #include "vantile/record/livedocument.h"
-#include "vantile/window/document/controllink.h"
 #include "vantile/render/graphs/graphcache.h"
 #include "vantile/render/print.h"
 #include "vantile/rows/database/connection.h"
@@ -32,6 +31,7 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/automation.h"
 #include "vantile/window/childwindow.h"
+#include "vantile/window/document/controllink.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/columnsettings.h"
 #include "vantile/window/editing/deleterow.h"
@@ -316,7 +316,8 @@ Param onPrintDialog(VnInstance& vantile, Param suppressesDialogs, Param printerD
   Prompts* const prompts = promptsFor(vantile);
   if (!prompts || !canModalBeAnswered() || childLinkOf(vantile) || isPrinting(vantile)) return VNE_FAILED;
   if (!prompts->printSettings(vantile)) return VN_OK;
-  return liveDocumentOf(vantile) ? sendToControl(vantile, VNM_PRINT, suppressesDialogs, printerDc) : onPrint(vantile, suppressesDialogs, printerDc);
+  return liveDocumentOf(vantile) ? sendToControl(vantile, VNM_PRINT, suppressesDialogs, printerDc)
+                                 : onPrint(vantile, suppressesDialogs, printerDc);
 }
 
 Param onPrintCancel(VnInstance& vantile, Param, Param) { return cancelPrint(vantile); }
