@@ -68,7 +68,7 @@ TEST(NestedExpressions, FieldFollowsAnItemThatAHostFunctionChanges) {
 
 TEST(NestedExpressions, TextOfAnItemOutlivesAHostFunctionThatChangesIt) {
   vm::HostContext host;
-  const PropertyFixture fixture("release 8; vantile(units=1) table(column=(type=char(9) name=word dbname='word')) data('first', 0)");
+  const PropertyFixture fixture("release 8; vantile(units=1) table(column=(type=char(9) name=word dbname='word')) data('first')");
   const vm::HostFunction change{vm::HostType::number, [&](std::span<const vm::HostValue>) {
                                   vnSetItemString(fixture.window.id(), 1, 1, "other");
                                   return vm::HostValue{vm::HostType::number, 0.0};
