@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "platform/files/library.h"
+#include "platform/window/input.h"
 
 namespace richtext::control {
 namespace {
@@ -53,6 +54,13 @@ void focusText(const Control& control) {
   const Window pane = activePaneWindow(control);
   const Routed unchanged(control.engine, send(control.engine, msg::route));
   (pane.isWindowVisible() ? pane : control.engine).setFocus();
+}
+
+void routeToShownPane(const Control& control) {
+  const Panes panes = panesOf(control);
+  const Window focus = platform::getFocus();
+  const bool isInFooter = focus == panes.footer || (focus != panes.header && send(control.engine, msg::route) == Pane::footer);
+  send(control.engine, msg::routeTo, !panes.header.isWindowVisible() ? Pane::body : isInFooter ? Pane::footer : Pane::header);
 }
 
 std::string loadText(unsigned id) { return platform::Library::loadLibrary("kqrtc80")->loadString(id); }

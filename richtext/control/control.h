@@ -68,6 +68,9 @@ struct Control {
   // This is false until the initial texts and attributes have been applied.
   bool isCreated = false;
 
+  // The engine takes new margins for a change of the document. While this is set, they are none.
+  bool isChangingLayout = false;
+
   bool keepsWrapWidth = false;
   bool hasPopMenu = false;
   bool isDisplayOnly = false;
@@ -108,6 +111,9 @@ void repaintActivePane(const Control& control);
 
 // Gives the focus to the pane that the user sees, and leaves the route as it is.
 void focusText(const Control& control);
+
+// A script may have left the route at a pane that is hidden. This directs it to the one in which the user works.
+void routeToShownPane(const Control& control);
 
 // Returns a text of the library's string table.
 std::string loadText(unsigned id);

@@ -287,11 +287,13 @@ bool printOnVantilePrinter(Control& control, bool isQuiet, PrinterDc* openJob) {
   const Param dc = control.inVantile ? vnWinProc(vantile, VNM_PRINT, isQuiet, pack(openJob)) : 0;
   if (dc == 0 || dc == VNE_FAILED) return false;
 
+  // Asking for the margins would invalidate the texts of `info`.
+  const Margins margins = control.audience->pageMargins();
   RtcPrintInfo info{};
   vnrte_print_info(vantile, &info);
   const PrintSettings settings{.range = info.pageRange,
                                .name = info.documentName,
-                               .margins = control.audience->pageMargins(),
+                               .margins = margins,
                                .copies = info.copies,
                                .parity = info.parity,
                                .collate = info.collate != 0,
