@@ -146,7 +146,7 @@ ValueRange rangeOfStacks(const Graph& graph) {
     double below = 0;
     double above = 0;
     for (const Series& series : graph.series) {
-      const double number = numberAt(series, position);
+      const double number = weightAt(series, position);
       (number < 0 ? below : above) += number;
     }
     low = std::min(low, below);
@@ -403,6 +403,12 @@ ColorCode itemLineColor(const Series& series, const Item& item) {
 double numberAt(const Series& series, int position) {
   const Item* item = itemAt(series, position);
   return item && !vn::isNull(item->value.number()) ? item->value.number() : 0;
+}
+
+double weightAt(const Series& series, int position) {
+  const Item* item = itemAt(series, position);
+  if (!item || item->value.isNull()) return 0;
+  return vn::isNull(item->value.number()) ? position : item->value.number();
 }
 
 double sumOf(const Series& series) {

@@ -116,6 +116,10 @@ ColorCode itemLineColor(const Series& series, const Item& item);
 double numberAt(const Series& series, int position);
 double sumOf(const Series& series);
 
+// Returns the size of an item in a stack or a pie. That is its number, but a date or a time, which a change of the graph's type can leave
+// there, counts as its position.
+double weightAt(const Series& series, int position);
+
 // Both cells are null if there is no value.
 struct ValueRange {
   Cell low{};

@@ -129,7 +129,7 @@ void addStackedBars(const PlotContext& context) {
     Stack negative{bars.frame().baseline()};
     for (int number = 1; number <= std::ssize(graph.series); number++) {
       const Series& series = graph.series[number - 1];
-      const double value = numberAt(series, position);
+      const double value = weightAt(series, position);
       if (series.isOverlay || value == 0 || (value < 0 && !isLinear)) continue;
 
       Stack& stack = value < 0 ? negative : positive;

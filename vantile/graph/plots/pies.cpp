@@ -43,7 +43,7 @@ double radiusWithoutExplosion(const Graph& graph, int radius) {
 // The sum is a long double, so that it cannot overflow.
 long double positiveSumOf(const Series& series) {
   long double sum = 0;
-  for (int position = 1; position <= itemCountOf(series); position++) sum += std::max(numberAt(series, position), 0.0);
+  for (int position = 1; position <= itemCountOf(series); position++) sum += std::max(weightAt(series, position), 0.0);
   return sum;
 }
 
@@ -69,7 +69,7 @@ class PieRenderer {
 
     double angle = topAngle;
     for (int position = 1; position <= itemCountOf(series); position++) {
-      const double value = numberAt(series, position);
+      const double value = weightAt(series, position);
       if (value <= 0) continue;
 
       const double endAngle = angle + 2 * std::numbers::pi * double(value / sum);

@@ -139,6 +139,16 @@ TEST(GraphPlot, StacksGrowAwayFromTheOrigin) {
   }
 }
 
+TEST(GraphPlot, DatesCountAsTheirPositionsInStacksAndPies) {
+  const Cell date = toCell(parseValue("2025-03-03", BGR_DATA_DATE).value());
+  for (const int type : {BGR_COLUMN_STACKED, BGR_PIE}) {
+    const DrawnPlot dates(bareGraph(type, {{date, nullItem, date}, {date, date}}));
+    const DrawnPlot numbers(bareGraph(type, {{1.0, nullItem, 3.0}, {1.0, 2.0}}));
+    for (const double x : {0.2, 0.4, 0.6, 0.8})
+      for (const double y : {0.1, 0.4, 0.6, 0.9}) EXPECT_EQ(dates.click(dates.at(x, y)), numbers.click(numbers.at(x, y))) << type;
+  }
+}
+
 TEST(GraphPlot, BoxesStayAtTheirCategoriesFromEverySide) {
   for (const int type : {BGR_COLUMN_3D, BGR_BAR_3D}) {
     for (const int angle : {-10, 10}) {

@@ -5,8 +5,11 @@
 #include <cstdio>
 #include <cstdlib>
 #include <string>
+#include <string_view>
+#include <utility>
 #include <vector>
 
+#include "hostapi/hostcontext.h"
 #include "platform/files/file.h"
 #include "vantile/graph/model/labels.h"
 #include "vantile/host/graph/access.h"
@@ -19,7 +22,8 @@ namespace vn {
 namespace {
 
 struct GraphWindow : WindowFixture {
-  explicit GraphWindow(const TestTable& table, Size size = {500, 200}) : WindowFixture(table.definition(), size) {}
+  explicit GraphWindow(const TestTable& table, Size size = {500, 200}, vm::HostContext* host = nullptr)
+      : WindowFixture(table.definition(), size, 0, host) {}
 
   BgrGraph* graph() const { return graphNamed(window.id()); }
 
@@ -214,6 +218,46 @@ TEST(GraphObject, OwnerMayDoAnythingInTheNotification) {
   EXPECT_FALSE(fixture.isOpen());
   EXPECT_TRUE(announced);
   EXPECT_EQ(BGR_GetSeriesCount(announced), BGR_FAILED);
+}
+
+TEST(GraphObject, FunctionOfTheApplicationMayPaintTheWindow) {
+  for (const char* properties : {"series='repaint()'", "title='x\trepaint()'", "category.dispattr.displayexpression='repaint()'"}) {
+    Window windowToPaint;
+    vm::HostFunction repaint{vm::HostType::text, [&](auto) {
+                               if (const Window window = std::exchange(windowToPaint, {}); window.isWindow()) {
+                                 window.invalidateRect();
+                                 window.updateWindow();
+                               }
+                               return vm::HostValue{vm::HostType::text, std::string("T")};
+                             }};
+    vm::HostContext host;
+    host.findFunction = [&](std::string_view, auto) { return &repaint; };
+
+    // The graph lies behind the cells, whose texts would be drawn twice.
+    GraphWindow fixture(salesWithGraph(std::string("band=background category='period' values='amount' ") + properties), {500, 200}, &host);
+    fixture.modify("gr.spacing=50");
+    windowToPaint = fixture.window;
+    fixture.settle();
+    EXPECT_FALSE(windowToPaint.isWindow()) << properties;
+    EXPECT_TRUE(fixture.matchesFreshPainting()) << properties;
+  }
+}
+
+TEST(GraphObject, PaintingEndsAlthoughTheOwnerInterruptsEveryPaint) {
+  // Each row has a graph of its own, so every paint notifies the owner.
+  GraphWindow fixture(salesWithGraph(std::string(averagesByRegion) + "band=detail height='18' title='x\tregion'"));
+  constexpr int endless = 50;
+  int notificationCount = 0;
+  fixture.owner->on(VNN_GRAPHCREATED, [&] {
+    if (++notificationCount >= endless) return 0;
+    fixture.window.invalidateRect();
+    fixture.window.updateWindow();
+    return 0;
+  });
+  fixture.modify("gr.spacing=50");
+  fixture.settle();
+  EXPECT_GT(notificationCount, 0);
+  EXPECT_LT(notificationCount, endless);
 }
 
 }  // namespace

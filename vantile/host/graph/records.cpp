@@ -9,6 +9,7 @@
 #include "platform/support/cstring.h"
 #include "vantile/graph/model/axis.h"
 #include "vantile/graph/model/data.h"
+#include "vantile/graph/model/labels.h"
 
 namespace vn::graph {
 
@@ -72,6 +73,12 @@ void applyBounds(Axis& axis, const BgrAxisValues& values) {
   if (isDateOrTimeType(axis.dataType)) setBounds(axis, values.earliest, values.latest);
 }
 
+// The type of the values is not asked for, because it can change later with the data or the expression.
+bool isDisplayFormat(std::string_view text) {
+  constexpr int dataTypes[] = {BGR_DATA_TEXT, BGR_DATA_NUMBER, BGR_DATA_DATETIME};
+  return std::ranges::any_of(dataTypes, [&](int dataType) { return compileDisplayFormat(text, dataType).has_value(); });
+}
+
 }  // namespace
 
 void copyToBuffer(std::string_view text, std::span<char> buffer) {
@@ -107,7 +114,7 @@ void applyDisplayAttributes(TextFormat& text, const BgrDisplayAttributes& attrib
   text.font = convertFont<LogFont>(attributes.font);
   text.font.faceName.assign(std::begin(face), std::ranges::find(face, '\0'));
 
-  if (attributes.format) text.displayFormat = attributes.format;
+  if (attributes.format && isDisplayFormat(attributes.format)) text.displayFormat = attributes.format;
   if (attributes.expression) text.expression = attributes.expression;
 }
 

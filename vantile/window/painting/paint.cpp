@@ -1,5 +1,8 @@
 #include "vantile/window/painting/paint.h"
 
+#include <memory>
+#include <utility>
+
 #include "include/kqvne80.h"
 #include "vantile/render/appearance.h"
 #include "vantile/render/paintbands.h"
@@ -60,6 +63,32 @@ void paintRowsInWindow(VnInstance& vantile, Dc& dc, const Region& dirtyRegion) {
   if (const int split = splitPosition(vantile)) paintSplitBar(vantile, dc, split);
 }
 
+struct RunningPaint {
+  // This is alive during the outermost paint, and becomes true if another one begins meanwhile.
+  std::weak_ptr<bool> isInterrupted;
+  bool isRepairPending = false;
+};
+
+// A function of the application or a notification handler may have the window painted in the middle of a paint. The outer paint then
+// draws its remaining texts over finished ones, and the inner one lacks a graph that is still being made, so the window is painted again.
+// That is not repeated for the repair itself, because an application that interrupts every paint would keep the window painting forever.
+void paintAndRepair(VnInstance& vantile, Dc& dc, const Region& dirtyRegion) {
+  RunningPaint& running = vantile.state.get<RunningPaint>();
+  if (const auto isOuterInterrupted = running.isInterrupted.lock()) {
+    *isOuterInterrupted = true;
+    return paintWindow(vantile, dc, dirtyRegion);
+  }
+
+  const bool isRepair = std::exchange(running.isRepairPending, false);
+  const auto isInterrupted = std::make_shared<bool>(false);
+  running.isInterrupted = isInterrupted;
+  paintWindow(vantile, dc, dirtyRegion);
+  if (!*isInterrupted || isRepair) return;
+
+  running.isRepairPending = true;
+  windowOf(vantile).invalidateRect();
+}
+
 }  // namespace
 
 void paintWindow(VnInstance& vantile, Dc& dc, const Region& dirtyRegion) {
@@ -78,7 +107,7 @@ Param onPaint(VnInstance& vantile, Param, Param) {
   placeEditWindow(vantile);
 
   platform::Paint paint = windowOf(vantile).beginPaint();
-  paintWindow(vantile, paint.dc, paint.region);
+  paintAndRepair(vantile, paint.dc, paint.region);
   startAnimationTimers(vantile);
   return 0;
 }

@@ -86,6 +86,10 @@ static void textAndColorCases(BgrGraph* graph) {
   CASE(BGR_SetDisplayAttributes(graph, BGR_TEXT_GRAPH, &text) == 0 && BGR_SetFontHeight(graph, BGR_TEXT_LEGEND, -12) == 0);
   CASE(BGR_GetDisplayAttributes(graph, BGR_TEXT_LEGEND, &text) == 0 && text.font.height == -12 && text.alignment == BGR_ALIGN_LEFT);
   CASE(text.textColor == 255 && is(text.format, "@@") && is(text.expression, "series") && strlen(text.font.faceName) == BGR_FACE_SIZE - 1);
+  text.format = "[RED";
+  text.textColor = 1;
+  CASE(BGR_SetDisplayAttributes(graph, BGR_TEXT_LEGEND, &text) == 0 && BGR_GetDisplayAttributes(graph, BGR_TEXT_LEGEND, &text) == 0);
+  CASE(text.textColor == 1 && is(text.format, "@@"));
 
   CASE(BGR_SetColor(graph, 1) == 0 && BGR_SetAllColors(graph, 1) == BGR_UNCHANGED && BGR_GetColor(graph) == 1);
   CASE(BGR_SetAllBkColors(graph, 2) == 0 && BGR_SetBkColor(graph, 2) == BGR_UNCHANGED && BGR_GetBkColor(graph) == 2);
