@@ -468,7 +468,7 @@ int rtcGetParagraphSetting(VmCall* call, int count);
 int rtcSetParagraphSetting(VmCall* call, int count);
 
 /* () and (color) A document has sixteen colors: 0xC0C0C0, and those whose channels are all either 0 or 0xFF, or all either 0 or 0x7F. Any
-   other color gives black. */
+   other color gives the nearest of them. */
 int rtcGetTextColor(VmCall* call, int count);
 int rtcSetTextColor(VmCall* call, int count);
 

@@ -10,6 +10,8 @@
 #include "richtext/control/audience.h"
 #include "richtext/control/bars.h"
 #include "richtext/control/dispatch.h"
+#include "richtext/control/tools/iconbar.h"
+#include "richtext/control/verbs/view.h"
 
 namespace richtext::control {
 namespace {
@@ -72,6 +74,22 @@ void setDisplayOnly(Control& control, const DbValue& isOn) {
   send(control.engine, msg::readOnly.set, control.isDisplayOnly);
 }
 
+void setReturnsVisible(Control& control, const DbValue& isOn) {
+  send(control.engine, msg::showsMarks.set, numberIn(isOn) != 0);
+  send(barWindow(control, Bar::iconBar), iconbar::showsMarks.set, numberIn(isOn) != 0);
+}
+
+// Only the body clears the flags of the other panes too.
+void setModified(Control& control, const DbValue& isOn) {
+  const Routed routed(control.engine, Pane::body);
+  send(control.engine, msg::modified.set, numberIn(isOn) != 0);
+}
+
+void setWordWrap(Control& control, const DbValue& isOn) {
+  send(control.engine, msg::wraps.set, numberIn(isOn) != 0);
+  fitTextIfDeferred(control);
+}
+
 void setUnit(Control& control, const DbValue& unit) {
   send(control.engine, msg::setUnits, numberIn(unit));
   refreshBars(control);
@@ -88,14 +106,13 @@ void restyleScrollBar(Window engine, unsigned styleBit, bool shows) {
 // These make the rows of attributes that differ only in what they refer to.
 
 template <const Switch& option>
+void setEngineSwitch(Control& control, const DbValue& isOn) {
+  send(control.engine, option.set, numberIn(isOn) != 0);
+}
+
+template <const Switch& option, auto set = &setEngineSwitch<option>>
 constexpr Attribute engineSwitch(std::string_view name, int slot, int id, CreateMember member) {
-  return {name,
-          HostType::boolean,
-          slot,
-          id,
-          member,
-          [](Control& control) { return asValue(send(control.engine, option.isOn)); },
-          [](Control& control, const DbValue& isOn) { send(control.engine, option.set, numberIn(isOn) != 0); }};
+  return {name, HostType::boolean, slot, id, member, [](Control& control) { return asValue(send(control.engine, option.isOn)); }, set};
 }
 
 template <Bar bar>
@@ -163,12 +180,12 @@ constexpr Attribute attributeTable[] = {
 
     engineSwitch<msg::shadesFields>("InputFieldsVisible", 22, RTCA_INPUTFIELDSVISIBLE, &Params::inputFieldsVisible),
     engineSwitch<msg::showsFieldNames>("InputFieldNamesVisible", 23, RTCA_INPUTFIELDNAMESVISIBLE, &Params::inputFieldNamesVisible),
-    engineSwitch<msg::modified>("Modified", 15, noId, &Params::modified),
+    engineSwitch<msg::modified, setModified>("Modified", 15, noId, &Params::modified),
     engineSwitch<msg::outlinesPictures>("PictureFrame", 17, RTCA_PICTUREFRAME, &Params::pictureFrame),
-    engineSwitch<msg::showsMarks>("ReturnsVisible", 18, RTCA_RETURNSVISIBLE, &Params::returnsVisible),
+    engineSwitch<msg::showsMarks, setReturnsVisible>("ReturnsVisible", 18, RTCA_RETURNSVISIBLE, &Params::returnsVisible),
     engineSwitch<msg::showsSpaces>("SpacesVisible", 19, RTCA_SPACESVISIBLE, &Params::spacesVisible),
     engineSwitch<msg::showsTabs>("TabsVisible", 20, RTCA_TABSVISIBLE, &Params::tabsVisible),
-    engineSwitch<msg::wraps>("WordWrap", 16, RTCA_WORDWRAP, &Params::wordWrap),
+    engineSwitch<msg::wraps, setWordWrap>("WordWrap", 16, RTCA_WORDWRAP, &Params::wordWrap),
 
     barSwitch<Bar::ruler>("RulerBar", 24, RTCA_RULERBAR, &Params::rulerBar),
     barSwitch<Bar::tabBar>("TabBar", 25, RTCA_TABBAR, &Params::tabBar),
@@ -219,7 +236,10 @@ const Attribute& attributeNamed(std::string_view name) {
 void setPointer(Control& control, std::string_view name) {
   control.pointerName = name.empty() ? "ARROW!" : mbcs::upper(name);
   const platform::Cursor cursor = cursorNamed(control.pointerName);
-  send(control.engine, msg::setCursor, &cursor);
+  for (const Pane pane : {Pane::body, Pane::header, Pane::footer}) {
+    const Routed routed(control.engine, pane);
+    send(control.engine, msg::setCursor, &cursor);
+  }
 }
 
 }  // namespace richtext::control

@@ -6,6 +6,7 @@
 #include "richtext/control/dialogs/paragraph.h"
 #include "richtext/control/dispatch.h"
 #include "richtext/control/tools/tools.h"
+#include "richtext/control/verbs/editing.h"
 
 namespace richtext::control {
 namespace {
@@ -23,14 +24,11 @@ void applyBarFont(Control& control, Window bar, FontChange change) {
 }
 
 void applyBarFormat(Control& control, IconBarNotification code, Window bar) {
-  constexpr Param sameColor = -1;
   switch (code) {
     case IconBarNotification::style:
-      send(control.engine, msg::setStyleAndColor, send(bar, iconbar::style), sameColor);
-      return;
+      return setTextStyle(control, send(bar, iconbar::style));
     case IconBarNotification::color:
-      send(control.engine, msg::setStyleAndColor, sameStyle, send(bar, iconbar::color));
-      return;
+      return setTextColor(control, send(bar, iconbar::color));
     case IconBarNotification::alignment:
       return send(control.engine, msg::setAlignment, send(bar, iconbar::alignment));
     case IconBarNotification::spacing:
@@ -54,6 +52,7 @@ void showMarks(Control& control, bool shows) {
 // Afterwards the bars show what the engine has, which undoes a change that was refused.
 void onIconBar(Control& control, IconBarNotification code) {
   const Window bar = barWindow(control, Bar::iconBar);
+  routeToShownPane(control);
   if (code == IconBarNotification::marks) showMarks(control, send(bar, iconbar::showsMarks.isOn));
   if (!control.isDisplayOnly) applyBarFormat(control, code, bar);
   focusText(control);
@@ -61,7 +60,10 @@ void onIconBar(Control& control, IconBarNotification code) {
 }
 
 void onRuler(Control& control, int code) {
-  if (!control.isDisplayOnly && (code == rulerLeftDoubleClick || code == rulerRightDoubleClick)) editParagraph(control);
+  if (control.isDisplayOnly || (code != rulerLeftDoubleClick && code != rulerRightDoubleClick)) return;
+
+  routeToShownPane(control);
+  editParagraph(control);
 }
 
 void applyMarker(Control& control, TabBarNotification code, Window bar) {
@@ -80,6 +82,7 @@ void onTabBar(Control& control, int codeAndKind) {
   const auto code = TabBarNotification(codeAndKind >> 8);
   if (code != TabBarNotification::added && code != TabBarNotification::moved && code != TabBarNotification::removed) return;
 
+  routeToShownPane(control);
   if (!control.isDisplayOnly) applyMarker(control, code, barWindow(control, Bar::tabBar));
   refreshBars(control);
 }

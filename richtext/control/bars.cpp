@@ -65,6 +65,10 @@ void showMarkers(const Control& control, const TabList* stops) {
   send(barWindow(control, Bar::tabBar), tabbar::load, /*replaces=*/true, stops);
 }
 
+void showDefaultTabs(Control& control) {
+  send(barWindow(control, Bar::tabBar), tabbar::setDefaultInterval, send(control.engine, msg::defaultTab));
+}
+
 void showScrollPosition(Control& control) {
   const int scrollX = send(activePaneWindow(control), msg::scrollX);
   const Window tabBar = barWindow(control, Bar::tabBar);
@@ -85,6 +89,7 @@ const ListenerTable barListeners{
     {Notification::faceChanged, showFont},
     {Notification::sizeChanged, showFontSize},
     {Notification::tabsChanged, [](Control& control) { showMarkers(control, send(control.engine, msg::notifiedTabs)); }},
+    {Notification::documentLoaded, showDefaultTabs},
     {Notification::scrolledX, scrollWithText},
 };
 
@@ -110,6 +115,7 @@ void refreshBars(Control& control) {
   const int units = send(control.engine, msg::units);
   send(barWindow(control, Bar::ruler), ruler::setUnits, units);
   send(tabBar, tabbar::setUnits, units);
+  showDefaultTabs(control);
   if (TabList stops; send(control.engine, msg::tabs, &stops)) showMarkers(control, &stops);
 }
 

@@ -86,6 +86,20 @@ TEST_F(Bars, ButtonsFormatTheTextAndFollowTheCaret) {
   EXPECT_TRUE(send(iconBar(), iconbar::showsMarks.isOn));
 }
 
+TEST_F(Bars, ShowTheMarksSwitchAndTheDefaultTabStops) {
+  call(rtc_attrReturnsVisibleSet, {true});
+  EXPECT_TRUE(send(iconBar(), iconbar::showsMarks.isOn));
+
+  EXPECT_EQ(send(tabBar(), tabbar::defaultInterval), 500);
+  picture(window, "bars-default-tabs");
+  send(engine, msg::setDefaultTab, 750);
+  EXPECT_EQ(send(tabBar(), tabbar::defaultInterval), 750);
+  call(rtcPasteRTF, {"{\\rtf1\\deftab1440 x}"});
+  EXPECT_EQ(send(tabBar(), tabbar::defaultInterval), 1000);
+  call(rtc_attrUnitSet, {RTC_UNIT_CENTIMETER});
+  EXPECT_EQ(send(tabBar(), tabbar::defaultInterval), 2540);
+}
+
 TEST_F(Bars, ColorButtonAsksForTheColor) {
   person.press(VK_END, MK_SHIFT);
   const auto pick = [&](int index, int button) {

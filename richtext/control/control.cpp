@@ -1,10 +1,12 @@
 #include "richtext/control/control.h"
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
 #include "platform/files/library.h"
+#include "platform/window/input.h"
 
 namespace richtext::control {
 namespace {
@@ -28,6 +30,9 @@ void attachControl(const std::shared_ptr<Control>& control) {
 void detachControl(Window window) {
   const std::unique_ptr<std::shared_ptr<Control>> record(recordOf(window));
   window.setProp(recordProperty, 0);
+
+  // The window of a Vantile may live on with another Vantile, which an operation that is still running must not reach.
+  if (record) (*record)->window = {};
 }
 
 Panes panesOf(const Control& control) {
@@ -43,6 +48,24 @@ Window activePaneWindow(const Control& control) {
   return window ? window : control.engine;
 }
 
+std::optional<Pane> paneInFieldEdit(const Control& control) {
+  if (send(control.engine, msg::isEditingField)) return Pane::body;
+
+  const Panes panes = panesOf(control);
+  if (send(panes.header, msg::isEditingField)) return Pane::header;
+  return send(panes.footer, msg::isEditingField) ? std::optional(Pane::footer) : std::nullopt;
+}
+
+bool closeFieldEdit(const Control& control) {
+  const std::optional<Pane> pane = paneInFieldEdit(control);
+  if (!pane) return true;
+
+  // The owner may choose another pane while the edit ends, so the route is touched only if it has to be.
+  std::optional<Routed> routed;
+  if (send(control.engine, msg::route) != *pane) routed.emplace(control.engine, *pane);
+  return send(control.engine, msg::endFieldEdit, true);
+}
+
 void repaintActivePane(const Control& control) {
   const Window pane = activePaneWindow(control);
   pane.invalidateRect();
@@ -53,6 +76,13 @@ void focusText(const Control& control) {
   const Window pane = activePaneWindow(control);
   const Routed unchanged(control.engine, send(control.engine, msg::route));
   (pane.isWindowVisible() ? pane : control.engine).setFocus();
+}
+
+void routeToShownPane(const Control& control) {
+  const Panes panes = panesOf(control);
+  const Window focus = platform::getFocus();
+  const bool isInFooter = focus == panes.footer || (focus != panes.header && send(control.engine, msg::route) == Pane::footer);
+  send(control.engine, msg::routeTo, !panes.header.isWindowVisible() ? Pane::body : isInFooter ? Pane::footer : Pane::header);
 }
 
 std::string loadText(unsigned id) { return platform::Library::loadLibrary("kqrtc80")->loadString(id); }

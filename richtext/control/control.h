@@ -8,6 +8,7 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "include/kqrtc80.h"
@@ -68,6 +69,9 @@ struct Control {
   // This is false until the initial texts and attributes have been applied.
   bool isCreated = false;
 
+  // The engine takes new margins for a change of the document. While this is set, they are none.
+  bool isChangingLayout = false;
+
   bool keepsWrapWidth = false;
   bool hasPopMenu = false;
   bool isDisplayOnly = false;
@@ -104,10 +108,19 @@ Panes panesOf(const Control& control);
 // Returns the engine window of the body, the header or the footer, whichever receives the messages for text.
 Window activePaneWindow(const Control& control);
 
+// Returns the pane in which the user is typing into a field. It need not be the active one.
+std::optional<Pane> paneInFieldEdit(const Control& control);
+
+// Ends that edit, if there is one. Returns false if it stays open.
+bool closeFieldEdit(const Control& control);
+
 void repaintActivePane(const Control& control);
 
 // Gives the focus to the pane that the user sees, and leaves the route as it is.
 void focusText(const Control& control);
+
+// A script may have left the route at a pane that is hidden. This directs it to the one in which the user works.
+void routeToShownPane(const Control& control);
 
 // Returns a text of the library's string table.
 std::string loadText(unsigned id);

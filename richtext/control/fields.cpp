@@ -124,7 +124,7 @@ bool Fields::deleteAtCaret() const { return send(engine_, msg::deleteField, 0); 
 bool Fields::deleteAll(std::string_view name) const {
   if (!find(name)) return false;
 
-  while (locate(Location::previous, name) && deleteAtCaret()) continue;
+  while (locate(Location::first, name) && deleteAtCaret()) continue;
   return true;
 }
 

@@ -137,14 +137,16 @@ const MessageTable editingMessages{
     toEngine(RTCM_CANUNDO, msg::canUndo.number),
     toEngine(RTCM_GOTO, msg::goTo.number),
     toEngine(RTCM_SETSTYLE, msg::setStyleAndColor.number),
-    toEngine(RTCM_NEWDOCUMENT, msg::newDocument.number),
+    on(RTCM_NEWDOCUMENT, startNewDocument),
     toEngine(RTCM_SETALIGNMENT, msg::setAlignment.number),
     toEngine(RTCM_SETWRAPWIDTH, msg::setTextWidth.number),
     toEngine(RTCM_SETFIELDFLAGS, msg::assignFieldFlags.number),
 };
 
 void selectBetween(Control& control, LinePosition from, LinePosition to) {
+  if (std::min({from.column, from.line, to.column}) < 0) return;
   if (!send(control.engine, msg::goTo, from.column, from.line) || to.line < from.line) return;
+
   send(control.engine, msg::select, to.line == from.line ? to.column - from.column : to.column, to.line - from.line);
 }
 

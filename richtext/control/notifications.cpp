@@ -15,6 +15,11 @@ bool isDown(int key) { return platform::getKeyState(key) < 0; }
 
 bool isFailure(Notification notification) { return notification <= Notification::lowResources; }
 
+bool beginsUserInput(Notification notification) {
+  using enum Notification;
+  return notification == keyDown || notification == leftDown || notification == middleDown || notification == rightDown;
+}
+
 Param handleKey(Control& control) {
   const int key = send(control.engine, msg::notifiedKey);
   const bool withShift = isDown(platform::VK_SHIFT);
@@ -27,6 +32,8 @@ Param handleKey(Control& control) {
 }
 
 Param handleNotification(Control& control, Notification notification) {
+  if (notification == Notification::changed && control.isChangingLayout) return 0;
+  if (beginsUserInput(notification)) routeToShownPane(control);
   runListeners(control, notification);
 
   // The initial texts and attributes are no news to the owner.

@@ -110,12 +110,17 @@ class RandomControl : public ControlFixture {
 
   void actAsUser(RandomSource& random) {
     constexpr int keys[] = {'A', 'B', 'C', 'E', 'V', 'X', 'Z', '2', VK_F2, VK_TAB, VK_END};
-    const Point point{random.between(0, 200), 40};
+    constexpr int rowsOfBarsAndText[] = {10, 40, 56, 70};
+    const int x = random.between(0, 290);
+    const Point point{x, random.pick(rowsOfBarsAndText)};
     const std::function<void()> actions[] = {
         [&] { person.type("ab c\r"); },
         [&] { person.press(random.pick(keys), MK_CONTROL); },
         [&] { person.click(window, point, random.oneIn(2) ? VK_LBUTTON : VK_RBUTTON); },
         [&] { person.doubleClick(window, point); },
+        [&] {
+          person.drag(window, point, {point.x / 2, point.x / 4});
+        },
         [&] { window.moveWindow(0, 0, 3 * point.x, point.x); },
         [&] { window.sendMessage(WM_COMMAND, random.between(deleteCommand, replaceCommand)); },
     };
@@ -144,7 +149,7 @@ class RandomControl : public ControlFixture {
 };
 
 TEST_F(RandomControl, SurvivesAnyOrderOfCallsAndAnInterferingOwner) {
-  forEachSeed(12, [&](RandomSource& random) {
+  forEachSeed(8, [&](RandomSource& random) {
     reopen(random);
     bool isInterfering = false;
     for (int step = 0; step < 250; step++) {

@@ -80,25 +80,23 @@ TEST(GraphLayout, ColumnsStandWhereTheyAreClicked) {
     EXPECT_NE(live->hitTest({corner.x - 1, corner.y}), hit);
     EXPECT_NE(live->hitTest({corner.x, corner.y - 1}), hit);
     EXPECT_NE(live->hitTest({corner.x + 77, 372}), hit);
+    EXPECT_EQ(pixels.getPixel({corner.x + 77, 373}), platform::blackColor);
     EXPECT_EQ(pixels.getPixel({corner.x + 1, corner.y + 1}), paintColor(live->graph().series[hit.series - 1].fill.color));
   }
+  EXPECT_EQ(live->hitTest({470, 100}), itemHit(2, 2));
   EXPECT_EQ(live->hitTest({400, 100}), std::nullopt);
   EXPECT_EQ(live->hitTest({26, 200}), (HitInfo{BGR_OBJECT_VALUE_AXIS, BGR_OBJECT_VALUE_AXIS}));
   EXPECT_EQ(typeAt(pictureOf(withoutTexts(twoByTwoGraph(BGR_BAR))), {26, 200}), BGR_OBJECT_CATEGORY_AXIS);
 }
 
-TEST(GraphLayout, SolidsAndSlicesAreClicked) {
+TEST(GraphLayout, BoxesAreClickedAndAPieHasNoAxes) {
   const Picture columns = pictureOf(withoutTexts(twoByTwoGraph(BGR_COLUMN_3D)));
   EXPECT_EQ(columns.hitTest({210, 270}), itemHit(1, 1));
   EXPECT_EQ(columns.hitTest({260, 190}), itemHit(2, 1));
   EXPECT_EQ(columns.hitTest({340, 230}), itemHit(1, 2));
   EXPECT_EQ(columns.hitTest({380, 130}), itemHit(2, 2));
 
-  const Picture pie = pictureOf(withoutTexts(graphOfValues(BGR_PIE, {{10, 30, 60}})));
-  EXPECT_EQ(pie.hitTest({320, 120}), itemHit(1, 1));
-  EXPECT_EQ(pie.hitTest({400, 230}), itemHit(1, 2));
-  EXPECT_EQ(pie.hitTest({220, 230}), itemHit(1, 3));
-  EXPECT_EQ(pie.hitTest({26, 200}), std::nullopt);
+  EXPECT_EQ(pictureOf(withoutTexts(graphOfValues(BGR_PIE, {{10, 30, 60}}))).hitTest({26, 200}), std::nullopt);
 }
 
 TEST(GraphLayout, LegendTakesItsSideFromTheArea) {
@@ -147,6 +145,21 @@ TEST(GraphLayout, LegendListsOverlaysFirstAndCategoriesForAPie) {
   EXPECT_EQ(pixels.getPixel({60, 350}), paletteColor(1));
   EXPECT_EQ(pixels.getPixel({300, 350}), 0x123456u);
   EXPECT_EQ(pie->hitTest({300, 350}), (HitInfo{BGR_OBJECT_CATEGORY, BGR_OBJECT_LEGEND, 0, 2}));
+}
+
+TEST(GraphLayout, LegendIsNotHatchedOnAMonochromePrinter) {
+  struct MonochromeDc : Dc {
+    MonochromeDc() : Dc(Device{.monochrome = true}) {}
+  } dc;
+  Bitmap pixels(pictureSize.cx, pictureSize.cy);
+  dc.attach(pixels, {0, 0}, wholePicture);
+
+  Graph graph = twoByTwoGraph();
+  graph.fill.background = 0xD0D0D0;
+  const Picture picture = pictureOf(graph);
+  picture.draw(dc, {});
+  const Rect& legend = picture.layout.legend;
+  EXPECT_EQ(pixels.getPixel({legend.left + 3, legend.top + 3}), pixels.getPixel({3, 3}));
 }
 
 TEST(GraphLayout, OnlyAutomaticFontsShrinkToFit) {

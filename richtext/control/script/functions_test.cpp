@@ -104,6 +104,8 @@ TEST_F(ControlScript, SetsAndReadsFormats) {
   setText("text");
   expectSteps({
       {rtcSelectTextAll, {}, "4"},
+      {rtcSetTextColor, {0x800010}, "1"},
+      {rtcGetTextColor, {}, std::to_string(0x7F0000)},
       {rtcSetTextColor, {0xFF}, "1"},
       {rtcSetTextStyle, {false, true, true, true, false, true}, "1"},
       {rtcGetTextColor, {}, "255"},
@@ -179,6 +181,66 @@ TEST_F(ControlScript, RtfReachesEachBand) {
                {rtcGetText, {RTC_IS_BOLD}, "true"}});
 }
 
+TEST_F(ControlScript, RtfWithoutPlainTextIsCopiedAndPasted) {
+  const platform::Bitmap logo(20, 20, 0xFF);
+  send(engine, msg::insertBitmap, &logo);
+  const std::string pictureOnly = call(rtcCopyRTF, {false});
+  EXPECT_NE(pictureOnly.find("\\pict"), std::string::npos);
+  EXPECT_EQ(call(rtcPasteRTF, {pictureOnly, RTC_HEADER}), "0");
+
+  open();
+  expectSteps({{rtcInputFieldInsert, {"name"}, "1"}, {rtcInputFieldChangeData, {"name", ""}, "1"}, {rtcInputFieldLocate, {0}, "name"}});
+  EXPECT_NE(call(rtcCopyRTF, {false}).find("NAME"), std::string::npos);
+  window.sendMessage(RTCM_DELETEFIELDS, 0, platform::param("name"));
+  EXPECT_EQ(call(rtcCopyRTF, {false}), "");
+}
+
+TEST_F(ControlScript, PastedTextsFollowEachOther) {
+  call(rtcPasteRTF, {"{\\rtf1 end}", RTC_FOOTER});
+  EXPECT_EQ(takeEvents(), "7");
+  expectSteps({{rtcPasteRTF, {"{\\rtf1 one}"}, "3"},
+               {rtcPasteRTF, {"{\\rtf1 top}", RTC_HEADER}, "3"},
+               {rtcPasteRTF, {"{\\rtf1 two}"}, "3"},
+               {rtcTextLine, {}, "onetwo"}});
+}
+
+TEST_F(ControlScript, AHiddenBandTakesNeitherTheUsersInputNorTheAttributes) {
+  call(rtcReplaceText, {"body"});
+  call(rtcCopyRTF, {false, RTC_FOOTER});
+  expectSteps({{rtc_attrModifiedSet, {false}, "0"}, {rtc_attrModifiedGet, {}, "false"}, {rtc_attrPointerSet, {"cross!"}, "0"}});
+  person.type("!");
+  EXPECT_EQ(text(), "body!");
+  for (const Window pane : {engine, panesOf(control()).header})
+    EXPECT_EQ(*send(pane, msg::setCursor, nullptr), platform::Cursor(platform::IDC_CROSS));
+
+  // Pasting leaves the route at the body, which is the hidden band now.
+  expectSteps({{rtcShowHeadFoot, {true}, "1"}, {rtcPasteRTF, {"{\\rtf1 top}", RTC_HEADER}, "3"}});
+  person.press('R', platform::MK_CONTROL);
+  EXPECT_EQ(send(panesOf(control()).header, msg::alignment), Alignment::right);
+}
+
+TEST_F(ControlScript, TextFollowsTheWindowWithoutLosingTheSelectionOrBecomingModified) {
+  const std::function<void(bool)> suspensions[] = {
+      [](bool) {},
+      [&](bool isOn) { call(rtcPreview, {isOn}); },
+      [&](bool isOn) { call(rtc_attrWordWrapSet, {!isOn}); },
+  };
+  for (const auto& suspend : suspensions) {
+    open();
+    setText("one\rtwo");
+    suspend(true);
+    window.moveWindow(0, 0, 300, 200);
+    suspend(false);
+    EXPECT_LT(send(engine, msg::textArea).x, 300 * 1000 / 96);
+    EXPECT_EQ(call(rtc_attrModifiedGet), "false");
+    EXPECT_EQ((" " + takeEvents()).find(" 7"), std::string::npos);
+  }
+
+  call(rtcSelectText, {2, 2, 2, 3});
+  window.moveWindow(0, 0, 400, 200);
+  EXPECT_EQ(call(rtcSelectedText), "wo");
+}
+
 TEST_F(ControlScript, Files) {
   const std::string folder = std::string(std::getenv("VANTILE_DATA")) + "/";
   const auto contentOf = [&](const char* name) {
@@ -213,6 +275,10 @@ TEST_F(ControlScript, Files) {
       {rtc_attrWordWrapSet, {false}, "0"},
       {rtcInsertDocument, {folder + "a.TXT", true}, "1"},
       {rtcTextLine, {}, "saved"},
+      {rtc_attrWordWrapGet, {}, "false"},
+  });
+  window.sendMessage(RTCM_NEWDOCUMENT);
+  expectSteps({
       {rtc_attrWordWrapGet, {}, "false"},
       {rtcInputFieldInsert, {"name"}, "1"},
       {rtcInputFieldLocate, {RTC_FIRST}, "name"},

@@ -95,6 +95,7 @@ class ControlStore : public SettingsStore {
     if (!specification.paper) {
       control_.printSettings.name = specification.documentName;
       setEngineMargins(control_, specification.margins);
+      send(control_.engine, msg::modified.set, true);
       return;
     }
 

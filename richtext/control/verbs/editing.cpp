@@ -1,11 +1,13 @@
 #include "richtext/control/verbs/editing.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <memory>
 #include <optional>
 
 #include "platform/window/clipboard.h"
 #include "richtext/control/audience.h"
+#include "richtext/control/bars.h"
 #include "richtext/control/boundrows.h"
 #include "richtext/control/designer.h"
 #include "richtext/control/fields.h"
@@ -19,15 +21,16 @@ constexpr Param sameColor = -1;
 
 int insertRtfInActivePane(Control& control, const std::string& rtf) {
   const int oldLength = textLength(control);
-  const Param oldExtent = control.engine.sendMessage(platform::WM_GETTEXTLENGTH);
+  const LinePosition oldCaret = caretOf(control);
   if (!send(control.engine, msg::insertRtf, &rtf)) return failed;
 
-  // A picture adds nothing to the plain text.
+  // A picture or an empty field adds nothing to the plain text, but the caret ends up behind it.
   const int added = textLength(control) - oldLength;
-  const bool hasGrown = added > 0 || control.engine.sendMessage(platform::WM_GETTEXTLENGTH) != oldExtent;
+  const bool hasGrown = added > 0 || caretOf(control) != oldCaret;
 
-  // The RTF has brought its own margins.
+  // The RTF has brought its own margins and default tab stops.
   setEngineMargins(control, control.audience->pageMargins());
+  refreshBars(control);
   return hasGrown ? added : failed;
 }
 
@@ -62,6 +65,27 @@ int deleteFieldAtCaret(Control& control, const std::string& name) {
   return Fields(control.engine).deleteAtCaret() ? succeeded : failed;
 }
 
+int squaredDistance(Color a, Color b) {
+  int sum = 0;
+  for (const int shift : {0, 8, 16}) {
+    const int difference = int(std::uint8_t(a >> shift)) - int(std::uint8_t(b >> shift));
+    sum += difference * difference;
+  }
+  return sum;
+}
+
+// The engine would replace a color that the document's table lacks with black.
+Color nearestTextColor(const Control& control, Color wanted) {
+  constexpr int maxColorCount = 256;
+  Color nearest = platform::blackColor;
+  for (int index = 0; index < maxColorCount; index++) {
+    const Param entry = send(control.engine, msg::color, index);
+    if (entry == -1) break;
+    if (squaredDistance(Color(entry), wanted) < squaredDistance(nearest, wanted)) nearest = Color(entry);
+  }
+  return nearest;
+}
+
 }  // namespace
 
 int applyToSelection(Control& control, unsigned message) {
@@ -93,7 +117,11 @@ int pasteRtf(Control& control, const std::string& rtf, Pane pane) {
   send(control.engine, msg::routeTo, pane);
   const int added = insertRtfInActivePane(control, rtf);
   send(control.engine, msg::routeTo, Pane::body);
-  if (const std::shared_ptr<BoundRows> rows = control.rows; rows && added != failed) rows->documentChanged();
+  if (added == failed) return failed;
+
+  // A hidden pane does not notify its changes.
+  send(control.engine, msg::modified.set, true);
+  if (const std::shared_ptr<BoundRows> rows = control.rows) rows->documentChanged();
   return added;
 }
 
@@ -107,8 +135,7 @@ std::string paneAsRtf(Control& control) {
   if (control.isDisplayOnly) send(control.engine, msg::readOnly.set, false);
   send(control.engine, msg::pushView);
 
-  send(control.engine, msg::selectAll);
-  std::string rtf = selectedLength(control) > 0 ? selectionAsRtf(control) : std::string();
+  std::string rtf = send(control.engine, msg::selectAll) ? selectionAsRtf(control) : std::string();
 
   send(control.engine, msg::popView);
   if (control.isDisplayOnly) send(control.engine, msg::readOnly.set, true);
@@ -117,7 +144,9 @@ std::string paneAsRtf(Control& control) {
 
 void setTextStyle(Control& control, int style) { send(control.engine, msg::setStyleAndColor, style, sameColor); }
 
-void setTextColor(Control& control, Color color) { send(control.engine, msg::setStyleAndColor, sameStyle, color); }
+void setTextColor(Control& control, Color color) {
+  if (color != Color(sameColor)) send(control.engine, msg::setStyleAndColor, sameStyle, nearestTextColor(control, color));
+}
 
 void toggleStyle(Control& control, Style flag) {
   int style = send(control.engine, msg::style) ^ flag;

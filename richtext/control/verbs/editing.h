@@ -27,7 +27,7 @@ int pasteRtf(Control& control, const std::string& rtf, Pane pane);
 std::string selectionAsRtf(Control& control);
 std::string paneAsRtf(Control& control);
 
-// These apply Style flags or a color, and leave the other as it is.
+// These apply Style flags or a color, and leave the other as it is. The text gets the nearest color that the document has.
 void setTextStyle(Control& control, int style);
 void setTextColor(Control& control, Color color);
 

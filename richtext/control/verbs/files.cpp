@@ -21,6 +21,31 @@ struct SavedFile {
 
 bool isKnownMode(int mode) { return mode == RTC_FILE_TEXT || mode == RTC_FILE_RTF; }
 
+// A new document resets these options, but they are attributes of the control. They are put back when the object dies.
+class PreservedAttributes {
+ public:
+  explicit PreservedAttributes(Window engine) : engine_(engine) {}
+
+  ~PreservedAttributes() {
+    if (!wraps_) send(engine_, msg::wraps.set, false);
+    send(engine_, msg::showsFieldNames.set, showsNames_);
+    send(engine_, msg::setFieldColor, fieldColor_);
+  }
+
+  PreservedAttributes(const PreservedAttributes&) = delete;
+
+ private:
+  const Window engine_;
+  const bool wraps_ = send(engine_, msg::wraps.isOn);
+  const bool showsNames_ = send(engine_, msg::showsFieldNames.isOn);
+  const Color fieldColor_ = send(engine_, msg::fieldColor);
+};
+
+bool replaceDocument(Window engine, const std::string& path, int mode) {
+  const PreservedAttributes preserved(engine);
+  return send(engine, mode == RTC_FILE_TEXT ? msg::openText : msg::openRtf, path.c_str());
+}
+
 int finishLoading(Control& control, bool wasLoaded) {
   if (wasLoaded && control.isCreated) markDesignChanged(control);
   if (const std::shared_ptr<BoundRows> rows = control.rows; rows && wasLoaded) rows->documentChanged();
@@ -35,20 +60,13 @@ std::string fileExtension(std::string_view path) {
   return point == std::string_view::npos || point == 0 ? std::string() : mbcs::lower(path.substr(point + 1, maxLength));
 }
 
+void startNewDocument(Control& control) {
+  const PreservedAttributes preserved(control.engine);
+  send(control.engine, msg::newDocument);
+}
+
 int openFile(Control& control, const std::string& path, int mode) {
-  if (!isKnownMode(mode)) return failed;
-
-  // A new document resets these options, but they are attributes of the control.
-  const Window engine = control.engine;
-  const bool wraps = send(engine, msg::wraps.isOn);
-  const bool showsNames = send(engine, msg::showsFieldNames.isOn);
-  const Color fieldColor = send(engine, msg::fieldColor);
-
-  const bool wasLoaded = send(engine, mode == RTC_FILE_TEXT ? msg::openText : msg::openRtf, path.c_str());
-  if (!wraps) send(engine, msg::wraps.set, false);
-  send(engine, msg::showsFieldNames.set, showsNames);
-  send(engine, msg::setFieldColor, fieldColor);
-  return finishLoading(control, wasLoaded);
+  return isKnownMode(mode) ? finishLoading(control, replaceDocument(control.engine, path, mode)) : failed;
 }
 
 int insertFile(Control& control, const std::string& path, int mode) {

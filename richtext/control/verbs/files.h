@@ -11,6 +11,9 @@ namespace richtext::control {
 // Returns at most three characters behind the last point, in lower case. A point at the very start does not count.
 std::string fileExtension(std::string_view path);
 
+// Replaces the document with an empty one.
+void startNewDocument(Control& control);
+
 // These return `succeeded` or `failed`. The first replaces the document, which is empty after a failure. The second inserts the file at
 // the caret; at an input field it shows a message box instead.
 int openFile(Control& control, const std::string& path, int mode);

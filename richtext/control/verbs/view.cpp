@@ -25,6 +25,28 @@ struct BeforePreview {
 
 struct ViewState {
   std::optional<BeforePreview> beforePreview{};
+
+  // The window was resized while the text could not follow it.
+  bool isFitDeferred = false;
+};
+
+// The engine moves the caret to the start whenever it breaks the lines anew, and counts new margins as a change. This undoes both.
+class LayoutChange {
+ public:
+  explicit LayoutChange(Control& control) : control_(control), wasChanging_(std::exchange(control.isChangingLayout, true)) {
+    send(control_.engine, msg::pushView);
+  }
+
+  ~LayoutChange() {
+    send(control_.engine, msg::popView);
+    control_.isChangingLayout = wasChanging_;
+  }
+
+  LayoutChange(const LayoutChange&) = delete;
+
+ private:
+  Control& control_;
+  const bool wasChanging_;
 };
 
 int clampedPage(long long page) { return int(std::min<long long>(page, INT_MAX)); }
@@ -62,11 +84,6 @@ bool pageDown(Control& control) {
   return line > oldLine && line < send(control.engine, msg::lineCount) - 1;
 }
 
-// Returns false if the text typed into a field was refused.
-bool closeFieldEdit(Control& control) {
-  return !send(control.engine, msg::isEditingField) || send(control.engine, msg::endFieldEdit, true);
-}
-
 enum class RowNotification { ifChanged, always };
 
 // Returns false if no rows are shown, or if the text typed into a field was refused.
@@ -95,6 +112,8 @@ void openPreview(Control& control) {
     showBar(control, bar, false);
   }
 
+  // The preview shows the page of the caret, and begins with the first.
+  send(control.engine, msg::goToStart);
   send(control.engine, msg::paginate, nullptr);
   send(control.engine, msg::togglePreview);
   control.state<ViewState>().beforePreview = std::move(before);
@@ -110,6 +129,7 @@ bool restoreAfterPreview(Control& control) {
   control.audience->setPageMargins(engineMargins(control));
   for (const Bar bar : before.bars) showBar(control, bar, true);
   setEngineMargins(control, before.margins);
+  fitTextIfDeferred(control);
   return true;
 }
 
@@ -132,7 +152,8 @@ Margins engineMargins(const Control& control) {
   return {.left = leftTop.x, .right = rightBottom.x, .top = leftTop.y, .bottom = rightBottom.y};
 }
 
-void setEngineMargins(const Control& control, const Margins& margins) {
+void setEngineMargins(Control& control, const Margins& margins) {
+  const LayoutChange change(control);
   const Pair border = send(control.engine, msg::printOffset);
   send(control.engine, msg::setLeftTopMargins, Pair{std::max(margins.left, border.x), std::max(margins.top, border.y)});
   send(control.engine, msg::setRightBottomMargins, Pair{std::max(margins.right, 0), std::max(margins.bottom, 0)});
@@ -148,8 +169,18 @@ Margins printableMargins(const Control& control, Margins margins) {
 }
 
 void fitTextToWindow(Control& control) {
-  if (control.keepsWrapWidth || send(control.engine, msg::isPreviewing) || !send(control.engine, msg::wraps.isOn)) return;
+  if (control.keepsWrapWidth) return;
+
+  const bool canFit = send(control.engine, msg::wraps.isOn) && !send(control.engine, msg::isPreviewing);
+  control.state<ViewState>().isFitDeferred = !canFit;
+  if (!canFit) return;
+
+  const LayoutChange change(control);
   send(control.engine, msg::setTextWidth, 0);
+}
+
+void fitTextIfDeferred(Control& control) {
+  if (control.state<ViewState>().isFitDeferred) fitTextToWindow(control);
 }
 
 PageProgress& pageProgressOf(Control& control) { return control.state<PageProgress>(); }

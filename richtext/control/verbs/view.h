@@ -5,15 +5,19 @@
 
 namespace richtext::control {
 
-// The margins that the engine lays its pages out with. The setter keeps the left and top margin outside the unprintable border.
+// The margins that the engine lays its pages out with. The setter keeps the left and top margin outside the unprintable border. It
+// changes neither the caret nor the modified flag.
 Margins engineMargins(const Control& control);
-void setEngineMargins(const Control& control, const Margins& margins);
+void setEngineMargins(Control& control, const Margins& margins);
 
 // Widens the right and the bottom margin to the unprintable border, where a footer would otherwise be lost.
 Margins printableMargins(const Control& control, Margins margins);
 
-// Makes the text as wide as the window, if lines are wrapped and the control does not keep its width.
+// Makes the text as wide as the window, if lines are wrapped and the control does not keep its width. The caret stays.
 void fitTextToWindow(Control& control);
+
+// Makes up for a call of fitTextToWindow that came during the preview or while lines were not wrapped.
+void fitTextIfDeferred(Control& control);
 
 // The page that is being printed or previewed, counted from 1 over all rows. A print job maintains it while it runs.
 struct PageProgress {

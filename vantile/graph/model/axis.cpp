@@ -1,5 +1,6 @@
 #include "vantile/graph/model/axis.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "hostapi/formats/datetime.h"
@@ -50,12 +51,27 @@ void adaptDefaultFormat(std::string& displayFormat, int dataType) {
   if (isDefault) displayFormat = dataType == BGR_DATA_TIME ? timeFormat : generalFormat;
 }
 
+int defaultUnitOf(int dataType) {
+  if (dataType == BGR_DATA_TEXT) return BGR_UNIT_TEXTS;
+  return dataType == BGR_DATA_NUMBER ? BGR_UNIT_NUMBERS : BGR_UNIT_DEFAULT;
+}
+
 void storeDataType(Graph& graph, int axisCode, int dataType) {
   graph.axes[axisCode].dataType = dataType;
   adaptDefaultFormat(graph.texts[labelsTextOf(axisCode)].displayFormat, dataType);
 }
 
 bool hasCalendarDate(int dataType) { return dataType == BGR_DATA_DATE || dataType == BGR_DATA_DATETIME; }
+
+// Returns whether the graph lists categories of the application's, and all of them can stand beside one of this type.
+bool hasOnlyCategoriesLike(const Graph& graph, int dataType) {
+  const auto isAlike = [&](const Value& category) {
+    const int type = dataTypeOf(category);
+    return isNull(category) || type == dataType || (hasCalendarDate(type) && hasCalendarDate(dataType));
+  };
+  return graph.dataMode == DataMode::real && !graph.isScatter() && !graph.categories.empty() &&
+         std::ranges::all_of(graph.categories, isAlike);
+}
 
 bool isValidBound(const VnDateTime& bound) { return (hasDate(bound) || hasTime(bound)) && vm::isValidDateTime(bound); }
 
@@ -110,7 +126,7 @@ int setDataType(Graph& graph, int axisCode, int dataType) {
 
   resetData(graph, resetModeOfAxis[axisCode]);
   storeDataType(graph, axisCode, dataType);
-  axis.roundToUnit = dataType == BGR_DATA_TEXT ? BGR_UNIT_TEXTS : dataType == BGR_DATA_NUMBER ? BGR_UNIT_NUMBERS : BGR_UNIT_DEFAULT;
+  axis.roundToUnit = defaultUnitOf(dataType);
   refreshPlaceholders(graph);
   return BGR_DONE;
 }
@@ -119,10 +135,18 @@ bool acceptDataType(Graph& graph, int axisCode, int dataType) {
   if (!canShowDataType(graph, axisCode, dataType)) return false;
 
   Axis& axis = graph.axes[axisCode];
-  if (dataType != axis.dataType && hasCalendarDate(dataType) && hasCalendarDate(axis.dataType))
+  if (dataType == axis.dataType) return true;
+
+  if (hasCalendarDate(dataType) && hasCalendarDate(axis.dataType)) {
     axis.dataType = BGR_DATA_DATETIME;
-  else
+  } else if (axisCode == BGR_CATEGORY_AXIS && hasOnlyCategoriesLike(graph, dataType)) {
+    // The axis is one of texts after a change of the graph's type, and when the categories were inserted before their items.
+    const bool hasTimesOfDay = std::ranges::count(graph.categories, int{BGR_DATA_DATETIME}, dataTypeOf) > 0;
+    storeDataType(graph, axisCode, hasTimesOfDay ? int{BGR_DATA_DATETIME} : dataType);
+    axis.roundToUnit = defaultUnitOf(dataType);
+  } else {
     setDataType(graph, axisCode, dataType);
+  }
   return true;
 }
 

@@ -30,8 +30,8 @@ bool canShowDataType(const Graph& graph, int axisCode, int dataType);
 int setDataType(Graph& graph, int axisCode, int dataType);
 
 // Prepares an axis for a value of this type that is about to be stored, which removes values of other types. Dates with and without a time
-// of day can stand side by side. Returns false if the axis cannot show the type. Placeholders are made anew, so look a series up
-// afterwards.
+// of day can stand side by side, and categories that all have the type already stay. Returns false if the axis cannot show the type.
+// Placeholders are made anew, so look a series up afterwards.
 bool acceptDataType(Graph& graph, int axisCode, int dataType);
 
 // These set the bounds of an axis of numbers. They return BGR_UNCHANGED for other axes, and fail unless the minimum stays below the

@@ -33,9 +33,9 @@ bool hasOverlayPrefix(std::string_view name) { return vm::equalsIgnoringAsciiCas
 
 std::string_view withoutOverlayPrefix(std::string_view name) { return hasOverlayPrefix(name) ? name.substr(overlayPrefix.size()) : name; }
 
-// The name is compared with its prefix, which puts a new overlay before the series whose names begin with a letter.
+// The name is compared byte by byte, and with its prefix, which puts a new overlay before the series whose names begin with a letter.
 int sortedSeriesPosition(const Graph& graph, std::string_view name) {
-  const auto isGreater = [&](const Series& series) { return mbcs::compareNoCase(series.label, name) > 0; };
+  const auto isGreater = [&](const Series& series) { return series.label > name; };
   if (graph.seriesSort == BGR_ASCENDING) return int(std::ranges::find_if(graph.series, isGreater) - graph.series.begin()) + 1;
   return int(graph.series.rend() - std::find_if(graph.series.rbegin(), graph.series.rend(), isGreater)) + 1;
 }
@@ -75,7 +75,7 @@ Item& ensureItem(Series& series, int position) {
 }
 
 Item& insertNullItem(Series& series, int position) {
-  if (hasPosition(series.items, position)) series.items.emplace(series.items.begin() + position - 1);
+  if (hasPosition(series.items, position)) series.items.emplace(series.items.begin() + (position - 1));
   return ensureItem(series, position);
 }
 
@@ -91,12 +91,21 @@ void sortCategories(Graph& graph) {
     for (std::size_t index = 0; index < order.size(); index++) list[index] = std::move(unsorted[order[index]]);
   };
   reorder(graph.categories);
+  graph.hasReplacedCategories = false;
   for (Series& series : graph.series) {
     const std::size_t length = series.items.size();
     series.items.resize(std::max(length, order.size()));
     reorder(series.items);
     while (series.items.size() > length && !series.items.back()) series.items.pop_back();
   }
+}
+
+// Returns the position of the first category that does not come before this one in a sorted list, or the position after the last.
+int sortedCategoryPosition(const Graph& graph, const Value& category) {
+  const auto comesBefore = [&](const Value& other) { return precedes(compareValues(other, category), graph.categorySort); };
+  const auto place = graph.hasReplacedCategories ? std::ranges::find_if_not(graph.categories, comesBefore)
+                                                 : std::ranges::partition_point(graph.categories, comesBefore);
+  return int(place - graph.categories.begin()) + 1;
 }
 
 bool isValidItemPosition(int position) { return position >= 0 && position <= maxItemPosition; }
@@ -155,7 +164,10 @@ int resetData(Graph& graph, int mode) {
   if (mode < BGR_RESET_ALL || mode > BGR_RESET_ITEMS) return BGR_FAILED;
 
   if (mode == BGR_RESET_ALL || mode == BGR_RESET_SERIES) graph.series.clear();
-  if (mode == BGR_RESET_ALL || mode == BGR_RESET_CATEGORIES) graph.categories.clear();
+  if (mode == BGR_RESET_ALL || mode == BGR_RESET_CATEGORIES) {
+    graph.categories.clear();
+    graph.hasReplacedCategories = false;
+  }
   for (Series& series : graph.series) series.items.clear();
   return BGR_DONE;
 }
@@ -181,7 +193,7 @@ int createSeries(Graph& graph, std::string_view name, int position) {
   else if (!hasPosition(graph.series, position))
     position = countOf(graph.series) + 1;
 
-  graph.series.insert(graph.series.begin() + position - 1, newSeries(graph, name));
+  graph.series.insert(graph.series.begin() + (position - 1), newSeries(graph, name));
   resetLineAndMarker(graph, position);
   if (position == countOf(graph.series))
     resetColors(graph, position);
@@ -193,7 +205,7 @@ int createSeries(Graph& graph, std::string_view name, int position) {
 int destroySeries(Graph& graph, int position) {
   if (!hasPosition(graph.series, position)) return BGR_FAILED;
 
-  graph.series.erase(graph.series.begin() + position - 1);
+  graph.series.erase(graph.series.begin() + (position - 1));
   resetAllColors(graph);
   return BGR_DONE;
 }
@@ -204,7 +216,7 @@ std::vector<int> replaceAllSeries(Graph& graph, std::span<const std::string> nam
   for (const std::string& name : names)
     if (positionByName.try_emplace(withoutOverlayPrefix(name)).second) distinctNames.push_back(name);
   if (isSortingOrder(graph.seriesSort))
-    std::ranges::stable_sort(distinctNames, [&](auto a, auto b) { return precedes(mbcs::compareNoCase(a, b), graph.seriesSort); });
+    std::ranges::stable_sort(distinctNames, [&](auto a, auto b) { return precedes(a.compare(b), graph.seriesSort); });
 
   graph.series.clear();
   for (const std::string_view name : distinctNames) {
@@ -255,18 +267,21 @@ int insertCategory(Graph& graph, Value category, int position) {
   if (position < 0) return BGR_FAILED;
 
   std::vector<Value>& categories = graph.categories;
-  if (isSortingOrder(graph.categorySort)) {
-    const auto place = std::ranges::partition_point(
-        categories, [&](const Value& other) { return precedes(compareValues(other, category), graph.categorySort); });
-    position = int(place - categories.begin()) + 1;
-    if (place != categories.end() && compareValues(*place, category) == 0) return position;
-  } else if (const int existing = findCategory(graph, category); existing > 0) {
-    return existing;
+  const bool isSorted = isSortingOrder(graph.categorySort);
+  if (!isSorted || graph.hasReplacedCategories)
+    if (const int existing = findCategory(graph, category); existing > 0) return existing;
+
+  if (isSorted) {
+    position = sortedCategoryPosition(graph, category);
+    if (hasPosition(categories, position) && compareValues(categories[position - 1], category) == 0) return position;
   }
 
-  if (!hasPosition(categories, position)) return setCategory(graph, countOf(categories) + 1, std::move(category));
+  if (!hasPosition(categories, position)) {
+    categories.push_back(std::move(category));
+    return countOf(categories);
+  }
 
-  categories.insert(categories.begin() + position - 1, std::move(category));
+  categories.insert(categories.begin() + (position - 1), std::move(category));
   for (Series& series : graph.series) insertNullItem(series, position);
   return position;
 }
@@ -279,6 +294,7 @@ int setCategory(Graph& graph, int position, Value category) {
     position = countOf(graph.categories);
   }
   graph.categories[position - 1] = std::move(category);
+  graph.hasReplacedCategories = true;
   return position;
 }
 
@@ -286,9 +302,9 @@ int deleteCategory(Graph& graph, const Value& category) {
   const int position = findCategory(graph, category);
   if (position < 0) return BGR_FAILED;
 
-  graph.categories.erase(graph.categories.begin() + position - 1);
+  graph.categories.erase(graph.categories.begin() + (position - 1));
   for (Series& series : graph.series)
-    if (hasPosition(series.items, position)) series.items.erase(series.items.begin() + position - 1);
+    if (hasPosition(series.items, position)) series.items.erase(series.items.begin() + (position - 1));
   return BGR_DONE;
 }
 
@@ -327,7 +343,9 @@ int insertItem(Graph& graph, Series& series, int position, const DataPoint& poin
 int setItem(Graph& graph, Series& series, int position, const DataPoint& point) {
   if (!isValidItemPosition(position)) return BGR_FAILED;
 
-  if (goesUnderCategory(graph, point)) {
+  // A null category must not wipe out the label that the items of other series stand under.
+  const bool keepsCategory = position != 0 && point.category && isNull(*point.category);
+  if (goesUnderCategory(graph, point) && !keepsCategory) {
     const int existing = position == 0 ? insertCategory(graph, *point.category) : findCategory(graph, *point.category);
     position = existing > 0 ? existing : setCategory(graph, position, *point.category);
     ensureItem(series, position).value = point.value;
@@ -341,7 +359,7 @@ int setItem(Graph& graph, Series& series, int position, const DataPoint& point) 
 
 int deleteItem(Series& series, int position) {
   if (!itemAt(series, position)) return BGR_FAILED;
-  series.items.erase(series.items.begin() + position - 1);
+  series.items.erase(series.items.begin() + (position - 1));
   return BGR_DONE;
 }
 

@@ -88,7 +88,8 @@ struct DataPoint {
 // category, which is inserted at `position` if it is new. `series` must belong to the graph.
 int insertItem(Graph& graph, Series& series, int position, const DataPoint& point);
 
-// Does the same, but replaces the values of an item that is already at `position`. A new category replaces the one at that position.
+// Does the same, but replaces the values of an item that is already at `position`. A new category, unless it is null, replaces the one at
+// that position.
 int setItem(Graph& graph, Series& series, int position, const DataPoint& point);
 
 // Later items move up, and thus to other categories.

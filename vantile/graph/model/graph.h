@@ -167,6 +167,9 @@ struct Graph {
   std::vector<Value> categories{};
   std::vector<Series> series{};
 
+  // A category that is replaced keeps its position, so after that the list may be out of order despite `categorySort`.
+  bool hasReplacedCategories = false;
+
   GraphClass graphClass() const;
   bool isPie() const { return graphClass() == GraphClass::pie; }
   bool isScatter() const { return graphClass() == GraphClass::scatter; }

@@ -91,16 +91,25 @@ TEST(GraphData, ItemsStayWithTheirCategories) {
   setCategorySort(graph, BGR_DESCENDING);
   setSeriesSort(graph, BGR_DESCENDING);
   EXPECT_EQ(dataOf(graph), "c b a | South: 6 - 4 | North: _ 7.5 -");
-  EXPECT_EQ(add(graph, "east", "bb", 1.0), 2);
-  EXPECT_EQ(dataOf(graph), "c bb b a | South: 6 - - 4 | North: _ - 7.5 - | east: _ 1");
+  EXPECT_EQ(add(graph, "East", "bb", 1.0), 2);
+  EXPECT_EQ(dataOf(graph), "c bb b a | South: 6 - - 4 | North: _ - 7.5 - | East: _ 1");
 
   setCategorySort(graph, BGR_UNSORTED);
   EXPECT_EQ(deleteCategory(graph, "b"), BGR_DONE);
-  EXPECT_EQ(add(graph, "east", "z", 2.0, 1), 1);
+  EXPECT_EQ(add(graph, "East", "z", 2.0, 1), 1);
   EXPECT_EQ(setItem(graph, graph.series[0], 2, {"y", 9.0}), 2);
   EXPECT_EQ(setItem(graph, graph.series[0], 2, {"a", 5.0}), 4);
-  EXPECT_EQ(dataOf(graph), "z y bb a | South: - 9 - 5 | North: - _ - - | east: 2 _ 1");
+  EXPECT_EQ(dataOf(graph), "z y bb a | South: - 9 - 5 | North: - _ - - | East: 2 _ 1");
   EXPECT_EQ(setItem(graph, graph.series[0], maxItemPosition + 1, {.value = 1.0}), BGR_FAILED);
+}
+
+TEST(GraphData, ReplacedCategoriesAreFoundAndNullReplacesNone) {
+  Graph graph = salesGraph();
+  setCategory(graph, 1, "z");
+  EXPECT_EQ(add(graph, "North", "z", 1.0), 1);
+  EXPECT_EQ(add(graph, "North", "b", 2.0), 2);
+  EXPECT_EQ(setItem(graph, graph.series[0], 2, {Value{}, Cell()}), 2);
+  EXPECT_EQ(dataOf(graph), "z b c | North: 1 - | South: 4 - 6");
 }
 
 TEST(GraphData, SeriesGetTheLookOfTheirPosition) {
@@ -148,6 +157,16 @@ TEST(GraphAxis, AnotherDataTypeRemovesTheData) {
   setType(graph, BGR_PIE);
   EXPECT_EQ(graph.texts[BGR_TEXT_VALUE_LABELS].displayFormat, "[General]");
   EXPECT_EQ(setDataType(graph, BGR_VALUE_AXIS, BGR_DATA_DATE), BGR_FAILED);
+}
+
+TEST(GraphAxis, CategoriesOfTheAcceptedTypeStay) {
+  Graph graph = newGraph(graphSize);
+  acceptDataType(graph, BGR_CATEGORY_AXIS, BGR_DATA_NUMBER);
+  add(graph, "North", 2024.0, 1.0);
+  setType(graph, BGR_LINE);
+  EXPECT_TRUE(acceptDataType(graph, BGR_CATEGORY_AXIS, BGR_DATA_NUMBER));
+  EXPECT_EQ(graph.axes[BGR_CATEGORY_AXIS].dataType, BGR_DATA_NUMBER);
+  EXPECT_EQ(dataOf(graph), "2024 | North: 1");
 }
 
 TEST(GraphAxis, RefusedBoundsChangeNothing) {

@@ -71,14 +71,15 @@ class LegendPainter {
     labelWidth_ = entry.cx - padding_ - key.cx;
   }
 
-  void addBox(const Rect& box, const Fill& fill, const HitInfo& hit, int order = noOrder) {
+  void addBox(const Rect& box, const Paint& paint, const HitInfo& hit, int order = noOrder) {
     const auto [left, top, right, bottom] = box;
-    scene_.addPolygon({{left, top}, {right, top}, {right, bottom}, {left, bottom}}, {fill}, hit, {order});
+    scene_.addPolygon({{left, top}, {right, top}, {right, bottom}, {left, bottom}}, paint, hit, {order});
   }
 
   void addFrame() {
     const ColorCode inside = isTransparent(ink_.background) ? graph_.fill.background : ink_.background;
-    addBox(frame_, {inside, ink_.color, ink_.shade, ink_.pattern}, {BGR_OBJECT_LEGEND, BGR_OBJECT_LEGEND}, backmostOrder);
+    const Paint paint{.fill = {inside, ink_.color, ink_.shade, ink_.pattern}, .isBehindText = true};
+    addBox(frame_, paint, {BGR_OBJECT_LEGEND, BGR_OBJECT_LEGEND}, backmostOrder);
   }
 
   // Labels without any room would be drawn uncut on top of each other, so they are left out.
@@ -93,7 +94,7 @@ class LegendPainter {
     const HitInfo hit{.clickedType = BGR_OBJECT_CATEGORY, .painterType = BGR_OBJECT_LEGEND, .item = category};
     const ColorCode color = graph_.series.size() == 1 ? itemFill(graph_, graph_.series.front(), category).color : paletteColor(category);
     addEntryLabel(category, hit);
-    addBox(key_, {color, ink_.color, ink_.shade, ink_.pattern}, hit);
+    addBox(key_, {.fill = {color, ink_.color, ink_.shade, ink_.pattern}}, hit);
     key_ = key_.offsetRect(step_.x, step_.y);
   }
 
@@ -104,7 +105,7 @@ class LegendPainter {
 
     const Point center{key_.left + key_.width() / 2, key_.bottom - key_.height() / 2};
     if (!showsOnlyLines_ && !series.isOverlay) {
-      addBox(key_, series.fill, hit);
+      addBox(key_, {series.fill}, hit);
     } else if (isVisibleMarker(series.marker)) {
       scene_.addMarker(center, std::min(key_.width(), key_.height()), series.marker, {series.fill},
                        {BGR_OBJECT_SERIES, BGR_OBJECT_SERIES, position}, {frontOrder});

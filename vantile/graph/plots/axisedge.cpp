@@ -10,8 +10,6 @@ namespace {
 
 constexpr int eighthTurn = quarterTurn / 2;
 
-double radiansOf(int angle) { return angle * radiansPerDegree / 10; }
-
 // A text that is turned by more than an eighth to either side is placed by its baseline.
 bool isSteep(int angle) { return angle > eighthTurn && angle < fullTurn - eighthTurn; }
 bool isUpright(int angle) { return angle % halfTurn == quarterTurn; }
@@ -23,7 +21,9 @@ struct TextPlacement {
 };
 
 TextPlacement placementBesideAxis(int angle, bool isLeft) {
-  const int alignment = isLeft ? BGR_ALIGN_RIGHT : BGR_ALIGN_LEFT;
+  // A text that stands on its head runs from right to left, so its other end must face the axis.
+  const bool isUpsideDown = angle > quarterTurn && angle < fullTurn - quarterTurn;
+  const int alignment = isLeft != isUpsideDown ? BGR_ALIGN_RIGHT : BGR_ALIGN_LEFT;
   const VerticalAnchor anchor = (angle <= halfTurn) == isLeft ? VerticalAnchor::bottom : VerticalAnchor::top;
   if (angle == 0) return {alignment, VerticalAnchor::top};
   if (isUpright(angle)) return {BGR_ALIGN_CENTER, anchor};
@@ -65,7 +65,7 @@ void addAxisLine(const PlotContext& context, int axisCode, const Point3D& from, 
 
   const Placement placement = context.graph.is3D ? Placement{.isSpatial = true} : Placement{order};
   const int objectType = objectTypeOfAxis(axisCode);
-  context.scene.addLine({from, to}, linePaint(context.graph.fill.color, lineType), {objectType, objectType, 0, -1}, placement);
+  context.scene.addLine({from, to}, linePaint(context.graph.fill.color, lineType), {objectType, objectType, 0, wholeSeries}, placement);
 }
 
 AxisSpan spanOfTick(const AxisEdge& edge, int across, int style, int length) {
@@ -96,13 +96,13 @@ double AxisLabelPlacer::shareBeforePosition() const {
 
   // The letters stand on one side of the line that runs through the anchor. Only their descenders cross a baseline.
   const double shareAboveLine = verticalAnchor_ == VerticalAnchor::top ? 0 : verticalAnchor_ == VerticalAnchor::bottom ? 1 : 0.75;
-  const bool isAboveBefore = (edge_.isVertical ? std::cos(radiansOf(angle)) : std::sin(radiansOf(angle))) > 0;
+  const bool isAboveBefore = (edge_.isVertical ? std::cos(toRadians(angle)) : std::sin(toRadians(angle))) > 0;
   return isAboveBefore ? shareAboveLine : 1 - shareAboveLine;
 }
 
 // The outline is a strip that follows the direction of the text through the band of the labels.
 std::vector<Point> AxisLabelPlacer::outline(int start, int room) const {
-  const double tangent = std::tan(radiansOf(style_.angle()));
+  const double tangent = std::tan(toRadians(style_.angle()));
   const double slant = !isSlanted() ? 0 : edge_.isVertical ? -tangent : -1 / tangent;
   const auto corner = [&](int along, int across) { return roundToPixel(edge_.point(along + (across - across_) * slant, across)); };
 

@@ -1,6 +1,9 @@
 // Bars and columns: side by side, stacked, and as the boxes of a 3-D graph.
+#include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <tuple>
+#include <vector>
 
 #include "vantile/graph/paint/spacing.h"
 #include "vantile/graph/plots/frame.h"
@@ -10,15 +13,14 @@
 namespace vn::graph {
 namespace {
 
-// A solid bar has three faces with an order each.
-constexpr int ordersPerBar = 3;
-constexpr int ordersPerStackedBar = 4;
-constexpr int firstBarOrder = 75010;
+Body bodyOfItem(const Graph& graph, int series, int item, int order) {
+  return {itemFill(graph, graph.series[series - 1], item), hitOfItem(series, item), order};
+}
 
 // Turns the places of bars into rectangles.
 class BarGeometry {
  public:
-  explicit BarGeometry(const PlotContext& context) : context_(context), frame_(context) {
+  explicit BarGeometry(const PlotContext& context) : frame_(context) {
     const AxisSpan& span = frame_.categories();
     thickness_ = int(barThickness(context.graph, span.length()));
     groups_ = {span.from + span.direction() * categoryGap(context.graph, span.length()),
@@ -37,30 +39,55 @@ class BarGeometry {
     return frame_.isSideways() ? Rect::spanning({from, start}, {to, end}) : Rect::spanning({start, from}, {end, to});
   }
 
-  void addFlatBar(const Rect& bar, const Body& body) const {
-    context_.scene.addPolygon({{bar.left, bar.top}, {bar.right, bar.top}, {bar.right, bar.bottom}, {bar.left, bar.bottom}}, {body.fill},
-                              body.hit, {body.order});
-    if (context_.graph.isSolid) addBlockSides(context_.scene, bar, solidOffsetOfThickness(thickness_), frame_.isSideways(), body);
-  }
-
  private:
-  const PlotContext& context_;
   PlotFrame frame_;
   int thickness_ = 0;
   Slots groups_;
 };
 
+// Adds the bars of a flat graph. They all have the same order, so later ones cover earlier ones.
+class FlatBars {
+ public:
+  FlatBars(const PlotContext& context, const BarGeometry& geometry) : context_(context), geometry_(geometry) {}
+
+  void add(const Rect& front, int series, int item) {
+    if (context_.graph.isSolid)
+      blocks_.push_back({front, series, item});
+    else
+      addRectangle(context_.scene, front, bodyOfItem(context_.graph, series, item, dataOrder));
+  }
+
+  // A solid bar shows its top and its right side, so it must be drawn before the bars that stand above it and to its right.
+  void finish() {
+    const bool isSideways = geometry_.frame().isSideways();
+    std::ranges::stable_sort(blocks_, {}, [&](const Block& block) {
+      const int across = block.front.left + block.front.right;
+      const int upwards = -(block.front.top + block.front.bottom);
+      return isSideways ? std::tuple(upwards, across) : std::tuple(across, upwards);
+    });
+
+    const int offset = solidOffsetOfThickness(geometry_.thickness());
+    for (const auto& [front, series, item] : blocks_)
+      addBlock(context_.scene, front, offset, bodyOfItem(context_.graph, series, item, dataOrder));
+  }
+
+ private:
+  struct Block {
+    Rect front;
+    int series;
+    int item;
+  };
+
+  const PlotContext& context_;
+  const BarGeometry& geometry_;
+  std::vector<Block> blocks_;
+};
+
 // The positive or the negative values of a category.
 struct Stack {
   int end = 0;
-  int orderStep = 0;
-  int order = dataOrder;
   double sum = 0;
 };
-
-Body bodyOfItem(const Graph& graph, int series, int item, int order) {
-  return {itemFill(graph, graph.series[series - 1], item), hitOfItem(series, item), order};
-}
 
 }  // namespace
 
@@ -73,8 +100,8 @@ void addBars(const PlotContext& context) {
   const int overlayCount = leadingOverlayCount(graph);
   const int baseline = frame.baseline();
 
-  // Flat bars that overlap show the first series in front. A solid bar must cover the side of the one before it.
-  int order = firstBarOrder;
+  // Bars that overlap show the first series in front.
+  FlatBars flatBars(context, bars);
   for (int number = int(graph.series.size()); number >= 1; number--) {
     const Series& series = graph.series[number - 1];
     if (series.isOverlay) continue;
@@ -82,11 +109,10 @@ void addBars(const PlotContext& context) {
     const Slots starts{bars.groups().first + (number - overlayCount - 1) * stepInGroup, bars.groups().step};
     for (int position = 1; position <= itemCountOf(series); position++) {
       const Item* item = visibleItem(series, position);
-      if (!item) continue;
-      bars.addFlatBar(bars.rectangle(starts.at(position), baseline, frame.positionOf(*item)), bodyOfItem(graph, number, position, order));
-      order += graph.isSolid ? ordersPerBar : -ordersPerBar;
+      if (item) flatBars.add(bars.rectangle(starts.at(position), baseline, frame.positionOf(*item)), number, position);
     }
   }
+  flatBars.finish();
 }
 
 void addStackedBars(const PlotContext& context) {
@@ -96,10 +122,11 @@ void addStackedBars(const PlotContext& context) {
   const bool isLinear = graph.axes[BGR_VALUE_AXIS].scaleType == BGR_SCALE_LINEAR;
   const int categoryCount = maxItemCount(graph);
 
+  FlatBars flatBars(context, bars);
   for (int position = 1; position <= categoryCount; position++) {
     const int start = truncateToPixel(bars.groups().exact(position));
-    Stack positive{bars.frame().baseline(), -ordersPerStackedBar};
-    Stack negative{bars.frame().baseline(), ordersPerStackedBar};
+    Stack positive{bars.frame().baseline()};
+    Stack negative{bars.frame().baseline()};
     for (int number = 1; number <= std::ssize(graph.series); number++) {
       const Series& series = graph.series[number - 1];
       const double value = numberAt(series, position);
@@ -107,12 +134,12 @@ void addStackedBars(const PlotContext& context) {
 
       Stack& stack = value < 0 ? negative : positive;
       stack.sum += value;
-      stack.order += stack.orderStep;
       const int end = truncateToPixel(context.rulers.values.exactPosition(stack.sum, values.from, values.to));
-      bars.addFlatBar(bars.rectangle(start, stack.end, end), bodyOfItem(graph, number, position, stack.order));
+      flatBars.add(bars.rectangle(start, stack.end, end), number, position);
       stack.end = end;
     }
   }
+  flatBars.finish();
 }
 
 void addBars3D(const PlotContext& context) {

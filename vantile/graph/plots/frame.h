@@ -87,14 +87,14 @@ inline bool isIsolated(const Series& series, int position) {
 inline int itemCountOf(const Series& series) { return int(series.items.size()); }
 
 constexpr HitInfo hitOfItem(int series, int item) { return {BGR_OBJECT_ITEM, BGR_OBJECT_ITEM, series, item}; }
-constexpr HitInfo hitOfLine(int series) { return {BGR_OBJECT_SERIES, BGR_OBJECT_SERIES, series, -1}; }
+constexpr HitInfo hitOfLine(int series) { return {BGR_OBJECT_SERIES, BGR_OBJECT_SERIES, series, wholeSeries}; }
 
 // These add a line between an item and an axis, if that axis has drop lines. It has the color of the graph, and in a 3-D graph that of the
 // item's outline.
 void addDropLine(const PlotContext& context, int axisCode, const Point3D& from, const Point3D& to, const HitInfo& hit, int order);
 void addDropLine3D(const PlotContext& context, int axisCode, int series, int item, const Point3D& from, const Point3D& to);
 
-// The orders of bars, areas and ribbons count down from here.
+// The order of flat bars. Those of boxes, areas and ribbons count down from here.
 constexpr int dataOrder = 75000;
 
 }  // namespace vn::graph

@@ -74,33 +74,20 @@ struct DrawnPlot {
 std::vector<int> itemClick(int series, int item) { return {BGR_OBJECT_ITEM, series, item}; }
 const std::vector<int> noClick;
 
-TEST(GraphPlot, ColumnsHaveTheirPlacesAndColors) {
-  const DrawnPlot drawn(bareGraph(BGR_COLUMN, {{30.0, 60.0}, {45.0, 90.0}}));
-  const struct {
-    int series;
-    int item;
-    Point corner;
-  } columns[] = {{1, 1, {111, 266}}, {2, 1, {188, 212}}, {1, 2, {344, 158}}, {2, 2, {421, 51}}};
-  for (const auto& [series, item, corner] : columns) {
-    EXPECT_EQ(drawn.bitmap.getPixel(corner), platform::blackColor);
-    EXPECT_EQ(drawn.bitmap.getPixel({corner.x + 77, 373}), platform::blackColor);
-    EXPECT_EQ(drawn.bitmap.getPixel({corner.x + 1, corner.y + 1}), paletteColor(series));
-    EXPECT_EQ(drawn.bitmap.getPixel({corner.x + 76, 372}), paletteColor(series));
-    EXPECT_EQ(drawn.click({corner.x + 40, corner.y + 5}), itemClick(series, item));
+TEST(GraphPlot, SolidBarsCoverTheSidesOfTheirNeighbors) {
+  for (const int type : {BGR_COLUMN_SOLID, BGR_COLUMN_STACKED_SOLID, BGR_BAR_SOLID, BGR_BAR_STACKED_SOLID}) {
+    Graph graph = bareGraph(type, {{30.0, 90.0}, {60.0, nullItem}});
+    graph.gapPercent = 0;
+    const DrawnPlot drawn(graph);
+    for (const double value : {0.2, 0.5}) {
+      const Point front = graph.graphClass() == GraphClass::bar ? drawn.at(value, 0.52) : drawn.at(0.52, value);
+      EXPECT_EQ(drawn.click(front), itemClick(1, 2)) << type;
+      EXPECT_EQ(drawn.bitmap.getPixel(front), paletteColor(1)) << type;
+    }
   }
-  EXPECT_EQ(drawn.click({470, 100}), itemClick(2, 2));
-  EXPECT_EQ(drawn.click({400, 100}), noClick);
-  EXPECT_EQ(drawn.picture.hitTest({26, 200}).value().clickedType, BGR_OBJECT_VALUE_AXIS);
 }
 
-TEST(GraphPlot, BoxesAndSlicesAreHit) {
-  const DrawnPlot boxes(bareGraph(BGR_COLUMN_3D, {{30.0, 60.0}, {45.0, 90.0}}));
-  EXPECT_EQ(boxes.click({210, 270}), itemClick(1, 1));
-  EXPECT_EQ(boxes.click({260, 190}), itemClick(2, 1));
-  EXPECT_EQ(boxes.click({340, 230}), itemClick(1, 2));
-  EXPECT_EQ(boxes.click({380, 130}), itemClick(2, 2));
-
-  // Values that are not positive get no slice.
+TEST(GraphPlot, OnlyPositiveValuesGetASlice) {
   const std::vector<std::vector<Cell>> values{{10.0, -5.0, 30.0, nullItem, 60.0}};
   const DrawnPlot pie(bareGraph(BGR_PIE, values));
   EXPECT_EQ(pie.click({320, 120}), itemClick(1, 1));
@@ -270,7 +257,8 @@ TEST(GraphAxes, RotatedLabelsAreNotCut) {
       return darkness;
     };
     const double upright = inkOfLabels(900);
-    for (const int angle : {300, 450, 600, 2700, 3000, 3150}) EXPECT_NEAR(inkOfLabels(angle) / upright, 1, 0.1) << type << " at " << angle;
+    for (const int angle : {300, 450, 600, 1350, 1800, 2250, 2700, 3000, 3150})
+      EXPECT_NEAR(inkOfLabels(angle) / upright, 1, 0.1) << type << " at " << angle;
   }
 }
 

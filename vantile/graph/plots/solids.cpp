@@ -41,12 +41,18 @@ std::vector<Point3D> outlineOf(const Slice& slice) {
 
 }  // namespace
 
-void addBlockSides(Scene& scene, const Rect& front, int offset, bool isSideways, const Body& body) {
+void addRectangle(Scene& scene, const Rect& rect, const Body& body) {
+  const auto [left, top, right, bottom] = rect;
+  scene.addPolygon({{left, top}, {right, top}, {right, bottom}, {left, bottom}}, {body.fill}, body.hit, {body.order});
+}
+
+void addBlock(Scene& scene, const Rect& front, int offset, const Body& body) {
   const Rect back = front.offsetRect(offset, -offset);
   scene.addPolygon({{front.left, front.top}, {back.left, back.top}, {back.right, back.top}, {front.right, front.top}}, {body.fill},
-                   body.hit, {body.order + (isSideways ? 1 : 2)});
+                   body.hit, {body.order});
   scene.addPolygon({{front.right, front.top}, {back.right, back.top}, {back.right, back.bottom}, {front.right, front.bottom}},
-                   {body.fill, Tone::shade}, body.hit, {body.order + (isSideways ? 2 : 1)});
+                   {body.fill, Tone::shade}, body.hit, {body.order});
+  addRectangle(scene, front, body);
 }
 
 void addBox(Scene& scene, const Rect& front, DepthRange depth, const Body& body) {

@@ -1,6 +1,6 @@
 #pragma once
-// The faces of the bodies that graphs are made of: blocks, boxes, the bands of 3-D areas, and slices of pies. A body uses several drawing
-// orders, from the one that it is given upwards.
+// The faces of the bodies that graphs are made of: blocks, boxes, the bands of 3-D areas, and slices of pies. A body in space uses several
+// drawing orders, from the one that it is given upwards.
 
 #include <vector>
 
@@ -22,9 +22,10 @@ struct DepthRange {
   int back = 0;
 };
 
-// Adds the flat shapes that make a rectangle look like a block, whose back lies `offset` pixels higher and further right. This takes three
-// orders, of which the front face has the first. Bars cover the sides of their neighbors, and columns their tops.
-void addBlockSides(Scene& scene, const Rect& front, int offset, bool isSideways, const Body& body);
+void addRectangle(Scene& scene, const Rect& rect, const Body& body);
+
+// Adds a rectangle with two flat shapes that make it look like a block, whose back lies `offset` pixels higher and further right.
+void addBlock(Scene& scene, const Rect& front, int offset, const Body& body);
 
 // A box takes this many orders.
 constexpr int boxFaceCount = 6;

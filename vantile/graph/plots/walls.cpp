@@ -16,7 +16,7 @@ void addWall(const PlotContext& context, int axisCode, std::vector<Point3D> corn
   const Axis& axis = context.graph.axes[axisCode];
   if (!isVisibleLine(axis.primaryLine) || !isVisibleLine(axis.frame)) return;
 
-  const HitInfo hit{.item = -1};
+  const HitInfo hit{.item = wholeSeries};
   if (axis.shadeBackEdge) context.scene.addPolygon(corners, {context.graph.fill, Tone::shade}, hit, {.isSpatial = true});
   corners.push_back(corners.front());
   context.scene.addLine(corners, linePaint(context.graph.fill.color, axis.frame), hit, {.isSpatial = true});

@@ -109,24 +109,18 @@ VnDateTime snapEarliest(VnDateTime earliest, const CalendarStep& step) {
   return earliest;
 }
 
-// Returns the count that must be a multiple of the step at the end of a scale.
+// Returns the count that must be a multiple of the step at the end of a scale. Hours are counted from the midnight at which the scale
+// begins, minutes from its full hour and so on. The count never starts again, or a step such as 7 hours would move a fixed bound further
+// at every paint.
 std::int64_t unitCountAt(const VnDateTime& earliest, const VnDateTime& latest, int unit) {
-  switch (unit) {
-    case BGR_UNIT_YEARS:
-      return latest.year - earliest.year;
-    case BGR_UNIT_MONTHS:
-      return latest.month;
-    case BGR_UNIT_DAYS:
-      return vm::differenceInDays(latest, earliest);
-    case BGR_UNIT_HOURS:
-      return latest.hour;
-    case BGR_UNIT_MINUTES:
-      return latest.minute;
-    case BGR_UNIT_SECONDS:
-      return latest.second;
-    default:
-      return latest.microseconds;
-  }
+  if (unit == BGR_UNIT_YEARS) return latest.year - earliest.year;
+  if (unit == BGR_UNIT_MONTHS) return vm::monthsPerYear * (latest.year - earliest.year) + latest.month - earliest.month;
+  if (unit == BGR_UNIT_DAYS) return vm::differenceInDays(latest, earliest);
+
+  const std::int64_t seconds = secondsBetween(startOfUnit(earliest, unit - 1), latest);
+  if (unit == BGR_UNIT_HOURS) return seconds / vm::secondsPerHour;
+  if (unit == BGR_UNIT_MINUTES) return seconds / vm::secondsPerMinute;
+  return unit == BGR_UNIT_SECONDS ? seconds : seconds * vm::microsecondsPerSecond + latest.microseconds;
 }
 
 // The bound only moves forward, so that no value is cut off. It stays where it is at the end of the calendar.

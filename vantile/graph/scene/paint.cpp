@@ -51,12 +51,12 @@ void selectLinePaint(Dc& dc, const Paint& paint) {
 }
 
 void selectAreaPaint(Dc& dc, const Paint& paint) {
-  const bool isMonochrome = dc.device().monochrome;
-  dc.selectObject(isMonochrome ? monochromeBrush(paint) : colorBrush(paint));
+  const bool isHatched = dc.device().monochrome && !paint.isBehindText;
+  dc.selectObject(isHatched ? monochromeBrush(paint) : colorBrush(paint));
   dc.selectObject(isTransparent(paint.fill.background) ? platform::nullPen : Pen{.color = paintColor(paint.fill.background)});
 
   // The background of the Dc shows between the lines of a hatch.
-  dc.setBkColor(isMonochrome ? platform::whiteColor : paintColor(paint.color()));
+  dc.setBkColor(isHatched ? platform::whiteColor : paintColor(paint.color()));
   dc.setBkMode(isTransparent(paint.color()) ? platform::TRANSPARENT : platform::OPAQUE);
 }
 

@@ -17,6 +17,9 @@ struct Paint {
   // Only lines use this.
   int lineType = BGR_LINE_SOLID;
 
+  // An area behind texts keeps its color on a monochrome printer, because they could not be read on a hatch.
+  bool isBehindText = false;
+
   ColorCode color() const { return tone == Tone::color ? fill.color : tone == Tone::background ? fill.background : fill.shade; }
   bool operator==(const Paint&) const = default;
 };

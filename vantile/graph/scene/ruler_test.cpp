@@ -96,5 +96,26 @@ TEST(Ruler, DividesDatesAndTimesIntoCalendarSteps) {
   }
 }
 
+TEST(Ruler, FixedBoundsAreMovedToWholeStepsOnlyOnce) {
+  const struct {
+    int unit;
+    double step;
+    const char* last;
+  } cases[] = {{BGR_UNIT_MONTHS, 18, "2026-07-01 00:00"},
+               {BGR_UNIT_MONTHS, 5, "2026-04-01 00:00"},
+               {BGR_UNIT_HOURS, 7, "2025-12-02 01:00"},
+               {BGR_UNIT_MINUTES, 90, "2025-12-02 00:00"}};
+  for (const auto& [unit, step, last] : cases) {
+    Axis axis{.dataType = BGR_DATA_DATETIME, .autoScale = 0, .roundTo = step, .roundToUnit = unit};
+    axis.earliest = momentCell(unit == BGR_UNIT_MONTHS ? "2025-02-10 00:00" : "2025-11-30 00:00", BGR_DATA_DATETIME).dateTime();
+    axis.latest = momentCell("2025-12-01 22:40", BGR_DATA_DATETIME).dateTime();
+    for (int paint = 0; paint < 2; paint++) {
+      const Ruler ruler(axis, {});
+      EXPECT_EQ(compareValues(axis.latest.value(), *parseValue(last, BGR_DATA_DATETIME)), 0) << step;
+      EXPECT_EQ(ruler.tickPosition(ruler.ticks().back(), 0, 600), 600) << step;
+    }
+  }
+}
+
 }  // namespace
 }  // namespace vn::graph

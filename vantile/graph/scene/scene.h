@@ -30,6 +30,7 @@ struct HitInfo {
   bool operator==(const HitInfo&) const = default;
 };
 
+// The item of a line that runs through a series, and of the lines and walls of axes.
 constexpr int wholeSeries = -1;
 
 // Values of Placement::order.

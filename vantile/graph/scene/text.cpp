@@ -49,7 +49,6 @@ std::string_view takeLine(std::string_view& text) {
 }
 
 int normalizedAngle(int angle) { return (angle % fullTurn + fullTurn) % fullTurn; }
-double toRadians(int angle) { return angle * 0.1 * radiansPerDegree; }
 
 Font fontOf(const TextFormat& format) {
   platform::LogFont description = format.font;

@@ -9,6 +9,7 @@
 #include "hostapi/formats/displayformat.h"
 #include "platform/draw/font.h"
 #include "vantile/graph/model/graph.h"
+#include "vantile/graph/scene/view.h"
 
 namespace vn::graph {
 
@@ -16,6 +17,8 @@ namespace vn::graph {
 constexpr int quarterTurn = 900;
 constexpr int halfTurn = 2 * quarterTurn;
 constexpr int fullTurn = 4 * quarterTurn;
+
+constexpr double toRadians(int angle) { return angle * 0.1 * radiansPerDegree; }
 
 // Replaces "~n", "~t" and their like, and "~065", "~h41" and "~o101", by the bytes that they stand for. A zero byte ends the text.
 std::string expandEscapes(std::string_view text);

@@ -76,6 +76,15 @@ TEST(GraphImport, ReadsRowsOfThreeFields) {
   EXPECT_EQ(graphDataText(scatter.get()), "A: 2=1 2=3");
 }
 
+TEST(GraphImport, DataAfterAResetIsNotReplacedByPlaceholders) {
+  const OwnedGraph graph = makeGraph();
+  BGR_CreateTestData(graph.get());
+  BGR_Reset(graph.get(), BGR_RESET_ALL);
+  importText(graph.get(), "a\tx\t1\r\nB\tx\t2");
+  BGR_SetGraphType(graph.get(), BGR_LINE);
+  EXPECT_EQ(graphDataText(graph.get()), "B: x=2; a: x=1");
+}
+
 struct GraphSaving : testing::Test {
   GraphSaving() {
     std::filesystem::create_directories(folder);

@@ -131,7 +131,12 @@ const char* BGR_GetClickedObjectTypeName(int type) {
 int BGR_ForceNoCoprocessor(int) { return BGR_DONE; }
 
 int BGR_Reset(BgrGraph* handle, int mode) {
-  return changeGraph(handle, [&](Graph& graph) { return resetData(graph, mode); });
+  return changeGraph(handle, [&](Graph& graph) {
+    // What the application stores next must not give way to new placeholders.
+    const int result = resetData(graph, mode);
+    if (result == BGR_DONE) graph.dataMode = DataMode::real;
+    return result;
+  });
 }
 
 int BGR_CreateTestData(BgrGraph* handle) { return fillWithPlaceholders(handle, DataMode::test); }

@@ -163,7 +163,7 @@ Graph graphFromDefinition(const BgrGraphDefinition& definition) {
   graph.hasBorder = definition.border;
   graph.legendPosition = definition.legend;
   graph.title = platform::textOrEmpty(definition.title);
-  graph.overlapPercent = std::clamp(definition.overlap, 0, 100);
+  setLimited(graph, overlapSetting, definition.overlap);
   setLimited(graph, gapSetting, definition.gap);
   setLimited(graph, depthSetting, definition.depth);
   setLimited(graph, elevationSetting, definition.elevation);

@@ -19,6 +19,7 @@
 #include "vantile/host/withvantile.h"
 #include "vantile/render/graphs/graphcache.h"
 #include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/scrolling/hittest.h"
 
 namespace vn::graph {
 
@@ -190,7 +191,13 @@ std::optional<BgrPoint> pointerInGraph(const GraphCall& call) {
   std::optional<Rect> place;
   withVantile(call.window.id(), [&](VnInstance& vantile) {
     const VnObject* const object = vantile.findObject(call.objectName);
-    if (const PaintedGraph painted = paintedGraphOf(vantile, object); painted.live) place = objectRect(vantile, *object, painted.row);
+    const PaintedGraph painted = paintedGraphOf(vantile, object);
+    if (!painted.live) return;
+
+    // A graph of all rows is the same wherever its band is repeated. Of any other, only the one that was painted last is known.
+    const long rowAtPointer = hitTest(vantile, point).row;
+    const bool isSameEverywhere = static_cast<const VnGraph*>(object)->range == 0;
+    place = objectRect(vantile, *object, isSameEverywhere && rowAtPointer >= 0 ? rowAtPointer : painted.row);
   });
   if (!place || !place->ptInRect(point)) return std::nullopt;
   return BgrPoint{point.x - place->left, point.y - place->top};

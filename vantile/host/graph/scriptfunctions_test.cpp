@@ -166,6 +166,16 @@ TEST_F(GraphScripts, FindTheItemUnderThePointer) {
   run(vantile.get(), {{fngrObjectAtPointer, {textValue("gr"), variable, variable}, "0 null null"}});
 }
 
+TEST(GraphInRepeatedBand, IsFoundUnderThePointerInEachRow) {
+  const TestTable table = salesWithGraph(std::string(averagesByRegion) + "band=detail height='150'");
+  WindowFixture fixture(table.definition(), {500, 302});
+  fixture.modify("vantile.detail.height=150");
+  for (const int top : {0, 150}) {
+    fixture.person.moveTo(fixture.window, {260, top + 60});
+    EXPECT_EQ(MethodCall(fngrObjectAtPointer, fixture.window.id(), {textValue("gr"), variable, variable}).outcome(), "2") << top;
+  }
+}
+
 TEST_F(GraphScripts, AskForFilesUnlessTheHostIsRestricted) {
   const ScriptHost restricted(vmHostNew(VMH_RESTRICTED), vmHostFree);
   EXPECT_EQ(callOnObject(control.get(), fngrImportFile, {north}, restricted.get()), "error in ImportFile");
