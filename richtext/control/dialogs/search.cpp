@@ -123,8 +123,11 @@ bool replaceMatch(Window engine, const std::string& replacement, int options) {
 
 void replaceAllMatches(Window engine, const std::string& pattern, const std::string& replacement, int options) {
   engine.sendMessage(WM_SETREDRAW, 0);
-  bool hasMatch = true;
-  while (hasMatch) hasMatch = replaceMatch(engine, replacement, options) && findsMatch(engine, pattern, options | fromCaret | newSearch);
+
+  // A text has no more matches than characters. The limit ends the run if the engine keeps a match, as it does in a fixed heading.
+  for (Param remaining = engine.sendMessage(WM_GETTEXTLENGTH); remaining > 0; remaining--) {
+    if (!replaceMatch(engine, replacement, options) || !findsMatch(engine, pattern, options | fromCaret | newSearch)) break;
+  }
   engine.sendMessage(WM_SETREDRAW, 1);
   engine.invalidateRect();
 }
