@@ -10,6 +10,7 @@
 #include "platform/controls/controls.h"
 #include "platform/controls/dialog.h"
 #include "platform/print/printer.h"
+#include "vantile/host/testing/scriptcalls.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -118,6 +119,21 @@ TEST_F(PrintDialogTest, PrintTheChosenCopiesAndPages) {
   EXPECT_EQ(takeSheets(), "4");
 }
 
+TEST_F(PrintDialogTest, PrintFromAScript) {
+  const auto printWithDialog = [&] {
+    return MethodCall(VN_Print, window.id(), {numberValue(1, VMT_BOOLEAN), numberValue(1, VMT_BOOLEAN)}).outcome();
+  };
+  fillIn([&] { person.type("2\t\t2,5-6"); });
+  EXPECT_EQ(printWithDialog(), "1");
+  EXPECT_EQ(takeSheets(), "256256");
+
+  fillIn([&] { choose('L'); });
+  fillIn([&] { person.type(folder + "stopped.prn"); });
+  owner->once(VNN_PRINTPAGE, [&] { send(VNM_PRINTCANCEL); });
+  EXPECT_EQ(printWithDialog(), "-1");
+  EXPECT_EQ(takeSheets() + takeSheets("stopped.prn"), "nothingnothing");
+}
+
 TEST_F(PrintDialogTest, PrintToAFileOnceUnlessCancelled) {
   fillIn([&] { choose('L'); });
   fillIn([&] { person.type(folder + "mine"); });
@@ -130,6 +146,20 @@ TEST_F(PrintDialogTest, PrintToAFileOnceUnlessCancelled) {
   person.answer(IDCANCEL);
   EXPECT_EQ(send(VNM_PRINTDIALOG), VN_OK);
   EXPECT_EQ(takeSheets() + takeSheets("mine.prn") + vantile().print.fileName, "nothingnothing");
+}
+
+TEST_F(PrintDialogTest, OfferNoCurrentPageForRichText) {
+  constexpr int currentPageId = 3113;
+  VnVantile* const definition = vnCompile("release 8; vantile(processing=7 print.preview=yes)", nullptr, nullptr, 0);
+  const VnWindow letter = vnCreateWindow(0, "", VNS_CHILD | VNS_VISIBLE, 0, 0, 300, 200, window.id(), 1, 0, definition);
+  ASSERT_TRUE(instanceOf(Window(letter))->print.preview);
+
+  person.onNextModal([&](Dialog dialog) {
+    EXPECT_FALSE(dialog.getDlgItem(currentPageId).isWindowEnabled());
+    person.press(VK_ESCAPE);
+  });
+  vnWinProc(letter, VNM_PRINTDIALOG, 0, 0);
+  EXPECT_EQ(person.modals.size(), 1u);
 }
 
 TEST_F(PrintDialogTest, SetUpAnotherPrinterAndPaper) {
