@@ -3,6 +3,7 @@
 #include <SDL.h>
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdint>
 #include <cstdlib>
 #include <map>
@@ -11,6 +12,7 @@
 #include <string>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 #include "platform/draw/device.h"
 #include "platform/screen/keymap.h"
@@ -275,6 +277,23 @@ void SdlDisplay::blinkCaret() {
   invalidateCaret();
 }
 
+// A caret may be as wide as a field, whose text has to stay readable. `source` has 32 bits for each pixel, and no padding.
+void drawInverted(const SDL_Surface& source, const Rect& area, SDL_Surface& target) {
+  if (area.isRectEmpty()) return;
+
+  std::vector<std::uint32_t> inverted;
+  for (int y = area.top; y < area.bottom; y++) {
+    const std::uint32_t* const row = static_cast<const std::uint32_t*>(source.pixels) + std::size_t(y) * std::size_t(source.w);
+    for (int x = area.left; x < area.right; x++) inverted.push_back(~row[x]);
+  }
+
+  const int bytesPerRow = area.width() * source.format->BytesPerPixel;
+  const SdlSurface patch(SDL_CreateRGBSurfaceWithFormatFrom(inverted.data(), area.width(), area.height(), source.format->BitsPerPixel,
+                                                            bytesPerRow, source.format->format));
+  SDL_Rect targetArea = toSdlRect(area);
+  SDL_BlitSurface(patch.get(), nullptr, &target, &targetArea);
+}
+
 // Copies the dirty part of the window's surface to the screen, and draws the caret on top.
 void SdlDisplay::present(Window topLevel, DesktopWindow& desktop) const {
   const Bitmap* const surface = windowSurface(topLevel);
@@ -294,10 +313,7 @@ void SdlDisplay::present(Window topLevel, DesktopWindow& desktop) const {
   SDL_Rect targetArea = area;
   SDL_BlitSurface(source.get(), &area, target, &targetArea);
 
-  const SDL_Rect caret = toSdlRect(caretArea_.intersectRect(dirty));
-  if (caretBlinkedOn_ && caretTopLevel_ == topLevel && !SDL_RectEmpty(&caret)) {
-    SDL_FillRect(target, &caret, SDL_MapRGB(target->format, 0, 0, 0));
-  }
+  if (caretBlinkedOn_ && caretTopLevel_ == topLevel) drawInverted(*source, caretArea_.intersectRect(dirty), *target);
   SDL_UpdateWindowSurfaceRects(desktop.handle.get(), &area, 1);
 }
 

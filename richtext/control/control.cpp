@@ -1,6 +1,7 @@
 #include "richtext/control/control.h"
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -29,6 +30,9 @@ void attachControl(const std::shared_ptr<Control>& control) {
 void detachControl(Window window) {
   const std::unique_ptr<std::shared_ptr<Control>> record(recordOf(window));
   window.setProp(recordProperty, 0);
+
+  // The window of a Vantile may live on with another Vantile, which an operation that is still running must not reach.
+  if (record) (*record)->window = {};
 }
 
 Panes panesOf(const Control& control) {
@@ -42,6 +46,24 @@ Window activePaneWindow(const Control& control) {
   const Pane pane = send(control.engine, msg::route);
   const Window window = pane == Pane::header ? panes.header : pane == Pane::footer ? panes.footer : Window();
   return window ? window : control.engine;
+}
+
+std::optional<Pane> paneInFieldEdit(const Control& control) {
+  if (send(control.engine, msg::isEditingField)) return Pane::body;
+
+  const Panes panes = panesOf(control);
+  if (send(panes.header, msg::isEditingField)) return Pane::header;
+  return send(panes.footer, msg::isEditingField) ? std::optional(Pane::footer) : std::nullopt;
+}
+
+bool closeFieldEdit(const Control& control) {
+  const std::optional<Pane> pane = paneInFieldEdit(control);
+  if (!pane) return true;
+
+  // The owner may choose another pane while the edit ends, so the route is touched only if it has to be.
+  std::optional<Routed> routed;
+  if (send(control.engine, msg::route) != *pane) routed.emplace(control.engine, *pane);
+  return send(control.engine, msg::endFieldEdit, true);
 }
 
 void repaintActivePane(const Control& control) {

@@ -8,6 +8,7 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "include/kqrtc80.h"
@@ -106,6 +107,12 @@ Panes panesOf(const Control& control);
 
 // Returns the engine window of the body, the header or the footer, whichever receives the messages for text.
 Window activePaneWindow(const Control& control);
+
+// Returns the pane in which the user is typing into a field. It need not be the active one.
+std::optional<Pane> paneInFieldEdit(const Control& control);
+
+// Ends that edit, if there is one. Returns false if it stays open.
+bool closeFieldEdit(const Control& control);
 
 void repaintActivePane(const Control& control);
 

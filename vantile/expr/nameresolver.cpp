@@ -7,6 +7,7 @@
 
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
+#include "vantile/expr/operations/hostfunctions.h"
 #include "vantile/record/instance.h"
 
 namespace vn {
@@ -49,7 +50,11 @@ class VantileNameResolver : public NameResolver {
   }
 
   int groupCount() const override { return int(vantile_.groups.size()); }
-  const vm::HostContext* host() const override { return vantile_.host; }
+
+  const vm::HostContext* host() const override {
+    noteUseOfHostFunctions(vantile_);
+    return vantile_.host;
+  }
 
  private:
   const VnInstance& vantile_;

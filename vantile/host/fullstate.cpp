@@ -8,6 +8,8 @@
 
 #include "include/kqvne80.h"
 #include "vantile/children/child.h"
+#include "vantile/expr/layoutinfo.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/transfer/changeblob.h"
@@ -15,6 +17,7 @@
 #include "vantile/storage/savedrows.h"
 #include "vantile/storage/single.h"
 #include "vantile/storage/whole.h"
+#include "vantile/window/document/controllink.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/lifecycle.h"
@@ -57,20 +60,28 @@ VnFullStateResult compareLayouts(const VnInstance* old, const VnInstance& fresh)
 
 // Where the user is in a window, and how that row is marked.
 struct UserPosition {
-  long row;
-  int column;
-  ScrollPosition scroll;
-  VnRowIndicator indicator;
-  std::optional<platform::Bitmap> indicatorPicture;
+  long row = noRow;
+  int column = 0;
+  ScrollPosition scroll{};
+  VnRowIndicator indicator{};
+  std::optional<platform::Bitmap> indicatorPicture{};
 };
 
+// A rich text Vantile has only a current row.
 UserPosition userPositionIn(VnInstance& vantile) {
+  if (liveDocumentOf(vantile)) return {.row = layoutInfoOf(vantile).currentRow()};
+
   const WindowViewport& viewport = viewportOf(vantile);
   return {currentRow(vantile), currentCell(vantile).column(), scrollPositionOf(vantile), viewport.rowIndicator,
           viewport.rowIndicatorPicture};
 }
 
 void restoreUserPosition(VnInstance& vantile, const UserPosition& position) {
+  if (liveDocumentOf(vantile)) {
+    if (position.row > 0 && position.row < viewOf(vantile).rowCount()) sendToControl(vantile, VNM_SCROLLTOROW, 0, position.row + 1);
+    return;
+  }
+
   setRowIndicator(vantile, position.indicator, position.indicatorPicture ? &*position.indicatorPicture : nullptr);
 
   const std::vector<VnColumnObject*> objects = vantile.columnObjects();

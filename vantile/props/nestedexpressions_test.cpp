@@ -66,5 +66,17 @@ TEST(NestedExpressions, FieldFollowsAnItemThatAHostFunctionChanges) {
   EXPECT_EQ(fixture.describe("evaluate('f0 + change() + f0', 1)"), "51");
 }
 
+TEST(NestedExpressions, TextOfAnItemOutlivesAHostFunctionThatChangesIt) {
+  vm::HostContext host;
+  const PropertyFixture fixture("release 8; vantile(units=1) table(column=(type=char(9) name=word dbname='word')) data('first')");
+  const vm::HostFunction change{vm::HostType::number, [&](std::span<const vm::HostValue>) {
+                                  vnSetItemString(fixture.window.id(), 1, 1, "other");
+                                  return vm::HostValue{vm::HostType::number, 0.0};
+                                }};
+  host.findFunction = [&](std::string_view, std::span<const vm::HostType>) { return &change; };
+  fixture.vantile().host = &host;
+  EXPECT_EQ(fixture.describe("evaluate('word + string(change()) + word', 1)"), "first0other");
+}
+
 }  // namespace
 }  // namespace vn

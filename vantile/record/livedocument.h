@@ -10,11 +10,11 @@ class LiveDocument {
  public:
   virtual ~LiveDocument() = default;
 
-  // Copies from the control into the definition: the text of a band, or for any other record the rich text settings. It runs no foreign
-  // code.
+  // Copies from the control into the definition: the text of a band, or for any other record the rich text settings. Fetching a text
+  // ends the edit of a field, of which the owner is notified. So all these functions may throw VantileGone.
   virtual void fetch(const Record& record) = 0;
 
-  // Copies the same from the definition to the control. This and the following may throw VantileGone.
+  // Copies the same from the definition to the control.
   virtual void put(const Record& record) = 0;
 
   // Makes the control apply the columns, the computed fields and the paper anew.

@@ -7,6 +7,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "include/kqvne80.h"
 #include "platform/files/library.h"
@@ -48,7 +49,7 @@ constexpr int instanceWord = 0;
 const bool isWindowClassRegistered = [] {
   registerClass({.name = vantileClassName,
                  .style = CS_VREDRAW | CS_HREDRAW | CS_DBLCLKS,
-                 .proc = vantileWindowProc,
+                 .proc = routingWindowProc,
                  .background = Brush(getSysColor(COLOR_WINDOW))});
   return true;
 }();
@@ -56,8 +57,6 @@ const bool isWindowClassRegistered = [] {
 struct RequestedStyle {
   unsigned bits = 0;
 };
-
-bool isVantileWindow(Window window) { return window.isWindow() && window.getClass().proc == vantileWindowProc; }
 
 // Two short names stand for the libraries that come with the system. Their definitions are resources.
 std::string_view libraryFileOf(std::string_view name) {
@@ -144,10 +143,18 @@ void changeWindowStyle(VnInstance& vantile, unsigned style) {
   refresh(vantile, Effects::bands);
 }
 
+// Gives a Vantile to a window that has none. Returns false if the window is destroyed meanwhile.
+bool putIntoWindow(Window window, std::unique_ptr<VnInstance> vantile, unsigned style) {
+  if (vantile->processing == richTextStyle) return addControl(window, std::move(vantile), style);
+
+  storeInstance(window, vantile.release());
+  return enterVantile(window, [&](VnInstance& fresh) { attachToWindow(fresh, window, style); }) == VN_OK;
+}
+
 }  // namespace
 
 VnInstance* instanceOf(Window window) {
-  if (!isVantileWindow(window) && !isDocumentWindow(window)) return nullptr;
+  if (!isVantileWindow(window)) return nullptr;
   return reinterpret_cast<VnInstance*>(window.getWindowLong(instanceWord));
 }
 
@@ -179,6 +186,9 @@ Param callDefaultProc(VnInstance& vantile, unsigned message, Param wParam, Param
 }
 
 bool replaceVantile(Window window, std::unique_ptr<VnInstance> vantile) {
+  const bool hasControl = instanceOf(window) && liveDocumentOf(*instanceOf(window));
+  if (vantile->processing == richTextStyle && !hasControl && !canShowDocument(*vantile)) return false;
+
   enterVantile(window, [](VnInstance& old) { closeDropDown(old); });
   if (!isVantileWindow(window)) return false;
 
@@ -192,18 +202,18 @@ bool replaceVantile(Window window, std::unique_ptr<VnInstance> vantile) {
     connectionOf(*vantile).ownSettings = connectionOf(*old).ownSettings;
     onDestroy(window);
   }
+  removeControl(window);
 
-  // The edit window and the scroll bars of the old Vantile are children of the window.
-  const bool hadFocus = getFocus() && (getFocus() == window || getFocus().getParent() == window);
+  // The edit window, the scroll bars and the text of the old Vantile are children of the window.
+  Window focus = getFocus();
+  while (focus && focus != window) focus = focus.getParent();
   for (const Window child : window.children()) child.destroyWindow();
-  if (!isVantileWindow(window) || instanceOf(window)) return false;
+  if (!isVantileWindow(window) || instanceOf(window) || !putIntoWindow(window, std::move(vantile), style)) return false;
 
-  window.setWindowLong(instanceWord, param(vantile.release()));
   return enterVantile(window, [&](VnInstance& fresh) {
-           attachToWindow(fresh, window, style);
            windowOwnerOf(fresh)->setCallback(callback);
            window.invalidateRect();
-           if (hadFocus) callForeign(fresh, [&] { window.setFocus(); });
+           if (focus) callForeign(fresh, [&] { window.setFocus(); });
          }) == VN_OK;
 }
 

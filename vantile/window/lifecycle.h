@@ -22,14 +22,15 @@ std::shared_ptr<WindowOwner> adoptVantile(VnInstance& vantile, Window window, un
 unsigned windowStyleOf(const VnInstance& vantile);
 void setWindowStyle(VnInstance& vantile, unsigned style);
 
-// The window procedure of the class. It is defined in messages.cpp.
+// Handles the messages of a window that has no rich text control, and those that a control passes back. It is defined in messages.cpp.
 Param vantileWindowProc(Window window, unsigned message, Param wParam, Param lParam);
 
 // Passes a message to the default window procedure. Throws VantileGone if that destroys the window.
 Param callDefaultProc(VnInstance& vantile, unsigned message, Param wParam, Param lParam);
 
 // Puts another Vantile into a window, which may be without one, and deletes the old one. The window keeps its style, its owner with the
-// notification masks, and its database connection. Returns false if it is no window of this class or is destroyed meanwhile.
+// notification masks, and its database connection. Returns false if it is no Vantile's window, if a rich text Vantile cannot be
+// shown, or if the window is destroyed meanwhile.
 bool replaceVantile(Window window, std::unique_ptr<VnInstance> vantile);
 
 // These handle WM_CREATE and WM_DESTROY.

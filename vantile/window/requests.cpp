@@ -16,6 +16,7 @@
 #include "vantile/children/lists.h"
 #include "vantile/children/nestedloader.h"
 #include "vantile/children/nestedrows.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/render/graphs/graphcache.h"
 #include "vantile/render/print.h"
 #include "vantile/rows/database/connection.h"
@@ -30,6 +31,7 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/automation.h"
 #include "vantile/window/childwindow.h"
+#include "vantile/window/document/controllink.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/columnsettings.h"
 #include "vantile/window/editing/deleterow.h"
@@ -313,7 +315,9 @@ Param onPrint(VnInstance& vantile, Param suppressesDialogs, Param printerDc) {
 Param onPrintDialog(VnInstance& vantile, Param suppressesDialogs, Param printerDc) {
   Prompts* const prompts = promptsFor(vantile);
   if (!prompts || !canModalBeAnswered() || childLinkOf(vantile) || isPrinting(vantile)) return VNE_FAILED;
-  return prompts->printSettings(vantile) ? onPrint(vantile, suppressesDialogs, printerDc) : Param(VN_OK);
+  if (!prompts->printSettings(vantile)) return VN_OK;
+  return liveDocumentOf(vantile) ? sendToControl(vantile, VNM_PRINT, suppressesDialogs, printerDc)
+                                 : onPrint(vantile, suppressesDialogs, printerDc);
 }
 
 Param onPrintCancel(VnInstance& vantile, Param, Param) { return cancelPrint(vantile); }

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <functional>
 #include <iterator>
 #include <set>
@@ -15,6 +16,7 @@
 #include "platform/controls/messagebox.h"
 #include "platform/testing/seededruns.h"
 #include "platform/window/clipboard.h"
+#include "platform/window/input.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/letters/print.h"
 #include "richtext/control/testing/controlfixture.h"
@@ -112,6 +114,25 @@ class Letters : public ControlFixture {
     log.clear();
     person.type(text);
   }
+
+  // Calls a host method of a Vantile's window.
+  std::string callMethod(Window vantile, VmFunction method, const std::vector<Argument>& arguments) {
+    const vm::HostObject control = std::exchange(object, vm::HostObject{VMO_VANTILE});
+    object.window = vantile.id();
+    const std::string result = call(method, arguments);
+    object = control;
+    return result;
+  }
+
+  Argument fullStateOf(Window vantile) {
+    Argument blob("");
+    blob.type = vm::HostType::blob;
+    callMethod(vantile, VN_GetFullState, {blob});
+    blob.value = lastCall.arguments.at(0).value;
+    return blob;
+  }
+
+  std::string setFullState(const Argument& blob) { return callMethod(letter, VN_SetFullState, {blob}); }
 
   std::string takeLog() { return std::exchange(log, {}); }
 
@@ -397,6 +418,141 @@ TEST_F(Letters, TheGeneratorMakesALetterAndLeavesTheClipboard) {
   EXPECT_EQ(getClipboardData(CF_TEXT), "mine");
 }
 
+TEST_F(Letters, AFullStateReplacesALetterOrAForm) {
+  const std::string initialFile = pdfPath + ".rtf";
+  std::ofstream(initialFile) << R"({\rtf1\ansi File})";
+  modify("vantile.richtext.initialfile='" + initialFile + "' vantile.richtext.toolbar=yes");
+  typeDebt(2, "5\r");
+  const Argument letterState = fullStateOf(letter);
+  const Window form = createVantile(R"(release 8; vantile(units=2) detail(height=2000) table(column=(type=char(9) name=name dbname="name"))
+    data("Al", "Bo") column(band=detail id=1 name=name x="0" y="0" width="900" height="200" tabsequence=10))");
+  const Argument formState = fullStateOf(form);
+  const auto printAll = [&] { return modify("vantile.print.filename='" + pdfPath + "'") == 0 && print() == VN_OK ? printed() : "failed"; };
+
+  typeDebt(2, "6");
+  ASSERT_EQ(setFullState(letterState), "1");
+  EXPECT_EQ(shown(), "Max/5.00");
+  EXPECT_EQ(request(VNM_MODIFIEDCOUNT), 1);
+  EXPECT_EQ(getFocus(), controlOf(letter)->engine);
+
+  // The windows of both classes show both styles.
+  for (const Window target : {Window(letter), form}) {
+    letter = target;
+    letter.setFocus();
+    ASSERT_NE(setFullState(formState), "-1");
+    person.type("Cy\r");
+    EXPECT_EQ(printAll(), "Cy/Bo|");
+
+    ASSERT_EQ(setFullState(letterState), "2");
+    typeDebt(2, "7\r");
+    EXPECT_EQ(printAll(), ida + "Dear Max, you owe 7.00.|" + zoe);
+    letter.destroyWindow();
+  }
+}
+
+TEST_F(Letters, AFullStateMayArriveInAnyNotification) {
+  const Argument state = fullStateOf(letter);
+  for (int chosen = 1, count = 1; count >= chosen; chosen++) {
+    count = 0;
+    onNotification = [&](int) {
+      if (++count == chosen) {
+        EXPECT_EQ(setFullState(state), "1");
+      }
+      return 0;
+    };
+    typeDebt(2, "5\r");
+    request(VNM_INSERTROW);
+    request(VNM_DELETEROW);
+    modify("vantile.print.preview=yes");
+    request(VNM_PRINT);
+    onNotification = nullptr;
+    ASSERT_EQ(setFullState(state), "1");
+    ASSERT_TRUE(letter.isWindowEnabled());
+  }
+  modify("vantile.print.filename='" + pdfPath + "'");
+  print();
+  EXPECT_EQ(printed(), ida + max + zoe);
+}
+
+TEST_F(Letters, TheUserCannotTypeIntoTheRowThatIsBeingPrinted) {
+  typeDebt(1, "");
+  onNotification = [&](int code) {
+    if (code == VNN_PRINTPAGE && vnGetEventArg(letter.id(), 0) == 2) {
+      person.click(letter, {560, 200});
+      person.press(VK_HOME, MK_CONTROL);
+      person.type("x");
+    }
+    return 0;
+  };
+  EXPECT_EQ(request(VNM_PRINT), VN_OK);
+  EXPECT_EQ(printed(), ida + max + zoe);
+  EXPECT_EQ(getFocus(), controlOf(letter)->engine);
+}
+
+TEST_F(Letters, ARowThatIsDeletedDuringThePrintIsLeftOut) {
+  onNotification = [&](int code) {
+    if (code == VNN_PRINTSTART) request(VNM_DELETEROW, 3);
+    return 0;
+  };
+  EXPECT_EQ(print(), VN_OK);
+  EXPECT_EQ(printed(), ida + max);
+}
+
+TEST_F(Letters, AFieldInTheHeaderIsEditedLikeOneInTheBody) {
+  openLetter(letterDefinition(reminder, R"(header(text="{\rtf1 Debt )" + rtfField("debt") + "}\")"));
+  letter.sendMessage(RTCM_SHOWHEADFOOT, true);
+  ASSERT_TRUE(letterFields().locate(Fields::Location::first, "debt"));
+  person.type("31\r");
+  EXPECT_EQ(shown(), "Ida/31.00");
+
+  // The text belongs to the row in which it was typed, also if the application has gone back to the body meanwhile.
+  person.type("32");
+  letter.sendMessage(RTCM_EDITBODY);
+  request(VNM_SCROLLNEXTROW);
+  EXPECT_EQ(shown(), "Max/-3.00");
+  request(VNM_SCROLLPRIORROW);
+  EXPECT_EQ(shown(), "Ida/32.00");
+}
+
+TEST_F(Letters, PrintsByKeyAndThroughThePrintDialog) {
+  typeDebt(1, "");
+  person.press('P', MK_CONTROL);
+  EXPECT_EQ(printed(), ida + max + zoe);
+
+  for (const int button : {IDCANCEL, IDOK}) {
+    takeLog();
+    person.answer(button);
+    EXPECT_EQ(request(VNM_PRINTDIALOG), VN_OK);
+    EXPECT_EQ(takeLog(), button == IDOK ? "913(3) 914(1) 914(2) 914(3) 915(0) " : "");
+  }
+}
+
+TEST_F(Letters, PrintFailsOnAFullDiskAndWithoutAPrinter) {
+  modify("vantile.print.filename='/dev/full'");
+  EXPECT_EQ(print(), VNE_FAILED);
+
+  const std::string settings = std::string(std::getenv("VANTILE_SETTINGS")) + "/win.ini";
+  std::ofstream(settings) << "[devices]\nPDF=\n";
+  openLetter(letterDefinition());
+  EXPECT_EQ(print(), VNE_FAILED);
+  typeDebt(2, "5\r");
+  EXPECT_EQ(shown(), "Max/5.00");
+  std::filesystem::remove(settings);
+}
+
+TEST_F(Letters, TheControlsOwnMessagesStoreAFieldAndNameAComputedOne) {
+  letter.sendMessage(RTCM_STOREFIELD, *letterFields().find("debt"), param("8"));
+  EXPECT_EQ(shown(), "Ida/8.00");
+  EXPECT_EQ(takeLog(), "");
+
+  RtcEntryInfo compute{};
+  compute.name = "Twice";
+  request(RTCM_ADDCOMPUTE, param(&compute));
+  EXPECT_TRUE(letterFields().find("twice"));
+  modify("create compute(name=twice expression='debt * 2')");
+  EXPECT_EQ(letterFields().value("twice"), "16");
+}
+
 // The owner destroys the window in the first notification, then in the second, and so on.
 TEST_F(Letters, TheOwnerMayDestroyTheWindowInAnyNotification) {
   for (int fatal = 1;; fatal++) {
@@ -408,6 +564,10 @@ TEST_F(Letters, TheOwnerMayDestroyTheWindowInAnyNotification) {
       return 0;
     };
     typeDebt(2, "5\r");
+    typeDebt(1, "6");
+    describe("vantile.syntax");
+    typeDebt(1, "7");
+    fullStateOf(letter);
     person.click(letter, {30, 8});
     request(VNM_INSERTROW);
     request(VNM_DELETEROW);

@@ -144,16 +144,23 @@ class OwnerAudience : public Audience {
     return notifyOwner(VNN_PRINTPAGE, {pageProgressOf(control_).page});
   }
 
+  // Fetches the text that the user has typed, and returns the id of its field.
+  int readEditedField() {
+    const Routed routed(control_.engine, paneInFieldEdit(control_).value_or(Pane::body));
+    const std::string* const edited = send(control_.engine, msg::notifiedText);
+    editedText_ = edited ? *edited : std::string();
+    return Fields(control_.engine).idAtCaret().value_or(0);
+  }
+
   // The edit always closes. The field then shows what the row holds, which is the old value if the text was refused.
   Param storeEditedText() {
     constexpr int notifiesOwner = 1;
-    const std::string* const edited = send(control_.engine, msg::notifiedText);
-    editedText_ = edited ? *edited : std::string();
-    const int column = columnAtCaret();
+    const int id = readEditedField();
+    const int column = control_.rows ? control_.rows->columnOfField(id) : noColumn;
     if (column == noColumn || control_.state<FieldInput>().discardsEdit) return pack(&editedText_);
 
     // A text that the user has not changed is formatted, and may be less exact than the item.
-    if (!control_.rows->showsText(Fields(control_.engine).idAtCaret().value_or(0), editedText_))
+    if (!control_.rows->showsText(id, editedText_))
       vnrte_update_inputfield(vantile(), int(control_.row), column, editedText_.c_str(), vnrte_first_column(vantile()), notifiesOwner, 0);
     return pack(&editedText_);
   }
@@ -170,7 +177,7 @@ void setCurrentColumn(Control& control, int column) { control.state<FieldInput>(
 
 void discardFieldEdit(Control& control) {
   const bool wasDiscarding = std::exchange(control.state<FieldInput>().discardsEdit, true);
-  send(control.engine, msg::endFieldEdit, true);
+  closeFieldEdit(control);
   control.state<FieldInput>().discardsEdit = wasDiscarding;
 }
 

@@ -15,6 +15,7 @@
 #include "platform/controls/dialog.h"
 #include "platform/files/library.h"
 #include "platform/support/cstring.h"
+#include "platform/window/input.h"
 #include "platform/window/queue.h"
 #include "richtext/control/audience.h"
 #include "richtext/control/boundrows.h"
@@ -113,6 +114,7 @@ class PrintJob {
  private:
   bool goesOn() const { return !isCancelled_ && control_.exists(); }
   void openCancelDialog();
+  void closeCancelDialog();
   void showRow(long row);
   std::vector<int> paginateRows();
   bool printDocument();
@@ -121,9 +123,15 @@ class PrintJob {
   void showProgress(const Sheet& sheet) const;
 
   Control& control_;
+
+  // The window may outlive the control.
+  const Window window_ = control_.window;
+
   const PrintSettings settings_;
   const Destination destination_;
   Dialog cancelDialog_;
+  const Window formerFocus_ = getFocus();
+  bool wasDisabled_ = false;
   bool isCancelled_ = false;
 };
 
@@ -145,6 +153,15 @@ void PrintJob::openCancelDialog() {
   const bool isNamed = !device.empty() && !port.empty();
   cancelDialog_.setWindowText(isNamed ? formatPrintText(jobCaptionText, device.c_str(), port.c_str()) : loadText(plainCaptionText));
   cancelDialog_.setDlgItemText(progressItemId, "");
+
+  // What the user typed now would appear on the remaining pages, or be stored in whichever row is being printed.
+  wasDisabled_ = window_.enableWindow(false);
+}
+
+void PrintJob::closeCancelDialog() {
+  if (!wasDisabled_) window_.enableWindow(true);
+  if (cancelDialog_.isWindow()) cancelDialog_.destroyWindow();
+  if (formerFocus_.isWindow()) formerFocus_.setFocus();
 }
 
 void PrintJob::showProgress(const Sheet& sheet) const {
@@ -190,6 +207,9 @@ bool PrintJob::printSheet(const Sheet& sheet) {
   if (control_.row != sheet.row) showRow(sheet.row);
   if (const std::shared_ptr<BoundRows> rows = control_.rows) rows->recompute();
 
+  // If rows have been deleted during the job, the last of the others must not be printed in their place.
+  if (control_.rows && std::max(control_.row, 1L) != sheet.row) return goesOn();
+
   PrinterDc& dc = destination_.dc;
   PrintRequest request{.dc = &dc, .firstPage = sheet.page, .lastPage = sheet.page};
   return goesOn() && dc.startPage() > 0 && send(control_.engine, msg::print, printIntoDc, &request) && goesOn() && dc.endPage() > 0;
@@ -227,7 +247,7 @@ bool PrintJob::run() {
     const PaperLayout layout(control_, device, settings_.margins);
     isPrinted = printDocument();
   }
-  if (cancelDialog_.isWindow()) cancelDialog_.destroyWindow();
+  if (!settings_.quiet) closeCancelDialog();
   pageProgressOf(control_) = {};
   showRow(formerRow);
   control_.audience->printEnds();
@@ -236,7 +256,7 @@ bool PrintJob::run() {
 
 // The settings are read once the preview is closed, because the user may have changed the margins in it.
 bool printOutsidePreview(Control& control, const std::function<bool()>& print) {
-  if (runningJob || !send(control.engine, msg::endFieldEdit, true)) return false;
+  if (runningJob || !closeFieldEdit(control)) return false;
 
   const bool wasPreviewing = send(control.engine, msg::isPreviewing);
   if (wasPreviewing) showPreview(control, false);

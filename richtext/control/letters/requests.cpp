@@ -63,7 +63,7 @@ void showRowAgain(Control& control, None, long row) {
   if (const std::shared_ptr<BoundRows> rows = control.rows; rows && row == control.row) rows->showCurrentRow();
 }
 
-int acceptFieldText(Control& control) { return send(control.engine, msg::endFieldEdit, true) ? VN_OK : VNE_FAILED; }
+int acceptFieldText(Control& control) { return closeFieldEdit(control) ? VN_OK : VNE_FAILED; }
 
 // Even a retrieve that fails may have discarded the old rows.
 Param retrieveRows(Control& control, Param yields, Param arguments) {
@@ -180,6 +180,8 @@ const MessageTable vantileRequests{
     toVantile(VNM_GETSQLSELECT),
     toVantile(VNM_OBSOLETESQL),
     toVantile(VNM_SETSQLSELECT),
+    toVantile(VNM_RESELECTROW),
+    toVantile(VNM_PRINTDIALOG),
     toVantile(VNM_RESETTRANS),
     toVantile(VNM_CALLBACK),
     toVantile(VNM_SETTABORDER),

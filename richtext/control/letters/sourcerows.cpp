@@ -100,9 +100,9 @@ void SourceRows::bringRowIntoRange() {
   control_.row = count() > 0 ? std::clamp(control_.row, 1L, count()) : 0;
 }
 
-// Filling a field can scroll the text, which asks for the computed fields again.
+// Filling a field can scroll the text, which asks for the computed fields again. During an edit the names of the fields cannot be read.
 void SourceRows::whileFilling(const std::function<void()>& work) {
-  if (isFilling_ || send(control_.engine, msg::isEditingField)) return;
+  if (isFilling_ || paneInFieldEdit(control_)) return;
 
   isFilling_ = true;
   readFieldIds();

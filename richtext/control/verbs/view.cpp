@@ -84,11 +84,6 @@ bool pageDown(Control& control) {
   return line > oldLine && line < send(control.engine, msg::lineCount) - 1;
 }
 
-// Returns false if the text typed into a field was refused.
-bool closeFieldEdit(Control& control) {
-  return !send(control.engine, msg::isEditingField) || send(control.engine, msg::endFieldEdit, true);
-}
-
 enum class RowNotification { ifChanged, always };
 
 // Returns false if no rows are shown, or if the text typed into a field was refused.

@@ -14,6 +14,8 @@ using namespace vm;
 
 namespace {
 
+struct UsesHostFunctions {};
+
 HostType toHostType(ResultType type) {
   switch (type) {
     case ResultType::number:
@@ -84,6 +86,14 @@ double toNumber(const DbValue& value) {
 }
 
 }  // namespace
+
+void noteUseOfHostFunctions(const VnInstance& vantile) { const_cast<VnInstance&>(vantile).state.get<UsesHostFunctions>(); }
+
+std::string_view protectFromHostFunctions(std::string_view text, Evaluation& evaluation) {
+  const VnInstance& vantile = evaluation.vantile();
+  if (!vantile.host || isNull(text) || !vantile.state.find<UsesHostFunctions>()) return text;
+  return evaluation.storeText(std::string(text));
+}
 
 std::vector<HostType> hostTypesOf(const std::vector<ExpressionPtr>& arguments) {
   std::vector<HostType> types;

@@ -3,6 +3,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "hostapi/hostcontext.h"
@@ -16,6 +17,13 @@ std::vector<vm::HostType> hostTypesOf(const std::vector<ExpressionPtr>& argument
 
 // Returns nullopt for a type that expressions cannot hold.
 std::optional<ResultType> resultTypeOf(vm::HostType type);
+
+// Records that an expression for this Vantile has asked for a function of the host.
+void noteUseOfHostFunctions(const VnInstance& vantile);
+
+// Returns a text from a cell in a form that stays valid if a function of the host changes the rows later in the same expression. Only the
+// Vantiles that use such functions pay for a copy.
+std::string_view protectFromHostFunctions(std::string_view text, Evaluation& evaluation);
 
 // These evaluate the arguments of a host call node and call the function. The result is null (or false) if the host no longer has the
 // function or returns another type. They throw VantileGone if the function destroys the window.

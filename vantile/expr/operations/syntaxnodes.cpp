@@ -86,7 +86,7 @@ constexpr OperationRow syntaxTable[] = {
     {"column", OpCode::columnNumber, NodeKind::column,
      [](Evaluation& eval, ThisNode self) -> double { return ValueTraits<double>::of(eval.cell(self.node)); }},
     {"column", OpCode::columnText, NodeKind::column,
-     [](Evaluation& eval, ThisNode self) -> Text { return ValueTraits<Text>::of(eval.cell(self.node)); }},
+     [](Evaluation& eval, ThisNode self) -> Text { return protectFromHostFunctions(ValueTraits<Text>::of(eval.cell(self.node)), eval); }},
     {"column", OpCode::columnDate, NodeKind::column,
      [](Evaluation& eval, ThisNode self) -> Date { return ValueTraits<Date>::of(eval.cell(self.node)); }},
     {"column", OpCode::columnTime, NodeKind::column,

@@ -107,7 +107,7 @@ class ControlDocument : public LiveDocument {
     for (const Change& change : changes) ask(RTCM_SETATTRIBUTE, change.attribute, change.value);
   }
 
-  // The control cannot give its text while a field is being edited. The text that was fetched last then stays.
+  // The control cannot give its text while the owner decides on what was typed into a field. The text that was fetched last then stays.
   void fetchText(RtcBand part) {
     if (!controlHas(part)) return;
 

@@ -2,9 +2,11 @@
 
 #include <memory>
 #include <optional>
+#include <utility>
 
 #include "include/kqrtc80.h"
 #include "platform/files/library.h"
+#include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/render/print.h"
 #include "vantile/render/printersettings.h"
@@ -25,6 +27,9 @@ namespace {
 
 constexpr const char* documentClassName = "KQRTC80VN";
 
+// The extra window word that is nonzero while the control handles the window's messages. The first word holds the Vantile.
+constexpr int controlMarkWord = 1;
+
 // Returns null if the rich text library is missing.
 decltype(&RTC_WndProc) controlProcedure() {
   static void* address = nullptr;
@@ -33,11 +38,9 @@ decltype(&RTC_WndProc) controlProcedure() {
 }
 
 Param documentWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
-  const auto control = controlProcedure();
-  if (!control) return message == WM_CREATE ? Param(VNE_FAILED) : defWindowProc(window, message, wParam, lParam);
-
-  const Param result = control(window.id(), message, wParam, lParam);
-  return message == WM_DESTROY ? onDestroy(window) : result;
+  if (message == WM_CREATE && !controlProcedure()) return VNE_FAILED;
+  if (message == WM_CREATE) window.setWindowLong(controlMarkWord, true);
+  return routingWindowProc(window, message, wParam, lParam);
 }
 
 const bool isDocumentClassRegistered = [] {
@@ -62,8 +65,10 @@ void attachToControl(VnInstance& vantile, Window window, unsigned style) {
 
 }  // namespace
 
+bool canShowDocument(const VnInstance& vantile) { return !vantile.noUserPrompt && controlProcedure(); }
+
 Window createDocumentWindow(CreateStruct creation, VnInstance& vantile) {
-  if (vantile.noUserPrompt || !controlProcedure()) return {};
+  if (!canShowDocument(vantile)) return {};
 
   const unsigned style = creation.style;
   const RtcCreateParams params = controlParamsOf(vantile, style);
@@ -82,7 +87,39 @@ Window createDocumentWindow(CreateStruct creation, VnInstance& vantile) {
   return window;
 }
 
-bool isDocumentWindow(Window window) { return window.isWindow() && window.getClass().proc == documentWindowProc; }
+bool addControl(Window window, std::unique_ptr<VnInstance> vantile, unsigned style) {
+  // The text already contains that of the initial file.
+  RtcCreateParams params = controlParamsOf(*vantile, style);
+  params.file = nullptr;
+
+  // The control has scroll bars and a printer of its own.
+  for (const int bar : {SB_HORZ, SB_VERT}) window.setScrollInfo(bar, {});
+  window.setWindowLong(GWL_HINSTANCE, param(vantile.get()));
+  const CreateStruct creation{.parameter = param(&params)};
+  documentWindowProc(window, WM_CREATE, 0, param(&creation));
+
+  // The control passes the focus on to its text only when it receives it.
+  if (getFocus() == window) window.sendMessage(WM_SETFOCUS);
+  if (!window.isWindow() || instanceOf(window)) return false;
+
+  storeInstance(window, vantile.release());
+  return enterVantile(window, [&](VnInstance& fresh) { attachToControl(fresh, window, style); }) == VN_OK;
+}
+
+void removeControl(Window window) {
+  if (window.setWindowLong(controlMarkWord, false)) controlProcedure()(window.id(), WM_DESTROY, 0, 0);
+}
+
+bool isVantileWindow(Window window) {
+  const WindowProc proc = window.isWindow() ? window.getClass().proc : nullptr;
+  return proc == routingWindowProc || proc == documentWindowProc;
+}
+
+Param routingWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
+  if (message == WM_DESTROY) removeControl(window);
+  if (!window.getWindowLong(controlMarkWord)) return vantileWindowProc(window, message, wParam, lParam);
+  return controlProcedure()(window.id(), message, wParam, lParam);
+}
 
 bool controlRefreshesAfter(unsigned message) {
   return message == VNM_RETRIEVE || message == VNM_SORT || message == VNM_FILTER || message == VNM_RESET;

@@ -1,6 +1,9 @@
 #pragma once
 // The window of a rich text Vantile, of the class "KQRTC80VN". The rich text library handles all its messages, and passes those back that
 // concern the rows or the database. That library is loaded when it is first needed, so the other styles work without it.
+//
+// replaceVantile can change what a window shows, but not its class. So it is a mark on the window, and not the class, that says whether
+// the control handles its messages.
 
 #include <memory>
 
@@ -13,7 +16,21 @@ namespace vn {
 // Returns no window if the library is missing or the Vantile may not interact with the user. Otherwise the window owns the Vantile.
 Window createDocumentWindow(CreateStruct creation, VnInstance& vantile);
 
-bool isDocumentWindow(Window window);
+// Returns false if the library is missing or the Vantile may not interact with the user.
+bool canShowDocument(const VnInstance& vantile);
+
+// Makes a control of a window without a Vantile and without children, and gives it a Vantile whose texts come from another control.
+// Returns false if the window is destroyed meanwhile.
+bool addControl(Window window, std::unique_ptr<VnInstance> vantile, unsigned style);
+
+// Takes the control from a window, if it has one, and leaves the Vantile and the children.
+void removeControl(Window window);
+
+// Returns whether the window is of one of the two classes that hold a Vantile.
+bool isVantileWindow(Window window);
+
+// The window procedure of both classes. It passes a message to the control, or without one to vantileWindowProc.
+Param routingWindowProc(Window window, unsigned message, Param wParam, Param lParam);
 
 // Returns whether the control shows the rows anew by itself after it has passed this request back.
 bool controlRefreshesAfter(unsigned message);

@@ -1,0 +1,38 @@
+// A letter with a database. The tests of the rich text library cover the rest of a letter's behavior.
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "vantile/window/testing/testtable.h"
+#include "vantile/window/testing/windowfixture.h"
+
+namespace vn {
+namespace {
+
+TEST(LetterWithDatabase, UpdateWritesTypedTextAndReselectShowsAnothersChange) {
+  constexpr int amountColumn = 2;
+  const NumbersDatabase database{3};
+  WindowFixture letter(R"(release 8; vantile(units=2 processing=7) detail(text="{\rtf1 Amount {\field{\*\fldinst amount}{\fldrslt ??}}}")
+    table(column=(type=long name=id dbname="id" key=yes) column=(type=long name=amount dbname="amount" update=yes)
+      retrieve="select id, amount from numbers order by id" update="numbers" updatewhere=0)
+    column(id=2 name=amount tabsequence=10 width.autosize=yes))");
+  const VnWindow window = letter.window.id();
+  vnSetTrans(window, database.connection());
+  ASSERT_EQ(vnRetrieve(window, 0, nullptr), 3);
+
+  // The second edit is still open at the update.
+  vnSetCurrentRowCol(window, 1, amountColumn);
+  letter.person.type("99\r");
+  vnSetCurrentRowCol(window, 2, amountColumn);
+  letter.person.type("77");
+  ASSERT_EQ(letter.send(VNM_UPDATE), VN_OK);
+  ASSERT_EQ(vnRetrieve(window, 0, nullptr), 3);
+  EXPECT_EQ(letter.describe("vantile.data"), "1\t99\r\n2\t77\r\n3\t30");
+
+  ASSERT_EQ(vmExecute(database.connection(), "update numbers set amount = 54321 where id = 1"), 0);
+  EXPECT_EQ(letter.send(VNM_RESELECTROW, 0, 1), VN_DONE);
+  EXPECT_NE(letter.describe("vantile.detail.text").find("54321"), std::string::npos);
+}
+
+}  // namespace
+}  // namespace vn
