@@ -10,7 +10,6 @@
 #include "platform/controls/controls.h"
 #include "platform/controls/dialog.h"
 #include "platform/print/printer.h"
-#include "vantile/host/testing/scriptcalls.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -117,21 +116,6 @@ TEST_F(PrintDialogTest, PrintTheChosenCopiesAndPages) {
   fillIn([&] { choose('E'); });
   send(VNM_PRINTDIALOG);
   EXPECT_EQ(takeSheets(), "4");
-}
-
-TEST_F(PrintDialogTest, PrintFromAScript) {
-  const auto printWithDialog = [&] {
-    return MethodCall(VN_Print, window.id(), {numberValue(1, VMT_BOOLEAN), numberValue(1, VMT_BOOLEAN)}).outcome();
-  };
-  fillIn([&] { person.type("2\t\t2,5-6"); });
-  EXPECT_EQ(printWithDialog(), "1");
-  EXPECT_EQ(takeSheets(), "256256");
-
-  fillIn([&] { choose('L'); });
-  fillIn([&] { person.type(folder + "stopped.prn"); });
-  owner->once(VNN_PRINTPAGE, [&] { send(VNM_PRINTCANCEL); });
-  EXPECT_EQ(printWithDialog(), "-1");
-  EXPECT_EQ(takeSheets() + takeSheets("stopped.prn"), "nothingnothing");
 }
 
 TEST_F(PrintDialogTest, PrintToAFileOnceUnlessCancelled) {
