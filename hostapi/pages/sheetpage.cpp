@@ -52,6 +52,9 @@ void SheetPage::start(Dialog window) {
   dialog = window;
   fill();
   isFilled_ = true;
+  if (!isReadOnly_) return;
+
+  for (const Window control : dialog.children()) control.enableWindow(false);
 }
 
 void SheetPage::handleCommand(int id, int code) {
@@ -63,8 +66,9 @@ void SheetPage::handleCommand(int id, int code) {
 
 bool SheetPage::handleNotification(int code) {
   if (code == PSN_KILLACTIVE) return !read();
+  if (code == PSN_SETACTIVE) activate();
   if (code == PSN_HELP && showHelp_) showHelp_();
-  if (code == PSN_APPLY) {
+  if (code == PSN_APPLY && !isReadOnly_) {
     update();
     isChanged_ = false;
   }

@@ -21,6 +21,9 @@ class SheetPage {
   // Returns the page for a sheet. Without a title it has the caption of its template, and without `showHelp` no Help button.
   platform::PropertyPage describe(std::string title = {}, std::function<void()> showHelp = {});
 
+  // The page will show its values with all controls disabled, and apply nothing.
+  void makeReadOnly() { isReadOnly_ = true; }
+
   // Applies what was read last.
   virtual void update() = 0;
 
@@ -29,6 +32,9 @@ class SheetPage {
 
  protected:
   virtual void fill() = 0;
+
+  // This is called each time the user turns to the page, for what depends on another page.
+  virtual void activate() {}
 
   // Returns false to keep the user on the page.
   virtual bool read() = 0;
@@ -67,6 +73,7 @@ class SheetPage {
 
   platform::DialogTemplate template_;
   std::function<void()> showHelp_;
+  bool isReadOnly_ = false;
   bool isFilled_ = false;
   bool isChanged_ = false;
 };

@@ -146,6 +146,10 @@ std::optional<unsigned> mnemonicIn(std::string_view text) {
 bool filterDialogKey(Window dialog, const Message& message) {
   if (isControlParent(dialog)) return false;
 
+  // A dialog with pages takes Ctrl+Tab for itself, wherever the focus is.
+  const bool isControlTab = message.message == WM_KEYDOWN && message.wParam == VK_TAB && getKeyState(VK_CONTROL) < 0;
+  if (isControlTab && dialog.sendMessage(WM_KEYDOWN, VK_TAB, message.lParam)) return true;
+
   const Window focused = controlContaining(dialog, message.window);
   if (message.message == WM_SYSCHAR) return activateMnemonic(dialog, focused, message.wParam);
   if (message.message != WM_KEYDOWN && message.message != WM_CHAR) return false;

@@ -188,19 +188,16 @@ void SheetTabs::paint(Dc& dc) const {
   }
 }
 
-// Ctrl+Tab turns to the next page, and with Shift to the previous one.
-bool filterSheetKey(Window window, const Message& message) {
-  const auto tabs = findControl<SheetTabs>(window);
-  if (!tabs || message.message != WM_KEYDOWN || message.wParam != VK_TAB || getKeyState(VK_CONTROL) >= 0) return false;
-  tabs->turnTo(tabs->current() + (getKeyState(VK_SHIFT) < 0 ? -1 : 1));
-  return true;
-}
-
 Param sheetProc(Dialog dialog, unsigned message, Param wParam, Param) {
   const auto tabs = findControl<SheetTabs>(dialog.getDlgItem(sheetTabsId));
   if (tabs && message == WM_INITDIALOG) tabs->start(dialog.parameter<const PropertySheet>());
   if (tabs && message == WM_COMMAND) tabs->onButton(loWord(wParam));
-  return message == WM_COMMAND;
+  if (!tabs || message != WM_KEYDOWN || wParam != VK_TAB) return message == WM_COMMAND;
+
+  // Ctrl+Tab turns to the next page, and with Shift to the previous one.
+  tabs->turnTo(tabs->current() + (getKeyState(VK_SHIFT) < 0 ? -1 : 1));
+  dialog.setResult(1);
+  return 1;
 }
 
 // Returns the size that all the tabs and the largest page need.
@@ -239,6 +236,6 @@ int propertySheet(Window owner, const PropertySheet& sheet) {
   return runModalDialog(definition, owner, Modality::owner, sheetProc, param(&sheet)) > 0;
 }
 
-void registerSheetTabs() { registerClass({.name = "sheettabs", .proc = controlProc<SheetTabs>, .keyFilter = filterSheetKey}); }
+void registerSheetTabs() { registerClass({.name = "sheettabs", .proc = controlProc<SheetTabs>}); }
 
 }  // namespace platform

@@ -69,9 +69,10 @@ TEST_F(PropertySheets, HelpGoesToPagesThatOfferIt) {
   PropertyPage helpful = plain;
   helpful.help = true;
 
-  person.onNextModal([&](Dialog) {
+  person.onNextModal([&](Dialog sheet) {
     person.press('H', MK_ALT);
     EXPECT_EQ(requests, 0);
+    sheet.getDlgItem(IDCANCEL).setFocus();
     person.press(VK_TAB, MK_CONTROL);
     person.press('H', MK_ALT);
   });

@@ -55,7 +55,13 @@ void findWithDialog(Control& control) {
 
 template <FindDirection direction>
 void findAgain(Control& control) {
-  selectNextMatch(control, withDirection(control.state<FindSettings>(), direction));
+  const FindSettings settings = withDirection(control.state<FindSettings>(), direction);
+  if (!control.isDisplayOnly) {
+    selectNextMatch(control, settings);
+  } else if (settings.text) {
+    // A display-only text has no selection, so the previous match is the one that begins at the caret.
+    send(control.engine, msg::find, searchOptionsOf(settings), settings.text->c_str());
+  }
 }
 
 // Carries out the buttons of one Replace dialog.

@@ -20,6 +20,16 @@ class FindCommands : public ControlFixture {
     chooseItem(person, dialog, directionId, direction);
   }
 
+  void replaceAll(const std::string& pattern, const std::string& replacement, const std::string& direction) {
+    person.onNextModal([&](Window dialog) {
+      fill(dialog, pattern, direction);
+      typeInto(person, dialog, replacementId, replacement);
+      clickItem(person, dialog, int(ReplaceAction::replaceAll));
+      if (dialog.isWindow()) clickItem(person, dialog, IDCANCEL);
+    });
+    window.sendMessage(RTCM_REPLACE);
+  }
+
   int column() const { return caretOf(control()).column; }
 };
 
@@ -49,6 +59,13 @@ TEST_F(FindCommands, FindTakesEachMatchOnce) {
   }
   window.sendMessage(WM_COMMAND, findPreviousCommand);
   EXPECT_EQ(column(), 4);
+
+  window.sendMessage(RTCM_SETATTRIBUTE, RTCA_DISPLAYONLY, 1);
+  send(engine, msg::goToStart);
+  for (const int expected : {4, 13}) {
+    window.sendMessage(RTCM_FINDNEXT);
+    EXPECT_EQ(column(), expected);
+  }
 }
 
 TEST_F(FindCommands, ReplaceButtons) {
@@ -88,19 +105,36 @@ TEST_F(FindCommands, ReplaceAllWhileTheLinesAreBrokenAnew) {
     return words;
   };
   for (const char* direction : {"All", "Up"}) {
-    for (const char* replacement : {"a longer saw", "s"}) {
+    for (const char* replacement : {"a longer saw", "saw and a longer ", "s"}) {
       setText(repeated("saw"));
       send(engine, msg::goToEnd);
-      person.onNextModal([&](Window dialog) {
-        fill(dialog, "saw", direction);
-        typeInto(person, dialog, replacementId, replacement);
-        clickItem(person, dialog, int(ReplaceAction::replaceAll));
-        clickItem(person, dialog, IDCANCEL);
-      });
-      window.sendMessage(RTCM_REPLACE);
+      replaceAll("saw", replacement, direction);
       EXPECT_EQ(text(), repeated(replacement)) << direction;
     }
   }
+}
+
+TEST_F(FindCommands, ReplaceAllPassesOverProtectedLines) {
+  for (const char* direction : {"All", "Up"}) {
+    open();
+    setText("a1\ra2\ra3");
+    send(engine, msg::goTo, 0, 1);
+    send(engine, msg::lineEditable.set, false);
+    send(engine, msg::goToEnd);
+    replaceAll("a", "x", direction);
+    EXPECT_EQ(text(), "x1\r\na2\r\nx3") << direction;
+  }
+}
+
+TEST_F(FindCommands, OwnerMayDestroyTheControlDuringReplaceAll) {
+  setText("a1 a2 a3");
+  send(engine, msg::goToEnd);
+  onEvent = [&](RtcEventCode event) {
+    if (event == RTCE_MODIFIED) window.destroyWindow();
+    return 0;
+  };
+  replaceAll("a", "x", "Up");
+  EXPECT_FALSE(window.isWindow());
 }
 
 }  // namespace

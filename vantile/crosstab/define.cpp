@@ -214,7 +214,7 @@ void Definer::addHeadingOverLastColumn(std::string_view text) {
 }
 
 void Definer::addSubtotals(const ColumnKey& key, std::size_t level) {
-  const std::string header = quoteWithTildes(subtotalHeader(key.headers, level), quoteAndTilde);
+  const std::string header = quoteWithTildes(subtotalHeader(key.headers, level, key.joining), quoteAndTilde);
   for (std::size_t value = 0; value < lists_.values.size(); value++) {
     const std::string& text = lists_.values[value].text;
     if (totalFunctionOf(text).empty()) continue;

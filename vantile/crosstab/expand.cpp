@@ -213,6 +213,7 @@ void Expander::copyKey(const ColumnKey& key, int number) {
                                                                         .columnShift = number * valueCount_,
                                                                         .placeholders = placeholders_,
                                                                         .headers = key.headers,
+                                                                        .joining = key.joining,
                                                                         .innermostLevel = key.headers.size() - 1});
   addTableColumns(number, *substitution);
   for (const DesignedColumn& column : columns_) {
@@ -275,8 +276,9 @@ void Expander::expand(std::span<const ColumnKey> keys) {
 
   for (VnBand* band : shown_.bands()) renewExpressions(bandProperties(band->kind), *band, attributes_);
   for (const PropertyTable* table : {&vantileProperties(), &htmlSettingsProperties()}) renewExpressions(*table, shown_, attributes_);
+
+  // An attribute whose expression names a column that has gone keeps its constant.
   attributes_.compilePending(*makeNameResolver(shown_));
-  attributes_.useDefaultsForErrors();
   fitHeadingsToColumns(shown_);
 }
 
@@ -331,17 +333,25 @@ void updateCopies(const VnObject& designed, const PropertyEntry& property, VnIns
 void fitHeadingsToColumns(VnInstance& shown) {
   updateGridTable(shown);
   const GridTable& grid = *gridTableOf(shown);
-  std::unordered_set<const VnObject*> visibleColumns;
-  for (const GridTable::Entry& entry : grid.entries().first(grid.visibleCount())) visibleColumns.insert(entry.column);
+  const std::span<const GridTable::Entry> visibleColumns = grid.entries().first(grid.visibleCount());
 
   forEachObject(shown, [&](VnObject& heading) {
     const CoveredColumns* const covered = heading.state.find<CoveredColumns>();
     if (!covered) return;
 
+    std::unordered_set<const VnObject*> ownColumns;
+    for (const Tracked<VnObject>& column : covered->all) ownColumns.insert(column.get());
+
+    // The heading ends at the first column that is not its own, because the user may have dragged one in between.
     long right = heading.x.integer();
-    for (const Tracked<VnObject>& tracked : covered->all) {
-      const VnObject* const column = tracked.get();
-      if (visibleColumns.contains(column)) right = std::max(right, long(column->x.integer()) + column->width.integer());
+    for (const GridTable::Entry& entry : visibleColumns) {
+      const long columnRight = long(entry.column->x.integer()) + entry.column->width.integer();
+      if (columnRight <= right) continue;
+      if (ownColumns.contains(entry.column)) {
+        right = columnRight;
+      } else if (right > heading.x.integer()) {
+        break;
+      }
     }
     setLength(heading.width, int(std::min<long>(right - heading.x.integer(), INT_MAX)), OldExpression::drop);
   });

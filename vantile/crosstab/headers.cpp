@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <charconv>
-#include <numeric>
 #include <string_view>
+#include <unordered_map>
 
 namespace vn::crosstab {
 
@@ -40,9 +40,25 @@ std::optional<std::vector<std::string_view>> readOuterLine(std::string_view line
 
 }  // namespace
 
-std::string subtotalHeader(const Headers& headers, std::size_t level) {
+std::string subtotalHeader(const Headers& headers, std::size_t level, Joining joining) {
   if (headers.size() < levelsWithJoinedHeaders) return headers[level];
-  return std::accumulate(headers.begin(), headers.begin() + std::ptrdiff_t(level) + 1, std::string());
+
+  std::string text = headers.front();
+  for (std::size_t inner = 1; inner <= level; inner++) text += (joining == Joining::withTabs ? "\t" : "") + headers[inner];
+  return text;
+}
+
+Joining joiningFor(std::span<const ColumnKey> keys) {
+  const std::size_t levelCount = keys.empty() ? 0 : keys.front().headers.size();
+  for (std::size_t level = 1; level + 1 < levelCount; level++) {
+    std::unordered_map<std::string, std::string> meanings;
+    for (const ColumnKey& key : keys) {
+      const std::string meaning = subtotalHeader(key.headers, level, Joining::withTabs);
+      const auto known = meanings.try_emplace(subtotalHeader(key.headers, level, Joining::runTogether), meaning).first;
+      if (known->second != meaning) return Joining::withTabs;
+    }
+  }
+  return Joining::runTogether;
 }
 
 const Headers* TableShape::headersOf(int column) const {
@@ -64,7 +80,9 @@ bool TableShape::columnHolds(const CrosstabValue& value, int column) const {
   if (!headers || (column - rowColumnCount - 1) % valueCount + 1 != value.number) return false;
   if (value.level == 0) return true;
   if (value.level < 0 || value.level > std::ssize(*headers)) return false;
-  return subtotalHeader(*headers, headers->size() - std::size_t(value.level)) == value.header;
+
+  const Joining joining = value.header.find('\t') == std::string::npos ? Joining::runTogether : Joining::withTabs;
+  return subtotalHeader(*headers, headers->size() - std::size_t(value.level), joining) == value.header;
 }
 
 std::vector<std::string> writeDataLines(std::span<const ColumnKey> keys, int valueCount) {

@@ -16,16 +16,24 @@ namespace vn::crosstab {
 // One text for each level. No text contains a tab.
 using Headers = std::vector<std::string>;
 
+// How several headers become the one text by which a crosstab function names them.
+enum class Joining { runTogether, withTabs };
+
 struct ColumnKey {
   Headers headers{};
 
   // The number of outer levels whose header ends with this key, so that their subtotals follow it.
   int closedLevels = 0;
+
+  Joining joining = Joining::runTogether;
 };
 
 // Returns the text by which a crosstab function such as crosstabsum(1, 2, "2024") finds the columns under a header of `level`. With three
 // levels or more it is made of all headers down to that level.
-std::string subtotalHeader(const Headers& headers, std::size_t level);
+std::string subtotalHeader(const Headers& headers, std::size_t level, Joining joining);
+
+// Returns `withTabs` if different headers would read the same when they are run together, as 1, 11 and 11, 1 do.
+Joining joiningFor(std::span<const ColumnKey> keys);
 
 // A crosstab keeps this in its state once it has been computed.
 struct TableShape : CrosstabInfo {

@@ -70,6 +70,9 @@ std::vector<ColumnKey> Pivot::keys(std::size_t maxCount) const {
     const std::size_t firstChangingLevel = index + 1 < keys.size() ? parts_.differsAt(firstPartOfKey_[index + 1]) : 0;
     keys[index].closedLevels = int(lists_.columns.size() - 1 - firstChangingLevel);
   }
+
+  const Joining joining = joiningFor(keys);
+  for (ColumnKey& key : keys) key.joining = joining;
   return keys;
 }
 

@@ -80,7 +80,8 @@ std::string AttributeRewriter::literalWithHeaders(std::span<const Token> tokens)
     const std::span<const Token> call = tokens.last(tokensOfCall);
     const int level = call[levelToken].kind == TokenKind::integer ? vm::parseLeadingInteger(call[levelToken].text) : 0;
     const bool isCrosstabCall = mbcs::lower(call[0].text).starts_with("crosstab") && call[1].kind == TokenKind::openParen;
-    if (isCrosstabCall && level >= 1 && level <= std::ssize(headers)) return subtotalHeader(headers, headers.size() - std::size_t(level));
+    if (isCrosstabCall && level >= 1 && level <= std::ssize(headers))
+      return subtotalHeader(headers, headers.size() - std::size_t(level), substitution_.joining);
   }
   return replacePlaceholders(tokens.back().text, [&](std::string_view placeholder) { return headerFor(placeholder); });
 }
@@ -113,10 +114,13 @@ void AttributeRewriter::rewrite(Attr<Kind>& attr, std::string_view keyword) cons
   if (!attr) return;
 
   const bool isDisplayed = !substitution_.headers.empty() && (keyword == "expression" || (keyword == "text" && cast<VnText>(designed_)));
-  if (!attr->expression && !isDisplayed) return;
-
   const std::string_view source = attr->source;
   const std::size_t constantSize = isExpressionOnly(Kind) ? 0 : std::min(source.find('\t'), source.size());
+
+  // An expression that has not compiled is tried again, because the column that it names may have come back.
+  const bool mayHaveExpression = attr->expression || (!isExpressionOnly(Kind) && constantSize < source.size());
+  if (!mayHaveExpression && !isDisplayed) return;
+
   std::string text(source.substr(0, constantSize));
   if (isDisplayed) text = replacePlaceholders(text, [&](std::string_view placeholder) { return asHeading(headerFor(placeholder)); });
   text += rewriteExpression(source.substr(constantSize), isDisplayed);

@@ -25,6 +25,7 @@ struct Substitution {
   // The placeholder and the header of each level. Without headers, placeholders stay as they are.
   Headers placeholders{};
   Headers headers{};
+  Joining joining = Joining::runTogether;
 
   // The innermost level that all columns under the copy have in common.
   std::size_t innermostLevel = 0;

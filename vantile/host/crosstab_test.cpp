@@ -11,6 +11,7 @@
 #include "platform/window/input.h"
 #include "vantile/dialogs/draglist.h"
 #include "vantile/props/props.h"
+#include "vantile/window/testing/nestedfixture.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -109,6 +110,16 @@ class Crosstabs : public testing::Test {
     std::string texts;
     for (const auto& object : shown->vantile().findHeader(number)->objects) texts += cast<VnText>(object.get())->text->source + "|";
     return texts;
+  }
+
+  int rightOf(const std::string& name) const {
+    const VnObject& object = *shown->vantile().findObject(name);
+    return object.x.integer() + object.width.integer();
+  }
+
+  Color pixelAt(Window window, Point point) const {
+    shown->settle();
+    return window.picture().getPixel(point);
   }
 
   // Returns the text of the message box that the action brings up.
@@ -226,6 +237,101 @@ TEST_F(Crosstabs, KeysAreData) {
     EXPECT_EQ(textsOfHeader(2), "a\"b~n|it's @city|");
     EXPECT_EQ(textsOfHeader(3), "sold|R&&D @x|t u| | 1|1| |Grand Total |");
   }
+}
+
+TEST_F(Crosstabs, SubtotalsTellApartHeadersThatReadTheSameWhenRunTogether) {
+  execute("delete sales");
+  insert({"'1',11,'Q1',1", "'11',1,'Q1',2"});
+  for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
+    openGenerated(generator, {"city, sold, qtr", "1"});
+    EXPECT_EQ(values({"sum_amount", "sum_amount_2", "crosstabsum(1, 2, '111')"}), "1,2,3;");
+  }
+}
+
+TEST_F(Crosstabs, AppendingAddsToTheSumsUntilAReset) {
+  WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic);
+  fixture.owner->on(VNN_RETRIEVESTART, [] { return VNR_RETRIEVE_APPEND; });
+  retrieve(fixture);
+  EXPECT_EQ(cells(), "Graz,20,40,62;Linz,,,14;Wien,,10,;");
+
+  fixture.send(VNM_RESET);
+  ASSERT_TRUE(fixture.modify("vantile.crosstab.rows='city'"));
+  EXPECT_EQ(cells(), "");
+  retrieve(fixture);
+  EXPECT_EQ(cells(), salesByQuarter);
+}
+
+TEST_F(Crosstabs, AnExpressionOutlastsTheAbsenceOfItsColumn) {
+  constexpr Color red = 0x0000FF;
+  constexpr Color yellow = 0x00FFFF;
+  WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic);
+  ASSERT_TRUE(fixture.modify("vantile.detail.color='65535~tif(amount_2 > 0, 255, 0)'"));
+  const auto firstRowColor = [&] {
+    retrieve(fixture);
+    return pixelAt(fixture.window, {rightOf("city") - 2, 75});
+  };
+
+  execute("delete sales where sold = 2025");
+  EXPECT_EQ(firstRowColor(), yellow);
+  insert({"'Graz',2025,'Q1',30"});
+  EXPECT_EQ(firstRowColor(), red);
+}
+
+TEST_F(Crosstabs, NoGridLineRunsThroughAHeadingOrBetweenAGroupAndItsTotal) {
+  const CrosstabLists lists{.columns = "sold", .rows = "city, qtr", .values = "sum(amount for crosstab), count(amount for crosstab)"};
+  const std::string definition = generate(vnCrosstabDef, lists);
+  WindowFixture& fixture = open(definition);
+  const Window secondary(vnCreateWindow(0, "", platform::WS_POPUP | platform::WS_VISIBLE, 0, 300, 900, 200, 0, 0, 0,
+                                        vnCompile(definition.c_str(), nullptr, nullptr, 0)));
+  ASSERT_EQ(vnShareData(fixture.window.id(), secondary.id()), VN_OK);
+  retrieve(fixture);
+
+  // Header bands are 21 pixels apart and rows 20. Graz has two rows.
+  constexpr int yearY = 24;
+  constexpr int captionY = 46;
+  constexpr int belowGrazY = 103;
+  for (const Window window : {fixture.window, secondary}) {
+    const auto hasLine = [&](int x, int y) { return pixelAt(window, {x, y}) == platform::getSysColor(platform::COLOR_BTNFACE); };
+    EXPECT_FALSE(hasLine(rightOf("amount"), yearY));
+    EXPECT_TRUE(hasLine(rightOf("amount"), captionY));
+    EXPECT_TRUE(hasLine(rightOf("amount_1"), yearY));
+    EXPECT_FALSE(hasLine(rightOf("city") - 2, belowGrazY));
+    EXPECT_TRUE(hasLine(rightOf("qtr") - 2, belowGrazY));
+  }
+}
+
+TEST_F(Crosstabs, AHeadingFollowsTheColumnsThatTheUserDrags) {
+  constexpr int captionY = 55;
+  WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic);
+  const VnObject& year = *fixture.vantile().findHeader(2)->objects.front();
+  fixture.person.drag(fixture.window, {rightOf("amount_1"), captionY}, {rightOf("amount_1") + 30, captionY});
+  EXPECT_EQ(year.x.integer() + year.width.integer(), rightOf("amount_1"));
+
+  fixture.person.drag(fixture.window, {rightOf("amount_1") - 20, captionY}, {rightOf("amount_2") - 9, captionY});
+  EXPECT_EQ(year.x.integer() + year.width.integer(), rightOf("amount"));
+}
+
+TEST_F(Crosstabs, OnlyACompositePassesArgumentsToANestedOne) {
+  writeDefinition("since", generate(vnCrosstabDefDynamic,
+                                    {.source = "retrieve='select * from sales where sold >= :first' arguments=(('first', number))"}));
+  const auto openParent = [&](const std::string& style, const std::string& source) {
+    shown.reset();
+    shown = std::make_unique<WindowFixture>(
+        reportHead(style) + "detail(height=200 height.autosize=yes) table(column=(type=long name=id dbname='id') " + source +
+            ") report(band=detail dataobject='since' height.autosize=yes" + placeOf(0, 0, 6000, 200) + nestArguments({"2025"}) + ")",
+        Size{900, 200}, 0, hostWithTestFolder());
+  };
+
+  openParent("processing=0", "retrieve='select id from numbers where id < 3'");
+  EXPECT_EQ(messageOf([&] { retrieve(*shown); }),
+            "Crosstab nested report since has retrieval arguments and can be used only in composites.");
+
+  openParent("processing=5", "unbound='yes'");
+  retrieve(*shown);
+  std::string printed;
+  for (const PrintedWord& word : printWords(shown->window)) printed += word.text + " ";
+  EXPECT_NE(printed.find("38.0"), printed.npos) << printed;
+  EXPECT_EQ(printed.find("2024"), printed.npos) << printed;
 }
 
 TEST_F(Crosstabs, ArgumentsAndProceduresSupplyTheRows) {

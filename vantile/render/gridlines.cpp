@@ -10,6 +10,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/repeatedvalues.h"
+#include "vantile/rows/store/view.h"
 
 namespace vn {
 
@@ -139,7 +140,7 @@ bool GridLinePainter::endsUpperHeading(std::size_t index, std::size_t level) con
   const auto* const right = cast<VnColumnObject>(columns_[index + 1].object);
   if (isLastOnSheet || !left || !right) return true;
 
-  const auto* const shape = context_.vantile.state.find<crosstab::TableShape>();
+  const auto* const shape = primaryVantile(context_.vantile).state.find<crosstab::TableShape>();
   return shape && !shape->standUnderOneHeader(left->column.value, right->column.value, level);
 }
 

@@ -22,6 +22,7 @@
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/update.h"
+#include "vantile/rows/derived.h"
 #include "vantile/rows/hostrows.h"
 #include "vantile/rows/import/import.h"
 #include "vantile/rows/operations.h"
@@ -122,6 +123,7 @@ Param onDeleteRow(VnInstance& vantile, Param, Param row) {
 Param onReset(VnInstance& vantile, Param, Param) {
   if (connectionOf(vantile).isUpdating()) return VNE_FAILED;
 
+  if (DerivedRows* const derived = derivedRowsOf(vantile)) derived->discardSourceRows();
   discardRows(vantile);
   return VN_DONE;
 }

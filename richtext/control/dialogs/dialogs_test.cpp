@@ -125,6 +125,8 @@ TEST_F(TextDialogs, ParagraphDialogChangesTheSelectedParagraphs) {
   });
   person.press('S', MK_CONTROL | MK_SHIFT);
   EXPECT_EQ(send(engine, msg::defaultTab), 750);
+  EXPECT_EQ(send(engine, msg::caret)->line, 1);
+  EXPECT_TRUE(send(engine, msg::modified.isOn));
   for (const int line : {0, 1, 2}) {
     send(engine, msg::goTo, 0, line);
     EXPECT_EQ(stopsText(engine) == "6:1000 9:1500 0:2500 2:3000 7:5000", line > 0) << stopsText(engine);

@@ -70,6 +70,7 @@ class ParagraphDialog : public RecordDialog {
   TabList::const_iterator typedStop() const;
 
   void apply() const;
+  void reformatInPlace() const;
   TabList indentsAndStops() const;
 
   const Window engine_;
@@ -205,9 +206,16 @@ void ParagraphDialog::apply() const {
 
   const TabList tabs = indentsAndStops();
   send(engine_, msg::setTabs, &tabs);
-  if (reformats) send(engine_, msg::reformat);
+  if (reformats) reformatInPlace();
   engine_.sendMessage(WM_SETREDRAW, 1);
   engine_.invalidateRect();
+}
+
+// The message alone would leave the user at the start of the document.
+void ParagraphDialog::reformatInPlace() const {
+  send(engine_, msg::pushView);
+  send(engine_, msg::reformat);
+  send(engine_, msg::popView);
 }
 
 // A paragraph without indents of its own follows the width of the text area.

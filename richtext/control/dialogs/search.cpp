@@ -1,8 +1,5 @@
 #include "richtext/control/dialogs/search.h"
 
-#include <optional>
-#include <tuple>
-
 namespace richtext::control {
 namespace {
 
@@ -83,13 +80,16 @@ class ReplaceConfirmDialog : public RecordDialog {
   const SearchRecord& record_;
 };
 
-// Returns nullopt if the window is gone.
-std::optional<LinePosition> caretPlace(Window engine) {
+// Moves the caret back over a text that was just inserted. The line and column where it began may have changed with the line breaks.
+void goBackOver(Window engine, const std::string& inserted) {
   const LinePosition* const caret = send(engine, msg::caret);
-  return caret ? std::optional(*caret) : std::nullopt;
-}
+  if (!caret) return;
 
-bool isEarlier(LinePosition a, LinePosition b) { return std::tie(a.line, a.column) < std::tie(b.line, b.column); }
+  int line = caret->line;
+  int column = caret->column - int(inserted.size());
+  while (column < 0 && line > 0) column += send(engine, msg::lineLength, --line);
+  send(engine, msg::goTo, column, line);
+}
 
 }  // namespace
 
@@ -107,21 +107,26 @@ void replaceConfirmDialogBox(Window owner, SearchRecord& record) {
 }
 
 bool replaceMatch(Window engine, const std::string& replacement, int options) {
-  const std::optional<LinePosition> start = caretPlace(engine);
-  if (!start || !send(engine, msg::anchor) || send(engine, msg::readOnly.isOn)) return false;
+  const LinePosition* const anchor = send(engine, msg::anchor);
+  if (!anchor) return false;
+
+  const LinePosition matchEnd = *anchor;
+  if (send(engine, msg::readOnly.isOn)) return false;
+
+  // The engine would keep a match in a protected line and insert the new text before it.
+  if (!send(engine, msg::lineEditable.isOn)) return options & backward || send(engine, msg::goTo, matchEnd.column, matchEnd.line);
   if (!send(engine, msg::insertText, 0, replacement.c_str())) return false;
 
-  if (options & backward) send(engine, msg::goTo, start->column, start->line);
+  if (options & backward) goBackOver(engine, replacement);
   return true;
 }
 
 void replaceAllMatches(Window engine, const std::string& pattern, const std::string& replacement, int options) {
   engine.sendMessage(WM_SETREDRAW, 0);
-  std::optional<LinePosition> match = caretPlace(engine);
-  while (match && replaceMatch(engine, replacement, options) && findsMatch(engine, pattern, options | fromCaret | newSearch)) {
-    // A replacement can change the line breaks, so a backward search is not certain to advance by itself.
-    const std::optional<LinePosition> next = caretPlace(engine);
-    match = next && (!(options & backward) || isEarlier(*next, *match)) ? next : std::nullopt;
+
+  // A text has no more matches than characters. The limit ends the run if the engine keeps a match, as it does in a fixed heading.
+  for (Param remaining = engine.sendMessage(WM_GETTEXTLENGTH); remaining > 0; remaining--) {
+    if (!replaceMatch(engine, replacement, options) || !findsMatch(engine, pattern, options | fromCaret | newSearch)) break;
   }
   engine.sendMessage(WM_SETREDRAW, 1);
   engine.invalidateRect();

@@ -21,6 +21,9 @@ class GeneralPage : public ControlPage {
  public:
   explicit GeneralPage(PropertySheetRun& run) : ControlPage(run, {.dialog = 1001, .help = 247}), settings_(store.general()) {}
 
+  // Returns the unit that the user has chosen, even if it has not been applied yet.
+  int unit() const { return settings_.unit; }
+
   void update() override {
     store.setGeneral(settings_);
 
@@ -95,7 +98,8 @@ class GeneralPage : public ControlPage {
 
 class PrintSpecificationPage : public ControlPage {
  public:
-  explicit PrintSpecificationPage(PropertySheetRun& run) : ControlPage(run, {.dialog = 1007, .help = 322}) {}
+  PrintSpecificationPage(PropertySheetRun& run, const GeneralPage& general)
+      : ControlPage(run, {.dialog = 1007, .help = 322}), general_(general) {}
 
   void update() override {
     if (isChanged()) store.setPrintSpecification(specification_);
@@ -128,11 +132,15 @@ class PrintSpecificationPage : public ControlPage {
   void fill() override {
     specification_ = store.printSpecification();
     dialog.setDlgItemText(nameId, specification_.documentName);
-    showItem(store.general().unit == RTC_UNIT_CENTIMETER ? inchGroupId : centimeterGroupId, false);
     for (const auto& [id, side] : marginEdits) showLength(id, specification_.margins.*side);
 
     for (int id = orientationId; id <= lastPaperItemId; id++) showItem(id, specification_.paper.has_value());
     if (specification_.paper) showPaper(*specification_.paper);
+  }
+
+  void activate() override {
+    showItem(inchGroupId, general_.unit() != RTC_UNIT_CENTIMETER);
+    showItem(centimeterGroupId, general_.unit() == RTC_UNIT_CENTIMETER);
   }
 
   void showPaper(const PaperChoice& paper) const {
@@ -168,19 +176,20 @@ class PrintSpecificationPage : public ControlPage {
     return true;
   }
 
+  const GeneralPage& general_;
   PrintSpecification specification_;
 };
 
 }  // namespace
 
 bool showControlSheet(Control& control) {
-  PropertySheetRun run(control);
+  PropertySheetRun run(control, PropertySheetRun::Subject::control);
   const std::string pointer = run.store->pointer();
 
   GeneralPage generalPage(run);
   vm::PointerPage pointerPage(vm::nameToLabel(pointer.empty() ? "ARROW!" : pointer),
                               [&](const std::string& name) { run.store->setPointer(name); });
-  PrintSpecificationPage printPage(run);
+  PrintSpecificationPage printPage(run, generalPage);
   run.add(generalPage);
   run.addHostPage(pointerPage, pointerTitle);
   run.add(printPage);

@@ -238,13 +238,13 @@ bool showComputeSheet(PropertySheetRun& run, const FieldSettings& field) {
 }  // namespace
 
 bool showFieldSheet(Control& control, const std::string& name) {
-  PropertySheetRun run(control);
+  PropertySheetRun run(control, PropertySheetRun::Subject::content);
   const FieldSettings field = run.store->field(name);
   return field.expression ? showComputeSheet(run, field) : showInputFieldSheet(run, field);
 }
 
 bool showNewComputeSheet(Control& control) {
-  PropertySheetRun run(control);
+  PropertySheetRun run(control, PropertySheetRun::Subject::content);
   return showComputeSheet(run, {.flags = visible | editable, .expression = ""});
 }
 

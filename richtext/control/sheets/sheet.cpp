@@ -49,14 +49,24 @@ void applyFontChoice(Control& control, const vm::FontChoice& chosen, const vm::F
 
 }  // namespace
 
+PropertySheetRun::PropertySheetRun(Control& control, Subject subject)
+    : control(control),
+      store(makeSettingsStore(control)),
+      isReadOnly_(subject == Subject::content && control.isDisplayOnly && !control.design) {}
+
 void PropertySheetRun::add(ControlPage& page) {
+  if (isReadOnly_) page.makeReadOnly();
+
   std::function<void()> showHelp;
   if (const Designer* const designer = designerOf(control); designer && control.design->helpContext)
     showHelp = [designer, &page] { designer->showHelp(page.helpId); };
   sheet_.pages.push_back(page.describe({}, showHelp));
 }
 
-void PropertySheetRun::addHostPage(vm::SheetPage& page, SheetText title) { sheet_.pages.push_back(page.describe(loadText(title))); }
+void PropertySheetRun::addHostPage(vm::SheetPage& page, SheetText title) {
+  if (isReadOnly_) page.makeReadOnly();
+  sheet_.pages.push_back(page.describe(loadText(title)));
+}
 
 void PropertySheetRun::addDesignPage(const RtcSheetPage& page) {
   if (!page.dialogTemplate || !page.proc) return;

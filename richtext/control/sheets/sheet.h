@@ -39,7 +39,10 @@ class ControlPage;
 
 class PropertySheetRun {
  public:
-  explicit PropertySheetRun(Control& control) : control(control), store(makeSettingsStore(control)) {}
+  // While the control is display-only, the user can only read a sheet whose subject is a part of the document.
+  enum class Subject { control, content };
+
+  PropertySheetRun(Control& control, Subject subject);
 
   void add(ControlPage& page);
   void addHostPage(vm::SheetPage& page, SheetText title);
@@ -55,6 +58,7 @@ class PropertySheetRun {
   const std::unique_ptr<SettingsStore> store;
 
  private:
+  const bool isReadOnly_;
   platform::PropertySheet sheet_;
 
   // The dialogs hold the addresses of these.

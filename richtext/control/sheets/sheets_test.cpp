@@ -34,7 +34,7 @@ enum FieldItem {
   verifyId = 2025
 };
 enum PictureItem { originalSizeId = 2012, resizableId, pictureWidthId = 2016, pictureHeightId, xOffsetId };
-enum GeneralItem { wordWrapId = 2030, headerFooterId = 2034, backColorId = 2039, toolBarId = 2043 };
+enum GeneralItem { wordWrapId = 2030, headerFooterId = 2034, backColorId = 2039, centimeterUnitId = 2042, toolBarId = 2043 };
 enum PrintItemId {
   documentNameId = 2110,
   inchesId,
@@ -67,10 +67,7 @@ class Sheets : public ControlFixture {
     return {};
   }
 
-  void nextPage() {
-    page().setFocus();
-    person.press(VK_TAB, MK_CONTROL);
-  }
+  void nextPage() { person.press(VK_TAB, MK_CONTROL); }
   void click(int id) { clickItem(person, page(), id); }
   void type(int id, std::string_view typed) { typeInto(person, page(), id, typed); }
   void choose(int id, const std::string& choice) { chooseItem(person, page(), id, choice); }
@@ -126,6 +123,32 @@ TEST_F(Sheets, ControlSheetEditsTheRunningControl) {
                 RTCM_CONTROLSHEET, [&] { click(wordWrapId); }, IDCANCEL),
             0);
   EXPECT_FALSE(attribute(RTCA_WORDWRAP));
+}
+
+TEST_F(Sheets, MarginsAreLabeledWithTheUnitJustChosen) {
+  runSheet(RTCM_CONTROLSHEET, [&] {
+    person.press(VK_TAB, MK_CONTROL | MK_SHIFT);
+    nextPage();
+    click(centimeterUnitId);
+    person.press(VK_TAB, MK_CONTROL | MK_SHIFT);
+    EXPECT_TRUE(isVisible(centimetersId) && !isVisible(inchesId));
+    picture(sheet, "sheet-centimeters");
+  });
+}
+
+TEST_F(Sheets, DisplayOnlyContentCanOnlyBeRead) {
+  insertField("city", visible | editable);
+  window.sendMessage(RTCM_SETATTRIBUTE, RTCA_DISPLAYONLY, 1);
+  Fields(engine).locate(Fields::Location::first, "city");
+  runSheet(RTCM_OBJECTSHEET, [&] {
+    EXPECT_EQ(shown(nameId), "city");
+    click(multiLineId);
+    nextPage();
+    EXPECT_FALSE(isEnabled(boldId));
+    picture(sheet, "sheet-readonly");
+  });
+  EXPECT_FALSE(send(engine, msg::fieldFlags) & multiLine);
+  runSheet(RTCM_CONTROLSHEET, [&] { EXPECT_TRUE(isEnabled(wordWrapId)); });
 }
 
 TEST_F(Sheets, InputFieldKeepsTheFlagsThatHaveNoBox) {
@@ -186,6 +209,10 @@ TEST_F(Sheets, PictureIsResized) {
   const Bitmap bitmap(40, 30, 0xFF);
   send(engine, msg::insertBitmap, &bitmap);
   person.click(engine, {15, 15});
+  const Pair size = send(engine, msg::pictureSize);
+  runSheet(RTCM_OBJECTSHEET, [&] { click(resizableId); });
+  EXPECT_EQ(send(engine, msg::pictureSize), size);
+
   runSheet(RTCM_OBJECTSHEET, [&] {
     EXPECT_EQ(sheet.getWindowText(), "Rich Text - Bitmap Object");
     click(originalSizeId);
@@ -277,6 +304,24 @@ TEST_F(VantileSheets, OnlyAChangedValueIsStored) {
     EXPECT_EQ(shown(valueId), "14");
     EXPECT_FALSE(isEnabled(expressionId) || isEnabled(valueId) || isEnabled(moreId));
   });
+}
+
+TEST_F(VantileSheets, ValueFlagsAndFontAreAppliedTogetherAndAgain) {
+  Fields(engine).locate(Fields::Location::first, "debt");
+  runSheet(RTCM_OBJECTSHEET, [&] {
+    type(valueId, "7");
+    nextPage();
+    click(boldId);
+    clickItem(person, sheet, IDAPPLY);
+    nextPage();
+    click(fixedSizeId);
+    type(widthId, "2");
+    type(valueId, "8");
+  });
+  Fields(engine).locate(Fields::Location::first, "debt");
+  EXPECT_EQ(Fields(engine).value("debt"), "8.0");
+  EXPECT_EQ(send(engine, msg::style), bold);
+  EXPECT_NEAR(send(engine, msg::fieldWidth), 2000, 15);
 }
 
 TEST_F(VantileSheets, PaperAndPointerReachTheDefinition) {

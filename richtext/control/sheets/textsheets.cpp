@@ -52,12 +52,13 @@ class PicturePage : public ControlPage {
  public:
   explicit PicturePage(PropertySheetRun& run) : ControlPage(run, {.dialog = 1002, .help = 245}) {}
 
+  // The engine keeps pixels and rounds down, so setting a length that it has reported would make it smaller.
   void update() override {
     if (!isChanged()) return;
 
     send(control.engine, msg::setScaling, scaling_);
-    send(control.engine, msg::setPictureOffset, offset_);
-    send(control.engine, msg::setPictureSize, size_);
+    if (offset_ != send(control.engine, msg::pictureOffset)) send(control.engine, msg::setPictureOffset, offset_);
+    if (size_ != send(control.engine, msg::pictureSize)) send(control.engine, msg::setPictureSize, size_);
     markDesignChanged(control);
   }
 
@@ -106,7 +107,7 @@ class PicturePage : public ControlPage {
 }  // namespace
 
 bool showSelectedTextSheet(Control& control) {
-  PropertySheetRun run(control);
+  PropertySheetRun run(control, PropertySheetRun::Subject::content);
   SelectedTextPage textPage(run);
   vm::FontPage fontPage = run.makeFontPage(Backdrop::text);
   run.add(textPage);
@@ -115,7 +116,7 @@ bool showSelectedTextSheet(Control& control) {
 }
 
 bool showPictureSheet(Control& control) {
-  PropertySheetRun run(control);
+  PropertySheetRun run(control, PropertySheetRun::Subject::content);
   PicturePage page(run);
   run.add(page);
   return run.show(pictureCaption);

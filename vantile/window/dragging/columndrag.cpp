@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/window/messages.h"
+#include "vantile/crosstab/expand.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/record/objectnames.h"
 #include "vantile/render/gridcolumns.h"
@@ -45,6 +46,7 @@ std::vector<GridColumn> columnsInPane(VnInstance& vantile, const Pane& pane) {
 
 // Brings the window up to date after a drag has changed the GridTable.
 void showChangedColumns(VnInstance& vantile) {
+  if (vantile.processing == crosstabStyle) crosstab::fitHeadingsToColumns(vantile);
   vantile.isSyntaxModified = true;
   markDefinitionChanged(vantile);
   updateEditorForDefinition(vantile);
