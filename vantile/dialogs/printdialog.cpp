@@ -8,6 +8,7 @@
 #include "platform/controls/controls.h"
 #include "platform/controls/filedialog.h"
 #include "vantile/dialogs/vantiledialog.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/preview/preview.h"
@@ -51,7 +52,9 @@ class PrintDialog : public VantileDialog {
     dialog.getDlgItem(copiesEdit).sendMessage(EM_SETSEL, 0, -1);
     dialog.checkRadioButton(allRadio, pagesRadio, allRadio);
     dialog.checkDlgButton(collateCheck, BST_CHECKED);
-    dialog.getDlgItem(currentPageRadio).enableWindow(isInPreview(vantile));
+
+    // The preview of a rich text Vantile is that of its control, whose page is not known here.
+    dialog.getDlgItem(currentPageRadio).enableWindow(isInPreview(vantile) && !liveDocumentOf(vantile));
 
     // The order is that of the values of "print.page.rangeinclude".
     const Window parity = dialog.getDlgItem(parityCombo);

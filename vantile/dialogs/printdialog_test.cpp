@@ -132,6 +132,20 @@ TEST_F(PrintDialogTest, PrintToAFileOnceUnlessCancelled) {
   EXPECT_EQ(takeSheets() + takeSheets("mine.prn") + vantile().print.fileName, "nothingnothing");
 }
 
+TEST_F(PrintDialogTest, OfferNoCurrentPageForRichText) {
+  constexpr int currentPageId = 3113;
+  VnVantile* const definition = vnCompile("release 8; vantile(processing=7 print.preview=yes)", nullptr, nullptr, 0);
+  const VnWindow letter = vnCreateWindow(0, "", VNS_CHILD | VNS_VISIBLE, 0, 0, 300, 200, window.id(), 1, 0, definition);
+  ASSERT_TRUE(instanceOf(Window(letter))->print.preview);
+
+  person.onNextModal([&](Dialog dialog) {
+    EXPECT_FALSE(dialog.getDlgItem(currentPageId).isWindowEnabled());
+    person.press(VK_ESCAPE);
+  });
+  vnWinProc(letter, VNM_PRINTDIALOG, 0, 0);
+  EXPECT_EQ(person.modals.size(), 1u);
+}
+
 TEST_F(PrintDialogTest, SetUpAnotherPrinterAndPaper) {
   constexpr int printerNameId = 3110;
   person.onNextModal([&](Dialog dialog) {

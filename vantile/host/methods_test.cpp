@@ -114,6 +114,24 @@ TEST_F(HostMethods, UnusableArgumentGivesNullAndCallsNothing) {
   EXPECT_EQ(call(VN_InsertRow, {textValue("2.9", VMT_DECIMAL)}), "2");
 }
 
+TEST_F(HostMethods, PrintFollowsTheChoicesOfItsDialog) {
+  retrieve();
+  fixture.modify("vantile.detail.height=600");
+  const auto printTwoCopies = [&] {
+    fixture.person.onNextModal([&](Window) {
+      fixture.person.type("2\t\t2,5");
+      fixture.person.press(platform::VK_RETURN);
+    });
+    return call(VN_Print, {numberValue(1, VMT_BOOLEAN), numberValue(1, VMT_BOOLEAN)});
+  };
+  EXPECT_EQ(printTwoCopies(), "1");
+  const std::string expected = "PRINTPAGE (2, 1) PRINTPAGE (5, 1) PRINTPAGE (2, 2) PRINTPAGE (5, 2) PRINTEND (4)";
+  EXPECT_NE(fixture.owner->log.find(expected), std::string::npos) << fixture.owner->log;
+
+  fixture.owner->once(VNN_PRINTPAGE, [&] { call(VN_PrintCancel); });
+  EXPECT_EQ(printTwoCopies(), "-1");
+}
+
 TEST_F(HostMethods, WindowWithoutVantileIsNoSuccess) {
   const VnWindow other = platform::createWindow({.className = "static", .style = platform::WS_POPUP}).id();
   for (const VmFunction method : {VN_Update, VN_Print, VN_PrintCancel, VN_AcceptText, VN_GroupCalc})

@@ -163,9 +163,15 @@ void zoomByWheel(VnInstance& vantile, int notches) {
   refresh(vantile, Effects::layout | Effects::bands | Effects::editWindows);
 }
 
+// A notch scrolls no further than the window is high. Where the preview displays a whole sheet, each line turns one.
+long linesPerNotch(VnInstance& vantile) {
+  constexpr long usualLines = 3;
+  if (isInPreview(vantile)) return Preview(vantile).maxOffset().y == 0 ? 1 : usualLines;
+  return std::clamp(rowsToFillWindow(vantile), 1L, usualLines);
+}
+
 void scrollByWheel(VnInstance& vantile, int notches) {
-  constexpr long maxLinesPerNotch = 3;
-  const long lines = std::clamp(rowsToFillWindow(vantile), 1L, maxLinesPerNotch) * std::abs(notches);
+  const long lines = linesPerNotch(vantile) * std::abs(notches);
   for (long line = 0; line < lines; line++) onVerticalScroll(vantile, notches > 0 ? SB_LINEUP : SB_LINEDOWN, 0);
 }
 

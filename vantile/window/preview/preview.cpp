@@ -166,9 +166,12 @@ void fitPreview(VnInstance& vantile) {
   storePreviewPosition(vantile, Preview(vantile).position());
 }
 
-void rewindPreview(VnInstance& vantile) {
-  previewStateOf(vantile).sheetNumber = 0;
-  previewStateOf(vantile).offset = {};
+PreviewMovement rewindPreview(VnInstance& vantile) {
+  PreviewState& state = previewStateOf(vantile);
+  const PreviewMovement movement{.isHorizontal = state.offset.x > 0, .isVertical = state.sheetNumber > 0 || state.offset.y > 0};
+  state.sheetNumber = 0;
+  state.offset = {};
+  return movement;
 }
 
 // The picture covers only what has to be painted, so its size does not grow with the zoom.

@@ -69,8 +69,13 @@ void storePreviewPosition(VnInstance& vantile, const ScrollPosition& position);
 // Adjusts the zoom and the position to the current sheets and the size of the window.
 void fitPreview(VnInstance& vantile);
 
-// Goes back to the top of the first sheet, without repainting.
-void rewindPreview(VnInstance& vantile);
+struct PreviewMovement {
+  bool isHorizontal = false;
+  bool isVertical = false;
+};
+
+// Goes back to the top left corner of the first sheet, without repainting. Returns in which directions that has moved the preview.
+PreviewMovement rewindPreview(VnInstance& vantile);
 
 void paintPreview(VnInstance& vantile, Dc& dc, const Region& dirtyRegion);
 

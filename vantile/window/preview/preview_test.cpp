@@ -160,6 +160,28 @@ TEST(Preview, KeysMessagesAndScrollBarTurnTheSheets) {
   EXPECT_EQ(fixture.describe("evaluate('page()', 11) evaluate('pagecount()', 1)"), "1\n2");
 }
 
+TEST(Preview, WheelSkipsNoSheet) {
+  PreviewFixture fixture(tenRowsPerPage(45));
+  fixture.person.wheel(fixture.window, {50, 50}, -1);
+  EXPECT_EQ(fixture.shown(), "1-10+180");
+
+  fixture.modify("vantile.print.preview.zoom=-1");
+  fixture.person.wheel(fixture.window, {50, 50}, -1);
+  EXPECT_EQ(fixture.shown(), "11-20+0");
+}
+
+TEST(Preview, OwnerLearnsTheFinalPositionAndSize) {
+  PreviewFixture fixture(tenRowsPerPage(35), {400, 300}, VNS_VSCROLL | VNS_HSCROLL);
+  fixture.modify("vantile.verticalscrollposition=2200 vantile.horizontalscrollposition=100");
+  fixture.owner->takeLog();
+  fixture.send(VNM_RESET);
+  EXPECT_EQ(fixture.owner->takeLog(), "HSCROLL (0, 1) VSCROLL (0)");
+
+  // Both scroll bars go while the window reacts to its new size.
+  fixture.window.moveWindow(0, 0, 900, 1150);
+  EXPECT_TRUE(fixture.owner->log.ends_with("RESIZED (0, 900, 1150)")) << fixture.owner->log;
+}
+
 TEST(Preview, ThumbShowsThePageNumberWhileItIsDragged) {
   PreviewFixture fixture(tenRowsPerPage(40), {400, 300}, VNS_VSCROLL);
   const auto tip = [&] {

@@ -87,6 +87,22 @@ void storePosition(VnInstance& vantile, ScrollPosition position) {
   setRowsOfPage(viewOf(vantile), layout->visibleRowsFrom(position.y));
 }
 
+// Takes both the rows and the preview back to their start. The owner is later notified only about the one that is displayed.
+void rewindViewport(VnInstance& vantile) {
+  WindowViewport& viewport = viewportOf(vantile);
+  if (isInPreview(vantile)) {
+    const PreviewMovement movement = rewindPreview(vantile);
+    viewport.mustNotifyVerticalScroll |= movement.isVertical;
+    viewport.mustNotifyHorizontalScroll |= movement.isHorizontal;
+  } else {
+    viewport.mustNotifyVerticalScroll |= viewport.position.y > 0 || viewport.position.offsetInRow > 0;
+    viewport.mustNotifyHorizontalScroll |= viewport.position.x > 0 && !(windowStyleOf(vantile) & VNS_RIGHTTOLEFT);
+  }
+  viewport.mustScrollToRightEdge = true;
+  viewport.position = {.rightX = viewport.position.rightX};
+  viewport.anchor = {.zoom = vantile.zoom};
+}
+
 }  // namespace
 
 void fitScrollPosition(VnInstance& vantile) {
@@ -186,12 +202,7 @@ void updateViewportForRows(VnInstance& vantile, const RowsChange& change) {
   ScrollAnchor& anchor = viewport.anchor;
   switch (change.kind) {
     case RowsChange::replaced:
-      viewport.mustNotifyVerticalScroll |= viewport.position.y > 0 || viewport.position.offsetInRow > 0;
-      viewport.mustNotifyHorizontalScroll |= viewport.position.x > 0 && !(windowStyleOf(vantile) & VNS_RIGHTTOLEFT);
-      viewport.mustScrollToRightEdge = true;
-      viewport.position = {.rightX = viewport.position.rightX};
-      anchor = {.zoom = vantile.zoom};
-      rewindPreview(vantile);
+      rewindViewport(vantile);
       break;
     case RowsChange::inserted:
       if (change.row < anchor.row) anchor.row++;
