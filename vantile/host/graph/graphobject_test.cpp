@@ -246,18 +246,16 @@ TEST(GraphObject, FunctionOfTheApplicationMayPaintTheWindow) {
 TEST(GraphObject, PaintingEndsAlthoughTheOwnerInterruptsEveryPaint) {
   // Each row has a graph of its own, so every paint notifies the owner.
   GraphWindow fixture(salesWithGraph(std::string(averagesByRegion) + "band=detail height='18' title='x\tregion'"));
-  constexpr int endless = 50;
-  int notificationCount = 0;
   fixture.owner->on(VNN_GRAPHCREATED, [&] {
-    if (++notificationCount >= endless) return 0;
     fixture.window.invalidateRect();
     fixture.window.updateWindow();
     return 0;
   });
-  fixture.modify("gr.spacing=50");
-  fixture.settle();
-  EXPECT_GT(notificationCount, 0);
-  EXPECT_LT(notificationCount, endless);
+  fixture.window.invalidateRect();
+  for (const bool needsRepair : {true, false}) {
+    fixture.window.updateWindow();
+    EXPECT_EQ(!fixture.window.getUpdateRgn().rects().empty(), needsRepair);
+  }
 }
 
 }  // namespace
