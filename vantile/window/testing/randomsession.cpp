@@ -226,6 +226,9 @@ class RandomSession {
     fixture_.settle();
     ownerActionsLeft_ = 0;
 
+    // One round paints each window once. A message box that comes up during a paint leaves the scroll bars for a second.
+    fixture_.settle();
+
     const std::string notifications = fixture_.owner->takeLog();
     if (isSingleRandomRun() && !notifications.empty()) std::cout << "    notified: " << notifications << std::endl;
   }
