@@ -9,7 +9,7 @@
 namespace vn {
 
 // Returns the texts that the user has accepted, and changes nothing itself. Returns nullopt if the user cancels, or if the dialog cannot
-// be shown; the user is told if that is because the crosstab's lists do not fit its source. May throw VantileGone.
+// be shown. If the crosstab's lists do not fit its source, a message box says so. May throw VantileGone.
 std::optional<crosstab::Texts> editCrosstabTexts(VnInstance& vantile);
 
 }  // namespace vn

@@ -340,7 +340,7 @@ TEST_F(VantileSheets, PaperAndPointerReachTheDefinition) {
   EXPECT_NE(describe("vantile.pointer").find("copies"), std::string::npos);
 }
 
-// The control's parent lies in a design window, which logs what it is told.
+// The control's parent lies in a design window, which logs the messages that it receives.
 class DesignMode : public Sheets {
  protected:
   DesignMode() {

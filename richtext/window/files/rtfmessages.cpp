@@ -82,7 +82,7 @@ bool insertRtfText(Engine& engine, const std::string* text) {
 bool exportToConverter(Engine& engine, const RtfParagraphs* request) {
   if (!request) return false;
 
-  // The converter's parent is told of a failure, and may change the document then.
+  // The converter notifies its parent of a failure, and the parent may then change the document.
   const Document document = engine.editor.document;
   return rtf::exportParagraphs(document, document.text.all(), request->fontNumbers, [&](rtf::Write code, Param value) {
     return request->converter.sendMessage(unsigned(code), request->sink, value) != 0;
