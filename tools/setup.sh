@@ -3,7 +3,8 @@ cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
 packages="g++ cmake ninja-build pkg-config clang-format libgtest-dev libbenchmark-dev libcairo2-dev libfreetype-dev libfontconfig-dev libsdl2-dev
   libsdl2-image-dev libsqlite3-dev libcrypt-dev libx11-dev fonts-liberation2 xvfb xclip poppler-utils bsdextrautils locales python3-olefile
-  python3-xlrd python3-dbfread unrtf libwmf-bin"
+  python3-xlrd python3-dbfread unrtf libwmf-bin fonts-urw-base35 chromium chromium-driver libmicrohttpd-dev libcpp-httplib-dev
+  nlohmann-json3-dev"
 
 install_missing() {
   local missing
