@@ -35,7 +35,7 @@ int quarterOf(int position, int length) { return position * 4 / length; }
 
 class OverlapResolver {
  public:
-  explicit OverlapResolver(BandObjects& objects) : objects_(objects), isSettled_(objects.size()) {
+  explicit OverlapResolver(PlacedObjects& objects) : objects_(objects), isSettled_(objects.size()) {
     for (std::size_t index = 0; index < objects.size(); index++) isSettled_[index] = objects[index].isHidden;
   }
 
@@ -47,7 +47,7 @@ class OverlapResolver {
   std::optional<std::size_t> findOverlapping(std::span<const std::size_t> open, std::size_t object);
   void resolve(std::size_t first, std::size_t second);
 
-  BandObjects& objects_;
+  PlacedObjects& objects_;
 
   // Objects that no longer take part, because they are hidden or lie inside another one.
   std::vector<bool> isSettled_;
@@ -63,7 +63,8 @@ std::optional<std::size_t> OverlapResolver::findOverlapping(std::span<const std:
   while (!overlaps(subtree.front())) {
     const int top = rectOf(subtree.front()).top;
     const auto isLeft = [&](std::size_t other) { return rectOf(other).top < top; };
-    const bool goesLeft = std::ranges::any_of(subtree, [&](std::size_t other) { return isLeft(other) && rectOf(other).bottom >= rect.top; });
+    const bool goesLeft =
+        std::ranges::any_of(subtree, [&](std::size_t other) { return isLeft(other) && rectOf(other).bottom >= rect.top; });
     subtree.erase(subtree.begin());
     std::erase_if(subtree, [&](std::size_t other) { return isLeft(other) != goesLeft; });
     if (subtree.empty()) return *std::ranges::find_if(open, overlaps);
@@ -173,14 +174,13 @@ void numberTextColumns(const std::vector<TextSpan>& columns) {
   }
 }
 
-std::vector<PlacedObject*> sortedByLeft(std::span<BandObjects> bands) {
+std::vector<PlacedObject*> sortedByLeft(std::span<PlacedObjects> bands) {
   std::vector<PlacedObject*> objects;
-  for (BandObjects& band : bands)
+  for (PlacedObjects& band : bands)
     for (PlacedObject& object : band)
       if (!object.isHidden) objects.push_back(&object);
-  std::ranges::stable_sort(objects, {}, [](const PlacedObject* object) {
-    return std::tuple(object->rect.left, object->rect.right, object->rect.top);
-  });
+  std::ranges::stable_sort(objects, {},
+                           [](const PlacedObject* object) { return std::tuple(object->rect.left, object->rect.right, object->rect.top); });
   return objects;
 }
 
@@ -231,20 +231,20 @@ CellGrid fillGrid(std::vector<GridPlace> places, int rowCount, int columnCount) 
 
 }  // namespace
 
-void moveApart(BandObjects& objects) {
+void moveApart(PlacedObjects& objects) {
   // No band that somebody has designed comes near this number, but some arrangements would go on forever.
   constexpr int maxMoves = 10000;
   OverlapResolver resolver(objects);
   for (int moves = 0; moves < maxMoves && resolver.resolveNext(); moves++) continue;
 }
 
-std::vector<int> makeTableColumns(std::span<BandObjects> bands) {
+std::vector<int> makeTableColumns(std::span<PlacedObjects> bands) {
   std::vector<int> borders{0};
-  for (const BandObjects& band : bands)
+  for (const PlacedObjects& band : bands)
     for (const PlacedObject& object : band) borders.insert(borders.end(), {object.rect.left, object.rect.right});
   sortBorders(borders);
 
-  for (BandObjects& band : bands) {
+  for (PlacedObjects& band : bands) {
     for (PlacedObject& object : band) {
       object.firstColumn = indexAt(borders, object.rect.left);
       object.endColumn = indexAt(borders, object.rect.right);
@@ -253,7 +253,7 @@ std::vector<int> makeTableColumns(std::span<BandObjects> bands) {
   return borders;
 }
 
-int makeTextColumns(BandObjects& detail, std::span<BandObjects> otherBands) {
+int makeTextColumns(PlacedObjects& detail, std::span<PlacedObjects> otherBands) {
   std::vector<TextSpan> columns;
   for (PlacedObject* object : sortedByLeft({&detail, 1})) placeInTextColumn(columns, *object, /*mayWidenColumn=*/true);
   for (PlacedObject* object : sortedByLeft(otherBands)) placeInTextColumn(columns, *object, /*mayWidenColumn=*/false);
@@ -261,7 +261,7 @@ int makeTextColumns(BandObjects& detail, std::span<BandObjects> otherBands) {
   return int(columns.size());
 }
 
-CellGrid tableRows(const BandObjects& objects, int columnCount) {
+CellGrid tableRows(const PlacedObjects& objects, int columnCount) {
   std::vector<int> borders{0};
   for (const PlacedObject& object : objects) borders.insert(borders.end(), {object.rect.top, object.rect.bottom});
   sortBorders(borders);
@@ -272,12 +272,11 @@ CellGrid tableRows(const BandObjects& objects, int columnCount) {
   return fillGrid(std::move(places), int(borders.size()) - 1, columnCount);
 }
 
-CellGrid textLines(const BandObjects& objects, int columnCount) {
+CellGrid textLines(const PlacedObjects& objects, int columnCount) {
   std::vector<const PlacedObject*> sorted;
   for (const PlacedObject& object : objects) sorted.push_back(&object);
-  std::ranges::stable_sort(sorted, {}, [](const PlacedObject* object) {
-    return std::tuple(object->rect.top, object->rect.bottom, object->rect.left);
-  });
+  std::ranges::stable_sort(sorted, {},
+                           [](const PlacedObject* object) { return std::tuple(object->rect.top, object->rect.bottom, object->rect.left); });
 
   struct Line {
     int top;

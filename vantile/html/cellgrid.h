@@ -15,6 +15,9 @@ using platform::Rect;
 struct PlacedObject {
   const VnObject* object = nullptr;
 
+  // Which row of a line the object displays, counted from 0. It is always 0 unless several rows are side by side.
+  int rowInLine = 0;
+
   // The place in the band, in units of the grid. No edge is negative, and neither the width nor the height is 0.
   Rect rect{};
 
@@ -27,18 +30,18 @@ struct PlacedObject {
 };
 
 // The objects of a band, in the order in which the band paints them.
-using BandObjects = std::vector<PlacedObject>;
+using PlacedObjects = std::vector<PlacedObject>;
 
 // Moves overlapping objects apart, to the right or downwards. An object inside another one stays where it is.
-void moveApart(BandObjects& objects);
+void moveApart(PlacedObjects& objects);
 
 // Divides a table into columns so that every left and right edge is a border, and sets the columns of each object. Column n reaches from
 // the nth to the next element of the result.
-std::vector<int> makeTableColumns(std::span<BandObjects> bands);
+std::vector<int> makeTableColumns(std::span<PlacedObjects> bands);
 
 // Gives each object the single column of text that matches its position best. Those of the detail band decide where the columns are.
 // Returns the number of columns.
-int makeTextColumns(BandObjects& detail, std::span<BandObjects> otherBands);
+int makeTextColumns(PlacedObjects& detail, std::span<PlacedObjects> otherBands);
 
 struct GridCell {
   // The object whose upper left corner is in this cell, or null.
@@ -55,7 +58,7 @@ using CellGrid = std::vector<std::vector<GridCell>>;
 
 // These return the rows of cells for a band. Where two objects share a cell, only the later one is in the result, unless it is hidden. The
 // result refers to `objects`.
-CellGrid tableRows(const BandObjects& objects, int columnCount);
-CellGrid textLines(const BandObjects& objects, int columnCount);
+CellGrid tableRows(const PlacedObjects& objects, int columnCount);
+CellGrid textLines(const PlacedObjects& objects, int columnCount);
 
 }  // namespace vn::html
