@@ -214,7 +214,9 @@ CellGrid fillGrid(std::vector<GridPlace> places, int rowCount, int columnCount) 
     place.forEachCell([&](int row, int column) { ownerAt(row, column) = &place; });
   }
 
-  CellGrid grid(std::size_t(rowCount), std::vector<GridCell>(std::size_t(columnCount)));
+  CellGrid grid;
+  grid.resize(std::size_t(rowCount));
+  for (std::vector<GridCell>& cells : grid) cells.resize(std::size_t(columnCount));
   for (int row = 0; row < rowCount; row++) {
     for (int column = 0; column < columnCount; column++) {
       const GridPlace* const owner = ownerAt(row, column);

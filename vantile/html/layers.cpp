@@ -10,8 +10,6 @@ namespace vn::html {
 
 namespace {
 
-constexpr const char* lineEnd = "\r\n";
-
 // The background shows through a Vantile with one of these colors.
 bool hasOwnBackground(const VnInstance& vantile) { return (vantile.color & (transparentColor | windowColor)) == 0; }
 
@@ -53,12 +51,11 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
 }
 
 std::string LayerLayout::complete(std::string written) {
-  if (isForNavigator()) return lineEnd + std::move(written) + "</ILAYER>" + lineEnd;
+  if (isForNavigator()) return "\r\n" + std::move(written) + "</ILAYER>\r\n";
 
   const VnInstance& vantile = page_.vantile;
   const Browser browser = page_.settings.browser;
-  std::string begin = lineEnd;
-  begin += "<SPAN STYLE=\"position:relative; height:" + lengthText(vantile, height_);
+  std::string begin = "\r\n<SPAN STYLE=\"position:relative; height:" + lengthText(vantile, height_);
   begin += "; width:" + (width_ > 0 ? lengthText(vantile, width_) : "100%");
   if (hasOwnBackground(vantile)) {
     begin += ";background-color:" + colorText(Color(vantile.color), browser);
@@ -68,7 +65,7 @@ std::string LayerLayout::complete(std::string written) {
 
   // Without this, today's browsers give the element no size, and what follows it lies on top of it.
   if (browser != Browser::explorer) begin += ";display:inline-block";
-  return begin + "\" >" + lineEnd + std::move(written) + "</SPAN>" + lineEnd;
+  return begin + "\" >\r\n" + std::move(written) + "</SPAN>\r\n";
 }
 
 }  // namespace vn::html
