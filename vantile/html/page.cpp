@@ -27,8 +27,6 @@ bool hasBandsToWrite(const VnInstance& vantile) {
   return std::ranges::any_of(vantile.bands(), [&](const VnBand* band) { return std::ranges::any_of(band->objects, isNamed); });
 }
 
-long rowsPerPage(VnInstance& vantile) { return pageSizeOf(vantile) * std::max(vantile.rowsPerDetail, 1); }
-
 // Returns the rows of the current page. If there are no longer that many rows, the last page becomes the current one.
 RowRange rowsOfCurrentPage(VnInstance& vantile, long rowCount) {
   const long pageLength = rowsPerPage(vantile);
