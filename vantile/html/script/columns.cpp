@@ -247,8 +247,7 @@ std::string ColumnScripts::scriptOf(int number) {
   const VnAttr validation = page_.settings.validates ? VnAttr(column.validation) : VnAttr();
   const VnAttr validationMessage = page_.settings.validates ? VnAttr(column.validationMessage) : VnAttr();
   const std::string rule = defineExpression(column.name, "validate", validation, ClientType::boolean);
-  const std::string message =
-      defineExpression(column.name, "validateMsg", validationMessage, ClientType::text);
+  const std::string message = defineExpression(column.name, "validateMsg", validationMessage, ClientType::text);
   const std::string displayedBy = column.object ? "'" + column.object->name + "'" : std::string(nullScript);
   page_.sections.expand(script_, "ColumnCreation", {.column = number});
   script_.append("'").append(column.name).append("',").append(rules.conversion).append(",").append(rules.check).append(",");
