@@ -1150,14 +1150,14 @@ VnMetafilePict* vnMetaFile(VnWindow window, VnParam, int width, int height);
    AppendRow, InsertRow, DeleteRow, PageFirst, PagePrior, PageNext, PageLast, Sort, Retrieve and Update. Generate the page again afterwards,
    since it depends on both. Either text may be null or empty; without an action only the changes are applied.
 
-   Both texts must be in the active code page, as the page was. The posted values pass no validation rule and can reach columns that the page
-   does not show, so the application must decide who may post. Nobody is asked anything during the call, and no message box appears.
+   Both texts must be in the active code page, as the page was. The posted values pass no validation rule and can reach columns that the
+   page does not show, so the application must decide who may post. Nobody is asked anything during the call, and no message box appears.
 
    Retrieve and Update repeat the last retrieve with its arguments. They and the commit of Update end the transaction that vnSetTrans has
    lent. After a failed Update the transaction is rolled back, and the rows are retrieved again too.
 
-   Returns the number of the new row for AppendRow and InsertRow, the number of rows for Retrieve, VN_DONE for Update and DeleteRow, VN_DONE or
-   0 for Sort, and 0 for the rest. After a failure the action is not performed:
+   Returns the number of the new row for AppendRow and InsertRow, the number of rows for Retrieve, VN_DONE for Update and DeleteRow, VN_DONE
+   or 0 for Sort, and 0 for the rest. After a failure the action is not performed:
    - VNE_BADARGUMENT: The context is damaged or does not fit the columns, and no change was applied; or the action is unknown, or its sort
      order calls a function that a browser must not call.
    - VNE_BADROW: A changed row no longer exists, or rows have moved since the page was made and DeleteRow could mean another row.
