@@ -27,6 +27,15 @@ static void call(const char* name, VmFunction function, const VmValue* arguments
   vmCallFree(frame);
 }
 
+/* Receives the events of the control. A field is selected by a double click, or by Enter. */
+static intptr_t onEvent(void* context, intptr_t control, int id, int event) {
+  const intptr_t* const arguments = (const intptr_t*)vmSend(control, RTCM_EVENTARGUMENTS, 0, 0);
+  if (event == RTCE_MODIFIED) printf("The text has changed.\n");
+  if (event == RTCE_INPUTFIELDSELECTED) printf("You have selected the field %s.\n", (const char*)arguments[0]);
+  (void)context, (void)id;
+  return 0;
+}
+
 int main(void) {
   const int hasScreen = vmStart();
   const RtcCreateParams params = {.backColor = 0xFFFFFF,
@@ -40,6 +49,7 @@ int main(void) {
                                   .popMenu = 1,
                                   .undoDepth = 20};
   const intptr_t frame = vmFrame("Note", 760, 400);
+  vmSetCommandHandler(frame, onEvent, NULL);
   editor = vmObjectNew(VMO_RICHTEXT, 0, NULL);
   if (!rtcCreateWindow(&params, editor, VNS_CHILD | VNS_VISIBLE, 0, 0, 760, 400, frame, 1)) return 1;
 
