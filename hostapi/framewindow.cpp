@@ -33,12 +33,6 @@ struct CloseHandler {
 };
 std::map<Param, CloseHandler> closeHandlersByFrame;
 
-struct CommandHandler {
-  intptr_t (*handle)(void* context, intptr_t child, int id, int code) = nullptr;
-  void* context = nullptr;
-};
-std::map<Param, CommandHandler> commandHandlersByFrame;
-
 void resizeChild(Window frame) {
   const auto children = frame.children();
   const platform::Rect area = frame.getClientRect();
@@ -60,15 +54,6 @@ bool mayClose(Window frame) {
   return !handler.mayClose || handler.mayClose(handler.context);
 }
 
-Param handleCommand(Window frame, Param idAndCode, Param child) {
-  const auto found = commandHandlersByFrame.find(frame.id());
-  if (found == commandHandlersByFrame.end()) return 0;
-
-  // The handler may replace itself.
-  const auto [handle, context] = found->second;
-  return handle(context, child, platform::loWord(idAndCode), platform::hiWord(idAndCode));
-}
-
 Param frameProc(Window frame, unsigned message, Param wParam, Param lParam) {
   switch (message) {
     case platform::WM_CREATE:
@@ -84,14 +69,11 @@ Param frameProc(Window frame, unsigned message, Param wParam, Param lParam) {
     case platform::WM_SETFOCUS:
       focusChild(frame);
       return 0;
-    case platform::WM_COMMAND:
-      return handleCommand(frame, wParam, lParam);
     case platform::WM_CLOSE:
       if (mayClose(frame)) frame.destroyWindow();
       return 0;
     case platform::WM_DESTROY:
       closeHandlersByFrame.erase(frame.id());
-      commandHandlersByFrame.erase(frame.id());
       if (isLastFrame(frame)) platform::postQuitMessage();
       return 0;
     default:
@@ -157,11 +139,6 @@ void vmChangeFrame(intptr_t frame, const char* title, int width, int height) {
 
 void vmSetCloseHandler(intptr_t frame, int (*mayClose)(void* context), void* context) {
   if (Window(frame).isWindow()) closeHandlersByFrame[frame] = {mayClose, context};
-}
-
-void vmSetCommandHandler(intptr_t frame, intptr_t (*handle)(void* context, intptr_t child, int id, int code), void* context) {
-  commandHandlersByFrame.erase(frame);
-  if (handle && Window(frame).isWindow()) commandHandlersByFrame[frame] = {handle, context};
 }
 
 void vmDestroyWindow(intptr_t window) { Window(window).destroyWindow(); }

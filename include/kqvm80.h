@@ -51,11 +51,6 @@ void vmChangeFrame(intptr_t frame, const char* title, int width, int height);
    `context` is passed through. */
 void vmSetCloseHandler(intptr_t frame, int (*mayClose)(void* context), void* context);
 
-/* Sets a function that receives the WM_COMMAND messages which the children of a window opened by vmFrame send to it: the notifications of a
-   Vantile without a VnCallback, and the events of a rich text control. It is called with the child, the child's id and the code, and
-   returns the result of the message. `context` is passed through; without a function nothing is called. */
-void vmSetCommandHandler(intptr_t frame, intptr_t (*handle)(void* context, intptr_t child, int id, int code), void* context);
-
 /* Destroys a window and its children without calling its close handler. */
 void vmDestroyWindow(intptr_t window);
 
