@@ -1,6 +1,6 @@
 #pragma once
 // Translates the engine's expressions into client script. A translated expression gives what the engine gives; what cannot be translated
-// exactly is left to the server.
+// is left to the server.
 
 #include <optional>
 #include <string>
