@@ -328,11 +328,9 @@ function VN_DatetimeToTime(datetime)
 
 #es
 #s VN_RelativeDate
-// Returns the date that is so many days later, or null if it is not in the calendar.
+// Returns the date that is so many days later, with the same time, or null if it is not in the calendar.
 function VN_RelativeDate(date, days)
 {
-    if (days == 0) return new VN_DateClass(date.year, date.month, date.day);
-
     var year = date.year + 1900;
     var dayIndex = VN_dayOfYear(year, date.month + 1, date.day) - 1 + days;
     while (dayIndex >= VN_daysInYear(year) && year <= 9999) dayIndex -= VN_daysInYear(year++);
@@ -342,7 +340,9 @@ function VN_RelativeDate(date, days)
     var daysBefore = VN_cumDayTable[VN_isLeap(year) ? 1 : 0];
     var month = 0;
     while (daysBefore[month + 1] <= dayIndex) month++;
-    return new VN_DateClass(year - 1900, month, dayIndex - daysBefore[month] + 1);
+    var day = dayIndex - daysBefore[month] + 1;
+    if (!(date instanceof VN_DatetimeClass)) return new VN_DateClass(year - 1900, month, day);
+    return new VN_DatetimeClass(year - 1900, month, day, date.hour, date.min, date.sec, date.msec);
 }
 
 #es

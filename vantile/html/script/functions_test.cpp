@@ -20,39 +20,6 @@ struct FunctionCase {
   const char* expected;
 };
 
-constexpr const char* functionSections[] = {"DatetimeManagement",
-                                            "VN_DaysAfter",
-                                            "VN_SecondsAfter",
-                                            "VN_DatetimeToDate",
-                                            "VN_DatetimeToTime",
-                                            "VN_RelativeDate",
-                                            "VN_RelativeTime",
-                                            "VN_DatetimeCompare",
-                                            "VN_DateCompare",
-                                            "VN_TimeCompare",
-                                            "VN_DayNumber",
-                                            "VN_DayName",
-                                            "VN_LeftTrim",
-                                            "VN_RightTrim",
-                                            "VN_WordCap",
-                                            "VN_Fill",
-                                            "VN_Mid",
-                                            "VN_Replace",
-                                            "VN_Right",
-                                            "VN_Space",
-                                            "VN_Fact",
-                                            "VN_LogTen",
-                                            "VN_Sign",
-                                            "VN_Truncate",
-                                            "VN_Between",
-                                            "VN_BetweenByFunc",
-                                            "VN_In",
-                                            "VN_InByFunc",
-                                            "VN_ConvertLike",
-                                            "VN_FormatNumber",
-                                            "VN_FormatString",
-                                            "VN_FormatDate"};
-
 constexpr FunctionCase functionCases[] = {
     // Dates are read in the order in which the page shows them. A year in front changes the order only for its own text.
     {"VN_DateParse('1/2/03')", "'2003/1/2'"},
@@ -104,14 +71,14 @@ constexpr FunctionCase functionCases[] = {
 
 TEST(ClientScript, SupportFunctions) {
   ClientScript script;
-  for (const std::string_view section : functionSections) script.add(section);
+  script.addSupportFile();
   for (const auto& [call, expected] : functionCases) script.compare(call, call, expected);
   EXPECT_EQ(script.run(), "");
 }
 
 TEST(ClientScript, FormatsValuesAsTheEngineDoes) {
   ClientScript script;
-  for (const std::string_view section : functionSections) script.add(section);
+  script.addSupportFile();
 
   const auto compare = [&](std::string_view function, DisplayFormat::Kind kind, std::string_view mask, const std::string& value,
                            auto apply) {

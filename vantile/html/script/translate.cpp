@@ -433,7 +433,7 @@ bool hasType(const Expression& expression, ClientType type) {
 
 }  // namespace
 
-std::optional<Translation> translate(const VnInstance&, const AttrValue& value, ClientType type, bool hasModernScript) {
+std::optional<Translation> translate(const AttrValue& value, ClientType type, bool hasModernScript) {
   const bool isText = type == ClientType::text || type == ClientType::displayFormat;
   Translator translator(hasModernScript, sourceComment(value));
 

@@ -19,10 +19,11 @@ namespace {
 // The operations that only the engine can carry out. Those for ranges of rows, for crosstabs and for host functions are found by their
 // kind.
 constexpr OpCode withoutClientForm[] = {
-    OpCode::caseNumber, OpCode::caseText,           OpCode::caseDate,    OpCode::caseTime, OpCode::whenList,     OpCode::whenRange,
-    OpCode::whenEqual,  OpCode::whenGreaterOrEqual, OpCode::whenGreater, OpCode::whenLess, OpCode::whenNotEqual, OpCode::whenLessOrEqual,
-    OpCode::describe,   OpCode::lookupDisplay,      OpCode::ifBitmap,    OpCode::list,     OpCode::itemBoolean,  OpCode::itemNumber,
-    OpCode::itemText,   OpCode::itemTime,           OpCode::itemDate,
+    OpCode::caseNumber,   OpCode::caseText,        OpCode::caseDate,           OpCode::caseTime,    OpCode::whenList,
+    OpCode::whenRange,    OpCode::whenEqual,       OpCode::whenGreaterOrEqual, OpCode::whenGreater, OpCode::whenLess,
+    OpCode::whenNotEqual, OpCode::whenLessOrEqual, OpCode::rowCount,           OpCode::rowHeight,   OpCode::page,
+    OpCode::pageCount,    OpCode::describe,        OpCode::lookupDisplay,      OpCode::ifBitmap,    OpCode::list,
+    OpCode::itemBoolean,  OpCode::itemNumber,      OpCode::itemText,           OpCode::itemTime,    OpCode::itemDate,
 };
 
 bool isLeftToTheEngine(const Operation& operation) {
@@ -41,7 +42,8 @@ bool isLeftToTheEngine(const Operation& operation) {
 // a time, and "<m>" for a time. They avoid the inputs for which the client is known to differ:
 //
 //   the order of texts, and the blanks at their end; a null in a list; a division by 0 in a condition; parts of a date, counts and codes
-//   that are negative, zero or have a fraction; texts that only the engine takes for a number, date or time; rounding halves such as 1.005.
+//   that are negative, zero or have a fraction; texts that only one of them takes for a number, date or time; rounding halves such
+//   as 1.005.
 struct Pattern {
   char type;
   const char* text;
@@ -165,7 +167,7 @@ constexpr Pattern patterns[] = {
     {'b', "not <b>"},
     {'b', "<n> between -1 and <n>"},
     {'b', "<t> between 'A' and 'b'"},
-    {'b', "<d> between <d> and <d>"},
+    {'b', "<d> between 1999-06-01 and 2010-12-31"},
     {'b', "<m> between <m> and <m>"},
     {'b', "<n> in (5, -1, 12)"},
     {'b', "<t> in ('Ann', 'x')"},
@@ -180,12 +182,12 @@ constexpr Pattern patterns[] = {
     {'b', "isnull(<d>)"},
     {'b', "isnull(<m>)"},
     {'b', "isnumber('x' + <t>)"},
-    {'b', "isdate('3/5/2001') and not isdate(<t>)"},
-    {'b', "istime('10:30') and not istime(<t>)"},
+    {'b', "isdate('3/5/2001') and not isdate('x' + <t>)"},
+    {'b', "istime('10:30') and not istime('x' + <t>)"},
     {'b', "isrownew()"},
     {'b', "isrowmodified()"},
     {'b', "isselected()"},
-    {'b', "isnull(date(<t>))"},
+    {'b', "isnull(date('x' + <t>))"},
 
     {'d', "if(<b>, <d>, <d>)"},
     {'d', "date('3/5/' + (1990 + len(<t>)))"},
@@ -215,8 +217,6 @@ constexpr Pattern singlePatterns[] = {
     {'n', "year(date('x'))"},
     {'n', "sqrt(-1)"},
     {'t', "bitmap('a.bmp')"},
-    {'n', "rowcount()"},
-    {'b', "isnull(rowheight()) or page() = pagecount()"},
     {'b', "isnull(currentrow()) or 1 = 1"},
     {'b', "rand(5) <= 5"},
     {'b', "isnull(today()) or isnull(now())"},
@@ -262,7 +262,7 @@ class TranslatedExpressions {
          {std::pair{"total", "qty * 2"}, {"greeting", "'Hi ' + name"}, {"birthday", "born"}, {"noon", "12:00:00"}}) {
       fixture_.addField(name, expression);
       addFunction(expression, expression);
-      script_.addStatements("vantile.gobs." + std::string(name) + " = new HTVN_ComputeGob('', 0, " + functionName() + ", null, null);\r\n");
+      script_.addStatements("htmlvn.gobs." + std::string(name) + " = new HTVN_ComputeGob('', 0, " + functionName() + ", null, null);\r\n");
     }
   }
 
@@ -292,7 +292,7 @@ class TranslatedExpressions {
     ASSERT_EQ(fixture_.compile(pool), ParseOutcome::compiled) << title;
     collectCodes(*attribute->expression);
 
-    const auto translation = translate(fixture_.vantile, *attribute.operator->(), typeOf(*attribute->expression), /*hasModernScript=*/true);
+    const auto translation = translate(*attribute.operator->(), typeOf(*attribute->expression), /*hasModernScript=*/true);
     ASSERT_TRUE(translation) << title;
     for (const std::string_view section : translation->sections) {
       if (sections_.insert(section).second) script_.add(section, {.numbers = {int(fixture_.rows->rowCount()), 1, 1, 0}});
@@ -370,17 +370,18 @@ class TranslatedExpressions {
   }
 
   void addRows() {
+    script_.add("CommonClass");
     script_.add("DatetimeManagement");
     sections_.insert("DatetimeManagement");
     script_.addStatements(R"(
-var vantile = {rows: [], gobs: {}};
+var htmlvn = {rows: [], gobs: {}};
 function momentText(moment, isTime)
 {
     return (isTime ? "" : VN_dateText(moment) + " ") + VN_timeText(moment);
 }
 function evaluate(expression, row)
 {
-    var context = new HTVN_exprContextClass(vantile);
+    var context = new HTVN_exprContextClass(htmlvn);
     context.row = row;
     context.currentText = "typed";
     var value = context.evaluate(expression);
@@ -393,8 +394,8 @@ function evaluate(expression, row)
       std::string values = "'', " + std::to_string(status);
       for (std::size_t i = 0; i < columns.size(); i++)
         values += ", " + cellScript(fixture_.rows->rows[std::size_t(row)][i + 1], columns[i].type.type);
-      script_.addStatements("vantile.rows[" + std::to_string(row) + "] = new HTVN_RowClass(" + values + ");\r\n");
-      script_.addStatements("vantile.rows[" + std::to_string(row) + "][0].original[2] = 7;\r\n");
+      script_.addStatements("htmlvn.rows[" + std::to_string(row) + "] = new HTVN_RowClass(" + values + ");\r\n");
+      script_.addStatements("htmlvn.rows[" + std::to_string(row) + "][0].original[2] = 7;\r\n");
     }
   }
 
@@ -429,7 +430,7 @@ std::string bodyOf(const ExpressionFixture& fixture, AttrKind kind, const char* 
   AttributePool pool;
   const VnAttr attribute(pool.intern(kind, text));
   fixture.compile(pool);
-  const auto translation = translate(fixture.vantile, *attribute.operator->(), type, hasModernScript);
+  const auto translation = translate(*attribute.operator->(), type, hasModernScript);
   return translation ? translation->body : "no translation";
 }
 

@@ -27,7 +27,12 @@ class ClientScript {
     const std::string negative = escaped(locale.currencyMask(true));
     add("IntlDateFormats", {.a = locale.shortDateMask, .b = locale.longDateMask, .d = "hh:mm:ss"});
     add("IntlNumberFormats", {.a = positive, .b = negative, .d = ".", .e = ","});
-    add("CommonClass");
+  }
+
+  // Adds all functions, as they stand in the files that pages can refer to.
+  void addSupportFile() {
+    script_ += supportFile(settings_, {true, true, true, true});
+    add("VN_LogTen");
   }
 
   static std::string escaped(std::string_view text) {
