@@ -302,7 +302,7 @@ void ObjectWriter::writeColumn(const VnColumnObject& column) {
   if (column.bitmapName) return writePicture();
   if (const auto* box = std::get_if<VnCheckBox>(&column.style)) return writeCheckBox(column, *box);
   if (const auto* buttons = std::get_if<VnRadioButtons>(&column.style)) return writeRadioButtons(column, *buttons);
-  if (!page_.settings.isInputForm || element_.isReadOnly) return writeText(element_.text);
+  if (!hasOwnBorder(page_, column, element_)) return writeText(element_.text);
 
   if (std::holds_alternative<VnDropDownVantile>(column.style)) return writeList(column, lookupChoices(column, evaluation_));
   if (std::holds_alternative<VnDropDownList>(column.style)) {
@@ -316,7 +316,7 @@ void ObjectWriter::writeCompute(const VnCompute& compute) {
   const bool isPicture =
       compute.expression && compute.expression->expression && compute.expression->expression->type() == ResultType::bitmap;
   if (isPicture && !page_.vantile.showDefinition) return writePicture();
-  if (!page_.settings.isInputForm || !page_.scriptedObjects.contains(&compute)) return writeText(element_.text);
+  if (!hasOwnBorder(page_, compute, element_)) return writeText(element_.text);
 
   // The client computes the field anew whenever the user changes a column that it depends on.
   Element readOnly = element_;
@@ -332,7 +332,11 @@ void ObjectWriter::writeControl(Write write) {
   // Without a client object, all controls must lie in the form that is posted.
   const bool needsForm = wrapsElements_ && isForNavigator() && page_.settings.isInteractive;
   const bool needsSpan = wrapsElements_ && (hasMarks(object_) || isForNavigator());
-  if (needsSpan) markup_.beginSpan({}, &element_);
+  if (needsSpan) {
+    Element place = element_;
+    if (hasOwnBorder(page_, object_, element_)) place.look.border = -1;
+    markup_.beginSpan({}, &place);
+  }
   if (needsForm) markup_.beginForm(page_.formName, "", "");
 
   write();
@@ -479,6 +483,12 @@ void ObjectWriter::writeActionLink(std::string_view action, std::string_view lab
 }
 
 }  // namespace
+
+bool hasOwnBorder(const PageWriter& page, const VnObject& object, const Element& element) {
+  if (!page.settings.isInputForm || hasMarks(object)) return false;
+  if (const auto* column = cast<VnColumnObject>(&object)) return !column->bitmapName && !element.isReadOnly;
+  return page.scriptedObjects.contains(&object);
+}
 
 void writeObject(PageWriter& page, const VnObject& object, const Element& element, Evaluation& evaluation, bool wrapsElements) {
   if (!canShow(page, object, evaluation) || evalInt(object.visible, evaluation, 1) == 0) return;
