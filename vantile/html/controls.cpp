@@ -265,14 +265,16 @@ void ObjectWriter::writeText(std::string_view text) {
   const std::string address = linkAddress();
   if (!address.empty()) markup_.beginLink(elementName(page_, object_), address, evalText(html.linkTarget, evaluation_));
 
-  if (evalBool(html.valueIsHtml, evaluation_)) {
+  // Netscape Navigator joins the blanks in a layer. Texts of several lines need them to wrap, though, and so do the values of columns.
+  const bool keepsBlanks = wrapsElements_ && isForNavigator() && object_.type != VnObjectType::column && !element_.isMultiLine;
+  if (evalBool(html.valueIsHtml, evaluation_))
     markup_.raw(text);
-  } else {
-    // The blanks of a layer would be joined, but the value of a column may be long and has to wrap.
-    const std::string shown = isLabel ? labelText(text) : std::string(text);
-    const bool keepsBlanks = wrapsElements_ && isForNavigator() && object_.type != VnObjectType::column;
-    markup_.text(keepsBlanks ? keepBlanks(shown) : shown);
-  }
+  else if (keepsBlanks)
+    markup_.text(keepBlanks(isLabel ? labelText(text) : text));
+  else if (isLabel)
+    markup_.text(labelText(text));
+  else
+    markup_.text(text);
 
   if (!address.empty()) markup_.endLink();
   if (wrapsElements_) markup_.endSpan();

@@ -104,11 +104,11 @@ Elements::CachedElement Elements::makeElement(const VnObject& object, Evaluation
   CachedElement made{.bandColor = bandColor};
   Reader reader(evaluation);
   readPlace(reader, object, made.element);
-  if (const auto* textual = dynamic_cast<const VnTextual*>(&object)) readLook(reader, *textual, made.element, bandColor);
-  if (const auto* column = cast<VnColumnObject>(&object)) {
-    readLines(reader, *column, made.element);
-    made.isTabStop = isTabStop(vantile_, *column);
+  if (const auto* textual = dynamic_cast<const VnTextual*>(&object)) {
+    readLook(reader, *textual, made.element, bandColor);
+    readLines(reader, *textual, made.element);
   }
+  if (const auto* column = cast<VnColumnObject>(&object)) made.isTabStop = isTabStop(vantile_, *column);
 
   made.textColor = made.element.look.textColor;
   made.variesByRow = reader.hasMetExpression();
@@ -216,16 +216,19 @@ void Elements::readFont(Reader& reader, const VnFont& font, Element& element) co
   element.charWidth = element.fontHeight * (isNavigator ? 90 : 60) / 100;
 }
 
-void Elements::readLines(Reader& reader, const VnColumnObject& column, Element& element) const {
-  const int height = scale_.toPixelsY(reader.integer(column.height));
+void Elements::readLines(Reader& reader, const VnTextual& object, Element& element) const {
+  const int height = scale_.toPixelsY(reader.integer(object.height));
   if (element.fontHeight == 0 || height < 2 * element.fontHeight) return;
 
-  element.height = height;
-
-  // A text that does not wrap needs space for a scroll bar.
-  const auto* edit = std::get_if<VnEdit>(&column.style);
   element.isMultiLine = true;
-  element.lines = std::max(height / element.fontHeight - (edit && edit->autoHScroll), 1);
+  element.lines = height / element.fontHeight;
+  const auto* column = cast<VnColumnObject>(&object);
+  if (!column) return;
+
+  // The text area gets the height of the object. A text that does not wrap also needs space for a scroll bar.
+  element.height = height;
+  const auto* edit = std::get_if<VnEdit>(&column->style);
+  if (edit && edit->autoHScroll) element.lines = std::max(element.lines - 1, 1);
 }
 
 void Elements::readText(const VnObject& object, Evaluation& evaluation, CachedElement& cached) const {
