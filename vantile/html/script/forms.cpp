@@ -142,6 +142,10 @@ constexpr ClientForm formTable[] = {
 
     // Rows and pages. The client counts rows from 0.
     {OpCode::currentRow, "(exprCtx.row + 1)"},
+    {OpCode::rowCount, "exprCtx.vn.rowCount", pageValuesSection},
+    {OpCode::rowHeight, "exprCtx.vn.rowHeight", pageValuesSection},
+    {OpCode::page, "exprCtx.vn.currPage", pageValuesSection},
+    {OpCode::pageCount, "exprCtx.vn.pageCount", pageValuesSection},
     {OpCode::pageAcross, "1"},
     {OpCode::pageCountAcross, "1"},
     {OpCode::isRowModified, "(exprCtx.vn.rows[exprCtx.row][0].itemStatus % 2 == 1)"},

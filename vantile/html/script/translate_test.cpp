@@ -19,11 +19,10 @@ namespace {
 // The operations that only the engine can carry out. Those for ranges of rows, for crosstabs and for host functions are found by their
 // kind.
 constexpr OpCode withoutClientForm[] = {
-    OpCode::caseNumber,   OpCode::caseText,        OpCode::caseDate,           OpCode::caseTime,    OpCode::whenList,
-    OpCode::whenRange,    OpCode::whenEqual,       OpCode::whenGreaterOrEqual, OpCode::whenGreater, OpCode::whenLess,
-    OpCode::whenNotEqual, OpCode::whenLessOrEqual, OpCode::rowCount,           OpCode::rowHeight,   OpCode::page,
-    OpCode::pageCount,    OpCode::describe,        OpCode::lookupDisplay,      OpCode::ifBitmap,    OpCode::list,
-    OpCode::itemBoolean,  OpCode::itemNumber,      OpCode::itemText,           OpCode::itemTime,    OpCode::itemDate,
+    OpCode::caseNumber, OpCode::caseText,           OpCode::caseDate,    OpCode::caseTime, OpCode::whenList,     OpCode::whenRange,
+    OpCode::whenEqual,  OpCode::whenGreaterOrEqual, OpCode::whenGreater, OpCode::whenLess, OpCode::whenNotEqual, OpCode::whenLessOrEqual,
+    OpCode::describe,   OpCode::lookupDisplay,      OpCode::ifBitmap,    OpCode::list,     OpCode::itemBoolean,  OpCode::itemNumber,
+    OpCode::itemText,   OpCode::itemTime,           OpCode::itemDate,
 };
 
 bool isLeftToTheEngine(const Operation& operation) {
@@ -215,6 +214,8 @@ constexpr Pattern singlePatterns[] = {
     {'n', "year(date('x'))"},
     {'n', "sqrt(-1)"},
     {'t', "bitmap('a.bmp')"},
+    {'n', "rowcount()"},
+    {'b', "isnull(rowheight()) or page() = pagecount()"},
     {'b', "isnull(currentrow()) or 1 = 1"},
     {'b', "rand(5) <= 5"},
     {'b', "isnull(today()) or isnull(now())"},
@@ -326,7 +327,7 @@ class TranslatedExpressions {
     const auto translation = translate(*attribute.operator->(), typeOf(*attribute->expression), /*hasModernScript=*/true);
     ASSERT_TRUE(translation) << title;
     for (const std::string_view section : translation->sections) {
-      if (sections_.insert(section).second) script_.add(section, {.numbers = {int(fixture_.rows->rowCount()), 1, 1, 0}});
+      if (sections_.insert(section).second) script_.add(section, {.a = "null", .numbers = {int(fixture_.rows->rowCount()), 1, 1}});
     }
     functionCount_++;
     const std::string name = functionName();
