@@ -79,4 +79,23 @@ std::string MetafilePict::toBytes() const {
   return bytes;
 }
 
+std::optional<PlaceableMetafile> PlaceableMetafile::fromFile(std::string_view file) {
+  constexpr std::uint32_t placeableKey = 0x9AC6CDD7;
+  constexpr std::size_t reservedAndChecksum = 6;
+
+  ByteReader reader(file);
+  const auto key = reader.take<std::uint32_t>();
+  reader.take<std::uint16_t>();  // The handle means nothing in a file.
+  Rect bounds;
+  for (int* edge : {&bounds.left, &bounds.top, &bounds.right, &bounds.bottom}) *edge = reader.take<std::int16_t>();
+  const int unitsPerInch = reader.take<std::uint16_t>();
+  reader.take(reservedAndChecksum);
+  if (key != placeableKey || unitsPerInch == 0 || bounds.width() == 0 || bounds.height() == 0) return std::nullopt;
+
+  const std::string_view rest = reader.take(reader.left());
+  std::optional<Metafile> metafile = Metafile::fromBits(std::string(rest.substr(0, Metafile::statedSize(rest))));
+  if (!metafile) return std::nullopt;
+  return PlaceableMetafile{bounds, unitsPerInch, std::move(*metafile)};
+}
+
 }  // namespace platform

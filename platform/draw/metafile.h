@@ -67,4 +67,17 @@ struct MetafilePict {
   Metafile metafile;
 };
 
+// A metafile as most files hold it: with a header that states its bounds.
+struct PlaceableMetafile {
+  // Returns nullopt unless `file` has such a header, with bounds that are not empty, and contains a valid metafile. Further bytes are
+  // ignored.
+  static std::optional<PlaceableMetafile> fromFile(std::string_view file);
+
+  // The window that applies until the metafile sets its own. An extent is negative if its axis is reversed.
+  Rect bounds;
+  int unitsPerInch = 0;
+
+  Metafile metafile;
+};
+
 }  // namespace platform

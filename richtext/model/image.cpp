@@ -102,25 +102,14 @@ Picture pictureFromMetafilePict(const platform::MetafilePict& pict) {
 }
 
 std::optional<Picture> pictureFromPlaceableFile(std::string_view contents) {
-  constexpr std::uint32_t placeableKey = 0x9AC6CDD7;
-  constexpr std::size_t reservedAndChecksum = 6;
+  std::optional<platform::PlaceableMetafile> file = platform::PlaceableMetafile::fromFile(contents);
+  if (!file) return std::nullopt;
 
-  ByteReader reader(contents);
-  const auto key = reader.take<std::uint32_t>();
-  reader.take<std::uint16_t>();  // The handle means nothing in a file.
-  Rect bounds;
-  for (int* edge : {&bounds.left, &bounds.top, &bounds.right, &bounds.bottom}) *edge = reader.take<std::int16_t>();
-  const int unitsPerInch = reader.take<std::uint16_t>();
-  reader.take(reservedAndChecksum);
-  if (key != placeableKey || unitsPerInch == 0 || bounds.width() == 0 || bounds.height() == 0) return std::nullopt;
-
-  const std::string_view rest = reader.take(reader.left());
-  std::optional<Metafile> metafile = Metafile::fromBits(std::string(rest.substr(0, Metafile::statedSize(rest))));
-  if (!metafile) return std::nullopt;
-
+  const Rect bounds = file->bounds;
   const platform::Device& screen = platform::screenDevice();
-  Picture picture = pictureFromMetafile(std::move(*metafile), {scaled(std::abs(bounds.width()), screen.logPixelsX, unitsPerInch),
-                                                               scaled(std::abs(bounds.height()), screen.logPixelsY, unitsPerInch)});
+  Picture picture =
+      pictureFromMetafile(std::move(file->metafile), {scaled(std::abs(bounds.width()), screen.logPixelsX, file->unitsPerInch),
+                                                      scaled(std::abs(bounds.height()), screen.logPixelsY, file->unitsPerInch)});
   picture.bounds = bounds;
   return picture;
 }

@@ -1,0 +1,36 @@
+#pragma once
+// The style classes of a page. Each distinct look becomes one class, which is named after the page's client object.
+
+#include <map>
+#include <string>
+#include <string_view>
+
+#include "vantile/html/element.h"
+#include "vantile/html/settings.h"
+
+namespace vn::html {
+
+class Styles {
+ public:
+  Styles(const VnInstance& vantile, const Settings& settings);
+
+  // Returns the attributes that give an element its class, position and tab index. `isControl` is set for input controls.
+  std::string attributesOf(const Element& element, bool isControl);
+
+  // Returns the STYLE element with all classes used so far, or nothing for Styling::plain.
+  std::string styleBlock() const;
+
+ private:
+  const VnInstance& vantile_;
+  const Settings& settings_;
+  std::map<ElementLook, std::string> classNames_;
+  std::string rules_;
+};
+
+// The color as a style sheet names it. System colors have names only in Internet Explorer.
+std::string colorText(Color color, Browser browser);
+
+// A length with its unit, such as "0.250in". Definitions in pixels have lengths without a unit.
+std::string lengthText(const VnInstance& vantile, int length);
+
+}  // namespace vn::html
