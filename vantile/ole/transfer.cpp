@@ -7,10 +7,15 @@
 #include <utility>
 
 #include "mbcs/mbcs.h"
+#include "platform/window/clipboard.h"
+#include "platform/window/cursor.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/record/lifetime.h"
 #include "vantile/rows/partition.h"
 
 namespace vn {
+
+using platform::OleServer;
 
 namespace {
 
@@ -122,6 +127,108 @@ std::string rtfRowStart(std::size_t columnCount) {
   return rtf;
 }
 
+// Runs a server for the duration of a transfer if it does not run anyway.
+class RunningServer {
+ public:
+  explicit RunningServer(OleServer& server) : server_(server), isStartedHere_(!server.isRunning()) {
+    if (!isStartedHere_) return;
+    const platform::WaitCursor waitCursor;
+    server_.run();
+  }
+  ~RunningServer() {
+    if (isStartedHere_) server_.close();
+  }
+  RunningServer(const RunningServer&) = delete;
+
+ private:
+  OleServer& server_;
+  const bool isStartedHere_;
+};
+
+struct Transfer {
+  const VnOle& object;
+  const View& view;
+  RowSpan rows;
+  OleServer& server;
+
+  TransferTable table(TransferGrouping grouping) const { return transferTableOf(object, view, rows, grouping); }
+};
+
+bool sendTabText(const Transfer& transfer, FirstLine firstLine) {
+  std::string text = tabTextOf(transfer.table(TransferGrouping::byKeys), firstLine);
+  return transfer.server.setData(platform::CF_TEXT, std::move(text));
+}
+
+bool sendRtf(const Transfer& transfer) {
+  std::string rtf = rtfOf(transfer.table(TransferGrouping::byKeys));
+  return transfer.server.setData(platform::registerClipboardFormat("Rich Text Format"), std::move(rtf));
+}
+
+// A worksheet finds the range that is in use by a number in its last cell. The marked range is limited, the rows are not.
+bool markLastCell(OleServer& server, RowSpan rows, std::size_t columnCount, double mark) {
+  constexpr long maxMarkedRow = 1000;
+  constexpr std::size_t maxMarkedColumn = 256;
+  return server.putCell(int(std::min(rows.end - rows.first, maxMarkedRow)), int(std::min(columnCount, maxMarkedColumn)), mark);
+}
+
+// Null values leave their cells as they are.
+bool fillCells(OleServer& server, const TransferTable& table) {
+  for (std::size_t line = 0; line < table.lines.size(); line++) {
+    for (std::size_t column = 0; column < table.lines[line].size(); column++) {
+      const std::optional<std::string>& text = table.lines[line][column].text;
+      if (text && !server.putCell(int(line) + 1, int(column) + 1, *text)) return false;
+    }
+  }
+  return true;
+}
+
+bool sendWorksheet(const Transfer& transfer) {
+  constexpr std::string_view classFilledByCell = "{00020820-0000-0000-C000-000000000046}";
+  constexpr double markOfCells = 137;
+  constexpr double markOfText = 99;
+
+  if (mbcs::compareNoCase(transfer.server.classId, classFilledByCell) == 0) {
+    const TransferTable table = transfer.table(TransferGrouping::eachRow);
+    return markLastCell(transfer.server, transfer.rows, table.headings.size(), markOfCells) && fillCells(transfer.server, table);
+  }
+
+  std::string text = tabTextOf(transfer.table(TransferGrouping::byKeys), FirstLine::none);
+  return markLastCell(transfer.server, transfer.rows, listItemsOf(transfer.object.target).size(), markOfText) &&
+         transfer.server.setData(platform::CF_TEXT, std::move(text));
+}
+
+bool startsWithNoCase(std::string_view text, std::string_view prefix) {
+  return mbcs::compareNoCase(text.substr(0, prefix.size()), prefix) == 0;
+}
+
+bool isOneOf(std::string_view name, std::span<const std::string_view> names) {
+  return std::ranges::any_of(names, [&](std::string_view each) { return mbcs::compareNoCase(name, each) == 0; });
+}
+
+constexpr std::string_view worksheetTypes[] = {"Microsoft Excel 5.0 Worksheet", "Microsoft Excel Worksheet", "Microsoft Excel Macrosheet",
+                                               "Microsoft Excel 5.0 Macrosheet"};
+constexpr std::string_view documentTypes[] = {"Microsoft Word 6.0 Document", "Microsoft Word Document"};
+
+struct TransferForm {
+  bool (*suits)(const OleServer& server);
+  bool (*send)(const Transfer& transfer);
+};
+
+// The first form that suits the server is used.
+constexpr TransferForm transferForms[] = {
+    {[](const OleServer& server) { return server.wantsHeadings.has_value(); },
+     [](const Transfer& transfer) {
+       return sendTabText(transfer, *transfer.server.wantsHeadings ? FirstLine::headings : FirstLine::none);
+     }},
+    {[](const OleServer& server) { return startsWithNoCase(server.userType, "Microsoft Graph"); },
+     [](const Transfer& transfer) { return sendTabText(transfer, FirstLine::empty); }},
+    {[](const OleServer& server) { return startsWithNoCase(server.progId, "Excel.Sheet") || isOneOf(server.userType, worksheetTypes); },
+     sendWorksheet},
+    {[](const OleServer& server) { return startsWithNoCase(server.progId, "Word.Document") || isOneOf(server.userType, documentTypes); },
+     sendRtf},
+    {[](const OleServer&) { return true; }, [](const Transfer& transfer) { return sendTabText(transfer, FirstLine::none); }},
+};
+
 }  // namespace
 
 TransferTable transferTableOf(const VnOle& object, const View& view, RowSpan rows, TransferGrouping grouping) {
@@ -163,6 +270,15 @@ std::string rtfOf(const TransferTable& table) {
     rtf += "\\pard \\intbl \\row";
   }
   return rtf + " \\pard \\par }";
+}
+
+bool sendRows(const VnOle& object, const View& view, RowSpan rows, OleServer& server) {
+  const auto suitsServer = [&](const TransferForm& form) { return form.suits(server); };
+  return callForeign(view.vantile(), [&] {
+    std::optional<RunningServer> running;
+    callForeign(view.vantile(), [&] { running.emplace(server); });
+    return std::ranges::find_if(transferForms, suitsServer)->send({object, view, rows, server});
+  });
 }
 
 }  // namespace vn

@@ -1,11 +1,12 @@
 #pragma once
-// The rows of a Vantile as an OLE server receives them: one line for each row, or for each group of rows, with the values of an OLE
-// object's target expressions. A server takes the lines as a text with tabs, as a table in RTF, or cell by cell.
+// Sends the rows of a Vantile to the server of an OLE object: one line for each row, or for each group of rows, with the values of the
+// object's target expressions. What the server says it is decides whether it gets a text with tabs, a table in RTF, or single cells.
 
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "platform/com/ole.h"
 #include "vantile/record/objects.h"
 #include "vantile/rows/store/view.h"
 
@@ -39,5 +40,9 @@ std::string tabTextOf(const TransferTable& table, FirstLine firstLine);
 
 // Returns a complete RTF document, which holds nothing but the table.
 std::string rtfOf(const TransferTable& table);
+
+// Sends the rows of the span in the form that suits the server, which is started for this if it does not run. Returns false if the server
+// refuses them. The caller keeps the server alive. Throws VantileGone if the server or a function of the host destroys the Vantile.
+bool sendRows(const VnOle& object, const View& view, RowSpan rows, platform::OleServer& server);
 
 }  // namespace vn

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/window/clipboard.h"
 #include "vantile/record/objects.h"
 #include "vantile/rows/testing/fixtures.h"
 
@@ -66,6 +67,73 @@ TEST(OleTransfer, RtfEscapesValues) {
   const TransferTable table{{"a"}, {{{"a\\b{c}\r\nd\ne \xFC"}, {}}}};
   const std::string rtf = rtfOf(table);
   EXPECT_NE(rtf.find("\\fs20 a\\\\b\\{c\\}\\line d\\line e \\'fc\\cell \\cell \\pard"), std::string::npos) << rtf;
+}
+
+// A server that accepts a limited number of values and logs what happens.
+struct LoggingServer : platform::OleServer {
+  std::string log;
+  int acceptedCells = 1000;
+  bool runs = true;
+
+  bool isRunning() const override { return runs; }
+  void run() override { log += "run "; }
+  void close() override { log += "close "; }
+  bool setData(unsigned format, std::string bytes) override {
+    log += (format == platform::CF_TEXT ? "text " : "rtf ") + bytes.substr(0, bytes.find('\r')) + " ";
+    return true;
+  }
+  bool putCell(int row, int column, const CellValue& value) override {
+    const auto* const text = std::get_if<std::string>(&value);
+    log += std::to_string(row) + "," + std::to_string(column) + "=" + (text ? *text : std::to_string(int(std::get<double>(value)))) + " ";
+    return acceptedCells-- > 0;
+  }
+};
+
+TEST(OleTransfer, ServerGetsTheFormThatItUnderstands) {
+  struct Case {
+    const char* userType;
+    const char* progId;
+    const char* classId;
+    std::optional<bool> wantsHeadings;
+    const char* log;
+  };
+  const char* const cellClass = "{00020820-0000-0000-c000-000000000046}";
+  const char* const plainText = "text \"Graz\"\t30 ";
+  const Case cases[] = {
+      {"", "", "", {}, plainText},
+      {"Some Program", "", cellClass, {}, plainText},
+      {"microsoft graph 2000", "", "", {}, "text  "},
+      {"microsoft graph 2000", "", "", false, plainText},
+      {"", "Word.Document.8", "", true, "text \"city\"\t\"sum(amount for object)\" "},
+      {"Microsoft Excel Worksheet", "", "", {}, "3,2=99 text \"Graz\"\t30 "},
+      {"", "excel.sheet.8", cellClass, {}, "3,2=137 1,1=Graz 1,2=10 2,1=Wien 2,2=5 3,1=Graz 3,2=20 "},
+  };
+  const auto vantile = makeSales("groupby='city' target='city, sum(amount for object)'", "'Graz',10,null, 'Wien',5,null, 'Graz',20,null,");
+  for (const auto& [userType, progId, classId, wantsHeadings, log] : cases) {
+    LoggingServer server;
+    server.userType = userType;
+    server.progId = progId;
+    server.classId = classId;
+    server.wantsHeadings = wantsHeadings;
+    EXPECT_TRUE(sendRows(chartOf(*vantile), viewOf(*vantile), {0, 3}, server));
+    EXPECT_EQ(server.log, log) << userType << progId;
+  }
+
+  LoggingServer writer;
+  writer.userType = "Microsoft Word Document";
+  EXPECT_TRUE(sendRows(chartOf(*vantile), viewOf(*vantile), {0, 3}, writer));
+  EXPECT_TRUE(writer.log.starts_with("rtf {\\rtf1")) << writer.log;
+}
+
+TEST(OleTransfer, ServerIsClosedAfterItHasBeenStartedAndRefused) {
+  const auto vantile = makeSales("target='city, amount'", "'Graz',10,null, 'Wien',5,null,");
+  LoggingServer server;
+  server.progId = "Excel.Sheet";
+  server.classId = "{00020820-0000-0000-C000-000000000046}";
+  server.runs = false;
+  server.acceptedCells = 2;
+  EXPECT_FALSE(sendRows(chartOf(*vantile), viewOf(*vantile), {0, 2}, server));
+  EXPECT_EQ(server.log, "run 2,2=137 1,1=Graz 1,2=10 close ");
 }
 
 }  // namespace
