@@ -1,6 +1,6 @@
 // The exported functions for OLE objects that are edited inside a window.
 #include "vantile/host/withvantile.h"
-#include "vantile/ole/documents.h"
+#include "vantile/ole/objectdocuments.h"
 #include "vantile/window/ole/activeobject.h"
 #include "vantile/window/ole/objectsite.h"
 

@@ -11,7 +11,7 @@ struct OleBytes {
   // The contents as they were loaded, or as they have been edited since.
   std::optional<std::string> contents{};
 
-  // The object displays these contents (see ole/documents.h). Loading others sets this to false.
+  // The object displays these contents (see ole/objectdocuments.h). Loading others sets this to false.
   bool isDisplayed = false;
 };
 

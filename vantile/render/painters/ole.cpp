@@ -1,5 +1,5 @@
 // Paints OLE objects.
-#include "vantile/ole/documents.h"
+#include "vantile/ole/objectdocuments.h"
 #include "vantile/render/border.h"
 #include "vantile/render/painters/common.h"
 

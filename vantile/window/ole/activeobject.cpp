@@ -9,7 +9,7 @@
 #include "platform/com/ole.h"
 #include "platform/window/cursor.h"
 #include "platform/window/messages.h"
-#include "vantile/ole/documents.h"
+#include "vantile/ole/objectdocuments.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 

@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "platform/com/ole.h"
-#include "vantile/ole/documents.h"
+#include "vantile/ole/objectdocuments.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/ole/activeobject.h"

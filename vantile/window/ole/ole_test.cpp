@@ -114,9 +114,12 @@ TEST(OleWindow, ServerReceivesTheRowsOfTheRange) {
     const char* text;
   };
   const Case cases[] = {
-      {"range=0 band=foreground", "10\r\n20\r\n5\r\n"}, {"range=-1 band=foreground", "10\r\n20\r\n5\r\n"},
+      {"range=0 band=foreground", "10\r\n20\r\n5\r\n"},
+      {"range=-1 band=foreground", "10\r\n20\r\n5\r\n"},
       {"range=-2 band=detail", "10\r\n20\r\n5\r\n"},  // One document for each row
-      {"range=1 band=foreground", "10\r\n20\r\n"},      {"range=1 band=detail", "10\r\n20\r\n5\r\n"},
+      // The foreground displays the last visible row.
+      {"range=1 band=foreground", "5\r\n"},
+      {"range=1 band=detail", "10\r\n20\r\n5\r\n"},
   };
   for (const auto& [properties, text] : cases) {
     OleWindow window(std::string(properties) + " x='70' y='0' width='18' height='18' target='amount'");
@@ -205,13 +208,13 @@ TEST(OleWindow, ABusyServerIsAskedOnceMore) {
 
   // The current cell stays until the server has finished.
   const std::string cell = fixture.currentCellName();
-  fixture.person.click(fixture.window, {10, 50});
+  fixture.person.click(fixture.window, {10, 10});
   EXPECT_EQ(fixture.currentCellName(), cell);
 
   window.server.deactivation = OleDeactivation::done;
   EXPECT_EQ(fixture.send(platform::WM_CLOSE), 0);
   EXPECT_EQ(vnOleDeactivate(fixture.window.id(), 0, 0), 0) << "Nothing is active any more.";
-  fixture.person.click(fixture.window, {10, 50});
+  fixture.person.click(fixture.window, {10, 10});
   EXPECT_NE(fixture.currentCellName(), cell);
 }
 

@@ -1,4 +1,4 @@
-#include "vantile/ole/documents.h"
+#include "vantile/ole/objectdocuments.h"
 
 #include <algorithm>
 #include <cstdint>
