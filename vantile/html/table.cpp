@@ -21,19 +21,8 @@ constexpr int gridUnitsPerInch = 8;
 constexpr int pixelsPerGridUnit = 11;
 
 bool isInTable(const VnObject& object, ColumnRange columns) {
-  switch (object.type) {
-    case VnObjectType::column: {
-      const int number = cast<VnColumnObject>(&object)->column.value;
-      return number >= columns.first && number <= columns.last;
-    }
-    case VnObjectType::bitmap:
-    case VnObjectType::compute:
-    case VnObjectType::text:
-    case VnObjectType::button:
-      return true;
-    default:
-      return false;
-  }
+  const auto* const column = cast<VnColumnObject>(&object);
+  return column ? column->column.value >= columns.first && column->column.value <= columns.last : hasCell(object);
 }
 
 Scale gridScale(const VnInstance& vantile) {
@@ -130,9 +119,7 @@ Element TableLayout::emptyCellOf(const VnBand& band, Color bandColor) {
 }
 
 void TableLayout::writeBand(const VnBand& band, RowRange line, BandUse use) {
-  // Lower bands hold nothing that could be seen.
-  constexpr int minimumHeight = 2;
-  if (band.height < minimumHeight) return;
+  if (band.height < minimumBandHeight) return;
 
   const Element background = backgroundOf(band);
   const Element emptyCell = emptyCellOf(band, background.look.backColor);
