@@ -121,6 +121,7 @@ Element TableLayout::emptyCellOf(const VnBand& band, Color bandColor) {
 void TableLayout::writeBand(const VnBand& band, RowRange line, BandUse use) {
   if (band.height < minimumBandHeight) return;
 
+  moveTo(line.first);
   const Element background = backgroundOf(band);
   const Element emptyCell = emptyCellOf(band, background.look.backColor);
   Markup& markup = page_.markup;
@@ -133,7 +134,7 @@ void TableLayout::writeBand(const VnBand& band, RowRange line, BandUse use) {
         writeCell(cell, line, background.look.backColor, use);
       } else if (!cell.isCovered) {
         markup.raw("    ");
-        markup.beginCell({}, page_.settings.isGrid ? &emptyCell : nullptr);
+        markup.beginCell({.columns = cell.columns, .rows = cell.rows}, page_.settings.isGrid ? &emptyCell : nullptr);
         markup.endCell();
       }
       markup.newLine();
