@@ -288,7 +288,8 @@ void Markup::pictureButton(std::string_view name, std::string_view source, std::
 
 std::string Markup::finish() {
   const std::string styles = styles_.styleBlock();
-  return styles.empty() ? std::move(text_) : styles + "\r\n" + text_;
+  if (!styles.empty()) text_.insert(0, styles + "\r\n");
+  return std::move(text_);
 }
 
 }  // namespace vn::html
