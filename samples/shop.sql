@@ -94,6 +94,12 @@ insert products values (58, 'Masking tape', 3.45, 540, null)
 insert products values (59, 'White wall paint, 10 l', 46.50, 62, null)
 insert products values (60, 'Wood varnish, 2.5 l', 32.20, 58, null)
 
+-- The department and whether the web shop offers the product.
+alter table products add department char(1) null, online char(1) null
+go
+update products set department = case when id between 21 and 33 then 'p' when id between 36 and 45 then 'f' when id between 46 and 55 then 'w'
+  when id > 20 then 'g' else 'h' end, online = case when stock < 20 then 'n' else 'y' end
+
 insert orders select n + 1, (n * 37 + n / 11 * n) % 200 + 1, dateadd(day, n * 731 / 5000, '2024-01-01'), 2024, 0 from numbers
 insert lines select n + 1, d, (n * 13 + d * 17 + n / 7) % 60 + 1, (n * d * 7 + n / 9) % 6 + 1, 0 from numbers, digits
   where d between 1 and n * 31 % 4 + 1
