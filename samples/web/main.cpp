@@ -4,6 +4,7 @@
 #include <arpa/inet.h>
 #include <microhttpd.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <fstream>
 #include <iostream>
@@ -35,10 +36,12 @@ std::string withoutAny(std::string text, const std::string& characters) {
   return text;
 }
 
-// The reason for a failure can be asked for only during the notification.
+// The reason for a failure can be asked for only during the notification. The failed statement follows in further lines.
 void onNotification(VnWindow, int notice) {
   const char* text = nullptr;
-  if (notice == VNN_DATABASEERROR && vnGetDBError(window, nullptr, &text) == VN_OK && text) databaseError = text;
+  if (notice != VNN_DATABASEERROR || vnGetDBError(window, nullptr, &text) != VN_OK || !text) return;
+  databaseError = text;
+  databaseError.resize(std::min(databaseError.find_first_of("\r\n"), databaseError.size()));
 }
 
 std::string describeOutcome(const std::string& action, int result) {
@@ -91,10 +94,14 @@ MHD_Result showPage(MHD_Connection* connection) {
   const std::string browser = withoutAny(headerOf(connection, "User-Agent"), "'\"~\t");
   vnModify(window, ("vantile.htmlgen.browser='" + browser + "'").c_str());
   const std::string page = takeText(vnDescribe(window, "vantile.data.html"));
+
+  // The layers of a page are placed relative to the element around them, which must therefore be below the outcome.
+  const std::string head =
+      "<HTML><HEAD><TITLE>Vantile</TITLE><LINK REL=icon HREF=\"data:,\"><STYLE>P { font-family: sans-serif } FORM { margin: 0 }"
+      "</STYLE></HEAD><BODY>\n";
+  const std::string line = "<P>" + withoutAny(outcome, "<&") + "&nbsp;</P>\n";
   return reply(connection, MHD_HTTP_OK,
-               "<HTML><HEAD><TITLE>Vantile</TITLE><LINK REL=\"icon\" HREF=\"data:,\"></HEAD><BODY>\n<P ID=\"outcome\">" +
-                   takeText(vmToUtf8(withoutAny(outcome, "<&").c_str())) + "&nbsp;</P>\n" + takeText(vmToUtf8(page.c_str())) +
-                   "</BODY></HTML>\n");
+               head + takeText(vmToUtf8((line + "<DIV STYLE=\"position: relative\">" + page).c_str())) + "</DIV></BODY></HTML>\n");
 }
 
 MHD_Result performPost(MHD_Connection* connection, const Post& post) {

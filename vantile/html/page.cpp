@@ -11,6 +11,7 @@
 #include "vantile/html/pagescript.h"
 #include "vantile/html/table.h"
 #include "vantile/record/lifetime.h"
+#include "vantile/rows/database/retrieve.h"
 
 namespace vn::html {
 
@@ -109,6 +110,9 @@ std::string titleOf(const VnInstance& vantile) {
 }  // namespace
 
 PageText generatePage(VnInstance& vantile, PageKind kind) {
+  // A retrieve as needed would wait until somebody scrolls the window.
+  retrievalOf(primaryVantile(vantile)).fetchMore(/*all=*/true);
+
   Settings settings = settingsOf(vantile);
   if (kind != PageKind::asSettingsSay) settings.isInputForm = false;
   if (kind == PageKind::document) settings.isInteractive = false;
