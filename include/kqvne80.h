@@ -1150,18 +1150,17 @@ typedef struct VnMetafilePict {
 VnMetafilePict* vnMetaFile(VnWindow window, VnParam, int width, int height);
 
 /* ---- Web pages ----
-   The properties "vantile.data.html" and "vantile.data.htmltable" hold the whole page; the manual describes it. This is what an application
-   has to know:
+   The properties "vantile.data.html" and "vantile.data.htmltable" hold the whole page; the manual describes it. An application has to know:
    - A page is text in the active code page, and so is what a browser posts. Say so in the Content-Type, or convert both.
    - A page has no DOCTYPE. If yours has one, use a definition whose units are not pixels, since their lengths would not count.
    - An input form holds the values of all columns of its rows, whether or not they are displayed.
    - If you set "htmlgen.browser" from a request, remove quotes, tildes and tabs first. A tab would start an expression.
-   - "htmlgen.objectname" must not be a name that a browser or the page uses itself, such as name, top, status, form, action, value or list. */
+   - "htmlgen.objectname" must not be a name that a browser or the page uses, such as name, top, status, form, action, value or list. */
 
-/* Generates a form in which the user can edit the rows and columns from first to last, counted from 1; 0 stands for the first or last of all.
-   Columns outside the range are left out, but all texts and computed fields are there. A submit button posts the form to `action`. `form`
-   receives the form, and `style` two blanks; free both with vnStgFree. Returns VN_OK. Returns VNE_BADARGUMENT and stores null if the Vantile
-   has nothing to edit, such as a graph. */
+/* Generates a form in which the user can edit the rows and columns from first to last, counted from 1; 0 stands for the first or last of
+   all. Columns outside the range are left out, but all texts and computed fields are there. The form is posted to `action`. `form` receives
+   the form, and `style` two blanks; free both with vnStgFree. Returns VN_OK. Returns VNE_BADARGUMENT and stores null if the Vantile has
+   nothing to edit, such as a graph. */
 int vnGenerateHTMLForm(VnWindow window, char** form, char** style, const char* action, int firstRow, int lastRow, int firstColumn,
                        int lastColumn, VnParam);
 

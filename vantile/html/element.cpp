@@ -200,10 +200,11 @@ void Elements::readFont(Reader& reader, const VnFont& font, Element& element) co
 
   // A negative height is a size in points, and a positive one a length in the units of the definition.
   constexpr int maxPoints = 9999;
+  constexpr int defaultPoints = 10;
   const int dpi = scale_.units == pixelUnits ? Scale{}.screenDpiY : scale_.screenDpiY;
   const int height = reader.integer(font.height);
   const int size = height > 0 ? Scale{.units = scale_.units, .screenDpiY = dpi}.toPixelsY(height) * pointsPerInch / dpi : -height;
-  const int points = std::clamp(size, 0, maxPoints);
+  const int points = std::clamp(size == 0 ? defaultPoints : size, 0, maxPoints);
   const std::string face = fontFace(reader.text(font.face));
   const std::string quote = isNavigator ? "" : "\"";
   look.font = std::to_string(points) + "pt " + quote + face + quote;

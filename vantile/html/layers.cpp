@@ -15,7 +15,8 @@ bool hasOwnBackground(const VnInstance& vantile) { return (vantile.color & (tran
 
 std::string regionEvents(const PageWriter& page) {
   std::string events;
-  if (page.settings.hasScript) page.sections.expand(events, "RegionEvents", {.row = page.currentRow, .name = "vantile"});
+  if (page.settings.isInteractive && page.settings.hasScript)
+    page.sections.expand(events, "RegionEvents", {.row = page.currentRow, .name = "vantile"});
   return events;
 }
 

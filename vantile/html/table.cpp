@@ -120,18 +120,35 @@ void TableLayout::beginBands() {
   markup.newLine();
 }
 
+// In a grid each cell has its own border, so an empty one looks out of place unless it has the style of the others.
+Element TableLayout::emptyCellOf(const VnBand& band, Color bandColor) {
+  Element element;
+  const PlacedObjects& objects = tables_[&band].objects;
+  if (page_.settings.isGrid && !objects.empty()) element.look = elements_.elementOf(*objects.front().object, evaluation_, bandColor).look;
+  element.look.alignment = ElementLook::left;
+  return element;
+}
+
 void TableLayout::writeBand(const VnBand& band, RowRange line, BandUse use) {
   // Lower bands hold nothing that could be seen.
   constexpr int minimumHeight = 2;
   if (band.height < minimumHeight) return;
 
   const Element background = backgroundOf(band);
+  const Element emptyCell = emptyCellOf(band, background.look.backColor);
   Markup& markup = page_.markup;
   for (const std::vector<GridCell>& row : tables_[&band].rows) {
     markup.beginRow(&background);
     markup.newLine();
     for (const GridCell& cell : row) {
-      if (!cell.isCovered) writeCell(cell, line, background.look.backColor, use);
+      const bool hasObject = cell.object && line.first + cell.object->rowInLine < line.end;
+      if (hasObject) {
+        writeCell(cell, line, background.look.backColor, use);
+      } else if (!cell.isCovered) {
+        markup.raw("    ");
+        markup.beginCell({}, page_.settings.isGrid ? &emptyCell : nullptr);
+        markup.endCell();
+      }
       markup.newLine();
     }
     markup.endRow();
@@ -140,19 +157,12 @@ void TableLayout::writeBand(const VnBand& band, RowRange line, BandUse use) {
 }
 
 void TableLayout::writeCell(const GridCell& cell, RowRange line, Color bandColor, BandUse use) {
-  Markup& markup = page_.markup;
-  markup.raw("    ");
-  const long row = cell.object ? line.first + cell.object->rowInLine : line.end;
-  if (row >= line.end) {
-    markup.beginCell();
-    markup.endCell();
-    return;
-  }
-
-  moveTo(row);
+  moveTo(line.first + cell.object->rowInLine);
   const VnObject& object = *cell.object->object;
   const Element& element = elements_.elementOf(object, evaluation_, bandColor);
   const CellAttributes attributes{.columns = cell.columns, .rows = cell.rows};
+  Markup& markup = page_.markup;
+  markup.raw("    ");
   const Element* const cellElement = object.type == VnObjectType::button ? nullptr : &element;
   if (use == BandUse::once) {
     markup.beginHeadingCell(attributes, cellElement);

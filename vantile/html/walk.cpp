@@ -9,6 +9,12 @@ namespace vn::html {
 
 namespace {
 
+// The headers of groups must also have a height.
+bool isGroupHeaderWritten(const VnBand& band) {
+  constexpr int minimumHeight = 2;
+  return band.height >= minimumHeight && !band.objects.empty();
+}
+
 class Walk {
  public:
   Walk(const View& view, RowRange rows, BandWriter& writer)
@@ -51,7 +57,10 @@ class Walk {
 
     // Every page repeats the headers of all groups.
     const int firstLevel = line.first == rows_.first ? 0 : groups_ ? groups_->levelStartingAt(line.first) : levelCount();
-    for (int level = firstLevel; level < levelCount(); level++) writeRepeated(vantile_.groups[std::size_t(level)]->header);
+    for (int level = firstLevel; level < levelCount(); level++) {
+      const VnBand& header = vantile_.groups[std::size_t(level)]->header;
+      if (isGroupHeaderWritten(header)) writeRepeated(header);
+    }
 
     writeRepeated(vantile_.detail);
 
@@ -62,8 +71,8 @@ class Walk {
   void writeBandsBelow(long lastLine) {
     writer_.beginEdge(lastLine);
     const RowRange line{lastLine, lastLine + 1};
-    if (rows_.end >= rowCount_) writer_.writeBand(vantile_.summary, line, BandWriter::BandUse::once);
-    writer_.writeBand(vantile_.footer, line, BandWriter::BandUse::once);
+    if (rows_.end >= rowCount_ && !vantile_.summary.objects.empty()) writer_.writeBand(vantile_.summary, line, BandWriter::BandUse::once);
+    if (!vantile_.footer.objects.empty()) writer_.writeBand(vantile_.footer, line, BandWriter::BandUse::once);
   }
 
   const VnInstance& vantile_;

@@ -1,0 +1,112 @@
+// Tests the exported functions that generate pages and text files laid out like them.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <string>
+
+#include "include/kqvne80.h"
+#include "platform/files/file.h"
+#include "vantile/window/testing/windowfixture.h"
+
+namespace vn {
+
+namespace {
+
+// Two headings above two columns without tab stops, and one row.
+const std::string toolsDefinition = R"(release 8; vantile(units=2) header(height=250) detail(height=250)
+  table(column=(type=char(40) name=name dbname="name") column=(type=number name=price dbname="price"))
+  text(band=header text="Tool" x="0" y="0" width="1000" height="250")
+  text(band=header text="Price" alignment="1" x="1000" y="0" width="500" height="250")
+  column(id=1 x="0" y="0" width="1000" height="250")
+  column(id=2 alignment="1" format="0.00" x="1000" y="0" width="500" height="250") )";
+
+std::string temporaryFile() { return (std::filesystem::path(std::getenv("VANTILE_SETTINGS")) / "tools.txt").string(); }
+
+std::string savedText(const WindowFixture& fixture, const char* separator, const char* quote, const char* lineEnd) {
+  const std::string file = temporaryFile();
+  EXPECT_EQ(vnSaveAsAscii(fixture.window.id(), file.c_str(), separator, quote, lineEnd), VN_DONE);
+  return platform::readFile(file).value_or("no file");
+}
+
+struct Form {
+  int result = 0;
+  std::string text;
+};
+
+Form generateForm(const WindowFixture& fixture, int firstRow, int lastRow, int firstColumn, int lastColumn) {
+  char* text = nullptr;
+  char* style = nullptr;
+  Form form;
+  form.result = vnGenerateHTMLForm(fixture.window.id(), &text, &style, "save.cgi?a=1", firstRow, lastRow, firstColumn, lastColumn, 0);
+  if (text) form.text = text;
+  EXPECT_STREQ(style, text ? "  " : nullptr);
+  vnStgFree(fixture.window.id(), text);
+  vnStgFree(fixture.window.id(), style);
+  return form;
+}
+
+// Returns which of the words "r1" to "r9" occur in the text.
+std::string wordsIn(const std::string& text) {
+  std::string found;
+  for (const char digit : std::string("123456789"))
+    if (text.find(std::string("r") + digit) != text.npos) found += digit;
+  return found;
+}
+
+}  // namespace
+
+TEST(TextGrid, WritesQuotedFieldsLaidOutLikeTheVantile) {
+  const WindowFixture tools(toolsDefinition + R"(data("Saw & file", 24.5))");
+  EXPECT_EQ(savedText(tools, ";", "'", "\n"), "'Tool';'Price';\n'Saw & file';'24.50';\n");
+  EXPECT_EQ(savedText(tools, nullptr, nullptr, nullptr), "ToolPriceSaw & file24.50");
+
+  const WindowFixture breaks(toolsDefinition + "data(\"a~r~nb~n~nc\", 1)");
+  EXPECT_EQ(savedText(breaks, ";", "", "\n"), "Tool;Price;\na b  c;1.00;\n");
+
+  const WindowFixture pages(toolsDefinition + R"(summary(height=250) htmlgen(pagesize="1") data("a", 1, "b", 2)
+    compute(band=summary expression="string(page()) + '/' + string(pagecount())" x="0" y="0" width="900" height="250")
+    text(band=summary text="hidden" visible="0" x="1000" y="0" width="500" height="250"))");
+  EXPECT_EQ(savedText(pages, ";", "", "\n"), "Tool;Price;\na;1.00;\nb;2.00;\n1/1;;\n");
+}
+
+TEST(TextGrid, AFailedExportLeavesTheOldFile) {
+  const WindowFixture tools(toolsDefinition);
+  EXPECT_EQ(vnSaveAsAscii(tools.window.id(), "/no/such/folder/file", "", "", ""), VNE_FAILED);
+  EXPECT_EQ(vnSaveAsAscii(tools.window.id(), nullptr, "", "", ""), VNE_FAILED);
+  EXPECT_EQ(vnSaveAsAscii(0, temporaryFile().c_str(), "", "", ""), VNE_BADWINDOW);
+}
+
+TEST(HtmlForm, HoldsTheGivenRowsAndColumns) {
+  const WindowFixture tools(toolsDefinition + R"(data("r1", 1, "r2", 2, "r3", 3, "r4", 4, "r5", 5))");
+  struct Case {
+    int firstRow, lastRow, firstColumn, lastColumn;
+    const char* rows;
+    bool hasPrices;
+  };
+  const Case cases[] = {
+      {0, 0, 0, 0, "12345", true}, {3, 4, 0, 0, "34", true},     {3, 0, 0, 0, "345", true},
+      {0, 2, 0, 0, "12", true},    {1, 9, 1, 1, "12345", false}, {9, 9, 0, 0, "", false},
+  };
+  for (const auto& [firstRow, lastRow, firstColumn, lastColumn, rows, hasPrices] : cases) {
+    const Form form = generateForm(tools, firstRow, lastRow, firstColumn, lastColumn);
+    EXPECT_EQ(form.result, VN_OK);
+    EXPECT_EQ(wordsIn(form.text), rows) << firstRow << " to " << lastRow;
+    EXPECT_EQ(form.text.find(".00") != std::string::npos, hasPrices) << firstRow << " to " << lastRow;
+    EXPECT_TRUE(form.text.find("METHOD=\"POST\" ACTION=\"save.cgi?a=1\"") != std::string::npos) << form.text;
+    EXPECT_TRUE(form.text.ends_with("</TABLE>\r\n</FORM>\r\n"));
+  }
+}
+
+TEST(HtmlForm, NeedsBandsWithColumns) {
+  for (const char* definition : {"release 8; vantile(processing=5) table(column=(type=long name=a))",
+                                 "release 8; vantile() table(column=(type=long name=a)) detail(height=9)"}) {
+    const WindowFixture fixture(definition);
+    EXPECT_EQ(generateForm(fixture, 0, 0, 0, 0).result, VNE_BADARGUMENT) << definition;
+    EXPECT_EQ(fixture.describe("vantile.data.htmltable"), "<TABLE NOWRAP BORDER>\r\n<TR><TH>a</TH></TR></TABLE>\r\n") << definition;
+  }
+  char* text = nullptr;
+  EXPECT_EQ(vnGenerateHTMLForm(0, &text, nullptr, nullptr, 0, 0, 0, 0, 0), VNE_BADWINDOW);
+}
+
+}  // namespace vn

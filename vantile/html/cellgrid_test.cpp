@@ -1,0 +1,117 @@
+#include "vantile/html/cellgrid.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+namespace vn::html {
+
+namespace {
+
+struct TestObject {
+  Rect rect;
+  bool isHidden = false;
+};
+
+PlacedObjects place(const std::vector<TestObject>& given) {
+  static const VnText object;
+  PlacedObjects objects;
+  for (const auto& [rect, isHidden] : given) objects.push_back({.object = &object, .rect = rect, .isHidden = isHidden});
+  return objects;
+}
+
+std::string rectsOf(const PlacedObjects& objects) {
+  std::string text;
+  for (const PlacedObject& placed : objects) {
+    const auto& [left, top, right, bottom] = placed.rect;
+    text += "(" + std::to_string(left) + "," + std::to_string(top) + ")-(" + std::to_string(right) + "," + std::to_string(bottom) + ") ";
+  }
+  return text;
+}
+
+// Draws a grid with the letter of each object in its cells, "+" where it covers further cells, "." in empty ones, and a bar between
+// the rows.
+std::string draw(const CellGrid& grid, const PlacedObjects& objects) {
+  std::string text;
+  for (const std::vector<GridCell>& cells : grid) {
+    if (!text.empty()) text += '|';
+    for (const GridCell& cell : cells) text += cell.object ? char('A' + (cell.object - objects.data())) : cell.isCovered ? '+' : '.';
+  }
+  return text;
+}
+
+}  // namespace
+
+TEST(CellGrid, MovesOverlappingObjectsApart) {
+  struct Case {
+    std::vector<TestObject> objects;
+    const char* moved;
+  };
+  const Case cases[] = {
+      // The second object begins in the third quarter of the first, across and down.
+      {{{{0, 0, 40, 16}}, {{20, 8, 60, 24}}}, "(0,0)-(40,16) (40,8)-(80,24) "},
+      // It begins above the first object, which moves down.
+      {{{{0, 8, 40, 24}}, {{10, 0, 30, 12}}}, "(0,12)-(40,28) (10,0)-(30,12) "},
+      {{{{0, 8, 40, 24}}, {{10, 0, 30, 32}}}, "(0,8)-(40,24) (40,0)-(60,32) "},
+      {{{{0, 0, 40, 16}}, {{8, 4, 16, 8}}}, "(0,0)-(40,16) (8,4)-(16,8) "},
+      {{{{0, 0, 10, 2}}, {{10, 0, 20, 2}}, {{0, 2, 20, 4}}}, "(0,0)-(10,2) (10,0)-(20,2) (0,2)-(20,4) "},
+      {{{{0, 0, 40, 16}, true}, {{20, 8, 60, 24}}}, "(0,0)-(40,16) (20,8)-(60,24) "},
+  };
+  for (const auto& [given, moved] : cases) {
+    PlacedObjects objects = place(given);
+    moveApart(objects);
+    EXPECT_EQ(rectsOf(objects), moved);
+  }
+}
+
+TEST(CellGrid, TableColumnsFollowTheEdges) {
+  std::vector<PlacedObjects> bands{place({{{10, 0, 30, 2}}, {{30, 0, 50, 2}}}), place({{{10, 1, 50, 2}}})};
+  EXPECT_EQ(makeTableColumns(bands), (std::vector{0, 10, 30, 50}));
+  EXPECT_EQ(draw(tableRows(bands[0], 3), bands[0]), ".AB");
+  EXPECT_EQ(draw(tableRows(bands[1], 3), bands[1]), "...|.A+");
+}
+
+TEST(CellGrid, LaterObjectTakesSharedCells) {
+  struct Case {
+    std::vector<TestObject> objects;
+    const char* drawing;
+  };
+  const Case cases[] = {
+      {{{{0, 0, 4, 2}}, {{1, 0, 2, 1}}}, ".B.|..."},
+      {{{{0, 0, 4, 2}}, {{1, 0, 2, 1}, true}}, "A++|+++"},
+      {{{{0, 0, 2, 1}}, {{2, 0, 4, 1}}, {{0, 1, 4, 2}}}, "AB|C+"},
+  };
+  for (const auto& [given, drawing] : cases) {
+    std::vector<PlacedObjects> bands{place(given)};
+    const int columnCount = int(makeTableColumns(bands).size()) - 1;
+    EXPECT_EQ(draw(tableRows(bands[0], columnCount), bands[0]), drawing);
+  }
+}
+
+TEST(CellGrid, TextColumnsFollowTheDetailBand) {
+  struct Case {
+    std::vector<TestObject> detail;
+    std::vector<TestObject> header;
+    const char* detailDrawing;
+    const char* headerDrawing;
+  };
+  const Case cases[] = {
+      {{{{0, 0, 8, 1}}, {{8, 0, 16, 1}}}, {{{3, 0, 11, 1}}}, "AB", "A."},
+      // A heading that ends left of the first column gets a column of its own.
+      {{{{8, 0, 16, 1}}}, {{{2, 0, 6, 1}}}, ".A", "A."},
+      // The second object begins on the line of the first.
+      {{{{0, 0, 4, 2}}, {{8, 1, 12, 3}}}, {}, "AB", ""},
+      {{{{0, 0, 4, 1}}, {{8, 2, 12, 3}}}, {}, "A.|.B", ""},
+      {{{{0, 0, 4, 1}}, {{0, 3, 4, 4}, true}}, {}, "A|.", ""},
+  };
+  for (const auto& [givenDetail, givenHeader, detailDrawing, headerDrawing] : cases) {
+    PlacedObjects detail = place(givenDetail);
+    std::vector<PlacedObjects> others{place(givenHeader)};
+    const int columnCount = makeTextColumns(detail, others);
+    EXPECT_EQ(draw(textLines(detail, columnCount), detail), detailDrawing);
+    EXPECT_EQ(draw(textLines(others[0], columnCount), others[0]), headerDrawing);
+  }
+}
+
+}  // namespace vn::html
