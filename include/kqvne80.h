@@ -1266,8 +1266,9 @@ int vnSaveAsAscii(VnWindow window, const char* file, const char* separator, cons
    - VNE_FAILED: The database has refused the request. */
 int vnSetHTMLAction(VnWindow window, const char* action, const char* context);
 
-/* What a file with the client script of web pages holds. Exactly 1 includes a group of functions. The last three must agree with the options
-   "clientevents", "clientscriptable" and "htmlversion" of the pages that refer to the file; javaScript40 is 1 for version 4.0 and later. */
+/* What a file with the client script of web pages holds. Exactly 1 includes a group of functions. The last three must agree with the
+   options "clientevents", "clientscriptable" and "htmlversion" of the pages that refer to the file; javaScript40 is 1 for version 4.0 and
+   later. */
 typedef struct HtmlJSFileSettings {
   int common;
   int date;
@@ -1282,10 +1283,10 @@ typedef struct HtmlJSFileSettings {
 #define VNE_SCRIPTFILE_NOTWRITTEN 0x80000000u
 #define VNE_SCRIPTFILE_BADARGUMENT 0x80004005u
 
-/* Creates or replaces a script file. Pages whose definition names it in "commonjsfile", "datejsfile", "numberjsfile" or "stringjsfile" refer
-   to the file instead of holding these functions, and a browser then loads them once for all pages. Returns 0 or one of these errors. */
+/* Creates or replaces a script file. Pages whose definition names it in "commonjsfile", "datejsfile", "numberjsfile" or "stringjsfile"
+   refer to the file instead of holding these functions, and a browser then loads them once for all pages. Returns 0 or one of these errors.
+ */
 uint32_t vnGenJSFile(const char* file, const HtmlJSFileSettings* settings);
-
 
 /* ---- Methods for scripts ---- */
 
